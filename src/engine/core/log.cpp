@@ -1,0 +1,51 @@
+#include "engine/core/log.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+#include <mutex>
+
+namespace engine {
+namespace {
+
+std::recursive_mutex s_LogMutex;  // an observer may log
+std::vector<LogObserver*> s_LogObservers;
+
+}  // namespace
+
+void Log(LogLevel level, std::string_view text) {
+  std::lock_guard lock(s_LogMutex);
+  bool taken = false;
+  for (LogObserver* observer : std::vector(s_LogObservers)) {
+    observer->m_Function(level, text);
+    taken |= observer->m_Exclusive;
+  }
+  if (taken) return;
+  static const char* prefixes[] = {"", "warning: ", "error: "};
+  std::fprintf(stderr, "%s%.*s\n", prefixes[int(level)], int(text.size()), text.data());
+}
+
+LogObserver::LogObserver(Function function, bool exclusive) : m_Function(std::move(function)), m_Exclusive(exclusive) {
+  std::lock_guard lock(s_LogMutex);
+  s_LogObservers.push_back(this);
+}
+LogObserver::~LogObserver() {
+  std::lock_guard lock(s_LogMutex);
+  std::erase(s_LogObservers, this);
+}
+
+bool LogCapture::Contains(std::string_view text) const {
+  return std::ranges::any_of(Lines, [&](const std::string& line) { return line.find(text) != std::string::npos; });
+}
+
+std::string CurrentError() {
+  try {
+    throw;
+  } catch (const std::exception& error) {
+    return error.what();
+  } catch (...) {
+    return "unknown error";
+  }
+}
+
+}  // namespace engine
