@@ -1,0 +1,26 @@
+#pragma once
+// The complete look and set-up of one car: which element of each tuning list is chosen, and the decals on it.
+#include <string>
+#include <vector>
+
+#include "customisation/decal_data.h"
+
+namespace Drav::VehicleManagment {
+
+enum class NumberPlateType : int32_t;  // customisation/number_plates.h
+
+struct VehicleTuningData {
+  // Indexes into the lists of the car's tuning configuration; -1: none, or still to be chosen.
+  int32_t ColorBodyIndex = -1, LiveryIndex = -1, ColorWindowIndex = -1;
+  float ColorWindowSaturation = 0;
+  int32_t ColorNeonIndex = -1, SmokeColorIndex = 0, BeepIndex = 0, WheelIndex = -1, SpoilerIndex = -1;
+  NumberPlateType PlateType{};
+  std::string PlateNumber, PlateArea;  // "REMOVED": taken off; "" or "auto": to be generated
+  float WheelSizeFront = 1, WheelSizeRear = 1, WheelSizeOverall = 1;                       // scale factors
+  float WheelAngleFront = 0, WheelAngleRear = 0, WheelAngleOverall = 0;                    // camber, degrees
+  float SuspensionHeightFront = 0, SuspensionHeightRear = 0, SuspensionHeightOverall = 0;  // metres
+  std::vector<Kelto::LiveryCreatorSystem::DecalData> Decals;
+  friend bool operator==(const VehicleTuningData&, const VehicleTuningData&) = default;
+};
+
+}  // namespace Drav::VehicleManagment
