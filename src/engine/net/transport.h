@@ -1,0 +1,72 @@
+#pragma once
+// Carries calls between the game server and its clients: reliably, in order, over websockets or, in tests, inside one
+// process (loopback.h). A call is a number and some bytes. Main thread only; a transport closes when it is destroyed.
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace engine {
+
+using ConnectionId = uint64_t;  // never given twice; 0 is nobody
+using CallId = uint8_t;         // 0 belongs to the engine
+using Bytes = std::vector<uint8_t>;
+
+// A call as it travels. It is encoded once and shared by everybody it is sent to.
+class Packet {
+ public:
+  Packet(CallId call, std::span<const uint8_t> content);
+  const Bytes& Encoded() const { return *m_Encoded; }
+  static constexpr size_t HeadSize = 5;  // length of the content, then the call
+
+ private:
+  std::shared_ptr<const Bytes> m_Encoded;
+};
+
+struct TransportEvent {
+  enum class Kind : uint8_t { Opened, Call, Closed } What = Kind::Opened;
+  CallId Call = 0;
+  ConnectionId Connection = 0;
+  Bytes Content;
+  std::string Reason;  // why it closed
+};
+
+class ServerTransport {
+ public:
+  virtual ~ServerTransport() = default;
+  virtual void Take(std::vector<TransportEvent>& events) = 0;            // what came since the last time; never waits
+  virtual void Send(ConnectionId connection, const Packet& packet) = 0;  // no effect on a closed connection
+  virtual void Close(ConnectionId connection) = 0;                       // after what was sent before
+  virtual void Flush() = 0;                                              // once a frame: what was sent leaves now
+};
+
+class ClientTransport {
+ public:
+  virtual ~ClientTransport() = default;
+  virtual void Take(std::vector<TransportEvent>& events) = 0;  // a failed attempt gives Closed alone
+  virtual void Send(const Packet& packet) = 0;
+  virtual void Flush() = 0;
+};
+
+struct ListenOptions {
+  uint16_t Port = 0;  // 0: any free one
+  bool LoopbackOnly = false;
+  std::string CertificateFile, KeyFile;  // both set: TLS
+  int Threads = 1;                       // one serves about a thousand busy players
+  size_t MaxConnections = 5000;
+  size_t MaxFrame = 64 * 1024;      // what a client may send at once
+  size_t MaxBacklog = 1024 * 1024;  // a client that leaves more unread is dropped
+  int CallsPerFlush = 64;           // more of them wait until the next Flush
+  int HandshakeSeconds = 10, IdleSeconds = 30, StopSeconds = 1;
+};
+// None, and the reason, when the port or the certificate can't be had.
+std::unique_ptr<ServerTransport> Listen(const ListenOptions& options, std::string& error, uint16_t* port = nullptr);
+
+// The address is ws://host:port/ or wss://host/. The attempt goes on in the background.
+std::unique_ptr<ClientTransport> ConnectTo(const std::string& address);
+
+// Splits what one frame carried into its calls. False: it is malformed.
+bool SplitPackets(std::span<const uint8_t> frame, ConnectionId connection, std::vector<TransportEvent>& events);
+
+}  // namespace engine
