@@ -285,7 +285,8 @@ template <class T> void BuildType(TypeInfo& type) {
 #define ENGINE_X4(...) ENGINE_X3(ENGINE_X3(ENGINE_X3(ENGINE_X3(__VA_ARGS__))))
 #define ENGINE_X3(...) ENGINE_X2(ENGINE_X2(ENGINE_X2(ENGINE_X2(__VA_ARGS__))))
 #define ENGINE_X2(...) ENGINE_X1(ENGINE_X1(ENGINE_X1(ENGINE_X1(__VA_ARGS__))))
-#define ENGINE_X1(...) __VA_ARGS__
+#define ENGINE_X1(...) ENGINE_X0(ENGINE_X0(ENGINE_X0(ENGINE_X0(__VA_ARGS__))))
+#define ENGINE_X0(...) __VA_ARGS__
 
 // "" for a value that has no name.
 template <class E> std::string_view EnumText(E value) {

@@ -1,0 +1,28 @@
+#pragma once
+// What the picture is like: its size, and the settings that a player chooses. Works without any window, so that panels
+// and settings can be tested.
+#include "engine/core/event.h"
+
+namespace engine {
+
+struct Display {
+  int Width = 1280, Height = 720;
+  float PixelsPerPoint = 1;  // of the monitor
+  bool Focused = true;
+  Event<> OnResized;
+
+  static constexpr int QualityLevels = 4;  // fastest, fast, good, beautiful
+  int QualityLevel = 2;                    // clamped where it is used
+  int VSyncCount = 1;                      // 0: the frame cap alone limits the speed
+  int TargetFrameRate = -1;                // frames a second; -1: none
+
+  void Resize(int width, int height) {
+    if (width == Width && height == Height) return;
+    Width = width;
+    Height = height;
+    OnResized();
+  }
+};
+extern Display display;
+
+}  // namespace engine

@@ -1,0 +1,267 @@
+#include "engine/window/window.h"
+
+#include <chrono>
+#include <cstdlib>
+#include <thread>
+
+// The header would pull in every vector instruction set otherwise.
+#define SDL_DISABLE_IMMINTRIN_H
+#define SDL_DISABLE_MMINTRIN_H
+#define SDL_DISABLE_XMMINTRIN_H
+#define SDL_DISABLE_EMMINTRIN_H
+#define SDL_DISABLE_PMMINTRIN_H
+#define SDL_MAIN_HANDLED
+#include <SDL2/SDL.h>
+
+#include "engine/core/log.h"
+#include "engine/input/display.h"
+#include "engine/input/input.h"
+
+namespace engine {
+
+Window window;
+
+struct Window::Handle {
+  SDL_Window* Window = nullptr;
+  SDL_GLContext Context = nullptr;
+  bool CursorVisible = true, CursorLocked = false, TextEntry = false;
+  ~Handle() {
+    if (Context) SDL_GL_DeleteContext(Context);
+    if (Window) SDL_DestroyWindow(Window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  }
+};
+
+Window::~Window() {}
+
+static Key ToKey(SDL_Scancode code) {
+  auto within = [&](SDL_Scancode first, SDL_Scancode last, Key key) {
+    return code >= first && code <= last ? Key(int(key) + code - first) : Key::None;
+  };
+  if (Key key = within(SDL_SCANCODE_A, SDL_SCANCODE_Z, Key::A); key != Key::None) return key;
+  if (Key key = within(SDL_SCANCODE_1, SDL_SCANCODE_9, Key::Digit1); key != Key::None) return key;
+  if (Key key = within(SDL_SCANCODE_F1, SDL_SCANCODE_F12, Key::F1); key != Key::None) return key;
+  if (Key key = within(SDL_SCANCODE_KP_1, SDL_SCANCODE_KP_9, Key::Pad1); key != Key::None) return key;
+  switch (code) {
+    case SDL_SCANCODE_0: return Key::Digit0;
+    case SDL_SCANCODE_KP_0: return Key::Pad0;
+    case SDL_SCANCODE_SPACE: return Key::Space;
+    case SDL_SCANCODE_RETURN: return Key::Return;
+    case SDL_SCANCODE_ESCAPE:
+    case SDL_SCANCODE_AC_BACK: return Key::Escape;
+    case SDL_SCANCODE_TAB: return Key::Tab;
+    case SDL_SCANCODE_BACKSPACE: return Key::Backspace;
+    case SDL_SCANCODE_DELETE: return Key::Delete;
+    case SDL_SCANCODE_INSERT: return Key::Insert;
+    case SDL_SCANCODE_HOME: return Key::Home;
+    case SDL_SCANCODE_END: return Key::End;
+    case SDL_SCANCODE_PAGEUP: return Key::PageUp;
+    case SDL_SCANCODE_PAGEDOWN: return Key::PageDown;
+    case SDL_SCANCODE_UP: return Key::Up;
+    case SDL_SCANCODE_DOWN: return Key::Down;
+    case SDL_SCANCODE_LEFT: return Key::Left;
+    case SDL_SCANCODE_RIGHT: return Key::Right;
+    case SDL_SCANCODE_LSHIFT: return Key::LeftShift;
+    case SDL_SCANCODE_RSHIFT: return Key::RightShift;
+    case SDL_SCANCODE_LCTRL: return Key::LeftControl;
+    case SDL_SCANCODE_RCTRL: return Key::RightControl;
+    case SDL_SCANCODE_LALT: return Key::LeftAlt;
+    case SDL_SCANCODE_RALT: return Key::RightAlt;
+    case SDL_SCANCODE_LGUI: return Key::LeftMeta;
+    case SDL_SCANCODE_RGUI: return Key::RightMeta;
+    case SDL_SCANCODE_CAPSLOCK: return Key::CapsLock;
+    case SDL_SCANCODE_MINUS: return Key::Minus;
+    case SDL_SCANCODE_EQUALS: return Key::Equals;
+    case SDL_SCANCODE_COMMA: return Key::Comma;
+    case SDL_SCANCODE_PERIOD: return Key::Period;
+    case SDL_SCANCODE_SLASH: return Key::Slash;
+    case SDL_SCANCODE_BACKSLASH: return Key::Backslash;
+    case SDL_SCANCODE_SEMICOLON: return Key::Semicolon;
+    case SDL_SCANCODE_APOSTROPHE: return Key::Quote;
+    case SDL_SCANCODE_GRAVE: return Key::BackQuote;
+    case SDL_SCANCODE_LEFTBRACKET: return Key::LeftBracket;
+    case SDL_SCANCODE_RIGHTBRACKET: return Key::RightBracket;
+    case SDL_SCANCODE_KP_PLUS: return Key::PadPlus;
+    case SDL_SCANCODE_KP_MINUS: return Key::PadMinus;
+    case SDL_SCANCODE_KP_MULTIPLY: return Key::PadMultiply;
+    case SDL_SCANCODE_KP_DIVIDE: return Key::PadDivide;
+    case SDL_SCANCODE_KP_ENTER: return Key::PadEnter;
+    case SDL_SCANCODE_KP_PERIOD: return Key::PadPeriod;
+    default: return Key::None;
+  }
+}
+
+std::string Window::Open(const WindowOptions& options) {
+  Close();
+  display.Resize(options.Width, options.Height);
+  if (options.Mode == WindowMode::None) return {};
+
+  SDL_SetMainReady();
+  SDL_SetHint(SDL_HINT_OPENGL_ES_DRIVER, "1");
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  if (options.Mode == WindowMode::Offscreen) SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return fmt::format("The display can't be opened: {}.", SDL_GetError());
+  auto handle = std::make_unique<Handle>();
+  const char* driver = SDL_GetCurrentVideoDriver();
+  bool invisible = driver && (std::string_view(driver) == "offscreen" || std::string_view(driver) == "dummy");
+  if (invisible && options.Mode == WindowMode::Window)  // the library falls back to it without a word
+    return "There is no display to show the game on.";
+
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+  unsigned flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+  if (options.Fullscreen) flags |= SDL_WINDOW_FULLSCREEN_DESKTOP;
+  handle->Window = SDL_CreateWindow(options.Title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                    options.Width, options.Height, flags);
+  if (!handle->Window) return fmt::format("The window can't be opened: {}.", SDL_GetError());
+  handle->Context = SDL_GL_CreateContext(handle->Window);
+  if (!handle->Context) return fmt::format("This machine offers no OpenGL ES 3.0: {}.", SDL_GetError());
+
+  SDL_StopTextInput();
+  input.ReadClipboard = [] {
+    char* text = SDL_GetClipboardText();
+    std::string copy = text ? text : "";
+    SDL_free(text);
+    return copy;
+  };
+  input.WriteClipboard = [](const std::string& text) { SDL_SetClipboardText(text.c_str()); };
+  m_Handle = std::move(handle);
+  m_Mode = options.Mode;
+  m_Fullscreen = options.Fullscreen;
+  m_SwapInterval = -1;
+  if (m_Mode == WindowMode::Window) {
+    int width, height;
+    SDL_GL_GetDrawableSize(m_Handle->Window, &width, &height);
+    display.Resize(width, height);
+  }
+  return {};
+}
+
+void Window::Close() {
+  if (!m_Handle) return;
+  input.ReadClipboard = nullptr;
+  input.WriteClipboard = nullptr;
+  m_Handle.reset();
+  m_Mode = WindowMode::None;
+}
+
+bool Window::Poll() {
+  if (!m_Handle) return true;
+  FollowWishes();
+  int width, height;
+  SDL_GetWindowSize(m_Handle->Window, &width, &height);
+  // Positions are reported in points, which a sharp monitor has fewer of than pixels.
+  float scale = width > 0 ? float(display.Width) / float(width) : 1;
+  auto place = [&](float x, float y) { return Vec2{x * scale, float(display.Height) - 1 - y * scale}; };
+  bool open = true;
+  using Kind = InputEvent::Kind;
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) {
+    switch (event.type) {
+      case SDL_QUIT: open = false; break;
+      case SDL_KEYDOWN:
+      case SDL_KEYUP: {
+        Key key = ToKey(event.key.keysym.scancode);
+        if (key != Key::None)
+          input.Feed({.What = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp,
+                      .Key = key,
+                      .Repeat = event.key.repeat != 0});
+        break;
+      }
+      case SDL_TEXTINPUT: input.Feed({.What = Kind::Text, .Text = event.text.text}); break;
+      case SDL_MOUSEBUTTONDOWN:
+      case SDL_MOUSEBUTTONUP: {
+        int button = event.button.button == SDL_BUTTON_LEFT ? 0
+                     : event.button.button == SDL_BUTTON_RIGHT
+                         ? 1
+                         : int(event.button.button == SDL_BUTTON_MIDDLE ? 2 : event.button.button - 1);
+        input.Feed({.What = event.type == SDL_MOUSEBUTTONDOWN ? Kind::ButtonDown : Kind::ButtonUp,
+                    .Button = button,
+                    .Position = place(float(event.button.x), float(event.button.y))});
+        break;
+      }
+      case SDL_MOUSEMOTION:
+        if (input.CursorLocked)
+          input.Feed({.What = Kind::Move,
+                      .Position = input.Pointer(),
+                      .Delta = Vec2{float(event.motion.xrel), -float(event.motion.yrel)} * scale});
+        else
+          input.Feed({.What = Kind::Move, .Position = place(float(event.motion.x), float(event.motion.y))});
+        break;
+      case SDL_MOUSEWHEEL: {
+        float turn = event.wheel.direction == SDL_MOUSEWHEEL_FLIPPED ? -1.f : 1.f;
+        input.Feed({.What = Kind::Wheel, .Delta = Vec2{event.wheel.preciseX, event.wheel.preciseY} * turn});
+        break;
+      }
+      case SDL_FINGERDOWN:
+      case SDL_FINGERUP:
+      case SDL_FINGERMOTION:
+        input.Feed(
+            {.What = Kind::Touch,
+             .Button = int(event.tfinger.fingerId & 0xffff),
+             .Phase = event.type == SDL_FINGERDOWN ? TouchPhase::Began
+                      : event.type == SDL_FINGERUP ? TouchPhase::Ended
+                                                   : TouchPhase::Moved,
+             .Position = {event.tfinger.x * float(display.Width), (1 - event.tfinger.y) * float(display.Height)}});
+        break;
+      case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
+          int pixelWidth, pixelHeight;
+          SDL_GL_GetDrawableSize(m_Handle->Window, &pixelWidth, &pixelHeight);
+          if (pixelWidth > 0 && pixelHeight > 0) display.Resize(pixelWidth, pixelHeight);
+        } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+          display.Focused = false;
+          input.Feed({.What = Kind::FocusLost});
+        } else if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
+          display.Focused = true;
+        }
+        break;
+    }
+  }
+  return open;
+}
+
+void Window::FollowWishes() {
+  Handle& handle = *m_Handle;
+  if (handle.CursorVisible != input.CursorVisible) SDL_ShowCursor((handle.CursorVisible = input.CursorVisible));
+  if (handle.CursorLocked != input.CursorLocked)
+    SDL_SetRelativeMouseMode(SDL_bool(handle.CursorLocked = input.CursorLocked));
+  if (handle.TextEntry != input.TextEntry) {
+    handle.TextEntry = input.TextEntry;
+    handle.TextEntry ? SDL_StartTextInput() : SDL_StopTextInput();
+  }
+}
+
+void Window::Present() {
+  if (!m_Handle || m_Mode != WindowMode::Window) return;
+  if (int wanted = std::clamp(display.VSyncCount, 0, 1); wanted != m_SwapInterval) {
+    SDL_GL_SetSwapInterval(wanted);
+    m_SwapInterval = wanted;
+  }
+  SDL_GL_SwapWindow(m_Handle->Window);
+}
+
+void Window::LimitFrameRate() {
+  if (display.TargetFrameRate <= 0 || m_Mode == WindowMode::Offscreen) return;
+  using Seconds = std::chrono::duration<double>;
+  double now = Seconds(std::chrono::steady_clock::now().time_since_epoch()).count();
+  double step = 1.0 / display.TargetFrameRate;
+  m_NextFrame = std::max(m_NextFrame + step, now - step);  // a late frame isn't made up for by a burst
+  if (m_NextFrame > now) std::this_thread::sleep_for(Seconds(m_NextFrame - now));
+}
+
+void Window::SetTitle(const std::string& title) {
+  if (m_Handle) SDL_SetWindowTitle(m_Handle->Window, title.c_str());
+}
+
+void Window::SetFullscreen(bool fullscreen) {
+  m_Fullscreen = fullscreen;
+  if (m_Handle) SDL_SetWindowFullscreen(m_Handle->Window, fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+}
+
+}  // namespace engine
