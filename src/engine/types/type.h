@@ -94,6 +94,7 @@ struct Field {
   uint32_t Offset;
   const ValueType* Value;
   bool Optional = false;  // a part that a template may lack
+  bool ByName = false;    // saved documents hold the names of its enumeration
 };
 
 struct Arguments {  // of a call that comes from content or from a peer
@@ -162,6 +163,10 @@ class FieldEdit {  // what can be said of a field after its name
   }
   FieldEdit& Optional() {
     m_Field.Optional = true;
+    return *this;
+  }
+  FieldEdit& ByName() {
+    m_Field.ByName = true;
     return *this;
   }
 
@@ -342,7 +347,21 @@ template <class F> void DescribeMap(ValueType& v) {
     v.ForEach = [](const void* p, void* context, void (*f)(void*, std::string_view, const void*)) {
       for (auto& [key, value] : *static_cast<const F*>(p)) f(context, key, &value);
     };
-  } else {  // whole numbers and enumerations, written as numbers
+  } else if constexpr (std::is_enum_v<K>) {  // by name; numbers are read as well
+    v.Insert = [](void* p, std::string_view text) -> void* {
+      int64_t key;
+      if (ParseKey(text, key)) return &(*static_cast<F*>(p))[K(key)];
+      auto named = ParseEnum<K>(text);
+      return named ? &(*static_cast<F*>(p))[*named] : nullptr;
+    };
+    v.ForEach = [](const void* p, void* context, void (*f)(void*, std::string_view, const void*)) {
+      char buffer[24];
+      for (auto& [key, value] : *static_cast<const F*>(p)) {
+        std::string_view name = EnumText(key);
+        f(context, name.empty() ? WriteKey(int64_t(key), buffer) : name, &value);
+      }
+    };
+  } else {
     v.Insert = [](void* p, std::string_view text) -> void* {
       int64_t key;
       return ParseKey(text, key) ? &(*static_cast<F*>(p))[K(key)] : nullptr;
