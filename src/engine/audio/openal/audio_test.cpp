@@ -1,0 +1,112 @@
+#include <doctest/doctest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "engine/audio/openal/openal_device.h"
+
+using namespace engine;
+
+namespace {
+
+AudioClip& Tone(float seconds, bool loop = false) {
+  static std::vector<std::unique_ptr<AudioClip>> clips;
+  ClipSamples samples;
+  for (int i = 0; i < int(seconds * Sound::Rate); ++i)
+    samples.Values.push_back(int16_t(8000 * std::sin(2 * std::numbers::pi * 480 * i / Sound::Rate)));
+  return *clips.emplace_back(std::make_unique<AudioClip>("tone", samples, loop));
+}
+
+struct Stereo {
+  double Left = 0, Right = 0, Pitch = 0;
+};
+Stereo Hear(LoopbackAudio& device, double seconds = 0.2) {
+  std::vector<float> samples = device.Render(int(seconds * Sound::Rate));
+  Stereo heard;
+  int crossings = 0;
+  for (size_t i = 0; i < samples.size(); i += 2) {
+    heard.Left += samples[i] * samples[i];
+    heard.Right += samples[i + 1] * samples[i + 1];
+    double now = samples[i] + samples[i + 1], before = i ? samples[i - 2] + samples[i - 1] : 0;
+    crossings += before < 0 && now >= 0;
+  }
+  heard.Left = std::sqrt(heard.Left * 2 / double(samples.size()));
+  heard.Right = std::sqrt(heard.Right * 2 / double(samples.size()));
+  heard.Pitch = crossings / seconds;
+  return heard;
+}
+
+}  // namespace
+
+TEST_CASE("a clip ends once, with or without a device, and pausing holds it") {
+  for (bool withDevice : {false, true}) {
+    CAPTURE(withDevice);
+    audio.UseDevice(withDevice ? OpenLoopbackAudio() : nullptr);
+    AudioSource& source = world.Create("radio").Add<AudioSource>();
+    int ends = 0;
+    source.OnEnd.Add(&source, [&] { ++ends; });
+    source.Clip = &Tone(0.5f);
+    source.Play();
+    for (int i = 0; i < 4; ++i) world.Frame(0.1);
+    CHECK(source.IsPlaying());
+    source.SetPaused(true);
+    for (int i = 0; i < 9; ++i) world.Frame(0.1);
+    CHECK(ends == 0);
+    CHECK(!source.IsPlaying());
+    source.SetPaused(false);
+    for (int i = 0; i < 9; ++i) world.Frame(0.1);
+    CHECK(ends == 1);
+    source.Loop = true;
+    source.Play();
+    for (int i = 0; i < 9; ++i) world.Frame(0.1);
+    CHECK(source.IsPlaying());
+    source.Object().SetActive(false);
+    CHECK(!source.IsPlaying());
+    CHECK(ends == 1);
+    world.Quit();
+  }
+  audio.UseDevice(nullptr);
+}
+
+TEST_CASE("places, distance, speed and volumes are heard") {
+  auto owned = OpenLoopbackAudio();
+  REQUIRE(owned);
+  LoopbackAudio& device = *owned;
+  audio.UseDevice(std::move(owned));
+  world.Create("ears").Add<AudioListener>();
+  SceneObject& car = world.Create("car");
+  AudioSource& horn = car.Add<AudioSource>();
+  horn.Clip = &Tone(1, true);
+  horn.Loop = true;
+  horn.SpatialBlend = 1;
+  horn.MinDistance = 5;
+  car.SetPosition({-5, 0, 0});
+  horn.Play();
+  world.Frame(0.02);
+  Hear(device);
+  Stereo left = Hear(device);
+  CHECK(left.Left > 3 * left.Right);
+  CHECK(left.Pitch == doctest::Approx(480).epsilon(0.02));
+
+  car.SetPosition({20, 0, 0});
+  world.Frame(1);
+  Hear(device);
+  Stereo right = Hear(device);
+  CHECK(right.Right > 3 * right.Left);
+  CHECK(right.Right == doctest::Approx(left.Left / 4).epsilon(0.1));
+
+  for (int i = 0; i < 50; ++i) {  // drives away at 40 m/s
+    car.SetPosition(car.Position() + Vec3{0.8f, 0, 0});
+    world.Frame(0.02);
+  }
+  Hear(device);
+  CHECK(Hear(device).Pitch == doctest::Approx(480 * 343 / 383.0).epsilon(0.02));
+
+  audio.ChannelVolume[int(AudioChannel::Effects)] = 0;
+  world.Frame(0.02);
+  Hear(device);
+  CHECK(Hear(device).Right < 1e-4);
+  audio.ChannelVolume[int(AudioChannel::Effects)] = 1;
+  audio.UseDevice(nullptr);
+  world.Quit();
+}
