@@ -243,6 +243,7 @@ class World {
   // calls, tasks and routines, late updates, end-of-frame waits; then cancelled tasks unwind and memory is freed.
   void Frame(double deltaTime);
   std::function<void(float step)> Simulate;
+  double OwedTime() const { return m_OwedTime; }  // since the last physics step
   Event<> OnQuit;
 
   void ClearScene();  // destroys all roots but persistent ones
