@@ -46,7 +46,7 @@ struct TestCar {
   }
   // Rear drive at constant power, up to the torque of a first gear.
   void Drive(float throttle) {
-    float torque = std::min(1100.f, 45000 / std::max(Wheels[2]->Rpm() * Pi / 30, 1.f)) * throttle;
+    float torque = std::min(1300.f, 70000 / std::max(Wheels[2]->Rpm() * Pi / 30, 1.f)) * throttle;
     Wheels[2]->MotorTorque = Wheels[3]->MotorTorque = torque;
   }
   void Brake(float torque) {
