@@ -462,14 +462,16 @@ void Device::Draw(Shader& shader, const Geometry& geometry, const DrawState& sta
   Statistics.Triangles += count / 3;
 }
 
-void Device::DrawInstanced(Shader& shader, const Geometry& geometry, const DrawState& state, int instances) {
-  if (!shader.m_Program || !geometry.m_Array || instances <= 0) return;
+void Device::DrawInstanced(Shader& shader, const Geometry& geometry, const DrawState& state, int instances, int first,
+                           int count) {
+  if (!shader.m_Program || !geometry.m_Array || instances <= 0 || count <= 0) return;
   Apply(state);
   glUseProgram(shader.m_Program);
   glBindVertexArray(geometry.m_Array);
-  glDrawElementsInstanced(GL_TRIANGLES, geometry.m_IndexCount, GL_UNSIGNED_INT, nullptr, instances);
+  auto offset = reinterpret_cast<void*>(size_t(first) * 4);
+  glDrawElementsInstanced(GL_TRIANGLES, count, GL_UNSIGNED_INT, offset, instances);
   ++Statistics.Draws;
-  Statistics.Triangles += long(geometry.m_IndexCount / 3) * instances;
+  Statistics.Triangles += long(count / 3) * instances;
 }
 
 void Device::DrawTriangle(Shader& shader, const DrawState& state) {
@@ -479,6 +481,17 @@ void Device::DrawTriangle(Shader& shader, const DrawState& state) {
   glBindVertexArray(m_EmptyArray);
   glDrawArrays(GL_TRIANGLES, 0, 3);
   ++Statistics.Draws;
+}
+
+void Device::Copy(RenderTarget& from, RenderTarget& to) {
+  if (!from.m_Frame || !to.m_Frame) return;
+  Apply({});  // a scissor would cut the copy
+  glBindFramebuffer(GL_READ_FRAMEBUFFER, from.m_Frame);
+  glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to.m_Frame);
+  bool same = from.m_Width == to.m_Width && from.m_Height == to.m_Height;
+  glBlitFramebuffer(0, 0, from.m_Width, from.m_Height, 0, 0, to.m_Width, to.m_Height, GL_COLOR_BUFFER_BIT,
+                    same ? GL_NEAREST : GL_LINEAR);
+  to.Bind();
 }
 
 void Device::SetInstances(const void* data, size_t bytes, int first, int vectors) {

@@ -166,8 +166,10 @@ class Device {
   void Present();          // also hands over the pictures of ReadLater
 
   void Draw(Shader& shader, const Geometry& geometry, const DrawState& state, int first, int count);
-  void DrawInstanced(Shader& shader, const Geometry& geometry, const DrawState& state, int instances);
+  void DrawInstanced(Shader& shader, const Geometry& geometry, const DrawState& state, int instances, int first,
+                     int count);
   void DrawTriangle(Shader& shader, const DrawState& state);  // covers the target; the shader uses gl_VertexID
+  void Copy(RenderTarget& from, RenderTarget& to);            // a resolved picture, stretched to the other size
 
   // Per-instance attributes of the following instanced draws: `vectors` times four floats from location `first` on.
   void SetInstances(const void* data, size_t bytes, int first, int vectors);

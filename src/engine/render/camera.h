@@ -1,0 +1,74 @@
+#pragma once
+// Cameras, lights, and the environment that a scene is seen in.
+#include "engine/render/device.h"
+#include "engine/scene/scene.h"
+
+namespace engine {
+
+enum class ClearMode : uint8_t { Sky, Color, Depth, Nothing };
+ENUM(ClearMode, Sky, Color, Depth, Nothing)
+
+struct Ray {
+  Vec3 Origin, Direction;
+};
+
+class Camera : public Component {
+  CLASS(Camera, Component)
+ public:
+  static Camera* Main();  // the enabled one whose object is tagged "MainCamera"; without a tag, the first
+
+  float FieldOfView = 60;  // vertical, degrees
+  float Near = 0.15f, Far = 1500;
+  bool Orthographic = false;
+  float OrthographicSize = 5;  // half of the height
+  float Depth = 0;             // later ones draw over earlier ones
+  ClearMode Clear = ClearMode::Sky;
+  Color Background{0, 0, 0, 0};
+  int CullingMask = -1;  // a bit for each layer
+  bool Shadows = true;
+  Shared<RenderTarget> Target;  // none: the screen
+
+  float Aspect() const;
+  Mat4 Projection() const;
+  Mat4 View() const;
+  // Pixels from the lower left corner; z is the distance in front of the camera, negative behind it.
+  Vec3 WorldToScreen(const Vec3& point) const;
+  Ray ScreenRay(const Vec2& pixel) const;
+
+ private:
+  Vec2 Size() const;
+};
+
+enum class LightKind : uint8_t { Point, Spot };
+ENUM(LightKind, Point, Spot)
+
+class Light : public Component {
+  CLASS(Light, Component)
+ public:
+  LightKind Kind = LightKind::Point;
+  engine::Color Color{1, 0.95f, 0.85f, 1};
+  float Intensity = 4, Range = 12;
+  float Angle = 60;  // of a spot's whole cone, along the object's forward axis
+};
+
+// The sun, the sky and the air. The scene's first enabled one holds; without any, a mild day.
+class Environment : public Component {
+  CLASS(Environment, Component)
+ public:
+  float SunYaw = 230, SunHeight = 42;  // degrees; yaw as the object's that looks at the sun
+  Color SunColor{1, 0.88f, 0.70f, 1};
+  float SunStrength = 4.4f;
+  Color Zenith{0.33f, 0.52f, 0.81f, 1}, Horizon{0.80f, 0.87f, 0.95f, 1}, Ground{0.50f, 0.48f, 0.45f, 1};
+  float SkyStrength = 1;
+  float Clouds = 0.5f;
+  float Fog = 0.0011f;  // share of the view that is lost in each metre
+  float Exposure = 0.9f;
+  float ShadowDistance = 110;  // metres
+  float NightLights = 0;       // lit windows and lamps, 0 to 1
+  float Studio = 0;            // lamps that paint mirrors in a garage, 0 to 1
+
+  Vec3 SunDirection() const;  // toward the sun
+  static const Environment& Current();
+};
+
+}  // namespace engine
