@@ -1,0 +1,120 @@
+#include "engine/platform/files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "engine/core/log.h"
+
+namespace engine {
+
+namespace fs = std::filesystem;
+
+static std::string s_DataFolder = ".";
+const std::string& DataFolder() { return s_DataFolder; }
+void SetDataFolder(std::string folder) { s_DataFolder = std::move(folder); }
+
+FolderClaim::FolderClaim(const std::string& folder) {
+  std::error_code error;
+  fs::create_directories(folder, error);
+  m_File = open((folder + "/claim").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (m_File < 0) {
+    LogError("The folder {} can't be used: {}", folder, std::strerror(errno));
+  } else if (flock(m_File, LOCK_EX | LOCK_NB) != 0) {
+    close(m_File);
+    m_File = -1;
+  }
+}
+FolderClaim::FolderClaim(FolderClaim&& other) noexcept : m_File(std::exchange(other.m_File, -1)) {}
+FolderClaim& FolderClaim::operator=(FolderClaim&& other) noexcept {
+  std::swap(m_File, other.m_File);
+  return *this;
+}
+FolderClaim::~FolderClaim() {
+  if (m_File >= 0) close(m_File);
+}
+
+std::string ClaimProfile(const std::string& root) {
+  static FolderClaim s_Claim;
+  for (int number = 1; number <= 64; ++number) {
+    std::string folder = fmt::format("{}/profile{}", root, number);
+    if (FolderClaim claim(folder); claim) {
+      s_Claim = std::move(claim);
+      return folder;
+    }
+  }
+  return {};
+}
+
+FileState ReadFile(const std::string& path, std::string& content) {
+  content.clear();
+  int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0 && errno == ENOENT) return FileState::Missing;
+  ssize_t count = file < 0 ? -1 : 0;
+  if (file >= 0) {
+    char part[65536];
+    while ((count = read(file, part, sizeof part)) > 0 || (count < 0 && errno == EINTR))
+      if (count > 0) content.append(part, size_t(count));
+  }
+  int error = errno;
+  if (file >= 0) close(file);
+  if (count == 0) return FileState::Read;
+  LogError("{} can't be read: {}", path, std::strerror(error));
+  return FileState::Unreadable;
+}
+
+static bool WriteAll(int file, std::string_view content) {
+  while (!content.empty()) {
+    ssize_t count = write(file, content.data(), content.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+    content.remove_prefix(size_t(count));
+  }
+  return true;
+}
+
+bool WriteFile(const std::string& path, std::string_view content) {
+  static std::atomic<unsigned> s_Number = 0;  // two threads may write the same file
+  fs::path folder = fs::path(path).parent_path();
+  std::error_code ignored;
+  if (!folder.empty()) fs::create_directories(folder, ignored);
+  std::string temporary = fmt::format("{}.{}-{}.new", path, getpid(), ++s_Number);
+
+  int file = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  bool written = file >= 0 && WriteAll(file, content) && fsync(file) == 0;
+  int error = errno;
+  if (file >= 0 && close(file) != 0 && written) written = false, error = errno;
+  if (written && rename(temporary.c_str(), path.c_str()) != 0) written = false, error = errno;
+  if (!written) {
+    unlink(temporary.c_str());
+    LogError("{} can't be written: {}", path, std::strerror(error));
+    return false;
+  }
+  // The new name must reach the disk too.
+  if (int at = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); at >= 0) {
+    fsync(at);
+    close(at);
+  }
+  return true;
+}
+
+std::string SetFileAside(const std::string& path, std::string_view reason) {
+  for (int number = 1; number < 1000; ++number) {
+    std::string aside = fmt::format("{}.{}{}", path, reason, number);
+    if (access(aside.c_str(), F_OK) == 0) continue;
+    if (rename(path.c_str(), aside.c_str()) == 0) return aside;
+    break;
+  }
+  LogError("{} can't be set aside: {}", path, std::strerror(errno));
+  return {};
+}
+
+bool DeleteFile(const std::string& path) { return unlink(path.c_str()) == 0 || errno == ENOENT; }
+
+}  // namespace engine

@@ -1,0 +1,159 @@
+#include "foundation/json_packer.h"
+
+#include <array>
+#include <cstring>
+#include <random>
+#include <stdexcept>
+#include <vector>
+
+#include "engine/core/log.h"
+#include "engine/platform/files.h"
+#include "engine/text/unicode.h"
+
+namespace Kelto::Utils {
+namespace {
+
+using Words = std::vector<uint32_t>;
+
+constexpr char Base64Letters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+
+std::string ToBase64(const Words& words) {
+  std::string text;
+  text.reserve((words.size() * 4 + 2) / 3 * 4);
+  uint32_t bits = 0;
+  int count = 0;
+  for (uint32_t word : words)
+    for (int i = 0; i < 4; ++i) {
+      bits = bits << 8 | (word >> 8 * i & 0xFF);
+      for (count += 8; count >= 6; count -= 6) text += Base64Letters[bits >> (count - 6) & 63];
+    }
+  if (count > 0) text += Base64Letters[bits << (6 - count) & 63];
+  while (text.size() % 4) text += '=';
+  return text;
+}
+
+Words FromBase64(std::string_view text) {
+  static const auto values = [] {
+    std::array<int8_t, 256> values;
+    values.fill(-1);
+    for (int i = 0; i < 64; ++i) values[uint8_t(Base64Letters[i])] = int8_t(i);
+    return values;
+  }();
+  while (!text.empty() && std::strchr("\r\n\t ", text.back())) text.remove_suffix(1);
+  size_t length = text.size();
+  for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
+  if (length % 4 || length == 0) throw std::invalid_argument("the text is not Base64");
+
+  Words words(text.size() * 6 / 32);
+  uint32_t bits = 0;
+  size_t count = 0, at = 0;
+  for (char letter : text) {
+    int value = values[uint8_t(letter)];
+    if (value < 0) throw std::invalid_argument("the text is not Base64");
+    bits = bits << 6 | uint32_t(value);
+    count += 6;
+    if (count < 8) continue;
+    count -= 8;
+    if (at / 4 < words.size()) words[at / 4] |= (bits >> count & 0xFF) << at % 4 * 8;
+    ++at;
+  }
+  if (words.size() < 2) throw std::invalid_argument("the text is too short");
+  return words;
+}
+
+using KeyWords = std::array<uint32_t, 4>;
+KeyWords ReadKey(std::string_view key) {
+  if (key.size() < XXTEA::ShortestKey) throw std::invalid_argument("the key is too short");
+  KeyWords words{};
+  for (size_t i = 0; i < 16 && i < key.size(); ++i) words[i / 4] |= uint32_t(uint8_t(key[i])) << i % 4 * 8;
+  return words;
+}
+
+uint32_t Mix(uint32_t before, uint32_t after, uint32_t sum, uint32_t key) {
+  return ((before >> 5 ^ after << 2) + (after >> 3 ^ before << 4)) ^ ((sum ^ after) + (key ^ before));
+}
+
+}  // namespace
+
+bool XXTEA::SetKey(std::string key) {
+  if (key.size() < ShortestKey) {
+    engine::LogError("The storage key needs at least {} characters", ShortestKey);
+    return false;
+  }
+  s_Key = std::move(key);
+  return true;
+}
+
+bool XXTEA::LoadKey(const std::string& path) {
+  std::string key;
+  engine::FileState state = engine::ReadFile(path, key);
+  key = engine::Trim(key);
+  if (state == engine::FileState::Read && SetKey(key)) return true;
+  // What is there may still be somebody's key: it stays beside the new one.
+  if (state != engine::FileState::Missing && engine::SetFileAside(path).empty()) return false;
+  std::random_device random;
+  std::string fresh;
+  for (int i = 0; i < 14; ++i) fresh += Base64Letters[random() % 62];
+  return engine::WriteFile(path, fresh) && SetKey(fresh);
+}
+
+std::string XXTEA::Encrypt(std::string_view data, std::string_view key) {
+  if (data.empty()) return {};
+  KeyWords k = ReadKey(key);
+  Words v((data.size() + 3) / 4 + 1);
+  for (size_t i = 0; i < data.size(); ++i) v[i / 4] |= uint32_t(uint8_t(data[i])) << i % 4 * 8;
+  size_t n = v.size();
+  v.back() = uint32_t((n - 1) * 4);  // the padded length; the padding itself is dropped when reading
+
+  uint32_t sum = 0, before = v[n - 1];
+  for (size_t round = 6 + 52 / n; round > 0; --round) {
+    sum += DELTA;
+    uint32_t e = sum >> 2 & 3;
+    for (size_t p = 0; p < n; ++p) {
+      uint32_t after = v[p + 1 == n ? 0 : p + 1];
+      before = v[p] += Mix(before, after, sum, k[(p & 3) ^ e]);
+    }
+  }
+  return ToBase64(v);
+}
+
+std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
+  if (data.empty()) return {};
+  KeyWords k = ReadKey(key);
+  Words v = FromBase64(data);
+  size_t n = v.size();
+  uint32_t sum = uint32_t(6 + 52 / n) * DELTA, after = v[0];
+  for (; sum != 0; sum -= DELTA) {
+    uint32_t e = sum >> 2 & 3;
+    for (size_t p = n; p-- > 0;) {
+      uint32_t before = v[p == 0 ? n - 1 : p - 1];
+      after = v[p] -= Mix(before, after, sum, k[(p & 3) ^ e]);
+    }
+  }
+  size_t length = v.back();
+  if (length > n * 4) throw std::invalid_argument("the text was enciphered with another key");
+  std::string text(length, 0);
+  for (size_t i = 0; i < length; ++i) text[i] = char(v[i / 4] >> i % 4 * 8);
+  text.resize(text.find_last_not_of('\0') + 1);
+  return engine::CleanText(text);
+}
+
+std::string JsonPacker::Pack(std::string_view unpackedJson) {
+  try {
+    return XXTEA::Encrypt(unpackedJson);
+  } catch (const std::exception& error) {
+    engine::LogError("Error Pack JSON!!! Error: {}", error.what());
+    return {};
+  }
+}
+
+std::string JsonPacker::Unpack(std::string_view packedJson) {
+  try {
+    return XXTEA::Decrypt(packedJson);
+  } catch (const std::exception& error) {
+    engine::LogError("Error Unpack JSON!!! Error: {}", error.what());
+    return {};
+  }
+}
+
+}  // namespace Kelto::Utils
