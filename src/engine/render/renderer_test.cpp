@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "engine/render/effects.h"
 #include "engine/render/testing.h"
 
 using namespace engine;
@@ -39,5 +40,45 @@ TEST_CASE("a small scene has sky, sun, shadow, overrides and see-through things"
   CHECK(green.Visible());
   CHECK(!behind.Visible());
   device.Present();
+  world.Quit();
+}
+
+TEST_CASE("particles, trails and pictures live, age and are drawn") {
+  REQUIRE(StartOffscreen(320, 180));
+  SceneObject& eye = world.Create("camera");
+  eye.Add<Camera>([](Camera& camera) {
+    camera.Clear = ClearMode::Color;
+    camera.Background = {0, 0, 0, 1};
+  });
+  eye.SetPosition({0, 0, -5});
+  ParticleSystem& smoke = world.Create("smoke").Add<ParticleSystem>([](ParticleSystem& system) {
+    system.PlayOnStart = false;
+    system.StartLifetime = 0.5f;
+  });
+  CHECK(!smoke.IsAlive());
+  smoke.Emit({.Position = {-1.5f, 0, 0}, .Size = 1.5f, .Lifetime = 1}, 6);
+  SceneObject& runner = world.Create("runner");
+  TrailRenderer& trail = runner.Add<TrailRenderer>([](TrailRenderer& t) { t.Width = 0.5f; });
+  SpriteRenderer& sign = world.Create("sign").Add<SpriteRenderer>();
+  sign.Color = {1, 0, 0, 1};
+  sign.Object().SetPosition({1.5f, -1, 0});
+  for (int i = 0; i < 10; ++i) {
+    runner.SetPosition({float(i) * 0.2f, 1, 0});
+    world.Frame(0.02);
+  }
+  CHECK(trail.PointCount() == 10);
+  renderer.DrawFrame();
+  Image image = device.Screen().Read();
+  SavePng("build/pictures/effects.png", image);
+  auto at = [&](Vec3 place) {
+    Vec3 pixel = Camera::Main()->WorldToScreen(place);
+    return image.Pixel(int(pixel.x), 179 - int(pixel.y));
+  };
+  CHECK(at({-1.5f, 0, 0}).r > 0.1f);
+  CHECK(at({1, 1, 0}).r > 0.3f);
+  CHECK(at({1.5f, -1, 0}).r > 0.9f);
+  CHECK(at({1.5f, -1, 0}).g < 0.1f);
+  for (int i = 0; i < 70; ++i) world.Frame(0.02);
+  CHECK(smoke.ParticleCount() == 0);
   world.Quit();
 }

@@ -1,0 +1,281 @@
+#include "engine/render/effects.h"
+
+#include "engine/render/renderer.h"
+#include "engine/render/textures.h"
+
+namespace engine {
+
+DESCRIBE(QuadSource) {}
+DESCRIBE(ParticleSystem) {
+  FIELDS(StartSize, StartLifetime, StartSpeed, StartColor, Rate, Burst, Duration, Loop, PlayOnStart, Local, Cone,
+         Radius, SizeAtEnd, FadeIn, Gravity, Drag, VelocityOverLifetime, Wind, Spin, Stretch, Blend, Texture, Most);
+}
+DESCRIBE(TrailRenderer) {
+  FIELDS(Time, Width, WidthAtEnd, Color, ColorAtEnd, PointDistance, Flat, Blend, Texture, Emitting);
+}
+DESCRIBE(LineRenderer) { FIELDS(Points, Width, Color, EndColor, Dash, OnTop); }
+DESCRIBE(SpriteRenderer) { FIELDS(Texture, Part, Size, Pivot, Color, FlipX, FlipY, SortingOrder, FaceCamera, OnTop); }
+
+static std::vector<QuadSource*>& RunningQuadSources() {
+  static auto* sources = [] {
+    auto* list = new std::vector<QuadSource*>;
+    renderer.OnQuads.Add([list](const Camera& camera, QuadBatch& batch) {
+      for (QuadSource* source : *list)
+        if (camera.CullingMask >> (source->Object().Layer & 31) & 1) source->Draw(camera, batch);
+    });
+    return list;
+  }();
+  return *sources;
+}
+
+void QuadSource::OnEnable() {
+  auto& all = RunningQuadSources();
+  m_At = uint32_t(all.size());
+  all.push_back(this);
+}
+
+void QuadSource::OnDisable() {
+  auto& all = RunningQuadSources();
+  all[m_At] = all.back();
+  all[m_At]->m_At = m_At;
+  all.pop_back();
+}
+
+static engine::Blend ToBlend(ParticleBlend blend) { return blend == ParticleBlend::Glow ? Blend::Add : Blend::Alpha; }
+
+// ---- Particles
+
+template <class F> static void ForParticleChildren(SceneObject& object, F call) {
+  for (SceneObject* child : object.Children()) {
+    if (auto* system = child->Get<ParticleSystem>()) call(*system);
+    ForParticleChildren(*child, call);
+  }
+}
+
+void ParticleSystem::OnEnable() {
+  QuadSource::OnEnable();
+  if (PlayOnStart) Play(false);
+}
+
+void ParticleSystem::Play(bool withChildren) {
+  if (!m_Playing) {
+    m_Time = m_Owed = 0;
+    if (Burst > 0) Emit(Burst);
+  }
+  m_Playing = true;
+  if (withChildren) ForParticleChildren(Object(), [](ParticleSystem& child) { child.Play(false); });
+}
+
+void ParticleSystem::Stop(bool withChildren) {
+  m_Playing = false;
+  if (withChildren) ForParticleChildren(Object(), [](ParticleSystem& child) { child.Stop(false); });
+}
+
+void ParticleSystem::Clear(bool withChildren) {
+  m_Particles.clear();
+  if (withChildren) ForParticleChildren(Object(), [](ParticleSystem& child) { child.Clear(false); });
+}
+
+void ParticleSystem::Emit(int count) {
+  for (int i = 0; i < count; ++i) EmitOne();
+}
+
+void ParticleSystem::EmitOne() {
+  float lean = Cone * DegToRad * std::sqrt(m_Random.Value()), around = m_Random.Value() * Pi * 2;
+  Vec3 way{std::sin(lean) * std::cos(around), std::sin(lean) * std::sin(around), std::cos(lean)};
+  Vec3 place = Vec3{way.x, way.y, 0} * (Radius * 2 * m_Random.Value());
+  Particle particle{place, way * StartSpeed, StartSize * m_Random.Range(0.8f, 1.2f),
+                    StartLifetime * m_Random.Range(0.8f, 1.2f), StartColor};
+  if (!Local) {
+    particle.Position = Object().ToWorld(place);
+    particle.Velocity = Object().Rotation() * particle.Velocity;
+  }
+  Emit(particle);
+}
+
+void ParticleSystem::Emit(const Particle& particle, int count) {
+  for (int i = 0; i < count && particle.Lifetime > 0; ++i) {
+    if (int(m_Particles.size()) >= Most) {  // the oldest makes room
+      if (Most <= 0) return;
+      m_Particles.erase(m_Particles.begin());
+    }
+    Living living{particle};
+    living.Turn = m_Random.Range(0.f, 360.f);
+    living.Turning = m_Random.Range(-Spin, Spin);
+    m_Particles.push_back(living);
+  }
+}
+
+void ParticleSystem::OnUpdate() {
+  float step = loop.Time.Delta;
+  if (m_Playing) {
+    m_Time += step;
+    m_Owed += Rate * step;
+    while (m_Owed >= 1) {
+      m_Owed -= 1;
+      EmitOne();
+    }
+    if (m_Time >= Duration) {
+      m_Time = 0;
+      if (!Loop)
+        m_Playing = false;
+      else if (Burst > 0)
+        Emit(Burst);
+    }
+  }
+  float keep = std::exp(-Drag * step);
+  for (Living& particle : m_Particles) {
+    particle.Age += step;
+    particle.Velocity = particle.Velocity * keep + Vec3{0, -Gravity * step, 0};
+    Vec3 speed = particle.Velocity;
+    if (VelocityOverLifetime) speed += Wind;
+    particle.Position += speed * step;
+    particle.Turn += particle.Turning * step;
+  }
+  std::erase_if(m_Particles, [](const Living& particle) { return particle.Age >= particle.Lifetime; });
+}
+
+void ParticleSystem::Draw(const Camera& camera, QuadBatch& batch) {
+  if (m_Particles.empty()) return;
+  Vec3 right = camera.Object().Right(), up = camera.Object().Up(), eye = camera.Object().Position();
+  QuadBatch::Style style{FindTexture(Texture).get(), ToBlend(Blend), Blend == ParticleBlend::Soft};
+  // Sorted in small parcels: clouds mix well enough with what is between them, and share draws.
+  constexpr size_t parcel = 16;
+  for (size_t i = 0; i < m_Particles.size(); ++i) {
+    const Living& particle = m_Particles[i];
+    Vec3 place = Local ? Object().ToWorld(particle.Position) : particle.Position;
+    if (i % parcel == 0) batch.Begin(style, place);
+    float age = particle.Age / particle.Lifetime;
+    float size = particle.Size * LerpUnclamped(1, SizeAtEnd, 1 - (1 - age) * (1 - age)) / 2;
+    float fade = age < FadeIn ? age / FadeIn : 1 - (age - FadeIn) / std::max(0.001f, 1 - FadeIn);
+    uint32_t color = PackColor(WithAlpha(particle.Color, particle.Color.a * fade));
+    Vec3 x, y;
+    if (Stretch > 0) {
+      Vec3 way = particle.Velocity * (Stretch / 2);
+      y = way + Normalized(way) * size;
+      x = Normalized(Cross(way, place - eye)) * size;
+    } else {
+      float angle = particle.Turn * DegToRad, c = std::cos(angle) * size, s = std::sin(angle) * size;
+      x = right * c + up * s;
+      y = up * c - right * s;
+    }
+    batch.Quad({place - x - y, {0, 1}, color}, {place - x + y, {0, 0}, color}, {place + x + y, {1, 0}, color},
+               {place + x - y, {1, 1}, color});
+  }
+}
+
+// ---- Trails and lines
+
+void TrailRenderer::OnLateUpdate() {
+  double now = loop.Time.Game;
+  std::erase_if(m_Points, [&](const Point& point) { return now - point.Born > Time; });
+  if (!Emitting) {
+    m_Broken = true;
+    return;
+  }
+  Vec3 place = Object().Position();
+  if (m_Broken || m_Points.empty() || Distance(m_Points.back().Position, place) >= PointDistance) {
+    m_Points.push_back({place, Object().Right(), now, m_Broken || m_Points.empty()});
+    m_Broken = false;
+  }
+}
+
+void TrailRenderer::OnDisable() {
+  QuadSource::OnDisable();
+  m_Broken = true;
+}
+
+void TrailRenderer::Draw(const Camera& camera, QuadBatch& batch) {
+  if (m_Points.size() + (Emitting ? 1 : 0) < 2) return;
+  double now = loop.Time.Game;
+  std::vector<Point> points = m_Points;
+  if (Emitting) points.push_back({Object().Position(), Object().Right(), now, false});  // up to the object itself
+  Vec3 eye = camera.Object().Position();
+  batch.Begin({FindTexture(Texture).get(), ToBlend(Blend), Blend == ParticleBlend::Soft},
+              points[points.size() / 2].Position);
+  struct Edge {
+    Vec3 Left, Right;
+    uint32_t Color;
+    float Way;
+  };
+  auto edge = [&](size_t i, float way) {
+    const Point& point = points[i];
+    float age = Clamp01(float(now - point.Born) / std::max(Time, 0.001f));
+    Vec3 along = points[std::min(i + 1, points.size() - 1)].Position - points[i ? i - 1 : 0].Position;
+    Vec3 across =
+        Flat ? Normalized(ProjectOnPlane(point.Across, along)) : Normalized(Cross(along, point.Position - eye));
+    across *= Lerp(Width, WidthAtEnd, age) / 2;
+    return Edge{point.Position - across, point.Position + across, PackColor(Lerp(Color, ColorAtEnd, age)), way};
+  };
+  float way = 0;
+  Edge last = edge(0, 0);
+  for (size_t i = 1; i < points.size(); ++i) {
+    way += Distance(points[i - 1].Position, points[i].Position);
+    Edge next = edge(i, way);
+    if (!points[i].Begins)
+      batch.Quad({last.Left, {0, last.Way}, last.Color}, {next.Left, {0, next.Way}, next.Color},
+                 {next.Right, {1, next.Way}, next.Color}, {last.Right, {1, last.Way}, last.Color});
+    last = next;
+  }
+}
+
+void LineRenderer::SetPosition(int index, const Vec3& point) {
+  if (index < 0) return;
+  if (size_t(index) >= Points.size()) Points.resize(size_t(index) + 1);
+  Points[size_t(index)] = point;
+}
+
+void LineRenderer::Draw(const Camera& camera, QuadBatch& batch) {
+  if (Points.size() < 2) return;
+  Vec3 eye = camera.Object().Position();
+  batch.Begin({.OnTop = OnTop}, Object().ToWorld(Points[0]));
+  for (size_t i = 1; i < Points.size(); ++i) {
+    Vec3 from = Object().ToWorld(Points[i - 1]), to = Object().ToWorld(Points[i]);
+    float length = Distance(from, to), step = Dash > 0 ? Dash : length;
+    if (length < 1e-4f) continue;
+    Vec3 way = (to - from) * (1 / length), across = Normalized(Cross(way, from - eye)) * (Width / 2);
+    float share = 1 / float(Points.size() - 1);
+    for (float at = 0; at < length; at += step) {
+      float end = std::min(length, at + (Dash > 0 ? Dash / 2 : length));
+      auto color = [&](float t) { return PackColor(Lerp(Color, EndColor, (float(i - 1) + t / length) * share)); };
+      Vec3 a = from + way * at, b = from + way * end;
+      batch.Quad({a - across, {0, 0}, color(at)}, {b - across, {0, 1}, color(end)}, {b + across, {1, 1}, color(end)},
+                 {a + across, {1, 0}, color(at)});
+    }
+  }
+}
+
+// ---- Pictures
+
+void SpriteRenderer::Corners(Vec3 (&corners)[4], const Quat& turn) const {
+  Vec3 scale = Object().Scale(), place = Object().Position();
+  float left = -Pivot.x * Size.x * scale.x, bottom = -Pivot.y * Size.y * scale.y;
+  float right = left + Size.x * scale.x, top = bottom + Size.y * scale.y;
+  corners[0] = place + turn * Vec3{left, bottom, 0};
+  corners[1] = place + turn * Vec3{left, top, 0};
+  corners[2] = place + turn * Vec3{right, top, 0};
+  corners[3] = place + turn * Vec3{right, bottom, 0};
+}
+
+Bounds SpriteRenderer::Bounds() const {
+  Vec3 corners[4];
+  Corners(corners, Object().Rotation());
+  engine::Bounds bounds;
+  for (const Vec3& corner : corners) bounds.Add(corner);
+  return bounds;
+}
+
+void SpriteRenderer::Draw(const Camera& camera, QuadBatch& batch) {
+  Vec3 corners[4];
+  Corners(corners, FaceCamera ? camera.Object().Rotation() : Object().Rotation());
+  const engine::Texture* picture = Picture ? Picture.get() : FindTexture(Texture).get();
+  batch.Begin({picture, Blend::Alpha, false, Premultiplied, OnTop, SortingOrder}, Object().Position());
+  float left = Part.x, right = Part.x + Part.width, top = Part.y, bottom = Part.y + Part.height;
+  if (FlipX) std::swap(left, right);
+  if (FlipY) std::swap(top, bottom);
+  uint32_t color = PackColor(Color);
+  batch.Quad({corners[0], {left, bottom}, color}, {corners[1], {left, top}, color}, {corners[2], {right, top}, color},
+             {corners[3], {right, bottom}, color});
+}
+
+}  // namespace engine
