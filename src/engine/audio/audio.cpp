@@ -55,16 +55,10 @@ void AudioListener::OnLateUpdate() {
 
 DESCRIBE(AudioSource) {
   d.Order(1001);
-  FIELDS(Volume, Pitch, Loop, Mute, PlayOnAwake, Channel, SpatialBlend, DopplerLevel, MinDistance, MaxDistance, Rolloff,
-         RolloffPoints);
-  d.Member("Clip", &AudioSource::ClipName);
+  FIELDS(Clip, Volume, Pitch, Loop, Mute, PlayOnAwake, Channel, SpatialBlend, DopplerLevel, MinDistance, MaxDistance,
+         Rolloff, RolloffPoints);
 }
 
-void AudioSource::OnCreate() {
-  if (ClipName.empty() || Clip) return;
-  Clip = audioClips.Find(ClipName);
-  if (!Clip) LogError("[Audio] {} has no clip \"{}\"", Object().Name, ClipName);
-}
 void AudioSource::OnEnable() {
   m_Last = Object().Position();
   m_Velocity = {};
@@ -78,7 +72,7 @@ void AudioSource::PlayAt(double seconds) {
   m_Main = {};
   m_Paused = false;
   if (!Clip || !Running()) return;
-  m_Main.Clip = Clip;
+  m_Main.Clip = Clip.get();
   m_Main.Offset = Clip->Length() > 0 ? std::fmod(std::max(0.0, seconds), double(Clip->Length())) : 0;
   m_Main.Loop = Loop;
   if (!audio.Pause) Sound(m_Main);

@@ -67,8 +67,7 @@ class AudioListener : public Component {
 class AudioSource : public Component {
   CLASS(AudioSource, Component)
  public:
-  Ref<AudioClip> Clip;
-  std::string ClipName;  // what content names: "horns/town". Becomes Clip when the source is created.
+  ClipRef Clip;
   float Volume = 1, Pitch = 1;
   bool Loop = false, Mute = false, PlayOnAwake = false;
   AudioChannel Channel = AudioChannel::Effects;
@@ -96,7 +95,6 @@ class AudioSource : public Component {
   VoiceState State(float volume = 1) const;  // as it is heard now
 
  protected:
-  void OnCreate() override;
   void OnEnable() override;
   void OnLateUpdate() override;
   void OnDisable() override;
@@ -116,7 +114,7 @@ class AudioSource : public Component {
 
   Run m_Main;
   std::vector<Run> m_Shots;
-  bool m_Paused = false, m_Waits = false;
+  bool m_Paused = false;
   Vec3 m_Last, m_Velocity;
 };
 

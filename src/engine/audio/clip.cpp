@@ -8,6 +8,7 @@
 #include <fstream>
 
 #include "engine/core/log.h"
+#include "engine/types/document.h"
 
 namespace engine {
 
@@ -125,6 +126,35 @@ Task<void> AudioClip::Prepare() {
 
 void AudioClip::Release() {
   if (m_Generated) m_Samples = nullptr;
+}
+
+AudioClip* ClipRef::get() const {
+  if (!m_Clip && !m_Name.empty()) m_Clip = audioClips.Find(m_Name);
+  return m_Clip.get();
+}
+
+const CustomValue& ClipRef::Custom() {
+  static const CustomValue custom{
+      .Name = "the name of a sound",
+      .Copy = [](void* to, const void* from) { *static_cast<ClipRef*>(to) = *static_cast<const ClipRef*>(from); },
+      .Same = [](const void* a,
+                 const void* b) { return *static_cast<const ClipRef*>(a) == *static_cast<const ClipRef*>(b); },
+      .Read =
+          [](void* to, const JsonValue& from, FieldReader& reader) {
+            if (!from.IsString()) return reader.Report(from, "a sound is named by a text");
+            const std::string& name = from.AsString();
+            if (!name.empty() && !audioClips.Empty() && !audioClips.Find(name)) {
+              Nearest nearest(name);
+              for (AudioClip* clip : audioClips.All()) nearest.Try(clip->Name());
+              return reader.Report(from, "there is no sound '{}'{}", name, nearest.Hint());
+            }
+            *static_cast<ClipRef*>(to) = ClipRef(name);
+            return true;
+          },
+      .Write = [](const void* from,
+                  std::string& to) { WriteJsonString(to, static_cast<const ClipRef*>(from)->Name()); },
+  };
+  return custom;
 }
 
 std::vector<std::string> AudioClips::Open(const std::string& folder, const std::string& cacheFolder) {

@@ -8,6 +8,7 @@
 
 #include "engine/audio/synthesis.h"
 #include "engine/loop/task.h"
+#include "engine/types/type.h"
 
 namespace engine {
 
@@ -44,6 +45,27 @@ class AudioClip : public Tracked {
   bool m_Generated = true, m_Started = false, m_Failed = false;
 };
 
+// A clip by its name, as fields of content hold it. It is looked up when it is first needed, so that programs without
+// sound can read the same content.
+class ClipRef {
+ public:
+  ClipRef() = default;
+  ClipRef(AudioClip* clip) : m_Name(clip ? clip->Name() : ""), m_Clip(clip) {}
+  explicit ClipRef(std::string name) : m_Name(std::move(name)) {}
+
+  const std::string& Name() const { return m_Name; }
+  AudioClip* get() const;  // none when there is no such clip
+  AudioClip* operator->() const { return get(); }
+  AudioClip& operator*() const { return *get(); }
+  explicit operator bool() const { return get() != nullptr; }
+  friend bool operator==(const ClipRef& a, const ClipRef& b) { return a.m_Name == b.m_Name && a.get() == b.get(); }
+  static const CustomValue& Custom();
+
+ private:
+  std::string m_Name;
+  mutable Ref<AudioClip> m_Clip;
+};
+
 class AudioClips {
  public:
   // Reads every recipe of the folder. Returns what is wrong with them, each with its place.
@@ -53,6 +75,7 @@ class AudioClips {
   // Makes these ahead, a few at a time: the clips whose names begin so, or all of them.
   Task<void> Prepare(std::string beginning = {});
   const std::string& CacheFolder() const { return m_CacheFolder; }
+  bool Empty() const { return m_Clips.empty(); }
 
  private:
   std::map<std::string, std::unique_ptr<AudioClip>, std::less<>> m_Clips;
