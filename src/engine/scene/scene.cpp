@@ -408,10 +408,10 @@ void World::Sweep() {
 
 SceneObject& World::Create(std::string name, SceneObject* parent) {
   auto* object = new SceneObject;
-  ++m_ObjectCount;
   object->Name = std::move(name);
   object->LinkTo(parent, nullptr);
   object->m_Stored = parent && parent->m_Stored;
+  if (!object->m_Stored) ++m_ObjectCount;
   object->m_Active = !object->m_Stored && (!parent || parent->m_Active);
   if (parent) parent->TellChildrenChanged();
   return *object;
@@ -540,7 +540,6 @@ void World::DropStored(SceneObject& object) {
 
 SceneObject& World::Copy(const SceneObject& source) {
   auto* object = new SceneObject;
-  ++m_ObjectCount;
   const_cast<SceneObject&>(source).Mirror = object;
   object->Name = source.Name;
   object->Tag = source.Tag;
@@ -568,8 +567,7 @@ SceneObject& World::Instantiate(const SceneObject& source, SceneObject* parent) 
   return Instantiate(source, source.m_LocalPosition, source.m_LocalRotation, parent);
 }
 
-SceneObject& World::Instantiate(const SceneObject& source, const Vec3& position, const Quat& rotation,
-                                SceneObject* parent) {
+SceneObject& World::CopyWithFields(const SceneObject& source) {
   SceneObject& object = Copy(source);
   // Fields go second: by now every original of the tree knows its copy.
   auto& original = const_cast<SceneObject&>(source);
@@ -581,6 +579,19 @@ SceneObject& World::Instantiate(const SceneObject& source, const Vec3& position,
     part.Mirror = nullptr;
     for (Component* component : part.m_Components) component->Mirror = nullptr;
   });
+  return object;
+}
+
+SceneObject& World::StoreCopy(const SceneObject& source, SceneObject* parent) {
+  SceneObject& object = CopyWithFields(source);
+  ForTree(object, [](SceneObject& part) { part.m_Stored = true; });
+  if (parent) object.LinkTo(parent, nullptr);
+  return object;
+}
+
+SceneObject& World::Instantiate(const SceneObject& source, const Vec3& position, const Quat& rotation,
+                                SceneObject* parent) {
+  SceneObject& object = CopyWithFields(source);
   object.m_LocalPosition = position;
   object.m_LocalRotation = rotation;
   Admit({&object}, parent);
@@ -594,8 +605,9 @@ void World::Admit(const std::vector<SceneObject*>& roots, SceneObject* parent) {
     root->LinkTo(parent, nullptr);
     ForTree(*root, [&](SceneObject& object) {
       object.m_Stored = stored;
-      if (!stored)
-        for (Component* component : object.m_Components) Enlist(*component);
+      if (stored) return;
+      ++m_ObjectCount;
+      for (Component* component : object.m_Components) Enlist(*component);
     });
     if (!stored && root->m_ActiveSelf && (!parent || parent->m_Active)) active.push_back(root);
   }

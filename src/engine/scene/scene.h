@@ -252,6 +252,7 @@ class World {
 
   // For loaders: objects of templates, and finished trees that join the scene together.
   SceneObject& Store(SceneObject* parent = nullptr);
+  SceneObject& StoreCopy(const SceneObject& source, SceneObject* parent = nullptr);
   void DropStored(SceneObject& object);
   void Admit(const std::vector<SceneObject*>& roots, SceneObject* parent = nullptr);
 
@@ -288,6 +289,7 @@ class World {
   void Revive(SceneObject& object);
   void Sweep();
   SceneObject& Copy(const SceneObject& source);
+  SceneObject& CopyWithFields(const SceneObject& source);
 
   SceneObject *m_FirstRoot = nullptr, *m_LastRoot = nullptr;
   std::vector<const TypeInfo*> m_UsedTypes;
