@@ -78,8 +78,8 @@ void ReadBody(BinaryReader& reader, std::vector<Value>& values) {
   size_t count = reader.Count(reader.Read<int32_t>(), sizeof(Value));
   values.reserve(count);
   for (size_t i = 0; i < count; ++i)
-    values.push_back(reader.ReadValue(
-        "Unknown type ID: {}. Make sure all types are registered on both client and server."));
+    values.push_back(
+        reader.ReadValue("Unknown type ID: {}. Make sure all types are registered on both client and server."));
 }
 
 void ReadPacket(BinaryReader& reader, std::vector<Value>& values) {
@@ -99,8 +99,8 @@ void ReadPacket(BinaryReader& reader, std::vector<Value>& values) {
 }  // namespace
 
 void FailElement(uint8_t id, const WireType& wanted, const char* unknown) {
-  const WireType& found = BinarySerializer::TypeById(id, unknown);
-  throw WireError(fmt::format("Cannot cast {} to {}", found.ShortName(), wanted.ShortName()));
+  std::string found = id == 0 ? "null" : BinarySerializer::TypeById(id, unknown).ShortName();
+  throw WireError(fmt::format("Cannot cast {} to {}", found, wanted.ShortName()));
 }
 
 Bytes BinarySerializer::Serialize(const Value& value, bool compress) { return SerializeArray({&value, 1}, compress); }

@@ -1,6 +1,6 @@
 #pragma once
-// Turns lists of values into packets and back. A packet is a header of four bytes (B5 ED, version, flags) and a body: the
-// number of values, then each one's type id and payload. Long bodies are compressed when the caller asks for it.
+// Turns lists of values into packets and back. A packet is a header of four bytes (B5 ED, version, flags) and a body:
+// the number of values, then each one's type id and payload. Long bodies are compressed when the caller asks for it.
 //
 // Type ids are part of what client and server agree on, so each type is registered under a fixed one.
 #include "net/wire/binary_converter.h"

@@ -37,7 +37,8 @@ Value Again(const Value& value) {
 }
 Bytes FromHex(std::string_view text) {
   Bytes bytes;
-  for (size_t i = 0; i < text.size(); i += 3) bytes.push_back(uint8_t(std::stoi(std::string(text.substr(i, 2)), nullptr, 16)));
+  for (size_t i = 0; i < text.size(); i += 3)
+    bytes.push_back(uint8_t(std::stoi(std::string(text.substr(i, 2)), nullptr, 16)));
   return bytes;
 }
 std::string Refusal(std::string_view packet) {
@@ -78,8 +79,9 @@ TEST_CASE("every type has its own bytes") {
   leave.SendedInTick = 258;
 
   const std::string smash = "03 74 63 68 01 05 00 00 00 2C 01 00 00 01 00 00 00";
-  const std::string setup = "01 19 00 00 00 0F 00 00 00 0A 00 00 00 02 00 00 00 7F 03 00 00 01 00 00 00 01 00 00 00 95 " +
-                            smash + " 01 00 00 00 07 01 6B 01 09 00 00 00";
+  const std::string setup =
+      "01 19 00 00 00 0F 00 00 00 0A 00 00 00 02 00 00 00 7F 03 00 00 01 00 00 00 01 00 00 00 95 " + smash +
+      " 01 00 00 00 07 01 6B 01 09 00 00 00";
   const std::string unit = "00 00 80 3F", zero = "00 00 00 00", half = "00 00 00 3F", two = "00 00 00 40";
   const std::pair<Value, std::string> images[] = {
       {{}, "00"},
@@ -99,7 +101,8 @@ TEST_CASE("every type has its own bytes") {
       {Vector2Int{1, -1}, "0C 01 00 00 00 FF FF FF FF"},
       {Vector3Int{1, 2, 3}, "0D 01 00 00 00 02 00 00 00 03 00 00 00"},
       {engine::Quat{}, "0E " + zero + " " + zero + " " + zero + " " + unit},
-      {engine::Pose{{1, 2, 0}, {}}, "0F " + unit + " " + two + " " + zero + " " + zero + " " + zero + " " + zero + " " + unit},
+      {engine::Pose{{1, 2, 0}, {}},
+       "0F " + unit + " " + two + " " + zero + " " + zero + " " + zero + " " + zero + " " + unit},
       {engine::Rect{1, 2, 0, 1}, "10 " + unit + " " + two + " " + zero + " " + unit},
       {RectInt{1, 2, 3, 4}, "11 01 00 00 00 02 00 00 00 03 00 00 00 04 00 00 00"},
       {engine::Color{1, 0, 0, 1}, "12 " + unit + " " + zero + " " + zero + " " + unit},
@@ -120,15 +123,16 @@ TEST_CASE("every type has its own bytes") {
       {object.ToClientInfo(), "86 00 FE FF FF FF 03 00 00 00 01 75"},
       {object, "E2 00 FE FF FF FF 03 00 00 00 01 75 01 62 01 70 01 00 00 80 3F 00 00 00 40 00 00 40 40 " + zero + " " +
                    zero + " " + zero + " " + unit},
-      {options, "F2 01 01 69 01 6E 01 6F 04 00 00 00 1E 00 00 00 03 00 00 00 "
-                "01 01 00 00 00 01 6D 07 04 63 69 74 79 " +
-                    setup + " 02 00 00 00 07 01 6D 07 02 6B 70"},
+      {options,
+       "F2 01 01 69 01 6E 01 6F 04 00 00 00 1E 00 00 00 03 00 00 00 "
+       "01 01 00 00 00 01 6D 07 04 63 69 74 79 " +
+           setup + " 02 00 00 00 07 01 6D 07 02 6B 70"},
       {SerializeViewData{3, {9, 8}}, "98 03 00 00 00 02 00 00 00 09 08"},
       {SerializeViewData{3, {}}, "98 03 00 00 00 FF FF FF FF"},
       {RpcData{3, "u", "m", {}}, "E0 03 00 00 00 01 75 01 6D FF FF FF FF"},
       {RpcData{3, "u", "m", {true}}, "E0 03 00 00 00 01 75 01 6D 0A 00 00 00 B5 ED 01 00 01 00 00 00 08 01"},
-      {hit, "97 " + unit + " " + zero + " " + zero + " " + zero + " " + unit + " " + zero + " " + zero + " " + zero + " " +
-                unit + " " + unit + " " + half},
+      {hit, "97 " + unit + " " + zero + " " + zero + " " + zero + " " + unit + " " + zero + " " + zero + " " + zero +
+                " " + unit + " " + unit + " " + half},
       {decal, "D9 07 00 00 00 " + half + " " + unit + " 00 00 B4 42 " + two + " 01 00 01 02 03 04"},
       {Smash(), "95 " + smash},
       {options.EventSystemSetup, "AA " + setup},
@@ -136,8 +140,9 @@ TEST_CASE("every type has its own bytes") {
       {prop, "F9 05 00 00 00 00 01 00 00 00 02 06 F1 02"},
       {Network::Common::Clans::Tournaments::ClanEntry{"c", 3, {}, 1}, "B3 01 63 03 00 00 00 00 01 00 00 00"},
       {Client::Rooms::Leaderboard::LeaderboardEntry{"u", "n", 1}, "DF 01 75 01 6E 01 00 00 00"},
-      {table, "EB 05 64 72 69 66 74 01 1E 00 00 00 02 01 00 00 00 00 00 00 02 00 00 00 "
-              "01 76 00 02 00 00 00 01 75 01 6E 01 00 00 00"},
+      {table,
+       "EB 05 64 72 69 66 74 01 1E 00 00 00 02 01 00 00 00 00 00 00 02 00 00 00 "
+       "01 76 00 02 00 00 00 01 75 01 6E 01 00 00 00"},
       {leave, "F0 05 02 01 00 00 CC 01 00 00 00 02 06 07 01 72"},
       {CommandMessageBuilder(OpCode::CT_GetData).Build(), "F0 17 00 00 00 00 00"},
   };
@@ -146,7 +151,8 @@ TEST_CASE("every type has its own bytes") {
     CHECK(Image(value) == image);
     Value read = Again(value);
     CHECK(read.Type() == value.Type());
-    if (!value.Is<Client::Rooms::Leaderboard::LeaderboardTable>()) CHECK(Image(read) == image);  // stamped with its reading
+    if (!value.Is<Client::Rooms::Leaderboard::LeaderboardTable>())
+      CHECK(Image(read) == image);  // stamped with its reading
   }
 
   // Arrays of records: the element's own id before each.
@@ -240,19 +246,22 @@ TEST_CASE("packets") {
   CHECK_THROWS_WITH(Again(nested), "Values are nested too deeply");
 }
 
+struct Stranger {};
+struct StrangerConverter : RecordConverter<Stranger, StrangerConverter> {
+  static void Fields(auto&, auto&) {}
+};
+
 TEST_CASE("types are registered once, under one id") {
-  struct Stranger {};
-  struct StrangerConverter : RecordConverter<Stranger, StrangerConverter> {
-    static void Fields(auto&, auto&) {}
-  };
   static const StrangerConverter converter;
-  CHECK_THROWS_WITH(BinarySerializer::Serialize(Stranger{}, false), doctest::Contains("No converter registered for type: "));
+  CHECK_THROWS_WITH(BinarySerializer::Serialize(Stranger{}, false),
+                    doctest::Contains("No converter registered for type: "));
   CHECK_THROWS_WITH(BinarySerializer::RegisterConverter(converter, 1), "Type ID conflict: 1 is already used by int");
   uint8_t id = BinarySerializer::RegisterConverter(converter);
   CHECK(id >= 128);
   CHECK(BinarySerializer::RegisterConverter(converter) == id);
   BinarySerializer::RegisterConverter(converter, id);
-  CHECK_THROWS_WITH(BinarySerializer::RegisterConverter(converter, 40), doctest::Contains("is already registered with ID"));
+  CHECK_THROWS_WITH(BinarySerializer::RegisterConverter(converter, 40),
+                    doctest::Contains("is already registered with ID"));
 
   CHECK(BinarySerializer::GenerateStableTypeId("") == 0xC5);
   CHECK(BinarySerializer::GenerateStableTypeId("abc") == 0x8B);

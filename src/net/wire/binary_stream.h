@@ -104,9 +104,7 @@ class BinaryReader {
   static constexpr int MaxDepth = 32, MaxTextKeys = 4096;
 
   explicit BinaryReader(std::span<const uint8_t> data) : m_At(data.data()), m_End(data.data() + data.size()) {}
-  BinaryReader(std::span<const uint8_t> data, BinaryReader& outer) : BinaryReader(data) {
-    m_Budget = outer.m_Budget;
-  }
+  BinaryReader(std::span<const uint8_t> data, BinaryReader& outer) : BinaryReader(data) { m_Budget = outer.m_Budget; }
   BinaryReader(const BinaryReader&) = delete;
 
   template <class T> void Read(T& value) {

@@ -7,12 +7,12 @@
 namespace Network::Common::Clans::Tournaments {
 
 struct Const {
-  static constexpr std::string_view EVENT_ID_CLAN_EXP = "cexp";         // experience given to the clan
-  static constexpr std::string_view EVENT_ID_CLAN_DRIFT = "cdrft";      // drift score
-  static constexpr std::string_view EVENT_ID_CLAN_DRIVER = "cdrv";      // distance driven
-  static constexpr std::string_view EVENT_ID_CLAN_RELIABLE = "crel";    // map quests finished
-  static constexpr std::string_view EVENT_ID_CLAN_ADVENTURER = "cadv";  // multiplayer events started
-  static constexpr std::string_view EVENT_ID_CLAN_LOWRIDER = "clow";    // lowrider score
+  static constexpr std::string_view EVENT_ID_CLAN_EXP = "cexp";                      // experience given to the clan
+  static constexpr std::string_view EVENT_ID_CLAN_DRIFT = "cdrft";                   // drift score
+  static constexpr std::string_view EVENT_ID_CLAN_DRIVER = "cdrv";                   // distance driven
+  static constexpr std::string_view EVENT_ID_CLAN_RELIABLE = "crel";                 // map quests finished
+  static constexpr std::string_view EVENT_ID_CLAN_ADVENTURER = "cadv";               // multiplayer events started
+  static constexpr std::string_view EVENT_ID_CLAN_LOWRIDER = "clow";                 // lowrider score
   static constexpr std::string_view EVENT_CLAN_HISTORY_KEY = "tournaments_history";  // attribute of a clan
 };
 

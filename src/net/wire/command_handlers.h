@@ -12,12 +12,15 @@ class Networker;
 
 namespace Drav::Multiplayer::Common {
 
-using ServerCommandHandler = void (*)(Server::ServerManager& server, ConnectionId sender, const NetworkCommand& command);
+using ServerCommandHandler = void (*)(Server::ServerManager& server, ConnectionId sender,
+                                      const NetworkCommand& command);
 using ClientCommandHandler = void (*)(Bootstrap::Networker& networker, const NetworkCommand& command);
 
 template <class Handler> class CommandRegistration {
  public:
-  CommandRegistration(OpCode opCode, Handler handler) : Code(opCode), Execute(handler), Next(s_First) { s_First = this; }
+  CommandRegistration(OpCode opCode, Handler handler) : Code(opCode), Execute(handler), Next(s_First) {
+    s_First = this;
+  }
 
   const OpCode Code;
   const Handler Execute;

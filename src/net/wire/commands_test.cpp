@@ -55,7 +55,8 @@ TEST_CASE("batches: one encoding for all receivers, limits, and what can go wron
   client.ReceiveCommandsFromClientRPC = [&](auto bytes) { sent.emplace_back(bytes.begin(), bytes.end()); };
   server.ReceiveCommandFromServerRPC = [&](ConnectionId, auto bytes) { sent.emplace_back(bytes.begin(), bytes.end()); };
 
-  EncodedCommand command = Encode(CommandMessageBuilder(OpCode::RoomLeave).WithFlagValue(PayloadFlag::RoomId, "r").Build());
+  EncodedCommand command =
+      Encode(CommandMessageBuilder(OpCode::RoomLeave).WithFlagValue(PayloadFlag::RoomId, "r").Build());
   std::vector<EncodedCommand> commands(25, command);
   engine::LogCapture log;
   client.SendCommnadsToServer(commands, 5);
@@ -63,7 +64,8 @@ TEST_CASE("batches: one encoding for all receivers, limits, and what can go wron
   CHECK(log.Lines.empty());
   connected = true;
   client.SendCommnadsToServer(commands, 5);
-  CHECK(log.Contains("[ValidateCommnadsToServer] ListCommands count (25) is greater than 20, (5) commands will be lost!"));
+  CHECK(log.Contains(
+      "[ValidateCommnadsToServer] ListCommands count (25) is greater than 20, (5) commands will be lost!"));
   std::vector<EncodedCommand> many(256, command), none;
   server.ServerSendCommandsToClient(1, many, 6);
   CHECK(log.Contains("(1) commands will be lost!"));
@@ -129,7 +131,7 @@ TEST_CASE("properties merge by identity and tell their listeners") {
   int changes = 0;
   player.OnPropertiesChanged.Add([&](PropertyContainer&) { ++changes; });
   PropertyContainer copy = player;
-  CHECK(!player.Merge(copy, false, true));  // the same values
+  CHECK(!player.Merge(copy, false, true));                          // the same values
   CHECK(player.Merge(PropertyContainer({{"a", 1}}), false, true));  // an equal one, but another
   CHECK(changes == 1);
   CHECK(player.TimestampLastModified > 0);
@@ -182,8 +184,12 @@ TEST_CASE("lines of the network log") {
 TEST_CASE("event set-up: defaults, remote values, random picks") {
   using namespace GameEvents;
   struct Remote : EventConfigBuilder::Source {
-    bool Get(std::string_view key, bool defaultValue) const override { return key != "ge_mega_crash_active" && defaultValue; }
-    int Get(std::string_view key, int defaultValue) const override { return key == "ge_min_players" ? 3 : defaultValue; }
+    bool Get(std::string_view key, bool defaultValue) const override {
+      return key != "ge_mega_crash_active" && defaultValue;
+    }
+    int Get(std::string_view key, int defaultValue) const override {
+      return key == "ge_min_players" ? 3 : defaultValue;
+    }
   };
   EventSystemSetup setup = EventConfigBuilder::Build(Remote());
   CHECK(setup.IsValid());

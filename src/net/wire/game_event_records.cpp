@@ -89,29 +89,26 @@ EventSystemSetup EventConfigBuilder::Build(const Source& source) {
   const EventSystemSetup& defaults = Const::DEFAULT_SETUP();
   try {
     auto number = [&](std::string_view key, int defaultValue) { return int32_t(source.Get(key, defaultValue)); };
-    EventSystemSetup setup{
-        source.Get(Const::RC_KEY_GE_ACTIVE, defaults.IsEnabled),
-        number(Const::RC_KEY_GE_REWARD_FIRST_PLACE, defaults.RewardForFirstPlace),
-        number(Const::RC_KEY_GE_REWARD_SECOND_PLACE, defaults.RewardForSecondPlace),
-        number(Const::RC_KEY_GE_REWARD_THIRD_PLACE, defaults.RewardForThirdPlace),
-        number(Const::RC_KEY_GE_REWARD_OTHER_PLACES, defaults.RewardForOtherPlaces),
-        number(Const::RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS, defaults.DurationCooldownBetweenEvents),
-        number(Const::RC_KEY_GE_MIN_PLAYERS, defaults.MinPlayers),
-        {},
-        {}};
+    EventSystemSetup setup{source.Get(Const::RC_KEY_GE_ACTIVE, defaults.IsEnabled),
+                           number(Const::RC_KEY_GE_REWARD_FIRST_PLACE, defaults.RewardForFirstPlace),
+                           number(Const::RC_KEY_GE_REWARD_SECOND_PLACE, defaults.RewardForSecondPlace),
+                           number(Const::RC_KEY_GE_REWARD_THIRD_PLACE, defaults.RewardForThirdPlace),
+                           number(Const::RC_KEY_GE_REWARD_OTHER_PLACES, defaults.RewardForOtherPlaces),
+                           number(Const::RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS, defaults.DurationCooldownBetweenEvents),
+                           number(Const::RC_KEY_GE_MIN_PLAYERS, defaults.MinPlayers),
+                           {},
+                           {}};
     for (const EventSetup& kind : defaults.Events) {
       auto key = [&](std::string_view pattern) {
         return fmt::format(fmt::runtime(pattern), Const::MapIDToCustom(kind.UnqueEventId));
       };
-      setup.Events.push_back(
-          {kind.UnqueEventId, source.Get(key(Const::RC_KEY_GE_T_EVENT_ACTIVE), kind.IsEnabled),
-           number(key(Const::RC_KEY_GE_T_EVENT_DURATION_PREPARATION), kind.DurationPreparation),
-           number(key(Const::RC_KEY_GE_T_EVENT_DURATION_GAMEPLAY), kind.DurationGameplay),
-           number(key(Const::RC_KEY_GE_T_EVENT_MIN_PLAYERS_FOR_LAUNCH), kind.MinPlayersForLaunch)});
+      setup.Events.push_back({kind.UnqueEventId, source.Get(key(Const::RC_KEY_GE_T_EVENT_ACTIVE), kind.IsEnabled),
+                              number(key(Const::RC_KEY_GE_T_EVENT_DURATION_PREPARATION), kind.DurationPreparation),
+                              number(key(Const::RC_KEY_GE_T_EVENT_DURATION_GAMEPLAY), kind.DurationGameplay),
+                              number(key(Const::RC_KEY_GE_T_EVENT_MIN_PLAYERS_FOR_LAUNCH), kind.MinPlayersForLaunch)});
     }
-    setup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] =
-        number(Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY,
-               Const::RC_DEFAULT_GE_EVENT_COURIER_POINTS_PER_DELIVERING);
+    setup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] = number(
+        Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY, Const::RC_DEFAULT_GE_EVENT_COURIER_POINTS_PER_DELIVERING);
     return setup;
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[EventConfigBuilder] Failed, Exception: {}", error.what());

@@ -1,6 +1,6 @@
 #pragma once
-// What client and server share about a room's timed events: their setup, members and props, and the flags that key their
-// values on the wire.
+// What client and server share about a room's timed events: their setup, members and props, and the flags that key
+// their values on the wire.
 #include <algorithm>
 
 #include "net/wire/binary_converter.h"
@@ -22,9 +22,9 @@ enum class EventDataFlags : uint8_t {
   CustomEventData      // ValueMap by EventCustomDataFlags
 };
 enum class EventCustomDataFlags : uint8_t {
-  Props,             // array of EventProp
-  SpawnPointIndex,   // int32
-  TargetPointIndex,  // int32
+  Props,              // array of EventProp
+  SpawnPointIndex,    // int32
+  TargetPointIndex,   // int32
   TargetPointIndeces  // array of int32
 };
 enum class EventClientDataFlags : uint8_t {
@@ -40,7 +40,7 @@ enum class EventClientCmdFlags : uint8_t {
   CollectedProp    // int32 id
 };
 enum class EventPropFlags : uint8_t {
-  Pose,  // never set
+  Pose,         // never set
   Position,     // Vec3
   Reward,       // int32
   Collected,    // bool
@@ -114,10 +114,10 @@ struct Const {
                                     UNQUIE_ID_EVENT_MEGA_CRASH = "mcr", UNQUIE_ID_EVENT_COURIER = "cur",
                                     UNQUIE_ID_EVENT_DELIVERY = "del";
   static constexpr int DURATION_SHOW_UI_END_PANEL = 60, DURATION_SHOW_UI_STATUS_PANEL = 3;  // seconds
-  static constexpr engine::Color TOAST_TEXT_REWAR_COLOR{0.2f, 0.7f, 0.2f, 1}, DEFAULT_NAVIGATION_LINE_COLOR{0.07f, 0.55f, 1, 1},
-      DEFAULT_TRIGGER_TARGET_COLOR{1, 0.43f, 0.03f, 1}, DEFAULT_TRIGGER_PICKUP_COLOR{0.07f, 0.55f, 1, 1},
-      MINIMAP_ICON_COLOR_DEFAULT{0.07f, 0.55f, 1, 1}, MINIMAP_ICON_COLOR_PLAYER_COURIER{1, 0.27f, 0.31f, 1},
-      MINIMAP_ICON_COLOR_CARGO{1, 0.27f, 0.31f, 1};
+  static constexpr engine::Color TOAST_TEXT_REWAR_COLOR{0.2f, 0.7f, 0.2f, 1},
+      DEFAULT_NAVIGATION_LINE_COLOR{0.07f, 0.55f, 1, 1}, DEFAULT_TRIGGER_TARGET_COLOR{1, 0.43f, 0.03f, 1},
+      DEFAULT_TRIGGER_PICKUP_COLOR{0.07f, 0.55f, 1, 1}, MINIMAP_ICON_COLOR_DEFAULT{0.07f, 0.55f, 1, 1},
+      MINIMAP_ICON_COLOR_PLAYER_COURIER{1, 0.27f, 0.31f, 1}, MINIMAP_ICON_COLOR_CARGO{1, 0.27f, 0.31f, 1};
   // Content of the events.
   static constexpr std::string_view RESOURCE_NAME_CANVAS_STATUS = "game_events/status_panel",
                                     RESOURCE_NAME_CANVAS_STARTED_INFO = "game_events/started_info_panel",
@@ -133,17 +133,19 @@ struct Const {
                                     RESOURCE_NAME_DELIVERY_EVENT_POSITION = "game_events/delivery_positions",
                                     RESOURCE_NAME_MINIMAP_ICON_CARGO = "game_events/icon_cargo",
                                     RESOURCE_NAME_MINIMAP_ICON_BOX = "game_events/icon_box";
-  static constexpr float UPDATE_BY_TIMER_DRIFT_EVENT = 0.5f;  // seconds between reports of the drift score
+  static constexpr float UPDATE_BY_TIMER_DRIFT_EVENT = 0.5f;               // seconds between reports of the drift score
   static constexpr int32_t EVENT_DELIVERY_POINT_PER_DELIVERY = INT32_MAX;  // shown as "delivered"; never awarded
   static constexpr int32_t EVENT_DELIVERY_POINT_PER_DELIVERING = 1;        // a second with the cargo
 
   // Remote configuration. In the keys of single kinds {0} stands for the kind's long name.
-  static constexpr std::string_view RC_KEY_GE_ACTIVE = "ge_active", RC_KEY_GE_REWARD_FIRST_PLACE = "ge_reward_first_place",
+  static constexpr std::string_view RC_KEY_GE_ACTIVE = "ge_active",
+                                    RC_KEY_GE_REWARD_FIRST_PLACE = "ge_reward_first_place",
                                     RC_KEY_GE_REWARD_SECOND_PLACE = "ge_reward_second_place",
                                     RC_KEY_GE_REWARD_THIRD_PLACE = "ge_reward_third_place",
                                     RC_KEY_GE_REWARD_OTHER_PLACES = "ge_reward_other_places",
                                     RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS = "ge_cooldown_between_events",
-                                    RC_KEY_GE_MIN_PLAYERS = "ge_min_players", RC_KEY_GE_T_EVENT_ACTIVE = "ge_{0}_active",
+                                    RC_KEY_GE_MIN_PLAYERS = "ge_min_players",
+                                    RC_KEY_GE_T_EVENT_ACTIVE = "ge_{0}_active",
                                     RC_KEY_GE_T_EVENT_DURATION_PREPARATION = "ge_{0}_duration_preparation",
                                     RC_KEY_GE_T_EVENT_DURATION_GAMEPLAY = "ge_{0}_duration_gameplay",
                                     RC_KEY_GE_T_EVENT_MIN_PLAYERS_FOR_LAUNCH = "ge_{0}_min_players";
@@ -152,12 +154,14 @@ struct Const {
                                     RC_KEY_GE_H_EVENT_ID_MEGA_CRASH = "mega_crash",
                                     RC_KEY_GE_H_EVENT_ID_COURIER = "wild_courier",
                                     RC_KEY_GE_H_EVENT_ID_DELIVERY = "fierce_delivery";
-  static constexpr std::string_view
-      RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY = "ge_wild_courier_points_per_delivery",
-      RC_KEY_GE_EVENT_TARGET_SMASH_POINTS_PER_FIRST_LEVEL = "ge_big_smash_points_per_first_level",
-      RC_KEY_GE_EVENT_TARGET_SMASH_POINTS_PER_SECOND_LEVEL = "ge_big_smash_points_per_second_level",
-      RC_KEY_GE_EVENT_TARGET_SMASH_POINTS_PER_THIRD_LEVEL = "ge_big_smash_points_per_third_level",
-      RC_KEY_GE_EVENT_MEGA_CRASH_POINTS_PER_COLLISION = "ge_mega_crash_points_per_crash";
+  static constexpr std::string_view RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY = "ge_wild_courier_points_per_delivery",
+                                    RC_KEY_GE_EVENT_TARGET_SMASH_POINTS_PER_FIRST_LEVEL =
+                                        "ge_big_smash_points_per_first_level",
+                                    RC_KEY_GE_EVENT_TARGET_SMASH_POINTS_PER_SECOND_LEVEL =
+                                        "ge_big_smash_points_per_second_level",
+                                    RC_KEY_GE_EVENT_TARGET_SMASH_POINTS_PER_THIRD_LEVEL =
+                                        "ge_big_smash_points_per_third_level",
+                                    RC_KEY_GE_EVENT_MEGA_CRASH_POINTS_PER_COLLISION = "ge_mega_crash_points_per_crash";
   static constexpr int RC_DEFAULT_GE_EVENT_COURIER_POINTS_PER_DELIVERING = 5000,
                        RC_DEFAULT_GE_EVENT_TARGET_SMASH_POINTS_PER_FIRST_LEVEL = 1550,
                        RC_DEFAULT_GE_EVENT_TARGET_SMASH_POINTS_PER_SECOND_LEVEL = 3250,
@@ -183,7 +187,7 @@ class EventConfigBuilder {
 // Random picks among numbered positions.
 class EventsUtility {
  public:
-  static int GetRndIndexOfPosition(int positionCount, int excludeIndex);       // -1 when none is left
+  static int GetRndIndexOfPosition(int positionCount, int excludeIndex);             // -1 when none is left
   static std::vector<int32_t> GetRndPositions(int positionCount, float percentage);  // distinct, in the order drawn
   static std::vector<int32_t> GetPositions(int positionCount, std::span<const int32_t> excludedIndices);  // the others
 };

@@ -23,8 +23,8 @@ void LeaderboardTable::Sort() {
   using Type = Leaderboard::SortType;
   if (SortType != Type::Ascending && SortType != Type::Descending)
     throw WireError(fmt::format("Unknown sort type: {}", int(SortType)));
-  std::ranges::stable_sort(Entries, [&](int a, int b) { return SortType == Type::Ascending ? a < b : a > b; },
-                           &LeaderboardEntry::Score);
+  std::ranges::stable_sort(
+      Entries, [&](int a, int b) { return SortType == Type::Ascending ? a < b : a > b; }, &LeaderboardEntry::Score);
   TimestampLastModified = std::time(nullptr);
 }
 
@@ -35,7 +35,7 @@ void LeaderboardTable::WriteEntry(std::string_view userId, std::string_view user
     Entries.push_back({std::string(userId), std::string(username), score});
     return Sort();
   }
-  bool allowed = UpdateRule == EntryUpdateRule::IfDifferent  ? score != entry->Score
+  bool allowed = UpdateRule == EntryUpdateRule::IfDifferent ? score != entry->Score
                  : UpdateRule == EntryUpdateRule::IfGreater ? score > entry->Score
                  : UpdateRule == EntryUpdateRule::IfLess    ? score < entry->Score
                                                             : false;

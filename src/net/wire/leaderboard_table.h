@@ -1,6 +1,6 @@
 #pragma once
-// A small score table that the players of a room share: it stands among the room's properties under its own id, and each
-// client writes its player's score into it.
+// A small score table that the players of a room share: it stands among the room's properties under its own id, and
+// each client writes its player's score into it.
 #include "net/wire/binary_converter.h"
 
 namespace Drav::Multiplayer::Client::Rooms::Leaderboard {
@@ -25,10 +25,10 @@ class LeaderboardTable {
   std::vector<LeaderboardEntry> Entries;  // sorted, one for each player
   Leaderboard::SortType SortType = Leaderboard::SortType::Ascending;
   int32_t MaxEntries = 0;
-  int64_t TimestampLastModified = 0;                         // Unix seconds
+  int64_t TimestampLastModified = 0;                          // Unix seconds
   EntryUpdateRule UpdateRule = EntryUpdateRule::IfDifferent;  // isn't sent: the module knows the rule of its table
 
-  void Sort();  // equal scores keep their order
+  void Sort();                                                                     // equal scores keep their order
   void WriteEntry(std::string_view userId, std::string_view username, int score);  // ignored by a full table
   void RemoveEntry(std::string_view userId);
   void ClearTable();

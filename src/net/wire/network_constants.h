@@ -16,8 +16,9 @@ struct NetworkConstants {
 
   static constexpr Text DEFAULT_LOBBY_NAME = "Default", EMPTY_LOBBY_NAME = "empty";
   static constexpr int ROOM_MIN_PLAYERS = 2, ROOM_MAX_PLAYERS = 10;
-  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_ENTER = 30;  // seconds that an empty room lives before its first player
-  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE = 3;   // and after its last
+  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_ENTER =
+      30;                                                    // seconds that an empty room lives before its first player
+  static constexpr int ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE = 3;  // and after its last
   static constexpr int ROOM_NAME_MIN_LENGTH = 3, ROOM_NAME_MAX_LENGTH = 20;
   static constexpr Text ROOM_NAME_PATTER = R"(^[\w!@#$%&*()_\-+ ]*$)";  // \w holds the letters of every script
 

@@ -13,8 +13,7 @@ template <class T>
 using ReadResult = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
 
 template <class T> ReadResult<T> ReadNext(const std::vector<Value>& values, int& position) {
-  if (position < 0 || position >= int(values.size()))
-    throw Nox::Serialization::WireError("No more data to read");
+  if (position < 0 || position >= int(values.size())) throw Nox::Serialization::WireError("No more data to read");
   const Value& value = values[size_t(position++)];
   if (const T* typed = value.If<T>()) {
     if constexpr (std::is_reference_v<ReadResult<T>>)

@@ -10,7 +10,8 @@ using namespace Nox::Serialization;
 bool Extensions::MergeStringKeys(PropertyMap& target, const PropertyMap& add, bool removeKeysNotInAddHash) {
   if (&target == &add) return false;
   bool changed = false;
-  if (removeKeysNotInAddHash) changed = target.RemoveIf([&](const auto& entry) { return !add.Contains(entry.Key); }) > 0;
+  if (removeKeysNotInAddHash)
+    changed = target.RemoveIf([&](const auto& entry) { return !add.Contains(entry.Key); }) > 0;
   for (const auto& [key, value] : add) {
     const Value* held = target.Find(key);
     if (held && held->IsSame(value)) continue;

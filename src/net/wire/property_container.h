@@ -1,6 +1,6 @@
 #pragma once
-// The properties of a room or of a player: values under short text keys, merged when a change arrives, with an event for
-// those who show or forward them. Copies hold the same values, but have no listeners.
+// The properties of a room or of a player: values under short text keys, merged when a change arrives, with an event
+// for those who show or forward them. Copies hold the same values, but have no listeners.
 #include "engine/core/event.h"
 #include "net/wire/binary_converter.h"
 
@@ -65,9 +65,8 @@ class PropertyContainer {
   PropertyMap m_Properties;
 };
 
-struct PropertyContainerConvertor
-    : Nox::Serialization::RecordConverter<PropertyContainer, PropertyContainerConvertor,
-                                          Nox::Serialization::Presence::OneMeansPresent> {
+struct PropertyContainerConvertor : Nox::Serialization::RecordConverter<PropertyContainer, PropertyContainerConvertor,
+                                                                        Nox::Serialization::Presence::OneMeansPresent> {
   static void Fields(Nox::Serialization::BinaryWriter& writer, const PropertyContainer& container);
   static void Fields(Nox::Serialization::BinaryReader& reader, PropertyContainer& container);
 };

@@ -33,15 +33,16 @@ std::string RoomObjectClientInfo::ToDebugString() const {
 
 std::string RoomObjectServerInfo::ToDebugString() const {
   return fmt::format("{}, \nSourceData: {}, \nStartedPosition: {}, \nStartedRotation: {}",
-                     RoomObjectClientInfo::ToDebugString(), SourceData.ToDebugString(), Value(StartedPosition).ToString(),
-                     Value(StartedRotation).ToString());
+                     RoomObjectClientInfo::ToDebugString(), SourceData.ToDebugString(),
+                     Value(StartedPosition).ToString(), Value(StartedRotation).ToString());
 }
 
 std::string RpcData::ToDebugString() const {
   std::string text = fmt::format("ViewId: {}\nOwnerUserId: {}\nMethodName: {};", ViewId, OwnerUserId, MethodName);
   if (RpcParameters.empty()) return text;
   text += fmt::format("\nParameters: {}, elements:", RpcParameters.size());
-  for (const Value& parameter : RpcParameters) text += (&parameter == RpcParameters.data() ? "" : ", ") + parameter.ToString();
+  for (const Value& parameter : RpcParameters)
+    text += (&parameter == RpcParameters.data() ? "" : ", ") + parameter.ToString();
   return text;
 }
 

@@ -21,7 +21,8 @@ struct RoomInfo {  // a room as lobby lists show it
 struct RoomOptions {  // what a client asks for when it creates a room
   std::string id, Name, OwnerUserId;
   int32_t MaxPlayers = 0;
-  int32_t LifeTimeWaitOnEnter = 0, LifeTimeWaitOnLeave = 0;  // seconds that an empty room lives, before and after players
+  int32_t LifeTimeWaitOnEnter = 0,
+          LifeTimeWaitOnLeave = 0;  // seconds that an empty room lives, before and after players
   PropertyContainer CustomProperties;
   GameEvents::EventSystemSetup EventSystemSetup;
   std::vector<std::string> CustomRoomPropertiesForLobby;
@@ -84,8 +85,8 @@ struct ConnectionOptions {  // who connects; never sent as such
   std::string ChatUserId;  // proves the user id to the server; empty for guests
 };
 
-struct RoomInfoConverter : Nox::Serialization::RecordConverter<RoomInfo, RoomInfoConverter,
-                                                               Nox::Serialization::Presence::OneMeansPresent> {
+struct RoomInfoConverter
+    : Nox::Serialization::RecordConverter<RoomInfo, RoomInfoConverter, Nox::Serialization::Presence::OneMeansPresent> {
   static void Fields(auto& stream, auto& room) {
     stream(room.Id, room.Name, room.OwnerUserId, room.MaxPlayers, room.PlayerCount, room.RemovedFromList);
   }

@@ -44,8 +44,9 @@ void CommandTransfer::ServerSendCommandsToClient(ConnectionId connection, std::v
   if (!connection) return NetworkLogger::LogError("[ServerSendCommands] Connection is null");
   if (commands.empty()) return NetworkLogger::LogError("[ServerSendCommands] ListCommands is null or empty");
   if (commands.size() > MaxCommandsToClient) {
-    NetworkLogger::LogError("[ServerSendCommands] ListCommands count ({}) is greater than {}, ({}) commands will be lost!",
-                            commands.size(), MaxCommandsToClient, commands.size() - MaxCommandsToClient);
+    NetworkLogger::LogError(
+        "[ServerSendCommands] ListCommands count ({}) is greater than {}, ({}) commands will be lost!", commands.size(),
+        MaxCommandsToClient, commands.size() - MaxCommandsToClient);
     commands.resize(MaxCommandsToClient);
   }
   try {

@@ -16,9 +16,7 @@ class TransferBuilder {
     m_Data.push_back(std::move(value));
     return *this;
   }
-  Nox::Serialization::Bytes Build() const {
-    return Nox::Serialization::BinarySerializer::SerializeArray(m_Data, true);
-  }
+  Nox::Serialization::Bytes Build() const { return Nox::Serialization::BinarySerializer::SerializeArray(m_Data, true); }
   void Reset() { m_Data.clear(); }
 
  private:
@@ -58,18 +56,19 @@ class CommandTransfer {
   static constexpr size_t MaxCommandsToServer = 20, MaxCommandsToClient = 255;
 
   std::function<bool()> IsConnected;
-  std::function<void(std::span<const uint8_t>)> ReceiveCommandsFromClientRPC;                // runs on the server
+  std::function<void(std::span<const uint8_t>)> ReceiveCommandsFromClientRPC;               // runs on the server
   std::function<void(ConnectionId, std::span<const uint8_t>)> ReceiveCommandFromServerRPC;  // runs on that client
   std::function<void(std::span<const uint8_t>)> ClientReceiverCommands;
   std::function<void(ConnectionId, std::span<const uint8_t>)> ServerReceiverCommands;
 
-  // The surplus of a list that is too long is dropped. The batch to a client is left uncompressed: the socket threads do
-  // that, with BinarySerializer::Compressed.
+  // The surplus of a list that is too long is dropped. The batch to a client is left uncompressed: the socket threads
+  // do that, with BinarySerializer::Compressed.
   void SendCommnadsToServer(std::vector<EncodedCommand>& commands, uint32_t tick);
   void ServerSendCommandsToClient(ConnectionId connection, std::vector<EncodedCommand>& commands, uint32_t tick);
 
   // Hands the commands of a batch on, one after another. What goes wrong with one of them ends the batch and is logged.
-  static void ReceiveIncomingCommands(std::span<const uint8_t> batch, const std::function<void(CommandMessage)>& execute);
+  static void ReceiveIncomingCommands(std::span<const uint8_t> batch,
+                                      const std::function<void(CommandMessage)>& execute);
 
  private:
   std::span<const uint8_t> Write(std::span<const EncodedCommand> commands, uint32_t tick);

@@ -21,8 +21,8 @@ class NonAllocDictionary;
 
 // Identity of a C++ type on the wire. There is one for each type, so types are compared by address.
 struct WireType {
-  std::string (*FullName)();              // for messages and derived ids: "Drav.Multiplayer.Common.RoomInfo"
-  std::string (*Text)(const void* held);  // for debug texts
+  std::string (*FullName)();                        // for messages and derived ids: "Drav.Multiplayer.Common.RoomInfo"
+  std::string (*Text)(const void* held);            // for debug texts
   const IBinaryTypeConverter* Converter = nullptr;  // none until one is registered
   uint8_t Id = 0;
   uint8_t PlainSize = 0;  // above 0: its payload is the value's own bytes
@@ -202,7 +202,10 @@ template <class T> std::string FullNameOf() {
     return "Value";
   else if constexpr (std::is_same_v<T, std::string>)
     return "String";
-  else if constexpr (requires { typename T::value_type; typename T::allocator_type; })
+  else if constexpr (requires {
+                       typename T::value_type;
+                       typename T::allocator_type;
+                     })
     return FullNameOf<typename T::value_type>() + "[]";
   else {
     std::string_view name = __PRETTY_FUNCTION__;  // "... [T = Name]"
