@@ -15,6 +15,7 @@ DESCRIBE(ConfigurableJoint) {
   FIELDS(LowAngularXLimit, HighAngularXLimit, AngularYLimit, AngularZLimit, LinearLimit);
 }
 
+Joint::Joint() : m_Load(std::make_unique<btJointFeedback>()) {}
 Joint::~Joint() = default;
 
 void Joint::Apply() {
@@ -42,6 +43,7 @@ void Joint::Apply() {
   btRigidBody& otherBody = other ? *other->m_Body : btTypedConstraint::getFixedBody();
   m_Constraint = Build(*own->m_Body, otherBody, toCenter(own, ownPose, {anchor, turn}),
                        toCenter(other, otherPose, {otherAnchor, turn}));
+  m_Constraint->setJointFeedback(m_Load.get());
   scene.World.addConstraint(m_Constraint.get(), true);
   std::erase_if(scene.Joints, [this](auto& joint) { return joint == this; });
   scene.Joints.push_back(this);
@@ -56,8 +58,16 @@ void Joint::Release() {
   m_Own = m_Other = nullptr;
 }
 
+bool Joint::Overloaded() const {
+  bool ownFirst = &m_Constraint->getRigidBodyA() == m_Own->m_Body.get();
+  Vec3 force = FromBullet(ownFirst ? m_Load->m_appliedForceBodyA : m_Load->m_appliedForceBodyB);
+  Vec3 torque = FromBullet(ownFirst ? m_Load->m_appliedTorqueBodyA : m_Load->m_appliedTorqueBodyB);
+  Vec3 arm = Object().Pose() * Anchor - m_Own->WorldCenterOfMass();
+  return Length(force) > BreakForce || Length(torque - Cross(arm, force)) > BreakTorque;
+}
+
 void Joint::AfterStep() {
-  if (!m_Constraint || m_Constraint->isEnabled()) return;
+  if (!m_Constraint || m_Own->Sleeping() || !Overloaded()) return;
   Release();
   OnBreak();
   if (Alive()) world.Destroy(this);

@@ -5,6 +5,7 @@
 #include "engine/physics/rigid_body.h"
 
 class btTypedConstraint;
+struct btJointFeedback;
 
 namespace engine {
 
@@ -23,7 +24,7 @@ class Joint : public Component {
   bool Uses(const RigidBody& body) const { return m_Own == &body || m_Other == &body; }
 
  protected:
-  Joint() = default;
+  Joint();
   void OnEnable() override { Apply(); }
   void OnDisable() override { Release(); }
 
@@ -40,7 +41,10 @@ class Joint : public Component {
   void Release();
   void AfterStep();
 
+  bool Overloaded() const;
+
   std::unique_ptr<btTypedConstraint> m_Constraint;
+  std::unique_ptr<btJointFeedback> m_Load;
   RigidBody *m_Own = nullptr, *m_Other = nullptr;
 };
 

@@ -472,8 +472,9 @@ template <class F> void PhysicsScene::Repose(F poseOf) {
 }
 
 void PhysicsScene::Interpolate() {
-  if (Interpolated || std::none_of(Bodies.begin(), Bodies.end(), [](RigidBody* body) { return body->m_Interpolate; }))
-    return;
+  if (InterpolatedFrame == loop.Time.Frame) return;
+  InterpolatedFrame = loop.Time.Frame;
+  if (std::none_of(Bodies.begin(), Bodies.end(), [](RigidBody* body) { return body->m_Interpolate; })) return;
   Interpolated = true;
   float part = Clamp01(float(world.OwedTime()) / loop.Time.FixedStep);
   Repose([&](const RigidBody& body) {

@@ -36,6 +36,7 @@ struct PhysicsScene {
   std::vector<Ref<Collider>> Pending;  // switched on, or changed, since the last look
   std::vector<Ref<Joint>> Joints;
   bool BodiesUnsorted = false, ShapesChanged = false, Interpolated = false;
+  uint64_t InterpolatedFrame = 0;
 
   struct Touch {  // of two solids, or a trigger and a collider inside
     uint64_t Key;
