@@ -1,5 +1,5 @@
-// The time of a physics step per car, beside the same scene with Bullet's own ray-cast vehicle: 2,000 boxes, a ground of
-// 50,000 triangles, and cars of ten colliders that drive about.
+// The time of a physics step per car, beside the same scene with Bullet's own ray-cast vehicle: 2,000 boxes, a ground
+// of 50,000 triangles, and cars of ten colliders that drive about.
 #include <btBulletDynamicsCommon.h>
 #include <fmt/core.h>
 
@@ -150,8 +150,9 @@ double Bullets(int cars) {
       shapes.push_back(std::make_unique<btBoxShape>(vector(size * 0.5f)));
       compound->addChildShape(btTransform(btQuaternion::getIdentity(), vector(at - center)), shapes.back().get());
     });
-    btRigidBody* body = addBody(1300, compound.get(), btTransform(turned(place.Turn), vector(place.Position + Vec3::Up * 1.45f)),
-                                {2067, 2224, 468});
+    btRigidBody* body =
+        addBody(1300, compound.get(), btTransform(turned(place.Turn), vector(place.Position + Vec3::Up * 1.45f)),
+                {2067, 2224, 468});
     shapes.push_back(std::move(compound));
     body->setActivationState(DISABLE_DEACTIVATION);
     rays.push_back(std::make_unique<btDefaultVehicleRaycaster>(&bullet));

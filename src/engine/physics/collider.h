@@ -47,7 +47,7 @@ class Collider : public Component {
   Shape m_Shape;
   std::unique_ptr<btCollisionObject> m_Object;  // of its own: it stands still or is a trigger
   RigidBody* m_Body = nullptr;
-  uint32_t m_Id = 0, m_PoseVersion = 0, m_StillAt = 0;
+  uint32_t m_Id = 0, m_PoseVersion = 0;
   int m_Layer = 0;
 };
 

@@ -138,23 +138,19 @@ void PhysicsScene::Attach(Collider& collider) {
   int flags = btCollisionObject::CF_STATIC_OBJECT;
   if (collider.m_IsTrigger) {
     flags |= btCollisionObject::CF_NO_CONTACT_RESPONSE;
-    still.forceActivationState(ISLAND_SLEEPING);  // else it also pairs with still ground
   } else if (!collider.m_Shape.Form->isConvex()) {
     flags |= btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK;
   }
   still.setCollisionFlags(flags);
+  still.forceActivationState(ISLAND_SLEEPING);  // else its box is measured anew in each step
   World.addCollisionObject(&still, int(LayerBit(object.Layer)), int(physics.m_Matrix[object.Layer]));
-  collider.m_StillAt = uint32_t(Still.size());
-  Still.push_back(&collider);
+  object.SetWatched(true);
 }
 
 void PhysicsScene::Detach(Collider& collider) {
   if (collider.m_Object) {
     World.removeCollisionObject(collider.m_Object.get());
     collider.m_Object.reset();
-    Still[collider.m_StillAt] = Still.back();
-    Still[collider.m_StillAt]->m_StillAt = collider.m_StillAt;
-    Still.pop_back();
   } else if (collider.m_Body && collider.m_Shape.Form) {
     collider.m_Body->m_Compound->removeChildShape(collider.m_Shape.Form.get());
     std::erase(collider.m_Body->m_Colliders, &collider);
@@ -241,18 +237,17 @@ void PhysicsScene::PlaceBody(RigidBody& body, bool keepVelocity) {
 }
 
 void PhysicsScene::MoveStillColliders() {
-  for (size_t i = 0; i < Still.size(); ++i) {
-    Collider& collider = *Still[i];
-    SceneObject& object = collider.Object();
-    if (object.Layer != collider.m_Layer) {
-      collider.Refresh();
-      continue;
+  if (world.MovedObjects.empty()) return;
+  for (auto& object : std::exchange(world.MovedObjects, {})) {
+    if (!object) continue;
+    for (Component* component : object->Components()) {
+      Collider* collider = ComponentCast::To<Collider>(component);
+      if (!collider || !collider->m_Object || collider->m_PoseVersion == object->PoseVersion()) continue;
+      collider->m_PoseVersion = object->PoseVersion();
+      collider->m_Object->setWorldTransform(
+          ToBullet(Pose{object->Position() + object->Rotation() * collider->m_Shape.Center, object->Rotation()}));
+      World.updateSingleAabb(collider->m_Object.get());
     }
-    if (object.PoseVersion() == collider.m_PoseVersion) continue;
-    collider.m_PoseVersion = object.PoseVersion();
-    collider.m_Object->setWorldTransform(
-        ToBullet(Pose{object.Position() + object.Rotation() * collider.m_Shape.Center, object.Rotation()}));
-    World.updateSingleAabb(collider.m_Object.get());
   }
 }
 

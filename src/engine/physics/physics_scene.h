@@ -32,7 +32,6 @@ struct PhysicsScene {
   LayerFilter Filter;
 
   std::vector<RigidBody*> Bodies;      // parents before their children, then by age
-  std::vector<Collider*> Still;        // with an object of their own in the world, triggers included
   std::vector<Ref<Collider>> Pending;  // switched on, or changed, since the last look
   std::vector<Ref<Joint>> Joints;
   bool BodiesUnsorted = false, ShapesChanged = false, Interpolated = false;

@@ -74,7 +74,9 @@ std::shared_ptr<CollisionMesh> MakeGrid(int cells, float size) {
   return std::make_shared<CollisionMesh>(vertices, indices);
 }
 
-void Print(std::string_view what, float value, const char* unit) { fmt::print("  {:<52}{:>9.3f} {}\n", what, value, unit); }
+void Print(std::string_view what, float value, const char* unit) {
+  fmt::print("  {:<52}{:>9.3f} {}\n", what, value, unit);
+}
 
 // Distance from 100 km/h to standing still. `grip`: the brakes open while a wheel slips more than this.
 float StoppingDistance(float grip) {

@@ -185,6 +185,7 @@ void SceneObject::Persist() {
 void SceneObject::Moved() {
   if (m_Moved) return;  // then everything below is marked, too
   m_Moved = true;
+  if (m_Watched) world.MovedObjects.push_back(this);
   for (auto* child = m_FirstChild; child; child = child->m_Next) child->Moved();
 }
 

@@ -120,6 +120,7 @@ class SceneObject final : public Living {
   Vec3 ToWorld(const Vec3& localPoint) const { return Position() + m_Rotation * (m_Scale * localPoint); }
   Vec3 ToLocal(const Vec3& worldPoint) const;
   Mat4 Matrix() const { return Mat4::Transform(Position(), m_Rotation, m_Scale); }
+  void SetWatched(bool watched) { m_Watched = watched; }           // World::MovedObjects lists it whenever it moves
   uint32_t PoseVersion() const { return Placed().m_PoseVersion; }  // another number after each change of the world pose
 
   // Searches skip what is being destroyed. Order: depth first, self first, components in the order they were added.
@@ -200,6 +201,7 @@ class SceneObject final : public Living {
   mutable uint32_t m_PoseVersion = 0;
   mutable bool m_Moved = false;
   bool m_ActiveSelf = true, m_Active = false, m_Persistent = false;
+  bool m_Watched = false;
   bool m_Stored = false;  // part of a template: no search finds it and no hook reaches it
   bool m_Dying = false;
 };
@@ -244,6 +246,7 @@ class World {
   void Frame(double deltaTime);
   std::function<void(float step)> Simulate;
   double OwedTime() const { return m_OwedTime; }  // since the last physics step
+  std::vector<Ref<SceneObject>> MovedObjects;     // watched ones, since somebody last emptied the list
   Event<> OnQuit;
 
   void ClearScene();  // destroys all roots but persistent ones
