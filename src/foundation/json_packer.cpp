@@ -1,6 +1,7 @@
 #include "foundation/json_packer.h"
 
 #include <array>
+#include <chrono>
 #include <cstring>
 #include <random>
 #include <stdexcept>
@@ -9,6 +10,7 @@
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/text/unicode.h"
+#include "foundation/json_helper.h"
 
 namespace Kelto::Utils {
 namespace {
@@ -138,22 +140,27 @@ std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
   return engine::CleanText(text);
 }
 
-std::string JsonPacker::Pack(std::string_view unpackedJson) {
+template <class F> static std::string RunPacker(const char* label, bool log, F work) {
+  if (log) JsonPackerLogger::Log(fmt::format("[{}] Start", label));
+  auto start = std::chrono::steady_clock::now();
+  std::string result;
   try {
-    return XXTEA::Encrypt(unpackedJson);
+    result = work();
   } catch (const std::exception& error) {
-    engine::LogError("Error Pack JSON!!! Error: {}", error.what());
-    return {};
+    engine::LogError("Error {} JSON!!! Error: {}", label, error.what());
   }
+  std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  if (log)
+    JsonPackerLogger::Log(
+        fmt::format("[{}] Time: {:.2f} ms | Size: {:.2f} KB", label, time.count(), double(result.size()) / 1024));
+  return result;
 }
 
-std::string JsonPacker::Unpack(std::string_view packedJson) {
-  try {
-    return XXTEA::Decrypt(packedJson);
-  } catch (const std::exception& error) {
-    engine::LogError("Error Unpack JSON!!! Error: {}", error.what());
-    return {};
-  }
+std::string JsonPacker::Pack(std::string_view unpackedJson, bool log) {
+  return RunPacker("Pack", log, [&] { return XXTEA::Encrypt(unpackedJson); });
+}
+std::string JsonPacker::Unpack(std::string_view packedJson, bool log) {
+  return RunPacker("Unpack", log, [&] { return XXTEA::Decrypt(packedJson); });
 }
 
 }  // namespace Kelto::Utils

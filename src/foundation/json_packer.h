@@ -30,11 +30,12 @@ class XXTEA {
   static inline std::string s_Key;
 };
 
-// The same for callers that take any failure, which is logged, as "no data".
+// The same for callers that take any failure, which is logged, as "no data". `log` shows how long it took, and needs
+// the main thread.
 class JsonPacker {
  public:
-  static std::string Pack(std::string_view unpackedJson);
-  static std::string Unpack(std::string_view packedJson);
+  static std::string Pack(std::string_view unpackedJson, bool log = false);
+  static std::string Unpack(std::string_view packedJson, bool log = false);
 };
 
 }  // namespace Kelto::Utils

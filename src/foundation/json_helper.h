@@ -1,0 +1,43 @@
+#pragma once
+// Loosely typed JSON values into typed ones, and the packer's measurements for a debug window.
+#include "engine/scene/scene.h"
+#include "engine/types/document.h"
+
+namespace Kelto::Utils {
+
+struct JsonHelper {
+  static const engine::Format& GetDefaultJsonSerializerSettings() { return engine::SharedFormat; }
+
+  // False, and the default, for a value that is missing or something else.
+  template <class T> static bool TryConvert(const engine::JsonValue* value, T& result) {
+    result = T{};
+    if (!value || value->IsNull()) return false;
+    engine::FieldReader reader("a value");
+    T read{};
+    if (!reader.Read(read, *value)) {
+      LogFailure(reader);
+      return false;
+    }
+    result = std::move(read);
+    return true;
+  }
+
+ private:
+  static void LogFailure(const engine::FieldReader& reader);
+};
+
+// The last few measurements of the packer.
+class JsonPackerLogger : public engine::Component {
+  CLASS(JsonPackerLogger, engine::Component)
+ public:
+  static constexpr size_t MAX_LOGS = 10;
+  static inline engine::Ref<JsonPackerLogger> Instance;
+  static void Log(std::string log);
+  const std::string& Text() const { return _textLog; }
+
+ private:
+  std::vector<std::string> _logs;
+  std::string _textLog;
+};
+
+}  // namespace Kelto::Utils
