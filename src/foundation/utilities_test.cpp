@@ -118,7 +118,8 @@ TEST_CASE("conditions of content") {
   Kelto::ConditionSystem::Conditions conditions;
   CHECK(conditions.Completed());
   REQUIRE(engine::Load(conditions, R"({"conditions": [{}, {"conditionInstance":
-      {"$type": "Kelto.ConditionSystem.ConditionPrivilege", "type": 1, "requiredActive": false}}]})"));
+      {"$type": "Kelto.ConditionSystem.ConditionPrivilege", "type": 1, "requiredActive": false}}]})",
+                       {.Omit = engine::Omit::Defaults}));
   CHECK(!conditions.Completed());
   CHECK(log.Contains("Error Get Completed - ConditionPrivilege - Manager is Null!!!"));
 }
