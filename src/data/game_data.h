@@ -1,29 +1,75 @@
 #pragma once
 // The one entry to saved data. Every system reads and writes its values through GameData::Current() once
 // GameData::IsInitialized() is true; none touches files or the network for its saves.
+//
+// A guest's values stay on this device. Who signs in plays on with the copy that the game server keeps: what the device
+// held moves there, and where both hold something the player chooses.
 #include <functional>
 #include <memory>
 
 #include "data/save_provider.h"
+#include "engine/core/event.h"
+#include "engine/loop/task.h"
 
 namespace Drav::Data {
 
 class GameData {
  public:
+  static constexpr const char* SAVE_KEY_CONFLICT_DATA =
+      "saves_data_to_network";  // this store was in step with the cloud
+  static constexpr const char* DRAFT_PREFIX = "DRAFT_";
+  static inline bool Logging = true;
+  static inline bool IsDraft = false;  // a draft build keeps its values apart
+
   static bool IsInitialized() { return s_IsInitialized; }
-  static ISaveProvider& Current() { return *s_Current; }
+  static ISaveProvider& Current();  // before the first Initialize a store that keeps nothing
   static bool HasCurrent() { return s_Current != nullptr; }
   static bool ConflictData() { return s_ConflictData; }  // local and cloud data wait for the player's choice
 
-  // Chooses the store: a guest's local file, or the cloud copy after it was merged with the local one.
+  // Chooses the store: a guest's local file, or the cloud copy after it was merged with the local one. One of the two
+  // is called, for guests before this returns.
   static void Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError);
+  // The player signed in and a store was chosen; what depends on saved settings takes them anew.
+  static inline engine::Event<> OnStoreChosen;
+
+  static void ResolveConflictUseCurrent();   // the local data replaces the cloud copy
+  static void ResolveConflictUseExpected();  // the cloud copy stays, the local data goes
+
+  // The key under which a store keeps a value, and back.
+  static std::string ModifySaveKey(const std::string& key);
+  static std::string UnmodifySaveKey(const std::string& key);
+
+  // The choice itself; true: `expected` is now current.
+  static bool InitializeService(std::shared_ptr<ISaveProvider> current, std::shared_ptr<ISaveProvider> expected);
+  static void TransferData(ISaveProvider& from, ISaveProvider& to);
+  static void RunProcessSaving();
+  static void Log(const std::string& message);
 
   // For tests: everything goes to this store, and the facade counts as initialized.
   static void UseForTests(std::shared_ptr<ISaveProvider> provider);
 
  private:
+  static engine::Task<void> InitializeAsync(std::function<void()> onInitialized, std::function<void()> onError,
+                                            engine::CancelToken token);
+  static bool CanResolve(const char* operation);
+  static void UseExpected(const char* message);
+  static engine::Task<void> EraseLocalOnceSent(engine::CancelToken token);
+
   static inline bool s_IsInitialized = false, s_ConflictData = false;
   static inline std::shared_ptr<ISaveProvider> s_Current;
+  static inline std::shared_ptr<ISaveProvider> s_SetupCurrent, s_SetupExpected;  // of the last signed-in start
+  static inline engine::CancelSource s_Start;
+};
+
+class SaveProviderHelper {
+ public:
+  static void TryDisposeAndNull(const std::shared_ptr<ISaveProvider>& provider) {
+    if (provider) provider->DisposeProvider();
+  }
 };
 
 }  // namespace Drav::Data
+
+namespace Drav {
+using Data::GameData;
+}

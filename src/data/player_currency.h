@@ -20,6 +20,8 @@ class PlayerCurrency {
   engine::Event<int> OnAdd, OnEarn, OnSpend;  // the amount
 
  private:
+  void Write(int balance);
+
   std::string m_SaveKey;
   int m_DefaultValue;
   std::function<void(int)> m_OnChanged;  // the new balance

@@ -1,6 +1,7 @@
 #pragma once
 // The one interface of every store that keeps a player's values.
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,10 @@ class ISaveProvider {
   virtual void DeleteKey(const std::string& key) = 0;
   virtual void ForceSave() = 0;  // write or send pending changes now
   virtual void ClearAllSaves() = 0;
-  virtual void DisposeProvider() = 0;  // ends background work; the store isn't used afterwards
+  virtual void DisposeProvider() = 0;  // ends background work; later calls are harmless and do nothing
+
+  // Every key as the game knows it; nothing from a store that can't list them.
+  virtual std::optional<std::vector<std::string>> Keys() const { return {}; }
 };
 
 }  // namespace Drav::Data

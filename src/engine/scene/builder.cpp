@@ -87,7 +87,23 @@ SceneObject& TemplateBuilder::Build(const JsonValue& json, SceneObject* parent) 
     for (const JsonValue& value : phone->Items()) Apply(node, value, m_Content.Phone);
   }
   if (const JsonValue* children = json.Find("children")) CheckIndent(json, *children);
+  TellPlace(*node.Object, first.Line);
   return *node.Object;
+}
+
+void TemplateBuilder::TellPlace(SceneObject& object, int line) {
+  static std::unordered_map<const TypeInfo*, const Field*> fields;
+  for (Component* component : object.Components()) {
+    auto [known, isNew] = fields.try_emplace(&component->Type());
+    if (isNew) {
+      auto& all = component->Type().Fields;
+      auto found = std::ranges::find(all, &ValueTypeOf<SourcePlace>(), &Field::Value);
+      known->second = found == all.end() ? nullptr : &*found;
+    }
+    if (!known->second) continue;
+    auto& place = *reinterpret_cast<SourcePlace*>(reinterpret_cast<char*>(component) + known->second->Offset);
+    place = {*m_Source, line};
+  }
 }
 
 void TemplateBuilder::Name(const TemplateNode& node, std::string_view name, const JsonValue& at) {

@@ -92,6 +92,7 @@ class TemplateBuilder : public FieldReader {
   void ApplyComponent(const TemplateNode& node, const JsonValue& value, bool forThisScreen);
   void ApplyChildren(const TemplateNode& node, const JsonValue& children);
   void AddComponent(SceneObject& object, const TypeInfo& type);
+  void TellPlace(SceneObject& object, int line);
   void Name(const TemplateNode& node, std::string_view name, const JsonValue& at);
   bool ReadProperty(const Target& target, const JsonValue& from);
   bool ReadForOtherScreen(const Target& target, const JsonValue& from);

@@ -22,6 +22,14 @@ struct Content::File {
 Content::Content() = default;
 Content::~Content() { Clear(); }
 
+const CustomValue& SourcePlace::Custom() {
+  static const CustomValue custom{
+      "a place",
+      [](void* to, const void* from) { *static_cast<SourcePlace*>(to) = *static_cast<const SourcePlace*>(from); },
+      [](const void*, const void*) { return true; }};
+  return custom;
+}
+
 void Asset::Use(int change) {
   int before = std::exchange(m_Uses, m_Uses + change);
   if (before == 0) OnFirstUse();

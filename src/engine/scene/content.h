@@ -62,6 +62,14 @@ template <class T> class Handle {
   Ref<T> m_Asset;
 };
 
+// A field of this type tells where its object is written.
+struct SourcePlace {
+  std::string File;
+  int Line = 0;
+  std::string Text() const { return fmt::format("{}:{}", File, Line); }
+  static const CustomValue& Custom();
+};
+
 enum class LoadStatus { None, Succeeded, Failed };  // None: it is running
 ENUM(LoadStatus, None, Succeeded, Failed)
 

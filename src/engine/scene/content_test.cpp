@@ -56,6 +56,8 @@ class Kiosk : public Component {
   States<Weather> m_Weather;
   Ref<Bulb> m_Lamp;
   Ref<SceneObject> m_Each;
+  ValueWiring m_OnServed;
+  SourcePlace m_Place;
   int Greeted = 0;
   void Greet() { ++Greeted; }
 };
@@ -88,7 +90,7 @@ DESCRIBE(Truck) {
 }
 DESCRIBE(Box) { FIELDS(Form, Size, OnEnter); }
 DESCRIBE(Kiosk) {
-  FIELDS(m_Weather, m_Lamp, m_Each);
+  FIELDS(m_Weather, m_Lamp, m_Each, m_OnServed, m_Place);
   METHOD(Greet);
 }
 DESCRIBE(Good) { FIELDS(m_Price, Name, Goes, Model); }
@@ -101,7 +103,7 @@ const char* const s_Street = R"({ "labels": ["Street"],
     { "thing frontLeft": [-1, 0, 1], "Wheel": {} },
     { "thing rearLeft": [-1, 0, -1], "Wheel": {} } ] },
   "taxi": { "truck": null, "mass": 1450, "rearLeft.radius": 0.34, "phone": { "mass": 7 } },
-  "corner": { "thing": null, "Kiosk": { "lamp": "first.light", "each": { "thing": [1, 0, 0], "Wheel": { "radius": 2 } } },
+  "corner": { "thing": null, "Kiosk": { "lamp": "first.light", "onServed": "first.Switch", "each": { "thing": [1, 0, 0], "Wheel": { "radius": 2 } } },
     "weather": { "Wet": { "first.range": 3, "box.active": false, "first.active": false }, "Icy": { "first.range": 4 } },
     "children": [
     { "lamp first": [4, 0, 4], "turn": 90, "range": 20 },
@@ -153,6 +155,9 @@ TEST_CASE("templates nest, override and refer to their parts") {
   CHECK(box->Form == Shape::Ball);
   box->OnEnter();
   CHECK(bulbs[0]->On);
+  kiosk->m_OnServed(false);
+  CHECK(!bulbs[0]->On);
+  CHECK(kiosk->m_Place.Text() == "street.json:9");
   CHECK(world.Instantiate(*kiosk->m_Each).Get<Wheel>()->Radius == 2);
 
   // A state gives back what it found, not what the template had.

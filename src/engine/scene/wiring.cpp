@@ -8,11 +8,12 @@ namespace {
 
 struct WiredValues : Arguments {
   const JsonValue& Values;
-  explicit WiredValues(const JsonValue& values) : Values(values) {}
-  size_t Count() const override { return Values.Size(); }
+  const JsonValue* Last;
+  WiredValues(const JsonValue& values, const JsonValue* last) : Values(values), Last(last) {}
+  size_t Count() const override { return Values.Size() + (Last ? 1 : 0); }
   bool Read(size_t index, void* value, const ValueType& type) override {
     FieldReader reader("a wired call", {}, true);
-    return reader.ReadValue(value, type, Values.Items()[index]);
+    return reader.ReadValue(value, type, index < Values.Size() ? Values.Items()[index] : *Last);
   }
 };
 
@@ -54,23 +55,23 @@ Callee FindCallee(TemplateBuilder& builder, const TemplateNode& from, const Json
 }  // namespace
 
 // "Buy", ["Show", "daily"], or a list of such calls.
-bool Wiring::Read(void* to, const JsonValue& from, FieldReader& reader) {
+bool Wiring::Read(Wiring& wiring, const JsonValue& from, FieldReader& reader, size_t own) {
   auto* builder = dynamic_cast<TemplateBuilder*>(&reader);
   if (!builder) return reader.Report(from, "calls belong to scenes and templates");
-  auto& wiring = *static_cast<Wiring*>(to);
   wiring.m_Calls.clear();
   auto isCall = [](const JsonValue& value) {
     return value.IsString() || (value.IsList() && value.Size() && value.Items()[0].IsString());
   };
-  auto add = [&wiring, builder, node = builder->Current()](const JsonValue& call) {
-    builder->Later([&wiring, builder, node, &call] {
+  auto add = [&wiring, builder, own, node = builder->Current()](const JsonValue& call) {
+    builder->Later([&wiring, builder, own, node, &call] {
       const JsonValue& name = call.IsString() ? call : call.Items()[0];
       auto [target, method] = FindCallee(*builder, node, name);
       if (!target) return;
       JsonValue values = JsonValue::List();
       if (call.IsList()) values.Items().assign(call.Items().begin() + 1, call.Items().end());
-      if (values.Size() != method->Parameters.size()) {
-        builder->Report(call, "{} takes {} values, found {}", method->Name, method->Parameters.size(), values.Size());
+      size_t wanted = method->Parameters.size();
+      if (values.Size() != wanted && values.Size() + own != wanted) {
+        builder->Report(call, "{} takes {} values, found {}", method->Name, wanted, values.Size());
         return;
       }
       // A value that doesn't fit is a fault now, not when the button is pressed.
@@ -98,26 +99,36 @@ bool Wiring::Read(void* to, const JsonValue& from, FieldReader& reader) {
   return from.IsList() || reader.Report(from, "wanted a call such as \"Buy\" or [\"Show\", 2]");
 }
 
-void Wiring::operator()() const {
+void Wiring::Call(const JsonValue* last) const {
   auto calls = m_Calls;  // a call may destroy whoever holds them
-  for (const Call& call : calls) {
-    WiredValues values(call.Values);
+  for (const Wire& call : calls) {
+    bool complete = call.Values.Size() == call.Called->Parameters.size();
+    WiredValues values(call.Values, complete ? nullptr : last);
     if (call.Target && !call.Called->Call(call.Target.get(), values))
       LogError("a wired call of {} has wrong values", call.Called->Name);
   }
 }
 
+template <size_t Own> bool Wiring::Read(void* to, const JsonValue& from, FieldReader& reader) {
+  return Read(*static_cast<Wiring*>(to), from, reader, Own);
+}
+CustomValue Wiring::Description(size_t own) {
+  return {"a call",
+          [](void* to, const void* from) {
+            auto& calls = static_cast<Wiring*>(to)->m_Calls = static_cast<const Wiring*>(from)->m_Calls;
+            for (Wire& call : calls) call.Target.FollowMirror();
+          },
+          [](const void* a, const void* b) {
+            return static_cast<const Wiring*>(a)->m_Calls == static_cast<const Wiring*>(b)->m_Calls;
+          },
+          own ? &Wiring::Read<1> : &Wiring::Read<0>, nullptr};
+}
 const CustomValue& Wiring::Custom() {
-  static const CustomValue custom{
-      "a call",
-      [](void* to, const void* from) {
-        auto& calls = static_cast<Wiring*>(to)->m_Calls = static_cast<const Wiring*>(from)->m_Calls;
-        for (Call& call : calls) call.Target.FollowMirror();
-      },
-      [](const void* a, const void* b) {
-        return static_cast<const Wiring*>(a)->m_Calls == static_cast<const Wiring*>(b)->m_Calls;
-      },
-      &Wiring::Read, nullptr};
+  static const CustomValue custom = Description(0);
+  return custom;
+}
+const CustomValue& ValueWiring::Custom() {
+  static const CustomValue custom = Description(1);
   return custom;
 }
 

@@ -8,19 +8,31 @@ namespace engine {
 
 class Wiring {
  public:
-  void operator()() const;
+  void operator()() const { Call({}); }
   bool Empty() const { return m_Calls.empty(); }
   static const CustomValue& Custom();
 
+ protected:
+  void Call(const JsonValue* last) const;
+  static CustomValue Description(size_t own);  // how many values the caller adds
+
  private:
-  struct Call {
+  struct Wire {
     Ref<Component> Target;
     const Method* Called = nullptr;
     JsonValue Values;
-    bool operator==(const Call&) const = default;
+    bool operator==(const Wire&) const = default;
   };
-  static bool Read(void* to, const JsonValue& from, FieldReader& reader);
-  std::vector<Call> m_Calls;
+  template <size_t Own> static bool Read(void* to, const JsonValue& from, FieldReader& reader);
+  static bool Read(Wiring& wiring, const JsonValue& from, FieldReader& reader, size_t own);
+  std::vector<Wire> m_Calls;
+};
+
+// Hands its own value to the method, behind those that content wrote: "change": "SetVolume" with m_Change(0.5f).
+class ValueWiring : public Wiring {
+ public:
+  void operator()(const JsonValue& value) const { Call(&value); }
+  static const CustomValue& Custom();
 };
 
 }  // namespace engine

@@ -1,0 +1,219 @@
+#include "data/game_data.h"
+
+#include "data/constants.h"
+#include "data/local_file_data_provider.h"
+#include "data/network_save_system.h"
+#include "data/other_save_providers.h"
+#include "engine/core/log.h"
+
+namespace Drav::Data {
+
+using Network::Client::Data::NetworkSaveProvider;
+using Network::Client::Data::NetworkSaveSystem;
+
+static std::string NameOf(const ISaveProvider& provider) {
+  if (dynamic_cast<const LocalFileDataProvider*>(&provider)) return "LocalFileDataProvider";
+  if (dynamic_cast<const NetworkSaveProvider*>(&provider)) return "NetworkSaveProvider";
+  if (dynamic_cast<const YandexCloudSaveProvider*>(&provider)) return "YandexCloudSaveProvider";
+  return "another store";
+}
+
+ISaveProvider& GameData::Current() {
+  static MemorySaveProvider none;
+  return s_Current ? *s_Current : none;
+}
+
+void GameData::Log(const std::string& message) {
+  if (Logging) engine::LogInfo("[GameData] {}", message);
+}
+
+std::string GameData::ModifySaveKey(const std::string& key) {
+  return IsDraft && !key.empty() ? DRAFT_PREFIX + key : key;
+}
+std::string GameData::UnmodifySaveKey(const std::string& key) {
+  return key.starts_with(DRAFT_PREFIX) ? key.substr(std::char_traits<char>::length(DRAFT_PREFIX)) : key;
+}
+
+void GameData::UseForTests(std::shared_ptr<ISaveProvider> provider) {
+  s_Current = std::move(provider);
+  s_IsInitialized = s_Current != nullptr;
+  s_ConflictData = false;
+}
+
+// ---- Start ----
+
+void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError) {
+  s_IsInitialized = false;
+  engine::CancelToken token = s_Start.Restart();
+  if (s_Current) s_Current->ForceSave();  // disposing drops what wasn't written yet
+  for (auto& provider : {s_Current, s_SetupCurrent, s_SetupExpected}) SaveProviderHelper::TryDisposeAndNull(provider);
+  Log(fmt::format("Initialize, isGuest: {}", isGuest ? "True" : "False"));
+  if (isGuest) {
+    s_ConflictData = false;
+    s_Current = std::make_shared<LocalFileDataProvider>();
+    s_IsInitialized = true;
+    if (onInitialized) onInitialized();
+  } else {
+    InitializeAsync(std::move(onInitialized), std::move(onError), token).Detach();
+  }
+}
+
+engine::Task<void> GameData::InitializeAsync(std::function<void()> onInitialized, std::function<void()> onError,
+                                             engine::CancelToken token) {
+  auto local = std::make_shared<LocalFileDataProvider>();
+  auto cloud = std::make_shared<NetworkSaveProvider>();
+  bool chosen = false;
+  try {
+    engine::Task<void> loaded = NetworkSaveSystem::InitializeAsync();
+    co_await loaded.With(token);
+    if (NetworkSaveSystem::IsInitialized()) {
+      s_SetupCurrent = local;
+      s_SetupExpected = cloud;
+      // A copy that went to the server with the last start, or is about to go, needs no second look.
+      int64_t copied = NetworkSaveSystem::CopiedStamp();
+      if (copied != 0 && copied == local->FileStamp()) {
+        s_Current = cloud;
+        s_ConflictData = false;
+      } else {
+        InitializeService(local, cloud);
+      }
+      if (s_Current == cloud) {
+        SaveProviderHelper::TryDisposeAndNull(local);
+        RunProcessSaving();
+        if (NetworkSaveSystem::CopiedStamp() != 0) EraseLocalOnceSent(token).Detach();
+      }
+      OnStoreChosen();
+      chosen = true;
+    }
+  } catch (const std::exception& error) {
+    engine::LogError("[GameData] The start failed: {}", error.what());
+  }
+  if (!chosen) local->DisposeProvider();
+  s_IsInitialized = chosen;
+  const std::function<void()>& next = chosen ? onInitialized : onError;
+  if (next) next();
+}
+
+// The copy in the cloud counts only when the server has it; until then the local file stays.
+engine::Task<void> GameData::EraseLocalOnceSent(engine::CancelToken token) {
+  uint64_t change = NetworkSaveSystem::LastChange();
+  NetworkSaveSystem::ForceSave();
+  co_await engine::Until([change] { return NetworkSaveSystem::HasSent(change); }, token);
+  LocalFileDataProvider local;
+  if (local.FileStamp() == NetworkSaveSystem::CopiedStamp()) local.ClearAllSaves();  // else somebody played on
+  NetworkSaveSystem::SetCopiedStamp(0);
+}
+
+bool GameData::InitializeService(std::shared_ptr<ISaveProvider> current, std::shared_ptr<ISaveProvider> expected) {
+  const bool currentEmpty = current->IsEmpty(), expectedEmpty = expected->IsEmpty();
+  const bool currentMoved = current->GetBool(SAVE_KEY_CONFLICT_DATA, false);
+  const bool expectedMoved = expected->GetBool(SAVE_KEY_CONFLICT_DATA, false);
+  auto text = [](bool value) { return value ? "True" : "False"; };
+  Log(
+      fmt::format("Initialize, current: {}, expected: {} currentIsEmpty: {}, expectedIsEmpty: {}, "
+                  "currentDataMovedToCloud: {}, expectedDataMovedToCloud: {}",
+                  NameOf(*current), NameOf(*expected), text(currentEmpty), text(expectedEmpty), text(currentMoved),
+                  text(expectedMoved)));
+
+  const char* message;
+  s_ConflictData = false;
+  s_Current = expected;
+  if (expectedMoved && !expectedEmpty && currentMoved && !currentEmpty) {
+    s_ConflictData = true;
+    message =
+        "Initialize, [Scenario 1-Modified] CONFLICT DATA!! Both storages were synced before, manual resolution "
+        "needed";
+  } else if (expectedMoved && !expectedEmpty) {
+    message = "Initialize, [Scenario 1] Set ExpectedService, Reason: ExpectedService has valid data";
+  } else if (expectedEmpty && !currentEmpty) {
+    TransferData(*current, *expected);
+    if (auto* file = dynamic_cast<LocalFileDataProvider*>(current.get()))
+      NetworkSaveSystem::SetCopiedStamp(file->FileStamp());  // erased once the server has the copy
+    // The first letter of "Сurrent" is Cyrillic; whoever reads these logs searches for it.
+    message =
+        "Initialize, [Scenario 2] Data moved to ExpectedService. Set ExpectedService, reason: ExpectedService is "
+        "empty, Сurrent Service is not empty";
+  } else if (currentEmpty && expectedEmpty) {
+    expected->SetBool(SAVE_KEY_CONFLICT_DATA, true);
+    message = "Initialize, [Scenario 5] Set ExpectedService, reason: both storages are empty, starting with cloud";
+  } else if (currentEmpty) {
+    expected->SetBool(SAVE_KEY_CONFLICT_DATA, true);
+    message =
+        "Initialize, [Scenario 4] Set ExpectedService, reason: ExpectedService is not empty, CurrentService is "
+        "empty";
+  } else {
+    s_ConflictData = true;
+    message =
+        "Initialize, [Scenario 3-2] CONFLICT DATA!! Set CurrentService temporarily, reason: conflicting data "
+        "found";
+  }
+  if (s_ConflictData) s_Current = current;
+  Log(message);
+  return s_Current == expected;
+}
+
+void GameData::TransferData(ISaveProvider& from, ISaveProvider& to) {
+  std::vector<std::string> keys = from.Keys().value_or(GameConstants::SAVE_KEYS_IN_CLOUD_MOVABLE());
+  Log(fmt::format("TransferData, ({}) keys to transfer, from: {}, to: {}", keys.size(), NameOf(from), NameOf(to)));
+  int transferred = 0, skipped = 0;
+  for (const std::string& listed : keys) {
+    std::string key = UnmodifySaveKey(listed);
+    std::string value = from.GetString(key, "");
+    if (value.empty()) {
+      Log("TransferData, skipping empty key: " + key);
+      ++skipped;
+    } else {
+      to.SetString(key, value);
+      ++transferred;
+    }
+  }
+  Log(fmt::format("TransferData, ({}) keys transferred, ({}) keys skipped", transferred, skipped));
+  to.SetBool(SAVE_KEY_CONFLICT_DATA, true);
+}
+
+void GameData::RunProcessSaving() {
+  if (s_ConflictData || !s_Current) return;
+  if (dynamic_cast<NetworkSaveProvider*>(s_Current.get())) NetworkSaveSystem::RunProcessSaving();
+  if (dynamic_cast<YandexCloudSaveProvider*>(s_Current.get()))
+    engine::LogError("[GameData] RunSavingProcess, current is YandexCloudSaveProvider, yandex is obsolete");
+}
+
+// ---- The player's choice ----
+
+bool GameData::CanResolve(const char* operation) {
+  const char* missing = !s_ConflictData    ? "ConflictData is false"
+                        : !s_SetupCurrent  ? "SetupCurrentService is null"
+                        : !s_SetupExpected ? "SetupExpectedService is null"
+                                           : nullptr;
+  if (missing) engine::LogError("[GameData] {}, {}, return, nothing to do", operation, missing);
+  return !missing;
+}
+
+void GameData::ResolveConflictUseCurrent() {
+  if (!CanResolve("ResolveConflictUseCurrent")) return;
+  s_SetupCurrent->ForceSave();  // the file is what will be compared before it goes
+  s_SetupExpected->ClearAllSaves();
+  TransferData(*s_SetupCurrent, *s_SetupExpected);
+  if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_SetupCurrent.get()))
+    NetworkSaveSystem::SetCopiedStamp(file->FileStamp());
+  UseExpected("ResolveConflictUseCurrent, CurrentService data moved to ExpectedService. Set ExpectedService");
+  SaveProviderHelper::TryDisposeAndNull(s_SetupCurrent);
+  EraseLocalOnceSent(s_Start.Token()).Detach();
+}
+
+void GameData::ResolveConflictUseExpected() {
+  if (!CanResolve("ResolveConflictUseExpected")) return;
+  s_SetupCurrent->ClearAllSaves();
+  UseExpected("ResolveConflictUseExpected, CurrentService data ignored. Set ExpectedService");
+}
+
+void GameData::UseExpected(const char* message) {
+  s_Current = s_SetupExpected;
+  s_ConflictData = false;
+  s_SetupExpected->SetBool(SAVE_KEY_CONFLICT_DATA, false);
+  RunProcessSaving();
+  s_Current->ForceSave();
+  Log(message);
+}
+
+}  // namespace Drav::Data

@@ -1,0 +1,43 @@
+#include "data/local_account.h"
+
+#include <ctime>
+
+#include "data/ordered_file.h"
+#include "engine/platform/files.h"
+
+namespace Network::Client::Data {
+
+LocalAccountService::LocalAccountService() : LocalAccountService(engine::DataFolder()) {}
+LocalAccountService::LocalAccountService(std::string folder) : m_Path(std::move(folder) + "/account.key") {}
+
+void LocalAccountService::Activate() {
+  std::string secret;
+  if (Drav::Data::OrderedFile file(m_Path); file.Read(secret)) {
+    m_Key = engine::AccountKey::FromText(secret);
+    if (!m_Key) file.SetAside("it holds no account");
+  }
+}
+
+engine::Task<SignInStatus> LocalAccountService::Authenticate(bool interactive) {
+  if (!m_Key && interactive) {
+    engine::AccountKey fresh = engine::AccountKey::Generate();
+    // An account that the next start can't find again would lose its saves.
+    if (!Drav::Data::OrderedFile(m_Path).Write(1, [&] { return fresh.Text(); })) co_return SignInStatus::Failed;
+    m_Key = fresh;
+  }
+  m_SignedIn = m_Key.has_value();
+  co_return m_SignedIn ? SignInStatus::Success : SignInStatus::Canceled;
+}
+
+std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform) {
+  constexpr int64_t lasts = 3600, renewBefore = 600;  // seconds
+  int64_t now = std::time(nullptr);
+  if (m_Key && (m_TokenPlatform != ToIndex(platform) || m_TokenExpires < now + renewBefore)) {
+    m_TokenPlatform = ToIndex(platform);
+    m_TokenExpires = now + lasts;
+    m_Token = m_Key->MakeToken(m_TokenPlatform, m_TokenExpires);
+  }
+  return m_Token;
+}
+
+}  // namespace Network::Client::Data

@@ -1,0 +1,186 @@
+#include "data/local_file_data_provider.h"
+
+#include <atomic>
+#include <cmath>
+
+#include "data/constants.h"
+#include "data/ordered_file.h"
+#include "data/stamp.h"
+#include "data/text_form.h"
+#include "engine/core/log.h"
+#include "engine/platform/files.h"
+#include "engine/scene/scene.h"
+#include "engine/text/format.h"
+
+namespace Drav::Data {
+
+using engine::JsonValue;
+using Network::Common::Data::TypeMapper;
+
+static std::string ToDocument(const std::vector<JsonValue>& values) {
+  std::string json = "{";
+  for (const JsonValue& value : values) {
+    json += json.size() == 1 ? "\n  " : ",\n  ";
+    engine::WriteJsonString(json, value.Key);
+    json += ": ";
+    engine::WriteJson(json, value, 1);
+  }
+  return json + (values.empty() ? "}" : "\n}");
+}
+
+LocalFileDataProvider::LocalFileDataProvider() : LocalFileDataProvider(engine::DataFolder()) {}
+
+LocalFileDataProvider::LocalFileDataProvider(const std::string& folder)
+    : m_Data(new Values), m_File(new OrderedFile(folder + "/" + SAVE_FILE_NAME)) {
+  LoadData();
+  m_Connections += engine::world.OnQuit.Add([this] {
+    if (IsDirty()) ForceSave();
+  });
+  SaveLoopAsync(m_CtsSaveLoop.Token()).Detach();
+}
+
+LocalFileDataProvider::~LocalFileDataProvider() { DisposeProvider(); }
+
+void LocalFileDataProvider::LoadData() {
+  std::string json;
+  if (!m_File->Read(json) || json.empty()) return;
+  engine::Problem problem{{}, 0, "it holds no values"};
+  auto root = engine::ParseJson(json, &problem);
+  if (!root || (!root->IsRecord() && !root->IsNull())) {
+    engine::LogError("[LocalFileDataProvider] Error Load Data: {}", problem.Text());
+    m_File->SetAside(problem.Text());
+    return;
+  }
+  if (root->IsRecord()) *m_Data = std::move(root->Items());
+  for (size_t i = 0; i < m_Data->size(); ++i) m_Places[(*m_Data)[i].Key] = i;
+}
+
+bool LocalFileDataProvider::SaveData(OrderedFile& file, const Values& values, uint64_t change) {
+  if (file.Write(change, [&] { return ToDocument(values); })) return true;
+  engine::LogError("[LocalFileDataProvider] Error Save Data: {} isn't written", file.Path());
+  return false;
+}
+
+const JsonValue* LocalFileDataProvider::Find(const std::string& key) const {
+  auto place = m_Places.find(key);
+  return place == m_Places.end() ? nullptr : &(*m_Data)[place->second];
+}
+
+LocalFileDataProvider::Values& LocalFileDataProvider::Change() {
+  if (m_Data.use_count() > 1) m_Data = std::make_shared<Values>(*m_Data);
+  std::atomic_thread_fence(std::memory_order_acquire);  // the writer has let go of it
+  ++m_Changes;
+  return *m_Data;
+}
+
+void LocalFileDataProvider::Set(const std::string& key, JsonValue value) {
+  if (m_Disposed) return;
+  Values& values = Change();
+  value.Key = key;
+  if (auto [place, isNew] = m_Places.try_emplace(key, values.size()); isNew)
+    values.push_back(std::move(value));
+  else
+    values[place->second] = std::move(value);
+}
+
+void LocalFileDataProvider::DeleteKey(const std::string& key) {
+  if (m_Disposed) return;
+  Values& values = Change();
+  auto place = m_Places.find(key);
+  if (place == m_Places.end()) return;
+  values.erase(values.begin() + ptrdiff_t(place->second));
+  for (auto& [other, at] : m_Places)
+    if (at > place->second) --at;
+  m_Places.erase(place);
+}
+
+bool LocalFileDataProvider::IsEmpty() const { return !HasKey(GameConstants::SAVE_KEY_MONEY); }
+
+// Numbers are rounded to the nearest whole, halves to the even one. Texts that are no numbers give the default.
+static int64_t ToInteger(const JsonValue* value, int64_t defaultValue, int64_t lowest, int64_t highest) {
+  if (!value || value->IsNull()) return defaultValue;
+  if (value->IsBool()) return value->AsBool();
+  if (value->IsString()) return engine::ParseInteger(value->AsString(), lowest, highest).value_or(defaultValue);
+  if (value->IsInteger())
+    return value->AsInteger() >= lowest && value->AsInteger() <= highest ? value->AsInteger() : defaultValue;
+  double number = std::nearbyint(value->AsDouble());
+  return number >= double(lowest) && number < double(highest) + 1 ? int64_t(number) : defaultValue;
+}
+
+int LocalFileDataProvider::GetInt(const std::string& key, int defaultValue) const {
+  return int(ToInteger(Find(key), defaultValue, INT32_MIN, INT32_MAX));
+}
+int64_t LocalFileDataProvider::GetLong(const std::string& key, int64_t defaultValue) const {
+  return ToInteger(Find(key), defaultValue, INT64_MIN, INT64_MAX);
+}
+float LocalFileDataProvider::GetFloat(const std::string& key, float defaultValue) const {
+  const JsonValue* value = Find(key);
+  if (!value || value->IsNull()) return defaultValue;
+  if (value->IsBool()) return value->AsBool();
+  return value->IsString() ? TypeMapper::FromString(value->AsString(), defaultValue) : float(value->AsDouble());
+}
+bool LocalFileDataProvider::GetBool(const std::string& key, bool defaultValue) const {
+  const JsonValue* value = Find(key);
+  if (!value || value->IsNull()) return defaultValue;
+  if (value->IsString()) return TypeMapper::FromString(value->AsString(), defaultValue);
+  return value->IsBool() ? value->AsBool() : value->AsDouble() != 0;
+}
+std::string LocalFileDataProvider::GetString(const std::string& key, const std::string& defaultValue) const {
+  const JsonValue* value = Find(key);
+  if (!value || value->IsNull()) return defaultValue;
+  if (value->IsString()) return value->AsString();
+  if (value->IsBool()) return TypeMapper::ToString(value->AsBool());
+  if (value->IsInteger()) return TypeMapper::ToString(value->AsInteger());
+  return value->IsNumber() ? engine::NumberText(value->AsDouble()) : engine::WriteJson(*value);
+}
+
+std::optional<std::vector<std::string>> LocalFileDataProvider::Keys() const {
+  std::vector<std::string> keys;
+  for (const JsonValue& value : *m_Data) keys.push_back(value.Key);
+  return keys;
+}
+
+void LocalFileDataProvider::MarkAsDirty() { ++m_Changes; }
+bool LocalFileDataProvider::IsDirty() const { return !m_Disposed && m_File->Newest() < m_Changes; }
+
+int64_t LocalFileDataProvider::FileStamp() const {
+  std::string content;
+  return engine::ReadFile(m_File->Path(), content) == engine::FileState::Read ? Stamp().Add(content).Value() : 0;
+}
+
+void LocalFileDataProvider::ForceSave() {
+  if (m_Disposed) return;
+  if (!IsDirty()) ++m_Changes;  // whoever asks wants a file, also when nothing changed
+  SaveData(*m_File, *m_Data, m_Changes);
+}
+
+void LocalFileDataProvider::ClearAllSaves() {
+  if (m_Disposed) return;
+  m_Data = std::make_shared<Values>();
+  m_Places.clear();
+  ++m_Changes;
+  ForceSave();
+}
+
+void LocalFileDataProvider::DisposeProvider() {
+  if (std::exchange(m_Disposed, true)) return;
+  m_File->Close();  // a write that still waits for its thread must not come after those of the next store
+  m_CtsSaveLoop.Cancel();
+  m_Connections.Clear();
+  m_Data = std::make_shared<Values>();
+  m_Places.clear();
+}
+
+engine::Task<void> LocalFileDataProvider::SaveLoopAsync(engine::CancelToken token) {
+  for (;;) {
+    co_await engine::Delay(SAVE_INTERVAL, engine::Clock::Real, token);
+    if (!IsDirty()) continue;
+    auto write = [file = m_File, data = std::shared_ptr<const Values>(m_Data), change = m_Changes] {
+      SaveData(*file, *data, change);
+    };
+    engine::Task<void> written = engine::Background(write);
+    co_await written.With(token);
+  }
+}
+
+}  // namespace Drav::Data

@@ -1,0 +1,67 @@
+#pragma once
+// The player's values in one enciphered file on this device: a guest's only store, and what a sign-in compares with the
+// cloud. Values live in memory; the file follows within a second, written beside the game.
+#include <memory>
+#include <unordered_map>
+
+#include "data/save_provider.h"
+#include "engine/core/event.h"
+#include "engine/loop/task.h"
+#include "engine/types/json.h"
+
+namespace Drav::Data {
+
+class OrderedFile;
+
+class LocalFileDataProvider : public ISaveProvider {
+ public:
+  static constexpr const char* SAVE_FILE_NAME = "game_save_data.json";
+  static constexpr float SAVE_INTERVAL = 1;  // seconds between two looks for changes
+
+  LocalFileDataProvider();  // in the data folder
+  explicit LocalFileDataProvider(const std::string& folder);
+  ~LocalFileDataProvider() override;
+
+  bool IsEmpty() const override;  // nobody played yet: there is no money
+  int GetInt(const std::string& key, int defaultValue) const override;
+  void SetInt(const std::string& key, int value) override { Set(key, value); }
+  int64_t GetLong(const std::string& key, int64_t defaultValue) const override;
+  void SetLong(const std::string& key, int64_t value) override { Set(key, value); }
+  float GetFloat(const std::string& key, float defaultValue) const override;
+  void SetFloat(const std::string& key, float value) override { Set(key, value); }
+  std::string GetString(const std::string& key, const std::string& defaultValue) const override;
+  void SetString(const std::string& key, const std::string& value) override { Set(key, value); }
+  bool GetBool(const std::string& key, bool defaultValue) const override;
+  void SetBool(const std::string& key, bool value) override { Set(key, value); }
+  bool HasKey(const std::string& key) const override { return Find(key) != nullptr; }
+  void DeleteKey(const std::string& key) override;
+  void ForceSave() override;
+  void ClearAllSaves() override;
+  void DisposeProvider() override;  // without writing
+  std::optional<std::vector<std::string>> Keys() const override;
+
+  void MarkAsDirty();
+  bool IsDirty() const;
+  // Identifies what the file on disk holds; 0 when there is none.
+  int64_t FileStamp() const;
+
+ private:
+  using Values = std::vector<engine::JsonValue>;  // in the order of the file
+
+  const engine::JsonValue* Find(const std::string& key) const;
+  void Set(const std::string& key, engine::JsonValue value);
+  Values& Change();
+  void LoadData();
+  static bool SaveData(OrderedFile& file, const Values& values, uint64_t change);
+  engine::Task<void> SaveLoopAsync(engine::CancelToken token);
+
+  std::shared_ptr<Values> m_Data;  // shared with the writer while it writes; then the next change makes a copy
+  std::unordered_map<std::string, size_t> m_Places;
+  std::shared_ptr<OrderedFile> m_File;
+  uint64_t m_Changes = 0;
+  bool m_Disposed = false;
+  engine::CancelSource m_CtsSaveLoop;
+  engine::Connections m_Connections;
+};
+
+}  // namespace Drav::Data

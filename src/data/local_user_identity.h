@@ -1,0 +1,67 @@
+#pragma once
+// Who the player is to the services that keep saves.
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "data/identity_platform.h"
+#include "engine/loop/task.h"
+
+namespace Network::Client::Data {
+
+enum class SignInStatus { Success, Canceled, Failed };
+
+// The sign-in of the device's platform.
+class ISignInService {
+ public:
+  virtual ~ISignInService() = default;
+  virtual void Activate() = 0;
+  virtual engine::Task<SignInStatus> Authenticate(bool interactive) = 0;  // silent unless interactive
+  virtual bool IsAuthenticated() const = 0;
+  virtual std::string UserId() const = 0;
+  // What proves the id to a server that asks now; renewed as it ages.
+  virtual std::string Token(Common::Data::IdentityPlatform platform) = 0;
+};
+
+class GoogleLocalUserIdentity {
+ public:
+  static constexpr bool ENABLE_LOGS = true;
+  static void UseService(std::shared_ptr<ISignInService> service);  // in place of the local accounts; signs out
+
+  static bool IsAuth();
+  static void TryInitialize();
+  static engine::Task<bool> AuthenticateAsync() { return Authenticate(false); }
+  static engine::Task<bool> ManualAuthenticateAsync() { return Authenticate(true); }
+  static engine::Task<std::string> GetGoogleId();  // "" when nobody is signed in
+  static std::string Token(Common::Data::IdentityPlatform platform);
+
+ private:
+  static engine::Task<bool> Authenticate(bool interactive);
+  static ISignInService& Service();
+  static inline std::shared_ptr<ISignInService> s_Service;
+  static inline std::string _cachedGoogleId;
+  static inline bool _isGoogleAuthenticating = false, _isInited = false;
+};
+
+class LocalUserIdentity {
+ public:
+  using Platform = Common::Data::IdentityPlatform;
+  static const std::string& UserId() { return s_UserId; }
+  static Platform IdentityPlatform() { return s_Platform; }
+  static std::string Token();  // for the next request
+
+  static engine::Task<void> InitializeAsync();  // asks the platform, without a dialog
+  static engine::Task<std::string> GetIdAsync();
+  static engine::Task<std::string> GetYandexGamesId();
+  static void Use(Platform platform, std::string userId);  // for tests
+
+  // The id that the games portal gives its user, once it has answered; set by whoever speaks with the portal.
+  static inline std::function<std::optional<std::string>()> PortalUserId;
+
+ private:
+  static inline std::string s_UserId;
+  static inline Platform s_Platform = Platform::none;
+};
+
+}  // namespace Network::Client::Data

@@ -1,0 +1,323 @@
+#include "data/network_save_system.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+#include "data/game_data.h"
+#include "data/local_user_identity.h"
+#include "data/ordered_file.h"
+#include "data/save_records.h"
+#include "data/stamp.h"
+#include "engine/platform/files.h"
+#include "engine/scene/scene.h"
+#include "engine/types/document.h"
+#include "net/wire/network_logger.h"
+
+namespace Network::Client::Data {
+
+using Common::Data::GetSaveRequest;
+using Common::Data::SetSaveRequest;
+using Drav::Data::GameData;
+using Drav::Data::OrderedFile;
+using Drav::Data::Stamp;
+using Drav::Multiplayer::Common::NetworkLogger;
+
+namespace {
+
+// Changes that the server doesn't have yet, as the account's file keeps them.
+struct UnsentSaves {
+  CLASS(UnsentSaves, void)
+  std::vector<int64_t> ServerStamps;  // they build on one of these copies
+  int64_t CopiedStamp = 0;
+  std::map<std::string, std::string> SaveData;
+};
+DESCRIBE(UnsentSaves) { FIELDS(ServerStamps, CopiedStamp, SaveData); }
+
+int64_t StampOf(const std::map<std::string, std::string>& values) {
+  Stamp stamp;
+  for (auto& [key, value] : values) stamp.Add(key).Add(value);
+  return stamp.Value();
+}
+
+constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
+
+}  // namespace
+
+// ---- Loading ----
+
+engine::Task<void> NetworkSaveSystem::InitializeAsync() {
+  std::string account =
+      fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
+  if (s_IsInitialized && s_Account == account) co_return;
+  if (s_IsInitialized) {
+    KeepUnsent()();  // another player signed in: what the one before didn't send waits for the next time
+    s_IsInitialized = false;
+  }
+  s_Account = account;
+  s_Data = std::make_shared<Values>();
+  bool loaded = co_await LoadSavesAsync();
+  if (!loaded || s_Account != account) {
+    NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
+    co_return;
+  }
+  s_SentChange = s_KeptChange = s_Changes;
+  s_IsSaving = s_LateAnswer = false;
+  s_CopiedStamp = 0;
+  s_FileState = 0;
+  s_UnsentFile = std::make_shared<OrderedFile>(
+      fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), Stamp().Add(account).Value()));
+  s_IsInitialized = true;
+  TakeUnsent();
+  s_Connections.Clear();
+  s_Connections += engine::world.OnQuit.Add([] { FlushAtQuit(); });
+}
+
+engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path, std::string json) {
+  if (!Post) co_return std::nullopt;
+  engine::Task<std::optional<std::string>> answer = Post(path, std::move(json));
+  double last = engine::loop.Time.Real + LongestAnswer;
+  co_await engine::Until([&] { return answer.Done() || engine::loop.Time.Real > last; });
+  if (!answer.Done()) {
+    s_LateAnswer = true;
+    NetworkLogger::LogError("[NetworkSaveSystem] no answer to {} within {} seconds", path, LongestAnswer);
+    co_return std::nullopt;
+  }
+  co_return co_await answer;
+}
+
+engine::Task<bool> NetworkSaveSystem::LoadSavesAsync() {
+  std::string account = s_Account;
+  try {
+    GetSaveRequest request;
+    request.PlatformId = LocalUserIdentity::UserId();
+    request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
+    request.Token = LocalUserIdentity::Token();
+    std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
+    std::optional<NetworkSaveUserData> saves;
+    if (answer && !answer->empty() && !engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves"))
+      saves.reset();
+    if (!saves) {
+      NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
+      co_return false;
+    }
+    if (s_Account != account) co_return false;
+    s_Data = std::make_shared<Values>(saves->SaveData ? std::move(*saves->SaveData) : Values());
+    s_ServerStamps = {StampOf(*s_Data)};
+    co_return true;
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[NetworkSaveSystem] Failed to load saves, error: {}", error.what());
+    co_return false;
+  }
+}
+
+void NetworkSaveSystem::TakeUnsent() {
+  std::string text;
+  if (!s_UnsentFile->Read(text)) return;
+  UnsentSaves unsent;
+  if (!engine::Load(unsent, text, engine::SharedFormat, s_UnsentFile->Path())) {
+    s_UnsentFile->SetAside("it holds no saves");
+    return;
+  }
+  int64_t server = s_ServerStamps.front();
+  if (StampOf(unsent.SaveData) == server) {  // they arrived, only the answer didn't
+    s_UnsentFile->Delete(++s_FileState);
+    s_CopiedStamp = unsent.CopiedStamp;
+    return;
+  }
+  if (std::ranges::count(unsent.ServerStamps, server) == 0) {
+    std::string aside = engine::SetFileAside(s_UnsentFile->Path(), "overtaken");
+    NetworkLogger::LogWarning(
+        "[NetworkSaveSystem] another device changed these saves since; what this one didn't send is kept as {}", aside);
+    OnChangesSetAside(aside);
+    return;
+  }
+  s_Data = std::make_shared<Values>(std::move(unsent.SaveData));
+  s_CopiedStamp = unsent.CopiedStamp;
+  s_KeptChange = ++s_Changes;
+}
+
+// ---- Values ----
+
+bool NetworkSaveSystem::CheckInitialized(const char* operation, const std::string& consequence) {
+  if (!s_IsInitialized)
+    NetworkLogger::LogWarning("[NetworkSaveSystem, {}] is not initialized. {}", operation, consequence);
+  return s_IsInitialized;
+}
+
+NetworkSaveSystem::Values& NetworkSaveSystem::Change() {
+  if (s_Data.use_count() > 1) s_Data = std::make_shared<Values>(*s_Data);
+  std::atomic_thread_fence(std::memory_order_acquire);  // the workers have let go of it
+  ++s_Changes;
+  return *s_Data;
+}
+
+std::vector<std::string> NetworkSaveSystem::Keys() {
+  std::vector<std::string> keys;
+  for (auto& [key, value] : *s_Data) keys.push_back(key);
+  return keys;
+}
+
+std::string NetworkSaveSystem::Get(const std::string& key, const std::string& defaultValue) {
+  if (!CheckInitialized("Get", "Return default value: " + defaultValue)) return defaultValue;
+  auto found = s_Data->find(key);
+  return found == s_Data->end() ? defaultValue : found->second;
+}
+void NetworkSaveSystem::Set(const std::string& key, const std::string& value) {
+  if (!CheckInitialized("Set", "value was not set: " + key)) return;  // the value may be a secret
+  auto found = s_Data->find(key);
+  if (found == s_Data->end() || found->second != value) Change()[key] = value;
+}
+bool NetworkSaveSystem::Has(const std::string& key) {
+  return CheckInitialized("Has", "Return false") && s_Data->contains(key);
+}
+void NetworkSaveSystem::Delete(const std::string& key) {
+  if (CheckInitialized("Delete", "value was not deleted: " + key) && s_Data->contains(key)) Change().erase(key);
+}
+void NetworkSaveSystem::Clear() {
+  if (CheckInitialized("Clear", "data was not cleared")) Change().clear();
+}
+// ---- Sending ----
+
+void NetworkSaveSystem::ForceSave() { SaveImmediatelyAsync().Detach(); }
+
+void NetworkSaveSystem::RunProcessSaving() {
+  if (!s_IsInitialized) {
+    NetworkLogger::LogWarning("[NetworkSaveSystem] RunSaveLoopAsync: Is not initialized, loop will not start");
+  } else if (!std::exchange(s_LoopRuns, true)) {
+    RunSaveLoopInternal().Detach();
+    RunKeepLoop().Detach();
+  }
+}
+
+engine::Task<void> NetworkSaveSystem::RunSaveLoopInternal() {
+  for (;;) {
+    co_await engine::Delay(intervalSaves, engine::Clock::Real);
+    if (s_IsInitialized) co_await SaveImmediatelyAsync();
+  }
+}
+
+engine::Task<void> NetworkSaveSystem::RunKeepLoop() {
+  for (;;) {
+    co_await engine::Delay(1, engine::Clock::Real);
+    if (HasPendingChanges() && s_KeptChange != s_Changes) co_await engine::Background(KeepUnsent());
+  }
+}
+
+// What writes the account's file as it should be now: gone when the server has everything. May run on a worker.
+std::function<void()> NetworkSaveSystem::KeepUnsent() {
+  s_KeptChange = s_Changes;
+  uint64_t number = ++s_FileState;
+  if (!HasPendingChanges()) return [file = s_UnsentFile, number] { file->Delete(number); };
+  UnsentSaves::StaticType();  // the registry isn't for workers to set up
+  return [file = s_UnsentFile, number, stamps = s_ServerStamps, copied = s_CopiedStamp,
+          data = std::shared_ptr<const Values>(s_Data)] {
+    file->Write(number, [&] { return engine::Save(UnsentSaves{stamps, copied, *data}); });
+  };
+}
+
+engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
+  if (!CheckInitialized("SaveImmediately", "data was not saved") || !HasPendingChanges()) co_return false;
+  if (s_IsSaving) {
+    NetworkLogger::LogWarning("[NetworkSaveSystem, SaveImmediately] already saving");
+    co_return false;
+  }
+  s_IsSaving = true;
+  std::string account = s_Account;
+  bool sent = false;
+  try {
+    co_await engine::NextFrame();  // further changes of this frame come along
+    sent = co_await SendSaveAsync();
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[NetworkSaveSystem, SaveImmediately] Failed save data: {}", error.what());
+  }
+  if (s_Account == account) s_IsSaving = false;
+  co_return sent;
+}
+
+engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
+  struct Parcel {
+    SetSaveRequest Request;
+    std::string Json;
+    int64_t Stamp = 0;
+  };
+  auto parcel = std::make_shared<Parcel>();
+  SetSaveRequest& request = parcel->Request;
+  if (std::string chat = ChatUserId ? ChatUserId() : std::string(); !chat.empty()) request.InternalId = chat;
+  request.PlatformId = LocalUserIdentity::UserId();
+  request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
+  request.Token = LocalUserIdentity::Token();
+  SetSaveRequest::StaticType();
+
+  std::string account = s_Account;
+  uint64_t change = s_Changes;
+  auto write = [parcel, data = std::shared_ptr<const Values>(s_Data)] {
+    parcel->Request.SaveData = *data;
+    parcel->Json = engine::Save(parcel->Request, engine::PlainFormat);
+    parcel->Stamp = StampOf(*data);
+  };
+  co_await engine::Background(std::move(write));
+  if (s_Account != account) co_return false;
+  // From here on the server may have this copy, whether its answer arrives or not; the file must know that.
+  s_ServerStamps.push_back(parcel->Stamp);
+  co_await engine::Background(KeepUnsent());
+  if (s_Account != account) co_return false;
+
+  bool answeredLate = std::exchange(s_LateAnswer, false);
+  std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
+  if (!answer || s_Account != account) {
+    s_LateAnswer |= answeredLate;
+    co_return false;
+  }
+  // An older copy that is still on its way would replace this one: then this one goes again.
+  if (!answeredLate) s_SentChange = change;
+  s_ServerStamps = {parcel->Stamp};
+  co_await engine::Background(KeepUnsent());
+  co_return !answeredLate;
+}
+
+void NetworkSaveSystem::FlushAtQuit() {
+  if (!HasPendingChanges()) return;
+  KeepUnsent()();  // whatever happens to the network now, nothing is lost
+  using SteadyClock = std::chrono::steady_clock;
+  auto last = SteadyClock::now() + std::chrono::seconds(1);
+  while (HasPendingChanges() && SteadyClock::now() < last) {
+    if (!s_IsSaving) ForceSave();
+    ++engine::loop.Time.Frame;
+    engine::loop.RunPosted();
+    engine::loop.Poll(engine::Phase::Update);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  }
+}
+
+void NetworkSaveSystem::Reset() {
+  s_IsInitialized = s_LoopRuns = s_IsSaving = s_LateAnswer = false;
+  s_Account.clear();
+  s_Data = std::make_shared<Values>();
+  s_Changes = s_SentChange = s_KeptChange = s_FileState = 0;
+  s_ServerStamps.clear();
+  s_CopiedStamp = 0;
+  s_UnsentFile.reset();
+  s_Connections.Clear();
+}
+
+// ---- The provider ----
+
+std::string NetworkSaveProvider::ReadText(const std::string& key, const std::string& defaultText) const {
+  return NetworkSaveSystem::Get(GameData::ModifySaveKey(key), defaultText);
+}
+void NetworkSaveProvider::WriteText(const std::string& key, const std::string& text) {
+  NetworkSaveSystem::Set(GameData::ModifySaveKey(key), text);
+}
+bool NetworkSaveProvider::HasKey(const std::string& key) const {
+  return NetworkSaveSystem::Has(GameData::ModifySaveKey(key));
+}
+void NetworkSaveProvider::DeleteKey(const std::string& key) { NetworkSaveSystem::Delete(GameData::ModifySaveKey(key)); }
+std::optional<std::vector<std::string>> NetworkSaveProvider::Keys() const {
+  std::vector<std::string> keys = NetworkSaveSystem::Keys();
+  for (std::string& key : keys) key = GameData::UnmodifySaveKey(key);
+  return keys;
+}
+
+}  // namespace Network::Client::Data

@@ -1,0 +1,35 @@
+#pragma once
+// An enciphered file that workers write beside the game. Each write has a number; whatever order the threads run in,
+// the file ends with the newest.
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <string>
+
+namespace Drav::Data {
+
+class OrderedFile {
+ public:
+  explicit OrderedFile(std::string path);
+
+  const std::string& Path() const { return m_Path; }
+  uint64_t Newest() const { return m_Newest; }  // the number of what the file holds; doesn't wait for a write
+
+  // From any thread. False when it couldn't be written: the file is as it was, and a later call tries again.
+  bool Write(uint64_t number, const std::function<std::string()>& content);
+  void Delete(uint64_t number);
+  void Close();  // nothing is written any more
+
+  // False when there is none. An unreadable one is logged and moved aside, so that nothing is written over it.
+  bool Read(std::string& content);
+  // For a file that could be read but makes no sense.
+  void SetAside(const std::string& why);
+
+ private:
+  std::string m_Path, m_Key;
+  std::mutex m_Mutex;
+  std::atomic<uint64_t> m_Newest = 0;
+  bool m_Closed = false;
+};
+
+}  // namespace Drav::Data

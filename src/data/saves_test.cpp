@@ -1,0 +1,409 @@
+#include <doctest/doctest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "data/constants.h"
+#include "data/game_data.h"
+#include "data/local_file_data_provider.h"
+#include "data/local_user_identity.h"
+#include "data/network_save_system.h"
+#include "data/save_records.h"
+#include "engine/core/log.h"
+#include "engine/platform/files.h"
+#include "engine/scene/scene.h"
+#include "engine/text/format.h"
+#include "engine/types/document.h"
+#include "foundation/json_packer.h"
+
+using namespace Drav::Data;
+using Network::Client::Data::LocalUserIdentity;
+using Network::Client::Data::NetworkSaveSystem;
+using Network::Common::Data::IdentityPlatform;
+using Network::Common::Data::TypeMapper;
+
+namespace {
+
+constexpr char SaveName[] = "/game_save_data.json";
+
+// A data folder, a game server in memory, and frames of half a second.
+struct SaveFixture {
+  std::string Folder = std::filesystem::temp_directory_path() / ("saves_test" + std::to_string(getpid()));
+  engine::LogCapture Log;
+  std::map<std::string, std::map<std::string, std::string>> Server;  // by player
+  bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
+  std::optional<std::string> Nonsense;
+  int Sends = 0;
+
+  SaveFixture() {
+    std::filesystem::remove_all(Folder);
+    std::filesystem::create_directories(Folder);
+    engine::SetDataFolder(Folder);
+    Kelto::Utils::XXTEA::SetKey("fourteen-chars");
+    NetworkSaveSystem::Post = [this](std::string path, std::string json) { return Answer(path, json); };
+    SignIn("somebody");
+  }
+  ~SaveFixture() {
+    Stop();
+    std::filesystem::remove_all(Folder);
+  }
+  void SignIn(const std::string& id) { LocalUserIdentity::Use(IdentityPlatform::Google, id); }
+
+  engine::Task<std::optional<std::string>> Answer(std::string path, std::string json) {
+    co_await engine::NextFrame();
+    if (!Reachable) co_return std::nullopt;
+    if (Nonsense) co_return Nonsense;
+    auto request = engine::ParseJson(json);
+    std::string id = (*request)["platformId"].AsString();
+    if (path == "/setsaves") {
+      ++Sends;
+      Server[id].clear();
+      for (auto& item : (*request)["saveData"].Items()) Server[id][item.Key] = item.AsString();
+      if (Loses) co_return std::nullopt;
+      co_return "{\"ok\":true}";
+    }
+    Network::Client::Data::NetworkSaveUserData data;
+    data.SaveData = Server[id];
+    co_return engine::Save(data, engine::PlainFormat);
+  }
+
+  void Frames(double seconds) {
+    for (; seconds > 0; seconds -= 0.1) {
+      engine::loop.Time.Real += 0.1;  // what the world takes from the clock of the machine
+      engine::world.Frame(0.1);
+      usleep(500);  // the workers need some time too
+    }
+  }
+  // True when a store was chosen.
+  bool Start(bool guest = false) {
+    std::optional<bool> chosen;
+    GameData::Initialize(guest, [&] { chosen = true; }, [&] { chosen = false; });
+    for (int i = 0; i < 400 && !chosen; ++i) Frames(0.1);
+    REQUIRE(chosen);
+    return *chosen;
+  }
+  void Stop() {  // as when the program ends in good order
+    engine::world.Quit();
+    Crash();
+  }
+  void Crash() {
+    engine::loop.Shutdown();
+    GameData::UseForTests(nullptr);
+    NetworkSaveSystem::Reset();
+  }
+  std::map<std::string, std::string> Saved() {  // what the local file holds
+    LocalFileDataProvider file(Folder);
+    std::map<std::string, std::string> values;
+    auto keys = *file.Keys();
+    for (auto& key : keys) values[key] = file.GetString(key, "");
+    return values;
+  }
+  void SaveLocally(const std::map<std::string, std::string>& values) {
+    LocalFileDataProvider file(Folder);
+    for (auto& [key, value] : values) file.SetString(key, value);
+    file.ForceSave();
+  }
+};
+using Values = std::map<std::string, std::string>;
+
+}  // namespace
+
+TEST_CASE("values as text") {
+  CHECK(TypeMapper::FromString<bool>("1", false));
+  CHECK_FALSE(TypeMapper::FromString<bool>("0", true));
+  for (const char* text : {"true", "True", " 1", "2"}) CHECK(TypeMapper::FromString<bool>(text, true));
+  CHECK(TypeMapper::FromString<float>("0,5", 7) == 7);
+  CHECK(TypeMapper::ToString(0.5f) == "0.5");
+  CHECK(TypeMapper::FromString<int>(" 42 ", 0) == 42);
+  CHECK(TypeMapper::FromString<int>("42.0", 7) == 7);
+  CHECK(TypeMapper::FromString<int>("5000000000", 7) == 7);
+  CHECK(TypeMapper::FromString<int64_t>("5000000000", 7) == 5000000000);
+  CHECK(TypeMapper::FromString<std::string>("", "else") == "else");
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "the local file keeps values of every kind") {
+  {
+    LocalFileDataProvider file(Folder);
+    CHECK(file.IsEmpty());
+    file.SetInt("player_money", 5);
+    file.SetLong("long", 5000000000);
+    file.SetFloat("float", 0.1f);
+    file.SetBool("bool", true);
+    file.SetString("text", "{\"имя\":\"Ёж\"}\n");
+    file.SetFloat("half", 2.5f);
+    file.SetInt("gone", 1);
+    file.DeleteKey("gone");
+    file.ForceSave();
+  }
+  std::string stored;
+  REQUIRE(engine::ReadFile(Folder + SaveName, stored) == engine::FileState::Read);
+  CHECK(Kelto::Utils::XXTEA::Decrypt(stored) ==
+        "{\n  \"player_money\": 5,\n  \"long\": 5000000000,\n  \"float\": 0.1,\n  \"bool\": true,\n"
+        "  \"text\": \"{\\\"имя\\\":\\\"Ёж\\\"}\\n\",\n  \"half\": 2.5\n}");
+
+  LocalFileDataProvider file(Folder);
+  CHECK_FALSE(file.IsEmpty());
+  CHECK(file.GetInt("player_money", 0) == 5);
+  CHECK(file.GetLong("long", 0) == 5000000000);
+  CHECK(file.GetInt("long", 7) == 7);
+  CHECK(file.GetFloat("float", 0) == 0.1f);
+  CHECK(file.GetInt("half", 0) == 2);  // halves go to the even neighbour
+  CHECK(file.GetString("bool", "") == "1");
+  CHECK(file.GetString("float", "") == "0.1");
+  CHECK(file.GetInt("text", 7) == 7);
+  CHECK(file.GetInt("gone", 7) == 7);
+  file.ForceSave();
+  std::string again;
+  engine::ReadFile(Folder + SaveName, again);
+  CHECK(again == stored);  // byte for byte
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at the end") {
+  REQUIRE(Start(true));
+  for (int i = 0; i < 50; ++i) GameData::Current().SetInt("count", i);
+  CHECK_FALSE(std::filesystem::exists(Folder + SaveName));
+  Frames(1.5);
+  CHECK(Saved()["count"] == "49");
+  GameData::Current().SetInt("count", 50);
+  Stop();
+  CHECK(Saved()["count"] == "50");
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "a damaged save is set aside, and one that can't be written waits") {
+  std::string damaged = "this was a save", kept;
+  REQUIRE(engine::WriteFile(Folder + SaveName, damaged));
+  {
+    LocalFileDataProvider file(Folder);
+    CHECK(file.IsEmpty());
+    file.SetInt("player_money", 1);
+    file.ForceSave();
+  }
+  CHECK(Log.Contains("is damaged"));
+  engine::ReadFile(Folder + SaveName + ".damaged1", kept);
+  CHECK(kept == damaged);
+  CHECK(Saved()["player_money"] == "1");
+
+  // A folder in the way of the file stands for every reason that a write can fail.
+  LocalFileDataProvider file(Folder);
+  file.SetInt("player_money", 2);
+  std::filesystem::remove(Folder + SaveName);
+  std::filesystem::create_directories(Folder + SaveName + "/in the way");
+  file.ForceSave();
+  CHECK(file.IsDirty());
+  std::filesystem::remove_all(Folder + SaveName);
+  Frames(1.5);
+  CHECK_FALSE(file.IsDirty());
+  CHECK(Saved()["player_money"] == "2");
+}
+
+// A program that is killed at any moment has lost nothing that it knew to be saved.
+TEST_CASE_FIXTURE(SaveFixture, "kill loop") {
+  const char* wanted = std::getenv("KILL_ROUNDS");
+  int rounds = wanted ? std::atoi(wanted) : 60, last = 0;
+  std::string filling(20000, 'x');
+  for (int round = 0; round < rounds; ++round) {
+    int pipes[2];
+    REQUIRE(pipe(pipes) == 0);
+    pid_t child = fork();
+    if (child == 0) {
+      LocalFileDataProvider file(Folder);
+      for (int number = file.GetInt("number", 0) + 1;; ++number) {
+        file.SetInt("number", number);
+        file.SetString("filling", filling + std::to_string(number));
+        file.ForceSave();
+        if (write(pipes[1], &number, sizeof number) != sizeof number) _exit(1);
+      }
+    }
+    close(pipes[1]);
+    usleep(useconds_t(3000 + round * 137 % 5000));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    for (int number; read(pipes[0], &number, sizeof number) == sizeof number;) last = number;
+    close(pipes[0]);
+    LocalFileDataProvider file(Folder);
+    int found = file.GetInt("number", 0);
+    REQUIRE(found >= last);
+    REQUIRE(file.GetString("filling", filling + "0") == filling + std::to_string(found));
+  }
+  MESSAGE(rounds << " kills, " << last << " saves, nothing lost");
+  CHECK(last > rounds / 4);
+  CHECK(Log.Count(engine::LogLevel::Error) == 0);
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "what a sign-in does with local and cloud data") {
+  const char* mark = GameData::SAVE_KEY_CONFLICT_DATA;
+  struct Case {
+    Values Local, Cloud;
+    bool Conflict;
+    std::string Money;  // that the player sees
+    const char* Message;
+  } cases[] = {
+      {{}, {}, false, "-1", "[Scenario 5]"},
+      {{}, {{"player_money", "7"}}, false, "7", "[Scenario 4]"},
+      {{{"player_money", "5"}}, {}, false, "5", "[Scenario 2] Data moved"},
+      {{{"player_money", "5"}}, {{"player_money", "7"}}, true, "5", "[Scenario 3-2] CONFLICT"},
+      {{{"player_money", "5"}}, {{"player_money", "7"}, {mark, "1"}}, false, "7", "[Scenario 1] Set"},
+      {{{"player_money", "5"}, {mark, "1"}}, {{"player_money", "7"}, {mark, "1"}}, true, "5", "[Scenario 1-Modified]"},
+  };
+  for (auto& c : cases) {
+    CAPTURE(std::string(c.Message));
+    Log.Lines.clear();
+    if (!c.Local.empty()) SaveLocally(c.Local);
+    Server["somebody"] = c.Cloud;
+    REQUIRE(Start());
+    CHECK(GameData::ConflictData() == c.Conflict);
+    CHECK(std::to_string(GameData::Current().GetInt("player_money", -1)) == c.Money);
+    CHECK(Log.Contains(c.Message));
+    Crash();
+    std::filesystem::remove_all(Folder);
+  }
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file goes only when the server has it") {
+  Values mine{{"player_money", "5"}, {"player_crystals", "9"}, {"purchased_vehicleX", "1"}, {"empty", ""}};
+  SaveLocally(mine);
+  Reachable = true;
+  SUBCASE("in one go") {
+    REQUIRE(Start());
+    CHECK(Saved()["player_crystals"] == "9");
+    Frames(1);
+    CHECK(Server["somebody"]["player_crystals"] == "9");
+    CHECK(Server["somebody"]["purchased_vehicleX"] == "1");
+    CHECK_FALSE(Server["somebody"].contains("empty"));
+    CHECK(Saved().empty());
+  }
+  SUBCASE("with the program killed before the server answered") {
+    REQUIRE(Start());
+    Reachable = false;
+    Frames(3);
+    CHECK(Saved()["player_money"] == "5");
+    Crash();
+    Reachable = true;
+    REQUIRE(Start());
+    CHECK_FALSE(GameData::ConflictData());
+    CHECK(GameData::Current().GetInt("player_crystals", 0) == 9);
+    Frames(1);
+    CHECK(Server["somebody"]["player_money"] == "5");
+    CHECK(Saved().empty());
+  }
+  SUBCASE("with the answer lost on the way") {
+    REQUIRE(Start());
+    Loses = true;
+    Frames(3);
+    Crash();
+    Loses = false;
+    REQUIRE(Start());
+    CHECK_FALSE(GameData::ConflictData());
+    Frames(1);
+    CHECK(Saved().empty());
+  }
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
+  SaveLocally({{"player_money", "5"}});
+  Server["somebody"] = {{"player_money", "7"}, {"only_cloud", "1"}};
+  REQUIRE(Start());
+  REQUIRE(GameData::ConflictData());
+  Frames(8);
+  CHECK(Sends == 0);
+  SUBCASE("for the local data") {
+    GameData::Current().SetInt("player_money", 6);  // played on meanwhile
+    GameData::ResolveConflictUseCurrent();
+    CHECK(GameData::Current().GetInt("player_money", 0) == 6);
+    Frames(1);
+    CHECK(Server["somebody"] == Values{{"player_money", "6"}, {"saves_data_to_network", "0"}});
+  }
+  SUBCASE("for the cloud") {
+    GameData::ResolveConflictUseExpected();
+    CHECK(GameData::Current().GetInt("player_money", 0) == 7);
+    Frames(1);
+    CHECK(Server["somebody"]["only_cloud"] == "1");
+  }
+  CHECK_FALSE(GameData::ConflictData());
+  CHECK(Saved().empty());
+  GameData::ResolveConflictUseCurrent();
+  CHECK(Log.Contains("ResolveConflictUseCurrent, ConflictData is false, return, nothing to do"));
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
+  Server["somebody"] = {{"player_money", "7"}, {"saves_data_to_network", "1"}};
+  REQUIRE(Start());
+  ISaveProvider& saves = GameData::Current();
+  saves.SetInt("player_money", 7);  // the same again
+  Frames(6);
+  CHECK(Sends == 0);
+  for (int i = 0; i < 10; ++i) saves.SetInt("player_money", 10 + i), saves.ForceSave();
+  Frames(0.5);
+  CHECK(Sends == 1);
+  CHECK(Server["somebody"]["player_money"] == "19");
+
+  SUBCASE("no answer, then one") {
+    Reachable = false;
+    saves.SetInt("player_money", 20);
+    Frames(12);
+    CHECK(Server["somebody"]["player_money"] == "19");
+    Reachable = true;
+    Frames(6);
+    CHECK(Server["somebody"]["player_money"] == "20");
+  }
+  SUBCASE("killed while the server is away") {
+    Reachable = false;
+    saves.SetInt("player_money", 20);
+    Frames(2);
+    Crash();
+    CHECK_FALSE(Start());  // the game says that there is no connection
+    Reachable = true;
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 20);
+    Frames(6);
+    CHECK(Server["somebody"]["player_money"] == "20");
+  }
+  SUBCASE("meanwhile another device went on") {
+    Reachable = false;
+    saves.SetInt("player_money", 20);
+    Frames(2);
+    Crash();
+    Reachable = true;
+    Server["somebody"]["player_money"] = "99";
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 99);
+    CHECK(Log.Contains("another device changed these saves"));
+  }
+  SUBCASE("a normal end sends what is left") {
+    saves.SetInt("player_money", 21);
+    engine::world.Quit();
+    CHECK(Server["somebody"]["player_money"] == "21");
+  }
+  SUBCASE("a guest plays in between, then another account") {
+    saves.SetInt("player_money", 22);
+    REQUIRE(Start(true));
+    CHECK(GameData::Current().GetInt("player_money", 0) == 0);
+    SignIn("another");
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 0);
+    GameData::Current().SetInt("player_money", 3);
+    Frames(6);
+    CHECK(Server["another"]["player_money"] == "3");
+    SignIn("somebody");
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 22);
+    Frames(6);
+    CHECK(Server["somebody"]["player_money"] == "22");
+  }
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "nonsense from the server is a failed start, never an empty save") {
+  Server["somebody"] = {{"player_money", "7"}};
+  for (const char* answer : {"", "null", "[]", "{\"SaveData\":5}", "<html>", "{\"SaveData\":{\"player_money\":"}) {
+    CAPTURE(std::string(answer));
+    Nonsense = answer;
+    CHECK_FALSE(Start());
+    CHECK_FALSE(GameData::IsInitialized());
+    GameData::Current().SetInt("player_money", 1);  // harmless
+  }
+  Nonsense.reset();
+  CHECK(Start());
+  CHECK(GameData::Current().GetInt("player_money", 0) == 7);
+}

@@ -1,0 +1,40 @@
+#pragma once
+// Accounts that need no registration: whoever holds the key is the account, and its id is the key's fingerprint. A
+// token proves that to any server, without a set-up and without giving the key away.
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+class AccountKey {
+ public:
+  static AccountKey Generate();
+  static std::optional<AccountKey> FromText(std::string_view text);
+  const std::string& Text() const { return m_Secret; }  // the secret, for the player's own device
+  const std::string& Public() const { return m_Public; }
+  std::string Id() const;
+
+  // `id` differs from the own one only for a sign-in service that vouches for its users.
+  std::string MakeToken(int platform, int64_t expires) const { return MakeToken(Id(), platform, expires); }
+  std::string MakeToken(std::string_view id, int platform, int64_t expires) const;
+
+ private:
+  std::string m_Secret, m_Public;  // 64 hexadecimal digits each
+};
+
+struct TokenClaims {
+  std::string Id;
+  int Platform = 0;
+  int64_t Expires = 0;  // Unix seconds
+};
+// What the token proves at this time; nothing for a token that is damaged, forged or too old. `issuers` are the public
+// keys of services that may vouch for other ids than their own.
+std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers = {});
+
+// The first 32 hexadecimal digits of the text's SHA-256.
+std::string Fingerprint(std::string_view text);
+
+}  // namespace engine

@@ -1,0 +1,196 @@
+#include "engine/platform/options.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+
+#include "engine/core/log.h"
+#include "engine/platform/files.h"
+#include "engine/types/document.h"
+
+namespace engine {
+
+Options options;
+
+namespace {
+
+enum class OptionKind { Text, Number, Flag };
+struct Option {
+  std::string_view Name;
+  OptionKind Kind;
+  std::string_view Usual, Help;
+};
+
+constexpr Option s_Options[] = {
+    {"data", OptionKind::Text, "", "folder for saves, preferences and caches"},
+    {"content", OptionKind::Text, "", "folder with the game's content"},
+    {"help", OptionKind::Flag, "", "lists these settings"},
+    // The client.
+    {"region", OptionKind::Text, "", "address of a public game server; none: everything runs on this machine"},
+    {"window", OptionKind::Text, "1280x720", "size of the window"},
+    {"fullscreen", OptionKind::Flag, "", "starts in full screen"},
+    {"offscreen", OptionKind::Flag, "", "draws without a window and writes pictures"},
+    {"touch", OptionKind::Flag, "", "controls of phones; the mouse is a finger"},
+    {"language", OptionKind::Text, "", "code of the language, such as en"},
+    {"mute", OptionKind::Flag, "", "no sound"},
+    {"cheats", OptionKind::Flag, "", "shows the cheats panel"},
+    {"draft", OptionKind::Flag, "", "a build for testers"},
+    // The server.
+    {"port", OptionKind::Number, "7777", "port of the rooms"},
+    {"http-port", OptionKind::Number, "7779", "port of the service"},
+    {"chat-port", OptionKind::Number, "7780", "port of the chat"},
+    {"database", OptionKind::Text, "", "URL of a MongoDB server; none: a file in the data folder"},
+    {"service-key", OptionKind::Text, "", "key that client and server share, 13 characters or more"},
+};
+
+const Option* FindOption(std::string_view name) {
+  auto found = std::ranges::find(s_Options, name, &Option::Name);
+  return found == std::end(s_Options) ? nullptr : found;
+}
+const Option& KnownOption(std::string_view name) {
+  if (const Option* option = FindOption(name)) return *option;
+  throw std::logic_error(fmt::format("there is no option '{}'", name));
+}
+
+std::string Unknown(std::string_view name) {
+  Nearest nearest(name);
+  for (const Option& option : s_Options) nearest.Try(option.Name);
+  return fmt::format("there is no setting '{}'{}", name, nearest.Hint());
+}
+
+bool IsTrue(std::string_view value) { return value == "1" || value == "true" || value == "yes" || value == "on"; }
+bool IsFalse(std::string_view value) {
+  return value.empty() || value == "0" || value == "false" || value == "no" || value == "off";
+}
+
+std::string FaultIn(const Option& option, std::string_view value) {
+  int number;
+  auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), number);
+  if (option.Kind == OptionKind::Number && (error != std::errc() || end != value.data() + value.size()))
+    return fmt::format("{} wants a number, not '{}'", option.Name, value);
+  if (option.Kind == OptionKind::Flag && !IsTrue(value) && !IsFalse(value))
+    return fmt::format("{} wants true or false, not '{}'", option.Name, value);
+  return {};
+}
+
+std::string VariableOf(std::string_view name) {
+  std::string variable = "KERBSIDE_";
+  for (char c : name) variable += c == '-' ? '_' : char(std::toupper(c));
+  return variable;
+}
+
+std::string UsualDataFolder() {
+  if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data) return std::string(data) + "/kerbside";
+  if (const char* home = std::getenv("HOME"); home && *home) return std::string(home) + "/.local/share/kerbside";
+  return "kerbside-data";
+}
+
+// Beside the program, or above it while it stands in a build folder.
+std::string UsualContentFolder() {
+  std::error_code error;
+  std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+  for (; folder.has_relative_path(); folder = folder.parent_path())
+    if (std::filesystem::exists(folder / "content" / "ui", error)) return (folder / "content").string();
+  return "content";
+}
+
+}  // namespace
+
+std::string Options::Read(const std::vector<std::string>& arguments) {
+  m_Values.clear();
+  m_Rest.clear();
+  if (std::string fault = ReadArguments(arguments); !fault.empty()) return fault;
+  for (const Option& option : s_Options) {
+    const char* value = std::getenv(VariableOf(option.Name).c_str());
+    if (!value || Given(option.Name)) continue;
+    if (std::string fault = FaultIn(option, value); !fault.empty()) return VariableOf(option.Name) + ": " + fault;
+    m_Values.emplace(option.Name, value);
+  }
+  if (!Given("data")) Set("data", UsualDataFolder());
+  if (!Given("content")) Set("content", UsualContentFolder());
+  SetDataFolder(Text("data"));
+  return ReadConfiguration(Text("data") + "/config.json");
+}
+
+std::string Options::ReadArguments(const std::vector<std::string>& arguments) {
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    std::string_view argument = arguments[i];
+    if (!argument.starts_with("--")) {
+      m_Rest.emplace_back(argument);
+      continue;
+    }
+    argument.remove_prefix(2);
+    size_t equals = argument.find('=');
+    std::string_view name = argument.substr(0, equals);
+    const Option* option = FindOption(name);
+    if (!option) return Unknown(name);
+    std::string value;
+    if (equals != argument.npos)
+      value = argument.substr(equals + 1);
+    else if (option->Kind == OptionKind::Flag)
+      value = "true";
+    else if (++i < arguments.size())
+      value = arguments[i];
+    else
+      return fmt::format("{} wants a value", name);
+    if (std::string fault = FaultIn(*option, value); !fault.empty()) return fault;
+    m_Values.insert_or_assign(std::string(name), value);
+  }
+  return {};
+}
+
+std::string Options::ReadConfiguration(const std::string& path) {
+  std::string text;
+  switch (ReadFile(path, text)) {
+    case FileState::Missing: return {};
+    case FileState::Unreadable: return fmt::format("{} can't be read", path);
+    case FileState::Read: break;
+  }
+  Problem problem{path};
+  std::optional<JsonValue> values = ParseJson(text, &problem);
+  if (!values) return problem.Text();
+  for (const JsonValue& value : values->Items()) {
+    const Option* option = FindOption(value.Key);
+    problem = {path, value.Line, option ? "" : Unknown(value.Key)};
+    std::string written = value.IsString() ? value.AsString() : WriteJson(value);
+    if (option) problem.What = FaultIn(*option, written);
+    if (!problem.What.empty()) return problem.Text();
+    m_Values.emplace(value.Key, written);
+  }
+  return {};
+}
+
+const std::string& Options::Text(std::string_view name) const {
+  static std::map<std::string_view, std::string> usual;
+  if (auto value = m_Values.find(name); value != m_Values.end()) return value->second;
+  const Option& option = KnownOption(name);
+  return usual.try_emplace(option.Name, option.Usual).first->second;
+}
+int Options::Number(std::string_view name) const {
+  const std::string& text = Text(name);
+  int number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+bool Options::Flag(std::string_view name) const { return IsTrue(Text(name)); }
+bool Options::Given(std::string_view name) const { return m_Values.contains(name); }
+void Options::Set(std::string_view name, std::string value) {
+  m_Values.insert_or_assign(std::string(KnownOption(name).Name), std::move(value));
+}
+
+std::string Options::Help() {
+  std::string help = "Settings, also as variables (KERBSIDE_PORT) or in config.json of the data folder:\n";
+  for (const Option& option : s_Options) {
+    std::string name = fmt::format("--{}{}", option.Name,
+                                   option.Kind == OptionKind::Text     ? " TEXT"
+                                   : option.Kind == OptionKind::Number ? " NUMBER"
+                                                                       : "");
+    help += fmt::format("  {:<24}{}{}\n", name, option.Help,
+                        option.Usual.empty() ? "" : fmt::format(" (usually {})", option.Usual));
+  }
+  return help;
+}
+
+}  // namespace engine

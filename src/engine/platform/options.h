@@ -1,0 +1,37 @@
+#pragma once
+// The settings that a program is started with. The table in options.cpp lists them all; a value comes from the command
+// line (--port 7777), else from a variable (KERBSIDE_PORT=7777), else from config.json in the data folder
+// ({"port": 7777}), else from the table.
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+
+class Options {
+ public:
+  // What is wrong, in words for whoever started the program; "" when all is well. Sets the data folder.
+  std::string Read(const std::vector<std::string>& arguments);
+  std::string Read(int count, char** arguments) { return Read({arguments + 1, arguments + count}); }
+
+  // Names that the table lacks are faults of the program.
+  const std::string& Text(std::string_view name) const;
+  int Number(std::string_view name) const;
+  bool Flag(std::string_view name) const;
+  bool Given(std::string_view name) const;  // somebody set it
+  void Set(std::string_view name, std::string value);
+
+  // What stands on the command line without a name in front, such as "server".
+  const std::vector<std::string>& Rest() const { return m_Rest; }
+  static std::string Help();
+
+ private:
+  std::string ReadArguments(const std::vector<std::string>& arguments);
+  std::string ReadConfiguration(const std::string& path);
+  std::map<std::string, std::string, std::less<>> m_Values;
+  std::vector<std::string> m_Rest;
+};
+extern Options options;
+
+}  // namespace engine
