@@ -144,7 +144,8 @@ std::vector<FileOnDisk> ListContent(const std::filesystem::path& folder) {
   for (auto i = std::filesystem::recursive_directory_iterator(folder, error); !error && i != end(i);
        i.increment(error)) {
     std::string name = i->path().lexically_relative(folder).generic_string();
-    if (i->is_directory() && (name == "texts" || name == "recipes" || name == "sounds"))  // speak other languages
+    if (i->is_directory() &&
+        (name == "texts" || name == "recipes" || name == "sounds" || name == "platform"))  // speak other languages
       i.disable_recursion_pending();
     else if (i->is_regular_file() && i->path().extension() == ".json")
       files.push_back({name, i->path(), {}, {name}});

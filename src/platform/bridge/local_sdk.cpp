@@ -1,0 +1,170 @@
+#include "platform/bridge/local_sdk.h"
+
+#include <sys/stat.h>
+
+#include <cstdlib>
+
+#include "engine/core/log.h"
+#include "engine/platform/files.h"
+#include "engine/text/unicode.h"
+#include "engine/types/json.h"
+#include "platform/bridge/spanlet_config.h"
+
+namespace Spanlet::Sdk {
+
+Services services;
+
+void DevelopmentAds::Load(AdKind kind, const std::string&) { LoadSoon(kind).Detach(); }
+engine::Task<void> DevelopmentAds::LoadSoon(AdKind kind) {
+  co_await engine::Delay(0.5, engine::Clock::Unscaled);
+  m_Ready[int(kind)] = true;
+  OnLoaded(kind);
+}
+
+static engine::Task<void> RunCountdown(float seconds, std::function<void(bool)> end) {
+  co_await engine::Delay(seconds, engine::Clock::Unscaled);
+  end(true);
+}
+void DevelopmentAds::Show(AdKind kind, const std::string&) {
+  if (kind == AdKind::Banner) return;
+  m_Ready[int(kind)] = false;
+  OnDisplayed(kind);
+  auto end = [this, kind](bool earned) { End(kind, earned); };
+  if (ShowView)
+    ShowView(kind, Seconds, end);
+  else
+    RunCountdown(Seconds, end).Detach();
+}
+void DevelopmentAds::End(AdKind kind, bool earned) {
+  if (kind == AdKind::Rewarded && earned) OnReceivedReward(kind);
+  OnHidden(kind);
+}
+
+engine::Task<void> RemoteSettingsFile::Fetch() {
+  Refresh();
+  co_return;
+}
+const std::string* RemoteSettingsFile::Find(std::string_view lowerCaseKey) {
+  if (engine::loop.Time.Real - m_LookedAt >= 1) Refresh();
+  auto found = m_Values.find(lowerCaseKey);
+  return found == m_Values.end() ? nullptr : &found->second;
+}
+void RemoteSettingsFile::Refresh() {
+  m_LookedAt = engine::loop.Time.Real;
+  struct stat state{};
+  int64_t changed = stat(m_Path.c_str(), &state) == 0 ? state.st_mtim.tv_sec * 1000000000 + state.st_mtim.tv_nsec : 0;
+  if (changed == std::exchange(m_Changed, changed)) return;
+  if (changed == 0) {
+    engine::LogInfo("[RemoteConfig] {} doesn't exist: all settings have their defaults", m_Path);
+    m_Values.clear();
+    return;
+  }
+  std::string text;
+  engine::Problem problem;
+  problem.File = m_Path;
+  auto json =
+      engine::ReadFile(m_Path, text) == engine::FileState::Read ? engine::ParseJson(text, &problem) : std::nullopt;
+  if (!json || !json->IsRecord()) {
+    if (json) problem.What = "it must be a record of settings";
+    engine::LogWarning("[RemoteConfig] The settings at hand stay: {}", problem.Text());
+    return;
+  }
+  m_Values.clear();
+  for (const engine::JsonValue& value : json->Items())
+    m_Values[engine::ToLower(value.Key)] = value.IsString() ? value.AsString() : engine::WriteJson(value);
+  engine::LogInfo("[RemoteConfig] {} settings from {}", m_Values.size(), m_Path);
+}
+
+namespace {
+
+class AnalyticsLog final : public AnalyticsSink {
+ public:
+  explicit AnalyticsLog(const char* name) : m_Name(name) {}
+  void Report(const std::string& event, const std::vector<std::pair<std::string, std::string>>& parameters) override {
+    std::string line = fmt::format("[{}] {}", m_Name, event);
+    for (const auto& [name, value] : parameters) line += fmt::format(" {}={}", name, value);
+    engine::LogInfo("{}", line);
+  }
+  void ReportRevenue(const AdRevenue& revenue, const std::string& adType) override {
+    engine::LogInfo("[{}] revenue {} {} {}", m_Name, revenue.Revenue, revenue.Currency, adType);
+  }
+
+ private:
+  const char* m_Name;
+};
+
+// A guest's account: documents are files in the data folder.
+class LocalGameServices final : public GameServices {
+ public:
+  engine::Task<bool> Authenticate() override { co_return false; }
+  std::string PlayerId() const override { return {}; }
+  SavedGameStatus Read(const std::string& name, std::string& data) override {
+    data.clear();
+    engine::FileState state = engine::ReadFile(Path(name), data);
+    return state == engine::FileState::Unreadable ? SavedGameStatus::InternalError : SavedGameStatus::Success;
+  }
+  SavedGameStatus Commit(const std::string& name, const std::string& data, const Metadata&) override {
+    return engine::WriteFile(Path(name), data) ? SavedGameStatus::Success : SavedGameStatus::InternalError;
+  }
+  void Delete(const std::string& name) override { engine::DeleteFile(Path(name)); }
+
+ private:
+  static std::string Path(const std::string& name) { return engine::DataFolder() + "/saved_game_" + name + ".json"; }
+};
+
+class LoggedNotifications final : public Notifications {
+ public:
+  bool HasPermission() override { return true; }
+  engine::Task<bool> RequestPermission() override { co_return true; }
+  void RegisterChannel(const std::string&, const std::string&, const std::string&) override {}
+  void Post(const std::string& channel, const std::string& title, const std::string& body,
+            const engine::DateTime& fireTime) override {
+    std::string time = engine::FormatDate(fireTime, "yyyy-MM-dd HH:mm", engine::Culture::Invariant());
+    engine::LogInfo("[Notification] {} {}: {} - {}", time, channel, title, body);
+  }
+};
+class NoMessaging final : public Messaging {
+  engine::Task<std::string> GetToken() override { co_return std::string(); }
+};
+class LoggedReview final : public Review {
+  engine::Task<bool> RequestFlow() override { co_return true; }
+  engine::Task<bool> LaunchFlow() override {
+    engine::LogInfo("[Review] Here a store would ask for a review");
+    co_return true;
+  }
+};
+class LocalDevice final : public Device {
+  std::string Language() override {
+    const char* locale = std::getenv("LC_ALL");
+    if (!locale || !*locale) locale = std::getenv("LANG");
+    std::string_view code = locale ? locale : "";
+    if (code.starts_with("zh_CN")) return "ChineseSimplified";
+    if (code.starts_with("zh_TW")) return "ChineseTraditional";
+    std::string name = Localization::FromIsoCode(code.substr(0, 2));
+    return name == "Unknown" ? "English" : name;
+  }
+  bool HasVibrator() override { return false; }
+  void Vibrate(int64_t) override {}
+  void RequestFullscreen() override {}
+};
+
+template <class T, class I, class... A> void UseIfMissing(std::shared_ptr<I>& service, A... arguments) {
+  if (!service) service = std::make_shared<T>(arguments...);
+}
+
+}  // namespace
+
+void UseLocalServices() {
+  UseIfMissing<DevelopmentAds>(services.Ads);
+  UseIfMissing<AnalyticsLog>(services.AppStatwell, "AppStatwell");
+  UseIfMissing<AnalyticsLog>(services.Blazeon, "Blazeon");
+  UseIfMissing<AnalyticsLog>(services.Tallyon, "Tallyon");
+  UseIfMissing<RemoteSettingsFile>(services.RemoteConfig, engine::DataFolder() + "/remote_config.json");
+  UseIfMissing<LocalGameServices>(services.Games);
+  UseIfMissing<LoggedNotifications>(services.Notifications);
+  UseIfMissing<NoMessaging>(services.Messaging);
+  UseIfMissing<LoggedReview>(services.Review);
+  UseIfMissing<LocalDevice>(services.Device);
+}
+
+}  // namespace Spanlet::Sdk

@@ -1,0 +1,94 @@
+#include "platform/bridge/notifications.h"
+
+#include <fmt/format.h>
+
+#include <ctime>
+
+#include "engine/types/json.h"
+#include "platform/bridge/analytics.h"
+#include "platform/bridge/device.h"
+#include "platform/bridge/spanlet_config.h"
+#include "platform/bridge/storage.h"
+
+namespace Spanlet::Modules {
+
+void TesselNotificationsProvider::RegisterChannel(const NotificationChannel& channel) {
+  Sdk::services.Notifications->RegisterChannel(channel.Id, channel.Name, channel.Description);
+}
+void TesselNotificationsProvider::SendNotification(const Notification& notification, const std::string& channelId,
+                                                   const engine::DateTime& fireTime) {
+  Sdk::services.Notifications->Post(channelId, notification.Title, notification.Body, fireTime);
+}
+
+engine::Task<bool> XNotifications::RequestPermission() {
+  if (!s_Provider) co_return false;
+  co_return co_await s_Provider->RequestPermission();
+}
+void XNotifications::RegisterChannel(const NotificationChannel& channel) {
+  if (s_Provider) s_Provider->RegisterChannel(channel);
+}
+void XNotifications::SendNotification(const Notification& notification, const std::string& channelId,
+                                      const engine::DateTime& fireTime) {
+  if (s_Provider) s_Provider->SendNotification(notification, channelId, fireTime);
+}
+
+engine::Task<void> XMessaging::Init() {
+  co_await WaitUntil(&Analytics::BlazeonInit::IsInitialized);
+  auto& messaging = *Sdk::services.Messaging;
+  s_Connections.Clear();
+  s_Connections += messaging.OnMessageReceived.Add([](const Sdk::RemoteMessage& message) {
+    if (message.Title && message.Body) OnMessage({*message.Title, *message.Body});  // others carry only data
+  });
+  s_Connections += messaging.OnTokenReceived.Add([](const std::string& token) { OnNewToken(token); });
+  s_IsInitialized = true;
+}
+engine::Task<std::string> XMessaging::GetToken() { return Sdk::services.Messaging->GetToken(); }
+
+engine::Task<void> RemoteNotifications::Initialize() {
+  co_await WaitUntil(&Storage::XStorage::IsInitialized);
+  co_await WaitUntil(&Analytics::BlazeonInit::IsInitialized);
+  bool firstStart = Storage::XStorage::Get("NotificationsController", true);
+  if (firstStart) {
+    Storage::XStorage::Set("NotificationsController", false);
+    co_await Storage::XStorage::Save();
+  }
+  if (XNotifications::HasPermission())
+    co_await InitMessaging();
+  else if (firstStart && !SpanletConfig::GetConfigValue("RemoteNotificationsManualPermissionRequest", false))
+    co_await RequestPermission();
+}
+engine::Task<bool> RemoteNotifications::RequestPermission() {
+  bool granted = co_await XNotifications::RequestPermission();
+  if (granted) co_await InitMessaging();
+  co_return granted;
+}
+engine::Task<void> RemoteNotifications::InitMessaging() {
+  XNotifications::RegisterChannel({ChannelId, "Default Game Channel", "Generic notifications"});
+  XMessaging::OnMessage.Add(&OnMessageReceived);
+  XMessaging::OnNewToken.Add(&SendToken);
+  std::string token = co_await XMessaging::GetToken();
+  if (!token.empty()) SendToken(token);
+}
+
+std::string RemoteNotifications::ZoneText(int offsetMinutes) {
+  int size = std::abs(offsetMinutes);
+  return fmt::format("{}{:02}:{:02}", offsetMinutes < 0 ? '-' : '+', size / 60, size % 60);
+}
+static int StandardZoneMinutes() {  // as in winter, also in summer
+  tzset();
+  return int(-timezone / 60);
+}
+void RemoteNotifications::SendToken(const std::string& fcmToken) {
+  std::string url = SpanletConfig::GetConfigValue("RemoteNotificationsBackendUrl", "");
+  if (url.empty() || !Sdk::services.Post) return;
+  engine::JsonValue request = engine::JsonValue::Record();
+  request.Set("fcmToken", fcmToken);
+  request.Set("lang", XPlatform::GetLanguageIsoCode());
+  request.Set("timezone", ZoneText(StandardZoneMinutes()));
+  (*Sdk::services.Post)(url, engine::WriteJson(request));
+}
+void RemoteNotifications::OnMessageReceived(const Message& message) {
+  XNotifications::SendNotification({message.Title, message.Body}, ChannelId);
+}
+
+}  // namespace Spanlet::Modules

@@ -1,0 +1,72 @@
+#include "platform/bridge/remote_config_module.h"
+
+#include "engine/core/log.h"
+#include "engine/text/format.h"
+#include "engine/text/unicode.h"
+#include "platform/bridge/analytics.h"
+#include "platform/bridge/spanlet_config.h"
+
+namespace Spanlet::Modules::RemoteConfig {
+
+std::optional<bool> ParseFlagBool(std::string_view text) {
+  text = engine::Trim(text);
+  if (engine::EqualsIgnoringCase(text, "true")) return true;
+  if (engine::EqualsIgnoringCase(text, "false")) return false;
+  return {};
+}
+std::optional<int> ParseFlagInt(std::string_view text) {
+  auto number = engine::ParseInteger(text, INT32_MIN, INT32_MAX);
+  return number ? std::optional<int>(int(*number)) : std::nullopt;
+}
+
+engine::Task<void> BlazeonRemoteConfigProvider::Init() {
+  co_await WaitUntil([] { return Analytics::BlazeonInit::IsInitialized(); });
+  remoteConfig = Sdk::services.RemoteConfig;
+}
+engine::Task<void> BlazeonRemoteConfigProvider::Fetch() {
+  if (auto source = remoteConfig) co_await source->Fetch();
+}
+void BlazeonRemoteConfigProvider::SetDefaults(Sdk::TextMap defaults) {
+  m_Defaults.clear();
+  for (auto& [key, value] : defaults) m_Defaults[key] = std::move(value);
+}
+const std::string* BlazeonRemoteConfigProvider::Find(std::string_view lowerCaseKey) const {
+  if (const std::string* fetched = remoteConfig ? remoteConfig->Find(lowerCaseKey) : nullptr) return fetched;
+  auto found = m_Defaults.find(lowerCaseKey);
+  return found == m_Defaults.end() ? nullptr : &found->second;
+}
+
+engine::Task<void> XRemoteConfig::Init() {
+  s_ConfigProvider = std::make_unique<BlazeonRemoteConfigProvider>();
+  // Without remote values the game plays by the defaults: it never waits for what doesn't come.
+  try {
+    co_await s_ConfigProvider->Init();
+    s_ConfigProvider->SetDefaults(SpanletConfig::Flags());
+    co_await Fetch();
+  } catch (const std::exception& error) {
+    engine::LogWarning("[XRemoteConfig] Remote settings can't be had, the defaults hold: {}", error.what());
+  }
+  s_IsInitialized = true;
+}
+engine::Task<void> XRemoteConfig::Fetch() {
+  if (s_ConfigProvider) co_await s_ConfigProvider->Fetch();
+}
+std::string XRemoteConfig::Get(std::string_view lowerCaseKey, std::string_view defaultValue) {
+  const std::string* value = Find(lowerCaseKey);
+  return value ? *value : std::string(defaultValue);
+}
+bool XRemoteConfig::Get(std::string_view lowerCaseKey, bool defaultValue) {
+  const std::string* value = Find(lowerCaseKey);
+  return value ? ParseFlagBool(*value).value_or(defaultValue) : defaultValue;
+}
+int XRemoteConfig::Get(std::string_view lowerCaseKey, int defaultValue) {
+  const std::string* value = Find(lowerCaseKey);
+  auto number = value ? engine::ParseInteger(*value) : std::nullopt;
+  return number ? int(*number) : defaultValue;  // of a larger number the low 32 bits, as the service does it
+}
+void XRemoteConfig::Reset() {
+  s_ConfigProvider = nullptr;
+  s_IsInitialized = false;
+}
+
+}  // namespace Spanlet::Modules::RemoteConfig
