@@ -1,0 +1,108 @@
+#include "engine/ui/fonts.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <cmath>
+#include <unordered_map>
+
+#include "engine/core/log.h"
+
+namespace engine::ui {
+
+namespace {
+
+struct FontFile {
+  FT_Face Face = nullptr;
+  float Size = 0;
+  bool Fallback = false;
+  std::unordered_map<char32_t, float> Advances;
+};
+
+struct FontStore {
+  FT_Library Library = nullptr;
+  std::vector<FontFile> Fonts;
+  std::unordered_map<uint64_t, Glyph> Glyphs;
+  uint32_t Generation = 0;
+};
+FontStore& Fonts() {
+  static FontStore store;
+  return store;
+}
+
+}  // namespace
+
+int AddFont(const std::string& file, bool fallback) {
+  FontStore& store = Fonts();
+  if (!store.Library && FT_Init_FreeType(&store.Library)) {
+    LogError("the font library doesn't start");
+    return -1;
+  }
+  FontFile font;
+  font.Fallback = fallback;
+  if (FT_New_Face(store.Library, file.c_str(), 0, &font.Face)) {
+    LogError("can't read the font {}", file);
+    return -1;
+  }
+  store.Fonts.push_back(std::move(font));
+  return int(store.Fonts.size()) - 1;
+}
+
+int FontCount() { return int(Fonts().Fonts.size()); }
+
+int FontWith(int font, char32_t character) {
+  auto& fonts = Fonts().Fonts;
+  if (font < 0 || font >= int(fonts.size()) || FT_Get_Char_Index(fonts[size_t(font)].Face, character)) return font;
+  for (size_t i = fonts.size(); i-- > 0;)
+    if (fonts[i].Fallback && FT_Get_Char_Index(fonts[i].Face, character)) return int(i);
+  return font;
+}
+
+float Advance(int font, char32_t character) {
+  auto& fonts = Fonts().Fonts;
+  if (font < 0 || font >= int(fonts.size())) return 0.5f;
+  FontFile& file = fonts[size_t(font)];
+  auto [entry, isNew] = file.Advances.try_emplace(character, 0.f);
+  if (isNew) {
+    FT_Load_Char(file.Face, character, FT_LOAD_NO_SCALE);
+    entry->second = float(file.Face->glyph->advance.x) / float(file.Face->units_per_EM);
+  }
+  return entry->second;
+}
+
+const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool slanted) {
+  static const Glyph none;
+  FontStore& store = Fonts();
+  if (font < 0 || font >= int(store.Fonts.size())) return none;
+  if (store.Generation != atlas.Generation()) store.Glyphs.clear(), store.Generation = atlas.Generation();
+
+  auto size64 = uint64_t(std::lround(size * 4));  // quarters of a pixel are as fine as the eye sees
+  uint64_t key = uint64_t(character) << 32 | size64 << 12 | uint64_t(font) << 4 | uint64_t(shift) << 1 | slanted;
+  auto [entry, isNew] = store.Glyphs.try_emplace(key);
+  if (!isNew) return entry->second;
+
+  FontFile& file = store.Fonts[size_t(font)];
+  if (file.Size != float(size64)) {
+    FT_Set_Char_Size(file.Face, 0, FT_F26Dot6(size64 * 16), 72, 72);
+    file.Size = float(size64);
+  }
+  if (FT_Load_Char(file.Face, character, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT)) return entry->second;
+  FT_GlyphSlot slot = file.Face->glyph;
+  if (slanted) {
+    FT_Matrix slant{0x10000, 0x3800, 0, 0x10000};
+    FT_Outline_Transform(&slot->outline, &slant);
+  }
+  FT_Outline_Translate(&slot->outline, shift * 16, 0);
+  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return entry->second;
+  const FT_Bitmap& bitmap = slot->bitmap;
+  Glyph& glyph = entry->second;
+  glyph.Left = float(slot->bitmap_left);
+  glyph.Top = float(slot->bitmap_top);
+  glyph.Tile = atlas.Paint(int(bitmap.width), int(bitmap.rows), [&](int x, int y) {
+    return 0x01010101u * bitmap.buffer[y * bitmap.pitch + x];
+  });
+  return glyph;
+}
+
+}  // namespace engine::ui

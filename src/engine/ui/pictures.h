@@ -1,0 +1,43 @@
+#pragma once
+// Pictures by name: SVG files of content/pictures ("coin", "cars/none"), and what the program makes at run time, such as
+// photographs of cars or textures that something is drawn into.
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/event.h"
+#include "engine/core/ref.h"
+#include "engine/ui/painter.h"
+#include "engine/ui/values.h"
+
+namespace engine {
+struct Image;
+class Texture;
+struct Problem;
+}  // namespace engine
+
+namespace engine::ui {
+
+void LoadPictures(const std::string& folder, std::vector<Problem>& problems);
+
+Picture FindPicture(std::string_view name);  // false when there is none
+const std::vector<std::string>& PictureNames();
+const std::string& NameOf(Picture picture);
+Vec2 SizeOf(Picture picture);  // in units
+
+// A picture of this name from now on. `size` in units; zero: half its pixels, for sharpness on dense screens.
+Picture AddPicture(std::string_view name, const Image& image, Vec2 size = {});
+Picture AddPicture(std::string_view name, Shared<Texture> texture, Vec2 size = {});
+// Names below `prefix` are made when they are first painted; until then they have this size.
+void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<Image(const std::string& name)> make);
+extern Event<> OnPicturesChanged;
+
+void PaintPicture(Painter& painter, Picture picture, const Box& box, Tint tint);
+// The border keeps its form, the middle stretches. Border in units of the picture.
+void PaintSliced(Painter& painter, Picture picture, const Box& box, float border, Tint tint);
+// The part of the picture that (0, 0) to (1, 1) name.
+void PaintPart(Painter& painter, Picture picture, const Box& box, const Box& part, Tint tint);
+Texture* TextureOf(uint32_t number);  // of a vertex, from OwnTexture on
+
+}  // namespace engine::ui
