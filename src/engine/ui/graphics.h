@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/loop/tween.h"
 #include "engine/math/curve.h"
 #include "engine/text/format.h"
 #include "engine/ui/rect_transform.h"
@@ -58,7 +59,7 @@ class Plate : public Graphic {
   enum State : uint8_t { Hovered = 1, Pressed = 2, Disabled = 4, Selected = 8, Focused = 16 };
   void Set(State state, bool on);
   bool Is(State state) const { return m_States & state; }
-  float Sink() const;   // how far it is pressed onto its lip
+  float Sink() const { return m_Sink; }  // how far it is pressed onto its lip
   Tint Ink(Tint otherwise) const;
   Tint Ground(Tint otherwise) const;
 
@@ -70,6 +71,8 @@ class Plate : public Graphic {
   int m_Corners = Corners::All;
   float m_Radius = -1;  // instead of the face's
   uint8_t m_States = 0;
+  float m_Sink = 0;
+  Tween m_Press;
 };
 
 enum class Fill { Whole, Right, Left, Up, Down, Clockwise };  // toward where a part of the picture grows

@@ -77,7 +77,7 @@ void NineSlice(Mesh& out, const Box& box, float radius, const Tile& tile, Tint c
 // ---- Cutting ----
 
 struct Polygon {
-  std::array<Vertex, 16> Points;
+  std::array<Vertex, 40> Points;
   int Count = 0;
   void Add(const Vertex& vertex) {
     if (Count < int(Points.size())) Points[size_t(Count++)] = vertex;
@@ -137,6 +137,32 @@ void CutQuads(Mesh& mesh, size_t from, const Box& keep) {
     Cut(polygon, 1, 0, keep.Right);
     Cut(polygon, 0, -1, -keep.Top);
     Cut(polygon, 0, 1, keep.Bottom);
+  });
+}
+
+void CutQuads(Mesh& mesh, size_t from, float nx, float ny, float limit) {
+  CutEachQuad(mesh, from, [&](Polygon& polygon) { Cut(polygon, nx, ny, limit); });
+}
+
+void CutQuadsToRound(Mesh& mesh, size_t from, const Box& box, float radius) {
+  radius = std::min({radius, box.Width() / 2, box.Height() / 2});
+  if (radius < 1) return CutQuads(mesh, from, box);
+  // Each corner is cut by a few straight lines that touch its arc.
+  constexpr int lines = 6;
+  CutEachQuad(mesh, from, [&](Polygon& polygon) {
+    for (int corner = 0; corner < 4; ++corner) {
+      float x = corner == 0 || corner == 3 ? box.Left + radius : box.Right - radius;
+      float y = corner < 2 ? box.Top + radius : box.Bottom - radius;
+      for (int i = 0; i < lines; ++i) {
+        float angle = (float(corner) + 2 + (float(i) + 0.5f) / lines) * Pi / 2;
+        float nx = std::cos(angle), ny = std::sin(angle);
+        Cut(polygon, nx, ny, nx * x + ny * y + radius);
+      }
+    }
+    Cut(polygon, -1, 0, -box.Left);
+    Cut(polygon, 1, 0, box.Right);
+    Cut(polygon, 0, -1, -box.Top);
+    Cut(polygon, 0, 1, box.Bottom);
   });
 }
 

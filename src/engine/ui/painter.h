@@ -13,6 +13,7 @@ struct Vertex {
   uint32_t Texture;  // a page of the atlas, or a texture of the renderer from OwnTexture on
 };
 constexpr uint32_t OwnTexture = 256;
+constexpr uint32_t GrayTexture = 1u << 31;  // added to a texture: drawn without colours
 using Mesh = std::vector<Vertex>;  // four vertices a quad, clockwise
 
 struct Box {
@@ -53,8 +54,10 @@ class Painter {
   void Kerb(const Box& box, bool upright, float shift = 0);  // red and white stones: "here" or "moving"
 };
 
-// Cuts convex polygons by half planes.
+// These cut the quads of a mesh from one on.
 void CutQuads(Mesh& mesh, size_t from, const Box& keep);
+void CutQuads(Mesh& mesh, size_t from, float nx, float ny, float limit);  // keeps nx * x + ny * y <= limit
+void CutQuadsToRound(Mesh& mesh, size_t from, const Box& box, float radius);
 void CutQuadsToEllipse(Mesh& mesh, size_t from, const Box& ellipse);
 
 }  // namespace engine::ui

@@ -1,0 +1,88 @@
+#pragma once
+// The root of an interface: its units, layout, mesh, and what lies under a pointer.
+#include <string>
+#include <vector>
+
+#include "engine/ui/painter.h"
+#include "engine/ui/rect_transform.h"
+
+namespace engine::ui {
+
+struct AfterimageState : Counted {  // of something that was just closed
+  ui::Mesh Mesh;
+  float Alpha = 1, Drop = 0;
+};
+
+enum class Units {
+  Fit,        // the theme's: at least 1280 x 720, on phones 693 x 390
+  Pixels,     // one unit a pixel
+  Reference,  // the reference size fits inside the screen
+};
+ENUM(Units, Fit, Pixels, Reference)
+
+// What the screen's edges take away, such as notches, in pixels.
+extern Edges screenCutouts;
+
+class Canvas : public Component, public IFieldsChanged {
+  CLASS(Canvas, Component)
+ public:
+  // Pixels a unit. Points of the canvas are units from its upper left corner, y down; points of the screen are pixels
+  // from its lower left corner, y up.
+  float Scale() const { return m_PixelsPerUnit; }
+  Vec2 Size() const;
+  Vec2 ToScreen(Vec2 point) const;
+  Vec2 FromScreen(Vec2 screen) const;
+  Edges SafeEdges() const;  // in units, with the margin that every screen keeps
+  int Order() const { return m_Order; }
+  void SetOrder(int order) { m_Order = order; }
+  bool InWorld() const { return m_World; }
+  Mat4 WorldMatrix() const;  // from its pixels to the world, for canvases that hang in the scene
+
+  void Changed(bool layout);  // something has to be painted, or also laid out
+  void Arrange();             // lays out what changed; costs nothing when nothing did
+  const Mesh& Paint();        // the same for the mesh, in pixels
+  uint32_t MeshVersion() const { return m_MeshVersion; }
+  int PaintedRectangles() const { return m_Painted; }  // by the last Paint that had to do something
+
+  SceneObject* Hit(Vec2 point);                    // the topmost thing there
+  bool Covers(Vec2 point, const SceneObject& by);  // whether what is hit there belongs to `by`
+
+  // Leaves a fading picture of something that is about to be switched off.
+  void FadeAway(RectTransform& rect);
+
+  // Texts that are cut or stick out of their plate, and samples that no code replaced, each with the path to it.
+  std::vector<std::string> FindFaults();
+
+  void Fit();  // after the screen changed
+  void AddResized(RectTransform& rect) { m_Resized.push_back(&rect); }
+  void OnFieldsChanged() override { Fit(); }
+
+ protected:
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnDisable() override;
+  void OnLateUpdate() override;
+
+ private:
+  struct Surroundings;
+  void Collect(RectTransform& rect, const Surroundings& around, Mesh& out);
+  Surroundings Outside() const;
+  SceneObject* HitBelow(RectTransform& rect, Vec2 point);
+
+  ui::Units m_Units = ui::Units::Fit;
+  Vec2 m_Reference{1280, 720};
+  int m_Order = 0;
+  bool m_World = false;        // hangs in the scene instead of lying over the screen
+  float m_UnitsPerMeter = 100;  // there
+  Vec2 m_WorldSize{200, 100};
+
+  float m_PixelsPerUnit = 1;
+  bool m_LayoutChanged = true, m_PaintChanged = true;
+  Mesh m_Mesh;
+  uint32_t m_MeshVersion = 0, m_AtlasGeneration = 0;
+  int m_Painted = 0;
+  std::vector<Ref<RectTransform>> m_Resized;
+  std::vector<Shared<AfterimageState>> m_Afterimages;
+};
+
+}  // namespace engine::ui

@@ -1,0 +1,331 @@
+#include "engine/ui/events.h"
+
+#include <algorithm>
+
+#include "engine/ui/canvas.h"
+#include "engine/ui/widgets.h"
+
+namespace engine::ui {
+
+EventSystem events;
+
+DESCRIBE(KeyArea) { FIELDS(m_Back); }
+
+namespace {
+
+constexpr float DragStart = 8;        // units until a press becomes a drag
+constexpr double DoubleClick = 0.35;  // seconds
+
+// Groups above can switch everything below them off.
+bool Reachable(const SceneObject* object) {
+  for (; object; object = object->Parent())
+    if (auto* group = object->Get<CanvasGroup>(); group && !group->Interactable()) return false;
+  return true;
+}
+bool IsBelow(const SceneObject* object, const SceneObject& ancestor) {
+  for (; object; object = object->Parent())
+    if (object == &ancestor) return true;
+  return false;
+}
+
+}  // namespace
+
+// ---- Canvases and areas ----
+
+void EventSystem::Add(Canvas& canvas) {
+  Remove(canvas);
+  m_Canvases.emplace_back(&canvas);
+}
+void EventSystem::Remove(Canvas& canvas) {
+  std::erase_if(m_Canvases, [&](auto& known) { return !known || known == &canvas; });
+}
+const std::vector<Ref<Canvas>>& EventSystem::Canvases() {
+  std::erase_if(m_Canvases, [](auto& canvas) { return !canvas; });
+  std::ranges::stable_sort(m_Canvases, {}, [](auto& canvas) { return canvas->Order(); });
+  return m_Canvases;
+}
+
+void KeyArea::OnEnable() { events.EnterArea(*this); }
+void KeyArea::OnDisable() { events.LeaveArea(*this); }
+bool KeyArea::Back() {
+  if (m_Back.Empty()) return false;
+  m_Back();
+  return true;
+}
+void EventSystem::EnterArea(KeyArea& area) {
+  LeaveArea(area);
+  m_Areas.emplace_back(&area);
+}
+void EventSystem::LeaveArea(KeyArea& area) {
+  std::erase_if(m_Areas, [&](auto& known) { return !known || known == &area; });
+  if (m_Selected && IsBelow(m_Selected.get(), area.Object())) Select(nullptr);
+}
+KeyArea* EventSystem::TopArea() const {
+  for (size_t i = m_Areas.size(); i-- > 0;)
+    if (m_Areas[i]) return m_Areas[i].get();
+  return nullptr;
+}
+
+void EventSystem::Reset() {
+  m_Canvases.clear();
+  m_Areas.clear();
+  m_Pointers = {};
+  m_Selected = nullptr;
+}
+
+// ---- Pointers ----
+
+SceneObject* EventSystem::HitAt(Vec2 screen, Canvas** on) const {
+  Canvas* best = nullptr;
+  SceneObject* hit = nullptr;
+  for (auto& canvas : m_Canvases) {  // of equal order, the newest lies on top
+    if (!canvas || !canvas->Running() || canvas->InWorld() || (best && canvas->Order() < best->Order())) continue;
+    if (SceneObject* found = canvas->Hit(canvas->FromScreen(screen))) hit = found, best = canvas.get();
+  }
+  if (on) *on = best;
+  return hit;
+}
+
+bool EventSystem::IsPointerOver(int pointer) const {
+  for (int i = 0; i < int(m_Pointers.size()); ++i)
+    if ((pointer < 0 || pointer == i) && !m_Pointers[size_t(i)].Below.empty() && m_Pointers[size_t(i)].Below[0]) return true;
+  return false;
+}
+
+PointerEvent EventSystem::Make(PointerEvent::Kind kind, int id, int button) const {
+  const Pointer& pointer = m_Pointers[size_t(id)];
+  PointerEvent event{kind, id, button};
+  event.Screen = pointer.Screen;
+  if (pointer.On) event.Point = pointer.On->FromScreen(pointer.Screen);
+  return event;
+}
+
+Ref<SceneObject> EventSystem::Send(PointerEvent event, SceneObject* first) {
+  event.Hit = first;
+  // Handlers may destroy what the event climbs through.
+  for (Ref<SceneObject> object = first; object;) {
+    if (auto* group = object->Get<CanvasGroup>(); group && !group->Interactable()) return object;
+    for (Component* component : std::vector(object->Components())) {
+      auto* target = object ? ComponentCast::To<IPointerTarget>(component) : nullptr;
+      if (target && component->Running() && target->OnPointer(event)) return object ? object : Ref<SceneObject>(first);
+      if (!object) return nullptr;
+    }
+    object = object->Parent();
+  }
+  return nullptr;
+}
+
+void EventSystem::Hover(int id, SceneObject* hit, Canvas* canvas) {
+  Pointer& pointer = m_Pointers[size_t(id)];
+  if (canvas) pointer.On = canvas;
+  std::vector<Ref<SceneObject>> below;
+  for (SceneObject* object = hit; object; object = object->Parent()) below.emplace_back(object);
+  if (below == pointer.Below) return;
+  auto before = std::exchange(pointer.Below, below);
+  auto tell = [&](const std::vector<Ref<SceneObject>>& some, const std::vector<Ref<SceneObject>>& others, PointerEvent::Kind kind) {
+    for (auto& object : some) {
+      if (!object || std::ranges::find(others, object) != others.end()) continue;
+      PointerEvent event = Make(kind, id, 0);
+      event.Hit = hit;
+      for (Component* component : std::vector(object->Components()))
+        if (auto* target = object ? ComponentCast::To<IPointerTarget>(component) : nullptr) target->OnPointer(event);
+    }
+  };
+  tell(before, below, PointerEvent::Kind::Exit);
+  tell(below, before, PointerEvent::Kind::Enter);
+}
+
+void EventSystem::Move(int id, Vec2 screen) {
+  Pointer& pointer = m_Pointers[size_t(id)];
+  Vec2 way = screen - pointer.Screen;
+  pointer.Screen = screen;
+  if (!pointer.Held) {
+    Canvas* canvas = nullptr;
+    SceneObject* hit = HitAt(screen, &canvas);
+    return Hover(id, hit, canvas);
+  }
+  if (!pointer.On || way == Vec2{}) return;
+  float scale = pointer.On->Scale();
+  Vec2 delta{way.x / scale, -way.y / scale};
+  pointer.Moved += Length(delta);
+  if (!pointer.Dragging && pointer.Moved >= DragStart && pointer.Pressed) {
+    pointer.Dragging = true;
+    PointerEvent begin = Make(PointerEvent::Kind::BeginDrag, id, 0);
+    begin.Delta = delta;
+    pointer.Dragged = Send(begin, pointer.Pressed.get());
+    // What was pressed lets go: no click follows a drag that somebody took.
+    if (pointer.Dragged && pointer.Pressed) Send(Make(PointerEvent::Kind::Up, id, 0), pointer.Pressed.get());
+  }
+  if (!pointer.Dragged) return;
+  PointerEvent drag = Make(PointerEvent::Kind::Drag, id, 0);
+  drag.Delta = delta;
+  Send(drag, pointer.Dragged.get());
+}
+
+void EventSystem::Press(int id, int button) {
+  Pointer& pointer = m_Pointers[size_t(id)];
+  Canvas* canvas = nullptr;
+  SceneObject* hit = HitAt(pointer.Screen, &canvas);
+  Hover(id, hit, canvas);
+  pointer.Held = true;
+  pointer.Moved = 0;
+  pointer.Dragging = false;
+  pointer.Dragged = nullptr;
+  pointer.Pressed = hit;
+  // A press anywhere else ends typing.
+  if (m_Selected && !IsBelow(hit, *m_Selected)) Select(nullptr);
+  if (hit) Send(Make(PointerEvent::Kind::Down, id, button), hit);
+}
+
+void EventSystem::Release(int id, int button, bool cancelled) {
+  Pointer& pointer = m_Pointers[size_t(id)];
+  if (!pointer.Held) return;
+  pointer.Held = false;
+  Ref<SceneObject> pressed = std::exchange(pointer.Pressed, {}), dragged = std::exchange(pointer.Dragged, {});
+  if (dragged) {
+    Send(Make(PointerEvent::Kind::EndDrag, id, button), dragged.get());
+  } else if (pressed) {
+    Send(Make(PointerEvent::Kind::Up, id, button), pressed.get());
+    SceneObject* hit = HitAt(pointer.Screen);
+    if (pressed && hit == pressed.get() && !cancelled) {
+      pointer.Clicks = loop.Time.Real - pointer.LastClick < DoubleClick ? pointer.Clicks + 1 : 1;
+      pointer.LastClick = loop.Time.Real;
+      PointerEvent click = Make(PointerEvent::Kind::Click, id, button);
+      click.Clicks = pointer.Clicks;
+      Send(click, hit);
+    }
+  }
+  if (id > 0)
+    Hover(id, nullptr, nullptr);  // a finger that left is nowhere
+  else
+    Move(0, pointer.Screen);
+}
+
+void EventSystem::Handle(const Input& input) {
+  for (const InputEvent& event : std::vector(input.Events())) Handle(event);
+  // Things move below a pointer that rests.
+  if (!m_Pointers[0].Held) Move(0, m_Pointers[0].Screen);
+}
+
+void EventSystem::Handle(const InputEvent& event) {
+  using Kind = InputEvent::Kind;
+  switch (event.What) {
+    case Kind::Move: return Move(0, event.Position);
+    case Kind::ButtonDown: return Move(0, event.Position), Press(0, event.Button);
+    case Kind::ButtonUp: return Move(0, event.Position), Release(0, event.Button, false);
+    case Kind::Wheel: {
+      PointerEvent wheel = Make(PointerEvent::Kind::Wheel, 0, 0);
+      wheel.Delta = event.Delta;
+      if (SceneObject* hit = HitAt(m_Pointers[0].Screen)) Send(wheel, hit);
+      return;
+    }
+    case Kind::Touch: {
+      int id = 1 + std::clamp(event.Button, 0, int(m_Pointers.size()) - 2);
+      if (event.Phase == TouchPhase::Began) m_Pointers[size_t(id)].Screen = event.Position, Press(id, 0);
+      if (event.Phase == TouchPhase::Moved) Move(id, event.Position);
+      if (event.Phase == TouchPhase::Ended || event.Phase == TouchPhase::Cancelled)
+        Move(id, event.Position), Release(id, 0, event.Phase == TouchPhase::Cancelled);
+      return;
+    }
+    case Kind::KeyDown:
+    case Kind::KeyUp: {
+      bool down = event.What == Kind::KeyDown;
+      if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
+      if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
+      if (down) Key({event.Key, {}, m_Shift, m_Control, event.Repeat});
+      return;
+    }
+    case Kind::Text: Key({engine::Key::None, event.Text, m_Shift, m_Control}); return;
+    case Kind::FocusLost:
+      m_Shift = m_Control = false;
+      for (int i = 0; i < int(m_Pointers.size()); ++i) Release(i, 0, true);
+      return;
+    case Kind::Tilt: return;
+  }
+}
+
+// ---- Keys ----
+
+void EventSystem::Select(SceneObject* object, bool byKeys) {
+  if (object == m_Selected.get()) return;
+  Ref<SceneObject> before = std::exchange(m_Selected, Ref<SceneObject>(object));
+  if (before)
+    if (auto* selectable = before->Get<ISelectable>()) selectable->OnDeselect();
+  if (object && m_Selected == object)
+    if (auto* selectable = object->Get<ISelectable>()) selectable->OnSelect(byKeys);
+}
+
+bool EventSystem::IsTyping() const {
+  auto* field = m_Selected ? m_Selected->Get<InputField>() : nullptr;
+  return field && field->IsTyping();
+}
+
+bool EventSystem::Key(const KeyEvent& event) {
+  using engine::Key;
+  if (m_Selected)
+    if (auto* selectable = m_Selected->Get<ISelectable>(); selectable && selectable->OnKey(event)) return true;
+  KeyArea* area = TopArea();
+  if (!area || event.Key == Key::None) return false;
+  if (event.Key == Key::Escape) return area->Back();
+  if (event.Key == Key::Tab) return Walk(event.Shift ? Vec2{-1, -1} : Vec2{1, 1});
+  if (event.Key == Key::Up) return Walk({0, -1});
+  if (event.Key == Key::Down) return Walk({0, 1});
+  if (event.Key == Key::Left) return Walk({-1, 0});
+  if (event.Key == Key::Right) return Walk({1, 0});
+  return false;
+}
+
+// To the nearest thing that can be selected on that side. Tab walks in reading order instead.
+bool EventSystem::Walk(Vec2 way) {
+  KeyArea* area = TopArea();
+  auto* areaRect = area->Get<RectTransform>();
+  Canvas* canvas = areaRect ? areaRect->Canvas() : nullptr;
+  if (!canvas) return false;
+  canvas->Arrange();
+
+  struct Candidate {
+    SceneObject* Object;
+    Vec2 Middle;
+  };
+  std::vector<Candidate> all;
+  for (ISelectable* selectable : area->Object().GetAllInChildren<ISelectable>(false)) {
+    auto* component = dynamic_cast<Component*>(selectable);
+    auto* rect = component ? component->Get<RectTransform>() : nullptr;
+    if (!rect || !component->Running() || !selectable->CanSelect() || !Reachable(&component->Object())) continue;
+    Box box = rect->OnCanvas();
+    Vec2 middle{(box.Left + box.Right) / 2, (box.Top + box.Bottom) / 2};
+    // Scrolled out things may be chosen: their list brings them into view.
+    bool scrolled = component->Object().GetInParents<ScrollView>() != nullptr;
+    if (scrolled || canvas->Covers(middle, component->Object())) all.push_back({&component->Object(), middle});
+  }
+  if (all.empty()) return false;
+
+  SceneObject* next = nullptr;
+  auto current = std::ranges::find(all, m_Selected.get(), &Candidate::Object);
+  if (current == all.end()) {
+    // The main button comes first: it is what most players want next.
+    for (auto& candidate : all)
+      if (auto* button = candidate.Object->Get<Button>(); button && button->IsMain()) next = candidate.Object;
+    if (!next) next = all.front().Object;
+  } else if (way.x != 0 && way.y != 0) {
+    std::ranges::stable_sort(all, [](const Candidate& a, const Candidate& b) {
+      return std::abs(a.Middle.y - b.Middle.y) > 16 ? a.Middle.y < b.Middle.y : a.Middle.x < b.Middle.x;
+    });
+    size_t at = size_t(std::ranges::find(all, m_Selected.get(), &Candidate::Object) - all.begin());
+    next = all[(at + (way.x > 0 ? 1 : all.size() - 1)) % all.size()].Object;
+  } else {
+    float best = INFINITY;
+    for (auto& candidate : all) {
+      Vec2 distance = candidate.Middle - current->Middle;
+      float along = Dot(distance, way), aside = std::abs(distance.x * way.y) + std::abs(distance.y * way.x);
+      if (along < 4 || aside > along * 4) continue;
+      if (along + aside * 2 < best) best = along + aside * 2, next = candidate.Object;
+    }
+  }
+  if (!next) return false;
+  Select(next, true);
+  if (auto* scroll = next->GetInParents<ScrollView>()) scroll->ShowFully(*next);
+  return true;
+}
+
+}  // namespace engine::ui

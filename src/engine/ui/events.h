@@ -1,0 +1,122 @@
+#pragma once
+// What pointers and keys do to the interface. An event goes to the thing that was hit and then to its parents, until one
+// of them takes it.
+#include <array>
+#include <string>
+#include <vector>
+
+#include "engine/input/input.h"
+#include "engine/scene/scene.h"
+#include "engine/scene/wiring.h"
+
+namespace engine::ui {
+
+class Canvas;
+
+struct PointerEvent {
+  enum class Kind {
+    Enter, Exit,                 // told to everything below the pointer
+    Down, Up, Click,             // a click: up over what was pressed, without a drag between
+    BeginDrag, Drag, EndDrag,    // who takes the beginning gets the rest
+    Wheel,
+  };
+  Kind What;
+  int Pointer = 0;         // 0: the mouse; fingers count from 1
+  int Button = 0;
+  int Clicks = 1;          // 2 for a double click
+  Vec2 Screen;             // pixels from the lower left corner
+  Vec2 Point;              // units of the canvas, y down
+  Vec2 Delta;              // of a drag: units, y down; of the wheel: turns
+  SceneObject* Hit = nullptr;
+};
+
+class IPointerTarget {
+ public:
+  virtual ~IPointerTarget() = default;
+  virtual bool OnPointer(const PointerEvent& event) = 0;  // true: taken
+};
+
+struct KeyEvent {
+  engine::Key Key = engine::Key::None;  // None: text was typed
+  std::string Text;
+  bool Shift = false, Control = false, Repeat = false;
+};
+
+// What can be selected, by a click or by keys.
+class ISelectable {
+ public:
+  virtual ~ISelectable() = default;
+  virtual bool CanSelect() const { return true; }
+  virtual void OnSelect(bool byKeys) {}
+  virtual void OnDeselect() {}
+  virtual bool OnKey(const KeyEvent& event) { return false; }
+};
+
+// Marks a panel whose buttons can be walked through by keys while it is the newest one open. Escape goes back.
+class KeyArea : public Component {
+  CLASS(KeyArea, Component)
+ public:
+  bool Back();
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  Wiring m_Back;
+};
+
+class EventSystem {
+ public:
+  // Handles what happened in this frame. The program calls it before the world's frame.
+  void Handle(const Input& input);
+  void Handle(const InputEvent& event);
+
+  // Whether the interface has this pointer; then the game behind leaves it alone. -1: any of them.
+  bool IsPointerOver(int pointer = -1) const;
+  SceneObject* HitAt(Vec2 screen, Canvas** canvas = nullptr) const;
+
+  SceneObject* Selected() const { return m_Selected.get(); }
+  void Select(SceneObject* object, bool byKeys = false);  // nullptr: nothing is
+  bool IsTyping() const;  // an input field takes the keys
+
+  void Add(Canvas& canvas);
+  void Remove(Canvas& canvas);
+  const std::vector<Ref<Canvas>>& Canvases();  // the lowest first
+  void EnterArea(KeyArea& area);
+  void LeaveArea(KeyArea& area);
+  void Reset();  // for tests
+
+  // Sounds of the interface by name: whoever plays them listens.
+  Event<const std::string&> OnSound;
+
+ private:
+  struct Pointer {
+    Vec2 Screen;
+    std::vector<Ref<SceneObject>> Below;  // entered ones, the innermost first
+    Ref<SceneObject> Pressed, Dragged;
+    Ref<Canvas> On;
+    float Moved = 0;
+    bool Held = false, Dragging = false;
+    double LastClick = -1;
+    int Clicks = 0;
+  };
+  void Move(int id, Vec2 screen);
+  void Press(int id, int button);
+  void Release(int id, int button, bool cancelled);
+  void Hover(int id, SceneObject* hit, Canvas* canvas);
+  Ref<SceneObject> Send(PointerEvent event, SceneObject* first);  // who took it
+  PointerEvent Make(PointerEvent::Kind kind, int id, int button) const;
+  bool Key(const KeyEvent& event);
+  bool Walk(Vec2 way);
+  KeyArea* TopArea() const;
+
+  std::vector<Ref<Canvas>> m_Canvases;
+  std::vector<Ref<KeyArea>> m_Areas;
+  std::array<Pointer, 11> m_Pointers;
+  Ref<SceneObject> m_Selected;
+  bool m_Shift = false, m_Control = false;
+};
+extern EventSystem events;
+
+}  // namespace engine::ui
