@@ -26,14 +26,17 @@ Vec2 Canvas::Size() const {
   return rect ? Vec2{rect->Width(), rect->Height()} : Vec2{};
 }
 Vec2 Canvas::ToScreen(Vec2 point) const { return {point.x * m_PixelsPerUnit, (Size().y - point.y) * m_PixelsPerUnit}; }
-Vec2 Canvas::FromScreen(Vec2 screen) const { return {screen.x / m_PixelsPerUnit, Size().y - screen.y / m_PixelsPerUnit}; }
+Vec2 Canvas::FromScreen(Vec2 screen) const {
+  return {screen.x / m_PixelsPerUnit, Size().y - screen.y / m_PixelsPerUnit};
+}
 
 void Canvas::Fit() {
   auto* rect = Get<RectTransform>();
   if (!rect) return;
   float width = float(std::max(1, display.Width)), height = float(std::max(1, display.Height));
   Vec2 least = m_Units == ui::Units::Reference ? m_Reference : content.Phone ? Vec2{693, 390} : Vec2{1280, 720};
-  float scale = m_Units == ui::Units::Pixels ? 1 : std::min(width / std::max(1.f, least.x), height / std::max(1.f, least.y));
+  float scale =
+      m_Units == ui::Units::Pixels ? 1 : std::min(width / std::max(1.f, least.x), height / std::max(1.f, least.y));
   if (m_World) {
     scale = 2;  // texts stay sharp when the camera comes close
     width = m_WorldSize.x * scale;
@@ -50,7 +53,8 @@ Edges Canvas::SafeEdges() const {
   Edges own = content.Phone ? Edges{16, 14, 16, 14} : Edges{24, 20, 24, 24};
   if (m_Units != ui::Units::Fit || m_World) own = {};
   float scale = m_PixelsPerUnit;
-  float side = std::max({own.Left, screenCutouts.Left / scale, screenCutouts.Right / scale});  // the middle stays the middle
+  float side =
+      std::max({own.Left, screenCutouts.Left / scale, screenCutouts.Right / scale});  // the middle stays the middle
   return {side, std::max(own.Top, screenCutouts.Top / scale), side, std::max(own.Bottom, screenCutouts.Bottom / scale)};
 }
 
@@ -66,9 +70,7 @@ Mat4 Canvas::WorldMatrix() const {
 
 // ---- Life ----
 
-void Canvas::OnCreate() {
-  display.OnResized.Add(this, &Canvas::Fit);
-}
+void Canvas::OnCreate() { display.OnResized.Add(this, &Canvas::Fit); }
 void Canvas::OnEnable() {
   events.Add(*this);
   Fit();

@@ -72,7 +72,7 @@ class Canvas : public Component, public IFieldsChanged {
   ui::Units m_Units = ui::Units::Fit;
   Vec2 m_Reference{1280, 720};
   int m_Order = 0;
-  bool m_World = false;        // hangs in the scene instead of lying over the screen
+  bool m_World = false;         // hangs in the scene instead of lying over the screen
   float m_UnitsPerMeter = 100;  // there
   Vec2 m_WorldSize{200, 100};
 

@@ -88,7 +88,8 @@ SceneObject* EventSystem::HitAt(Vec2 screen, Canvas** on) const {
 
 bool EventSystem::IsPointerOver(int pointer) const {
   for (int i = 0; i < int(m_Pointers.size()); ++i)
-    if ((pointer < 0 || pointer == i) && !m_Pointers[size_t(i)].Below.empty() && m_Pointers[size_t(i)].Below[0]) return true;
+    if ((pointer < 0 || pointer == i) && !m_Pointers[size_t(i)].Below.empty() && m_Pointers[size_t(i)].Below[0])
+      return true;
   return false;
 }
 
@@ -122,7 +123,8 @@ void EventSystem::Hover(int id, SceneObject* hit, Canvas* canvas) {
   for (SceneObject* object = hit; object; object = object->Parent()) below.emplace_back(object);
   if (below == pointer.Below) return;
   auto before = std::exchange(pointer.Below, below);
-  auto tell = [&](const std::vector<Ref<SceneObject>>& some, const std::vector<Ref<SceneObject>>& others, PointerEvent::Kind kind) {
+  auto tell = [&](const std::vector<Ref<SceneObject>>& some, const std::vector<Ref<SceneObject>>& others,
+                  PointerEvent::Kind kind) {
     for (auto& object : some) {
       if (!object || std::ranges::find(others, object) != others.end()) continue;
       PointerEvent event = Make(kind, id, 0);
@@ -286,6 +288,7 @@ bool EventSystem::Walk(Vec2 way) {
   struct Candidate {
     SceneObject* Object;
     Vec2 Middle;
+    Box Area;
   };
   std::vector<Candidate> all;
   for (ISelectable* selectable : area->Object().GetAllInChildren<ISelectable>(false)) {
@@ -296,7 +299,7 @@ bool EventSystem::Walk(Vec2 way) {
     Vec2 middle{(box.Left + box.Right) / 2, (box.Top + box.Bottom) / 2};
     // Scrolled out things may be chosen: their list brings them into view.
     bool scrolled = component->Object().GetInParents<ScrollView>() != nullptr;
-    if (scrolled || canvas->Covers(middle, component->Object())) all.push_back({&component->Object(), middle});
+    if (scrolled || canvas->Covers(middle, component->Object())) all.push_back({&component->Object(), middle, box});
   }
   if (all.empty()) return false;
 
@@ -316,10 +319,14 @@ bool EventSystem::Walk(Vec2 way) {
   } else {
     float best = INFINITY;
     for (auto& candidate : all) {
-      Vec2 distance = candidate.Middle - current->Middle;
-      float along = Dot(distance, way), aside = std::abs(distance.x * way.y) + std::abs(distance.y * way.x);
-      if (along < 4 || aside > along * 4) continue;
-      if (along + aside * 2 < best) best = along + aside * 2, next = candidate.Object;
+      if (Dot(candidate.Middle - current->Middle, way) < 4) continue;
+      // What stands straight ahead is nearer than what stands aside.
+      const Box &a = current->Area, &b = candidate.Area;
+      float gapX = std::max({0.f, a.Left - b.Right, b.Left - a.Right}),
+            gapY = std::max({0.f, a.Top - b.Bottom, b.Top - a.Bottom});
+      float along = way.x != 0 ? gapX : gapY, aside = way.x != 0 ? gapY : gapX;
+      float distance = along + aside * 3 + Length(candidate.Middle - current->Middle) * 0.05f;
+      if (distance < best) best = distance, next = candidate.Object;
     }
   }
   if (!next) return false;

@@ -1,6 +1,6 @@
 #pragma once
-// What pointers and keys do to the interface. An event goes to the thing that was hit and then to its parents, until one
-// of them takes it.
+// What pointers and keys do to the interface. An event goes to the thing that was hit and then to its parents, until
+// one of them takes it.
 #include <array>
 #include <string>
 #include <vector>
@@ -15,18 +15,23 @@ class Canvas;
 
 struct PointerEvent {
   enum class Kind {
-    Enter, Exit,                 // told to everything below the pointer
-    Down, Up, Click,             // a click: up over what was pressed, without a drag between
-    BeginDrag, Drag, EndDrag,    // who takes the beginning gets the rest
+    Enter,
+    Exit,  // told to everything below the pointer
+    Down,
+    Up,
+    Click,  // a click: up over what was pressed, without a drag between
+    BeginDrag,
+    Drag,
+    EndDrag,  // who takes the beginning gets the rest
     Wheel,
   };
   Kind What;
-  int Pointer = 0;         // 0: the mouse; fingers count from 1
+  int Pointer = 0;  // 0: the mouse; fingers count from 1
   int Button = 0;
-  int Clicks = 1;          // 2 for a double click
-  Vec2 Screen;             // pixels from the lower left corner
-  Vec2 Point;              // units of the canvas, y down
-  Vec2 Delta;              // of a drag: units, y down; of the wheel: turns
+  int Clicks = 1;  // 2 for a double click
+  Vec2 Screen;     // pixels from the lower left corner
+  Vec2 Point;      // units of the canvas, y down
+  Vec2 Delta;      // of a drag: units, y down; of the wheel: turns
   SceneObject* Hit = nullptr;
 };
 
@@ -78,7 +83,7 @@ class EventSystem {
 
   SceneObject* Selected() const { return m_Selected.get(); }
   void Select(SceneObject* object, bool byKeys = false);  // nullptr: nothing is
-  bool IsTyping() const;  // an input field takes the keys
+  bool IsTyping() const;                                  // an input field takes the keys
 
   void Add(Canvas& canvas);
   void Remove(Canvas& canvas);

@@ -99,9 +99,8 @@ const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool 
   Glyph& glyph = entry->second;
   glyph.Left = float(slot->bitmap_left);
   glyph.Top = float(slot->bitmap_top);
-  glyph.Tile = atlas.Paint(int(bitmap.width), int(bitmap.rows), [&](int x, int y) {
-    return 0x01010101u * bitmap.buffer[y * bitmap.pitch + x];
-  });
+  glyph.Tile = atlas.Paint(int(bitmap.width), int(bitmap.rows),
+                           [&](int x, int y) { return 0x01010101u * bitmap.buffer[y * bitmap.pitch + x]; });
   return glyph;
 }
 

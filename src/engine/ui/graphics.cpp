@@ -51,7 +51,7 @@ namespace {
 constexpr float PressDepth = 3, SelectedFrame = 4, FocusGap = 3, FocusFrame = 3;
 }
 
-const Face& Plate::Face() const { return theme.Faces[m_Face.Id]; }
+const FaceLook& Plate::Face() const { return theme.Faces[m_Face.Id]; }
 void Plate::SetFace(FaceStyle face) {
   if (face == m_Face) return;
   m_Face = face;
@@ -85,7 +85,7 @@ void Plate::Set(State state, bool on) {
 }
 
 Tint Plate::Filling() const {
-  const ui::Face& face = Face();
+  const FaceLook& face = Face();
   if (Is(Disabled) && face.Lip > 0) return theme.Color("well");
   if (Is(Selected) && face.Chosen) return face.Chosen;
   if (m_Fill) return m_Fill;
@@ -94,7 +94,7 @@ Tint Plate::Filling() const {
   return m_Color ? Multiply(face.Fill, m_Color) : face.Fill;
 }
 Tint Plate::Ink(Tint otherwise) const {
-  const ui::Face& face = Face();
+  const FaceLook& face = Face();
   if (Is(Disabled)) return theme.Color("disabled");
   if (Is(Selected) && face.ChosenText) return face.ChosenText;
   return face.Text ? face.Text : otherwise;
@@ -106,7 +106,7 @@ Tint Plate::Ground(Tint otherwise) const {
 bool Plate::Hit(Vec2) const { return m_Face.Id != 0 || m_Fill; }
 
 void Plate::Paint(Painter& p, Vec2 size) {
-  const ui::Face& face = Face();
+  const FaceLook& face = Face();
   const float s = p.Scale, radius = (m_Radius >= 0 ? m_Radius : face.Radius) * s;
   const Box whole{0, 0, size.x, size.y};
   const Tint filling = Filling(), ink = theme.Color("ink"), sign = theme.Color("sign");
@@ -117,7 +117,8 @@ void Plate::Paint(Painter& p, Vec2 size) {
     p.Round(whole.Grown((FocusGap + FocusFrame) * s), radius + (FocusGap + FocusFrame) * s, sign);
     p.Round(whole.Grown(FocusGap * s), radius + FocusGap * s, p.Ground.Opaque() ? p.Ground : theme.Color("board"));
   }
-  if (Is(Selected) && !face.Chosen && !face.Flat) p.Round(whole.Grown(SelectedFrame * s), radius + SelectedFrame * s, sign);
+  if (Is(Selected) && !face.Chosen && !face.Flat)
+    p.Round(whole.Grown(SelectedFrame * s), radius + SelectedFrame * s, sign);
 
   float lip = std::round(face.Lip * s), sink = std::round(std::min(m_Sink * s, lip));
   if (Is(Disabled) && lip > 0) return p.Round({0, 0, size.x, size.y - lip}, radius, filling, m_Corners);
@@ -200,7 +201,8 @@ void Image::Paint(Painter& p, Vec2 size) {
     case ui::Fill::Up: cut({0, 1 - a, 1, 1}); break;
     case ui::Fill::Down: cut({0, 0, 1, a}); break;
     case ui::Fill::Clockwise: {
-      static constexpr Box quarters[4] = {{0.5f, 0, 1, 0.5f}, {0.5f, 0.5f, 1, 1}, {0, 0.5f, 0.5f, 1}, {0, 0, 0.5f, 0.5f}};
+      static constexpr Box quarters[4] = {
+          {0.5f, 0, 1, 0.5f}, {0.5f, 0.5f, 1, 1}, {0, 0.5f, 0.5f, 1}, {0, 0, 0.5f, 0.5f}};
       for (int i = 0; i < 4 && a * 4 > float(i); ++i) {
         size_t begin = p.Out.size();
         cut(quarters[i]);
@@ -236,9 +238,7 @@ const std::string& Text::Current() {
   return m_Shown;
 }
 const std::string& Text::Shown() { return Current(); }
-TextOptions Text::Options() const {
-  return {&theme.Texts[m_Style.Id], {}, 0, m_Wrap, m_Lines, m_Align, true};
-}
+TextOptions Text::Options() const { return {&theme.Texts[m_Style.Id], {}, 0, m_Wrap, m_Lines, m_Align, true}; }
 
 void Text::Change() {
   Vec2 before = m_Layout.Size;
@@ -374,7 +374,8 @@ void Stones::Paint(Painter& p, Vec2 size) {
 void LoadingKerb::Paint(Painter& p, Vec2 size) {
   constexpr double unitsPerSecond = 48;
   p.Round({0, 0, size.x, size.y}, 5 * p.Scale, theme.Color("ink"));
-  p.Kerb(Box{0, 0, size.x, size.y}.Grown(-3 * p.Scale), false, 0.01f + float(std::fmod(loop.Time.Unscaled * unitsPerSecond, 4800)));
+  p.Kerb(Box{0, 0, size.x, size.y}.Grown(-3 * p.Scale), false,
+         0.01f + float(std::fmod(loop.Time.Unscaled * unitsPerSecond, 4800)));
 }
 
 void ImageInverseMask::SetHole(const Box& hole) {
@@ -386,7 +387,8 @@ bool ImageInverseMask::Hit(Vec2 p) const {
 }
 void ImageInverseMask::Paint(Painter& p, Vec2 size) {
   Tint color = m_Color ? m_Color : theme.Color("veil");
-  Box hole = Overlap({m_Hole.Left * p.Scale, m_Hole.Top * p.Scale, m_Hole.Right * p.Scale, m_Hole.Bottom * p.Scale}, {0, 0, size.x, size.y});
+  Box hole = Overlap({m_Hole.Left * p.Scale, m_Hole.Top * p.Scale, m_Hole.Right * p.Scale, m_Hole.Bottom * p.Scale},
+                     {0, 0, size.x, size.y});
   if (hole.Empty())
     p.Fill({0, 0, size.x, size.y}, color);
   else

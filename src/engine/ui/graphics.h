@@ -13,6 +13,8 @@
 
 namespace engine::ui {
 
+struct FaceLook;
+
 class Graphic : public Component, public IFieldsChanged {
   CLASS(Graphic, Component)
  public:
@@ -50,7 +52,7 @@ class Plate : public Graphic {
   void Paint(Painter& painter, Vec2 size) override;
   bool Hit(Vec2 point) const override;
 
-  const ui::Face& Face() const;
+  const FaceLook& Face() const;
   void SetFace(FaceStyle face);
   void SetFace(std::string_view name);
   float Amount() const { return m_Amount; }
@@ -66,7 +68,7 @@ class Plate : public Graphic {
  private:
   Tint Filling() const;
   FaceStyle m_Face;
-  Tint m_Fill, m_To;    // instead of the face's; m_To: at the foot
+  Tint m_Fill, m_To;  // instead of the face's; m_To: at the foot
   float m_Amount = 1;
   int m_Corners = Corners::All;
   float m_Radius = -1;  // instead of the face's
@@ -112,22 +114,22 @@ class Text : public Graphic {
   Vec2 Wanted(float width) override;
   bool Hit(Vec2 point) const override { return false; }
 
-  void Show(std::string richText);              // as it is: numbers, names that were escaped
+  void Show(std::string richText);  // as it is: numbers, names that were escaped
   void ShowPlain(std::string_view text) { Show(Escaped(text)); }
   template <class... A> void ShowTerm(std::string_view term, const A&... values) {  // follows the language
     ShowTermWith(term, {FormatValue(values)...});
   }
   void ShowTermWith(std::string_view term, std::vector<FormatValue> values);
-  void ShowWords(const std::string& words);     // "#lock clan_locked"
+  void ShowWords(const std::string& words);  // "#lock clan_locked"
   const std::string& Shown();
 
   void SetStyle(TextStyle style);
   void SetStyle(std::string_view name);
   void SetAlign(ui::Align align);
-  void SetVisibleCharacters(int count);         // -1: all; the layout stays as if all were seen
+  void SetVisibleCharacters(int count);  // -1: all; the layout stays as if all were seen
   int CharacterCount();
-  const TypesetText& Layout();                  // in the width that it has now
-  bool ReplacesSample() const;                  // content wrote a sample, and no code has shown anything yet
+  const TypesetText& Layout();  // in the width that it has now
+  bool ReplacesSample() const;  // content wrote a sample, and no code has shown anything yet
   bool Overflows();
 
  private:

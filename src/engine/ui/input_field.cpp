@@ -71,9 +71,13 @@ void InputField::Insert(std::string_view text) {
     bool fits = true;
     switch (m_Type) {
       case ContentType::Integer: fits = digit || sign; break;
-      case ContentType::Decimal: fits = digit || sign || ((c == '.' || c == ',') && m_Text.find_first_of(U".,") == m_Text.npos); break;
+      case ContentType::Decimal:
+        fits = digit || sign || ((c == '.' || c == ',') && m_Text.find_first_of(U".,") == m_Text.npos);
+        break;
       case ContentType::Alphanumeric: fits = IsLetter(c) || IsDigit(c); break;
-      case ContentType::Name: fits = IsLetter(c) || IsDigit(c) || c == '_' || c == '-' || c == '.' || (c == ' ' && m_Caret > 0); break;
+      case ContentType::Name:
+        fits = IsLetter(c) || IsDigit(c) || c == '_' || c == '-' || c == '.' || (c == ' ' && m_Caret > 0);
+        break;
       default: break;
     }
     if (Validate) {
@@ -137,7 +141,9 @@ void InputField::MoveCaret(int to, bool select) {
 }
 int InputField::WordEdge(int from, int way) const {
   int at = from;
-  auto letter = [&](int i) { return i >= 0 && i < int(m_Text.size()) && (IsLetter(m_Text[size_t(i)]) || IsDigit(m_Text[size_t(i)])); };
+  auto letter = [&](int i) {
+    return i >= 0 && i < int(m_Text.size()) && (IsLetter(m_Text[size_t(i)]) || IsDigit(m_Text[size_t(i)]));
+  };
   int next = way < 0 ? -1 : 0;
   while (at + next >= 0 && at + next < int(m_Text.size()) && !letter(at + next)) at += way;
   while (letter(at + next)) at += way;
@@ -228,7 +234,11 @@ std::string InputField::Shown() const {
   return dots;
 }
 TypesetText InputField::Layout(float width) const {
-  return Typeset(Shown(), {.Look = &theme.Texts[m_Style.Id], .Ink = theme.Color("ink"), .Width = m_Multiline ? width : 0, .Wrap = m_Multiline, .Rich = false});
+  return Typeset(Shown(), {.Look = &theme.Texts[m_Style.Id],
+                           .Ink = theme.Color("ink"),
+                           .Width = m_Multiline ? width : 0,
+                           .Wrap = m_Multiline,
+                           .Rich = false});
 }
 int InputField::CaretAt(const PointerEvent& event) const {
   auto* area = Area();
@@ -286,16 +296,20 @@ void InputField::Paint(Painter& p, Vec2 size) {
   float left = Side;
   if (!m_Icon.empty()) {
     static const TextLook icon{.Size = 19.2f, .Line = 24};
-    Typeset("<icon=" + m_Icon + ">", {.Look = &icon, .Ink = theme.Color("ink2")}).Paint(p, {left - 2, (size.y / s - 24) / 2});
+    Typeset("<icon=" + m_Icon + ">", {.Look = &icon, .Ink = theme.Color("ink2")})
+        .Paint(p, {left - 2, (size.y / s - 24) / 2});
     left += IconRoom;
   }
   float width = size.x / s - left - Side;
   TypesetText text = Layout(width);
   float top = m_Multiline ? Side - 2 : (size.y / s - text.Size.y) / 2;
   float caret = text.CaretX(size_t(m_Caret));
-  if (m_Multiline) m_Scrolled = 0;
-  else if (caret - m_Scrolled > width) m_Scrolled = caret - width;
-  else if (caret < m_Scrolled) m_Scrolled = caret;
+  if (m_Multiline)
+    m_Scrolled = 0;
+  else if (caret - m_Scrolled > width)
+    m_Scrolled = caret - width;
+  else if (caret < m_Scrolled)
+    m_Scrolled = caret;
   if (text.Size.x <= width) m_Scrolled = 0;
 
   size_t from = p.Out.size();
@@ -311,7 +325,8 @@ void InputField::Paint(Painter& p, Vec2 size) {
       int a = std::max(begin, int(l.First)), b = std::min(end, int(l.First + l.Count));
       if (a > b) continue;
       float x0 = text.CaretX(size_t(a)), x1 = b == int(l.First + l.Count) ? l.X + l.Width : text.CaretX(size_t(b));
-      p.Fill({(at.x + x0) * s, (at.y + l.Top) * s, (at.x + x1) * s, (at.y + l.Top + l.Height) * s}, Fade(theme.Color("sign"), 0.25f));
+      p.Fill({(at.x + x0) * s, (at.y + l.Top) * s, (at.x + x1) * s, (at.y + l.Top + l.Height) * s},
+             Fade(theme.Color("sign"), 0.25f));
     }
     if (!m_Interactable)
       for (auto& piece : text.Pieces) piece.Color = piece.Low = theme.Color("disabled");
@@ -325,7 +340,8 @@ void InputField::Paint(Painter& p, Vec2 size) {
   CutQuads(p.Out, from, {(left - 1) * s, 2 * s, size.x - (Side - 3) * s, size.y - 2 * s});
   if (m_Clears && !m_Value.empty()) {
     static const TextLook icon{.Size = 16, .Line = 20};
-    Typeset("<icon=close>", {.Look = &icon, .Ink = theme.Color("ink2")}).Paint(p, {size.x / s - 32, (size.y / s - 20) / 2});
+    Typeset("<icon=close>", {.Look = &icon, .Ink = theme.Color("ink2")})
+        .Paint(p, {size.x / s - 32, (size.y / s - 20) / 2});
   }
 }
 

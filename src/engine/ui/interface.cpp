@@ -19,8 +19,8 @@ namespace {
 
 constexpr int TexturesADraw = 8;
 
-// Draws meshes of quads. A vertex carries the number of its texture among the eight that are bound, so a whole screen is
-// one call as long as it needs no more.
+// Draws meshes of quads. A vertex carries the number of its texture among the eight that are bound, so a whole screen
+// is one call as long as it needs no more.
 class QuadDrawer {
  public:
   QuadDrawer() {
@@ -164,7 +164,8 @@ void DrawWorldCanvases(const Mat4& viewProjection) {
   for (auto& canvas : std::vector(events.Canvases())) {
     if (!canvas || !canvas->Running() || !canvas->InWorld()) continue;
     const Mesh& mesh = canvas->Paint();
-    if (device.Ready()) Drawer().Draw(mesh, viewProjection * canvas->WorldMatrix(), {.Blend = Blend::Premultiplied, .DepthTest = true});
+    if (device.Ready())
+      Drawer().Draw(mesh, viewProjection * canvas->WorldMatrix(), {.Blend = Blend::Premultiplied, .DepthTest = true});
   }
 }
 

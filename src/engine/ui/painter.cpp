@@ -34,7 +34,8 @@ const Tile& DiscTile(int radius) {
   static ShapeCache discs;
   return discs.Get(radius, [&] {
     return atlas.Paint(2 * radius, 2 * radius, [&](int x, int y) {
-      return Coverage(float(radius) - std::hypot(float(x) + 0.5f - float(radius), float(y) + 0.5f - float(radius)) + 0.5f);
+      return Coverage(float(radius) - std::hypot(float(x) + 0.5f - float(radius), float(y) + 0.5f - float(radius)) +
+                      0.5f);
     });
   });
 }
@@ -55,10 +56,12 @@ const Tile& SoftDiscTile(int radius, int blur) {
 void NineSlice(Mesh& out, const Box& box, float radius, const Tile& tile, Tint color, int corners) {
   const float x[4] = {box.Left, box.Left + radius, box.Right - radius, box.Right};
   const float y[4] = {box.Top, box.Top + radius, box.Bottom - radius, box.Bottom};
-  const float middleU = (float(tile.X) + float(tile.Width) / 2) * Texel, middleV = (float(tile.Y) + float(tile.Height) / 2) * Texel;
+  const float middleU = (float(tile.X) + float(tile.Width) / 2) * Texel,
+              middleV = (float(tile.Y) + float(tile.Height) / 2) * Texel;
   const float u[4] = {float(tile.X) * Texel, middleU, middleU, float(tile.X + tile.Width) * Texel};
   const float v[4] = {float(tile.Y) * Texel, middleV, middleV, float(tile.Y + tile.Height) * Texel};
-  static constexpr int cornerOf[9] = {Corners::TopLeft, 0, Corners::TopRight, 0, 0, 0, Corners::BottomLeft, 0, Corners::BottomRight};
+  static constexpr int cornerOf[9] = {Corners::TopLeft,    0, Corners::TopRight,   0, 0, 0,
+                                      Corners::BottomLeft, 0, Corners::BottomRight};
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
       if (x[column + 1] <= x[column] || y[row + 1] <= y[row]) continue;
@@ -85,8 +88,12 @@ struct Polygon {
 };
 
 Vertex Between(const Vertex& a, const Vertex& b, float t) {
-  return {a.X + (b.X - a.X) * t, a.Y + (b.Y - a.Y) * t, a.U + (b.U - a.U) * t, a.V + (b.V - a.V) * t,
-          a.Color == b.Color ? a.Color : Mix(Tint(a.Color), Tint(b.Color), t).Value, a.Texture};
+  return {a.X + (b.X - a.X) * t,
+          a.Y + (b.Y - a.Y) * t,
+          a.U + (b.U - a.U) * t,
+          a.V + (b.V - a.V) * t,
+          a.Color == b.Color ? a.Color : Mix(Tint(a.Color), Tint(b.Color), t).Value,
+          a.Texture};
 }
 
 // Keeps where nx * x + ny * y <= limit.
@@ -96,7 +103,8 @@ void Cut(Polygon& polygon, float nx, float ny, float limit) {
     const Vertex &a = polygon.Points[size_t(i)], &b = polygon.Points[size_t((i + 1) % polygon.Count)];
     float beyondA = a.X * nx + a.Y * ny - limit, beyondB = b.X * nx + b.Y * ny - limit;
     if (beyondA <= 0) kept.Add(a);
-    if ((beyondA < 0 && beyondB > 0) || (beyondA > 0 && beyondB < 0)) kept.Add(Between(a, b, beyondA / (beyondA - beyondB)));
+    if ((beyondA < 0 && beyondB > 0) || (beyondA > 0 && beyondB < 0))
+      kept.Add(Between(a, b, beyondA / (beyondA - beyondB)));
   }
   polygon = kept;
 }
@@ -187,9 +195,12 @@ void CutQuadsToEllipse(Mesh& mesh, size_t from, const Box& ellipse) {
     float right = std::min(ellipse.Right, std::max({quad[0].X, quad[1].X, quad[2].X, quad[3].X}));
     int strips = std::clamp(int((right - left) / 4), 1, 64);
     for (int s = 0; s < strips; ++s) {
-      float x0 = left + (right - left) * float(s) / float(strips), x1 = left + (right - left) * float(s + 1) / float(strips);
+      float x0 = left + (right - left) * float(s) / float(strips),
+            x1 = left + (right - left) * float(s + 1) / float(strips);
       if (x1 <= x0) continue;
-      auto arc = [&](float x) { return radiusY * std::sqrt(std::max(0.f, 1 - (x - centerX) * (x - centerX) / (radiusX * radiusX))); };
+      auto arc = [&](float x) {
+        return radiusY * std::sqrt(std::max(0.f, 1 - (x - centerX) * (x - centerX) / (radiusX * radiusX)));
+      };
       float arc0 = arc(x0), arc1 = arc(x1);
       Polygon polygon;
       for (size_t k = 0; k < 4; ++k) polygon.Add(quad[k]);
@@ -222,7 +233,8 @@ void Painter::Round(const Box& box, float radius, Tint color, int corners) {
 
 void Painter::Ring(const Box& box, float radius, float thickness, Tint color) {
   static ShapeCache rings;
-  int outer = int(std::lround(std::min({radius, box.Width() / 2, box.Height() / 2}))), width = std::max(1, int(std::lround(thickness)));
+  int outer = int(std::lround(std::min({radius, box.Width() / 2, box.Height() / 2}))),
+      width = std::max(1, int(std::lround(thickness)));
   if (outer < 1 || box.Empty() || !color) return;
   if (outer < width) outer = width;
   const Tile& tile = rings.Get(outer << 8 | width, [&] {
@@ -235,8 +247,10 @@ void Painter::Ring(const Box& box, float radius, float thickness, Tint color) {
   float r = float(outer), w = float(width);
   auto corner = [&](float x, float y, int right, int bottom) {
     float u = (float(tile.X) + (right ? r : 0)) * Texel, v = (float(tile.Y) + (bottom ? r : 0)) * Texel, d = r * Texel;
-    Quad({{x, y, u, v, color.Value, tile.Page}, {x + r, y, u + d, v, color.Value, tile.Page},
-          {x + r, y + r, u + d, v + d, color.Value, tile.Page}, {x, y + r, u, v + d, color.Value, tile.Page}});
+    Quad({{x, y, u, v, color.Value, tile.Page},
+          {x + r, y, u + d, v, color.Value, tile.Page},
+          {x + r, y + r, u + d, v + d, color.Value, tile.Page},
+          {x, y + r, u, v + d, color.Value, tile.Page}});
   };
   corner(box.Left, box.Top, 0, 0);
   corner(box.Right - r, box.Top, 1, 0);
@@ -300,8 +314,10 @@ void Painter::Line(Vec2 from, Vec2 to, float thickness, Tint color) {
   // A soft edge of a pixel on both sides takes the steps out of slanted lines.
   auto strip = [&](float a, float b, Tint colorA, Tint colorB) {
     Vec2 p0 = from + side * a, p1 = to + side * a, p2 = to + side * b, p3 = from + side * b;
-    Quad({{p0.x, p0.y, Plain, Plain, colorA.Value, 0}, {p1.x, p1.y, Plain, Plain, colorA.Value, 0},
-          {p2.x, p2.y, Plain, Plain, colorB.Value, 0}, {p3.x, p3.y, Plain, Plain, colorB.Value, 0}});
+    Quad({{p0.x, p0.y, Plain, Plain, colorA.Value, 0},
+          {p1.x, p1.y, Plain, Plain, colorA.Value, 0},
+          {p2.x, p2.y, Plain, Plain, colorB.Value, 0},
+          {p3.x, p3.y, Plain, Plain, colorB.Value, 0}});
   };
   float half = std::max(0.f, thickness / 2 - 0.5f);
   strip(-half - 1, -half, {}, color);
@@ -317,8 +333,10 @@ void Painter::Sector(Vec2 center, float inner, float outer, float from, float to
   };
   auto band = [&](float a, float b, float r0, float r1, Tint c0, Tint c1) {
     Vec2 p[4] = {point(a, r0), point(b, r0), point(b, r1), point(a, r1)};
-    Quad({{p[0].x, p[0].y, Plain, Plain, c0.Value, 0}, {p[1].x, p[1].y, Plain, Plain, c0.Value, 0},
-          {p[2].x, p[2].y, Plain, Plain, c1.Value, 0}, {p[3].x, p[3].y, Plain, Plain, c1.Value, 0}});
+    Quad({{p[0].x, p[0].y, Plain, Plain, c0.Value, 0},
+          {p[1].x, p[1].y, Plain, Plain, c0.Value, 0},
+          {p[2].x, p[2].y, Plain, Plain, c1.Value, 0},
+          {p[3].x, p[3].y, Plain, Plain, c1.Value, 0}});
   };
   for (int i = 0; i < steps; ++i) {
     float a = from + (to - from) * float(i) / float(steps), b = from + (to - from) * float(i + 1) / float(steps);
@@ -335,13 +353,17 @@ void Painter::Kerb(const Box& box, bool upright, float shift) {
   stone = length / float(count);
   float start = std::fmod(shift * Scale, stone * 2) - (shift != 0 ? stone * 2 : 0);
   for (int i = 0; start + float(i) * stone < length; ++i) {
-    float from = std::max(0.f, std::round(start + float(i) * stone)), to = std::min(length, std::round(start + float(i + 1) * stone));
+    float from = std::max(0.f, std::round(start + float(i) * stone)),
+          to = std::min(length, std::round(start + float(i + 1) * stone));
     if (to <= from) continue;
     Tint color = i & 1 ? pale : red;
     bool first = from <= 0, last = to >= length;
-    int corners = upright ? (first ? Corners::TopLeft | Corners::TopRight : 0) | (last ? Corners::BottomLeft | Corners::BottomRight : 0)
-                          : (first ? Corners::TopLeft | Corners::BottomLeft : 0) | (last ? Corners::TopRight | Corners::BottomRight : 0);
-    Box face = upright ? Box{box.Left, box.Top + from, box.Right, box.Top + to} : Box{box.Left + from, box.Top, box.Left + to, box.Bottom};
+    int corners = upright ? (first ? Corners::TopLeft | Corners::TopRight : 0) |
+                                (last ? Corners::BottomLeft | Corners::BottomRight : 0)
+                          : (first ? Corners::TopLeft | Corners::BottomLeft : 0) |
+                                (last ? Corners::TopRight | Corners::BottomRight : 0);
+    Box face = upright ? Box{box.Left, box.Top + from, box.Right, box.Top + to}
+                       : Box{box.Left + from, box.Top, box.Left + to, box.Bottom};
     if (corners)
       Round(face, 2 * Scale, color, corners);
     else

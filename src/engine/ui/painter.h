@@ -14,7 +14,7 @@ struct Vertex {
 };
 constexpr uint32_t OwnTexture = 256;
 constexpr uint32_t GrayTexture = 1u << 31;  // added to a texture: drawn without colours
-using Mesh = std::vector<Vertex>;  // four vertices a quad, clockwise
+using Mesh = std::vector<Vertex>;           // four vertices a quad, clockwise
 
 struct Box {
   float Left = 0, Top = 0, Right = 0, Bottom = 0;
@@ -33,8 +33,8 @@ struct Corners {
 class Painter {
  public:
   Mesh& Out;
-  float Scale;        // pixels a unit
-  Tint Ink, Ground;   // of the plate this stands on: text colour and fill
+  float Scale;       // pixels a unit
+  Tint Ink, Ground;  // of the plate this stands on: text colour and fill
 
   void Quad(const Vertex (&corners)[4]) { Out.insert(Out.end(), corners, corners + 4); }
   void Fill(const Box& box, Tint color) { Gradient(box, color, color); }
@@ -42,7 +42,7 @@ class Painter {
   void Round(const Box& box, float radius, Tint color, int corners = Corners::All);
   void Ring(const Box& box, float radius, float thickness, Tint color);
   void Shadow(const Box& box, float radius, float blur, Tint color);
-  void Slanted(const Box& box, float radius, Tint color, int corners);  // the lighter plane behind pictures
+  void Slanted(const Box& box, float radius, Tint color, int corners);      // the lighter plane behind pictures
   void Hole(const Box& around, const Box& hole, float radius, Tint color);  // all of `around` but a rounded hole
   void Tiled(const Tile& tile, const Box& box, Tint color);
   void Line(Vec2 from, Vec2 to, float thickness, Tint color);

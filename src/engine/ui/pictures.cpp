@@ -25,7 +25,7 @@ struct Entry {
   std::optional<SvgPicture> Svg;
   std::optional<Bitmap> Pixels;
   Shared<engine::Texture> Texture;
-  std::function<Image(const std::string&)> Make;
+  std::function<engine::Image(const std::string&)> Make;
 
   struct Drawn {
     int Width, Height;
@@ -37,11 +37,11 @@ struct Entry {
 struct Maker {
   std::string Prefix;
   Vec2 Size;
-  std::function<Image(const std::string&)> Make;
+  std::function<engine::Image(const std::string&)> Make;
 };
 struct PictureStore {
   std::vector<std::string> Names{""};
-  std::deque<Entry> Entries{Entry()};
+  std::deque<Entry> Entries = std::deque<Entry>(1);
   std::map<std::string, int, std::less<>> ByName;
   std::vector<Maker> Makers;
 };
@@ -66,12 +66,13 @@ Picture Admit(std::string_view name, Entry entry) {
   return {known->second};
 }
 
-Bitmap Premultiplied(const Image& image) {
+Bitmap Premultiplied(const engine::Image& image) {
   Bitmap bitmap{image.Width, image.Height, std::vector<uint32_t>(size_t(image.Width) * size_t(image.Height))};
   for (size_t i = 0; i < bitmap.Pixels.size(); ++i) {
     const uint8_t* p = &image.Pixels[i * 4];
     uint32_t alpha = p[3];
-    bitmap.Pixels[i] = (p[0] * alpha + 127) / 255 | (p[1] * alpha + 127) / 255 << 8 | (p[2] * alpha + 127) / 255 << 16 | alpha << 24;
+    bitmap.Pixels[i] =
+        (p[0] * alpha + 127) / 255 | (p[1] * alpha + 127) / 255 << 8 | (p[2] * alpha + 127) / 255 << 16 | alpha << 24;
   }
   return bitmap;
 }
@@ -94,7 +95,7 @@ const Tile& TileOf(Picture picture, float width, float height) {
   if (entry.Generation != atlas.Generation()) entry.Tiles.clear(), entry.Generation = atlas.Generation();
   int w = std::clamp(int(std::lround(width)), 1, Atlas::Side), h = std::clamp(int(std::lround(height)), 1, Atlas::Side);
   if (entry.Make) {
-    Image made = entry.Make(NameOf(picture));
+    engine::Image made = entry.Make(NameOf(picture));
     if (!made.Empty()) entry.Pixels = Premultiplied(made);
     entry.Make = nullptr;
   }
@@ -162,7 +163,7 @@ const std::string& NameOf(Picture picture) {
 }
 Vec2 SizeOf(Picture picture) { return EntryOf(picture).Size; }
 
-Picture AddPicture(std::string_view name, const Image& image, Vec2 size) {
+Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size) {
   Entry entry;
   entry.Size = size == Vec2{} ? Vec2{float(image.Width) / 2, float(image.Height) / 2} : size;
   entry.Pixels = Premultiplied(image);
@@ -174,7 +175,7 @@ Picture AddPicture(std::string_view name, Shared<Texture> texture, Vec2 size) {
   entry.Texture = std::move(texture);
   return Admit(name, std::move(entry));
 }
-void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<Image(const std::string& name)> make) {
+void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<engine::Image(const std::string& name)> make) {
   Store().Makers.push_back({std::string(prefix), size, std::move(make)});
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Pictures by name: SVG files of content/pictures ("coin", "cars/none"), and what the program makes at run time, such as
-// photographs of cars or textures that something is drawn into.
+// Pictures by name: SVG files of content/pictures ("coin", "cars/none"), and what the program makes at run time, such
+// as photographs of cars or textures that something is drawn into.
 #include <functional>
 #include <string>
 #include <string_view>
@@ -27,10 +27,10 @@ const std::string& NameOf(Picture picture);
 Vec2 SizeOf(Picture picture);  // in units
 
 // A picture of this name from now on. `size` in units; zero: half its pixels, for sharpness on dense screens.
-Picture AddPicture(std::string_view name, const Image& image, Vec2 size = {});
+Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size = {});
 Picture AddPicture(std::string_view name, Shared<Texture> texture, Vec2 size = {});
 // Names below `prefix` are made when they are first painted; until then they have this size.
-void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<Image(const std::string& name)> make);
+void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<engine::Image(const std::string& name)> make);
 extern Event<> OnPicturesChanged;
 
 void PaintPicture(Painter& painter, Picture picture, const Box& box, Tint tint);

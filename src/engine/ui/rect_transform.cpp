@@ -129,7 +129,8 @@ Anchors RectTransform::AnchorsOfPlace() const {
     if (where == Place::ByLayout) where = Fixed(axis) > 0 ? Place::Start : Place::Fill;
     float low = m_Margin.Low(axis), high = m_Margin.High(axis);
     if (axis == 1) std::swap(low, high);  // from here on y counts up
-    bool atStart = where == (axis == 0 ? Place::Start : Place::End), atEnd = where == (axis == 0 ? Place::End : Place::Start);
+    bool atStart = where == (axis == 0 ? Place::Start : Place::End),
+         atEnd = where == (axis == 0 ? Place::End : Place::Start);
     *minimum[axis] = *maximum[axis] = *pivot[axis] = atStart ? 0 : atEnd ? 1 : 0.5f;
     *position[axis] = atStart ? low : atEnd ? -high : (low - high);
     *size[axis] = std::max(0.f, m_Size[axis]);
@@ -170,8 +171,7 @@ void RectTransform::SetAnchoredPosition(Vec2 position) {
 }
 void RectTransform::SetPivot(Vec2 pivot) {
   ui::Anchors anchors = Anchors();
-  Vec2 size{std::max(0.f, m_Size[0]), std::max(0.f, m_Size[1])};
-  anchors.Position += (pivot - anchors.Pivot) * size;
+  anchors.Position += (pivot - anchors.Pivot) * anchors.Size;
   anchors.Pivot = pivot;
   m_Anchors = anchors;
   m_Pivot = pivot;
@@ -372,7 +372,8 @@ float RectTransform::WantedByLayout(int axis, float own) {
 
 RectTransform::Span RectTransform::FreeSpan(int axis, float room, float wanted) const {
   ui::Anchors a = m_Anchors ? *m_Anchors : AnchorsOfPlace();
-  float low = axis == 0 ? a.Min.x : a.Min.y, high = axis == 0 ? a.Max.x : a.Max.y, pivot = axis == 0 ? a.Pivot.x : a.Pivot.y;
+  float low = axis == 0 ? a.Min.x : a.Min.y, high = axis == 0 ? a.Max.x : a.Max.y,
+        pivot = axis == 0 ? a.Pivot.x : a.Pivot.y;
   float position = axis == 0 ? a.Position.x : a.Position.y, size = axis == 0 ? a.Size.x : a.Size.y;
   if (low == high && !m_SizeIsSet[axis]) size = wanted;
   float whole = (high - low) * room + size;
@@ -403,7 +404,7 @@ struct Share {
 
   void Fit(float room, float gap, bool equal) {
     if (Sizes.empty()) return;
-    if (equal) return std::ranges::fill(Sizes, (room - gap * float(Sizes.size() - 1)) / float(Sizes.size()));
+    if (equal) return Sizes.assign(Sizes.size(), (room - gap * float(Sizes.size() - 1)) / float(Sizes.size()));
     float left = room - SumWithGaps(Sizes, gap), growers = std::accumulate(Grow.begin(), Grow.end(), 0.f);
     if (left > 0 && growers > 0)
       for (size_t i = 0; i < Sizes.size(); ++i) Sizes[i] += left * Grow[i] / growers;
@@ -506,13 +507,16 @@ void RectTransform::PlaceFlow(int axis) {
   } else {
     int columns = layout.Columns(m_Size[0] - layout.m_Padding.Sum(0));
     if (axis == 0) {
-      float cell = layout.m_Cell.x > 0 && layout.m_Columns > 0 ? layout.m_Cell.x : (inner - gap * float(columns - 1)) / float(columns);
+      float cell = layout.m_Cell.x > 0 && layout.m_Columns > 0 ? layout.m_Cell.x
+                                                               : (inner - gap * float(columns - 1)) / float(columns);
       for (size_t i = 0; i < flow.size(); ++i) place(i, start + float(i % size_t(columns)) * (cell + gap), cell);
     } else {
       float at = start;
       for (size_t i = 0; i < flow.size(); i += size_t(columns)) {
         size_t end = std::min(flow.size(), i + size_t(columns));
-        float height = layout.m_Cell.y > 0 ? layout.m_Cell.y : *std::max_element(share.Sizes.begin() + ptrdiff_t(i), share.Sizes.begin() + ptrdiff_t(end));
+        float height = layout.m_Cell.y > 0 ? layout.m_Cell.y
+                                           : *std::max_element(share.Sizes.begin() + ptrdiff_t(i),
+                                                               share.Sizes.begin() + ptrdiff_t(end));
         for (size_t k = i; k < end; ++k) place(k, at, height);
         at += height + gap;
       }

@@ -61,16 +61,16 @@ class RectTransform : public Component, public IFieldsChanged {
   void SetAnchors(const ui::Anchors& anchors);
   Vec2 AnchoredPosition() const { return Anchors().Position; }
   void SetAnchoredPosition(Vec2 position);
-  void SetPivot(Vec2 pivot);      // the rectangle stays where it is
+  void SetPivot(Vec2 pivot);  // the rectangle stays where it is
   void SetSizeDelta(Vec2 size);
 
   // Applied after layout: neighbours don't move.
-  void SetOffset(Vec2 offset);    // y up
+  void SetOffset(Vec2 offset);  // y up
   Vec2 Offset() const { return {m_Offset.x, -m_Offset.y}; }
   void SetScale(Vec2 scale);
   void SetScale(float scale) { SetScale({scale, scale}); }
   Vec2 Scale() const { return m_Scale; }
-  void SetTurn(float degrees);    // counter-clockwise, as angles about z are
+  void SetTurn(float degrees);  // counter-clockwise, as angles about z are
   float Turn() const { return -m_Turn; }
 
   // Of the pivot: relative to the parent's pivot, or in pixels of the screen from its lower left corner.
@@ -78,8 +78,8 @@ class RectTransform : public Component, public IFieldsChanged {
   void SetLocalPosition(Vec2 position);
   Vec2 ScreenPosition() const { return ToScreen(PivotPoint()); }
   void SetScreenPosition(Vec2 position);
-  Vec2 ScreenScale() const;  // pixels a unit along both sides
-  std::array<Vec2, 4> ScreenCorners() const;  // lower left, upper left, upper right, lower right
+  Vec2 ScreenScale() const;                            // pixels a unit along both sides
+  std::array<Vec2, 4> ScreenCorners() const;           // lower left, upper left, upper right, lower right
   bool ScreenToLocal(Vec2 screen, Vec2& local) const;  // relative to the pivot, y up
 
   void Resized();     // what it wants may have changed
@@ -87,8 +87,8 @@ class RectTransform : public Component, public IFieldsChanged {
   void RebuildNow();  // final sizes before this call returns
   void OnFieldsChanged() override { Resized(); }
 
-  Placement ToCanvas() const;  // from its upper left corner, y down
-  Box OnCanvas() const;        // the box around it
+  Placement ToCanvas() const;                 // from its upper left corner, y down
+  Box OnCanvas() const;                       // the box around it
   const std::vector<RectTransform*>& Flow();  // active children in their order
 
  protected:
@@ -176,7 +176,7 @@ class LayoutGroup : public Component, public IFieldsChanged {
   ui::Align m_Pack = ui::Align::Start;     // along it; Stretch: the gaps share what is left
   int m_Columns = 1;                       // 0: as many as fit
   Vec2 m_Cell;
-  bool m_Equal = false;                    // all as wide (or high) as each other
+  bool m_Equal = false;  // all as wide (or high) as each other
 };
 
 // Fades its tree, and decides what reaches it.

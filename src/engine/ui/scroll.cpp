@@ -20,9 +20,9 @@ DESCRIBE(List) {
 }
 
 namespace {
-constexpr float WheelStep = 64;         // units a turn
-constexpr float Friction = 0.135f;      // part of the speed that is left after a second
-constexpr float PullBack = 12;          // a second, beyond the ends
+constexpr float WheelStep = 64;     // units a turn
+constexpr float Friction = 0.135f;  // part of the speed that is left after a second
+constexpr float PullBack = 12;      // a second, beyond the ends
 constexpr float FadeHeight = 28;
 constexpr int PreviewRows = 12;
 }  // namespace
@@ -84,10 +84,14 @@ void ScrollView::ShowFully(const SceneObject& object, float seconds) {
   area->RebuildNow();
   Box own = area->OnCanvas(), target = rect->OnCanvas().Grown(m_Edge);
   Vec2 way;
-  if (target.Left < own.Left || target.Width() > own.Width()) way.x = target.Left - own.Left;
-  else if (target.Right > own.Right) way.x = target.Right - own.Right;
-  if (target.Top < own.Top || target.Height() > own.Height()) way.y = target.Top - own.Top;
-  else if (target.Bottom > own.Bottom) way.y = target.Bottom - own.Bottom;
+  if (target.Left < own.Left || target.Width() > own.Width())
+    way.x = target.Left - own.Left;
+  else if (target.Right > own.Right)
+    way.x = target.Right - own.Right;
+  if (target.Top < own.Top || target.Height() > own.Height())
+    way.y = target.Top - own.Top;
+  else if (target.Bottom > own.Bottom)
+    way.y = target.Bottom - own.Bottom;
   if (way != Vec2{}) ScrollTo(m_Offset + way, seconds);
 }
 
@@ -242,8 +246,7 @@ List::Row& List::Grow() {
   SceneObject& object = world.Instantiate(*m_Each, &Object());
   size_t at = m_Rows.size();
   m_Rows.push_back({object.Get<RectTransform>(), -1});
-  if (auto* button = object.Get<Button>())
-    button->OnClick.Add(this, [this, at] { OnPicked(m_Rows[at].Index); });
+  if (auto* button = object.Get<Button>()) button->OnClick.Add(this, [this, at] { OnPicked(m_Rows[at].Index); });
   return m_Rows.back();
 }
 void List::Assign(Row& row, int index) {
@@ -275,7 +278,8 @@ bool List::Arrange(RectTransform& own, int axis) {
   if (showSamples && !m_Show) m_Count = PreviewRows;
 
   float inner = own.Width() - m_Padding.Sum(0);
-  m_UsedColumns = m_CellWidth > 0 ? std::max(1, int((inner + m_Gap) / (m_CellWidth + m_Gap) + 0.01f)) : std::max(1, m_Columns);
+  m_UsedColumns =
+      m_CellWidth > 0 ? std::max(1, int((inner + m_Gap) / (m_CellWidth + m_Gap) + 0.01f)) : std::max(1, m_Columns);
   float width = (inner - m_Gap * float(m_UsedColumns - 1)) / float(m_UsedColumns);
   int lines = (m_Count + m_UsedColumns - 1) / m_UsedColumns;
   if (width != m_MeasuredWidth) m_Heights.clear();

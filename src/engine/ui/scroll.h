@@ -41,7 +41,7 @@ class ScrollView : public Graphic, public IPointerTarget {
   virtual bool Arrange(RectTransform& own, int axis);  // true: the children are placed
   void SetOffset(Vec2 offset);                         // may lie a little beyond the ends
   void SetRange(RectTransform& own, int axis, float range);
-  Box Window(const Box& own, float scale) const;       // what of the children is seen, in pixels
+  Box Window(const Box& own, float scale) const;  // what of the children is seen, in pixels
   void OnUpdate() override;
   void OnDisable() override;
 
@@ -50,8 +50,8 @@ class ScrollView : public Graphic, public IPointerTarget {
 
  private:
   Vec2 Clamped(Vec2 offset) const;
-  float m_Edge = 6;      // room around the window for the frames of what is selected
-  bool m_Fades = true;   // toward the end that goes on
+  float m_Edge = 6;     // room around the window for the frames of what is selected
+  bool m_Fades = true;  // toward the end that goes on
   Vec2 m_Range, m_Speed, m_Dragged;
   bool m_Held = false;
   Tween m_Way;
@@ -100,7 +100,7 @@ class List : public ScrollView {
   size_t RowCount() const { return m_Rows.size(); }  // that exist
   SceneObject* RowOf(int index) const;               // nullptr while it isn't seen
   void ShowRow(int index, float seconds = 0.16f);
-  void StayAtEnd(bool stay) { m_AtEnd = stay; }      // newest lines below, as in a chat
+  void StayAtEnd(bool stay) { m_AtEnd = stay; }  // newest lines below, as in a chat
 
  protected:
   bool Arrange(RectTransform& own, int axis) override;

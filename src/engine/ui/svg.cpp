@@ -20,8 +20,8 @@ struct SvgTransform {  // x' = A x + C y + E;  y' = B x + D y + F
   float A = 1, B = 0, C = 0, D = 1, E = 0, F = 0;
   Vec2 operator*(Vec2 p) const { return {A * p.x + C * p.y + E, B * p.x + D * p.y + F}; }
   SvgTransform operator*(const SvgTransform& t) const {
-    return {A * t.A + C * t.B, B * t.A + D * t.B, A * t.C + C * t.D, B * t.C + D * t.D,
-            A * t.E + C * t.F + E, B * t.E + D * t.F + F};
+    return {A * t.A + C * t.B, B * t.A + D * t.B,     A * t.C + C * t.D,
+            B * t.C + D * t.D, A * t.E + C * t.F + E, B * t.E + D * t.F + F};
   }
   float Scale() const { return std::sqrt(std::abs(A * D - B * C)); }
 };
@@ -63,7 +63,8 @@ struct SvgPath {  // points of lines and cubic curves
     if (large == sweep) root = -root;
     Vec2 c{root * rx * p.y / ry, -root * ry * p.x / rx}, middle = (from + to) / 2;
     Vec2 center{cos * c.x - sin * c.y + middle.x, sin * c.x + cos * c.y + middle.y};
-    float start = std::atan2((p.y - c.y) / ry, (p.x - c.x) / rx), end = std::atan2((-p.y - c.y) / ry, (-p.x - c.x) / rx);
+    float start = std::atan2((p.y - c.y) / ry, (p.x - c.x) / rx),
+          end = std::atan2((-p.y - c.y) / ry, (-p.x - c.x) / rx);
     float sweepAngle = end - start;
     if (sweep && sweepAngle < 0) sweepAngle += 2 * Pi;
     if (!sweep && sweepAngle > 0) sweepAngle -= 2 * Pi;
@@ -75,7 +76,8 @@ struct SvgPath {  // points of lines and cubic curves
     for (int i = 0; i < steps; ++i) {
       float a = start + step * float(i), b = a + step;
       Curve(point(std::cos(a) - handle * std::sin(a), std::sin(a) + handle * std::cos(a)),
-            point(std::cos(b) + handle * std::sin(b), std::sin(b) - handle * std::cos(b)), point(std::cos(b), std::sin(b)));
+            point(std::cos(b) + handle * std::sin(b), std::sin(b) - handle * std::cos(b)),
+            point(std::cos(b), std::sin(b)));
     }
   }
 
@@ -95,7 +97,8 @@ struct SvgGradient {
   Tint At(float t) const {
     if (Stops.empty()) return {};
     for (size_t i = 1; i < Stops.size(); ++i)
-      if (t < Stops[i].first) return Mix(Stops[i - 1].second, Stops[i].second, InverseLerp(Stops[i - 1].first, Stops[i].first, t));
+      if (t < Stops[i].first)
+        return Mix(Stops[i - 1].second, Stops[i].second, InverseLerp(Stops[i - 1].first, Stops[i].first, t));
     return Stops.back().second;
   }
 };
@@ -150,7 +153,8 @@ class SvgNumbers {  // numbers between blanks, commas and signs, as path data wr
 
  private:
   void SkipGaps() {
-    while (!m_Rest.empty() && (std::isspace(static_cast<unsigned char>(m_Rest[0])) || m_Rest[0] == ',')) m_Rest.remove_prefix(1);
+    while (!m_Rest.empty() && (std::isspace(static_cast<unsigned char>(m_Rest[0])) || m_Rest[0] == ','))
+      m_Rest.remove_prefix(1);
   }
   std::string_view m_Rest;
 };
@@ -200,7 +204,8 @@ bool ReadPath(std::string_view data, SvgPath& path) {
     } else if (kind == 'A') {
       float turn;
       bool large, sweep;
-      if (!numbers.Next(a.x) || !numbers.Next(a.y) || !numbers.Next(turn) || !numbers.Flag(large) || !numbers.Flag(sweep) || !point(p))
+      if (!numbers.Next(a.x) || !numbers.Next(a.y) || !numbers.Next(turn) || !numbers.Flag(large) ||
+          !numbers.Flag(sweep) || !point(p))
         return false;
       path.Arc(at, a, turn, large, sweep, p), at = p;
     } else {
@@ -228,7 +233,8 @@ SvgTransform ReadTransform(std::string_view text) {
     if (name == "matrix") one = {v[0], v[1], v[2], v[3], v[4], v[5]};
     if (name == "rotate") {
       float sin = std::sin(v[0] * DegToRad), cos = std::cos(v[0] * DegToRad);
-      one = SvgTransform{1, 0, 0, 1, v[1], v[2]} * SvgTransform{cos, sin, -sin, cos, 0, 0} * SvgTransform{1, 0, 0, 1, -v[1], -v[2]};
+      one = SvgTransform{1, 0, 0, 1, v[1], v[2]} * SvgTransform{cos, sin, -sin, cos, 0, 0} *
+            SvgTransform{1, 0, 0, 1, -v[1], -v[2]};
     }
     all = all * one;
     text.remove_prefix(close + 1);
@@ -263,7 +269,11 @@ struct SvgPicture::Content {
 
 std::string SvgPicture::Content::Read(std::string_view text) {
   size_t at = 0;
-  auto line = [&] { return " (line " + std::to_string(1 + std::count(text.begin(), text.begin() + ptrdiff_t(std::min(at, text.size())), '\n')) + ")"; };
+  auto line = [&] {
+    return " (line " +
+           std::to_string(1 + std::count(text.begin(), text.begin() + ptrdiff_t(std::min(at, text.size())), '\n')) +
+           ")";
+  };
   while ((at = text.find('<', at)) != text.npos) {
     if (text.substr(at, 4) == "<!--") {
       at = text.find("-->", at);
@@ -327,7 +337,8 @@ std::string SvgPicture::Content::ReadStyle(const SvgAttributes& attributes, SvgS
   style.FillOpacity = Number(attributes, "fill-opacity", style.FillOpacity);
   style.StrokeOpacity = Number(attributes, "stroke-opacity", style.StrokeOpacity);
   if (auto cap = attributes.find("stroke-linecap"); cap != attributes.end()) style.RoundCaps = cap->second == "round";
-  if (auto join = attributes.find("stroke-linejoin"); join != attributes.end()) style.RoundJoins = join->second == "round";
+  if (auto join = attributes.find("stroke-linejoin"); join != attributes.end())
+    style.RoundJoins = join->second == "round";
   if (auto rule = attributes.find("fill-rule"); rule != attributes.end()) style.EvenOdd = rule->second == "evenodd";
   return fault;
 }
@@ -342,7 +353,8 @@ std::string SvgPicture::Content::Open(std::string_view name, const SvgAttributes
     Size = {number("width"), number("height")};
     SvgNumbers box(text("viewBox"));
     float v[4];
-    if (box.Next(v[0]) && box.Next(v[1]) && box.Next(v[2]) && box.Next(v[3])) Origin = {v[0], v[1]}, Size = {v[2], v[3]};
+    if (box.Next(v[0]) && box.Next(v[1]) && box.Next(v[2]) && box.Next(v[3]))
+      Origin = {v[0], v[1]}, Size = {v[2], v[3]};
     return ReadStyle(attributes, Levels.back().Style);
   }
   if (name == "linearGradient") {
@@ -375,7 +387,8 @@ std::string SvgPicture::Content::Open(std::string_view name, const SvgAttributes
     if (r <= 0) {
       path.Move({x, y}), path.Line({x + w, y}), path.Line({x + w, y + h}), path.Line({x, y + h});
     } else {
-      path.Move({x + r, y}), path.Line({x + w - r, y}), path.Arc({x + w - r, y}, {r, r}, 0, false, true, {x + w, y + r});
+      path.Move({x + r, y}), path.Line({x + w - r, y}),
+          path.Arc({x + w - r, y}, {r, r}, 0, false, true, {x + w, y + r});
       path.Line({x + w, y + h - r}), path.Arc({x + w, y + h - r}, {r, r}, 0, false, true, {x + w - r, y + h});
       path.Line({x + r, y + h}), path.Arc({x + r, y + h}, {r, r}, 0, false, true, {x, y + h - r});
       path.Line({x, y + r}), path.Arc({x, y + r}, {r, r}, 0, false, true, {x + r, y});
@@ -406,6 +419,7 @@ SvgPicture::SvgPicture(std::string_view text, std::string& fault) : m_Content(st
   if (!fault.empty()) m_Content->Shapes.clear();
 }
 SvgPicture::SvgPicture(SvgPicture&&) noexcept = default;
+SvgPicture& SvgPicture::operator=(SvgPicture&&) noexcept = default;
 SvgPicture::~SvgPicture() = default;
 Vec2 SvgPicture::Size() const { return m_Content->Size; }
 
@@ -428,7 +442,8 @@ struct FreeTypeOutline {  // a path in the font library's form
       }
       Ends.push_back(short(Points.size() - 1));
     }
-    Outline = {short(Ends.size()), short(Points.size()), Points.data(), Tags.data(), Ends.data(), evenOdd ? FT_OUTLINE_EVEN_ODD_FILL : 0};
+    Outline = {short(Ends.size()), short(Points.size()), Points.data(),
+               Tags.data(),        Ends.data(),          evenOdd ? FT_OUTLINE_EVEN_ODD_FILL : 0};
   }
 };
 
@@ -478,7 +493,8 @@ Bitmap SvgPicture::Draw(int width, int height) const {
     if (gradient != content.Gradients.end()) {
       FT_BBox box;
       FT_Outline_Get_CBox(&outline, &box);
-      Vec2 low{float(box.xMin) / 64, float(box.yMin) / 64}, size = Vec2{float(box.xMax) / 64, float(box.yMax) / 64} - low;
+      Vec2 low{float(box.xMin) / 64, float(box.yMin) / 64},
+          size = Vec2{float(box.xMax) / 64, float(box.yMax) / 64} - low;
       target.Gradient = &gradient->second;
       target.From = low + gradient->second.From * size;
       Vec2 way = (gradient->second.To - gradient->second.From) * size;

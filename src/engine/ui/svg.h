@@ -14,6 +14,7 @@ class SvgPicture {
   // `fault` says what is wrong, with its line; the picture is then empty.
   explicit SvgPicture(std::string_view text, std::string& fault);
   SvgPicture(SvgPicture&&) noexcept;
+  SvgPicture& operator=(SvgPicture&&) noexcept;
   ~SvgPicture();
 
   Vec2 Size() const;

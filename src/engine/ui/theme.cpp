@@ -11,8 +11,9 @@ namespace engine::ui {
 Theme theme;
 
 DESCRIBE(TextLook) { FIELDS(Size, Line, Font, Color, Steady); }
-DESCRIBE(Face) {
-  FIELDS(Fill, Hover, Pressed, Chosen, Text, ChosenText, LipColor, Border, Line, Lip, Radius, Frame, Shadow, Facet, Flat);
+DESCRIBE(FaceLook) {
+  FIELDS(Fill, Hover, Pressed, Chosen, Text, ChosenText, LipColor, Border, Line, Lip, Radius, Frame, Shadow, Facet,
+         Flat);
   FIELDS(Sound);
 }
 
@@ -61,7 +62,8 @@ void LoadTheme(const JsonValue& document, const std::string& file, std::vector<P
     const std::string& text = icon.AsString();
     uint32_t code = 0;
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), code, 16);
-    if (error != std::errc() || end != text.data() + text.size()) reader.Report(icon, "wanted a character number like e5c4");
+    if (error != std::errc() || end != text.data() + text.size())
+      reader.Report(icon, "wanted a character number like e5c4");
     theme.Icons.Set(icon.Key, char32_t(code));
   }
   for (const JsonValue& text : document["texts"].Items()) {
@@ -70,7 +72,7 @@ void LoadTheme(const JsonValue& document, const std::string& file, std::vector<P
     theme.Texts.Set(text.Key, look);
   }
   for (JsonValue face : document["faces"].Items()) {
-    ui::Face look;
+    FaceLook look;
     if (const JsonValue* like = face.Find("like")) {
       int id = theme.Faces.Find(like->AsString());
       if (id < 0) reader.Report(*like, "no face '{}' above", like->AsString());

@@ -24,15 +24,15 @@ struct TextLook {
 };
 
 // A plate with all its states.
-struct Face {
-  CLASS(Face, void)
+struct FaceLook {
+  CLASS(FaceLook, void)
  public:
   Tint Fill, Hover, Pressed, Chosen, Text, ChosenText;
-  Tint LipColor, Border, Line;              // the kerb below, the frame, a line inside the edge
+  Tint LipColor, Border, Line;  // the kerb below, the frame, a line inside the edge
   float Lip = 0, Radius = 0, Frame = 0, Shadow = 0;
-  float Facet = 0;                          // strength of the slanted lighter plane
-  bool Flat = false;                        // shows being chosen by its text only
-  std::string Sound;                        // of a press; none: the plain one
+  float Facet = 0;    // strength of the slanted lighter plane
+  bool Flat = false;  // shows being chosen by its text only
+  std::string Sound;  // of a press; none: the plain one
 };
 
 struct TextGradient {
@@ -63,8 +63,8 @@ template <class T> class NamedList {  // entries are found by name while content
 
 struct Theme {
   NamedList<Tint> Colors;
-  NamedList<TextLook> Texts;   // 0: "body"
-  NamedList<Face> Faces;       // 0: "", nothing drawn
+  NamedList<TextLook> Texts;  // 0: "body"
+  NamedList<FaceLook> Faces;  // 0: "", nothing drawn
   NamedList<TextGradient> Gradients;
   NamedList<char32_t> Icons;
   int IconFont = -1;

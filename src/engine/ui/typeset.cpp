@@ -23,7 +23,11 @@ constexpr float IconSize = 1.25f, PictureSize = 1.2f, CapMiddle = 0.36f;  // in 
 class RichTextReader {
  public:
   RichTextReader(std::string_view text, const TextOptions& options, float size, std::vector<TypesetText::Piece>& out)
-      : m_Text(text), m_Look(*options.Look), m_Out(out), m_Sizes{size}, m_Colors{m_Look.Color ? m_Look.Color : options.Ink} {
+      : m_Text(text),
+        m_Look(*options.Look),
+        m_Out(out),
+        m_Sizes{size},
+        m_Colors{m_Look.Color ? m_Look.Color : options.Ink} {
     std::string_view rest = text;
     while (!rest.empty()) {
       m_At = uint32_t(text.size() - rest.size());
@@ -97,7 +101,7 @@ class RichTextReader {
     Tint color;
     if (!ParseHexColor(name, color)) {
       static constexpr std::pair<std::string_view, uint32_t> plain[] = {
-          {"red", 0xFF0000FF},  {"green", 0xFF008000},  {"blue", 0xFFFF0000},   {"yellow", 0xFF00FFFF},
+          {"red", 0xFF0000FF},    {"green", 0xFF008000},  {"blue", 0xFFFF0000},  {"yellow", 0xFF00FFFF},
           {"orange", 0xFF0080FF}, {"purple", 0xFF800080}, {"black", 0xFF000000}, {"white", 0xFFFFFFFF}};
       int id = theme.Colors.Find(name);
       if (id >= 0) color = theme.Colors[id];
@@ -230,7 +234,8 @@ TypesetText Typeset(std::string_view source, const TextOptions& options) {
       line.Width += text.Pieces[i].Advance;
       if (text.Pieces[i].Font != theme.IconFont) line.Height = std::max(line.Height, text.Pieces[i].Size * 1.15f);
     }
-    while (end > first && options.Wrap && text.Pieces[end - 1].Character == ' ') line.Width -= text.Pieces[--end].Advance;
+    while (end > first && options.Wrap && text.Pieces[end - 1].Character == ' ')
+      line.Width -= text.Pieces[--end].Advance;
     end = first + line.Count;
     text.Size.x = std::max(text.Size.x, line.Width);
     top += line.Height;
@@ -274,8 +279,10 @@ void TypesetText::Paint(Painter& painter, Vec2 at, int visible) const {
         }
       }
       float thickness = std::max(1.f, std::round(size / 11));
-      if (piece.Struck) painter.Fill({x, base - size * 0.3f, x + piece.Advance * scale, base - size * 0.3f + thickness}, piece.Color);
-      if (piece.Underlined) painter.Fill({x, base + 2 * scale, x + piece.Advance * scale, base + 2 * scale + thickness}, piece.Color);
+      if (piece.Struck)
+        painter.Fill({x, base - size * 0.3f, x + piece.Advance * scale, base - size * 0.3f + thickness}, piece.Color);
+      if (piece.Underlined)
+        painter.Fill({x, base + 2 * scale, x + piece.Advance * scale, base + 2 * scale + thickness}, piece.Color);
     }
   }
 }

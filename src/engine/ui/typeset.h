@@ -2,7 +2,8 @@
 // Rich text, laid out in lines. No graphics are needed until it is painted.
 //
 // Marks: <b> <i> <s> <u> <br>, <color=danger>, <color=#FF0000>, <size=120%>, <size=20>, <gradient=name>, <icon=lock>,
-// <sprite name=Soft>. Marks may stay open; unknown ones are shown as they are. &lt; &gt; and &amp; stand for themselves.
+// <sprite name=Soft>. Marks may stay open; unknown ones are shown as they are. &lt; &gt; and &amp; stand for
+// themselves.
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,9 +22,9 @@ ENUM(Align, Stretch, Start, Center, End)
 struct TextOptions {
   const TextLook* Look = nullptr;
   Tint Ink;
-  float Width = 0;      // 0: as wide as it likes
-  bool Wrap = false;    // else a line that is too wide shrinks by a tenth, then ends in three dots
-  int MostLines = 0;    // 0: any number
+  float Width = 0;    // 0: as wide as it likes
+  bool Wrap = false;  // else a line that is too wide shrinks by a tenth, then ends in three dots
+  int MostLines = 0;  // 0: any number
   ui::Align Align = ui::Align::Start;
   bool Rich = true;
 };
@@ -31,11 +32,11 @@ struct TextOptions {
 class TypesetText {
  public:
   struct Piece {
-    char32_t Character = 0;   // 0: a picture
+    char32_t Character = 0;  // 0: a picture
     int Picture = 0;
     float X = 0, Advance = 0, Size = 0;  // units
-    Tint Color, Low;          // Low: at the foot of the letter
-    uint32_t Source = 0;      // the byte of the text it came from
+    Tint Color, Low;                     // Low: at the foot of the letter
+    uint32_t Source = 0;                 // the byte of the text it came from
     int8_t Font = 0;
     bool Slanted = false, Struck = false, Underlined = false;
   };
@@ -46,7 +47,7 @@ class TypesetText {
   std::vector<Piece> Pieces;
   std::vector<Line> Lines;  // at least one
   Vec2 Size;
-  bool Shortened = false;   // some of it isn't shown
+  bool Shortened = false;  // some of it isn't shown
 
   void Paint(Painter& painter, Vec2 at, int visible = -1) const;  // `visible`: only the first pieces
   size_t LineAt(float y) const;
@@ -58,7 +59,7 @@ class TypesetText {
 
 TypesetText Typeset(std::string_view text, const TextOptions& options);
 
-std::string Escaped(std::string_view plain);    // names and messages from other players inside rich text
+std::string Escaped(std::string_view plain);  // names and messages from other players inside rich text
 std::string WithoutMarks(std::string_view rich);
 
 // What stands behind "term", "#icon", "#icon term" and "=sample".

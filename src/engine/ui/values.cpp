@@ -5,8 +5,8 @@
 
 #include "engine/types/document.h"
 #include "engine/ui/pictures.h"
-#include "engine/ui/typeset.h"
 #include "engine/ui/theme.h"
+#include "engine/ui/typeset.h"
 
 namespace engine::ui {
 
@@ -74,7 +74,8 @@ template <class T> CustomValue Described(const char* name, bool (*read)(void*, c
   return value;
 }
 
-template <class List> bool FindNamed(int& id, const List& list, const char* kind, const JsonValue& from, FieldReader& reader) {
+template <class List>
+bool FindNamed(int& id, const List& list, const char* kind, const JsonValue& from, FieldReader& reader) {
   int found = from.IsString() ? list.Find(from.AsString()) : -1;
   if (found >= 0) {
     id = found;
@@ -88,7 +89,8 @@ template <class List> bool FindNamed(int& id, const List& list, const char* kind
 bool ReadTint(void* to, const JsonValue& from, FieldReader& reader) {
   Tint& color = *static_cast<Tint*>(to);
   const std::string& text = from.AsString();
-  if (text.starts_with('#')) return ParseHexColor(text, color) || reader.Report(from, "'{}' is no colour like #RRGGBB", text);
+  if (text.starts_with('#'))
+    return ParseHexColor(text, color) || reader.Report(from, "'{}' is no colour like #RRGGBB", text);
   int id = 0;
   if (!FindNamed(id, theme.Colors, "colour", from, reader)) return false;
   color = theme.Colors[id];
@@ -115,7 +117,8 @@ bool ReadEdges(void* to, const JsonValue& from, FieldReader& reader) {
   return true;
 }
 
-// "fill bottom": as wide as the parent, at its lower edge. A word for one axis leaves the other in the middle, or filled.
+// "fill bottom": as wide as the parent, at its lower edge. A word for one axis leaves the other in the middle, or
+// filled.
 bool ReadPlace(void* to, const JsonValue& from, FieldReader& reader) {
   Place& place = *static_cast<Place*>(to);
   std::string_view text = from.AsString();
@@ -129,14 +132,22 @@ bool ReadPlace(void* to, const JsonValue& from, FieldReader& reader) {
     size_t end = std::min(text.find(' '), text.size());
     std::string_view word = text.substr(0, end);
     text.remove_prefix(std::min(end + 1, text.size()));
-    if (word == "left") x = Place::Start;
-    else if (word == "right") x = Place::End;
-    else if (word == "top") y = Place::Start;
-    else if (word == "bottom") y = Place::End;
-    else if (word == "center") x = x == Place::ByLayout ? Place::Middle : x, y = y == Place::ByLayout ? Place::Middle : y;
-    else if (word == "fill") fill = true;
-    else if (word == "safe") safe = true;
-    else return reader.Report(from, "unknown place '{}': left right top bottom center fill safe", word);
+    if (word == "left")
+      x = Place::Start;
+    else if (word == "right")
+      x = Place::End;
+    else if (word == "top")
+      y = Place::Start;
+    else if (word == "bottom")
+      y = Place::End;
+    else if (word == "center")
+      x = x == Place::ByLayout ? Place::Middle : x, y = y == Place::ByLayout ? Place::Middle : y;
+    else if (word == "fill")
+      fill = true;
+    else if (word == "safe")
+      safe = true;
+    else
+      return reader.Report(from, "unknown place '{}': left right top bottom center fill safe", word);
   }
   if (!from.IsString() || from.AsString().empty()) return reader.Report(from, "wanted a place such as \"top left\"");
   auto rest = safe ? Place::Safe : fill ? Place::Fill : Place::Middle;

@@ -1,6 +1,6 @@
 #pragma once
-// What panels name in content: colours, text styles, faces, pictures, places, texts. Each is a type of its own, so that a
-// wrong name is found where it is written.
+// What panels name in content: colours, text styles, faces, pictures, places, texts. Each is a type of its own, so that
+// a wrong name is found where it is written.
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -49,8 +49,8 @@ struct Place {
   static const CustomValue& Custom();
 };
 
-// A text that content chooses: a term of the language files, "#icon", "#icon term", or "=sample", which code replaces and
-// only previews show.
+// A text that content chooses: a term of the language files, "#icon", "#icon term", or "=sample", which code replaces
+// and only previews show.
 struct Words {
   std::string Text;
   friend bool operator==(const Words&, const Words&) = default;

@@ -274,7 +274,8 @@ void Progress::Paint(Painter& p, Vec2 size) {
   float radius = size.y / 2;
   bool dark = !p.Ground.Opaque();
   p.Round({0, 0, size.x, size.y}, radius, m_Track ? m_Track : dark ? theme.Color("glass") : theme.Color("well"));
-  if (m_Value > 0) p.Round({0, 0, std::max(size.y, size.x * m_Value), size.y}, radius, m_Color ? m_Color : theme.Color("main"));
+  if (m_Value > 0)
+    p.Round({0, 0, std::max(size.y, size.x * m_Value), size.y}, radius, m_Color ? m_Color : theme.Color("main"));
 }
 
 // ---- Tabs ----
@@ -334,7 +335,8 @@ void Tabs::PaintAbove(Painter& p, Vec2) {
   Box to = KerbOf(m_Selected), from = m_Way < 1 ? m_From : to;
   if (to.Empty()) return;
   auto at = [&](float a, float b) { return std::round((a + (b - a) * m_Way) * p.Scale); };
-  p.Kerb({at(from.Left, to.Left), at(from.Top, to.Top), at(from.Right, to.Right), at(from.Bottom, to.Bottom)}, m_Upright);
+  p.Kerb({at(from.Left, to.Left), at(from.Top, to.Top), at(from.Right, to.Right), at(from.Bottom, to.Bottom)},
+         m_Upright);
 }
 
 // ---- Stepper ----

@@ -131,8 +131,8 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   CLASS(InputField, Graphic)
  public:
   Event<const std::string&> OnChanged;
-  Event<const std::string&> OnSubmit;             // Return, or the field was left
-  Event<const std::string&, bool> OnEndEdit;      // true: the edit was cancelled, and the text is as it was
+  Event<const std::string&> OnSubmit;         // Return, or the field was left
+  Event<const std::string&, bool> OnEndEdit;  // true: the edit was cancelled, and the text is as it was
   std::function<char32_t(const std::string& text, int position, char32_t typed)> Validate;  // 0 refuses
 
   const std::string& Value() const { return m_Value; }
@@ -181,7 +181,7 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   Ref<Text> m_Fault;
 
   std::u32string m_Text;
-  std::string m_Before;       // Escape brings it back
+  std::string m_Before;           // Escape brings it back
   int m_Caret = 0, m_Anchor = 0;  // what lies between is selected
   float m_Scrolled = 0;
   double m_BlinkFrom = 0;

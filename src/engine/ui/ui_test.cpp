@@ -1,0 +1,406 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/log.h"
+#include "engine/ui/scroll.h"
+#include "engine/ui/svg.h"
+#include "engine/ui/testing.h"
+#include "engine/ui/theme.h"
+#include "engine/ui/widgets.h"
+
+using namespace engine;
+using ui::events;
+using ui::Stage;
+
+namespace ui_test {
+
+class Row : public Component {
+  CLASS(Row, Component)
+ public:
+  Ref<ui::Text> m_Label;
+};
+DESCRIBE_AS(Row, "TestRow") { FIELD(m_Label); }
+
+class Room : public Component {
+  CLASS(Room, Component)
+ public:
+  int Joined = 0, Closed = 0;
+  void Join(int number) { Joined += number; }
+  void Close() { ++Closed; }
+};
+DESCRIBE_AS(Room, "TestRoom") {
+  METHOD(Join);
+  METHOD(Close);
+}
+
+// A template that only one test needs.
+SceneObject& Make(Stage& stage, const std::string& json) {
+  static int number = 0;
+  std::string address = "test/" + std::to_string(++number);
+  content.AddFile(address + ".json", "{ \"" + address + "\": " + json + " }");
+  SceneObject* object = stage.New(address);
+  for (auto& problem : content.Problems()) MESSAGE(problem.Text());
+  REQUIRE(content.Problems().empty());
+  REQUIRE(object);
+  stage.Root().Arrange();
+  return *object;
+}
+Rect BoxOf(SceneObject& object) {
+  auto box = object.Get<ui::RectTransform>()->OnCanvas();
+  return {box.Left, box.Top, box.Width(), box.Height()};
+}
+template <class T> T& Part(SceneObject& object, const char* name) {
+  SceneObject* child = object.FindChild(name);
+  REQUIRE(child);
+  REQUIRE(child->Get<T>());
+  return *child->Get<T>();
+}
+
+bool Near(const Rect& a, const Rect& b) {
+  bool near =
+      std::abs(a.x - b.x) + std::abs(a.y - b.y) + std::abs(a.width - b.width) + std::abs(a.height - b.height) < 0.1f;
+  if (!near) MESSAGE("found ", a.x, " ", a.y, " ", a.width, " ", a.height);
+  return near;
+}
+
+}  // namespace ui_test
+using namespace ui_test;
+
+TEST_CASE("rectangles share their room") {
+  Stage stage;
+  SceneObject& row = Make(
+      stage,
+      R"({ "row": 10, "at": "top left", "width": 400, "height": 100, "padding": [20, 10], "align": "Stretch", "children": [
+    { "box a": null, "width": 50 }, { "box b": null, "grow": 1 }, { "box c": null, "grow": 2, "margin": [5, 0] } ] })");
+  CHECK(Near(BoxOf(*row.FindChild("a")), Rect{20, 10, 50, 80}));
+  CHECK(BoxOf(*row.FindChild("b")).width == doctest::Approx(280 / 3.f));  // what is left is shared by who grows
+  CHECK(BoxOf(*row.FindChild("c")).width == doctest::Approx(280 * 2 / 3.f));
+  CHECK(BoxOf(*row.FindChild("c")).Max().x == doctest::Approx(375));
+
+  // A text that is shorter makes its row, column and plate smaller, and what stands below moves up, in the same call.
+  SceneObject& column = Make(stage, R"({ "column": 8, "at": "top left", "width": 200, "padding": 12, "children": [
+    { "text story": "=", "wrap": true }, { "box last": null, "height": 20 } ] })");
+  auto& story = Part<ui::Text>(column, "story");
+  story.Show("The quick brown fox jumps over the lazy dog, twice, and then once more for luck.");
+  column.Get<ui::RectTransform>()->RebuildNow();
+  float tall = BoxOf(column).height;
+  CHECK(story.Layout().Lines.size() >= 4);
+  story.Show("Short.");
+  column.Get<ui::RectTransform>()->RebuildNow();
+  CHECK(BoxOf(column).height == 12 + 22 + 8 + 20 + 12);
+  CHECK(BoxOf(column).height < tall);
+  CHECK(BoxOf(*column.FindChild("last")).y == 42);
+
+  // What was destroyed takes no room any more, at once.
+  world.Destroy(column.FindChild("last"));
+  column.Get<ui::RectTransform>()->RebuildNow();
+  CHECK(BoxOf(column).height == 46);
+
+  SceneObject& grid =
+      Make(stage, R"({ "grid": 0, "cell": [90, 40], "gap": 10, "at": "top left", "width": 300, "children": [
+    { "box": null }, { "box": null }, { "box": null }, { "box fourth": null } ] })");
+  Rect fourth = BoxOf(*grid.FindChild("fourth"));  // three columns fit
+  CHECK(fourth.y == 50);
+  CHECK(fourth.x == 0);
+}
+
+TEST_CASE("anchors and positions are what game code computes with") {
+  Stage stage;
+  SceneObject& box =
+      Make(stage, R"({ "box": "top right", "margin": [0, 30, 20, 0], "width": 100, "height": 40, "fill": "ink" })");
+  auto& rect = *box.Get<ui::RectTransform>();
+  CHECK(Near(BoxOf(box), Rect{1160, 30, 100, 40}));
+  CHECK(rect.Anchors().Min == Vec2{1, 1});
+  CHECK(rect.AnchoredPosition() == Vec2{-20, -30});
+  CHECK(rect.ScreenCorners()[0] == Vec2{1160, 650});  // lower left, y up
+  CHECK(rect.ScreenCorners()[2] == Vec2{1260, 690});
+
+  rect.SetAnchoredPosition({-20, -80});
+  CHECK(BoxOf(box).y == 80);
+  ui::Anchors anchors{{0, 0}, {0.5f, 0}, {0, 0}, {10, 20}, {-20, 60}};
+  rect.SetAnchors(anchors);
+  rect.RebuildNow();
+  CHECK(Near(BoxOf(box), Rect{10, 640, 620, 60}));
+  rect.SetPivot({1, 1});
+  rect.RebuildNow();
+  CHECK(Near(BoxOf(box), Rect{10, 640, 620, 60}));  // the rectangle stays
+  rect.SetScreenPosition({700, 100});
+  rect.RebuildNow();
+  CHECK(Near(BoxOf(box), Rect{80, 620, 620, 60}));
+  Vec2 local;
+  CHECK(rect.ScreenToLocal({690, 90}, local));
+  CHECK(local == Vec2{-10, -10});
+
+  int resized = 0;
+  rect.OnSizeChanged.Add(&box, [&] { ++resized; });
+  rect.SetSizeDelta({-20, 70});
+  rect.RebuildNow();
+  rect.SetAnchoredPosition({0, 0});
+  rect.RebuildNow();
+  CHECK(resized == 1);
+}
+
+TEST_CASE("buttons are clicked, lists scroll, and neither disturbs the other") {
+  Stage stage;
+  SceneObject& panel = Make(stage, R"({ "panel": null, "TestRoom": {}, "children": [
+    { "list cars": 1, "at": "top left", "width": 300, "height": 400, "gap": 10, "each": {
+      "row": 0, "TestRow": {}, "face": "row", "height": 60, "Button": {}, "children": [ { "text label": "" } ] } },
+    { "button join": "key_yes", "at": "top right", "click": ["Join", 7] },
+    { "button off": "key_no", "at": "bottom right", "interactable": false, "click": "Close" } ] })");
+  auto& room = *panel.Get<Room>();
+  auto& list = Part<ui::List>(panel, "cars");
+  int shown = 0, picked = -1, refused = 0;
+  list.Fill<Row>(10000, [&](Row& row, int i) { row.m_Label->Show("Car " + std::to_string(i)), ++shown; });
+  list.OnPicked.Add(&panel, [&](int i) { picked = i; });
+  stage.Wait(0.05f);
+  CHECK(list.RowCount() <= 8);
+  CHECK(shown <= 10);
+
+  stage.Click({50, 720 - 85});
+  CHECK(picked == 1);
+  picked = -1;
+  stage.Drag({50, 400}, {50, 700});  // upwards: the list goes down
+  CHECK(picked == -1);
+  float dragged = list.Offset().y;
+  CHECK(dragged > 200);
+  stage.Wait(1);
+  CHECK(list.Offset().y > dragged + 20);  // it rolls on
+  list.SetVerticalPosition(0);
+  stage.Wait(0.05f);
+  stage.Click({50, 720 - 370});
+  CHECK(picked == 9999);
+  stage.Wheel({50, 500}, 1);
+  CHECK(list.VerticalPosition() > 0);
+  list.ShowRow(500, 0);
+  stage.Wait(0.05f);
+  CHECK(list.RowOf(500));
+  CHECK(list.RowCount() <= 9);
+
+  stage.Click(Part<ui::Button>(panel, "join"));
+  CHECK(room.Joined == 7);
+  auto& off = Part<ui::Button>(panel, "off");
+  off.OnRefused.Add(&panel, [&] { ++refused; });
+  stage.Click(off);
+  CHECK(room.Closed == 0);
+  CHECK(refused == 1);
+  panel.Get<ui::CanvasGroup>()->SetInteractable(false);
+  stage.Click(Part<ui::Button>(panel, "join"));
+  CHECK(room.Joined == 7);
+  CHECK(events.IsPointerOver());
+}
+
+TEST_CASE("rows of different heights stay in place while others are measured; a chat stays at its end") {
+  Stage stage;
+  SceneObject& chat =
+      Make(stage, R"({ "list": 1, "at": "top left", "width": 300, "height": 300, "atEnd": true, "gap": 4, "each": {
+      "row": 0, "TestRow": {}, "padding": 8, "children": [ { "text label": "", "wrap": true, "grow": 1 } ] } })");
+  auto& list = *chat.Get<ui::List>();
+  auto show = [](Row& row, int i) {
+    std::string text;
+    for (int k = 0; k <= i % 5; ++k) text += "some words that fill a line or so ";
+    row.m_Label->Show(text);
+  };
+  list.Fill<Row>(100, show);
+  stage.Wait(0.05f);
+  CHECK(list.RowOf(99));
+  CHECK(list.VerticalPosition() == 0);
+  list.Fill<Row>(101, show);
+  stage.Wait(0.05f);
+  CHECK(list.RowOf(100));
+  list.ScrollTo(list.Offset() - Vec2{0, 400});
+  stage.Wait(0.05f);
+  int top = 0;
+  while (!list.RowOf(top)) ++top;
+  float before = BoxOf(*list.RowOf(top + 1)).y;
+  list.ScrollTo(list.Offset() - Vec2{0, 30});
+  stage.Wait(0.05f);
+  CHECK(BoxOf(*list.RowOf(top + 1)).y == doctest::Approx(before + 30).epsilon(0.02));
+  list.Fill<Row>(102, show);
+  stage.Wait(0.05f);
+  CHECK(!list.RowOf(101));  // somebody reads further up
+}
+
+TEST_CASE("an input field types, selects, copies and checks") {
+  Stage stage;
+  SceneObject& field = Make(stage, R"({ "input": "key_search", "at": "top left", "width": 300, "limit": 12 })");
+  auto& input = *field.Get<ui::InputField>();
+  std::string submitted;
+  bool cancelled = false;
+  input.OnSubmit.Add(&field, [&](const std::string& text) { submitted = text; });
+  input.OnEndEdit.Add(&field, [&](const std::string&, bool wasCancelled) { cancelled = wasCancelled; });
+
+  stage.Type("lost");
+  CHECK(input.Value().empty());
+  stage.Click(input);
+  CHECK(events.IsTyping());
+  stage.Type("Ёжик едет домой");
+  CHECK(input.Value() == "Ёжик едет до");
+  events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::LeftShift});
+  stage.Press(Key::Left);
+  stage.Press(Key::Left);
+  events.Handle({.What = InputEvent::Kind::KeyUp, .Key = Key::LeftShift});
+  CHECK(input.SelectedText() == "до");
+  events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::LeftControl});
+  stage.Press(Key::X);
+  stage.Press(Key::Backspace);  // a word
+  stage.Press(Key::Home);
+  events.Handle({.What = InputEvent::Kind::KeyUp, .Key = Key::LeftControl});
+  stage.Press(Key::Home);
+  CHECK(input.Value() == "Ёжик ");
+  events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::LeftControl});
+  stage.Press(Key::V);
+  events.Handle({.What = InputEvent::Kind::KeyUp, .Key = Key::LeftControl});
+  CHECK(input.Value() == "доЁжик ");
+  stage.Press(Key::Return);
+  CHECK(submitted == "доЁжик ");
+  CHECK(!events.IsTyping());
+
+  stage.Click(input);
+  stage.Type("!");
+  stage.Press(Key::Escape);
+  CHECK(cancelled);
+  CHECK(input.Value() == "доЁжик ");
+  input.SetContentType(ui::ContentType::Integer);
+  input.SetValue("");
+  stage.Click(input);
+  stage.Type("12x3");
+  CHECK(input.Value() == "123");
+  stage.Click({900, 100});
+  CHECK(!events.IsTyping());
+}
+
+TEST_CASE("values slide, toggle and step, and a range of nothing is no error") {
+  Stage stage;
+  SceneObject& panel =
+      Make(stage, R"({ "panel": null, "children": [ { "column": 12, "at": "top left", "width": 400, "children": [
+    { "slider volume": 0.5 }, { "toggle sound": true }, { "stepper players": 8 }, { "tabs pages": 20, "children": [ { "tab": "key_yes" }, { "tab": "key_no" } ] } ] } ] })");
+  auto& slider = Part<ui::Slider>(panel, "volume");
+  float told = -1;
+  slider.OnChanged.Add(&panel, [&](float value) { told = value; });
+  auto box = slider.Get<ui::RectTransform>()->OnCanvas();
+  stage.Drag({box.Left + 200, 720 - box.Top - 18}, {box.Right - 12, 720 - box.Top - 18});
+  CHECK(told == doctest::Approx(1));
+  slider.SetRange(2, 2, true);
+  slider.Set(5);
+  CHECK(slider.Value() == 2);
+  CHECK(slider.Part() == 0);
+  stage.Root().Paint();
+
+  stage.Click(Part<ui::Toggle>(panel, "sound"));
+  CHECK(!Part<ui::Toggle>(panel, "sound").IsOn());
+  auto& stepper = Part<ui::Stepper>(panel, "players");
+  auto buttons = stepper.Object().GetAllInChildren<ui::Button>();
+  for (int i = 0; i < 4; ++i) stage.Click(*buttons[1]);
+  CHECK(stepper.Value() == 10);
+  CHECK(!buttons[1]->Interactable());
+  auto& tabs = Part<ui::Tabs>(panel, "pages");
+  stage.Click(*tabs.Buttons()[1]);
+  CHECK(tabs.Selected() == 1);
+
+  // The same by keys alone.
+  stage.Press(Key::Tab);
+  CHECK(events.Selected());
+  while (events.Selected() != &slider.Object()) stage.Press(Key::Tab);
+  slider.SetRange(0, 10, true);
+  stage.Press(Key::Right);
+  CHECK(slider.Value() == 3);
+  stage.Press(Key::Down);
+  stage.Press(Key::Space);
+  CHECK(Part<ui::Toggle>(panel, "sound").IsOn());
+}
+
+TEST_CASE("turned and masked things are hit where they are seen") {
+  Stage stage;
+  SceneObject& box = Make(stage, R"({ "box": "top left", "width": 100, "height": 100, "Mask": {}, "children": [
+    { "button": "key_yes", "at": "center", "width": 200, "height": 20, "RectTransform.turn": 90 } ] })");
+  int clicks = 0;
+  box.GetInChildren<ui::Button>()->OnClick.Add(&box, [&] { ++clicks; });
+  for (Vec2 at : {Vec2{50, 95}, Vec2{95, 50}, Vec2{50, 105}}) stage.Click({at.x, 720 - at.y});
+  CHECK(clicks == 1);
+}
+
+TEST_CASE("rich text keeps its marks apart from its letters") {
+  ui::LoadInterfaceContent();
+  ui::TextLook look;
+  auto typeset = [&](std::string_view text, float width = 0, bool wrap = false, int lines = 0) {
+    return ui::Typeset(text, {.Look = &look, .Width = width, .Wrap = wrap, .MostLines = lines});
+  };
+  struct {
+    const char *Text, *Shown;
+  } cases[] = {{"<b>Hi</b> <color=#FF0000>you", "Hi you"},
+               {"a<size=50%>b</size>c", "abc"},
+               {"1 < 2 <nobody>", "1 < 2 <nobody>"},
+               {"&lt;b&gt;&amp;", "<b>&"},
+               {"x<br>y", "x\ny"}};
+  for (auto& c : cases) CHECK(ui::WithoutMarks(c.Text) == c.Shown);
+  CHECK(ui::WithoutMarks(ui::Escaped("<color=red>&lt;")) == "<color=red>&lt;");
+  CHECK(typeset("<sprite name=Soft>").Pieces.size() == 1);
+  CHECK(typeset("one two three", 60, true).Lines.size() == 3);
+  CHECK(typeset("one two three four five six", 60, true, 2).Shortened);
+  CHECK(typeset("Donaudampfschifffahrt", 60, true).Lines.size() > 2);  // a word that is wider than its room
+  auto cut = typeset("a name that is far too long", 80);
+  CHECK(cut.Shortened);
+  CHECK(cut.Size.x <= 81);
+  CHECK(!typeset("nearly fits", typeset("nearly fits").Size.x * 0.93f).Shortened);  // it shrinks a little instead
+}
+
+TEST_CASE("a wrong name in a panel is found where it is written") {
+  ui::LoadInterfaceContent();
+  struct {
+    const char *Panel, *Fault;
+  } cases[] = {
+      {R"({ "text": "key_yes", "style": "heding" })", "no text style 'heding' in the theme; did you mean 'heading'?"},
+      {R"({ "text": "key_yess" })", "no text 'key_yess'"},
+      {R"({ "button": "#lok key_yes" })", "no icon 'lok' in the theme; did you mean 'lock'?"},
+      {R"({ "image": "Sofd" })", "no picture 'Sofd'; did you mean 'Soft'?"},
+      {R"({ "text": "key_yes", "at": "top lft" })", "unknown place 'lft'"},
+      {R"({ "box": null, "fill": "#12" })", "'#12' is no colour"},
+      {R"({ "box": null, "margin": [1, 2, 3] })", "wanted a number, [x, y] or [left, top, right, bottom]"}};
+  for (auto& c : cases) {
+    content.AddFile("fault.json", std::string("{ \"fault\": ") + c.Panel + " }");
+    content.FindTemplate("fault");
+    REQUIRE(content.Problems().size() == 1);
+    CHECK_MESSAGE(content.Problems()[0].What.find(c.Fault) != std::string::npos, content.Problems()[0].Text());
+    content.AddFile("fault.json", "{}");
+  }
+}
+
+TEST_CASE("an interface that rests costs nothing") {
+  Stage stage;
+  content.AddFile("many.json", R"({ "test/row": { "row": 4, "face": "card", "height": 24, "padding": 2, "children": [
+      { "text": "key_yes", "style": "caption" }, { "text number": "", "style": "timer", "grow": 1 }, { "chip": "key_no", "height": 16 } ] },
+    "test/many": { "grid": 20, "at": "fill", "gap": 2 } })");
+  SceneObject* all = stage.New("test/many");
+  std::vector<ui::Text*> numbers;
+  for (int i = 0; i < 400; ++i) {
+    numbers.push_back(content.New("test/row", all)->FindChild("number")->Get<ui::Text>());
+    numbers.back()->Show("100");
+  }
+  stage.Root().Paint();
+  CHECK(stage.Root().PaintedRectangles() > 1500);
+  uint32_t version = stage.Root().MeshVersion();
+  stage.Wait(0.1f);
+  stage.Root().Paint();
+  CHECK(stage.Root().MeshVersion() == version);
+  numbers[200]->Show("321");
+  stage.Root().Paint();
+  CHECK(stage.Root().PaintedRectangles() == 1);
+  if (StartOffscreen(1280, 720)) {
+    device.Statistics = {};
+    ui::DrawInterface(device.Screen());
+    CHECK(device.Statistics.Draws <= 10);
+  }
+}
+
+TEST_CASE("SVG pictures are drawn at any size") {
+  std::string fault;
+  ui::SvgPicture sign(R"(<svg viewBox="0 0 10 10"><g fill="#FF0000"><rect width="10" height="5"/></g>
+    <path d="M0 5 h10 v5 h-10z" fill="#0000FF" opacity="0.5"/></svg>)",
+                      fault);
+  CHECK(fault.empty());
+  ui::Bitmap small = sign.Draw(4, 4), large = sign.Draw(40, 40);
+  CHECK(small.Pixels[0] == 0xFF0000FF);
+  CHECK(small.Pixels[15] == 0x80800000);
+  CHECK(large.Pixels[40 * 19] == 0xFF0000FF);
+  ui::SvgPicture broken("<svg viewBox=\"0 0 1 1\">\n<blink/></svg>", fault);
+  CHECK(fault == "<blink> isn't supported (line 2)");
+}
