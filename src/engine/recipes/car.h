@@ -1,0 +1,50 @@
+#pragma once
+// Car bodies from recipes: lofted shells that outlines cut into panels, glass and lamps. Metres; x right, y up, z
+// forward; the ground lies at y = 0 and the middle of the wheelbase near z = 0.
+//
+// A recipe describes half a car, the other half is its mirror:
+//   body, cabin   shells: `plan` is the outline from above [z, x]; `bottom` and `top` run along the car; `side`, `nose`
+//                 and `tail` say how far the wall lies inside the outline from its foot (0) to its top (1); `edge`
+//                 rounds the upper rim, `crown` vaults the lid, `lid` folds it
+//   cuts          outlines on a view (top, side, front, back in metres; window, screen, rear on the cabin as
+//                 [z or x at its foot, height 0 to 1]) that become panels or, with `in`, details of an earlier one
+//   add           boxes, balls, tubes, bands around the body, the spare wheel
+#include <string>
+#include <vector>
+
+#include "engine/render/mesh.h"
+
+namespace engine::recipes {
+
+struct CarWheels {
+  float FrontZ = 1.3f, RearZ = -1.3f;
+  float Track = 0.77f;  // from the middle of the car to the outer face of a tyre
+  float Radius = 0.32f, Width = 0.22f;
+  float Rim = 0.68f;  // share of the radius
+  int Spokes = 5;
+  std::string Style = "split", Material = "rim";
+};
+
+struct CarPart {
+  std::string Name;  // "body", "bonnet", "front door left", ...
+  MeshData Mesh;     // a slot for each material
+};
+
+struct CarShape {
+  std::string Name;
+  Color Paint;
+  CarWheels Wheels;
+  std::vector<CarPart> Parts;  // "body" first
+  Vec3 Size;
+  float FrontZ = 0, RearZ = 0;
+  Vec3 FrontPlate, RearPlate;  // middle of the number plates; none where z is 0
+  int Triangles() const;
+};
+
+CarShape MakeCar(const std::string& name, bool low = false);    // throws Fault; safe on any thread
+MeshData MakeWheel(const CarWheels& wheels, bool low = false);  // axle along x, outside at +x
+
+// Bends points near a blow by one field, and their normals with them, so seams between parts stay shut.
+void Dent(std::vector<Vertex>& vertices, const Vec3& place, const Vec3& push, float radius);
+
+}  // namespace engine::recipes

@@ -1,0 +1,43 @@
+#include "engine/recipes/materials.h"
+
+#include "engine/core/log.h"
+#include "engine/recipes/recipe.h"
+#include "engine/render/material.h"
+#include "engine/render/textures.h"
+
+namespace engine::recipes {
+
+static void LoadMaterial(const std::string& name, const Recipe& recipe) {
+  Shared<Material> material = Material::Create(name, FindShader(recipe.Text("shader", "Lit")));
+  for (auto& [key, value] : recipe.Members()) {
+    if (key == "shader") continue;
+    if (key == "twoSided") {
+      material->TwoSided = value.Number() != 0;
+    } else if (key == "blend") {
+      material->Transparent = true;
+      material->Blend = value.Text() == "add" ? Blend::Add : Blend::Alpha;
+    } else if (FindProperty(key) == Property::Unknown) {
+      value.Refuse("surfaces have no such property");
+    } else if (key.ends_with("Tex")) {
+      material->Set(key, FindTexture(value.Text()));
+    } else if (value.IsNumber()) {
+      material->Set(key, value.Number());
+    } else if (key == "_MainTex_ST") {
+      Vec2 size = value.Pair();
+      material->Set(key, Vec4{size.x, size.y, 0, 0});
+    } else {
+      material->Set(key, value.Color());
+    }
+  }
+  AddMaterial(material);
+}
+
+void LoadLooks() {
+  try {
+    for (auto& [name, recipe] : Recipe::Load("materials").Members()) LoadMaterial(name, recipe);
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+  }
+}
+
+}  // namespace engine::recipes
