@@ -1,0 +1,168 @@
+#include "platform/ads_manager.h"
+
+#include "foundation/conditions.h"
+#include "platform/bridge/ads.h"
+#include "platform/game_control.h"
+#include "platform/remote_config.h"
+#include "platform/web_audio.h"
+#include "platform/yandex_mute.h"
+
+namespace Vandor::Yandex::Ads {
+
+using Drav::GameControl;
+using Drav::PrivilegeType;
+using Drav::SceneMode;
+using Spanlet::Modules::Ads::XAds;
+using Web::Audio::WebAudioController;
+
+static double RealTime() { return engine::loop.Time.Real; }
+static void CallIfSet(const AdCall& call) {
+  if (call) call();
+}
+
+// ---- interstitial
+
+Interstitial::Interstitial(AdsManager& manager) : m_Manager(manager) {
+  m_Connections += XAds::Interstitial::OnShow.Add([this] { Opened(); });
+}
+bool Interstitial::IsReady() const { return XAds::Interstitial::IsReady() && RealTime() >= _nextAvailableTime; }
+
+void Interstitial::Show(const std::string& placement, AdCall onClose, AdCall onError, AdCall onOpen) {
+  if (AdsManager::IsAllAdsRemoved() || AdsManager::IsInterstitialAdsRemoved()) {
+    bool skipped = IsReady();
+    CallIfSet(onError);
+    if (!skipped) return;
+    _nextAvailableTime = RealTime() + m_Manager.InterstitialInterval;
+    OnAdShowAnalytics(placement, true);
+    return;
+  }
+  if (!IsReady()) return CallIfSet(onError);
+  _placement = placement;
+  _onOpen = std::move(onOpen);
+  if (!std::exchange(m_OnScreen, true)) m_Manager.PauseGame();
+  engine::Ref<AdsManager> manager = m_Manager;
+  XAds::Interstitial::Show(
+      m_Manager.GetAdPlace(placement),
+      [this, manager, onClose] {
+        if (manager) Finish(OnClose, onClose);
+      },
+      [this, manager, onError] {
+        if (manager) Finish(OnError, onError);
+      });
+}
+void Interstitial::Opened() {
+  _nextAvailableTime = RealTime() + m_Manager.InterstitialInterval;
+  OnOpen();
+  CallIfSet(std::exchange(_onOpen, {}));
+  OnAdShowAnalytics(_placement, false);
+}
+// The game runs again before anybody is told, so that whoever shows the next advert from inside a call finds it in
+// order.
+void Interstitial::Finish(engine::Event<>& event, const AdCall& call) {
+  _onOpen = {};
+  if (std::exchange(m_OnScreen, false)) m_Manager.ResumeGame();
+  event();
+  CallIfSet(call);
+}
+
+// ---- rewarded
+
+Rewarded::Rewarded(AdsManager& manager) : m_Manager(manager) {
+  m_Connections += XAds::Rewarded::OnShow.Add([this] { Opened(); });
+}
+bool Rewarded::IsReady() const { return XAds::Rewarded::IsReady() && RealTime() >= _nextAvailableTime; }
+
+void Rewarded::Show(const std::string& placement, AdCall onOpen, AdCall onClose, AdCall onRewarded, AdCall onError) {
+  if (AdsManager::IsAllAdsRemoved()) {  // the reward comes without an advert
+    CallIfSet(onRewarded);
+    OnRewarded();
+    OnAdShowAnalytics(placement, true);
+    return;
+  }
+  if (!IsReady()) return CallIfSet(onError);
+  _placement = placement;
+  _nextAvailableTime = RealTime() + m_Manager.RewardedInterval;
+  _onOpen = std::move(onOpen);
+  if (!std::exchange(m_OnScreen, true)) m_Manager.PauseGame();
+  auto finish = [this, manager = engine::Ref<AdsManager>(m_Manager)] {
+    if (manager) Finish();
+    return bool(manager);
+  };
+  XAds::Rewarded::Show(
+      m_Manager.GetAdPlace(placement),
+      [this, finish, onRewarded, onClose] {
+        if (!finish()) return;
+        OnRewarded();
+        CallIfSet(onRewarded);
+        OnClose();
+        CallIfSet(onClose);
+      },
+      [this, finish, onClose] {
+        if (!finish()) return;
+        OnClose();
+        CallIfSet(onClose);
+      },
+      [this, finish, onError] {
+        if (!finish()) return;
+        OnError();
+        CallIfSet(onError);
+      });
+}
+void Rewarded::Opened() {
+  OnOpen();
+  CallIfSet(std::exchange(_onOpen, {}));
+  OnAdShowAnalytics(_placement, false);
+}
+void Rewarded::Finish() {
+  _onOpen = {};
+  if (std::exchange(m_OnScreen, false)) m_Manager.ResumeGame();
+}
+
+// ---- manager
+
+DESCRIBE(AdsManager) { FIELDS(UseAdPlaces, FirstInterstitialInterval, InterstitialInterval, RewardedInterval); }
+
+void AdsManager::OnCreate() {
+  if (RemoveIfSurplus()) return;
+  FirstInterstitialInterval = Drav::RemoteConfig::Get("Inter_Delay", FirstInterstitialInterval);
+  InterstitialInterval = Drav::RemoteConfig::Get("Inter_Timer", InterstitialInterval);
+  Interstitial._nextAvailableTime = RealTime() + FirstInterstitialInterval;
+  SetDontDestroyOnLoad();
+}
+
+static bool HasPrivilege(PrivilegeType type) {
+  auto* privileges = engine::world.FindFirst<Drav::IPrivilegeSource>();
+  return privileges && privileges->IsPrivilegeActive(type);
+}
+bool AdsManager::IsAllAdsRemoved() { return HasPrivilege(PrivilegeType::NoAds); }
+bool AdsManager::IsInterstitialAdsRemoved() { return HasPrivilege(PrivilegeType::Premium); }
+
+const Spanlet::Modules::Ads::AdPlace* AdsManager::GetAdPlace(const std::string& placement) const {
+  if (!UseAdPlaces || placement.empty()) return nullptr;
+  auto& places = XAds::AdPlaces;
+  auto known = std::find_if(places.begin(), places.end(), [&](auto& place) { return place.Name == placement; });
+  return known == places.end() ? &places.emplace_back(placement) : &*known;
+}
+
+// Rooms play on while somebody watches an advert: there only the sound stops.
+void AdsManager::PauseGame() {
+  SceneMode mode = GameControl::CurrentMode();
+  auto& mute = Drav::YandexMute::Instance();
+  m_Paused = {};
+  if (mode == SceneMode::Multiplayer)
+    m_Paused.Sound = !WebAudioController::MasterMute();
+  else
+    m_Paused.Time = !mute.IsPaused();
+  m_Paused.Gameplay = (mode == SceneMode::Single || mode == SceneMode::Multiplayer) && GameControl::InGameplay();
+  if (m_Paused.Time) mute.Pause(false);
+  if (m_Paused.Gameplay) GameControl::SetGameplay(false);
+  if (m_Paused.Sound) WebAudioController::MasterMute(true);
+}
+void AdsManager::ResumeGame() {
+  auto done = std::exchange(m_Paused, {});
+  if (done.Time) Drav::YandexMute::Instance().Unpause();
+  if (done.Gameplay) GameControl::SetGameplay(true);
+  if (done.Sound) WebAudioController::MasterMute(false);
+}
+
+}  // namespace Vandor::Yandex::Ads

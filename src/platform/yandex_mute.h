@@ -1,0 +1,36 @@
+#pragma once
+// Pauses game time and silences the sound: when the player looks away, and when the game asks for it. It holds one
+// pause at a time and undoes exactly what it did.
+#include "foundation/singletons.h"
+
+namespace Vandor::Yandex::Setup {
+
+class YandexMute : public Drav::SingletoneBase<YandexMute> {
+  CLASS(YandexMute, engine::Component)
+ public:
+  void PauseGame() { Pause(false); }
+  void UnpauseGame() { Unpause(); }
+  void Pause(bool isFocusPause);
+  void Unpause();
+  void DontControll();  // focus changes mean nothing for a fifth of a second: an advert has just closed
+  void OnFocus(bool focused);
+  bool IsPaused() const { return m_IsPaused; }
+
+  bool m_PauseInLossFocus = true;  // off on the desktop, where a window in the background plays on
+
+ protected:
+  void OnCreate() override;
+
+ private:
+  engine::Task<void> ListenToAds();
+  engine::Routine ControllAgain();
+
+  bool m_IsPaused = false, m_CanControll = true, m_PausedIsMe = false;
+  bool m_PreviousPauseValue = false, m_PreviousMuteValue = false, m_PreviousGameplayValue = false;
+};
+
+}  // namespace Vandor::Yandex::Setup
+
+namespace Drav {
+using Vandor::Yandex::Setup::YandexMute;
+}
