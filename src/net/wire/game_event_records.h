@@ -3,6 +3,7 @@
 // their values on the wire.
 #include <algorithm>
 
+#include "engine/types/type.h"
 #include "net/wire/binary_converter.h"
 #include "net/wire/network_validator.h"
 

@@ -1,0 +1,239 @@
+#include "net/rooms/client/client_network_peer.h"
+
+#include "net/rooms/client/networker.h"
+#include "net/rooms/client/room_object_view.h"
+#include "net/wire/command_handlers.h"
+
+namespace Drav::Multiplayer::Client {
+
+void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) {
+  Common::CommandTransfer::ReceiveIncomingCommands(batch, [this](CommandMessage message) {
+    if (message.OpCode == OpCode::None)
+      return NetworkLogger::LogError("[ReceiveIncomingCommands] OpCode is None. ignoring command.../nCommand: {}",
+                                     message.ToDebugString());
+    NetworkCommand& command = m_CommandPool.Get(std::move(message), m_Networker.ServerTick());
+    if (command.ExecuteImmediately()) return ExecuteCommand(command);
+    if (m_Networker.Client && !m_Networker.Client->IsQueueRunning && command.OpCode == OpCode::RoomEventObjectStream)
+      DropOlderStream(command);
+    m_CommandQueueToExecute.push_back(&command);
+  });
+}
+
+// While the queue stands still, only the newest state of an object is worth keeping.
+void ClientNetworkPeer::DropOlderStream(const NetworkCommand& newest) {
+  using Views = std::vector<SerializeViewData>;
+  auto firstView = [](const NetworkCommand& command) {
+    const Value* data = command.Payload.Find(uint8_t(PayloadFlag::RoomObjectData));
+    const Views* views = data ? data->If<Views>() : nullptr;
+    return views && views->size() == 1 ? views->front().ViewId : 0;
+  };
+  int32_t view = firstView(newest);
+  if (view == 0) return;
+  for (auto queued = m_CommandQueueToExecute.begin(); queued != m_CommandQueueToExecute.end(); ++queued) {
+    if ((*queued)->OpCode != OpCode::RoomEventObjectStream || firstView(**queued) != view) continue;
+    (*queued)->Release();
+    m_CommandQueueToExecute.erase(queued);
+    return;
+  }
+}
+
+void ClientNetworkPeer::DispatchIncomingCommands() {
+  // A handler may disconnect, pause the queue or empty it.
+  for (size_t left = m_CommandQueueToExecute.size(); left > 0 && !m_CommandQueueToExecute.empty(); --left) {
+    if (!m_Networker.IsConnected() || !m_Networker.Client->IsQueueRunning) return;
+    NetworkCommand* command = m_CommandQueueToExecute.front();
+    m_CommandQueueToExecute.pop_front();
+    ExecuteCommand(*command);
+  }
+}
+
+void ClientNetworkPeer::ExecuteCommand(NetworkCommand& command) {
+  std::string_view opCode = engine::EnumText(command.OpCode);
+  try {
+    ClientManager* client = m_Networker.Client.get();
+    if (!client || !client->CanExecuteCommand(command.OpCode))
+      NetworkLogger::LogWarning("[ExecuteCommand] OpCode {}, can't execute command, client state: {}command: {}",
+                                opCode, client ? engine::EnumText(client->ClientState) : "", command.ToDebugString());
+    else if (auto handler = Common::CommandHandlerProvider::ProvideForClient(command.OpCode))
+      handler(m_Networker, command);
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[ExecuteCommand] Failed to execute OpCode: {}, Exception: {}", opCode, error.what());
+  }
+  command.Release();
+}
+
+void ClientNetworkPeer::SendInFrame() {
+  ClientManager* client = m_Networker.Client.get();
+  if (!m_Networker.IsConnected() || !client->LocalPlayer || !client->IsQueueRunning) return;
+  const double now = engine::loop.Time.Real;
+  if (now - m_LastViewUpdate >= SerializeInterval) {
+    UpdateViews();
+    m_LastViewUpdate = now;
+    m_SendAsap = true;
+  }
+  if (!m_SendAsap && now - m_LastSend < UpdateInterval) return;
+  int batches = 0;
+  for (; batches < MaxDatagrams && !m_OutgoingCommandQueue.empty(); ++batches) SendOutgoingCommands();
+  m_SendAsap = batches == MaxDatagrams;
+  m_LastSend = now;
+}
+
+void ClientNetworkPeer::SendOutgoingCommands() {
+  m_OutgoingCommandListForSend.clear();
+  while (!m_OutgoingCommandQueue.empty() &&
+         m_OutgoingCommandListForSend.size() < Common::CommandTransfer::MaxCommandsToServer) {
+    m_OutgoingCommandListForSend.push_back(std::move(m_OutgoingCommandQueue.front()));
+    m_OutgoingCommandQueue.pop_front();
+  }
+  m_Networker.CommandTransfer.SendCommnadsToServer(m_OutgoingCommandListForSend, m_Networker.ServerTick());
+}
+
+void ClientNetworkPeer::UpdateViews() {
+  const ClientManager& client = *m_Networker.Client;
+  if (!client.InRoom() || client.CurrentRoom->PlayerCount < 2) return;
+  std::vector<SerializeViewData> batch;
+  for (auto& [viewId, view] : m_Networker.RoomController.RoomObjectViews()) {
+    if (!view || !view->IsMine() || !view->Running()) continue;
+    m_StreamWrite.Clear();
+    view->SerializeView(m_StreamWrite);
+    if (m_StreamWrite.Length() > 0) batch.push_back({viewId, m_StreamWrite.Serialize()});
+  }
+  m_StreamWrite.Clear();
+  if (!batch.empty()) CmdRoomEventObjectStream(std::move(batch));
+}
+
+void ClientNetworkPeer::Reset() {
+  for (NetworkCommand* command : m_CommandQueueToExecute) command->Release();
+  m_CommandQueueToExecute.clear();
+  m_OutgoingCommandQueue.clear();
+}
+
+bool ClientNetworkPeer::Refuse(const char* request, const char* why) {
+  NetworkLogger::LogWarning("[{}] {}", request, why);
+  return false;
+}
+
+bool ClientNetworkPeer::Queue(const char* request, OpCode opCode, const std::vector<Entry>& entries) {
+  ClientManager* client = m_Networker.Client.get();
+  if (!client || !client->CanSendCommandsToServer(opCode)) {
+    NetworkLogger::LogWarning("[{}] Can't send command: {}, to server", request, engine::EnumText(opCode));
+    return false;
+  }
+  CommandMessageBuilder builder(opCode);
+  for (const Entry& entry : entries) {
+    if (entry.Required && entry.Content.As<std::string>().empty()) {
+      NetworkLogger::LogWarning("[{}] {} is null or empty", request, entry.Required);
+      return false;
+    }
+    builder.WithFlagValue(entry.Flag, entry.Content);
+  }
+  try {
+    // Encoded now: what the values refer to may change before they leave.
+    m_OutgoingCommandQueue.push_back(Common::Encode(builder.Build()));
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[{}] Preparing send commands failed: {}", request, error.what());
+    return false;
+  }
+  client->Sent(opCode);
+  return true;
+}
+
+bool ClientNetworkPeer::QueueInRoom(const char* request, OpCode opCode, std::vector<Entry> entries) {
+  ClientManager* client = m_Networker.Client.get();
+  if (!client || !client->InLobby() || !client->InRoom()) return Refuse(request, "not in a room");
+  entries.insert(entries.begin(), {{PayloadFlag::LobbyName, client->CurrentLobby->Name, "lobbyName"},
+                                   {PayloadFlag::RoomId, client->CurrentRoom->Id, "roomId"}});
+  return Queue(request, opCode, entries);
+}
+
+bool ClientNetworkPeer::CmdLobbyJoinOrCreate(const std::string& userId, const std::string& userName,
+                                             const std::string& lobbyName, const std::string& chatUserId) {
+  return Queue("CmdLobbyJoinOrCreate", OpCode::LobbyJoinOrCreate,
+               {{PayloadFlag::UserId, userId, "userId"},
+                {PayloadFlag::UserName, userName, "userName"},
+                {PayloadFlag::LobbyName, lobbyName, "lobbyName"},
+                {PayloadFlag::ChatUserId, chatUserId, "chatUserId"}});
+}
+bool ClientNetworkPeer::CmdLobbyEventUpdate(const std::string& lobbyName) {
+  return Queue("CmdLobbyEventUpdate", OpCode::LobbyEventUpdate, {{PayloadFlag::LobbyName, lobbyName, "lobbyName"}});
+}
+bool ClientNetworkPeer::CmdRoomCreate(const std::string& lobbyName, const RoomOptions& options) {
+  return Queue("CmdRoomCreate", OpCode::RoomCreate,
+               {{PayloadFlag::LobbyName, lobbyName, "lobbyName"}, {PayloadFlag::RoomOptions, options}});
+}
+bool ClientNetworkPeer::CmdRoomJoin(const std::string& lobbyName, const std::string& roomId,
+                                    const PropertyContainer& userProperties) {
+  if (userProperties.Count() == 0) return Refuse("CmdRoomJoin", "userProperties is null or empty");
+  return Queue("CmdRoomJoin", OpCode::RoomJoin,
+               {{PayloadFlag::LobbyName, lobbyName, "lobbyName"},
+                {PayloadFlag::RoomId, roomId, "roomId"},
+                {PayloadFlag::UserProperties, userProperties}});
+}
+bool ClientNetworkPeer::CmdRoomLeave() { return QueueInRoom("CmdRoomLeave", OpCode::RoomLeave, {}); }
+bool ClientNetworkPeer::CmdRoomEventPropertiesChanged(const PropertyContainer& roomProperties) {
+  if (roomProperties.Count() == 0)
+    return Refuse("CmdRoomEventPropertiesChanged", "roomProperties is null or empty or has no values");
+  return QueueInRoom("CmdRoomEventPropertiesChanged", OpCode::RoomEventPropertiesChanged,
+                     {{PayloadFlag::RoomProperties, roomProperties}});
+}
+bool ClientNetworkPeer::CmdRoomEventUserPropertiesChanged(const PropertyContainer& userProperties) {
+  if (userProperties.Count() == 0)
+    return Refuse("CmdRoomEventUserPropertiesChanged", "userProperties is null or empty or has no values");
+  return QueueInRoom("CmdRoomEventUserPropertiesChanged", OpCode::RoomEventUserPropertiesChanged,
+                     {{PayloadFlag::UserProperties, userProperties}});
+}
+bool ClientNetworkPeer::CmdRoomEventObjectInstantiate(const std::string& userId, int32_t instantiateId,
+                                                      const ObjectSourceData& sourceData, const engine::Vec3& position,
+                                                      const engine::Quat& rotation) {
+  if (!sourceData.IsValid()) return Refuse("CmdRoomEventObjectInstantiate", "Source data is invalid");
+  return QueueInRoom("CmdRoomEventObjectInstantiate", OpCode::RoomEventObjectInstantiate,
+                     {{PayloadFlag::OwnerUserId, userId, "userId"},
+                      {PayloadFlag::InstantiateId, instantiateId},
+                      {PayloadFlag::Data, sourceData},
+                      {PayloadFlag::Position, position},
+                      {PayloadFlag::Rotation, rotation}});
+}
+bool ClientNetworkPeer::CmdRoomEventObjectStream(std::vector<SerializeViewData> roomObjectData) {
+  return QueueInRoom("CmdRoomEventObjectStream", OpCode::RoomEventObjectStream,
+                     {{PayloadFlag::RoomObjectData, std::move(roomObjectData)}});
+}
+bool ClientNetworkPeer::CmdRoomEventObjectDestroy(int32_t roomObjectViewId, const std::string& bufferedKey) {
+  return QueueInRoom("CmdRoomEventObjectDestroy", OpCode::RoomEventObjectDestroy,
+                     {{PayloadFlag::RoomObjectViewId, roomObjectViewId}, {PayloadFlag::BufferedKey, bufferedKey}});
+}
+bool ClientNetworkPeer::CmdRoomGetBufferedCommands(const std::string& userId) {
+  return QueueInRoom("CmdRoomGetBufferedCommands", OpCode::RoomGetBufferedCommands,
+                     {{PayloadFlag::UserId, userId, "userId"}});
+}
+bool ClientNetworkPeer::CmdRoomEventRPC(Nox::Serialization::Bytes rpcData) {
+  return QueueInRoom("CmdRoomEventRPC", OpCode::RoomEventRPC, {{PayloadFlag::RoomRpcData, std::move(rpcData)}});
+}
+bool ClientNetworkPeer::CmdGameEventsRegisterPlayerAsMember() {
+  return QueueInRoom("CmdGameEventsRegisterPlayerAsMember", OpCode::RoomRegAsMember_GE, {});
+}
+bool ClientNetworkPeer::CmdGameEventsUnregisterPlayerAsMember() {
+  return QueueInRoom("CmdGameEventsUnregisterPlayerAsMember", OpCode::RoomUnregAsMember_GE, {});
+}
+bool ClientNetworkPeer::CmdGameEventsSendData(const std::string& unqueEventId,
+                                              const Common::GameEvents::ValueMap& payload) {
+  return QueueInRoom("CmdGameEventsSendData", OpCode::RoomClientEventData_GE,
+                     {{PayloadFlag::UnqueEventId, unqueEventId}, {PayloadFlag::Data, payload}});
+}
+bool ClientNetworkPeer::CmdGameEventsSendCmd(const std::string& unqueEventId,
+                                             Common::GameEvents::EventClientCmdFlags flag, Value value) {
+  return QueueInRoom(
+      "CmdGameEventsSendCmd", OpCode::RoomClientEventCommand_GE,
+      {{PayloadFlag::UnqueEventId, unqueEventId}, {PayloadFlag::Type, flag}, {PayloadFlag::Value, std::move(value)}});
+}
+bool ClientNetworkPeer::CmdClanTournamentSendScore(const std::string& clanId, const std::string& eventId,
+                                                   int32_t score) {
+  if (score < 1) return Refuse("CmdClanTournamentSendScore", "score is less or equal to 0");
+  return Queue(
+      "CmdClanTournamentSendScore", OpCode::CT_SendScore,
+      {{PayloadFlag::Id, clanId, "clanId"}, {PayloadFlag::AdditionalId, eventId}, {PayloadFlag::Value, score}});
+}
+bool ClientNetworkPeer::CmdClanTournamentGetData() {
+  return Queue("CmdClanTournamentGetData", OpCode::CT_GetData, {{PayloadFlag::Value, int32_t(0)}});
+}
+
+}  // namespace Drav::Multiplayer::Client

@@ -1,0 +1,78 @@
+#pragma once
+// The client's end of the command protocol: one queue of what is to leave and one of what arrived, and a function for
+// each request that a client can make. Requests are refused, with a line in the log, in a state that doesn't allow
+// them.
+#include <deque>
+
+#include "net/rooms/room_calls.h"
+
+namespace Drav::Multiplayer::Bootstrap {
+class Networker;
+}
+
+namespace Drav::Multiplayer::Client {
+
+class ClientNetworkPeer {
+ public:
+  static constexpr int MaxDatagrams = 10;             // batches in a frame
+  static constexpr double UpdateInterval = 0.03;      // seconds between two bursts
+  static constexpr double SerializeInterval = 0.075;  // seconds between two states of an object
+  static constexpr int SerializationRate = 12;        // states a second, as receivers may expect them
+
+  explicit ClientNetworkPeer(Bootstrap::Networker& networker) : m_Networker(networker) {}
+
+  void ReceiveIncomingCommands(std::span<const uint8_t> batch);
+  void DispatchIncomingCommands();  // each physics step
+  void SendInFrame();               // each frame, late
+  void SendOutgoingCommands();      // one batch
+  void Reset();
+  size_t Incoming() const { return m_CommandQueueToExecute.size(); }
+  size_t Outgoing() const { return m_OutgoingCommandQueue.size(); }
+
+  // True: it was queued.
+  bool CmdLobbyJoinOrCreate(const std::string& userId, const std::string& userName, const std::string& lobbyName,
+                            const std::string& chatUserId);
+  bool CmdLobbyEventUpdate(const std::string& lobbyName);
+  bool CmdRoomCreate(const std::string& lobbyName, const RoomOptions& options);
+  bool CmdRoomJoin(const std::string& lobbyName, const std::string& roomId, const PropertyContainer& userProperties);
+  bool CmdRoomLeave();
+  bool CmdRoomEventPropertiesChanged(const PropertyContainer& roomProperties);
+  bool CmdRoomEventUserPropertiesChanged(const PropertyContainer& userProperties);
+  bool CmdRoomEventObjectInstantiate(const std::string& userId, int32_t instantiateId,
+                                     const ObjectSourceData& sourceData, const engine::Vec3& position,
+                                     const engine::Quat& rotation);
+  bool CmdRoomEventObjectStream(std::vector<SerializeViewData> roomObjectData);
+  bool CmdRoomEventObjectDestroy(int32_t roomObjectViewId, const std::string& bufferedKey);
+  bool CmdRoomGetBufferedCommands(const std::string& userId);
+  bool CmdRoomEventRPC(Nox::Serialization::Bytes rpcData);
+  bool CmdGameEventsRegisterPlayerAsMember();
+  bool CmdGameEventsUnregisterPlayerAsMember();
+  bool CmdGameEventsSendData(const std::string& unqueEventId, const Common::GameEvents::ValueMap& payload);
+  bool CmdGameEventsSendCmd(const std::string& unqueEventId, Common::GameEvents::EventClientCmdFlags flag, Value value);
+  bool CmdClanTournamentSendScore(const std::string& clanId, const std::string& eventId, int32_t score);
+  bool CmdClanTournamentGetData();
+
+ private:
+  struct Entry {
+    PayloadFlag Flag;
+    Value Content;
+    const char* Required = nullptr;  // the name of a text that must not be empty
+  };
+  bool Queue(const char* request, OpCode opCode, const std::vector<Entry>& entries);
+  bool QueueInRoom(const char* request, OpCode opCode, std::vector<Entry> entries);  // names lobby and room first
+  bool Refuse(const char* request, const char* why);
+  void ExecuteCommand(NetworkCommand& command);
+  void DropOlderStream(const NetworkCommand& newest);
+  void UpdateViews();
+
+  Bootstrap::Networker& m_Networker;
+  Common::NetworkCommandPool m_CommandPool;
+  std::deque<NetworkCommand*> m_CommandQueueToExecute;
+  std::deque<EncodedCommand> m_OutgoingCommandQueue;
+  std::vector<EncodedCommand> m_OutgoingCommandListForSend;
+  Common::NetworkStream m_StreamWrite{true};
+  bool m_SendAsap = false;
+  double m_LastSend = 0, m_LastViewUpdate = 0;  // real time
+};
+
+}  // namespace Drav::Multiplayer::Client

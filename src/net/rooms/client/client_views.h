@@ -1,0 +1,87 @@
+#pragma once
+// The client's picture of the lobby and the room it is in, and of the players there.
+#include "engine/scene/content.h"
+#include "net/rooms/room_calls.h"
+
+namespace Drav::Multiplayer::Client {
+namespace Players {
+
+class PlayerClientView {
+ public:
+  explicit PlayerClientView(const PropertyContainer& container);
+  // The local player. Without an external id the user id serves.
+  PlayerClientView(const std::string& name, const std::string& userId, const std::string& extId);
+  PlayerClientView(const PlayerClientView&) = delete;
+
+  PropertyContainer CustomProperties;
+  std::string Name, ModifiedName, UserId, ExtId;  // as the properties have them
+
+  explicit operator bool() const { return !UserId.empty(); }
+  void SetUserId(const std::string& userId);
+  void SetExtId(const std::string& extId);
+  void SetName(const std::string& name);
+  void SetModifiedName(const std::string& modifiedName);  // empty: the plain name
+  void SyncByProperties(const PropertyContainer& container, bool removeKeysNotInContainer, bool sendEvent);
+  bool EqualsByUserId(const PlayerClientView* other) const { return other && other->UserId == UserId; }
+  std::string ToDebugString() const;
+
+ private:
+  void ReadProperties();
+};
+
+}  // namespace Players
+
+namespace Lobbies {
+
+struct LobbyClientView {
+  std::string Name;
+  explicit operator bool() const { return !Name.empty(); }
+  std::string ToDebugString() const { return "Name: " + Name; }
+};
+
+}  // namespace Lobbies
+
+namespace Rooms {
+
+using PlayerPointer = std::shared_ptr<Players::PlayerClientView>;  // nobody, or valid as long as it is held
+
+class RoomClientView : public RoomInfo {
+ public:
+  RoomClientView(std::string name, int maxPlayers, std::string id, const PropertyContainer& customProperties);
+  RoomClientView(const RoomInfo& info, const PropertyContainer& customProperties);
+  RoomClientView(const RoomClientView&) = delete;
+
+  std::vector<PlayerPointer> Players;  // in the order of their entry
+  PropertyContainer CustomProperties;
+
+  bool IsFull() const { return PlayerCount >= MaxPlayers; }
+  std::vector<RoomObjectServerInfo> GetListRoomObjectsView() const;
+  // By the user id among the properties. The local player joins as the view that everybody holds. Nobody: no id, or
+  // already here (already gone).
+  PlayerPointer TryAddPlayerInRoom(const PropertyContainer& container, const PlayerPointer& localPlayer);
+  PlayerPointer TryRemovePlayerFromRoom(const PropertyContainer& container);
+  PlayerPointer TryGetPlayerByUserId(std::string_view userId) const;
+  std::string ToDebugString() const;
+};
+
+}  // namespace Rooms
+
+namespace Configs {
+
+class MainConfig : public engine::Asset {  // keeps clients of different versions in lobbies of their own
+  CLASS(MainConfig, engine::Asset)
+ public:
+  const std::string& AppVersion() const { return m_AppVersion; }
+
+ private:
+  std::string m_AppVersion = "0.1";
+};
+
+}  // namespace Configs
+
+using Lobbies::LobbyClientView;
+using Players::PlayerClientView;
+using Rooms::PlayerPointer;
+using Rooms::RoomClientView;
+
+}  // namespace Drav::Multiplayer::Client

@@ -1,0 +1,99 @@
+#pragma once
+// A game client's way into lobbies and rooms. The program has one and steps it once a frame; tests have as many as they
+// want. Requests are refused, with a line in the log, when they make no sense at the moment; every wait ends with the
+// answer, with its time-out, or with the connection.
+#include "net/rooms/client/client_events.h"
+#include "net/rooms/client/client_manager.h"
+#include "net/rooms/client/client_network_peer.h"
+#include "net/rooms/client/room_manager.h"
+
+namespace Drav::Multiplayer::Bootstrap {
+
+class Networker : public engine::Living {
+ public:
+  Networker();
+  ~Networker() override;
+  static Networker& Instance();  // the game's own
+
+  // Finds the server and begins to connect to it. None: there is no server to go to.
+  std::function<engine::Task<std::unique_ptr<engine::ClientTransport>>()> OpenTransport;
+
+  // Each frame: Receive first, Dispatch in each physics step, Send late.
+  void Receive();
+  void Dispatch() { ClientNetworkPeer.DispatchIncomingCommands(); }
+  void Send();
+
+  engine::Task<ServerResponse> ConnectClientWitthOptionsAsync(Common::ConnectionOptions options);
+  void Disconect(DisconnectCause cause);
+  bool IsConnected() const { return Client && Client->IsConnected; }
+  bool AppQuits = false;  // then nobody is told of the disconnection
+  uint32_t ServerTick() const { return m_Network ? m_Network->Tick() : 0; }
+
+  // Requests. A bool says whether the request was sent, or with a Task, also whether it was answered.
+  engine::Task<bool> LobbyJoinOrCreateAsync(std::string lobbyName);
+  bool RequestCurrentLobbyUpdateRoomsData();
+  engine::Task<ServerResponse> LeaveLobbyAsync();
+  engine::Task<bool> CreateRoomAsync(RoomOptions roomOptions);
+  engine::Task<bool> JoinRoomAsync(std::string roomId);  // whether it was sent; ClientEvents tell of the entry
+  engine::Task<bool> LeaveRoomAsync();
+  bool GetBufferedCommands();
+  bool SendRoomProperies(const PropertyContainer& container);
+  bool SendPlayerProperies(const PropertyContainer& container);
+  bool GameEventsRegisterPlayerAsMember();
+  bool GameEventsUnregisterPlayerAsMember();
+  bool GameEventsSendEventData(const std::string& unqueEventId, const Common::GameEvents::ValueMap& payload);
+  bool GameEventsSendEventCmd(const std::string& unqueEventId, Common::GameEvents::EventClientCmdFlags flag,
+                              Value value);
+  bool ClanTournamentSendScore(const std::string& clanId, const std::string& eventId, int32_t score);
+  bool ClanTournamentGetData();
+  engine::Task<Client::Rooms::ResponsePropertyContainers> GetPlayersInRoom();
+  engine::Task<Client::Rooms::ResponsePropertyContainer> GetPropertiesRoom();
+  engine::Task<Client::Rooms::ResponceInstantiateRoomObject> InstantiateRoomObjectAsync(ObjectSourceData data,
+                                                                                        engine::Vec3 position,
+                                                                                        engine::Quat rotation);
+
+  std::unique_ptr<Client::ClientManager> Client;  // none while there is no connection
+  Common::CommandTransfer CommandTransfer;
+  Client::ClientNetworkPeer ClientNetworkPeer;
+  Client::Rooms::RoomMamager RoomController;
+  Client::ClientEvents ClientEvents;
+  Client::ClientRoomEvents ClientRoomEvents;
+  Client::ClientNetworkEvents ClientNetworkEvents;
+
+  // True when it came true within that time and on this connection.
+  engine::Task<bool> Answered(std::function<bool()> test, double seconds, engine::Clock clock = engine::Clock::Real);
+
+ private:
+  struct Refusal {
+    bool Holds;
+    ResponseCode Code;
+  };
+  struct Question {  // a call that awaits its answer
+    RoomCall AnsweredBy;
+    std::string Key;  // lobby name or room id; the answer begins with it
+    std::optional<TransferReader> Content;
+  };
+  // The code of the first refusal that holds, which is logged, or Ok.
+  static ResponseCode Check(const char* request, std::initializer_list<Refusal> refusals);
+  bool MayInRoom(const char* request, std::initializer_list<Refusal> refusals = {}) const;
+  bool InLobby() const { return Client && Client->InLobby(); }
+  bool InRoom() const { return Client && Client->InRoom(); }
+  bool HasLocalPlayer() const { return Client && Client->LocalPlayer && *Client->LocalPlayer; }
+
+  engine::Task<std::shared_ptr<Question>> Ask(RoomCall call, RoomCall answer, std::string key,
+                                              TransferBuilder arguments, engine::Clock clock);
+  engine::Task<bool> AnsweredOrDisconnect(std::function<bool()> test, double seconds);
+  void Listen();
+  engine::Task<void> BecomeUsable();
+
+  std::shared_ptr<engine::NetworkClient> m_Network;
+  std::vector<std::shared_ptr<void>> m_Retired;  // until the next frame: who disconnects may have been called by them
+  std::vector<std::shared_ptr<Question>> m_Questions;
+  int m_Connection = 0;  // counts attempts and ends, so that waits know whether theirs still lasts
+};
+
+}  // namespace Drav::Multiplayer::Bootstrap
+
+namespace Drav::Multiplayer {
+using Bootstrap::Networker;
+}

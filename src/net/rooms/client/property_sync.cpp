@@ -1,0 +1,43 @@
+#include "net/rooms/client/property_sync.h"
+
+namespace Drav::Multiplayer::Client {
+
+LocalPlayerSync::LocalPlayerSync(Networker& networker)
+    : m_Networker(networker), m_LocalPlayer(networker.Client->LocalPlayer) {
+  m_Connections += m_LocalPlayer->CustomProperties.OnPropertiesChanged.Add([this](PropertyContainer& properties) {
+    if (!m_Networker.IsConnected() || !*m_LocalPlayer) return;
+    m_Networker.SendPlayerProperies(properties);
+    m_Networker.ClientRoomEvents.OnRoomPlayerPropertiesChanged(*m_LocalPlayer);
+  });
+  m_Connections += m_Networker.ClientEvents.OnInPlayingRoomPlayerProperiesChanged.Add(
+      [this](const std::string& userId, const PropertyContainer& properties) {
+        if (!m_Networker.IsConnected() || userId != m_LocalPlayer->UserId) return;
+        m_LocalPlayer->SyncByProperties(properties, false, false);
+        m_Networker.ClientRoomEvents.OnRoomPlayerPropertiesChanged(*m_LocalPlayer);
+      });
+  m_Networker.GetBufferedCommands();
+}
+
+LocalRoomSync::LocalRoomSync(Networker& networker) : m_Networker(networker), m_Room(networker.Client->CurrentRoom) {
+  m_Connections += m_Room->CustomProperties.OnPropertiesChanged.Add([this](PropertyContainer& properties) {
+    if (!m_Networker.IsConnected() || !*m_Room) return;
+    m_Networker.SendRoomProperies(properties);
+    m_Networker.ClientRoomEvents.OnRoomPropertiesChanged(properties);
+  });
+  m_Connections +=
+      m_Networker.ClientEvents.OnInPlayingRoomPropertiesChanged.Add([this](const PropertyContainer& properties) {
+        if (!m_Networker.IsConnected() || !*m_Room) return;
+        m_Room->CustomProperties.Merge(properties, false, false);
+        m_Networker.ClientRoomEvents.OnRoomPropertiesChanged(properties);
+      });
+  m_Connections += m_Networker.ClientEvents.OnInPlayingRoomPlayerProperiesChanged.Add(
+      [this](const std::string& userId, const PropertyContainer& properties) {
+        if (!m_Networker.IsConnected() || m_Networker.Client->LocalPlayer->UserId == userId) return;
+        PlayerPointer player = m_Room->TryGetPlayerByUserId(userId);
+        if (!player) return;
+        player->SyncByProperties(properties, false, false);
+        m_Networker.ClientRoomEvents.OnRoomPlayerPropertiesChanged(*player);
+      });
+}
+
+}  // namespace Drav::Multiplayer::Client

@@ -1,0 +1,31 @@
+#pragma once
+// Keeps the properties of the local player, of the other players and of the room in step with the server, from the
+// entry into a room until they are destroyed. Changes made here are sent; what the server sends is merged quietly, so
+// that nothing goes in circles.
+#include "net/rooms/client/networker.h"
+
+namespace Drav::Multiplayer::Client {
+
+class LocalPlayerSync {
+ public:
+  explicit LocalPlayerSync(Networker& networker);  // also asks for everything that is in the room already
+
+ private:
+  Networker& m_Networker;
+  PlayerPointer m_LocalPlayer;
+  engine::Connections m_Connections;
+};
+
+class LocalRoomSync {
+ public:
+  explicit LocalRoomSync(Networker& networker);
+  void Set(std::string_view key, const std::string& value) { m_Room->CustomProperties.SetProperty(key, value); }
+  void Remove(std::string_view key) { m_Room->CustomProperties.RemoveProperty(key); }
+
+ private:
+  Networker& m_Networker;
+  std::shared_ptr<RoomClientView> m_Room;
+  engine::Connections m_Connections;
+};
+
+}  // namespace Drav::Multiplayer::Client

@@ -1,0 +1,144 @@
+#include "net/rooms/client/room_manager.h"
+
+#include "engine/core/random.h"
+#include "net/rooms/client/networker.h"
+#include "net/wire/binary_serializer.h"
+
+namespace Drav::Multiplayer::Client::Rooms {
+
+using Nox::Serialization::BinarySerializer;
+
+RoomMamager::View* RoomMamager::TryGetRoomObjectViewByViewId(int32_t viewId) const {
+  auto found = m_RoomObjectViews.find(viewId);
+  return found == m_RoomObjectViews.end() ? nullptr : found->second.get();
+}
+
+engine::Task<ResponceInstantiateRoomObject> RoomMamager::InstantiateRoomObjectAsync(ObjectSourceData data,
+                                                                                    engine::Vec3 position,
+                                                                                    engine::Quat rotation) {
+  int32_t instantiateId;
+  do instantiateId = int32_t(engine::random.Next());
+  while (m_WaitingInstantiateIds.contains(instantiateId));
+  const std::string userId = m_Networker.Client->LocalPlayer->UserId;
+  ResponceInstantiateRoomObject result{{}, ResponseCode::SendError};
+  if (!m_Networker.ClientNetworkPeer.CmdRoomEventObjectInstantiate(userId, instantiateId, data, position, rotation))
+    co_return result;
+  m_WaitingInstantiateIds[instantiateId] = {};
+  auto room = m_Networker.Client->CurrentRoom;
+  co_await m_Networker.Answered(
+      [&] {
+        return m_WaitingInstantiateIds[instantiateId].Response.Code != ResponseCode::None ||
+               m_Networker.Client->CurrentRoom != room;
+      },
+      Keys::SERVER_TIMEOUT_SET_PLAYER_DATA);
+  result = m_WaitingInstantiateIds[instantiateId];
+  m_WaitingInstantiateIds.erase(instantiateId);
+  if (!result.Response.IsOk && result.Response.Code == ResponseCode::None)
+    result.Response = ResponseCode::ClientTimeout;
+  if (result.Response.IsOk && !result.RoomObjectView) result.Response = ResponseCode::RoomObjectNotFound;
+  co_return result;
+}
+
+void RoomMamager::CmdClientRoomEventObjectInstantiate(const RoomObjectServerInfo& object) {
+  PlayerPointer owner = m_Networker.Client->CurrentRoom->TryGetPlayerByUserId(object.OwnerUserId);
+  if (!owner)
+    return NetworkLogger::LogError("CmdClientRoomEventObjectInstantiate, player {} not found", object.OwnerUserId);
+  if (TryGetRoomObjectViewByViewId(object.ViewId))
+    return NetworkLogger::LogWarning("CmdClientRoomEventObjectInstantiate, viewId {} already instantiated, ignoring..",
+                                     object.ViewId);
+  ResponceInstantiateRoomObject made = LoacalInstantiateRoomObject(owner, object);
+  auto waiting = m_WaitingInstantiateIds.find(object.InstantiateId);
+  if (waiting != m_WaitingInstantiateIds.end() && owner == m_Networker.Client->LocalPlayer) waiting->second = made;
+}
+
+ResponceInstantiateRoomObject RoomMamager::LoacalInstantiateRoomObject(PlayerPointer owner,
+                                                                       const RoomObjectServerInfo& object) {
+  const ObjectSourceData& source = object.SourceData;
+  if (!source.IsValid()) return {{}, ResponseCode::DataNotValid};
+  // The path comes from another player: it names a template for room objects, and never a file.
+  const engine::SceneObject* prototype =
+      engine::content.Has(source.Path) ? engine::content.FindTemplate(source.Path) : nullptr;
+  if (!prototype || !prototype->Get<View>()) {
+    NetworkLogger::LogError("[LoacalInstantiateRoomObject] No template for a room object: {}", source.Path);
+    return {{}, ResponseCode::ProtoformNotFound};
+  }
+  engine::SceneObject& copy = engine::world.Instantiate(*prototype, object.StartedPosition, object.StartedRotation);
+  View* view = copy.Get<View>();
+  if (!view) return {{}, ResponseCode::RoomObjectNotFound};
+  view->Initialize(object.ViewId, m_Networker.Client->LocalPlayer->UserId, source.BufferedKey, std::move(owner), *this);
+  m_RoomObjectViews[object.ViewId] = view;
+  view->OnDestroyObject.Add(&m_Networker, [this](View& gone) {
+    auto found = m_RoomObjectViews.find(gone.ViewId());
+    if (found != m_RoomObjectViews.end() && (!found->second || found->second == &gone)) m_RoomObjectViews.erase(found);
+  });
+  return {view, ResponseCode::Ok};
+}
+
+void RoomMamager::CmdClientRoomEventObjectDestroy(int32_t viewId) {
+  if (View* view = TryGetRoomObjectViewByViewId(viewId)) return DestroyRoomObjectView(*view, true);
+  NetworkLogger::LogError("CmdClientRoomEventObjectDestroy, RoomObject ViewId:{} not found", viewId);
+}
+
+void RoomMamager::DestroyRoomObjectView(View& view, bool localOnly) {
+  if (m_Networker.AppQuits) return;
+  if (!localOnly) {
+    if (!view.IsMine())
+      return NetworkLogger::LogError("[RemoveInstantiatedGO] Only its owner may destroy {}", view.ToDebugString());
+    m_Networker.ClientNetworkPeer.CmdRoomEventObjectDestroy(view.ViewId(), view.BufferedKey());
+  }
+  m_RoomObjectViews.erase(view.ViewId());
+  engine::world.Destroy(&view.Object());
+}
+
+void RoomMamager::DestroyAll() {
+  auto views = std::exchange(m_RoomObjectViews, {});
+  for (auto& [viewId, view] : views)
+    if (view) engine::world.Destroy(&view->Object());
+}
+
+void RoomMamager::CmdClientRoomObjectStream(const std::vector<SerializeViewData>& viewData) {
+  for (const SerializeViewData& state : viewData) {
+    View* view = TryGetRoomObjectViewByViewId(state.ViewId);
+    if (!view || view->IsMine()) continue;
+    m_StreamRead.Deserialize(state.Data);
+    view->DeserializeView(m_StreamRead);
+  }
+  m_StreamRead.Clear();
+}
+
+void RoomMamager::RPC(View& view, std::string_view methodName, RPCTarget target, std::vector<Value> parameters) {
+  ClientManager* client = m_Networker.Client.get();
+  if (!client || !client->LocalPlayer || !client->InRoom() || !client->InLobby()) return;
+  if (target != RPCTarget::All && target != RPCTarget::Others)
+    return NetworkLogger::LogError("Unsupported target enum: {}", int(target));
+  RpcData call{view.ViewId(), client->LocalPlayer->UserId, std::string(methodName), std::move(parameters)};
+  auto room = client->CurrentRoom;
+  if (target == RPCTarget::All) ExecuteRpc(call);
+  if (room->PlayerCount >= 2) m_Networker.ClientNetworkPeer.CmdRoomEventRPC(BinarySerializer::Serialize(call, true));
+}
+
+void RoomMamager::CmdClientRoomEventRPC(std::span<const uint8_t> rpcData) {
+  ExecuteRpc(BinarySerializer::Deserialize<RpcData>(rpcData));
+}
+
+void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
+  if (!rpcData.IsValid()) return NetworkLogger::LogError("[ExecuteRpc], this should never occur.");
+  if (Extensions::IsBlank(rpcData.MethodName))
+    return NetworkLogger::LogError("[ExecuteRpc], methodName IsNullOrWhiteSpace");
+  View* view = TryGetRoomObjectViewByViewId(rpcData.ViewId);
+  if (!view) return NetworkLogger::LogError("[ExecuteRpc], room object not found");
+  auto result = NetworkRPC::Invoke(view->Object().Components(), rpcData.MethodName, rpcData.RpcParameters);
+  if (result.Called == 1) return;
+  if (result.Named == 0)
+    return NetworkLogger::LogError(
+        "RPC method '{}' not found on object with RoomObjectViewImplement as non-static. Apply [NetworkRPC]. "
+        "Components on children are not found.RPCs are a one-way message.",
+        rpcData.ToDebugString());
+  if (result.Called == 0)
+    return NetworkLogger::LogError("RPC method '{}' found on object with RoomObjectViewbut has wrong parameters.",
+                                   rpcData.ToDebugString());
+  NetworkLogger::LogError("RPC method '{}' was called {} times, on {} methods of that name", rpcData.ToDebugString(),
+                          result.Called, result.Named);
+}
+
+}  // namespace Drav::Multiplayer::Client::Rooms

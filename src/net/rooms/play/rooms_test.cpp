@@ -1,0 +1,429 @@
+#include <doctest/doctest.h>
+
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "net/rooms/play/playground.h"
+#include "net/wire/binary_serializer.h"
+
+namespace Drav::Multiplayer::RoomTests {
+
+using Client::ClientState;
+using Client::RoomObjectView;
+using Client::RPCTarget;
+using std::string;
+
+// A car reduced to what rooms see of it.
+enum class Gear : int32_t { Neutral, First };
+class TestCar : public engine::Component, public Common::Rooms::INetworkSerialize {
+  CLASS(TestCar, engine::Component)
+ public:
+  engine::Vec3 Place;
+  string Log;
+  void Serialize(Common::NetworkStream& stream) override { stream.Exchange(Place); }
+  void Hit(string by, float force) { Log += fmt::format("{}:{} ", by, force); }
+  void Shift(Gear gear) { Log += fmt::format("gear{} ", int(gear)); }
+  void All(std::vector<Value> values) { Log += fmt::format("all{} ", values.size()); }
+  void Reset() { Log += "reset "; }
+  RoomObjectView& View() const { return *Get<RoomObjectView>(); }
+
+ protected:
+  void OnCreate() override { View().ObservedComponents.push_back(this); }
+};
+DESCRIBE_AS(TestCar, "RoomTestCar") {}
+
+const Client::NetworkRPC s_TestRpcs[] = {
+    {"Hit", &TestCar::Hit}, {"Shift", &TestCar::Shift}, {"All", &TestCar::All}, {"Reset", &TestCar::Reset}};
+
+TestCar* Spawn(Playground& play, Player& player, const string& path = "test/car") {
+  auto made = play.Result(
+      player.Net.InstantiateRoomObjectAsync({"car", path, Common::SourcePathType::Resources}, {1, 2, 3}, {}));
+  return made.RoomObjectView ? made.RoomObjectView->Get<TestCar>() : nullptr;
+}
+TestCar* CopyOf(const TestCar& car, const Player& at) {
+  RoomObjectView* view = at.Net.RoomController.TryGetRoomObjectViewByViewId(car.View().ViewId());
+  return view ? view->Get<TestCar>() : nullptr;
+}
+struct RoomPlay : Playground {
+  RoomPlay() {
+    if (!engine::content.Has("test/car"))
+      engine::content.AddFile("rooms_test",
+                              R"({ "test/car": { "object": null, "RoomObjectView": {}, "RoomTestCar": {} },
+                                                 "test/secret": { "object": null } })");
+  }
+  engine::LogCapture Log;  // refusals are part of these tests
+};
+
+TEST_CASE("players create a room, meet, see each other's properties, and the room closes after them") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben"), &idle = play.AddInLobby("idle");
+  CHECK(anna.Others() == 1);
+  CHECK(ben.Others() == 1);
+  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.GetProperty<string>("m") == "city");
+  CHECK(anna.Net.Client->CurrentLobby->Name == "Main0.1");
+  CHECK(!idle.Net.SendRoomProperies(PropertyContainer({{"m", "sea"}})));  // not in a room
+
+  std::vector<std::vector<RoomInfo>> lists;
+  idle.Net.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { lists.push_back(rooms); });
+
+  anna.Net.Client->LocalPlayer->SetModifiedName("ANNA");
+  ben.RoomSync->Set("m", "harbour");
+  play.Step(0.3);
+  CHECK(ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->ModifiedName == "ANNA");
+  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.GetProperty<string>("m") == "harbour");
+  CHECK(play.Result(anna.Net.GetPlayersInRoom()).Containers.size() == 2);
+  CHECK(play.Result(ben.Net.GetPropertiesRoom()).Container.GetProperty<string>("m") == "harbour");
+
+  // Nobody becomes somebody else, takes another's external id, or writes the server's own list.
+  PropertyContainer false1 = anna.Net.Client->LocalPlayer->CustomProperties;
+  false1.SetProperty("p3", ben.UserId());
+  anna.Net.SendPlayerProperies(false1);
+  ben.Net.Client->LocalPlayer->SetExtId("ext-anna");
+  anna.RoomSync->Set("ro", "mine");
+  play.Step(0.3);
+  CHECK(play.ServerRoom()->Players[0]->CustomProperties.GetProperty<string>("p3") == anna.UserId());
+  CHECK(!play.ServerRoom()->Players[1]->CustomProperties.ContainsProperty("p4"));
+  CHECK(!play.ServerRoom()->CustomProperties.ContainsProperty("ro"));
+
+  CHECK(play.Result(ben.Net.LeaveRoomAsync()));
+  play.Step(0.2);
+  CHECK(anna.Others() == 0);
+  CHECK(ben.Net.Client->ClientState == ClientState::JoinedOnLobby);
+  CHECK(play.Result(anna.Net.LeaveRoomAsync()));
+  play.Step(6);
+  CHECK(play.ServerRooms() == 0);
+  REQUIRE(lists.size() >= 2);
+  CHECK(lists[lists.size() - 2][0].RemovedFromList);  // first marked, then gone
+  CHECK(lists.back().empty());
+  CHECK(play.Result(ben.Net.LeaveLobbyAsync()).IsOk);
+  CHECK(play.Result(ben.Net.LobbyJoinOrCreateAsync("Other")));
+}
+
+TEST_CASE("the queue lets one player in after another, until the room is full") {
+  RoomPlay play;
+  Player* waiting[3];
+  for (int i = 0; i < 3; ++i) waiting[i] = &play.AddInLobby(fmt::format("p{}", i));
+  play.Result(waiting[0]->Net.CreateRoomAsync(play.Room("small", 2)));
+  CHECK(play.Log.Count(engine::LogLevel::Error) == 0);
+  CHECK(play.Result(waiting[1]->Net.CreateRoomAsync(play.Room("small", 9))));  // exists already, which is logged
+  CHECK(play.Log.Contains("responceCode: RoomAlreadyExist"));
+  double entered[3] = {};
+  for (int i = 0; i < 3; ++i) {
+    waiting[i]->Net.JoinRoomAsync("small").Detach();
+    waiting[i]->Net.ClientEvents.OnJoinRoom.Add([&, i](auto&) { entered[i] = engine::loop.Time.Real; });
+  }
+  play.Step(1);
+  CHECK(waiting[0]->InRoom());
+  CHECK(waiting[1]->InRoom());
+  CHECK(entered[1] - entered[0] == doctest::Approx(0.1).epsilon(0.3));
+  CHECK(!waiting[2]->Net.IsConnected());  // refused; the garage offers to try again
+  CHECK(play.ServerRoom("small")->Players.size() == 2);
+
+  // One player asks for two rooms at once: he gets into one.
+  Player& greedy = play.AddInLobby("greedy");
+  play.Result(greedy.Net.CreateRoomAsync(play.Room("a")));
+  play.Result(greedy.Net.CreateRoomAsync(play.Room("b")));
+  auto join = [&](const string& room) {
+    play.Server->RoomController.CmdServerRoomJoin(
+        play.Server->LobbyController.Lobbies()[0]->GetPlayerByUserId(greedy.UserId())->Connection, "Main0.1", room,
+        greedy.Net.Client->LocalPlayer->CustomProperties);
+  };
+  play.ServerRoom("a")->AddPlayerToJoinQueue(
+      *play.Server->LobbyController.Lobbies()[0]->GetPlayerByUserId(greedy.UserId()));
+  join("b");
+  play.Step(0.5);
+  CHECK(play.ServerRoom("a")->Players.size() + play.ServerRoom("b")->Players.size() == 1);
+}
+
+TEST_CASE("objects: late joiners, state, remote calls, and what others may not do") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  TestCar* car = Spawn(play, anna);
+  REQUIRE(car);
+  CHECK(car->View().IsMine());
+  Player& late = play.AddInRoom("late");
+  for (Player* other : {&ben, &late}) {
+    TestCar* copy = CopyOf(*car, *other);
+    REQUIRE(copy);
+    CHECK(copy != car);
+    CHECK(!copy->View().IsMine());
+    CHECK(copy->View().Owner()->Name == "nick-anna");
+    CHECK(copy->Object().Position() == engine::Vec3{1, 2, 3});
+  }
+
+  car->Place = {5, std::nanf(""), 7};
+  play.Step(0.3);
+  CHECK(CopyOf(*car, ben)->Place == engine::Vec3{5, 0, 7});
+
+  car->View().RPC("Hit", RPCTarget::All, {"wall", 2.5f});
+  car->View().RPC("Shift", RPCTarget::Others, {int32_t(1)});  // a number for an enumeration
+  car->View().RPC("All", RPCTarget::Others, {1, {}, "x"});
+  car->View().RPC("All", RPCTarget::Others, {std::vector<Value>{1, 2}});
+  car->View().RPC("Reset", RPCTarget::Others);
+  car->View().RPC("Hit", RPCTarget::Others, {{}, {}});  // null fits anything
+  play.Step(0.3);
+  CHECK(car->Log == "wall:2.5 ");
+  CHECK(CopyOf(*car, ben)->Log == "wall:2.5 gear1 all3 all2 reset :0 ");
+  int errors = play.Log.Count(engine::LogLevel::Error);
+  car->View().RPC("Hit", RPCTarget::All, {1});
+  car->View().RPC("OnDestroy", RPCTarget::All);
+  CHECK(play.Log.Count(engine::LogLevel::Error) == errors + 2);
+
+  // Ben calls on Anna's car, moves it, destroys it, claims to be her, and wants an object of a template for other
+  // things.
+  TestCar* copy = CopyOf(*car, ben);
+  copy->View().RPC("Hit", RPCTarget::Others, {"ben", 1.0f});
+  RpcData forged{car->View().ViewId(), anna.UserId(), "Hit", {"ben", 1.0f}};
+  ben.Net.ClientNetworkPeer.CmdRoomEventRPC(Nox::Serialization::BinarySerializer::Serialize(forged, true));
+  ben.Net.ClientNetworkPeer.CmdRoomEventObjectStream(
+      {{car->View().ViewId(),
+        Nox::Serialization::BinarySerializer::SerializeArray(std::vector<Value>{1, engine::Vec3{}}, false)}});
+  ben.Net.ClientNetworkPeer.CmdRoomEventObjectDestroy(car->View().ViewId(), "car");
+  copy->View().DestroyRoomObject();
+  play.Step(0.3);
+  CHECK(CopyOf(*car, late)->Log == "wall:2.5 gear1 all3 all2 reset :0 ");
+  CHECK(CopyOf(*car, late)->Place == engine::Vec3{5, 0, 7});
+  CHECK(!Spawn(play, ben, "test/secret"));
+
+  car->View().DestroyRoomObject();
+  play.Step(0.3);
+  CHECK(anna.Net.RoomController.RoomObjectViews().empty());
+  CHECK(late.Net.RoomController.RoomObjectViews().empty());
+  CHECK(engine::world.ObjectCount() == 0);
+
+  // Whoever goes takes his objects along.
+  Spawn(play, late);
+  play.Result(late.Net.LeaveRoomAsync());
+  play.Step(0.3);
+  CHECK(engine::world.ObjectCount() == 0);
+}
+
+TEST_CASE("the host goes, somebody drops out and returns, and one player has two devices") {
+  RoomPlay play;
+  Player &host = play.AddInRoom("host"), &guest = play.AddInRoom("guest");
+  TestCar* car = Spawn(play, host);
+  REQUIRE(car);
+  play.Step(0.2);
+  REQUIRE(CopyOf(*car, guest));
+  host.Net.Disconect(DisconnectCause::UnknownClientError);
+  play.Step(0.5);
+  CHECK(guest.InRoom());
+  CHECK(guest.Others() == 0);
+  CHECK(guest.Net.RoomController.RoomObjectViews().empty());
+
+  CHECK(play.Result(host.Net.ConnectClientWitthOptionsAsync(host.Options())).IsOk);
+  CHECK(play.Result(host.Net.LobbyJoinOrCreateAsync("Main")));
+  CHECK(play.Enter(host, "room"));
+  play.Step(0.2);
+  CHECK(guest.Others() == 1);
+
+  // The same player from another device: the older connection has to go.
+  DisconnectCause cause{};
+  guest.Net.ClientNetworkEvents.OnDisconnected.Add([&](DisconnectCause why) { cause = why; });
+  play.AddInLobby("guest");
+  play.Step(0.5);
+  CHECK(cause == DisconnectCause::ConnectionAnotherDevice);
+  CHECK(play.ServerRoom()->Players.size() == 1);
+
+  // Somebody who only knows the player's id, as all in his room do, gets nowhere.
+  Player& thief = play.Add("thief");
+  Common::ConnectionOptions options = thief.Options();
+  options.UserId = host.UserId();
+  CHECK(play.Result(thief.Net.ConnectClientWitthOptionsAsync(options)).IsOk);
+  CHECK(!play.Result(thief.Net.LobbyJoinOrCreateAsync("Main")));
+  CHECK(host.InRoom());
+}
+
+TEST_CASE("every request ends, whatever happens to the connection") {
+  RoomPlay play;
+  // No server, no way there.
+  Player& lost = play.Add("lost");
+  play.Network.Refuses = true;
+  CHECK(!play.Result(lost.Net.ConnectClientWitthOptionsAsync(lost.Options())).IsOk);
+  lost.Net.OpenTransport = []() -> engine::Task<std::unique_ptr<engine::ClientTransport>> { co_return nullptr; };
+  CHECK(!play.Result(lost.Net.ConnectClientWitthOptionsAsync(lost.Options())).IsOk);
+  CHECK(!lost.Net.Client);
+  play.Network.Refuses = false;
+
+  // The line breaks, or the server falls silent, while each request waits.
+  enum { Connect, Lobby, List, Create, Join, Leave, Players, Properties, Object, LeaveLobby, Count };
+  for (bool silent : {false, true})
+    for (int request = Connect; request < Count; ++request) {
+      CAPTURE(silent);
+      CAPTURE(request);
+      string name = fmt::format("{}{}", request, silent);
+      Player& player = request == Connect                         ? play.Add(name)
+                       : request == Lobby                         ? play.Add(name)
+                       : request < Leave || request == LeaveLobby ? play.AddInLobby(name)
+                                                                  : play.AddInRoom(name, name);
+      if (request == Lobby) play.Result(player.Net.ConnectClientWitthOptionsAsync(player.Options()));
+      bool ended = false;
+      auto watch = [](auto task, bool* ended) -> engine::Task<void> {
+        co_await task;
+        *ended = true;
+      };
+      if (request == Join) play.Result(player.Net.CreateRoomAsync(play.Room(name)));
+      auto ask = [&] {
+        Bootstrap::Networker& net = player.Net;
+        switch (request) {
+          case Connect: return watch(net.ConnectClientWitthOptionsAsync(player.Options()), &ended).Detach();
+          case Lobby: return watch(net.LobbyJoinOrCreateAsync("Main"), &ended).Detach();
+          case List: ended = net.RequestCurrentLobbyUpdateRoomsData(); return;
+          case Create: return watch(net.CreateRoomAsync(play.Room(name)), &ended).Detach();
+          case Join: return watch(net.JoinRoomAsync(name), &ended).Detach();
+          case Leave: return watch(net.LeaveRoomAsync(), &ended).Detach();
+          case Players: return watch(net.GetPlayersInRoom(), &ended).Detach();
+          case Properties: return watch(net.GetPropertiesRoom(), &ended).Detach();
+          case Object:
+            return watch(net.InstantiateRoomObjectAsync({"c", "test/car", Common::SourcePathType::Resources}, {}, {}),
+                         &ended)
+                .Detach();
+          case LeaveLobby: return watch(net.LeaveLobbyAsync(), &ended).Detach();
+        }
+      };
+      ask();
+      if (silent) {  // only the client runs on
+        for (int i = 0; i < 60 * 35 && !(ended && (request != Join || !player.Net.IsConnected())); ++i) {
+          engine::world.Frame(1.0 / 60);
+          player.Net.Receive();
+          player.Net.Dispatch();
+          player.Net.Send();
+        }
+      } else {
+        player.Net.Send();
+        play.Network.Cut();
+        play.Step(0.2);
+        CHECK(!player.Net.Client);
+      }
+      CHECK(ended);
+      if (player.Net.Client) CHECK(player.Net.Client->ClientState != ClientState::JoiningOnRoom);
+      player.Net.Disconect(DisconnectCause::None);
+      play.Step(0.1);
+    }
+  play.Step(40);
+  CHECK(play.ServerRooms() == 0);
+}
+
+TEST_CASE("queues keep their limits and stand still when told") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  TestCar* car = Spawn(play, anna);
+  play.Step(0.2);
+
+  // 250 commands leave as ten batches of twenty, and the rest in the next frame.
+  for (int i = 0; i < 250; ++i) anna.Net.ClanTournamentSendScore("clan", "cexp", i + 1);
+  for (size_t left : {50, 0}) {
+    while (anna.Net.ClientNetworkPeer.Outgoing() > left + 5) {
+      size_t before = anna.Net.ClientNetworkPeer.Outgoing();
+      engine::world.Frame(1.0 / 60);
+      anna.Net.Send();
+      if (anna.Net.ClientNetworkPeer.Outgoing() != before) break;
+    }
+    CHECK(anna.Net.ClientNetworkPeer.Outgoing() <= left + 5);
+  }
+
+  // While a scene loads, commands wait, but of the other car only its newest place.
+  ben.Net.Client->IsQueueRunning = false;
+  for (int i = 0; i < 20; ++i) {
+    car->Place = {float(i), 0, 0};
+    play.Step(0.1);
+  }
+  car->View().RPC("Reset", RPCTarget::Others);
+  play.Step(0.2);
+  CHECK(ben.Net.ClientNetworkPeer.Incoming() == 2);
+  ben.Net.Client->IsQueueRunning = true;
+  play.Step(0.1);
+  CHECK(CopyOf(*car, ben)->Place.x == 19);
+  CHECK(CopyOf(*car, ben)->Log == "reset ");
+}
+
+TEST_CASE("the server survives nonsense") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  Spawn(play, anna);
+  engine::Random random(3);
+  Nox::Serialization::Bytes batch =
+      Common::TransferBuilder()
+          .Write(uint8_t(2))
+          .Write(std::vector<CommandMessage>{
+              CommandMessageBuilder(OpCode::RoomEventUserPropertiesChanged)
+                  .WithFlagValue(PayloadFlag::LobbyName, "Main0.1")
+                  .WithFlagValue(PayloadFlag::RoomId, "room")
+                  .WithFlagValue(PayloadFlag::UserProperties, ben.Net.Client->LocalPlayer->CustomProperties)
+                  .Build(),
+              CommandMessageBuilder(OpCode::RoomCreate)
+                  .WithFlagValue(PayloadFlag::LobbyName, "Main0.1")
+                  .WithFlagValue(PayloadFlag::RoomOptions, play.Room("x"))
+                  .Build()})
+          .Build();
+  auto connection = play.ServerRoom()->Players[1]->Connection;
+  for (int i = 0; i < 3000; ++i) {
+    auto damaged = batch;
+    for (int n = random.Range(1, 5); n > 0; --n)
+      damaged[size_t(random.Range(4, int(damaged.size())))] = uint8_t(random.Next());
+    play.Server->ServerNetworkPeer.ReceiveIncomingCommands(connection, damaged);
+  }
+  play.Step(0.3);
+  CHECK(anna.InRoom());
+  CHECK(anna.Others() <= 1);
+}
+
+TEST_CASE("200 players come, drive, go and drop out at random, and nothing is left of them") {
+  RoomPlay play;
+  play.Network.Delay = 0.04;
+  play.Network.Jitter = 0.03;
+  engine::Random random(11);
+  constexpr int players = 200, rooms = 25;
+  for (int i = 0; i < players; ++i) play.Add(fmt::format("p{}", i));
+  auto visit = [](Playground* play, Player* player, string room) -> engine::Task<void> {
+    Bootstrap::Networker& net = player->Net;
+    auto connected = co_await net.ConnectClientWitthOptionsAsync(player->Options());
+    if (!connected.IsOk) co_return;
+    bool joined = co_await net.LobbyJoinOrCreateAsync("Main");
+    if (!joined) co_return;
+    if (!play->ServerRoom(room)) co_await net.CreateRoomAsync(Playground::Room(room));
+    bool sent = co_await net.JoinRoomAsync(room);
+    if (!sent) co_return;
+    co_await net.Answered([player] { return player->InRoom(); }, 10);
+    if (player->InRoom())
+      co_await net.InstantiateRoomObjectAsync({"car", "test/car", Common::SourcePathType::Resources}, {}, {});
+  };
+  const bool isLong = std::getenv("KERBSIDE_TEST_LONG") != nullptr;
+  size_t most = 0;
+  for (int frame = 0; frame < (isLong ? 60 * 600 : 60 * 25); ++frame) {
+    Player& player = *play.Players[size_t(random.Range(0, players))];
+    if (!player.Net.Client) {
+      visit(&play, &player, fmt::format("r{}", random.Range(0, rooms))).Detach();
+    } else if (player.InRoom() && random.Chance(0.25f)) {
+      if (random.Chance(0.5f))
+        player.Net.LeaveRoomAsync().Detach();
+      else
+        player.Net.Disconect(DisconnectCause::UnknownClientError);
+    } else if (player.Net.IsConnected() && !player.InRoom() && random.Chance(0.05f)) {
+      player.Net.Disconect(DisconnectCause::UnknownClientError);
+    }
+    play.Step();
+    size_t inRooms = 0;
+    for (auto& lobby : play.Server->LobbyController.Lobbies())
+      for (auto& room : lobby->Rooms) inRooms += room->Players.size();
+    most = std::max(most, inRooms);
+  }
+  CHECK(most > 60);
+
+  // Everybody who is in a room sees exactly those who are there, and one car of each who has one.
+  play.Step(3);
+  for (auto& player : play.Players)
+    if (player->InRoom() && player->Net.Client->ClientState == ClientState::JoinedOnRoom) {
+      auto* room = play.ServerRoom(player->Net.Client->CurrentRoom->Id);
+      REQUIRE(room);
+      CHECK(player->Net.Client->CurrentRoom->Players.size() == room->Players.size());
+      CHECK(player->Net.RoomController.RoomObjectViews().size() == room->RoomObjectsInfo.size());
+    }
+  for (auto& player : play.Players) player->Net.Disconect(DisconnectCause::UnknownClientError);
+  play.Step(40);
+  CHECK(play.ServerRooms() == 0);
+  CHECK(play.Server->Network.ConnectionCount() == 0);
+  CHECK(play.Server->LobbyController.Lobbies()[0]->Players.empty());
+  CHECK(engine::world.ObjectCount() == 0);
+}
+
+}  // namespace Drav::Multiplayer::RoomTests

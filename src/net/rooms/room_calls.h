@@ -1,0 +1,66 @@
+#pragma once
+// What both ends of the room layer know: the calls between them, and how a player is named in a room.
+#include "engine/net/network.h"
+#include "net/wire/network_constants.h"
+#include "net/wire/network_logger.h"
+#include "net/wire/room_records.h"
+#include "net/wire/transfer.h"
+
+namespace Drav::Multiplayer::Common {
+
+// Each carries a transfer: the values behind it.
+enum class RoomCall : engine::CallId {
+  ReceiveCommandsFromClientRPC = 1,  // a batch of commands
+  ReceiveCommandFromServerRPC,       // a batch of commands
+  ServerLeaveLobby,                  // lobby name, user id
+  TargetLeaveLobbyResult,            // response code, lobby name
+  TargetDisconnectPlayer,            // disconnect cause as a byte
+  ServerGetPlayersInRoom,            // lobby name, room id
+  TargetGetPlayersResult,            // room id, response code; if it is Ok: their number, and the properties of each
+  ServerGetPropertiesRoom,           // lobby name, room id
+  TargetGetPropertiesRoomResult,     // room id, response code; if it is Ok: the properties
+};
+
+// Rooms know a player by a hash of the chat user id, because that id is the chat's only login. The lobby join proves
+// it.
+std::string RoomUserId(std::string_view chatUserId);
+
+}  // namespace Drav::Multiplayer::Common
+
+namespace Drav::Multiplayer::Client::Rooms {
+
+struct ServerResponse {
+  ServerResponse() = default;
+  ServerResponse(ResponseCode code) : IsOk(Common::ErrorHandler::IsOk(code)), Code(code) {}
+  static ServerResponse Ok() { return ResponseCode::Ok; }
+  operator ResponseCode() const { return Code; }
+  std::string ToDebugString() const {
+    return fmt::format("IsOk: {}, Code: {} ({})", IsOk, engine::EnumText(Code), int(Code));
+  }
+
+  bool IsOk = false;
+  ResponseCode Code = ResponseCode::None;
+};
+
+}  // namespace Drav::Multiplayer::Client::Rooms
+
+namespace Drav::Multiplayer {
+using Client::Rooms::ServerResponse;
+using Common::CommandMessage;
+using Common::CommandMessageBuilder;
+using Common::ConnectionId;
+using Common::EncodedCommand;
+using Common::NetworkCommand;
+using Common::NetworkLogger;
+using Common::ObjectSourceData;
+using Common::RoomCall;
+using Common::RoomInfo;
+using Common::RoomObjectServerInfo;
+using Common::RoomOptions;
+using Common::RpcData;
+using Common::SerializeViewData;
+using Common::TransferBuilder;
+using Common::TransferReader;
+using Hashtables::Extensions;
+using Keys = Other::NetworkConstants;
+}  // namespace Drav::Multiplayer

@@ -1,0 +1,40 @@
+#pragma once
+// Who is in which lobby. A player joins one by name, which creates it; whoever disconnects, or comes back from another
+// device, leaves his lobby and his room.
+#include "net/rooms/server/lobby_server_view.h"
+
+namespace Drav::Multiplayer::Server {
+namespace Lobbies {
+
+class LobbyMamager {
+ public:
+  explicit LobbyMamager(ServerManager& server);
+
+  // The commands and the call of clients.
+  void CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId, const std::string& userName,
+                                  const std::string& lobbyName, std::string_view chatUserId);
+  void CmdServerLobbyUpdate(ConnectionId connection, const std::string& lobbyName);
+  void ServerLeaveLobby(ConnectionId connection, std::span<const uint8_t> transfer);
+
+  LobbyServerView* GetLobbyByName(std::string_view name) const;
+  PlayerServerView* GetPlayerByConnection(ConnectionId connection) const;
+  const std::vector<std::unique_ptr<LobbyServerView>>& Lobbies() const { return m_Lobbies; }
+
+  void PlayerDisconnectHandler(ConnectionId connection);
+  void Update();
+
+ private:
+  ResponseCode Join(ConnectionId connection, const std::string& userId, const std::string& userName,
+                    const std::string& lobbyName, std::string_view chatUserId);
+  void RemovePlayer(PlayerServerView& player, bool sendRoomLeaveEvent);  // from his room, too
+
+  ServerManager& m_Server;
+  std::vector<std::unique_ptr<LobbyServerView>> m_Lobbies;
+  std::unordered_map<ConnectionId, PlayerServerView*> m_Players;
+  double m_NextCleaning = 0;  // real time
+};
+
+}  // namespace Lobbies
+using Lobbies::LobbyMamager;
+
+}  // namespace Drav::Multiplayer::Server

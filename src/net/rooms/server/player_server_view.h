@@ -1,0 +1,38 @@
+#pragma once
+// A player as the game server knows him: made when his client joins a lobby.
+#include "net/rooms/room_calls.h"
+
+namespace Drav::Multiplayer::Server {
+
+namespace Lobbies {
+class LobbyServerView;
+}
+namespace Rooms {
+class RoomServerView;
+}
+
+namespace Players {
+
+class PlayerServerView {
+ public:
+  PlayerServerView(ConnectionId connection, std::string name, std::string userId, Lobbies::LobbyServerView& lobby)
+      : Name(std::move(name)), UserId(std::move(userId)), Connection(connection), Lobby(lobby) {}
+
+  std::string Name;
+  const std::string UserId;
+  const ConnectionId Connection;
+  PropertyContainer CustomProperties;
+  Lobbies::LobbyServerView& Lobby;
+  Rooms::RoomServerView* Room = nullptr;
+
+  bool LocatedInRoom() const { return Room != nullptr; }
+  bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }
+  // The player's properties become these, unless they claim to be somebody else's.
+  void SyncByProperties(const PropertyContainer& properties);
+  std::string ToDebugString() const;
+};
+
+}  // namespace Players
+using Players::PlayerServerView;
+
+}  // namespace Drav::Multiplayer::Server

@@ -1,0 +1,226 @@
+#include "net/rooms/server/room_manager.h"
+
+#include <algorithm>
+
+#include "net/rooms/server/server_manager.h"
+#include "net/wire/binary_serializer.h"
+
+namespace Drav::Multiplayer::Server::Rooms {
+namespace {
+
+constexpr size_t MaxTextLength = 128;     // of a room's id and name
+constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
+constexpr size_t MaxPlayerBytes = 30000;  // of a player's properties: a join answer carries those of all members
+
+}  // namespace
+
+RoomServerView* RoomMamager::FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const {
+  LobbyServerView* lobby = m_Server.LobbyController.GetLobbyByName(lobbyName);
+  RoomServerView* room = lobby ? lobby->GetRoomById(roomId) : nullptr;
+  code = Extensions::IsBlank(lobbyName) ? ResponseCode::LobbyNameIsNullOrWhiteSpace
+         : Extensions::IsBlank(roomId)  ? ResponseCode::RoomIdIsNullOrWhiteSpace
+         : !lobby                       ? ResponseCode::LobbyNotFound
+         : !room                        ? ResponseCode::RoomNotFound
+                                        : ResponseCode::Ok;
+  return code == ResponseCode::Ok ? room : nullptr;
+}
+
+PlayerServerView* RoomMamager::FindMember(ConnectionId connection, const NetworkCommand& command) const {
+  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  bool named = player && player->Room &&
+               player->Lobby.Name == command.GetFlagValue<std::string>(PayloadFlag::LobbyName) &&
+               player->Room->Id == command.GetFlagValue<std::string>(PayloadFlag::RoomId);
+  return named ? player : nullptr;
+}
+
+void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName,
+                                      const RoomOptions& options) {
+  LobbyServerView* lobby = m_Server.LobbyController.GetLobbyByName(lobbyName);
+  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  auto isOwnAndEmpty = [&](auto& room) { return room->OwnerUserId == player->UserId && room->Players.empty(); };
+  ResponseCode code = ResponseCode::Ok;
+  if (Extensions::IsBlank(lobbyName))
+    code = ResponseCode::LobbyNameIsNullOrWhiteSpace;
+  else if (Extensions::IsBlank(options.id))
+    code = ResponseCode::RoomIdIsNullOrWhiteSpace;
+  else if (!lobby)
+    code = ResponseCode::LobbyNotFound;
+  else if (lobby->GetRoomById(options.id))
+    code = ResponseCode::RoomAlreadyExist;
+  else if (!player || &player->Lobby != lobby)
+    code = ResponseCode::PlayerServerViewNotFound;
+  else if (options.id.size() > MaxTextLength || options.Name.size() > MaxTextLength)
+    code = ResponseCode::DataNotValid;
+  else if (std::ranges::count_if(lobby->Rooms, isOwnAndEmpty) >= MaxEmptyRoomsOfPlayer)
+    code = ResponseCode::InternalServerErrorCreateRoom;
+  if (code == ResponseCode::Ok) {
+    RoomOptions own = options;
+    own.OwnerUserId = player->UserId;
+    lobby->AddRoom(own);
+  }
+  m_Server.ServerNetworkPeer.CmdRoomCreate(connection, code);
+}
+
+void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
+                                    const PropertyContainer& userProperties) {
+  ResponseCode code;
+  RoomServerView* room = FindRoom(lobbyName, roomId, code);
+  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  if (room && room->RemovedFromList)
+    code = ResponseCode::RoomRemovedFromList;
+  else if (room && (!player || player->Lobby.Name != lobbyName))
+    code = ResponseCode::PlayerServerViewNotFound;
+  if (code != ResponseCode::Ok) {  // the client gives up by itself
+    NetworkLogger::LogError("[SendPlayerJoinRoomResult] No answer to client {}: {}", connection,
+                            Common::ErrorHandler::ToDebugString(code));
+    return;
+  }
+  if (player->Room == room)
+    code = ResponseCode::PlayerAlreadyInRoom;
+  else if (room->IsFull())
+    code = ResponseCode::RoomIsFull;
+  else if (player->Room)
+    code = ResponseCode::PlayerAlreadyInOtherRoom;
+  if (code != ResponseCode::Ok) return SendPlayerJoinRoomResult(*player, *room, code);
+
+  player->CustomProperties.Merge(Checked(*player, *room, userProperties), false, true);
+  room->AddPlayerToJoinQueue(*player);
+}
+
+void RoomMamager::SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room,
+                                           ResponseCode code) {
+  if (code != ResponseCode::Ok) return m_Server.ServerNetworkPeer.CmdRoomJoin(user.Connection, code);
+  std::vector<PropertyContainer> players;
+  for (const PlayerServerView* player : room.Players) players.push_back(player->CustomProperties);
+  m_Server.ServerNetworkPeer.CmdRoomJoin(user.Connection, code, room.CloneAsRoomInfo(), room.CustomProperties,
+                                         std::move(players));
+}
+
+void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player) {
+  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.CustomProperties));
+}
+void RoomMamager::ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player) {
+  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.CustomProperties));
+}
+
+void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string& lobbyName, const std::string& roomId) {
+  ResponseCode code;
+  RoomServerView* room = FindRoom(lobbyName, roomId, code);
+  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  if (room && (!player || player->Lobby.Name != lobbyName))
+    code = ResponseCode::PlayerServerViewNotFound;
+  else if (room && player->Room != room)
+    code = ResponseCode::PlayerNotFoundInRoom;
+  if (code == ResponseCode::Ok) room->RemovePlayer(*player);
+  m_Server.ServerNetworkPeer.CmdRoomLeave(connection, code);
+  if (code == ResponseCode::Ok) ServerRoomEventUserLeave(*room, *player);
+}
+
+void RoomMamager::CmdServerRoomGetBufferedCommands(PlayerServerView& sender) {
+  for (EncodedCommand& command : sender.Room->GetAllBufferedCommands(sender))
+    m_Server.ServerNetworkPeer.EnqueueCommand(sender.Connection, std::move(command));
+}
+
+void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object) {
+  RoomServerView& room = *sender.Room;
+  if (!object.SourceData.IsValid() || object.OwnerUserId != sender.UserId) return;
+  if (room.CountObjects(sender) >= RoomServerView::MaxObjectsOfPlayer)
+    return NetworkLogger::LogError("[CmdServerRoomEventObjectInstantiate] Player {} has too many objects",
+                                   sender.UserId);
+  object.ViewId = room.AllocateViewId();
+  EncodedCommand command = ServerNetworkPeer::RoomEventObjectInstantiate(object);
+  if (!command) return;
+  std::string bufferedKey = object.SourceData.BufferedKey;
+  room.AddRoomObject(std::move(object));
+  room.BufferedCommand(sender, bufferedKey, command);
+  room.SendToAll(command);
+}
+
+void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
+                                                  const std::string& bufferedKey) {
+  RoomServerView& room = *sender.Room;
+  if (!room.GetOwnObject(sender, viewId)) return;
+  if (!Extensions::IsBlank(bufferedKey)) room.RemoveBufferedCommand(sender, bufferedKey);
+  room.RemoveRoomObject(viewId);
+  room.SendToOthers(sender, ServerNetworkPeer::RoomEventObjectDestroy(viewId));
+}
+
+void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
+                                            const std::vector<SerializeViewData>& serializeViewBatches) {
+  const RoomServerView& room = *sender.Room;
+  std::vector<SerializeViewData> own;
+  for (const SerializeViewData& view : serializeViewBatches) {
+    if (view.ViewId == 0)
+      NetworkLogger::LogWarning("[CmdServerRoomObjectStream] RoomObjectViewId is 0");
+    else if (view.Data.empty())
+      NetworkLogger::LogWarning("[CmdServerRoomObjectStream] Data is null or empty");
+    else if (!room.RoomObjectsInfo.contains(view.ViewId))
+      NetworkLogger::LogWarning("[CmdServerRoomObjectStream] RoomObject not found, viewId: {}", view.ViewId);
+    else if (room.GetOwnObject(sender, view.ViewId))
+      own.push_back(view);
+  }
+  if (!own.empty()) room.SendToAll(ServerNetworkPeer::RoomEventObjectStream(std::move(own)));
+}
+
+void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
+  auto call = Nox::Serialization::BinarySerializer::Deserialize<RpcData>(rpcData);
+  // Who calls on whose object is checked here, because receivers can't know who sent it.
+  if (call.OwnerUserId != sender.UserId || !sender.Room->GetOwnObject(sender, call.ViewId)) return;
+  sender.Room->SendToOthers(sender, ServerNetworkPeer::RoomEventRPC(rpcData));
+}
+
+void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
+                                                      const PropertyContainer& roomProperties) {
+  if (sender.Room->MergeProperties(roomProperties))
+    sender.Room->SendToOthers(sender, ServerNetworkPeer::RoomEventPropertiesChanged(sender.Room->CustomProperties));
+}
+
+void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
+                                                          const PropertyContainer& userProperties) {
+  if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
+  sender.SyncByProperties(Checked(sender, *sender.Room, userProperties));
+  sender.Room->SendToOthers(sender,
+                            ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
+}
+
+PropertyContainer RoomMamager::Checked(const PlayerServerView& sender, const RoomServerView& room,
+                                       PropertyContainer properties) const {
+  Nox::Serialization::BinaryWriter size;
+  size.Write(properties);
+  if (size.Size() > MaxPlayerBytes)
+    throw Nox::Serialization::WireError(fmt::format("A player's properties have {} bytes", size.Size()));
+  properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, sender.UserId);
+  auto externalId = properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID);
+  for (const PlayerServerView* member : room.Players)
+    if (member != &sender && !externalId.empty() &&
+        member->CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID) == externalId)
+      properties.RemoveProperty(Keys::PROPERTY_PLAYER_EXT_ID);
+  return properties;
+}
+
+void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, std::span<const uint8_t> transfer) {
+  TransferReader reader(transfer);
+  std::string lobbyName = reader.ReadNext<std::string>(), roomId = reader.ReadNext<std::string>();
+  ResponseCode code;
+  RoomServerView* room = FindRoom(lobbyName, roomId, code);
+  TransferBuilder answer;
+  answer.Write(roomId).Write(code);
+  if (room) {
+    answer.Write(int32_t(room->Players.size()));
+    for (const PlayerServerView* player : room->Players) answer.Write(player->CustomProperties);
+  }
+  m_Server.Call(connection, RoomCall::TargetGetPlayersResult, answer);
+}
+
+void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, std::span<const uint8_t> transfer) {
+  TransferReader reader(transfer);
+  std::string lobbyName = reader.ReadNext<std::string>(), roomId = reader.ReadNext<std::string>();
+  ResponseCode code;
+  RoomServerView* room = FindRoom(lobbyName, roomId, code);
+  TransferBuilder answer;
+  answer.Write(roomId).Write(code);
+  if (room) answer.Write(room->CustomProperties);
+  m_Server.Call(connection, RoomCall::TargetGetPropertiesRoomResult, answer);
+}
+
+}  // namespace Drav::Multiplayer::Server::Rooms

@@ -1,0 +1,50 @@
+#pragma once
+// What clients ask of rooms. The sender is whoever holds the connection, never whom a payload names; what he may not do
+// or what makes no sense is dropped without an answer, unless he waits for one.
+#include "net/rooms/server/lobby_server_view.h"
+
+namespace Drav::Multiplayer::Server {
+namespace Rooms {
+
+class RoomMamager {
+ public:
+  explicit RoomMamager(ServerManager& server) : m_Server(server) {}
+
+  void CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName, const RoomOptions& options);
+  void CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
+                         const PropertyContainer& userProperties);
+  void CmdServerRoomLeave(ConnectionId connection, const std::string& lobbyName, const std::string& roomId);
+  void ServerGetPlayersInRoom(ConnectionId connection, std::span<const uint8_t> transfer);
+  void ServerGetPropertiesRoom(ConnectionId connection, std::span<const uint8_t> transfer);
+
+  // The sender as a member of the room that the command names, or nobody.
+  PlayerServerView* FindMember(ConnectionId connection, const NetworkCommand& command) const;
+
+  // Of members.
+  void CmdServerRoomGetBufferedCommands(PlayerServerView& sender);
+  void CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object);
+  void CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId, const std::string& bufferedKey);
+  void CmdServerRoomObjectStream(PlayerServerView& sender, const std::vector<SerializeViewData>& serializeViewBatches);
+  void CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData);
+  void CmdServerRoomEventPropertiesChanged(PlayerServerView& sender, const PropertyContainer& roomProperties);
+  void CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender, const PropertyContainer& userProperties);
+
+  // What a room tells.
+  void SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room, ResponseCode code);
+  void ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player);
+  void ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player);
+
+ private:
+  RoomServerView* FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const;
+  void SendLeave(ConnectionId connection, ResponseCode code);
+  // What a player may say of himself: his own id, and an external id that no other member has.
+  PropertyContainer Checked(const PlayerServerView& sender, const RoomServerView& room,
+                            PropertyContainer properties) const;
+
+  ServerManager& m_Server;
+};
+
+}  // namespace Rooms
+using Rooms::RoomMamager;
+
+}  // namespace Drav::Multiplayer::Server

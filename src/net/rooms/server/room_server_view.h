@@ -1,0 +1,99 @@
+#pragma once
+// One room on the game server: its properties, members, those who wait to enter, the objects in it, and the commands
+// that bring a late joiner up to date.
+#include <deque>
+
+#include "net/rooms/server/player_server_view.h"
+
+namespace Drav::Multiplayer::Server {
+
+class ServerManager;
+
+namespace Rooms {
+
+// The timed events of a room, as far as the room layer drives them.
+struct IRoomEvents {
+  virtual ~IRoomEvents() = default;
+  virtual void Update() = 0;  // once a frame
+  virtual void RegisterPlayerAsMember(PlayerServerView& player) = 0;
+  virtual void UnregisterPlayerAsMember(PlayerServerView& player) = 0;
+  virtual std::string_view CurrentEventId() const = 0;  // empty: none
+  virtual void SetClientEventData(PlayerServerView& player, const Common::GameEvents::ValueMap& payload) = 0;
+  virtual void SetClientEventCmd(PlayerServerView& player, Common::GameEvents::EventClientCmdFlags flag,
+                                 const Value& value) = 0;
+};
+
+class RoomServerView : public RoomInfo {
+ public:
+  static constexpr int MaxObjectsOfPlayer = 64;
+
+  RoomServerView(const RoomOptions& options, ServerManager& server, Lobbies::LobbyServerView& lobby);
+  ~RoomServerView();
+  RoomServerView(const RoomServerView&) = delete;
+
+  int64_t CreatedRoomTimestamp = 0, LastChangedRoomTimestamp = 0;  // Unix seconds; the last change of members
+  int32_t LifeTimeWaitOnEnter = 0, LifeTimeWaitOnLeave = 0;
+  std::vector<std::string> CustomRoomPropertiesForLobby;
+  PropertyContainer CustomProperties;
+  std::vector<PlayerServerView*> Players;  // in the order of their entry
+  std::map<int32_t, RoomObjectServerInfo> RoomObjectsInfo;
+
+  bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
+  bool ContainsPlayer(const PlayerServerView& player) const { return player.Room == this; }
+  RoomInfo CloneAsRoomInfo() const;  // without the owner
+  std::string ToDebugString() const;
+
+  // False when the result would be too large to send: then nothing changes.
+  bool MergeProperties(const PropertyContainer& properties);
+
+  // Players enter one after another. Each gets an answer, unless he has gone meanwhile.
+  void AddPlayerToJoinQueue(PlayerServerView& player);
+  void Update();                    // once a frame
+  bool Expired(int64_t now) const;  // empty for longer than an empty room lives
+
+  void RemovePlayer(PlayerServerView& player);  // with his objects, of which the others are told
+  void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
+  void SendToAll(const EncodedCommand& command) const;
+
+  int32_t AllocateViewId();
+  void AddRoomObject(RoomObjectServerInfo info);
+  const RoomObjectServerInfo* GetOwnObject(const PlayerServerView& owner, int32_t viewId) const;  // none of others
+  void RemoveRoomObject(int32_t viewId);
+  int CountObjects(const PlayerServerView& owner) const;
+
+  // The newest command under each key of each player, kept for those who join later.
+  void BufferedCommand(const PlayerServerView& sender, const std::string& bufferKey, EncodedCommand command);
+  void RemoveBufferedCommand(const PlayerServerView& sender, std::string_view bufferKey);
+  std::vector<EncodedCommand> GetAllBufferedCommands(const PlayerServerView& newUser) const;
+
+  IRoomEvents* Events() const { return m_EventManager.get(); }
+
+ private:
+  friend class ServerManager;
+  struct PlayerServerViewQueueData {
+    std::string UserId;
+    ConnectionId Connection;
+  };
+  struct Buffered {
+    std::string UserId, Key;
+    EncodedCommand Command;
+  };
+  bool Admit(const PlayerServerViewQueueData& waiting);  // false: nobody was there any more
+  void AddPlayer(PlayerServerView& player);
+  void MembersChanged();
+  void WriteObjectsProperty();
+
+  ServerManager& m_Server;
+  Lobbies::LobbyServerView& m_Lobby;
+  std::deque<PlayerServerViewQueueData> m_QueueJoinRoom;
+  double m_NextAdmission = 0;  // game time
+  int32_t m_LastUsedViewId = 0;
+  std::vector<Buffered> m_BufferedCommands;
+  std::unique_ptr<IRoomEvents> m_EventManager;
+};
+
+}  // namespace Rooms
+using Rooms::IRoomEvents;
+using Rooms::RoomServerView;
+
+}  // namespace Drav::Multiplayer::Server

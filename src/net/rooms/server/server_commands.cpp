@@ -1,0 +1,122 @@
+// What the server does with each command of a client. The commands of clan tournaments register themselves elsewhere.
+#include "net/rooms/server/server_manager.h"
+#include "net/wire/command_handlers.h"
+
+namespace Drav::Multiplayer::Server {
+namespace {
+
+using Common::ServerCommand;
+using std::string;
+
+const string& Text(const NetworkCommand& command, PayloadFlag flag) { return command.GetFlagValue<string>(flag); }
+
+const ServerCommand s_Commands[] = {
+    {OpCode::LobbyJoinOrCreate,
+     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+       server.LobbyController.CmdServerJoinOrCreateLobby(
+           sender, Text(command, PayloadFlag::UserId), Text(command, PayloadFlag::UserName),
+           Text(command, PayloadFlag::LobbyName), Text(command, PayloadFlag::ChatUserId));
+     }},
+    {OpCode::LobbyEventUpdate,
+     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+       server.LobbyController.CmdServerLobbyUpdate(sender, Text(command, PayloadFlag::LobbyName));
+     }},
+    {OpCode::RoomCreate,
+     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+       server.RoomController.CmdServerRoomCreate(sender, Text(command, PayloadFlag::LobbyName),
+                                                 command.GetFlagValue<RoomOptions>(PayloadFlag::RoomOptions));
+     }},
+    {OpCode::RoomJoin,
+     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+       server.RoomController.CmdServerRoomJoin(sender, Text(command, PayloadFlag::LobbyName),
+                                               Text(command, PayloadFlag::RoomId),
+                                               command.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties));
+     }},
+    {OpCode::RoomLeave,
+     [](ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+       server.RoomController.CmdServerRoomLeave(sender, Text(command, PayloadFlag::LobbyName),
+                                                Text(command, PayloadFlag::RoomId));
+     }},
+};
+
+// The rest concerns members of the room that the command names; from others it is dropped.
+template <auto Handle> void FromMember(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
+  if (PlayerServerView* member = server.RoomController.FindMember(sender, command)) Handle(server, *member, command);
+}
+
+void GetBufferedCommands(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  if (Text(command, PayloadFlag::UserId) == member.UserId)
+    server.RoomController.CmdServerRoomGetBufferedCommands(member);
+}
+void ObjectInstantiate(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  using Common::NetworkValidator;
+  RoomObjectServerInfo object;
+  object.InstantiateId = command.GetFlagValue<int32_t>(PayloadFlag::InstantiateId);
+  object.OwnerUserId = Text(command, PayloadFlag::OwnerUserId);
+  object.SourceData = command.GetFlagValue<ObjectSourceData>(PayloadFlag::Data);
+  object.StartedPosition = NetworkValidator::SanitizeVector3(command.GetFlagValue<engine::Vec3>(PayloadFlag::Position));
+  object.StartedRotation =
+      NetworkValidator::SanitizeQuaternion(command.GetFlagValue<engine::Quat>(PayloadFlag::Rotation));
+  server.RoomController.CmdServerRoomEventObjectInstantiate(member, std::move(object));
+}
+void ObjectStream(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomObjectStream(
+      member, command.GetFlagValue<std::vector<SerializeViewData>>(PayloadFlag::RoomObjectData));
+}
+void ObjectDestroy(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomEventObjectDestroy(
+      member, command.GetFlagValue<int32_t>(PayloadFlag::RoomObjectViewId), Text(command, PayloadFlag::BufferedKey));
+}
+void RemoteCall(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomEventRPC(
+      member, command.GetFlagValue<Nox::Serialization::Bytes>(PayloadFlag::RoomRpcData));
+}
+void RoomPropertiesChanged(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomEventPropertiesChanged(
+      member, command.GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties));
+}
+void UserPropertiesChanged(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  server.RoomController.CmdServerRoomEventUserPropertiesChanged(
+      member, command.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties));
+}
+
+// Timed events of the room. What a client reports counts only for the event that runs.
+void RegisterForEvents(ServerManager&, PlayerServerView& member, const NetworkCommand&) {
+  if (IRoomEvents* events = member.Room->Events()) events->RegisterPlayerAsMember(member);
+}
+void UnregisterFromEvents(ServerManager&, PlayerServerView& member, const NetworkCommand&) {
+  if (IRoomEvents* events = member.Room->Events()) events->UnregisterPlayerAsMember(member);
+}
+IRoomEvents* EventsIfCurrent(PlayerServerView& member, const NetworkCommand& command) {
+  IRoomEvents* events = member.Room->Events();
+  const string& id = Text(command, PayloadFlag::UnqueEventId);
+  return events && !id.empty() && events->CurrentEventId() == id ? events : nullptr;
+}
+void ClientEventData(ServerManager&, PlayerServerView& member, const NetworkCommand& command) {
+  if (IRoomEvents* events = EventsIfCurrent(member, command))
+    events->SetClientEventData(member, command.GetFlagValue<Common::GameEvents::ValueMap>(PayloadFlag::Data));
+}
+void ClientEventCommand(ServerManager&, PlayerServerView& member, const NetworkCommand& command) {
+  Value value;
+  command.TryGetFlagValue(PayloadFlag::Value, value);
+  if (IRoomEvents* events = EventsIfCurrent(member, command))
+    events->SetClientEventCmd(member, command.GetFlagValue<Common::GameEvents::EventClientCmdFlags>(PayloadFlag::Type),
+                              value);
+}
+
+const ServerCommand s_MemberCommands[] = {
+    {OpCode::RoomGetBufferedCommands, FromMember<GetBufferedCommands>},
+    {OpCode::RoomEventObjectInstantiate, FromMember<ObjectInstantiate>},
+    {OpCode::RoomEventObjectStream, FromMember<ObjectStream>},
+    {OpCode::RoomEventObjectDestroy, FromMember<ObjectDestroy>},
+    {OpCode::RoomEventRPC, FromMember<RemoteCall>},
+    {OpCode::RoomEventPropertiesChanged, FromMember<RoomPropertiesChanged>},
+    {OpCode::RoomEventUserPropertiesChanged, FromMember<UserPropertiesChanged>},
+    {OpCode::RoomRegAsMember_GE, FromMember<RegisterForEvents>},
+    {OpCode::RoomUnregAsMember_GE, FromMember<UnregisterFromEvents>},
+    {OpCode::RoomClientEventData_GE, FromMember<ClientEventData>},
+    {OpCode::RoomClientEventCommand_GE, FromMember<ClientEventCommand>},
+};
+
+}  // namespace
+}  // namespace Drav::Multiplayer::Server

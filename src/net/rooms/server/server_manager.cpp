@@ -1,0 +1,58 @@
+#include "net/rooms/server/server_manager.h"
+
+#include <ctime>
+
+#include "net/wire/binary_serializer.h"
+
+namespace Drav::Multiplayer::Server {
+
+ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
+    : Network(std::move(transport)),
+      ServerNetworkPeer(*this),
+      LobbyController(*this),
+      RoomController(*this),
+      m_UnixStart(double(std::time(nullptr)) - engine::loop.Time.Real) {
+  Common::RegisterGameTypes();
+  Network.OnConnected.Add([this](ConnectionId connection) { OnPlayerConnect(connection); });
+  Network.OnDisconnected.Add([this](ConnectionId connection, const std::string&) {
+    LobbyController.PlayerDisconnectHandler(connection);
+    OnPlayerDisconnect(connection);
+  });
+  CommandTransfer.ReceiveCommandFromServerRPC = [this](ConnectionId connection, std::span<const uint8_t> batch) {
+    Network.Call(connection, engine::CallId(RoomCall::ReceiveCommandFromServerRPC), batch);
+  };
+  Serve(RoomCall::ReceiveCommandsFromClientRPC,
+        [this](auto connection, auto batch) { ServerNetworkPeer.ReceiveIncomingCommands(connection, batch); });
+  Serve(RoomCall::ServerLeaveLobby,
+        [this](auto connection, auto transfer) { LobbyController.ServerLeaveLobby(connection, transfer); });
+  Serve(RoomCall::ServerGetPlayersInRoom,
+        [this](auto connection, auto transfer) { RoomController.ServerGetPlayersInRoom(connection, transfer); });
+  Serve(RoomCall::ServerGetPropertiesRoom,
+        [this](auto connection, auto transfer) { RoomController.ServerGetPropertiesRoom(connection, transfer); });
+}
+ServerManager::~ServerManager() = default;
+
+void ServerManager::Serve(RoomCall call, std::function<void(ConnectionId, std::span<const uint8_t>)> handler) {
+  Network.On(engine::CallId(call), [handler = std::move(handler)](ConnectionId connection, auto content) {
+    try {
+      handler(connection, content);
+    } catch (const std::exception& error) {  // only this sender loses his call
+      NetworkLogger::LogError("[ServerManager] A call of client {} failed: {}", connection, error.what());
+    }
+  });
+}
+
+void ServerManager::Receive() { Network.Receive(); }
+void ServerManager::Update() { LobbyController.Update(); }
+void ServerManager::Send() {
+  ServerNetworkPeer.SendOutgoingCommands();
+  Network.Flush();
+}
+
+int64_t ServerManager::UnixTime() const { return int64_t(m_UnixStart + engine::loop.Time.Real); }
+
+void ServerManager::Call(ConnectionId connection, RoomCall call, const TransferBuilder& transfer) {
+  Network.Call(connection, engine::CallId(call), transfer.Build());
+}
+
+}  // namespace Drav::Multiplayer::Server

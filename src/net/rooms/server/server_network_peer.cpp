@@ -1,0 +1,162 @@
+#include "net/rooms/server/server_network_peer.h"
+
+#include "net/rooms/server/server_manager.h"
+#include "net/wire/command_handlers.h"
+
+namespace Drav::Multiplayer::Server {
+
+using Common::PayloadFlag;
+
+ServerNetworkPeer::ServerNetworkPeer(ServerManager& server) : m_Server(server) {}
+
+void ServerNetworkPeer::ReceiveIncomingCommands(ConnectionId connection, std::span<const uint8_t> batch) {
+  Common::CommandTransfer::ReceiveIncomingCommands(batch, [&](CommandMessage message) {
+    ExecuteCommand(connection, m_CommandPool.Get(std::move(message), m_Server.Network.Tick()));
+  });
+}
+
+void ServerNetworkPeer::ExecuteCommand(ConnectionId connection, NetworkCommand& command) {
+  struct Release {
+    NetworkCommand& Command;
+    ~Release() { Command.Release(); }
+  } release{command};
+  if (auto handler = Common::CommandHandlerProvider::ProvideForServer(command.OpCode))
+    handler(m_Server, connection, command);
+}
+
+void ServerNetworkPeer::EnqueueCommand(ConnectionId connection, EncodedCommand command) {
+  if (command) m_OutgoingCommandQueue.push_back({connection, std::move(command)});
+}
+
+void ServerNetworkPeer::SendOutgoingCommands() {
+  if (m_OutgoingCommandQueue.empty()) return;
+  size_t receivers = 0;
+  m_Receivers.clear();
+  for (size_t moved = 0; moved < MaxCommandsInFrame && !m_OutgoingCommandQueue.empty(); ++moved) {
+    Outgoing& next = m_OutgoingCommandQueue.front();
+    auto [place, isNew] = m_Receivers.try_emplace(next.Connection, receivers);
+    if (isNew) {
+      if (++receivers > m_OutgoingCommandListForSend.size()) m_OutgoingCommandListForSend.emplace_back();
+      m_OutgoingCommandListForSend[receivers - 1].first = next.Connection;
+    }
+    auto& list = m_OutgoingCommandListForSend[place->second].second;
+    list.push_back(std::move(next.Command));
+    m_OutgoingCommandQueue.pop_front();
+    if (list.size() < Common::CommandTransfer::MaxCommandsToClient) continue;
+    m_Server.CommandTransfer.ServerSendCommandsToClient(place->first, list, m_Server.Network.Tick());
+    list.clear();
+  }
+  for (size_t i = 0; i < receivers; ++i) {
+    auto& [connection, list] = m_OutgoingCommandListForSend[i];
+    if (!list.empty()) m_Server.CommandTransfer.ServerSendCommandsToClient(connection, list, m_Server.Network.Tick());
+    list.clear();
+  }
+}
+
+void ServerNetworkPeer::Reset() { m_OutgoingCommandQueue.clear(); }
+
+EncodedCommand ServerNetworkPeer::Build(CommandMessageBuilder& builder) {
+  CommandMessage message = builder.Build();
+  try {
+    return Common::Encode(message);
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[ServerNetworkPeer {}] Creating commands failed: {}", engine::EnumText(message.OpCode),
+                            error.what());
+    return {};
+  }
+}
+
+void ServerNetworkPeer::CmdLobbyJoinOrCreate(ConnectionId connection, ResponseCode code, const std::string& lobbyName) {
+  EnqueueCommand(connection, Build(CommandMessageBuilder(OpCode::LobbyJoinOrCreate)
+                                       .WithFlagValue(PayloadFlag::ServerReponceCode, code)
+                                       .WithFlagValue(PayloadFlag::LobbyName, lobbyName)));
+}
+void ServerNetworkPeer::CmdRoomCreate(ConnectionId connection, ResponseCode code) {
+  EnqueueCommand(connection,
+                 Build(CommandMessageBuilder(OpCode::RoomCreate).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
+}
+void ServerNetworkPeer::CmdRoomJoin(ConnectionId connection, ResponseCode code, Value info, Value roomProperties,
+                                    Value playerProperties) {
+  EnqueueCommand(connection, Build(CommandMessageBuilder(OpCode::RoomJoin)
+                                       .WithFlagValue(PayloadFlag::ServerReponceCode, code)
+                                       .WithFlagValue(PayloadFlag::RoomInfo, std::move(info))
+                                       .WithFlagValue(PayloadFlag::RoomProperties, std::move(roomProperties))
+                                       .WithFlagValue(PayloadFlag::RoomUsersProperties, std::move(playerProperties))));
+}
+void ServerNetworkPeer::CmdRoomLeave(ConnectionId connection, ResponseCode code) {
+  EnqueueCommand(connection,
+                 Build(CommandMessageBuilder(OpCode::RoomLeave).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
+}
+
+EncodedCommand ServerNetworkPeer::LobbyEventUpdate(std::vector<RoomInfo> rooms) {
+  return Build(CommandMessageBuilder(OpCode::LobbyEventUpdate).WithFlagValue(PayloadFlag::RoomInfo, std::move(rooms)));
+}
+EncodedCommand ServerNetworkPeer::RoomEventUserLeave(const std::string& userId, const PropertyContainer& properties) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventUserLeave)
+                   .WithFlagValue(PayloadFlag::UserId, userId)
+                   .WithFlagValue(PayloadFlag::UserProperties, properties));
+}
+EncodedCommand ServerNetworkPeer::RoomEventUserEnter(const std::string& userId, const PropertyContainer& properties) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventUserEnter)
+                   .WithFlagValue(PayloadFlag::UserId, userId)
+                   .WithFlagValue(PayloadFlag::UserProperties, properties));
+}
+EncodedCommand ServerNetworkPeer::RoomEventPropertiesChanged(const PropertyContainer& roomProperties) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventPropertiesChanged)
+                   .WithFlagValue(PayloadFlag::RoomProperties, roomProperties));
+}
+EncodedCommand ServerNetworkPeer::RoomEventUserPropertiesChanged(const std::string& userId,
+                                                                 const PropertyContainer& properties) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventUserPropertiesChanged)
+                   .WithFlagValue(PayloadFlag::UserId, userId)
+                   .WithFlagValue(PayloadFlag::UserProperties, properties));
+}
+EncodedCommand ServerNetworkPeer::RoomEventObjectInstantiate(const RoomObjectServerInfo& object) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventObjectInstantiate)
+                   .WithFlagValue(PayloadFlag::InstantiateId, object.InstantiateId)
+                   .WithFlagValue(PayloadFlag::OwnerUserId, object.OwnerUserId)
+                   .WithFlagValue(PayloadFlag::RoomObjectViewId, object.ViewId)
+                   .WithFlagValue(PayloadFlag::Data, object.SourceData)
+                   .WithFlagValue(PayloadFlag::Position, object.StartedPosition)
+                   .WithFlagValue(PayloadFlag::Rotation, object.StartedRotation));
+}
+EncodedCommand ServerNetworkPeer::RoomEventObjectStream(std::vector<SerializeViewData> views) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventObjectStream)
+                   .WithFlagValue(PayloadFlag::RoomObjectData, std::move(views)));
+}
+EncodedCommand ServerNetworkPeer::RoomEventObjectDestroy(int32_t viewId) {
+  return Build(
+      CommandMessageBuilder(OpCode::RoomEventObjectDestroy).WithFlagValue(PayloadFlag::RoomObjectViewId, viewId));
+}
+EncodedCommand ServerNetworkPeer::RoomEventRPC(const Nox::Serialization::Bytes& rpcData) {
+  return Build(CommandMessageBuilder(OpCode::RoomEventRPC).WithFlagValue(PayloadFlag::RoomRpcData, rpcData));
+}
+
+EncodedCommand ServerNetworkPeer::RoomNotification(TextType text, const std::vector<Value>& args,
+                                                   TextType additionalText, const std::vector<Value>& additionalArgs) {
+  CommandMessageBuilder builder(OpCode::RoomNotification);
+  builder.WithFlagValue(PayloadFlag::Text, text);
+  if (!args.empty()) builder.WithFlagValue(PayloadFlag::FormatedArgs, args);
+  if (additionalText != TextType::None) {
+    builder.WithFlagValue(PayloadFlag::AdditionalText, additionalText);
+    if (!additionalArgs.empty()) builder.WithFlagValue(PayloadFlag::AdditionalFormatedArgs, additionalArgs);
+  }
+  return Build(builder);
+}
+
+EncodedCommand ServerNetworkPeer::GameEventsReward(const std::string& eventUnqueId,
+                                                   Common::GameEvents::EventRewardType type, int32_t rewardValue) {
+  return Build(CommandMessageBuilder(OpCode::RoomReceiveReward_GE)
+                   .WithFlagValue(PayloadFlag::Data, eventUnqueId)
+                   .WithFlagValue(PayloadFlag::Type, type)
+                   .WithFlagValue(PayloadFlag::Value, rewardValue));
+}
+
+EncodedCommand ServerNetworkPeer::ClanTournamentData(const Network::Common::Clans::Tournaments::ClanEventData& event) {
+  return Build(CommandMessageBuilder(OpCode::CT_GetData)
+                   .WithFlagValue(PayloadFlag::Id, event.UniqueEventId)
+                   .WithFlagValue(PayloadFlag::Time, event.EndAt)
+                   .WithFlagValue(PayloadFlag::Data, event.Entries));
+}
+
+}  // namespace Drav::Multiplayer::Server
