@@ -8,7 +8,6 @@
 #include "platform/bridge/ads.h"
 #include "platform/bridge/spanlet_config.h"
 #include "platform/game_control.h"
-#include "platform/game_sdk.h"
 #include "platform/web_audio.h"
 #include "platform/yandex_mute.h"
 
@@ -176,14 +175,4 @@ TEST_CASE("page sources keep their own state, and the engine plays their part") 
   CHECK(base.RemoteStoragePath() == "NO_REMOTE_PATH");
   world.Quit();
   WebAudioDataBase::Forget();
-}
-
-TEST_CASE("without an account the player is a guest") {
-  LogCapture log;
-  Spanlet::Sdk::services.Games = nullptr;
-  GameSDK::InitializePlatform();
-  GameSDK::AuthorizeUser().Detach();
-  CHECK(GameSDK::CurrentUser->IsLite);
-  CHECK(!GameSDK::IsAuthorized);
-  world.Quit();
 }

@@ -5,7 +5,7 @@
 #include "data/game_data.h"
 #include "platform/bridge/remote_config_module.h"
 #include "platform/game_control.h"
-#include "platform/game_sdk.h"
+#include "platform/portal/game_sdk.h"
 
 namespace Vandor::Yandex {
 

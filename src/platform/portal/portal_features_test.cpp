@@ -3,7 +3,9 @@
 #include <doctest/doctest.h>
 
 #include "data/game_data.h"
+#include "data/local_user_identity.h"
 #include "data/text_save_provider.h"
+#include "platform/portal/game_sdk.h"
 
 using namespace Drav;
 using engine::world;
@@ -23,4 +25,36 @@ TEST_CASE("of several scores for a board the last is sent, and only then kept") 
   CHECK(GameData::Current().GetInt("YandexLB_drift", 0) == 60);
   world.Quit();
   GameData::UseForTests(nullptr);
+}
+
+namespace {
+struct FakeSignIn final : Network::Client::Data::ISignInService {
+  bool Accepts = false;
+  void Activate() override {}
+  engine::Task<Network::Client::Data::SignInStatus> Authenticate(bool) override {
+    using enum Network::Client::Data::SignInStatus;
+    co_return Accepts ? Success : Canceled;
+  }
+  bool IsAuthenticated() const override { return Accepts; }
+  std::string UserId() const override { return "secret id"; }
+  std::string Token(Network::Common::Data::IdentityPlatform) override { return ""; }
+};
+}  // namespace
+
+TEST_CASE("a refused sign-in gives a guest, an accepted one a player whose id nobody logs") {
+  auto service = std::make_shared<FakeSignIn>();
+  GameSDK::InitializePlatform();
+  for (bool accepts : {false, true}) {
+    engine::LogCapture log;
+    service->Accepts = accepts;
+    Network::Client::Data::GoogleLocalUserIdentity::UseService(service);
+    GameSDK::AuthorizeUser().Detach();
+    for (int i = 0; i < 5; ++i) world.Frame(0.1);
+    CHECK(GameSDK::IsAuthorized == accepts);
+    CHECK(GameSDK::CurrentUser->IsLite == !accepts);
+    CHECK(GameSDK::CurrentUser->UniqueID == (accepts ? "secret id" : ""));
+    CHECK(!log.Contains("secret id"));
+  }
+  Network::Client::Data::GoogleLocalUserIdentity::UseService(nullptr);
+  world.Quit();
 }

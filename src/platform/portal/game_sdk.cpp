@@ -1,7 +1,8 @@
-#include "platform/game_sdk.h"
+#include "platform/portal/game_sdk.h"
 
 #include <stdexcept>
 
+#include "data/local_user_identity.h"
 #include "platform/bridge/device.h"
 
 namespace Vandor::YandexGames {
@@ -43,11 +44,11 @@ engine::Task<void> GameSDK::AuthorizeUser() {
   Log("AuthorizeUser");
   std::string failure;
   try {
-    auto games = Spanlet::Sdk::services.Games;
-    bool signedIn = games && co_await games->Authenticate();
+    using Identity = Network::Client::Data::GoogleLocalUserIdentity;
+    bool signedIn = co_await Identity::AuthenticateAsync();
     User user;
     user.IsLite = !signedIn;
-    if (signedIn) user.UniqueID = games->PlayerId();
+    if (signedIn) user.UniqueID = co_await Identity::GetGoogleId();
     CurrentUser = user;
     IsAuthorized = signedIn;
     YandexSDKEvents::OnAuth();
