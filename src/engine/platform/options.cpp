@@ -35,13 +35,13 @@ constexpr Option s_Options[] = {
     {"touch", OptionKind::Flag, "", "controls of phones; the mouse is a finger"},
     {"language", OptionKind::Text, "", "code of the language, such as en"},
     {"mute", OptionKind::Flag, "", "no sound"},
-    {"cheats", OptionKind::Flag, "", "shows the cheats panel"},
-    {"draft", OptionKind::Flag, "", "a build for testers"},
     // The server.
     {"port", OptionKind::Number, "7777", "port of the rooms"},
     {"http-port", OptionKind::Number, "7779", "port of the service"},
     {"chat-port", OptionKind::Number, "7780", "port of the chat"},
     {"database", OptionKind::Text, "", "URL of a MongoDB server; none: a file in the data folder"},
+    {"database-user", OptionKind::Text, "", "of the database that content names, instead of a URL"},
+    {"database-password", OptionKind::Text, "", "best given in config.json, which only the server's user can read"},
     {"service-key", OptionKind::Text, "", "key that client and server share, 13 characters or more"},
 };
 

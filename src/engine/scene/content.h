@@ -76,6 +76,7 @@ ENUM(LoadStatus, None, Succeeded, Failed)
 // A piece of loading that takes several frames. Copies speak of the same one.
 class Loading {
  public:
+  Loading() = default;  // none: failed and not valid
   LoadStatus Status() const { return m_State ? m_State->Status : LoadStatus::Failed; }
   bool Done() const { return Status() != LoadStatus::None; }
   bool Valid() const { return bool(m_State); }

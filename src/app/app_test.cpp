@@ -1,0 +1,138 @@
+#include <doctest/doctest.h>
+
+#include "app/game_events.h"
+#include "app/session.h"
+#include "app/settings.h"
+#include "app/testing.h"
+#include "engine/platform/preferences.h"
+#include "engine/text/localization.h"
+#include "foundation/game_settings.h"
+
+using namespace Drav;
+using engine::world;
+using Events::GameEvents;
+using Testing::Client;
+using Testing::FakeServer;
+
+TEST_CASE("server time keeps counting, one second a frame at most") {
+  Client client;
+  TimeManager& time = TimeManager::Instance();
+  FakeServer::Answers = false;
+  client.Run(3);
+  CHECK(time.GetTimestamp() == 0);
+  FakeServer::Answers = true;
+  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }));
+  CHECK(time.GetTimestamp() == 1'000'000);
+  FakeServer::Answers = false;
+  engine::loop.Time.MaxDelta = 10;
+  world.Frame(3.5);
+  CHECK(time.GetTimestamp() == 1'000'001);
+  world.Frame(0.01);
+  world.Frame(0.01);
+  CHECK(time.GetTimestamp() == 1'000'003);
+  engine::loop.Time.MaxDelta = 0.333f;
+
+  int told = 0;
+  auto paused = GameEvents::OnPaused.Add([&] { ++told; });
+  auto unpaused = GameEvents::OnUnpaused.Add([&] { told += 10; });
+  TimeManager::Unpause();
+  TimeManager::Pause();
+  TimeManager::Pause();
+  CHECK(engine::loop.Time.Scale == 0);
+  for (int i = 0; i < 11; ++i) world.Frame(0.1);  // the server's clock doesn't stop
+  CHECK(time.GetTimestamp() == 1'000'004);
+  TimeManager::Unpause();
+  CHECK(engine::loop.Time.Scale == 1);
+  CHECK(told == 11);
+  paused.Disconnect();
+  unpaused.Disconnect();
+}
+
+TEST_CASE("settings act at once and are kept in range") {
+  using GameSettings::SettingAudioType;
+  using GameSettings::Settings;
+  Client client;
+  engine::preferences.DeleteAll();
+  std::map<AudioChannel, float> heard;
+  int quality = -1;
+  auto volume = GameEvents::OnAudioVolumeChanged.Add([&](float v, AudioChannel channel) { heard[channel] = v; });
+  auto level = GameEvents::OnChangeQualityLevel.Add([&](int l) { quality = l; });
+  Settings::UpdateAudioVolume();
+  CHECK(heard[AudioChannel::Default] == 0.25f);
+  Settings::SetAudioVolume(SettingAudioType::Master, 0.8f);
+  CHECK(heard[AudioChannel::Channel_1] == doctest::Approx(0.4f));
+  Settings::SetAudioVolume(SettingAudioType::Sound, 1.7f);
+  CHECK(Settings::GetAudioVolume(SettingAudioType::Sound) == 1);
+  CHECK_THROWS_AS(Settings::GetAudioVolume(SettingAudioType(3)), std::out_of_range);
+
+  engine::preferences.SetInt(Settings::GetQualitySaveKey(), 9);
+  CHECK(Settings::GetQualityLevel() == 3);
+  Settings::SetQualityLevel(-1);
+  CHECK(quality == 0);
+
+  client.Save->SetInt("MOBILE_INPUT_TYPE", 5);
+  CHECK(Settings::GetMobileInputType() == 0);
+  CHECK(Settings::GetDisplayPlayerNames());
+
+  engine::localization.AddLanguage({"de", "German", "Deutsch", ""});
+  engine::localization.AddLanguage({"fr", "French", "Français", ""});
+  engine::localization.AddLanguage({"en", "English", "English", ""});
+  services.PlatformLanguage = [] { return "German"; };
+  Settings::UpdateLanguage();
+  CHECK(Settings::GetLanguage() == "German");
+  Settings::SetLanguage("fr");
+  Settings::UpdateLanguage();
+  CHECK(Settings::GetLanguage() == "French");  // the player's choice holds
+  services.PlatformLanguage = [] { return "English"; };
+  Settings::UpdateLanguage();
+  CHECK(Settings::GetLanguage() == "English");  // until the platform's changes
+  volume.Disconnect();
+  level.Disconnect();
+}
+
+TEST_CASE("a session counts launches and time of each mode") {
+  Client client;
+  int starts = 0, stops = 0, ready = 0;
+  services.MarkGameplayStart = [&] { ++starts; };
+  services.MarkGameplayStop = [&] { ++stops; };
+  services.MarkGameReady = [&] { ++ready; };
+  Session& session = Session::Instance();
+  client.Save->SetLong("player_first_launch", 77);
+  session.Initialize();
+  CHECK(session.TempSessionId().size() == 32);
+  CHECK(client.Save->GetLong("player_first_launch", 0) == 77);
+  session.Initialize();  // the boot may run twice
+  for (SceneMode mode : {SceneMode::Garage, SceneMode::Garage, SceneMode::Single, SceneMode::Garage})
+    DataTransfer::SetSceneMode(mode);
+  CHECK(session.PlayerCounter.GetLaunches(SceneMode::Garage) == 2);
+  CHECK(session.PlayerCounter.GetLaunches(SceneMode::Single) == 1);
+  Session::GameplayStop();
+  Session::GameplayStart();
+  Session::GameplayStart();
+  Session::GameplayStop();
+  Session::GameReady();
+  Session::GameReady();
+  CHECK(starts + 10 * stops + 100 * ready == 111);
+}
+
+TEST_CASE("labels report their progress and how they ended") {
+  Client client;
+  CHECK(!ContentManager::GetLabelLoadStatus("Tuning"));
+  bool ended = false, succeeded = true;
+  std::vector<float> progress;
+  auto job = ContentManager::LoadDependecies(
+      "Tuning", [&](float p) { progress.push_back(p); }, [&](bool success) { ended = true, succeeded = success; });
+  client.Run(0.3f);
+  CHECK(progress.empty());  // it waits for the catalogue
+  ContentManager::StartInitialization = [] {
+    engine::content.AddFile("tuning.json", R"({ "labels": ["Tuning"], "a": { "object": null }, "b": { "a": null } })");
+    return engine::content.Prepare("");
+  };
+  ContentManager::Intialize().Detach();
+  REQUIRE(client.RunUntil([&] { return ended; }));
+  CHECK(succeeded);
+  CHECK(progress.front() == 0);
+  CHECK(progress.back() == 1);
+  CHECK(ContentManager::GetLabelLoadStatus("Tuning") == engine::LoadStatus::Succeeded);
+  CHECK(!ContentManager::GetLabelLoadStatus("Other"));
+}

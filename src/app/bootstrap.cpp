@@ -1,0 +1,184 @@
+#include "app/bootstrap.h"
+
+#include "app/content_manager.h"
+#include "app/data_transfer.h"
+#include "app/game_events.h"
+#include "app/loader.h"
+#include "app/net/region_connector.h"
+#include "app/services.h"
+#include "app/session.h"
+#include "app/time_manager.h"
+#include "data/game_data.h"
+#include "engine/text/localization.h"
+#include "foundation/game_settings.h"
+#include "platform/remote_config.h"
+
+namespace Drav::Boot {
+
+using Events::GameEvents;
+
+DESCRIBE(BootstrapRunner) {}
+
+namespace {
+
+class StepClock {  // says in the log what each step took
+ public:
+  void Done(const char* step) {
+    double now = engine::loop.Time.Real;
+    engine::LogInfo("Start: {} after {:.2f} s", step, now - m_Start);
+    m_Start = now;
+  }
+
+ private:
+  double m_Start = engine::loop.Time.Real;
+};
+
+engine::Connection s_VehiclesLoaded, s_UserVehicleReady;  // each is heard once
+bool s_DialogOpen = false;
+
+// True when it came in time.
+template <class F> engine::Task<bool> WithPatience(F isReady) {
+  double end = engine::loop.Time.Real + double(Bootstrap::Patience);
+  co_await engine::Until([=] { return isReady() || engine::loop.Time.Real >= end; });
+  co_return isReady();
+}
+
+}  // namespace
+
+void Bootstrap::Initialize() { InitializeAsync().Detach(); }
+void Bootstrap::StartLoading() { StartLoadingAsync().Detach(); }
+
+// One dialog at a time: several downloads may fail together, and each waits for its own press.
+engine::Task<void> Bootstrap::AskToRetry(std::string term) {
+  co_await engine::Until([] { return !s_DialogOpen; });
+  s_DialogOpen = true;
+  engine::Completion<void> pressed;
+  services.ShowInformation(engine::Translate(term), engine::Translate("key_retry"), [pressed] {
+    s_DialogOpen = false;
+    pressed.Set();
+  });
+  co_await pressed.Get();
+}
+
+engine::Task<void> Bootstrap::InitializeAsync() {
+  StepClock clock;
+  Kiv::GameSettings::InitFlags(true);
+  co_await engine::Until([] { return services.IsPlatformReady(); });
+  services.InitializePlatform();
+  clock.Done("platform");
+  co_await ContentIntialize();
+  clock.Done("content");
+  PreloadDependecies().Detach();
+  co_await services.AuthorizeUser();
+  co_await services.InitializeIdentity();
+  clock.Done("sign-in");
+
+  s_VehiclesLoaded.Disconnect();
+  s_VehiclesLoaded = GameEvents::OnVehicleProtoformsLoaded.Add(&VehicleProtoformsLoadedHadnler);
+  s_UserVehicleReady.Disconnect();
+  if (services.UserVehicleInitialized)
+    s_UserVehicleReady = services.UserVehicleInitialized->Add(&UserVehicleInitializedHadnler);
+  StartLoading();
+}
+
+engine::Task<void> Bootstrap::ContentIntialize() {
+  for (;;) {
+    bool ready = co_await ContentManager::Intialize();
+    if (ready) co_return;
+    co_await AskToRetry("key_content_initialization_error");
+  }
+}
+
+engine::Task<void> Bootstrap::PreloadDependecies() {
+  if (m_PrelaodCompleted) co_return;
+  engine::Task<void> texts = services.PrepareTexts(), content = LoadDependecies("Preload");
+  co_await texts;
+  co_await content;
+  m_PrelaodCompleted = true;
+}
+
+engine::Task<void> Bootstrap::LoadDependecies(std::string label) {
+  for (;;) {
+    bool loaded = co_await ContentManager::LoadDependecies(label);
+    if (loaded) co_return;
+    co_await AskToRetry("key_content_loading_error");
+  }
+}
+
+engine::Task<void> Bootstrap::StartLoadingAsync() {
+  StepClock clock;
+  co_await engine::Until([] { return RemoteConfig::IsInitialized(); });
+  clock.Done("remote configuration");
+  RegionConnector& region = RegionConnector::Instance();
+  co_await region.TryConnect();
+  clock.Done("region");
+  bool online = region.IsInitialized();
+  if (online) online = co_await WithPatience([] { return TimeManager::Instance().IsServerTimeInited(); });
+  if (!online) {  // no region answers, or its server went away
+    co_await AskToRetry("key_synchronization_error");
+    co_return StartLoading();
+  }
+  clock.Done("server time");
+  LoadSavedData(!services.IsAuthorized());
+}
+
+void Bootstrap::LoadSavedData(bool isGuest) {
+  auto onInitialized = [isGuest] {
+    if (!isGuest) services.InitializeRateUs();
+    LoadGame().Detach();
+  };
+  auto onError = [] {
+    [](std::string term) -> engine::Task<void> {
+      co_await AskToRetry(term);
+      StartLoading();
+    }("key_synchronization_error")
+                                .Detach();
+  };
+  Data::GameData::Initialize(isGuest, onInitialized, onError);
+}
+
+engine::Task<void> Bootstrap::LoadGame() {
+  StepClock clock;
+  co_await services.ConnectChat(10);
+  clock.Done("saved data and chat");
+  co_await engine::Until([] { return m_PrelaodCompleted; });
+  Session::Instance().Initialize();
+  co_await LoadGarageScene();
+  clock.Done("garage");
+  Session::GameReady();
+  services.RemoveBootScreen();
+}
+
+engine::Task<void> Bootstrap::LoadGarageScene() {
+  for (;;) {
+    bool ready = co_await engine::content.LoadScene(SceneManagment::Loader::GarageAddress).Wait();
+    if (ready)
+      ready = co_await WithPatience(
+          [] { return DataTransfer::SelectedVehicleId().find_first_not_of(" \t\r\n") != std::string::npos; });
+    if (ready) co_return;
+    co_await AskToRetry("key_content_loading_error");
+  }
+}
+
+void Bootstrap::BackgroundLoadAssets() {
+  if (std::exchange(m_LoadAssetsInProgress, true)) return;
+  LoadDependecies("Tuning").Detach();
+  LoadDependecies("BackgroundLoading").Detach();
+}
+
+void Bootstrap::VehicleProtoformsLoadedHadnler() {
+  s_VehiclesLoaded.Disconnect();
+  BackgroundLoadAssets();
+}
+void Bootstrap::UserVehicleInitializedHadnler() {
+  s_UserVehicleReady.Disconnect();
+  LoadDependecies("LoaderPack").Detach();
+}
+
+void Bootstrap::ResetForTests() {
+  m_LoadAssetsInProgress = m_PrelaodCompleted = s_DialogOpen = false;
+  s_VehiclesLoaded.Disconnect();
+  s_UserVehicleReady.Disconnect();
+}
+
+}  // namespace Drav::Boot

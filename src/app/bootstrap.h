@@ -1,0 +1,42 @@
+#pragma once
+// The client's start, from a bare engine to the garage with the player's car: platform, content, sign-in, remote
+// configuration, region, server time, saved data, chat, garage. Where the player can do something about a failure, a
+// dialog says so and tries again when its button is pressed. The log tells how long each step took.
+#include "engine/scene/scene.h"
+
+namespace Drav::Boot {
+
+class Bootstrap {
+ public:
+  static void Initialize();
+  static void StartLoading();  // the second half, from remote configuration on
+
+  // How long something that should take a moment may take before the player is asked. Tests shorten it.
+  static inline float Patience = 20;
+  static void ResetForTests();
+
+ private:
+  static engine::Task<void> InitializeAsync();
+  static engine::Task<void> ContentIntialize();
+  static engine::Task<void> PreloadDependecies();
+  static engine::Task<void> LoadDependecies(std::string label);
+  static engine::Task<void> StartLoadingAsync();
+  static void LoadSavedData(bool isGuest);
+  static engine::Task<void> LoadGame();
+  static engine::Task<void> LoadGarageScene();
+  static void BackgroundLoadAssets();
+  static void VehicleProtoformsLoadedHadnler();
+  static void UserVehicleInitializedHadnler();
+  static engine::Task<void> AskToRetry(std::string term);
+
+  static inline bool m_LoadAssetsInProgress = false, m_PrelaodCompleted = false;
+};
+
+// Starts the sequence in the boot scene's first frame.
+class BootstrapRunner : public engine::Component {
+  CLASS(BootstrapRunner, engine::Component)
+ protected:
+  void OnStart() override { Bootstrap::Initialize(); }
+};
+
+}  // namespace Drav::Boot

@@ -1,0 +1,35 @@
+#include "app/data_transfer.h"
+
+#include "app/game_events.h"
+
+namespace Drav::Levels {
+
+DESCRIBE(LevelData) {
+  FIELDS(Id, m_RefIconButton, IsGameplayScene, UseCatalogued, BuildIndex, Address, LeaderboardIdentifierTime,
+         LeaderboardIdentifierScore);
+}
+
+}  // namespace Drav::Levels
+
+namespace Drav::SceneManagment {
+
+DESCRIBE(SceneModeSetter) { FIELD(m_SceneMode); }
+
+void DataTransfer::SetSceneMode(SceneMode mode) {
+  s_CurrentMode = mode;
+  Events::GameEvents::InvokeChangeMode(mode);
+}
+
+void DataTransfer::SetIsCarRepairShop(bool isCarRepairShop) {
+  s_CarRepairShopData = {};
+  if (isCarRepairShop) s_CarRepairShopData = {true, s_CurrentMode, s_SelectedLevelData};
+}
+
+void DataTransfer::Clear() {
+  s_SelectedVehicleId.clear();
+  s_SelectedLevelData = nullptr;
+  SetSceneMode(SceneMode::Garage);
+  s_StatwellEventNameLoadedScene.clear();
+}
+
+}  // namespace Drav::SceneManagment

@@ -1,0 +1,55 @@
+#pragma once
+// What the next scene must know about the player's choice. A scene change replaces every object, so it stands here.
+#include "app/entry_point.h"
+#include "app/level_data.h"
+#include "app/scene_mode.h"
+
+namespace Drav::SceneManagment {
+
+struct CarRepairShopData {  // the player left a level to visit the repair shop in the garage
+  bool isCarRepairShop = false;
+  SceneMode sceneMode = SceneMode::Garage;
+  engine::Ref<LevelData> levelData;
+};
+
+class DataTransfer {
+ public:
+  using CarRepairShopData = SceneManagment::CarRepairShopData;
+
+  static SceneMode CurrentMode() { return s_CurrentMode; }
+  static const std::string& SelectedVehicleId() { return s_SelectedVehicleId; }
+  static LevelData* SelectedLevelData() { return s_SelectedLevelData.get(); }
+  static const std::string& StatwellEventNameLoadedScene() { return s_StatwellEventNameLoadedScene; }
+  static const CarRepairShopData& CurrentCarRepairShopData() { return s_CarRepairShopData; }
+  static bool IsCarRepairShop() { return s_CarRepairShopData.isCarRepairShop; }
+
+  static void SetSelectedVehicleId(std::string vehicle) { s_SelectedVehicleId = std::move(vehicle); }
+  static void SetSelectedLevelData(LevelData* levelData) { s_SelectedLevelData = levelData; }
+  static void SetSceneMode(SceneMode mode);  // tells GameEvents::OnChangeMode, also when it stays the same
+  static void SetStatwellEventNameLoadedScene(std::string name) { s_StatwellEventNameLoadedScene = std::move(name); }
+  static void SetIsCarRepairShop(bool isCarRepairShop);
+  static void Clear();  // back to the garage; what concerns the repair shop stays, the garage reads it
+
+ private:
+  static inline SceneMode s_CurrentMode = SceneMode::None;
+  static inline std::string s_SelectedVehicleId, s_StatwellEventNameLoadedScene;
+  static inline engine::Ref<LevelData> s_SelectedLevelData;
+  static inline CarRepairShopData s_CarRepairShopData;
+};
+
+// Fixes the mode of a scene at its start.
+class SceneModeSetter : public engine::Component, public IInitializable {
+  CLASS(SceneModeSetter, engine::Component)
+ public:
+  void Initialize() override { DataTransfer::SetSceneMode(m_SceneMode); }
+  bool IsInitialized() const override { return true; }
+
+ private:
+  SceneMode m_SceneMode = SceneMode::Garage;
+};
+
+}  // namespace Drav::SceneManagment
+
+namespace Drav {
+using SceneManagment::DataTransfer;
+}

@@ -1,0 +1,14 @@
+#include "app/entry_point.h"
+
+namespace Drav::InitializeManagment {
+
+// Holds a place in scenes. It is ready from the start, so nobody ever has to initialize it.
+class GameReadyTrigger : public engine::Component, public IInitializable {
+  CLASS(GameReadyTrigger, engine::Component)
+ public:
+  void Initialize() override { engine::LogError("[GameReadyTrigger] This method should not be called"); }
+  bool IsInitialized() const override { return true; }
+};
+DESCRIBE(GameReadyTrigger) {}
+
+}  // namespace Drav::InitializeManagment

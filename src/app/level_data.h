@@ -1,0 +1,23 @@
+#pragma once
+// What the client knows of a level before it is loaded.
+#include "engine/scene/content.h"
+
+namespace Drav::Levels {
+
+class LevelData : public engine::Asset {
+  CLASS(LevelData, engine::Asset)
+ public:
+  std::string Id;
+  std::string m_RefIconButton;   // address of the picture on the level's button in the garage
+  bool IsGameplayScene = false;  // somebody drives in it
+  bool UseCatalogued = false;    // found by Address, else by BuildIndex
+  int BuildIndex = 0;
+  std::string Address;
+  std::string LeaderboardIdentifierTime, LeaderboardIdentifierScore;
+};
+
+}  // namespace Drav::Levels
+
+namespace Drav {
+using Levels::LevelData;
+}

@@ -1,0 +1,257 @@
+#include "app/loader.h"
+
+#include <algorithm>
+
+#include "app/content_manager.h"
+#include "app/data_transfer.h"
+#include "app/game_events.h"
+#include "app/services.h"
+#include "app/session.h"
+#include "engine/core/random.h"
+#include "engine/text/localization.h"
+
+namespace Drav::SceneManagment {
+
+using engine::Clock;
+using engine::Translate;
+using Events::GameEvents;
+
+DESCRIBE(LoaderSettings) { FIELDS(MinTimeToLoadScene, TipsLocalizationKeys); }
+DESCRIBE(Loader) {}
+
+// ---- Tips ----
+
+const LoaderSettings& LoaderSettings::Current() {
+  static const auto* usual = new LoaderSettings;
+  auto* settings =
+      engine::content.Has("LoaderSettings") ? engine::content.Find<LoaderSettings>("LoaderSettings") : nullptr;
+  return settings ? *settings : *usual;
+}
+std::vector<std::string> LoaderSettings::GetShuffledTips() const {
+  std::vector<std::string> tips = TipsLocalizationKeys;
+  engine::random.Shuffle(tips);
+  return tips;
+}
+
+void LoadingTip::RebuildTips() {
+  m_RebuildedTips = LoaderSettings::Current().GetShuffledTips();
+  m_CurrentTipIndex = 0;
+}
+std::string LoadingTip::GetNextTip() {
+  if (m_RebuildedTips.empty()) RebuildTips();
+  if (m_RebuildedTips.empty()) return {};
+  std::string tip = Translate(m_RebuildedTips[m_CurrentTipIndex]);
+  if (++m_CurrentTipIndex >= m_RebuildedTips.size()) RebuildTips();
+  return tip;
+}
+
+// ---- What is loaded, and what it waits for ----
+
+namespace {
+
+class SceneLoadable : public ILoadable {
+ public:
+  explicit SceneLoadable(bool isGameplay) : m_IsGameplay(isGameplay) {}
+  float Progress() const override { return m_Operation.Progress(); }
+  bool IsDone() const override { return m_Operation.Status() == engine::LoadStatus::Succeeded; }
+  bool IsFailed() const override { return m_Operation.Valid() && m_Operation.Status() == engine::LoadStatus::Failed; }
+  bool IsGameplay() const override { return m_IsGameplay; }
+  engine::Task<void> LoadAsync() override {
+    m_Operation = Begin();
+    co_await m_Operation.Wait();
+  }
+
+ private:
+  virtual engine::Loading Begin() const = 0;
+  bool m_IsGameplay;
+  engine::Loading m_Operation;
+};
+
+class SceneBuildIndexLoadable final : public SceneLoadable {
+ public:
+  SceneBuildIndexLoadable(int buildIndex, bool isGameplay) : SceneLoadable(isGameplay), m_BuildIndex(buildIndex) {}
+
+ private:
+  engine::Loading Begin() const override { return engine::content.LoadScene(m_BuildIndex); }
+  int m_BuildIndex;
+};
+
+class SceneAddressableLoadable final : public SceneLoadable {
+ public:
+  SceneAddressableLoadable(std::string address, bool isGameplay)
+      : SceneLoadable(isGameplay), m_Address(std::move(address)) {}
+
+ private:
+  engine::Loading Begin() const override { return engine::content.LoadScene(m_Address); }
+  std::string m_Address;
+};
+
+bool IsLabelReady(const char* label) {
+  return ContentManager::GetLabelLoadStatus(label) == engine::LoadStatus::Succeeded;
+}
+bool IsBlank(const std::string& text) { return text.find_first_not_of(" \t\r\n") == text.npos; }
+
+}  // namespace
+
+bool WaitContentDependency::IsDone() const { return IsLabelReady("BackgroundLoading") && IsLabelReady("Tuning"); }
+bool WaitContentDependency::ShouldContinue() const {
+  return DataTransfer::CurrentMode() != SceneMode::Multiplayer || services.IsNetworkConnected();
+}
+
+// ---- Requests ----
+
+void Loader::OnCreate() {
+  if (!RemoveIfSurplus()) SetDontDestroyOnLoad();
+}
+
+static bool CanLoadIndex(int buildIndex) {
+  if (buildIndex < 0)
+    engine::LogError("Loader: Build index [{}] must be greater than 0", buildIndex);
+  else if (buildIndex == engine::content.ActiveSceneIndex())
+    engine::LogError("Loader: Scene [{}] is already loaded", buildIndex);
+  else
+    return true;
+  return false;
+}
+static std::shared_ptr<IWaitable> ContentFor(SceneMode mode) {
+  return mode == SceneMode::Garage ? nullptr : std::make_shared<WaitContentDependency>();
+}
+
+void Loader::LoadScene(int buildIndex, const std::string&, SceneMode mode, bool isGameplay, bool isShowAd,
+                       bool fadeIn) {
+  Loader& loader = Instance();
+  if (loader.m_IsLoading) return engine::LogError("Loader: Scene [{}] is already loading", buildIndex);
+  if (!CanLoadIndex(buildIndex)) return;
+  DataTransfer::SetSceneMode(mode);
+  loader.Start({std::make_shared<SceneBuildIndexLoadable>(buildIndex, isGameplay), ContentFor(mode), isShowAd, fadeIn});
+}
+
+void Loader::LoadScene(LevelData& levelData, const std::string&, SceneMode mode, bool isShowAd, bool fadeIn) {
+  Loader& loader = Instance();
+  if (loader.m_IsLoading) return engine::LogError("Loader: Loading is already in progress");
+  std::shared_ptr<ILoadable> scene;
+  if (!levelData.UseCatalogued) {
+    if (!CanLoadIndex(levelData.BuildIndex)) return;
+    scene = std::make_shared<SceneBuildIndexLoadable>(levelData.BuildIndex, levelData.IsGameplayScene);
+  } else {
+    if (IsBlank(levelData.Address)) return engine::LogError("Loader: Address is empty");
+    scene = std::make_shared<SceneAddressableLoadable>(levelData.Address, levelData.IsGameplayScene);
+  }
+  DataTransfer::SetSceneMode(mode);
+  loader.Start({std::move(scene), ContentFor(mode), isShowAd, fadeIn});
+}
+
+void Loader::LoadGarage(bool isShowAd, bool fadeIn, bool chatSetLocalRoom) {
+  DataTransfer::Clear();
+  Instance().Start(
+      {std::make_shared<SceneAddressableLoadable>(GarageAddress, false), nullptr, isShowAd, fadeIn, /*IsGarage=*/true});
+  if (chatSetLocalRoom) services.LeaveLocalChatRoom();
+}
+
+void Loader::LoadHasErrorReturnToGarage() {
+  m_IsLoading = false;
+  GameEvents::InvokeLoadingEnd();
+  LoadGarage(false, false, true);
+}
+void Loader::LoadingComplete(bool isGameplay) {
+  m_IsLoading = false;
+  if (isGameplay)
+    Session::GameplayStart();
+  else
+    Session::GameplayStop();
+}
+
+// A level that can't be entered leads back to the garage. When that is what failed, the player decides when to try
+// again.
+void Loader::Fail(const Request& request, const char* term) {
+  if (!request.IsGarage) {
+    LoadHasErrorReturnToGarage();
+    services.ShowToast(Translate(term), 5);
+    return;
+  }
+  m_IsLoading = false;
+  services.ShowInformation(Translate(term), Translate("key_retry"), [] { LoadGarage(false, false, true); });
+}
+
+// ---- The sequence ----
+
+void Loader::Start(Request request) {
+  m_IsLoading = true;
+  LoadOrReturn(std::move(request), m_Sequence.Restart()).Detach();
+}
+
+engine::Task<void> Loader::LoadOrReturn(Request request, engine::CancelToken token) {
+  bool failed = false;
+  try {
+    co_await LoadSceneAsync(request, token).With(token);
+  } catch (const std::exception& error) {
+    engine::LogError("Loader: {}", error.what());
+    failed = true;
+  }
+  if (failed) Fail(request, "key_content_loading_error");
+}
+
+ILoadingScreen* Loader::Screen() {
+  if (!m_Screen && engine::content.Has(ScreenAddress)) m_Screen = engine::content.New(ScreenAddress, &Object());
+  return m_Screen ? m_Screen->GetInChildren<ILoadingScreen>() : nullptr;
+}
+
+engine::Task<void> Loader::Cover(Request request, engine::CancelToken token) {
+  std::string tip = LoadingTip::GetNextTip();
+  ILoadingScreen* screen = Screen();
+  if (!screen) co_return;
+  engine::Completion<void> covered;
+  screen->Show(tip, [covered] { covered.Set(); }, !request.FadeIn);
+  co_await covered.Get().With(token);
+}
+
+engine::Task<void> Loader::LoadSceneAsync(Request request, engine::CancelToken token) {
+  double start = engine::loop.Time.Unscaled;
+  co_await Cover(request, token).With(token);
+  GameEvents::InvokeLoadingStart();
+  if (request.IsShowAd) {
+    co_await services.ShowInterstitial("load_scene").With(token);
+    co_await engine::Delay(0.5, Clock::Unscaled, token);
+  }
+
+  if (request.WaitFor) {
+    if (!request.WaitFor->IsDone()) {
+      OnChangeProgress(request.WaitFor->Progress());
+      co_await engine::Until([wait = request.WaitFor] { return wait->IsDone(); }, token);
+    }
+    if (!request.WaitFor->ShouldContinue()) co_return Fail(request, "key_content_initialization_error");
+  }
+  ILoadable& scene = *request.Scene;
+  scene.LoadAsync().Detach();
+  while (scene.Progress() < 0.9f && !scene.IsFailed()) {
+    OnChangeProgress(scene.Progress());
+    co_await engine::NextFrame(token);
+  }
+  if (!scene.IsFailed()) OnChangeProgress(1);
+
+  double shortest = double(LoaderSettings::Current().MinTimeToLoadScene);
+  double left = std::clamp(shortest - (engine::loop.Time.Unscaled - start), 0.0, shortest);
+  if (left > 0) co_await engine::Delay(left, Clock::Unscaled, token);
+  co_await engine::Until([&scene] { return scene.IsDone() || scene.IsFailed(); }, token);
+  if (scene.IsFailed()) co_return Fail(request, "key_content_loading_error");
+  co_await engine::Delay(0.5, Clock::Unscaled, token);
+
+  bool multiplayer = DataTransfer::CurrentMode() == SceneMode::Multiplayer;
+  if (multiplayer && !services.IsNetworkConnected()) co_return Fail(request, "key_server_error");
+  if (engine::Ref<IPlayerSpawn> level = engine::world.FindFirst<IPlayerSpawn>()) {
+    co_await engine::Until([level] { return !level || level->HasSelectedVehicle() || level->SpawnFailed(); }, token);
+    if (level && level->SpawnFailed()) co_return Fail(request, "key_content_loading_error");
+  }
+  if (multiplayer) co_await engine::Delay(2, Clock::Unscaled, token);
+
+  auto uncovered = [this, request] {
+    GameEvents::InvokeLoadingEnd();
+    LoadingComplete(request.Scene->IsGameplay());
+  };
+  if (ILoadingScreen* screen = Screen())
+    screen->Hide(uncovered);
+  else
+    uncovered();
+}
+
+}  // namespace Drav::SceneManagment

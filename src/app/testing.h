@@ -1,0 +1,89 @@
+#pragma once
+// For tests of the client's start and of scene changes: a small world with a garage and a level, a server that answers
+// or doesn't, and everything back as it was afterwards.
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "app/bootstrap.h"
+#include "app/content_manager.h"
+#include "app/data_transfer.h"
+#include "app/loader.h"
+#include "app/net/region_connector.h"
+#include "app/services.h"
+#include "app/time_manager.h"
+#include "data/game_data.h"
+#include "data/text_save_provider.h"
+#include "engine/platform/files.h"
+#include "platform/flag_service.h"
+
+namespace Drav::Testing {
+
+struct FakeServer final : Connections::IUriConnector {
+  static inline bool Answers = true;
+  static inline std::string Asked;  // keys of the regions, in order
+  engine::Task<bool> TryConnect(Connections::ConnectionRegionData data, int, int) override {
+    Asked += data.RegionKey + " ";
+    co_await engine::NextFrame();
+    co_return Answers;
+  }
+  bool IsConnected() const override { return false; }
+  void Disconnect() override {}
+};
+
+class Client {
+ public:
+  std::shared_ptr<Data::MemorySaveProvider> Save = std::make_shared<Data::MemorySaveProvider>();
+  std::vector<std::string> Dialogs, Toasts;  // what the player was told
+  std::function<void()> Press;               // the button of the open dialog
+
+  Client() {
+    std::filesystem::create_directories(m_Folder);
+    engine::SetDataFolder(m_Folder);
+    engine::content.Clear();
+    UseRemoteValues({});
+    Data::GameData::UseForTests(Save);
+    FakeServer::Answers = true;
+    FakeServer::Asked.clear();
+    RegionConnector::Instance().SetNetworkerConnector(std::make_unique<FakeServer>());
+    services = {};
+    services.AskServerTime = []() -> engine::Task<std::optional<int64_t>> {
+      co_await engine::NextFrame();
+      co_return FakeServer::Answers ? std::optional<int64_t>(1'000'000) : std::nullopt;
+    };
+    services.ShowInformation = [this](std::string text, std::string, std::function<void()> onPressed) {
+      Dialogs.push_back(text);
+      Press = onPressed;
+    };
+    services.ShowToast = [this](std::string text, float) { Toasts.push_back(text); };
+  }
+  ~Client() {
+    engine::world.Quit();
+    engine::content.Clear();
+    services = {};
+    ContentManager::ResetForTests();
+    Boot::Bootstrap::ResetForTests();
+    DataTransfer::Clear();
+    std::filesystem::remove_all(m_Folder);
+  }
+  static void UseRemoteValues(Vandor::Yandex::RemoteConfiguration::Flags values) {
+    using namespace Vandor::Yandex::RemoteConfiguration;
+    RemoteConfigState::Service = std::make_shared<EditorFlagService>();
+    RemoteConfigState::Merged = std::move(values);
+  }
+
+  template <class F> bool RunUntil(F done, float seconds = 30) {
+    for (float time = 0; time < seconds && !done(); time += 0.1f) engine::world.Frame(0.1);
+    return done();
+  }
+  void Run(float seconds) {
+    RunUntil([] { return false; }, seconds);
+  }
+  bool HasDialog() const { return bool(Press); }
+  void PressButton() { std::exchange(Press, nullptr)(); }
+
+ private:
+  std::string m_Folder = std::filesystem::temp_directory_path() / fmt::format("kerbside-client-{}", getpid());
+};
+
+}  // namespace Drav::Testing

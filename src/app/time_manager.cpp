@@ -1,0 +1,79 @@
+#include "app/time_manager.h"
+
+#include "app/game_events.h"
+#include "app/services.h"
+#include "foundation/clock.h"
+
+namespace Drav::TimeManagment {
+
+DESCRIBE(ServerTimeResponse) { FIELD(Timestamp); }
+DESCRIBE(TimeManager) {}
+
+static double RealTime() { return engine::loop.Time.Real; }
+
+void TimeManager::OnCreate() {
+  if (RemoveIfSurplus()) return;
+  SetDontDestroyOnLoad();
+  m_LastUpdatedTime = engine::DateTime::Now();
+  m_TimeSinceLastUpdate = RealTime();
+  // Schedules and limits follow the server from here on.
+  ServerClock::Timestamp = [] { return Instance().GetTimestamp(); };
+}
+
+void TimeManager::OnStart() { m_FixedDeltaTime = engine::loop.Time.FixedStep; }
+
+void TimeManager::OnUpdate() {
+  if (m_ServerTimeInited) {
+    m_TempDeltaTime += engine::loop.Time.UnscaledDelta;
+    if (m_TempDeltaTime > 1) {  // a long frame is caught up with in the next ones
+      ++m_CachedServerTimestamp;
+      m_TempDeltaTime -= 1;
+    }
+  }
+  TrySyncServerTime();
+}
+
+bool TimeManager::NeedSyncServerTime() const {
+  if (m_IsFetchingServerTime) return false;
+  return m_CachedServerTimestamp < 1 || RealTime() - m_ServerTimeCacheTime > SERVER_TIME_ASYNC_COOLDOWN;
+}
+void TimeManager::TrySyncServerTime() {
+  if (NeedSyncServerTime()) SyncServerTime().Detach();
+}
+
+engine::Task<void> TimeManager::SyncServerTime() {
+  m_IsFetchingServerTime = true;
+  try {
+    std::optional<int64_t> timestamp = co_await services.AskServerTime();
+    if (timestamp) {
+      m_CachedServerTimestamp = *timestamp;
+      m_ServerTimeCacheTime = RealTime();
+      m_ServerTimeInited = true;
+    }
+  } catch (const std::exception& error) {
+    engine::LogError("Error get Server Time: {}", error.what());
+  }
+  m_IsFetchingServerTime = false;
+}
+
+engine::DateTime TimeManager::GetTime() {
+  if (RealTime() - m_TimeSinceLastUpdate >= m_UpdateInterval) {
+    m_LastUpdatedTime = engine::DateTime::Now();
+    m_TimeSinceLastUpdate = RealTime();
+  }
+  return m_LastUpdatedTime;
+}
+
+void TimeManager::Pause() {
+  if (std::exchange(Instance().m_IsPaused, true)) return;
+  engine::loop.Time.Scale = 0;
+  Events::GameEvents::InvokePaused();
+}
+void TimeManager::Unpause() {
+  if (!std::exchange(Instance().m_IsPaused, false)) return;
+  engine::loop.Time.Scale = 1;
+  engine::loop.Time.FixedStep = Instance().m_FixedDeltaTime;
+  Events::GameEvents::InvokeUnpaused();
+}
+
+}  // namespace Drav::TimeManagment

@@ -1,0 +1,27 @@
+#include "foundation/game_settings.h"
+
+namespace Kiv {
+
+DESCRIBE(GameSettings) { FIELD(m_ReleaseVersion); }
+DESCRIBE(ResourcesSettings) { FIELD(TamixMainCamera).Optional(); }
+DESCRIBE(LayerSettings) { FIELDS(ResetCarTrigger, RoadMask, VehicleMask); }
+DESCRIBE_AS(Settings, "PackageSettings") {
+  FIELD(GameSettings).Optional();
+  FIELD(ResourcesSettings).Optional();
+}
+
+void GameSettings::InitFlags(bool force) {
+  if (m_FlagsInited && !force) return;
+  GameSettings* asset =
+      engine::content.Has("GameSettings") ? engine::content.Find<GameSettings>("GameSettings") : nullptr;
+  m_IsDraft = asset && asset->m_ReleaseVersion && PageAddress.find("draft") != std::string::npos;
+  m_CheatEnabled = m_LeaderboardUseMockData = m_StatwellUseMockData = false;
+  m_FlagsInited = true;
+}
+
+Settings* B::Settings() {
+  if (!_Settings && engine::content.Has("Settings")) _Settings = engine::content.Find<Kiv::Settings>("Settings");
+  return _Settings.get();
+}
+
+}  // namespace Kiv
