@@ -5,9 +5,19 @@
 
 #include "customisation/decal_data.h"
 
+namespace Drav::Data {
+class VehicleConfigurationBase;
+class VehicleTiningDefaultConfig;
+class VehicleTuningConfiguration;
+}  // namespace Drav::Data
+
 namespace Drav::VehicleManagment {
 
 enum class NumberPlateType : int32_t;  // customisation/number_plates.h
+struct NumberPlateData;
+namespace Tuning {
+enum class TuningType : uint8_t;  // customisation/tuning_types.h
+}
 
 struct VehicleTuningData {
   // Indexes into the lists of the car's tuning configuration; -1: none, or still to be chosen.
@@ -21,6 +31,21 @@ struct VehicleTuningData {
   float SuspensionHeightFront = 0, SuspensionHeightRear = 0, SuspensionHeightOverall = 0;  // metres
   std::vector<Kelto::LiveryCreatorSystem::DecalData> Decals;
   friend bool operator==(const VehicleTuningData&, const VehicleTuningData&) = default;
+
+  // Brings everything that the car's configuration doesn't know back to what it does, with a line in the log for each.
+  // For values from saves and from other players.
+  void TryFix(const Data::VehicleConfigurationBase* vehicleConfig);
+  static void CheckAndFixIndex(int32_t& index, const Data::VehicleTuningConfiguration& config,
+                               const Data::VehicleTiningDefaultConfig& defaultConfig, Tuning::TuningType type);
+  static bool IsMinusOneAllowed(Tuning::TuningType type);
+};
+
+class VehicleTuningDataHelper {
+ public:
+  static constexpr const char* RemovedPlate = "REMOVED";
+  static constexpr const char* GeneratedPlate = "auto";
+  static NumberPlateData GetNumberPlateData(const VehicleTuningData& data);
+  static bool IsRemovedPlate(const VehicleTuningData& data, bool checkType);
 };
 
 }  // namespace Drav::VehicleManagment

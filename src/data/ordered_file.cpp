@@ -8,10 +8,7 @@ namespace Drav::Data {
 
 using Kelto::Utils::XXTEA;
 
-OrderedFile::OrderedFile(std::string path) : m_Path(std::move(path)) {
-  if (XXTEA::Key().empty()) XXTEA::LoadKey(m_Path.substr(0, m_Path.find_last_of('/') + 1) + "storage.key");
-  m_Key = XXTEA::Key();
-}
+OrderedFile::OrderedFile(std::string path) : m_Path(std::move(path)), m_Key(XXTEA::Key()) {}
 
 bool OrderedFile::Write(uint64_t number, const std::function<std::string()>& content) {
   std::lock_guard lock(m_Mutex);

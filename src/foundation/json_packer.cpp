@@ -86,6 +86,11 @@ bool XXTEA::SetKey(std::string key) {
   return true;
 }
 
+const std::string& XXTEA::Key() {
+  if (s_Key.empty()) LoadKey(engine::DataFolder() + "/storage.key");
+  return s_Key;
+}
+
 bool XXTEA::LoadKey(const std::string& path) {
   std::string key;
   engine::FileState state = engine::ReadFile(path, key);

@@ -18,12 +18,13 @@ class XXTEA {
   static bool SetKey(std::string key);
   // Takes the key from this file; the first start makes one.
   static bool LoadKey(const std::string& path);
-  static const std::string& Key() { return s_Key; }
+  // Without another one it is the data folder's own, in storage.key.
+  static const std::string& Key();
 
   // An empty text stays empty. They throw std::invalid_argument for a short key and for texts that nobody enciphered.
-  static std::string Encrypt(std::string_view data) { return Encrypt(data, s_Key); }
+  static std::string Encrypt(std::string_view data) { return Encrypt(data, Key()); }
   static std::string Encrypt(std::string_view data, std::string_view key);
-  static std::string Decrypt(std::string_view data) { return Decrypt(data, s_Key); }
+  static std::string Decrypt(std::string_view data) { return Decrypt(data, Key()); }
   static std::string Decrypt(std::string_view data, std::string_view key);
 
  private:

@@ -1,0 +1,9 @@
+#include "data/vehicle_configuration_base.h"
+
+namespace Drav::Data {
+
+DESCRIBE(VehicleConfigurationBase) {
+  FIELDS(EngineFuelTankCapacity, NitroFuelTankCapacity, TuningConfig, TuningDeafaultConfig, UpdateConfig);
+}
+
+}  // namespace Drav::Data

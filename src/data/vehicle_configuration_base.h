@@ -1,0 +1,18 @@
+#pragma once
+// What saves and tuning need to know of a vehicle. Its whole configuration derives from this.
+#include "data/upgrade_config.h"
+#include "data/vehicle_tuning_configuration.h"
+#include "foundation/unique_datacard.h"
+
+namespace Drav::Data {
+
+class VehicleConfigurationBase : public UniqueDatacard {  // Id is the vehicle's in every save
+  CLASS(VehicleConfigurationBase, UniqueDatacard)
+ public:
+  float EngineFuelTankCapacity = 30, NitroFuelTankCapacity = 2;  // before upgrades
+  engine::Ref<VehicleTuningConfiguration> TuningConfig;
+  engine::Ref<VehicleTiningDefaultConfig> TuningDeafaultConfig;
+  engine::Ref<UpgradeConfig> UpdateConfig;
+};
+
+}  // namespace Drav::Data

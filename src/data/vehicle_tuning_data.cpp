@@ -1,0 +1,73 @@
+// The repair of tuning values needs the configurations, which stand here.
+#include "customisation/vehicle_tuning_data.h"
+
+#include "customisation/decal_catalogue.h"
+#include "data/vehicle_configuration_base.h"
+
+namespace Drav::VehicleManagment {
+
+using Tuning::TuningType;
+
+bool VehicleTuningData::IsMinusOneAllowed(TuningType type) {
+  return (type >= TuningType::BodyColor && type <= TuningType::Spoiler) || type == TuningType::SmokeColor ||
+         type == TuningType::Beep;
+}
+
+void VehicleTuningData::CheckAndFixIndex(int32_t& index, const Data::VehicleTuningConfiguration& config,
+                                         const Data::VehicleTiningDefaultConfig& defaultConfig, TuningType type) {
+  int length = config.GetElementLength(type), usual = defaultConfig.GetDefaultIndex(type);
+  if (length < 1) {
+    engine::LogWarning("[VehicleTuningData] {}: No available Elements in Config!!!", Tuning::NameOf(type));
+    index = usual;
+    return;
+  }
+  int lowest = IsMinusOneAllowed(type) ? -1 : 0;
+  if (index >= lowest && index < length) return;
+  engine::LogWarning("[VehicleTuningData] {}: Index {} is Out of Bounds [{}, {}]!!! Reset to default {}",
+                     Tuning::NameOf(type), index, lowest, length - 1, usual);
+  index = usual >= 0 && usual < length ? usual : 0;
+}
+
+void VehicleTuningData::TryFix(const Data::VehicleConfigurationBase* vehicleConfig) {
+  const char* missing = !vehicleConfig                         ? ""
+                        : !vehicleConfig->TuningConfig         ? " Tuning Config"
+                        : !vehicleConfig->TuningDeafaultConfig ? " Tuning Default Config"
+                                                               : nullptr;
+  if (missing) {
+    engine::LogError("[VehicleTuningData] Error CheckIndexesOutOfBoundsAndTryFix - Vehicle Configuration{} is Null!!!",
+                     missing);
+    return;
+  }
+  auto fix = [&](int32_t& index, TuningType type) {
+    CheckAndFixIndex(index, *vehicleConfig->TuningConfig, *vehicleConfig->TuningDeafaultConfig, type);
+  };
+  fix(ColorBodyIndex, TuningType::BodyColor);
+  fix(LiveryIndex, TuningType::Liveries);
+  fix(ColorWindowIndex, TuningType::Tinting);
+  fix(ColorNeonIndex, TuningType::Neon);
+  fix(SmokeColorIndex, TuningType::SmokeColor);
+  fix(BeepIndex, TuningType::Beep);
+  fix(WheelIndex, TuningType::Disks);
+  fix(SpoilerIndex, TuningType::Spoiler);
+  if (!VehicleTuningDataHelper::IsRemovedPlate(*this, false) && PlateType == NumberPlateType::None)
+    PlateType = NumberPlateType::Simple;
+
+  if (Decals.empty()) return;
+  auto* catalogue = engine::world.FindFirst<Kelto::LiveryCreatorSystem::IDecalCatalogue>();
+  if (!catalogue) return;  // a scene without decals leaves them as they are
+  std::erase_if(Decals, [&](const auto& decal) {
+    if (catalogue->HasDecal(decal.decalID)) return false;
+    engine::LogWarning("[VehicleTuningData] Decal ID {} not Found in LiveryPainterManager!!!", decal.decalID);
+    return true;
+  });
+}
+
+NumberPlateData VehicleTuningDataHelper::GetNumberPlateData(const VehicleTuningData& data) {
+  return {data.PlateNumber, data.PlateArea, data.PlateType};
+}
+bool VehicleTuningDataHelper::IsRemovedPlate(const VehicleTuningData& data, bool checkType) {
+  return (checkType && data.PlateType == NumberPlateType::None) || data.PlateNumber == RemovedPlate ||
+         data.PlateArea == RemovedPlate;
+}
+
+}  // namespace Drav::VehicleManagment

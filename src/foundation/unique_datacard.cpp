@@ -1,0 +1,7 @@
+#include "foundation/unique_datacard.h"
+
+namespace Drav {
+
+DESCRIBE(UniqueDatacard) { FIELDS(Id); }
+
+}  // namespace Drav
