@@ -1,0 +1,100 @@
+#include <doctest/doctest.h>
+
+#include "foundation/world/grid_area.h"
+#include "foundation/world/physic_trigger.h"
+
+using namespace Drav;
+using engine::LogCapture;
+using engine::world;
+using Cells = std::vector<uint8_t>;
+
+TEST_CASE("cells are found by arithmetic, also near each other") {
+  LogCapture log;
+  auto& grid = world.Create("grid").Add<GridArea>();
+  CHECK(grid.GetActiveCells({}).empty());
+  grid.Setup({0, 0}, {100, 100}, 4, 4);
+  CHECK(grid.CellCount() == 17);
+  CHECK(grid.GetActiveCells({-49, 3, -49}) == Cells{2});
+  CHECK(grid.GetActiveCells({-49, 3, -49}, true) == Cells{1, 2});
+  CHECK(grid.GetActiveCells({51, 0, 0}).empty());
+  CHECK(grid.GetActiveCells({-12.5f, 0, -12.5f}, false, true).size() == 9);
+  CHECK(grid.GetActiveCells({-12.5f, 0, -12.5f}, false, true, 0.4f).size() == 1);
+  int warnings = log.Count(engine::LogLevel::Warning);
+  CHECK(grid.GetActiveCells({50, 0, 0}).empty());  // on the upper border
+  CHECK(log.Count(engine::LogLevel::Warning) == warnings + 1);
+
+  grid.Setup({10, 20}, {60, 30}, 2, 3);
+  for (int row = 0; row < 2; ++row)
+    for (int column = 0; column < 3; ++column)
+      CHECK(grid.GetActiveCells({-10.f + 20 * column, 0, 12.f + 15 * row}) == Cells{uint8_t(2 + row * 3 + column)});
+  CHECK(!grid.GetCell(9));
+  grid.SubdivisionCount(5);
+  CHECK(grid.SubdivisionCount() == 1);
+  grid.Setup({0, 0}, {100, 100}, 16, 16);
+  CHECK(log.Contains("16 x 16 cells"));
+  CHECK(grid.CellCount() == 7);  // the good ones stay
+  world.Quit();
+}
+
+TEST_CASE("a tracker tells what it leaves, then what it enters") {
+  LogCapture log;
+  auto& grid = world.Create("grid").Add<GridArea>();
+  grid.Setup({0, 0}, {100, 100}, 4, 4);
+  engine::SceneObject& car = world.Create("car");
+  car.SetPosition({-40, 0, -40});
+  auto& tracker = car.Add<Nox::HierarchicalGrid::BaseGridTracker>();
+  std::string told;
+  tracker.OnCellExited.Add([&](int cell) { told += "-" + std::to_string(cell); });
+  tracker.OnCellEntered.Add([&](int cell) { told += "+" + std::to_string(cell); });
+  tracker.OnCellsChanged.Add([&](const std::set<uint8_t>&) { told += "."; });
+  tracker.Initialize(&car, nullptr);
+  car.SetPosition({-20, 0, -40});
+  world.Frame(0.2);
+  world.Frame(0.2);
+  CHECK(told == "+2.-2+3.");
+  tracker.ForceUpdate(true);
+  CHECK(told == "+2.-2+3.+3.");
+  world.Quit();
+}
+
+TEST_CASE("volumes see solids, not triggers") {
+  auto& place = world.Create("place").Add<PhysicBoxTrigger>();
+  int stays = 0;
+  place.OnStay.Add([&](std::span<engine::Collider* const> found) { stays += int(found.size()); });
+  CHECK(place.CheckAvailable());
+  for (int i = 0; i < 12; ++i) {
+    engine::SceneObject& box = world.Create("box");
+    box.SetPosition({0, 1, float(i % 3)});
+    box.Add<engine::BoxCollider>();
+  }
+  CHECK(!place.CheckAvailable());
+  CHECK(stays == 10);
+  engine::RayHit hit;
+  auto first = world.FindFirst<engine::BoxCollider>();
+  CHECK(ColliderExtensions::GetVolume(*first) == doctest::Approx(1).epsilon(0.2));
+  CHECK(RaycastWithIgnoreList({0, 1, -5}, {0, 0, 1}, hit, 20, engine::AllLayers, {first}));
+  CHECK(hit.Collider != first);
+  world.Quit();
+}
+
+TEST_CASE("contacts are passed on until they are ignored") {
+  engine::SceneObject& zone = world.Create("zone");
+  auto& collider = zone.Add<engine::BoxCollider>([](auto& box) { box.Size = {4, 4, 4}; });
+  collider.SetTrigger(true);
+  auto& events = zone.Add<ColliderEvents>();
+  std::string told;
+  events.OnTriggerEnterEvent.Add([&](engine::Collider&) { told += "trigger "; });
+  events.OnEnterEvent.Add([&](engine::Collider&) { told += "enter "; });
+  events.OnExitEvent.Add([&](engine::Collider&) { told += "exit "; });
+  engine::SceneObject& car = world.Create("car");
+  car.Add<engine::BoxCollider>();
+  auto& body = car.Add<engine::RigidBody>();
+  body.SetGravity(false);
+  for (int i = 0; i < 3; ++i) world.Frame(0.02);
+  CHECK(told == "trigger enter ");
+  events.SetIgnoreContacts(true);
+  car.SetPosition({50, 0, 0});
+  for (int i = 0; i < 3; ++i) world.Frame(0.02);
+  CHECK(told == "trigger enter ");
+  world.Quit();
+}
