@@ -1,4 +1,5 @@
 // Draws what recipes make, without a display:  preview cars [out.png] | preview car hatch [yaw] [out.png]
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -7,6 +8,8 @@
 
 #include "engine/recipes/car_model.h"
 #include "engine/recipes/materials.h"
+#include "engine/recipes/texture.h"
+#include "engine/recipes/town.h"
 #include "engine/render/renderer.h"
 #include "engine/render/testing.h"
 
@@ -91,6 +94,45 @@ Image DrawOneCar(const std::string& recipe, float yaw, int width, int height) {
   return picture;
 }
 
+// Where to look at a town from: [eye x, height, z, aim x, height, z], heights above the ground.
+std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::string>& numbers, int width, int height) {
+  MakeDay();
+  SceneObject& object = world.Create("town");
+  Town& town = object.Add<Town>();
+  town.Build(plan);
+  std::vector<std::array<float, 6>> views = {{-30, 330, -250, 500, -25, 490},
+                                             {420, 95, 30, 330, 5, 700},
+                                             {352, 3, 250, 351, 2, 420},
+                                             {500, 3, 588, 600, 2, 586}};
+  if (numbers.size() >= 6) {
+    views = {{}};
+    for (size_t i = 0; i < 6; ++i) views[0][i] = std::strtof(numbers[i].c_str(), nullptr);
+  }
+  std::vector<Image> pictures;
+  for (auto& v : views) {
+    Vec3 eye{v[0], v[1], v[2]}, aim{v[3], v[4], v[5]};
+    eye.y += std::max(0.f, town.Height(eye));
+    aim.y += std::max(0.f, town.Height(aim));
+    Camera& camera = MakeCamera(eye, aim, 55);
+    camera.Far = 4000;
+    pictures.push_back(Take(width, height));
+    std::printf("%d of %d objects, %d groups, %d draws, %ld triangles\n", renderer.Last.Drawn, renderer.Last.Considered,
+                renderer.Last.Groups, device.LastFrame.Draws, device.LastFrame.Triangles);
+    world.Destroy(&camera.Object());
+  }
+  world.Quit();
+  return pictures;
+}
+
+Image DrawTexture(const std::string& name) {  // twice each way, to show whether it repeats well
+  Image tile = recipes::PaintTexture(recipes::Recipe::Load("textures")[name]), picture(512, 512);
+  for (int y = 0; y < 512; ++y)
+    for (int x = 0; x < 512; ++x)
+      std::memcpy(picture.At(x, y),
+                  tile.At(x * 2 * tile.Width / 512 % tile.Width, y * 2 * tile.Height / 512 % tile.Height), 4);
+  return picture;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -113,8 +155,16 @@ int main(int count, char** arguments) {
     float yaw = words.size() > 2 ? std::strtof(words[2].c_str(), nullptr) : 215;
     for (float turn : {yaw, yaw + 120, 270.f, 180.f}) pictures.push_back(DrawOneCar(words[1], turn, 960, 540));
     columns = 2;
+  } else if (what == "town" && words.size() > 1) {
+    pictures = DrawTown(words[1], {words.begin() + 2, words.end()}, 1280, 720);
+    columns = pictures.size() > 1 ? 2 : 1;
+  } else if (what == "texture" && words.size() > 1) {
+    for (size_t i = 1; i < words.size(); ++i) pictures.push_back(DrawTexture(words[i]));
+    columns = std::min(4, int(pictures.size()));
   } else {
-    std::fprintf(stderr, "preview cars | car NAME [yaw]   [picture.png]\n");
+    std::fprintf(
+        stderr,
+        "preview cars | car NAME [yaw] | town NAME [eye x, y, z, aim x, y, z] | texture NAME...   [picture.png]\n");
     return 2;
   }
   bool written = SavePng(out, Sheet(pictures, columns));

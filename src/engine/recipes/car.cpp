@@ -42,7 +42,9 @@ struct SpotHash {
   }
 };
 
-constexpr int Removed = -1, Unchanged = -1;
+constexpr int Unchanged = -1, TakeAway = -2;  // instead of a part or material
+constexpr int Body = 0, Cabin = 1,
+              Inner = 2;  // shells; the inner one is what shows through gaps and behind lost panels
 
 class CarMaker {
  public:
@@ -59,7 +61,7 @@ class CarMaker {
   };
 
   void ReadWheels();
-  void AddShell(int number, const std::vector<float>& rows, const std::string& material);
+  void AddShell(const Shell& shell, int number, const std::vector<float>& rows, const std::string& material);
   void OpenArches();
   void OpenCabin();
   void CutPanels();
@@ -91,7 +93,7 @@ class CarMaker {
   CarShape m_Car;
   std::vector<Shell> m_Shells;
   std::vector<Face> m_Faces;
-  std::vector<Part> m_Parts{{"body", 0.0035f}, {"floor", 0}};
+  std::vector<Part> m_Parts{{"body", 0.0035f}, {"body", 0}};  // skin, and floor with inner skin
   std::vector<std::string> m_Materials;
   int m_Cells = 0;
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
@@ -127,8 +129,7 @@ void CarMaker::ReadWheels() {
 
 // ---- The uncut shell
 
-void CarMaker::AddShell(int number, const std::vector<float>& rows, const std::string& material) {
-  const Shell& shell = m_Shells[size_t(number)];
+void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>& rows, const std::string& material) {
   int columns = int(shell.Plan.size()), rowCount = int(rows.size());
   Recipe arch = m_Recipe["arch"];
   const CarWheels& w = m_Car.Wheels;
@@ -142,7 +143,7 @@ void CarMaker::AddShell(int number, const std::vector<float>& rows, const std::s
       float height = rows[size_t(row)];
       Vec3 p = shell.At(outline, height);
       if (height < 0) p.x = 0;  // the floor closes in the middle
-      if (number == 0 && height >= 0 && height <= 1)
+      if (number != Cabin && height >= 0 && height <= 1)
         for (float z : {w.FrontZ, w.RearZ}) {  // the flanks swell around the wheels
           float out = std::max(0.f, Length(Vec2{p.z - z, p.y - w.Radius}) - opening);
           p.x += flare * (1 - SmoothStep(0, 0.32f, out)) * SmoothStep(0.4f, 0.8f, p.x / shell.HalfWidth);
@@ -173,10 +174,11 @@ void CarMaker::AddShell(int number, const std::vector<float>& rows, const std::s
   int skin = MaterialOf(material), dark = MaterialOf("inside");
   for (int row = 0; row + 1 < rowCount; ++row)
     for (int column = 0; column + 1 < columns; ++column) {
-      bool floor = rows[size_t(row)] < 0;
-      Face face{{}, m_Cells++, number, floor ? 1 : 0, floor ? dark : skin};
+      bool hidden = rows[size_t(row)] < 0 || number == Inner;
+      Face face{{}, m_Cells++, number, hidden ? 1 : 0, hidden ? dark : skin};
       for (auto [r, c] : {std::pair(row, column), {row, column + 1}, {row + 1, column + 1}, {row + 1, column}}) {
         Vec3 p = at(r, c);
+        if (number == Inner) p = p - normalAt(r, c, row) * 0.1f;
         if (c == 0 || c == columns - 1) p.x = 0;
         if (!face.Corners.empty() && Distance(p, face.Corners.back().Place) < 1e-4f) continue;
         Vec2 outline = shell.Plan[size_t(c)];
@@ -261,7 +263,6 @@ Plane Beyond(size_t coordinate, float limit, bool above) {
 
 void CarMaker::Cut(const std::vector<Plane>& planes, const std::function<bool(const Face&)>& wanted, int part,
                    int material) {
-  constexpr int takeAway = -2;
   std::vector<Face> done;
   done.reserve(m_Faces.size() * 2);
   for (Face& face : m_Faces) {
@@ -283,7 +284,7 @@ void CarMaker::Cut(const std::vector<Plane>& planes, const std::function<bool(co
       continue;
     }
     for (Face& piece : cutOff) done.push_back(std::move(piece));
-    if (material == takeAway || rest.Corners.size() < 3) continue;
+    if (material == TakeAway || rest.Corners.size() < 3) continue;
     if (part >= 0) rest.Part = part;
     if (material >= 0) rest.Material = material;
     done.push_back(std::move(rest));
@@ -292,7 +293,6 @@ void CarMaker::Cut(const std::vector<Plane>& planes, const std::function<bool(co
 }
 
 void CarMaker::OpenArches() {
-  constexpr int takeAway = -2;
   Recipe arch = m_Recipe["arch"];
   if (arch.Flag("open")) return;
   const CarWheels& w = m_Car.Wheels;
@@ -315,13 +315,13 @@ void CarMaker::OpenArches() {
       planes.push_back(Beyond(0, inner + 0.1f, true));
       m_Parts.push_back({z > 0 ? "arch front" : "arch rear", 0.002f});
       auto wanted = [](const Face& face) {
-        return face.Shell == 0 && face.Corners[0].Plan.y + face.Corners[2 % face.Corners.size()].Plan.y > 0;
+        return face.Shell == Body && face.Corners[0].Plan.y + face.Corners[2 % face.Corners.size()].Plan.y > 0;
       };
       Cut(planes, wanted, int(m_Parts.size() - 1), MaterialOf(arch.Text("mat", "trim")));
     }
     auto planes = Walls(outline, 2, 1);
     planes.push_back(Beyond(0, inner, true));
-    Cut(planes, [](const Face& face) { return face.Shell != 1; }, Unchanged, takeAway);
+    Cut(planes, [](const Face& face) { return face.Shell != Cabin; }, Unchanged, TakeAway);
   }
 }
 
@@ -336,12 +336,14 @@ void CarMaker::OpenCabin() {
   outline.push_back({0, rear});
   outline.front().x = outline.back().x = -0.01f;
   m_Parts.push_back({"interior", 0});
-  auto wanted = [](const Face& face) {
-    float row = 0;
-    for (const Corner& corner : face.Corners) row += corner.Plan.y / float(face.Corners.size());
-    return face.Shell == 0 && row > Shell::Rim;
-  };
-  Cut(Walls(outline, 0, 2), wanted, int(m_Parts.size() - 1), MaterialOf("inside"));
+  for (int shell : {Body, Inner}) {
+    auto wanted = [&](const Face& face) {
+      float row = 0;
+      for (const Corner& corner : face.Corners) row += corner.Plan.y / float(face.Corners.size());
+      return face.Shell == shell && row > Shell::Rim;
+    };
+    Cut(Walls(outline, 0, 2), wanted, int(m_Parts.size() - 1), shell == Body ? MaterialOf("inside") : TakeAway);
+  }
 }
 
 // An outline's corners, rounded; four numbers [x, y, radius, radius] are an ellipse.
@@ -406,10 +408,10 @@ void CarMaker::CutOne(const std::string& name, const Recipe& cut) {
   float middle = (m_Car.Wheels.FrontZ + m_Car.Wheels.RearZ) / 2;
   bool onCabin = on == "window" || on == "screen" || on == "rear";
   std::string shellName = cut.Text("shell", onCabin ? "cabin" : "body");
-  int shell = shellName == "both" ? -1 : shellName == "cabin" ? 1 : 0;
+  int shell = shellName == "both" ? -1 : shellName == "cabin" ? Cabin : Body;
   auto wanted = [&](const Face& face) {
     if (inside >= 0 && face.Part != inside) return false;
-    if (shell >= 0 && face.Shell != shell) return false;
+    if (face.Shell == Inner || (shell >= 0 && face.Shell != shell)) return false;
     float row = 0, z = 0;
     for (const Corner& corner : face.Corners) {
       row += corner.Plan.y / float(face.Corners.size());
@@ -621,7 +623,7 @@ void CarMaker::EmitFaces() {
   int trim = MaterialOf("trim");
   for (const Rim& rim : rims) {
     const Part& part = m_Parts[size_t(rim.Part)];
-    if (rim.Part == 1) continue;
+    if (rim.Part == 1) continue;  // nobody sees the edges of the floor
     bool sided = rim.Part > 0 && !part.OnMiddle;
     Vec3 from = settled(rim.From->Place, rim.Part), to = settled(rim.To->Place, rim.Part);
     if (part.Push != Vec3{} || !std::isnan(part.Floor)) {  // the walls of a recess
@@ -902,7 +904,7 @@ CarShape CarMaker::Make() {
   m_Shells.reserve(2);
   m_Shells.emplace_back(m_Recipe["body"], m_Low ? 18 : 36, nullptr);
   const Shell& body = m_Shells[0];
-  AddShell(0,
+  AddShell(body, Body,
            m_Low
                ? body.Rows({-1, 0, 0.35f, 0.7f, 1}, {1, 1.3f, 2})
                : body.Rows({-1, 0, 0.12f, 0.27f, 0.42f, 0.56f, 0.70f, 0.85f, 1}, {1, 1.1f, 1.2f, 1.3f, 1.5f, 1.72f, 2}),
@@ -910,10 +912,11 @@ CarShape CarMaker::Make() {
   if (m_Recipe.Has("cabin")) {
     m_Shells.emplace_back(m_Recipe["cabin"], m_Low ? 14 : 24, &m_Shells[0]);
     const Shell& cabin = m_Shells[1];
-    AddShell(1,
+    AddShell(cabin, Cabin,
              m_Low ? std::vector<float>{0, 1, 1.3f, 2} : cabin.Rows({0, 0.3f, 0.6f, 1}, {1, 1.1f, 1.2f, 1.3f, 1.6f, 2}),
              m_Recipe["cabin"].Text("mat", "paint"));
   }
+  if (!m_Low) AddShell(Shell(m_Recipe["body"], 20, nullptr), Inner, {0, 0.4f, 1, Shell::Rim, Shell::Middle}, "inside");
   OpenArches();
   OpenCabin();
   CutPanels();

@@ -21,7 +21,7 @@ TEST_CASE("all car recipes make whole cars, near and far") {
       CarShape car = MakeCar(name, low);
       INFO(name << " " << car.Triangles());
       CHECK(car.Triangles() > 600);
-      CHECK(car.Triangles() < (low ? 2600 : 9500));
+      CHECK(car.Triangles() < (low ? 2600 : 10500));
       CHECK(car.Size.z > 3);
       CHECK(car.Size.x < 3);
       for (const CarPart& part : car.Parts)

@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/recipes/recipe.h"
+#include "engine/recipes/texture.h"
 #include "engine/render/material.h"
 #include "engine/render/textures.h"
 
@@ -32,8 +33,21 @@ static void LoadMaterial(const std::string& name, const Recipe& recipe) {
   AddMaterial(material);
 }
 
-void LoadLooks() {
+static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name) {
+  if (!all.Has(name)) return {};
   try {
+    return Texture::Create(PaintTexture(all[name]), {.Srgb = true, .Mipmaps = true, .Repeat = true});
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+    return {};
+  }
+}
+
+void LoadLooks() {
+  static bool loaded = false;
+  if (std::exchange(loaded, true)) return;
+  try {
+    AddTextureMaker([all = Recipe::Load("textures")](const std::string& name) { return MakeTexture(all, name); });
     for (auto& [name, recipe] : Recipe::Load("materials").Members()) LoadMaterial(name, recipe);
   } catch (const Fault& fault) {
     LogError("{}", fault.what());

@@ -12,7 +12,8 @@ ShaderKind FindShader(std::string_view name) {
                                                                       {"Unlit", ShaderKind::Unlit},
                                                                       {"Dither", ShaderKind::Dither},
                                                                       {"Mobile/Dither", ShaderKind::Dither},
-                                                                      {"Foliage", ShaderKind::Foliage}};
+                                                                      {"Foliage", ShaderKind::Foliage},
+                                                                      {"Water", ShaderKind::Water}};
   for (auto& [known, kind] : names)
     if (name == known) return kind;
   LogWarning("there is no shader \"{}\"", name);

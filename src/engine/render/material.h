@@ -20,6 +20,7 @@ enum class ShaderKind : uint8_t {
   Unlit,    // colour and texture as they are
   Dither,   // lit, and see-through by leaving out pixels
   Foliage,  // lit from both sides, with holes where the texture is clear
+  Water,    // mirrors, with small waves
   Count
 };
 // Also the names that code and content use: "Lit", "Glass", ..., "Mobile/Dither". Lit for others, with a warning.

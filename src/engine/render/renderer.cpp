@@ -169,7 +169,7 @@ void Renderer::Prepare() {
   using namespace shaders;
   std::string frame = FrameBlock;
   std::string shadows = wanted ? fmt::format("#define SHADOWS {}\n", wanted) : "";
-  static constexpr const char* names[] = {"LIT", "SPOTS", "PAINT", "GLASS", "UNLIT", "DITHER", "FOLIAGE"};
+  static constexpr const char* names[] = {"LIT", "SPOTS", "PAINT", "GLASS", "UNLIT", "DITHER", "FOLIAGE", "WATER"};
   for (size_t i = 0; i < size_t(ShaderKind::Count); ++i) {
     std::string defines = fmt::format("#define {}\n{}{}", names[i], shadows, frame);
     m_Surfaces[i] = Shader::Create(names[i], SurfaceVertex, SurfaceFragment, defines);

@@ -173,6 +173,11 @@ void main() {
   vec3 eye = toEye / distance, n = normalize(vNormal);
   bool front = gl_FrontFacing;
   if (!front) n = -n;
+#ifdef WATER
+  vec2 wave = vPosition.xz * 0.45 + vec2(uEye.w * 0.25, uEye.w * 0.17);
+  vec2 ripple = vec2(Noise(wave) + Noise(wave * 2.7 - uEye.w * 0.3), Noise(wave + 31.0) + Noise(wave * 2.7 + 17.0 + uEye.w * 0.3)) - 1.0;
+  n = normalize(n + vec3(ripple.x, 0.0, ripple.y) * (0.16 / (1.0 + distance * 0.012)));
+#endif
   float daylight = vColor.a;
   float slope = dot(n, uSunDirection.xyz);
 #ifdef FOLIAGE

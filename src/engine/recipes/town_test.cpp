@@ -1,0 +1,51 @@
+#include "engine/recipes/town.h"
+
+#include <doctest/doctest.h>
+
+#include <chrono>
+
+#include "engine/physics/physics.h"
+#include "engine/recipes/ground.h"
+
+using namespace engine;
+using namespace engine::recipes;
+
+TEST_CASE("surfaces claim their places, with kerbs, bridges and hills") {
+  TownPlan plan(Recipe::Parse(R"({
+    "size": 200, "canal": {"w": 20, "at": [[100, 0], [100, 200]]}, "hills": {"knoll": {"at": [40, 160], "r": [30, 30], "h": 8}},
+    "streets": {"bridge": {"w": 12, "at": [[0, 60], [200, 60]]}, "up": {"w": 10, "at": [[40, 60], [40, 160]]}}})",
+                              "plan"));
+  Ground ground(plan);
+  CHECK(ground.At({20, 60}) == Surface::Asphalt);
+  CHECK(ground.At({100, 60}) == Surface::Asphalt);  // over the water
+  CHECK(ground.At({100, 120}) == Surface::Water);
+  CHECK(ground.At({150, 68}) == Surface::Paving);
+  CHECK(ground.At({150, 100}) == Surface::Grass);
+  CHECK(ground.Height({150, 60}) == doctest::Approx(0));
+  CHECK(ground.Height({150, 68}) == doctest::Approx(Ground::Kerb));
+  CHECK(ground.Height({40, 158}) > 5);
+  // A corner between two streets is round: beside both edges there is more road than a sharp corner has.
+  CHECK(ground.At({46, 67}) == Surface::Asphalt);
+  MeshData mesh = ground.Mesh(0, 0);
+  CHECK(mesh.Indices.size() > 300);
+  for (const Vertex& vertex : mesh.Vertices) REQUIRE(std::isfinite(vertex.Position.y));
+}
+
+TEST_CASE("the town stands, and can be driven on") {
+  Town& town = world.Create("town").Add<Town>();
+  auto start = std::chrono::steady_clock::now();
+  town.Build("port-merrow");
+  double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  MESSAGE("built in " << took << " s");
+  CHECK(town.Places("spawn").size() >= 6);
+  for (const char* kind : {"repair", "gasoline", "electro", "nitro", "garage", "ramp"})
+    CHECK(!town.Places(kind).empty());
+  for (const Place& spawn : town.Places("spawn")) {
+    INFO(spawn.Name);
+    Vec3 above{spawn.At.x, 100, spawn.At.y};
+    RayHit hit;
+    REQUIRE(physics.Raycast(above, {0, -1, 0}, 200, hit));
+    CHECK(hit.Point.y == doctest::Approx(town.Height(above)).epsilon(0.01));
+  }
+  world.Quit();
+}
