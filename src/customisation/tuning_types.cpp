@@ -39,7 +39,10 @@ const TuningRow& VisibleRow(TuningType type) {
 
 }  // namespace
 
-DESCRIBE(LockedTuning) { FIELDS(OverrideUnlockLogic, UnlockType, Price, ClanLevelRequirement, RewardChainConfig); }
+DESCRIBE(LockedTuning) {
+  FIELDS(OverrideUnlockLogic, UnlockType, Price, ClanLevelRequirement);
+  FIELD(RewardChainConfig).Optional();
+}
 DESCRIBE(ColorTuningData) { d.Member<engine::Color>("Value", &Self::Value); }
 
 bool LockedTuning::SameValue(const LockedTuning&) const { return false; }

@@ -1,5 +1,7 @@
 #include "data/constants.h"
 
+#include "net/wire/leaderboard_table.h"
+
 namespace Drav::Constants {
 
 // Stored saves were written under these names, so the list keeps its own, older ones ("PlateIndex").
@@ -47,11 +49,10 @@ const std::vector<std::string>& GameConstants::SAVE_KEYS_IN_CLOUD_MOVABLE() {
 }
 
 std::span<const RoomLeaderboard> GameConstants::MP_LEADERBOARDS() {
-  using Multiplayer::Client::Rooms::Leaderboard::EntryUpdateRule, Multiplayer::Client::Rooms::Leaderboard::SortType;
-  constexpr SortType descending{1};
-  constexpr EntryUpdateRule ifGreater{1};
-  static constexpr RoomLeaderboard all[] = {{MP_LEADERBOARD_ID_LOWRIDER_GAME, descending, 10, ifGreater},
-                                            {MP_LEADERBOARD_ID_DRIFT, descending, 30, ifGreater}};
+  using enum Multiplayer::Client::Rooms::Leaderboard::SortType;
+  using enum Multiplayer::Client::Rooms::Leaderboard::EntryUpdateRule;
+  static constexpr RoomLeaderboard all[] = {{MP_LEADERBOARD_ID_LOWRIDER_GAME, Descending, 10, IfGreater},
+                                            {MP_LEADERBOARD_ID_DRIFT, Descending, 30, IfGreater}};
   return all;
 }
 

@@ -7,7 +7,9 @@ DESCRIBE(PlateTheme) { FIELDS(ColorBody, ColorFont); }
 DESCRIBE(HornData) { d.Member<AudioClipContainer>("Value", &Self::Value); }
 DESCRIBE(LiveryData) {
   d.Member<TuningConstants::ELivery>("Value", &Self::Value);
-  FIELDS(IsRP, IsPolice, IsLegends, Gloss, PlateTheme, LiveryObject);
+  FIELDS(IsRP, IsPolice, IsLegends, Gloss);
+  FIELD(PlateTheme).Optional();
+  FIELD(LiveryObject).Optional();
 }
 DESCRIBE(PlateData) { d.Member<TuningConstants::EPlates>("Value", &Self::Value); }
 DESCRIBE(SpoilerData) {
