@@ -1,6 +1,7 @@
 #include "engine/net/network.h"
 
 #include <cstring>
+#include <mutex>
 
 #include "engine/core/log.h"
 #include "engine/loop/task.h"
@@ -17,14 +18,34 @@ static uint32_t GetUint32(const uint8_t* from) {
   return from[0] | from[1] << 8 | from[2] << 16 | uint32_t(from[3]) << 24;
 }
 
-static std::shared_ptr<const Bytes> Encode(CallId call, std::span<const uint8_t> content) {
-  auto bytes = std::make_shared<Bytes>(Packet::HeadSize + content.size());
-  PutUint32(bytes->data(), uint32_t(content.size()));
-  (*bytes)[4] = call;
-  if (!content.empty()) std::memcpy(bytes->data() + Packet::HeadSize, content.data(), content.size());
+static Bytes EncodeCall(CallId call, std::span<const uint8_t> content) {
+  Bytes bytes(Packet::HeadSize + content.size());
+  PutUint32(bytes.data(), uint32_t(content.size()));
+  bytes[4] = call;
+  if (!content.empty()) std::memcpy(bytes.data() + Packet::HeadSize, content.data(), content.size());
   return bytes;
 }
-Packet::Packet(CallId call, std::span<const uint8_t> content) : m_Encoded(Encode(call, content)) {}
+
+struct Packet::Body {
+  CallId Call;
+  Packet::Finish Finish;
+  Bytes Content, Encoded;
+  std::once_flag Once;
+};
+Packet::Packet(CallId call, std::span<const uint8_t> content, Finish finish)
+    : m_Body(std::make_shared<Body>(call, finish)) {
+  if (finish)
+    m_Body->Content.assign(content.begin(), content.end());
+  else
+    m_Body->Encoded = EncodeCall(call, content);
+}
+const Bytes& Packet::Encoded() const {
+  Body& body = *m_Body;
+  if (body.Finish)
+    std::call_once(body.Once,
+                   [&] { body.Encoded = EncodeCall(body.Call, body.Finish(std::exchange(body.Content, {}))); });
+  return body.Encoded;
+}
 
 bool SplitPackets(std::span<const uint8_t> frame, ConnectionId connection, std::vector<TransportEvent>& events) {
   while (!frame.empty()) {

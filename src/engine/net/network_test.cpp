@@ -81,6 +81,9 @@ TEST_CASE("frames that lie about their calls are refused") {
   CHECK(events.size() == 2);
   CHECK(!SplitPackets(std::span(two).first(two.size() - 1), 1, events));
   CHECK(!SplitPackets(std::span(frame).first(3), 1, events));
+  auto twice = [](std::span<const uint8_t> content) { return TextBytes(BytesText(content) + BytesText(content)); };
+  CHECK(SplitPackets(Packet(7, TextBytes("ho"), twice).Encoded(), 1, events));
+  CHECK(BytesText(events.back().Content) == "hoho");
   frame[3] = 0xFF;
   CHECK(!SplitPackets(frame, 1, events));
 }

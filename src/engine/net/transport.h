@@ -16,12 +16,15 @@ using Bytes = std::vector<uint8_t>;
 // A call as it travels. It is encoded once and shared by everybody it is sent to.
 class Packet {
  public:
-  Packet(CallId call, std::span<const uint8_t> content);
-  const Bytes& Encoded() const { return *m_Encoded; }
+  // Work on the content that the network's threads can do, such as compressing it.
+  using Finish = Bytes (*)(std::span<const uint8_t> content);
+  Packet(CallId call, std::span<const uint8_t> content, Finish finish = nullptr);
+  const Bytes& Encoded() const;          // from any thread
   static constexpr size_t HeadSize = 5;  // length of the content, then the call
 
  private:
-  std::shared_ptr<const Bytes> m_Encoded;
+  struct Body;
+  std::shared_ptr<Body> m_Body;
 };
 
 struct TransportEvent {

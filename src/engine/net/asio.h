@@ -1,0 +1,101 @@
+#pragma once
+// Asio and Beast as the sources of this folder use them, and no other: this header costs seconds of compile time. It
+// keeps that to what is needed by compiling the libraries once (asio.cpp), by one kind of stream for plain and TLS
+// connections, and by handlers of one type at the socket.
+#include <boost/asio/any_completion_handler.hpp>
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/ssl/context.hpp>
+#include <boost/asio/ssl/error.hpp>
+#include <boost/asio/ssl/stream.hpp>
+#include <boost/asio/steady_timer.hpp>
+#include <boost/beast/core/role.hpp>
+#include <memory>
+#include <optional>
+
+namespace engine {
+
+namespace asio = boost::asio;
+using asio::ip::tcp;
+using ErrorCode = boost::system::error_code;
+using Executor = asio::io_context::executor_type;
+using Socket = asio::basic_stream_socket<tcp, Executor>;
+using Acceptor = asio::basic_socket_acceptor<tcp, Executor>;
+using Timer =
+    asio::basic_waitable_timer<std::chrono::steady_clock, asio::wait_traits<std::chrono::steady_clock>, Executor>;
+
+// A connection that may speak TLS and has a deadline. Copies name the same connection.
+class Stream {
+ public:
+  using executor_type = Executor;
+  using DoneHandler = asio::any_completion_handler<void(ErrorCode, size_t)>;
+  using PlainHandler = asio::any_completion_handler<void(ErrorCode)>;
+
+  explicit Stream(asio::io_context& context) : Stream(Socket(context)) {}
+  explicit Stream(Socket socket);
+
+  Socket& TcpSocket() { return m_State->Tcp; }
+  executor_type get_executor() { return m_State->Tcp.get_executor(); }
+
+  // Closes the connection when nobody moves or clears the deadline in time.
+  void SetDeadline(int seconds);
+  void ClearDeadline();
+  bool TimedOut() const { return m_State->TimedOut; }
+  void Close();
+
+  void Handshake(asio::ssl::context& context, bool server, PlainHandler done);
+  SSL* Secure(asio::ssl::context& context);  // makes the TLS layer; Handshake then starts it
+
+  template <class Buffers, class Handler> void async_read_some(const Buffers& buffers, Handler&& handler) {
+    Read(asio::mutable_buffer(*asio::buffer_sequence_begin(buffers)), DoneHandler(std::forward<Handler>(handler)));
+  }
+  template <class Buffers, class Handler> void async_write_some(const Buffers& buffers, Handler&& handler) {
+    WriteBuffers list;
+    for (auto at = asio::buffer_sequence_begin(buffers); at != asio::buffer_sequence_end(buffers); ++at) {
+      if (asio::const_buffer(*at).size() == 0) continue;
+      if (list.Count == std::size(list.Items)) break;
+      list.Items[list.Count++] = *at;
+    }
+    Write(list, DoneHandler(std::forward<Handler>(handler)));
+  }
+
+  // What Beast's websocket needs to end a connection.
+  friend void beast_close_socket(Stream& stream) { stream.Close(); }
+  friend void teardown(boost::beast::role_type, Stream& stream, ErrorCode& error) {
+    stream.Close();
+    error = {};
+  }
+  template <class Handler> friend void async_teardown(boost::beast::role_type, Stream& stream, Handler&& handler) {
+    stream.Teardown(PlainHandler(std::forward<Handler>(handler)));
+  }
+
+ private:
+  struct WriteBuffers {
+    using value_type = asio::const_buffer;
+    using const_iterator = const asio::const_buffer*;
+    asio::const_buffer Items[64];
+    size_t Count = 0;
+    const_iterator begin() const { return Items; }
+    const_iterator end() const { return Items + Count; }
+  };
+  struct State {
+    Socket Tcp;
+    std::optional<asio::ssl::stream<Socket&>> Tls;
+    Timer Deadline;
+    bool TimedOut = false;
+    explicit State(Socket socket) : Tcp(std::move(socket)), Deadline(Tcp.get_executor()) {}
+  };
+  void Read(asio::mutable_buffer buffer, DoneHandler done);
+  void Write(const WriteBuffers& buffers, DoneHandler done);
+  void Teardown(PlainHandler done);
+
+  std::shared_ptr<State> m_State;
+};
+
+// Opens a listening socket; throws with a text that names the port.
+Acceptor OpenAcceptor(asio::io_context& context, uint16_t port, bool loopbackOnly);
+
+// Accepts for ever. Out of descriptors it waits a moment in place of spinning. The handler may refuse by dropping.
+void AcceptLoop(Acceptor& acceptor, Timer& pause, std::function<void(Socket)> take);
+
+}  // namespace engine

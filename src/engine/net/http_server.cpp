@@ -1,0 +1,204 @@
+#include "engine/net/http_server.h"
+
+#include <atomic>
+#include <boost/asio/executor_work_guard.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/thread_pool.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/core/string.hpp>
+#include <boost/beast/http/empty_body.hpp>
+#include <boost/beast/http/read.hpp>
+#include <boost/beast/http/string_body.hpp>
+#include <boost/beast/http/write.hpp>
+#include <thread>
+
+#include "engine/core/log.h"
+#include "engine/net/asio.h"
+#include "engine/net/main_calls.h"
+
+namespace engine {
+namespace {
+namespace http = boost::beast::http;
+class HttpSession;
+}  // namespace
+
+struct HttpServer::Impl {
+  HttpServerOptions Options;
+  HttpServer::Gate Gate;
+  HttpServer::Handler Handler;
+  uint16_t Port = 0;
+  std::atomic<size_t> Connections{0};
+  std::atomic<int> Unanswered{0};  // requests whose body is read or being read
+  std::atomic<int> Busy{0};        // handlers at work
+  std::atomic<bool> Stopping{false};
+  asio::io_context Context{1};
+  asio::executor_work_guard<Executor> Work{Context.get_executor()};  // answers still come when nobody connects any more
+  asio::thread_pool Workers;
+  Acceptor Listener;
+  Timer Pause{Context};
+  std::thread Thread;
+
+  Impl(const HttpServerOptions& options, HttpServer::Gate gate, HttpServer::Handler handler)
+      : Options(options),
+        Gate(std::move(gate)),
+        Handler(std::move(handler)),
+        Workers(size_t(std::max(options.Workers, 1))),
+        Listener(OpenAcceptor(Context, options.Port, options.LoopbackOnly)) {
+    Port = Listener.local_endpoint().port();
+  }
+};
+
+namespace {
+
+// One connection: request after request, each read, judged, handled and answered.
+class HttpSession : public std::enable_shared_from_this<HttpSession> {
+ public:
+  HttpSession(Socket socket, HttpServer::Impl& server) : m_Stream(std::move(socket)), m_Server(server) {
+    ErrorCode ignored;
+    m_Stream.TcpSocket().set_option(tcp::no_delay(true), ignored);
+    m_Remote = m_Stream.TcpSocket().remote_endpoint(ignored).address().to_string(ignored);
+  }
+  ~HttpSession() { --m_Server.Connections; }
+
+  void ReadHead() {
+    m_Parser.emplace();
+    m_Parser->header_limit(16 * 1024);
+    m_Parser->body_limit(m_Server.Options.MaxBody);
+    m_Stream.SetDeadline(m_Server.Options.IdleSeconds);
+    http::async_read_header(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
+      if (!error) return self->Judge();
+      // Bytes that are no request deserve to be told; a connection that ended doesn't.
+      ErrorCode malformed = http::error::bad_method;
+      if (error.category() == malformed.category() && error != http::error::end_of_stream)
+        self->Answer({error == http::error::body_limit ? 413 : 400, ""}, false);
+    });
+  }
+
+ private:
+  void Judge() {
+    auto& request = m_Parser->get();
+    m_KeepAlive = request.keep_alive();
+    auto target = request.target();
+    m_Head = {std::string(request.method_string()), std::string(target.substr(0, target.find('?'))), m_Remote,
+              m_Server.Port, [&request](const char* name) { return std::string(request[name]); }};
+    // An unread body can't be skipped, so its connection ends with the answer.
+    if (int status = m_Server.Gate(m_Head)) return Answer({status, ""}, m_Parser->is_done());
+    m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
+    if (!boost::beast::iequals(request[http::field::expect], "100-continue")) return ReadBody();
+    m_Continue = {http::status::continue_, 11};
+    http::async_write(m_Stream, m_Continue, [self = shared_from_this()](ErrorCode error, size_t) {
+      if (!error) self->ReadBody();
+    });
+  }
+  void ReadBody() {
+    ++m_Server.Unanswered;
+    http::async_read(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
+      if (!error) return self->Handle();
+      --self->m_Server.Unanswered;
+      if (error == http::error::body_limit) self->Answer({413, ""}, false);
+    });
+  }
+  void Handle() {
+    m_Stream.ClearDeadline();  // the handler has its own limits
+    ++m_Server.Busy;
+    asio::post(m_Server.Workers, [self = shared_from_this()] {
+      HttpReply reply;
+      try {
+        reply = self->m_Server.Handler(self->m_Head, std::move(self->m_Parser->get().body()));
+      } catch (...) {
+        LogError("http: {} {} failed: {}", self->m_Head.Method, self->m_Head.Path, CurrentError());
+        reply = {500, ""};
+      }
+      asio::post(self->m_Stream.get_executor(), [self, reply = std::move(reply)]() mutable {
+        self->m_Handled = true;
+        --self->m_Server.Busy;
+        self->Answer(std::move(reply), true);
+      });
+    });
+  }
+  void Answer(HttpReply reply, bool mayKeep) {
+    m_KeepAlive = m_KeepAlive && mayKeep && !m_Server.Stopping;
+    m_Unread = !mayKeep;
+    m_Answer = {};
+    m_Answer.version(11);
+    m_Answer.result(unsigned(reply.Status));
+    if (!reply.Body.empty()) m_Answer.set(http::field::content_type, "application/json");
+    m_Answer.keep_alive(m_KeepAlive);
+    m_Answer.body() = std::move(reply.Body);
+    m_Answer.prepare_payload();
+    m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
+    http::async_write(m_Stream, m_Answer, [self = shared_from_this()](ErrorCode error, size_t) {
+      if (std::exchange(self->m_Handled, false)) --self->m_Server.Unanswered;
+      if (error) return;
+      if (self->m_KeepAlive) return self->ReadHead();
+      ErrorCode ignored;
+      self->m_Stream.TcpSocket().shutdown(tcp::socket::shutdown_send, ignored);
+      if (self->m_Unread) self->Drain(4 * self->m_Server.Options.MaxBody);
+    });
+  }
+  // Closing while the client still sends would destroy the answer on its way; so read on for a moment.
+  void Drain(size_t most) {
+    m_Stream.SetDeadline(2);
+    m_Buffer.clear();
+    m_Stream.async_read_some(m_Buffer.prepare(65536), [self = shared_from_this(), most](ErrorCode error, size_t size) {
+      if (!error && size < most) self->Drain(most - size);
+    });
+  }
+
+  Stream m_Stream;
+  HttpServer::Impl& m_Server;
+  std::string m_Remote;
+  boost::beast::flat_buffer m_Buffer;
+  std::optional<http::request_parser<http::string_body>> m_Parser;
+  http::response<http::string_body> m_Answer;
+  http::response<http::empty_body> m_Continue;
+  HttpHead m_Head;
+  bool m_KeepAlive = false, m_Unread = false, m_Handled = false;
+};
+
+}  // namespace
+
+HttpServer::HttpServer(std::unique_ptr<Impl> impl) : m_Impl(std::move(impl)) {}
+
+std::unique_ptr<HttpServer> HttpServer::Start(const HttpServerOptions& options, Gate gate, Handler handler,
+                                              std::string& error) {
+  std::unique_ptr<Impl> impl;
+  try {
+    impl = std::make_unique<Impl>(options, std::move(gate), std::move(handler));
+  } catch (const std::exception& failure) {
+    error = failure.what();
+    return nullptr;
+  }
+  AcceptLoop(impl->Listener, impl->Pause, [server = impl.get()](Socket socket) {
+    if (server->Connections >= server->Options.MaxConnections) return;
+    ++server->Connections;
+    std::make_shared<HttpSession>(std::move(socket), *server)->ReadHead();
+  });
+  impl->Thread = std::thread([server = impl.get()] { server->Context.run(); });
+  return std::unique_ptr<HttpServer>(new HttpServer(std::move(impl)));
+}
+
+HttpServer::~HttpServer() {
+  Impl& server = *m_Impl;
+  server.Stopping = true;
+  asio::post(server.Context, [&server] {
+    ErrorCode ignored;
+    server.Listener.close(ignored);
+    server.Pause.cancel();
+  });
+  // Every accepted request is worked off, as handlers bound their own waits; a client that sends or reads slowly is cut
+  // off after a second.
+  auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+  while (server.Unanswered > 0 && std::chrono::steady_clock::now() < end) {
+    ServeMainCalls();
+    if (server.Busy > 0) end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  server.Workers.join();
+  server.Context.stop();
+  server.Thread.join();
+}
+
+uint16_t HttpServer::Port() const { return m_Impl->Port; }
+
+}  // namespace engine

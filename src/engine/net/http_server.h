@@ -1,0 +1,49 @@
+#pragma once
+// A small HTTP server for JSON services. A gate looks at each request before its body is read; the handler then runs on
+// a worker thread and may block, also on the game thread (main_calls.h).
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+namespace engine {
+
+struct HttpHead {
+  std::string Method, Path;                             // without the query
+  std::string Remote;                                   // address of the other end, which may be a proxy
+  uint16_t Port = 0;                                    // of this server
+  std::function<std::string(const char* name)> Header;  // "" when missing
+};
+
+struct HttpReply {
+  int Status = 200;
+  std::string Body;  // sent as application/json
+};
+
+struct HttpServerOptions {
+  uint16_t Port = 0;  // 0: any free one
+  bool LoopbackOnly = false;
+  int Workers = 4;
+  size_t MaxBody = 4 * 1024 * 1024, MaxConnections = 2000;
+  int IdleSeconds = 30, RequestSeconds = 15;
+};
+
+class HttpServer {
+ public:
+  using Gate = std::function<int(const HttpHead&)>;  // 0 lets the request in, else the status that refuses it
+  using Handler = std::function<HttpReply(const HttpHead&, std::string body)>;  // an exception gives 500
+
+  // None, and the reason, when the port can't be had.
+  static std::unique_ptr<HttpServer> Start(const HttpServerOptions& options, Gate gate, Handler handler,
+                                           std::string& error);
+  ~HttpServer();  // answers what was accepted, then stops
+  uint16_t Port() const;
+
+  struct Impl;
+
+ private:
+  explicit HttpServer(std::unique_ptr<Impl> impl);
+  std::unique_ptr<Impl> m_Impl;
+};
+
+}  // namespace engine

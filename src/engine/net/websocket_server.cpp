@@ -1,0 +1,351 @@
+// The game's transport over websockets, server side.
+//
+// Connections are divided over a few threads, each with its own context, so that nothing inside a connection needs a
+// lock. The game thread hands over everything it sends once a frame with one wake-up a thread, and each connection
+// writes all it has as one websocket frame: the number of frames is what costs.
+#include <atomic>
+#include <boost/asio/executor_work_guard.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/websocket/stream.hpp>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+
+#include "engine/core/log.h"
+#include "engine/net/asio.h"
+#include "engine/net/transport.h"
+
+namespace engine {
+namespace {
+
+namespace websocket = boost::beast::websocket;
+
+// From the network's threads to the game's.
+class Inbox {
+ public:
+  void Put(TransportEvent event) {
+    std::lock_guard lock(m_Mutex);
+    m_Events.push_back(std::move(event));
+  }
+  void Put(std::vector<TransportEvent>&& events) {
+    std::lock_guard lock(m_Mutex);
+    std::move(events.begin(), events.end(), std::back_inserter(m_Events));
+    events.clear();
+  }
+  void Take(std::vector<TransportEvent>& events) {
+    events.clear();
+    std::lock_guard lock(m_Mutex);
+    events.swap(m_Events);
+  }
+
+ private:
+  std::mutex m_Mutex;
+  std::vector<TransportEvent> m_Events;
+};
+
+struct Outgoing {
+  ConnectionId Connection;
+  std::optional<Packet> Content;  // none: close the connection
+};
+
+class Session;
+
+// One thread and its connections. Only that thread touches what has no remark.
+struct Worker {
+  asio::io_context Context{1};
+  asio::executor_work_guard<Executor> Work{Context.get_executor()};
+  std::thread Thread;
+  std::unordered_map<ConnectionId, std::shared_ptr<Session>> Sessions;
+  std::vector<std::weak_ptr<Session>> Paused;  // have sent their share of this frame
+  std::vector<Outgoing> Delivering;
+  std::vector<Outgoing> Building;  // game thread
+  std::mutex Mutex;
+  std::vector<Outgoing> Handed;  // under the mutex
+  bool Woken = false;            // under the mutex
+
+  void HandOver();
+  void Deliver();
+};
+
+class Session : public std::enable_shared_from_this<Session> {
+ public:
+  Session(Socket socket, ConnectionId id, Worker& worker, Inbox& inbox, const ListenOptions& options,
+          std::atomic<size_t>& count)
+      : m_Stream(std::move(socket)),
+        m_Socket(m_Stream),
+        m_Id(id),
+        m_Worker(worker),
+        m_Inbox(inbox),
+        m_Options(options),
+        m_Count(count) {}
+  ~Session() { --m_Count; }
+
+  void Start(asio::ssl::context* tls) {
+    if (!tls) return Upgrade();
+    m_Stream.SetDeadline(m_Options.HandshakeSeconds);
+    m_Stream.Handshake(*tls, true, [self = shared_from_this()](ErrorCode error) {
+      self->m_Stream.ClearDeadline();
+      if (error) return self->End("TLS: " + error.message());
+      self->Upgrade();
+    });
+  }
+
+  void Queue(const Packet& packet) {
+    if (m_Ended || m_Closing) return;
+    m_Backlog += packet.Encoded().size();
+    m_Queue.push_back(packet);
+    if (m_Backlog > m_Options.MaxBacklog) {  // it must miss nothing, so a client that can't keep up has to go
+      End("too slow: " + std::to_string(m_Backlog / 1024) + " KB unread");
+      m_Stream.Close();
+    }
+  }
+  void WriteQueued() {
+    if (m_Writing || m_Ended || m_Queue.empty()) return;
+    constexpr size_t most = 60;  // buffers in one system call
+    m_Buffers.clear();
+    for (const Packet& packet : m_Queue) {
+      m_Buffers.push_back(asio::buffer(packet.Encoded()));
+      if (m_Buffers.size() == most) break;
+    }
+    m_Writing = true;
+    m_Socket.async_write(m_Buffers, [self = shared_from_this()](ErrorCode error, size_t size) { self->Wrote(error); });
+  }
+  void Close(websocket::close_code code) {  // after what is queued
+    if (m_Closing || m_Ended) return;
+    m_Closing = true;
+    m_Code = code;
+    if (!m_Open)
+      m_Stream.Close();
+    else if (!m_Writing && m_Queue.empty())
+      SendClose();
+  }
+  void Resume() {
+    m_Taken = 0;
+    if (!m_Ended) Read();
+  }
+
+ private:
+  void Upgrade() {
+    websocket::stream_base::timeout limits{};
+    limits.handshake_timeout = std::chrono::seconds(m_Options.HandshakeSeconds);
+    limits.idle_timeout = std::chrono::seconds(m_Options.IdleSeconds);
+    limits.keep_alive_pings = true;  // finds connections whose other end is gone
+    m_Socket.set_option(limits);
+    m_Socket.read_message_max(m_Options.MaxFrame);
+    m_Socket.binary(true);
+    m_Socket.auto_fragment(false);
+    m_Socket.async_accept([self = shared_from_this()](ErrorCode error) {
+      if (error) return self->End("no websocket: " + error.message());
+      self->m_Open = true;
+      self->m_Inbox.Put({.Connection = self->m_Id});
+      self->Read();
+    });
+  }
+  void Read() {
+    m_Socket.async_read(m_Read, [self = shared_from_this()](ErrorCode error, size_t) { self->Received(error); });
+  }
+  void Received(ErrorCode error) {
+    if (error == websocket::error::closed) return End("closed by the client");
+    if (error) return End(error.message());
+    std::vector<TransportEvent> calls;
+    auto frame = m_Read.data();
+    bool sound = SplitPackets({static_cast<const uint8_t*>(frame.data()), frame.size()}, m_Id, calls);
+    m_Read.consume(frame.size());
+    if (!sound) {
+      End("malformed frame");
+      return m_Stream.Close();
+    }
+    m_Taken += int(calls.size());
+    m_Inbox.Put(std::move(calls));
+    if (m_Taken >= m_Options.CallsPerFlush)
+      m_Worker.Paused.push_back(shared_from_this());
+    else
+      Read();
+  }
+  void Wrote(ErrorCode error) {
+    m_Writing = false;
+    if (error) return End(error.message());
+    for (size_t i = 0; i < m_Buffers.size(); ++i) {
+      m_Backlog -= m_Queue.front().Encoded().size();
+      m_Queue.pop_front();
+    }
+    if (!m_Queue.empty())
+      WriteQueued();
+    else if (m_Closing)
+      SendClose();
+  }
+  void SendClose() {
+    m_Socket.async_close(m_Code, [self = shared_from_this()](ErrorCode) { self->End("closed by the server"); });
+  }
+  void End(std::string reason) {  // the first reason counts
+    if (m_Ended) return;
+    m_Ended = true;
+    if (m_Open) m_Inbox.Put({.What = TransportEvent::Kind::Closed, .Connection = m_Id, .Reason = std::move(reason)});
+    m_Worker.Sessions.erase(m_Id);
+  }
+
+  Stream m_Stream;
+  websocket::stream<Stream, false> m_Socket;  // false: without compression
+  ConnectionId m_Id;
+  Worker& m_Worker;
+  Inbox& m_Inbox;
+  const ListenOptions& m_Options;
+  std::atomic<size_t>& m_Count;
+  boost::beast::flat_buffer m_Read;
+  std::deque<Packet> m_Queue;
+  std::vector<asio::const_buffer> m_Buffers;  // what is being written
+  size_t m_Backlog = 0;
+  int m_Taken = 0;
+  bool m_Open = false, m_Writing = false, m_Closing = false, m_Ended = false;
+  websocket::close_code m_Code = websocket::close_code::normal;
+};
+
+void Worker::HandOver() {
+  bool wake;
+  {
+    std::lock_guard lock(Mutex);
+    if (Handed.empty())
+      Handed.swap(Building);
+    else
+      std::move(Building.begin(), Building.end(), std::back_inserter(Handed));
+    wake = !std::exchange(Woken, true);
+  }
+  Building.clear();
+  if (wake) asio::post(Context, [this] { Deliver(); });
+}
+
+void Worker::Deliver() {
+  {
+    std::lock_guard lock(Mutex);
+    Delivering.swap(Handed);
+    Woken = false;
+  }
+  std::vector<std::shared_ptr<Session>> touched;
+  for (Outgoing& out : Delivering) {
+    auto found = Sessions.find(out.Connection);
+    if (found == Sessions.end()) continue;
+    std::shared_ptr<Session> session = found->second;  // queueing may erase the entry
+    if (out.Content) {
+      session->Queue(*out.Content);
+      if (touched.empty() || touched.back() != session) touched.push_back(std::move(session));
+    } else {
+      session->WriteQueued();
+      session->Close(websocket::close_code::normal);
+    }
+  }
+  Delivering.clear();
+  for (auto& session : touched) session->WriteQueued();
+  for (auto& paused : std::exchange(Paused, {}))
+    if (auto session = paused.lock()) session->Resume();
+}
+
+class WebSocketServer final : public ServerTransport {
+ public:
+  explicit WebSocketServer(const ListenOptions& options) : m_Options(options) {
+    if (!options.CertificateFile.empty()) {
+      m_Tls.emplace(asio::ssl::context::tls_server);
+      m_Tls->set_options(asio::ssl::context::default_workarounds | SSL_OP_NO_TLSv1 | SSL_OP_NO_TLSv1_1);
+      try {
+        m_Tls->use_certificate_chain_file(options.CertificateFile);
+        m_Tls->use_private_key_file(options.KeyFile, asio::ssl::context::pem);
+      } catch (const std::exception& error) {
+        throw std::runtime_error("certificate " + options.CertificateFile + ": " + error.what());
+      }
+    }
+    for (int i = 0; i < std::max(options.Threads, 1); ++i) m_Workers.push_back(std::make_unique<Worker>());
+    asio::io_context& first = m_Workers[0]->Context;
+    m_Acceptor.emplace(OpenAcceptor(first, options.Port, options.LoopbackOnly));
+    m_Pause.emplace(first);
+    AcceptLoop(*m_Acceptor, *m_Pause, [this](Socket socket) { Accept(std::move(socket)); });
+    for (auto& worker : m_Workers) worker->Thread = std::thread([&context = worker->Context] { context.run(); });
+  }
+
+  ~WebSocketServer() override {
+    Flush();
+    asio::post(m_Workers[0]->Context, [this] {
+      ErrorCode ignored;
+      m_Acceptor->close(ignored);
+      m_Pause->cancel();
+    });
+    for (auto& worker : m_Workers) {
+      asio::post(worker->Context, [&worker = *worker] {
+        auto sessions = worker.Sessions;
+        for (auto& [id, session] : sessions) session->Close(websocket::close_code::going_away);
+        worker.Work.reset();  // the thread ends with its last connection
+      });
+    }
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(m_Options.StopSeconds);
+    while (m_Count > 0 && std::chrono::steady_clock::now() < end)
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    for (auto& worker : m_Workers) {
+      worker->Context.stop();
+      worker->Thread.join();
+      worker->Sessions.clear();
+    }
+    m_Pause.reset();
+    m_Acceptor.reset();
+    m_Workers.clear();
+  }
+
+  void Take(std::vector<TransportEvent>& events) override { m_Inbox.Take(events); }
+  void Send(ConnectionId connection, const Packet& packet) override {
+    WorkerOf(connection).Building.push_back({connection, packet});
+  }
+  void Close(ConnectionId connection) override { WorkerOf(connection).Building.push_back({connection, {}}); }
+  void Flush() override {
+    for (auto& worker : m_Workers) worker->HandOver();
+  }
+  uint16_t Port() const { return m_Acceptor->local_endpoint().port(); }
+
+ private:
+  Worker& WorkerOf(ConnectionId connection) { return *m_Workers[connection % m_Workers.size()]; }
+
+  void Accept(Socket socket) {
+    if (m_Count >= m_Options.MaxConnections) {
+      if (!std::exchange(m_Full, true)) LogWarning("network: full, {} connections", m_Options.MaxConnections);
+      return;
+    }
+    m_Full = false;
+    ++m_Count;
+    ErrorCode ignored;
+    socket.set_option(tcp::no_delay(true), ignored);
+    // Without a limit the system hides megabytes of backlog from ours.
+    socket.set_option(asio::socket_base::send_buffer_size(64 * 1024), ignored);
+    ConnectionId id = ++m_Last;
+    Worker& worker = WorkerOf(id);
+    int handle = socket.release(ignored);
+    asio::post(worker.Context, [this, &worker, id, handle] {
+      Socket own(worker.Context, tcp::v4(), handle);
+      auto session = std::make_shared<Session>(std::move(own), id, worker, m_Inbox, m_Options, m_Count);
+      worker.Sessions.emplace(id, session);
+      session->Start(m_Tls ? &*m_Tls : nullptr);
+    });
+  }
+
+  ListenOptions m_Options;
+  Inbox m_Inbox;
+  std::atomic<size_t> m_Count{0};
+  std::optional<asio::ssl::context> m_Tls;
+  std::vector<std::unique_ptr<Worker>> m_Workers;
+  std::optional<Acceptor> m_Acceptor;  // this and what follows: the first worker's thread
+  std::optional<Timer> m_Pause;
+  ConnectionId m_Last = 0;
+  bool m_Full = false;
+};
+
+}  // namespace
+
+std::unique_ptr<ServerTransport> Listen(const ListenOptions& options, std::string& error, uint16_t* port) {
+  try {
+    auto server = std::make_unique<WebSocketServer>(options);
+    if (port) *port = server->Port();
+    return server;
+  } catch (const std::exception& failure) {
+    error = failure.what();
+    return nullptr;
+  }
+}
+
+}  // namespace engine
