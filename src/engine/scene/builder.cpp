@@ -410,7 +410,7 @@ bool TemplateBuilder::ReadReference(void* to, const ValueType& type, const JsonV
     TemplateBuilder inner(m_Content, m_Owner);
     SceneObject& object = inner.Build(from, nullptr);
     inner.Finish();
-    inner.ReportUnusedNames();
+    inner.ReportMisspelledNames();
     for (Problem& problem : inner.Problems) Problems.push_back(std::move(problem));
     m_Owner.Inside.push_back(&object);
     return Aim(to, type, {&object, nullptr}) || Report(from, "this object isn't of the class that is needed here");
@@ -480,7 +480,9 @@ void TemplateBuilder::AimByFieldName(Component& component, const Field& field, c
   if (const TemplateNode* part = FindPart(field.Name, node)) {
     if (!Aim(to, *field.Value, *part))
       Fault(line, fmt::format("part '{}' isn't of the class that {} needs", field.Name, component.Type().Name));
-  } else if (!field.Optional) {
+  } else if (field.Optional) {
+    m_Missing.push_back(field.Name);
+  } else {
     Nearest nearest(field.Name);
     for (auto& [name, other] : m_Parts) nearest.Try(name);
     Fault(line, fmt::format("{} needs a part '{}'{}", component.Type().Name, field.Name, nearest.Hint()));
@@ -500,17 +502,25 @@ void TemplateBuilder::KeepParts(SceneObject& root) {
       way.push_back(object->SiblingIndex());
     }
     std::ranges::reverse(way);
-    m_Owner.Parts.push_back({name, std::move(way), part.Node.Kind, part.Line, part.Used});
+    m_Owner.Parts.push_back({name, std::move(way), part.Node.Kind, part.Line, part.Used, Misspelled(name)});
   }
-  for (const TemplateTake& take : m_Owner.Takes)
-    if (take.Owner == &m_Owner)
-      if (const TemplatePart* part = m_Owner.FindPart(SplitAtDot(take.Path).first)) *part->Used = true;
   if (base) m_Owner.Parts.insert(m_Owner.Parts.end(), base->Parts.begin(), base->Parts.end());
+  if (const JsonValue* takes = m_Owner.Json->Find("takes")) {  // a short name must lead somewhere, used or not
+    Target target;
+    for (const JsonValue& take : takes->Items())
+      Resolve({&root, &m_Owner}, take.AsString(), take, target, false, &m_Owner);
+  }
 }
 
-void TemplateBuilder::ReportUnusedNames() {
+std::string TemplateBuilder::Misspelled(std::string_view part) const {
+  Nearest nearest(part);
+  for (std::string_view missing : m_Missing) nearest.Try(missing);
+  return nearest.Hint();
+}
+void TemplateBuilder::ReportMisspelledNames() {
   for (auto& [name, part] : m_Parts)
-    if (!*part.Used) Fault(part.Line, fmt::format("nothing uses the name '{}'", name));
+    if (std::string hint = *part.Used ? "" : Misspelled(name); !hint.empty())
+      Fault(part.Line, fmt::format("nothing uses the name '{}'{}", name, hint));
 }
 
 // ---- Assets ----

@@ -26,6 +26,7 @@ struct TemplatePart {
   const Template* Kind;
   int Line;
   std::shared_ptr<bool> Used;  // shared with the templates that are made from this one
+  std::string Misspelled;      // nearly the name of a part that a component looks for in vain
 };
 
 struct Template {
@@ -37,7 +38,7 @@ struct Template {
   std::vector<SceneObject*> Inside;  // objects written in place as values
   std::vector<TemplateTake> Takes;   // those of the words below it come last
   std::vector<TemplatePart> Parts;
-  bool Building = false, Failed = false;
+  bool Building = false;
 
   const TemplatePart* FindPart(std::string_view name) const;
   bool IsAsset() const;
@@ -53,7 +54,7 @@ class TemplateBuilder : public FieldReader {
   bool FinishSome(size_t count);  // resolves what names other parts; true when all is done
   void Finish() { FinishSome(SIZE_MAX); }
   void KeepParts(SceneObject& root);  // for those who use this template
-  void ReportUnusedNames();           // of a scene or an object written in place, which nobody else can use
+  void ReportMisspelledNames();       // of a scene or an object written in place, which nobody else can use
 
   // ---- For value types that refer to other parts ----
 
@@ -112,6 +113,9 @@ class TemplateBuilder : public FieldReader {
   std::unordered_map<const void*, int> m_Readings;  // how often each field that may wait was read
   const void* m_Field = nullptr;
   TemplateNode m_Current, m_Found;
+  std::string Misspelled(std::string_view part) const;
+
+  std::vector<std::string_view> m_Missing;           // parts that components may have and here have not
   std::vector<std::unique_ptr<Component>> m_Unused;  // took the values of the other screen class
 };
 

@@ -96,6 +96,7 @@ void Content::AddFile(std::string name, std::string text) {
 
 void Content::AddParsed(std::string name, std::optional<JsonValue> json, Problem problem, size_t size) {
   if (auto old = std::ranges::find(m_Files, name, [](auto& file) { return file->Name; }); old != m_Files.end()) {
+    if (json && (*old)->Json == *json) return;
     Rebuild();
     std::erase_if(m_Entries, [&](auto& entry) { return entry.second->File == &(*old)->Name; });
     std::erase_if(m_Problems, [&](const Problem& known) { return known.File == name; });
@@ -137,23 +138,6 @@ struct FileOnDisk {
   size_t Size = 0;
 };
 
-// Sorted, so that everything happens in the same order on every machine.
-std::vector<FileOnDisk> ListContent(const std::filesystem::path& folder) {
-  std::vector<FileOnDisk> files;
-  std::error_code error;
-  for (auto i = std::filesystem::recursive_directory_iterator(folder, error); !error && i != end(i);
-       i.increment(error)) {
-    std::string name = i->path().lexically_relative(folder).generic_string();
-    if (i->is_directory() &&
-        (name == "texts" || name == "recipes" || name == "sounds" || name == "platform"))  // speak other languages
-      i.disable_recursion_pending();
-    else if (i->is_regular_file() && i->path().extension() == ".json")
-      files.push_back({name, i->path(), {}, {name}});
-  }
-  std::ranges::sort(files, {}, &FileOnDisk::Name);
-  return files;
-}
-
 void ReadFromDisk(FileOnDisk& file) {
   std::ifstream stream(file.Path, std::ios::binary);
   std::string text(std::istreambuf_iterator<char>(stream), {});
@@ -166,6 +150,23 @@ void ReadFromDisk(FileOnDisk& file) {
 
 }  // namespace
 
+// Sorted, so that everything happens in the same order on every machine.
+std::vector<std::filesystem::path> Content::ListFiles(const std::filesystem::path& folder) {
+  constexpr std::string_view others[] = {"texts", "recipes", "sounds", "platform"};  // speak other languages
+  std::vector<std::filesystem::path> files;
+  std::error_code error;
+  for (auto i = std::filesystem::recursive_directory_iterator(folder, error); !error && i != end(i);
+       i.increment(error)) {
+    std::string name = i->path().lexically_relative(folder).generic_string();
+    if (i->is_directory() && std::ranges::find(others, name) != std::end(others))
+      i.disable_recursion_pending();
+    else if (i->is_regular_file() && i->path().extension() == ".json" && name != "ui/theme.json")
+      files.push_back(i->path());
+  }
+  std::ranges::sort(files);
+  return files;
+}
+
 Loading Content::Initialize(const std::filesystem::path& folder) {
   Loading loading(new Loading::State);
   ReadFolder(folder, loading).Detach();
@@ -175,7 +176,10 @@ Loading Content::Initialize(const std::filesystem::path& folder) {
 Task<void> Content::ReadFolder(std::filesystem::path folder, Loading loading) {
   auto files = std::make_shared<std::vector<FileOnDisk>>();
   co_await Background([files, folder] {
-    *files = ListContent(folder);
+    for (const std::filesystem::path& path : ListFiles(folder)) {
+      std::string name = path.lexically_relative(folder).generic_string();
+      files->push_back({name, path, {}, {name}});
+    }
     for (FileOnDisk& file : *files) ReadFromDisk(file);
   });
   TimeSlice slice;
@@ -391,12 +395,23 @@ Loading Content::LoadScene(std::string address) {
   return loading;
 }
 
+static const JsonValue* ChildrenOf(const Template& scene, TemplateBuilder& builder) {
+  const JsonValue* children = nullptr;
+  for (const JsonValue& member : scene.Json->Items()) {
+    if (member.Key == "children")
+      children = &member;
+    else if (member.Key != "scene")
+      builder.Report(member, "a scene has only \"children\"");
+  }
+  return children;
+}
+
 Task<void> Content::BuildScene(Template* entry, Loading loading) {
   int number = ++m_SceneLoads;
   ReadAssets();
   TemplateBuilder builder(*this, *entry);
   std::vector<SceneObject*> roots;
-  const JsonValue* children = entry->Json->Find("children");
+  const JsonValue* children = ChildrenOf(*entry, builder);
   size_t count = children ? children->Size() : 0;
   TimeSlice slice;
   auto drop = [&] {
@@ -417,7 +432,7 @@ Task<void> Content::BuildScene(Template* entry, Loading loading) {
     if (number != m_SceneLoads) co_return drop();
     slice.Restart();
   }
-  builder.ReportUnusedNames();
+  builder.ReportMisspelledNames();
   Take(builder);
   loading.m_State->Progress = 0.95f;
   co_await NextFrame();
@@ -446,17 +461,18 @@ void Content::Check() {
       }
       TemplateBuilder builder(*this, *entry);
       std::vector<SceneObject*> roots;
-      if (const JsonValue* children = entry->Json->Find("children"))
+      if (const JsonValue* children = ChildrenOf(*entry, builder))
         for (const JsonValue& child : children->Items()) roots.push_back(&builder.Build(child, nullptr));
       builder.Finish();
-      builder.ReportUnusedNames();
+      builder.ReportMisspelledNames();
       Take(builder);
       for (SceneObject* root : roots) world.DropStored(*root);
     }
   }
   for (auto& [address, entry] : m_Entries)
     for (const TemplatePart& part : entry->Parts)
-      if (!*part.Used) Report({*entry->File, part.Line, fmt::format("nothing uses the name '{}'", part.Name)});
+      if (!*part.Used && !part.Misspelled.empty())
+        Report({*entry->File, part.Line, fmt::format("nothing uses the name '{}'{}", part.Name, part.Misspelled)});
 }
 
 }  // namespace engine

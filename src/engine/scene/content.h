@@ -153,11 +153,13 @@ class Content {
 
   // For programs that read single files, and for tests. Reading a file again replaces what it held.
   void AddFile(std::string name, std::string text);
+  static std::vector<std::filesystem::path> ListFiles(const std::filesystem::path& folder);
   void Check();    // builds everything, to find every fault
   void Rebuild();  // builds templates anew when they are next used: the screen class or a file changed
   void Clear();
   bool Phone = false;  // the screen class: applies what stands under "phone"
   const std::vector<Problem>& Problems() const { return m_Problems; }
+  void ForgetProblems() { m_Problems.clear(); }
 
  private:
   friend class TemplateBuilder;

@@ -1,0 +1,100 @@
+#include "client/client.h"
+
+#include <chrono>
+#include <cstdio>
+
+#include "engine/audio/openal/openal_device.h"
+#include "engine/input/display.h"
+#include "engine/input/input.h"
+#include "engine/platform/application.h"
+#include "engine/platform/files.h"
+#include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "engine/ui/events.h"
+#include "engine/ui/interface.h"
+#include "engine/window/window.h"
+#include "foundation/game_settings.h"
+#include "foundation/json_packer.h"
+#include "platform/bridge/bridge.h"
+#include "platform/remote_config.h"
+
+namespace Drav {
+
+using engine::options;
+
+struct Client::Parts {
+  std::chrono::steady_clock::time_point LastFrame = std::chrono::steady_clock::now();
+  engine::Connections Connections;
+};
+
+Client::Client() : m_Parts(std::make_unique<Parts>()) {}
+Client::~Client() = default;
+
+static std::string OpenWindow() {
+  engine::WindowOptions wanted;
+  if (options.Flag("offscreen")) wanted.Mode = engine::WindowMode::Offscreen;
+  wanted.Fullscreen = options.Flag("fullscreen");
+  std::sscanf(options.Text("window").c_str(), "%dx%d", &wanted.Width, &wanted.Height);
+  return engine::window.Open(wanted);
+}
+
+// What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
+static void ReadBootContent(const std::string& folder) {
+  for (const char* name : {"ui/words.json", "ui/boot.json", "scenes/boot.json"}) {
+    std::string text;
+    if (engine::ReadFile(folder + "/" + name, text) == engine::FileState::Read) engine::content.AddFile(name, text);
+  }
+}
+
+std::string Client::Start() {
+  std::string profile = engine::ClaimProfile(engine::DataFolder());
+  if (profile.empty()) return "The data folder " + engine::DataFolder() + " can't be written.";
+  engine::SetDataFolder(profile);
+  Kelto::Utils::XXTEA::LoadKey(profile + "/storage.key");
+  engine::preferences.Open(profile + "/preferences.json");
+  Kiv::GameSettings::SetMobilePlatform(options.Flag("touch"));
+  engine::input.MouseIsFinger = engine::input.KeysTilt = options.Flag("touch");
+
+  if (std::string fault = OpenWindow(); !fault.empty()) return fault;
+  if (!options.Flag("mute")) engine::audio.UseDevice(engine::OpenSoundCard());
+  const std::string& folder = options.Text("content");
+  for (const engine::Problem& fault : engine::localization.Load(folder + "/texts"))
+    engine::LogError("{}", fault.Text());
+  engine::content.Phone = options.Flag("touch");
+  engine::ui::StartInterface(folder);
+  m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
+
+  ConnectServices();
+  Spanlet::StartBridge(folder + "/platform/services.json");
+  RemoteConfig::Fetch();
+  ReadBootContent(folder);
+  if (!engine::content.Has("scenes/boot")) return "The game's content is missing: " + folder;
+  engine::content.LoadScene("scenes/boot");
+  return {};
+}
+
+bool Client::Frame() {
+  if (!engine::window.Poll() || engine::application.QuitRequested()) return false;
+  auto now = std::chrono::steady_clock::now();
+  double delta = std::chrono::duration<double>(now - std::exchange(m_Parts->LastFrame, now)).count();
+  engine::application.SetFocused(engine::display.Focused);
+  engine::input.BeginFrame(float(delta));
+  engine::ui::events.Handle(engine::input);
+  engine::world.Frame(delta);
+  engine::renderer.DrawFrame();
+  engine::window.Present();
+  engine::window.LimitFrameRate();
+  return true;
+}
+
+void Client::Quit() {
+  engine::world.Quit();
+  engine::content.Clear();
+  engine::audio.UseDevice(nullptr);
+  m_Parts->Connections.Clear();
+}
+
+}  // namespace Drav

@@ -1,0 +1,56 @@
+// Subsystems only know those below them. What a lower one needs of a higher one, it asks through functions, and this is
+// where they are connected.
+#include "app/data_transfer.h"
+#include "app/services.h"
+#include "app/session.h"
+#include "app/settings.h"
+#include "app/time_manager.h"
+#include "client/client.h"
+#include "data/game_data.h"
+#include "data/local_user_identity.h"
+#include "foundation/game_settings.h"
+#include "platform/ads_manager.h"
+#include "platform/bridge/device.h"
+#include "platform/game_control.h"
+#include "platform/portal/game_sdk.h"
+#include "platform/portal/portal_features.h"
+
+namespace Drav {
+
+static engine::Task<void> ShowInterstitial(std::string placement) {
+  AdsManager* ads = AdsManager::Instance();
+  if (!ads) co_return;
+  engine::Completion<void> closed;
+  auto close = [closed] { closed.Set(); };
+  ads->Interstitial.Show(placement, close, close);
+  co_await closed.Get();
+}
+
+static void ConnectPlatform() {
+  services.IsPlatformReady = [] { return XPlatform::IsInitialized(); };
+  services.InitializePlatform = [] { GameSDK::InitializePlatform(); };
+  services.AuthorizeUser = [] { return GameSDK::AuthorizeUser(); };
+  services.IsAuthorized = [] { return GameSDK::IsAuthorized; };
+  services.PlatformLanguage = [] { return XPlatform::GetLanguage(); };
+  services.InitializeRateUs = [] { YandexRateUs::Initialize(); };
+  services.MarkGameReady = [] { GameReadyAPI::Ready(); };
+  services.MarkGameplayStart = [] { GameReadyAPI::GameplayStart(); };
+  services.MarkGameplayStop = [] { GameReadyAPI::GameplayStop(); };
+  services.ShowInterstitial = ShowInterstitial;
+  services.InitializeIdentity = [] { return Network::Client::Data::LocalUserIdentity::InitializeAsync(); };
+
+  GameControl::IsTimePaused = [] { return TimeManager::IsPaused(); };
+  GameControl::SetTimePaused = [](bool pause) { pause ? TimeManager::Pause() : TimeManager::Unpause(); };
+  GameControl::InGameplay = [] { return Session::Instance().InGameplay(); };
+  GameControl::SetGameplay = [](bool gameplay) { gameplay ? Session::GameplayStart() : Session::GameplayStop(); };
+  GameControl::RestoreSettings = [] { GameSettings::Settings::RestoreSettingsFromSave(); };
+  GameControl::CurrentMode = [] { return DataTransfer::CurrentMode(); };
+}
+
+void ConnectServices() {
+  ConnectPlatform();
+  Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
+  Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
+}
+
+}  // namespace Drav

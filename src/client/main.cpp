@@ -1,0 +1,23 @@
+#include <cstdio>
+
+#include "client/client.h"
+#include "engine/platform/application.h"
+#include "engine/platform/options.h"
+
+int main(int count, char** arguments) {
+  std::string fault = engine::options.Read(count, arguments);
+  if (engine::options.Flag("help")) {
+    std::fputs(engine::Options::Help().c_str(), stdout);
+    return 0;
+  }
+  Drav::Client client;
+  if (fault.empty()) fault = client.Start();
+  if (!fault.empty()) {
+    std::fprintf(stderr, "%s\n", fault.c_str());
+    return 2;
+  }
+  while (client.Frame()) {
+  }
+  client.Quit();
+  return engine::application.ExitCode();
+}

@@ -1,0 +1,115 @@
+// Loads every scene, template and asset as the client would, and names each fault with file and line.
+//   content_check              all of content/
+//   content_check --typos N    changes N letters of names, one at a time: none may go unnoticed
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <filesystem>
+
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/platform/files.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "engine/ui/interface.h"
+
+using namespace engine;
+
+namespace {
+
+struct ContentFile {
+  std::string Name, Text;
+};
+
+std::vector<ContentFile> ReadAllFiles(const std::string& folder) {
+  std::vector<ContentFile> files;
+  for (const std::filesystem::path& path : Content::ListFiles(folder)) {
+    std::string text;
+    ReadFile(path.string(), text);
+    files.push_back({path.lexically_relative(folder).generic_string(), std::move(text)});
+  }
+  return files;
+}
+
+size_t Report(const std::vector<Problem>& problems) {
+  for (const Problem& problem : problems) std::printf("%s\n", problem.Text().c_str());
+  return problems.size();
+}
+
+// Names of members are what a typo would break: fields, templates, classes, states. Parts and short names that nobody
+// uses are free.
+std::vector<size_t> LettersOfNames(const std::string& text) {
+  std::vector<size_t> letters;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text.compare(i, 2, "//") == 0) {
+      i = std::min(text.find('\n', i), text.size());
+    } else if (text[i] == '"') {
+      size_t end = text.find('"', i + 1);
+      while (end != text.npos && text[end - 1] == '\\') end = text.find('"', end + 1);
+      if (end == text.npos) break;
+      if (text.compare(i, end - i, "\"takes") == 0) end = text.find('}', end);
+      if (text.compare(end, 2, "\":") == 0)
+        for (size_t k = i + 1; k < end && text[k] != ' '; ++k)
+          if (std::isalpha(uint8_t(text[k]))) letters.push_back(k);
+      i = end;
+    }
+  }
+  return letters;
+}
+
+// What is meant to be free: addresses that nothing refers to yet, and the keys of tables.
+bool IsFree(const std::string& text, size_t at) {
+  size_t line = text.rfind('\n', at) + 1;
+  return text.compare(line, 3, "  \"") == 0 && text.find('"', line + 3) > at;
+}
+
+int SearchTypos(const std::vector<ContentFile>& files, int count) {
+  Random dice(std::getenv("KERBSIDE_TEST_LONG") ? uint64_t(std::time(nullptr)) : 1);
+  int unnoticed = 0;
+  LogObserver quiet([](LogLevel, std::string_view) {}, true);
+  for (int i = 0; i < count; ++i) {
+    const ContentFile& file = dice.Pick(const_cast<std::vector<ContentFile>&>(files));
+    std::vector<size_t> letters = LettersOfNames(file.Text);
+    if (letters.empty()) continue;
+    size_t at = dice.Pick(letters);
+    if (IsFree(file.Text, at)) continue;
+    std::string changed = file.Text;
+    changed[at] = changed[at] == 'x' ? 'y' : 'x';
+    content.AddFile(file.Name, changed);
+    content.Check();
+    if (content.Problems().empty()) {
+      size_t start = file.Text.rfind('\n', at) + 1;
+      std::printf("%s:%d: nobody notices: %s\n", file.Name.c_str(),
+                  1 + int(std::count(file.Text.begin(), file.Text.begin() + ptrdiff_t(at), '\n')),
+                  changed.substr(start, changed.find('\n', start) - start).c_str());
+      ++unnoticed;
+    }
+    content.AddFile(file.Name, file.Text);
+    content.ForgetProblems();
+  }
+  return unnoticed;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  const std::string folder = "content";
+  int typos = count > 2 && std::strcmp(arguments[1], "--typos") == 0 ? std::atoi(arguments[2]) : 0;
+  std::vector<ContentFile> files = ReadAllFiles(folder);
+  size_t faults = 0;
+  {
+    LogObserver quiet([](LogLevel, std::string_view) {}, true);  // all that matters is printed below
+    faults += Report(localization.Load(folder + "/texts"));
+    faults += Report(localization.FindGaps());
+    faults += Report(ui::StartInterface(folder));
+    for (const ContentFile& file : files) content.AddFile(file.Name, file.Text);
+    content.Check();
+    faults += Report(content.Problems());
+  }
+  if (faults == 0 && typos > 0) faults += size_t(SearchTypos(files, typos));
+  std::printf("%zu files, %zu faults\n", files.size(), faults);
+  content.Clear();
+  return faults ? 1 : 0;
+}
