@@ -14,6 +14,8 @@ static void LoadMaterial(const std::string& name, const Recipe& recipe) {
     if (key == "shader") continue;
     if (key == "twoSided") {
       material->TwoSided = value.Number() != 0;
+    } else if (key == "decal") {
+      material->Decal = value.Number() != 0;
     } else if (key == "blend") {
       material->Transparent = true;
       material->Blend = value.Text() == "add" ? Blend::Add : Blend::Alpha;

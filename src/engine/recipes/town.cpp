@@ -1,8 +1,15 @@
 #include "engine/recipes/town.h"
 
+#include <filesystem>
+#include <map>
+
 #include "engine/physics/collider.h"
+#include "engine/recipes/plant.h"
 #include "engine/recipes/road.h"
+#include "engine/recipes/thing.h"
 #include "engine/render/mesh_renderer.h"
+#include "engine/render/scatter.h"
+#include "engine/render/textures.h"
 
 namespace engine {
 
@@ -65,26 +72,168 @@ std::vector<Place> Town::Places(std::string_view kind) const {
   return found;
 }
 
-void Town::AddMesh(const std::string& name, MeshData data, bool solid, float distance) {
-  if (data.Indices.empty()) return;
+void Town::AddPiece(const std::string& name, std::vector<Layer> levels, bool solid) {
+  if (levels[0].Mesh.Indices.empty()) return;
+  Vec3 center = levels[0].Mesh.Bounds().Center();  // near its own origin, numbers stay exact
+  center = {std::round(center.x), 0, std::round(center.z)};
   SceneObject& object = world.Create(name, &Object());
-  Vec3 corner = data.Bounds().Min;  // near its own origin, numbers stay exact
-  corner = {std::floor(corner.x), 0, std::floor(corner.z)};
-  if (solid) {
+  object.SetPosition(center);
+  std::vector<LevelsOfDetail::Level> shown;
+  for (Layer& layer : levels) {
+    if (layer.Mesh.Indices.empty()) continue;
+    for (Vertex& vertex : layer.Mesh.Vertices) vertex.Position = vertex.Position - center;
+    if (std::exchange(solid, false)) {
+      std::vector<Vec3> places;
+      for (const Vertex& vertex : layer.Mesh.Vertices) places.push_back(vertex.Position);
+      auto collision = std::make_shared<CollisionMesh>(std::move(places), layer.Mesh.Indices);
+      object.Add<MeshCollider>([&](MeshCollider& collider) { collider.SetMesh(std::move(collision)); });
+    }
+    MeshRenderer& renderer =
+        object.Add<MeshRenderer>([&](MeshRenderer& r) { r.SetMesh(Mesh::Create(std::move(layer.Mesh), name)); });
+    shown.push_back({layer.Distance, {renderer}});
+  }
+  if (shown.size() > 1 || shown[0].Distance < 5000) object.Add<LevelsOfDetail>().SetLevels(std::move(shown));
+}
+
+size_t Town::CellOf(const Vec2& place) const {
+  int side = m_Parts->Land.Chunks();
+  auto at = [&](float value) { return std::clamp(int(value / Ground::Chunk), 0, side - 1); };
+  return size_t(at(place.y) * side + at(place.x));
+}
+
+static void Turn(MeshData& mesh, const Vec3& place, float yaw) {
+  Quat turn = Quat::Euler(0, yaw, 0);
+  for (Vertex& vertex : mesh.Vertices) {
+    vertex.Position = place + turn * vertex.Position;
+    vertex.Normal = turn * vertex.Normal;
+  }
+}
+
+// Plain boxes that cars hit, one collider for each cell.
+void Town::AddSolids(const std::string& name, std::vector<MeshData>& cells) {
+  for (MeshData& cell : cells) {
+    if (cell.Indices.empty()) continue;
     std::vector<Vec3> places;
-    for (const Vertex& vertex : data.Vertices) places.push_back(vertex.Position - corner);
-    object.SetPosition(corner);
-    auto collision = std::make_shared<CollisionMesh>(std::move(places), data.Indices);
-    object.Add<MeshCollider>([&](MeshCollider& collider) { collider.SetMesh(std::move(collision)); });
-  } else {
-    object.SetPosition(corner);
+    for (const Vertex& vertex : cell.Vertices) places.push_back(vertex.Position);
+    auto collision = std::make_shared<CollisionMesh>(std::move(places), std::move(cell.Indices));
+    world.Create(name, &Object()).Add<MeshCollider>([&](MeshCollider& collider) {
+      collider.SetMesh(std::move(collision));
+    });
   }
-  for (Vertex& vertex : data.Vertices) vertex.Position = vertex.Position - corner;
-  MeshRenderer& renderer =
-      object.Add<MeshRenderer>([&](MeshRenderer& r) { r.SetMesh(Mesh::Create(std::move(data), name)); });
-  if (distance > 0) {
-    object.Add<LevelsOfDetail>().SetLevels({{distance, {renderer}}});
+}
+
+void Town::AddHouses(const TownLayout& layout) {
+  size_t cells = size_t(m_Parts->Land.Chunks() * m_Parts->Land.Chunks());
+  std::vector<MeshData> near(cells), far(cells), solid(cells);
+  for (const House& house : layout.Houses) {
+    size_t cell = CellOf(house.At);
+    Vec3 place{house.At.x, m_Parts->Land.LineHeight(house.At), house.At.y};
+    for (bool low : {false, true}) {
+      MeshData mesh = MakeHouse(house, low);
+      Turn(mesh, place, house.Yaw);
+      (low ? far : near)[cell].Append(mesh);
+    }
+    MeshData box;
+    shapes::Box(box, {-house.Width / 2, -1, -house.Depth / 2}, {house.Width / 2, house.Height(), house.Depth / 2});
+    Turn(box, place, house.Yaw);
+    solid[cell].Append(box);
   }
+  for (size_t i = 0; i < cells; ++i) AddPiece("houses", {{std::move(near[i]), 210}, {std::move(far[i]), 1e6f}}, false);
+  AddSolids("house walls", solid);
+}
+
+void Town::AddPlants(const TownLayout& layout) {
+  struct Kind {
+    std::vector<Scatter::Level> Levels;
+    std::map<size_t, Scatter*> Cells;
+  };
+  std::map<std::pair<std::string, int>, Kind> kinds;
+  std::vector<MeshData> trunks(size_t(m_Parts->Land.Chunks() * m_Parts->Land.Chunks()));
+  for (const Standing& plant : layout.Plants) {
+    int variant = int(plant.At.x * 7 + plant.At.y * 3) % 3;
+    Kind& kind = kinds[{plant.Kind, variant}];
+    if (kind.Levels.empty())
+      for (auto [level, distance] : {std::pair(0, 45.f), {1, 130.f}, {2, plant.Kind == "bush" ? 200.f : 1100.f}})
+        kind.Levels.push_back({Mesh::Create(MakePlant(plant.Kind, variant, level), plant.Kind), distance});
+    size_t cell = CellOf(plant.At);
+    Scatter*& scatter = kind.Cells[cell];
+    if (!scatter) {
+      scatter = &world.Create("plants", &Object()).Add<Scatter>();
+      scatter->SetLevels(kind.Levels);
+    }
+    Vec3 place{plant.At.x, m_Parts->Land.Height(plant.At) - 0.05f, plant.At.y};
+    scatter->Add(place, plant.Yaw, plant.Size);
+    if (plant.Kind == "bush") continue;
+    MeshData trunk;
+    shapes::Box(trunk, place + Vec3{-0.2f, 0, -0.2f}, place + Vec3{0.2f, 4, 0.2f});
+    trunks[cell].Append(trunk);
+  }
+  AddSolids("trunks", trunks);
+}
+
+void Town::AddThings(const TownLayout& layout) {
+  struct Kind {
+    Thing Made;
+    std::vector<Scatter::Level> Levels;
+    std::map<size_t, Scatter*> Cells;
+  };
+  std::map<std::string, Kind> kinds;
+  Recipe recipes = Recipe::Load("things");
+  std::vector<MeshData> solids(size_t(m_Parts->Land.Chunks() * m_Parts->Land.Chunks()));
+  for (const Standing& thing : layout.Things) {
+    Kind& kind = kinds[thing.Kind];
+    if (kind.Levels.empty()) {
+      kind.Made = MakeThing(recipes[thing.Kind]);
+      kind.Levels = {{Mesh::Create(kind.Made.Mesh, thing.Kind), kind.Made.Near}};
+    }
+    size_t cell = CellOf(thing.At);
+    Scatter*& scatter = kind.Cells[cell];
+    if (!scatter) {
+      scatter = &world.Create(thing.Kind, &Object()).Add<Scatter>();
+      scatter->SetLevels(kind.Levels);
+    }
+    Vec3 size = kind.Made.Solid,
+         place{thing.At.x, m_Parts->Land.Height(thing.At) + float(thing.Level) * size.y, thing.At.y};
+    scatter->Add(place, thing.Yaw, thing.Size);
+    if (size.y <= 0) continue;
+    MeshData box;
+    shapes::Box(box, {-size.x / 2, 0, -size.z / 2}, {size.x / 2, size.y, size.z / 2});
+    Turn(box, place, thing.Yaw);
+    solids[cell].Append(box);
+  }
+  AddSolids("solid things", solids);
+}
+
+// The land around the town: water to the sea's side, hills on the others, so that no street ends in nothing.
+static MeshData MakeSurroundings(const TownPlan& plan) {
+  MeshData land;
+  float size = plan.Size, reach = 2400;
+  bool sea = !plan.Sea.empty();
+  constexpr int steps = 40;
+  auto at = [&](int i, int k) {
+    // Closer together near the town.
+    auto spread = [&](int n) {
+      float t = float(n) / steps * 2 - 1;
+      return size / 2 + t * (size / 2 + reach * std::pow(std::abs(t), 2.f));
+    };
+    Vec2 p{spread(i), spread(k)};
+    float out = std::max({-p.x, p.x - size, -p.y, p.y - size, 0.f});
+    float south = sea ? SmoothStep(250, -150, p.y) : 0;
+    float hills = SmoothStep(120, 1500, out) * (60 + 150 * SmoothNoise(p.x / 420 + 50, p.y / 420 + 50, 1000) +
+                                                40 * SmoothNoise(p.x / 130 + 50, p.y / 130 + 50, 1000));
+    return Vec3{p.x, (out > 0 ? -0.05f : -5.f) + hills * (1 - south) - 8 * south, p.y};
+  };
+  for (int k = 0; k < steps; ++k)
+    for (int i = 0; i < steps; ++i) {
+      Vec3 a = at(i, k), b = at(i, k + 1), c = at(i + 1, k + 1), d = at(i + 1, k);
+      if (a.y < -4 && b.y < -4 && c.y < -4 && d.y < -4) continue;
+      float height = (a.y + c.y) / 2;
+      Color green = Lerp(Color{0.36f, 0.47f, 0.24f, 1}, Color{0.42f, 0.50f, 0.36f, 1}, Clamp01(height / 160));
+      shapes::Quad(land, a, b, c, d, PackColor(green));
+    }
+  shapes::Smooth(land, 70);
+  shapes::EndSlot(land, "foliage");
+  return land;
 }
 
 void Town::Build(const std::string& name) {
@@ -97,19 +246,30 @@ void Town::Build(const std::string& name) {
     m_Plan = std::make_shared<TownPlan>(Recipe::Parse("{\"streets\": {}}", "empty"));
   }
   m_Parts = std::make_shared<TownParts>(*m_Plan);
+  constexpr float always = 1e6f;
   for (int row = 0; row < m_Parts->Land.Chunks(); ++row)
     for (int column = 0; column < m_Parts->Land.Chunks(); ++column) {
-      AddMesh("ground", m_Parts->Land.Mesh(column, row), true, 0);
-      AddMesh("markings", m_Parts->Streets.Markings(column, row), false, 0);
+      AddPiece("ground", {{m_Parts->Land.Mesh(column, row), always}}, true);
+      AddPiece("markings", {{m_Parts->Streets.Markings(column, row), 450}}, false);
     }
-  AddMesh("tunnel", m_Parts->Streets.Tunnels(), true, 0);
+  AddPiece("tunnel", {{m_Parts->Streets.Tunnels(), always}}, true);
   MeshData water;
-  float size = m_Plan->Size;
-  shapes::Quad(water, {-2000, Ground::WaterLevel, -3000}, {-2000, Ground::WaterLevel, size},
-               {size + 2000, Ground::WaterLevel, size}, {size + 2000, Ground::WaterLevel, -3000});
+  float size = m_Plan->Size, low = Ground::WaterLevel;
+  shapes::Quad(water, {-2400, low, -3400}, {-2400, low, size}, {size + 2400, low, size}, {size + 2400, low, -3400});
   shapes::EndSlot(water, "water");
-  AddMesh("water", std::move(water), false, 0);
+  AddPiece("water", {{std::move(water), always}}, false);
+  AddPiece("surroundings", {{MakeSurroundings(*m_Plan), always}}, false);
   AddPlaces();
+  try {
+    bool edited = std::filesystem::exists("content/recipes/towns/" + name + ".layout.json");
+    TownLayout layout = edited ? TownLayout::Read(Recipe::Load("towns/" + name + ".layout"))
+                               : TownLayout::Generate(*m_Plan, m_Parts->Land, m_Parts->Streets);
+    AddHouses(layout);
+    AddPlants(layout);
+    AddThings(layout);
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+  }
 }
 
 }  // namespace engine

@@ -1,7 +1,7 @@
 #pragma once
 // A whole town in the scene, made from its plan: ground, houses, plants and things in the street, in cells of 100
 // metres that are drawn and left out together.
-#include "engine/recipes/town_plan.h"
+#include "engine/recipes/layout.h"
 #include "engine/scene/scene.h"
 
 namespace engine {
@@ -18,7 +18,17 @@ class Town : public Component {
  private:
   void OnCreate() override;
   void AddPlaces();
-  void AddMesh(const std::string& name, struct MeshData data, bool solid, float distance);
+  struct Layer {
+    MeshData Mesh;
+    float Distance;
+  };
+  // Levels of one piece of town; solid: cars hit the first one.
+  void AddPiece(const std::string& name, std::vector<Layer> levels, bool solid);
+  void AddHouses(const recipes::TownLayout& layout);
+  void AddPlants(const recipes::TownLayout& layout);
+  void AddThings(const recipes::TownLayout& layout);
+  void AddSolids(const std::string& name, std::vector<MeshData>& cells);
+  size_t CellOf(const Vec2& place) const;
 
   std::string m_PlanName;
   std::shared_ptr<recipes::TownPlan> m_Plan;

@@ -83,6 +83,7 @@ class Material : public Counted {
 
   // How it is drawn: both sides, over or behind others, marking or testing the stencil.
   bool TwoSided = false, Transparent = false;
+  bool Decal = false;                          // lies on another surface
   engine::Blend Blend = engine::Blend::Alpha;  // of transparent ones
   int Order = 0;                               // higher ones later
   Compare StencilTest = Compare::Always;

@@ -41,7 +41,7 @@ engine::Mesh& MeshRenderer::OwnMesh() {
 
 std::vector<Shared<Material>> MeshRenderer::Materials() const {
   std::vector<Shared<engine::Material>> materials;
-  for (const Slot& slot : m_Slots) materials.push_back(slot.Material);
+  for (const SurfaceSlot& slot : m_Slots) materials.push_back(slot.Material);
   return materials;
 }
 
@@ -63,20 +63,22 @@ void MeshRenderer::SetPropertyBlock(const PropertyBlock& block, int slot) {
     return;
   }
   m_Block = block;
-  for (Slot& each : m_Slots) each.MaterialVersion = 0;
+  for (SurfaceSlot& each : m_Slots) each.MaterialVersion = 0;
 }
 
 PropertyBlock MeshRenderer::GetPropertyBlock(int slot) const {
   return slot < 0 ? m_Block : slot < SlotCount() ? m_Slots[size_t(slot)].Block : PropertyBlock{};
 }
 
+Placement Placement::Of(const Mesh& mesh, const Vec3& position, const Quat& rotation, const Vec3& scale) {
+  const Bounds& bounds = mesh.Bounds();
+  return {Mat4::Transform(position, rotation, scale), position + rotation * (scale * bounds.Center()),
+          Length(bounds.Size() * scale) / 2};
+}
+
 void MeshRenderer::Place() {
-  SceneObject& object = Object();
-  m_Matrix = object.Matrix();
-  const engine::Bounds& bounds = m_Mesh->Bounds();
-  const Vec3& scale = object.Scale();
-  m_Center = object.ToWorld(bounds.Center());
-  m_Radius = Length(bounds.Size() * scale) / 2;
+  const SceneObject& object = Object();
+  m_Placement = Placement::Of(*m_Mesh, object.Position(), object.Rotation(), object.Scale());
   m_PoseVersion = object.PoseVersion();
 }
 

@@ -11,6 +11,24 @@ ENUM(ShadowMode, Off, On, Only)
 
 class LevelsOfDetail;
 
+// What the graphics card gets for a material with its overrides, worked out when one of them changes.
+struct SurfaceLook {
+  Vec4 Color, Params, TexturePlace, Extra;
+};
+struct SurfaceSlot {
+  Shared<engine::Material> Material;
+  PropertyBlock Block;
+  SurfaceLook Ready;
+  uint32_t MaterialVersion = 0;
+  uint32_t Group = 0;  // slots of the same group and mesh are drawn together
+};
+struct Placement {  // where a mesh stands, and the ball around it
+  Mat4 Matrix;
+  Vec3 Center;
+  float Radius = 0;
+  static Placement Of(const Mesh& mesh, const Vec3& position, const Quat& rotation, const Vec3& scale);
+};
+
 class MeshRenderer : public Component {
   CLASS(MeshRenderer, Component)
  public:
@@ -37,18 +55,6 @@ class MeshRenderer : public Component {
   friend class Renderer;
   friend class LevelsOfDetail;
 
-  // What the graphics card gets for each slot, worked out when a material or an override changes.
-  struct Look {
-    Vec4 Color, Params, TexturePlace, Extra;
-  };
-  struct Slot {
-    Shared<engine::Material> Material;
-    PropertyBlock Block;
-    Look Ready;
-    uint32_t MaterialVersion = 0;
-    uint32_t Group = 0;  // slots of the same group and mesh are drawn together
-  };
-
   void OnCreate() override;
   void OnEnable() override;
   void OnDisable() override;
@@ -58,13 +64,11 @@ class MeshRenderer : public Component {
   std::vector<std::string> m_MaterialNames;
   Shared<engine::Mesh> m_Mesh;
   bool m_OwnsMesh = false;
-  std::vector<Slot> m_Slots;
+  std::vector<SurfaceSlot> m_Slots;
   PropertyBlock m_Block;
 
-  uint32_t m_PoseVersion = 0;  // of the matrix and the sphere below
-  Mat4 m_Matrix;
-  Vec3 m_Center;
-  float m_Radius = 0;
+  uint32_t m_PoseVersion = 0;  // that the placement was worked out for
+  Placement m_Placement;
   uint32_t m_ListedAt = 0;
   uint64_t m_SeenIn = 0;
   LevelsOfDetail* m_Levels = nullptr;

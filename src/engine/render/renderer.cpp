@@ -85,16 +85,16 @@ uint32_t Renderer::FindGroup(const Group& group) {
   return uint32_t(m_Groups.size() - 1);
 }
 
-void Renderer::Refresh(MeshRenderer& mesh, MeshRenderer::Slot& slot) {
+void Renderer::Refresh(SurfaceSlot& slot, const PropertyBlock& common) {
   const Material& material = *slot.Material;
   auto value = [&](Property property) {
     const Vec4* found = slot.Block.Find(property);
-    if (!found) found = mesh.m_Block.Find(property);
+    if (!found) found = common.Find(property);
     return found ? found : material.Properties().Find(property);
   };
   auto texture = [&](Property property) {
     const Shared<Texture>* found = slot.Block.FindTexture(property);
-    if (!found) found = mesh.m_Block.FindTexture(property);
+    if (!found) found = common.FindTexture(property);
     if (!found) found = material.Properties().FindTexture(property);
     return found ? *found : Shared<Texture>();
   };
@@ -108,7 +108,7 @@ void Renderer::Refresh(MeshRenderer& mesh, MeshRenderer::Slot& slot) {
   };
   Color main = color(Property::Color, {}) * color(Property::ColOut, {});
   if (const Vec4* alpha = value(Property::Alpha)) main.a = alpha->x;
-  MeshRenderer::Look& look = slot.Ready;
+  SurfaceLook& look = slot.Ready;
   look.Color = ToLinear(main);
   look.Params = {number(Property::EmissionForce, 0), number(Property::GlossOut, 0), number(Property::Metal, 0),
                  number(Property::Blur, 0)};
@@ -120,9 +120,16 @@ void Renderer::Refresh(MeshRenderer& mesh, MeshRenderer::Slot& slot) {
   } else {
     look.Extra = ToLinear(color(Property::EmissionColor, main));
   }
-  Group group{material.Shader(),    texture(Property::MainTex), {},
-              material.TwoSided,    material.Transparent,       material.Blend,
-              material.Order,       material.StencilTest,       material.StencilPass,
+  Group group{material.Shader(),
+              texture(Property::MainTex),
+              {},
+              material.TwoSided,
+              material.Transparent,
+              material.Decal,
+              material.Blend,
+              material.Order,
+              material.StencilTest,
+              material.StencilPass,
               material.StencilValue};
   if (group.Shader == ShaderKind::Paint) group.Second = texture(Property::OverlayTex);
   if (group.Shader == ShaderKind::Dither) {
@@ -290,58 +297,85 @@ void Renderer::Draw(Camera& camera, RenderTarget& target) {
   DrawTransparent(camera, view);
 }
 
+void Renderer::AddItems(Mesh& mesh, const Placement& place, std::vector<SurfaceSlot>& slots,
+                        const PropertyBlock& common, float distance, bool seen, bool casts) {
+  for (size_t i = 0; i < slots.size(); ++i) {
+    SurfaceSlot& slot = slots[i];
+    if (slot.MaterialVersion != slot.Material->Version()) Refresh(slot, common);
+    const Group& group = m_Groups[slot.Group];
+    uint64_t shape = uint64_t(mesh.m_Id) << 8 | i;
+    if (seen)
+      (group.Transparent ? m_Clear : m_Opaque)
+          .push_back({uint64_t(slot.Group) << 32 | shape, &mesh, &place, &slot, distance, int(i)});
+    if (casts && !group.Transparent) {
+      // Without leaves, only the shape counts.
+      uint64_t look = group.Shader == ShaderKind::Foliage ? uint64_t(slot.Group + 1) << 32 : 0;
+      m_Casters.push_back({look | shape, &mesh, &place, &slot, distance, int(i)});
+    }
+  }
+}
+
 void Renderer::Collect(const Camera& camera, const View& view) {
   m_Opaque.clear();
   m_Clear.clear();
   m_Casters.clear();
   Last = {};
-  bool shadows = camera.Shadows && Quality.ShadowSize > 0;
-  float shadowReach = Environment::Current().ShadowDistance;
+  float shadowReach = camera.Shadows && Quality.ShadowSize > 0 ? Environment::Current().ShadowDistance : 0;
   for (MeshRenderer* mesh : m_Renderers) {
     if (!mesh->m_Mesh || !(camera.CullingMask >> (mesh->Object().Layer & 31) & 1)) continue;
     ++Last.Considered;
     if (mesh->m_PoseVersion != mesh->Object().PoseVersion()) mesh->Place();
+    const Placement& place = mesh->m_Placement;
     if (mesh->m_Levels && mesh->m_Levels->LevelFor(view.Eye, m_ViewNumber) != mesh->m_Level) continue;
-    bool seen = mesh->Shadows != ShadowMode::Only && view.Sees(mesh->m_Center, mesh->m_Radius);
-    float distance = Length(mesh->m_Center - view.Eye) - mesh->m_Radius;
-    bool casts = shadows && mesh->Shadows != ShadowMode::Off && distance < shadowReach;
-    if (!seen && !casts) continue;
+    bool seen = mesh->Shadows != ShadowMode::Only && view.Sees(place.Center, place.Radius);
+    float distance = Length(place.Center - view.Eye) - place.Radius;
+    bool casts = mesh->Shadows != ShadowMode::Off && distance < shadowReach;
     if (seen) {
       mesh->m_SeenIn = m_Frame;
       ++Last.Drawn;
     }
-    for (size_t i = 0; i < mesh->m_Slots.size(); ++i) {
-      MeshRenderer::Slot& slot = mesh->m_Slots[i];
-      if (slot.MaterialVersion != slot.Material->Version()) Refresh(*mesh, slot);
-      const Group& group = m_Groups[slot.Group];
-      uint64_t key = uint64_t(slot.Group) << 32 | uint64_t(mesh->m_Mesh->m_Id) << 8 | i;
-      if (seen && group.Transparent)
-        m_Clear.push_back({key, mesh, distance, uint16_t(i)});
-      else if (seen)
-        m_Opaque.push_back({key, mesh, distance, uint16_t(i)});
-      if (casts && !group.Transparent) {
-        // Without leaves, only the shape counts.
-        uint64_t look = group.Shader == ShaderKind::Foliage ? uint64_t(slot.Group + 1) << 32 : 0;
-        m_Casters.push_back({look | uint64_t(mesh->m_Mesh->m_Id) << 8 | i, mesh, distance, uint16_t(i)});
-      }
-    }
+    if (seen || casts) AddItems(*mesh->m_Mesh, place, mesh->m_Slots, mesh->m_Block, distance, seen, casts);
   }
+  for (Scatter* scatter : m_Scatters)
+    if (camera.CullingMask >> (scatter->Object().Layer & 31) & 1) CollectScatter(*scatter, view, shadowReach);
   auto byKey = [](const Item& a, const Item& b) { return a.Key < b.Key; };
   std::sort(m_Opaque.begin(), m_Opaque.end(), byKey);
   std::sort(m_Casters.begin(), m_Casters.end(), byKey);
   Last.ShadowCasters = int(m_Casters.size());
 }
 
+void Renderer::CollectScatter(Scatter& scatter, const View& view, float shadowReach) {
+  static const PropertyBlock none;
+  if (scatter.m_Places.empty()) return;
+  Last.Considered += scatter.Count();
+  Vec3 center = scatter.m_Bounds.Center();
+  float radius = Length(scatter.m_Bounds.Size()) / 2, nearest = Length(center - view.Eye) - radius;
+  bool whole = view.Sees(center, radius);
+  if ((!whole && nearest > shadowReach) || nearest > scatter.m_Levels.back().Of.Distance * LevelsOfDetail::Bias) return;
+  for (const Placement& place : scatter.m_Places) {
+    float distance = Length(place.Center - view.Eye);
+    bool seen = whole && view.Sees(place.Center, place.Radius), near = distance - place.Radius < shadowReach;
+    if (!seen && !near) continue;
+    for (Scatter::Shape& level : scatter.m_Levels) {
+      if (distance >= level.Of.Distance * LevelsOfDetail::Bias) continue;
+      Last.Drawn += seen;
+      AddItems(*level.Of.Mesh, place, level.Slots, none, distance - place.Radius, seen,
+               near && level.Of.Shadows != ShadowMode::Off);
+      break;
+    }
+  }
+}
+
 void Renderer::FillInstances(const std::vector<Item>& items) {
   m_Instances.resize(items.size());
   for (size_t i = 0; i < items.size(); ++i) {
-    const Mat4& m = items[i].Renderer->m_Matrix;
+    const Mat4& m = items[i].Place->Matrix;
     const Vec4 *x = &m.Columns[0], *y = x + 1, *z = x + 2, *t = x + 3;
     Instance& instance = m_Instances[i];
     instance.Rows[0] = {x->x, y->x, z->x, t->x};
     instance.Rows[1] = {x->y, y->y, z->y, t->y};
     instance.Rows[2] = {x->z, y->z, z->z, t->z};
-    instance.Surface = items[i].Renderer->m_Slots[items[i].Slot].Ready;
+    instance.Surface = items[i].Surface->Ready;
   }
   device.SetInstances(m_Instances.data(), m_Instances.size() * sizeof(Instance), 4, sizeof(Instance) / 16);
 }
@@ -358,10 +392,9 @@ std::vector<Renderer::Run> Renderer::FindRuns(const std::vector<Item>& items) co
 
 void Renderer::DrawRun(const Run& run, const std::vector<Item>& items) {
   const Item& item = items[run.First];
-  const MeshRenderer::Slot& slot = item.Renderer->m_Slots[item.Slot];
-  const Group& group = m_Groups[slot.Group];
+  const Group& group = m_Groups[item.Surface->Group];
   Shader& shader = *m_Surfaces[size_t(group.Shader)];
-  Mesh& mesh = *item.Renderer->m_Mesh;
+  Mesh& mesh = *item.Shape;
   Geometry& geometry = Upload(mesh);
   shader.SetTexture("uTexture", group.First ? *group.First : *Texture::White(), 0);
   shader.SetTexture("uSecondTexture", group.Second ? *group.Second : *Texture::White(), 1);
@@ -372,10 +405,11 @@ void Renderer::DrawRun(const Run& run, const std::vector<Item>& items) {
                   .DepthTest = true,
                   .DepthWrite = !group.Transparent,
                   .Cull = !group.TwoSided && group.Shader != ShaderKind::Paint,
+                  .DepthBias = group.Decal ? -1.f : 0.f,
                   .StencilTest = group.StencilTest,
                   .StencilPass = group.StencilPass,
                   .StencilValue = group.StencilValue};
-  const MeshData::Slot& part = mesh.m_Data.Slots[item.Slot];
+  const MeshData::Slot& part = mesh.m_Data.Slots[size_t(item.Slot)];
   device.DrawInstanced(shader, geometry, state, int(run.Count), part.First, part.Count);
 }
 
@@ -452,19 +486,19 @@ void Renderer::DrawShadows(const Environment& environment, const View& view, Fra
       // The near part only needs what is close; most runs end here.
       const Item& item = m_Casters[run.First];
       if (run.Count == 1) {
-        Vec3 at = Inverse(turn) * (item.Renderer->m_Center - center);
-        float radius = item.Renderer->m_Radius + half;
+        Vec3 at = Inverse(turn) * (item.Place->Center - center);
+        float radius = item.Place->Radius + half;
         if (std::abs(at.x) > radius || std::abs(at.y) > radius) continue;
       } else if (run.Distance > reach[part] * 1.3f) {
         continue;
       }
-      const Group& group = m_Groups[item.Renderer->m_Slots[item.Slot].Group];
+      const Group& group = m_Groups[item.Surface->Group];
       bool leaves = group.Shader == ShaderKind::Foliage && group.First;
       if (leaves) m_LeafShadow->SetTexture("uTexture", *group.First, 0);
-      Mesh& mesh = *item.Renderer->m_Mesh;
+      Mesh& mesh = *item.Shape;
       Geometry& geometry = Upload(mesh);
       device.SelectInstances(geometry, run.First * sizeof(Instance));
-      const MeshData::Slot& triangles = mesh.m_Data.Slots[item.Slot];
+      const MeshData::Slot& triangles = mesh.m_Data.Slots[size_t(item.Slot)];
       device.DrawInstanced(leaves ? *m_LeafShadow : *m_Shadow, geometry, state, int(run.Count), triangles.First,
                            triangles.Count);
     }
@@ -498,8 +532,8 @@ void Renderer::DrawTransparent(const Camera& camera, const View& view) {
   std::vector<Entry> entries;
   for (size_t i = 0; i < m_Clear.size(); ++i) {
     const Item& item = m_Clear[i];
-    float distance = Dot(item.Renderer->m_Center - view.Eye, view.Forward);
-    entries.push_back({m_Groups[item.Renderer->m_Slots[item.Slot].Group].Order, distance, int(i), -1});
+    float distance = Dot(item.Place->Center - view.Eye, view.Forward);
+    entries.push_back({m_Groups[item.Surface->Group].Order, distance, int(i), -1});
   }
   for (size_t i = 0; i < m_Quads.m_Pieces.size(); ++i)
     entries.push_back({m_Quads.m_Pieces[i].Look.Order, m_Quads.m_Pieces[i].Distance, -1, int(i)});

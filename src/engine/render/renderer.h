@@ -5,6 +5,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/device.h"
 #include "engine/render/mesh_renderer.h"
+#include "engine/render/scatter.h"
 
 namespace engine {
 
@@ -70,16 +71,18 @@ class Renderer {
 
  private:
   friend class MeshRenderer;
-  using Look = MeshRenderer::Look;
+  friend class Scatter;
   struct Instance {
     Vec4 Rows[3];
-    Look Surface;
+    SurfaceLook Surface;
   };
-  struct Item {
+  struct Item {  // one slot of one mesh at one place
     uint64_t Key;
-    const MeshRenderer* Renderer;
+    Mesh* Shape;
+    const Placement* Place;
+    const SurfaceSlot* Surface;
     float Distance;
-    uint16_t Slot;
+    int Slot;
   };
   struct Run {  // items that are drawn with one call
     size_t First, Count;
@@ -88,7 +91,7 @@ class Renderer {
   struct Group {  // materials that can share a draw
     ShaderKind Shader;
     Shared<Texture> First, Second;
-    bool TwoSided, Transparent;
+    bool TwoSided, Transparent, Decal;
     engine::Blend Blend;
     int Order;
     Compare StencilTest;
@@ -102,9 +105,12 @@ class Renderer {
   void Prepare();
   void Enlist(MeshRenderer& renderer);
   void Unlist(MeshRenderer& renderer);
-  void Refresh(MeshRenderer& renderer, MeshRenderer::Slot& slot);
+  void Refresh(SurfaceSlot& slot, const PropertyBlock& common);
   uint32_t FindGroup(const Group& group);
   void Collect(const Camera& camera, const View& view);
+  void CollectScatter(Scatter& scatter, const View& view, float shadowReach);
+  void AddItems(Mesh& mesh, const Placement& place, std::vector<SurfaceSlot>& slots, const PropertyBlock& common,
+                float distance, bool seen, bool casts);
   void FillInstances(const std::vector<Item>& items);
   std::vector<Run> FindRuns(const std::vector<Item>& items) const;
   void DrawRun(const Run& run, const std::vector<Item>& items);
@@ -114,6 +120,7 @@ class Renderer {
   Geometry& Upload(Mesh& mesh);
 
   std::vector<MeshRenderer*> m_Renderers;
+  std::vector<Scatter*> m_Scatters;
   std::vector<Group> m_Groups;
   std::vector<Item> m_Opaque, m_Clear, m_Casters;
   std::vector<Instance> m_Instances;

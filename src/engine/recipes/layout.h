@@ -1,0 +1,25 @@
+#pragma once
+// What stands in a town: every house, plant and thing with its place. The generator fills a plan; the result is content
+// that a person edits, one line each.
+#include "engine/recipes/house.h"
+#include "engine/recipes/road.h"
+
+namespace engine::recipes {
+
+struct Standing {
+  std::string Kind;  // a plant or a thing
+  Vec2 At;
+  float Yaw = 0, Size = 1;
+  int Level = 0;  // things stacked on each other
+};
+
+struct TownLayout {
+  std::vector<House> Houses;
+  std::vector<Standing> Plants, Things;
+
+  static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
+  static TownLayout Read(const Recipe& recipe);  // throws Fault
+  std::string Write() const;
+};
+
+}  // namespace engine::recipes

@@ -1,0 +1,108 @@
+#include "engine/recipes/plant.h"
+
+#include "engine/core/random.h"
+#include "engine/math/rotation.h"
+
+namespace engine::recipes {
+
+namespace {
+
+struct Crown {  // a bunch of leaves
+  Vec3 Center, Radius;
+};
+
+// Pictures that stand all around the bunch. Their normals point away from its middle, so the crown is lit as one body.
+void AddLeaves(MeshData& mesh, const Crown& crown, const Vec3& heart, float heartRadius, int count, float size,
+               const Color& tint, Random& random) {
+  for (int i = 0; i < count; ++i) {
+    float height = 1 - 2 * (float(i) + 0.5f) / float(count), around = float(i) * 2.399963f + random.Range(-0.3f, 0.3f);
+    float flat = std::sqrt(1 - height * height);
+    Vec3 way{flat * std::cos(around), height, flat * std::sin(around)};
+    Vec3 place = crown.Center + way * crown.Radius * random.Range(0.62f, 0.86f);
+    Quat turn =
+        Quat::Look(way + Vec3{random.Range(-0.5f, 0.5f), random.Range(-0.3f, 0.5f), random.Range(-0.5f, 0.5f)}) *
+        Quat::Euler(0, 0, random.Range(0.f, 360.f));
+    float half = size * random.Range(0.85f, 1.2f) / 2;
+    Vec3 right = turn * Vec3{half, 0, 0}, up = turn * Vec3{0, half, 0};
+    uint32_t first = uint32_t(mesh.Vertices.size());
+    float shade = random.Range(0.86f, 1.1f);
+    for (auto [x, y] : {std::pair(-1.f, -1.f), {-1.f, 1.f}, {1.f, 1.f}, {1.f, -1.f}}) {
+      Vec3 p = place + right * x + up * y, out = p - heart;
+      float light = Clamp01(0.34f + 0.66f * (Length(out) / heartRadius) * (0.55f + 0.45f * Normalized(out).y + 0.2f));
+      mesh.Vertices.push_back({p,
+                               Normalized(Normalized(out) + Vec3{0, 0.25f, 0}),
+                               {x * 0.5f + 0.5f, 0.5f - y * 0.5f},
+                               PackColor({tint.r * shade, tint.g * shade, tint.b * shade, light})});
+    }
+    mesh.Indices.insert(mesh.Indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+  }
+}
+
+void AddHeart(MeshData& mesh, const Crown& crown, float share, int rings, const Color& color) {
+  shapes::Ball(mesh, crown.Center, crown.Radius * share, rings, PackColor(color));
+}
+
+}  // namespace
+
+MeshData MakePlant(const std::string& kind, int variant, int level) {
+  Random random(uint64_t(variant) * 101 + 7);
+  bool pine = kind == "pine", tall = kind == "tall", bush = kind == "bush";
+  std::vector<Crown> crowns;
+  float trunk = bush ? 0 : pine ? 1.2f : 2.1f, trunkRadius = bush ? 0 : 0.16f;
+  if (bush) {
+    crowns = {{{0, 0.5f, 0}, {0.75f, 0.6f, 0.75f}}};
+  } else if (tall) {
+    for (int i = 0; i < 4; ++i)
+      crowns.push_back({{0, 2.6f + float(i) * 1.6f, 0}, Vec3{1.15f, 1.5f, 1.15f} * (1 - 0.13f * float(i))});
+  } else if (pine) {
+    for (int i = 0; i < 5; ++i)
+      crowns.push_back({{0, 1.7f + float(i) * 1.15f, 0}, Vec3{1.9f, 0.8f, 1.9f} * (1 - 0.17f * float(i))});
+  } else {
+    crowns.push_back({{0, 3.9f, 0}, {1.7f, 1.5f, 1.7f}});
+    for (int i = 0; i < 4; ++i) {
+      float angle = (float(i) + random.Range(-0.3f, 0.3f)) * Pi / 2, high = random.Range(-0.6f, 0.9f);
+      crowns.push_back({{std::cos(angle) * 1.05f, 3.8f + high, std::sin(angle) * 1.05f},
+                        Vec3{1.15f, 1, 1.15f} * random.Range(0.85f, 1.15f)});
+    }
+  }
+  Bounds all;
+  for (const Crown& crown : crowns) all.Add({crown.Center - crown.Radius, crown.Center + crown.Radius});
+  Vec3 heart = all.Center();
+  float reach = Length(all.Size()) * 0.33f;
+
+  MeshData wood, leaves, core;
+  if (trunk > 0) {
+    int sides = level == 0 ? 8 : 4;
+    uint32_t bark = PackColor({0.95f, 0.92f, 0.88f, 0.8f});
+    shapes::Tube(wood, {0, -0.2f, 0}, {0, trunk + 1.4f, 0}, trunkRadius * 1.25f, trunkRadius * 0.6f, sides, bark,
+                 false);
+    if (level == 0 && !pine && !tall)
+      for (size_t i = 1; i < crowns.size(); ++i)
+        shapes::Tube(wood, {0, trunk * 0.85f, 0}, Lerp(Vec3{0, trunk, 0}, crowns[i].Center, 0.8f), trunkRadius * 0.55f,
+                     0.03f, 5, bark, false);
+  }
+  Color tint = pine               ? Color{0.62f, 0.78f, 0.62f, 1}
+               : variant % 3 == 1 ? Color{1, 0.98f, 0.82f, 1}
+                                  : Color{0.92f, 1, 0.86f, 1};
+  Color dark = pine ? Color{0.10f, 0.17f, 0.10f, 0.45f} : Color{0.19f, 0.28f, 0.10f, 0.45f};
+  for (const Crown& crown : crowns) {
+    float spread = (crown.Radius.x + crown.Radius.y) / 2;
+    if (level == 2) {
+      Color far = pine ? Color{0.20f, 0.31f, 0.19f, 0.8f} : Color{0.36f, 0.50f, 0.20f, 0.85f};
+      AddHeart(core, crown, 0.98f, crowns.size() > 3 ? 3 : 4, far);
+      continue;
+    }
+    AddHeart(core, crown, 0.72f, level == 0 ? 5 : 3, dark);
+    int cards = int((level == 0 ? 15 : 6) * spread * (crowns.size() > 3 ? 0.9f : 1.2f)) + 3;
+    AddLeaves(leaves, crown, heart, reach, cards, spread * (level == 0 ? 1.15f : 1.7f), tint, random);
+  }
+  MeshData plant;
+  for (auto [mesh, slot] : {std::pair(&wood, "bark"), std::pair(&core, "foliage"), std::pair(&leaves, "leaves")}) {
+    if (mesh->Indices.empty()) continue;
+    shapes::EndSlot(*mesh, slot);
+    plant.Append(*mesh);
+  }
+  return plant;
+}
+
+}  // namespace engine::recipes

@@ -1,0 +1,15 @@
+#pragma once
+// Small things from things.json: lamps, benches, containers.
+#include "engine/recipes/recipe.h"
+#include "engine/render/mesh.h"
+
+namespace engine::recipes {
+
+struct Thing {
+  MeshData Mesh;
+  Vec3 Solid;        // zero: cars pass through
+  float Near = 150;  // left out beyond this distance
+};
+Thing MakeThing(const Recipe& recipe);  // throws Fault
+
+}  // namespace engine::recipes

@@ -1,0 +1,34 @@
+#pragma once
+// Many copies of one thing: trees, lamps, containers. Costs one object for all of them, and chooses a mesh for each
+// copy by its distance.
+#include "engine/render/mesh_renderer.h"
+
+namespace engine {
+
+class Scatter : public Component {
+  CLASS(Scatter, Component)
+ public:
+  struct Level {
+    Shared<engine::Mesh> Mesh;
+    float Distance = 100;  // shown nearer than this; beyond the last level nothing is
+    ShadowMode Shadows = ShadowMode::On;
+  };
+  void SetLevels(std::vector<Level> levels);               // before copies are added
+  void Add(const Vec3& place, float yaw, float size = 1);  // in the world
+  int Count() const { return int(m_Places.size()); }
+
+ private:
+  friend class Renderer;
+  void OnEnable() override;
+  void OnDisable() override;
+
+  struct Shape {
+    Level Of;
+    std::vector<SurfaceSlot> Slots;
+  };
+  std::vector<Shape> m_Levels;
+  std::vector<Placement> m_Places;
+  Bounds m_Bounds;
+};
+
+}  // namespace engine
