@@ -8,32 +8,17 @@ namespace Nox::Serialization {
 namespace {
 
 WireType* s_WireTypes[256];
+uint8_t s_PlainSizes[256];  // of type id and payload together; 0: not of a fixed size
 
-template <class T> void RegisterPrimitive(uint8_t id, uint8_t arrayId) {
-  BinarySerializer::Register<PrimitiveConverter<T>>(id);
-  BinarySerializer::Register<ArrayConverter<T>>(arrayId);
+template <class... T> void RegisterPrimitives() {
+  (BinarySerializer::Register<PrimitiveConverter<T>>(BuiltInId<T>), ...);
+  (BinarySerializer::Register<ArrayConverter<T>>(BuiltInId<T> + 20), ...);
 }
 
 const bool s_BuiltIn = [] {
-  RegisterPrimitive<int32_t>(1, 21);
-  RegisterPrimitive<uint8_t>(2, 22);
-  RegisterPrimitive<int64_t>(3, 23);
-  RegisterPrimitive<float>(4, 24);
-  RegisterPrimitive<double>(5, 25);
-  RegisterPrimitive<char16_t>(6, 26);
-  RegisterPrimitive<std::string>(7, 27);
-  RegisterPrimitive<bool>(8, 28);
-  RegisterPrimitive<engine::Vec2>(9, 29);
-  RegisterPrimitive<engine::Vec3>(10, 30);
-  RegisterPrimitive<engine::Vec4>(11, 31);
-  RegisterPrimitive<Vector2Int>(12, 32);
-  RegisterPrimitive<Vector3Int>(13, 33);
-  RegisterPrimitive<engine::Quat>(14, 34);
-  RegisterPrimitive<engine::Pose>(15, 35);
-  RegisterPrimitive<engine::Rect>(16, 36);
-  RegisterPrimitive<RectInt>(17, 37);
-  RegisterPrimitive<engine::Color>(18, 38);
-  RegisterPrimitive<Color32>(19, 39);
+  using namespace engine;
+  RegisterPrimitives<int32_t, uint8_t, int64_t, float, double, char16_t, std::string, bool, Vec2, Vec3, Vec4,
+                     Vector2Int, Vector3Int, Quat, engine::Pose, engine::Rect, RectInt, Color, Color32>();
   BinarySerializer::Register<DictionaryConverter<std::string>>(20);
   return true;
 }();
@@ -41,7 +26,8 @@ const bool s_BuiltIn = [] {
 // One stream for each thread and direction: setting one up costs more than a small packet does.
 struct Deflater {
   z_stream Stream{};
-  Deflater() { deflateInit2(&Stream, 3, Z_DEFLATED, 15 + 16, 8, Z_DEFAULT_STRATEGY); }  // 16: with a gzip header
+  // Packets are small: a window of 4 KB and small tables take a third of the time. 16: with a gzip header.
+  Deflater() { deflateInit2(&Stream, 3, Z_DEFLATED, 12 + 16, 5, Z_DEFAULT_STRATEGY); }
   ~Deflater() { deflateEnd(&Stream); }
 };
 struct Inflater {
@@ -82,15 +68,18 @@ void ReadBody(BinaryReader& reader, std::vector<Value>& values) {
         reader.ReadValue("Unknown type ID: {}. Make sure all types are registered on both client and server."));
 }
 
-void ReadPacket(BinaryReader& reader, std::vector<Value>& values) {
-  values.clear();
+bool ReadHeader(BinaryReader& reader) {  // answers whether the body is compressed
   if (reader.Remaining() < Header::Size) throw WireError("Invalid data");
   auto magic = reader.Read<uint16_t>();
   if (magic != Header::MAGIC) throw WireError(fmt::format("Invalid magic: {:04X}", magic));
   auto version = reader.Read<uint8_t>();
   if (version > Header::VERSION) throw WireError(fmt::format("Unsupported version: {}", version));
-  auto flags = reader.Read<uint8_t>();
-  if (!(flags & Header::FLAG_COMPRESSED)) return ReadBody(reader, values);
+  return reader.Read<uint8_t>() & Header::FLAG_COMPRESSED;
+}
+
+void ReadPacket(BinaryReader& reader, std::vector<Value>& values) {
+  values.clear();
+  if (!ReadHeader(reader)) return ReadBody(reader, values);
   Bytes body = DecompressData(reader.Rest(), reader);
   BinaryReader inner(body, reader);
   ReadBody(inner, values);
@@ -122,7 +111,9 @@ void BinarySerializer::SerializeArray(BinaryWriter& writer, std::span<const Valu
   writer.Append(packed.data(), packed.size());
 }
 
-void BinarySerializer::WriteHeader(BinaryWriter& writer) { writer(Header::MAGIC, Header::VERSION, uint8_t(0)); }
+void BinarySerializer::WriteHeader(BinaryWriter& writer) {
+  writer.Write(uint32_t(Header::MAGIC | Header::VERSION << 16));
+}
 
 Bytes BinarySerializer::Compressed(std::span<const uint8_t> packet) {
   auto body = packet.subspan(Header::Size);
@@ -160,6 +151,27 @@ void BinarySerializer::DeserializeArray(std::span<const uint8_t> data, std::vect
   }
 }
 
+size_t BinarySerializer::Unpack(std::span<const uint8_t> packet, Bytes& body) {
+  body.clear();
+  if (!packet.data()) return 0;
+  BinaryReader reader(packet);
+  if (ReadHeader(reader))
+    body = DecompressData(reader.Rest(), reader);
+  else
+    body.assign(reader.Rest().begin(), reader.Rest().end());
+  if (body.empty()) return 0;
+  BinaryReader values(body);
+  const size_t count = values.Count(values.Read<int32_t>(), 0);
+  for (size_t i = 0; i < count; ++i) {
+    const uint8_t size = values.Remaining() ? s_PlainSizes[*values.Rest().data()] : 0;
+    if (size && size <= values.Remaining())
+      values.Take(size);
+    else
+      values.SkipValue();
+  }
+  return count;
+}
+
 std::vector<Value> BinarySerializer::DeserializeArray(std::span<const uint8_t> data, BinaryReader& outer) {
   std::vector<Value> values;
   BinaryReader reader(data, outer);
@@ -178,6 +190,7 @@ void BinarySerializer::RegisterConverter(const IBinaryTypeConverter& converter, 
   type.Converter = &converter;
   type.Id = typeId;
   type.PlainSize = converter.PlainSize();
+  s_PlainSizes[typeId] = type.PlainSize ? uint8_t(type.PlainSize + 1) : 0;
   s_WireTypes[typeId] = &type;
 }
 

@@ -31,6 +31,10 @@ class BinarySerializer {
     return values.empty() ? T{} : values.front().As<T>();
   }
 
+  // For those who know the types and read the values themselves: the body, uncompressed and checked, and how many
+  // values it holds. They begin at offset 4.
+  static size_t Unpack(std::span<const uint8_t> packet, Bytes& body);
+
   // For packets whose body somebody else writes. Compressing is left to whoever sends it, on any thread.
   static void WriteHeader(BinaryWriter& writer);
   static Bytes Compressed(std::span<const uint8_t> packet);  // the same packet when its body is short

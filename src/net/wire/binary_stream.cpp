@@ -7,7 +7,12 @@
 
 namespace Nox::Serialization {
 
-void BinaryWriter::Grow(size_t size) { m_Buffer.resize(std::max(m_Size + size, m_Buffer.size() * 2 + 64)); }
+void BinaryWriter::Grow(size_t size) {
+  const size_t written = Size();
+  m_Buffer.resize(std::max(written + size, m_Buffer.size() * 2 + 120));
+  m_At = m_Buffer.data() + written;
+  m_End = m_Buffer.data() + m_Buffer.size();
+}
 
 void BinaryWriter::Text(std::string_view text) {
   uint32_t length = uint32_t(text.size());
@@ -88,6 +93,19 @@ Value BinaryReader::ReadValue(const char* unknown) {
   --m_Budget->Depth;
   return value;
 }
+
+void BinaryReader::SkipValue() {
+  const uint8_t id = *Take(1);
+  const WireType* type = BinarySerializer::TryGetConverterTypeByTypeId(id);
+  if (type && type->PlainSize) {
+    Take(type->PlainSize);
+  } else if (id != 0) {
+    --m_At;
+    ReadValue();
+  }
+}
+
+void BinaryReader::FailTyped(uint8_t id, const WireType& wanted) { FailElement(id, wanted, "Unknown type ID: {}"); }
 
 void BinaryReader::Payload(const WireType& type, void* value) {
   BinaryWriter::IdOf(type);

@@ -33,6 +33,28 @@ template <class T> constexpr bool IsPlainType() {
 }
 template <class T> inline constexpr bool IsPlain = IsPlainType<T>();
 
+// The ids of the built-in types; 0 for all others, which get theirs when they are registered.
+template <class T> inline constexpr uint8_t BuiltInId = 0;
+template <> inline constexpr uint8_t BuiltInId<int32_t> = 1;
+template <> inline constexpr uint8_t BuiltInId<uint8_t> = 2;
+template <> inline constexpr uint8_t BuiltInId<int64_t> = 3;
+template <> inline constexpr uint8_t BuiltInId<float> = 4;
+template <> inline constexpr uint8_t BuiltInId<double> = 5;
+template <> inline constexpr uint8_t BuiltInId<char16_t> = 6;
+template <> inline constexpr uint8_t BuiltInId<std::string> = 7;
+template <> inline constexpr uint8_t BuiltInId<bool> = 8;
+template <> inline constexpr uint8_t BuiltInId<engine::Vec2> = 9;
+template <> inline constexpr uint8_t BuiltInId<engine::Vec3> = 10;
+template <> inline constexpr uint8_t BuiltInId<engine::Vec4> = 11;
+template <> inline constexpr uint8_t BuiltInId<Vector2Int> = 12;
+template <> inline constexpr uint8_t BuiltInId<Vector3Int> = 13;
+template <> inline constexpr uint8_t BuiltInId<engine::Quat> = 14;
+template <> inline constexpr uint8_t BuiltInId<engine::Pose> = 15;
+template <> inline constexpr uint8_t BuiltInId<engine::Rect> = 16;
+template <> inline constexpr uint8_t BuiltInId<RectInt> = 17;
+template <> inline constexpr uint8_t BuiltInId<engine::Color> = 18;
+template <> inline constexpr uint8_t BuiltInId<Color32> = 19;
+
 class BinaryWriter {
  public:
   // Writes the payload that T's converter gives, without a type id before it.
@@ -62,28 +84,41 @@ class BinaryWriter {
       Payload(*type, value.Held());
     }
   }
+  template <class T> void WriteTyped(const T& value) {  // the same as WriteValue, for a type that the caller knows
+    if constexpr (BuiltInId<T> != 0 && (IsPlain<T> || std::is_same_v<T, bool>)) {
+      uint8_t* place = Claim(1 + sizeof value);
+      *place = BuiltInId<T>;
+      std::memcpy(place + 1, &value, sizeof value);
+    } else {
+      Byte(IdOf(WireTypeOf<T>()));
+      Write(value);
+    }
+  }
   void Byte(uint8_t byte) { *Claim(1) = byte; }
   void Append(const void* bytes, size_t size) {
     if (size) std::memcpy(Claim(size), bytes, size);
   }
   uint8_t* Claim(size_t size) {  // room at the end, to be filled; valid until the next call
-    if (m_Size + size > m_Buffer.size()) Grow(size);
-    m_Size += size;
-    return m_Buffer.data() + m_Size - size;
+    if (size_t(m_End - m_At) < size) Grow(size);
+    m_At += size;
+    return m_At - size;
   }
   void Block(const Bytes& bytes);  // int32 length and the bytes; -1 for none
 
   static uint8_t IdOf(const WireType& type);  // fails without a converter
 
-  size_t Size() const { return m_Size; }
-  std::span<const uint8_t> Written() const { return {m_Buffer.data(), m_Size}; }
+  BinaryWriter() = default;
+  BinaryWriter(const BinaryWriter&) = delete;
+
+  size_t Size() const { return size_t(m_At - m_Buffer.data()); }
+  std::span<const uint8_t> Written() const { return {m_Buffer.data(), Size()}; }
   uint8_t* At(size_t offset) { return m_Buffer.data() + offset; }
-  void Shrink(size_t size) { m_Size = size; }
-  void Clear() { m_Size = 0; }  // keeps the memory
+  void Shrink(size_t size) { m_At = m_Buffer.data() + size; }
+  void Clear() { Shrink(0); }  // keeps the memory
   Bytes Take() {
-    m_Buffer.resize(m_Size);
-    m_Size = 0;
-    return std::move(m_Buffer);
+    m_Buffer.resize(Size());
+    m_At = m_End = nullptr;
+    return std::exchange(m_Buffer, {});
   }
 
  private:
@@ -93,7 +128,7 @@ class BinaryWriter {
   void Payload(const WireType& type, const void* value);
 
   Bytes m_Buffer;
-  size_t m_Size = 0;
+  uint8_t *m_At = nullptr, *m_End = nullptr;
 };
 
 // What a peer states is believed only as far as it can be true: a count needs that many bytes behind it, and everything
@@ -128,6 +163,16 @@ class BinaryReader {
   template <class... T> void operator()(T&... fields) { (Read(fields), ...); }
 
   Value ReadValue(const char* unknown = "Unknown type ID: {}");  // reads a type id, then its payload
+  // Reads a type id, which must be that of a T, and its payload. Null leaves the value as it is.
+  template <class T> void ReadTyped(T& value) {
+    uint8_t id = *Take(1);
+    if (id != (BuiltInId<T> ? BuiltInId<T> : WireTypeOf<T>().Id)) {
+      if (id != 0) FailTyped(id, WireTypeOf<T>());
+    } else {
+      Read(value);
+    }
+  }
+  void SkipValue();  // the next one must be sound
   std::string Text();
   void Block(Bytes& bytes);  // as BinaryWriter::Block
   const uint8_t* Take(size_t size) {
@@ -151,6 +196,7 @@ class BinaryReader {
   char16_t Character();
   void Payload(const WireType& type, void* value);
   [[noreturn]] static void FailShort();
+  [[noreturn]] static void FailTyped(uint8_t id, const WireType& wanted);
 
   const uint8_t *m_At, *m_End;
   Budget m_Own;

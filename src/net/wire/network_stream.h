@@ -32,20 +32,50 @@ template <class T> ReadResult<T> ReadNext(const std::vector<Value>& values, int&
 
 namespace Drav::Multiplayer::Common::Rooms {
 
+// Values lie here as they travel, so that a car's state goes through without any further copies.
 class NetworkStream {
  public:
-  explicit NetworkStream(bool isWrite, std::vector<Value> data = {}) : IsWrite(isWrite), m_Data(std::move(data)) {}
+  explicit NetworkStream(bool isWrite) : IsWrite(isWrite) { Clear(); }
 
   const bool IsWrite;
-  int Position = 0;  // of the next value to read
 
-  void WriteNext(Value value) {
+  // Several at once are cheaper than one after another.
+  template <class... T> void WriteNext(const T&... values) {
     if (!IsWrite) throw Nox::Serialization::WireError("Stream is not in write mode");
-    m_Data.push_back(std::move(value));
+    m_Length += sizeof...(T);
+    if constexpr ((IsRaw<T> && ...)) {
+      uint8_t* place = m_Writer.Claim((size_t(0) + ... + (1 + sizeof(T))));
+      ((*place = Nox::Serialization::BuiltInId<T>, std::memcpy(place + 1, &values, sizeof values),
+        place += 1 + sizeof values),
+       ...);
+    } else {
+      (WriteOther(values), ...);
+    }
   }
-  template <class T> ReadResult<T> ReadNext() {
+  // Numbers and vectors come back repaired; null gives the default of T.
+  template <class T> T ReadNext() {
     if (IsWrite) throw Nox::Serialization::WireError("Stream is not in read mode");
-    return Common::ReadNext<T>(m_Data, Position);
+    if (m_Position >= m_Length) throw Nox::Serialization::WireError("No more data to read");
+    ++m_Position;
+    T value{};
+    const uint8_t* at = m_Body.data() + m_Offset;  // checked when the packet came
+    if (IsRaw<T> && *at == Nox::Serialization::BuiltInId<T>) {
+      if constexpr (std::is_same_v<T, bool>)
+        value = at[1] != 0;
+      else if constexpr (IsRaw<T>)
+        std::memcpy(static_cast<void*>(&value), at + 1, sizeof value);
+      m_Offset += 1 + sizeof value;
+    } else {
+      const bool fits = *at == 0 || *at == Nox::Serialization::WireTypeOf<T>().Id;
+      Nox::Serialization::BinaryReader reader(std::span(m_Body).subspan(m_Offset));
+      if (fits)
+        reader.ReadTyped(value);
+      else
+        reader.SkipValue();
+      m_Offset = m_Body.size() - reader.Remaining();
+      if (!fits) FailCast(*at, Nox::Serialization::WireTypeOf<T>());
+    }
+    return NetworkValidator::Sanitize(value);
   }
   // The same line of code for both directions.
   template <class T> void Exchange(T& value) {
@@ -54,23 +84,33 @@ class NetworkStream {
     else
       value = ReadNext<T>();
   }
-  int Length() const { return int(m_Data.size()); }
-  void SetPosition(int index) { Position = index; }
+  int Length() const { return m_Length; }
+  int Position() const { return m_Position; }  // of the next value to read
+  void SetPosition(int index);
 
-  Nox::Serialization::Bytes Serialize() const {
-    return Nox::Serialization::BinarySerializer::SerializeArray(m_Data, true);
-  }
-  void Deserialize(std::span<const uint8_t> bytes) {
-    Position = 0;
-    Nox::Serialization::BinarySerializer::DeserializeArray(bytes, m_Data);
-  }
-  void Clear() {
-    m_Data.clear();
-    Position = 0;
-  }
+  Nox::Serialization::Bytes Serialize();
+  std::span<const uint8_t> Packet();  // uncompressed, and only valid until the next change
+  void Deserialize(std::span<const uint8_t> bytes);
+  void Clear();
 
  private:
-  std::vector<Value> m_Data;
+  template <class T>
+  static constexpr bool IsRaw =
+      Nox::Serialization::BuiltInId<T> != 0 && (Nox::Serialization::IsPlain<T> || std::is_same_v<T, bool>);
+  template <class T> void WriteOther(const T& value) {
+    if constexpr (std::is_convertible_v<T, std::string_view>)
+      m_Writer.WriteTyped(std::string(value));
+    else if constexpr (std::is_same_v<T, Value>)
+      m_Writer.WriteValue(value);
+    else
+      m_Writer.WriteTyped(value);
+  }
+  [[noreturn]] void FailCast(uint8_t id, const Nox::Serialization::WireType& wanted) const;
+
+  int m_Length = 0, m_Position = 0;
+  size_t m_Offset = 0;                        // of the next value in the body
+  Nox::Serialization::Bytes m_Body;           // read mode
+  Nox::Serialization::BinaryWriter m_Writer;  // write mode: the whole packet
 };
 
 }  // namespace Drav::Multiplayer::Common::Rooms
