@@ -1,0 +1,130 @@
+#include <doctest/doctest.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "engine/core/log.h"
+#include "engine/store/document_store.h"
+#include "testing/fake_mongo.h"
+
+using namespace engine;
+
+namespace {
+
+struct TestFolder {
+  std::filesystem::path Path = "/tmp/store_test_" + std::to_string(getpid());
+  TestFolder() { std::filesystem::create_directories(Path); }
+  ~TestFolder() { std::filesystem::remove_all(Path); }
+};
+
+JsonValue Player(const char* name) {
+  JsonValue player = JsonValue::Record();
+  player.Set("Name", name);
+  player.Set("Guest", JsonValue());
+  return player;
+}
+
+}  // namespace
+
+TEST_CASE("documents in SQLite and MongoDB behave alike") {
+  TestFolder folder;
+  FakeMongo mongo;
+  std::string error;
+  for (bool sqlite : {true, false}) {
+    CAPTURE(sqlite);
+    auto store = sqlite ? OpenSqlite(folder.Path / "test.db", false, error) : OpenMongo(mongo.Address(), "test", error);
+    REQUIRE(store);
+    REQUIRE(store->Open("Players", {"Name", "Guest"}) == StoreStatus::Ok);
+    JsonValue found;
+    CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::NotFound);
+    CHECK(store->Replace("Players", "Name", "Ann", Player("Ann")) == StoreStatus::NotFound);
+
+    JsonValue ann = Player("Ann"), bob = Player("Bob"), again = Player("Ann");
+    JsonValue& data = ann.Set("Data");
+    data.Set("whole", 7);
+    data.Set("large", int64_t(1) << 40);
+    data.Set("fraction", 2.0);
+    data.Set("flag", true);
+    data.Set("odd \"key\"; DROP TABLE Players", "\xD0\x96\n");
+    CHECK(store->Insert("Players", ann) == StoreStatus::Ok);
+    CHECK(store->Insert("Players", bob) == StoreStatus::Ok);  // the missing second key is no duplicate
+    CHECK(store->Insert("Players", again) == StoreStatus::Duplicate);
+    CHECK(ann["_id"].AsString().size() == 24);
+    CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Ok);
+    CHECK(found["Data"] == ann["Data"]);
+    CHECK(found["Data"]["fraction"].IsNumber());
+    CHECK(!found["Data"]["fraction"].IsInteger());
+    found.Set("Guest", "g-1");
+    CHECK(store->Replace("Players", "Name", "Ann", found) == StoreStatus::Ok);
+    CHECK(store->Find("Players", "Guest", "g-1", found) == StoreStatus::Ok);
+    CHECK(found["Name"].AsString() == "Ann");
+
+    // Everybody who asks for the same new document gets the same one.
+    for (int round = 0; round < 20; ++round) {
+      std::string name = "racer " + std::to_string(round), ids[8];
+      std::vector<std::thread> racers;
+      for (std::string& id : ids)
+        racers.emplace_back([&] {
+          JsonValue document;
+          if (store->FindOrInsert("Players", "Name", name, Player(name.c_str()), document) == StoreStatus::Ok)
+            id = document["_id"].AsString();
+        });
+      for (std::thread& racer : racers) racer.join();
+      for (std::string& id : ids) CHECK(id == ids[0]);
+      CHECK(ids[0].size() == 24);
+    }
+  }
+}
+
+TEST_CASE("a SQLite store outlives its program and refuses what is no database") {
+  TestFolder folder;
+  std::string file = folder.Path / "test.db", error;
+  {
+    auto store = OpenSqlite(file, true, error);
+    store->Open("Players", {"Name"});
+    JsonValue ann = Player("Ann");
+    store->Insert("Players", ann);
+  }
+  auto store = OpenSqlite(file, true, error);
+  store->Open("Players", {"Name"});
+  JsonValue found;
+  CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Ok);
+
+  std::ofstream(folder.Path / "notes.db") << "These are notes, and somebody may miss them one day.";
+  CHECK(!OpenSqlite(folder.Path / "notes.db", true, error));
+  CHECK(error.ends_with("notes.db: file is not a database"));
+  CHECK(!OpenSqlite(folder.Path / "missing" / "test.db", true, error));
+}
+
+TEST_CASE("a database that is gone, slow or back again") {
+  auto mongo = std::make_unique<FakeMongo>();
+  uint16_t port = mongo->Port();
+  std::string address =
+                  mongo->Address() + "/?serverSelectionTimeoutMS=300&socketTimeoutMS=200&heartbeatFrequencyMS=500",
+              error;
+  LogCapture log;
+  CHECK(!OpenMongo("mongodb://user:se/cret@host", "test", error));
+  CHECK(error.find("cret") == std::string::npos);
+  auto store = OpenMongo(address, "test", error);
+  REQUIRE(store);
+  store->Open("Players", {"Name"});
+  JsonValue ann = Player("Ann"), found;
+  CHECK(store->Insert("Players", ann) == StoreStatus::Ok);
+  mongo->DelayMilliseconds = 1000;
+  CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Unavailable);
+  mongo->DelayMilliseconds = 0;
+  mongo->HangsUp = true;
+  CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Unavailable);
+  auto documents = mongo->Documents;
+  mongo.reset();
+  CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Unavailable);
+  mongo = std::make_unique<FakeMongo>(port);
+  mongo->Documents = documents;
+  StoreStatus status = StoreStatus::Unavailable;
+  for (int i = 0; i < 20 && status != StoreStatus::Ok; ++i) status = store->Find("Players", "Name", "Ann", found);
+  CHECK(status == StoreStatus::Ok);
+  CHECK(log.Count(LogLevel::Error) > 0);
+}
