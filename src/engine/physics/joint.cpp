@@ -104,6 +104,15 @@ void HingeJoint::BeforeStep(float seconds) {
   if (Other()) Other()->AddTorque(axis * -torque);
 }
 
+void ConfigurableJoint::SetLinearLimit(float limit) {
+  LinearLimit = limit;
+  auto* joint = static_cast<btGeneric6DofSpring2Constraint*>(Constraint());
+  if (!joint) return;
+  JointMotion motions[] = {XMotion, YMotion, ZMotion};
+  for (int i = 0; i < 3; ++i)
+    if (motions[i] == JointMotion::Limited) joint->setLimit(i, -limit, limit);
+}
+
 std::unique_ptr<btTypedConstraint> ConfigurableJoint::Build(btRigidBody& own, btRigidBody& other, const Pose& ownFrame,
                                                             const Pose& otherFrame) {
   auto joint = std::make_unique<btGeneric6DofSpring2Constraint>(own, other, ToBullet(ownFrame), ToBullet(otherFrame));

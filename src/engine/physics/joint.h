@@ -80,7 +80,8 @@ class ConfigurableJoint : public Joint {
   JointMotion AngularXMotion = JointMotion::Free, AngularYMotion = JointMotion::Free,
               AngularZMotion = JointMotion::Free;
   float LowAngularXLimit = 0, HighAngularXLimit = 0, AngularYLimit = 0, AngularZLimit = 0;  // degrees
-  float LinearLimit = 0;  // metres, for limited motions; may change while the joint holds, then call Apply
+  float LinearLimit = 0;             // metres, for limited motions
+  void SetLinearLimit(float limit);  // also while the joint holds
 
  private:
   std::unique_ptr<btTypedConstraint> Build(btRigidBody& own, btRigidBody& other, const Pose& ownFrame,

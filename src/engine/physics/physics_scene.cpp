@@ -596,8 +596,8 @@ void PhysicsScene::TellCollision(const Ref<Collider>& own, const Ref<Collider>& 
     if (!moving) return Vec3{};
     return moving->m_SpeedBefore + Cross(moving->m_SpinBefore, contacts[0].Point - moving->WorldCenterOfMass());
   };
-  Collision collision{other.get(), other->m_Body, speedAt(other->m_Body) - speedAt(body.get()), 0, contacts};
-  for (const ContactPoint& point : contacts) collision.Impulse += point.Impulse;
+  Collision collision{other.get(), other->m_Body, speedAt(other->m_Body) - speedAt(body.get()), {}, contacts};
+  for (const ContactPoint& point : contacts) collision.Impulse += point.Normal * point.Impulse;
   if (isNew)
     body->OnCollisionEnter(collision);
   else

@@ -36,7 +36,7 @@ TEST_CASE("a box falls on the ground, tells its contact and sleeps") {
     ++entered;
     normal = collision.Contacts[0].Normal;
     speed = collision.RelativeVelocity;
-    impulse = collision.Impulse;
+    impulse = collision.Impulse.y;
     CHECK(collision.Other->Object().Name == "ground");
     CHECK(collision.OtherBody == nullptr);
   });

@@ -20,7 +20,7 @@ struct Collision {
   Collider* Other = nullptr;
   RigidBody* OtherBody = nullptr;  // none: the other one stands still
   Vec3 RelativeVelocity;           // of the other one at the first point, before the step
-  float Impulse = 0;               // of all points
+  Vec3 Impulse;                    // on the body that is told, newton seconds
   std::span<const ContactPoint> Contacts;
 };
 

@@ -38,7 +38,8 @@ FieldEdit DescriptionBase::AddField(const char* member, ptrdiff_t offset, const 
   if (name.starts_with("m_")) name.remove_prefix(2);
   if (name.starts_with("_")) name.remove_prefix(1);
   std::string contentName(name);
-  contentName[0] = char(std::tolower(contentName[0]));
+  for (size_t i = 0; i < name.size() && std::isupper(name[i]); ++i)  // "ABS" is "abs", "RPMLimit" is "rpmLimit"
+    if (i == 0 || i + 1 == name.size() || !std::islower(name[i + 1])) contentName[i] = char(std::tolower(name[i]));
   m_Type.Fields.push_back({contentName, std::string(name), uint32_t(offset), &type});
   return FieldEdit(m_Type.Fields.back());
 }

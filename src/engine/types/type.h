@@ -188,8 +188,9 @@ class DescriptionBase {  // what needs no template stays out of them: half the c
 template <class T> class Description : public DescriptionBase {
  public:
   using DescriptionBase::DescriptionBase;
-  template <class F> FieldEdit Member(const char* name, F T::* member) {
-    return AddField(name, std::bit_cast<ptrdiff_t>(member), ValueTypeOf<F>());
+  template <class F, class B> FieldEdit Member(const char* name, F B::* member) {
+    F T::* own = member;  // also one of a base that isn't described
+    return AddField(name, std::bit_cast<ptrdiff_t>(own), ValueTypeOf<F>());
   }
   template <class R, class B, class... A> void Callable(const char* name, R (B::*method)(A...)) {
     R (T::*own)(A...) = method;

@@ -1,0 +1,95 @@
+#pragma once
+// The player as a driver: keys and mouse on a desktop, the setters for touch controls.
+#include "engine/input/input.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/initialize_player.h"
+
+namespace Kiv {
+
+class MobileUI;
+
+struct InputHelper {
+  static engine::Vec3 GetAccelerometerData();
+  static void EnableAccelerometer() {}
+  static void DisableAccelerometer() {}
+  static engine::Vec2 GetNearestTouchPosition(const engine::Vec2& point);
+  static bool EscapeWasPresed() { return engine::input.Pressed(engine::Key::Escape); }
+  static constexpr bool InputSupportSplitScreen = false;
+  static int GetGamepadNames(std::vector<std::string>& names) { return names.clear(), 0; }
+};
+
+class CarControllerInput : public InitializePlayer, public ICarControl {
+  CLASS(CarControllerInput, InitializePlayer)
+ public:
+  float HorizontalChangeSpeed = 10;  // steering a second
+  bool RotateCameraWithMousePressed = false;
+  std::string HorizontalAxis = "Horizontal", VerticalAxis = "Vertical", MouseX = "Mouse X", MouseY = "Mouse Y";
+  engine::Key PichUpKey = engine::Key::Pad8, PichDownKey = engine::Key::Pad2;
+  engine::Key NextGearKey = engine::Key::LeftShift, PrevGearKey = engine::Key::RightShift;
+  engine::Key SwitchLightsKey = engine::Key::L, SwitchLeftTurnLightsKey = engine::Key::Q,
+              SwitchRightTurnLightsKey = engine::Key::E, SwitchAlarmKey = engine::Key::X,
+              SwitchPoliceKey = engine::Key::Q, SwitchBeepKey = engine::Key::F, SwitchDriftKey = engine::Key::R,
+              ConnectTrailerKey = engine::Key::T, ResetCarKey = engine::Key::R, RestoreCarKey = engine::Key::F2,
+              ChangeViewKey = engine::Key::C, HandBrakeKey = engine::Key::Space, BoostKey = engine::Key::LeftAlt,
+              EnterExitKey = engine::Key::F;
+  bool CanReciveCameraInput = true, CanReciveKeyInput = true;
+  float SensivityViewDeltaHorizontalPC = 1, SensivityViewDeltaVerticalPC = 1;
+  float SensivityViewDeltaHorizontalMobile = 1, SensivityViewDeltaVerticalMobile = 1;
+  engine::Ref<Kiv::MobileUI> MobileUI;
+  bool IsFirstPlayer = false;
+  bool IsMobile = GameSettings::IsMobilePlatform();
+
+  engine::Vec2 ViewDelta;             // how far to turn the camera in this frame
+  bool ManualCameraRotation = false;  // by the player's hand
+  float TargetHorizontal = 0;         // where the steering runs to
+  engine::Event<> OnChangeViewAction, OnDestroyAction;
+
+  float Acceleration() const override { return m_Acceleration; }
+  float BrakeReverse() const override { return m_BrakeReverse; }
+  float Horizontal() const override { return m_Horizontal; }
+  float Pitch() const override { return m_Pitch; }
+  bool HandBrake() const override { return m_HandBrake; }
+  bool Boost() const override { return m_Boost; }
+
+  void SetSteer(float value) { TargetHorizontal = value; }
+  void SetAcceleration(float value) { m_Acceleration = value; }
+  void SetBrakeReverse(float value) { m_BrakeReverse = value; }
+  void SetPitch(float value) { m_Pitch = value; }
+  void SetHandBrake(bool value) override { m_HandBrake = value; }
+  void SetBoost(bool value) { m_Boost = value; }
+  void SetViewDelta(const engine::Vec2& delta) { ViewDelta = delta; }
+  void SetManualCameraRotation(bool value) { ManualCameraRotation = value; }
+  void ResetInput();  // the steering runs back by itself
+
+  void ChangeView() { OnChangeViewAction(); }
+  void NextGear();
+  void PrevGear();
+  void SwitchLights();
+  void SwitchLeftTurnSignal();
+  void SwitchRightTurnSignal();
+  void SwitchAlarm();
+  void SwitchPolice();
+  void SwitchBeep();
+  void SwitchDrift();
+  void ConnectTrailer();
+  void ResetCar();
+  void RestoreCar();
+  void TryExitFromCar();
+
+  bool Initialize(VehicleController* car) override;
+  void Uninitialize() override;
+
+ protected:
+  void OnUpdate() override;
+  void OnDestroy() override { OnDestroyAction(); }
+
+ private:
+  void ReadCamera();
+  void ReadKeys();
+  IVehicleLights* Lights() const;
+  float m_Acceleration = 0, m_BrakeReverse = 0, m_Horizontal = 0, m_Pitch = 0;
+  bool m_HandBrake = false, m_Boost = false;
+  double lastTimeReset = -1;
+};
+
+}  // namespace Kiv

@@ -1,0 +1,194 @@
+#include "vehicle_sim/car_state_ui.h"
+
+#include "engine/input/display.h"
+#include "engine/physics/collider.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/damageable_object.h"
+#include "vehicle_sim/wheel.h"
+
+namespace Kiv {
+
+using namespace engine;
+
+DESCRIBE(CarStateUI) {
+  FIELDS(UpdateSpeedTime, ZeroRpmArrowAngle, MaxRpmArrowAnle, ZeroRpmFill, MaxRpmFill, LowRpmColor, MediumRpmColor,
+         HighRpmColor, ChangeColorSpeed, ZeroTurboAngle, MaxTurboAngle, FullHPPartColor, HightHPPartColor,
+         LowHPPartColor, DeadPartColor, MaxLocalDistanceBetweenWheels);
+  FIELD(CurrentSpeedText);
+  FIELD(CurrentGearText);
+  FIELD(MeasurementUnits).Optional();
+  FIELD(GearCircleImage).Optional();
+  FIELD(ArrowImage).Optional();
+  FIELD(ArrowRotateTransform).Optional();
+  FIELD(FillTachometrImage).Optional();
+  FIELD(TurboStateGO).Optional();
+  FIELD(TurboArrowTransform).Optional();
+  FIELD(BoostStateGO).Optional();
+  FIELD(ABSIcon).Optional();
+  FIELD(TCSIcon).Optional();
+  FIELD(HandbrakeIcon).Optional();
+  FIELD(EngineImage).Optional();
+  FIELD(WheelImageRef).Optional();
+}
+DESCRIBE(DisappearingText) { FIELDS(Text, DisappearTime, Action); }
+DESCRIBE(TargetFrameSwitch) {
+  FIELD(CurrentFpsText);
+  METHOD(Switch);
+}
+
+RpmState RpmStateOf(float rpm, float cutOffRpm) {
+  return rpm > cutOffRpm - 300 ? RpmState::High : rpm > cutOffRpm - 1500 ? RpmState::Medium : RpmState::Low;
+}
+
+void CarStateUI::OnCreate() {
+  if (MeasurementUnits)
+    MeasurementUnits->ShowPlain(GameSettings::EnumMeasurementSystem() == MeasurementSystem::KM ? "kmh" : "mph");
+}
+
+bool CarStateUI::Initialize(VehicleController* vehicle) {
+  if (!InitializePlayer::Initialize(vehicle)) return false;
+  if (TurboStateGO) TurboStateGO->SetActive(Car && Car->Engine().EnableTurbo);
+  if (BoostStateGO) BoostStateGO->SetActive(Car && Car->EnableBoost);
+
+  float farthest = 0.01f;
+  for (auto& wheel : Vehicle->Wheels) farthest = std::max(farthest, Length(wheel->Object().LocalPosition()));
+  for (size_t i = 0; WheelImageRef && i < Vehicle->Wheels.size(); ++i) {
+    Wheel& wheel = *Vehicle->Wheels[i];
+    SceneObject& copy = world.Instantiate(WheelImageRef->Object(), WheelImageRef->Object().Parent());
+    copy.Name = fmt::format("{}_{}", WheelImageRef->Object().Name, i);
+    copy.SetActive(true);
+    Vec3 place = wheel.Object().LocalPosition() * (MaxLocalDistanceBetweenWheels / farthest);
+    copy.Get<ui::RectTransform>()->SetAnchoredPosition({place.x, place.z});
+    WheelImages.push_back(copy.Get<ui::Graphic>());
+    Follow(&wheel, WheelImages.back().get());
+  }
+  if (WheelImageRef) WheelImageRef->Object().SetActive(false);
+  DamageableObject* engine = Car ? Car->EngineDamageableObject.get() : nullptr;
+  if (EngineImage) EngineImage->Object().SetActive(engine);
+  if (engine) Follow(engine, EngineImage.get());
+  for (float& lamp : m_Lamps) lamp = 0;
+  for (auto* icon : {&ABSIcon, &TCSIcon, &HandbrakeIcon})
+    if (*icon) (*icon)->SetColor(WithAlpha(Color{}, 0));
+  return true;
+}
+
+void CarStateUI::Uninitialize() {
+  m_FromParts.Clear();
+  for (auto& image : WheelImages)
+    if (image) world.Destroy(&image->Object());
+  WheelImages.clear();
+  InitializePlayer::Uninitialize();
+}
+
+// ---- Health of parts ----
+
+void CarStateUI::Follow(DamageableObject* part, ui::Graphic* image) {
+  if (!part || !image) return;
+  auto show = [this, part = Ref(part), image = Ref(image)](float) {
+    if (part && image) OnChangeHealthPart(*part, *image);
+  };
+  show(0);
+  m_FromParts += part->OnChangeHealthAction.Add(this, show);
+}
+
+Color CarStateUI::ColorOfHealth(float health) const {
+  if (health >= 1) return FullHPPartColor;
+  return health <= 0 ? DeadPartColor : Lerp(LowHPPartColor, HightHPPartColor, health);
+}
+void CarStateUI::OnChangeHealthPart(DamageableObject& part, ui::Graphic& image) {
+  image.SetColor(ColorOfHealth(part.HealthPercent));
+}
+
+// ---- Each frame ----
+
+void CarStateUI::OnUpdate() {
+  if (!IsInitialized || !Vehicle) return;
+  ShowSpeed();
+  if (!Car) return;
+  ShowGear();
+  ShowRevs();
+  ShowLamp(HandbrakeIcon, m_Lamps[0], Car->InHandBrake());
+  ShowLamp(ABSIcon, m_Lamps[1], Car->ABSIsActive);
+  ShowLamp(TCSIcon, m_Lamps[2], Car->Steer().TCS > 0 && Car->TCSMultiplayer < 1);
+}
+
+void CarStateUI::ShowSpeed() {
+  UpdateSpeedTimer -= loop.Time.Delta;
+  if (UpdateSpeedTimer > 0) return;
+  UpdateSpeedTimer = UpdateSpeedTime;
+  CurrentSpeedText->Show(std::to_string(RoundToInt(Vehicle->SpeedInHour())));
+}
+
+void CarStateUI::ShowGear() {
+  int gear = Car->InChangeGear() ? 0 : Car->CurrentGear();
+  if (gear == CurrentGear && !CurrentGearText->ReplacesSample()) return;
+  CurrentGear = gear;
+  CurrentGearText->Show(gear == 0 ? NeutralGear : gear < 0 ? RearGear : std::to_string(gear));
+}
+
+void CarStateUI::ShowRevs() {
+  RPMPercent = Lerp(RPMPercent, Car->EngineRPM / Car->MaxRPM(), loop.Time.Delta * 15);
+  if (ArrowRotateTransform) ArrowRotateTransform->SetTurn(Lerp(ZeroRpmArrowAngle, MaxRpmArrowAnle, RPMPercent));
+  if (FillTachometrImage) FillTachometrImage->SetFill(Lerp(ZeroRpmFill, MaxRpmFill, RPMPercent));
+  if (TurboArrowTransform && Car->Engine().EnableTurbo)
+    TurboArrowTransform->SetTurn(Lerp(ZeroTurboAngle, MaxTurboAngle, Car->CurrentTurbo));
+  RpmState state = RpmStateOf(Car->EngineRPM, Car->Engine().CutOffRPM);
+  if (state == CurrentRpmState) return;
+  CurrentRpmState = state;
+  SetColorSteprun.Stop();
+  SetColorSteprun = StartRoutine(SetColor(state == RpmState::High     ? HighRpmColor
+                                          : state == RpmState::Medium ? MediumRpmColor
+                                                                      : LowRpmColor));
+}
+
+void CarStateUI::Tint(const Color& color) {
+  m_Shown = color;
+  CurrentGearText->SetColor(color);
+  if (GearCircleImage) GearCircleImage->SetColor(color);
+  if (ArrowImage) ArrowImage->SetColor(color);
+}
+
+Routine CarStateUI::SetColor(Color target) {
+  Color from = m_Shown;
+  for (float t = 0; t < 1;) {
+    co_await NextFrame();
+    t += loop.Time.Delta * ChangeColorSpeed;
+    Tint(Lerp(from, target, t));
+  }
+}
+
+void CarStateUI::ShowLamp(Ref<ui::Graphic>& lamp, float& alpha, bool on) {
+  float next = on ? 1 : MoveTowards(alpha, 0, loop.Time.Delta * 10);
+  if (!lamp || next == alpha) return;
+  alpha = next;
+  lamp->SetColor(WithAlpha(Color{}, alpha));
+}
+
+// ---- Small displays ----
+
+void DisappearingText::OnStart() {
+  Collider* trigger = Get<Collider>();
+  if (!trigger) return;
+  auto& event = Action == int(DisappearAction::OnExit) ? trigger->OnTriggerExit : trigger->OnTriggerEnter;
+  event.Add(this, [this](Collider&) {
+    if (!m_Fade) m_Fade = StartRoutine(Fade());
+  });
+}
+
+Routine DisappearingText::Fade() {
+  for (float timer = DisappearTime; timer > 0;) {
+    co_await NextFrame();
+    timer -= loop.Time.Delta;
+    if (Text) Text->SetColor(WithAlpha(Color{}, Clamp01(timer / DisappearTime)));
+  }
+  if (Text) world.Destroy(&Text->Object());
+}
+
+void TargetFrameSwitch::OnStart() { Set(GameSettings::IsMobilePlatform() ? 30 : 60); }
+void TargetFrameSwitch::Switch() { Set(display.TargetFrameRate == 60 ? 30 : 60); }
+void TargetFrameSwitch::Set(int rate) {
+  display.TargetFrameRate = rate;
+  CurrentFpsText->ShowPlain(fmt::format("Max FPS: {}", rate));
+}
+
+}  // namespace Kiv

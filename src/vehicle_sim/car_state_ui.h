@@ -1,0 +1,94 @@
+#pragma once
+// The dashboard: speed, gear, revs, turbo, lamps of the assists, and a small car whose parts show their health.
+#include "engine/ui/widgets.h"
+#include "vehicle_sim/initialize_player.h"
+
+namespace Kiv {
+
+class DamageableObject;
+
+enum class RpmState : int32_t { Low = 0, Medium = 1, High = 2 };
+ENUM(RpmState, Low, Medium, High)
+
+RpmState RpmStateOf(float rpm, float cutOffRpm);
+
+class CarStateUI : public InitializePlayer {
+  CLASS(CarStateUI, InitializePlayer)
+ public:
+  static constexpr const char *NeutralGear = "N", *RearGear = "R";
+
+  float UpdateSpeedTime = 0;  // between two numbers of the speed
+  engine::Ref<engine::ui::Text> CurrentSpeedText, CurrentGearText, MeasurementUnits;
+  engine::Ref<engine::ui::Graphic> GearCircleImage, ArrowImage;
+  engine::Ref<engine::ui::RectTransform> ArrowRotateTransform, TurboArrowTransform;
+  float ZeroRpmArrowAngle = 0, MaxRpmArrowAnle = 0;
+  engine::Ref<engine::ui::Image> FillTachometrImage;
+  float ZeroRpmFill = 0, MaxRpmFill = 0;
+  engine::Color LowRpmColor, MediumRpmColor, HighRpmColor;
+  float ChangeColorSpeed = 10;
+  engine::Ref<engine::SceneObject> TurboStateGO, BoostStateGO;
+  float ZeroTurboAngle = 0, MaxTurboAngle = -90;
+  engine::Ref<engine::ui::Graphic> ABSIcon, TCSIcon, HandbrakeIcon, EngineImage, WheelImageRef;
+  engine::Color FullHPPartColor, HightHPPartColor, LowHPPartColor, DeadPartColor;
+  float MaxLocalDistanceBetweenWheels = 20;
+
+  bool Initialize(VehicleController* vehicle) override;
+  void Uninitialize() override;
+  void OnChangeHealthPart(DamageableObject& part, engine::ui::Graphic& image);
+  engine::Color ColorOfHealth(float health) const;
+
+ protected:
+  void OnCreate() override;
+  void OnUpdate() override;
+
+ private:
+  void Follow(DamageableObject* part, engine::ui::Graphic* image);
+  void ShowSpeed();
+  void ShowGear();
+  void ShowRevs();
+  void ShowLamp(engine::Ref<engine::ui::Graphic>& lamp, float& alpha, bool on);
+  engine::Routine SetColor(engine::Color target);
+  void Tint(const engine::Color& color);
+
+  int CurrentGear = 0;
+  float UpdateSpeedTimer = 0, RPMPercent = 0;
+  RpmState CurrentRpmState = RpmState::Low;
+  engine::RoutineHandle SetColorSteprun;
+  engine::Color m_Shown;
+  float m_Lamps[3] = {};
+  std::vector<engine::Ref<engine::ui::Graphic>> WheelImages;
+  engine::Connections m_FromParts;
+};
+
+// A text in the world that fades when a car drives through.
+class DisappearingText : public engine::Component {
+  CLASS(DisappearingText, engine::Component)
+ public:
+  enum class DisappearAction : int32_t { OnEnter = 0, OnExit = 1 };
+  engine::Ref<engine::ui::Text> Text;
+  float DisappearTime = 3;
+  int Action = 0;
+
+ protected:
+  void OnStart() override;
+
+ private:
+  engine::Routine Fade();
+  engine::RoutineHandle m_Fade;
+};
+
+// A button that limits the frame rate to 30 or 60.
+class TargetFrameSwitch : public engine::Component {
+  CLASS(TargetFrameSwitch, engine::Component)
+ public:
+  engine::Ref<engine::ui::Text> CurrentFpsText;
+  void Switch();
+
+ protected:
+  void OnStart() override;
+
+ private:
+  void Set(int rate);
+};
+
+}  // namespace Kiv

@@ -1,0 +1,126 @@
+#include "vehicle_sim/damageable_object.h"
+
+#include "vehicle_sim/vehicle_controller.h"
+#include "vehicle_sim/vehicle_sfx.h"
+
+namespace Kiv {
+
+using namespace engine;
+
+DESCRIBE(DamageableObject) { FIELDS(Health, MaxDamage, OnChangeHealth, OnDeath, OnRestore); }
+DESCRIBE(GlassDO) {
+  FIELDS(m_BrokenGlass, GlassMaterialIndex, SoundShardsType);
+  FIELD(ShardsParticles).Optional();
+}
+DESCRIBE(MoveableDO) {}
+
+void DamageableObject::OnCreate() {
+  InitDamageObject();
+  CalculateLocalCenterPoint();
+}
+
+Vec3 DamageableObject::CalculateLocalCenterPoint() {
+  if (m_CenterIsKnown) return m_LocalCenterPoint;
+  m_CenterIsKnown = true;
+  MeshRenderer* renderer = Get<MeshRenderer>();
+  if (!renderer || !renderer->Mesh() || renderer->Mesh()->Vertices().empty()) return m_LocalCenterPoint;
+  Vec3 sum;
+  for (const Vertex& vertex : renderer->Mesh()->Vertices()) sum += vertex.Position;
+  return m_LocalCenterPoint = sum / float(renderer->Mesh()->Vertices().size());
+}
+
+void DamageableObject::InitDamageObject() {
+  if (IsInited) return;
+  InitHealth = Health;
+  HealthPercent = 1;
+  IsInited = true;
+}
+
+void DamageableObject::ChangeHealth(float health, float percent) {
+  float change = health - Health;
+  Health = health;
+  HealthPercent = percent;
+  OnChangeHealthAction(change);
+  OnChangeHealth(JsonValue(double(Health)));
+}
+
+void DamageableObject::SetDamage(float damage) {
+  damage = GetClampedDamage(damage);
+  if (IsDead() || std::isnan(damage)) return;
+  float health = Health - damage;
+  ChangeHealth(health, InitHealth > 0 ? Clamp01(health / InitHealth) : 0);
+  if (IsDead()) Die();
+}
+
+void DamageableObject::Kill() {
+  if (IsDead()) return;
+  ChangeHealth(0, 0);
+  Die();
+}
+
+void DamageableObject::Die() {
+  OnDeathAction();
+  OnDeath();
+  DoDeath();
+}
+
+void DamageableObject::RestoreObject() {
+  if (InitHealth == Health) return;
+  ChangeHealth(InitHealth, 1);
+  OnRestore();
+}
+
+// ---- Glass ----
+
+void GlassDO::InitDamageObject() {
+  if (IsInited) return;
+  DamageableObject::InitDamageObject();
+  if (ShardsParticles) ShardsParticles->Object().SetActive(false);
+  if (!Renderer) Renderer = Get<MeshRenderer>();
+  if (!BrokenGlassMaterial && !m_BrokenGlass.empty()) BrokenGlassMaterial = FindMaterial(m_BrokenGlass);
+  if (Renderer && GlassMaterialIndex < Renderer->SlotCount())
+    DefaultGlassMaterial = Renderer->Material(GlassMaterialIndex);
+}
+
+void GlassDO::SetGlassMaterial(const Shared<Material>& material) {
+  if (Renderer && material && GlassMaterialIndex < Renderer->SlotCount())
+    Renderer->SetMaterial(GlassMaterialIndex, material);
+}
+
+void GlassDO::DoDeath() {
+  if (BrokenGlassMaterial)
+    SetGlassMaterial(BrokenGlassMaterial);
+  else if (Renderer)
+    Renderer->SetEnabled(false);
+  if (ShardsParticles) {
+    ShardsParticles->Object().SetActive(true);
+    ShardsParticles->Play();
+  }
+  auto* vehicle = Object().GetInParents<VehicleController>();
+  if (vehicle && vehicle->GetSfx()) vehicle->GetSfx()->PlayGlassShards(SoundShardsType, Object().Position());
+}
+
+void GlassDO::RestoreObject() {
+  DamageableObject::RestoreObject();
+  if (BrokenGlassMaterial)
+    SetGlassMaterial(DefaultGlassMaterial);
+  else if (Renderer)
+    Renderer->SetEnabled(true);
+  if (ShardsParticles) ShardsParticles->Object().SetActive(false);
+}
+
+// ---- Parts that move ----
+
+void MoveableDO::OnCreate() {
+  DamageableObject::OnCreate();
+  InitialPos = Object().LocalPosition();
+}
+void MoveableDO::MoveObject(const Vec3& damageVelocity) {
+  Object().SetLocalPosition(Object().LocalPosition() + damageVelocity);
+}
+void MoveableDO::RestoreObject() {
+  DamageableObject::RestoreObject();
+  Object().SetLocalPosition(InitialPos);
+}
+
+}  // namespace Kiv

@@ -1,0 +1,205 @@
+#include "vehicle_sim/detachable_object.h"
+
+#include "engine/core/random.h"
+#include "foundation/extensions.h"
+#include "foundation/timers.h"
+#include "vehicle_sim/package_helpers.h"
+#include "vehicle_sim/vehicle_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+namespace Kiv {
+
+using namespace engine;
+
+DESCRIBE(PartJoint) {
+  FIELDS(hingeAnchor, hingeAxis, useLimits, minLimit, maxLimit, bounciness, useSpring, springTargetPosition,
+         springForce, springDamper, UseDetachSpeed, springTargetPositionMaxSpeed, springForceMaxSpeed, maxDetachSpeed,
+         carDirection, DetachTime);
+}
+DESCRIBE(DetachableObject) {
+  FIELDS(LifeTimeAfterDetach, Mass, Drag, AngularDrag, Interpolation, LooseForce, BreakForce, Joints, DamageCheckPoints,
+         UseLoseHealth, DisableCollidersBeetwenLoseAndDetach, CachedMeshesMeshCollidersBeetwenLoseAndDetach, OnLose,
+         OnDetach, OnRestore);
+}
+
+void DetachableObject::OnStart() {
+  for (DamageableObject* part : Object().GetAllInChildren<DamageableObject>(false)) m_DestroyableChilds.push_back(part);
+  for (Collider* collider : Object().GetAllInChildren<Collider>()) {
+    auto* mesh = CachedMeshesMeshCollidersBeetwenLoseAndDetach ? dynamic_cast<MeshCollider*>(collider) : nullptr;
+    m_CollidersWithState.push_back({collider, collider->Enabled(), mesh ? mesh->Mesh() : nullptr});
+  }
+  m_ParentBody = TransformExtensions::GetTopmostParentComponent<RigidBody>(Object());
+  m_VehicleDamageController = Object().GetInParents<VehicleDamageController>();
+  if (m_VehicleDamageController) m_Vehicle = m_VehicleDamageController->Get<VehicleController>();
+  if (!m_InitialParent) {
+    m_InitialPos = Object().LocalPosition();
+    m_InitialRot = Object().LocalRotation();
+  }
+  m_InitialParent = Object().Parent();
+  m_LooseHealth = LooseForce;
+  m_Started = true;
+  if (LooseForce == 0) SetAsLoose();
+}
+
+void DetachableObject::SetInitialTransformData(const Vec3& pos, const Vec3& rot) {
+  m_InitialPos = pos;
+  m_InitialRot = Quat::Euler(rot);
+  m_InitialParent = Object().Parent();
+}
+
+void DetachableObject::OnDestroy() {}
+
+void DetachableObject::SetDamageForce(float force) {
+  if (m_IsLoose || LooseForce <= 0) return;
+  if (UseLoseHealth) {
+    m_LooseHealth -= force;
+    if (m_LooseHealth <= 0) SetAsLoose();
+  } else if (force >= LooseForce) {
+    SetAsLoose();
+  }
+}
+
+void DetachableObject::SetAsLoose() {
+  if (m_IsLoose || !m_Started) return;
+  m_IsLoose = true;
+  Vec3 velocity, spin;
+  if (m_ParentBody) {  // before the panel leaves its body
+    velocity = m_ParentBody->VelocityAt(Object().Position());
+    spin = m_ParentBody->AngularVelocity();
+  }
+  RigidBody& body = Object().GetOrAdd<RigidBody>();
+  m_Body = body;
+  body.SetMass(Mass);
+  body.SetDamping(Drag, AngularDrag);
+  body.SetInterpolated(Interpolation);
+  if (DisableCollidersBeetwenLoseAndDetach)
+    for (auto& state : m_CollidersWithState)
+      if (state.Collider) state.Collider->SetEnabled(false);
+
+  if (m_ParentBody) {
+    m_ParentBody->SetMass(std::max(m_ParentBody->Mass() - Mass, 1.f));
+    body.SetVelocity(velocity);
+    body.SetAngularVelocity(spin);
+    if (!Joints.empty()) HangOnParent(body);
+  } else {
+    Object().SetParent(nullptr);
+  }
+  // What the hanging panel hits counts as a hit on the car.
+  body.OnCollisionEnter.Add(this, [this](const Collision& collision) {
+    if (!m_IsLoose || m_IsDetached || (collision.OtherBody && collision.OtherBody == m_ParentBody.get())) return;
+    if (m_VehicleDamageController) m_VehicleDamageController->TakeCollision(collision);
+    if (m_Vehicle) m_Vehicle->TakeCollision(collision);
+  });
+  OnLoseAction();
+  OnLose();
+}
+
+void DetachableObject::HangOnParent(RigidBody& body) {
+  m_ChosenJoint = engine::random.Pick(Joints);
+  const PartJoint& part = m_ChosenJoint;
+  m_Hinge = Object().Add<HingeJoint>([&](HingeJoint& hinge) {
+    hinge.Connected = m_ParentBody;
+    hinge.Anchor = part.hingeAnchor;
+    hinge.Axis = part.hingeAxis;
+    // Where the anchor was in the car before anything bent.
+    SceneObject* parent = m_InitialParent.get();
+    Vec3 anchor = m_InitialPos + m_InitialRot * part.hingeAnchor;
+    if (parent) hinge.ConnectedAnchor = m_ParentBody->Object().ToLocal(parent->ToWorld(anchor));
+    hinge.UseLimits = part.useLimits;
+    hinge.MinLimit = part.minLimit;
+    hinge.MaxLimit = part.maxLimit;
+    hinge.Bounciness = part.bounciness;
+    hinge.UseSpring = part.useSpring;
+    hinge.Spring = {part.springForce, part.springDamper, part.springTargetPosition};
+    hinge.BreakForce = BreakForce;
+  });
+  if (SceneObject* parent = Object().Parent()) m_OnStartJointPos = parent->ToLocal(Object().ToWorld(part.hingeAnchor));
+}
+
+bool DetachableObject::Drifted() const {
+  if (!m_Hinge) return true;
+  SceneObject* parent = Object().Parent();
+  if (!parent) return false;
+  Vec3 way = parent->ToWorld(m_OnStartJointPos) - Object().ToWorld(m_ChosenJoint.hingeAnchor);
+  return LengthSquared(way) > 0.25f;
+}
+
+void DetachableObject::OnUpdate() {
+  if (!m_IsLoose) return;
+  if (!m_ChildsIsDestroyed) {  // glass and lamps go with their panel
+    m_ChildsIsDestroyed = true;
+    for (auto& part : m_DestroyableChilds)
+      if (part) part->Kill();
+  }
+  bool drifted = Drifted();
+  if (m_Hinge && m_ChosenJoint.UseDetachSpeed && m_Vehicle) {
+    const PartJoint& part = m_ChosenJoint;
+    float speed = m_Vehicle->CurrentSpeed;
+    int direction = part.carDirection * m_Vehicle->VehicleDirection();
+    float share = part.maxDetachSpeed > 0 ? Clamp01(speed / part.maxDetachSpeed) : 0;
+    m_Hinge->Spring.Force = Lerp(part.springForce, part.springForceMaxSpeed, share);
+    m_Hinge->Spring.Target = direction < 0 ? part.springTargetPosition : part.springTargetPositionMaxSpeed;
+    m_Hinge->UseSpring = true;
+    if (direction >= 0 && speed > part.maxDetachSpeed) {
+      m_DetachTimer += loop.Time.Delta;
+      if (m_DetachTimer >= part.DetachTime || drifted) OnJointBreak();
+      return;
+    }
+    m_DetachTimer = 0;
+  }
+  if (drifted) OnJointBreak();
+}
+
+void DetachableObject::OnJointBreak() {
+  SetEnabled(false);
+  m_IsDetached = true;
+  if (m_Hinge) {
+    world.Destroy(m_Hinge.get());
+    if (m_Body) m_Body->SetVelocity(m_Body->Velocity() * 0.5f);
+  }
+  for (auto& state : m_CollidersWithState)
+    if (state.Collider) state.Collider->SetEnabled(true);
+  RestoreColliders(false);
+  Object().SetParent(nullptr);
+  if (m_VehicleDamageController) m_VehicleDamageController->RememberTornOff(Object());
+  OnDetachAction();
+  OnDetach();
+  m_HideTimer.Stop();
+  m_HideTimer =
+      Drav::InvokeDelay::Delay(this, [this] { Drav::ScenodeExtension::Disable(&Object()); }, LifeTimeAfterDetach);
+}
+
+void DetachableObject::RestoreColliders(bool states) {
+  for (auto& state : m_CollidersWithState) {
+    if (!state.Collider) continue;
+    if (states) state.Collider->SetEnabled(state.Enabled);
+    if (state.Mesh) static_cast<MeshCollider*>(state.Collider.get())->SetMesh(state.Mesh);
+  }
+}
+
+void DetachableObject::RestoreObject() {
+  if (!m_Started) return;
+  m_HideTimer.Stop();
+  Drav::ScenodeExtension::Enable(&Object());
+  m_RepairSteprun.Stop();
+  m_RepairSteprun = StartRoutine(Repair());
+}
+
+Routine DetachableObject::Repair() {
+  if (m_Hinge) world.Destroy(m_Hinge.get());
+  if (m_Body && LooseForce > 0) world.Destroy(m_Body.get());
+  co_await NextFrame();
+  SetEnabled(true);
+  m_IsLoose = m_IsDetached = m_ChildsIsDestroyed = false;
+  m_DetachTimer = 0;
+  Object().SetParent(m_InitialParent.get());
+  Object().SetLocalPosition(m_InitialPos);
+  Object().SetLocalRotation(m_InitialRot);
+  Object().SetLocalScale(Vec3::One);
+  RestoreColliders(true);
+  OnRestore();
+  m_LooseHealth = LooseForce;
+  if (LooseForce == 0) SetAsLoose();
+}
+
+}  // namespace Kiv

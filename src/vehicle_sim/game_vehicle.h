@@ -1,0 +1,69 @@
+#pragma once
+// What the simulation asks of the game around it: the car's owner object, its tanks, lamps and horn, and the level's
+// HUD. The simulation works without any of them.
+#include "engine/math/vector.h"
+#include "foundation/audio/audio_wrapper.h"
+
+namespace Drav::VehicleManagment::Physics {
+class VehiclePhysics;
+}
+
+namespace Kiv {
+
+class CarController;
+
+class IFuelTank {  // the unit is a second of running
+ public:
+  virtual ~IFuelTank() = default;
+  virtual void RemoveFuel(float fuel) = 0;
+  virtual bool IsEmptyTank() const = 0;
+};
+
+class IVehicleLights {
+ public:
+  virtual ~IVehicleLights() = default;
+  virtual void ToggleHeadLights() = 0;
+  virtual void ToggleLeftLights() = 0;
+  virtual void ToggleRightLight() = 0;
+  virtual void ToggleWarnLights() = 0;
+  virtual void TogglePoliceFlashingLights() = 0;
+};
+
+// The component on a car's root that binds it into the game.
+class IGameVehicle {
+ public:
+  virtual ~IGameVehicle() = default;
+  using VehiclePhysics = Drav::VehicleManagment::Physics::VehiclePhysics;
+  virtual const VehiclePhysics* GetPhysicsDefault() const = 0;
+  virtual const VehiclePhysics* GetPhysicsDrift() const { return nullptr; }
+  virtual IFuelTank* GetEngineTank() const { return nullptr; }  // none: it runs without fuel
+  virtual IFuelTank* GetNitroTank() const { return nullptr; }   // none: it has no boost
+  virtual IVehicleLights* GetLights() const { return nullptr; }
+  virtual bool IsPoliceVehicle() const { return false; }
+  virtual Drav::AudioClipPointer GetClipBeep() const { return nullptr; }
+  virtual void MarkAsDead() { IsDead = true; }
+
+  bool IsDead = false;
+  engine::Vec3 ServerCloneVelocity;  // of another player's car, as it was last received
+};
+
+// The level's controls on the screen, as far as keys reach them.
+class ILevelHud {
+ public:
+  virtual ~ILevelHud() = default;
+  virtual void ToggleDriftMode() = 0;
+  virtual void PlayBeep() = 0;  // ignored while the map is open
+  virtual void SetMobileInputUi(class MobileUI* mobileUi) = 0;
+};
+
+// Whoever holds the level together and wants to know the player's rig.
+class ILevelOfPlayer {
+ public:
+  virtual ~ILevelOfPlayer() = default;
+  virtual void SetPlayerController(class PlayerController* controller) = 0;
+  virtual void SetCarControllerInput(class CarControllerInput* input) = 0;
+  virtual CarController* GetSelectedCar() const = 0;
+  virtual void SetVehicleCanControl(bool canControl, bool enableHandbrake) = 0;
+};
+
+}  // namespace Kiv

@@ -1,0 +1,268 @@
+#include "vehicle_sim/mobile_controls.h"
+
+#include "app/game_events.h"
+#include "app/settings.h"
+#include "engine/platform/preferences.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Kiv {
+
+using namespace engine;
+using ui::PointerEvent;
+
+DESCRIBE(ButtonCustom) { FIELDS(OnPointerDownEvent, OnPointerUpEvent); }
+DESCRIBE(BaseControls) {
+  FIELD(AccelerationBtn).Optional();
+  FIELD(BrakeReverseBtn).Optional();
+  FIELD(HandBrakeBtn).Optional();
+  FIELD(BoostBtn).Optional();
+}
+DESCRIBE(ButtonControls) { FIELDS(LeftSteerBtn, RightSteerBtn); }
+DESCRIBE(SteerWheelUI) { FIELDS(MaxSteerWheelAngle, SteerWheelToDefaultSpeed); }
+DESCRIBE(SteerWheelControls) { FIELD(SteerWheelUI); }
+DESCRIBE(AccelerometerControls) { FIELDS(DeadZone, MaxAngle, AccelerometerLerpSpeed); }
+DESCRIBE(ViewControls) { FIELDS(_additionalHorizontalMultiplier, _additionalVerticalMultiplier); }
+DESCRIBE(MobileInputScenodeActivator) { FIELDS(Buttons, SteeringWheel, Accelerometer); }
+DESCRIBE(MobileUI) {
+  FIELD(AllControls);
+  FIELD(UserInput).Optional();
+  FIELD(ButtonControls).Optional();
+  FIELD(CurrentControlText).Optional();
+  FIELD(m_ImageZoneToch).Optional();
+}
+DESCRIBE(MobileButtonsPanel) {
+  FIELDS(CloseY, OpenY, OpenCloseSpeed, OpenButton, CloseButton);
+  METHOD(Open);
+  METHOD(Close);
+}
+
+// ---- Buttons ----
+
+bool ButtonCustom::OnPointer(const PointerEvent& event) {
+  bool taken = Button::OnPointer(event);
+  if (event.What == PointerEvent::Kind::Down && !Pressed) {
+    m_Pointer = event.Pointer;
+    IsPressedThisFrame = Pressed = true;
+    OnPointerDownAction();
+    OnPointerDownEvent();
+    return true;
+  }
+  if (event.What == PointerEvent::Kind::Up && event.Pointer == m_Pointer) Release();
+  return taken;
+}
+
+void ButtonCustom::Release() {
+  if (!Pressed) return;
+  Pressed = false;
+  m_Pointer = -1;
+  OnPointerUpAction();
+  OnPointerUpEvent();
+}
+
+void ButtonCustom::OnDisable() {
+  Button::OnDisable();
+  Release();
+}
+
+void BaseControls::Bind(ButtonCustom* button, void (CarControllerInput::*set)(float), float pressed) {
+  if (!button) return;
+  auto send = [this, set](float value) {
+    if (UserInput) (UserInput.get()->*set)(value);
+  };
+  button->OnPointerDownAction.Add(this, [send, pressed] { send(pressed); });
+  button->OnPointerUpAction.Add(this, [send] { send(0); });
+}
+
+void BaseControls::Init(CarControllerInput* userInput) {
+  bool first = !UserInput;
+  UserInput = userInput;
+  if (!first || !userInput) return;
+  Bind(AccelerationBtn.get(), &CarControllerInput::SetAcceleration, 1);
+  Bind(BrakeReverseBtn.get(), &CarControllerInput::SetBrakeReverse, 1);
+  if (HandBrakeBtn) {
+    HandBrakeBtn->OnPointerDownAction.Add(this, [this] { UserInput->SetHandBrake(true); });
+    HandBrakeBtn->OnPointerUpAction.Add(this, [this] { UserInput->SetHandBrake(false); });
+  }
+  if (BoostBtn) {  // one finger is enough: boost also presses the throttle
+    auto boost = [this](bool on) {
+      UserInput->SetBoost(on);
+      if (!AccelerationBtn || !AccelerationBtn->Pressed) UserInput->SetAcceleration(on ? 1 : 0);
+    };
+    BoostBtn->OnPointerDownAction.Add(this, [boost] { boost(true); });
+    BoostBtn->OnPointerUpAction.Add(this, [boost] { boost(false); });
+  }
+}
+
+void ButtonControls::Init(CarControllerInput* userInput) {
+  bool first = !UserInput;
+  BaseControls::Init(userInput);
+  if (!first || !userInput) return;
+  Bind(LeftSteerBtn.get(), &CarControllerInput::SetSteer, -1);
+  Bind(RightSteerBtn.get(), &CarControllerInput::SetSteer, 1);
+}
+
+// ---- A steering wheel ----
+
+float TurnAround(Vec2 before, Vec2 now) {
+  float lengths = std::sqrt(LengthSquared(before) * LengthSquared(now));
+  if (lengths < 1e-15f) return 0;
+  float angle = std::acos(std::clamp(Dot(before, now) / lengths, -1.f, 1.f)) * RadToDeg;
+  return before.x * now.y - before.y * now.x < 0 ? -angle : angle;
+}
+
+bool SteerWheelUI::OnPointer(const PointerEvent& event) {
+  if (event.What == PointerEvent::Kind::Down) {
+    WheelIsPressed = true;
+    PrevTouchPos = Area()->ScreenPosition() - event.Screen;
+  } else if (event.What == PointerEvent::Kind::Up) {
+    WheelIsPressed = false;
+  }
+  return event.What != PointerEvent::Kind::Wheel;
+}
+
+void SteerWheelUI::OnUpdate() {
+  CarController* car = UserInput ? UserInput->Car.get() : nullptr;
+  bool assists = car && car->VehicleDirection() >= 0 && car->CurrentSpeed > 1;
+  float slide = assists ? car->VelocityAngle / 90 : 0;
+  if (WheelIsPressed) {
+    Vec2 middle = Area()->ScreenPosition(), touch = middle - InputHelper::GetNearestTouchPosition(middle);
+    CurrentSteerAngle =
+        std::clamp(CurrentSteerAngle + TurnAround(PrevTouchPos, touch), -MaxSteerWheelAngle, MaxSteerWheelAngle);
+    PrevTouchPos = touch;
+  } else {
+    CurrentSteerAngle =
+        MoveTowards(CurrentSteerAngle, slide * MaxSteerWheelAngle, SteerWheelToDefaultSpeed * loop.Time.Delta);
+  }
+  Area()->SetTurn(CurrentSteerAngle);
+  HorizontalControl = std::clamp(slide - CurrentSteerAngle / MaxSteerWheelAngle, -1.f, 1.f);
+}
+
+void SteerWheelControls::Init(CarControllerInput* userInput) {
+  BaseControls::Init(userInput);
+  if (SteerWheelUI) SteerWheelUI->UserInput = userInput;
+}
+void SteerWheelControls::OnUpdate() {
+  if (UserInput && SteerWheelUI) UserInput->SetSteer(SteerWheelUI->HorizontalControl);
+}
+
+// ---- Tilting ----
+
+float SteerByTilt(float tilt, float deadZone, float maxAngle) {
+  if (std::abs(tilt) <= deadZone) return 0;
+  return std::clamp((tilt > 0 ? tilt - deadZone : tilt + deadZone) / maxAngle, -1.f, 1.f) * 90;
+}
+
+void AccelerometerControls::OnUpdate() {
+  if (!UserInput) return;
+  float steer = SteerByTilt(InputHelper::GetAccelerometerData().x * 90, DeadZone, MaxAngle);
+  if (CarController* car = UserInput->Car.get();
+      car && !car->InHandBrake() && car->VehicleDirection() >= 0 && car->CurrentSpeed > 1)
+    steer += car->VelocityAngle;
+  HorizontalAxis = Lerp(HorizontalAxis, std::clamp(steer, -90.f, 90.f) / 90, loop.Time.Delta * AccelerometerLerpSpeed);
+  UserInput->SetSteer(HorizontalAxis);
+}
+
+// ---- The camera ----
+
+void ViewControls::Send(Vec2 delta) {
+  if (!UserInput) return;
+  UserInput->SetViewDelta(
+      {delta.x * UserInput->SensivityViewDeltaHorizontalMobile * std::max(_additionalHorizontalMultiplier, 0.01f),
+       delta.y * UserInput->SensivityViewDeltaVerticalMobile * std::max(_additionalVerticalMultiplier, 0.01f)});
+}
+
+bool ViewControls::OnPointer(const PointerEvent& event) {
+  Vec2 delta{event.Delta.x, -event.Delta.y};
+  switch (event.What) {
+    case PointerEvent::Kind::Down: return true;
+    case PointerEvent::Kind::BeginDrag:
+      Send(delta);
+      if (UserInput) UserInput->SetManualCameraRotation(true);
+      return true;
+    case PointerEvent::Kind::Drag:
+      Send(delta);
+      SendZeroLater(_ctsTrySendZeroDelta.Restart()).Detach();
+      return true;
+    case PointerEvent::Kind::EndDrag:
+      _ctsTrySendZeroDelta.Cancel();
+      Send({});
+      if (UserInput) UserInput->SetManualCameraRotation(false);
+      return true;
+    default: return false;
+  }
+}
+
+Task<void> ViewControls::SendZeroLater(CancelToken token) {  // a finger that rests turns nothing
+  co_await Frames(2, token);
+  Send({});
+}
+
+// ---- Layouts ----
+
+void MobileInputScenodeActivator::OnEnable() {
+  SelectControl(MobileInputType(Drav::GameSettings::Settings::GetMobileInputType()));
+  m_WhileEnabled +=
+      Drav::Events::GameEvents::OnChangeMobileInput.Add(this, &MobileInputScenodeActivator::SelectControl);
+}
+
+void MobileInputScenodeActivator::SelectControl(MobileInputType type) {
+  if (Buttons) Buttons->SetActive(type == MobileInputType::Buttons);
+  if (SteeringWheel) SteeringWheel->SetActive(type == MobileInputType::SteeringWheel);
+  if (Accelerometer) Accelerometer->SetActive(type == MobileInputType::Accelerometer);
+}
+
+void MobileUI::OnCreate() {
+  Object().SetActive(GameSettings::IsMobilePlatform());
+  if (!GameSettings::IsMobilePlatform()) return;
+  if (!UserInput)
+    if (auto* player = Object().GetInParents<Kiv::PlayerController>())
+      UserInput = player->Object().GetInChildren<CarControllerInput>();
+  for (auto& control : AllControls)
+    if (control) control->Init(UserInput.get());
+}
+
+void MobileUI::OnStart() {
+  if (!PlayerController) PlayerController = Object().GetInParents<Kiv::PlayerController>();
+}
+
+void MobileUI::SetButtonsUiManager(ILevelHud* manager) {
+  if (ButtonControls) ButtonControls->SetUimanager(manager);
+}
+
+void MobileUI::SelectControl(int index) {
+  for (size_t i = 0; i < AllControls.size(); ++i) {
+    if (!AllControls[i]) continue;
+    AllControls[i]->Object().SetActive(int(i) == index);
+    if (int(i) == index && CurrentControlText) CurrentControlText->ShowPlain(AllControls[i]->Object().Name);
+  }
+}
+
+// ---- The sliding panel ----
+
+static constexpr const char* PanelKey = "ButtonsPanelIsOpen";
+
+bool MobileButtonsPanel::ButtonsPanelIsOpen() const { return preferences.GetInt(PanelKey, 0) == 1; }
+void MobileButtonsPanel::SetButtonsPanelIsOpen(bool open) { preferences.SetInt(PanelKey, open ? 1 : 0); }
+
+void MobileButtonsPanel::OnStart() {
+  RectTR = Get<ui::RectTransform>();
+  OpenButton->OnClick.Add(this, &MobileButtonsPanel::Open);
+  CloseButton->OnClick.Add(this, &MobileButtonsPanel::Close);
+  Show(ButtonsPanelIsOpen());
+  RectTR->SetAnchoredPosition({RectTR->AnchoredPosition().x, TargetY});
+}
+
+void MobileButtonsPanel::Show(bool open) {
+  TargetY = open ? OpenY : CloseY;
+  OpenButton->Object().SetActive(!open);
+  CloseButton->Object().SetActive(open);
+}
+
+void MobileButtonsPanel::OnUpdate() {
+  Vec2 place = RectTR->AnchoredPosition();
+  if (place.y == TargetY) return;
+  RectTR->SetAnchoredPosition({place.x, MoveTowards(place.y, TargetY, OpenCloseSpeed * loop.Time.Delta)});
+}
+
+}  // namespace Kiv

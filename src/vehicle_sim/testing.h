@@ -1,0 +1,107 @@
+#pragma once
+// For tests, benchmarks and pictures: a car's owner object without a game, a test ground, and a driver who has four
+// keys. Include it in one source of a program.
+#include <fstream>
+
+#include "engine/core/random.h"
+#include "engine/recipes/materials.h"
+#include "vehicle_sim/car_assembly.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/ground_detection.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+#include "vehicle_sim/wheel.h"
+
+namespace Kiv {
+
+class PlainVehicle : public engine::Component, public IGameVehicle {
+  CLASS(PlainVehicle, engine::Component)
+ public:
+  struct Tank : IFuelTank {
+    float Fuel = 10;
+    void RemoveFuel(float fuel) override { Fuel = std::max(Fuel - fuel, 0.f); }
+    bool IsEmptyTank() const override { return Fuel <= 0; }
+  };
+  engine::Ref<VehiclePhysics> PhysicsDefault, PhysicsDrift;
+  mutable Tank Nitro;
+  const VehiclePhysics* GetPhysicsDefault() const override { return PhysicsDefault.get(); }
+  const VehiclePhysics* GetPhysicsDrift() const override { return PhysicsDrift.get(); }
+  IFuelTank* GetNitroTank() const override { return &Nitro; }
+};
+DESCRIBE(PlainVehicle) {
+  d.Order(-300);
+  FIELD(PhysicsDefault);
+  FIELD(PhysicsDrift).Optional();
+}
+
+// Presses keys: each fully or not at all, and sees the road as it was 0.2 s ago.
+class FourKeys : public engine::Component, public ICarControl {
+  CLASS(FourKeys, engine::Component)
+ public:
+  int Steer = 0;  // -1, 0, 1
+  bool Up = false, Down = false, Space = false, Nitro = false;
+  float Acceleration() const override { return m_Up; }
+  float BrakeReverse() const override { return m_Down; }
+  float Horizontal() const override { return m_Horizontal; }
+  bool HandBrake() const override { return Space; }
+  void SetHandBrake(bool value) override { Space = value; }
+  bool Boost() const override { return Nitro; }
+
+ private:
+  void OnPhysicsStep() override {  // as the keyboard's axes and the player's input run after the keys
+    float step = engine::loop.Time.FixedStep;
+    m_Up = engine::MoveTowards(m_Up, Up ? 1 : 0, 3 * step);
+    m_Down = engine::MoveTowards(m_Down, Down ? 1 : 0, 3 * step);
+    m_Axis = Steer * m_Axis < 0 ? 0 : engine::MoveTowards(m_Axis, float(Steer), 3 * step);
+    m_Horizontal = engine::MoveTowards(m_Horizontal, m_Axis, 10 * step);
+  }
+  float m_Up = 0, m_Down = 0, m_Axis = 0, m_Horizontal = 0;
+};
+DESCRIBE(FourKeys) { d.Order(-120); }
+
+inline void MakeTestGround(float size = 4000) {
+  engine::SceneObject& ground = engine::world.Create("ground");
+  ground.SetPosition({0, -0.5f, 0});
+  ground.Add<engine::BoxCollider>([&](engine::BoxCollider& box) { box.Size = {size, 1, size}; });
+  engine::world.Create("grounds").Add<GroundDetection>([](GroundDetection& grounds) {
+    grounds.Configs.push_back({});
+    grounds.Configs[0].GroundType = GroundType::Asphalt;
+    grounds.Configs[0].WheelStiffness = 1;
+  });
+}
+
+// Reads the vehicles' content once.
+inline void OpenVehicleContent() {
+  if (engine::content.Has("physics/saloon")) return;
+  engine::recipes::LoadLooks();
+  for (const char* file : {"physics.json", "panels.json"}) {
+    std::ifstream stream(std::string("content/vehicles/") + file);
+    engine::content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
+  }
+}
+
+struct TestCar {
+  engine::SceneObject& Object;
+  CarController* Car;
+  FourKeys* Keys;
+};
+inline TestCar MakeTestCar(const std::string& recipe, const std::string& physics, const engine::Pose& pose = {}) {
+  OpenVehicleContent();
+  engine::SceneObject& object = engine::world.Create(recipe);
+  object.SetActive(false);
+  object.SetPose(pose);
+  object.Add<PlainVehicle>([&](PlainVehicle& vehicle) {
+    vehicle.PhysicsDefault = engine::content.Find<IGameVehicle::VehiclePhysics>("physics/" + physics);
+    vehicle.PhysicsDrift = engine::content.Find<IGameVehicle::VehiclePhysics>("physics/drift");
+  });
+  object.Add<CarAssembly>(
+      [&](CarAssembly& assembly) { assembly.Set(recipe, engine::content.Find<PanelRules>("vehicles/panels")); });
+  FourKeys& keys = object.Add<FourKeys>();
+  CarController& car = object.Add<CarController>([](CarController& c) { c.StartEngineInAwake = true; });
+  object.Add<VehicleDamageController>();
+  object.SetActive(true);
+  car.RB->SetCenterOfMass({0, 0.45f, 0.05f});
+  car.RB->SetInertiaBox({1.7f, 1.2f, 4.2f});
+  return {object, &car, &keys};
+}
+
+}  // namespace Kiv

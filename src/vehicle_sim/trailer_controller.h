@@ -1,0 +1,48 @@
+#pragma once
+// A vehicle that a car can tow. It pulls its hitch to the car's, brakes with it, and stands on its support leg alone.
+#include "engine/physics/joint.h"
+#include "vehicle_sim/vehicle_controller.h"
+
+namespace Kiv {
+
+class CarController;
+class CarLighting;
+
+struct ConfigurableJointConfig {
+  CLASS(ConfigurableJointConfig, void)
+ public:
+  engine::Vec3 Axis{1, 0, 0};
+  engine::JointMotion XMotion = engine::JointMotion::Limited, YMotion = engine::JointMotion::Limited,
+                      ZMotion = engine::JointMotion::Limited;
+  engine::JointMotion AngularXMotion = engine::JointMotion::Limited, AngularYMotion = engine::JointMotion::Limited,
+                      AngularZMotion = engine::JointMotion::Limited;
+  float HighAngularXLimit = 20, LowAngularXLimit = -20, AngularYLimit = 80, AngularZLimit = 20;
+  float BrakeForce = 60000, BreakTorque = INFINITY;
+};
+
+class TrailerController : public VehicleController {
+  CLASS(TrailerController, VehicleController)
+ public:
+  engine::Ref<engine::SceneObject> TrailerConnectorPosition, TrailerSupportObject;
+  engine::Vec3 ConnectedSupportPosition, DisconnectedSupportPosition;
+  float ConnectSpeed = 3;
+  ConfigurableJointConfig JointConfig;
+  engine::Ref<Kiv::CarLighting> CarLighting;
+  engine::Ref<CarController> ConnectedToCar;
+  engine::Ref<engine::ConfigurableJoint> ConfigurableJoint;
+
+  void ConnectVehicle(CarController* car);  // none: lets go
+  void CreateJoint();
+
+ protected:
+  void OnCreate() override;
+  void OnPhysicsStep() override;
+
+ private:
+  float HitchDistance() const;
+  void PullIn(float step);
+  engine::Vec3 SupportTargetPos;
+  bool AfterJointCreate = false;  // the hitch is being pulled in
+};
+
+}  // namespace Kiv

@@ -1,0 +1,91 @@
+#pragma once
+// Small components that vehicle templates combine with the car controller.
+#include "engine/physics/rigid_body.h"
+
+namespace Kiv {
+
+class VehicleController;
+
+// Presses the car down, or pushes it, the more the faster it goes.
+class AerodynamicForce : public engine::Component {
+  CLASS(AerodynamicForce, engine::Component)
+ public:
+  float MaxForvardForce = 0, MaxUpForce = -1000, MaxSpeed = 100;  // newtons at this speed, m/s
+
+ protected:
+  void OnStart() override;
+  void OnPhysicsStep() override;
+
+ private:
+  engine::Ref<VehicleController> Vehicle;
+};
+
+class SetCOMRB : public engine::Component {
+  CLASS(SetCOMRB, engine::Component)
+ public:
+  engine::Vec3 ComPos;
+
+ protected:
+  void OnStart() override;
+};
+
+// A body that goes to and fro between two points, such as a lift.
+class MoveRB : public engine::Component {
+  CLASS(MoveRB, engine::Component)
+ public:
+  engine::Vec3 StartPosition, EndPosition;  // in the parent's space
+  float Speed = 10;
+  bool UseRBMovePosition = false;
+
+ protected:
+  void OnEnable() override;
+  void OnPhysicsStep() override;
+
+ private:
+  engine::Vec3 GlobalStartPosition, GlobalEndPosition, TargetPosition;
+  bool m_ToEnd = true;
+};
+
+// Marks a car for other systems' triggers.
+class CarDetectionTrigger : public engine::Component {
+  CLASS(CarDetectionTrigger, engine::Component)
+ public:
+  static constexpr const char* TRIGGER_TAG = "CarDetectionTrigger";
+
+ protected:
+  void OnStart() override;
+};
+
+class LookAtTransform : public engine::Component {
+  CLASS(LookAtTransform, engine::Component)
+ public:
+  engine::Ref<engine::SceneObject> TargetTransform;
+  engine::Vec3 LocalPositionOffset, RotationOffset;  // degrees
+
+ protected:
+  void OnLateUpdate() override;
+};
+
+}  // namespace Kiv
+
+namespace Drav {
+
+// Puts the centre of mass of a body where a marker stands.
+class CenterOfMass : public engine::Component {
+  CLASS(CenterOfMass, engine::Component)
+ public:
+  bool RuntimeChange = false;  // follow the marker
+  void CalculateCOM();
+
+ protected:
+  void OnEnable() override { CalculateCOM(); }
+  void OnPhysicsStep() override {
+    if (RuntimeChange) CalculateCOM();
+  }
+
+ private:
+  engine::Ref<engine::SceneObject> m_CenterOfMass;
+  engine::Ref<engine::RigidBody> m_Physbody;
+};
+
+}  // namespace Drav

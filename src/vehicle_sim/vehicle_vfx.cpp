@@ -1,0 +1,223 @@
+#include "vehicle_sim/vehicle_vfx.h"
+
+#include "engine/core/random.h"
+#include "foundation/object_pool_system.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/damageable_object.h"
+#include "vehicle_sim/package_helpers.h"
+#include "vehicle_sim/wheel.h"
+
+namespace Kiv {
+
+using namespace engine;
+
+DESCRIBE(CollissionParticles) {
+  FIELDS(CollisionLayer, MinMagnitudeCollision, MaxMagnitudeCollision);
+  FIELD(Particles).Optional();
+}
+DESCRIBE(VehicleVFX) {
+  FIELDS(MinTimeBetweenCollisions, CollisionParticlesList);
+  FIELD(DefaultCollisionParticles).Optional();
+  FIELD(TrailRef).Optional();
+}
+DESCRIBE(CarVFX) {
+  FIELDS(ExhaustParticles, BackFireParticles, BoostParticles, WindParticles, LightParticles, m_WindEffectTime);
+  FIELD(EngineHealth75Particles).Optional();
+  FIELD(EngineHealth50Particles).Optional();
+  FIELD(EngineHealth25Particles).Optional();
+}
+
+void VehicleVFX::OnCreate() {
+  if (TrailRef) TrailRef->Object().SetActive(false);
+  Vehicle = Object().GetInParents<VehicleController>();
+  if (!Vehicle) {
+    LogError("[{}] VehicleVFX without VehicleController in parent", Object().Name);
+    return SetEnabled(false);
+  }
+  Vehicle->BeforeResetVehicleAction.Add(this, &VehicleVFX::ResetAllTrails);
+  Vehicle->CollisionAction.Add(this, [this](VehicleController&, const Collision& hit) { PlayCollisionParticles(hit); });
+  Vehicle->CollisionStayAction.Add(this, [this](VehicleController&, const Collision& hit) { CollisionStay(hit); });
+  if (!EffectsHolder) EffectsHolder = world.Create("Effects Holder");
+  ParentForEffects = world.Create("Effects for " + Vehicle->Object().Name, EffectsHolder.get());
+}
+
+void VehicleVFX::OnDestroy() {
+  if (ParentForEffects) world.Destroy(ParentForEffects.get());
+}
+
+// ---- Wheels ----
+
+void VehicleVFX::OnUpdate() {
+  if (!Vehicle) return;
+  float chance = engine::random.Value();
+  ActiveTrails.resize(Vehicle->Wheels.size());
+  bool visible = Vehicle->IsVisible();
+  for (size_t i = 0; i < Vehicle->Wheels.size(); ++i) {
+    Wheel* wheel = Vehicle->Wheels[i].get();
+    if (!wheel) continue;
+    bool slip = wheel->IsBurnout || wheel->HasForwardSlip() || wheel->HasSideSlip();
+    if (visible && wheel->IsGrounded()) EmitGroundParticle(*wheel, slip, chance);
+    UpdateTrail(*wheel, i, slip && !wheel->StopEmitFX && wheel->IsGrounded());
+  }
+}
+
+void VehicleVFX::EmitGroundParticle(Wheel& wheel, bool slip, float chance) {
+  const GroundConfig* ground = wheel.CurrentGroundConfig;
+  ParticleSystem* particles = !ground ? nullptr : slip ? ground->SlipParticles.get() : ground->IdleParticles.get();
+  if (!particles || wheel.StopEmitFX) return;
+  float factor = chance;
+  if (ground->TemperatureDependent) factor *= wheel.WheelTemperature;
+  if (ground->SpeedDependent)
+    factor *= Clamp01(std::max(Vehicle->CurrentSpeed, std::abs(wheel.Radius() * Pi * wheel.RPM() / 30)) / 30);
+  const WheelHit& hit = wheel.GetHit();
+  ParticleSystem::Particle particle;
+  particle.Position = {wheel.Object().Position().x, hit.Point.y, wheel.Object().Position().z};
+  particle.Velocity =
+      hit.SidewaysDirection * hit.SidewaysSlip - hit.ForwardDirection * hit.ForwardSlip + Vehicle->RB->Velocity();
+  particle.Size = std::max(1.f, factor * particles->StartSize);
+  particle.Lifetime = factor * particles->StartLifetime;
+  particle.Color = slip ? m_ColorSlipParticle : particles->StartColor;
+  if (particle.Lifetime > 0.02f) particles->Emit(particle);
+}
+
+void VehicleVFX::UpdateTrail(Wheel& wheel, size_t index, bool hasSlip) {
+  Ref<TrailRenderer>& trail = ActiveTrails[index];
+  if (!hasSlip) return SetTrailAsFree(trail);
+  Vec3 point = (wheel.WheelView ? wheel.WheelView->Position() : wheel.Position()) +
+               wheel.Object().Up() * (OffsetHitHeightForTrail - wheel.Radius());
+  if (trail) return trail->Object().SetPosition(point);
+  trail = GetTrail(point);
+  if (trail) trail->Object().SetParent(&wheel.Object());
+}
+
+TrailRenderer* VehicleVFX::GetTrail(const Vec3& startPos) {
+  if (!TrailRef) return nullptr;
+  SceneObject& copy = Drav::ObjectPoolSystem::Instantiate(TrailRef->Object(), ParentForEffects.get());
+  copy.SetPosition(startPos);
+  copy.SetActive(true);
+  TrailRenderer* trail = copy.Get<TrailRenderer>();
+  trail->Clear();
+  return trail;
+}
+
+void VehicleVFX::SetTrailAsFree(Ref<TrailRenderer>& trail) {
+  if (trail) StartRoutine(WaitVisibleTrail(trail));
+  trail = nullptr;
+}
+
+Routine VehicleVFX::WaitVisibleTrail(Ref<TrailRenderer> trail) {
+  trail->Object().SetParent(ParentForEffects.get());  // stays where it was drawn
+  co_await Delay(trail->Time);
+  if (!trail) co_return;
+  trail->Clear();
+  Drav::ObjectPoolSystem::Disable(&trail->Object());
+}
+
+void VehicleVFX::ResetAllTrails() {
+  for (auto& trail : ActiveTrails) SetTrailAsFree(trail);
+}
+
+// ---- Collisions ----
+
+void VehicleVFX::CollisionStay(const Collision& collision) {
+  if (Vehicle->CurrentSpeed < 1) return;
+  if (collision.OtherBody && LengthSquared(collision.OtherBody->Velocity() - Vehicle->RB->Velocity()) <= 25) return;
+  PlayCollisionParticles(collision);
+}
+
+void VehicleVFX::PlayCollisionParticles(const Collision& collision) {
+  if (collision.Contacts.empty() || !Vehicle->IsVisible()) return;
+  double now = loop.Time.Game;
+  if (LastCollisionTime >= 0 && now - LastCollisionTime < MinTimeBetweenCollisions) return;
+  LastCollisionTime = now;
+  const Vec3& speed = collision.RelativeVelocity;
+  float magnitude = Length(speed) * std::abs(Dot(Normalized(speed), collision.Contacts[0].Normal));
+  ParticleSystem* particles = GetParticlesForCollision(collision.Other->Object().Layer, magnitude);
+  if (!particles) return;
+  for (const ContactPoint& contact : collision.Contacts) {
+    particles->Object().SetPosition(contact.Point);
+    particles->Play(true);
+  }
+}
+
+ParticleSystem* VehicleVFX::GetParticlesForCollision(int layer, float magnitude) const {
+  for (const CollissionParticles& entry : CollisionParticlesList)
+    if (MaskExtentions::LayerInMask(entry.CollisionLayer, layer) && magnitude >= entry.MinMagnitudeCollision &&
+        magnitude < entry.MaxMagnitudeCollision)
+      return entry.Particles.get();
+  return DefaultCollisionParticles.get();
+}
+
+// ---- Cars ----
+
+void CarVFX::OnCreate() {
+  VehicleVFX::OnCreate();
+  if (!Vehicle) return;
+  Car = dynamic_cast<CarController*>(Vehicle.get());
+  if (!Car) {
+    LogError("[{}] VehicleVFX without VehicleController in parent", Object().Name);
+    return SetEnabled(false);
+  }
+  for (auto* smoke : {&EngineHealth75Particles, &EngineHealth50Particles, &EngineHealth25Particles})
+    if (*smoke) (*smoke)->Object().SetActive(false);
+  if (Car->EngineDamageableObject)
+    Car->EngineDamageableObject->OnChangeHealthAction.Add(this, [this](float) { OnChangeHealthEngine(); });
+  Car->BackFireAction.Add(this, [this] {
+    for (auto& particles : BackFireParticles) particles->Emit();
+  });
+  Car->OnStartEngineAction.Add(this, [this](float delay) {
+    if (!ExhaustParticles.empty()) StartRoutine(OnStartEngineSteprun(delay));
+  });
+  for (auto& trail : LightParticles) trail->Emitting = false;
+}
+
+void CarVFX::OnUpdate() {
+  VehicleVFX::OnUpdate();
+  if (Car) SetParticles();
+}
+
+void CarVFX::SetParticles() {
+  if (BoostParticles.empty() || !Car->InBoost || Car->CurrentAcceleration <= 0) {
+    for (auto& trail : LightParticles) trail->Emitting = false;
+    m_NitroTime = 0;
+    m_WindEffectActive = false;
+    return;
+  }
+  for (size_t i = 0; i < BoostParticles.size(); ++i) {
+    BoostParticles[i]->Emit();
+    BoostParticles[i]->VelocityOverLifetime = false;
+    if (Car->CurrentSpeed >= 1 && i < LightParticles.size())
+      LightParticles[i]->Emitting = std::abs(Car->VelocityAngle) < 90;
+  }
+  m_NitroTime += loop.Time.Delta;
+  if (!Car->IsPlayerVehicle || m_NitroTime < m_WindEffectTime || m_WindEffectActive) return;
+  m_WindEffectActive = true;
+  StartRoutine(ActivateWindEffect());
+}
+
+Routine CarVFX::ActivateWindEffect() {
+  while (Car && Car->InBoost) {
+    for (auto& particles : WindParticles) particles->Emit();
+    co_await NextFrame();
+  }
+}
+
+void CarVFX::OnChangeHealthEngine() {
+  float health = Car->EngineDamageableObject->HealthPercent;
+  auto show = [](Ref<ParticleSystem>& smoke, bool shown) {
+    if (smoke) smoke->Object().SetActive(shown);
+  };
+  show(EngineHealth75Particles, health > 0.5f && health <= 0.75f);
+  show(EngineHealth50Particles, health <= 0.5f);
+  show(EngineHealth25Particles, health <= 0.25f);
+}
+
+Routine CarVFX::OnStartEngineSteprun(float startEngineDellay) {
+  co_await Delay(startEngineDellay * 0.5f);
+  for (float timer = startEngineDellay * 0.5f; timer > 0; timer -= loop.Time.Delta) {
+    for (auto& particles : ExhaustParticles) particles->Emit();
+    co_await NextFrame();
+  }
+}
+
+}  // namespace Kiv
