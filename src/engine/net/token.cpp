@@ -1,34 +1,56 @@
 #include "engine/net/token.h"
 
+#include <fmt/format.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
+#include <openssl/sha.h>
 
 #include <algorithm>
 #include <charconv>
+#include <memory>
 #include <stdexcept>
 #include <vector>
 
 namespace engine {
 namespace {
 
-constexpr size_t KeySize = 32, SignatureSize = 64;
+constexpr size_t KeyBytes = 32, SignatureBytes = 64;
+using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+using Digest = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
 
-std::string ToHex(std::string_view bytes) {
+std::string ToHex(const unsigned char* bytes, size_t count) {
   std::string text;
-  for (unsigned char byte : bytes) {
-    text += "0123456789abcdef"[byte >> 4];
-    text += "0123456789abcdef"[byte & 15];
-  }
+  for (size_t i = 0; i < count; ++i) text += fmt::format("{:02x}", bytes[i]);
   return text;
 }
-std::optional<std::string> FromHex(std::string_view text) {
-  std::string bytes(text.size() / 2, '\0');
+bool FromHex(std::string_view text, std::span<unsigned char> bytes) {
+  if (text.size() != bytes.size() * 2) return false;
   for (size_t i = 0; i < bytes.size(); ++i) {
-    auto [end, error] = std::from_chars(&text[2 * i], &text[2 * i] + 2, reinterpret_cast<unsigned char&>(bytes[i]), 16);
-    if (error != std::errc() || end != &text[2 * i] + 2) return {};
+    const char* at = text.data() + i * 2;
+    auto [end, error] = std::from_chars(at, at + 2, bytes[i], 16);
+    if (error != std::errc() || end != at + 2) return false;
   }
-  if (text.size() % 2) return {};
-  return bytes;
+  return true;
+}
+
+// Says what is signed, so that a signature made for something else proves nothing here.
+std::string Statement(std::string_view claims) { return fmt::format("kerbside account {}", claims); }
+
+bool Verified(std::string_view text, std::string_view publicKey, std::string_view signatureText) {
+  unsigned char raw[KeyBytes], signature[SignatureBytes];
+  if (!FromHex(publicKey, raw) || !FromHex(signatureText, signature)) return false;
+  Key key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, raw, sizeof raw), &EVP_PKEY_free);
+  Digest digest(EVP_MD_CTX_new(), &EVP_MD_CTX_free);
+  return key && digest && EVP_DigestVerifyInit(digest.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+         EVP_DigestVerify(digest.get(), signature, sizeof signature,
+                          reinterpret_cast<const unsigned char*>(text.data()), text.size()) == 1;
+}
+
+std::vector<std::string_view> Split(std::string_view text, char mark) {
+  std::vector<std::string_view> parts;
+  for (size_t end; (end = text.find(mark)) != std::string_view::npos; text.remove_prefix(end + 1))
+    parts.push_back(text.substr(0, end));
+  parts.push_back(text);
+  return parts;
 }
 
 template <class T> bool ReadNumber(std::string_view text, T& number) {
@@ -36,107 +58,65 @@ template <class T> bool ReadNumber(std::string_view text, T& number) {
   return error == std::errc() && end == text.data() + text.size();
 }
 
-using PublicKeyHandle = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
-using DigestHandle = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
-
-const unsigned char* Data(std::string_view bytes) { return reinterpret_cast<const unsigned char*>(bytes.data()); }
-
-bool Signed(std::string_view text, std::string_view key, std::string_view signature) {
-  PublicKeyHandle handle(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, Data(key), key.size()), EVP_PKEY_free);
-  DigestHandle digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-  return handle && EVP_DigestVerifyInit(digest.get(), nullptr, nullptr, nullptr, handle.get()) == 1 &&
-         EVP_DigestVerify(digest.get(), Data(signature), signature.size(), Data(text), text.size()) == 1;
-}
-
 }  // namespace
 
 std::string Fingerprint(std::string_view text) {
-  unsigned char hash[EVP_MAX_MD_SIZE];
-  EVP_Digest(text.data(), text.size(), hash, nullptr, EVP_sha256(), nullptr);
-  return ToHex({reinterpret_cast<char*>(hash), 16});
+  unsigned char hash[SHA256_DIGEST_LENGTH];
+  SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(), hash);
+  return ToHex(hash, 16);
 }
 
-std::string RandomHex(size_t size) {
-  std::string bytes(size, '\0');
-  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), int(size)) != 1)
-    throw std::runtime_error("the system has no random numbers");
-  return ToHex(bytes);
+AccountKey AccountKey::Generate() {
+  EVP_PKEY* made = EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519");
+  Key key(made, &EVP_PKEY_free);
+  unsigned char raw[KeyBytes];
+  size_t size = sizeof raw;
+  if (!key || EVP_PKEY_get_raw_private_key(key.get(), raw, &size) != 1)
+    throw std::runtime_error("no account key can be made");
+  return *FromText(ToHex(raw, size));
 }
 
-AccountKey AccountKey::Create() { return *Load(RandomHex(KeySize)); }
-
-std::optional<AccountKey> AccountKey::Load(std::string_view secret) {
-  auto bytes = FromHex(secret);
-  if (!bytes || bytes->size() != KeySize) return {};
-  AccountKey key;
-  key.m_Key = {EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, Data(*bytes), KeySize),
-               [](void* handle) { EVP_PKEY_free(static_cast<EVP_PKEY*>(handle)); }};
-  return key;
+std::optional<AccountKey> AccountKey::FromText(std::string_view text) {
+  unsigned char raw[KeyBytes];
+  if (!FromHex(text, raw)) return {};
+  Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, raw, sizeof raw), &EVP_PKEY_free);
+  size_t size = sizeof raw;
+  if (!key || EVP_PKEY_get_raw_public_key(key.get(), raw, &size) != 1) return {};
+  AccountKey account;
+  account.m_Secret = text;
+  account.m_Public = ToHex(raw, size);
+  return account;
 }
 
-std::string AccountKey::Secret() const {
-  std::string bytes(KeySize, '\0');
-  size_t size = KeySize;
-  EVP_PKEY_get_raw_private_key(static_cast<EVP_PKEY*>(m_Key.get()), reinterpret_cast<unsigned char*>(bytes.data()),
-                               &size);
-  return ToHex(bytes);
-}
-std::string AccountKey::PublicKey() const {
-  std::string bytes(KeySize, '\0');
-  size_t size = KeySize;
-  EVP_PKEY_get_raw_public_key(static_cast<EVP_PKEY*>(m_Key.get()), reinterpret_cast<unsigned char*>(bytes.data()),
-                              &size);
-  return ToHex(bytes);
-}
+std::string AccountKey::Id() const { return Fingerprint(m_Public); }
 
-// Id, platform, end, key and signature with points between; the id in hex, as it may hold anything.
-std::string AccountKey::Issue(const std::string& id, int platform, int64_t expires) const {
-  std::string text = ToHex(id) + "." + std::to_string(platform) + "." + std::to_string(expires) + "." + PublicKey();
-  std::string signature(SignatureSize, '\0');
-  size_t size = SignatureSize;
-  DigestHandle digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-  auto* key = static_cast<EVP_PKEY*>(m_Key.get());
-  if (EVP_DigestSignInit(digest.get(), nullptr, nullptr, nullptr, key) != 1 ||
-      EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(signature.data()), &size, Data(text),
+std::string AccountKey::MakeToken(std::string_view id, int platform, int64_t expires) const {
+  std::string claims = fmt::format("{}.{}.{}.{}", id, platform, expires, m_Public);
+  std::string text = Statement(claims);
+  unsigned char raw[KeyBytes], signature[SignatureBytes];
+  size_t size = sizeof signature;
+  FromHex(m_Secret, raw);
+  Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, raw, sizeof raw), &EVP_PKEY_free);
+  Digest digest(EVP_MD_CTX_new(), &EVP_MD_CTX_free);
+  if (!key || !digest || EVP_DigestSignInit(digest.get(), nullptr, nullptr, nullptr, key.get()) != 1 ||
+      EVP_DigestSign(digest.get(), signature, &size, reinterpret_cast<const unsigned char*>(text.data()),
                      text.size()) != 1)
-    throw std::runtime_error("can't sign an account token");
-  return text + "." + ToHex(signature);
+    throw std::runtime_error("the account key can't sign");
+  return claims + "." + ToHex(signature, size);
 }
 
-void AccountKey::Renew(std::string& token, int platform, int64_t now) const {
-  std::string ignored;
-  if (!CheckToken(token, now + 24 * 3600, {}, ignored)) token = Issue(platform, now);
-}
-
-std::optional<AccountToken> CheckToken(std::string_view token, int64_t now, std::span<const std::string> trusted,
-                                       std::string& error) {
-  std::vector<std::string_view> parts;
-  for (size_t at = 0; at <= token.size();) {
-    size_t end = std::min(token.find('.', at), token.size());
-    parts.push_back(token.substr(at, end - at));
-    at = end + 1;
-  }
-  error = "malformed token";
-  AccountToken result;
-  if (parts.size() != 5 || !ReadNumber(parts[1], result.Platform) || !ReadNumber(parts[2], result.Expires)) return {};
-  auto id = FromHex(parts[0]), key = FromHex(parts[3]), signature = FromHex(parts[4]);
-  if (!id || !key || key->size() != KeySize || !signature || signature->size() != SignatureSize) return {};
-  result.Id = *id;
-  bool ownId = result.Id == Fingerprint(parts[3]);
-  if (!ownId && std::ranges::find(trusted, parts[3]) == trusted.end()) {
-    error = "the token's key may not speak for this id";
+std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers) {
+  if (token.size() > 1000) return {};
+  auto parts = Split(token, '.');
+  if (parts.size() != 5) return {};
+  TokenClaims claims{std::string(parts[0])};
+  if (!ReadNumber(parts[1], claims.Platform) || !ReadNumber(parts[2], claims.Expires) || claims.Expires < now)
     return {};
-  }
-  if (!Signed(token.substr(0, token.rfind('.')), *key, *signature)) {
-    error = "forged token";
-    return {};
-  }
-  if (result.Expires <= now) {
-    error = "expired token";
-    return {};
-  }
-  error.clear();
-  return result;
+  std::string_view signer = parts[3], signature = parts[4];
+  if (claims.Id != Fingerprint(signer) && std::ranges::count(issuers, signer) == 0) return {};
+  std::string_view signedPart = token.substr(0, token.size() - signature.size() - 1);
+  if (!Verified(Statement(signedPart), signer, signature)) return {};
+  return claims;
 }
 
 }  // namespace engine

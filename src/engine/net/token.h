@@ -1,9 +1,7 @@
 #pragma once
-// Proof of who an account is. The id of an account is the fingerprint of its public key, so any server can check its
-// token without having heard of it. Tokens of outside sign-in services name ids of their own; they count only under a
-// key that the server was told to trust.
+// Accounts that need no registration: whoever holds the key is the account, and its id is the key's fingerprint. A
+// token proves that to any server, without a set-up and without giving the key away.
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -11,38 +9,32 @@
 
 namespace engine {
 
-// The first 32 hex digits of the text's SHA-256.
-std::string Fingerprint(std::string_view text);
-
-// That many random bytes, as hex digits.
-std::string RandomHex(size_t bytes);
-
 class AccountKey {
  public:
-  static AccountKey Create();
-  static std::optional<AccountKey> Load(std::string_view secret);
-  std::string Secret() const;  // what Load takes; whoever knows it is the account
-  std::string PublicKey() const;
-  std::string Id() const { return Fingerprint(PublicKey()); }
+  static AccountKey Generate();
+  static std::optional<AccountKey> FromText(std::string_view text);
+  const std::string& Text() const { return m_Secret; }  // the secret, for the player's own device
+  const std::string& Public() const { return m_Public; }
+  std::string Id() const;
 
-  static constexpr int64_t Lifetime = 7 * 24 * 3600;  // seconds; generous to clocks that are wrong
-  std::string Issue(int platform, int64_t now) const { return Issue(Id(), platform, now + Lifetime); }
-  std::string Issue(const std::string& id, int platform, int64_t expires) const;
-  // Replaces a token that is missing or has less than a day to live.
-  void Renew(std::string& token, int platform, int64_t now) const;
+  // `id` differs from the own one only for a sign-in service that vouches for its users.
+  std::string MakeToken(int platform, int64_t expires) const { return MakeToken(Id(), platform, expires); }
+  std::string MakeToken(std::string_view id, int platform, int64_t expires) const;
 
  private:
-  std::shared_ptr<void> m_Key;
+  std::string m_Secret, m_Public;  // 64 hexadecimal digits each
 };
 
-struct AccountToken {
+struct TokenClaims {
   std::string Id;
   int Platform = 0;
   int64_t Expires = 0;  // Unix seconds
 };
+// What the token proves at this time; nothing for a token that is damaged, forged or too old. `issuers` are the public
+// keys of services that may vouch for other ids than their own.
+std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers = {});
 
-// None, and the reason, unless the token is genuine and alive. `trusted` lists public keys of outside services.
-std::optional<AccountToken> CheckToken(std::string_view token, int64_t now, std::span<const std::string> trusted,
-                                       std::string& error);
+// The first 32 hexadecimal digits of the text's SHA-256.
+std::string Fingerprint(std::string_view text);
 
 }  // namespace engine
