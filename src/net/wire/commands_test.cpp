@@ -108,7 +108,7 @@ TEST_CASE("streams give their values back repaired and in order") {
   out.WriteNext(engine::Quat{0.001f, 0, 0, 0});
   out.WriteNext(engine::Quat{0, 0, 0, 0.5f});
   out.WriteNext(engine::Color{nan, 0.5f, 0.5f, nan});
-  out.WriteNext({});
+  out.WriteNext(Value());
   out.WriteNext("text");
   CHECK_THROWS_WITH(out.ReadNext<int32_t>(), "Stream is not in read mode");
   CHECK_THROWS_WITH(in.WriteNext(1), "Stream is not in write mode");

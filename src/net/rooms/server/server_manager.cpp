@@ -19,7 +19,10 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
     OnPlayerDisconnect(connection);
   });
   CommandTransfer.ReceiveCommandFromServerRPC = [this](ConnectionId connection, std::span<const uint8_t> batch) {
-    Network.Call(connection, engine::CallId(RoomCall::ReceiveCommandFromServerRPC), batch);
+    // Long batches are compressed by the socket threads.
+    bool isLong = batch.size() > Nox::Serialization::Header::Size + Nox::Serialization::Constants::CompressionThreshold;
+    Network.Send(connection, engine::Packet(engine::CallId(RoomCall::ReceiveCommandFromServerRPC), batch,
+                                            isLong ? Nox::Serialization::BinarySerializer::Compressed : nullptr));
   };
   Serve(RoomCall::ReceiveCommandsFromClientRPC,
         [this](auto connection, auto batch) { ServerNetworkPeer.ReceiveIncomingCommands(connection, batch); });
