@@ -8,6 +8,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/theme.h"
+#include "engine/ui/widgets.h"
 
 namespace engine::ui {
 
@@ -138,6 +139,7 @@ void Canvas::Collect(RectTransform& rect, const Surroundings& outer, Mesh& out) 
   Surroundings around = outer;
   around.ToPixels = outer.ToPixels * rect.OwnPlacement();
   if (rect.m_Group) around.Alpha *= rect.m_Group->Alpha();
+  around.Alpha *= rect.m_Entered;
   if (around.Alpha <= 0.002f) return;
 
   const float s = m_PixelsPerUnit;
@@ -200,6 +202,8 @@ void Canvas::Collect(RectTransform& rect, const Surroundings& outer, Mesh& out) 
   append(rect.m_Below);
   Surroundings inner = around;
   if (rect.m_Plate && rect.m_Plate->Sink() != 0) inner.ToPixels.Y += std::round(rect.m_Plate->Sink() * s) * to.D / s;
+  constexpr float rise = 16;  // units that a panel comes up by
+  if (rect.m_Entered < 1) inner.ToPixels.Y += std::round((1 - rect.m_Entered) * rise * s);
   Box ellipse{left, top, left + width, top + height};
   if (rect.m_Scroll) {
     inner.Clip = Overlap(around.Clip, rect.m_Scroll->Window({left, top, left + width, top + height}, s));
@@ -273,10 +277,15 @@ SceneObject* Canvas::HitBelow(RectTransform& rect, Vec2 point) {  // in the unit
 
 // ---- Faults ----
 
+// Where a panel wrote it, not the word that it is made of; and the way to it.
 static std::string PathOf(const SceneObject& object) {
-  std::string path;
-  for (auto* o = &object; o && o->Parent(); o = o->Parent()) path = "/" + o->Name + path;
-  return path;
+  std::string path, place;
+  for (auto* o = &object; o && o->Parent(); o = o->Parent()) {
+    path = "/" + o->Name + path;
+    auto* rect = o->Get<RectTransform>();
+    if (place.empty() && rect && !rect->WrittenAt().File.ends_with("words.json")) place = rect->WrittenAt().Text();
+  }
+  return place + " " + path;
 }
 
 std::vector<std::string> Canvas::FindFaults() {
@@ -306,6 +315,21 @@ std::vector<std::string> Canvas::FindFaults() {
       if (!scrolls) what = "leaves the screen";
     }
     if (!what.empty()) faults.push_back(fmt::format("{}: \"{}\" {} ({:.0f} wide)", path, shown, what, rect->Width()));
+  }
+  for (Button* button : Object().GetAllInChildren<Button>(false)) {
+    auto* rect = button->Get<RectTransform>();
+    if (!rect || !button->Running()) continue;
+    Box own = rect->OnCanvas();
+    for (auto* plate = rect->Parent(); plate; plate = plate->Parent()) {
+      plate->Refresh();
+      if (plate->m_Scroll) break;
+      Box around = plate->OnCanvas();
+      bool fits = own.Left >= around.Left - 1 && own.Right <= around.Right + 1 && own.Top >= around.Top - 1 &&
+                  own.Bottom <= around.Bottom + 1;
+      if (fits || !plate->m_Plate || !plate->m_Plate->Hit({})) continue;
+      faults.push_back(PathOf(button->Object()) + ": the button sticks out of its plate");
+      break;
+    }
   }
   return faults;
 }

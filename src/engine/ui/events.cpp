@@ -251,10 +251,12 @@ void EventSystem::Handle(const InputEvent& event) {
 void EventSystem::Select(SceneObject* object, bool byKeys) {
   if (object == m_Selected.get()) return;
   Ref<SceneObject> before = std::exchange(m_Selected, Ref<SceneObject>(object));
-  if (before)
-    if (auto* selectable = before->Get<ISelectable>()) selectable->OnDeselect();
-  if (object && m_Selected == object)
-    if (auto* selectable = object->Get<ISelectable>()) selectable->OnSelect(byKeys);
+  auto tell = [](const Ref<SceneObject>& target, auto call) {
+    for (Component* component : target ? std::vector(target->Components()) : std::vector<Component*>())
+      if (auto* selectable = target ? ComponentCast::To<ISelectable>(component) : nullptr) call(*selectable);
+  };
+  tell(before, [](ISelectable& selectable) { selectable.OnDeselect(); });
+  if (m_Selected == object) tell(m_Selected, [&](ISelectable& selectable) { selectable.OnSelect(byKeys); });
 }
 
 bool EventSystem::IsTyping() const {

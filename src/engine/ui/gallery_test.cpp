@@ -32,7 +32,9 @@ TEST_CASE("the gallery shows every widget") {
     REQUIRE(gallery);
     ShowStates(*gallery);
     stage.Wait(0.3f);
-    for (auto& fault : stage.Root().FindFaults()) MESSAGE(language, " ", fault);
+    auto faults = stage.Root().FindFaults();
+    for (auto& fault : faults) MESSAGE(std::string(language), " ", fault);
+    CHECK(faults.empty());
     CHECK(stage.Save(std::string("build/pictures/gallery-") + language + ".png"));
   }
   ui::showSamples = false;

@@ -18,6 +18,7 @@ DESCRIBE(GradientEffect) { FIELDS(m_Gradient, m_Across); }
 DESCRIBE(Polyline) { FIELDS(m_Thickness); }
 DESCRIBE(Stones) { FIELDS(m_Laid, m_Count, m_Size, m_Gap, m_Empty); }
 DESCRIBE(LoadingKerb) {}
+DESCRIBE(Rays) { FIELDS(m_Other, m_Center, m_Count); }
 DESCRIBE(ImageInverseMask) { FIELDS(m_Radius); }
 
 // ---- Graphic ----
@@ -58,6 +59,11 @@ void Plate::SetFace(FaceStyle face) {
   Repaint();
 }
 void Plate::SetFace(std::string_view name) { SetFace(theme.Face(name)); }
+void Plate::SetFill(Tint fill) {
+  if (fill == m_Fill) return;
+  m_Fill = fill;
+  Repaint();
+}
 void Plate::SetAmount(float amount) {
   amount = Clamp01(amount);
   if (amount == m_Amount) return;
@@ -376,6 +382,23 @@ void LoadingKerb::Paint(Painter& p, Vec2 size) {
   p.Round({0, 0, size.x, size.y}, 5 * p.Scale, theme.Color("ink"));
   p.Kerb(Box{0, 0, size.x, size.y}.Grown(-3 * p.Scale), false,
          0.01f + float(std::fmod(loop.Time.Unscaled * unitsPerSecond, 4800)));
+}
+
+void Rays::Paint(Painter& p, Vec2 size) {
+  constexpr double turnsPerSecond = 6.0 / 360;
+  p.Fill({0, 0, size.x, size.y}, m_Color ? m_Color : theme.Color("sign"));
+  size_t from = p.Out.size();
+  Vec2 center = m_Center * size;
+  float reach = Length(size), turn = float(std::fmod(loop.Time.Unscaled * turnsPerSecond, 1.0));
+  for (int i = 0; i < m_Count; ++i) {
+    auto end = [&](float part) {
+      float angle = (turn + part / float(m_Count)) * 2 * Pi;
+      return center + Vec2{std::sin(angle), -std::cos(angle)} * reach;
+    };
+    Vec2 a = end(float(i)), b = end(float(i) + 0.5f);
+    p.Triangle(center, a, b, m_Other ? m_Other : theme.Color("signLight"));
+  }
+  CutQuads(p.Out, from, {0, 0, size.x, size.y});
 }
 
 void ImageInverseMask::SetHole(const Box& hole) {

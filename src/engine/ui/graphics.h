@@ -53,8 +53,10 @@ class Plate : public Graphic {
   bool Hit(Vec2 point) const override;
 
   const FaceLook& Face() const;
+  FaceStyle FaceId() const { return m_Face; }
   void SetFace(FaceStyle face);
   void SetFace(std::string_view name);
+  void SetFill(Tint fill);  // instead of the face's
   float Amount() const { return m_Amount; }
   void SetAmount(float amount);  // how far it is filled from the left, 0 to 1
 
@@ -206,6 +208,19 @@ class LoadingKerb : public Graphic {
 
  private:
   void OnUpdate() override { Repaint(); }
+};
+
+// Broad rays that turn slowly behind something worth looking at.
+class Rays : public Graphic {
+  CLASS(Rays, Graphic)
+ public:
+  void Paint(Painter& painter, Vec2 size) override;
+
+ private:
+  void OnUpdate() override { Repaint(); }
+  Tint m_Other;
+  Vec2 m_Center{0.5f, 0.5f};  // in parts of the rectangle, y down
+  int m_Count = 12;
 };
 
 // Dims everything but a rounded hole, which a pointer passes through.

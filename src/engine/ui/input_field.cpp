@@ -8,7 +8,7 @@
 namespace engine::ui {
 
 DESCRIBE(InputField) {
-  FIELDS(m_Hint, m_Limit, m_Type, m_Multiline, m_Interactable, m_Clears, m_Style, m_Icon);
+  FIELDS(m_Submit, m_Hint, m_Limit, m_Type, m_Multiline, m_Interactable, m_Clears, m_Style, m_Icon);
   FIELD(m_Fault).Optional();
 }
 
@@ -201,6 +201,7 @@ bool InputField::OnKey(const KeyEvent& event) {
       std::string value = m_Value;
       Ref<InputField> self = this;
       End(false);
+      if (self) m_Submit(value);
       if (self) OnSubmit(value);
       return true;
     }

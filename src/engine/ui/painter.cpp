@@ -325,6 +325,13 @@ void Painter::Line(Vec2 from, Vec2 to, float thickness, Tint color) {
   strip(half, half + 1, color, {});
 }
 
+void Painter::Triangle(Vec2 a, Vec2 b, Vec2 c, Tint color) {
+  Quad({{a.x, a.y, Plain, Plain, color.Value, 0},
+        {b.x, b.y, Plain, Plain, color.Value, 0},
+        {c.x, c.y, Plain, Plain, color.Value, 0},
+        {c.x, c.y, Plain, Plain, color.Value, 0}});
+}
+
 void Painter::Sector(Vec2 center, float inner, float outer, float from, float to, Tint color) {
   int steps = std::max(1, int(std::ceil((to - from) * std::clamp(outer, 24.f, 96.f))));
   auto point = [&](float part, float radius) {

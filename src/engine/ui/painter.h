@@ -46,6 +46,7 @@ class Painter {
   void Hole(const Box& around, const Box& hole, float radius, Tint color);  // all of `around` but a rounded hole
   void Tiled(const Tile& tile, const Box& box, Tint color);
   void Line(Vec2 from, Vec2 to, float thickness, Tint color);
+  void Triangle(Vec2 a, Vec2 b, Vec2 c, Tint color);
   void Disc(Vec2 center, float radius, Tint color) {
     Round({center.x - radius, center.y - radius, center.x + radius, center.y + radius}, radius, color);
   }

@@ -163,6 +163,24 @@ const std::string& NameOf(Picture picture) {
 }
 Vec2 SizeOf(Picture picture) { return EntryOf(picture).Size; }
 
+engine::Image PixelsOf(Picture picture) {
+  Entry& entry = EntryOf(picture);
+  Bitmap bitmap;
+  if (entry.Svg)
+    bitmap = entry.Svg->Draw(int(entry.Size.x * 2), int(entry.Size.y * 2));
+  else if (entry.Pixels)
+    bitmap = *entry.Pixels;
+  engine::Image image(bitmap.Width, bitmap.Height);
+  for (size_t i = 0; i < bitmap.Pixels.size(); ++i) {
+    uint32_t alpha = bitmap.Pixels[i] >> 24;
+    for (int c = 0; c < 3; ++c)
+      image.Pixels[i * 4 + size_t(c)] =
+          uint8_t(alpha ? std::min(255u, (bitmap.Pixels[i] >> (8 * c) & 255) * 255 / alpha) : 0);
+    image.Pixels[i * 4 + 3] = uint8_t(alpha);
+  }
+  return image;
+}
+
 Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size) {
   Entry entry;
   entry.Size = size == Vec2{} ? Vec2{float(image.Width) / 2, float(image.Height) / 2} : size;

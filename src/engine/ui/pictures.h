@@ -24,7 +24,8 @@ void LoadPictures(const std::string& folder, std::vector<Problem>& problems);
 Picture FindPicture(std::string_view name);  // false when there is none
 const std::vector<std::string>& PictureNames();
 const std::string& NameOf(Picture picture);
-Vec2 SizeOf(Picture picture);  // in units
+Vec2 SizeOf(Picture picture);             // in units
+engine::Image PixelsOf(Picture picture);  // at twice its size, not premultiplied; empty for a texture
 
 // A picture of this name from now on. `size` in units; zero: half its pixels, for sharpness on dense screens.
 Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size = {});

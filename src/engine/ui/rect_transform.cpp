@@ -12,6 +12,7 @@ namespace engine::ui {
 
 DESCRIBE(RectTransform) {
   FIELDS(m_At, m_Margin, m_Width, m_Height, m_MinWidth, m_MaxWidth, m_MinHeight, m_MaxHeight, m_Grow, m_Scale, m_Turn);
+  FIELD(m_Source);
 }
 DESCRIBE(LayoutGroup) { FIELDS(m_Flow, m_Gap, m_Padding, m_Align, m_Pack, m_Columns, m_Cell, m_Equal); }
 DESCRIBE(CanvasGroup) { FIELDS(m_Alpha, m_Interactable, m_BlocksRaycasts); }
@@ -223,6 +224,18 @@ void RectTransform::SetTurn(float degrees) {
   if (ui::Canvas* canvas = Canvas()) canvas->Changed(false);
 }
 
+void RectTransform::FadeIn(float seconds) {
+  m_Entrance.Stop();
+  m_Entrance = Tween(this);
+  m_Entrance
+      .Then(seconds, Ease::EaseOutCubic, 0.f, 1.f,
+            [this](float part) {
+              m_Entered = part;
+              if (ui::Canvas* canvas = Canvas()) canvas->Changed(false);
+            })
+      .Play();
+}
+
 // ---- The tree ----
 
 RectTransform* RectTransform::Parent() const {
@@ -238,7 +251,10 @@ void RectTransform::OnEnable() {
   m_TreeChanged = true;
   Resized();
 }
-void RectTransform::OnDisable() {}
+void RectTransform::OnDisable() {
+  m_Entrance.Stop();
+  m_Entered = 1;
+}
 void RectTransform::OnChildrenChanged() {
   m_TreeChanged = true;
   Resized();

@@ -9,7 +9,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/scene/scene.h"
+#include "engine/loop/tween.h"
+#include "engine/scene/content.h"
 #include "engine/scene/states.h"
 #include "engine/ui/painter.h"
 #include "engine/ui/typeset.h"
@@ -87,6 +88,10 @@ class RectTransform : public Component, public IFieldsChanged {
   void RebuildNow();  // final sizes before this call returns
   void OnFieldsChanged() override { Resized(); }
 
+  // Fades it in while its children rise; presses count meanwhile. Canvas::FadeAway is the way out.
+  void FadeIn(float seconds = 0.22f);
+  const SourcePlace& WrittenAt() const { return m_Source; }
+
   Placement ToCanvas() const;                 // from its upper left corner, y down
   Box OnCanvas() const;                       // the box around it
   const std::vector<RectTransform*>& Flow();  // active children in their order
@@ -125,6 +130,7 @@ class RectTransform : public Component, public IFieldsChanged {
   float m_Width = 0, m_Height = 0, m_MinWidth = 0, m_MaxWidth = 0, m_MinHeight = 0, m_MaxHeight = 0, m_Grow = 0;
   Vec2 m_Scale{1, 1};
   float m_Turn = 0;  // clockwise
+  SourcePlace m_Source;
 
   std::optional<ui::Anchors> m_Anchors;
   bool m_SizeIsSet[2] = {false, false};
@@ -145,6 +151,8 @@ class RectTransform : public Component, public IFieldsChanged {
   bool m_WantChanged[2] = {true, true}, m_PlaceChanged[2] = {true, true};
   uint8_t m_Lane = 0;  // of a wrapping row: in which line
 
+  float m_Entered = 1;
+  Tween m_Entrance;
   bool m_PaintChanged = true;
   Tint m_PaintedInk, m_PaintedGround;
   float m_PaintedScale = 0;

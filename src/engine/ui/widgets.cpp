@@ -19,24 +19,33 @@ DESCRIBE(Toggle) {
 }
 DESCRIBE(ToggleFace) {}
 DESCRIBE(Slider) {
-  FIELDS(m_Value, m_Min, m_Max, m_Whole, m_Step);
+  FIELDS(m_Value, m_Min, m_Max, m_Whole, m_Step, m_Change);
   d.Needs<SliderFace>();
 }
 DESCRIBE(SliderFace) {}
 DESCRIBE(Progress) { FIELDS(m_Value, m_Track); }
-DESCRIBE(Tabs) { FIELDS(m_Upright, m_Kerb); }
+DESCRIBE(Tabs) { FIELDS(m_Upright, m_Kerb, m_Change); }
 DESCRIBE(Stepper) {
-  FIELDS(m_Value, m_Min, m_Max, m_Names, m_Number, m_Less, m_More);
+  FIELDS(m_Value, m_Min, m_Max, m_Names, m_Change, m_Number, m_Less, m_More);
   METHOD(Less);
   METHOD(More);
 }
 DESCRIBE(Counter) { FIELDS(m_Number); }
+DESCRIBE(NamePlate) { FIELDS(m_Name, m_Clan, m_ClanPart); }
 
 std::string Amount(int64_t number) {
   std::string text = std::to_string(number);
   int first = number < 0 ? 1 : 0;
   for (int i = int(text.size()) - 3; i > first; i -= 3) text.insert(size_t(i), " ");
   return text;
+}
+
+void NamePlate::OnCreate() { m_ClanPart->SetActive(!m_Clan->Shown().empty()); }
+void NamePlate::Show(std::string_view name, std::string_view clan, bool mine) {
+  m_Name->ShowPlain(name);
+  m_Clan->ShowPlain(clan);
+  m_ClanPart->SetActive(!clan.empty());
+  if (auto* plate = Get<Plate>()) plate->SetFace(mine ? "myName" : "name");
 }
 
 // ---- Selectable ----
@@ -142,7 +151,7 @@ void Toggle::Set(bool on, bool tell) {
       .Play();
   if (!tell) return;
   Ref<Toggle> self = this;
-  m_Change();
+  m_Change(on);
   if (self) OnChanged(on);
 }
 bool Toggle::OnPointer(const PointerEvent& event) {
@@ -200,7 +209,10 @@ void Slider::Set(float value, bool tell) {
   if (value == m_Value) return;
   m_Value = value;
   OnFieldsChanged();
-  if (tell) OnChanged(value);
+  if (!tell) return;
+  Ref<Slider> self = this;
+  m_Change(value);
+  if (self) OnChanged(value);
 }
 void Slider::OnFieldsChanged() { Selectable::OnFieldsChanged(); }
 void Slider::Follow(const PointerEvent& event) {
@@ -317,7 +329,10 @@ void Tabs::Select(int index, bool tell) {
               Repaint();
             })
       .Play();
-  if (tell) OnChanged(index);
+  if (!tell) return;
+  Ref<Tabs> self = this;
+  m_Change(index);
+  if (self) OnChanged(index);
 }
 Box Tabs::KerbOf(int index) const {
   auto buttons = Buttons();
@@ -357,7 +372,10 @@ void Stepper::Set(int value, bool tell) {
   if (value == m_Value) return;
   m_Value = value;
   Show();
-  if (tell) OnChanged(value);
+  if (!tell) return;
+  Ref<Stepper> self = this;
+  m_Change(value);
+  if (self) OnChanged(value);
 }
 void Stepper::Step(int way) {
   int count = m_Max - m_Min + 1;

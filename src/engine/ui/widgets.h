@@ -70,7 +70,7 @@ class Toggle : public Selectable {
   friend class ToggleFace;
   void OnEnable() override;
   bool m_On = false;
-  Wiring m_Change;
+  ValueWiring m_Change;
   float m_Shown = 0;  // 0 off, 1 on
   Tween m_Slide;
 };
@@ -97,6 +97,7 @@ class Slider : public Selectable {
 
  private:
   void Follow(const PointerEvent& event);
+  ValueWiring m_Change;
   float m_Value = 0, m_Min = 0, m_Max = 1;
   bool m_Whole = false;
   float m_Step = 0;  // of a key press; 0: a twentieth of the range
@@ -139,6 +140,8 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   void SetValue(std::string_view text, bool tell = true);
   void SetHint(std::string_view term);
   void SetFault(std::string_view richText);  // shown below by a part called "fault"; "" takes it away
+  std::string Hint() const { return ResolveWords(m_Hint.Text); }
+  int Limit() const { return m_Limit; }
   void SetLimit(int characters) { m_Limit = characters; }
   void SetContentType(ContentType type) { m_Type = type; }
   bool Interactable() const { return m_Interactable; }
@@ -171,6 +174,7 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   void End(bool cancelled);
   void Edited();
 
+  ValueWiring m_Submit;
   std::string m_Value;
   Words m_Hint;
   int m_Limit = 0;  // characters; 0: none
@@ -203,6 +207,7 @@ class Tabs : public Graphic {
   void OnCreate() override;
   void OnChildrenChanged() override;
   void Bind();
+  ValueWiring m_Change;
   Box KerbOf(int index) const;
   bool m_Upright = false;
   bool m_Kerb = true;
@@ -229,6 +234,7 @@ class Stepper : public Component {
   void OnCreate() override;
   void Step(int way);
   void Show();
+  ValueWiring m_Change;
   int m_Value = 0, m_Min = 0, m_Max = 10;
   std::vector<std::string> m_Names;
   Ref<Text> m_Number;
@@ -247,6 +253,18 @@ class Counter : public Component {
   float m_Shown = 0;
   Ref<Text> m_Number;
   Tween m_Roll;
+};
+
+// A player is a number plate: the name, then the clan's tag, which not everybody has.
+class NamePlate : public Component {
+  CLASS(NamePlate, Component)
+ public:
+  void Show(std::string_view name, std::string_view clan, bool mine = false);
+
+ private:
+  void OnCreate() override;
+  Ref<Text> m_Name, m_Clan;
+  Ref<SceneObject> m_ClanPart;
 };
 
 // 184 500

@@ -1,0 +1,82 @@
+#include "foundation/ui/base_panel.h"
+
+#include "foundation/ui/toast.h"
+
+namespace Drav::UI {
+
+DESCRIBE(BasePanel) {
+  FIELDS(m_BlockingToast, OnOpen, OnClose, OnEnablePanel, OnDisablePanel);
+  METHOD(Close);
+  d.Callable("Open", &BasePanel::OpenPanel);
+}
+DESCRIBE(BasePopupPanel) { FIELDS(Id); }
+
+BasePanel& BasePanel::Open() {
+  if (IsOpen()) return *this;
+  Object().SetActive(true);
+  m_OnClose = nullptr;
+  m_CloseCts = engine::CancelSource(LifeToken());
+  if (auto* area = Get<engine::ui::RectTransform>(); area && Object().Active()) area->FadeIn();
+  OnOpen();
+  return *this;
+}
+BasePanel& BasePanel::Open(std::function<void()> onClose) {
+  if (IsOpen()) return *this;
+  Open();
+  m_OnClose = std::move(onClose);
+  return *this;
+}
+void BasePanel::Close() {
+  if (!IsOpen()) return;
+  if (auto* area = Get<engine::ui::RectTransform>(); area && Object().Active())
+    if (auto* canvas = area->Canvas()) canvas->FadeAway(*area);
+  engine::Ref<BasePanel> self = this;  // listeners may destroy it
+  Object().SetActive(false);
+  if (self) OnClose();
+  if (!self) return;
+  if (auto onClose = std::exchange(m_OnClose, nullptr)) onClose();
+  if (self) m_CloseCts.Cancel();
+}
+
+void BasePanel::OnEnable() {
+  OnEnablePanel();
+  if (m_BlockingToast) Vandor::Utility::Toast::RegisterBlockingPanel(this);
+}
+void BasePanel::OnDisable() {
+  OnDisablePanel();
+  if (m_BlockingToast) Vandor::Utility::Toast::UnregisterBlockingPanel(this);
+}
+
+void BasePopupPanel::ResetViewedPopup() {
+  if (auto* views = engine::world.FindFirst<IPopupViews>()) views->SetPopupViewed(Id, false);
+}
+void BasePopupPanel::SetViewedPopup() {
+  if (auto* views = engine::world.FindFirst<IPopupViews>()) views->SetPopupViewed(Id, true);
+}
+bool BasePopupPanel::CanShowPopup() const {
+  auto* views = engine::world.FindFirst<IPopupViews>();
+  return !views || !views->IsPopupViewed(Id);
+}
+
+engine::ui::Canvas& Panels::Canvas() {
+  static engine::Ref<engine::ui::Canvas> canvas;
+  if (!canvas) canvas = &engine::world.Create("panels").Add<engine::ui::Canvas>();
+  return *canvas;
+}
+engine::SceneObject& Panels::Cradle() {
+  engine::SceneObject& canvas = Canvas().Object();
+  if (engine::SceneObject* known = canvas.FindChild("cradle")) return *known;
+  engine::SceneObject& cradle = engine::world.Create("cradle", &canvas);
+  cradle.SetActive(false);
+  return cradle;
+}
+void Panels::Admit(engine::Component& panel) {
+  panel.Object().SetActive(false);
+  panel.Object().SetParent(&Canvas().Object());
+}
+void Panels::BringToFront(BasePanel& panel) {
+  auto* parent = panel.Object().Parent();
+  if (parent) panel.Object().SetSiblingIndex(parent->ChildCount() - 1);
+}
+
+}  // namespace Drav::UI

@@ -1,0 +1,116 @@
+#include "foundation/ui/loading_resources_panel.h"
+
+#include <cmath>
+
+#include "engine/core/log.h"
+#include "engine/text/localization.h"
+#include "foundation/object_pool_system.h"
+
+namespace Drav::UI::Common {
+
+DESCRIBE(LoadingResourcesPanel) {
+  FIELD(m_Label).Optional();
+  FIELD(m_Bar).Optional();
+}
+
+namespace {
+constexpr const char* LastTitle = "key_preparing_opening";
+constexpr float LastTitleSeconds = 0.3f;
+}  // namespace
+
+std::span<const LoadingResourcesPanel::Stage> LoadingResourcesPanel::Stages(Profile profile) {
+  static constexpr Stage vehicles[] = {{0, 0.3f, "key_loading_cars"},
+                                       {0.3f, 0.5f, "key_loading_suvs"},
+                                       {0.5f, 0.6f, "key_loading_collectibles"},
+                                       {0.6f, 0.9f, "key_loading_save_data"},
+                                       {0.9f, 1, LastTitle}};
+  static constexpr Stage tuning[] = {{0, 0.1f, "key_loading_liveries"},     {0.1f, 0.2f, "key_loading_spoilers"},
+                                     {0.2f, 0.3f, "key_loading_wheels"},    {0.3f, 0.6f, "key_loading_other"},
+                                     {0.6f, 0.8f, "key_loading_save_data"}, {0.8f, 1, LastTitle}};
+  if (profile == Profile::Tuning) return tuning;
+  return vehicles;
+}
+const LoadingResourcesPanel::Stage* LoadingResourcesPanel::FindStage(Profile profile, float progress) {
+  for (const Stage& stage : Stages(profile))
+    if (stage.from <= progress && progress <= stage.to) return &stage;
+  return nullptr;
+}
+
+engine::Task<LoadingResourcesPanel*> LoadingResourcesPanel::ShowAsync(engine::CancelToken token) {
+  if (token.Cancelled()) co_return nullptr;
+  if (!m_ActiveInstance) {
+    LoadingResourcesPanel& panel = Panels::Get<LoadingResourcesPanel>();
+    Panels::BringToFront(panel);
+    panel.Open();
+    m_ActiveInstance = panel;
+  }
+  if (std::ranges::find(m_ActiveTokens, token) == m_ActiveTokens.end()) m_ActiveTokens.push_back(token);
+  co_return m_ActiveInstance.get();
+}
+
+void LoadingResourcesPanel::Hide(engine::CancelToken token) {
+  std::erase_if(m_ActiveTokens, [&](const engine::CancelToken& known) { return known == token || known.Cancelled(); });
+  if (!m_ActiveTokens.empty() || !m_ActiveInstance) return;
+  m_ActiveInstance->StopStagedProgress();
+  m_ActiveInstance->Close();
+  m_ActiveInstance = nullptr;
+}
+
+void LoadingResourcesPanel::SetProgress(const std::string& title, float progress) {
+  float percent = progress < 0 ? 0 : std::min(progress, 1.f) * 100;
+  if (m_Bar) m_Bar->Set(percent / 100);
+  if (!m_Label) return;
+  if (percent >= 99.995f)
+    m_Label->Show(fmt::format("{} [{}%]", title, int(std::nearbyint(percent))));
+  else
+    m_Label->Show(fmt::format("{} [{:.1f}%]", title, percent));
+}
+
+engine::Task<void> LoadingResourcesPanel::StartStagedProgress(Profile profile, engine::CancelToken token, int totalMs) {
+  if (!m_ActiveInstance) return {};
+  return m_ActiveInstance->RunStaged(
+      profile, m_ActiveInstance->_stagedCts.Restart(token, m_ActiveInstance->LifeToken()), totalMs);
+}
+engine::Task<void> LoadingResourcesPanel::RunStaged(Profile profile, engine::CancelToken token, int totalMs) {
+  constexpr int tickMs = 50;
+  for (int elapsed = 0; elapsed <= totalMs && !token.Cancelled(); elapsed += tickMs) {
+    float progress = float(elapsed) / float(totalMs);
+    if (const Stage* stage = std::isfinite(progress) ? FindStage(profile, engine::Clamp01(progress)) : nullptr)
+      SetProgress(engine::Translate(stage->term), progress);
+    co_await engine::Delay(tickMs / 1000.0, engine::Clock::Game, token);
+  }
+  if (token.Cancelled()) co_return;
+  SetProgress(engine::Translate(LastTitle), 1);
+  co_await engine::Delay(LastTitleSeconds, engine::Clock::Game, token);
+  StopStagedProgress();
+}
+
+engine::Task<void> LoadingResourcesPanel::LoadAssetsAsync(std::vector<std::string> addresses, engine::CancelToken token,
+                                                          std::optional<Profile> profile) {
+  if (addresses.empty()) co_return;
+  engine::Ref<LoadingResourcesPanel> panel = m_ActiveInstance;
+  auto show = [&](float progress) {
+    const Stage* stage = panel && profile ? FindStage(*profile, progress) : nullptr;
+    if (stage) panel->SetProgress(engine::Translate(stage->term), progress);
+  };
+  show(0);
+  if (panel && profile) co_await engine::NextFrame();
+
+  // One a frame, so that the bar moves and the game never stands still. Blank ones count as never done.
+  std::vector<engine::Handle<engine::Asset>> loaded;
+  for (const std::string& address : addresses) {
+    if (address.empty()) continue;
+    if (token.Cancelled()) co_return;  // and lets go of all that was loaded
+    loaded.push_back(engine::content.Load<engine::Asset>(address));
+    if (!loaded.back()) engine::LogWarning("can't load '{}'", address);
+    show(float(loaded.size()) / float(addresses.size()));
+    co_await engine::NextFrame();
+  }
+  for (const std::string& address : addresses)  // kept until the next scene
+    if (!address.empty()) engine::content.Load<engine::Asset>(address, true);
+  if (!panel || !profile) co_return;
+  panel->SetProgress(engine::Translate(LastTitle), 1);
+  co_await engine::Delay(LastTitleSeconds);
+}
+
+}  // namespace Drav::UI::Common

@@ -1,0 +1,73 @@
+#pragma once
+// Close buttons that appear only after a short wait.
+#include <functional>
+#include <vector>
+
+#include "engine/ui/widgets.h"
+
+namespace Kelto::Utils {
+
+class IUICloseController {
+ public:
+  virtual ~IUICloseController() = default;
+  virtual bool Inited() const = 0;
+  virtual engine::Event<>& OnNeedClose() = 0;
+  virtual bool TryInit(std::function<void()> callbackClose) = 0;  // false: it already was
+  virtual void Init(std::function<void()> callbackClose) = 0;
+  virtual void OverrideCallbackClose(std::function<void()> callbackClose) = 0;
+  virtual void ShowCloseUI(bool needUseTimer) = 0;
+  virtual void StopTimerCanClose() = 0;  // what is seen stays as it is
+  virtual void HideCloseUI() = 0;
+};
+
+// A field of a panel, set up in its template.
+class UICloseController : public IUICloseController {
+  CLASS(UICloseController, void)
+ public:
+  UICloseController() = default;
+  UICloseController(const UICloseController&) = delete;
+  ~UICloseController() override { _ctsCloseTimer.Cancel(); }  // the wait must not outlive its panel
+  bool Inited() const override { return m_Inited; }
+  engine::Event<>& OnNeedClose() override { return m_OnNeedClose; }
+  bool TryInit(std::function<void()> callbackClose) override;
+  void Init(std::function<void()> callbackClose) override;
+  void OverrideCallbackClose(std::function<void()> callbackClose) override {
+    _callbackClose = std::move(callbackClose);
+  }
+  void ShowCloseUI(bool needUseTimer) override;
+  void StopTimerCanClose() override { _ctsCloseTimer.Cancel(); }
+  void HideCloseUI() override;
+
+ private:
+  void Press();
+  void Show(bool timer, bool closable);
+  static engine::Task<void> Wait(UICloseController* self, engine::CancelToken token);
+
+  float _timeToCanClose = 2;
+  std::vector<engine::Ref<engine::ui::Button>> _buttonsClose;
+  std::vector<engine::Ref<engine::SceneObject>> _timerObjects, _closableObjects;
+  engine::CancelSource _ctsCloseTimer;
+  std::function<void()> _callbackClose;
+  bool m_Inited = false;
+  engine::Event<> m_OnNeedClose;
+};
+
+class UICloseControllerMono : public engine::Component, public IUICloseController {
+  CLASS(UICloseControllerMono, engine::Component)
+ public:
+  bool Inited() const override { return _controller.Inited(); }
+  engine::Event<>& OnNeedClose() override { return _controller.OnNeedClose(); }
+  bool TryInit(std::function<void()> callbackClose) override { return _controller.TryInit(std::move(callbackClose)); }
+  void Init(std::function<void()> callbackClose) override { _controller.Init(std::move(callbackClose)); }
+  void OverrideCallbackClose(std::function<void()> callbackClose) override {
+    _controller.OverrideCallbackClose(std::move(callbackClose));
+  }
+  void ShowCloseUI(bool needUseTimer) override { _controller.ShowCloseUI(needUseTimer); }
+  void StopTimerCanClose() override { _controller.StopTimerCanClose(); }
+  void HideCloseUI() override { _controller.HideCloseUI(); }
+
+ private:
+  UICloseController _controller;
+};
+
+}  // namespace Kelto::Utils

@@ -1,0 +1,65 @@
+#include "foundation/ui/web_gl_styled_input.h"
+
+#include "engine/ui/pictures.h"
+#include "foundation/game_settings.h"
+
+namespace WebGLStyledInput {
+
+DESCRIBE(WebGLInputStyle) { FIELDS(overlayStyle, containerStyle, inputStyle, submitStyle, closeStyle); }
+DESCRIBE(WebGLStyledInput) {
+  FIELD(styles).Optional();
+  FIELDS(submitIcon, closeIcon, type, imeAction);
+}
+
+engine::Image WebGLInputHelper::SpriteToTexture(engine::ui::Picture sprite) { return engine::ui::PixelsOf(sprite); }
+
+void WebGLStyledInput::OnCreate() {
+  if (!IsMobileWebGL()) return SetEnabled(false);
+  static int lastId = 0;
+  _inputId = ++lastId;
+  _inputField = Get<engine::ui::InputField>();
+}
+// The game's field is what gets selected; it tells this component through the events of the field.
+void WebGLStyledInput::OnSelect(bool) {
+  if (!_inputField) return;
+  m_Handlers.Clear();
+  m_Handlers += WebGLInputHelper::OnInputChanged.Add(this, &WebGLStyledInput::HandleWebInputChange);
+  m_Handlers += WebGLInputHelper::OnSubmit.Add(this, &WebGLStyledInput::HandleWebInputSubmit);
+  m_Handlers += WebGLInputHelper::OnInputBlur.Add(this, &WebGLStyledInput::HandleWebInputBlur);
+  InputOverlay overlay{_inputId, type, imeAction, {}, _inputField->Value(), _inputField->Limit(), styles.get()};
+  overlay.placeholder = _inputField->Hint();
+  overlay.submitSprite = WebGLInputHelper::SpriteToTexture(submitIcon);
+  overlay.closeSprite = WebGLInputHelper::SpriteToTexture(closeIcon);
+  WebGLInputHelper::CreateInput(overlay);
+}
+void WebGLStyledInput::OnDeselect() {
+  m_Handlers.Clear();
+  WebGLInputHelper::HideInput(_inputId);
+}
+void WebGLStyledInput::HandleWebInputChange(int id, const std::string& value) {
+  if (id == _inputId) _inputField->SetValue(value);
+}
+void WebGLStyledInput::HandleWebInputSubmit(int id, const std::string& value) {
+  if (id != _inputId) return;
+  _inputField->SetValue(value);
+  engine::Ref<WebGLStyledInput> self = this;
+  _inputField->OnSubmit(value);
+  if (self) engine::ui::events.Select(nullptr);
+}
+void WebGLStyledInput::HandleWebInputBlur(int id) {
+  if (id != _inputId) return;
+  _inputField->Deactivate();
+  engine::ui::events.Select(nullptr);
+}
+
+}  // namespace WebGLStyledInput
+
+namespace Drav::UI {
+
+DESCRIBE(WebGlInputWrapper) {}
+
+void WebGlInputWrapper::OnCreate() {
+  if (Kiv::GameSettings::IsMobilePlatform()) Object().GetOrAdd<WebGLStyledInput::WebGLStyledInput>();
+}
+
+}  // namespace Drav::UI
