@@ -1,6 +1,5 @@
 #include "data/local_file_data_provider.h"
 
-#include <atomic>
 #include <cmath>
 
 #include "data/constants.h"
@@ -17,21 +16,21 @@ namespace Drav::Data {
 using engine::JsonValue;
 using Network::Common::Data::TypeMapper;
 
-static std::string ToDocument(const std::vector<JsonValue>& values) {
+static std::string ToDocument(const StoredValues<JsonValue>::Snapshot& values) {
   std::string json = "{";
-  for (const JsonValue& value : values) {
+  for (const auto& [key, value] : *values) {
     json += json.size() == 1 ? "\n  " : ",\n  ";
-    engine::WriteJsonString(json, value.Key);
+    engine::WriteJsonString(json, *key);
     json += ": ";
-    engine::WriteJson(json, value, 1);
+    engine::WriteJson(json, *value, 1);
   }
-  return json + (values.empty() ? "}" : "\n}");
+  return json + (values->empty() ? "}" : "\n}");
 }
 
 LocalFileDataProvider::LocalFileDataProvider() : LocalFileDataProvider(engine::DataFolder()) {}
 
 LocalFileDataProvider::LocalFileDataProvider(const std::string& folder)
-    : m_Data(new Values), m_File(new OrderedFile(folder + "/" + SAVE_FILE_NAME)) {
+    : m_File(new OrderedFile(folder + "/" + SAVE_FILE_NAME)) {
   LoadData();
   m_Connections += engine::world.OnQuit.Add([this] {
     if (IsDirty()) ForceSave();
@@ -51,47 +50,28 @@ void LocalFileDataProvider::LoadData() {
     m_File->SetAside(problem.Text());
     return;
   }
-  if (root->IsRecord()) *m_Data = std::move(root->Items());
-  for (size_t i = 0; i < m_Data->size(); ++i) m_Places[(*m_Data)[i].Key] = i;
+  for (JsonValue& value : root->Items()) {
+    std::string key = value.Key;
+    m_Data.Set(key, std::move(value));
+  }
 }
 
-bool LocalFileDataProvider::SaveData(OrderedFile& file, const Values& values, uint64_t change) {
+bool LocalFileDataProvider::SaveData(OrderedFile& file, const Values::Snapshot& values, uint64_t change) {
   if (file.Write(change, [&] { return ToDocument(values); })) return true;
   engine::LogError("[LocalFileDataProvider] Error Save Data: {} isn't written", file.Path());
   return false;
 }
 
-const JsonValue* LocalFileDataProvider::Find(const std::string& key) const {
-  auto place = m_Places.find(key);
-  return place == m_Places.end() ? nullptr : &(*m_Data)[place->second];
-}
-
-LocalFileDataProvider::Values& LocalFileDataProvider::Change() {
-  if (m_Data.use_count() > 1) m_Data = std::make_shared<Values>(*m_Data);
-  std::atomic_thread_fence(std::memory_order_acquire);  // the writer has let go of it
-  ++m_Changes;
-  return *m_Data;
-}
-
 void LocalFileDataProvider::Set(const std::string& key, JsonValue value) {
   if (m_Disposed) return;
-  Values& values = Change();
-  value.Key = key;
-  if (auto [place, isNew] = m_Places.try_emplace(key, values.size()); isNew)
-    values.push_back(std::move(value));
-  else
-    values[place->second] = std::move(value);
+  m_Data.Set(key, std::move(value));
+  ++m_Changes;
 }
 
 void LocalFileDataProvider::DeleteKey(const std::string& key) {
   if (m_Disposed) return;
-  Values& values = Change();
-  auto place = m_Places.find(key);
-  if (place == m_Places.end()) return;
-  values.erase(values.begin() + ptrdiff_t(place->second));
-  for (auto& [other, at] : m_Places)
-    if (at > place->second) --at;
-  m_Places.erase(place);
+  m_Data.Erase(key);
+  ++m_Changes;
 }
 
 bool LocalFileDataProvider::IsEmpty() const { return !HasKey(GameConstants::SAVE_KEY_MONEY); }
@@ -108,25 +88,25 @@ static int64_t ToInteger(const JsonValue* value, int64_t defaultValue, int64_t l
 }
 
 int LocalFileDataProvider::GetInt(const std::string& key, int defaultValue) const {
-  return int(ToInteger(Find(key), defaultValue, INT32_MIN, INT32_MAX));
+  return int(ToInteger(m_Data.Find(key), defaultValue, INT32_MIN, INT32_MAX));
 }
 int64_t LocalFileDataProvider::GetLong(const std::string& key, int64_t defaultValue) const {
-  return ToInteger(Find(key), defaultValue, INT64_MIN, INT64_MAX);
+  return ToInteger(m_Data.Find(key), defaultValue, INT64_MIN, INT64_MAX);
 }
 float LocalFileDataProvider::GetFloat(const std::string& key, float defaultValue) const {
-  const JsonValue* value = Find(key);
+  const JsonValue* value = m_Data.Find(key);
   if (!value || value->IsNull()) return defaultValue;
   if (value->IsBool()) return value->AsBool();
   return value->IsString() ? TypeMapper::FromString(value->AsString(), defaultValue) : float(value->AsDouble());
 }
 bool LocalFileDataProvider::GetBool(const std::string& key, bool defaultValue) const {
-  const JsonValue* value = Find(key);
+  const JsonValue* value = m_Data.Find(key);
   if (!value || value->IsNull()) return defaultValue;
   if (value->IsString()) return TypeMapper::FromString(value->AsString(), defaultValue);
   return value->IsBool() ? value->AsBool() : value->AsDouble() != 0;
 }
 std::string LocalFileDataProvider::GetString(const std::string& key, const std::string& defaultValue) const {
-  const JsonValue* value = Find(key);
+  const JsonValue* value = m_Data.Find(key);
   if (!value || value->IsNull()) return defaultValue;
   if (value->IsString()) return value->AsString();
   if (value->IsBool()) return TypeMapper::ToString(value->AsBool());
@@ -134,11 +114,7 @@ std::string LocalFileDataProvider::GetString(const std::string& key, const std::
   return value->IsNumber() ? engine::NumberText(value->AsDouble()) : engine::WriteJson(*value);
 }
 
-std::optional<std::vector<std::string>> LocalFileDataProvider::Keys() const {
-  std::vector<std::string> keys;
-  for (const JsonValue& value : *m_Data) keys.push_back(value.Key);
-  return keys;
-}
+std::optional<std::vector<std::string>> LocalFileDataProvider::Keys() const { return m_Data.Keys(); }
 
 void LocalFileDataProvider::MarkAsDirty() { ++m_Changes; }
 bool LocalFileDataProvider::IsDirty() const { return !m_Disposed && m_File->Newest() < m_Changes; }
@@ -151,13 +127,12 @@ int64_t LocalFileDataProvider::FileStamp() const {
 void LocalFileDataProvider::ForceSave() {
   if (m_Disposed) return;
   if (!IsDirty()) ++m_Changes;  // whoever asks wants a file, also when nothing changed
-  SaveData(*m_File, *m_Data, m_Changes);
+  SaveData(*m_File, m_Data.Take(), m_Changes);
 }
 
 void LocalFileDataProvider::ClearAllSaves() {
   if (m_Disposed) return;
-  m_Data = std::make_shared<Values>();
-  m_Places.clear();
+  m_Data.Clear();
   ++m_Changes;
   ForceSave();
 }
@@ -167,17 +142,14 @@ void LocalFileDataProvider::DisposeProvider() {
   m_File->Close();  // a write that still waits for its thread must not come after those of the next store
   m_CtsSaveLoop.Cancel();
   m_Connections.Clear();
-  m_Data = std::make_shared<Values>();
-  m_Places.clear();
+  m_Data.Clear();
 }
 
 engine::Task<void> LocalFileDataProvider::SaveLoopAsync(engine::CancelToken token) {
   for (;;) {
     co_await engine::Delay(SAVE_INTERVAL, engine::Clock::Real, token);
     if (!IsDirty()) continue;
-    auto write = [file = m_File, data = std::shared_ptr<const Values>(m_Data), change = m_Changes] {
-      SaveData(*file, *data, change);
-    };
+    auto write = [file = m_File, data = m_Data.Take(), change = m_Changes] { SaveData(*file, data, change); };
     engine::Task<void> written = engine::Background(write);
     co_await written.With(token);
   }

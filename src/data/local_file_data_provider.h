@@ -2,9 +2,9 @@
 // The player's values in one enciphered file on this device: a guest's only store, and what a sign-in compares with the
 // cloud. Values live in memory; the file follows within a second, written beside the game.
 #include <memory>
-#include <unordered_map>
 
 #include "data/save_provider.h"
+#include "data/stored_values.h"
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
 #include "engine/types/json.h"
@@ -33,7 +33,7 @@ class LocalFileDataProvider : public ISaveProvider {
   void SetString(const std::string& key, const std::string& value) override { Set(key, value); }
   bool GetBool(const std::string& key, bool defaultValue) const override;
   void SetBool(const std::string& key, bool value) override { Set(key, value); }
-  bool HasKey(const std::string& key) const override { return Find(key) != nullptr; }
+  bool HasKey(const std::string& key) const override { return m_Data.Find(key) != nullptr; }
   void DeleteKey(const std::string& key) override;
   void ForceSave() override;
   void ClearAllSaves() override;
@@ -46,17 +46,14 @@ class LocalFileDataProvider : public ISaveProvider {
   int64_t FileStamp() const;
 
  private:
-  using Values = std::vector<engine::JsonValue>;  // in the order of the file
+  using Values = StoredValues<engine::JsonValue>;
 
-  const engine::JsonValue* Find(const std::string& key) const;
   void Set(const std::string& key, engine::JsonValue value);
-  Values& Change();
   void LoadData();
-  static bool SaveData(OrderedFile& file, const Values& values, uint64_t change);
+  static bool SaveData(OrderedFile& file, const Values::Snapshot& values, uint64_t change);
   engine::Task<void> SaveLoopAsync(engine::CancelToken token);
 
-  std::shared_ptr<Values> m_Data;  // shared with the writer while it writes; then the next change makes a copy
-  std::unordered_map<std::string, size_t> m_Places;
+  Values m_Data;
   std::shared_ptr<OrderedFile> m_File;
   uint64_t m_Changes = 0;
   bool m_Disposed = false;

@@ -1,7 +1,6 @@
 #include "data/network_save_system.h"
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -35,10 +34,18 @@ struct UnsentSaves {
 };
 DESCRIBE(UnsentSaves) { FIELDS(ServerStamps, CopiedStamp, SaveData); }
 
-int64_t StampOf(const std::map<std::string, std::string>& values) {
+using Snapshot = Drav::Data::StoredValues<std::string>::Snapshot;
+using SaveMap = std::map<std::string, std::string>;
+
+int64_t StampOf(const SaveMap& values) {
   Stamp stamp;
   for (auto& [key, value] : values) stamp.Add(key).Add(value);
   return stamp.Value();
+}
+SaveMap ToMap(const Snapshot& values) {
+  SaveMap map;
+  for (auto& [key, value] : *values) map[*key] = *value;
+  return map;
 }
 
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
@@ -56,7 +63,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
     s_IsInitialized = false;
   }
   s_Account = account;
-  s_Data = std::make_shared<Values>();
+  s_Data.Clear();
   bool loaded = co_await LoadSavesAsync();
   if (!loaded || s_Account != account) {
     NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
@@ -103,8 +110,9 @@ engine::Task<bool> NetworkSaveSystem::LoadSavesAsync() {
       co_return false;
     }
     if (s_Account != account) co_return false;
-    s_Data = std::make_shared<Values>(saves->SaveData ? std::move(*saves->SaveData) : Values());
-    s_ServerStamps = {StampOf(*s_Data)};
+    SaveMap data = std::move(saves->SaveData).value_or(SaveMap());
+    s_ServerStamps = {StampOf(data)};
+    for (auto& [key, value] : data) s_Data.Set(key, std::move(value));
     co_return true;
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem] Failed to load saves, error: {}", error.what());
@@ -133,7 +141,8 @@ void NetworkSaveSystem::TakeUnsent() {
     OnChangesSetAside(aside);
     return;
   }
-  s_Data = std::make_shared<Values>(std::move(unsent.SaveData));
+  s_Data.Clear();
+  for (auto& [key, value] : unsent.SaveData) s_Data.Set(key, std::move(value));
   s_CopiedStamp = unsent.CopiedStamp;
   s_KeptChange = ++s_Changes;
 }
@@ -146,37 +155,29 @@ bool NetworkSaveSystem::CheckInitialized(const char* operation, const std::strin
   return s_IsInitialized;
 }
 
-NetworkSaveSystem::Values& NetworkSaveSystem::Change() {
-  if (s_Data.use_count() > 1) s_Data = std::make_shared<Values>(*s_Data);
-  std::atomic_thread_fence(std::memory_order_acquire);  // the workers have let go of it
-  ++s_Changes;
-  return *s_Data;
-}
-
-std::vector<std::string> NetworkSaveSystem::Keys() {
-  std::vector<std::string> keys;
-  for (auto& [key, value] : *s_Data) keys.push_back(key);
-  return keys;
-}
-
 std::string NetworkSaveSystem::Get(const std::string& key, const std::string& defaultValue) {
   if (!CheckInitialized("Get", "Return default value: " + defaultValue)) return defaultValue;
-  auto found = s_Data->find(key);
-  return found == s_Data->end() ? defaultValue : found->second;
+  const std::string* value = s_Data.Find(key);
+  return value ? *value : defaultValue;
 }
 void NetworkSaveSystem::Set(const std::string& key, const std::string& value) {
   if (!CheckInitialized("Set", "value was not set: " + key)) return;  // the value may be a secret
-  auto found = s_Data->find(key);
-  if (found == s_Data->end() || found->second != value) Change()[key] = value;
+  if (const std::string* old = s_Data.Find(key); old && *old == value) return;
+  s_Data.Set(key, value);
+  ++s_Changes;
 }
 bool NetworkSaveSystem::Has(const std::string& key) {
-  return CheckInitialized("Has", "Return false") && s_Data->contains(key);
+  return CheckInitialized("Has", "Return false") && s_Data.Find(key);
 }
 void NetworkSaveSystem::Delete(const std::string& key) {
-  if (CheckInitialized("Delete", "value was not deleted: " + key) && s_Data->contains(key)) Change().erase(key);
+  if (!CheckInitialized("Delete", "value was not deleted: " + key) || !s_Data.Find(key)) return;
+  s_Data.Erase(key);
+  ++s_Changes;
 }
 void NetworkSaveSystem::Clear() {
-  if (CheckInitialized("Clear", "data was not cleared")) Change().clear();
+  if (!CheckInitialized("Clear", "data was not cleared")) return;
+  s_Data.Clear();
+  ++s_Changes;
 }
 // ---- Sending ----
 
@@ -211,9 +212,8 @@ std::function<void()> NetworkSaveSystem::KeepUnsent() {
   uint64_t number = ++s_FileState;
   if (!HasPendingChanges()) return [file = s_UnsentFile, number] { file->Delete(number); };
   UnsentSaves::StaticType();  // the registry isn't for workers to set up
-  return [file = s_UnsentFile, number, stamps = s_ServerStamps, copied = s_CopiedStamp,
-          data = std::shared_ptr<const Values>(s_Data)] {
-    file->Write(number, [&] { return engine::Save(UnsentSaves{stamps, copied, *data}); });
+  return [file = s_UnsentFile, number, stamps = s_ServerStamps, copied = s_CopiedStamp, data = s_Data.Take()] {
+    file->Write(number, [&] { return engine::Save(UnsentSaves{stamps, copied, ToMap(data)}); });
   };
 }
 
@@ -237,25 +237,25 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 }
 
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
-  struct Parcel {
-    SetSaveRequest Request;
-    std::string Json;
-    int64_t Stamp = 0;
-  };
-  auto parcel = std::make_shared<Parcel>();
-  SetSaveRequest& request = parcel->Request;
+  SetSaveRequest request;
   if (std::string chat = ChatUserId ? ChatUserId() : std::string(); !chat.empty()) request.InternalId = chat;
   request.PlatformId = LocalUserIdentity::UserId();
   request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
   request.Token = LocalUserIdentity::Token();
   SetSaveRequest::StaticType();
 
+  struct Parcel {
+    std::string Json;
+    int64_t Stamp = 0;
+  };
+  auto parcel = std::make_shared<Parcel>();
   std::string account = s_Account;
   uint64_t change = s_Changes;
-  auto write = [parcel, data = std::shared_ptr<const Values>(s_Data)] {
-    parcel->Request.SaveData = *data;
-    parcel->Json = engine::Save(parcel->Request, engine::PlainFormat);
-    parcel->Stamp = StampOf(*data);
+  auto write = [parcel, request, data = s_Data.Take()]() mutable {
+    request.SaveData = ToMap(data);
+    parcel->Json = engine::Save(request, engine::PlainFormat);
+    parcel->Stamp = StampOf(*request.SaveData);
+    request.SaveData.reset();  // large things go where they came from, not on the game's time
   };
   co_await engine::Background(std::move(write));
   if (s_Account != account) co_return false;
@@ -294,7 +294,7 @@ void NetworkSaveSystem::FlushAtQuit() {
 void NetworkSaveSystem::Reset() {
   s_IsInitialized = s_LoopRuns = s_IsSaving = s_LateAnswer = false;
   s_Account.clear();
-  s_Data = std::make_shared<Values>();
+  s_Data.Clear();
   s_Changes = s_SentChange = s_KeptChange = s_FileState = 0;
   s_ServerStamps.clear();
   s_CopiedStamp = 0;

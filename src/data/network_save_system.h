@@ -3,9 +3,9 @@
 // seconds; until the server has them they also stand in a file of this account, so that neither a crash nor a dead
 // network loses them.
 #include <functional>
-#include <map>
 #include <memory>
 
+#include "data/stored_values.h"
 #include "data/text_save_provider.h"
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
@@ -31,8 +31,8 @@ class NetworkSaveSystem {
   // Loads the saves of the player who is signed in now. What another one had is put away first.
   static engine::Task<void> InitializeAsync();
   static bool IsInitialized() { return s_IsInitialized; }
-  static bool IsEmpty() { return s_Data->empty(); }
-  static std::vector<std::string> Keys();
+  static bool IsEmpty() { return s_Data.Empty(); }
+  static std::vector<std::string> Keys() { return s_Data.Keys(); }
 
   static std::string Get(const std::string& key, const std::string& defaultValue);
   static void Set(const std::string& key, const std::string& value);
@@ -58,21 +58,19 @@ class NetworkSaveSystem {
   static void Reset();  // for tests: as at program start
 
  private:
-  using Values = std::map<std::string, std::string>;
   static engine::Task<bool> LoadSavesAsync();
   static engine::Task<bool> SendSaveAsync();
   static engine::Task<void> RunSaveLoopInternal();
   static engine::Task<void> RunKeepLoop();
   static engine::Task<std::optional<std::string>> Ask(std::string path, std::string json);
-  static Values& Change();
   static std::function<void()> KeepUnsent();
   static void TakeUnsent();
   static void FlushAtQuit();
   static bool CheckInitialized(const char* operation, const std::string& consequence);
 
   static inline bool s_IsInitialized = false, s_LoopRuns = false, s_IsSaving = false;
-  static inline std::string s_Account;                                        // whose saves these are
-  static inline std::shared_ptr<Values> s_Data = std::make_shared<Values>();  // shared with workers that read it
+  static inline std::string s_Account;  // whose saves these are
+  static inline Drav::Data::StoredValues<std::string> s_Data;
   static inline uint64_t s_Changes = 0, s_SentChange = 0;
   static inline std::shared_ptr<Drav::Data::OrderedFile> s_UnsentFile;
   static inline uint64_t s_FileState = 0, s_KeptChange = 0;
