@@ -30,7 +30,8 @@ TEST_CASE("every recipe makes a sound that is as long and as loud as it says") {
   std::vector<std::string> problems = audioClips.Open("content/sounds");
   CHECK(problems.empty());
   CHECK(audioClips.All().size() > 80);
-  for (const char* file : {"engine-calm", "engine-v8", "horns", "impacts", "interface", "tyres"}) {
+  for (const char* file :
+       {"engine-bus", "engine-race", "engine-v8", "exhausts", "horns", "impacts", "interface", "tyres"}) {
     for (const SoundPlan& plan : ReadSoundPlans(std::string("content/sounds/") + file + ".json")) {
       CAPTURE(plan.Name);
       Sound sound = MakeSound(plan);
