@@ -8,6 +8,9 @@
 #include "client/client.h"
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
+#include "data/network_save_system.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
@@ -51,6 +54,14 @@ void ConnectServices() {
   ConnectPlatform();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
+  Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
+    const std::string& text = engine::Translate("key_saves_changed_elsewhere");
+    auto restart = [] { engine::content.LoadScene("scenes/boot"); };
+    if (mustRestart)
+      services.ShowInformation(text, engine::Translate("key_ok"), restart);
+    else
+      services.ShowToast(text, 5);
+  });
 }
 
 }  // namespace Drav

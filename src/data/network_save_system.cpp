@@ -49,6 +49,8 @@ SaveMap ToMap(const Snapshot& values) {
 }
 
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
+// After so many seconds without a word from the server, another device may have gone on with the game.
+constexpr double LongestSilence = 60;
 
 }  // namespace
 
@@ -57,18 +59,18 @@ constexpr double LongestAnswer = 15;  // seconds; what comes later counts as los
 engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   std::string account =
       fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
-  if (s_IsInitialized && s_Account == account) co_return;
-  if (s_IsInitialized) {
-    KeepUnsent()();  // another player signed in: what the one before didn't send waits for the next time
-    s_IsInitialized = false;
-  }
+  if (s_IsInitialized && s_Account == account && !s_IsOvertaken) co_return;
+  if (HasPendingChanges()) KeepUnsent()();  // another player signed in; what the one before didn't send waits
+  s_IsInitialized = s_IsOvertaken = false;
   s_Account = account;
   s_Data.Clear();
-  bool loaded = co_await LoadSavesAsync();
-  if (!loaded || s_Account != account) {
+  std::optional<SaveMap> saves = co_await LoadSavesAsync();
+  if (!saves || s_Account != account) {
     NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
     co_return;
   }
+  s_ServerStamps = {StampOf(*saves)};
+  for (auto& [key, value] : *saves) s_Data.Set(key, std::move(value));
   s_SentChange = s_KeptChange = s_Changes;
   s_IsSaving = s_LateAnswer = false;
   s_CopiedStamp = 0;
@@ -94,8 +96,7 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
   co_return co_await answer;
 }
 
-engine::Task<bool> NetworkSaveSystem::LoadSavesAsync() {
-  std::string account = s_Account;
+engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadSavesAsync() {
   try {
     GetSaveRequest request;
     request.PlatformId = LocalUserIdentity::UserId();
@@ -103,21 +104,24 @@ engine::Task<bool> NetworkSaveSystem::LoadSavesAsync() {
     request.Token = LocalUserIdentity::Token();
     std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
     std::optional<NetworkSaveUserData> saves;
-    if (answer && !answer->empty() && !engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves"))
-      saves.reset();
-    if (!saves) {
-      NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
-      co_return false;
+    if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
+        saves) {
+      s_LastContact = engine::loop.Time.Real;
+      co_return std::move(saves->SaveData).value_or(SaveMap());
     }
-    if (s_Account != account) co_return false;
-    SaveMap data = std::move(saves->SaveData).value_or(SaveMap());
-    s_ServerStamps = {StampOf(data)};
-    for (auto& [key, value] : data) s_Data.Set(key, std::move(value));
-    co_return true;
+    NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem] Failed to load saves, error: {}", error.what());
-    co_return false;
   }
+  co_return std::nullopt;
+}
+
+// The file of unsent changes goes where the player may still find it.
+void NetworkSaveSystem::SetAside(bool mustRestart) {
+  std::string aside = engine::SetFileAside(s_UnsentFile->Path(), "overtaken");
+  NetworkLogger::LogWarning(
+      "[NetworkSaveSystem] another device changed these saves since; what this one didn't send is kept as {}", aside);
+  OnOvertaken(mustRestart);
 }
 
 void NetworkSaveSystem::TakeUnsent() {
@@ -135,10 +139,7 @@ void NetworkSaveSystem::TakeUnsent() {
     return;
   }
   if (std::ranges::count(unsent.ServerStamps, server) == 0) {
-    std::string aside = engine::SetFileAside(s_UnsentFile->Path(), "overtaken");
-    NetworkLogger::LogWarning(
-        "[NetworkSaveSystem] another device changed these saves since; what this one didn't send is kept as {}", aside);
-    OnChangesSetAside(aside);
+    SetAside(false);
     return;
   }
   s_Data.Clear();
@@ -237,6 +238,18 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 }
 
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
+  std::string account = s_Account;
+  if (engine::loop.Time.Real - s_LastContact > LongestSilence) {
+    std::optional<SaveMap> saves = co_await LoadSavesAsync();
+    if (!saves || s_Account != account) co_return false;
+    if (std::ranges::count(s_ServerStamps, StampOf(*saves)) == 0) {
+      KeepUnsent()();
+      s_IsOvertaken = true;
+      SetAside(true);
+      co_return false;
+    }
+  }
+
   SetSaveRequest request;
   if (std::string chat = ChatUserId ? ChatUserId() : std::string(); !chat.empty()) request.InternalId = chat;
   request.PlatformId = LocalUserIdentity::UserId();
@@ -249,7 +262,6 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     int64_t Stamp = 0;
   };
   auto parcel = std::make_shared<Parcel>();
-  std::string account = s_Account;
   uint64_t change = s_Changes;
   auto write = [parcel, request, data = s_Data.Take()]() mutable {
     request.SaveData = ToMap(data);
@@ -270,6 +282,7 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     s_LateAnswer |= answeredLate;
     co_return false;
   }
+  s_LastContact = engine::loop.Time.Real;
   // An older copy that is still on its way would replace this one: then this one goes again.
   if (!answeredLate) s_SentChange = change;
   s_ServerStamps = {parcel->Stamp};
@@ -292,7 +305,8 @@ void NetworkSaveSystem::FlushAtQuit() {
 }
 
 void NetworkSaveSystem::Reset() {
-  s_IsInitialized = s_LoopRuns = s_IsSaving = s_LateAnswer = false;
+  s_IsInitialized = s_LoopRuns = s_IsSaving = s_LateAnswer = s_IsOvertaken = false;
+  s_LastContact = 0;
   s_Account.clear();
   s_Data.Clear();
   s_Changes = s_SentChange = s_KeptChange = s_FileState = 0;

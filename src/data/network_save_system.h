@@ -3,6 +3,7 @@
 // seconds; until the server has them they also stand in a file of this account, so that neither a crash nor a dead
 // network loses them.
 #include <functional>
+#include <map>
 #include <memory>
 
 #include "data/stored_values.h"
@@ -43,7 +44,7 @@ class NetworkSaveSystem {
   static void ForceSave();
   static void RunProcessSaving();
   static engine::Task<bool> SaveImmediatelyAsync();  // true: the server has everything up to now
-  static bool HasPendingChanges() { return s_IsInitialized && s_Changes != s_SentChange; }
+  static bool HasPendingChanges() { return s_IsInitialized && !s_IsOvertaken && s_Changes != s_SentChange; }
 
   static uint64_t LastChange() { return s_Changes; }
   static bool HasSent(uint64_t change) { return s_IsInitialized && s_SentChange >= change; }
@@ -52,13 +53,16 @@ class NetworkSaveSystem {
   static void SetCopiedStamp(int64_t stamp) { s_CopiedStamp = stamp; }
   static int64_t CopiedStamp() { return s_CopiedStamp; }
 
-  // Changes that were made here while another device went on with the same saves: they stand in this file now.
-  static inline engine::Event<const std::string&> OnChangesSetAside;
+  // Another device went on with the same saves; what this one hadn't sent was set aside. `mustRestart`: that happened
+  // in the middle of the game, whose values are old now, and nothing more is sent until the saves are loaded anew.
+  static inline engine::Event<bool> OnOvertaken;
 
   static void Reset();  // for tests: as at program start
 
  private:
-  static engine::Task<bool> LoadSavesAsync();
+  using SaveMap = std::map<std::string, std::string>;
+  static engine::Task<std::optional<SaveMap>> LoadSavesAsync();
+  static void SetAside(bool mustRestart);
   static engine::Task<bool> SendSaveAsync();
   static engine::Task<void> RunSaveLoopInternal();
   static engine::Task<void> RunKeepLoop();
@@ -77,6 +81,8 @@ class NetworkSaveSystem {
   // What the server may hold: the copy that it confirmed, and those whose answer got lost.
   static inline std::vector<int64_t> s_ServerStamps;
   static inline bool s_LateAnswer = false;  // an older copy may still arrive at the server
+  static inline bool s_IsOvertaken = false;
+  static inline double s_LastContact = 0;
   static inline int64_t s_CopiedStamp = 0;
   static inline engine::Connections s_Connections;
 };

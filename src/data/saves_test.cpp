@@ -387,6 +387,20 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     CHECK(GameData::Current().GetInt("player_money", 0) == 99);
     CHECK(Log.Contains("another device changed these saves"));
   }
+  SUBCASE("another device went on while this one stood still") {
+    engine::Connections connections;
+    bool restart = false;
+    connections += NetworkSaveSystem::OnOvertaken.Add([&](bool mustRestart) { restart = mustRestart; });
+    Frames(70);
+    Server["somebody"]["player_money"] = "99";
+    saves.SetInt("player_money", 20);
+    CHECK(Soon([&] { return restart; }));
+    Frames(12);
+    CHECK(Server["somebody"]["player_money"] == "99");
+    CHECK(saves.GetInt("player_money", 0) == 20);  // until the start runs again
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 99);
+  }
   SUBCASE("a normal end sends what is left") {
     saves.SetInt("player_money", 21);
     engine::world.Quit();
