@@ -68,7 +68,7 @@ int main() {
   NetworkSaveSystem::intervalSaves = 1;
   NetworkSaveSystem::Post = [](std::string, std::string) -> engine::Task<std::optional<std::string>> {
     co_await engine::NextFrame();
-    co_return "{\"SaveData\":{}}";
+    co_return "{\"ok\":true,\"SaveData\":{}}";
   };
   bool ready = false;
   GameData::Initialize(false, [&] { ready = true; }, {});

@@ -52,13 +52,22 @@ constexpr double LongestAnswer = 15;  // seconds; what comes later counts as los
 // After so many seconds without a word from the server, another device may have gone on with the game.
 constexpr double LongestSilence = 60;
 
+std::string CurrentAccount() {
+  return fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
+}
+
+// Some networks answer everything themselves, with a page that asks for a payment.
+bool IsAccepted(const std::optional<std::string>& answer) {
+  auto json = answer ? engine::ParseJson(*answer) : std::nullopt;
+  return json && (*json)["ok"].AsBool();
+}
+
 }  // namespace
 
 // ---- Loading ----
 
 engine::Task<void> NetworkSaveSystem::InitializeAsync() {
-  std::string account =
-      fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
+  std::string account = CurrentAccount();
   if (s_IsInitialized && s_Account == account && !s_IsOvertaken) co_return;
   if (HasPendingChanges()) KeepUnsent()();  // another player signed in; what the one before didn't send waits
   s_IsInitialized = s_IsOvertaken = false;
@@ -75,6 +84,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   s_IsSaving = s_LateAnswer = false;
   s_CopiedStamp = 0;
   s_FileState = 0;
+  if (s_UnsentFile) s_UnsentFile->Close();
   s_UnsentFile = std::make_shared<OrderedFile>(
       fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), Stamp().Add(account).Value()));
   s_IsInitialized = true;
@@ -180,6 +190,7 @@ void NetworkSaveSystem::Clear() {
   s_Data.Clear();
   ++s_Changes;
 }
+
 // ---- Sending ----
 
 void NetworkSaveSystem::ForceSave() { SaveImmediatelyAsync().Detach(); }
@@ -239,6 +250,7 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_Account;
+  if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
   if (engine::loop.Time.Real - s_LastContact > LongestSilence) {
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_Account != account) co_return false;
@@ -272,13 +284,13 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   co_await engine::Background(std::move(write));
   if (s_Account != account) co_return false;
   // From here on the server may have this copy, whether its answer arrives or not; the file must know that.
-  s_ServerStamps.push_back(parcel->Stamp);
+  if (std::ranges::count(s_ServerStamps, parcel->Stamp) == 0) s_ServerStamps.push_back(parcel->Stamp);
   co_await engine::Background(KeepUnsent());
   if (s_Account != account) co_return false;
 
   bool answeredLate = std::exchange(s_LateAnswer, false);
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
-  if (!answer || s_Account != account) {
+  if (!IsAccepted(answer) || s_Account != account) {
     s_LateAnswer |= answeredLate;
     co_return false;
   }

@@ -365,6 +365,21 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Reachable = true;
     CHECK(ServerHas("player_money", "20"));
   }
+  SUBCASE("something else answers in its place") {
+    Nonsense = "<html>Log in to this network</html>";
+    saves.SetInt("player_money", 20);
+    Frames(12);
+    Nonsense.reset();
+    CHECK(ServerHas("player_money", "20"));
+  }
+  SUBCASE("another player signs in while a change waits") {
+    saves.SetInt("player_money", 20);
+    SignIn("another");
+    Frames(12);
+    CHECK_FALSE(Server.contains("another"));
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 0);
+  }
   SUBCASE("killed while the server is away") {
     Reachable = false;
     saves.SetInt("player_money", 20);
