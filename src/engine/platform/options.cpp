@@ -38,10 +38,16 @@ constexpr Option s_Options[] = {
     // The server.
     {"port", OptionKind::Number, "7777", "port of the rooms"},
     {"http-port", OptionKind::Number, "7779", "port of the service"},
+    {"local", OptionKind::Flag, "", "only programs on this machine can connect"},
     {"chat-port", OptionKind::Number, "7780", "port of the chat"},
     {"database", OptionKind::Text, "", "URL of a MongoDB server; none: a file in the data folder"},
     {"database-user", OptionKind::Text, "", "of the database that content names, instead of a URL"},
     {"database-password", OptionKind::Text, "", "best given in config.json, which only the server's user can read"},
+    {"durable", OptionKind::Flag, "", "saves in the file survive a power cut too, at half the speed"},
+    {"issuers", OptionKind::Text, "", "public keys of outside sign-in services to trust, with commas between"},
+    {"chat-events-port", OptionKind::Number, "6778", "port that the chat server reports to"},
+    {"chat-address", OptionKind::Text, "127.0.0.1", "where the chat server's reports come from"},
+    {"chat-secret", OptionKind::Text, "", "or what they carry as X-Chat-Secret, from any address"},
     {"service-key", OptionKind::Text, "", "key that client and server share, 13 characters or more"},
 };
 

@@ -1,0 +1,48 @@
+// The dedicated server.
+#include <sys/stat.h>
+
+#include <csignal>
+#include <cstdio>
+#include <thread>
+
+#include "engine/core/log.h"
+#include "engine/net/network.h"
+#include "engine/platform/options.h"
+#include "server/game_server.h"
+
+static volatile std::sig_atomic_t s_StopRequested = 0;
+
+static int Run() {
+  using Clock = std::chrono::steady_clock;
+  Drav::GameServer server;
+  if (std::string fault = server.Start(); !fault.empty()) {
+    std::fprintf(stderr, "%s\n", fault.c_str());
+    return 1;
+  }
+  engine::LogInfo("The server runs: rooms on port {}, service on {}, chat events on {}, data in {}", server.RoomsPort(),
+                  server.ServicePort(), server.ChatEventsPort(), engine::options.Text("data"));
+  constexpr std::chrono::nanoseconds step(int64_t(1e9 / engine::TicksPerSecond));
+  Clock::time_point last = Clock::now(), next = last;
+  while (!s_StopRequested) {
+    Clock::time_point now = Clock::now();
+    server.Frame(std::chrono::duration<double>(now - last).count());
+    last = now;
+    next = std::max(next + step, Clock::now() - step);  // late frames aren't made up for
+    std::this_thread::sleep_until(next);
+  }
+  engine::LogInfo("The server stops.");
+  return 0;
+}
+
+int main(int count, char** arguments) {
+  std::string fault = engine::options.Read(count, arguments);
+  if (!fault.empty() || engine::options.Flag("help")) {
+    std::fprintf(fault.empty() ? stdout : stderr, "%s%s%s", fault.c_str(), fault.empty() ? "" : "\n\n",
+                 engine::Options::Help().c_str());
+    return fault.empty() ? 0 : 2;
+  }
+  for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_StopRequested = 1; });
+  std::signal(SIGPIPE, SIG_IGN);
+  umask(077);  // saves and keys are nobody else's business
+  return Run();
+}

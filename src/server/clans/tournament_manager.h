@@ -1,0 +1,24 @@
+#pragma once
+// The weekly clan tournament as its players and the service reach it. Main thread only, but for the revision.
+#include <atomic>
+#include <optional>
+
+#include "net/wire/clan_tournament_records.h"
+
+namespace Network::Server::Clans::Tournaments {
+
+using Common::Clans::Tournaments::ClanEventData;
+
+class TournamentManager {
+ public:
+  virtual ~TournamentManager() = default;
+  virtual void AddScore(const std::string& clanId, const std::string& eventId, int32_t score) = 0;
+  virtual std::optional<ClanEventData> GetEventData() = 0;  // of the running event
+
+  // The running server's, from the start of its clans to its end.
+  static inline TournamentManager* Current = nullptr;
+  // Changes with whatever GetEventData would answer, so that workers can keep a finished answer.
+  static inline std::atomic<uint64_t> Revision{1};
+};
+
+}  // namespace Network::Server::Clans::Tournaments

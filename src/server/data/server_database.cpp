@@ -1,0 +1,74 @@
+#include "server/data/server_database.h"
+
+#include "app/net/network_config.h"
+#include "engine/core/log.h"
+#include "engine/platform/options.h"
+#include "net/wire/network_logger.h"
+
+namespace Network::Server {
+
+using Drav::Multiplayer::Common::NetworkLogger;
+using engine::StoreStatus;
+
+static constexpr std::string_view s_DatabaseTag = "ServerDatabase";
+
+StoreStatus Collection::Open() {
+  if (m_Opened) return StoreStatus::Ok;
+  StoreStatus status = m_Store->Open(m_Name, m_Keys);
+  // Old data may break the rule that keys are unique; it is served all the same.
+  if (status == StoreStatus::Unavailable) return status;
+  m_Opened = true;
+  return StoreStatus::Ok;
+}
+StoreStatus Collection::Find(const std::string& key, const std::string& value, engine::JsonValue& document) {
+  StoreStatus status = Open();
+  return status == StoreStatus::Ok ? m_Store->Find(m_Name, key, value, document) : status;
+}
+StoreStatus Collection::FindOrInsert(const std::string& key, const std::string& value, const engine::JsonValue& fresh,
+                                     engine::JsonValue& document) {
+  StoreStatus status = Open();
+  return status == StoreStatus::Ok ? m_Store->FindOrInsert(m_Name, key, value, fresh, document) : status;
+}
+StoreStatus Collection::Replace(const std::string& key, const std::string& value, const engine::JsonValue& document) {
+  StoreStatus status = Open();
+  return status == StoreStatus::Ok ? m_Store->Replace(m_Name, key, value, document) : status;
+}
+
+void ServerDatabase::Initialize() {
+  if (s_IsInitialized) return;
+  s_IsInitialized = true;
+  const Drav::NetwotkConfig& config = Drav::NetwotkConfig::Current();
+  const engine::Options& options = engine::options;
+  std::string error;
+  if (options.Given("database"))
+    s_Store = engine::OpenMongo(options.Text("database"), config.GetDbName(), error);
+  else if (options.Given("database-user"))
+    s_Store = engine::OpenMongo(config.GetDbConnectionString(), config.GetDbName(), error);
+  else
+    s_Store = engine::OpenSqlite(options.Text("data") + "/server/saves.db", options.Flag("durable"), error);
+  if (!s_Store)
+    NetworkLogger::LogError("[{}, InitializeDatabase] failed to connect to database, error: {}", s_DatabaseTag, error);
+}
+
+std::unique_ptr<Collection> ServerDatabase::GetCollection(const std::string& name, std::vector<std::string> keys) {
+  if (!s_IsInitialized) {
+    NetworkLogger::LogError("[{}, GetCollection] failed: database is not initialized", s_DatabaseTag);
+    return nullptr;
+  }
+  if (!s_Store) {
+    NetworkLogger::LogError("[{}, GetCollection] failed. name: {}, error: there is no database", s_DatabaseTag, name);
+    return nullptr;
+  }
+  return std::make_unique<Collection>(s_Store, name, std::move(keys));
+}
+
+void ServerDatabase::Use(std::shared_ptr<engine::DocumentStore> store) {
+  s_Store = std::move(store);
+  s_IsInitialized = true;
+}
+void ServerDatabase::Dispose() {
+  s_Store.reset();
+  s_IsInitialized = false;
+}
+
+}  // namespace Network::Server

@@ -1,0 +1,47 @@
+#pragma once
+// The server's one database: a MongoDB server when its address is configured, else a file in the data folder.
+#include <atomic>
+#include <memory>
+
+#include "engine/store/document_store.h"
+
+namespace Network::Server {
+
+// A collection of the database. It is opened when it is first needed, and again until that works, so that a database
+// which starts after the game server is picked up.
+class Collection {
+ public:
+  Collection(std::shared_ptr<engine::DocumentStore> store, std::string name, std::vector<std::string> keys)
+      : m_Store(std::move(store)), m_Name(std::move(name)), m_Keys(std::move(keys)) {}
+
+  engine::StoreStatus Find(const std::string& key, const std::string& value, engine::JsonValue& document);
+  engine::StoreStatus FindOrInsert(const std::string& key, const std::string& value, const engine::JsonValue& fresh,
+                                   engine::JsonValue& document);
+  engine::StoreStatus Replace(const std::string& key, const std::string& value, const engine::JsonValue& document);
+
+ private:
+  engine::StoreStatus Open();
+  std::shared_ptr<engine::DocumentStore> m_Store;
+  std::string m_Name;
+  std::vector<std::string> m_Keys;
+  std::atomic<bool> m_Opened{false};
+};
+
+class ServerDatabase {
+ public:
+  static bool IsConnected() { return s_Store != nullptr; }
+  static bool IsInitialized() { return s_IsInitialized; }
+
+  static void Initialize();  // once; a fault is logged, and the server runs on without a database
+  // `keys`: the members that documents are found by. None, with a line in the log, without a database.
+  static std::unique_ptr<Collection> GetCollection(const std::string& name, std::vector<std::string> keys);
+
+  static void Use(std::shared_ptr<engine::DocumentStore> store);  // for tests
+  static void Dispose();                                          // when nobody uses it any more
+
+ private:
+  static inline std::shared_ptr<engine::DocumentStore> s_Store;
+  static inline bool s_IsInitialized = false;
+};
+
+}  // namespace Network::Server

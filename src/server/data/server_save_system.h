@@ -1,0 +1,67 @@
+#pragma once
+// The server's own values that outlive a restart and belong to no player. Main thread only.
+#include <memory>
+
+#include "data/text_form.h"
+#include "engine/platform/preferences.h"
+
+namespace Network::Server::Saves {
+
+class IServerSaveProvider {
+ public:
+  virtual ~IServerSaveProvider() = default;
+  virtual int32_t GetInt(const std::string& key, int32_t defaultValue) const = 0;
+  virtual void SetInt(const std::string& key, int32_t value) = 0;
+  virtual int64_t GetLong(const std::string& key, int64_t defaultValue) const = 0;
+  virtual void SetLong(const std::string& key, int64_t value) = 0;
+  virtual float GetFloat(const std::string& key, float defaultValue) const = 0;
+  virtual void SetFloat(const std::string& key, float value) = 0;
+  virtual std::string GetString(const std::string& key, const std::string& defaultValue) const = 0;
+  virtual void SetString(const std::string& key, const std::string& value) = 0;
+  virtual bool GetBool(const std::string& key, bool defaultValue) const = 0;
+  virtual void SetBool(const std::string& key, bool value) = 0;
+  virtual bool HasKey(const std::string& key) const = 0;
+  virtual void DeleteKey(const std::string& key) = 0;
+  virtual void ForceSave() = 0;  // else everything is written at the end of the frame in which it changed
+  virtual void ClearAllSaves() = 0;
+};
+
+class PrefvaultServerSaveProvider final : public IServerSaveProvider {
+ public:
+  int32_t GetInt(const std::string& key, int32_t defaultValue) const override { return Get(key, defaultValue); }
+  void SetInt(const std::string& key, int32_t value) override { Set(key, value); }
+  int64_t GetLong(const std::string& key, int64_t defaultValue) const override { return Get(key, defaultValue); }
+  void SetLong(const std::string& key, int64_t value) override { Set(key, value); }
+  float GetFloat(const std::string& key, float defaultValue) const override { return Get(key, defaultValue); }
+  void SetFloat(const std::string& key, float value) override { Set(key, value); }
+  std::string GetString(const std::string& key, const std::string& defaultValue) const override {
+    return Get(key, defaultValue);
+  }
+  void SetString(const std::string& key, const std::string& value) override { Set(key, value); }
+  bool GetBool(const std::string& key, bool defaultValue) const override { return Get(key, defaultValue); }
+  void SetBool(const std::string& key, bool value) override { Set(key, value); }
+  bool HasKey(const std::string& key) const override { return engine::preferences.Has(key); }
+  void DeleteKey(const std::string& key) override;
+  void ForceSave() override { engine::preferences.Save(); }
+  void ClearAllSaves() override;
+
+ private:
+  using TypeMapper = Common::Data::TypeMapper;
+  template <class T> T Get(const std::string& key, const T& defaultValue) const {
+    std::string text = engine::preferences.GetString(key, TypeMapper::ToString<T>(defaultValue));
+    return TypeMapper::FromString<T>(text, defaultValue);
+  }
+  template <class T> void Set(const std::string& key, const T& value) { SetText(key, TypeMapper::ToString<T>(value)); }
+  void SetText(const std::string& key, const std::string& text);
+  void Changed();
+  static inline bool s_Saving = false;
+};
+
+class ServerSaveSystem {
+ public:
+  static bool IsInitialized() { return Current != nullptr; }
+  static void InitializeAsync() { Current = std::make_unique<PrefvaultServerSaveProvider>(); }
+  static inline std::unique_ptr<IServerSaveProvider> Current;
+};
+
+}  // namespace Network::Server::Saves

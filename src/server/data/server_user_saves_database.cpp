@@ -1,0 +1,237 @@
+#include "server/data/server_user_saves_database.h"
+
+#include <charconv>
+
+#include "app/net/network_config.h"
+#include "engine/core/log.h"
+#include "net/wire/network_logger.h"
+
+namespace Network::Server::Data {
+
+using Common::Data::TypeMapper;
+using Drav::Multiplayer::Common::NetworkLogger;
+using engine::JsonValue;
+using engine::StoreStatus;
+
+namespace {
+
+template <class... A> void LogSaves(fmt::format_string<A...> format, A&&... arguments) {
+  NetworkLogger::LogError("[ServerUserSaveData" + fmt::format(format, std::forward<A>(arguments)...));
+}
+
+using IdMember = std::optional<std::string> ServerUserSaveData::*;
+struct PlatformRow {
+  IdentityPlatform Platform;
+  const char* Element;
+  IdMember Member;
+};
+// Whoever signs in is looked up by, and noted under, the element of the platform that vouches for him.
+constexpr PlatformRow s_Platforms[] = {
+    {IdentityPlatform::Editor, "EditorID", &ServerUserSaveData::EditorId},
+    {IdentityPlatform::YandexGames, "YandexGamesID", &ServerUserSaveData::YandexGamesId},
+    {IdentityPlatform::Google, "GoogleID", &ServerUserSaveData::GoogleId},
+};
+const PlatformRow* FindPlatform(IdentityPlatform platform) {
+  for (const PlatformRow& row : s_Platforms)
+    if (row.Platform == platform) return &row;
+  return nullptr;
+}
+
+// Ids open a player's save on some platforms, so logs show only their beginning.
+std::string Masked(const std::string& id) { return id.substr(0, 4) + "..."; }
+
+StoreStatus GetUserData(const std::string& id, const PlatformRow& row, bool createIfMissing, Collection& collection,
+                        ServerUserSaveData& data) {
+  JsonValue document;
+  StoreStatus status;
+  if (createIfMissing) {
+    ServerUserSaveData fresh;
+    fresh.*row.Member = id;
+    status = collection.FindOrInsert(row.Element, id, fresh.ToDocument(), document);
+  } else {
+    status = collection.Find(row.Element, id, document);
+  }
+  if (status == StoreStatus::Ok)
+    data = ServerUserSaveData::FromDocument(document);
+  else if (status == StoreStatus::NotFound)
+    LogSaves(", GetUserData] user with id: {} not found in database, return null", Masked(id));
+  else
+    LogSaves(", GetUserData] Failed to load user, return null, error: {}",
+             status == StoreStatus::Unavailable ? "the database doesn't answer" : "the database refused");
+  return status;
+}
+
+}  // namespace
+
+static std::optional<std::string> OptionalText(const JsonValue& value) {
+  return value.IsString() ? std::optional(value.AsString()) : std::nullopt;
+}
+
+ServerUserSaveData ServerUserSaveData::FromDocument(const JsonValue& document) {
+  ServerUserSaveData data;
+  data.Id = document["_id"].AsString();
+  data.InternalId = OptionalText(document["InternalID"]);
+  for (const PlatformRow& row : s_Platforms) data.*row.Member = OptionalText(document[row.Element]);
+  if (document["SaveData"].IsRecord()) data.SaveData = document["SaveData"];
+  return data;
+}
+
+JsonValue ServerUserSaveData::ToDocument() const {
+  JsonValue document = JsonValue::Record();
+  auto text = [](const std::optional<std::string>& value) { return value ? JsonValue(*value) : JsonValue(); };
+  if (!Id.empty()) document.Set("_id", Id);
+  document.Set("InternalID", text(InternalId));
+  for (const PlatformRow& row : s_Platforms) document.Set(row.Element, text(this->*row.Member));
+  document.Set("SaveData", SaveData);
+  return document;
+}
+
+void ServerUserSavesDatabase::InitializeDatabase() {
+  if (s_IsInitialized) return;
+  s_IsInitialized = true;
+  std::vector<std::string> keys;
+  for (const PlatformRow& row : s_Platforms) keys.push_back(row.Element);
+  s_UsersCollection =
+      ServerDatabase::GetCollection(Drav::NetwotkConfig::Current().GetDbCollectionNameUserSaves(), std::move(keys));
+}
+void ServerUserSavesDatabase::Dispose() {
+  s_UsersCollection.reset();
+  s_IsInitialized = false;
+}
+
+std::optional<ServerUserSaveData> ServerUserSavesDatabase::GetSavesByPlatformId(const std::string& id,
+                                                                                IdentityPlatform platform,
+                                                                                bool createIfMissing) {
+  if (!IsConnected()) {
+    LogSaves(", GetSavesByPlatform] failed, not connected to database");
+    return {};
+  }
+  const PlatformRow* row = FindPlatform(platform);
+  if (!row) {
+    LogSaves(", GetUnsupportedUserData] dummy method, unsupported platform");
+    return {};
+  }
+  ServerUserSaveData data;
+  if (GetUserData(id, *row, createIfMissing, *s_UsersCollection, data) != StoreStatus::Ok) return {};
+  return data;
+}
+
+bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId, const std::string& id,
+                                                   IdentityPlatform platform, const SaveMap& saveData) {
+  if (!IsConnected()) {
+    LogSaves(", SetSavesByPlatform] failed, not connected to database");
+    return false;
+  }
+  const PlatformRow* row = FindPlatform(platform);
+  if (!row) {
+    LogSaves(", SetUnsupportedUserData] dummy method, unsupported platform");
+    return false;
+  }
+  ServerUserSaveData data;
+  if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok) {
+    LogSaves(", SetUserData] user with id: {} not found in database, return false", Masked(id));
+    return false;
+  }
+  if (!internalId.empty()) data.InternalId = internalId;
+  std::vector<JsonValue> values;
+  values.reserve(saveData.size());
+  for (auto& [key, text] : saveData) values.emplace_back(ConvertToTypedValue(text)).Key = key;
+  data.SaveData = JsonValue::Record();
+  data.SaveData.Items() = std::move(values);
+  if (s_UsersCollection->Replace(row->Element, id, data.ToDocument()) == StoreStatus::Ok) return true;
+  LogSaves(", SetUserData] Failed to update user, return false, error: the database didn't store it");
+  return false;
+}
+
+JsonValue ServerUserSavesDatabase::ConvertToTypedValue(const std::string& text) {
+  const char *begin = text.data(), *end = begin + text.size();
+  auto sameText = [&](const JsonValue& value) { return ToText(value) == text; };
+  int64_t whole;
+  if (auto [at, error] = std::from_chars(begin, end, whole); error == std::errc() && at == end && sameText(whole))
+    return whole;
+  float fraction;
+  if (auto [at, error] = std::from_chars(begin, end, fraction);
+      error == std::errc() && at == end && std::isfinite(fraction) && sameText(double(fraction)))
+    return double(fraction);
+  if (text == "True" || text == "False") return text == "True";
+  return text;
+}
+
+std::string ServerUserSavesDatabase::ToText(const JsonValue& value) {
+  if (value.IsBool()) return value.AsBool() ? "True" : "False";
+  if (value.IsInteger()) return std::to_string(value.AsInteger());
+  if (!value.IsNumber()) return value.AsString();
+  double number = value.AsDouble();
+  if (double(float(number)) == number) return TypeMapper::ToString(float(number));
+  char digits[32];
+  return std::string(digits, std::to_chars(digits, digits + sizeof digits, number).ptr);
+}
+
+std::optional<SaveMap> ServerUserSavesDatabase::ExtractUserData(const std::string& platformId,
+                                                                IdentityPlatform platform) {
+  std::optional<ServerUserSaveData> data = GetSavesByPlatformId(platformId, platform, false);
+  if (!data) {
+    LogSaves(", ExtractUserData] failed, user with platformId: {} not found in database", Masked(platformId));
+    return {};
+  }
+  SaveMap texts;
+  for (const JsonValue& value : data->SaveData.Items()) texts.emplace(value.Key, ToText(value));
+  if (!texts.empty()) return texts;
+  LogSaves(", ExtractUserData] failed, user with platformId: {} has no data in database", Masked(platformId));
+  return {};
+}
+
+const std::string* ServerUserSavesDatabase::FindValue(const std::optional<SaveMap>& data, const std::string& key) {
+  if (!data) {
+    LogSaves(", ExtractValue] failed, data is null");
+    return nullptr;
+  }
+  auto found = data->find(key);
+  if (found != data->end()) return &found->second;
+  LogSaves(", ExtractValue] failed, key: {} not found in data", key);
+  return nullptr;
+}
+bool ServerUserSavesDatabase::HasKeyByUserData(const std::optional<SaveMap>& data, const std::string& key) {
+  if (data) return data->contains(key);
+  LogSaves(", ExtractValue] failed, data is null");
+  return false;
+}
+
+template <class T>
+static T ReadSavedValue(std::string_view step, const std::string& platformId, IdentityPlatform platform,
+                        const std::string& key, const T& defaultValue) {
+  if (!ServerUserSavesDatabase::IsConnected()) {
+    LogSaves(", {}] failed, not connected to database", step);
+    return defaultValue;
+  }
+  return ServerUserSavesDatabase::ExtractValueByUserData<T>(
+      ServerUserSavesDatabase::ExtractUserData(platformId, platform), key, defaultValue);
+}
+int32_t ServerUserSavesDatabase::GetIntAsync(const std::string& platformId, IdentityPlatform platform,
+                                             const std::string& key, int32_t defaultValue) {
+  return ReadSavedValue("GetInt", platformId, platform, key, defaultValue);
+}
+int64_t ServerUserSavesDatabase::GetLongAsync(const std::string& platformId, IdentityPlatform platform,
+                                              const std::string& key, int64_t defaultValue) {
+  return ReadSavedValue("GetLong", platformId, platform, key, defaultValue);
+}
+float ServerUserSavesDatabase::GetFloatAsync(const std::string& platformId, IdentityPlatform platform,
+                                             const std::string& key, float defaultValue) {
+  return ReadSavedValue("GetFloat", platformId, platform, key, defaultValue);
+}
+std::string ServerUserSavesDatabase::GetStringAsync(const std::string& platformId, IdentityPlatform platform,
+                                                    const std::string& key, const std::string& defaultValue) {
+  return ReadSavedValue("GetString", platformId, platform, key, defaultValue);
+}
+bool ServerUserSavesDatabase::GetBoolAsync(const std::string& platformId, IdentityPlatform platform,
+                                           const std::string& key, bool defaultValue) {
+  return ReadSavedValue("GetBool", platformId, platform, key, defaultValue);
+}
+bool ServerUserSavesDatabase::HasKeyAsync(const std::string& platformId, IdentityPlatform platform,
+                                          const std::string& key) {
+  if (IsConnected()) return HasKeyByUserData(ExtractUserData(platformId, platform), key);
+  LogSaves(", HasKey] failed, not connected to database");
+  return false;
+}
+
+}  // namespace Network::Server::Data

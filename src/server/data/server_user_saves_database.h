@@ -1,0 +1,71 @@
+#pragma once
+// One document a player: the ids by which platforms know the player, and the cloud save. Any thread may call.
+//
+// A player is found by the id of the platform that he signed in with. The internal id is only noted: whoever knows it
+// gets nothing for it.
+#include <map>
+#include <optional>
+
+#include "data/identity_platform.h"
+#include "data/text_form.h"
+#include "server/data/server_database.h"
+
+namespace Network::Server::Data {
+
+using Common::Data::IdentityPlatform;
+using SaveMap = std::map<std::string, std::string>;
+
+struct ServerUserSaveData {
+  std::string Id;
+  std::optional<std::string> InternalId, EditorId, YandexGamesId, GoogleId;
+  engine::JsonValue SaveData = engine::JsonValue::Record();  // save key to number, truth value or text
+
+  static ServerUserSaveData FromDocument(const engine::JsonValue& document);
+  engine::JsonValue ToDocument() const;
+};
+
+class ServerUserSavesDatabase {
+ public:
+  static bool IsConnected() { return s_UsersCollection != nullptr; }
+  static bool IsInitialized() { return s_IsInitialized; }
+  static void InitializeDatabase();  // once
+  static void Dispose();
+
+  // With `createIfMissing`, nothing means that the database failed, never that the player is new.
+  static std::optional<ServerUserSaveData> GetSavesByPlatformId(const std::string& id, IdentityPlatform platform,
+                                                                bool createIfMissing);
+  // True when all of it is stored. The upload takes the place of what was there.
+  static bool SetSavesByPlatformId(const std::string& internalId, const std::string& id, IdentityPlatform platform,
+                                   const SaveMap& saveData);
+
+  // Numbers and truth values are stored as such, but only where they give back the same text: "007" stays a text.
+  static engine::JsonValue ConvertToTypedValue(const std::string& text);
+  static std::string ToText(const engine::JsonValue& value);  // back again
+
+  static std::optional<SaveMap> ExtractUserData(const std::string& platformId, IdentityPlatform platform);
+  template <class T>
+  static T ExtractValueByUserData(const std::optional<SaveMap>& data, const std::string& key, const T& defaultValue) {
+    const std::string* text = FindValue(data, key);
+    return text ? Common::Data::TypeMapper::FromString<T>(*text, defaultValue) : defaultValue;
+  }
+  static bool HasKeyByUserData(const std::optional<SaveMap>& data, const std::string& key);
+
+  static int32_t GetIntAsync(const std::string& platformId, IdentityPlatform platform, const std::string& key,
+                             int32_t defaultValue);
+  static int64_t GetLongAsync(const std::string& platformId, IdentityPlatform platform, const std::string& key,
+                              int64_t defaultValue);
+  static float GetFloatAsync(const std::string& platformId, IdentityPlatform platform, const std::string& key,
+                             float defaultValue);
+  static std::string GetStringAsync(const std::string& platformId, IdentityPlatform platform, const std::string& key,
+                                    const std::string& defaultValue);
+  static bool GetBoolAsync(const std::string& platformId, IdentityPlatform platform, const std::string& key,
+                           bool defaultValue);
+  static bool HasKeyAsync(const std::string& platformId, IdentityPlatform platform, const std::string& key);
+
+ private:
+  static const std::string* FindValue(const std::optional<SaveMap>& data, const std::string& key);
+  static inline std::unique_ptr<Collection> s_UsersCollection;
+  static inline bool s_IsInitialized = false;
+};
+
+}  // namespace Network::Server::Data

@@ -1,0 +1,74 @@
+#include "server/game_server.h"
+
+#include "app/net/network_config.h"
+#include "engine/core/log.h"
+#include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
+#include "engine/scene/scene.h"
+#include "foundation/json_packer.h"
+#include "net/rooms/server/server_manager.h"
+#include "server/data/server_save_system.h"
+#include "server/data/server_user_saves_database.h"
+
+namespace Drav {
+
+using engine::options;
+using Network::Server::ServerDatabase;
+using Network::Server::Clans::ClanManager;
+using Network::Server::Data::ServerUserSavesDatabase;
+using Network::Server::Saves::ServerSaveSystem;
+using ServiceServer::HttpServiceServer;
+
+GameServer::GameServer() = default;
+
+std::string GameServer::Start() {
+  NetwotkConfig::IsServer = true;
+  std::string folder = options.Text("data") + "/server";
+  m_Folder = engine::FolderClaim(folder);
+  if (!m_Folder) return "The folder " + folder + " can't be written, or another server uses it.";
+  if (ServiceServer::Encryption::FindServiceKey(options.Text("data")).size() < Kelto::Utils::XXTEA::ShortestKey)
+    return "The service key needs at least 13 characters.";
+  engine::preferences.Open(folder + "/state.json");
+  ServerDatabase::Initialize();
+  ServerUserSavesDatabase::InitializeDatabase();
+  ServerSaveSystem::InitializeAsync();
+
+  engine::ListenOptions listen;
+  listen.Port = uint16_t(options.Number("port"));
+  listen.LoopbackOnly = options.Flag("local");
+  std::string fault;
+  auto transport = engine::Listen(listen, fault, &m_RoomsPort);
+  if (!transport) return "Rooms: " + fault;
+  m_Rooms = std::make_unique<Multiplayer::Server::ServerManager>(std::move(transport));
+
+  ServiceServer::ServiceOptions service{uint16_t(options.Number("http-port")), options.Flag("local")};
+  m_ServiceServer = std::make_unique<HttpServiceServer>(service);
+  service.Port = uint16_t(options.Number("chat-events-port"));
+  m_ChatEventsServer = std::make_unique<HttpServiceServer>(service);
+  if (!m_ServiceServer->IsListening() || !m_ChatEventsServer->IsListening()) return "The service can't listen.";
+
+  m_Clans = std::make_unique<ClanManager>();
+  ClanManager::Current = m_Clans.get();
+  m_Clans->InitializeAsync().Detach();
+  return {};
+}
+
+void GameServer::Frame(double deltaTime) {
+  m_Rooms->Receive();
+  engine::world.Frame(deltaTime);
+  m_Rooms->Update();
+  m_Rooms->Send();
+}
+
+GameServer::~GameServer() {
+  if (m_ServiceServer) m_ServiceServer->Dispose();  // its handlers still reach everything
+  if (m_ChatEventsServer) m_ChatEventsServer->Dispose();
+  ClanManager::Current = nullptr;
+  m_Clans.reset();
+  m_Rooms.reset();
+  ServerUserSavesDatabase::Dispose();
+  ServerDatabase::Dispose();
+  engine::preferences.Save();
+}
+
+}  // namespace Drav

@@ -1,0 +1,101 @@
+#include "server/service/save_handlers.h"
+
+#include <ctime>
+#include <stdexcept>
+
+#include "engine/core/log.h"
+#include "engine/net/token.h"
+#include "engine/platform/options.h"
+#include "net/wire/network_logger.h"
+#include "server/data/server_user_saves_database.h"
+
+namespace Drav::ServiceServer {
+
+using Multiplayer::Common::NetworkLogger;
+using Network::Client::Data::NetworkSaveUserData;
+using Network::Server::Data::ServerUserSavesDatabase;
+
+std::string Ping::ProcessRequest(const Request&, HttpResponse& response) { return CreateSuccessResponse(response); }
+
+std::string GetServerTime::ProcessRequest(const Request&, HttpResponse&) {
+  return fmt::format(R"({{"Timestamp":{}}})", std::time(nullptr));  // Unix seconds
+}
+
+namespace {
+
+struct RefusedRequest {
+  int Status;
+  std::string Log, Error;
+};
+
+// Keys of outside sign-in services whose word about their users counts, separated by commas.
+const std::vector<std::string>& TrustedIssuers() {
+  static const std::vector<std::string> issuers = [] {
+    std::vector<std::string> keys(1);
+    for (char c : engine::options.Text("issuers")) c == ',' ? void(keys.emplace_back()) : keys.back().push_back(c);
+    return keys;
+  }();
+  return issuers;
+}
+
+// Anybody may know a player's id; only the player has the token.
+bool IsProven(const Network::Common::Data::SaveRequest& request) {
+  if (!request.Token) return false;
+  auto claims = engine::ReadToken(*request.Token, std::time(nullptr), TrustedIssuers());
+  return claims && claims->Id == *request.PlatformId && claims->Platform == request.PlatformIndex;
+}
+
+template <class T> T ReadSaveRequest(const Request& request) {
+  if (request.IsEmpty()) throw RefusedRequest{400, "Empty request body", "Empty request body"};
+  engine::Problem problem;
+  std::optional<engine::JsonValue> json = engine::ParseJson(*request.Body, &problem);
+  if (!json) throw RefusedRequest{400, "JSON parse error: " + problem.What, "Invalid JSON format"};
+  if (json->IsNull()) throw RefusedRequest{400, "Invalid request data", "Invalid request data"};
+  T data;
+  engine::FieldReader reader("the request", engine::PlainFormat);
+  if (!reader.Read(data, *json))
+    throw RefusedRequest{400, "JSON parse error: " + reader.Problems.front().What, "Invalid JSON format"};
+  if (!data.IsValid()) throw RefusedRequest{400, "Invalid request data", "Invalid request data"};
+  if (!IsProven(data)) throw RefusedRequest{403, "No valid token", "Not signed in"};
+  return data;
+}
+
+template <class F> std::string AnswerSaveRequest(std::string_view name, HttpResponse& response, F answer) {
+  try {
+    return answer();
+  } catch (const RefusedRequest& refused) {
+    NetworkLogger::LogError("[{}] {}", name, refused.Log);
+    response.StatusCode = refused.Status;
+    std::string text = "{\"error\":";
+    engine::WriteJsonString(text, refused.Error);
+    return text + "}";
+  }
+}
+
+}  // namespace
+
+std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& response) {
+  return AnswerSaveRequest("GetSaves", response, [&] {
+    auto data = ReadSaveRequest<Network::Common::Data::GetSaveRequest>(request);
+    auto saved = ServerUserSavesDatabase::GetSavesByPlatformId(*data.PlatformId, data.GetPlatform(), true);
+    // An empty answer would look like a new player, and the next upload would overwrite the old one's save.
+    if (!saved) throw RefusedRequest{500, "Failed to get saves", "Failed to get saves"};
+    NetworkSaveUserData answer{saved->InternalId, saved->EditorId, saved->YandexGamesId, saved->GoogleId};
+    answer.SaveData.emplace();
+    for (const engine::JsonValue& value : saved->SaveData.Items())
+      answer.SaveData->emplace(value.Key, ServerUserSavesDatabase::ToText(value));
+    return CreateSuccessResponse(response, answer);
+  });
+}
+
+std::string SetSaves::ProcessRequest(const Request& request, HttpResponse& response) {
+  return AnswerSaveRequest("SetSaves", response, [&] {
+    auto data = ReadSaveRequest<Network::Common::Data::SetSaveRequest>(request);
+    if (!ServerUserSavesDatabase::SetSavesByPlatformId(data.InternalId.value_or(""), *data.PlatformId,
+                                                       data.GetPlatform(), *data.SaveData))
+      throw RefusedRequest{500, "Failed to set saves", "Failed to set saves"};
+    return CreateSuccessResponse(response);
+  });
+}
+
+}  // namespace Drav::ServiceServer

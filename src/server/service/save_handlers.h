@@ -1,0 +1,38 @@
+#pragma once
+// The routes of every client: a sign of life, the clock, and the cloud saves. A save is served only to who proves to be
+// its player.
+#include "data/save_records.h"
+#include "server/service/http_service_server.h"
+
+namespace Drav::ServiceServer {
+
+class Ping final : public BaseRequestHandler {
+ public:
+  static constexpr RequestAttribute Route{"/ping"};
+  bool IsEncryptResponse() const override { return false; }
+  bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
+  std::string ProcessRequest(const Request& request, HttpResponse& response) override;
+};
+
+class GetServerTime final : public BaseRequestHandler {
+ public:
+  static constexpr RequestAttribute Route{"/servertime"};
+  bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
+  std::string ProcessRequest(const Request& request, HttpResponse& response) override;
+};
+
+class GetSaves final : public BaseRequestHandler {
+ public:
+  static constexpr RequestAttribute Route{"/getsaves"};
+  bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
+  std::string ProcessRequest(const Request& request, HttpResponse& response) override;
+};
+
+class SetSaves final : public BaseRequestHandler {
+ public:
+  static constexpr RequestAttribute Route{"/setsaves"};
+  bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
+  std::string ProcessRequest(const Request& request, HttpResponse& response) override;
+};
+
+}  // namespace Drav::ServiceServer
