@@ -20,5 +20,6 @@ class Client {
 };
 
 void ConnectServices();  // what lower folders ask of higher ones
+void ConnectNetwork();   // of them, what goes to the game server's service
 
 }  // namespace Drav

@@ -52,6 +52,7 @@ static void ConnectPlatform() {
 
 void ConnectServices() {
   ConnectPlatform();
+  ConnectNetwork();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
