@@ -1,6 +1,7 @@
 // Subsystems only know those below them. What a lower one needs of a higher one, it asks through functions, and this is
 // where they are connected.
 #include "app/data_transfer.h"
+#include "app/loader.h"
 #include "app/services.h"
 #include "app/session.h"
 #include "app/settings.h"
@@ -12,6 +13,9 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
+#include "foundation/ui/boot_panels.h"
+#include "foundation/ui/information_panel.h"
+#include "foundation/ui/toast.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
 #include "platform/game_control.h"
@@ -50,9 +54,21 @@ static void ConnectPlatform() {
   GameControl::CurrentMode = [] { return DataTransfer::CurrentMode(); };
 }
 
+static void ConnectInterface() {
+  services.ShowInformation = [](std::string text, std::string button, std::function<void()> onPressed) {
+    UI::InformationHandler::ShowInformation(text, {{button, std::move(onPressed)}});
+  };
+  services.ShowToast = [](std::string text, float seconds) { Toast::Show(text, seconds); };
+  services.RemoveBootScreen = [] {
+    if (auto* screen = Boot::UI::UIManager::Instance()) engine::world.Destroy(&screen->Object());
+  };
+  Boot::UI::LoadingPanel::NextTip = &SceneManagment::LoadingTip::GetNextTip;
+}
+
 void ConnectServices() {
   ConnectPlatform();
   ConnectNetwork();
+  ConnectInterface();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {

@@ -94,6 +94,7 @@ class Image : public Graphic {
   Picture GetPicture() const { return m_Image; }
   void Show(Picture picture);
   void Show(std::string_view name);  // "" shows nothing; an unknown name is logged
+  void ShowCovering(Picture picture) { m_Fit = ui::Fit::Cover, Show(picture); }
   void SetFill(float amount);
   float FillAmount() const { return m_Amount; }
   void SetSolid(bool solid) { m_Solid = solid; }
