@@ -958,6 +958,15 @@ CarShape CarMaker::Make() {
 
 CarShape MakeCar(const std::string& name, bool low) { return CarMaker(Recipe::Load("cars/" + name), low).Make(); }
 
+MeshData MakeCarShade(const CarShape& car) {
+  MeshData shade;
+  float half = car.Size.x * 0.62f, margin = 0.5f;
+  shapes::Quad(shade, {-half, 0.015f, car.RearZ - margin}, {-half, 0.015f, car.FrontZ + margin}, {half, 0.015f, car.FrontZ + margin},
+               {half, 0.015f, car.RearZ - margin});
+  shapes::EndSlot(shade, "shade");
+  return shade;
+}
+
 int CarShape::Triangles() const {
   size_t count = 0;
   for (const CarPart& part : Parts) count += part.Mesh.Indices.size() / 3;

@@ -10,7 +10,7 @@ DESCRIBE(CarModel) { FIELDS(m_Recipe); }
 struct CarMeshes {
   recipes::CarShape Shape;
   std::vector<Shared<Mesh>> Panels;
-  Shared<Mesh> Wheel, FarWheel, Far;
+  Shared<Mesh> Wheel, FarWheel, Far, Shade;
 };
 
 static const CarMeshes* FindCarMeshes(const std::string& recipe) {
@@ -26,12 +26,21 @@ static const CarMeshes* FindCarMeshes(const std::string& recipe) {
     meshes.FarWheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels, true), "far wheel");
     MeshData far;
     for (const recipes::CarPart& part : recipes::MakeCar(recipe, true).Parts) far.Append(part.Mesh);
+    meshes.Shade = Mesh::Create(recipes::MakeCarShade(meshes.Shape), "shade");
     meshes.Far = Mesh::Create(std::move(far), "far body");
     return &meshes;
   } catch (const recipes::Fault& fault) {
     LogError("{}", fault.what());
     return nullptr;
   }
+}
+
+void CarModel::OnLateUpdate() {
+  if (!m_Shade) return;
+  // The spot belongs to the ground: it fades when the car leaves it or leans.
+  float lean = Object().Up().y;
+  bool lies = lean > 0.85f && m_OnGround;
+  if (m_Shade->ActiveSelf() != lies) m_Shade->SetActive(lies);
 }
 
 void CarModel::OnCreate() {
@@ -72,6 +81,7 @@ void CarModel::Build(const std::string& recipe) {
   m_Far.push_back(&AddPart(Object(), "far body", meshes->Far, ShadowMode::On));
   levels[1].Renderers.push_back(m_Far.back());
   AddPart(Object(), "shadow", meshes->Far, ShadowMode::Only);
+  m_Shade = AddPart(Object(), "shade", meshes->Shade, ShadowMode::Off).Object();
 
   static constexpr const char* names[4] = {"wheel front right", "wheel front left", "wheel rear right",
                                            "wheel rear left"};

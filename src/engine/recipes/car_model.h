@@ -30,17 +30,21 @@ class CarModel : public Component {
   std::vector<MaterialSlots> Slots(std::string_view material) const;
   void SetPaint(const Color& color);  // of all painted panels; replaces their overrides
 
+  void SetOnGround(bool onGround) { m_OnGround = onGround; }  // shows the dark spot below the car
+
   static constexpr float NearDistance = 28, FarDistance = 500;
 
  private:
   void OnCreate() override;
+  void OnLateUpdate() override;
   MeshRenderer& AddPart(SceneObject& parent, const std::string& name, const Shared<Mesh>& mesh, ShadowMode shadows);
 
   std::string m_Recipe;
   std::vector<MeshRenderer*> m_Panels;
   std::vector<MeshRenderer*> m_Far;
   SceneObject* m_Wheels[4] = {};
-  Ref<SceneObject> m_FrontPlate, m_RearPlate;
+  Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade;
+  bool m_OnGround = true;
 };
 
 }  // namespace engine

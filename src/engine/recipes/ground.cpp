@@ -244,6 +244,7 @@ Vec3 Ground::NormalAt(const Vec2& p) const {
 
 struct Ground::Builder {
   const Ground& Of;
+  int Step;  // cells that are taken together: 1 near, 2 for a distance, which also does without small things
   std::map<std::string, MeshData> Slots;
 
   uint32_t Add(MeshData& mesh, const Corner& corner, float lift, const Vec3& normal, float grass) const {
@@ -295,13 +296,14 @@ struct Ground::Builder {
     Vec3 out{down.x * 0.1f, low, down.y * 0.1f}, edge{0, high, 0},
         back{down.x * -0.16f, high + 0.008f, down.y * -0.16f};
     Strip("kerb", a, b, edge, out, 0.9f);
-    Strip("kerb", a, b, back, edge);
+    if (Step == 1) Strip("kerb", a, b, back, edge);
   }
   void Quay(const Corner& a, const Corner& b, Vec2 down, float high, float low) {
     Vec3 out{down.x, 0, down.y};
     auto level = [](float y, const Vec3& aside) { return aside + Vec3{0, y, 0}; };
     const float wall = Of.AtPond(a.At) ? 0.12f : 0.62f, thick = 0.34f;
     Strip("stone", a, b, level(high + wall, {}), level(low, {}), 0.9f);
+    if (Step > 1) return;
     Strip("kerb", a, b, level(high + wall, out * -thick), level(high + wall, {}));
     Strip("stone", b, a, level(high + wall, out * -thick), level(high, out * -thick), 0.8f);
   }
@@ -323,22 +325,41 @@ bool Ground::SameSurface(int x, int y, int width, int height, Surface& surface) 
   return cut != 3;
 }
 
+bool Ground::IsLevel(int x, int y) const {
+  for (int j = y; j <= y + BlockCells; ++j)
+    for (int i = x; i <= x + BlockCells; ++i)
+      if (NodeAt(i, j).Height != NodeAt(x, y).Height) return false;
+  return true;
+}
+
 // A whole block of one surface is a fan. Its sides take the corners of smaller cells beside it, so nothing gapes.
 void Ground::EmitBlock(Builder& to, int x, int y) const {
   Surface surface, other;
   if (!SameSurface(x, y, BlockCells, BlockCells, surface)) {
-    for (int j = y; j < y + BlockCells; ++j)
-      for (int i = x; i < x + BlockCells; ++i) EmitCell(to, i, j);
+    bool level = IsLevel(x, y);
+    int step = to.Step;
+    for (int j = y; j < y + BlockCells; j += step)
+      for (int i = x; i < x + BlockCells;) {
+        int run = step;  // on level ground, cells of one surface in a row are one piece
+        if (level && SameSurface(i, j, step, step, surface))
+          while (i + run < x + BlockCells && SameSurface(i, j, run + step, step, surface)) run += step;
+        if (run == step)
+          EmitCell(to, i, j);
+        else
+          to.Surface_(surface, {CornerAt(i, j), CornerAt(i, j + step), CornerAt(i + run, j + step), CornerAt(i + run, j)});
+        i += run;
+      }
     return;
   }
   auto whole = [&](int dx, int dy) {
+    if (IsLevel(x, y)) return true;
     int i = x + dx * BlockCells, j = y + dy * BlockCells;
     if (i < 0 || j < 0 || i >= m_Cells || j >= m_Cells) return true;
     return SameSurface(i, j, BlockCells, BlockCells, other);
   };
   Piece rim;
   auto side = [&](int fromX, int fromY, int stepX, int stepY, bool coarse) {
-    for (int k = 0; k < BlockCells; k += coarse ? BlockCells : 1)
+    for (int k = 0; k < BlockCells; k += coarse ? BlockCells : to.Step)
       rim.push_back(CornerAt(fromX + stepX * k, fromY + stepY * k));
   };
   int far = BlockCells;
@@ -356,10 +377,10 @@ void Ground::EmitBlock(Builder& to, int x, int y) const {
 
 void Ground::EmitCell(Builder& to, int x, int y) const {
   Surface surface;
-  if ((NodeAt(x, y).Cut | NodeAt(x + 1, y).Cut | NodeAt(x, y + 1).Cut | NodeAt(x + 1, y + 1).Cut) == 3)
-    return;  // a portal
-  Corner a = CornerAt(x, y), b = CornerAt(x, y + 1), c = CornerAt(x + 1, y + 1), d = CornerAt(x + 1, y);
-  if (SameSurface(x, y, 1, 1, surface)) {
+  int size = to.Step, right = x + size, up = y + size;
+  if ((NodeAt(x, y).Cut | NodeAt(right, y).Cut | NodeAt(x, up).Cut | NodeAt(right, up).Cut) == 3) return;  // a portal
+  Corner a = CornerAt(x, y), b = CornerAt(x, up), c = CornerAt(right, up), d = CornerAt(right, y);
+  if (SameSurface(x, y, size, size, surface)) {
     to.Surface_(surface, {a, b, c, d});
     return;
   }
@@ -400,8 +421,8 @@ void Ground::EmitCell(Builder& to, int x, int y) const {
   }
 }
 
-MeshData Ground::Mesh(int column, int row) const {
-  Builder builder{*this, {}};
+MeshData Ground::Mesh(int column, int row, bool far) const {
+  Builder builder{*this, far ? 2 : 1, {}};
   for (int y = row * ChunkCells; y < (row + 1) * ChunkCells; y += BlockCells)
     for (int x = column * ChunkCells; x < (column + 1) * ChunkCells; x += BlockCells) EmitBlock(builder, x, y);
   MeshData mesh;

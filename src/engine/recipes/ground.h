@@ -20,7 +20,7 @@ class Ground {
   int Chunks() const { return (m_Cells + ChunkCells - 1) / ChunkCells; }  // on a side
   // Slots: "asphalt", "paving", "grass", "kerb", "stone" (quays and parapets) ... What stands in the way of cars is
   // part of it, so the same triangles serve to collide with.
-  MeshData Mesh(int column, int row) const;
+  MeshData Mesh(int column, int row, bool far = false) const;
 
   float Height(const Vec2& p) const;      // of the surface, kerbs included
   float LineHeight(const Vec2& p) const;  // without kerbs
@@ -51,6 +51,7 @@ class Ground {
   const Node& NodeAt(int x, int y) const { return m_Nodes[size_t(y * (m_Cells + 1) + x)]; }
   Surface Top(const std::array<float, Fields>& inside) const;
   bool SameSurface(int x, int y, int width, int height, Surface& surface) const;
+  bool IsLevel(int x, int y) const;  // a whole block
   Corner CornerAt(int x, int y) const;
   Vec3 NormalAt(const Vec2& p) const;
   bool AtPond(const Vec2& p) const;

@@ -93,8 +93,20 @@ class HouseMaker {
     }
   }
 
-  void Box(const std::string& slot, const Vec3& low, const Vec3& high, const Color& color) {
-    shapes::Box(Slot(slot), low, high, PackColor(color));
+  // `hidden`: sides that lean on a wall, of 'f'ront, 'b'ack, 'l'ow, or that nobody sees.
+  void Box(const std::string& slot, const Vec3& low, const Vec3& high, const Color& color, std::string_view hidden = "") {
+    MeshData& mesh = Slot(slot);
+    uint32_t packed = PackColor(color);
+    auto at = [&](int x, int y, int z) { return Vec3{x ? high.x : low.x, y ? high.y : low.y, z ? high.z : low.z}; };
+    auto shown = [&](char side) { return hidden.find(side) == hidden.npos; };
+    if (shown('f')) shapes::Quad(mesh, at(1, 0, 1), at(1, 1, 1), at(0, 1, 1), at(0, 0, 1), packed);
+    if (shown('b')) shapes::Quad(mesh, at(0, 0, 0), at(0, 1, 0), at(1, 1, 0), at(1, 0, 0), packed);
+    if (shown('e')) {  // its ends
+      shapes::Quad(mesh, at(1, 0, 0), at(1, 1, 0), at(1, 1, 1), at(1, 0, 1), packed);
+      shapes::Quad(mesh, at(0, 0, 1), at(0, 1, 1), at(0, 1, 0), at(0, 0, 0), packed);
+    }
+    if (shown('t')) shapes::Quad(mesh, at(0, 1, 0), at(0, 1, 1), at(1, 1, 1), at(1, 1, 0), packed);
+    if (shown('l')) shapes::Quad(mesh, at(0, 0, 0), at(1, 0, 0), at(1, 0, 1), at(0, 0, 1), packed);
   }
 
   void Awning(const Vec3& left, const Vec3& right) {
@@ -118,10 +130,10 @@ class HouseMaker {
       return;
     }
     // A band above the shops, a cornice under the roof.
-    Box("wall", {-x, GroundFloor - 0.12f, z - 0.1f}, {x, GroundFloor + 0.1f, z + 0.14f}, light);
+    Box("wall", {-x, GroundFloor - 0.12f, z - 0.1f}, {x, GroundFloor + 0.1f, z + 0.14f}, light, "be");
     float eaves = m_House.Style == "old" ? 0.12f : 0.28f;
     Box("wall", {-x - eaves, m_Top - 0.28f, -z - eaves}, {x + eaves, m_Top, z + eaves}, light);
-    Box("wall", {-x - 0.03f, 0, -z - 0.03f}, {x + 0.03f, 0.45f, z + 0.03f}, Shade(m_House.Wall, 0.66f));
+    Box("wall", {-x - 0.03f, 0, -z - 0.03f}, {x + 0.03f, 0.45f, z + 0.03f}, Shade(m_House.Wall, 0.66f), "l");
     if (m_House.Style == "old") return;
     int bays = std::max(1, RoundToInt(m_House.Width / 3));
     float bay = m_House.Width / float(bays);
@@ -132,10 +144,10 @@ class HouseMaker {
 
   void Balcony(float x, float y, float half) {
     float z = HalfDepth(), deep = 1.05f, rail = 0.95f;
-    Box("wall", {x - half, y - 0.14f, z}, {x + half, y, z + deep}, {0.85f, 0.84f, 0.82f, 0.85f});
+    Box("wall", {x - half, y - 0.14f, z}, {x + half, y, z + deep}, {0.85f, 0.84f, 0.82f, 0.85f}, "b");
     Color steel = m_House.Style == "tower" ? Color{0.62f, 0.68f, 0.72f, 1} : Color{0.2f, 0.21f, 0.23f, 1};
-    Box("wall", {x - half, y + rail - 0.06f, z + deep - 0.05f}, {x + half, y + rail, z + deep}, steel);
-    int bars = m_House.Style == "tower" ? 1 : 7;
+    Box("wall", {x - half, y + rail - 0.06f, z + deep - 0.05f}, {x + half, y + rail, z + deep}, steel, "be");
+    int bars = m_House.Style == "tower" ? 1 : 6;
     for (int i = 0; i <= bars; ++i) {
       float at = x - half + 2 * half * float(i) / float(bars);
       shapes::Quad(Slot("wall"), {at + 0.02f, y, z + deep}, {at + 0.02f, y + rail, z + deep},
@@ -183,7 +195,7 @@ class HouseMaker {
     Color brick{0.62f, 0.42f, 0.34f, 1};
     for (float side : {-0.55f, 0.6f}) {
       float at = side * (x - hip), foot = ridge - 1.4f;
-      Box("wall", {at - 0.35f, foot, -1.6f}, {at + 0.35f, ridge + 0.7f, -1}, brick);
+      Box("wall", {at - 0.35f, foot, -1.6f}, {at + 0.35f, ridge + 0.7f, -1}, brick, "tl");
       Box("wall", {at - 0.42f, ridge + 0.7f, -1.67f}, {at + 0.42f, ridge + 0.82f, -0.93f}, Shade(brick, 0.8f));
     }
     if (m_House.Variant % 3 == 2) return;

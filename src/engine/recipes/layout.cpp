@@ -52,7 +52,7 @@ class Planner {
     Vec2 out = Forward(house.Yaw), along{out.y, -out.x};
     for (int i = -2; i <= 2; ++i)
       for (int k = -2; k <= 2; ++k) {
-        Vec2 p = house.At + along * (house.Width / 2 * float(i) / 2) + out * (house.Depth / 2 * float(k) / 2);
+        Vec2 p = house.At + along * ((house.Width / 2 - 0.3f) * float(i) / 2) + out * ((house.Depth / 2 - 0.3f) * float(k) / 2);
         if (p.x < 4 || p.y < 4 || p.x > m_Plan.Size - 4 || p.y > m_Plan.Size - 4) return false;
         if (m_Ground.At(p) != Surface::Grass || m_Ground.LineHeight(p) > 1.5f) return false;
         if (m_Ground.Field(Surface::Water, p) > -4) return false;
@@ -84,7 +84,7 @@ class Planner {
       float share = middle / street.Length * float(street.Line.size() - 1) - float(i);
       Vec2 along = Normalized(street.Line[std::min(i + 2, street.Line.size() - 1)] - street.Line[i ? i - 1 : 0]);
       Vec2 out = Vec2{along.y, -along.x} * side;
-      float yard = street.Houses == "old" ? 0.15f : street.Houses == "town" ? 0.4f : 3.f;
+      float yard = street.Houses == "old" ? 0.15f : street.Houses == "town" ? 0.1f : 3.f;
       House house{street.Houses};
       house.Width = size.Width;
       house.Depth = size.Depth;
@@ -140,9 +140,14 @@ class Planner {
         float toStreet = yaw - 90 * side;
         size_t step = i + (side > 0 ? 0 : 4);
         if (!median && step % 8 == 0) Put(m_Layout.Things, old ? "old lamp" : "lamp", at, toStreet);
-        if (street.Pavement >= 3.4f && step % 4 == 2 && street.Elevations[i] < 1) {
+        if (street.Pavement >= 3.4f && step % 4 == 3 && street.Elevations[i] < 1) {
           Put(m_Layout.Plants, "tree", p + right * ((half + 1.5f) * side), float(i * 37), m_Random.Range(0.78f, 1.05f));
           continue;
+        }
+        if (street.Width >= 12 && !street.IsWide() && street.Houses != "none" && i % 2 == 0 && m_Random.Chance(0.35f)) {
+          static constexpr const char* kinds[] = {"parked hatch", "parked saloon", "parked estate", "parked classic", "parked van"};
+          float drift = m_Random.Range(-0.12f, 0.12f), lean = m_Random.Range(-1.5f, 1.5f);
+          Put(m_Layout.Things, kinds[m_Random.Range(0, 5)], p + right * ((half - 1.25f + drift) * side), yaw + (side > 0 ? 0.f : 180.f) + lean);
         }
         if (street.Pavement < 3 || street.Houses == "none") continue;
         if (step % 16 == 5)

@@ -18,7 +18,7 @@ void AddLeaves(MeshData& mesh, const Crown& crown, const Vec3& heart, float hear
     float height = 1 - 2 * (float(i) + 0.5f) / float(count), around = float(i) * 2.399963f + random.Range(-0.3f, 0.3f);
     float flat = std::sqrt(1 - height * height);
     Vec3 way{flat * std::cos(around), height, flat * std::sin(around)};
-    Vec3 place = crown.Center + way * crown.Radius * random.Range(0.62f, 0.86f);
+    Vec3 place = crown.Center + way * crown.Radius * random.Range(0.70f, 1.02f);
     Quat turn =
         Quat::Look(way + Vec3{random.Range(-0.5f, 0.5f), random.Range(-0.3f, 0.5f), random.Range(-0.5f, 0.5f)}) *
         Quat::Euler(0, 0, random.Range(0.f, 360.f));
@@ -28,7 +28,7 @@ void AddLeaves(MeshData& mesh, const Crown& crown, const Vec3& heart, float hear
     float shade = random.Range(0.86f, 1.1f);
     for (auto [x, y] : {std::pair(-1.f, -1.f), {-1.f, 1.f}, {1.f, 1.f}, {1.f, -1.f}}) {
       Vec3 p = place + right * x + up * y, out = p - heart;
-      float light = Clamp01(0.34f + 0.66f * (Length(out) / heartRadius) * (0.55f + 0.45f * Normalized(out).y + 0.2f));
+      float light = Clamp01(0.5f + 0.5f * (Length(out) / heartRadius) * (0.7f + 0.4f * Normalized(out).y));
       mesh.Vertices.push_back({p,
                                Normalized(Normalized(out) + Vec3{0, 0.25f, 0}),
                                {x * 0.5f + 0.5f, 0.5f - y * 0.5f},
@@ -65,13 +65,23 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
                         Vec3{1.15f, 1, 1.15f} * random.Range(0.85f, 1.15f)});
     }
   }
+  if (level >= 2 && !bush) {  // one or two large bunches in place of many
+    Bounds around;
+    for (const Crown& crown : crowns) around.Add({crown.Center - crown.Radius, crown.Center + crown.Radius});
+    Vec3 middle = around.Center(), half = around.Size() * 0.47f;
+    crowns = {{middle, half}};
+    if (level == 2 && (tall || pine))
+      crowns = {{middle - Vec3{0, half.y * 0.4f, 0}, half * Vec3{1, 0.62f, 1}}, {middle + Vec3{0, half.y * 0.35f, 0}, half * Vec3{0.66f, 0.66f, 0.66f}}};
+    else if (level == 2)
+      crowns.push_back({middle + Vec3{half.x * 0.25f, half.y * 0.3f, 0}, half * 0.75f});
+  }
   Bounds all;
   for (const Crown& crown : crowns) all.Add({crown.Center - crown.Radius, crown.Center + crown.Radius});
   Vec3 heart = all.Center();
   float reach = Length(all.Size()) * 0.33f;
 
   MeshData wood, leaves, core;
-  if (trunk > 0) {
+  if (trunk > 0 && level < 3) {
     int sides = level == 0 ? 8 : 4;
     uint32_t bark = PackColor({0.95f, 0.92f, 0.88f, 0.8f});
     shapes::Tube(wood, {0, -0.2f, 0}, {0, trunk + 1.4f, 0}, trunkRadius * 1.25f, trunkRadius * 0.6f, sides, bark,
@@ -84,17 +94,17 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
   Color tint = pine               ? Color{0.62f, 0.78f, 0.62f, 1}
                : variant % 3 == 1 ? Color{1, 0.98f, 0.82f, 1}
                                   : Color{0.92f, 1, 0.86f, 1};
-  Color dark = pine ? Color{0.10f, 0.17f, 0.10f, 0.45f} : Color{0.19f, 0.28f, 0.10f, 0.45f};
+  Color dark = pine ? Color{0.10f, 0.17f, 0.10f, 0.45f} : Color{0.24f, 0.34f, 0.14f, 0.6f};
   for (const Crown& crown : crowns) {
     float spread = (crown.Radius.x + crown.Radius.y) / 2;
-    if (level == 2) {
+    if (level >= 2) {
       Color far = pine ? Color{0.20f, 0.31f, 0.19f, 0.8f} : Color{0.36f, 0.50f, 0.20f, 0.85f};
-      AddHeart(core, crown, 0.98f, crowns.size() > 3 ? 3 : 4, far);
+      AddHeart(core, crown, 0.98f, level == 2 ? 4 : 3, far);
       continue;
     }
-    AddHeart(core, crown, 0.72f, level == 0 ? 5 : 3, dark);
-    int cards = int((level == 0 ? 15 : 6) * spread * (crowns.size() > 3 ? 0.9f : 1.2f)) + 3;
-    AddLeaves(leaves, crown, heart, reach, cards, spread * (level == 0 ? 1.15f : 1.7f), tint, random);
+    AddHeart(core, crown, 0.66f, level == 0 ? 5 : 3, dark);
+    int cards = int((level == 0 ? 14 : 6) * spread * (crowns.size() > 3 ? 0.9f : 1.2f)) + 3;
+    AddLeaves(leaves, crown, heart, reach, cards, spread * (level == 0 ? 1.3f : 1.8f), tint, random);
   }
   MeshData plant;
   for (auto [mesh, slot] : {std::pair(&wood, "bark"), std::pair(&core, "foliage"), std::pair(&leaves, "leaves")}) {

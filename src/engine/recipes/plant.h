@@ -6,7 +6,7 @@
 
 namespace engine::recipes {
 
-// `kind`: tree (round, along streets), tall (poplar), pine, bush. `level`: 0 near to 2 far.
+// `kind`: tree (round, along streets), tall (poplar), pine, bush. `level`: 0 near to 3 far.
 MeshData MakePlant(const std::string& kind, int variant, int level);
 
 }  // namespace engine::recipes

@@ -356,11 +356,15 @@ void Renderer::CollectScatter(Scatter& scatter, const View& view, float shadowRe
     float distance = Length(place.Center - view.Eye);
     bool seen = whole && view.Sees(place.Center, place.Radius), near = distance - place.Radius < shadowReach;
     if (!seen && !near) continue;
-    for (Scatter::Shape& level : scatter.m_Levels) {
+    for (size_t i = 0; i < scatter.m_Levels.size(); ++i) {
+      Scatter::Shape& level = scatter.m_Levels[i];
       if (distance >= level.Of.Distance * LevelsOfDetail::Bias) continue;
       Last.Drawn += seen;
-      AddItems(*level.Of.Mesh, place, level.Slots, none, distance - place.Radius, seen,
-               near && level.Of.Shadows != ShadowMode::Off);
+      if (seen) AddItems(*level.Of.Mesh, place, level.Slots, none, distance - place.Radius, true, false);
+      // A shadow tells less than the thing itself: the next simpler mesh will do.
+      Scatter::Shape& simpler = scatter.m_Levels[std::min(i + 1, scatter.m_Levels.size() - 1)];
+      if (near && level.Of.Shadows != ShadowMode::Off)
+        AddItems(*simpler.Of.Mesh, place, simpler.Slots, none, distance - place.Radius, false, true);
       break;
     }
   }

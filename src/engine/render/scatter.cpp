@@ -15,6 +15,12 @@ void Scatter::SetLevels(std::vector<Level> levels) {
   }
 }
 
+void Scatter::SetMaterial(std::string_view slot, const Shared<Material>& material) {
+  for (Shape& level : m_Levels)
+    for (size_t i = 0; i < level.Slots.size(); ++i)
+      if (level.Of.Mesh->Slots()[i].Material == slot) level.Slots[i] = {material};
+}
+
 void Scatter::Add(const Vec3& place, float yaw, float size) {
   if (m_Levels.empty()) return;
   m_Places.push_back(Placement::Of(*m_Levels[0].Of.Mesh, place, Quat::Euler(0, yaw, 0), Vec3::One * size));

@@ -172,7 +172,9 @@ void main() {
   float distance = length(toEye);
   vec3 eye = toEye / distance, n = normalize(vNormal);
   bool front = gl_FrontFacing;
+#ifndef FOLIAGE  // leaves are lit as parts of their crown, from whichever side they are seen
   if (!front) n = -n;
+#endif
 #ifdef WATER
   vec2 wave = vPosition.xz * 0.45 + vec2(uEye.w * 0.25, uEye.w * 0.17);
   vec2 ripple = vec2(Noise(wave) + Noise(wave * 2.7 - uEye.w * 0.3), Noise(wave + 31.0) + Noise(wave * 2.7 + 17.0 + uEye.w * 0.3)) - 1.0;
@@ -184,6 +186,9 @@ void main() {
   slope = slope * 0.6 + 0.4;  // leaves let light through
 #endif
   float sun = slope > 0.0 ? Sunlight() : 0.0;
+#ifdef FOLIAGE
+  sun = mix(0.35, 1.0, sun);  // and scatter it into the crown
+#endif
   vec3 ambient = mix(uGround.rgb, mix(uHorizon.rgb, uZenith.rgb, 0.4), n.y * 0.5 + 0.5);
   vec3 light = ambient * daylight + uSunColor.rgb * (max(slope, 0.0) * sun * mix(1.0, daylight, 0.35));
   for (int i = 0; i < int(uAir.w); ++i) {
@@ -198,7 +203,7 @@ void main() {
 #ifdef SPOTS
   // A texture that isn't opaque marks panes: they mirror, and behind some of them somebody is at home at night.
   float pane = 1.0 - skin.a;
-  gloss = mix(gloss, 1.25, pane);
+  gloss = mix(gloss, 1.08, pane);
   blur = mix(blur, 0.0, pane);
   float home = step(0.62, Hash(floor(vUv) + vec2(3.0, 7.0))) * uGround.w * pane;
   glow += home;
