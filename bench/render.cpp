@@ -1,5 +1,5 @@
-// Processor time of a frame besides the rasteriser: without a window everything is culled, sorted and laid out, and only
-// the calls to the graphics card stay out. Ten thousand objects of fifty kinds, then the town with ten cars.
+// Processor time of a frame besides the rasteriser: without a window everything is culled, sorted and laid out, and
+// only the calls to the graphics card stay out. Ten thousand objects of fifty kinds, then the town with ten cars.
 #include <fmt/core.h>
 
 #include <ctime>
@@ -29,8 +29,8 @@ static void Measure(const char* what, Camera& camera) {
   }
   std::sort(times.begin(), times.end());
   fmt::print("{}: {} considered, {} drawn in {} groups, {} casters; {:.2f} ms (middle), {:.2f} ms (worst)\n", what,
-             renderer.Last.Considered, renderer.Last.Drawn, renderer.Last.Groups, renderer.Last.ShadowCasters, times[30],
-             times.back());
+             renderer.Last.Considered, renderer.Last.Drawn, renderer.Last.Groups, renderer.Last.ShadowCasters,
+             times[30], times.back());
 }
 
 int main() {

@@ -101,11 +101,11 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
   SceneObject& object = world.Create("town");
   Town& town = object.Add<Town>();
   town.Build(plan);
-  std::vector<std::array<float, 6>> views = {{-30, 330, -250, 500, -25, 490},
-                                             {420, 95, 30, 330, 5, 700},
-                                             {352, 3, 250, 351, 2, 420}, {500, 3, 580, 600, 2, 576},
-    {268, 2.4f, 690, 300, 2, 728}, {326, 9, 728, 338, 5, 775}, {300, 4, 130, 450, 3, 152}, {880, 5, 795, 500, -20, 600},
-    {642, 2.4f, 240, 644, 2, 330}, {600, 12, 470, 560, 0, 560}, {890, 3, 372, 885, 3, 440}, {430, 6, 230, 470, 2, 360}};
+  std::vector<std::array<float, 6>> views = {
+      {-30, 330, -250, 500, -25, 490}, {420, 95, 30, 330, 5, 700},    {352, 3, 250, 351, 2, 420},
+      {500, 3, 580, 600, 2, 576},      {268, 2.4f, 690, 300, 2, 728}, {326, 9, 728, 338, 5, 775},
+      {300, 4, 130, 450, 3, 152},      {880, 5, 795, 500, -20, 600},  {642, 2.4f, 240, 644, 2, 330},
+      {600, 12, 470, 560, 0, 560},     {890, 3, 372, 885, 3, 440},    {430, 6, 230, 470, 2, 360}};
   if (numbers.size() >= 6) {
     views = {{}};
     for (size_t i = 0; i < 6; ++i) views[0][i] = std::strtof(numbers[i].c_str(), nullptr);
@@ -118,7 +118,8 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
     Camera& camera = MakeCamera(eye, aim, 55);
     camera.Far = 4000;
     pictures.push_back(Take(width, height));
-    for (int quality = numbers.size() > 6 ? 0 : Display::QualityLevels; quality < Display::QualityLevels; ++quality) {  // what a frame costs without a graphics card
+    for (int quality = numbers.size() > 6 ? 0 : Display::QualityLevels; quality < Display::QualityLevels;
+         ++quality) {  // what a frame costs without a graphics card
       renderer.Quality = RenderQuality::Level(quality);
       display.Resize(width / 2, height / 2);
       double best = 1e9;
@@ -127,9 +128,11 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
         renderer.DrawFrame();
         device.Screen().Read();
         device.Present();
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        best =
+            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
       }
-      std::printf("quality %d at %d x %d: %.0f ms, %ld triangles\n", quality, width / 2, height / 2, best, device.LastFrame.Triangles);
+      std::printf("quality %d at %d x %d: %.0f ms, %ld triangles\n", quality, width / 2, height / 2, best,
+                  device.LastFrame.Triangles);
     }
     std::printf("%d of %d objects, %d groups, %d draws, %ld triangles\n", renderer.Last.Drawn, renderer.Last.Considered,
                 renderer.Last.Groups, device.LastFrame.Draws, device.LastFrame.Triangles);

@@ -961,8 +961,8 @@ CarShape MakeCar(const std::string& name, bool low) { return CarMaker(Recipe::Lo
 MeshData MakeCarShade(const CarShape& car) {
   MeshData shade;
   float half = car.Size.x * 0.62f, margin = 0.5f;
-  shapes::Quad(shade, {-half, 0.015f, car.RearZ - margin}, {-half, 0.015f, car.FrontZ + margin}, {half, 0.015f, car.FrontZ + margin},
-               {half, 0.015f, car.RearZ - margin});
+  shapes::Quad(shade, {-half, 0.015f, car.RearZ - margin}, {-half, 0.015f, car.FrontZ + margin},
+               {half, 0.015f, car.FrontZ + margin}, {half, 0.015f, car.RearZ - margin});
   shapes::EndSlot(shade, "shade");
   return shade;
 }

@@ -42,7 +42,7 @@ struct CarShape {
 };
 
 CarShape MakeCar(const std::string& name, bool low = false);    // throws Fault; safe on any thread
-MeshData MakeCarShade(const CarShape& car);                       // the dark spot on the ground below
+MeshData MakeCarShade(const CarShape& car);                     // the dark spot on the ground below
 MeshData MakeWheel(const CarWheels& wheels, bool low = false);  // axle along x, outside at +x
 
 // Bends points near a blow by one field, and their normals with them, so seams between parts stay shut.

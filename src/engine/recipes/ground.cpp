@@ -346,7 +346,8 @@ void Ground::EmitBlock(Builder& to, int x, int y) const {
         if (run == step)
           EmitCell(to, i, j);
         else
-          to.Surface_(surface, {CornerAt(i, j), CornerAt(i, j + step), CornerAt(i + run, j + step), CornerAt(i + run, j)});
+          to.Surface_(surface,
+                      {CornerAt(i, j), CornerAt(i, j + step), CornerAt(i + run, j + step), CornerAt(i + run, j)});
         i += run;
       }
     return;

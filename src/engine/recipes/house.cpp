@@ -94,7 +94,8 @@ class HouseMaker {
   }
 
   // `hidden`: sides that lean on a wall, of 'f'ront, 'b'ack, 'l'ow, or that nobody sees.
-  void Box(const std::string& slot, const Vec3& low, const Vec3& high, const Color& color, std::string_view hidden = "") {
+  void Box(const std::string& slot, const Vec3& low, const Vec3& high, const Color& color,
+           std::string_view hidden = "") {
     MeshData& mesh = Slot(slot);
     uint32_t packed = PackColor(color);
     auto at = [&](int x, int y, int z) { return Vec3{x ? high.x : low.x, y ? high.y : low.y, z ? high.z : low.z}; };

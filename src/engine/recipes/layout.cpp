@@ -52,7 +52,8 @@ class Planner {
     Vec2 out = Forward(house.Yaw), along{out.y, -out.x};
     for (int i = -2; i <= 2; ++i)
       for (int k = -2; k <= 2; ++k) {
-        Vec2 p = house.At + along * ((house.Width / 2 - 0.3f) * float(i) / 2) + out * ((house.Depth / 2 - 0.3f) * float(k) / 2);
+        Vec2 p = house.At + along * ((house.Width / 2 - 0.3f) * float(i) / 2) +
+                 out * ((house.Depth / 2 - 0.3f) * float(k) / 2);
         if (p.x < 4 || p.y < 4 || p.x > m_Plan.Size - 4 || p.y > m_Plan.Size - 4) return false;
         if (m_Ground.At(p) != Surface::Grass || m_Ground.LineHeight(p) > 1.5f) return false;
         if (m_Ground.Field(Surface::Water, p) > -4) return false;
@@ -115,6 +116,12 @@ class Planner {
     return true;
   }
 
+  bool NearPlace(const Vec2& p, float distance) const {  // ramps, stations and spawn points stay free
+    for (const Place& place : m_Plan.Places)
+      if (Distance(place.At, p) < distance) return true;
+    return false;
+  }
+
   void Put(std::vector<Standing>& list, const char* kind, const Vec2& at, float yaw, float size = 1, int level = 0) {
     list.push_back({kind, at, Repeat(yaw, 360), size, level});
   }
@@ -144,10 +151,13 @@ class Planner {
           Put(m_Layout.Plants, "tree", p + right * ((half + 1.5f) * side), float(i * 37), m_Random.Range(0.78f, 1.05f));
           continue;
         }
-        if (street.Width >= 12 && !street.IsWide() && street.Houses != "none" && i % 2 == 0 && m_Random.Chance(0.35f)) {
-          static constexpr const char* kinds[] = {"parked hatch", "parked saloon", "parked estate", "parked classic", "parked van"};
+        if (street.Width >= 12 && !street.IsWide() && street.Houses != "none" && i % 2 == 0 && !NearPlace(p, 16) &&
+            m_Random.Chance(0.35f)) {
+          static constexpr const char* kinds[] = {"parked hatch", "parked saloon", "parked estate", "parked classic",
+                                                  "parked van"};
           float drift = m_Random.Range(-0.12f, 0.12f), lean = m_Random.Range(-1.5f, 1.5f);
-          Put(m_Layout.Things, kinds[m_Random.Range(0, 5)], p + right * ((half - 1.25f + drift) * side), yaw + (side > 0 ? 0.f : 180.f) + lean);
+          Put(m_Layout.Things, kinds[m_Random.Range(0, 5)], p + right * ((half - 1.25f + drift) * side),
+              yaw + (side > 0 ? 0.f : 180.f) + lean);
         }
         if (street.Pavement < 3 || street.Houses == "none") continue;
         if (step % 16 == 5)
@@ -177,10 +187,7 @@ class Planner {
     }
     Vec2 middle = (low + high) * 0.5f;
     auto free = [&](const Vec2& p, float margin) {
-      if (EdgeDistance(area.Outline, p) < margin) return false;
-      for (const Place& place : m_Plan.Places)
-        if (Distance(place.At, p) < 22) return false;
-      return true;
+      return EdgeDistance(area.Outline, p) >= margin && !NearPlace(p, 22);
     };
     if (area.Kind == "yard") {
       static constexpr const char* kinds[] = {"container", "blue container", "green container", "sand container"};
@@ -224,7 +231,7 @@ class Planner {
         continue;
       bool near = false;
       for (const Standing& other : m_Layout.Plants) near |= Distance(other.At, p) < 3.6f;
-      for (const Place& place : m_Plan.Places) near |= Distance(place.At, p) < 9;
+      near |= NearPlace(p, 9);
       if (near) continue;
       const char* kind = m_Ground.LineHeight(p) > 12 ? "pine"
                          : m_Random.Chance(0.14f)    ? "tall"

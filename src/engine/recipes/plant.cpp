@@ -71,7 +71,8 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
     Vec3 middle = around.Center(), half = around.Size() * 0.47f;
     crowns = {{middle, half}};
     if (level == 2 && (tall || pine))
-      crowns = {{middle - Vec3{0, half.y * 0.4f, 0}, half * Vec3{1, 0.62f, 1}}, {middle + Vec3{0, half.y * 0.35f, 0}, half * Vec3{0.66f, 0.66f, 0.66f}}};
+      crowns = {{middle - Vec3{0, half.y * 0.4f, 0}, half * Vec3{1, 0.62f, 1}},
+                {middle + Vec3{0, half.y * 0.35f, 0}, half * Vec3{0.66f, 0.66f, 0.66f}}};
     else if (level == 2)
       crowns.push_back({middle + Vec3{half.x * 0.25f, half.y * 0.3f, 0}, half * 0.75f});
   }

@@ -161,7 +161,8 @@ void Town::AddPlants(const TownLayout& layout) {
     int variant = int(plant.At.x * 7 + plant.At.y * 3) % 3;
     Kind& kind = kinds[{plant.Kind, variant}];
     if (kind.Levels.empty())
-      for (auto [level, distance] : {std::pair(0, 40.f), {1, 110.f}, {2, plant.Kind == "bush" ? 160.f : 260.f}, {3, 1100.f}})
+      for (auto [level, distance] :
+           {std::pair(0, 40.f), {1, 110.f}, {2, plant.Kind == "bush" ? 160.f : 260.f}, {3, 1100.f}})
         if (level < 3 || plant.Kind != "bush")
           kind.Levels.push_back({Mesh::Create(MakePlant(plant.Kind, variant, level), plant.Kind), distance});
     size_t cell = CellOf(plant.At);
@@ -197,7 +198,8 @@ static MeshData MakeParkedCar(const std::string& recipe, bool low) {
 }
 
 static const Shared<Material>& ParkedPaint(int number) {
-  static constexpr const char* colors[] = {"#c9ced3", "#8e1f22", "#23406e", "#2c2f33", "#e8e6df", "#5d7f6b", "#b58a3c", "#7d8794"};
+  static constexpr const char* colors[] = {"#c9ced3", "#8e1f22", "#23406e", "#2c2f33",
+                                           "#e8e6df", "#5d7f6b", "#b58a3c", "#7d8794"};
   static std::vector<Shared<Material>> paints;
   if (paints.empty())
     for (const char* color : colors) {
@@ -298,7 +300,8 @@ void Town::Build(const std::string& name) {
   constexpr float always = 1e6f;
   for (int row = 0; row < m_Parts->Land.Chunks(); ++row)
     for (int column = 0; column < m_Parts->Land.Chunks(); ++column) {
-      AddPiece("ground", {{m_Parts->Land.Mesh(column, row), 180}, {m_Parts->Land.Mesh(column, row, true), always}}, true);
+      AddPiece("ground", {{m_Parts->Land.Mesh(column, row), 180}, {m_Parts->Land.Mesh(column, row, true), always}},
+               true);
       AddPiece("markings", {{m_Parts->Streets.Markings(column, row), 350}}, false);
     }
   AddPiece("tunnel", {{m_Parts->Streets.Tunnels(), always}}, true);

@@ -13,9 +13,9 @@ class Scatter : public Component {
     float Distance = 100;  // shown nearer than this; beyond the last level nothing is
     ShadowMode Shadows = ShadowMode::On;
   };
-  void SetLevels(std::vector<Level> levels);               // before copies are added
+  void SetLevels(std::vector<Level> levels);                                          // before copies are added
   void SetMaterial(std::string_view slot, const Shared<engine::Material>& material);  // instead of the library's
-  void Add(const Vec3& place, float yaw, float size = 1);  // in the world
+  void Add(const Vec3& place, float yaw, float size = 1);                             // in the world
   int Count() const { return int(m_Places.size()); }
 
  private:
