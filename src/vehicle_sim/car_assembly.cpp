@@ -10,8 +10,9 @@ using namespace engine;
 DESCRIBE(PanelRule) { FIELDS(Part, Hinges, Opens, MaxAngle, Mass, LooseForce, BreakForce, DetachSpeed, Carries); }
 DESCRIBE(PanelRules) { FIELDS(Panels, GlassHealth, LampHealth); }
 DESCRIBE(CarAssembly) {
+  d.Needs<RigidBody>();
   d.Order(-200);  // before the car looks for its wheels
-  FIELDS(m_Recipe, m_SuspensionDistance, m_SuspensionRest, m_AllWheelSteering);
+  FIELDS(m_Recipe, m_SuspensionDistance, m_SuspensionRest, m_MassHeight, m_MassInFront, m_AllWheelSteering);
   FIELD(m_Rules).Optional();
 }
 
@@ -21,6 +22,13 @@ void CarAssembly::OnCreate() {
   if (model.Panels().empty()) return;
   MakeWheels(model);
   MakeSolids(model);
+  if (RigidBody* body = Get<RigidBody>()) {
+    // Low and near the middle: it leans, but doesn't roll over. Lost panels don't change how it turns.
+    Vec3 size = model.Shape().Size;
+    const recipes::CarWheels& wheels = model.Shape().Wheels;
+    body->SetCenterOfMass({0, size.y * m_MassHeight, Lerp(wheels.RearZ, wheels.FrontZ, m_MassInFront)});
+    body->SetInertiaBox({size.x * 0.85f, size.y * 0.9f, size.z * 0.95f});
+  }
   if (m_Rules) MakePanels(model);
 }
 
@@ -156,7 +164,10 @@ void CarAssembly::MakePanels(CarModel& model) {
       panel.LooseForce = rule->LooseForce;
       panel.BreakForce = rule->BreakForce;
       panel.Interpolation = true;
-      panel.DamageCheckPoints = {bounds.Center()};
+      // The middle, and on wide parts both ends: a corner that was hit tears the whole bumper.
+      Vec3 middle = bounds.Center(), end = Vec3::Right * (bounds.Size().x * 0.4f);
+      panel.DamageCheckPoints = {middle};
+      if (bounds.Size().x > 1) panel.DamageCheckPoints = {middle - end, middle, middle + end};
       for (PanelEdge edge : rule->Hinges) panel.Joints.push_back(HangPanel(*rule, edge, bounds));
     });
   }

@@ -57,6 +57,7 @@ class CarAssembly : public engine::Component {
   std::string m_Recipe;
   engine::Ref<PanelRules> m_Rules;
   float m_SuspensionDistance = 0.2f, m_SuspensionRest = 0.5f;
+  float m_MassHeight = 0.35f, m_MassInFront = 0.52f;  // shares of the height and of the wheelbase
   bool m_AllWheelSteering = false;
   std::vector<engine::Ref<Wheel>> m_Wheels;
 };

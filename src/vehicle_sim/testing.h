@@ -73,7 +73,7 @@ inline void MakeTestGround(float size = 4000) {
 inline void OpenVehicleContent() {
   if (engine::content.Has("physics/saloon")) return;
   engine::recipes::LoadLooks();
-  for (const char* file : {"physics.json", "panels.json"}) {
+  for (const char* file : {"physics.json", "panels.json", "car.json"}) {
     std::ifstream stream(std::string("content/vehicles/") + file);
     engine::content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
   }
@@ -86,22 +86,15 @@ struct TestCar {
 };
 inline TestCar MakeTestCar(const std::string& recipe, const std::string& physics, const engine::Pose& pose = {}) {
   OpenVehicleContent();
-  engine::SceneObject& object = engine::world.Create(recipe);
-  object.SetActive(false);
+  std::string name = "test/" + recipe + " " + physics;
+  if (!engine::content.Has(name))
+    engine::content.AddFile(name,
+                            fmt::format(R"({{ "{}": {{ "vehicles/car": null, "recipe": "{}", "startEngineInAwake": true,
+      "PlainVehicle": {{ "physicsDefault": "physics/{}", "physicsDrift": "physics/drift" }}, "FourKeys": {{}} }} }})",
+                                        name, recipe, physics));
+  engine::SceneObject& object = *engine::content.New(name);
   object.SetPose(pose);
-  object.Add<PlainVehicle>([&](PlainVehicle& vehicle) {
-    vehicle.PhysicsDefault = engine::content.Find<IGameVehicle::VehiclePhysics>("physics/" + physics);
-    vehicle.PhysicsDrift = engine::content.Find<IGameVehicle::VehiclePhysics>("physics/drift");
-  });
-  object.Add<CarAssembly>(
-      [&](CarAssembly& assembly) { assembly.Set(recipe, engine::content.Find<PanelRules>("vehicles/panels")); });
-  FourKeys& keys = object.Add<FourKeys>();
-  CarController& car = object.Add<CarController>([](CarController& c) { c.StartEngineInAwake = true; });
-  object.Add<VehicleDamageController>();
-  object.SetActive(true);
-  car.RB->SetCenterOfMass({0, 0.45f, 0.05f});
-  car.RB->SetInertiaBox({1.7f, 1.2f, 4.2f});
-  return {object, &car, &keys};
+  return {object, object.Get<CarController>(), object.Get<FourKeys>()};
 }
 
 }  // namespace Kiv
