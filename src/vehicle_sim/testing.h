@@ -73,7 +73,7 @@ inline void MakeTestGround(float size = 4000) {
 inline void OpenVehicleContent() {
   if (engine::content.Has("physics/saloon")) return;
   engine::recipes::LoadLooks();
-  for (const char* file : {"physics.json", "panels.json", "car.json"}) {
+  for (const char* file : {"physics.json", "panels.json", "simulation.json"}) {
     std::ifstream stream(std::string("content/vehicles/") + file);
     engine::content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
   }
@@ -88,10 +88,10 @@ inline TestCar MakeTestCar(const std::string& recipe, const std::string& physics
   OpenVehicleContent();
   std::string name = "test/" + recipe + " " + physics;
   if (!engine::content.Has(name))
-    engine::content.AddFile(name,
-                            fmt::format(R"({{ "{}": {{ "vehicles/car": null, "recipe": "{}", "startEngineInAwake": true,
+    engine::content.AddFile(
+        name, fmt::format(R"({{ "{}": {{ "vehicles/simulated": null, "recipe": "{}", "startEngineInAwake": true,
       "PlainVehicle": {{ "physicsDefault": "physics/{}", "physicsDrift": "physics/drift" }}, "FourKeys": {{}} }} }})",
-                                        name, recipe, physics));
+                          name, recipe, physics));
   engine::SceneObject& object = *engine::content.New(name);
   object.SetPose(pose);
   return {object, object.Get<CarController>(), object.Get<FourKeys>()};
