@@ -6,6 +6,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
@@ -47,6 +48,17 @@ struct AppServices {
       [](std::string, std::string, std::function<void()>) {};
   std::function<void(std::string text, float seconds)> ShowToast = [](std::string, float) {};
   std::function<void()> RemoveBootScreen = [] {};
+  std::function<std::string()> CommunityLink = [] { return std::string(); };
+
+  std::function<void()> OpenShop = [] {};
+  std::function<std::vector<std::string>()> VehicleIds = [] { return std::vector<std::string>(); };  // the catalogue
+  std::function<void(int money, int crystals)> ShowReward = [](int, int) {};  // credited when the player takes it
+  std::function<bool()> HasReadyAchievements = [] { return false; };
+
+  // Level
+  std::function<void()> LeaveLevel = [] {};  // for the garage
+  // How far the mouse or a finger turns the driver's camera; nullptr outside of levels.
+  std::function<float*(bool vertical)> CameraSensitivity = [](bool) { return nullptr; };
 
   // Garage
   engine::Event<>* UserVehicleInitialized = nullptr;  // it has set up the player's car

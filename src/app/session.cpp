@@ -4,28 +4,21 @@
 
 #include "app/game_events.h"
 #include "app/services.h"
-#include "data/constants.h"
-#include "data/game_data.h"
+#include "data/player_data.h"
 #include "foundation/utility.h"
 
 namespace Drav {
 
-using Constants::GameConstants;
-using Data::GameData;
 using Events::GameEvents;
 
 DESCRIBE(Session) {}
-
-static std::string LaunchesKey(SceneMode mode) {
-  return GameConstants::SAVE_KEY_PLAYER_LAUNCHES + std::to_string(int(mode));
-}
 
 void PlayerCounter::Initialize() {
   Release();
   m_PreviousMode = SceneMode::None;
   m_Playtime.clear();
   for (SceneMode mode : {SceneMode::Garage, SceneMode::Single, SceneMode::Multiplayer, SceneMode::None})
-    m_Playtime[mode] = {0, GetLaunches(mode)};
+    m_Playtime[mode] = {0, PlayerData::GetLaunches(mode)};
   GameEvents::OnChangeMode.Add(this, &PlayerCounter::SetMode);
   GameEvents::OnLoadingStart.Add(this, &PlayerCounter::LoadingStart);
   GameEvents::OnLoadingEnd.Add(this, &PlayerCounter::LoadingEnd);
@@ -53,7 +46,7 @@ void PlayerCounter::AddLaunches(SceneMode mode, int launches) {
   if (launches <= 0 || mode == SceneMode::None || !m_IsInitialized) return;
   PlayData& data = DataOf(mode);
   data.Launches += launches;
-  GameData::Current().SetInt(LaunchesKey(mode), data.Launches);
+  PlayerData::SetLaunches(mode, data.Launches);
 }
 void PlayerCounter::Tick() {
   if (m_IsInitialized && !IsLoading && m_Mode != SceneMode::None) AddPlaytime(m_Mode, engine::loop.Time.Delta);
@@ -62,11 +55,10 @@ void PlayerCounter::AddPlaytime(SceneMode mode, float deltaTime) {
   PlayData& data = DataOf(mode);
   data.Time += deltaTime;
 }
-int PlayerCounter::GetLaunches(SceneMode mode) const { return GameData::Current().GetInt(LaunchesKey(mode), 0); }
+int PlayerCounter::GetLaunches(SceneMode mode) const { return PlayerData::GetLaunches(mode); }
 
 void Session::RememberFirstLaunch() {
-  if (GameData::Current().GetLong(GameConstants::SAVE_KEY_PLAYER_FIRST_LAUNCH, 0) <= 0)
-    GameData::Current().SetLong(GameConstants::SAVE_KEY_PLAYER_FIRST_LAUNCH, Utility::GetCurrentTimestamp());
+  if (PlayerData::GetFirstLaunchTimestamp() <= 0) PlayerData::SetFirstLaunchTimestamp(Utility::GetCurrentTimestamp());
 }
 
 // The boot runs again after a change of account; the counter then starts anew without a second subscription.

@@ -21,6 +21,7 @@
 #include "platform/game_control.h"
 #include "platform/portal/game_sdk.h"
 #include "platform/portal/portal_features.h"
+#include "platform/remote_config.h"
 
 namespace Drav {
 
@@ -56,13 +57,17 @@ static void ConnectPlatform() {
 
 static void ConnectInterface() {
   services.ShowInformation = [](std::string text, std::string button, std::function<void()> onPressed) {
-    UI::InformationHandler::ShowInformation(text, {{button, std::move(onPressed)}});
+    UI::InformationHandler::ShowInformation(text, {{std::move(button), std::move(onPressed)}});
   };
   services.ShowToast = [](std::string text, float seconds) { Toast::Show(text, seconds); };
   services.RemoveBootScreen = [] {
     if (auto* screen = Boot::UI::UIManager::Instance()) engine::world.Destroy(&screen->Object());
   };
-  Boot::UI::LoadingPanel::NextTip = &SceneManagment::LoadingTip::GetNextTip;
+  Boot::UI::LoadingPanel::NextTip = SceneManagment::LoadingTip::GetNextTip;
+  services.CommunityLink = [] {
+    bool russian = engine::localization.Current().Code == "ru";
+    return russian ? RemoteConfig::Get("telegram_url", "") : std::string();
+  };
 }
 
 void ConnectServices() {

@@ -32,6 +32,9 @@ class GameData {
   // The player signed in and a store was chosen; what depends on saved settings takes them anew.
   static inline engine::Event<> OnStoreChosen;
 
+  // The two sides of that choice: what this device holds, and the cloud copy. nullptr without a conflict.
+  static ISaveProvider* SetupCurrent() { return s_ConflictData ? s_SetupCurrent.get() : nullptr; }
+  static ISaveProvider* SetupExpected() { return s_ConflictData ? s_SetupExpected.get() : nullptr; }
   static void ResolveConflictUseCurrent();   // the local data replaces the cloud copy
   static void ResolveConflictUseExpected();  // the cloud copy stays, the local data goes
 

@@ -26,6 +26,10 @@ NetwotkConfig& NetwotkConfig::Current() {
     if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
   static auto* local = [] {
     auto* config = new NetwotkConfig;
+    if (const std::string& region = engine::options.Text("region"); !region.empty()) {
+      config->m_ConnectionRegionData = {{region, "main"}};
+      return config;
+    }
     config->m_UseDevelopmentRegion = config->m_UseLocalHostServer = true;
     config->m_DevelopmentRegionData = ConnectionRegionData::ToLocalHost();
     config->m_DevChatConnectionRegionData = {ConnectionRegionData::ToLocalHost()};

@@ -5,6 +5,7 @@
 
 #include "app/net/network_config.h"
 #include "app/services.h"
+#include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "platform/remote_config.h"
 
@@ -49,6 +50,7 @@ static int AtLeastOne(const char* key, int usual) {
 }
 
 static std::vector<ConnectionRegionData> ListedRegions() {
+  if (const std::string& region = engine::options.Text("region"); !region.empty()) return {{region, "main"}};
   const NetwotkConfig& config = NetwotkConfig::Current();
   if (config.UseDevelopmentRegion() && !config.GetChatConnectionRegions().empty()) {
     std::string list;

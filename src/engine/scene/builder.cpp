@@ -469,7 +469,7 @@ void TemplateBuilder::AimAtNamed(void* to, const ValueType& type, const JsonValu
   if (!Aim(to, type, node)) Report(from, "'{}' isn't of the class that is needed here", name);
 }
 
-// A reference that content leaves out is to the part that is called like the field.
+// A reference that content leaves out is to the part that is called like the field, or to a component beside this one.
 void TemplateBuilder::AimByFieldName(Component& component, const Field& field, const TemplateNode& node, int line) {
   char* to = reinterpret_cast<char*>(&component) + field.Offset;
   if (m_Readings.contains(to) || field.Value->Target(to)) return;
@@ -482,7 +482,7 @@ void TemplateBuilder::AimByFieldName(Component& component, const Field& field, c
       Fault(line, fmt::format("part '{}' isn't of the class that {} needs", field.Name, component.Type().Name));
   } else if (field.Optional) {
     m_Missing.push_back(field.Name);
-  } else {
+  } else if (*field.Value->Wanted == typeid(SceneObject) || !Aim(to, *field.Value, {node.Object, nullptr})) {
     Nearest nearest(field.Name);
     for (auto& [name, other] : m_Parts) nearest.Try(name);
     Fault(line, fmt::format("{} needs a part '{}'{}", component.Type().Name, field.Name, nearest.Hint()));

@@ -1,0 +1,69 @@
+#include "app/panels/disconect_panel.h"
+
+#include "app/data_transfer.h"
+#include "engine/input/input.h"
+#include "foundation/object_pool_system.h"
+
+namespace Drav::UI {
+
+DESCRIBE(DisconectButton) { FIELD(m_Button); }
+DESCRIBE(DisconectPanel) {
+  FIELDS(m_TextDescription, m_ContentButtons);
+  FIELD(m_ButtonInstance).Optional();
+}
+
+void DisconectButton::OnStart() {
+  m_Button->OnClick.Add(this, [this] {
+    if (auto action = m_OnClick) action();  // may destroy this button
+  });
+}
+void DisconectButton::Init(const std::string& text, std::function<void()> onClick) {
+  m_Button->SetText(text);
+  m_OnClick = std::move(onClick);
+}
+
+static void ShowCursor(bool visible) {
+  if (DataTransfer::CurrentMode() != SceneMode::Garage) engine::input.CursorVisible = visible;
+}
+
+void DisconectPanel::OpenWith(const std::string& textDescription, const std::string& textButton,
+                              std::function<void()> action) {
+  OnPanelCreated(*this);
+  m_TextDescription->Show(textDescription);
+  if (engine::SceneObject* protoform = engine::content.FindTemplate("ProtoformDisconectPanelButton"))
+    m_ButtonInstance = ObjectPoolSystem::Instantiate(*protoform, m_ContentButtons.get()).Get<DisconectButton>();
+  if (m_ButtonInstance)
+    m_ButtonInstance->Init(textButton, [this, action] {
+      auto next = action;
+      Close();
+      if (next) next();
+    });
+  Open();
+  ShowCursor(true);
+}
+
+void DisconectPanel::Close() {
+  if (m_ButtonInstance) ObjectPoolSystem::Disable(m_ButtonInstance.get());
+  m_ButtonInstance = nullptr;
+  ShowCursor(false);
+  BasePanel::Close();
+}
+
+void DisconectingHandler::ShowPanel(const std::string& textDescription, const std::string& textButton,
+                                    std::function<void()> action) {
+  if (!m_DisconectPanel) {
+    engine::SceneObject* canvas = engine::content.New("DisconectPanel_Canvas");
+    m_DisconectPanel = canvas ? canvas->GetInChildren<DisconectPanel>() : nullptr;
+    if (!m_DisconectPanel) return;
+    canvas->Persist();
+  }
+  if (m_DisconectPanel->IsOpen()) return;
+  m_DisconectPanel->OnClose.Add(m_DisconectPanel.get(), [] { Dispose(); });
+  m_DisconectPanel->OpenWith(textDescription, textButton, std::move(action));
+}
+void DisconectingHandler::Dispose() {
+  if (m_DisconectPanel) engine::world.Destroy(&m_DisconectPanel->Object().Root());
+  m_DisconectPanel = nullptr;
+}
+
+}  // namespace Drav::UI

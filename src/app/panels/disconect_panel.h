@@ -1,0 +1,59 @@
+#pragma once
+// One message with one button for a connection that was lost. The first cause is what the player sees: messages that
+// come while it is open are dropped.
+#include "engine/ui/widgets.h"
+#include "foundation/ui/base_panel.h"
+
+namespace Drav::UI {
+
+class DisconectButton : public engine::Component {
+  CLASS(DisconectButton, engine::Component)
+ public:
+  void Init(const std::string& text, std::function<void()> onClick);
+
+ protected:
+  void OnStart() override;
+  void OnDisable() override { m_OnClick = nullptr; }  // the pool may hand it to another message
+
+ private:
+  engine::Ref<engine::ui::Button> m_Button;
+  std::function<void()> m_OnClick;
+};
+
+class DisconectPanel : public BasePanel {
+  CLASS(DisconectPanel, BasePanel)
+ public:
+  static inline engine::Event<DisconectPanel&> OnPanelCreated;  // with each message
+  void OpenWith(const std::string& textDescription, const std::string& textButton, std::function<void()> action);
+  void Close() override;
+
+ private:
+  engine::Ref<engine::ui::Text> m_TextDescription;
+  engine::Ref<engine::SceneObject> m_ContentButtons;
+  engine::Ref<DisconectButton> m_ButtonInstance;
+};
+
+class DisconectingHandler {
+ public:
+  static void ShowPanel(const std::string& textDescription, const std::string& textButton,
+                        std::function<void()> action);
+  static void Dispose();
+
+ private:
+  static inline engine::Ref<DisconectPanel> m_DisconectPanel;
+};
+
+}  // namespace Drav::UI
+
+namespace Drav {
+
+// The chat refused to let the player into a room.
+class ChatRoomConnectException : public std::runtime_error {
+ public:
+  ChatRoomConnectException(const std::string& description, int64_t time)
+      : std::runtime_error(description), Description(description), Time(time) {}
+  std::string Description;
+  int64_t Time;
+};
+
+}  // namespace Drav

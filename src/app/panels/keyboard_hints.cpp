@@ -1,0 +1,48 @@
+#include "app/panels/keyboard_hints.h"
+
+#include "data/game_data.h"
+#include "foundation/game_settings.h"
+
+namespace Kelto::KeyboardHintsSystem {
+
+using Drav::Data::GameData;
+
+DESCRIBE(KeyboardHintsController) {}
+DESCRIBE(KeyboardHintUI) {
+  FIELD(_scenodeHint).Optional();
+  FIELD(_textHint).Optional();
+  FIELD(_stringHint);
+}
+
+void KeyboardHintsController::Initialize() {
+  _showKeyboardHints = GetSavedShowKeyboardHints();
+  m_IsInitialized = true;
+  OnShowKeyboardHintsChanged(CanShowKeyboardHints());
+}
+bool KeyboardHintsController::GetSavedShowKeyboardHints() const {
+  return GameData::Current().GetBool(SAVE_SHOW_KEYBOARD_HINTS, DEFAULT_SHOW_KEYBOARD_HINTS);
+}
+bool KeyboardHintsController::CanShowKeyboardHints() const {
+  return !Kiv::GameSettings::IsMobilePlatform() && _showKeyboardHints;
+}
+void KeyboardHintsController::SetShowKeyboardHints(bool show) {
+  _showKeyboardHints = show;
+  GameData::Current().SetBool(SAVE_SHOW_KEYBOARD_HINTS, show);
+  OnShowKeyboardHintsChanged(CanShowKeyboardHints());
+}
+
+void KeyboardHintUI::OnStart() {
+  _controller = Drav::EntryPoint::Get<KeyboardHintsController>();
+  Follow();
+}
+void KeyboardHintUI::Follow() {
+  ShowHint(_controller && _controller->IsInitialized() && _controller->CanShowKeyboardHints());
+  m_WhileEnabled.Clear();
+  if (_controller) m_WhileEnabled += _controller->OnShowKeyboardHintsChanged.Add(this, &KeyboardHintUI::ShowHint);
+}
+void KeyboardHintUI::ShowHint(bool show) {
+  if (_scenodeHint) _scenodeHint->SetActive(show);
+  if (show && _textHint) _textHint->Show(_stringHint.ToString());
+}
+
+}  // namespace Kelto::KeyboardHintsSystem

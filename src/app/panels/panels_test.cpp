@@ -1,0 +1,302 @@
+#include <doctest/doctest.h>
+
+#include "app/data_transfer.h"
+#include "app/panels/app_panels.h"
+#include "app/panels/cheats.h"
+#include "app/panels/dialog_message.h"
+#include "app/panels/disconect_panel.h"
+#include "app/panels/hud_layout.h"
+#include "app/panels/keyboard_hints.h"
+#include "app/panels/loader_panel.h"
+#include "app/panels/settings_panel.h"
+#include "app/services.h"
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "data/text_save_provider.h"
+#include "engine/platform/preferences.h"
+#include "engine/ui/testing.h"
+#include "foundation/game_settings.h"
+
+using namespace Drav;
+using engine::Vec2;
+using engine::world;
+using engine::ui::Stage;
+using engine::ui::TestScreen;
+using UI::Panels;
+
+namespace {
+
+struct PanelStage : Stage {
+  std::shared_ptr<Data::MemorySaveProvider> Saved = std::make_shared<Data::MemorySaveProvider>();
+  explicit PanelStage(const TestScreen& screen = {}, std::string_view language = "en") : Stage(screen, language) {
+    Data::GameData::UseForTests(Saved);
+    Kiv::GameSettings::SetMobilePlatform(screen.Phone);
+    services = {};
+    DataTransfer::SetSceneMode(SceneMode::Garage);
+  }
+  ~PanelStage() {
+    world.Quit();
+    services = {};
+    Kiv::GameSettings::SetMobilePlatform(true);
+  }
+  template <class T> static void PressButton(T& panel, const char* name) {
+    engine::SceneObject* part = panel.Object().FindChild(name);
+    REQUIRE(part);
+    part->template Get<engine::ui::Button>()->Press();
+  }
+  static std::string TextOf(const engine::Component& panel, const char* name) {
+    engine::SceneObject* part = panel.Object().FindChild(name);
+    REQUIRE(part);
+    return part->Get<engine::ui::Text>()->Shown();
+  }
+};
+
+}  // namespace
+
+TEST_CASE("every panel fits its screen in both languages") {
+  struct {
+    const char* Name;
+    std::function<void()> Show;
+  } panels[] = {
+      {"settings", [] { GameSettings::SettingPanelAccess::OpenPanel(); }},
+      {"settings-controls",
+       [] {
+         using Type = GameSettings::SettingPanel::SettingType;
+         GameSettings::SettingPanelAccess::OpenPanel();
+         GameSettings::SettingPanelAccess::GetPanel().SelectTab(Type::ControlContent, Type::Control);
+       }},
+      {"dialog",
+       [] {
+         DialogMessage::ShowAsync(engine::Translate("key_technical_issue"),
+                                  {DialogMessage::CreateCancelAction(), DialogMessage::CreateYesAction()})
+             .Detach();
+       }},
+      {"disconnected",
+       [] {
+         UI::DisconectingHandler::ShowPanel(engine::Translate("key_login_from_another_device"),
+                                            engine::Translate("key_retry"), {});
+       }},
+      {"save-conflict", [] { Panels::Open<UI::SaveConflictPanel>(); }},
+      {"rate", [] { Panels::Open<UI::RateUsPanel>(); }},
+      {"loading",
+       [] {
+         engine::content.New("LoaderUI")->GetInChildren<SceneManagment::Ui::UiLoaderPanel>()->Show("...", {}, true);
+       }},
+  };
+  for (const TestScreen& screen : {TestScreen::Desktop(), TestScreen::SmallPhone()}) {
+    for (const char* language : {"en", "ru"}) {
+      for (auto& panel : panels) {
+        PanelStage stage(screen, language);
+        panel.Show();
+        stage.Wait(0.4f);
+        for (auto& canvas : std::vector(engine::ui::events.Canvases()))
+          for (const std::string& fault : canvas->FindFaults())
+            FAIL_CHECK(fmt::format("{}{} {}: {}", panel.Name, screen.Name, language, fault));
+        stage.Save(fmt::format("build/pictures/{}{}-{}.png", panel.Name, screen.Name, language));
+      }
+    }
+  }
+  CHECK(engine::content.Problems().empty());
+}
+
+TEST_CASE("a question is answered once, and dims the screen while any is open") {
+  PanelStage stage;
+  int confirmed = 0;
+  auto ask = [&] {
+    return DialogMessage::ShowAsync(
+        "Leave?", {DialogMessage::CreateCancelAction(), DialogMessage::CreateYesAction([&] { ++confirmed; })});
+  };
+  engine::Task<bool> first = ask(), second = ask();
+  auto* canvas = world.FindFirst<DialogSystem::UI::DialogPanel>();
+  auto dialogs = canvas->Object().GetAllInChildren<DialogSystem::UI::DialogSubPanel>(false);
+  REQUIRE(dialogs.size() == 2);
+  auto yes = [](auto* dialog) { return dialog->Object().template GetAllInChildren<engine::ui::Button>(false).back(); };
+  yes(dialogs[0])->Press();
+  stage.Wait(0.05f);
+  CHECK(first.Done());
+  CHECK(!second.Done());
+  CHECK(confirmed == 1);
+  engine::SceneObject* shadow = canvas->Object().FindChild("imageShadowBackground");
+  CHECK(shadow->ActiveSelf());
+  dialogs[1]->Close();
+  stage.Wait(0.05f);
+  CHECK(second.Done());
+  CHECK(confirmed == 1);
+  CHECK(!shadow->ActiveSelf());
+
+  engine::LogCapture log;
+  CHECK(DialogMessage::ShowAsync("").Done());
+  CHECK(DialogMessage::ShowAsync("No dialog", "x", {}, {}).Done());
+  CHECK(log.Contains("Desc is empty, description can't be empty"));
+  CHECK(log.Contains("Dialog panel protoform is null. Path: No dialog"));
+  engine::CancelSource cancel;
+  engine::Task<bool> cancelled = DialogMessage::ShowAsync("Leave?", cancel.Token());
+  cancel.Cancel();
+  stage.Wait(0.05f);
+  CHECK(cancelled.Done());
+}
+
+TEST_CASE("of several lost connections the first is told") {
+  PanelStage stage;
+  DataTransfer::SetSceneMode(SceneMode::Multiplayer);
+  engine::input.CursorVisible = false;
+  std::string told;
+  auto show = [&](const char* text) {
+    UI::DisconectingHandler::ShowPanel(text, "Again", [&told, text] { told += text; });
+  };
+  show("a");
+  show("b");
+  auto* panel = world.FindFirst<UI::DisconectPanel>();
+  REQUIRE(panel);
+  CHECK(stage.TextOf(*panel, "textDescription") == "a");
+  CHECK(engine::input.CursorVisible);
+  world.ClearScene();  // it outlives its scene
+  REQUIRE(world.FindFirst<UI::DisconectPanel>() == panel);
+  world.Frame(0.02);
+  panel->Object().GetInChildren<engine::ui::Button>()->Press();
+  CHECK(told == "a");
+  CHECK(!engine::input.CursorVisible);
+  CHECK(!world.FindFirst<UI::DisconectPanel>());
+  show("c");
+  CHECK(world.FindFirst<UI::DisconectPanel>());
+}
+
+TEST_CASE("settings rows change what they show") {
+  using namespace GameSettings;
+  using Type = SettingPanel::SettingType;
+  PanelStage stage;
+  engine::preferences.DeleteAll();
+  SettingPanelAccess::OpenPanel();
+  SettingPanel& panel = SettingPanelAccess::GetPanel();
+  auto row = [&](Type option) {
+    for (auto* selector : panel.Object().GetAllInChildren<SettingOptionSelector>())
+      if (selector->Option() == option) return selector;
+    return static_cast<SettingOptionSelector*>(nullptr);
+  };
+  SettingOptionSelector* all = row(Type::AllSounds);
+  REQUIRE(all);
+  CHECK(stage.TextOf(*all, "valueText") == "50");
+  stage.PressButton(*all, "buttonIncrease");
+  CHECK(stage.TextOf(*all, "valueText") == "60");
+  CHECK(Settings::GetAudioVolume(SettingAudioType::Master) == 0.6f);
+  all->Get<SettingAudioButtonController>()->StartHold(-10);
+  stage.Wait(0.75f);
+  all->Get<SettingAudioButtonController>()->StopHold();
+  CHECK(stage.TextOf(*all, "valueText") == "0");
+
+  panel.SelectTab(Type::QualityContent, Type::Quality);
+  SettingOptionSelector* picture = row(Type::QualityOption);
+  Settings::SetQualityLevel(3);
+  picture->Get<SettingQualityButtonController>()->ChangeValue(1);
+  CHECK(Settings::GetQualityLevel() == 0);
+  CHECK(stage.TextOf(*picture, "valueText") == "Fastest");
+
+  panel.SelectTab(Type::ControlContent, Type::Control);
+  CHECK(row(Type::SensivityHorizontal)->Object().Active());
+  CHECK(stage.TextOf(*row(Type::SensivityHorizontal), "valueText") == "30");
+  stage.PressButton(*row(Type::SensivityHorizontal), "buttonIncrease");
+  CHECK(stage.Saved->GetInt("SensitivityHorizontal", 0) == 31);
+
+  panel.SelectTab(Type::LanguageContent, Type::Language);
+  auto* language = row(Type::LanguageOption)->Get<SettingLanguageButtonController>();
+  std::string before = engine::localization.Current().Code;
+  language->ChangeValue(1);
+  CHECK(engine::localization.Current().Code != before);
+  language->ChangeValue(-1);
+  CHECK(engine::localization.Current().Code == before);
+  CHECK(!panel.Object().FindChild("buttonExitToGarage")->ActiveSelf());
+  panel.Close();
+}
+
+namespace {
+
+// A screen with one movable control, its editor, and a rectangle that nothing may cover.
+struct HudStage : PanelStage {
+  Kelto::UIPositioningSystem::UIPositioningElementEditor* Editor;
+  Kelto::UIPositioningSystem::UIPositioningElementApplier* Applier;
+  HudStage() : PanelStage(TestScreen{1000, 500, false}) {
+    Kiv::GameSettings::SetMobilePlatform(true);
+    engine::content.AddFile("hud_test.json", R"({
+      "test/hud": { "hud": "fill", "children": [
+        { "box editor": "bottom left", "width": 100, "height": 100, "fill": "main", "UIPositioningElementEditor": { "uniqueID": "gas", "scaleUnpin": 1 } },
+        { "box applier": "bottom left", "width": 100, "height": 100, "UIPositioningElementApplier": { "uniqueID": "gas" } },
+        { "box": "top right", "width": 200, "height": 200, "UIPositioningElementBlocker": {} } ] } })");
+    world.Create("managers").Add<Kelto::UIPositioningSystem::UIPositioningDataManager>();
+    world.Create("entry").Add<EntryPoint>();
+    engine::SceneObject* hud = New("test/hud");
+    REQUIRE(hud);
+    Wait(0.1f);
+    Editor = hud->GetInChildren<Kelto::UIPositioningSystem::UIPositioningElementEditor>();
+    Applier = hud->GetInChildren<Kelto::UIPositioningSystem::UIPositioningElementApplier>();
+  }
+  Vec2 CenterOf(engine::Component& part) {
+    part.Get<engine::ui::RectTransform>()->RebuildNow();
+    return MiddleOf(part);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("driving controls can be moved, stay on the screen and are kept") {
+  HudStage stage;
+  Vec2 home = stage.CenterOf(*stage.Editor);
+  stage.Drag(home, {700, 250});
+  world.Frame(0.02);
+  CHECK(Distance(stage.CenterOf(*stage.Applier), stage.CenterOf(*stage.Editor)) < 2);
+  CHECK(stage.CenterOf(*stage.Editor).x > 600);
+  std::string saved = stage.Saved->GetString("UI_POSITIONING_DATAS", "");
+  CHECK(saved.starts_with(R"({"ds":[{"id":"MOBILE_gas","aP":{"v":[)"));
+
+  stage.Drag(stage.CenterOf(*stage.Editor), {990, 20});  // half outside
+  Vec2 corner = stage.CenterOf(*stage.Editor);
+  CHECK(corner.x < 966);
+  CHECK(corner.y > 34);
+  stage.Drag(corner, {900, 400});  // onto what must stay free
+  auto corners = stage.Editor->Get<engine::ui::RectTransform>()->ScreenCorners();
+  CHECK((corners[2].x < 862 || corners[2].y < 362));
+
+  auto* manager = EntryPoint::Get<Kelto::UIPositioningSystem::UIPositioningDataManager>();
+  manager->RemoveAllPositioningDatas(false);
+  manager->SaveData();
+  CHECK(Distance(stage.CenterOf(*stage.Editor), home) < 2);
+  CHECK(stage.Saved->GetString("UI_POSITIONING_DATAS", "") == R"({"ds":[]})");
+
+  stage.Saved->SetString("UI_POSITIONING_DATAS", R"({"ds":[{"id":"MOBILE_a","aP":{"v":[1,2,3]}},{"id":"PC_a"}]})");
+  manager->LoadData();
+  Kelto::UIPositioningSystem::UIPositioningData data;
+  CHECK(manager->TryGetPositioningData("a", data));
+  CHECK(data.anchoredPosition.ToVector2() == Vec2{});
+  stage.Saved->SetString("UI_POSITIONING_DATAS", "{broken");
+  engine::LogCapture log;
+  manager->LoadData();
+  CHECK(log.Count(engine::LogLevel::Error) == 1);
+  CHECK(manager->TryGetPositioningData("a", data));
+}
+
+TEST_CASE("money counts, hints follow the player's choice, and cheats stay out of reach") {
+  PanelStage stage;
+  PlayerData::Money().Set(500);
+  engine::SceneObject* money = stage.New("app/money");
+  stage.Wait(1);
+  CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "500");
+  PlayerData::Money().Set(200);
+  stage.Wait(0.1f);
+  CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") != "200");
+  stage.Wait(0.5f);
+  CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "200");
+
+  using namespace Kelto::KeyboardHintsSystem;
+  KeyboardHintsController& hints = world.Create("hints").Add<KeyboardHintsController>();
+  hints.Initialize();
+  CHECK(hints.CanShowKeyboardHints());
+  hints.SetShowKeyboardHints(false);
+  CHECK(!stage.Saved->GetBool("SHOW_KEYBOARD_HINTS", true));
+  hints.SetShowKeyboardHints(true);
+  Kiv::GameSettings::SetMobilePlatform(true);
+  CHECK(!hints.CanShowKeyboardHints());
+
+  using Kelto::Cheats::Cheats;
+  Cheats::ChangeCurrency(Cheats::CurrencyType::Soft, Cheats::OperationType::Add, 1000);
+  Cheats::ResetProgress();
+  CHECK(PlayerData::Money().Get() == 200);
+}
