@@ -142,6 +142,29 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
   return pictures;
 }
 
+Image DrawGarage(const std::string& recipe, int width, int height) {
+  world.Create("environment").Add<Environment>([](Environment& hall) {
+    hall.SunYaw = 200;
+    hall.SunHeight = 74;
+    hall.SunColor = {0.95f, 0.97f, 1, 1};
+    hall.SunStrength = 1.9f;
+    hall.Zenith = {0.66f, 0.69f, 0.74f, 1};
+    hall.Horizon = {0.70f, 0.72f, 0.75f, 1};
+    hall.Ground = {0.47f, 0.47f, 0.48f, 1};
+    hall.Studio = 1;
+    hall.Fog = 0;
+    hall.ShadowDistance = 30;
+  });
+  MeshRenderer& hall = world.Create("hall").Add<MeshRenderer>();
+  hall.SetMesh(FindMesh("things/garage hall"));
+  hall.Shadows = ShadowMode::Off;
+  MakeCar(recipe, {0, 0.05f, 0}, 215);
+  MakeCamera({3.2f, 1.5f, -5.6f}, {-0.2f, 0.75f, 0}, 46);
+  Image picture = Take(width, height);
+  world.Quit();
+  return picture;
+}
+
 Image DrawTexture(const std::string& name) {  // twice each way, to show whether it repeats well
   Image tile = recipes::PaintTexture(recipes::Recipe::Load("textures")[name]), picture(512, 512);
   for (int y = 0; y < 512; ++y)
@@ -173,6 +196,9 @@ int main(int count, char** arguments) {
     float yaw = words.size() > 2 ? std::strtof(words[2].c_str(), nullptr) : 215;
     for (float turn : {yaw, yaw + 120, 270.f, 180.f}) pictures.push_back(DrawOneCar(words[1], turn, 960, 540));
     columns = 2;
+  } else if (what == "garage") {
+    pictures.push_back(DrawGarage(words.size() > 1 ? words[1] : "coupe", 1280, 720));
+    columns = 1;
   } else if (what == "town" && words.size() > 1) {
     pictures = DrawTown(words[1], {words.begin() + 2, words.end()}, 1280, 720);
     columns = pictures.size() > 1 ? 2 : 1;

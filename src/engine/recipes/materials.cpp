@@ -1,8 +1,11 @@
 #include "engine/recipes/materials.h"
 
 #include "engine/core/log.h"
+#include "engine/recipes/car.h"
+#include "engine/recipes/plant.h"
 #include "engine/recipes/recipe.h"
 #include "engine/recipes/texture.h"
+#include "engine/recipes/thing.h"
 #include "engine/render/material.h"
 #include "engine/render/textures.h"
 
@@ -45,9 +48,27 @@ static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name) {
   }
 }
 
+// "things/bench", "plants/pine", "cars/hatch"
+static Shared<Mesh> MakeMesh(const std::string& address) {
+  auto named = [&](std::string_view folder) { return address.starts_with(folder) ? address.substr(folder.size()) : ""; };
+  try {
+    if (std::string thing = named("things/"); !thing.empty()) return Mesh::Create(MakeThing(Recipe::Load("things")[thing]).Mesh, address);
+    if (std::string plant = named("plants/"); !plant.empty()) return Mesh::Create(MakePlant(plant, 0, 0), address);
+    if (std::string car = named("cars/"); !car.empty()) {
+      MeshData whole;
+      for (const CarPart& part : MakeCar(car).Parts) whole.Append(part.Mesh);
+      return Mesh::Create(std::move(whole), address);
+    }
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+  }
+  return {};
+}
+
 void LoadLooks() {
   static bool loaded = false;
   if (std::exchange(loaded, true)) return;
+  AddMeshMaker(MakeMesh);
   try {
     AddTextureMaker([all = Recipe::Load("textures")](const std::string& name) { return MakeTexture(all, name); });
     for (auto& [name, recipe] : Recipe::Load("materials").Members()) LoadMaterial(name, recipe);

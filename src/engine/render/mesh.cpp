@@ -269,9 +269,17 @@ static std::map<std::string, Shared<Mesh>>& MeshLibrary() {
 
 void AddMesh(const std::string& address, Shared<Mesh> mesh) { MeshLibrary()[address] = std::move(mesh); }
 
+static std::vector<std::function<Shared<Mesh>(const std::string&)>>& MeshMakers() {
+  static std::vector<std::function<Shared<Mesh>(const std::string&)>> makers;
+  return makers;
+}
+void AddMeshMaker(std::function<Shared<Mesh>(const std::string&)> maker) { MeshMakers().push_back(std::move(maker)); }
+
 Shared<Mesh> FindMesh(const std::string& address) {
   auto found = MeshLibrary().find(address);
   if (found != MeshLibrary().end()) return found->second;
+  for (auto& maker : MeshMakers())
+    if (Shared<Mesh> made = maker(address)) return MeshLibrary()[address] = made;
   LogError("there is no mesh \"{}\"", address);
   return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
 // Meshes: triangles in main memory that code may read and change (dents, recipes, colliders) and that the renderer
 // copies to the graphics card when they are first drawn or have changed.
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -78,6 +79,8 @@ class Mesh : public Counted {
 // somebody added. Nothing, with a line in the log, when there is none.
 Shared<Mesh> FindMesh(const std::string& address);
 void AddMesh(const std::string& address, Shared<Mesh> mesh);
+// Asked for addresses that are not there yet; returns nothing for those that it doesn't know.
+void AddMeshMaker(std::function<Shared<Mesh>(const std::string& address)> maker);
 
 // Building blocks for recipes. Corners run clockwise as seen from outside.
 namespace shapes {
