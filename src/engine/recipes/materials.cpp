@@ -50,9 +50,12 @@ static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name) {
 
 // "things/bench", "plants/pine", "cars/hatch"
 static Shared<Mesh> MakeMesh(const std::string& address) {
-  auto named = [&](std::string_view folder) { return address.starts_with(folder) ? address.substr(folder.size()) : ""; };
+  auto named = [&](std::string_view folder) {
+    return address.starts_with(folder) ? address.substr(folder.size()) : "";
+  };
   try {
-    if (std::string thing = named("things/"); !thing.empty()) return Mesh::Create(MakeThing(Recipe::Load("things")[thing]).Mesh, address);
+    if (std::string thing = named("things/"); !thing.empty())
+      return Mesh::Create(MakeThing(Recipe::Load("things")[thing]).Mesh, address);
     if (std::string plant = named("plants/"); !plant.empty()) return Mesh::Create(MakePlant(plant, 0, 0), address);
     if (std::string car = named("cars/"); !car.empty()) {
       MeshData whole;

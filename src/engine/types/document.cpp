@@ -200,6 +200,15 @@ bool FieldReader::ReadReference(void*, const ValueType&, const JsonValue& from) 
   return from.IsNull() || Report(from, "a reference can't be read here");
 }
 
+// Colours are also written "#RRGGBB" or "#RRGGBBAA".
+static bool ReadHexColor(const std::string& text, float* color) {
+  if ((text.size() != 7 && text.size() != 9) || text[0] != '#') return false;
+  if (text.find_first_not_of("0123456789abcdefABCDEF", 1) != text.npos) return false;
+  color[3] = 1;
+  for (size_t i = 1; i < text.size(); i += 2) color[i / 2] = float(std::stoi(text.substr(i, 2), nullptr, 16)) / 255;
+  return true;
+}
+
 bool FieldReader::ReadValue(void* to, const ValueType& type, const JsonValue& from) {
   auto wanted = [&](std::string_view what) { return Report(from, "wanted {}, found {}", what, Shortened(from)); };
   switch (type.Kind) {
@@ -224,6 +233,7 @@ bool FieldReader::ReadValue(void* to, const ValueType& type, const JsonValue& fr
     case Kind::Enum: return ReadEnum(to, type, from);
     case Kind::Floats: {
       size_t count = type.Size / sizeof(float);
+      if (m_Content && count == 4 && ReadHexColor(from.AsString(), static_cast<float*>(to))) return true;
       auto numbers = [](const JsonValue& item) { return item.IsNumber(); };
       if (!from.IsList() || from.Size() != count || !std::ranges::all_of(from.Items(), numbers))
         return wanted(fmt::format("{} numbers", count));
