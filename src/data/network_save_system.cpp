@@ -307,7 +307,7 @@ void NetworkSaveSystem::FlushAtQuit() {
   KeepUnsent()();  // whatever happens to the network now, nothing is lost
   using SteadyClock = std::chrono::steady_clock;
   auto last = SteadyClock::now() + std::chrono::seconds(1);
-  while (HasPendingChanges() && SteadyClock::now() < last) {
+  while ((HasPendingChanges() || s_IsSaving) && SteadyClock::now() < last) {
     if (!s_IsSaving) ForceSave();
     ++engine::loop.Time.Frame;
     engine::loop.RunPosted();

@@ -55,12 +55,12 @@ void CancelSource::Follow(const CancelToken& parent) {
 }
 
 void Living::EndLife() {
-  // One cancelled state serves all that never had a task.
-  static const Shared<CancelState> ended = [] {
+  // One cancelled state serves all that never had a task. It outlives the statics that end with the program.
+  static const auto& ended = *new Shared<CancelState>([] {
     Shared<CancelState> state(new CancelState);
     state->Cancelled = true;
     return state;
-  }();
+  }());
   Retire();
   if (m_Life)
     m_Life->Cancel();
