@@ -7,12 +7,14 @@
 #include <string>
 #include <vector>
 
+#include "engine/platform/files.h"
 #include "engine/recipes/car_model.h"
 #include "engine/recipes/materials.h"
 #include "engine/recipes/texture.h"
 #include "engine/recipes/town.h"
 #include "engine/render/renderer.h"
 #include "engine/render/testing.h"
+#include "engine/scene/content.h"
 
 using namespace engine;
 
@@ -56,6 +58,13 @@ void MakeDay() {
   });
 }
 
+void MakeLight(const std::string& name) {  // day, evening, night
+  std::string text;
+  ReadFile("content/world/places.json", text);
+  content.AddFile("places.json", text);
+  content.New("world/" + name);
+}
+
 Image Take(int width, int height) {  // twice as fine, then halved: what a sharp screen shows
   renderer.FollowDisplay = false;
   renderer.Quality = RenderQuality::Level(3);
@@ -97,7 +106,10 @@ Image DrawOneCar(const std::string& recipe, float yaw, int width, int height) {
 
 // Where to look at a town from: [eye x, height, z, aim x, height, z], heights above the ground.
 std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::string>& numbers, int width, int height) {
-  MakeDay();
+  if (const char* light = std::getenv("LIGHT"))
+    MakeLight(light);
+  else
+    MakeDay();
   SceneObject& object = world.Create("town");
   Town& town = object.Add<Town>();
   town.Build(plan);
@@ -109,6 +121,12 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
   if (numbers.size() >= 6) {
     views = {{}};
     for (size_t i = 0; i < 6; ++i) views[0][i] = std::strtof(numbers[i].c_str(), nullptr);
+  }
+  if (const char* car = std::getenv("CAR")) {  // as the player sees it
+    auto& v = views[0];
+    CarModel& own =
+        MakeCar(car, {v[3], town.Height({v[3], 0, v[5]}), v[5]}, std::atan2(v[3] - v[0], v[5] - v[2]) * RadToDeg);
+    own.SetHeadLights(Environment::Current().NightLights > 0.3f);
   }
   std::vector<Image> pictures;
   for (auto& v : views) {

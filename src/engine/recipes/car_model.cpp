@@ -1,6 +1,7 @@
 #include "engine/recipes/car_model.h"
 
 #include "engine/recipes/recipe.h"
+#include "engine/render/camera.h"
 
 namespace engine {
 
@@ -106,6 +107,24 @@ void CarModel::Build(const std::string& recipe) {
   }
   Object().GetOrAdd<LevelsOfDetail>().SetLevels(std::move(levels));
   SetPaint(shape.Paint);
+}
+
+void CarModel::SetHeadLights(bool on) {
+  if (!m_HeadLights) {
+    if (!on) return;
+    const recipes::CarShape& shape = Shape();
+    SceneObject& lights = world.Create("head lights", &Object());
+    lights.SetLocalPosition({0, 0.75f, shape.FrontZ + 0.1f});
+    lights.SetLocalRotation(Quat::Euler(3, 0, 0));
+    lights.Add<Light>([](Light& light) {
+      light.Kind = LightKind::Spot;
+      light.Angle = 76;
+      light.Range = 46;
+      light.Intensity = 4.5f;
+    });
+    m_HeadLights = lights;
+  }
+  m_HeadLights->SetActive(on);
 }
 
 MeshRenderer* CarModel::Panel(std::string_view name) const {

@@ -30,6 +30,8 @@ class CarModel : public Component {
   std::vector<MaterialSlots> Slots(std::string_view material) const;
   void SetPaint(const Color& color);  // of all painted panels; replaces their overrides
 
+  void SetHeadLights(
+      bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
   void SetOnGround(bool onGround) { m_OnGround = onGround; }  // shows the dark spot below the car
 
   static constexpr float NearDistance = 28, FarDistance = 500;
@@ -43,7 +45,7 @@ class CarModel : public Component {
   std::vector<MeshRenderer*> m_Panels;
   std::vector<MeshRenderer*> m_Far;
   SceneObject* m_Wheels[4] = {};
-  Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade;
+  Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade, m_HeadLights;
   bool m_OnGround = true;
 };
 

@@ -7,8 +7,9 @@ namespace engine::recipes {
 
 struct Thing {
   MeshData Mesh;
-  Vec3 Solid;        // zero: cars pass through
-  float Near = 150;  // left out beyond this distance
+  Vec3 Solid;               // zero: cars pass through
+  float Near = 150;         // left out beyond this distance
+  std::vector<Vec3> Lamps;  // that shine at night
 };
 Thing MakeThing(const Recipe& recipe);  // throws Fault
 

@@ -8,6 +8,7 @@
 #include "engine/recipes/plant.h"
 #include "engine/recipes/road.h"
 #include "engine/recipes/thing.h"
+#include "engine/render/camera.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/scatter.h"
 #include "engine/render/textures.h"
@@ -246,6 +247,16 @@ void Town::AddThings(const TownLayout& layout) {
     Vec3 size = kind.Made.Solid,
          place{thing.At.x, m_Parts->Land.Height(thing.At) + float(thing.Level) * size.y, thing.At.y};
     scatter->Add(place, thing.Yaw, thing.Size);
+    for (const Vec3& lamp : kind.Made.Lamps) {
+      SceneObject& object = world.Create("lamp", &Object());
+      object.SetPosition(place + Quat::Euler(0, thing.Yaw, 0) * lamp);
+      object.Add<Light>([](Light& light) {
+        light.AtNight = true;
+        light.Color = {1, 0.78f, 0.5f, 1};
+        light.Range = 17;
+        light.Intensity = 3.2f;
+      });
+    }
     if (size.y <= 0) continue;
     MeshData box;
     shapes::Box(box, {-size.x / 2, 0, -size.z / 2}, {size.x / 2, size.y, size.z / 2});

@@ -48,7 +48,8 @@ class Light : public Component {
   LightKind Kind = LightKind::Point;
   engine::Color Color{1, 0.95f, 0.85f, 1};
   float Intensity = 4, Range = 12;
-  float Angle = 60;  // of a spot's whole cone, along the object's forward axis
+  float Angle = 60;      // of a spot's whole cone, along the object's forward axis
+  bool AtNight = false;  // a street lamp: as bright as the environment's night lights
 };
 
 // The sun, the sky and the air. The scene's first enabled one holds; without any, a mild day.

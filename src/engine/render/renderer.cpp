@@ -256,8 +256,10 @@ void Renderer::Draw(Camera& camera, RenderTarget& target) {
   frame.Ground.w = environment.NightLights;
 
   std::vector<Light*> lamps = world.FindAll<Light>();
-  std::erase_if(lamps,
-                [&](Light* lamp) { return !lamp->Enabled() || !view.Sees(lamp->Object().Position(), lamp->Range); });
+  std::erase_if(lamps, [&](Light* lamp) {
+    return !lamp->Enabled() || (lamp->AtNight && environment.NightLights <= 0.02f) ||
+           !view.Sees(lamp->Object().Position(), lamp->Range);
+  });
   size_t count = std::min(lamps.size(), size_t(MostLamps));
   auto closer = [&](Light* a, Light* b) {
     return Distance(a->Object().Position(), view.Eye) - a->Range <
@@ -268,7 +270,9 @@ void Renderer::Draw(Camera& camera, RenderTarget& target) {
     const Light& lamp = *lamps[i];
     Vec3 place = lamp.Object().Position(), aim = lamp.Object().Forward();
     frame.LampPlace[i] = {place.x, place.y, place.z, lamp.Range};
-    frame.LampColor[i] = ToLinear(lamp.Color, lamp.Intensity);
+    // Only the closest ones are drawn, so they come and go softly.
+    float near = 1 - InverseLerp(60, 90, Distance(place, view.Eye) - lamp.Range);
+    frame.LampColor[i] = ToLinear(lamp.Color, lamp.Intensity * near * (lamp.AtNight ? environment.NightLights : 1));
     frame.LampColor[i].w = lamp.Kind == LightKind::Spot ? std::cos(lamp.Angle * DegToRad / 2) : -1;
     frame.LampAim[i] = {aim.x, aim.y, aim.z, 0};
   }
