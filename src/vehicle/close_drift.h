@@ -1,0 +1,35 @@
+#pragma once
+// What a car brings to the close-drift bonus: where on its sides obstacles are felt, and how the bonus counts.
+#include "engine/scene/content.h"
+#include "foundation/world/physic_trigger.h"
+
+namespace Drav::VehicleManagment {
+class Vehicle;
+}
+
+namespace Drav::VehicleManagment::Drift::CloseDrift {
+
+class CloseDriftConfiguration : public engine::Asset {
+  CLASS(CloseDriftConfiguration, engine::Asset)
+ public:
+  float OffsetPositionTextY = 0.5f, OffsetPositionTextX = 0.5f;  // of the floating score, metres
+  int ScoreMultiplier = 100;                                     // points a second
+  float DriftWaitTime = 1;       // a pause in the drift of this many seconds doesn't end it
+  float MinSpeedCar = 20;        // km/h
+  float VehacleDriftAngle = 30;  // degrees at which the ray starts at the ends of the side
+  float SpeedRayMovement = 2;    // share of the way that the ray's start covers in a second
+  float RayLenght = 5, MaxRayLenght = 5;
+  uint32_t LayerMask = 0;
+  float AddRayAngle = 90;  // from the way the car goes to the side
+};
+
+class VehicleCloseDriftHolder : public engine::Component {
+  CLASS(VehicleCloseDriftHolder, engine::Component)
+ public:
+  engine::Ref<VehicleManagment::Vehicle> Vehicle;
+  engine::Ref<CloseDriftConfiguration> Config;
+  engine::Ref<ColliderEvents> m_TriggerR, m_TriggerL;
+  std::vector<engine::Ref<engine::SceneObject>> m_LocalPointsR, m_LocalPointsL;  // along the sides
+};
+
+}  // namespace Drav::VehicleManagment::Drift::CloseDrift

@@ -1,0 +1,53 @@
+#include "vehicle/dither.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/text/unicode.h"
+
+namespace Nox::Effects::Dither {
+
+DESCRIBE(Dither) {}
+
+engine::Task<void> Dither::InitializeDitheringAsync() {
+  std::map<std::string, engine::Shared<engine::Material>> copies;  // one for each name, so that instancing stays intact
+  for (engine::MeshRenderer* renderer : Object().GetAllInChildren<engine::MeshRenderer>(false)) {
+    DitheringRendererData data{renderer, renderer->Materials(), {}};
+    auto materials = data.DefaultMaterials;
+    bool swapped = false;
+    for (auto& material : materials) {
+      if (!material) continue;
+      std::string name = engine::ToLower(material->Name());
+      if (std::ranges::any_of(IgnoredMaterials,
+                              [&](const char* word) { return name.find(engine::ToLower(word)) != name.npos; }))
+        continue;
+      auto& copy = copies[material->Name()];
+      if (!copy) {
+        copy = material->Copy();
+        copy->SetShader(engine::FindShader("Mobile/Dither"));
+      }
+      material = copy;
+      swapped = true;
+    }
+    if (swapped) data.DitherMaterials = std::move(materials);
+    DataRenderers.push_back(std::move(data));
+  }
+  co_return;
+}
+
+engine::Task<void> Dither::Dithering(bool force) {
+  if (IsDithering && !force) co_return;
+  if (DataRenderers.empty()) co_await InitializeDitheringAsync();
+  for (DitheringRendererData& data : DataRenderers)
+    if (data.Renderer && !data.DitherMaterials.empty()) data.Renderer->SetMaterials(data.DitherMaterials);
+  IsDithering = true;
+}
+
+void Dither::Undithering() {
+  if (!IsDithering || DataRenderers.empty()) return;
+  for (DitheringRendererData& data : DataRenderers)
+    if (data.Renderer && !data.DitherMaterials.empty()) data.Renderer->SetMaterials(data.DefaultMaterials);
+  IsDithering = false;
+}
+
+}  // namespace Nox::Effects::Dither

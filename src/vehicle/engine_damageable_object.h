@@ -1,0 +1,28 @@
+#pragma once
+// The health of a car's engine. Only hits on the car wear it down; when it is gone, the car is dead.
+#include "vehicle_sim/damage_data.h"
+#include "vehicle_sim/damageable_object.h"
+
+namespace Drav::VehicleManagment {
+class Vehicle;
+}
+
+namespace Drav::VehicleManagment::Health {
+
+class EngineDamageableObject : public Kiv::DamageableObject {
+  CLASS(EngineDamageableObject, Kiv::DamageableObject)
+ public:
+  void SetInitHealth(float health);
+  void InitDamageObject() override;
+  void SetDamage(float) override {}  // what hits deal to parts near them doesn't reach the engine
+  void SetVehicleDamage(const Kiv::DamageData& damageData);
+
+ protected:
+  void OnStart() override;
+
+ private:
+  engine::Ref<Vehicle> m_Vehicle;
+  float m_DamageMultiplier = 1;
+};
+
+}  // namespace Drav::VehicleManagment::Health

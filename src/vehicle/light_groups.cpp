@@ -1,0 +1,242 @@
+#include "vehicle/light_groups.h"
+
+#include <algorithm>
+
+#include "data/constants.h"
+#include "engine/recipes/car_model.h"
+#include "engine/render/camera.h"
+#include "engine/scene/content.h"
+#include "foundation/object_pool_system.h"
+#include "vehicle/vehicle_lights.h"
+
+namespace Drav::VehicleManagment {
+
+using Constants::GameConstants;
+
+DESCRIBE(MaterialData) { FIELDS(MeshRenderer, MaterialsIndexes); }
+
+namespace Light {
+
+DESCRIBE(LightObjectData) {
+  FIELD(DamageableObject).Optional();
+  FIELDS(LightRenderer, UseLensFlare, UseParticle, UseParticleTurn, UseParticleStop);
+  FIELDS(Flare, Particle, OffsetPosition, Rotation, Color, Brightness, FadeSpeed, External);
+}
+DESCRIBE(VehicleLightObject) { FIELDS(Repeating, Delay, RepeatingDelay, LightObjects, MaterialData, LampMaterial); }
+DESCRIBE(VehicleLensFlare) { FIELD(m_LensFlare).Optional(), FIELDS(m_External, m_Brightness, m_UpdateRate); }
+
+// ---- Materials ----
+
+void SimpleLightHandler::Switch(bool on, bool force) {
+  if (IsOn == on && !force) return;
+  IsOn = on;
+  m_Fade.Stop();
+  if (force || !m_Host.Running())
+    SetValue(on);
+  else
+    m_Fade = m_Host.StartRoutine(Fade(on));
+}
+
+engine::Routine SimpleLightHandler::Fade(bool on) {
+  float duration = on ? m_Host.DurationActivateLights : m_Host.DurationDeactivateLights;
+  engine::Ease ease = on ? m_Host.EaseActivateLights : m_Host.EaseDeactivateLights;
+  for (float passed = 0; passed < 1;) {
+    passed = duration > 0 ? std::min(passed + engine::loop.Time.Delta / duration, 1.f) : 1;
+    float way = engine::Apply(ease, passed);
+    SetValue(on ? way : 1 - way);
+    co_await engine::NextFrame();
+  }
+}
+
+void SimpleLightHandler::SetValue(float value) {
+  for (const MaterialData& data : m_DataMaterials) {
+    if (!data.MeshRenderer) continue;
+    for (int slot : data.MaterialsIndexes) {
+      if (slot < 0 || slot >= data.MeshRenderer->SlotCount()) continue;
+      engine::PropertyBlock block = data.MeshRenderer->GetPropertyBlock(slot);
+      block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, engine::Clamp01(value));
+      data.MeshRenderer->SetPropertyBlock(block, slot);
+    }
+  }
+}
+
+// ---- Glow ----
+
+void LampGlow::On(const std::vector<LightObjectData>& lamps,
+                  const std::function<std::string(const LightObjectData&)>& addressOf) {
+  if (IsOn()) return;
+  for (const LightObjectData& lamp : lamps) {
+    std::string address = addressOf(lamp);
+    engine::SceneObject* protoform = address.empty() ? nullptr : engine::content.FindTemplate(address);
+    if (!protoform || !lamp.LightRenderer) continue;
+    auto instance = std::make_unique<Instance>();
+    engine::SceneObject& copy = ObjectPoolSystem::Instantiate(*protoform);
+    instance->Copy = copy;
+    instance->FormerParent = copy.Parent();
+    copy.SetParent(&lamp.LightRenderer->Object(), false);
+    copy.SetLocalPosition(lamp.OffsetPosition);
+    copy.SetLocalRotation(engine::Quat::Euler(lamp.Rotation));
+    if (auto* flare = copy.Get<VehicleLensFlare>()) flare->SetData(lamp);
+
+    engine::Ref<engine::SceneObject> glow = copy;
+    auto show = [glow](bool lit) {
+      if (!glow) return;
+      if (auto* particles = glow->Get<engine::ParticleSystem>()) {
+        if (lit) return particles->Play();
+        particles->Stop();
+        particles->Clear();
+      }
+      if (auto* flare = glow->Get<VehicleLensFlare>()) lit ? flare->Restore() : flare->Death();
+    };
+    if (Kiv::DamageableObject* part = lamp.DamageableObject.get()) {
+      instance->DamageListeners += part->OnDeathAction.Add([show] { show(false); });
+      instance->DamageListeners += part->OnChangeHealthAction.Add([show, part = lamp.DamageableObject](float) {
+        if (part && !part->IsDead()) show(true);
+      });
+      if (part->IsDead()) show(false);
+    }
+    m_Instances.push_back(std::move(instance));
+  }
+}
+
+void LampGlow::Off() {
+  for (auto& instance : std::exchange(m_Instances, {})) {
+    if (!instance->Copy) continue;
+    instance->Copy->SetParent(instance->FormerParent.get(), false);
+    ObjectPoolSystem::Disable(instance->Copy.get());
+  }
+}
+
+void VehicleLensFlare::SetData(const LightObjectData& lamp) {
+  if (!m_LensFlare) m_LensFlare = Get<engine::SpriteRenderer>();
+  if (m_LensFlare) m_LensFlare->Texture = lamp.Flare;
+  m_Brightness = lamp.Brightness;
+  m_External = lamp.External;
+  m_Color = lamp.Color;
+  m_FinalFlareBrightness = 0;
+}
+
+float VehicleLensFlare::BrightnessAt(float distance, float angle, float brightness) {
+  return 4 / distance * brightness * ((300 - 3 * angle) / 300) / 3;
+}
+
+void VehicleLensFlare::OnUpdate() {
+  if (m_IsDeath) return;
+  m_RefreshTimer += engine::loop.Time.Delta;
+  engine::Camera* camera = engine::Camera::Main();
+  if (!camera || m_RefreshTimer * float(m_UpdateRate) < 1) return;
+  m_RefreshTimer = 0;
+  engine::Vec3 way = camera->Object().Position() - Object().Position();
+  float angle = m_External ? Angle(Object().Forward(), way) : 1;
+  if (angle != 0) m_FinalFlareBrightness = BrightnessAt(std::max(Length(way), 0.01f), angle, m_Brightness);
+  // A lamp seen from behind shows nothing.
+  if (m_LensFlare) m_LensFlare->Color = WithAlpha(m_Color, engine::Clamp01(m_FinalFlareBrightness));
+}
+
+void VehicleLensFlare::Death() {
+  m_IsDeath = true;
+  if (m_LensFlare) m_LensFlare->SetEnabled(false);
+}
+void VehicleLensFlare::Restore() {
+  m_IsDeath = false;
+  if (m_LensFlare) m_LensFlare->SetEnabled(true);
+}
+
+// ---- Groups ----
+
+void VehicleLightObject::CopySettings(const VehicleLightObject& other) {
+  Repeating = other.Repeating;
+  Delay = other.Delay;
+  RepeatingDelay = other.RepeatingDelay;
+  LightObjects = other.LightObjects;
+  MaterialData = other.MaterialData;
+  LampMaterial = other.LampMaterial;
+}
+
+void VehicleLightObject::Initialize(VehicleLights& vehicleLights, std::function<void(bool)> onSwitch) {
+  m_VehicleLights = &vehicleLights;
+  m_OnSwitch = std::move(onSwitch);
+  std::vector<VehicleManagment::MaterialData> materials = MaterialData;
+  if (!LampMaterial.empty())
+    if (auto* model = vehicleLights.Object().GetInChildren<engine::CarModel>())
+      for (const engine::MaterialSlots& slots : model->Slots(LampMaterial)) {
+        VehicleManagment::MaterialData data;
+        data.MeshRenderer = slots.Renderer;
+        data.MaterialsIndexes = slots.Slots;
+        materials.push_back(std::move(data));
+      }
+  m_HandlerLight = std::make_unique<SimpleLightHandler>(vehicleLights, std::move(materials));
+}
+
+void VehicleLightObject::On(bool force) {
+  if (!m_VehicleLights || (IsActive && !force)) return;
+  IsActive = true;
+  if (Repeating) {
+    m_ReapeatingSteprun.Stop();
+    m_ReapeatingSteprun = m_VehicleLights->StartRoutine(Blink(force));
+  } else {
+    Show(true, force);
+  }
+}
+
+void VehicleLightObject::Off(bool force) {
+  if (!m_VehicleLights || (!IsActive && !force)) return;
+  IsActive = false;
+  m_ReapeatingSteprun.Stop();
+  Show(false, force);
+}
+
+engine::Routine VehicleLightObject::Blink(bool force) {
+  if (Delay > 0) co_await engine::Delay(Delay);
+  for (;;) {
+    Show(true, force);
+    co_await engine::Delay(RepeatingDelay);
+    Show(false, force);
+    co_await engine::Delay(RepeatingDelay);
+  }
+}
+
+void VehicleLightObject::Show(bool lit, bool force) {
+  m_HandlerLight->Switch(lit, force);
+  if (lit) {
+    m_Glow.On(LightObjects, [](const LightObjectData& lamp) -> std::string {
+      if (!lamp.Particle.empty()) return lamp.Particle;
+      return !lamp.UseParticle      ? ""
+             : lamp.UseParticleTurn ? "vehicles/effects/turn_signal"
+             : lamp.UseParticleStop ? "vehicles/effects/stop_signal"
+                                    : "";
+    });
+    m_Flares.On(LightObjects, [](const LightObjectData& lamp) -> std::string {
+      return lamp.UseLensFlare ? "vehicles/effects/lens_flare" : "";
+    });
+  } else {
+    m_Glow.Off();
+    m_Flares.Off();
+  }
+  for (ILightObject* other : std::vector(m_AdditionalLightObjects)) lit ? other->On(force) : other->Off(force);
+  (lit ? OnLightOn : OnLightOff)();
+  if (m_OnSwitch) m_OnSwitch(lit);
+}
+
+void VehicleLightObject::RegAddiLightObject(ILightObject* lightObject) {
+  if (!lightObject || std::ranges::find(m_AdditionalLightObjects, lightObject) != m_AdditionalLightObjects.end())
+    return;
+  m_AdditionalLightObjects.push_back(lightObject);
+  IsActive ? lightObject->On(true) : lightObject->Off(true);
+}
+
+void VehicleLightObject::UnregAddiLightObject(ILightObject* lightObject, bool setOff) {
+  if (std::erase(m_AdditionalLightObjects, lightObject) && setOff) lightObject->Off(true);
+}
+
+void VehicleLightObject::Dispose() {
+  Off(true);
+  m_HandlerLight.reset();
+  m_VehicleLights = nullptr;
+  OnLightOn.Clear();
+  OnLightOff.Clear();
+  m_OnSwitch = {};
+}
+
+}  // namespace Light
+}  // namespace Drav::VehicleManagment

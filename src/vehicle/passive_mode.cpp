@@ -1,0 +1,101 @@
+#include "vehicle/passive_mode.h"
+
+#include "data/constants.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_tuning.h"
+#include "vehicle_sim/package_helpers.h"
+
+namespace Drav::VehicleManagment::PassiveMode {
+
+using Constants::GameConstants;
+
+DESCRIBE(VehicleTransparentEffect) {}
+DESCRIBE(VehiclePassiveMode) {}
+
+void VehicleTransparentEffect::Init(VehicleManagment::Vehicle* vehicle) {
+  if (!vehicle || Vehicle == vehicle) return;
+  Vehicle = vehicle;
+  m_TuningListener.Clear();
+  if (vehicle->Tuning)
+    m_TuningListener += vehicle->Tuning->OnOverrideTuning.Add(this, &VehicleTransparentEffect::ResetEffect);
+}
+
+engine::Task<void> VehicleTransparentEffect::InitializeDitheringAsync() {
+  co_await engine::Until([this] { return Vehicle && (!Vehicle->Tuning || Vehicle->Tuning->IsInitialized); });
+  co_await Dither::InitializeDitheringAsync();
+}
+
+engine::Task<void> VehicleTransparentEffect::Dithering(bool force) {
+  if (m_DitheringInProgress) co_return;
+  m_DitheringInProgress = true;
+  std::exception_ptr error;
+  try {
+    co_await Dither::Dithering(force);
+  } catch (const std::exception&) {
+    error = std::current_exception();
+  }
+  m_DitheringInProgress = false;  // also after a failure, so that the next try has its chance
+  if (error) std::rethrow_exception(error);
+}
+
+void VehicleTransparentEffect::ResetEffect() {
+  bool dithered = IsDithering;
+  Undithering();
+  DataRenderers.clear();
+  if (dithered) Dithering(false).Detach();
+}
+
+void VehiclePassiveMode::Init(VehicleManagment::Vehicle& vehicle) {
+  Vehicle = vehicle;
+  int layer = vehicle.Object().Layer;
+  m_DefaultLayer = layer == GameConstants::LAYER_ONLY_WORLD_COLLISION ? 0 : layer;
+}
+
+void VehiclePassiveMode::ReInitialize(VehicleManagment::Vehicle& vehicle) {
+  Vehicle = vehicle;
+  IsPassive = false;
+}
+
+void VehiclePassiveMode::SetLayers(int layer) {
+  Kiv::OtherExtentions::SetLayerRecursively(
+      Vehicle->Object(), layer,
+      {std::begin(GameConstants::PASSIVE_MODE_IGNORE_LAYERS), std::end(GameConstants::PASSIVE_MODE_IGNORE_LAYERS)});
+}
+
+void VehiclePassiveMode::On(bool transparency, bool force) {
+  if (!Vehicle || (IsPassive && !force)) return;
+  m_OffWithDelayCts.Cancel();
+  if (transparency) {
+    if (!m_Effect) m_Effect = Vehicle->Object().GetOrAdd<VehicleTransparentEffect>();
+    m_Effect->Init(Vehicle.get());
+    m_Effect->Dithering(force).Detach();
+  }
+  SetLayers(GameConstants::LAYER_ONLY_WORLD_COLLISION);
+  IsPassive = true;
+  OnPassiveMode(true);
+}
+
+void VehiclePassiveMode::Off() {
+  if (!IsPassive) return;
+  m_OffWithDelayCts.Cancel();
+  if (m_Effect) m_Effect->Undithering();
+  if (Vehicle) SetLayers(m_DefaultLayer);
+  IsPassive = false;
+  OnPassiveMode(false);
+}
+
+void VehiclePassiveMode::Off(float durationInSeconds) {
+  if (!IsPassive) return;
+  if (durationInSeconds <= 0) return Off();
+  OffWithDelay(durationInSeconds, m_OffWithDelayCts.Restart(Vehicle ? Vehicle->LifeToken() : engine::CancelToken()))
+      .Detach();
+}
+
+engine::Task<void> VehiclePassiveMode::OffWithDelay(float seconds, engine::CancelToken token) {
+  co_await engine::Delay(seconds, engine::Clock::Game, token);
+  Off();
+}
+
+void VehiclePassiveMode::OnDestroy() { engine::world.Destroy(m_Effect.get()); }
+
+}  // namespace Drav::VehicleManagment::PassiveMode

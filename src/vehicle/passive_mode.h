@@ -1,0 +1,50 @@
+#pragma once
+// Passive cars collide only with the world, and may be drawn see-through: players who watch an advert or play a small
+// game in the middle of the road stand in nobody's way.
+#include "vehicle/dither.h"
+
+namespace Drav::VehicleManagment {
+class Vehicle;
+}
+
+namespace Drav::VehicleManagment::PassiveMode {
+
+class VehicleTransparentEffect : public Nox::Effects::Dither::Dither {
+  CLASS(VehicleTransparentEffect, Nox::Effects::Dither::Dither)
+ public:
+  engine::Ref<VehicleManagment::Vehicle> Vehicle;
+  void Init(VehicleManagment::Vehicle* vehicle);
+  engine::Task<void> InitializeDitheringAsync() override;  // waits until the car has its final parts
+  engine::Task<void> Dithering(bool force) override;
+
+ private:
+  void ResetEffect();  // tuning replaced parts
+  bool m_DitheringInProgress = false;
+  engine::Connections m_TuningListener;
+};
+
+class VehiclePassiveMode : public engine::Component {
+  CLASS(VehiclePassiveMode, engine::Component)
+ public:
+  engine::Ref<VehicleManagment::Vehicle> Vehicle;
+  bool IsPassive = false;
+  engine::Event<bool> OnPassiveMode;
+
+  void Init(VehicleManagment::Vehicle& vehicle);
+  void ReInitialize(VehicleManagment::Vehicle& vehicle);
+  void On(bool transparency, bool force);
+  void Off();
+  void Off(float durationInSeconds);  // after this time, unless something else is asked meanwhile
+
+ protected:
+  void OnDestroy() override;
+
+ private:
+  engine::Task<void> OffWithDelay(float seconds, engine::CancelToken token);
+  void SetLayers(int layer);
+  engine::Ref<VehicleTransparentEffect> m_Effect;
+  int m_DefaultLayer = 0;
+  engine::CancelSource m_OffWithDelayCts;
+};
+
+}  // namespace Drav::VehicleManagment::PassiveMode

@@ -1,0 +1,29 @@
+#include "vehicle/vehicle_audio.h"
+
+#include "vehicle/vehicle.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/purrline.h"
+#include "vehicle_sim/vehicle_sfx.h"
+
+namespace Drav::VehicleManagment::Sound {
+
+DESCRIBE(VehicleAudio) { FIELDS(m_ProtoformCarSFX, m_ProtoformEngineSound); }
+
+void VehicleAudio::Init() {
+  if (IsInitialized) return;
+  IsInitialized = true;
+  CarSfx = engine::content.New<Kiv::CarSFX>(m_ProtoformCarSFX, &Object());
+  Purrline = engine::content.New<Kiv::Purrline>(m_ProtoformEngineSound, &Object());
+  for (engine::Component* sound : {static_cast<engine::Component*>(CarSfx.get()), Purrline.get()})
+    if (sound) m_Sfx.push_back(&sound->Object());
+  Vehicle->CarController->SetSfx(CarSfx.get());
+}
+
+void VehicleAudio::Mute(bool mute) {
+  if (!IsInitialized || IsMuteSFX == mute) return;
+  IsMuteSFX = mute;
+  for (auto& sound : m_Sfx)
+    if (sound) sound->SetActive(!mute);
+}
+
+}  // namespace Drav::VehicleManagment::Sound

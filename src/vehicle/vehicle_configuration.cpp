@@ -1,0 +1,29 @@
+#include "vehicle/vehicle_configuration.h"
+
+#include <stdexcept>
+
+#include "data/player_data.h"
+#include "platform/remote_config.h"
+
+namespace Drav::VehicleManagment {
+
+DESCRIBE(GarageCameraSettings) { FIELDS(MinDistance, MaxDistance, YOffset); }
+DESCRIBE(VehicleCameraSettings) { FIELD(GarageCameraSettings); }
+DESCRIBE(VehicleCofiguraton) {
+  FIELDS(Vehicle, VehicleType, Name, UnlockType, TypeCurrency, m_Price, NicknameOffsetY);
+  FIELDS(PhysicsDefault, CameraSettings);
+  FIELD(PhysicsDrift).Optional();
+  FIELD(DriftConfig).Optional();
+}
+
+std::string VehiclesExtensions::ToKey(Vehicles vehicles) {
+  std::string_view name = engine::EnumText(vehicles);
+  if (name.empty()) throw std::out_of_range(fmt::format("vehicles: there is no model {}", int(vehicles)));
+  return std::string(name);
+}
+std::string VehiclesExtensions::ToPriceKey(Vehicles vehicles) { return ToKey(vehicles) + "_price"; }
+
+int VehicleCofiguraton::Price() const { return RemoteConfig::Get(VehiclesExtensions::ToPriceKey(Vehicle), m_Price); }
+bool VehicleCofiguraton::IsPurchased() const { return Data::PlayerData::IsPurchasedVehicle(Id); }
+
+}  // namespace Drav::VehicleManagment

@@ -1,0 +1,201 @@
+#include "vehicle/vehicle.h"
+
+#include <doctest/doctest.h>
+
+#include <fstream>
+
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "data/text_save_provider.h"
+#include "engine/recipes/materials.h"
+#include "vehicle/engine_damageable_object.h"
+#include "vehicle/fuel.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle/passive_mode.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_upgrade.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+using namespace engine;
+using namespace Drav::VehicleManagment;
+using Drav::UpgradeType;
+
+namespace {
+
+// The catalogue's cars on flat ground, with an empty save.
+struct Garage {
+  std::shared_ptr<Drav::Data::MemorySaveProvider> Saves = std::make_shared<Drav::Data::MemorySaveProvider>();
+  VehicleResourceContainer* Catalogue = nullptr;
+
+  Garage() {
+    Drav::GameData::UseForTests(Saves);
+    recipes::LoadLooks();
+    for (const char* file : {"world/words", "vehicles/physics", "vehicles/panels", "vehicles/simulation",
+                             "vehicles/car", "vehicles/catalogue"}) {
+      std::ifstream stream(std::string("content/") + file + ".json");
+      content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
+    }
+    SceneObject& ground = world.Create("ground");
+    ground.SetPosition({0, -0.5f, 0});
+    ground.Add<BoxCollider>([](BoxCollider& box) { box.Size = {2000, 1, 2000}; });
+    Catalogue = content.FindAll<VehicleResourceContainer>().at(0);
+  }
+  ~Garage() {
+    world.Quit();
+    content.Clear();
+    Drav::GameData::UseForTests(nullptr);
+  }
+  Vehicle& Park(int model) {
+    Vehicle* car = content.New<Vehicle>(Catalogue->Vehicles[size_t(model)].Path);
+    REQUIRE(car);
+    car->Initialize(false, true, false);
+    Wait(1);
+    return *car;
+  }
+  static void Wait(float seconds) {
+    for (float passed = 0; passed < seconds; passed += 0.02f) world.Frame(0.02);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("every car of the catalogue stands, starts and has a price") {
+  LogCapture log;
+  Garage garage;
+  for (size_t i = 0; i < garage.Catalogue->Vehicles.size(); ++i) {
+    const VehicleResource& entry = garage.Catalogue->Vehicles[i];
+    INFO(entry.Path);
+    CHECK(entry.Cofiguraton->Id == entry.id);
+    CHECK(entry.Cofiguraton->Vehicle == entry.key);
+    CHECK(entry.Cofiguraton->Price() >= 0);
+    Vehicle& car = garage.Park(int(i));
+    CHECK(car.CarController->EngineIsOn);
+    CHECK(car.CarController->VehicleIsGrounded);
+    CHECK(car.Object().Up().y > 0.99f);
+    CHECK(!car.VehicleBaseColliders.empty());
+    world.Destroy(&car.Object());
+  }
+  CHECK(log.Count(LogLevel::Error) == 0);
+  CHECK_THROWS(VehiclesExtensions::ToKey(Vehicles(16)));
+  CHECK(VehiclesExtensions::ToPriceKey(Vehicles::vehicle_zaz) == "vehicle_zaz_price");
+}
+
+TEST_CASE("tanks: levels, limits and who hears of them") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  Fuel::AbstractFuel& tank = *car.EngineFuel;
+  CHECK(tank.FuelPercent() > 0.99f);
+  int empty = 0, full = 0, emptyOnHub = 0;
+  tank.OnFuelEmpty.Add([&] { ++empty; });
+  tank.OnFuelFull.Add([&] { ++full; });
+  Connections hub;
+  hub += Drav::Gameplay::Events::GameplayEvents::OnVehicleFuelEmpty.Add([&](Vehicle&) { ++emptyOnHub; });
+  tank.AddFuel(-5);
+  CHECK(full == 0);
+  tank.SetFuel(-1);
+  CHECK(tank.IsEmpty);
+  CHECK(empty == 1);
+  CHECK(emptyOnHub == 1);
+  car.CarController->StopEngine();
+  car.CarController->StartEngine();
+  garage.Wait(1);
+  CHECK(!car.CarController->EngineIsOn);
+  tank.SetMaxFuel(0, false);
+  tank.SetMaxFuel(20, false);
+  tank.SetFuel(50);
+  CHECK(tank.Fuel == 20);
+  CHECK(full == 1);
+}
+
+TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  ServiceUpgrade& service = *car.VehicleUpgrade->Service;
+  float before = car.EngineFuel->MaxFuel;
+  service.Upgrade(UpgradeType::EngineFuel);
+  CHECK(car.EngineFuel->MaxFuel > before);
+  CHECK(Drav::PlayerData::GetUpgradeData(car.Id()).EngineFuel.Index == 1);
+  for (int i = 0; i < 9; ++i) service.Upgrade(UpgradeType::EngineFuel);
+  CHECK(service.IsMaxLevel(UpgradeType::EngineFuel));
+  CHECK(service.GetIndexLevel(UpgradeType::EngineFuel) == 3);
+  CHECK_THROWS(service.Upgrade(UpgradeType(7)));
+}
+
+TEST_CASE("hits wear the engine down, at most one in a fifth of a second, until the car is dead") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  auto* part = car.Object().GetInChildren<Health::EngineDamageableObject>();
+  int dead = 0;
+  Connections hub;
+  hub += Drav::Gameplay::Events::GameplayEvents::OnVehicleDestroyed.Add([&](Vehicle&) { ++dead; });
+  Kiv::DamageData hit;
+  hit.DamageForce = {0, 0, 500};  // counts like the strongest that a car takes
+  part->SetVehicleDamage(hit);
+  float once = part->Health;
+  part->SetVehicleDamage(hit);
+  CHECK(part->Health == once);
+  CHECK(once == part->InitHealth - car.DamageController->MaxCollisionMagnitude);
+  for (int i = 0; i < 10; ++i) {
+    garage.Wait(0.25f);
+    part->SetVehicleDamage(hit);
+  }
+  garage.Wait(0.1f);
+  CHECK(car.IsDead);
+  CHECK(dead == 1);
+  car.MarkAsAlive();
+  car.MarkAsAlive();
+  CHECK(!car.IsDead);
+}
+
+TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the brake") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  Light::VehicleLights& lights = *car.Lights;
+  std::string told;
+  lights.OnLeftLight.Add([&](bool on) { told += on ? "L" : "l"; });
+  lights.OnRightLight.Add([&](bool on) { told += on ? "R" : "r"; });
+  lights.OnWarnLight.Add([&](bool on) { told += on ? "W" : "w"; });
+  lights.OnStopLight.Add([&](bool on) { told += on ? "S" : "s"; });
+  lights.ToggleLeftLights();
+  lights.ToggleRightLight();
+  CHECK(told == "LlR");
+  told.clear();
+  garage.Wait(0.8f);
+  CHECK(told == "rR");
+  lights.ToggleWarnLights();
+  CHECK(told == "rRlrLRW");
+  lights.ToggleLeftLights();
+  CHECK(!lights.IsWarnLightOn);
+  CHECK(lights.TurnLightLeftObject.IsActive);
+  CHECK(!lights.TurnLightRightObject.IsActive);
+  lights.ToggleLeftLights();
+  told.clear();
+  car.CarController->ParkingBrake = true;
+  garage.Wait(0.1f);
+  car.CarController->ParkingBrake = false;
+  garage.Wait(0.1f);
+  CHECK(told == "Ss");
+}
+
+TEST_CASE("a passive car meets only the world, and comes back when its time is over") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  auto& passive = car.Object().Add<PassiveMode::VehiclePassiveMode>();
+  passive.Init(car);
+  int layer = car.Object().Layer;
+  passive.On(true, false);
+  CHECK(car.Object().Layer == 7);
+  garage.Wait(0.1f);
+  CHECK(car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+  passive.Off(0.5f);
+  passive.On(false, true);  // asks for more, so the end is off
+  garage.Wait(0.7f);
+  CHECK(passive.IsPassive);
+  passive.Off(0.5f);
+  garage.Wait(0.6f);
+  CHECK(!passive.IsPassive);
+  CHECK(car.Object().Layer == layer);
+  CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+}
