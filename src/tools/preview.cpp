@@ -161,23 +161,9 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
 }
 
 Image DrawGarage(const std::string& recipe, int width, int height) {
-  world.Create("environment").Add<Environment>([](Environment& hall) {
-    hall.SunYaw = 200;
-    hall.SunHeight = 74;
-    hall.SunColor = {0.95f, 0.97f, 1, 1};
-    hall.SunStrength = 1.9f;
-    hall.Zenith = {0.66f, 0.69f, 0.74f, 1};
-    hall.Horizon = {0.70f, 0.72f, 0.75f, 1};
-    hall.Ground = {0.47f, 0.47f, 0.48f, 1};
-    hall.Studio = 1;
-    hall.Fog = 0;
-    hall.ShadowDistance = 30;
-  });
-  MeshRenderer& hall = world.Create("hall").Add<MeshRenderer>();
-  hall.SetMesh(FindMesh("things/garage hall"));
-  hall.Shadows = ShadowMode::Off;
-  MakeCar(recipe, {0, 0.05f, 0}, 215);
-  MakeCamera({3.2f, 1.5f, -5.6f}, {-0.2f, 0.75f, 0}, 46);
+  MakeLight("garage");
+  MakeCar(recipe, {}, 145);
+  MakeCamera({0.6f, 1.9f, -6.6f}, {0, 0.9f, 0}, 42);
   Image picture = Take(width, height);
   world.Quit();
   return picture;
