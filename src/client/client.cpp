@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "engine/audio/openal/openal_device.h"
+#include "engine/debug/debug_overlay.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/platform/application.h"
@@ -18,8 +19,10 @@
 #include "engine/window/window.h"
 #include "foundation/game_settings.h"
 #include "foundation/json_packer.h"
+#include "foundation/widgets/interface_sounds.h"
 #include "platform/bridge/bridge.h"
 #include "platform/remote_config.h"
+#include "platform/ui/platform_widgets.h"
 
 namespace Drav {
 
@@ -43,7 +46,7 @@ static std::string OpenWindow() {
 
 // What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
 static void ReadBootContent(const std::string& folder) {
-  for (const char* name : {"ui/words.json", "ui/panels.json", "scenes/boot.json"}) {
+  for (const char* name : {"ui/words.json", "ui/boot.json", "scenes/boot.json"}) {
     std::string text;
     if (engine::ReadFile(folder + "/" + name, text) == engine::FileState::Read) engine::content.AddFile(name, text);
   }
@@ -68,6 +71,8 @@ std::string Client::Start() {
   m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
 
   ConnectServices();
+  DevelopmentAdPanel::Install();
+  InterfaceSounds::Instance();
   Spanlet::StartBridge(folder + "/platform/services.json");
   RemoteConfig::Fetch();
   ReadBootContent(folder);
@@ -82,9 +87,13 @@ bool Client::Frame() {
   double delta = std::chrono::duration<double>(now - std::exchange(m_Parts->LastFrame, now)).count();
   engine::application.SetFocused(engine::display.Focused);
   engine::input.BeginFrame(float(delta));
-  engine::ui::events.Handle(engine::input);
+  if (!engine::debugOverlay.Handle(engine::input)) engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
   engine::renderer.DrawFrame();
+  if (engine::window.HasGraphics()) {
+    engine::Camera* camera = engine::Camera::Main();
+    engine::debugOverlay.Draw(engine::device.Screen(), camera ? camera->Projection() * camera->View() : engine::Mat4());
+  }
   engine::window.Present();
   engine::window.LimitFrameRate();
   return true;

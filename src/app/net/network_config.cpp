@@ -31,6 +31,8 @@ NetwotkConfig& NetwotkConfig::Current() {
       return config;
     }
     config->m_UseDevelopmentRegion = config->m_UseLocalHostServer = true;
+    config->m_DevelopmentServerPort = uint16_t(engine::options.Number("port"));
+    config->m_DevelopmentServiceServerPort = uint16_t(engine::options.Number("http-port"));
     config->m_DevelopmentRegionData = ConnectionRegionData::ToLocalHost();
     config->m_DevChatConnectionRegionData = {ConnectionRegionData::ToLocalHost()};
     return config;

@@ -1,0 +1,46 @@
+#include "app/debug/app_debug.h"
+
+#include "app/content_manager.h"
+#include "app/data_transfer.h"
+
+namespace Drav::SceneManagment {
+
+DESCRIBE(DataTransferDebug) {}
+
+void DataTransferDebug::DrawDebug(engine::DebugGui& gui) {
+  gui.Label("CurrentMode: {}", engine::EnumText(DataTransfer::CurrentMode()));
+  if (const LevelData* level = DataTransfer::SelectedLevelData()) {
+    gui.Label("SelectedLevelData.Id: {}", level->Id);
+    gui.Label("SelectedLevelData.BuildIndex: {}", level->BuildIndex);
+  } else {
+    gui.Label("SelectedLevelData: null");
+  }
+  if (DataTransfer::SelectedVehicleId().empty())
+    gui.Label("SelectedVehicleProtoform: null");
+  else
+    gui.Label("SelectedVehicleProtoform.Id: {}", DataTransfer::SelectedVehicleId());
+}
+
+}  // namespace Drav::SceneManagment
+
+namespace AssetsContent::Debug {
+
+DESCRIBE(ContentManagerDebugWindow) { FIELD(m_LogEnabled); }
+
+void ContentManagerDebugWindow::OnCreate() {
+  Object().Persist();
+  ContentManager::Logging = m_LogEnabled;
+}
+void ContentManagerDebugWindow::DrawDebug(engine::DebugGui& gui) {
+  gui.Label("IsInitialized: {}", ContentManager::IsInitialized());
+  gui.Space();
+  ContentManager::Logging = gui.Toggle("Logging:", ContentManager::Logging);
+  gui.Space();
+  gui.Label("Labels:");
+  for (const char* label : {"Preload", "Tuning", "BackgroundLoading"}) {
+    auto status = ContentManager::GetLabelLoadStatus(label);
+    gui.Label("{}: {}", label, status ? engine::EnumText(*status) : "");
+  }
+}
+
+}  // namespace AssetsContent::Debug
