@@ -48,7 +48,8 @@ constexpr int Body = 0, Cabin = 1,
 
 class CarMaker {
  public:
-  CarMaker(const Recipe& recipe, bool low) : m_Recipe(recipe), m_Low(low) {}
+  CarMaker(const Recipe& recipe, CarDetail detail)
+      : m_Recipe(recipe), m_Low(detail != CarDetail::Full), m_Hint(detail == CarDetail::Hint) {}
   CarShape Make();
 
  private:
@@ -89,7 +90,7 @@ class CarMaker {
   void Tube(int material, const std::vector<Vec3>& path, float radius, bool mirror);
 
   const Recipe& m_Recipe;
-  bool m_Low;
+  bool m_Low, m_Hint;
   CarShape m_Car;
   std::vector<Shell> m_Shells;
   std::vector<Face> m_Faces;
@@ -390,6 +391,7 @@ void CarMaker::CutOne(const std::string& name, const Recipe& cut) {
                                    {"rear", 3, 4, {0, 0, 1}}};
   std::string on = cut.Text("on", "side"), in = cut.Text("in", ""), materialName = cut.Text("mat", "");
   if (m_Low && (!in.empty() || cut.Flag("small")) && !cut.Flag("keep")) return;
+  if (m_Hint && materialName != "glass" && materialName != "red") return;
   const View* view = std::find_if(std::begin(views), std::end(views), [&](const View& v) { return v.Name == on; });
   if (view == std::end(views)) cut.Refuse("there is no view \"" + on + "\"");
 
@@ -402,7 +404,7 @@ void CarMaker::CutOne(const std::string& name, const Recipe& cut) {
     m_Parts.push_back(panel);
   } else if (in != "*") {
     inside = PartNamed(in);
-    if (inside < 0) cut.Refuse("there is no part \"" + in + "\" before it");
+    if (inside < 0 && !m_Hint) cut.Refuse("there is no part \"" + in + "\" before it");
   }
 
   float middle = (m_Car.Wheels.FrontZ + m_Car.Wheels.RearZ) / 2;
@@ -815,7 +817,7 @@ void CarMaker::AddExtras() {
       AddBand(extra.Text("mat", "trim"), extra["band"]);
     } else if (extra.Has("spare")) {
       Vec3 place = extra["spare"].Triple();
-      MeshData wheel = MakeWheel(m_Car.Wheels, m_Low);
+      MeshData wheel = MakeWheel(m_Car.Wheels, m_Low ? CarDetail::Low : CarDetail::Full);
       for (const MeshData::Slot& slot : wheel.Slots) {
         int own = MaterialOf(slot.Material);
         for (int i = slot.First; i < slot.First + slot.Count; i += 3) {
@@ -902,23 +904,26 @@ CarShape CarMaker::Make() {
   m_Car.Name = m_Recipe.Text("name", "?");
   m_Car.Paint = m_Recipe["paint"].Color();
   m_Shells.reserve(2);
-  m_Shells.emplace_back(m_Recipe["body"], m_Low ? 18 : 36, nullptr);
+  m_Shells.emplace_back(m_Recipe["body"], m_Hint ? 8 : m_Low ? 18 : 36, nullptr);
   const Shell& body = m_Shells[0];
   AddShell(body, Body,
-           m_Low
+           m_Hint ? std::vector<float>{0, 0.7f, 1.3f, 2}
+           : m_Low
                ? body.Rows({-1, 0, 0.35f, 0.7f, 1}, {1, 1.3f, 2})
                : body.Rows({-1, 0, 0.12f, 0.27f, 0.42f, 0.56f, 0.70f, 0.85f, 1}, {1, 1.1f, 1.2f, 1.3f, 1.5f, 1.72f, 2}),
            "paint");
   if (m_Recipe.Has("cabin")) {
-    m_Shells.emplace_back(m_Recipe["cabin"], m_Low ? 14 : 24, &m_Shells[0]);
+    m_Shells.emplace_back(m_Recipe["cabin"], m_Hint ? 6 : m_Low ? 14 : 24, &m_Shells[0]);
     const Shell& cabin = m_Shells[1];
     AddShell(cabin, Cabin,
              m_Low ? std::vector<float>{0, 1, 1.3f, 2} : cabin.Rows({0, 0.3f, 0.6f, 1}, {1, 1.1f, 1.2f, 1.3f, 1.6f, 2}),
              m_Recipe["cabin"].Text("mat", "paint"));
   }
   if (!m_Low) AddShell(Shell(m_Recipe["body"], 20, nullptr), Inner, {0, 0.4f, 1, Shell::Rim, Shell::Middle}, "inside");
-  OpenArches();
-  OpenCabin();
+  if (!m_Hint) {
+    OpenArches();
+    OpenCabin();
+  }
   CutPanels();
   if (m_Recipe.Has("plates")) {
     Vec2 heights = m_Recipe["plates"].Pair();
@@ -927,9 +932,11 @@ CarShape CarMaker::Make() {
     if (rear < 0) m_Car.RearPlate = {0, heights.y, rear - 0.012f};
   }
   EmitFaces();
-  AddWheelHouses();
-  AddSeats();
-  AddExtras();
+  if (!m_Hint) {
+    AddWheelHouses();
+    AddSeats();
+    AddExtras();
+  }
 
   Bounds bounds;
   m_Car.Parts.push_back({"body", {}});
@@ -956,7 +963,9 @@ CarShape CarMaker::Make() {
 
 }  // namespace
 
-CarShape MakeCar(const std::string& name, bool low) { return CarMaker(Recipe::Load("cars/" + name), low).Make(); }
+CarShape MakeCar(const std::string& name, CarDetail detail) {
+  return CarMaker(Recipe::Load("cars/" + name), detail).Make();
+}
 
 MeshData MakeCarShade(const CarShape& car) {
   MeshData shade;

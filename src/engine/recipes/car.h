@@ -41,9 +41,11 @@ struct CarShape {
   int Triangles() const;
 };
 
-CarShape MakeCar(const std::string& name, bool low = false);    // throws Fault; safe on any thread
-MeshData MakeCarShade(const CarShape& car);                     // the dark spot on the ground below
-MeshData MakeWheel(const CarWheels& wheels, bool low = false);  // axle along x, outside at +x
+enum class CarDetail : uint8_t { Full, Low, Hint };  // Hint: a few hundred triangles for far traffic
+
+CarShape MakeCar(const std::string& name, CarDetail detail = CarDetail::Full);    // throws Fault; safe on any thread
+MeshData MakeCarShade(const CarShape& car);                                       // the dark spot on the ground below
+MeshData MakeWheel(const CarWheels& wheels, CarDetail detail = CarDetail::Full);  // axle along x, outside at +x
 
 // Bends points near a blow by one field, and their normals with them, so seams between parts stay shut.
 void Dent(std::vector<Vertex>& vertices, const Vec3& place, const Vec3& push, float radius);

@@ -24,9 +24,9 @@ static const CarMeshes* FindCarMeshes(const std::string& recipe) {
     for (recipes::CarPart& part : meshes.Shape.Parts)
       meshes.Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
     meshes.Wheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels), "wheel");
-    meshes.FarWheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels, true), "far wheel");
+    meshes.FarWheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels, recipes::CarDetail::Low), "far wheel");
     MeshData far;
-    for (const recipes::CarPart& part : recipes::MakeCar(recipe, true).Parts) far.Append(part.Mesh);
+    for (const recipes::CarPart& part : recipes::MakeCar(recipe, recipes::CarDetail::Low).Parts) far.Append(part.Mesh);
     meshes.Shade = Mesh::Create(recipes::MakeCarShade(meshes.Shape), "shade");
     meshes.Far = Mesh::Create(std::move(far), "far body");
     return &meshes;

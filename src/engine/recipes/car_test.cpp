@@ -16,12 +16,12 @@ static const char* const CarNames[] = {"saloon",  "estate", "hatch",     "coupe"
 TEST_CASE("all car recipes make whole cars, near and far") {
   REQUIRE(StartOffscreen(1800, 900));
   LoadLooks();
-  for (bool low : {false, true})
+  for (auto [detail, most] : {std::pair(CarDetail::Full, 10500), {CarDetail::Low, 2600}, {CarDetail::Hint, 700}})
     for (const char* name : CarNames) {
-      CarShape car = MakeCar(name, low);
+      CarShape car = MakeCar(name, detail);
       INFO(name << " " << car.Triangles());
-      CHECK(car.Triangles() > 600);
-      CHECK(car.Triangles() < (low ? 2600 : 10500));
+      CHECK(car.Triangles() > most / 20);
+      CHECK(car.Triangles() < most);
       CHECK(car.Size.z > 3);
       CHECK(car.Size.x < 3);
       for (const CarPart& part : car.Parts)

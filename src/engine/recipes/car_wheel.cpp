@@ -50,8 +50,17 @@ static void Spoke(MeshData& mesh, const CarWheels& w, float angle, float innerWi
   shapes::Quad(mesh, e, e + depth, b + depth, b, Grey(0.45f));
 }
 
-MeshData MakeWheel(const CarWheels& w, bool low) {
+MeshData MakeWheel(const CarWheels& w, CarDetail detail) {
   MeshData mesh;
+  bool low = detail != CarDetail::Full;
+  if (detail == CarDetail::Hint) {
+    float side = w.Width / 2, outer = w.Radius, inner = outer * w.Rim;
+    TurnAround(mesh, {{-side, outer}, {side, outer}, {side, inner}}, 8, 1);
+    shapes::EndSlot(mesh, "tyre");
+    TurnAround(mesh, {{side, inner}, {side, 0}}, 6, 0.7f);
+    shapes::EndSlot(mesh, w.Material);
+    return mesh;
+  }
   int sides = low ? 12 : 28;
   float radius = w.Radius, rim = radius * w.Rim, half = w.Width / 2;
   TurnAround(mesh,

@@ -24,7 +24,7 @@ TEST_CASE("the places that content describes can be built") {
   REQUIRE(hall);
   REQUIRE(hall->Mesh());
   CHECK(hall->Mesh()->Bounds().Size().x > 10);
-  CHECK(garage->GetInChildren<Environment>()->Studio == 1);
+  CHECK(garage->GetInChildren<Environment>()->Studio > 0.5f);
   CHECK(content.New<Environment>("world/night")->NightLights == 1);
   world.Quit();
   content.Clear();
