@@ -27,6 +27,7 @@ class RoomMamager {
  public:
   using View = Gameplay::Room::RoomObjectView;
   explicit RoomMamager(Bootstrap::Networker& networker) : m_Networker(networker) {}
+  Bootstrap::Networker& GetNetworker() const { return m_Networker; }
 
   const std::map<int32_t, engine::Ref<View>>& RoomObjectViews() const { return m_RoomObjectViews; }
   View* TryGetRoomObjectViewByViewId(int32_t viewId) const;

@@ -1,0 +1,52 @@
+#pragma once
+// Who may throw players out of rooms. Kicking goes through the chat's administrators (local_player.h); a list of kicked
+// players for rooms of their own is kept here, but nobody fills it yet.
+#include <cstdint>
+#include <set>
+#include <string>
+
+namespace Multiplayer::Administration {
+
+enum class ReasonDeniedJoin : uint8_t { None, ConstainsInKicKList, InvalidUserId, InvalidRoomInfo };
+enum class ReasonDeniedKickPlayer : uint8_t {
+  None,
+  AccessDenied,
+  AlreadyConstainsInKicKList,
+  InvalidUserId,
+  InvalidRoom
+};
+enum class ReasonDeniedUnkickPlayer : uint8_t {
+  None,
+  AccessDenied,
+  NotConstainsInKicKList,
+  InvalidUserId,
+  InvalidRoom
+};
+
+class Admin {
+ public:
+  static constexpr bool IsAdmin = false, InRoom = false;
+  static void JoinRoom() {}
+  static void MasterSwitched() {}
+  static void ReceiveKickList() {}
+  static void LeaveRoom() { ClearKickList(); }
+  static void ClearKickList() { m_PlayersInKickList.clear(); }
+  static bool TryKickPlayer(const std::string&, ReasonDeniedKickPlayer& reason) {
+    reason = ReasonDeniedKickPlayer::None;
+    return true;
+  }
+  static bool IsPlayerInKicked(const std::string&) { return false; }
+  static bool CanExecuteKickPlayerCommand(const std::string&, ReasonDeniedKickPlayer& reason) {
+    reason = ReasonDeniedKickPlayer::AccessDenied;
+    return false;
+  }
+  static bool CanExecuteUnKickPlayerCommand(const std::string&, ReasonDeniedUnkickPlayer& reason) {
+    reason = ReasonDeniedUnkickPlayer::AccessDenied;
+    return false;
+  }
+
+ private:
+  static inline std::set<std::string> m_PlayersInKickList;
+};
+
+}  // namespace Multiplayer::Administration

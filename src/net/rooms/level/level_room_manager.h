@@ -1,0 +1,106 @@
+#pragma once
+// The part of a level that only exists in a room: sets its modules up one after another, in the order in which the
+// template has them, and leads back to the garage.
+#include "foundation/singletons.h"
+#include "net/rooms/client/level_room_module.h"
+#include "net/rooms/client/property_sync.h"
+
+namespace Multiplayer::Gameplay {
+class MultiiplayerSpawnManager;
+}
+
+namespace Drav::Multiplayer::Client::Gameplay::Room {
+
+// What rooms need of the chat; whoever owns the chat connects it.
+struct RoomServices {
+  static inline std::function<bool()> IsChatReady = [] { return false; };
+  // Whether the chat's list of this room marks the player with this external id as administrator.
+  static inline std::function<bool(const std::string& roomId, const std::string& extId)> IsAdministrator =
+      [](const std::string&, const std::string&) { return false; };
+};
+
+class LevelRoomManager : public engine::Component {
+  CLASS(LevelRoomManager, engine::Component)
+ public:
+  bool IsInitialized = false;
+  engine::Ref<::Multiplayer::Gameplay::MultiiplayerSpawnManager> SpawnManager;
+  // The game's own; tests set another before InitializeAsync.
+  Bootstrap::Networker* Networker = nullptr;
+
+  engine::Task<void> InitializeAsync();
+  template <class T> T* TryGetModule() const { return Object().GetInChildren<T>(); }
+  RoomClientView* CurrentRoom() const { return Net().Client ? Net().Client->CurrentRoom.get() : nullptr; }
+  PlayerClientView* LocalPlayer() const { return Net().Client ? Net().Client->LocalPlayer.get() : nullptr; }
+  Bootstrap::Networker& Net() const { return Networker ? *Networker : Bootstrap::Networker::Instance(); }
+
+  // To the garage. Without closeSession the player stays in the room, and comes back to it.
+  void LeaveRoom(bool showAd, bool closeSession);
+  void ResetPlayerProperties();  // he drives no car
+  void KickUser();               // he was thrown out
+
+ private:
+  void FinishLeaving();
+  engine::Task<void> LeaveInBackground(bool showAd);
+
+  bool m_ShowAdOnLeaveRoom = false, m_LeavingRoom = false, m_GarageIsLoading = false;
+};
+
+class ClinentMessageQueueRunning : public engine::Component, public ILevelRoomModule {
+  CLASS(ClinentMessageQueueRunning, engine::Component)
+ public:
+  // Commands that came while the scene was loading are handled from here on.
+  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
+};
+
+class LocalPlayerSyncModule : public engine::Component, public ILevelRoomModule {
+  CLASS(LocalPlayerSyncModule, engine::Component)
+ public:
+  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
+
+ private:
+  std::shared_ptr<Client::LocalPlayerSync> m_Sync;
+};
+
+class LocalRoomSyncModule : public engine::Component, public ILevelRoomModule {
+  CLASS(LocalRoomSyncModule, engine::Component)
+ public:
+  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
+  void Set(const std::string& key, const std::string& value);
+  void Remove(const std::string& key);
+
+ private:
+  std::shared_ptr<Client::LocalRoomSync> m_Sync;
+};
+
+class LocalRoomObjectsCreator : public engine::Component, public ILevelRoomModule {
+  CLASS(LocalRoomObjectsCreator, engine::Component)
+ public:
+  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
+  void DestroyRoomObjectView(RoomObjectView& view, bool localOnly);
+
+ private:
+  engine::Ref<LevelRoomManager> m_LevelRoomManager;
+};
+
+}  // namespace Drav::Multiplayer::Client::Gameplay::Room
+
+namespace Multiplayer::Gameplay {
+
+// Keeps the room while the player visits the garage.
+class BackgroundMultiplayerManager : public Drav::SingletoneNulleble<BackgroundMultiplayerManager> {
+  CLASS(BackgroundMultiplayerManager, engine::Component)
+ public:
+  bool IsRunning = false;
+  void Run(const std::vector<engine::Component*>& components);  // these come along, switched off
+  void Stop();                                                  // back in the level
+  void StopByDisconnect();
+
+ private:
+  struct Kept {
+    engine::Ref<engine::Component> Component;
+    engine::Ref<engine::SceneObject> Parent;
+  };
+  std::vector<Kept> m_Components;
+};
+
+}  // namespace Multiplayer::Gameplay

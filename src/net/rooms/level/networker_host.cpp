@@ -1,0 +1,68 @@
+#include "net/rooms/level/networker_host.h"
+
+#include "app/net/network_config.h"
+#include "app/services.h"
+
+namespace Drav::Multiplayer::Bootstrap {
+
+DESCRIBE(NetworkerHost) { d.Order(-1000); }
+
+static engine::Task<std::unique_ptr<engine::ClientTransport>> ConnectToRegion() {
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  std::string domain = co_await config.GetDomain();
+  if (domain.empty()) co_return nullptr;
+  co_return engine::ConnectTo(
+      fmt::format("{}://{}:{}/", config.UseWSS() ? "wss" : "ws", domain, config.GetClientPort()));
+}
+
+void NetworkerHost::OnCreate() {
+  if (RemoveIfSurplus()) return;
+  SetDontDestroyOnLoad();
+  Networker& net = Networker::Instance();
+  net.OpenTransport = ConnectToRegion;
+  services.IsNetworkConnected = [] { return Networker::Instance().IsConnected(); };
+  net.ClientRoomEvents.OnNotification.Add(this, [](const std::string& text, const std::string& additional) {
+    services.ShowToast(additional.empty() ? text : text + "\n" + additional, 2);
+  });
+  engine::world.OnQuit.Add(this, [] {
+    Networker::Instance().AppQuits = true;
+    Networker::Instance().Disconect(DisconnectCause::ApplicationQuit);
+  });
+}
+
+void NetworkerHost::OnPhysicsStep() {
+  Networker::Instance().Receive();
+  Networker::Instance().Dispatch();
+}
+
+void NetworkerHost::OnUpdate() {
+  Networker& net = Networker::Instance();
+  net.Receive();  // no physics steps run while the game is paused
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  const double limit = engine::loop.Time.Real - config.GetDisconnectOnLoseFocusTimeout();
+  bool away = (m_PausedSince >= 0 && m_PausedSince < limit) || (m_UnfocusedSince >= 0 && m_UnfocusedSince < limit);
+  if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::UnknownClientError);
+}
+
+void NetworkerHost::OnLateUpdate() { Networker::Instance().Send(); }
+
+void NetworkerHost::DrawDebug(engine::DebugGui& gui) {
+  Networker& net = Networker::Instance();
+  if (!net.Client) return gui.Label("not connected");
+  const Client::ClientManager& client = *net.Client;
+  gui.Label("{}, tick {}", engine::EnumText(client.ClientState), net.ServerTick());
+  gui.Label("lobby: {}", client.InLobby() ? client.CurrentLobby->Name : "none");
+  gui.Label("waiting: {} in, {} out", net.ClientNetworkPeer.Incoming(), net.ClientNetworkPeer.Outgoing());
+  if (!client.InRoom()) return;
+  gui.Label("room: {}, {} objects", client.CurrentRoom->Name, net.RoomController.RoomObjectViews().size());
+  for (const auto& player : client.CurrentRoom->Players) gui.Label("  {}", player->Name);
+}
+
+void NetworkerHost::Watch(double& since, bool away) {
+  if (!away)
+    since = -1;
+  else if (since < 0)
+    since = engine::loop.Time.Real;
+}
+
+}  // namespace Drav::Multiplayer::Bootstrap

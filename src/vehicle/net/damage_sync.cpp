@@ -1,0 +1,116 @@
+#include "vehicle/net/damage_sync.h"
+
+#include <algorithm>
+
+#include "vehicle/fuel.h"
+#include "vehicle_sim/package_helpers.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+namespace Multiplayer::Gameplay {
+
+using Kiv::DamageData;
+
+DESCRIBE(MultiplayerVehicleDamageSync) {}
+
+static const Drav::Multiplayer::Client::NetworkRPC s_DamageCalls[] = {
+    {"RPCSendDamageDatas", &MultiplayerVehicleDamageSync::RPCSendDamageDatas},
+    {"RPCSendLoseObject", &MultiplayerVehicleDamageSync::RPCSendLoseObject},
+    {"RPCSendDetachObject", &MultiplayerVehicleDamageSync::RPCSendDetachObject},
+    {"RPCSendDeathObject", &MultiplayerVehicleDamageSync::RPCSendDeathObject},
+    {"SyncRestoreDamage", &MultiplayerVehicleDamageSync::SyncRestoreDamage}};
+
+void VehicleDamageBatching::QueueDamageForBatch(const DamageData& damageData) {
+  m_PendingDamageData.push_back(damageData);
+  if (m_SendAt < 0 && m_PendingDamageData.size() >= m_DamageBatchThreshold)
+    m_SendAt = engine::loop.Time.Game + m_SendDelay;
+}
+
+void VehicleDamageBatching::Update(double now) {
+  if (m_SendAt < 0 || now < m_SendAt) return;
+  m_SendAt = -1;
+  auto batch = std::exchange(m_PendingDamageData, {});
+  std::ranges::stable_sort(batch, std::greater(), [](const DamageData& hit) { return LengthSquared(hit.DamageForce); });
+  batch.resize(m_DamageBatchThreshold);
+  if (OnBatchedDamage) OnBatchedDamage(std::move(batch));
+}
+
+void MultiplayerVehicleDamageSync::CollectParts() {
+  m_DetachableObjects.clear();
+  m_DamageableObjects.clear();
+  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DetachableObject>(false))
+    m_DetachableObjects.push_back(part);
+  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DamageableObject>(false))
+    m_DamageableObjects.push_back(part);
+}
+
+void MultiplayerVehicleDamageSync::InitAsPlayer() {
+  CollectParts();
+  m_DamageBatching.OnBatchedDamage = [this](std::vector<DamageData> datas) {
+    CallOthers("RPCSendDamageDatas", {std::move(datas)});
+  };
+  Kiv::VehicleDamageController* controller = Vehicle->DamageController.get();
+  if (!controller) return;
+  m_CarListeners += controller->OnDamageAction.Add([this](const DamageData& data) {
+    const engine::Quat toCar = Inverse(Vehicle->Object().Rotation());
+    DamageData local = data;
+    local.DamagePoint = Vehicle->Object().ToLocal(data.DamagePoint);
+    local.DamageForce = toCar * data.DamageForce;
+    local.SurfaceNormal = toCar * data.SurfaceNormal;
+    m_DamageBatching.QueueDamageForBatch(local);
+  });
+  m_CarListeners += controller->OnRestore.Add([this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
+    CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
+  });
+  for (int32_t i = 0; i < int32_t(m_DetachableObjects.size()); ++i) {
+    m_CarListeners +=
+        m_DetachableObjects[size_t(i)]->OnLoseAction.Add([this, i] { CallOthers("RPCSendLoseObject", {i}); });
+    m_CarListeners +=
+        m_DetachableObjects[size_t(i)]->OnDetachAction.Add([this, i] { CallOthers("RPCSendDetachObject", {i}); });
+  }
+  for (int32_t i = 0; i < int32_t(m_DamageableObjects.size()); ++i)
+    m_CarListeners +=
+        m_DamageableObjects[size_t(i)]->OnDeathAction.Add([this, i] { CallOthers("RPCSendDeathObject", {i}); });
+}
+
+Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
+  auto* controller = Vehicle && !IsMine ? Vehicle->DamageController.get() : nullptr;
+  return controller && controller->IsInited() ? controller : nullptr;
+}
+
+void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> datas) {
+  Kiv::VehicleDamageController* controller = CopyToDamage();
+  if (!controller) return;
+  using Drav::Multiplayer::Common::NetworkValidator;
+  const engine::SceneObject& car = Vehicle->Object();
+  datas.resize(std::min<size_t>(datas.size(), 5));
+  for (const DamageData& data : datas) {
+    DamageData hit;
+    hit.DamagePoint = car.ToWorld(NetworkValidator::SanitizeVector3(data.DamagePoint));
+    hit.DamageForce = car.Rotation() * NetworkValidator::SanitizeVector3(data.DamageForce);
+    hit.SurfaceNormal = car.Rotation() * NetworkValidator::SanitizeVector3(data.SurfaceNormal);
+    hit.MassFactor = engine::Clamp01(NetworkValidator::SanitizeFloat(data.MassFactor));
+    hit.DamageMultiplier = engine::Clamp01(NetworkValidator::SanitizeFloat(data.DamageMultiplier));
+    controller->DoSetDamage(hit).Detach();
+  }
+}
+
+void MultiplayerVehicleDamageSync::RPCSendLoseObject(int32_t index) {
+  if (auto part = Kiv::TransformExtensions::GetSafe(m_DetachableObjects, index); part && !IsMine) part->SetAsLoose();
+}
+void MultiplayerVehicleDamageSync::RPCSendDetachObject(int32_t index) {
+  if (auto part = Kiv::TransformExtensions::GetSafe(m_DetachableObjects, index); part && !IsMine) part->OnJointBreak();
+}
+void MultiplayerVehicleDamageSync::RPCSendDeathObject(int32_t index) {
+  if (auto part = Kiv::TransformExtensions::GetSafe(m_DamageableObjects, index); part && !IsMine) part->Kill();
+}
+
+void MultiplayerVehicleDamageSync::SyncRestoreDamage(bool smoothMeshRestore, bool moveCarWhileRestoring,
+                                                     bool restoreEngineFuel, bool restoreNitroFuel) {
+  Kiv::VehicleDamageController* controller = CopyToDamage();
+  if (!controller) return;
+  controller->RestoreCar(smoothMeshRestore, moveCarWhileRestoring, restoreEngineFuel, restoreNitroFuel, {});
+  if (restoreEngineFuel && Vehicle->EngineFuel) Vehicle->EngineFuel->Full();
+  if (restoreNitroFuel && Vehicle->NitroFuel) Vehicle->NitroFuel->Full();
+}
+
+}  // namespace Multiplayer::Gameplay

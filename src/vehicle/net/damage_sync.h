@@ -1,0 +1,52 @@
+#pragma once
+// Damage happens on the owner's car; his copies are told: the hardest hits in batches, and each part that hangs loose,
+// falls off or dies.
+#include "vehicle/net/multiplayer_vehicle_view.h"
+#include "vehicle_sim/damage_data.h"
+#include "vehicle_sim/damageable_object.h"
+#include "vehicle_sim/detachable_object.h"
+
+namespace Multiplayer::Gameplay {
+
+// Gathers hits until there are enough, waits a moment for more, and hands on the hardest.
+class VehicleDamageBatching {
+ public:
+  VehicleDamageBatching(int damageBatchThreshold, float sendDelay)
+      : m_DamageBatchThreshold(size_t(damageBatchThreshold)), m_SendDelay(sendDelay) {}
+  std::function<void(std::vector<Kiv::DamageData>)> OnBatchedDamage;
+  void QueueDamageForBatch(const Kiv::DamageData& damageData);
+  void Update(double now);  // game time; once a frame
+
+ private:
+  size_t m_DamageBatchThreshold;
+  float m_SendDelay;
+  std::vector<Kiv::DamageData> m_PendingDamageData;
+  double m_SendAt = -1;  // below 0: nothing is on its way
+};
+
+class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
+  CLASS(MultiplayerVehicleDamageSync, BaseVehicleMultiplayerComponent)
+ public:
+  // Parts are named by their places in these lists, which are alike for all cars of a model.
+  std::vector<engine::Ref<Kiv::DetachableObject>> m_DetachableObjects;
+  std::vector<engine::Ref<Kiv::DamageableObject>> m_DamageableObjects;
+
+  void RPCSendDamageDatas(std::vector<Kiv::DamageData> datas);  // in the car's own space
+  void RPCSendLoseObject(int32_t index);
+  void RPCSendDetachObject(int32_t index);
+  void RPCSendDeathObject(int32_t index);
+  void SyncRestoreDamage(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
+                         bool restoreNitroFuel);
+
+ protected:
+  void InitAsPlayer() override;
+  void InitAsClone() override { CollectParts(); }
+  void OnUpdate() override { m_DamageBatching.Update(engine::loop.Time.Game); }
+
+ private:
+  void CollectParts();
+  Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
+  VehicleDamageBatching m_DamageBatching{5, 0.5f};
+};
+
+}  // namespace Multiplayer::Gameplay

@@ -1,0 +1,172 @@
+#include "vehicle/net/driving_sync.h"
+
+#include <cmath>
+
+#include "platform/yandex_mute.h"
+#include "vehicle/fuel.h"
+
+namespace Multiplayer::Gameplay {
+
+DESCRIBE(MultiplayerVehicleControlSync) { d.Order(-110); }  // before the car asks its driver
+DESCRIBE(MultiplayerVehicleStateSync) {}
+DESCRIBE(MultiplayerVehiclePhysicsSync) {}
+
+static const Drav::Multiplayer::Client::NetworkRPC s_SendGear("RpcSendGear",
+                                                              &MultiplayerVehicleControlSync::RpcSendGear);
+
+void MultiplayerVehicleControlSync::InitAsPlayer() {
+  m_CarListeners += Vehicle->CarController->OnChangeGearAction.Add(
+      [this](int gear) { CallOthers("RpcSendGear", {uint8_t(gear + 1)}); });
+}
+
+void MultiplayerVehicleControlSync::InitAsClone() {
+  m_State = {};
+  m_State.Position = Vehicle->Object().Position();
+  m_State.Rotation = Vehicle->Object().Rotation();
+  if (Vehicle->CarController) Vehicle->CarController->CarControl = this;
+}
+
+void MultiplayerVehicleControlSync::RpcSendGear(uint8_t value) {
+  if (!IsMine && Vehicle && Vehicle->CarController) Vehicle->CarController->SetCurrentGear(int(value) - 1);
+}
+
+void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
+  if (stream.IsWrite) Measure();
+  State& s = m_State;
+  if (stream.IsWrite) {
+    stream.WriteNext(s.Horizontal, s.Acceleration, s.BrakeReverse, s.Handbrake, s.Boost, s.Pitch, s.Brake, s.Position,
+                     s.Rotation, s.Velocity, s.IsPaused);
+    return;
+  }
+  s.Horizontal = std::clamp(stream.ReadNext<float>(), -1.f, 1.f);
+  s.Acceleration = engine::Clamp01(stream.ReadNext<float>());
+  s.BrakeReverse = stream.ReadNext<float>();  // the owner's foot; his car's effective brake follows below
+  s.Handbrake = stream.ReadNext<bool>();
+  s.Boost = stream.ReadNext<bool>();
+  s.Pitch = stream.ReadNext<uint8_t>();
+  s.Brake = engine::Clamp01(stream.ReadNext<float>());
+  s.Position = stream.ReadNext<engine::Vec3>();
+  s.Rotation = engine::Normalized(stream.ReadNext<engine::Quat>());
+  s.Velocity = stream.ReadNext<engine::Vec3>();
+  s.IsPaused = stream.ReadNext<bool>();
+  m_UpdateTime = float(engine::loop.Time.Game);
+  m_StateClock.Arrived(m_UpdateTime);
+}
+
+void MultiplayerVehicleControlSync::StateClock::Arrived(float now) {
+  const float error = now - (Time + Interval);
+  if (std::abs(error) > 0.3f) {  // the first one, or the first after a gap
+    *this = {now};
+    return;
+  }
+  Time += Interval + 0.1f * error;
+  Interval = std::clamp(Interval + 0.01f * error, 0.05f, 0.2f);
+}
+
+// The effective pedals are sent, because an automatic gearbox swaps them in reverse, and copies don't. Without a driver
+// the values are neutral: the places of the others in the stream must stay.
+void MultiplayerVehicleControlSync::Measure() {
+  m_State = {};
+  auto* mute = engine::world.FindFirst<Drav::YandexMute>();
+  m_State.IsPaused = mute && mute->IsPaused();
+  if (!Vehicle) return;
+  m_State.Position = Vehicle->Object().Position();
+  m_State.Rotation = Vehicle->Object().Rotation();
+  Kiv::CarController* car = Vehicle->CarController.get();
+  if (!car) return;
+  if (car->RB) m_State.Velocity = car->RB->Velocity();
+  Kiv::ICarControl* driver = car->CarControl.get();
+  if (!driver) return;
+  m_State.Horizontal = driver->Horizontal();
+  m_State.Acceleration = car->CurrentAcceleration;
+  m_State.BrakeReverse = driver->BrakeReverse();
+  m_State.Handbrake = driver->HandBrake();
+  m_State.Boost = driver->Boost();
+  m_State.Pitch = uint8_t(std::nearbyint(engine::Clamp01(driver->Pitch()) * 255));
+  m_State.Brake = car->CurrentBrake;
+}
+
+void MultiplayerVehicleControlSync::OnPhysicsStep() {
+  if (IsMine || !Vehicle || !Vehicle->CarController || !Vehicle->CarController->RB || !VehicleView->IsInitialized)
+    return;
+  if (!Net().IsConnected()) return;
+  if (m_IsStopped || m_State.IsPaused)
+    Hold();
+  else
+    Follow(engine::loop.Time.FixedStep);
+}
+
+void MultiplayerVehicleControlSync::Follow(float step) {
+  engine::SceneObject& car = Vehicle->Object();
+  engine::RigidBody& body = *Vehicle->CarController->RB;
+  Vehicle->ServerCloneVelocity = m_State.Velocity;
+  if (engine::Distance(car.Position(), m_State.Position) < JumpDistance) {
+    const float elapsed = float(engine::loop.Time.Game) - m_StateClock.Time;
+    const engine::Vec3 predicted = m_State.Position + m_State.Velocity * elapsed;
+    car.SetPose(
+        engine::Lerp(car.Position(), predicted, step * m_SpeedInterpolationPosition),
+        engine::Lerp(car.Rotation(), m_State.Rotation, engine::Clamp01(step * m_RotationInterpolationRotation)));
+  } else {
+    car.SetPose(m_State.Position, m_State.Rotation);
+  }
+  // Its wheels would slide if the body went another way than it is moved.
+  body.SetVelocity(engine::Lerp(body.Velocity(), m_State.Velocity, VelocityFollow));
+}
+
+void MultiplayerVehicleControlSync::Hold() {
+  m_State.Acceleration = m_State.Horizontal = 0;
+  m_State.Handbrake = true;
+  Vehicle->ServerCloneVelocity = {};
+  engine::RigidBody& body = *Vehicle->CarController->RB;
+  body.SetVelocity(body.Velocity() * (1 - VelocityFollow));
+  if (!std::exchange(m_IsSetInLastPos, true)) Vehicle->ResetVehicleTo(m_State.Position, m_State.Rotation);
+}
+
+// Sees when the owner's states cease: then the copy must not drive on with his last inputs.
+void MultiplayerVehicleControlSync::OnUpdate() {
+  if (IsMine || !VehicleView || !Net().IsConnected()) return;
+  m_CheckStoppedTimer += engine::loop.Time.Delta;
+  const float interval =
+      VehicleView->CheckStoppedUpdateRate + 1.0f / Drav::Multiplayer::Client::ClientNetworkPeer::SerializationRate;
+  if (m_CheckStoppedTimer < interval) return;
+  m_CheckStoppedTimer = 0;
+  if (int(m_UpdateTime) != int(m_LastUpdateTime)) {
+    m_IsSetInLastPos = m_IsStopped = false;
+    m_StoppedStateCounter = 0;
+  } else if (m_StoppedStateCounter >= VehicleView->MaxStoppedStateCounter) {
+    m_IsStopped = true;
+  } else {
+    ++m_StoppedStateCounter;
+  }
+  m_LastUpdateTime = m_UpdateTime;
+}
+
+void MultiplayerVehicleStateSync::Serialize(NetworkStream& stream) {
+  auto exchange = [&](Drav::VehicleManagment::Fuel::AbstractFuel* tank, float& fuel, float full) {
+    if (stream.IsWrite) {
+      fuel = tank ? tank->Fuel : full;
+      stream.WriteNext(fuel);
+    } else {
+      fuel = std::max(0.f, stream.ReadNext<float>());
+      if (tank) tank->SetFuel(fuel);
+    }
+  };
+  auto* configuration = Vehicle ? Vehicle->Cofiguraton.get() : nullptr;
+  exchange(Vehicle ? Vehicle->EngineFuel.get() : nullptr, EngineFuel,
+           configuration ? configuration->EngineFuelTankCapacity : 0);
+  exchange(Vehicle ? Vehicle->NitroFuel.get() : nullptr, NitroFuel,
+           configuration ? configuration->NitroFuelTankCapacity : 0);
+}
+
+void MultiplayerVehiclePhysicsSync::Serialize(NetworkStream& stream) {
+  Kiv::CarController* car = Vehicle ? Vehicle->CarController.get() : nullptr;
+  if (stream.IsWrite) return stream.WriteNext(car && car->IsUsedPhysicsDrift());
+  const bool drift = stream.ReadNext<bool>();
+  if (!car || drift == car->IsUsedPhysicsDrift()) return;
+  if (drift)
+    car->SetPhysicsDrift();
+  else
+    car->SetPhysicsDefault();
+}
+
+}  // namespace Multiplayer::Gameplay

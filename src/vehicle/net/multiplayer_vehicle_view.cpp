@@ -1,0 +1,159 @@
+#include "vehicle/net/multiplayer_vehicle_view.h"
+
+#include "data/player_data.h"
+#include "vehicle/net/damage_sync.h"
+#include "vehicle/net/driving_sync.h"
+#include "vehicle/net/gameplay_events.h"
+#include "vehicle/net/nickname.h"
+#include "vehicle/net/switch_sync.h"
+#include "vehicle/net/tuning_sync.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Multiplayer::Gameplay {
+
+DESCRIBE(BaseVehicleMultiplayerComponent) {}
+DESCRIBE(MultiplayerVehicleView) {
+  FIELD(RoomView).Optional();
+  FIELDS(MaxStoppedStateCounter, CheckStoppedUpdateRate);
+  d.Needs<RoomObjectView>();
+}
+
+static const Drav::Multiplayer::Client::NetworkRPC s_SpawnVehicle("RPCSpawnVehicle",
+                                                                  &MultiplayerVehicleView::RPCSpawnVehicle);
+
+void BaseVehicleMultiplayerComponent::Initialize(Gameplay::Vehicle& vehicle, MultiplayerVehicleView& vehicleView) {
+  VehicleView = vehicleView;
+  RoomView = vehicleView.RoomView;
+  IsMine = vehicleView.IsMine();
+  Vehicle = vehicle;
+  InitOnce();
+  Bind(vehicle);
+}
+void BaseVehicleMultiplayerComponent::ReInitializeWith(Gameplay::Vehicle& vehicle) { Bind(vehicle); }
+
+void BaseVehicleMultiplayerComponent::Bind(Gameplay::Vehicle& vehicle) {
+  m_CarListeners.Clear();
+  Vehicle = vehicle;
+  if (IsMine)
+    InitAsPlayer();
+  else
+    InitAsClone();
+}
+
+void MultiplayerVehicleView::OnCreate() {
+  if (!RoomView) RoomView = Get<RoomObjectView>();
+}
+
+void MultiplayerVehicleView::OnStart() {
+  if (RoomView->IsInitialized() && !IsMine()) SpawnByProperties().Detach();
+}
+
+// Calls are gone when somebody joins later, so the car stands in its owner's properties, too.
+engine::Task<void> MultiplayerVehicleView::SpawnByProperties() {
+  PlayerPointer owner = RoomView->Owner();
+  const PropertyContainer& properties = owner->CustomProperties;
+  co_await engine::Until([&] { return properties.ContainsProperty(Keys::TRANSFER_DATA_VEHICLE_ID); }, {},
+                         engine::Phase::Physics);
+  if (Vehicle || m_Spawns > 0) co_return;
+  RPCSpawnVehicle(properties.GetPropertyOr<std::string>(Keys::TRANSFER_DATA_VEHICLE_ID),
+                  properties.GetPropertyOr<engine::Vec3>(Keys::TRANSFER_DATA_SPAWN_POSITION),
+                  properties.GetPropertyOr<engine::Quat>(Keys::TRANSFER_DATA_SPAWN_ROTATION));
+}
+
+void MultiplayerVehicleView::SpawnVehicle(std::string vehicleId, engine::Vec3 spawnPosition, engine::Quat spawnRotation,
+                                          RPCTarget target) {
+  if (IsMine()) SpawnAsOwner(std::move(vehicleId), spawnPosition, spawnRotation, target).Detach();
+}
+
+engine::Task<void> MultiplayerVehicleView::SpawnAsOwner(std::string vehicleId, engine::Vec3 position,
+                                                        engine::Quat rotation, RPCTarget target) {
+  using namespace Drav::VehicleManagment;
+  auto* catalogue = co_await VehicleResourceContainer::GetContainerAsync();
+  auto* configuration = catalogue ? co_await catalogue->GetVehicleConfigByIdAsync(vehicleId) : nullptr;
+  if (!configuration) co_return Drav::Multiplayer::NetworkLogger::LogError("[SpawnVehicle] No vehicle '{}'", vehicleId);
+  Drav::Multiplayer::Hashtables::PropertyMap properties{{std::string(Keys::TRANSFER_DATA_VEHICLE_ID), vehicleId},
+                                                        {std::string(Keys::TRANSFER_DATA_SPAWN_POSITION), position},
+                                                        {std::string(Keys::TRANSFER_DATA_SPAWN_ROTATION), rotation}};
+  WriteTuning(Drav::Data::PlayerData::GetTuningData(*configuration), properties);
+  RoomView->Owner()->CustomProperties.SetProperties(properties);
+  RoomView->RPC("RPCSpawnVehicle", target, {vehicleId, position, rotation});
+}
+
+void MultiplayerVehicleView::SetNewVehicle(Gameplay::Vehicle& vehicle) {
+  SetVehicle(vehicle);
+  SpawnVehicle(vehicle.Id(), vehicle.Object().Position(), vehicle.Object().Rotation(), RPCTarget::Others);
+}
+
+void MultiplayerVehicleView::RPCSpawnVehicle(std::string vehicleId, engine::Vec3 spawnPosition,
+                                             engine::Quat spawnRotation) {
+  Spawn(std::move(vehicleId), spawnPosition, spawnRotation).Detach();
+}
+
+engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::Vec3 position, engine::Quat rotation) {
+  const int number = ++m_Spawns;
+  if (vehicleId.empty()) co_return;
+  auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
+  Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(vehicleId) : nullptr;
+  if (!prototype || number != m_Spawns) co_return;  // a later call brings another car
+  SetVehicle(*engine::world.Instantiate(prototype->Object(), position, rotation).Get<Gameplay::Vehicle>());
+}
+
+engine::Task<Gameplay::Vehicle*> MultiplayerVehicleView::InstantiateVehicleByIdAsync(std::string id,
+                                                                                     engine::Vec3 position,
+                                                                                     engine::Quat rotation) {
+  auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
+  Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(id) : nullptr;
+  co_return prototype ? engine::world.Instantiate(prototype->Object(), position, rotation).Get<Gameplay::Vehicle>()
+                      : nullptr;
+}
+
+void MultiplayerVehicleView::SetVehicle(Gameplay::Vehicle& vehicle) {
+  auto* level = engine::world.FindFirst<ILevelOfRoomVehicles>();
+  Gameplay::Vehicle* before = Vehicle.get();
+  bool replaced = false;
+  if (before && before != &vehicle) {
+    replaced = level ? level->TryDestroyVehicle(before) : (engine::world.Destroy(&before->Object()), true);
+  }
+  Vehicle = vehicle;
+  if (vehicle.CarController) vehicle.CarController->IsLocalVehicle = IsMine();
+  vehicle.SetMpView(this);
+  if (IsInitialized) {
+    for (auto& component : m_Component)
+      if (component) component->ReInitializeWith(vehicle);
+  } else {
+    Initialize();
+  }
+  if (IsMine()) {
+    if (level) level->InitVehicle(vehicle);
+  } else if (replaced) {
+    Events::GameplayEvents::InvokeOtherPlayerVehicleChange(RoomView->Owner()->UserId);
+  }
+}
+
+void MultiplayerVehicleView::Initialize() {
+  engine::SceneObject& object = Object();
+  m_Component = {object.Add<MultiplayerVehicleControlSync>(), object.Add<MultiplayerVehicleDamageSync>(),
+                 object.Add<MultiplayerVehicleTuningSync>(),  object.Add<Nickname::MultiplayerVehicleNickname>(),
+                 object.Add<MultiplayerVehicleLightSync>(),   object.Add<MultiplayerVehicleStateSync>(),
+                 object.Add<MultiplayerVehiclePhysicsSync>()};
+  // The marker on the maps belongs to the level, which may have none.
+  if (auto* marker = engine::FindType("MultiplayerVehicleMapObject"))
+    if (auto* component = dynamic_cast<BaseVehicleMultiplayerComponent*>(&object.Add(*marker)))
+      m_Component.push_back(component);
+  m_Component.push_back(object.Add<MultiplayerVehiclePassiveMode>());
+  m_Component.push_back(object.Add<MultiplayerVehicleLowriderSync>());
+  m_Component.push_back(object.Add<MultiplayerVehicleHornSync>());
+  for (auto& component : m_Component) component->Initialize(*Vehicle, *this);
+
+  RoomView->ObservedComponents.clear();
+  for (auto& component : m_Component)
+    if (dynamic_cast<INetworkSerialize*>(component.get())) RoomView->ObservedComponents.push_back(component.get());
+  IsInitialized = true;
+}
+
+void MultiplayerVehicleView::OnDestroy() {
+  if (Vehicle) engine::world.Destroy(&Vehicle->Object());
+}
+
+}  // namespace Multiplayer::Gameplay

@@ -1,0 +1,98 @@
+#include "vehicle/net/nickname.h"
+
+#include "app/game_events.h"
+#include "app/settings.h"
+#include "engine/render/camera.h"
+#include "engine/scene/content.h"
+#include "foundation/object_pool_system.h"
+#include "vehicle/vehicle_trackers.h"
+
+namespace Multiplayer::Gameplay::Nickname {
+
+using Drav::Gameplay::VehiclesDistanceTracker;
+
+DESCRIBE(MultiplayerNicknameView) { FIELDS(m_Pivot, m_Text); }
+DESCRIBE(MultiplayerVehicleNickname) {}
+DESCRIBE(MultiplayerNicknameManager) {}
+
+void MultiplayerNicknameView::SetVehicle(MultiplayerVehicleNickname& vehicle,
+                                         const engine::SceneObject& cameraTransform) {
+  m_Vehicle = vehicle;
+  m_CacheTransformCamera = &cameraTransform;
+  m_Text->Show(vehicle.ModifiedNickname().empty() ? engine::ui::Escaped(vehicle.Nickname())
+                                                  : vehicle.ModifiedNickname());
+}
+
+void MultiplayerNicknameView::UpdatePosition() {
+  if (!m_CacheTransformCamera || !m_Vehicle || !m_Vehicle->Vehicle) return;
+  Object().SetPosition(m_Vehicle->Vehicle->Object().Position() + engine::Vec3::Up * m_Vehicle->OffsetY);
+  m_Pivot->SetRotation(engine::Quat::Look(m_Pivot->Position() - m_CacheTransformCamera->Position()));
+}
+
+void MultiplayerNicknameView::Release() {
+  m_Vehicle = nullptr;
+  m_CacheTransformCamera = nullptr;
+  Object().SetActive(false);  // the pool hands it out again
+}
+
+void MultiplayerVehicleNickname::InitOnce() { Register().Detach(); }
+void MultiplayerVehicleNickname::InitAsClone() {
+  OffsetY = Vehicle->Cofiguraton ? Vehicle->Cofiguraton->NicknameOffsetY : 2;
+}
+
+engine::Task<void> MultiplayerVehicleNickname::Register() {
+  if (!MultiplayerNicknameManager::Instance()) co_await engine::NextFrame();
+  if (auto* manager = MultiplayerNicknameManager::Instance()) manager->Registry(*this);
+}
+
+void MultiplayerVehicleNickname::OnDestroy() {
+  if (auto* manager = MultiplayerNicknameManager::Instance()) manager->Unregistry(*this);
+}
+
+engine::Task<void> MultiplayerNicknameManager::InitializeAsync(
+    Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager&) {
+  const std::string_view address = Keys::RESOURCE_NAME_MULTIPLAYER_NICKNAME_VIEW;
+  if (engine::SceneObject* prototype = engine::content.FindTemplate(address))
+    m_ProtoformNicknameView = prototype->Get<MultiplayerNicknameView>();
+  UpdateCanDisplayNames(Drav::GameSettings::Settings::GetDisplayPlayerNames());
+  Drav::Events::GameEvents::OnDisplayPlayerNamesChanged.Add(this, &MultiplayerNicknameManager::UpdateCanDisplayNames);
+  co_return;
+}
+
+void MultiplayerNicknameManager::Registry(MultiplayerVehicleNickname& nickname) {
+  if (std::ranges::find(m_Vehicles, engine::Ref(&nickname)) == m_Vehicles.end()) m_Vehicles.push_back(&nickname);
+}
+void MultiplayerNicknameManager::Unregistry(MultiplayerVehicleNickname& nickname) {
+  Hide(nickname);
+  std::erase(m_Vehicles, engine::Ref(&nickname));
+}
+
+void MultiplayerNicknameManager::UpdateCanDisplayNames(bool displayPlayerNames) {
+  m_CanDisplayNames = displayPlayerNames;
+  if (displayPlayerNames) return;
+  for (auto& vehicle : m_Vehicles)
+    if (vehicle) Hide(*vehicle);
+}
+
+void MultiplayerNicknameManager::Hide(MultiplayerVehicleNickname& vehicle) {
+  if (vehicle.objNickName) vehicle.objNickName->Release();
+  vehicle.objNickName = nullptr;
+}
+
+void MultiplayerNicknameManager::OnUpdate() {
+  engine::Camera* camera = VehiclesDistanceTracker::CameraMain();
+  if (!m_CanDisplayNames || !m_ProtoformNicknameView || !camera) return;
+  for (auto& vehicle : m_Vehicles) {
+    if (!vehicle || vehicle->IsMine) continue;
+    if (!VehiclesDistanceTracker::IsCameraNear(vehicle->Vehicle.get())) {
+      Hide(*vehicle);
+    } else if (vehicle->objNickName) {
+      vehicle->objNickName->UpdatePosition();
+    } else if (!vehicle->Nickname().empty()) {
+      vehicle->objNickName = &Drav::ObjectPoolSystem::Instantiate(*m_ProtoformNicknameView);
+      vehicle->objNickName->SetVehicle(*vehicle, camera->Object());
+    }
+  }
+}
+
+}  // namespace Multiplayer::Gameplay::Nickname

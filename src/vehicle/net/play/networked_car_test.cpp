@@ -1,0 +1,262 @@
+#include <doctest/doctest.h>
+
+#include <thread>
+
+#include "app/data_transfer.h"
+#include "app/services.h"
+#include "data/game_data.h"
+#include "data/text_save_provider.h"
+#include "net/rooms/level/local_player.h"
+#include "net/rooms/play/playground.h"
+#include "vehicle/fuel.h"
+#include "vehicle/net/damage_sync.h"
+#include "vehicle/net/driving_sync.h"
+#include "vehicle/net/switch_sync.h"
+#include "vehicle/net/tuning_sync.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/testing.h"
+
+namespace Multiplayer::Gameplay {
+
+using Drav::Multiplayer::Player;
+using Drav::Multiplayer::Playground;
+using engine::Vec3;
+
+const std::string s_Saloon = "8b08ad0bffb5493585a3e019ce2f62a7", s_Hatch = "48e554a3e4b24e48acabf049e3dbd334";
+
+struct Cars : Playground {
+  Cars() {
+    Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
+    if (!engine::content.Has("vehicles/car")) {
+      engine::recipes::LoadLooks();
+      engine::Loading loading = engine::content.Initialize("content");
+      while (!loading.Done()) {  // by a thread that knows nothing of the stepped time
+        engine::world.Frame(0.001);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+    }
+    Kiv::MakeTestGround(20000);
+    // In the game each player has a world of his own, so a car never meets its copies. Solid parts of cars lie on few
+    // layers.
+    for (int a = 8; a < 12; ++a)
+      for (int b = 8; b < 12; ++b) engine::physics.SetLayersCollide(a, b, false);
+  }
+  MultiplayerVehicleView* Spawn(Player& player, const Vec3& at = {0, 0.2f, 0}) {
+    std::string name(Keys::RESOURCES_NAME_VEHICLE_VIEW);
+    auto made = Result(player.Net.InstantiateRoomObjectAsync(
+        {name, name, Drav::Multiplayer::Common::SourcePathType::Resources}, {}, {}));
+    REQUIRE(made.RoomObjectView);
+    auto* view = made.RoomObjectView->Get<MultiplayerVehicleView>();
+    view->SpawnVehicle(s_Saloon, at, {}, RPCTarget::All);
+    REQUIRE(StepUntil([&] { return view->IsInitialized; }));
+    return view;
+  }
+  MultiplayerVehicleView* CopyOf(const MultiplayerVehicleView& view, Player& at) {
+    auto find = [&] {
+      auto* copy = at.Net.RoomController.TryGetRoomObjectViewByViewId(view.RoomView->ViewId());
+      return copy && copy->Get<MultiplayerVehicleView>()->IsInitialized ? copy->Get<MultiplayerVehicleView>() : nullptr;
+    };
+    REQUIRE(StepUntil([&] { return find() != nullptr; }));
+    return find();
+  }
+  static Kiv::FourKeys& Drive(Vehicle& car) {
+    Kiv::FourKeys& keys = car.Object().GetOrAdd<Kiv::FourKeys>();
+    car.CarController->CarControl = &keys;
+    car.CarController->StartEngine();
+    return keys;
+  }
+};
+
+TEST_CASE("a copy follows its owner's car through delay, jitter and a pause") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
+  REQUIRE(copy->Vehicle != view->Vehicle);
+  Kiv::CarController &real = *view->Vehicle->CarController, &shown = *copy->Vehicle->CarController;
+  CHECK(real.IsLocalVehicle);
+  CHECK(!shown.IsLocalVehicle);
+
+  play.Network.Delay = 0.1;  // to the server, and as much from there
+  play.Network.Jitter = 0.05;
+  Kiv::FourKeys& keys = Cars::Drive(*view->Vehicle);
+  struct Phase {
+    const char* What;
+    double Seconds;
+    bool Up, Down;
+    int Steer;
+  };
+  const Phase phases[] = {{"start", 6, true, false, 0}, {"bend", 4, true, false, 1},   {"back", 4, true, false, -1},
+                          {"brake", 4, false, true, 0}, {"stand", 3, false, false, 0}, {"drive on", 4, true, false, 0}};
+  fmt::print("{:<10}{:>10}{:>12}{:>12}{:>16}{:>14}{:>14}\n", "", "km/h", "behind m", "most m", "in seconds", "jolt m",
+             "owner's m");
+  for (const Phase& phase : phases) {
+    keys.Up = phase.Up, keys.Down = phase.Down, keys.Steer = phase.Steer;
+    double sum = 0, most = 0, rough = 0, speeds = 0, own = 0;
+    int count = 0;
+    Vec3 last = copy->Vehicle->Object().Position(), step{};
+    Vec3 lastOwn = view->Vehicle->Object().Position(), stepOwn{};
+    for (double end = engine::loop.Time.Game + phase.Seconds; engine::loop.Time.Game < end; ++count) {
+      play.Step();
+      Vec3 place = copy->Vehicle->Object().Position(), moved = place - last;
+      double behind = Distance(place, view->Vehicle->Object().Position());
+      sum += behind, most = std::max(most, behind), speeds += Length(real.RB->Velocity());
+      if (count > 2) rough = std::max(rough, double(Distance(moved, step)));
+      last = place, step = moved;
+      Vec3 movedOwn = view->Vehicle->Object().Position() - lastOwn;
+      if (count > 2) own = std::max(own, double(Distance(movedOwn, stepOwn)));
+      lastOwn = view->Vehicle->Object().Position(), stepOwn = movedOwn;
+    }
+    double speed = speeds / count;
+    fmt::print("{:<10}{:>10.0f}{:>12.2f}{:>12.2f}{:>16.2f}{:>14.3f}{:>14.3f}\n", phase.What, speed * 3.6, sum / count,
+               most, speed > 1 ? sum / count / speed : 0, rough, own);
+    CHECK(rough < 0.1);
+    if (speed > 5) CHECK(sum / count / speed < 0.33);  // the delay itself is 0.2 to 0.3 s
+  }
+
+  // The owner's states stay away: the copy is held at his last place, and follows again afterwards.
+  keys.Up = true;
+  play.Network.Delay = 0.05, play.Network.Jitter = 0;
+  owner.Net.Client->IsQueueRunning = false;
+  play.Step(4);
+  CHECK(copy->GetSyncComponent<MultiplayerVehicleControlSync>()->IsStopped());
+  CHECK(shown.RB->Velocity().x == doctest::Approx(0).epsilon(0.1));
+  owner.Net.Client->IsQueueRunning = true;
+  keys.Up = false, keys.Down = true;
+  play.Step(6);
+  keys.Down = false;
+  play.Step(3);
+  CHECK(!copy->GetSyncComponent<MultiplayerVehicleControlSync>()->IsStopped());
+  CHECK(Distance(copy->Vehicle->Object().Position(), view->Vehicle->Object().Position()) < 1);
+}
+
+TEST_CASE("what travels of a car: state, damage, lights, look") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  owner.Net.Client->LocalPlayer->CustomProperties.SetProperty(
+      "t_dls", std::vector<Kelto::LiveryCreatorSystem::DecalData>{{.decalID = 7}});
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
+  Player& late = play.AddInRoom("late");
+  MultiplayerVehicleView* second = play.CopyOf(*view, late);
+  CHECK(second->Vehicle->Id() == s_Saloon);
+  CHECK(ReadTuning(second->RoomView->Owner()->CustomProperties).Decals.size() == 1);
+
+  NetworkStream stream(true);
+  view->RoomView->SerializeView(stream);
+  CHECK(stream.Length() == 15);
+  std::string ids;
+  for (size_t at = 8; at < stream.Packet().size();) {
+    uint8_t id = stream.Packet()[at];
+    ids += std::to_string(id) + " ";
+    at += size_t(id == 8 || id == 2 ? 2 : id == 10 ? 13 : id == 14 ? 17 : 5);
+  }
+  CHECK(ids == "1 4 4 4 8 8 2 4 10 14 10 8 4 4 8 ");
+
+  view->Vehicle->EngineFuel->SetFuel(33);
+  view->Vehicle->Lights->HeadOn(false);
+  // Five hits on the left front corner, of which the copy shows the same.
+  Vec3 corner = view->Vehicle->Object().ToWorld({-0.7f, 0.6f, 1.9f});
+  for (int i = 0; i < 5; ++i)
+    view->Vehicle->DamageController->OnDamageAction({corner, Vec3{3, 0, -float(8 + i)}, Vec3{0, 0, -1}, 1, 1, {}});
+  int hits = 0;
+  copy->Vehicle->DamageController->OnDamageAction.Add([&](const Kiv::DamageData& hit) {
+    ++hits;
+    CHECK(Distance(copy->Vehicle->Object().ToLocal(hit.DamagePoint), Vec3{-0.7f, 0.6f, 1.9f}) < 0.05f);
+  });
+  play.Step(1.5);
+  CHECK(copy->Vehicle->EngineFuel->Fuel == doctest::Approx(33).epsilon(0.1));
+  CHECK(copy->Vehicle->Lights->IsHeadLightOn());
+  CHECK(second->GetSyncComponent<MultiplayerVehicleLightSync>()->IsHeadLightOn);
+
+  // Numbers that no car has.
+  copy->GetSyncComponent<MultiplayerVehicleControlSync>()->RpcSendGear(200);
+  copy->GetSyncComponent<MultiplayerVehicleDamageSync>()->RPCSendDeathObject(-5);
+  copy->GetSyncComponent<MultiplayerVehicleDamageSync>()->RPCSendDamageDatas(
+      {{Vec3{NAN, 0, 0}, Vec3{1e30f, 0, 0}, Vec3{0, 0, 1}, 1e9f, INFINITY, {}}});
+  play.Step(0.5);
+
+  // Another car, and everybody sees it.
+  auto changed = play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {30, 0.2f, 0}, {}));
+  view->SetNewVehicle(*changed);
+  play.Step(1);
+  CHECK(copy->Vehicle->Id() == s_Hatch);
+  CHECK(second->Vehicle->Id() == s_Hatch);
+  CHECK(engine::world.FindAll<Vehicle>(true).size() == 3);
+
+  owner.Net.Disconect(Drav::Multiplayer::DisconnectCause::UnknownClientError);
+  play.Step(1);
+  CHECK(engine::world.FindAll<Vehicle>(true).empty());
+}
+
+TEST_CASE("a level sets up its room, and only administrators throw players out") {
+  using namespace Drav::Multiplayer::Client::Gameplay::Room;
+  Cars play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  RoomServices::IsChatReady = [] { return true; };
+  RoomServices::IsAdministrator = [](const std::string&, const std::string& extId) { return extId == "ext-anna"; };
+  std::vector<std::string> messages;
+  Drav::services.ShowInformation = [&](std::string text, std::string, std::function<void()>) {
+    messages.push_back(text);
+  };
+  Drav::DataTransfer::SetSelectedVehicleId(s_Saloon);
+  LevelRoomManager* levels[2];
+  for (Player* player : {&anna, &ben}) {
+    auto* level = engine::content.New<LevelRoomManager>("LevelRoomManager");
+    REQUIRE(level);
+    level->Networker = &player->Net;
+    player->PlayerSync.reset();  // the level has its own
+    player->RoomSync.reset();
+    level->InitializeAsync().Detach();
+    CHECK(play.StepUntil([&] { return level->IsInitialized; }));
+    levels[player == &ben] = level;
+    auto* creator = level->TryGetModule<LocalPlayerCreator>();
+    CHECK(play.StepUntil([&] { return creator->LocalVehicle && creator->LocalVehicle->IsInitialized; }));
+  }
+  play.Step(1);
+  CHECK(engine::world.FindAll<Vehicle>(true).size() == 4);
+  auto passive = [&](Player& player) {
+    return player.Net.Client->LocalPlayer->CustomProperties.GetProperty<bool>("vpm");
+  };
+  CHECK(passive(ben));
+  levels[1]->TryGetModule<LocalPlayerPassiveMode>()->OnCollision();
+  CHECK(!passive(ben));
+  CHECK(levels[0]->TryGetModule<LocalRoomPlayerKickModule>()->IsAdmin());
+
+  // Ben makes himself a kicker, too; nobody obeys it.
+  std::string name(Keys::RESOURCES_NAME_ROOM_PLAYER_KICKER);
+  auto own = play.Result(
+      ben.Net.InstantiateRoomObjectAsync({name, name, Drav::Multiplayer::Common::SourcePathType::Resources}, {}, {}));
+  own.RoomObjectView->Get<RoomPlayerKicker>()->Kick(anna.UserId());
+  play.Step(0.5);
+  CHECK(messages.empty());
+  CHECK(anna.InRoom());
+  levels[0]->TryGetModule<LocalRoomPlayerKickModule>()->Kick(ben.UserId());
+  play.Step(0.5);
+  CHECK(messages.size() == 1);
+  CHECK(!ben.InRoom());
+  CHECK(anna.Others() == 0);
+}
+
+TEST_CASE("hits are gathered, and the hardest are sent") {
+  VehicleDamageBatching batching(5, 0.5f);
+  std::vector<Kiv::DamageData> sent;
+  batching.OnBatchedDamage = [&](std::vector<Kiv::DamageData> hits) { sent = std::move(hits); };
+  double now = engine::loop.Time.Game;
+  auto hit = [&](float force) { batching.QueueDamageForBatch({{}, {force, 0, 0}, {}, 1, 1, {}}); };
+  for (int i = 0; i < 4; ++i) hit(1);
+  batching.Update(now + 9);
+  CHECK(sent.empty());
+  for (int i = 0; i < 8; ++i) hit(float(i + 2));
+  batching.Update(now + 0.4);
+  CHECK(sent.empty());
+  batching.Update(now + 0.6);
+  REQUIRE(sent.size() == 5);
+  CHECK(sent[0].DamageForce.x == 9);
+  CHECK(sent[4].DamageForce.x == 5);
+  sent.clear();
+  batching.Update(now + 9);
+  CHECK(sent.empty());
+}
+
+}  // namespace Multiplayer::Gameplay

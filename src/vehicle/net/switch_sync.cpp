@@ -1,0 +1,187 @@
+#include "vehicle/net/switch_sync.h"
+
+#include "level/lowrider_events.h"
+#include "vehicle/net/gameplay_events.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Multiplayer::Gameplay {
+
+using Drav::Gameplay::LowriderGame::IVehicleLowrider;
+using Drav::Gameplay::LowriderGame::LowriderEvents;
+using Drav::Gameplay::LowriderGame::TypeItem;
+
+DESCRIBE(MultiplayerVehicleLightSync) {}
+DESCRIBE(MultiplayerVehicleHornSync) {}
+DESCRIBE(MultiplayerVehicleLowriderSync) {}
+DESCRIBE(MultiplayerVehiclePassiveMode) {}
+
+static const Drav::Multiplayer::Client::NetworkRPC s_SwitchCalls[] = {
+    {"PlayBeepRPC", &MultiplayerVehicleHornSync::PlayBeepRPC},
+    {"RPCVehicleJump", &MultiplayerVehicleLowriderSync::RPCVehicleJump},
+    {"RPCStartGame", &MultiplayerVehicleLowriderSync::RPCStartGame},
+    {"RPCConpletedGame", &MultiplayerVehicleLowriderSync::RPCConpletedGame}};
+
+// Lights.
+
+void MultiplayerVehicleLightSync::InitOnce() {
+  Net().ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add(this, [this](PlayerClientView& player) {
+    if (!IsMine && Vehicle && player.UserId == OwnerId()) UpdateWithProperties();
+  });
+}
+
+void MultiplayerVehicleLightSync::InitAsPlayer() {
+  IsHeadLightOn = IsLeftLightOn = IsRightLightOn = IsWarnLightOn = IsPoliceFlashLightLightOn = false;
+  Publish();
+  auto* lights = Vehicle->Lights.get();
+  if (!lights) return;
+  auto follow = [this](engine::Event<bool>& event, bool& flag) {
+    m_CarListeners += event.Add([this, &flag](bool on) {
+      if (std::exchange(flag, on) != on) Publish();
+    });
+  };
+  follow(lights->OnHeadLight, IsHeadLightOn);
+  follow(lights->OnLeftLight, IsLeftLightOn);
+  follow(lights->OnRightLight, IsRightLightOn);
+  follow(lights->OnWarnLight, IsWarnLightOn);
+  follow(lights->OnPoliceFlashingLights, IsPoliceFlashLightLightOn);
+}
+
+void MultiplayerVehicleLightSync::Publish() {  // in one change, since each one sends all properties
+  OwnerProperties().SetProperties(
+      {{std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_HEAD), IsHeadLightOn},
+       {std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_LEFT), IsLeftLightOn},
+       {std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_RIGHT), IsRightLightOn},
+       {std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_WARN), IsWarnLightOn},
+       {std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_POLICE_FLASH), IsPoliceFlashLightLightOn}});
+}
+
+void MultiplayerVehicleLightSync::UpdateWithProperties() {
+  const PropertyContainer& properties = OwnerProperties();
+  IsHeadLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_HEAD);
+  IsLeftLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_LEFT);
+  IsRightLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_RIGHT);
+  IsWarnLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_WARN);
+  IsPoliceFlashLightLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_POLICE_FLASH);
+  auto* lights = Vehicle->Lights.get();
+  if (!lights) return;
+  IsHeadLightOn ? lights->HeadOn(false) : lights->HeadOff(false);
+  if (IsWarnLightOn) {
+    lights->WarnOn(false);
+  } else {
+    lights->WarnOff(false);
+    IsLeftLightOn ? lights->LeftOn(false) : lights->LeftOff(false);
+    IsRightLightOn ? lights->RightOn(false) : lights->RightOff(false);
+  }
+  IsPoliceFlashLightLightOn ? lights->PoliceFlashingLightsOn() : lights->PoliceFlashingLightsOff();
+}
+
+// Horn.
+
+void MultiplayerVehicleHornSync::InitAsPlayer() {
+  if (Vehicle->CarController)
+    m_CarListeners += Vehicle->CarController->OnPlayBeep.Add([this](bool) { CallOthers("PlayBeepRPC"); });
+}
+
+void MultiplayerVehicleHornSync::InitAsClone() {
+  OnDestroy();
+  engine::SceneObject& horn = engine::world.Create("HornAudioSource");
+  horn.SetParent(&Vehicle->Object(), false);
+  auto& source = horn.Add<Drav::TesselAudioSource>();
+  source.is3d(true);
+  source.minDistance(10);
+  source.maxDistance(100);
+  m_WebAudioSource = &source;
+}
+
+void MultiplayerVehicleHornSync::PlayBeepRPC() {
+  Drav::AudioClipPointer clip = Vehicle ? Vehicle->GetClipBeep() : nullptr;
+  if (!clip || !clip->IsValid() || !m_WebAudioSource) return;
+  m_WebAudioSource->clip(clip);
+  m_WebAudioSource->Play();
+}
+
+void MultiplayerVehicleHornSync::OnDestroy() {
+  if (m_WebAudioSource) engine::world.Destroy(&m_WebAudioSource->Object());
+}
+
+// Lowrider.
+
+void MultiplayerVehicleLowriderSync::InitOnce() {
+  if (!IsMine) return;
+  LowriderEvents::OnVehicleJump.Add(
+      this, [this](TypeItem type, float duration) { CallOthers("RPCVehicleJump", {type, duration}); });
+  LowriderEvents::OnStartGame.Add(this, [this] { CallOthers("RPCStartGame"); });
+  LowriderEvents::OnCompleteGame.Add(this, [this] { CallOthers("RPCConpletedGame"); });
+}
+
+void MultiplayerVehicleLowriderSync::RPCStartGame() {
+  const engine::TypeInfo* type = engine::FindType("VehicleLowrider");
+  if (IsMine || m_CloneLowrider || !Vehicle || !type) return;
+  engine::Component& added = Vehicle->Object().Add(*type);
+  m_CloneLowrider = added;
+  if (auto* lowrider = dynamic_cast<IVehicleLowrider*>(&added)) lowrider->Initialize(*Vehicle);
+}
+
+void MultiplayerVehicleLowriderSync::RPCVehicleJump(TypeItem type, float duration) {
+  auto* lowrider = dynamic_cast<IVehicleLowrider*>(m_CloneLowrider.get());
+  if (IsMine || !lowrider || type > TypeItem::DownRight) return;
+  lowrider->Jump(type, std::clamp(duration, 0.f, 10.f));
+}
+
+void MultiplayerVehicleLowriderSync::RPCConpletedGame() {
+  if (m_CloneLowrider) engine::world.Destroy(m_CloneLowrider.get());
+}
+
+// Passive mode.
+
+void MultiplayerVehiclePassiveMode::InitOnce() {
+  VehiclePassiveMode = Object().GetOrAdd<PassiveMode>();
+  VehiclePassiveMode->Init(*Vehicle);
+  Events::GameplayEvents::OnVehiclePassiveModeChanged.Add(
+      this, [this](const std::string& userId, bool isOn, bool transparency, bool transparencyForOthers) {
+        SetPassiveMode(userId, isOn, transparency, transparencyForOthers);
+      });
+  Net().ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add(this, [this](PlayerClientView& player) {
+    if (!IsMine && Vehicle && player.UserId == OwnerId()) UpdateWithProperties(m_SetCts.Restart()).Detach();
+  });
+}
+
+void MultiplayerVehiclePassiveMode::InitAsPlayer() {
+  if (VehiclePassiveMode->Vehicle != Vehicle) VehiclePassiveMode->ReInitialize(*Vehicle);
+  SetProperties(false, true, 0);
+}
+void MultiplayerVehiclePassiveMode::InitAsClone() {
+  if (VehiclePassiveMode->Vehicle != Vehicle) VehiclePassiveMode->ReInitialize(*Vehicle);
+  UpdateWithProperties(m_SetCts.Restart()).Detach();
+}
+
+void MultiplayerVehiclePassiveMode::SetPassiveMode(const std::string& userId, bool isOn, bool transparency,
+                                                   bool transparencyForOthers) {
+  if (!IsMine || userId != OwnerId()) return;
+  if (isOn)
+    VehiclePassiveMode->On(transparency, false);
+  else
+    VehiclePassiveMode->Off(0);
+  SetProperties(isOn, isOn && transparencyForOthers, 0);
+}
+
+void MultiplayerVehiclePassiveMode::SetProperties(bool passiveMode, bool transparency, uint8_t waitSeconds) {
+  OwnerProperties().SetProperties({{std::string(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE), passiveMode},
+                                   {std::string(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE_TRANSPARENCY), transparency},
+                                   {std::string(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE_WAIT_SECONDS), waitSeconds}});
+}
+
+engine::Task<void> MultiplayerVehiclePassiveMode::UpdateWithProperties(engine::CancelToken token) {
+  const PropertyContainer& properties = OwnerProperties();
+  const bool isOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE);
+  const bool transparency = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE_TRANSPARENCY, true);
+  const auto seconds = properties.GetPropertyOr<uint8_t>(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE_WAIT_SECONDS);
+  co_await engine::NextFrame(token);  // several changes in a frame count as one
+  if (isOn)
+    VehiclePassiveMode->On(transparency, true);
+  else
+    VehiclePassiveMode->Off(seconds);
+}
+
+}  // namespace Multiplayer::Gameplay

@@ -1,0 +1,73 @@
+#pragma once
+// What the driver switches: lights and passive mode, which stand among his properties, and the horn and the lowrider's
+// jumps, which are over in a moment.
+#include "foundation/audio/audio_wrapper.h"
+#include "net/wire/lowrider_type_item.h"
+#include "vehicle/net/multiplayer_vehicle_view.h"
+#include "vehicle/passive_mode.h"
+
+namespace Multiplayer::Gameplay {
+
+class MultiplayerVehicleLightSync : public BaseVehicleMultiplayerComponent {
+  CLASS(MultiplayerVehicleLightSync, BaseVehicleMultiplayerComponent)
+ public:
+  bool IsHeadLightOn = false, IsLeftLightOn = false, IsRightLightOn = false, IsWarnLightOn = false,
+       IsPoliceFlashLightLightOn = false;
+
+ protected:
+  void InitOnce() override;
+  void InitAsPlayer() override;
+  void InitAsClone() override { UpdateWithProperties(); }
+
+ private:
+  void Publish();
+  void UpdateWithProperties();
+};
+
+class MultiplayerVehicleHornSync : public BaseVehicleMultiplayerComponent {
+  CLASS(MultiplayerVehicleHornSync, BaseVehicleMultiplayerComponent)
+ public:
+  void PlayBeepRPC();
+
+ protected:
+  void InitAsPlayer() override;
+  void InitAsClone() override;
+  void OnDestroy() override;
+
+ private:
+  engine::Ref<Drav::AudioSourceWrapper> m_WebAudioSource;  // of a copy
+};
+
+class MultiplayerVehicleLowriderSync : public BaseVehicleMultiplayerComponent {
+  CLASS(MultiplayerVehicleLowriderSync, BaseVehicleMultiplayerComponent)
+ public:
+  void RPCVehicleJump(Drav::Gameplay::LowriderGame::TypeItem type, float duration);
+  void RPCStartGame();
+  void RPCConpletedGame();
+
+ protected:
+  void InitOnce() override;
+
+ private:
+  engine::Ref<engine::Component> m_CloneLowrider;
+};
+
+class MultiplayerVehiclePassiveMode : public BaseVehicleMultiplayerComponent {
+  CLASS(MultiplayerVehiclePassiveMode, BaseVehicleMultiplayerComponent)
+ public:
+  using PassiveMode = Drav::VehicleManagment::PassiveMode::VehiclePassiveMode;
+  engine::Ref<PassiveMode> VehiclePassiveMode;
+  void SetPassiveMode(const std::string& userId, bool isOn, bool transparency, bool transparencyForOthers);
+
+ protected:
+  void InitOnce() override;
+  void InitAsPlayer() override;
+  void InitAsClone() override;
+
+ private:
+  void SetProperties(bool passiveMode, bool transparency, uint8_t waitSeconds);
+  engine::Task<void> UpdateWithProperties(engine::CancelToken token);
+  engine::CancelSource m_SetCts;
+};
+
+}  // namespace Multiplayer::Gameplay

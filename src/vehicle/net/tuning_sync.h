@@ -1,0 +1,21 @@
+#pragma once
+// The look of a car travels among its owner's properties, so that those who join later see it, too.
+#include "customisation/vehicle_tuning_data.h"
+#include "vehicle/net/multiplayer_vehicle_view.h"
+
+namespace Multiplayer::Gameplay {
+
+// Everything but the decals, which the lobby writes before the player enters a room.
+void WriteTuning(const Drav::VehicleManagment::VehicleTuningData& data,
+                 Drav::Multiplayer::Hashtables::PropertyMap& properties);
+void WriteDecals(const Drav::VehicleManagment::VehicleTuningData& data,
+                 Drav::Multiplayer::Hashtables::PropertyMap& properties);
+Drav::VehicleManagment::VehicleTuningData ReadTuning(const PropertyContainer& properties);
+
+class MultiplayerVehicleTuningSync : public BaseVehicleMultiplayerComponent {
+  CLASS(MultiplayerVehicleTuningSync, BaseVehicleMultiplayerComponent)
+ protected:
+  void InitAsClone() override;
+};
+
+}  // namespace Multiplayer::Gameplay
