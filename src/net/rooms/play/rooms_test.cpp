@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <thread>
+
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "net/rooms/play/playground.h"
@@ -334,6 +336,50 @@ TEST_CASE("queues keep their limits and stand still when told") {
   play.Step(0.1);
   CHECK(CopyOf(*car, ben)->Place.x == 19);
   CHECK(CopyOf(*car, ben)->Log == "reset ");
+}
+
+TEST_CASE("the same over real sockets") {
+  engine::LogCapture log;
+  string error;
+  uint16_t port = 0;
+  auto transport = engine::Listen({.LoopbackOnly = true}, error, &port);
+  REQUIRE_MESSAGE(transport, error);
+  Server::ServerManager server(std::move(transport));
+  engine::LoopbackNetwork unused;
+  Player anna(unused, "anna"), ben(unused, "ben");
+  auto step = [&](auto&& test) {
+    auto last = std::chrono::steady_clock::now();
+    for (int i = 0; i < 2000 && !test(); ++i) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(3));
+      auto now = std::chrono::steady_clock::now();
+      engine::world.Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
+      server.Receive();
+      server.Update();
+      server.Send();
+      for (Player* player : {&anna, &ben}) player->Net.Receive(), player->Net.Dispatch(), player->Net.Send();
+    }
+    return test();
+  };
+  auto visit = [](Player* player) -> engine::Task<void> {
+    co_await player->Net.ConnectClientWitthOptionsAsync(player->Options());
+    co_await player->Net.LobbyJoinOrCreateAsync("Main");
+    co_await player->Net.CreateRoomAsync(Playground::Room("room"));  // the second one is refused
+    co_await player->Net.JoinRoomAsync("room");
+  };
+  for (Player* player : {&anna, &ben}) {
+    player->Net.OpenTransport = [port]() -> engine::Task<std::unique_ptr<engine::ClientTransport>> {
+      co_return engine::ConnectTo(fmt::format("ws://127.0.0.1:{}/", port));
+    };
+    visit(player).Detach();
+  }
+  CHECK(step([&] { return anna.Others() == 1 && ben.Others() == 1; }));
+  // Large enough to be compressed by the socket threads.
+  anna.Net.Client->LocalPlayer->CustomProperties.SetProperty("long", string(5000, 'x'));
+  CHECK(step([&] {
+    auto other = ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId());
+    return other && other->CustomProperties.GetProperty<string>("long").size() == 5000;
+  }));
+  engine::world.Quit();
 }
 
 TEST_CASE("the server survives nonsense") {
