@@ -12,8 +12,8 @@ DESCRIBE(VehicleAudio) { FIELDS(m_ProtoformCarSFX, m_ProtoformEngineSound); }
 void VehicleAudio::Init() {
   if (IsInitialized) return;
   IsInitialized = true;
-  CarSfx = engine::content.New<Kiv::CarSFX>(m_ProtoformCarSFX, &Object());
-  Purrline = engine::content.New<Kiv::Purrline>(m_ProtoformEngineSound, &Object());
+  if (!m_ProtoformCarSFX.empty()) CarSfx = engine::content.New<Kiv::CarSFX>(m_ProtoformCarSFX, &Object());
+  if (!m_ProtoformEngineSound.empty()) Purrline = engine::content.New<Kiv::Purrline>(m_ProtoformEngineSound, &Object());
   for (engine::Component* sound : {static_cast<engine::Component*>(CarSfx.get()), Purrline.get()})
     if (sound) m_Sfx.push_back(&sound->Object());
   Vehicle->CarController->SetSfx(CarSfx.get());

@@ -12,6 +12,12 @@ namespace Multiplayer::Gameplay {
 
 DESCRIBE(MultiiplayerSpawnManager) { FIELDS(m_SpawnPoints); }
 
+void MultiiplayerSpawnManager::OnStart() {
+  if (m_SpawnPoints.empty())  // content left the choice to the level: every place made to look for cars
+    for (auto* place : engine::world.FindAll<Drav::PhysicBoxTrigger>())
+      if (place->Object().Tag == "spawn") m_SpawnPoints.push_back(place);
+}
+
 engine::SceneObject* MultiiplayerSpawnManager::GetSpawnPoint() const {
   std::vector<engine::SceneObject*> free;
   for (auto& point : m_SpawnPoints)

@@ -13,6 +13,9 @@ class MultiiplayerSpawnManager : public engine::Component {
   engine::SceneObject* GetAnySpawnPoint() const;  // free or not
   bool IsAvailable(const engine::SceneObject* spawnPoint) const;
 
+ protected:
+  void OnStart() override;
+
  private:
   std::vector<engine::Ref<Drav::PhysicBoxTrigger>> m_SpawnPoints;
 };

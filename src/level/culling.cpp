@@ -1,0 +1,119 @@
+#include "level/culling.h"
+
+#include "level/level_manager.h"
+
+namespace Drav::Gameplay::Environment {
+
+DESCRIBE(CullingObject) { FIELDS(DistanceCulling, UseGrid, m_ObjectsForCulling); }
+DESCRIBE(CullingManager) {
+  FIELDS(m_UpdateInterval, m_DistanceThreshold, m_SkipInactiveObjects, m_UseBatching, m_ObjectsPerFrame);
+}
+
+void CullingObject::OnCreate() {
+  m_CullingManager = EntryPoint::Get<CullingManager>();
+  if (GridArea* grid = UseGrid ? GridArea::Instance() : nullptr) {
+    auto cells = grid->GetActiveCells(Object().Position());
+    CellId = cells.empty() ? 0 : cells[0];
+  }
+  if (m_CullingManager) m_CullingManager->RegCullingObject(this);
+}
+void CullingObject::OnDestroy() {
+  if (m_CullingManager) m_CullingManager->UnregCullingObject(*this);
+}
+
+void CullingObject::Switch(bool cull) {
+  if (IsCulled == cull) return;
+  for (auto& object : m_ObjectsForCulling)
+    if (object) object->SetActive(!cull);
+  IsCulled = cull;
+  (cull ? OnCulling : OnUnCulling)();
+}
+
+void CullingManager::Initialize() {
+  m_Tracker = EntryPoint::Get<LevelManager>()->GetOrAddGridTracker();
+  m_Tracker->OnCellEntered.Add(this, &CullingManager::OnCellEntered);
+  m_Tracker->OnCellExited.Add(this, &CullingManager::OnCellExited);
+  m_Tracker->ForceUpdate(true);
+  m_Initialized = true;
+}
+
+void CullingManager::RegCullingObject(CullingObject* object) {
+  if (!object) return engine::LogWarning("[CullingManager] Attempted to register null object");
+  if (object->UseGrid && object->CellId) {
+    m_Cells[object->CellId].insert(object);
+    if (!m_Tracker || !m_Tracker->IsInCell(object->CellId)) return object->Cull();
+  }
+  m_Active.insert(object);
+}
+
+void CullingManager::UnregCullingObject(CullingObject& object) {
+  m_Active.erase(&object);
+  if (auto cell = m_Cells.find(object.CellId); cell != m_Cells.end()) {
+    cell->second.erase(&object);
+    if (cell->second.empty()) m_Cells.erase(cell);
+  }
+}
+
+void CullingManager::OnCellEntered(int cellId) {  // the next pass switches them on
+  if (auto cell = m_Cells.find(uint8_t(cellId)); cell != m_Cells.end())
+    m_PendingAdd.insert(m_PendingAdd.end(), cell->second.begin(), cell->second.end());
+}
+void CullingManager::OnCellExited(int cellId) {
+  auto cell = m_Cells.find(uint8_t(cellId));
+  if (cell == m_Cells.end()) return;
+  for (const auto& object : std::vector(cell->second.begin(), cell->second.end())) {
+    if (object) object->Cull();
+    m_PendingRemove.push_back(object);
+  }
+}
+
+void CullingManager::OnUpdate() {
+  if (!m_Initialized) return;
+  for (auto& object : std::exchange(m_PendingAdd, {}))
+    if (object) m_Active.insert(object);
+  for (auto& object : std::exchange(m_PendingRemove, {})) m_Active.erase(object);
+  if (NeedsPass()) Pass();
+}
+
+static const VehicleManagment::Vehicle* PlayerVehicle() {
+  auto* level = EntryPoint::Get<LevelManager>();
+  return level ? level->SelectedVehicle.get() : nullptr;
+}
+
+bool CullingManager::NeedsPass() {
+  if (m_Active.empty()) return false;
+  m_Timer += engine::loop.Time.Delta;
+  const auto* vehicle = PlayerVehicle();
+  if (m_Timer < m_UpdateInterval || !vehicle) return false;
+  if (m_PassInProgress) return true;
+  engine::Vec3 position = vehicle->Object().Position();
+  if (Distance(position, m_LastPosition) < m_DistanceThreshold) return false;
+  m_LastPosition = position;
+  m_Timer = 0;
+  return true;
+}
+
+void CullingManager::Pass() {
+  engine::Vec3 car = PlayerVehicle()->Object().Position();
+  if (!m_PassInProgress) {
+    m_Processing.assign(m_Active.begin(), m_Active.end());
+    m_Next = 0;
+    m_PassInProgress = true;
+  }
+  size_t most = m_UseBatching ? size_t(m_ObjectsPerFrame) : m_Processing.size();
+  for (size_t tested = 0; m_Next < m_Processing.size() && tested < most; ++m_Next)
+    tested += Test(m_Processing[m_Next].get(), car);
+  if (m_Next < m_Processing.size()) return;
+  m_PassInProgress = false;
+  m_Processing.clear();
+}
+
+bool CullingManager::Test(CullingObject* object, const engine::Vec3& car) const {
+  if (!object || !object->Enabled() || (m_SkipInactiveObjects && !object->Object().Active())) return false;
+  if (object->Object().Get<VehicleManagment::Vehicle>()) return false;
+  float square = LengthSquared(object->Object().Position() - car);
+  square <= object->DistanceCulling * object->DistanceCulling ? object->UnCull() : object->Cull();
+  return true;
+}
+
+}  // namespace Drav::Gameplay::Environment

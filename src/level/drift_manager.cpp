@@ -1,0 +1,77 @@
+#include "level/drift_manager.h"
+
+#include "foundation/extensions.h"
+#include "foundation/utility.h"
+#include "level/drift_tracker.h"
+#include "level/level_manager.h"
+#include "vehicle/gameplay_events.h"
+
+namespace Drav::Gameplay::Drift {
+
+using Events::GameplayEvents;
+
+DESCRIBE(DriftManager) {}
+
+namespace UI {
+
+DESCRIBE(DriftPanel) {
+  FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime);
+  FIELD(m_UiAnimatorMultiplayer).Optional();
+}
+void DriftPanel::PlayAnimationMultiplayer() {
+  if (m_UiAnimatorMultiplayer) m_UiAnimatorMultiplayer->Play();
+}
+
+}  // namespace UI
+
+void DriftManager::Initialize() {
+  GameplayEvents::OnSetVehicleDriftPhysics.Add(this, &DriftManager::InitializeDriftPhysics);
+}
+
+void DriftManager::InitializeDriftPhysics() {
+  VehicleDriftTracker& tracker = EntryPoint::Get<LevelManager>()->GetOrAddDriftTracker();
+  if (!m_DriftTracker) {
+    m_DriftTracker = tracker;
+    tracker.OnDriftStart.Add(this, &DriftManager::Start);
+    tracker.OnDriftEnd.Add(this, &DriftManager::End);
+    tracker.OnAddScore.Add(this, [](float points) { GameplayEvents::DriftAddScore(points); });
+    tracker.OnChangeScore.Add(this, [this](float) { Refresh(); });
+    tracker.OnChangeDriftTimePercent.Add(this, [this](float) { Refresh(); });
+    tracker.OnChangeMultiplier.Add(this, [this](float) {
+      if (!m_DriftPanel || !m_DriftPanel->IsOpen()) return;
+      Refresh();
+      m_DriftPanel->PlayAnimationMultiplayer();
+    });
+  }
+  if (!m_DriftPanel) m_DriftPanel = Drav::UI::Panels::Get<UI::DriftPanel>();
+  m_DriftPanel->Close();
+  if (tracker.IsDrifting) Start();
+}
+
+void DriftManager::Start() {
+  GameplayEvents::StartDrift();
+  if (!m_DriftPanel) return;
+  m_DriftPanel->Open();
+  Refresh();
+}
+
+void DriftManager::Refresh() {
+  if (!m_DriftPanel || !m_DriftPanel->IsOpen()) return;
+  m_DriftPanel->SetTextScore(IntExtensions::ToNumberString(engine::RoundToInt(m_DriftTracker->CurrentScore)));
+  m_DriftPanel->SetTextMultiplayer(fmt::format("x{}", m_DriftTracker->CurrentMultiplier));
+  m_DriftPanel->SetValieSliderWaitTime(m_DriftTracker->DriftTimePercent);
+}
+
+void DriftManager::End() {
+  GameplayEvents::EndDrift();
+  TryWriteLeaderboardScore(int(m_DriftTracker->BestScore), false);
+  if (m_DriftPanel) m_DriftPanel->Close();
+}
+
+bool DriftManager::TryWriteLeaderboardScore(int bestScore, bool force) {
+  if (!force && !Utility::IsCooldownPassed("DRIFT_WRITE_LEADERBOARD", 1.1f)) return false;
+  GameplayEvents::LeaderboardDriftScore(bestScore);
+  return true;
+}
+
+}  // namespace Drav::Gameplay::Drift

@@ -1,0 +1,64 @@
+#pragma once
+// Drift points: when a slide counts, what it earns, and how its multiplier rises. Runs while the car drives with its
+// drift handling.
+#include "engine/math/curve.h"
+#include "engine/scene/content.h"
+#include "vehicle/vehicle.h"
+
+namespace Drav::Gameplay::Drift {
+
+class DriftConfiguration : public engine::Asset {
+  CLASS(DriftConfiguration, engine::Asset)
+ public:
+  float WaitDriftTime = 0;        // seconds before a slide counts
+  float WaitEndDriftTime = 2.5f;  // seconds in which a broken slide may go on
+  float MinAngle = 15, MaxAngle = 90;
+  float MinSpeed = 20;  // km/h
+  float ScorePerMeter = 3;
+  int MinMultiplier = 1, MaxMultiplier = 5;
+  engine::Curve CurveTargetScoreMultiplier;  // the score that leads from each multiplier to the next
+};
+
+struct DriftReading {       // of one physics step
+  float VelocityAngle = 0;  // degrees from the heading to the way it goes, positive to the right
+  float Speed = 0;          // km/h
+  bool Grounded = false;
+};
+
+class VehicleDriftTracker : public engine::Component {
+  CLASS(VehicleDriftTracker, engine::Component)
+ public:
+  bool IsDrifting = false;      // right now
+  bool IsDriftingTime = false;  // also while a broken slide may still go on
+  int DriftDirection = 0;       // 1 to the right, -1 to the left, 0 without a drift
+  float VelocityAngle = 0, VelocityAngleAbs = 0;
+  float DriftTimePercent = 0;  // the waiting bar
+  float CurrentScore = 0, TotalScore = 0, BestScore = 0;
+  int CurrentMultiplier = 1;
+
+  engine::Event<> OnDriftStart;
+  engine::Event<float> OnChangeDriftTimePercent, OnChangeScore, OnAddScore, OnChangeAngle, OnChangeMultiplier;
+  engine::Event<> OnDriftEnd;  // totals count already, the drift's own values still stand
+
+  void Init(Drav::VehicleManagment::Vehicle* vehicle);
+  void AddCloseScore(float points);  // times the multiplier
+  void ResetCurrentStatistics();
+  // One physics step; nothing is read without drift handling.
+  void Step(const DriftReading* reading, const DriftConfiguration& rules, float seconds);
+
+ protected:
+  void OnPhysicsStep() override;
+
+ private:
+  void TryStart(const DriftReading& reading, const DriftConfiguration& rules, float seconds);
+  void Hold(const DriftReading& reading, const DriftConfiguration& rules, float seconds);
+  void RaiseMultiplier(const DriftConfiguration& rules);
+  void ShowWaiting(float percent);
+  void Finish();
+  const DriftConfiguration& Rules() const;
+
+  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
+  float m_Timer = 0;
+};
+
+}  // namespace Drav::Gameplay::Drift

@@ -1,0 +1,293 @@
+#include "level/level_manager.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "app/data_transfer.h"
+#include "data/player_data.h"
+#include "engine/text/localization.h"
+#include "foundation/ui/toast.h"
+#include "level/drift_tracker.h"
+#include "level/level_places.h"
+#include "level/level_vehicle_manager.h"
+#include "net/rooms/level/level_room_manager.h"
+#include "net/rooms/level/local_player.h"
+#include "platform/statwell.h"
+#include "platform/yandex_mute.h"
+#include "vehicle/fuel.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle/vehicle_audio.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/game_controller.h"
+#include "vehicle_sim/player_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+namespace Drav::Gameplay::VehicleManagment {
+
+using Drav::VehicleManagment::VehicleCollisionTracker;
+using Drav::VehicleManagment::VehicleResourceContainer;
+using Drav::VehicleManagment::Telemetry::VehicleDistanceTracker;
+using Drift::VehicleDriftTracker;
+using Events::GameplayEvents;
+using Multiplayer::Client::Gameplay::Room::LocalPlayerCreator;
+
+DESCRIBE(LevelManager) { FIELD(m_DefaultSpawnPoint).Optional(); }
+
+void LevelManager::RequireLevelMode(const char* operation) const {
+  if (CurrentMode != SceneMode::Single && CurrentMode != SceneMode::Multiplayer)
+    throw std::out_of_range(fmt::format("[LevelManager] {}: mode {}", operation, int(CurrentMode)));
+}
+
+// ---- Start ----
+
+void LevelManager::Initialize() {
+  CurrentMode = DataTransfer::CurrentMode();
+  IsFirstLaunch = PlayerData::IsFirstLaunchInGameplay(CurrentMode);
+  if (IsFirstLaunch) GameplayEvents::FirstLaunch(CurrentMode);
+  InitializeAsync().Detach();
+}
+
+engine::Task<void> LevelManager::InitializeAsync() {
+  VehicleContainer = co_await VehicleResourceContainer::GetContainerAsync();
+  m_SpawnFailed = !VehicleContainer;
+  if (m_SpawnFailed) co_return;  // the loader leads back to the garage
+  if (!m_DefaultSpawnPoint) m_DefaultSpawnPoint = LevelPlaces::Find("spawn");
+  QuantityPurchasedVehicles = VehicleContainer->GetQuantityPurchasedVehicles();
+  m_IsInitialized = true;
+  RequireLevelMode("Initialize");
+  StatwellSender::SendEvent(DataTransfer::StatwellEventNameLoadedScene());
+  if (CurrentMode == SceneMode::Multiplayer) {
+    LevelRoomManager = engine::content.New<Multiplayer::Client::Gameplay::Room::LevelRoomManager>("LevelRoomManager",
+                                                                                                  Object().Parent());
+    if (LevelRoomManager) LevelRoomManager->InitializeAsync().Detach();
+  } else {
+    SpawnOrFindVehicle().Detach();
+  }
+  GameplayEvents::LevelStarted();
+}
+
+engine::Task<void> LevelManager::SpawnOrFindVehicle() {
+  const std::string& id = DataTransfer::SelectedVehicleId();
+  if (id.empty()) {  // the level was started without the garage: a car may stand in it
+    if (auto* vehicle = engine::world.FindFirst<Vehicle>()) InitVehicle(*vehicle);
+    co_return;
+  }
+  Vehicle* protoform = co_await VehicleContainer->GetVehicleProtoformByIdAsync(id);
+  m_SpawnFailed = !protoform;
+  if (m_SpawnFailed) co_return;
+  engine::Pose start = m_DefaultSpawnPoint ? m_DefaultSpawnPoint->Pose() : engine::Pose{};
+  InitVehicle(*engine::world.Instantiate(protoform->Object(), start.Position, start.Rotation).Get<Vehicle>());
+}
+
+// ---- The player's car ----
+
+void LevelManager::InitVehicle(Vehicle& vehicle) {
+  SelectedVehicle = vehicle;
+  vehicle.Initialize(true, true, true);
+  if (auto* controller = Kiv::GameController::Instance()) controller->Init(vehicle.CarController.get());
+  FollowWithTrackers();
+}
+
+void LevelManager::FollowWithTrackers() {
+  if (auto* tracker = Get<VehicleDistanceTracker>()) tracker->Init(SelectedVehicle.get());
+  if (auto* tracker = Get<VehicleDriftTracker>()) tracker->Init(SelectedVehicle.get());
+  if (auto* tracker = Get<VehicleCollisionTracker>()) tracker->Init(SelectedVehicle.get());
+  if (auto* tracker = Get<VehicleGridTracker>())
+    tracker->Initialize(SelectedVehicle ? &SelectedVehicle->Object() : nullptr, GridArea::Instance());
+}
+
+void LevelManager::SetNewVehicle(Vehicle& vehicle) {
+  RequireLevelMode("SetNewVehicle");
+  if (CurrentMode == SceneMode::Single)
+    InitVehicle(vehicle);
+  else if (auto* creator = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerCreator>() : nullptr)
+    creator->SetNewVehicle(vehicle);
+  if (!SelectedVehicle) return;
+  SelectedVehicle->SetCanControl(IsCanControlVehicle, false);
+  GameplayEvents::SetNewVehicle(vehicle);
+}
+
+bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
+  RequireLevelMode("TryDestroyVehicle");
+  if (!vehicle) return false;
+  auto* change = CurrentMode == SceneMode::Multiplayer ? EntryPoint::Get<ChangeVehicleManager>() : nullptr;
+  if (change && change->ContainsVehicle(*vehicle)) return false;
+  engine::world.Destroy(&vehicle->Object());
+  return true;
+}
+
+void LevelManager::SetVehicleCanControl(bool canControl, bool enableHandbrake) {
+  if (!SelectedVehicle) return;
+  IsCanControlVehicle = canControl;
+  SelectedVehicle->SetCanControl(canControl, enableHandbrake);
+}
+
+void LevelManager::SetCarControllerInput(Kiv::CarControllerInput* input) {
+  if (input) CarControllerInput = input;
+}
+void LevelManager::SetPlayerController(Kiv::PlayerController* controller) {
+  if (controller) PlayerController = controller;
+}
+Kiv::CarController* LevelManager::GetSelectedCar() const {
+  return SelectedVehicle ? SelectedVehicle->CarController.get() : nullptr;
+}
+
+// ---- Cars of the level ----
+
+void LevelManager::RegVehicle(Vehicle& vehicle) {
+  if (std::ranges::none_of(VehiclesOnLevel, [&](const auto& known) { return known == &vehicle; }))
+    VehiclesOnLevel.push_back(vehicle);
+}
+void LevelManager::UnregVehicle(Vehicle& vehicle) {
+  std::erase_if(VehiclesOnLevel, [&](const auto& known) { return !known || known == &vehicle; });
+}
+
+Vehicle* LevelManager::FindVehicle(const engine::Collider* collider, bool useAllColliders) const {
+  for (const auto& vehicle : VehiclesOnLevel)
+    if (vehicle && (useAllColliders ? vehicle->IsMyColliderAll(collider) : vehicle->IsMyColliderBase(collider)))
+      return vehicle.get();
+  return nullptr;
+}
+
+bool LevelManager::TryGetVehicleByUserId(const std::string& userId, Vehicle*& vehicle) const {
+  vehicle = nullptr;
+  for (const auto& known : VehiclesOnLevel)
+    if (known && known->MpView && known->MpView->OwnerUserId() == userId) vehicle = known.get();
+  return vehicle;
+}
+
+// ---- The level ----
+
+void LevelManager::Respawn() {
+  RequireLevelMode("Respawn");
+  engine::SceneObject* point = m_DefaultSpawnPoint.get();
+  if (CurrentMode == SceneMode::Multiplayer) {
+    auto* spawns = LevelRoomManager ? LevelRoomManager->SpawnManager.get() : nullptr;
+    if (!spawns) return;
+    point = spawns->GetSpawnPoint();
+    if (!point) point = spawns->GetAnySpawnPoint();  // better beside another car than lost
+  }
+  if (point) VehicleMoveTo(point->Position(), point->Rotation());
+}
+
+void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation) {
+  m_SteprunMoveTo.Stop();
+  m_SteprunMoveTo = StartRoutine(MoveVehicle({position, rotation}));
+}
+
+engine::Routine LevelManager::MoveVehicle(engine::Pose pose) {
+  engine::Ref<Vehicle> vehicle = SelectedVehicle;
+  if (!vehicle) co_return;
+  engine::Ref<engine::RigidBody> body = vehicle->CarController->RB;
+  body->SetKinematic(true);
+  co_await engine::PhysicsStep();
+  if (!vehicle) co_return;
+  vehicle->ResetVehicleTo(pose.Position, pose.Rotation);
+  co_await engine::PhysicsStep();
+  if (!body) co_return;
+  body->SetKinematic(false);
+  body->SetVelocity({});  // the jump was no movement
+  body->SetAngularVelocity({});
+}
+
+void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
+                          bool restoreNitroFuel) {
+  if (!SelectedVehicle) return;
+  engine::Ref<Vehicle> vehicle = SelectedVehicle;
+  auto restored = [=] {
+    if (!vehicle) return;
+    vehicle->MarkAsAlive();
+    if (restoreEngineFuel && vehicle->EngineFuel) vehicle->EngineFuel->Full();
+    if (restoreNitroFuel && vehicle->NitroFuel) vehicle->NitroFuel->Full();
+  };
+  vehicle->DamageController->RestoreCar(smoothMeshRestore, moveCarWhileRestoring, restoreEngineFuel, restoreNitroFuel,
+                                        restored);
+}
+
+void LevelManager::VehiclePassiveMode(bool, bool, bool) {
+  RequireLevelMode("VehiclePassiveMode");
+  if (CurrentMode == SceneMode::Single) engine::LogWarning("Passive mode not implemented for singleplayer");
+}
+
+void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
+  RequireLevelMode("LeaveLevel");
+  DataTransfer::SetIsCarRepairShop(isCarRepairShop);
+  if (SelectedVehicle && SelectedVehicle->Audio) SelectedVehicle->Audio->MuteSFX();
+  if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)
+    LevelRoomManager->LeaveRoom(true, closeSession);
+  else
+    Loader::LoadGarage(true, true, true);
+}
+
+void LevelManager::KeyboardInputBlockUI() {
+  if (std::exchange(IsKeyboardInputUnBlockUI, true)) return;
+  GameplayEvents::KeyboardInputBlockUI();
+}
+
+void LevelManager::PauseGame() {  // the others in a room drive on
+  RequireLevelMode("PauseGame");
+  if (CurrentMode == SceneMode::Single) YandexMute::Instance().PauseGame();
+}
+void LevelManager::UnpauseGame() {
+  RequireLevelMode("UnpauseGame");
+  if (CurrentMode == SceneMode::Single) YandexMute::Instance().UnpauseGame();
+}
+
+void LevelManager::ToggleDriftMode() {
+  if (!SelectedVehicle) return;
+  Kiv::CarController& car = *SelectedVehicle->CarController;
+  if (!car.CanUsePhysicsDrift()) return;
+  if (car.IsUsedPhysicsDrift()) {
+    car.SetPhysicsDefault();
+    Toast::Show(engine::Translate("key_drift_mode_disabled"), 1.f);
+    GameplayEvents::SetVehicleDefaultPhysics();
+  } else {
+    car.SetPhysicsDrift();
+    GameplayEvents::SetVehicleDriftPhysics();
+    Toast::Show(engine::Translate("key_drift_mode_enabled"), 1.f);
+  }
+}
+
+// ---- Trackers and modules ----
+
+VehicleDistanceTracker& LevelManager::GetOrAddDistanceTracker() {
+  if (auto* known = Get<VehicleDistanceTracker>()) return *known;
+  auto& tracker = Object().Add<VehicleDistanceTracker>();
+  tracker.Init(SelectedVehicle.get());
+  return tracker;
+}
+VehicleCollisionTracker& LevelManager::GetOrAddCollisionTracker() {
+  if (auto* known = Get<VehicleCollisionTracker>()) return *known;
+  auto& tracker = Object().Add<VehicleCollisionTracker>();
+  tracker.Init(SelectedVehicle.get());
+  return tracker;
+}
+VehicleDriftTracker& LevelManager::GetOrAddDriftTracker() {
+  if (auto* known = Get<VehicleDriftTracker>()) return *known;
+  auto& tracker = Object().Add<VehicleDriftTracker>();
+  tracker.Init(SelectedVehicle.get());
+  return tracker;
+}
+VehicleGridTracker& LevelManager::GetOrAddGridTracker() {
+  if (auto* known = Get<VehicleGridTracker>()) return *known;
+  auto& tracker = Object().Add<VehicleGridTracker>();
+  tracker.Initialize(SelectedVehicle ? &SelectedVehicle->Object() : nullptr, GridArea::Instance());
+  return tracker;
+}
+
+engine::Task<engine::Component*> LevelManager::WaitForRoom(engine::Component* (*find)(engine::SceneObject&),
+                                                           std::string name) {
+  co_await engine::Until([this] { return m_IsInitialized; });
+  if (CurrentMode != SceneMode::Multiplayer) {
+    engine::LogError("[LevelManager] Mode {} not supported", engine::EnumText(CurrentMode));
+    co_return nullptr;
+  }
+  co_await engine::Until([this] { return LevelRoomManager && LevelRoomManager->IsInitialized; });
+  engine::Component* module = find(LevelRoomManager->Object());
+  if (!module) engine::LogError("[LevelManager] Module {} not found", name);
+  co_return module;
+}
+
+}  // namespace Drav::Gameplay::VehicleManagment

@@ -1,0 +1,115 @@
+#pragma once
+// The session of an open-world level: which car is the player's, which cars there are, and what can be asked of the
+// whole level: respawn, repair, pause, leave. Everybody reaches it through EntryPoint::Get<LevelManager>().
+#include "app/entry_point.h"
+#include "app/loader.h"
+#include "app/scene_mode.h"
+#include "foundation/world/grid_area.h"
+#include "vehicle/net/multiplayer_vehicle_view.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_trackers.h"
+
+namespace Drav::VehicleManagment {
+class VehicleResourceContainer;
+}
+namespace Drav::Multiplayer::Client::Gameplay::Room {
+class LevelRoomManager;
+}
+namespace Drav::Gameplay::Drift {
+class VehicleDriftTracker;
+}
+
+namespace Drav::Gameplay::VehicleManagment {
+
+using Drav::VehicleManagment::Vehicle;
+
+class LevelManager : public engine::Component,
+                     public IInitializable,
+                     public SceneManagment::IPlayerSpawn,
+                     public Drav::VehicleManagment::ILevelOfVehicles,
+                     public ::Multiplayer::Gameplay::ILevelOfRoomVehicles,
+                     public Kiv::ILevelOfPlayer {
+  CLASS(LevelManager, engine::Component)
+ public:
+  bool IsFirstLaunch = false;             // the player's first one in this mode
+  bool IsKeyboardInputUnBlockUI = false;  // set: shortcuts are off
+  bool IsCanControlVehicle = true;
+  engine::Ref<Vehicle> SelectedVehicle;  // the player's; none until one has been placed
+  engine::Ref<Kiv::CarControllerInput> CarControllerInput;
+  engine::Ref<Kiv::PlayerController> PlayerController;
+  SceneMode CurrentMode = SceneMode::Single;
+  int QuantityPurchasedVehicles = 0;
+  std::vector<engine::Ref<Vehicle>> VehiclesOnLevel;
+  engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleContainer;
+  engine::Ref<Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
+
+  void Initialize() override;
+  bool IsInitialized() const override { return m_IsInitialized; }
+
+  // ---- The player's car ----
+  void InitVehicle(Vehicle& vehicle) override;  // it becomes the player's
+  void SetNewVehicle(Vehicle& vehicle);         // changes cars during play
+  bool TryDestroyVehicle(Vehicle* vehicle) override;
+  bool HasSelectedVehicle() const override { return bool(SelectedVehicle); }
+  bool SpawnFailed() const override { return m_SpawnFailed; }
+  bool IsPlayerVehicle(const Vehicle& vehicle) const override { return SelectedVehicle == &vehicle; }
+  bool IsPlayerVehicle(const engine::Collider* collider) const {
+    return SelectedVehicle && SelectedVehicle->IsMyColliderBase(collider);
+  }
+  void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;
+  void SetCarControllerInput(Kiv::CarControllerInput* input) override;
+  void SetPlayerController(Kiv::PlayerController* controller) override;
+  Kiv::CarController* GetSelectedCar() const override;
+
+  // ---- Cars of the level ----
+  void RegVehicle(Vehicle& vehicle) override;
+  void UnregVehicle(Vehicle& vehicle) override;
+  Vehicle* FindVehicle(const engine::Collider* collider, bool useAllColliders = false) const;  // whose collider it is
+  bool IsVehicleByCollider(const engine::Collider* collider, bool useAllColliders = false) const {
+    return FindVehicle(collider, useAllColliders);
+  }
+  bool TryGetVehicleByUserId(const std::string& userId, Vehicle*& vehicle) const;
+
+  // ---- The level ----
+  void Respawn();
+  void VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation);
+  void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
+  void VehiclePassiveMode(bool isOn, bool transparency, bool transparencyForOtherPlayers);
+  void LeaveLevel(bool closeSession, bool isCarRepairShop);
+  void KeyboardInputBlockUI();
+  void KeyboardInputUnBlockUI() { IsKeyboardInputUnBlockUI = false; }
+  void PauseGame();
+  void UnpauseGame();
+  void ToggleDriftMode();
+
+  // ---- What is measured of the player's car, made when it is first asked for ----
+  Drav::VehicleManagment::Telemetry::VehicleDistanceTracker& GetOrAddDistanceTracker();
+  Drav::VehicleManagment::VehicleCollisionTracker& GetOrAddCollisionTracker();
+  Drift::VehicleDriftTracker& GetOrAddDriftTracker();
+  VehicleGridTracker& GetOrAddGridTracker();
+
+  // A module of the room, once the room is set up; none when the level isn't played in one.
+  template <class T> engine::Task<T*> GetMultiplayerModuleAsync() {
+    engine::Component* module = co_await WaitForRoom(
+        [](engine::SceneObject& room) -> engine::Component* { return room.GetInChildren<T>(); }, T::StaticType().Name);
+    co_return static_cast<T*>(module);
+  }
+
+ private:
+  engine::Task<void> InitializeAsync();
+  engine::Task<void> SpawnOrFindVehicle();
+  engine::Task<engine::Component*> WaitForRoom(engine::Component* (*find)(engine::SceneObject&), std::string name);
+  engine::Routine MoveVehicle(engine::Pose pose);
+  void FollowWithTrackers();
+  void RequireLevelMode(const char* operation) const;  // throws std::out_of_range in the garage
+
+  engine::Ref<engine::SceneObject> m_DefaultSpawnPoint;
+  engine::RoutineHandle m_SteprunMoveTo;
+  bool m_IsInitialized = false, m_SpawnFailed = false;
+};
+
+}  // namespace Drav::Gameplay::VehicleManagment
+
+namespace Drav {
+using Gameplay::VehicleManagment::LevelManager;
+}

@@ -1,0 +1,23 @@
+#pragma once
+// Puts stations, spawn points and markers where the town has room for them: for each place of a kind, the template that
+// content names for it.
+#include <map>
+
+#include "engine/scene/scene.h"
+
+namespace Drav::Gameplay {
+
+class LevelPlaces : public engine::Component {
+  CLASS(LevelPlaces, engine::Component)
+ public:
+  // The first place of this kind, or none.
+  static engine::SceneObject* Find(std::string_view kind);
+
+ protected:
+  void OnCreate() override;
+
+ private:
+  std::map<std::string, std::string> m_Templates;  // by the kind of place
+};
+
+}  // namespace Drav::Gameplay

@@ -1,0 +1,70 @@
+#include <doctest/doctest.h>
+
+#include "level/drift_tracker.h"
+
+using namespace engine;
+using namespace Drav::Gameplay::Drift;
+
+namespace {
+
+struct Slide {
+  VehicleDriftTracker& Tracker = world.Create("car").Add<VehicleDriftTracker>();
+  DriftConfiguration Rules;
+  std::string Told;
+
+  Slide() {
+    Tracker.OnDriftStart.Add([this] { Told += "start "; });
+    Tracker.OnDriftEnd.Add([this] { Told += "end "; });
+  }
+  ~Slide() { world.Quit(); }
+  void Steps(int count, DriftReading reading) {
+    for (int i = 0; i < count; ++i) Tracker.Step(&reading, Rules, 0.02f);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("a drift starts beyond its limits, holds at them, and may pause") {
+  Slide slide;
+  VehicleDriftTracker& drift = slide.Tracker;
+  slide.Steps(5, {15, 60, true});  // exactly the least angle doesn't start one
+  CHECK(!drift.IsDriftingTime);
+  slide.Steps(2, {-40, 60, true});
+  CHECK(slide.Told == "start ");
+  CHECK(drift.DriftDirection == -1);
+  slide.Steps(10, {15, 20, true});
+  CHECK(drift.IsDrifting);
+  float score = drift.CurrentScore;
+  slide.Steps(100, {40, 60, false});  // two seconds in the air
+  CHECK(!drift.IsDrifting);
+  CHECK(drift.IsDriftingTime);
+  CHECK(drift.DriftTimePercent == doctest::Approx(0.2f).epsilon(0.01));
+  slide.Steps(1, {40, 60, true});
+  CHECK(drift.IsDrifting);
+  CHECK(drift.CurrentScore > score);
+  slide.Steps(130, {0, 60, true});
+  CHECK(slide.Told == "start end ");
+  CHECK(drift.BestScore == drift.TotalScore);
+  CHECK(drift.CurrentScore == 0);
+}
+
+TEST_CASE("the multiplier rises step by step, and normal handling ends everything") {
+  Slide slide;
+  VehicleDriftTracker& drift = slide.Tracker;
+  slide.Steps(2, {45, 72, true});
+  float before = drift.CurrentScore;
+  slide.Steps(1, {45, 72, true});
+  CHECK(drift.CurrentScore - before == doctest::Approx(45 / 90.f * 72 * 0.02f * 3));
+  int highest = 0;
+  for (int i = 0; i < 2000; ++i) {
+    int last = drift.CurrentMultiplier;
+    slide.Steps(1, {45, 72, true});
+    CHECK(drift.CurrentMultiplier - last <= 1);
+    highest = std::max(highest, drift.CurrentMultiplier);
+  }
+  CHECK(highest == slide.Rules.MaxMultiplier);
+  drift.Step(nullptr, slide.Rules, 0.02f);
+  CHECK(slide.Told == "start end ");
+  CHECK(drift.CurrentMultiplier == 1);
+  CHECK(drift.TotalScore > 1000);
+}

@@ -1,0 +1,80 @@
+#pragma once
+// Changing cars in the middle of a level: the player pages through his cars, each of which stands where he stopped, and
+// takes one.
+#include "app/entry_point.h"
+#include "engine/loop/task.h"
+#include "vehicle/vehicle.h"
+
+namespace Drav::VehicleManagment {
+class VehicleResourceContainer;
+struct VehicleResource;
+}  // namespace Drav::VehicleManagment
+
+namespace Drav::Gameplay::VehicleManagment {
+
+class LevelManager;
+using Drav::VehicleManagment::Vehicle;
+
+// The selection panel of the level's HUD, as far as changing cars needs it.
+struct ISelectVehiclePanel {
+  virtual ~ISelectVehiclePanel() = default;
+  engine::Event<> OnPanelOpened, OnPanelClosed, OnNext, OnPrevious, OnSelect;
+  virtual void ShowPosition(int index, int count) = 0;  // 0 to count - 1
+  virtual void GoBack() = 0;                            // closes it as its close button does
+};
+
+// The candidates of one opening of the panel, and the car on show.
+class LevelVehicleManager : public engine::Living {
+ public:
+  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, const engine::Pose& pose,
+                      bool onlyPurchasedVehicles);
+  ~LevelVehicleManager() override;
+
+  engine::Ref<Vehicle> SelectedVehicle;  // taken last
+  engine::Ref<Vehicle> CurrentVehicle;   // on show
+  int SelectedVehicleIndex = 0;
+  int CurrentVehicleIndex() const { return m_CurrentVehicleIndex; }
+  int QuantityVehicle() const { return int(m_VehicleResources.size()); }
+  engine::Event<Vehicle*> OnVehicleSelect, OnChangeVehicle;
+  engine::Event<int> OnChangeVehicleIndex, OnVehicleSelectIndex;
+
+  void Next() { Step(1).Detach(); }
+  void Previous() { Step(-1).Detach(); }
+  void Select();
+  bool ContainsVehicle(const Vehicle& vehicle) const { return CurrentVehicle == &vehicle; }
+
+ private:
+  engine::Task<void> Step(int by);
+  engine::Task<void> UpdateCurrentVehicleAsync();
+
+  engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> m_Container;
+  std::vector<const Drav::VehicleManagment::VehicleResource*> m_VehicleResources;
+  engine::Pose m_Pose;
+  int m_CurrentVehicleIndex = 0;
+  engine::CancelSource m_SwitchVehicle;
+};
+
+class ChangeVehicleManager : public engine::Component, public IInitializable {
+  CLASS(ChangeVehicleManager, engine::Component)
+ public:
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+  void Init();     // the panel opened: hides the player's car and shows the first of his cars
+  void Select();   // takes the car on show, and closes the panel
+  void Release();  // the panel closed: one car is left
+  bool ContainsVehicle(const Vehicle& vehicle) const { return m_Cars && m_Cars->ContainsVehicle(vehicle); }
+  LevelVehicleManager* Cars() const { return m_Cars.get(); }
+
+ protected:
+  void OnDestroy() override { m_Cars.reset(); }
+
+ private:
+  void UpdateView(const Vehicle* vehicle);
+  std::unique_ptr<LevelVehicleManager> m_Cars;  // while the panel is open
+  engine::Ref<ISelectVehiclePanel> m_Panel;
+  engine::Ref<LevelManager> m_LevelManager;
+  engine::Ref<Vehicle> m_OldVehicle;
+  bool m_IsSameVehicle = false;
+};
+
+}  // namespace Drav::Gameplay::VehicleManagment
