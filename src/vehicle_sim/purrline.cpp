@@ -342,7 +342,7 @@ void MufflerRandom::Pop(Ref<AudioSource>& source, const std::vector<ClipRef>& cl
       made.Loop = true;
     });
   }
-  source->Volume = level;
+  source->Volume = level * Drav::GameSettings::Settings::GetAudioVolume(m_Purrline->m_Channel);
   source->Pitch = pitchMultiplier * (playDuringShifting ? m_Purrline->medPitchCurve(clipsValue) : 1);
   if (source->IsPlaying()) return;
   source->Clip = clips[size_t(engine::random.Range(0, int(clips.size())))];

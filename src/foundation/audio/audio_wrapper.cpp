@@ -69,8 +69,11 @@ void TesselAudioSource::rolloffFactor(float value) {
 
 void TesselAudioSource::clip(AudioClipPointer value) {
   std::shared_ptr<const TesselAudioClip> own;
-  if (_audioSource && (!value || AudioClipWrapperHelper::TryConvert(value, own)))
-    _audioSource->Clip = own ? own->GetNativeClip() : engine::ClipRef();
+  if (_audioSource && (!value || AudioClipWrapperHelper::TryConvert(value, own))) {
+    engine::ClipRef next = own ? own->GetNativeClip() : engine::ClipRef();
+    if (next != _audioSource->Clip) _audioSource->Stop();  // whoever wants to hear the new one plays it
+    _audioSource->Clip = std::move(next);
+  }
   _cachedClip = std::move(value);
 }
 

@@ -30,6 +30,11 @@ TEST_CASE("a wrapped source plays, pauses and ends like its engine source") {
   source.Stop();
   for (int i = 0; i < 5; ++i) world.Frame(0.3);
   CHECK(ends == 1);
+  source.Play();
+  AudioClip other("other", {1, 48000, std::vector<int16_t>(24000)});
+  source.clip(std::make_shared<TesselAudioClip>(&other));
+  CHECK(!source.isPlaying());
+  source.clip(std::make_shared<TesselAudioClip>(&beep));
 
   source.rolloffFactor(1.5f);
   CHECK(source.rolloffFactor() == 2);
