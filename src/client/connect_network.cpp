@@ -1,10 +1,15 @@
-// The client's ways to its game server's service: a sign of life, the time, and the cloud saves.
+// The client's ways to other machines: its game server's service for a sign of life, the time and the cloud saves, and
+// the chat.
 #include "app/services.h"
 #include "app/time_manager.h"
 #include "client/client.h"
 #include "data/network_save_system.h"
+#include "data/player_data.h"
 #include "engine/net/http_client.h"
+#include "engine/net/token.h"
 #include "server/client/service_server_client.h"
+#include "social/chat/chat_module.h"
+#include "social/chat_initializer.h"
 
 namespace Drav {
 
@@ -34,10 +39,31 @@ static engine::Task<std::optional<std::string>> PostToService(std::string path, 
   co_return response.IsSuccess() ? std::optional(response.Text) : std::nullopt;
 }
 
+static engine::Task<void> ConnectChat(float timeout) {
+  co_await Chat::ChatInitializer::Instance().TryConnectWithRegionConector(timeout);
+}
+
+// The player is in the garage.
+static void LeaveLocalChatRoom() {
+  using TesselChat::ChatModule, TesselChat::ChatRoom;
+  if (auto* module = TesselChat::Chat::TryGetModule<ChatModule>()) module->SetLocalRoom(ChatRoom::None()).Detach();
+  if (TesselChat::Chat::UserManager) TesselChat::Chat::UserManager->ChangeUserLocation({"$GARAGE$"}).Detach();
+}
+
 void ConnectNetwork() {
   services.Ping = PingServer;
   services.AskServerTime = AskServerTime;
-  Network::Client::Data::NetworkSaveSystem::Post = PostToService;
+  services.ConnectChat = ConnectChat;
+  services.LeaveLocalChatRoom = LeaveLocalChatRoom;
+  Connections::RegionConnector::ChatConnector = [] { return &Chat::ChatInitializer::Instance(); };
+
+  using Network::Client::Data::NetworkSaveSystem;
+  NetworkSaveSystem::Post = PostToService;
+  // The id itself is the chat's login and nobody else's business; rooms know the player by the same hash.
+  NetworkSaveSystem::ChatUserId = [] {
+    std::string id = Data::PlayerData::GetUserIdentifier();
+    return id.empty() ? id : engine::Fingerprint(id);
+  };
 }
 
 }  // namespace Drav

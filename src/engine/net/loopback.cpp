@@ -61,7 +61,7 @@ class LoopbackNetwork::Server final : public ServerTransport {
     auto found = m_Network.m_Lines.find(connection);
     if (found != m_Network.m_Lines.end() && found->second->Open) found->second->ToClient.Unflushed.push_back(packet);
   }
-  void Close(ConnectionId connection) override {
+  void Close(ConnectionId connection, uint16_t) override {
     auto found = m_Network.m_Lines.find(connection);
     if (found == m_Network.m_Lines.end() || !found->second->Open) return;
     Line& line = *found->second;

@@ -31,7 +31,7 @@ struct TransportEvent {
   enum class Kind : uint8_t { Opened, Call, Closed } What = Kind::Opened;
   CallId Call = 0;
   ConnectionId Connection = 0;
-  Bytes Content;
+  Bytes Content;       // of Opened: the address that the client asked for, with its query
   std::string Reason;  // why it closed
 };
 
@@ -40,7 +40,7 @@ class ServerTransport {
   virtual ~ServerTransport() = default;
   virtual void Take(std::vector<TransportEvent>& events) = 0;            // what came since the last time; never waits
   virtual void Send(ConnectionId connection, const Packet& packet) = 0;  // no effect on a closed connection
-  virtual void Close(ConnectionId connection) = 0;                       // after what was sent before
+  virtual void Close(ConnectionId connection, uint16_t code = 1000) = 0;  // after what was sent before
   virtual void Flush() = 0;                                              // once a frame: what was sent leaves now
 };
 
@@ -57,6 +57,7 @@ struct ListenOptions {
   bool LoopbackOnly = false;
   std::string CertificateFile, KeyFile;  // both set: TLS
   int Threads = 1;                       // one serves about a thousand busy players
+  bool Texts = false;                    // for other protocols: each frame is a text and comes as one call 0
   size_t MaxConnections = 5000;
   size_t MaxFrame = 64 * 1024;      // what a client may send at once
   size_t MaxBacklog = 1024 * 1024;  // a client that leaves more unread is dropped

@@ -7,6 +7,8 @@
 #include <boost/asio/executor_work_guard.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/http/empty_body.hpp>
+#include <boost/beast/http/read.hpp>
 #include <boost/beast/websocket/stream.hpp>
 #include <deque>
 #include <mutex>
@@ -20,6 +22,7 @@
 namespace engine {
 namespace {
 
+namespace http = boost::beast::http;
 namespace websocket = boost::beast::websocket;
 
 // From the network's threads to the game's.
@@ -48,6 +51,7 @@ class Inbox {
 struct Outgoing {
   ConnectionId Connection;
   std::optional<Packet> Content;  // none: close the connection
+  uint16_t CloseCode = 0;
 };
 
 class Session;
@@ -103,10 +107,10 @@ class Session : public std::enable_shared_from_this<Session> {
   }
   void WriteQueued() {
     if (m_Writing || m_Ended || m_Queue.empty()) return;
-    constexpr size_t most = 60;  // buffers in one system call
+    const size_t most = m_Options.Texts ? 1 : 60;  // buffers in one system call
     m_Buffers.clear();
     for (const Packet& packet : m_Queue) {
-      m_Buffers.push_back(asio::buffer(packet.Encoded()));
+      m_Buffers.push_back(asio::buffer(packet.Encoded()) + (m_Options.Texts ? Packet::HeadSize : 0));
       if (m_Buffers.size() == most) break;
     }
     m_Writing = true;
@@ -128,18 +132,27 @@ class Session : public std::enable_shared_from_this<Session> {
 
  private:
   void Upgrade() {
+    m_Stream.SetDeadline(m_Options.HandshakeSeconds);
+    http::async_read(m_Stream, m_Read, m_Request, [self = shared_from_this()](ErrorCode error, size_t) {
+      self->m_Stream.ClearDeadline();
+      if (error) return self->End("no websocket: " + error.message());
+      self->Accept();
+    });
+  }
+  void Accept() {
     websocket::stream_base::timeout limits{};
     limits.handshake_timeout = std::chrono::seconds(m_Options.HandshakeSeconds);
     limits.idle_timeout = std::chrono::seconds(m_Options.IdleSeconds);
     limits.keep_alive_pings = true;  // finds connections whose other end is gone
     m_Socket.set_option(limits);
     m_Socket.read_message_max(m_Options.MaxFrame);
-    m_Socket.binary(true);
+    m_Socket.binary(!m_Options.Texts);
     m_Socket.auto_fragment(false);
-    m_Socket.async_accept([self = shared_from_this()](ErrorCode error) {
+    m_Socket.async_accept(m_Request, [self = shared_from_this()](ErrorCode error) {
       if (error) return self->End("no websocket: " + error.message());
       self->m_Open = true;
-      self->m_Inbox.Put({.Connection = self->m_Id});
+      auto target = self->m_Request.target();
+      self->m_Inbox.Put({.Connection = self->m_Id, .Content = Bytes(target.begin(), target.end())});
       self->Read();
     });
   }
@@ -150,8 +163,12 @@ class Session : public std::enable_shared_from_this<Session> {
     if (error == websocket::error::closed) return End("closed by the client");
     if (error) return End(error.message());
     std::vector<TransportEvent> calls;
-    auto frame = m_Read.data();
-    bool sound = SplitPackets({static_cast<const uint8_t*>(frame.data()), frame.size()}, m_Id, calls);
+    std::span frame(static_cast<const uint8_t*>(m_Read.data().data()), m_Read.size());
+    bool sound = true;
+    if (m_Options.Texts)
+      calls.push_back({TransportEvent::Kind::Call, 0, m_Id, Bytes(frame.begin(), frame.end())});
+    else
+      sound = SplitPackets(frame, m_Id, calls);
     m_Read.consume(frame.size());
     if (!sound) {
       End("malformed frame");
@@ -194,6 +211,7 @@ class Session : public std::enable_shared_from_this<Session> {
   const ListenOptions& m_Options;
   std::atomic<size_t>& m_Count;
   boost::beast::flat_buffer m_Read;
+  http::request<http::empty_body> m_Request;
   std::deque<Packet> m_Queue;
   std::vector<asio::const_buffer> m_Buffers;  // what is being written
   size_t m_Backlog = 0;
@@ -232,7 +250,7 @@ void Worker::Deliver() {
       if (touched.empty() || touched.back() != session) touched.push_back(std::move(session));
     } else {
       session->WriteQueued();
-      session->Close(websocket::close_code::normal);
+      session->Close(websocket::close_code(out.CloseCode));
     }
   }
   Delivering.clear();
@@ -291,9 +309,11 @@ class WebSocketServer final : public ServerTransport {
 
   void Take(std::vector<TransportEvent>& events) override { m_Inbox.Take(events); }
   void Send(ConnectionId connection, const Packet& packet) override {
-    WorkerOf(connection).Building.push_back({connection, packet});
+    WorkerOf(connection).Building.push_back({connection, packet, 0});
   }
-  void Close(ConnectionId connection) override { WorkerOf(connection).Building.push_back({connection, {}}); }
+  void Close(ConnectionId connection, uint16_t code) override {
+    WorkerOf(connection).Building.push_back({connection, {}, code});
+  }
   void Flush() override {
     for (auto& worker : m_Workers) worker->HandOver();
   }

@@ -1,0 +1,223 @@
+#include "social/chat/chat.h"
+
+#include <cxxabi.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "social/chat/user_manager.h"
+
+namespace TesselChat {
+
+void ChatLogger::LogError(std::string_view message) { engine::LogError("[TesselChat] {}", message); }
+
+// ---- The bus ----
+
+void EventManager::Subscribe(const std::vector<TypeMessage>& types, IEventListener* listener) {
+  for (TypeMessage type : types) Subscribes[size_t(type)].push_back(listener);
+}
+void EventManager::Unsubscribe(IEventListener* listener) {
+  for (auto& listeners : Subscribes) {
+    auto found = std::ranges::find(listeners, listener);
+    if (found != listeners.end()) listeners.erase(found);
+  }
+}
+void EventManager::Publish(const Message& message) {
+  std::vector<IEventListener*>& listeners = Subscribes[size_t(message.Type)];
+  for (IEventListener* listener : std::vector(listeners)) {
+    if (!std::ranges::count(listeners, listener)) continue;  // another one took it off meanwhile
+    try {
+      listener->OnEvent(message);
+    } catch (const std::exception& error) {
+      ChatLogger::LogError(fmt::format("{}: {}", engine::EnumText(message.Type), error.what()));
+    }
+  }
+}
+
+// ---- One socket ----
+
+SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
+    : m_EventManager(eventManager), m_Socket(std::make_unique<engine::WebSocket>(url)) {
+  m_Socket->OnOpen.Add(this, [this] { OnConnectionStateChanged(true); });
+  m_Socket->OnMessage.Add(this, [this](const std::string& data) { HandleMessage(data); });
+  m_Socket->OnError.Add(this, [](const std::string& error) {
+    ChatLogger::LogError("[SocketManager] WebSocket Error: " + error);
+  });
+  m_Socket->OnClose.Add(this, [this](uint16_t code) { HandleClose(code); });
+}
+SocketManager::~SocketManager() {
+  HandleClose(1000);
+  EndLife();
+}
+
+void SocketManager::HandleClose(uint16_t code) {
+  if (std::exchange(m_Closed, true)) return;
+  m_CloseCode = code;
+  m_IsLoginSuccess = false;
+  for (auto& [id, reply] : std::exchange(m_Waiting, {})) reply.Set(std::nullopt);
+  OnConnectionStateChanged(false);
+}
+
+void SocketManager::HandleMessage(const std::string& data) {
+  if (data.empty()) return;
+  Message message;
+  if (!engine::Load(message, data, WireFormat, "a chat message")) return;
+  if (auto waiting = m_Waiting.extract(message.RequestId)) waiting.mapped().Set(message);
+  if (message.Type == TypeMessage::RESULT) return;
+  if (message.Type == TypeMessage::LOGIN_SUCCESS) m_IsLoginSuccess = true;
+  m_EventManager.Publish(message);
+}
+
+// Goes on when the socket is gone: whoever asked is told.
+static engine::Task<std::optional<Message>> AwaitReply(engine::Completion<std::optional<Message>> reply,
+                                                       std::string request) {
+  double end = engine::loop.Time.Real + SocketManager::Timeout;
+  co_await engine::Until([&] { return reply.Done() || engine::loop.Time.Real >= end; });
+  if (!reply.Done()) throw std::runtime_error("Timeout while send request " + request);
+  co_return co_await reply.Get();
+}
+
+engine::Task<std::optional<Message>> SocketManager::Send(Message message, bool awaitResult) {
+  m_Socket->Send(engine::Save(message, WireFormat));
+  engine::Completion<std::optional<Message>> reply;
+  if (!awaitResult) {
+    reply.Set(std::nullopt);
+    return reply.Get();
+  }
+  m_Waiting.emplace(message.RequestId, reply);
+  message.From.clear();  // the login stays out of logs and messages
+  return AwaitReply(reply, engine::Save(message, WireFormat));
+}
+
+// ---- The connection ----
+
+ConnectionManager::ConnectionManager(std::string endpoint, TesselChat::UserManager& userManager,
+                                     EventManager& eventManager, std::string region, std::string lang)
+    : m_Endpoint(std::move(endpoint)),
+      m_Region(std::move(region)),
+      m_Lang(std::move(lang)),
+      m_UserManager(userManager),
+      m_EventManager(eventManager) {
+  OnConnectionStateChanged(false);
+}
+ConnectionManager::~ConnectionManager() { EndLife(); }
+
+void ConnectionManager::Connect(bool isReconnect) { StayConnected(isReconnect, m_Wanted.Restart()).Detach(); }
+void ConnectionManager::Disconnect() {
+  m_Wanted.Cancel();
+  if (m_Socket) m_Socket->Close();
+}
+
+static std::string Escaped(std::string_view text) {
+  std::string escaped;
+  for (unsigned char c : text) {
+    if (std::isalnum(c) || std::string_view("-_.~").find(char(c)) != std::string_view::npos)
+      escaped += char(c);
+    else
+      escaped += fmt::format("%{:02X}", c);
+  }
+  return escaped;
+}
+
+std::string ConnectionManager::Address(bool isReconnect, const std::string& referrer) const {
+  const UserModel& user = m_UserManager.GetUser();
+  std::string address = m_Endpoint + "?";
+  if (!user.UserId.empty()) address += "userId=" + Escaped(user.UserId) + "&userName=" + Escaped(user.UserName) + "&";
+  return address + fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform=linux&referrer={}&reconnect={}",
+                               Escaped(m_Region), Escaped(m_Lang), BackendVersion, Escaped(referrer),
+                               isReconnect ? "True" : "False");
+}
+
+// The only place that makes sockets, so that nothing comes back that was told to go.
+engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::CancelToken wanted) {
+  for (;; isReconnect = true) {
+    engine::Task<std::string> asking = InstallReferrer();
+    std::string referrer = co_await asking.With(wanted);
+    m_Socket = std::make_unique<SocketManager>(Address(isReconnect, referrer), m_EventManager);
+    engine::CancelSource open(wanted);
+    m_Socket->OnConnectionStateChanged.Add(this, [this, &open](bool connected) {
+      if (connected) Ping(open.Token()).Detach();
+      OnConnectionStateChanged(connected);
+    });
+    co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);
+    open.Cancel();
+    constexpr uint16_t policyViolation = 1008;  // the server doesn't know this user
+    if (m_Socket->CloseCode() == policyViolation) co_await m_UserManager.ClearUser();
+    co_await engine::Delay(1, engine::Clock::Game, wanted);
+  }
+}
+
+engine::Task<void> ConnectionManager::Ping(engine::CancelToken open) {
+  for (;;) {
+    co_await engine::Delay(PingInterval, engine::Clock::Game, open);
+    try {
+      auto reply = co_await Chat::SendRequest<DateRequestModel>(TypeMessage::PING_PONG);
+      if (reply) m_PingRemoteDate = reply->Content.Date;
+    } catch (const std::exception&) {
+      if (!open.Cancelled()) m_Socket->Close();  // half dead; the next one follows
+      co_return;
+    }
+  }
+}
+
+engine::Task<int64_t> ConnectionManager::RequestRemoteDate() {
+  auto reply = co_await Chat::SendRequest<DateRequestModel>(TypeMessage::DATE_TIME);
+  if (!reply) throw std::runtime_error("The chat isn't connected");
+  co_return reply->Content.Date;
+}
+
+// ---- The facade ----
+
+void Chat::Init(const std::string& endpoint, std::shared_ptr<IUserDataProvider> userDataProvider,
+                const ModuleList& modules, const std::string& region, const std::string& lang) {
+  ConnectionManager.reset();  // before the user it belongs to
+  UserManager = std::make_unique<TesselChat::UserManager>(std::move(userDataProvider), EventManager);
+  ConnectionManager =
+      std::make_unique<TesselChat::ConnectionManager>(endpoint, *UserManager, EventManager, region, lang);
+  ConnectionManager->OnConnectionStateChanged.Add(UserManager.get(), [](bool connected) {
+    if (connected) UserManager->AnnounceLocation();
+  });
+  ConnectionManager->Connect(false);
+  Modules.insert(Modules.end(), modules.begin(), modules.end());
+  for (auto& module : ModuleList(Modules)) module->OnAttached();
+  IsInitialized = true;
+  OnInitialized();
+}
+void Chat::Disconnect() {
+  if (ConnectionManager) ConnectionManager->Disconnect();
+}
+void Chat::DetachModules(const ModuleList& modules) {
+  for (auto& module : modules)
+    if (std::erase(Modules, module)) module->OnDetached();
+}
+void Chat::DetachAllModules() { DetachModules(ModuleList(Modules)); }
+
+void Chat::Reset() {
+  DetachAllModules();
+  ConnectionManager.reset();
+  UserManager.reset();
+  IsInitialized = false;
+  OnInitialized.Clear();
+  OnInitialized.Forget();
+}
+
+Message Chat::Request(TypeMessage type, engine::JsonValue content, std::string to) {
+  Message message;
+  message.From = UserManager->GetUser().UserId;
+  message.To = std::move(to);
+  message.Content = std::move(content);
+  message.Type = type;
+  message.RequestId = engine::random.Guid();
+  return message;
+}
+
+std::string Chat::ShortName(const std::type_info& type) {
+  std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr),
+                                                   &std::free);
+  std::string full = name ? name.get() : type.name();
+  return full.substr(full.rfind(':') + 1);
+}
+
+}  // namespace TesselChat

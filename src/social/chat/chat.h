@@ -1,0 +1,158 @@
+#pragma once
+// The chat client's core: one connection to the region's chat server that comes back by itself, requests that wait for
+// their replies, and pushes that go to the modules which listen to their type. Main thread only.
+#include <array>
+#include <functional>
+#include <memory>
+
+#include "engine/core/event.h"
+#include "engine/loop/task.h"
+#include "engine/net/websocket.h"
+#include "social/chat/messages.h"
+
+namespace TesselChat {
+
+class UserManager;
+struct IUserDataProvider;
+
+struct IEventListener {
+  virtual ~IEventListener() = default;
+  virtual void OnEvent(const Message& message) = 0;
+};
+
+// A feature of the chat. Its tasks and subscriptions end with it.
+class IChatModule : public engine::Living {
+ public:
+  ~IChatModule() override { EndLife(); }
+  virtual void OnAttached() = 0;
+  virtual void OnDetached() = 0;
+};
+using ModuleList = std::vector<std::shared_ptr<IChatModule>>;
+
+struct ChatLogger {
+  static void LogError(std::string_view message);
+};
+
+class EventManager {
+ public:
+  void Subscribe(const std::vector<TypeMessage>& types, IEventListener* listener);
+  void Unsubscribe(IEventListener* listener);
+  void Publish(const Message& message);  // a failing listener is logged and costs the others nothing
+
+ private:
+  std::array<std::vector<IEventListener*>, size_t(TypeMessage::USER_PROFILE) + 1> Subscribes;
+};
+
+// One connection from its first attempt to its end.
+class SocketManager final : public engine::Living {
+ public:
+  SocketManager(const std::string& url, EventManager& eventManager);
+  ~SocketManager() override;
+
+  engine::ReplayEvent<bool> OnConnectionStateChanged;
+  bool IsConnected() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
+  bool IsClosed() const { return m_Closed; }
+  bool IsLoginSuccess() const { return m_IsLoginSuccess; }
+  uint16_t CloseCode() const { return m_CloseCode; }
+  void Close() { m_Socket->Close(); }
+
+  // The reply, or none when nobody waits for it or the socket isn't open. Throws when the reply doesn't come in time.
+  engine::Task<std::optional<Message>> Send(Message message, bool awaitResult);
+  static inline int Timeout = 10;  // seconds
+
+ private:
+  void HandleMessage(const std::string& data);
+  void HandleClose(uint16_t code);
+
+  EventManager& m_EventManager;
+  std::unique_ptr<engine::WebSocket> m_Socket;
+  std::map<std::string, engine::Completion<std::optional<Message>>> m_Waiting;  // by request id
+  uint16_t m_CloseCode = 0;
+  bool m_IsLoginSuccess = false, m_Closed = false;
+};
+
+// Keeps a connection while it is wanted.
+class ConnectionManager final : public engine::Living {
+ public:
+  static constexpr int PingInterval = 25;  // seconds
+  static constexpr int BackendVersion = 2;
+
+  ConnectionManager(std::string endpoint, UserManager& userManager, EventManager& eventManager, std::string region,
+                    std::string lang);
+  ~ConnectionManager() override;
+
+  void Connect(bool isReconnect);
+  void Disconnect();
+  bool IsConnected() const { return m_Socket && m_Socket->IsConnected(); }
+  engine::ReplayEvent<bool> OnConnectionStateChanged;  // a new handler hears the present state at once
+  SocketManager* Socket() const { return m_Socket.get(); }  // none until the first attempt begins
+  engine::Task<int64_t> RequestRemoteDate();
+  int64_t PingRemoteDate() const { return m_PingRemoteDate; }
+
+  // Where this installation came from; asked before each attempt. Platforms without such a service answer "".
+  static inline std::function<engine::Task<std::string>()> InstallReferrer = []() -> engine::Task<std::string> {
+    co_return "";
+  };
+
+ private:
+  engine::Task<void> StayConnected(bool isReconnect, engine::CancelToken wanted);
+  engine::Task<void> Ping(engine::CancelToken open);
+  std::string Address(bool isReconnect, const std::string& referrer) const;
+
+  std::string m_Endpoint, m_Region, m_Lang;
+  UserManager& m_UserManager;
+  EventManager& m_EventManager;
+  std::unique_ptr<SocketManager> m_Socket;
+  engine::CancelSource m_Wanted;
+  int64_t m_PingRemoteDate = 0;
+};
+
+class Chat {
+ public:
+  static inline ModuleList Modules;
+  static inline TesselChat::EventManager EventManager;
+  static inline std::unique_ptr<TesselChat::UserManager> UserManager;
+  static inline std::unique_ptr<TesselChat::ConnectionManager> ConnectionManager;
+  static inline bool IsInitialized = false;
+  static inline bool IsMobilePlatform = false;
+  static inline engine::ReplayEvent<> OnInitialized;  // after every Init; a late handler hears of the last one at once
+
+  // Starts a new session and connection and attaches the modules. Doesn't wait for the connection.
+  static void Init(const std::string& endpoint, std::shared_ptr<IUserDataProvider> userDataProvider,
+                   const ModuleList& modules, const std::string& region, const std::string& lang);
+  static void Disconnect();
+  static void DetachModules(const ModuleList& modules);
+  static void DetachAllModules();
+  static void Reset();  // at the program's end, and between tests
+
+  template <class T> static T* TryGetModule() {
+    for (auto& module : Modules)
+      if (T* found = dynamic_cast<T*>(module.get())) return found;
+    return nullptr;
+  }
+  template <class T> static T& GetModule() {
+    if (T* module = TryGetModule<T>()) return *module;
+    throw std::runtime_error("Module of type " + ShortName(typeid(T)) + " not found.");
+  }
+
+  // None without a connection. A request that doesn't wait gives an empty envelope.
+  template <class T = ResultModel>
+  static engine::Task<std::optional<WrappedContent<T>>> SendRequest(TypeMessage type, engine::JsonValue content = {},
+                                                                    std::string to = "", bool awaitResult = true) {
+    SocketManager* socket = ConnectionManager ? ConnectionManager->Socket() : nullptr;
+    if (!socket || !socket->IsConnected()) {
+      ChatLogger::LogError("[SocketManager] Socket closed");
+      co_return std::nullopt;
+    }
+    std::optional<Message> reply = co_await socket->Send(Request(type, std::move(content), std::move(to)), awaitResult);
+    if (!awaitResult) co_return WrappedContent<T>();
+    if (!reply) co_return std::nullopt;  // the connection went
+    co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
+  }
+
+ private:
+  static Message Request(TypeMessage type, engine::JsonValue content, std::string to);
+  static std::string ShortName(const std::type_info& type);
+};
+
+}  // namespace TesselChat

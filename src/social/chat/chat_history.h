@@ -1,0 +1,16 @@
+#pragma once
+// Keeps conversations and room members on the device. Rooms of games, and of clans that the player has left, are
+// forgotten.
+#include "social/chat/chat_module.h"
+
+namespace TesselChat::Modules::Chat {
+
+class ChatHistoryManager {
+ public:
+  static void SaveChatHistory(const ChatHistoryMap& chatHistory);
+  static ChatHistoryMap LoadChatHistory();
+  static void SaveChatUsers(const ChatUsersMap& chatUsers);
+  static ChatUsersMap LoadChatUsers();
+};
+
+}  // namespace TesselChat::Modules::Chat

@@ -1,0 +1,293 @@
+#include "social/chat/chat_module.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/text/localization.h"
+#include "engine/text/unicode.h"
+#include "social/chat/chat_history.h"
+#include "social/chat/user_manager.h"
+
+namespace TesselChat::Modules::Chat {
+
+using ChatClient = TesselChat::Chat;
+
+DESCRIBE(ChatMessage) { FIELD(IsRead); }
+DESCRIBE(UserMessage) {
+  FIELD(Name).As("name");
+  FIELD(Text).As("text");
+  FIELD(Reference).As("reference");
+  FIELD(Attributes).As("attributes");
+  FIELD(IsOut);
+}
+DESCRIBE(SystemMessage) {
+  FIELD(Status).As("status");
+  FIELD(Description).As("desc");
+  FIELD(Time).As("time");
+  FIELD(UserName).As("userName");
+  FIELD(MaxCount).As("maxCount");
+  FIELD(UserExtId).As("userExtId");
+}
+DESCRIBE(ChatUser) {
+  FIELD(ExtId).As("extId");
+  FIELD(Name).As("name");
+  FIELD(IsOnline).As("online");
+  FIELD(IsAdmin).As("admin");
+}
+DESCRIBE(ChatKickUser) {
+  FIELD(Result).As("result");
+  FIELD(UserExtId).As("kickUserExtId");
+  FIELD(RoomId).As("roomId");
+}
+DESCRIBE(ChatRemoveMessage) {
+  FIELD(RoomId).As("roomId");
+  FIELD(MsgId).As("msgId");
+}
+DESCRIBE(ChatRoomConnect) {
+  FIELD(Time).As("time");
+  FIELD(RoomUsers).As("roomUserList");
+}
+
+// ---- Values ----
+
+ChatRoom ChatRoom::GlobalRoom() {
+  std::string id = ChatClient::UserManager ? ChatClient::UserManager->GetUser().GlobalRoomId : "";
+  return Room(id.empty() ? "global" : id, engine::Translate("chat_global"), 10);
+}
+std::string ChatRoom::ToString() const {
+  static constexpr const char* names[] = {"NONE", "PRIVATE", "ROOM"};
+  return fmt::format("ChatRoom(Type: {}, ID: {}, Name: {}, MaxPlayers: {})", names[int(Type)], ID, Name, MaxPlayers);
+}
+
+std::string ChatMessage::NormalizeText(std::string_view text) {
+  std::string line(engine::Trim(text));
+  std::erase_if(line, [](char c) { return c == '\n' || c == '\r'; });
+  return line;
+}
+
+static int64_t NowInMilliseconds() {
+  auto now = std::chrono::system_clock::now().time_since_epoch();
+  return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
+}
+static bool IsLoggedIn() { return ChatClient::UserManager && ChatClient::UserManager->IsLoginSuccess(); }
+static const std::string& OwnExtId() { return ChatClient::UserManager->GetUser().ExtId; }
+
+// ---- Attaching ----
+
+void ChatModule::OnAttached() { Attach(m_Attached.Restart()).Detach(); }
+void ChatModule::OnDetached() {
+  m_Attached.Cancel();
+  m_Connections.Clear();
+  ChatClient::EventManager.Unsubscribe(this);
+}
+
+engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
+  static const std::vector<TypeMessage> events{TypeMessage::MSG,
+                                               TypeMessage::MSG_PRIVATE,
+                                               TypeMessage::REMOVE_MSG,
+                                               TypeMessage::CONNECT_TO_ROOM,
+                                               TypeMessage::DISCONNECT_FROM_ROOM,
+                                               TypeMessage::KICK_USER};
+  co_await engine::Until(IsLoggedIn, attached);
+  ChatClient::EventManager.Unsubscribe(this);
+  ChatClient::EventManager.Subscribe(events, this);
+  co_await engine::Until([] { return IsClanManagerReady(); }, attached);  // which rooms are kept depends on the clan
+  m_ChatHistory = ChatHistoryManager::LoadChatHistory();
+  m_ChatUsers = ChatHistoryManager::LoadChatUsers();
+  m_Connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(
+      this, [this](bool connected) { ConnectionStateHandler(connected); });
+}
+
+void ChatModule::ConnectionStateHandler(bool connected) {
+  if (connected) RestoreRooms().Detach();
+}
+
+engine::Task<void> ChatModule::RestoreRooms() {
+  co_await engine::Until(IsLoggedIn, m_Attached.Token());
+  ChatRoom global = ChatRoom::GlobalRoom();
+  if (!m_CurrentChat) SetCurrentChat(global);
+  if (!IsConnectedTo(global)) m_ConnectedRooms.push_back(global);
+  bool inRoom = !ChatClient::UserManager->UserLocation().RoomId.value_or("").empty();
+  for (const ChatRoom& room : std::vector(m_ConnectedRooms)) {
+    if (!inRoom && room.Type == ChatType::ROOM && room != global) continue;
+    try {
+      co_await ConnectToRoom(room, true);
+    } catch (const std::exception&) {
+      // The others are still wanted.
+    }
+  }
+}
+
+// ---- Rooms ----
+
+bool ChatModule::IsConnectedTo(const ChatRoom& room) const { return std::ranges::count(m_ConnectedRooms, room) > 0; }
+
+void ChatModule::SetCurrentChat(const ChatRoom& room) {
+  m_CurrentChat = room;
+  OnChatChange(room);
+}
+
+engine::Task<void> ChatModule::ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show) {
+  co_await engine::Until(IsLoggedIn);
+  if (!(this->*role).IsNone()) co_await DisconnectFromRoom(this->*role);
+  if (!room.IsNone() && !IsConnectedTo(room)) {
+    co_await ConnectToRoom(room);
+    if (show) SetCurrentChat(room);
+  }
+  this->*role = room;
+}
+engine::Task<void> ChatModule::SetLocalRoom(ChatRoom room) {
+  co_await ChangeRoom(&ChatModule::m_LocalRoom, room, true);
+  OnLocalRoomChange(room);
+}
+engine::Task<void> ChatModule::SetClanRoom(ChatRoom room) {
+  return ChangeRoom(&ChatModule::m_ClanRoom, std::move(room), false);
+}
+
+engine::Task<void> ChatModule::ConnectToRoom(ChatRoom room, bool force) {
+  if (room.Type != ChatType::ROOM || (IsConnectedTo(room) && !force)) co_return;
+  engine::JsonValue content = Content({{"roomId", room.ID}, {"maxPlayers", std::to_string(room.MaxPlayers)}});
+  auto reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
+  if (!reply) {
+    engine::LogWarning("Can't connect to chat room {}, result is null", room.ID);
+    co_return;
+  }
+  const ChatRoomConnect& answer = reply->Content;
+  if (answer.Status != Status::SUCCESS) {
+    if (answer.Description == "KICK") OnKickUser(room);
+    throw ChatRoomConnectException(answer.Description, answer.Time);
+  }
+  if (!IsConnectedTo(room)) m_ConnectedRooms.push_back(room);
+  std::map<std::string, ChatUser>& members = m_ChatUsers[room.ID];
+  members.clear();
+  for (const ChatUser& user : answer.RoomUsers) members.insert_or_assign(user.ExtId, user);
+  ChatHistoryManager::SaveChatUsers(m_ChatUsers);
+}
+
+engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
+  co_await ChatClient::SendRequest(TypeMessage::DISCONNECT_FROM_ROOM, Content({{"roomId", room.ID}}), "", false);
+  m_ChatUsers.erase(room.ID);
+  ChatHistoryManager::SaveChatUsers(m_ChatUsers);
+  m_ChatHistory.erase(room);
+  ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+  std::erase(m_ConnectedRooms, room);
+}
+
+// ---- What the player does ----
+
+static engine::Task<void> SendOrThrow(TypeMessage type, engine::JsonValue content, std::string to) {
+  auto sent = co_await ChatClient::SendRequest(type, std::move(content), std::move(to), false);
+  if (!sent) throw std::runtime_error("The chat isn't connected");
+}
+
+engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
+  TypeMessage type = room.Type == ChatType::ROOM ? TypeMessage::MSG : TypeMessage::MSG_PRIVATE;
+  co_await SendOrThrow(type, Content({{"text", text}}), room.ID);
+  auto own = std::make_shared<UserMessage>();
+  own->Name = ChatClient::UserManager->GetUser().UserName;
+  own->Text = text;
+  own->IsOut = own->IsRead = true;
+  Append({{}, OwnExtId(), room.ID, own, type, engine::random.Guid(), NowInMilliseconds()});
+  OnMessageSend();
+}
+engine::Task<void> ChatModule::KickUser(std::string extId, std::string roomId) {
+  return SendOrThrow(TypeMessage::KICK_USER, Content({{"kickUserExtId", extId}, {"roomId", roomId}}), roomId);
+}
+engine::Task<void> ChatModule::Report(std::string userExtId, std::string description, std::string msgId,
+                                      std::string roomId) {
+  return SendOrThrow(
+      TypeMessage::REPORT_USER,
+      Content({{"desc", description}, {"userExtId", userExtId}, {"msgId", msgId}, {"roomId", roomId}}), "");
+}
+
+const std::vector<ChatEntry>& ChatModule::GetHistory(const ChatRoom& room) const {
+  static const std::vector<ChatEntry> none;
+  auto found = m_ChatHistory.find(room);
+  return found == m_ChatHistory.end() ? none : found->second;
+}
+ChatUser ChatModule::GetUser(const std::string& roomId, const std::string& extId) const {
+  auto room = m_ChatUsers.find(roomId);
+  if (room == m_ChatUsers.end()) return {};
+  auto user = room->second.find(extId);
+  return user == room->second.end() ? ChatUser() : user->second;
+}
+void ChatModule::MarkAsRead(const ChatRoom& room) {
+  auto found = m_ChatHistory.find(room);
+  if (found != m_ChatHistory.end()) {
+    for (ChatEntry& message : found->second) message.Content->IsRead = true;
+    ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+  }
+  OnRoomUpdate(room);
+}
+
+// ---- What the server tells ----
+
+void ChatModule::OnEvent(const Message& message) {
+  switch (message.Type) {
+    case TypeMessage::MSG:
+    case TypeMessage::MSG_PRIVATE: return HandleMessage(message);
+    case TypeMessage::KICK_USER: return HandleKick(message);
+    case TypeMessage::REMOVE_MSG: return HandleRemoval(message);
+    case TypeMessage::CONNECT_TO_ROOM:
+    case TypeMessage::DISCONNECT_FROM_ROOM: {
+      auto room = m_ChatUsers.find(message.To);
+      auto user = ReadContent<ChatUser>(message.Content);
+      if (room == m_ChatUsers.end()) return;
+      if (message.Type == TypeMessage::CONNECT_TO_ROOM)
+        room->second.insert_or_assign(user.ExtId, user);
+      else
+        room->second.erase(user.ExtId);
+      return;
+    }
+    default: return;
+  }
+}
+
+void ChatModule::HandleMessage(const Message& message) {
+  std::shared_ptr<ChatMessage> content;
+  if (message.From == SystemSender)
+    content = std::make_shared<SystemMessage>(ReadContent<SystemMessage>(message.Content));
+  else
+    content = std::make_shared<UserMessage>(ReadContent<UserMessage>(message.Content));
+  Append(ChatEntry::WrapMessage(message, std::move(content)));
+}
+
+void ChatModule::Append(ChatEntry message) {
+  ChatRoom room = message.Type == TypeMessage::MSG ? ChatRoom::Room(message.To, "", 10)
+                                                   : ChatRoom::Private(message.From == OwnExtId() ? message.To : message.From, "");
+  std::vector<ChatEntry>& history = m_ChatHistory[room];
+  if (int(history.size()) > HistoryLimit) history.erase(history.begin());
+  history.push_back(message);
+  ChatHistoryManager::SaveChatHistory(m_ChatHistory);
+  OnMessage(room, message);
+  OnRoomUpdate(room);
+}
+
+void ChatModule::HandleRemoval(const Message& message) {
+  auto removed = ReadContent<ChatRemoveMessage>(message.Content);
+  auto room = m_ChatHistory.find(ChatRoom::Room(removed.RoomId, "", 10));
+  if (room != m_ChatHistory.end())
+    std::erase_if(room->second, [&](const ChatEntry& entry) { return entry.ID == removed.MsgId; });
+  OnMessageRemove(removed);
+}
+
+void ChatModule::HandleKick(const Message& message) {
+  auto kick = ReadContent<ChatKickUser>(message.Content);
+  auto notice = std::make_shared<SystemMessage>();
+  notice->Description = SystemDescType::KICK;
+  notice->UserName = GetUser(kick.RoomId, kick.UserExtId).Name;
+  notice->UserExtId = kick.UserExtId;
+  Append({{}, SystemSender, m_LocalRoom.ID, notice, TypeMessage::MSG, engine::random.Guid(), NowInMilliseconds()});
+  if (!kick.Result || kick.UserExtId != OwnExtId()) return;
+
+  auto leave = [](ChatModule* self, ChatRoom room) -> engine::Task<void> {
+    co_await self->DisconnectFromRoom(room);
+    if (room == self->m_LocalRoom) self->SetLocalRoom(ChatRoom::None()).Detach();
+    self->OnKickUser(room);
+  };
+  leave(this, ChatRoom::Room(kick.RoomId, "", 10)).Detach();
+}
+
+}  // namespace TesselChat::Modules::Chat

@@ -1,0 +1,141 @@
+#pragma once
+// Text chat: the rooms that the player is in, their members and recent messages, and what the player writes. Three
+// rooms have a role: the global one, the local one of the game room he plays in, and his clan's.
+#include "social/chat/chat.h"
+#include "social/chat/chat_room.h"
+
+namespace TesselChat::Modules::Chat {
+
+enum class SystemDescType { MUTE, OBSCENT, REPORT, KICK, REPORT_REPEATED, REPORT_LIMIT, FLOOD };
+ENUM(SystemDescType, MUTE, OBSCENT, REPORT, KICK, REPORT_REPEATED, REPORT_LIMIT, FLOOD)
+
+struct ChatMessage {
+  CLASS(ChatMessage, void)
+  virtual ~ChatMessage() = default;
+  bool IsRead = false;
+  static std::string NormalizeText(std::string_view text);  // trimmed, on one line
+};
+struct UserMessage : ChatMessage {
+  CLASS(UserMessage, ChatMessage)
+  std::string Name, Text, Reference;
+  std::map<std::string, std::string> Attributes;  // the sender's public ones
+  bool IsOut = false;                             // the player's own
+};
+struct SystemMessage : ChatMessage {
+  CLASS(SystemMessage, ChatMessage)
+  TesselChat::Status Status = TesselChat::Status::SUCCESS;
+  SystemDescType Description = SystemDescType::MUTE;
+  int64_t Time = 0;  // milliseconds of a mute
+  std::string UserName;
+  int32_t MaxCount = 0;
+  std::string UserExtId;
+};
+using ChatEntry = WrappedContent<std::shared_ptr<ChatMessage>>;
+
+struct ChatUser {  // a member of a room
+  CLASS(ChatUser, void)
+  std::string ExtId, Name;
+  bool IsOnline = false, IsAdmin = false;
+};
+struct ChatKickUser {
+  CLASS(ChatKickUser, void)
+  bool Result = false;
+  std::string UserExtId, RoomId;
+};
+struct ChatRemoveMessage {
+  CLASS(ChatRemoveMessage, void)
+  std::string RoomId, MsgId;
+};
+struct ChatRoomConnect : ResultModel {
+  CLASS(ChatRoomConnect, ResultModel)
+  int64_t Time = 0;  // what is left of a ban, in milliseconds
+  std::vector<ChatUser> RoomUsers;
+};
+
+// The server refused a room.
+struct ChatRoomConnectException : std::runtime_error {
+  ChatRoomConnectException(const std::string& description, int64_t time)
+      : std::runtime_error(description), Description(description), Time(time) {}
+  std::string Description;  // such as "KICK"
+  int64_t Time;             // milliseconds
+};
+
+using ChatHistoryMap = std::map<ChatRoom, std::vector<ChatEntry>>;                  // oldest first
+using ChatUsersMap = std::map<std::string, std::map<std::string, ChatUser>>;  // by room, by external id
+
+class ChatModule final : public IChatModule, public IEventListener {
+ public:
+  static constexpr const char* SystemSender = "SYSTEM";
+
+  ChatModule(int messagesLimit, int messagesLimitInterval, int historyLimit)
+      : MessagesLimit(messagesLimit), MessagesLimitInterval(messagesLimitInterval), HistoryLimit(historyLimit) {}
+  ~ChatModule() override { OnDetached(); }
+
+  const int MessagesLimit;          // that many messages...
+  const int MessagesLimitInterval;  // ...in so many milliseconds are no flood yet
+  const int HistoryLimit;
+
+  engine::Event<const ChatRoom&, const ChatEntry&> OnMessage;
+  engine::Event<const ChatRoom&> OnRoomUpdate;
+  engine::ReplayEvent<ChatRoom> OnChatChange, OnLocalRoomChange;
+  engine::Event<const ChatRemoveMessage&> OnMessageRemove;
+  engine::Event<const ChatRoom&> OnKickUser;  // the player had to leave this room, or may not enter it
+  engine::Event<> OnMessageSend;              // the player wrote something
+
+  const std::vector<ChatRoom>& ConnectedRooms() const { return m_ConnectedRooms; }
+  const ChatRoom& LocalRoom() const { return m_LocalRoom; }
+  const ChatRoom& ClanRoom() const { return m_ClanRoom; }
+  const std::optional<ChatRoom>& CurrentChat() const { return m_CurrentChat; }  // shown in the window
+  void SetCurrentChat(const ChatRoom& room);
+
+  const std::vector<ChatEntry>& GetHistory(const ChatRoom& room) const;
+  const ChatHistoryMap& ChatHistory() const { return m_ChatHistory; }
+  ChatUser GetUser(const std::string& roomId, const std::string& extId) const;  // an empty one when unknown
+  const ChatUsersMap& ChatUsers() const { return m_ChatUsers; }
+  void MarkAsRead(const ChatRoom& room);
+
+  // Both wait for the login, leave the room before and enter the new one. They throw when the server refuses it.
+  engine::Task<void> SetLocalRoom(ChatRoom room);
+  engine::Task<void> SetClanRoom(ChatRoom room);
+  engine::Task<void> ConnectToRoom(ChatRoom room, bool force = false);
+  engine::Task<void> DisconnectFromRoom(ChatRoom room);
+
+  // Throws when it can't be sent: then nothing is shown as sent.
+  engine::Task<void> SendMessage(ChatRoom room, std::string text);
+  engine::Task<void> KickUser(std::string extId, std::string roomId);
+  engine::Task<void> Report(std::string userExtId, std::string description, std::string msgId, std::string roomId);
+
+  void OnAttached() override;
+  void OnDetached() override;
+  void OnEvent(const Message& message) override;
+
+  // The clans belong to a higher subsystem, which sets these.
+  static inline std::function<bool()> IsClanManagerReady = [] { return true; };
+  static inline std::function<std::string()> PlayersClanId = [] { return std::string(); };  // "" without a clan
+
+ private:
+  engine::Task<void> Attach(engine::CancelToken attached);
+  void ConnectionStateHandler(bool connected);
+  engine::Task<void> RestoreRooms();
+  engine::Task<void> ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show);
+  void Append(ChatEntry message);
+  void HandleMessage(const Message& message);
+  void HandleKick(const Message& message);
+  void HandleRemoval(const Message& message);
+  bool IsConnectedTo(const ChatRoom& room) const;
+
+  ChatHistoryMap m_ChatHistory;
+  ChatUsersMap m_ChatUsers;
+  std::vector<ChatRoom> m_ConnectedRooms;
+  ChatRoom m_LocalRoom, m_ClanRoom;
+  std::optional<ChatRoom> m_CurrentChat;
+  engine::CancelSource m_Attached;
+  engine::Connections m_Connections;
+};
+
+}  // namespace TesselChat::Modules::Chat
+
+namespace TesselChat {
+using Modules::Chat::ChatModule;
+using Modules::Chat::ChatRoomConnectException;
+}  // namespace TesselChat

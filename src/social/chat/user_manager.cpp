@@ -1,0 +1,83 @@
+#include "social/chat/user_manager.h"
+
+#include "engine/text/unicode.h"
+
+namespace TesselChat {
+
+static const std::vector<TypeMessage> s_UserEvents{TypeMessage::UPDATE_USER_INFO, TypeMessage::LOGIN_SUCCESS,
+                                                   TypeMessage::GET_BLACK_LIST};
+
+UserManager::UserManager(std::shared_ptr<IUserDataProvider> userDataProvider, EventManager& eventManager)
+    : m_UserDataProvider(std::move(userDataProvider)), m_EventManager(eventManager) {
+  m_EventManager.Subscribe(s_UserEvents, this);
+}
+UserManager::~UserManager() {
+  m_EventManager.Unsubscribe(this);
+  EndLife();
+}
+
+const UserModel& UserManager::GetUser() {
+  if (!m_UserData) m_UserData = m_UserDataProvider->GetUserData();
+  return *m_UserData;
+}
+
+void UserManager::OnEvent(const Message& message) {
+  if (message.Type != TypeMessage::LOGIN_SUCCESS) return;
+  m_UserData = ReadContent<UserModel>(message.Content);
+  m_UserDataProvider->UpdateUserData(*m_UserData).Detach();
+  m_IsLoginSuccess = true;
+  m_OnUpdate(&*m_UserData);
+}
+
+engine::Task<void> UserManager::ChangeUserLocation(TesselChat::UserLocation userLocation) {
+  m_UserLocation = userLocation;  // also when it can't be sent now
+  engine::JsonValue location = userLocation.LocationId ? engine::JsonValue(*userLocation.LocationId) : engine::JsonValue();
+  co_await Chat::SendRequest(TypeMessage::CHANGE_LOCATION,
+                             Content({{"locationId", location},
+                                      {"name", userLocation.Name.value_or("")},
+                                      {"roomId", userLocation.RoomId.value_or("")}}),
+                             "", false);
+}
+void UserManager::AnnounceLocation() {
+  if (!m_UserLocation.IsOffline()) ChangeUserLocation(m_UserLocation).Detach();
+}
+
+engine::Task<void> UserManager::ClearUser() {
+  co_await m_UserDataProvider->ClearUserData();
+  m_IsLoginSuccess = false;
+  m_UserData = m_UserDataProvider->GetUserData();
+}
+
+static engine::Task<std::string> AskForName(TypeMessage type, std::string userName) {
+  static constexpr std::pair<std::string_view, Reason> reasons[] = {
+      {"INVALID_CHARACTERS", Reason::INVALID_SYMBOLS}, {"TOO_LONG", Reason::TOO_LONG},
+      {"TOO_SHORT", Reason::TOO_SHORT},                {"OTHER", Reason::OTHER},
+      {"FORBIDDEN_WORD", Reason::FORBIDDEN_WORD},      {"OBSCENT", Reason::OBSCENT},
+  };
+  engine::JsonValue content = Content({{"userName", engine::Trim(userName)}});
+  auto reply = co_await Chat::SendRequest<UserUpdateModel>(type, std::move(content));
+  if (!reply) throw std::runtime_error("The chat isn't connected");
+  const UserUpdateModel& answer = reply->Content;
+  if (answer.Status == Status::SUCCESS) co_return answer.UserName;
+  Reason reason = Reason::UNKNOWN;
+  for (auto& [word, meaning] : reasons)
+    if (answer.Description == word) reason = meaning;
+  throw ChatException(reason, answer.Description,
+                      reason == Reason::INVALID_SYMBOLS ? answer.InvalidSymbols : std::vector<std::string>());
+}
+
+engine::Task<void> UserManager::CheckUserName(std::string userName) {
+  co_await AskForName(TypeMessage::CHECK_NICKNAME, std::move(userName));
+}
+
+engine::Task<UserModel> UserManager::UpdateUserName(std::string userName) {
+  std::string accepted = co_await AskForName(TypeMessage::UPDATE_USER_INFO, std::move(userName));
+  GetUser();
+  m_UserData->UserName = accepted;
+  UserModel user = *m_UserData;
+  co_await m_UserDataProvider->UpdateUserData(user);
+  m_OnUpdate(&user);
+  co_return user;
+}
+
+}  // namespace TesselChat

@@ -1,0 +1,46 @@
+#pragma once
+// The player as a chat user: who he is since the login, where he is in the game, and his name.
+#include "social/chat/chat.h"
+
+namespace TesselChat {
+
+// Where the identity is kept between sessions.
+struct IUserDataProvider {
+  virtual ~IUserDataProvider() = default;
+  virtual UserModel GetUserData() = 0;
+  virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;
+  virtual engine::Task<void> ClearUserData() = 0;  // forgets the chat user id
+};
+
+class UserManager final : public engine::Living, public IEventListener {
+ public:
+  UserManager(std::shared_ptr<IUserDataProvider> userDataProvider, EventManager& eventManager);
+  ~UserManager() override;
+
+  const UserModel& GetUser();
+  bool IsLoginSuccess() const { return m_IsLoginSuccess; }
+  const TesselChat::UserLocation& UserLocation() const { return m_UserLocation; }
+  // After the login and after a rename. A new handler is called at once, with none when nobody has read the user yet.
+  template <class F> engine::Connection ListenUpdate(const engine::Tracked* owner, F handler) {
+    handler(m_UserData ? &*m_UserData : nullptr);
+    return m_OnUpdate.Add(owner, std::move(handler));
+  }
+
+  engine::Task<void> ChangeUserLocation(TesselChat::UserLocation userLocation);
+  engine::Task<void> ClearUser();
+  engine::Task<void> CheckUserName(std::string userName);        // throws ChatException when it is refused
+  engine::Task<UserModel> UpdateUserName(std::string userName);  // the same
+
+  void OnEvent(const Message& message) override;
+  void AnnounceLocation();  // again, to a server that has just been connected
+
+ private:
+  std::shared_ptr<IUserDataProvider> m_UserDataProvider;
+  EventManager& m_EventManager;
+  std::optional<UserModel> m_UserData;
+  bool m_IsLoginSuccess = false;
+  TesselChat::UserLocation m_UserLocation = TesselChat::UserLocation::Offline();
+  engine::Event<const UserModel*> m_OnUpdate;
+};
+
+}  // namespace TesselChat

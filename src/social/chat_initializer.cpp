@@ -1,0 +1,113 @@
+#include "social/chat_initializer.h"
+
+#include "app/net/network_config.h"
+#include "data/player_data.h"
+#include "engine/platform/options.h"
+#include "foundation/game_settings.h"
+#include "platform/bridge/device.h"
+#include "platform/remote_config.h"
+#include "social/chat/chat_module.h"
+
+namespace Drav::Chat {
+
+using Connections::ConnectionRegionData;
+using Data::PlayerData;
+using ChatClient = TesselChat::Chat;
+
+DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, historyLimit); }
+
+// ---- The identity ----
+
+TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
+  TesselChat::UserModel user;
+  user.UserId = PlayerData::GetUserIdentifier();
+  user.UserName = PlayerData::GetNickName();
+  user.ExtId = PlayerData::GetUserExtId();
+  return user;
+}
+engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel userData) {
+  bool isNewUser = PlayerData::GetUserIdentifier() != userData.UserId;
+  std::string nickName = PlayerData::GetNickName();
+  PlayerData::SetNickName(userData.UserName);
+  PlayerData::SetUserIdentifier(userData.UserId);
+  PlayerData::SetUserExtId(userData.ExtId);
+  if (!isNewUser || m_IsAttemptedSetUserNameFailed || nickName == userData.UserName) co_return;
+  try {  // the server named a new user; the player has his name already
+    co_await ChatClient::UserManager->UpdateUserName(nickName);
+  } catch (const std::exception&) {
+    m_IsAttemptedSetUserNameFailed = true;
+  }
+}
+engine::Task<void> PrefsUserDataProvider::ClearUserData() {
+  PlayerData::ClearUserIdentifier();
+  return {};
+}
+
+// ---- Start-up ----
+
+void ChatInitializer::OnCreate() {
+  if (!RemoveIfSurplus()) SetDontDestroyOnLoad();
+}
+void ChatInitializer::OnDestroy() {
+  if (!IsExists()) ChatClient::Reset();
+}
+
+bool ChatInitializer::IsConnected() const {
+  return ChatClient::ConnectionManager && ChatClient::ConnectionManager->IsConnected();
+}
+void ChatInitializer::Disconnect() { ChatClient::Disconnect(); }
+std::string ChatInitializer::GetPlayerLang() { return XPlatform::GetLanguageIsoCode(); }
+
+TesselChat::ModuleList ChatInitializer::Modules() const {
+  return {std::make_shared<TesselChat::ChatModule>(messagesLimit, messagesLimitIntervalMs, historyLimit)};
+}
+
+void ChatInitializer::Start(const ConnectionRegionData& data, std::shared_ptr<TesselChat::IUserDataProvider> provider,
+                            const TesselChat::ModuleList& modules) {
+  ChatClient::Disconnect();
+  ChatClient::DetachAllModules();
+  std::string endpoint = "wss://" + data.RegionUri + "/ws/";
+  if (NetwotkConfig::Current().UseLocalHostServer())
+    endpoint = "ws://" + data.RegionUri + ":" + engine::options.Text("chat-port") + "/ws/";
+  ChatClient::Init(endpoint, std::move(provider), modules, RemoteConfig::Get("multiplayer_lobby_region_code", ""),
+                   GetPlayerLang());
+  ChatClient::IsMobilePlatform = Kiv::GameSettings::IsMobilePlatform();
+}
+
+// False as soon as the connection fails, or when the login takes too long.
+engine::Task<bool> ChatInitializer::LoggedIn(float timeout) {
+  auto socket = []() -> const TesselChat::SocketManager* {
+    return ChatClient::ConnectionManager ? ChatClient::ConnectionManager->Socket() : nullptr;
+  };
+  co_await engine::Until([=] { return socket() && (socket()->IsConnected() || socket()->IsClosed()); });
+  double end = engine::loop.Time.Game + double(timeout);
+  co_await engine::Until([=] {
+    const TesselChat::SocketManager* now = socket();
+    return !now || now->IsClosed() || now->IsLoginSuccess() || engine::loop.Time.Game >= end;
+  });
+  co_return socket() && socket()->IsLoginSuccess();
+}
+
+engine::Task<bool> ChatInitializer::TryConnect(ConnectionRegionData data, int, int timeout) {
+  if (m_TestConnectionModules.empty()) m_TestConnectionModules = Modules();
+  Start(data, std::make_shared<TestConnectionUserDataProvider>(), m_TestConnectionModules);
+  bool loggedIn = co_await LoggedIn(float(timeout));
+  ChatClient::Disconnect();
+  co_return loggedIn;
+}
+
+engine::Task<bool> ChatInitializer::Connect(ConnectionRegionData data, float timeout) {
+  if (m_Modules.empty()) m_Modules = Modules();
+  Start(data, std::make_shared<PrefsUserDataProvider>(), m_Modules);
+  return LoggedIn(timeout);
+}
+
+engine::Task<bool> ChatInitializer::TryConnectWithRegionConector(float timeout) {
+  double end = engine::loop.Time.Game + double(timeout);
+  co_await engine::Until(
+      [=] { return RegionConnector::Instance().IsInitialized() || engine::loop.Time.Game >= end; });
+  co_await Connect(RegionConnector::Instance().ConnectionData(), timeout);
+  co_return IsConnected();
+}
+
+}  // namespace Drav::Chat

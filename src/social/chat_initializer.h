@@ -1,0 +1,53 @@
+#pragma once
+// The game's side of the chat: builds its modules and connects it to a region's chat server, first to try whether the
+// region answers, then for good. Lives for the whole run.
+#include "app/net/region_connector.h"
+#include "social/chat/user_manager.h"
+
+namespace Drav::Chat {
+
+// The chat identity in the player's saved data.
+class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
+ public:
+  TesselChat::UserModel GetUserData() override;
+  engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;
+  engine::Task<void> ClearUserData() override;
+
+ private:
+  bool m_IsAttemptedSetUserNameFailed = false;
+};
+
+// Nobody in particular, so that a try never sends the stored identity.
+class TestConnectionUserDataProvider final : public TesselChat::IUserDataProvider {
+ public:
+  TesselChat::UserModel GetUserData() override { return {}; }
+  engine::Task<void> UpdateUserData(TesselChat::UserModel) override { return {}; }
+  engine::Task<void> ClearUserData() override { return {}; }
+};
+
+class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connections::IUriConnector {
+  CLASS(ChatInitializer, engine::Component)
+ public:
+  bool IsConnected() const override;
+  void Disconnect() override;
+  engine::Task<bool> TryConnect(Connections::ConnectionRegionData data, int attempts, int timeout) override;
+  engine::Task<bool> Connect(Connections::ConnectionRegionData data, float timeout);
+  engine::Task<bool> TryConnectWithRegionConector(float timeout);  // once the region is known
+  static std::string GetPlayerLang();
+
+ protected:
+  void OnCreate() override;
+  void OnDestroy() override;
+
+ private:
+  TesselChat::ModuleList Modules() const;
+  static void Start(const Connections::ConnectionRegionData& data,
+                    std::shared_ptr<TesselChat::IUserDataProvider> provider, const TesselChat::ModuleList& modules);
+  static engine::Task<bool> LoggedIn(float timeout);
+
+  int messagesLimit = 5, messagesLimitIntervalMs = 10000;  // more is a flood
+  int historyLimit = 50;                                   // messages a conversation
+  TesselChat::ModuleList m_Modules, m_TestConnectionModules;
+};
+
+}  // namespace Drav::Chat

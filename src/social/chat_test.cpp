@@ -1,0 +1,241 @@
+// The chat client against the stand-in of its server, over real sockets.
+#include <doctest/doctest.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "data/text_save_provider.h"
+#include "engine/core/log.h"
+#include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
+#include "social/chat/chat_history.h"
+#include "social/chat_initializer.h"
+#include "social/stand_in/chat_server.h"
+
+using namespace TesselChat;
+using namespace TesselChat::Modules::Chat;
+using Drav::Chat::ChatInitializer;
+using Drav::Data::PlayerData;
+using ChatClient = TesselChat::Chat;
+
+namespace {
+
+struct ChatWorld {
+  std::string Folder = "/tmp/chat_test_" + std::to_string(getpid());
+  std::unique_ptr<ChatStandIn::ChatServer> Server;
+  std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
+  std::vector<Message> Heard;                // by him
+
+  ChatWorld() {
+    std::filesystem::remove_all(Folder);
+    REQUIRE(engine::options.Read({"--data", Folder}) == "");
+    engine::preferences.Open(Folder + "/preferences.json");
+    Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
+    StartServer();
+  }
+  ~ChatWorld() {
+    Other.reset();
+    ChatClient::Reset();
+    engine::world.Quit();
+    std::filesystem::remove_all(Folder);
+  }
+  void StartServer(uint16_t port = 0) {
+    Server = std::make_unique<ChatStandIn::ChatServer>(Folder + "/users.json");
+    engine::ListenOptions options;
+    options.LoopbackOnly = true;
+    options.Port = port;
+    REQUIRE(Server->Start(options) == "");
+    engine::options.Set("chat-port", std::to_string(Server->Port()));
+  }
+  template <class F> bool StepUntil(F done, double step = 0.05) {
+    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    for (; !done(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      if (Server) Server->Step();
+      engine::world.Frame(step);
+    }
+    return true;
+  }
+  template <class T> std::optional<T> Result(engine::Task<T> task) {
+    std::optional<T> result;
+    auto wait = [](engine::Task<T> task, std::optional<T>* result) -> engine::Task<void> { *result = co_await task; };
+    auto waiting = wait(std::move(task), &result);
+    StepUntil([&] { return waiting.Done(); });
+    return result;
+  }
+  template <class T = void> std::string Failure(engine::Task<T> task) {  // "" when it went well
+    std::string text = "never ended";
+    auto wait = [](engine::Task<T> task, std::string* text) -> engine::Task<void> {
+      try {
+        co_await task;
+        text->clear();
+      } catch (const std::exception& error) {
+        *text = error.what();
+      }
+    };
+    auto waiting = wait(std::move(task), &text);
+    StepUntil([&] { return waiting.Done(); });
+    return text;
+  }
+
+  bool Login() {
+    Drav::Connections::ConnectionRegionData region = Drav::Connections::ConnectionRegionData::ToLocalHost();
+    return Result(ChatInitializer::Instance().Connect(region, 5)).value_or(false);
+  }
+  ChatModule& Module() { return ChatClient::GetModule<ChatModule>(); }
+  void AddOther() {
+    Other = std::make_unique<engine::WebSocket>("ws://localhost:" + engine::options.Text("chat-port") + "/ws/?lang=en");
+    Other->OnMessage.Add([this](const std::string& text) {
+      Message message;
+      REQUIRE(engine::Load(message, text, WireFormat));
+      Heard.push_back(message);
+    });
+    REQUIRE(StepUntil([&] { return !Heard.empty(); }));
+  }
+  std::string OtherExtId() const { return Heard.front().Content["extId"].AsString(); }
+  void OtherSays(TypeMessage type, engine::JsonValue content, std::string to = "") {
+    Message message;
+    message.Type = type;
+    message.To = std::move(to);
+    message.Content = std::move(content);
+    message.RequestId = "r";
+    Other->Send(engine::Save(message, WireFormat));
+  }
+  void OtherEnters(const std::string& room) {
+    OtherSays(TypeMessage::CONNECT_TO_ROOM, Content({{"roomId", room}, {"maxPlayers", "10"}}));
+  }
+};
+
+const UserMessage& Text(const ChatEntry& entry) { return dynamic_cast<const UserMessage&>(*entry.Content); }
+
+}  // namespace
+
+TEST_CASE("envelopes and addresses are written as the server expects them") {
+  Message message;
+  message.From = "me";
+  message.Type = TypeMessage::CHECK_OBSCENT;
+  message.Content = "a \"word\"";
+  message.RequestId = "id";
+  CHECK(engine::Save(message, WireFormat) ==
+        R"({"id":null,"from":"me","to":"","content":"a \"word\"","type":"CHECK_OBSCENT","requestId":"id","sendTime":0})");
+  CHECK(ChatMessage::NormalizeText("  a\r\nb \n") == "ab");
+  CHECK(ChatRoom::Room("a", "one", 3) == ChatRoom::Room("a", "two", 4));
+  CHECK(ChatRoom::Room("a", "", 10) != ChatRoom::Private("a", ""));
+  CHECK(ChatRoom::Private("a", "b").ToString() == "ChatRoom(Type: PRIVATE, ID: a, Name: b, MaxPlayers: 10)");
+}
+
+TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a lost identity") {
+  ChatWorld world;
+  PlayerData::SetNickName("Ann");
+  bool probed = world.Result(ChatInitializer::Instance().TryConnect(
+                                 Drav::Connections::ConnectionRegionData::ToLocalHost(), 1, 5))
+                    .value_or(false);
+  CHECK(probed);
+  CHECK(PlayerData::GetUserIdentifier() == "");  // a try leaves no trace
+  REQUIRE(world.Login());
+  std::string id = PlayerData::GetUserIdentifier();
+  CHECK(!id.empty());
+  CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Ann"; }));
+  CHECK(PlayerData::GetNickName() == "Ann");
+
+  CHECK(world.Failure(ChatClient::UserManager->CheckUserName("x")) == "TOO_SHORT");
+  CHECK(world.Failure(ChatClient::UserManager->UpdateUserName(" A*nn ")) == "INVALID_CHARACTERS");
+  CHECK(world.Result(ChatClient::UserManager->UpdateUserName("  Anna  "))->UserName == "Anna");
+  CHECK(PlayerData::GetNickName() == "Anna");
+  CHECK(world.Result(ChatClient::ConnectionManager->RequestRemoteDate()).value_or(0) > 0);
+
+  uint16_t port = world.Server->Port();
+  world.Server.reset();
+  CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }));
+  world.StartServer(port);
+  CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
+  CHECK(PlayerData::GetUserIdentifier() == id);
+
+  // A server that doesn't know him any more gives him a new identity.
+  world.Server.reset();
+  std::filesystem::remove(world.Folder + "/users.json");
+  world.StartServer(port);
+  CHECK(world.StepUntil([&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
+
+  ChatInitializer::Instance().Disconnect();
+  world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
+  for (int i = 0; i < 100; ++i) world.StepUntil([n = 0]() mutable { return n++ > 0; });
+  CHECK(!ChatInitializer::Instance().IsConnected());  // what was told to go doesn't come back
+}
+
+TEST_CASE("requests end with the answer, the time-out or the connection, and never show the login") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  std::string id = PlayerData::GetUserIdentifier();
+  world.Server->Answers = false;
+  std::string text = world.Failure(ChatClient::UserManager->CheckUserName("Somebody"));
+  CHECK(text.starts_with("Timeout while send request {"));
+  CHECK(text.find(id) == text.npos);
+  engine::LogCapture log;
+  auto asked = ChatClient::UserManager->CheckUserName("Somebody");
+  world.Server->CloseAll(1000);
+  CHECK(world.Failure(asked) == "The chat isn't connected");
+  world.Server->Answers = true;
+  // A ping that gets no answer makes a new connection.
+  CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
+  world.Server->Answers = false;
+  CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }, 1));
+  CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
+  for (const std::string& line : log.Lines) CHECK(line.find(id) == line.npos);
+}
+
+TEST_CASE("rooms, members, messages and kicks") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  ChatModule& chat = world.Module();
+  REQUIRE(world.StepUntil([&] { return chat.ChatUsers().contains("global"); }));
+  CHECK(chat.CurrentChat() == ChatRoom::GlobalRoom());
+  world.AddOther();
+  std::string other = world.OtherExtId();
+  world.OtherEnters("global");
+  REQUIRE(world.StepUntil([&] { return chat.GetUser("global", other).IsOnline; }));
+
+  CHECK(world.Failure(chat.SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
+  CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).IsOut);
+  CHECK(world.StepUntil([&] { return world.Heard.back().Content["text"].AsString() == "hello"; }));
+  world.OtherSays(TypeMessage::MSG, Content({{"text", "hi <b>"}}), "global");
+  world.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), PlayerData::GetUserExtId());
+  CHECK(world.StepUntil([&] { return !chat.GetHistory(ChatRoom::Private(other, "")).empty(); }));
+  CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).Text == "hi <b>");
+
+  // The other one owns the game's room and throws the player out.
+  world.OtherEnters("game-1");
+  world.StepUntil([n = 0]() mutable { return ++n > 20; });
+  CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-1", "Game", 10))) == "");
+  CHECK(chat.GetUser("game-1", other).IsAdmin);
+  CHECK(chat.CurrentChat() == chat.LocalRoom());
+  std::string kickedFrom;
+  chat.OnKickUser.Add([&](const ChatRoom& room) { kickedFrom = room.ID; });
+  world.OtherSays(TypeMessage::KICK_USER,
+                  Content({{"kickUserExtId", PlayerData::GetUserExtId()}, {"roomId", "game-1"}}), "game-1");
+  CHECK(world.StepUntil([&] { return chat.LocalRoom().IsNone(); }));
+  CHECK(kickedFrom == "game-1");
+  kickedFrom.clear();
+  CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-1", "Game", 10))) == "KICK");
+  CHECK(kickedFrom == "game-1");
+  CHECK(chat.LocalRoom().IsNone());
+
+  // What is kept on the device: the global and the private conversation, not the game's.
+  ChatHistoryMap kept = ChatHistoryManager::LoadChatHistory();
+  CHECK(kept.size() == 2);
+  CHECK(Text(kept[ChatRoom::GlobalRoom()][0]).Text == "hello");
+  CHECK(Text(kept[ChatRoom::GlobalRoom()][1]).Text == "hi <b>");
+  CHECK(engine::preferences.GetString("chat_history").find("\"$type\":\"") != std::string::npos);
+
+  // Nothing that couldn't be sent is shown as sent.
+  world.Server.reset();
+  world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
+  size_t before = chat.GetHistory(ChatRoom::GlobalRoom()).size();
+  engine::LogCapture log;
+  CHECK(world.Failure(chat.SendMessage(ChatRoom::GlobalRoom(), "lost")) == "The chat isn't connected");
+  CHECK(chat.GetHistory(ChatRoom::GlobalRoom()).size() == before);
+}

@@ -1,0 +1,30 @@
+// kerbside-chat: the chat server for one machine.
+#include <csignal>
+#include <cstdio>
+#include <thread>
+
+#include "engine/core/log.h"
+#include "engine/platform/options.h"
+#include "social/stand_in/chat_server.h"
+
+static volatile std::sig_atomic_t s_ChatStops = 0;
+
+int main(int count, char** arguments) {
+  std::string fault = engine::options.Read(count, arguments);
+  ChatStandIn::ChatServer server(engine::options.Text("data") + "/chat/users.json");
+  engine::ListenOptions listen;
+  listen.Port = uint16_t(engine::options.Number("chat-port"));
+  listen.LoopbackOnly = true;
+  if (fault.empty()) fault = server.Start(listen);
+  if (!fault.empty()) {
+    std::fprintf(stderr, "%s\n", fault.c_str());
+    return 1;
+  }
+  for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_ChatStops = 1; });
+  engine::LogInfo("The chat runs on port {}", server.Port());
+  while (!s_ChatStops) {
+    server.Step();
+    std::this_thread::sleep_for(std::chrono::milliseconds(16));
+  }
+  return 0;
+}
