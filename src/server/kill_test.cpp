@@ -1,8 +1,10 @@
 // The built server is killed again and again while players save. Whatever it had accepted must be there afterwards.
+#include <arpa/inet.h>
 #include <doctest/doctest.h>
 #include <fcntl.h>
 #include <signal.h>
 #include <spawn.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -24,7 +26,20 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr const char* KillKey = "0123456789abcdef";
-constexpr int KillPort = 17779;
+
+// Several checkouts may run this test at once.
+int FreePort() {
+  int handle = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  bind(handle, reinterpret_cast<sockaddr*>(&address), size);
+  getsockname(handle, reinterpret_cast<sockaddr*>(&address), &size);
+  close(handle);
+  return ntohs(address.sin_port);
+}
+const int KillPort = FreePort();
 
 struct ServerProcess {
   pid_t Id = 0;
@@ -34,14 +49,14 @@ struct ServerProcess {
                                    "--data",
                                    folder,
                                    "--local",
-                                   "--port",
-                                   "17777",
-                                   "--http-port",
-                                   "17779",
                                    "--service-key",
                                    KillKey,
+                                   "--port",
+                                   "0",
                                    "--chat-events-port",
-                                   "16778"};
+                                   "0",
+                                   "--http-port",
+                                   std::to_string(KillPort)};
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
@@ -123,6 +138,7 @@ TEST_CASE("a server that is killed under load has everything that it accepted") 
         saved = Await(player.Load());
         if (saved < 0) std::this_thread::sleep_for(10ms);
       }
+      REQUIRE(saved >= 0);
       // The last one sent may have been stored without its answer; what was accepted must be there.
       if (saved < player.Accepted || saved > player.Sent) ++lost;
     }

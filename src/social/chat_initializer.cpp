@@ -104,8 +104,7 @@ engine::Task<bool> ChatInitializer::Connect(ConnectionRegionData data, float tim
 
 engine::Task<bool> ChatInitializer::TryConnectWithRegionConector(float timeout) {
   double end = engine::loop.Time.Game + double(timeout);
-  co_await engine::Until(
-      [=] { return RegionConnector::Instance().IsInitialized() || engine::loop.Time.Game >= end; });
+  co_await engine::Until([=] { return RegionConnector::Instance().IsInitialized() || engine::loop.Time.Game >= end; });
   co_await Connect(RegionConnector::Instance().ConnectionData(), timeout);
   co_return IsConnected();
 }

@@ -120,8 +120,9 @@ TEST_CASE("envelopes and addresses are written as the server expects them") {
   message.Type = TypeMessage::CHECK_OBSCENT;
   message.Content = "a \"word\"";
   message.RequestId = "id";
-  CHECK(engine::Save(message, WireFormat) ==
-        R"({"id":null,"from":"me","to":"","content":"a \"word\"","type":"CHECK_OBSCENT","requestId":"id","sendTime":0})");
+  CHECK(
+      engine::Save(message, WireFormat) ==
+      R"({"id":null,"from":"me","to":"","content":"a \"word\"","type":"CHECK_OBSCENT","requestId":"id","sendTime":0})");
   CHECK(ChatMessage::NormalizeText("  a\r\nb \n") == "ab");
   CHECK(ChatRoom::Room("a", "one", 3) == ChatRoom::Room("a", "two", 4));
   CHECK(ChatRoom::Room("a", "", 10) != ChatRoom::Private("a", ""));
@@ -131,9 +132,9 @@ TEST_CASE("envelopes and addresses are written as the server expects them") {
 TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a lost identity") {
   ChatWorld world;
   PlayerData::SetNickName("Ann");
-  bool probed = world.Result(ChatInitializer::Instance().TryConnect(
-                                 Drav::Connections::ConnectionRegionData::ToLocalHost(), 1, 5))
-                    .value_or(false);
+  bool probed =
+      world.Result(ChatInitializer::Instance().TryConnect(Drav::Connections::ConnectionRegionData::ToLocalHost(), 1, 5))
+          .value_or(false);
   CHECK(probed);
   CHECK(PlayerData::GetUserIdentifier() == "");  // a try leaves no trace
   REQUIRE(world.Login());
@@ -159,7 +160,8 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a
   world.Server.reset();
   std::filesystem::remove(world.Folder + "/users.json");
   world.StartServer(port);
-  CHECK(world.StepUntil([&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
+  CHECK(world.StepUntil(
+      [&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
 
   ChatInitializer::Instance().Disconnect();
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });

@@ -37,8 +37,14 @@ void Stream::Handshake(asio::ssl::context& context, bool server, PlainHandler do
                                 std::move(done));
 }
 
+void Stream::PutBack(std::string_view bytes) { m_State->PutBack = bytes; }
+
 void Stream::Read(asio::mutable_buffer buffer, DoneHandler done) {
-  if (m_State->Tls)
+  if (!m_State->PutBack.empty()) {
+    size_t size = asio::buffer_copy(buffer, asio::buffer(m_State->PutBack));
+    m_State->PutBack.erase(0, size);
+    asio::post(get_executor(), [done = std::move(done), size]() mutable { std::move(done)(ErrorCode(), size); });
+  } else if (m_State->Tls)
     m_State->Tls->async_read_some(buffer, std::move(done));
   else
     m_State->Tcp.async_read_some(buffer, std::move(done));

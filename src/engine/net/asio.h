@@ -42,6 +42,7 @@ class Stream {
   void ClearDeadline();
   bool TimedOut() const { return m_State->TimedOut; }
   void Close();
+  void PutBack(std::string_view bytes);  // they are read first
 
   void Handshake(asio::ssl::context& context, bool server, PlainHandler done);
   SSL* Secure(asio::ssl::context& context);  // makes the TLS layer; Handshake then starts it
@@ -83,6 +84,7 @@ class Stream {
     std::optional<asio::ssl::stream<Socket&>> Tls;
     Timer Deadline;
     bool TimedOut = false;
+    std::string PutBack;
     explicit State(Socket socket) : Tcp(std::move(socket)), Deadline(Tcp.get_executor()) {}
   };
   void Read(asio::mutable_buffer buffer, DoneHandler done);

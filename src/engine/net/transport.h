@@ -38,10 +38,10 @@ struct TransportEvent {
 class ServerTransport {
  public:
   virtual ~ServerTransport() = default;
-  virtual void Take(std::vector<TransportEvent>& events) = 0;            // what came since the last time; never waits
-  virtual void Send(ConnectionId connection, const Packet& packet) = 0;  // no effect on a closed connection
+  virtual void Take(std::vector<TransportEvent>& events) = 0;             // what came since the last time; never waits
+  virtual void Send(ConnectionId connection, const Packet& packet) = 0;   // no effect on a closed connection
   virtual void Close(ConnectionId connection, uint16_t code = 1000) = 0;  // after what was sent before
-  virtual void Flush() = 0;                                              // once a frame: what was sent leaves now
+  virtual void Flush() = 0;                                               // once a frame: what was sent leaves now
 };
 
 class ClientTransport {

@@ -136,6 +136,10 @@ class Session : public std::enable_shared_from_this<Session> {
     http::async_read(m_Stream, m_Read, m_Request, [self = shared_from_this()](ErrorCode error, size_t) {
       self->m_Stream.ClearDeadline();
       if (error) return self->End("no websocket: " + error.message());
+      // A client may send its first frame without waiting for the answer.
+      auto rest = self->m_Read.data();
+      self->m_Stream.PutBack({static_cast<const char*>(rest.data()), rest.size()});
+      self->m_Read.clear();
       self->Accept();
     });
   }

@@ -42,9 +42,8 @@ SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
     : m_EventManager(eventManager), m_Socket(std::make_unique<engine::WebSocket>(url)) {
   m_Socket->OnOpen.Add(this, [this] { OnConnectionStateChanged(true); });
   m_Socket->OnMessage.Add(this, [this](const std::string& data) { HandleMessage(data); });
-  m_Socket->OnError.Add(this, [](const std::string& error) {
-    ChatLogger::LogError("[SocketManager] WebSocket Error: " + error);
-  });
+  m_Socket->OnError.Add(
+      this, [](const std::string& error) { ChatLogger::LogError("[SocketManager] WebSocket Error: " + error); });
   m_Socket->OnClose.Add(this, [this](uint16_t code) { HandleClose(code); });
 }
 SocketManager::~SocketManager() {
@@ -125,9 +124,10 @@ std::string ConnectionManager::Address(bool isReconnect, const std::string& refe
   const UserModel& user = m_UserManager.GetUser();
   std::string address = m_Endpoint + "?";
   if (!user.UserId.empty()) address += "userId=" + Escaped(user.UserId) + "&userName=" + Escaped(user.UserName) + "&";
-  return address + fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform=linux&referrer={}&reconnect={}",
-                               Escaped(m_Region), Escaped(m_Lang), BackendVersion, Escaped(referrer),
-                               isReconnect ? "True" : "False");
+  return address +
+         fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform=linux&referrer={}&reconnect={}",
+                     Escaped(m_Region), Escaped(m_Lang), BackendVersion, Escaped(referrer),
+                     isReconnect ? "True" : "False");
 }
 
 // The only place that makes sockets, so that nothing comes back that was told to go.

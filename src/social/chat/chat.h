@@ -84,7 +84,7 @@ class ConnectionManager final : public engine::Living {
   void Connect(bool isReconnect);
   void Disconnect();
   bool IsConnected() const { return m_Socket && m_Socket->IsConnected(); }
-  engine::ReplayEvent<bool> OnConnectionStateChanged;  // a new handler hears the present state at once
+  engine::ReplayEvent<bool> OnConnectionStateChanged;       // a new handler hears the present state at once
   SocketManager* Socket() const { return m_Socket.get(); }  // none until the first attempt begins
   engine::Task<int64_t> RequestRemoteDate();
   int64_t PingRemoteDate() const { return m_PingRemoteDate; }

@@ -52,7 +52,8 @@ void ChatHistoryManager::SaveChatHistory(const ChatHistoryMap& chatHistory) {
       WriteEntry(history, messages[i]);
     }
     history += "]";
-    rooms.Add(Content({{"Type", int(room.Type)}, {"Name", room.Name}, {"ID", room.ID}, {"MaxPlayers", room.MaxPlayers}}));
+    rooms.Add(
+        Content({{"Type", int(room.Type)}, {"Name", room.Name}, {"ID", room.ID}, {"MaxPlayers", room.MaxPlayers}}));
   }
   engine::preferences.SetString("chat_history", history + "}");
   engine::preferences.SetString("chat_rooms", engine::WriteJson(rooms));

@@ -197,9 +197,9 @@ engine::Task<void> ChatModule::KickUser(std::string extId, std::string roomId) {
 }
 engine::Task<void> ChatModule::Report(std::string userExtId, std::string description, std::string msgId,
                                       std::string roomId) {
-  return SendOrThrow(
-      TypeMessage::REPORT_USER,
-      Content({{"desc", description}, {"userExtId", userExtId}, {"msgId", msgId}, {"roomId", roomId}}), "");
+  return SendOrThrow(TypeMessage::REPORT_USER,
+                     Content({{"desc", description}, {"userExtId", userExtId}, {"msgId", msgId}, {"roomId", roomId}}),
+                     "");
 }
 
 const std::vector<ChatEntry>& ChatModule::GetHistory(const ChatRoom& room) const {
@@ -255,8 +255,9 @@ void ChatModule::HandleMessage(const Message& message) {
 }
 
 void ChatModule::Append(ChatEntry message) {
-  ChatRoom room = message.Type == TypeMessage::MSG ? ChatRoom::Room(message.To, "", 10)
-                                                   : ChatRoom::Private(message.From == OwnExtId() ? message.To : message.From, "");
+  ChatRoom room = message.Type == TypeMessage::MSG
+                      ? ChatRoom::Room(message.To, "", 10)
+                      : ChatRoom::Private(message.From == OwnExtId() ? message.To : message.From, "");
   std::vector<ChatEntry>& history = m_ChatHistory[room];
   if (int(history.size()) > HistoryLimit) history.erase(history.begin());
   history.push_back(message);

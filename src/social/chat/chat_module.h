@@ -60,7 +60,7 @@ struct ChatRoomConnectException : std::runtime_error {
   int64_t Time;             // milliseconds
 };
 
-using ChatHistoryMap = std::map<ChatRoom, std::vector<ChatEntry>>;                  // oldest first
+using ChatHistoryMap = std::map<ChatRoom, std::vector<ChatEntry>>;            // oldest first
 using ChatUsersMap = std::map<std::string, std::map<std::string, ChatUser>>;  // by room, by external id
 
 class ChatModule final : public IChatModule, public IEventListener {

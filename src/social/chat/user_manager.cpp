@@ -31,7 +31,8 @@ void UserManager::OnEvent(const Message& message) {
 
 engine::Task<void> UserManager::ChangeUserLocation(TesselChat::UserLocation userLocation) {
   m_UserLocation = userLocation;  // also when it can't be sent now
-  engine::JsonValue location = userLocation.LocationId ? engine::JsonValue(*userLocation.LocationId) : engine::JsonValue();
+  engine::JsonValue location =
+      userLocation.LocationId ? engine::JsonValue(*userLocation.LocationId) : engine::JsonValue();
   co_await Chat::SendRequest(TypeMessage::CHANGE_LOCATION,
                              Content({{"locationId", location},
                                       {"name", userLocation.Name.value_or("")},
@@ -50,9 +51,12 @@ engine::Task<void> UserManager::ClearUser() {
 
 static engine::Task<std::string> AskForName(TypeMessage type, std::string userName) {
   static constexpr std::pair<std::string_view, Reason> reasons[] = {
-      {"INVALID_CHARACTERS", Reason::INVALID_SYMBOLS}, {"TOO_LONG", Reason::TOO_LONG},
-      {"TOO_SHORT", Reason::TOO_SHORT},                {"OTHER", Reason::OTHER},
-      {"FORBIDDEN_WORD", Reason::FORBIDDEN_WORD},      {"OBSCENT", Reason::OBSCENT},
+      {"INVALID_CHARACTERS", Reason::INVALID_SYMBOLS},
+      {"TOO_LONG", Reason::TOO_LONG},
+      {"TOO_SHORT", Reason::TOO_SHORT},
+      {"OTHER", Reason::OTHER},
+      {"FORBIDDEN_WORD", Reason::FORBIDDEN_WORD},
+      {"OBSCENT", Reason::OBSCENT},
   };
   engine::JsonValue content = Content({{"userName", engine::Trim(userName)}});
   auto reply = co_await Chat::SendRequest<UserUpdateModel>(type, std::move(content));

@@ -148,12 +148,19 @@ void ChatServer::SendToRoom(const Room& room, const Message& message, const User
 // ---- Requests ----
 
 void ChatServer::Receive(User& user, engine::ConnectionId from, const Message& request) {
-  static const std::set<TypeMessage> answered{
-      TypeMessage::PING_PONG,       TypeMessage::DATE_TIME,      TypeMessage::UPDATE_USER_INFO,
-      TypeMessage::CONNECT_TO_ROOM, TypeMessage::CHECK_OBSCENT,  TypeMessage::SEND_FRIENDS_REQUEST,
-      TypeMessage::CHECK_NICKNAME,  TypeMessage::EVENT,          TypeMessage::USER_PROFILE,
-      TypeMessage::CLAN_CREATE,     TypeMessage::CLAN_JOIN_REQUEST, TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION,
-      TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP};
+  static const std::set<TypeMessage> answered{TypeMessage::PING_PONG,
+                                              TypeMessage::DATE_TIME,
+                                              TypeMessage::UPDATE_USER_INFO,
+                                              TypeMessage::CONNECT_TO_ROOM,
+                                              TypeMessage::CHECK_OBSCENT,
+                                              TypeMessage::SEND_FRIENDS_REQUEST,
+                                              TypeMessage::CHECK_NICKNAME,
+                                              TypeMessage::EVENT,
+                                              TypeMessage::USER_PROFILE,
+                                              TypeMessage::CLAN_CREATE,
+                                              TypeMessage::CLAN_JOIN_REQUEST,
+                                              TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION,
+                                              TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP};
   Message reply;
   reply.Type = TypeMessage::RESULT;
   reply.RequestId = request.RequestId;
@@ -191,7 +198,8 @@ JsonValue ChatServer::Handle(User& user, const Message& request) {
 JsonValue ChatServer::CheckName(User& user, const std::string& name, bool rename) {
   JsonValue invalid = JsonValue::List();
   for (char32_t c : engine::Characters(name))
-    if (!engine::IsLetter(c) && !engine::IsDigit(c) && !(std::u32string_view(U" _-.").find(c) != std::u32string_view::npos))
+    if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
+        !(std::u32string_view(U" _-.").find(c) != std::u32string_view::npos))
       invalid.Add(engine::FromCharacters({&c, 1}));
   size_t length = engine::UnitCount(name);
   const char* fault = invalid.Size() > 0                            ? "INVALID_CHARACTERS"

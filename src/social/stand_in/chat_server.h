@@ -20,9 +20,9 @@ class ChatServer {
   uint16_t Port() const { return m_Port; }
   void Step();  // each frame
 
-  int KickSeconds = 300;    // how long a kicked player stays out
-  int FloodMessages = 20;   // in ten seconds
-  bool Answers = true;      // false: swallows what clients ask, as a server in trouble
+  int KickSeconds = 300;         // how long a kicked player stays out
+  int FloodMessages = 20;        // in ten seconds
+  bool Answers = true;           // false: swallows what clients ask, as a server in trouble
   void CloseAll(uint16_t code);  // as a restart would
 
  private:
@@ -34,7 +34,7 @@ class ChatServer {
   };
   struct Room {
     int MaxPlayers = 10;
-    std::vector<User*> Members;               // the first one may kick
+    std::vector<User*> Members;                  // the first one may kick
     std::map<std::string, int64_t> KickedUntil;  // by external id
   };
   using Reply = engine::JsonValue;
