@@ -52,7 +52,15 @@ static void ReadBootContent(const std::string& folder) {
   }
 }
 
+// Sounds are made from recipes once, and then read from a folder that all profiles share.
+static engine::Task<void> PrepareSounds(std::string recipes, std::string cache) {
+  engine::audioClips.Open(recipes, cache);
+  for (const char* first : {"interface", "car", "tyres", "impacts", "engine-calm"})
+    co_await engine::audioClips.Prepare(first);
+}
+
 std::string Client::Start() {
+  const std::string sharedFolder = engine::DataFolder();
   std::string profile = engine::ClaimProfile(engine::DataFolder());
   if (profile.empty()) return "The data folder " + engine::DataFolder() + " can't be written.";
   engine::SetDataFolder(profile);
@@ -64,6 +72,7 @@ std::string Client::Start() {
   if (std::string fault = OpenWindow(); !fault.empty()) return fault;
   if (!options.Flag("mute")) engine::audio.UseDevice(engine::OpenSoundCard());
   const std::string& folder = options.Text("content");
+  PrepareSounds(folder + "/sounds", sharedFolder + "/sounds").Detach();
   for (const engine::Problem& fault : engine::localization.Load(folder + "/texts"))
     engine::LogError("{}", fault.Text());
   engine::content.Phone = options.Flag("touch");
