@@ -190,7 +190,7 @@ int main(int count, char** arguments) {
   Common::RegisterGameTypes();
 
   constexpr int processes = 4;
-  const uint16_t port = 17771;
+  const uint16_t port = uint16_t(20000 + getpid() % 20000);
   int pipes[processes][2];
   for (int i = 0; i < processes; ++i) {
     if (pipe(pipes[i]) != 0) return 1;
