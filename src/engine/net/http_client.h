@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/loop/task.h"
+#include "engine/types/type.h"
 
 namespace engine {
 
@@ -17,6 +18,7 @@ struct HttpRequest {
 };
 
 enum class HttpResult : uint8_t { InProgress, Success, ConnectionError, ProtocolError, DataProcessingError };
+ENUM(HttpResult, InProgress, Success, ConnectionError, ProtocolError, DataProcessingError)
 
 struct HttpAnswer {
   HttpResult Result = HttpResult::ConnectionError;  // a status from 400 is a ProtocolError
