@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdio>
 
+#include "client/scripted_player.h"
 #include "engine/audio/openal/openal_device.h"
 #include "engine/debug/debug_overlay.h"
 #include "engine/input/display.h"
@@ -11,6 +12,9 @@
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
+#include "engine/recipes/materials.h"
+#include "engine/recipes/recipe.h"
+#include "engine/render/device.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
@@ -70,6 +74,7 @@ std::string Client::Start() {
   engine::input.MouseIsFinger = engine::input.KeysTilt = options.Flag("touch");
 
   if (std::string fault = OpenWindow(); !fault.empty()) return fault;
+  if (engine::window.HasGraphics() && !engine::device.Start()) return "The graphics driver offers no OpenGL ES 3.0.";
   if (!options.Flag("mute")) engine::audio.UseDevice(engine::OpenSoundCard());
   const std::string& folder = options.Text("content");
   PrepareSounds(folder + "/sounds", sharedFolder + "/sounds").Detach();
@@ -77,6 +82,8 @@ std::string Client::Start() {
     engine::LogError("{}", fault.Text());
   engine::content.Phone = options.Flag("touch");
   engine::ui::StartInterface(folder);
+  engine::recipes::SetRecipeFolder(folder + "/recipes");
+  engine::recipes::LoadLooks();
   m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
 
   ConnectServices();
@@ -87,6 +94,7 @@ std::string Client::Start() {
   ReadBootContent(folder);
   if (!engine::content.Has("scenes/boot")) return "The game's content is missing: " + folder;
   engine::content.LoadScene("scenes/boot");
+  if (options.Given("steps")) PlaySteps(options.Text("steps"), profile + "/pictures").Detach();
   return {};
 }
 
@@ -103,7 +111,7 @@ bool Client::Frame() {
     engine::Camera* camera = engine::Camera::Main();
     engine::debugOverlay.Draw(engine::device.Screen(), camera ? camera->Projection() * camera->View() : engine::Mat4());
   }
-  engine::window.Present();
+  engine::device.Present();
   engine::window.LimitFrameRate();
   return true;
 }
@@ -113,6 +121,9 @@ void Client::Quit() {
   engine::content.Clear();
   engine::audio.UseDevice(nullptr);
   m_Parts->Connections.Clear();
+  engine::renderer.Reset();
+  engine::device.Stop();
+  engine::window.Close();
 }
 
 }  // namespace Drav

@@ -31,7 +31,8 @@ constexpr Option s_Options[] = {
     {"region", OptionKind::Text, "", "address of a public game server; none: everything runs on this machine"},
     {"window", OptionKind::Text, "1280x720", "size of the window"},
     {"fullscreen", OptionKind::Flag, "", "starts in full screen"},
-    {"offscreen", OptionKind::Flag, "", "draws without a window and writes pictures"},
+    {"offscreen", OptionKind::Flag, "", "draws without a window: a short drive whose pictures it names"},
+    {"steps", OptionKind::Text, "", "plays instead of a player, such as 'until garage 20; picture garage; quit'"},
     {"touch", OptionKind::Flag, "", "controls of phones; the mouse is a finger"},
     {"language", OptionKind::Text, "", "code of the language, such as en"},
     {"mute", OptionKind::Flag, "", "no sound"},
@@ -193,7 +194,7 @@ std::string Options::Help() {
                                    option.Kind == OptionKind::Text     ? " TEXT"
                                    : option.Kind == OptionKind::Number ? " NUMBER"
                                                                        : "");
-    help += fmt::format("  {:<24}{}{}\n", name, option.Help,
+    help += fmt::format("  {:<27}{}{}\n", name, option.Help,
                         option.Usual.empty() ? "" : fmt::format(" (usually {})", option.Usual));
   }
   return help;

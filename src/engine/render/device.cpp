@@ -378,7 +378,10 @@ void Device::Present() {
   LastFrame = std::exchange(Statistics, {});
   if (!m_Ready) return;
   FinishReadings(false);
-  if (window.Mode() != WindowMode::Window) return;
+  if (window.Mode() != WindowMode::Window) {
+    glFinish();  // nothing else holds the program back: frames would pile up before the driver
+    return;
+  }
   RenderTarget& screen = Screen();
   Apply({});
   glBindFramebuffer(GL_READ_FRAMEBUFFER, screen.m_Frame);

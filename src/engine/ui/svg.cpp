@@ -351,7 +351,8 @@ std::string SvgPicture::Content::Open(std::string_view name, const SvgAttributes
   auto number = [&](const char* key, float otherwise = 0) { return Number(attributes, key, otherwise); };
   if (name == "svg") {
     Size = {number("width"), number("height")};
-    SvgNumbers box(text("viewBox"));
+    std::string viewBox = text("viewBox");
+    SvgNumbers box(viewBox);
     float v[4];
     if (box.Next(v[0]) && box.Next(v[1]) && box.Next(v[2]) && box.Next(v[3]))
       Origin = {v[0], v[1]}, Size = {v[2], v[3]};

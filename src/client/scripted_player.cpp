@@ -1,0 +1,121 @@
+#include "client/scripted_player.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <sstream>
+
+#include "engine/input/input.h"
+#include "engine/platform/application.h"
+#include "engine/render/device.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "engine/ui/widgets.h"
+
+namespace Drav {
+
+using namespace engine;
+
+namespace {
+
+struct PlayerStep {
+  std::string What, Name;
+  float Seconds = 0;
+};
+
+// "until Foo Bar 20": the last word is a time if it is a number.
+PlayerStep ReadStep(const std::string& text) {
+  std::vector<std::string> words;
+  std::istringstream stream(text);
+  for (std::string word; stream >> word;) words.push_back(word);
+  PlayerStep step;
+  if (words.empty()) return step;
+  step.What = words[0];
+  char* end = nullptr;
+  float seconds = std::strtof(words.back().c_str(), &end);
+  if (words.size() > 1 && !*end) {
+    step.Seconds = seconds;
+    words.pop_back();
+  }
+  for (size_t i = 1; i < words.size(); ++i) step.Name += (i > 1 ? " " : "") + words[i];
+  return step;
+}
+
+bool Shows(ui::Text* text, const std::string& words) {
+  return text && (text->Shown() == words || (localization.Has(words) && text->Shown() == Translate(words)));
+}
+
+bool IsThere(const std::string& name) {
+  if (content.ActiveScene() == name || world.FindObject(name)) return true;
+  for (Component* component : world.FindAll<Component>())
+    if (component->Type().Name == name) return true;
+  for (ui::Text* text : world.FindAll<ui::Text>())
+    if (Shows(text, name)) return true;
+  return false;
+}
+
+ui::Selectable* FindControl(const std::string& name) {
+  for (ui::Selectable* control : world.FindAll<ui::Selectable>()) {
+    if (!control->IsInteractable()) continue;
+    auto* button = dynamic_cast<ui::Button*>(control);
+    if (control->Object().Name == name || control->Type().Name == name || (button && Shows(button->Label(), name)))
+      return control;
+  }
+  return nullptr;
+}
+
+void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position = at}); }
+
+Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
+  double end = loop.Time.Real + (step.Seconds > 0 ? step.Seconds : 10);
+  auto late = [end] { return loop.Time.Real > end; };
+  if (step.What == "wait") {
+    co_await Delay(step.Seconds, Clock::Real);
+  } else if (step.What == "until" || step.What == "gone") {
+    bool wanted = step.What == "until";
+    co_await Until([&] { return IsThere(step.Name) == wanted || late(); });
+    co_return IsThere(step.Name) == wanted;
+  } else if (step.What == "click") {
+    Ref<ui::Selectable> control;
+    co_await Until([&] { return (control = FindControl(step.Name)) || late(); });
+    if (!control) co_return false;
+    auto corners = control->Get<ui::RectTransform>()->ScreenCorners();
+    Vec2 middle = (corners[0] + corners[2]) / 2;
+    Feed(InputEvent::Kind::Move, middle);
+    Feed(InputEvent::Kind::ButtonDown, middle);
+    co_await NextFrame();
+    Feed(InputEvent::Kind::ButtonUp, middle);
+    co_await NextFrame();
+  } else if (step.What == "hold") {
+    std::optional<Key> key = ParseEnum<Key>(step.Name);
+    if (!key) co_return false;
+    input.Feed({.What = InputEvent::Kind::KeyDown, .Key = *key});
+    co_await Delay(step.Seconds, Clock::Real);
+    input.Feed({.What = InputEvent::Kind::KeyUp, .Key = *key});
+  } else if (step.What == "picture") {
+    std::string path = pictureFolder + "/" + step.Name + ".png";
+    co_await EndOfFrame();
+    if (!SavePng(path, device.Screen().Read())) co_return false;
+    std::printf("Picture: %s\n", path.c_str());
+  } else {
+    co_return step.What.empty() || step.What == "quit";
+  }
+  co_return true;
+}
+
+}  // namespace
+
+Task<void> PlaySteps(std::string steps, std::string pictureFolder) {
+  std::istringstream stream(steps);
+  for (std::string text; std::getline(stream, text, ';');) {
+    PlayerStep step = ReadStep(text);
+    if (!co_await Take(step, pictureFolder)) {
+      std::printf("This step didn't succeed: %s\n", text.c_str());
+      co_await Take({"picture", "failed"}, pictureFolder);
+      application.Quit(1);
+      co_return;
+    }
+    if (step.What == "quit") application.Quit();
+  }
+}
+
+}  // namespace Drav
