@@ -84,6 +84,12 @@ void CarAssembly::MakeSolids(CarModel& model) {
   Bounds roof = cabin ? cabin->Mesh()->Bounds() : body;
   AddSolid(Object(), {{-side * 0.78f, belt, Lerp(roof.Min.z, roof.Max.z, 0.12f)},
                       {side * 0.78f, body.Max.y, Lerp(roof.Min.z, roof.Max.z, 0.8f)}});
+  if (CarController* car = Get<CarController>(); car && !car->FirstPersonCameraPos) {
+    SceneObject& eyes = world.Create("driver's eyes", &Object());
+    eyes.SetLocalPosition(
+        {size.x * -0.19f, std::max(body.Max.y - 0.22f, belt + 0.15f), Lerp(roof.Min.z, roof.Max.z, 0.66f)});
+    car->FirstPersonCameraPos = eyes;
+  }
 }
 
 // ---- Panels ----

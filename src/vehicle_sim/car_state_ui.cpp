@@ -91,12 +91,16 @@ void CarStateUI::Follow(DamageableObject* part, ui::Graphic* image) {
   m_FromParts += part->OnChangeHealthAction.Add(this, show);
 }
 
-Color CarStateUI::ColorOfHealth(float health) const {
+ui::Tint CarStateUI::ColorOfHealth(float health) const {
   if (health >= 1) return FullHPPartColor;
-  return health <= 0 ? DeadPartColor : Lerp(LowHPPartColor, HightHPPartColor, health);
+  return health <= 0 ? DeadPartColor : ui::Mix(LowHPPartColor, HightHPPartColor, health);
 }
 void CarStateUI::OnChangeHealthPart(DamageableObject& part, ui::Graphic& image) {
-  image.SetColor(ColorOfHealth(part.HealthPercent));
+  ui::Tint color = ColorOfHealth(part.HealthPercent);
+  if (auto* plate = dynamic_cast<ui::Plate*>(&image))
+    plate->SetFill(color);
+  else
+    image.SetColor(color);
 }
 
 // ---- Each frame ----
@@ -141,19 +145,19 @@ void CarStateUI::ShowRevs() {
                                                                       : LowRpmColor));
 }
 
-void CarStateUI::Tint(const Color& color) {
+void CarStateUI::Paint(ui::Tint color) {
   m_Shown = color;
   CurrentGearText->SetColor(color);
   if (GearCircleImage) GearCircleImage->SetColor(color);
   if (ArrowImage) ArrowImage->SetColor(color);
 }
 
-Routine CarStateUI::SetColor(Color target) {
-  Color from = m_Shown;
+Routine CarStateUI::SetColor(ui::Tint target) {
+  ui::Tint from = m_Shown;
   for (float t = 0; t < 1;) {
     co_await NextFrame();
     t += loop.Time.Delta * ChangeColorSpeed;
-    Tint(Lerp(from, target, t));
+    Paint(ui::Mix(from, target, Clamp01(t)));
   }
 }
 

@@ -24,18 +24,18 @@ class CarStateUI : public InitializePlayer {
   float ZeroRpmArrowAngle = 0, MaxRpmArrowAnle = 0;
   engine::Ref<engine::ui::Image> FillTachometrImage;
   float ZeroRpmFill = 0, MaxRpmFill = 0;
-  engine::Color LowRpmColor, MediumRpmColor, HighRpmColor;
+  engine::ui::Tint LowRpmColor, MediumRpmColor, HighRpmColor;
   float ChangeColorSpeed = 10;
   engine::Ref<engine::SceneObject> TurboStateGO, BoostStateGO;
   float ZeroTurboAngle = 0, MaxTurboAngle = -90;
   engine::Ref<engine::ui::Graphic> ABSIcon, TCSIcon, HandbrakeIcon, EngineImage, WheelImageRef;
-  engine::Color FullHPPartColor, HightHPPartColor, LowHPPartColor, DeadPartColor;
+  engine::ui::Tint FullHPPartColor, HightHPPartColor, LowHPPartColor, DeadPartColor;
   float MaxLocalDistanceBetweenWheels = 20;
 
   bool Initialize(VehicleController* vehicle) override;
   void Uninitialize() override;
   void OnChangeHealthPart(DamageableObject& part, engine::ui::Graphic& image);
-  engine::Color ColorOfHealth(float health) const;
+  engine::ui::Tint ColorOfHealth(float health) const;
 
  protected:
   void OnCreate() override;
@@ -47,14 +47,14 @@ class CarStateUI : public InitializePlayer {
   void ShowGear();
   void ShowRevs();
   void ShowLamp(engine::Ref<engine::ui::Graphic>& lamp, float& alpha, bool on);
-  engine::Routine SetColor(engine::Color target);
-  void Tint(const engine::Color& color);
+  engine::Routine SetColor(engine::ui::Tint target);
+  void Paint(engine::ui::Tint color);
 
   int CurrentGear = 0;
   float UpdateSpeedTimer = 0, RPMPercent = 0;
   RpmState CurrentRpmState = RpmState::Low;
   engine::RoutineHandle SetColorSteprun;
-  engine::Color m_Shown;
+  engine::ui::Tint m_Shown = engine::ui::White;
   float m_Lamps[3] = {};
   std::vector<engine::Ref<engine::ui::Graphic>> WheelImages;
   engine::Connections m_FromParts;

@@ -205,3 +205,34 @@ TEST_CASE("the hand brake turns every car, and letting go straightens it") {
     world.Quit();
   }
 }
+
+TEST_CASE("a car that slides against a kerb mounts it and stays on its wheels") {
+  float leans = 0, rises = 0;
+  for (auto [recipe, physics] : {std::pair("saloon", "saloon"), std::pair("hatch", "hatch")})
+    for (float speed : {5.f, 10.f, 15.f, 20.f})
+      for (float heading : {0.f, 50.f, 90.f}) {
+        MakeTestGround();
+        world.Create("kerb").Add<MeshCollider>([](MeshCollider& kerb) {
+          std::vector<Vec3> points;
+          std::vector<uint32_t> corners;
+          Vec2 outline[] = {{8, 0}, {8.1f, 0.12f}, {8.26f, 0.128f}, {100, 0.12f}};
+          for (Vec2 at : outline)
+            for (float z : {-100.f, 100.f}) points.push_back({at.x, at.y, z});
+          for (uint32_t i = 0; i < 6; i += 2) corners.insert(corners.end(), {i, i + 1, i + 2, i + 2, i + 1, i + 3});
+          kerb.SetMesh(std::make_shared<CollisionMesh>(points, corners));
+        });
+        TestCar test = MakeTestCar(recipe, physics, {{0, 0.05f, 0}, Quat::Euler(0, heading, 0)});
+        for (int i = 0; i < 25; ++i) world.Frame(0.02);
+        test.Car->RB->SetVelocity({speed, 0, 0});
+        test.Keys->Space = true;
+        for (int i = 0; i < 200; ++i) {
+          world.Frame(0.02);
+          leans = std::max(leans, Angle(test.Object.Rotation() * Vec3::Up, Vec3::Up));
+          rises = std::max(rises, test.Object.Position().y);
+        }
+        world.Quit();
+      }
+  fmt::print("kerbs of 12 cm at up to 72 km/h: leans up to {:.0f} degrees, rises up to {:.2f} m\n", leans, rises);
+  CHECK(leans < 15);
+  CHECK(rises < 0.3f);
+}

@@ -85,7 +85,11 @@ float TorqueOnWheel(float torque, float gearRatio, float engineRpm, float wheelR
 GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
   GearChoice choice;
   int gear = seen.Gear, top = int(seen.Ratios.size()) - 2;
-  if (!seen.Slipping && seen.Grounded && seen.EngineRPM > engine.RPMToNextGear && gear >= 0 && gear < top) {
+  // After a spin the car rolls backwards in a forward gear: only the first can turn the wheels round.
+  bool against = gear > 0 && seen.WheelRpmSum < -1;
+  if (against) {
+    gear = 1;
+  } else if (!seen.Slipping && seen.Grounded && seen.EngineRPM > engine.RPMToNextGear && gear >= 0 && gear < top) {
     choice.Shift = GearChoice::Up;
     ++gear;
   } else if (gear >= 1 && (gear > 1 || seen.EngineRPM + 10 <= engine.MinRPM)) {

@@ -55,7 +55,7 @@ void PlayerController::OnDestroy() {
 }
 
 std::string PlayerController::TemplateName() {
-  return GameSettings::IsMobilePlatform() ? "PlayerController_ForMobile" : "PlayerController";
+  return GameSettings::IsMobilePlatform() ? "player/controller_mobile" : "player/controller";
 }
 
 Task<PlayerController*> PlayerController::GetOrCreatePlayerController() {

@@ -383,16 +383,29 @@ void PhysicsScene::SolveWheels(RigidBody& body, float seconds) {
       wheel.m_Forces = {};
       continue;
     }
+    Vec3 normal = hit.Normal, velocity = state.Velocity + Cross(state.Spin, hit.Point - center);
+    Vec3 way = velocity - up * Dot(velocity, up);
+    if (std::abs(Dot(normal, way)) > 1) {
+      // A ray sees the face of a kerb as a steep ramp without end, which would shoot a fast wheel up. What counts is
+      // how far the ground rises within the wheel's diameter.
+      way *= std::max(seconds, 2 * wheel.Radius / Length(way));
+      float rise = -Dot(normal, way) / upright;
+      RayHit next;
+      if (CastWheelRay(body, top + way + up * wheel.Radius, -up, 2 * (wheel.Radius + wheel.SuspensionDistance), next)) {
+        float risen = std::clamp(Dot(next.Point - hit.Point, up), std::min(rise, 0.f), std::max(rise, 0.f));
+        normal = Normalized(normal / upright + way * ((rise - risen) / LengthSquared(way)));
+      }
+    }
     WheelContact& contact = contacts[touching++];
     float steer = wheel.SteerAngle * DegToRad;
     Vec3 heading = root.Rotation * Vec3{std::sin(steer), 0, std::cos(steer)};
     contact.Wheel = &wheel;
-    contact.Normal = hit.Normal;
-    contact.Forward = Normalized(ProjectOnPlane(heading, hit.Normal));
-    contact.Right = Cross(hit.Normal, contact.Forward);
+    contact.Normal = normal;
+    contact.Forward = Normalized(ProjectOnPlane(heading, normal));
+    contact.Right = Cross(normal, contact.Forward);
     contact.Arm = hit.Point - center;
     contact.Up = up;
-    contact.Upright = upright;
+    contact.Upright = Dot(normal, up);
     contact.Compression = wheel.SuspensionDistance + 2 * wheel.Radius - hit.Distance;
     contact.StaticLoad = wheel.m_StaticLoad * weight;
     contact.Spin = wheel.m_Spin;

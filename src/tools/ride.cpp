@@ -1,0 +1,57 @@
+// Drives a car over the test ground by script and takes pictures as the player sees them:  ride [recipe] [physics]
+#include "engine/recipes/town.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/testing.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/player_controller.h"
+#include "vehicle_sim/testing.h"
+
+using namespace engine;
+using namespace Kiv;
+
+int main(int count, char** arguments) {
+  std::string recipe = count > 1 ? arguments[1] : "saloon", physics = count > 2 ? arguments[2] : "saloon";
+  GameSettings::SetMobilePlatform(false);
+  if (!StartOffscreen(1280, 720)) return 1;
+  renderer.Quality = RenderQuality::Level(3);
+  ui::LoadInterfaceContent();
+  OpenVehicleContent();
+  auto overlay = renderer.OnOverlay.Add(&ui::DrawInterface);
+
+  Town& town = world.Create("town").Add<Town>();
+  town.Build("test-ground");
+  MakeGrounds();
+  auto spawns = town.Places("spawn");
+  Pose start;
+  if (!spawns.empty()) {
+    Vec2 at = spawns[0].At;
+    start = {{at.x, town.Height({at.x, 0, at.y}) + 0.1f, at.y}, Quat::Euler(0, spawns[0].Yaw, 0)};
+  }
+  TestCar car = MakeTestCar(recipe, physics, start);
+  PlayerController* rig = content.New<PlayerController>("player/controller");
+  if (!rig) return 1;
+  rig->Initialize(car.Car);
+  car.Car->CarControl = car.Keys;  // the script drives, not the keyboard
+
+  int number = 0;
+  auto run = [&](const char* what, float seconds, int steer, bool up, bool down = false, bool hand = false) {
+    car.Keys->Steer = steer, car.Keys->Up = up, car.Keys->Down = down, car.Keys->Space = hand;
+    for (int i = 0; i < int(seconds * 50); ++i) world.Frame(0.02);
+    renderer.DrawFrame();
+    SavePng(fmt::format("build/pictures/ride-{}.png", ++number), device.Screen().Read());
+    device.Present();
+    Vec3 place = car.Object.Position();
+    fmt::print("{}: {:<22} at {:.0f} {:.1f} {:.0f}, {:.0f} km/h, gear {}, slide {:.0f}\n", number, what, place.x,
+               place.y, place.z, car.Car->SpeedInHour(), car.Car->CurrentGear(), car.Car->VelocityAngle);
+  };
+  run("standing", 1.5f, 0, false);
+  run("full throttle", 4, 0, true);
+  run("a bend", 0.8f, 1, true);
+  run("hand brake", 0.9f, 1, false, false, true);
+  run("going on", 2, 0, true);
+  rig->Camera->SetNextCamera();
+  run("the near view", 1, 0, true);
+  rig->Camera->SetNextCamera();
+  run("the driver's seat", 1, 0, true);
+  world.Quit();
+}

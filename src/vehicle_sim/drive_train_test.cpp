@@ -1,0 +1,68 @@
+#include <doctest/doctest.h>
+
+#include "vehicle_sim/drive_train.h"
+
+using namespace engine;
+using namespace Kiv;
+
+TEST_CASE("gears: one table for reverse, neutral and forward") {
+  GearboxConfig gearbox;
+  gearbox.MainRatio = 4;
+  gearbox.ReversGearRatio = 3;
+  gearbox.GearsRatio = {3.5f, 2};
+  std::vector<float> ratios = MakeGearTable(gearbox);
+  CHECK(ratios == std::vector<float>{-12, 0, 14, 8});
+
+  EngineConfig engine;
+  auto choose = [&](int gear, float rpm, float wheelRpm, float acceleration, float brake = 0) {
+    GearReading seen{.Gear = gear, .Ratios = ratios, .EngineRPM = rpm, .Acceleration = acceleration, .Brake = brake};
+    seen.Speed = 10, seen.WheelRpmSum = wheelRpm;
+    return ChooseGear(engine, seen);
+  };
+  CHECK(choose(1, engine.RPMToNextGear + 100, 900, 1).Shift == GearChoice::Up);
+  CHECK(choose(2, engine.RPMToNextGear + 100, 900, 1).Shift == GearChoice::Stay);  // there is no third
+  CHECK(choose(2, engine.MinRPM, 100, 1).Shift == GearChoice::Down);
+  CHECK(choose(0, engine.MinRPM, 0, 1).Gear == 1);
+  CHECK(choose(0, engine.MinRPM, 0, 0, 1).Gear == -1);
+  // After a spin the car rolls backwards: the revs say nothing about the next gear.
+  GearChoice spun = choose(2, engine.RPMToNextGear + 100, -900, 1);
+  CHECK(spun.Shift == GearChoice::Stay);
+  CHECK(spun.Gear == 1);
+}
+
+TEST_CASE("a wheel that outruns the engine is braked by it; no gear or standing engine takes nothing away") {
+  CHECK(TorqueOnWheel(100, 0, 3000, 500) == 100);
+  CHECK(TorqueOnWheel(100, 10, 0, 500) == 100);
+  CHECK(TorqueOnWheel(100, 10, 3000, 300) == 100);   // 300 matches; 340 is the margin
+  CHECK(TorqueOnWheel(100, 10, 3000, -300) == 100);  // rolls the other way
+  CHECK(TorqueOnWheel(100, 10, 3000, 510) == doctest::Approx(-50));
+}
+
+TEST_CASE("anti-lock lets go at the slip that its strength names, and both pedals spin the driven wheels") {
+  BrakeReading seen{.Brake = 1, .Speed = 20, .ABS = 1};
+  CHECK_FALSE(BrakeWheel(seen, true, 1.5f).Released);
+  CHECK(BrakeWheel(seen, true, 1.7f).Released);
+  seen.ABS = 0.5f;
+  CHECK_FALSE(BrakeWheel(seen, true, 2.1f).Released);
+  seen.ABS = 0;
+  CHECK_FALSE(BrakeWheel(seen, true, 9).Released);
+  seen = {.Acceleration = 1, .Brake = 1, .Speed = 1};
+  CHECK(BrakeWheel(seen, true, 0).Pedal == 0);
+  CHECK(BrakeWheel(seen, false, 0).Pedal == 1);
+  seen.InHandBrake = true;
+  CHECK(BrakeWheel(seen, false, 0).HandBrake);
+}
+
+TEST_CASE("the limiter cuts, and power fades above the speed limit") {
+  EngineConfig engine;
+  EngineState state;
+  state.EngineIsOn = true;
+  state.EngineRPM = engine.CutOffRPM + 50;
+  state.CurrentAcceleration = 1;
+  EngineReading seen{.WheelRpm = 5000, .Gear = 1, .GearRatio = 14};
+  int cuts = 0;
+  for (int i = 0; i < 50; ++i) cuts += StepEngine(state, engine, 0, seen, 0.02f);
+  CHECK(cuts > 1);
+  CHECK(state.EngineRPM <= engine.MaxRPM);
+  CHECK(EngineTorque(state, engine, 0, 0) >= 0);
+}
