@@ -1,0 +1,62 @@
+#include <doctest/doctest.h>
+
+#include "engine/platform/preferences.h"
+#include "level/music/music_player.h"
+#include "level/music/radio.h"
+
+using namespace engine;
+using Drav::Gameplay::RadioSystem::Radio;
+using Kelto::MusicPlayerSystem::MusicPlayer;
+
+namespace {
+
+void RunFor(double seconds) {
+  for (double time = 0; time < seconds; time += 0.25) world.Frame(0.25);
+}
+SceneObject& MakeMusic() {
+  if (!content.Has("level/music"))
+    content.AddFile("music.json", R"({
+      "level/music": { "object": null, "MusicPlayer": { "listTracks": "tracks" }, "Radio": { "radioList": "songs" }, "children": [
+        { "object audioSource": null, "TesselAudioSource": {} } ] },
+      "songs": { "RadioList": null, "clips": ["horns/town", "horns/tune", "horns/siren"] },
+      "tracks": { "ListMusicPlayerTrackConfigs": null, "objects": ["one", "two", "three"] },
+      "one": { "MusicPlayerTrackConfig": null, "uniqueID": "one", "clipContainer": "horns/town" },
+      "two": { "MusicPlayerTrackConfig": null, "uniqueID": "two", "clipContainer": "horns/tune" },
+      "three": { "MusicPlayerTrackConfig": null, "uniqueID": "three", "clipContainer": "horns/siren" } })");
+  return *content.New("level/music");
+}
+
+}  // namespace
+
+TEST_CASE("the music player goes on by itself, wraps round, and remembers its track") {
+  audioClips.Open("content/sounds");
+  preferences.DeleteAll();
+  MusicPlayer& player = *MakeMusic().Get<MusicPlayer>();
+  player.Initialize();
+  CHECK(player.CurrentTrack()->UniqueID() == "one");  // the first start plays the first track
+  RunFor(1.5);
+  CHECK(player.CurrentTrack()->UniqueID() == "two");
+  player.Prev(true);
+  player.Prev(true);
+  CHECK(player.CurrentTrackIndex() == 2);
+  player.Pause(true);
+  CHECK(preferences.GetString(MusicPlayer::SAVE_KEY) == R"({"cTID":"three","iS":true})");
+  world.Quit();
+
+  MusicPlayer& again = *MakeMusic().Get<MusicPlayer>();
+  again.Initialize();
+  CHECK(again.CurrentTrack()->UniqueID() == "three");
+  CHECK(again.IsStopped());
+  RunFor(1);
+  again.UnPause(true);
+  CHECK(!again.IsStopped());
+  again.Next(true);
+  CHECK(again.CurrentTrackIndex() == 0);
+  preferences.SetString(MusicPlayer::SAVE_KEY, R"({"cTID":"gone"})");
+  world.Quit();
+  MusicPlayer& fresh = *MakeMusic().Get<MusicPlayer>();
+  fresh.Initialize();
+  CHECK(fresh.CurrentTrack()->UniqueID() == "one");
+  CHECK(!fresh.IsStopped());
+  world.Quit();
+}

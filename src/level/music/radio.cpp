@@ -1,0 +1,51 @@
+#include "level/music/radio.h"
+
+#include "foundation/timers.h"
+#include "foundation/utility.h"
+
+namespace Drav::Gameplay::RadioSystem {
+
+DESCRIBE(RadioList) { FIELDS(Clips); }
+DESCRIBE(Radio) { FIELDS(PlayOnStart, m_AudioSource, m_RadioList); }
+
+void Radio::Initialize() {
+  m_CurrentIndex = 0;
+  m_AudioSource->OnEnd().Add(this, &Radio::Next);
+  if (PlayOnStart) Play();
+}
+
+void Radio::Play() {
+  if (m_RadioList->Clips.empty()) return;
+  m_AudioSource->clip(std::make_shared<WebAudioClip>(m_RadioList->Clips[size_t(m_CurrentIndex)].Name()));
+  m_AudioSource->Play();
+}
+
+void Radio::Stop() {
+  m_AudioSource->clip(nullptr);
+  m_AudioSource->Stop();
+}
+
+void Radio::Skip(int songs, const char* cooldown) {
+  int count = int(m_RadioList->Clips.size());
+  if (count == 0 || !Utility::IsCooldownPassed(cooldown, 0.5f, false)) return;
+  m_CurrentIndex = (m_CurrentIndex + songs + count) % count;
+  Play();
+}
+
+void Radio::Mute() {
+  m_AudioSource->mute(true);
+  m_SteprunWaitUnmute.Stop();
+  auto stop = [this] {
+    IsStopped = true;
+    m_AudioSource->Stop();
+  };
+  m_SteprunWaitUnmute = InvokeDelay::Delay(this, stop, 5);
+}
+
+void Radio::Unmute() {
+  m_AudioSource->mute(false);
+  m_SteprunWaitUnmute.Stop();
+  if (std::exchange(IsStopped, false)) Play();
+}
+
+}  // namespace Drav::Gameplay::RadioSystem

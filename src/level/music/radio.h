@@ -1,0 +1,37 @@
+#pragma once
+// The car radio of a level: songs one after the other.
+#include "app/entry_point.h"
+#include "platform/web_audio.h"
+
+namespace Drav::Gameplay::RadioSystem {
+
+class RadioList : public engine::Asset {
+  CLASS(RadioList, engine::Asset)
+ public:
+  std::vector<engine::ClipRef> Clips;
+};
+
+class Radio : public engine::Component, public IInitializable {
+  CLASS(Radio, engine::Component)
+ public:
+  bool PlayOnStart = false, IsStopped = false;
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+  bool IsMute() const { return m_AudioSource && m_AudioSource->mute(); }
+
+  void Play();
+  void Stop();
+  void Next() { Skip(1, "Radio_Next"); }
+  void Previous() { Skip(-1, "Radio_Previous"); }
+  void Mute();  // after five seconds the music stops, and begins anew with Unmute
+  void Unmute();
+
+ private:
+  void Skip(int songs, const char* cooldown);
+  engine::Ref<AudioSourceWrapper> m_AudioSource;
+  engine::Ref<RadioList> m_RadioList;
+  int m_CurrentIndex = 0;
+  engine::RoutineHandle m_SteprunWaitUnmute;
+};
+
+}  // namespace Drav::Gameplay::RadioSystem
