@@ -9,6 +9,7 @@
 
 #include "engine/platform/files.h"
 #include "engine/recipes/car_model.h"
+#include "engine/recipes/map.h"
 #include "engine/recipes/materials.h"
 #include "engine/recipes/texture.h"
 #include "engine/recipes/town.h"
@@ -206,6 +207,17 @@ int main(int count, char** arguments) {
   } else if (what == "town" && words.size() > 1) {
     pictures = DrawTown(words[1], {words.begin() + 2, words.end()}, 1280, 720);
     columns = pictures.size() > 1 ? 2 : 1;
+  } else if ((what == "map" || what == "layout") && words.size() > 1) {
+    recipes::TownPlan plan(recipes::Recipe::Load("towns/" + words[1]));
+    recipes::Ground ground(plan);
+    recipes::TownLayout layout = recipes::TownLayout::Generate(plan, ground, recipes::Roads(plan, ground));
+    if (what == "layout") {
+      std::string file = "content/recipes/towns/" + words[1] + ".layout.json";
+      std::printf("%s\n", file.c_str());
+      return WriteFile(file, layout.Write()) ? 0 : 1;
+    }
+    pictures.push_back(recipes::DrawMap(plan, ground, layout, 1024));
+    columns = 1;
   } else if (what == "texture" && words.size() > 1) {
     for (size_t i = 1; i < words.size(); ++i) pictures.push_back(DrawTexture(words[i]));
     columns = std::min(4, int(pictures.size()));

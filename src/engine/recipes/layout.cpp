@@ -208,6 +208,17 @@ class Planner {
         Vec2 at = middle + Vec2{4, -8} + Forward(angle) * 6.5f;
         if (free(at, 3)) Put(m_Layout.Things, "bench", at, angle);
       }
+    } else if (area.Kind == "park") {
+      for (size_t number = 0; number < m_Plan.Streets.size(); ++number) {
+        const Street& path = m_Plan.Streets[number];
+        if (path.Surface != "gravel") continue;
+        for (size_t i = 4; i < path.Line.size(); i += 9) {
+          Vec2 along = path.Along(i), right{along.y, -along.x}, at = path.Line[i] + right * (path.Width / 2 + 0.9f);
+          if (!Inside(area.Outline, at) || !IsClear(at, 1)) continue;
+          float toPath = std::atan2(-right.x, -right.y) * RadToDeg;
+          Put(m_Layout.Things, i % 2 ? "bench" : "old lamp", at, toPath);
+        }
+      }
     } else if (area.Kind == "parking") {
       for (float x = low.x + 30; x < high.x; x += 46)
         for (float y : {low.y + 14, high.y - 14})
@@ -217,13 +228,13 @@ class Planner {
 
   void PlantTrees() {
     float scale = m_Plan.Size * m_Plan.Size / 1e6f;
-    for (int i = 0; i < int(5200 * scale); ++i) {
+    for (int i = 0; i < int(9500 * scale); ++i) {
       Vec2 p{m_Random.Value() * m_Plan.Size, m_Random.Value() * m_Plan.Size};
-      float chance = m_Ground.LineHeight(p) > 2 ? 0.75f : 0.18f, size = m_Random.Range(0.85f, 1.5f);
+      float chance = m_Ground.LineHeight(p) > 2 ? 0.5f : 0.14f, size = m_Random.Range(0.85f, 1.5f);
       bool park = false;
       for (const Area& area : m_Plan.Areas)
         if (area.Kind == "park" && Inside(area.Outline, p)) park = true;
-      if (park) chance = 0.55f;
+      if (park) chance = 0.7f;
       float turn = m_Random.Value() * 360;
       if (!m_Random.Chance(chance) || m_Ground.At(p) != Surface::Grass) continue;
       if (m_Ground.RoadDistance(p) < 4 || m_Ground.Field(Surface::Paving, p) > -1.5f ||

@@ -11,29 +11,22 @@ struct Crown {  // a bunch of leaves
   Vec3 Center, Radius;
 };
 
-// Pictures that stand all around the bunch. Their normals point away from its middle, so the crown is lit as one body.
+// Pictures all around the bunch that turn to whoever looks. Their normals point away from the middle of the plant, so
+// the crown is lit as one body; the normal's length is half the picture's size.
 void AddLeaves(MeshData& mesh, const Crown& crown, const Vec3& heart, float heartRadius, int count, float size,
                const Color& tint, Random& random) {
   for (int i = 0; i < count; ++i) {
     float height = 1 - 2 * (float(i) + 0.5f) / float(count), around = float(i) * 2.399963f + random.Range(-0.3f, 0.3f);
     float flat = std::sqrt(1 - height * height);
     Vec3 way{flat * std::cos(around), height, flat * std::sin(around)};
-    Vec3 place = crown.Center + way * crown.Radius * random.Range(0.70f, 1.02f);
-    Quat turn =
-        Quat::Look(way + Vec3{random.Range(-0.5f, 0.5f), random.Range(-0.3f, 0.5f), random.Range(-0.5f, 0.5f)}) *
-        Quat::Euler(0, 0, random.Range(0.f, 360.f));
-    float half = size * random.Range(0.85f, 1.2f) / 2;
-    Vec3 right = turn * Vec3{half, 0, 0}, up = turn * Vec3{0, half, 0};
-    uint32_t first = uint32_t(mesh.Vertices.size());
-    float shade = random.Range(0.86f, 1.1f);
-    for (auto [x, y] : {std::pair(-1.f, -1.f), {-1.f, 1.f}, {1.f, 1.f}, {1.f, -1.f}}) {
-      Vec3 p = place + right * x + up * y, out = p - heart;
-      float light = Clamp01(0.5f + 0.5f * (Length(out) / heartRadius) * (0.7f + 0.4f * Normalized(out).y));
-      mesh.Vertices.push_back({p,
-                               Normalized(Normalized(out) + Vec3{0, 0.25f, 0}),
-                               {x * 0.5f + 0.5f, 0.5f - y * 0.5f},
-                               PackColor({tint.r * shade, tint.g * shade, tint.b * shade, light})});
-    }
+    Vec3 place = crown.Center + way * crown.Radius * random.Range(0.55f, 0.9f), out = place - heart;
+    float half = size * random.Range(0.8f, 1.2f) / 2, shade = random.Range(0.82f, 1.12f);
+    float light = Clamp01(0.5f + 0.5f * (Length(out) / heartRadius) * (0.7f + 0.4f * Normalized(out).y));
+    Vec3 normal = Normalized(Normalized(out) + Vec3{0, 0.25f, 0}) * half;
+    uint32_t first = uint32_t(mesh.Vertices.size()),
+             color = PackColor({tint.r * shade, tint.g * shade, tint.b * shade, light});
+    for (Vec2 corner : {Vec2{0, 1}, Vec2{0, 0}, Vec2{1, 0}, Vec2{1, 1}})
+      mesh.Vertices.push_back({place, normal, corner, color});
     mesh.Indices.insert(mesh.Indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
   }
 }

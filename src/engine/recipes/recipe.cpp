@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -59,6 +60,10 @@ static JsonValue LoadMerged(const std::string& name, int depth) {
 
 static std::shared_ptr<const JsonValue> Keep(JsonValue value) {
   return std::make_shared<const JsonValue>(std::move(value));
+}
+
+bool Recipe::Exists(const std::string& name) {
+  return std::filesystem::exists(fmt::format("{}/{}.json", RecipeFolder(), name));
 }
 
 Recipe Recipe::Load(const std::string& name) {

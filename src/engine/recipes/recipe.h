@@ -22,6 +22,7 @@ class Recipe {
   // `name` is a path under the folder of recipes, without ".json". "use" takes another recipe as the base: objects are
   // merged, null removes a member.
   static Recipe Load(const std::string& name);
+  static bool Exists(const std::string& name);
   static Recipe Parse(std::string_view text, std::string name);
 
   bool Has(std::string_view key) const;

@@ -1,10 +1,10 @@
 #include "engine/recipes/town.h"
 
-#include <filesystem>
 #include <map>
 
 #include "engine/physics/collider.h"
 #include "engine/recipes/car.h"
+#include "engine/recipes/map.h"
 #include "engine/recipes/plant.h"
 #include "engine/recipes/road.h"
 #include "engine/recipes/thing.h"
@@ -66,6 +66,11 @@ void Town::OnCreate() {
 }
 
 float Town::Height(const Vec3& place) const { return m_Parts ? m_Parts->Land.Height({place.x, place.z}) : 0; }
+
+Shared<Texture> Town::Map() {
+  if (!m_Map && m_Parts) m_Map = Texture::Create(DrawMap(*m_Plan, m_Parts->Land, m_Layout, 1024), {.Mipmaps = true});
+  return m_Map;
+}
 
 std::vector<Place> Town::Places(std::string_view kind) const {
   std::vector<Place> found;
@@ -324,12 +329,12 @@ void Town::Build(const std::string& name) {
   AddPiece("surroundings", {{MakeSurroundings(*m_Plan), always}}, false);
   AddPlaces();
   try {
-    bool edited = std::filesystem::exists("content/recipes/towns/" + name + ".layout.json");
-    TownLayout layout = edited ? TownLayout::Read(Recipe::Load("towns/" + name + ".layout"))
-                               : TownLayout::Generate(*m_Plan, m_Parts->Land, m_Parts->Streets);
-    AddHouses(layout);
-    AddPlants(layout);
-    AddThings(layout);
+    std::string layout = "towns/" + name + ".layout";
+    m_Layout = Recipe::Exists(layout) ? TownLayout::Read(Recipe::Load(layout))
+                                      : TownLayout::Generate(*m_Plan, m_Parts->Land, m_Parts->Streets);
+    AddHouses(m_Layout);
+    AddPlants(m_Layout);
+    AddThings(m_Layout);
   } catch (const Fault& fault) {
     LogError("{}", fault.what());
   }

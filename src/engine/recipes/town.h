@@ -2,6 +2,7 @@
 // A whole town in the scene, made from its plan: ground, houses, plants and things in the street, in cells of 100
 // metres that are drawn and left out together.
 #include "engine/recipes/layout.h"
+#include "engine/render/device.h"
 #include "engine/scene/scene.h"
 
 namespace engine {
@@ -12,6 +13,8 @@ class Town : public Component {
   void Build(const std::string& plan);  // "port-merrow": content/recipes/towns/port-merrow.json
   const recipes::TownPlan& Plan() const { return *m_Plan; }
   float Height(const Vec3& place) const;
+  const recipes::TownLayout& Layout() const { return m_Layout; }
+  Shared<Texture> Map();  // the square from [0, 0] to Plan().Size, north up; drawn on the first call
   // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "ramp". An object tagged with the kind stands at each.
   std::vector<recipes::Place> Places(std::string_view kind) const;
 
@@ -33,6 +36,8 @@ class Town : public Component {
   std::string m_PlanName;
   std::shared_ptr<recipes::TownPlan> m_Plan;
   std::shared_ptr<class TownParts> m_Parts;
+  recipes::TownLayout m_Layout;
+  Shared<Texture> m_Map;
 };
 
 }  // namespace engine

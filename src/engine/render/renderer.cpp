@@ -24,7 +24,7 @@ constexpr int MostLamps = 8;
 
 struct Renderer::FrameData {  // as the shaders' block lies in memory
   Mat4 ViewProjection, Directions, Shadow[2];
-  Vec4 Eye, SunDirection, SunColor, Zenith, Horizon, Ground, Air;
+  Vec4 Eye, SunDirection, SunColor, Zenith, Horizon, Ground, Air, Right, Up;
   Vec4 LampPlace[MostLamps], LampColor[MostLamps], LampAim[MostLamps];
 };
 
@@ -278,6 +278,9 @@ void Renderer::Draw(Camera& camera, RenderTarget& target) {
   }
   float texel = 1 / float(std::max(1, Quality.ShadowSize));
   frame.Air = {environment.Fog, environment.Exposure, texel, float(count)};
+  Vec3 right = camera.Object().Right(), up = camera.Object().Up();
+  frame.Right = {right.x, right.y, right.z, 0};
+  frame.Up = {up.x, up.y, up.z, 0};
 
   DrawSurroundings(environment, frame);
   DrawShadows(environment, view, frame);
@@ -485,6 +488,9 @@ void Renderer::DrawShadows(const Environment& environment, const View& view, Fra
     m_ShadowMap->Bind();
     m_Shadow->Set("uLight", drawn);
     m_LeafShadow->Set("uLight", drawn);
+    Vec3 right = turn * Vec3::Right, up = turn * Vec3::Up;
+    m_LeafShadow->Set("uLightRight", Vec4{right.x, right.y, right.z, 0});
+    m_LeafShadow->Set("uLightUp", Vec4{up.x, up.y, up.z, 0});
     DrawState state{.DepthTest = true,
                     .DepthWrite = true,
                     .WriteColor = false,

@@ -13,7 +13,9 @@ layout(std140) uniform Frame {
   vec4 uZenith;          // w: clouds
   vec4 uHorizon;         // w: studio lamps
   vec4 uGround;          // w: night lights
-  vec4 uAir;             // fog a metre, exposure, size of a shadow texel, number of lamps
+    vec4 uAir;             // fog a metre, exposure, size of a shadow texel, number of lamps
+  vec4 uRight;           // of the camera
+  vec4 uUp;
   vec4 uLampPlace[8];    // w: range
   vec4 uLampColor[8];    // w: cosine of half the cone, -1 for all around
   vec4 uLampAim[8];
@@ -80,9 +82,20 @@ flat out float vAlpha;
 #ifdef PAINT
 out vec2 vOverlayUv;
 #endif
+#ifdef FOLIAGE
+// Pictures of leaves turn to whoever looks. They are stored as their middle, with half their size as the normal's length.
+vec3 LeafCorner(vec3 right, vec3 up) {
+  float angle = fract(dot(aPosition, vec3(12.9, 78.2, 37.7))) * 6.283, c = cos(angle), s = sin(angle);
+  vec2 corner = (aUv * 2.0 - 1.0) * mat2(c, s, -s, c) * length(aNormal) * length(iRow0.xyz);
+  return right * corner.x + up * corner.y;
+}
+#endif
 void main() {
   vec4 p = vec4(aPosition, 1.0);
   vec3 place = vec3(dot(iRow0, p), dot(iRow1, p), dot(iRow2, p));
+#ifdef FOLIAGE
+  place += LeafCorner(uRight.xyz, uUp.xyz);
+#endif
   vec3 x = iRow0.xyz, y = iRow1.xyz, z = iRow2.xyz;  // the cofactors keep normals upright under uneven scale
   vNormal = normalize(vec3(dot(cross(y, z), aNormal), dot(cross(z, x), aNormal), dot(cross(x, y), aNormal)));
   vPosition = place;
@@ -253,16 +266,24 @@ void main() {
 
 const char* const ShadowVertex = R"(
 layout(location=0) in vec3 aPosition;
+layout(location=1) in vec3 aNormal;
 layout(location=2) in vec2 aUv;
 layout(location=4) in vec4 iRow0;
 layout(location=5) in vec4 iRow1;
 layout(location=6) in vec4 iRow2;
 uniform mat4 uLight;
+uniform vec4 uLightRight;
+uniform vec4 uLightUp;
 out vec2 vUv;
 void main() {
   vec4 p = vec4(aPosition, 1.0);
   vUv = aUv;
-  gl_Position = uLight * vec4(dot(iRow0, p), dot(iRow1, p), dot(iRow2, p), 1.0);
+  vec3 place = vec3(dot(iRow0, p), dot(iRow1, p), dot(iRow2, p));
+#ifdef FOLIAGE
+  vec2 corner = (aUv * 2.0 - 1.0) * length(aNormal) * length(iRow0.xyz);
+  place += uLightRight.xyz * corner.x + uLightUp.xyz * corner.y;
+#endif
+  gl_Position = uLight * vec4(place, 1.0);
   gl_Position.z = max(gl_Position.z, -1.0);  // what stands between the sun and the map still casts
 }
 )";
