@@ -157,16 +157,16 @@ bool AudioSource::Advance(Run& run, double seconds) {
 }
 
 void AudioSource::Sound(Run& run) {
+  constexpr float song = 20;  // seconds
   AudioDevice* device = audio.Device();
-  if (!device || !run.Clip || !run.Clip->Samples()) return;
+  if (!device || !run.Clip) return;
   VoiceState state = State(run.Volume);
   state.Loop = run.Loop;
-  if (state.Gain < Inaudible)
-    Silence(run);
-  else if (run.Voice)
-    device->Change(run.Voice, state);
-  else
-    run.Voice = device->Start(*run.Clip, state, run.Offset);
+  if (state.Gain < Inaudible) return Silence(run);
+  if (run.Voice) return device->Change(run.Voice, state);
+  if (!run.Clip->Samples()) return;
+  run.Voice = device->Start(*run.Clip, state, run.Offset);
+  if (run.Voice && run.Clip->Length() > song) run.Clip->Release();  // the device has a copy; songs are large
 }
 
 void AudioSource::Silence(Run& run) {
