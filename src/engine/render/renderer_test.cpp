@@ -82,3 +82,84 @@ TEST_CASE("particles, trails and pictures live, age and are drawn") {
   CHECK(smoke.ParticleCount() == 0);
   world.Quit();
 }
+
+static MeshRenderer& AddShape(const char* mesh, const Vec3& place, const Shared<Material>& material) {
+  SceneObject& object = world.Create(mesh);
+  object.SetPosition(place);
+  MeshRenderer& renderer = object.Add<MeshRenderer>();
+  renderer.SetMesh(FindMesh(mesh));
+  renderer.SetMaterial(0, material);
+  return renderer;
+}
+
+TEST_CASE("pictures painted at run time lie on paint; dither and stencil leave things out") {
+  REQUIRE(StartOffscreen(300, 100));
+  constexpr int paintLayer = 9;
+  // A painter: an upright camera that sees only its own layer, into a clear picture.
+  SceneObject& painter = world.Create("painter");
+  painter.SetPosition({0, 500, -5});
+  Camera& brush = painter.Add<Camera>([](Camera& camera) {
+    camera.Orthographic = true;
+    camera.OrthographicSize = 1;
+    camera.Clear = ClearMode::Color;
+    camera.CullingMask = 1 << paintLayer;
+    camera.Target = RenderTarget::Create(64, 64);
+  });
+  SceneObject& sticker = world.Create("sticker");
+  sticker.Layer = paintLayer;
+  sticker.SetPosition({0, 500, 0});
+  sticker.Add<SpriteRenderer>([](SpriteRenderer& sprite) {
+    sprite.Color = {0, 0, 1, 1};
+    sprite.Size = {1, 1};
+  });
+
+  SceneObject& eye = world.Create("camera");
+  eye.SetPosition({0, 0, -4});
+  eye.Add<Camera>([](Camera& camera) {
+    camera.FieldOfView = 40;
+    camera.Clear = ClearMode::Color;
+    camera.Background = {0, 0, 0, 1};
+    camera.Shadows = false;
+    camera.CullingMask = ~(1 << paintLayer);
+  });
+  Shared<Material> paint = Material::Create("test paint", ShaderKind::Paint);
+  MeshRenderer& panel = AddShape("box", {-2.5f, 0, 0}, paint);
+  PropertyBlock block;
+  block.Set("_Color", Color{0.8f, 0.1f, 0.1f, 1});
+  block.Set("_OverlayTint", Color{1, 1, 1, 1});
+  block.Set("_OverlayTex", brush.Target->Texture());
+  panel.SetPropertyBlock(block, 0);
+
+  Shared<Material> sieve = Material::Create("test sieve", ShaderKind::Dither);
+  sieve->Set("_Color", Color{1, 1, 1, 0.5f});
+  AddShape("box", {0, 0, 0}, sieve);
+
+  Shared<Material> mask = Material::Create("test mask", ShaderKind::Unlit), masked = mask->Copy();
+  mask->StencilPass = StencilAction::Replace;
+  mask->StencilValue = masked->StencilValue = 5;
+  masked->StencilTest = Compare::NotEqual;
+  masked->Transparent = true;  // after the mask
+  masked->Set("_Color", Color{0, 1, 0, 1});
+  AddShape("ball", {2.5f, 0, 0}, mask);
+  AddShape("box", {2.5f, 0, 1.2f}, masked);
+
+  renderer.DrawFrame();
+  Image image = device.Screen().Read();
+  SavePng("build/pictures/materials.png", image);
+  device.Present();
+  auto at = [&](const Vec3& place) {
+    Vec3 pixel = eye.Get<Camera>()->WorldToScreen(place);
+    return image.Pixel(int(pixel.x), 99 - int(pixel.y));
+  };
+  Color middle = at({-2.5f, 0, -0.5f}), corner = at({-2.88f, 0.4f, -0.5f});
+  CHECK(middle.b > middle.r * 1.5f);
+  CHECK(corner.r > corner.b * 1.5f);
+  int dark = 0;
+  for (int x = 140; x < 160; ++x)
+    for (int y = 40; y < 60; ++y) dark += image.Pixel(x, y).g < 0.05f;
+  CHECK(dark > 120);
+  CHECK(dark < 280);
+  CHECK(at({2.5f, 0, -0.5f}).r > 0.9f);
+  CHECK(at({2.9f, 0.4f, 0.7f}).g > 0.9f);
+  world.Quit();
+}
