@@ -7,6 +7,7 @@
 #include "data/player_data.h"
 #include "engine/net/http_client.h"
 #include "engine/net/token.h"
+#include "net/rooms/level/level_room_manager.h"
 #include "server/client/service_server_client.h"
 #include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
@@ -56,6 +57,16 @@ void ConnectNetwork() {
   services.ConnectChat = ConnectChat;
   services.LeaveLocalChatRoom = LeaveLocalChatRoom;
   Connections::RegionConnector::ChatConnector = [] { return &Chat::ChatInitializer::Instance(); };
+
+  // A game room's chat room has the same id, and the chat knows who may kick in it.
+  using Multiplayer::Client::Gameplay::Room::RoomServices;
+  RoomServices::IsChatReady = [] {
+    return TesselChat::Chat::UserManager && TesselChat::Chat::UserManager->IsLoginSuccess();
+  };
+  RoomServices::IsAdministrator = [](const std::string& roomId, const std::string& extId) {
+    auto* module = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>();
+    return module && module->GetUser(roomId, extId).IsAdmin;
+  };
 
   using Network::Client::Data::NetworkSaveSystem;
   NetworkSaveSystem::Post = PostToService;

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -32,10 +33,11 @@ JsonValue Player(const char* name) {
 TEST_CASE("documents in SQLite and MongoDB behave alike") {
   TestFolder folder;
   FakeMongo mongo;
-  std::string error;
+  const char* real = std::getenv("KERBSIDE_TEST_MONGO");  // the address of a server to try it on
+  std::string address = real ? real : mongo.Address(), database = "kerbside-test-" + std::to_string(getpid()), error;
   for (bool sqlite : {true, false}) {
     CAPTURE(sqlite);
-    auto store = sqlite ? OpenSqlite(folder.Path / "test.db", false, error) : OpenMongo(mongo.Address(), "test", error);
+    auto store = sqlite ? OpenSqlite(folder.Path / "test.db", false, error) : OpenMongo(address, database, error);
     REQUIRE(store);
     REQUIRE(store->Open("Players", {"Name", "Guest"}) == StoreStatus::Ok);
     JsonValue found;

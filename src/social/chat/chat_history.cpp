@@ -13,7 +13,8 @@ static bool IsKept(ChatType type, const std::string& id) {
 
 // The content's class comes first in it.
 static void WriteEntry(std::string& to, const ChatEntry& entry) {
-  const engine::TypeInfo& type = *engine::TypeOf(typeid(*entry.Content));
+  const ChatMessage& message = *entry.Content;
+  const engine::TypeInfo& type = *engine::TypeOf(typeid(message));
   to += "{\"ID\":";
   entry.ID ? engine::WriteJsonString(to, *entry.ID) : void(to += "null");
   to += ",\"From\":";
@@ -23,10 +24,10 @@ static void WriteEntry(std::string& to, const ChatEntry& entry) {
   to += ",\"Content\":{\"$type\":";
   engine::WriteJsonString(to, engine::StoredTypeName(type));
   std::string content;
-  if (auto* message = dynamic_cast<const UserMessage*>(entry.Content.get()))
-    content = engine::Save(*message, WireFormat);
+  if (auto* user = dynamic_cast<const UserMessage*>(&message))
+    content = engine::Save(*user, WireFormat);
   else
-    content = engine::Save(static_cast<const SystemMessage&>(*entry.Content), WireFormat);
+    content = engine::Save(static_cast<const SystemMessage&>(message), WireFormat);
   to += "," + content.substr(1) + fmt::format(",\"Type\":{},\"RequestId\":", int(entry.Type));
   engine::WriteJsonString(to, entry.RequestId);
   to += fmt::format(",\"SendTime\":{}}}", entry.SendTime);

@@ -1,0 +1,73 @@
+// The game server's service as players load it: a thousand saves of 20 KB a second through the whole path on two cores,
+// and how its short answers compare with a handler that does nothing.
+#include <fmt/core.h>
+#include <sched.h>
+
+#include <ctime>
+#include <filesystem>
+
+#include "engine/core/log.h"
+#include "engine/net/token.h"
+#include "engine/platform/options.h"
+#include "foundation/json_packer.h"
+#include "http_load.h"
+#include "net/rooms/server/server_manager.h"
+#include "server/game_server.h"
+
+constexpr const char* Key = "0123456789abcdef";
+constexpr int Clients = 64;
+constexpr double Seconds = 5;
+
+static void Report(const char* name, const LoadResult& result) {
+  fmt::print("{}: {:.0f} a second, half in {:.1f} ms, 99 % in {:.1f} ms, {} failed\n", name, result.PerSecond,
+             result.Median, result.Late, result.Failed);
+}
+
+int main() {
+  std::string folder = "/tmp/bench_service";
+  std::filesystem::remove_all(folder);
+  engine::LogObserver quiet([](engine::LogLevel, std::string_view) {}, true);
+  engine::options.Read({"--data", folder, "--port", "0", "--http-port", "0", "--chat-events-port", "0", "--local",
+                        "--service-key", Key});
+  cpu_set_t all, two;
+  sched_getaffinity(0, sizeof all, &all);
+  CPU_ZERO(&two);
+  for (int cpu = 0; CPU_COUNT(&two) < 2 && cpu < CPU_SETSIZE; ++cpu)
+    if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &two);
+  sched_setaffinity(0, sizeof two, &two);  // the server's threads stay there
+  Drav::GameServer server;
+  if (std::string fault = server.Start(); !fault.empty()) return fmt::print("{}\n", fault), 1;
+  std::string error;
+  auto bare = engine::HttpServer::Start(
+      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return 0; },
+      [](const engine::HttpHead&, std::string) { return engine::HttpReply{200, "IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="}; },
+      error);
+  std::atomic<bool> done{false};
+  std::thread load([&] {
+    sched_setaffinity(0, sizeof all, &all);
+    std::vector<std::string> saves;
+    for (int client = 0; client < Clients; ++client) {
+      engine::AccountKey account = engine::AccountKey::Generate();
+      std::string values;
+      for (int i = 0; i < 400; ++i) values += fmt::format(R"({}"key{}":"{}")", i ? "," : "", i, std::string(40, 'x'));
+      std::string json = fmt::format(R"({{"platformId":"{}","platformIndex":4,"token":"{}","saveData":{{{}}}}})",
+                                     account.Id(), account.MakeToken(4, std::time(nullptr) + 1000), values);
+      saves.push_back(PostText("/setsaves", Kelto::Utils::XXTEA::Encrypt(json, Key)));
+    }
+    auto save = [&](int client, int) { return saves[size_t(client)]; };
+    double before = ProcessSeconds();
+    Report("saves of 20 KB, 1000 a second wanted", Load(server.ServicePort(), Clients, Seconds, 1000, save));
+    fmt::print("  {:.2f} cores with the clients\n", (ProcessSeconds() - before) / Seconds);
+    Report("saves of 20 KB, as many as go", Load(server.ServicePort(), Clients, Seconds, 0, save));
+    auto get = [](int, int) { return GetText("/servertime"); };
+    Report("server time", Load(server.ServicePort(), 32, 3, 0, get));
+    Report("bare handler", Load(bare->Port(), 32, 3, 0, get));
+    done = true;
+  });
+  while (!done) {
+    server.Frame(1 / 60.0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(16));
+  }
+  load.join();
+  std::filesystem::remove_all(folder);
+}
