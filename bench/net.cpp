@@ -81,7 +81,8 @@ static void MeasureRooms(const char* program) {
   double seconds = std::chrono::duration<double>(Clock::now() - first).count();
   own = ProcessSeconds(CLOCK_THREAD_CPUTIME_ID) - own;
   busy = ProcessSeconds() - busy - own;
-  fmt::print("{} players: sockets {:.2f} of a core, game thread {:.2f}\n", players.size(), busy / seconds, own / seconds);
+  fmt::print("{} players: sockets {:.2f} of a core, game thread {:.2f}\n", players.size(), busy / seconds,
+             own / seconds);
 }
 
 // The least that can answer a request: one thread a connection, no parsing.
@@ -97,8 +98,9 @@ static void Echo(int listener) {
 
 static void MeasureHttp() {
   std::string error;
-  auto server = HttpServer::Start({.LoopbackOnly = true}, [](const HttpHead&) { return 0; },
-                                  [](const HttpHead&, std::string body) { return HttpReply{200, std::move(body)}; }, error);
+  auto server = HttpServer::Start(
+      {.LoopbackOnly = true}, [](const HttpHead&) { return 0; },
+      [](const HttpHead&, std::string body) { return HttpReply{200, std::move(body)}; }, error);
   int listener = socket(AF_INET, SOCK_STREAM, 0);
   sockaddr_in address{};
   address.sin_family = AF_INET;
@@ -113,8 +115,8 @@ static void MeasureHttp() {
     double before = ProcessSeconds();
     LoadResult result = Load(port, 32, 3, 0, [&](int, int) { return request; });
     double each = (ProcessSeconds() - before) * 1e6 / (result.PerSecond * 3);
-    fmt::print("{}: {:.0f} requests a second, {:.0f} us of processor time each with the client, 99 % in {:.1f} ms\n", name,
-               result.PerSecond, each, result.Late);
+    fmt::print("{}: {:.0f} requests a second, {:.0f} us of processor time each with the client, 99 % in {:.1f} ms\n",
+               name, result.PerSecond, each, result.Late);
   }
 }
 

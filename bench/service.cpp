@@ -40,7 +40,9 @@ int main() {
   std::string error;
   auto bare = engine::HttpServer::Start(
       {.LoopbackOnly = true}, [](const engine::HttpHead&) { return 0; },
-      [](const engine::HttpHead&, std::string) { return engine::HttpReply{200, "IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="}; },
+      [](const engine::HttpHead&, std::string) {
+        return engine::HttpReply{200, "IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="};
+      },
       error);
   std::atomic<bool> done{false};
   std::thread load([&] {

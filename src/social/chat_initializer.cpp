@@ -3,10 +3,14 @@
 #include "app/net/network_config.h"
 #include "data/player_data.h"
 #include "engine/platform/options.h"
+#include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "platform/bridge/device.h"
 #include "platform/remote_config.h"
 #include "social/chat/chat_module.h"
+#include "social/chat/clan_module.h"
+#include "social/chat/people_modules.h"
+#include "social/chat/service_modules.h"
 
 namespace Drav::Chat {
 
@@ -58,8 +62,21 @@ bool ChatInitializer::IsConnected() const {
 void ChatInitializer::Disconnect() { ChatClient::Disconnect(); }
 std::string ChatInitializer::GetPlayerLang() { return XPlatform::GetLanguageIsoCode(); }
 
-TesselChat::ModuleList ChatInitializer::Modules() const {
-  return {std::make_shared<TesselChat::ChatModule>(messagesLimit, messagesLimitIntervalMs, historyLimit)};
+TesselChat::ModuleList ChatInitializer::Modules(bool forGood) const {
+  using namespace TesselChat;
+  std::map<std::string, std::function<std::string()>> locations{
+      {"$GARAGE$", [] { return engine::Translate("key_garage"); }},
+      {"$SINGLE_PLAYER$", [] { return engine::Translate("key_singleplayer_game"); }},
+  };
+  bool mayJoin = RemoteConfig::Get("chat_enable_join_friend", true);
+  ModuleList modules{std::make_shared<FriendsModule>(locations, mayJoin),
+                     std::make_shared<ChatModule>(messagesLimit, messagesLimitIntervalMs, historyLimit),
+                     std::make_shared<UtilsModule>(false), std::make_shared<UserEditorModule>()};
+  if (!forGood) return modules;
+  modules.insert(modules.begin() + 1, std::make_shared<BlacklistModule>());
+  modules.push_back(std::make_shared<AnalyticsModule>());
+  modules.push_back(std::make_shared<ClanModule>());
+  return modules;
 }
 
 void ChatInitializer::Start(const ConnectionRegionData& data, std::shared_ptr<TesselChat::IUserDataProvider> provider,
@@ -89,7 +106,7 @@ engine::Task<bool> ChatInitializer::LoggedIn(float timeout) {
 }
 
 engine::Task<bool> ChatInitializer::TryConnect(ConnectionRegionData data, int, int timeout) {
-  if (m_TestConnectionModules.empty()) m_TestConnectionModules = Modules();
+  if (m_TestConnectionModules.empty()) m_TestConnectionModules = Modules(false);
   Start(data, std::make_shared<TestConnectionUserDataProvider>(), m_TestConnectionModules);
   bool loggedIn = co_await LoggedIn(float(timeout));
   ChatClient::Disconnect();
@@ -97,7 +114,7 @@ engine::Task<bool> ChatInitializer::TryConnect(ConnectionRegionData data, int, i
 }
 
 engine::Task<bool> ChatInitializer::Connect(ConnectionRegionData data, float timeout) {
-  if (m_Modules.empty()) m_Modules = Modules();
+  if (m_Modules.empty()) m_Modules = Modules(true);
   Start(data, std::make_shared<PrefsUserDataProvider>(), m_Modules);
   return LoggedIn(timeout);
 }

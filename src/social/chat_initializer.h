@@ -40,7 +40,7 @@ class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connectio
   void OnDestroy() override;
 
  private:
-  TesselChat::ModuleList Modules() const;
+  TesselChat::ModuleList Modules(bool forGood) const;
   static void Start(const Connections::ConnectionRegionData& data,
                     std::shared_ptr<TesselChat::IUserDataProvider> provider, const TesselChat::ModuleList& modules);
   static engine::Task<bool> LoggedIn(float timeout);

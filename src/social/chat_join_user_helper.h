@@ -11,7 +11,7 @@ struct ILobbyGate {
   virtual ~ILobbyGate() = default;
   virtual engine::Task<bool> ConnectAndJoinLobbyIfNeed() = 0;
   virtual engine::Task<bool> JoinRoomAsync(Multiplayer::Common::RoomInfo room) = 0;
-  virtual engine::Task<void> LeaveLobbyAsync() = 0;
+  virtual engine::Task<bool> LeaveLobbyAsync() = 0;
 };
 
 class ChatJoinUserHelper : public engine::Component {

@@ -12,9 +12,13 @@
 #include "engine/core/log.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
+#include "engine/text/localization.h"
 #include "social/chat/chat_history.h"
+#include "social/chat/clan_module.h"
+#include "social/chat/people_modules.h"
 #include "social/chat_initializer.h"
 #include "social/stand_in/chat_server.h"
+#include "social/word_filter.h"
 
 using namespace TesselChat;
 using namespace TesselChat::Modules::Chat;
@@ -44,11 +48,11 @@ struct ChatWorld {
     std::filesystem::remove_all(Folder);
   }
   void StartServer(uint16_t port = 0) {
-    Server = std::make_unique<ChatStandIn::ChatServer>(Folder + "/users.json");
-    engine::ListenOptions options;
-    options.LoopbackOnly = true;
+    ChatStandIn::Options options;
+    options.File = Folder + "/users.json";
     options.Port = port;
-    REQUIRE(Server->Start(options) == "");
+    Server = std::make_unique<ChatStandIn::ChatServer>(options);
+    REQUIRE(Server->Start() == "");
     engine::options.Set("chat-port", std::to_string(Server->Port()));
   }
   template <class F> bool StepUntil(F done, double step = 0.05) {
@@ -240,4 +244,80 @@ TEST_CASE("rooms, members, messages and kicks") {
   engine::LogCapture log;
   CHECK(world.Failure(chat.SendMessage(ChatRoom::GlobalRoom(), "lost")) == "The chat isn't connected");
   CHECK(chat.GetHistory(ChatRoom::GlobalRoom()).size() == before);
+}
+
+TEST_CASE("friends, ignored players and clans") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  world.AddOther();
+  std::string me = PlayerData::GetUserExtId(), other = world.OtherExtId();
+  auto& friends = ChatClient::GetModule<FriendsModule>();
+  CHECK(world.Failure(friends.SendFriendRequest(me)) == "CANT_ADD_YOURSELF");
+  CHECK(world.Failure(friends.SendFriendRequest("nobody")) == "USER_NOT_FOUND");
+  CHECK(world.Failure(friends.SendFriendRequest(other)) == "");
+  REQUIRE(world.StepUntil([&] { return friends.MyFriendRequests().size() == 1; }));
+  world.OtherSays(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", friends.MyFriendRequests()[0].ID}}));
+  REQUIRE(world.StepUntil([&] { return friends.Friends().size() == 1; }));
+  CHECK(friends.Friends()[0].Online);
+  CHECK(friends.MyFriendRequests().empty());
+  world.OtherSays(TypeMessage::CHANGE_LOCATION, Content({{"locationId", ""}, {"name", "Town"}, {"roomId", "r1"}}));
+  CHECK(world.StepUntil([&] { return friends.Friends()[0].UserLocation->RoomId == "r1"; }));
+  CHECK(world.Failure(friends.RemoveFriend(other)) == "");
+  CHECK(friends.Friends().empty());
+
+  auto& ignored = ChatClient::GetModule<BlacklistModule>();
+  CHECK(world.Failure(ignored.AddBlacklist(other)) == "");
+  CHECK(world.StepUntil([&] { return ignored.IsIgnored(other); }));
+  CHECK(world.Failure(ignored.RemoveBlacklist(other)) == "");
+  CHECK(!ignored.IsIgnored(other));
+
+  auto& clans = ChatClient::GetModule<ClanModule>();
+  auto refusal = [&](engine::Task<void> task) { return world.Failure(std::move(task)); };
+  CHECK(refusal(clans.CreateClan("Road", "We drive.", "TOOLONG", "1")) == "CLAN_TAG_TOO_LONG");
+  CHECK(refusal(clans.UpdateDescriptionAndTag("x")) == "CLAN_NOT_OWNER");
+  CHECK(refusal(clans.CreateClan("Road", "We drive.", "RD", "1")) == "");
+  REQUIRE(world.StepUntil([&] { return clans.Clans().size() == 1; }));
+  world.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", clans.Clans()[0].ID}}));
+  REQUIRE(world.StepUntil([&] { return clans.IncomingRequests().size() == 1; }));
+  clans.AcceptJoinRequest(clans.IncomingRequests()[0].ID);
+  CHECK(world.StepUntil([&] { return clans.Clans()[0].MembersExt.size() == 2; }));
+  clans.AddXp(50);
+  CHECK(world.StepUntil([&] { return clans.Clans()[0].Experience == 50; }));
+  CHECK(refusal(clans.TransferOwnership(other)) == "");
+  CHECK(refusal(clans.TransferOwnership(me)) == "CLAN_NOT_OWNER");
+
+  // All of it is there after a restart.
+  uint16_t port = world.Server->Port();
+  world.Server.reset();
+  world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
+  world.StartServer(port);
+  CHECK(world.StepUntil([&] { return ChatInitializer::Instance().IsConnected() && clans.Clans().size() == 1; }));
+}
+
+TEST_CASE("bad words are found in names, whole and in spite of tricks") {
+  using CleanSpeak::CleanSpeakFilter;
+  engine::localization.AddLanguage({"en", "English"});
+  CleanSpeakFilter::BadWordPatterns.clear();
+  for (const char* word : {"bad", "плох\\w*"})
+    CleanSpeakFilter::BadWordPatterns.emplace_back("\\b" + std::string(word) + "\\b", true);
+  struct Case {
+    std::string Text, Filtered;
+    int Count;
+  };
+  for (const Case& name : std::initializer_list<Case>{{"   ", "   ", 0},
+                                                      {"badger", "badger", 0},
+                                                      {"b.a.d 7", "*** ", 1},
+                                                      {"b a d", "b a d", 0},
+                                                      {"BAD, word!", "*** word", 1},
+                                                      {"Плохой bad", "****** ***", 2}}) {
+    CAPTURE(name.Text);
+    CHECK(CleanSpeakFilter::FilterBadWords(name.Text, "*") == name.Filtered);
+    CHECK(CleanSpeakFilter::GetCountBadWord(name.Text) == name.Count);
+    CHECK(CleanSpeakFilter::IsContainsBadWord(name.Text) == (name.Count > 0));
+  }
+  CleanSpeakFilter::BadWordPatterns.clear();
+  engine::LogCapture log;
+  engine::options.Set("content", "content");
+  CHECK(!CleanSpeakFilter::GetBadWordPatterns().empty());
+  CHECK(log.Lines.empty());
 }

@@ -5,17 +5,20 @@
 
 #include "engine/core/log.h"
 #include "engine/platform/options.h"
+#include "engine/scene/scene.h"
 #include "social/stand_in/chat_server.h"
 
 static volatile std::sig_atomic_t s_ChatStops = 0;
 
 int main(int count, char** arguments) {
   std::string fault = engine::options.Read(count, arguments);
-  ChatStandIn::ChatServer server(engine::options.Text("data") + "/chat/users.json");
-  engine::ListenOptions listen;
-  listen.Port = uint16_t(engine::options.Number("chat-port"));
-  listen.LoopbackOnly = true;
-  if (fault.empty()) fault = server.Start(listen);
+  ChatStandIn::Options options;
+  options.File = engine::options.Text("data") + "/chat/users.json";
+  options.Port = uint16_t(engine::options.Number("chat-port"));
+  options.ServicePort = uint16_t(options.Port + 1);
+  options.GameServer = "http://127.0.0.1:" + engine::options.Text("chat-events-port");
+  ChatStandIn::ChatServer server(options);
+  if (fault.empty()) fault = server.Start();
   if (!fault.empty()) {
     std::fprintf(stderr, "%s\n", fault.c_str());
     return 1;
@@ -24,6 +27,7 @@ int main(int count, char** arguments) {
   engine::LogInfo("The chat runs on port {}", server.Port());
   while (!s_ChatStops) {
     server.Step();
+    engine::world.Frame(0.016);
     std::this_thread::sleep_for(std::chrono::milliseconds(16));
   }
   return 0;

@@ -155,4 +155,6 @@ class Chat {
   static std::string ShortName(const std::type_info& type);
 };
 
+using ChatClient = Chat;  // its name inside Modules, where Chat is a namespace
+
 }  // namespace TesselChat

@@ -12,8 +12,6 @@
 
 namespace TesselChat::Modules::Chat {
 
-using ChatClient = TesselChat::Chat;
-
 DESCRIBE(ChatMessage) { FIELD(IsRead); }
 DESCRIBE(UserMessage) {
   FIELD(Name).As("name");

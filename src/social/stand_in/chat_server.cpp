@@ -5,6 +5,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "engine/net/main_calls.h"
 #include "engine/platform/files.h"
 #include "engine/text/unicode.h"
 
@@ -19,27 +20,77 @@ static int64_t Now() {  // Unix milliseconds
   auto now = std::chrono::system_clock::now().time_since_epoch();
   return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
 }
-static JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
-static JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
+JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
+JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
 
-// ---- Users ----
+DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes); }
 
-void ChatServer::LoadUsers() {
-  std::string text;
-  if (engine::ReadFile(m_UsersFile, text) != engine::FileState::Read) return;
-  auto users = engine::ParseJson(text);
-  if (!users) return void(engine::SetFileAside(m_UsersFile));
-  for (const JsonValue& user : users->Items())
-    m_Users[user["id"].AsString()] = {user["id"].AsString(), user["extId"].AsString(), user["name"].AsString()};
+struct KeptRecords {
+  CLASS(KeptRecords, void)
+  std::vector<UserRecord> Users;
+  std::vector<Clan> Clans;
+  std::vector<JoinRequest> JoinRequests;
+};
+DESCRIBE(KeptRecords) { FIELDS(Users, Clans, JoinRequests); }
+
+const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
+  static const std::map<TypeMessage, Handler> handlers{
+      {TypeMessage::PING_PONG, &ChatServer::TellDate},
+      {TypeMessage::DATE_TIME, &ChatServer::TellDate},
+      {TypeMessage::CHECK_NICKNAME, &ChatServer::CheckNickname},
+      {TypeMessage::UPDATE_USER_INFO, &ChatServer::Rename},
+      {TypeMessage::MSG, &ChatServer::Write},
+      {TypeMessage::MSG_PRIVATE, &ChatServer::Write},
+      {TypeMessage::CONNECT_TO_ROOM, &ChatServer::EnterRoom},
+      {TypeMessage::DISCONNECT_FROM_ROOM, &ChatServer::LeaveRoomRequest},
+      {TypeMessage::KICK_USER, &ChatServer::Kick},
+      {TypeMessage::REPORT_USER, &ChatServer::Report},
+      {TypeMessage::CHANGE_LOCATION, &ChatServer::ChangeLocation},
+      {TypeMessage::CHECK_OBSCENT, &ChatServer::CheckText},
+      {TypeMessage::EVENT, &ChatServer::Thank},
+      {TypeMessage::USER_PROFILE, &ChatServer::Thank},
+      {TypeMessage::SEND_FRIENDS_REQUEST, &ChatServer::AskFriend},
+      {TypeMessage::ACCEPT_FRIENDS_REQUEST, &ChatServer::AcceptFriend},
+      {TypeMessage::DECLINE_FRIENDS_REQUEST, &ChatServer::DeclineFriend},
+      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, &ChatServer::WithdrawFriend},
+      {TypeMessage::REMOVE_FRIEND, &ChatServer::RemoveFriend},
+      {TypeMessage::ADD_BLACK_LIST, &ChatServer::Ignore},
+      {TypeMessage::REMOVE_BLACK_LIST, &ChatServer::StopIgnoring},
+      {TypeMessage::CLAN_CREATE, &ChatServer::CreateClan},
+      {TypeMessage::CLAN_JOIN_REQUEST, &ChatServer::AskClan},
+      {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, &ChatServer::WithdrawFromClan},
+      {TypeMessage::CLAN_LEAVE, &ChatServer::LeaveClan},
+      {TypeMessage::CLAN_ADD_XP, &ChatServer::AddClanXp},
+      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, &ChatServer::AcceptMember},
+      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, &ChatServer::DeclineMember},
+      {TypeMessage::CLAN_ADMIN_KICK, &ChatServer::KickMember},
+      {TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION, &ChatServer::DescribeClan},
+      {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, &ChatServer::TransferClan},
+  };
+  return handlers;
 }
-void ChatServer::SaveUsers() const {
-  JsonValue users = JsonValue::List();
-  for (auto& [id, user] : m_Users) users.Add(Content({{"id", id}, {"extId", user.ExtId}, {"name", user.Name}}));
-  engine::WriteFile(m_UsersFile, engine::WriteJson(users, true));
+
+// ---- What is kept ----
+
+ChatServer::ChatServer(Options options) : m_Options(std::move(options)) { LoadKept(); }
+
+void ChatServer::LoadKept() {
+  std::string text;
+  KeptRecords kept;
+  if (engine::ReadFile(m_Options.File, text) != engine::FileState::Read) return;
+  if (!engine::Load(kept, text, engine::PlainFormat, m_Options.File)) return void(engine::SetFileAside(m_Options.File));
+  for (UserRecord& user : kept.Users) m_Users[user.Id].Kept = user;
+  m_Clans = std::move(kept.Clans);
+  m_JoinRequests = std::move(kept.JoinRequests);
+}
+void ChatServer::SaveKept() const {
+  KeptRecords kept{{}, m_Clans, m_JoinRequests};
+  for (auto& [id, user] : m_Users) kept.Users.push_back(user.Kept);
+  engine::WriteFile(m_Options.File, engine::Save(kept, {.Omit = engine::Omit::Nothing, .Indented = true}));
 }
 ChatServer::User* ChatServer::FindByExtId(const std::string& extId) {
   for (auto& [id, user] : m_Users)
-    if (user.ExtId == extId) return &user;
+    if (user.Kept.ExtId == extId) return &user;
   return nullptr;
 }
 
@@ -64,11 +115,23 @@ static std::string QueryValue(const std::string& target, const std::string& name
 
 // ---- Connections ----
 
-std::string ChatServer::Start(const engine::ListenOptions& wanted) {
-  engine::ListenOptions options = wanted;
-  options.Texts = true;
+std::string ChatServer::Start() {
+  engine::ListenOptions listen;
+  listen.Port = m_Options.Port;
+  listen.LoopbackOnly = listen.Texts = true;
   std::string fault;
-  m_Transport = engine::Listen(options, fault, &m_Port);
+  m_Transport = engine::Listen(listen, fault, &m_Port);
+  if (!m_Transport) return fault;
+  engine::HttpServerOptions service;
+  service.Port = m_Options.ServicePort;
+  service.LoopbackOnly = true;
+  m_Service = engine::HttpServer::Start(
+      service, [](const engine::HttpHead&) { return 0; },
+      [this](const engine::HttpHead& head, const std::string& body) {
+        auto serve = [&] { return Serve(head, body); };
+        return engine::CallMain(serve).value_or(engine::HttpReply{503, ""});
+      },
+      fault);
   return fault;
 }
 
@@ -88,8 +151,16 @@ void ChatServer::Step() {
       Leave(event.Connection);
     } else if (auto user = m_Connected.find(event.Connection); user != m_Connected.end() && Answers) {
       Message request;
-      if (engine::Load(request, text, TesselChat::WireFormat, "a client's message"))
-        Receive(*user->second, event.Connection, request);
+      if (!engine::Load(request, text, TesselChat::WireFormat, "a client's message")) continue;
+      auto handler = Handlers().find(request.Type);
+      if (handler == Handlers().end()) continue;
+      Reply content = (this->*handler->second)(*user->second, request);
+      if (!content) continue;
+      Message reply;
+      reply.Type = TypeMessage::RESULT;
+      reply.RequestId = request.RequestId;
+      reply.Content = *content;
+      Send(*user->second, reply);
     }
   }
   m_Transport->Flush();
@@ -102,22 +173,23 @@ void ChatServer::Login(engine::ConnectionId connection, const std::string& targe
   if (id.empty()) {
     id = engine::random.Guid();
     std::string extId = engine::random.Guid().substr(0, 8);
-    m_Users[id] = {id, extId, "Player " + extId.substr(0, 4)};
-    SaveUsers();
+    m_Users[id].Kept = {id, extId, "Player " + extId.substr(0, 4)};
+    SaveKept();
   }
   User& user = m_Users[id];
   m_Connected[connection] = &user;
   user.Connections.insert(connection);
-  Message login;
-  login.Type = TypeMessage::LOGIN_SUCCESS;
-  login.Content = Content({{"id", user.Id},
-                           {"name", user.Name},
-                           {"extId", user.ExtId},
-                           {"role", "PLAYER"},
-                           {"ignoreList", JsonValue::List()},
-                           {"friends", JsonValue::List()},
-                           {"global_room_id", GlobalRoomId}});
-  Send(user, login);
+  TesselChat::UserModel login;
+  login.UserId = id;
+  login.UserName = user.Kept.Name;
+  login.ExtId = user.Kept.ExtId;
+  login.IgnoreList = user.Kept.Ignored;
+  login.Friends = user.Kept.FriendIds;
+  login.GlobalRoomId = GlobalRoomId;
+  Push(user, TypeMessage::LOGIN_SUCCESS, *engine::ParseJson(engine::Save(login, TesselChat::WireFormat)));
+  SendPeople(user);
+  SendClans(user);
+  TellFriends(user);
 }
 
 void ChatServer::Leave(engine::ConnectionId connection) {
@@ -131,71 +203,55 @@ void ChatServer::Leave(engine::ConnectionId connection) {
   std::vector<std::string> rooms;
   for (auto& [id, room] : m_Rooms) rooms.push_back(id);
   for (const std::string& id : rooms) LeaveRoom(user, id);
+  TellFriends(user);
 }
 
-void ChatServer::Send(const User& user, const Message& message) {
-  Message stamped = message;
-  stamped.SendTime = Now();
-  std::string text = engine::Save(stamped, TesselChat::WireFormat);
+void ChatServer::Send(const User& user, Message message) {
+  message.SendTime = Now();
+  std::string text = engine::Save(message, TesselChat::WireFormat);
   engine::Packet packet(0, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
   for (engine::ConnectionId connection : user.Connections) m_Transport->Send(connection, packet);
+}
+void ChatServer::Push(const User& user, TypeMessage type, JsonValue content) {
+  Message message;
+  message.Type = type;
+  message.Content = std::move(content);
+  Send(user, message);
 }
 void ChatServer::SendToRoom(const Room& room, const Message& message, const User* except) {
   for (const User* member : room.Members)
     if (member != except) Send(*member, message);
 }
 
-// ---- Requests ----
+// ---- Names and places ----
 
-void ChatServer::Receive(User& user, engine::ConnectionId from, const Message& request) {
-  static const std::set<TypeMessage> answered{TypeMessage::PING_PONG,
-                                              TypeMessage::DATE_TIME,
-                                              TypeMessage::UPDATE_USER_INFO,
-                                              TypeMessage::CONNECT_TO_ROOM,
-                                              TypeMessage::CHECK_OBSCENT,
-                                              TypeMessage::SEND_FRIENDS_REQUEST,
-                                              TypeMessage::CHECK_NICKNAME,
-                                              TypeMessage::EVENT,
-                                              TypeMessage::USER_PROFILE,
-                                              TypeMessage::CLAN_CREATE,
-                                              TypeMessage::CLAN_JOIN_REQUEST,
-                                              TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION,
-                                              TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP};
-  Message reply;
-  reply.Type = TypeMessage::RESULT;
-  reply.RequestId = request.RequestId;
-  reply.Content = Handle(user, request);
-  if (answered.contains(request.Type)) Send(user, reply);
+ChatServer::Reply ChatServer::TellDate(User&, const Message&) {
+  JsonValue answer = Success();
+  answer.Set("date", Now());
+  return answer;
 }
-
-JsonValue ChatServer::Handle(User& user, const Message& request) {
-  const JsonValue& content = request.Content;
-  auto text = [&](const char* name) { return content[name].AsString(); };
-  switch (request.Type) {
-    case TypeMessage::PING_PONG:
-    case TypeMessage::DATE_TIME: {
-      JsonValue answer = Success();
-      answer.Set("date", Now());
-      return answer;
-    }
-    case TypeMessage::CHECK_NICKNAME: return CheckName(user, text("userName"), false);
-    case TypeMessage::UPDATE_USER_INFO: return CheckName(user, text("userName"), true);
-    case TypeMessage::CONNECT_TO_ROOM: return EnterRoom(user, text("roomId"), std::atoi(text("maxPlayers").c_str()));
-    case TypeMessage::DISCONNECT_FROM_ROOM: return LeaveRoom(user, text("roomId")), Success();
-    case TypeMessage::MSG:
-    case TypeMessage::MSG_PRIVATE: return Write(user, request), Success();
-    case TypeMessage::KICK_USER: return Kick(user, text("kickUserExtId"), text("roomId")), Success();
-    case TypeMessage::REPORT_USER: return Notice(user, text("roomId"), "REPORT"), Success();
-    case TypeMessage::CHANGE_LOCATION:
-      user.Location = {text("locationId"), text("roomId"), text("name")};
-      return Success();
-    case TypeMessage::EVENT:
-    case TypeMessage::USER_PROFILE: return Success();
-    default: return Refusal("OTHER");
+ChatServer::Reply ChatServer::Thank(User&, const Message&) { return Success(); }
+ChatServer::Reply ChatServer::CheckText(User&, const Message& request) {
+  return Content({{"result", engine::ContainsIgnoringCase(request.Content.AsString(), "darn")}});
+}
+ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request) {
+  const JsonValue& place = request.Content;
+  user.Location = {place["locationId"].AsString(), place["roomId"].AsString(), place["name"].AsString()};
+  if (auto room = m_Rooms.find(*user.Location.RoomId); room != m_Rooms.end()) {
+    user.Location.PlayersCount = int(room->second.Members.size());
+    user.Location.MaxPlayers = room->second.MaxPlayers;
   }
+  TellFriends(user);
+  return {};
+}
+ChatServer::Reply ChatServer::CheckNickname(User& user, const Message& request) {
+  return CheckName(user, request.Content["userName"].AsString(), false);
+}
+ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
+  return CheckName(user, request.Content["userName"].AsString(), true);
 }
 
-JsonValue ChatServer::CheckName(User& user, const std::string& name, bool rename) {
+ChatServer::Reply ChatServer::CheckName(User& user, const std::string& name, bool rename) {
   JsonValue invalid = JsonValue::List();
   for (char32_t c : engine::Characters(name))
     if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
@@ -211,8 +267,8 @@ JsonValue ChatServer::CheckName(User& user, const std::string& name, bool rename
   answer.Set("userName", name);
   answer.Set("invalid", invalid);
   if (!fault && rename) {
-    user.Name = name;
-    SaveUsers();
+    user.Kept.Name = name;
+    SaveKept();
   }
   return answer;
 }
@@ -221,14 +277,15 @@ JsonValue ChatServer::CheckName(User& user, const std::string& name, bool rename
 
 JsonValue ChatServer::MemberRecord(const Room& room, const User& user) {
   bool isAdmin = !room.Members.empty() && room.Members.front() == &user;
-  return Content({{"extId", user.ExtId}, {"name", user.Name}, {"online", true}, {"admin", isAdmin}});
+  return Content({{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", isAdmin}});
 }
 
-JsonValue ChatServer::EnterRoom(User& user, const std::string& roomId, int maxPlayers) {
+ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
+  const std::string& roomId = request.Content["roomId"].AsString();
   if (roomId.empty()) return Refusal("OTHER");
   Room& room = m_Rooms[roomId];
-  if (room.Members.empty()) room.MaxPlayers = maxPlayers;
-  if (int64_t left = room.KickedUntil[user.ExtId] - Now(); left > 0) {
+  if (room.Members.empty()) room.MaxPlayers = std::atoi(request.Content["maxPlayers"].AsString().c_str());
+  if (int64_t left = room.KickedUntil[user.Kept.ExtId] - Now(); left > 0) {
     JsonValue answer = Refusal("KICK");
     answer.Set("time", left);
     return answer;
@@ -262,51 +319,66 @@ void ChatServer::LeaveRoom(User& user, const std::string& roomId) {
   if (room.Members.empty() && room.KickedUntil.empty()) m_Rooms.erase(found);
 }
 
-void ChatServer::Notice(User& user, const std::string& roomId, const char* what, JsonValue details) {
+ChatServer::Reply ChatServer::LeaveRoomRequest(User& user, const Message& request) {
+  LeaveRoom(user, request.Content["roomId"].AsString());
+  return {};
+}
+
+void ChatServer::Notice(User& user, const std::string& roomId, const char* what) {
   Message notice;
   notice.From = "SYSTEM";
   notice.To = roomId;
   notice.Type = TypeMessage::MSG;
-  notice.Content = details.IsRecord() ? details : JsonValue::Record();
-  notice.Content.Set("status", "SUCCESS");
-  notice.Content.Set("desc", what);
+  notice.Content = Content({{"status", "SUCCESS"}, {"desc", what}});
   Send(user, notice);
 }
 
-void ChatServer::Write(User& user, const Message& message) {
+ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
+  Notice(user, request.Content["roomId"].AsString(), "REPORT");
+  return {};
+}
+
+ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   const std::string& text = message.Content["text"].AsString();
-  if (engine::IsBlank(text) || engine::UnitCount(text) > 500) return;
+  if (engine::IsBlank(text) || engine::UnitCount(text) > 500) return {};
   user.Written.push_back(Now());
   while (user.Written.front() < Now() - 10000) user.Written.pop_front();
-  if (int(user.Written.size()) > FloodMessages) return Notice(user, message.To, "FLOOD");
+  if (int(user.Written.size()) > m_Options.FloodMessages) return Notice(user, message.To, "FLOOD"), Reply();
 
   Message sent;
   sent.ID = std::to_string(++m_LastMessage);
-  sent.From = user.ExtId;
+  sent.From = user.Kept.ExtId;
   sent.To = message.To;
   sent.Type = message.Type;
-  sent.Content = Content({{"name", user.Name}, {"text", text}, {"reference", ""}, {"attributes", JsonValue::Record()}});
+  JsonValue attributes = JsonValue::Record();
+  for (auto& [name, value] : user.Kept.Attributes) attributes.Set(name, value);
+  sent.Content = Content({{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", attributes}});
   if (message.Type == TypeMessage::MSG_PRIVATE) {
-    if (User* receiver = FindByExtId(message.To)) Send(*receiver, sent);
+    User* receiver = FindByExtId(message.To);
+    if (receiver && !std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) Send(*receiver, sent);
   } else if (auto room = m_Rooms.find(message.To);
              room != m_Rooms.end() && std::ranges::count(room->second.Members, &user)) {
     SendToRoom(room->second, sent, &user);
   }
+  return {};
 }
 
-void ChatServer::Kick(User& user, const std::string& extId, const std::string& roomId) {
+ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
+  const std::string &extId = request.Content["kickUserExtId"].AsString(),
+                    &roomId = request.Content["roomId"].AsString();
   auto found = m_Rooms.find(roomId);
   User* kicked = FindByExtId(extId);
-  if (found == m_Rooms.end() || !kicked) return;
+  if (found == m_Rooms.end() || !kicked) return {};
   Room& room = found->second;
-  if (room.Members.empty() || room.Members.front() != &user) return;
-  room.KickedUntil[extId] = Now() + int64_t(KickSeconds) * 1000;
+  if (room.Members.empty() || room.Members.front() != &user) return {};
+  room.KickedUntil[extId] = Now() + int64_t(m_Options.KickSeconds) * 1000;
   Message notice;
   notice.Type = TypeMessage::KICK_USER;
   notice.To = roomId;
   notice.Content = Content({{"result", true}, {"kickUserExtId", extId}, {"roomId", roomId}});
   SendToRoom(room, notice);
   LeaveRoom(*kicked, roomId);
+  return {};
 }
 
 }  // namespace ChatStandIn

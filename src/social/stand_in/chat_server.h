@@ -1,34 +1,53 @@
 #pragma once
-// A small chat server for one machine, so that the game can be developed and played without the real one. It keeps its
-// users in a file; rooms and messages live as long as it runs.
+// A small chat server for one machine, so that the game can be developed and played without the real one. Users,
+// friendships and clans stand in a file; rooms and messages live as long as it runs.
 #include <deque>
 #include <map>
 #include <set>
 
+#include "engine/net/http_server.h"
 #include "engine/net/transport.h"
 #include "social/chat/messages.h"
+#include "social/records/clan.h"
 
 namespace ChatStandIn {
 
 using TesselChat::Message;
 using TesselChat::TypeMessage;
+using TesselChat::Modules::Clan::Scripts::Clan;
+using TesselChat::Modules::Clan::Scripts::JoinRequest;
+
+struct UserRecord {  // what is kept of a user
+  CLASS(UserRecord, void)
+  std::string Id, ExtId, Name;                         // the id is the login
+  std::vector<std::string> FriendIds, Ignored, Asked;  // by external id; Asked: whom he wants as a friend
+  std::map<std::string, std::string> Attributes;
+};
+
+struct Options {
+  std::string File;  // what is kept
+  uint16_t Port = 0;
+  uint16_t ServicePort = 0;  // attributes of users, and what the game server asks
+  std::string GameServer;    // where it wants to hear of clans, such as http://127.0.0.1:6778; "" for nowhere
+  int KickSeconds = 300;     // how long a kicked player stays out
+  int FloodMessages = 20;    // in ten seconds
+};
 
 class ChatServer {
  public:
-  explicit ChatServer(std::string usersFile) : m_UsersFile(std::move(usersFile)) { LoadUsers(); }
-  std::string Start(const engine::ListenOptions& options);  // what prevents it, or ""
+  explicit ChatServer(Options options);
+  std::string Start();  // what prevents it, or ""
   uint16_t Port() const { return m_Port; }
+  uint16_t ServicePort() const { return m_Service->Port(); }
   void Step();  // each frame
 
-  int KickSeconds = 300;         // how long a kicked player stays out
-  int FloodMessages = 20;        // in ten seconds
   bool Answers = true;           // false: swallows what clients ask, as a server in trouble
   void CloseAll(uint16_t code);  // as a restart would
 
  private:
   struct User {
-    std::string Id, ExtId, Name;  // the id is the login
-    TesselChat::UserLocation Location;
+    UserRecord Kept;
+    TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
     std::set<engine::ConnectionId> Connections;
     std::deque<int64_t> Written;  // times of the last messages
   };
@@ -37,34 +56,80 @@ class ChatServer {
     std::vector<User*> Members;                  // the first one may kick
     std::map<std::string, int64_t> KickedUntil;  // by external id
   };
-  using Reply = engine::JsonValue;
+  // A reply, or none for requests that nobody waits for.
+  using Reply = std::optional<engine::JsonValue>;
+  using Handler = Reply (ChatServer::*)(User& user, const Message& request);
+  static const std::map<TypeMessage, Handler>& Handlers();
 
-  void LoadUsers();
-  void SaveUsers() const;
+  // chat_server.cpp: connections, names, rooms
+  void LoadKept();
+  void SaveKept() const;
   void Login(engine::ConnectionId connection, const std::string& target);
   void Leave(engine::ConnectionId connection);
-  void Receive(User& user, engine::ConnectionId from, const Message& request);
-  Reply Handle(User& user, const Message& request);
-
-  Reply CheckName(User& user, const std::string& name, bool rename);
-  Reply EnterRoom(User& user, const std::string& roomId, int maxPlayers);
   void LeaveRoom(User& user, const std::string& roomId);
-  void Write(User& user, const Message& message);
-  void Kick(User& user, const std::string& extId, const std::string& roomId);
-  void Notice(User& user, const std::string& roomId, const char* what, engine::JsonValue details = {});
+  void Notice(User& user, const std::string& roomId, const char* what);
+  Reply CheckName(User& user, const std::string& name, bool rename);
+  Reply TellDate(User&, const Message&);
+  Reply CheckNickname(User& user, const Message& request);
+  Reply Rename(User& user, const Message& request);
+  Reply EnterRoom(User& user, const Message& request);
+  Reply LeaveRoomRequest(User& user, const Message& request);
+  Reply Write(User& user, const Message& request);
+  Reply Kick(User& user, const Message& request);
+  Reply Report(User& user, const Message& request);
+  Reply ChangeLocation(User& user, const Message& request);
+  Reply CheckText(User& user, const Message& request);
+  Reply Thank(User&, const Message&);
+
+  // people.cpp: friends and the ignored
+  void SendPeople(User& user);
+  void TellFriends(const User& user);
+  engine::JsonValue PublicRecord(const User& user) const;
+  Reply AskFriend(User& user, const Message& request);
+  Reply AcceptFriend(User& user, const Message& request);
+  Reply DeclineFriend(User& user, const Message& request);
+  Reply WithdrawFriend(User& user, const Message& request);
+  Reply RemoveFriend(User& user, const Message& request);
+  Reply Ignore(User& user, const Message& request);
+  Reply StopIgnoring(User& user, const Message& request);
+
+  // clans.cpp
+  void ClansChanged();
+  void SendClans(const User& user);
+  Clan* ClanOf(const std::string& extId);
+  Clan* OwnClan(const User& user);  // one that he owns
+  const char* FaultIn(const Clan& clan) const;
+  Reply CreateClan(User& user, const Message& request);
+  Reply AskClan(User& user, const Message& request);
+  Reply WithdrawFromClan(User& user, const Message& request);
+  Reply LeaveClan(User& user, const Message& request);
+  Reply AddClanXp(User& user, const Message& request);
+  Reply AcceptMember(User& user, const Message& request);
+  Reply DeclineMember(User& user, const Message& request);
+  Reply KickMember(User& user, const Message& request);
+  Reply DescribeClan(User& user, const Message& request);
+  Reply TransferClan(User& user, const Message& request);
+  engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // on the service port
 
   User* FindByExtId(const std::string& extId);
   static engine::JsonValue MemberRecord(const Room& room, const User& user);
-  void Send(const User& user, const Message& message);
+  void Send(const User& user, Message message);
+  void Push(const User& user, TypeMessage type, engine::JsonValue content);
   void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
 
-  std::string m_UsersFile;
+  Options m_Options;
   std::unique_ptr<engine::ServerTransport> m_Transport;
+  std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
   std::map<std::string, User> m_Users;  // by id
   std::map<engine::ConnectionId, User*> m_Connected;
   std::map<std::string, Room> m_Rooms;
+  std::vector<Clan> m_Clans;
+  std::vector<JoinRequest> m_JoinRequests;
   int64_t m_LastMessage = 0;
 };
+
+engine::JsonValue Success();
+engine::JsonValue Refusal(const char* word);
 
 }  // namespace ChatStandIn

@@ -1,0 +1,49 @@
+#pragma once
+// The chat server's clans: their lists as the server sends them, and what the player asks of it. Rules are the
+// server's.
+#include "social/chat/chat.h"
+#include "social/records/clan.h"
+
+namespace TesselChat::Modules::Clan::Scripts {
+
+class ClanModule final : public IChatModule, public IEventListener {
+ public:
+  using ClanList = std::vector<Clan>;
+  using JoinRequestList = std::vector<JoinRequest>;
+  ClanModule();
+  ~ClanModule() override { OnDetached(); }
+
+  // A new handler gets the present list at once. All are ordered by id, the last one first.
+  engine::ReplayEvent<const ClanList&> OnClansUpdate;
+  engine::ReplayEvent<const JoinRequestList&> OnOutRequestsUpdate, OnIncomingRequestsUpdate;
+  const ClanList& Clans() const { return m_Clans; }
+  const JoinRequestList& OutRequests() const { return m_OutRequests; }
+  const JoinRequestList& IncomingRequests() const { return m_IncomingRequests; }
+
+  // These wait for the server, and throw ChatException when it refuses.
+  engine::Task<void> CreateClan(std::string name, std::string description, std::string tag, std::string icon);
+  engine::Task<void> CreateJoinRequest(std::string clanId);
+  engine::Task<void> UpdateDescriptionAndTag(std::string clanDesc);
+  engine::Task<void> TransferOwnership(std::string newOwnerExtId);
+  // These don't.
+  void RemoveJoinRequest(const std::string& clanId);
+  void LeaveClan();
+  void AddXp(int xp);
+  void AcceptJoinRequest(const std::string& requestId);
+  void DeclineJoinRequest(const std::string& requestId);
+  void KickMember(const std::string& extId);
+
+  void OnAttached() override;
+  void OnDetached() override;
+  void OnEvent(const Message& message) override;
+
+ private:
+  ClanList m_Clans;
+  JoinRequestList m_OutRequests, m_IncomingRequests;
+};
+
+}  // namespace TesselChat::Modules::Clan::Scripts
+
+namespace TesselChat {
+using Modules::Clan::Scripts::ClanModule;
+}

@@ -1,0 +1,96 @@
+#pragma once
+// The other players: friends, whom the player ignores, and his own name.
+#include "social/chat/user_manager.h"
+
+namespace TesselChat::Modules::Friends {
+
+struct FriendRequest {
+  CLASS(FriendRequest, void)
+  std::string ID, FromName, FromExtId, ToExtId, ToName;
+  std::map<std::string, std::string> FromAttributes, ToAttributes;
+};
+using RequestList = std::vector<FriendRequest>;
+using UserList = std::vector<User>;
+
+class FriendsModule final : public IChatModule, public IEventListener {
+ public:
+  // The names of the places that the player can be in outside rooms, by their ids; and whether friends can be joined.
+  FriendsModule(std::map<std::string, std::function<std::string()>> userLocationsMap, bool enableJoinFriend);
+  ~FriendsModule() override { OnDetached(); }
+  const bool EnableJoinFriend;
+
+  // A new handler gets the present list at once.
+  engine::ReplayEvent<const UserList&> OnFriendsUpdate;                                      // those online first
+  engine::ReplayEvent<const RequestList&> OnFriendRequestsUpdate, OnMyFriendRequestsUpdate;  // to him, and his own
+  engine::Event<const User&> OnRequestJoinToUser;
+  engine::Event<> OnSendFriendRequest;  // the server took one
+
+  const UserList& Friends() const { return m_Friends; }
+  const RequestList& FriendRequests() const { return m_FriendRequests; }
+  const RequestList& MyFriendRequests() const { return m_MyFriendRequests; }
+  std::string GetLocationName(const std::string& locationId) const;  // "" for other places
+  void RequestJoinToUser(const User& user) { OnRequestJoinToUser(user); }
+
+  engine::Task<void> SendFriendRequest(std::string userId);  // throws with the server's word for its refusal
+  engine::Task<void> AcceptFriendRequest(std::string requestId);
+  engine::Task<void> DeclineFriendRequest(std::string requestId);
+  engine::Task<void> RemoveFriendRequest(std::string requestId);
+  engine::Task<void> RemoveFriend(std::string userExtId);
+
+  void OnAttached() override;
+  void OnDetached() override;
+  void OnEvent(const Message& message) override;
+
+ private:
+  engine::Task<void> AnswerRequest(TypeMessage answer, std::string requestId);
+  std::map<std::string, std::function<std::string()>> m_UserLocationsMap;
+  UserList m_Friends;
+  RequestList m_FriendRequests, m_MyFriendRequests;
+};
+
+}  // namespace TesselChat::Modules::Friends
+
+namespace TesselChat::Modules::Blacklist {
+
+class BlacklistModule final : public IChatModule, public IEventListener {
+ public:
+  BlacklistModule() { OnBlacklistUpdate(m_Blacklist); }
+  ~BlacklistModule() override { OnDetached(); }
+  engine::ReplayEvent<const std::vector<User>&> OnBlacklistUpdate;
+  const std::vector<User>& Blacklist() const { return m_Blacklist; }
+  bool IsIgnored(const std::string& extId) const;
+
+  engine::Task<void> AddBlacklist(std::string extId);  // shows in the list when the server has sent it again
+  engine::Task<void> RemoveBlacklist(std::string extId);
+  static inline engine::Event<> OnIgnoreAdd;  // for the game's analytics
+
+  void OnAttached() override;
+  void OnDetached() override;
+  void OnEvent(const Message& message) override;
+
+ private:
+  std::vector<User> m_Blacklist;
+};
+
+}  // namespace TesselChat::Modules::Blacklist
+
+namespace TesselChat::Modules::UserEditor {
+
+class UserEditorModule final : public IChatModule {
+ public:
+  void OnAttached() override {}
+  void OnDetached() override {}
+  static const UserModel& CurrentUser() { return ChatClient::UserManager->GetUser(); }
+  static engine::Task<UserModel> UpdateUserName(std::string username) {
+    return ChatClient::UserManager->UpdateUserName(std::move(username));
+  }
+};
+
+}  // namespace TesselChat::Modules::UserEditor
+
+namespace TesselChat {
+using Modules::Blacklist::BlacklistModule;
+using Modules::Friends::FriendRequest;
+using Modules::Friends::FriendsModule;
+using Modules::UserEditor::UserEditorModule;
+}  // namespace TesselChat

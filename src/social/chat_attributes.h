@@ -1,0 +1,20 @@
+#pragma once
+// The small texts that the chat server hands out with a player, so that others see his name decorated as he does.
+#include <string>
+
+#include "engine/loop/task.h"
+
+namespace TesselChat::Attributes {
+
+struct ChatAttributesConsts {
+  static constexpr const char* KEY_PREMIUM = "hasPremium";                                  // "True" or "False"
+  static constexpr const char* KEY_PREMIUM_NICKNAME_INDEX_COLOR = "premiumNickIndexColor";  // a number
+};
+
+class ChatAttributesApi {
+ public:
+  // Once the region is known. A failure is logged, and the next change sends it again.
+  static void SaveUserAttribute(std::string userId, std::string key, std::string value);
+};
+
+}  // namespace TesselChat::Attributes

@@ -1,0 +1,26 @@
+#pragma once
+// Finds offensive words in names, before the server is asked. The lists stand in content/social, one expression a line.
+#include <string>
+#include <vector>
+
+#include "engine/text/unicode.h"
+
+namespace CleanSpeak {
+
+class CleanSpeakFilter {
+ public:
+  static bool IsContainsBadWord(const std::string& inputText);
+  static int GetCountBadWord(const std::string& inputText);
+  // Without all that is neither letter nor blank, and each match masked by that symbol, letter by letter.
+  static std::string FilterBadWords(const std::string& inputText, const std::string& badWordSymbol);
+
+  static inline std::vector<engine::Pattern> BadWordPatterns;  // read on first use
+  static std::vector<engine::Pattern> GetBadWordPatterns();
+  static std::string GetNameFileFilterByLanguage(const std::string& language);
+  static std::string RemoveNonLetterCharacters(const std::string& inputText);
+
+ private:
+  static bool Prepare(const std::string& inputText, std::string& letters);  // false: there is nothing to look at
+};
+
+}  // namespace CleanSpeak
