@@ -85,6 +85,7 @@ std::string Client::Start() {
   engine::recipes::SetRecipeFolder(folder + "/recipes");
   engine::recipes::LoadLooks();
   m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
+  m_Parts->Connections += engine::renderer.OnWorldCanvases.Add(&engine::ui::DrawWorldCanvases);
 
   ConnectServices();
   DevelopmentAdPanel::Install();

@@ -109,6 +109,11 @@ void CarModel::Build(const std::string& recipe) {
   SetPaint(shape.Paint);
 }
 
+void CarModel::SetDamaged(bool damaged) {
+  if (std::exchange(m_Damaged, damaged) == damaged) return;
+  if (auto* levels = Object().Get<LevelsOfDetail>()) levels->SetDistance(0, damaged ? DamagedDistance : NearDistance);
+}
+
 void CarModel::SetHeadLights(bool on) {
   if (!m_HeadLights) {
     if (!on) return;

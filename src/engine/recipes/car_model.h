@@ -32,9 +32,10 @@ class CarModel : public Component {
 
   void SetHeadLights(
       bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
+  void SetDamaged(bool damaged);  // keeps the panels in sight to a greater distance: the stand-in is always whole
   void SetOnGround(bool onGround) { m_OnGround = onGround; }  // shows the dark spot below the car
 
-  static constexpr float NearDistance = 28, FarDistance = 500;
+  static constexpr float NearDistance = 28, DamagedDistance = 75, FarDistance = 500;
 
  private:
   void OnCreate() override;
@@ -46,7 +47,7 @@ class CarModel : public Component {
   std::vector<MeshRenderer*> m_Far;
   SceneObject* m_Wheels[4] = {};
   Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade, m_HeadLights;
-  bool m_OnGround = true;
+  bool m_OnGround = true, m_Damaged = false;
 };
 
 }  // namespace engine

@@ -85,6 +85,7 @@ class LevelsOfDetail : public Component {
     std::vector<Ref<MeshRenderer>> Renderers;
   };
   void SetLevels(std::vector<Level> levels);
+  void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
 
  private:

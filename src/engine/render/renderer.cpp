@@ -302,6 +302,7 @@ void Renderer::Draw(Camera& camera, RenderTarget& target) {
     device.DrawTriangle(*m_Sky, {.DepthTest = true});
   }
   DrawTransparent(camera, view);
+  if (!camera.Target) OnWorldCanvases(frame.ViewProjection);
 }
 
 void Renderer::AddItems(Mesh& mesh, const Placement& place, std::vector<SurfaceSlot>& slots,

@@ -62,7 +62,8 @@ class Renderer {
   void Draw(Camera& camera, RenderTarget& target);
 
   Event<const Camera&, QuadBatch&> OnQuads;  // for whoever shows flat things in the world
-  Event<RenderTarget&> OnOverlay;            // the interface, over the finished picture
+  Event<const Mat4&> OnWorldCanvases;  // panels in the world, with the scene's depth; the matrix leads to the target
+  Event<RenderTarget&> OnOverlay;      // the interface, over the finished picture
   struct Counts {
     int Considered = 0, Drawn = 0, Groups = 0, ShadowCasters = 0;
   } Last;  // of the last camera

@@ -224,8 +224,11 @@ void main() {
   vec3 c = albedo * light;
 #if defined(PAINT) || defined(GLASS)
   if (!front) {  // the inside of each panel is dark, so it needs no second skin
-    c = vec3(0.028) * ambient;
+        c = vec3(0.028) * ambient;
     gloss = 0.0;
+#ifdef GLASS
+    alpha *= 0.16;  // but who sits behind a pane looks through it
+#endif
   }
 #endif
   if (gloss > 0.0) {
