@@ -2,6 +2,7 @@
 // where they are connected.
 #include "app/data_transfer.h"
 #include "app/loader.h"
+#include "app/panels/settings_panel.h"
 #include "app/services.h"
 #include "app/session.h"
 #include "app/settings.h"
@@ -16,6 +17,8 @@
 #include "foundation/ui/boot_panels.h"
 #include "foundation/ui/information_panel.h"
 #include "foundation/ui/toast.h"
+#include "garage/garage_events.h"
+#include "garage/ui_garage_controller.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
 #include "platform/game_control.h"
@@ -70,10 +73,16 @@ static void ConnectInterface() {
   };
 }
 
+static void ConnectGarage() {
+  services.UserVehicleInitialized = &GarageEvents::OnUserVehicleInitialized;
+  Garage::UI::UiGarageController::OpenSettings = GameSettings::SettingPanelAccess::OpenPanel;
+}
+
 void ConnectServices() {
   ConnectPlatform();
   ConnectNetwork();
   ConnectInterface();
+  ConnectGarage();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {

@@ -44,6 +44,7 @@ class CarAssembly : public engine::Component {
   void Set(std::string recipe, PanelRules* rules) {
     m_Recipe = std::move(recipe), m_Rules = rules;
   }  // before it is created
+  const std::string& Recipe() const { return m_Recipe; }
 
  protected:
   void OnCreate() override;

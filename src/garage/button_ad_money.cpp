@@ -1,0 +1,91 @@
+#include "garage/button_ad_money.h"
+
+#include "data/constants.h"
+#include "data/player_data.h"
+#include "engine/text/localization.h"
+#include "foundation/clock.h"
+#include "foundation/ui/toast.h"
+#include "platform/ads_manager.h"
+#include "platform/portal/game_sdk.h"
+#include "platform/remote_config.h"
+
+namespace Drav::Garage::UI {
+
+DESCRIBE(ButtonAdMoney) { FIELDS(Button, TextGet, m_ScenodeTimer, m_TextTimer); }
+
+void ButtonAdMoney::OnStart() {
+  IsFromRussia = GameSDK::IsFromRussia() &&
+                 RemoteConfig::Get(Constants::GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA, true);
+  Interval = RemoteConfig::Get("ads_button_interval", Interval);
+  Reward = RemoteConfig::Get("ads_button_reward", Reward);
+  m_IsUseTimer = RemoteConfig::Get("ads_button_use_timer", true);
+  m_SymolSecond = engine::Translate("key_symbol_second");
+  m_SymolMinute = engine::Translate("key_symbol_minute");
+  ShowNextFrame().Detach();
+  SetAsAvailable(true);
+  m_Timer.OnChanged.Add(this, [this](int seconds) { m_TextTimer->Show(FormattingSeconds(float(seconds), true)); });
+  m_Timer.OnEnd.Add(this, [this](const std::string&) { SetAsAvailable(false); });
+}
+engine::Task<void> ButtonAdMoney::ShowNextFrame() {
+  engine::CancelToken token = LifeToken();
+  Hide();
+  co_await engine::NextFrame(token);
+  Show();
+}
+void ButtonAdMoney::Show() {
+  Button->SetInteractable(true);
+  TextGet->Object().SetActive(true);
+  ShowReward();
+}
+void ButtonAdMoney::Hide() {
+  Button->SetInteractable(false);
+  TextGet->Object().SetActive(false);
+}
+void ButtonAdMoney::ShowReward() { TextGet->Show("<sprite name=Soft> " + engine::ui::Amount(Reward)); }
+
+void ButtonAdMoney::SetAsAvailable(bool force) {
+  if (IsAvailable && !force) return;
+  IsAvailable = true;
+  m_ScenodeTimer->SetActive(false);
+  ShowReward();
+}
+void ButtonAdMoney::SetAsNotAvailable() {
+  if (!IsAvailable) return;
+  IsAvailable = false;
+  m_ScenodeTimer->SetActive(true);
+}
+void ButtonAdMoney::OnEnable() {
+  if (!IsAvailable) m_Timer.Start(m_TimeLastReceived);
+}
+
+bool ButtonAdMoney::TryShow() {
+  AdsManager* ads = AdsManager::Instance();
+  if (!ads) return false;
+  if (IsFromRussia && !IsAvailable) {
+    Toast::Show(engine::FormatText(engine::Translate("key_can_use_once_every_{0}_seconds"), Interval));
+    return false;
+  }
+  auto give = [button = engine::Ref(this)] {
+    if (button) button->GiveReward();
+  };
+  if (IsFromRussia && ads->Interstitial.IsReady())
+    ads->Interstitial.Show("button_ad_money", give, give);
+  else
+    ads->Rewarded.Show("button_ad_money", {}, {}, give);
+  return true;
+}
+void ButtonAdMoney::GiveReward() {
+  PlayerData::Money().Add(Reward, true);
+  if (!IsFromRussia || !m_IsUseTimer) return;
+  SetAsNotAvailable();
+  m_TimeLastReceived = ServerClock::DeviceTime() + Interval;
+  m_Timer.Start(m_TimeLastReceived);
+}
+
+std::string ButtonAdMoney::FormattingSeconds(float seconds, bool useSymbol) const {
+  bool minutes = seconds >= 60;
+  std::string number = engine::FormatText(seconds < 1 ? "{0:0.#}" : "{0:F0}", minutes ? seconds / 60 : seconds);
+  return useSymbol ? number + (minutes ? m_SymolMinute : m_SymolSecond) : number;
+}
+
+}  // namespace Drav::Garage::UI

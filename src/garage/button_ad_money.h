@@ -1,0 +1,40 @@
+#pragma once
+// Money for watching an advert. For players of the Russian portal a short advert takes the place of the long one, and
+// then the button rests for a while.
+#include "engine/ui/widgets.h"
+#include "foundation/timers.h"
+
+namespace Drav::Garage::UI {
+
+class ButtonAdMoney : public engine::Component {
+  CLASS(ButtonAdMoney, engine::Component)
+ public:
+  engine::Ref<engine::ui::Button> Button;
+  int Reward = 3000, Interval = 30;  // money; seconds of rest
+  bool IsAvailable = true, IsFromRussia = false;
+
+  bool TryShow();  // false: it rests
+  void GiveReward();
+  void Show();
+  void Hide();
+  void SetAsAvailable(bool force);
+  void SetAsNotAvailable();
+  std::string FormattingSeconds(float seconds, bool useSymbol) const;
+
+ protected:
+  void OnStart() override;
+  void OnEnable() override;
+  void OnDisable() override { m_Timer.Stop(); }
+
+ private:
+  engine::Task<void> ShowNextFrame();
+  void ShowReward();
+  engine::Ref<engine::ui::Text> TextGet, m_TextTimer;
+  engine::Ref<engine::SceneObject> m_ScenodeTimer;
+  int64_t m_TimeLastReceived = 0;  // Unix seconds at which the rest ends
+  std::string m_SymolSecond, m_SymolMinute;
+  bool m_IsUseTimer = true;
+  TimerSteprunDateTime m_Timer{this};
+};
+
+}  // namespace Drav::Garage::UI

@@ -1,0 +1,95 @@
+#include "garage/button_start_buy.h"
+
+#include "app/game_events.h"
+#include "data/player_data.h"
+#include "engine/text/localization.h"
+#include "garage/garage_events.h"
+#include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
+#include "garage/vehicle_selection.h"
+#include "vehicle/vehicle.h"
+
+namespace Drav::Garage::UI {
+
+using Drav::VehicleManagment::UnlockType;
+using VehicleManagment::VehicleManager;
+
+DESCRIBE(ButtonStartBuy) {
+  FIELDS(Button, ButtonStartContent, ButtonBuyContent, ButtonAvailableInDailyReward, ButtonAvailableInQuest,
+         ButtonBuyPrice);
+}
+
+void ButtonStartBuy::OnStart() {
+  RebuildAsStart();
+  GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
+  GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) { TryRebuild(); });
+  GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
+  Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });
+  Drav::Events::GameEvents::OnCrystalsChanged.Add(this, [this](int) { TryRebuild(); });
+}
+
+void ButtonStartBuy::HideAll() {
+  IsBuyContent = IsDailyRewardContent = IsQuestContent = false;
+  for (auto& content : {ButtonStartContent, ButtonBuyContent, ButtonAvailableInDailyReward, ButtonAvailableInQuest})
+    content->SetActive(false);
+}
+void ButtonStartBuy::RebuildAsStart() {
+  HideAll();
+  ButtonStartContent->SetActive(true);
+  Button->SetFace("big");
+}
+void ButtonStartBuy::RebuildAsAvailableInDailyReward() {
+  HideAll();
+  IsDailyRewardContent = true;
+  ButtonAvailableInDailyReward->SetActive(true);
+  Button->SetFace("bigOther");
+}
+void ButtonStartBuy::RebuildAsQuest() {
+  HideAll();
+  IsQuestContent = true;
+  ButtonAvailableInQuest->SetActive(true);
+  Button->SetFace("bigOther");
+}
+void ButtonStartBuy::RebuildAsBuy(int price) {
+  HideAll();
+  IsBuyContent = true;
+  ButtonBuyContent->SetActive(true);
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  bool hard = manager && manager->CurrentConfig() && manager->CurrentConfig()->TypeCurrency == TypeCurrency::Hard;
+  int balance = (hard ? PlayerData::Crystals() : PlayerData::Money()).Get();
+  ButtonBuyPrice->Show(PriceText(price, hard));
+  Button->SetFace(balance < price ? "bigOther" : "big");
+}
+
+void ButtonStartBuy::TryRebuild() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  auto* vehicle = manager ? manager->CurrentVehicle.get() : nullptr;
+  if (!vehicle || !vehicle->Cofiguraton) return;
+  const auto& config = *vehicle->Cofiguraton;
+  if (vehicle->IsPurchased() || (config.Price() <= 0 && config.UnlockType != UnlockType::InDailyReward))
+    return RebuildAsStart();
+  switch (config.UnlockType) {
+    case UnlockType::Free: RebuildAsStart(); break;
+    case UnlockType::Purchasable: RebuildAsBuy(config.Price()); break;
+    case UnlockType::InDailyReward: RebuildAsAvailableInDailyReward(); break;
+    case UnlockType::Quest: RebuildAsQuest(); break;
+    case UnlockType::WheelOfFortune:
+      if (auto* garage = EntryPoint::Get<UiGarageController>(); garage && garage->WheelOfFortune)
+        garage->WheelOfFortune->Open();
+      break;
+  }
+}
+
+void ButtonStartBuy::PressOther() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if (!manager || !garage) return;
+  if (IsBuyContent)
+    manager->TryBuyCurrentVehicle([config = manager->CurrentConfig()] { TellNotEnoughMoney(*config); });
+  else if (IsDailyRewardContent)
+    garage->Click(ButtonKey::DailyReward);
+  else
+    garage->Click(ButtonKey::Quests);
+}
+
+}  // namespace Drav::Garage::UI

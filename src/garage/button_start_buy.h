@@ -1,0 +1,29 @@
+#pragma once
+// The big button below the car on the stand: drive it, buy it, or see where it can be won.
+#include "engine/ui/widgets.h"
+
+namespace Drav::Garage::UI {
+
+class ButtonStartBuy : public engine::Component {
+  CLASS(ButtonStartBuy, engine::Component)
+ public:
+  engine::Ref<engine::ui::Button> Button;
+  engine::Ref<engine::SceneObject> ButtonStartContent, ButtonBuyContent, ButtonAvailableInDailyReward,
+      ButtonAvailableInQuest;
+  engine::Ref<engine::ui::Text> ButtonBuyPrice;
+  bool IsBuyContent = false, IsDailyRewardContent = false, IsQuestContent = false;
+
+  bool CanStart() const { return !IsBuyContent && !IsDailyRewardContent && !IsQuestContent; }
+  void PressOther();  // what a press does while the car can't be driven
+  void TryRebuild();
+  void RebuildAsStart();
+  void RebuildAsBuy(int price);
+  void RebuildAsAvailableInDailyReward();
+  void RebuildAsQuest();
+  void HideAll();
+
+ protected:
+  void OnStart() override;
+};
+
+}  // namespace Drav::Garage::UI

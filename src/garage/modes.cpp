@@ -1,0 +1,142 @@
+#include "garage/modes.h"
+
+#include "app/data_transfer.h"
+#include "app/loader.h"
+#include "engine/text/localization.h"
+#include "engine/ui/scroll.h"
+#include "garage/garage_events.h"
+#include "garage/ui_garage_controller.h"
+#include "platform/ads_manager.h"
+#include "platform/statwell.h"
+
+namespace Drav::Garage::UI {
+
+DESCRIBE(ModeSelectPanel) { FIELDS(m_Button, m_Title, m_Description, m_Icon); }
+
+void ModeSelectPanel::Initialize(Mode::ModeConfig& config, std::function<void(ModeSelectPanel&)> onClick) {
+  Config = config;
+  SceneMode = config.Mode;
+  m_Title->ShowTerm(config.Title);
+  m_Description->ShowTerm(config.Description);
+  m_Icon->Show(config.Icon);
+  m_Button->OnClick.Add(this, [this, onClick = std::move(onClick)] { onClick(*this); });
+}
+
+}  // namespace Drav::Garage::UI
+
+namespace Drav::Garage::Mode {
+
+using UI::ButtonKey;
+using UI::UiGarageController;
+
+DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, Icon, Levels); }
+DESCRIBE(ModeManager) {
+  FIELDS(m_IsInGameplay);
+  FIELD(m_ProtoformModeSelectPanel).Optional();
+}
+
+void ModeManager::Initialize() {
+  for (const char* name : {"ModeConfig - Singleplayer", "ModeConfig - Multiplayer"})
+    if (auto* config = engine::content.Find<ModeConfig>(name)) m_Configs.push_back(config);
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if (m_IsInGameplay || !garage || !m_ProtoformModeSelectPanel) return;
+  for (auto& config : m_Configs) {
+    engine::SceneObject& object =
+        engine::world.Instantiate(*m_ProtoformModeSelectPanel, garage->PanelMode->Content.get());
+    object.Get<UI::ModeSelectPanel>()->Initialize(*config, [this](UI::ModeSelectPanel& panel) { SelectMode(panel); });
+  }
+}
+
+void ModeManager::BuildLevels(SceneMode mode, ModeConfig& config) {
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  switch (mode) {
+    case SceneMode::Multiplayer:
+      StatwellSender::SendEvent("multi_mode_select");
+      if (garage) garage->Click(ButtonKey::Multiplayer);
+      break;
+    case SceneMode::Single:
+      StatwellSender::SendEvent("solo_mode_select");
+      if (config.Levels.size() < 2) return LoadLevel(0, config);
+      if (!garage) return;
+      garage->Click(ButtonKey::Levels);
+      if (auto* levels = EntryPoint::Get<Levels::LevelsManager>())
+        levels->BuildLevels(*garage->PanelLevels->Content, config);
+      break;
+    default: engine::LogError("there are no levels for the mode {}", engine::EnumText(mode));
+  }
+}
+
+void ModeManager::LoadLevel(int index, ModeConfig& config) {
+  if (config.Mode == SceneMode::Single) {
+    if (size_t(index) >= config.Levels.size()) return engine::LogError("mode '{}' has no level {}", config.Id, index);
+    auto load = [level = config.Levels[size_t(index)], mode = config.Mode](bool fadeIn) {
+      if (ChangeUserLocation) ChangeUserLocation(SINGLE_PLAYER_LOCATION);
+      Loader::LoadScene(*level, engine::Translate("key_city"), mode, false, fadeIn);
+      DataTransfer::SetSelectedLevelData(level.get());
+      DataTransfer::SetSceneMode(mode);
+      DataTransfer::SetStatwellEventNameLoadedScene("solo_game_load");
+    };
+    AdsManager* ads = AdsManager::Instance();
+    auto afterAdvert = [load] { load(false); };
+    if (ads && ads->Interstitial.IsReady())
+      ads->Interstitial.Show("start_load_level", afterAdvert, afterAdvert);
+    else
+      load(true);
+  }
+  GarageEvents::SendModeLoad(config.Mode);
+}
+void ModeManager::ReleaseLevels() {
+  if (auto* levels = EntryPoint::Get<Levels::LevelsManager>()) levels->Release();
+}
+
+int ModeManager::GetMaxLevelsCount() {
+  if (m_CachedMax < 0)
+    for (auto& config : m_Configs) m_CachedMax = std::max(m_CachedMax, int(config->Levels.size()));
+  return m_CachedMax;
+}
+ModeConfig* ModeManager::GetModeConfig(SceneMode mode) const {
+  for (auto& config : m_Configs)
+    if (config->Mode == mode) return config.get();
+  return nullptr;
+}
+LevelData* ModeManager::GetLevelById(const std::string& levelId, const ModeConfig* config) {
+  for (size_t i = 0; config && i < config->Levels.size(); ++i)
+    if (config->Levels[i]->Id == levelId) return config->Levels[i].get();
+  return nullptr;
+}
+
+}  // namespace Drav::Garage::Mode
+
+namespace Drav::Garage::Levels {
+
+DESCRIBE(LevelButton) { FIELDS(Button, Icon, Text); }
+DESCRIBE(LevelsManager) {}
+
+void LevelButton::OnStart() {
+  Button->OnClick.Add(this, [this] { m_LevelsManager->LoadLevel(*this); });
+}
+void LevelButton::Init(LevelsManager& manager, int index, Mode::ModeConfig& config) {
+  m_LevelsManager = manager;
+  Index = index;
+  ModeConfig = config;
+  LevelData = config.Levels[size_t(index)];
+  Icon->Show(LevelData->m_RefIconButton);
+  Text->Show(engine::Translate("key_level") + " " + std::to_string(index + 1));
+}
+
+void LevelsManager::BuildLevels(engine::SceneObject& content, Mode::ModeConfig& config) {
+  m_Content = content;
+  content.Get<engine::ui::Rows>()->Fill<LevelButton>(
+      int(config.Levels.size()), [&](LevelButton& button, int index) { button.Init(*this, index, config); });
+}
+void LevelsManager::LoadLevel(LevelButton& button) {
+  engine::Ref<Mode::ModeConfig> config = button.ModeConfig;
+  int index = button.Index;
+  Release();
+  if (auto* modes = EntryPoint::Get<Mode::ModeManager>()) modes->LoadLevel(index, *config);
+}
+void LevelsManager::Release() {
+  if (m_Content) m_Content->Get<engine::ui::Rows>()->FillObjects(0, {});
+}
+
+}  // namespace Drav::Garage::Levels

@@ -1,0 +1,133 @@
+#include "garage/ratate_garage.h"
+
+#include <algorithm>
+
+#include "engine/input/input.h"
+#include "engine/physics/physics.h"
+#include "foundation/game_settings.h"
+#include "garage/garage_events.h"
+#include "garage/vehicle_manager.h"
+#include "vehicle/vehicle.h"
+
+using Drav::GarageEvents;
+using engine::Vec2;
+using engine::Vec3;
+
+DESCRIBE(RatateGarage) {
+  FIELDS(IsRotateStart, SpeedRotateStart, RotateStartSmoothing, startDistance, distanceMin, distanceMax, yOffset,
+         StartTlltOfset);
+  FIELDS(tiltMin, tiltMax, rotationSensitivity, rotationSpeed, ObstacleCheck, ObstacleMask, lookAngle);
+  FIELD(cameraTransform).Optional();
+  FIELD(target).Optional();
+}
+
+void RatateGarage::OnStart() {
+  if (!cameraTransform && engine::Camera::Main()) cameraTransform = engine::Camera::Main()->Object();
+  if (auto* stand = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>(); !target && stand)
+    target = stand->Object();
+  m_DistanceMin = distanceMin, m_DistanceMax = distanceMax, m_YOffset = yOffset;
+  tiltAngle = StartTlltOfset + (tiltMin + tiltMax) / 2;
+  distance = scrollDistance = std::clamp(startDistance, m_DistanceMin, m_DistanceMax);
+  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
+  if (!cameraTransform || !target) return;
+  rotation = Rotation();
+  cameraTransform->SetRotation(rotation);
+  cameraTransform->SetPosition(CalculateCameraPosition());
+  GarageEvents::OnChangeVehicle.Add(this, &RatateGarage::OnVehicleChange);
+  GarageEvents::OnVehicleManagerInitialized.Add(this, &RatateGarage::OnVehicleManagerInitialized);
+}
+void RatateGarage::OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle) {
+  m_Settings = vehicle && vehicle->Cofiguraton ? vehicle->Cofiguraton->CameraSettings : nullptr;
+  if (m_Settings) scrollDistance = m_Settings->GarageCameraSettings.MaxDistance;
+}
+
+// ---- Input ----
+
+bool RatateGarage::OnPointer(const engine::ui::PointerEvent& event) {
+  using Kind = engine::ui::PointerEvent::Kind;
+  if (m_HasLiveryTarget) return false;
+  if (event.What == Kind::Drag) OnDrag({event.Delta.x, -event.Delta.y});
+  return event.What == Kind::BeginDrag || event.What == Kind::Drag || event.What == Kind::EndDrag;
+}
+void RatateGarage::OnDrag(Vec2 delta) {
+  if (!cameraTransform || !target) return;
+  isDragging = true;
+  IsRotateStart = false;
+  lastDragTime = engine::loop.Time.Real;
+  delta = {std::clamp(delta.x, -maxDragDelta, maxDragDelta), std::clamp(delta.y, -maxDragDelta, maxDragDelta)};
+  if (Length(delta) < minDragThreshold) return;
+  lastDragDelta = lastDragDelta + (delta - lastDragDelta) * std::clamp(dragSmoothingFactor, 0.f, 1.f);
+  if (!m_IsMobile || engine::input.Touches().size() == 1)
+    Turn(lookAngle + rotationSensitivity * lastDragDelta.x, tiltAngle - rotationSensitivity * lastDragDelta.y);
+}
+void RatateGarage::Turn(float targetLookAngle, float targetTiltAngle) {
+  float smoothing = 2 * engine::loop.Time.UnscaledDelta, step = engine::loop.Time.Delta;
+  lookAngle = engine::SmoothDamp(lookAngle, targetLookAngle, velocityX, smoothing, step);
+  tiltAngle = engine::SmoothDamp(tiltAngle, std::clamp(targetTiltAngle, tiltMin, tiltMax), velocityY, smoothing, step);
+  rotation = Rotation();
+}
+float RatateGarage::ZoomInput() const {
+  if (!m_IsMobile) return IsChatOpen && IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
+  const auto& touches = engine::input.Touches();
+  if (touches.size() != 2) return 0;
+  Vec2 between = touches[0].Position - touches[1].Position, moved = touches[0].Delta - touches[1].Delta;
+  return Length(between - moved) - Length(between);
+}
+
+// ---- Each frame ----
+
+void RatateGarage::OnUpdate() {
+  if ((IsLiveryEdited && IsLiveryEdited()) || !cameraTransform || !target) return;
+  float real = engine::loop.Time.UnscaledDelta;
+  if (isDragging && engine::loop.Time.Real - lastDragTime > 0.2) isDragging = false;
+  if (m_Settings) {
+    const auto& limits = m_Settings->GarageCameraSettings;
+    m_DistanceMin = limits.MinDistance, m_DistanceMax = limits.MaxDistance, m_YOffset = limits.YOffset;
+  } else {
+    m_DistanceMin = distanceMin, m_DistanceMax = distanceMax, m_YOffset = yOffset;
+  }
+  if (float axis = ZoomInput(); std::abs(axis) > 0.00001f) {
+    IsRotateStart = false;
+    float sensitivity = m_IsMobile ? m_ScrollSensitivityMobile : m_ScrollSensitivityPC;
+    scrollDistance = std::clamp(scrollDistance - axis * real * sensitivity, m_DistanceMin, m_DistanceMax);
+  }
+  if (!isDragging) RotateCamera();
+  if (Dot(cameraTransform->Rotation(), rotation) <= 0.999999f)
+    cameraTransform->SetRotation(Slerp(cameraTransform->Rotation(), rotation, std::min(1.f, real * rotationSpeed)));
+  if (std::abs(distance - scrollDistance) > 0.00001f) {
+    float smoothing = real * (m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC);
+    distance = engine::SmoothDamp(distance, scrollDistance, velocity, smoothing, engine::loop.Time.Delta);
+  }
+  m_Covered = engine::SmoothDamp(m_Covered, m_CoveredTarget, m_CoveredSpeed, 0.12f, real);
+  cameraTransform->SetPosition(CalculateCameraPosition());
+}
+void RatateGarage::RotateCamera() {
+  if (!IsRotateStart || !m_CanRotate) return;
+  float real = engine::loop.Time.UnscaledDelta;
+  lookAngle = engine::SmoothDamp(lookAngle, lookAngle + real * SpeedRotateStart, velocity, real * RotateStartSmoothing,
+                                 engine::loop.Time.Delta);
+  rotation = Rotation();
+}
+
+Vec3 RatateGarage::CalculateCameraPosition() {
+  distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
+  Vec3 position = target->Position() + cameraTransform->Rotation() * Vec3{0, 0, -distance} + Vec3{0, m_YOffset, 0};
+  if (ObstacleCheck) position = CheckObstacle(position, target->Position());
+  if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered != 0) {
+    float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * distance;
+    position = position + cameraTransform->Rotation() * Vec3{halfWidth * m_Covered, 0, 0};
+  }
+  return position;
+}
+Vec3 RatateGarage::CheckObstacle(const Vec3& targetPosition, const Vec3& point) const {
+  Vec3 way = targetPosition - point;
+  float length = Length(way);
+  if (length <= 0.00001f) return targetPosition;
+  engine::RayHit hits[10];
+  size_t count = engine::physics.RaycastAll(point, way / length, length, hits, {.Layers = uint32_t(ObstacleMask)});
+  const engine::RayHit* nearest = nullptr;
+  for (size_t i = 0; i < count; ++i)
+    if (!hits[i].Body && (!nearest || hits[i].Distance < nearest->Distance))
+      nearest = &hits[i];  // only what can't move
+  return nearest ? nearest->Point - way / length * 0.2f : targetPosition;
+}

@@ -1,0 +1,66 @@
+#pragma once
+// The garage's camera: a drag turns it round the car on the stand, the wheel or two fingers bring it nearer. Until the
+// player touches it, it circles by itself.
+#include <functional>
+
+#include "engine/render/camera.h"
+#include "engine/ui/events.h"
+#include "vehicle/vehicle_configuration.h"
+
+namespace Drav::VehicleManagment {
+class Vehicle;
+}
+
+class RatateGarage : public engine::Component, public engine::ui::IPointerTarget {  // on the surface that is dragged
+  CLASS(RatateGarage, engine::Component)
+ public:
+  bool OnPointer(const engine::ui::PointerEvent& event) override;
+  void OnDrag(engine::Vec2 delta);  // units, y up
+  void RotateCamera();
+  engine::Vec3 CalculateCameraPosition();
+  engine::Vec3 CheckObstacle(const engine::Vec3& targetPosition, const engine::Vec3& point) const;
+  void OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle);
+  void OnVehicleManagerInitialized() { m_CanRotate = true; }
+  void OnSetTarget(bool hasTarget) {
+    m_HasLiveryTarget = hasTarget;
+  }  // a livery is being placed: drags are not for the camera
+
+  void SetCovered(float share) { m_CoveredTarget = share; }  // of the screen, on the right: the car moves into the rest
+  float Distance() const { return distance; }
+  float LookAngle() const { return lookAngle; }
+  static inline std::function<bool()> IsChatOpen, IsLiveryEdited;
+
+ protected:
+  void OnStart() override;
+  void OnUpdate() override;
+  void OnDisable() override { IsRotateStart = false; }
+
+ private:
+  void Turn(float targetLookAngle, float targetTiltAngle);
+  float ZoomInput() const;
+  engine::Quat Rotation() const { return engine::Quat::Euler(tiltAngle, lookAngle, 0); }
+
+  engine::Ref<engine::SceneObject> cameraTransform,
+      target;  // content may leave both out: the main camera, and the stand
+  bool IsRotateStart = true;
+  float SpeedRotateStart = 0.1f, RotateStartSmoothing = 1;
+  float startDistance = 10, distanceMin = 10, distanceMax = 30, yOffset = 0;
+  float StartTlltOfset = 0, tiltMin = -85, tiltMax = 85;
+  float rotationSensitivity = 0.5f, rotationSpeed = 20;
+  bool ObstacleCheck = false;
+  int ObstacleMask = -1;
+
+  float distance = 0, scrollDistance = 0, velocity = 0, lookAngle = 180, tiltAngle = 0;
+  engine::Quat rotation;
+  bool m_IsMobile = false;
+  float m_DistanceMin = 0, m_DistanceMax = 0, m_YOffset = 0;
+  engine::Ref<Drav::VehicleManagment::VehicleCameraSettings> m_Settings;
+  float m_ScrollSensitivityPC = 100, m_ScrollSmoothingPC = 100, m_ScrollSensitivityMobile = 1000,
+        m_ScrollSmoothingMobile = 10;
+  float dragSmoothingFactor = 0.3f, maxDragDelta = 10, minDragThreshold = 0.05f;
+  bool isDragging = false, m_CanRotate = false, m_HasLiveryTarget = false;
+  double lastDragTime = 0;
+  engine::Vec2 lastDragDelta;
+  float velocityX = 0, velocityY = 0;
+  float m_Covered = 0, m_CoveredTarget = 0, m_CoveredSpeed = 0;
+};

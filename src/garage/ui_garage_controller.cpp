@@ -1,0 +1,242 @@
+#include "garage/ui_garage_controller.h"
+
+#include "app/data_transfer.h"
+#include "app/level_data.h"
+#include "app/loader.h"
+#include "data/game_data.h"
+#include "engine/core/log.h"
+#include "engine/text/localization.h"
+#include "garage/button_ad_money.h"
+#include "garage/button_start_buy.h"
+#include "garage/modes.h"
+#include "garage/rooms_in_background.h"
+#include "garage/vehicle_manager.h"
+
+namespace Drav::Garage::UI {
+
+using VehicleManagment::VehicleManager;
+
+DESCRIBE(UiGarageController) {
+  FIELDS(PanelHeader, PanelMain, PanelMode, PanelLevels, VehicleSelectionPanel);
+  FIELD(PanelTuning).Optional();
+  FIELD(PanelDailyReward).Optional();
+  FIELD(TelegramPanel).Optional();
+  FIELD(LabelPanel).Optional();
+  FIELD(QuestsPanel).Optional();
+  FIELD(ShopMainPanel).Optional();
+  FIELD(ShopPopupPanel).Optional();
+  FIELD(PrizePanel).Optional();
+  FIELD(CascadeOfferPanel).Optional();
+  FIELD(TournamentsPanel).Optional();
+  FIELD(AchievementsPanel).Optional();
+  FIELD(ClanPanel).Optional();
+  FIELD(PrivilegeIAPBonusPopup).Optional();
+  FIELD(PremiumControllerUI).Optional();
+  FIELD(WheelOfFortune).Optional();
+  FIELD(NumberPlateTuningUI).Optional();
+  FIELD(NumberPlateCaseUI).Optional();
+  FIELD(TournamentClanPanel).Optional();
+  METHOD(Click);
+  METHOD(Back);
+}
+
+static void Show(engine::Component* part, bool shown) {
+  if (part) part->Object().SetActive(shown);
+}
+static void OpenPanel(const engine::Ref<BasePanel>& panel) {
+  if (panel) panel->Open();
+}
+
+// ---- Start ----
+
+std::vector<engine::Ref<BasePanel>> UiGarageController::OtherPanels() const {  // all that may lie over the main panel
+  return {PanelMode.get(),    PanelTuning,      PanelLevels.get(),
+          PanelDailyReward,   TelegramPanel,    VehicleSelectionPanel.get(),
+          CascadeOfferPanel,  TournamentsPanel, AchievementsPanel,
+          QuestsPanel,        ShopMainPanel,    ClanPanel,
+          TournamentClanPanel};
+}
+void UiGarageController::CloseOtherPanels() {
+  PanelMain->Open();
+  for (auto& panel : OtherPanels())
+    if (panel) panel->Close();
+  if (auto* lobby = engine::world.FindFirst<IGarageLobby>()) lobby->CloseAll();
+}
+
+void UiGarageController::Initialize() {
+  CloseOtherPanels();
+  if (PanelHeader->CommunityPanel) PanelHeader->CommunityPanel->Init();
+  PanelIsInited = true;
+  InitButtons();
+  UpdateHeader();
+}
+
+void UiGarageController::InitButtons() {
+  auto bind = [this](const engine::Ref<engine::ui::Button>& button, ButtonKey key, bool available = true) {
+    if (!button) return;
+    button->Object().SetActive(available);
+    button->OnClick.Add(this, [this, key] { Click(key); });
+  };
+  auto open = [this](const engine::Ref<engine::ui::Button>& button, const engine::Ref<BasePanel>& panel) {
+    if (!button) return;
+    button->Object().SetActive(bool(panel));
+    button->OnClick.Add(this, [panel] { OpenPanel(panel); });
+  };
+  bind(PanelHeader->ButtonSettings, ButtonKey::Settings, bool(OpenSettings));
+  bind(PanelHeader->ButtonLeaderboard, ButtonKey::Leaderboard, false);
+  bind(PanelHeader->ButtonTelegram, ButtonKey::Telegram, bool(TelegramPanel));
+  bind(PanelHeader->ButtonPrize, ButtonKey::Label, bool(LabelPanel));
+
+  MainPanel& main = *PanelMain;
+  bind(main.ButtonPlay, ButtonKey::Play);
+  bind(main.ButtonNextVehicle, ButtonKey::NextVehicle);
+  bind(main.ButtonPreviousVehicle, ButtonKey::PreviousVehicle);
+  bind(main.ButtonVehicle, ButtonKey::Vehicle);
+  bind(main.ButtonTuning, ButtonKey::Tuning, bool(PanelTuning));
+  bind(main.ButtonDailyReward, ButtonKey::DailyReward, bool(PanelDailyReward));
+  bind(main.ButtonShop, ButtonKey::Shop, bool(ShopMainPanel));
+  bind(main.ButtonUpgrade, ButtonKey::Upgrade, engine::world.FindFirst<IGarageUpgrade>() != nullptr);
+  bind(main.ButtonQuests, ButtonKey::Quests, bool(QuestsPanel));
+  bind(main.ButtonRewardPrize, ButtonKey::RewardPrize, bool(PrizePanel));
+  if (main.ButtonFreeMoney) bind(main.ButtonFreeMoney->Button, ButtonKey::FreeMoney);
+  open(main.ButtonCascadeOffer, CascadeOfferPanel);
+  open(main.ButtonTournaments, TournamentsPanel);
+  open(main.ButtonClan, ClanPanel);
+  Show(main.ButtonAchievements.get(), bool(AchievementsPanel));
+  bind(VehicleSelectionPanel->ButtonClose, ButtonKey::Back);
+}
+
+void UiGarageController::UpdateHeader() {
+  bool main = PanelMain->IsOpen();
+  PanelHeader->Home->SetActive(main);
+  Show(PanelHeader->ButtonSettings.get(), main && OpenSettings);
+  Show(PanelHeader->ButtonTelegram.get(), main && TelegramPanel);
+  Show(PanelHeader->ButtonPrize.get(), main && LabelPanel);
+  if (PanelHeader->ButtonPremium) PanelHeader->ButtonPremium->SetActive(main && PremiumControllerUI);
+  if (PanelHeader->CommunityPanel) PanelHeader->CommunityPanel->SetActiveMainPanel(main);
+}
+void UiGarageController::OpenDefaultPanels() {
+  CloseOtherPanels();
+  CurrentPanel = nullptr;
+  UpdateHeader();
+}
+bool UiGarageController::OpenedOnlyMainPanel() const {
+  if (!PanelMain->IsOpen()) return false;
+  auto* lobby = engine::world.FindFirst<IGarageLobby>();
+  if (lobby && lobby->IsRoomListOpen()) return false;
+  auto others = OtherPanels();
+  others.insert(others.end(),
+                {WheelOfFortune, PremiumControllerUI, NumberPlateTuningUI, NumberPlateCaseUI, PrizePanel});
+  return std::ranges::none_of(others, [](auto& panel) { return panel && panel->IsOpen(); });
+}
+
+// ---- Ways ----
+
+void UiGarageController::Go(BasePanel* panel) {
+  if (CurrentPanel && CurrentPanel != panel) CurrentPanel->Close();
+  CurrentPanel = panel;
+  if (panel) panel->Open();
+}
+void UiGarageController::ReturnToMain() {
+  Go(nullptr);
+  PanelMain->Open();
+}
+
+void UiGarageController::Click(ButtonKey key) {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  switch (key) {
+    case ButtonKey::Play:
+      if (!PanelMain->ButtonStartBuy->CanStart()) {
+        PanelMain->ButtonStartBuy->PressOther();
+        break;
+      }
+      Go(PanelMode.get());
+      PanelMain->Close();
+      break;
+    case ButtonKey::NextVehicle:
+      if (manager) manager->Next();
+      break;
+    case ButtonKey::PreviousVehicle:
+      if (manager) manager->Previous();
+      break;
+    case ButtonKey::Tuning:
+      if (!PanelTuning) break;
+      Go(PanelTuning.get());
+      PanelMain->Close();
+      if (auto* tuning = engine::world.FindFirst<IGarageTuning>()) tuning->StartTuning();
+      break;
+    case ButtonKey::FreeMoney:
+      if (PanelMain->ButtonFreeMoney) PanelMain->ButtonFreeMoney->TryShow();
+      break;
+    case ButtonKey::Back: Back(); break;
+    case ButtonKey::Leaderboard: engine::LogError("[UiGarageController] Leaderboard not implemented"); break;
+    case ButtonKey::Levels: Go(PanelLevels.get()); break;
+    case ButtonKey::Multiplayer:
+      if (auto* lobby = engine::world.FindFirst<IGarageLobby>()) {
+        Go(nullptr);
+        lobby->OpenRooms();
+      }
+      break;
+    case ButtonKey::DailyReward:
+      if (PanelDailyReward) Go(PanelDailyReward.get());
+      break;
+    case ButtonKey::Shop: OpenPanel(ShopMainPanel); break;
+    case ButtonKey::CommunityChannel: break;
+    case ButtonKey::Settings:
+      if (OpenSettings) OpenSettings();
+      break;
+    case ButtonKey::Upgrade:
+      if (auto* upgrade = engine::world.FindFirst<IGarageUpgrade>()) upgrade->ShowUpgradePanel();
+      break;
+    case ButtonKey::Telegram: OpenPanel(TelegramPanel); break;
+    case ButtonKey::Label: OpenPanel(LabelPanel); break;
+    case ButtonKey::Quests: OpenPanel(QuestsPanel); break;
+    case ButtonKey::Vehicle:
+      PanelMain->Close();
+      Go(VehicleSelectionPanel.get());
+      break;
+    case ButtonKey::RewardPrize: OpenPanel(PrizePanel); break;
+  }
+  UpdateHeader();
+}
+
+void UiGarageController::OverrideBackButton(std::function<void()> action) {
+  m_IsOverrideBackButton = true;
+  m_OverrideBackButtonAction = std::move(action);
+}
+void UiGarageController::Back() {
+  if (std::exchange(m_IsOverrideBackButton, false)) {
+    if (auto action = std::exchange(m_OverrideBackButtonAction, nullptr)) action();
+    return;
+  }
+  auto* lobby = engine::world.FindFirst<IGarageLobby>();
+  if (lobby && lobby->IsRoomListOpen()) {
+    lobby->CloseAll();
+    Go(PanelMode.get());
+  } else if (CurrentPanel && CurrentPanel == PanelTuning) {
+    BackFromTuning();
+  } else if (CurrentPanel && (CurrentPanel == PanelMode || CurrentPanel == VehicleSelectionPanel)) {
+    ReturnToMain();
+  } else if (CurrentPanel && CurrentPanel == PanelLevels) {
+    Go(PanelMode.get());
+    if (auto* modes = EntryPoint::Get<Mode::ModeManager>()) modes->ReleaseLevels();
+  }
+}
+
+void UiGarageController::BackFromTuning() {
+  auto* tuning = engine::world.FindFirst<IGarageTuning>();
+  if (tuning && tuning->IsTypeSelected()) return tuning->BackButtonActionToMenu();
+  if (!DataTransfer::IsCarRepairShop()) {
+    ReturnToMain();
+    if (tuning) tuning->BackButtonAction();
+    GameData::Current().ForceSave();
+    return;
+  }
+  const auto& visit = DataTransfer::CurrentCarRepairShopData();  // the way leads back to where the player came from
+  if (visit.sceneMode == SceneMode::Single && visit.levelData)
+    Loader::LoadScene(*visit.levelData, engine::Translate("key_city"), SceneMode::Single, false, false);
+  else if (auto* room = engine::world.FindFirst<IBackgroundRoom>())
+    room->ReturnAndLoadCurrentRoom();
+}
+
+}  // namespace Drav::Garage::UI

@@ -1,0 +1,98 @@
+#pragma once
+// The root of the garage's interface: every button goes through Click, and Back leads the way out again.
+#include <functional>
+
+#include "app/entry_point.h"
+#include "foundation/ui/base_panel.h"
+#include "garage/garage_panels.h"
+
+namespace Drav::Garage::UI {
+
+enum class ButtonKey : uint8_t {
+  Play,
+  NextVehicle,
+  PreviousVehicle,
+  Tuning,
+  FreeMoney,
+  Back,
+  Leaderboard,
+  Levels,
+  Multiplayer,
+  DailyReward,
+  Shop,
+  CommunityChannel,
+  Settings,
+  Upgrade,
+  Telegram,
+  Label,
+  Quests,
+  Vehicle,
+  RewardPrize,
+};
+ENUM(ButtonKey, Play, NextVehicle, PreviousVehicle, Tuning, FreeMoney, Back, Leaderboard, Levels, Multiplayer,
+     DailyReward, Shop, CommunityChannel, Settings, Upgrade, Telegram, Label, Quests, Vehicle, RewardPrize)
+
+// What the garage asks of subsystems that stand above it or come later. Each connects itself when its part of the scene
+// starts; what is not there has no button.
+class IGarageTuning {
+ public:
+  virtual ~IGarageTuning() = default;
+  virtual void StartTuning() = 0;
+  virtual bool IsTypeSelected() const = 0;
+  virtual void BackButtonActionToMenu() = 0;
+  virtual void BackButtonAction() = 0;
+};
+class IGarageUpgrade {
+ public:
+  virtual ~IGarageUpgrade() = default;
+  virtual void ShowUpgradePanel() = 0;
+};
+class IGarageLobby {
+ public:
+  virtual ~IGarageLobby() = default;
+  virtual void OpenRooms() = 0;
+  virtual void CloseAll() = 0;
+  virtual bool IsRoomListOpen() const = 0;
+};
+
+class UiGarageController : public engine::Component, public IInitializable {
+  CLASS(UiGarageController, engine::Component)
+ public:
+  using BasePanel = Drav::UI::BasePanel;
+  engine::Ref<HeaderPanel> PanelHeader;
+  engine::Ref<MainPanel> PanelMain;
+  engine::Ref<ModePanel> PanelMode;
+  engine::Ref<LevelsPanel> PanelLevels;
+  engine::Ref<VehicleSelectionPanel> VehicleSelectionPanel;
+  // Of later subsystems: whoever brings one puts it into the scene's template.
+  engine::Ref<BasePanel> PanelTuning, PanelDailyReward, TelegramPanel, LabelPanel, QuestsPanel, ShopMainPanel,
+      ShopPopupPanel, PrizePanel, CascadeOfferPanel, TournamentsPanel, AchievementsPanel, ClanPanel,
+      PrivilegeIAPBonusPopup, PremiumControllerUI, WheelOfFortune, NumberPlateTuningUI, NumberPlateCaseUI,
+      TournamentClanPanel;
+  engine::Ref<BasePanel> CurrentPanel;  // the one that navigation opened; none on the main panel
+  bool PanelIsInited = false;
+
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+  void Click(ButtonKey key);
+  void Back();
+  void OverrideBackButton(std::function<void()> action);  // for the next Back
+  void OpenDefaultPanels();
+  bool OpenedOnlyMainPanel() const;
+  bool CanOpenChat() const { return !ClanPanel || !ClanPanel->IsOpen(); }
+  static inline std::function<void()> OpenSettings;  // the application's panel
+
+ private:
+  void CloseOtherPanels();
+  void InitButtons();
+  void UpdateHeader();
+  void Go(BasePanel* panel);  // closes the current panel, and goes on from the new one
+  void ReturnToMain();
+  void BackFromTuning();
+  std::vector<engine::Ref<BasePanel>> OtherPanels() const;
+
+  bool m_IsOverrideBackButton = false;
+  std::function<void()> m_OverrideBackButtonAction;
+};
+
+}  // namespace Drav::Garage::UI

@@ -1,0 +1,216 @@
+#include "garage/vehicle_manager.h"
+
+#include "app/data_transfer.h"
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "engine/physics/rigid_body.h"
+#include "foundation/ui/loading_resources_panel.h"
+#include "garage/car_photos.h"
+#include "garage/garage_events.h"
+#include "garage/ui_garage_controller.h"
+#include "platform/statwell.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::Garage::VehicleManagment {
+
+using Drav::UI::Common::LoadingResourcesPanel;
+using UnlockType = Drav::VehicleManagment::UnlockType;
+using CatalogueOfVehicles = Drav::VehicleManagment::VehicleResourceContainer;
+
+DESCRIBE_AS(VehicleManager, "GarageVehicleManager") {
+  METHOD(Next);
+  METHOD(Previous);
+}
+
+// ---- Start ----
+
+void VehicleManager::Initialize() { Start().Detach(); }
+
+engine::Task<void> VehicleManager::Start() {
+  auto loading = CatalogueOfVehicles::GetContainerAsync();
+  CatalogueOfVehicles* container = co_await loading;
+  if (!container || container->Vehicles.empty()) co_return engine::LogError("the garage has no cars to show");
+  VehicleResourceContainer = container;
+  StartCarPhotos(*container);
+  for (auto& vehicle : container->Vehicles) VehicleIds.push_back(vehicle.id);
+  VehicleConfigs.resize(VehicleIds.size());
+
+  SelectedVehicleID = GetSavedSelectedVehicleID();
+  auto saved = std::ranges::find(VehicleIds, SelectedVehicleID);
+  if (saved != VehicleIds.end()) SelectedVehicleIndex = int(saved - VehicleIds.begin());
+  CurrentVehicleIndex = SelectedVehicleIndex;
+
+  auto current = InitializeVehicle(CurrentVehicleIndex, true);
+  co_await current;
+  GarageEvents::InvokeUserVehicleInitialized();
+  std::vector<engine::Task<void>> others;
+  for (int i = 0; i < int(VehicleIds.size()); ++i)
+    if (i != CurrentVehicleIndex) others.push_back(InitializeVehicle(i, false));
+  auto rest = engine::WhenAll(std::move(others));
+  co_await rest;
+
+  m_IsInitialized = true;
+  GarageEvents::SendVehicleManagerInitialized();
+  auto selectionIsOpen = [] {
+    auto* garage = EntryPoint::Get<UI::UiGarageController>();
+    return garage && garage->VehicleSelectionPanel && garage->VehicleSelectionPanel->IsOpen();
+  };
+  container->CachingProtoformVehiclesAsync(selectionIsOpen, LifeToken()).Detach();
+}
+
+engine::Task<void> VehicleManager::InitializeVehicle(int index, bool waitForInitializationTuning) {
+  std::string id = VehicleIds[size_t(index)];
+  auto loading = VehicleResourceContainer->GetVehicleConfigByIdAsync(id, LifeToken());
+  VehicleCofiguraton* config = co_await loading;
+  VehicleConfigs[size_t(index)] = config;
+  bool given = config && (config->UnlockType == UnlockType::Free ||
+                          (config->UnlockType != UnlockType::InDailyReward && index < unlockedVehicles));
+  if (given && !PlayerData::IsPurchasedVehicle(id)) PurchaseVehicle(id, index, false, false);
+  if (index != CurrentVehicleIndex) co_return;
+  auto shown = UpdateCurrentVehicle(true, false, waitForInitializationTuning);
+  if (waitForInitializationTuning) co_await shown;
+}
+
+// ---- The stand ----
+
+engine::Task<void> VehicleManager::UpdateCurrentVehicle(bool forceSelect, bool showLoading,
+                                                        bool waitForInitializationTuning) {
+  engine::CancelToken token = m_SwitchVehicleCts.Restart(LifeToken());
+  if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());
+  CurrentVehicle = nullptr;
+  std::string id = VehicleIds[size_t(CurrentVehicleIndex)];
+
+  struct Overlay {  // also released when a newer switch takes over
+    engine::CancelToken Token;
+    ~Overlay() { LoadingResourcesPanel::Hide(Token); }
+  } overlay{token};
+  if (showLoading && !VehicleResourceContainer->IsHasInCacheProtoformVehicle(id)) {
+    auto shown = LoadingResourcesPanel::ShowAsync(token);
+    co_await shown;
+  }
+  auto loading = VehicleResourceContainer->GetVehicleProtoformByIdAsync(id, token);
+  Vehicle* protoform = co_await loading;
+  if (!protoform || token.Cancelled()) co_return;
+
+  constexpr engine::Vec3 place{0.2f, 0.2f, 0.2f};
+  engine::SceneObject& object = engine::world.Instantiate(protoform->Object(), place, {}, &Object());
+  CurrentVehicle = object.Get<Vehicle>();
+  if (auto* body = object.Get<engine::RigidBody>()) body->SetFrozen(true, false, true);  // it may only settle
+  if (CurrentVehicle->IsPurchased() || forceSelect) Select(forceSelect, false);
+  CurrentVehicle->Initialize(false, false, false);
+  GarageEvents::SendChangeVehicle(CurrentVehicle.get());
+  OnChangeVehicle(CurrentVehicle.get());
+  if (waitForInitializationTuning)
+    co_await engine::Until(
+        [vehicle = CurrentVehicle] { return !vehicle || !vehicle->Tuning || vehicle->Tuning->IsInitialized; }, token);
+}
+
+void VehicleManager::Browse(int index) {
+  PreviousVehicleIndex = CurrentVehicleIndex;
+  CurrentVehicleIndex = index;
+  UpdateCurrentVehicle(false, true, false).Detach();
+}
+void VehicleManager::Next() {
+  if (m_IsInitialized) Browse((CurrentVehicleIndex + 1) % int(VehicleIds.size()));
+}
+void VehicleManager::Previous() {
+  if (m_IsInitialized) Browse((CurrentVehicleIndex + int(VehicleIds.size()) - 1) % int(VehicleIds.size()));
+}
+void VehicleManager::SelectVehicleBy(int index) {
+  if (m_IsInitialized && index != CurrentVehicleIndex) Browse(std::clamp(index, 0, int(VehicleIds.size()) - 1));
+}
+void VehicleManager::SelectVehicleBy(const VehicleCofiguraton* config) {
+  int index = GetVehicleIndexBy(config);
+  if (m_IsInitialized && index >= 0) Browse(index);
+}
+
+VehicleCofiguraton* VehicleManager::CurrentConfig() const {
+  return size_t(CurrentVehicleIndex) < VehicleConfigs.size() ? VehicleConfigs[size_t(CurrentVehicleIndex)].get()
+                                                             : nullptr;
+}
+int VehicleManager::GetVehicleIndexBy(const VehicleCofiguraton* config) const {
+  for (size_t i = 0; config && i < VehicleConfigs.size(); ++i)
+    if (VehicleConfigs[i] == config) return int(i);
+  return -1;
+}
+VehicleCofiguraton* VehicleManager::GetVehicleConfigByID(const std::string& id) const {
+  for (auto& config : VehicleConfigs)
+    if (config && !id.empty() && config->Id == id) return config.get();
+  return nullptr;
+}
+
+void VehicleManager::Select(bool force, bool save) {
+  if (!m_IsInitialized && !force) return;
+  SelectedVehicleIndex = CurrentVehicleIndex;
+  GarageEvents::SendSelectVehicle(CurrentVehicle.get(), SelectedVehicleIndex);
+  OnSelectVehicle(CurrentVehicle.get(), SelectedVehicleIndex);
+  DataTransfer::SetSelectedVehicleId(VehicleIds[size_t(SelectedVehicleIndex)]);
+  if (save) SaveSelectedVehicleID();
+}
+void VehicleManager::SaveSelectedVehicleID() {
+  if (CurrentVehicle) SaveSelectedVehicleID(CurrentVehicle->Id());
+}
+void VehicleManager::SaveSelectedVehicleID(const std::string& id) {
+  GameData::Current().SetString(SAVE_KEY_SELECTED_VEHICLE_ID, id);
+}
+std::string VehicleManager::GetSavedSelectedVehicleID() {
+  return GameData::Current().GetString(SAVE_KEY_SELECTED_VEHICLE_ID, "");
+}
+
+// ---- Buying ----
+
+bool VehicleManager::TryBuyCurrentVehicle(const std::function<void()>& onNotEnoughMoney) {
+  return TryBuyVehicleBy(CurrentConfig(), onNotEnoughMoney);
+}
+bool VehicleManager::TryBuyVehicleBy(int index, const std::function<void()>& onNotEnoughMoney) {
+  return index >= 0 && index < int(VehicleConfigs.size()) &&
+         TryBuyVehicleBy(VehicleConfigs[size_t(index)].get(), onNotEnoughMoney);
+}
+bool VehicleManager::TryBuyVehicleBy(VehicleCofiguraton* config, const std::function<void()>& onNotEnoughMoney) {
+  if (!config || config->IsPurchased()) return false;
+  auto& balance = config->TypeCurrency == TypeCurrency::Hard ? PlayerData::Crystals() : PlayerData::Money();
+  int price = config->Price();
+  if (!balance.EnoughValue(price)) {
+    if (onNotEnoughMoney) onNotEnoughMoney();
+    return false;
+  }
+  balance.TrySpend(price);  // nothing for a price of 0
+  PurchaseVehicle(config->Id, GetVehicleIndexBy(config), true, true);
+  Select(false, true);
+  return true;
+}
+void VehicleManager::PurchaseVehicle(const std::string& vehicleId, int indexForEvent, bool sendEvent,
+                                     bool sendStatwellEvent) {
+  PlayerData::PurchaseVehicle(vehicleId);
+  if (sendStatwellEvent) StatwellSender::SendEvent("car_buy");
+  if (sendEvent) GarageEvents::SendBuyVehicle(vehicleId, indexForEvent);
+}
+bool VehicleManager::TryUnlockVehicle(const std::string& vehicleId) {
+  if (vehicleId.empty() || PlayerData::IsPurchasedVehicle(vehicleId)) return false;
+  PurchaseVehicle(vehicleId, -1, false, true);
+  if (CurrentVehicle && CurrentVehicle->Id() == vehicleId) Select(false, false);
+  return true;
+}
+
+// ---- Police ----
+
+std::vector<int> VehicleManager::GetPoliceLiveryIndexes(const std::string& vehicleId) const {
+  std::vector<int> indexes;
+  VehicleCofiguraton* config = GetVehicleConfigByID(vehicleId);
+  if (!config || !config->TuningConfig) return indexes;
+  const auto& liveries = config->TuningConfig->Liveries;
+  for (size_t i = 0; i < liveries.size(); ++i)
+    if (liveries[i].IsPolice) indexes.push_back(int(i));
+  return indexes;
+}
+std::vector<std::string> VehicleManager::GetPoliceVehicleId(bool includePurchased) const {
+  std::vector<std::string> ids;
+  for (auto& config : VehicleConfigs)
+    if (config && (includePurchased || !config->IsPurchased()) && !GetPoliceLiveryIndexes(config->Id).empty())
+      ids.push_back(config->Id);
+  return ids;
+}
+
+}  // namespace Drav::Garage::VehicleManagment

@@ -1,0 +1,73 @@
+#pragma once
+// The car on the garage's stand: a ring of all models that the player browses, the one that will be driven, and buying.
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/entry_point.h"
+#include "engine/scene/scene.h"
+#include "vehicle/vehicle_configuration.h"
+
+namespace Drav::VehicleManagment {
+class Vehicle;
+class VehicleResourceContainer;
+}  // namespace Drav::VehicleManagment
+
+namespace Drav::Garage::VehicleManagment {
+
+using Drav::VehicleManagment::Vehicle;
+using Drav::VehicleManagment::VehicleCofiguraton;
+
+class VehicleManager : public engine::Component, public IInitializable {
+  CLASS(VehicleManager, engine::Component)
+ public:
+  static constexpr const char* SAVE_KEY_SELECTED_VEHICLE_ID = "SELECTED_VEHICLE_ID";
+
+  engine::Ref<Vehicle> CurrentVehicle;
+  int CurrentVehicleIndex = 0, PreviousVehicleIndex = -1, SelectedVehicleIndex = 0;
+  std::string SelectedVehicleID;  // as it was saved at the start
+  std::vector<std::string> VehicleIds;
+  std::vector<engine::Ref<VehicleCofiguraton>> VehicleConfigs;  // none until it is loaded
+  engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleResourceContainer;
+  static inline engine::Event<Vehicle*> OnChangeVehicle;
+  static inline engine::Event<Vehicle*, int> OnSelectVehicle;
+
+  void Initialize() override;
+  bool IsInitialized() const override { return m_IsInitialized; }
+
+  // Browsing. An owned car is selected by it, but not stored.
+  void Next();
+  void Previous();
+  void SelectVehicleBy(int index);
+  void SelectVehicleBy(const VehicleCofiguraton* config);
+
+  VehicleCofiguraton* CurrentConfig() const;
+  int GetVehicleIndexBy(const VehicleCofiguraton* config) const;  // -1: unknown
+  VehicleCofiguraton* GetVehicleConfigByID(const std::string& id) const;
+  void Select(bool force, bool save);
+  void SaveSelectedVehicleID();
+  static void SaveSelectedVehicleID(const std::string& id);
+  static std::string GetSavedSelectedVehicleID();
+
+  // False for what is owned already, and when there is too little; then onNotEnoughMoney is called.
+  bool TryBuyCurrentVehicle(const std::function<void()>& onNotEnoughMoney);
+  bool TryBuyVehicleBy(int index, const std::function<void()>& onNotEnoughMoney);
+  bool TryBuyVehicleBy(VehicleCofiguraton* config, const std::function<void()>& onNotEnoughMoney);
+  bool TryUnlockVehicle(const std::string& vehicleId);  // without payment
+
+  std::vector<std::string> GetPoliceVehicleId(bool includePurchased) const;
+  std::vector<int> GetPoliceLiveryIndexes(const std::string& vehicleId) const;
+
+ private:
+  engine::Task<void> Start();
+  engine::Task<void> InitializeVehicle(int indexVehicle, bool waitForInitializationTuning);
+  engine::Task<void> UpdateCurrentVehicle(bool forceSelect, bool showLoading, bool waitForInitializationTuning);
+  void Browse(int index);
+  void PurchaseVehicle(const std::string& vehicleId, int indexForEvent, bool sendEvent, bool sendStatwellEvent);
+
+  int unlockedVehicles = 1;  // so many first ones are owned from the start
+  bool m_IsInitialized = false;
+  engine::CancelSource m_SwitchVehicleCts;
+};
+
+}  // namespace Drav::Garage::VehicleManagment

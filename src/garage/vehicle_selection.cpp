@@ -1,0 +1,237 @@
+#include "garage/vehicle_selection.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "data/player_data.h"
+#include "engine/text/localization.h"
+#include "foundation/ui/loading_resources_panel.h"
+#include "foundation/ui/toast.h"
+#include "garage/garage_panels.h"
+#include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/vehicle_physics.h"
+
+namespace Drav::Garage::UI {
+
+using Drav::UI::Common::LoadingResourcesPanel;
+using Drav::VehicleManagment::UnlockType;
+using Drav::VehicleManagment::VehicleType;
+using engine::Translate;
+using VehicleManagment::VehicleManager;
+
+DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption); }
+DESCRIBE(VehicleSelectionManager) {}
+
+constexpr CategoryType s_CategoriesOrder[] = {CategoryType::All, CategoryType::Car, CategoryType::SUV,
+                                              CategoryType::Collectible};
+
+std::string CategoryTypeExtensions::ToLocalizeString(CategoryType categoryType) {
+  switch (categoryType) {
+    case CategoryType::None: return "None";
+    case CategoryType::All: return Translate("key_all_cars");
+    case CategoryType::Car: return Translate("key_passenger");
+    case CategoryType::SUV: return Translate("key_suvs");
+    case CategoryType::Collectible: return Translate("key_collectible");
+  }
+  throw std::invalid_argument("no such category of cars");
+}
+std::string PriceText(int price, bool hard) {
+  return (hard ? "<sprite name=Hard> " : "<sprite name=Soft> ") + engine::ui::Amount(price);
+}
+void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config) {
+  Toast::Show(Translate("key_you_don't_have_enough_funds"));
+  if (VehicleSelectionManager::ShowNoMoney) VehicleSelectionManager::ShowNoMoney(config);
+}
+
+void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption,
+                                  bool isUserVehicle, bool selected) {
+  Config = config;
+  IsSelected = selected;
+  m_ImageIcon->Show(icon);
+  m_Text->ShowTerm(config.Name);
+  m_Caption->Show(caption);
+  m_Caption->SetColor(config.IsPurchased() ? engine::ui::Tint(0xFF477F12u) : engine::ui::Tint());
+  m_Button->SetSelected(selected);
+}
+
+// ---- Opening and closing ----
+
+void VehicleSelectionManager::Initialize() {
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if (!garage) return;
+  m_Panel = garage->VehicleSelectionPanel;
+  m_Panel->OnOpen.Add(this, [this] { Build(); });
+  m_Panel->OnClose.Add(this, [this] { Release(); });
+  m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategory(s_CategoriesOrder[index]); });
+  m_Panel->Content->OnPicked.Add(this, [this](int index) { ClickButton(index); });
+  if (m_Panel->ButtonCollectible) m_Panel->ButtonCollectible->OnClick.Add(this, [this] { OnButtonCollectibleClick(); });
+}
+void VehicleSelectionManager::Build() { BuildAsync(m_BuildCts.Restart(LifeToken())).Detach(); }
+
+engine::Task<void> VehicleSelectionManager::BuildAsync(engine::CancelToken token) {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (!manager) co_return;
+  auto complete = [manager] {
+    return std::ranges::all_of(manager->VehicleConfigs, [](auto& config) { return bool(config); });
+  };
+  if (!complete()) {
+    struct Overlay {
+      engine::CancelToken Token;
+      ~Overlay() { LoadingResourcesPanel::Hide(Token); }
+    } overlay{token};
+    auto shown = LoadingResourcesPanel::ShowAsync(token);
+    co_await shown;
+    LoadingResourcesPanel::StartStagedProgress(LoadingResourcesPanel::Profile::Vehicles, token, 1200).Detach();
+    co_await engine::Until(complete, token);
+  }
+  if (token.Cancelled()) co_return;
+  if (m_Categories.empty()) Sort();
+  VehicleCofiguraton* shown = manager->CurrentConfig();
+  m_CurrentUserVehicle = manager->VehicleConfigs[size_t(manager->SelectedVehicleIndex)];  // may be another one
+  m_Panel->Categories->Select(0, false);
+  SelectCategory(CategoryType::All, shown);
+}
+void VehicleSelectionManager::Sort() {
+  for (auto& config : EntryPoint::Get<VehicleManager>()->VehicleConfigs) {
+    CategoryType own = config->IsCollectible()                   ? CategoryType::Collectible
+                       : config->VehicleType == VehicleType::SUV ? CategoryType::SUV
+                                                                 : CategoryType::Car;
+    m_Categories[CategoryType::All].push_back(config);
+    m_Categories[own].push_back(config);
+  }
+}
+void VehicleSelectionManager::Release() {
+  m_BuildCts.Cancel();
+  m_Panel->Content->FillObjects(0, {});
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (manager && m_CurrentUserVehicle && manager->CurrentConfig() != m_CurrentUserVehicle) {
+    manager->SelectVehicleBy(m_CurrentUserVehicle.get());  // the way back from a car that was only looked at
+    manager->Select(false, false);
+  }
+  m_Selected = m_CurrentUserVehicle = nullptr;
+  CurrentCategory = CategoryType::None;
+}
+
+// ---- The grid ----
+
+void VehicleSelectionManager::SelectCategory(CategoryType category, VehicleCofiguraton* highlighted) {
+  if (category == CurrentCategory)
+    return engine::LogWarning("Category {} is already selected", engine::EnumText(category));
+  CurrentCategory = category;
+  m_Shown = m_Categories[category];
+  auto own = std::ranges::find(m_Shown, m_CurrentUserVehicle);
+  bool has = own != m_Shown.end();
+  if (has) std::rotate(m_Shown.begin(), own, own + 1);
+  auto owned = std::ranges::count_if(m_Shown, [](auto& config) { return config->IsPurchased(); });
+  m_Panel->SetTextAmountCar(engine::FormatText("{0}/{1}", owned, m_Shown.size()));
+  if (m_Shown.empty())
+    m_Panel->SetActiveButtonUse(false).SetActivePanelCollectible(false);
+  else
+    Select(highlighted ? *highlighted : *m_Shown.front());
+  Rebuild();
+  m_Panel->Content->ScrollTo({});
+}
+void VehicleSelectionManager::Rebuild() {
+  auto* container = EntryPoint::Get<VehicleManager>()->VehicleResourceContainer.get();
+  m_Panel->Content->Fill<VehicleSelectionButton>(int(m_Shown.size()),
+                                                 [this, container](VehicleSelectionButton& button, int index) {
+                                                   VehicleCofiguraton& config = *m_Shown[size_t(index)];
+                                                   auto* entry = container->GetVehicleById(config.Id);
+                                                   button.Show(config, entry ? entry->Icon : "", Caption(config),
+                                                               m_CurrentUserVehicle == &config, m_Selected == &config);
+                                                 });
+}
+std::string VehicleSelectionManager::Caption(const VehicleCofiguraton& config) const {
+  if (m_CurrentUserVehicle == &config) return "<icon=tick> " + Translate("garage_driving");
+  if (config.IsPurchased()) return "<icon=tick> " + Translate("garage_owned");
+  if (config.IsCollectible()) return "<icon=gift> " + Translate("key_get");
+  if (config.UnlockType == UnlockType::Free) return Translate("garage_free");
+  return PriceText(config.Price(), config.TypeCurrency == TypeCurrency::Hard);
+}
+
+void VehicleSelectionManager::ClickButton(int index) {
+  if (size_t(index) >= m_Shown.size() || m_Selected == m_Shown[size_t(index)]) return;
+  Select(*m_Shown[size_t(index)]);
+  m_Panel->Content->Refresh();
+}
+void VehicleSelectionManager::Select(VehicleCofiguraton& config) {
+  m_Selected = config;
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (manager->CurrentConfig() != &config) manager->SelectVehicleBy(&config);
+  ShowActions(config);
+}
+
+// ---- What can be done with the car ----
+
+static std::string HowToGet(VehicleSelectionManager::VehicleCofiguraton& config) {
+  switch (config.UnlockType) {
+    case UnlockType::InDailyReward: return Translate("key_available_in_daily_rewards");
+    case UnlockType::WheelOfFortune: return Translate("key_reward_wheel_of_fortune");
+    default:
+      return VehicleSelectionManager::QuestDescription ? VehicleSelectionManager::QuestDescription(config)
+                                                       : Translate("garage_locked_quest");
+  }
+}
+
+// For comparing cars at a glance, 0 to 1.
+struct Traits {
+  float Speed = 0, Grip = 0, Strength = 0;
+};
+static Traits TraitsOf(const VehicleSelectionManager::VehicleCofiguraton& config) {
+  if (!config.PhysicsDefault) return {};
+  const auto& physics = *config.PhysicsDefault;
+  float mass = std::max(1.f, physics.Body.Mass);
+  return {std::min(1.f, physics.Engine.MaxMotorTorque / mass * 2.6f),
+          std::min(1.f, physics.Wheels.RearWheels.SidewaysFriction.ExtremumValue / 1.8f), std::min(1.f, mass / 2400)};
+}
+
+void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
+  VehicleSelectionPanel& panel = *m_Panel;
+  bool offroad = config.VehicleType == VehicleType::SUV;
+  Traits traits = TraitsOf(config);
+  panel.ShowVehicle(Translate(config.Name), Translate(offroad ? "garage_suv" : "garage_car"), traits.Speed, traits.Grip,
+                    traits.Strength);
+  panel.RemoveAllListenersButtonUse().SetActiveButtonUse(true).SetActivePanelCollectible(false).ShowRest("");
+  if (!config.IsPurchased() && config.IsCollectible()) {
+    panel.SetActiveButtonUse(false).SetActivePanelCollectible(true).SetTextPanelCollectibleDesc(HowToGet(config));
+  } else if (!config.IsPurchased()) {
+    bool hard = config.TypeCurrency == TypeCurrency::Hard;
+    int price = config.Price(), rest = (hard ? PlayerData::Crystals() : PlayerData::Money()).Get() - price;
+    panel.SetTextButtonUse(Translate("key_buy") + " " + PriceText(price, hard))
+        .SetButtonUseFace(rest < 0 ? "other" : "main");
+    panel.AddListenerButtonUse([this, &config] { ClickTryPurchaseVehicle(config); });
+    panel.ShowRest(
+        engine::FormatText(Translate(rest < 0 ? "garage_lacks" : "garage_leaves"), PriceText(std::abs(rest), hard)));
+  } else if (m_CurrentUserVehicle == &config) {
+    panel.SetTextButtonUse("<icon=tick> " + Translate("key_used")).SetButtonUseFace("other");
+  } else {
+    panel.SetTextButtonUse(Translate("garage_drive")).SetButtonUseFace("good");
+    panel.AddListenerButtonUse([this] { ClickChangeVehicle(); });
+  }
+}
+void VehicleSelectionManager::ClickChangeVehicle() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  manager->Select(false, true);
+  m_CurrentUserVehicle = manager->CurrentConfig();
+  ShowActions(*m_CurrentUserVehicle);
+  m_Panel->Content->Refresh();
+}
+void VehicleSelectionManager::ClickTryPurchaseVehicle(VehicleCofiguraton& config) {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (!manager->TryBuyCurrentVehicle([&config] { TellNotEnoughMoney(config); })) return;
+  m_CurrentUserVehicle = config;
+  ShowActions(config);
+  m_Panel->Content->Refresh();
+  if (ShowUnlockVehicle) ShowUnlockVehicle(config);
+}
+void VehicleSelectionManager::OnButtonCollectibleClick() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if (!manager->CurrentConfig() || !garage) return;
+  if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune)
+    garage->WheelOfFortune->Open();
+}
+
+}  // namespace Drav::Garage::UI

@@ -1,0 +1,73 @@
+#pragma once
+// The player's choice of a car. A touched card shows its car on the stand; only "Drive it" and buying change which one
+// the player owns as his.
+#include <map>
+
+#include "app/entry_point.h"
+#include "engine/ui/widgets.h"
+#include "vehicle/vehicle_configuration.h"
+
+namespace Drav::Garage::UI {
+
+class VehicleSelectionPanel;
+
+enum class CategoryType : uint8_t { None, All, Car, SUV, Collectible };
+ENUM(CategoryType, None, All, Car, SUV, Collectible)
+struct CategoryTypeExtensions {
+  static std::string ToLocalizeString(CategoryType categoryType);
+};
+
+std::string PriceText(int price, bool hard);  // "<coin> 48 000"
+void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config);
+
+class VehicleSelectionButton : public engine::Component {
+  CLASS(VehicleSelectionButton, engine::Component)
+ public:
+  using VehicleCofiguraton = Drav::VehicleManagment::VehicleCofiguraton;
+  engine::Ref<VehicleCofiguraton> Config;
+  bool IsSelected = false;
+  void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption, bool isUserVehicle,
+            bool selected);
+
+ private:
+  engine::Ref<engine::ui::Button> m_Button;
+  engine::Ref<engine::ui::Image> m_ImageIcon;
+  engine::Ref<engine::ui::Text> m_Text, m_Caption;
+};
+
+class VehicleSelectionManager : public engine::Component, public IInitializable {
+  CLASS(VehicleSelectionManager, engine::Component)
+ public:
+  using VehicleCofiguraton = Drav::VehicleManagment::VehicleCofiguraton;
+  CategoryType CurrentCategory = CategoryType::None;
+
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+  void SelectCategory(CategoryType category, VehicleCofiguraton* highlighted = nullptr);  // none: the first
+  void ClickButton(int index);
+  void ClickChangeVehicle();
+  void ClickTryPurchaseVehicle(VehicleCofiguraton& config);
+  void OnButtonCollectibleClick();
+
+  // Of later subsystems.
+  static inline std::function<void(VehicleCofiguraton&)> ShowNoMoney, ShowUnlockVehicle;
+  static inline std::function<std::string(VehicleCofiguraton&)> QuestDescription;
+
+ private:
+  void Build();
+  engine::Task<void> BuildAsync(engine::CancelToken token);
+  void Release();
+  void Sort();
+  void Rebuild();
+  void Select(VehicleCofiguraton& config);
+  void ShowActions(VehicleCofiguraton& config);
+  std::string Caption(const VehicleCofiguraton& config) const;
+
+  engine::Ref<VehicleSelectionPanel> m_Panel;
+  std::map<CategoryType, std::vector<engine::Ref<VehicleCofiguraton>>> m_Categories;
+  std::vector<engine::Ref<VehicleCofiguraton>> m_Shown;  // the player's car first
+  engine::Ref<VehicleCofiguraton> m_Selected, m_CurrentUserVehicle;
+  engine::CancelSource m_BuildCts;
+};
+
+}  // namespace Drav::Garage::UI
