@@ -189,7 +189,7 @@ int main(int count, char** arguments) {
     words.pop_back();
   }
   if (!StartOffscreen(640, 360)) return 1;
-  recipes::LoadLooks();
+  recipes::LoadLooks("build/cache");
   std::string what = words.empty() ? "cars" : words[0];
   std::vector<Image> pictures;
   int columns = 4;

@@ -1,6 +1,10 @@
 #include "engine/recipes/materials.h"
 
+#include <cstring>
+#include <filesystem>
+
 #include "engine/core/log.h"
+#include "engine/platform/files.h"
 #include "engine/recipes/car.h"
 #include "engine/recipes/plant.h"
 #include "engine/recipes/recipe.h"
@@ -38,10 +42,30 @@ static void LoadMaterial(const std::string& name, const Recipe& recipe) {
   AddMaterial(material);
 }
 
-static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name) {
+// Painting takes most of a start, so pictures are kept under a name that changes with their recipe.
+static Image PaintOrRemember(const Recipe& recipe, const std::string& cacheFolder) {
+  constexpr int painterVersion = 1;
+  if (cacheFolder.empty()) return PaintTexture(recipe);
+  uint64_t hash = 14695981039346656037ull + painterVersion;
+  for (char c : recipe.Dump()) hash = (hash ^ uint8_t(c)) * 1099511628211ull;
+  std::string file = fmt::format("{}/{:016x}.pixels", cacheFolder, hash), pixels;
+  int size = recipe.Int("size", 256);
+  if (ReadFile(file, pixels) == FileState::Read && pixels.size() == size_t(size) * size_t(size) * 4) {
+    Image image(size, size);
+    std::memcpy(image.Pixels.data(), pixels.data(), pixels.size());
+    return image;
+  }
+  Image image = PaintTexture(recipe);
+  std::error_code error;
+  std::filesystem::create_directories(cacheFolder, error);
+  WriteFile(file, {reinterpret_cast<const char*>(image.Pixels.data()), image.Pixels.size()});
+  return image;
+}
+
+static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name, const std::string& cacheFolder) {
   if (!all.Has(name)) return {};
   try {
-    return Texture::Create(PaintTexture(all[name]), {.Srgb = true, .Mipmaps = true, .Repeat = true});
+    return Texture::Create(PaintOrRemember(all[name], cacheFolder), {.Srgb = true, .Mipmaps = true, .Repeat = true});
   } catch (const Fault& fault) {
     LogError("{}", fault.what());
     return {};
@@ -68,12 +92,14 @@ static Shared<Mesh> MakeMesh(const std::string& address) {
   return {};
 }
 
-void LoadLooks() {
+void LoadLooks(const std::string& cacheFolder) {
   static bool loaded = false;
   if (std::exchange(loaded, true)) return;
   AddMeshMaker(MakeMesh);
   try {
-    AddTextureMaker([all = Recipe::Load("textures")](const std::string& name) { return MakeTexture(all, name); });
+    AddTextureMaker([all = Recipe::Load("textures"), cacheFolder](const std::string& name) {
+      return MakeTexture(all, name, cacheFolder);
+    });
     for (auto& [name, recipe] : Recipe::Load("materials").Members()) LoadMaterial(name, recipe);
   } catch (const Fault& fault) {
     LogError("{}", fault.what());

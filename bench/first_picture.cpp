@@ -1,0 +1,41 @@
+// How long a player waits: from the start of the program to the first picture of the town.
+#include <fmt/core.h>
+
+#include <chrono>
+
+#include "engine/recipes/car_model.h"
+#include "engine/recipes/materials.h"
+#include "engine/recipes/town.h"
+#include "engine/render/renderer.h"
+#include "engine/render/testing.h"
+
+using namespace engine;
+
+int main() {
+  auto start = std::chrono::steady_clock::now();
+  auto tell = [&](const char* what) {
+    fmt::print("{:6.0f} ms  {}\n",
+               std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count(), what);
+  };
+  if (!StartOffscreen(1280, 720)) return 1;
+  tell("graphics");
+  recipes::LoadLooks("build/cache");
+  tell("materials");
+  world.Create("town").Add<Town>().Build("port-merrow");
+  tell("town");
+  SceneObject& car = world.Create("car");
+  car.SetPosition({351, 0, 258});
+  car.Add<CarModel>().Build("coupe");
+  tell("car");
+  SceneObject& eye = world.Create("camera");
+  eye.SetPosition({351, 2.4f, 250});
+  eye.Add<Camera>();
+  renderer.DrawFrame();
+  device.Screen().Read();
+  tell("first picture");
+  renderer.DrawFrame();
+  device.Screen().Read();
+  tell("second picture");
+  renderer.Reset();
+  return 0;
+}
