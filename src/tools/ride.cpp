@@ -7,6 +7,7 @@
 #include "vehicle_sim/testing.h"
 
 using namespace engine;
+using recipes::Place;
 using namespace Kiv;
 
 int main(int count, char** arguments) {
@@ -18,9 +19,11 @@ int main(int count, char** arguments) {
   OpenVehicleContent();
   auto overlay = renderer.OnOverlay.Add(&ui::DrawInterface);
 
-  Town& town = world.Create("town").Add<Town>();
+  SceneObject& ground = world.Create("town");
+  ground.Add<TownGroundEntity>();
+  Town& town = ground.Add<Town>();
   town.Build("test-ground");
-  MakeGrounds();
+  content.New("vehicles/grounds");
   auto spawns = town.Places("spawn");
   Pose start;
   if (!spawns.empty()) {
@@ -53,5 +56,17 @@ int main(int count, char** arguments) {
   run("the near view", 1, 0, true);
   rig->Camera->SetNextCamera();
   run("the driver's seat", 1, 0, true);
+  // Round and round in the field, then over the grass.
+  rig->Camera->SetNextCamera();
+  Place field = town.Places("spawn")[1];
+  car.Car->ResetVehicle();
+  car.Object.SetPose({{field.At.x, 0.1f, field.At.y}, Quat::Euler(0, field.Yaw, 0)});
+  car.Car->RB->SetVelocity({14, 0, 0});
+  run("back in the field", 0.1f, 0, true);
+  run("hand brake", 0.7f, 1, true, false, true);
+  run("throttle in the bend", 3, 1, true);
+  car.Object.SetPose({{210, 0.3f, 300}, Quat::Euler(0, field.Yaw, 0)});
+  run("over the grass", 3, 0, true);
+  run("bend on the grass", 1, 1, true);
   world.Quit();
 }

@@ -1,5 +1,6 @@
 #include "vehicle_sim/ground_detection.h"
 
+#include "engine/recipes/town.h"
 #include "engine/render/effects.h"
 
 namespace Kiv {
@@ -14,6 +15,7 @@ DESCRIBE(GroundConfig) {
 DESCRIBE(IGroundEntity) {}
 DESCRIBE(GroundDetection) { FIELDS(DefaultGroundType, Configs); }
 DESCRIBE(ObjectGroundEntity) { FIELD(GroundType); }
+DESCRIBE(TownGroundEntity) {}
 DESCRIBE(TerrainGroundConfig) { FIELDS(Caption, TextureIndex, GroundType); }
 DESCRIBE(TerrainGroundEntity) { FIELDS(DefaultType, GroundConfigs); }
 
@@ -41,7 +43,7 @@ IGroundEntity* GroundDetection::GetGroundEntity(SceneObject& go) {
     return nullptr;
   }
   auto [known, missing] = scene->GroundsDictionary.try_emplace(go);
-  if (missing) known->second = go.Get<IGroundEntity>();
+  if (missing) known->second = go.GetInParents<IGroundEntity>();
   return known->second.get();
 }
 
@@ -77,6 +79,15 @@ const GroundConfig* TerrainGroundEntity::GetGroundConfig(const Vec3& position) {
     if (found != GroundConfigsDictionary.end()) type = found->second;
   }
   return GroundDetection::GetGroundConfig(type);
+}
+
+const GroundConfig* TownGroundEntity::GetGroundConfig(const Vec3& position) {
+  const Town* town = Get<Town>();
+  recipes::Surface surface = town ? town->SurfaceAt(position) : recipes::Surface::Asphalt;
+  return GroundDetection::GetGroundConfig(surface == recipes::Surface::Gravel  ? GroundType::Gravel
+                                          : surface == recipes::Surface::Grass ? GroundType::Ground
+                                          : surface == recipes::Surface::Water ? GroundType::Sand
+                                                                               : GroundType::Asphalt);
 }
 
 }  // namespace Kiv

@@ -23,7 +23,7 @@ struct GroundConfig {
   float WheelStiffness = 0;
 };
 
-// On whatever wheels drive on; without one it is the default ground.
+// On whatever wheels drive on, or above it; without one it is the default ground.
 class IGroundEntity : public engine::Component {
   CLASS(IGroundEntity, engine::Component)
  public:
@@ -87,6 +87,13 @@ class TerrainGroundEntity : public IGroundEntity {
   int m_Width = 0, m_Height = 0;
   float StepX = 1, StepZ = 1;
   std::unordered_map<int, GroundType> GroundConfigsDictionary;
+};
+
+// Beside a Town: streets, grass and gravel of its whole ground.
+class TownGroundEntity : public IGroundEntity {
+  CLASS(TownGroundEntity, IGroundEntity)
+ public:
+  const GroundConfig* GetGroundConfig(const engine::Vec3& position) override;
 };
 
 }  // namespace Kiv

@@ -58,28 +58,22 @@ class FourKeys : public engine::Component, public ICarControl {
 };
 DESCRIBE(FourKeys) { d.Order(-120); }
 
-inline void MakeGrounds() {
-  engine::world.Create("grounds").Add<GroundDetection>([](GroundDetection& grounds) {
-    grounds.Configs.push_back({});
-    grounds.Configs[0].GroundType = GroundType::Asphalt;
-    grounds.Configs[0].WheelStiffness = 1;
-  });
-}
-inline void MakeTestGround(float size = 4000) {
-  engine::SceneObject& ground = engine::world.Create("ground");
-  ground.SetPosition({0, -0.5f, 0});
-  ground.Add<engine::BoxCollider>([&](engine::BoxCollider& box) { box.Size = {size, 1, size}; });
-  MakeGrounds();
-}
-
 // Reads the vehicles' content once.
 inline void OpenVehicleContent() {
   if (engine::content.Has("physics/saloon")) return;
   engine::recipes::LoadLooks();
-  for (const char* file : {"physics.json", "panels.json", "simulation.json", "player.json"}) {
+  for (const char* file : {"physics.json", "panels.json", "simulation.json", "player.json", "grounds.json"}) {
     std::ifstream stream(std::string("content/vehicles/") + file);
     engine::content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
   }
+}
+
+inline void MakeTestGround(float size = 4000) {
+  engine::SceneObject& ground = engine::world.Create("ground");
+  ground.SetPosition({0, -0.5f, 0});
+  ground.Add<engine::BoxCollider>([&](engine::BoxCollider& box) { box.Size = {size, 1, size}; });
+  OpenVehicleContent();
+  engine::content.New("vehicles/grounds");
 }
 
 struct TestCar {

@@ -49,14 +49,15 @@ void VehicleVFX::OnDestroy() {
 
 void VehicleVFX::OnUpdate() {
   if (!Vehicle) return;
+  // One particle of each wheel a frame, but no more of them at high frame rates.
+  bool emits = Vehicle->IsVisible() && engine::random.Value() < loop.Time.Delta * 60;
   float chance = engine::random.Value();
   ActiveTrails.resize(Vehicle->Wheels.size());
-  bool visible = Vehicle->IsVisible();
   for (size_t i = 0; i < Vehicle->Wheels.size(); ++i) {
     Wheel* wheel = Vehicle->Wheels[i].get();
     if (!wheel) continue;
     bool slip = wheel->IsBurnout || wheel->HasForwardSlip() || wheel->HasSideSlip();
-    if (visible && wheel->IsGrounded()) EmitGroundParticle(*wheel, slip, chance);
+    if (emits && wheel->IsGrounded()) EmitGroundParticle(*wheel, slip, chance);
     UpdateTrail(*wheel, i, slip && !wheel->StopEmitFX && wheel->IsGrounded());
   }
 }
@@ -71,12 +72,12 @@ void VehicleVFX::EmitGroundParticle(Wheel& wheel, bool slip, float chance) {
     factor *= Clamp01(std::max(Vehicle->CurrentSpeed, std::abs(wheel.Radius() * Pi * wheel.RPM() / 30)) / 30);
   const WheelHit& hit = wheel.GetHit();
   ParticleSystem::Particle particle;
-  particle.Position = {wheel.Object().Position().x, hit.Point.y, wheel.Object().Position().z};
+  particle.Position = {wheel.Object().Position().x, hit.Point.y + 0.3f, wheel.Object().Position().z};
   particle.Velocity =
       hit.SidewaysDirection * hit.SidewaysSlip - hit.ForwardDirection * hit.ForwardSlip + Vehicle->RB->Velocity();
   particle.Size = std::max(1.f, factor * particles->StartSize);
   particle.Lifetime = factor * particles->StartLifetime;
-  particle.Color = slip ? m_ColorSlipParticle : particles->StartColor;
+  particle.Color = slip ? m_ColorSlipParticle * particles->StartColor : particles->StartColor;
   if (particle.Lifetime > 0.02f) particles->Emit(particle);
 }
 

@@ -72,6 +72,10 @@ Shared<Texture> Town::Map() {
   return m_Map;
 }
 
+Surface Town::SurfaceAt(const Vec3& place) const {
+  return m_Parts ? m_Parts->Land.At({place.x, place.z}) : Surface::Asphalt;
+}
+
 std::vector<Place> Town::Places(std::string_view kind) const {
   std::vector<Place> found;
   for (const Place& place : m_Plan ? m_Plan->Places : std::vector<Place>())

@@ -15,6 +15,7 @@ class Town : public Component {
   float Height(const Vec3& place) const;
   const recipes::TownLayout& Layout() const { return m_Layout; }
   Shared<Texture> Map();  // the square from [0, 0] to Plan().Size, north up; drawn on the first call
+  recipes::Surface SurfaceAt(const Vec3& place) const;
   // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "ramp". An object tagged with the kind stands at each.
   std::vector<recipes::Place> Places(std::string_view kind) const;
 
