@@ -90,9 +90,11 @@ bool XAds::Knows(const AdPlace* place) {
 
 void XAds::Banner::Load(AdCall onLoad, AdLoadFailed onLoadFailed) {
   if (!s_AdsProvider) return;
-  OneShot group;
-  group.Bind(OnLoaded, std::move(onLoad));
-  group.Bind(OnLoadFailed, std::move(onLoadFailed));
+  if (onLoad || onLoadFailed) {
+    OneShot group;
+    group.Bind(OnLoaded, std::move(onLoad));
+    group.Bind(OnLoadFailed, std::move(onLoadFailed));
+  }
   if (IBanner* banner = BannerAd()) banner->Load();
 }
 void XAds::Banner::Show(const AdPlace* place) {
