@@ -46,6 +46,37 @@ static MeshData MakeRamp() {
   return mesh;
 }
 
+// What serves cars is built around the place where they stop. Its marks on the ground stop nobody.
+void Town::AddStation(SceneObject& object, const std::string& kind) {
+  Recipe recipes = Recipe::Load("things");
+  if (!recipes.Has(kind)) return;
+  Thing thing = MakeThing(recipes[kind]);
+  std::vector<Vec3> places;
+  std::vector<uint32_t> indices;
+  for (const Vertex& vertex : thing.Mesh.Vertices) places.push_back(vertex.Position);
+  for (size_t i = 0; i + 2 < thing.Mesh.Indices.size(); i += 3) {
+    const uint32_t* corner = &thing.Mesh.Indices[i];
+    if (std::max({places[corner[0]].y, places[corner[1]].y, places[corner[2]].y}) > 0.1f)
+      indices.insert(indices.end(), corner, corner + 3);
+  }
+  auto collision = std::make_shared<CollisionMesh>(std::move(places), std::move(indices));
+  object.Add<MeshCollider>([&](MeshCollider& collider) { collider.SetMesh(collision); });
+  object.Add<MeshRenderer>(
+      [&](MeshRenderer& renderer) { renderer.SetMesh(Mesh::Create(std::move(thing.Mesh), kind)); });
+  for (const Vec3& lamp : thing.Lamps) AddLamp(object.ToWorld(lamp));
+}
+
+void Town::AddLamp(const Vec3& place) {
+  SceneObject& object = world.Create("lamp", &Object());
+  object.SetPosition(place);
+  object.Add<Light>([](Light& light) {
+    light.AtNight = true;
+    light.Color = {1, 0.78f, 0.5f, 1};
+    light.Range = 17;
+    light.Intensity = 3.2f;
+  });
+}
+
 void Town::AddPlaces() {
   MeshData ramp = MakeRamp();
   Shared<Mesh> mesh = Mesh::Create(ramp, "ramp");
@@ -55,7 +86,10 @@ void Town::AddPlaces() {
     SceneObject& object = world.Create(place.Kind + " " + place.Name, &Object());
     object.Tag = place.Kind;
     object.SetPose({place.At.x, m_Parts->Land.LineHeight(place.At), place.At.y}, Quat::Euler(0, place.Yaw, 0));
-    if (place.Kind != "ramp") continue;
+    if (place.Kind != "ramp") {
+      AddStation(object, place.Kind + " station");
+      continue;
+    }
     object.Add<MeshCollider>([&](MeshCollider& collider) { collider.SetMesh(collision); });
     object.Add<MeshRenderer>([&](MeshRenderer& renderer) { renderer.SetMesh(mesh); });
   }
@@ -256,16 +290,7 @@ void Town::AddThings(const TownLayout& layout) {
     Vec3 size = kind.Made.Solid,
          place{thing.At.x, m_Parts->Land.Height(thing.At) + float(thing.Level) * size.y, thing.At.y};
     scatter->Add(place, thing.Yaw, thing.Size);
-    for (const Vec3& lamp : kind.Made.Lamps) {
-      SceneObject& object = world.Create("lamp", &Object());
-      object.SetPosition(place + Quat::Euler(0, thing.Yaw, 0) * lamp);
-      object.Add<Light>([](Light& light) {
-        light.AtNight = true;
-        light.Color = {1, 0.78f, 0.5f, 1};
-        light.Range = 17;
-        light.Intensity = 3.2f;
-      });
-    }
+    for (const Vec3& lamp : kind.Made.Lamps) AddLamp(place + Quat::Euler(0, thing.Yaw, 0) * lamp);
     if (size.y <= 0) continue;
     MeshData box;
     shapes::Box(box, {-size.x / 2, 0, -size.z / 2}, {size.x / 2, size.y, size.z / 2});

@@ -22,6 +22,8 @@ class Town : public Component {
  private:
   void OnCreate() override;
   void AddPlaces();
+  void AddStation(SceneObject& object, const std::string& kind);
+  void AddLamp(const Vec3& place);
   struct Layer {
     MeshData Mesh;
     float Distance;
