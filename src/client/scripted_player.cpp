@@ -56,8 +56,9 @@ bool IsThere(const std::string& name) {
 ui::Selectable* FindControl(const std::string& name) {
   for (ui::Selectable* control : world.FindAll<ui::Selectable>()) {
     if (!control->IsInteractable()) continue;
-    auto* button = dynamic_cast<ui::Button*>(control);
-    if (control->Object().Name == name || control->Type().Name == name || (button && Shows(button->Label(), name)))
+    auto texts = control->Object().GetAllInChildren<ui::Text>(false);
+    if (control->Object().Name == name || control->Type().Name == name ||
+        std::ranges::any_of(texts, [&](ui::Text* text) { return Shows(text, name); }))
       return control;
   }
   return nullptr;

@@ -1,6 +1,7 @@
 #include "garage/vehicle_manager.h"
 
 #include "app/data_transfer.h"
+#include "app/loader.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "engine/physics/rigid_body.h"
@@ -53,11 +54,11 @@ engine::Task<void> VehicleManager::Start() {
 
   m_IsInitialized = true;
   GarageEvents::SendVehicleManagerInitialized();
-  auto selectionIsOpen = [] {
+  auto allAreWanted = [] {
     auto* garage = EntryPoint::Get<UI::UiGarageController>();
-    return garage && garage->VehicleSelectionPanel && garage->VehicleSelectionPanel->IsOpen();
+    return Loader::Instance().IsLoading() || (garage && garage->VehicleSelectionPanel->IsOpen());
   };
-  container->CachingProtoformVehiclesAsync(selectionIsOpen, LifeToken()).Detach();
+  container->CachingProtoformVehiclesAsync(allAreWanted, LifeToken()).Detach();
 }
 
 engine::Task<void> VehicleManager::InitializeVehicle(int index, bool waitForInitializationTuning) {
