@@ -1,4 +1,4 @@
-// Draws what recipes make, without a display:  preview cars [out.png] | preview car hatch [yaw] [out.png]
+// Draws what recipes make, without a display:  preview cars [NAME...] [out.png] | preview car hatch [yaw] [out.png]
 #include <array>
 #include <chrono>
 #include <cstdio>
@@ -161,6 +161,21 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
   return pictures;
 }
 
+Image DrawRows(const std::vector<std::string>& names, int width, int height) {
+  MakeDay();
+  MakeGround();
+  int rows = 4, each = (int(names.size()) + rows - 1) / rows;
+  for (int i = 0; i < int(names.size()); ++i) {
+    int row = i / each, place = i % each, inRow = std::min(each, int(names.size()) - row * each);
+    float x = (float(place) - float(inRow - 1) / 2) * (3.6f + 0.35f * float(row));
+    MakeCar(names[size_t(i)], {x, 0, float(row) * 8.5f}, 212);
+  }
+  MakeCamera({0, 13, -30}, {0, 0.6f, 9.5f}, 27);
+  Image picture = Take(width, height);
+  world.Quit();
+  return picture;
+}
+
 Image DrawGarage(const std::string& recipe, int width, int height) {
   MakeLight("garage");
   MakeCar(recipe, {}, 145);
@@ -194,13 +209,19 @@ int main(int count, char** arguments) {
   std::vector<Image> pictures;
   int columns = 4;
   if (what == "cars") {
-    for (const char* name :
-         {"saloon", "estate", "hatch", "coupe", "supercar", "formula", "classic", "van", "offroader", "pickup", "bus"})
+    std::vector<std::string> names(words.begin() + std::min<ptrdiff_t>(1, ssize(words)), words.end());
+    if (names.empty())
+      names = {"saloon",  "estate", "hatch",     "coupe",  "supercar", "formula",
+               "classic", "van",    "offroader", "pickup", "bus"};
+    for (const std::string& name : names)
       for (float yaw : {218.f, 322.f}) pictures.push_back(DrawOneCar(name, yaw, 480, 270));
   } else if (what == "car" && words.size() > 1) {
     float yaw = words.size() > 2 ? std::strtof(words[2].c_str(), nullptr) : 215;
     for (float turn : {yaw, yaw + 120, 270.f, 180.f}) pictures.push_back(DrawOneCar(words[1], turn, 960, 540));
     columns = 2;
+  } else if (what == "rows") {  // all named cars parked in rows, as in a catalogue
+    pictures.push_back(DrawRows({words.begin() + 1, words.end()}, 1920, 1080));
+    columns = 1;
   } else if (what == "garage") {
     pictures.push_back(DrawGarage(words.size() > 1 ? words[1] : "coupe", 1280, 720));
     columns = 1;
@@ -222,9 +243,9 @@ int main(int count, char** arguments) {
     for (size_t i = 1; i < words.size(); ++i) pictures.push_back(DrawTexture(words[i]));
     columns = std::min(4, int(pictures.size()));
   } else {
-    std::fprintf(
-        stderr,
-        "preview cars | car NAME [yaw] | town NAME [eye x, y, z, aim x, y, z] | texture NAME...   [picture.png]\n");
+    std::fprintf(stderr,
+                 "preview cars [NAME...] | rows NAME... | car NAME [yaw] | town NAME [eye x, y, z, aim x, y, z] | "
+                 "texture NAME...   [picture.png]\n");
     return 2;
   }
   bool written = SavePng(out, Sheet(pictures, columns));

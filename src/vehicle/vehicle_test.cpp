@@ -15,8 +15,7 @@
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_upgrade.h"
-#include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/vehicle_damage_controller.h"
+#include "vehicle_sim/testing.h"
 
 using namespace engine;
 using namespace Drav::VehicleManagment;
@@ -39,7 +38,7 @@ struct Garage {
     }
     SceneObject& ground = world.Create("ground");
     ground.SetPosition({0, -0.5f, 0});
-    ground.Add<BoxCollider>([](BoxCollider& box) { box.Size = {2000, 1, 2000}; });
+    ground.Add<BoxCollider>([](BoxCollider& box) { box.Size = {40000, 1, 40000}; });
     Catalogue = content.FindAll<VehicleResourceContainer>().at(0);
   }
   ~Garage() {
@@ -80,6 +79,63 @@ TEST_CASE("every car of the catalogue stands, starts and has a price") {
   CHECK(log.Count(LogLevel::Error) == 0);
   CHECK_THROWS(VehiclesExtensions::ToKey(Vehicles(16)));
   CHECK(VehiclesExtensions::ToPriceKey(Vehicles::vehicle_zaz) == "vehicle_zaz_price");
+}
+
+// What each model promises: seconds to 100 km/h and top speed.
+TEST_CASE("every car drives away, keeps its promise, brakes and turns without rolling over") {
+  struct {
+    const char* Model;
+    float Hundred, Top;
+  } promises[] = {
+      {"marlin", 9.6f, 172},    {"pip", 7.9f, 195},        {"ember", 6.1f, 238},      {"wren", 12.5f, 136},
+      {"linden", 11.5f, 148},   {"tansy", 8.8f, 190},      {"magpie", 8.2f, 200},     {"badger", 11.8f, 146},
+      {"sandpiper", 6.4f, 168}, {"vireo", 8.0f, 205},      {"pelican", 13.5f, 132},   {"duchess", 9.4f, 182},
+      {"kestrel", 5.6f, 242},   {"merle", 6.8f, 228},      {"hollis", 5.6f, 262},     {"bison", 7.8f, 205},
+      {"goshawk", 4.4f, 272},   {"starling", 5.4f, 280},   {"boar", 5.6f, 218},       {"osprey", 3.9f, 290},
+      {"lumen", 4.9f, 198},     {"anvil", 4.2f, 205},      {"dromedary", 10.5f, 158}, {"goliath", 6.2f, 142},
+      {"heron", 13.0f, 146},    {"albatross", 25.5f, 111}, {"shovelnose", 5.2f, 212}, {"aster", 3.3f, 325},
+      {"nightjar", 3.2f, 335}};
+  Garage garage;
+  REQUIRE(std::size(promises) == garage.Catalogue->Vehicles.size());
+  fmt::print("{:<12}{:>9}{:>10}{:>10}{:>12}\n", "car", "0-100 s", "top km/h", "100-0 m", "least upright");
+  for (size_t i = 0; i < std::size(promises); ++i) {
+    const auto& [name, promised, top] = promises[i];
+    INFO(std::string(name));
+    CHECK(garage.Catalogue->Vehicles[i].Path == std::string("vehicles/") + name);
+    Vehicle& car = garage.Park(int(i));
+    Kiv::CarController& control = *car.CarController;
+    Kiv::FourKeys& keys = car.Object().Add<Kiv::FourKeys>();
+    control.CarControl = keys;
+    keys.Up = true;
+    float hundred = 0, time = 0, fastest = 0, upright = 1;
+    for (; time < 60 && (hundred == 0 || time < hundred * 4 + 12); time += 0.02f) {
+      world.Frame(0.02);
+      if (hundred == 0 && control.CurrentSpeed > 100 / 3.6f) hundred = time;
+      fastest = std::max(fastest, control.CurrentSpeed * 3.6f);
+    }
+    keys.Up = false;
+    keys.Down = true;
+    Vec3 start;
+    for (time = 0; control.CurrentSpeed > 1 && time < 30; time += 0.02f) {
+      if (control.CurrentSpeed > 100 / 3.6f) start = car.Object().Position();
+      world.Frame(0.02);
+    }
+    float way = Distance(start, car.Object().Position());
+    keys.Down = false;
+    for (time = 0; time < 16; time += 0.02f) {  // full lock one way, then the other
+      keys.Up = control.CurrentSpeed < 20;
+      keys.Steer = time < 6 ? 0 : time < 10 ? 1 : -1;
+      world.Frame(0.02);
+      upright = std::min(upright, car.Object().Up().y);
+    }
+    fmt::print("{:<12}{:>9.2f}{:>10.0f}{:>10.1f}{:>12.2f}\n", name, hundred, fastest, way, upright);
+    CHECK(hundred == doctest::Approx(promised).epsilon(0.12));
+    CHECK(fastest == doctest::Approx(top).epsilon(0.08));
+    CHECK(way < 75);
+    CHECK(upright > 0.85f);
+    world.Destroy(&car.Object());
+    garage.Wait(0.02f);
+  }
 }
 
 TEST_CASE("tanks: levels, limits and who hears of them") {

@@ -42,6 +42,32 @@ struct SpotHash {
   }
 };
 
+// Moves the places along one axis: some stretches of it grow or shrink, what lies beyond them is pushed aside.
+class Stretch {
+ public:
+  void Add(float from, float to, float more) {
+    if (more != 0 && to > from) m_Pieces.push_back({from, to, more});
+  }
+  float Shift = 0;
+  float operator()(float at) const {
+    float moved = at + Shift;
+    for (const Piece& piece : m_Pieces) moved += Clamp01((at - piece.From) / (piece.To - piece.From)) * piece.More;
+    return moved;
+  }
+  float Slope(float at) const {
+    float slope = 1;
+    for (const Piece& piece : m_Pieces)
+      if (at > piece.From && at < piece.To) slope += piece.More / (piece.To - piece.From);
+    return std::max(slope, 0.05f);
+  }
+
+ private:
+  struct Piece {
+    float From, To, More;
+  };
+  std::vector<Piece> m_Pieces;
+};
+
 constexpr int Unchanged = -1, TakeAway = -2;  // instead of a part or material
 constexpr int Body = 0, Cabin = 1,
               Inner = 2;  // shells; the inner one is what shows through gaps and behind lost panels
@@ -62,6 +88,7 @@ class CarMaker {
   };
 
   void ReadWheels();
+  void ReadStretch();
   void AddShell(const Shell& shell, int number, const std::vector<float>& rows, const std::string& material);
   void OpenArches();
   void OpenCabin();
@@ -80,6 +107,8 @@ class CarMaker {
 
   int MaterialOf(const std::string& name);
   int PartNamed(const std::string& name) const;
+  Vec3 Stretched(const Vec3& place) const;
+  Vec3 StretchedNormal(const Corner& corner) const;
   Vec2 OverlayPlace(const Vec3& place, const Vec3& normal, float row) const;
   void Triangle(const std::string& part, int material, const Corner& a, const Corner& b, const Corner& c,
                 bool mirror = true, bool sided = false, float dark = 1);
@@ -92,6 +121,8 @@ class CarMaker {
   const Recipe& m_Recipe;
   bool m_Low, m_Hint;
   CarShape m_Car;
+  float m_ArchRadius = 0.32f;  // of the wheels that the arches are cut for
+  std::array<Stretch, 3> m_Stretch;
   std::vector<Shell> m_Shells;
   std::vector<Face> m_Faces;
   std::vector<Part> m_Parts{{"body", 0.0035f}, {"body", 0}};  // skin, and floor with inner skin
@@ -126,6 +157,29 @@ void CarMaker::ReadWheels() {
   w.Spokes = recipe.Int("spokes", w.Spokes);
   w.Style = recipe.Text("style", w.Style);
   w.Material = recipe.Text("mat", w.Material);
+  m_ArchRadius = recipe.Number("fit", w.Radius);
+}
+
+void CarMaker::ReadStretch() {
+  if (!m_Recipe.Has("stretch")) return;
+  Recipe stretch = m_Recipe["stretch"];
+  const CarWheels& w = m_Car.Wheels;
+  const Shell& body = m_Shells[0];
+  auto& [across, up, along] = m_Stretch;
+  float wide = stretch.Number("wide", 0), middle = stretch.Number("middle", 0);
+  across.Add(0, body.HalfWidth, wide);
+  // Arches stay round: only what lies between and beyond them changes its length.
+  float arch = m_ArchRadius + m_Recipe["arch"].Number("gap", 0.05f) + m_Recipe["arch"].Number("lip", 0);
+  along.Shift = -middle / 2;
+  along.Add(w.RearZ + arch, w.FrontZ - arch, middle);
+  along.Add(w.FrontZ + arch, std::max(body.Front, w.FrontZ + arch + 0.1f), stretch.Number("nose", 0));
+  float tail = stretch.Number("tail", 0);
+  along.Shift -= tail;
+  along.Add(std::min(body.Rear, w.RearZ - arch - 0.1f), w.RearZ - arch, tail);
+  float belt = body.Top(0), top = m_ArchRadius + arch;
+  up.Shift = stretch.Number("lift", 0);
+  up.Add(std::min(top, belt - 0.1f), belt, stretch.Number("deep", 0));
+  if (m_Shells.size() > 1) up.Add(belt, m_Shells[1].Top(0), stretch.Number("tall", 0));
 }
 
 // ---- The uncut shell
@@ -134,7 +188,7 @@ void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>
   int columns = int(shell.Plan.size()), rowCount = int(rows.size());
   Recipe arch = m_Recipe["arch"];
   const CarWheels& w = m_Car.Wheels;
-  float flare = arch.Number("flare", 0.02f), opening = w.Radius + arch.Number("gap", 0.05f);
+  float flare = arch.Number("flare", 0.02f), opening = m_ArchRadius + arch.Number("gap", 0.05f);
 
   std::vector<Vec3> places(size_t(columns * rowCount));
   auto at = [&](int row, int column) -> Vec3& { return places[size_t(row * columns + column)]; };
@@ -146,7 +200,7 @@ void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>
       if (height < 0) p.x = 0;  // the floor closes in the middle
       if (number != Cabin && height >= 0 && height <= 1)
         for (float z : {w.FrontZ, w.RearZ}) {  // the flanks swell around the wheels
-          float out = std::max(0.f, Length(Vec2{p.z - z, p.y - w.Radius}) - opening);
+          float out = std::max(0.f, Length(Vec2{p.z - z, p.y - m_ArchRadius}) - opening);
           p.x += flare * (1 - SmoothStep(0, 0.32f, out)) * SmoothStep(0.4f, 0.8f, p.x / shell.HalfWidth);
         }
       at(row, column) = p;
@@ -297,7 +351,7 @@ void CarMaker::OpenArches() {
   Recipe arch = m_Recipe["arch"];
   if (arch.Flag("open")) return;
   const CarWheels& w = m_Car.Wheels;
-  float radius = w.Radius + arch.Number("gap", 0.05f), square = arch.Number("square", 1);
+  float radius = m_ArchRadius + arch.Number("gap", 0.05f), square = arch.Number("square", 1);
   float inner = w.Track - w.Width - 0.12f;
   for (float z : {w.FrontZ, w.RearZ}) {
     std::vector<Vec2> outline;
@@ -305,13 +359,13 @@ void CarMaker::OpenArches() {
     for (int i = 0; i <= steps; ++i) {
       float angle = Pi * float(i) / float(steps), c = std::cos(angle), s = std::max(0.f, std::sin(angle));
       outline.push_back(
-          {z + radius * std::copysign(std::pow(std::abs(c), square), c), w.Radius + radius * std::pow(s, square)});
+          {z + radius * std::copysign(std::pow(std::abs(c), square), c), m_ArchRadius + radius * std::pow(s, square)});
     }
     outline.push_back({z - radius * 1.02f, -1});
     outline.push_back({z + radius * 1.02f, -1});
     if (float lip = arch.Number("lip", 0); lip > 0) {  // a band of plastic around the opening
       std::vector<Vec2> larger = outline;
-      for (Vec2& p : larger) p = Vec2{z, w.Radius} + (p - Vec2{z, w.Radius}) * (1 + lip / radius);
+      for (Vec2& p : larger) p = Vec2{z, m_ArchRadius} + (p - Vec2{z, m_ArchRadius}) * (1 + lip / radius);
       auto planes = Walls(larger, 2, 1);
       planes.push_back(Beyond(0, inner + 0.1f, true));
       m_Parts.push_back({z > 0 ? "arch front" : "arch rear", 0.002f});
@@ -655,6 +709,15 @@ Vec2 CarMaker::OverlayPlace(const Vec3& p, const Vec3& normal, float row) const 
   return p.x >= 0 ? Vec2{along, up * 0.25f} : Vec2{1 - along, 0.25f + up * 0.25f};
 }
 
+Vec3 CarMaker::Stretched(const Vec3& p) const {
+  return {std::copysign(m_Stretch[0](std::abs(p.x)), p.x), m_Stretch[1](p.y), m_Stretch[2](p.z)};
+}
+Vec3 CarMaker::StretchedNormal(const Corner& corner) const {
+  const Vec3 &p = corner.Place, &n = corner.Normal;
+  return Normalized(
+      Vec3{n.x / m_Stretch[0].Slope(std::abs(p.x)), n.y / m_Stretch[1].Slope(p.y), n.z / m_Stretch[2].Slope(p.z)});
+}
+
 void CarMaker::Triangle(const std::string& part, int material, const Corner& a, const Corner& b, const Corner& c,
                         bool mirror, bool sided, float dark) {
   if (Length(Cross(b.Place - a.Place, c.Place - a.Place)) < 1e-8f) return;
@@ -668,10 +731,11 @@ void CarMaker::Triangle(const std::string& part, int material, const Corner& a, 
     uint32_t first = uint32_t(mesh.Vertices.size());
     Vec3 facing = (a.Normal + b.Normal + c.Normal) * flip;
     for (const Corner* corner : {&a, &b, &c}) {
-      Vec3 place = corner->Place * flip;
+      Vec3 place = corner->Place * flip, moved = Stretched(corner->Place) * flip;
+      Vec3 normal = StretchedNormal(*corner) * flip;
       float daylight = 0.38f + 0.62f * SmoothStep(0.12f, 0.72f, place.y);
-      mesh.Vertices.push_back({place, corner->Normal * flip, OverlayPlace(place, facing * (1 / 3.f), row),
-                               PackColor({1, 1, 1, daylight * dark})});
+      mesh.Vertices.push_back(
+          {moved, normal, OverlayPlace(place, facing * (1 / 3.f), row), PackColor({1, 1, 1, daylight * dark})});
     }
     if (side)
       mesh.Indices.insert(mesh.Indices.end(), {first, first + 2, first + 1});
@@ -743,7 +807,7 @@ void CarMaker::AddWheelHouses() {
   if (arch.Flag("open")) return;
   const CarWheels& w = m_Car.Wheels;
   const Shell& body = m_Shells[0];
-  float radius = w.Radius + arch.Number("gap", 0.05f) + 0.004f, square = arch.Number("square", 1);
+  float radius = m_ArchRadius + arch.Number("gap", 0.05f) + 0.004f, square = arch.Number("square", 1);
   float inner = w.Track - w.Width - 0.12f, flare = arch.Number("flare", 0.02f);
   int steps = m_Low ? 7 : 15, dark = MaterialOf("inside");
   auto skin = [&](float z) {
@@ -758,13 +822,13 @@ void CarMaker::AddWheelHouses() {
     for (int i = 0; i < steps; ++i) {
       auto at = [&](int step, bool outside) {
         float angle = Pi * float(step) / float(steps), c = std::cos(angle), s = std::max(0.f, std::sin(angle));
-        Vec3 p{inner, w.Radius + radius * std::pow(s, square),
+        Vec3 p{inner, m_ArchRadius + radius * std::pow(s, square),
                z + radius * std::copysign(std::pow(std::abs(c), square), c)};
         if (outside) p.x = skin(p.z);
         return p;
       };
       Flat("body", dark, at(i, false), at(i + 1, false), at(i + 1, true), at(i, true), true, 0.4f);
-      Corner center{{inner, w.Radius, z}, Vec3::Right, {}};
+      Corner center{{inner, m_ArchRadius, z}, Vec3::Right, {}};
       Triangle("body", dark, center, {at(i + 1, false), Vec3::Right, {}}, {at(i, false), Vec3::Right, {}}, true, false,
                0.3f);
     }
@@ -903,6 +967,8 @@ CarShape CarMaker::Make() {
   ReadWheels();
   m_Car.Name = m_Recipe.Text("name", "?");
   m_Car.Paint = m_Recipe["paint"].Color();
+  if (m_Recipe.Has("colors"))
+    for (auto& [material, color] : m_Recipe["colors"].Members()) m_Car.Colors.emplace_back(material, color.Color());
   m_Shells.reserve(2);
   m_Shells.emplace_back(m_Recipe["body"], m_Hint ? 8 : m_Low ? 18 : 36, nullptr);
   const Shell& body = m_Shells[0];
@@ -924,12 +990,13 @@ CarShape CarMaker::Make() {
     OpenArches();
     OpenCabin();
   }
+  ReadStretch();
   CutPanels();
   if (m_Recipe.Has("plates")) {
     Vec2 heights = m_Recipe["plates"].Pair();
     float front = SurfaceAt(heights.x, true), rear = SurfaceAt(heights.y, false);
-    if (front > 0) m_Car.FrontPlate = {0, heights.x, front + 0.012f};
-    if (rear < 0) m_Car.RearPlate = {0, heights.y, rear - 0.012f};
+    if (front > 0) m_Car.FrontPlate = Stretched({0, heights.x, front}) + Vec3{0, 0, 0.012f};
+    if (rear < 0) m_Car.RearPlate = Stretched({0, heights.y, rear}) - Vec3{0, 0, 0.012f};
   }
   EmitFaces();
   if (!m_Hint) {
@@ -937,6 +1004,11 @@ CarShape CarMaker::Make() {
     AddSeats();
     AddExtras();
   }
+
+  CarWheels& wheels = m_Car.Wheels;
+  wheels.Track += Stretched({m_Shells[0].HalfWidth, 0, 0}).x - m_Shells[0].HalfWidth;
+  wheels.FrontZ = Stretched({0, 0, wheels.FrontZ}).z;
+  wheels.RearZ = Stretched({0, 0, wheels.RearZ}).z;
 
   Bounds bounds;
   m_Car.Parts.push_back({"body", {}});

@@ -9,6 +9,10 @@
 //   cuts          outlines on a view (top, side, front, back in metres; window, screen, rear on the cabin as
 //                 [z or x at its foot, height 0 to 1]) that become panels or, with `in`, details of an earlier one
 //   add           boxes, balls, tubes, bands around the body, the spare wheel
+//   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
+//                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
+//   colors        of materials other than the paint, such as "second" or "rim"
+// `wheels` with `fit` are larger or smaller than those that the arches are cut for.
 #include <string>
 #include <vector>
 
@@ -33,6 +37,7 @@ struct CarPart {
 struct CarShape {
   std::string Name;
   Color Paint;
+  std::vector<std::pair<std::string, Color>> Colors;  // of other materials
   CarWheels Wheels;
   std::vector<CarPart> Parts;  // "body" first
   Vec3 Size;

@@ -105,6 +105,14 @@ void CarModel::Build(const std::string& recipe) {
     if (place.z > 0) mount.SetLocalRotation(Quat::Euler(0, 180, 0));  // read from outside
     *plate = mount;
   }
+  for (auto& [material, color] : shape.Colors) {
+    PropertyBlock block;
+    block.Set("_Color", color);
+    for (const LevelsOfDetail::Level& level : levels)
+      for (const Ref<MeshRenderer>& renderer : level.Renderers)
+        for (int i = 0; i < renderer->SlotCount(); ++i)
+          if (renderer->Mesh()->Slots()[size_t(i)].Material == material) renderer->SetPropertyBlock(block, i);
+  }
   Object().GetOrAdd<LevelsOfDetail>().SetLevels(std::move(levels));
   SetPaint(shape.Paint);
 }

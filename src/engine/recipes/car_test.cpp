@@ -10,8 +10,9 @@
 using namespace engine;
 using namespace engine::recipes;
 
-static const char* const CarNames[] = {"saloon",  "estate", "hatch",     "coupe",  "supercar", "formula",
-                                       "classic", "van",    "offroader", "pickup", "bus"};
+static const char* const CarNames[] = {"saloon",  "estate",    "hatch",      "coupe",  "supercar", "formula",
+                                       "classic", "van",       "offroader",  "pickup", "bus",      "anvil",
+                                       "goliath", "sandpiper", "shovelnose", "lumen"};
 
 TEST_CASE("all car recipes make whole cars, near and far") {
   REQUIRE(StartOffscreen(1800, 900));

@@ -80,6 +80,7 @@ MeshData MakeWheel(const CarWheels& w, CarDetail detail) {
   }
   shapes::EndSlot(mesh, "tyre");
   TurnAround(mesh, {{half * 0.1f, rim * 0.87f}, {0, 0}}, low ? 8 : 16, 1);
+  TurnAround(mesh, {{-half * 0.5f, 0}, {-half * 0.5f, rim * 0.9f}, {-half, rim}}, low ? 8 : 16, 0.7f);  // from behind
   shapes::EndSlot(mesh, "inside");
   TurnAround(
       mesh,

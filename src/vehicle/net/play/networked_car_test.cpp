@@ -6,6 +6,7 @@
 #include "app/services.h"
 #include "data/game_data.h"
 #include "data/text_save_provider.h"
+#include "engine/ui/interface.h"
 #include "net/rooms/level/local_player.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/fuel.h"
@@ -29,6 +30,7 @@ struct Cars : Playground {
     Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
     if (!engine::content.Has("vehicles/car")) {
       engine::recipes::LoadLooks();
+      engine::ui::StartInterface("content");
       engine::Loading loading = engine::content.Initialize("content");
       while (!loading.Done()) {  // by a thread that knows nothing of the stepped time
         engine::world.Frame(0.001);
