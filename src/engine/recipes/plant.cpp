@@ -88,12 +88,11 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
   Color tint = pine               ? Color{0.62f, 0.78f, 0.62f, 1}
                : variant % 3 == 1 ? Color{1, 0.98f, 0.82f, 1}
                                   : Color{0.92f, 1, 0.86f, 1};
-  Color dark = pine ? Color{0.10f, 0.17f, 0.10f, 0.45f} : Color{0.24f, 0.34f, 0.14f, 0.6f};
+  Color dark = pine ? Color{0.10f, 0.17f, 0.10f, 0.45f} : Color{0.34f, 0.46f, 0.21f, 0.75f};
   for (const Crown& crown : crowns) {
     float spread = (crown.Radius.x + crown.Radius.y) / 2;
-    if (level >= 2) {
-      Color far = pine ? Color{0.20f, 0.31f, 0.19f, 0.8f} : Color{0.36f, 0.50f, 0.20f, 0.85f};
-      AddHeart(core, crown, 0.98f, level == 2 ? 4 : 3, far);
+    if (level >= 2 && !bush) {
+      AddLeaves(leaves, crown, heart, reach, level == 2 ? 4 : 2, spread * 1.75f, tint, random);
       continue;
     }
     AddHeart(core, crown, 0.66f, level == 0 ? 5 : 3, dark);

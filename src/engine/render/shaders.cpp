@@ -224,7 +224,7 @@ void main() {
   vec3 c = albedo * light;
 #if defined(PAINT) || defined(GLASS)
   if (!front) {  // the inside of each panel is dark, so it needs no second skin
-        c = vec3(0.028) * ambient;
+        c = vec3(0.045) * ambient * (0.6 + 0.4 * n.y);
     gloss = 0.0;
 #ifdef GLASS
     alpha *= 0.16;  // but who sits behind a pane looks through it
@@ -247,7 +247,7 @@ void main() {
     alpha = mix(alpha, 1.0, strength);
     vec3 half_ = normalize(uSunDirection.xyz + eye);
     float shine = max(dot(n, half_), 0.0);
-    float spot = min(gloss, 1.3) * sun * (1.0 - blur) * pow(shine, mix(900.0, 40.0, blur)) * 6.0;
+    float sharp = 1.0 - blur, spot = min(gloss, 1.3) * sun * sharp * sharp * pow(shine, mix(900.0, 60.0, blur)) * 6.0;
     c += uSunColor.rgb * (spot + pow(shine, 16.0) * sun * 0.25 * metal * albedo);
     alpha = min(1.0, alpha + spot);
   }
