@@ -110,6 +110,11 @@ Surface Town::SurfaceAt(const Vec3& place) const {
   return m_Parts ? m_Parts->Land.At({place.x, place.z}) : Surface::Asphalt;
 }
 
+const RoadGraph& Town::Roads() {
+  if (!m_Roads) m_Roads = std::make_shared<RoadGraph>(*m_Plan);
+  return *m_Roads;
+}
+
 std::vector<Place> Town::Places(std::string_view kind) const {
   std::vector<Place> found;
   for (const Place& place : m_Plan ? m_Plan->Places : std::vector<Place>())

@@ -2,6 +2,7 @@
 // A whole town in the scene, made from its plan: ground, houses, plants and things in the street, in cells of 100
 // metres that are drawn and left out together.
 #include "engine/recipes/layout.h"
+#include "engine/recipes/road_graph.h"
 #include "engine/render/device.h"
 #include "engine/scene/scene.h"
 
@@ -16,6 +17,8 @@ class Town : public Component {
   const recipes::TownLayout& Layout() const { return m_Layout; }
   Shared<Texture> Map();  // the square from [0, 0] to Plan().Size, north up; drawn on the first call
   recipes::Surface SurfaceAt(const Vec3& place) const;
+  const recipes::RoadGraph& Roads();
+  std::vector<Vec3> Drive(const std::vector<Vec2>& through, float aside) { return Roads().Drive(through, aside); }
   // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "ramp". An object tagged with the kind stands at each.
   std::vector<recipes::Place> Places(std::string_view kind) const;
 
@@ -41,6 +44,7 @@ class Town : public Component {
   std::shared_ptr<class TownParts> m_Parts;
   recipes::TownLayout m_Layout;
   Shared<Texture> m_Map;
+  std::shared_ptr<recipes::RoadGraph> m_Roads;
 };
 
 }  // namespace engine
