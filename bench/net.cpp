@@ -3,16 +3,21 @@
 #include <fmt/core.h>
 #include <sys/wait.h>
 
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/http.hpp>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <map>
 
+#include "engine/net/asio.h"
 #include "engine/net/http_server.h"
 #include "engine/net/network.h"
 #include "engine/store/document_store.h"
 #include "http_load.h"
 
 using namespace engine;
+namespace http = boost::beast::http;
 using Clock = std::chrono::steady_clock;
 
 constexpr int Players = 1000, RoomSize = 10, BatchesPerSecond = 12, BatchSize = 200;
@@ -85,33 +90,43 @@ static void MeasureRooms(const char* program) {
              own / seconds);
 }
 
-// The least that can answer a request: one thread a connection, no parsing.
-static void Echo(int listener) {
-  for (int handle; (handle = accept(listener, nullptr, nullptr)) >= 0;)
-    std::thread([handle] {
-      char part[65536];
-      static const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 200\r\n\r\n" + std::string(200, 'x');
-      while (recv(handle, part, sizeof part, 0) > 0) send(handle, answer.data(), answer.size(), MSG_NOSIGNAL);
-      close(handle);
-    }).detach();
-}
+// The least that can answer a request on this stack: it reads one and sends a text, on one thread.
+class BareEcho : public std::enable_shared_from_this<BareEcho> {
+ public:
+  explicit BareEcho(Socket socket) : m_Stream(std::move(socket)) {
+    m_Answer.body() = std::string(200, 'x');
+    m_Answer.prepare_payload();
+  }
+  void Read() {
+    m_Request = {};
+    http::async_read(m_Stream, m_Buffer, m_Request, [self = shared_from_this()](ErrorCode error, size_t) {
+      if (error) return;
+      http::async_write(self->m_Stream, self->m_Answer, [self](ErrorCode error, size_t) {
+        if (!error) self->Read();
+      });
+    });
+  }
+
+ private:
+  Stream m_Stream;
+  boost::beast::flat_buffer m_Buffer;
+  http::request<http::string_body> m_Request;
+  http::response<http::string_body> m_Answer;
+};
 
 static void MeasureHttp() {
   std::string error;
   auto server = HttpServer::Start(
       {.LoopbackOnly = true}, [](const HttpHead&) { return 0; },
       [](const HttpHead&, std::string body) { return HttpReply{200, std::move(body)}; }, error);
-  int listener = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t size = sizeof address;
-  bind(listener, reinterpret_cast<sockaddr*>(&address), size);
-  listen(listener, 64);
-  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
-  std::thread(Echo, listener).detach();
+  static asio::io_context context;
+  static Acceptor acceptor = OpenAcceptor(context, 0, true);
+  static Timer pause(context);
+  AcceptLoop(acceptor, pause, [](Socket socket) { std::make_shared<BareEcho>(std::move(socket))->Read(); });
+  std::thread([] { context.run(); }).detach();
   std::string request = PostText("/", std::string(200, 'x'));
-  for (auto [name, port] : {std::pair{"service", server->Port()}, std::pair{"bare echo", ntohs(address.sin_port)}}) {
+  for (auto [name, port] :
+       {std::pair{"service", server->Port()}, std::pair{"bare echo", acceptor.local_endpoint().port()}}) {
     double before = ProcessSeconds();
     LoadResult result = Load(port, 32, 3, 0, [&](int, int) { return request; });
     double each = (ProcessSeconds() - before) * 1e6 / (result.PerSecond * 3);
@@ -151,5 +166,6 @@ int main(int count, char** arguments) {
   MeasureRooms(arguments[0]);
   MeasureHttp();
   MeasureStore();
+  std::fflush(stdout);
   std::_Exit(0);
 }

@@ -57,10 +57,10 @@ int main() {
       saves.push_back(PostText("/setsaves", Kelto::Utils::XXTEA::Encrypt(json, Key)));
     }
     auto save = [&](int client, int) { return saves[size_t(client)]; };
+    Report("saves of 20 KB, as many as go", Load(server.ServicePort(), Clients, Seconds, 0, save));
     double before = ProcessSeconds();
     Report("saves of 20 KB, 1000 a second wanted", Load(server.ServicePort(), Clients, Seconds, 1000, save));
     fmt::print("  {:.2f} cores with the clients\n", (ProcessSeconds() - before) / Seconds);
-    Report("saves of 20 KB, as many as go", Load(server.ServicePort(), Clients, Seconds, 0, save));
     auto get = [](int, int) { return GetText("/servertime"); };
     Report("server time", Load(server.ServicePort(), 32, 3, 0, get));
     Report("bare handler", Load(bare->Port(), 32, 3, 0, get));

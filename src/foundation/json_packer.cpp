@@ -1,6 +1,7 @@
 #include "foundation/json_packer.h"
 
 #include <array>
+#include <bit>
 #include <chrono>
 #include <cstring>
 #include <random>
@@ -46,19 +47,22 @@ Words FromBase64(std::string_view text) {
   for (int i = 0; i < 2 && text.ends_with('='); ++i) text.remove_suffix(1);
   if (length % 4 || length == 0) throw std::invalid_argument("the text is not Base64");
 
-  Words words(text.size() * 6 / 32);
-  uint32_t bits = 0;
-  size_t count = 0, at = 0;
-  for (char letter : text) {
-    int value = values[uint8_t(letter)];
-    if (value < 0) throw std::invalid_argument("the text is not Base64");
-    bits = bits << 6 | uint32_t(value);
-    count += 6;
-    if (count < 8) continue;
-    count -= 8;
-    if (at / 4 < words.size()) words[at / 4] |= (bits >> count & 0xFF) << at % 4 * 8;
-    ++at;
+  // Four letters are three bytes. A wrong letter sets the sign, which is looked at once for all.
+  std::string bytes(text.size() * 6 / 8 + 4, '\0');
+  size_t at = 0;
+  int wrong = 0;
+  auto value = [&](size_t i) { return i < text.size() ? int(values[uint8_t(text[i])]) : 0; };
+  for (size_t i = 0; i < text.size(); i += 4, at += 3) {
+    int a = value(i), b = value(i + 1), c = value(i + 2), d = value(i + 3);
+    wrong |= a | b | c | d;
+    bytes[at] = char(a << 2 | b >> 4);
+    bytes[at + 1] = char(b << 4 | c >> 2);
+    bytes[at + 2] = char(c << 6 | d);
   }
+  if (wrong < 0) throw std::invalid_argument("the text is not Base64");
+  Words words(text.size() * 6 / 32);
+  for (size_t i = 0; i < words.size(); ++i)
+    for (size_t j = 0; j < 4; ++j) words[i] |= uint32_t(uint8_t(bytes[i * 4 + j])) << j * 8;
   if (words.size() < 2) throw std::invalid_argument("the text is too short");
   return words;
 }
@@ -139,8 +143,9 @@ std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
   }
   size_t length = v.back();
   if (length > n * 4) throw std::invalid_argument("the text was enciphered with another key");
-  std::string text(length, 0);
-  for (size_t i = 0; i < length; ++i) text[i] = char(v[i / 4] >> i % 4 * 8);
+  if constexpr (std::endian::native == std::endian::big)
+    for (uint32_t& word : v) word = __builtin_bswap32(word);
+  std::string text(reinterpret_cast<const char*>(v.data()), length);
   text.resize(text.find_last_not_of('\0') + 1);
   return engine::CleanText(text);
 }

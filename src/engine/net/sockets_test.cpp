@@ -285,7 +285,7 @@ TEST_CASE("a flooding client is read at a bounded rate, without loss") {
     clients[0]->Flush();
   }
   CHECK(FramesUntil([&] { return answers == 1000; }, step));
-  CHECK(server.MostInFrame <= 64);
+  CHECK(server.MostInFrame <= 2 * 64);  // what came before the last flush, and after it
 }
 
 TEST_CASE("out of descriptors the server waits, and goes on when there are some") {

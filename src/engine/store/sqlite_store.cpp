@@ -136,7 +136,9 @@ class SqliteStore final : public DocumentStore {
       return nullptr;
     }
     sqlite3_busy_timeout(connection->Database, 5000);
-    std::string set = "PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=67108864; PRAGMA synchronous=";
+    std::string set =
+        "PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=67108864; PRAGMA wal_autocheckpoint=8000; PRAGMA "
+        "synchronous=";
     sqlite3_exec(connection->Database, (set + (m_Durable ? "FULL" : "NORMAL")).c_str(), nullptr, nullptr, nullptr);
     return connection;
   }

@@ -48,6 +48,10 @@ std::string FromCharacters(std::u32string_view characters) {
 
 bool ValidText(std::string_view text) {
   while (!text.empty()) {
+    if (uint8_t(text[0]) < 0x80) {  // nearly all of most texts
+      text.remove_prefix(1);
+      continue;
+    }
     bool said = text.starts_with("\xEF\xBF\xBD");  // the replacement character itself is fine
     if (TakeCharacter(text) == DamagedCharacter && !said) return false;
   }

@@ -1,7 +1,9 @@
 #include "server/service/save_handlers.h"
 
 #include <ctime>
+#include <mutex>
 #include <stdexcept>
+#include <unordered_map>
 
 #include "engine/core/log.h"
 #include "engine/net/token.h"
@@ -38,11 +40,27 @@ const std::vector<std::string>& TrustedIssuers() {
   return issuers;
 }
 
-// Anybody may know a player's id; only the player has the token.
+// Anybody may know a player's id; only the player has the token. A client sends the same one for an hour, so it is
+// checked once.
 bool IsProven(const Network::Common::Data::SaveRequest& request) {
+  static std::mutex mutex;
+  static std::unordered_map<std::string, engine::TokenClaims> known;
   if (!request.Token) return false;
-  auto claims = engine::ReadToken(*request.Token, std::time(nullptr), TrustedIssuers());
-  return claims && claims->Id == *request.PlatformId && claims->Platform == request.PlatformIndex;
+  int64_t now = std::time(nullptr);
+  std::optional<engine::TokenClaims> claims;
+  {
+    std::lock_guard lock(mutex);
+    auto found = known.find(*request.Token);
+    if (found != known.end() && found->second.Expires >= now) claims = found->second;
+  }
+  if (!claims) {
+    claims = engine::ReadToken(*request.Token, now, TrustedIssuers());
+    if (!claims) return false;
+    std::lock_guard lock(mutex);
+    if (known.size() > 20000) known.clear();
+    known.emplace(*request.Token, *claims);
+  }
+  return claims->Id == *request.PlatformId && claims->Platform == request.PlatformIndex;
 }
 
 template <class T> T ReadSaveRequest(const Request& request) {
