@@ -19,10 +19,13 @@ namespace Light {
 
 DESCRIBE(LightObjectData) {
   FIELD(DamageableObject).Optional();
-  FIELDS(LightRenderer, UseLensFlare, UseParticle, UseParticleTurn, UseParticleStop);
+  FIELD(LightRenderer).Optional();
+  FIELDS(UseLensFlare, UseParticle, UseParticleTurn, UseParticleStop);
   FIELDS(Flare, Particle, OffsetPosition, Rotation, Color, Brightness, FadeSpeed, External);
 }
-DESCRIBE(VehicleLightObject) { FIELDS(Repeating, Delay, RepeatingDelay, LightObjects, MaterialData, LampMaterial); }
+DESCRIBE(VehicleLightObject) {
+  FIELDS(Repeating, Delay, RepeatingDelay, LightObjects, MaterialData, LampMaterial, EveryLamp);
+}
 DESCRIBE(VehicleLensFlare) { FIELD(m_LensFlare).Optional(), FIELDS(m_External, m_Brightness, m_UpdateRate); }
 
 // ---- Materials ----
@@ -85,6 +88,7 @@ void LampGlow::On(const std::vector<LightObjectData>& lamps,
         if (lit) return particles->Play();
         particles->Stop();
         particles->Clear();
+        return;
       }
       if (auto* flare = glow->Get<VehicleLensFlare>()) lit ? flare->Restore() : flare->Death();
     };
@@ -102,6 +106,7 @@ void LampGlow::On(const std::vector<LightObjectData>& lamps,
 void LampGlow::Off() {
   for (auto& instance : std::exchange(m_Instances, {})) {
     if (!instance->Copy) continue;
+    if (auto* particles = instance->Copy->Get<engine::ParticleSystem>()) particles->Stop(), particles->Clear();
     instance->Copy->SetParent(instance->FormerParent.get(), false);
     ObjectPoolSystem::Disable(instance->Copy.get());
   }
@@ -151,20 +156,59 @@ void VehicleLightObject::CopySettings(const VehicleLightObject& other) {
   LightObjects = other.LightObjects;
   MaterialData = other.MaterialData;
   LampMaterial = other.LampMaterial;
+  EveryLamp = other.EveryLamp;
+}
+
+// One on each side of every panel: there the surface of the lamps has its middle, and looks that way.
+void VehicleLightObject::FindLamps(engine::CarModel& model) {
+  for (engine::MeshRenderer* panel : model.Panels()) {
+    const engine::Mesh& mesh = *panel->Mesh();
+    struct Surface {
+      engine::Vec3 Middle, Normal;
+      float Area = 0;
+    } sides[2];
+    for (const engine::MeshData::Slot& slot : mesh.Slots()) {
+      if (slot.Material != LampMaterial) continue;
+      for (int i = slot.First; i < slot.First + slot.Count; i += 3) {
+        engine::Vec3 corner[3];
+        for (int k = 0; k < 3; ++k) corner[k] = mesh.Vertices()[mesh.Indices()[size_t(i + k)]].Position;
+        engine::Vec3 across = Cross(corner[1] - corner[0], corner[2] - corner[0]);
+        engine::Vec3 middle = (corner[0] + corner[1] + corner[2]) / 3;
+        Surface& side = sides[middle.x > 0];
+        float area = Length(across) / 2;
+        side.Middle += middle * area;
+        side.Normal += mesh.Vertices()[mesh.Indices()[size_t(i)]].Normal * area;
+        side.Area += area;
+      }
+    }
+    constexpr float smallest = 0.002f;  // m2: thin lines have no glow of their own
+    for (const Surface& side : sides) {
+      if (side.Area < smallest) continue;
+      LightObjectData lamp = *EveryLamp;
+      engine::Vec3 normal = Normalized(side.Normal);
+      lamp.LightRenderer = panel;
+      lamp.DamageableObject = panel->Get<Kiv::DamageableObject>();
+      lamp.OffsetPosition = side.Middle / side.Area + normal * 0.04f;
+      lamp.Rotation = EulerAngles(engine::Quat::Look(normal));
+      LightObjects.push_back(std::move(lamp));
+    }
+  }
 }
 
 void VehicleLightObject::Initialize(VehicleLights& vehicleLights, std::function<void(bool)> onSwitch) {
   m_VehicleLights = &vehicleLights;
   m_OnSwitch = std::move(onSwitch);
   std::vector<VehicleManagment::MaterialData> materials = MaterialData;
-  if (!LampMaterial.empty())
-    if (auto* model = vehicleLights.Object().GetInChildren<engine::CarModel>())
-      for (const engine::MaterialSlots& slots : model->Slots(LampMaterial)) {
-        VehicleManagment::MaterialData data;
-        data.MeshRenderer = slots.Renderer;
-        data.MaterialsIndexes = slots.Slots;
-        materials.push_back(std::move(data));
-      }
+  auto* model = LampMaterial.empty() ? nullptr : vehicleLights.Object().GetInChildren<engine::CarModel>();
+  if (model && EveryLamp && LightObjects.empty()) FindLamps(*model);
+  if (model) {
+    for (const engine::MaterialSlots& slots : model->Slots(LampMaterial)) {
+      VehicleManagment::MaterialData data;
+      data.MeshRenderer = slots.Renderer;
+      data.MaterialsIndexes = slots.Slots;
+      materials.push_back(std::move(data));
+    }
+  }
   m_HandlerLight = std::make_unique<SimpleLightHandler>(vehicleLights, std::move(materials));
 }
 

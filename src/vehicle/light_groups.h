@@ -2,12 +2,16 @@
 // The lamps of a car: groups that light, fade and blink together, and the glow that hangs on them.
 #include <functional>
 #include <memory>
-#include <set>
+#include <optional>
 
 #include "engine/render/effects.h"
 #include "engine/render/mesh_renderer.h"
 #include "foundation/math_e.h"
 #include "vehicle_sim/damageable_object.h"
+
+namespace engine {
+class CarModel;
+}
 
 namespace Drav::VehicleManagment {
 
@@ -114,7 +118,8 @@ class VehicleLightObject {  // a group
   float RepeatingDelay = 0.35f;  // of each lit and each dark phase
   std::vector<LightObjectData> LightObjects;
   std::vector<VehicleManagment::MaterialData> MaterialData;
-  std::string LampMaterial;  // takes the slots of the car's model that show this material
+  std::string LampMaterial;                  // takes the slots of the car's model that show this material
+  std::optional<LightObjectData> EveryLamp;  // hangs such a lamp on each place where the car shows that material
   engine::Event<> OnLightOn, OnLightOff;
 
   void Initialize(VehicleLights& vehicleLights, std::function<void(bool)> onSwitch = {});
@@ -126,6 +131,7 @@ class VehicleLightObject {  // a group
 
  private:
   void CopySettings(const VehicleLightObject& other);
+  void FindLamps(engine::CarModel& model);
   void Show(bool lit, bool force);
   engine::Routine Blink(bool force);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/player_data.h"
+#include "engine/recipes/car_model.h"
 #include "vehicle/close_drift.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
@@ -58,6 +59,21 @@ void Vehicle::OnCreate() {
     if (tank != NitroFuel.get()) EngineFuel = tank;
 }
 
+// Places on the car that follow from its shape: the driver's seat, and the roof for what police cars carry.
+void Vehicle::PlaceMounts() {
+  auto* model = Object().GetInChildren<engine::CarModel>();
+  if (!model || model->Panels().empty()) return;
+  auto mount = [this](const char* name, const engine::Vec3& place) {
+    engine::SceneObject& object = engine::world.Create(name, &Object());
+    object.SetLocalPosition(place);
+    return engine::Ref(&object);
+  };
+  if (CarController && !CarController->FirstPersonCameraPos)
+    CarController->FirstPersonCameraPos = mount("driver's eyes", model->Shape().DriversEyes);
+  if (Lights && !Lights->PoliceFlashingLightParent)
+    Lights->PoliceFlashingLightParent = mount("police lights", model->Shape().Roof);
+}
+
 void Vehicle::FindColliders() {
   for (auto& view : CarController->BaseViews)
     for (engine::Collider* collider : view->Object().GetAllInChildren<engine::Collider>(false))
@@ -69,7 +85,10 @@ void Vehicle::FindColliders() {
 }
 
 void Vehicle::OnEnable() {
-  if (VehicleAllColliders.empty()) FindColliders();  // by now every part of the car was created
+  if (VehicleAllColliders.empty()) {  // by now every part of the car was created
+    FindColliders();
+    PlaceMounts();
+  }
   OnEnabled();
   VehiclesDistanceTracker::Registry(*this);
   if (!m_Level) m_Level = engine::world.FindFirst<ILevelOfVehicles>();

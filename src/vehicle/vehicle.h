@@ -96,6 +96,7 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
 
  private:
   void FindColliders();
+  void PlaceMounts();
   engine::Ref<Kiv::CarControllerInput> m_CarControllerInput;
   engine::Ref<ILevelOfVehicles> m_Level;
   engine::Connections m_TankListeners;

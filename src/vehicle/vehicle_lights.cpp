@@ -1,6 +1,7 @@
 #include "vehicle/vehicle_lights.h"
 
 #include "app/data_transfer.h"
+#include "engine/recipes/car_model.h"
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
 #include "vehicle/vehicle.h"
@@ -19,7 +20,10 @@ DESCRIBE(VehicleLights) {
 DESCRIBE(VehiclePoliceFlashingLight) { FIELD(m_AudioSource).Optional(), FIELD(m_LightObjects); }
 
 void VehicleLights::OnCreate() {
-  HeadLightObject.Initialize(*this, [this](bool lit) { OnHeadLight(lit); });
+  HeadLightObject.Initialize(*this, [this](bool lit) {
+    if (auto* model = Object().GetInChildren<engine::CarModel>()) model->SetHeadLights(lit);
+    OnHeadLight(lit);
+  });
   TurnLightLeftObject.Initialize(*this, [this](bool lit) { OnLeftLight(lit); });
   TurnLightRightObject.Initialize(*this, [this](bool lit) { OnRightLight(lit); });
   StopLightObject.Initialize(*this, [this](bool lit) { OnStopLight(lit); });
@@ -123,7 +127,7 @@ void VehicleLights::DisposePoliceFlashingLights() {
 void VehiclePoliceFlashingLight::Initialize(Vehicle& vehicle) {
   if (!m_DefaultParent) m_DefaultParent = Object().Parent();
   m_Vehicle = vehicle;
-  m_IsCanAudio = vehicle.CarController->IsPlayerVehicle && DataTransfer::CurrentMode() != SceneMode::Garage;
+  if (!m_AudioSource) m_AudioSource = Get<AudioSourceWrapper>();
   for (VehicleLightObject& lamps : m_LightObjects) lamps.Initialize(*vehicle.Lights);
   Object().SetParent(vehicle.Lights->PoliceFlashingLightParent.get(), false);
   Object().SetLocalPosition({});
@@ -135,6 +139,8 @@ void VehiclePoliceFlashingLight::On(bool force) {
   if (IsActive) return;
   IsActive = true;
   for (VehicleLightObject& lamps : m_LightObjects) lamps.On(force);
+  m_IsCanAudio =
+      m_Vehicle && m_Vehicle->CarController->IsPlayerVehicle && DataTransfer::CurrentMode() != SceneMode::Garage;
   if (m_IsCanAudio && m_AudioSource) m_AudioSource->Play();
 }
 

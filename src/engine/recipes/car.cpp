@@ -843,6 +843,7 @@ void CarMaker::AddSeats() {
   float belt = m_Shells[0].Top((cabin.Front + cabin.Rear) / 2), hip = belt - 0.12f, aside = cabin.HalfWidth * 0.48f;
   float middle = (cabin.Front - cabin.Nose(1) + cabin.Rear + cabin.Tail(1)) / 2;
   float seat = recipe.Number("seat", middle + 0.25f), roof = cabin.Top(seat);
+  m_Car.DriversEyes = Stretched({-aside, std::min(hip + 0.46f, roof - 0.13f), seat - 0.16f});
   int inside = MaterialOf("inside"), cloth = MaterialOf("seat");
   for (int row = 0; row < rows; ++row) {
     float z = seat - 0.88f * float(row);
@@ -999,6 +1000,10 @@ CarShape CarMaker::Make() {
     if (rear < 0) m_Car.RearPlate = Stretched({0, heights.y, rear}) - Vec3{0, 0, 0.012f};
   }
   EmitFaces();
+  const Shell& top = m_Shells.back();
+  float over = Lerp(top.Rear + top.Tail(1), top.Front - top.Nose(1), 0.62f);
+  m_Car.Roof = Stretched({0, top.Top(over) + top.Crown(over), over});
+  m_Car.DriversEyes = m_Recipe.Has("eyes") ? Stretched(m_Recipe["eyes"].Triple()) : m_Car.Roof + Vec3{0, 0.3f, 0};
   if (!m_Hint) {
     AddWheelHouses();
     AddSeats();

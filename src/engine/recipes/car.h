@@ -12,6 +12,7 @@
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
 //                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
 //   colors        of materials other than the paint, such as "second" or "rim"
+//   eyes          where the driver looks from, for cars without a cabin
 // `wheels` with `fit` are larger or smaller than those that the arches are cut for.
 #include <string>
 #include <vector>
@@ -43,6 +44,7 @@ struct CarShape {
   Vec3 Size;
   float FrontZ = 0, RearZ = 0;
   Vec3 FrontPlate, RearPlate;  // middle of the number plates; none where z is 0
+  Vec3 DriversEyes, Roof;      // Roof: where something stands on it
   int Triangles() const;
 };
 

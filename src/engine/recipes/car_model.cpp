@@ -133,11 +133,12 @@ void CarModel::SetHeadLights(bool on) {
       light.Kind = LightKind::Spot;
       light.Angle = 76;
       light.Range = 46;
-      light.Intensity = 4.5f;
     });
     m_HeadLights = lights;
   }
   m_HeadLights->SetActive(on);
+  // Beside the sun they hardly show.
+  if (on) m_HeadLights->Get<Light>()->Intensity = Lerp(0.15f, 4.f, Environment::Current().NightLights);
 }
 
 MeshRenderer* CarModel::Panel(std::string_view name) const {

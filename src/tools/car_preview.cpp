@@ -1,0 +1,91 @@
+// Draws cars as the game has them, with lights and tuning, without a display:
+//   car_preview [day|evening|night|garage] [head|left|warn|stop|police|seat|tuned]... NAME... [picture.png]
+#include <cstdio>
+#include <thread>
+
+#include "data/game_data.h"
+#include "data/text_save_provider.h"
+#include "engine/recipes/car_model.h"
+#include "engine/recipes/materials.h"
+#include "engine/render/renderer.h"
+#include "engine/render/testing.h"
+#include "engine/scene/content.h"
+#include "engine/ui/interface.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/car_controller.h"
+
+using namespace engine;
+using Drav::VehicleManagment::Vehicle;
+
+int main(int count, char** arguments) {
+  std::vector<std::string> words(arguments + 1, arguments + count);
+  std::string out = "build/pictures/cars.png", light = "day";
+  if (!words.empty() && words.back().ends_with(".png")) out = words.back(), words.pop_back();
+  auto take = [&](const char* word) { return std::erase(words, word) > 0; };
+  for (const char* name : {"day", "evening", "night", "garage"})
+    if (take(name)) light = name;
+  bool head = take("head"), left = take("left"), warn = take("warn"), stop = take("stop"), police = take("police");
+  bool seat = take("seat"), back = take("back");
+  if (words.empty()) words = {"marlin"};
+
+  if (!StartOffscreen(2560, 1440)) return 1;
+  recipes::LoadLooks();
+  ui::StartInterface("content");
+  Loading loading = content.Initialize("content");
+  while (!loading.Done()) {
+    world.Frame(0.001);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
+  content.New("world/" + light);
+  SceneObject& ground = world.Create("ground");
+  ground.Add<BoxCollider>([](BoxCollider& box) { box.Center = {0, -0.5f, 0}, box.Size = {400, 1, 400}; });
+  if (light != "garage") {
+    ground.SetLocalScale({400, 1, 400});
+    ground.Add<MeshRenderer>([](MeshRenderer& plane) { plane.SetMesh(FindMesh("plane")); });
+  }
+  Vehicle* first = nullptr;
+  for (size_t i = 0; i < words.size(); ++i) {
+    Vehicle* car = content.New<Vehicle>("vehicles/" + words[i]);
+    if (!car) return std::fprintf(stderr, "there is no car %s\n", words[i].c_str()), 1;
+    float x = (float(i) - float(words.size() - 1) / 2) * 3.4f;
+    car->ResetVehicleTo({x, 0.15f, 0}, Quat::Euler(0, back ? 30.f : 212.f, 0));
+    car->Initialize(false, false, false);
+    if (head) car->Lights->HeadOn(true);
+    if (left) car->Lights->LeftOn(true);
+    if (warn) car->Lights->WarnOn(true);
+    if (police) car->Lights->PoliceFlashingLightsOn();
+    car->CarController->ParkingBrake = stop;
+    if (!first) first = car;
+  }
+  Camera& camera = world.Create("camera").Add<Camera>();
+  camera.Object().Tag = "MainCamera";
+  for (int i = 0; i < 70; ++i) world.Frame(0.02);  // it sinks into its springs
+  if (seat) {
+    SceneObject& eyes = *first->CarController->FirstPersonCameraPos;
+    camera.Object().SetPose(eyes.Position(), eyes.Rotation());
+    camera.FieldOfView = 70;
+  } else {
+    float away = 5.2f + 2.6f * float(words.size());
+    camera.Object().SetPose({0, 1.6f, -away}, Quat::Look(Vec3{0, 0.65f, 0} - Vec3{0, 1.6f, -away}));
+    camera.FieldOfView = 38;
+  }
+  for (int i = 0; i < 3; ++i) world.Frame(0.02);
+  renderer.FollowDisplay = false;
+  renderer.Quality = RenderQuality::Level(3);
+  renderer.DrawFrame();
+  Image large = device.Screen().Read(), small(large.Width / 2, large.Height / 2);
+  for (int y = 0; y < small.Height; ++y)
+    for (int x = 0; x < small.Width; ++x)
+      for (int c = 0; c < 4; ++c)
+        small.At(x, y)[c] = uint8_t((large.At(x * 2, y * 2)[c] + large.At(x * 2 + 1, y * 2)[c] +
+                                     large.At(x * 2, y * 2 + 1)[c] + large.At(x * 2 + 1, y * 2 + 1)[c]) /
+                                    4);
+  device.Present();
+  bool written = SavePng(out, small);
+  std::printf("%s\n", out.c_str());
+  world.Quit();
+  renderer.Reset();
+  return written ? 0 : 1;
+}
