@@ -131,6 +131,8 @@ Ground::Ground(const TownPlan& plan) : m_Plan(plan), m_Cells(int(std::ceil(plan.
       }
     });
   }
+  for (Node& node : m_Nodes)
+    if (node.Cut == 2) node.Inside.fill(FarOutside);  // the hill above a tunnel
   ShapeHills(deck);
 }
 
@@ -152,6 +154,12 @@ void Ground::DrawStreet(const Street& street, std::vector<float>& road, std::vec
         size_t i = size_t(y * (m_Cells + 1) + x);
         if (street.Covered[k] || street.Covered[k + 1]) {
           if (inside > -3 && m_Nodes[i].Cut == 0) m_Nodes[i].Cut = 2;
+          // The road goes on for a few metres, so that it doesn't end in a kerb before the portal.
+          bool near = (k >= 3 && !street.Covered[k - 3]) || (k + 4 < street.Covered.size() && !street.Covered[k + 4]);
+          if (near) {
+            road[i] = std::max(road[i], inside);
+            deck[i] = std::max(deck[i], inside + street.Pavement);
+          }
           continue;
         }
         if (inside > road[i]) {

@@ -48,8 +48,12 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
     for (int i = 0; i < 4; ++i)
       crowns.push_back({{0, 2.6f + float(i) * 1.6f, 0}, Vec3{1.15f, 1.5f, 1.15f} * (1 - 0.13f * float(i))});
   } else if (pine) {
-    for (int i = 0; i < 5; ++i)
-      crowns.push_back({{0, 1.7f + float(i) * 1.15f, 0}, Vec3{1.9f, 0.8f, 1.9f} * (1 - 0.17f * float(i))});
+    float high = 1.5f;
+    for (int i = 0; i < 7; ++i) {
+      float wide = 1.85f * (1 - 0.135f * float(i));
+      crowns.push_back({{0, high, 0}, {wide, 0.62f * wide, wide}});
+      high += 0.5f * wide;
+    }
   } else {
     crowns.push_back({{0, 3.9f, 0}, {1.7f, 1.5f, 1.7f}});
     for (int i = 0; i < 4; ++i) {

@@ -140,7 +140,8 @@ void Town::AddPiece(const std::string& name, std::vector<Layer> levels, bool sol
     }
     MeshRenderer& renderer =
         object.Add<MeshRenderer>([&](MeshRenderer& r) { r.SetMesh(Mesh::Create(std::move(layer.Mesh), name)); });
-    renderer.Shadows = ShadowMode::Off;  // the ground is flat; houses have simple stand-ins
+    // The ground is flat, but for the hills, and houses have simple stand-ins.
+    if (name != "ground" || renderer.Mesh()->Bounds().Size().y < 8) renderer.Shadows = ShadowMode::Off;
     shown.push_back({layer.Distance, {renderer}});
   }
   if (shown.size() > 1 || shown[0].Distance < 5000) object.Add<LevelsOfDetail>().SetLevels(std::move(shown));

@@ -47,6 +47,23 @@ TEST_CASE("the town stands, and can be driven on") {
     REQUIRE(physics.Raycast(above, {0, -1, 0}, 200, hit));
     CHECK(hit.Point.y == doctest::Approx(town.Height(above)).epsilon(0.01));
   }
+  // Nothing stands on any street or in the tunnel, and no step is higher than a kerb.
+  for (const Street& street : town.Plan().Streets)
+    for (size_t i = 1; i + 2 < street.Line.size(); ++i) {
+      auto at = [&](size_t k) {  // in the right half
+        Vec2 p = street.Line[k] + Vec2{street.Along(k).y, -street.Along(k).x} * (street.Halves[k] / 2);
+        return Vec3{p.x, street.Elevations[k], p.y};
+      };
+      Vec3 from = at(i) + Vec3{0, 0.45f, 0}, way = at(i + 1) + Vec3{0, 0.45f, 0} - from;
+      bool ramp = false;
+      for (const Place& place : town.Places("ramp")) ramp |= Distance(place.At, street.Line[i]) < 14;
+      if (ramp || street.Surface == "gravel") continue;
+      INFO(street.Name << " " << i << " at " << from.x << " " << from.z);
+      RayHit hit;
+      CHECK(!physics.Raycast(from, way, Length(way), hit));
+      REQUIRE(physics.Raycast(from, {0, -1, 0}, 2, hit));
+      CHECK(std::abs(hit.Point.y - street.Elevations[i]) < 0.3f);
+    }
   // The whole ring, and a way from the pier to the top of the hill.
   auto ring = town.Drive({{500, 590}, {970, 350}, {450, 150}, {35, 400}, {500, 590}}, 3);
   REQUIRE(ring.size() > 100);
