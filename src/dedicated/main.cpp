@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/net/network.h"
 #include "engine/platform/options.h"
+#include "engine/scene/scene.h"
 #include "server/game_server.h"
 
 static volatile std::sig_atomic_t s_StopRequested = 0;
@@ -44,5 +45,7 @@ int main(int count, char** arguments) {
   for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_StopRequested = 1; });
   std::signal(SIGPIPE, SIG_IGN);
   umask(077);  // saves and keys are nobody else's business
-  return Run();
+  int result = Run();
+  engine::world.Quit();
+  return result;
 }

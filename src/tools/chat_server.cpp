@@ -30,5 +30,6 @@ int main(int count, char** arguments) {
     engine::world.Frame(0.016);
     std::this_thread::sleep_for(std::chrono::milliseconds(16));
   }
+  engine::world.Quit();
   return 0;
 }

@@ -26,6 +26,9 @@ NetwotkConfig& NetwotkConfig::Current() {
     if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
   static auto* local = [] {
     auto* config = new NetwotkConfig;
+    const std::string& chat = engine::options.Text("chat-api");
+    config->m_ChatApiServerInternalEndpoint =
+        chat.empty() ? fmt::format("http://127.0.0.1:{}", engine::options.Number("chat-port") + 1) : chat;
     if (const std::string& region = engine::options.Text("region"); !region.empty()) {
       config->m_ConnectionRegionData = {{region, "main"}};
       return config;

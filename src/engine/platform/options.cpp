@@ -47,6 +47,7 @@ constexpr Option s_Options[] = {
     {"durable", OptionKind::Flag, "", "saves in the file survive a power cut too, at half the speed"},
     {"issuers", OptionKind::Text, "", "public keys of outside sign-in services to trust, with commas between"},
     {"chat-events-port", OptionKind::Number, "6778", "port that the chat server reports to"},
+    {"chat-api", OptionKind::Text, "", "where the chat server answers the game server; none: on this machine"},
     {"chat-address", OptionKind::Text, "127.0.0.1", "where the chat server's reports come from"},
     {"chat-secret", OptionKind::Text, "", "or what they carry as X-Chat-Secret, from any address"},
     {"service-key", OptionKind::Text, "", "key that client and server share, 13 characters or more"},

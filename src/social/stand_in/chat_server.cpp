@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -85,7 +86,8 @@ void ChatServer::LoadKept() {
 }
 void ChatServer::SaveKept() const {
   KeptRecords kept{{}, m_Clans, m_JoinRequests};
-  for (auto& [id, user] : m_Users) kept.Users.push_back(user.Kept);
+  for (auto& [id, user] : m_Users)
+    if (!user.IsVisitor) kept.Users.push_back(user.Kept);
   engine::WriteFile(m_Options.File, engine::Save(kept, {.Omit = engine::Omit::Nothing, .Indented = true}));
 }
 ChatServer::User* ChatServer::FindByExtId(const std::string& extId) {
@@ -132,6 +134,7 @@ std::string ChatServer::Start() {
         return engine::CallMain(serve).value_or(engine::HttpReply{503, ""});
       },
       fault);
+  if (m_Service) TellGameServer();
   return fault;
 }
 
@@ -154,6 +157,7 @@ void ChatServer::Step() {
       if (!engine::Load(request, text, TesselChat::WireFormat, "a client's message")) continue;
       auto handler = Handlers().find(request.Type);
       if (handler == Handlers().end()) continue;
+      if (std::exchange(user->second->IsVisitor, false)) SaveKept();
       Reply content = (this->*handler->second)(*user->second, request);
       if (!content) continue;
       Message reply;
@@ -174,7 +178,7 @@ void ChatServer::Login(engine::ConnectionId connection, const std::string& targe
     id = engine::random.Guid();
     std::string extId = engine::random.Guid().substr(0, 8);
     m_Users[id].Kept = {id, extId, "Player " + extId.substr(0, 4)};
-    SaveKept();
+    m_Users[id].IsVisitor = true;
   }
   User& user = m_Users[id];
   m_Connected[connection] = &user;
@@ -204,6 +208,7 @@ void ChatServer::Leave(engine::ConnectionId connection) {
   for (auto& [id, room] : m_Rooms) rooms.push_back(id);
   for (const std::string& id : rooms) LeaveRoom(user, id);
   TellFriends(user);
+  if (user.IsVisitor) m_Users.erase(std::string(user.Kept.Id));
 }
 
 void ChatServer::Send(const User& user, Message message) {

@@ -50,6 +50,7 @@ class ChatServer {
     TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
     std::set<engine::ConnectionId> Connections;
     std::deque<int64_t> Written;  // times of the last messages
+    bool IsVisitor = false;       // came without a name and has asked nothing: such as look whether anybody answers
   };
   struct Room {
     int MaxPlayers = 10;
@@ -95,6 +96,7 @@ class ChatServer {
 
   // clans.cpp
   void ClansChanged();
+  void TellGameServer();
   void SendClans(const User& user);
   Clan* ClanOf(const std::string& extId);
   Clan* OwnClan(const User& user);  // one that he owns

@@ -45,6 +45,10 @@ void ChatServer::ClansChanged() {
   SaveKept();
   for (auto& [id, user] : m_Users)
     if (!user.Connections.empty()) SendClans(user);
+  TellGameServer();
+}
+
+void ChatServer::TellGameServer() {
   if (m_Options.GameServer.empty()) return;
   engine::HttpRequest request{m_Options.GameServer + "/clanlist", "POST",
                               engine::Save(m_Clans, TesselChat::WireFormat)};
