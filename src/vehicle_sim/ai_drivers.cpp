@@ -37,7 +37,7 @@ DESCRIBE(PursuitAIControl) {
 }
 
 float SpeedForTurn(const BaseAIConfig& config, float angle, float speedLimit) {
-  float share = std::min(std::abs(1 - angle / config.LookAngleSppedFactor), 1.f);
+  float share = std::max(0.f, 1 - angle / config.LookAngleSppedFactor);  // what lies behind is approached slowly
   float speed = config.MinSpeed + share * (speedLimit - config.MinSpeed);
   return std::max(std::min(speed, config.MaxSpeed), config.MinSpeed);
 }
@@ -105,6 +105,13 @@ float BaseAIControl::AngleTo(const Vec3& point) const {
 void BaseAIControl::SteerAt(const Vec3& point) {
   m_Horizontal =
       std::clamp(AngleTo(point) / Car->Steer().MaxSteerAngle * BaseAIConfig.SetSteerAngleMultiplayer, -1.f, 1.f);
+}
+
+void BaseAIControl::DriveAt(float speed) {
+  float throttle = std::clamp(speed / std::max(Car->CurrentSpeed, 0.01f) - 1, -1.f, 1.f);
+  // With the throttle open a slide would never end.
+  float grip = Car->CurrentSpeed < 3 ? 1 : std::max(0.f, 1 - std::abs(Car->VelocityAngle) / 25);
+  SetVertical(std::min(throttle, grip));
 }
 
 bool BaseAIControl::HandleStuck() {
@@ -197,7 +204,7 @@ void RaceAIControl::ForwardMove(float step) {
     float pushed = Lerp(other, wanted, RaceAIConfig.Aggressiveness);
     wanted = std::min(wanted, Lerp(pushed, wanted, (DistanceToAheadCollider - 2) / RaceAIConfig.ObstacleHitDistance));
   }
-  SetVertical(std::clamp(std::min(SpeedLimit, wanted) / std::max(Car->CurrentSpeed, 0.01f) - 1, -1.f, 1.f));
+  DriveAt(std::min(SpeedLimit, wanted));
 
   float hurry = m_IsAhead ? 1 - DistanceToAheadCollider / RaceAIConfig.ObstacleHitDistance : 0.2f;
   CurrentHorizontalOffset = MoveTowards(CurrentHorizontalOffset, WantedOffset(target),
@@ -332,7 +339,7 @@ void PursuitAIControl::OnPhysicsStep() {
     Vec3 turn = place + velocity * (config.OffsetTurnPrediction + config.SpeedFactorToTurnPrediction);
     bool behind = Car->Object().ToLocal(target).z < 0;
     float wanted = behind ? config.MinSpeed : SpeedForTurn(config, std::abs(AngleTo(turn)), config.MaxSpeed);
-    SetVertical(std::clamp(wanted / std::max(Car->CurrentSpeed, 0.01f) - 1, -1.f, 1.f));
+    DriveAt(wanted);
     SteerAt(target);
   }
   HandleStuck();

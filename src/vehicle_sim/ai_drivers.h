@@ -93,6 +93,7 @@ class BaseAIControl : public engine::Component, public ICarControl {
  protected:
   void OnStart() override;
   void Stop(bool handBrake);
+  void DriveAt(float speed);
   void SteerAt(const engine::Vec3& point);
   float AngleTo(const engine::Vec3& point) const;  // of the car's heading, right positive
   bool HandleStuck();                              // true: it reverses
