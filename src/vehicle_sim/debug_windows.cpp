@@ -1,0 +1,92 @@
+#include "vehicle_sim/debug_windows.h"
+
+#include "engine/input/input.h"
+#include "engine/ui/events.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Kiv {
+
+using namespace engine;
+
+DESCRIBE(CarControllerDebugWindow) {}
+DESCRIBE(TesselAudioSourceDebug) { FIELD(AudioSource).Optional(); }
+
+static void ShowControl(DebugGui& gui, const ICarControl& control) {
+  gui.Label("Acceleration: {}", control.Acceleration());
+  gui.Label("Horizontal: {}", control.Horizontal());
+  gui.Label("BrakeReverse: {}", control.BrakeReverse());
+  gui.Label("HandBrake: {}", control.HandBrake());
+  gui.Label("Pitch: {}", control.Pitch());
+  gui.Label("Boost: {}", control.Boost());
+}
+
+void CarControllerDebugWindow::DrawDebug(DebugGui& gui) {
+  auto* level = world.FindFirst<ILevelOfPlayer>();
+  PlayerController* player = PlayerController::Instance();
+  CarController* car = level ? level->GetSelectedCar() : player ? player->Car.get() : nullptr;
+  CarControllerInput* keys = player ? player->Input.get() : nullptr;
+  if (!car || !keys) return gui.Label("-------Null-------");
+
+  enableHandbrake = gui.Toggle("enableHandbrake", enableHandbrake);
+  isCanControl = gui.Toggle("CanControl", isCanControl);
+  if (gui.Button("SetVehicleCanControl") && level) level->SetVehicleCanControl(isCanControl, enableHandbrake);
+  if (gui.Button("ResetInput")) keys->ResetInput();
+  Handbrake = gui.Toggle("HandBrake", Handbrake);
+  if (gui.Button("SetHandBrake")) keys->SetHandBrake(Handbrake);
+
+  gui.Label("-------Input-------");
+  gui.Label("Horizontal: {}", input.Axis("Horizontal"));
+  gui.Label("Vertical: {}", input.Axis("Vertical"));
+  gui.Label("Horizontal Raw: {}", input.AxisRaw("Horizontal"));
+  gui.Label("Vertical Raw: {}", input.AxisRaw("Vertical"));
+  if (gui.Button("ResetInputAxes")) input.ResetAxes();
+
+  gui.Label("-------CarControllerInput-------");
+  gui.Label("CanReciveKeyInput: {}", keys->CanReciveKeyInput);
+  gui.Label("TargetHorizontal: {}", keys->TargetHorizontal);
+  ShowControl(gui, *keys);
+
+  gui.Label("-------CarController-------");
+  gui.Label("BlockControl: {}", car->BlockControl);
+  gui.Label("CurrentAcceleration: {}", car->CurrentAcceleration);
+  gui.Label("CurrentBrake: {}", car->CurrentBrake);
+  gui.Label("-------CarController.CarControl-------");
+  if (car->CarControl) ShowControl(gui, *car->CarControl);
+
+  gui.Label("-------EventSystem-------");
+  SceneObject* selected = ui::events.Selected();
+  gui.Label("currentSelectedScenode: {}", selected ? selected->Name : "");
+  if (gui.Button("SetSelectedScenode(null)")) ui::events.Select(nullptr);
+}
+
+void TesselAudioSourceDebug::DrawDebug(DebugGui& gui) {
+  if (!AudioSource) return gui.Label("AudioSource: null");
+  Drav::AudioSourceWrapper& source = *AudioSource;
+  gui.Label("Mute: {}", source.mute());
+  gui.Label("Loop: {}", source.loop());
+  gui.Label("IsPlaying: {}", source.isPlaying());
+  source.loop(gui.Toggle("Loop:", source.loop()));
+  source.mute(gui.Toggle("Mute:", source.mute()));
+  source.volume(gui.Slider("Volume:", source.volume(), 0, 1));
+  source.pitch(gui.Slider("Pitch:", source.pitch(), 0.5f, 4));
+
+  if (gui.Button("Play")) source.Play();
+  gui.SameLine();
+  if (gui.Button("Stop")) source.Stop();
+  if (gui.Button("Pause")) source.Pause();
+  gui.SameLine();
+  if (gui.Button("UnPause")) source.UnPause();
+  if (gui.Button("PlayOneShot")) source.PlayOneShot(source.clip());
+
+  if (gui.Button("enable")) source.SetEnabled(true);
+  gui.SameLine();
+  if (gui.Button("disable")) source.SetEnabled(false);
+  gui.Label("enabled: {}", source.Enabled());
+  if (gui.Button("GO enable")) source.Object().SetActive(true);
+  gui.SameLine();
+  if (gui.Button("GO disable")) source.Object().SetActive(false);
+  gui.Label("activeSelf: {}", source.Object().ActiveSelf());
+}
+
+}  // namespace Kiv
