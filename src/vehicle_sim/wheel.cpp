@@ -198,12 +198,15 @@ float Wheel::Lean() const {
   return MaxSuspensionWheelAngle * 0.5f * (isLeft ? other - SuspensionPos : SuspensionPos - other);
 }
 
+// The collider knows its place in the car; the model hangs below the wheel's object.
+Vec3 Wheel::ViewPlace() const {
+  return Object().ToLocal(Vehicle->Object().Pose() * Rollcore->LocalPose().Position);
+}
+
 void Wheel::OnLateUpdate() {
   if (!ShowsItself()) return;
   Spin();
-  // The collider knows its place in the car; the model hangs below the wheel's object.
-  Vec3 wanted = Object().ToLocal(Vehicle->Object().Pose() * Rollcore->LocalPose().Position);
-  WheelView->SetLocalPosition(Lerp(WheelView->LocalPosition(), wanted, 0.3f));
+  WheelView->SetLocalPosition(Lerp(WheelView->LocalPosition(), ViewPlace(), 0.3f));
   Quat hold = Quat::AngleAxis(Lean(), Vec3::Forward) * Quat::AngleAxis(Rollcore->SteerAngle, Vec3::Up);
   WheelView->SetLocalRotation(hold * Quat::AngleAxis(CurrentRotateAngle, Vec3::Right));
   if (WheelHub) {
@@ -251,6 +254,7 @@ void Wheel::RestoreObject() {
   if (Collider* collider = WheelView->GetInChildren<Collider>()) collider->SetEnabled(false);
   WheelView->SetParent(m_InitialParent.get());
   WheelView->SetLocalScale(Vec3::One);
+  WheelView->SetLocalPosition(ViewPlace());
 }
 
 // ---- Two-wheelers ----

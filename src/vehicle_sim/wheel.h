@@ -75,6 +75,7 @@ class Wheel : public MoveableDO {
   void OnDestroy() override;
   void DoDeath() override;
   bool ShowsItself() const;
+  engine::Vec3 ViewPlace() const;
   void Spin();
 
  private:

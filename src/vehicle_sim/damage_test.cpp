@@ -1,0 +1,186 @@
+#include <doctest/doctest.h>
+
+#include "vehicle_sim/game_controller.h"
+#include "vehicle_sim/testing.h"
+
+using namespace engine;
+using namespace Kiv;
+
+namespace {
+
+void Run(float seconds) {
+  for (float time = 0; time < seconds; time += 0.02f) world.Frame(0.02);
+}
+
+// Where the mesh bends first.
+DamageData HitOn(const TestCar& car, const char* panel, const Vec3& force) {
+  const MeshRenderer& part = *car.Object.Get<CarModel>()->Panel(panel);
+  return {part.Object().ToWorld(part.Mesh()->Bounds().Center()), force, Normalized(force)};
+}
+
+}  // namespace
+
+TEST_CASE("what a hit is worth: strength is capped, glancing ones do nothing, light obstacles count less") {
+  DamageSettings settings;
+  DamageData hit{{0, 0, 2}, {0, 0, -50}, {0, 0, -1}};
+  HitStrength strong = MeasureHit(settings, hit, {});
+  CHECK(strong.Radius == doctest::Approx(settings.MaxDeformRadiusInMaxMag));
+  hit.DamageForce = {0, 0, -200};
+  CHECK(MeasureHit(settings, hit, {}).Magnitude == doctest::Approx(strong.Magnitude));
+  hit.SurfaceNormal = {1, 0, 0};
+  CHECK(MeasureHit(settings, hit, {}).Glancing());
+  CHECK(MassFactorOf(50, 1000) == doctest::Approx(0.2236f).epsilon(0.01));
+  CHECK(MassFactorOf(200, 1000) == 1);
+}
+
+TEST_CASE("contacts become records: three of five, none too soft, and none for another player's car") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  Run(0.1f);
+  auto& damage = *car.Object.Get<VehicleDamageController>();
+  damage.DetachablePartsEnabled = false;  // hanging panels would make contacts of their own
+  std::vector<DamageData> applied;
+  damage.OnDamageAction.Add([&](const DamageData& data) { applied.push_back(data); });
+  int seen = 0;
+  damage.OnCollisionEnterEvent.Add([&](const Collision&) { ++seen; });
+
+  SceneObject& wall = world.Create("wall");
+  wall.SetPosition({0, 0, 30});
+  Collider& other = wall.Add<BoxCollider>();
+  std::vector<ContactPoint> contacts(5);
+  for (ContactPoint& contact : contacts) contact = {{0, 0.6f, 2.1f}, {0, 0, -1}, 0, nullptr, &other};
+  Collision collision;
+  collision.Other = &other;
+  collision.Contacts = contacts;
+  collision.RelativeVelocity = {0, 0, -1};
+  damage.TakeCollision(collision);  // exactly 1 m/s
+  Run(0.5f);
+  CHECK(applied.empty());
+  collision.RelativeVelocity = {0, 0, -12};
+  car.Car->IsLocalVehicle = false;
+  damage.TakeCollision(collision);
+  Run(0.5f);
+  CHECK(applied.empty());
+  car.Car->IsLocalVehicle = true;
+  damage.TakeCollision(collision);
+  Run(0.5f);
+  REQUIRE(applied.size() == 3);
+  CHECK(applied[0].DamageMultiplier == doctest::Approx(1 / 3.f));
+  CHECK(seen == 3);
+  world.Quit();
+}
+
+TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, also when it is interrupted") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  Run(0.2f);
+  auto& damage = *car.Object.Get<VehicleDamageController>();
+  Mesh& bumper = *car.Object.Get<CarModel>()->Panel("front bumper")->Mesh();
+  std::vector<Vec3> before = bumper.Positions();
+  float mass = car.Car->RB->Mass();
+  for (int i = 0; i < 2; ++i) damage.DoSetDamage(HitOn(car, "front bumper", {0, 0, -30})).Detach();
+  Run(1);
+  auto count = [&](auto what) {
+    int sum = 0;
+    for (auto& panel : damage.DetachableObjects()) sum += panel && what(*panel);
+    return sum;
+  };
+  auto loose = [](const DetachableObject& panel) { return panel.IsLoose(); };
+  CHECK(count(loose) > 0);
+  CHECK(car.Car->RB->Mass() < mass);
+  const auto& now = car.Object.Get<CarModel>()->Panel("front bumper")->Mesh()->Positions();
+  float bent = 0;
+  for (size_t i = 0; i < now.size(); ++i) bent = std::max(bent, Distance(now[i], before[i]));
+  CHECK(bent > 0.05f);
+  CHECK(bent < 1);
+
+  int done = 0;
+  damage.RestoreCar(true, true, false, false, [&] { ++done; });
+  Run(0.3f);
+  damage.RestoreCar(true, true, false, false, [&] { ++done; });  // while the first one runs
+  CHECK(done == 1);
+  Run(5);
+  CHECK(done == 2);
+  CHECK_FALSE(car.Car->RB->Kinematic());
+  CHECK(car.Car->RB->Mass() == doctest::Approx(mass));
+  CHECK(count(loose) == 0);
+  for (auto& part : damage.DamageableObjects()) CHECK(part.DamageableObject->HealthPercent == 1);
+  const auto& mended = car.Object.Get<CarModel>()->Panel("front bumper")->Mesh()->Positions();
+  for (size_t i = 0; i < mended.size(); ++i) REQUIRE(Distance(mended[i], before[i]) < 1e-4f);
+  world.Quit();
+}
+
+TEST_CASE("health: damage is capped, a repair at full health says nothing, death comes once") {
+  SceneObject& object = world.Create("part");
+  auto& part = object.Add<DamageableObject>();
+  part.InitDamageObject();
+  part.MaxDamage = 10;
+  int changes = 0, deaths = 0;
+  part.OnChangeHealthAction.Add([&](float) { ++changes; });
+  part.OnDeathAction.Add([&] { ++deaths; });
+  part.RestoreObject();
+  CHECK(changes == 0);
+  part.SetDamage(25);
+  CHECK(part.Health == 90);
+  part.MaxDamage = INFINITY;
+  part.SetDamage(500);
+  part.SetDamage(500);
+  CHECK(deaths == 1);
+  part.RestoreObject();
+  CHECK(part.HealthPercent == 1);
+  world.Quit();
+}
+
+TEST_CASE("a wheel that dies falls off, the car drives on three, and a repair puts it back") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  Run(0.5f);
+  Wheel& wheel = *car.Car->Wheels[0];
+  Vec3 place = wheel.WheelView->LocalPosition();
+  SceneObject* parent = wheel.WheelView->Parent();
+  wheel.Kill();
+  Run(1);
+  CHECK_FALSE(wheel.IsGrounded());
+  CHECK(wheel.WheelView->Parent() != parent);
+  car.Keys->Up = true;
+  Run(3);
+  CHECK(car.Car->CurrentSpeed > 3);
+  car.Keys->Up = false;
+  car.Object.Get<VehicleDamageController>()->RestoreCar(false, false, false, false, {});
+  Run(1);
+  CHECK(wheel.WheelView->Parent() == parent);
+  CHECK(wheel.IsGrounded());
+  CHECK(Distance(wheel.WheelView->LocalPosition(), place) < 0.1f);
+  // The last wheel's death is the car's.
+  for (auto& each : car.Car->Wheels) each->Kill();
+  Run(0.1f);
+  CHECK(car.Car->Vehicle->IsDead);
+  world.Quit();
+}
+
+TEST_CASE("panels: worn down by hits, torn off by speed or by a pull, hidden, and back after a repair") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  Run(0.2f);
+  DetachableObject& bonnet = *car.Object.Get<CarModel>()->Panel("bonnet")->Get<DetachableObject>();
+  SceneObject* parent = bonnet.Object().Parent();
+  bonnet.SetDamageForce(bonnet.LooseForce * 0.6f);
+  CHECK_FALSE(bonnet.IsLoose());
+  bonnet.SetDamageForce(bonnet.LooseForce * 0.6f);
+  CHECK(bonnet.IsLoose());
+  Run(1);
+  CHECK_FALSE(bonnet.IsDetached());
+  car.Car->RB->SetVelocity({0, 0, 55});
+  Run(3);
+  CHECK(bonnet.IsDetached());
+  CHECK(bonnet.Object().Parent() != parent);
+  Run(bonnet.LifeTimeAfterDetach + 0.5f);
+  CHECK_FALSE(bonnet.Object().ActiveSelf());
+  bonnet.RestoreObject();
+  Run(0.2f);
+  CHECK(bonnet.Object().ActiveSelf());
+  CHECK(bonnet.Object().Parent() == parent);
+  CHECK(bonnet.Object().LocalPosition() == bonnet.InitialPos());
+  CHECK_FALSE(bonnet.IsLoose());
+  world.Quit();
+}
