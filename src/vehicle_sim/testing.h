@@ -62,7 +62,8 @@ DESCRIBE(FourKeys) { d.Order(-120); }
 inline void OpenVehicleContent() {
   if (engine::content.Has("physics/saloon")) return;
   engine::recipes::LoadLooks();
-  for (const char* file : {"physics.json", "panels.json", "simulation.json", "player.json", "grounds.json", "ai.json"}) {
+  for (const char* file :
+       {"physics.json", "panels.json", "simulation.json", "player.json", "grounds.json", "ai.json"}) {
     std::ifstream stream(std::string("content/vehicles/") + file);
     engine::content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
   }

@@ -199,9 +199,7 @@ float Wheel::Lean() const {
 }
 
 // The collider knows its place in the car; the model hangs below the wheel's object.
-Vec3 Wheel::ViewPlace() const {
-  return Object().ToLocal(Vehicle->Object().Pose() * Rollcore->LocalPose().Position);
-}
+Vec3 Wheel::ViewPlace() const { return Object().ToLocal(Vehicle->Object().Pose() * Rollcore->LocalPose().Position); }
 
 void Wheel::OnLateUpdate() {
   if (!ShowsItself()) return;

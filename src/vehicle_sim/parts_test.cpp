@@ -1,0 +1,230 @@
+#include <doctest/doctest.h>
+
+#include "engine/ui/testing.h"
+#include "vehicle_sim/ai_drivers.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/car_lighting.h"
+#include "vehicle_sim/car_state_ui.h"
+#include "vehicle_sim/game_controller.h"
+#include "vehicle_sim/lod_compensator.h"
+#include "vehicle_sim/mobile_controls.h"
+#include "vehicle_sim/player_controller.h"
+#include "vehicle_sim/testing.h"
+#include "vehicle_sim/trailer_controller.h"
+#include "vehicle_sim/vehicle_components.h"
+
+using namespace engine;
+using namespace Kiv;
+
+namespace {
+void Pass(float seconds) {
+  for (float time = 0; time < seconds; time += 0.02f) world.Frame(0.02);
+}
+}  // namespace
+
+TEST_CASE("the package's helpers") {
+  CHECK(MathExtentions::ToInt(2.5f) == 2);
+  CHECK(MathExtentions::ToInt(3.5f) == 4);
+  CHECK(MathExtentions::Repeat(7, 0, 4) == 2);
+  CHECK(MathExtentions::Repeat(-1, 0, 4) == 4);
+  std::vector<int> numbers{4, 5};
+  CHECK(TransformExtensions::GetSafe(numbers, 2) == 0);
+  CHECK(TransformExtensions::GetSafe(numbers, -1) == 0);
+  SceneObject &above = world.Create("above"), &below = world.Create("below", &above);
+  CHECK(TransformExtensions::CheckParent(below, &above));
+  CHECK_FALSE(TransformExtensions::CheckParent(above, &above));
+  world.Quit();
+}
+
+TEST_CASE("a camera stands farther behind long cars, widens with speed and boost, and follows drifts in part") {
+  CameraPreset view;
+  view.MinCameraLocalPosition = {0, 2, -5};
+  view.MaxCameraLocalPosition = {0, 6, -25};
+  CHECK(view.GetLocalPosition(3) == Vec3{0, 2, -5});
+  CHECK(view.GetLocalPosition(22.5f).z == doctest::Approx(-15));
+  CHECK(view.GetLocalPosition(90).z == doctest::Approx(-25));
+  CHECK(view.GetFieldOfView(50, 0.5f) == doctest::Approx(82.5f));
+}
+
+TEST_CASE("the dashboard's figures") {
+  CHECK(RpmStateOf(5400, 7000) == RpmState::Low);
+  CHECK(RpmStateOf(5600, 7000) == RpmState::Medium);
+  CHECK(RpmStateOf(6800, 7000) == RpmState::High);
+}
+
+TEST_CASE("touch: tilt, a turned wheel, and a hidden button lets go") {
+  CHECK(SteerByTilt(4, 5, 45) == 0);
+  CHECK(SteerByTilt(27.5f, 5, 45) == doctest::Approx(45));
+  CHECK(SteerByTilt(-60, 5, 45) == doctest::Approx(-90));
+  CHECK(TurnAround({1, 0}, {0, 1}) == doctest::Approx(90));
+  CHECK(TurnAround({1, 0}, {0, -1}) == doctest::Approx(-90));
+  CHECK(TurnAround({}, {0, 1}) == 0);
+
+  SceneObject& object = world.Create("button");
+  object.Add<ui::RectTransform>();
+  auto& button = object.Add<ButtonCustom>();
+  int ups = 0;
+  button.OnPointerUpAction.Add([&] { ++ups; });
+  ui::PointerEvent down;
+  down.What = ui::PointerEvent::Kind::Down;
+  button.OnPointer(down);
+  CHECK(button.Pressed);
+  object.SetActive(false);
+  CHECK(ups == 1);
+  CHECK_FALSE(button.Pressed);
+  world.Quit();
+}
+
+TEST_CASE("routes: a closed square, and an open way that ends") {
+  for (bool looped : {true, false}) {
+    AIPath& path = world.Create("route").Add<AIPath>([&](AIPath& route) {
+      route.LoopedPath = looped;
+      for (Vec3 place : {Vec3{0, 0, 0}, Vec3{0, 0, 10}, Vec3{10, 0, 10}, Vec3{10, 0, 0}})
+        route.Waypoints.emplace_back().Place = place;
+    });
+    CHECK(path.Length() == (looped ? 40 : 30));
+    float left, right, limit;
+    auto at = [&](float distance) { return path.GetRoutePosition(distance, left, right, limit); };
+    if (looped) {
+      CHECK(Distance(at(45), at(5)) < 1e-4f);
+      CHECK(Distance(at(-5), at(35)) < 1e-4f);
+    } else {
+      CHECK(Distance(at(99), {10, 0, 0}) < 1e-4f);
+    }
+    world.Quit();
+  }
+  StuckWatch watch;
+  BaseAIConfig config;
+  double now = 100;
+  int reversed = 0, reset = 0;
+  for (int i = 0; i < 1000; ++i, now += 0.02) {
+    if (watch.Reversing() && watch.StillReversing(config, now, 0.02f)) continue;
+    StuckWatch::Advice advice = watch.Watch(config, true, 0, now, 0.02f);
+    reversed += advice == StuckWatch::Advice::Reverse;
+    reset += advice == StuckWatch::Advice::Reset;
+  }
+  CHECK(reversed >= 1);
+  CHECK(reset >= 1);
+}
+
+TEST_CASE("ground kinds: unknown places count as the default, and a wheel feels grass") {
+  MakeTestGround();
+  SceneObject& grass = world.Create("grass");
+  grass.SetPosition({0, -0.45f, 0});
+  grass.Add<BoxCollider>([](BoxCollider& box) { box.Size = {30, 1, 30}; });
+  grass.Add<ObjectGroundEntity>([](ObjectGroundEntity& ground) { ground.GroundType = GroundType::Ground; });
+  TestCar car = MakeTestCar("saloon", "saloon", {{0, 0.1f, 0}, {}});
+  Pass(0.5f);
+  REQUIRE(car.Car->Wheels[0]->CurrentGroundConfig);
+  CHECK(car.Car->Wheels[0]->CurrentGroundConfig->GroundType == GroundType::Ground);
+  car.Object.SetPosition({60, 0.1f, 0});
+  Pass(0.5f);
+  CHECK(car.Car->Wheels[0]->CurrentGroundConfig->GroundType == GroundType::Asphalt);
+  world.Quit();
+}
+
+TEST_CASE("lamps: the same turn signal again stops it, the other side takes over, a trailer repeats them") {
+  SceneObject &car = world.Create("car"), &trailer = world.Create("trailer");
+  auto lamp = [](SceneObject& parent, CarLightType type) -> LightObject& {
+    SceneObject& object = world.Create("lamp", &parent);
+    return object.Add<LightObject>([&](LightObject& light) { light.CarLightType = type; });
+  };
+  LightObject &left = lamp(car, CarLightType::TurnLeft), &right = lamp(car, CarLightType::TurnRight);
+  LightObject& brake = lamp(trailer, CarLightType::Brake);
+  auto &lights = car.Add<CarLighting>(), &behind = trailer.Add<CarLighting>();
+  Pass(0.1f);
+  lights.AdditionalLighting = behind;
+  std::vector<std::pair<CarLightType, bool>> told;
+  lights.OnSetActiveLight.Add([&](CarLightType type, bool on) { told.push_back({type, on}); });
+  lights.TurnsEnable(TurnsStates::Left);
+  CHECK(left.LightIsOn);
+  Pass(0.6f);
+  CHECK_FALSE(left.LightIsOn);
+  lights.TurnsEnable(TurnsStates::Right);
+  CHECK(right.LightIsOn);
+  lights.TurnsEnable(TurnsStates::Right);
+  CHECK_FALSE(right.LightIsOn);
+  CHECK(told == std::vector<std::pair<CarLightType, bool>>{
+                    {CarLightType::TurnLeft, true}, {CarLightType::TurnRight, true}, {CarLightType::TurnRight, false}});
+  lights.SetActiveBrake(true);
+  CHECK(brake.LightIsOn);
+  world.Quit();
+}
+
+TEST_CASE("a trailer is pulled in, towed, and let go") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("pickup", "saloon");
+  SceneObject& hitch = world.Create("hitch", &car.Object);
+  hitch.SetLocalPosition({0, 0.45f, -2.9f});
+  car.Car->TrailerConnectorPosition = hitch;
+  SceneObject& object = world.Create("trailer");
+  object.SetPosition({0, 0.1f, -6.2f});
+  object.Add<RigidBody>([](RigidBody& body) { body.SetMass(500), body.SetInterpolated(true); });
+  object.Add<BoxCollider>([](BoxCollider& box) { box.Center = {0, 0.8f, 0}, box.Size = {1.6f, 0.5f, 3}; });
+  SceneObject& tongue = world.Create("tongue", &object);
+  tongue.SetLocalPosition({0, 0.45f, 2.6f});
+  auto& trailer = object.Add<TrailerController>([&](TrailerController& t) { t.TrailerConnectorPosition = tongue; });
+  for (float side : {-0.9f, 0.9f}) {
+    SceneObject& wheel = world.Create("wheel", &object);
+    wheel.SetLocalPosition({side, 0.4f, -0.1f});
+    wheel.Add<WheelCollider>();
+    trailer.Wheels.push_back(wheel.Add<Wheel>());
+  }
+  Pass(0.5f);
+  car.Car->NearestTrailer = trailer;
+  car.Car->TryConnectDisconnectTrailer();
+  Pass(3);
+  CHECK(Distance(hitch.Position(), tongue.Position()) < 0.15f);
+  car.Keys->Up = true;
+  Pass(5);
+  CHECK(car.Car->CurrentSpeed > 8);
+  CHECK(Distance(hitch.Position(), tongue.Position()) < 0.2f);
+  car.Car->TryConnectDisconnectTrailer();
+  Pass(3);
+  CHECK(Distance(hitch.Position(), tongue.Position()) > 5);
+  world.Quit();
+}
+
+TEST_CASE("the player's rig: bound to one car at a time, shows it, and lets it go") {
+  ui::LoadInterfaceContent();
+  OpenVehicleContent();
+  MakeTestGround();
+  GameSettings::SetMobilePlatform(false);
+  TestCar first = MakeTestCar("saloon", "saloon"), second = MakeTestCar("hatch", "hatch", {{10, 0, 0}, {}});
+  auto& game = world.Create("game").Add<GameController>();
+  game.Init(first.Car);
+  game.Init(second.Car);  // chosen while the rig is being made
+  Pass(0.5f);
+  PlayerController* rig = PlayerController::Instance();
+  REQUIRE(rig);
+  CHECK(rig->Car == second.Car);
+  CHECK(second.Car->IsPlayerVehicle);
+  CHECK(rig->Object().Name == "PlayerController_" + second.Object.Name);
+  game.Init(first.Car);
+  Pass(0.5f);
+  CHECK(PlayerController::Instance() == rig);
+  CHECK_FALSE(second.Car->IsPlayerVehicle);
+  REQUIRE(rig->Camera);
+  rig->Camera->SetNextCamera();
+  rig->Camera->SetNextCamera();
+  CHECK(rig->Camera->ActivePreset().IsFirstPerson);
+  rig->Camera->SetNextCamera();
+  CHECK_FALSE(rig->Camera->ActivePreset().IsFirstPerson);
+  auto* dashboard = rig->Object().GetInChildren<CarStateUI>();
+  REQUIRE(dashboard);
+  first.Car->RB->SetVelocity({0, 0, 12.5f});
+  Pass(0.14f);
+  CHECK(std::abs(std::stoi(dashboard->CurrentSpeedText->Shown()) - first.Car->SpeedInHour()) < 4);
+  world.Quit();
+}
+
+TEST_CASE("small components: down force, a lift without a way") {
+  MakeTestGround();
+  SceneObject& lift = world.Create("lift");
+  lift.SetPosition({3, 2, 0});
+  lift.Add<RigidBody>([](RigidBody& body) { body.SetKinematic(true); });
+  lift.Add<MoveRB>([](MoveRB& move) { move.StartPosition = move.EndPosition = {3, 2, 0}; });
+  Pass(1);
+  CHECK(lift.Position() == Vec3{3, 2, 0});
+  world.Quit();
+}
