@@ -107,6 +107,10 @@ bool Client::Frame() {
   engine::input.BeginFrame(float(delta));
   if (!engine::debugOverlay.Handle(engine::input)) engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
+  if (!IsWatched()) {
+    engine::window.LimitFrameRate();
+    return true;
+  }
   engine::renderer.DrawFrame();
   if (engine::window.HasGraphics()) {
     engine::Camera* camera = engine::Camera::Main();

@@ -1,21 +1,28 @@
 #include "client/scripted_player.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <sstream>
 
+#include "app/entry_point.h"
+#include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/platform/application.h"
 #include "engine/render/device.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/widgets.h"
+#include "level/level_manager.h"
+#include "vehicle_sim/car_controller.h"
 
 namespace Drav {
 
 using namespace engine;
 
 namespace {
+
+bool s_Watched = true;
 
 struct PlayerStep {
   std::string What, Name;
@@ -53,13 +60,14 @@ bool IsThere(const std::string& name) {
   return false;
 }
 
+// A control with this name or class, or that this text stands on.
 ui::Selectable* FindControl(const std::string& name) {
-  for (ui::Selectable* control : world.FindAll<ui::Selectable>()) {
-    if (!control->IsInteractable()) continue;
-    auto texts = control->Object().GetAllInChildren<ui::Text>(false);
-    if (control->Object().Name == name || control->Type().Name == name ||
-        std::ranges::any_of(texts, [&](ui::Text* text) { return Shows(text, name); }))
-      return control;
+  for (ui::Selectable* control : world.FindAll<ui::Selectable>())
+    if (control->IsInteractable() && (control->Object().Name == name || control->Type().Name == name)) return control;
+  for (ui::Text* text : world.FindAll<ui::Text>()) {
+    if (!Shows(text, name)) continue;
+    for (SceneObject* object = &text->Object(); object; object = object->Parent())
+      if (auto* control = object->Get<ui::Selectable>(); control && control->IsInteractable()) return control;
   }
   return nullptr;
 }
@@ -87,14 +95,27 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     Feed(InputEvent::Kind::ButtonUp, middle);
     co_await NextFrame();
   } else if (step.What == "hold") {
-    std::optional<Key> key = ParseEnum<Key>(step.Name);
-    if (!key) co_return false;
-    input.Feed({.What = InputEvent::Kind::KeyDown, .Key = *key});
+    std::vector<Key> keys;
+    std::istringstream names(step.Name);
+    for (std::string name; std::getline(names, name, '+');) {
+      std::optional<Key> key = ParseEnum<Key>(name);
+      if (!key) co_return false;
+      keys.push_back(*key);
+    }
+    for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key});
     co_await Delay(step.Seconds, Clock::Real);
-    input.Feed({.What = InputEvent::Kind::KeyUp, .Key = *key});
+    for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
+  } else if (step.What == "car") {
+    auto* level = EntryPoint::Get<LevelManager>();
+    if (!level || !level->SelectedVehicle) co_return false;
+    Vec3 place = level->SelectedVehicle->Object().Position();
+    std::printf("Car: %.1f %.1f %.1f, %.0f km/h\n", place.x, place.y, place.z,
+                level->SelectedVehicle->CarController->SpeedInHour());
   } else if (step.What == "picture") {
     std::string path = pictureFolder + "/" + step.Name + ".png";
-    co_await EndOfFrame();
+    s_Watched = true;
+    co_await Frames(2);  // the second one shows what the first one set up
+    s_Watched = false;
     if (!SavePng(path, device.Screen().Read())) co_return false;
     std::printf("Picture: %s\n", path.c_str());
   } else {
@@ -106,6 +127,9 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
 }  // namespace
 
 Task<void> PlaySteps(std::string steps, std::string pictureFolder) {
+  s_Watched = false;
+  if (display.TargetFrameRate <= 0) display.TargetFrameRate = 60;
+  std::ranges::replace(steps, '\n', ';');
   std::istringstream stream(steps);
   for (std::string text; std::getline(stream, text, ';');) {
     PlayerStep step = ReadStep(text);
@@ -117,6 +141,9 @@ Task<void> PlaySteps(std::string steps, std::string pictureFolder) {
     }
     if (step.What == "quit") application.Quit();
   }
+  s_Watched = true;
 }
+
+bool IsWatched() { return s_Watched; }
 
 }  // namespace Drav

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "app/game_events.h"
+#include "app/loader.h"
 #include "data/constants.h"
 #include "data/player_data.h"
 #include "vehicle/vehicle.h"
@@ -28,7 +29,10 @@ Vehicle* VehicleResourceContainer::LoadAndCacheProtoformVehicle(const VehicleRes
 
 engine::Task<void> VehicleResourceContainer::CachingProtoformVehiclesAsync(std::function<bool()> selectionIsOpen,
                                                                            engine::CancelToken token) {
-  co_await engine::Until(std::move(selectionIsOpen), token);
+  auto needed = [selectionIsOpen = std::move(selectionIsOpen)] {
+    return SceneManagment::Loader::Instance().IsLoading() || selectionIsOpen();
+  };
+  co_await engine::Until(needed, token);
   for (const VehicleResource& entry : Vehicles) {
     if (entry.Path.empty() || IsHasInCacheProtoformVehicle(entry.id)) continue;
     LoadAndCacheProtoformVehicle(entry);

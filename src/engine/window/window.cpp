@@ -247,7 +247,7 @@ void Window::Present() {
 }
 
 void Window::LimitFrameRate() {
-  if (display.TargetFrameRate <= 0 || m_Mode == WindowMode::Offscreen) return;
+  if (display.TargetFrameRate <= 0) return;
   using Seconds = std::chrono::duration<double>;
   double now = Seconds(std::chrono::steady_clock::now().time_since_epoch()).count();
   double step = 1.0 / display.TargetFrameRate;
