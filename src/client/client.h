@@ -21,5 +21,6 @@ class Client {
 
 void ConnectServices();  // what lower folders ask of higher ones
 void ConnectNetwork();   // of them, what goes to the game server's service
+void ConnectLevel();     // to cars, levels and rooms
 
 }  // namespace Drav

@@ -83,6 +83,7 @@ void ConnectServices() {
   ConnectNetwork();
   ConnectInterface();
   ConnectGarage();
+  ConnectLevel();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
