@@ -14,6 +14,10 @@ DESCRIBE(TrailRenderer) {
   FIELDS(Time, Width, WidthAtEnd, Color, ColorAtEnd, PointDistance, Flat, Blend, Texture, Emitting);
 }
 DESCRIBE(LineRenderer) { FIELDS(Points, Width, Color, EndColor, Dash, OnTop); }
+DESCRIBE(LightProjector) {
+  FIELDS(Size, Height, Strength);
+  d.Member("Material", &Self::m_MaterialName);
+}
 DESCRIBE(SpriteRenderer) { FIELDS(Texture, Part, Size, Pivot, Color, FlipX, FlipY, SortingOrder, FaceCamera, OnTop); }
 
 static std::vector<QuadSource*>& RunningQuadSources() {
@@ -243,6 +247,23 @@ void LineRenderer::Draw(const Camera& camera, QuadBatch& batch) {
                  {a + across, {1, 0}, color(at)});
     }
   }
+}
+
+void LightProjector::OnCreate() {
+  if (!m_Material)
+    m_Material = m_MaterialName.empty() ? engine::Material::Create("projector") : FindMaterial(m_MaterialName);
+}
+
+void LightProjector::Draw(const Camera& camera, QuadBatch& batch) {
+  const Vec4* color = m_Material ? m_Material->Properties().Find(Property::Color) : nullptr;
+  engine::Color light =
+      color ? engine::Color{color->x, color->y, color->z, color->w * Strength} : engine::Color{1, 1, 1, Strength};
+  Vec3 middle = Object().ToWorld({0, Height, 0}), x = Object().Right() * (Size.x / 2),
+       z = Object().Forward() * (Size.y / 2);
+  batch.Begin({FindTexture("glow").get(), Blend::Add}, middle);
+  uint32_t packed = PackColor(light);
+  batch.Quad({middle - x - z, {0, 1}, packed}, {middle - x + z, {0, 0}, packed}, {middle + x + z, {1, 0}, packed},
+             {middle + x - z, {1, 1}, packed});
 }
 
 // ---- Pictures

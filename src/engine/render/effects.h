@@ -3,7 +3,7 @@
 #include <map>
 
 #include "engine/core/random.h"
-#include "engine/render/device.h"
+#include "engine/render/material.h"
 #include "engine/scene/scene.h"
 
 namespace engine {
@@ -121,6 +121,24 @@ class LineRenderer : public QuadSource {
   bool OnTop = false;
   void SetPosition(int index, const Vec3& point);
   void Draw(const Camera& camera, QuadBatch& batch) override;
+};
+
+// Throws soft light onto the ground below: neon under a car. The colour is its material's, which its owner may replace
+// by a copy of its own.
+class LightProjector : public QuadSource {
+  CLASS(LightProjector, QuadSource)
+ public:
+  Vec2 Size{3, 5.5f};
+  float Height = 0.03f;  // above the object's place
+  float Strength = 0.9f;
+  const Shared<engine::Material>& Material() const { return m_Material; }
+  void SetMaterial(Shared<engine::Material> material) { m_Material = std::move(material); }
+  void Draw(const Camera& camera, QuadBatch& batch) override;
+
+ private:
+  void OnCreate() override;
+  std::string m_MaterialName;
+  Shared<engine::Material> m_Material;
 };
 
 // A picture, or a part of one, that stands in the object's plane, or turns to the camera.
