@@ -6,7 +6,6 @@
 #include "app/data_transfer.h"
 #include "data/game_data.h"
 #include "engine/core/log.h"
-#include "garage/rooms_in_background.h"
 #include "garage/ui_garage_controller.h"
 
 namespace Drav::Garage::Popups {
@@ -39,7 +38,9 @@ void PopupManager::CloseAll(const std::vector<PopupConfig>& popups) {
 void PopupManager::OnStart() {
   CloseAll(Popups);
   CloseAll(FirstSessionPopups);
-  if (!IsRoomInBackground() && !DataTransfer::IsCarRepairShop()) Arrive().Detach();
+  auto* lobby = engine::world.FindFirst<UI::IGarageLobby>();
+  bool onlyVisits = DataTransfer::IsCarRepairShop() || (lobby && lobby->IsRoomInBackground());
+  if (!onlyVisits) Arrive().Detach();
 }
 
 engine::Task<void> PopupManager::Arrive() {

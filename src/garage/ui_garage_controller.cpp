@@ -9,7 +9,6 @@
 #include "garage/button_ad_money.h"
 #include "garage/button_start_buy.h"
 #include "garage/modes.h"
-#include "garage/rooms_in_background.h"
 #include "garage/vehicle_manager.h"
 
 namespace Drav::Garage::UI {
@@ -235,7 +234,7 @@ void UiGarageController::BackFromTuning() {
   const auto& visit = DataTransfer::CurrentCarRepairShopData();  // the way leads back to where the player came from
   if (visit.sceneMode == SceneMode::Single && visit.levelData)
     Loader::LoadScene(*visit.levelData, engine::Translate("key_city"), SceneMode::Single, false, false);
-  else if (auto* room = engine::world.FindFirst<IBackgroundRoom>())
+  else if (auto* room = engine::world.FindFirst<IGarageLobby>())
     room->ReturnAndLoadCurrentRoom();
 }
 

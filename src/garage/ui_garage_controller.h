@@ -53,6 +53,9 @@ class IGarageLobby {
   virtual void OpenRooms() = 0;
   virtual void CloseAll() = 0;
   virtual bool IsRoomListOpen() const = 0;
+  // The player may have left a room only for a visit to the garage.
+  virtual bool IsRoomInBackground() const = 0;
+  virtual void ReturnAndLoadCurrentRoom() = 0;
 };
 
 class UiGarageController : public engine::Component, public IInitializable {

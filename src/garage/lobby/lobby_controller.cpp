@@ -1,0 +1,230 @@
+#include "garage/lobby/lobby_controller.h"
+
+#include <cmath>
+
+#include "app/data_transfer.h"
+#include "app/loader.h"
+#include "data/player_data.h"
+#include "engine/core/random.h"
+#include "engine/text/localization.h"
+#include "foundation/ui/toast.h"
+#include "foundation/utility.h"
+#include "garage/lobby/lobby_panels.h"
+#include "garage/modes.h"
+#include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
+#include "net/rooms/level/level_room_manager.h"
+#include "platform/remote_config.h"
+#include "social/chat/chat_module.h"
+#include "social/chat/user_manager.h"
+#include "vehicle/net/tuning_sync.h"
+#include "vehicle/vehicle.h"
+
+namespace Drav::Garage::Lobby {
+
+using engine::Task;
+using Multiplayer::Keys;
+using Multiplayer::NetworkLogger;
+using Multiplayer::Client::RoomClientView;
+using Multiplayer::Client::Configs::MainConfig;
+using Multiplayer::Common::GameEvents::EventConfigBuilder;
+using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
+using TesselChat::ChatRoom;
+using TesselChat::UserLocation;
+using ChatClient = TesselChat::Chat;
+
+static std::string CompactGuid() {
+  std::string id = engine::random.Guid();
+  std::erase(id, '-');
+  return id;
+}
+
+DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
+
+void LobbyController::Initialize() {
+  Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
+    Net().Client->IsQueueRunning = false;  // commands wait while the level loads
+    StartLoadingLevel(room);
+  });
+  m_IsInitialized = true;
+}
+
+// ---- Server and lobby ----
+
+Task<bool> LobbyController::ConnectAndJoinLobbyIfNeed() {
+  if (m_Joining.Done()) m_Joining = ConnectAndJoin();
+  return m_Joining;
+}
+
+Task<bool> LobbyController::ConnectAndJoin() {
+  if (Net().Client) Net().Client->IsQueueRunning = true;
+  bool joined = co_await ConnectedToServerAsync();
+  if (joined) joined = co_await JoinLobbyAsync();
+  if (!joined) Net().Disconect(DisconnectCause::UnknownServerError);
+  co_return joined;
+}
+
+// The chat names the lobby, and its login is the player's identity there. Who has no chat plays all the same.
+Task<void> LobbyController::ChatLogin() {
+  double end = engine::loop.Time.Real + CHAT_TIMEOUT;
+  co_await engine::Until([end] {
+    return !ChatClient::IsInitialized || ChatClient::UserManager->IsLoginSuccess() || engine::loop.Time.Real >= end;
+  });
+}
+
+Task<bool> LobbyController::ConnectedToServerAsync() {
+  if (IsConnected()) co_return true;
+  co_await engine::Until([this] { return m_IsInitialized; });
+  co_await ChatLogin();
+  static const std::string guest = CompactGuid();
+  Multiplayer::Common::ConnectionOptions options;
+  options.ChatUserId = PlayerData::GetUserIdentifier();
+  if (options.ChatUserId.empty()) options.ChatUserId = guest;
+  options.UserId = Multiplayer::Common::RoomUserId(options.ChatUserId);
+  options.ExtId = PlayerData::GetUserExtId();
+  if (options.ExtId.empty()) options.ExtId = options.UserId;
+  options.NickName = PlayerData::GetNickName();
+  const MainConfig* config = engine::content.Find<MainConfig>("MainConfig");
+  options.AppVersion = config ? config->AppVersion() : MainConfig().AppVersion();
+  auto response = co_await Net().ConnectClientWitthOptionsAsync(options);
+  co_return response.IsOk;
+}
+
+Task<bool> LobbyController::JoinLobbyAsync() {
+  if (InLobby()) {
+    Net().RequestCurrentLobbyUpdateRoomsData();
+    co_return true;
+  }
+  co_await ChatLogin();
+  std::string lobby;
+  if (ChatClient::IsInitialized) lobby = ChatClient::UserManager->GetUser().GlobalRoomId;
+  co_return co_await Net().LobbyJoinOrCreateAsync(lobby.empty() ? std::string(Keys::DEFAULT_LOBBY_NAME) : lobby);
+}
+
+Task<bool> LobbyController::LeaveLobbyAsync() {
+  if (Net().Client && Net().Client->InRoom()) co_await Net().LeaveRoomAsync();
+  auto response = co_await Net().LeaveLobbyAsync();
+  co_return response.IsOk;
+}
+
+// ---- Rooms ----
+
+Task<bool> LobbyController::CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId) {
+  struct RemoteValues final : EventConfigBuilder::Source {
+    bool Get(std::string_view key, bool defaultValue) const override { return RemoteConfig::Get(key, defaultValue); }
+    int Get(std::string_view key, int defaultValue) const override { return RemoteConfig::Get(key, defaultValue); }
+  };
+  Multiplayer::RoomOptions options;
+  options.id = CompactGuid();
+  options.Name = name;
+  if (Net().Client && Net().Client->LocalPlayer) options.OwnerUserId = Net().Client->LocalPlayer->UserId;
+  options.MaxPlayers = maxPlayers;
+  options.LifeTimeWaitOnEnter = Keys::ROOM_EMPTY_LIFE_TIME_WAIT_ENTER;
+  options.LifeTimeWaitOnLeave = Keys::ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE;
+  options.EventSystemSetup = EventConfigBuilder::Build(RemoteValues());
+  options.CustomRoomPropertiesForLobby = {std::string(Keys::TRANSFER_DATA_LEVEL_ID),
+                                          std::string(Keys::TRANSFER_DATA_KICK_PLAYERS)};
+  options.CustomProperties.SetProperty(Keys::TRANSFER_DATA_LEVEL_ID, levelId);
+
+  if (ChatClient::IsInitialized) {
+    ChatRoom room = ChatRoom::Room(options.id, name, maxPlayers);
+    bool mayChat = co_await SetupLocalChat(room, UserLocation{levelId, options.id, name});
+    if (!mayChat) co_return false;
+  }
+  bool joined = co_await Net().CreateRoomAsync(options);
+  if (joined) joined = co_await Net().JoinRoomAsync(options.id);
+  if (!joined) Net().Disconect(DisconnectCause::UnknownClientError);
+  co_return joined;
+}
+
+Task<bool> LobbyController::JoinRoomAsync(RoomInfo room) {
+  if (!room) {
+    NetworkLogger::LogError("[LobbyController] JoinRoomAsync: RoomInfo is Null");
+    co_return false;
+  }
+  if (ChatClient::IsInitialized) {
+    ChatRoom chat = ChatRoom::Room(room.Id, room.Name, room.MaxPlayers);
+    bool mayChat = co_await SetupLocalChat(chat, UserLocation{"", room.Id, room.Name});
+    if (!mayChat) co_return false;
+  }
+  co_return co_await Net().JoinRoomAsync(room.Id);
+}
+
+Task<bool> LobbyController::SetupLocalChat(ChatRoom room, UserLocation userLocation) {
+  std::string refusal;
+  try {
+    if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>()) co_await chat->SetLocalRoom(room);
+    co_await ChatClient::UserManager->ChangeUserLocation(userLocation);
+    co_return true;
+  } catch (const TesselChat::ChatRoomConnectException& refused) {
+    int minutes = int(std::nearbyint(double(refused.Time) / 60000));  // halves to the even neighbour
+    refusal = refused.Description == "KICK"
+                  ? engine::FormatText(engine::Translate("chat_user_kicked_placeholder"), minutes)
+                  : refused.what();
+  }
+  Toast::Show(refusal, 2);
+  co_return false;
+}
+
+// ---- The room's level ----
+
+void LobbyController::StartLoadingLevel(const RoomClientView& room) {
+  StartLoadingLevel(room.CustomProperties.GetPropertyOr<std::string>(Keys::TRANSFER_DATA_LEVEL_ID));
+}
+void LobbyController::StartLoadingLevel(const std::string& levelId) {
+  m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
+  TryLoadLevel(levelId);
+}
+
+void LobbyController::TryLoadLevel(const std::string& levelId) {
+  m_BackgroundTime = m_StartingTimestamp - Utility::GetCurrentTimestamp();
+  if (m_BackgroundTime < 1) return Net().Disconect(DisconnectCause::ClientTimeout);
+  SetPlayerCustomProperties();
+  if (Multiplayer::Extensions::IsBlank(levelId)) {
+    NetworkLogger::LogError("[LobbyController] m_LevelId is null or empty");
+    return LeaveRoomWithoutLevel();
+  }
+  auto* modes = EntryPoint::Get<Mode::ModeManager>();
+  LevelData* level =
+      modes ? Mode::ModeManager::GetLevelById(levelId, modes->GetModeConfig(SceneMode::Multiplayer)) : nullptr;
+  if (!level) {
+    NetworkLogger::LogError("[LobbyController] Cant load level: {}, data is null", levelId);
+    return LeaveRoomWithoutLevel();
+  }
+  Loader::LoadScene(*level, engine::Translate("key_multiplayer_game"), SceneMode::Multiplayer, false, true);
+}
+
+// The room plays somewhere that this client doesn't know: back to the others.
+void LobbyController::LeaveRoomWithoutLevel() {
+  Toast::Show(engine::Translate("key_content_loading_error"), 2);
+  if (!Net().Client) return;
+  Net().Client->IsQueueRunning = true;
+  Net().LeaveRoomAsync().Detach();
+}
+
+void LobbyController::ReturnAndLoadCurrentRoom() {
+  if (Net().Client && Net().Client->InRoom()) return StartLoadingLevel(*Net().Client->CurrentRoom);
+  engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't return to room because player is not in room");
+  if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
+  DataTransfer::SetIsCarRepairShop(false);
+  if (auto* garage = EntryPoint::Get<UI::UiGarageController>())
+    garage->OpenDefaultPanels();
+  else
+    engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't restore game because uiGarageController is null");
+}
+
+void LobbyController::SetPlayerCustomProperties() {
+  auto* vehicles = IsInGameplay ? nullptr : EntryPoint::Get<VehicleManagment::VehicleManager>();
+  if (vehicles && vehicles->CurrentVehicle && vehicles->CurrentVehicle->Cofiguraton)
+    _cachedTuningData = PlayerData::GetTuningData(*vehicles->CurrentVehicle->Cofiguraton);
+  if (!Net().Client || !Net().Client->LocalPlayer) return;
+  Multiplayer::Hashtables::PropertyMap properties;
+  ::Multiplayer::Gameplay::WriteTuning(_cachedTuningData, properties);
+  ::Multiplayer::Gameplay::WriteDecals(_cachedTuningData, properties);
+  auto& player = *Net().Client->LocalPlayer;
+  player.SetName(PlayerData::GetNickName());
+  player.SetModifiedName(ModifiedNickname ? ModifiedNickname() : "");
+  player.CustomProperties.Merge(properties, false, true);
+}
+
+}  // namespace Drav::Garage::Lobby

@@ -1,0 +1,67 @@
+#pragma once
+// The way from the garage into rooms: connects to the game server, enters the lobby, creates or joins a room, and loads
+// the room's level once the server has let the player in.
+#include "app/entry_point.h"
+#include "customisation/vehicle_tuning_data.h"
+#include "net/rooms/client/networker.h"
+#include "social/chat_join_user_helper.h"
+
+namespace TesselChat {
+struct UserLocation;
+namespace Modules::Chat {
+class ChatRoom;
+}
+}  // namespace TesselChat
+
+namespace Drav::Garage::Lobby {
+
+using Multiplayer::DisconnectCause;
+using Multiplayer::RoomInfo;
+class LobbyMainPanel;
+
+class LobbyController : public engine::Component, public IInitializable, public Chat::ILobbyGate {
+  CLASS(LobbyController, engine::Component)
+ public:
+  bool IsInGameplay = false;  // in a level, where there is no car on a stand
+  // The game's own; tests set another before Initialize.
+  Multiplayer::Networker* Networker = nullptr;
+  Multiplayer::Networker& Net() const { return Networker ? *Networker : Multiplayer::Networker::Instance(); }
+
+  void Initialize() override;
+  bool IsInitialized() const override { return m_IsInitialized; }
+  bool IsConnected() const { return Net().IsConnected(); }
+  bool InLobby() const { return Net().Client && Net().Client->InLobby(); }
+
+  // Asks for the rooms again when the player is in the lobby already. A call while another one is under way shares it.
+  engine::Task<bool> ConnectAndJoinLobbyIfNeed() override;
+  engine::Task<bool> ConnectedToServerAsync();
+  engine::Task<bool> JoinLobbyAsync();
+  engine::Task<bool> LeaveLobbyAsync() override;
+
+  engine::Task<bool> CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId);
+  // True: the request is on its way. The level is loaded when the server's answer has come.
+  engine::Task<bool> JoinRoomAsync(RoomInfo room) override;
+  engine::Task<bool> SetupLocalChat(TesselChat::Modules::Chat::ChatRoom room, TesselChat::UserLocation userLocation);
+
+  void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
+  void StartLoadingLevel(const std::string& levelId);
+  void StartLoadingLevel(const Multiplayer::Client::RoomClientView& room);
+  void SetPlayerCustomProperties();                             // his name, and how his car looks
+  static inline std::function<std::string()> ModifiedNickname;  // decorated by privileges; "" for the plain one
+
+ private:
+  static constexpr int TIME_TO_LOAD = 30;    // seconds until the server gives up on the player
+  static constexpr float CHAT_TIMEOUT = 10;  // seconds
+  engine::Task<bool> ConnectAndJoin();
+  engine::Task<void> ChatLogin();
+  void TryLoadLevel(const std::string& levelId);
+  void LeaveRoomWithoutLevel();
+
+  bool m_IsInitialized = false;
+  engine::Task<bool> m_Joining;
+  int64_t m_StartingTimestamp = 0, m_BackgroundTime = 0;
+  static inline Drav::VehicleManagment::VehicleTuningData
+      _cachedTuningData;  // of the garage, for controllers in levels
+};
+
+}  // namespace Drav::Garage::Lobby

@@ -1,0 +1,316 @@
+#include "garage/lobby/lobby_panels.h"
+
+#include "app/data_transfer.h"
+#include "app/loader.h"
+#include "app/services.h"
+#include "app/settings.h"
+#include "data/player_data.h"
+#include "engine/text/localization.h"
+#include "engine/text/unicode.h"
+#include "foundation/ui/toast.h"
+#include "foundation/utility.h"
+#include "garage/modes.h"
+#include "net/rooms/level/level_room_manager.h"
+#include "net/rooms/level/local_player.h"
+#include "platform/statwell.h"
+#include "social/chat/user_manager.h"
+#include "social/word_filter.h"
+
+namespace Drav::Garage::Lobby {
+
+using engine::Task;
+using Multiplayer::Keys;
+using ::Multiplayer::UtilityScripts::MultiplayerUtility;
+
+DESCRIBE(RoomViewItem) {
+  FIELDS(m_ButtonSelectRoom, m_TextName, m_TextPlayers, m_Players);
+  FIELD(m_ButtonConnectToRoom).Optional();
+  FIELD(m_TextSequenceNumber).Optional();
+  METHOD(SelectRoom);
+  METHOD(JoinToRoom);
+}
+DESCRIBE(LobbyRoomListPanel) {
+  FIELDS(DisplayFullRooms, ButtonJoin, Content, m_TextCount, m_TextChosen, m_ToggleDisplayFullRooms, m_EmptyRoomsPanel);
+}
+DESCRIBE(LobbyStepperMaxPlayers) {
+  FIELDS(_supportSingleGame, _textValue, _buttonIncrease, _buttonDecrease, _stringSingleGame);
+}
+DESCRIBE(LobbyDisplayNicknames) {}
+DESCRIBE(LobbySingleGameLoader) {}
+DESCRIBE(LobbyCreateRoomPanel) {
+  FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton);
+}
+DESCRIBE(LobbyMainPanel) { FIELDS(GeneralPanel, LoadingPanel, RoomListPanel, CreateRoomPanel, m_Boards); }
+
+// ---- The screen ----
+
+void LobbyMainPanel::OnCreate() {
+  m_LobbyController = Get<LobbyController>();
+  m_LobbyRoomManager = Get<LobbyRoomManager>();
+  RoomListPanel->Init(*m_LobbyRoomManager);
+  CreateRoomPanel->Init(*m_LobbyController);
+}
+
+void LobbyMainPanel::CloseAll() {
+  m_ClosePanelCts.Cancel();
+  GeneralPanel->SetActive(false);
+  LoadingPanel->SetActive(false);
+  RoomListPanel->Close();
+  CreateRoomPanel->Close();
+}
+
+BasePanel& LobbyMainPanel::Open() {
+  GeneralPanel->SetActive(true);
+  RoomListPanel->Open();
+  CreateRoomPanel->Open();
+  StartWait();
+  m_LobbyController->ConnectAndJoinLobbyIfNeed().Detach();
+  return BasePanel::Open();
+}
+
+void LobbyMainPanel::ShowLoading(bool shown) {
+  LoadingPanel->SetActive(shown);
+  m_Boards->SetActive(!shown);
+}
+void LobbyMainPanel::StartWait() { WaitForConnection(m_ClosePanelCts.Restart(LifeToken())).Detach(); }
+
+Task<void> LobbyMainPanel::WaitForConnection(engine::CancelToken token) {
+  auto isThere = [this] { return m_LobbyController->IsConnected() && m_LobbyController->InLobby(); };
+  m_LobbyRoomManager->StopUpdateRooms(false);
+  ShowLoading(!isThere());
+  co_await engine::Until(isThere, token);
+  ShowLoading(false);
+  CreateRoomPanel->CheckPlayerNickName();
+  m_LobbyRoomManager->StartUpdateRooms();
+}
+
+bool LobbyMainPanel::IsRoomInBackground() const {
+  auto* background = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::Instance();
+  return background && background->IsRunning;
+}
+void LobbyMainPanel::ReturnAndLoadCurrentRoom() { m_LobbyController->ReturnAndLoadCurrentRoom(); }
+
+// ---- Rooms ----
+
+void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, const RoomInfo& room, bool selected) {
+  m_RoomManager = roomManager;
+  m_RoomInfo = room;
+  if (m_TextSequenceNumber) m_TextSequenceNumber->Show(std::to_string(sequenceNumber));
+  m_TextName->ShowPlain(room.Name);
+  m_TextPlayers->Show(fmt::format("{}/{}", room.PlayerCount, room.MaxPlayers));
+  m_Players->Set(room.PlayerCount, room.MaxPlayers);
+  m_ButtonSelectRoom->SetSelected(selected);
+  if (m_ButtonConnectToRoom)
+    m_ButtonConnectToRoom->SetInteractable(room.PlayerCount < room.MaxPlayers && !room.RemovedFromList);
+}
+void RoomViewItem::SelectRoom() {
+  if (m_RoomManager) m_RoomManager->SelectRoom(m_RoomInfo);
+}
+void RoomViewItem::JoinToRoom() {
+  SelectRoom();
+  if (m_RoomManager) m_RoomManager->ConnectSelectedRoom(true);
+}
+
+void LobbyRoomListPanel::Init(LobbyRoomManager& lobbyRoomManager) {
+  m_LobbyRoomManager = lobbyRoomManager;
+  ButtonJoin->OnClick.Add(this, [this] { m_LobbyRoomManager->ConnectSelectedRoom(true); });
+  m_ToggleDisplayFullRooms->Set(DisplayFullRooms, false);
+  m_ToggleDisplayFullRooms->OnChanged.Add(this, &LobbyRoomListPanel::SetDisplayFullRooms);
+}
+BasePanel& LobbyRoomListPanel::Open() {
+  BasePanel::Open();
+  SetActiveButtonJoin(false);
+  return *this;
+}
+void LobbyRoomListPanel::Close() {
+  m_LobbyRoomManager->StopUpdateRooms(false);
+  BasePanel::Close();
+}
+void LobbyRoomListPanel::UpdateRoomListView(std::vector<RoomInfo> roomList) {
+  m_LastReceivedRoomList = std::move(roomList);
+  std::ranges::stable_sort(m_LastReceivedRoomList, std::greater<>(), &RoomInfo::PlayerCount);
+  RefreshInstances();
+}
+void LobbyRoomListPanel::SetDisplayFullRooms(bool displayFullRooms) {
+  DisplayFullRooms = displayFullRooms;
+  RefreshInstances();
+}
+
+void LobbyRoomListPanel::RefreshInstances() {
+  std::vector<RoomInfo> shown;
+  for (const RoomInfo& room : m_LastReceivedRoomList)
+    if (DisplayFullRooms || room.PlayerCount < room.MaxPlayers) shown.push_back(room);
+  m_EmptyRoomsPanel->SetActive(shown.empty());
+  m_TextCount->ShowTerm("lobby_rooms_open", shown.size());
+  int count = int(shown.size());
+  Content->Fill<RoomViewItem>(count, [this, shown = std::move(shown)](RoomViewItem& row, int index) {
+    const RoomInfo& room = shown[size_t(index)];
+    const auto& selected = m_LobbyRoomManager->SelectedRoom();
+    row.SetData(index + 1, *m_LobbyRoomManager, room, selected && selected->Id == room.Id);
+  });
+}
+void LobbyRoomListPanel::Clear() {
+  m_LastReceivedRoomList.clear();
+  Content->Fill<RoomViewItem>(0, [](RoomViewItem&, int) {});
+}
+
+void LobbyRoomListPanel::SetActiveButtonJoin(bool value) { ButtonJoin->SetInteractable(value); }
+
+void LobbyRoomListPanel::ShowSelected(const RoomInfo* room) {
+  bool free = room && room->PlayerCount < room->MaxPlayers;
+  SetActiveButtonJoin(free);
+  if (room) {
+    ButtonJoin->SetTerm("lobby_join", engine::ui::Escaped(room->Name));
+    m_TextChosen->ShowTerm("lobby_seats", room->PlayerCount, room->MaxPlayers - room->PlayerCount);
+  } else {
+    ButtonJoin->SetTerm("lobby_join_chosen");
+    m_TextChosen->Show("");
+  }
+  Content->Refresh();
+}
+
+// ---- A room of one's own ----
+
+void LobbyStepperMaxPlayers::OnCreate() {
+  _buttonIncrease->OnClick.Add(this, [this] { ChangeValue(true); });
+  _buttonDecrease->OnClick.Add(this, [this] { ChangeValue(false); });
+}
+bool LobbyStepperMaxPlayers::IsSingleGame() const {
+  return _currentMaxPlayers < Keys::ROOM_MIN_PLAYERS || _currentMaxPlayers > Keys::ROOM_MAX_PLAYERS;
+}
+void LobbyStepperMaxPlayers::ChangeValue(bool increase) {
+  const int first = increase ? Keys::ROOM_MIN_PLAYERS : Keys::ROOM_MAX_PLAYERS;
+  if (IsSingleGame())
+    _currentMaxPlayers = first;
+  else
+    _currentMaxPlayers += increase ? 1 : -1;
+  if (IsSingleGame()) _currentMaxPlayers = _supportSingleGame ? 0 : first;
+  UpdateText();
+}
+void LobbyStepperMaxPlayers::UpdateText() {
+  _textValue->Show(IsSingleGame() ? _stringSingleGame.ToString() : std::to_string(_currentMaxPlayers));
+}
+
+void LobbyDisplayNicknames::OnStart() {
+  Get<engine::ui::Toggle>()->OnChanged.Add(this, [](bool on) { GameSettings::Settings::SetDisplayPlayerNames(on); });
+}
+void LobbyDisplayNicknames::OnEnable() {
+  Get<engine::ui::Toggle>()->Set(GameSettings::Settings::GetDisplayPlayerNames(), false);
+}
+
+void LobbySingleGameLoader::LoadSingleGame() { Load().Detach(); }
+Task<void> LobbySingleGameLoader::Load() {
+  auto* modes = EntryPoint::Get<Mode::ModeManager>();
+  auto* config = modes ? modes->GetModeConfig(SceneMode::Single) : nullptr;
+  if (!config || config->Levels.empty()) co_return;
+  engine::Ref<LevelData> level = config->Levels.front();
+  co_await services.ShowInterstitial("load_single_game");
+  if (Mode::ModeManager::ChangeUserLocation)
+    Mode::ModeManager::ChangeUserLocation(Mode::ModeManager::SINGLE_PLAYER_LOCATION);
+  Loader::LoadScene(*level, engine::Translate("key_city"), SceneMode::Single, false, false);
+  DataTransfer::SetSelectedLevelData(level.get());
+  DataTransfer::SetSceneMode(SceneMode::Single);
+}
+
+void LobbyCreateRoomPanel::OnEnable() {
+  BasePanel::OnEnable();
+  m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+}
+
+void LobbyCreateRoomPanel::Init(LobbyController& controller) {
+  m_Controller = controller;
+  m_CreateButton->OnClick.Add(this, [this] { TryCreateNewRoom(true); });
+  for (auto& [input, limit] :
+       {std::pair(m_NicknameInputField, 10), {m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH}}) {
+    input->SetLimit(limit);
+    input->Validate = [](const std::string& text, int position, char32_t typed) {
+      return Utility::Validate(text, position, typed, Keys::ROOM_NAME_PATTER);
+    };
+  }
+  m_NicknameInputField->OnEndEdit.Add(this, [this](const std::string& text, bool cancelled) {
+    if (!cancelled && text != PlayerData::GetNickName()) TrySetNickname(text);
+  });
+}
+
+bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
+  if (!Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
+  if (m_MaxPlayersStepper->IsSingleGame()) {
+    Get<LobbySingleGameLoader>()->LoadSingleGame();
+    return true;
+  }
+  std::string name = m_NameRoomInputField->Value();
+  if (engine::IsBlank(name))
+    name = MultiplayerUtility::GetRandomRoomName();
+  else if (CheckErrorRoomName(name))
+    return false;
+  CreateRoom(std::move(name), isShowAd).Detach();
+  return true;
+}
+Task<void> LobbyCreateRoomPanel::CreateRoom(std::string name, bool isShowAd) {
+  if (isShowAd) co_await services.ShowInterstitial("create_new_room");
+  StatwellSender::SendEvent("room_create");
+  DataTransfer::SetStatwellEventNameLoadedScene("room_own_join");
+  m_Controller
+      ->CreateAndJoinNewRoomAsync(std::move(name), m_MaxPlayersStepper->MaxPlayers(), LobbyRoomManager::FirstLevelId())
+      .Detach();
+}
+
+static bool Refused(bool refused, const char* term) {
+  if (refused) Toast::Show(engine::Translate(term), 2);
+  return refused;
+}
+
+bool LobbyCreateRoomPanel::CheckErrorRoomName(const std::string& nameRoom) {
+  return Refused(engine::UnitCount(nameRoom) < Keys::ROOM_NAME_MIN_LENGTH, "key_toast_room_name_too_short") ||
+         Refused(CleanSpeak::CleanSpeakFilter::IsContainsBadWord(nameRoom), "key_toast_room_name_bad_word");
+}
+bool LobbyCreateRoomPanel::CheckErrorNickname(const std::string& newNickname) {
+  if (!engine::IsBlank(newNickname) && Refused(engine::UnitCount(newNickname) < 3, "key_toast_nickname_too_short"))
+    return true;  // and stays, so that the player can go on typing
+  bool refused = Refused(engine::IsBlank(newNickname), "key_toast_empty_nickname") ||
+                 Refused(CleanSpeak::CleanSpeakFilter::IsContainsBadWord(newNickname), "key_toast_nickname_bad_word");
+  if (refused) m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+  return refused;
+}
+
+void LobbyCreateRoomPanel::CheckPlayerNickName() {
+  if (!CheckErrorNickname(PlayerData::GetNickName())) return;
+  PlayerData::SetNickName(MultiplayerUtility::GetRandomNickName());
+  m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+}
+
+static std::string TextOfRefusal(const TesselChat::ChatException& refusal) {
+  using TesselChat::Reason;
+  switch (refusal.Reason) {
+    case Reason::OBSCENT: return engine::Translate("chat_username_obscent");
+    case Reason::INVALID_SYMBOLS:
+      return fmt::format("{} {}", engine::Translate("chat_username_invalid_symbols_prefix"),
+                         fmt::join(refusal.Extra, ", "));
+    case Reason::FORBIDDEN_WORD: return engine::Translate("chat_username_forbidden_world");
+    case Reason::TOO_LONG: return engine::Translate("chat_username_too_long");
+    case Reason::TOO_SHORT: return engine::Translate("chat_username_too_short");
+    case Reason::OTHER: return engine::Translate("chat_username_invalid");
+    default: return refusal.what();
+  }
+}
+
+Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
+  if (!Utility::IsCooldownPassed("TrySetNickname", 0.5f, false) || CheckErrorNickname(newNickname)) co_return false;
+  std::string refusal = engine::Translate("key_technical_issue");
+  if (TesselChat::Chat::IsInitialized) {  // names are checked by the chat's server
+    try {
+      co_await TesselChat::Chat::UserManager->UpdateUserName(newNickname);
+      refusal.clear();
+    } catch (const TesselChat::ChatException& refused) {
+      refusal = TextOfRefusal(refused);
+    }
+  }
+  if (refusal.empty())
+    PlayerData::SetNickName(newNickname);
+  else
+    Toast::Show(refusal, 2);
+  m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+  co_return refusal.empty();
+}
+
+}  // namespace Drav::Garage::Lobby

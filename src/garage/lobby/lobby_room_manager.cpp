@@ -1,0 +1,161 @@
+#include "garage/lobby/lobby_room_manager.h"
+
+#include "app/data_transfer.h"
+#include "app/panels/disconect_panel.h"
+#include "app/services.h"
+#include "engine/text/localization.h"
+#include "foundation/ui/toast.h"
+#include "garage/lobby/lobby_panels.h"
+#include "garage/modes.h"
+#include "net/rooms/level/local_player.h"
+#include "platform/statwell.h"
+
+namespace Drav::Garage::Lobby {
+
+using engine::Task;
+using ::Multiplayer::UtilityScripts::MultiplayerUtility;
+
+DESCRIBE(LobbyRoomManager) {
+  METHOD(ConnectSelectedRoom);
+  METHOD(QuickPlay);
+}
+DESCRIBE(DisconectHandler) {}
+
+void LobbyRoomManager::OnCreate() {
+  m_LobbyController = Get<LobbyController>();
+  m_LobbyUiController = Get<LobbyMainPanel>();
+}
+void LobbyRoomManager::OnStart() {
+  m_LobbyController->Net().ClientEvents.OnLobbyUpdateRooms.Add(this, &LobbyRoomManager::UpdateRooms);
+}
+
+// ---- The list ----
+
+RoomInfo* LobbyRoomManager::FindByName(const std::string& name) {
+  auto known = std::ranges::find(m_CachedRoomList, name, &RoomInfo::Name);
+  return known == m_CachedRoomList.end() ? nullptr : &*known;
+}
+
+void LobbyRoomManager::UpdateRooms(const std::vector<RoomInfo>& rooms) {
+  for (const RoomInfo& room : rooms) {
+    if (room.RemovedFromList)
+      std::erase_if(m_CachedRoomList, [&](const RoomInfo& known) { return known.Name == room.Name; });
+    else if (RoomInfo* known = FindByName(room.Name))
+      *known = room;
+    else
+      m_CachedRoomList.push_back(room);
+  }
+  m_awaitUpdateRooms = true;
+  if (m_LobbyUiController->IsOpen()) StartUpdateRooms();
+}
+
+void LobbyRoomManager::StartUpdateRooms() {
+  if (m_SelectedRoomInfo) {
+    const RoomInfo* now = FindByName(m_SelectedRoomInfo->Name);
+    m_SelectedRoomInfo = now ? std::optional(*now) : std::nullopt;
+  }
+  m_LobbyUiController->RoomListPanel->UpdateRoomListView(m_CachedRoomList);
+  RefreshSelection();
+}
+
+void LobbyRoomManager::StopUpdateRooms(bool leavelLobby) {
+  if (leavelLobby) m_LobbyController->LeaveLobbyAsync().Detach();
+  m_SelectedRoomInfo.reset();
+  RefreshSelection();
+  m_LobbyUiController->RoomListPanel->Clear();
+}
+
+void LobbyRoomManager::SelectRoom(const RoomInfo& room) {
+  if (!FindByName(room.Name) || (m_SelectedRoomInfo && m_SelectedRoomInfo->Id == room.Id)) return;
+  m_SelectedRoomInfo = room;
+  RefreshSelection();
+}
+void LobbyRoomManager::RefreshSelection() {
+  m_LobbyUiController->RoomListPanel->ShowSelected(m_SelectedRoomInfo ? &*m_SelectedRoomInfo : nullptr);
+}
+
+// ---- Entering ----
+
+void LobbyRoomManager::ConnectSelectedRoom(bool isShowAd) { Join(isShowAd).Detach(); }
+
+Task<void> LobbyRoomManager::Join(bool isShowAd) {
+  if (!m_SelectedRoomInfo) co_return;
+  if (isShowAd) co_await services.ShowInterstitial("connect_to_selected_room");
+  if (!m_SelectedRoomInfo) {  // it closed meanwhile
+    Toast::Show(engine::Translate("lobby_room_closed"), 2);
+    co_return;
+  }
+  StatwellSender::SendEvent("room_other_join");
+  DataTransfer::SetStatwellEventNameLoadedScene("room_other_spawn");
+  m_LobbyController->JoinRoomAsync(*m_SelectedRoomInfo).Detach();
+  m_SelectedRoomInfo.reset();
+  RefreshSelection();
+}
+
+std::string LobbyRoomManager::FirstLevelId() {
+  auto* modes = EntryPoint::Get<Mode::ModeManager>();
+  auto* config = modes ? modes->GetModeConfig(SceneMode::Multiplayer) : nullptr;
+  return config && !config->Levels.empty() ? config->Levels.front()->Id : "";
+}
+
+void LobbyRoomManager::QuickPlay(bool isShowAd) {
+  if (m_QuickPlay.Done()) m_QuickPlay = PlayQuickly(isShowAd);
+}
+
+Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd) {
+  struct Waiting {  // however it ends
+    engine::Ref<LobbyMainPanel> Panel;
+    ~Waiting() {
+      if (Panel) Panel->ShowLoading(false);
+    }
+  } waiting{m_LobbyUiController};
+  m_LobbyUiController->ShowLoading(true);
+  if (isShowAd) co_await services.ShowInterstitial("quick_play");
+
+  m_awaitUpdateRooms = false;
+  bool joined = co_await m_LobbyController->ConnectAndJoinLobbyIfNeed();
+  if (!joined) co_return;
+  co_await engine::Until([this] { return m_awaitUpdateRooms || !m_LobbyController->InLobby(); });
+  if (!m_LobbyController->InLobby()) co_return;
+
+  const RoomInfo* fullest = nullptr;  // with a free seat
+  for (const RoomInfo& room : m_CachedRoomList)
+    if (room.PlayerCount < room.MaxPlayers && (!fullest || room.PlayerCount > fullest->PlayerCount)) fullest = &room;
+  if (fullest) {
+    StatwellSender::SendEvent("room_other_join");
+    co_await m_LobbyController->JoinRoomAsync(*fullest);
+  } else {
+    StatwellSender::SendEvent("room_create");
+    co_await m_LobbyController->CreateAndJoinNewRoomAsync(MultiplayerUtility::GetRandomRoomName(),
+                                                          Multiplayer::Keys::ROOM_MAX_PLAYERS, FirstLevelId());
+  }
+}
+
+// ---- Lost connections ----
+
+void DisconectHandler::OnCreate() {
+  m_LobbyController = Get<LobbyController>();
+  m_LobbyUiController = Get<LobbyMainPanel>();
+}
+void DisconectHandler::OnStart() {
+  m_LobbyController->Net().ClientNetworkEvents.OnDisconnected.Add(this, &DisconectHandler::Disconect);
+}
+
+void DisconectHandler::Disconect(DisconnectCause cause) {
+  Get<LobbyRoomManager>()->ClearCachedRooms();  // none of them may be there when the player comes back
+  if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
+  bool elsewhere = cause == DisconnectCause::ConnectionAnotherDevice;
+  ServerError(engine::Translate(elsewhere ? "key_login_from_another_device" : "key_technical_issue"),
+              engine::Translate("key_retry"), [self = engine::Ref(this)] {
+                if (self) self->ReConntect();
+              });
+  m_LobbyUiController->StartWait();
+  services.LeaveLocalChatRoom();
+}
+void DisconectHandler::ServerError(const std::string& description, const std::string& textButton,
+                                   std::function<void()> buttons) {
+  Drav::UI::DisconectingHandler::ShowPanel(description, textButton, std::move(buttons));
+}
+void DisconectHandler::ReConntect() { m_LobbyController->ConnectAndJoinLobbyIfNeed().Detach(); }
+
+}  // namespace Drav::Garage::Lobby

@@ -1,0 +1,58 @@
+#pragma once
+// The rooms of the lobby as the server reports them, the one that the player has chosen, and quick play: into the
+// fullest room with a free seat, or into a new one.
+#include "engine/scene/scene.h"
+#include "garage/lobby/lobby_controller.h"
+
+namespace Drav::Garage::Lobby {
+
+class LobbyRoomManager : public engine::Component {
+  CLASS(LobbyRoomManager, engine::Component)
+ public:
+  void StartUpdateRooms();
+  void StopUpdateRooms(bool leavelLobby);
+  void SelectRoom(const RoomInfo& room);  // one that the lobby doesn't have any more is ignored
+  void ConnectSelectedRoom(bool isShowAd);
+  void QuickPlay(bool isShowAd);
+  void ClearCachedRooms() { m_CachedRoomList.clear(); }
+  const std::optional<RoomInfo>& SelectedRoom() const { return m_SelectedRoomInfo; }
+  const std::vector<RoomInfo>& Rooms() const { return m_CachedRoomList; }
+  static std::string FirstLevelId();  // where new rooms play
+
+ protected:
+  void OnCreate() override;
+  void OnStart() override;
+
+ private:
+  void UpdateRooms(const std::vector<RoomInfo>& rooms);
+  void RefreshSelection();
+  RoomInfo* FindByName(const std::string& name);
+  engine::Task<void> Join(bool isShowAd);
+  engine::Task<void> PlayQuickly(bool isShowAd);
+
+  engine::Ref<LobbyController> m_LobbyController;
+  engine::Ref<LobbyMainPanel> m_LobbyUiController;
+  std::vector<RoomInfo> m_CachedRoomList;  // one for each name, the oldest first
+  std::optional<RoomInfo> m_SelectedRoomInfo;
+  engine::Task<void> m_QuickPlay;
+  bool m_awaitUpdateRooms = false;  // a list has come
+};
+
+// Tells the player who looks at the rooms that the connection is gone, and offers to try again.
+class DisconectHandler : public engine::Component {
+  CLASS(DisconectHandler, engine::Component)
+ public:
+  void Disconect(DisconnectCause cause);
+  void ReConntect();
+  void ServerError(const std::string& description, const std::string& textButton, std::function<void()> buttons);
+
+ protected:
+  void OnCreate() override;
+  void OnStart() override;
+
+ private:
+  engine::Ref<LobbyController> m_LobbyController;
+  engine::Ref<LobbyMainPanel> m_LobbyUiController;
+};
+
+}  // namespace Drav::Garage::Lobby

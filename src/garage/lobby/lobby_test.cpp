@@ -1,0 +1,221 @@
+// The lobby as two players meet in it: a real server in memory, the garage's own screen, and hands that press.
+#include <doctest/doctest.h>
+
+#include "app/data_transfer.h"
+#include "app/panels/disconect_panel.h"
+#include "foundation/ui/toast.h"
+#include "garage/lobby/lobby_panels.h"
+#include "garage/testing.h"
+#include "net/rooms/play/playground.h"
+
+namespace Drav::Garage::Lobby {
+
+using engine::ui::Button;
+using engine::ui::TestScreen;
+using Multiplayer::Networker;
+using Multiplayer::Playground;
+
+struct LobbyStage {
+  Playground Town;
+  GarageStage Stage;
+  Networker& Net = Networker::Instance();
+
+  explicit LobbyStage(const TestScreen& screen = {}, const char* language = "en") : Stage(screen, language) {
+    Net.OpenTransport = [this]() -> engine::Task<std::unique_ptr<engine::ClientTransport>> {
+      co_return Town.Network.Connect();
+    };
+  }
+  ~LobbyStage() { Net.Disconect(Multiplayer::DisconnectCause::UnknownClientError); }
+
+  // Somebody else, who is in a room already.
+  void Open(const std::string& name, int players, int maxPlayers = 10, const char* level = "town") {
+    auto& host = Town.Add("host of " + name);
+    REQUIRE(Town.Result(host.Net.ConnectClientWitthOptionsAsync(host.Options())).IsOk);
+    REQUIRE(Town.Result(host.Net.LobbyJoinOrCreateAsync("Default")));
+    auto options = Playground::Room(name, maxPlayers);
+    options.Name = name;
+    options.CustomProperties.SetProperty("m", level);
+    REQUIRE(Town.Result(host.Net.CreateRoomAsync(options)));
+    REQUIRE(Town.Enter(host, name));
+    for (int i = 1; i < players; ++i) {
+      auto& guest = Town.Add(name + std::to_string(i));
+      REQUIRE(Town.Result(guest.Net.ConnectClientWitthOptionsAsync(guest.Options())).IsOk);
+      REQUIRE(Town.Result(guest.Net.LobbyJoinOrCreateAsync("Default")));
+      REQUIRE(Town.Enter(guest, name));
+    }
+  }
+  void Wait(double seconds) {
+    double end = engine::loop.Time.Real + seconds;
+    do {
+      Net.Receive();
+      Net.Dispatch();
+      Town.Step();
+      Net.Send();
+    } while (engine::loop.Time.Real < end);
+  }
+  template <class F> bool Until(F test, double seconds = 15) {
+    for (double end = engine::loop.Time.Real + seconds; !test() && engine::loop.Time.Real < end;) Wait(0);
+    return test();
+  }
+  LobbyMainPanel& Panel() { return *engine::world.FindFirst<LobbyMainPanel>(); }
+  LobbyRoomManager& Rooms() { return *engine::world.FindFirst<LobbyRoomManager>(); }
+  void Enter() {
+    Stage.Garage().Click(UI::ButtonKey::Play);
+    Stage.Garage().Click(UI::ButtonKey::Multiplayer);
+    REQUIRE(Until([&] { return !Panel().LoadingPanel->ActiveSelf(); }));
+    Wait(0.5);
+  }
+  Button* FindRow(const std::string& room) {
+    for (auto* row : engine::world.FindAll<RoomViewItem>())
+      if (row->Room().Name == room) return row->Get<Button>();
+    return nullptr;
+  }
+  Button& Row(const std::string& room) {
+    Button* row = FindRow(room);
+    REQUIRE(row);
+    return *row;
+  }
+  engine::ui::InputField* Input(const std::string& name) {
+    for (auto* input : engine::world.FindAll<engine::ui::InputField>())
+      if (input->Object().Name == name) return input;
+    return nullptr;
+  }
+};
+
+static void Look(LobbyStage& lobby, const std::string& name) {
+  for (auto& fault : lobby.Stage.Picture(name)) MESSAGE(name, " ", fault);
+}
+
+TEST_CASE("lobby") {
+  SUBCASE("pictures") {
+    for (const char* language : {"en", "ru"})
+      for (auto& screen : {TestScreen::Desktop(), TestScreen::SmallPhone()}) {
+        std::string tail = std::string(screen.Name) + "-" + language;
+        LobbyStage lobby(screen, language);
+        lobby.Stage.Garage().Click(UI::ButtonKey::Play);
+        lobby.Stage.Garage().Click(UI::ButtonKey::Multiplayer);
+        lobby.Wait(0.3);
+        Look(lobby, "lobby-searching" + tail);
+        lobby.Wait(3);
+        Look(lobby, "lobby-empty" + tail);
+        lobby.Open("Night shift crew", 3);
+        lobby.Open("Drift school", 2, 2);
+        lobby.Open("No crashing, please", 1, 6);
+        lobby.Wait(0.5);
+        lobby.Rooms().SelectRoom(lobby.Rooms().Rooms().front());
+        lobby.Wait(0.3);
+        Look(lobby, "lobby" + tail);
+      }
+  }
+
+  SUBCASE("the player finds rooms, and enters the one that he chose") {
+    LobbyStage lobby;
+    lobby.Open("Night shift", 3);
+    lobby.Open("Just us", 2, 2);
+    lobby.Open("Drift school", 4);
+    lobby.Enter();
+    auto& list = *lobby.Panel().RoomListPanel;
+    CHECK(lobby.Rooms().Rooms().size() == 3);
+    CHECK_FALSE(list.ButtonJoin->Interactable());
+    lobby.Stage.Click(lobby.Row("Night shift"));
+    CHECK(list.ButtonJoin->Interactable());
+    lobby.Stage.Click(lobby.Row("Just us"));  // full
+    CHECK_FALSE(list.ButtonJoin->Interactable());
+    list.SetDisplayFullRooms(false);
+    lobby.Wait(0.1);
+    CHECK(lobby.FindRow("Just us") == nullptr);
+
+    lobby.Stage.Click(lobby.Row("Night shift"));
+    lobby.Stage.Click(*list.ButtonJoin);
+    REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Net.Client->CurrentRoom->Name == "Night shift");
+    CHECK(lobby.Net.Client->CurrentRoom->Players.size() == 4);
+    CHECK_FALSE(lobby.Net.Client->IsQueueRunning);  // commands wait for the level
+    CHECK(lobby.Net.Client->LocalPlayer->CustomProperties.ContainsProperty("t_cv"));
+    CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
+  }
+
+  SUBCASE("a room whose level isn't known here is left again") {
+    LobbyStage lobby;
+    lobby.Open("Far away", 1, 10, "moon");
+    lobby.Enter();
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Until([&] { return !lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Net.Client->IsQueueRunning);
+    CHECK(lobby.Panel().IsOpen());
+  }
+
+  SUBCASE("quick play") {
+    LobbyStage lobby;
+    SUBCASE("takes the fullest room with a free seat") {
+      lobby.Open("Night shift", 2);
+      lobby.Open("Just us", 3, 3);
+      lobby.Enter();
+      lobby.Rooms().QuickPlay(true);
+      lobby.Rooms().QuickPlay(true);
+      REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+      CHECK(lobby.Net.Client->CurrentRoom->Name == "Night shift");
+    }
+    SUBCASE("opens a room when there is none") {
+      lobby.Enter();
+      lobby.Rooms().QuickPlay(true);
+      REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+      const auto& room = *lobby.Net.Client->CurrentRoom;
+      CHECK(room.MaxPlayers == 10);
+      CHECK(room.Id.size() == 32);
+      CHECK(room.CustomProperties.GetPropertyOr<std::string>("m") == "town");
+    }
+    CHECK_FALSE(lobby.Panel().LoadingPanel->ActiveSelf());
+  }
+
+  SUBCASE("a room of one's own") {
+    LobbyStage lobby;
+    lobby.Enter();
+    auto& form = *lobby.Panel().CreateRoomPanel;
+    auto& steps = *form.Object().GetInChildren<LobbyStepperMaxPlayers>();
+    steps.ChangeValue(true);
+    CHECK(steps.IsSingleGame());
+    steps.ChangeValue(true);
+    CHECK(steps.MaxPlayers() == 2);
+    steps.ChangeValue(false);
+    steps.ChangeValue(false);
+    steps.ChangeValue(false);
+    CHECK(steps.MaxPlayers() == 9);
+
+    auto* name = lobby.Input("nameRoomInputField");
+    name->SetValue("Hi");
+    CHECK_FALSE(form.TryCreateNewRoom(true));  // too short a name
+    lobby.Wait(0.6);
+    lobby.Stage.Click(*name);
+    lobby.Stage.Press(engine::Key::End);
+    lobby.Stage.Type(" there; <all>");  // what isn't allowed in a name doesn't get in
+    CHECK(name->Value() == "Hi there all");
+    CHECK(form.TryCreateNewRoom(true));
+    CHECK_FALSE(form.TryCreateNewRoom(true));  // pressed twice
+    REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Net.Client->CurrentRoom->Name == "Hi there all");
+    CHECK(lobby.Net.Client->CurrentRoom->MaxPlayers == 9);
+    CHECK(lobby.Town.ServerRooms() == 1);
+  }
+
+  SUBCASE("a lost connection offers a way back") {
+    LobbyStage lobby;
+    lobby.Open("Night shift", 2);
+    lobby.Enter();
+    lobby.Town.Network.Cut();
+    REQUIRE(lobby.Until([] { return engine::world.FindFirst<Drav::UI::DisconectPanel>() != nullptr; }));
+    CHECK(lobby.Panel().LoadingPanel->ActiveSelf());
+    CHECK(lobby.Rooms().Rooms().empty());  // none of them may be there any more
+    lobby.Wait(0.5);
+    Look(lobby, "lobby-disconnected");
+    auto* panel = engine::world.FindFirst<Drav::UI::DisconectPanel>();
+    lobby.Stage.Click(*panel->Object().GetInChildren<Button>());
+    CHECK(lobby.Until([&] { return !lobby.Panel().LoadingPanel->ActiveSelf(); }));
+    lobby.Stage.Garage().Click(UI::ButtonKey::Back);
+    CHECK_FALSE(lobby.Panel().IsOpen());
+    CHECK(lobby.Stage.Garage().PanelMode->IsOpen());
+  }
+}
+
+}  // namespace Drav::Garage::Lobby

@@ -1,0 +1,63 @@
+#pragma once
+// For tests of the garage: the whole scene with a fresh save, its buttons pressed where they are seen, and pictures.
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "data/text_save_provider.h"
+#include "engine/platform/files.h"
+#include "engine/recipes/materials.h"
+#include "engine/render/image.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/testing.h"
+#include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
+
+namespace Drav::Garage {
+
+struct GarageStage : engine::ui::Stage {
+  std::shared_ptr<Data::MemorySaveProvider> Save = std::make_shared<Data::MemorySaveProvider>();
+
+  explicit GarageStage(const engine::ui::TestScreen& screen = {}, const char* language = "en", int money = 20000)
+      : Stage(screen, language) {
+    using namespace engine;
+    StartOffscreen(screen.Width, screen.Height);  // before any material: its textures lie on the graphics card
+    static bool loaded = false;
+    if (!std::exchange(loaded, true)) {
+      recipes::LoadLooks();
+      for (auto& path : Content::ListFiles("content")) {
+        if (path.parent_path().filename() == "ui") continue;  // the stage has read them
+        std::string text;
+        ReadFile(path.string(), text);
+        content.AddFile(path.generic_string(), std::move(text));
+      }
+      renderer.OnOverlay.Add(&ui::DrawInterface);
+    }
+    world.Destroy(&Root().Object());
+    GameData::UseForTests(Save);
+    PlayerData::Money().Set(money);
+    Enter();
+  }
+  ~GarageStage() { engine::world.Quit(); }
+
+  // As after a drive, or after a new start of the program.
+  void Enter() {
+    engine::content.LoadScene("scenes/garage");
+    for (int i = 0; i < 600 && !Ready(); ++i) engine::world.Frame(0.016);
+    Wait(0.5f);
+  }
+  static bool Ready() {
+    auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>();
+    return manager && manager->IsInitialized();
+  }
+  static UI::UiGarageController& Garage() { return *EntryPoint::Get<UI::UiGarageController>(); }
+  static VehicleManagment::VehicleManager& Cars() { return *EntryPoint::Get<VehicleManagment::VehicleManager>(); }
+
+  // Into build/pictures. Names texts that are cut and things that stick out.
+  std::vector<std::string> Picture(const std::string& name) {
+    engine::renderer.DrawFrame();
+    engine::SavePng("build/pictures/" + name + ".png", engine::device.Screen().Read());
+    engine::device.Present();
+    return Garage().Get<engine::ui::Canvas>()->FindFaults();
+  }
+};
+
+}  // namespace Drav::Garage
