@@ -32,6 +32,12 @@ void CarAssembly::OnCreate() {
   if (m_Rules) MakePanels(model);
 }
 
+void CarAssembly::OnUpdate() {
+  if (m_Wheels.empty()) return;
+  Get<CarModel>()->SetOnGround(
+      std::any_of(m_Wheels.begin(), m_Wheels.end(), [](auto& wheel) { return wheel && wheel->IsGrounded(); }));
+}
+
 // ---- Wheels ----
 
 void CarAssembly::MakeWheels(CarModel& model) {
@@ -171,9 +177,10 @@ void CarAssembly::MakePanels(CarModel& model) {
       panel.BreakForce = rule->BreakForce;
       panel.Interpolation = true;
       // The middle, and on wide parts both ends: a corner that was hit tears the whole bumper.
-      Vec3 middle = bounds.Center(), end = Vec3::Right * (bounds.Size().x * 0.4f);
+      Vec3 middle = bounds.Center(), size = bounds.Size();
+      Vec3 end = size.x > 1 ? Vec3::Right * (size.x * 0.4f) : Vec3::Forward * (size.z * 0.35f);
       panel.DamageCheckPoints = {middle};
-      if (bounds.Size().x > 1) panel.DamageCheckPoints = {middle - end, middle, middle + end};
+      if (std::max(size.x, size.z - 0.25f) > 1) panel.DamageCheckPoints = {middle - end, middle, middle + end};
       for (PanelEdge edge : rule->Hinges) panel.Joints.push_back(HangPanel(*rule, edge, bounds));
     });
   }

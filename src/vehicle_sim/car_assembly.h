@@ -48,6 +48,7 @@ class CarAssembly : public engine::Component {
 
  protected:
   void OnCreate() override;
+  void OnUpdate() override;
 
  private:
   void MakeWheels(engine::CarModel& model);

@@ -1,7 +1,9 @@
 #include "vehicle_sim/vehicle_damage_controller.h"
 
+#include "engine/recipes/car_model.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/vehicle_controller.h"
+#include "vehicle_sim/wheel.h"
 
 namespace Kiv {
 
@@ -88,6 +90,7 @@ void VehicleDamageController::CalculateMeshData() {
   m_DamageableMeshes.clear();
   for (MeshRenderer* renderer : Object().GetAllInChildren<MeshRenderer>()) {
     if (!renderer->Mesh() || renderer->Shadows == ShadowMode::Only) continue;
+    if (renderer->Object().GetInParents<Wheel>()) continue;  // rims bend by turning
     auto skipped = [&](auto& parent) {
       return parent && (&renderer->Object() == parent.get() ||
                         TransformExtensions::CheckParent(renderer->Object(), parent.get()));
@@ -239,6 +242,7 @@ void VehicleDamageController::DamageableObjectData::ApplyDamage() {
 
 // One mesh a frame: a heavy crash must not stop the picture.
 Routine VehicleDamageController::FinalizeDamage() {
+  if (auto* model = Get<CarModel>()) model->SetDamaged(true);
   for (size_t i = 0; i < m_DamageableMeshes.size(); ++i) {
     if (!m_DamageableMeshes[i].Damaged) continue;
     ShowMesh(m_DamageableMeshes[i], CalculateNormals);
@@ -270,6 +274,7 @@ void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhi
 void VehicleDamageController::FinishRestore() {
   if (m_RestoresSmoothly && m_Body) m_Body->SetKinematic(false);
   m_RestoresSmoothly = false;
+  if (auto* model = Get<CarModel>()) model->SetDamaged(false);
   if (auto done = std::exchange(m_OnRestored, {})) done();
 }
 
