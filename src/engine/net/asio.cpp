@@ -7,6 +7,8 @@
 #include <boost/asio/ssl/impl/src.hpp>
 #include <boost/beast/src.hpp>
 
+#include "engine/core/log.h"
+
 namespace engine {
 
 Stream::Stream(Socket socket) : m_State(std::make_shared<State>(std::move(socket))) {}
@@ -82,16 +84,17 @@ Acceptor OpenAcceptor(asio::io_context& context, uint16_t port, bool loopbackOnl
   }
 }
 
-void AcceptLoop(Acceptor& acceptor, Timer& pause, std::function<void(Socket)> take) {
-  acceptor.async_accept([&acceptor, &pause, take = std::move(take)](ErrorCode error, Socket socket) mutable {
+void AcceptLoop(Acceptor& acceptor, Timer& pause, std::function<void(Socket)> take, bool waited) {
+  acceptor.async_accept([&acceptor, &pause, take = std::move(take), waited](ErrorCode error, Socket socket) mutable {
     if (error == asio::error::operation_aborted || !acceptor.is_open()) return;
     if (!error) {
       take(std::move(socket));
       return AcceptLoop(acceptor, pause, std::move(take));
     }
+    if (!waited) LogWarning("network: new connections have to wait: {}", error.message());
     pause.expires_after(std::chrono::milliseconds(100));
     pause.async_wait([&acceptor, &pause, take = std::move(take)](ErrorCode stopped) mutable {
-      if (!stopped) AcceptLoop(acceptor, pause, std::move(take));
+      if (!stopped) AcceptLoop(acceptor, pause, std::move(take), true);
     });
   });
 }

@@ -98,6 +98,6 @@ class Stream {
 Acceptor OpenAcceptor(asio::io_context& context, uint16_t port, bool loopbackOnly);
 
 // Accepts for ever. Out of descriptors it waits a moment in place of spinning. The handler may refuse by dropping.
-void AcceptLoop(Acceptor& acceptor, Timer& pause, std::function<void(Socket)> take);
+void AcceptLoop(Acceptor& acceptor, Timer& pause, std::function<void(Socket)> take, bool waited = false);
 
 }  // namespace engine

@@ -45,7 +45,9 @@ template <class Done> bool FramesUntil(Done done) {
 // A client that says what it likes, and reads only when asked.
 struct RawClient {
   int Handle = socket(AF_INET, SOCK_STREAM, 0);
-  explicit RawClient(uint16_t port) {
+  RawClient() = default;
+  explicit RawClient(uint16_t port) { Connect(port); }
+  void Connect(uint16_t port) {
     int small = 4096;
     setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &small, sizeof small);
     sockaddr_in to{};
@@ -297,7 +299,7 @@ TEST_CASE("out of descriptors the server waits, and goes on when there are some"
     first.Receive();
   };
   REQUIRE(FramesUntil([&] { return first.CurrentState() == NetworkClient::State::Connected; }, step));
-  RawClient waiting(server.Port);  // has its descriptor before they run out
+  RawClient late;  // has its own descriptor before they run out
   rlimit limit{};
   getrlimit(RLIMIT_NOFILE, &limit);
   std::vector<int> taken;
@@ -305,17 +307,19 @@ TEST_CASE("out of descriptors the server waits, and goes on when there are some"
   small.rlim_cur = 60;
   setrlimit(RLIMIT_NOFILE, &small);
   for (int handle; (handle = dup(0)) >= 0;) taken.push_back(handle);
-  size_t before = server.Server->ConnectionCount();
-  waiting.Upgrade();
-  for (int i = 0; i < 50; ++i) {
+  LogCapture log;
+  late.Connect(server.Port);
+  late.Upgrade();
+  CHECK(FramesUntil([&] { return log.Contains("new connections have to wait: Too many open files"); }, step));
+  for (int i = 0; i < 250; ++i) {
     step();
     std::this_thread::sleep_for(1ms);
   }
+  CHECK(log.Count(LogLevel::Warning) == 1);  // told once, not with each attempt
+  CHECK(server.Server->ConnectionCount() == 1);
   for (int handle : taken) close(handle);
   setrlimit(RLIMIT_NOFILE, &limit);
-  RawClient next(server.Port);
-  next.Upgrade();
-  CHECK(FramesUntil([&] { return server.Server->ConnectionCount() >= before + 1; }, step));
+  CHECK(FramesUntil([&] { return server.Server->ConnectionCount() == 2; }, step));
 }
 
 TEST_CASE("HTTP: answers, refusals, calls into the game thread, a clean stop") {
