@@ -1,5 +1,7 @@
 #include "engine/recipes/road.h"
 
+#include "engine/core/random.h"
+
 namespace engine::recipes {
 
 Roads::Roads(const TownPlan& plan, const Ground& ground) : m_Plan(plan), m_Ground(ground) {
@@ -66,6 +68,29 @@ void Roads::MarkStreet(MeshData& mesh, size_t number, const Rect& within) const 
   }
 }
 
+// Mended places and covers: what a road gathers over the years.
+void Roads::WearStreet(MeshData& patches, MeshData& covers, size_t number, const Rect& within) const {
+  const Street& street = m_Plan.Streets[number];
+  if (street.Surface != "asphalt") return;
+  Random random(number * 97 + 5);
+  for (size_t k = 2; k + 3 < street.Line.size(); ++k) {
+    float what = random.Value(), aside = random.Range(-0.8f, 0.8f) * street.Halves[k], size = random.Range(0.5f, 1.6f),
+          length = random.Range(1.2f, 5.f);
+    if (!within.Contains(street.Line[k]) || street.Covered[k] || street.Covered[k + 1]) continue;
+    Vec2 along = street.Along(k), right{along.y, -along.x}, at = street.Line[k] + right * aside;
+    if (street.Median && std::abs(aside) < 4) continue;
+    if (what < 0.13f) Line(patches, at, at + along * length, size);
+    if (what < 0.88f || what > 0.94f) continue;
+    Vec3 middle{at.x, m_Ground.LineHeight(at) + 0.02f, at.y};
+    for (int i = 0; i < 10; ++i) {
+      auto rim = [&](int n) {
+        return middle + Vec3{std::cos(float(n) * Pi / 5), 0, std::sin(float(n) * Pi / 5)} * 0.34f;
+      };
+      shapes::Triangle(covers, middle, rim(i + 1), rim(i));
+    }
+  }
+}
+
 void Roads::MarkParking(MeshData& mesh, const Area& area, const Rect& within) const {
   Vec2 low = area.Outline[0], high = low;
   for (const Vec2& p : area.Outline) {
@@ -89,6 +114,13 @@ MeshData Roads::Markings(int column, int row) const {
   for (const Area& area : m_Plan.Areas)
     if (area.Kind == "parking") MarkParking(mesh, area, within);
   shapes::EndSlot(mesh, "marking");
+  MeshData patches, covers;
+  for (size_t i = 0; i < m_Plan.Streets.size(); ++i) WearStreet(patches, covers, i, within);
+  for (auto [part, slot] : {std::pair(&patches, "patch"), std::pair(&covers, "manhole")}) {
+    if (part->Indices.empty()) continue;
+    shapes::EndSlot(*part, slot);
+    mesh.Append(*part);
+  }
   return mesh;
 }
 

@@ -74,6 +74,7 @@ void Town::AddLamp(const Vec3& place) {
     light.Color = {1, 0.78f, 0.5f, 1};
     light.Range = 17;
     light.Intensity = 3.2f;
+    light.Halo = 2.4f;
   });
 }
 

@@ -7,7 +7,7 @@ namespace engine {
 DESCRIBE(Camera) {
   FIELDS(FieldOfView, Near, Far, Orthographic, OrthographicSize, Depth, Clear, Background, CullingMask, Shadows);
 }
-DESCRIBE(Light) { FIELDS(Kind, Color, Intensity, Range, Angle, AtNight); }
+DESCRIBE(Light) { FIELDS(Kind, Color, Intensity, Range, Angle, AtNight, Halo); }
 DESCRIBE(Environment) {
   FIELDS(SunYaw, SunHeight, SunColor, SunStrength, Zenith, Horizon, Ground, SkyStrength, Clouds, Fog, Exposure,
          ShadowDistance, NightLights, Studio);

@@ -50,6 +50,7 @@ class Light : public Component {
   float Intensity = 4, Range = 12;
   float Angle = 60;      // of a spot's whole cone, along the object's forward axis
   bool AtNight = false;  // a street lamp: as bright as the environment's night lights
+  float Halo = 0;        // metres of glow that is seen around it
 };
 
 // The sun, the sky and the air. The scene's first enabled one holds; without any, a mild day.

@@ -4,6 +4,7 @@
 
 #include "engine/input/display.h"
 #include "engine/render/shaders.h"
+#include "engine/render/textures.h"
 
 namespace engine {
 
@@ -532,11 +533,31 @@ void QuadBatch::Quad(const Corner& a, const Corner& b, const Corner& c, const Co
   ++m_Pieces.back().Count;
 }
 
+void Renderer::AddHalos(const View& view, const Environment& environment) {
+  Vec3 right = Normalized(Cross(Vec3::Up, view.Forward)), up = Cross(view.Forward, right);
+  bool begun = false;
+  for (Light* lamp : world.FindAll<Light>()) {
+    if (lamp->Halo <= 0 || !lamp->Enabled() || (lamp->AtNight && environment.NightLights <= 0.02f)) continue;
+    Vec3 place = lamp->Object().Position();
+    float distance = Distance(place, view.Eye),
+          share = (lamp->AtNight ? environment.NightLights : 1) * (1 - InverseLerp(180, 320, distance));
+    if (share <= 0 || !view.Sees(place, lamp->Halo)) continue;
+    if (!std::exchange(begun, true)) m_Quads.Begin({FindTexture("glow").get(), Blend::Add}, view.Eye + view.Forward);
+    // Far lamps keep a few pixels, as they do to the eye.
+    float half = lamp->Halo / 2 * (1 + distance * 0.008f);
+    uint32_t color = PackColor(WithAlpha(lamp->Color, 0.55f * share));
+    Vec3 x = right * half, y = up * half;
+    m_Quads.Quad({place - x - y, {0, 1}, color}, {place - x + y, {0, 0}, color}, {place + x + y, {1, 0}, color},
+                 {place + x - y, {1, 1}, color});
+  }
+}
+
 void Renderer::DrawTransparent(const Camera& camera, const View& view) {
   m_Quads.m_Corners.clear();
   m_Quads.m_Pieces.clear();
   m_Quads.m_Eye = view.Eye;
   m_Quads.m_Forward = view.Forward;
+  AddHalos(view, Environment::Current());
   OnQuads(camera, m_Quads);
 
   struct Entry {

@@ -117,6 +117,7 @@ class Renderer {
   void DrawRun(const Run& run, const std::vector<Item>& items);
   void DrawShadows(const Environment& environment, const View& view, FrameData& frame);
   void DrawSurroundings(const Environment& environment, FrameData& frame);
+  void AddHalos(const View& view, const Environment& environment);
   void DrawTransparent(const Camera& camera, const View& view);
   Geometry& Upload(Mesh& mesh);
 

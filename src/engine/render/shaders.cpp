@@ -211,7 +211,11 @@ void main() {
     way = normalize(way);
     float cone = uLampColor[i].w < 0.0 ? 1.0 : smoothstep(uLampColor[i].w, mix(uLampColor[i].w, 1.0, 0.35), -dot(way, uLampAim[i].xyz));
     float fall = 1.0 - far * far;
-    light += uLampColor[i].rgb * (max(dot(n, way), 0.0) * cone * fall * fall / (0.15 + far * far * 6.0));
+        float facing = max(dot(n, way), 0.0);
+#ifdef FOLIAGE
+    facing = dot(n, way) * 0.35 + 0.35;
+#endif
+    light += uLampColor[i].rgb * (facing * cone * fall * fall / (0.15 + far * far * 6.0));
   }
 #ifdef SPOTS
   // A texture that isn't opaque marks panes: they mirror, and behind some of them somebody is at home at night.
