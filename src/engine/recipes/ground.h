@@ -31,10 +31,11 @@ class Ground {
 
  private:
   static constexpr int ChunkCells = int(Chunk / Cell), BlockCells = 4, Fields = 6;
+  enum : uint8_t { BeforeTunnel = 1, AboveTunnel = 2, Portal = 3 };  // a cell with both kinds is open: a portal
   struct Node {
     std::array<float, Fields> Inside;
-    float Height = 0;
-    uint8_t Cut = 0;  // 1 in the open before a tunnel, 2 above it
+    float Height = NAN;  // until a street or the land gives one
+    uint8_t Cut = 0;     // along tunnels
   };
   struct Corner {
     Vec2 At;
@@ -45,8 +46,6 @@ class Ground {
   };
   using Piece = std::vector<Corner>;
 
-  void DrawStreet(const Street& street, std::vector<float>& road, std::vector<float>& deck);
-  void ShapeHills(const std::vector<float>& deck);
   Node& NodeAt(int x, int y) { return m_Nodes[size_t(y * (m_Cells + 1) + x)]; }
   const Node& NodeAt(int x, int y) const { return m_Nodes[size_t(y * (m_Cells + 1) + x)]; }
   Surface Top(const std::array<float, Fields>& inside) const;
@@ -56,6 +55,7 @@ class Ground {
   Vec3 NormalAt(const Vec2& p) const;
   bool AtPond(const Vec2& p) const;
 
+  class Painter;
   struct Builder;
   void EmitBlock(Builder& to, int x, int y) const;
   void EmitCell(Builder& to, int x, int y) const;

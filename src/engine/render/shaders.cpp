@@ -249,8 +249,8 @@ void main() {
     mirror = mix(mirror, mirror * (0.35 + albedo / (0.08 + brightest)), metal * 0.75 * (1.0 - rim));
     c = mix(c, mirror, strength);
     alpha = mix(alpha, 1.0, strength);
-    vec3 half_ = normalize(uSunDirection.xyz + eye);
-    float shine = max(dot(n, half_), 0.0);
+    vec3 between = normalize(uSunDirection.xyz + eye);
+    float shine = max(dot(n, between), 0.0);
     float sharp = 1.0 - blur, spot = min(gloss, 1.3) * sun * sharp * sharp * pow(shine, mix(900.0, 60.0, blur)) * 6.0;
     c += uSunColor.rgb * (spot + pow(shine, 16.0) * sun * 0.25 * metal * albedo);
     alpha = min(1.0, alpha + spot);
