@@ -120,6 +120,14 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     CHECK(server.Ask("POST", "/getsaves", bob.Get()) == std::pair(200, fresh(bob)));
     CHECK(server.Ask("POST", "/getsaves", editor.Get()).first == 200);
 
+    Network::Server::SaveSytemServer::Initialize();
+    Network::Server::ServerData note{"", "first"};
+    CHECK(Network::Server::SaveSytemServer::Store(note));
+    note.Data = "second";
+    CHECK(Network::Server::SaveSytemServer::Store(note));
+    CHECK(Network::Server::SaveSytemServer::Load(note.Id)->Data == "second");
+    Network::Server::SaveSytemServer::Dispose();
+
     // A restart forgets nothing, and typed readers find what the client stored.
     server.Server.reset();
     server.Start();

@@ -29,6 +29,10 @@ StoreStatus Collection::FindOrInsert(const std::string& key, const std::string& 
   StoreStatus status = Open();
   return status == StoreStatus::Ok ? m_Store->FindOrInsert(m_Name, key, value, fresh, document) : status;
 }
+StoreStatus Collection::Insert(engine::JsonValue& document) {
+  StoreStatus status = Open();
+  return status == StoreStatus::Ok ? m_Store->Insert(m_Name, document) : status;
+}
 StoreStatus Collection::Replace(const std::string& key, const std::string& value, const engine::JsonValue& document) {
   StoreStatus status = Open();
   return status == StoreStatus::Ok ? m_Store->Replace(m_Name, key, value, document) : status;
@@ -69,6 +73,25 @@ void ServerDatabase::Use(std::shared_ptr<engine::DocumentStore> store) {
 void ServerDatabase::Dispose() {
   s_Store.reset();
   s_IsInitialized = false;
+}
+
+void SaveSytemServer::Initialize() {
+  s_DataCollection = ServerDatabase::GetCollection(Drav::NetwotkConfig::Current().GetDbCollectionNameServerData(), {});
+}
+std::optional<ServerData> SaveSytemServer::Load(const std::string& id) {
+  engine::JsonValue document;
+  if (!s_DataCollection || s_DataCollection->Find("_id", id, document) != StoreStatus::Ok) return {};
+  return ServerData{id, document["Data"].AsString()};
+}
+bool SaveSytemServer::Store(ServerData& data) {
+  if (!s_DataCollection) return false;
+  engine::JsonValue document = engine::JsonValue::Record();
+  if (!data.Id.empty()) document.Set("_id", data.Id);
+  document.Set("Data", data.Data);
+  StoreStatus status =
+      data.Id.empty() ? s_DataCollection->Insert(document) : s_DataCollection->Replace("_id", data.Id, document);
+  if (status == StoreStatus::Ok) data.Id = document["_id"].AsString();
+  return status == StoreStatus::Ok;
 }
 
 }  // namespace Network::Server

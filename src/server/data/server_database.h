@@ -2,6 +2,7 @@
 // The server's one database: a MongoDB server when its address is configured, else a file in the data folder.
 #include <atomic>
 #include <memory>
+#include <optional>
 
 #include "engine/store/document_store.h"
 
@@ -17,6 +18,7 @@ class Collection {
   engine::StoreStatus Find(const std::string& key, const std::string& value, engine::JsonValue& document);
   engine::StoreStatus FindOrInsert(const std::string& key, const std::string& value, const engine::JsonValue& fresh,
                                    engine::JsonValue& document);
+  engine::StoreStatus Insert(engine::JsonValue& document);
   engine::StoreStatus Replace(const std::string& key, const std::string& value, const engine::JsonValue& document);
 
  private:
@@ -42,6 +44,24 @@ class ServerDatabase {
  private:
   static inline std::shared_ptr<engine::DocumentStore> s_Store;
   static inline bool s_IsInitialized = false;
+};
+
+// Texts that belong to the server itself. The collection stands ready; nothing is kept in it yet, so the server doesn't
+// open it.
+struct ServerData {
+  std::string Id;  // made when it is stored
+  std::string Data;
+};
+class SaveSytemServer {
+ public:
+  static bool IsInitialized() { return s_DataCollection != nullptr; }
+  static void Initialize();
+  static void Dispose() { s_DataCollection.reset(); }
+  static std::optional<ServerData> Load(const std::string& id);
+  static bool Store(ServerData& data);  // creates it while it has no id
+
+ private:
+  static inline std::unique_ptr<Collection> s_DataCollection;
 };
 
 }  // namespace Network::Server
