@@ -94,8 +94,8 @@ void LevelManager::FollowWithTrackers() {
   if (auto* tracker = Get<VehicleDistanceTracker>()) tracker->Init(SelectedVehicle.get());
   if (auto* tracker = Get<VehicleDriftTracker>()) tracker->Init(SelectedVehicle.get());
   if (auto* tracker = Get<VehicleCollisionTracker>()) tracker->Init(SelectedVehicle.get());
-  if (auto* tracker = Get<VehicleGridTracker>())
-    tracker->Initialize(SelectedVehicle ? &SelectedVehicle->Object() : nullptr, GridArea::Instance());
+  if (auto* tracker = Get<VehicleGridTracker>(); tracker && SelectedVehicle)
+    tracker->Initialize(&SelectedVehicle->Object(), GridArea::Instance());
 }
 
 void LevelManager::SetNewVehicle(Vehicle& vehicle) {
@@ -273,7 +273,7 @@ VehicleDriftTracker& LevelManager::GetOrAddDriftTracker() {
 VehicleGridTracker& LevelManager::GetOrAddGridTracker() {
   if (auto* known = Get<VehicleGridTracker>()) return *known;
   auto& tracker = Object().Add<VehicleGridTracker>();
-  tracker.Initialize(SelectedVehicle ? &SelectedVehicle->Object() : nullptr, GridArea::Instance());
+  if (SelectedVehicle) tracker.Initialize(&SelectedVehicle->Object(), GridArea::Instance());
   return tracker;
 }
 

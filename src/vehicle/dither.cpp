@@ -16,7 +16,7 @@ engine::Task<void> Dither::InitializeDitheringAsync() {
     auto materials = data.DefaultMaterials;
     bool swapped = false;
     for (auto& material : materials) {
-      if (!material) continue;
+      if (!material || material->Transparent) continue;  // see-through already
       std::string name = engine::ToLower(material->Name());
       if (std::ranges::any_of(IgnoredMaterials,
                               [&](const char* word) { return name.find(engine::ToLower(word)) != name.npos; }))
