@@ -17,7 +17,10 @@ namespace engine {
 
 using namespace recipes;
 
-DESCRIBE(Town) { d.Member("Plan", &Self::m_PlanName); }
+DESCRIBE(Town) {
+  d.Member("Plan", &Self::m_PlanName);
+  FIELDS(m_Loose);
+}
 
 class TownParts {
  public:
@@ -272,6 +275,7 @@ void Town::AddThings(const TownLayout& layout) {
   Recipe recipes = Recipe::Load("things");
   std::vector<MeshData> solids(size_t(m_Parts->Land.Chunks() * m_Parts->Land.Chunks()));
   for (const Standing& thing : layout.Things) {
+    if (std::find(m_Loose.begin(), m_Loose.end(), thing.Kind) != m_Loose.end()) continue;
     bool parked = thing.Kind.starts_with("parked ");
     int paint = parked ? int(thing.At.x * 3 + thing.At.y) % 8 : 0;
     Kind& kind = kinds[parked ? fmt::format("{} {}", thing.Kind, paint) : thing.Kind];

@@ -40,6 +40,7 @@ class Town : public Component {
   size_t CellOf(const Vec2& place) const;
 
   std::string m_PlanName;
+  std::vector<std::string> m_Loose;  // kinds of things that somebody else puts up, because they can be knocked over
   std::shared_ptr<recipes::TownPlan> m_Plan;
   std::shared_ptr<class TownParts> m_Parts;
   recipes::TownLayout m_Layout;

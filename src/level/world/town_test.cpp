@@ -26,9 +26,9 @@ void Play(float seconds) {
 }
 
 // The town with the first car of the catalogue, as after the garage.
-struct Town {
+struct TownLevel {
   LevelManager* Level = nullptr;
-  Town() {
+  TownLevel() {
     Drav::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
     recipes::LoadLooks();
     ui::StartInterface("content");
@@ -46,7 +46,7 @@ struct Town {
     Level = Drav::EntryPoint::Get<LevelManager>();
     REQUIRE(Level);
   }
-  ~Town() {
+  ~TownLevel() {
     world.Quit();
     content.Clear();
     Drav::DataTransfer::Clear();
@@ -57,7 +57,7 @@ struct Town {
 }  // namespace
 
 TEST_CASE("a level gives the player his car, repairs it at a station, and takes it back to the start") {
-  Town town;
+  TownLevel town;
   LevelManager& level = *town.Level;
   REQUIRE(level.SelectedVehicle);
   Drav::VehicleManagment::Vehicle& car = *level.SelectedVehicle;

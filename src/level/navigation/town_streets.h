@@ -1,0 +1,21 @@
+#pragma once
+// The net of streets of the level's town, for everybody who needs it.
+#include "engine/recipes/town.h"
+#include "level/navigation/road_network.h"
+
+namespace Drav::Gameplay::Navigation {
+
+class TownStreets : public engine::Component {
+  CLASS(TownStreets, engine::Component)
+ public:
+  // None where the level has no town. Made from its plan on the first call.
+  static TownStreets* Find();
+  RoadNetwork& Roads() { return *m_Roads; }
+  engine::Town& Town() { return *m_Town; }
+
+ private:
+  std::unique_ptr<RoadNetwork> m_Roads;
+  engine::Ref<engine::Town> m_Town;
+};
+
+}  // namespace Drav::Gameplay::Navigation

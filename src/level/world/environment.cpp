@@ -1,0 +1,43 @@
+#include "level/world/environment.h"
+
+#include "engine/types/type.h"
+#include "level/world/props.h"
+#include "level/world/regions.h"
+#include "level/world/triggers.h"
+
+namespace Drav::Gameplay::Environment {
+
+DESCRIBE_AS(Environment, "LevelEnvironment") {
+  FIELD(DragTrafficLight).Optional();
+  FIELD(RegionManager).Optional();
+  FIELDS(TrafficLights, TimeTrafficLightCycle, DynamicPropsUpdateRateSecons);
+}
+
+void Environment::Initialize() {
+  LevelManager = EntryPoint::Get<Drav::LevelManager>();
+  SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
+  if (mode == SceneMode::Multiplayer) return;  // everybody would see other lights
+  if (mode != SceneMode::Single) throw std::out_of_range(fmt::format("{} not supported", engine::EnumText(mode)));
+  auto& drag = Object().Add<Props::DragController>();
+  drag.Initialize({DragTrafficLight});
+  drag.Play();
+  auto& lights = Object().Add<Props::TrafficLightController>();
+  lights.Initialize(TimeTrafficLightCycle, TrafficLights);
+  lights.Play(false);
+}
+
+void Environment::RegDynamicProp(DynamicProp* prop) {
+  if (prop && std::find(DynamicProps.begin(), DynamicProps.end(), prop) == DynamicProps.end())
+    DynamicProps.push_back(prop);
+}
+void Environment::UnregDynamicProp(DynamicProp* prop) { std::erase(DynamicProps, prop); }
+
+void Environment::OnUpdate() {
+  m_Timer += engine::loop.Time.Delta;
+  if (m_Timer < DynamicPropsUpdateRateSecons) return;
+  m_Timer = 0;
+  for (size_t i = 0; i < DynamicProps.size(); ++i)
+    if (DynamicProps[i]) DynamicProps[i]->TimePassed();
+}
+
+}  // namespace Drav::Gameplay::Environment

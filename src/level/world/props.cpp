@@ -1,0 +1,237 @@
+#include "level/world/props.h"
+
+#include <algorithm>
+
+namespace Drav::Gameplay::Environment {
+
+DESCRIBE(BaseProp) { FIELDS(PropType); }
+DESCRIBE(DynamicProp) { FIELDS(SendEventCollision, m_DelayToRecoveryKnockDown); }
+DESCRIBE(BarierProp) {}
+DESCRIBE(UrnProp) {}
+DESCRIBE(TireProp) {}
+DESCRIBE(CompositePropPart) { FIELDS(m_MultiplyFractureForce); }
+DESCRIBE(CompositeProp) {
+  FIELDS(m_Parts, m_MinVelocityForFractured, m_MultiplierRecoveryVehicleVelocity, m_DelayToHideParts,
+         m_DelayToRecoveryParts);
+}
+DESCRIBE(DestructiblePropDepends) { FIELDS(Operator, Prop); }
+DESCRIBE(DestructibleProp) {
+  FIELDS(Depends, m_Mass, m_UseExplosionForceWithCollision, m_ExplosionForce, m_ExplosionRadius);
+}
+
+// ---- What tells of the player's hits
+
+Environment* BaseProp::GetEnvironment() {
+  if (!m_Environment) m_Environment = EntryPoint::Get<Environment>();
+  return m_Environment.get();
+}
+
+void BaseProp::OnStart() {
+  m_Body = Get<engine::RigidBody>();
+  if (!m_Body) return;
+  m_Body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) { CollisionEnter(hit); });
+  m_Body->OnCollisionExit.Add(this, [this](engine::Collider& other) { CollisionExit(other); });
+}
+
+bool BaseProp::IsValidCollision(const engine::Collider* other) {
+  Environment* environment = GetEnvironment();
+  return environment && environment->LevelManager && environment->LevelManager->IsPlayerVehicle(other);
+}
+void BaseProp::CollisionEnter(const engine::Collision& hit) {
+  if (IsValidCollision(hit.Other)) EnvironmentEvents::PropCollisionEnter(*this, hit);
+}
+void BaseProp::CollisionExit(engine::Collider& other) {
+  if (IsValidCollision(&other)) EnvironmentEvents::PropCollisionExit(*this, other);
+}
+
+// ---- Those that fall over
+
+void DynamicProp::OnStart() {
+  BaseProp::OnStart();
+  Initial = Object().Pose();
+  if (Environment* environment = GetEnvironment()) environment->RegDynamicProp(this);
+  if (m_Body) m_Body->Sleep();
+}
+void DynamicProp::OnDestroy() {
+  if (Environment* environment = GetEnvironment()) environment->UnregDynamicProp(this);
+}
+
+void DynamicProp::CollisionEnter(const engine::Collision& hit) {
+  if (IsKnockDown || !hit.OtherBody) return;  // it stands on the ground
+  if (SendEventCollision && IsValidCollision(hit.Other)) EnvironmentEvents::PropCollisionEnter(*this, hit);
+  IsKnockDown = true;
+  TimeRecoveryKnockDown = engine::loop.Time.Game + m_DelayToRecoveryKnockDown;
+  BaseProp::CollisionEnter(hit);
+}
+
+void DynamicProp::TimePassed() {
+  if (!IsKnockDown || engine::loop.Time.Game < TimeRecoveryKnockDown) return;
+  TimeWhenRecovered = engine::loop.Time.Game;
+  IsKnockDown = false;
+  EnvironmentEvents::PropRecovered(*this);
+  SetInitialPositionAndRotation();
+}
+
+void DynamicProp::SetInitialPositionAndRotation() {
+  Object().SetPose(Initial);
+  if (m_Body) m_Body->Sleep();
+}
+
+// ---- Those that burst
+
+void CompositePropPart::Init(CompositeProp& compositeProp) {
+  m_CompositeProp = compositeProp;
+  m_Body = Get<engine::RigidBody>();
+  m_DefaultLocalPosition = Object().LocalPosition();
+  m_DefaultLocalRotation = Object().LocalRotation();
+  if (!m_Body) return;
+  m_Body->SetKinematic(true);
+  m_Body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) {
+    if (m_CompositeProp) m_CompositeProp->EnterCollisionPropPart(*this, hit);
+  });
+}
+void CompositePropPart::Fracture(const engine::Vec3& force) {
+  if (!m_Body) return;
+  m_Body->SetKinematic(false);
+  m_Body->AddForce(force * m_MultiplyFractureForce, engine::ForceMode::VelocityChange);
+}
+void CompositePropPart::Recovery() {
+  if (m_Body) m_Body->SetKinematic(true);
+  Object().SetLocalPosition(m_DefaultLocalPosition);
+  Object().SetLocalRotation(m_DefaultLocalRotation);
+}
+
+void CompositeProp::OnStart() {
+  Init();
+  if (Environment* environment = GetEnvironment()) environment->RegDynamicProp(this);
+}
+void CompositeProp::Init() {
+  if (m_Parts.empty())
+    for (auto* part : Object().GetAllInChildren<CompositePropPart>()) m_Parts.push_back(part);
+  for (auto& part : m_Parts)
+    if (part) part->Init(*this);
+}
+
+void CompositeProp::EnterCollisionPropPart(CompositePropPart&, const engine::Collision& hit) {
+  if (m_IsFractured || Length(hit.RelativeVelocity) < m_MinVelocityForFractured) return;
+  auto* vehicle = hit.Other->Object().GetInParents<Drav::VehicleManagment::Vehicle>();
+  if (!vehicle) return;
+  for (auto& part : m_Parts)
+    if (part) part->Fracture(hit.RelativeVelocity);
+  if (hit.OtherBody) hit.OtherBody->SetVelocity(hit.RelativeVelocity * m_MultiplierRecoveryVehicleVelocity);
+  Environment* environment = GetEnvironment();
+  if (SendEventCollision && environment && environment->LevelManager &&
+      environment->LevelManager->IsPlayerVehicle(*vehicle))
+    EnvironmentEvents::PropCollisionEnter(*this, hit);
+  m_IsFractured = true;
+  RecalculateTimes();
+}
+void CompositeProp::RecalculateTimes() {
+  m_TimeHide = engine::loop.Time.Game + m_DelayToHideParts;
+  m_TimeRecovery = engine::loop.Time.Game + m_DelayToRecoveryParts;
+}
+void CompositeProp::TimePassed() {
+  if (m_IsFractured && engine::loop.Time.Game >= m_TimeRecovery) Recovery();
+  if (m_IsFractured && !m_IsHided && engine::loop.Time.Game >= m_TimeHide) HideParts(true);
+}
+void CompositeProp::Recovery() {
+  TimeWhenRecovered = engine::loop.Time.Game;
+  EnvironmentEvents::PropRecovered(*this);
+  for (auto& part : m_Parts)
+    if (part) part->Recovery();
+  m_IsFractured = false;
+  HideParts(false);
+}
+void CompositeProp::HideParts(bool hide) {
+  for (auto& part : m_Parts)
+    if (part) part->Object().SetActive(!hide);
+  m_IsHided = hide;
+}
+
+// ---- Those that break off
+
+DestructibleDependsHandler::DestructibleDependsHandler(DestructibleProp& owner) : Owner(&owner) {
+  for (const DestructiblePropDepends& depends : owner.Depends) {
+    if (!depends.Prop) continue;
+    m_Listeners += depends.Prop->OnDestruct.Add([this] { CheckDependencies(); });
+    m_Listeners += depends.Prop->OnRepair.Add([this] { RepairDependencies(); });
+  }
+}
+void DestructibleDependsHandler::CheckDependencies() {
+  if (!Owner) return;
+  bool allAnd = true, anyOr = false, hasOr = false;
+  for (const DestructiblePropDepends& depends : Owner->Depends) {
+    bool fallen = depends.Prop && depends.Prop->IsDestructed;
+    if (depends.Operator == LogicalOperator::And) {
+      allAnd &= fallen;
+    } else {
+      hasOr = true;
+      anyOr |= fallen;
+    }
+  }
+  if (hasOr ? anyOr || allAnd : allAnd) Owner->TryDestruct(true);
+}
+void DestructibleDependsHandler::RepairDependencies() {
+  if (Owner) Owner->Repair();
+}
+void DestructibleDependsHandler::Dispose() {
+  m_Listeners.Clear();
+  Owner = nullptr;
+}
+
+void DestructibleProp::OnStart() {
+  m_DefaultLocalPosition = Object().LocalPosition();
+  m_DefaultLocalRotation = Object().LocalRotation();
+  // It has its body from the start and sleeps, so that a car pushes it away instead of running into a wall.
+  m_Body = Object().GetOrAdd<engine::RigidBody>();
+  m_Body->SetMass(m_Mass);
+  m_Body->Sleep();
+  m_Body->OnCollisionEnter.Add(this, &DestructibleProp::Hit);
+  if (!Depends.empty()) m_DependsHandler = std::make_unique<DestructibleDependsHandler>(*this);
+}
+
+void DestructibleProp::Hit(const engine::Collision& hit) {
+  if (IsDestructed || !hit.OtherBody || hit.Other->Object().Layer == IGNORED_LAYER) return;
+  if (m_UseExplosionForceWithCollision && !hit.Contacts.empty())
+    TryDestructWithExplosion(hit.Contacts[0].Point, m_ExplosionForce, m_ExplosionRadius);
+  else
+    TryDestruct(true);
+}
+
+bool DestructibleProp::TryDestruct(bool sendEvent) {
+  if (IsDestructed) return false;
+  IsDestructed = true;
+  if (!m_DefaultParent) m_DefaultParent = Object().Parent();
+  Object().SetParent(nullptr);
+  m_Body->SetInterpolated(true);
+  m_Body->Wake();
+  if (sendEvent) OnDestruct();
+  return true;
+}
+
+bool DestructibleProp::TryDestructWithExplosion(const engine::Vec3& center, float force, float radius) {
+  if (!TryDestruct(false)) return false;
+  engine::Vec3 away = m_Body->WorldCenterOfMass() - center;
+  float distance = Length(away);
+  if (distance < radius)
+    m_Body->AddForceAt(Normalized(away) * (force * (1 - distance / radius)), center, engine::ForceMode::Impulse);
+  OnDestruct();
+  return true;
+}
+
+void DestructibleProp::Repair() {
+  if (!IsDestructed) return;
+  IsDestructed = false;
+  m_Body->Sleep();
+  Object().SetParent(m_DefaultParent.get());
+  ReturnToPlace();
+}
+engine::Task<void> DestructibleProp::ReturnToPlace() {
+  co_await engine::PhysicsStep();
+  Object().SetLocalPosition(m_DefaultLocalPosition);
+  Object().SetLocalRotation(m_DefaultLocalRotation);
+  m_Body->Sleep();
+  OnRepair();
+}
+
+}  // namespace Drav::Gameplay::Environment

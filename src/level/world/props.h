@@ -1,0 +1,152 @@
+#pragma once
+// Things in the street that react to cars: some fall over and stand up again later, some burst into loose pieces, some
+// break off their place.
+#include "engine/physics/rigid_body.h"
+#include "level/world/environment.h"
+
+namespace Drav::Gameplay::Environment {
+
+// Tells what the player's car does to it.
+class BaseProp : public engine::Component {
+  CLASS(BaseProp, engine::Component)
+ public:
+  std::string PropType;  // what rules of quests call it
+  Environment* GetEnvironment();
+  virtual void CollisionEnter(const engine::Collision& hit);
+  virtual void CollisionExit(engine::Collider& other);
+  virtual bool IsValidCollision(const engine::Collider* other);  // of the player's car
+
+ protected:
+  void OnStart() override;
+  engine::Ref<engine::RigidBody> m_Body;
+
+ private:
+  engine::Ref<Environment> m_Environment;
+};
+
+class DynamicProp : public BaseProp {
+  CLASS(DynamicProp, BaseProp)
+ public:
+  bool SendEventCollision = false;  // also tell of the hit before the fall
+  bool IsKnockDown = false;
+  double TimeRecoveryKnockDown = 0;  // game time at which it stands up again
+  double TimeWhenRecovered = 0;
+  engine::Pose Initial;
+
+  void CollisionEnter(const engine::Collision& hit) override;
+  virtual void SetInitialPositionAndRotation();
+  virtual void TimePassed();
+
+ protected:
+  void OnStart() override;
+  void OnDestroy() override;
+  float m_DelayToRecoveryKnockDown = 30;  // seconds
+};
+class BarierProp : public DynamicProp {
+  CLASS(BarierProp, DynamicProp)
+};
+class UrnProp : public DynamicProp {
+  CLASS(UrnProp, DynamicProp)
+};
+class TireProp : public DynamicProp {
+  CLASS(TireProp, DynamicProp)
+};
+
+class CompositeProp;
+
+class CompositePropPart : public engine::Component {
+  CLASS(CompositePropPart, engine::Component)
+ public:
+  void Init(CompositeProp& compositeProp);
+  void Fracture(const engine::Vec3& force);
+  void Recovery();
+
+ private:
+  float m_MultiplyFractureForce = 0.4f;
+  engine::Ref<engine::RigidBody> m_Body;
+  engine::Ref<CompositeProp> m_CompositeProp;
+  engine::Vec3 m_DefaultLocalPosition;
+  engine::Quat m_DefaultLocalRotation;
+};
+
+class CompositeProp : public DynamicProp {
+  CLASS(CompositeProp, DynamicProp)
+ public:
+  bool IsFractured() const { return m_IsFractured; }
+  void Init();
+  void EnterCollisionPropPart(CompositePropPart& part, const engine::Collision& hit);
+  void RecalculateTimes();
+  void Recovery();
+  void HideParts(bool hide);
+  void CollisionEnter(const engine::Collision&) override {}
+  void CollisionExit(engine::Collider&) override {}
+  void TimePassed() override;
+
+ protected:
+  void OnStart() override;
+
+ private:
+  std::vector<engine::Ref<CompositePropPart>> m_Parts;  // left out: all below
+  float m_MinVelocityForFractured = 5;                  // metres a second
+  float m_MultiplierRecoveryVehicleVelocity = 0.8f;     // share of its speed that the car keeps
+  float m_DelayToHideParts = 10, m_DelayToRecoveryParts = 30;
+  bool m_IsFractured = false, m_IsHided = false;
+  double m_TimeRecovery = 0, m_TimeHide = 0;
+};
+
+enum class LogicalOperator : uint8_t { And, Or };
+ENUM(LogicalOperator, And, Or)
+
+class DestructibleProp;
+
+struct DestructiblePropDepends {
+  CLASS(DestructiblePropDepends, void)
+ public:
+  LogicalOperator Operator = LogicalOperator::And;
+  engine::Ref<DestructibleProp> Prop;
+};
+
+// Falls when what it depends on has fallen.
+class DestructibleDependsHandler {
+ public:
+  explicit DestructibleDependsHandler(DestructibleProp& owner);
+  void CheckDependencies();
+  void RepairDependencies();
+  void Dispose();
+
+ private:
+  DestructibleProp* Owner;
+  engine::Connections m_Listeners;
+};
+
+class DestructibleProp : public engine::Component {
+  CLASS(DestructibleProp, engine::Component)
+ public:
+  static constexpr int IGNORED_LAYER = 6;
+  bool IsDestructed = false;
+  std::vector<DestructiblePropDepends> Depends;
+  engine::Event<> OnDestruct, OnRepair;
+
+  void Destruct() { TryDestruct(true); }
+  bool TryDestruct(bool sendEvent);
+  bool TryDestructWithExplosion(const engine::Vec3& center, float force, float radius);
+  void Repair();
+
+ protected:
+  void OnStart() override;
+
+ private:
+  void Hit(const engine::Collision& hit);
+  engine::Task<void> ReturnToPlace();
+
+  float m_Mass = 1;
+  bool m_UseExplosionForceWithCollision = false;
+  float m_ExplosionForce = 10, m_ExplosionRadius = 5;
+  engine::Vec3 m_DefaultLocalPosition;
+  engine::Quat m_DefaultLocalRotation;
+  engine::Ref<engine::SceneObject> m_DefaultParent;
+  engine::Ref<engine::RigidBody> m_Body;
+  std::unique_ptr<DestructibleDependsHandler> m_DependsHandler;
+};
+
+}  // namespace Drav::Gameplay::Environment

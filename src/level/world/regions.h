@@ -1,0 +1,56 @@
+#pragma once
+// The named parts of a level: which one a place lies in, and which ones the player has ever visited.
+#include "data/saved_document.h"
+#include "level/level_manager.h"
+
+namespace Drav::Gameplay::Environment::Regions {
+
+class Region : public engine::Component {
+  CLASS(Region, engine::Component)
+ public:
+  std::string TermName;  // of its name; also what it is remembered by
+  uint8_t Priority = 0;  // the higher one holds where regions overlap
+  bool Contains(const engine::Vec3& worldPosition, bool ignoreY) const;
+
+ private:
+  engine::Vec3 m_Size{100, 100, 100};  // of the box around the object
+};
+
+class RegionManager : public engine::Component {
+  CLASS(RegionManager, engine::Component)
+ public:
+  static constexpr const char* SAVE_KEY = "ENVIRONMENT_REGION_SAVES";
+  static constexpr float VISIT_REGION_DELAY = 5;  // seconds
+  // How many regions have been visited, at the level's start and with each new one. Quests count them.
+  static inline engine::ReplayEvent<int> OnVisitedRegionsTotal;
+
+  struct Data {
+    CLASS(Data, void)
+    std::vector<std::string> visitedRegions;
+  };
+
+  const std::vector<std::string>& VisitedRegions() const { return m_Visited.visitedRegions; }
+  Region* FindRegion(const engine::Vec3& position, bool ignoreY) const;
+  bool TryGetRegionAtPosition(const engine::Vec3& position, Region*& region, bool ignoreY) const {
+    return (region = FindRegion(position, ignoreY)) != nullptr;
+  }
+  std::string GetLocalizedRegionNameByPosition(const engine::Vec3& position, bool ignoreY) const;
+  void SendMessageVisitedRegionsToQuestController();
+  void SaveData() { m_Document.Save(m_Visited); }
+  void LoadData() { m_Document.Load(m_Visited); }
+
+ protected:
+  void OnStart() override;
+  void OnUpdate() override;
+
+ private:
+  engine::Task<void> InitializeAsync();
+  void CheckVisit();
+  std::vector<engine::Ref<Region>> m_Regions;  // left out: all below
+  Data m_Visited;
+  Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Environment Region Saves"};
+  bool m_Inited = false;
+  float m_VisiteRegionTimer = 0;
+};
+
+}  // namespace Drav::Gameplay::Environment::Regions

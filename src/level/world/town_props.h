@@ -1,0 +1,19 @@
+#pragma once
+// Brings to life what stands in the town's streets: for each thing of a kind, the template that content names for it.
+// The town leaves these things to us when its `loose` names them.
+#include <map>
+
+#include "engine/scene/scene.h"
+
+namespace Drav::Gameplay::Environment {
+
+class TownProps : public engine::Component {
+  CLASS(TownProps, engine::Component)
+ protected:
+  void OnCreate() override;
+
+ private:
+  std::map<std::string, std::string> m_Templates;  // by the kind of thing
+};
+
+}  // namespace Drav::Gameplay::Environment

@@ -1,0 +1,222 @@
+#include "level/world/traffic_manager.h"
+
+#include "engine/render/camera.h"
+#include "level/world/traffic_lights.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Gameplay::Environment {
+
+using engine::Vec3;
+using Navigation::Lane;
+
+DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
+
+void TrafficManager::Initialize() {
+  auto* level = EntryPoint::Get<LevelManager>();
+  auto* streets = Navigation::TownStreets::Find();
+  if (!streets || !level || level->CurrentMode != SceneMode::Single || m_Recipes.empty()) return;
+  bool usable = false;
+  for (const Lane& lane : streets->Roads().Lanes()) usable |= lane.Road >= 0;
+  if (!usable) return;
+  m_Traffic = std::make_unique<Traffic>(streets->Roads());
+  m_Traffic->Lights = [](int group) {
+    auto* lights = Props::TrafficLightController::Instance();
+    if (!lights) return Traffic::Light::Green;
+    if (lights->IsSwitching()) return Traffic::Light::Yellow;
+    return int(lights->TrafficDirection) == group ? Traffic::Light::Green : Traffic::Light::Red;
+  };
+  m_Traffic->Cars.resize(size_t(m_Count));
+  for (size_t i = 0; i < size_t(m_Count); ++i) {
+    engine::SceneObject& object = engine::world.Create("traffic car", &Object());
+    Driver& driver = m_Drivers.emplace_back();
+    driver.Car = object.Add<TrafficCarBody>();
+    driver.Car->Build(m_Recipes[i % m_Recipes.size()],
+                      m_Colors.empty() ? engine::Color{0.7f, 0.7f, 0.7f, 1} : m_Random.Pick(m_Colors));
+    TrafficCar& car = m_Traffic->Cars[i];
+    car.Parked = true;
+    car.Length = driver.Car->Length();
+    car.Haste = m_Random.Range(0.85f, 1.1f);
+  }
+}
+
+void TrafficManager::FindObstacles() {
+  m_Traffic->Obstacles.clear();
+  for (const auto& vehicle : EntryPoint::Get<LevelManager>()->VehiclesOnLevel) {
+    if (!vehicle || !vehicle->Object().Active()) continue;
+    Vec3 velocity =
+        vehicle->CarController && vehicle->CarController->RB ? vehicle->CarController->RB->Velocity() : Vec3{};
+    m_Traffic->Obstacles.push_back({vehicle->Object().Position(), vehicle->Object().Forward(), velocity});
+  }
+  for (const Driver& driver : m_Drivers)
+    if (driver.Car->Loose())
+      m_Traffic->Obstacles.push_back({driver.Car->Object().Position(), driver.Car->Object().Forward(),
+                                      driver.Car->Body().Velocity(), driver.Car->Length() / 2});
+}
+
+void TrafficManager::OnUpdate() {
+  if (!m_Traffic) return;
+  float seconds = std::min(engine::loop.Time.Delta, 0.1f);
+  if (seconds <= 0) return;
+  auto* level = EntryPoint::Get<LevelManager>();
+  bool first = m_Center == Vec3{};
+  if (level->SelectedVehicle)
+    m_Center = level->SelectedVehicle->Object().Position();
+  else
+    return;
+  FindObstacles();
+  if (first)
+    for (size_t i = 0; i < m_Drivers.size(); ++i) Relocate(i, true);
+  m_Traffic->Step(seconds);
+  for (size_t i = 0; i < m_Drivers.size(); ++i)
+    m_Drivers[i].Car->Loose() ? WaitForRescue(i, seconds) : MoveCar(i, seconds);
+  // One of them a frame: is it too far away, or stuck where nobody looks?
+  m_Checked = (m_Checked + 1) % m_Drivers.size();
+  const TrafficCar& car = m_Traffic->Cars[m_Checked];
+  Vec3 place = m_Drivers[m_Checked].Car->Object().Position();
+  bool lost = car.Parked && !m_Drivers[m_Checked].Car->Loose();
+  if (lost || Distance(place, m_Center) > m_Far + 50 || (car.Stuck > 30 && !IsSeen(place))) Relocate(m_Checked, false);
+}
+
+void TrafficManager::MoveCar(size_t index, float seconds) {
+  Driver& driver = m_Drivers[index];
+  const TrafficCar& car = m_Traffic->Cars[index];
+  if (car.Parked) return;
+  engine::Pose pose = m_Traffic->PoseOf(car, driver.Car->WheelBase());
+  if (driver.Return < 1) {
+    driver.Return = std::min(1.f, driver.Return + seconds * 0.4f);
+    float share = driver.Return * driver.Return * (3 - 2 * driver.Return);
+    pose = {Lerp(driver.From.Position, pose.Position, share), Slerp(driver.From.Rotation, pose.Rotation, share)};
+  }
+  driver.Car->Show(pose, car.Speed, seconds);
+  float bend = m_Traffic->Bend(car);
+  int blinker = bend > 40 ? 1 : bend < -40 ? -1 : 0;
+  driver.Car->SetLamps(car.Acceleration < -0.8f || car.Speed < 0.3f, blinker,
+                       float(engine::loop.Time.Game) + float(index) * 0.37f);
+  driver.NextHorn -= seconds;
+  if (car.Waited > 2.5f && driver.NextHorn < 0) Honk(driver);
+}
+
+void TrafficManager::Honk(Driver& driver) {
+  driver.NextHorn = m_Random.Range(3.5f, 9.f);
+  if (!driver.Horn)
+    driver.Horn = driver.Car->Object().Add<engine::AudioSource>([&](engine::AudioSource& source) {
+      source.Clip = engine::audioClips.Find(m_Random.Chance(0.5f) ? "horns/town" : "horns/small");
+      source.SpatialBlend = 1;
+      source.MinDistance = 6;
+      source.MaxDistance = 120;
+      source.Pitch = m_Random.Range(0.92f, 1.08f);
+    });
+  driver.Horn->Play();
+}
+
+// ---- Blows
+
+namespace {
+
+// How near two cars are to each other, each seen as a line with round ends.
+float Gap(const Vec3& a, const Vec3& alongA, const Vec3& b, const Vec3& alongB) {
+  float closest = 1e9f;
+  for (int i = -2; i <= 2; ++i)
+    for (int k = -2; k <= 2; ++k)
+      closest = std::min(closest, LengthSquared(a + alongA * (float(i) / 2) - b - alongB * (float(k) / 2)));
+  return std::sqrt(closest) - 1.95f;
+}
+
+}  // namespace
+
+// A car on its lane can't be pushed. So it is let go just before somebody runs into it, and the blow moves both.
+void TrafficManager::OnPhysicsStep() {
+  if (!m_Traffic) return;
+  constexpr float soon = 0.07f;  // seconds
+  for (size_t i = 0; i < m_Drivers.size(); ++i) {
+    TrafficCarBody& car = *m_Drivers[i].Car;
+    if (m_Traffic->Cars[i].Parked && !car.Loose()) continue;
+    Vec3 place = car.Object().Position(), forward = car.Object().Forward();
+    bool near = car.Loose();
+    for (const TrafficObstacle& obstacle : m_Traffic->Obstacles) {
+      float distance = Distance(obstacle.At, place);
+      near |= distance < 40;
+      if (car.Loose() || distance > 9) continue;
+      Vec3 velocity = forward * m_Traffic->Cars[i].Speed, approach = obstacle.Velocity - velocity;
+      if (Length(approach) < 0.7f || Dot(approach, place - obstacle.At) < 0) continue;
+      float gap = Gap(place + velocity * soon, forward * (car.Length() / 2 - 0.9f),
+                      obstacle.At + obstacle.Velocity * soon, obstacle.Forward * (obstacle.HalfLength - 0.9f));
+      if (gap > 0.1f) continue;
+      m_Traffic->Remove(i);
+      m_Drivers[i].Rested = 0;
+      car.Loosen(velocity);
+    }
+    car.SetSolid(near);
+  }
+}
+
+void TrafficManager::WaitForRescue(size_t index, float seconds) {
+  Driver& driver = m_Drivers[index];
+  driver.Car->SetLamps(false, 2, float(engine::loop.Time.Game));
+  bool rests = engine::Length(driver.Car->Body().Velocity()) < 0.4f;
+  driver.Rested = rests ? driver.Rested + seconds : 0;
+  Vec3 place = driver.Car->Object().Position();
+  if (driver.Rested > 3 && TryRejoin(index)) return;
+  if (driver.Rested > 12 && Distance(place, m_Center) > 40 && !IsSeen(place)) Relocate(index, false);
+}
+
+// Whoever still stands on his wheels, near his lane and in its direction, drives on.
+bool TrafficManager::TryRejoin(size_t index) {
+  Driver& driver = m_Drivers[index];
+  engine::Pose pose = driver.Car->Object().Pose();
+  if ((pose.Rotation * Vec3::Up).y < 0.9f) return false;
+  for (const TrafficObstacle& obstacle : m_Traffic->Obstacles) {
+    float distance = Distance(obstacle.At, pose.Position);
+    if (distance > 0.5f && distance < 7) return false;  // somebody is still in the way
+  }
+  const std::vector<Lane>& lanes = m_Traffic->Roads().Lanes();
+  int best = -1;
+  float closest = 4;
+  for (size_t i = 0; i < lanes.size(); ++i) {
+    if (lanes[i].Road < 0 || LengthSquared(lanes[i].Line[0] - pose.Position) > 400 * 400) continue;
+    float way = lanes[i].Closest(pose.Position), distance = Distance(lanes[i].At(way), pose.Position);
+    if (distance >= closest || Dot(lanes[i].Direction(way), pose.Rotation * Vec3::Forward) < 0.6f) continue;
+    closest = distance;
+    best = int(i);
+  }
+  if (best < 0) return false;
+  std::vector<TrafficObstacle> others;
+  std::swap(others, m_Traffic->Obstacles);  // it is one of them itself
+  bool placed = m_Traffic->Place(index, best, lanes[size_t(best)].Closest(pose.Position));
+  std::swap(others, m_Traffic->Obstacles);
+  if (!placed) return false;
+  m_Traffic->Cars[index].Speed = 0;
+  driver.From = pose;
+  driver.Return = 0;
+  driver.Car->Rejoin();
+  return true;
+}
+
+// ---- Coming and going
+
+bool TrafficManager::IsSeen(const Vec3& place) const {
+  auto* camera = engine::Camera::Main();
+  if (!camera) return false;
+  Vec3 way = place - camera->Object().Position();
+  float distance = engine::Length(way);
+  return distance < 30 || (distance < 300 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
+}
+
+void TrafficManager::Relocate(size_t index, bool anywhere) {
+  const std::vector<Lane>& lanes = m_Traffic->Roads().Lanes();
+  for (int attempt = 0; attempt < (anywhere ? 200 : 25); ++attempt) {
+    int number = m_Random.Range(0, int(lanes.size()));
+    const Lane& lane = lanes[size_t(number)];
+    if (lane.Road < 0 || !m_Random.Chance(lane.Length() / 250)) continue;
+    float way = m_Random.Value() * lane.Length();
+    Vec3 place = lane.At(way);
+    float distance = Distance(place, m_Center);
+    if (distance > m_Far || distance < (anywhere ? 25 : m_Near) || (!anywhere && IsSeen(place))) continue;
+    if (!m_Traffic->Place(index, number, way)) continue;
+    m_Drivers[index].Car->Mend();
+    m_Drivers[index].Return = 1;
+    return;
+  }
+}
+
+}  // namespace Drav::Gameplay::Environment

@@ -1,0 +1,52 @@
+#pragma once
+// Fills the streets around the player with traffic, in levels that one plays alone. Cars that get far away come back
+// out of sight somewhere nearer.
+#include "engine/audio/audio.h"
+#include "level/level_manager.h"
+#include "level/navigation/town_streets.h"
+#include "level/world/traffic.h"
+#include "level/world/traffic_car.h"
+
+namespace Drav::Gameplay::Environment {
+
+class TrafficManager : public engine::Component, public IInitializable {
+  CLASS(TrafficManager, engine::Component)
+ public:
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+  const Traffic* GetTraffic() const { return m_Traffic.get(); }
+
+ protected:
+  void OnPhysicsStep() override;
+  void OnUpdate() override;
+
+ private:
+  struct Driver {
+    engine::Ref<TrafficCarBody> Car;
+    engine::Pose From;   // where it stood when it drove on after a blow
+    float Return = 1;    // share of the way back to its lane
+    float Rested = 0;    // seconds that it has lain there since the blow
+    float NextHorn = 0;  // seconds
+    engine::Ref<engine::AudioSource> Horn;
+  };
+  void FindObstacles();
+  void MoveCar(size_t index, float seconds);
+  void WaitForRescue(size_t index, float seconds);
+  bool TryRejoin(size_t index);
+  void Relocate(size_t index, bool anywhere);
+  bool IsSeen(const engine::Vec3& place) const;
+  void Honk(Driver& driver);
+
+  int m_Count = 40;
+  float m_Near = 110, m_Far = 330;  // metres from the player between which cars come up
+  std::vector<std::string> m_Recipes;
+  std::vector<engine::Color> m_Colors;
+
+  std::unique_ptr<Traffic> m_Traffic;
+  std::vector<Driver> m_Drivers;
+  engine::Vec3 m_Center;
+  engine::Random m_Random{5};
+  size_t m_Checked = 0;
+};
+
+}  // namespace Drav::Gameplay::Environment
