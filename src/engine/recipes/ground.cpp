@@ -169,6 +169,7 @@ class Ground::Painter {
         float deck = m_Deck[size_t(y * (last + 1) + x)];
         bool above = node.Cut == AboveTunnel;
         if (deck > -1.2f && !above && !std::isnan(node.Height)) continue;
+        if (deck > -1.2f) node.Inside.fill(FarOutside);  // beside a tunnel's entrance
         float natural = node.Height = m_Plan.NaturalHeight(Vec2{float(x), float(y)} * Cell);
         bool onRim = x == 0 || y == 0 || x == last || y == last;
         if (natural > 0.05f && deck > -22 && !above && !onRim)
@@ -386,6 +387,9 @@ void Ground::EmitCell(Builder& to, int x, int y) const {
   int size = to.Step, right = x + size, up = y + size;
   if ((NodeAt(x, y).Cut | NodeAt(right, y).Cut | NodeAt(x, up).Cut | NodeAt(right, up).Cut) == Portal) return;
   Corner a = CornerAt(x, y), b = CornerAt(x, up), c = CornerAt(right, up), d = CornerAt(right, y);
+  auto [low, high] = std::minmax({a.Height, b.Height, c.Height, d.Height});
+  bool atTunnel = (NodeAt(x, y).Cut | NodeAt(right, y).Cut | NodeAt(x, up).Cut | NodeAt(right, up).Cut) != 0;
+  if (atTunnel && high - low > 3.5f) return;  // the portal's wall stands there
   if (SameSurface(x, y, size, size, surface)) {
     to.AddSurface(surface, {a, b, c, d});
     return;

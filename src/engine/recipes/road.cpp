@@ -127,7 +127,7 @@ MeshData Roads::Markings(int column, int row) const {
 // ---- Tunnels
 
 MeshData Roads::Tunnels() const {
-  MeshData road, wall, lamps, lines, portal;
+  MeshData road, wall, lamps, lines, portal, roof;
   for (const Street& street : m_Plan.Streets) {
     if (!street.Tunnel) continue;
     // From the right foot over the arch to the left one.
@@ -179,7 +179,7 @@ MeshData Roads::Tunnels() const {
         size_t next = size_t(int(k) + way);
         if (!isIn(k) || isIn(next)) continue;
         Vec2 outward = street.Along(k) * float(way);
-        float wide = half + 7, high = 9.6f, deep = 11;
+        float wide = half + 7, high = 9.6f, deep = 18;
         auto at = [&](const Vec2& p, float back) {
           Vec3 q = place(k, {p.x * float(way), p.y});  // seen from outside, x runs to the left
           return q - Vec3{outward.x, 0, outward.y} * back;
@@ -199,16 +199,25 @@ MeshData Roads::Tunnels() const {
             portal.Vertices[v].Uv = {Dot(Vec2{w.x, w.z}, Vec2{outward.y, -outward.x}), w.y};
           }
         }
+        // Its top rises into the hill, over the gap that was left in the ground.
+        Vec3 back = at({0, 0}, deep);
+        float rise = std::max(high, m_Plan.NaturalHeight({back.x, back.z}) + 0.6f) - high;
         Vec2 corners[4] = {{wide, 0}, {wide, high}, {-wide, high}, {-wide, 0}};
-        for (int i = 0; i < 3; ++i)
-          shapes::Quad(portal, at(corners[i], deep), at(corners[i + 1], deep), at(corners[i + 1], 0), at(corners[i], 0),
-                       ~0u, {0, 0}, {8, 4});
+        for (int i = 0; i < 3; ++i) {
+          auto far = [&](const Vec2& p) { return at(p.y > 0 ? p + Vec2{0, rise} : p, deep); };
+          MeshData& mesh = i == 1 ? roof : portal;
+          shapes::Quad(mesh, far(corners[i]), far(corners[i + 1]), at(corners[i + 1], 0), at(corners[i], 0), ~0u,
+                       {0, 0}, {8, 4});
+          if (i != 1) continue;
+          for (size_t v = roof.Vertices.size() - 4; v < roof.Vertices.size(); ++v)
+            roof.Vertices[v].Uv = {roof.Vertices[v].Position.x, roof.Vertices[v].Position.z};
+        }
       }
     }
   }
   MeshData all;
   for (auto [mesh, slot] : {std::pair(&road, "asphalt"), std::pair(&wall, "concrete"), std::pair(&lamps, "lamp glass"),
-                            std::pair(&lines, "marking"), std::pair(&portal, "stone")}) {
+                            std::pair(&lines, "marking"), std::pair(&portal, "stone"), std::pair(&roof, "grass")}) {
     if (mesh->Indices.empty()) continue;
     shapes::EndSlot(*mesh, slot);
     all.Append(*mesh);
