@@ -8,6 +8,7 @@
 #include "net/rooms/client/networker.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 
 namespace Drav {
@@ -45,7 +46,10 @@ void ConnectLevel() {
     if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(true, false);
   };
   services.IsNetworkConnected = [] { return Multiplayer::Bootstrap::Networker::Instance().IsConnected(); };
-  Gameplay::Events::GameplayEvents::OnLevelStarterd.Add(&RestoreCameraSensitivity);
+  using Gameplay::Events::GameplayEvents;
+  GameplayEvents::OnLevelStarterd.Add(&RestoreCameraSensitivity);
+  Kiv::CameraController::OnChangeCameraIndex.Add(&GameplayEvents::InvokeChangeCameraIndex);
+  Kiv::CameraController::OnChangeCameraControl.Add(&GameplayEvents::InvokeChangeCameraControl);
 }
 
 }  // namespace Drav

@@ -60,7 +60,10 @@ bool BasePopupPanel::CanShowPopup() const {
 
 engine::ui::Canvas& Panels::Canvas() {
   static engine::Ref<engine::ui::Canvas> canvas;
-  if (!canvas) canvas = &engine::world.Create("panels").Add<engine::ui::Canvas>();
+  if (!canvas) {
+    canvas = &engine::world.Create("panels").Add<engine::ui::Canvas>();
+    canvas->SetOrder(50);  // over what a scene always shows
+  }
   return *canvas;
 }
 engine::SceneObject& Panels::Cradle() {

@@ -1,0 +1,104 @@
+#include <doctest/doctest.h>
+
+#include "engine/ui/testing.h"
+#include "level/ui/condition_panels.h"
+#include "level/ui/fitting_panels.h"
+#include "level/ui/gameplay_ui_events.h"
+#include "level/ui/select_vehicle_panel.h"
+#include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
+#include "level/ui/vehicle_light_panel.h"
+#include "vehicle/fuel.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/damageable_object.h"
+
+using namespace Drav;
+using namespace Drav::Gameplay::UI;
+
+static void Press(engine::ui::Button& button) {  // where it is seen
+  button.Get<engine::ui::RectTransform>()->RebuildNow();
+  auto corners = button.Get<engine::ui::RectTransform>()->ScreenCorners();
+  engine::Vec2 middle = (corners[0] + corners[2]) / 2;
+  engine::ui::events.Handle({.What = engine::InputEvent::Kind::ButtonDown, .Position = middle});
+  engine::ui::events.Handle({.What = engine::InputEvent::Kind::ButtonUp, .Position = middle});
+  Play(0.1f);
+}
+
+TEST_CASE("help is offered after three seconds, once more after three minutes, and then not again") {
+  OfferSchedule offer;
+  offer.Want(10);
+  CHECK_FALSE(offer.IsDue(12.9));
+  CHECK(offer.IsDue(13));
+  CHECK_FALSE(offer.IsDue(14));
+  offer.Shown();
+  offer.Want(15);
+  CHECK_FALSE(offer.IsDue(100));  // one at a time
+  offer.Declined(20);
+  offer.Closed();
+  CHECK_FALSE(offer.IsDue(199));
+  CHECK(offer.IsDue(200));
+  offer.Declined(210);
+  offer.Want(220);
+  CHECK_FALSE(offer.IsDue(2000));
+  offer.Helped(2000);
+  offer.Want(2004);
+  CHECK_FALSE(offer.IsDue(2010));
+  offer.Want(2010);
+  CHECK(offer.IsDue(2013));
+}
+
+TEST_CASE("the interface of a level") {
+  Town town;
+  LevelManager& level = *town.Level;
+  UiManager& hud = *EntryPoint::Get<UiManager>();
+  auto& car = *level.SelectedVehicle;
+  CHECK(hud.MainPanel->IsOpen());
+  CHECK_FALSE(hud.PausePanel->IsOpen());
+
+  // Pause stops the car and hides the controls; any of its commands closes it.
+  Press(*hud.MainPanel->ButtonPause);
+  CHECK(hud.PausePanel->IsOpen());
+  CHECK(GameplayUiEvents::IsPaused);
+  CHECK_FALSE(hud.MainPanel->IsOpen());
+  CHECK_FALSE(level.IsCanControlVehicle);
+  Press(*hud.PausePanel->ButtonUnpause);
+  CHECK_FALSE(hud.PausePanel->IsOpen());
+  CHECK_FALSE(GameplayUiEvents::IsPaused);
+  CHECK(level.IsCanControlVehicle);
+
+  // Cars are changed with the keyboard shut, and the way back opens it.
+  hud.Click(ButtonKey::Pause);
+  Press(*hud.PausePanel->ButtonChangeCar);
+  CHECK_FALSE(hud.PausePanel->IsOpen());
+  CHECK(hud.SelectVehiclePanel->IsOpen());
+  CHECK(level.IsKeyboardInputUnBlockUI);
+  Press(*hud.SelectVehiclePanel->ButtonClose);
+  CHECK_FALSE(hud.SelectVehiclePanel->IsOpen());
+  CHECK_FALSE(level.IsKeyboardInputUnBlockUI);
+  CHECK(hud.MainPanel->IsOpen());
+
+  // The buttons follow the lamps, whoever switched them.
+  car.Lights->ToggleHeadLights();
+  CHECK(hud.VehicleLightPanel->Object()
+            .FindChild("buttonHead")
+            ->Get<engine::ui::Plate>()
+            ->Is(engine::ui::Plate::Selected));
+
+  CHECK_THROWS_AS(hud.Click(ButtonKey::Chat), std::out_of_range);
+
+  // An empty tank brings the offer, which crystals can pay.
+  car.EngineFuel->Empty();
+  Play(4);
+  FittingFuel* offer = FittingFuel::Instance();
+  REQUIRE(offer);
+  CHECK(offer->IsOpen());
+  PlayerData::Crystals().Set(9);
+  offer->Repair();
+  CHECK(car.EngineFuel->IsEmpty);
+  PlayerData::Crystals().Set(10);
+  offer->Repair();
+  Play(3);  // its dents go first
+  CHECK_FALSE(car.EngineFuel->IsEmpty);
+  CHECK(PlayerData::Crystals().Get() == 0);
+  CHECK_FALSE(FittingFuel::Instance());
+}

@@ -1,0 +1,54 @@
+#pragma once
+// For tests that play in the town, with the first car of the catalogue, as after the garage.
+#include <doctest/doctest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "app/data_transfer.h"
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "data/text_save_provider.h"
+#include "engine/recipes/materials.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "engine/ui/interface.h"
+#include "level/level_manager.h"
+
+namespace Drav {
+
+inline void Play(float seconds) {
+  for (float passed = 0; passed < seconds; passed += 0.02f) engine::world.Frame(0.02);
+}
+
+struct Town {
+  LevelManager* Level = nullptr;
+  Town() {
+    GameData::UseForTests(std::make_shared<Data::MemorySaveProvider>());
+    engine::recipes::LoadLooks();
+    engine::localization.Load("content/texts");
+    engine::ui::StartInterface("content");
+    for (const char* folder : {"world", "vehicles", "level", "scenes", "ui", "multiplayer"})
+      for (auto& file : std::filesystem::directory_iterator(std::string("content/") + folder)) {
+        if (file.path().filename() == "theme.json") continue;
+        std::ifstream stream(file.path());
+        engine::content.AddFile(file.path().string(), std::string(std::istreambuf_iterator<char>(stream), {}));
+      }
+    DataTransfer::SetSceneMode(SceneMode::Single);
+    DataTransfer::SetSelectedVehicleId("8b08ad0bffb5493585a3e019ce2f62a7");
+    engine::Loading scene = engine::content.LoadScene("scenes/town");
+    for (int i = 0; i < 3000 && !scene.Done(); ++i) engine::world.Frame(0.02);
+    REQUIRE(scene.Status() == engine::LoadStatus::Succeeded);
+    Play(2);
+    Level = EntryPoint::Get<LevelManager>();
+    REQUIRE(Level);
+  }
+  ~Town() {
+    engine::world.Quit();
+    engine::content.Clear();
+    DataTransfer::Clear();
+    GameData::UseForTests(nullptr);
+  }
+};
+
+}  // namespace Drav

@@ -1,0 +1,378 @@
+#include "level/ui/ui_manager.h"
+
+#include <stdexcept>
+
+#include "app/data_transfer.h"
+#include "app/panels/settings_panel.h"
+#include "app/session.h"
+#include "data/constants.h"
+#include "engine/text/localization.h"
+#include "foundation/game_settings.h"
+#include "foundation/ui/toast.h"
+#include "foundation/utility.h"
+#include "level/interaction.h"
+#include "level/level_manager.h"
+#include "level/ui/condition_panels.h"
+#include "level/ui/gameplay_ui_events.h"
+#include "level/ui/select_vehicle_panel.h"
+#include "level/ui/ui_controller_input.h"
+#include "level/ui/vehicle_light_panel.h"
+#include "platform/ads_manager.h"
+#include "platform/portal/game_sdk.h"
+#include "platform/remote_config.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/car_state_ui.h"
+#include "vehicle_sim/mobile_controls.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Drav::Gameplay::UI {
+
+using InteractionPrompt = Kelto::InteractionSystem::InteractionView;
+
+DESCRIBE_AS(MainPanel, "LevelMainPanel") {
+  FIELDS(ButtonPause, ButtonPhone, ButtonPlayerBoard, ButtonSetting, ButtonMap, VehicleConditionPanel);
+  FIELD(ButtonRepair).Optional();
+  FIELD(RadarPanel).Optional();
+}
+DESCRIBE(PausePanel) {
+  FIELDS(ButtonUnpause, ButtonChangeCar, ButtonHowToPlay, ButtonGarage, ButtonSettings, ButtonTeleportToStart);
+  METHOD(Unpause);
+}
+DESCRIBE(UiManager) {
+  FIELDS(MainPanel, VehicleLightPanel, PausePanel, SelectVehiclePanel, UiControllerInput);
+  FIELD(MinimapPanel).Optional();
+  FIELD(MinimapExit).Optional();
+  FIELD(MarkerPanel).Optional();
+  FIELD(HowToPlayPanel).Optional();
+  FIELD(QuestHUDInfo).Optional();
+  FIELD(GamePhone).Optional();
+  FIELD(PlayerRoomBoard).Optional();
+  METHOD(Click);
+}
+
+static bool IsOpen(const BasePanel* panel) { return panel && panel->IsOpen(); }
+template <class T> static void Open(const engine::Ref<T>& panel) {
+  if (panel) panel->Open();
+}
+template <class T> static void Close(const engine::Ref<T>& panel) {
+  if (panel) panel->Close();
+}
+static void RefuseUntilLater(int seconds) {
+  Toast::Show(engine::FormatText(engine::Translate("key_can_use_once_every_{0}_seconds"), seconds));
+}
+
+// ---- Panels that tell of themselves ----
+
+BasePanel& MainPanel::Open() {
+  if (IsOpen()) return *this;
+  BasePanel::Open();
+  GameplayUiEvents::InvokeMainPanelOpen();
+  return *this;
+}
+void MainPanel::Close() {
+  if (!IsOpen()) return;
+  BasePanel::Close();
+  GameplayUiEvents::InvokeMainPanelClose();
+}
+void PausePanel::Unpause() {
+  if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey::Unpause);
+}
+
+// ---- Start ----
+
+void UiManager::Initialize() {
+  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
+  m_LevelManager = EntryPoint::Get<LevelManager>();
+  CurrentMode = DataTransfer::CurrentMode();
+  UiControllerInput->Initialize();
+  m_IsFromRussia = GameSDK::IsFromRussia() &&
+                   RemoteConfig::Get(Constants::GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA, true);
+  SettingPanel = GameSettings::SettingPanelAccess::GetPanel();
+  SettingPanel->Object().SetActive(false);
+  InitPanels();
+  BindButtons();
+}
+
+void UiManager::InitPanels() {
+  MainPanel->Open();
+  VehicleLightPanel->Open();
+  PausePanel->Open();  // for a moment behind the loading screen, so that it is laid out when the player needs it
+  ClosePausePanelNextFrame().Detach();
+  SelectVehiclePanel->Close();
+  EnableInteractionViewAndQuestHUD(true);
+  Close(MarkerPanel);
+  Close(MinimapPanel);
+  Close(HowToPlayPanel);
+  MainPanel->OnOpen.Add(this, [this] { EnableInteractionViewAndQuestHUD(true); });
+  MainPanel->OnClose.Add(this, [this] { EnableInteractionViewAndQuestHUD(false); });
+}
+engine::Task<void> UiManager::ClosePausePanelNextFrame() {
+  engine::Ref<UI::PausePanel> panel = PausePanel;
+  co_await engine::NextFrame(LifeToken());
+  if (panel && m_CurrentPanel != panel) panel->Close();
+}
+
+void UiManager::BindButtons() {
+  auto bind = [this](const engine::Ref<engine::ui::Button>& button, ButtonKey key, bool available = true) {
+    if (!button) return;
+    button->Object().SetActive(available);
+    button->OnClick.Add(this, [this, key] { Click(key); });
+  };
+  m_EnabledPlayerBoard = CurrentMode == SceneMode::Multiplayer && PlayerRoomBoard;
+  bind(MainPanel->ButtonPause, ButtonKey::Pause);
+  bind(MainPanel->ButtonRepair, ButtonKey::Repair);
+  bind(MainPanel->VehicleConditionPanel->ButtonDriftMode, ButtonKey::ToggleDriftMode, !m_IsMobile);
+  bind(MainPanel->ButtonPhone, ButtonKey::ButtonPhone, bool(GamePhone));
+  bind(MainPanel->ButtonSetting, ButtonKey::Settings);
+  bind(MainPanel->ButtonPlayerBoard, ButtonKey::PlayerBoard, m_EnabledPlayerBoard);
+  bind(MainPanel->ButtonMap, ButtonKey::Map, bool(MinimapPanel));
+  VehicleLightPanel->ButtonChangeCam->OnClick.Add(this, [this] {
+    if (auto* input = m_LevelManager->CarControllerInput.get()) input->ChangeView();
+  });
+  bind(PausePanel->ButtonUnpause, ButtonKey::Unpause);
+  bind(PausePanel->ButtonChangeCar, ButtonKey::ChangeCar);
+  bind(PausePanel->ButtonGarage, ButtonKey::Garage);
+  bind(PausePanel->ButtonSettings, ButtonKey::Settings);
+  bind(PausePanel->ButtonTeleportToStart, ButtonKey::TeleportToStart);
+  bind(PausePanel->ButtonHowToPlay, ButtonKey::HowToPlayInPause, bool(HowToPlayPanel));
+  bind(SelectVehiclePanel->ButtonClose, ButtonKey::back);
+  bind(MinimapExit, ButtonKey::back);
+}
+
+// ---- What is seen ----
+
+void UiManager::ShowDashboard(bool shown) {  // it came with the car
+  if (!m_Dashboard) m_Dashboard = engine::world.FindFirst<Kiv::CarStateUI>();
+  if (m_Dashboard) m_Dashboard->Object().SetActive(shown);
+}
+void UiManager::OpenDrivingPanels() {
+  ShowDashboard(true);
+  MainPanel->Open();
+  VehicleLightPanel->Open();
+  Open(MarkerPanel);
+}
+void UiManager::CloseDrivingPanels() {
+  ShowDashboard(false);
+  MainPanel->Close();
+  VehicleLightPanel->Close();
+}
+void UiManager::CloseCurrentPanel() {
+  if (auto panel = std::exchange(m_CurrentPanel, nullptr)) panel->Close();
+}
+void UiManager::EnableInteractionViewAndQuestHUD(bool enabled) {
+  if (auto* prompt = engine::world.FindFirst<InteractionPrompt>()) enabled ? void(prompt->Open()) : prompt->Close();
+  if (QuestHUDInfo) enabled ? void(QuestHUDInfo->Open()) : QuestHUDInfo->Close();
+}
+void UiManager::SetMobileInputUi(Kiv::MobileUI* mobileUI) {
+  if (!mobileUI) return;
+  InputMobilePanel = mobileUI;
+  mobileUI->SetButtonsUiManager(this);
+}
+void UiManager::OpenInputUi() {
+  if (InputMobilePanel) InputMobilePanel->Object().SetActive(true);
+}
+void UiManager::CloseInputUi() {
+  if (InputMobilePanel) InputMobilePanel->Object().SetActive(false);
+}
+void UiManager::Show() {
+  if (Object().ActiveSelf()) return;
+  Object().SetActive(true);
+  OpenInputUi();
+}
+void UiManager::Hide() {
+  if (!Object().ActiveSelf()) return;
+  Object().SetActive(false);
+  CloseInputUi();
+}
+bool UiManager::CanOpenChat() const { return !UI::IsOpen(PlayerRoomBoard.get()); }
+bool UiManager::IsLowriderPlaying() {
+  ILowriderGame* game = Lowrider();
+  return game && game->IsPlaying();
+}
+void UiManager::PlayBeep() {
+  if (!UI::IsOpen(MinimapPanel.get())) VehicleLightPanel->TogglePlayBeep();
+}
+
+// ---- Commands ----
+
+void UiManager::RestoreDriving() {
+  OpenDrivingPanels();
+  OpenInputUi();
+  m_LevelManager->UnpauseGame();
+}
+void UiManager::Resume() {
+  RestoreDriving();
+  m_LevelManager->SetVehicleCanControl(true, false);
+  GameplayUiEvents::OnUnpauseInvoke();
+  Session::GameplayStart();
+}
+
+void UiManager::Click(ButtonKey key) {
+  // Whatever is chosen in the pause menu also closes it.
+  if (m_CurrentPanel == PausePanel && key != ButtonKey::Pause) CloseCurrentPanel();
+  switch (key) {
+    case ButtonKey::back: Back(); break;
+    case ButtonKey::Pause: Pause(); break;
+    case ButtonKey::Unpause:
+      CloseCurrentPanel();
+      Close(MinimapPanel);
+      Resume();
+      Close(GamePhone);
+      break;
+    case ButtonKey::Restart:
+      CloseCurrentPanel();
+      RestoreDriving();
+      GameplayUiEvents::OnUnpauseInvoke();
+      m_LevelManager->Respawn();
+      Session::GameplayStart();
+      break;
+    case ButtonKey::Garage:
+      m_LevelManager->UnpauseGame();
+      m_LevelManager->LeaveLevel(true, false);
+      break;
+    case ButtonKey::HowToPlayInPause:
+      Resume();
+      Open(HowToPlayPanel);
+      break;
+    case ButtonKey::Repair: Repair(); break;
+    case ButtonKey::ChangeCar: OpenVehicleSelection(); break;
+    case ButtonKey::Settings:
+      if (UI::IsOpen(SettingPanel.get()) || UI::IsOpen(MinimapPanel.get()) || SelectVehiclePanel->IsOpen() ||
+          IsLowriderPlaying())
+        break;
+      OpenSettings();
+      Resume();
+      break;
+    case ButtonKey::TeleportToStart: TeleportToStart(); break;
+    case ButtonKey::ToggleDriftMode: TryToggleDriftMode(); break;
+    case ButtonKey::LowriderGame: ToggleLowrider(); break;
+    case ButtonKey::LowriderGameEnd:
+      if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && IsLowriderPlaying())
+        Lowrider()->EndGame();
+      break;
+    case ButtonKey::ButtonPhone: TogglePhone(); break;
+    case ButtonKey::Map:
+      if (!MinimapPanel) break;
+      m_CurrentPanel = MinimapPanel;
+      MinimapPanel->Open();
+      CloseDrivingPanels();
+      break;
+    case ButtonKey::PlayerBoard:
+      if (m_EnabledPlayerBoard) PlayerRoomBoard->IsOpen() ? PlayerRoomBoard->Close() : void(PlayerRoomBoard->Open());
+      break;
+    default: throw std::out_of_range(fmt::format("key: the interface of a level has no command {}", int(key)));
+  }
+}
+
+void UiManager::Pause() {
+  PausePanel->Open();
+  m_CurrentPanel = PausePanel;
+  CloseDrivingPanels();
+  CloseInputUi();
+  m_LevelManager->PauseGame();
+  GameplayUiEvents::OnPauseInvoke();
+  Session::GameplayStop();
+  m_LevelManager->SetVehicleCanControl(false, true);
+}
+
+void UiManager::OpenVehicleSelection() {
+  SelectVehiclePanel->Open();
+  m_CurrentPanel = SelectVehiclePanel;
+  m_LevelManager->UnpauseGame();
+  m_LevelManager->KeyboardInputBlockUI();
+  m_LevelManager->SetVehicleCanControl(false, false);
+  if (auto* player = m_LevelManager->PlayerController.get(); player && player->Camera)
+    player->Camera->StopCameraControl();
+  CloseDrivingPanels();
+  Close(MarkerPanel);
+}
+
+void UiManager::Back() {
+  EnableInteractionViewAndQuestHUD(true);
+  if (m_CurrentPanel && m_CurrentPanel == SelectVehiclePanel) {
+    CloseCurrentPanel();
+    OpenDrivingPanels();
+    OpenInputUi();
+    m_LevelManager->KeyboardInputUnBlockUI();
+    GameplayUiEvents::OnUnpauseInvoke();
+    m_LevelManager->SetVehicleCanControl(true, false);
+    if (auto* player = m_LevelManager->PlayerController.get(); player && player->Camera)
+      player->Camera->ResumeCameraControl();
+    auto play = [] { Session::GameplayStart(); };
+    if (auto* ads = AdsManager::Instance())
+      ads->Interstitial.Show("city_ui_click_back", play, play);
+    else
+      play();
+  } else if (m_CurrentPanel && m_CurrentPanel == MinimapPanel) {
+    CloseCurrentPanel();
+    OpenDrivingPanels();
+  }
+}
+
+void UiManager::OpenSettings() {
+  Drav::UI::Panels::BringToFront(*SettingPanel);
+  SettingPanel->Open();
+  m_CurrentPanel = SettingPanel;
+  SettingPanel->SetCloseButtonText(engine::Translate("key_back"));
+}
+
+void UiManager::TogglePhone() {
+  if (!GamePhone) return;
+  if (GamePhone->IsOpen()) return GamePhone->Close();
+  if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && !UI::IsOpen(MinimapPanel.get()) &&
+      !IsLowriderPlaying() && !UI::IsOpen(PlayerRoomBoard.get()))
+    GamePhone->Open();
+}
+
+void UiManager::ToggleLowrider() {
+  ILowriderGame* game = Lowrider();
+  if (!game || game->IsPlaying() || UI::IsOpen(SettingPanel.get()) || UI::IsOpen(MinimapPanel.get())) return;
+  game->StartGame();
+  if (game->IsPlaying()) Close(GamePhone);
+}
+
+void UiManager::TryToggleDriftMode() {
+  if (!Utility::IsCooldownPassed("ToggleDriftMode", 1)) return RefuseUntilLater(1);
+  m_LevelManager->ToggleDriftMode();
+  if (!m_IsMobile) MainPanel->VehicleConditionPanel->UpdateButtonDriftMode();
+}
+
+void UiManager::TeleportToStart() {
+  if (!Utility::IsCooldownPassed("ButtonKey.TeleportToStart", 10, false)) return RefuseUntilLater(10);
+  auto teleport = [hud = engine::Ref(this)] {
+    if (!hud) return;
+    hud->m_CurrentPanel = nullptr;
+    hud->Resume();
+    hud->m_LevelManager->Respawn();
+    hud->m_LevelManager->SetVehicleCanControl(true, false);
+  };
+  if (auto* ads = AdsManager::Instance())
+    ads->Interstitial.Show("teleport_to_start", teleport, teleport);
+  else
+    teleport();
+}
+
+void UiManager::Repair() {
+  auto* ads = AdsManager::Instance();
+  if (!ads) return;
+  bool couldControl = m_LevelManager->IsCanControlVehicle;
+  m_LevelManager->SetVehicleCanControl(false, true);
+  m_LevelManager->KeyboardInputBlockUI();
+  auto restore = [level = m_LevelManager, couldControl] {
+    if (!level) return;
+    level->SetVehicleCanControl(couldControl, false);
+    level->KeyboardInputUnBlockUI();
+  };
+  auto repair = [level = m_LevelManager, restore] {
+    if (level) level->Repair(true, false, true, true);
+    restore();
+  };
+  VehicleLightPanel->Init(m_LevelManager->SelectedVehicle.get());
+  if (m_IsFromRussia && ads->Interstitial.IsReady())
+    ads->Interstitial.Show("repair", repair, repair);
+  else
+    ads->Rewarded.Show("repair", {}, restore, repair, restore);
+}
+
+}  // namespace Drav::Gameplay::UI

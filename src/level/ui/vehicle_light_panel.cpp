@@ -1,0 +1,116 @@
+#include "level/ui/vehicle_light_panel.h"
+
+#include <stdexcept>
+
+#include "foundation/game_settings.h"
+#include "level/level_manager.h"
+#include "level/ui/ui_manager.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_tuning.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Drav::Gameplay::UI {
+
+using Events::GameplayEvents;
+using VehicleManagment::LevelManager;
+
+DESCRIBE(VehicleLightPanel) {
+  FIELDS(ButtonChangeCam, m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn, m_ButtonPoliceFlashLights);
+  FIELDS(m_ButtonHorn, m_ButtonDrift, m_CameraIndexText);
+  METHOD(ToggleHead);
+  METHOD(ToggleLeft);
+  METHOD(ToggleRight);
+  METHOD(ToggleWarn);
+  METHOD(TogglePoliceFlashLights);
+  METHOD(TogglePlayBeep);
+}
+
+void VehicleLightPanel::OnStart() {
+  bool isMobile = Kiv::GameSettings::IsMobilePlatform();
+  m_ButtonDrift->Object().SetActive(isMobile);  // with keys, the condition panel has it
+  m_ButtonPoliceFlashLights->Object().SetActive(false);
+  if (isMobile) {
+    GameplayEvents::OnSetVehicleDefaultPhysics.Add(this, [this] { SetDrift(false); });
+    GameplayEvents::OnSetVehicleDriftPhysics.Add(this, [this] { SetDrift(true); });
+    m_ButtonDrift->OnClick.Add(this, [] { EntryPoint::Get<UiManager>()->Click(ButtonKey::ToggleDriftMode); });
+  }
+  GameplayEvents::OnChangeCameraIndex.Add(this, &VehicleLightPanel::CameraIndexChangeHandler);
+  GameplayEvents::OnChangeCameraControl.Add(this, &VehicleLightPanel::CameraChangeControlHandler);
+  WaitForVehicle().Detach();
+}
+engine::Task<void> VehicleLightPanel::WaitForVehicle() {
+  engine::Ref<LevelManager> level = EntryPoint::Get<LevelManager>();
+  if (!level) co_return;
+  co_await engine::Until(
+      [level] { return level && level->SelectedVehicle && level->SelectedVehicle->Tuning && level->PlayerController; },
+      LifeToken());
+  Init(level->SelectedVehicle.get());
+  auto* player = level->PlayerController.get();
+  if (player && player->Camera && player->Camera->ActivePresetIndex >= 0)
+    CameraIndexChangeHandler(player->Camera->ActivePresetIndex);
+  GameplayEvents::OnSetNewVehicle.Add(this, [this, level](Vehicle&) { Init(level->SelectedVehicle.get()); });
+}
+
+void VehicleLightPanel::Init(Vehicle* vehicle) {
+  if (vehicle) InitAsync(vehicle, m_Init.Restart(LifeToken())).Detach();
+}
+engine::Task<void> VehicleLightPanel::InitAsync(engine::Ref<Vehicle> vehicle, engine::CancelToken token) {
+  ResetPanel();
+  m_Vehicle = vehicle;
+  co_await engine::Until([vehicle] { return !vehicle || !vehicle->Tuning || vehicle->Tuning->IsInitialized; }, token);
+  if (!vehicle) co_return;
+  IsPoliseActive = vehicle->IsPoliceVehicle();
+  m_ButtonPoliceFlashLights->Object().SetActive(IsPoliseActive);
+  SetDrift(vehicle->CarController && vehicle->CarController->IsUsedPhysicsDrift());
+  auto* lights = vehicle->Lights.get();
+  if (!lights) co_return;
+  m_FromLights += lights->OnHeadLight.Add(this, &VehicleLightPanel::OnHead);
+  m_FromLights += lights->OnLeftLight.Add(this, &VehicleLightPanel::OnLeft);
+  m_FromLights += lights->OnRightLight.Add(this, &VehicleLightPanel::OnRight);
+  m_FromLights += lights->OnWarnLight.Add(this, &VehicleLightPanel::OnWarn);
+  m_FromLights += lights->OnPoliceFlashingLights.Add(this, &VehicleLightPanel::OnPoliceFlashLights);
+  OnWarn(lights->IsWarnLightOn);
+  OnHead(lights->IsHeadLightOn());
+  // The flasher of a police car is made a moment later, switched on.
+  OnPoliceFlashLights(lights->PoliceFlashingLightInstance ? lights->PoliceFlashingLightInstance->IsActive
+                                                          : IsPoliseActive);
+}
+void VehicleLightPanel::ResetPanel() {
+  m_FromLights.Clear();
+  for (auto& button : {m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn}) button->SetSelected(false);
+  m_ButtonPoliceFlashLights->Object().SetActive(false);
+  m_Vehicle = nullptr;
+}
+
+template <class F> void VehicleLightPanel::WithLights(F action) {
+  if (m_Vehicle && m_Vehicle->Lights) action(*m_Vehicle->Lights);
+}
+void VehicleLightPanel::ToggleHead() {
+  WithLights([](auto& lights) { lights.ToggleHeadLights(); });
+}
+void VehicleLightPanel::ToggleLeft() {
+  WithLights([](auto& lights) { lights.ToggleLeftLights(); });
+}
+void VehicleLightPanel::ToggleRight() {
+  WithLights([](auto& lights) { lights.ToggleRightLight(); });
+}
+void VehicleLightPanel::ToggleWarn() {
+  WithLights([](auto& lights) { lights.ToggleWarnLights(); });
+}
+void VehicleLightPanel::TogglePoliceFlashLights() {
+  WithLights([](auto& lights) { lights.TogglePoliceFlashingLights(); });
+}
+void VehicleLightPanel::TogglePlayBeep() {
+  if (m_Vehicle && m_Vehicle->CarController) m_Vehicle->CarController->PlayBeep(true);
+}
+
+void VehicleLightPanel::CameraIndexChangeHandler(int activeIndex) {
+  constexpr const char* numbers[] = {"2", "3", "1"};
+  if (activeIndex < 0 || activeIndex > 2) throw std::out_of_range("activeIndex: there are three cameras");
+  m_CameraIndexText->Show(numbers[activeIndex]);
+}
+
+}  // namespace Drav::Gameplay::UI
