@@ -34,10 +34,13 @@ std::string GameData::UnmodifySaveKey(const std::string& key) {
   return key.starts_with(DRAFT_PREFIX) ? key.substr(std::char_traits<char>::length(DRAFT_PREFIX)) : key;
 }
 
-void GameData::UseForTests(std::shared_ptr<ISaveProvider> provider) {
+void GameData::UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_ptr<ISaveProvider> cloud) {
   s_Current = std::move(provider);
   s_IsInitialized = s_Current != nullptr;
-  s_ConflictData = false;
+  s_ConflictData = cloud != nullptr;
+  if (!cloud) return;
+  s_SetupCurrent = s_Current;
+  s_SetupExpected = std::move(cloud);
 }
 
 // ---- Start ----

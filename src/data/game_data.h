@@ -49,7 +49,8 @@ class GameData {
   static void Log(const std::string& message);
 
   // For tests: everything goes to this store, and the facade counts as initialized.
-  static void UseForTests(std::shared_ptr<ISaveProvider> provider);
+  // With a cloud copy the player has to choose between the two.
+  static void UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_ptr<ISaveProvider> cloud = {});
 
  private:
   static engine::Task<void> InitializeAsync(std::function<void()> onInitialized, std::function<void()> onError,

@@ -119,8 +119,7 @@ void HeaderPanel::OnStart() {
 void HeaderPanel::ShowPlayer() { m_Player->Show(PlayerData::GetNickName(), "", true); }
 
 void CommunityPanel::InitializeLinks() {
-  constexpr const char* usual = "https://t.me/kerbside";
-  std::string all = RemoteConfig::Get("community_channels", usual);
+  std::string all = RemoteConfig::Get("community_channels", "");  // each operator has his own
   int position = 0;
   for (size_t at = 0; at <= all.size();) {
     size_t end = std::min(all.find('|', at), all.size());

@@ -1,8 +1,11 @@
 // The garage as a player meets it: the whole scene, its buttons pressed where they are seen.
 #include <doctest/doctest.h>
 
+#include "app/panels/app_panels.h"
+#include "app/services.h"
 #include "garage/button_start_buy.h"
 #include "garage/modes.h"
+#include "garage/popup_manager.h"
 #include "garage/testing.h"
 #include "garage/vehicle_selection.h"
 #include "vehicle/vehicle.h"
@@ -10,6 +13,7 @@
 namespace Drav::Garage {
 
 using namespace engine;
+using Popups::PopupManager;
 using UI::ButtonKey;
 using VehicleManagment::VehicleManager;
 
@@ -61,6 +65,71 @@ TEST_CASE("garage") {
     CHECK(PlayerData::Money().Get() == 600);
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
+  }
+  SUBCASE("money and choices are there after a restart") {
+    GarageStage stage;
+    int money = 0;
+    std::string id;
+    {
+      auto& cars = stage.Cars();
+      cars.SelectVehicleBy(2);
+      stage.Wait(0.5f);
+      REQUIRE(cars.TryBuyCurrentVehicle({}));
+      CHECK_FALSE(cars.TryBuyCurrentVehicle([] { FAIL("it is ours"); }));
+      cars.Next();  // looked at, not chosen
+      stage.Wait(0.5f);
+      money = PlayerData::Money().Get();
+      id = cars.VehicleIds[2];
+    }
+    world.Quit();
+    stage.Enter();
+    CHECK(stage.Cars().CurrentVehicle->Id() == id);
+    CHECK(stage.Cars().SelectedVehicleIndex == 2);
+    CHECK(stage.Cars().CurrentConfig()->IsPurchased());
+    CHECK(PlayerData::Money().Get() == money);
+    stage.Save->SetString(VehicleManager::SAVE_KEY_SELECTED_VEHICLE_ID, "scrapped");
+    world.Quit();
+    stage.Enter();
+    CHECK(stage.Cars().CurrentVehicleIndex == 0);
+  }
+  SUBCASE("the ring of cars") {
+    GarageStage stage;
+    auto& cars = stage.Cars();
+    int last = int(cars.VehicleIds.size()) - 1;
+    cars.Previous();
+    CHECK(cars.CurrentVehicleIndex == last);
+    cars.Next();
+    CHECK(cars.CurrentVehicleIndex == 0);
+    cars.SelectVehicleBy(-5);
+    CHECK(cars.CurrentVehicleIndex == 0);
+    cars.SelectVehicleBy(999);
+    CHECK(cars.CurrentVehicleIndex == last);
+    cars.SelectVehicleBy(1);  // in quick succession only the last one is seen
+    cars.SelectVehicleBy(3);
+    stage.Wait(1);
+    CHECK(world.FindAll<Drav::VehicleManagment::Vehicle>().size() == 1);
+    CHECK(cars.CurrentVehicle->Id() == cars.VehicleIds[3]);
+    CHECK(std::abs(cars.CurrentVehicle->Object().Position().y) < 0.3f);  // it stands
+  }
+  SUBCASE("the player decides between two saves") {
+    GarageStage stage;
+    PopupManager::ForgetSession();
+    auto cloud = std::make_shared<Data::MemorySaveProvider>();
+    cloud->SetInt("player_money", 77000);
+    services.VehicleIds = [ids = stage.Cars().VehicleIds] { return ids; };
+    GameData::UseForTests(stage.Save, cloud);
+    world.Quit();
+    stage.Enter();
+    stage.Wait(3);
+    auto* choice = world.FindFirst<Drav::UI::SaveConflictPanel>();
+    REQUIRE(choice->IsOpen());
+    Look(stage, "save-conflict");
+    choice->SelectCloud();
+    choice->Resolve();
+    stage.Wait(3);
+    CHECK(PlayerData::Money().Get() == 77000);
+    CHECK_FALSE(world.FindFirst<Drav::UI::SaveConflictPanel>()->IsOpen());
+    CHECK(stage.Garage().OpenedOnlyMainPanel());
   }
   SUBCASE("the grid of cars previews, and closing it brings the player's car back") {
     GarageStage stage;

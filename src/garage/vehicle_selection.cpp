@@ -124,14 +124,17 @@ void VehicleSelectionManager::SelectCategory(CategoryType category, VehicleCofig
   auto own = std::ranges::find(m_Shown, m_CurrentUserVehicle);
   bool has = own != m_Shown.end();
   if (has) std::rotate(m_Shown.begin(), own, own + 1);
-  auto owned = std::ranges::count_if(m_Shown, [](auto& config) { return config->IsPurchased(); });
-  m_Panel->SetTextAmountCar(engine::FormatText("{0}/{1}", owned, m_Shown.size()));
+  ShowAmount();
   if (m_Shown.empty())
     m_Panel->SetActiveButtonUse(false).SetActivePanelCollectible(false);
   else
     Select(highlighted ? *highlighted : *m_Shown.front());
   Rebuild();
   m_Panel->Content->ScrollTo({});
+}
+void VehicleSelectionManager::ShowAmount() {
+  auto owned = std::ranges::count_if(m_Shown, [](auto& config) { return config->IsPurchased(); });
+  m_Panel->SetTextAmountCar(engine::FormatText("{0}/{1}", owned, m_Shown.size()));
 }
 void VehicleSelectionManager::Rebuild() {
   auto* container = EntryPoint::Get<VehicleManager>()->VehicleResourceContainer.get();
@@ -223,6 +226,7 @@ void VehicleSelectionManager::ClickTryPurchaseVehicle(VehicleCofiguraton& config
   if (!manager->TryBuyCurrentVehicle([&config] { TellNotEnoughMoney(config); })) return;
   m_CurrentUserVehicle = config;
   ShowActions(config);
+  ShowAmount();
   m_Panel->Content->Refresh();
   if (ShowUnlockVehicle) ShowUnlockVehicle(config);
 }

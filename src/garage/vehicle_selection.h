@@ -58,6 +58,7 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
   engine::Task<void> BuildAsync(engine::CancelToken token);
   void Release();
   void Sort();
+  void ShowAmount();  // how many of the shown ones are owned
   void Rebuild();
   void Select(VehicleCofiguraton& config);
   void ShowActions(VehicleCofiguraton& config);

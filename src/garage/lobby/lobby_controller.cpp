@@ -46,6 +46,9 @@ void LobbyController::Initialize() {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
     StartLoadingLevel(room);
   });
+  Mode::ModeManager::ChangeUserLocation = [](const std::string& locationId) {
+    if (ChatClient::UserManager) ChatClient::UserManager->ChangeUserLocation({locationId}).Detach();
+  };
   m_IsInitialized = true;
 }
 
