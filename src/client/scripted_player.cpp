@@ -1,11 +1,13 @@
 #include "client/scripted_player.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <sstream>
 
 #include "app/entry_point.h"
+#include "app/loader.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/platform/application.h"
@@ -14,11 +16,13 @@
 #include "engine/text/localization.h"
 #include "engine/ui/widgets.h"
 #include "level/level_manager.h"
+#include "vehicle/vehicle.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav {
 
 using namespace engine;
+using VehicleManagment::Vehicle;
 
 namespace {
 
@@ -44,6 +48,8 @@ PlayerStep ReadStep(const std::string& text) {
     words.pop_back();
   }
   for (size_t i = 1; i < words.size(); ++i) step.Name += (i > 1 ? " " : "") + words[i];
+  if (step.Name.size() > 1 && step.Name.front() == '"' && step.Name.back() == '"')
+    step.Name = step.Name.substr(1, step.Name.size() - 2);
   return step;
 }
 
@@ -70,6 +76,28 @@ ui::Selectable* FindControl(const std::string& name) {
       if (auto* control = object->Get<ui::Selectable>(); control && control->IsInteractable()) return control;
   }
   return nullptr;
+}
+
+Vehicle* OwnCar() {
+  auto* level = EntryPoint::Get<LevelManager>();
+  return level && !Loader::Instance().IsLoading() ? level->SelectedVehicle.get() : nullptr;
+}
+Vehicle* OtherCar() {
+  for (Vehicle* car : world.FindAll<Vehicle>())
+    if (car->MpView && !car->MpView->IsMine()) return car;
+  return nullptr;
+}
+Task<void> TellCars() {
+  for (;; co_await Delay(0.05, Clock::Real)) {
+    double time = std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+    for (Vehicle* car : world.FindAll<Vehicle>()) {
+      bool own = car == OwnCar();
+      if (!own && !car->MpView) continue;
+      Vec3 place = car->Object().Position();
+      std::printf("%s car %.3f: %.2f %.2f %.2f, %.1f\n", own ? "Own" : "Other", time, place.x, place.y, place.z,
+                  car->CarController->SpeedInHour() / 3.6f);
+    }
+  }
 }
 
 void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position = at}); }
@@ -105,12 +133,16 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key});
     co_await Delay(step.Seconds, Clock::Real);
     for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
-  } else if (step.What == "car") {
-    auto* level = EntryPoint::Get<LevelManager>();
-    if (!level || !level->SelectedVehicle) co_return false;
-    Vec3 place = level->SelectedVehicle->Object().Position();
-    std::printf("Car: %.1f %.1f %.1f, %.0f km/h\n", place.x, place.y, place.z,
-                level->SelectedVehicle->CarController->SpeedInHour());
+  } else if (step.What == "cars") {
+    co_await Until([&] { return OwnCar() || late(); });
+    if (!OwnCar()) co_return false;
+    TellCars().Detach();
+  } else if (step.What == "meet" || step.What == "visit") {
+    co_await Until([&] { return (OwnCar() && OtherCar()) || late(); });
+    if (!OwnCar() || !OtherCar()) co_return false;
+    if (step.What == "meet") co_return true;
+    Pose place = OtherCar()->Object().Pose();
+    OwnCar()->ResetVehicleTo(place.Position + place.Rotation * Vec3{3.2f, 0.3f, -1}, place.Rotation);
   } else if (step.What == "picture") {
     std::string path = pictureFolder + "/" + step.Name + ".png";
     s_Watched = true;

@@ -1,0 +1,154 @@
+// Players play the built game against the built servers. What they saw is left in build/pictures/game.
+#include <doctest/doctest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <optional>
+#include <sstream>
+
+#include "engine/math/vector.h"
+#include "testing/process.h"
+
+namespace {
+
+struct Sighting {  // a line of the step "cars"
+  double Time = 0;
+  engine::Vec3 Place;
+  float Speed = 0;  // in metres a second
+};
+
+class Servers {
+ public:
+  Servers() {
+    std::filesystem::create_directories(Folder);
+    std::vector<std::string> settings = Settings("servers");
+    m_Chat.emplace("kerbside-chat", settings, Folder + "/chat.log");
+    StartGameServer();
+  }
+  ~Servers() {
+    m_Game.reset(), m_Chat.reset();
+    std::filesystem::remove_all(Folder);
+  }
+  void StartGameServer() {
+    m_Game.reset();
+    std::vector<std::string> settings = Settings("servers");
+    settings.push_back("--local");
+    m_Game.emplace("kerbside-server", settings, Folder + "/server.log");
+  }
+  std::vector<std::string> Settings(const std::string& who) const {
+    std::filesystem::create_directories(Folder + "/" + who);
+    return {"--data",      Folder + "/" + who, "--port",
+            Port,          "--http-port",      HttpPort,
+            "--chat-port", ChatPort,           "--chat-events-port",
+            EventsPort,    "--service-key",    "0123456789abcdef"};
+  }
+  const std::string Folder = "/tmp/game_test_" + std::to_string(getpid());
+
+ private:
+  // The chat takes the port after its own, too.
+  const int m_First = 20000 + getpid() * 8 % 12000;
+  const std::string Port = std::to_string(m_First), HttpPort = std::to_string(m_First + 1),
+                    ChatPort = std::to_string(m_First + 2), EventsPort = std::to_string(m_First + 4);
+  std::optional<Process> m_Game, m_Chat;
+};
+
+class Player {
+ public:
+  Player(const Servers& servers, std::string name, const std::string& steps)
+      : m_Name(std::move(name)), m_Folder(servers.Folder + "/" + m_Name) {
+    std::vector<std::string> settings = servers.Settings(m_Name);
+    settings.insert(settings.end(), {"--offscreen", "--mute", "--language", "en", "--steps", steps});
+    m_Process.emplace("kerbside", settings, Log());
+  }
+  void Kill() { m_Process->End(SIGKILL); }
+  // True when all steps succeeded. Otherwise the end of the log says why.
+  bool Finish(double seconds) {
+    bool success = m_Process->Wait(seconds) == 0;
+    std::string pictures = "build/pictures/game/" + m_Name;
+    std::filesystem::create_directories(pictures);
+    for (auto& file : std::filesystem::recursive_directory_iterator(m_Folder))
+      if (file.path().extension() == ".png")
+        std::filesystem::copy(file, pictures, std::filesystem::copy_options::overwrite_existing);
+    std::string log = Read();
+    if (!success) MESSAGE(m_Name, ": ", log.substr(log.size() - std::min<size_t>(log.size(), 2000)));
+    return success;
+  }
+  std::vector<Sighting> Cars(const std::string& whose) const {  // "Own" or "Other"
+    std::vector<Sighting> cars;
+    std::istringstream lines(Read());
+    for (std::string line; std::getline(lines, line);) {
+      Sighting s;
+      if (line.starts_with(whose + " car ") && std::sscanf(line.c_str() + whose.size() + 5, "%lf: %f %f %f, %f",
+                                                           &s.Time, &s.Place.x, &s.Place.y, &s.Place.z, &s.Speed) == 5)
+        cars.push_back(s);
+    }
+    return cars;
+  }
+
+ private:
+  std::string Log() const { return m_Folder + ".log"; }
+  std::string Read() const {
+    std::ifstream stream(Log());
+    return {std::istreambuf_iterator<char>(stream), {}};
+  }
+  std::string m_Name, m_Folder;
+  std::optional<Process> m_Process;
+};
+
+float DistanceDriven(const std::vector<Sighting>& cars) {
+  float distance = 0;
+  for (size_t i = 1; i < cars.size(); ++i) distance += engine::Length(cars[i].Place - cars[i - 1].Place);
+  return distance;
+}
+
+// How far a copy was from its owner's car at most, among the moments when that drove within these speeds.
+std::optional<float> WorstError(const std::vector<Sighting>& owner, const std::vector<Sighting>& copy, float slowest,
+                                float fastest) {
+  std::optional<float> worst;
+  for (const Sighting& seen : copy) {
+    auto after = std::ranges::lower_bound(owner, seen.Time, {}, &Sighting::Time);
+    if (after == owner.begin() || after == owner.end()) continue;
+    auto before = after - 1;
+    if (std::min(before->Speed, after->Speed) < slowest || std::max(before->Speed, after->Speed) > fastest) continue;
+    float part = float((seen.Time - before->Time) / (after->Time - before->Time));
+    engine::Vec3 truth = engine::Lerp(before->Place, after->Place, part);
+    worst = std::max(worst.value_or(0), engine::Length(seen.Place - truth));
+  }
+  return worst;
+}
+
+const std::string IntoLobby = "until scenes/garage 90; click buttonPlay; click With others; until LobbyController 20;";
+
+}  // namespace
+
+TEST_CASE("alone: from the garage into the town, a drive, and home") {
+  Servers servers;
+  Player player(servers, "alone", R"(
+    until scenes/garage 90; wait 1; picture 1 garage
+    click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click "Level 1"
+    until scenes/town 90; cars 60; wait 2; picture 4 town
+    hold W 3; picture 5 driving; quit)");
+  REQUIRE(player.Finish(200));
+  CHECK(DistanceDriven(player.Cars("Own")) > 10);
+}
+
+TEST_CASE("together: two players see each other's cars where they are") {
+  Servers servers;
+  Player host(servers, "host", IntoLobby + R"(
+    click createButton; until scenes/town 90; cars 60; meet 90; wait 8; picture with guest; hold W 4; wait 2; quit)");
+  Player guest(servers, "guest", IntoLobby + R"(
+    until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; visit 90; wait 3; picture with host
+    wait 14; quit)");
+  REQUIRE(guest.Finish(300));
+  REQUIRE(host.Finish(60));
+  auto truth = host.Cars("Own"), seen = guest.Cars("Other");
+  REQUIRE(!truth.empty());
+  auto standing = WorstError(truth, seen, 0, 0.1f), driving = WorstError(truth, seen, 12, 18);
+  REQUIRE(standing);
+  MESSAGE("standing: ", *standing, " m, at 15 m/s: ", driving.value_or(-1), " m");
+  CHECK(*standing < 0.5f);
+}

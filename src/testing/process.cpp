@@ -1,0 +1,61 @@
+#include "testing/process.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <stdexcept>
+#include <thread>
+
+int FreePort() {
+  int handle = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  bind(handle, reinterpret_cast<sockaddr*>(&address), size);
+  getsockname(handle, reinterpret_cast<sockaddr*>(&address), &size);
+  close(handle);
+  return ntohs(address.sin_port);
+}
+
+Process::Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log) {
+  std::string path = std::filesystem::read_symlink("/proc/self/exe").parent_path() / program;
+  std::vector<char*> words{path.data()};
+  for (const std::string& word : arguments) words.push_back(const_cast<char*>(word.c_str()));
+  words.push_back(nullptr);
+  posix_spawn_file_actions_t output;
+  posix_spawn_file_actions_init(&output);
+  posix_spawn_file_actions_addopen(&output, 1, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+  posix_spawn_file_actions_adddup2(&output, 1, 2);
+  int fault = posix_spawn(&m_Id, path.c_str(), &output, nullptr, words.data(), environ);
+  posix_spawn_file_actions_destroy(&output);
+  if (fault) throw std::runtime_error(path + " can't be started");
+}
+Process::~Process() { End(SIGKILL); }
+
+int Process::End(int signal) {
+  if (!m_Id) return 0;
+  int status = 0;
+  kill(m_Id, signal);
+  waitpid(std::exchange(m_Id, 0), &status, 0);
+  return status;
+}
+
+int Process::Wait(double seconds) {
+  auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+  for (int status = 0; m_Id; std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
+    if (waitpid(m_Id, &status, WNOHANG) == m_Id) {
+      m_Id = 0;
+      return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+    if (std::chrono::steady_clock::now() > end) End(SIGKILL);
+  }
+  return -1;
+}
