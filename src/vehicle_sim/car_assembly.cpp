@@ -71,7 +71,10 @@ void CarAssembly::MakeWheels(CarModel& model) {
 
 // ---- Solids ----
 
-static void AddSolid(SceneObject& object, const Bounds& bounds) {
+// Solids begin above any kerb: those are for the wheels.
+static void AddSolid(SceneObject& object, Bounds bounds) {
+  constexpr float Clearance = 0.3f;
+  bounds.Min.y = std::min(std::max(bounds.Min.y, Clearance), bounds.Max.y - 0.05f);
   object.Add<BoxCollider>([&](BoxCollider& box) {
     box.Center = bounds.Center();
     box.Size = bounds.Size();

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <deque>
+#include <filesystem>
 
 #include "vehicle_sim/testing.h"
 
@@ -235,4 +236,65 @@ TEST_CASE("a car that slides against a kerb mounts it and stays on its wheels") 
   fmt::print("kerbs of 12 cm at up to 72 km/h: leans up to {:.0f} degrees, rises up to {:.2f} m\n", leans, rises);
   CHECK(leans < 15);
   CHECK(rises < 0.3f);
+}
+
+// Full lock one way and then the other at speed, with and without the hand brake.
+static float LeanInSwerve(const std::string& name, float speed, bool hand) {
+  MakeTestGround();
+  TestCar test = MakeTestCar(name, name);
+  for (int i = 0; i < 25; ++i) world.Frame(0.02);
+  test.Car->RB->SetVelocity({0, 0, speed});
+  for (auto& wheel : test.Car->Wheels) wheel->Rollcore->SetRpm(speed / wheel->Radius() * 30 / Pi);
+  float lean = 0;
+  for (int i = 0; i < 250; ++i) {
+    test.Keys->Steer = i < 50 ? 1 : i < 110 ? -1 : 0;
+    test.Keys->Up = !hand;
+    test.Keys->Space = hand && i > 20;
+    world.Frame(0.02);
+    lean = std::max(lean, Angle(test.Object.Rotation() * Vec3::Up, Vec3::Up));
+  }
+  world.Quit();
+  return lean;
+}
+
+TEST_CASE("every car of the game drives, brakes, and stays on its wheels") {
+  fmt::print("{:<12}{:>9}{:>10}{:>10}{:>8}{:>9}{:>12}\n", "car", "0-100 s", "top km/h", "100-0 m", "lap s", "courage",
+             "lean deg");
+  OpenVehicleContent();
+  std::vector<std::string> names;
+  for (auto& file : std::filesystem::directory_iterator("content/recipes/cars"))
+    if (std::string name = file.path().stem().string(); content.Has("physics/" + name)) names.push_back(name);
+  std::sort(names.begin(), names.end());
+  for (const std::string& name : names) {
+    MakeTestGround(20000);
+    TestCar test = MakeTestCar(name, name);
+    for (int i = 0; i < 25; ++i) world.Frame(0.02);
+    float hundred = NAN, time = 0;
+    test.Keys->Up = true;
+    for (; time < 40; time += 0.02f) {
+      world.Frame(0.02);
+      if (std::isnan(hundred) && test.Car->CurrentSpeed > 100 / 3.6f) hundred = time;
+    }
+    float top = test.Car->SpeedInHour();
+    test.Car->RB->SetVelocity(Normalized(test.Car->RB->Velocity()) * (100 / 3.6f));
+    for (auto& wheel : test.Car->Wheels) wheel->Rollcore->SetRpm(100 / 3.6f / wheel->Radius() * 30 / Pi);
+    test.Keys->Up = false, test.Keys->Down = true;
+    Vec3 start = test.Object.Position();
+    for (int i = 0; i < 1000 && test.Car->CurrentSpeed > 1; ++i) world.Frame(0.02);
+    float stop = Distance(start, test.Object.Position());
+    world.Quit();
+    Lap best;
+    float braved = 0;
+    for (float courage : {4.f, 6.f, 8.f, 10.f}) {
+      Lap lap = DriveLap(name.c_str(), name.c_str(), {30}, courage);
+      if (lap.Good && (!best.Good || lap.Time < best.Time)) best = lap, braved = courage;
+    }
+    float lean = 0;
+    for (float speed : {12.f, 20.f, 30.f})
+      for (bool hand : {false, true}) lean = std::max(lean, LeanInSwerve(name, speed, hand));
+    fmt::print("{:<12}{:>9.1f}{:>10.0f}{:>10.1f}{:>8.1f}{:>9.0f}{:>12.1f}\n", name, hundred, top, stop, best.Time,
+               braved, lean);
+    CHECK(best.Good);
+    CHECK(lean < 45);
+  }
 }

@@ -7,7 +7,7 @@ constexpr int SubSteps = 10;           // 8 to 100 drive the same
 constexpr float StandingSpeed = 0.5f;  // m/s below which a tyre holds with its full grip, whatever the slip
 constexpr float ReportedSpeed = 4;     // m/s; slower slips are reported as shares of this
 constexpr float RollingResistance = 0.02f;
-constexpr float ForceHeight = 0.15f;  // tyre forces act this far above the ground: less roll
+constexpr float ForceHeight = 0.05f;  // tyre forces act this far above the ground: less roll
 
 // With the drive line. A bare wheel would flip between grip and spin within a step.
 float WheelInertia(const WheelCollider& wheel) { return 2 * wheel.Mass * wheel.Radius * wheel.Radius; }
