@@ -56,7 +56,7 @@ class Planner {
                  out * ((house.Depth / 2 - 0.3f) * float(k) / 2);
         if (p.x < 4 || p.y < 4 || p.x > m_Plan.Size - 4 || p.y > m_Plan.Size - 4) return false;
         if (m_Ground.At(p) != Surface::Grass || m_Ground.LineHeight(p) > 1.5f) return false;
-        if (m_Ground.Field(Surface::Water, p) > -4) return false;
+        if (m_Ground.Field(Surface::Water, p) > -4 || m_Plan.RailDistance(p) < 4) return false;
         for (const Area& area : m_Plan.Areas)
           if (Inside(area.Outline, p)) return false;
       }
@@ -106,7 +106,7 @@ class Planner {
 
   bool IsClear(const Vec2& p, float margin) const {
     if (p.x < 3 || p.y < 3 || p.x > m_Plan.Size - 3 || p.y > m_Plan.Size - 3) return false;
-    if (m_Ground.Field(Surface::Water, p) > -margin) return false;
+    if (m_Ground.Field(Surface::Water, p) > -margin || m_Plan.RailDistance(p) < 2.6f) return false;
     for (const House& house : m_Layout.Houses) {
       Vec2 way = p - house.At, out = Forward(house.Yaw);
       if (std::abs(Dot(way, out)) < house.Depth / 2 + margin &&
@@ -187,7 +187,7 @@ class Planner {
     }
     Vec2 middle = (low + high) * 0.5f;
     auto free = [&](const Vec2& p, float margin) {
-      return EdgeDistance(area.Outline, p) >= margin && !NearPlace(p, 22);
+      return EdgeDistance(area.Outline, p) >= margin && !NearPlace(p, 22) && m_Plan.RailDistance(p) > margin;
     };
     if (area.Kind == "yard") {
       static constexpr const char* kinds[] = {"container", "blue container", "green container", "sand container"};

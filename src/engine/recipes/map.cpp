@@ -42,6 +42,8 @@ Image DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layo
       uint32_t packed = PackColor({color.r * light, color.g * light, color.b * light, 1});
       std::memcpy(map.At(x, y), &packed, 4);
     }
+  for (const Vec2& rail : plan.Railway)
+    shape(rail, 1.4f, {0.36f, 0.32f, 0.32f, 0.8f}, [&](const Vec2& p) { return 1.1f - Distance(p, rail); });
   for (const Standing& plant : layout.Plants) {
     float radius = plant.Size * (plant.Kind == "bush" ? 0.8f : 2.1f);
     shape(plant.At, radius, {0.38f, 0.56f, 0.30f, 0.75f},

@@ -124,6 +124,75 @@ MeshData Roads::Markings(int column, int row) const {
   return mesh;
 }
 
+// ---- The railway
+
+static bool IsPaved(Surface surface) { return surface <= Surface::Paving; }
+
+std::vector<Vec3> Roads::RailLine() const {
+  std::vector<Vec3> line;
+  for (const Vec2& p : m_Plan.Railway) {
+    float over = IsPaved(m_Ground.At(p)) ? 0.012f : 0.1f;
+    line.push_back({p.x, m_Ground.Height(p) + over, p.y});
+  }
+  std::vector<Vec3> smooth = line;  // trains don't climb kerbs
+  for (size_t i = 3; i + 3 < line.size(); ++i) {
+    if (IsPaved(m_Ground.At(m_Plan.Railway[i]))) continue;
+    float sum = 0;
+    for (size_t k = i - 3; k <= i + 3; ++k) sum += line[k].y;
+    smooth[i].y = std::max(sum / 7, m_Ground.Height(m_Plan.Railway[i]) + 0.02f);
+  }
+  return smooth;
+}
+
+MeshData Roads::Railway(int column, int row) const {
+  MeshData ballast, sleepers, rails;
+  std::vector<Vec3> line = RailLine();
+  Rect within{float(column) * Ground::Chunk, float(row) * Ground::Chunk, Ground::Chunk, Ground::Chunk};
+  auto side = [&](size_t i) {
+    Vec3 along = line[std::min(i + 1, line.size() - 1)] - line[i ? i - 1 : 0];
+    return Normalized(Vec3{along.z, 0, -along.x});
+  };
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    if (!within.Contains({line[i].x, line[i].z})) continue;
+    Vec3 a = line[i], b = line[i + 1], rightA = side(i), rightB = side(i + 1), up{0, 1, 0};
+    constexpr float gauge = 0.76f, half = 0.045f;
+    for (float rail : {-gauge, gauge}) {
+      Vec3 p = a + rightA * (rail - half), q = b + rightB * (rail - half), r = b + rightB * (rail + half),
+           s = a + rightA * (rail + half);
+      shapes::Quad(rails, p, q, r, s);
+      shapes::Quad(rails, p - up * 0.12f, q - up * 0.12f, q, p, PackColor({0.6f, 0.5f, 0.45f, 0.7f}));
+      shapes::Quad(rails, r - up * 0.12f, s - up * 0.12f, s, r, PackColor({0.6f, 0.5f, 0.45f, 0.7f}));
+    }
+    if (IsPaved(m_Ground.At(m_Plan.Railway[i])) || IsPaved(m_Ground.At(m_Plan.Railway[i + 1]))) continue;
+    Vec3 bed = up * -0.06f, foot = up * -0.3f;
+    shapes::Quad(ballast, a + bed - rightA * 1.5f, b + bed - rightB * 1.5f, b + bed + rightB * 1.5f,
+                 a + bed + rightA * 1.5f);
+    shapes::Quad(ballast, a + foot - rightA * 2.1f, b + foot - rightB * 2.1f, b + bed - rightB * 1.5f,
+                 a + bed - rightA * 1.5f);
+    shapes::Quad(ballast, a + bed + rightA * 1.5f, b + bed + rightB * 1.5f, b + foot + rightB * 2.1f,
+                 a + foot + rightA * 2.1f);
+    for (float t : {0.1f, 0.43f, 0.76f}) {
+      Vec3 middle = Lerp(a, b, t) - up * 0.02f, across = rightA * 1.25f, along = Normalized(b - a) * 0.12f,
+           down = up * 0.06f;
+      shapes::Quad(sleepers, middle - across - along, middle - across + along, middle + across + along,
+                   middle + across - along);
+      shapes::Quad(sleepers, middle + across - along - down, middle - across - along - down, middle - across - along,
+                   middle + across - along);
+      shapes::Quad(sleepers, middle - across + along - down, middle + across + along - down, middle + across + along,
+                   middle - across + along);
+    }
+  }
+  for (Vertex& vertex : ballast.Vertices) vertex.Uv = {vertex.Position.x, vertex.Position.z};
+  MeshData all;
+  for (auto [mesh, slot] :
+       {std::pair(&ballast, "ballast"), std::pair(&sleepers, "sleeper"), std::pair(&rails, "rail")}) {
+    if (mesh->Indices.empty()) continue;
+    shapes::EndSlot(*mesh, slot);
+    all.Append(*mesh);
+  }
+  return all;
+}
+
 // ---- Tunnels
 
 MeshData Roads::Tunnels() const {

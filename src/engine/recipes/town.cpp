@@ -114,6 +114,8 @@ Surface Town::SurfaceAt(const Vec3& place) const {
   return m_Parts ? m_Parts->Land.At({place.x, place.z}) : Surface::Asphalt;
 }
 
+std::vector<Vec3> Town::Railway() const { return m_Parts ? m_Parts->Streets.RailLine() : std::vector<Vec3>(); }
+
 const RoadGraph& Town::Roads() {
   if (!m_Roads) m_Roads = std::make_shared<RoadGraph>(*m_Plan);
   return *m_Roads;
@@ -358,6 +360,7 @@ void Town::Build(const std::string& name) {
     for (int column = 0; column < m_Parts->Land.Chunks(); ++column) {
       AddPiece("ground", {{m_Parts->Land.Mesh(column, row), 180}, {m_Parts->Land.Mesh(column, row, true), always}},
                true);
+      AddPiece("railway", {{m_Parts->Streets.Railway(column, row), 280}}, false);
       AddPiece("markings", {{m_Parts->Streets.Markings(column, row), 350}}, false);
     }
   AddPiece("tunnel", {{m_Parts->Streets.Tunnels(), always}}, true);

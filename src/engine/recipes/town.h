@@ -18,6 +18,7 @@ class Town : public Component {
   Shared<Texture> Map();  // the square from [0, 0] to Plan().Size, north up; drawn on the first call
   recipes::Surface SurfaceAt(const Vec3& place) const;
   const recipes::RoadGraph& Roads();
+  std::vector<Vec3> Railway() const;  // the top of the rails along their middle; empty without any
   std::vector<Vec3> Drive(const std::vector<Vec2>& through, float aside) { return Roads().Drive(through, aside); }
   // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "ramp". An object tagged with the kind stands at each.
   std::vector<recipes::Place> Places(std::string_view kind) const;

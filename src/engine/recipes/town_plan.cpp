@@ -35,6 +35,13 @@ float TownPlan::NaturalHeight(const Vec2& p) const {
   return height;
 }
 
+float TownPlan::RailDistance(const Vec2& p) const {
+  float closest = 1e9f;
+  for (size_t i = 0; i + 1 < Railway.size(); ++i)
+    closest = std::min(closest, SegmentDistance(Railway[i], Railway[i + 1], p));
+  return closest;
+}
+
 static Street ReadStreet(const std::string& name, const Recipe& recipe) {
   Street street;
   street.Name = name;
@@ -60,6 +67,7 @@ TownPlan::TownPlan(const Recipe& recipe) {
     Canal = SmoothLine(recipe["canal"]["at"].Points(), 5);
     CanalWidth = recipe["canal"].Number("w", CanalWidth);
   }
+  if (recipe.Has("railway")) Railway = SmoothLine(recipe["railway"]["at"].Points(), 2);
   if (recipe.Has("hills"))
     for (auto& [name, hill] : recipe["hills"].Members())
       Hills.push_back({hill["at"].Pair(), hill["r"].Pair(), hill.Number("h", 20), hill.Number("flat", 0.12f)});

@@ -43,7 +43,7 @@ struct Hill {
 struct TownPlan {
   std::string Name;
   float Size = 1000;
-  std::vector<Vec2> Sea, Canal;
+  std::vector<Vec2> Sea, Canal, Railway;
   float CanalWidth = 20;
   std::vector<Hill> Hills;
   std::vector<Street> Streets;
@@ -52,6 +52,7 @@ struct TownPlan {
 
   explicit TownPlan(const Recipe& recipe);
   float NaturalHeight(const Vec2& p) const;
+  float RailDistance(const Vec2& p) const;  // to the middle of the track; large in a plan without one
 };
 
 bool Inside(const std::vector<Vec2>& outline, const Vec2& p);
