@@ -9,6 +9,7 @@
 #include <fstream>
 #include <optional>
 #include <sstream>
+#include <thread>
 
 #include "engine/math/vector.h"
 #include "testing/process.h"
@@ -23,15 +24,17 @@ struct Sighting {  // a line of the step "cars"
 
 class Servers {
  public:
-  Servers() {
+  explicit Servers(bool start = true) {
     std::filesystem::create_directories(Folder);
-    std::vector<std::string> settings = Settings("servers");
-    m_Chat.emplace("kerbside-chat", settings, Folder + "/chat.log");
-    StartGameServer();
+    if (start) Start();
   }
   ~Servers() {
     m_Game.reset(), m_Chat.reset();
     std::filesystem::remove_all(Folder);
+  }
+  void Start() {
+    m_Chat.emplace("kerbside-chat", Settings("servers"), Folder + "/chat.log");
+    StartGameServer();
   }
   void StartGameServer() {
     m_Game.reset();
@@ -58,13 +61,18 @@ class Servers {
 
 class Player {
  public:
-  Player(const Servers& servers, std::string name, const std::string& steps)
+  Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content")
       : m_Name(std::move(name)), m_Folder(servers.Folder + "/" + m_Name) {
     std::vector<std::string> settings = servers.Settings(m_Name);
-    settings.insert(settings.end(), {"--offscreen", "--mute", "--language", "en", "--steps", steps});
+    settings.insert(settings.end(), {"--offscreen", "--mute", "--language", "en", "--content", content, "--steps", steps});
     m_Process.emplace("kerbside", settings, Log());
   }
   void Kill() { m_Process->End(SIGKILL); }
+  bool Says(const std::string& words, double seconds = 0) const {  // in its log, within this time
+    for (; seconds > 0 && Read().find(words) == std::string::npos; seconds -= 0.05)
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    return Read().find(words) != std::string::npos;
+  }
   // True when all steps succeeded. Otherwise the end of the log says why.
   bool Finish(double seconds) {
     bool success = m_Process->Wait(seconds) == 0;
@@ -151,4 +159,39 @@ TEST_CASE("together: two players see each other's cars where they are") {
   REQUIRE(standing);
   MESSAGE("standing: ", *standing, " m, at 15 m/s: ", driving.value_or(-1), " m");
   CHECK(*standing < 0.5f);
+}
+
+TEST_CASE("a player without a server is told so, tries again when it is there, and signs in") {
+  Servers servers(false);
+  Player player(servers, "starting", R"(
+    until key_synchronization_error 60; picture no server; wait 2; click key_retry
+    until scenes/garage 60; wait 1; click buttonSignIn; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
+  REQUIRE(player.Says("no server.png", 60));
+  servers.Start();
+  REQUIRE(player.Finish(120));
+  CHECK(player.Says("[GameData] Initialize, isGuest: False"));
+  // The next start finds the account, and its progress on the server.
+  Player again(servers, "starting", "until scenes/garage 60; quit");
+  CHECK(again.Finish(60));
+}
+
+TEST_CASE("damaged content is named with its place, and the rest of the game works") {
+  Servers servers;
+  std::string content = servers.Folder + "/content";
+  std::filesystem::copy("content", content, std::filesystem::copy_options::recursive);
+  std::ofstream(content + "/ui/gallery.json") << "{\n  \"gallery\": { \"object\": nul";
+  std::ofstream(content + "/texts/en/gallery.json") << "[";
+  Player player(servers, "damaged", "until scenes/garage 60; quit", content);
+  CHECK(player.Finish(60));
+  CHECK(player.Says("ui/gallery.json:2: "));
+  CHECK(player.Says("texts/en/gallery.json:1: "));
+
+  // Without the garage there is nothing to go on with: the player is told, and may try again.
+  std::ofstream(content + "/scenes/garage.json") << "{";
+  Player lost(servers, "lost", R"(
+    until key_content_loading_error 60; picture no garage; click key_retry; until key_content_loading_error 60; quit)",
+              content);
+  CHECK(lost.Finish(60));
+  Player nothing(servers, "nothing", "quit", content + "/none");
+  CHECK(nothing.Says("The game's content is missing: ", 20));
 }

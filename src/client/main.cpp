@@ -5,6 +5,7 @@
 #include "engine/platform/options.h"
 
 int main(int count, char** arguments) {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);  // the log is up to date, also in a file
   std::string fault = engine::options.Read(count, arguments);
   if (engine::options.Flag("help")) {
     std::fputs(engine::Options::Help().c_str(), stdout);
