@@ -64,7 +64,8 @@ class Player {
   Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content")
       : m_Name(std::move(name)), m_Folder(servers.Folder + "/" + m_Name) {
     std::vector<std::string> settings = servers.Settings(m_Name);
-    settings.insert(settings.end(), {"--offscreen", "--mute", "--language", "en", "--content", content, "--steps", steps});
+    settings.insert(settings.end(),
+                    {"--offscreen", "--mute", "--language", "en", "--content", content, "--steps", steps});
     m_Process.emplace("kerbside", settings, Log());
   }
   void Kill() { m_Process->End(SIGKILL); }

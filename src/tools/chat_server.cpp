@@ -1,4 +1,4 @@
-// kerbside-chat: the chat server for one machine.
+// kerbside-chat: the chat server for one machine or a network of friends.
 #include <csignal>
 #include <cstdio>
 #include <thread>
@@ -12,6 +12,7 @@ static volatile std::sig_atomic_t s_ChatStops = 0;
 
 int main(int count, char** arguments) {
   std::string fault = engine::options.Read(count, arguments);
+  if (engine::options.Flag("help")) return std::fputs(engine::Options::Help().c_str(), stdout), 0;
   ChatStandIn::Options options;
   options.File = engine::options.Text("data") + "/chat/users.json";
   options.Port = uint16_t(engine::options.Number("chat-port"));

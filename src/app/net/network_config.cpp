@@ -36,8 +36,9 @@ NetwotkConfig& NetwotkConfig::Current() {
     config->m_UseDevelopmentRegion = config->m_UseLocalHostServer = true;
     config->m_DevelopmentServerPort = uint16_t(engine::options.Number("port"));
     config->m_DevelopmentServiceServerPort = uint16_t(engine::options.Number("http-port"));
-    config->m_DevelopmentRegionData = ConnectionRegionData::ToLocalHost();
-    config->m_DevChatConnectionRegionData = {ConnectionRegionData::ToLocalHost()};
+    if (engine::options.Given("server")) config->m_LocalHost = engine::options.Text("server");
+    config->m_DevelopmentRegionData = {config->m_LocalHost, "local"};
+    config->m_DevChatConnectionRegionData = {config->m_DevelopmentRegionData};
     return config;
   }();
   return *local;

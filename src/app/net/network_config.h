@@ -61,7 +61,7 @@ class NetwotkConfig : public engine::Asset {
  private:
   bool m_UseLocalDb() const { return m_UseDevelopmentRegion && m_DevUseLocalDb; }
   std::string DevelopmentDomain() const {
-    return m_UseLocalHostServer ? "localhost" : m_DevelopmentRegionData.RegionUri;
+    return m_UseLocalHostServer ? m_LocalHost : m_DevelopmentRegionData.RegionUri;
   }
 
   std::string m_NetVersion = "1.0";
@@ -73,6 +73,7 @@ class NetwotkConfig : public engine::Asset {
   std::vector<ConnectionRegionData> m_ConnectionRegionData;
 
   bool m_UseDevelopmentRegion = false, m_UseLocalHostServer = false;
+  std::string m_LocalHost = "localhost";  // or another machine of the same network; never described
   uint16_t m_DevelopmentServerPort = 7777, m_DevelopmentServiceServerPort = 7779;
   uint16_t m_DevelopmentChatEventsServerPort = 6778;
   ConnectionRegionData m_DevelopmentRegionData;

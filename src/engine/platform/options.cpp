@@ -28,7 +28,9 @@ constexpr Option s_Options[] = {
     {"content", OptionKind::Text, "", "folder with the game's content"},
     {"help", OptionKind::Flag, "", "lists these settings"},
     // The client.
-    {"region", OptionKind::Text, "", "address of a public game server; none: everything runs on this machine"},
+    {"region", OptionKind::Text, "",
+     "name of a public server, reached through https; without one everything runs on this machine"},
+    {"server", OptionKind::Text, "", "address of a server in the same network, reached without encryption"},
     {"window", OptionKind::Text, "1280x720", "size of the window"},
     {"fullscreen", OptionKind::Flag, "", "starts in full screen"},
     {"offscreen", OptionKind::Flag, "", "draws without a window: a short drive whose pictures it names"},
