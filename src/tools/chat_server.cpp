@@ -18,6 +18,7 @@ int main(int count, char** arguments) {
   options.Port = uint16_t(engine::options.Number("chat-port"));
   options.ServicePort = uint16_t(options.Port + 1);
   options.GameServer = "http://127.0.0.1:" + engine::options.Text("chat-events-port");
+  options.LoopbackOnly = engine::options.Flag("local");
   ChatStandIn::ChatServer server(options);
   if (fault.empty()) fault = server.Start();
   if (!fault.empty()) {

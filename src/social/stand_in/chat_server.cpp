@@ -120,13 +120,14 @@ static std::string QueryValue(const std::string& target, const std::string& name
 std::string ChatServer::Start() {
   engine::ListenOptions listen;
   listen.Port = m_Options.Port;
-  listen.LoopbackOnly = listen.Texts = true;
+  listen.LoopbackOnly = m_Options.LoopbackOnly;
+  listen.Texts = true;
   std::string fault;
   m_Transport = engine::Listen(listen, fault, &m_Port);
   if (!m_Transport) return fault;
   engine::HttpServerOptions service;
   service.Port = m_Options.ServicePort;
-  service.LoopbackOnly = true;
+  service.LoopbackOnly = m_Options.LoopbackOnly;
   m_Service = engine::HttpServer::Start(
       service, [](const engine::HttpHead&) { return 0; },
       [this](const engine::HttpHead& head, const std::string& body) {

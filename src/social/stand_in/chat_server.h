@@ -29,6 +29,7 @@ struct Options {
   uint16_t Port = 0;
   uint16_t ServicePort = 0;  // attributes of users, and what the game server asks
   std::string GameServer;    // where it wants to hear of clans, such as http://127.0.0.1:6778; "" for nowhere
+  bool LoopbackOnly = true;  // only players of this machine
   int KickSeconds = 300;     // how long a kicked player stays out
   int FloodMessages = 20;    // in ten seconds
 };
