@@ -1,5 +1,9 @@
 #pragma once
 // The catalogue of tuning elements: vehicles name them by these keys.
+#include <map>
+#include <string>
+
+#include "customisation/number_plates.h"
 #include "engine/types/type.h"
 
 namespace Drav::VehicleManagment {
@@ -142,6 +146,17 @@ class TuningConstants {
   };
   enum class EPlates : uint8_t { Plate1, Plate2, Plate3 };
   enum class ESuspensionType : uint8_t { Reset, All, Front, Rear };  // which wheels a value is for
+
+  // Where the looks of an element come from: names of recipes, addresses of plate templates, names of pictures.
+  static const std::map<ELivery, std::string> LiveryPaths, LiveryIconPaths;
+  static const std::map<EWheels, std::string> WheelPaths, WheelsIconPaths;
+  static const std::map<ESpoilers, std::string> SpoilerPaths, SpoilerIconsPaths;
+  static const std::map<NumberPlateType, std::string> PlatePaths, PlateIconsPaths;
+  static const std::map<ESuspensionType, std::string> SuspensionIconsPaths;
+  static constexpr int MAX_PLATE_NUMBER_LENGHT = 6, MaxPlateAreaLenght = 3;
+};
+struct ESuspensionTypeExtensions {
+  static std::string ToLocalizedString(TuningConstants::ESuspensionType type);
 };
 ENUM(TuningConstants::ELivery, Livery0, Livery1, Livery2, Livery3, Livery4, Livery5, Livery6, Livery7, Livery8, Livery9,
      Livery10, Livery11, Livery12, Livery13, Livery14, Livery15, Livery16, Livery17, Livery18, Livery19, Livery20,

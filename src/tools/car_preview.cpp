@@ -1,8 +1,10 @@
 // Draws cars as the game has them, with lights and tuning, without a display:
-//   car_preview [day|evening|night|garage] [head|left|warn|stop|police|seat|tuned]... NAME... [picture.png]
+//   car_preview [day|evening|night|garage]
+//   [head|left|warn|stop|police|seat|back|tuned|livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
 #include <cstdio>
 #include <thread>
 
+#include "customisation/plates/number_plate_manager.h"
 #include "data/game_data.h"
 #include "data/text_save_provider.h"
 #include "engine/recipes/car_model.h"
@@ -13,6 +15,7 @@
 #include "engine/ui/interface.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
 
 using namespace engine;
@@ -26,7 +29,15 @@ int main(int count, char** arguments) {
   for (const char* name : {"day", "evening", "night", "garage"})
     if (take(name)) light = name;
   bool head = take("head"), left = take("left"), warn = take("warn"), stop = take("stop"), police = take("police");
-  bool seat = take("seat"), back = take("back");
+  bool seat = take("seat"), back = take("back"), tuned = take("tuned");
+  int livery = -1, wheel = -1, spoiler = -1, neon = -1;
+  for (auto [word, index] :
+       {std::pair("livery=", &livery), {"wheel=", &wheel}, {"spoiler=", &spoiler}, {"neon=", &neon}})
+    std::erase_if(words, [&](const std::string& w) {
+      if (!w.starts_with(word)) return false;
+      *index = std::atoi(w.c_str() + std::string_view(word).size());
+      return true;
+    });
   if (words.empty()) words = {"marlin"};
 
   if (!StartOffscreen(2560, 1440)) return 1;
@@ -45,6 +56,8 @@ int main(int count, char** arguments) {
     ground.SetLocalScale({400, 1, 400});
     ground.Add<MeshRenderer>([](MeshRenderer& plane) { plane.SetMesh(FindMesh("plane")); });
   }
+  world.Create("plates").Add<Kelto::NumberPlateSystem::NumberPlateManager>();
+  world.Create("entry").Add<Drav::EntryPoint>();
   Vehicle* first = nullptr;
   for (size_t i = 0; i < words.size(); ++i) {
     Vehicle* car = content.New<Vehicle>("vehicles/" + words[i]);
@@ -52,6 +65,14 @@ int main(int count, char** arguments) {
     float x = (float(i) - float(words.size() - 1) / 2) * 3.4f;
     car->ResetVehicleTo({x, 0.15f, 0}, Quat::Euler(0, back ? 30.f : 212.f, 0));
     car->Initialize(false, false, false);
+    if (tuned) car->Tuning->RandomTuning(false, true, false);
+    Drav::VehicleManagment::VehicleTuningData look = car->Tuning->Data;
+    int shift = int(i);  // each car wears the next one
+    if (livery >= 0) look.LiveryIndex = livery + shift;
+    if (wheel >= 0) look.WheelIndex = wheel + shift;
+    if (spoiler >= 0) look.SpoilerIndex = spoiler + shift;
+    if (neon >= 0) look.ColorNeonIndex = neon + shift;
+    if (livery + wheel + spoiler + neon > -4) car->Tuning->SetDataAsync(look, {}).Detach();
     if (head) car->Lights->HeadOn(true);
     if (left) car->Lights->LeftOn(true);
     if (warn) car->Lights->WarnOn(true);

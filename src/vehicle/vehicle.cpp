@@ -173,6 +173,6 @@ Kiv::IFuelTank* Vehicle::GetEngineTank() const { return EngineFuel.get(); }
 Kiv::IFuelTank* Vehicle::GetNitroTank() const { return NitroFuel.get(); }
 Kiv::IVehicleLights* Vehicle::GetLights() const { return Lights.get(); }
 bool Vehicle::IsPoliceVehicle() const { return Tuning && Tuning->IsIPolice(); }
-AudioClipPointer Vehicle::GetClipBeep() const { return Tuning ? Tuning->ClipBeep : AudioClipPointer{}; }
+AudioClipPointer Vehicle::GetClipBeep() const { return Tuning ? Tuning->SetupService.ClipBeep : AudioClipPointer{}; }
 
 }  // namespace Drav::VehicleManagment

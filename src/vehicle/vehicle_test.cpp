@@ -32,7 +32,7 @@ struct Garage {
     Drav::GameData::UseForTests(Saves);
     recipes::LoadLooks();
     for (const char* file : {"world/words", "vehicles/physics", "vehicles/panels", "vehicles/simulation",
-                             "vehicles/car", "vehicles/catalogue"}) {
+                             "vehicles/car", "vehicles/tuning", "vehicles/catalogue"}) {
       std::ifstream stream(std::string("content/") + file + ".json");
       content.AddFile(file, std::string(std::istreambuf_iterator<char>(stream), {}));
     }

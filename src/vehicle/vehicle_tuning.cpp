@@ -1,52 +1,160 @@
 #include "vehicle/vehicle_tuning.h"
 
+#include <algorithm>
+
+#include "app/data_transfer.h"
+#include "customisation/plates/number_plate_manager.h"
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
-#include "engine/recipes/car_model.h"
+#include "vehicle/livery_picture.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 
 namespace Drav::VehicleManagment {
 
+using Data::PlayerData;
+using Kelto::NumberPlateSystem::NumberPlateManager;
+using SceneManagment::DataTransfer;
+using Tuning::TuningType;
+
 DESCRIBE(VehicleTuning) {}
+
+// None for -1 and whatever else is no place in the list.
+template <class List> static const typename List::value_type* ElementAt(const List& list, int index) {
+  return index >= 0 && size_t(index) < list.size() ? &list[size_t(index)] : nullptr;
+}
+
+bool VehicleTuning::IsCanBeTrafficPolice() const {
+  return std::ranges::any_of(Vehicle->Cofiguraton->TuningConfig->Liveries,
+                             [](const Data::LiveryData& livery) { return livery.IsPolice; });
+}
 
 void VehicleTuning::Initialize() {
   if (IsInitialized || m_StartedInitialization) return;
   m_StartedInitialization = true;
-  VehicleTuningData data = Data::PlayerData::GetTuningData(*Vehicle->Cofiguraton);
+  VehicleTuningData data = PlayerData::GetTuningData(*Vehicle->Cofiguraton);
+  if (FillIn(data)) PlayerData::SetTuningData(Vehicle->Id(), data);
+  if (Vehicle->Cofiguraton->TuningDeafaultConfig->UnlockInitialTuning) {
+    auto own = [&](TuningType type, int index) {
+      PlayerData::SetTuningPurchasedElement(Vehicle->Id(), type, index, true);
+    };
+    own(TuningType::Beep, data.BeepIndex);
+    own(TuningType::SmokeColor, data.SmokeColorIndex);
+    for (auto [type, index] : {std::pair(TuningType::Spoiler, data.SpoilerIndex),
+                               {TuningType::Liveries, data.LiveryIndex},
+                               {TuningType::BodyColor, data.ColorBodyIndex},
+                               {TuningType::Disks, data.WheelIndex},
+                               {TuningType::Neon, data.ColorNeonIndex},
+                               {TuningType::Tinting, data.ColorWindowIndex}})
+      if (index >= 0) own(type, index);
+  }
+  SetDataAsync(std::move(data), LifeToken()).Detach();
+}
+
+// Chooses what was never chosen for this car. True when the record changed.
+bool VehicleTuning::FillIn(VehicleTuningData& data) {
   const auto& choices = *Vehicle->Cofiguraton->TuningConfig;
   bool changed = false;
+  if (data.WheelIndex < 0) data.WheelIndex = 0, changed = true;
   if (data.ColorBodyIndex < 0 && !choices.BodyColors.empty()) {
     data.ColorBodyIndex = engine::random.Range(0, int(choices.BodyColors.size()));
     changed = true;
   }
-  if (data.WheelIndex < 0) data.WheelIndex = 0, changed = true;
-  if (changed) Data::PlayerData::SetTuningData(Vehicle->Id(), data);
-  SetDataAsync(std::move(data), LifeToken()).Detach();
+  auto open = [](std::string text) {
+    std::ranges::transform(text, text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+    return text.empty() || text == VehicleTuningDataHelper::GeneratedPlate;
+  };
+  auto* plates = EntryPoint::Get<NumberPlateManager>();
+  bool needed = open(data.PlateNumber) || open(data.PlateArea) ||
+                (plates && !VehicleTuningDataHelper::IsRemovedPlate(data, true) &&
+                 !plates->HasPlate(Vehicle->Id(), VehicleTuningDataHelper::GetNumberPlateData(data)));
+  if (!needed) return changed;
+  if (plates) {
+    NumberPlateData plate = plates->GenerateAndAddPlateToVehicle(Vehicle->Id(), NumberPlateType::Simple);
+    data.PlateNumber = plate.number;
+    data.PlateArea = plate.area;
+    data.PlateType = plate.type;
+  } else {
+    data.PlateNumber = data.PlateArea = VehicleTuningDataHelper::RemovedPlate;
+  }
+  return true;
 }
 
-template <class List> static const auto* ElementAt(const List& list, int index) {
-  return index >= 0 && size_t(index) < list.size() ? &list[size_t(index)] : nullptr;
-}
-
+// Everything that it needs is made at once, so there is nothing to wait for; a caller may still cancel it.
 engine::Task<void> VehicleTuning::SetDataAsync(VehicleTuningData data, engine::CancelToken token) {
   engine::CancelToken mine = m_SetData.Restart(token);
   if (mine.Cancelled()) co_return;
+  if (!std::exchange(m_IsPrepared, true)) {
+    SetupService.Initialize(*Vehicle);
+    BodyKitsService.Initialize(*Vehicle);
+    PaintingService.Initialize(*Vehicle);
+  }
   Data = std::move(data);
   const auto& choices = *Vehicle->Cofiguraton->TuningConfig;
-  auto* model = Object().GetInChildren<engine::CarModel>();
-  if (auto* color = ElementAt(choices.BodyColors, Data.ColorBodyIndex); color && model) model->SetPaint(color->Value);
-  const auto* livery = ElementAt(choices.Liveries, Data.LiveryIndex);
+  const auto& start = *Vehicle->Cofiguraton->TuningDeafaultConfig;
+
+  if (auto* color = ElementAt(choices.BodyColors, Data.ColorBodyIndex)) PaintingService.SetColorBody(color->Value);
+  ApplyLivery();
+  if (auto* color = ElementAt(choices.WindowColors, Data.ColorWindowIndex))
+    PaintingService.SetColorWindow(color->Value, Data.ColorWindowSaturation);
+  else
+    PaintingService.SetColorWindow(start.DefaultWindowColor, start.DefaultWindowColorSaturation);
+  if (auto* wheel = ElementAt(choices.Wheels, Data.WheelIndex))
+    SetupService.SetWheels(TuningConstants::WheelPaths.at(wheel->Value));
+  if (auto* color = ElementAt(choices.NeonColors, Data.ColorNeonIndex))
+    PaintingService.SetColorNeon(color->Value);
+  else
+    PaintingService.DisableNeon();
+  ApplyPlates();
+  ApplySpoiler();
+  if (auto* color = ElementAt(choices.SmokeColors, Data.SmokeColorIndex))
+    PaintingService.SetColorSmoke(*Vehicle, color->Value);
+
+  using enum TuningConstants::ESuspensionType;
+  for (auto [size, type] :
+       {std::pair(Data.WheelSizeOverall, All), {Data.WheelSizeFront, Front}, {Data.WheelSizeRear, Rear}})
+    SetupService.SetWheelSize(size, type);
+  SetupService.SetWheelAngle(Data.WheelAngleOverall, Data.WheelAngleFront, Data.WheelAngleRear);
+  for (auto [height, type] : {std::pair(Data.SuspensionHeightOverall, All),
+                              {Data.SuspensionHeightFront, Front},
+                              {Data.SuspensionHeightRear, Rear}})
+    SetupService.SetVehicleHeight(height, type);
+  if (auto* horn = ElementAt(choices.BeepClips, Data.BeepIndex)) SetupService.ClipBeep = horn->Value.Clip();
+  IsInitialized = true;
+}
+
+void VehicleTuning::ApplyLivery() {
+  const auto* livery = ElementAt(Vehicle->Cofiguraton->TuningConfig->Liveries, Data.LiveryIndex);
   m_IsPolice = livery && livery->IsPolice;
+  engine::Shared<engine::Texture> picture;
+  if (livery) picture = FindLivery(TuningConstants::LiveryPaths.at(livery->Value));
+  PaintingService.SetLivery(picture, livery ? livery->Gloss : 0);
   if (Vehicle->Lights) {
     if (m_IsPolice)
-      Vehicle->Lights->InitializePoliceFlashingLights(false);
+      Vehicle->Lights->InitializePoliceFlashingLights(DataTransfer::CurrentMode() == SceneMode::Garage);
     else
       Vehicle->Lights->DisposePoliceFlashingLights();
   }
-  if (const auto* horn = ElementAt(choices.BeepClips, Data.BeepIndex)) ClipBeep = horn->Value.Clip();
-  IsInitialized = true;
+  BodyKitsService.SetPlateTheme(livery ? livery->PlateTheme.get() : nullptr);
+}
+
+void VehicleTuning::ApplyPlates() {
+  auto path = TuningConstants::PlatePaths.find(Data.PlateType);
+  bool none = !Vehicle->Cofiguraton->TuningDeafaultConfig->Permission.AllowPlate ||
+              VehicleTuningDataHelper::IsRemovedPlate(Data, true) || path == TuningConstants::PlatePaths.end();
+  if (none) return BodyKitsService.RemoveNumberPlates();
+  if (engine::SceneObject* protoform = engine::content.FindTemplate(path->second))
+    BodyKitsService.SetPlates(*protoform);
+  BodyKitsService.SetPlateText(Data.PlateNumber, Data.PlateArea);
+}
+
+void VehicleTuning::ApplySpoiler() {
+  const auto* spoiler = ElementAt(Vehicle->Cofiguraton->TuningConfig->Spoilers, Data.SpoilerIndex);
+  if (!spoiler) return BodyKitsService.RemoveSpoiler();
+  BodyKitsService.SetSpoiler(TuningConstants::SpoilerPaths.at(spoiler->Value), spoiler->TransformData);
+  if (BodyKitsService.Spoiler)
+    PaintingService.SetColorBodyElements({BodyKitsService.Spoiler->Get<engine::MeshRenderer>()});
 }
 
 void VehicleTuning::OverrideData(VehicleTuningData data, bool lockData) {
@@ -54,6 +162,33 @@ void VehicleTuning::OverrideData(VehicleTuningData data, bool lockData) {
   m_DataIsLocked = lockData;
   SetDataAsync(std::move(data), LifeToken()).Detach();
   OnOverrideTuning();
+}
+
+void VehicleTuning::RandomTuning(bool angleWheel, bool livery, bool suspension) {
+  const auto& choices = *Vehicle->Cofiguraton->TuningConfig;
+  const auto& start = *Vehicle->Cofiguraton->TuningDeafaultConfig;
+  auto pick = [](const auto& list, int from = 0) { return engine::random.Range(from, int(list.size())); };
+  VehicleTuningData data = Data;  // keeps the size of its wheels
+  data.ColorBodyIndex = pick(choices.BodyColors);
+  data.LiveryIndex = livery ? pick(choices.Liveries, -1) : -1;
+  data.ColorWindowIndex = pick(choices.WindowColors);
+  data.ColorWindowSaturation = engine::random.Range(start.MinWindowColorSaturation, start.MaxWindowColorSaturation);
+  data.ColorNeonIndex = pick(choices.NeonColors, -1);
+  data.WheelIndex = pick(choices.Wheels);
+  data.SpoilerIndex = pick(choices.Spoilers, -1);
+  NumberPlateData plate = NumberPlateManager::GeneratePlateData(NumberPlateType::Simple);
+  data.PlateNumber = plate.number;
+  data.PlateArea = plate.area;
+  data.PlateType = plate.type;
+  for (float* angle : {&data.WheelAngleFront, &data.WheelAngleRear, &data.WheelAngleOverall})
+    *angle = angleWheel ? engine::random.Range(start.MinWheelAngle, start.MaxWheelAngle) : start.DefaultWheelAngle;
+  for (float* height : {&data.SuspensionHeightFront, &data.SuspensionHeightRear, &data.SuspensionHeightOverall})
+    *height =
+        suspension ? engine::random.Range(start.MinVehicleHeight, start.MaxVehicleHeight) : start.DefaultVehicleHeight;
+  data.SmokeColorIndex = pick(choices.SmokeColors);
+  data.BeepIndex = 0;
+  data.Decals.clear();
+  SetDataAsync(std::move(data), LifeToken()).Detach();
 }
 
 }  // namespace Drav::VehicleManagment

@@ -1,19 +1,20 @@
 #pragma once
-// Shows a tuning record on a car: its colours, wheels and plates.
-#include "customisation/number_plates.h"
+// Shows a tuning record on a car: paint and livery, windows, neon, wheels, plates, spoiler, ride height and horn. The
+// first time it also fills in what the player's save leaves open.
 #include "customisation/vehicle_tuning_data.h"
-#include "engine/scene/scene.h"
-#include "foundation/audio/audio_wrapper.h"
+#include "engine/loop/task.h"
+#include "vehicle/tuning_services.h"
 
 namespace Drav::VehicleManagment {
-
-class Vehicle;
 
 class VehicleTuning : public engine::Component {
   CLASS(VehicleTuning, engine::Component)
  public:
   VehicleTuningData Data;  // what was applied last
   engine::Ref<VehicleManagment::Vehicle> Vehicle;
+  VehicleTuningPaintingService PaintingService;
+  VehicleTuningBodyKitsService BodyKitsService;
+  VehicleTuningSetupService SetupService;
   bool IsInitialized = false;  // a record has been applied completely
   engine::Event<> OnOverrideTuning;
 
@@ -21,11 +22,18 @@ class VehicleTuning : public engine::Component {
   engine::Task<void> SetDataAsync(VehicleTuningData data, engine::CancelToken token);
   // For cars of other players: wins over the save. Once locked, later calls are ignored.
   void OverrideData(VehicleTuningData data, bool lockData);
-  bool IsIPolice() const { return m_IsPolice; }
-  AudioClipPointer ClipBeep;  // the horn
+  void OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals) { Data.Decals = std::move(decals); }
+  void RandomTuning(bool angleWheel, bool livery, bool suspension);  // for developers; not saved
+
+  bool IsIPolice() const { return m_IsPolice; }  // it wears a police livery
+  bool IsCanBeTrafficPolice() const;             // it could
 
  private:
-  bool m_StartedInitialization = false, m_DataIsLocked = false, m_IsPolice = false;
+  bool FillIn(VehicleTuningData& data);
+  void ApplyLivery();
+  void ApplyPlates();
+  void ApplySpoiler();
+  bool m_StartedInitialization = false, m_IsPrepared = false, m_DataIsLocked = false, m_IsPolice = false;
   engine::CancelSource m_SetData;
 };
 

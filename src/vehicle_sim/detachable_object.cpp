@@ -198,6 +198,7 @@ Routine DetachableObject::Repair() {
   Object().SetLocalScale(Vec3::One);
   RestoreColliders(true);
   OnRestore();
+  OnRestoreAction();
   m_LooseHealth = LooseForce;
   if (LooseForce == 0) SetAsLoose();
 }

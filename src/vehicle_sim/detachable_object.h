@@ -39,7 +39,7 @@ class DetachableObject : public engine::Component {
   bool DisableCollidersBeetwenLoseAndDetach = false;
   bool CachedMeshesMeshCollidersBeetwenLoseAndDetach = false;
 
-  engine::Event<> OnLoseAction, OnDetachAction;
+  engine::Event<> OnLoseAction, OnDetachAction, OnRestoreAction;
   engine::Wiring OnLose, OnDetach, OnRestore;
 
   void SetDamageForce(float force);

@@ -129,6 +129,7 @@ class CarMaker {
   std::vector<std::string> m_Materials;
   int m_Cells = 0;
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
+  std::string m_ExtraPart = "body";
 };
 
 int CarMaker::MaterialOf(const std::string& name) {
@@ -144,6 +145,14 @@ int CarMaker::PartNamed(const std::string& name) const {
   return -1;
 }
 
+static void ReadRim(const Recipe& recipe, CarWheels& w) {
+  w.Rim = recipe.Number("rim", w.Rim);
+  w.Spokes = recipe.Int("spokes", w.Spokes);
+  w.Style = recipe.Text("style", w.Style);
+  w.Material = recipe.Text("mat", w.Material);
+  if (recipe.Has("color")) w.Tint = recipe["color"].Color();
+}
+
 void CarMaker::ReadWheels() {
   Recipe recipe = m_Recipe["wheels"];
   CarWheels& w = m_Car.Wheels;
@@ -153,10 +162,7 @@ void CarMaker::ReadWheels() {
   w.Track = recipe.Number("x", w.Track);
   w.Radius = recipe.Number("r", w.Radius);
   w.Width = recipe.Number("w", w.Width);
-  w.Rim = recipe.Number("rim", w.Rim);
-  w.Spokes = recipe.Int("spokes", w.Spokes);
-  w.Style = recipe.Text("style", w.Style);
-  w.Material = recipe.Text("mat", w.Material);
+  ReadRim(recipe, w);
   m_ArchRadius = recipe.Number("fit", w.Radius);
 }
 
@@ -763,7 +769,7 @@ void CarMaker::Box(int material, const Vec3& center, const Vec3& size, float tap
   }
   static constexpr int faces[6][4] = {{4, 5, 7, 6}, {1, 0, 2, 3}, {5, 1, 3, 7},
                                       {0, 4, 6, 2}, {6, 7, 3, 2}, {0, 1, 5, 4}};
-  for (auto& f : faces) Flat("body", material, corner[f[0]], corner[f[1]], corner[f[2]], corner[f[3]], mirror);
+  for (auto& f : faces) Flat(m_ExtraPart, material, corner[f[0]], corner[f[1]], corner[f[2]], corner[f[3]], mirror);
 }
 
 void CarMaker::Ball(int material, const Vec3& center, const Vec3& size, float square, bool mirror) {
@@ -779,8 +785,8 @@ void CarMaker::Ball(int material, const Vec3& center, const Vec3& size, float sq
   for (int ring = 0; ring < rings; ++ring)
     for (int column = 0; column < rings * 2; ++column) {
       Corner a = at(ring, column), b = at(ring, column + 1), c = at(ring + 1, column + 1), d = at(ring + 1, column);
-      Triangle("body", material, a, b, c, mirror);
-      Triangle("body", material, a, c, d, mirror);
+      Triangle(m_ExtraPart, material, a, b, c, mirror);
+      Triangle(m_ExtraPart, material, a, c, d, mirror);
     }
 }
 
@@ -797,8 +803,8 @@ void CarMaker::Tube(int material, const std::vector<Vec3>& path, float radius, b
     for (int side = 0; side < sides; ++side) {
       Corner a = at(k, side), b = at(k, side + 1), c = at(k + 1, side + 1), d = at(k + 1, side);
       if (Dot(Cross(b.Place - a.Place, c.Place - a.Place), a.Normal) < 0) std::swap(b, d);
-      Triangle("body", material, a, b, c, mirror);
-      Triangle("body", material, a, c, d, mirror);
+      Triangle(m_ExtraPart, material, a, b, c, mirror);
+      Triangle(m_ExtraPart, material, a, c, d, mirror);
     }
 }
 
@@ -867,6 +873,7 @@ void CarMaker::AddExtras() {
     if (m_Low && extra.Flag("small")) continue;
     int material = MaterialOf(extra.Text("mat", "trim"));
     bool mirror = !extra.Flag("single");
+    m_ExtraPart = extra.Flag("spoiler") ? "spoiler" : "body";
     if (extra.Has("box")) {
       Vec3 center = extra["box"][size_t(0)].Triple();
       Box(material, center, extra["box"][1].Triple(), extra.Number("taper", 1), mirror && center.x != 0);
@@ -1003,6 +1010,10 @@ CarShape CarMaker::Make() {
   const Shell& top = m_Shells.back();
   float over = Lerp(top.Rear + top.Tail(1), top.Front - top.Nose(1), 0.62f);
   m_Car.Roof = Stretched({0, top.Top(over) + top.Crown(over), over});
+  // Of a hatchback the roof's edge, of others that of the boot.
+  const Shell& last = top.Rear + top.Tail(1) < body.Rear + 0.75f ? top : body;
+  float edge = last.Rear + last.Tail(1) + 0.09f;
+  m_Car.Deck = Stretched({0, last.Top(edge) + last.Crown(edge), edge});
   m_Car.DriversEyes = m_Recipe.Has("eyes") ? Stretched(m_Recipe["eyes"].Triple()) : m_Car.Roof + Vec3{0, 0.3f, 0};
   if (!m_Hint) {
     AddWheelHouses();
@@ -1042,6 +1053,13 @@ CarShape CarMaker::Make() {
 
 CarShape MakeCar(const std::string& name, CarDetail detail) {
   return CarMaker(Recipe::Load("cars/" + name), detail).Make();
+}
+
+CarWheels MakeWheelLook(const std::string& name, CarWheels wheels) {
+  static const Recipe all = Recipe::Load("wheels");
+  wheels.Material = "rim";
+  ReadRim(all[name], wheels);
+  return wheels;
 }
 
 MeshData MakeCarShade(const CarShape& car) {

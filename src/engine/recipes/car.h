@@ -8,7 +8,8 @@
 //                 rounds the upper rim, `crown` vaults the lid, `lid` folds it
 //   cuts          outlines on a view (top, side, front, back in metres; window, screen, rear on the cabin as
 //                 [z or x at its foot, height 0 to 1]) that become panels or, with `in`, details of an earlier one
-//   add           boxes, balls, tubes, bands around the body, the spare wheel
+//   add           boxes, balls, tubes, bands around the body, the spare wheel; with `spoiler` they go into the part of
+//                 that name, which makes room for another one
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
 //                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
 //   colors        of materials other than the paint, such as "second" or "rim"
@@ -27,7 +28,8 @@ struct CarWheels {
   float Radius = 0.32f, Width = 0.22f;
   float Rim = 0.68f;  // share of the radius
   int Spokes = 5;
-  std::string Style = "split", Material = "rim";
+  std::string Style = "split", Material = "rim";  // split, blade, thin, steel, turbine, mesh
+  Color Tint{0, 0, 0, 0};                         // clear: the material's own
 };
 
 struct CarPart {
@@ -45,12 +47,15 @@ struct CarShape {
   float FrontZ = 0, RearZ = 0;
   Vec3 FrontPlate, RearPlate;  // middle of the number plates; none where z is 0
   Vec3 DriversEyes, Roof;      // Roof: where something stands on it
+  Vec3 Deck;                   // the edge at the tail that carries a spoiler
   int Triangles() const;
 };
 
 enum class CarDetail : uint8_t { Full, Low, Hint };  // Hint: a few hundred triangles for far traffic
 
-CarShape MakeCar(const std::string& name, CarDetail detail = CarDetail::Full);    // throws Fault; safe on any thread
+CarShape MakeCar(const std::string& name, CarDetail detail = CarDetail::Full);  // throws Fault; safe on any thread
+// The rim called `name` in wheels.json, as large as the given wheels.
+CarWheels MakeWheelLook(const std::string& name, CarWheels wheels);               // throws Fault
 MeshData MakeCarShade(const CarShape& car);                                       // the dark spot on the ground below
 MeshData MakeWheel(const CarWheels& wheels, CarDetail detail = CarDetail::Full);  // axle along x, outside at +x
 

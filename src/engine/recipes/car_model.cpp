@@ -54,6 +54,13 @@ const recipes::CarShape& CarModel::Shape() const {
   return meshes ? meshes->Shape : none;
 }
 
+static void ColorSlots(MeshRenderer& renderer, std::string_view material, const Color& color) {
+  PropertyBlock block;
+  if (color.a > 0) block.Set("_Color", color);
+  for (int i = 0; i < renderer.SlotCount(); ++i)
+    if (renderer.Mesh()->Slots()[size_t(i)].Material == material) renderer.SetPropertyBlock(block, i);
+}
+
 MeshRenderer& CarModel::AddPart(SceneObject& parent, const std::string& name, const Shared<Mesh>& mesh,
                                 ShadowMode shadows) {
   SceneObject& object = world.Create(name, &parent);
@@ -95,6 +102,7 @@ void CarModel::Build(const std::string& recipe) {
                                     far ? ShadowMode::On : ShadowMode::Off);
       if (side < 0) wheel.Object().SetLocalRotation(Quat::Euler(0, 180, 0));
       levels[size_t(far)].Renderers.push_back(&wheel);
+      m_WheelMeshes.push_back(&wheel);
     }
   }
   for (auto [plate, place, name] : {std::tuple(&m_FrontPlate, shape.FrontPlate, "front plate"),
@@ -105,14 +113,9 @@ void CarModel::Build(const std::string& recipe) {
     if (place.z > 0) mount.SetLocalRotation(Quat::Euler(0, 180, 0));  // read from outside
     *plate = mount;
   }
-  for (auto& [material, color] : shape.Colors) {
-    PropertyBlock block;
-    block.Set("_Color", color);
+  for (auto& [material, color] : shape.Colors)
     for (const LevelsOfDetail::Level& level : levels)
-      for (const Ref<MeshRenderer>& renderer : level.Renderers)
-        for (int i = 0; i < renderer->SlotCount(); ++i)
-          if (renderer->Mesh()->Slots()[size_t(i)].Material == material) renderer->SetPropertyBlock(block, i);
-  }
+      for (const Ref<MeshRenderer>& renderer : level.Renderers) ColorSlots(*renderer, material, color);
   Object().GetOrAdd<LevelsOfDetail>().SetLevels(std::move(levels));
   SetPaint(shape.Paint);
 }
@@ -120,6 +123,35 @@ void CarModel::Build(const std::string& recipe) {
 void CarModel::SetDamaged(bool damaged) {
   if (std::exchange(m_Damaged, damaged) == damaged) return;
   if (auto* levels = Object().Get<LevelsOfDetail>()) levels->SetDistance(0, damaged ? DamagedDistance : NearDistance);
+}
+
+void CarModel::SetWheelLook(const std::string& rim) {
+  const CarMeshes* own = FindCarMeshes(m_Recipe);
+  if (!own || rim == m_WheelLook) return;
+  struct Look {
+    recipes::CarWheels Wheels;
+    Shared<Mesh> Near, Far;
+  };
+  static auto* looks = new std::map<std::string, Look>;  // of each rim in each size
+  const recipes::CarWheels& size = own->Shape.Wheels;
+  auto [found, missing] = looks->try_emplace(fmt::format("{} {:.3f} {:.3f}", rim, size.Radius, size.Width));
+  Look& look = found->second;
+  if (missing) try {
+      look.Wheels = rim.empty() ? size : recipes::MakeWheelLook(rim, size);
+      look.Near = rim.empty() ? own->Wheel : Mesh::Create(recipes::MakeWheel(look.Wheels), "wheel");
+      look.Far = rim.empty() ? own->FarWheel
+                             : Mesh::Create(recipes::MakeWheel(look.Wheels, recipes::CarDetail::Low), "far wheel");
+    } catch (const recipes::Fault& fault) {
+      LogError("{}", fault.what());
+    }
+  if (!look.Near) return;
+  m_WheelLook = rim;
+  for (size_t i = 0; i < m_WheelMeshes.size(); ++i) {
+    MeshRenderer* renderer = m_WheelMeshes[i].get();
+    if (!renderer) continue;
+    renderer->SetMesh(i % 2 ? look.Far : look.Near);
+    ColorSlots(*renderer, look.Wheels.Material, look.Wheels.Tint);
+  }
 }
 
 void CarModel::SetHeadLights(bool on) {

@@ -28,7 +28,8 @@ class CarModel : public Component {
 
   // "paint", "glass", "white" (head lamps), "red" (tail and stop lamps), "amber left", "amber right", ...
   std::vector<MaterialSlots> Slots(std::string_view material) const;
-  void SetPaint(const Color& color);  // of all painted panels; replaces their overrides
+  void SetWheelLook(const std::string& rim);  // a name from wheels.json; "": the rims that the model came with
+  void SetPaint(const Color& color);          // of all painted panels; replaces their overrides
 
   void SetHeadLights(
       bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
@@ -42,9 +43,10 @@ class CarModel : public Component {
   void OnLateUpdate() override;
   MeshRenderer& AddPart(SceneObject& parent, const std::string& name, const Shared<Mesh>& mesh, ShadowMode shadows);
 
-  std::string m_Recipe;
+  std::string m_Recipe, m_WheelLook;
   std::vector<MeshRenderer*> m_Panels;
   std::vector<MeshRenderer*> m_Far;
+  std::vector<Ref<MeshRenderer>> m_WheelMeshes;  // near and far of each wheel
   SceneObject* m_Wheels[4] = {};
   Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade, m_HeadLights;
   bool m_OnGround = true, m_Damaged = false;

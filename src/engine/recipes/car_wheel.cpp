@@ -103,6 +103,12 @@ MeshData MakeWheel(const CarWheels& w, CarDetail detail) {
         float aside = rim * 0.95f * std::tan(pitch * 0.17f);
         Spoke(mesh, w, angle, rim * 0.10f, rim * 0.05f, aside);
         Spoke(mesh, w, angle, rim * 0.10f, rim * 0.05f, -aside);
+      } else if (w.Style == "mesh") {
+        float aside = rim * 0.95f * std::tan(pitch * 0.5f);
+        Spoke(mesh, w, angle, rim * 0.035f, rim * 0.03f, aside);
+        Spoke(mesh, w, angle, rim * 0.035f, rim * 0.03f, -aside);
+      } else if (w.Style == "turbine") {
+        Spoke(mesh, w, angle, rim * 0.07f, rim * 0.10f, rim * 0.4f);
       } else if (w.Style == "thin") {
         Spoke(mesh, w, angle, rim * 0.035f, rim * 0.045f, 0);
       } else {

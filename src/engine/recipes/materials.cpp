@@ -8,6 +8,7 @@
 #include "engine/recipes/car.h"
 #include "engine/recipes/plant.h"
 #include "engine/recipes/recipe.h"
+#include "engine/recipes/spoiler.h"
 #include "engine/recipes/texture.h"
 #include "engine/recipes/thing.h"
 #include "engine/render/material.h"
@@ -80,6 +81,8 @@ static Shared<Mesh> MakeMesh(const std::string& address) {
   try {
     if (std::string thing = named("things/"); !thing.empty())
       return Mesh::Create(MakeThing(Recipe::Load("things")[thing]).Mesh, address);
+    if (std::string spoiler = named("spoilers/"); !spoiler.empty())
+      return Mesh::Create(MakeSpoiler(Recipe::Load("spoilers")[spoiler]), address);
     if (std::string plant = named("plants/"); !plant.empty()) return Mesh::Create(MakePlant(plant, 0, 0), address);
     if (std::string car = named("cars/"); !car.empty()) {
       MeshData whole;

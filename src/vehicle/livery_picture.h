@@ -1,0 +1,27 @@
+#pragma once
+// Liveries are painted from recipes (content/recipes/liveries.json) into the picture that car paint shows.
+//
+// A livery is a ground colour and layers, from the first to the last. Places on the flanks and the top run along the
+// car from its nose (0) to its tail (1); on the flanks the second number is the height from the ground (0) to the roof
+// (1), on the top it goes across the car from -1 to 1.
+//   {"ground": "#fff", "layers": [
+//     {"band": [0.3, 0.4], "color": "#c00"},                          the whole length, between two heights
+//     {"shape": [[0, 0.2], [0.4, 0.5], [0, 0.5]], "color": "#c00"},
+//     {"checks": [0.4, 0.5, 24], "color": "#000"},                     two rows of squares
+//     {"slashes": [0.2, 0.8, 9, 0.1], "band": [0, 0.5], "color": ""},  from, to, how many, how far they lean
+//     {"wave": [0.4, 0.05, 3], "color": ""},                           everything below a line that swings
+//     {"flames": [0.1, 0.7, 6], "color": "", "to": ""},                lick back from the nose, between two heights
+//     {"spots": [40, 0.04], "color": "", "seed": 1},                   how many, radius in metres
+//     {"disc": [0.5, 0.45, 0.3], "color": ""},                         the radius in metres
+//     {"words": "TAXI", "at": [0.5, 0.45], "height": 0.2, "color": ""}
+//   ]}
+// "on" says where: "sides" when left out, or "top", "nose", "tail". "use" takes another livery's layers first.
+#include "engine/recipes/recipe.h"
+#include "engine/render/image.h"
+
+namespace Drav::VehicleManagment {
+
+engine::Image PaintLivery(const engine::recipes::Recipe& all, const std::string& name);  // throws recipes::Fault
+engine::Shared<engine::Texture> FindLivery(const std::string& name);  // painted once; none for an unknown one
+
+}  // namespace Drav::VehicleManagment
