@@ -53,8 +53,11 @@ PlayerStep ReadStep(const std::string& text) {
   return step;
 }
 
-bool Shows(ui::Text* text, const std::string& words) {
-  return text && (text->Shown() == words || (localization.Has(words) && text->Shown() == Translate(words)));
+bool Shows(ui::Text* text, const std::string& words) {  // itself or as a term, with or without an icon in front
+  if (!text) return false;
+  const std::string& wanted = localization.Has(words) ? Translate(words) : words;
+  const std::string& shown = text->Shown();
+  return shown == wanted || (!wanted.empty() && shown.ends_with(">  " + wanted));
 }
 
 bool IsThere(const std::string& name) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/settings.h"
 #include "data/game_data.h"
 #include "engine/types/document.h"
 #include "engine/ui/canvas.h"
@@ -51,7 +52,7 @@ DESCRIBE(UIPositioningElementApplier) {}
 DESCRIBE(UIPositioningElementEditor) { FIELDS(_setSavedPositionAfterEvent, _instantUnpin, _timeUnpin, _scaleUnpin); }
 DESCRIBE(UIPositioningElementBlocker) {}
 DESCRIBE(UIPositioningMobileSettingsPanel) {
-  FIELD(_panel);
+  FIELDS(_panel, m_Buttons, m_SteeringWheel);
   METHOD(ResetLayout);
 }
 
@@ -327,6 +328,9 @@ void UIPositioningElementBlocker::OnDisable() {
 }
 
 Drav::UI::BasePanel& UIPositioningMobileSettingsPanel::Open() {
+  int steering = Drav::GameSettings::Settings::GetMobileInputType();
+  m_Buttons->SetActive(steering == 0);
+  m_SteeringWheel->SetActive(steering == 1);
   _panel->SetActive(true);
   return *this;
 }

@@ -149,6 +149,7 @@ class UIPositioningMobileSettingsPanel : public Drav::UI::BasePanel {
 
  private:
   engine::Ref<engine::SceneObject> _panel;
+  engine::Ref<engine::SceneObject> m_Buttons, m_SteeringWheel;  // only the chosen way to steer is there
 };
 
 }  // namespace Kelto::UIPositioningSystem
