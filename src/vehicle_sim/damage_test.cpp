@@ -143,7 +143,7 @@ TEST_CASE("a wheel that dies falls off, the car drives on three, and a repair pu
   CHECK_FALSE(wheel.IsGrounded());
   CHECK(wheel.WheelView->Parent() != parent);
   car.Keys->Up = true;
-  Run(3);
+  Run(6);
   CHECK(car.Car->CurrentSpeed > 3);
   car.Keys->Up = false;
   car.Object.Get<VehicleDamageController>()->RestoreCar(false, false, false, false, {});

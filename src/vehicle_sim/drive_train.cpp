@@ -10,10 +10,12 @@ using engine::MoveTowards;
 
 float TractionFactor(float tcs, float slip) { return Clamp01((tcs * 0.5f + slip - 2) * -2); }
 
-static float TargetEngineRpm(const EngineState& state, const EngineReading& seen) {
+static float TargetEngineRpm(const EngineState& state, const EngineConfig& engine, const EngineReading& seen) {
   if (seen.Gear < 0 && !seen.HasReverse) return 0;
   bool driven = seen.WheelRpm * float(seen.Gear) > 0;
-  if (driven || seen.InHandBrake) return std::abs(seen.WheelRpm) * std::abs(seen.GearRatio);
+  // The clutch slips when it pulls away, so that it doesn't have to do that from idle.
+  float clutch = driven ? state.CurrentAcceleration * engine.RPMToNextGear * 0.28f : 0;
+  if (driven || seen.InHandBrake) return std::max(std::abs(seen.WheelRpm) * std::abs(seen.GearRatio), clutch);
   return (state.EngineRPM + 1000) * state.CurrentAcceleration;  // it revs freely
 }
 
@@ -35,7 +37,7 @@ bool StepEngine(EngineState& state, const EngineConfig& engine, float tcs, const
   if (state.CurrentAcceleration <= 0) reading.WheelRpm = 0;
   state.EngineLoad = 0;
   if (!state.InCutOff) {
-    state.TargetRPM = std::clamp(TargetEngineRpm(state, reading), engine.MinRPM, engine.MaxRPM);
+    state.TargetRPM = std::clamp(TargetEngineRpm(state, engine, reading), engine.MinRPM, engine.MaxRPM);
     bool revving = std::abs(state.CurrentAcceleration) > 0.1f && state.TargetRPM > state.EngineRPM;
     float rate = revving ? engine.RPMEngineToRPMWheelsFast : engine.RPMEngineToRPMWheelsSlow;
     state.EngineLoad = std::clamp((state.TargetRPM - state.EngineRPM) / 300, -1.f, 1.f) * state.CurrentAcceleration;

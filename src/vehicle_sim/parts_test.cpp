@@ -228,3 +228,28 @@ TEST_CASE("small components: down force, a lift without a way") {
   CHECK(lift.Position() == Vec3{3, 2, 0});
   world.Quit();
 }
+
+TEST_CASE("car, wheels and camera move evenly when frames and physics steps don't match") {
+  ui::LoadInterfaceContent();
+  MakeTestGround(20000);
+  GameSettings::SetMobilePlatform(false);
+  TestCar test = MakeTestCar("saloon", "saloon");
+  auto* rig = content.New<PlayerController>("player/controller");
+  rig->Initialize(test.Car);
+  test.Car->CarControl = test.Keys;
+  test.Keys->Up = true;
+  Pass(10);
+  const SceneObject* shown[] = {&test.Object, test.Car->Wheels[0]->WheelView.get(), &rig->Camera->MainCamera->Object()};
+  Vec3 last[3];
+  float way[3] = {};
+  for (int frame = 0; frame < 100; ++frame) {
+    world.Frame(1 / 75.);
+    for (int i = 0; i < 3; ++i) {
+      float moved = Distance(shown[i]->Position(), last[i]);
+      if (frame > 1) CHECK(std::abs(moved - way[i]) < 0.003f);
+      way[i] = moved;
+      last[i] = shown[i]->Position();
+    }
+  }
+  world.Quit();
+}
