@@ -44,10 +44,11 @@ void ButtonStartBuy::RebuildAsAvailableInDailyReward() {
   ButtonAvailableInDailyReward->SetActive(true);
   Button->SetFace("bigOther");
 }
-void ButtonStartBuy::RebuildAsQuest() {
+void ButtonStartBuy::RebuildAsQuest(Drav::VehicleManagment::VehicleCofiguraton& config) {
   HideAll();
   IsQuestContent = true;
   ButtonAvailableInQuest->SetActive(true);
+  ButtonAvailableInQuest->Get<engine::ui::Text>()->Show(HowToGet(config));
   Button->SetFace("bigOther");
 }
 void ButtonStartBuy::RebuildAsBuy(int price) {
@@ -72,8 +73,9 @@ void ButtonStartBuy::TryRebuild() {
     case UnlockType::Free: RebuildAsStart(); break;
     case UnlockType::Purchasable: RebuildAsBuy(config.Price()); break;
     case UnlockType::InDailyReward: RebuildAsAvailableInDailyReward(); break;
-    case UnlockType::Quest: RebuildAsQuest(); break;
+    case UnlockType::Quest: RebuildAsQuest(*vehicle->Cofiguraton); break;
     case UnlockType::WheelOfFortune:
+      RebuildAsQuest(*vehicle->Cofiguraton);
       if (auto* garage = EntryPoint::Get<UiGarageController>(); garage && garage->WheelOfFortune)
         garage->WheelOfFortune->Open();
       break;
@@ -88,6 +90,8 @@ void ButtonStartBuy::PressOther() {
     manager->TryBuyCurrentVehicle([config = manager->CurrentConfig()] { TellNotEnoughMoney(*config); });
   else if (IsDailyRewardContent)
     garage->Click(ButtonKey::DailyReward);
+  else if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune)
+    garage->WheelOfFortune->Open();
   else
     garage->Click(ButtonKey::Quests);
 }

@@ -2,6 +2,10 @@
 // The big button below the car on the stand: drive it, buy it, or see where it can be won.
 #include "engine/ui/widgets.h"
 
+namespace Drav::VehicleManagment {
+class VehicleCofiguraton;
+}
+
 namespace Drav::Garage::UI {
 
 class ButtonStartBuy : public engine::Component {
@@ -19,7 +23,7 @@ class ButtonStartBuy : public engine::Component {
   void RebuildAsStart();
   void RebuildAsBuy(int price);
   void RebuildAsAvailableInDailyReward();
-  void RebuildAsQuest();
+  void RebuildAsQuest(Drav::VehicleManagment::VehicleCofiguraton& config);  // or on the wheel of fortune
   void HideAll();
 
  protected:

@@ -168,7 +168,7 @@ void VehicleSelectionManager::Select(VehicleCofiguraton& config) {
 
 // ---- What can be done with the car ----
 
-static std::string HowToGet(VehicleSelectionManager::VehicleCofiguraton& config) {
+std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config) {
   switch (config.UnlockType) {
     case UnlockType::InDailyReward: return Translate("key_available_in_daily_rewards");
     case UnlockType::WheelOfFortune: return Translate("key_reward_wheel_of_fortune");

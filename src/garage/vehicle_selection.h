@@ -18,6 +18,7 @@ struct CategoryTypeExtensions {
 };
 
 std::string PriceText(int price, bool hard);  // "<coin> 48 000"
+std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config);  // of a car that has no price
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config);
 
 class VehicleSelectionButton : public engine::Component {
