@@ -3,9 +3,14 @@
 
 #include "app/panels/app_panels.h"
 #include "app/services.h"
+#include "engine/input/input.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/rigid_body.h"
+#include "foundation/game_settings.h"
 #include "garage/button_start_buy.h"
 #include "garage/modes.h"
 #include "garage/popup_manager.h"
+#include "garage/ratate_garage.h"
 #include "garage/testing.h"
 #include "garage/vehicle_selection.h"
 #include "vehicle/vehicle.h"
@@ -65,6 +70,41 @@ TEST_CASE("garage") {
     CHECK(PlayerData::Money().Get() == 600);
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
+  }
+  SUBCASE("the camera turns round the car") {
+    Kiv::GameSettings::SetMobilePlatform(false);
+    GarageStage stage;
+    auto& view = *world.FindFirst<RatateGarage>();
+    Camera& camera = *Camera::Main();
+    float before = view.LookAngle();
+    stage.Wait(0.5f);
+    CHECK(view.LookAngle() != before);  // by itself, until it is touched
+    stage.Drag({300, 500}, {700, 500}, 40);
+    before = view.LookAngle();
+    stage.Wait(0.5f);
+    CHECK(view.LookAngle() == before);
+    for (int pull : {-600, 900}) {  // never below the floor, nor over the top
+      for (int i = 0; i < 4; ++i) stage.Drag({300, pull < 0 ? 700.f : 50.f}, {300, pull < 0 ? 100.f : 650.f}, 60);
+      stage.Wait(0.5f);
+      CHECK(camera.Object().Position().y > 0.2f);
+      CHECK(camera.Object().Position().y < 7);
+    }
+    float far = view.Distance();
+    input.Feed({.What = InputEvent::Kind::Wheel, .Delta = {0, 3}});
+    input.BeginFrame(0.016f);
+    world.Frame(0.016);
+    input.BeginFrame(0.016f);
+    stage.Wait(3);
+    CHECK(view.Distance() < far);
+    // A wall stops it, what can move does not.
+    auto& wall = world.Create("wall");
+    wall.SetPosition({0, 2, -3});
+    wall.Add<BoxCollider>([](BoxCollider& box) { box.Size = {10, 10, 0.2f}; });
+    stage.Wait(0.1f);
+    CHECK(view.CheckObstacle({0, 1, -6}, {0, 1, 0}).z == doctest::Approx(-2.7f).epsilon(0.02));
+    wall.Add<RigidBody>().SetKinematic(true);
+    stage.Wait(0.1f);
+    CHECK(view.CheckObstacle({0, 1, -6}, {0, 1, 0}).z == doctest::Approx(-6));
   }
   SUBCASE("money and choices are there after a restart") {
     GarageStage stage;

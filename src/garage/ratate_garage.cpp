@@ -35,6 +35,11 @@ void RatateGarage::OnStart() {
   cameraTransform->SetPosition(CalculateCameraPosition());
   GarageEvents::OnChangeVehicle.Add(this, &RatateGarage::OnVehicleChange);
   GarageEvents::OnVehicleManagerInitialized.Add(this, &RatateGarage::OnVehicleManagerInitialized);
+  auto* manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
+  if (!manager) return;
+  if (manager->CurrentVehicle) OnVehicleChange(manager->CurrentVehicle.get());  // the car may have been there first
+  distance = std::clamp(scrollDistance, m_DistanceMin, m_DistanceMax);
+  m_CanRotate = manager->IsInitialized();
 }
 void RatateGarage::OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle) {
   m_Settings = vehicle && vehicle->Cofiguraton ? vehicle->Cofiguraton->CameraSettings : nullptr;

@@ -17,7 +17,7 @@ struct CategoryTypeExtensions {
   static std::string ToLocalizeString(CategoryType categoryType);
 };
 
-std::string PriceText(int price, bool hard);  // "<coin> 48 000"
+std::string PriceText(int price, bool hard);                               // "<coin> 48 000"
 std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config);  // of a car that has no price
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config);
 
