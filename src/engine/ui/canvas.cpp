@@ -290,6 +290,10 @@ static std::string PathOf(const SceneObject& object) {
 
 std::vector<std::string> Canvas::FindFaults() {
   Arrange();
+  auto hangsOut = [](const RectTransform& rect) {  // on purpose
+    const Edges& margin = rect.m_Margin;
+    return std::min({margin.Left, margin.Top, margin.Right, margin.Bottom}) < 0;
+  };
   std::vector<std::string> faults;
   for (Text* text : Object().GetAllInChildren<Text>(false)) {
     auto* rect = text->Get<RectTransform>();
@@ -301,9 +305,9 @@ std::vector<std::string> Canvas::FindFaults() {
     Box own = rect->OnCanvas();
     std::string what;
     if (text->Overflows()) what = "doesn't fit its room";
-    for (auto* plate = rect->Parent(); plate && what.empty(); plate = plate->Parent()) {
+    for (auto *part = rect, *plate = rect->Parent(); plate && what.empty(); part = plate, plate = plate->Parent()) {
       plate->Refresh();
-      if (plate->m_Scroll) break;
+      if (plate->m_Scroll || hangsOut(*part)) break;
       Box around = plate->OnCanvas();
       if (plate->m_Plate && plate->m_Plate->Hit({}) && (own.Left < around.Left - 1 || own.Right > around.Right + 1))
         what = "sticks out of its plate";
@@ -320,9 +324,9 @@ std::vector<std::string> Canvas::FindFaults() {
     auto* rect = button->Get<RectTransform>();
     if (!rect || !button->Running()) continue;
     Box own = rect->OnCanvas();
-    for (auto* plate = rect->Parent(); plate; plate = plate->Parent()) {
+    for (auto *part = rect, *plate = rect->Parent(); plate; part = plate, plate = plate->Parent()) {
       plate->Refresh();
-      if (plate->m_Scroll) break;
+      if (plate->m_Scroll || hangsOut(*part)) break;
       Box around = plate->OnCanvas();
       bool fits = own.Left >= around.Left - 1 && own.Right <= around.Right + 1 && own.Top >= around.Top - 1 &&
                   own.Bottom <= around.Bottom + 1;
@@ -330,6 +334,16 @@ std::vector<std::string> Canvas::FindFaults() {
       faults.push_back(PathOf(button->Object()) + ": the button sticks out of its plate");
       break;
     }
+  }
+  // What can't be pressed in its middle, unless another panel lies over it.
+  for (Button* button : Object().GetAllInChildren<Button>(false)) {
+    auto* rect = button->Get<RectTransform>();
+    Box own = rect ? rect->OnCanvas() : Box{};
+    SceneObject* hit = Hit({(own.Left + own.Right) / 2, (own.Top + own.Bottom) / 2});
+    if (!hit || !button->Running() || button->Object().GetInParents<ScrollView>()) continue;
+    bool covered = hit->GetInParents<CanvasGroup>() == button->Object().GetInParents<CanvasGroup>();
+    for (SceneObject* above = hit; above; above = above->Parent()) covered &= above != &button->Object();
+    if (covered) faults.push_back(PathOf(button->Object()) + ": lies below " + PathOf(*hit));
   }
   return faults;
 }

@@ -310,7 +310,7 @@ bool Text::Overflows() {
   auto* area = Area();
   if (!area || Current().empty()) return false;
   TextOptions options = Options();
-  options.Width = area->Width();
+  options.Width = std::max(0.1f, area->Width());
   TypesetText text = Typeset(m_Shown, options);
   return text.Shortened || text.Size.y > area->Height() + 1;
 }

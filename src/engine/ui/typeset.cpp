@@ -214,7 +214,7 @@ TypesetText Typeset(std::string_view source, const TextOptions& options) {
   if (!options.Wrap && room > 0) {
     float wanted = WidestLine(text.Pieces);
     if (wanted > room) {
-      size *= std::max(0.9f, room / wanted);
+      size *= std::max(0.9f, room / wanted * 0.9999f);  // or rounding would cut it
       text.Pieces.clear();
       RichTextReader(source, options, size, text.Pieces);
       if (WidestLine(text.Pieces) > room) Shorten(text, 0, text.Pieces.size(), room, options, size);
