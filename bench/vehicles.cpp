@@ -2,7 +2,9 @@
 // worst frame of heavy crashes.
 #include <ctime>
 
+#include "app/data_transfer.h"
 #include "engine/audio/clip.h"
+#include "engine/render/camera.h"
 #include "vehicle_sim/testing.h"
 #include "vehicle_sim/vehicle_sfx.h"
 
@@ -34,14 +36,20 @@ void MeasureDriving() {
   constexpr const char* recipes[] = {"saloon", "hatch", "coupe", "estate", "van"};
   std::vector<TestCar> cars;
   for (int i = 0; i < 10; ++i)
-    cars.push_back(MakeFullCar(recipes[i % 5], i % 3 ? "saloon" : "drift", {{float(i) * 60, 0, 0}, {}}));
+    cars.push_back(
+        MakeFullCar(recipes[i % 5], i % 3 ? "saloon" : "drift", {{float(i % 5) * 14, 0, float(i / 5) * 14}, {}}));
+  // All in sight and hearing, as far as that goes without a picture.
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::Garage);
+  SceneObject& eye = world.Create("camera", &cars[5].Object);
+  eye.Tag = "MainCamera";
+  eye.Add<Camera>();
   double stepped = 0, still = 0;
   constexpr int Frames = 1500;
   for (int i = -200; i < Frames; ++i) {
     for (size_t c = 0; c < cars.size(); ++c) {  // bends, hand brakes and standing starts
-      int phase = (i + 200 + int(c) * 37) / 100 % 5;
+      int phase = (i + 200) / 100 % 5;
       cars[c].Keys->Up = phase != 3;
-      cars[c].Keys->Steer = phase == 4 ? 0 : c % 2 ? 1 : -1;
+      cars[c].Keys->Steer = phase == 4 ? 0 : phase % 2 ? 1 : -1;
       cars[c].Keys->Space = phase == 3;
     }
     double step = TimeFrame(0.02), frame = TimeFrame(1e-7);
