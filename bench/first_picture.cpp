@@ -33,9 +33,22 @@ int main() {
   renderer.DrawFrame();
   device.Screen().Read();
   tell("first picture");
-  renderer.DrawFrame();
-  device.Screen().Read();
-  tell("second picture");
+  // What a frame costs on this machine's rasteriser, by quality and scale of the picture.
+  renderer.FollowDisplay = false;
+  for (int level = 0; level < Display::QualityLevels; ++level)
+    for (float scale : {1.f, 0.6f}) {
+      renderer.Quality = RenderQuality::Level(level);
+      renderer.Quality.Scale = scale;
+      double best = 1e9;
+      for (int i = 0; i < 5; ++i) {
+        auto from = std::chrono::steady_clock::now();
+        renderer.DrawFrame();
+        device.Screen().Read();
+        best =
+            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
+      }
+      fmt::print("quality {}, scale {:.1f}: {:.0f} ms a frame\n", level, scale, best);
+    }
   renderer.Reset();
   return 0;
 }

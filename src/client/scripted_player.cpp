@@ -12,6 +12,7 @@
 #include "engine/input/input.h"
 #include "engine/platform/application.h"
 #include "engine/render/device.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/widgets.h"
@@ -149,7 +150,10 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
   } else if (step.What == "picture") {
     std::string path = pictureFolder + "/" + step.Name + ".png";
     s_Watched = true;
+    renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
+    renderer.Quality = RenderQuality::Level(2);
     co_await Frames(2);  // the second one shows what the first one set up
+    renderer.FollowDisplay = true;
     s_Watched = false;
     if (!SavePng(path, device.Screen().Read())) co_return false;
     std::printf("Picture: %s\n", path.c_str());

@@ -176,13 +176,13 @@ Image DrawRows(const std::vector<std::string>& names, int width, int height) {
   return picture;
 }
 
-Image DrawThing(const std::string& name, int width, int height) {
+Image DrawThing(const std::string& name, float yaw, int width, int height) {
   MakeDay();
   MakeGround();
   SceneObject& object = world.Create(name);
-  object.SetRotation(Quat::Euler(0, 145, 0));
+  object.SetRotation(Quat::Euler(0, yaw, 0));
   MeshRenderer& renderer = object.Add<MeshRenderer>();
-  renderer.SetMesh(FindMesh("things/" + name));
+  renderer.SetMesh(FindMesh(name.find('/') == name.npos ? "things/" + name : name));
   Vec3 middle = renderer.Mesh()->Bounds().Center();
   float size = Length(renderer.Mesh()->Bounds().Size());
   MakeCamera(Vec3{0, middle.y + size * 0.35f, -size * 1.9f}, {0, middle.y, 0}, 34);
@@ -238,7 +238,8 @@ int main(int count, char** arguments) {
     pictures.push_back(DrawRows({words.begin() + 1, words.end()}, 1920, 1080));
     columns = 1;
   } else if (what == "thing" && words.size() > 1) {
-    for (size_t i = 1; i < words.size(); ++i) pictures.push_back(DrawThing(words[i], 640, 400));
+    for (size_t i = 1; i < words.size(); ++i)
+      pictures.push_back(DrawThing(words[i], 145 + 90 * float(i - 1), 640, 400));
     columns = std::min(3, int(pictures.size()));
   } else if (what == "garage") {
     pictures.push_back(DrawGarage(words.size() > 1 ? words[1] : "coupe", 1280, 720));

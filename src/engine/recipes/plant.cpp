@@ -99,7 +99,7 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
       AddLeaves(leaves, crown, heart, reach, level == 2 ? 4 : 2, spread * 1.75f, tint, random);
       continue;
     }
-    AddHeart(core, crown, 0.66f, level == 0 ? 5 : 3, dark);
+    AddHeart(core, crown, 0.55f, level == 0 ? 5 : 3, dark);
     int cards = int((level == 0 ? 14 : 6) * spread * (crowns.size() > 3 ? 0.9f : 1.2f)) + 3;
     AddLeaves(leaves, crown, heart, reach, cards, spread * (level == 0 ? 1.3f : 1.8f), tint, random);
   }

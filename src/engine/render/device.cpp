@@ -357,7 +357,11 @@ bool Device::Start() {
   glGenBuffers(1, &m_Instances);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glFrontFace(GL_CCW);  // the world is left-handed, and pictures are drawn from the top
-  LogInfo("graphics: {}", reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
+  std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  m_Software = false;
+  for (const char* name : {"llvmpipe", "softpipe", "SwiftShader", "Software", "Basic Render"})
+    m_Software |= card.find(name) != card.npos;
+  LogInfo("graphics: {}", card);
   return true;
 }
 

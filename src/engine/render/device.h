@@ -162,8 +162,9 @@ class Device {
   bool Start();
   void Stop();
   bool Ready() const { return m_Ready; }
-  RenderTarget& Screen();  // follows the size of the display
-  void Present();          // also hands over the pictures of ReadLater
+  bool IsSoftware() const { return m_Software; }  // no graphics card: the processor draws
+  RenderTarget& Screen();                         // follows the size of the display
+  void Present();                                 // also hands over the pictures of ReadLater
 
   void Draw(Shader& shader, const Geometry& geometry, const DrawState& state, int first, int count);
   void DrawInstanced(Shader& shader, const Geometry& geometry, const DrawState& state, int instances, int first,
@@ -190,7 +191,7 @@ class Device {
   void Apply(const DrawState& state);
   void FinishReadings(bool wait);
 
-  bool m_Ready = false;
+  bool m_Ready = false, m_Software = false;
   bool m_StateKnown = false;
   DrawState m_State;
   unsigned m_EmptyArray = 0, m_Instances = 0, m_Blocks[8] = {};

@@ -10,8 +10,17 @@ namespace engine {
 
 Renderer renderer;
 
-RenderQuality RenderQuality::Level(int level) {
-  switch (std::clamp(level, 0, Display::QualityLevels - 1)) {
+RenderQuality RenderQuality::Level(int level, bool software) {
+  level = std::clamp(level, 0, Display::QualityLevels - 1);
+  if (software) {
+    switch (level) {
+      case 0: return {1, 0, 1, false, 0.5f, 0.5f};
+      case 1: return {1, 0, 1, false, 0.6f, 0.7f};
+      case 2: return {1, 1024, 1, false, 0.7f, 0.7f};
+      default: return {4, 2048, 2, true, 1, 1};
+    }
+  }
+  switch (level) {
     case 0: return {1, 0, 1, false, 0.6f, 0.75f};
     case 1: return {1, 1024, 1, false, 0.8f, 1};
     case 2: return {4, 2048, 2, true, 1, 1};
@@ -157,7 +166,7 @@ Geometry& Renderer::Upload(Mesh& mesh) {
 // ---- What a camera draws
 
 void Renderer::Prepare() {
-  if (FollowDisplay) Quality = RenderQuality::Level(display.QualityLevel);
+  if (FollowDisplay) Quality = RenderQuality::Level(display.QualityLevel, device.IsSoftware());
   if (!m_DitherPattern) {  // an ordered pattern of eight by eight thresholds
     Image pattern(8, 8);
     for (int y = 0; y < 8; ++y)
@@ -171,17 +180,18 @@ void Renderer::Prepare() {
       }
     m_DitherPattern = Texture::Create(pattern, {.Repeat = true, .Smooth = false});
   }
-  int wanted = Quality.ShadowSize == 0 ? 0 : Quality.SoftShadows ? 2 : 1;
-  if (m_ShaderQuality == wanted) return;
-  m_ShaderQuality = wanted;
+  int wanted = m_ShaderQuality = Quality.ShadowSize == 0 ? 0 : Quality.SoftShadows ? 2 : 1;
+  auto& surfaces = m_Surfaces[wanted];
+  if (surfaces[0]) return;
   using namespace shaders;
   std::string frame = FrameBlock;
-  std::string shadows = wanted ? fmt::format("#define SHADOWS {}\n", wanted) : "";
+  // Without shadows every moment counts: rough surfaces don't mirror then.
+  std::string shadows = wanted ? fmt::format("#define SHADOWS {}\n#define MATT 0.0\n", wanted) : "#define MATT 0.45\n";
   static constexpr const char* names[] = {"LIT", "SPOTS", "PAINT", "GLASS", "UNLIT", "DITHER", "FOLIAGE", "WATER"};
   for (size_t i = 0; i < size_t(ShaderKind::Count); ++i) {
     std::string defines = fmt::format("#define {}\n{}{}", names[i], shadows, frame);
-    m_Surfaces[i] = Shader::Create(names[i], SurfaceVertex, SurfaceFragment, defines);
-    m_Surfaces[i]->BindBlock("Frame", 0);
+    surfaces[i] = Shader::Create(names[i], SurfaceVertex, SurfaceFragment, defines);
+    surfaces[i]->BindBlock("Frame", 0);
   }
   if (m_Sky) return;
   m_Shadow = Shader::Create("shadow", ShadowVertex, ShadowFragment);
@@ -406,7 +416,7 @@ std::vector<Renderer::Run> Renderer::FindRuns(const std::vector<Item>& items) co
 void Renderer::DrawRun(const Run& run, const std::vector<Item>& items) {
   const Item& item = items[run.First];
   const Group& group = m_Groups[item.Surface->Group];
-  Shader& shader = *m_Surfaces[size_t(group.Shader)];
+  Shader& shader = *m_Surfaces[m_ShaderQuality][size_t(group.Shader)];
   Mesh& mesh = *item.Shape;
   Geometry& geometry = Upload(mesh);
   shader.SetTexture("uTexture", group.First ? *group.First : *Texture::White(), 0);

@@ -14,9 +14,10 @@ struct RenderQuality {
   int ShadowSize = 2048;  // 0: no shadows
   int ShadowParts = 2;    // one near the camera, one further out
   bool SoftShadows = true;
-  float DetailBias = 1;                   // multiplies the distances of levels of detail
-  float Scale = 1;                        // of the picture before it is stretched to the screen
-  static RenderQuality Level(int level);  // 0 to display.QualityLevels - 1
+  float DetailBias = 1;  // multiplies the distances of levels of detail
+  float Scale = 1;       // of the picture before it is stretched to the screen
+  // 0 to display.QualityLevels - 1. Without a graphics card the same levels have to make do with less.
+  static RenderQuality Level(int level, bool software = false);
 };
 
 // Flat pieces that are rebuilt in each frame: particles, trails, signs, texts in the world. Sorted with everything else
@@ -128,12 +129,13 @@ class Renderer {
   std::vector<Instance> m_Instances;
   QuadBatch m_Quads;
 
-  Shared<Shader> m_Surfaces[size_t(ShaderKind::Count)], m_Shadow, m_LeafShadow, m_Sky, m_Mirror, m_Clouds, m_Quad;
+  Shared<Shader> m_Surfaces[3][size_t(ShaderKind::Count)];  // without shadows, with hard ones, with soft ones
+  Shared<Shader> m_Shadow, m_LeafShadow, m_Sky, m_Mirror, m_Clouds, m_Quad;
   Shared<Geometry> m_QuadGeometry;
   Shared<RenderTarget> m_Scene, m_ShadowMap, m_MirrorMap, m_CloudMap;
   Shared<Texture> m_DitherPattern;
   Vec4 m_SurroundingsOf[6];
-  int m_ShaderQuality = -1;
+  int m_ShaderQuality = 0;
   uint64_t m_Frame = 1, m_ViewNumber = 0;
 };
 extern Renderer renderer;

@@ -79,6 +79,7 @@ out vec3 vShadowFar;
 flat out vec4 vParams;
 flat out vec4 vExtra;
 flat out float vAlpha;
+out vec4 vAir;  // its colour along this view, and how much of the surface it hides
 #ifdef PAINT
 out vec2 vOverlayUv;
 #endif
@@ -93,8 +94,13 @@ vec3 LeafCorner(vec3 right, vec3 up) {
 void main() {
   vec4 p = vec4(aPosition, 1.0);
   vec3 place = vec3(dot(iRow0, p), dot(iRow1, p), dot(iRow2, p));
+vec3 shaded = place;
 #ifdef FOLIAGE
-  place += LeafCorner(uRight.xyz, uUp.xyz);
+  // They come forward to hide what is inside the crown, and a crown casts no shadow on itself: that would show as lines.
+  vec3 corner = LeafCorner(uRight.xyz, uUp.xyz);
+  float size = length(aNormal) * length(iRow0.xyz);
+  place += corner + normalize(uEye.xyz - place) * (size * 0.4);
+  shaded += corner * 0.5 + uSunDirection.xyz * (size * 5.0);
 #endif
   vec3 x = iRow0.xyz, y = iRow1.xyz, z = iRow2.xyz;  // the cofactors keep normals upright under uneven scale
   vNormal = normalize(vec3(dot(cross(y, z), aNormal), dot(cross(z, x), aNormal), dot(cross(x, y), aNormal)));
@@ -107,8 +113,11 @@ void main() {
   vAlpha = iColor.a;
   vParams = iParams;
   vExtra = iExtra;
-  vShadowNear = (uShadow[0] * vec4(place + vNormal * 0.03, 1.0)).xyz;
-  vShadowFar = (uShadow[1] * vec4(place + vNormal * 0.12, 1.0)).xyz;
+  vShadowNear = (uShadow[0] * vec4(shaded + vNormal * 0.03, 1.0)).xyz;
+  vShadowFar = (uShadow[1] * vec4(shaded + vNormal * 0.12, 1.0)).xyz;
+  vec3 fromEye = place - uEye.xyz;
+  float distance = length(fromEye);
+  vAir = vec4(mix(uHorizon.rgb, SkyColor(fromEye / distance), 0.35), 0.92 * (1.0 - exp(-distance * uAir.x)));
   gl_Position = uViewProjection * vec4(place, 1.0);
 }
 )";
@@ -127,6 +136,7 @@ in vec3 vShadowFar;
 flat in vec4 vParams;  // glow, gloss, metal, blur
 flat in vec4 vExtra;   // colour of the glow; paint: how much the overlay covers
 flat in float vAlpha;
+in vec4 vAir;
 #ifdef PAINT
 in vec2 vOverlayUv;
 #endif
@@ -196,7 +206,7 @@ void main() {
   float daylight = vColor.a;
   float slope = dot(n, uSunDirection.xyz);
 #ifdef FOLIAGE
-  slope = slope * 0.6 + 0.4;  // leaves let light through
+  slope = slope * 0.75 + 0.22;  // leaves let light through
 #endif
   float sun = slope > 0.0 ? Sunlight() : 0.0;
 #ifdef FOLIAGE
@@ -235,7 +245,7 @@ void main() {
 #endif
   }
 #endif
-  if (gloss > 0.0) {
+  if (gloss > MATT) {
     float facing = max(dot(n, eye), 0.0), rim = 1.0 - facing;
     rim = rim * rim * rim * rim * rim;
     float metal = vParams.z;
@@ -263,9 +273,7 @@ void main() {
 #else
   c += vExtra.rgb * vParams.x;
 #endif
-  float lost = 0.92 * (1.0 - exp(-distance * uAir.x));
-  vec3 air = mix(uHorizon.rgb, SkyColor(-eye), 0.35);
-  c = mix(c, air, lost);
+  c = mix(c, vAir.rgb, vAir.a);
   oColor = vec4(ToScreen(c), alpha);
 #endif
 }

@@ -3,11 +3,14 @@
 #include "engine/core/log.h"
 #include "engine/input/display.h"
 #include "engine/render/device.h"
+#include "engine/render/renderer.h"
 #include "engine/window/window.h"
 
 namespace engine {
 
 inline bool StartOffscreen(int width, int height) {
+  renderer.FollowDisplay = false;  // pictures are the same whoever draws them
+  renderer.Quality = RenderQuality::Level(2);
   if (device.Ready()) {
     display.Resize(width, height);
     return true;
