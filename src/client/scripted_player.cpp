@@ -10,6 +10,7 @@
 #include "app/loader.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
+#include "engine/physics/collider.h"
 #include "engine/platform/application.h"
 #include "engine/render/device.h"
 #include "engine/render/renderer.h"
@@ -147,6 +148,13 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     if (step.What == "meet") co_return true;
     Pose place = OtherCar()->Object().Pose();
     OwnCar()->ResetVehicleTo(place.Position + place.Rotation * Vec3{3.2f, 0.3f, -1}, place.Rotation);
+  } else if (step.What == "go") {  // east, north, heading
+    auto* level = EntryPoint::Get<LevelManager>();
+    Vec3 place{0, 50, 0};
+    if (!level || std::sscanf(step.Name.c_str(), "%f %f", &place.x, &place.z) != 2) co_return false;
+    RayHit ground;
+    if (physics.Raycast(place, {0, -1, 0}, 100, ground)) place = ground.Point;
+    level->VehicleMoveTo(place + Vec3{0, 0.3f, 0}, Quat::Euler(0, step.Seconds, 0));
   } else if (step.What == "picture") {
     std::string path = pictureFolder + "/" + step.Name + ".png";
     s_Watched = true;

@@ -102,6 +102,7 @@ RoadNetwork::RoadNetwork(const TownPlan& plan, const HeightOf& height) {
   CutAtJunctions();
   AddLanes();
   for (size_t i = 0; i < m_Junctions.size(); ++i) AddTurns(int(i), height);
+  CloseLanes(plan);
 }
 
 int RoadNetwork::JunctionAt(const Vec2& place, float reach) {
@@ -424,6 +425,24 @@ void RoadNetwork::FindCrossings(Junction& junction) {
         closest = std::min(closest, DistanceToLine(m_Lanes[size_t(b)].Line, Flat(p), 1e9f));
       if (closest < apart) m_Lanes[size_t(a)].Crossing.push_back(b);
     }
+}
+
+// Ramps stand on some streets. Nobody drives there but players.
+void RoadNetwork::CloseLanes(const TownPlan& plan) {
+  std::vector<bool> closed(m_Lanes.size());
+  for (size_t i = 0; i < m_Lanes.size(); ++i)
+    for (const engine::recipes::Place& place : plan.Places)
+      if (place.Kind == "ramp")
+        for (const Vec3& p : m_Lanes[i].Line) closed[i] = closed[i] || Distance(Flat(p), place.At) < 5.5f;
+  for (bool changed = true; changed;) {
+    changed = false;
+    for (size_t i = 0; i < m_Lanes.size(); ++i) {
+      std::vector<int>& next = m_Lanes[i].Next;
+      std::erase_if(next, [&](int lane) { return bool(closed[size_t(lane)]); });
+      if (closed[i]) next.clear();
+      if (!closed[i] && next.empty()) closed[i] = changed = true;
+    }
+  }
 }
 
 int RoadNetwork::AddSignal(const Vec2& place, float yaw) {

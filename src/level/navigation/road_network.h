@@ -78,6 +78,7 @@ class RoadNetwork {
   void AddTurns(int junction, const HeightOf& height);
   void AddTurn(int from, int to, const HeightOf& height);
   void FindCrossings(Junction& junction);
+  void CloseLanes(const engine::recipes::TownPlan& plan);
 
   std::vector<Junction> m_Junctions;
   std::vector<Road> m_Roads;

@@ -24,6 +24,8 @@ void TownProps::OnCreate() {
     place.SetPose(at, engine::Quat::Euler(0, thing.Yaw, 0));
     engine::SceneObject* object = engine::content.New(found->second, &place);
     if (!object) continue;
+    if (auto* box = object->Get<engine::BoxCollider>(); box && thing.Level > 0)
+      place.SetPosition(at + engine::Vec3{0, float(thing.Level) * (box->Size.y + 0.005f), 0});
     auto* light = object->Get<Props::TrafficLight>();
     if (!light) continue;
     int group = streets->Roads().AddSignal(thing.At, thing.Yaw);

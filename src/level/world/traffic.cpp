@@ -151,14 +151,22 @@ bool Traffic::LookForObstacles(const TrafficCar& car, Ahead& ahead) const {
 
 // A car that stops behind the junction must not stand in it.
 bool Traffic::HasRoomBehind(const TrafficCar& car) const {
-  int beyond = m_Roads.Lanes()[size_t(car.Next)].Next[0];
+  const std::vector<Lane>& lanes = m_Roads.Lanes();
+  int beyond = lanes[size_t(car.Next)].Next[0];
+  float room = lanes[size_t(beyond)].Length();
   for (int other : m_OnLane[size_t(beyond)]) {
     const TrafficCar& last = Cars[size_t(other)];
     if (last.Way - last.Length / 2 < car.Length + 3 && last.Speed < 3) return false;
+    room -= last.Length + 2;
   }
-  for (int other : m_Holding[size_t(car.Next)])  // whoever is still on the way there needs room, too
-    if (Cars[size_t(other)].Speed < 1 && &Cars[size_t(other)] != &car) return false;
-  return true;
+  if (lanes[size_t(beyond)].Length() > 60) return true;
+  for (int turn : m_Roads.Junctions()[size_t(lanes[size_t(car.Next)].Junction)].Turns)  // others are on their way there
+    if (lanes[size_t(turn)].Next == lanes[size_t(car.Next)].Next)
+      for (int other : m_Holding[size_t(turn)])
+        if (Cars[size_t(other)].Lane != beyond) room -= Cars[size_t(other)].Length + 2;
+  // A roundabout stays in motion as long as nobody fills its last gap from outside.
+  auto isRing = [&](int lane) { return m_Roads.Roads()[size_t(lanes[size_t(lane)].Road)].OneWay; };
+  return room == lanes[size_t(beyond)].Length() || room > car.Length + (isRing(beyond) && !isRing(car.Lane) ? 6 : 0);
 }
 
 bool Traffic::MayCross(size_t index, float toLine) {
@@ -203,7 +211,7 @@ bool Traffic::TryChangeLane(size_t index) {
   const Lane& lane = lanes[size_t(car.Lane)];
   if (lane.Road < 0 || lane.Length() - car.Way < 18 || std::abs(car.Aside) > 0.5f) return false;
   for (int beside : {lane.Left, lane.Right}) {
-    if (beside < 0) continue;
+    if (beside < 0 || lanes[size_t(beside)].Next.empty()) continue;
     const Lane& other = lanes[size_t(beside)];
     float way = other.Closest(lane.At(car.Way));
     bool free = true;

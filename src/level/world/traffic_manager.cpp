@@ -74,7 +74,7 @@ void TrafficManager::OnUpdate() {
   const TrafficCar& car = m_Traffic->Cars[m_Checked];
   Vec3 place = m_Drivers[m_Checked].Car->Object().Position();
   bool lost = car.Parked && !m_Drivers[m_Checked].Car->Loose();
-  if (lost || Distance(place, m_Center) > m_Far + 50 || (car.Stuck > 30 && !IsSeen(place))) Relocate(m_Checked, false);
+  if (lost || Distance(place, m_Center) > m_Far + 40 || (car.Stuck > 30 && !IsSeen(place))) Relocate(m_Checked, false);
 }
 
 void TrafficManager::MoveCar(size_t index, float seconds) {
@@ -199,7 +199,7 @@ bool TrafficManager::IsSeen(const Vec3& place) const {
   if (!camera) return false;
   Vec3 way = place - camera->Object().Position();
   float distance = engine::Length(way);
-  return distance < 30 || (distance < 300 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
+  return distance < 30 || (distance < 170 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
 }
 
 void TrafficManager::Relocate(size_t index, bool anywhere) {

@@ -38,7 +38,7 @@ class TrafficManager : public engine::Component, public IInitializable {
   void Honk(Driver& driver);
 
   int m_Count = 40;
-  float m_Near = 110, m_Far = 330;  // metres from the player between which cars come up
+  float m_Near = 90, m_Far = 240;  // metres from the player between which cars come up
   std::vector<std::string> m_Recipes;
   std::vector<engine::Color> m_Colors;
 
