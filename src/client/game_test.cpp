@@ -140,9 +140,10 @@ TEST_CASE("alone: from the garage into the town, a drive, and home") {
     until scenes/garage 90; wait 1; picture 1 garage
     click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click "Level 1"
     until scenes/town 90; cars 60; wait 2; picture 4 town
-    hold W 3; picture 5 driving; quit)");
+    hold W 3; picture 5 driving; hold W 17; picture 6 crash
+    click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
   REQUIRE(player.Finish(200));
-  CHECK(DistanceDriven(player.Cars("Own")) > 10);
+  CHECK(DistanceDriven(player.Cars("Own")) > 200);
 }
 
 TEST_CASE("together: two players see each other's cars where they are") {
