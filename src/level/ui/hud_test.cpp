@@ -3,6 +3,7 @@
 #include "engine/ui/testing.h"
 #include "level/ui/condition_panels.h"
 #include "level/ui/fitting_panels.h"
+#include "level/ui/game_phone.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
@@ -10,6 +11,7 @@
 #include "level/ui/vehicle_light_panel.h"
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/damageable_object.h"
 
 using namespace Drav;
@@ -101,4 +103,37 @@ TEST_CASE("the interface of a level") {
   CHECK_FALSE(car.EngineFuel->IsEmpty);
   CHECK(PlayerData::Crystals().Get() == 0);
   CHECK_FALSE(FittingFuel::Instance());
+}
+
+TEST_CASE("the game phone") {
+  using namespace Kelto::GamePhoneSystem;
+  Town town;
+  UiManager& hud = *EntryPoint::Get<UiManager>();
+  auto& phone = dynamic_cast<GamePhoneController&>(*hud.GamePhone);
+  auto press = [&](const char* part) {
+    phone.Object().FindChild(part)->Get<engine::ui::Button>()->Press(), Play(0.1f);
+  };
+  CHECK_FALSE(phone.IsOpen());
+  hud.Click(ButtonKey::ButtonPhone);
+  Play(0.1f);
+  CHECK(phone.IsOpen());
+  CHECK_FALSE(town.Level->CarControllerInput->CanReciveCameraInput);
+
+  // Leaving asks first; whatever else is pressed means no.
+  phone.Object().GetInChildren<ButtonGamePhoneGarage>()->OnButtonClick();
+  Play(0.1f);
+  CHECK(phone.PhoneWindowsController()->CurrentWindowsGroup() == "Confirmation");
+  press("buttonDecline");
+  CHECK(phone.PhoneWindowsController()->CurrentWindowsGroup() == "MainMenu");
+
+  phone.PhoneWindowsController()->Display("Music");
+  Play(0.1f);
+  auto* music = EntryPoint::Get<MusicPlayer>();
+  REQUIRE(music);
+  int track = music->CurrentTrackIndex();
+  press("buttonNext");
+  CHECK(music->CurrentTrackIndex() == track + 1);
+  hud.Click(ButtonKey::ButtonPhone);
+  CHECK_FALSE(phone.IsOpen());
+  CHECK(town.Level->CarControllerInput->CanReciveCameraInput);
 }

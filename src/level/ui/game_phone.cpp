@@ -1,0 +1,189 @@
+#include "level/ui/game_phone.h"
+
+#include "engine/text/localization.h"
+#include "level/level_manager.h"
+#include "level/ui/ui_manager.h"
+#include "platform/ads_manager.h"
+#include "platform/statwell.h"
+#include "vehicle_sim/car_controller_input.h"
+
+namespace Kelto::GamePhoneSystem {
+
+using Drav::EntryPoint;
+using Drav::Gameplay::UI::ButtonKey;
+using Drav::Gameplay::UI::UiManager;
+
+DESCRIBE(GamePhoneConfirmationController) {
+  FIELD(_phoneWindowsController).Optional();
+  FIELDS(_windowsGroupType, _textMain, _textAdditional, _buttonAccept, _buttonDecline);
+}
+DESCRIBE(GamePhoneController) {
+  FIELD(_phoneWindowsController).Optional();  // these two usually stand beside it
+  FIELD(_confirmationController).Optional();
+  FIELDS(_windowsGroupClosedPhoneType, _windowsGroupOpenedPhoneType);
+  METHOD(ReturnToMainMenu);
+}
+DESCRIBE(ButtonGamePhone) { FIELDS(_statwellEventNameSuccessClick); }
+DESCRIBE(ButtonGamePhoneChangeCar) {}
+DESCRIBE(ButtonGamePhoneControl) { FIELDS(_typeAction); }
+DESCRIBE(ButtonGamePhoneGarage) { FIELDS(_confirmationMainText); }
+DESCRIBE(ButtonGamePhoneLowrider) {}
+DESCRIBE(ButtonGamePhoneRepairCar) {}
+DESCRIBE(ButtonGamePhoneTeleportToStart) {}
+DESCRIBE(GamePhoneMusicPlayerPanel) { FIELDS(_iconTrack, _textTrackName, _buttonPlayOrStop, _buttonNext, _buttonPrev); }
+
+// ---- The phone ----
+
+void GamePhoneController::OnCreate() {
+  if (!_phoneWindowsController) _phoneWindowsController = Get<WindowsController>();
+  if (!_confirmationController) _confirmationController = Get<GamePhoneConfirmationController>();
+}
+void GamePhoneController::OnStart() { _levelManager = EntryPoint::Get<GamePhoneSystem::LevelManager>(); }
+void GamePhoneController::SetCameraInput(bool receives) {
+  if (_levelManager && _levelManager->CarControllerInput)
+    _levelManager->CarControllerInput->CanReciveCameraInput = receives;
+}
+Drav::UI::BasePanel& GamePhoneController::Open() {
+  if (IsOpen()) return *this;
+  Drav::StatwellSender::SendEvent("phone_open");
+  SetCameraInput(false);
+  _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
+  OnOpen();
+  return *this;
+}
+void GamePhoneController::Close() {
+  if (!IsOpen()) return;
+  SetCameraInput(true);
+  _phoneWindowsController->Display(_windowsGroupClosedPhoneType);
+  OnClose();
+}
+void GamePhoneController::ReturnToMainMenu() {
+  const std::string& page = _phoneWindowsController->CurrentWindowsGroup();
+  if (page != _windowsGroupOpenedPhoneType && page != _windowsGroupClosedPhoneType)
+    _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
+}
+
+// ---- Questions ----
+
+void GamePhoneConfirmationController::OnStart() {
+  if (!_phoneWindowsController) _phoneWindowsController = Get<WindowsController>();
+  _phoneWindowsController->OnChangeWindowsGroup.Add(this, [this](const std::string& type) {
+    if (type != _windowsGroupType) Answer(false);
+  });
+  _buttonAccept->OnClick.Add(this, [this] { Answer(true); });
+  _buttonDecline->OnClick.Add(this, [this] { Answer(false); });
+}
+void GamePhoneConfirmationController::Answer(bool yes) {
+  if (auto callback = std::exchange(_callbackPending, nullptr)) callback(yes);
+}
+void GamePhoneConfirmationController::DisplayConfirmation(const std::string& mainText,
+                                                          const std::string& additionalText,
+                                                          std::function<void(bool)> callback) {
+  Answer(false);
+  _callbackPending = std::move(callback);
+  _textMain->Show(mainText);
+  _textAdditional->Show(additionalText);
+  _textAdditional->Object().SetActive(!additionalText.empty());
+  _phoneWindowsController->Display(_windowsGroupType);
+}
+
+// ---- Apps ----
+
+bool ButtonGamePhone::Init() {
+  if (!_controller) _controller = Object().GetInParents<GamePhoneController>();
+  if (!_controller) {
+    engine::LogError("Error Init Button Game Phone!!! Controller is Null!!! Name: {}", Object().Name);
+    return false;
+  }
+  Get<engine::ui::Button>()->OnClick.Add(this, &ButtonGamePhone::OnButtonClick);
+  return true;
+}
+void ButtonGamePhone::Report() const {
+  if (!_statwellEventNameSuccessClick.empty()) Drav::StatwellSender::SendEvent(_statwellEventNameSuccessClick);
+}
+void ButtonGamePhone::Command(int key) const {
+  if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey(key));
+}
+
+void ButtonGamePhoneChangeCar::OnButtonClick() {
+  Command(int(ButtonKey::ChangeCar));
+  _controller->Close();
+  Report();
+}
+void ButtonGamePhoneControl::OnButtonClick() {
+  _typeAction == TypeAction::CloseGamePhone ? _controller->Close() : _controller->ReturnToMainMenu();
+}
+void ButtonGamePhoneGarage::OnButtonClick() {
+  _controller->ConfirmationController()->DisplayConfirmation(engine::Translate(_confirmationMainText), "",
+                                                             [this](bool yes) {
+                                                               if (!yes) return _controller->ReturnToMainMenu();
+                                                               LevelManager()->UnpauseGame();
+                                                               LevelManager()->LeaveLevel(true, false);
+                                                             });
+  Report();
+}
+bool ButtonGamePhoneLowrider::Init() {
+  Object().SetActive(UiManager::Lowrider() != nullptr);
+  return ButtonGamePhone::Init();
+}
+void ButtonGamePhoneLowrider::OnButtonClick() {
+  _controller->Close();
+  Command(int(ButtonKey::LowriderGame));
+  Report();
+}
+void ButtonGamePhoneRepairCar::OnButtonClick() {
+  auto* ads = Drav::AdsManager::Instance();
+  engine::Ref<GamePhoneSystem::LevelManager> level = LevelManager();
+  if (!ads || !level) return;
+  bool couldControl = level->IsCanControlVehicle;
+  level->SetVehicleCanControl(false, true);
+  level->KeyboardInputBlockUI();
+  auto restore = [level, couldControl, phone = _controller] {
+    if (!level) return;
+    level->SetVehicleCanControl(couldControl, false);
+    level->KeyboardInputUnBlockUI();
+    if (phone) phone->Close();
+  };
+  auto repair = [level, restore] {
+    if (level) level->Repair(true, false, true, true);
+    restore();
+  };
+  ads->Rewarded.Show("phone_repair", {}, restore, repair, restore);
+  Report();
+}
+void ButtonGamePhoneTeleportToStart::OnButtonClick() {
+  Report();
+  LevelManager()->Respawn();
+  _controller->Close();
+}
+
+// ---- Music ----
+
+void GamePhoneMusicPlayerPanel::OnStart() {
+  _musicPlayer = EntryPoint::Get<Drav::MusicPlayer>();
+  if (!_musicPlayer) return;
+  _musicPlayer->OnChangeCurrentTrackEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateFullView);
+  _musicPlayer->OnChangeIsStoppedEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateFullView);
+  _buttonPlayOrStop->OnClick.Add(this, [this] {
+    _musicPlayer->IsStopped() ? _musicPlayer->UnPause(true) : _musicPlayer->Pause(true);
+    UpdateFullView();
+  });
+  _buttonNext->OnClick.Add(this, [this] { Skip(1); });
+  _buttonPrev->OnClick.Add(this, [this] { Skip(-1); });
+  UpdateFullView();
+}
+void GamePhoneMusicPlayerPanel::Skip(int tracks) {
+  _musicPlayer->SetNewTrack(_musicPlayer->CurrentTrackIndex() + tracks, true, true);
+}
+void GamePhoneMusicPlayerPanel::OnOpen() {
+  m_IsOpened = true;
+  UpdateFullView();
+}
+void GamePhoneMusicPlayerPanel::UpdateFullView() {
+  if (!_musicPlayer || !_musicPlayer->CurrentTrack()) return;
+  _iconTrack->Show(_musicPlayer->CurrentTrack()->Icon());
+  _textTrackName->Show(_musicPlayer->CurrentTrack()->Name());
+  _buttonPlayOrStop->SetText(_musicPlayer->IsStopped() ? "<icon=play>" : "<icon=pause>");
+}
+
+}  // namespace Kelto::GamePhoneSystem
