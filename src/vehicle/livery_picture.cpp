@@ -197,7 +197,13 @@ class LiveryPainter {
 
 }  // namespace
 
-Image PaintLivery(const Recipe& all, const std::string& name) {
+static const Recipe& AllLiveries() {
+  static const Recipe all = Recipe::Load("liveries");
+  return all;
+}
+
+Image PaintLivery(const std::string& name) {
+  const Recipe& all = AllLiveries();
   Image image(Side, Side);
   LiveryPainter painter(image);
   Recipe livery = all[name];
@@ -214,8 +220,7 @@ Shared<Texture> FindLivery(const std::string& name) {
   static auto* painted = new std::map<std::string, Shared<Texture>>;
   auto [found, missing] = painted->try_emplace(name);
   if (missing) try {
-      static const Recipe all = Recipe::Load("liveries");
-      if (all.Has(name)) found->second = Texture::Create(PaintLivery(all, name), {.Srgb = true, .Mipmaps = true});
+      if (AllLiveries().Has(name)) found->second = Texture::Create(PaintLivery(name), {.Srgb = true, .Mipmaps = true});
     } catch (const recipes::Fault& fault) {
       LogError("{}", fault.what());
     }

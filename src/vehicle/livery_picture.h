@@ -21,7 +21,7 @@
 
 namespace Drav::VehicleManagment {
 
-engine::Image PaintLivery(const engine::recipes::Recipe& all, const std::string& name);  // throws recipes::Fault
+engine::Image PaintLivery(const std::string& name);                   // throws recipes::Fault
 engine::Shared<engine::Texture> FindLivery(const std::string& name);  // painted once; none for an unknown one
 
 }  // namespace Drav::VehicleManagment

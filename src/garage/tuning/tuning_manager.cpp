@@ -1,0 +1,439 @@
+#include "garage/tuning/tuning_manager.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "app/data_transfer.h"
+#include "data/game_data.h"
+#include "data/player_data.h"
+#include "data/vehicle_configuration_base.h"
+#include "data/vehicle_tuning_configuration.h"
+#include "engine/text/localization.h"
+#include "foundation/object_pool_system.h"
+#include "foundation/ui/toast.h"
+#include "garage/tuning/smoke_effect.h"
+#include "garage/tuning/tuning_photos.h"
+#include "garage/vehicle_manager.h"
+#include "garage/vehicle_selection.h"
+#include "platform/statwell.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_tuning.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/wheel.h"
+
+namespace Drav::VehicleManagment::Tuning {
+
+using Data::PlayerData;
+using engine::Translate;
+using Garage::UI::ButtonKey;
+using Garage::UI::UiGarageController;
+using UI::ButtonData;
+
+DESCRIBE(TuningManager) {
+  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton, m_SmokeEffect);
+  FIELD(m_TuningDefaultPriceConfiguration).Optional();
+  FIELD(m_SFXSource).Optional();
+}
+
+void TuningManager::InitializeLate() {
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  m_Panel = garage && garage->PanelTuning ? garage->PanelTuning->Get<UI::TuningPanel>() : nullptr;
+  if (!m_Panel) return;
+  StartTuningPhotos();
+  m_Panel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
+  m_Panel->Content->OnPicked.Add(this, [this](int index) { SelectSetButton(index); });
+  m_Panel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
+  auto changed = [this] {  // what is ours and fitted can be fitted anew
+    if (m_Selected >= 0 && m_Selected == m_Installed) m_Panel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+  };
+  for (auto* event : {&m_Panel->Configurator->OnTint, &m_Panel->Configurator->OnSize, &m_Panel->Configurator->OnAngle,
+                      &m_Panel->Configurator->OnHeight})
+    event->Add(this, changed);
+  IsCarRepairShop = DataTransfer::IsCarRepairShop();
+  if (IsCarRepairShop) garage->Click(ButtonKey::Tuning);
+}
+
+// ---- Kinds of tuning ----
+
+void TuningManager::StartTuning() {
+  if (!DataTransfer::IsCarRepairShop()) IsCarRepairShop = false;
+  auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
+  m_CurrentVehicle = cars ? cars->CurrentVehicle.get() : nullptr;
+  if (!m_CurrentVehicle) return engine::LogError("[TuningManager] there is no car to tune");
+  m_CurrentVehicleId = m_CurrentVehicle->Id();
+  RebuildMenuTypes();
+}
+
+bool TuningManager::IsAvailable(TuningType type) const {
+  if (!m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig->Permission.IsAllowed(type)) return false;
+  if (type == TuningType::Upgrade) return engine::world.FindFirst<Garage::UI::IGarageUpgrade>() != nullptr;
+  if (type == TuningType::Plate) return bool(OpenPlates);
+  if (type == TuningType::Decals) return bool(OpenLiveryEditor);
+  return true;
+}
+
+void TuningManager::RebuildMenuTypes() {
+  SelectedType = TuningType::None;
+  m_TuningData = m_InstalledTuningData = PlayerData::GetTuningData(*m_CurrentVehicle->Cofiguraton);
+  m_Types.clear();
+  for (TuningType type : TuningTypes)
+    if (IsAvailable(type)) m_Types.push_back(type);
+  m_Panel->ShowTypes();
+  m_Panel->Types->Fill<UI::TuningMenuButton>(
+      int(m_Types.size()), [this](UI::TuningMenuButton& button, int index) { button.Show(m_Types[size_t(index)]); });
+}
+
+void TuningManager::SelectedMenuType(TuningType type) {
+  if (type == SelectedType) return;
+  switch (type) {
+    case TuningType::Plate: return OpenPlates(*m_CurrentVehicle);
+    case TuningType::Decals: return OpenLiveryEditor(*m_CurrentVehicle);
+    case TuningType::Upgrade: return EntryPoint::Get<UiGarageController>()->Click(ButtonKey::Upgrade);
+    default: SelectType(type);
+  }
+}
+
+void TuningManager::SelectType(TuningType type) {
+  ResetTuningToInstalled();
+  ReleaseColorSmoke();
+  if (m_SFXSource) m_SFXSource->Stop();
+  SelectedType = type;
+  m_Panel->ShowElements(TuningTypeExtensions::ToLocalizedString(type));
+  RebuildSetButtons();
+  m_Panel->SetTextDesc(GetTextDesc());
+}
+
+void TuningManager::BackButtonActionToMenu() {
+  BackButtonAction();
+  RebuildMenuTypes();
+}
+void TuningManager::BackButtonAction() {
+  SelectedType = TuningType::None;
+  if (m_CurrentVehicle) ResetTuningToInstalled();
+  Clear();
+}
+void TuningManager::Clear() {
+  m_Datas.clear();
+  m_Selected = m_Installed = -1;
+  m_Panel->Content->FillObjects(0, {});
+  m_Panel->Configurator->Close();
+  ReleaseColorSmoke();
+  if (m_SFXSource) m_SFXSource->Stop();
+}
+
+void TuningManager::ResetTuningToInstalled() {
+  m_TuningData = PlayerData::GetTuningData(*m_CurrentVehicle->Cofiguraton);
+  m_CurrentVehicle->Tuning->SetDataAsync(m_TuningData, m_CurrentVehicle->LifeToken()).Detach();
+}
+
+// ---- Prices ----
+
+int TuningManager::GetElementPrice(const LockedTuning& element, TuningType type) const {
+  if (element.OverrideUnlockLogic) return element.Price;
+  return m_TuningDefaultPriceConfiguration ? m_TuningDefaultPriceConfiguration->GetPrice(element, type)
+                                           : TuningTypeExtensions::ToBasePrice(type);
+}
+TuningUnlockType TuningManager::GetElementUnlockType(const LockedTuning& element, TuningType type) const {
+  if (element.OverrideUnlockLogic) return element.UnlockType;
+  return m_TuningDefaultPriceConfiguration ? m_TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type)
+                                           : TuningTypeExtensions::ToBaseUnlockType(type);
+}
+int TuningManager::GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const {
+  if (element.OverrideUnlockLogic) return element.ClanLevelRequirement;
+  return m_TuningDefaultPriceConfiguration ? m_TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type)
+                                           : 0;
+}
+
+// ---- The elements of one kind ----
+
+int TuningManager::InstalledIndex(TuningType type) const {
+  const VehicleTuningData& data = m_InstalledTuningData;
+  switch (type) {
+    case TuningType::BodyColor: return data.ColorBodyIndex;
+    case TuningType::Liveries: return data.LiveryIndex;
+    case TuningType::Tinting: return data.ColorWindowIndex;
+    case TuningType::Neon: return data.ColorNeonIndex;
+    case TuningType::Disks: return data.WheelIndex;
+    case TuningType::Spoiler: return data.SpoilerIndex;
+    case TuningType::SmokeColor: return data.SmokeColorIndex;
+    case TuningType::Beep: return data.BeepIndex;
+    case TuningType::Suspension: return PlayerData::GetInstalledSuspensionIndex(m_CurrentVehicleId);
+    default: throw std::out_of_range("unknown type " + NameOf(type));
+  }
+}
+
+static void FillLook(ButtonData& data, TuningType type, const Data::VehicleTuningConfiguration& choices) {
+  size_t i = size_t(data.index);
+  switch (type) {
+    case TuningType::BodyColor: data.Color = choices.BodyColors[i].Value; break;
+    case TuningType::Tinting: data.Color = choices.WindowColors[i].Value; break;
+    case TuningType::Neon: data.Color = choices.NeonColors[i].Value; break;
+    case TuningType::SmokeColor: data.Color = choices.SmokeColors[i].Value; break;
+    case TuningType::Liveries: data.IconPath = TuningConstants::LiveryIconPaths.at(choices.Liveries[i].Value); break;
+    case TuningType::Disks: data.IconPath = TuningConstants::WheelsIconPaths.at(choices.Wheels[i].Value); break;
+    case TuningType::Spoiler: data.IconPath = TuningConstants::SpoilerIconsPaths.at(choices.Spoilers[i].Value); break;
+    case TuningType::Suspension:
+      data.Suspension = choices.Suspension[i].Value;
+      if (data.Suspension == TuningConstants::ESuspensionType::Reset) data.IsPurchased = true;
+      break;
+    case TuningType::Beep: data.ShowUserIndex = true; break;
+    default: break;
+  }
+}
+
+static bool CanHaveNone(TuningType type) {
+  return type == TuningType::Liveries || type == TuningType::Tinting || type == TuningType::Neon ||
+         type == TuningType::Spoiler;
+}
+
+void TuningManager::RebuildSetButtons() {
+  const auto& choices = *m_CurrentVehicle->Cofiguraton->TuningConfig;
+  const auto& start = *m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig;
+  std::vector<ButtonData> datas;
+  for (const LockedTuning* element : choices.GetElements(SelectedType)) {
+    ButtonData data;
+    data.index = int(datas.size());
+    data.IsPurchased = PlayerData::GetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, data.index, false);
+    data.Price = GetElementPrice(*element, SelectedType);
+    data.UnlockType = GetElementUnlockType(*element, SelectedType);
+    data.ClanLevelRequirement = GetElementClanLevelRequirement(*element, SelectedType);
+    data.TuningType = SelectedType;
+    FillLook(data, SelectedType, choices);
+    datas.push_back(std::move(data));
+  }
+  if (SelectedType == TuningType::Liveries) std::ranges::reverse(datas);  // the newest first
+  int installed = InstalledIndex(SelectedType);
+  m_Datas = SelectedType == TuningType::Suspension ? std::move(datas) : SortDatas(std::move(datas), installed);
+  if (CanHaveNone(SelectedType)) {
+    ButtonData none;
+    none.Price = m_PriceNoneButton;
+    none.UnlockType = m_UnlockTypeNoneButton;
+    m_Datas.insert(m_Datas.begin(), none);
+  }
+  auto found = std::ranges::find(m_Datas, installed, &ButtonData::index);
+  m_Selected = m_Installed = found == m_Datas.end() ? -1 : int(found - m_Datas.begin());
+  m_Panel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
+
+  UI::TuningConfigurator& sliders = *m_Panel->Configurator;
+  sliders.Close();
+  sliders.TintingSlider->SetRange(start.MinWindowColorSaturation, start.MaxWindowColorSaturation, false);
+  sliders.SetupSizeSlider->SetRange(start.MinWheelSize, start.MaxWheelSize, false);
+  sliders.SetupAngleSlider->SetRange(start.MinWheelAngle, start.MaxWheelAngle, false);
+  sliders.SetupHeightSlider->SetRange(start.MinVehicleHeight, start.MaxVehicleHeight, false);
+  if (SelectedType == TuningType::Tinting && installed >= 0) sliders.OpenTinting(*m_CurrentVehicle);
+  if (SelectedType == TuningType::Suspension && m_Selected >= 0)
+    sliders.OpenSetup(*m_CurrentVehicle, m_Datas[size_t(m_Selected)].Suspension);
+  sliders.Fill(m_InstalledTuningData);
+  ShowSetButtons();
+  m_Panel->Content->ScrollTo({});
+}
+
+void TuningManager::ShowSetButtons() {
+  int all = m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(SelectedType);
+  m_Panel->Content->Fill<UI::TuningSetButton>(int(m_Datas.size()), [this, all](UI::TuningSetButton& button, int i) {
+    const ButtonData& data = m_Datas[size_t(i)];
+    std::string text;
+    if (data.ShowUserIndex) text = "<icon=horn> " + std::to_string(all - data.index);
+    if (SelectedType == TuningType::Suspension) text = ESuspensionTypeExtensions::ToLocalizedString(data.Suspension);
+    if (data.index < 0) text = "<icon=close>";
+    button.Show(data, GetDescButton(data), text, i == m_Selected, i == m_Installed);
+  });
+}
+
+std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, int indexSelected) {
+  std::vector<ButtonData> sorted, money, crystals, clan;
+  auto take = [&](auto&& wanted, std::vector<ButtonData>& into) {
+    std::ranges::copy_if(datas, std::back_inserter(into),
+                         [&](const ButtonData& data) { return data.index != indexSelected && wanted(data); });
+  };
+  std::ranges::copy_if(datas, std::back_inserter(sorted),
+                       [&](const ButtonData& data) { return indexSelected >= 0 && data.index == indexSelected; });
+  auto of = [](TuningUnlockType type) { return [type](const ButtonData& data) { return data.UnlockType == type; }; };
+  for (TuningUnlockType type :
+       {TuningUnlockType::InRewardChain, TuningUnlockType::WheelOfFortune, TuningUnlockType::Free})
+    take(of(type), sorted);
+  take(of(TuningUnlockType::BuyByMoney), money);
+  take(of(TuningUnlockType::BuyByCrystal), crystals);
+  take(of(TuningUnlockType::ClanLevel), clan);
+  std::ranges::stable_sort(money, {}, &ButtonData::Price);
+  std::ranges::stable_sort(crystals, {}, &ButtonData::Price);
+  std::ranges::stable_sort(clan, {}, &ButtonData::ClanLevelRequirement);
+
+  size_t run =
+      crystals.empty() ? money.size() : std::min<size_t>((money.size() + crystals.size() - 1) / crystals.size(), 3);
+  for (size_t m = 0, c = 0; m < money.size() || c < crystals.size();) {
+    for (size_t i = 0; i < run && m < money.size(); ++i) sorted.push_back(money[m++]);
+    if (c < crystals.size()) sorted.push_back(crystals[c++]);
+  }
+  sorted.insert(sorted.end(), clan.begin(), clan.end());
+  for (size_t i = 0; i < sorted.size(); ++i) sorted[i].SiblingIndex = int(i);
+  return sorted;
+}
+
+std::string TuningManager::GetDescButton(const ButtonData& data) const {
+  if (m_Installed >= 0 && m_Datas[size_t(m_Installed)].index == data.index) return Translate("key_installed");
+  if (data.IsOwned() && data.UnlockType != TuningUnlockType::ClanLevel) return "<icon=tick>";
+  if (data.index < 0) return Translate("key_reset");
+  switch (data.UnlockType) {
+    case TuningUnlockType::Free: return "";
+    case TuningUnlockType::BuyByMoney: return Garage::UI::PriceText(data.Price, false);
+    case TuningUnlockType::BuyByCrystal: return Garage::UI::PriceText(data.Price, true);
+    case TuningUnlockType::ClanLevel: return data.IsOwned() ? "" : Translate("key_get");
+    case TuningUnlockType::InRewardChain:
+    case TuningUnlockType::WheelOfFortune: return Translate("key_get");
+  }
+  throw std::out_of_range("Unknown unlock type");
+}
+
+std::string TuningManager::GetTextDesc() const {
+  auto real = [](const ButtonData& data) { return data.index >= 0; };
+  auto ours = [&](const ButtonData& data) {
+    return real(data) && (data.IsOwned() || data.UnlockType == TuningUnlockType::Free);
+  };
+  return engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_Datas, ours),
+                            std::ranges::count_if(m_Datas, real));
+}
+
+// ---- Trying and buying ----
+
+void TuningManager::SelectSetButton(int position) {
+  if (position < 0 || size_t(position) >= m_Datas.size() || position == m_Selected) return;
+  m_Selected = position;
+  const ButtonData& data = m_Datas[size_t(position)];
+  m_Panel->RebuildButtonApply(position == m_Installed, data.Price,
+                              data.IsOwned() ? TuningUnlockType::Free : data.UnlockType);
+  if (SelectedType == TuningType::Suspension) m_Panel->Configurator->OpenSetup(*m_CurrentVehicle, data.Suspension);
+  m_Panel->Configurator->Fill(m_InstalledTuningData);
+  ApplyTuning(true);
+  ShowSetButtons();
+}
+
+bool TuningManager::Pay(const ButtonData& data) {
+  bool crystals = data.UnlockType == TuningUnlockType::BuyByCrystal;
+  if ((crystals ? PlayerData::Crystals() : PlayerData::Money()).TrySpend(data.Price)) return true;
+  Toast::Show(Translate("key_insufficient_funds"));
+  if (ShowNoMoney) ShowNoMoney(crystals);
+  return false;
+}
+
+void TuningManager::TryBuyTuning() {
+  if (m_Selected < 0) return;
+  const ButtonData data = m_Datas[size_t(m_Selected)];
+  bool bought = false;
+  if (!data.IsOwned()) {
+    switch (data.UnlockType) {
+      case TuningUnlockType::Free: bought = true; break;
+      case TuningUnlockType::BuyByMoney:
+      case TuningUnlockType::BuyByCrystal:
+        if (!Pay(data)) return;
+        bought = true;
+        break;
+      default:  // won elsewhere
+        if (IsCarRepairShop) return;
+        if (OpenUnlockPanel) OpenUnlockPanel(data.UnlockType);
+        return OnSelectAnyTuning(data.TuningType);
+    }
+  }
+  ApplyTuning(false);
+  if (bought) StatwellSender::SendEvent("tuning_buy");
+  (bought ? OnBuyAnyTuning : OnSelectAnyTuning)(data.TuningType);
+  m_Panel->SetTextDesc(GetTextDesc());
+}
+
+void TuningManager::ApplyTuning(bool preview) {
+  if (SelectedType == TuningType::None || m_Selected < 0) return;
+  if (m_SFXSource) m_SFXSource->Stop();
+  WriteSelected(preview);
+  if (!preview) {
+    ButtonData& data = m_Datas[size_t(m_Selected)];
+    m_Installed = m_Selected;
+    PlayerData::SetTuningData(m_CurrentVehicleId, m_TuningData);
+    if (data.UnlockType != TuningUnlockType::ClanLevel)
+      PlayerData::SetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, data.index, true);
+    if (data.index >= 0) data.IsPurchased = true;
+    m_Panel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
+    m_InstalledTuningData = m_TuningData;
+    ShowSetButtons();
+  }
+  m_CurrentVehicle->Tuning->SetDataAsync(m_TuningData, LifeToken()).Detach();
+}
+
+void TuningManager::WriteSelected(bool preview) {
+  const ButtonData& data = m_Datas[size_t(m_Selected)];
+  UI::TuningConfigurator& sliders = *m_Panel->Configurator;
+  switch (SelectedType) {
+    case TuningType::BodyColor: m_TuningData.ColorBodyIndex = data.index; break;
+    case TuningType::Liveries: m_TuningData.LiveryIndex = data.index; break;
+    case TuningType::Tinting:
+      m_TuningData.ColorWindowIndex = data.index;
+      m_TuningData.ColorWindowSaturation = sliders.TintingSlider->Value();
+      data.index < 0 ? sliders.Close() : sliders.OpenTinting(*m_CurrentVehicle);
+      break;
+    case TuningType::Neon: m_TuningData.ColorNeonIndex = data.index; break;
+    case TuningType::Disks: m_TuningData.WheelIndex = data.index; break;
+    case TuningType::Spoiler: m_TuningData.SpoilerIndex = data.index; break;
+    case TuningType::Suspension:
+      PlayerData::SetInstalledSuspensionIndex(m_CurrentVehicleId, data.index);
+      ApplyTuningSuspension(data.Suspension, preview);
+      break;
+    case TuningType::SmokeColor:
+      ReleaseColorSmoke();
+      if (preview) ShowColorSmokeEffect(data.Color);
+      m_TuningData.SmokeColorIndex = data.index;
+      break;
+    case TuningType::Beep:
+      if (m_SFXSource) {
+        m_SFXSource->clip(m_CurrentVehicle->Cofiguraton->TuningConfig->BeepClips[size_t(data.index)].Value.Clip());
+        m_SFXSource->Play();
+      }
+      m_TuningData.BeepIndex = data.index;
+      break;
+    default: throw std::out_of_range("Unknown type: " + NameOf(SelectedType));
+  }
+}
+
+void TuningManager::ApplyTuningSuspension(TuningConstants::ESuspensionType mode, bool preview) {
+  using enum TuningConstants::ESuspensionType;
+  const auto& start = *m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig;
+  const UI::TuningConfigurator& sliders = *m_Panel->Configurator;
+  float size = sliders.SetupSizeSlider->Value(), angle = sliders.SetupAngleSlider->Value();
+  float height = sliders.SetupHeightSlider->Value();
+  m_TuningData = m_InstalledTuningData;
+  VehicleTuningData& data = m_TuningData;
+  if (mode == Reset) {
+    data.WheelSizeOverall = data.WheelSizeFront = data.WheelSizeRear = start.DefaultWheelSize;
+    data.WheelAngleOverall = data.WheelAngleFront = data.WheelAngleRear = start.DefaultWheelAngle;
+    data.SuspensionHeightOverall = data.SuspensionHeightFront = data.SuspensionHeightRear = start.DefaultVehicleHeight;
+  } else if (mode == All) {
+    data.WheelSizeOverall = data.WheelSizeFront = data.WheelSizeRear = size;
+    data.WheelAngleOverall = angle;
+    data.SuspensionHeightOverall = data.SuspensionHeightFront = data.SuspensionHeightRear = height;
+  } else {
+    (mode == Front ? data.WheelSizeFront : data.WheelSizeRear) = size;
+    (mode == Front ? data.WheelAngleFront : data.WheelAngleRear) = angle;
+    (mode == Front ? data.SuspensionHeightFront : data.SuspensionHeightRear) = height;
+  }
+  if (!preview) GameData::Current().SetBool("is_modified_suspension", mode != Reset);
+}
+
+// ---- Tyre smoke ----
+
+void TuningManager::ShowColorSmokeEffect(const engine::Color& color) {
+  engine::SceneObject* protoform = engine::content.FindTemplate(m_SmokeEffect);
+  if (!protoform) return;
+  for (auto& wheel : m_CurrentVehicle->CarController->Wheels) {
+    if (!wheel || wheel->ForwardWheel || !wheel->WheelView) continue;
+    auto* effect = ObjectPoolSystem::Instantiate(*protoform).Get<SmokeEffect>();
+    effect->ShowEffect(*wheel->WheelView, color, 0);
+    m_SmokeEffects.push_back(effect);
+  }
+}
+void TuningManager::ReleaseColorSmoke() {
+  for (auto& effect : std::exchange(m_SmokeEffects, {})) {
+    if (!effect) continue;
+    effect->HideEffect();
+    ObjectPoolSystem::Disable(&effect->Object());
+  }
+}
+
+}  // namespace Drav::VehicleManagment::Tuning

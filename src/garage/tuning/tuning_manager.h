@@ -1,0 +1,91 @@
+#pragma once
+// The tuning shop: lists what the car on the stand can wear, shows it on the car while the player looks, and sells and
+// fits it. The car goes back to what is fitted whenever the player turns to something else.
+#include <functional>
+
+#include "customisation/vehicle_tuning_data.h"
+#include "foundation/audio/audio_wrapper.h"
+#include "garage/tuning/tuning_panels.h"
+#include "garage/ui_garage_controller.h"
+
+namespace Drav::Data {
+class VehicleTuningConfiguration;
+}
+
+namespace Drav::VehicleManagment::Tuning {
+
+class SmokeEffect;
+
+class TuningManager : public engine::Component, public IInitializableLate, public Garage::UI::IGarageTuning {
+  CLASS(TuningManager, engine::Component)
+ public:
+  static constexpr TuningType TuningTypes[] = {TuningType::Upgrade, TuningType::BodyColor,  TuningType::Liveries,
+                                               TuningType::Decals,  TuningType::Tinting,    TuningType::Neon,
+                                               TuningType::Spoiler, TuningType::Disks,      TuningType::SmokeColor,
+                                               TuningType::Plate,   TuningType::Suspension, TuningType::Beep};
+  TuningType SelectedType = TuningType::None;  // None while the kinds are listed
+  bool IsCarRepairShop = false;                // the player came from a workshop in the town, and goes back there
+  engine::Event<TuningType> OnBuyAnyTuning, OnSelectAnyTuning;
+
+  // Of later subsystems.
+  static inline std::function<bool(int level)> MyClanHasLevel;
+  static inline std::function<void(bool crystals)> ShowNoMoney;
+  static inline std::function<void(TuningUnlockType)> OpenUnlockPanel;  // reward chain, wheel of fortune, gang
+  static inline std::function<void(Vehicle&)> OpenLiveryEditor, OpenPlates;
+
+  void InitializeLate() override;
+  bool IsInitialized() const override { return true; }
+
+  void StartTuning() override;
+  bool IsTypeSelected() const override { return SelectedType != TuningType::None; }
+  void BackButtonActionToMenu() override;  // from the elements to the kinds
+  void BackButtonAction() override;        // out of the shop
+
+  Vehicle* CurrentVehicle() const { return m_CurrentVehicle.get(); }
+  void SelectedMenuType(TuningType type);
+  void SelectSetButton(int position);  // in the order shown
+  void TryBuyTuning();
+
+  // Prices come from the element, the shared list of the shop, or its kind of tuning.
+  int GetElementPrice(const LockedTuning& element, TuningType type) const;
+  TuningUnlockType GetElementUnlockType(const LockedTuning& element, TuningType type) const;
+  int GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const;
+  // What is fitted comes first, then gifts and what is free, then what costs: some for money, one for crystals.
+  static std::vector<UI::ButtonData> SortDatas(std::vector<UI::ButtonData> datas, int indexSelected);
+  const std::vector<UI::ButtonData>& Shown() const { return m_Datas; }
+  std::string GetDescButton(const UI::ButtonData& data) const;
+  std::string GetTextDesc() const;
+
+ private:
+  bool IsAvailable(TuningType type) const;
+  void RebuildMenuTypes();
+  void SelectType(TuningType type);
+  void RebuildSetButtons();
+  void ShowSetButtons();
+  int InstalledIndex(TuningType type) const;
+  void ResetTuningToInstalled();
+  void WriteSelected(bool preview);
+  void ApplyTuning(bool preview);
+  void ApplyTuningSuspension(TuningConstants::ESuspensionType mode, bool preview);
+  bool Pay(const UI::ButtonData& data);
+  void ShowColorSmokeEffect(const engine::Color& color);
+  void ReleaseColorSmoke();
+  void Clear();
+
+  engine::Ref<Data::VehicleTuningConfiguration> m_TuningDefaultPriceConfiguration;
+  int m_PriceNoneButton = 1;
+  TuningUnlockType m_UnlockTypeNoneButton = TuningUnlockType::BuyByMoney;
+  engine::Ref<AudioSourceWrapper> m_SFXSource;  // plays horns
+  std::string m_SmokeEffect = "tuning/smoke";
+
+  engine::Ref<UI::TuningPanel> m_Panel;
+  engine::Ref<Vehicle> m_CurrentVehicle;
+  std::string m_CurrentVehicleId;
+  VehicleTuningData m_TuningData, m_InstalledTuningData;  // what the car shows, and what it keeps
+  std::vector<TuningType> m_Types;
+  std::vector<UI::ButtonData> m_Datas;
+  int m_Selected = -1, m_Installed = -1;  // positions
+  std::vector<engine::Ref<SmokeEffect>> m_SmokeEffects;
+};
+
+}  // namespace Drav::VehicleManagment::Tuning

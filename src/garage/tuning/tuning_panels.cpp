@@ -1,0 +1,175 @@
+#include "garage/tuning/tuning_panels.h"
+
+#include "customisation/vehicle_tuning_data.h"
+#include "data/vehicle_configuration_base.h"
+#include "engine/text/localization.h"
+#include "garage/ratate_garage.h"
+#include "garage/tuning/tuning_manager.h"
+#include "garage/vehicle_selection.h"
+#include "platform/statwell.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::VehicleManagment::Tuning::UI {
+
+using engine::Translate;
+
+DESCRIBE(TuningMenuButton) { FIELDS(m_Icon, m_TextDesc); }
+DESCRIBE(TuningSetButton) { FIELDS(m_Button, m_Background, m_Icon, m_Text, m_CostText); }
+DESCRIBE(TuningConfigurator) {
+  FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, m_Tinting, m_Setup);
+}
+DESCRIBE(TuningPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_TextHeader, m_TextDesc); }
+
+// ---- Rows ----
+
+bool ButtonData::IsOwned() const {
+  if (UnlockType != TuningUnlockType::ClanLevel) return IsPurchased;
+  return TuningManager::MyClanHasLevel && TuningManager::MyClanHasLevel(ClanLevelRequirement);
+}
+
+static const char* IconOf(Tuning::TuningType type) {
+  using enum Tuning::TuningType;
+  switch (type) {
+    case Upgrade: return "#wrench";
+    case BodyColor: return "#paint";
+    case Liveries: return "#livery";
+    case Decals: return "#stickers";
+    case Tinting: return "#windows";
+    case Neon: return "#neon";
+    case Spoiler: return "#spoiler";
+    case Disks: return "#rims";
+    case SmokeColor: return "#smoke";
+    case Plate: return "#numberPlate";
+    case Suspension: return "#height";
+    case Beep: return "#horn";
+    case None: break;
+  }
+  return "";
+}
+
+void TuningMenuButton::Show(Tuning::TuningType type) {
+  m_Icon->ShowWords(IconOf(type));
+  m_TextDesc->Show(TuningTypeExtensions::ToLocalizedString(type));
+}
+
+void TuningSetButton::Show(const ButtonData& data, const std::string& caption, const std::string& number, bool selected,
+                           bool installed) {
+  m_Button->SetSelected(selected);
+  m_Background->SetFill(data.Color.a > 0 ? engine::ui::Tint(WithAlpha(data.Color, 1)) : engine::ui::Tint());
+  m_Icon->Object().SetActive(!data.IconPath.empty());
+  if (!data.IconPath.empty()) m_Icon->Show(data.IconPath);
+  m_Text->Show(number);
+  m_CostText->Show(caption);
+  m_CostText->SetColor(installed || data.IsOwned() ? engine::ui::Tint(0xFF477F12u) : engine::ui::Tint());
+}
+
+// ---- Sliders ----
+
+void TuningConfigurator::OpenTinting(Vehicle& vehicle) {
+  Close();
+  m_CurrentVehicle = vehicle;
+  m_Sliders += TintingSlider->OnChanged.Add(this, [this](float value) {
+    const auto& config = *m_CurrentVehicle->Cofiguraton;
+    const auto& colors = config.TuningConfig->WindowColors;
+    int index = m_CurrentVehicle->Tuning->Data.ColorWindowIndex;
+    bool own = index >= 0 && size_t(index) < colors.size();
+    m_CurrentVehicle->Tuning->PaintingService.SetColorWindow(
+        own ? colors[size_t(index)].Value : config.TuningDeafaultConfig->DefaultWindowColor, value);
+    OnTint();
+  });
+  Open();
+  m_Tinting->SetActive(true);
+}
+
+void TuningConfigurator::OpenSetup(Vehicle& vehicle, ESuspensionType suspensionType) {
+  Close();
+  SuspensionType = suspensionType;
+  if (suspensionType == ESuspensionType::Reset) return;
+  m_CurrentVehicle = vehicle;
+  auto& setup = vehicle.Tuning->SetupService;
+  m_Sliders += SetupSizeSlider->OnChanged.Add(this, [this, &setup](float value) {
+    setup.SetWheelSize(value, SuspensionType);
+    OnSize();
+  });
+  m_Sliders += SetupAngleSlider->OnChanged.Add(this, [this, &setup](float value) {
+    const VehicleTuningData& now = m_CurrentVehicle->Tuning->Data;
+    auto pick = [&](ESuspensionType type, float installed) { return SuspensionType == type ? value : installed; };
+    setup.SetWheelAngle(pick(ESuspensionType::All, now.WheelAngleOverall),
+                        pick(ESuspensionType::Front, now.WheelAngleFront),
+                        pick(ESuspensionType::Rear, now.WheelAngleRear));
+    OnAngle();
+  });
+  m_Sliders += SetupHeightSlider->OnChanged.Add(this, [this, &setup](float value) {
+    setup.SetVehicleHeight(value, SuspensionType);
+    OnHeight();
+  });
+  Open();
+  m_Setup->SetActive(true);
+}
+
+void TuningConfigurator::Close() {
+  m_Sliders.Clear();
+  m_Tinting->SetActive(false);
+  m_Setup->SetActive(false);
+  BasePanel::Close();
+}
+
+void TuningConfigurator::Fill(const VehicleTuningData& data) {
+  TintingSlider->Set(data.ColorWindowSaturation, false);
+  auto pick = [this](float all, float front, float rear) {
+    return SuspensionType == ESuspensionType::Front ? front : SuspensionType == ESuspensionType::Rear ? rear : all;
+  };
+  SetupSizeSlider->Set(pick(data.WheelSizeOverall, data.WheelSizeFront, data.WheelSizeRear), false);
+  SetupAngleSlider->Set(pick(data.WheelAngleOverall, data.WheelAngleFront, data.WheelAngleRear), false);
+  SetupHeightSlider->Set(pick(data.SuspensionHeightOverall, data.SuspensionHeightFront, data.SuspensionHeightRear),
+                         false);
+}
+
+// ---- The panel ----
+
+Drav::UI::BasePanel& TuningPanel::Open() {
+  BasePanel::Open();
+  StatwellSender::SendEvent("tuning_tab_open");
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.35f);
+  return *this;
+}
+void TuningPanel::Close() {
+  Configurator->Close();
+  BasePanel::Close();
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
+}
+
+void TuningPanel::ShowTypes() {
+  Configurator->Close();
+  Types->Object().SetActive(true);
+  Content->Object().SetActive(false);
+  ButtonApply->Object().SetActive(false);
+  m_TextHeader->ShowTerm("garage_tuning");
+  m_TextDesc->Show("");
+}
+void TuningPanel::ShowElements(const std::string& header) {
+  Types->Object().SetActive(false);
+  Content->Object().SetActive(true);
+  ButtonApply->Object().SetActive(true);
+  m_TextHeader->Show(header);
+}
+
+void TuningPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType) {
+  using Garage::UI::PriceText;
+  ButtonApply->SetInteractable(!isInstalled);
+  ButtonApply->SetFace(isInstalled ? "other" : "main");
+  if (isInstalled) return ButtonApply->SetText("<icon=tick> " + Translate("key_installed"));
+  switch (unlockType) {
+    case TuningUnlockType::Free: return ButtonApply->SetText(Translate("key_change"));
+    case TuningUnlockType::BuyByMoney:
+    case TuningUnlockType::BuyByCrystal:
+      return ButtonApply->SetText(Translate("key_buy") + " " +
+                                  PriceText(price, unlockType == TuningUnlockType::BuyByCrystal));
+    case TuningUnlockType::InRewardChain:
+    case TuningUnlockType::WheelOfFortune: return ButtonApply->SetText(Translate("key_get"));
+    case TuningUnlockType::ClanLevel: return ButtonApply->SetText(Translate("key_receive_in_clan"));
+  }
+}
+
+}  // namespace Drav::VehicleManagment::Tuning::UI

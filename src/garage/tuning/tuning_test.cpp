@@ -1,0 +1,109 @@
+// The tuning shop as a player meets it.
+#include "garage/tuning/tuning_manager.h"
+
+#include <doctest/doctest.h>
+
+#include "garage/testing.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::Garage {
+
+using namespace engine;
+using Drav::VehicleManagment::Tuning::TuningManager;
+using Drav::VehicleManagment::Tuning::TuningType;
+using Drav::VehicleManagment::Tuning::TuningUnlockType;
+using Drav::VehicleManagment::Tuning::UI::ButtonData;
+using Drav::VehicleManagment::Tuning::UI::TuningPanel;
+using UI::ButtonKey;
+
+static void Look(GarageStage& stage, const std::string& name) {
+  for (auto& fault : stage.Picture(name)) MESSAGE(name, " ", fault);
+}
+
+TEST_CASE("tuning shop: pictures") {
+  for (auto [screen, language] : {std::pair(ui::TestScreen::Desktop(), "en"), {ui::TestScreen::SmallPhone(), "ru"}}) {
+    GarageStage stage(screen, language);
+    std::string tail = std::string(screen.Name) + "-" + language;
+    stage.Garage().Click(ButtonKey::Tuning);
+    stage.Wait(1);
+    Look(stage, "tuning" + tail);
+    auto& shop = *EntryPoint::Get<TuningManager>();
+    for (TuningType type :
+         {TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting, TuningType::Neon, TuningType::Disks,
+          TuningType::Spoiler, TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep}) {
+      shop.SelectedMenuType(type);
+      shop.SelectSetButton(2);
+      stage.Wait(1);
+      Look(stage, "tuning-" + std::string(EnumText(type)) + tail);
+    }
+  }
+}
+
+TEST_CASE("an element is tried, bought, fitted and there after a restart") {
+  GarageStage stage;
+  auto& garage = stage.Garage();
+  auto* shop = EntryPoint::Get<TuningManager>();
+  REQUIRE(shop);
+  stage.Click(*garage.PanelMain->ButtonTuning);
+  stage.Wait(0.5f);
+  auto* panel = garage.PanelTuning->Get<TuningPanel>();
+  REQUIRE(panel->IsOpen());
+  auto worn = [&] { return stage.Cars().CurrentVehicle->Tuning->Data; };
+  int before = worn().ColorBodyIndex, money = PlayerData::Money().Get();
+
+  shop->SelectedMenuType(TuningType::BodyColor);
+  CHECK(shop->Shown()[0].index == before);  // what is fitted comes first
+  shop->SelectSetButton(3);
+  int wanted = shop->Shown()[3].index;
+  CHECK(worn().ColorBodyIndex == wanted);
+  garage.Click(ButtonKey::Back);  // only tried on
+  CHECK(worn().ColorBodyIndex == before);
+  CHECK(PlayerData::Money().Get() == money);
+
+  shop->SelectedMenuType(TuningType::BodyColor);
+  shop->SelectSetButton(3);
+  TuningType bought{};
+  shop->OnBuyAnyTuning.Add(shop, [&](TuningType type) { bought = type; });
+  PlayerData::Money().Set(10);
+  stage.Click(*panel->ButtonApply);
+  CHECK(bought == TuningType::None);
+  PlayerData::Money().Set(shop->Shown()[3].Price);  // just enough
+  stage.Click(*panel->ButtonApply);
+  CHECK(bought == TuningType::BodyColor);
+  CHECK(PlayerData::Money().Get() == 0);
+  garage.Click(ButtonKey::Back);
+  garage.Click(ButtonKey::Back);
+  CHECK(garage.OpenedOnlyMainPanel());
+  CHECK(worn().ColorBodyIndex == wanted);
+  world.Quit();
+  stage.Enter();
+  CHECK(stage.Cars().CurrentVehicle->Tuning->Data.ColorBodyIndex == wanted);
+}
+
+TEST_CASE("the order of elements: fitted, won, free, then money with some crystals between, gangs last") {
+  std::vector<ButtonData> datas;
+  auto add = [&](TuningUnlockType type, int price, int level = 0) {
+    ButtonData data;
+    data.index = int(datas.size());
+    data.UnlockType = type;
+    data.Price = price;
+    data.ClanLevelRequirement = level;
+    datas.push_back(data);
+  };
+  for (int price : {300, 100, 200, 500, 400}) add(TuningUnlockType::BuyByMoney, price);
+  for (int price : {60, 50}) add(TuningUnlockType::BuyByCrystal, price);
+  add(TuningUnlockType::ClanLevel, 0, 5);
+  add(TuningUnlockType::ClanLevel, 0, 2);
+  add(TuningUnlockType::Free, 0);
+  add(TuningUnlockType::InRewardChain, 0);
+  auto order = [&](int fitted) {
+    std::string text;
+    for (const ButtonData& data : TuningManager::SortDatas(datas, fitted)) text += std::to_string(data.index) + " ";
+    return text;
+  };
+  CHECK(order(-1) == "10 9 1 2 0 6 4 3 5 8 7 ");
+  CHECK(order(5) == "5 10 9 1 2 0 6 4 3 8 7 ");
+}
+
+}  // namespace Drav::Garage
