@@ -192,7 +192,7 @@ TEST_CASE("hits wear the engine down, at most one in a fifth of a second, until 
   float once = part->Health;
   part->SetVehicleDamage(hit);
   CHECK(part->Health == once);
-  CHECK(once == part->InitHealth - car.DamageController->MaxCollisionMagnitude);
+  CHECK(once == part->InitHealth - part->MaxDamage);
   for (int i = 0; i < 10; ++i) {
     garage.Wait(0.25f);
     part->SetVehicleDamage(hit);
@@ -203,6 +203,23 @@ TEST_CASE("hits wear the engine down, at most one in a fifth of a second, until 
   car.MarkAsAlive();
   car.MarkAsAlive();
   CHECK(!car.IsDead);
+}
+
+TEST_CASE("a tree at 70 km/h costs the engine a good part of its health, a touch costs nothing") {
+  for (auto [speed, least, most] : {std::tuple(70.f, 0.12f, 0.45f), {8.f, 0.f, 0.06f}}) {
+    Garage garage;
+    Vehicle& car = garage.Park(0);
+    SceneObject& tree = world.Create("tree");
+    tree.SetPosition(car.Object().Position() + Vec3{0.3f, 1, 12});
+    tree.Add<BoxCollider>([](BoxCollider& trunk) { trunk.Size = {0.4f, 3, 0.4f}; });
+    car.CarController->RB->SetVelocity({0, 0, speed / 3.6f});
+    garage.Wait(3);
+    auto* part = car.Object().GetInChildren<Health::EngineDamageableObject>();
+    float lost = 1 - part->HealthPercent;
+    INFO(speed << " km/h: " << lost);
+    CHECK(lost >= least);
+    CHECK(lost <= most);
+  }
 }
 
 TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the brake") {
