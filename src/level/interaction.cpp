@@ -14,7 +14,7 @@ using Drav::Gameplay::Events::GameplayEvents;
 
 DESCRIBE(InteractionViewDataConfig) { FIELDS(VisualColor, StringTitle, StringAction, StringDescription); }
 DESCRIBE(InteractionView) {
-  FIELDS(m_Canvas, m_TextInteractPC, m_ButtonInteractMobile);
+  FIELDS(m_Canvas, m_TextInteractPC, m_TextKeyCap, m_ButtonInteractMobile);
   METHOD(Press);
 }
 DESCRIBE(InteractionController) { FIELD(m_KeyInteract); }
@@ -48,7 +48,8 @@ void InteractionView::Init(bool isMobile, std::string key) {
   m_IsMobile = isMobile;
   m_TextKey = std::move(key);
   m_ButtonInteractMobile->Object().SetActive(isMobile);
-  m_TextInteractPC->Object().SetActive(!isMobile);
+  m_TextInteractPC->Object().Parent()->SetActive(!isMobile);
+  m_TextKeyCap->Show(m_TextKey);
 }
 
 void InteractionView::Show(const std::string& actionText, std::function<void(bool)> callbackInteract) {
@@ -65,11 +66,8 @@ void InteractionView::Press() {
 }
 
 void InteractionView::SetActionText(const std::string& actionText) {
-  if (m_IsMobile)
-    m_ButtonInteractMobile->SetText(engine::Capitalized(actionText));
-  else
-    m_TextInteractPC->ShowTerm("key_interact_format", Utils::TextHelper::MarkupColorText(m_TextKey, "orange"),
-                               actionText);
+  std::string action = engine::Capitalized(actionText);
+  m_IsMobile ? m_ButtonInteractMobile->SetText(action) : m_TextInteractPC->Show(action);
 }
 
 // ---- The controller ----

@@ -62,7 +62,7 @@ class InteractionView : public Drav::UI::BasePanel {
 
  private:
   engine::Ref<engine::SceneObject> m_Canvas;
-  engine::Ref<engine::ui::Text> m_TextInteractPC;
+  engine::Ref<engine::ui::Text> m_TextInteractPC, m_TextKeyCap;
   engine::Ref<engine::ui::Button> m_ButtonInteractMobile;
   bool m_IsMobile = false;
   std::string m_TextKey;
