@@ -11,6 +11,7 @@
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
+#include "economy/universal_reward.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
@@ -75,6 +76,10 @@ static void ConnectInterface() {
 
 static void ConnectGarage() {
   services.UserVehicleInitialized = &GarageEvents::OnUserVehicleInitialized;
+  services.ShowReward = [](int money, int crystals) {
+    UniversalReward::ShowAddMoney(money);
+    UniversalReward::ShowAddCrystals(crystals);
+  };
   Garage::UI::UiGarageController::OpenSettings = GameSettings::SettingPanelAccess::OpenPanel;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/game_events.h"
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "garage/garage_events.h"
 #include "garage/ui_garage_controller.h"
@@ -86,14 +87,17 @@ void ButtonStartBuy::PressOther() {
   auto* manager = EntryPoint::Get<VehicleManager>();
   auto* garage = EntryPoint::Get<UiGarageController>();
   if (!manager || !garage) return;
-  if (IsBuyContent)
-    manager->TryBuyCurrentVehicle([config = manager->CurrentConfig()] { TellNotEnoughMoney(*config); });
-  else if (IsDailyRewardContent)
+  if (IsBuyContent) {
+    auto* config = manager->CurrentConfig();
+    if (manager->TryBuyCurrentVehicle([config] { TellNotEnoughMoney(*config); }))
+      UniversalReward::ShowUnlockVehicle(config, false);
+  } else if (IsDailyRewardContent) {
     garage->Click(ButtonKey::DailyReward);
-  else if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune)
+  } else if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune) {
     garage->WheelOfFortune->Open();
-  else
+  } else {
     garage->Click(ButtonKey::Quests);
+  }
 }
 
 }  // namespace Drav::Garage::UI

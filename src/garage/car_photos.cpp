@@ -1,5 +1,6 @@
 #include "garage/car_photos.h"
 
+#include "data/constants.h"
 #include "engine/recipes/car_model.h"
 #include "engine/render/image.h"
 #include "engine/render/renderer.h"
@@ -45,17 +46,25 @@ static engine::Image Photograph(const std::string& recipe, engine::Vec2 size) {
   return picture;
 }
 
-void StartCarPhotos(Drav::VehicleManagment::VehicleResourceContainer& cars) {
-  constexpr engine::Vec2 size{180, 96};
-  engine::ui::AddPictureMaker("cars/", size, [&cars, size](const std::string& name) {
-    for (const Drav::VehicleManagment::VehicleResource& entry : cars.Vehicles) {
-      if (entry.Icon != name) continue;
+// "cars/marlin" is the small picture of lists, "car photos/marlin" the large one.
+static void AddPhotos(const std::string& folder, engine::Vec2 size) {
+  engine::ui::AddPictureMaker(folder, size, [folder, size](const std::string& name) {
+    auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
+        Constants::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
+    for (const Drav::VehicleManagment::VehicleResource& entry : cars->Vehicles) {
+      if (folder + entry.Icon.substr(entry.Icon.find('/') + 1) != name) continue;
       auto* root = engine::content.FindTemplate(entry.Path);
       auto* body = root ? root->Get<Kiv::CarAssembly>() : nullptr;
       if (body) return Photograph(body->Recipe(), size);
     }
     return engine::Image();
   });
+}
+void StartCarPhotos() {
+  static bool started = false;
+  if (std::exchange(started, true)) return;
+  AddPhotos("cars/", {180, 96});
+  AddPhotos("car photos/", {480, 256});
 }
 
 }  // namespace Drav::Garage

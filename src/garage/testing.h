@@ -3,6 +3,7 @@
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "economy/universal_reward.h"
 #include "engine/platform/files.h"
 #include "engine/recipes/materials.h"
 #include "engine/render/image.h"
@@ -36,7 +37,10 @@ struct GarageStage : engine::ui::Stage {
     PlayerData::Money().Set(money);
     Enter();
   }
-  ~GarageStage() { engine::world.Quit(); }
+  ~GarageStage() {
+    UniversalReward::Forget();
+    engine::world.Quit();
+  }
 
   // As after a drive, or after a new start of the program.
   void Enter() {

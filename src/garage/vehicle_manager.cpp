@@ -34,7 +34,7 @@ engine::Task<void> VehicleManager::Start() {
   CatalogueOfVehicles* container = co_await loading;
   if (!container || container->Vehicles.empty()) co_return engine::LogError("the garage has no cars to show");
   VehicleResourceContainer = container;
-  StartCarPhotos(*container);
+  StartCarPhotos();
   for (auto& vehicle : container->Vehicles) VehicleIds.push_back(vehicle.id);
   VehicleConfigs.resize(VehicleIds.size());
 

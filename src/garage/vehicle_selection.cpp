@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
@@ -228,7 +229,7 @@ void VehicleSelectionManager::ClickTryPurchaseVehicle(VehicleCofiguraton& config
   ShowActions(config);
   ShowAmount();
   m_Panel->Content->Refresh();
-  if (ShowUnlockVehicle) ShowUnlockVehicle(config);
+  UniversalReward::ShowUnlockVehicle(&config, false);
 }
 void VehicleSelectionManager::OnButtonCollectibleClick() {
   auto* manager = EntryPoint::Get<VehicleManager>();
