@@ -148,6 +148,14 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     if (step.What == "meet") co_return true;
     Pose place = OtherCar()->Object().Pose();
     OwnCar()->ResetVehicleTo(place.Position + place.Rotation * Vec3{3.2f, 0.3f, -1}, place.Rotation);
+  } else if (step.What == "press") {  // pixels from the lower left corner, how often
+    Vec2 at;
+    if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
+    for (int i = 0; i < int(step.Seconds); ++i)
+      for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown, InputEvent::Kind::ButtonUp}) {
+        Feed(kind, at);
+        co_await NextFrame();
+      }
   } else if (step.What == "go") {  // east, north, heading
     auto* level = EntryPoint::Get<LevelManager>();
     Vec3 place{0, 50, 0};

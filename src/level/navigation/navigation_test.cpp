@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/recipes/ground.h"
+#include "level/navigation/navigation.h"
 #include "level/navigation/road_network.h"
 
 TEST_CASE("streets become a net of lanes that lead everywhere and stay on the road") {
@@ -40,4 +41,33 @@ TEST_CASE("streets become a net of lanes that lead everywhere and stay on the ro
   CHECK(usable > 250);
   CHECK(aside < points / 100);
   CHECK(net.Lanes().size() > 300);
+}
+
+TEST_CASE("the way between two places follows the edges") {
+  using namespace engine;
+  using namespace Drav::Gameplay::Navigation;
+  auto& manager = world.Create("navigation").Add<NavigationManager>();
+  auto add = [&](float x, float z) -> NavigationNode& {
+    SceneObject& object = world.Create("node");
+    object.SetPosition({x, 0, z});
+    manager.Nodes.push_back(object.Add<NavigationNode>());
+    return *manager.Nodes.back();
+  };
+  // A square of 100 metres, driven around in one direction, with a dead end in the north.
+  NavigationNode &a = add(0, 0), &b = add(100, 0), &c = add(100, 100), &d = add(0, 100), &end = add(0, 300);
+  a.Connect(b), b.Connect(c), c.Connect(d), d.Connect(a);
+  end.Connect(d);
+  using Path = NavigationManager::Path;
+  CHECK(manager.FindPath({10, 0, 5}, {90, 0, 100}, false, false) == Path{{0, 0, 0}, {100, 0, 0}, {100, 0, 100}});
+  CHECK(manager.FindPath({95, 0, 0}, {4, 0, 0}, true, true) ==
+        Path{{95, 0, 0}, {100, 0, 0}, {100, 0, 100}, {0, 0, 100}, {0, 0, 0}, {4, 0, 0}});
+  CHECK(manager.FindPath({10, 0, 0}, {20, 0, 0}, false, false) == Path{{10, 0, 0}, {20, 0, 0}});  // near one node
+  CHECK(manager.FindPath({0, 0, 0}, {0, 0, 290}, true, true) == Path{{0, 0, 0}});                 // no edge leads there
+  CHECK(manager.FindPath({-400, 0, 0}, {100, 0, 0}, false, false).size() == 2);                   // far from any edge
+  d.Naighbors[0].SetDistance(1000);
+  d.Connect(end), end.Connect(a);
+  CHECK(manager.FindPath({0, 0, 99}, {1, 0, 0}, false, false).size() == 3);  // the longer way counts less
+  manager.Nodes.clear();
+  CHECK(manager.FindPath({0, 0, 0}, {9, 0, 0}, true, true).empty());
+  world.Quit();
 }

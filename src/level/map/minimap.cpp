@@ -1,0 +1,372 @@
+#include "level/map/minimap.h"
+
+#include <algorithm>
+
+#include "data/constants.h"
+#include "engine/input/input.h"
+#include "engine/recipes/town.h"
+#include "engine/render/camera.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "engine/text/unicode.h"
+#include "engine/ui/pictures.h"
+#include "foundation/game_settings.h"
+#include "foundation/object_pool_system.h"
+#include "foundation/ui/toast.h"
+#include "level/map/map_geometry.h"
+#include "level/map/routes.h"
+#include "level/world/regions.h"
+#include "platform/statwell.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Drav::Gameplay::Minimap {
+
+using engine::Vec2;
+using engine::Vec3;
+
+DESCRIBE(MinimapControler) {
+  FIELDS(WorldMapRect, DelayOpeningMinimap, FlipMinimap, FlipMinimapAngle, IsFollowOnPlayer, LocalPlayerIcon,
+         CirclePlayerIcon, CourierPlayerIcon, OtherPlayerIcon, m_RefreshFrameRate, m_ScrollSensitivityPC,
+         m_ScrollSensitivityMobile, m_ScrollSizeMin, m_ScrollSizeMax, m_DefaultScrollSize, m_MoveSensitivityPC,
+         m_MoveSensitivityMobile, m_Smoothness, m_DoubleClickThreshold, m_NavigationLineThickness);
+}
+
+float Heading(const engine::Quat& rotation) {
+  Vec3 forward = rotation * Vec3::Forward;
+  return engine::Repeat(std::atan2(forward.x, forward.z) * engine::RadToDeg, 360);
+}
+
+// ---- Icons
+
+MapAgentGraphics* AgentIcons::Find(const IMinimapAgent& agent) const {
+  auto known = m_Icons.find(&agent);
+  return known == m_Icons.end() ? nullptr : known->second.get();
+}
+void AgentIcons::Add(const IMinimapAgent& agent, const engine::SceneObject& protoform, engine::SceneObject& parent) {
+  if (Find(agent)) return;
+  auto* icon = ObjectPoolSystem::Instantiate(protoform, &parent).Get<MapAgentGraphics>();
+  icon->Initialize(agent.MapIcon(), agent.IconColor(), agent.Priority(), &parent);
+  m_Icons[&agent] = icon;
+  Reorder();
+}
+void AgentIcons::Remove(const IMinimapAgent& agent) {
+  if (MapAgentGraphics* icon = Find(agent)) {
+    icon->Release();
+    ObjectPoolSystem::Disable(icon);
+  }
+  m_Icons.erase(&agent);
+  Reorder();
+}
+void AgentIcons::Clear() {
+  while (!m_Icons.empty()) Remove(*m_Icons.begin()->first);
+}
+void AgentIcons::Reorder() {
+  std::vector<MapAgentGraphics*> icons;
+  for (auto& [agent, icon] : m_Icons)
+    if (icon) icons.push_back(icon.get());
+  std::ranges::stable_sort(icons, std::greater(), &MapAgentGraphics::Priority);
+  for (MapAgentGraphics* icon : icons) icon->Object().SetSiblingIndex(icon->Object().Parent()->ChildCount() - 1);
+}
+
+// ---- Setting up
+
+void MinimapControler::Initialize() {
+  MakePicture();
+  InitializeAsync();
+}
+
+void MinimapControler::MakePicture() {
+  auto* town = engine::world.FindFirst<engine::Town>();
+  if (!town || !town->Map()) return;
+  engine::ui::AddPicture(m_MapPicture, town->Map());
+  WorldMapRect = {0, 0, town->Plan().Size, town->Plan().Size};
+}
+
+engine::Task<void> MinimapControler::InitializeAsync() {
+  m_AgentProtoform = engine::content.FindTemplate(GameConstants::RESOURCES_NAME_MINIMAP_AGENT_GRAPHICS);
+  m_ItemProtoform = engine::content.FindTemplate(GameConstants::RESOURCES_NAME_MINIMAP_LIST_ITEM_AGENT);
+  if (!m_AgentProtoform || !m_ItemProtoform) co_return;
+  co_await engine::NextFrame();  // by then everybody in the scene has started
+  m_Panel = engine::world.FindFirst<MinimapPanel>();
+  m_RegionManager = engine::world.FindFirst<RegionManager>();
+  m_LevelManager = EntryPoint::Get<Drav::LevelManager>();
+  m_Navigation = EntryPoint::Get<Navigation::MinimapNavigationControler>();
+  if (m_Panel) {
+    m_Panel->OnOpen.Add(this, &MinimapControler::Show);
+    m_Panel->OnClose.Add(this, &MinimapControler::Hide);
+    m_Panel->OnShowPanel.Add(this, &MinimapControler::ShowMinimapHandler);
+    m_Panel->NavigationLineRendererCreator->SetLineThickness(m_NavigationLineThickness);
+    if (FlipMinimap)
+      if (auto* frame = m_Panel->RootTransform->Parent()) frame->SetTurn(FlipMinimapAngle.z);
+  }
+  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
+  IsReady = true;
+}
+
+void MinimapControler::OnDestroy() {
+  m_Icons.Clear();
+  ReleaseList();
+}
+
+// ---- Agents
+
+void MinimapControler::Register(IMinimapAgent& agent, bool isPlayer) {
+  if (std::ranges::find(Agents, &agent) != Agents.end()) return;
+  Agents.push_back(&agent);
+  if (isPlayer) PlayerAgent = &agent;
+  if (IsVisible) {
+    m_Icons.Add(agent, *m_AgentProtoform, m_Panel->AgentsTransform->Object());
+    RebuildList();
+  }
+  OnRegisteredAgent(agent);
+}
+
+void MinimapControler::Unregister(IMinimapAgent& agent, bool isPlayer) {
+  if (!std::erase(Agents, &agent)) return;
+  if (isPlayer) PlayerAgent = nullptr;
+  if (IsVisible) {
+    m_Icons.Remove(agent);
+    RebuildList();
+  }
+  OnUnregisteredAgent(agent);
+}
+
+void MinimapControler::ReleaseList() {
+  for (auto& [agent, row] : m_Rows)
+    if (row) {
+      row->Release();
+      ObjectPoolSystem::Disable(row.get());
+    }
+  m_Rows.clear();
+}
+
+void MinimapControler::RebuildList() {
+  ReleaseList();
+  std::vector<IMinimapAgent*> listed;
+  for (IMinimapAgent* agent : Agents) {
+    auto same = [&](IMinimapAgent* other) { return other->CollapseInList() && other->Name() == agent->Name(); };
+    if (!agent->CollapseInList() || std::ranges::none_of(listed, same)) listed.push_back(agent);
+  }
+  std::ranges::stable_sort(listed, [](IMinimapAgent* a, IMinimapAgent* b) {
+    return a->Priority() != b->Priority() ? a->Priority() < b->Priority()
+                                          : engine::CompareNames(a->Name(), b->Name()) < 0;
+  });
+  engine::SceneObject* content = m_Panel->AgentsListPanel->Content.get();
+  for (IMinimapAgent* agent : listed) {
+    auto* row = ObjectPoolSystem::Instantiate(*m_ItemProtoform, content).Get<MinimapAgentsListItem>();
+    row->Object().SetSiblingIndex(content->ChildCount() - 1);
+    row->SetName(agent->Name()).SetIcon(agent->MapIcon()).SetIconColor(agent->IconColor()).SetAgent(agent);
+    m_Rows[agent] = row;
+  }
+}
+
+// ---- Where things are on the picture
+
+Vec2 MinimapControler::WorldToMapPosition(const Vec3& world) const {
+  return m_Offset + MapUtils::GetRemappedRectPosition(WorldMapRect, CurrentUiRect, Vector3Ex::FromXZ(world)) * MapScale;
+}
+Vec2 MinimapControler::GetRemappedOffset(const Vec3& position, float mapScale, const engine::Rect& worldMapRect,
+                                         const engine::Rect& localUiRect) {
+  return MapUtils::GetRemappedRectPosition(worldMapRect, localUiRect, Vector3Ex::FromXZ(position)) * -mapScale;
+}
+
+void MinimapControler::SetScale(float scale) {
+  MapScale = std::clamp(scale, m_ScrollSizeMin, m_ScrollSizeMax);
+  m_Panel->MinimapTransform->SetScale(MapScale);
+  m_Border = m_Panel->MinimapTransform->Width() * MapScale / 2 - m_Panel->RootTransform->Width() / 2;
+}
+void MinimapControler::SetOffset(Vec2 offset) {  // the window never looks beyond the picture's edge
+  auto hold = [this](float& value) {
+    if (std::abs(value) > m_Border) value = value >= 0 ? m_Border : -m_Border;
+  };
+  hold(offset.x);
+  hold(offset.y);
+  m_Offset = offset;
+  m_Panel->MinimapTransform->SetOffset(offset);
+}
+
+bool MinimapControler::PointerToWorld(const Vec2& screen, Vec3& world) const {
+  Vec2 local;
+  if (!m_Panel->MinimapTransform->ScreenToLocal(screen, local)) return false;
+  world =
+      Vector3Ex::ToXZVector(MapUtils::GetRemappedRectPosition(m_Panel->MinimapTransform->Area(), WorldMapRect, local));
+  return true;
+}
+
+// ---- The full-screen map
+
+void MinimapControler::Show() {
+  IsVisible = true;
+  auto* player = m_LevelManager ? m_LevelManager->PlayerController.get() : nullptr;
+  if (player && player->Camera && player->Camera->MainCamera)
+    player->Camera->SetCameraFOV(player->Camera->MainCamera->FieldOfView - 5);
+  m_Panel->MinimapTransform->RebuildNow();
+  if (auto* picture = m_Panel->MinimapTransform->Get<engine::ui::Image>()) picture->Show(m_MapPicture);
+  for (IMinimapAgent* agent : Agents) m_Icons.Add(*agent, *m_AgentProtoform, m_Panel->AgentsTransform->Object());
+  RebuildList();
+  m_Sight = PlayerAgent ? PlayerAgent->Pose().Position : Vec3{};
+  CurrentUiRect = m_Panel->MinimapTransform->Area();
+  SetScale(m_DefaultScrollSize);
+  Redraw();
+  if (m_LevelManager && m_LevelManager->CarControllerInput)
+    m_LevelManager->CarControllerInput->CanReciveCameraInput = false;
+}
+void MinimapControler::ShowMinimapHandler() {
+  if (m_Navigation) m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
+  OnMapUpdated();
+}
+void MinimapControler::Hide() {
+  IsVisible = false;
+  m_Icons.Clear();
+  ReleaseList();
+  if (m_LevelManager && m_LevelManager->CarControllerInput)
+    m_LevelManager->CarControllerInput->CanReciveCameraInput = true;
+  if (m_Navigation) m_Navigation->Hide();
+}
+
+float MinimapControler::ReadZoom() {
+  if (!m_IsMobile) return engine::input.Axis("Mouse ScrollWheel");
+  const auto& touches = engine::input.Touches();
+  if (touches.size() != 2 || touches[0].Phase != engine::TouchPhase::Moved ||
+      touches[1].Phase != engine::TouchPhase::Moved)
+    return 0;
+  return Distance(touches[0].Position - touches[0].Delta, touches[1].Position - touches[1].Delta) -
+         Distance(touches[0].Position, touches[1].Position);
+}
+
+void MinimapControler::Pan() {
+  float seconds = engine::loop.Time.UnscaledDelta;
+  if (!m_IsMobile) {
+    Vec2 pointer = engine::input.Pointer();
+    if (engine::input.ButtonPressed(0))
+      m_LastPointer = pointer;
+    else if (engine::input.ButtonHeld(0))
+      m_TargetVelocity = (pointer - std::exchange(m_LastPointer, pointer)) * (m_MoveSensitivityPC * seconds);
+    else
+      m_TargetVelocity = {};
+  } else {
+    m_TargetVelocity = {};
+    const auto& touches = engine::input.Touches();
+    if (touches.size() != 1) {
+      m_LastPointer = {};
+    } else if (touches[0].Phase == engine::TouchPhase::Began) {
+      m_LastPointer = touches[0].Position;
+    } else if (touches[0].Phase == engine::TouchPhase::Moved) {
+      Vec2 last = std::exchange(m_LastPointer, touches[0].Position);
+      if (last == Vec2{}) return;
+      m_TargetVelocity = (touches[0].Position - last) * (m_MoveSensitivityMobile * seconds);
+    }
+  }
+  m_Velocity = Lerp(m_Velocity, m_TargetVelocity, m_Smoothness);
+}
+
+void MinimapControler::OnUpdate() {
+  if (!IsVisible || !IsReady) return;
+  float zoom = ReadZoom();
+  Pan();
+  m_Sight = m_Sight + Vector3Ex::ToXZVector(m_Velocity) * (FlipMinimap ? 1.f : -1.f);
+  CheckDoubleClick();
+  if (std::abs(zoom) > 1e-5f) {
+    SetScale(MapScale +
+             (m_IsMobile ? m_ScrollSensitivityMobile : m_ScrollSensitivityPC) * zoom * engine::loop.Time.UnscaledDelta);
+    Redraw();
+  } else if (LengthSquared(m_Sight - m_PreviousSight) > 0.01f) {
+    m_PreviousSight = m_Sight;
+    SetScale(MapScale);
+    Redraw();
+  }
+  if (std::fmod(float(engine::loop.Time.Frame % 100000), m_RefreshFrameRate) == 0) Redraw();
+}
+
+void MinimapControler::Redraw() {
+  if (!IsVisible) return;
+  bool follows = IsFollowOnPlayer && PlayerAgent;
+  if (follows || !IsFollowOnPlayer)
+    SetOffset(
+        GetRemappedOffset(follows ? PlayerAgent->Pose().Position : m_Sight, MapScale, WorldMapRect, CurrentUiRect));
+  CurrentUiRect = m_Panel->MinimapTransform->Area();
+  for (IMinimapAgent* agent : Agents)
+    if (MapAgentGraphics* icon = m_Icons.Find(*agent)) {
+      PlaceIcon(*agent, *icon);
+      if (agent->IsNetworkedCar()) UpdateNetworkedCar(*agent, *icon);
+    }
+  ShowRegion();
+  OnMapUpdated();
+}
+
+void MinimapControler::PlaceIcon(const IMinimapAgent& agent, MapAgentGraphics& icon) {
+  engine::Pose pose = agent.Pose();
+  icon.SetAnchoredPosition(WorldToMapPosition(pose.Position));
+  icon.SetLocalRotation((agent.CanFlip() ? FlipMinimapAngle.z : 0) - Heading(pose.Rotation));
+}
+
+// Other drivers' icons tell who carries a parcel and whose police lights flash.
+void MinimapControler::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics& icon) {
+  auto found = m_Rows.find(&agent);
+  MinimapAgentsListItem* row = found == m_Rows.end() ? nullptr : found->second.get();
+  bool isPlayer = &agent == PlayerAgent;
+  auto show = [&](engine::ui::Picture picture, const engine::Color& color) {
+    icon.SetImage(picture);
+    icon.SetColor(color);
+    if (row) row->SetIcon(picture).SetIconColor(color);
+  };
+  if (agent.IsCourier()) {
+    if (std::exchange(icon.IsCourierViewEnabled, true)) return;
+    if (icon.IsPoliceFlashLightEnabled()) icon.PoliceAnimationStop();
+    if (row) row->PoliceAnimationStop();
+    show(CourierPlayerIcon, Multiplayer::Common::GameEvents::Const::MINIMAP_ICON_COLOR_PLAYER_COURIER);
+    agent.SetCanRotate(false);
+    agent.SetCanFlip(true);
+    if (!icon.IsBlinking()) icon.BlinkAnimationPlay();
+  } else if (agent.IsPoliceFlashingLightsEnabled()) {
+    agent.SetCanRotate(false);
+    agent.SetCanFlip(false);
+    if (!icon.IsPoliceFlashLightEnabled()) {
+      icon.SetImage(CirclePlayerIcon);
+      icon.PoliceAnimationPlay();
+      if (row) row->SetIcon(CirclePlayerIcon).PoliceAnimationPlay();
+    }
+    if (isPlayer && icon.IsBlinking()) icon.BlinkAnimationStop();
+  } else {
+    agent.SetCanFlip(false);
+    agent.SetCanRotate(true);
+    if (icon.IsPoliceFlashLightEnabled()) {
+      icon.PoliceAnimationStop();
+      if (row) row->PoliceAnimationStop();
+      show(agent.MapIcon(), agent.IconColor());
+    }
+    if (std::exchange(icon.IsCourierViewEnabled, false)) {
+      show(agent.MapIcon(), agent.IconColor());
+      if (icon.IsBlinking()) icon.BlinkAnimationStop();
+    }
+    if (isPlayer && !icon.IsBlinking()) icon.BlinkAnimationPlay();
+  }
+}
+
+void MinimapControler::ShowRegion() {
+  Vec3 middle;
+  if (!m_RegionManager || !PointerToWorld(m_Panel->RootTransform->ScreenPosition(), middle)) return;
+  Environment::Regions::Region* region = m_RegionManager->FindRegion(middle, true);
+  if (!region || region == m_CurrentRegion) return;
+  m_CurrentRegion = region;
+  m_Panel->TextRegionName->ShowTerm(region->TermName);
+}
+
+void MinimapControler::CheckDoubleClick() {
+  if (!engine::input.ButtonPressed(0)) return;
+  double now = engine::loop.Time.Unscaled;
+  if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold || !m_Navigation) return;
+  if (m_Navigation->HasDestination(DESTINATION_UNIQUE_ID)) return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
+  Vec3 target;
+  if (!PointerToWorld(engine::input.Pointer(), target) || !m_Navigation->CanSetDestination(target)) return;
+  if (m_RegionManager && m_RegionManager->FindRegion(target, true)) {
+    StatwellSender::SendEvent("map_set_marker");
+    m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);
+  } else {
+    Toast::Show(engine::Translate("key_failed_to_build_route"), 2.f, false);
+  }
+}
+
+}  // namespace Drav::Gameplay::Minimap

@@ -1,0 +1,170 @@
+#include "level/navigation/navigation.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "level/navigation/town_streets.h"
+
+namespace Drav::Gameplay::Navigation {
+
+using engine::Vec3;
+using Nodes::NaighborNodeData;
+
+DESCRIBE(NaighborNodeData) { FIELDS(Node, Distance); }
+DESCRIBE(NavigationNode) { FIELDS(Naighbors); }
+DESCRIBE(NavigationManager) { FIELDS(Nodes, MaxDistanceToNode); }
+
+static Vec3 ClosestOnLine(const Vec3& a, const Vec3& b, const Vec3& p) {
+  Vec3 way = b - a;
+  float square = LengthSquared(way);
+  return square > 0 ? a + way * engine::Clamp01(Dot(p - a, way) / square) : a;
+}
+
+void NavigationManager::OnStart() {
+  if (Nodes.empty()) TakeStreets();
+}
+
+// A node at each junction, and as many between as a road's bends need.
+void NavigationManager::TakeStreets() {
+  TownStreets* streets = TownStreets::Find();
+  if (!streets) return;
+  const RoadNetwork& net = streets->Roads();
+  auto add = [&](const Vec3& place) -> NavigationNode& {
+    engine::SceneObject& object = engine::world.Create("node", &Object());
+    object.SetPosition(place);
+    NavigationNode& node = object.Add<NavigationNode>();
+    Nodes.push_back(node);
+    return node;
+  };
+  std::vector<NavigationNode*> junctions(net.Junctions().size());
+  auto at = [&](int junction, float height) -> NavigationNode& {
+    NavigationNode*& node = junctions[size_t(junction)];
+    const engine::Vec2& place = net.Junctions()[size_t(junction)].At;
+    if (!node) node = &add({place.x, height, place.y});
+    return *node;
+  };
+  for (const Road& road : net.Roads()) {
+    NavigationNode* before = &at(road.From, road.Line.front().y);
+    auto join = [&](NavigationNode& next) {
+      before->Connect(next);
+      if (!road.OneWay) next.Connect(*before);
+      before = &next;
+    };
+    size_t last = 0;
+    for (size_t i = 1; i + 1 < road.Line.size(); ++i) {
+      float strays = 0;
+      for (size_t k = last + 1; k <= i; ++k)
+        strays =
+            std::max(strays, Distance(road.Line[k], ClosestOnLine(road.Line[last], road.Line[i + 1], road.Line[k])));
+      if (strays < 0.6f) continue;
+      join(add(road.Line[i]));
+      last = i;
+    }
+    join(at(road.To, road.Line.back().y));
+  }
+  // What stands in a yard or on a parking lot is reached through its gates.
+  for (const engine::recipes::Area& area : streets->Town().Plan().Areas) {
+    if (area.Kind != "parking" && area.Kind != "yard") continue;
+    std::vector<NavigationNode*> gates;
+    for (size_t i = 0; i < junctions.size(); ++i)
+      if (junctions[i] && engine::recipes::EdgeDistance(area.Outline, net.Junctions()[i].At) > -8)
+        gates.push_back(junctions[i]);
+    for (const engine::recipes::Place& place : streets->Town().Plan().Places) {
+      if (place.Kind == "ramp" || !engine::recipes::Inside(area.Outline, place.At)) continue;
+      NavigationNode& stop = add({place.At.x, streets->Town().Height({place.At.x, 0, place.At.y}), place.At.y});
+      for (NavigationNode* gate : gates) {
+        stop.Connect(*gate);
+        gate->Connect(stop);
+      }
+    }
+  }
+}
+
+NavigationNode* NavigationManager::FindClosestPointOnEdge(const Vec3& position) const {
+  float best = MaxDistanceToNode * MaxDistanceToNode;
+  NavigationNode* found = nullptr;
+  for (const auto& node : Nodes) {
+    if (!node) continue;
+    Vec3 a = node->Position();
+    for (const NaighborNodeData& edge : node->Naighbors) {
+      if (!edge.Node) continue;
+      Vec3 b = edge.Node->Position(), closest = ClosestOnLine(a, b, position);
+      float distance = LengthSquared(position - closest);
+      if (distance > best || (found && distance == best)) continue;
+      best = distance;
+      found = LengthSquared(closest - a) <= LengthSquared(closest - b) ? node.get() : edge.Node.get();
+    }
+  }
+  return found;
+}
+
+NavigationNode* NavigationManager::FindClosestNode(const Vec3& position) const {
+  NavigationNode* found = nullptr;
+  for (const auto& node : Nodes)
+    if (node && (!found || LengthSquared(node->Position() - position) < LengthSquared(found->Position() - position)))
+      found = node.get();
+  return found;
+}
+
+std::vector<NavigationNode*> NavigationManager::AStarPathfinding(NavigationNode& startNode,
+                                                                 NavigationNode& targetNode) const {
+  struct Known {
+    NavigationNode* From = nullptr;
+    float Cost = 0, Estimate = 0;
+  };
+  Vec3 target = targetNode.Position();
+  std::unordered_map<NavigationNode*, Known> known{{&startNode, {}}};
+  std::unordered_set<NavigationNode*> closed;
+  std::vector<NavigationNode*> open{&startNode};  // in the order in which they were found
+  while (!open.empty()) {
+    auto next = std::ranges::min_element(open, {}, [&](NavigationNode* node) { return known[node].Estimate; });
+    NavigationNode* current = *next;
+    if (current == &targetNode) {
+      std::vector<NavigationNode*> path;
+      for (; current; current = known[current].From) path.push_back(current);
+      std::ranges::reverse(path);
+      return path;
+    }
+    open.erase(next);
+    closed.insert(current);
+    for (const NaighborNodeData& edge : current->Naighbors) {
+      NavigationNode* node = edge.Node.get();
+      if (!node || closed.contains(node)) continue;
+      float cost = known[current].Cost + edge.Distance;
+      auto [entry, isNew] = known.try_emplace(node);
+      if (!isNew && cost >= entry->second.Cost) continue;
+      if (isNew) open.push_back(node);
+      entry->second = {current, cost, cost + Distance(node->Position(), target)};
+    }
+  }
+  return {};
+}
+
+NavigationManager::Path NavigationManager::FindPath(const Vec3& start, const Vec3& target, bool addStart,
+                                                    bool addTarget) {
+  NavigationNode *startNode = FindClosestPointOnEdge(start), *targetNode = FindClosestPointOnEdge(target);
+  if (!startNode || !targetNode) {
+    startNode = FindClosestNode(start);
+    targetNode = FindClosestNode(target);
+  }
+  if (!startNode || !targetNode) {
+    engine::LogWarning("Не удалось найти навигационные ноды рядом с начальной или конечной точкой");
+    return {};
+  }
+  if (startNode == targetNode) return {start, target};
+  std::vector<NavigationNode*> nodes = AStarPathfinding(*startNode, *targetNode);
+  if (nodes.size() == 2 && LengthSquared(start - target) < LengthSquared(startNode->Position() - target))
+    return {start, target};
+  Path path;
+  if (addStart) path.push_back(start);
+  for (NavigationNode* node : nodes) path.push_back(node->Position());
+  if (nodes.empty())
+    engine::LogWarning("Не удалось найти путь между нодами");
+  else if (addTarget && LengthSquared(nodes.back()->Position() - target) >= 1e-10f)
+    path.push_back(target);
+  return path;
+}
+
+}  // namespace Drav::Gameplay::Navigation

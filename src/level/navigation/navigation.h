@@ -1,0 +1,55 @@
+#pragma once
+// Finds the way along the streets between two places. The graph is one of nodes with edges in one direction; a town
+// brings its own.
+#include <vector>
+
+#include "engine/scene/scene.h"
+
+namespace Drav::Gameplay::Navigation {
+
+namespace Nodes {
+
+class NavigationNode;
+
+struct NaighborNodeData {
+  CLASS(NaighborNodeData, void)
+ public:
+  engine::Ref<NavigationNode> Node;
+  float Distance = 0;  // metres that the way counts
+  void SetDistance(float distance) { Distance = distance; }
+};
+
+class NavigationNode : public engine::Component {
+  CLASS(NavigationNode, engine::Component)
+ public:
+  std::vector<NaighborNodeData> Naighbors;
+  engine::Vec3 Position() const { return Object().Position(); }
+  void Connect(NavigationNode& to) { Naighbors.push_back({to, engine::Distance(Position(), to.Position())}); }
+};
+
+}  // namespace Nodes
+
+using Nodes::NavigationNode;
+
+class NavigationManager : public engine::Component {
+  CLASS(NavigationManager, engine::Component)
+ public:
+  using Path = std::vector<engine::Vec3>;
+  std::vector<engine::Ref<NavigationNode>> Nodes;  // left out: the town's streets
+  float MaxDistanceToNode = 50;                    // from a place to the street that leads there
+
+  // Empty, or only the start, when there is no way.
+  Path FindPath(const engine::Vec3& startPosition, const engine::Vec3& targetPosition, bool addStartPosition,
+                bool addTargetPosition);
+
+ protected:
+  void OnStart() override;
+
+ private:
+  void TakeStreets();
+  NavigationNode* FindClosestPointOnEdge(const engine::Vec3& position) const;
+  NavigationNode* FindClosestNode(const engine::Vec3& position) const;
+  std::vector<NavigationNode*> AStarPathfinding(NavigationNode& startNode, NavigationNode& targetNode) const;
+};
+
+}  // namespace Drav::Gameplay::Navigation

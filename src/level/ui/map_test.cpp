@@ -1,0 +1,93 @@
+#include "level/map/agents.h"
+#include "level/map/map_geometry.h"
+#include "level/map/radar.h"
+#include "level/map/routes.h"
+#include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
+
+namespace {
+
+using namespace Drav::Gameplay::Minimap;
+using engine::Vec3;
+
+struct Marker : IMinimapAgent {
+  std::string Label;
+  int Level;
+  bool Collapses;
+  Vec3 At;
+  Marker(std::string label, int level, bool collapses = false, Vec3 at = {})
+      : Label(std::move(label)), Level(level), Collapses(collapses), At(at) {}
+  engine::Pose Pose() const override { return {At, {}}; }
+  engine::ui::Picture MapIcon() const override { return {}; }
+  std::string Name() const override { return Label; }
+  std::string UniqueIdentifier() const override { return Label; }
+  engine::Color IconColor() const override { return {1, 1, 1, 1}; }
+  int Priority() const override { return Level; }
+  bool CollapseInList() const override { return Collapses; }
+};
+
+std::vector<std::string> Rows(MinimapPanel& panel) {
+  std::vector<std::string> names;
+  for (engine::SceneObject* row : panel.AgentsListPanel->Content->Children())
+    if (row->Active()) names.push_back(row->GetInChildren<engine::ui::Text>()->Shown());
+  return names;
+}
+
+}  // namespace
+
+TEST_CASE("places on the ground become places on a picture, and back") {
+  engine::Rect ground{100, 200, 400, 200}, picture{-50, -25, 100, 50};
+  CHECK(MapUtils::GetRemappedRectPosition(ground, picture, {100, 200}) == engine::Vec2{-50, -25});
+  CHECK(MapUtils::GetRemappedRectPosition(ground, picture, {500, 400}) == engine::Vec2{50, 25});
+  CHECK(MapUtils::GetRemappedRectPosition(ground, picture, {700, 300}) == engine::Vec2{100, 0});  // beyond both
+  CHECK(MapUtils::CalculateBorders({10, 5, 0}, {0, 9, 20}) == engine::Rect{0, 0, 10, 20});
+  auto tiles = MapUtils::CalculateSubRects(2, {0, 0, 10, 20});
+  REQUIRE(tiles.size() == 4);
+  CHECK(tiles[1] == engine::Rect{0, 10, 5, 10});
+  CHECK(tiles[2] == engine::Rect{5, 0, 5, 10});
+}
+
+TEST_CASE("the map shows what registers, and the way to where the player points") {
+  Drav::Town town;
+  auto* map = Drav::MinimapControler::Instance();
+  auto* hud = Drav::EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
+  auto* routes = Drav::EntryPoint::Get<Navigation::MinimapNavigationControler>();
+  REQUIRE((map && map->IsReady && map->PlayerAgent && hud && routes));
+  auto& panel = dynamic_cast<MinimapPanel&>(*hud->MinimapPanel);
+  Vec3 start = town.Level->SelectedVehicle->Object().Position();
+
+  for (IMinimapAgent* agent : std::vector(map->Agents))
+    if (agent != map->PlayerAgent) map->Unregister(*agent, false);
+  Marker far("Zebra", 0), one("Alpha", 3, true), two("Alpha", 3, true), three("Alpha", 3), late("Bravo", 3);
+  for (Marker* marker : {&three, &one, &two, &far}) map->Register(*marker, false);
+  hud->Click(Drav::Gameplay::UI::ButtonKey::Map);
+  CHECK(map->IsVisible);
+  std::vector<std::string> rows = Rows(panel);
+  REQUIRE(rows.size() == 4);
+  CHECK(std::vector(rows.begin() + 2, rows.end()) == std::vector<std::string>{"Alpha", "Alpha"});
+  map->Register(late, false);
+  CHECK(Rows(panel).back() == "Bravo");
+  map->Unregister(late, false);
+  CHECK(Rows(panel).size() == 4);
+
+  // No view shows routes until the panel has opened.
+  Vec3 target = start + Vec3{180, 0, 0};
+  routes->SetDestination("test", target);
+  Drav::Play(1);
+  CHECK(!routes->HasDestination("test"));
+  CHECK(!routes->CanSetDestination(start));
+  routes->SetDestination("test", target);
+  CHECK(!routes->HasDestination("test"));
+  Drav::Play(0.2f);
+  CHECK(routes->HasDestination("test"));
+
+  // It goes on beside the player, and ends where he arrives.
+  hud->Click(Drav::Gameplay::UI::ButtonKey::back);
+  Drav::Play(0.5f);
+  CHECK(!map->IsVisible);
+  CHECK(routes->HasDestination("test"));
+  town.Level->VehicleMoveTo(target, {});
+  Drav::Play(0.5f);
+  CHECK(!routes->HasDestination("test"));
+  for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
+}
