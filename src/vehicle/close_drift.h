@@ -28,8 +28,10 @@ class VehicleCloseDriftHolder : public engine::Component {
  public:
   engine::Ref<VehicleManagment::Vehicle> Vehicle;
   engine::Ref<CloseDriftConfiguration> Config;
-  engine::Ref<ColliderEvents> m_TriggerR, m_TriggerL;
-  std::vector<engine::Ref<engine::SceneObject>> m_LocalPointsR, m_LocalPointsL;  // along the sides
+  engine::Ref<PhysicBoxTrigger> m_TriggerR, m_TriggerL;                          // feel obstacles beside the car
+  std::vector<engine::Ref<engine::SceneObject>> m_LocalPointsR, m_LocalPointsL;  // along the sides, from the tail
+
+  void FitTo(const engine::Bounds& car);  // makes triggers and points; in the car's space
 };
 
 }  // namespace Drav::VehicleManagment::Drift::CloseDrift

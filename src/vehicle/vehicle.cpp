@@ -72,6 +72,10 @@ void Vehicle::PlaceMounts() {
     CarController->FirstPersonCameraPos = mount("driver's eyes", model->Shape().DriversEyes);
   if (Lights && !Lights->PoliceFlashingLightParent)
     Lights->PoliceFlashingLightParent = mount("police lights", model->Shape().Roof);
+  const engine::recipes::CarShape& shape = model->Shape();
+  if (VehicleHolderCloseDrift && VehicleHolderCloseDrift->m_LocalPointsR.empty())
+    VehicleHolderCloseDrift->FitTo(
+        {{-shape.Size.x / 2, 0, shape.RearZ}, {shape.Size.x / 2, shape.Size.y, shape.FrontZ}});
 }
 
 void Vehicle::FindColliders() {

@@ -1,0 +1,190 @@
+#include "level/close_drift_tracker.h"
+
+#include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
+#include "foundation/utility.h"
+#include "level/drift_tracker.h"
+#include "level/level_manager.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Gameplay::Drift::CloseDrift {
+
+using engine::Clamp01;
+using engine::Vec3;
+
+DESCRIBE(VehicleCloseDriftTracker) {}
+
+void VehicleCloseDriftTracker::OnStart() {
+  auto* panel = &Drav::UI::Panels::Get<UI::CloseDriftPanel>();
+  panel->Close();
+  OnTracking.Add(panel, &UI::CloseDriftPanel::SetInfo);
+  OnHideVisuals.Add(panel, &UI::CloseDriftPanel::Hide);
+  Events::GameplayEvents::OnSetNewVehicle.Add(
+      this, [this](Vehicle& vehicle) { Init(&vehicle, EntryPoint::Get<LevelManager>()->GetOrAddDriftTracker()); });
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (level && level->SelectedVehicle) Init(level->SelectedVehicle.get(), level->GetOrAddDriftTracker());
+}
+
+void VehicleCloseDriftTracker::Init(Vehicle* vehicle, VehicleDriftTracker& driftTracker) {
+  SetTriggers(false);
+  m_Triggers.Clear();
+  m_Vehicle = vehicle;
+  m_DriftTracker = driftTracker;
+  m_Holder = vehicle ? vehicle->VehicleHolderCloseDrift.get() : nullptr;
+  if (!m_Holder || !m_Holder->m_TriggerR) return;
+  if (m_LineRendererInstance) engine::world.Destroy(&m_LineRendererInstance->Object());
+  m_LineRendererInstance = engine::world.Create("close drift line", &m_Holder->Object())
+                               .Add<engine::LineRenderer>([](engine::LineRenderer& line) {
+                                 line.Points.resize(2);
+                                 line.Width = 0.06f;
+                                 line.Dash = 0.25f;
+                                 line.Color = {1, 0.78f, 0.15f, 0.95f};
+                                 line.EndColor = {1, 0.45f, 0.1f, 0.95f};
+                               });
+  m_Triggers += m_Holder->m_TriggerR->OnStay.Add(this, [this](auto found) { Found(found, true); });
+  m_Triggers += m_Holder->m_TriggerL->OnStay.Add(this, [this](auto found) { Found(found, false); });
+  SetState(CloseDriftState::TriggerFinding);
+}
+
+void VehicleCloseDriftTracker::SetTriggers(bool active) {
+  if (!m_Holder) return;
+  for (auto& trigger : {m_Holder->m_TriggerR, m_Holder->m_TriggerL})
+    if (trigger && trigger->Object().ActiveSelf() != active) trigger->Object().SetActive(active);
+}
+
+void VehicleCloseDriftTracker::SetState(CloseDriftState state) {
+  ExitState();
+  m_CurState = state;
+  if (state == CloseDriftState::Raycasting)
+    SetTriggers(false);
+  else
+    HideVisuals();
+}
+
+void VehicleCloseDriftTracker::ExitState() {
+  if (m_CurState != CloseDriftState::Raycasting) return;
+  int finished = std::exchange(CurrentScore, 0);
+  m_TotalScore = std::max(finished + m_TotalScore, 0);
+  if (finished > 0) OnEndingCloseDrift(finished);
+  if (m_TotalScore > 0) OnChangeTotalScore(m_TotalScore);
+  if (finished > 0 && m_DriftTracker) m_DriftTracker->AddCloseScore(float(finished));
+}
+
+void VehicleCloseDriftTracker::HideVisuals() {
+  OnHideVisuals();
+  if (m_LineRendererInstance) m_LineRendererInstance->SetEnabled(false);
+}
+
+void VehicleCloseDriftTracker::Found(std::span<engine::Collider* const> colliders, bool isRight) {
+  if (m_CurState != CloseDriftState::TriggerFinding) return;
+  bool obstacle = std::ranges::any_of(colliders, [this](engine::Collider* collider) {
+    return collider && !collider->IsTrigger() && !m_Vehicle->IsMyColliderAll(collider);
+  });
+  if (!obstacle) return;
+  m_IsRightSide = isRight;
+  SetState(CloseDriftState::Raycasting);
+}
+
+void VehicleCloseDriftTracker::FollowDrift(float seconds) {
+  if (m_DriftTracker->IsDrifting) {
+    m_CurrentWaitDriftTime = 0;
+    m_IsDrifting = true;
+  } else if (m_IsDrifting) {
+    m_CurrentWaitDriftTime += seconds;
+    if (m_CurrentWaitDriftTime > m_Holder->Config->DriftWaitTime) m_IsDrifting = false, m_CurrentWaitDriftTime = 0;
+  }
+}
+
+void VehicleCloseDriftTracker::OnUpdate() {
+  if (!m_Holder || !m_Holder->Config || !m_DriftTracker || !m_Vehicle) return;
+  float seconds = engine::loop.Time.Delta;
+  FollowDrift(seconds);
+  if (m_CurState == CloseDriftState::TriggerFinding)
+    SetTriggers(m_IsDrifting);
+  else
+    Raycast(seconds);
+}
+
+void VehicleCloseDriftTracker::Raycast(float seconds) {
+  const auto& rules = *m_Holder->Config;
+  const Kiv::CarController& car = *m_Vehicle->CarController;
+  if (!m_IsDrifting || car.SpeedInHour() < rules.MinSpeedCar) return SetState(CloseDriftState::TriggerFinding);
+
+  Vec3 way = Normalized(car.RB->Velocity());
+  way.y = 0;
+  // The wider the slide, the nearer to the end of the car is what comes close to the wall.
+  float angle = m_DriftTracker->VelocityAngle, widest = rules.VehacleDriftAngle;
+  float follow = Clamp01(rules.SpeedRayMovement * seconds);
+  m_RigntLerpValueByAngle += (Clamp01((angle + widest) / (2 * widest)) - m_RigntLerpValueByAngle) * follow;
+  m_LeftLerpValueByAngle += (Clamp01((widest - angle) / (2 * widest)) - m_LeftLerpValueByAngle) * follow;
+  std::vector<Vec3> side;
+  for (auto& point : m_IsRightSide ? m_Holder->m_LocalPointsR : m_Holder->m_LocalPointsL)
+    side.push_back(point->Position());
+  Vec3 origin =
+      Utility::InterpolatePointsByLenght(side, m_IsRightSide ? m_RigntLerpValueByAngle : m_LeftLerpValueByAngle);
+  Vec3 direction = engine::Quat::AngleAxis(m_IsRightSide ? rules.AddRayAngle : -rules.AddRayAngle, Vec3::Up) * way;
+
+  engine::RayHit hit;
+  bool near =
+      RaycastWithIgnoreList(origin, direction, hit, rules.RayLenght, rules.LayerMask, m_Vehicle->VehicleAllColliders) &&
+      Distance(origin, hit.Point) < rules.MaxRayLenght;
+  if (!near) return HideVisuals();
+  if (m_LineRendererInstance) {
+    m_LineRendererInstance->SetEnabled(true);
+    const engine::SceneObject& line = m_LineRendererInstance->Object();
+    m_LineRendererInstance->SetPosition(0, line.ToLocal(origin));
+    m_LineRendererInstance->SetPosition(1, line.ToLocal(hit.Point));
+  }
+  m_ScoreRest += seconds * float(rules.ScoreMultiplier);
+  CurrentScore += int(m_ScoreRest);
+  m_ScoreRest -= std::floor(m_ScoreRest);
+  constexpr int worthShowing = 11;
+  if (CurrentScore >= worthShowing)
+    OnTracking(
+        origin + Vec3::Up * rules.OffsetPositionTextY + Normalized(hit.Point - origin) * rules.OffsetPositionTextX,
+        CurrentScore);
+}
+
+namespace UI {
+
+DESCRIBE(CloseDriftPanel) { FIELDS(m_DurationShow, m_DurationHide, m_RectTransform, m_TextScore); }
+
+void CloseDriftPanel::SetInfo(const Vec3& targetPosition, int score) {
+  engine::Camera* camera = engine::Camera::Main();
+  if (!camera) {
+    return engine::LogError("[CloseDriftPanel], No main camera found. You should add main camera to scene.");
+  }
+  if (!IsOpen() || m_IsHiding) {
+    Open();
+    m_IsHiding = false;
+    m_Fading.Stop();
+    m_Fading = StartRoutine(Fade(true));
+  }
+  Vec3 seen = camera->WorldToScreen(targetPosition);
+  m_RectTransform->SetScreenPosition(
+      Object().GetOrAdd<ClampedRectScreenBounds>().Clamp({seen.x, seen.y}, *m_RectTransform));
+  m_TextScore->Show(std::to_string(score));
+}
+
+void CloseDriftPanel::Hide() {
+  if (!IsOpen() || m_IsHiding) return;
+  m_IsHiding = true;
+  m_Fading.Stop();
+  m_Fading = StartRoutine(Fade(false));
+}
+
+engine::Routine CloseDriftPanel::Fade(bool in) {
+  float duration = in ? m_DurationShow : m_DurationHide;
+  for (float passed = 0; passed < 1;) {
+    passed = std::min(1.f, passed + engine::loop.Time.Delta / duration);
+    Get<engine::ui::CanvasGroup>()->SetAlpha(in ? passed : 1 - passed);
+    co_await engine::NextFrame();
+  }
+  if (in) co_return;
+  m_IsHiding = false;
+  Close();
+}
+
+}  // namespace UI
+}  // namespace Drav::Gameplay::Drift::CloseDrift
