@@ -42,7 +42,7 @@ class Ground::Painter {
     GiveCornersAway();
     for (const Area& area : m_Plan.Areas) DrawArea(area);
     DrawWater();
-    for (size_t i = 0; i < m_Deck.size(); ++i) FieldOf(i, Surface::Paving) = m_Deck[i];
+    for (size_t i = 0; i < m_Deck.size(); ++i) Widen(i, Surface::Paving, m_Deck[i]);
     for (const Street& street : m_Plan.Streets)
       if (street.Median) DrawMedian(street);
     for (Node& node : m_Ground.m_Nodes)
@@ -129,6 +129,7 @@ class Ground::Painter {
     static constexpr std::pair<std::string_view, Surface> surfaces[] = {{"square", Surface::Cobbles},
                                                                         {"parking", Surface::Asphalt},
                                                                         {"yard", Surface::Concrete},
+                                                                        {"promenade", Surface::Paving},
                                                                         {"pond", Surface::Water}};
     for (auto& [kind, surface] : surfaces)
       if (area.Kind == kind) DrawOutline(area.Outline, surface);

@@ -17,6 +17,7 @@ class Planner {
         for (float side : {1.f, -1.f}) LineHouses(street, side);
     for (size_t i = 0; i < m_Plan.Streets.size(); ++i) LineStreet(i);
     for (const Area& area : m_Plan.Areas) FillArea(area);
+    for (const Standing& landmark : m_Plan.Landmarks) m_Layout.Things.push_back(landmark);
     PlantTrees();
     return std::move(m_Layout);
   }
@@ -180,12 +181,7 @@ class Planner {
   }
 
   void FillArea(const Area& area) {
-    Vec2 low = area.Outline[0], high = low;
-    for (const Vec2& p : area.Outline) {
-      low = {std::min(low.x, p.x), std::min(low.y, p.y)};
-      high = {std::max(high.x, p.x), std::max(high.y, p.y)};
-    }
-    Vec2 middle = (low + high) * 0.5f;
+    Vec2 low = area.Around().Min(), high = area.Around().Max(), middle = area.Around().Center();
     auto free = [&](const Vec2& p, float margin) {
       return EdgeDistance(area.Outline, p) >= margin && !NearPlace(p, 22) && m_Plan.RailDistance(p) > margin;
     };
@@ -202,12 +198,8 @@ class Planner {
       Put(m_Layout.Things, "crane", {high.x - 14, low.y + 14}, 215);
     } else if (area.Kind == "square") {
       Put(m_Layout.Things, "clock tower", middle + Vec2{0, 14}, 180);
-      Put(m_Layout.Things, "fountain", middle + Vec2{4, -8}, 0);
-      for (int i = 0; i < 6; ++i) {
-        float angle = float(i) * 60;
-        Vec2 at = middle + Vec2{4, -8} + Forward(angle) * 6.5f;
-        if (free(at, 3)) Put(m_Layout.Things, "bench", at, angle);
-      }
+      Put(m_Layout.Things, "fountain", middle + Vec2{13, -7}, 0);
+      FillSquare(area, middle);
     } else if (area.Kind == "park") {
       for (size_t number = 0; number < m_Plan.Streets.size(); ++number) {
         const Street& path = m_Plan.Streets[number];
@@ -223,6 +215,94 @@ class Planner {
       for (float x = low.x + 30; x < high.x; x += 46)
         for (float y : {low.y + 14, high.y - 14})
           if (free({x, y}, 4)) Put(m_Layout.Things, "double lamp", {x, y}, 0);
+      FillParking(area);
+    } else if (area.Kind == "promenade") {
+      FillPromenade(area);
+    }
+  }
+
+  // Traffic goes round the middle of a square, and streets end at its sides: the market has the corners.
+  void FillSquare(const Area& area, const Vec2& middle) {
+    static constexpr const char* stalls[] = {"market stall", "blue market stall", "green market stall"};
+    float ring = EdgeDistance(area.Outline, middle) - 8;
+    int number = 0;
+    for (size_t i = 0; i < area.Outline.size(); ++i) {
+      Vec2 a = area.Outline[i], b = area.Outline[(i + 1) % area.Outline.size()], along = Normalized(b - a);
+      Vec2 in{along.y, -along.x};
+      if (Dot(middle - a, in) < 0) in = in * -1.f;
+      float yaw = std::atan2(in.x, in.y) * RadToDeg, length = Distance(a, b);
+      for (float at = 3; at < length - 2; at += 3.6f, ++number) {
+        Vec2 p = a + along * at + in * 2.2f, q = a + along * at + in * 6.5f;
+        bool lane = false;  // of a street that ends here
+        for (const Street& street : m_Plan.Streets)
+          for (Vec2 end : {street.Line.front(), street.Line.back()}) {
+            if (EdgeDistance(area.Outline, end) < -12) continue;
+            Vec2 way = middle - end;
+            float t = Clamp01(Dot(p - end, way) / Dot(way, way));
+            lane |= Distance(p, end + way * t) < street.Width / 2 + 3.5f;
+          }
+        if (lane || m_Ground.RoadDistance(p) < 2 || NearPlace(p, 7) || !IsClear(p, 0.8f)) continue;
+        if (number % 4 == 0) {
+          Put(m_Layout.Things, "planter", p, 0);
+          Put(m_Layout.Plants, "tree", p, float(number) * 40, 0.85f);
+        } else if (number % 4 == 2 && number % 3 == 0) {
+          Put(m_Layout.Things, "old lamp", p, yaw);
+        } else {
+          Put(m_Layout.Things, stalls[number % 3], p, yaw);
+        }
+        if (Distance(q, middle) > ring + 6 && number % 2 == 0 && !NearPlace(q, 7))
+          Put(m_Layout.Things, number % 4 ? "cafe table" : "blue cafe table", q, float(number) * 50);
+      }
+    }
+  }
+
+  // Cars in some bays, islands with trees between them, and things to drift around in the open middle.
+  void FillParking(const Area& area) {
+    static constexpr const char* kinds[] = {"parked hatch", "parked saloon", "parked estate", "parked classic",
+                                            "parked van"};
+    ParkingBays bays(area);
+    int number = 0;
+    for (const Vec2& bay : bays.Middles) {
+      ++number;
+      if (NearPlace(bay, 14) || m_Plan.RailDistance(bay) < 6) continue;
+      if (number % 12 == 6) {
+        Put(m_Layout.Things, "planter", bay, 0);
+        Put(m_Layout.Plants, "tree", bay, float(number) * 40, 0.9f);
+      } else if (m_Random.Chance(0.3f)) {
+        Put(m_Layout.Things, kinds[m_Random.Range(0, 5)], bay,
+            (m_Random.Chance(0.5f) ? 0.f : 180.f) + m_Random.Range(-2.f, 2.f));
+      }
+    }
+    for (size_t i = 0; i < bays.Inner.size(); ++i)
+      if (i % 20 == 10 && !NearPlace(bays.Inner[i], 18)) Put(m_Layout.Things, "double lamp", bays.Inner[i], 90);
+    for (const DriftRing& ring : area.Rings) {
+      Put(m_Layout.Things, "tyre island", ring.Middle, 0);
+      Put(m_Layout.Things, "double lamp", ring.Middle, 90);
+      for (int i = 0; i < 12; ++i) Put(m_Layout.Things, "cone", ring.Middle + Forward(float(i) * 30) * ring.Radius, 0);
+    }
+  }
+
+  void FillPromenade(const Area& area) {
+    Vec2 a = area.Outline[0], b = area.Outline[1];  // begins with the side along the water
+    Vec2 along = Normalized(b - a), in{-along.y, along.x};
+    float length = Distance(a, b), toSea = std::atan2(-in.x, -in.y) * RadToDeg;
+    int number = 0;
+    for (float at = 5; at < length - 3; at += 5, ++number) {
+      Vec2 p = a + along * at;
+      auto put = [&](const char* kind, float inland, float turn = 0) {
+        Put(m_Layout.Things, kind, p + in * inland, toSea + turn);
+      };
+      if (number % 6 == 0) put("old lamp", 1.2f);
+      if (number % 3 == 1) put("bench", 2.2f);
+      if (number % 4 == 2) {
+        put("planter", 7.5f);
+        Put(m_Layout.Plants, "tree", p + in * 7.5f, float(number) * 40, 0.85f);
+      }
+      if (number % 10 == 5) put("kiosk", 8.4f);
+      if (number % 10 == 6 || number % 10 == 4) put("cafe table", 6.5f, float(number) * 30);
+      if (number % 12 == 9) put("flag pole", 8.8f);
+      if (number % 5 == 3) put(number % 2 ? "fishing boat" : "sailing boat", -6.5f - float(number % 3), 90);
+      if (number % 5 == 1) put("rowing boat", -3.2f, 80);
     }
   }
 
@@ -262,17 +342,6 @@ class Planner {
 std::string ColorText(const Color& c) {
   uint32_t packed = PackColor(c);
   return fmt::format("#{:02x}{:02x}{:02x}", packed & 255, packed >> 8 & 255, packed >> 16 & 255);
-}
-
-std::vector<Standing> ReadStandings(const Recipe& list) {
-  std::vector<Standing> standings;
-  for (size_t i = 0; i < list.Size(); ++i) {
-    Recipe item = list[i];
-    auto number = [&](size_t at, float otherwise) { return item.Size() > at ? item[at].Number() : otherwise; };
-    standings.push_back(
-        {item[size_t(0)].Text(), {item[1].Number(), item[2].Number()}, number(3, 0), number(4, 1), int(number(5, 0))});
-  }
-  return standings;
 }
 
 }  // namespace

@@ -6,13 +6,6 @@
 
 namespace engine::recipes {
 
-struct Standing {
-  std::string Kind;  // a plant or a thing
-  Vec2 At;
-  float Yaw = 0, Size = 1;
-  int Level = 0;  // things stacked on each other
-};
-
 struct TownLayout {
   std::vector<House> Houses;
   std::vector<Standing> Plants, Things;

@@ -92,19 +92,24 @@ void Roads::WearStreet(MeshData& patches, MeshData& covers, size_t number, const
 }
 
 void Roads::MarkParking(MeshData& mesh, const Area& area, const Rect& within) const {
-  Vec2 low = area.Outline[0], high = low;
-  for (const Vec2& p : area.Outline) {
-    low = {std::min(low.x, p.x), std::min(low.y, p.y)};
-    high = {std::max(high.x, p.x), std::max(high.y, p.y)};
-  }
-  constexpr float bay = 2.7f, depth = 5;
-  for (float y : {low.y + 8, high.y - 8})
-    for (float x = low.x + 8; x < high.x - 8; x += bay) {
-      Vec2 from{x, y - depth / 2}, to{x, y + depth / 2};
-      if (!within.Contains(from) || EdgeDistance(area.Outline, from) < 2 || EdgeDistance(area.Outline, to) < 2)
-        continue;
-      Line(mesh, from, to, 0.12f);
+  Vec2 deep{0, ParkingBays::Depth / 2}, wide{ParkingBays::Width / 2, 0};
+  ParkingBays bays(area);
+  for (const std::vector<Vec2>* row : {&bays.Middles, &bays.Inner})
+    for (const Vec2& bay : *row)
+      if (within.Contains(bay))
+        for (float side : {-1.f, 1.f}) Line(mesh, bay + wide * side - deep, bay + wide * side + deep, 0.12f);
+  for (const DriftRing& ring : area.Rings) {
+    auto at = [&](int i, float radius) {
+      float angle = float(i) * Pi / 32;
+      return ring.Middle + Vec2{std::cos(angle), std::sin(angle)} * radius;
+    };
+    for (int i = 0; i < 64; ++i) {
+      if (!within.Contains(at(i, ring.Radius))) continue;
+      Line(mesh, at(i, ring.Radius), at(i + 1, ring.Radius), 0.3f);
+      if (i % 2) Line(mesh, at(i, ring.Radius + 9), at(i + 1, ring.Radius + 9), 0.15f);
+      if (i % 8 == 0) Line(mesh, at(i, ring.Radius + 1.5f), at(i, ring.Radius + 3), 0.3f);
     }
+  }
 }
 
 MeshData Roads::Markings(int column, int row) const {

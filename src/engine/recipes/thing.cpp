@@ -2,6 +2,31 @@
 
 namespace engine::recipes {
 
+// A boat's hull from bow to stern, floating with y = 0 at the water: [length, width, freeboard]. The deck lies lower
+// than the rim.
+static void MakeHull(MeshData& mesh, const Recipe& size) {
+  float length = size[size_t(0)].Number(), wide = size[1].Number() / 2, high = size[2].Number();
+  constexpr int steps = 8;
+  auto half = [&](int i) { return wide * std::pow(1 - std::pow(std::max(0.f, float(i) / steps), 2.6f), 0.8f); };
+  auto at = [&](int i, float side, float share, float y) {
+    float t = float(i) / steps, rise = high * (0.85f + 0.5f * t * t);
+    return Vec3{side * half(i) * share, y * rise, length * (t - 0.45f + (y > 0 ? 0.05f * t * y : 0))};
+  };
+  for (int i = 0; i < steps; ++i)
+    for (float side : {-1.f, 1.f}) {
+      auto face = [&](float shareA, float yA, float shareB, float yB) {
+        Vec3 a = at(i, side, shareA, yA), b = at(i, side, shareB, yB), c = at(i + 1, side, shareB, yB),
+             d = at(i + 1, side, shareA, yA);
+        side > 0 ? shapes::Quad(mesh, a, b, c, d) : shapes::Quad(mesh, d, c, b, a);
+      };
+      face(0.72f, -0.5f, 1, 1);      // planks
+      face(1, 1, 0.88f, 1);          // rim
+      face(0.88f, 1, 0.86f, 0.62f);  // inside
+      face(0.86f, 0.62f, 0, 0.62f);  // deck
+    }
+  shapes::Quad(mesh, at(0, -1, 0.72f, -0.5f), at(0, -1, 1, 1), at(0, 1, 1, 1), at(0, 1, 0.72f, -0.5f));
+}
+
 static MeshData MakeThingPart(const Recipe& part) {
   MeshData mesh;
   if (part.Has("box")) {
@@ -27,6 +52,15 @@ static MeshData MakeThingPart(const Recipe& part) {
                                   : 6);
   } else if (part.Has("ball")) {
     shapes::Ball(mesh, part["ball"][size_t(0)].Triple(), part["ball"][1].Triple() * 0.5f, 6);
+  } else if (part.Has("hull")) {
+    MakeHull(mesh, part["hull"]);
+  } else if (part.Has("sheet")) {  // flat cloth with three or more corners, seen from both sides
+    Recipe sheet = part["sheet"];
+    for (size_t i = 2; i < sheet.Size(); ++i) {
+      Vec3 a = sheet[size_t(0)].Triple(), b = sheet[i - 1].Triple(), c = sheet[i].Triple();
+      shapes::Triangle(mesh, a, b, c);
+      shapes::Triangle(mesh, a, c, b);
+    }
   } else if (part.Has("ring")) {  // blocks in a circle: [radius, width, height, number], each second one left out
     Recipe ring = part["ring"];
     float inner = ring[size_t(0)].Number(), outer = inner + ring[1].Number(), high = ring[2].Number();
@@ -48,7 +82,7 @@ static MeshData MakeThingPart(const Recipe& part) {
     Vec3 middle = part.Has("at") ? part["at"].Triple() : Vec3{};
     for (Vertex& vertex : mesh.Vertices) vertex.Position += middle;
   } else {
-    part.Refuse("a part is a box, tube, ball or ring");
+    part.Refuse("a part is a box, tube, ball, sheet, hull or ring");
   }
   // Low parts get less daylight, except indoors; a few metres of texture for those that have one.
   bool shaded = !part.Flag("even");

@@ -302,6 +302,7 @@ void Town::AddThings(const TownLayout& layout) {
     }
     Vec3 size = kind.Made.Solid,
          place{thing.At.x, m_Parts->Land.Height(thing.At) + float(thing.Level) * size.y, thing.At.y};
+    if (m_Parts->Land.At(thing.At) == recipes::Surface::Water) place.y = recipes::Ground::WaterLevel;  // boats
     scatter->Add(place, thing.Yaw, thing.Size);
     for (const Vec3& lamp : kind.Made.Lamps) AddLamp(place + Quat::Euler(0, thing.Yaw, 0) * lamp);
     if (size.y <= 0) continue;

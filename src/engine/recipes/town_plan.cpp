@@ -119,17 +119,60 @@ TownPlan::TownPlan(const Recipe& recipe) {
   }
 
   if (recipe.Has("areas"))
-    for (auto& [name, area] : recipe["areas"].Members())
-      Areas.push_back({name, area["kind"].Text(), area["at"].Points()});
+    for (auto& [name, area] : recipe["areas"].Members()) {
+      Areas.push_back({name, area["kind"].Text(), area["at"].Points(), {}});
+      if (!area.Has("rings")) continue;
+      for (size_t i = 0; i < area["rings"].Size(); ++i) {
+        Vec3 ring = area["rings"][i].Triple();
+        Areas.back().Rings.push_back({{ring.x, ring.y}, ring.z});
+      }
+    }
   auto yaw = [](const Recipe& at) { return at.Size() > 2 ? at[2].Number() : 0; };
   if (recipe.Has("ramps"))
     for (size_t i = 0; i < recipe["ramps"].Size(); ++i) {
       Recipe at = recipe["ramps"][i];
       Places.push_back({"ramp", "ramp " + std::to_string(i + 1), at.Pair(), yaw(at)});
     }
+  if (recipe.Has("landmarks")) Landmarks = ReadStandings(recipe["landmarks"]);
   if (recipe.Has("places"))
     for (auto& [name, place] : recipe["places"].Members())
       Places.push_back({place["kind"].Text(), name, place["at"].Pair(), yaw(place["at"])});
+}
+
+std::vector<Standing> ReadStandings(const Recipe& list) {
+  std::vector<Standing> standings;
+  for (size_t i = 0; i < list.Size(); ++i) {
+    Recipe item = list[i];
+    auto number = [&](size_t at, float otherwise) { return item.Size() > at ? item[at].Number() : otherwise; };
+    standings.push_back(
+        {item[size_t(0)].Text(), {item[1].Number(), item[2].Number()}, number(3, 0), number(4, 1), int(number(5, 0))});
+  }
+  return standings;
+}
+
+Rect Area::Around() const {
+  Vec2 low = Outline[0], high = low;
+  for (const Vec2& p : Outline) {
+    low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+    high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+  }
+  return {low.x, low.y, high.x - low.x, high.y - low.y};
+}
+
+ParkingBays::ParkingBays(const Area& area) {
+  Vec2 low = area.Around().Min(), high = area.Around().Max();
+  for (float y : {low.y + 8, high.y - 8})
+    for (float x = low.x + 8 + Width / 2; x < high.x - 8; x += Width)
+      if (EdgeDistance(area.Outline, {x, y - Depth / 2}) > 3 && EdgeDistance(area.Outline, {x, y + Depth / 2}) > 3)
+        Middles.push_back({x, y});
+  if (area.Rings.empty()) return;
+  for (float y = low.y + 30; y < high.y - 30; y += 24)
+    for (float row : {y, y + Depth})
+      for (float x = low.x + 20 + Width / 2; x < high.x - 20; x += Width) {
+        bool free = EdgeDistance(area.Outline, {x, row}) > 16;
+        for (const DriftRing& ring : area.Rings) free &= Distance(ring.Middle, {x, row}) > ring.Radius + 14;
+        if (free) Inner.push_back({x, row});
+      }
 }
 
 }  // namespace engine::recipes

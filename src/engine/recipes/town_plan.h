@@ -23,9 +23,22 @@ struct Street {
   bool IsWide() const { return Width >= 18; }
 };
 
+struct DriftRing {  // a painted circle to drift around
+  Vec2 Middle;
+  float Radius;
+};
+
 struct Area {
-  std::string Name, Kind;  // square, parking, yard, park, pond
-  std::vector<Vec2> Outline;
+  std::string Name, Kind;     // square, parking, yard, promenade, park, pond
+  std::vector<Vec2> Outline;  // of a promenade: begins with the side along the water
+  std::vector<DriftRing> Rings;
+  Rect Around() const;
+};
+
+struct ParkingBays {
+  static constexpr float Width = 2.7f, Depth = 5;
+  std::vector<Vec2> Middles, Inner;  // along two sides of a parking area; and only painted, in its middle
+  explicit ParkingBays(const Area& area);
 };
 
 struct Place {  // ramps, stations, spawn points
@@ -40,6 +53,14 @@ struct Hill {
   float Flat = 0.12f;  // share of the radius that the top takes
 };
 
+struct Standing {
+  std::string Kind;  // a plant or a thing
+  Vec2 At;
+  float Yaw = 0, Size = 1;
+  int Level = 0;  // things stacked on each other
+};
+std::vector<Standing> ReadStandings(const Recipe& list);  // [kind, x, y, heading, size, level]
+
 struct TownPlan {
   std::string Name;
   float Size = 1000;
@@ -49,6 +70,7 @@ struct TownPlan {
   std::vector<Street> Streets;
   std::vector<Area> Areas;
   std::vector<Place> Places;
+  std::vector<Standing> Landmarks;  // single things that nothing else would bring about
 
   explicit TownPlan(const Recipe& recipe);
   float NaturalHeight(const Vec2& p) const;
