@@ -55,9 +55,11 @@ TEST_CASE("the town stands, and can be driven on") {
         return Vec3{p.x, street.Elevations[k], p.y};
       };
       Vec3 from = at(i) + Vec3{0, 0.45f, 0}, way = at(i + 1) + Vec3{0, 0.45f, 0} - from;
-      bool ramp = false;
-      for (const Place& place : town.Places("ramp")) ramp |= Distance(place.At, street.Line[i]) < 14;
-      if (ramp || street.Surface == "gravel") continue;
+      bool blocked = false;
+      for (const Place& place : town.Places("ramp")) blocked |= Distance(place.At, street.Line[i]) < 14;
+      for (const Standing& thing : town.Layout().Things)  // cars knock these over
+        blocked |= thing.Kind == "barrier" && Distance(thing.At, street.Line[i]) < 8;
+      if (blocked || street.Surface == "gravel") continue;
       INFO(street.Name << " " << i << " at " << from.x << " " << from.z);
       RayHit hit;
       CHECK(!physics.Raycast(from, way, Length(way), hit));
