@@ -22,5 +22,6 @@ class Client {
 void ConnectServices();  // what lower folders ask of higher ones
 void ConnectNetwork();   // of them, what goes to the game server's service
 void ConnectLevel();     // to cars, levels and rooms
+void ConnectEconomy();   // to rewards and the shop
 
 }  // namespace Drav

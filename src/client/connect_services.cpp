@@ -89,6 +89,7 @@ void ConnectServices() {
   ConnectInterface();
   ConnectGarage();
   ConnectLevel();
+  ConnectEconomy();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {

@@ -1,208 +1,228 @@
-// Rewards and privileges against a save in memory and a clock that the test turns.
+// Rewards as everybody uses them: written in content, saved, given out, and taken on their screen.
 #include <doctest/doctest.h>
 
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
-#include "economy/universal_reward.h"
-#include "engine/core/log.h"
+#include "economy/reward_views.h"
+#include "engine/platform/files.h"
 #include "engine/ui/testing.h"
 #include "foundation/clock.h"
+#include "vehicle/vehicle_configuration.h"
 
 namespace Drav {
 
-using engine::world;
-using Kelto::RewardSystem::RewardCurrency;
-using Kelto::RewardSystem::RewardPrivilege;
-using Kelto::RewardSystem::RewardVehicle;
+using namespace engine;
+using namespace Kelto::RewardSystem;
+using Kelto::PrivilegeSystem::PrivilegeManager;
+using Kelto::PrivilegeSystem::PrivilegePremiumHelper;
 using UI::Common::Rewards::UniversalRewardPanel;
-using Currency = RewardCurrency::TypeCurrency;
+using Context = RewardVisualContext;
 
-namespace {
-
-struct Economy {
-  std::shared_ptr<Data::MemorySaveProvider> Save = std::make_shared<Data::MemorySaveProvider>();
-  int64_t Now = 1'000'000;
-  engine::ui::Stage Stage;
-
-  Economy() {
-    ServerClock::Timestamp = [this] { return Now; };
-    static bool read = false;
-    if (!std::exchange(read, true))
-      for (auto& path : engine::Content::ListFiles("content"))
-        if (std::string folder = path.parent_path().filename(); folder == "economy" || folder == "vehicles")
-          engine::content.AddFile(path.generic_string(), Text(path));
-    GameData::UseForTests(Save);
-    PrivilegeManager::IsEnterGame = true;
-    UniversalReward::Forget();
-    PlayerData::Money().Set(0);
-    PlayerData::Crystals().Set(0);
-  }
-  ~Economy() {
-    UniversalReward::Forget();
-    if (auto* privileges = world.FindFirst<PrivilegeManager>()) world.Destroy(&privileges->Object());
-    ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
-  }
-  static std::string Text(const std::string& path) {
-    std::ifstream stream(path);
-    return std::string(std::istreambuf_iterator<char>(stream), {});
-  }
-  PrivilegeManager& Privileges() {
-    if (auto* known = world.FindFirst<PrivilegeManager>()) return *known;
-    engine::content.AddFile(
-        "test.json",
-        R"({ "test/privileges": { "object": null, "PrivilegeManager": { "configs": "economy/privileges" } } })");
-    return *engine::content.New("test/privileges", nullptr)->Get<PrivilegeManager>();
-  }
-  void Pass(int seconds) {
-    for (int i = 0; i < seconds; ++i) {
-      ++Now;
-      for (int part = 0; part < 8; ++part) world.Frame(0.125);
-    }
-  }
-  void Take() {
-    Stage.Wait(0.1f);
-    auto* panel = world.FindFirst<UniversalRewardPanel>();
-    REQUIRE(panel);
-    REQUIRE(panel->IsOpen());
-    panel->Use();
-    Stage.Wait(0.1f);
-  }
-  bool Shown() {
-    auto* panel = world.FindFirst<UniversalRewardPanel>();
-    return panel && panel->IsOpen();
-  }
+struct LogLines {
+  std::string Text;
+  LogObserver Observer{[this](LogLevel, std::string_view line) { Text += std::string(line) + '\n'; }, true};
+  bool Has(std::string_view part) const { return Text.find(part) != Text.npos; }
 };
 
-Reward Money(int amount, bool premium = false) {
-  return Reward(std::make_unique<RewardCurrency>(Currency::Soft, amount, true, premium));
-}
+class TestDecals : public Component, public IDecalOwner {
+  CLASS(TestDecals, Component)
+ public:
+  std::set<int> Unlocked;
+  bool HasDecal(int id) const override { return id < 10; }
+  bool IsDecalUnlocked(int id) const override { return Unlocked.contains(id); }
+  void UnlockDecal(int id) override { Unlocked.insert(id); }
+  std::string DecalPicture(int) const override { return "Soft"; }
+};
+DESCRIBE(TestDecals) {}
 
-}  // namespace
+struct RewardStage : ui::Stage {
+  std::shared_ptr<Data::MemorySaveProvider> Save = std::make_shared<Data::MemorySaveProvider>();
+  int64_t Now = 1000000;
+
+  RewardStage() {
+    static bool loaded = false;
+    if (!std::exchange(loaded, true))
+      for (auto& path : Content::ListFiles("content")) {
+        if (path.parent_path().filename() == "ui") continue;  // the stage has read them
+        std::string text;
+        ReadFile(path.string(), text);
+        content.AddFile(path.generic_string(), std::move(text));
+      }
+    GameData::UseForTests(Save);
+    ServerClock::Timestamp = [this] { return Now; };
+    PrivilegeManager::IsEnterGame = true;
+    UniversalReward::Forget();
+    Arrive();
+  }
+  ~RewardStage() {
+    UniversalReward::Forget();
+    ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
+    if (m_Scene) world.Destroy(m_Scene.get());
+  }
+  void Arrive() {
+    if (m_Scene) world.Destroy(m_Scene.get());
+    m_Scene = &world.Create("scene");
+    content.New("economy/session", m_Scene.get());
+    m_Scene->Add<InitializeManagment::EntryPoint>();
+    Wait(0.05f);
+  }
+  void Pass(int seconds) {
+    for (int i = 0; i < seconds * 4; ++i) Now += i % 4 == 0, world.Frame(0.25);
+  }
+  static PrivilegeManager& Privileges() { return *world.FindFirst<PrivilegeManager>(); }
+  static Reward Read(const char* text) {
+    Reward reward;
+    FieldReader reader("test", {}, true);
+    CHECK(reader.Read(reward, *ParseJson(text)));
+    return reward;
+  }
+  static bool IsShown() { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); }
+  void Take() {
+    UniversalReward::Panel()->Use();
+    Wait(0.05f);
+  }
+
+ private:
+  Ref<SceneObject> m_Scene;
+};
 
 TEST_CASE("privileges") {
-  Economy game;
-  auto& privileges = game.Privileges();
-  std::string events;
-  privileges.OnActivatePrivilege.Add(&privileges, [&](PrivilegeType) { events += "+"; });
-  privileges.OnDeactivatePrivilege.Add(&privileges, [&](PrivilegeType) { events += "-"; });
+  RewardStage stage;
+  auto& privileges = stage.Privileges();
+  std::vector<PrivilegeType> ended;
+  privileges.OnDeactivatePrivilege.Add([&](PrivilegeType type) { ended.push_back(type); });
 
-  privileges.GrantPrivilege(PrivilegeType::Premium, 60);
-  CHECK(privileges.IsPrivilegeActive(PrivilegeType::Premium));
-  Reward reward = Money(75, true);
-  CHECK(reward.GetNumericValue() == 150);
-  CHECK(reward.GetMultipliedNumericValue(1.5f) == 225);
-  CHECK(reward.GetPrice().Soft == 75);
-  game.Pass(30);
-  privileges.GrantPrivilege(PrivilegeType::Premium, 60);  // more of the same
-  CHECK(privileges.GetRemainedTime(PrivilegeType::Premium) == 90);
-
-  SUBCASE("run out") {
-    game.Pass(92);
-    CHECK_FALSE(privileges.IsPrivilegeActive(PrivilegeType::Premium));
-    CHECK(events == "+-");
-    CHECK(reward.GetNumericValue() == 75);
+  SUBCASE("run out by the server's clock and survive a restart") {
+    privileges.GrantPrivilege(PrivilegeType::Premium, 30);
+    privileges.GrantPrivilege(PrivilegeType::Premium, 60);
+    CHECK(privileges.GetRemainedTime(PrivilegeType::Premium) == 90);
+    CHECK(PrivilegePremiumHelper::GetMultipliedSoft(75) == 150);
+    stage.Pass(40);
+    stage.Arrive();
+    auto& later = stage.Privileges();
+    CHECK(later.GetRemainedTime(PrivilegeType::Premium) == 50);
+    later.OnDeactivatePrivilege.Add([&](PrivilegeType type) { ended.push_back(type); });
+    stage.Pass(51);
+    CHECK(ended == std::vector{PrivilegeType::Premium});
+    CHECK(PrivilegePremiumHelper::GetMultipliedSoft(75) == 75);
+    CHECK(stage.Save->GetString(PrivilegeManager::SAVE_KEY, "") == "{}");
   }
-  SUBCASE("are there after a restart, and end while nobody plays") {
-    world.Destroy(&privileges.Object());
-    world.Frame(0.1);
-    CHECK(game.Privileges().GetRemainedTime(PrivilegeType::Premium) == 90);
-    world.Destroy(&game.Privileges().Object());
-    world.Frame(0.1);
-    game.Now += 100;
-    CHECK(game.Privileges().GetRemainedTime(PrivilegeType::Premium) == -1);
+  SUBCASE("permanent ones stay so") {
+    privileges.GrantPrivilegePermanent(PrivilegeType::NoAds);
+    LogLines log;
+    privileges.GrantPrivilege(PrivilegeType::NoAds, 60);
+    CHECK(log.Has("Already Granted Permanent Privilege"));
+    stage.Pass(100);
+    CHECK(privileges.IsPrivilegeActive(PrivilegeType::NoAds));
   }
-  SUBCASE("may be for good") {
-    privileges.GrantPrivilegePermanent(PrivilegeType::Premium);
-    privileges.GrantPrivilege(PrivilegeType::Premium, 60);  // is logged, and changes nothing
-    game.Pass(200);
-    CHECK(privileges.IsPrivilegeActive(PrivilegeType::Premium));
-    CHECK(privileges.GetRemainedTime(PrivilegeType::Premium) == 0);
-  }
-  CHECK(PrivilegePremiumHelper::GetColorTextPremium(-1) == engine::Color{1, 1, 1, 1});
-  CHECK(PrivilegePremiumHelper::GetColorTextPremium(0) != engine::Color{1, 1, 1, 1});
 }
 
-TEST_CASE("rewards in documents") {
-  Economy game;
-  std::string car = "48e554a3e4b24e48acabf049e3dbd334";
-  std::vector<Reward> all;
-  all.push_back(Money(500));
-  all.emplace_back(std::make_unique<RewardVehicle>(RewardVehicle::FindConfig(car)));
-  all.emplace_back(std::make_unique<RewardPrivilege>(PrivilegeType::Premium, 3600));
-  all.emplace_back();
-  RewardsPack pack(std::move(all));
-  std::string text = engine::Save(pack);
-  CHECK(
-      text.starts_with(R"({"rws":[{"rI":{"$type":"Kelto.RewardSystem.RewardCurrency, Kerbside","a":500,"iE":true}})"));
-  RewardsPack read;
-  REQUIRE(engine::Load(read, text));
-  REQUIRE(read.Rewards().size() == 4);
-  CHECK(engine::Save(read) == text);
-  Reward vehicle = read.Rewards()[1];
-  CHECK(vehicle.CanGiveOutReward());
-  CHECK(vehicle.GiveOutReward());
-  CHECK(PlayerData::IsPurchasedVehicle(car));
-  CHECK_FALSE(vehicle.CanGiveOutReward());
-  CHECK(read.Rewards()[3].IsNull());
+TEST_CASE("rewards") {
+  RewardStage stage;
 
-  // A car that this version doesn't have is kept for one that does.
-  RewardsPack strange;
-  std::string later = R"({"rws":[{"rI":{"$type":"Kelto.RewardSystem.RewardVehicle, Kerbside","vID":"rocket"}}]})";
-  REQUIRE(engine::Load(strange, later));
-  CHECK(strange.Rewards()[0].IsNull());
-  CHECK(engine::Save(strange) == later);
+  SUBCASE("of money take premium and a multiplier, cut to whole numbers") {
+    Reward reward = stage.Read(R"({"money": 101, "isAffectedPremium": true})");
+    CHECK(reward.GiveOutReward(1.5f));
+    int before = PlayerData::Money().Get();
+    stage.Privileges().GrantPrivilege(PrivilegeType::Premium, 60);
+    CHECK(reward.GetMultipliedNumericValue(1.5f) == 303);
+    CHECK(reward.GiveOutReward(1.5f));
+    CHECK(PlayerData::Money().Get() == before + 303);
+    CHECK(reward.GetPrice() == PriceContainer{101, 0});
+    CHECK(reward.GetTextDescription(Context::WheelOfFortuneBasic) == "<size=70%><sprite name=Soft></size>202");
+    CHECK(Reward(std::make_unique<RewardCurrency>(RewardCurrency::TypeCurrency::Hard, 50))
+              .GetTextDescription(Context::ShopPopupBeginner) == "<gradient=Currency Hard>+50</gradient>");
+  }
+  SUBCASE("are saved with their kind and the ids of what they give") {
+    auto* car = content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath");
+    REQUIRE(car);
+    RewardsPack pack({Reward(std::make_unique<RewardVehicle>(car)),
+                      Reward(std::make_unique<RewardTuning>(car, TuningType::Neon, 1)),
+                      Reward(std::make_unique<RewardPrivilege>(PrivilegeType::Premium, 3600)),
+                      Reward(std::make_unique<RewardDecal>(7)), Reward()});
+    std::string text = engine::Save(pack);
+    CHECK(text.starts_with(R"({"rws":[{"rI":{"$type":"Kelto.RewardSystem.RewardVehicle, Kerbside","vID":")" + car->Id));
+    CHECK(text.find(R"("t":1,"d":3600)") != text.npos);
+    RewardsPack read;
+    REQUIRE(Load(read, text));
+    CHECK(engine::Save(read) == text);
+    REQUIRE(read.Rewards().size() == 5);
+    CHECK(read.Rewards()[4].IsNull());
+    CHECK(read.Rewards()[0].GiveOutReward());
+    CHECK(PlayerData::IsPurchasedVehicle(car->Id));
+    CHECK_FALSE(read.Rewards()[0].CanGiveOutReward());
+    CHECK(read.Rewards()[1].GiveOutReward());
+    CHECK(PlayerData::GetTuningPurchasedElement(car->Id, TuningType::Neon, 1, false));
+    CHECK(read.CanGiveOutReward());
+    CHECK_FALSE(read.Rewards()[3].CanGiveOutReward());  // nobody here knows decals, but the prize is kept
+  }
+  SUBCASE("of a sequence unlock one decal after another") {
+    auto& decals = world.Create("decals").Add<TestDecals>();
+    decals.Unlocked = {3};
+    Reward reward = stage.Read(R"({"decals": [3, 4, 99, 5]})");
+    CHECK(reward.GiveOutReward());
+    CHECK(decals.Unlocked == std::set{3, 4});
+    CHECK(reward.GiveOutReward());
+    CHECK_FALSE(reward.GiveOutReward());
+    world.Destroy(&decals.Object());
+  }
+  SUBCASE("that are empty or unknown do no harm") {
+    LogLines log;
+    CHECK(Reward().GetTextName(Context::Default).empty());
+    CHECK(log.Has("Reward is null!!! Cant operation: Text Name!!!"));
+    Reward reward;
+    FieldReader reader("test", {}, true);
+    CHECK_FALSE(reader.Read(reward, *ParseJson(R"({"mony": 5})")));
+    CHECK(reader.Problems[0].What.find("did you mean 'money'") != std::string::npos);
+  }
 }
 
-TEST_CASE("what was won is shown one by one, and is the player's when he takes it") {
-  Economy game;
-  int used = 0;
-  UniversalReward::ShowAddMoney(-5);
-  CHECK_FALSE(game.Save->HasKey(UniversalReward::SAVE_KEY));
-  UniversalReward::ShowAddMoney(100, true, [&] { ++used; });
-  UniversalReward::ShowReward(Money(10), 2.5f);
-  UniversalReward::ShowAddCrystals(7, false);  // credited already
-  CHECK(PlayerData::Money().Get() == 0);
-  game.Take();
-  CHECK(PlayerData::Money().Get() == 100);
-  CHECK(used == 1);
-  CHECK(game.Shown());  // the next one
+TEST_CASE("what was won is taken on a screen") {
+  RewardStage stage;
+  int money = PlayerData::Money().Get(), crystals = PlayerData::Crystals().Get();
 
-  SUBCASE("in order") {
-    game.Take();
-    CHECK(PlayerData::Money().Get() == 125);
-    game.Take();
-    CHECK(PlayerData::Crystals().Get() == 0);
-    CHECK_FALSE(game.Shown());
+  SUBCASE("one after another, and only then credited") {
+    int called = 0;
+    UniversalReward::ShowAddMoney(0);
+    CHECK_FALSE(stage.IsShown());
+    UniversalReward::ShowAddMoney(500, true, [&] { ++called; });
+    UniversalReward::ShowAddCrystals(20);
+    stage.Wait(0.1f);
+    REQUIRE(stage.IsShown());
+    CHECK(PlayerData::Money().Get() == money);
+    stage.Take();
+    CHECK(PlayerData::Money().Get() == money + 500);
+    CHECK(stage.IsShown());
+    stage.Take();
+    CHECK(PlayerData::Crystals().Get() == crystals + 20);
+    CHECK(called == 1);
+    CHECK_FALSE(stage.IsShown());
+    CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "") == "{}");
+  }
+  SUBCASE("or after the next start, in whatever order the game was left") {
+    UniversalReward::ShowAddMoney(500);
+    UniversalReward::ShowAddCrystals(20);
+    stage.Wait(0.1f);
+    UniversalReward::Forget();
+    UniversalReward::ShowAddCrystals(5);  // something new comes before the old ones were looked up
+    stage.Wait(0.1f);
+    UniversalReward::TryRestoredDatasFromSave();
+    for (int i = 0; i < 3; ++i) stage.Take();
+    CHECK(PlayerData::Money().Get() == money + 500);
+    CHECK(PlayerData::Crystals().Get() == crystals + 25);
     CHECK_FALSE(UniversalReward::IsActive());
   }
-  SUBCASE("after a restart, too") {
-    UniversalReward::Forget();
-    game.Stage.Wait(0.1f);
-    UniversalReward::ShowAddMoney(1);  // before anybody has looked into the save
+  SUBCASE("or where the scene can credit it") {
+    UniversalReward::ShowReward(stage.Read(R"({"decal": 5})"));
+    stage.Wait(0.1f);
+    CHECK_FALSE(stage.IsShown());
+    CHECK(UniversalReward::Waiting() == 1);
+    auto& decals = world.Create("decals").Add<TestDecals>();
     UniversalReward::TryRestoredDatasFromSave();
-    for (int i = 0; i < 3; ++i) game.Take();
-    CHECK(PlayerData::Money().Get() == 126);
-    CHECK(PlayerData::Crystals().Get() == 7);  // whoever credited it before can't be known any more
-    CHECK_FALSE(game.Shown());
-    UniversalReward::Forget();
-    UniversalReward::TryRestoredDatasFromSave();
-    CHECK_FALSE(UniversalReward::IsActive());
-  }
-  SUBCASE("and stays while nobody can give it") {
-    game.Take();
-    game.Take();
-    UniversalReward::ShowNumberPlate("a car", {"A 123 BC", "77", VehicleManagment::NumberPlateType::Standard}, true);
-    game.Take();
-    CHECK_FALSE(game.Shown());
-    UI::Common::Rewards::NumberPlateRewardData::AddPlateToVehicle = [&](const std::string&, const auto&) {
-      ++used;
-      return true;
-    };
-    UniversalReward::TryRestoredDatasFromSave();
-    game.Take();
-    CHECK(used == 2);
-    CHECK_FALSE(game.Shown());
-    UI::Common::Rewards::NumberPlateRewardData::AddPlateToVehicle = nullptr;
+    stage.Wait(0.1f);
+    stage.Take();
+    CHECK(decals.Unlocked.contains(5));
+    world.Destroy(&decals.Object());
   }
 }
 

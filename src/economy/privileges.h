@@ -1,20 +1,22 @@
 #pragma once
-// Advantages that a player holds for a time or for good: no adverts, and premium, which raises what he earns and marks
-// his name.
-#include <map>
-
+// Advantages that a player holds for a time or for good: no adverts, and premium, which multiplies payouts and
+// decorates the name. Rewards grant them; they run out by the server's clock.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "engine/scene/content.h"
-#include "engine/ui/pictures.h"
+#include "engine/ui/values.h"
 #include "foundation/conditions.h"
+#include "foundation/helpers.h"
 #include "foundation/text_helper.h"
 
 namespace Kelto::PrivilegeSystem {
 
 using Drav::PrivilegeType;
 
-enum class ExpireMode : int32_t { Realtime = 0, NextEnterGame = 1 };  // NextEnterGame: lasts until the next start
+enum class ExpireMode : int32_t {
+  Realtime,       // ends as soon as its time has run out
+  NextEnterGame,  // stays active until the game starts anew
+};
 ENUM(ExpireMode, Realtime, NextEnterGame)
 
 class PrivilegeConfig : public engine::Asset {
@@ -23,50 +25,56 @@ class PrivilegeConfig : public engine::Asset {
   PrivilegeType Type() const { return _type; }
   PrivilegeSystem::ExpireMode ExpireMode() const { return _expireMode; }
   std::string Name() const { return _name.ToString(); }
-  const std::string& Icon() const { return _icon; }  // of a picture
+  engine::ui::Picture Icon() const { return _icon; }
 
- protected:
+ private:
   PrivilegeType _type = PrivilegeType::NoAds;
-  PrivilegeSystem::ExpireMode _expireMode = PrivilegeSystem::ExpireMode::Realtime;
-  Drav::UniversalString _name;
-  std::string _icon;
+  PrivilegeSystem::ExpireMode _expireMode = ExpireMode::Realtime;
+  Utils::UniversalString _name;
+  engine::ui::Picture _icon;
 };
 
 class PremiumPrivilegeConfig : public PrivilegeConfig {
   CLASS(PremiumPrivilegeConfig, PrivilegeConfig)
  public:
-  PremiumPrivilegeConfig() { _type = PrivilegeType::Premium; }
-  int GetMultipliedSoft(int amount) const { return GetMultiplied(amount, _multiplySoft); }
-  int GetMultipliedHard(int amount) const { return GetMultiplied(amount, _multiplyHard); }
+  float MultiplySoft() const { return _multiplySoft; }
+  float MultiplyHard() const { return _multiplyHard; }
   const std::string& TextSpriteName() const { return _textSpriteName; }
   const std::vector<engine::Color>& AvailableNicknameColors() const { return _availableNicknameColors; }
+
   static int GetMultiplied(int amount, float multiplier);  // rounded down
+  int GetMultipliedSoft(int amount) const { return GetMultiplied(amount, _multiplySoft); }
+  int GetMultipliedHard(int amount) const { return GetMultiplied(amount, _multiplyHard); }
 
  private:
   float _multiplySoft = 2, _multiplyHard = 2;
-  std::string _textSpriteName = "Premium";
+  std::string _textSpriteName = "Premium";  // marks a premium name
   std::vector<engine::Color> _availableNicknameColors;
 };
 
 class ListPrivilegeConfigs : public engine::Asset {
   CLASS(ListPrivilegeConfigs, engine::Asset)
  public:
-  std::vector<engine::Ref<PrivilegeConfig>> Configs;
   PrivilegeConfig* Find(PrivilegeType type) const;
+
+ private:
+  std::vector<engine::Ref<PrivilegeConfig>> _datacards;
 };
 
-struct PrivilegeData {  // one that is held
+struct PrivilegeData {
   CLASS(PrivilegeData, void)
+ public:
   PrivilegeType type = PrivilegeType::NoAds;
-  int64_t endUnixTime = 0;  // on the server's clock; 0 when it is permanent
+  int64_t endUnixTime = 0;  // 0 for a permanent one
   bool isPermanent = false;
-  int64_t remainedTime = 0;  // seconds; not saved
   engine::Ref<PrivilegeConfig> config;
+  int64_t remainedTime = 0;  // seconds, counted down between looks at the server's clock
   std::string ToString() const;
 };
 
 struct PrivilegeSaves {
   CLASS(PrivilegeSaves, void)
+ public:
   std::map<PrivilegeType, PrivilegeData> activePrivileges;
 };
 
@@ -74,53 +82,60 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   CLASS(PrivilegeManager, engine::Component)
  public:
   static constexpr const char* SAVE_KEY = "PRIVILEGE_SAVES";
-  static inline bool IsEnterGame = true;  // the next load is the first of this run
+  static inline bool IsEnterGame = true;  // the next load is the first since the program started
 
-  engine::Event<> OnTimePassed;  // each second
-  engine::Event<> OnPrivilegesChanged;
+  engine::Event<> OnTimePassed, OnPrivilegesChanged;
   engine::Event<PrivilegeType> OnActivatePrivilege, OnDeactivatePrivilege;
 
-  void Initialize() override {}
+  void Initialize() override {}  // it is ready as soon as it stands
   bool IsInitialized() const override { return m_IsInitialized; }
+
   bool IsPrivilegeActive(PrivilegeType type) override;
-  int64_t GetRemainedTime(PrivilegeType type) const;  // -1: not held; 0: permanent
+  int64_t GetRemainedTime(PrivilegeType type) const;  // -1: not held; 0: for good
   void GrantPrivilege(PrivilegeType type, int64_t duration);
   void GrantPrivilegePermanent(PrivilegeType type);
   void RevokePrivilege(PrivilegeType type);
 
-  template <class T = PrivilegeConfig> T* TryGetConfig(PrivilegeType type) const {
+  template <class T> T* TryGetConfig(PrivilegeType type) const {
     return dynamic_cast<T*>(_configs ? _configs->Find(type) : nullptr);
   }
-  template <class T = PrivilegeConfig> T* TryGetActivePrivilegeConfig(PrivilegeType type) {
+  template <class T> T* TryGetActivePrivilegeConfig(PrivilegeType type) {
     return IsPrivilegeActive(type) ? TryGetConfig<T>(type) : nullptr;
   }
+  static int64_t CurrentUnixTime();
 
  protected:
   void OnCreate() override;
   void OnUpdate() override;
 
  private:
-  void Load();
-  void Save();
-  void CountSecond();
-  void Resynchronise();
+  PrivilegeData* Find(PrivilegeType type);
+  void LoadData();
+  void SaveData() const { m_Saved.Save(m_Data); }
+  void Synchronize();
   void TryDeactivatePrivileges(bool isEnterGame);
+  void Remove(PrivilegeType type);
+  PrivilegeData& Add(PrivilegeType type, PrivilegeConfig& config);
 
   engine::Ref<ListPrivilegeConfigs> _configs;
-  Drav::Data::SavedDocument<PrivilegeSaves> m_Saved{SAVE_KEY, "Privilege Saves"};
   PrivilegeSaves m_Data;
-  float _tempDeltaForSecond = 0;
+  Drav::Data::SavedDocument<PrivilegeSaves> m_Saved{SAVE_KEY, "Privilege Saves"};
+  Drav::SecondTicker m_Second;
   int _tempSecondsForSync = 0;
   bool _needTryDeactivate = false, m_IsInitialized = false;
 };
 
-struct PrivilegePremiumHelper {
-  static constexpr const char* SAVE_KEY = "privilege_premium_nickname_index_color";
+// What premium does to amounts and names, for whoever pays out or shows players.
+class PrivilegePremiumHelper {
+ public:
+  static constexpr const char* SAVE_KEY_NICKNAME_INDEX_COLOR = "privilege_premium_nickname_index_color";
   static constexpr int DEFAULT_NICKNAME_COLOR_INDEX = 0;
+
+  static void GetMultipliedSoftAndHard(int soft, int hard, int& multipliedSoft, int& multipliedHard);
   static int GetMultipliedSoft(int soft);
   static int GetMultipliedHard(int hard);
-  static std::string GetSpriteTextPremium();
-  static engine::Color GetColorTextPremium(int index);  // white for an index without a colour
+  static std::string GetSpriteTextPremium();            // "" without a premium configuration
+  static engine::Color GetColorTextPremium(int index);  // white for an index that has no colour
   static int GetNicknameColorIndex();
   static void SaveNicknameColorIndex(int index);
 };

@@ -1,38 +1,38 @@
 #include "economy/rewards.h"
 
-#include <cmath>
+#include <algorithm>
 
+#include "customisation/tuning_constants.h"
 #include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
-#include "foundation/time_formatter.h"
+#include "engine/ui/pictures.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Kelto::RewardSystem {
 
 using Drav::PlayerData;
-using Drav::VehicleManagment::VehicleResourceContainer;
-using Drav::VehicleManagment::Tuning::TuningTypeExtensions;
-using Drav::VehicleManagment::Tuning::TuningUnlockType;
-using engine::Translate;
+using Drav::VehicleManagment::TuningConstants;
+using PrivilegeSystem::PrivilegeManager;
+using PrivilegeSystem::PrivilegePremiumHelper;
+using Utils::TextHelper;
 
-DESCRIBE(RewardBase) {}
 DESCRIBE(RewardCurrency) {
   FIELD(_type).As("t");
   FIELD(_amount).As("a");
   FIELD(_isEarn).As("iE");
   FIELD(_isAffectedPremium).As("iAfP");
 }
-DESCRIBE(RewardDecal) { FIELD(ConfigID).As("id"); }
-DESCRIBE(RewardDecalSequence) { FIELD(ConfigIDs).As("ids"); }
+DESCRIBE(RewardDecal) { FIELD(_id).As("id"); }
+DESCRIBE(RewardDecalSequence) { FIELD(_ids).As("ids"); }
 DESCRIBE(RewardPrivilege) {
   FIELD(_type).As("t");
   FIELD(_isPermanent).As("iP");
-  FIELD(DurationSeconds).As("d");
+  FIELD(_duration).As("d");
 }
 DESCRIBE(RewardOfVehicle) {
-  FIELD(m_VehicleID).As("vID");
-  FIELD(_config).Optional();
+  FIELD(_config);
+  FIELD(_vehicleID).As("vID");
 }
 DESCRIBE(RewardTuning) {
   FIELD(_allTuning).As("aT");
@@ -40,272 +40,334 @@ DESCRIBE(RewardTuning) {
   FIELD(_indexTuning).As("iT");
 }
 DESCRIBE(RewardVehicle) {}
-DESCRIBE(Reward) { FIELD(_rewardInstance).As("rI"); }
-DESCRIBE(RewardsPack) { FIELD(_rewards).As("rws"); }
 
-int RewardBase::GetMultipliedNumericValue(float multiplier) const {
-  return int(std::clamp(float(GetNumericValue()) * multiplier, -2147483520.f, 2147483520.f));
-}
+// ---- Amounts ----
 
-// ---- Currency ----
+using TypeCurrency = RewardCurrency::TypeCurrency;
 
-static Drav::Data::PlayerCurrency& WalletOf(RewardCurrency::TypeCurrency type) {
-  using enum RewardCurrency::TypeCurrency;
-  return type == Soft ? PlayerData::Money() : type == Hard ? PlayerData::Crystals() : PlayerData::Cards();
-}
-RewardIcon RewardCurrency::GetIcon(RewardVisualContext) const { return {std::string(engine::EnumText(_type)), {}}; }
-std::string RewardCurrency::GetTextName(RewardVisualContext context) const {
-  constexpr const char* names[] = {"soft", "hard", "cards"};
-  std::string name = names[size_t(_type)];
-  std::string special = "key_reward_currency_alternative_name_shop_" + name;
-  if (context == RewardVisualContext::ShopPopupBeginner && engine::localization.Has(special)) return Translate(special);
-  return Translate("key_currency_name_" + name);
-}
-std::string RewardCurrency::GetTextDescription(RewardVisualContext context, float numericMultiplier) const {
-  using enum RewardVisualContext;
-  std::string amount = std::to_string(GetMultipliedNumericValue(numericMultiplier));
-  std::string name(engine::EnumText(_type));
-  if ((context == WheelOfFortuneBasic || context == WheelOfFortunePremium) && _type != TypeCurrency::Cards)
-    return Drav::TextHelper::MarkupSizePercentText(Drav::TextHelper::GetSpriteText(name), 70) + amount;
-  if (context == ShopPopupBeginner) {
-    amount = "+" + amount;
-    return _type == TypeCurrency::Cards ? amount : Drav::TextHelper::MarkupGradientText(amount, "Currency " + name);
+static Drav::Data::PlayerCurrency* WalletOf(TypeCurrency type) {
+  switch (type) {
+    case TypeCurrency::Soft: return &PlayerData::Money();
+    case TypeCurrency::Hard: return &PlayerData::Crystals();
+    case TypeCurrency::Cards: return &PlayerData::Cards();
   }
-  return amount;
+  return nullptr;
 }
+
 int RewardCurrency::GetNumericValue() const {
   if (!_isAffectedPremium || _type == TypeCurrency::Cards) return _amount;
-  return _type == TypeCurrency::Soft ? Drav::PrivilegePremiumHelper::GetMultipliedSoft(_amount)
-                                     : Drav::PrivilegePremiumHelper::GetMultipliedHard(_amount);
+  return _type == TypeCurrency::Soft ? PrivilegePremiumHelper::GetMultipliedSoft(_amount)
+                                     : PrivilegePremiumHelper::GetMultipliedHard(_amount);
 }
 bool RewardCurrency::GiveOutReward(float numericMultiplier) {
-  if (!CanGiveOutReward()) return false;
-  WalletOf(_type).Add(GetMultipliedNumericValue(numericMultiplier), _isEarn);
+  Drav::Data::PlayerCurrency* wallet = CanGiveOutReward() ? WalletOf(_type) : nullptr;
+  if (!wallet) return false;
+  wallet->Add(GetMultipliedNumericValue(numericMultiplier), _isEarn);
   return true;
 }
 PriceContainer RewardCurrency::GetPriceReward() const {
   return {_type == TypeCurrency::Soft ? _amount : 0, _type == TypeCurrency::Hard ? _amount : 0};
 }
 
+engine::ui::Picture RewardCurrency::GetIcon(Context context) const {
+  std::string name(engine::EnumText(_type));
+  if (_type != TypeCurrency::Cards) {
+    if (context == Context::WheelOfFortuneBasic) name += "White";
+    if (context == Context::WheelOfFortunePremium) name += "Yellow";
+  }
+  return engine::ui::FindPicture(name);
+}
+RewardColor RewardCurrency::GetColorIcon(Context context) const {
+  if (context != Context::WheelOfFortuneBasic || _type == TypeCurrency::Cards) return {};
+  return engine::Color{0, 0, 0, 0.4f};
+}
+std::string RewardCurrency::GetTextName(Context context) const {
+  static constexpr const char* names[] = {"key_currency_name_soft", "key_currency_name_hard",
+                                          "key_currency_name_cards"};
+  if (context == Context::ShopPopupBeginner) {
+    std::string text =
+        engine::Translate(_type == TypeCurrency::Hard ? "key_reward_currency_alternative_name_shop_hard"
+                                                      : "key_reward_currency_alternative_name_shop_soft");
+    if (!text.empty()) return text;
+  }
+  return engine::Translate(names[std::clamp(int(_type), 0, 2)]);
+}
+engine::Color RewardCurrency::GetDefaultColorText(TypeCurrency type) {
+  switch (type) {
+    case TypeCurrency::Soft: return {0.24f, 0.91f, 0.15f, 1};
+    case TypeCurrency::Hard:
+    case TypeCurrency::Cards: return {1, 0.77f, 0.13f, 1};
+  }
+  return {1, 1, 1, 1};
+}
+RewardColor RewardCurrency::GetColorName(Context context) const {
+  switch (context) {
+    case Context::Default:
+    case Context::ShopPopupBeginner: return {};
+    case Context::UniversalRewardViewer: return RewardColorConstants::UNIVERSAL_REWARD_VIEWER_TEXT_NAME_COLOR;
+    case Context::WheelOfFortuneBasic:
+    case Context::WheelOfFortunePremium:
+    case Context::WheelOfFortuneRewardBasic: return RewardColorConstants::WHEEL_OF_FORTUNE_TEXT_NAME_COLOR;
+    default: return GetDefaultColorText(_type);
+  }
+}
+std::string RewardCurrency::GetTextDescription(Context context, float numericMultiplier) const {
+  int amount = GetMultipliedNumericValue(numericMultiplier);
+  bool onWheel = context == Context::WheelOfFortuneBasic || context == Context::WheelOfFortunePremium;
+  if (onWheel && _type != TypeCurrency::Cards) return GetTextDescription(_type, amount, true, false, false, 70, "");
+  if (context == Context::ShopPopupBeginner) return GetTextDescription(_type, amount, false, true, false, 100, "+{0}");
+  return std::to_string(amount);
+}
+std::string RewardCurrency::GetTextDescription(TypeCurrency type, int amount, bool useIcon, bool useGradient,
+                                               bool useSpaceIcon, float sizeIconPercent,
+                                               const std::string& amountFormat) {
+  std::string icon;
+  if (useIcon) {
+    icon = TextHelper::GetSpriteText(engine::EnumText(type));
+    if (sizeIconPercent != 100) icon = TextHelper::MarkupSizePercentText(icon, sizeIconPercent);
+    if (useSpaceIcon) icon += ' ';
+  }
+  std::string text = std::to_string(amount);
+  if (!amountFormat.empty()) text = engine::FormatText(amountFormat, text);
+  if (useGradient && type != TypeCurrency::Cards)
+    text = TextHelper::MarkupGradientText(text, type == TypeCurrency::Soft ? "Currency Soft" : "Currency Hard");
+  return icon + text;
+}
+
 // ---- Decals ----
 
 static IDecalOwner* Decals() { return engine::world.FindFirst<IDecalOwner>(); }
-static RewardIcon IconOfDecal(int id) {
+static engine::ui::Picture DecalIcon(int id) {
   IDecalOwner* decals = Decals();
-  return {decals && id ? decals->DecalPicture(id) : "", {}};
+  return decals && id ? engine::ui::FindPicture(decals->DecalPicture(id)) : engine::ui::Picture();
 }
-RewardIcon RewardDecal::GetIcon(RewardVisualContext) const { return IconOfDecal(ConfigID); }
-std::string RewardDecal::GetTextName(RewardVisualContext) const { return Translate("key_livery_creator_decal"); }
+
 bool RewardDecal::CanGiveOutReward() const {
   IDecalOwner* decals = Decals();
-  return decals && decals->HasDecal(ConfigID) && !decals->IsDecalUnlocked(ConfigID);
+  return !IsNull() && decals && decals->HasDecal(_id) && !decals->IsDecalUnlocked(_id);
 }
+bool RewardDecal::CanBeCreditedHere() const { return Decals() != nullptr; }
 bool RewardDecal::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
-  Decals()->UnlockDecal(ConfigID);
+  Decals()->UnlockDecal(_id);
   return true;
 }
+engine::ui::Picture RewardDecal::GetIcon(Context) const { return DecalIcon(_id); }
+std::string RewardDecal::GetTextName(Context) const { return engine::Translate("key_livery_creator_decal"); }
 
 int RewardDecalSequence::GetFirstLockedDecal() const {
   IDecalOwner* decals = Decals();
-  for (int id : ConfigIDs)
-    if (decals && decals->HasDecal(id) && !decals->IsDecalUnlocked(id)) return id;
-  return 0;
+  if (!decals) return 0;
+  auto locked = [&](int id) { return decals->HasDecal(id) && !decals->IsDecalUnlocked(id); };
+  auto found = std::ranges::find_if(_ids, locked);
+  return found == _ids.end() ? 0 : *found;
 }
-RewardIcon RewardDecalSequence::GetIcon(RewardVisualContext) const {
-  int next = GetFirstLockedDecal();
-  return IconOfDecal(next || ConfigIDs.empty() ? next : ConfigIDs.front());
-}
-std::string RewardDecalSequence::GetTextName(RewardVisualContext) const {
-  return Translate("key_livery_creator_decal");
-}
+bool RewardDecalSequence::CanBeCreditedHere() const { return Decals() != nullptr; }
 bool RewardDecalSequence::GiveOutReward(float) {
-  int next = GetFirstLockedDecal();
-  if (next) Decals()->UnlockDecal(next);
-  return next != 0;
+  int id = GetFirstLockedDecal();
+  if (id) Decals()->UnlockDecal(id);
+  return id != 0;
 }
+engine::ui::Picture RewardDecalSequence::GetIcon(Context) const {
+  int locked = GetFirstLockedDecal();
+  return DecalIcon(locked || _ids.empty() ? locked : _ids.front());
+}
+std::string RewardDecalSequence::GetTextName(Context) const { return engine::Translate("key_livery_creator_decal"); }
 
 // ---- Privileges ----
 
-static Drav::PrivilegeManager* Privileges() { return engine::world.FindFirst<Drav::PrivilegeManager>(); }
-static PrivilegeSystem::PrivilegeConfig* ConfigOf(Drav::PrivilegeType type) {
-  Drav::PrivilegeManager* manager = Privileges();
-  return manager ? manager->TryGetConfig(type) : nullptr;
+const engine::CustomValue& RewardPrivilege::Duration::Custom() {
+  static const engine::CustomValue custom{
+      "duration", [](void* to, const void* from) { *static_cast<Duration*>(to) = *static_cast<const Duration*>(from); },
+      [](const void* a, const void* b) {
+        return static_cast<const Duration*>(a)->TotalSeconds() == static_cast<const Duration*>(b)->TotalSeconds();
+      },
+      [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
+        auto& duration = *static_cast<Duration*>(to);
+        if (from.IsNumber()) {
+          duration = Duration(from.AsInteger());
+          return true;
+        }
+        return reader.Read(static_cast<DurationPreset&>(duration), from);
+      },
+      [](const void* from, std::string& to) {
+        to += std::to_string(static_cast<const Duration*>(from)->TotalSeconds());
+      }};
+  return custom;
 }
-RewardIcon RewardPrivilege::GetIcon(RewardVisualContext) const {
-  auto* config = ConfigOf(_type);
-  return {config ? config->Icon() : "", config && config->Icon().empty() ? "premium" : ""};
+
+PrivilegeSystem::PrivilegeConfig* RewardPrivilege::Config() const {
+  auto* manager = Drav::EntryPoint::Get<PrivilegeManager>();
+  return manager ? manager->TryGetConfig<PrivilegeSystem::PrivilegeConfig>(_type) : nullptr;
 }
-std::string RewardPrivilege::GetTextName(RewardVisualContext) const {
-  auto* config = ConfigOf(_type);
-  return config ? config->Name() : "";
-}
-std::string RewardPrivilege::GetTextDescription(RewardVisualContext, float) const {
-  return _isPermanent ? Translate("key_permanent") : Drav::TimeFormatter::FormatTime(DurationSeconds);
-}
-bool RewardPrivilege::CanGiveOutReward() const { return !IsNull() && ConfigOf(_type); }
+bool RewardPrivilege::CanGiveOutReward() const { return !IsNull() && Config(); }
+bool RewardPrivilege::CanBeCreditedHere() const { return Drav::EntryPoint::Get<PrivilegeManager>() != nullptr; }
 bool RewardPrivilege::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
-  if (_isPermanent)
-    Privileges()->GrantPrivilegePermanent(_type);
-  else
-    Privileges()->GrantPrivilege(_type, DurationSeconds);
+  auto* manager = Drav::EntryPoint::Get<PrivilegeManager>();
+  _isPermanent ? manager->GrantPrivilegePermanent(_type) : manager->GrantPrivilege(_type, DurationSeconds());
   return true;
 }
+engine::ui::Picture RewardPrivilege::GetIcon(Context) const {
+  auto* config = Config();
+  return config ? config->Icon() : engine::ui::Picture();
+}
+std::string RewardPrivilege::GetTextName(Context) const {
+  auto* config = Config();
+  return config ? config->Name() : "";
+}
+std::string RewardPrivilege::GetTextDescription(Context, float) const {
+  using Time = Utils::TimeFormatter;
+  return _isPermanent ? engine::Translate("key_permanent")
+                      : Time::FormatTime(DurationSeconds(), Time::Format::Full, Time::TimeComponents::All,
+                                         Time::TimeComponents::None, Time::CompressionLevel::Strong);
+}
 
-// ---- Cars and their tuning ----
+// ---- Cars ----
 
-static VehicleResourceContainer* Catalogue() {
-  return engine::content.Find<VehicleResourceContainer>(
+static const Drav::VehicleManagment::VehicleResource* FindResource(const std::string& vehicleId) {
+  auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
       Drav::Constants::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
+  return cars && !vehicleId.empty() ? cars->GetVehicleById(vehicleId) : nullptr;
 }
-RewardOfVehicle::RewardOfVehicle(VehicleCofiguraton* config) : m_VehicleID(config ? config->Id : ""), _config(config) {}
-VehicleCofiguraton* RewardOfVehicle::FindConfig(const std::string& id) {
-  auto* catalogue = id.empty() ? nullptr : Catalogue();
-  auto* entry = catalogue ? catalogue->GetVehicleById(id) : nullptr;
-  return entry ? entry->Cofiguraton.get() : nullptr;
+VehicleCofiguraton* RewardOfVehicle::FindConfig(const std::string& vehicleId) {
+  auto* resource = FindResource(vehicleId);
+  return resource ? resource->Cofiguraton.get() : nullptr;
 }
-VehicleCofiguraton* RewardOfVehicle::Config() const { return _config ? _config.get() : FindConfig(m_VehicleID); }
+RewardOfVehicle::RewardOfVehicle(VehicleCofiguraton* config) : _config(config) {}
+VehicleCofiguraton* RewardOfVehicle::Config() const {
+  if (!_config && !_vehicleID.empty()) _config = FindConfig(_vehicleID);
+  return _config.get();
+}
+const std::string& RewardOfVehicle::VehicleID() const {
+  if (_config) _vehicleID = _config->Id;
+  return _vehicleID;
+}
 
-RewardIcon RewardVehicle::GetIcon(RewardVisualContext) const {
-  auto* catalogue = Catalogue();
-  auto* entry = catalogue ? catalogue->GetVehicleById(VehicleID()) : nullptr;
-  return {entry ? entry->Icon : "", {}};
-}
-std::string RewardVehicle::GetTextName(RewardVisualContext) const { return Translate("key_car_alternative"); }
 bool RewardVehicle::CanGiveOutReward() const { return !IsNull() && !PlayerData::IsPurchasedVehicle(VehicleID()); }
 bool RewardVehicle::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
   PlayerData::PurchaseVehicle(VehicleID());
   return true;
 }
-std::unique_ptr<RewardBase> RewardVehicle::Clone() const {
-  auto copy = std::make_unique<RewardVehicle>(*this);
-  copy->m_VehicleID = VehicleID();
-  return copy;
+engine::ui::Picture RewardVehicle::GetIcon(Context) const {
+  auto* resource = FindResource(VehicleID());
+  return resource ? engine::ui::FindPicture(resource->Icon) : engine::ui::Picture();
+}
+std::string RewardVehicle::GetTextName(Context) const { return engine::Translate("key_car_alternative"); }
+std::string RewardVehicle::GetTextDescription(Context context, float) const {
+  // Who has just won a car wants to read which.
+  return context == Context::UniversalRewardViewer && Config() ? engine::Translate(Config()->Name) : "";
 }
 PriceContainer RewardVehicle::GetPriceReward() const {
   auto* config = Config();
   if (!config || config->UnlockType != Drav::VehicleManagment::UnlockType::Purchasable) return {};
-  bool hard = config->TypeCurrency == Drav::TypeCurrency::Hard;
-  return {hard ? 0 : config->Price(), hard ? config->Price() : 0};
+  bool soft = config->TypeCurrency == Drav::TypeCurrency::Soft;
+  return {soft ? config->Price() : 0, soft ? 0 : config->Price()};
 }
 
-constexpr TuningType s_SupportedTuning[] = {
+// ---- Tuning ----
+
+static constexpr TuningType s_SupportedTuning[] = {
     TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting,    TuningType::Neon,       TuningType::Disks,
     TuningType::Spoiler,   TuningType::Plate,    TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep};
+
 static bool IsSupported(TuningType type) {
-  return std::ranges::find(s_SupportedTuning, type) != std::end(s_SupportedTuning);
+  if (std::ranges::find(s_SupportedTuning, type) != std::end(s_SupportedTuning)) return true;
+  engine::LogError("RewardTuning: Tuning Type {} not Supported!!!", NameOf(type));
+  return false;
 }
 
-template <class F> void RewardTuning::EachElement(F visit) const {
+int RewardTuning::CountOf(TuningType type) const {
   auto* config = Config();
-  if (!config || !config->TuningConfig) return;
-  for (TuningType type : s_SupportedTuning) {
-    if (!_allTuning && type != _tuningType) continue;
-    int count = config->TuningConfig->GetElementLength(type);
-    bool one = !_allTuning && _indexTuning >= 0;
-    for (int i = one ? _indexTuning : 0; i < (one ? std::min(_indexTuning + 1, count) : count); ++i) visit(type, i);
-  }
+  return config && config->TuningConfig ? config->TuningConfig->GetElementLength(type) : 0;
+}
+// What it is about, owned or not.
+std::vector<std::pair<TuningType, int>> RewardTuning::Elements() const {
+  std::vector<std::pair<TuningType, int>> all;
+  auto addAll = [&](TuningType type) {
+    for (int i = 0; i < CountOf(type); ++i) all.emplace_back(type, i);
+  };
+  if (_allTuning)
+    std::ranges::for_each(s_SupportedTuning, addAll);
+  else if (!IsSupported(_tuningType))
+    return all;
+  else if (_indexTuning < 0)
+    addAll(_tuningType);
+  else
+    all.emplace_back(_tuningType, _indexTuning);
+  return all;
 }
 bool RewardTuning::IsNull() const {
   auto* config = Config();
-  if (!config || !config->TuningConfig) return true;
+  if (!config) return true;
   if (_allTuning) return false;
-  if (!IsSupported(_tuningType)) {
-    engine::LogError("RewardTuning: Tuning Type {} not Supported!!!", engine::EnumText(_tuningType));
-    return true;
-  }
-  if (_indexTuning < config->TuningConfig->GetElementLength(_tuningType)) return false;
+  if (!IsSupported(_tuningType)) return true;
+  if (_indexTuning < CountOf(_tuningType)) return false;
   engine::LogError("RewardTuning: Index {} - Out of Bounds for Tuning Type {} in Vehicle {}!!!", _indexTuning,
-                   engine::EnumText(_tuningType), engine::EnumText(config->Vehicle));
+                   NameOf(_tuningType), VehicleID());
   return true;
 }
-bool RewardTuning::CanGiveOutReward() const {
-  bool missing = false;
-  if (!IsNull())
-    EachElement([&](TuningType type, int index) {
-      missing |= !PlayerData::GetTuningPurchasedElement(VehicleID(), type, index, false);
-    });
-  return missing;
+bool RewardTuning::CanApply() const {
+  return std::ranges::any_of(Elements(), [this](auto& element) {
+    return !PlayerData::GetTuningPurchasedElement(VehicleID(), element.first, element.second, false);
+  });
 }
 bool RewardTuning::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
-  EachElement(
-      [&](TuningType type, int index) { PlayerData::SetTuningPurchasedElement(VehicleID(), type, index, true); });
+  for (auto [type, index] : Elements()) PlayerData::SetTuningPurchasedElement(VehicleID(), type, index, true);
   return true;
 }
-std::unique_ptr<RewardBase> RewardTuning::Clone() const {
-  auto copy = std::make_unique<RewardTuning>(*this);
-  copy->m_VehicleID = VehicleID();
-  return copy;
-}
-RewardIcon RewardTuning::GetIcon(RewardVisualContext) const {
-  RewardIcon icon{.Glyph = "paint"};
-  auto* config = Config();
-  if (_allTuning || _indexTuning < 0 || !config || !config->TuningConfig) return icon;
-  const auto& tuning = *config->TuningConfig;
-  const std::vector<Drav::VehicleManagment::Tuning::ColorTuningData>* colours =
-      _tuningType == TuningType::BodyColor    ? &tuning.BodyColors
-      : _tuningType == TuningType::Tinting    ? &tuning.WindowColors
-      : _tuningType == TuningType::Neon       ? &tuning.NeonColors
-      : _tuningType == TuningType::SmokeColor ? &tuning.SmokeColors
-                                              : nullptr;
-  if (colours && size_t(_indexTuning) < colours->size()) icon.Color = (*colours)[size_t(_indexTuning)].Value;
-  return icon;
-}
 PriceContainer RewardTuning::GetPriceReward() const {
-  PriceContainer total;
+  PriceContainer sum;
   auto* config = Config();
-  EachElement([&](TuningType type, int index) {
-    const auto* element = config->TuningConfig->GetElements(type)[size_t(index)];
-    bool own = element->OverrideUnlockLogic;
-    auto unlock = own ? element->UnlockType : TuningTypeExtensions::ToBaseUnlockType(type);
-    int price = own ? element->Price : TuningTypeExtensions::ToBasePrice(type);
-    if (unlock == TuningUnlockType::BuyByMoney) total.Soft += price;
-    if (unlock == TuningUnlockType::BuyByCrystal) total.Hard += price;
-  });
-  return total;
+  if (!config || !config->TuningConfig || !PriceOf) return sum;
+  for (auto [type, index] : Elements()) {
+    auto elements = config->TuningConfig->GetElements(type);
+    if (index < int(elements.size())) sum.Add(PriceOf(*elements[size_t(index)], type));
+  }
+  return sum;
 }
 
-// ---- Any of them ----
-
-bool Reward::ValidateReward(const char* operation) const {
-  if (!IsNull()) return true;
-  engine::LogError("Reward is null!!! Cant operation: {}!!!", operation);
-  return false;
+static engine::ui::Picture GeneralIcon(TuningType type) {
+  return engine::ui::FindPicture("rewards/" + (type == TuningType::None ? "Tuning" : NameOf(type)));
 }
-RewardIcon Reward::GetIcon(RewardVisualContext context) const {
-  return ValidateReward("Icon") ? _rewardInstance->GetIcon(context) : RewardIcon();
+template <class List, class Names> static std::string PathOf(const List& list, const Names& names, int index) {
+  if (index < 0 || index >= int(list.size())) return "";
+  auto found = names.find(list[size_t(index)].Value);
+  return found == names.end() ? "" : found->second;
 }
-std::string Reward::GetTextName(RewardVisualContext context) const {
-  return ValidateReward("Text Name") ? _rewardInstance->GetTextName(context) : "";
+TuningElementLook LookOfTuning(const VehicleCofiguraton* config, TuningType type, int index) {
+  TuningElementLook look{GeneralIcon(type)};
+  auto* tuning = config ? config->TuningConfig.get() : nullptr;
+  if (!tuning) return look;
+  auto paint = [&](const std::vector<Drav::Data::ColorTuningData>& colors) {
+    if (index >= 0 && index < int(colors.size()))
+      look.Color = colors[size_t(index)].Value;
+    else
+      engine::LogError("Invalid Index Tuning: {} for {}!!!", index, NameOf(type));
+  };
+  std::string path;
+  switch (type) {
+    case TuningType::BodyColor: paint(tuning->BodyColors); break;
+    case TuningType::Tinting: paint(tuning->WindowColors); break;
+    case TuningType::Neon: paint(tuning->NeonColors); break;
+    case TuningType::SmokeColor: paint(tuning->SmokeColors); break;
+    case TuningType::Liveries: path = PathOf(tuning->Liveries, TuningConstants::LiveryIconPaths, index); break;
+    case TuningType::Disks: path = PathOf(tuning->Wheels, TuningConstants::WheelsIconPaths, index); break;
+    case TuningType::Spoiler: path = PathOf(tuning->Spoilers, TuningConstants::SpoilerIconsPaths, index); break;
+    default: break;
+  }
+  if (engine::ui::Picture own = path.empty() ? engine::ui::Picture() : engine::ui::FindPicture(path)) look.Icon = own;
+  return look;
 }
-std::string Reward::GetTextDescription(RewardVisualContext context, float numericMultiplier) const {
-  return ValidateReward("Text Description") ? _rewardInstance->GetTextDescription(context, numericMultiplier) : "";
+engine::ui::Picture RewardTuning::GetIcon(Context) const {
+  if (_allTuning) return GeneralIcon(TuningType::None);
+  return _indexTuning < 0 ? GeneralIcon(_tuningType) : LookOfTuning(Config(), _tuningType, _indexTuning).Icon;
 }
-bool Reward::IsNumericReward() const {
-  return ValidateReward("Is Numeric Reward") && _rewardInstance->IsNumericReward();
-}
-int Reward::GetNumericValue() const { return ValidateReward("Numeric Value") ? _rewardInstance->GetNumericValue() : 0; }
-int Reward::GetMultipliedNumericValue(float multiplier) const {
-  return ValidateReward("Multiplied Numeric Value") ? _rewardInstance->GetMultipliedNumericValue(multiplier) : 0;
-}
-UniversalRewardRarity Reward::GetRarity() const {
-  return ValidateReward("Rarity") ? _rewardInstance->GetRarity() : UniversalRewardRarity::Common;
-}
-bool Reward::CanGiveOutReward() const {
-  return ValidateReward("Can Give Out Reward") && _rewardInstance->CanGiveOutReward();
-}
-bool Reward::GiveOutReward(float numericMultiplier) {
-  return ValidateReward("Give Out Reward") && _rewardInstance->GiveOutReward(numericMultiplier);
-}
-PriceContainer Reward::GetPrice() const {
-  return ValidateReward("Price") ? _rewardInstance->GetPriceReward() : PriceContainer();
-}
-
-bool RewardsPack::CanGiveOutReward() const {
-  return std::ranges::any_of(_rewards, [](const Reward& reward) { return reward.CanGiveOutReward(); });
+RewardColor RewardTuning::GetColorIcon(Context) const {
+  if (_allTuning || _indexTuning < 0) return {};
+  return LookOfTuning(Config(), _tuningType, _indexTuning).Color;
 }
 
 }  // namespace Kelto::RewardSystem

@@ -1,13 +1,16 @@
 #include "economy/universal_reward.h"
 
+#include <algorithm>
+#include <stdexcept>
+
+#include "customisation/plates/number_plate_manager.h"
 #include "data/player_data.h"
-#include "data/saved_document.h"
-#include "engine/text/localization.h"
-#include "foundation/extensions.h"
+#include "economy/reward_views.h"
+#include "vehicle/vehicle_configuration.h"
 
 namespace Drav::UI::Common::Rewards {
 
-using engine::Translate;
+using Kelto::NumberPlateSystem::NumberPlateManager;
 
 DESCRIBE(BaseRewardData) {
   FIELD(Type).As("t");
@@ -33,267 +36,194 @@ DESCRIBE(NumberPlateRewardData) {
   FIELD(VehicleID).As("vID");
   FIELD(PlateData).As("pD");
 }
-DESCRIBE(UniversalRewardPanel) {
-  FIELDS(m_TextTitle, m_TextName, m_TextAmount, m_TextGlyph, m_TextFollowing, m_ImageIcon, m_Legendary, m_DefaultTitle);
-  METHOD(Use);
-}
-DESCRIBE(UniversalRewardRestorer) { FIELD(_restoreDelay); }
-
-// What waits, in the order of the saved document: the one on show stands last.
-struct UniversalRewardSaveData {
-  CLASS(UniversalRewardSaveData, void)
-  std::vector<std::unique_ptr<BaseRewardData>> Items;
-};
 DESCRIBE(UniversalRewardSaveData) { FIELD(Items).As("i"); }
+DESCRIBE(UniversalRewardRestorer) { FIELDS(_restoreDelay); }
 
-static UniversalRewardSaveData s_Waiting;
-static bool s_OnShow = false;                         // the last one
-static const Data::ISaveProvider* s_Store = nullptr;  // whose document is known
-static const Data::SavedDocument<UniversalRewardSaveData> s_Saved(UniversalReward::SAVE_KEY, "Universal Reward Saves");
+// ---- What can wait ----
 
-// ---- Kinds ----
-
-bool BaseRewardData::Use() {
-  if (IsUsed) return true;
-  if (GivePlayerOnUse && !Credit()) return false;
+void BaseRewardData::Use() {
+  if (IsUsed) return;
+  if (GivePlayerOnUse) GiveOut();
   IsUsed = true;
-  if (auto call = std::exchange(OnUsed, nullptr)) call();
-  return true;
+  if (OnUsed) OnUsed();
+}
+void BaseRewardData::Expect(RewardType type) const {
+  if (Type != type) throw std::invalid_argument(fmt::format("Unsupported type: {}", engine::EnumText(Type)));
 }
 
-bool IntRewardData::Credit() {
-  if (Amount > 0) (Type == RewardType::Crystals ? PlayerData::Crystals() : PlayerData::Money()).Add(Amount, IsEarn);
-  return true;
-}
-RewardLook IntRewardData::Look() const {
-  bool hard = Type == RewardType::Crystals;
-  return {{hard ? "Hard" : "Soft", {}},
-          Translate(hard ? "key_currency_name_hard" : "key_currency_name_soft"),
-          IntExtensions::ToNumberString(Amount)};
+void IntRewardData::GiveOut() {
+  if (Type != RewardType::Crystals) Expect(RewardType::Money);
+  if (Amount > 0) (Type == RewardType::Money ? PlayerData::Money() : PlayerData::Crystals()).Add(Amount, IsEarn);
 }
 
-static RewardLook LookOfVehicle(const std::string& id) {
-  if (auto* config = Kelto::RewardSystem::RewardOfVehicle::FindConfig(id))
-    return {Kelto::RewardSystem::RewardVehicle(config).GetIcon(RewardVisualContext::UniversalRewardViewer),
-            Translate(config->Name),
-            {}};
-  return {};
-}
-bool VehicleRewardData::Credit() {
+VehicleRewardData::VehicleRewardData(const VehicleCofiguraton& config)
+    : BaseRewardData(RewardType::Vehicle), VehicleID(config.Id) {}
+void VehicleRewardData::GiveOut() {
+  Expect(RewardType::Vehicle);
   if (!VehicleID.empty()) PlayerData::PurchaseVehicle(VehicleID);
-  return true;
 }
-RewardLook VehicleRewardData::Look() const { return LookOfVehicle(VehicleID); }
 
-bool TuningRewardData::Credit() {
+TuningRewardData::TuningRewardData(const VehicleCofiguraton& config, TuningType type, int index)
+    : BaseRewardData(RewardType::Tuning), VehicleID(config.Id), TypeTuning(type), IndexTuning(index) {}
+void TuningRewardData::GiveOut() {
+  Expect(RewardType::Tuning);
   if (!VehicleID.empty()) PlayerData::SetTuningPurchasedElement(VehicleID, TypeTuning, IndexTuning, true);
-  return true;
-}
-RewardLook TuningRewardData::Look() const {
-  Kelto::RewardSystem::RewardTuning tuning(Kelto::RewardSystem::RewardOfVehicle::FindConfig(VehicleID), TypeTuning,
-                                           IndexTuning);
-  return {tuning.GetIcon(RewardVisualContext::UniversalRewardViewer),
-          VehicleManagment::Tuning::TuningTypeExtensions::ToLocalizedString(TypeTuning), LookOfVehicle(VehicleID).Name};
 }
 
-RewardLook NoAdsRewardData::Look() const { return {{{}, "premium"}, Translate("reward_no_ads"), {}}; }
-
-bool ShopItemRewardData::Credit() { return ShopItemID.empty() || (GiveOut && GiveOut(ShopItemID)); }
-RewardLook ShopItemRewardData::Look() const { return LookOf ? LookOf(ShopItemID) : RewardLook(); }
-
-bool RewardData::Credit() {
-  if (!Reward.IsNull()) Reward.GiveOutReward(NumericMultiplier);
-  return true;
+IPresentedItem* ShopItemRewardData::Item() const {
+  auto* shop = engine::world.FindFirst<IPresentedItems>();
+  return shop && !ShopItemID.empty() ? shop->FindPresented(ShopItemID) : nullptr;
 }
+void ShopItemRewardData::GiveOut() {
+  Expect(RewardType::ShopItem);
+  if (IPresentedItem* item = Item()) item->GiveOutPresented();
+}
+
 UniversalRewardRarity RewardData::Rarity() const {
   return Reward.IsNull() ? UniversalRewardRarity::Common : Reward.GetRarity();
 }
-RewardLook RewardData::Look() const {
-  if (Reward.IsNull()) return {};
-  constexpr auto here = RewardVisualContext::UniversalRewardViewer;
-  std::string amount = Reward.IsNumericReward()
-                           ? IntExtensions::ToNumberString(Reward.GetMultipliedNumericValue(NumericMultiplier))
-                           : Reward.GetTextDescription(here, NumericMultiplier);
-  return {Reward.GetIcon(here), Reward.GetTextName(here), std::move(amount)};
+
+bool NumberPlateRewardData::CanBeCreditedHere() const { return EntryPoint::Get<NumberPlateManager>() != nullptr; }
+void NumberPlateRewardData::GiveOut() {
+  auto* plates = EntryPoint::Get<NumberPlateManager>();
+  if (!plates || VehicleID.empty() || PlateData.IsEmpty() || plates->HasPlate(VehicleID, PlateData)) return;
+  plates->AddPlateToVehicle(VehicleID, PlateData);
 }
 
-bool NumberPlateRewardData::Credit() {
-  if (VehicleID.empty() || PlateData.IsEmpty()) return true;
-  return AddPlateToVehicle && AddPlateToVehicle(VehicleID, PlateData);
-}
-RewardLook NumberPlateRewardData::Look() const {
-  return {{{}, "cards"}, PlateData.number + " " + PlateData.area, LookOfVehicle(VehicleID).Name};
-}
+// ---- What others call ----
 
-// ---- Showing ----
-
-template <class T>
-std::unique_ptr<T> UniversalReward::New(RewardType type, bool addOnUse, std::function<void()> onUse) {
-  auto data = std::make_unique<T>();
-  data->Type = type;
-  data->GivePlayerOnUse = addOnUse;
-  data->OnUsed = std::move(onUse);
-  return data;
-}
-void UniversalReward::ShowAddMoney(int amount, bool addOnUse, std::function<void()> onUse, bool isEarn) {
+void UniversalReward::ShowAddMoney(int amount, bool addOnUse, OnUse onUse, bool isEarn) {
   if (amount <= 0) return;
-  auto data = New<IntRewardData>(RewardType::Money, addOnUse, std::move(onUse));
-  data->Amount = amount, data->IsEarn = isEarn;
-  Enqueue(std::move(data));
+  Enqueue(std::make_unique<IntRewardData>(RewardType::Money, amount, isEarn), addOnUse, std::move(onUse));
 }
-void UniversalReward::ShowAddCrystals(int amount, bool addOnUse, std::function<void()> onUse, bool isEarn) {
+void UniversalReward::ShowAddCrystals(int amount, bool addOnUse, OnUse onUse, bool isEarn) {
   if (amount <= 0) return;
-  auto data = New<IntRewardData>(RewardType::Crystals, addOnUse, std::move(onUse));
-  data->Amount = amount, data->IsEarn = isEarn;
-  Enqueue(std::move(data));
+  Enqueue(std::make_unique<IntRewardData>(RewardType::Crystals, amount, isEarn), addOnUse, std::move(onUse));
 }
-void UniversalReward::ShowUnlockVehicle(const VehicleCofiguraton* config, bool addOnUse, std::function<void()> onUse) {
-  if (!config) return;
-  auto data = New<VehicleRewardData>(RewardType::Vehicle, addOnUse, std::move(onUse));
-  data->VehicleID = config->Id;
-  Enqueue(std::move(data));
+void UniversalReward::ShowUnlockVehicle(const VehicleCofiguraton* config, bool addOnUse, OnUse onUse) {
+  if (config) Enqueue(std::make_unique<VehicleRewardData>(*config), addOnUse, std::move(onUse));
 }
 void UniversalReward::ShowUnlockTuning(const VehicleCofiguraton* config, TuningType tuningType, int index,
-                                       bool addOnUse, std::function<void()> onUse) {
+                                       bool addOnUse, OnUse onUse) {
   if (!config || index < 0 || tuningType == TuningType::None) return;
-  auto data = New<TuningRewardData>(RewardType::Tuning, addOnUse, std::move(onUse));
-  data->VehicleID = config->Id, data->TypeTuning = tuningType, data->IndexTuning = index;
-  Enqueue(std::move(data));
+  Enqueue(std::make_unique<TuningRewardData>(*config, tuningType, index), addOnUse, std::move(onUse));
 }
-void UniversalReward::ShowUnlockNoAds(bool addOnUse, std::function<void()> onUse) {
-  Enqueue(New<NoAdsRewardData>(RewardType::NoAds, addOnUse, std::move(onUse)));
+void UniversalReward::ShowUnlockNoAds(bool addOnUse, OnUse onUse) {
+  Enqueue(std::make_unique<NoAdsRewardData>(), addOnUse, std::move(onUse));
 }
-void UniversalReward::ShowShopItem(const std::string& shopItemId, bool addOnUse, std::function<void()> onUse) {
-  if (shopItemId.empty()) return;
-  auto data = New<ShopItemRewardData>(RewardType::ShopItem, addOnUse, std::move(onUse));
-  data->ShopItemID = shopItemId;
-  Enqueue(std::move(data));
+void UniversalReward::ShowShopItem(const IPresentedItem* shopItem, bool addOnUse, OnUse onUse) {
+  if (shopItem) Enqueue(std::make_unique<ShopItemRewardData>(*shopItem), addOnUse, std::move(onUse));
 }
-void UniversalReward::ShowReward(const Drav::Reward& reward, float numericMultiplier, std::function<void()> onUse,
-                                 const std::string& titleViewLocalizationKey) {
-  if (reward.IsNull()) return engine::LogError("Reward is Null!!! Cant show Reward!!!");
-  auto data = New<RewardData>(RewardType::Reward, true, std::move(onUse));
-  data->Reward = reward, data->NumericMultiplier = numericMultiplier;
-  data->TitleViewLocalizationKey = titleViewLocalizationKey;
-  Enqueue(std::move(data));
+void UniversalReward::ShowReward(const Reward& reward, float numericMultilier, OnUse onUse,
+                                 std::string titleViewLocalizationKey) {
+  if (reward.IsNull()) {
+    engine::LogError("Reward is Null!!! Cant show Reward!!!");
+    return;
+  }
+  Enqueue(std::make_unique<RewardData>(reward, numericMultilier), true, std::move(onUse),
+          std::move(titleViewLocalizationKey));
 }
-void UniversalReward::ShowRewardsPack(const RewardsPack& rewardsPack, float numericMultiplier,
-                                      std::function<void()> onUse, const std::string& titleViewLocalizationKey) {
-  if (rewardsPack.Rewards().empty()) return engine::LogError("Reward is Null!!! Cant show Rewards Pack!!!");
-  for (const Drav::Reward& reward : rewardsPack.Rewards())
-    if (!reward.IsNull()) ShowReward(reward, numericMultiplier, onUse, titleViewLocalizationKey);
+void UniversalReward::ShowRewardsPack(const RewardsPack& rewardsPack, float numericMultilier, const OnUse& onUse,
+                                      const std::string& titleViewLocalizationKey) {
+  if (rewardsPack.Rewards().empty()) engine::LogError("Reward is Null!!! Cant show Rewards Pack!!!");
+  for (const Reward& reward : rewardsPack.Rewards())
+    ShowReward(reward, numericMultilier, onUse, titleViewLocalizationKey);
 }
-void UniversalReward::ShowNumberPlate(const std::string& vehicleId, const NumberPlateData& plateData, bool addOnUse,
-                                      std::function<void()> onUse, const std::string& titleViewLocalizationKey) {
-  if (vehicleId.empty() || plateData.IsEmpty())
-    return engine::LogError("VehicleID or PlateData is Null or Empty!!! Cant show Number Plate Reward!!!");
-  auto data = New<NumberPlateRewardData>(RewardType::NumberPlate, addOnUse, std::move(onUse));
-  data->VehicleID = vehicleId, data->PlateData = plateData;
-  data->NeedSave = addOnUse;
-  data->TitleViewLocalizationKey = titleViewLocalizationKey;
-  Enqueue(std::move(data));
+void UniversalReward::ShowNumberPlate(const std::string& vehicleID, const NumberPlateData& plateData, bool addOnUse,
+                                      OnUse onUse, std::string titleViewLocalizationKey) {
+  if (vehicleID.empty() || plateData.IsEmpty()) {
+    engine::LogError("VehicleID or PlateData is Null or Empty!!! Cant show Number Plate Reward!!!");
+    return;
+  }
+  Enqueue(std::make_unique<NumberPlateRewardData>(vehicleID, plateData), addOnUse, std::move(onUse),
+          std::move(titleViewLocalizationKey));
 }
 
 // ---- The queue ----
 
-// Reads what an earlier run, or the player's other store, left behind, before anything is written over it.
-void UniversalReward::KnowSaved() {
-  if (!GameData::HasCurrent() || s_Store == &GameData::Current()) return;
-  s_Store = &GameData::Current();
-  std::unique_ptr<BaseRewardData> onShow;
-  if (s_OnShow) onShow = std::move(s_Waiting.Items.back());
-  s_Waiting.Items.clear();
-  UniversalRewardSaveData saved;
-  if (s_Saved.Load(saved)) s_Waiting = std::move(saved);
-  std::erase(s_Waiting.Items, nullptr);
-  if (onShow) s_Waiting.Items.push_back(std::move(onShow));
-}
-void UniversalReward::Save() { s_Saved.Save(s_Waiting); }
-
-void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data) {
-  KnowSaved();
-  s_Waiting.Items.insert(s_Waiting.Items.end() - (s_OnShow ? 1 : 0), std::move(data));
+void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUse, OnUse onUse, std::string titleKey) {
+  ReadSave();
+  data->GivePlayerOnUse = addOnUse;
+  data->OnUsed = std::move(onUse);
+  data->TitleViewLocalizationKey = std::move(titleKey);
+  s_Data.Items.insert(s_Data.Items.end() - (m_CurrentReward ? 1 : 0), std::move(data));
   Save();
-  StartProcess();
+  Run();
+}
+
+// Once in a run, before anything is written over it. From then on memory and save hold the same.
+void UniversalReward::ReadSave() {
+  if (s_SaveWasRead || !GameData::HasCurrent()) return;
+  s_SaveWasRead = true;
+  UniversalRewardSaveData earlier;
+  s_Saved.Load(earlier);
+  std::erase(earlier.Items, nullptr);
+  std::ranges::move(earlier.Items, std::back_inserter(s_Data.Items));
 }
 void UniversalReward::TryRestoredDatasFromSave() {
-  KnowSaved();
-  if (!s_Waiting.Items.empty()) StartProcess();
-}
-void UniversalReward::StartProcess() {
-  if (!std::exchange(m_ProccessIsActive, true)) Present().Detach();
+  ReadSave();
+  Run();
 }
 
-UniversalRewardPanel* UniversalReward::Panel() {
-  if (m_Panel) return m_Panel.get();
-  engine::SceneObject* canvas = engine::content.New("Canvas_UniversalReward");
-  m_Panel = canvas ? canvas->GetInChildren<UniversalRewardPanel>() : nullptr;
-  if (m_Panel) canvas->Persist();
-  return m_Panel.get();
+BaseRewardData* UniversalReward::TakeNext() {
+  auto& items = s_Data.Items;
+  auto next = std::ranges::find_if(items, [](auto& item) { return item->CanBeCreditedHere(); });
+  if (next == items.end()) return nullptr;
+  std::rotate(next, next + 1, items.end());
+  return items.back().get();
+}
+void UniversalReward::Drop(const BaseRewardData* data) {
+  std::erase_if(s_Data.Items, [data](auto& item) { return item.get() == data; });
 }
 
-engine::Task<void> UniversalReward::Present() {
-  struct Process {  // however it ends, another one may begin
-    ~Process() { m_ProccessIsActive = s_OnShow = false; }
-  } process;
-  while (!s_Waiting.Items.empty()) {
-    UniversalRewardPanel* panel = Panel();
-    if (!panel) co_return;  // nothing is lost: it stays saved
-    std::rotate(s_Waiting.Items.begin(), s_Waiting.Items.begin() + 1, s_Waiting.Items.end());
-    s_OnShow = true;
+void UniversalReward::Run() {
+  if (m_ProccessIsActive || s_Data.Items.empty()) return;
+  m_ProccessIsActive = true;
+  Present(s_Run.Restart()).Detach();
+}
+
+UniversalRewardPanel* UniversalReward::Panel() { return engine::world.FindFirst<UniversalRewardPanel>(); }
+UniversalRewardPanel* UniversalReward::MakePanel() {
+  if (UniversalRewardPanel* known = Panel()) return known;
+  engine::SceneObject* canvas = engine::content.New("rewards/canvas");
+  if (!canvas) return nullptr;
+  canvas->Persist();  // what is on the screen stays there when the scene changes
+  return Panel();
+}
+
+engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
+  engine::Ref<UniversalRewardPanel> panel;
+  while ((m_CurrentReward = TakeNext())) {
     Save();
-    BaseRewardData* shown = s_Waiting.Items.back().get();
-    panel->Show(*shown, s_Waiting.Items.size() - 1);
+    panel = MakePanel();
+    if (!panel) break;
+    engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, panel->Content());
     panel->Open();
-    co_await engine::Until([] { return !m_Panel || !m_Panel->IsBusy; });
-    if (!m_Panel) co_return;
-    bool taken = shown->Use();
-    s_OnShow = false;
-    if (!taken) {  // comes again in a scene that can give it
-      m_Panel->Close();
-      co_return;
-    }
-    s_Waiting.Items.pop_back();
+    panel->Initialize(view.get(), *m_CurrentReward, int(s_Data.Items.size()) - 1);
+    co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
+    if (!panel) continue;  // it went with its scene: shown again
+    const BaseRewardData* taken = m_CurrentReward;
     OnGiveOutReward();
+    m_CurrentReward = nullptr;
+    Drop(taken);
     Save();
+    if (view) engine::world.Destroy(&view->Object());
   }
-  if (m_Panel) m_Panel->Close();
+  m_CurrentReward = nullptr;
+  m_ProccessIsActive = false;
+  if (panel) panel->Close();
 }
 
 void UniversalReward::Forget() {
-  if (m_Panel) engine::world.Destroy(&m_Panel->Object().Root());
-  m_Panel = nullptr;
-  s_Waiting.Items.clear();
-  s_OnShow = m_ProccessIsActive = false;
-  s_Store = nullptr;
+  s_Run.Cancel();
+  m_ProccessIsActive = s_SaveWasRead = false;
+  m_CurrentReward = nullptr;
+  s_Data.Items.clear();
+  if (UniversalRewardPanel* panel = Panel()) engine::world.Destroy(&panel->Object().Root());
 }
 
-// ---- The screen ----
-
-void UniversalRewardPanel::Show(BaseRewardData& data, size_t following) {
-  const std::string& key = data.TitleViewLocalizationKey;
-  m_TextTitle->Show(!key.empty() && engine::localization.Has(key) ? Translate(key) : m_DefaultTitle.ToString());
-  RewardLook look = data.Look();
-  m_TextName->Show(look.Name);
-  m_TextAmount->Show(look.Amount);
-  m_TextAmount->Object().SetActive(!look.Amount.empty());
-  bool picture = !look.Icon.Picture.empty();
-  m_ImageIcon->Object().SetActive(picture);
-  m_TextGlyph->Object().SetActive(!picture);
-  if (look.Icon.Picture.starts_with("cars/")) look.Icon.Picture.replace(0, 4, "car photos");
-  if (picture) m_ImageIcon->Show(look.Icon.Picture);
-  m_TextGlyph->Show(look.Icon.Glyph.empty() ? "" : "<icon=" + look.Icon.Glyph + ">");
-  m_TextGlyph->SetColor(look.Icon.Color);
-  m_Legendary->SetActive(data.Rarity() == UniversalRewardRarity::Legendary);
-  m_TextFollowing->Object().SetActive(following > 0);
-  m_TextFollowing->ShowTerm("reward_following", following);
-  IsBusy = true;
-}
-void UniversalRewardPanel::Use() { IsBusy = false; }
-
-void UniversalRewardRestorer::OnStart() { Restore().Detach(); }
 engine::Task<void> UniversalRewardRestorer::Restore() {
-  co_await engine::Delay(double(_restoreDelay));
+  co_await engine::Delay(_restoreDelay);
   UniversalReward::TryRestoredDatasFromSave();
 }
 

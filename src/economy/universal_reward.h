@@ -1,50 +1,67 @@
 #pragma once
-// Everything that the player wins is shown to him one by one, and is his when he takes it. What he hasn't taken yet is
-// saved and comes again.
+// Shows what the player has won, one thing after another on a screen of its own, and credits each when it is taken.
+// Whoever gives a reward calls one of these from any scene:
 //
-//   UniversalReward::ShowAddMoney(500);
-//   UniversalReward::ShowReward(reward, 2, {}, "key_received_tournament_reward");
+//   UniversalReward::ShowAddMoney(500, true);
+//   UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
+//   UniversalReward::ShowRewardsPack(pack);
+//
+// What waits is saved, so nothing won is lost when the game ends. What the running scene can't credit (a decal in a
+// town that knows none) waits for the garage.
 #include <functional>
 
 #include "customisation/number_plates.h"
+#include "data/saved_document.h"
 #include "economy/rewards.h"
-#include "engine/ui/graphics.h"
-#include "engine/ui/widgets.h"
-#include "foundation/ui/base_panel.h"
+#include "engine/scene/scene.h"
 
 namespace Drav::UI::Common::Rewards {
 
-using Kelto::RewardSystem::RewardIcon;
 using Kelto::RewardSystem::UniversalRewardRarity;
 using VehicleManagment::NumberPlateData;
 using VehicleManagment::VehicleCofiguraton;
 using VehicleManagment::Tuning::TuningType;
 
+class UniversalRewardPanel;
+
+// What the shop sells, as the queue sees it.
+class IPresentedItem {
+ public:
+  virtual ~IPresentedItem() = default;
+  virtual const std::string& PresentedId() const = 0;
+  virtual engine::ui::Picture PresentedIcon() const = 0;
+  virtual std::string PresentedName() const = 0;
+  virtual void GiveOutPresented() = 0;
+};
+class IPresentedItems {  // a scene's shop
+ public:
+  virtual ~IPresentedItems() = default;
+  virtual IPresentedItem* FindPresented(const std::string& id) = 0;
+};
+
 enum class RewardType : uint8_t { Money, Crystals, Vehicle, Tuning, NoAds, ShopItem, Reward, NumberPlate };
 ENUM(RewardType, Money, Crystals, Vehicle, Tuning, NoAds, ShopItem, Reward, NumberPlate)
 
-struct RewardLook {
-  RewardIcon Icon;
-  std::string Name, Amount;
-};
-
-class BaseRewardData {  // one that waits
+class BaseRewardData {  // one thing that waits to be taken
   CLASS(BaseRewardData, void)
  public:
-  virtual ~BaseRewardData() = default;
-  RewardType Type = RewardType::Money;
-  std::string TitleViewLocalizationKey;  // "": the usual title
-  // Not saved: what comes back from a save is always credited.
-  bool GivePlayerOnUse = true, IsUsed = false, NeedSave = true;
-  std::function<void()> OnUsed;
+  using OnUse = std::function<void()>;
+  RewardType Type{};
+  std::string TitleViewLocalizationKey;  // "": the panel's own title
+  bool GivePlayerOnUse = true;           // false: it was credited already, and is only shown
+  bool IsUsed = false;
+  OnUse OnUsed;
 
+  virtual ~BaseRewardData() = default;
   virtual UniversalRewardRarity Rarity() const { return UniversalRewardRarity::Common; }
-  virtual RewardLook Look() const = 0;
-  // False when what it gives can't be credited now, because the scene lacks whoever keeps it: then it stays saved.
-  bool Use();
+  virtual bool CanBeCreditedHere() const { return true; }  // the scene has what that takes
+  void Use();                                              // once
 
  protected:
-  virtual bool Credit() = 0;
+  BaseRewardData() = default;
+  explicit BaseRewardData(RewardType type) : Type(type) {}
+  virtual void GiveOut() = 0;
+  void Expect(RewardType type) const;  // throws for a damaged save
 };
 
 class IntRewardData : public BaseRewardData {
@@ -52,131 +69,144 @@ class IntRewardData : public BaseRewardData {
  public:
   int32_t Amount = 0;
   bool IsEarn = false;
-  RewardLook Look() const override;
+  IntRewardData() = default;
+  IntRewardData(RewardType type, int amount, bool isEarn) : BaseRewardData(type), Amount(amount), IsEarn(isEarn) {}
 
  protected:
-  bool Credit() override;
+  void GiveOut() override;
 };
+
 class VehicleRewardData : public BaseRewardData {
   CLASS(VehicleRewardData, BaseRewardData)
  public:
   std::string VehicleID;
-  RewardLook Look() const override;
+  VehicleRewardData() : BaseRewardData(RewardType::Vehicle) {}
+  explicit VehicleRewardData(const VehicleCofiguraton& config);
 
  protected:
-  bool Credit() override;
+  void GiveOut() override;
 };
+
 class TuningRewardData : public BaseRewardData {
   CLASS(TuningRewardData, BaseRewardData)
  public:
   std::string VehicleID;
   TuningType TypeTuning = TuningType::None;
   int32_t IndexTuning = 0;
-  RewardLook Look() const override;
+  TuningRewardData() : BaseRewardData(RewardType::Tuning) {}
+  TuningRewardData(const VehicleCofiguraton& config, TuningType type, int index);
 
  protected:
-  bool Credit() override;
+  void GiveOut() override;
 };
-class NoAdsRewardData : public BaseRewardData {  // tells of it, and gives nothing
+
+class NoAdsRewardData : public BaseRewardData {  // only tells: the privilege comes from elsewhere
   CLASS(NoAdsRewardData, BaseRewardData)
  public:
-  RewardLook Look() const override;
+  NoAdsRewardData() : BaseRewardData(RewardType::NoAds) {}
 
  protected:
-  bool Credit() override { return true; }
+  void GiveOut() override {}
 };
+
 class ShopItemRewardData : public BaseRewardData {
   CLASS(ShopItemRewardData, BaseRewardData)
  public:
   std::string ShopItemID;
-  RewardLook Look() const override;
-  // The shop connects these.
-  static inline std::function<RewardLook(const std::string& id)> LookOf;
-  static inline std::function<bool(const std::string& id)> GiveOut;
+  ShopItemRewardData() : BaseRewardData(RewardType::ShopItem) {}
+  explicit ShopItemRewardData(const IPresentedItem& item)
+      : BaseRewardData(RewardType::ShopItem), ShopItemID(item.PresentedId()) {}
+  IPresentedItem* Item() const;
+  bool CanBeCreditedHere() const override { return Item() != nullptr; }
 
  protected:
-  bool Credit() override;
+  void GiveOut() override;
 };
+
 class RewardData : public BaseRewardData {
   CLASS(RewardData, BaseRewardData)
  public:
   Drav::Reward Reward;
   float NumericMultiplier = 1;
+  RewardData() : BaseRewardData(RewardType::Reward) {}
+  RewardData(const Drav::Reward& reward, float numericMultiplier)
+      : BaseRewardData(RewardType::Reward), Reward(reward), NumericMultiplier(numericMultiplier) {}
   UniversalRewardRarity Rarity() const override;
-  RewardLook Look() const override;
+  bool CanBeCreditedHere() const override { return Reward.CanBeCreditedHere(); }
 
  protected:
-  bool Credit() override;
+  void GiveOut() override { Reward.GiveOutReward(NumericMultiplier); }
 };
+
 class NumberPlateRewardData : public BaseRewardData {
   CLASS(NumberPlateRewardData, BaseRewardData)
  public:
   std::string VehicleID;
   NumberPlateData PlateData;
-  RewardLook Look() const override;
-  // Whoever keeps the plates connects this; a plate that the car has already isn't added twice.
-  static inline std::function<bool(const std::string& vehicleId, const NumberPlateData& plate)> AddPlateToVehicle;
+  NumberPlateRewardData() : BaseRewardData(RewardType::NumberPlate) {}
+  NumberPlateRewardData(std::string vehicleId, NumberPlateData plate)
+      : BaseRewardData(RewardType::NumberPlate), VehicleID(std::move(vehicleId)), PlateData(std::move(plate)) {}
+  bool CanBeCreditedHere() const override;
 
  protected:
-  bool Credit() override;
+  void GiveOut() override;
 };
 
-class UniversalRewardPanel : public BasePanel {
-  CLASS(UniversalRewardPanel, BasePanel)
+struct UniversalRewardSaveData {
+  CLASS(UniversalRewardSaveData, void)
  public:
-  bool IsBusy = false;  // until the player takes what is shown
-  void Show(BaseRewardData& data, size_t following);
-  void Use();
-
- private:
-  engine::Ref<engine::ui::Text> m_TextTitle, m_TextName, m_TextAmount, m_TextGlyph, m_TextFollowing;
-  engine::Ref<engine::ui::Image> m_ImageIcon;
-  engine::Ref<engine::SceneObject> m_Legendary;
-  UniversalString m_DefaultTitle;
+  std::vector<std::unique_ptr<BaseRewardData>> Items;  // what is on the screen stands last
 };
 
 class UniversalReward {
  public:
   static constexpr const char* SAVE_KEY = "UNIVERSAL_REWARD_SAVE";
-  static inline engine::Event<> OnGiveOutReward;  // one was taken
-  static bool IsActive() { return m_ProccessIsActive; }
+  using OnUse = BaseRewardData::OnUse;
+  static inline engine::Event<> OnGiveOutReward;  // something was taken
 
-  // addOnUse false: it was credited already, and is only shown.
-  static void ShowAddMoney(int amount, bool addOnUse = true, std::function<void()> onUse = {}, bool isEarn = true);
-  static void ShowAddCrystals(int amount, bool addOnUse = true, std::function<void()> onUse = {}, bool isEarn = true);
-  static void ShowUnlockVehicle(const VehicleCofiguraton* config, bool addOnUse = true,
-                                std::function<void()> onUse = {});
+  // `addOnUse` false: it was credited already, and is only shown.
+  static void ShowAddMoney(int amount, bool addOnUse = true, OnUse onUse = {}, bool isEarn = true);
+  static void ShowAddCrystals(int amount, bool addOnUse = true, OnUse onUse = {}, bool isEarn = true);
+  static void ShowUnlockVehicle(const VehicleCofiguraton* config, bool addOnUse = true, OnUse onUse = {});
   static void ShowUnlockTuning(const VehicleCofiguraton* config, TuningType tuningType, int index, bool addOnUse = true,
-                               std::function<void()> onUse = {});
-  static void ShowUnlockNoAds(bool addOnUse = true, std::function<void()> onUse = {});
-  static void ShowShopItem(const std::string& shopItemId, bool addOnUse = true, std::function<void()> onUse = {});
-  static void ShowReward(const Drav::Reward& reward, float numericMultiplier = 1, std::function<void()> onUse = {},
-                         const std::string& titleViewLocalizationKey = {});
-  static void ShowRewardsPack(const RewardsPack& rewardsPack, float numericMultiplier = 1,
-                              std::function<void()> onUse = {}, const std::string& titleViewLocalizationKey = {});
-  static void ShowNumberPlate(const std::string& vehicleId, const NumberPlateData& plateData, bool addOnUse,
-                              std::function<void()> onUse = {}, const std::string& titleViewLocalizationKey = {});
+                               OnUse onUse = {});
+  static void ShowUnlockNoAds(bool addOnUse = true, OnUse onUse = {});
+  static void ShowShopItem(const IPresentedItem* shopItem, bool addOnUse = true, OnUse onUse = {});
+  static void ShowReward(const Reward& reward, float numericMultilier = 1, OnUse onUse = {},
+                         std::string titleViewLocalizationKey = {});
+  static void ShowRewardsPack(const RewardsPack& rewardsPack, float numericMultilier = 1, const OnUse& onUse = {},
+                              const std::string& titleViewLocalizationKey = {});
+  static void ShowNumberPlate(const std::string& vehicleID, const NumberPlateData& plateData, bool addOnUse = true,
+                              OnUse onUse = {}, std::string titleViewLocalizationKey = {});
 
-  static void TryRestoredDatasFromSave();
-  static void Forget();  // as when the program starts
+  static bool IsActive() { return m_ProccessIsActive; }
+  static UniversalRewardPanel* Panel();  // none until something was shown
+  static size_t Waiting() { return s_Data.Items.size(); }
+  static void TryRestoredDatasFromSave();  // shows what was won earlier and not taken
+  static void Forget();                    // as when the program starts
 
  private:
-  template <class T> static std::unique_ptr<T> New(RewardType type, bool addOnUse, std::function<void()> onUse);
-  static void Enqueue(std::unique_ptr<BaseRewardData> data);
-  static void KnowSaved();
-  static void Save();
-  static void StartProcess();
-  static engine::Task<void> Present();
-  static UniversalRewardPanel* Panel();
+  static void Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUse, OnUse onUse, std::string titleKey = {});
+  static void ReadSave();
+  static void Save() { s_Saved.Save(s_Data); }
+  static void Run();
+  static BaseRewardData* TakeNext();
+  static void Drop(const BaseRewardData* data);
+  static UniversalRewardPanel* MakePanel();
+  static engine::Task<void> Present(engine::CancelToken token);
 
-  static inline bool m_ProccessIsActive = false;
-  static inline engine::Ref<UniversalRewardPanel> m_Panel;
+  static inline UniversalRewardSaveData s_Data;
+  static inline const Data::SavedDocument<UniversalRewardSaveData> s_Saved{SAVE_KEY, "Universal Reward Saves"};
+  static inline BaseRewardData* m_CurrentReward = nullptr;
+  static inline bool m_ProccessIsActive = false, s_SaveWasRead = false;
+  static inline engine::CancelSource s_Run;
 };
 
-class UniversalRewardRestorer : public engine::Component {  // shows in the garage what wasn't taken
+// Stands in the garage: what was won earlier is shown there, a moment after the player arrives.
+class UniversalRewardRestorer : public engine::Component {
   CLASS(UniversalRewardRestorer, engine::Component)
  protected:
-  void OnStart() override;
+  void OnStart() override { Restore().Detach(); }
 
  private:
   engine::Task<void> Restore();

@@ -1,0 +1,150 @@
+#pragma once
+// How rewards look: one widget for a Reward anywhere, and the screen on which the player takes what was won.
+#include <vector>
+
+#include "economy/universal_reward.h"
+#include "engine/scene/states.h"
+#include "engine/ui/graphics.h"
+#include "engine/ui/widgets.h"
+#include "foundation/ui/base_panel.h"
+#include "foundation/ui/ui_animator.h"
+
+namespace Kelto::RewardSystem {
+
+struct RewardUIHelper {
+  static void UpdateText(engine::ui::Text* text, const std::string& strText, const RewardColor& textColor,
+                         bool disableTextIfEmpty);
+  static void UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon,
+                         engine::ui::GradientEffect* iconGradient);
+};
+
+// Icon, name and description of a reward. Templates leave out what they don't show.
+class RewardUI : public engine::Component {
+  CLASS(RewardUI, engine::Component)
+ public:
+  void Display(const Reward& reward, float numericMultiplier = 1,
+               std::optional<RewardVisualContext> overridedContext = {});
+
+ private:
+  engine::Ref<engine::ui::Image> _imageIcon;
+  engine::Ref<engine::ui::Text> _textName, _textDescription;
+  RewardVisualContext _defaultContext = RewardVisualContext::Default;
+  bool _disableTextIfEmpty = true;
+  bool _textColors = true;  // false: the template's, where the ground is light
+};
+
+}  // namespace Kelto::RewardSystem
+
+namespace Drav::UI::Common::Rewards {
+
+class BaseRewardView : public engine::Component {
+  CLASS(BaseRewardView, engine::Component)
+ public:
+  BaseRewardData* Data = nullptr;
+  virtual void Initialize(BaseRewardData& data) { Data = &data; }
+
+ protected:
+  // The data as this view expects it; none, with a line in the log, when it is of another kind.
+  template <class T> T* Expect(BaseRewardData& data) {
+    Data = &data;
+    T* expected = dynamic_cast<T*>(&data);
+    if (!expected) ReportWrongKind(T::StaticType());
+    return expected;
+  }
+  void ShowIcon(engine::ui::Picture icon, const engine::Color& color = {1, 1, 1, 1});  // hidden when there is none
+  engine::Ref<engine::ui::Image> m_ImageIcon;
+
+ private:
+  void ReportWrongKind(const engine::TypeInfo& expected) const;
+};
+
+class IntRewardView : public BaseRewardView {
+  CLASS(IntRewardView, BaseRewardView)
+ public:
+  void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<engine::ui::Text> m_TextAmount;
+};
+class VehicleRewardView : public BaseRewardView {
+  CLASS(VehicleRewardView, BaseRewardView)
+ public:
+  void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<engine::ui::Text> m_TextName;
+};
+class TuningRewardView : public BaseRewardView {
+  CLASS(TuningRewardView, BaseRewardView)
+ public:
+  void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<engine::ui::Text> m_TextName;
+};
+class NoAdsRewardView : public BaseRewardView {
+  CLASS(NoAdsRewardView, BaseRewardView)
+};
+class ShopItemRewardView : public BaseRewardView {
+  CLASS(ShopItemRewardView, BaseRewardView)
+ public:
+  void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<engine::ui::Text> m_TextName;
+};
+class RewardView : public BaseRewardView {
+  CLASS(RewardView, BaseRewardView)
+ public:
+  void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<Kelto::RewardSystem::RewardUI> _rewardUI;
+};
+class NumberPlateRewardView : public BaseRewardView {
+  CLASS(NumberPlateRewardView, BaseRewardView)
+ public:
+  void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<engine::ui::NamePlate> m_NumberPlateUI;
+};
+
+struct RewardViewFactory {
+  static BaseRewardView* CreateRewardView(BaseRewardData& data, engine::SceneObject& parent);
+};
+
+// The screen. What stands on it is taken with its button.
+class UniversalRewardPanel : public BasePanel {
+  CLASS(UniversalRewardPanel, BasePanel)
+ public:
+  bool IsBusy = false;  // until the player takes what is shown
+  engine::SceneObject& Content() const { return *ContentRewardView; }
+  void Initialize(BaseRewardView* view, BaseRewardData& data, int waiting);
+  void Use();
+
+ private:
+  engine::Ref<engine::SceneObject> ContentRewardView;
+  engine::Ref<engine::ui::Text> m_TextTitle, m_TextWaiting;
+  UniversalString m_DefaultTitle;
+  std::vector<engine::Ref<Scaler>> m_Animations;  // start anew with each reward
+  engine::States<UniversalRewardRarity> m_ViewController;
+  BaseRewardData* m_Data = nullptr;
+};
+
+// Small coloured papers that fall over what was won.
+class Confetti : public engine::ui::Graphic {
+  CLASS(Confetti, engine::ui::Graphic)
+ public:
+  void Paint(engine::ui::Painter& painter, engine::Vec2 size) override;
+  bool Hit(engine::Vec2) const override { return false; }
+
+ private:
+  void OnEnable() override;
+  void OnUpdate() override { Repaint(); }
+  int m_Count = 40;
+  std::vector<engine::ui::Tint> m_Colors;
+  double m_Start = 0;
+};
+
+}  // namespace Drav::UI::Common::Rewards
