@@ -23,5 +23,6 @@ void ConnectServices();  // what lower folders ask of higher ones
 void ConnectNetwork();   // of them, what goes to the game server's service
 void ConnectLevel();     // to cars, levels and rooms
 void ConnectEconomy();   // to rewards and the shop
+void ConnectSocial();    // to chat and gangs
 
 }  // namespace Drav

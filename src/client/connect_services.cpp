@@ -90,6 +90,7 @@ void ConnectServices() {
   ConnectGarage();
   ConnectLevel();
   ConnectEconomy();
+  ConnectSocial();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {

@@ -127,6 +127,12 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     co_await NextFrame();
     Feed(InputEvent::Kind::ButtonUp, middle);
     co_await NextFrame();
+  } else if (step.What == "type") {
+    input.Feed({.What = InputEvent::Kind::Text, .Text = step.Name});
+    co_await NextFrame();
+    for (auto what : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp})
+      input.Feed({.What = what, .Key = Key::Return});
+    co_await Frames(2);
   } else if (step.What == "hold") {
     std::vector<Key> keys;
     std::istringstream names(step.Name);

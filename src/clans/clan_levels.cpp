@@ -1,0 +1,44 @@
+#include "clans/clan_levels.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "clans/clan_info.h"
+#include "engine/text/localization.h"
+
+namespace Drav::Clans {
+
+DESCRIBE(BaseClanLevelReward) {}
+DESCRIBE(MembersCountReward) { FIELD(AdditionalMembersCount); }
+DESCRIBE(OnlyDescriptionClanLevelReward) { FIELD(_description); }
+DESCRIBE(ClanLevelData) {
+  FIELDS(TargetLevel, Icon, IconColor);
+  FIELD(Reward).Optional();
+}
+DESCRIBE(ClanLevelsSet) { FIELDS(m_UseMaxLevelByDatas, m_MaxLevel, Levels); }
+
+std::string MembersCountReward::Description() const {
+  return engine::FormatText(engine::Translate("clans_more_members"), AdditionalMembersCount);
+}
+
+bool ClanLevelData::IsReached(const ClanInfo& clan) const { return clan.CurrentLevel >= TargetLevel; }
+
+int32_t ClanLevelsSet::MaxLevel() const {
+  if (!m_UseMaxLevelByDatas || Levels.empty()) return m_MaxLevel;
+  return std::ranges::max_element(Levels, {}, &ClanLevelData::TargetLevel)->TargetLevel;
+}
+
+void ClanLevelManager::Initialize() {
+  std::vector<ClanLevelsSet*> sets = engine::content.FindAll<ClanLevelsSet>();
+  if (sets.empty()) throw std::runtime_error("there is no table of clan levels");
+  m_LevelsSet = engine::Handle<ClanLevelsSet>(sets.front());
+}
+
+const ClanLevelData* ClanLevelManager::GetDataByLevel(int32_t level) const {
+  if (!m_LevelsSet) return nullptr;
+  const auto& levels = m_LevelsSet->Levels;
+  auto found = std::find_if(levels.rbegin(), levels.rend(), [=](auto& data) { return data.TargetLevel == level; });
+  return found == levels.rend() ? nullptr : &*found;
+}
+
+}  // namespace Drav::Clans

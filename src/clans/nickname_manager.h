@@ -1,0 +1,30 @@
+#pragma once
+// Names of players as others see them: the clan's tag, the mark of premium players and their colour. Rich text.
+#include <functional>
+#include <map>
+#include <string>
+
+#include "engine/math/vector.h"
+
+namespace Kelto::Nickname {
+
+class NicknameManager {
+ public:
+  using Attributes = std::map<std::string, std::string>;  // of a chat user
+
+  static std::string GetModifiedNickname(const std::string& extId, const std::string& userName,
+                                         const Attributes* attributes = nullptr, bool tryAddClanTag = true);
+  static std::string GetClientModifiedNickname();  // the player's own
+  static std::string GetClientNickname();          // as it is
+  static bool IsThisPlayer(const std::string& extId);
+
+  // The shop's privileges set these: the player's own attributes, the mark as rich text, and the colours to choose.
+  static inline std::function<const Attributes&()> ClientAttributes = []() -> const Attributes& {
+    static const Attributes none;
+    return none;
+  };
+  static inline std::function<std::string()> PremiumMark = [] { return std::string(); };
+  static inline std::function<engine::Color(int index)> PremiumColor = [](int) { return engine::Color{1, 1, 1, 1}; };
+};
+
+}  // namespace Kelto::Nickname

@@ -1,0 +1,48 @@
+#pragma once
+// The chat's part in the scene around it: friends whose room the player wants to join, and in a level, a car that stays
+// where it is while its driver writes.
+#include "engine/scene/scene.h"
+#include "social/chat/people_modules.h"
+#include "social/chat_join_user_helper.h"
+
+namespace Drav::Chat {
+
+class ChatSceneController : public engine::Component, public ChatJoinUserHelper::IJoinUserCallback {
+  CLASS(ChatSceneController, engine::Component)
+ public:
+  void OnJoinError(int code, const std::string& message) override;
+  void OnJoinSuccess() override {}  // the scene changes
+
+ protected:
+  void OnStart() override;
+  void OnDestroy() override;
+  virtual void Bind() {}  // when the chat is ready
+  engine::Connections m_Listening;
+
+ private:
+  void JoinToUser(const TesselChat::User& user);
+  engine::Ref<engine::SceneObject> joinUserIndicator;
+};
+
+}  // namespace Drav::Chat
+
+namespace Drav::Garage::UI::Chat {
+class ChatGarageController : public Drav::Chat::ChatSceneController {
+  CLASS(ChatGarageController, ChatSceneController)
+};
+}  // namespace Drav::Garage::UI::Chat
+
+namespace Drav::Gameplay::UI::Chat {
+class ChatGameplayController : public Drav::Chat::ChatSceneController {
+  CLASS(ChatGameplayController, ChatSceneController)
+ public:
+  void OnOpen() { LetDrive(false); }
+  void OnClose() { LetDrive(true); }
+
+ protected:
+  void Bind() override;
+
+ private:
+  void LetDrive(bool drive);
+};
+}  // namespace Drav::Gameplay::UI::Chat
