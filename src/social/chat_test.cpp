@@ -1,118 +1,20 @@
 // The chat client against the stand-in of its server, over real sockets.
-#include <doctest/doctest.h>
-#include <unistd.h>
-
-#include <chrono>
-#include <filesystem>
-#include <thread>
-
-#include "data/game_data.h"
-#include "data/player_data.h"
-#include "data/text_save_provider.h"
 #include "engine/core/log.h"
-#include "engine/platform/options.h"
-#include "engine/platform/preferences.h"
 #include "engine/text/localization.h"
 #include "social/chat/chat_history.h"
 #include "social/chat/clan_module.h"
 #include "social/chat/people_modules.h"
-#include "social/chat_initializer.h"
-#include "social/stand_in/chat_server.h"
+#include "social/testing.h"
 #include "social/word_filter.h"
 
 using namespace TesselChat;
 using namespace TesselChat::Modules::Chat;
 using Drav::Chat::ChatInitializer;
+using Drav::Chat::Testing::ChatWorld;
 using Drav::Data::PlayerData;
 using ChatClient = TesselChat::Chat;
 
 namespace {
-
-struct ChatWorld {
-  std::string Folder = "/tmp/chat_test_" + std::to_string(getpid());
-  std::unique_ptr<ChatStandIn::ChatServer> Server;
-  std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
-  std::vector<Message> Heard;                // by him
-
-  ChatWorld() {
-    std::filesystem::remove_all(Folder);
-    REQUIRE(engine::options.Read({"--data", Folder}) == "");
-    engine::preferences.Open(Folder + "/preferences.json");
-    Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
-    StartServer();
-  }
-  ~ChatWorld() {
-    Other.reset();
-    ChatClient::Reset();
-    engine::world.Quit();
-    std::filesystem::remove_all(Folder);
-  }
-  void StartServer(uint16_t port = 0) {
-    ChatStandIn::Options options;
-    options.File = Folder + "/users.json";
-    options.Port = port;
-    Server = std::make_unique<ChatStandIn::ChatServer>(options);
-    REQUIRE(Server->Start() == "");
-    engine::options.Set("chat-port", std::to_string(Server->Port()));
-  }
-  template <class F> bool StepUntil(F done, double step = 0.05) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    for (; !done(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
-      if (std::chrono::steady_clock::now() > end) return false;
-      if (Server) Server->Step();
-      engine::world.Frame(step);
-    }
-    return true;
-  }
-  template <class T> std::optional<T> Result(engine::Task<T> task) {
-    std::optional<T> result;
-    auto wait = [](engine::Task<T> task, std::optional<T>* result) -> engine::Task<void> { *result = co_await task; };
-    auto waiting = wait(std::move(task), &result);
-    StepUntil([&] { return waiting.Done(); });
-    return result;
-  }
-  template <class T = void> std::string Failure(engine::Task<T> task) {  // "" when it went well
-    std::string text = "never ended";
-    auto wait = [](engine::Task<T> task, std::string* text) -> engine::Task<void> {
-      try {
-        co_await task;
-        text->clear();
-      } catch (const std::exception& error) {
-        *text = error.what();
-      }
-    };
-    auto waiting = wait(std::move(task), &text);
-    StepUntil([&] { return waiting.Done(); });
-    return text;
-  }
-
-  bool Login() {
-    Drav::Connections::ConnectionRegionData region = Drav::Connections::ConnectionRegionData::ToLocalHost();
-    return Result(ChatInitializer::Instance().Connect(region, 5)).value_or(false);
-  }
-  ChatModule& Module() { return ChatClient::GetModule<ChatModule>(); }
-  void AddOther() {
-    Other = std::make_unique<engine::WebSocket>("ws://localhost:" + engine::options.Text("chat-port") + "/ws/?lang=en");
-    Other->OnMessage.Add([this](const std::string& text) {
-      Message message;
-      REQUIRE(engine::Load(message, text, WireFormat));
-      Heard.push_back(message);
-    });
-    REQUIRE(StepUntil([&] { return !Heard.empty(); }));
-  }
-  std::string OtherExtId() const { return Heard.front().Content["extId"].AsString(); }
-  void OtherSays(TypeMessage type, engine::JsonValue content, std::string to = "") {
-    Message message;
-    message.Type = type;
-    message.To = std::move(to);
-    message.Content = std::move(content);
-    message.RequestId = "r";
-    Other->Send(engine::Save(message, WireFormat));
-  }
-  void OtherEnters(const std::string& room) {
-    OtherSays(TypeMessage::CONNECT_TO_ROOM, Content({{"roomId", room}, {"maxPlayers", "10"}}));
-  }
-};
 
 const UserMessage& Text(const ChatEntry& entry) { return dynamic_cast<const UserMessage&>(*entry.Content); }
 
