@@ -13,6 +13,8 @@ class LowriderEvents {
  public:
   static inline engine::Event<TypeItem, float> OnVehicleJump;  // which wheels, how long in seconds
   static inline engine::Event<> OnStartGame, OnCompleteGame;
+  static inline engine::Event<float> OnAddScore, OnChangeScore;  // the points of a hit; the score of this game
+  static inline engine::Event<int> OnWriteLeaderboardScore;      // the best of this level, for the room's table
 };
 
 // The component "VehicleLowrider" on a car.

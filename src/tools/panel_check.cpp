@@ -90,6 +90,7 @@ int CheckPanel(const std::string& address, Sheets* sheets) {
       cradle.SetActive(false);
       SceneObject* panel = content.New(address, &cradle);
       if (!panel) return 1;
+      if (!panel->GetInChildren<ui::RectTransform>()) return 0;  // stands in the world
       KeepLooks(*panel);
       if (!panel->Get<ui::RectTransform>()) {  // a canvas with panels on it
         for (SceneObject* child : panel->Children()) child->SetParent(&stage.Root().Object()), child->SetActive(true);
@@ -119,6 +120,12 @@ int main(int count, char** arguments) {
   std::string beginning = count > 1 + pictures ? arguments[1] : "";
   ui::showSamples = true;
   ui::LoadInterfaceContent();
+  for (const std::filesystem::path& path : Content::ListFiles("content")) {  // panels may name things of the world
+    if (path.parent_path().filename() == "ui") continue;
+    std::string text;
+    ReadFile(path.string(), text);
+    content.AddFile(path.generic_string(), std::move(text));
+  }
   int faults = 0, panels = 0;
   Sheets sheets;
   for (const std::string& address : PanelAddresses(beginning)) {

@@ -341,8 +341,11 @@ std::vector<std::string> Canvas::FindFaults() {
     Box own = rect ? rect->OnCanvas() : Box{};
     SceneObject* hit = Hit({(own.Left + own.Right) / 2, (own.Top + own.Bottom) / 2});
     if (!hit || !button->Running() || button->Object().GetInParents<ScrollView>()) continue;
+    auto* over = hit->Get<RectTransform>();
+    Box above = over ? over->OnCanvas() : own;
+    if (above.Left > own.Left && above.Top > own.Top && above.Right < own.Right && above.Bottom < own.Bottom) continue;
     bool covered = hit->GetInParents<CanvasGroup>() == button->Object().GetInParents<CanvasGroup>();
-    for (SceneObject* above = hit; above; above = above->Parent()) covered &= above != &button->Object();
+    for (SceneObject* part = hit; part; part = part->Parent()) covered &= part != &button->Object();
     if (covered) faults.push_back(PathOf(button->Object()) + ": lies below " + PathOf(*hit));
   }
   return faults;

@@ -1,10 +1,13 @@
 #include <doctest/doctest.h>
 
+#include "engine/physics/collider.h"
 #include "engine/ui/testing.h"
 #include "level/ui/condition_panels.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/gameplay_ui_events.h"
+#include "level/ui/mini_prompts.h"
+#include "level/ui/phone_menu.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
@@ -136,4 +139,41 @@ TEST_CASE("the game phone") {
   hud.Click(ButtonKey::ButtonPhone);
   CHECK_FALSE(phone.IsOpen());
   CHECK(town.Level->CarControllerInput->CanReciveCameraInput);
+}
+
+TEST_CASE("prompts of places, and the phone of commands") {
+  Town town;
+  engine::ui::Canvas& canvas = engine::world.Create("canvas").Add<engine::ui::Canvas>();
+  auto& host = *engine::content.New<FuelStations::FuelStationPanel>("level/pump", &canvas.Object());
+  auto& prompt = *host.MiniRefillPanel;
+  auto& pump = engine::world.Create("pump").Add<engine::BoxCollider>();
+  auto& other = engine::world.Create("other").Add<engine::BoxCollider>();
+  auto& tank = *town.Level->SelectedVehicle->EngineFuel;
+  int refilled = 0;
+  prompt.OpenWith(tank, pump, "Pump", engine::ui::White, true, [&] { ++refilled; });
+  Play(0.1f);
+  prompt.Object().FindChild("buttonRefill")->Get<engine::ui::Button>()->Press();
+  CHECK(refilled == 1);
+  GameplayUiEvents::OnPauseInvoke();
+  CHECK_FALSE(prompt.IsOpen());
+  GameplayUiEvents::OnUnpauseInvoke();
+  CHECK(prompt.IsOpen());
+  prompt.ReleaseFromStation(other);
+  CHECK(prompt.IsOpen());
+  prompt.ReleaseFromStation(pump);
+  CHECK_FALSE(prompt.IsOpen());
+  CHECK_FALSE(prompt.Fuel);
+
+  using Gameplay::Phone::PhoneController;
+  using Key = Gameplay::Phone::ButtonKey;
+  auto& phone = canvas.Object().Add<PhoneController>();
+  phone.Initialize();
+  phone.ShowPhoneHomeAsync().Detach();
+  CHECK(phone.IsOpen);
+  phone.ClickButton(Key::Garage);
+  phone.ClickButton(Key::No);
+  Play(0.1f);
+  CHECK(phone.IsOpen);
+  phone.ClickButton(Key::ButtonTachPhone);
+  CHECK_FALSE(phone.IsOpen);
 }

@@ -3,12 +3,12 @@
 #include <doctest/doctest.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "app/data_transfer.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "engine/platform/files.h"
 #include "engine/recipes/materials.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
@@ -28,12 +28,12 @@ struct Town {
     engine::recipes::LoadLooks();
     engine::localization.Load("content/texts");
     engine::ui::StartInterface("content");
-    for (const char* folder : {"world", "vehicles", "level", "scenes", "ui", "multiplayer"})
-      for (auto& file : std::filesystem::directory_iterator(std::string("content/") + folder)) {
-        if (file.path().filename() == "theme.json") continue;
-        std::ifstream stream(file.path());
-        engine::content.AddFile(file.path().string(), std::string(std::istreambuf_iterator<char>(stream), {}));
-      }
+    for (const std::filesystem::path& path : engine::Content::ListFiles("content")) {
+      if (path.parent_path().filename() == "garage") continue;
+      std::string text;
+      engine::ReadFile(path.string(), text);
+      engine::content.AddFile(path.string(), std::move(text));
+    }
     DataTransfer::SetSceneMode(SceneMode::Single);
     DataTransfer::SetSelectedVehicleId("8b08ad0bffb5493585a3e019ce2f62a7");
     engine::Loading scene = engine::content.LoadScene("scenes/town");

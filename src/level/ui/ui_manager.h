@@ -102,8 +102,8 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void PlayBeep() override;
   void OpenInputUi();
   void CloseInputUi();
-  void OpenMainPanel() { MainPanel->Open(); }
-  void CLoseMainPanel() { MainPanel->Close(); }
+  void OpenMainPanel() { OpenDrivingPanels(); }
+  void CLoseMainPanel() { CloseDrivingPanels(); }
   void Show();
   void Hide();
   void EnableInteractionViewAndQuestHUD(bool enabled);

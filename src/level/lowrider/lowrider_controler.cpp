@@ -1,0 +1,363 @@
+#include "level/lowrider/lowrider_controler.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "data/constants.h"
+#include "data/player_data.h"
+#include "engine/core/random.h"
+#include "engine/input/input.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "foundation/game_settings.h"
+#include "foundation/ui/toast.h"
+#include "foundation/utility.h"
+#include "level/level_manager.h"
+#include "level/lowrider/vehicle_lowrider.h"
+#include "level/ui/gameplay_ui_events.h"
+#include "platform/statwell.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Drav::Gameplay::LowriderGame {
+
+using Constants::GameConstants;
+using engine::Vec3;
+using Gameplay::UI::ButtonKey;
+using Gameplay::UI::GameplayUiEvents;
+using Gameplay::UI::UiManager;
+
+DESCRIBE(LowriderControler) {
+  FIELDS(m_MaxSpeedVehicleToPlay, m_MinSpeedGame, m_MaxSpeedGame, m_SpeedGamePerItem, m_TargetPosition, m_TargetSize);
+  FIELDS(m_TargetItemSize, m_ItemSize, m_MinDelay, m_MaxDelay, m_SeriesTargetCurve, m_MultiplierStep, m_MinMultiplier);
+  FIELDS(m_MaxMultiplier, m_ShowIconDuring, m_SpeedVehicleSuspension, m_CommentsWinTexts, m_CommentsFailTexts);
+  FIELDS(m_CommentColorWin, m_CommentColorFail, CameraMinHorizontAngle, CameraMaxHorizontAngle, CameraMinHeightMultiplier);
+  FIELDS(CameraMaxHeightMultiplier, CameraDistanceMultiplier, CameraOffsetY, CameraMinDelayToSwitch, CameraMaxDelayToSwitch);
+}
+DESCRIBE(LowriderTrigger) {}
+
+static TypeItem RandomType() { return TypeItem(engine::random.Range(1, 5)); }  // Up, Down, Left or Right
+
+// ---- Rules ----
+
+bool ItemData::IsPressed(bool left, bool right, bool up, bool down) const {
+  switch (Type) {
+    case TypeItem::Up: return up;
+    case TypeItem::Down: return down;
+    case TypeItem::Left: return left;
+    case TypeItem::Right: return right;
+    case TypeItem::UpLeft: return up && left;
+    case TypeItem::UpRight: return up && right;
+    case TypeItem::DownLeft: return down && left;
+    case TypeItem::DownRight: return down && right;
+    default: throw std::out_of_range("an arrow without a direction");
+  }
+}
+float LowriderRules::Accuracy(float progress, float start, float center, float end, float itemSize) {
+  return progress < center ? Utility::Map(progress, start - itemSize, center, 0, 100)
+                           : Utility::Map(progress, center, end + itemSize, 100, 0);
+}
+int LowriderControler::SeriesTarget() const {
+  return std::max(1, int(std::nearbyint(m_SeriesTargetCurve(m_CurrentMultiplier))));
+}
+
+// ---- Beginning and end ----
+
+void LowriderControler::Initialize() {
+  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
+  m_LevelManager = EntryPoint::Get<LevelManager>();
+  m_UiManager = EntryPoint::Get<UiManager>();
+}
+
+bool LowriderControler::CreateScreens() {
+  m_Screen = engine::content.New<UI::LowriderUiManager>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS, &Object());
+  if (!m_Screen) return false;
+  m_Buttons = m_Screen->Object().GetInChildren<UI::MobileInputPanel>();
+  if (!m_Buttons && m_IsMobile)
+    m_Buttons = engine::content.New<UI::MobileInputPanel>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS_MOBILE_INPUT, &Object());
+  UI::ViewportPanel& view = *m_Screen->ViewportPanel;
+  view.ClearComment();
+  view.SetScore("0");
+  view.AddListenerButtonExit([this] { EndGame(); });
+  view.OnOpenTutorial.Add(this, [this] { FollowPause(); });
+  view.OnCloseTutorial.Add(this, [this] { FollowPause(); });
+  return true;
+}
+
+void LowriderControler::StartGame() {
+  if (m_IsPlaying || !m_LevelManager || !m_LevelManager->SelectedVehicle) return;
+  Vehicle& vehicle = *m_LevelManager->SelectedVehicle;
+  if (vehicle.CarController->SpeedInHour() >= m_MaxSpeedVehicleToPlay)
+    return Toast::Show(engine::FormatText(engine::Translate("key_speed_limit_warning_{0}"), m_MaxSpeedVehicleToPlay));
+  if (!CreateScreens()) return;  // before anything is taken from the player
+  m_IsPlaying = true;
+  IsPaused = false;
+  m_Score = 0;
+  m_BestScore = PlayerData::GetLowriderBestScore();
+  m_CurrentMultiplier = 0;
+  m_CurrentSeriesCounter = 0;
+  m_CurrentSpeed = m_MinSpeedGame;
+
+  m_LevelManager->KeyboardInputBlockUI();
+  m_LevelManager->SetVehicleCanControl(false, true);
+  m_LevelManager->VehiclePassiveMode(true, false, true);
+  m_UiManager->CloseInputUi();
+  m_UiManager->CLoseMainPanel();
+  m_VehicleLowrider = vehicle.Object().Add<VehicleLowrider>();
+  m_VehicleLowrider->Initialize(vehicle);
+
+  engine::CancelToken token = m_Game.Restart(LifeToken());
+  m_Camera.Initialize(vehicle, *m_LevelManager, *this, token, [this] { return IsPaused; });
+  SetMultiplier(m_MinMultiplier, false);
+  ShowSeries();
+  SpawnItems(token).Detach();
+  m_WhilePlaying += GameplayUiEvents::OnPauseEvent.Add(this, &LowriderControler::FollowPause);
+  m_WhilePlaying += GameplayUiEvents::OnUnpauseEvent.Add(this, &LowriderControler::FollowPause);
+  LowriderEvents::OnStartGame();
+  ShowTarget(Picture::Default);
+}
+
+void LowriderControler::EndGame() {
+  if (!m_IsPlaying) return;
+  m_Camera.Dispose();
+  m_LevelManager->KeyboardInputUnBlockUI();
+  m_LevelManager->SetVehicleCanControl(true, false);
+  m_LevelManager->VehiclePassiveMode(false, true, true);
+  m_Game.Cancel();
+  m_WhilePlaying.Clear();
+  if (m_VehicleLowrider) engine::world.Destroy(m_VehicleLowrider.get());
+  m_Items.clear();
+  if (m_Buttons) engine::world.Destroy(&m_Buttons->Object());
+  if (m_Screen) engine::world.Destroy(&m_Screen->Object());
+  KeepBest();
+  m_IsPlaying = false;
+  m_UiManager->OpenInputUi();
+  m_UiManager->OpenMainPanel();
+  LowriderEvents::OnCompleteGame();
+}
+void LowriderControler::OnDestroy() { m_Camera.Dispose(); }
+
+void LowriderControler::FollowPause() {
+  if (!m_Screen) return;
+  IsPaused = m_Screen->ViewportPanel->IsOpenedTutorial() || GameplayUiEvents::IsPaused;
+  if (IsPaused || !m_IsPlaying) return;
+  m_LevelManager->KeyboardInputBlockUI();  // the end of a pause has given them back
+  m_LevelManager->SetVehicleCanControl(false, true);
+}
+void LowriderControler::PauseGame(bool hideUI) {
+  if (std::exchange(IsPaused, true) || !hideUI) return;
+  if (m_Screen) m_Screen->Close();
+  if (m_Buttons) m_Buttons->Close();
+}
+void LowriderControler::UnpauseGame(bool ShowUI) {
+  if (!std::exchange(IsPaused, false) || !ShowUI) return;
+  if (m_Screen) m_Screen->Open();
+  if (m_Buttons) m_Buttons->Open();
+  m_UiManager->CloseInputUi();
+}
+
+// ---- Arrows ----
+
+engine::Task<void> LowriderControler::SpawnItems(engine::CancelToken token) {
+  while (!token.Cancelled() && m_Screen) {
+    ItemData* item = nullptr;
+    for (auto& known : m_Items)
+      if (known->Released) item = known.get();
+    if (!item) item = m_Items.emplace_back(std::make_unique<ItemData>()).get();
+    *item = {};
+    item->Type = RandomType();
+    item->Item = engine::content.New<UI::LowriderUIItem>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_ITEM,
+                                                         m_Screen->ViewportPanel->Content.get());
+    if (!item->Item) co_return;
+    item->Item->SetType(item->Type);
+
+    float gap = m_MaxDelay - (m_MaxDelay - m_MinDelay) * m_CurrentSpeed / m_MaxSpeedGame;
+    float change = engine::random.Value();
+    gap = std::clamp(gap + (engine::random.Value() * m_MaxDelay > 0.5f ? change : -change), m_MinDelay, m_MaxDelay);
+    co_await engine::Until([item, gap] { return item->Progress >= gap || item->Used || item->Released; }, token);
+  }
+}
+void LowriderControler::Return(ItemData& item) {
+  if (item.Item) engine::world.Destroy(&item.Item->Object());
+  item = {};
+  item.Released = true;
+}
+
+void LowriderControler::OnUpdate() {
+  if (!m_IsPlaying || IsPaused || !m_Screen) return;
+  MoveItems();
+  ReadInput();
+}
+void LowriderControler::MoveItems() {
+  UI::ViewportPanel& view = *m_Screen->ViewportPanel;
+  float width = view.Viewport->Width(), height = view.Viewport->Height(), size = height * m_TargetItemSize;
+  view.Target->SetAnchors({{0, 0}, {0, 0}, {0, 0}, {width * TargetStart(), 0}, {2 * width * m_TargetSize, height}});
+  for (auto& item : m_Items) {
+    if (item->Released) continue;
+    if (item->Progress >= 1) {
+      Return(*item);
+      continue;
+    }
+    item->Progress += m_CurrentSpeed * engine::loop.Time.Delta;
+    if (item->Used) continue;
+    item->Item->Place({std::clamp(item->Progress, 0.f, 1.f) * width, height / 2}, size);
+    item->InsideTarget = TargetStart() < item->Progress + m_ItemSize && item->Progress - m_ItemSize < TargetEnd();
+    if (!item->Failure && item->Progress - m_ItemSize > TargetEnd()) Miss(*item, false);
+  }
+}
+
+// ---- Presses ----
+
+void LowriderControler::ReadInput() {
+  auto pressed = [&](engine::Key letter, engine::Key arrow, auto button) {
+    bool finger = m_Buttons && ((*m_Buttons).*button)->IsPressedThisFrame;
+    return finger || (!m_IsMobile && (engine::input.Pressed(letter) || engine::input.Pressed(arrow)));
+  };
+  using Panel = UI::MobileInputPanel;
+  bool left = pressed(engine::Key::A, engine::Key::Left, &Panel::ButtonLeft);
+  bool right = pressed(engine::Key::D, engine::Key::Right, &Panel::ButtonRight);
+  bool up = pressed(engine::Key::W, engine::Key::Up, &Panel::ButtonUp);
+  bool down = pressed(engine::Key::S, engine::Key::Down, &Panel::ButtonDown);
+  if (left || right || up || down) Press(left, right, up, down);
+}
+ItemData* LowriderControler::Pending() {
+  ItemData* pending = nullptr;
+  for (auto& item : m_Items)
+    if (!item->Used && !item->Failure && !item->Released && (!pending || item->Progress > pending->Progress)) pending = item.get();
+  return pending;
+}
+void LowriderControler::Press(bool left, bool right, bool up, bool down) {
+  ItemData* item = Pending();
+  if (!item) {
+    SetMultiplier(m_MinMultiplier, true);
+    Jump(RandomType());
+  } else if (item->InsideTarget && item->IsPressed(left, right, up, down)) {
+    Hit(*item);
+  } else {
+    Miss(*item, true);
+    ShowTarget(Picture::Fail);
+  }
+}
+
+void LowriderControler::Hit(ItemData& item) {
+  item.Used = true;
+  float accuracy = LowriderRules::Accuracy(item.Progress, TargetStart(), m_TargetPosition, TargetEnd(), m_ItemSize);
+  float points = m_CurrentMultiplier * m_Rules.BasePoints(accuracy);
+  m_Score += points;
+  KeepBest();
+  LowriderEvents::OnAddScore(points);
+  LowriderEvents::OnChangeScore(m_Score);
+  m_CurrentSpeed = std::clamp(m_CurrentSpeed + m_SpeedGamePerItem, m_MinSpeedGame, m_MaxSpeedGame);
+  if (m_CurrentMultiplier < m_MaxMultiplier && points >= m_Rules.ScoreTier3 && ++m_CurrentSeriesCounter >= SeriesTarget()) {
+    m_CurrentSeriesCounter = 0;
+    SetMultiplier(m_CurrentMultiplier + m_MultiplierStep, true);
+  }
+  ShowSeries();
+
+  UI::ViewportPanel& view = *m_Screen->ViewportPanel;
+  Comment(m_CommentsWinTexts, m_LastWinComment, m_CommentColorWin);
+  view.ShowAddedScore(int(points), true);
+  view.SetScore(engine::ui::Amount(int64_t(m_Score)));
+  item.Item->PlayWinAnimation([arrow = item.Item] {
+    if (arrow) engine::world.Destroy(&arrow->Object());
+  });
+  ShowTarget(Picture::Win);
+  Jump(item.Type);
+}
+void LowriderControler::Miss(ItemData& item, bool jump) {
+  item.Failure = true;
+  SetMultiplier(m_MinMultiplier, true);
+  m_CurrentSeriesCounter = 0;
+  ShowSeries();
+  Comment(m_CommentsFailTexts, m_LastFailComment, m_CommentColorFail);
+  m_Screen->ViewportPanel->ShowAddedScore(0, true);
+  item.Item->PlayFailAnimation();
+  if (jump) Jump(RandomType());
+}
+void LowriderControler::Jump(TypeItem type) {
+  if (!m_VehicleLowrider) return;
+  m_VehicleLowrider->Jump(type, m_SpeedVehicleSuspension);
+  LowriderEvents::OnVehicleJump(type, m_SpeedVehicleSuspension);
+}
+
+// ---- What is seen of it ----
+
+void LowriderControler::SetMultiplier(float value, bool animate) {
+  if (value == m_CurrentMultiplier) return;
+  m_CurrentMultiplier = value;
+  m_Screen->ViewportPanel->SetMultuplier(engine::FormatText("x{0}", value));
+  if (animate) m_Screen->ViewportPanel->PlayAnimation();
+}
+void LowriderControler::ShowSeries() {
+  m_Screen->ViewportPanel->SetProgressBar(float(m_CurrentSeriesCounter) / float(SeriesTarget()));
+}
+void LowriderControler::Comment(const std::vector<std::string>& terms, std::string& last, engine::ui::Tint color) {
+  if (terms.empty()) return;
+  std::vector<std::string> fresh;
+  for (const std::string& term : terms)
+    if (term != last) fresh.push_back(term);
+  const auto& choice = fresh.empty() ? terms : fresh;
+  last = engine::random.Pick(choice);
+  m_Screen->ViewportPanel->ShowRandomComment(engine::Translate(last), color);
+}
+engine::Task<void> LowriderControler::ShowPicture(Picture picture, engine::CancelToken token) {
+  auto show = [this](const char* face) {
+    if (m_Screen) m_Screen->ViewportPanel->TargetImage->SetFace(face);
+  };
+  show(picture == Picture::Win ? "trackWin" : picture == Picture::Fail ? "trackFail" : "trackZone");
+  if (picture == Picture::Default) co_return;
+  co_await engine::Delay(m_ShowIconDuring, engine::Clock::Game, token);
+  show("trackZone");
+}
+void LowriderControler::KeepBest() {
+  if (m_Score > m_BestScore) PlayerData::SetLowriderBestScore(m_BestScore = m_Score);
+  if (m_Score <= m_SessionBestScore) return;
+  m_SessionBestScore = m_Score;
+  if (Utility::IsCooldownPassed("TryWriteLeaderboardScore", GameConstants::LEADERBOARD_WRITE_DELAY, false))
+    LowriderEvents::OnWriteLeaderboardScore(int(m_SessionBestScore));
+}
+
+// ---- Camera ----
+
+void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler,
+                                          engine::CancelToken token, std::function<bool()> funcPaused) {
+  m_CameraController = levelManager.PlayerController ? levelManager.PlayerController->Camera.get() : nullptr;
+  if (m_CameraController)
+    Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
+}
+void LowriderCameraController::Dispose() {
+  m_CancellationTokenSource.Cancel();
+  if (auto camera = std::exchange(m_CameraController, nullptr)) camera->ResumeCameraControl();
+}
+engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
+                                                  std::function<bool()> paused, engine::CancelToken token) {
+  m_CameraController->StopCameraControl();
+  const Kiv::CarController& car = *vehicle->CarController;
+  while (!token.Cancelled() && vehicle && m_CameraController) {
+    auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
+    Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
+    float height = car.Height * between(settings->CameraMinHeightMultiplier, settings->CameraMaxHeightMultiplier);
+    Vec3 place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier, engine::random.Value());
+    engine::Quat roll = engine::Quat::Euler(0, 0, between(settings->CameraMinHorizontAngle, settings->CameraMaxHorizontAngle));
+    m_CameraController->SetCameraPositionAndRotation(place, engine::Quat::Look(aim - place) * roll);
+    co_await engine::Delay(between(settings->CameraMinDelayToSwitch, settings->CameraMaxDelayToSwitch), engine::Clock::Game, token);
+    co_await engine::Until([paused] { return !paused || !paused(); }, token);
+  }
+}
+
+// ---- The bridge in the world ----
+
+bool LowriderTrigger::PrepareInteraction(engine::Collider&) {
+  return EntryPoint::Get<UiManager>() && UiManager::Lowrider();
+}
+Kelto::InteractionSystem::InteractionData LowriderTrigger::Interact(engine::Collider&, bool) {
+  auto* hud = EntryPoint::Get<UiManager>();
+  if (!hud || !UiManager::Lowrider()) return {false, true};
+  hud->Click(ButtonKey::LowriderGame);
+  bool playing = UiManager::IsLowriderPlaying();
+  if (playing) StatwellSender::SendEvent("lowride_bridge");
+  return {playing, playing};
+}
+
+}  // namespace Drav::Gameplay::LowriderGame

@@ -1,0 +1,140 @@
+#pragma once
+// The lowrider game: arrows run along a track, and the car hops on its hydraulics when the right key comes in time.
+// Good hits in a row raise the multiplier; a miss takes it away. It ends when the player has had enough.
+#include <functional>
+
+#include "app/entry_point.h"
+#include "engine/math/curve.h"
+#include "foundation/text_helper.h"
+#include "level/interaction.h"
+#include "level/lowrider/lowrider_screens.h"
+#include "level/lowrider_events.h"
+#include "level/ui/ui_manager.h"
+
+namespace Kiv {
+class CameraController;
+}
+namespace Drav::Gameplay::VehicleManagment {
+class LevelManager;
+}
+
+namespace Drav::Gameplay::LowriderGame {
+
+class LowriderControler;
+class VehicleLowrider;
+using Drav::VehicleManagment::Vehicle;
+using VehicleManagment::LevelManager;
+
+// Shows the car from a new side every few seconds.
+class LowriderCameraController {
+ public:
+  ~LowriderCameraController() { Dispose(); }
+  void Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler, engine::CancelToken token,
+                  std::function<bool()> funcPaused);
+  void Dispose();  // the driver's camera goes on
+
+ private:
+  engine::Task<void> Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings, std::function<bool()> paused,
+                          engine::CancelToken token);
+  engine::CancelSource m_CancellationTokenSource;
+  engine::Ref<Kiv::CameraController> m_CameraController;
+};
+
+struct ItemData {  // one arrow on its way
+  bool Released = false, Used = false, Failure = false, InsideTarget = false;
+  float Progress = 0;  // 0 at the left end, 1 at the right
+  TypeItem Type = TypeItem::None;
+  engine::Ref<UI::LowriderUIItem> Item;
+  bool IsPressed(bool left, bool right, bool up, bool down) const;  // throws std::out_of_range for none
+};
+
+// The rules, without any screen: what an arrow at this place is worth, and when the multiplier grows.
+struct LowriderRules {
+  static float Accuracy(float progress, float start, float center, float end, float itemSize);  // percent
+  float ScoreTier1 = 100, ScoreTier2 = 75, ScoreTier3 = 50, ScoreTier4 = 25;
+  float BasePoints(float accuracy) const {
+    return accuracy < 25 ? ScoreTier4 : accuracy < 50 ? ScoreTier3 : accuracy < 75 ? ScoreTier2 : ScoreTier1;
+  }
+};
+
+class LowriderControler : public engine::Component, public IInitializable, public Gameplay::UI::ILowriderGame {
+  CLASS(LowriderControler, engine::Component)
+ public:
+  float CameraMinHorizontAngle = -5, CameraMaxHorizontAngle = 5, CameraMinHeightMultiplier = 0.35f,
+        CameraMaxHeightMultiplier = 1.2f, CameraDistanceMultiplier = 1, CameraOffsetY = 0, CameraMinDelayToSwitch = 3,
+        CameraMaxDelayToSwitch = 5;
+  bool IsPaused = false;
+
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+  bool IsPlaying() const override { return m_IsPlaying; }
+  void StartGame() override;
+  void EndGame() override;
+  void PauseGame(bool hideUI);
+  void UnpauseGame(bool ShowUI);
+
+  float Score() const { return m_Score; }
+  float Multiplier() const { return m_CurrentMultiplier; }
+  ItemData* Pending();                                   // the arrow that the next press is for
+  void Press(bool left, bool right, bool up, bool down);  // as the keys do
+  float TargetStart() const { return m_TargetPosition - m_TargetSize; }
+  float TargetEnd() const { return m_TargetPosition + m_TargetSize; }
+
+ protected:
+  void OnUpdate() override;
+  void OnDestroy() override;
+
+ private:
+  enum class Picture { Default, Win, Fail };
+  engine::Task<void> SpawnItems(engine::CancelToken token);
+  engine::Task<void> ShowPicture(Picture picture, engine::CancelToken token);
+  bool CreateScreens();
+  void ReadInput();
+  void MoveItems();
+  void Return(ItemData& item);
+  void Hit(ItemData& item);
+  void Miss(ItemData& item, bool jump);
+  void Jump(TypeItem type);
+  void SetMultiplier(float value, bool animate);
+  void ShowSeries();
+  void ShowTarget(Picture picture) { ShowPicture(picture, m_PictureCts.Restart(LifeToken())).Detach(); }
+  void Comment(const std::vector<std::string>& terms, std::string& last, engine::ui::Tint color);
+  void KeepBest();
+  void FollowPause();
+  int SeriesTarget() const;
+
+  float m_MaxSpeedVehicleToPlay = 5;                                            // km/h
+  float m_MinSpeedGame = 0.1f, m_MaxSpeedGame = 1, m_SpeedGamePerItem = 0.0001f;  // track lengths a second
+  float m_TargetPosition = 0.5f, m_TargetSize = 0.2f;                           // of the track; half of the zone
+  float m_TargetItemSize = 0.53f, m_ItemSize = 0.01f, m_MinDelay = 0.06f, m_MaxDelay = 0.95f;
+  engine::Curve m_SeriesTargetCurve;  // hits for the next step, by the multiplier
+  float m_MultiplierStep = 0.5f, m_MinMultiplier = 1, m_MaxMultiplier = 5;
+  LowriderRules m_Rules;
+  float m_ShowIconDuring = 0.3f, m_SpeedVehicleSuspension = 0.3f;
+  std::vector<std::string> m_CommentsWinTexts, m_CommentsFailTexts;  // terms
+  engine::ui::Tint m_CommentColorWin, m_CommentColorFail;
+
+  bool m_IsPlaying = false, m_IsMobile = false;
+  float m_CurrentSpeed = 0, m_Score = 0, m_BestScore = 0, m_SessionBestScore = 0, m_CurrentMultiplier = 0;
+  int m_CurrentSeriesCounter = 0;
+  std::string m_LastWinComment, m_LastFailComment;
+  std::vector<std::unique_ptr<ItemData>> m_Items;
+  engine::CancelSource m_Game, m_PictureCts;
+  engine::Connections m_WhilePlaying;
+  engine::Ref<UI::LowriderUiManager> m_Screen;
+  engine::Ref<UI::MobileInputPanel> m_Buttons;
+  engine::Ref<VehicleLowrider> m_VehicleLowrider;
+  engine::Ref<Gameplay::UI::UiManager> m_UiManager;
+  engine::Ref<LevelManager> m_LevelManager;
+  LowriderCameraController m_Camera;
+};
+
+// The bridge in the world that offers the game.
+class LowriderTrigger : public engine::Component, public Kelto::InteractionSystem::IInteraction {
+  CLASS(LowriderTrigger, engine::Component)
+ public:
+  bool PrepareInteraction(engine::Collider& playerCollider) override;
+  Kelto::InteractionSystem::InteractionData Interact(engine::Collider& playerCollider, bool success) override;
+};
+
+}  // namespace Drav::Gameplay::LowriderGame

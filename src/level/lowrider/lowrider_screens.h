@@ -1,0 +1,73 @@
+#pragma once
+// The screens of the lowrider game: a track that arrows run along, points and series, and buttons for fingers.
+#include <functional>
+
+#include "engine/loop/tween.h"
+#include "engine/ui/widgets.h"
+#include "foundation/ui/base_panel.h"
+#include "net/wire/lowrider_type_item.h"
+#include "vehicle_sim/mobile_controls.h"
+
+namespace Drav::Gameplay::LowriderGame::UI {
+
+using Drav::UI::BasePanel;
+
+class LowriderUIItem : public engine::Component {  // one arrow
+  CLASS(LowriderUIItem, engine::Component)
+ public:
+  void SetType(TypeItem type);
+  void Place(engine::Vec2 position, float size);  // units from the track's lower left corner
+  void PlayWinAnimation(std::function<void()> onEnd) { Fade(1.6f, std::move(onEnd)); }
+  void PlayFailAnimation(std::function<void()> onEnd = {}) { Fade(0.6f, std::move(onEnd)); }
+
+ private:
+  void Fade(float scale, std::function<void()> onEnd);
+  engine::Ref<engine::ui::Text> m_Image;
+  engine::Ref<engine::ui::Plate> m_Plate;
+  engine::Tween m_Animation;
+};
+
+class ViewportPanel : public BasePanel {
+  CLASS(ViewportPanel, BasePanel)
+ public:
+  engine::Ref<engine::ui::RectTransform> Viewport, Target;
+  engine::Ref<engine::ui::Plate> TargetImage;
+  engine::Ref<engine::SceneObject> Content;
+  engine::Event<> OnOpenTutorial, OnCloseTutorial;
+
+  void OpenTutorial(bool isOpen);
+  bool IsOpenedTutorial() const { return m_PanelTutorial->ActiveSelf(); }
+  void ShowAddedScore(int score, bool animate);
+  void SetProgressBar(float value);
+  void ShowRandomComment(const std::string& comment, engine::ui::Tint color);
+  void ClearComment();
+  void AddListenerButtonExit(std::function<void()> listener);
+  void SetScore(const std::string& text) { m_TextScore->Show(text); }
+  void SetMultuplier(const std::string& text) { m_TextMultuplier->Show(text); }
+  void PlayAnimation() { Pop(*m_TextMultuplier, m_MultiplierPop); }
+
+ protected:
+  void OnStart() override;
+
+ private:
+  static void Pop(engine::Component& part, engine::Tween& tween);
+  engine::Ref<engine::ui::Text> m_TextScore, m_TextMultuplier, m_TextComment, m_TextPositiveScore;
+  engine::Ref<engine::ui::Progress> m_SliderProgressBarFireMultiplier;
+  engine::Ref<engine::ui::Button> m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen, m_ButtonLowriderGameTutorialClose;
+  engine::Ref<engine::SceneObject> m_PanelTutorial, m_PanelTextPositiveScore, m_PanelTextNegativeScore;
+  engine::Tween m_ScorePop, m_MultiplierPop;
+};
+
+class MobileInputPanel : public BasePanel {
+  CLASS(MobileInputPanel, BasePanel)
+ public:
+  engine::Ref<Kiv::ButtonCustom> ButtonUp, ButtonDown, ButtonLeft, ButtonRight;
+};
+
+class LowriderUiManager : public BasePanel {  // the whole canvas
+  CLASS(LowriderUiManager, BasePanel)
+ public:
+  engine::Ref<UI::ViewportPanel> ViewportPanel;
+};
+
+}  // namespace Drav::Gameplay::LowriderGame::UI

@@ -1,0 +1,64 @@
+#include <doctest/doctest.h>
+
+#include "engine/ui/scroll.h"
+#include "engine/ui/testing.h"
+#include "level/lowrider/lowrider_controler.h"
+#include "level/lowrider/vehicle_lowrider.h"
+#include "level/ui/testing.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/wheel.h"
+
+using namespace Drav;
+using namespace Drav::Gameplay::LowriderGame;
+
+TEST_CASE("an arrow is worth most in the middle") {
+  auto accuracy = [](float place) { return LowriderRules::Accuracy(place, 0.3f, 0.5f, 0.7f, 0.01f); };
+  CHECK(accuracy(0.29f) == doctest::Approx(0));
+  CHECK(accuracy(0.5f) == doctest::Approx(100));
+  CHECK(accuracy(0.71f) == doctest::Approx(0));
+  LowriderRules rules;
+  CHECK(rules.BasePoints(100) == 100);
+  CHECK(rules.BasePoints(60) == 75);
+  CHECK(rules.BasePoints(10) == 25);
+}
+
+TEST_CASE("the lowrider game") {
+  Town town;
+  auto* game = EntryPoint::Get<LowriderControler>();
+  REQUIRE(game);
+  auto& car = *town.Level->SelectedVehicle;
+  float added = 0;
+  int jumps = 0;
+  auto scores = LowriderEvents::OnAddScore.Add([&](float points) { added += points; });
+  auto hops = LowriderEvents::OnVehicleJump.Add([&](TypeItem, float) { ++jumps; });
+  game->StartGame();
+  Play(0.1f);
+  REQUIRE(game->IsPlaying());
+  CHECK(town.Level->IsKeyboardInputUnBlockUI);
+  CHECK(car.Object().Get<VehicleLowrider>()->WheelsOf(TypeItem::Up) == 2);
+
+  auto press = [&](TypeItem type) {
+    game->Press(type == TypeItem::Left, type == TypeItem::Right, type == TypeItem::Up, type == TypeItem::Down);
+  };
+  for (int hit = 0; hit < 3; ++hit) {  // each in the middle; three in a row raise the multiplier
+    for (int i = 0; i < 2000 && (!game->Pending() || game->Pending()->Progress < 0.5f); ++i) Play(0.02f);
+    REQUIRE(game->Pending());
+    press(game->Pending()->Type);
+  }
+  CHECK(added == doctest::Approx(300));
+  CHECK(jumps == 3);
+  CHECK(game->Multiplier() == 1.5f);
+
+  // Too early: the arrow is lost, and the multiplier with it.
+  for (int i = 0; i < 2000 && !game->Pending(); ++i) Play(0.02f);
+  press(TypeItem::Up);
+  CHECK(game->Multiplier() == 1);
+  CHECK(jumps == 4);
+
+  game->EndGame();
+  Play(1);
+  CHECK_FALSE(game->IsPlaying());
+  CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
+  CHECK_FALSE(car.Object().Get<VehicleLowrider>());
+  CHECK(PlayerData::GetLowriderBestScore() == doctest::Approx(300));
+}

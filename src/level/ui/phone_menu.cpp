@@ -1,0 +1,130 @@
+#include "level/ui/phone_menu.h"
+
+#include "app/data_transfer.h"
+#include "data/player_data.h"
+#include "engine/scene/content.h"
+#include "level/music/radio.h"
+#include "level/ui/ui_controller_input.h"
+#include "level/ui/ui_manager.h"
+
+namespace Drav::Gameplay::UI {
+
+DESCRIBE(PhonePage) {}
+DESCRIBE(PhonePanel) { FIELDS(ButtonTachPhone, RectTransform); }
+DESCRIBE(PhoneHomePanel) {
+  FIELDS(ButtonLowrider, ButtonJob, ButtonMusic, ButtonTeleportToStart, ButtonRepeirCar, ButtonChangeCar, ButtonGarage);
+  FIELDS(m_TextPlayerName);
+}
+DESCRIBE(PhoneGaragePanel) { FIELDS(ButtonYes, ButtonNo, ButtonTach); }
+DESCRIBE(PhoneMusicPanel) { FIELDS(ButtonPreviousMusic, ButtonPausePlayMusic, ButtonNextMusic, ButtonTach); }
+
+}  // namespace Drav::Gameplay::UI
+
+namespace Drav::Gameplay::Phone {
+
+DESCRIBE(PhoneController) { FIELD(m_MinimapPanel).Optional(); }
+
+void PhoneController::Initialize() {
+  CurrentMode = DataTransfer::CurrentMode();
+  m_UiManager = EntryPoint::Get<UI::UiManager>();
+  m_Radio = EntryPoint::Get<RadioSystem::Radio>();
+  if (m_MinimapPanel) m_MinimapPanel->Close();
+}
+
+template <class T> T* PhoneController::MakePage(const char* address, engine::SceneObject* parent) {
+  return engine::content.Has(address) ? engine::content.New<T>(address, parent) : nullptr;
+}
+void PhoneController::Bind(const engine::Ref<engine::ui::Button>& button, ButtonKey key) {
+  button->OnClick.Add(this, [this, key] { ClickButton(key); });
+}
+
+engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
+  if (std::exchange(IsOpen, true)) co_return;
+  m_PhonePanel = MakePage<UI::PhonePanel>("phone_menu/frame", &Object());
+  if (m_PhonePanel) m_HomePanelInstance = MakePage<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
+  if (!m_HomePanelInstance) co_return Close();  // so that it can be opened again
+  m_HomePanelInstance->SetPlayerName(PlayerData::GetNickName());
+  const UI::PhoneHomePanel& home = *m_HomePanelInstance;
+  Bind(home.ButtonLowrider, ButtonKey::Lowrider);
+  Bind(home.ButtonJob, ButtonKey::Job);
+  Bind(home.ButtonMusic, ButtonKey::Music);
+  Bind(home.ButtonRepeirCar, ButtonKey::RepairCar);
+  Bind(home.ButtonTeleportToStart, ButtonKey::TeleportToStart);
+  Bind(home.ButtonGarage, ButtonKey::Garage);
+  Bind(home.ButtonChangeCar, ButtonKey::ChangeCar);
+  Bind(m_PhonePanel->ButtonTachPhone, ButtonKey::ButtonTachPhone);
+}
+engine::Task<void> PhoneController::ShowGaragePanelAsync() {
+  if (!m_PhonePanel) co_return;
+  m_PhoneGaragePanel = MakePage<UI::PhoneGaragePanel>("phone_menu/garage", m_PhonePanel->RectTransform.get());
+  if (!m_PhoneGaragePanel) co_return;
+  Bind(m_PhoneGaragePanel->ButtonYes, ButtonKey::Yes);
+  Bind(m_PhoneGaragePanel->ButtonNo, ButtonKey::No);
+  Bind(m_PhoneGaragePanel->ButtonTach, ButtonKey::ButtonTachGarage);
+}
+engine::Task<void> PhoneController::ShowMusicPanelAsync() {
+  if (!m_PhonePanel) co_return;
+  m_PhoneMusicPanel = MakePage<UI::PhoneMusicPanel>("phone_menu/music", m_PhonePanel->RectTransform.get());
+  if (!m_PhoneMusicPanel) co_return;
+  Bind(m_PhoneMusicPanel->ButtonPreviousMusic, ButtonKey::PreviousMusic);
+  Bind(m_PhoneMusicPanel->ButtonPausePlayMusic, ButtonKey::PausePlayMusic);
+  Bind(m_PhoneMusicPanel->ButtonNextMusic, ButtonKey::NextMusic);
+  Bind(m_PhoneMusicPanel->ButtonTach, ButtonKey::ButtonTachMusic);
+}
+
+void PhoneController::Close() {
+  if (m_PhonePanel) m_PhonePanel->DestroyPanel();  // and the pages in it
+  IsOpen = false;
+}
+void PhoneController::CloseMusicPanel() {
+  if (m_PhoneMusicPanel) m_PhoneMusicPanel->DestroyPanel();
+}
+
+void PhoneController::ClickButton(ButtonKey key) {
+  using Hud = UI::ButtonKey;
+  auto command = [this](Hud hudKey) {
+    if (m_UiManager) m_UiManager->Click(hudKey);
+  };
+  auto close = [this] { CloseMusicPanel(), Close(); };
+  switch (key) {
+    case ButtonKey::Lowrider:
+      command(Hud::Unpause);
+      if (auto* game = UI::UiManager::Lowrider()) game->StartGame();
+      break;
+    case ButtonKey::Music: ShowMusicPanelAsync().Detach(); break;
+    case ButtonKey::Info: command(Hud::HowToPlayInPause), close(); break;
+    case ButtonKey::RepairCar: command(Hud::Unpause), command(Hud::Repair); break;
+    case ButtonKey::TeleportToStart: close(), command(Hud::TeleportToStart); break;
+    case ButtonKey::Map:
+      if (m_MinimapPanel) m_MinimapPanel->Open();
+      close();
+      break;
+    case ButtonKey::Setting: command(Hud::Settings), close(); break;
+    case ButtonKey::Garage: ShowGaragePanelAsync().Detach(); break;
+    case ButtonKey::Yes: close(), command(Hud::Garage); break;
+    case ButtonKey::No:
+    case ButtonKey::ButtonTachGarage:
+      if (m_PhoneGaragePanel) m_PhoneGaragePanel->DestroyPanel();
+      break;
+    case ButtonKey::PreviousMusic:
+      if (m_Radio) m_Radio->Previous();
+      break;
+    case ButtonKey::PausePlayMusic:
+      if (m_Radio) m_Radio->IsMute() ? m_Radio->Unmute() : m_Radio->Mute();
+      break;
+    case ButtonKey::NextMusic:
+      if (m_Radio) m_Radio->Next();
+      break;
+    case ButtonKey::ButtonTachMusic: CloseMusicPanel(); break;
+    case ButtonKey::ButtonTachPhone:
+      command(Hud::Unpause), close();
+      if (m_UiManager) m_UiManager->UiControllerInput->m_IsCursorForcedVisible = false;
+      break;
+    case ButtonKey::ExitMap: command(Hud::Unpause); break;
+    case ButtonKey::ChangeCar: command(Hud::ChangeCar); break;
+    case ButtonKey::Job:
+    case ButtonKey::Chat: break;
+  }
+}
+
+}  // namespace Drav::Gameplay::Phone
