@@ -32,8 +32,10 @@ DESCRIBE(LowriderControler) {
   FIELDS(m_MaxSpeedVehicleToPlay, m_MinSpeedGame, m_MaxSpeedGame, m_SpeedGamePerItem, m_TargetPosition, m_TargetSize);
   FIELDS(m_TargetItemSize, m_ItemSize, m_MinDelay, m_MaxDelay, m_SeriesTargetCurve, m_MultiplierStep, m_MinMultiplier);
   FIELDS(m_MaxMultiplier, m_ShowIconDuring, m_SpeedVehicleSuspension, m_CommentsWinTexts, m_CommentsFailTexts);
-  FIELDS(m_CommentColorWin, m_CommentColorFail, CameraMinHorizontAngle, CameraMaxHorizontAngle, CameraMinHeightMultiplier);
-  FIELDS(CameraMaxHeightMultiplier, CameraDistanceMultiplier, CameraOffsetY, CameraMinDelayToSwitch, CameraMaxDelayToSwitch);
+  FIELDS(m_CommentColorWin, m_CommentColorFail, CameraMinHorizontAngle, CameraMaxHorizontAngle,
+         CameraMinHeightMultiplier);
+  FIELDS(CameraMaxHeightMultiplier, CameraDistanceMultiplier, CameraOffsetY, CameraMinDelayToSwitch,
+         CameraMaxDelayToSwitch);
 }
 DESCRIBE(LowriderTrigger) {}
 
@@ -75,7 +77,8 @@ bool LowriderControler::CreateScreens() {
   if (!m_Screen) return false;
   m_Buttons = m_Screen->Object().GetInChildren<UI::MobileInputPanel>();
   if (!m_Buttons && m_IsMobile)
-    m_Buttons = engine::content.New<UI::MobileInputPanel>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS_MOBILE_INPUT, &Object());
+    m_Buttons = engine::content.New<UI::MobileInputPanel>(
+        GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS_MOBILE_INPUT, &Object());
   UI::ViewportPanel& view = *m_Screen->ViewportPanel;
   view.ClearComment();
   view.SetScore("0");
@@ -224,7 +227,8 @@ void LowriderControler::ReadInput() {
 ItemData* LowriderControler::Pending() {
   ItemData* pending = nullptr;
   for (auto& item : m_Items)
-    if (!item->Used && !item->Failure && !item->Released && (!pending || item->Progress > pending->Progress)) pending = item.get();
+    if (!item->Used && !item->Failure && !item->Released && (!pending || item->Progress > pending->Progress))
+      pending = item.get();
   return pending;
 }
 void LowriderControler::Press(bool left, bool right, bool up, bool down) {
@@ -249,7 +253,8 @@ void LowriderControler::Hit(ItemData& item) {
   LowriderEvents::OnAddScore(points);
   LowriderEvents::OnChangeScore(m_Score);
   m_CurrentSpeed = std::clamp(m_CurrentSpeed + m_SpeedGamePerItem, m_MinSpeedGame, m_MaxSpeedGame);
-  if (m_CurrentMultiplier < m_MaxMultiplier && points >= m_Rules.ScoreTier3 && ++m_CurrentSeriesCounter >= SeriesTarget()) {
+  if (m_CurrentMultiplier < m_MaxMultiplier && points >= m_Rules.ScoreTier3 &&
+      ++m_CurrentSeriesCounter >= SeriesTarget()) {
     m_CurrentSeriesCounter = 0;
     SetMultiplier(m_CurrentMultiplier + m_MultiplierStep, true);
   }
@@ -320,8 +325,9 @@ void LowriderControler::KeepBest() {
 
 // ---- Camera ----
 
-void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler,
-                                          engine::CancelToken token, std::function<bool()> funcPaused) {
+void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelManager,
+                                          LowriderControler& lowriderControler, engine::CancelToken token,
+                                          std::function<bool()> funcPaused) {
   m_CameraController = levelManager.PlayerController ? levelManager.PlayerController->Camera.get() : nullptr;
   if (m_CameraController)
     Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
@@ -338,10 +344,13 @@ engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, 
     auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
     Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
     float height = car.Height * between(settings->CameraMinHeightMultiplier, settings->CameraMaxHeightMultiplier);
-    Vec3 place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier, engine::random.Value());
-    engine::Quat roll = engine::Quat::Euler(0, 0, between(settings->CameraMinHorizontAngle, settings->CameraMaxHorizontAngle));
+    Vec3 place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier,
+                                           engine::random.Value());
+    engine::Quat roll =
+        engine::Quat::Euler(0, 0, between(settings->CameraMinHorizontAngle, settings->CameraMaxHorizontAngle));
     m_CameraController->SetCameraPositionAndRotation(place, engine::Quat::Look(aim - place) * roll);
-    co_await engine::Delay(between(settings->CameraMinDelayToSwitch, settings->CameraMaxDelayToSwitch), engine::Clock::Game, token);
+    co_await engine::Delay(between(settings->CameraMinDelayToSwitch, settings->CameraMaxDelayToSwitch),
+                           engine::Clock::Game, token);
     co_await engine::Until([paused] { return !paused || !paused(); }, token);
   }
 }

@@ -29,13 +29,13 @@ using VehicleManagment::LevelManager;
 class LowriderCameraController {
  public:
   ~LowriderCameraController() { Dispose(); }
-  void Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler, engine::CancelToken token,
-                  std::function<bool()> funcPaused);
+  void Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler,
+                  engine::CancelToken token, std::function<bool()> funcPaused);
   void Dispose();  // the driver's camera goes on
 
  private:
-  engine::Task<void> Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings, std::function<bool()> paused,
-                          engine::CancelToken token);
+  engine::Task<void> Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
+                          std::function<bool()> paused, engine::CancelToken token);
   engine::CancelSource m_CancellationTokenSource;
   engine::Ref<Kiv::CameraController> m_CameraController;
 };
@@ -75,7 +75,7 @@ class LowriderControler : public engine::Component, public IInitializable, publi
 
   float Score() const { return m_Score; }
   float Multiplier() const { return m_CurrentMultiplier; }
-  ItemData* Pending();                                   // the arrow that the next press is for
+  ItemData* Pending();                                    // the arrow that the next press is for
   void Press(bool left, bool right, bool up, bool down);  // as the keys do
   float TargetStart() const { return m_TargetPosition - m_TargetSize; }
   float TargetEnd() const { return m_TargetPosition + m_TargetSize; }
@@ -103,9 +103,9 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   void FollowPause();
   int SeriesTarget() const;
 
-  float m_MaxSpeedVehicleToPlay = 5;                                            // km/h
+  float m_MaxSpeedVehicleToPlay = 5;                                              // km/h
   float m_MinSpeedGame = 0.1f, m_MaxSpeedGame = 1, m_SpeedGamePerItem = 0.0001f;  // track lengths a second
-  float m_TargetPosition = 0.5f, m_TargetSize = 0.2f;                           // of the track; half of the zone
+  float m_TargetPosition = 0.5f, m_TargetSize = 0.2f;                             // of the track; half of the zone
   float m_TargetItemSize = 0.53f, m_ItemSize = 0.01f, m_MinDelay = 0.06f, m_MaxDelay = 0.95f;
   engine::Curve m_SeriesTargetCurve;  // hits for the next step, by the multiplier
   float m_MultiplierStep = 0.5f, m_MinMultiplier = 1, m_MaxMultiplier = 5;

@@ -53,7 +53,8 @@ class ViewportPanel : public BasePanel {
   static void Pop(engine::Component& part, engine::Tween& tween);
   engine::Ref<engine::ui::Text> m_TextScore, m_TextMultuplier, m_TextComment, m_TextPositiveScore;
   engine::Ref<engine::ui::Progress> m_SliderProgressBarFireMultiplier;
-  engine::Ref<engine::ui::Button> m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen, m_ButtonLowriderGameTutorialClose;
+  engine::Ref<engine::ui::Button> m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen,
+      m_ButtonLowriderGameTutorialClose;
   engine::Ref<engine::SceneObject> m_PanelTutorial, m_PanelTextPositiveScore, m_PanelTextNegativeScore;
   engine::Tween m_ScorePop, m_MultiplierPop;
 };

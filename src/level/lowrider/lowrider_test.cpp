@@ -1,7 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "engine/ui/scroll.h"
-#include "engine/ui/testing.h"
+#include "engine/core/random.h"
 #include "level/lowrider/lowrider_controler.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/testing.h"
@@ -23,6 +22,7 @@ TEST_CASE("an arrow is worth most in the middle") {
 }
 
 TEST_CASE("the lowrider game") {
+  engine::random = engine::Random(5);
   Town town;
   auto* game = EntryPoint::Get<LowriderControler>();
   REQUIRE(game);
@@ -50,7 +50,7 @@ TEST_CASE("the lowrider game") {
   CHECK(game->Multiplier() == 1.5f);
 
   // Too early: the arrow is lost, and the multiplier with it.
-  for (int i = 0; i < 2000 && !game->Pending(); ++i) Play(0.02f);
+  for (int i = 0; i < 2000 && (!game->Pending() || game->Pending()->InsideTarget); ++i) Play(0.02f);
   press(TypeItem::Up);
   CHECK(game->Multiplier() == 1);
   CHECK(jumps == 4);

@@ -66,8 +66,9 @@ DESCRIBE(MarkerPanel) { FIELDS(PanelMini); }
 void MiniMarkerPanel::OnCreate() {
   m_Button->OnClick.Add(this, [this] { Act(); });
 }
-void MiniMarkerPanel::OpenWith(engine::Collider& colliderMarker, const std::string& title, const std::string& description,
-                               const std::string& buttonText, std::function<void()> onClick) {
+void MiniMarkerPanel::OpenWith(engine::Collider& colliderMarker, const std::string& title,
+                               const std::string& description, const std::string& buttonText,
+                               std::function<void()> onClick) {
   m_TextTitle->Show(title);
   m_TextDescription->Show(description);
   m_Button->SetText(buttonText);

@@ -41,7 +41,8 @@ void PhoneController::Bind(const engine::Ref<engine::ui::Button>& button, Button
 engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
   if (std::exchange(IsOpen, true)) co_return;
   m_PhonePanel = MakePage<UI::PhonePanel>("phone_menu/frame", &Object());
-  if (m_PhonePanel) m_HomePanelInstance = MakePage<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
+  if (m_PhonePanel)
+    m_HomePanelInstance = MakePage<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
   if (!m_HomePanelInstance) co_return Close();  // so that it can be opened again
   m_HomePanelInstance->SetPlayerName(PlayerData::GetNickName());
   const UI::PhoneHomePanel& home = *m_HomePanelInstance;

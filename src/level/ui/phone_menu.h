@@ -28,8 +28,8 @@ class PhonePanel : public PhonePage {  // the frame around the others
 class PhoneHomePanel : public PhonePage {
   CLASS(PhoneHomePanel, PhonePage)
  public:
-  engine::Ref<engine::ui::Button> ButtonLowrider, ButtonJob, ButtonMusic, ButtonTeleportToStart, ButtonRepeirCar, ButtonChangeCar,
-      ButtonGarage;
+  engine::Ref<engine::ui::Button> ButtonLowrider, ButtonJob, ButtonMusic, ButtonTeleportToStart, ButtonRepeirCar,
+      ButtonChangeCar, ButtonGarage;
   void SetPlayerName(const std::string& name) { m_TextPlayerName->ShowPlain(name); }
 
  private:
@@ -51,8 +51,26 @@ class PhoneMusicPanel : public PhonePage {
 namespace Drav::Gameplay::Phone {
 
 enum class ButtonKey : uint8_t {
-  Lowrider = 1, Job, Music, Info, RepairCar, Chat, TeleportToStart, Map, Setting, Garage, Yes, No, PreviousMusic,
-  PausePlayMusic, NextMusic, ButtonTachMusic, ButtonTachPhone, ExitMap, ButtonTachGarage, ChangeCar,
+  Lowrider = 1,
+  Job,
+  Music,
+  Info,
+  RepairCar,
+  Chat,
+  TeleportToStart,
+  Map,
+  Setting,
+  Garage,
+  Yes,
+  No,
+  PreviousMusic,
+  PausePlayMusic,
+  NextMusic,
+  ButtonTachMusic,
+  ButtonTachPhone,
+  ExitMap,
+  ButtonTachGarage,
+  ChangeCar,
 };
 
 class PhoneController : public engine::Component, public IInitializable {

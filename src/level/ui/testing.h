@@ -29,7 +29,6 @@ struct Town {
     engine::localization.Load("content/texts");
     engine::ui::StartInterface("content");
     for (const std::filesystem::path& path : engine::Content::ListFiles("content")) {
-      if (path.parent_path().filename() == "garage") continue;
       std::string text;
       engine::ReadFile(path.string(), text);
       engine::content.AddFile(path.string(), std::move(text));
