@@ -33,12 +33,11 @@ int main() {
   renderer.DrawFrame();
   device.Screen().Read();
   tell("first picture");
-  // What a frame costs on this machine's rasteriser, by quality and scale of the picture.
+  // What a frame costs on this machine, by quality.
   renderer.FollowDisplay = false;
   for (int level = 0; level < Display::QualityLevels; ++level)
-    for (float scale : {1.f, 0.6f}) {
-      renderer.Quality = RenderQuality::Level(level);
-      renderer.Quality.Scale = scale;
+    for (bool software : {false, true}) {
+      renderer.Quality = RenderQuality::Level(level, software);
       double best = 1e9;
       for (int i = 0; i < 5; ++i) {
         auto from = std::chrono::steady_clock::now();
@@ -47,7 +46,7 @@ int main() {
         best =
             std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - from).count());
       }
-      fmt::print("quality {}, scale {:.1f}: {:.0f} ms a frame\n", level, scale, best);
+      fmt::print("quality {}{}: {:.0f} ms a frame\n", level, software ? " without a graphics card" : "", best);
     }
   renderer.Reset();
   return 0;

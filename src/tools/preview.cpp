@@ -66,8 +66,13 @@ void MakeLight(const std::string& name) {  // day, evening, night
   content.New("world/" + name);
 }
 
-Image Take(int width, int height) {  // twice as fine, then halved: what a sharp screen shows
-  renderer.FollowDisplay = false;
+Image Take(int width, int height) {                  // twice as fine, then halved: what a sharp screen shows
+  if (const char* level = std::getenv("QUALITY")) {  // as players without a graphics card see it
+    renderer.Quality = RenderQuality::Level(std::atoi(level), true);
+    display.Resize(width, height);
+    renderer.DrawFrame();
+    return device.Screen().Read();
+  }
   renderer.Quality = RenderQuality::Level(3);
   display.Resize(width * 2, height * 2);
   renderer.DrawFrame();
@@ -219,6 +224,7 @@ int main(int count, char** arguments) {
     words.pop_back();
   }
   if (!StartOffscreen(640, 360)) return 1;
+
   recipes::LoadLooks("build/cache");
   std::string what = words.empty() ? "cars" : words[0];
   std::vector<Image> pictures;

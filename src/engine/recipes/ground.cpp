@@ -269,7 +269,7 @@ struct Ground::Builder {
     float grass = surface == Surface::Grass ? 1.f : 0.25f;
     uint32_t first = 0;
     for (size_t i = 0; i < piece.size(); ++i) {
-      uint32_t now = Add(mesh, piece[i], Lift(surface), Of.NormalAt(piece[i].At), grass);
+      uint32_t now = Add(mesh, piece[i], Step > 1 ? 0 : Lift(surface), Of.NormalAt(piece[i].At), grass);
       if (i == 0) first = now;
       if (i > 1) mesh.Indices.insert(mesh.Indices.end(), {first, now - 1, now});
     }
@@ -286,10 +286,10 @@ struct Ground::Builder {
       Vec2 down = ownIsHigher ? left : -left;
       const Corner &a = ownIsHigher ? from : to, &b = ownIsHigher ? to : from;
       float high = std::max(own, from.Beyond), low = std::min(own, from.Beyond);
-      if (low > -1)
-        AddKerb(a, b, down, high, low);
-      else
+      if (low <= -1)
         AddQuay(a, b, down, high, low);
+      else if (Step == 1)  // from afar all is flush
+        AddKerb(a, b, down, high, low);
     }
   }
   // From a to b, with the side that it faces to the left.
@@ -303,7 +303,7 @@ struct Ground::Builder {
     Vec3 out{down.x * 0.1f, low, down.y * 0.1f}, edge{0, high, 0},
         back{down.x * -0.16f, high + 0.008f, down.y * -0.16f};
     AddStrip("kerb", a, b, edge, out, 0.9f);
-    if (Step == 1) AddStrip("kerb", a, b, back, edge);
+    AddStrip("kerb", a, b, back, edge);
   }
   void AddQuay(const Corner& a, const Corner& b, Vec2 down, float high, float low) {
     Vec3 out{down.x, 0, down.y};

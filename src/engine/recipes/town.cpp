@@ -359,7 +359,7 @@ void Town::Build(const std::string& name) {
   constexpr float always = 1e6f;
   for (int row = 0; row < m_Parts->Land.Chunks(); ++row)
     for (int column = 0; column < m_Parts->Land.Chunks(); ++column) {
-      AddPiece("ground", {{m_Parts->Land.Mesh(column, row), 180}, {m_Parts->Land.Mesh(column, row, true), always}},
+      AddPiece("ground", {{m_Parts->Land.Mesh(column, row), 130}, {m_Parts->Land.Mesh(column, row, true), always}},
                true);
       AddPiece("railway", {{m_Parts->Streets.Railway(column, row), 280}}, false);
       AddPiece("markings", {{m_Parts->Streets.Markings(column, row), 350}}, false);

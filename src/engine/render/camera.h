@@ -60,7 +60,7 @@ class Environment : public Component {
   float SunYaw = 230, SunHeight = 42;  // degrees; yaw as the object's that looks at the sun
   Color SunColor{1, 0.88f, 0.70f, 1};
   float SunStrength = 4.3f;
-  Color Zenith{0.33f, 0.52f, 0.81f, 1}, Horizon{0.80f, 0.87f, 0.95f, 1}, Ground{0.50f, 0.48f, 0.45f, 1};
+  Color Zenith{0.33f, 0.52f, 0.81f, 1}, Horizon{0.80f, 0.87f, 0.95f, 1}, Ground{0.64f, 0.58f, 0.51f, 1};
   float SkyStrength = 1;
   float Clouds = 0.5f;
   float Fog = 0.0009f;  // share of the view that is lost in each metre

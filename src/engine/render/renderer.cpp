@@ -14,9 +14,9 @@ RenderQuality RenderQuality::Level(int level, bool software) {
   level = std::clamp(level, 0, Display::QualityLevels - 1);
   if (software) {
     switch (level) {
-      case 0: return {1, 0, 1, false, 0.5f, 0.5f};
-      case 1: return {1, 0, 1, false, 0.6f, 0.7f};
-      case 2: return {1, 1024, 1, false, 0.7f, 0.7f};
+      case 0: return {1, 0, 1, false, 0.35f, 0.5f};
+      case 1: return {1, 0, 1, false, 0.45f, 0.65f};
+      case 2: return {1, 1024, 1, false, 0.5f, 0.7f};
       default: return {4, 2048, 2, true, 1, 1};
     }
   }

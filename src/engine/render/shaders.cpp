@@ -212,7 +212,7 @@ void main() {
 #ifdef FOLIAGE
   sun = mix(0.35, 1.0, sun);  // and scatter it into the crown
 #endif
-  vec3 ambient = mix(uGround.rgb, mix(uHorizon.rgb, uZenith.rgb, 0.4), n.y * 0.5 + 0.5);
+  vec3 ambient = mix(uGround.rgb, mix(uHorizon.rgb, uZenith.rgb, 0.2), n.y * 0.5 + 0.5);
   vec3 light = ambient * daylight + uSunColor.rgb * (max(slope, 0.0) * sun * mix(1.0, daylight, 0.35));
   for (int i = 0; i < int(uAir.w); ++i) {
     vec3 way = uLampPlace[i].xyz - vPosition;
