@@ -57,7 +57,7 @@ bool RatateGarage::OnPointer(const engine::ui::PointerEvent& event) {
 void RatateGarage::OnDrag(Vec2 delta) {
   if (!cameraTransform || !target) return;
   isDragging = true;
-  IsRotateStart = false;
+  IsRotateStart = m_Gliding = false;
   lastDragTime = engine::loop.Time.Real;
   delta = {std::clamp(delta.x, -maxDragDelta, maxDragDelta), std::clamp(delta.y, -maxDragDelta, maxDragDelta)};
   if (Length(delta) < minDragThreshold) return;
@@ -70,6 +70,12 @@ void RatateGarage::Turn(float targetLookAngle, float targetTiltAngle) {
   lookAngle = engine::SmoothDamp(lookAngle, targetLookAngle, velocityX, smoothing, step);
   tiltAngle = engine::SmoothDamp(tiltAngle, std::clamp(targetTiltAngle, tiltMin, tiltMax), velocityY, smoothing, step);
   rotation = Rotation();
+}
+void RatateGarage::LookFrom(const engine::Quat& car, float yaw, float tilt) {
+  Vec3 ahead = car * Vec3{0, 0, 1};
+  IsRotateStart = false;
+  m_Gliding = true;
+  m_GlideTo = {std::atan2(ahead.x, ahead.z) * engine::RadToDeg + yaw, std::clamp(tilt, tiltMin, tiltMax)};
 }
 float RatateGarage::ZoomInput() const {
   if (!m_IsMobile) return IsChatOpen && IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
@@ -97,6 +103,11 @@ void RatateGarage::OnUpdate() {
     scrollDistance = std::clamp(scrollDistance - axis * real * sensitivity, m_DistanceMin, m_DistanceMax);
   }
   if (!isDragging) RotateCamera();
+  if (m_Gliding) {
+    lookAngle = engine::SmoothDampAngle(lookAngle, m_GlideTo.x, velocityX, 0.25f, real);
+    tiltAngle = engine::SmoothDamp(tiltAngle, m_GlideTo.y, velocityY, 0.25f, real);
+    rotation = Rotation();
+  }
   if (Dot(cameraTransform->Rotation(), rotation) <= 0.999999f)
     cameraTransform->SetRotation(Slerp(cameraTransform->Rotation(), rotation, std::min(1.f, real * rotationSpeed)));
   if (std::abs(distance - scrollDistance) > 0.00001f) {

@@ -26,6 +26,8 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   }  // a livery is being placed: drags are not for the camera
 
   void SetCovered(float share) { m_CoveredTarget = share; }  // of the screen, on the right: the car moves into the rest
+  // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it.
+  void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
   float LookAngle() const { return lookAngle; }
   static inline std::function<bool()> IsChatOpen, IsLiveryEdited;
@@ -62,5 +64,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   double lastDragTime = 0;
   engine::Vec2 lastDragDelta;
   float velocityX = 0, velocityY = 0;
+  bool m_Gliding = false;
+  engine::Vec2 m_GlideTo;  // look angle and tilt
   float m_Covered = 0, m_CoveredTarget = 0, m_CoveredSpeed = 0;
 };

@@ -1,6 +1,11 @@
 #include "vehicle/number_plate.h"
 
+#include <fmt/format.h>
+
+#include <utility>
+
 #include "engine/text/unicode.h"
+#include "engine/ui/pictures.h"
 #include "vehicle/lettering.h"
 
 namespace Drav::VehicleManagment {
@@ -55,51 +60,81 @@ static Shared<Mesh> MakePlateMesh(Vec2 size) {
 void BasePlate::Paint() {
   if (!m_MeshRendererBody) {
     m_MeshRendererBody = Object().GetOrAdd<MeshRenderer>();
-    m_MeshRendererBody->SetMesh(MakePlateMesh(Size()));
+    m_MeshRendererBody->SetMesh(MakePlateMesh(PlateSize(PlateType())));
     m_MeshRendererBody->Shadows = ShadowMode::Off;
   }
-  constexpr int width = 512;
-  Image picture(width, int(float(width) * Size().y / Size().x));
-  const Color ground = Theme().ColorBody, ink = Theme().ColorFont;
-  auto fill = [&](int left, int top, int right, int bottom, const Color& color) {
-    for (int y = top; y < bottom; ++y)
-      for (int x = left; x < right; ++x) {
-        uint8_t* pixel = picture.At(x, y);
-        for (int c = 0; c < 3; ++c) pixel[c] = uint8_t(Clamp01(c == 0 ? color.r : c == 1 ? color.g : color.b) * 255);
-        pixel[3] = 255;
-      }
-  };
-  fill(0, 0, picture.Width, picture.Height, ink);  // a thin frame stays of it
-  fill(6, 6, picture.Width - 6, picture.Height - 6, ground);
-  Write(picture, m_Number, m_Area, ink);
   PropertyBlock block;
   block.Set("_Color", Color{1, 1, 1, 1});
-  block.Set("_MainTex", Texture::Create(picture, {.Srgb = true, .Mipmaps = true}));
+  block.Set("_MainTex",
+            Texture::Create(PaintPlate(PlateType(), m_Number, m_Area, Theme()), {.Srgb = true, .Mipmaps = true}));
   m_MeshRendererBody->SetPropertyBlock(block, 0);
 }
 
-void RuPlate::Write(Image& picture, const std::string& number, const std::string& area, const Color& ink) const {
+// ---- Pictures ----
+
+Vec2 PlateSize(EPlateType type) { return type == EPlateType::DoubleNumber ? Vec2{0.29f, 0.17f} : Vec2{0.52f, 0.112f}; }
+
+static void Fill(Image& picture, int left, int top, int right, int bottom, const Color& color) {
+  for (int y = top; y < bottom; ++y)
+    for (int x = left; x < right; ++x) {
+      uint8_t* pixel = picture.At(x, y);
+      for (int c = 0; c < 3; ++c) pixel[c] = uint8_t(Clamp01(c == 0 ? color.r : c == 1 ? color.g : color.b) * 255);
+      pixel[3] = 255;
+    }
+}
+
+// The number, and the region in a field of its own.
+static void WriteBasic(Image& picture, const std::string& number, const std::string& area, const Color& ink) {
   float wide = float(picture.Width), high = float(picture.Height), edge = wide * 0.76f;
-  for (int y = 6; y < picture.Height - 6; ++y)
-    for (int x = int(edge); x < int(edge) + 5; ++x)
-      for (int c = 0; c < 3; ++c) picture.At(x, y)[c] = uint8_t((c == 0 ? ink.r : c == 1 ? ink.g : ink.b) * 255);
+  Fill(picture, int(edge), 6, int(edge) + 5, picture.Height - 6, ink);
   WriteWords(picture, number, {edge / 2 + 4, high * 0.5f}, high * 0.62f, edge - 34, ink);
   WriteWords(picture, area, {(edge + wide) / 2, high * 0.5f}, high * 0.46f, wide - edge - 26, ink);
 }
 
-void UssrPlate::Write(Image& picture, const std::string& number, const std::string&, const Color& ink) const {
-  WriteWords(picture, number, {float(picture.Width) / 2, float(picture.Height) / 2}, float(picture.Height) * 0.64f,
-             float(picture.Width) - 50, ink);
-}
-
-void SquareUssrPlate::Write(Image& picture, const std::string& number, const std::string& area,
-                            const Color& ink) const {
+static void WriteInTwoLines(Image& picture, const std::string& number, const std::string& area, const Color& ink) {
   std::u32string whole = Characters(number);
   size_t split = whole.size() - std::min<size_t>(2, whole.size());
   float wide = float(picture.Width), high = float(picture.Height);
   WriteWords(picture, FromCharacters(whole.substr(0, split)), {wide / 2, high * 0.29f}, high * 0.32f, wide - 50, ink);
   WriteWords(picture, FromCharacters(whole.substr(split)) + "  " + area, {wide / 2, high * 0.72f}, high * 0.32f,
              wide - 50, ink);
+}
+
+Image PaintPlate(EPlateType type, const std::string& number, const std::string& area, const Data::PlateTheme& theme) {
+  constexpr int width = 512;
+  Image picture(width, int(float(width) * PlateSize(type).y / PlateSize(type).x));
+  const Color& ink = theme.ColorFont;
+  Fill(picture, 0, 0, width, picture.Height, ink);  // a thin frame stays of it
+  Fill(picture, 6, 6, width - 6, picture.Height - 6, theme.ColorBody);
+  switch (type) {
+    case EPlateType::Basic: WriteBasic(picture, number, area, ink); break;
+    case EPlateType::DoubleNumber: WriteInTwoLines(picture, number, area, ink); break;
+    case EPlateType::OnlyNumber:
+      WriteWords(picture, number, {width / 2.f, float(picture.Height) / 2}, float(picture.Height) * 0.64f, width - 50,
+                 ink);
+  }
+  return picture;
+}
+
+std::string PlatePicture(const NumberPlateData& plate) {
+  static bool ready = false;
+  constexpr float height = 40;  // units
+  auto kind = [](char letter) {
+    return letter == 's' ? EPlateType::Basic : letter == 'n' ? EPlateType::OnlyNumber : EPlateType::DoubleNumber;
+  };
+  if (!std::exchange(ready, true))
+    for (char letter : {'s', 'n', 'd'}) {
+      Vec2 size = PlateSize(kind(letter));
+      ui::AddPictureMaker(std::string("plates/") + letter + "/", {height * size.x / size.y, height},
+                          [=](const std::string& name) {  // plates/s/77/A 123 BC
+                            size_t area = 9, number = name.find('/', area) + 1;
+                            return PaintPlate(kind(letter), name.substr(number), name.substr(area, number - 1 - area));
+                          });
+    }
+  const char* letter = plate.type == NumberPlateType::Simple     ? "s"
+                       : plate.type == NumberPlateType::Standard ? "n"
+                                                                 : "d";
+  return fmt::format("plates/{}/{}/{}", letter, plate.area, plate.number);
 }
 
 }  // namespace Drav::VehicleManagment

@@ -1,6 +1,8 @@
 #pragma once
 // A registration plate on a car. It hangs on a body part and vanishes with it; a livery may recolour it.
+#include "customisation/number_plates.h"
 #include "data/tuning_records.h"
+#include "engine/render/image.h"
 #include "engine/render/mesh_renderer.h"
 #include "vehicle_sim/detachable_object.h"
 
@@ -8,6 +10,11 @@ namespace Drav::VehicleManagment {
 
 enum class EPlateType : uint8_t { Basic, OnlyNumber, DoubleNumber };  // which texts the plate shows
 ENUM(EPlateType, Basic, OnlyNumber, DoubleNumber)
+
+engine::Vec2 PlateSize(EPlateType type);  // metres
+engine::Image PaintPlate(EPlateType type, const std::string& number, const std::string& area,
+                         const Data::PlateTheme& theme = Data::PlateTheme::Default());
+std::string PlatePicture(const NumberPlateData& plate);  // its name for the interface
 
 class BasePlate : public engine::Component {
   CLASS(BasePlate, engine::Component)
@@ -25,10 +32,6 @@ class BasePlate : public engine::Component {
 
  protected:
   void OnEnable() override { Show(); }
-  virtual engine::Vec2 Size() const { return {0.52f, 0.112f}; }  // metres
-  // In the picture of the plate, 512 pixels wide.
-  virtual void Write(engine::Image& picture, const std::string& number, const std::string& area,
-                     const engine::Color& ink) const = 0;
 
  private:
   void SetShown(bool shown);
@@ -44,31 +47,18 @@ class RuPlate : public BasePlate {  // number, and the region in a field of its 
   CLASS(RuPlate, BasePlate)
  public:
   EPlateType PlateType() const override { return EPlateType::Basic; }
-
- protected:
-  void Write(engine::Image& picture, const std::string& number, const std::string& area,
-             const engine::Color& ink) const override;
 };
 
 class UssrPlate : public BasePlate {  // the number alone
   CLASS(UssrPlate, BasePlate)
  public:
   EPlateType PlateType() const override { return EPlateType::OnlyNumber; }
-
- protected:
-  void Write(engine::Image& picture, const std::string& number, const std::string& area,
-             const engine::Color& ink) const override;
 };
 
 class SquareUssrPlate : public BasePlate {  // the number in two lines
   CLASS(SquareUssrPlate, BasePlate)
  public:
   EPlateType PlateType() const override { return EPlateType::DoubleNumber; }
-
- protected:
-  engine::Vec2 Size() const override { return {0.29f, 0.17f}; }
-  void Write(engine::Image& picture, const std::string& number, const std::string& area,
-             const engine::Color& ink) const override;
 };
 
 }  // namespace Drav::VehicleManagment

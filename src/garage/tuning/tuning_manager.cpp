@@ -67,7 +67,10 @@ void TuningManager::StartTuning() {
 bool TuningManager::IsAvailable(TuningType type) const {
   if (!m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig->Permission.IsAllowed(type)) return false;
   if (type == TuningType::Upgrade) return engine::world.FindFirst<Garage::UI::IGarageUpgrade>() != nullptr;
-  if (type == TuningType::Plate) return bool(OpenPlates);
+  if (type == TuningType::Plate) {
+    auto* garage = EntryPoint::Get<UiGarageController>();
+    return garage && garage->NumberPlateTuningUI;
+  }
   if (type == TuningType::Decals) return bool(OpenLiveryEditor);
   return true;
 }
@@ -86,7 +89,7 @@ void TuningManager::RebuildMenuTypes() {
 void TuningManager::SelectedMenuType(TuningType type) {
   if (type == SelectedType) return;
   switch (type) {
-    case TuningType::Plate: return OpenPlates(*m_CurrentVehicle);
+    case TuningType::Plate: EntryPoint::Get<UiGarageController>()->NumberPlateTuningUI->Open(); return;
     case TuningType::Decals: return OpenLiveryEditor(*m_CurrentVehicle);
     case TuningType::Upgrade: return EntryPoint::Get<UiGarageController>()->Click(ButtonKey::Upgrade);
     default: SelectType(type);

@@ -3,7 +3,9 @@
 
 #include <doctest/doctest.h>
 
+#include "economy/reward_views.h"
 #include "garage/testing.h"
+#include "garage/tuning/number_plate_panels.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 
@@ -79,6 +81,58 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   world.Quit();
   stage.Enter();
   CHECK(stage.Cars().CurrentVehicle->Tuning->Data.ColorBodyIndex == wanted);
+}
+
+TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
+  using Kelto::NumberPlateSystem::NumberPlateCaseUI;
+  using Kelto::NumberPlateSystem::NumberPlateTuningUI;
+  GarageStage stage;
+  auto& garage = stage.Garage();
+  garage.Click(ButtonKey::Tuning);
+  EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Plate);
+  auto* plates = garage.NumberPlateTuningUI->Get<NumberPlateTuningUI>();
+  auto* box = garage.NumberPlateCaseUI->Get<NumberPlateCaseUI>();
+  CHECK(!garage.PanelTuning->IsOpen());
+  auto worn = [&] { return stage.Cars().CurrentVehicle->Tuning->Data; };
+  std::string before = worn().PlateNumber;
+
+  plates->OpenCase();
+  box->TryOpenCase();  // without cards
+  CHECK(!box->IsAnimating());
+  PlayerData::Cards().Set(12);
+  box->TryOpenCase();
+  CHECK(PlayerData::Cards().Get() == 2);
+  stage.Wait(0.6f);
+  Look(stage, "plate-case-rolls");
+  stage.Wait(0.9f);
+  Look(stage, "plate-case");
+  box->Close();
+  CHECK(box->IsOpen());
+  stage.Wait(2.5f);
+  REQUIRE(UniversalReward::Panel());
+  Look(stage, "plate-won");
+  UniversalReward::Panel()->Use();
+  stage.Wait(0.5f);
+  box->Close();
+
+  plates->Select(1);
+  stage.Wait(1.5f);
+  Look(stage, "plates");
+  std::string fresh = worn().PlateNumber;
+  CHECK(fresh != before);
+  plates->Close();  // only tried
+  CHECK(garage.PanelTuning->IsOpen());
+  CHECK(worn().PlateNumber == before);
+  EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Plate);
+  plates->Select(1);
+  plates->Perform();
+  PlayerData::Crystals().Set(30);
+  plates->Perform();
+  plates->Perform();  // fits it again
+  CHECK(PlayerData::Crystals().Get() == 5);
+  plates->Perform();  // too few crystals to take it off
+  plates->Close();
+  CHECK(worn().PlateNumber == fresh);
 }
 
 TEST_CASE("the order of elements: fitted, won, free, then money with some crystals between, gangs last") {
