@@ -141,8 +141,9 @@ bool Traffic::LookForObstacles(const TrafficCar& car, Ahead& ahead) const {
         blocked |= speed > 2 && Across(place, obstacle.At + obstacle.Velocity * soon) < wide;
       if (!blocked) continue;
       Vec3 along = Normalized(PlaceAhead(car, distance + 1) - place);
-      ahead.Take(distance - car.Length / 2 - 0.8f, std::max(0.f, Dot(obstacle.Velocity, along)));
-      found = true;
+      float gap = distance - car.Length / 2 - 0.8f;
+      if (gap < ahead.Gap) found = !obstacle.IsBarrier;
+      ahead.Take(gap, std::max(0.f, Dot(obstacle.Velocity, along)));
       break;
     }
   }
@@ -251,8 +252,8 @@ void Traffic::Drive(size_t index, float seconds) {
   Ahead ahead;
   LookForCars(car, index, ahead);
   Ahead inTheWay;
-  bool blocked = LookForObstacles(car, inTheWay) && inTheWay.Gap < ahead.Gap;
-  if (blocked) ahead = inTheWay;
+  bool blocked = LookForObstacles(car, inTheWay) && inTheWay.Gap < ahead.Gap;  // by somebody
+  ahead.Take(inTheWay.Gap, inTheWay.Speed);
   float toLine = toEnd - car.Length / 2;
   if (lane.Road >= 0 && (car.Next < 0 || !MayCross(index, toLine))) ahead.Take(toLine + 1.2f, 0);
   // Junctions can be so close that the next light has to be minded before the first one is behind.

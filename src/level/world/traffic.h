@@ -26,6 +26,7 @@ struct TrafficCar {
 struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;
   float HalfLength = 2.2f, HalfWidth = 0.95f;
+  bool IsBarrier = false;  // nobody loses patience with it, or drives around it
 };
 
 class Traffic {

@@ -1,6 +1,7 @@
 #include "level/world/traffic_manager.h"
 
 #include "engine/render/camera.h"
+#include "level/world/crossing.h"
 #include "level/world/traffic_lights.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -51,6 +52,13 @@ void TrafficManager::FindObstacles() {
     if (driver.Car->Loose())
       m_Traffic->Obstacles.push_back({driver.Car->Object().Position(), driver.Car->Object().Forward(),
                                       driver.Car->Body().Velocity(), driver.Car->Length() / 2});
+  for (auto* crossing : engine::world.FindAll<SplineTraffic::TrainsCrossing>())
+    for (const engine::Pose& barrier : crossing->Barriers()) {
+      Vec3 arm = barrier.Rotation * Vec3::Right;
+      arm.y = 0;
+      if (Length(arm) > 0.2f)
+        m_Traffic->Obstacles.push_back({barrier.Position + Normalized(arm) * 3.5f, Normalized(arm), {}, 3.5f, 0.2f, true});
+    }
 }
 
 void TrafficManager::OnUpdate() {

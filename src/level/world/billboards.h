@@ -1,0 +1,33 @@
+#pragma once
+// Things that always face the camera.
+#include "foundation/singletons.h"
+
+namespace Drav::Bullboards {
+
+class BillboardObject : public engine::Component {
+  CLASS(BillboardObject, engine::Component)
+ public:
+  engine::Vec3 AdditionalRotation;  // degrees, after it has turned to the camera
+  bool OnlyRotateYAxis = false;
+  void Rotate(const engine::SceneObject& cameraTransform);
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+};
+
+class BillboardManager : public SingletoneBase<BillboardManager> {
+  CLASS(BillboardManager, engine::Component)
+ public:
+  static void RegisterBillboard(BillboardObject& billboard);
+  static void UnregisterBillboard(BillboardObject& billboard);
+
+ protected:
+  void OnLateUpdate() override;  // the camera has moved by then
+
+ private:
+  std::vector<engine::Ref<BillboardObject>> m_Billboards;
+  engine::Ref<engine::SceneObject> m_CameraTransform;
+};
+
+}  // namespace Drav::Bullboards

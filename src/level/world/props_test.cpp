@@ -1,0 +1,74 @@
+#include <doctest/doctest.h>
+
+#include "level/world/props.h"
+#include "level/world/regions.h"
+#include "level/world/triggers.h"
+
+namespace {
+
+using namespace Drav::Gameplay::Environment;
+using engine::Vec3;
+using engine::world;
+
+void Wait(float seconds) {
+  for (float passed = 0; passed < seconds; passed += 0.02f) world.Frame(0.02);
+}
+engine::SceneObject& Box(const char* name, Vec3 place, Vec3 size) {
+  engine::SceneObject& object = world.Create(name);
+  object.SetPosition(place);
+  object.Add<engine::BoxCollider>([&](engine::BoxCollider& box) { box.Size = size; });
+  return object;
+}
+
+}  // namespace
+
+TEST_CASE("what was knocked over stands up again after a while") {
+  Box("ground", {0, -0.5f, 0}, {100, 1, 100});
+  auto& root = world.Create("root");
+  root.Add<Drav::EntryPoint>();
+  engine::SceneObject& bin = Box("bin", {0, 0.45f, 0}, {0.4f, 0.9f, 0.4f});
+  bin.Add<engine::RigidBody>([](engine::RigidBody& body) { body.SetMass(15); });
+  auto& prop = bin.Add<UrnProp>();
+  Wait(0.5f);
+  CHECK(!prop.IsKnockDown);  // the ground doesn't knock it over
+  engine::SceneObject& ball = Box("car", {-5, 0.6f, 0}, {1, 1, 1});
+  auto& body = ball.Add<engine::RigidBody>([](engine::RigidBody& b) { b.SetMass(900); });
+  body.SetVelocity({12, 0, 0});
+  Wait(1);
+  CHECK(prop.IsKnockDown);
+  CHECK(bin.Position().x > 1);
+  prop.TimePassed();
+  CHECK(prop.IsKnockDown);
+  Wait(30);
+  prop.TimePassed();  // the level's environment asks regularly
+  CHECK(!prop.IsKnockDown);
+  CHECK(Distance(bin.Position(), {0, 0.45f, 0}) < 0.05f);
+  world.Quit();
+}
+
+TEST_CASE("what hangs on others falls with them") {
+  auto add = [](std::vector<DestructiblePropDepends> depends) -> DestructibleProp& {
+    return world.Create("prop").Add<DestructibleProp>([&](DestructibleProp& prop) { prop.Depends = std::move(depends); });
+  };
+  DestructibleProp &a = add({}), &b = add({}), &c = add({});
+  auto on = [](DestructibleProp& prop, LogicalOperator how) {
+    DestructiblePropDepends depends;
+    depends.Prop = prop;
+    depends.Operator = how;
+    return depends;
+  };
+  DestructibleProp& roof = add({on(a, LogicalOperator::And), on(b, LogicalOperator::And), on(c, LogicalOperator::Or)});
+  DestructibleProp& flag = add({on(roof, LogicalOperator::And)});
+  Wait(0.05f);
+  a.Destruct();
+  CHECK(!roof.IsDestructed);
+  b.Destruct();
+  CHECK((roof.IsDestructed && flag.IsDestructed));
+  a.Repair();
+  Wait(0.05f);
+  CHECK((!roof.IsDestructed && !flag.IsDestructed && b.IsDestructed));
+  c.Destruct();
+  CHECK(roof.IsDestructed);
+  CHECK(!c.TryDestruct(true));
+  world.Quit();
+}

@@ -1,0 +1,95 @@
+#include "level/world/spline_ai.h"
+
+namespace Drav::Gameplay::Environment::SplineTraffic::Ai {
+
+DESCRIBE(ProgressEvent) { FIELDS(Progress, Event); }
+DESCRIBE(Instruction) {
+  FIELDS(IsWaitable, Duration, Container, MaxSpeed, AccelerationOnPath, AccelerationReverse, StartedProgress,
+         TargetProgress, MinDistanceToTarget, m_ProgressEvents);
+}
+DESCRIBE(BaseAi) { FIELDS(PlayOnStart, Loop, Instructions); }
+
+void ProgressEvent::TryPerform(float progress) {
+  if (Performed || Progress > progress) return;
+  Performed = true;
+  Event();
+}
+
+void Instruction::Enter() {
+  PassedTime = 0;
+  IsComplete = false;
+  IsRunning = true;
+  RigibodySplineVehicle& vehicle = *Context->Context;
+  vehicle.SetPath(*Container, StartedProgress, MaxSpeed);
+  ResetPerformedProgressEvents();
+  IsWaitable ? vehicle.Idle() : vehicle.Drive();
+}
+
+void Instruction::UpdateState() {
+  if (IsComplete) return;
+  if (IsWaitable) {
+    PassedTime += engine::loop.Time.FixedStep;
+    if (PassedTime <= Duration) return;
+    IsComplete = true;
+    TryPerformProgressEvents(1);
+    PassedTime = 0;
+    return;
+  }
+  RigibodySplineVehicle& vehicle = *Context->Context;
+  float acceleration = AccelerationOnPath(vehicle.PathProgress);
+  vehicle.TargetAcceleration = AccelerationReverse ? -acceleration : acceleration;
+  if (std::abs(TargetProgress - vehicle.PathProgress) <= MinDistanceToTarget) {
+    IsComplete = true;
+    TryPerformProgressEvents(1);
+  } else {
+    m_EventsProgress = AccelerationReverse ? 1 - vehicle.PathProgress : vehicle.PathProgress;
+    TryPerformProgressEvents(m_EventsProgress);
+  }
+}
+
+void Instruction::Exit() {
+  Context->Context->Idle();
+  PassedTime = 0;
+  IsRunning = false;
+}
+
+void Instruction::ResetPerformedProgressEvents() {
+  for (ProgressEvent& mark : m_ProgressEvents) mark.Performed = false;
+}
+void Instruction::TryPerformProgressEvents(float progress) {
+  for (ProgressEvent& mark : m_ProgressEvents) mark.TryPerform(progress);
+}
+
+void BaseAi::OnStart() {
+  if (PlayOnStart) Initialize();
+}
+void BaseAi::Initialize() {
+  if (m_Initialized) return;
+  Context = Get<RigibodySplineVehicle>();
+  Context->Initialize();
+  for (Instruction& instruction : Instructions) instruction.SetContext(*this);
+  MoveNext();
+  m_Initialized = true;
+}
+
+void BaseAi::MoveNext() {
+  int next = CurrentIndexInstruction + 1;
+  if (next >= int(Instructions.size())) {
+    if (!Loop || Instructions.empty()) {
+      CurrentIndexInstruction = -1;
+      IsComplete = true;
+      return;
+    }
+    next = 0;
+  }
+  CurrentIndexInstruction = next;
+  ChangeState(Instructions[size_t(next)]);
+}
+
+void BaseAi::OnPhysicsStep() {
+  if (!m_Initialized || CurrentIndexInstruction < 0) return;
+  CurrentState->UpdateState();
+  if (Instructions[size_t(CurrentIndexInstruction)].IsComplete) MoveNext();
+}
+
+}  // namespace Drav::Gameplay::Environment::SplineTraffic::Ai

@@ -1,0 +1,136 @@
+#pragma once
+// Trains and other vehicles that move along a path without a driver: a progress from 0 to 1 that advances as an
+// animation does, with loops and easing, as fast and in the direction that somebody asks for.
+#include "engine/physics/rigid_body.h"
+#include "level/culling.h"
+#include "level/world/spline_path.h"
+
+namespace Nox::StateMachine {
+
+template <class T> struct IState {
+  virtual ~IState() = default;
+  T* Context = nullptr;
+  virtual void Enter() {}
+  virtual void UpdateState() {}
+  virtual void Exit() {}
+  virtual void Dispose() {}
+};
+template <class T> struct IStateMachine {
+  virtual ~IStateMachine() = default;
+  IState<T>* CurrentState = nullptr;
+  virtual void ChangeState(IState<T>& newState) {
+    if (CurrentState) CurrentState->Exit();
+    CurrentState = &newState;
+    newState.Enter();
+  }
+};
+
+}  // namespace Nox::StateMachine
+
+namespace Drav::Gameplay::Environment::SplineTraffic {
+
+class RigibodySplineVehicle;
+
+enum class EasingMode : int32_t { None, EaseIn, EaseOut, EaseInOut };
+ENUM(EasingMode, None, EaseIn, EaseOut, EaseInOut)
+enum class LoopMode : int32_t { Once, Loop, LoopEaseInOnce, PingPong };
+ENUM(LoopMode, Once, Loop, LoopEaseInOnce, PingPong)
+
+struct SplineVehicleData {
+  CLASS(SplineVehicleData, void)
+ public:
+  float Lenght = 8, WheelBaseLength = 5;  // metres
+  float BodyCenterOffset = 0.5f;          // between the front and the rear wheels
+  engine::Pose GetPose(const SplinePath& container, float progress, float length, bool culled) const;
+};
+
+struct IdleState : Nox::StateMachine::IState<RigibodySplineVehicle> {};
+
+struct DrivingState : Nox::StateMachine::IState<RigibodySplineVehicle> {
+  float PathProgress = 0;
+  void Enter() override;
+  void UpdateState() override;
+  static float CalculateDuration(float maxSpeed, float length, EasingMode easingMode);  // throws std::out_of_range
+  static float CalculateMaxSpeed(float duration, float maxSpeed, float length, EasingMode easingMode);
+
+ private:
+  void Advance(float seconds);
+  float m_Duration = 0, m_Elapsed = 0, m_Previous = 0, m_Time = 0;
+  bool m_Playing = false;
+};
+
+class RigibodySplineVehicle : public engine::Component, public Nox::StateMachine::IStateMachine<RigibodySplineVehicle> {
+  CLASS(RigibodySplineVehicle, engine::Component)
+ public:
+  SplineVehicleData Data;
+  engine::Ref<SplinePath> CurrentPath;
+  float PathLength = 0, PathProgress = 0;
+  bool IsCulled = false;
+  float TargetAcceleration = 0;  // share of the speed; negative: backwards
+  float MaxSpeed = 10;           // metres a second
+  float StartedOFfsetProgress = 0;
+  SplineTraffic::EasingMode EasingMode = SplineTraffic::EasingMode::None;
+  SplineTraffic::LoopMode LoopMode = SplineTraffic::LoopMode::Once;
+  float DefaultMaxSpeed = 10;
+  engine::Event<SplinePath&, float> OnPathChanged;
+  engine::Event<float> OnProgressChanged;
+
+  void Initialize();
+  void SetPath(SplinePath& container, float startedProgress, float maxSpeed);  // 0: its own speed
+  void SetStartOffset(float offset) { StartedOFfsetProgress = engine::Clamp01(offset); }
+  void SetProgress(SplinePath& container, float progress);
+  void Move(float targetProgress) { TargetAcceleration = targetProgress; }
+  void Drive() { ChangeState(m_DrivingState); }
+  void Idle() { ChangeState(m_IdleState); }
+  void OnCull() { IsCulled = true; }
+  void OnUnCull() { IsCulled = false; }
+
+ protected:
+  void OnPhysicsStep() override;
+
+ private:
+  IdleState m_IdleState;
+  DrivingState m_DrivingState;
+  engine::Ref<CullingObject> m_CullingObject;
+  engine::Ref<engine::RigidBody> m_Body;
+  bool m_Initialized = false;
+};
+
+class RigibodySplineTrailers : public engine::Component {
+  CLASS(RigibodySplineTrailers, engine::Component)
+ protected:
+  void OnEnable() override;
+  void OnDisable() override { m_FromVehicle.Clear(); }
+
+ private:
+  engine::Ref<RigibodySplineVehicle> m_Vehicle;
+  std::vector<engine::Ref<RigibodySplineVehicle>> m_Trailer;
+  float m_D = 1;  // share of the head's length that the first one keeps behind
+  engine::Connections m_FromVehicle;
+};
+
+class RigibodySplineVehicleWheelsAnimator : public engine::Component {
+  CLASS(RigibodySplineVehicleWheelsAnimator, engine::Component)
+ public:
+  struct WheelsContainer {
+    CLASS(WheelsContainer, void)
+    engine::Vec3 directionRotation{1, 0, 0};
+    float diameterWheel = 0.5f;
+    std::vector<engine::Ref<engine::SceneObject>> wheels;
+  };
+  void Enable() { m_Enabled = true, m_CurrentSpeed = 0; }
+  void Disable() { m_Enabled = false, m_CurrentSpeed = 0; }
+  void EnableReverse() { m_Reverse = true; }
+  void DisableReverse() { m_Reverse = false; }
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  engine::Ref<RigibodySplineVehicle> m_RigibodySplineVehicle;
+  std::vector<WheelsContainer> m_Wheels;
+  bool m_Enabled = true, m_Reverse = false;
+  float m_CurrentSpeed = 0;
+};
+
+}  // namespace Drav::Gameplay::Environment::SplineTraffic
