@@ -48,7 +48,8 @@ TEST_CASE("what was knocked over stands up again after a while") {
 
 TEST_CASE("what hangs on others falls with them") {
   auto add = [](std::vector<DestructiblePropDepends> depends) -> DestructibleProp& {
-    return world.Create("prop").Add<DestructibleProp>([&](DestructibleProp& prop) { prop.Depends = std::move(depends); });
+    return world.Create("prop").Add<DestructibleProp>(
+        [&](DestructibleProp& prop) { prop.Depends = std::move(depends); });
   };
   DestructibleProp &a = add({}), &b = add({}), &c = add({});
   auto on = [](DestructibleProp& prop, LogicalOperator how) {

@@ -154,7 +154,8 @@ void RigibodySplineTrailers::OnEnable() {
   });
   m_FromVehicle += m_Vehicle->OnProgressChanged.Add([this](float progress) {
     for (auto& trailer : m_Trailer)
-      if (m_Vehicle->CurrentPath) trailer->SetProgress(*m_Vehicle->CurrentPath, progress - trailer->StartedOFfsetProgress);
+      if (m_Vehicle->CurrentPath)
+        trailer->SetProgress(*m_Vehicle->CurrentPath, progress - trailer->StartedOFfsetProgress);
   });
 }
 

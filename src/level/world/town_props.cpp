@@ -7,7 +7,7 @@
 namespace Drav::Gameplay::Environment {
 
 DESCRIBE(TownProps) {
-  FIELDS(m_Templates);
+  FIELDS(m_Templates, m_More);
   d.Order(60);  // after the town
 }
 
@@ -15,7 +15,16 @@ void TownProps::OnCreate() {
   auto* streets = Navigation::TownStreets::Find();
   auto* environment = engine::world.FindFirst<Environment>();
   if (!streets) return;
-  for (const engine::recipes::Standing& thing : streets->Town().Layout().Things) {
+  std::vector<engine::recipes::Standing> things = streets->Town().Layout().Things;
+  try {
+    if (engine::recipes::Recipe::Exists(m_More)) {
+      auto more = engine::recipes::TownLayout::ReadStandings(engine::recipes::Recipe::Load(m_More)["things"]);
+      things.insert(things.end(), more.begin(), more.end());
+    }
+  } catch (const engine::recipes::Fault& fault) {
+    engine::LogError("{}", fault.what());
+  }
+  for (const engine::recipes::Standing& thing : things) {
     auto found = m_Templates.find(thing.Kind);
     if (found == m_Templates.end()) continue;
     engine::SceneObject& place = engine::world.Create(thing.Kind, &Object());

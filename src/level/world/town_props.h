@@ -14,6 +14,7 @@ class TownProps : public engine::Component {
 
  private:
   std::map<std::string, std::string> m_Templates;  // by the kind of thing
+  std::string m_More;                              // a recipe with further things
 };
 
 }  // namespace Drav::Gameplay::Environment

@@ -57,7 +57,8 @@ void TrafficManager::FindObstacles() {
       Vec3 arm = barrier.Rotation * Vec3::Right;
       arm.y = 0;
       if (Length(arm) > 0.2f)
-        m_Traffic->Obstacles.push_back({barrier.Position + Normalized(arm) * 3.5f, Normalized(arm), {}, 3.5f, 0.2f, true});
+        m_Traffic->Obstacles.push_back(
+            {barrier.Position + Normalized(arm) * 3.5f, Normalized(arm), {}, 3.5f, 0.2f, true});
     }
 }
 
