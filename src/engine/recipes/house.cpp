@@ -87,11 +87,31 @@ class HouseMaker {
       Vec3 from = left + step * float(bay);
       bool isDoor = bay == door;
       Wall(isDoor  ? "door"
-           : shops ? "shop"
+           : shops ? IsBoutique(bay) ? "boutique" : "shop"
                    : "facade " + m_House.Style,
            from, from + step, GroundFloor, 1, 1, 0.55f, 0.95f);
-      if (shops && !isDoor && !m_Low && m_House.Variant % 2 == 0) Awning(from + step * 0.06f, from + step * 0.94f);
+      if (!shops || isDoor || m_Low) continue;
+      if (m_House.Variant % 2 == 0) Awning(from + step * 0.06f, from + step * 0.94f);
+      if ((bay + m_House.Variant) % 2) {
+        static constexpr int clothes[] = {8, 9, 17};  // tailor, shoes, hats
+        int number = m_House.Variant / 2 + bay * 7;
+        Sign(from + step * 0.05f, from + step * 0.95f, IsBoutique(bay) ? clothes[number % 3] : number);
+      }
     }
+  }
+
+  bool IsBoutique(int bay) const { return (bay + m_House.Variant) % 3 == 0; }
+
+  // One of the twenty boards that the picture "signs" shows, two in each row.
+  void Sign(const Vec3& left, const Vec3& right, int number) {
+    Vec3 low{0, 2.8f, 0.09f}, high{0, 3.3f, 0.09f}, back{0, 0, -0.09f};
+    Vec2 from{number % 2 ? 0.5f : 0.f, float(number / 2 % 10) * 0.1f};
+    shapes::Quad(Slot("signs"), left + low, left + high, right + high, right + low, ~0u, {from.x, from.y + 0.1f},
+                 {from.x + 0.5f, from.y});
+    shapes::Quad(Slot("wall"), left + high, left + high + back, right + high + back, right + high);
+    shapes::Quad(Slot("wall"), left + low + back, left + low, right + low, right + low + back);
+    shapes::Quad(Slot("wall"), left + low + back, left + high + back, left + high, left + low);
+    shapes::Quad(Slot("wall"), right + low, right + high, right + high + back, right + low + back);
   }
 
   // `hidden`: sides that lean on a wall, of 'f'ront, 'b'ack, 'l'ow, or that nobody sees.

@@ -139,6 +139,83 @@ void PaintDots(Canvas& canvas, const Recipe& layer, Random& random) {
   }
 }
 
+// Capitals as strokes on a grid of five by seven points, each one a column and a row.
+const char* StrokesOf(char letter) {
+  static constexpr const char* letters[] = {"06 02 20 42 46|04 44",
+                                            "06 00 30 41 42 33 03|33 44 45 36 06",
+                                            "41 30 10 01 05 16 36 45",
+                                            "00 06 26 44 42 20 00",
+                                            "40 00 06 46|03 33",
+                                            "40 00 06|03 33",
+                                            "41 30 10 01 05 16 36 45 43 23",
+                                            "00 06|40 46|03 43",
+                                            "00 06",
+                                            "30 35 26 16 05",
+                                            "00 06|40 03 46",
+                                            "00 06 36",
+                                            "06 00 23 40 46",
+                                            "06 00 46 40",
+                                            "10 30 41 45 36 16 05 01 10",
+                                            "06 00 30 41 42 33 03",
+                                            "10 30 41 45 36 16 05 01 10|24 46",
+                                            "06 00 30 41 42 33 03|23 46",
+                                            "41 30 10 01 02 13 33 44 45 36 16 05",
+                                            "00 40|20 26",
+                                            "00 05 16 36 45 40",
+                                            "00 26 40",
+                                            "00 16 23 36 40",
+                                            "00 46|40 06",
+                                            "00 23 40|23 26",
+                                            "00 40 06 46"};
+  if (letter >= 'A' && letter <= 'Z') return letters[letter - 'A'];
+  return letter == '&' ? "46 12 11 20 31 32 04 05 16 26 44" : letter == '+' ? "03 43|21 25" : "";
+}
+
+void PaintText(Canvas& canvas, const Recipe& layer) {
+  struct Stroke {
+    Vec2 From, To;
+  };
+  std::vector<Stroke> strokes;
+  float end = 0;
+  for (char letter : layer["text"].Text()) {
+    float start = end, width = letter == ' ' ? 1.f : 0.f;
+    bool down = false;
+    Vec2 last;
+    for (const char* p = StrokesOf(letter); *p; ++p) {
+      if (*p < '0' || *p > '9') {
+        down &= *p != '|';
+        continue;
+      }
+      Vec2 point{start + float(p[0] - '0'), float(p[1] - '0')};
+      if (down) strokes.push_back({last, point});
+      last = point;
+      down = true;
+      width = std::max(width, point.x - start);
+      ++p;
+    }
+    end += width + 1.7f;
+  }
+  end -= 1.7f;
+  Recipe box = layer["in"];  // left, top, right, bottom
+  float size = float(canvas.Size), left = box[size_t(0)].Number() * size, top = box[1].Number() * size,
+        right = box[2].Number() * size, bottom = box[3].Number() * size, bold = layer.Number("bold", 0.55f);
+  float scale = std::min((bottom - top) / (6 + bold * 2), (right - left) / (std::max(1.f, end) + bold * 2));
+  Vec2 first = (Vec2{left + right, top + bottom} - Vec2{end, 6} * scale) * 0.5f;
+  Color color = layer["color"].Color();
+  for (int y = int(top); y < int(bottom); ++y)
+    for (int x = int(left); x < int(right); ++x) {
+      Vec2 p = (Vec2{float(x) + 0.5f, float(y) + 0.5f} - first) * (1 / scale);
+      float nearest = 1e9f;
+      for (const Stroke& stroke : strokes) {
+        Vec2 way = stroke.To - stroke.From;
+        float t = Clamp01(Dot(p - stroke.From, way) / std::max(1e-6f, Dot(way, way)));
+        nearest = std::min(nearest, Distance(p, stroke.From + way * t));
+      }
+      float share = Clamp01((bold - nearest) * scale + 0.5f);
+      if (share > 0) canvas.Cover(x, y, color, share, -1);
+    }
+}
+
 }  // namespace
 
 Image PaintTexture(const Recipe& recipe) {
@@ -165,8 +242,10 @@ Image PaintTexture(const Recipe& recipe) {
       PaintRect(canvas, layer);
     } else if (layer.Has("dots")) {
       PaintDots(canvas, layer, random);
+    } else if (layer.Has("text")) {
+      PaintText(canvas, layer);
     } else {
-      layer.Refuse("no such layer: fill, noise, grain, bricks, rect or dots");
+      layer.Refuse("no such layer: fill, noise, grain, bricks, rect, dots or text");
     }
   }
   Image image(size, size);
