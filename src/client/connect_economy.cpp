@@ -3,7 +3,10 @@
 #include "client/client.h"
 #include "data/game_data.h"
 #include "economy/reward_views.h"
+#include "economy/shop/shop_window.h"
+#include "garage/popup_manager.h"
 #include "garage/tuning/tuning_manager.h"
+#include "garage/vehicle_selection.h"
 #include "level/ui/ui_controller_input.h"
 #include "vehicle/vehicle_configuration.h"
 
@@ -11,6 +14,8 @@ namespace Drav {
 
 using Kelto::RewardSystem::PriceContainer;
 using Kelto::RewardSystem::RewardTuning;
+using Kelto::ShopSystem::NoMoneyPanel;
+using Kelto::ShopSystem::ShopManager;
 using VehicleManagment::Tuning::TuningManager;
 using VehicleManagment::Tuning::TuningUnlockType;
 
@@ -19,6 +24,11 @@ void ConnectEconomy() {
   Data::GameData::OnStoreChosen.Add([] { UniversalReward::Forget(); });
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(
       [] { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); });
+  Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
+  Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
+  TuningManager::ShowNoMoney = [](bool crystals) {
+    NoMoneyPanel::Display(crystals ? NoMoneyPanel::TypePanel::Hard : NoMoneyPanel::TypePanel::Soft);
+  };
   RewardTuning::PriceOf = [](const auto& element, auto type) {
     auto* shop = EntryPoint::Get<TuningManager>();
     if (!shop) return PriceContainer();

@@ -1,0 +1,225 @@
+#pragma once
+// The shop: all items and groups, its own clock in server time, buying, and what is saved of it.
+#include "app/entry_point.h"
+#include "economy/shop/shop_entity.h"
+#include "engine/math/curve.h"
+#include "engine/ui/typeset.h"
+#include "foundation/helpers.h"
+
+namespace Drav::UI {
+class BasePanel;
+}
+
+namespace Kelto::ShopSystem {
+
+class ShopGratitudeUI;
+
+class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresentedItem {
+  CLASS(ShopItem, ShopEntity)
+ public:
+  void Init(ShopManager& manager);
+  engine::ui::Picture Icon() const;  // its own, or that of what it gives first
+  std::string Name() const { return engine::ui::ResolveWords(_name.Text); }
+  std::string Description() const { return engine::ui::ResolveWords(_description.Text); }
+  std::string TextReward() const;  // its own, or the amount that it gives
+  bool NeedNotificationCanPurchase() const { return _needNotificationCanPurchase; }
+  ShopItemTag GetTag() const { return _tag; }
+  const std::string& View() const { return _protoformShopItemUI; }
+  const std::string& PopupView() const { return _protoformShopItemPopupUI; }
+  float WeightPopupItemSelection() const { return _weightPopupItemSelection; }
+
+  ShopItemPayment& Payment() { return _payment; }
+  ShopItemPurchaseLimitations& Limitations() { return _limitations; }
+  Kelto::ShopSystem::Availability& Availability() { return _availability; }
+  ShopItemReward& Reward() { return _reward; }
+
+  bool CanDisplay();
+  bool CanBeBought();  // but for the money
+  void TryPurchase(std::function<void(bool)> onPurchased = {});
+
+  const std::string& PresentedId() const override { return _uniqueID; }
+  engine::ui::Picture PresentedIcon() const override { return Icon(); }
+  std::string PresentedName() const override { return Name(); }
+  void GiveOutPresented() override { _reward.GiveOutRewards(true); }
+
+ private:
+  void Finish(bool paid, const std::function<void(bool)>& onPurchased);
+
+  std::string _protoformShopItemUI = "shop/item", _protoformShopItemPopupUI;  // templates
+  engine::ui::Picture _icon;
+  engine::ui::Words _name, _description, _textReward;
+  bool _needNotificationCanPurchase = false;
+  ShopItemTag _tag = ShopItemTag::None;
+  float _weightPopupItemSelection = 0;  // 0: the group's usual one
+  bool _considerPurchaseLimits = true, _considerRewardCanApply = true;
+  std::string _statwellEventNameSuccessPay;
+  ShopItemPayment _payment;
+  ShopItemPurchaseLimitations _limitations;
+  Kelto::ShopSystem::Availability _availability;
+  ShopItemReward _reward;
+};
+
+// ---- Groups ----
+
+class ShopItemGroup : public ShopEntity {  // a part of the shop's page
+  CLASS(ShopItemGroup, ShopEntity)
+ public:
+  virtual void Init(ShopManager& manager);
+  virtual std::vector<ShopItem*> GetAvailableShopItems() = 0;  // in the order shown
+  bool IsOnOffer() { return _availability.IsValid(); }
+  std::string Icon() const { return engine::ui::ResolveWords(_icon.Text); }  // a glyph of the theme
+  std::string Name() const { return engine::ui::ResolveWords(_name.Text); }
+  const std::string& View() const { return _protoformShopItemGroupUI; }
+  bool HasParameterUI(std::string_view name) const;
+  virtual int64_t RenewalTime() { return 0; }  // when it offers something else; 0: it doesn't
+
+ protected:
+  std::vector<ShopItem*> Displayable(const std::vector<engine::Ref<ShopItem>>& items) const;
+
+ private:
+  std::string _protoformShopItemGroupUI = "shop/group";
+  engine::ui::Words _icon, _name;
+  std::vector<std::string> _parametersUI;
+  Availability _availability;
+};
+
+class ShopItemGroupSimple : public ShopItemGroup {
+  CLASS(ShopItemGroupSimple, ShopItemGroup)
+ public:
+  std::vector<ShopItem*> GetAvailableShopItems() override { return Displayable(_shopItems); }
+
+ private:
+  std::vector<engine::Ref<ShopItem>> _shopItems;
+};
+
+// Also picks one of its items for the popup of special offers.
+class ShopItemGroupSpecialOffer : public ShopItemGroup {
+  CLASS(ShopItemGroupSpecialOffer, ShopItemGroup)
+ public:
+  std::vector<ShopItem*> GetAvailableShopItems() override { return Displayable(_shopItems); }
+  ShopItem* GetRandomShopItemForPopup(const std::vector<std::string>& ignoreItems, bool allowIgnoreIfSingleCandidate);
+
+ private:
+  float _defaultWeightPopupItemSelection = 500;
+  std::vector<engine::Ref<ShopItem>> _shopItems;
+};
+
+// Draws what it offers, and keeps that until it is bought out or a point of its schedule passes.
+class ShopItemGroupRefreshing : public ShopItemGroup {
+  CLASS(ShopItemGroupRefreshing, ShopItemGroup)
+ public:
+  struct ShopItemChanceContainer {
+    CLASS(ShopItemChanceContainer, void)
+   public:
+    engine::Ref<ShopItem> shopItem;
+    float chance = 25;  // percent, when it is drawn
+  };
+  struct ShopItemChanceContainerBundle {
+    CLASS(ShopItemChanceContainerBundle, void)
+   public:
+    std::vector<ShopItemChanceContainer> shopItems;
+  };
+  struct OptionalBundleChance {
+    CLASS(OptionalBundleChance, void)
+   public:
+    ShopItemChanceContainerBundle bundle;
+    engine::Curve curveChance;  // percent of one more, by how many were chosen; its last key is the most it adds
+  };
+  struct SaveData : ShopRecord {
+    CLASS(SaveData, ShopRecord)
+   public:
+    std::vector<std::string> stringsAvailableShopItems;
+    int32_t lastNeedQuantityGenerateShopItems = 0, lastQuantityGeneratedShopItems = 0;
+    int64_t regenerateTime = 0;
+  };
+
+  void Init(ShopManager& manager) override;
+  std::vector<ShopItem*> GetAvailableShopItems() override;
+  bool TryRegenerateAvailableShopItems();  // true: it offers other things now
+  int64_t RenewalTime() override { return _autoRegenerationEnabled ? m_State.regenerateTime : 0; }
+  std::unique_ptr<ShopRecord> CaptureAdditionalData() const override { return std::make_unique<SaveData>(m_State); }
+  void RestoreAdditionalData(const ShopRecord& data) override;
+
+ private:
+  using Items = std::vector<ShopItem*>;
+  using Candidates = std::vector<const ShopItemChanceContainer*>;
+  bool IsNewSelectionDue();
+  Items Draw() const;
+  void AddOptional(const OptionalBundleChance& optional, Items& chosen) const;
+  void AddGeneral(int count, Items& chosen) const;
+  static Candidates CandidatesOf(const ShopItemChanceContainerBundle& bundle, const Items& chosen);
+  static ShopItem* DrawOne(Candidates& candidates);  // takes it out of them; none: nobody was lucky
+
+  int32_t _needGeneratedItems = 10;
+  bool _shuffle = false, _needRegenerateIfDifferentQuantity = false, _autoRegenerationEnabled = false;
+  std::vector<OptionalBundleChance> _optionalChanceBundles;
+  ShopItemChanceContainerBundle _generalBundle;
+  Utils::AutoTimeInterval _regenerationInterval;
+  Items _availableShopItems;
+  SaveData m_State;
+};
+
+// ---- The shop ----
+
+class ListShopItems : public engine::Asset {
+  CLASS(ListShopItems, engine::Asset)
+ public:
+  std::vector<engine::Ref<ShopItem>> Datacards;
+};
+class ListShopItemGroups : public engine::Asset {
+  CLASS(ListShopItemGroups, engine::Asset)
+ public:
+  std::vector<engine::Ref<ShopItemGroup>> Datacards;
+};
+
+struct ShopSaves {
+  CLASS(ShopSaves, void)
+ public:
+  std::vector<ShopEntitySaveData> shopItemDatas, shopItemGroupDatas;
+};
+
+class ShopManager : public engine::Component,
+                    public Drav::IInitializable,
+                    public Drav::UI::Common::Rewards::IPresentedItems {
+  CLASS(ShopManager, engine::Component)
+ public:
+  static constexpr const char* SAVE_KEY = "SHOP_SAVES";
+  engine::Event<ShopItem&> OnForceUpdateShopItemUI;  // it changed without being bought
+  engine::Event<> OnForceUpdateUI, OnAnyPurchase;    // OnAnyPurchase: also of one that failed
+  engine::Event<const std::string&> OnPurchaseSuccess, OnPurchaseFail;
+  static inline engine::Event<> OnTimePassed;  // once a second of the shop's clock
+
+  void Initialize() override;
+  bool IsInitialized() const override { return m_IsInitialized; }
+  int64_t CurrentUnixTime();
+  void TrySyncCurrentUnixTime();
+
+  const std::vector<engine::Ref<ShopItemGroup>>& Groups() const { return _shopItemGroups->Datacards; }
+  ShopItem* FindShopItemByID(const std::string& id) const;
+  ShopItemGroup* FindShopItemGroupByID(const std::string& id) const;
+  Drav::UI::Common::Rewards::IPresentedItem* FindPresented(const std::string& id) override {
+    return FindShopItemByID(id);
+  }
+  static Drav::Data::PlayerCurrency* GetCurrency(ShopCurrencyType type);
+  void AfterTryPurchase(ShopItem& item, bool success);
+  void SaveData();
+  ShopGratitudeUI* GratitudeUI() const;
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  void LoadData();
+
+  engine::Ref<ListShopItems> _shopItems;
+  engine::Ref<ListShopItemGroups> _shopItemGroups;
+  int32_t _syncTimeEverySeconds = 10;
+  int64_t _currentUnixTime = 0;
+  double _nextSyncTime = 0;
+  Drav::SecondTicker m_Second;
+  std::vector<ShopItem*> _relatedTimeShopItems;
+  Drav::Data::SavedDocument<ShopSaves> m_Saved{SAVE_KEY, "Shop Saves"};
+  bool m_IsInitialized = false;
+};
+
+}  // namespace Kelto::ShopSystem
