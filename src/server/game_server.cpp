@@ -9,6 +9,7 @@
 #include "net/rooms/server/server_manager.h"
 #include "server/data/server_save_system.h"
 #include "server/data/server_user_saves_database.h"
+#include "server/tournament/weekly_tournament.h"
 
 namespace Drav {
 
@@ -50,6 +51,7 @@ std::string GameServer::Start() {
   m_Clans = std::make_unique<ClanManager>();
   ClanManager::Current = m_Clans.get();
   m_Clans->InitializeAsync().Detach();
+  m_Tournament = std::make_unique<Network::Server::Clans::Tournaments::WeeklyTournament>(*m_Clans);
   return {};
 }
 
@@ -63,6 +65,7 @@ void GameServer::Frame(double deltaTime) {
 GameServer::~GameServer() {
   if (m_ServiceServer) m_ServiceServer->Dispose();  // its handlers still reach everything
   if (m_ChatEventsServer) m_ChatEventsServer->Dispose();
+  m_Tournament.reset();
   ClanManager::Current = nullptr;
   m_Clans.reset();
   m_Rooms.reset();

@@ -11,6 +11,10 @@ namespace Drav::Multiplayer::Server {
 class ServerManager;
 }
 
+namespace Network::Server::Clans::Tournaments {
+class WeeklyTournament;
+}
+
 namespace Drav {
 
 class GameServer {
@@ -31,6 +35,7 @@ class GameServer {
   std::unique_ptr<Multiplayer::Server::ServerManager> m_Rooms;
   std::unique_ptr<ServiceServer::HttpServiceServer> m_ServiceServer, m_ChatEventsServer;
   std::unique_ptr<Network::Server::Clans::ClanManager> m_Clans;
+  std::unique_ptr<Network::Server::Clans::Tournaments::WeeklyTournament> m_Tournament;
   uint16_t m_RoomsPort = 0;
 };
 

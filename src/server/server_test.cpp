@@ -138,6 +138,7 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
 
 TEST_CASE("bad requests and their answers") {
   TestGameServer server;
+  Network::Server::Clans::Tournaments::TournamentManager::Current = nullptr;  // as while it starts
   TestAccount ann, eve, internal;
   internal.Platform = IdentityPlatform::Internal;
   engine::LogCapture log;

@@ -1,0 +1,40 @@
+#include "clans/level/gameplay_scores.h"
+
+#include "clans/tournaments.h"
+#include "engine/math/scalar.h"
+#include "level/drift_tracker.h"
+#include "level/level_manager.h"
+#include "level/lowrider_events.h"
+
+namespace Network::Client::Clans::Tournaments {
+
+DESCRIBE(ClanTorunamentGameplaySubscriber) {}
+
+int32_t ClanTorunamentGameplaySubscriber::Source::Take() {
+  return engine::RoundToInt(Total - std::exchange(Sent, Total));
+}
+
+void ClanTorunamentGameplaySubscriber::OnStart() { Listen().Detach(); }
+
+engine::Task<void> ClanTorunamentGameplaySubscriber::Listen() {
+  using Triggers = ClanTournamentTriggers;
+  engine::Ref<Drav::LevelManager> level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (!level) co_return;
+  co_await engine::Until([level] { return !level || level->SelectedVehicle; });
+  if (!level) co_return;
+  auto& distance = level->GetOrAddDistanceTracker();
+  auto& drift = level->GetOrAddDriftTracker();
+  Drav::Gameplay::LowriderGame::LowriderEvents::OnAddScore.Add(this, [this](float score) {
+    if (score > 0) m_Lowrider.Total += score;
+  });
+  distance.OnDistanceChanged.Add(this, [this](float total) { m_Distance.Total = total; });
+  drift.OnDriftEnd.Add(this, [this, &drift] { m_Drift.Total = drift.TotalScore; });
+  for (;;) {
+    co_await engine::Delay(1, engine::Clock::Unscaled);
+    if (int32_t score = m_Drift.Take()) Triggers::OnDriftScoreReceived(score);
+    if (int32_t score = m_Distance.Take()) Triggers::OnVehicleDrivingDistance(score);
+    if (int32_t score = m_Lowrider.Take()) Triggers::OnLowriderScoreReceived(score);
+  }
+}
+
+}  // namespace Network::Client::Clans::Tournaments
