@@ -31,10 +31,6 @@ void AddLeaves(MeshData& mesh, const Crown& crown, const Vec3& heart, float hear
   }
 }
 
-void AddHeart(MeshData& mesh, const Crown& crown, float share, int rings, const Color& color) {
-  shapes::Ball(mesh, crown.Center, crown.Radius * share, rings, PackColor(color));
-}
-
 }  // namespace
 
 MeshData MakePlant(const std::string& kind, int variant, int level) {
@@ -78,7 +74,7 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
   Vec3 heart = all.Center();
   float reach = Length(all.Size()) * 0.33f;
 
-  MeshData wood, leaves, core;
+  MeshData wood, leaves;
   if (trunk > 0 && level < 3) {
     int sides = level == 0 ? 8 : 4;
     uint32_t bark = PackColor({0.95f, 0.92f, 0.88f, 0.8f});
@@ -92,19 +88,19 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
   Color tint = pine               ? Color{0.62f, 0.78f, 0.62f, 1}
                : variant % 3 == 1 ? Color{1, 0.98f, 0.82f, 1}
                                   : Color{0.92f, 1, 0.86f, 1};
-  Color dark = pine ? Color{0.10f, 0.17f, 0.10f, 0.45f} : Color{0.34f, 0.46f, 0.21f, 0.75f};
+  Color dark{tint.r * 0.62f, tint.g * 0.66f, tint.b * 0.55f, 1};
   for (const Crown& crown : crowns) {
     float spread = (crown.Radius.x + crown.Radius.y) / 2;
     if (level >= 2 && !bush) {
       AddLeaves(leaves, crown, heart, reach, level == 2 ? 4 : 2, spread * 1.75f, tint, random);
       continue;
     }
-    AddHeart(core, crown, 0.55f, level == 0 ? 5 : 3, dark);
+    AddLeaves(leaves, {crown.Center, crown.Radius * 0.3f}, heart, reach, 4, spread * 1.5f, dark, random);
     int cards = int((level == 0 ? 14 : 6) * spread * (crowns.size() > 3 ? 0.9f : 1.2f)) + 3;
     AddLeaves(leaves, crown, heart, reach, cards, spread * (level == 0 ? 1.3f : 1.8f), tint, random);
   }
   MeshData plant;
-  for (auto [mesh, slot] : {std::pair(&wood, "bark"), std::pair(&core, "foliage"), std::pair(&leaves, "leaves")}) {
+  for (auto [mesh, slot] : {std::pair(&wood, "bark"), std::pair(&leaves, "leaves")}) {
     if (mesh->Indices.empty()) continue;
     shapes::EndSlot(*mesh, slot);
     plant.Append(*mesh);

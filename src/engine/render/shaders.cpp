@@ -185,7 +185,9 @@ void main() {
   alpha = 1.0;
 #endif
 #ifdef FOLIAGE
-  if (skin.a < 0.5) discard;
+  // Crowns that the camera gets into dissolve, so that the car stays in sight.
+  float thin = smoothstep(6.0, 2.5, length(uEye.xyz - vPosition));
+  if (skin.a < 0.5 || thin > 0.02 + 0.98 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))))) discard;
 #endif
 #ifdef PAINT
   vec4 overlay = texture(uSecondTexture, vOverlayUv) * vExtra;
