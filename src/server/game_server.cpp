@@ -6,6 +6,7 @@
 #include "engine/platform/preferences.h"
 #include "engine/scene/scene.h"
 #include "foundation/json_packer.h"
+#include "net/rooms/events/event_manager.h"
 #include "net/rooms/server/server_manager.h"
 #include "server/data/server_save_system.h"
 #include "server/data/server_user_saves_database.h"
@@ -41,6 +42,7 @@ std::string GameServer::Start() {
   auto transport = engine::Listen(listen, fault, &m_RoomsPort);
   if (!transport) return "Rooms: " + fault;
   m_Rooms = std::make_unique<Multiplayer::Server::ServerManager>(std::move(transport));
+  m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
 
   ServiceServer::ServiceOptions service{uint16_t(options.Number("http-port")), options.Flag("local")};
   m_ServiceServer = std::make_unique<HttpServiceServer>(service);

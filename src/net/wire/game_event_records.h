@@ -71,8 +71,9 @@ struct EventSystemSetup {  // of one room
   const EventSetup* TryGetEventById(std::string_view unqueEventId) const;
   bool IsValid() const;
   template <class T> T GetValuePayload(std::string_view key, const T& defaultValue) const {
-    const auto* value = Playload.Find(key);
-    return value ? NetworkValidator::Sanitize(value->As<T>()) : defaultValue;
+    const auto* value = Playload.Find(key);  // made by a player's program: it may hold anything
+    const T* held = value ? value->template If<T>() : nullptr;
+    return held ? NetworkValidator::Sanitize(*held) : defaultValue;
   }
 };
 

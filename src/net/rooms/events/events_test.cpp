@@ -1,0 +1,144 @@
+#include <doctest/doctest.h>
+
+#include <set>
+
+#include "engine/core/log.h"
+#include "net/rooms/events/event_manager.h"
+#include "net/rooms/play/playground.h"
+
+namespace Drav::Multiplayer {
+namespace {
+
+using namespace Common::GameEvents;
+using Server::GameEvents::EventManager;
+using ServerState = Server::GameEvents::State;
+
+// A room with short events of one kind, and players who want to take part.
+struct EventPlay : Playground {
+  explicit EventPlay(std::string kind, std::initializer_list<const char*> names = {"anna", "ben"}) {
+    Server->CreateRoomEvents = Server::GameEvents::TimedEventsOf(*Server);
+    Server->EventLimits = {true, 400, 300, 200, 100, 3, 1, {}, {}};
+    RoomOptions options = Room("room");
+    options.EventSystemSetup = {true, 400, 300, 200, 9999, 3, 1, {}, {}};
+    for (const EventSetup& each : Const::DEFAULT_SETUP().Events)
+      options.EventSystemSetup.Events.push_back(
+          {each.UnqueEventId, kind.find(each.UnqueEventId) != kind.npos, 2, 6, 2});
+    options.EventSystemSetup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] = "not a number";
+    for (const char* name : names) {
+      Player& player = AddInLobby(name);
+      if (!ServerRoom()) Result(player.Net.CreateRoomAsync(options));
+      REQUIRE(Enter(player, "room"));
+      player.Net.GameEventsRegisterPlayerAsMember();
+    }
+    Step(0.2);
+  }
+  EventManager& Events() const { return *static_cast<EventManager*>(ServerRoom()->Events()); }
+  bool Reach(ServerState state) {
+    return StepUntil([&] { return Events().CurrentState == state; });
+  }
+  const Server::GameEvents::EventMemberServer& Member(size_t who) const {
+    return *Events().CurrentEvent->TryGetMemberById(Players[who]->UserId());
+  }
+  void Command(size_t who, EventClientCmdFlags flag, Value value) {
+    Players[who]->Net.GameEventsSendEventCmd(std::string(Events().CurrentEventId()), flag, std::move(value));
+    Step(0.15);
+  }
+  void Report(size_t who, const ValueMap& data) {
+    Players[who]->Net.GameEventsSendEventData(std::string(Events().CurrentEventId()), data);
+    Step(0.15);
+  }
+  std::vector<EventProp> Props() const {
+    const Value* props = Events().CurrentEvent->CustomEventData.Find(uint8_t(EventCustomDataFlags::Props));
+    return props ? props->As<std::vector<EventProp>>() : std::vector<EventProp>();
+  }
+};
+ValueMap Points(int32_t points) { return {{uint8_t(EventClientDataFlags::AddScore), points}}; }
+
+TEST_CASE("an event comes after the pause and the countdown, ranks its players, and pays by place") {
+  EventPlay play("drf", {"anna", "ben", "cleo"});
+  CHECK(play.Events().CurrentState == ServerState::Waiting);
+  REQUIRE(play.Reach(ServerState::Start));
+  CHECK(play.Events().CurrentEventId() == "drf");
+  play.Report(1, Points(50));  // counts already
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  play.Report(0, Points(30));
+  play.Report(2, Points(-5));
+  CHECK(play.Member(1).RewardValue == 400);
+  CHECK(play.Member(0).RewardValue == 300);
+  CHECK(play.Member(2).RewardValue == 100);  // without points; the server's limit, not what the room's maker wished
+
+  // Who leaves keeps what he had, and his place goes to the next one. Back again, he waits for the next event.
+  play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+  play.Step(0.2);
+  CHECK(play.Member(1).RewardValue == 400);
+  CHECK(play.Member(0).RewardValue == 400);
+  play.Players[1]->Net.GameEventsRegisterPlayerAsMember();
+  play.Step(0.2);
+  CHECK(play.Events().RegisterMembersQueue().size() == 1);
+  REQUIRE(play.Reach(ServerState::Waiting));
+  CHECK(!play.Events().CurrentEvent);
+  REQUIRE(play.Reach(ServerState::Start));
+  CHECK(play.Events().RegisteredMembers().size() == 3);
+}
+
+TEST_CASE("packages belong to whoever collects them, and the last one delivered ends the event") {
+  EventPlay play("cur");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  std::vector<EventProp> packages = play.Props();
+  CHECK(packages.size() == 20);
+  int32_t first = packages[0].UniquePropId;
+  play.Command(0, EventClientCmdFlags::CollectedProp, first);
+  play.Command(1, EventClientCmdFlags::DeliveredProp, first);  // not his
+  CHECK(play.Member(1).ScoreValue == 0);
+  for (const EventProp& package : packages) {
+    play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, package.UniquePropId);
+    play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, package.UniquePropId);
+  }
+  play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, first);  // twice
+  REQUIRE(play.StepUntil(
+      [&] { return play.Events().CurrentState != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; }, 2));
+  CHECK(play.Reach(ServerState::Waiting));
+}
+
+TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind when its carrier leaves") {
+  EventPlay play("del");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  std::string anna = play.Players[0]->UserId(), ben = play.Players[1]->UserId();
+  play.Command(0, EventClientCmdFlags::SetPropOwner, ben);  // nobody takes it for somebody else
+  CHECK(play.Props()[0].OwnerUserId.empty());
+  play.Command(0, EventClientCmdFlags::SetPropOwner, anna);
+  play.Step(1.2);
+  CHECK(play.Member(0).ScoreValue == 1);
+  play.Command(1, EventClientCmdFlags::SetPropOwner, ben);
+  CHECK(play.Props()[0].OwnerUserId == ben);
+  play.Result(play.Players[1]->Net.LeaveRoomAsync());
+  play.Step(1.2);
+  CHECK(play.Props()[0].OwnerUserId.empty());
+}
+
+TEST_CASE("every target counts once; kinds take turns") {
+  EventPlay play("tch");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  CHECK(play.Props().size() == 34);
+  int32_t target = play.Props()[0].UniquePropId;
+  ValueMap smash = Points(10);
+  smash[uint8_t(EventClientDataFlags::DestroyProp)] = target;
+  play.Report(0, smash);
+  play.Report(1, smash);
+  CHECK(play.Member(0).ScoreValue == 10);
+  CHECK(play.Member(1).ScoreValue == 10);
+  CHECK(play.Props()[0].GetFlagValue<bool>(EventPropFlags::IsDestroyed));
+
+  EventPlay mixed("drf mcr");
+  std::string last(mixed.Events().NextEvent->UniqueEventId());
+  for (int round = 0; round < 4; ++round) {
+    REQUIRE(mixed.Reach(ServerState::Start));
+    CHECK(mixed.Events().CurrentEventId() == last);
+    CHECK(mixed.Events().NextEvent->UniqueEventId() != last);
+    last = mixed.Events().NextEvent->UniqueEventId();
+    REQUIRE(mixed.Reach(ServerState::Waiting));
+  }
+}
+
+}  // namespace
+}  // namespace Drav::Multiplayer
