@@ -24,5 +24,6 @@ void ConnectNetwork();   // of them, what goes to the game server's service
 void ConnectLevel();     // to cars, levels and rooms
 void ConnectEconomy();   // to rewards and the shop
 void ConnectSocial();    // to chat and gangs
+void ConnectQuests();
 
 }  // namespace Drav

@@ -91,6 +91,7 @@ void ConnectServices() {
   ConnectLevel();
   ConnectEconomy();
   ConnectSocial();
+  ConnectQuests();
   Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {

@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "engine/types/document.h"
 #include "foundation/time_formatter.h"
 
 namespace Kelto::Utils {
@@ -122,6 +123,36 @@ std::string KiloFormatter::Format(std::string_view format, const FormatValue& va
 
 DESCRIBE(UniversalString) { FIELDS(_type, _defaultString, _localizedString); }
 DESCRIBE(UniversalStringFormat) { FIELDS(_universalString, _arguments); }
+
+// A record like any other, which may also be written as one text.
+template <class T> static const engine::CustomValue& TextOrRecord() {
+  static const engine::CustomValue custom{
+      "text", [](void* to, const void* from) { *static_cast<T*>(to) = *static_cast<const T*>(from); },
+      [](const void* a, const void* b) {
+        return std::ranges::all_of(T::StaticType().Fields, [=](const engine::Field& field) {
+          return SameValue(static_cast<const char*>(a) + field.Offset, static_cast<const char*>(b) + field.Offset,
+                           *field.Value);
+        });
+      },
+      [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
+        if (from.IsRecord()) return reader.ReadRecord(to, T::StaticType(), from);
+        if (!from.IsString()) return reader.Report(from, "wanted a term, or a text that begins with '='");
+        const std::string& text = from.AsString();
+        *static_cast<T*>(to) = T(text.starts_with('=') ? UniversalString(text.substr(1)) : UniversalString::Term(text));
+        return true;
+      },
+      [](const void* from, std::string& to) {
+        const char* separator = "{";
+        for (const engine::Field& field : T::StaticType().Fields) {
+          to += fmt::format("{}\"{}\":", std::exchange(separator, ","), field.ShortName);
+          engine::WriteValue(to, static_cast<const char*>(from) + field.Offset, *field.Value, engine::PlainFormat);
+        }
+        to += '}';
+      }};
+  return custom;
+}
+const engine::CustomValue& UniversalString::Custom() { return TextOrRecord<UniversalString>(); }
+const engine::CustomValue& UniversalStringFormat::Custom() { return TextOrRecord<UniversalStringFormat>(); }
 
 UniversalString UniversalString::Term(std::string term) {
   UniversalString text;

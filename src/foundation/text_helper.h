@@ -62,9 +62,11 @@ class KiloFormatter final : public engine::CustomFormatter {
   std::string Format(std::string_view format, const engine::FormatValue& value) const override;
 };
 
+// In content "quest_first" is a term, "=First quest" the text itself; a record sets the fields one by one.
 class UniversalString {
   CLASS(UniversalString, void)
  public:
+  static const engine::CustomValue& Custom();
   enum class StringType : int32_t { Default = 0, Localized = 1 };
   UniversalString() = default;
   explicit UniversalString(std::string text) : _defaultString(std::move(text)) {}
@@ -85,6 +87,7 @@ ENUM(UniversalString::StringType, Default, Localized)
 class UniversalStringFormat {  // a text together with the values that it shows
   CLASS(UniversalStringFormat, void)
  public:
+  static const engine::CustomValue& Custom();
   UniversalStringFormat() = default;
   explicit UniversalStringFormat(UniversalString text) : _universalString(std::move(text)) {}
   std::string ToString(const engine::CustomFormatter* provider = nullptr) const;

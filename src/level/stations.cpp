@@ -5,6 +5,7 @@
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
+#include "quests/quest_controller.h"
 
 namespace Drav::Gameplay::VehicleManagment {
 
@@ -42,6 +43,7 @@ InteractionData RepairStation::Interact(engine::Collider& playerCollider, bool) 
   }
   StatwellSender::SendEvent("repair_loc");
   EntryPoint::Get<LevelManager>()->Repair(true, false, true, false);
+  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage({QuestMessageType::RepairCar, 1});
   Toast::Show(Translate("key_repair_car_notify"), TextLocalizePresets::GetSpentCurrencyText(REPAIR_COST, "Soft"), 2.f);
   return {true, true};
 }
@@ -110,6 +112,11 @@ InteractionData FuelStation::Interact(engine::Collider& playerCollider, bool suc
   }
   StatwellSender::SendEvent(s_Texts[int(Kind)].EventName);
   tank->Full();
+  if (auto* quests = EntryPoint::Get<QuestController>())
+    quests->SendMessage(
+        {QuestMessageType::Refual,
+         1,
+         {{Kelto::QuestSystem::QuestMessageParameterType::FuelType, std::string(engine::EnumText(Kind))}}});
   Toast::Show(Translate(s_Texts[int(Kind)].Filled), TextLocalizePresets::GetSpentCurrencyText(price, "Soft"), 2.f,
               true);
   return {true, true};

@@ -1,0 +1,268 @@
+#include "quests/dialogues/messenger_view.h"
+
+#include "quests/quest_controller.h"
+
+namespace Kelto::DialogueSystem {
+
+using engine::Ease;
+using engine::Ref;
+
+DESCRIBE(DialogueViewStateController) {
+  DescribeStates(d);
+  FIELD(m_Look);
+}
+DESCRIBE(DialogueMessengerResponseButton) {
+  FIELD(_textResponse);
+  FIELD(_view).Optional();
+}
+DESCRIBE(DialogueMessengerView) {
+  FIELDS(_useNameOnlyTopMessage, _useFastSendingIfDisable, _messageProtoform);
+  FIELD(_playerMessageProtoform).Optional();
+  FIELD(_parentMessages);
+  FIELD(m_Scroll).Optional();
+  FIELDS(_responseButtonProtoform, _parentResponses, _responseButtonHeight, _minHeightPanelResponses,
+         _durationDelayShowResponses, _durationDelayHideResponses, _durationShowResponses, _durationHideResponses,
+         _durationShowCanvasGroupResponses, _durationHideCanvasGroupResponses, _panelMessages, _panelResponses,
+         _responsesCanvasGroup);
+}
+DESCRIBE(DialogueMessengerQuestMessageSender) { FIELD(_messengerView).Optional(); }
+
+// ---- Answers ----
+
+void DialogueViewStateController::Apply(DialogueResponseViewType type) {
+  ViewStateController::Apply(type);
+  m_Look = type;
+}
+
+void DialogueMessengerResponseButton::OnCreate() {
+  if (auto* button = Get<engine::ui::Button>())
+    button->OnClick.Add(this, [this] {
+      if (OnClick && _currentResponse) OnClick(*_currentResponse);
+    });
+}
+void DialogueMessengerResponseButton::Setup(DialogueResponseConfig& response) {
+  _currentResponse = response;
+  _textResponse->Show(response.ResponseLabel());
+  if (_view) _view->Apply(response.ViewType());
+}
+
+// ---- The session ----
+
+void DialogueMessengerView::Init() {
+  _defaultMessagesHeight = _panelMessages->Height();
+  _forceAnimateResponsesPanel = true;
+}
+void DialogueMessengerView::OnEnable() {
+  for (const auto& phrase : std::exchange(_delayedPhrases, {}))
+    if (phrase) OnSessionPhraseAdvanced(*phrase);
+}
+void DialogueMessengerView::OverrideDefaultMessagesHeight(float height) {
+  _defaultMessagesHeight = height;
+  _forceAnimateResponsesPanel = true;
+}
+
+void DialogueMessengerView::SetupDialogueSession(std::shared_ptr<DialogueSession> session) {
+  StopAsyncDelayContinue();
+  _delayedPhrases.clear();
+  ShowResponses(nullptr, true);
+  ShowMessages(session.get());
+  m_SessionListener.Clear();
+  _currentSession = std::move(session);
+  if (_currentSession)
+    m_SessionListener += _currentSession->OnPhraseAdvanced.Add(this, &DialogueMessengerView::OnSessionPhraseAdvanced);
+}
+
+void DialogueMessengerView::ShowMessages(const DialogueSession* session) {
+  StopAsyncDelayContinue();
+  HideMessages();
+  HideResponseButtons();
+  if (!session || session->GetHistory().empty()) return;
+  for (const auto& phrase : session->GetHistory())
+    if (phrase) ShowMessage(*phrase, true, false, false);
+  AutoSetupMessageType();
+  ShowResponses(session->GetHistory().back().get(), true);
+}
+
+void DialogueMessengerView::OnSessionPhraseAdvanced(DialoguePhraseConfig& phrase) {
+  bool seen = Object().Active();
+  if (!_useFastSendingIfDisable && !seen) {
+    _delayedPhrases.push_back(phrase);
+    return;
+  }
+  ShowMessage(phrase, !seen, true, true);
+  ShowResponses(&phrase, !seen);
+  OnPhraseAdvanced(phrase);
+}
+
+engine::Task<void> DialogueMessengerView::ContinueSoon(engine::CancelToken token) {
+  co_await engine::Delay(0.1, engine::Clock::Unscaled, token);
+  if (auto session = _currentSession) session->Continue();
+}
+
+// ---- Bubbles ----
+
+DialogueMessengerMessage& DialogueMessengerView::TakeMessage(bool ofPlayer) {
+  auto& cached = ofPlayer ? _cachedPlayerMessages : _cachedNpcMessages;
+  while (!cached.empty()) {
+    Ref<DialogueMessengerMessage> message = cached.front();
+    cached.pop_front();
+    if (!message) continue;
+    message->Object().SetActive(true);
+    return *message;
+  }
+  const auto& protoform = ofPlayer && _playerMessageProtoform ? _playerMessageProtoform : _messageProtoform;
+  auto& message = engine::world.Instantiate(*protoform, _parentMessages.get());
+  message.Object().SetActive(true);
+  return message;
+}
+
+void DialogueMessengerView::ShowMessage(DialoguePhraseConfig& phrase, bool instantAnimation, bool autoContinue,
+                                        bool autoSetupMessageType) {
+  DialogueActorConfig* actor = phrase.Actor();
+  DialogueMessengerMessage& message = TakeMessage(actor && actor->IsPlayer());
+  message.Object().SetSiblingIndex(_parentMessages->ChildCount() - 1);
+  DialoguePhraseConfig* last = _messages.empty() || !_messages.back() ? nullptr : _messages.back()->CurrentConfig();
+  bool needName = !_useNameOnlyTopMessage || !last || last->Actor() != actor;
+  _messages.push_back(message);
+  message.Setup(phrase, needName, instantAnimation, [this, autoContinue] {
+    if (autoContinue) ContinueSoon(_ctsDelayContinue.Restart()).Detach();
+  });
+  if (autoSetupMessageType) AutoSetupMessageType();
+}
+
+void DialogueMessengerView::OnUpdate() {
+  if (m_Scroll && !_messages.empty() && (m_Panels.Playing() || (_messages.back() && _messages.back()->IsAnimating())))
+    m_Scroll->SetVerticalPosition(0);
+}
+
+void DialogueMessengerView::AutoSetupMessageType() {
+  using enum DialogueMessengerMessageType;
+  auto actor = [this](size_t i) -> const DialogueActorConfig* {
+    return i < _messages.size() && _messages[i] && _messages[i]->CurrentConfig()
+               ? _messages[i]->CurrentConfig()->Actor()
+               : nullptr;
+  };
+  for (size_t i = 0; i < _messages.size(); ++i) {
+    if (!_messages[i]) continue;
+    bool asBefore = i > 0 && actor(i) == actor(i - 1);
+    bool asNext = i + 1 < _messages.size() && actor(i) == actor(i + 1);
+    _messages[i]->SetupType(asBefore && asNext ? Middle : asBefore ? Bottom : asNext ? Top : Single);
+  }
+}
+
+void DialogueMessengerView::HideMessages() {
+  for (const auto& message : std::exchange(_messages, {})) {
+    if (!message) continue;
+    message->KillTweens();
+    message->Object().SetActive(false);
+    DialoguePhraseConfig* phrase = message->CurrentConfig();
+    bool ofPlayer = phrase && phrase->Actor() && phrase->Actor()->IsPlayer();
+    (ofPlayer ? _cachedPlayerMessages : _cachedNpcMessages).push_back(message);
+  }
+}
+
+// ---- The player's answers ----
+
+DialogueMessengerResponseButton& DialogueMessengerView::TakeResponseButton() {
+  while (!_cachedResponseButtons.empty()) {
+    Ref<DialogueMessengerResponseButton> button = _cachedResponseButtons.front();
+    _cachedResponseButtons.pop_front();
+    if (!button) continue;
+    button->Object().SetActive(true);
+    return *button;
+  }
+  auto& button = engine::world.Instantiate(*_responseButtonProtoform, _parentResponses.get());
+  button.Object().SetActive(true);
+  return button;
+}
+
+void DialogueMessengerView::HideResponseButtons() {
+  for (const auto& button : std::exchange(_responseButtons, {})) {
+    if (!button) continue;
+    button->Object().SetActive(false);
+    _cachedResponseButtons.push_back(button);
+  }
+}
+
+bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bool instantAnimation) {
+  m_Panels.Stop();
+  if (!phrase || phrase->Type() != DialoguePhraseType::ShowResponses || phrase->Responses().empty()) {
+    AnimateResponsesPanel(false, 0, instantAnimation, [this] { HideResponseButtons(); });
+    return false;
+  }
+  HideResponseButtons();  // those of the answer that led here
+  for (const auto& response : phrase->Responses()) {
+    if (!response) continue;
+    DialogueMessengerResponseButton& button = TakeResponseButton();
+    button.Object().SetSiblingIndex(_parentResponses->ChildCount() - 1);
+    button.Setup(*response);
+    button.OnClick = [this](DialogueResponseConfig& chosen) {
+      if (auto session = _currentSession) session->SelectResponse(chosen);
+    };
+    _responseButtons.push_back(button);
+  }
+  AnimateResponsesPanel(true, int(_responseButtons.size()), instantAnimation, {});
+  return true;
+}
+
+void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd) {
+  if (isShowed == _isResponsesPanelOpen && !_forceAnimateResponsesPanel) {
+    if (onEnd) onEnd();
+    return;
+  }
+  _isResponsesPanelOpen = isShowed;
+  _forceAnimateResponsesPanel = false;
+  if (_defaultMessagesHeight <= 0) Init();
+
+  float responses = isShowed ? std::max(_responseButtonHeight * float(count), _minHeightPanelResponses) : 0;
+  float messages = _defaultMessagesHeight - responses;
+  m_Panels.Stop();
+  auto resize = [this](engine::Vec2 heights) {
+    m_MessagesHeight = heights.x;
+    m_ResponsesHeight = heights.y;
+    _panelMessages->SetSize(0, std::max(heights.x, 1.f));
+    _panelResponses->SetSize(0, std::max(heights.y, 1.f));
+  };
+  if (instant) {
+    resize({messages, responses});
+    _responsesCanvasGroup->SetAlpha(isShowed ? 1 : 0);
+    _responsesCanvasGroup->SetBlocksRaycasts(true);
+    if (onEnd) onEnd();
+    return;
+  }
+  _responsesCanvasGroup->SetBlocksRaycasts(false);
+  engine::Vec2 from{m_MessagesHeight > 0 ? m_MessagesHeight : _defaultMessagesHeight, m_ResponsesHeight};
+  auto fade = [this](float alpha) { _responsesCanvasGroup->SetAlpha(alpha); };
+  auto end = [this, onEnd] {
+    _responsesCanvasGroup->SetBlocksRaycasts(true);
+    if (onEnd) onEnd();
+  };
+  m_Panels = engine::Tween(this);
+  if (isShowed)
+    m_Panels.Wait(_durationDelayShowResponses)
+        .Then(_durationShowResponses, Ease::EaseOutCubic, from, engine::Vec2{messages, responses}, resize)
+        .Then(_durationShowCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 1.f, fade);
+  else
+    m_Panels.Then(_durationHideCanvasGroupResponses, Ease::EaseOutQuad, _responsesCanvasGroup->Alpha(), 0.f, fade)
+        .Wait(_durationDelayHideResponses)
+        .Then(_durationHideResponses, Ease::EaseInCubic, from, engine::Vec2{messages, responses}, resize);
+  m_Panels.Call(end).Play();
+}
+
+// ---- Quests ----
+
+void DialogueMessengerQuestMessageSender::OnCreate() {
+  if (!_messengerView) _messengerView = Get<DialogueMessengerView>();
+  if (!_messengerView) return engine::LogError("Messenger View is Null!!!");
+  _questController = Drav::EntryPoint::Get<Kelto::QuestSystem::QuestController>();
+  _messengerView->OnPhraseAdvanced.Add(this, &DialogueMessengerQuestMessageSender::Send);
+}
+
+void DialogueMessengerQuestMessageSender::Send(DialoguePhraseConfig& phrase) {
+  using namespace Kelto::QuestSystem;
+  if (!_questController || !_questController->IsInitialized() || !phrase.Actor()) return;
+  _questController->SendMessage(QuestMessage(QuestMessageType::DialoguePhrase, 1,
+                                             {{QuestMessageParameterType::DialogueActor, phrase.Actor()->ActorId()}}));
+}
+
+}  // namespace Kelto::DialogueSystem

@@ -1,0 +1,30 @@
+#pragma once
+// Shows what a finished quest has earned. An advert may follow before it closes; then the reward is paid.
+#include "engine/ui/widgets.h"
+#include "level/level_manager.h"
+#include "quests/quest_controller.h"
+
+namespace Kelto::QuestSystem {
+
+class InterQuestPanel : public engine::Component, public ICompletionPanel {
+  CLASS(InterQuestPanel, engine::Component)
+ public:
+  void Open(QuestInstance& questInstance);
+  void Close();
+  bool IsShown() const { return WindowRoot->ActiveSelf(); }
+
+ protected:
+  void OnCreate() override;
+  void OnDestroy() override { SetCameraInput(true); }
+
+ private:
+  void OnClaimRewardButtonPressed();
+  void SetCameraInput(bool received);
+  engine::Ref<engine::ui::Button> m_ButtonGet;
+  engine::Ref<engine::ui::Text> m_TextReward, m_TextName;
+  engine::Ref<engine::ui::Image> m_Currency;
+  engine::Ref<engine::SceneObject> WindowRoot;
+  engine::Ref<Drav::LevelManager> m_LevelManager;
+};
+
+}  // namespace Kelto::QuestSystem

@@ -1,0 +1,37 @@
+#pragma once
+// The quest that matters most, at the edge of the screen while the player drives.
+#include "foundation/ui/base_panel.h"
+#include "level/interaction.h"
+#include "quests/quest_view.h"
+
+namespace Kelto::QuestSystem {
+
+class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
+  CLASS(QuestHUDInfo, Drav::UI::BasePanel)
+ public:
+  // A game event that many players take part in may need the room. Whoever runs it connects these.
+  static inline std::function<bool()> IsNeedReplaceQuest = [] { return false; };
+  static inline engine::Event<> OnStatusPanelStateChanged;
+
+  void Initialize() override { WaitForQuests().Detach(); }
+  bool IsInitialized() const override { return true; }
+  void SetupActiveQuest();
+  bool IsShown() const { return _canvas->ActiveSelf(); }
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  engine::Task<void> WaitForQuests();
+  void TrySubscribeEvent();
+  void AutoCanvalEnable();
+  engine::Ref<engine::SceneObject> _canvas;
+  engine::Ref<QuestViewUI> _questView;
+  engine::Ref<QuestController> _controller;
+  engine::Ref<Kelto::InteractionSystem::InteractionController> _interactionController;
+  engine::Connections m_WhileEnabled;
+  bool _inited = false;
+};
+
+}  // namespace Kelto::QuestSystem

@@ -1,0 +1,361 @@
+#include "quests/quest_controller.h"
+
+#include <climits>
+
+#include "data/player_data.h"
+#include "foundation/utility.h"
+#include "quests/quest_services.h"
+
+namespace Kelto::QuestSystem {
+
+using engine::LogError;
+
+DESCRIBE(QuestController) {
+  FIELD(_allSingleQuestConfigs).Optional();
+  FIELD(_allMultiQuestConfigs).Optional();
+  FIELD(_additionalDataConfig).Optional();
+  d.Order(-20);  // the other quest managers wait for it
+}
+DESCRIBE_AS(QuestController::Data, "QuestSaves") {
+  FIELD(singleQuests).As("sQ");
+  FIELD(multiQuests).As("mQ");
+}
+
+// ---- Start and save ----
+
+void QuestController::Initialize() {
+  m_IsInitialized = true;
+  if (_allSingleQuestConfigs) _allSingleQuestConfigs->FillIfEmpty();
+  if (_allMultiQuestConfigs) _allMultiQuestConfigs->FillIfEmpty();
+  LoadData();
+  OnInitialized();
+}
+
+template <class Instance> void QuestController::InitLoaded(std::vector<std::shared_ptr<Instance>>& quests) {
+  std::erase_if(quests, [this](const auto& quest) {
+    if (quest->Init(*this)) return false;
+    LogError("Error Init Quest!!! ID: {}", quest->UniqueID());
+    return true;
+  });
+  for (const auto& quest : quests) quest->m_Number = ++m_LastNumber;
+}
+
+void QuestController::LoadData() {
+  Data data;
+  if (!m_Document.Load(data)) return;
+  _singleQuestsInstance.clear();
+  _multiQuestsInstance.clear();
+  for (const SavedQuest& quest : data.singleQuests)
+    _singleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
+  for (const SavedMultiQuest& quest : data.multiQuests)
+    _multiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
+  InitLoaded(_singleQuestsInstance);
+  InitLoaded(_multiQuestsInstance);
+  SaveData(true, false);  // without what is gone
+
+  const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
+  for (const auto& quest : std::vector(_singleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
+  for (const auto& quest : std::vector(_multiQuestsInstance)) {
+    TrySendUpdateEvents(*quest, everything);
+    for (const auto& part : quest->SingleQuests()) TrySendUpdateEvents(*part, everything);
+  }
+  UpdateUsedMessageTypes();
+}
+
+void QuestController::SaveData(bool force, bool forceSaveSystem) {
+  if (!force && !Drav::Utility::IsCooldownPassed("quest_save_cooldown", SAVE_COOLDOWN_IN_SECONDS, false)) return;
+  Data data;
+  for (const auto& quest : _singleQuestsInstance)
+    if (!quest->IsNull()) data.singleQuests.push_back(quest->Save());
+  for (const auto& quest : _multiQuestsInstance)
+    if (!quest->IsNull()) data.multiQuests.push_back(quest->Save());
+  if (m_Document.Save(data)) {
+    _needSave = false;
+    if (forceSaveSystem) Drav::GameData::Current().ForceSave();
+  }
+  OnEndSaving();
+}
+
+void QuestController::OnUpdate() {
+  if (_needSave && engine::loop.Time.Frame % 10 == 0) SaveData(false, false);
+}
+
+void QuestController::OnDestroy() {
+  for (const auto& quest : std::exchange(m_Unpaid, {})) Pay(quest);  // the player leaves before the panel has closed
+  if (_needSave) SaveData(true, false);
+}
+
+// ---- Messages ----
+
+void QuestController::SendMessage(const QuestMessage& message) {
+  if (message.type == QuestMessageType::None || !HasUsedMessageType(message.type)) return;
+  QuestMessage copy = message;  // the sender may be gone before the last quest has heard of it
+  Deliver(_singleQuestsInstance, copy);
+  Deliver(_multiQuestsInstance, copy);
+}
+
+// Handlers create and remove quests meanwhile. Numbers rise along the list, so the walk always finds the next one.
+template <class List> void QuestController::Deliver(List& quests, const QuestMessage& message) {
+  bool statusChanged = false;
+  uint64_t last = 0;
+  for (size_t i = 0;; ++i) {
+    i = std::min(i, quests.size());
+    while (i > 0 && quests[i - 1]->m_Number > last) --i;
+    while (i < quests.size() && quests[i]->m_Number <= last) ++i;
+    if (i == quests.size()) break;
+    auto quest = quests[i];
+    last = quest->m_Number;
+    QuestUpdateResult result = quest->PerformMessage(message);
+    if (result.hasValueChange || result.hasStatusChange) {
+      TryAutoClaimRewardIfNeeded(quest.get());
+      _needSave = true;
+      statusChanged |= result.hasStatusChange;
+    }
+    TrySendUpdateEvents(*quest, result);
+  }
+  if (_needSave) SaveData(statusChanged, statusChanged);
+}
+
+void QuestController::TrySendUpdateEvents(QuestInstance& instance, const QuestUpdateResult& result) {
+  auto alive = instance.shared_from_this();
+  if (result.hasStatusChange) {
+    OnQuestUpdateStatus(instance);
+    UpdateUsedMessageTypes();
+  }
+  if (result.hasStatusChange || result.hasValueChange) {
+    if (result.hasValueChange) OnQuestUpdateValue(instance);
+    OnQuestUpdate(instance);
+    _updateSubscribers.Call(instance.UniqueID(), instance, result);
+  }
+  for (const QuestSubResult& part : result.subResults) TrySendUpdateEvents(*part.Instance, part.Result);
+}
+
+void QuestController::UpdateUsedMessageTypes() {
+  std::set<QuestMessageType> used;
+  for (const auto& quest : _singleQuestsInstance) quest->AddSupportedMessageTypes(used);
+  for (const auto& quest : _multiQuestsInstance) quest->AddSupportedMessageTypes(used);
+  if (used == _usedMessageTypes) return;
+  _usedMessageTypes = std::move(used);
+  OnUpdateUsedMessageTypes(_usedMessageTypes);
+}
+
+void QuestController::SendLifecycle(QuestInstance& instance, QuestLifecycleType type) {
+  _lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
+  if (auto* multi = dynamic_cast<MultiQuestInstance*>(&instance))
+    for (const auto& part : multi->SingleQuests()) _lifecycleSubscribers.Call(part->UniqueID(), *part, type);
+}
+
+// ---- Creating and removing ----
+
+template <class Instance, class Config>
+std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<Instance>>& quests, Config* config,
+                                                  const std::string& source, bool needSave, const char* kind) {
+  for (const auto& known : quests) {
+    if (known->UniqueID() != config->UniqueID()) continue;
+    LogError("Error Create {} Quest!!! Quest Already Created!!! ID: {}", kind, config->UniqueID());
+    return nullptr;
+  }
+  auto quest = std::make_shared<Instance>(*config, source, true);
+  if (!quest->Init(*this)) {
+    LogError("Error Create {} Quest!!! Failed Inited!!! ID: {}", kind, config->UniqueID());
+    return nullptr;
+  }
+  quest->m_Number = ++m_LastNumber;
+  quests.push_back(quest);
+  _needSave = true;
+  OnCreateQuest(*quest);
+  SendLifecycle(*quest, QuestLifecycleType::Created);
+  UpdateUsedMessageTypes();
+  if (needSave) SaveData(true, false);
+  return quest;
+}
+
+std::shared_ptr<SingleQuestInstance> QuestController::CreateQuest(SingleQuestConfig* config, const std::string& source,
+                                                                  bool needSave) {
+  if (!config) {
+    LogError("Error Create Single Quest!!! Config is Null!!!");
+    return nullptr;
+  }
+  if (config->IsPartOfMulti()) {
+    LogError("Error Create Single Quest!!! Quest is Part Of Multi!!! ID: {}", config->UniqueID());
+    return nullptr;
+  }
+  return Create(_singleQuestsInstance, config, source, needSave, "Single");
+}
+std::shared_ptr<MultiQuestInstance> QuestController::CreateQuest(MultiQuestConfig* config, const std::string& source,
+                                                                 bool needSave) {
+  if (!config) {
+    LogError("Error Create Multi Quest!!! Config is Null!!!");
+    return nullptr;
+  }
+  return Create(_multiQuestsInstance, config, source, needSave, "Multi");
+}
+bool QuestController::CreateQuest(QuestConfig* config, const std::string& source, bool needSave) {
+  if (!config) {
+    LogError("Error Create Quest!!! Config is Null!!!");
+    return false;
+  }
+  switch (config->Type()) {
+    case QuestType::Single: return CreateQuest(dynamic_cast<SingleQuestConfig*>(config), source, needSave) != nullptr;
+    case QuestType::Multi: return CreateQuest(dynamic_cast<MultiQuestConfig*>(config), source, needSave) != nullptr;
+  }
+  return false;
+}
+
+template <class Instance>
+void QuestController::Remove(std::vector<std::shared_ptr<Instance>>& quests, const QuestConfig& config, bool needSave) {
+  auto found = std::ranges::find_if(quests, [&](const auto& quest) { return quest->UniqueID() == config.UniqueID(); });
+  if (found == quests.end()) return;
+  auto quest = *found;
+  quests.erase(found);
+  _needSave = true;
+  OnRemoveQuest(*quest);
+  SendLifecycle(*quest, QuestLifecycleType::Removed);
+  UpdateUsedMessageTypes();
+  if (needSave) SaveData(true, false);
+}
+
+void QuestController::RemoveSingleQuest(SingleQuestConfig* config, bool needSave) {
+  if (!config) return LogError("Error Remove Single Quest!!! Config is Null!!!");
+  if (config->IsPartOfMulti())
+    return LogError("Error Remove Single Quest!!! Quest Is Part Of Multi!!! ID: {}", config->UniqueID());
+  Remove(_singleQuestsInstance, *config, needSave);
+}
+void QuestController::RemoveMultiQuest(MultiQuestConfig* config, bool needSave) {
+  if (!config) return LogError("Error Remove Multi Quest!!! Config is Null!!!");
+  Remove(_multiQuestsInstance, *config, needSave);
+}
+void QuestController::RemoveQuest(QuestConfig* config, bool needSave) {
+  if (!config) return LogError("Error Remove Quest!!! Config is Null!!!");
+  switch (config->Type()) {
+    case QuestType::Single: return RemoveSingleQuest(dynamic_cast<SingleQuestConfig*>(config), needSave);
+    case QuestType::Multi: return RemoveMultiQuest(dynamic_cast<MultiQuestConfig*>(config), needSave);
+  }
+}
+void QuestController::RemoveAllQuestsBySource(const std::string& source) {
+  for (const auto& quest : FindAllQuestsBySource(source)) RemoveQuest(quest->Config(), true);
+}
+
+// ---- Finding ----
+
+SingleQuestConfig* QuestController::FindSingleQuestConfig(const std::string& uniqueID) const {
+  return uniqueID.empty() || !_allSingleQuestConfigs ? nullptr : _allSingleQuestConfigs->Find(uniqueID);
+}
+MultiQuestConfig* QuestController::FindMultiQuestConfig(const std::string& uniqueID) const {
+  return uniqueID.empty() || !_allMultiQuestConfigs ? nullptr : _allMultiQuestConfigs->Find(uniqueID);
+}
+QuestConfig* QuestController::FindQuestConfig(const std::string& uniqueID) const {
+  if (QuestConfig* single = FindSingleQuestConfig(uniqueID)) return single;
+  return FindMultiQuestConfig(uniqueID);
+}
+
+template <class Instance>
+static Instance* FindById(const std::vector<std::shared_ptr<Instance>>& quests, const std::string& uniqueID) {
+  if (!uniqueID.empty())
+    for (const auto& quest : quests)
+      if (quest->UniqueID() == uniqueID) return quest.get();
+  return nullptr;
+}
+SingleQuestInstance* QuestController::FindSingleQuestInstance(const std::string& uniqueID) const {
+  return FindById(_singleQuestsInstance, uniqueID);
+}
+MultiQuestInstance* QuestController::FindMultiQuestInstance(const std::string& uniqueID) const {
+  return FindById(_multiQuestsInstance, uniqueID);
+}
+QuestInstance* QuestController::FindAnyQuestInstance(const std::string& uniqueID,
+                                                     MultiQuestInstance** ownerMulti) const {
+  if (ownerMulti) *ownerMulti = nullptr;
+  if (QuestInstance* single = FindSingleQuestInstance(uniqueID)) return single;
+  if (QuestInstance* multi = FindMultiQuestInstance(uniqueID)) return multi;
+  for (const auto& multi : _multiQuestsInstance) {
+    SingleQuestInstance* part = FindById(multi->SingleQuests(), uniqueID);
+    if (!part) continue;
+    if (ownerMulti) *ownerMulti = multi.get();
+    return part;
+  }
+  return nullptr;
+}
+
+std::vector<std::shared_ptr<QuestInstance>> QuestController::FindAllQuestsBySource(const std::string& source) const {
+  std::vector<std::shared_ptr<QuestInstance>> found;
+  if (source.empty()) return found;
+  for (const auto& quest : _singleQuestsInstance)
+    if (quest->Source() == source) found.push_back(quest);
+  for (const auto& quest : _multiQuestsInstance)
+    if (quest->Source() == source) found.push_back(quest);
+  return found;
+}
+
+QuestInstance* QuestController::FindQuestWithHighestPriority(bool onlyActive, bool onlyVisibleInHUD) const {
+  QuestInstance* best = nullptr;
+  int64_t priority = INT64_MIN;
+  auto consider = [&](const auto& quests, bool tiesWin) {
+    QuestInstance* found = nullptr;
+    int64_t highest = INT64_MIN;
+    for (const auto& quest : quests) {
+      if (!quest->Config() || (onlyActive && quest->Status() != QuestStatus::Active)) continue;
+      if (onlyVisibleInHUD && !quest->Config()->IsVisibleInHUD()) continue;
+      if (quest->Config()->Priority() <= highest) continue;
+      highest = quest->Config()->Priority();
+      found = quest.get();
+    }
+    if (!found || (best && (tiesWin ? highest < priority : highest <= priority))) return;
+    best = found;
+    priority = highest;
+  };
+  consider(_singleQuestsInstance, false);
+  consider(_multiQuestsInstance, true);
+  return best;
+}
+
+// ---- Rewards ----
+
+bool QuestController::CanClaimReward(const QuestInstance* instance, bool* isClaimed) const {
+  if (isClaimed) *isClaimed = instance && instance->IsRewardClaimed();
+  return instance && instance->CanClaimReward();
+}
+
+bool QuestController::TryAutoClaimRewardIfNeeded(QuestInstance* instance) {
+  if (!instance) return false;
+  bool claimed = false;
+  if (instance->CanClaimReward() && instance->Config()->AutoClaimReward()) claimed = TryClaimReward(instance, true);
+  if (auto* multi = dynamic_cast<MultiQuestInstance*>(instance))
+    for (const auto& part : multi->SingleQuests()) claimed |= TryAutoClaimRewardIfNeeded(part.get());
+  return claimed;
+}
+
+bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewards) {
+  if (!instance) return false;
+  auto alive = instance->shared_from_this();
+  if (auto* multi = dynamic_cast<MultiQuestInstance*>(instance); multi && claimSubRewards)
+    for (const auto& part : multi->SingleQuests()) TryClaimReward(part.get(), true);
+  if (!instance->CanClaimReward()) return false;
+  instance->MarkRewardClaimed();
+  m_Unpaid.push_back(alive);
+  TrySendUpdateEvents(*instance, {.hasStatusChange = true});
+  PayOnceShown(alive).Detach();
+  SaveData(true, true);
+  return true;
+}
+
+engine::Task<void> QuestController::PayOnceShown(std::shared_ptr<QuestInstance> instance) {
+  co_await engine::NextFrame();
+  co_await ICompletionPanel::Closed();
+  if (std::erase(m_Unpaid, instance)) Pay(instance);
+}
+
+void QuestController::Pay(const std::shared_ptr<QuestInstance>& instance) {
+  QuestConfig* config = instance->Config();
+  if (!config) return;
+  int amount = config->GetFinalReward();
+  if (config->ClaimAsUniversal() && questServices.ShowReward)
+    questServices.ShowReward(config->RewardType(), amount);
+  else if (config->RewardType() == QuestRewardType::Soft)
+    Drav::PlayerData::Money().Add(amount, true);
+  else if (config->RewardType() == QuestRewardType::Hard)
+    Drav::PlayerData::Crystals().Add(amount, true);
+  else
+    LogError("Hasnt Reward");
+}
+
+}  // namespace Kelto::QuestSystem

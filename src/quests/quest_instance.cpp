@@ -1,0 +1,215 @@
+#include "quests/quest_instance.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "quests/quest_controller.h"
+
+namespace Kelto::QuestSystem {
+
+DESCRIBE(SavedQuest) {
+  FIELD(uniqueID).As("id");
+  FIELD(source).As("sc");
+  FIELD(status).As("st");
+  FIELD(activationTime).As("aT");
+  FIELD(isRewardClaimed).As("rC");
+  FIELD(currentValue).As("cV");
+}
+DESCRIBE(SavedMultiQuest) { FIELD(singleQuests).As("sQ"); }
+
+// ---- Any quest ----
+
+QuestInstance::QuestInstance(QuestConfig& config, std::string source, bool autoActivate)
+    : _uniqueID(config.UniqueID()),
+      _source(std::move(source)),
+      _status(autoActivate ? QuestStatus::Active : QuestStatus::Inactive),
+      _config(&config) {}
+QuestInstance::QuestInstance(const SavedQuest& saved)
+    : _uniqueID(saved.uniqueID),
+      _source(saved.source),
+      _status(saved.status),
+      _activationTime(saved.activationTime),
+      _isRewardClaimed(saved.isRewardClaimed) {}
+
+void QuestInstance::SaveTo(SavedQuest& saved) const {
+  saved.uniqueID = _uniqueID;
+  saved.source = _source;
+  saved.status = _status;
+  saved.activationTime = _activationTime;
+  saved.isRewardClaimed = _isRewardClaimed;
+}
+
+QuestStatus QuestInstance::Status() const {
+  bool waits = _status == QuestStatus::Completed && _config && _config->HasReward() && !_isRewardClaimed;
+  return waits ? QuestStatus::CompletedWaitingReward : _status;
+}
+bool QuestInstance::CanClaimReward() const {
+  return !_isRewardClaimed && _status == QuestStatus::Completed && _config && _config->HasReward();
+}
+SingleQuestConfig* QuestInstance::CurrentGoalConfig() {
+  SingleQuestInstance* goal = CurrentGoalInstance();
+  return goal ? goal->SingleConfig() : nullptr;
+}
+bool QuestInstance::Init(QuestController& controller) {
+  _controller = &controller;
+  return !IsNull() || TrySetupConfig(controller.FindQuestConfig(_uniqueID));
+}
+bool QuestInstance::TrySetStatus(QuestStatus newStatus) {
+  if (_status == QuestStatus::Completed || _status == newStatus) return false;
+  _status = newStatus;
+  return true;
+}
+
+// ---- One goal ----
+
+SavedQuest SingleQuestInstance::Save() const {
+  SavedQuest saved;
+  SaveTo(saved);
+  saved.currentValue = _currentValue;
+  return saved;
+}
+
+bool SingleQuestInstance::TrySetupConfig(QuestConfig* config) {
+  auto* single = dynamic_cast<SingleQuestConfig*>(config);
+  if (!single) return false;
+  _config = single;
+  _singleQuestConfig = single;
+  // What counts only at the moment doesn't outlive the run.
+  if (single->TargetType() == QuestTargetType::ValueUpdated && !IsCompleted()) _currentValue = 0;
+  return true;
+}
+
+std::string SingleQuestInstance::GetFormattedProgressValue(int value) const {
+  return _singleQuestConfig ? _singleQuestConfig->GetFormattedProgressValue(value) : "";
+}
+
+float SingleQuestInstance::Progress() const {
+  if (!_singleQuestConfig) return 0;
+  QuestTargetType type = _singleQuestConfig->TargetType();
+  if (type == QuestTargetType::StringMatch || type == QuestTargetType::LocationMatch) return IsCompleted() ? 1 : 0;
+  int target = TargetValue();
+  return target > 0 ? std::clamp(float(_currentValue) / float(target), 0.f, 1.f) : 0;
+}
+
+void SingleQuestInstance::AddSupportedMessageTypes(std::set<QuestMessageType>& collector) const {
+  if (_status == QuestStatus::Active && _singleQuestConfig)
+    collector.insert(_singleQuestConfig->MessageRule().ReceivingType());
+}
+
+QuestUpdateResult SingleQuestInstance::Count(int64_t value) {
+  using Limits = std::numeric_limits<int32_t>;
+  _currentValue = int(std::clamp<int64_t>(value, Limits::min(), Limits::max()));
+  if (_currentValue < TargetValue()) return {.hasValueChange = true};
+  _currentValue = TargetValue();
+  _status = QuestStatus::Completed;
+  return {.hasValueChange = true, .hasStatusChange = true};
+}
+
+QuestUpdateResult SingleQuestInstance::PerformMessage(const QuestMessage& message) {
+  if (_status != QuestStatus::Active || !_singleQuestConfig || !_singleQuestConfig->IsMessageValid(message)) return {};
+  const SingleQuestConfig& config = *_singleQuestConfig;
+  bool reached = false;
+  switch (config.TargetType()) {
+    case QuestTargetType::ValueAccumulated: return Count(int64_t(_currentValue) + message.intValue);
+    case QuestTargetType::ValueUpdated: return Count(message.intValue);
+    case QuestTargetType::ValueMaximized:
+      return _currentValue >= message.intValue ? QuestUpdateResult{} : Count(message.intValue);
+    case QuestTargetType::StringMatch:
+      reached = config.TargetString() == "Any" || config.TargetString() == message.stringValue;
+      break;
+    case QuestTargetType::LocationMatch:
+      reached = message.locationID != QuestLocationID::None &&
+                (config.TargetLocation() == QuestLocationID::Any || config.TargetLocation() == message.locationID);
+      break;
+  }
+  if (reached) _status = QuestStatus::Completed;
+  return {.hasValueChange = reached, .hasStatusChange = reached};
+}
+
+// ---- Several goals ----
+
+MultiQuestInstance::MultiQuestInstance(MultiQuestConfig& config, std::string source, bool autoActivate)
+    : QuestInstance(config, std::move(source), autoActivate), _multiQuestConfig(&config) {
+  for (const auto& quest : config.Quests())
+    if (quest) _singleQuests.push_back(std::make_shared<SingleQuestInstance>(*quest, _source, true));
+  TrySetStatusSubQuests();
+}
+MultiQuestInstance::MultiQuestInstance(const SavedMultiQuest& saved) : QuestInstance(saved) {
+  for (const SavedQuest& quest : saved.singleQuests)
+    _singleQuests.push_back(std::make_shared<SingleQuestInstance>(quest));
+}
+SavedMultiQuest MultiQuestInstance::Save() const {
+  SavedMultiQuest saved;
+  SaveTo(saved);
+  for (const auto& quest : _singleQuests) saved.singleQuests.push_back(quest->Save());
+  return saved;
+}
+
+bool MultiQuestInstance::Init(QuestController& controller) {
+  bool good = QuestInstance::Init(controller) && !_singleQuests.empty();
+  for (const auto& quest : _singleQuests) good = quest->Init(controller) && good;
+  return good;
+}
+bool MultiQuestInstance::TrySetupConfig(QuestConfig* config) {
+  auto* multi = dynamic_cast<MultiQuestConfig*>(config);
+  if (!multi) return false;
+  _config = multi;
+  _multiQuestConfig = multi;
+  return true;
+}
+
+int MultiQuestInstance::GetQuantityCompletedQuests() const {
+  return int(std::ranges::count_if(_singleQuests, [](const auto& quest) { return quest->IsCompleted(); }));
+}
+float MultiQuestInstance::Progress() const {
+  return _singleQuests.empty() ? 0 : float(GetQuantityCompletedQuests()) / float(_singleQuests.size());
+}
+SingleQuestInstance* MultiQuestInstance::CurrentGoalInstance() {
+  for (const auto& quest : _singleQuests)
+    if (quest->Status() == QuestStatus::Active) return quest.get();
+  return nullptr;
+}
+void MultiQuestInstance::AddSupportedMessageTypes(std::set<QuestMessageType>& collector) const {
+  for (const auto& quest : _singleQuests) quest->AddSupportedMessageTypes(collector);
+}
+
+bool MultiQuestInstance::TrySetStatus(QuestStatus newStatus) {
+  bool changed = QuestInstance::TrySetStatus(newStatus);
+  TrySetStatusSubQuests();
+  return changed;
+}
+void MultiQuestInstance::TrySetStatusSubQuests() {
+  bool sequential = _multiQuestConfig && _multiQuestConfig->IsSequential();
+  bool previousDone = true;
+  for (const auto& quest : _singleQuests) {
+    bool active = _status != QuestStatus::Inactive && (!sequential || previousDone);
+    quest->TrySetStatus(active ? QuestStatus::Active : QuestStatus::Inactive);
+    previousDone = quest->IsCompleted();
+  }
+}
+
+QuestUpdateResult MultiQuestInstance::PerformMessage(const QuestMessage& message) {
+  QuestUpdateResult result;
+  if (_status != QuestStatus::Active || !_multiQuestConfig) return result;
+  bool previousDone = true;
+  size_t completed = 0;
+  for (const auto& quest : _singleQuests) {
+    // One that the quest before it makes active now is still inactive here, so a message finishes one step at most.
+    if (!_multiQuestConfig->IsSequential() || (previousDone && quest->Status() == QuestStatus::Active)) {
+      QuestUpdateResult part = quest->PerformMessage(message);
+      result.hasValueChange |= part.hasValueChange;
+      result.hasStatusChange |= part.hasStatusChange;
+      result.subResults.push_back({quest, std::move(part)});
+    }
+    previousDone = quest->IsCompleted();
+    completed += previousDone;
+  }
+  TrySetStatusSubQuests();
+  if (completed == _singleQuests.size()) {
+    _status = QuestStatus::Completed;
+    result.hasValueChange = result.hasStatusChange = true;
+  }
+  return result;
+}
+
+}  // namespace Kelto::QuestSystem

@@ -1,0 +1,245 @@
+#include <doctest/doctest.h>
+
+#include "data/player_data.h"
+#include "data/text_save_provider.h"
+#include "foundation/clock.h"
+#include "quests/quest_view.h"
+#include "quests/temporary_quests.h"
+
+using namespace Kelto::QuestSystem;
+using Type = QuestMessageType;
+using engine::content;
+using engine::world;
+
+namespace {
+
+struct QuestStage {
+  std::shared_ptr<Drav::Data::MemorySaveProvider> Save = std::make_shared<Drav::Data::MemorySaveProvider>();
+  QuestController* Quests = nullptr;
+  std::string Told;
+
+  explicit QuestStage(const std::string& assets) {
+    Drav::GameData::UseForTests(Save);
+    content.AddFile("quests",
+                    "{ \"all goals\": { \"ListSingleQuestConfigs\": null }, \"all quests\": "
+                    "{ \"ListMultiQuestConfigs\": null }, " +
+                        assets + " }");
+    Start();
+    for (const engine::Problem& problem : content.Problems()) FAIL(problem.Text());
+  }
+  ~QuestStage() {
+    world.Quit();
+    content.Clear();
+    Drav::GameData::UseForTests(nullptr);
+  }
+  void Start() {  // as at the beginning of a scene
+    content.AddFile("scene", R"({ "managers": { "object": null, "QuestController":
+      { "allSingleQuestConfigs": "all goals", "allMultiQuestConfigs": "all quests" } } })");
+    engine::SceneObject* object = content.New("managers");
+    REQUIRE(object);
+    Quests = object->Get<QuestController>();
+    Quests->Initialize();
+  }
+  void Restart() {
+    world.ClearScene();
+    world.Frame(0.02);
+    Start();
+  }
+  QuestInstance* Take(const char* address) {
+    auto* config = content.Find<QuestConfig>(address);
+    REQUIRE(config);
+    Quests->CreateQuest(config, "test", true);
+    return Quests->FindAnyQuestInstance(config);
+  }
+  void Send(Type type, int value) { Quests->SendMessage(QuestMessage(type, value)); }
+};
+
+}  // namespace
+
+TEST_CASE("rules accept messages by type, and parameters by their place") {
+  using P = QuestMessageParameterType;
+  QuestStage stage(R"(
+    "with": { "SingleQuestConfig": null, "uniqueID": "with", "messageRule": { "receivingType": "PropKnockdown", "parametersType": "Required",
+      "optionalParameters": [ { "type": "PropType", "ruleType": "Excludes", "valueType": "String", "stringValue": "Urn" },
+                              { "type": "TournamentPosition", "ruleType": "Has", "intComparisonType": "LessOrEqual", "intValue": 3 } ] } },
+    "any": { "SingleQuestConfig": null, "uniqueID": "any", "messageRule": { "receivingType": "PropKnockdown", "parametersType": "Optional" } },
+    "none": { "SingleQuestConfig": null, "uniqueID": "none", "messageRule": { "receivingType": "PropKnockdown" } })");
+  auto accepts = [](const char* quest, std::vector<QuestMessageParameter> parameters) {
+    return content.Find<SingleQuestConfig>(quest)->IsMessageValid(QuestMessage(Type::PropKnockdown, 1, parameters));
+  };
+  CHECK(accepts("with", {{P::PropType, "Cone"}, {P::TournamentPosition, 3}}));
+  CHECK(!accepts("with", {{P::PropType, "Urn"}, {P::TournamentPosition, 3}}));
+  CHECK(!accepts("with", {{P::PropType, "Cone"}, {P::TournamentPosition, 4}}));
+  CHECK(!accepts("with",
+                 {{P::PropType, 7}, {P::TournamentPosition, 3}}));  // another kind of value isn't excluded: refused
+  CHECK(!accepts("with", {{P::TournamentPosition, 3}, {P::PropType, "Cone"}}));
+  CHECK(!accepts("with", {{P::PropType, "Cone"}}));
+  CHECK(accepts("any", {{P::IsDead, true}}));
+  CHECK(accepts("none", {}));
+  CHECK(!accepts("none", {{P::IsDead, true}}));
+  CHECK(!content.Find<SingleQuestConfig>("any")->IsMessageValid(QuestMessage(Type::Drift, 1)));
+}
+
+TEST_CASE("goals count, cut the surplus and survive a restart, but for what holds only at the moment") {
+  QuestStage stage(R"(
+    "sum": { "SingleQuestConfig": null, "uniqueID": "sum", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueAccumulated", "targetValue": 10 },
+    "now": { "SingleQuestConfig": null, "uniqueID": "now", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueUpdated", "targetValue": 9 },
+    "top": { "SingleQuestConfig": null, "uniqueID": "top", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueMaximized", "targetValue": 9 })");
+  auto values = [&] {
+    std::string text;
+    for (const char* id : {"sum", "now", "top"}) {
+      SingleQuestInstance* quest = stage.Quests->FindSingleQuestInstance(std::string(id));
+      text += fmt::format("{}{} ", quest->CurrentValue(), quest->IsCompleted() ? "!" : "");
+    }
+    return text;
+  };
+  for (const char* id : {"sum", "now", "top"}) stage.Take(id);
+  stage.Send(Type::Drift, 100);
+  CHECK(values() == "0 0 0 ");
+  stage.Send(Type::Distance, 4);
+  stage.Send(Type::Distance, 3);
+  CHECK(values() == "7 3 4 ");
+  stage.Restart();
+  CHECK(values() == "7 0 4 ");
+  stage.Send(Type::Distance, INT32_MAX);
+  CHECK(values() == "10! 9! 9! ");
+  stage.Restart();
+  CHECK(values() == "10! 9! 9! ");
+  CHECK(stage.Quests->UsedMessageTypes().empty());
+}
+
+TEST_CASE("quests inside another follow each other, one step a message") {
+  QuestStage stage(R"(
+    "a": { "SingleQuestConfig": null, "uniqueID": "a", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1 },
+    "b": { "SingleQuestConfig": null, "uniqueID": "b", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 70 },
+    "c": { "SingleQuestConfig": null, "uniqueID": "c", "messageRule": { "receivingType": "RepairCar" }, "targetType": "ValueAccumulated", "targetValue": 1 },
+    "chain": { "MultiQuestConfig": null, "uniqueID": "chain", "isSequential": true, "quests": ["a", "b", "c"], "hasReward": true, "rewardType": "Hard", "valueReward": 5, "autoClaimReward": true })");
+  QuestInstance* chain = stage.Take("chain");
+  CHECK(stage.Quests->CreateQuest(content.Find<SingleQuestConfig>("a"), "test", true) == nullptr);  // belongs to it
+  CHECK(stage.Quests->UsedMessageTypes() == std::set{Type::Drift});
+  stage.Send(Type::RepairCar, 1);
+  stage.Send(Type::Drift, 5);
+  CHECK(chain->ProgressCurrentValue() == "1");
+  stage.Restart();
+  chain = stage.Quests->FindMultiQuestInstance(std::string("chain"));
+  REQUIRE(chain);
+  stage.Send(Type::Drift, 5);
+  CHECK(stage.Quests->UsedMessageTypes() == std::set{Type::RepairCar});
+
+  // The reward of one step waits for the player; that of the whole is taken by itself, and with it all others.
+  QuestInstance* b = stage.Quests->FindAnyQuestInstance(std::string("b"));
+  CHECK(b->Status() == QuestStatus::CompletedWaitingReward);
+  int money = Drav::PlayerData::Money().Get(), crystals = Drav::PlayerData::Crystals().Get();
+  stage.Send(Type::RepairCar, 1);
+  CHECK(chain->Status() == QuestStatus::Completed);
+  CHECK(b->Status() == QuestStatus::Completed);
+  CHECK(!stage.Quests->TryClaimReward(chain, true));
+  world.Frame(0.02);
+  world.Frame(0.02);
+  CHECK(Drav::PlayerData::Money().Get() == money + 70);
+  CHECK(Drav::PlayerData::Crystals().Get() == crystals + 5);
+}
+
+namespace {
+struct ShownReward : engine::Component, ICompletionPanel {
+  CLASS(ShownReward, engine::Component)
+};
+DESCRIBE(ShownReward) {}
+}  // namespace
+
+TEST_CASE("a claimed reward is paid when its panel closes, or when the player leaves before") {
+  QuestStage stage(R"(
+    "job": { "SingleQuestConfig": null, "uniqueID": "job", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 100 },
+    "tip": { "SingleQuestConfig": null, "uniqueID": "tip", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 11 })");
+  auto& panel = world.Create("panel").Add<ShownReward>();
+  QuestInstance *job = stage.Take("job"), *tip = stage.Take("tip");
+  stage.Send(Type::Drift, 1);
+  int money = Drav::PlayerData::Money().Get();
+  CHECK(stage.Quests->TryClaimReward(job, false));
+  for (int i = 0; i < 5; ++i) world.Frame(0.02);
+  CHECK(Drav::PlayerData::Money().Get() == money);
+  panel.IsActive = true;
+  world.Frame(0.02);
+  CHECK(Drav::PlayerData::Money().Get() == money + 100);
+  CHECK(stage.Quests->TryClaimReward(tip, false));
+  stage.Restart();
+  CHECK(Drav::PlayerData::Money().Get() == money + 111);
+  CHECK(!stage.Quests->CanClaimReward(content.Find<QuestConfig>("tip")));
+}
+
+TEST_CASE("handlers may remove and add quests while a message goes round") {
+  std::string assets;
+  for (int i = 0; i < 6; ++i)
+    assets += fmt::format(
+        "\"q{0}\": {{ \"SingleQuestConfig\": null, \"uniqueID\": \"q{0}\", \"messageRule\": {{ "
+        "\"receivingType\": \"Drift\" }}, \"targetType\": \"ValueAccumulated\", \"targetValue\": 2 }}, ",
+        i);
+  QuestStage stage(assets + "\"end\": { \"ListSingleQuestConfigs\": null }");
+  for (const char* id : {"q0", "q1", "q2", "q3"}) stage.Take(id);
+  auto config = [](const char* id) { return content.Find<SingleQuestConfig>(id); };
+  stage.Quests->OnQuestUpdateValue.Add([&](QuestInstance& quest) {
+    stage.Told += quest.UniqueID() + " ";
+    if (quest.UniqueID() != "q1") return;
+    stage.Quests->RemoveSingleQuest(config("q0"), false);
+    stage.Quests->RemoveSingleQuest(config("q1"), false);
+    stage.Quests->RemoveSingleQuest(config("q2"), false);
+    stage.Quests->CreateQuest(config("q4"), "test", false);
+  });
+  stage.Send(Type::Drift, 1);
+  CHECK(stage.Told == "q0 q1 q3 q4 ");
+}
+
+TEST_CASE("damaged and outdated saves cost only what is broken") {
+  QuestStage stage(
+      R"("one": { "SingleQuestConfig": null, "uniqueID": "one", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 9 })");
+  stage.Save->SetString(
+      "QUESTS_SAVES",
+      R"({"sQ":[{"id":"gone","st":2},{"id":"one","sc":"test","st":2,"cV":4}],"mQ":[{"id":"old","st":2}]})");
+  stage.Restart();
+  REQUIRE(stage.Quests->FindSingleQuestInstance(std::string("one")));
+  CHECK(stage.Quests->FindSingleQuestInstance(std::string("one"))->CurrentValue() == 4);
+  CHECK(stage.Quests->FindAllQuestsBySource("test").size() == 1);
+  CHECK(stage.Save->GetString("QUESTS_SAVES", "") == R"({"sQ":[{"id":"one","sc":"test","st":2,"cV":4}]})");
+  stage.Save->SetString("QUESTS_SAVES", "{\"sQ\":[{\"id\"");
+  stage.Restart();
+  CHECK(stage.Quests->UsedMessageTypes().empty());
+  CHECK(stage.Save->GetString("QUESTS_SAVES_damaged", "") == "{\"sQ\":[{\"id\"");
+}
+
+TEST_CASE("sets of quests renew when their period ends") {
+  auto clock = Drav::ServerClock::Timestamp;
+  int64_t now = 1767225600 + 3600;  // one in the morning
+  Drav::ServerClock::Timestamp = [&] { return now; };
+  {
+    QuestStage stage(R"(
+      "drive": { "SingleQuestConfig": null, "uniqueID": "drive", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueAccumulated", "targetValue": 100 },
+      "today": { "MultiQuestConfig": null, "uniqueID": "today", "quests": ["drive"] },
+      "daily": { "TemporaryQuestsConfig": null, "uniqueID": "daily", "multiQuest": "today", "autoTimeInterval": { "atDate": { "year": 2025 }, "intervalDays": 1 } },
+      "sets": { "ListTemporaryQuestsConfigs": null },
+      "temporary": { "object": null, "TemporaryQuestController": { "allTemporaryQuestsConfings": "sets" } })");
+    auto begin = [] {
+      auto* sets = content.New<TemporaryQuestController>("temporary");
+      sets->Initialize();
+      for (int i = 0; i < 20; ++i) world.Frame(0.02);
+      return sets;
+    };
+    auto* sets = begin();
+    auto value = [&] {
+      auto* quest = dynamic_cast<SingleQuestInstance*>(stage.Quests->FindAnyQuestInstance(std::string("drive")));
+      return quest ? quest->CurrentValue() : -1;
+    };
+    CHECK(sets->GetQuestRemainedTime("daily") == 23 * 3600);
+    stage.Send(Type::Distance, 40);
+    now += 3600;
+    stage.Restart();
+    sets = begin();
+    CHECK(value() == 40);
+    CHECK(sets->GetQuestRemainedTime("daily") == 22 * 3600);
+    now += 22 * 3600;
+    stage.Restart();
+    sets = begin();
+    CHECK(value() == 0);
+    CHECK(sets->GetQuestRemainedTime("daily") == 24 * 3600);
+  }
+  Drav::ServerClock::Timestamp = clock;
+}

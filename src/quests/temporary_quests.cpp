@@ -1,0 +1,148 @@
+#include "quests/temporary_quests.h"
+
+#include "foundation/clock.h"
+
+namespace Kelto::QuestSystem {
+
+using engine::LogInfo;
+
+DESCRIBE(TemporaryQuestsConfig) { FIELDS(_uniqueID, _multiQuest, _autoTimeInterval); }
+DESCRIBE(ListTemporaryQuestsConfigs) { FIELD(_objects); }
+DESCRIBE(TemporaryQuestController) { FIELD(_allTemporaryQuestsConfings); }
+DESCRIBE_AS(TemporaryQuestController::TemporaryQuestsData, "TemporaryQuestsData") {
+  FIELD(uniqueID).As("id");
+  FIELD(createdTime).As("cT");
+}
+DESCRIBE_AS(TemporaryQuestController::Data, "TemporaryQuestSaves") { FIELD(datas).As("ds"); }
+
+void TemporaryQuestController::Initialize() {
+  m_IsInitialized = false;
+  InitializeAsync().Detach();
+}
+
+engine::Task<void> TemporaryQuestController::InitializeAsync() {
+  co_await Drav::Ready<QuestController>();
+  _controller = engine::world.FindFirst<QuestController>();
+  co_await engine::Delay(0.1);
+  if (_allTemporaryQuestsConfings) _allTemporaryQuestsConfings->FillIfEmpty();
+  m_IsInitialized = true;
+  LoadData();
+  OnInitialized();
+  co_await engine::Delay(0.1);
+  TryCreateTemporaryQuests();
+}
+
+void TemporaryQuestController::LoadData() {
+  Data data;
+  if (!m_Document.Load(data)) return;
+  _temporaryQuestsDatas = std::move(data.datas);
+  CheckValidTemporaryQuestsDatas();
+  UpdateTimeDatas();
+}
+void TemporaryQuestController::SaveData() {
+  if (!m_IsInitialized) return engine::LogError("Error Save - Temporary Quests Saves!!! Is not Inited!!!");
+  m_Document.Save({_temporaryQuestsDatas});
+}
+
+TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& uniqueID) const {
+  return uniqueID.empty() || !_allTemporaryQuestsConfings ? nullptr : _allTemporaryQuestsConfings->Find(uniqueID);
+}
+const TemporaryQuestController::TemporaryQuestsData* TemporaryQuestController::FindTemporaryData(
+    const std::string& uniqueID) const {
+  if (!uniqueID.empty())
+    for (const TemporaryQuestsData& data : _temporaryQuestsDatas)
+      if (data.uniqueID == uniqueID) return &data;
+  return nullptr;
+}
+int64_t TemporaryQuestController::GetQuestRemainedTime(const std::string& uniqueID) const {
+  const TemporaryQuestsData* data = FindTemporaryData(uniqueID);
+  return data ? data->remainedTime : 0;
+}
+
+bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQuestsData& data) {
+  TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
+  int64_t end = config ? config->AutoInterval().GetTimeNextPoint(data.createdTime) : 0;
+  int64_t now = Drav::ServerClock::Timestamp();
+  bool inTime = end != 0 && now < end;
+  if (inTime && _controller && !_controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
+  LogInfo("[TemporaryQuestController] {} has ended: created {}, end {}, now {}", data.uniqueID, data.createdTime, end,
+          now);
+  if (_controller) _controller->RemoveAllQuestsBySource(data.uniqueID);
+  OnRemoveTemporaryQuests();
+  return false;
+}
+bool TemporaryQuestController::CheckValidTemporaryQuestsDatas() {
+  size_t before = _temporaryQuestsDatas.size();
+  for (size_t i = before; i-- > 0;) {
+    TemporaryQuestsData data = _temporaryQuestsDatas[i];
+    if (!CheckValidTemporaryQuestsData(data)) _temporaryQuestsDatas.erase(_temporaryQuestsDatas.begin() + long(i));
+  }
+  if (_temporaryQuestsDatas.size() == before) return false;
+  SaveData();
+  return true;
+}
+
+void TemporaryQuestController::TryCreateTemporaryQuests() {
+  CheckValidTemporaryQuestsDatas();
+  if (!_allTemporaryQuestsConfings) return;
+  bool created = false;
+  _allTemporaryQuestsConfings->ForEach(
+      [&](TemporaryQuestsConfig& config) { created |= TryCreateTemporaryQuest(&config, false); });
+  if (created) SaveData();
+}
+
+bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* config, bool needSave) {
+  if (!config || FindTemporaryData(config) || !config->MultiQuest() || !_controller) return false;
+  int64_t now = Drav::ServerClock::Timestamp();
+  int64_t end = config->AutoInterval().GetTimeNextPoint(now);
+  if (end <= 0) return false;
+  _controller->RemoveAllQuestsBySource(config->UniqueID());
+  _controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
+  _temporaryQuestsDatas.push_back({config->UniqueID(), now, end - now});
+  OnCreateTemporaryQuests();
+  if (needSave) SaveData();
+  return true;
+}
+
+void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
+  if (_controller) _controller->RemoveAllQuestsBySource(uniqueID);
+}
+
+// ---- Time ----
+
+void TemporaryQuestController::OnUpdate() {
+  if (!m_IsInitialized || !m_Ticker.Tick(engine::loop.Time.UnscaledDelta)) return;
+  bool over = DecreaseTimeDatas(1);
+  if (over || ++_tempSecondsForUpdateTime > 59) {  // the countdown runs by itself; now and then it asks the clock
+    _tempSecondsForUpdateTime = 0;
+    over = UpdateTimeDatas();
+    SaveData();
+    if (over) TryCreateTemporaryQuests();
+  }
+  OnUpdateQuestsTime();
+}
+
+bool TemporaryQuestController::DecreaseTimeDatas(int64_t seconds) {
+  bool over = false;
+  for (size_t i = 0; i < _temporaryQuestsDatas.size(); ++i) {
+    TemporaryQuestsData& data = _temporaryQuestsDatas[i];
+    over |= data.remainedTime - seconds < 1;
+    data.remainedTime = std::max<int64_t>(data.remainedTime - seconds, 0);
+    OnUpdateQuestTime(std::string(data.uniqueID), data.remainedTime);
+  }
+  return over;
+}
+bool TemporaryQuestController::UpdateTimeDatas() {
+  bool over = false;
+  int64_t now = Drav::ServerClock::Timestamp();
+  for (TemporaryQuestsData& data : _temporaryQuestsDatas) {
+    TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
+    if (!config) continue;
+    int64_t left = config->AutoInterval().GetTimeNextPoint(data.createdTime) - now;
+    data.remainedTime = std::max<int64_t>(left, 0);
+    over |= left < 1;
+  }
+  return over;
+}
+
+}  // namespace Kelto::QuestSystem
