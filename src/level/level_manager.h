@@ -41,7 +41,7 @@ class LevelManager : public engine::Component,
   int QuantityPurchasedVehicles = 0;
   std::vector<engine::Ref<Vehicle>> VehiclesOnLevel;
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleContainer;
-  engine::Ref<Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
+  engine::Ref<Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }

@@ -1,0 +1,105 @@
+#include "level/leaderboards/room_leaderboards.h"
+
+#include "data/constants.h"
+#include "foundation/extensions.h"
+#include "level/level_manager.h"
+#include "level/lowrider_events.h"
+#include "vehicle/gameplay_events.h"
+
+namespace Drav::Gameplay::Multiplayer::Leaderboard {
+
+DESCRIBE(RoomLeaderboardModule) {}
+
+engine::Task<void> RoomLeaderboardModule::InitializeAsync(LevelRoomManager& manager) {
+  m_LevelRoomManager = manager;
+  for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the first player of a room brings them
+    if (!manager.CurrentRoom()->CustomProperties.ContainsProperty(known.id))
+      PushLeaderboard({known.id, known.sortType, known.maxEntries, {}, 0, known.updateRule});
+  LowriderGame::LowriderEvents::OnWriteLeaderboardScore.Add(
+      this, [this](int score) { WriteOwnScore(GameConstants::MP_LEADERBOARD_ID_LOWRIDER_GAME, score); });
+  Events::GameplayEvents::OnLeaderboardDriftScore.Add(
+      this, [this](int score) { WriteOwnScore(GameConstants::MP_LEADERBOARD_ID_DRIFT, score); });
+  manager.Net().ClientEvents.OnInPlayingRoomPropertiesChanged.Add(this, [this](const auto& properties) {
+    for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
+      LeaderboardTable table = properties.template GetPropertyOr<LeaderboardTable>(known.id);
+      if (table.LeaderboardId.empty()) continue;
+      auto [seen, isNew] = m_LeaderboardTimestamps.try_emplace(table.LeaderboardId, table.TimestampLastModified);
+      if (isNew || std::exchange(seen->second, table.TimestampLastModified) != table.TimestampLastModified)
+        OnLeaderboardUpdated(table.LeaderboardId);
+    }
+  });
+  co_return;
+}
+
+std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const std::string& leaderboardId) const {
+  auto* room = m_LevelRoomManager ? m_LevelRoomManager->CurrentRoom() : nullptr;
+  if (!room) return {};
+  auto table = room->CustomProperties.GetPropertyOr<LeaderboardTable>(leaderboardId);
+  if (table.LeaderboardId.empty()) return {};
+  for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the rule doesn't travel with the table
+    if (known.id == leaderboardId) table.UpdateRule = known.updateRule;
+  return table;
+}
+
+void RoomLeaderboardModule::PushLeaderboard(const LeaderboardTable& table) {
+  if (auto* room = m_LevelRoomManager->CurrentRoom()) room->CustomProperties.SetProperty(table.LeaderboardId, table);
+}
+
+template <class F> void RoomLeaderboardModule::Change(const std::string& leaderboardId, F change) {
+  std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
+  if (!table) return;
+  change(*table);
+  PushLeaderboard(*table);
+  OnLeaderboardUpdated(table->LeaderboardId);
+}
+void RoomLeaderboardModule::WriteEntry(const std::string& leaderboardId, const std::string& userId,
+                                       const std::string& name, int score) {
+  Change(leaderboardId, [&](LeaderboardTable& table) { table.WriteEntry(userId, name, score); });
+}
+void RoomLeaderboardModule::RemoveEntry(const std::string& leaderboardId, const std::string& userId) {
+  Change(leaderboardId, [&](LeaderboardTable& table) { table.RemoveEntry(userId); });
+}
+void RoomLeaderboardModule::ClearEntries(const std::string& leaderboardId) {
+  Change(leaderboardId, [](LeaderboardTable& table) { table.ClearTable(); });
+}
+bool RoomLeaderboardModule::RemoveLeaderboard(const std::string& leaderboardId) {
+  auto* room = m_LevelRoomManager->CurrentRoom();
+  return room && room->CustomProperties.RemoveProperty(leaderboardId);
+}
+
+void RoomLeaderboardModule::WriteOwnScore(const char* leaderboardId, int score) {
+  auto* player = m_LevelRoomManager ? m_LevelRoomManager->LocalPlayer() : nullptr;
+  if (player && score > 0) WriteEntry(leaderboardId, player->UserId, player->Name, score);
+}
+
+}  // namespace Drav::Gameplay::Multiplayer::Leaderboard
+
+namespace Drav::Gameplay::Multiplayer::Leaderboard::Env {
+
+DESCRIBE(RoomLeaderboardObject) { FIELDS(m_LeaderboardId, m_ViewPanel); }
+
+engine::Task<void> RoomLeaderboardObject::Show() {
+  m_ViewPanel->EntryTemplate->Object().SetActive(false);
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (level) m_RoomLeaderboardModule = co_await level->GetMultiplayerModuleAsync<RoomLeaderboardModule>();
+  if (!m_RoomLeaderboardModule) co_return Object().SetActive(false);  // nobody to compete with
+  UpdateTable();
+  m_RoomLeaderboardModule->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {
+    if (id == m_LeaderboardId) UpdateTable();
+  });
+}
+
+void RoomLeaderboardObject::UpdateTable() {
+  for (auto& item : m_EntryItems) engine::world.Destroy(item.get());
+  m_EntryItems.clear();
+  std::optional<LeaderboardTable> table = m_RoomLeaderboardModule->TryGetLeaderboard(m_LeaderboardId);
+  if (!table) return;
+  for (const auto& entry : table->Entries) {
+    auto& row = engine::world.Instantiate(*m_ViewPanel->EntryTemplate, m_ViewPanel->ContainerEntry.get());
+    row.SetTextName(entry.Username).SetTextScore(IntExtensions::ToNumberString(entry.Score));
+    row.Object().SetActive(true);
+    m_EntryItems.emplace_back(row.Object());
+  }
+}
+
+}  // namespace Drav::Gameplay::Multiplayer::Leaderboard::Env

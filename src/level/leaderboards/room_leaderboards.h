@@ -1,0 +1,54 @@
+#pragma once
+// The score tables that the players of a room share: the best drifts, the best lowrider games. They live among the
+// room's properties, and so reach everybody, also those who come later.
+#include "net/rooms/level/leaderboard_view.h"
+#include "net/rooms/level/level_room_manager.h"
+#include "net/wire/leaderboard_table.h"
+
+namespace Drav::Gameplay::Multiplayer::Leaderboard {
+
+using Drav::Multiplayer::Client::Gameplay::Room::ILevelRoomModule;
+using Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager;
+using Drav::Multiplayer::Client::Rooms::Leaderboard::LeaderboardTable;
+
+class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule {
+  CLASS(RoomLeaderboardModule, engine::Component)
+ public:
+  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
+  engine::Event<const std::string&> OnLeaderboardUpdated;  // its id
+
+  std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;
+  void PushLeaderboard(const LeaderboardTable& table);
+  // These do nothing without such a table.
+  void WriteEntry(const std::string& leaderboardId, const std::string& userId, const std::string& name, int score);
+  void RemoveEntry(const std::string& leaderboardId, const std::string& userId);
+  void ClearEntries(const std::string& leaderboardId);
+  bool RemoveLeaderboard(const std::string& leaderboardId);
+
+ private:
+  template <class F> void Change(const std::string& leaderboardId, F change);
+  void WriteOwnScore(const char* leaderboardId, int score);
+  engine::Ref<LevelRoomManager> m_LevelRoomManager;
+  std::map<std::string, int64_t> m_LeaderboardTimestamps;
+};
+
+}  // namespace Drav::Gameplay::Multiplayer::Leaderboard
+
+namespace Drav::Gameplay::Multiplayer::Leaderboard::Env {
+
+class RoomLeaderboardObject : public engine::Component {  // a board that stands in the level
+  CLASS(RoomLeaderboardObject, engine::Component)
+ protected:
+  void OnStart() override { Show().Detach(); }
+
+ private:
+  using ViewPanel = Drav::Multiplayer::Client::Rooms::Leaderboard::UI::LeaderboardTableViewPanel;
+  engine::Task<void> Show();
+  void UpdateTable();
+  std::string m_LeaderboardId;
+  engine::Ref<ViewPanel> m_ViewPanel;
+  engine::Ref<RoomLeaderboardModule> m_RoomLeaderboardModule;
+  std::vector<engine::Ref<engine::SceneObject>> m_EntryItems;
+};
+
+}  // namespace Drav::Gameplay::Multiplayer::Leaderboard::Env
