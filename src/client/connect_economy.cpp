@@ -1,5 +1,6 @@
 // What the economy asks of others, and gives them.
 #include "app/entry_point.h"
+#include "clans/nickname_manager.h"
 #include "client/client.h"
 #include "data/game_data.h"
 #include "economy/reward_views.h"
@@ -24,6 +25,8 @@ void ConnectEconomy() {
   Data::GameData::OnStoreChosen.Add([] { UniversalReward::Forget(); });
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(
       [] { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); });
+  Kelto::Nickname::NicknameManager::PremiumMark = PrivilegePremiumHelper::GetSpriteTextPremium;
+  Kelto::Nickname::NicknameManager::PremiumColor = PrivilegePremiumHelper::GetColorTextPremium;
   Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
   Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
   TuningManager::ShowNoMoney = [](bool crystals) {

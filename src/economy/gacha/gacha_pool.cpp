@@ -1,0 +1,145 @@
+#include "economy/gacha/gacha_pool.h"
+
+#include <algorithm>
+
+#include "economy/weights.h"
+#include "engine/core/log.h"
+
+namespace Kelto::GachaSystem {
+
+DESCRIBE(GachaSlotRewardBase) {}
+DESCRIBE(GachaSlotRewardSingle) { FIELD(_rewardsPack).As("rws"); }
+DESCRIBE(GachaSlotRewardRandom) { FIELD(_rewardsPacks).As("rws"); }
+DESCRIBE(GachaSlot) {
+  FIELD(Weight).As("w");
+  FIELD(Chance).As("c");
+  FIELD(Rarity).As("r");
+  FIELD(SlotRewards).As("sRws");
+}
+DESCRIBE(GachaPool) {
+  FIELD(UniqueID).As("id");
+  FIELD(Slots).As("sls");
+}
+DESCRIBE(GachaSlotContainer) {
+  FIELD(_selectionRule).As("sR");
+  FIELD(_sequentialLimit).As("sL");
+  FIELD(_slots).As("s");
+}
+DESCRIBE(GachaPoolGenerator) {
+  FIELD(UniqueID).As("id");
+  FIELD(_containers).As("cts");
+}
+DESCRIBE(GachaPoolConfig) { FIELDS(GachaPool); }
+DESCRIBE(GachaPoolGeneratorConfig) { FIELDS(Generator); }
+
+// ---- What slots pay ----
+
+AvailableRewards GachaSlotRewardSingle::GetAvailableRewardsPack() const {
+  return {&_rewardsPack, _rewardsPack.CanGiveOutReward()};
+}
+AvailableRewards GachaSlotRewardRandom::GetAvailableRewardsPack() const {
+  if (_rewardsPacks.empty()) {
+    engine::LogError("Error Get Available Rewards Pack!!! Random packs is Null or Empty!!!");
+    return {};
+  }
+  auto found = std::ranges::find_if(_rewardsPacks, &RewardsPack::CanGiveOutReward);
+  return found == _rewardsPacks.end() ? AvailableRewards{&_rewardsPacks[0], false} : AvailableRewards{&*found, true};
+}
+
+const engine::CustomValue& GachaSlotReward::Custom() {
+  static const auto read = [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
+    auto& instance = static_cast<GachaSlotReward*>(to)->_rewardInstance;
+    using Rewards = std::vector<RewardSystem::Reward>;
+    if (from.IsList()) {
+      Rewards rewards;
+      bool good = reader.Read(rewards, from);
+      instance = std::make_shared<GachaSlotRewardSingle>(RewardsPack(std::move(rewards)));
+      return good;
+    }
+    if (const engine::JsonValue* saved = from.Find("rI")) {
+      std::unique_ptr<GachaSlotRewardBase> owned;
+      bool good = reader.Read(owned, *saved);
+      instance = std::move(owned);
+      return good;
+    }
+    const engine::JsonValue* oneOf = from.Find("oneOf");
+    if (!oneOf) return reader.Report(from, "wanted rewards, or {{\"oneOf\": [...]}}{}", "");
+    std::vector<Rewards> packs;
+    bool good = reader.Read(packs, *oneOf);
+    std::vector<RewardsPack> all;
+    for (Rewards& pack : packs) all.emplace_back(std::move(pack));
+    instance = std::make_shared<GachaSlotRewardRandom>(std::move(all));
+    return good;
+  };
+  static const engine::CustomValue custom{"rewards of a slot",
+                                          [](void* to, const void* from) {
+                                            *static_cast<GachaSlotReward*>(to) =
+                                                *static_cast<const GachaSlotReward*>(from);
+                                          },
+                                          [](const void* a, const void* b) {
+                                            return static_cast<const GachaSlotReward*>(a)->_rewardInstance ==
+                                                   static_cast<const GachaSlotReward*>(b)->_rewardInstance;
+                                          },
+                                          read};
+  return custom;
+}
+
+// ---- Choosing ----
+
+const GachaSlot* GachaSlotContainer::TryGetSlot() const {
+  std::vector<const GachaSlot*> available;
+  for (const GachaSlot& slot : _slots)
+    if (slot.SlotRewards.GetAvailableRewardsPack().CanDrop) available.push_back(&slot);
+  if (available.empty()) return nullptr;
+  bool inOrder = _selectionRule == SlotSelectionRule::Sequential ||
+                 (_selectionRule == SlotSelectionRule::Mixed && available[0] - _slots.data() <= _sequentialLimit);
+  return inOrder ? available[0] : engine::random.Pick(available);
+}
+
+std::optional<GachaPool> GachaPoolGenerator::GeneratePool() const {
+  if (_containers.empty()) {
+    engine::LogError("GachaPoolGenerator Error!!! Invalid configuration for pool generation!");
+    return {};
+  }
+  GachaPool pool{UniqueID, {}};
+  for (const GachaSlotContainer& container : _containers)
+    if (const GachaSlot* slot = container.TryGetSlot()) pool.Slots.push_back(*slot);
+  if (pool.Slots.empty()) {
+    engine::LogError("GachaPoolGenerator Error!!! No slots were generated!");
+    return {};
+  }
+  NormalizeChances(pool.Slots);
+  return pool;
+}
+// The chances of the slots that are there add up to 100, their weights to the usual total.
+void GachaPoolGenerator::NormalizeChances(std::vector<GachaSlot>& slots) {
+  float sum = 0;
+  for (const GachaSlot& slot : slots) sum += slot.Chance;
+  if (sum <= 0) return;
+  for (GachaSlot& slot : slots) {
+    slot.Weight = slot.Chance / sum * TARGET_TOTAL_WEIGHT;
+    slot.Chance = std::clamp(slot.Chance / sum * 100, 0.f, 100.f);
+  }
+}
+
+std::optional<PreparedGachaPool> PreparePool(const GachaPool& pool, bool shuffle) {
+  if (pool.Slots.empty()) {
+    engine::LogError("PrepareGachaPool Error!!! GachaPool is hasnt Slots!!!");
+    return {};
+  }
+  std::vector<const GachaSlot*> order;
+  for (const GachaSlot& slot : pool.Slots) order.push_back(&slot);
+  if (shuffle) engine::random.Shuffle(order);
+  PreparedGachaPool prepared{pool.UniqueID, {}};
+  std::vector<float> weights;
+  for (const GachaSlot* slot : order) {
+    AvailableRewards rewards = slot->SlotRewards.GetAvailableRewardsPack();
+    prepared.Slots.push_back(
+        {slot->Weight, slot->Chance, slot->Rarity, rewards.Pack ? *rewards.Pack : RewardsPack(), rewards.CanDrop});
+    weights.push_back(rewards.CanDrop ? slot->Weight : 0);
+  }
+  prepared.FinalRewardsIndex = PickWeighted(weights);
+  return prepared;
+}
+
+}  // namespace Kelto::GachaSystem

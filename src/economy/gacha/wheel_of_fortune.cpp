@@ -1,0 +1,154 @@
+#include "economy/gacha/wheel_of_fortune.h"
+
+#include <algorithm>
+
+#include "economy/universal_reward.h"
+#include "foundation/clock.h"
+#include "platform/remote_config.h"
+
+namespace Kelto::GachaSystem {
+
+DESCRIBE_AS(SpinContainer::Data, "SpinContainer.Data") {
+  FIELD(remainedSpins).As("rS");
+  FIELD(nextTimeReset).As("nTR");
+}
+DESCRIBE(SpinContainer) { FIELDS(_spinCount, _resetMode, _cooldown, _intervalReset); }
+DESCRIBE(QueueRewardsData) {
+  FIELD(rewardsPack).As("rP");
+  FIELD(isPremium).As("iP");
+}
+DESCRIBE(WheelOfFortuneSaves) {
+  FIELD(queueRewardsForGiveOut).As("qRFGO");
+  FIELD(freeSpins).As("fS");
+  FIELD(adSpins).As("aS");
+}
+DESCRIBE(GachaControllerBase) {}
+DESCRIBE(WheelOfFortuneController) {
+  FIELDS(_generatorConfig, _shuffleSlots, FreeSpins, AdSpins, _costSpin, _localizationKeyRewards);
+}
+DESCRIBE(GachaManager) {}
+
+// ---- Spins ----
+
+static int64_t Now() { return Drav::ServerClock::Timestamp(); }
+
+void SpinContainer::Init() {
+  _inited = true;
+  _remainedSpins = _spinCount;
+}
+int SpinContainer::GetRemainedSpins() {
+  if (!_inited) return 0;
+  TryUpdateSpins();
+  return _remainedSpins;
+}
+bool SpinContainer::TryUpdateSpins() {
+  if (!_inited || Now() < _nextTimeReset) return false;
+  if (_resetMode == SpinResetMode::AtDate) {
+    _nextTimeReset = _intervalReset.GetTimeNextPoint(Now());
+  } else {
+    if (_nextTimeReset < 1 || _remainedSpins > 0) return false;
+    _nextTimeReset = 0;
+  }
+  _remainedSpins = _spinCount;
+  if (OnNeedSave) OnNeedSave();
+  return true;
+}
+void SpinContainer::SpendSpin() {
+  if (!_inited) return;
+  --_remainedSpins;
+  bool begins = _resetMode == SpinResetMode::AfterSpend && _remainedSpins < 1;
+  if (begins) _nextTimeReset = Now() + _cooldown.TotalSeconds();
+  if (!TryUpdateSpins() && begins && OnNeedSave) OnNeedSave();
+}
+int64_t SpinContainer::GetRemainingTimeForReset() {
+  return GetRemainedSpins() > 0 ? 0 : std::max<int64_t>(0, _nextTimeReset - Now());
+}
+void SpinContainer::LoadFromData(const Data& data) {
+  _remainedSpins = data.remainedSpins;
+  _nextTimeReset = data.nextTimeReset;
+}
+
+// ---- The wheel ----
+
+void WheelOfFortuneController::Init(GachaManager& manager) {
+  GachaControllerBase::Init(manager);
+  for (SpinContainer* spins : {&FreeSpins, &AdSpins}) {
+    spins->OnNeedSave = [this] {
+      SaveData();
+      OnChangeSpins();
+    };
+    spins->Init();
+  }
+  LoadData();
+  if (!_queueRewardsForGiveOut.empty()) GiveOutRewardsFromQueue();  // won in an earlier run
+  if (_generatorConfig) {
+    _poolGenerator = manager.TryFindExternalGachaPoolGenerator(_generatorConfig->Generator.UniqueID);
+    if (!_poolGenerator) _poolGenerator = &_generatorConfig->Generator;
+  }
+  MarkAsInited();
+}
+
+const PreparedGachaPool* WheelOfFortuneController::GetPreparedGachaPool(bool isPremiumPool, bool force) {
+  if (!_preparedPool || force || isPremiumPool != _prevPreparedPoolIsPremium) {
+    _prevPreparedPoolIsPremium = isPremiumPool;
+    _preparedPool.reset();
+    auto pool = _poolGenerator ? _poolGenerator->GeneratePool() : std::nullopt;
+    if (pool && _manager) _preparedPool = _manager->PrepareGachaPool(*pool, _shuffleSlots);
+  }
+  return _preparedPool ? &*_preparedPool : nullptr;
+}
+bool WheelOfFortuneController::WinPreparedPrize(bool isPremium) {
+  if (!_preparedPool || !_preparedPool->IsValid()) return false;
+  _queueRewardsForGiveOut.push_back({_preparedPool->FinalRewards(), isPremium});
+  _preparedPool.reset();  // the next spin has a prize of its own
+  SaveData();
+  return true;
+}
+void WheelOfFortuneController::GiveOutRewardsFromQueue() {
+  for (QueueRewardsData& won : std::exchange(_queueRewardsForGiveOut, {}))
+    Drav::UniversalReward::ShowRewardsPack(won.rewardsPack, won.isPremium ? PREMIUM_MULTIPLIER : 1, {},
+                                           _localizationKeyRewards);
+  SaveData();
+}
+
+void WheelOfFortuneController::SaveData() const {
+  m_Saved.Save({_queueRewardsForGiveOut, FreeSpins.GetSaveData(), AdSpins.GetSaveData()});
+}
+void WheelOfFortuneController::LoadData() {
+  WheelOfFortuneSaves saves;
+  if (!m_Saved.Load(saves)) return;
+  _queueRewardsForGiveOut = std::move(saves.queueRewardsForGiveOut);
+  // Both are read before either may be filled up, since that saves both.
+  if (saves.freeSpins) FreeSpins.LoadFromData(*saves.freeSpins);
+  if (saves.adSpins) AdSpins.LoadFromData(*saves.adSpins);
+  FreeSpins.TryUpdateSpins();
+  AdSpins.TryUpdateSpins();
+}
+
+// ---- Remote settings ----
+
+template <class T> static void LoadExternal(const char* key, const char* name, std::vector<T>& to) {
+  std::string text = Drav::RemoteConfig::Get(key, "");
+  if (text.find_first_not_of(" \t\r\n") != text.npos) engine::Load(to, text, {}, name);
+}
+void GachaManager::Initialize() {
+  LoadExternal(EXTERNAL_POOLS_KEY, "External Gacha Pools", _externalGachaPools);
+  LoadExternal(EXTERNAL_POOL_GENERATORS_KEY, "External Gacha Pool Generators", _externalGachaPoolGenerators);
+  if (auto* wheel = WheelOfFortune()) wheel->Init(*this);
+}
+template <class T> static const T* FindPoolByID(const std::vector<T>& all, const std::string& id) {
+  auto found = std::ranges::find(all, id, &T::UniqueID);
+  return found == all.end() ? nullptr : &*found;
+}
+const GachaPool* GachaManager::TryFindExternalGachaPool(const std::string& uniqueID) const {
+  return FindPoolByID(_externalGachaPools, uniqueID);
+}
+const GachaPoolGenerator* GachaManager::TryFindExternalGachaPoolGenerator(const std::string& uniqueID) const {
+  return FindPoolByID(_externalGachaPoolGenerators, uniqueID);
+}
+std::optional<PreparedGachaPool> GachaManager::PrepareGachaPool(const GachaPool& gachaPool, bool shuffle) const {
+  const GachaPool* external = TryFindExternalGachaPool(gachaPool.UniqueID);
+  return PreparePool(external ? *external : gachaPool, shuffle);
+}
+
+}  // namespace Kelto::GachaSystem
