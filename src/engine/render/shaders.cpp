@@ -186,7 +186,7 @@ void main() {
 #endif
 #ifdef FOLIAGE
   // Crowns that the camera gets into dissolve, so that the car stays in sight.
-  float thin = smoothstep(6.0, 2.5, length(uEye.xyz - vPosition));
+  float thin = smoothstep(5.6, 4.4, length(uEye.xyz - vPosition));
   if (skin.a < 0.5 || thin > 0.02 + 0.98 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))))) discard;
 #endif
 #ifdef PAINT
