@@ -1,6 +1,10 @@
 #include <doctest/doctest.h>
 
-#include "engine/recipes/ground.h"
+#include <map>
+
+#include "engine/math/rotation.h"
+#include "engine/recipes/layout.h"
+#include "engine/recipes/thing.h"
 #include "level/navigation/navigation.h"
 #include "level/navigation/road_network.h"
 
@@ -70,4 +74,41 @@ TEST_CASE("the way between two places follows the edges") {
   manager.Nodes.clear();
   CHECK(manager.FindPath({0, 0, 0}, {9, 0, 0}, true, true).empty());
   world.Quit();
+}
+
+TEST_CASE("nothing solid stands in a lane") {
+  using namespace engine;
+  recipes::TownPlan plan(recipes::Recipe::Load("towns/port-merrow"));
+  recipes::Ground ground(plan);
+  Drav::Gameplay::Navigation::RoadNetwork net(plan, [&](const Vec2& p) { return ground.Height(p); });
+  auto layout = recipes::TownLayout::Read(recipes::Recipe::Load("towns/port-merrow.layout"));
+  recipes::Recipe things = recipes::Recipe::Load("things");
+  std::map<std::string, Vec3> sizes;
+  auto blocks = [&](const recipes::Standing& thing, const Vec3& size) {
+    Quat back = Inverse(Quat::Euler(0, thing.Yaw, 0));
+    for (const auto& lane : net.Lanes())
+      for (float way = 0; !lane.Next.empty() && way < lane.Length(); way += 1.5f) {
+        Vec3 away = lane.At(way) - Vec3{thing.At.x, lane.At(way).y, thing.At.y};
+        if (LengthSquared(away) > 150 || ground.LineHeight(thing.At) > lane.At(way).y + 4) continue;  // above a tunnel
+        away = back * away;
+        if (std::abs(away.x) < size.x / 2 + 0.8f && std::abs(away.z) < size.z / 2 + 0.8f) return true;
+      }
+    return false;
+  };
+  int parked = 0;
+  for (const recipes::Standing& thing : layout.Things) {
+    if (thing.Kind.starts_with("parked ")) {
+      parked += blocks(thing, {1.8f, 1.4f, 4.3f});
+      continue;
+    }
+    auto [size, isNew] = sizes.try_emplace(thing.Kind);
+    if (isNew) size->second = recipes::MakeThing(things[thing.Kind]).Solid;
+    INFO(thing.Kind << " at " << thing.At.x << ", " << thing.At.y);
+    CHECK((size->second.y <= 0 || !blocks(thing, size->second)));
+  }
+  CHECK(parked <= 4);
+  for (const recipes::Standing& plant : layout.Plants) {
+    INFO(plant.Kind << " at " << plant.At.x << ", " << plant.At.y);
+    CHECK((plant.Kind == "bush" || !blocks(plant, {0.4f, 4, 0.4f})));
+  }
 }

@@ -11,6 +11,17 @@ DESCRIBE(TownProps) {
   d.Order(60);  // after the town
 }
 
+DESCRIBE(OnTownGround) {
+  d.Order(-50);  // before others look where they stand
+}
+
+void OnTownGround::OnCreate() {
+  auto* town = engine::world.FindFirst<engine::Town>();
+  if (!town) return;
+  engine::Vec3 place = Object().Position();
+  Object().SetPosition({place.x, town->Height(place), place.z});
+}
+
 void TownProps::OnCreate() {
   auto* streets = Navigation::TownStreets::Find();
   auto* environment = engine::world.FindFirst<Environment>();

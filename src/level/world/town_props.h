@@ -17,4 +17,11 @@ class TownProps : public engine::Component {
   std::string m_More;                              // a recipe with further things
 };
 
+// Puts its object onto the ground of the town, wherever content places it.
+class OnTownGround : public engine::Component {
+  CLASS(OnTownGround, engine::Component)
+ protected:
+  void OnCreate() override;
+};
+
 }  // namespace Drav::Gameplay::Environment

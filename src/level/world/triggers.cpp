@@ -11,7 +11,7 @@ using Triggers::Trigger::GarageMarkerTrigger;
 DESCRIBE(AreaEffect) { FIELDS(m_MaterialData); }
 DESCRIBE(AutoAreaEffect) { FIELDS(m_Color); }
 DESCRIBE(AreaEffectParticleSystem) { FIELDS(m_Particles); }
-DESCRIBE(DerbyArenaTrigger) { FIELDS(Trigger); }
+DESCRIBE(DerbyArenaTrigger) { FIELD(Trigger).Optional(); }
 DESCRIBE(OutOfWorldBoundsTrigger) {}
 DESCRIBE(GarageMarkerTrigger) {
   FIELD(m_AreaEffect).Optional();
@@ -53,6 +53,7 @@ static bool IsPlayers(const engine::Collider& collider) {
 
 void DerbyArenaTrigger::OnStart() {
   if (auto* environment = EntryPoint::Get<Environment>()) environment->SetDerbyTrigger(this);
+  if (!Trigger) Trigger = Get<engine::Collider>();
   if (!Trigger) return;
   Trigger->OnTriggerEnter.Add(this, [](engine::Collider& other) {
     if (IsPlayers(other)) EnvironmentEvents::DerbyArenaEntered();

@@ -1,0 +1,175 @@
+#pragma once
+// Marked areas of a level where something happens while the player's car stands in them: a fine to pay, a race that
+// starts. How long a fine can't be paid again is remembered by its id, also while the game is closed.
+#include "data/saved_document.h"
+#include "engine/scene/content.h"
+#include "engine/ui/graphics.h"
+#include "foundation/helpers.h"
+#include "foundation/time_formatter.h"
+#include "level/level_manager.h"
+
+namespace Kelto::InteractiveActivitySystem {
+
+using Drav::VehicleManagment::Vehicle;
+
+class InteractiveActivityManager : public engine::Component, public Drav::IInitializable {
+  CLASS(InteractiveActivityManager, engine::Component)
+ public:
+  static constexpr const char* SAVE_KEY = "INTERACTIVE_ACTIVITY_SAVES";
+  static constexpr float SAVE_EVERY_SECONDS = 3;
+  engine::Event<const std::string&, int64_t> OnUpdateCooldown;  // activity, seconds left
+
+  struct ActivityCooldown {
+    CLASS(ActivityCooldown, void)
+    std::string activityID;
+    int64_t remainedTime = 0;
+  };
+  struct SaveRecord {
+    CLASS(SaveRecord, void)
+    int64_t lastServerTime = 0;
+    std::vector<ActivityCooldown> cooldowns;
+  };
+
+  void Initialize() override;
+  bool IsInitialized() const override { return m_IsInitialized; }
+  void AddCooldown(const std::string& activityID, int64_t seconds);
+  bool HasCooldown(const std::string& activityID) const { return GetCooldownRemainedTime(activityID) > 0; }
+  int64_t GetCooldownRemainedTime(const std::string& activityID) const;
+  bool DecreaseCooldowns(int64_t seconds);  // true: one of them ended
+  void SaveData();
+  void LoadData();
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  std::vector<ActivityCooldown> m_Cooldowns;
+  Drav::Data::SavedDocument<SaveRecord> m_Saved{SAVE_KEY, "Interactive Activity Saves"};
+  bool m_IsInitialized = false, m_NeedSave = false;
+  float m_TempDeltaForDecreaseCooldowns = 0, m_TempDeltaForSave = 0;
+};
+
+class InteractiveActivityZoneVisual : public engine::Component {
+  CLASS(InteractiveActivityZoneVisual, engine::Component)
+ public:
+  void SetColorProgress(const engine::Color& color) { m_ImageFill->SetColor(color); }
+  void SetProgress(float progress, bool reverse = false) { m_ImageFill->SetFill(reverse ? 1 - progress : progress); }
+  void SetText(const std::string& text) { m_Text->Show(text); }
+
+ private:
+  engine::Ref<engine::ui::Image> m_ImageFill;
+  engine::Ref<engine::ui::Text> m_Text;
+};
+
+class InteractiveActivityZoneBase : public engine::Component {
+  CLASS(InteractiveActivityZoneBase, engine::Component)
+ protected:
+  void OnStart() override;
+  void OnEnable() override { TrySubscribeEvents(); }
+  void OnDisable() override { TryUnsubscribeEvents(); }
+  virtual void EndInit() {}
+  virtual void SubscribeEvents() {}
+  virtual void UnsubscribeEvents() {}
+  virtual void TriggerEnter(engine::Collider& other) {}
+  virtual void TriggerExit(engine::Collider& other) {}
+  void TrySubscribeEvents();
+  void TryUnsubscribeEvents();
+  bool IsPlayers(const engine::Collider* collider) const {
+    return m_LevelManager && m_LevelManager->IsPlayerVehicle(collider);
+  }
+
+  engine::Ref<InteractiveActivityZoneVisual> m_Visual;
+  engine::Ref<InteractiveActivityManager> m_ActivityManager;
+  engine::Ref<Drav::LevelManager> m_LevelManager;
+  bool m_Inited = false, m_EventsSubscribed = false;
+
+ private:
+  engine::Task<void> InitAsync();
+};
+
+class InteractiveActivityZoneFineConfig : public engine::Asset {
+  CLASS(InteractiveActivityZoneFineConfig, engine::Asset)
+ public:
+  const std::string& FineID() const { return m_FineID; }
+  int Fine() const { return std::max(1, m_Fine); }
+  float TimePaying() const { return std::max(0.f, m_TimePaying); }
+  int64_t Cooldown() const { return m_Cooldown.TotalSeconds(); }
+
+ private:
+  std::string m_FineID = "FINE_GLOBAL";
+  int m_Fine = 100;
+  float m_TimePaying = 5;
+  Utils::DurationPreset m_Cooldown;
+};
+
+class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
+  CLASS(InteractiveActivityZoneFine, InteractiveActivityZoneBase)
+ public:
+  enum class FineZoneState { ReadyToPay, Paying, Cooldown };
+  FineZoneState State() const { return m_CurrentState; }
+  void UpdateZoneState();
+  // Offers money to a player who can't pay.
+  static inline std::function<void()> OfferMoney;
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+  void EndInit() override;
+  void SubscribeEvents() override;
+  void UnsubscribeEvents() override { m_Listener.Clear(); }
+  void TriggerEnter(engine::Collider& other) override;
+  void TriggerExit(engine::Collider& other) override;
+
+ private:
+  bool HasCooldown() const { return m_ActivityManager && m_ActivityManager->HasCooldown(m_Config->FineID()); }
+  int64_t GetCooldownRemainedTime() const { return m_ActivityManager->GetCooldownRemainedTime(m_Config->FineID()); }
+  void CooldownUpdated(const std::string& activityID, int64_t remainedTime);
+  void UpdateVisualCooldown(int64_t remainedTime);
+  engine::Task<void> Pay(engine::CancelToken token);
+
+  engine::Ref<InteractiveActivityZoneFineConfig> m_Config;
+  engine::Color m_ColorDefault{1, 1, 1, 1}, m_ColorCooldown{1, 0, 0, 1};
+  FineZoneState m_CurrentState = FineZoneState::ReadyToPay;
+  engine::Ref<engine::Collider> m_PlayerCollider;
+  engine::CancelSource m_Paying;
+  engine::Connections m_Listener;
+};
+
+enum class TeleportType : uint8_t { None, AfterReadyToStart, AfterCountdown };
+ENUM(TeleportType, None, AfterReadyToStart, AfterCountdown)
+
+class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
+  CLASS(InteractiveActivityZoneRace, InteractiveActivityZoneBase)
+ public:
+  enum class RaceZoneState { Idle, Countdown };
+  RaceZoneState State() const { return m_CurrentState; }
+  int Timer() const { return m_Timer; }
+  void UpdateZoneState();
+
+ protected:
+  void OnDisable() override;
+  void EndInit() override;
+  void TriggerEnter(engine::Collider& other) override;
+  void TriggerExit(engine::Collider& other) override;
+
+ private:
+  engine::Task<void> RunCountdown(engine::CancelToken token);
+  void StopCountdown() { m_Countdown.Cancel(); }
+  void TryTeleportToStartPoint();
+  void PlayerVehicleControlEnable(bool enable);
+  void UpdateVisualText(int countdown);
+  void TryStartToastCountdown();
+
+  int m_CountdownSeconds = 3, m_MinMultiplayerPlayersForStart = 2;
+  TeleportType m_TeleportType = TeleportType::None;
+  bool m_DisablePlayerControl = false;
+  std::vector<engine::Ref<engine::SceneObject>> m_StartPoints;
+  RaceZoneState m_CurrentState = RaceZoneState::Idle;
+  engine::Ref<Vehicle> m_PlayerVehicle, m_Blocked;
+  std::vector<engine::Ref<Vehicle>> m_VehiclesInZone;
+  std::vector<engine::Ref<engine::Collider>> m_VehicleCollidersInZone;
+  int m_Timer = -1;
+  engine::CancelSource m_Countdown;
+};
+
+}  // namespace Kelto::InteractiveActivitySystem

@@ -1,0 +1,110 @@
+#pragma once
+// Rewards that lie around in a level. Some of many places are switched on at a time; who confirms the prompt there
+// watches an advert, gets the reward, and the place rests for a while.
+#include "data/saved_document.h"
+#include "engine/scene/content.h"
+#include "level/interaction.h"
+#include "level/map/agents.h"
+
+namespace Kelto::RewardWorldPlacement {
+
+enum class RewardType : uint8_t { Soft, Hard };
+ENUM(RewardType, Soft, Hard)
+
+class RewardWorldPlacementZone;
+
+class RewardWorldPlacementConfig : public engine::Asset {
+  CLASS(RewardWorldPlacementConfig, engine::Asset)
+ public:
+  RewardType TypeReward() const { return m_RewardType; }
+  int ValueReward() const { return GetFinalReward(); }
+  int GetFinalReward() const;  // with what a privilege adds
+  float Chance() const { return m_Chance; }
+  int64_t Cooldown() const { return m_Cooldown; }
+
+ private:
+  RewardType m_RewardType = RewardType::Soft;
+  int m_ValueReward = 100;
+  float m_Chance = 50;  // weight beside the other ones of a place
+  int64_t m_Cooldown = 300;
+};
+
+class RewardWorldPlacementController : public engine::Component, public Drav::IInitializable {
+  CLASS(RewardWorldPlacementController, engine::Component)
+ public:
+  static constexpr float INTERVAL_CHECK_COOLDOWNS = 10;  // seconds
+  static constexpr const char* SAVE_KEY = "REWARD_WORLD_PLACEMENT";
+  struct RewardCooldownData {
+    CLASS(RewardCooldownData, void)
+    int zoneID = 0;
+    int64_t timeEndCooldown = 0;  // Unix seconds
+  };
+  struct SaveRecord {
+    CLASS(SaveRecord, void)
+    std::vector<RewardCooldownData> datas;
+    std::vector<int> lastZones;  // oldest first
+  };
+
+  void Initialize() override;
+  bool IsInitialized() const override { return m_IsInitialized; }
+  void RegisterZone(RewardWorldPlacementZone* zone);
+  void UnregisterZone(RewardWorldPlacementZone& zone);
+  void UpdateZones(float delay);
+  void OnRewardClaimed(RewardWorldPlacementZone* zone);
+  void SetZoneCooldown(int zoneID, const RewardWorldPlacementConfig* config) {
+    SetZoneCooldown(zoneID, config ? config->Cooldown() : 0);
+  }
+  void SetZoneCooldown(int zoneID, int64_t seconds);
+  void RemoveZoneCooldown(int zoneID);
+  bool HasZoneCooldown(int zoneID) const;
+  int64_t GetEndTimeZoneCooldown(int zoneID) const;
+  RewardWorldPlacementZone* FindZoneByID(int zoneID) const;
+  void AddToZoneHistory(int zoneID);
+  void CheckZoneCooldownsEnd();
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  engine::Task<void> UpdateZonesAsync(float delay, engine::CancelToken token);
+  void SaveData() { m_Document.Save(m_Data); }
+  int m_MaxZones = 100, m_MaxCompletedZonesHistory = 2;
+  SaveRecord m_Data;
+  Drav::Data::SavedDocument<SaveRecord> m_Document{SAVE_KEY, "Reward World Placement Saves"};
+  std::vector<engine::Ref<RewardWorldPlacementZone>> m_RegisteredZones;
+  float m_TempTimeCheckCooldown = 0;
+  engine::CancelSource m_UpdateZones;
+  bool m_IsInitialized = false;
+};
+
+class RewardWorldPlacementZone : public engine::Component, public InteractionSystem::IInteraction {
+  CLASS(RewardWorldPlacementZone, engine::Component)
+ public:
+  int ZoneID() const { return m_ZoneID; }
+  bool IsActive() const { return m_ActivateObject && m_ActivateObject->ActiveSelf(); }
+  const RewardWorldPlacementConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
+  void Activate(bool isActive);
+  void RandomizeConfig();
+
+  InteractionSystem::InteractionOptionalViewData GetOptionalInteractionViewData() override;
+  bool PrepareInteraction(engine::Collider& playerCollider) override;
+  InteractionSystem::InteractionData Interact(engine::Collider& playerCollider, bool success) override;
+
+ protected:
+  void OnCreate() override;
+  void OnStart() override;
+  void OnDestroy() override;
+
+ private:
+  engine::Task<void> RegisterAsync();
+  void SuccessShowRewardAD();
+  int m_ZoneID = 0;
+  std::vector<engine::Ref<RewardWorldPlacementConfig>> m_Configs;
+  engine::Ref<engine::SceneObject> m_ActivateObject;
+  engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> m_MinimapObject;
+  engine::Ref<RewardWorldPlacementConfig> m_CurrentConfig;
+  engine::Ref<RewardWorldPlacementController> m_Controller;
+  bool m_Inited = false;
+};
+
+}  // namespace Kelto::RewardWorldPlacement
