@@ -1,6 +1,6 @@
 #pragma once
-// The phone's page of quests: the job that is on, with whoever gave it on the line, and today's tasks. It opens by itself
-// when a job starts and after one was paid.
+// The phone's page of quests: the job that is on, with whoever gave it on the line, and today's tasks. It opens by
+// itself when a job starts and after one was paid.
 #include "foundation/ui/window_groups.h"
 #include "quests/dialogues/messenger_view.h"
 #include "quests/map/map_quests.h"
