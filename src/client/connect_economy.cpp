@@ -1,24 +1,31 @@
 // What the economy asks of others, and gives them.
 #include "app/entry_point.h"
+#include "clans/clan_manager.h"
 #include "clans/nickname_manager.h"
 #include "client/client.h"
+#include "customisation/livery/livery_painter_manager.h"
 #include "data/game_data.h"
 #include "economy/reward_views.h"
 #include "economy/shop/shop_window.h"
 #include "garage/popup_manager.h"
 #include "garage/tuning/tuning_manager.h"
+#include "garage/ui_garage_controller.h"
 #include "garage/vehicle_selection.h"
 #include "level/ui/ui_controller_input.h"
+#include "quests/achievements/achievements_controller.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav {
 
+using Kelto::LiveryCreatorSystem::LiveryPainterManager;
 using Kelto::RewardSystem::PriceContainer;
 using Kelto::RewardSystem::RewardTuning;
 using Kelto::ShopSystem::NoMoneyPanel;
 using Kelto::ShopSystem::ShopManager;
 using VehicleManagment::Tuning::TuningManager;
 using VehicleManagment::Tuning::TuningUnlockType;
+
+using namespace Kelto::AchievementsSystem;
 
 void ConnectEconomy() {
   // What waits to be taken belongs to the save that was chosen.
@@ -39,6 +46,24 @@ void ConnectEconomy() {
     TuningUnlockType unlock = shop->GetElementUnlockType(element, type);
     return PriceContainer{unlock == TuningUnlockType::BuyByMoney ? price : 0,
                           unlock == TuningUnlockType::BuyByCrystal ? price : 0};
+  };
+  auto gang = [](int level) {
+    auto* clans = EntryPoint::Get<Clans::ClanManager>();
+    return clans && clans->MyClanHasLevel(level);
+  };
+  TuningManager::MyClanHasLevel = LiveryPainterManager::MyClanHasLevel = gang;
+  LiveryPainterManager::IsAchievementCompleted = [](const std::string& name) {
+    auto* achievements = EntryPoint::Get<AchievementsController>();
+    return achievements && achievements->IsAchievementMatchingFilter(engine::content.Find<AchievementConfig>(name),
+                                                                     AchievementFilter::Completed);
+  };
+  TuningManager::OpenUnlockPanel = [](TuningUnlockType type) {
+    auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
+    if (!garage) return;
+    auto& panel = type == TuningUnlockType::WheelOfFortune ? garage->WheelOfFortune
+                  : type == TuningUnlockType::ClanLevel    ? garage->ClanPanel
+                                                           : garage->ShopMainPanel;
+    if (panel) panel->Open();
   };
 }
 

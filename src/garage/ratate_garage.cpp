@@ -75,7 +75,7 @@ void RatateGarage::LookFrom(const engine::Quat& car, float yaw, float tilt) {
   Vec3 ahead = car * Vec3{0, 0, 1};
   IsRotateStart = false;
   m_Gliding = true;
-  m_GlideTo = {std::atan2(ahead.x, ahead.z) * engine::RadToDeg + yaw, std::clamp(tilt, tiltMin, tiltMax)};
+  m_GlideTo = {std::atan2(ahead.x, ahead.z) * engine::RadToDeg + yaw, tilt};
 }
 float RatateGarage::ZoomInput() const {
   if (!m_IsMobile) return IsChatOpen && IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");

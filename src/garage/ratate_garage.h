@@ -26,7 +26,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   }  // a livery is being placed: drags are not for the camera
 
   void SetCovered(float share) { m_CoveredTarget = share; }  // of the screen, on the right: the car moves into the rest
-  // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it.
+  // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it. Any tilt is allowed.
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
   float LookAngle() const { return lookAngle; }

@@ -1,6 +1,6 @@
 // Draws cars as the game has them, with lights and tuning, without a display:
 //   car_preview [day|evening|night|garage]
-//   [head|left|warn|stop|police|seat|back|tuned|livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
+//   [head|left|warn|stop|police|seat|back|tuned|stickers|livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
 #include <cstdio>
 #include <thread>
 
@@ -29,7 +29,7 @@ int main(int count, char** arguments) {
   for (const char* name : {"day", "evening", "night", "garage"})
     if (take(name)) light = name;
   bool head = take("head"), left = take("left"), warn = take("warn"), stop = take("stop"), police = take("police");
-  bool seat = take("seat"), back = take("back"), tuned = take("tuned");
+  bool seat = take("seat"), back = take("back"), tuned = take("tuned"), stickers = take("stickers");
   int livery = -1, wheel = -1, spoiler = -1, neon = -1;
   for (auto [word, index] :
        {std::pair("livery=", &livery), {"wheel=", &wheel}, {"spoiler=", &spoiler}, {"neon=", &neon}})
@@ -66,6 +66,17 @@ int main(int count, char** arguments) {
     car->ResetVehicleTo({x, 0.15f, 0}, Quat::Euler(0, back ? 30.f : 212.f, 0));
     car->Initialize(false, false, false);
     if (tuned) car->Tuning->RandomTuning(false, true, false);
+    if (stickers) {  // a start number on both doors, and some more
+      auto stick = [](int id, float u, float v, float scale, uint8_t r, uint8_t g, uint8_t b) {
+        return Kelto::LiveryCreatorSystem::DecalData{
+            .decalID = id, .uvPosX = u, .uvPosY = 1 - v, .scale = scale, .r = r, .g = g, .b = b, .a = 255};
+      };
+      car->Tuning->OverrideDecals(
+          {stick(52, 0.5f, 0.145f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.145f, 1.1f, 27, 35, 66),
+           stick(52, 0.5f, 0.395f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.395f, 1.1f, 27, 35, 66),
+           stick(60, 0.76f, 0.13f, 0.8f, 255, 140, 20), stick(48, 0.82f, 0.65f, 1.1f, 255, 255, 255),
+           stick(124, 0.2f, 0.11f, 1, 255, 255, 255)});
+    }
     Drav::VehicleManagment::VehicleTuningData look = car->Tuning->Data;
     int shift = int(i);  // each car wears the next one
     if (livery >= 0) look.LiveryIndex = livery + shift;

@@ -2,6 +2,7 @@
 
 #include "engine/text/unicode.h"
 #include "engine/ui/fonts.h"
+#include "engine/ui/theme.h"
 
 namespace Drav::VehicleManagment {
 
@@ -29,6 +30,11 @@ void WriteWords(Image& image, std::string_view words, Vec2 middle, float height,
   constexpr float capitals = 0.72f;  // of the font's size
   if (ui::FontCount() <= heaviest || words.empty()) return;
   std::u32string text = Characters(words);
+  constexpr char32_t firstSign = 0xE000;
+  if (text[0] >= firstSign) {
+    const ui::Glyph& glyph = ui::GetGlyph(ui::theme.IconFont, text[0], height, 0, false);
+    return StampGlyph(image, glyph, int(middle.x) - glyph.Tile.Width / 2, int(middle.y) - glyph.Tile.Height / 2, color);
+  }
   float wide = 0;
   for (char32_t c : text) wide += ui::Advance(ui::FontWith(heaviest, c), c);
   float size = std::min(height / capitals, width / std::max(wide, 0.01f));

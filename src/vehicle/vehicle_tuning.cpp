@@ -7,6 +7,7 @@
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
+#include "vehicle/decals.h"
 #include "vehicle/livery_picture.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
@@ -96,6 +97,7 @@ engine::Task<void> VehicleTuning::SetDataAsync(VehicleTuningData data, engine::C
 
   if (auto* color = ElementAt(choices.BodyColors, Data.ColorBodyIndex)) PaintingService.SetColorBody(color->Value);
   ApplyLivery();
+  ApplyDecals();
   if (auto* color = ElementAt(choices.WindowColors, Data.ColorWindowIndex))
     PaintingService.SetColorWindow(color->Value, Data.ColorWindowSaturation);
   else
@@ -137,6 +139,15 @@ void VehicleTuning::ApplyLivery() {
       Vehicle->Lights->DisposePoliceFlashingLights();
   }
   BodyKitsService.SetPlateTheme(livery ? livery->PlateTheme.get() : nullptr);
+}
+
+void VehicleTuning::ApplyDecals() {
+  using namespace Kelto::LiveryCreatorSystem;
+  PaintingService.SetOverlayTexture(FindDecals(Data.Decals, PaintedSize(*Vehicle)));
+}
+void VehicleTuning::OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals) {
+  Data.Decals = std::move(decals);
+  if (m_IsPrepared) ApplyDecals();
 }
 
 void VehicleTuning::ApplyPlates() {

@@ -22,7 +22,7 @@ class VehicleTuning : public engine::Component {
   engine::Task<void> SetDataAsync(VehicleTuningData data, engine::CancelToken token);
   // For cars of other players: wins over the save. Once locked, later calls are ignored.
   void OverrideData(VehicleTuningData data, bool lockData);
-  void OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals) { Data.Decals = std::move(decals); }
+  void OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals);
   void RandomTuning(bool angleWheel, bool livery, bool suspension);  // for developers; not saved
 
   bool IsIPolice() const { return m_IsPolice; }  // it wears a police livery
@@ -31,6 +31,7 @@ class VehicleTuning : public engine::Component {
  private:
   bool FillIn(VehicleTuningData& data);
   void ApplyLivery();
+  void ApplyDecals();
   void ApplyPlates();
   void ApplySpoiler();
   bool m_StartedInitialization = false, m_IsPrepared = false, m_DataIsLocked = false, m_IsPolice = false;

@@ -30,7 +30,6 @@ DESCRIBE(NumberPlateUI) {}
 DESCRIBE(NumberPlateOptionUI) { FIELDS(m_NumberPlateUI, m_IsInstalled); }
 DESCRIBE(NumberPlateTuningUI) {
   FIELDS(m_Options, m_ButtonPerform, m_ButtonCase, m_TextCount);
-  METHOD(Close);
   METHOD(Perform);
   METHOD(OpenCase);
 }
@@ -40,11 +39,6 @@ DESCRIBE(NumberPlateCaseUI) {
          m_NumberPlateUI);
   METHOD(Close);
   METHOD(TryOpenCase);
-}
-
-static Vehicle* CarOnStand() {
-  auto* cars = EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
-  return cars ? cars->CurrentVehicle.get() : nullptr;
 }
 
 // ---- One plate ----
@@ -68,7 +62,7 @@ void NumberPlateTuningUI::OnCreate() {
   auto* manager = EntryPoint::Get<NumberPlateManager>();
   if (!manager) return;
   manager->OnAddPlateToVehicle.Add(this, [this](const std::string& vehicleId) {
-    if (IsOpen() && CarOnStand() && CarOnStand()->Id() == vehicleId) Display();
+    if (IsOpen() && Car() && Car()->Id() == vehicleId) Display();
   });
   manager->OnAddUniversalPlate.Add(this, [this] {
     if (IsOpen()) Display();
@@ -76,38 +70,28 @@ void NumberPlateTuningUI::OnCreate() {
 }
 
 Drav::UI::BasePanel& NumberPlateTuningUI::Open() {
-  if (IsOpen() || !CarOnStand()) return *this;
-  auto* garage = EntryPoint::Get<UiGarageController>();
-  m_OpenedFromTuning = garage && garage->PanelTuning && garage->PanelTuning->IsOpen();
-  if (m_OpenedFromTuning) garage->PanelTuning->Close();
-  BasePanel::Open();
+  if (IsOpen() || !Car()) return *this;
+  TuningScreen::Open();
   Display();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) {
-    camera->SetCovered(0.35f);
-    camera->LookFrom(CarOnStand()->Object().Rotation(), 20, 8);  // at the tail
-  }
+  if (auto* camera = engine::world.FindFirst<RatateGarage>())
+    camera->LookFrom(Car()->Object().Rotation(), 20, 8);  // at the tail
   return *this;
 }
 
 void NumberPlateTuningUI::Close() {
   if (!IsOpen()) return;
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
-  if (Vehicle* car = CarOnStand()) Apply(PlayerData::GetTuningData(*car->Cofiguraton));  // what was only tried goes
-  BasePanel::Close();
-  if (!std::exchange(m_OpenedFromTuning, false)) return;
-  EntryPoint::Get<UiGarageController>()->PanelTuning->Open();
-  EntryPoint::Get<Drav::VehicleManagment::Tuning::TuningManager>()->StartTuning();
+  if (Car()) Apply(PlayerData::GetTuningData(*Car()->Cofiguraton));  // what was only tried goes
+  TuningScreen::Close();
 }
 
 void NumberPlateTuningUI::Display() {
-  m_Plates = EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates(CarOnStand()->Id());
+  m_Plates = EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates(Car()->Id());
   m_Selected = InstalledOption();
   Refresh();
 }
 
 int NumberPlateTuningUI::InstalledOption() const {
-  NumberPlateData worn =
-      VehicleTuningDataHelper::GetNumberPlateData(PlayerData::GetTuningData(*CarOnStand()->Cofiguraton));
+  NumberPlateData worn = VehicleTuningDataHelper::GetNumberPlateData(PlayerData::GetTuningData(*Car()->Cofiguraton));
   auto found = std::ranges::find(m_Plates, worn);
   return found == m_Plates.end() ? -1 : int(found - m_Plates.begin());
 }
@@ -127,7 +111,7 @@ void NumberPlateTuningUI::Refresh() {
 }
 
 void NumberPlateTuningUI::Apply(const VehicleTuningData& data) {
-  CarOnStand()->Tuning->SetDataAsync(data, CarOnStand()->LifeToken()).Detach();
+  Car()->Tuning->SetDataAsync(data, Car()->LifeToken()).Detach();
 }
 
 static void Wear(VehicleTuningData& data, const NumberPlateData& plate) {
@@ -139,7 +123,7 @@ static void Wear(VehicleTuningData& data, const NumberPlateData& plate) {
 void NumberPlateTuningUI::Select(int option) {
   if (size_t(option) >= m_Plates.size()) return;
   m_Selected = option;
-  VehicleTuningData preview = PlayerData::GetTuningData(*CarOnStand()->Cofiguraton);
+  VehicleTuningData preview = PlayerData::GetTuningData(*Car()->Cofiguraton);
   Wear(preview, m_Plates[size_t(option)]);
   Apply(preview);
   Refresh();
@@ -147,7 +131,7 @@ void NumberPlateTuningUI::Select(int option) {
 
 void NumberPlateTuningUI::Perform() {
   if (m_Selected < 0) return;
-  VehicleTuningData data = PlayerData::GetTuningData(*CarOnStand()->Cofiguraton);
+  VehicleTuningData data = PlayerData::GetTuningData(*Car()->Cofiguraton);
   if (m_Selected != InstalledOption()) {
     Wear(data, m_Plates[size_t(m_Selected)]);
   } else if (PlayerData::Crystals().TrySpend(NumberPlateManager::COST_REMOVE_PLATE)) {
@@ -156,7 +140,7 @@ void NumberPlateTuningUI::Perform() {
     return Drav::Toast::Show(Translate("key_insufficient_funds"));
   }
   Apply(data);
-  PlayerData::SetTuningData(CarOnStand()->Id(), data);
+  PlayerData::SetTuningData(Car()->Id(), data);
   Refresh();
 }
 
@@ -189,7 +173,7 @@ void NumberPlateCaseUI::ShowPrice() {
 }
 
 void NumberPlateCaseUI::TryOpenCase() {
-  Vehicle* car = CarOnStand();
+  Vehicle* car = EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>()->CurrentVehicle.get();
   if (IsAnimating() || !car) return;
   if (PlayerData::Cards().TrySpend(m_CostOpenCase)) {
     NumberPlateData plate =

@@ -4,7 +4,7 @@
 #include "customisation/vehicle_tuning_data.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
-#include "foundation/ui/base_panel.h"
+#include "garage/tuning/tuning_panels.h"
 
 namespace Kelto::NumberPlateSystem {
 
@@ -25,8 +25,8 @@ class NumberPlateOptionUI : public engine::Component {
   engine::Ref<engine::SceneObject> m_IsInstalled;
 };
 
-class NumberPlateTuningUI : public Drav::UI::BasePanel {
-  CLASS(NumberPlateTuningUI, Drav::UI::BasePanel)
+class NumberPlateTuningUI : public Drav::VehicleManagment::Tuning::UI::TuningScreen {
+  CLASS(NumberPlateTuningUI, TuningScreen)
  public:
   using BasePanel::Open;
   BasePanel& Open() override;
@@ -49,7 +49,6 @@ class NumberPlateTuningUI : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::Text> m_TextCount;
   std::vector<NumberPlateData> m_Plates;
   int m_Selected = -1;
-  bool m_OpenedFromTuning = false;
 };
 
 class NumberPlateCaseUI : public Drav::UI::BasePanel {

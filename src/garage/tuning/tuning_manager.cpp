@@ -11,6 +11,7 @@
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 #include "foundation/ui/toast.h"
+#include "garage/tuning/decal_panels.h"
 #include "garage/tuning/smoke_effect.h"
 #include "garage/tuning/tuning_photos.h"
 #include "garage/vehicle_manager.h"
@@ -71,7 +72,7 @@ bool TuningManager::IsAvailable(TuningType type) const {
     auto* garage = EntryPoint::Get<UiGarageController>();
     return garage && garage->NumberPlateTuningUI;
   }
-  if (type == TuningType::Decals) return bool(OpenLiveryEditor);
+  if (type == TuningType::Decals) return EntryPoint::Get<Kelto::LiveryCreatorSystem::LiveryPainterManager>() != nullptr;
   return true;
 }
 
@@ -90,7 +91,7 @@ void TuningManager::SelectedMenuType(TuningType type) {
   if (type == SelectedType) return;
   switch (type) {
     case TuningType::Plate: EntryPoint::Get<UiGarageController>()->NumberPlateTuningUI->Open(); return;
-    case TuningType::Decals: return OpenLiveryEditor(*m_CurrentVehicle);
+    case TuningType::Decals: Drav::UI::Panels::Get<Kelto::LiveryCreatorSystem::EditorLiveryPainterUI>().Open(); return;
     case TuningType::Upgrade: return EntryPoint::Get<UiGarageController>()->Click(ButtonKey::Upgrade);
     default: SelectType(type);
   }

@@ -31,7 +31,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   static inline std::function<bool(int level)> MyClanHasLevel;
   static inline std::function<void(bool crystals)> ShowNoMoney;
   static inline std::function<void(TuningUnlockType)> OpenUnlockPanel;  // reward chain, wheel of fortune, gang
-  static inline std::function<void(Vehicle&)> OpenLiveryEditor;
 
   void InitializeLate() override;
   bool IsInitialized() const override { return true; }

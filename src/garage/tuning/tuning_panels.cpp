@@ -5,6 +5,8 @@
 #include "engine/text/localization.h"
 #include "garage/ratate_garage.h"
 #include "garage/tuning/tuning_manager.h"
+#include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
 #include "garage/vehicle_selection.h"
 #include "platform/statwell.h"
 #include "vehicle/vehicle.h"
@@ -19,6 +21,7 @@ DESCRIBE(TuningSetButton) { FIELDS(m_Button, m_Background, m_Icon, m_Text, m_Cos
 DESCRIBE(TuningConfigurator) {
   FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, m_Tinting, m_Setup);
 }
+DESCRIBE(TuningScreen) { METHOD(Close); }
 DESCRIBE(TuningPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_TextHeader, m_TextDesc); }
 
 // ---- Rows ----
@@ -170,6 +173,34 @@ void TuningPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockTy
     case TuningUnlockType::WheelOfFortune: return ButtonApply->SetText(Translate("key_get"));
     case TuningUnlockType::ClanLevel: return ButtonApply->SetText(Translate("key_receive_in_clan"));
   }
+}
+
+// ---- Screens beside it ----
+
+Vehicle* TuningScreen::Car() {
+  auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
+  return cars ? cars->CurrentVehicle.get() : nullptr;
+}
+
+static Drav::UI::BasePanel* Shop() {
+  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
+  return garage ? garage->PanelTuning.get() : nullptr;
+}
+
+Drav::UI::BasePanel& TuningScreen::Open() {
+  m_OpenedFromTuning = Shop() && Shop()->IsOpen();
+  if (m_OpenedFromTuning) Shop()->Close();
+  BasePanel::Open();
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.35f);
+  return *this;
+}
+void TuningScreen::Close() {
+  if (!IsOpen()) return;
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
+  BasePanel::Close();
+  if (!std::exchange(m_OpenedFromTuning, false)) return;
+  Shop()->Open();
+  EntryPoint::Get<TuningManager>()->StartTuning();
 }
 
 }  // namespace Drav::VehicleManagment::Tuning::UI

@@ -90,4 +90,19 @@ class TuningPanel : public Garage::UI::NavigationPanel {
   engine::Ref<engine::ui::Text> m_TextHeader, m_TextDesc;
 };
 
+// A screen of its own for one kind of tuning. It is opened from the shop, and leads back there.
+class TuningScreen : public Drav::UI::BasePanel {
+  CLASS(TuningScreen, Drav::UI::BasePanel)
+ public:
+  using BasePanel::Open;
+  BasePanel& Open() override;
+  void Close() override;
+
+ protected:
+  static Vehicle* Car();  // on the stand
+
+ private:
+  bool m_OpenedFromTuning = false;
+};
+
 }  // namespace Drav::VehicleManagment::Tuning::UI

@@ -5,6 +5,7 @@
 
 #include "economy/reward_views.h"
 #include "garage/testing.h"
+#include "garage/tuning/decal_panels.h"
 #include "garage/tuning/number_plate_panels.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
@@ -133,6 +134,48 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   plates->Perform();  // too few crystals to take it off
   plates->Close();
   CHECK(worn().PlateNumber == fresh);
+}
+
+TEST_CASE("decals are placed, paid for and kept") {
+  using namespace Kelto::LiveryCreatorSystem;
+  for (auto [screen, language] : {std::pair(ui::TestScreen::Desktop(), "en"), {ui::TestScreen::SmallPhone(), "ru"}}) {
+    GarageStage stage(screen, language, 1000);
+    std::string tail = std::string(screen.Name) + "-" + language;
+    stage.Garage().Click(ButtonKey::Tuning);
+    EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Decals);
+    auto* editor = world.FindFirst<EditorLiveryPainterUI>();
+    REQUIRE(editor);
+    REQUIRE(editor->IsOpen());
+    EditorLiveryPainter& painter = editor->EditorPainter();
+    auto saved = [&] { return PlayerData::GetDecals(stage.Cars().CurrentVehicle->Id()).size(); };
+    stage.Wait(1.5f);
+    editor->Pick(30);
+    REQUIRE(painter.Decals().size() == 1);
+    editor->Pick(3);  // instead of it
+    REQUIRE(painter.Decals().size() == 1);
+    painter.ChangeSelectedDecal([](DecalData& decal) { decal.scale = 1.6f, decal.rotation = -12, decal.b = 40; });
+    CHECK(painter.SelectedDecal()->rotation == doctest::Approx(348));
+    stage.Wait(0.3f);
+    Look(stage, "decals" + tail);
+    CHECK(saved() == 0);
+    int price = painter.GetInstallation().CostSoft, money = PlayerData::Money().Get();
+    CHECK(price > 0);
+    editor->InstallOrUnlock();
+    CHECK(PlayerData::Money().Get() == money - price);
+    CHECK(saved() == 1);
+
+    painter.SetSelectedDecalIndex(0);
+    editor->Duplicate();
+    REQUIRE(painter.Decals().size() == 2);
+    CHECK(painter.GetInstallation().CostSoft == price);
+    editor->Object().GetInChildren<ui::Tabs>()->Select(2);
+    stage.Wait(0.3f);
+    Look(stage, "decals-tools" + tail);
+    editor->Close();  // what isn't paid for goes
+    CHECK(saved() == 1);
+    CHECK(stage.Cars().CurrentVehicle->Tuning->Data.Decals.size() == 1);
+    CHECK(stage.Garage().PanelTuning->IsOpen());
+  }
 }
 
 TEST_CASE("the order of elements: fitted, won, free, then money with some crystals between, gangs last") {
