@@ -82,7 +82,6 @@ class Sheets {
 
 int CheckPanel(const std::string& address, Sheets* sheets) {
   int faults = 0;
-  std::vector<std::string> known;
   for (const char* language : {"en", "ru"})
     for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone()}) {
       ui::Stage stage(screen, language);
@@ -99,7 +98,10 @@ int CheckPanel(const std::string& address, Sheets* sheets) {
         panel->SetParent(&stage.Root().Object());
       }
       stage.Wait(0.05f);
-      for (const std::string& fault : stage.Root().FindFaults()) {
+      std::vector<std::string> found = stage.Root().FindFaults();
+      for (size_t i = 0; i < found.size(); ++i) {
+        const std::string& fault = found[i];
+        if (std::find(found.begin(), found.begin() + ptrdiff_t(i), fault) != found.begin() + ptrdiff_t(i)) continue;  // rows
         std::printf("%s%s-%s: %s\n", address.c_str(), screen.Name, language, fault.c_str());
         ++faults;
       }

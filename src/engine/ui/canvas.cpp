@@ -288,6 +288,20 @@ static std::string PathOf(const SceneObject& object) {
   return place + " " + path;
 }
 
+// Whether they stand on two pages of one place, of which only one is seen at a time.
+static bool ArePages(SceneObject& one, SceneObject& other) {
+  for (SceneObject* a = &one; a; a = a->Parent())
+    for (SceneObject* b = &other; b; b = b->Parent()) {
+      if (a == b || a->Parent() != b->Parent()) continue;
+      auto *x = a->Get<RectTransform>(), *y = b->Get<RectTransform>();
+      if (!x || !y) return false;
+      Box first = x->OnCanvas(), second = y->OnCanvas();
+      return std::abs(first.Left - second.Left) < 1 && std::abs(first.Right - second.Right) < 1 &&
+             std::abs(first.Top - second.Top) < 1;
+    }
+  return false;
+}
+
 std::vector<std::string> Canvas::FindFaults() {
   Arrange();
   auto hangsOut = [](const RectTransform& rect) {  // on purpose
@@ -346,7 +360,8 @@ std::vector<std::string> Canvas::FindFaults() {
     if (above.Left > own.Left && above.Top > own.Top && above.Right < own.Right && above.Bottom < own.Bottom) continue;
     bool covered = hit->GetInParents<CanvasGroup>() == button->Object().GetInParents<CanvasGroup>();
     for (SceneObject* part = hit; part; part = part->Parent()) covered &= part != &button->Object();
-    if (covered) faults.push_back(PathOf(button->Object()) + ": lies below " + PathOf(*hit));
+    if (covered && !ArePages(button->Object(), *hit))
+      faults.push_back(PathOf(button->Object()) + ": lies below " + PathOf(*hit));
   }
   return faults;
 }
