@@ -101,7 +101,8 @@ int CheckPanel(const std::string& address, Sheets* sheets) {
       std::vector<std::string> found = stage.Root().FindFaults();
       for (size_t i = 0; i < found.size(); ++i) {
         const std::string& fault = found[i];
-        if (std::find(found.begin(), found.begin() + ptrdiff_t(i), fault) != found.begin() + ptrdiff_t(i)) continue;  // rows
+        if (std::find(found.begin(), found.begin() + ptrdiff_t(i), fault) != found.begin() + ptrdiff_t(i))
+          continue;  // rows
         std::printf("%s%s-%s: %s\n", address.c_str(), screen.Name, language, fault.c_str());
         ++faults;
       }

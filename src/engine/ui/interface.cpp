@@ -3,6 +3,7 @@
 #include <bit>
 #include <cmath>
 #include <fstream>
+#include <limits>
 #include <sstream>
 
 #include "engine/core/log.h"
@@ -156,9 +157,11 @@ void DrawCanvas(RenderTarget& target, Canvas& canvas) {
   matrix.Columns[3] = {-1, -1, 0, 1};
   Drawer().Draw(mesh, matrix, {.Blend = Blend::Premultiplied});
 }
+int hiddenBelow = std::numeric_limits<int>::min();
 void DrawInterface(RenderTarget& target) {
   for (auto& canvas : std::vector(events.Canvases()))
-    if (canvas && canvas->Running() && !canvas->InWorld()) DrawCanvas(target, *canvas);
+    if (canvas && canvas->Running() && !canvas->InWorld() && canvas->Order() >= hiddenBelow)
+      DrawCanvas(target, *canvas);
 }
 void DrawWorldCanvases(const Mat4& viewProjection) {
   for (auto& canvas : std::vector(events.Canvases())) {

@@ -1,5 +1,9 @@
 #include "foundation/ui/base_panel.h"
 
+#include <limits>
+
+#include "engine/ui/graphics.h"
+#include "engine/ui/interface.h"
 #include "foundation/ui/toast.h"
 
 namespace Drav::UI {
@@ -39,10 +43,12 @@ void BasePanel::Close() {
 }
 
 void BasePanel::OnEnable() {
+  Panels::HideWhatIsCovered();
   OnEnablePanel();
   if (m_BlockingToast) Vandor::Utility::Toast::RegisterBlockingPanel(this);
 }
 void BasePanel::OnDisable() {
+  Panels::HideWhatIsCovered();
   OnDisablePanel();
   if (m_BlockingToast) Vandor::Utility::Toast::UnregisterBlockingPanel(this);
 }
@@ -58,13 +64,23 @@ bool BasePopupPanel::CanShowPopup() const {
   return !views || !views->IsPopupViewed(Id);
 }
 
+static engine::Ref<engine::ui::Canvas> s_PanelCanvas;
+
 engine::ui::Canvas& Panels::Canvas() {
-  static engine::Ref<engine::ui::Canvas> canvas;
-  if (!canvas) {
-    canvas = &engine::world.Create("panels").Add<engine::ui::Canvas>();
-    canvas->SetOrder(50);  // over what a scene always shows
+  if (!s_PanelCanvas) {
+    s_PanelCanvas = &engine::world.Create("panels").Add<engine::ui::Canvas>();
+    s_PanelCanvas->SetOrder(50);  // over what a scene always shows
   }
-  return *canvas;
+  return *s_PanelCanvas;
+}
+void Panels::HideWhatIsCovered() {
+  bool covered = false;
+  for (auto* panel = s_PanelCanvas ? s_PanelCanvas->Object().FirstChild() : nullptr; panel;
+       panel = panel->NextSibling()) {
+    auto* plate = panel->Get<engine::ui::Plate>();
+    covered |= panel->ActiveSelf() && panel->Get<BasePanel>() && plate && plate->Hit({});
+  }
+  engine::ui::hiddenBelow = covered ? s_PanelCanvas->Order() : std::numeric_limits<int>::min();
 }
 engine::SceneObject& Panels::Cradle() {
   engine::SceneObject& canvas = Canvas().Object();

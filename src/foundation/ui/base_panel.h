@@ -89,6 +89,7 @@ class Panels {
 
   static engine::ui::Canvas& Canvas();  // of the scene; made when there is none
   static void BringToFront(BasePanel& panel);
+  static void HideWhatIsCovered();  // while one that fills the screen is open, nothing of the scene's own shows through
 
  private:
   static engine::SceneObject& Cradle();  // switched off: no hook of a new panel runs before it opens
