@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <fmt/ranges.h>
+
 #include <thread>
 
 #include "app/data_transfer.h"
@@ -144,17 +146,6 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(second->Vehicle->Id() == s_Saloon);
   CHECK(ReadTuning(second->RoomView->Owner()->CustomProperties).Decals.size() == 1);
 
-  NetworkStream stream(true);
-  view->RoomView->SerializeView(stream);
-  CHECK(stream.Length() == 15);
-  std::string ids;
-  for (size_t at = 8; at < stream.Packet().size();) {
-    uint8_t id = stream.Packet()[at];
-    ids += std::to_string(id) + " ";
-    at += size_t(id == 8 || id == 2 ? 2 : id == 10 ? 13 : id == 14 ? 17 : 5);
-  }
-  CHECK(ids == "1 4 4 4 8 8 2 4 10 14 10 8 4 4 8 ");
-
   view->Vehicle->EngineFuel->SetFuel(33);
   view->Vehicle->Lights->HeadOn(false);
   // Five hits on the left front corner, of which the copy shows the same.
@@ -189,6 +180,39 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   owner.Net.Disconect(Drav::Multiplayer::DisconnectCause::UnknownClientError);
   play.Step(1);
   CHECK(engine::world.FindAll<Vehicle>(true).empty());
+}
+
+TEST_CASE("the stream of a car, byte for byte: 15 values, each behind the number of its type") {
+  Cars play;
+  MultiplayerVehicleView* view = play.Spawn(play.AddInRoom("owner"));
+  Kiv::FourKeys& keys = Cars::Drive(*view->Vehicle);
+  keys.Steer = 1;
+  play.Step(0.5);
+  view->Vehicle->Object().SetPose({1.5f, 0.25f, -8}, {});
+  view->Vehicle->CarController->RB->SetVelocity({0, 0, 2});
+  view->Vehicle->EngineFuel->SetFuel(40);
+  view->Vehicle->NitroFuel->SetFuel(12.5f);
+  NetworkStream stream(true);
+  view->RoomView->SerializeView(stream);
+  std::vector<uint8_t> expected;
+  auto add = [&expected](auto... values) {
+    auto one = [&expected](auto value) {
+      const auto* bytes = reinterpret_cast<const uint8_t*>(&value);
+      expected.insert(expected.end(), bytes, bytes + sizeof(value));
+    };
+    (one(values), ...);
+  };
+  enum : uint8_t { Int = 1, Byte = 2, Float = 4, Bool = 8, Vector = 10, Turn = 14 };
+  const Kiv::CarController& car = *view->Vehicle->CarController;
+  add(int32_t(15));
+  add(Int, int32_t(3));  // components that write
+  add(Float, keys.Horizontal(), Float, car.CurrentAcceleration, Float, 0.f, Bool, false, Bool, false, Byte, uint8_t(0));
+  add(Float, car.CurrentBrake, Vector, 1.5f, 0.25f, -8.f, Turn, 0.f, 0.f, 0.f, 1.f, Vector, 0.f, 0.f, 2.f, Bool, false);
+  add(Float, 40.f, Float, 12.5f, Bool, false);
+  CHECK(keys.Horizontal() > 0.1f);
+  // Before that stands the mark of every packet.
+  auto hex = [](const auto& bytes) { return fmt::format("{:02x}", fmt::join(bytes, " ")); };
+  CHECK(hex(stream.Packet().subspan(4)) == hex(expected));
 }
 
 TEST_CASE("a level sets up its room, and only administrators throw players out") {
