@@ -3,17 +3,22 @@
 
 #include "app/panels/app_panels.h"
 #include "app/services.h"
+#include "economy/reward_views.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/rigid_body.h"
+#include "foundation/clock.h"
 #include "foundation/game_settings.h"
 #include "garage/button_start_buy.h"
+#include "garage/daily_rewards.h"
 #include "garage/modes.h"
 #include "garage/popup_manager.h"
 #include "garage/ratate_garage.h"
 #include "garage/testing.h"
+#include "garage/upgrades.h"
 #include "garage/vehicle_selection.h"
 #include "vehicle/vehicle.h"
+#include "vehicle/vehicle_upgrade.h"
 
 namespace Drav::Garage {
 
@@ -131,6 +136,74 @@ TEST_CASE("garage") {
     world.Quit();
     stage.Enter();
     CHECK(stage.Cars().CurrentVehicleIndex == 0);
+  }
+  SUBCASE("upgrades") {
+    GarageStage stage;
+    auto& upgrades = *world.FindFirst<Upgrade::UpgradeManager>();
+    stage.Click(*stage.Garage().PanelMain->ButtonUpgrade);
+    stage.Click(*stage.Garage().PanelMain->ButtonUpgrade);  // twice in a hurry
+    stage.Wait(1);
+    Look(stage, "upgrades");
+    auto& panel = *world.FindFirst<Upgrade::UI::UpgradePanel>();
+    REQUIRE(panel.IsOpen());
+    int steps = 0;
+    Connections connections;
+    connections += upgrades.OnAnyUpgrade.Add([&] { ++steps; });
+    float before = stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro;
+    stage.Click(*panel.ButtonUse);
+    CHECK(PlayerData::Money().Get() == 18500);
+    CHECK(stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro > before);
+    PlayerData::Money().Set(3999);
+    stage.Click(*panel.ButtonUse);  // a coin is missing
+    CHECK(PlayerData::Money().Get() == 3999);
+    PlayerData::Money().Set(13000);
+    for (int i = 0; i < 4; ++i) stage.Click(*panel.ButtonUse);
+    CHECK(steps == 3);
+    CHECK(PlayerData::Money().Get() == 0);
+    CHECK(upgrades.IsMaxLevel(UpgradeType::EngineNitro));
+    CHECK_FALSE(upgrades.IsMaxLevel(UpgradeType::Health));
+    stage.Press(Key::Escape);
+    CHECK(stage.Garage().OpenedOnlyMainPanel());
+  }
+  SUBCASE("daily rewards") {
+    using DailyRewards::DailyRewardManager;
+    constexpr int64_t hour = 3600, midnight = 1'700'000'000 / 86400 * 86400 - 3 * hour;  // in Moscow
+    struct {
+      int64_t Claimed, Now;
+      bool Can;
+    } cases[] = {{0, 5, true},         {239, 240, true},          {239, 239, false},        {240, 24 * 60, false},
+                 {240, 28 * 60, true}, {23 * 60, 27 * 60, false}, {23 * 60, 28 * 60, true}, {60, 9999, true}};
+    for (auto& c : cases)  // in minutes of that day
+      CHECK(DailyRewardManager::CanClaimReward(midnight + c.Now * 60, c.Claimed ? midnight + c.Claimed * 60 : 0, 4) ==
+            c.Can);
+
+    int64_t now = midnight + 12 * hour;
+    ServerClock::Timestamp = [&] { return now; };
+    GarageStage stage;
+    auto& daily = *world.FindFirst<DailyRewardManager>();
+    auto& panel = *world.FindFirst<DailyRewards::DailyRewardPanel>();
+    CHECK(stage.Garage().PanelMain->DailyRewardNotification->ActiveSelf());
+    CHECK_FALSE(daily.CanOpenPanel());  // nobody has driven yet
+    stage.Click(*stage.Garage().PanelMain->ButtonDailyReward);
+    stage.Wait(1);
+    Look(stage, "daily");
+    for (int day = 0; day < 8; ++day) {
+      daily.ItemClick(day % 7);
+      daily.ItemClick((day + 1) % 7);  // not before tomorrow
+      stage.Wait(0.2f);
+      REQUIRE(world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->IsBusy);
+      if (day == 6) Look(stage, "reward");
+      world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->Use();
+      stage.Wait(0.2f);
+      CHECK_FALSE(UniversalReward::IsActive());
+      now += 30 * hour;
+      stage.Wait(0.7f);
+      CHECK(daily.CanClaim);
+    }
+    CHECK(PlayerData::Money().Get() == 20000 + 1000 + 2500 + 5000 + 1000);
+    CHECK(PlayerData::Crystals().Get() == 170);
+    CHECK(stage.Cars().GetVehicleConfigByID("8ef77449654447188fc0a422fcde904f")->IsPurchased());
+    ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
   }
   SUBCASE("the ring of cars") {
     GarageStage stage;
