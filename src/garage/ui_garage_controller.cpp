@@ -42,6 +42,10 @@ DESCRIBE(UiGarageController) {
 static void Show(engine::Component* part, bool shown) {
   if (part) part->Object().SetActive(shown);
 }
+static bool IsOffered(const engine::Ref<BasePanel>& panel) {
+  auto* offer = dynamic_cast<IGarageOffer*>(panel.get());
+  return panel && (!offer || offer->IsOffered());
+}
 static void OpenPanel(const engine::Ref<BasePanel>& panel) {
   if (panel) panel->Open();
 }
@@ -83,8 +87,8 @@ void UiGarageController::InitButtons() {
   };
   bind(PanelHeader->ButtonSettings, ButtonKey::Settings, bool(OpenSettings));
   bind(PanelHeader->ButtonLeaderboard, ButtonKey::Leaderboard, false);
-  bind(PanelHeader->ButtonTelegram, ButtonKey::Telegram, bool(TelegramPanel));
-  bind(PanelHeader->ButtonPrize, ButtonKey::Label, bool(LabelPanel));
+  bind(PanelHeader->ButtonTelegram, ButtonKey::Telegram, IsOffered(TelegramPanel));
+  bind(PanelHeader->ButtonPrize, ButtonKey::Label, IsOffered(LabelPanel));
 
   MainPanel& main = *PanelMain;
   bind(main.ButtonPlay, ButtonKey::Play);
@@ -109,8 +113,8 @@ void UiGarageController::UpdateHeader() {
   bool main = PanelMain->IsOpen();
   PanelHeader->Home->SetActive(main);
   Show(PanelHeader->ButtonSettings.get(), main && OpenSettings);
-  Show(PanelHeader->ButtonTelegram.get(), main && TelegramPanel);
-  Show(PanelHeader->ButtonPrize.get(), main && LabelPanel);
+  Show(PanelHeader->ButtonTelegram.get(), main && IsOffered(TelegramPanel));
+  Show(PanelHeader->ButtonPrize.get(), main && IsOffered(LabelPanel));
   if (PanelHeader->ButtonPremium) PanelHeader->ButtonPremium->SetActive(main && PremiumControllerUI);
   if (PanelHeader->CommunityPanel) PanelHeader->CommunityPanel->SetActiveMainPanel(main);
 }

@@ -58,6 +58,13 @@ class IGarageLobby {
   virtual void ReturnAndLoadCurrentRoom() = 0;
 };
 
+// A panel whose button is only there for those who get the offer.
+class IGarageOffer {
+ public:
+  virtual ~IGarageOffer() = default;
+  virtual bool IsOffered() const = 0;
+};
+
 class UiGarageController : public engine::Component, public IInitializable {
   CLASS(UiGarageController, engine::Component)
  public:
