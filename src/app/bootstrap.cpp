@@ -2,6 +2,7 @@
 
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
+#include "app/entry_point.h"
 #include "app/game_events.h"
 #include "app/loader.h"
 #include "app/net/region_connector.h"
@@ -155,6 +156,12 @@ engine::Task<void> Bootstrap::LoadGarageScene() {
     if (ready)
       ready = co_await WithPatience(
           [] { return DataTransfer::SelectedVehicleId().find_first_not_of(" \t\r\n") != std::string::npos; });
+    // Its buttons work once all its managers are up.
+    if (ready)
+      ready = co_await WithPatience([] {
+        auto* entry = EntryPoint::Instance();
+        return !entry || !entry->IsInProcessInitialization();
+      });
     if (ready) co_return;
     co_await AskToRetry("key_content_loading_error");
   }

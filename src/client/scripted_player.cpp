@@ -16,6 +16,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
+#include "engine/ui/events.h"
 #include "engine/ui/widgets.h"
 #include "level/level_manager.h"
 #include "vehicle/vehicle.h"
@@ -71,14 +72,26 @@ bool IsThere(const std::string& name) {
   return false;
 }
 
+Vec2 MiddleOf(const ui::Selectable& control) {
+  auto corners = control.Get<ui::RectTransform>()->ScreenCorners();
+  return (corners[0] + corners[2]) / 2;
+}
+// Whether a click on it would reach it: nothing lies above it, and it wants one.
+bool CanClick(const ui::Selectable* control) {
+  if (!control || !control->IsInteractable()) return false;
+  SceneObject* hit = ui::events.HitAt(MiddleOf(*control));
+  while (hit && hit != &control->Object()) hit = hit->Parent();
+  return hit;
+}
+
 // A control with this name or class, or that this text stands on.
 ui::Selectable* FindControl(const std::string& name) {
   for (ui::Selectable* control : world.FindAll<ui::Selectable>())
-    if (control->IsInteractable() && (control->Object().Name == name || control->Type().Name == name)) return control;
+    if ((control->Object().Name == name || control->Type().Name == name) && CanClick(control)) return control;
   for (ui::Text* text : world.FindAll<ui::Text>()) {
     if (!Shows(text, name)) continue;
     for (SceneObject* object = &text->Object(); object; object = object->Parent())
-      if (auto* control = object->Get<ui::Selectable>(); control && control->IsInteractable()) return control;
+      if (auto* control = object->Get<ui::Selectable>(); CanClick(control)) return control;
   }
   return nullptr;
 }
@@ -120,8 +133,7 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     Ref<ui::Selectable> control;
     co_await Until([&] { return (control = FindControl(step.Name)) || late(); });
     if (!control) co_return false;
-    auto corners = control->Get<ui::RectTransform>()->ScreenCorners();
-    Vec2 middle = (corners[0] + corners[2]) / 2;
+    Vec2 middle = MiddleOf(*control);
     Feed(InputEvent::Kind::Move, middle);
     Feed(InputEvent::Kind::ButtonDown, middle);
     co_await NextFrame();
