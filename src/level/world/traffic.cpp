@@ -28,11 +28,11 @@ float Across(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - 
 Traffic::Traffic(const Navigation::RoadNetwork& roads)
     : m_Roads(roads), m_OnLane(roads.Lanes().size()), m_Holding(roads.Lanes().size()) {}
 
-bool Traffic::Place(size_t index, int number, float way) {
+bool Traffic::Place(size_t index, int number, float way, float room) {
   const Lane& lane = m_Roads.Lanes()[size_t(number)];
   if (lane.Road < 0 || lane.Next.empty()) return false;
   for (int other : m_OnLane[size_t(number)])
-    if (other != int(index) && std::abs(Cars[size_t(other)].Way - way) < 14) return false;
+    if (other != int(index) && std::abs(Cars[size_t(other)].Way - way) < room) return false;
   Vec3 place = lane.At(way);
   for (const TrafficObstacle& obstacle : Obstacles)
     if (Distance(obstacle.At, place) < 18) return false;

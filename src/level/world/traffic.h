@@ -41,7 +41,7 @@ class Traffic {
 
   void Step(float seconds);
   // Puts a car onto a lane along a road. False when there is no room.
-  bool Place(size_t car, int lane, float way);
+  bool Place(size_t car, int lane, float way, float room = 14);
   void Remove(size_t car);
 
   engine::Pose PoseOf(const TrafficCar& car, float wheelBase = 2.5f) const;

@@ -126,9 +126,9 @@ void TrafficCarBody::Show(const engine::Pose& pose, float speed, float seconds) 
                                         : engine::Quat::Euler(m_Roll, 0, 0));
 }
 
-void TrafficCarBody::SetLamps(bool braking, int blinker, float time) {
+void TrafficCarBody::SetLamps(bool braking, int blinker, float time, bool headLights) {
   bool lit = std::fmod(time, 0.8f) < 0.42f;
-  int lamps = int(braking) | (lit && (blinker < 0 || blinker == 2)) << 1 | (lit && blinker > 0) << 2;
+  int lamps = int(braking) | (lit && (blinker < 0 || blinker == 2)) << 1 | (lit && blinker > 0) << 2 | headLights << 3;
   if (lamps == m_Lamps || !m_Look) return;
   m_Lamps = lamps;
   for (engine::MeshRenderer* shape : m_Shapes)
@@ -138,7 +138,8 @@ void TrafficCarBody::SetLamps(bool braking, int blinker, float time) {
       if (material == "paint") block.Set("_Color", m_Paint);
       for (auto& [name, color] : m_Look->Shape.Colors)
         if (name == material) block.Set("_Color", color);
-      if (material == "red") block.Set("_EmissionForce", lamps & 1 ? 1.1f : 0.12f);
+      if (material == "red") block.Set("_EmissionForce", lamps & 1 ? 1.1f : headLights ? 0.45f : 0.12f);
+      if (material == "white") block.Set("_EmissionForce", headLights ? 1.6f : 0.5f);
       if (material == "amber left") block.Set("_EmissionForce", lamps & 2 ? 1.2f : 0.f);
       if (material == "amber right") block.Set("_EmissionForce", lamps & 4 ? 1.2f : 0.f);
       if (!block.Empty()) shape->SetPropertyBlock(block, i);

@@ -17,7 +17,7 @@ class TrafficCarBody : public engine::Component {
   float WheelBase() const;
 
   void Show(const engine::Pose& pose, float speed, float seconds);
-  void SetLamps(bool braking, int blinker, float time);  // blinker: -1 left, 1 right, 2 both
+  void SetLamps(bool braking, int blinker, float time, bool headLights = false);  // blinker: -1 left, 1 right, 2 both
   void SetSolid(bool solid);                             // only near players does anybody notice
   bool Loose() const { return m_Loose; }
   void Loosen(const engine::Vec3& velocity);

@@ -26,6 +26,8 @@ void TrafficManager::Initialize() {
     if (lights->IsSwitching()) return Traffic::Light::Yellow;
     return int(lights->TrafficDirection) == group ? Traffic::Light::Green : Traffic::Light::Red;
   };
+  auto* air = engine::world.FindFirst<engine::Environment>();
+  m_IsDark = air && air->NightLights > 0.3f;
   m_Traffic->Cars.resize(size_t(m_Count));
   for (size_t i = 0; i < size_t(m_Count); ++i) {
     engine::SceneObject& object = engine::world.Create("traffic car", &Object());
@@ -100,7 +102,8 @@ void TrafficManager::MoveCar(size_t index, float seconds) {
   float bend = m_Traffic->Bend(car);
   int blinker = bend > 40 ? 1 : bend < -40 ? -1 : 0;
   driver.Car->SetLamps(car.Acceleration < -0.8f || car.Speed < 0.3f, blinker,
-                       float(engine::loop.Time.Game) + float(index) * 0.37f);
+                       float(engine::loop.Time.Game) + float(index) * 0.37f, m_IsDark);
+  HearEngine(driver, car.Speed);
   driver.NextHorn -= seconds;
   if (car.Waited > 2.5f && driver.NextHorn < 0) Honk(driver);
 }
@@ -116,6 +119,26 @@ void TrafficManager::Honk(Driver& driver) {
       source.Pitch = m_Random.Range(0.92f, 1.08f);
     });
   driver.Horn->Play();
+}
+
+// Only of cars close by: the sound card has few voices.
+void TrafficManager::HearEngine(Driver& driver, float speed) {
+  constexpr float heard = 35;
+  bool near = LengthSquared(driver.Car->Object().Position() - m_Center) < heard * heard;
+  if (!driver.Engine) {
+    if (!near) return;
+    driver.Engine = driver.Car->Object().Add<engine::AudioSource>([&](engine::AudioSource& source) {
+      source.Clip = engine::audioClips.Find("engine-calm/idle");
+      source.Loop = true;
+      source.SpatialBlend = 1;
+      source.Volume = 0.5f;
+      source.MinDistance = 3;
+      source.MaxDistance = heard;
+      source.Rolloff = engine::AudioRolloff::Linear;
+    });
+  }
+  if (near != driver.Engine->IsPlaying()) near ? driver.Engine->Play() : driver.Engine->Stop();
+  driver.Engine->Pitch = 1 + std::fmod(speed, 6.f) * 0.14f + speed * 0.05f;  // through the gears
 }
 
 // ---- Blows
@@ -161,7 +184,8 @@ void TrafficManager::OnPhysicsStep() {
 
 void TrafficManager::WaitForRescue(size_t index, float seconds) {
   Driver& driver = m_Drivers[index];
-  driver.Car->SetLamps(false, 2, float(engine::loop.Time.Game));
+  driver.Car->SetLamps(false, 2, float(engine::loop.Time.Game), m_IsDark);
+  HearEngine(driver, 0);
   bool rests = engine::Length(driver.Car->Body().Velocity()) < 0.4f;
   driver.Rested = rests ? driver.Rested + seconds : 0;
   Vec3 place = driver.Car->Object().Position();
@@ -191,7 +215,7 @@ bool TrafficManager::TryRejoin(size_t index) {
   if (best < 0) return false;
   std::vector<TrafficObstacle> others;
   std::swap(others, m_Traffic->Obstacles);  // it is one of them itself
-  bool placed = m_Traffic->Place(index, best, lanes[size_t(best)].Closest(pose.Position));
+  bool placed = m_Traffic->Place(index, best, lanes[size_t(best)].Closest(pose.Position), 5.5f);
   std::swap(others, m_Traffic->Obstacles);
   if (!placed) return false;
   m_Traffic->Cars[index].Speed = 0;

@@ -27,7 +27,7 @@ class TrafficManager : public engine::Component, public IInitializable {
     float Return = 1;    // share of the way back to its lane
     float Rested = 0;    // seconds that it has lain there since the blow
     float NextHorn = 0;  // seconds
-    engine::Ref<engine::AudioSource> Horn;
+    engine::Ref<engine::AudioSource> Horn, Engine;
   };
   void FindObstacles();
   void MoveCar(size_t index, float seconds);
@@ -36,6 +36,7 @@ class TrafficManager : public engine::Component, public IInitializable {
   void Relocate(size_t index, bool anywhere);
   bool IsSeen(const engine::Vec3& place) const;
   void Honk(Driver& driver);
+  void HearEngine(Driver& driver, float speed);
 
   int m_Count = 40;
   float m_Near = 90, m_Far = 240;  // metres from the player between which cars come up
@@ -47,6 +48,7 @@ class TrafficManager : public engine::Component, public IInitializable {
   engine::Vec3 m_Center;
   engine::Random m_Random{5};
   size_t m_Checked = 0;
+  bool m_IsDark = false;
 };
 
 }  // namespace Drav::Gameplay::Environment

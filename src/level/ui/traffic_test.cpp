@@ -1,0 +1,32 @@
+#include "level/ui/testing.h"
+#include "level/world/traffic_manager.h"
+
+TEST_CASE("a car of the traffic that is hit slides away, and drives on when the street is free") {
+  using namespace engine;
+  using namespace Drav::Gameplay::Environment;
+  Drav::Town town;
+  auto* manager = Drav::EntryPoint::Get<TrafficManager>();
+  REQUIRE((manager && manager->GetTraffic()));
+  Drav::Play(1);
+  // One that drives on a straight, level stretch.
+  TrafficCarBody* target = nullptr;
+  for (auto* car : world.FindAll<TrafficCarBody>()) {
+    Vec3 place = car->Object().Position(), forward = car->Object().Forward();
+    if (std::abs(forward.y) < 0.01f && std::abs(place.z - 586) < 25 && place.x > 200 && place.x < 700) target = car;
+  }
+  REQUIRE(target);
+  auto& player = *town.Level->SelectedVehicle;
+  Vec3 forward = target->Object().Forward();
+  player.ResetVehicleTo(target->Object().Position() + forward * 25.f + Vec3{0, 0.2f, 0}, Quat::Look(-forward));
+  player.CarController->RB->SetVelocity(-forward * 14.f);
+  float slowest = 100;
+  for (int i = 0; i < 100 && !target->Loose(); ++i) Drav::Play(0.02f);
+  REQUIRE(target->Loose());
+  Vec3 hitAt = target->Object().Position();
+  Drav::Play(0.3f);
+  slowest = Length(player.CarController->RB->Velocity());
+  CHECK(slowest > 1);  // it was no wall
+  town.Level->VehicleMoveTo(hitAt + Vec3{0, 0.3f, 60}, {});
+  Drav::Play(16);
+  CHECK(!target->Loose());
+}
