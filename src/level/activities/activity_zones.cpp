@@ -27,13 +27,12 @@ DESCRIBE_AS(InteractiveActivityManager::SaveRecord, "ActivitySaves") {
   FIELD(cooldowns).As("sQ");
 }
 DESCRIBE(InteractiveActivityManager) {}
-DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(m_ImageFill, m_Text); }
-DESCRIBE(InteractiveActivityZoneBase) { FIELD(m_Visual).Optional(); }
-DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(m_FineID, m_Fine, m_TimePaying, m_Cooldown); }
-DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, m_ColorDefault, m_ColorCooldown); }
+DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(_imageFill, m_Text); }
+DESCRIBE(InteractiveActivityZoneBase) { FIELD(_visual).Optional(); }
+DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(_fineID, _fine, _timePaying, m_Cooldown); }
+DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, _colorDefault, _colorCooldown); }
 DESCRIBE(InteractiveActivityZoneRace) {
-  d.Member("Countdown", &Self::m_CountdownSeconds);
-  FIELDS(m_MinMultiplayerPlayersForStart, m_TeleportType, m_DisablePlayerControl, m_StartPoints);
+  FIELDS(_countdown, _minMultiplayerPlayersForStart, _teleportType, _disablePlayerControl, _startPoints);
 }
 
 // ---- What is remembered
@@ -46,36 +45,36 @@ void InteractiveActivityManager::Initialize() {
 void InteractiveActivityManager::LoadData() {
   SaveRecord record;
   if (!m_Saved.Load(record)) return;
-  m_Cooldowns = std::move(record.cooldowns);
+  _cooldowns = std::move(record.cooldowns);
   DecreaseCooldowns(Drav::ServerClock::Timestamp() - record.lastServerTime);
 }
 void InteractiveActivityManager::SaveData() {
-  if (m_Saved.Save({Drav::ServerClock::Timestamp(), m_Cooldowns})) m_NeedSave = false;
+  if (m_Saved.Save({Drav::ServerClock::Timestamp(), _cooldowns})) m_NeedSave = false;
 }
 
 void InteractiveActivityManager::OnUpdate() {
   if (!m_IsInitialized) return;
   float seconds = engine::loop.Time.UnscaledDelta;
-  m_TempDeltaForDecreaseCooldowns += seconds;
-  if (m_TempDeltaForDecreaseCooldowns >= 1) {
+  _tempDeltaForDecreaseCooldowns += seconds;
+  if (_tempDeltaForDecreaseCooldowns >= 1) {
     DecreaseCooldowns(1);
-    m_TempDeltaForDecreaseCooldowns = 0;
+    _tempDeltaForDecreaseCooldowns = 0;
   }
   if (!m_NeedSave) return;
-  m_TempDeltaForSave += seconds;
-  if (m_TempDeltaForSave < SAVE_EVERY_SECONDS) return;
+  _tempDeltaForSave += seconds;
+  if (_tempDeltaForSave < SAVE_EVERY_SECONDS) return;
   SaveData();
-  m_TempDeltaForSave = 0;
+  _tempDeltaForSave = 0;
 }
 
 bool InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
   bool ended = false;
-  for (size_t i = m_Cooldowns.size(); i-- > 0;) {
-    ActivityCooldown& cooldown = m_Cooldowns[i];
+  for (size_t i = _cooldowns.size(); i-- > 0;) {
+    ActivityCooldown& cooldown = _cooldowns[i];
     cooldown.remainedTime = std::max<int64_t>(0, cooldown.remainedTime - seconds);
     ActivityCooldown now = cooldown;
     if (now.remainedTime == 0) {
-      m_Cooldowns.erase(m_Cooldowns.begin() + std::ptrdiff_t(i));
+      _cooldowns.erase(_cooldowns.begin() + std::ptrdiff_t(i));
       ended = true;
     }
     m_NeedSave = true;
@@ -85,15 +84,15 @@ bool InteractiveActivityManager::DecreaseCooldowns(int64_t seconds) {
 }
 
 void InteractiveActivityManager::AddCooldown(const std::string& activityID, int64_t seconds) {
-  auto known = std::ranges::find(m_Cooldowns, activityID, &ActivityCooldown::activityID);
-  if (known == m_Cooldowns.end()) known = m_Cooldowns.insert(known, {activityID, 0});
+  auto known = std::ranges::find(_cooldowns, activityID, &ActivityCooldown::activityID);
+  if (known == _cooldowns.end()) known = _cooldowns.insert(known, {activityID, 0});
   known->remainedTime += seconds;
   m_NeedSave = true;
   OnUpdateCooldown(activityID, known->remainedTime);
 }
 int64_t InteractiveActivityManager::GetCooldownRemainedTime(const std::string& activityID) const {
-  auto known = std::ranges::find(m_Cooldowns, activityID, &ActivityCooldown::activityID);
-  return known == m_Cooldowns.end() ? 0 : known->remainedTime;
+  auto known = std::ranges::find(_cooldowns, activityID, &ActivityCooldown::activityID);
+  return known == _cooldowns.end() ? 0 : known->remainedTime;
 }
 
 // ---- What zones have in common
@@ -106,10 +105,10 @@ void InteractiveActivityZoneBase::OnStart() {
   InitAsync();
 }
 engine::Task<void> InteractiveActivityZoneBase::InitAsync() {
-  m_ActivityManager = Drav::EntryPoint::Get<InteractiveActivityManager>();
+  _activityManager = Drav::EntryPoint::Get<InteractiveActivityManager>();
   m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
   co_await engine::Until([this] {
-    return m_ActivityManager && m_ActivityManager->IsInitialized() && m_LevelManager && m_LevelManager->IsInitialized();
+    return _activityManager && _activityManager->IsInitialized() && m_LevelManager && m_LevelManager->IsInitialized();
   });
   m_Inited = true;
   EndInit();
@@ -134,68 +133,68 @@ void InteractiveActivityZoneFine::OnEnable() {
 }
 void InteractiveActivityZoneFine::OnDisable() {
   InteractiveActivityZoneBase::OnDisable();
-  m_Paying.Cancel();
+  StopPaying();
 }
 void InteractiveActivityZoneFine::EndInit() {
   UpdateZoneState();
-  if (m_Visual) m_Visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
+  if (_visual) _visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
 }
 void InteractiveActivityZoneFine::SubscribeEvents() {
-  m_Listener += m_ActivityManager->OnUpdateCooldown.Add(
+  m_Listener += _activityManager->OnUpdateCooldown.Add(
       [this](const std::string& activityID, int64_t remainedTime) { CooldownUpdated(activityID, remainedTime); });
 }
 
 void InteractiveActivityZoneFine::TriggerEnter(engine::Collider& other) {
-  if (m_PlayerCollider || !IsPlayers(&other)) return;
-  m_PlayerCollider = other;
+  if (_playerCollider || !IsPlayers(&other)) return;
+  _playerCollider = other;
   UpdateZoneState();
 }
 void InteractiveActivityZoneFine::TriggerExit(engine::Collider& other) {
-  if (m_PlayerCollider != &other) return;
-  m_PlayerCollider = nullptr;
+  if (_playerCollider != &other) return;
+  _playerCollider = nullptr;
   UpdateZoneState();
 }
 
 void InteractiveActivityZoneFine::CooldownUpdated(const std::string& activityID, int64_t remainedTime) {
-  if (m_CurrentState != FineZoneState::Cooldown || activityID != m_Config->FineID()) return;
+  if (_currentState != FineZoneState::Cooldown || activityID != m_Config->FineID()) return;
   remainedTime < 1 ? UpdateZoneState() : UpdateVisualCooldown(remainedTime);
 }
 void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
-  if (m_Visual) m_Visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
+  if (_visual) _visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
 }
 
 void InteractiveActivityZoneFine::UpdateZoneState() {
-  FineZoneState before = m_CurrentState;
-  bool present = bool(m_PlayerCollider), cooldown = HasCooldown();
-  auto* car = present ? m_PlayerCollider->Object().GetInParents<Vehicle>() : nullptr;
+  FineZoneState before = _currentState;
+  bool present = bool(_playerCollider), cooldown = HasCooldown();
+  auto* car = present ? _playerCollider->Object().GetInParents<Vehicle>() : nullptr;
   if (car && car->Tuning && car->Tuning->IsIPolice()) {
     if (!cooldown) Toast::Show(TextLocalizePresets::GetFineExemptText(), 2.f);
-    m_CurrentState = cooldown ? FineZoneState::Cooldown : FineZoneState::ReadyToPay;
+    _currentState = cooldown ? FineZoneState::Cooldown : FineZoneState::ReadyToPay;
   } else if (cooldown) {
     if (present && before != FineZoneState::Paying)
       Toast::Show(TextLocalizePresets::GetFineAlreadyText(),
                   TextLocalizePresets::GetFineRetryText(GetCooldownRemainedTime()), 2.f);
-    m_CurrentState = FineZoneState::Cooldown;
+    _currentState = FineZoneState::Cooldown;
   } else {
-    m_CurrentState = present ? FineZoneState::Paying : FineZoneState::ReadyToPay;
+    _currentState = present ? FineZoneState::Paying : FineZoneState::ReadyToPay;
   }
-  if (m_Visual) {
-    m_Visual->SetColorProgress(m_CurrentState == FineZoneState::Cooldown ? m_ColorCooldown : m_ColorDefault);
-    m_Visual->SetProgress(0);
+  if (_visual) {
+    _visual->SetColorProgress(_currentState == FineZoneState::Cooldown ? _colorCooldown : _colorDefault);
+    _visual->SetProgress(0);
   }
-  if (before == FineZoneState::Paying && m_CurrentState != FineZoneState::Paying) m_Paying.Cancel();
-  if (m_CurrentState == FineZoneState::Paying) Pay(m_Paying.Restart());
-  if (m_CurrentState == FineZoneState::Cooldown) UpdateVisualCooldown(GetCooldownRemainedTime());
+  if (before == FineZoneState::Paying && _currentState != FineZoneState::Paying) StopPaying();
+  if (_currentState == FineZoneState::Paying) StartPaying(_ctsPaying.Restart());
+  if (_currentState == FineZoneState::Cooldown) UpdateVisualCooldown(GetCooldownRemainedTime());
 }
 
-engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
+engine::Task<void> InteractiveActivityZoneFine::StartPaying(engine::CancelToken token) {
   for (float timer = 0; timer < m_Config->TimePaying();) {
     co_await engine::NextFrame(token);
     timer = std::min(timer + engine::loop.Time.Delta, m_Config->TimePaying());
-    if (m_Visual) m_Visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
+    if (_visual) _visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
   }
   if (Drav::PlayerData::Money().TrySpend(m_Config->Fine())) {
-    m_ActivityManager->AddCooldown(m_Config->FineID(), m_Config->Cooldown());
+    _activityManager->AddCooldown(m_Config->FineID(), m_Config->Cooldown());
     Toast::Show(TextLocalizePresets::GetFinePaidText(),
                 TextLocalizePresets::GetSpentCurrencyText(m_Config->Fine(), "Soft"), 2.f);
   } else {
@@ -219,84 +218,84 @@ void InteractiveActivityZoneRace::OnDisable() {
 }
 
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
-  if (m_Visual)
-    m_Visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
+  if (_visual)
+    _visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
                       : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
                                        : TextLocalizePresets::GetRaceCountdownText(countdown));
 }
 
-void InteractiveActivityZoneRace::TriggerEnter(engine::Collider& other) {
+void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
   auto* vehicle = other.Object().GetInParents<Vehicle>();
   if (!vehicle) return;
   bool changed = false;
-  if (m_LevelManager && m_LevelManager->IsPlayerVehicle(*vehicle) && m_PlayerVehicle != vehicle) {
-    m_PlayerVehicle = vehicle;
+  if (m_LevelManager && m_LevelManager->IsPlayerVehicle(*vehicle) && _playerVehicle != vehicle) {
+    _playerVehicle = vehicle;
     changed = true;
     TryStartToastCountdown();
   }
-  if (std::ranges::find(m_VehiclesInZone, vehicle) == m_VehiclesInZone.end()) {
-    m_VehiclesInZone.push_back(vehicle);
+  if (std::ranges::find(_vehiclesInZone, vehicle) == _vehiclesInZone.end()) {
+    _vehiclesInZone.push_back(vehicle);
     changed = true;
   }
-  if (std::ranges::find(m_VehicleCollidersInZone, &other) == m_VehicleCollidersInZone.end())
-    m_VehicleCollidersInZone.push_back(other);
+  if (std::ranges::find(_vehicleCollidersInZone, &other) == _vehicleCollidersInZone.end())
+    _vehicleCollidersInZone.push_back(other);
   if (changed) UpdateZoneState();
 }
 
-void InteractiveActivityZoneRace::TriggerExit(engine::Collider& other) {
-  std::erase_if(m_VehicleCollidersInZone, [&](const engine::Ref<engine::Collider>& collider) {
+void InteractiveActivityZoneRace::TryExitVehicle(engine::Collider& other) {
+  std::erase_if(_vehicleCollidersInZone, [&](const engine::Ref<engine::Collider>& collider) {
     return !collider || collider == &other || !collider->Running();
   });
   auto* vehicle = other.Object().GetInParents<Vehicle>();
   if (!vehicle) return;
-  for (const auto& collider : m_VehicleCollidersInZone)
+  for (const auto& collider : _vehicleCollidersInZone)
     if (collider->Object().GetInParents<Vehicle>() == vehicle) return;  // a part of it is still inside
-  bool wasPlayer = m_PlayerVehicle == vehicle;
-  if (wasPlayer) m_PlayerVehicle = nullptr;
-  if (std::erase(m_VehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
+  bool wasPlayer = _playerVehicle == vehicle;
+  if (wasPlayer) _playerVehicle = nullptr;
+  if (std::erase(_vehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
 }
 
 void InteractiveActivityZoneRace::UpdateZoneState() {
-  std::erase_if(m_VehiclesInZone, [](const engine::Ref<Vehicle>& vehicle) { return !vehicle || !vehicle->Running(); });
+  std::erase_if(_vehiclesInZone, [](const engine::Ref<Vehicle>& vehicle) { return !vehicle || !vehicle->Running(); });
   bool room = m_LevelManager && m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer;
-  if (m_VehiclesInZone.size() < size_t(room ? std::max(1, m_MinMultiplayerPlayersForStart) : 1)) {
-    if (m_PlayerVehicle && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
+  if (_vehiclesInZone.size() < size_t(room ? std::max(1, _minMultiplayerPlayersForStart) : 1)) {
+    if (_playerVehicle && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
       Toast::Show(TextLocalizePresets::GetRaceNotEnoughPlayersText(), 2.f);
-    m_CurrentState = RaceZoneState::Idle;
-    if (m_Visual) m_Visual->SetProgress(0);
+    _currentState = RaceZoneState::Idle;
+    if (_visual) _visual->SetProgress(0);
     StopCountdown();
     PlayerVehicleControlEnable(true);
     UpdateVisualText(-1);
-  } else if (m_CurrentState != RaceZoneState::Countdown) {
-    m_CurrentState = RaceZoneState::Countdown;
-    RunCountdown(m_Countdown.Restart());
+  } else if (_currentState != RaceZoneState::Countdown) {
+    _currentState = RaceZoneState::Countdown;
+    StartCountdown(_ctsCountdown.Restart());
   }
 }
 
-engine::Task<void> InteractiveActivityZoneRace::RunCountdown(engine::CancelToken token) {
-  int countdown = std::max(1, m_CountdownSeconds);
+engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelToken token) {
+  int countdown = std::max(1, _countdown);
   m_Timer = countdown;
   TryStartToastCountdown();
   UpdateVisualText(m_Timer);
   float second = 0, total = 0;
   for (bool ready = false; m_Timer > 0;) {
     if (m_Timer == 1 && !std::exchange(ready, m_Timer == 1)) {
-      if (m_TeleportType == TeleportType::AfterReadyToStart) TryTeleportToStartPoint();
+      if (_teleportType == TeleportType::AfterReadyToStart) TryTeleportToStartPoint();
       PlayerVehicleControlEnable(false);
     }
     co_await engine::NextFrame(token);
     second += engine::loop.Time.UnscaledDelta;
     total += engine::loop.Time.UnscaledDelta;
-    if (m_Visual) m_Visual->SetProgress(total / float(countdown));
+    if (_visual) _visual->SetProgress(total / float(countdown));
     if (second < 1) continue;
     second = 0;
     UpdateVisualText(--m_Timer);
   }
-  if (m_TeleportType == TeleportType::AfterCountdown) TryTeleportToStartPoint();
+  if (_teleportType == TeleportType::AfterCountdown) TryTeleportToStartPoint();
   PlayerVehicleControlEnable(true);
-  if (m_PlayerVehicle) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
+  if (_playerVehicle) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
   co_await engine::Delay(2, engine::Clock::Unscaled, token);
-  m_CurrentState = RaceZoneState::Idle;
+  _currentState = RaceZoneState::Idle;
   m_Timer = -1;
   UpdateZoneState();
 }
@@ -305,29 +304,29 @@ engine::Task<void> InteractiveActivityZoneRace::RunCountdown(engine::CancelToken
 void InteractiveActivityZoneRace::PlayerVehicleControlEnable(bool enable) {
   if (m_Blocked && enable) m_Blocked->CarController->BlockControl = false;
   m_Blocked = nullptr;
-  if (enable || !m_PlayerVehicle || !m_DisablePlayerControl) return;
-  m_PlayerVehicle->CarController->BlockControl = true;
-  m_Blocked = m_PlayerVehicle;
+  if (enable || !_playerVehicle || !_disablePlayerControl) return;
+  _playerVehicle->CarController->BlockControl = true;
+  m_Blocked = _playerVehicle;
 }
 
 void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
-  auto place = std::ranges::find(m_VehiclesInZone, m_PlayerVehicle);
-  size_t index = size_t(place - m_VehiclesInZone.begin());
-  if (!m_PlayerVehicle || place == m_VehiclesInZone.end() || index >= m_StartPoints.size()) return;
-  engine::Vec3 start = m_StartPoints[index]->Position();
-  start.y = m_PlayerVehicle->Object().Position().y;
-  m_PlayerVehicle->ResetVehicleTo(start, m_StartPoints[index]->Rotation());
+  auto place = std::ranges::find(_vehiclesInZone, _playerVehicle);
+  size_t index = size_t(place - _vehiclesInZone.begin());
+  if (!_playerVehicle || place == _vehiclesInZone.end() || index >= _startPoints.size()) return;
+  engine::Vec3 start = _startPoints[index]->Position();
+  start.y = _playerVehicle->Object().Position().y;
+  _playerVehicle->ResetVehicleTo(start, _startPoints[index]->Rotation());
   auto* player = m_LevelManager->PlayerController.get();
   if (player && player->Camera) player->Camera->UpdateActiveCamera(true, true);
 }
 
 void InteractiveActivityZoneRace::TryStartToastCountdown() {
-  if (!m_PlayerVehicle || m_CurrentState != RaceZoneState::Countdown) return;
+  if (!_playerVehicle || _currentState != RaceZoneState::Countdown) return;
   engine::Ref<InteractiveActivityZoneRace> self = this;
   Toast::Show(
       "3", TextLocalizePresets::GetRaceBeforeText(), this,
       [self] {
-        return !self || !self->m_PlayerVehicle || self->m_Timer < 0 || self->m_CurrentState != RaceZoneState::Countdown;
+        return !self || !self->_playerVehicle || self->m_Timer < 0 || self->_currentState != RaceZoneState::Countdown;
       },
       [self] {
         Vandor::Utility::ToastUpdateInfo info;

@@ -43,21 +43,21 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   void OnUpdate() override;
 
  private:
-  std::vector<ActivityCooldown> m_Cooldowns;
+  std::vector<ActivityCooldown> _cooldowns;
   Drav::Data::SavedDocument<SaveRecord> m_Saved{SAVE_KEY, "Interactive Activity Saves"};
   bool m_IsInitialized = false, m_NeedSave = false;
-  float m_TempDeltaForDecreaseCooldowns = 0, m_TempDeltaForSave = 0;
+  float _tempDeltaForDecreaseCooldowns = 0, _tempDeltaForSave = 0;
 };
 
 class InteractiveActivityZoneVisual : public engine::Component {
   CLASS(InteractiveActivityZoneVisual, engine::Component)
  public:
-  void SetColorProgress(const engine::Color& color) { m_ImageFill->SetColor(color); }
-  void SetProgress(float progress, bool reverse = false) { m_ImageFill->SetFill(reverse ? 1 - progress : progress); }
+  void SetColorProgress(const engine::Color& color) { _imageFill->SetColor(color); }
+  void SetProgress(float progress, bool reverse = false) { _imageFill->SetFill(reverse ? 1 - progress : progress); }
   void SetText(const std::string& text) { m_Text->Show(text); }
 
  private:
-  engine::Ref<engine::ui::Image> m_ImageFill;
+  engine::Ref<engine::ui::Image> _imageFill;
   engine::Ref<engine::ui::Text> m_Text;
 };
 
@@ -78,8 +78,8 @@ class InteractiveActivityZoneBase : public engine::Component {
     return m_LevelManager && m_LevelManager->IsPlayerVehicle(collider);
   }
 
-  engine::Ref<InteractiveActivityZoneVisual> m_Visual;
-  engine::Ref<InteractiveActivityManager> m_ActivityManager;
+  engine::Ref<InteractiveActivityZoneVisual> _visual;
+  engine::Ref<InteractiveActivityManager> _activityManager;
   engine::Ref<Drav::LevelManager> m_LevelManager;
   bool m_Inited = false, m_EventsSubscribed = false;
 
@@ -90,15 +90,15 @@ class InteractiveActivityZoneBase : public engine::Component {
 class InteractiveActivityZoneFineConfig : public engine::Asset {
   CLASS(InteractiveActivityZoneFineConfig, engine::Asset)
  public:
-  const std::string& FineID() const { return m_FineID; }
-  int Fine() const { return std::max(1, m_Fine); }
-  float TimePaying() const { return std::max(0.f, m_TimePaying); }
+  const std::string& FineID() const { return _fineID; }
+  int Fine() const { return std::max(1, _fine); }
+  float TimePaying() const { return std::max(0.f, _timePaying); }
   int64_t Cooldown() const { return m_Cooldown.TotalSeconds(); }
 
  private:
-  std::string m_FineID = "FINE_GLOBAL";
-  int m_Fine = 100;
-  float m_TimePaying = 5;
+  std::string _fineID = "FINE_GLOBAL";
+  int _fine = 100;
+  float _timePaying = 5;
   Utils::DurationPreset m_Cooldown;
 };
 
@@ -106,7 +106,7 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   CLASS(InteractiveActivityZoneFine, InteractiveActivityZoneBase)
  public:
   enum class FineZoneState { ReadyToPay, Paying, Cooldown };
-  FineZoneState State() const { return m_CurrentState; }
+  FineZoneState State() const { return _currentState; }
   void UpdateZoneState();
   // Offers money to a player who can't pay.
   static inline std::function<void()> OfferMoney;
@@ -121,17 +121,18 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void TriggerExit(engine::Collider& other) override;
 
  private:
-  bool HasCooldown() const { return m_ActivityManager && m_ActivityManager->HasCooldown(m_Config->FineID()); }
-  int64_t GetCooldownRemainedTime() const { return m_ActivityManager->GetCooldownRemainedTime(m_Config->FineID()); }
+  bool HasCooldown() const { return _activityManager && _activityManager->HasCooldown(m_Config->FineID()); }
+  int64_t GetCooldownRemainedTime() const { return _activityManager->GetCooldownRemainedTime(m_Config->FineID()); }
   void CooldownUpdated(const std::string& activityID, int64_t remainedTime);
   void UpdateVisualCooldown(int64_t remainedTime);
-  engine::Task<void> Pay(engine::CancelToken token);
+  engine::Task<void> StartPaying(engine::CancelToken token);
+  void StopPaying() { _ctsPaying.Cancel(); }
 
   engine::Ref<InteractiveActivityZoneFineConfig> m_Config;
-  engine::Color m_ColorDefault{1, 1, 1, 1}, m_ColorCooldown{1, 0, 0, 1};
-  FineZoneState m_CurrentState = FineZoneState::ReadyToPay;
-  engine::Ref<engine::Collider> m_PlayerCollider;
-  engine::CancelSource m_Paying;
+  engine::Color _colorDefault{1, 1, 1, 1}, _colorCooldown{1, 0, 0, 1};
+  FineZoneState _currentState = FineZoneState::ReadyToPay;
+  engine::Ref<engine::Collider> _playerCollider;
+  engine::CancelSource _ctsPaying;
   engine::Connections m_Listener;
 };
 
@@ -142,34 +143,36 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   CLASS(InteractiveActivityZoneRace, InteractiveActivityZoneBase)
  public:
   enum class RaceZoneState { Idle, Countdown };
-  RaceZoneState State() const { return m_CurrentState; }
+  RaceZoneState State() const { return _currentState; }
   int Timer() const { return m_Timer; }
   void UpdateZoneState();
 
  protected:
   void OnDisable() override;
   void EndInit() override;
-  void TriggerEnter(engine::Collider& other) override;
-  void TriggerExit(engine::Collider& other) override;
+  void TriggerEnter(engine::Collider& other) override { TryEnterVehicle(other); }
+  void TriggerExit(engine::Collider& other) override { TryExitVehicle(other); }
 
  private:
-  engine::Task<void> RunCountdown(engine::CancelToken token);
-  void StopCountdown() { m_Countdown.Cancel(); }
+  void TryEnterVehicle(engine::Collider& collider);
+  void TryExitVehicle(engine::Collider& collider);
+  engine::Task<void> StartCountdown(engine::CancelToken token);
+  void StopCountdown() { _ctsCountdown.Cancel(); }
   void TryTeleportToStartPoint();
   void PlayerVehicleControlEnable(bool enable);
   void UpdateVisualText(int countdown);
   void TryStartToastCountdown();
 
-  int m_CountdownSeconds = 3, m_MinMultiplayerPlayersForStart = 2;
-  TeleportType m_TeleportType = TeleportType::None;
-  bool m_DisablePlayerControl = false;
-  std::vector<engine::Ref<engine::SceneObject>> m_StartPoints;
-  RaceZoneState m_CurrentState = RaceZoneState::Idle;
-  engine::Ref<Vehicle> m_PlayerVehicle, m_Blocked;
-  std::vector<engine::Ref<Vehicle>> m_VehiclesInZone;
-  std::vector<engine::Ref<engine::Collider>> m_VehicleCollidersInZone;
+  int _countdown = 3, _minMultiplayerPlayersForStart = 2;
+  TeleportType _teleportType = TeleportType::None;
+  bool _disablePlayerControl = false;
+  std::vector<engine::Ref<engine::SceneObject>> _startPoints;
+  RaceZoneState _currentState = RaceZoneState::Idle;
+  engine::Ref<Vehicle> _playerVehicle, m_Blocked;
+  std::vector<engine::Ref<Vehicle>> _vehiclesInZone;
+  std::vector<engine::Ref<engine::Collider>> _vehicleCollidersInZone;
   int m_Timer = -1;
-  engine::CancelSource m_Countdown;
+  engine::CancelSource _ctsCountdown;
 };
 
 }  // namespace Kelto::InteractiveActivitySystem

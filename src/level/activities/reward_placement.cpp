@@ -10,7 +10,7 @@
 
 namespace Kelto::RewardWorldPlacement {
 
-DESCRIBE(RewardWorldPlacementConfig) { FIELDS(m_RewardType, m_ValueReward, m_Chance, m_Cooldown); }
+DESCRIBE(RewardWorldPlacementConfig) { FIELDS(m_RewardType, m_ValueReward, _chance, m_Cooldown); }
 DESCRIBE_AS(RewardWorldPlacementController::RewardCooldownData, "RewardCooldownData") {
   FIELD(zoneID).As("id");
   FIELD(timeEndCooldown).As("tEC");
@@ -19,9 +19,9 @@ DESCRIBE_AS(RewardWorldPlacementController::SaveRecord, "RewardPlacementSaves") 
   FIELD(datas).As("ds");
   FIELD(lastZones).As("lZ");
 }
-DESCRIBE(RewardWorldPlacementController) { FIELDS(m_MaxZones, m_MaxCompletedZonesHistory); }
+DESCRIBE(RewardWorldPlacementController) { FIELDS(_maxZones, _maxCompletedZonesHistory); }
 DESCRIBE(RewardWorldPlacementZone) {
-  FIELDS(m_ZoneID, m_Configs, m_ActivateObject);
+  FIELDS(_zoneID, m_Configs, _activateObject);
   FIELD(m_MinimapObject).Optional();
 }
 
@@ -55,20 +55,20 @@ void RewardWorldPlacementController::CheckZoneCooldownsEnd() {
 }
 
 void RewardWorldPlacementController::RegisterZone(RewardWorldPlacementZone* zone) {
-  if (!zone || std::ranges::find(m_RegisteredZones, zone) != m_RegisteredZones.end()) return;
-  m_RegisteredZones.push_back(zone);
+  if (!zone || std::ranges::find(_registeredZones, zone) != _registeredZones.end()) return;
+  _registeredZones.push_back(zone);
   UpdateZones(0.05f);
 }
 void RewardWorldPlacementController::UnregisterZone(RewardWorldPlacementZone& zone) {
-  if (std::erase(m_RegisteredZones, &zone)) zone.Activate(false);
+  if (std::erase(_registeredZones, &zone)) zone.Activate(false);
 }
 
-void RewardWorldPlacementController::UpdateZones(float delay) { UpdateZonesAsync(delay, m_UpdateZones.Restart()); }
+void RewardWorldPlacementController::UpdateZones(float delay) { UpdateZonesAsync(delay, _updateZonesCts.Restart()); }
 engine::Task<void> RewardWorldPlacementController::UpdateZonesAsync(float delay, engine::CancelToken token) {
   co_await engine::Delay(delay, engine::Clock::Game, token);
-  int free = m_MaxZones;
+  int free = _maxZones;
   std::vector<RewardWorldPlacementZone*> candidates;
-  for (const auto& zone : m_RegisteredZones) {
+  for (const auto& zone : _registeredZones) {
     if (!zone) continue;
     if (zone->IsActive())
       --free;
@@ -107,13 +107,13 @@ bool RewardWorldPlacementController::HasZoneCooldown(int zoneID) const {
   return Drav::ServerClock::Timestamp() < GetEndTimeZoneCooldown(zoneID);
 }
 RewardWorldPlacementZone* RewardWorldPlacementController::FindZoneByID(int zoneID) const {
-  for (const auto& zone : m_RegisteredZones)
+  for (const auto& zone : _registeredZones)
     if (zone && zone->ZoneID() == zoneID) return zone.get();
   return nullptr;
 }
 void RewardWorldPlacementController::AddToZoneHistory(int zoneID) {
   m_Data.lastZones.push_back(zoneID);
-  while (int(m_Data.lastZones.size()) > m_MaxCompletedZonesHistory) m_Data.lastZones.erase(m_Data.lastZones.begin());
+  while (int(m_Data.lastZones.size()) > _maxCompletedZonesHistory) m_Data.lastZones.erase(m_Data.lastZones.begin());
 }
 
 // ---- One place
@@ -124,7 +124,7 @@ void RewardWorldPlacementZone::OnStart() {
   if (m_Configs.empty()) {
     engine::Vec3 place = Object().Position();
     return engine::LogError("RewardWorldPlacementZone at Position: ({}, {}, {}) and ZoneID: {} - has Null Config!!!",
-                            place.x, place.y, place.z, m_ZoneID);
+                            place.x, place.y, place.z, _zoneID);
   }
   RegisterAsync();
 }
@@ -139,9 +139,9 @@ void RewardWorldPlacementZone::OnDestroy() {
 }
 
 void RewardWorldPlacementZone::Activate(bool isActive) {
-  if (!m_ActivateObject || isActive == IsActive()) return;
+  if (!_activateObject || isActive == IsActive()) return;
   if (isActive) RandomizeConfig();
-  m_ActivateObject->SetActive(isActive);
+  _activateObject->SetActive(isActive);
   if (m_MinimapObject) isActive ? m_MinimapObject->TryRegister() : m_MinimapObject->TryUnregister();
 }
 
@@ -167,12 +167,16 @@ bool RewardWorldPlacementZone::PrepareInteraction(engine::Collider&) {
 }
 
 InteractionSystem::InteractionData RewardWorldPlacementZone::Interact(engine::Collider&, bool) {
+  ShowRewardAD();
+  return {true, true};
+}
+
+void RewardWorldPlacementZone::ShowRewardAD() {
   engine::Ref<RewardWorldPlacementZone> self = this;
   auto reward = [self] {
     if (self) self->SuccessShowRewardAD();
   };
   Drav::AdsManager::Instance()->Rewarded.Show("world_reward_placement", {}, {}, reward, {});
-  return {true, true};
 }
 
 void RewardWorldPlacementZone::SuccessShowRewardAD() {

@@ -19,13 +19,13 @@ class RewardWorldPlacementConfig : public engine::Asset {
   RewardType TypeReward() const { return m_RewardType; }
   int ValueReward() const { return GetFinalReward(); }
   int GetFinalReward() const;  // with what a privilege adds
-  float Chance() const { return m_Chance; }
+  float Chance() const { return _chance; }
   int64_t Cooldown() const { return m_Cooldown; }
 
  private:
   RewardType m_RewardType = RewardType::Soft;
   int m_ValueReward = 100;
-  float m_Chance = 50;  // weight beside the other ones of a place
+  float _chance = 50;  // weight beside the other ones of a place
   int64_t m_Cooldown = 300;
 };
 
@@ -68,20 +68,20 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
  private:
   engine::Task<void> UpdateZonesAsync(float delay, engine::CancelToken token);
   void SaveData() { m_Document.Save(m_Data); }
-  int m_MaxZones = 100, m_MaxCompletedZonesHistory = 2;
+  int _maxZones = 100, _maxCompletedZonesHistory = 2;
   SaveRecord m_Data;
   Drav::Data::SavedDocument<SaveRecord> m_Document{SAVE_KEY, "Reward World Placement Saves"};
-  std::vector<engine::Ref<RewardWorldPlacementZone>> m_RegisteredZones;
+  std::vector<engine::Ref<RewardWorldPlacementZone>> _registeredZones;
   float m_TempTimeCheckCooldown = 0;
-  engine::CancelSource m_UpdateZones;
+  engine::CancelSource _updateZonesCts;
   bool m_IsInitialized = false;
 };
 
 class RewardWorldPlacementZone : public engine::Component, public InteractionSystem::IInteraction {
   CLASS(RewardWorldPlacementZone, engine::Component)
  public:
-  int ZoneID() const { return m_ZoneID; }
-  bool IsActive() const { return m_ActivateObject && m_ActivateObject->ActiveSelf(); }
+  int ZoneID() const { return _zoneID; }
+  bool IsActive() const { return _activateObject && _activateObject->ActiveSelf(); }
   const RewardWorldPlacementConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
   void Activate(bool isActive);
   void RandomizeConfig();
@@ -97,10 +97,11 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
 
  private:
   engine::Task<void> RegisterAsync();
+  void ShowRewardAD();
   void SuccessShowRewardAD();
-  int m_ZoneID = 0;
+  int _zoneID = 0;
   std::vector<engine::Ref<RewardWorldPlacementConfig>> m_Configs;
-  engine::Ref<engine::SceneObject> m_ActivateObject;
+  engine::Ref<engine::SceneObject> _activateObject;
   engine::Ref<Drav::Gameplay::Minimap::DynamicMinimapObject> m_MinimapObject;
   engine::Ref<RewardWorldPlacementConfig> m_CurrentConfig;
   engine::Ref<RewardWorldPlacementController> m_Controller;

@@ -8,8 +8,8 @@
 namespace Drav::Gameplay::Minimap {
 
 DESCRIBE(DynamicMinimapObject) {
-  FIELDS(m_AutoRegister, m_Icon, m_Name, m_UniqueID, m_Color, m_OverriderPriority, m_Priority, m_CanFlip, m_StickToEdge,
-         m_CollapseInList, m_AddRadarRotation);
+  FIELDS(_autoRegister, m_Icon, m_Name, m_UniqueID, m_Color, m_OverriderPriority, m_Priority, _canFlip, m_StickToEdge,
+         _collapseInList, _addRadarRotation);
 }
 DESCRIBE(StaticMiniMapObject) {
   FIELDS(m_TermName, m_UniqueIdentifier, m_GenerateUniqueId, m_Sprite, m_Color, m_CanFlip, m_CollapseInList,
@@ -38,7 +38,7 @@ engine::Task<void> DynamicMinimapObject::InitializeAsync() {
   UpdateUniqueID();
   if (!m_NameWasSet) m_EffectiveName = m_Name.ToString();
   m_Initialized = true;
-  if (m_AutoRegister && Object().Active()) Register();
+  if (_autoRegister && Object().Active()) Register();
 }
 void DynamicMinimapObject::UpdateUniqueID() {
   m_EffectiveId = m_UniqueID.empty() ? Utility::GenerateGUID() : m_UniqueID;
@@ -48,10 +48,10 @@ int DynamicMinimapObject::Priority() const {
 }
 
 void DynamicMinimapObject::OnEnable() {
-  if (m_AutoRegister) TryRegister();
+  if (_autoRegister) TryRegister();
 }
 void DynamicMinimapObject::OnDisable() {
-  if (m_AutoRegister) TryUnregister();
+  if (_autoRegister) TryUnregister();
 }
 void DynamicMinimapObject::OnDestroy() {
   m_Request.Cancel();
@@ -157,7 +157,7 @@ void MultiplayerVehicleMapObject::OnDestroy() { LeaveMap(*this, IsMine); }
 engine::Pose MultiplayerVehicleMapObject::Pose() const {
   if (!Vehicle) return {};
   engine::Pose pose = Vehicle->Object().Pose();
-  return m_CanRotate ? pose : engine::Pose{pose.Position, {}};
+  return CanRotate ? pose : engine::Pose{pose.Position, {}};
 }
 engine::Color MultiplayerVehicleMapObject::IconColor() const {
   return IsMine ? GameConstants::MINIMAP_PLAYER_ICON_COLOR : GameConstants::MINIMAP_OTHER_PLAYER_ICON_COLOR;
@@ -166,9 +166,9 @@ int MultiplayerVehicleMapObject::Priority() const {
   return IsMine ? GameConstants::MINIMAP_PRIORITY_PLAYER : GameConstants::MINIMAP_PRIORITY_OTHER_PLAYER;
 }
 void MultiplayerVehicleMapObject::SetCourierView(bool courier) {
-  m_AddRadarRotation = courier;
-  m_CanRotate = !courier;
-  m_StickToEdge = courier;
+  SetaddRadarRotation(courier);
+  SetCanRotate(!courier);
+  SetStickToEdge(courier);
 }
 
 void TestMinimapObject::OnStart() {

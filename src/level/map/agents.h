@@ -16,9 +16,9 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   std::string UniqueIdentifier() const override { return m_EffectiveId; }
   engine::Color IconColor() const override { return m_Color; }
   int Priority() const override;
-  bool CanFlip() const override { return m_CanFlip; }
-  bool CollapseInList() const override { return m_CollapseInList; }
-  bool AddRadarRotation() const override { return m_AddRadarRotation; }
+  bool CanFlip() const override { return _canFlip; }
+  bool CollapseInList() const override { return _collapseInList; }
+  bool AddRadarRotation() const override { return _addRadarRotation; }
   bool StickToEdge() const override { return m_StickToEdge; }
 
   void TryRegister() { Request(true); }  // carried out in the next frame; only the last request of a burst counts
@@ -43,14 +43,14 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   void Request(bool registered);
   engine::Task<void> CarryOut(bool registered, engine::CancelToken token);
 
-  bool m_AutoRegister = true;
+  bool _autoRegister = true;
   engine::ui::Picture m_Icon;
   Kelto::Utils::UniversalStringFormat m_Name;
   std::string m_UniqueID;
   engine::Color m_Color{1, 1, 1, 1};
   bool m_OverriderPriority = false;
   int m_Priority = 0;
-  bool m_CanFlip = false, m_StickToEdge = false, m_CollapseInList = false, m_AddRadarRotation = false;
+  bool _canFlip = false, m_StickToEdge = false, _collapseInList = false, _addRadarRotation = false;
 
   bool m_Initialized = false, m_Registered = false, m_NameWasSet = false;
   engine::CancelSource m_Request;
@@ -143,8 +143,10 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
   bool IsPoliceFlashingLightsEnabled() const override { return m_Lights && m_Lights->IsPoliceFlashLightLightOn; }
   bool IsNetworkedCar() const override { return true; }
   void SetCourierView(bool courier) override;
-  void SetCanRotate(bool canRotate) override { m_CanRotate = canRotate; }
-  void SetCanFlip(bool canFlip) override { m_CanFlip = canFlip; }
+  void SetCanRotate(bool canRotate) override { CanRotate = canRotate; }
+  void SerCanFlip(bool canFlip) override { m_CanFlip = canFlip; }
+  void SetStickToEdge(bool stickToEdge) { m_StickToEdge = stickToEdge; }
+  void SetaddRadarRotation(bool addRadarRotation) { m_AddRadarRotation = addRadarRotation; }
 
  protected:
   void InitOnce() override;
@@ -158,7 +160,7 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
   engine::Ref<::Multiplayer::Gameplay::MultiplayerVehicleLightSync> m_Lights;
   engine::ui::Picture m_Icon;
   std::string m_Name, m_Id;
-  bool m_CanRotate = true, m_CanFlip = false, m_AddRadarRotation = false, m_StickToEdge = false;
+  bool CanRotate = true, m_CanFlip = false, m_AddRadarRotation = false, m_StickToEdge = false;
 };
 
 class TestMinimapObject : public engine::Component, public IMinimapAgent {

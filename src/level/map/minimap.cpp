@@ -318,11 +318,11 @@ void MinimapControler::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics
     if (row) row->PoliceAnimationStop();
     show(CourierPlayerIcon, Multiplayer::Common::GameEvents::Const::MINIMAP_ICON_COLOR_PLAYER_COURIER);
     agent.SetCanRotate(false);
-    agent.SetCanFlip(true);
+    agent.SerCanFlip(true);
     if (!icon.IsBlinking()) icon.BlinkAnimationPlay();
   } else if (agent.IsPoliceFlashingLightsEnabled()) {
     agent.SetCanRotate(false);
-    agent.SetCanFlip(false);
+    agent.SerCanFlip(false);
     if (!icon.IsPoliceFlashLightEnabled()) {
       icon.SetImage(CirclePlayerIcon);
       icon.PoliceAnimationPlay();
@@ -330,7 +330,7 @@ void MinimapControler::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics
     }
     if (isPlayer && icon.IsBlinking()) icon.BlinkAnimationStop();
   } else {
-    agent.SetCanFlip(false);
+    agent.SerCanFlip(false);
     agent.SetCanRotate(true);
     if (icon.IsPoliceFlashLightEnabled()) {
       icon.PoliceAnimationStop();

@@ -38,7 +38,7 @@ struct IMinimapAgent {
   virtual bool IsNetworkedCar() const { return false; }
   virtual void SetCourierView(bool courier) {}  // upright at the radar's edge
   virtual void SetCanRotate(bool canRotate) {}
-  virtual void SetCanFlip(bool canFlip) {}
+  virtual void SerCanFlip(bool canFlip) {}
 };
 
 struct IMinimapControler {

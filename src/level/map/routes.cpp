@@ -11,7 +11,7 @@ using engine::Vec2;
 using engine::Vec3;
 
 DESCRIBE(NavigationUILineRendererController) {
-  FIELDS(m_LineThickness, m_LineRendererProtoform, m_ParentActiveLines, m_ParentInactiveLines);
+  FIELDS(_lineThickness, _lineRendererProtoform, _parentActiveLines, _parentInactiveLines);
 }
 DESCRIBE(MinimapNavigationControler) {
   FIELD(m_NavigationManager).Optional();
@@ -22,43 +22,43 @@ DESCRIBE(MinimapNavigationControler) {
 // ---- Lines
 
 Polyline* NavigationUILineRendererController::GetLineRenderer(int priority) {
-  Polyline& line = ObjectPoolSystem::Instantiate(*m_LineRendererProtoform, m_ParentActiveLines.get());
+  Polyline& line = ObjectPoolSystem::Instantiate(*_lineRendererProtoform, _parentActiveLines.get());
   line.Object().SetActive(true);
-  line.Object().SetParent(m_ParentActiveLines.get(), false);
-  line.SetThickness(m_LineThickness);
+  line.Object().SetParent(_parentActiveLines.get(), false);
+  line.SetThickness(_lineThickness);
   line.SetPoints({});
-  m_ActiveLineRendererData.push_back({line, priority});
+  _activeLineRendererData.push_back({line, priority});
   ReorderLineRenderersByPriority();
   return &line;
 }
 
 void NavigationUILineRendererController::ReturnLineRenderer(Polyline* line) {
-  size_t before = m_ActiveLineRendererData.size();
-  std::erase_if(m_ActiveLineRendererData, [&](const LineRendererData& data) { return data.lineRenderer == line; });
-  if (!line || m_ActiveLineRendererData.size() == before) return;
+  size_t before = _activeLineRendererData.size();
+  std::erase_if(_activeLineRendererData, [&](const LineRendererData& data) { return data.lineRenderer == line; });
+  if (!line || _activeLineRendererData.size() == before) return;
   line->Object().SetActive(false);
-  line->Object().SetParent(m_ParentInactiveLines.get(), false);
+  line->Object().SetParent(_parentInactiveLines.get(), false);
 }
 void NavigationUILineRendererController::ReturnAllLineRenderers() {
-  while (!m_ActiveLineRendererData.empty()) {
-    Polyline* line = m_ActiveLineRendererData.back().lineRenderer.get();
+  while (!_activeLineRendererData.empty()) {
+    Polyline* line = _activeLineRendererData.back().lineRenderer.get();
     if (line)
       ReturnLineRenderer(line);
     else
-      m_ActiveLineRendererData.pop_back();
+      _activeLineRendererData.pop_back();
   }
 }
 
 void NavigationUILineRendererController::SetLineThickness(float thickness) {
-  m_LineThickness = thickness;
-  for (auto& data : m_ActiveLineRendererData)
+  _lineThickness = thickness;
+  for (auto& data : _activeLineRendererData)
     if (data.lineRenderer) data.lineRenderer->SetThickness(thickness);
 }
 
 void NavigationUILineRendererController::ReorderLineRenderersByPriority() {
-  std::ranges::stable_sort(m_ActiveLineRendererData, {}, &LineRendererData::priority);
-  for (size_t i = 0; i < m_ActiveLineRendererData.size(); ++i)
-    if (auto& line = m_ActiveLineRendererData[i].lineRenderer) line->Object().SetSiblingIndex(int(i));
+  std::ranges::stable_sort(_activeLineRendererData, {}, &LineRendererData::priority);
+  for (size_t i = 0; i < _activeLineRendererData.size(); ++i)
+    if (auto& line = _activeLineRendererData[i].lineRenderer) line->Object().SetSiblingIndex(int(i));
 }
 
 void NavigationUILineRendererController::Draw(Polyline& line, std::vector<Vec2> points) const {

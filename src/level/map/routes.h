@@ -21,7 +21,7 @@ class NavigationUILineRendererController : public engine::Component {
   Polyline* GetLineRenderer(int priority);
   void ReturnLineRenderer(Polyline* line);
   void ReturnAllLineRenderers();
-  float GetLineThickness() const { return m_LineThickness; }
+  float GetLineThickness() const { return _lineThickness; }
   void SetLineThickness(float thickness);
   // Points that count from the middle of the view.
   void Draw(Polyline& line, std::vector<engine::Vec2> points) const;
@@ -32,10 +32,10 @@ class NavigationUILineRendererController : public engine::Component {
     int priority;
   };
   void ReorderLineRenderersByPriority();
-  float m_LineThickness = 6;
-  engine::Ref<Polyline> m_LineRendererProtoform;
-  engine::Ref<engine::SceneObject> m_ParentActiveLines, m_ParentInactiveLines;
-  std::vector<LineRendererData> m_ActiveLineRendererData;
+  float _lineThickness = 6;
+  engine::Ref<Polyline> _lineRendererProtoform;
+  engine::Ref<engine::SceneObject> _parentActiveLines, _parentInactiveLines;
+  std::vector<LineRendererData> _activeLineRendererData;
 };
 
 class MinimapNavigationControler : public engine::Component, public IInitializable {

@@ -9,10 +9,10 @@ DESCRIBE(DynamicProp) { FIELDS(SendEventCollision, m_DelayToRecoveryKnockDown); 
 DESCRIBE(BarierProp) {}
 DESCRIBE(UrnProp) {}
 DESCRIBE(TireProp) {}
-DESCRIBE(CompositePropPart) { FIELDS(m_MultiplyFractureForce); }
+DESCRIBE(CompositePropPart) { FIELDS(_multiplyFractureForce); }
 DESCRIBE(CompositeProp) {
-  FIELDS(m_Parts, m_MinVelocityForFractured, m_MultiplierRecoveryVehicleVelocity, m_DelayToHideParts,
-         m_DelayToRecoveryParts);
+  FIELDS(_parts, _minVelocityForFractured, _multiplierRecoveryVehicleVelocity, _delayToHideParts,
+         _delayToRecoveryParts);
 }
 DESCRIBE(DestructiblePropDepends) { FIELDS(Operator, Prop); }
 DESCRIBE(DestructibleProp) {
@@ -80,25 +80,25 @@ void DynamicProp::SetInitialPositionAndRotation() {
 // ---- Those that burst
 
 void CompositePropPart::Init(CompositeProp& compositeProp) {
-  m_CompositeProp = compositeProp;
+  _compositeProp = compositeProp;
   m_Body = Get<engine::RigidBody>();
-  m_DefaultLocalPosition = Object().LocalPosition();
-  m_DefaultLocalRotation = Object().LocalRotation();
+  _defaultLocalPosition = Object().LocalPosition();
+  _defaultLocalRotation = Object().LocalRotation();
   if (!m_Body) return;
   m_Body->SetKinematic(true);
   m_Body->OnCollisionEnter.Add(this, [this](const engine::Collision& hit) {
-    if (m_CompositeProp) m_CompositeProp->EnterCollisionPropPart(*this, hit);
+    if (_compositeProp) _compositeProp->EnterCollisionPropPart(*this, hit);
   });
 }
 void CompositePropPart::Fracture(const engine::Vec3& force) {
   if (!m_Body) return;
   m_Body->SetKinematic(false);
-  m_Body->AddForce(force * m_MultiplyFractureForce, engine::ForceMode::VelocityChange);
+  m_Body->AddForce(force * _multiplyFractureForce, engine::ForceMode::VelocityChange);
 }
 void CompositePropPart::Recovery() {
   if (m_Body) m_Body->SetKinematic(true);
-  Object().SetLocalPosition(m_DefaultLocalPosition);
-  Object().SetLocalRotation(m_DefaultLocalRotation);
+  Object().SetLocalPosition(_defaultLocalPosition);
+  Object().SetLocalRotation(_defaultLocalRotation);
 }
 
 void CompositeProp::OnStart() {
@@ -106,46 +106,46 @@ void CompositeProp::OnStart() {
   if (Environment* environment = GetEnvironment()) environment->RegDynamicProp(this);
 }
 void CompositeProp::Init() {
-  if (m_Parts.empty())
-    for (auto* part : Object().GetAllInChildren<CompositePropPart>()) m_Parts.push_back(part);
-  for (auto& part : m_Parts)
+  if (_parts.empty())
+    for (auto* part : Object().GetAllInChildren<CompositePropPart>()) _parts.push_back(part);
+  for (auto& part : _parts)
     if (part) part->Init(*this);
 }
 
 void CompositeProp::EnterCollisionPropPart(CompositePropPart&, const engine::Collision& hit) {
-  if (m_IsFractured || Length(hit.RelativeVelocity) < m_MinVelocityForFractured) return;
+  if (_isFractured || Length(hit.RelativeVelocity) < _minVelocityForFractured) return;
   auto* vehicle = hit.Other->Object().GetInParents<Drav::VehicleManagment::Vehicle>();
   if (!vehicle) return;
-  for (auto& part : m_Parts)
+  for (auto& part : _parts)
     if (part) part->Fracture(hit.RelativeVelocity);
-  if (hit.OtherBody) hit.OtherBody->SetVelocity(hit.RelativeVelocity * m_MultiplierRecoveryVehicleVelocity);
+  if (hit.OtherBody) hit.OtherBody->SetVelocity(hit.RelativeVelocity * _multiplierRecoveryVehicleVelocity);
   Environment* environment = GetEnvironment();
   if (SendEventCollision && environment && environment->LevelManager &&
       environment->LevelManager->IsPlayerVehicle(*vehicle))
     EnvironmentEvents::PropCollisionEnter(*this, hit);
-  m_IsFractured = true;
+  _isFractured = true;
   RecalculateTimes();
 }
 void CompositeProp::RecalculateTimes() {
-  m_TimeHide = engine::loop.Time.Game + m_DelayToHideParts;
-  m_TimeRecovery = engine::loop.Time.Game + m_DelayToRecoveryParts;
+  _timeHide = engine::loop.Time.Game + _delayToHideParts;
+  _timeRecovery = engine::loop.Time.Game + _delayToRecoveryParts;
 }
 void CompositeProp::TimePassed() {
-  if (m_IsFractured && engine::loop.Time.Game >= m_TimeRecovery) Recovery();
-  if (m_IsFractured && !m_IsHided && engine::loop.Time.Game >= m_TimeHide) HideParts(true);
+  if (_isFractured && engine::loop.Time.Game >= _timeRecovery) Recovery();
+  if (_isFractured && !_isHided && engine::loop.Time.Game >= _timeHide) HideParts(true);
 }
 void CompositeProp::Recovery() {
   TimeWhenRecovered = engine::loop.Time.Game;
   EnvironmentEvents::PropRecovered(*this);
-  for (auto& part : m_Parts)
+  for (auto& part : _parts)
     if (part) part->Recovery();
-  m_IsFractured = false;
+  _isFractured = false;
   HideParts(false);
 }
 void CompositeProp::HideParts(bool hide) {
-  for (auto& part : m_Parts)
+  for (auto& part : _parts)
     if (part) part->Object().SetActive(!hide);
-  m_IsHided = hide;
+  _isHided = hide;
 }
 
 // ---- Those that break off
@@ -180,8 +180,8 @@ void DestructibleDependsHandler::Dispose() {
 }
 
 void DestructibleProp::OnStart() {
-  m_DefaultLocalPosition = Object().LocalPosition();
-  m_DefaultLocalRotation = Object().LocalRotation();
+  _defaultLocalPosition = Object().LocalPosition();
+  _defaultLocalRotation = Object().LocalRotation();
   // It has its body from the start and sleeps, so that a car pushes it away instead of running into a wall.
   m_Body = Object().GetOrAdd<engine::RigidBody>();
   m_Body->SetMass(m_Mass);
@@ -228,8 +228,8 @@ void DestructibleProp::Repair() {
 }
 engine::Task<void> DestructibleProp::ReturnToPlace() {
   co_await engine::PhysicsStep();
-  Object().SetLocalPosition(m_DefaultLocalPosition);
-  Object().SetLocalRotation(m_DefaultLocalRotation);
+  Object().SetLocalPosition(_defaultLocalPosition);
+  Object().SetLocalRotation(_defaultLocalRotation);
   m_Body->Sleep();
   OnRepair();
 }

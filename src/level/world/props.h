@@ -62,17 +62,17 @@ class CompositePropPart : public engine::Component {
   void Recovery();
 
  private:
-  float m_MultiplyFractureForce = 0.4f;
+  float _multiplyFractureForce = 0.4f;
   engine::Ref<engine::RigidBody> m_Body;
-  engine::Ref<CompositeProp> m_CompositeProp;
-  engine::Vec3 m_DefaultLocalPosition;
-  engine::Quat m_DefaultLocalRotation;
+  engine::Ref<CompositeProp> _compositeProp;
+  engine::Vec3 _defaultLocalPosition;
+  engine::Quat _defaultLocalRotation;
 };
 
 class CompositeProp : public DynamicProp {
   CLASS(CompositeProp, DynamicProp)
  public:
-  bool IsFractured() const { return m_IsFractured; }
+  bool IsFractured() const { return _isFractured; }
   void Init();
   void EnterCollisionPropPart(CompositePropPart& part, const engine::Collision& hit);
   void RecalculateTimes();
@@ -86,12 +86,12 @@ class CompositeProp : public DynamicProp {
   void OnStart() override;
 
  private:
-  std::vector<engine::Ref<CompositePropPart>> m_Parts;  // left out: all below
-  float m_MinVelocityForFractured = 5;                  // metres a second
-  float m_MultiplierRecoveryVehicleVelocity = 0.8f;     // share of its speed that the car keeps
-  float m_DelayToHideParts = 10, m_DelayToRecoveryParts = 30;
-  bool m_IsFractured = false, m_IsHided = false;
-  double m_TimeRecovery = 0, m_TimeHide = 0;
+  std::vector<engine::Ref<CompositePropPart>> _parts;  // left out: all below
+  float _minVelocityForFractured = 5;                  // metres a second
+  float _multiplierRecoveryVehicleVelocity = 0.8f;     // share of its speed that the car keeps
+  float _delayToHideParts = 10, _delayToRecoveryParts = 30;
+  bool _isFractured = false, _isHided = false;
+  double _timeRecovery = 0, _timeHide = 0;
 };
 
 enum class LogicalOperator : uint8_t { And, Or };
@@ -142,8 +142,8 @@ class DestructibleProp : public engine::Component {
   float m_Mass = 1;
   bool m_UseExplosionForceWithCollision = false;
   float m_ExplosionForce = 10, m_ExplosionRadius = 5;
-  engine::Vec3 m_DefaultLocalPosition;
-  engine::Quat m_DefaultLocalRotation;
+  engine::Vec3 _defaultLocalPosition;
+  engine::Quat _defaultLocalRotation;
   engine::Ref<engine::SceneObject> m_DefaultParent;
   engine::Ref<engine::RigidBody> m_Body;
   std::unique_ptr<DestructibleDependsHandler> m_DependsHandler;

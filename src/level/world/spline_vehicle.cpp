@@ -14,7 +14,7 @@ DESCRIBE(RigibodySplineTrailers) { FIELDS(m_Vehicle, m_Trailer, m_D); }
 DESCRIBE_AS(RigibodySplineVehicleWheelsAnimator::WheelsContainer, "WheelsContainer") {
   FIELDS(directionRotation, diameterWheel, wheels);
 }
-DESCRIBE(RigibodySplineVehicleWheelsAnimator) { FIELDS(m_RigibodySplineVehicle, m_Wheels, m_Enabled, m_Reverse); }
+DESCRIBE(RigibodySplineVehicleWheelsAnimator) { FIELDS(_rigibodySplineVehicle, _wheels, m_Enabled, _reverse); }
 
 engine::Pose SplineVehicleData::GetPose(const SplinePath& container, float progress, float length, bool culled) const {
   if (culled) return {container.EvaluatePosition(progress), {}};
@@ -160,13 +160,13 @@ void RigibodySplineTrailers::OnEnable() {
 }
 
 void RigibodySplineVehicleWheelsAnimator::OnUpdate() {
-  if (!m_Enabled || m_Wheels.empty() || m_RigibodySplineVehicle->IsCulled) return;
-  auto* body = m_RigibodySplineVehicle->Get<engine::RigidBody>();
-  m_CurrentSpeed = body ? Length(body->Velocity()) : 0;
-  if (m_CurrentSpeed <= 0) return;
-  for (const WheelsContainer& group : m_Wheels) {
-    float angle = engine::loop.Time.Delta * m_CurrentSpeed / (std::max(0.01f, group.diameterWheel) * engine::Pi) * 360;
-    Vec3 turn = group.directionRotation * (m_Reverse ? angle : -angle);
+  if (!m_Enabled || _wheels.empty() || _rigibodySplineVehicle->IsCulled) return;
+  auto* body = _rigibodySplineVehicle->Get<engine::RigidBody>();
+  _currentSpeed = body ? Length(body->Velocity()) : 0;
+  if (_currentSpeed <= 0) return;
+  for (const WheelsContainer& group : _wheels) {
+    float angle = engine::loop.Time.Delta * _currentSpeed / (std::max(0.01f, group.diameterWheel) * engine::Pi) * 360;
+    Vec3 turn = group.directionRotation * (_reverse ? angle : -angle);
     for (const auto& wheel : group.wheels)
       if (wheel) wheel->SetLocalRotation(wheel->LocalRotation() * engine::Quat::Euler(turn.x, turn.y, turn.z));
   }

@@ -118,19 +118,19 @@ class RigibodySplineVehicleWheelsAnimator : public engine::Component {
     float diameterWheel = 0.5f;
     std::vector<engine::Ref<engine::SceneObject>> wheels;
   };
-  void Enable() { m_Enabled = true, m_CurrentSpeed = 0; }
-  void Disable() { m_Enabled = false, m_CurrentSpeed = 0; }
-  void EnableReverse() { m_Reverse = true; }
-  void DisableReverse() { m_Reverse = false; }
+  void Enable() { m_Enabled = true, _currentSpeed = 0; }
+  void Disable() { m_Enabled = false, _currentSpeed = 0; }
+  void EnableReverse() { _reverse = true; }
+  void DisableReverse() { _reverse = false; }
 
  protected:
   void OnUpdate() override;
 
  private:
-  engine::Ref<RigibodySplineVehicle> m_RigibodySplineVehicle;
-  std::vector<WheelsContainer> m_Wheels;
-  bool m_Enabled = true, m_Reverse = false;
-  float m_CurrentSpeed = 0;
+  engine::Ref<RigibodySplineVehicle> _rigibodySplineVehicle;
+  std::vector<WheelsContainer> _wheels;
+  bool m_Enabled = true, _reverse = false;
+  float _currentSpeed = 0;
 };
 
 }  // namespace Drav::Gameplay::Environment::SplineTraffic
