@@ -156,8 +156,12 @@ void InteractiveActivityZoneFine::TriggerExit(engine::Collider& other) {
 }
 
 void InteractiveActivityZoneFine::CooldownUpdated(const std::string& activityID, int64_t remainedTime) {
-  if (_currentState != FineZoneState::Cooldown || activityID != m_Config->FineID()) return;
-  remainedTime < 1 ? UpdateZoneState() : UpdateVisualCooldown(remainedTime);
+  if (activityID != m_Config->FineID()) return;
+  bool begins = _currentState == FineZoneState::ReadyToPay && remainedTime > 0;  // it was paid elsewhere
+  if (begins || (_currentState == FineZoneState::Cooldown && remainedTime < 1))
+    UpdateZoneState();
+  else if (_currentState == FineZoneState::Cooldown)
+    UpdateVisualCooldown(remainedTime);
 }
 void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
   if (_visual) _visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
@@ -220,8 +224,8 @@ void InteractiveActivityZoneRace::OnDisable() {
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
   if (_visual)
     _visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
-                      : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
-                                       : TextLocalizePresets::GetRaceCountdownText(countdown));
+                     : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
+                                      : TextLocalizePresets::GetRaceCountdownText(countdown));
 }
 
 void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {

@@ -18,7 +18,7 @@ class TrafficCarBody : public engine::Component {
 
   void Show(const engine::Pose& pose, float speed, float seconds);
   void SetLamps(bool braking, int blinker, float time, bool headLights = false);  // blinker: -1 left, 1 right, 2 both
-  void SetSolid(bool solid);                             // only near players does anybody notice
+  void SetSolid(bool solid);  // only near players does anybody notice
   bool Loose() const { return m_Loose; }
   void Loosen(const engine::Vec3& velocity);
   void Rejoin();  // drives on, with its dents

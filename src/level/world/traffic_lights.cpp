@@ -4,10 +4,16 @@
 
 namespace Drav::Gameplay::Props {
 
-DESCRIBE(TrafficLight) { FIELDS(TrafficDirection, m_RedLight, m_YellowLight, m_GreenLight); }
+DESCRIBE(TrafficLight) {
+  FIELDS(TrafficDirection, m_RedLight, m_YellowLight, m_GreenLight);
+  d.Order(10);  // after its mesh
+}
 DESCRIBE(TrafficLightController) {}
 DESCRIBE(TrafficLightControllerMultiplayer) {}
-DESCRIBE(DragTrafficLight) { FIELDS(m_MaterialIndexes); }
+DESCRIBE(DragTrafficLight) {
+  FIELDS(m_MaterialIndexes);
+  d.Order(10);  // after its mesh
+}
 DESCRIBE(DragController) {}
 DESCRIBE(DragControllerMultiplayer) {}
 
@@ -124,12 +130,12 @@ engine::Routine TrafficLightController::Switch(Props::TrafficDirection trafficDi
 
 // ---- The drag strip
 
-void DragTrafficLight::OnStart() {
+void DragTrafficLight::OnCreate() {
   m_CullingObject = Object().GetOrAdd<CullingObject>();
   m_MeshRenderer = Object().GetInChildren<engine::MeshRenderer>();
   if (m_MaterialIndexes.empty())
     for (const MaterialData& part : FindLamp(Object(), "green light")) m_MaterialIndexes = part.MaterialsIndexes;
-  SetEmission(IsOn ? 1 : 0);
+  SetEmission(IsOn ? 1.f : 0.f);
   m_CullingObject->OnUnCulling.Add(this, [this] { IsOn ? On(true) : Off(true); });
 }
 void DragTrafficLight::On(bool force) {

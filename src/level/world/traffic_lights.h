@@ -78,7 +78,7 @@ class DragTrafficLight : public engine::Component {
   void SetEmission(float value);
 
  protected:
-  void OnStart() override;
+  void OnCreate() override;
 
  private:
   engine::Ref<engine::MeshRenderer> m_MeshRenderer;

@@ -1,0 +1,76 @@
+#include "level/activities/activity_zones.h"
+#include "level/activities/reward_placement.h"
+#include "level/ui/testing.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace {
+
+using namespace Kelto::InteractiveActivitySystem;
+using engine::Vec3;
+
+template <class T> T& Nearest(const Vec3& place) {
+  T* best = nullptr;
+  for (T* found : engine::world.FindAll<T>())
+    if (!best || Distance(found->Object().Position(), place) < Distance(best->Object().Position(), place)) best = found;
+  REQUIRE(best);
+  return *best;
+}
+void Visit(Drav::Town& town, const engine::SceneObject& place, float seconds) {
+  town.Level->VehicleMoveTo(place.Position() + Vec3{0, 0.3f, 0}, place.Rotation());
+  Drav::Play(seconds);
+}
+
+}  // namespace
+
+TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
+  Drav::Town town;
+  Drav::PlayerData::Money().Set(250);
+  auto& fine = Nearest<InteractiveActivityZoneFine>({334, 0, 742});
+  using Fine = InteractiveActivityZoneFine::FineZoneState;
+  Visit(town, fine.Object(), 2);
+  CHECK(fine.State() == Fine::Paying);
+  Visit(town, town.Level->Object(), 0.1f);  // gone in time
+  town.Level->Respawn();
+  Drav::Play(1);
+  CHECK(fine.State() == Fine::ReadyToPay);
+  CHECK(Drav::PlayerData::Money().Get() == 250);
+  Visit(town, fine.Object(), 7);
+  CHECK(fine.State() == Fine::Cooldown);
+  CHECK(Drav::PlayerData::Money().Get() == 150);
+  // The other place of the same fine rests, too.
+  CHECK(Nearest<InteractiveActivityZoneFine>({868, 0, 178}).State() == Fine::Cooldown);
+
+  auto& race = Nearest<InteractiveActivityZoneRace>({101, 0, 315});
+  int started = 0;
+  engine::Connections listeners;
+  listeners += Drav::Gameplay::Events::GameplayEvents::OnDragRaceStarterd.Add([&] { ++started; });
+  Visit(town, race.Object(), 2.6f);
+  CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
+  CHECK(town.Level->SelectedVehicle->CarController->BlockControl);  // in the last second
+  Drav::Play(1.2f);
+  CHECK(!town.Level->SelectedVehicle->CarController->BlockControl);
+  CHECK(started == 1);
+}
+
+TEST_CASE("presents take turns") {
+  using namespace Kelto::RewardWorldPlacement;
+  Drav::Town town;
+  auto* controller = Drav::EntryPoint::Get<RewardWorldPlacementController>();
+  REQUIRE(controller);
+  auto active = [] {
+    std::vector<RewardWorldPlacementZone*> zones;
+    for (auto* zone : engine::world.FindAll<RewardWorldPlacementZone>())
+      if (zone->IsActive()) zones.push_back(zone);
+    return zones;
+  };
+  REQUIRE(active().size() == 7);
+  RewardWorldPlacementZone* taken = active().front();
+  CHECK(taken->CurrentConfig()->GetFinalReward() > 0);
+  controller->OnRewardClaimed(taken);
+  CHECK(!taken->IsActive());
+  CHECK(controller->HasZoneCooldown(taken->ZoneID()));
+  Drav::Play(0.2f);
+  CHECK(active().size() == 7);
+  CHECK(!taken->IsActive());
+}
