@@ -146,6 +146,30 @@ TEST_CASE("alone: from the garage into the town, a drive, and home") {
   CHECK(DistanceDriven(player.Cars("Own")) > 200);
 }
 
+TEST_CASE("together: one is killed and comes back, the server starts anew, and they find each other again") {
+  Servers servers;
+  const std::string meetAgain = R"(
+    until key_technical_issue 90; picture lost connection; click key_garage; gone scenes/town 30
+    until Collect 60; hold Escape 0.1; gone Collect; )" +
+                                IntoLobby;
+  Player host(servers, "staying",
+              IntoLobby + R"(
+    click createButton; until scenes/town 90; meet 90; part 90; meet 90; )" +
+                  meetAgain + R"(
+    click createButton; until scenes/town 90; meet 90; wait 3; quit)");
+  const std::string join = "until 1/10 90; click buttonQuickPlay; until scenes/town 90; meet 90;";
+  {
+    Player guest(servers, "killed", IntoLobby + join + "picture met; wait 100");
+    REQUIRE(guest.Says("met.png", 200));
+    guest.Kill();
+  }
+  Player guest(servers, "killed", IntoLobby + join + "picture met again; " + meetAgain + join + "quit");
+  REQUIRE(guest.Says("met again.png", 200));
+  servers.StartGameServer();
+  CHECK(guest.Finish(200));
+  CHECK(host.Finish(60));
+}
+
 TEST_CASE("together: two players see each other's cars where they are") {
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(

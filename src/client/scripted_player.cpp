@@ -160,6 +160,9 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     co_await Until([&] { return OwnCar() || late(); });
     if (!OwnCar()) co_return false;
     TellCars().Detach();
+  } else if (step.What == "part") {
+    co_await Until([&] { return !OtherCar() || late(); });
+    co_return !OtherCar();
   } else if (step.What == "meet" || step.What == "visit") {
     co_await Until([&] { return (OwnCar() && OtherCar()) || late(); });
     if (!OwnCar() || !OtherCar()) co_return false;

@@ -62,6 +62,13 @@ engine::Task<void> LocalPlayerCreator::InitializeAsync(LevelRoomManager& manager
 engine::Task<engine::Pose> LocalPlayerCreator::FindSpawnPoint(LevelRoomManager& manager) {
   engine::SceneObject* point = nullptr;
   if (manager.SpawnManager) {
+    // Cars that the others have are still being made here; until then their places look free.
+    auto othersStand = [end = engine::loop.Time.Real + 3] {
+      return engine::loop.Time.Real > end ||
+             std::ranges::all_of(engine::world.FindAll<MultiplayerVehicleView>(),
+                                 [](MultiplayerVehicleView* view) { return bool(view->Vehicle); });
+    };
+    co_await engine::Until(othersStand);
     for (int attempt = 0; attempt < 6 && !(point = manager.SpawnManager->GetSpawnPoint()); ++attempt)
       co_await engine::Delay(0.5);
     if (!point) point = manager.SpawnManager->GetAnySpawnPoint();  // passive cars pass through each other
