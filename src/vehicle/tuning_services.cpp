@@ -1,5 +1,7 @@
 #include "vehicle/tuning_services.h"
 
+#include "vehicle/livery_object.h"
+
 #include "data/constants.h"
 #include "engine/recipes/car_model.h"
 #include "engine/render/effects.h"
@@ -196,6 +198,13 @@ void VehicleTuningBodyKitsService::RemoveSpoiler() {
   if (!Spoiler) return;
   if (m_Vehicle && m_Vehicle->Lights) m_Vehicle->Lights->StopLightObject.UnregAddiLightObject(Spoiler.get(), true);
   world.Destroy(&Spoiler->Object());
+}
+
+void VehicleTuningBodyKitsService::SetLiveryObject(const LiveryObject* liveryObject) {
+  if (liveryObject == m_LiveryObject.get() || !m_Model) return;
+  m_LiveryObject = liveryObject;
+  if (m_LiveryObjectInstance) world.Destroy(m_LiveryObjectInstance.get());
+  m_LiveryObjectInstance = liveryObject ? liveryObject->Mount(m_Model->Object(), m_Model->Shape().Roof) : nullptr;
 }
 
 // ---- Wheels ----

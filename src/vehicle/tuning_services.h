@@ -13,6 +13,8 @@ namespace Kiv {
 class DetachableObject;
 }
 
+class LiveryObject;
+
 namespace Drav::VehicleManagment {
 
 class BasePlate;
@@ -65,6 +67,7 @@ class VehicleTuningBodyKitsService {
   void RemoveNumberPlates();
   void SetSpoiler(const std::string& mesh, const Data::TransformData& place);
   void RemoveSpoiler();
+  void SetLiveryObject(const LiveryObject* liveryObject);  // none: the roof is empty again
 
  private:
   void MountPlate(const engine::SceneObject& protoform, engine::Ref<BasePlate>& plate, engine::SceneObject* container);
@@ -72,6 +75,8 @@ class VehicleTuningBodyKitsService {
   engine::Ref<Vehicle> m_Vehicle;
   engine::Ref<engine::CarModel> m_Model;
   engine::Ref<const Data::PlateTheme> m_PlateTheme;
+  engine::Ref<const LiveryObject> m_LiveryObject;
+  engine::Ref<engine::SceneObject> m_LiveryObjectInstance;
 };
 
 class VehicleTuningSetupService {

@@ -8,6 +8,7 @@
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
 #include "vehicle/decals.h"
+#include "vehicle/livery_object.h"
 #include "vehicle/livery_picture.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
@@ -139,6 +140,7 @@ void VehicleTuning::ApplyLivery() {
       Vehicle->Lights->DisposePoliceFlashingLights();
   }
   BodyKitsService.SetPlateTheme(livery ? livery->PlateTheme.get() : nullptr);
+  BodyKitsService.SetLiveryObject(livery ? dynamic_cast<LiveryObject*>(livery->LiveryObject.get()) : nullptr);
 }
 
 void VehicleTuning::ApplyDecals() {

@@ -1,0 +1,61 @@
+#include "vehicle/livery_object.h"
+
+#include "engine/render/device.h"
+#include "vehicle/lettering.h"
+
+using namespace engine;
+
+DESCRIBE(LiveryObject) {
+  FIELD(TransformData).Optional();
+  FIELD(Object);
+}
+
+SceneObject* LiveryObject::Mount(SceneObject& car, const Vec3& roof) const {
+  SceneObject* protoform = content.FindTemplate(Object);
+  if (!protoform) return nullptr;
+  SceneObject& mounted = world.Instantiate(*protoform, &car);
+  mounted.SetLocalPosition(roof + TransformData.Position);
+  mounted.SetLocalRotation(Quat::Euler(TransformData.Rotation));
+  mounted.SetLocalScale(TransformData.Scale);
+  return &mounted;
+}
+
+namespace Drav::VehicleManagment {
+
+DESCRIBE(RoofSign) {
+  FIELD(m_Words);
+  FIELD(m_Ground).Optional();
+  FIELD(m_Ink).Optional();
+  FIELD(m_Size).Optional();
+}
+
+void RoofSign::OnCreate() {
+  const float x = m_Size.x / 2, y = m_Size.y, thick = 0.07f, foot = 0.02f;
+  MeshData data;
+  for (float z : {thick + 0.002f, -thick - 0.002f}) {  // read from both ends
+    float right = z > 0 ? -x : x;
+    shapes::Quad(data, {-right, foot, z}, {-right, foot + y, z}, {right, foot + y, z}, {right, foot, z});
+  }
+  shapes::EndSlot(data, "plate");
+  shapes::Box(data, {-x - 0.01f, 0, -thick}, {x + 0.01f, foot + y + 0.01f, thick});
+  shapes::EndSlot(data, "black");
+
+  constexpr int width = 256;
+  Image picture(width, int(width * m_Size.y / m_Size.x));
+  for (int i = 0; i < picture.Width * picture.Height; ++i) {
+    uint32_t ground = PackColor(m_Ground);
+    std::memcpy(&picture.Pixels[size_t(i) * 4], &ground, 4);
+  }
+  WriteWords(picture, m_Words, Vec2{float(picture.Width), float(picture.Height)} / 2, float(picture.Height) * 0.6f,
+             width * 0.88f, m_Ink);
+  PropertyBlock block;
+  block.Set("_Color", Color{1, 1, 1, 1});
+  block.Set("_MainTex", Texture::Create(picture, {.Srgb = true, .Mipmaps = true}));
+  block.Set("_EmissionColor", m_Ground);
+  block.Set("_EmissionForce", 0.08f);
+  auto& renderer = Object().GetOrAdd<MeshRenderer>();
+  renderer.SetMesh(Mesh::Create(std::move(data), "roof sign"));
+  renderer.SetPropertyBlock(block, 0);
+}
+
+}  // namespace Drav::VehicleManagment
