@@ -168,7 +168,8 @@ void QuestViewUI::UpdateDynamicUI() {
   if (!_currentConfig || !_controller) return;
   QuestInstance* instance = Instance();
   QuestInstance* source = instance;
-  if (instance && _currentConfig->ProgressUseGoalQuest()) source = instance->CurrentGoalInstance();
+  if (instance && _currentConfig->ProgressUseGoalQuest() && !ShowsDescription())
+    source = instance->CurrentGoalInstance();
   if (!source || source->ProgressTargetValue().empty()) source = instance;  // a goal without a count: the whole's steps
   auto [current, target] = ProgressTexts(instance, *_currentConfig, _ifInstanceNullSimulateStatus);
   if (_addProgressToName) SetTextWithProgress(_textName, _cachedName, current, target);

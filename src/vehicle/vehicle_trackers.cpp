@@ -60,6 +60,7 @@ void VehicleDistanceTracker::OnPhysicsStep() {
   float step = Distance(position, m_LastPosition);
   if (step <= 0.00001f) return;
   m_LastPosition = position;
+  if (step > 10) return;  // faster than any car: it was put there
   DistanceTravelled += step * MultiplayerDistance;
   if (DistanceTravelled - m_PreviousDistance < 1) return;
   m_PreviousDistance = DistanceTravelled;

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <unordered_set>
 
+#include "clans/tournaments.h"
 #include "foundation/small_utilities.h"
 #include "level/level_manager.h"
 #include "level/lowrider_events.h"
@@ -233,7 +234,9 @@ class EventBridgeMapQuest final : public EventBridge {
   void SubscribeEvents() override {
     if (auto* quests = _controller->MapQuestController())
       m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [](bool success) {
-        if (success) TournamentScores::IncreaseScore("MapQuestsCompleted", 1);
+        if (!success) return;
+        TournamentScores::IncreaseScore("MapQuestsCompleted", 1);
+        Network::Client::Clans::Tournaments::ClanTournamentTriggers::OnAnyQuestCompleted(1);
       });
   }
 };

@@ -2,10 +2,13 @@
 
 #include "engine/text/localization.h"
 #include "foundation/helpers.h"
+#include "foundation/ui/toast.h"
+#include "quests/map/map_quests.h"
 
 namespace Kelto::QuestSystem {
 
 DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _questView); }
+DESCRIBE(QuestDoneToast) { FIELD(_text); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
   co_await Drav::Ready<QuestController>();
@@ -46,6 +49,19 @@ void QuestHUDInfo::SetupActiveQuest() {
 void QuestHUDInfo::AutoCanvalEnable() {
   bool prompt = _interactionController && _interactionController->IsInteractionActive();
   _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig() && !prompt);
+}
+
+engine::Task<void> QuestDoneToast::WaitForQuests() {
+  co_await Drav::Ready<QuestController>();
+  if (auto* quests = engine::world.FindFirst<QuestController>())
+    m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Show(quest); });
+}
+void QuestDoneToast::Show(const QuestInstance& quest) const {
+  if (quest.Status() != QuestStatus::CompletedWaitingReward || !quest.Config()) return;
+  auto* jobs = engine::world.FindFirst<MapQuestController>();
+  if (jobs && jobs->CurrentStartedQuest() && jobs->CurrentStartedQuest()->MultiQuest() == quest.Config()) return;
+  engine::FormatValue reward(quest.Config()->GetRewardText(true));
+  Drav::Toast::Show(quest.Config()->Name(), _text.FormatWithArgs({&reward, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

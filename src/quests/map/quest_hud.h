@@ -34,4 +34,17 @@ class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
   bool _inited = false;
 };
 
+// Tells a driver that a task or an achievement is done, whose reward he takes in the garage.
+class QuestDoneToast : public engine::Component {
+  CLASS(QuestDoneToast, engine::Component)
+ protected:
+  void OnStart() override { WaitForQuests().Detach(); }
+
+ private:
+  engine::Task<void> WaitForQuests();
+  void Show(const QuestInstance& quest) const;
+  UniversalString _text;  // {0}: the reward
+  engine::Connections m_Connections;
+};
+
 }  // namespace Kelto::QuestSystem
