@@ -5,12 +5,14 @@
 #include "client/client.h"
 #include "customisation/livery/livery_painter_manager.h"
 #include "data/game_data.h"
+#include "economy/premium/client_attributes.h"
 #include "economy/reward_views.h"
 #include "economy/shop/shop_window.h"
 #include "garage/popup_manager.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_selection.h"
+#include "level/activities/activity_zones.h"
 #include "level/ui/ui_controller_input.h"
 #include "quests/achievements/achievements_controller.h"
 #include "vehicle/vehicle_configuration.h"
@@ -27,18 +29,11 @@ using VehicleManagment::Tuning::TuningUnlockType;
 
 using namespace Kelto::AchievementsSystem;
 
-void ConnectEconomy() {
+static void ConnectRewards() {
   // What waits to be taken belongs to the save that was chosen.
   Data::GameData::OnStoreChosen.Add([] { UniversalReward::Forget(); });
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(
       [] { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); });
-  Kelto::Nickname::NicknameManager::PremiumMark = PrivilegePremiumHelper::GetSpriteTextPremium;
-  Kelto::Nickname::NicknameManager::PremiumColor = PrivilegePremiumHelper::GetColorTextPremium;
-  Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
-  Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
-  TuningManager::ShowNoMoney = [](bool crystals) {
-    NoMoneyPanel::Display(crystals ? NoMoneyPanel::TypePanel::Hard : NoMoneyPanel::TypePanel::Soft);
-  };
   RewardTuning::PriceOf = [](const auto& element, auto type) {
     auto* shop = EntryPoint::Get<TuningManager>();
     if (!shop) return PriceContainer();
@@ -47,6 +42,28 @@ void ConnectEconomy() {
     return PriceContainer{unlock == TuningUnlockType::BuyByMoney ? price : 0,
                           unlock == TuningUnlockType::BuyByCrystal ? price : 0};
   };
+  using Kelto::Nickname::NicknameManager;
+  NicknameManager::PremiumMark = PrivilegePremiumHelper::GetSpriteTextPremium;
+  NicknameManager::PremiumColor = PrivilegePremiumHelper::GetColorTextPremium;
+  NicknameManager::ClientAttributes = []() -> const NicknameManager::Attributes& {
+    return TesselChat::Attributes::ClientAttributesController::ClientAttributes;
+  };
+}
+
+// Whoever is short of something is led to where it is sold.
+static void ConnectShop() {
+  Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
+  Gameplay::UI::UiControllerInput::OtherPanels.push_back(NoMoneyPanel::IsDisplayed);
+  Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
+  TuningManager::ShowNoMoney = [](bool crystals) {
+    NoMoneyPanel::Display(crystals ? NoMoneyPanel::TypePanel::Hard : NoMoneyPanel::TypePanel::Soft);
+  };
+  Kelto::InteractiveActivitySystem::InteractiveActivityZoneFine::OfferMoney = [] {
+    NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
+  };
+}
+
+static void ConnectTuning() {
   auto gang = [](int level) {
     auto* clans = EntryPoint::Get<Clans::ClanManager>();
     return clans && clans->MyClanHasLevel(level);
@@ -60,11 +77,17 @@ void ConnectEconomy() {
   TuningManager::OpenUnlockPanel = [](TuningUnlockType type) {
     auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
     if (!garage) return;
-    auto& panel = type == TuningUnlockType::WheelOfFortune ? garage->WheelOfFortune
-                  : type == TuningUnlockType::ClanLevel    ? garage->ClanPanel
-                                                           : garage->ShopMainPanel;
+    auto& panel = type == TuningUnlockType::InRewardChain ? garage->CascadeOfferPanel
+                  : type == TuningUnlockType::ClanLevel   ? garage->ClanPanel
+                                                          : garage->WheelOfFortune;
     if (panel) panel->Open();
   };
+}
+
+void ConnectEconomy() {
+  ConnectRewards();
+  ConnectShop();
+  ConnectTuning();
 }
 
 }  // namespace Drav

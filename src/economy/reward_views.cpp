@@ -39,6 +39,12 @@ void RewardUIHelper::UpdateIcon(const Reward& reward, RewardVisualContext contex
   if (gradient) iconGradient->Set(color.gradient);
 }
 
+// 5 000, as everywhere else on the screen.
+static std::string Grouped(const std::string& text) {
+  auto number = engine::ParseInteger(text);
+  return number && text.size() < 12 ? engine::ui::Amount(*number) : text;
+}
+
 void RewardUI::Display(const Reward& reward, float numericMultiplier,
                        std::optional<RewardVisualContext> overridedContext) {
   if (reward.IsNull()) {
@@ -53,7 +59,7 @@ void RewardUI::Display(const Reward& reward, float numericMultiplier,
     if (!_textColors) text->SetColor(own);
   };
   show(_textName.get(), reward.GetTextName(context), reward.GetColorName(context));
-  show(_textDescription.get(), reward.GetTextDescription(context, numericMultiplier),
+  show(_textDescription.get(), Grouped(reward.GetTextDescription(context, numericMultiplier)),
        reward.GetColorDescription(context));
   RewardUIHelper::UpdateIcon(reward, context, _imageIcon.get(),
                              _imageIcon ? _imageIcon->Get<engine::ui::GradientEffect>() : nullptr);
@@ -130,7 +136,9 @@ BaseRewardView* RewardViewFactory::CreateRewardView(BaseRewardData& data, engine
   static constexpr const char* templates[] = {"rewards/amount", "rewards/amount", "rewards/car",    "rewards/tuning",
                                               "rewards/no_ads", "rewards/item",   "rewards/reward", "rewards/number"};
   if (size_t(data.Type) >= std::size(templates)) return nullptr;
-  auto* view = engine::content.New<BaseRewardView>(templates[size_t(data.Type)], &parent);
+  auto* reward = dynamic_cast<RewardData*>(&data);
+  bool isCar = reward && reward->Reward.As<Kelto::RewardSystem::RewardVehicle>();
+  auto* view = engine::content.New<BaseRewardView>(isCar ? "rewards/car won" : templates[size_t(data.Type)], &parent);
   if (view)
     view->Initialize(data);
   else
@@ -140,16 +148,18 @@ BaseRewardView* RewardViewFactory::CreateRewardView(BaseRewardData& data, engine
 
 // ---- The screen ----
 
-void UniversalRewardPanel::Initialize(BaseRewardView* view, BaseRewardData& data, int waiting) {
+void UniversalRewardPanel::Initialize(BaseRewardData& data) {
   std::string title = data.TitleViewLocalizationKey.empty() ? "" : engine::Translate(data.TitleViewLocalizationKey);
   m_TextTitle->Show(title.empty() ? m_DefaultTitle.ToString() : title);
-  m_TextWaiting->Object().SetActive(waiting > 0);
-  if (waiting > 0) m_TextWaiting->ShowTerm("reward_following", waiting);
   m_Data = &data;
   IsBusy = true;
   for (auto& animation : m_Animations)
     if (animation) animation->Play();
   m_ViewController = data.Rarity();
+}
+void UniversalRewardPanel::ShowWaiting(int count) {
+  m_TextWaiting->Object().SetActive(count > 0);
+  if (count > 0) m_TextWaiting->ShowTerm("reward_following", count);
 }
 // Also without a view: what was won is credited whatever can be shown of it.
 void UniversalRewardPanel::Use() {

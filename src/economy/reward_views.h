@@ -120,7 +120,8 @@ class UniversalRewardPanel : public BasePanel {
  public:
   bool IsBusy = false;  // until the player takes what is shown
   engine::SceneObject& Content() const { return *ContentRewardView; }
-  void Initialize(BaseRewardView* view, BaseRewardData& data, int waiting);
+  void Initialize(BaseRewardData& data);
+  void ShowWaiting(int count);  // what comes after it
   void Use();
 
  private:

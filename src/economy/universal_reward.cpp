@@ -149,6 +149,7 @@ void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUs
   s_Data.Items.insert(s_Data.Items.end() - (m_CurrentReward ? 1 : 0), std::move(data));
   Save();
   Run();
+  if (m_CurrentReward && Panel()) Panel()->ShowWaiting(int(s_Data.Items.size()) - 1);
 }
 
 // Once in a run, before anything is written over it. From then on memory and save hold the same.
@@ -199,7 +200,8 @@ engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
     if (!panel) break;
     engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, panel->Content());
     panel->Open();
-    panel->Initialize(view.get(), *m_CurrentReward, int(s_Data.Items.size()) - 1);
+    panel->Initialize(*m_CurrentReward);
+    panel->ShowWaiting(int(s_Data.Items.size()) - 1);
     co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
     if (!panel) continue;  // it went with its scene: shown again
     const BaseRewardData* taken = m_CurrentReward;

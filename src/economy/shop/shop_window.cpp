@@ -5,6 +5,7 @@
 #include "data/player_data.h"
 #include "economy/weights.h"
 #include "engine/text/localization.h"
+#include "foundation/utility.h"
 #include "platform/statwell.h"
 #include "vehicle/vehicle_configuration.h"
 
@@ -18,7 +19,10 @@ DESCRIBE(ShopMainUIController) {
 }
 DESCRIBE(ShopMainUIGroupButton) { FIELDS(_iconGroup, _textName, _notification); }
 DESCRIBE(ShopGratitudeUI) {}
-DESCRIBE(NoMoneyPanel) { FIELDS(_softGroup, _hardGroup, _cardsGroup, _groupUI, m_TextTitle); }
+DESCRIBE(NoMoneyPanel) {
+  FIELDS(_softGroup, _hardGroup, _cardsGroup, _groupUI, m_TextTitle, m_ButtonSwap);
+  METHOD(SwapGemsToMoney);
+}
 DESCRIBE(ShopPopupUIController) {
   FIELDS(_shopItemGroup, _parentShopItemUI, _defaultShopItemUIProtoform, _closeController);
 }
@@ -137,7 +141,7 @@ bool NoMoneyPanel::IsDisplayed() {
   auto* panel = engine::world.FindFirst<NoMoneyPanel>();
   return panel && panel->IsOpen();
 }
-void NoMoneyPanel::Display(TypePanel type) {
+void NoMoneyPanel::Display(TypePanel type, int missing) {
   auto* shop = engine::world.FindFirst<ShopManager>();
   if (IsDisplayed() || !shop || !shop->IsInitialized()) return;
   auto& panel = Drav::UI::Panels::Get<NoMoneyPanel>();
@@ -150,13 +154,24 @@ void NoMoneyPanel::Display(TypePanel type) {
   Drav::UI::Panels::Open<NoMoneyPanel>();
   panel.m_TextTitle->ShowTerm(type == TypePanel::Soft ? "shop_no_money" : "shop_no_crystals");
   panel._groupUI->Display(*shop, *group);
+  panel.m_Missing = missing;
+  int crystals = Drav::Utility::MoneyToCrystals(missing);
+  bool canSwap = type == TypePanel::Soft && missing > 0 && Drav::PlayerData::Crystals().EnoughValue(crystals);
+  panel.m_ButtonSwap->Object().SetActive(canSwap);
+  if (canSwap) panel.m_ButtonSwap->SetTerm("key_buy_gems_{0}", engine::ui::Amount(crystals));
+}
+void NoMoneyPanel::SwapGemsToMoney() {
+  if (Drav::PlayerData::Crystals().TrySpend(Drav::Utility::MoneyToCrystals(m_Missing)))
+    Drav::PlayerData::Money().Add(m_Missing, true);
+  Close();
 }
 void NoMoneyPanel::Display(const Drav::Data::PlayerCurrency& currency) {
   if (&currency == &Drav::PlayerData::Money()) return Display(TypePanel::Soft);
   Display(&currency == &Drav::PlayerData::Crystals() ? TypePanel::Hard : TypePanel::Cards);
 }
 void NoMoneyPanel::Display(const Drav::VehicleManagment::VehicleCofiguraton& vehicle) {
-  Display(vehicle.TypeCurrency == Drav::TypeCurrency::Soft ? TypePanel::Soft : TypePanel::Hard);
+  if (vehicle.TypeCurrency != Drav::TypeCurrency::Soft) return Display(TypePanel::Hard);
+  Display(TypePanel::Soft, vehicle.Price() - Drav::PlayerData::Money().Get());
 }
 
 // ---- Special offers ----
@@ -226,20 +241,23 @@ void ShopPopupUIController::Close() {
 }
 
 engine::Task<void> ShopPopupItemUIButton::Begin() {
-  _container->SetActive(false);
   engine::CancelToken token = LifeToken();
   co_await Drav::Ready<ShopManager>(token);
   _buttonOpenPopup->OnClick.Add(this, [this] {
-    if (auto* popup = engine::world.FindFirst<ShopPopupUIController>()) popup->Display(_shopItem.get(), false);
+    auto* popup = engine::world.FindFirst<ShopPopupUIController>();
+    if (popup) popup->Display(engine::world.FindFirst<ShopManager>()->FindShopItemByID(_shopItem), false);
   });
   ShopManager::OnTimePassed.Add(this, &ShopPopupItemUIButton::Show);
   Show();
 }
 void ShopPopupItemUIButton::Show() {
-  bool runs = _shopItem && _shopItem->CanDisplay();
+  auto* shop = engine::world.FindFirst<ShopManager>();
+  ShopItem* item = shop ? shop->FindShopItemByID(_shopItem) : nullptr;
+  bool runs = item && item->CanDisplay();
   _container->SetActive(runs);
-  int64_t seconds = runs ? _shopItem->Availability().RemainedTime() : -1;
-  _textTimer->Show(seconds >= 0 ? Utils::TimeFormatter::FormatTime(seconds) : "");
+  if (runs)
+    _textTimer->Show("<icon=offer>  " + item->Name() + "  " +
+                     Utils::TimeFormatter::FormatTime(item->Availability().RemainedTime()));
 }
 
 bool SpecialOfferPopupControllerUI::IsOpen() const {

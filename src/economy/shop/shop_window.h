@@ -61,11 +61,13 @@ class NoMoneyPanel : public BasePanel {
   CLASS(NoMoneyPanel, BasePanel)
  public:
   enum class TypePanel : int32_t { None, Soft, Hard, Cards };
-  static void Display(TypePanel type);
+  // With the amount that is missing, money can also be had for just enough crystals.
+  static void Display(TypePanel type, int missing = 0);
   static void Display(const Drav::Data::PlayerCurrency& currency);
   static void Display(const Drav::VehicleManagment::VehicleCofiguraton& vehicle);
   static bool IsDisplayed();
   ShopItemGroup* GetGroup(TypePanel type) const;
+  void SwapGemsToMoney();
 
  protected:
   void OnCreate() override;
@@ -74,6 +76,8 @@ class NoMoneyPanel : public BasePanel {
   std::string _softGroup = "money", _hardGroup = "crystals", _cardsGroup = "offers";  // ids
   engine::Ref<ShopItemGroupUI> _groupUI;
   engine::Ref<engine::ui::Text> m_TextTitle;
+  engine::Ref<engine::ui::Button> m_ButtonSwap;
+  int m_Missing = 0;
 };
 
 // ---- Special offers ----
@@ -115,7 +119,7 @@ class ShopPopupUIController : public Drav::UI::BasePopupPanel, public ISpecialOf
   engine::Ref<ShopItem> _preselectedPopupItem;
 };
 
-// In the garage: an offer that still runs, and the way back to it.
+// In the garage: an offer that began when it was shown and still runs, and the way back to it.
 class ShopPopupItemUIButton : public engine::Component {
   CLASS(ShopPopupItemUIButton, engine::Component)
  protected:
@@ -124,7 +128,7 @@ class ShopPopupItemUIButton : public engine::Component {
  private:
   engine::Task<void> Begin();
   void Show();
-  engine::Ref<ShopItem> _shopItem;
+  std::string _shopItem = "starter_kit";  // its id
   engine::Ref<engine::SceneObject> _container;
   engine::Ref<engine::ui::Button> _buttonOpenPopup;
   engine::Ref<engine::ui::Text> _textTimer;
