@@ -159,18 +159,19 @@ void CarModel::SetHeadLights(bool on) {
     if (!on) return;
     const recipes::CarShape& shape = Shape();
     SceneObject& lights = world.Create("head lights", &Object());
-    lights.SetLocalPosition({0, 0.75f, shape.FrontZ + 0.1f});
-    lights.SetLocalRotation(Quat::Euler(3, 0, 0));
+    // From above the lamps: so the road is lit evenly, and its first metres don't glare.
+    lights.SetLocalPosition({0, 1.6f, shape.FrontZ});
+    lights.SetLocalRotation(Quat::Euler(4, 0, 0));
     lights.Add<Light>([](Light& light) {
       light.Kind = LightKind::Spot;
-      light.Angle = 76;
-      light.Range = 46;
+      light.Angle = 56;
+      light.Range = 60;
     });
     m_HeadLights = lights;
   }
   m_HeadLights->SetActive(on);
   // Beside the sun they hardly show.
-  if (on) m_HeadLights->Get<Light>()->Intensity = Lerp(0.15f, 4.f, Environment::Current().NightLights);
+  if (on) m_HeadLights->Get<Light>()->Intensity = Lerp(0.2f, 2.5f, Environment::Current().NightLights);
 }
 
 MeshRenderer* CarModel::Panel(std::string_view name) const {
