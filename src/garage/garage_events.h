@@ -15,7 +15,6 @@ class GarageEvents {
   static inline engine::Event<Vehicle*> OnChangeVehicle;       // another car stands there
   static inline engine::Event<Vehicle*, int> OnSelectVehicle;  // it will be driven
   static inline engine::Event<const std::string&, int> OnBuyVehicle;
-  static inline engine::Event<> OnAnyUpgrade;  // a step is finished
   static inline engine::Event<SceneMode> OnModeLoad;
   static inline engine::Event<> OnDailyRewardReceived, OnVehicleManagerInitialized, OnUserVehicleInitialized;
 

@@ -3,6 +3,7 @@
 #include "foundation/helpers.h"
 #include "garage/garage_events.h"
 #include "garage/tuning/tuning_manager.h"
+#include "garage/upgrades.h"
 #include "platform/ads_manager.h"
 #include "platform/statwell.h"
 #include "quests/bridges/event_bridge.h"
@@ -193,7 +194,7 @@ class EventBridgeVehicleTuning final : public GarageCountBridge {
 
 class EventBridgeVehicleUpgrade final : public GarageCountBridge {
   void SubscribeEvents() override {
-    m_Subscriptions += GarageEvents::OnAnyUpgrade.Add(this, [this] { Recount(); });
+    m_Subscriptions += Drav::Garage::Upgrade::UpgradeManager::OnAnyUpgrade.Add(this, [this] { Recount(); });
   }
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     int any = 0, toMax = 0, all = 0;
