@@ -30,6 +30,7 @@ void Environment::RegDynamicProp(DynamicProp* prop) {
   if (prop && std::find(DynamicProps.begin(), DynamicProps.end(), prop) == DynamicProps.end())
     DynamicProps.push_back(prop);
 }
+void Environment::SetDerbyTrigger(DerbyArenaTrigger* trigger) { DerbyTrigger = trigger; }
 void Environment::UnregDynamicProp(DynamicProp* prop) { std::erase(DynamicProps, prop); }
 
 void Environment::OnUpdate() {

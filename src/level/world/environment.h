@@ -43,7 +43,7 @@ class Environment : public engine::Component, public IInitializable {  // "Level
   bool IsInitialized() const override { return true; }
   void RegDynamicProp(DynamicProp* prop);
   void UnregDynamicProp(DynamicProp* prop);
-  void SetDerbyTrigger(DerbyArenaTrigger* trigger) { DerbyTrigger = trigger; }
+  void SetDerbyTrigger(DerbyArenaTrigger* trigger);
 
  protected:
   void OnUpdate() override;

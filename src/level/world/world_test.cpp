@@ -110,3 +110,41 @@ TEST_CASE("a driver stops for who stands in his way, passes where there is anoth
   CHECK((traffic.Cars[0].Lane != lane || traffic.Cars[0].Way > 64));
   CHECK(traffic.Cars[0].Speed > 4);
 }
+
+TEST_CASE("nobody drives into a car that stands in the street, however it stands") {
+  Streets streets;
+  Traffic traffic(streets.Roads);
+  traffic.Lights = [&](int group) { return streets.Light(group); };
+  traffic.Cars.resize(60);
+  engine::Random random(9);
+  const auto& lanes = streets.Roads.Lanes();
+  for (int i = 0; i < 14; ++i) {
+    const Navigation::Lane& lane = lanes[size_t(random.Range(0, int(lanes.size())))];
+    float way = lane.Length() * random.Range(0.2f, 0.8f), yaw = random.Value() * 360;
+    Vec3 aside{random.Range(-1.6f, 1.6f), 0, random.Range(-1.6f, 1.6f)};
+    traffic.Obstacles.push_back({lane.At(way) + aside, engine::Quat::Euler(0, yaw, 0) * Vec3::Forward, {}});
+  }
+  for (size_t i = 0; i < traffic.Cars.size(); ++i) {
+    traffic.Cars[i].Parked = true;
+    for (int attempt = 0; attempt < 300 && traffic.Cars[i].Parked; ++attempt) {
+      int lane = random.Range(0, int(lanes.size()));
+      traffic.Place(i, lane, random.Value() * lanes[size_t(lane)].Length());
+    }
+  }
+  int hits = 0;
+  for (int step = 0; step < 3000; ++step) {
+    streets.Play(traffic, 0.1);
+    for (const TrafficCar& car : traffic.Cars) {
+      if (car.Parked || car.Speed < 0.5f) continue;
+      engine::Pose pose = traffic.PoseOf(car);
+      for (const TrafficObstacle& obstacle : traffic.Obstacles)
+        for (int a = -2; a <= 2; ++a)
+          for (int b = -2; b <= 2; ++b) {
+            Vec3 mine = pose.Position + pose.Rotation * Vec3{0, 0, float(a) * 0.6f};
+            Vec3 other = obstacle.At + obstacle.Forward * (float(b) * 0.6f);
+            hits += Distance(mine, other) < 1.75f;
+          }
+    }
+  }
+  CHECK(hits == 0);
+}
