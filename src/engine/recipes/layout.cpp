@@ -187,14 +187,13 @@ class Planner {
     };
     if (area.Kind == "yard") {
       static constexpr const char* kinds[] = {"container", "blue container", "green container", "sand container"};
-      for (float x = low.x + 8; x < high.x - 4; x += 9)
-        for (float y = low.y + 10; y < high.y - 8; y += 15) {
-          if (!free({x, y}, 7) || m_Random.Chance(0.35f)) continue;
-          int stack = m_Random.Range(1, 4);
-          for (int level = 0; level < stack; ++level)
-            Put(m_Layout.Things, kinds[m_Random.Range(0, 4)], {x + m_Random.Range(-0.15f, 0.15f), y},
-                m_Random.Range(-0.6f, 0.6f), 1, level);
-        }
+      for (const Vec2& bay : ContainerBays(area)) {
+        if (!free(bay, 7) || m_Random.Chance(0.35f)) continue;
+        int stack = m_Random.Range(1, 4);
+        for (int level = 0; level < stack; ++level)
+          Put(m_Layout.Things, kinds[m_Random.Range(0, 4)], {bay.x + m_Random.Range(-0.15f, 0.15f), bay.y},
+              m_Random.Range(-0.6f, 0.6f), 1, level);
+      }
       Put(m_Layout.Things, "crane", {high.x - 14, low.y + 14}, 215);
     } else if (area.Kind == "square") {
       Put(m_Layout.Things, "clock tower", middle + Vec2{0, 14}, 180);

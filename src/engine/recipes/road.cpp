@@ -112,6 +112,17 @@ void Roads::MarkParking(MeshData& mesh, const Area& area, const Rect& within) co
   }
 }
 
+void Roads::MarkYard(MeshData& mesh, const Area& area, const Rect& within) const {
+  Vec2 half{1.7f, 6.5f};
+  for (const Vec2& bay : ContainerBays(area)) {
+    if (!within.Contains(bay)) continue;
+    for (float side : {-1.f, 1.f}) {
+      Line(mesh, {bay.x + half.x * side, bay.y - half.y}, {bay.x + half.x * side, bay.y + half.y}, 0.12f);
+      Line(mesh, {bay.x - half.x, bay.y + half.y * side}, {bay.x + half.x, bay.y + half.y * side}, 0.12f);
+    }
+  }
+}
+
 MeshData Roads::Markings(int column, int row) const {
   MeshData mesh;
   Rect within{float(column) * Ground::Chunk, float(row) * Ground::Chunk, Ground::Chunk, Ground::Chunk};
@@ -119,9 +130,12 @@ MeshData Roads::Markings(int column, int row) const {
   for (const Area& area : m_Plan.Areas)
     if (area.Kind == "parking") MarkParking(mesh, area, within);
   shapes::EndSlot(mesh, "marking");
-  MeshData patches, covers;
+  MeshData patches, covers, bays;
+  for (const Area& area : m_Plan.Areas)
+    if (area.Kind == "yard") MarkYard(bays, area, within);
   for (size_t i = 0; i < m_Plan.Streets.size(); ++i) WearStreet(patches, covers, i, within);
-  for (auto [part, slot] : {std::pair(&patches, "patch"), std::pair(&covers, "manhole")}) {
+  for (auto [part, slot] :
+       {std::pair(&patches, "patch"), std::pair(&covers, "manhole"), std::pair(&bays, "yard marking")}) {
     if (part->Indices.empty()) continue;
     shapes::EndSlot(*part, slot);
     mesh.Append(*part);

@@ -21,6 +21,7 @@ class Roads {
  private:
   void MarkStreet(MeshData& mesh, size_t street, const Rect& within) const;
   void MarkParking(MeshData& mesh, const Area& area, const Rect& within) const;
+  void MarkYard(MeshData& mesh, const Area& area, const Rect& within) const;
   void WearStreet(MeshData& patches, MeshData& covers, size_t street, const Rect& within) const;
   void Line(MeshData& mesh, const Vec2& from, const Vec2& to, float width) const;
 

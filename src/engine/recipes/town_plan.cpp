@@ -159,6 +159,15 @@ Rect Area::Around() const {
   return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
+std::vector<Vec2> ContainerBays(const Area& yard) {
+  Vec2 low = yard.Around().Min(), high = yard.Around().Max();
+  std::vector<Vec2> bays;
+  for (float x = low.x + 8; x < high.x - 4; x += 9)
+    for (float y = low.y + 10; y < high.y - 8; y += 15)
+      if (EdgeDistance(yard.Outline, {x, y}) >= 7) bays.push_back({x, y});
+  return bays;
+}
+
 ParkingBays::ParkingBays(const Area& area) {
   Vec2 low = area.Around().Min(), high = area.Around().Max();
   for (float y : {low.y + 8, high.y - 8})

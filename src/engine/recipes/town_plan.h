@@ -41,6 +41,8 @@ struct ParkingBays {
   explicit ParkingBays(const Area& area);
 };
 
+std::vector<Vec2> ContainerBays(const Area& yard);
+
 struct Place {  // ramps, stations, spawn points
   std::string Kind, Name;
   Vec2 At;
