@@ -18,6 +18,7 @@ DESCRIBE(ShopMainUIController) {
   FIELDS(_parentGroupButtons, m_Tabs, _scrollRect, _scrollDuration, _minVisibleFractionToSelect);
 }
 DESCRIBE(ShopMainUIGroupButton) { FIELDS(_iconGroup, _textName, _notification); }
+DESCRIBE(ShopMainUIOpenGroupButton) { FIELDS(_group, _smoothScroll); }
 DESCRIBE(ShopGratitudeUI) {}
 DESCRIBE(NoMoneyPanel) {
   FIELDS(_softGroup, _hardGroup, _cardsGroup, _groupUI, m_TextTitle, m_ButtonSwap);
@@ -115,6 +116,19 @@ void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
   _iconGroup->Show(group.Icon());
   _textName->Show(group.Name());
   _notification->OverrideShopItems(&group);
+}
+
+void ShopMainUIOpenGroupButton::OnStart() {
+  auto* button = Object().GetInChildren<engine::ui::Button>();
+  if (!button) return;
+  button->OnClick.Add(this, [this] {
+    auto* window = engine::world.FindFirst<ShopMainUIController>();
+    auto* shop = engine::world.FindFirst<ShopManager>();
+    if (!window || !shop) return;
+    bool wasOpen = window->IsOpen();
+    window->Open();
+    window->SelectShopItemGroup(shop->FindShopItemGroupByID(_group), _smoothScroll || wasOpen);
+  });
 }
 
 void ShopGratitudeUI::Show(std::function<void()> onClose) {

@@ -46,6 +46,17 @@ class ShopMainUIGroupButton : public engine::Component {
   engine::Ref<ShopNotificationCanPurchase> _notification;
 };
 
+// Leads from its button, or the first one inside, to a part of the shop.
+class ShopMainUIOpenGroupButton : public engine::Component {
+  CLASS(ShopMainUIOpenGroupButton, engine::Component)
+ protected:
+  void OnStart() override;
+
+ private:
+  std::string _group;  // its id
+  bool _smoothScroll = false;
+};
+
 class ShopGratitudeUI : public BasePanel {
   CLASS(ShopGratitudeUI, BasePanel)
  public:
