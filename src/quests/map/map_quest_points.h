@@ -51,6 +51,7 @@ class MapQuestEntryPoint : public MapQuestWorldBase, public Kelto::InteractionSy
   CLASS(MapQuestEntryPoint, MapQuestWorldBase)
  public:
   bool TryStartQuest();
+  MapQuestConfig* Config() const { return _mapQuestConfig.get(); }
   void OverrideQuest(MapQuestConfig* newQuest) { _mapQuestConfig = newQuest; }
   Kelto::InteractionSystem::InteractionOptionalViewData GetOptionalInteractionViewData() override;
   bool PrepareInteraction(engine::Collider& playerCollider) override;
@@ -85,6 +86,7 @@ class QuestMinimapAutoNavigation : public engine::Component {
 class MapQuestTriggerPoint : public MapQuestWorldBase {
   CLASS(MapQuestTriggerPoint, MapQuestWorldBase)
  public:
+  SingleQuestConfig* Quest() const { return _quest.get(); }
   void OverrideQuest(SingleQuestConfig* newQuest) { _quest = newQuest; }
 
  protected:
