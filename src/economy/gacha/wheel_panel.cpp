@@ -117,7 +117,7 @@ void WheelOfFortuneControllerUI::Display(bool forceUpdatePreparedPool) {
                       {0.5f, 0.5f},
                       {0.5f, 0.5f},
                       {radius * std::sin(angle), radius * std::cos(angle)},
-                      {0.4f * radius, 0.4f * radius}});
+                      {0.62f * radius, 0.62f * radius}});
     rect->SetTurn(-360 * float(i) / count);
     view->Display(pool->Slots[i].TotalRewards, _isPremiumSpin);
   }
