@@ -91,6 +91,10 @@ MeshData MakePlant(const std::string& kind, int variant, int level) {
   Color dark{tint.r * 0.62f, tint.g * 0.66f, tint.b * 0.55f, 1};
   for (const Crown& crown : crowns) {
     float spread = (crown.Radius.x + crown.Radius.y) / 2;
+    if (tall || pine) {  // high ones are lit from the side all the way up
+      heart.y = Lerp(all.Center().y, crown.Center.y - 0.3f, 0.8f);
+      reach = spread * 1.1f;
+    }
     if (level >= 2 && !bush) {
       AddLeaves(leaves, crown, heart, reach, level == 2 ? 4 : 2, spread * 1.75f, tint, random);
       continue;

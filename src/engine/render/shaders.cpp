@@ -263,7 +263,7 @@ void main() {
     alpha = mix(alpha, 1.0, strength);
     vec3 between = normalize(uSunDirection.xyz + eye);
     float shine = max(dot(n, between), 0.0);
-    float sharp = 1.0 - blur, spot = min(gloss, 1.3) * sun * sharp * sharp * pow(shine, mix(900.0, 60.0, blur)) * 6.0;
+    float sharp = 1.0 - blur, spot = min(gloss, 1.3) * sun * sharp * sharp * sharp * pow(shine, 8.0 + 900.0 * sharp * sharp) * 6.0;
     c += uSunColor.rgb * (spot + pow(shine, 16.0) * sun * 0.25 * metal * albedo);
     alpha = min(1.0, alpha + spot);
   }
