@@ -30,7 +30,7 @@ int RandomExcept(int count, int excluded) {
 }  // namespace
 
 DESCRIBE(EventPositionContainer) { FIELDS(Positions); }
-DESCRIBE_AS(EventPoseContainer::Item, "EventPose") { FIELDS(Position, Rotation); }
+DESCRIBE_AS(EventPoseContainer::Item, "EventPose") { FIELDS(Position, Heading); }
 DESCRIBE(EventPoseContainer) { FIELDS(Positions); }
 
 const EventSystemSetup& Const::DEFAULT_SETUP() {

@@ -121,20 +121,11 @@ struct Const {
       DEFAULT_TRIGGER_PICKUP_COLOR{0.07f, 0.55f, 1, 1}, MINIMAP_ICON_COLOR_DEFAULT{0.07f, 0.55f, 1, 1},
       MINIMAP_ICON_COLOR_PLAYER_COURIER{1, 0.27f, 0.31f, 1}, MINIMAP_ICON_COLOR_CARGO{1, 0.27f, 0.31f, 1};
   // Content of the events.
-  static constexpr std::string_view RESOURCE_NAME_CANVAS_STATUS = "game_events/status_panel",
-                                    RESOURCE_NAME_CANVAS_STARTED_INFO = "game_events/started_info_panel",
-                                    RESOURCE_NAME_CANVAS_ENDED_INFO = "game_events/ended_info_panel",
-                                    RESOURCE_NAME_CANVAS_START_MOBILE = "game_events/start_panel_mobile",
-                                    RESOURCE_NAME_CANVAS_GAMEPLAY_MOBILE = "game_events/gameplay_panel_mobile",
-                                    RESOURCE_NAME_CANVAS_START_PC = "game_events/start_panel_pc",
-                                    RESOURCE_NAME_CANVAS_GAMEPLAY_PC = "game_events/gameplay_panel_pc",
-                                    RESOURCE_NAME_TARGET_SMASH_EVENT_POSES = "game_events/smash_poses",
-                                    RESOURCE_NAME_TARGET_SMASH_EVENT_OBSTACLE = "game_events/smash_obstacle",
+  static constexpr std::string_view RESOURCE_NAME_PLACES = "game_events/places",
                                     RESOURCE_NAME_EVENT_TRIGGER = "game_events/trigger",
-                                    RESOURCE_NAME_COURIER_EVENT_POSITION = "game_events/courier_positions",
-                                    RESOURCE_NAME_DELIVERY_EVENT_POSITION = "game_events/delivery_positions",
-                                    RESOURCE_NAME_MINIMAP_ICON_CARGO = "game_events/icon_cargo",
-                                    RESOURCE_NAME_MINIMAP_ICON_BOX = "game_events/icon_box";
+                                    RESOURCE_NAME_TARGET_SMASH_EVENT_OBSTACLE = "game_events/smash_obstacle",
+                                    RESOURCE_NAME_MINIMAP_ICON_CARGO = "icons/cargo",
+                                    RESOURCE_NAME_MINIMAP_ICON_BOX = "icons/box";
   static constexpr float UPDATE_BY_TIMER_DRIFT_EVENT = 0.5f;               // seconds between reports of the drift score
   static constexpr int32_t EVENT_DELIVERY_POINT_PER_DELIVERY = INT32_MAX;  // shown as "delivered"; never awarded
   static constexpr int32_t EVENT_DELIVERY_POINT_PER_DELIVERING = 1;        // a second with the cargo
@@ -210,7 +201,7 @@ struct EventPoseContainer {
   struct Item {
     CLASS(Item, void)
     engine::Vec3 Position;
-    engine::Quat Rotation;
+    float Heading = 0;  // degrees
   };
   CLASS(EventPoseContainer, void)
   std::vector<Item> Positions;

@@ -1,5 +1,4 @@
-// What the client does with each command of the server. Those of timed events and clan tournaments register themselves
-// elsewhere.
+// What the client does with each command of the server. Those of clan tournaments register themselves elsewhere.
 #include "net/rooms/client/networker.h"
 #include "net/rooms/client/text_provider.h"
 #include "net/wire/command_handlers.h"
@@ -152,6 +151,18 @@ void CmdRoomNotification(Networker& networker, const NetworkCommand& command) {
   if (!Extensions::IsBlank(text)) networker.ClientRoomEvents.OnNotification(text, additional);
 }
 
+void CmdRoomSync(Networker& networker, const NetworkCommand& command) {
+  auto* data = Flag<Common::GameEvents::ValueMap>(command, PayloadFlag::Data);
+  if (data && !data->Empty()) networker.ClientRoomEvents.OnGameEventsSync(*data);
+}
+
+void CmdRoomEventReward(Networker& networker, const NetworkCommand& command) {
+  networker.ClientRoomEvents.OnGameEventReward(
+      command.GetFlagValue<string>(PayloadFlag::Data),
+      command.GetFlagValue<Common::GameEvents::EventRewardType>(PayloadFlag::Type),
+      command.GetFlagValue<int32_t>(PayloadFlag::Value));
+}
+
 const ClientCommand s_ClientCommands[] = {
     {OpCode::LobbyJoinOrCreate, CmdLobbyJoinOrCreate},
     {OpCode::LobbyEventUpdate, CmdLobbyEventUpdate},
@@ -167,6 +178,8 @@ const ClientCommand s_ClientCommands[] = {
     {OpCode::RoomEventObjectDestroy, CmdRoomEventObjectDestroy},
     {OpCode::RoomEventRPC, CmdRoomEventRPC},
     {OpCode::RoomNotification, CmdRoomNotification},
+    {OpCode::RoomSync_GE, CmdRoomSync},
+    {OpCode::RoomReceiveReward_GE, CmdRoomEventReward},
 };
 
 }  // namespace

@@ -2,6 +2,7 @@
 // What the client's side of the room layer tells the rest of the game. Each Networker has its own.
 #include "engine/core/event.h"
 #include "net/rooms/client/client_views.h"
+#include "net/wire/game_event_records.h"
 
 namespace Drav::Multiplayer::Client {
 
@@ -20,6 +21,9 @@ struct ClientRoomEvents {  // after the views have taken the change over
   engine::Event<const PropertyContainer&> OnRoomPropertiesChanged;
   engine::Event<PlayerClientView&> OnRoomPlayerPropertiesChanged, OnPlayerEnterRoom, OnPlayerLeaveRoom;
   engine::Event<const std::string&, const std::string&> OnNotification;  // to show: a text, and a second one or ""
+  // Of the room's timed events: how it stands, and what the player won in the one with this id.
+  engine::Event<const Common::GameEvents::ValueMap&> OnGameEventsSync;
+  engine::Event<const std::string&, Common::GameEvents::EventRewardType, int> OnGameEventReward;
 };
 
 struct ClientNetworkEvents {
