@@ -52,8 +52,9 @@ DESCRIBE(HeaderPanel) {
 }
 DESCRIBE(CurrencyDisplay) { FIELDS(m_Crystals); }
 DESCRIBE(NavigationPanel) { METHOD(Back); }
-DESCRIBE_AS(ModePanel, "GarageModePanel") { FIELDS(Content); }
-DESCRIBE_AS(LevelsPanel, "GarageLevelsPanel") { FIELDS(Content); }
+DESCRIBE(ChoicePanel) { FIELDS(Content); }
+DESCRIBE_AS(ModePanel, "GarageModePanel") {}
+DESCRIBE_AS(LevelsPanel, "GarageLevelsPanel") {}
 DESCRIBE(TitlePanel) { FIELDS(TitleText); }
 DESCRIBE(TrafficPolicePlate) { FIELDS(m_Text); }
 DESCRIBE(VehiclePlatesPanel) { FIELDS(m_TrafficPolicePlate); }
@@ -181,6 +182,16 @@ void StorePanel::OnStart() {
     else
       Close();
   });
+}
+
+BasePanel& ChoicePanel::Open() {
+  NavigationPanel::Open();
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0, 0.34f);
+  return *this;
+}
+void ChoicePanel::Close() {
+  NavigationPanel::Close();
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
 }
 
 // ---- The grid of cars ----

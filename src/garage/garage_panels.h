@@ -89,15 +89,18 @@ class NavigationPanel : public BasePanel {  // one that the player goes back fro
  public:
   void Back();
 };
-class ModePanel : public NavigationPanel {
-  CLASS(ModePanel, NavigationPanel)
+class ChoicePanel : public NavigationPanel {  // cards below the car
+  CLASS(ChoicePanel, NavigationPanel)
  public:
+  BasePanel& Open() override;
+  void Close() override;
   engine::Ref<engine::SceneObject> Content;
 };
-class LevelsPanel : public NavigationPanel {
-  CLASS(LevelsPanel, NavigationPanel)
- public:
-  engine::Ref<engine::SceneObject> Content;
+class ModePanel : public ChoicePanel {
+  CLASS(ModePanel, ChoicePanel)
+};
+class LevelsPanel : public ChoicePanel {
+  CLASS(LevelsPanel, ChoicePanel)
 };
 
 class TitlePanel : public BasePanel {

@@ -109,7 +109,7 @@ LevelData* ModeManager::GetLevelById(const std::string& levelId, const ModeConfi
 
 namespace Drav::Garage::Levels {
 
-DESCRIBE(LevelButton) { FIELDS(Button, Icon, Text); }
+DESCRIBE(LevelButton) { FIELDS(Button, Icon, Text, Name); }
 DESCRIBE(LevelsManager) {}
 
 void LevelButton::OnStart() {
@@ -122,6 +122,7 @@ void LevelButton::Init(LevelsManager& manager, int index, Mode::ModeConfig& conf
   LevelData = config.Levels[size_t(index)];
   Icon->Show(LevelData->m_RefIconButton);
   Text->Show(engine::Translate("key_level") + " " + std::to_string(index + 1));
+  Name->ShowTerm("level_" + LevelData->Id);
 }
 
 void LevelsManager::BuildLevels(engine::SceneObject& content, Mode::ModeConfig& config) {

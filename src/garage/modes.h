@@ -87,7 +87,7 @@ class LevelButton : public engine::Component {
  private:
   engine::Ref<engine::ui::Button> Button;
   engine::Ref<engine::ui::Image> Icon;
-  engine::Ref<engine::ui::Text> Text;
+  engine::Ref<engine::ui::Text> Text, Name;
   engine::Ref<LevelsManager> m_LevelsManager;
 };
 

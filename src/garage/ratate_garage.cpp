@@ -30,7 +30,7 @@ void RatateGarage::OnStart() {
   distance = scrollDistance = std::clamp(startDistance, m_DistanceMin, m_DistanceMax);
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
   if (!cameraTransform || !target) return;
-  rotation = Rotation();
+  rotation = m_Looks = Rotation();
   cameraTransform->SetRotation(rotation);
   cameraTransform->SetPosition(CalculateCameraPosition());
   GarageEvents::OnChangeVehicle.Add(this, &RatateGarage::OnVehicleChange);
@@ -108,14 +108,18 @@ void RatateGarage::OnUpdate() {
     tiltAngle = engine::SmoothDamp(tiltAngle, m_GlideTo.y, velocityY, 0.25f, real);
     rotation = Rotation();
   }
-  if (Dot(cameraTransform->Rotation(), rotation) <= 0.999999f)
-    cameraTransform->SetRotation(Slerp(cameraTransform->Rotation(), rotation, std::min(1.f, real * rotationSpeed)));
+  if (Dot(m_Looks, rotation) <= 0.999999f) m_Looks = Slerp(m_Looks, rotation, std::min(1.f, real * rotationSpeed));
   if (std::abs(distance - scrollDistance) > 0.00001f) {
     float smoothing = real * (m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC);
     distance = engine::SmoothDamp(distance, scrollDistance, velocity, smoothing, engine::loop.Time.Delta);
   }
-  m_Covered = engine::SmoothDamp(m_Covered, m_CoveredTarget, m_CoveredSpeed, 0.12f, real);
+  m_Covered.x = engine::SmoothDamp(m_Covered.x, m_CoveredTarget.x, m_CoveredSpeed.x, 0.12f, real);
+  m_Covered.y = engine::SmoothDamp(m_Covered.y, m_CoveredTarget.y, m_CoveredSpeed.y, 0.12f, real);
   cameraTransform->SetPosition(CalculateCameraPosition());
+  // It looks lower to lift the car; going lower itself would bring it below the floor.
+  auto* camera = cameraTransform->Get<engine::Camera>();
+  float lift = camera ? std::atan(m_Covered.y * std::tan(camera->FieldOfView * engine::DegToRad / 2)) : 0;
+  cameraTransform->SetRotation(m_Looks * engine::Quat::Euler(lift * engine::RadToDeg, 0, 0));
 }
 void RatateGarage::RotateCamera() {
   if (!IsRotateStart || !m_CanRotate) return;
@@ -127,11 +131,11 @@ void RatateGarage::RotateCamera() {
 
 Vec3 RatateGarage::CalculateCameraPosition() {
   distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
-  Vec3 position = target->Position() + cameraTransform->Rotation() * Vec3{0, 0, -distance} + Vec3{0, m_YOffset, 0};
+  Vec3 position = target->Position() + m_Looks * Vec3{0, 0, -distance} + Vec3{0, m_YOffset, 0};
   if (ObstacleCheck) position = CheckObstacle(position, target->Position());
-  if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered != 0) {
+  if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered.x != 0) {
     float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * distance;
-    position = position + cameraTransform->Rotation() * Vec3{halfWidth * m_Covered, 0, 0};
+    position = position + m_Looks * Vec3{halfWidth * m_Covered.x, 0, 0};
   }
   return position;
 }

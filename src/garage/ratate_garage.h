@@ -25,7 +25,8 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
     m_HasLiveryTarget = hasTarget;
   }  // a livery is being placed: drags are not for the camera
 
-  void SetCovered(float share) { m_CoveredTarget = share; }  // of the screen, on the right: the car moves into the rest
+  // Shares of the screen that a panel takes, on the right or at the bottom: the car moves into the rest.
+  void SetCovered(float right, float bottom = 0) { m_CoveredTarget = {right, bottom}; }
   // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it. Any tilt is allowed.
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
@@ -53,7 +54,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   int ObstacleMask = -1;
 
   float distance = 0, scrollDistance = 0, velocity = 0, lookAngle = 180, tiltAngle = 0;
-  engine::Quat rotation;
+  engine::Quat rotation, m_Looks;  // where it shall look, and does
   bool m_IsMobile = false;
   float m_DistanceMin = 0, m_DistanceMax = 0, m_YOffset = 0;
   engine::Ref<Drav::VehicleManagment::VehicleCameraSettings> m_Settings;
@@ -66,5 +67,5 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   float velocityX = 0, velocityY = 0;
   bool m_Gliding = false;
   engine::Vec2 m_GlideTo;  // look angle and tilt
-  float m_Covered = 0, m_CoveredTarget = 0, m_CoveredSpeed = 0;
+  engine::Vec2 m_Covered, m_CoveredTarget, m_CoveredSpeed;
 };
