@@ -94,7 +94,7 @@ void VehicleTuningPaintingService::SetColorNeon(const Color& color) {
   if (!NeonProjector && m_Vehicle) {
     Vec3 size = m_Vehicle->Object().GetInChildren<CarModel>()->Shape().Size;
     NeonProjector = world.Create("neon", &m_Vehicle->Object()).Add<LightProjector>([&](LightProjector& projector) {
-      projector.Size = {size.x + 1.3f, size.z + 1.1f};
+      projector.Size = {size.x + 2.2f, size.z + 2};
     });
   }
   if (!NeonProjector) return;

@@ -260,10 +260,13 @@ void LightProjector::Draw(const Camera& camera, QuadBatch& batch) {
       color ? engine::Color{color->x, color->y, color->z, color->w * Strength} : engine::Color{1, 1, 1, Strength};
   Vec3 middle = Object().ToWorld({0, Height, 0}), x = Object().Right() * (Size.x / 2),
        z = Object().Forward() * (Size.y / 2);
-  batch.Begin({FindTexture("glow").get(), Blend::Add}, middle);
-  uint32_t packed = PackColor(light);
-  batch.Quad({middle - x - z, {0, 1}, packed}, {middle - x + z, {0, 0}, packed}, {middle + x + z, {1, 0}, packed},
-             {middle + x - z, {1, 1}, packed});
+  // Bright ground takes the colour, dark ground shines in it.
+  for (auto [blend, share] : {std::pair(Blend::Alpha, 1.f), {Blend::Add, 0.35f}}) {
+    batch.Begin({FindTexture("pool").get(), blend}, middle);
+    uint32_t packed = PackColor(WithAlpha(light, light.a * share));
+    batch.Quad({middle - x - z, {0, 1}, packed}, {middle - x + z, {0, 0}, packed}, {middle + x + z, {1, 0}, packed},
+               {middle + x - z, {1, 1}, packed});
+  }
 }
 
 // ---- Pictures

@@ -44,6 +44,9 @@ static Shared<Texture> MakeBasic(const std::string& name) {
       } else if (name == "shade") {  // the dark spot under a car
         float square = std::pow(std::pow(std::abs(place.x), 4.f) + std::pow(std::abs(place.y), 4.f), 0.25f);
         alpha = std::pow(Clamp01((1 - square) * 2.4f), 1.3f);
+      } else if (name == "pool") {  // light below something long
+        float square = std::pow(std::pow(std::abs(place.x), 3.f) + std::pow(std::abs(place.y), 3.f), 1 / 3.f);
+        alpha = std::pow(Clamp01((1 - square) * 2.1f), 1.7f);
       } else {
         return {};
       }

@@ -11,6 +11,7 @@
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 #include "foundation/ui/toast.h"
+#include "garage/ratate_garage.h"
 #include "garage/tuning/decal_panels.h"
 #include "garage/tuning/smoke_effect.h"
 #include "garage/tuning/tuning_photos.h"
@@ -97,11 +98,30 @@ void TuningManager::SelectedMenuType(TuningType type) {
   }
 }
 
+// To where the elements will be seen.
+static void TurnCamera(const Vehicle& car, TuningType type) {
+  auto* camera = engine::world.FindFirst<RatateGarage>();
+  if (!camera) return;
+  auto look = [&](float yaw, float tilt) { camera->LookFrom(car.Object().Rotation(), yaw, tilt); };
+  switch (type) {
+    case TuningType::Spoiler:
+    case TuningType::SmokeColor: return look(-35, 10);
+    case TuningType::Disks:
+    case TuningType::Suspension: return look(-78, 4);
+    case TuningType::Neon: return look(-60, 6);
+    case TuningType::BodyColor:
+    case TuningType::Liveries:
+    case TuningType::Tinting: return look(-130, 11);
+    default: return;
+  }
+}
+
 void TuningManager::SelectType(TuningType type) {
   ResetTuningToInstalled();
   ReleaseColorSmoke();
   if (m_SFXSource) m_SFXSource->Stop();
   SelectedType = type;
+  TurnCamera(*m_CurrentVehicle, type);
   m_Panel->ShowElements(TuningTypeExtensions::ToLocalizedString(type));
   RebuildSetButtons();
   m_Panel->SetTextDesc(GetTextDesc());
