@@ -1,13 +1,15 @@
 #include "level/world/town_props.h"
 
+#include "app/data_transfer.h"
 #include "engine/scene/content.h"
 #include "level/navigation/town_streets.h"
 #include "level/world/environment.h"
+#include "level/world/traffic_car.h"
 
 namespace Drav::Gameplay::Environment {
 
 DESCRIBE(TownProps) {
-  FIELDS(m_Templates, m_More);
+  FIELDS(m_Templates, m_More, m_ParkedColors);
   d.Order(60);  // after the town
 }
 
@@ -35,7 +37,17 @@ void TownProps::OnCreate() {
   } catch (const engine::recipes::Fault& fault) {
     engine::LogError("{}", fault.what());
   }
+  bool alone = DataTransfer::CurrentMode() != SceneMode::Multiplayer;
   for (const engine::recipes::Standing& thing : things) {
+    if (thing.Kind.starts_with("parked ") && !m_ParkedColors.empty()) {
+      engine::SceneObject& car = engine::world.Create(thing.Kind, &Object());
+      engine::Vec3 at{thing.At.x, 0, thing.At.y};
+      car.SetPose({at.x, streets->Town().Height(at), at.z}, engine::Quat::Euler(0, thing.Yaw, 0));
+      auto& body = car.Add<TrafficCarBody>();
+      body.Build(thing.Kind.substr(7), m_ParkedColors[size_t(thing.At.x * 3 + thing.At.y) % m_ParkedColors.size()]);
+      body.Park(alone);
+      continue;
+    }
     auto found = m_Templates.find(thing.Kind);
     if (found == m_Templates.end()) continue;
     engine::SceneObject& place = engine::world.Create(thing.Kind, &Object());

@@ -15,6 +15,7 @@ class TownProps : public engine::Component {
  private:
   std::map<std::string, std::string> m_Templates;  // by the kind of thing
   std::string m_More;                              // a recipe with further things
+  std::vector<engine::Color> m_ParkedColors;       // of cars at the kerb: "parked saloon" is one of the recipe "saloon"
 };
 
 // Puts its object onto the ground of the town, wherever content places it.

@@ -170,7 +170,19 @@ void TrafficCarBody::Mend() {
   SetLamps(lamps & 1, 0, 0);
 }
 
+void TrafficCarBody::Park(bool canBePushed) {
+  SetSolid(true);
+  m_Parked = true;
+  if (!canBePushed) return;
+  Loosen({});
+  m_Body->Sleep();
+}
+
 void TrafficCarBody::Dent(const engine::Collision& hit) {
+  if (m_Parked && m_Loose && hit.OtherBody) {
+    std::erase_if(s_PushedAway, [this](const auto& car) { return !car || car == this; });
+    s_PushedAway.push_back(this);
+  }
   constexpr float softest = 1500, deepest = 0.35f;  // newton seconds, metres
   float impulse = engine::Length(hit.Impulse);
   if (!m_Loose || impulse < softest || hit.Contacts.empty()) return;

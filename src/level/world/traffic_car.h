@@ -23,6 +23,9 @@ class TrafficCarBody : public engine::Component {
   void Loosen(const engine::Vec3& velocity);
   void Rejoin();  // drives on, with its dents
   void Mend();    // as new
+  // Stands at the kerb without a driver. Where everybody should see it in the same place, it can't be pushed.
+  void Park(bool canBePushed);
+  static const std::vector<engine::Ref<TrafficCarBody>>& PushedAway() { return s_PushedAway; }
   engine::RigidBody& Body() { return *m_Body; }
 
  private:
@@ -35,7 +38,8 @@ class TrafficCarBody : public engine::Component {
   engine::Color m_Paint;
   float m_Roll = 0;
   int m_Lamps = -1;
-  bool m_Loose = false, m_Dented = false;
+  bool m_Loose = false, m_Dented = false, m_Parked = false;
+  static inline std::vector<engine::Ref<TrafficCarBody>> s_PushedAway;  // parked cars that aren't where they were
 };
 
 }  // namespace Drav::Gameplay::Environment

@@ -54,6 +54,10 @@ void TrafficManager::FindObstacles() {
     if (driver.Car->Loose())
       m_Traffic->Obstacles.push_back({driver.Car->Object().Position(), driver.Car->Object().Forward(),
                                       driver.Car->Body().Velocity(), driver.Car->Length() / 2});
+  for (const auto& car : TrafficCarBody::PushedAway())
+    if (car)
+      m_Traffic->Obstacles.push_back(
+          {car->Object().Position(), car->Object().Forward(), car->Body().Velocity(), car->Length() / 2, 0.8f, true});
   for (auto* crossing : engine::world.FindAll<SplineTraffic::TrainsCrossing>())
     for (const engine::Pose& barrier : crossing->Barriers()) {
       Vec3 arm = barrier.Rotation * Vec3::Right;
