@@ -270,7 +270,7 @@ TEST_CASE("garage") {
     stage.Click(*garage.PanelMode->Content->FirstChild()->Get<ui::Button>());
     stage.Wait(0.3f);
     REQUIRE(garage.PanelLevels->IsOpen());
-    CHECK(garage.PanelLevels->Content->Get<ui::Rows>()->All().size() == 3);
+    CHECK(garage.PanelLevels->Content->Get<ui::Rows>()->All().size() == 4);
     Look(stage, "levels");
     garage.Click(ButtonKey::Back);
     CHECK(garage.PanelMode->IsOpen());

@@ -40,7 +40,10 @@ void Roads::MarkStreet(MeshData& mesh, size_t number, const Rect& within) const 
       Vec2 from = a + rightA * aside, to = b + rightB * aside;
       Line(mesh, from, Lerp(from, to, share), width);
     };
-    if (free[k] && free[k + 1]) {
+    // Behind each junction people cross, and cars wait.
+    bool begins = k > 0 && !free[k - 1] && free[k], ends = k + 2 < street.Line.size() && free[k + 1] && !free[k + 2];
+    bool crossing = street.Width >= 10 && (begins || ends);
+    if (free[k] && free[k + 1] && !crossing) {
       bool median = street.Median && half > 12;
       float inner = median ? 2.6f : 0;
       if (street.Width >= 12)
@@ -56,9 +59,7 @@ void Roads::MarkStreet(MeshData& mesh, size_t number, const Rect& within) const 
         for (float side : {-1.f, 1.f})
           line(side * LerpUnclamped(inner, half - 0.45f, float(lane) / float(perSide)), 0.13f, 0.8f);
     }
-    // Behind each junction people cross, and cars wait.
-    bool begins = k > 0 && !free[k - 1] && free[k], ends = k + 2 < street.Line.size() && free[k + 1] && !free[k + 2];
-    if (street.Width < 10 || (!begins && !ends)) continue;
+    if (!crossing) continue;
     float inner = street.Median && half > 12 ? 3.2f : 0;
     for (float aside = inner + 0.6f; aside < half - 0.4f; aside += 1.0f)
       for (float side : {-1.f, 1.f}) line(side * aside, 0.5f, 0.9f);
