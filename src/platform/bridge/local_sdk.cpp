@@ -6,6 +6,7 @@
 
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
+#include "engine/platform/options.h"
 #include "engine/text/unicode.h"
 #include "engine/types/json.h"
 #include "platform/bridge/spanlet_config.h"
@@ -138,6 +139,8 @@ class LocalDevice final : public Device {
     const char* locale = std::getenv("LC_ALL");
     if (!locale || !*locale) locale = std::getenv("LANG");
     std::string_view code = locale ? locale : "";
+    const std::string& wanted = engine::options.Text("language");
+    if (!wanted.empty()) code = wanted;
     if (code.starts_with("zh_CN")) return "ChineseSimplified";
     if (code.starts_with("zh_TW")) return "ChineseTraditional";
     std::string name = Localization::FromIsoCode(code.substr(0, 2));
