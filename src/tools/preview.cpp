@@ -175,7 +175,7 @@ Image DrawRows(const std::vector<std::string>& names, int width, int height) {
     float x = (float(place) - float(inRow - 1) / 2) * (3.6f + 0.35f * float(row));
     MakeCar(names[size_t(i)], {x, 0, float(row) * 8.5f}, 212);
   }
-  MakeCamera({0, 13, -30}, {0, 0.6f, 9.5f}, 27);
+  MakeCamera({0, 17, -31}, {0, 0, 10.5f}, 27.5f);
   Image picture = Take(width, height);
   world.Quit();
   return picture;
