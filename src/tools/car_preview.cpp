@@ -12,6 +12,7 @@
 #include "engine/render/renderer.h"
 #include "engine/render/testing.h"
 #include "engine/scene/content.h"
+#include "engine/text/localization.h"
 #include "engine/ui/interface.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
@@ -42,6 +43,7 @@ int main(int count, char** arguments) {
 
   if (!StartOffscreen(2560, 1440)) return 1;
   recipes::LoadLooks();
+  localization.Load("content/texts");
   ui::StartInterface("content");
   Loading loading = content.Initialize("content");
   while (!loading.Done()) {

@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/render/device.h"
+#include "engine/render/mesh.h"
 #include "vehicle/lettering.h"
 
 namespace Drav::VehicleManagment {
@@ -46,8 +47,8 @@ class LiveryPainter {
 
   void Paint(const Recipe& livery) {
     Color ground = livery["ground"].Color();
-    for (int y = 0; y < Side; ++y)
-      for (int x = 0; x < Side; ++x) Cover(x, y, ground, 1);
+    const uint32_t pixel = PackColor(WithAlpha(ground, 1));
+    for (size_t i = 0; i < m_Image.Pixels.size(); i += 4) std::memcpy(&m_Image.Pixels[i], &pixel, 4);
     Layers(livery);
   }
 
@@ -77,21 +78,37 @@ class LiveryPainter {
     pixel[3] = 255;
   }
 
-  // Each pixel is asked at four places, so that edges are smooth.
-  void Fill(const Field& field, const Inside& inside, const Color& color, const Color& to) {
-    int left = int(field.Left * Side), right = int((field.Left + field.Width) * Side);
-    int top = int(field.Top * Side), bottom = int((field.Top + field.Height) * Side);
-    for (int y = top; y < bottom; ++y)
-      for (int x = left; x < right; ++x) {
-        float share = 0;
-        Vec2 place;
-        for (float dy : {0.25f, 0.75f})
-          for (float dx : {0.25f, 0.75f}) {
-            place = field.Place((float(x) + dx) / Side, (float(y) + dy) / Side);
-            share += inside(place) ? 0.25f : 0;
-          }
-        if (share > 0) Cover(x, y, Lerp(color, to, place.x), share);
+  // Asks at the corners of pixels, and inside those on an edge, so that it is smooth. `low` and `high` bound the shape.
+  void Fill(const Field& field, const Inside& inside, const Color& color, const Color& to, Vec2 low = {0, 0},
+            Vec2 high = {1, 1}) {
+    auto [left, right] = std::minmax(field.Pixel(low).x, field.Pixel(high).x);
+    auto [top, bottom] = std::minmax(field.Pixel(low).y, field.Pixel(high).y);
+    const int x0 = int(std::max(left, field.Left * Side)), y0 = int(std::max(top, field.Top * Side));
+    const int x1 = int(std::min(right + 1, (field.Left + field.Width) * Side));
+    const int y1 = int(std::min(bottom + 1, (field.Top + field.Height) * Side));
+    auto asked = [&](float x, float y) { return inside(field.Place(x / Side, y / Side)); };
+    std::vector<uint8_t> above, below;
+    auto ask = [&](int y) {
+      std::vector<uint8_t> row;
+      for (int x = x0; x <= x1; ++x) row.push_back(asked(float(x), float(y)));
+      return row;
+    };
+    if (x1 > x0 && y1 > y0) above = ask(y0);
+    for (int y = y0; y < y1 && x1 > x0; ++y, above.swap(below)) {
+      below = ask(y + 1);
+      for (int x = x0; x < x1; ++x) {
+        size_t i = size_t(x - x0);
+        int corners = above[i] + above[i + 1] + below[i] + below[i + 1];
+        if (corners == 0) continue;
+        float share = 1;
+        if (corners < 4) {
+          share = 0;
+          for (float dy : {0.25f, 0.75f})
+            for (float dx : {0.25f, 0.75f}) share += asked(float(x) + dx, float(y) + dy) ? 0.25f : 0;
+        }
+        Cover(x, y, Lerp(color, to, field.Place((float(x) + 0.5f) / Side, 0).x), share);
       }
+    }
   }
 
   void Layer(const Recipe& layer, const Field& field) {
@@ -162,17 +179,17 @@ class LiveryPainter {
     } else if (layer.Has("spots")) {
       Vec2 spots = layer["spots"].Pair();
       Random random{uint32_t(layer.Int("seed", 1))};
-      std::vector<Vec3> all;
-      for (int i = 0; i < int(spots.x); ++i)
-        all.push_back({random.Value(), random.Value(), spots.y * random.Range(0.5f, 1.5f)});
-      Fill(
-          field,
-          [&](Vec2 p) {
-            return within(p) && std::ranges::any_of(all, [&](const Vec3& s) {
-                     return Length(Vec2{(p.x - s.x) * field.Wide, (p.y - s.y) * field.High}) < s.z;
-                   });
-          },
-          color, to);
+      for (int i = 0; i < int(spots.x); ++i) {
+        Vec2 middle{random.Value(), random.Value()};
+        float radius = spots.y * random.Range(0.5f, 1.5f);
+        Vec2 reach{radius / field.Wide, radius / field.High};
+        Fill(
+            field,
+            [&](Vec2 p) {
+              return within(p) && Length(Vec2{(p.x - middle.x) * field.Wide, (p.y - middle.y) * field.High}) < radius;
+            },
+            color, to, middle - reach, middle + reach);
+      }
     } else if (layer.Has("disc")) {
       Vec3 disc = layer["disc"].Triple();
       Fill(
