@@ -26,6 +26,7 @@ DESCRIBE(NoMoneyPanel) {
 }
 DESCRIBE(ShopPopupUIController) {
   FIELDS(_shopItemGroup, _parentShopItemUI, _defaultShopItemUIProtoform, _closeController);
+  METHOD(Back);
 }
 DESCRIBE(ShopPopupItemUIButton) { FIELDS(_shopItem, _container, _buttonOpenPopup, _textTimer); }
 DESCRIBE_AS(SpecialOfferPopupControllerUI::Container, "SpecialOfferContainer") { FIELDS(specialOffer, weight); }

@@ -114,6 +114,7 @@ class ShopPopupUIController : public Drav::UI::BasePopupPanel, public ISpecialOf
   void TryDisplay();
   void Display(ShopItem* shopItem, bool needUseTimerCanClose);
   void Close() override;
+  void Back() { _closeController.Press(); }
 
  protected:
   void OnCreate() override;

@@ -37,9 +37,9 @@ class UICloseController : public IUICloseController {
   void ShowCloseUI(bool needUseTimer) override;
   void StopTimerCanClose() override { _ctsCloseTimer.Cancel(); }
   void HideCloseUI() override;
+  void Press();  // as a close button, for keys
 
  private:
-  void Press();
   void Show(bool timer, bool closable);
   static engine::Task<void> Wait(UICloseController* self, engine::CancelToken token);
 

@@ -376,6 +376,8 @@ bool ChatLogController::IsWanted() const {
   auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
   auto* level = Drav::EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
   auto* panel = engine::world.FindFirst<ChatPanel>();
+  auto lies = [](auto* popup) { return popup->IsOpen(); };
+  if (garage && std::ranges::any_of(engine::world.FindAll<Drav::UI::BasePopupPanel>(), lies)) return false;
   return (!garage || garage->OpenedOnlyMainPanel()) && (!level || level->MainPanel->IsOpen()) &&
          (!panel || !panel->IsOpen());
 }
