@@ -346,8 +346,12 @@ void MinimapControler::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics
 }
 
 void MinimapControler::ShowRegion() {
+  if (!m_RegionManager) {  // a place without regions has no sign for them
+    m_Panel->TextRegionName->Object().Parent()->SetActive(false);
+    return;
+  }
   Vec3 middle;
-  if (!m_RegionManager || !PointerToWorld(m_Panel->RootTransform->ScreenPosition(), middle)) return;
+  if (!PointerToWorld(m_Panel->RootTransform->ScreenPosition(), middle)) return;
   Environment::Regions::Region* region = m_RegionManager->FindRegion(middle, true);
   if (!region || region == m_CurrentRegion) return;
   m_CurrentRegion = region;
