@@ -61,21 +61,25 @@ class DriftEvent : public ClientBaseEvent {
 class MegaCrashEvent : public ClientBaseEvent {
  public:
   explicit MegaCrashEvent(EventManager& context) : ClientBaseEvent(context) {
-    auto* environment = EntryPoint::Get<Drav::Gameplay::Environment::Environment>();
-    m_Arena = environment ? environment->DerbyTrigger : nullptr;
-    if (!m_Arena) return;
-    Context.SetNavigationDestination(Const::UNQUIE_ID_EVENT_MEGA_CRASH, m_Arena->Object().Position());
     Level.GetOrAddCollisionTracker().OnCollisionInitiated.Add(this, &MegaCrashEvent::OnCollisionInitiated);
+    auto arenas = engine::world.FindAll<DerbyArenaTrigger>();
+    if (arenas.empty() || !Level.SelectedVehicle) return;
+    auto distance = [&](const DerbyArenaTrigger* arena) {
+      return Distance(arena->Object().Position(), Level.SelectedVehicle->Object().Position());
+    };
+    auto* nearest = *std::ranges::min_element(arenas, {}, distance);
+    Context.SetNavigationDestination(Const::UNQUIE_ID_EVENT_MEGA_CRASH, nearest->Object().Position());
   }
   ~MegaCrashEvent() override { Context.ClearNavigationDestination(Const::UNQUIE_ID_EVENT_MEGA_CRASH); }
 
  private:
+  using DerbyArenaTrigger = Drav::Gameplay::Environment::DerbyArenaTrigger;
   void OnCollisionInitiated(engine::Collider* other) {
     const auto* hit = Level.FindVehicle(other, true);
-    if (!hit || !m_Arena || !Level.SelectedVehicle || Level.IsPlayerVehicle(*hit)) return;
-    if (m_Arena->InDerby(&Level.SelectedVehicle->Object())) SendScore(m_PointPerCollision);
+    if (!hit || !Level.SelectedVehicle || Level.IsPlayerVehicle(*hit)) return;
+    auto inside = [&](const DerbyArenaTrigger* arena) { return arena->InDerby(&Level.SelectedVehicle->Object()); };
+    if (std::ranges::any_of(engine::world.FindAll<DerbyArenaTrigger>(), inside)) SendScore(m_PointPerCollision);
   }
-  engine::Ref<Drav::Gameplay::Environment::DerbyArenaTrigger> m_Arena;
   const int m_PointPerCollision = RemoteConfig::Get(Const::RC_KEY_GE_EVENT_MEGA_CRASH_POINTS_PER_COLLISION,
                                                     Const::RC_DEFAULT_GE_EVENT_MEGA_CRASH_POINTS_PER_COLLISION);
 };

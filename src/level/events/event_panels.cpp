@@ -18,10 +18,8 @@ DESCRIBE(GameEventsPanels) {
   FIELDS(m_StartPanel, m_GameplayPanel, m_StartedInfoPanel, m_EndedInfoPanel, m_StatusPanel);
   FIELDS(m_StartTitle, m_StartDesc, m_StartTime, m_Title, m_Time, m_Rank, m_Result, m_BestPlayerResult, m_Reward);
   FIELDS(m_RewardContent, m_TextStatus, m_StartedCharacter, m_StartedTitle, m_StartedDesc, m_StartedPortrait);
-  FIELDS(m_EndedPortrait, m_EndedDesc, m_EndedButton, m_ContentForEntries, m_EntryTemplate);
-  METHOD(OpenStartedInfo);
-  METHOD(CloseStartedInfo);
-  METHOD(CloseEndedInfo);
+  FIELDS(m_EndedPortrait, m_EndedDesc, m_InfoButton, m_StartedButton, m_EndedButton, m_ContentForEntries,
+         m_EntryTemplate);
 }
 
 void EndedPanelEntryItem::SetInfo(const EndedEntryData& data) {
@@ -42,6 +40,11 @@ void GameEventsPanels::Initialize(EventManager& manager) {
   sync.OnRemainingTimeChanged.Add(this, [this](int) { ShowTime(); });
   for (auto* changed : {&sync.OnMembersChanged, &sync.OnRankChanged, &sync.OnScoreChanged, &sync.OnRewardChanged})
     changed->Add(this, &GameEventsPanels::ShowResult);
+  m_InfoButton->OnClick.Add(this, &GameEventsPanels::OpenStartedInfo);
+  m_StartedButton->OnClick.Add(
+      this, [this] { CloseAfterAd("event_start_info_panel", &GameEventsPanels::m_StartedInfoUsed); });
+  m_EndedButton->OnClick.Add(this,
+                             [this] { CloseAfterAd("event_ended_info_panel", &GameEventsPanels::m_EndedInfoUsed); });
   UpdateVisble();
 }
 
@@ -160,9 +163,5 @@ void GameEventsPanels::CloseAfterAd(const char* placement, bool GameEventsPanels
   else
     close();
 }
-void GameEventsPanels::CloseStartedInfo() {
-  CloseAfterAd("event_start_info_panel", &GameEventsPanels::m_StartedInfoUsed);
-}
-void GameEventsPanels::CloseEndedInfo() { CloseAfterAd("event_ended_info_panel", &GameEventsPanels::m_EndedInfoUsed); }
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

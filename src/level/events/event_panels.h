@@ -37,10 +37,6 @@ class GameEventsPanels : public engine::Component {
   bool IsStatusShown() const { return !m_Status.empty(); }
   bool NeedCursor() const { return m_StartedInfoPanel->ActiveSelf() || m_EndedInfoPanel->ActiveSelf(); }
 
-  void OpenStartedInfo();
-  void CloseStartedInfo();
-  void CloseEndedInfo();
-
  protected:
   void OnUpdate() override;
 
@@ -49,6 +45,7 @@ class GameEventsPanels : public engine::Component {
   void ShowTime();
   void ShowResult();
   void ShowAnnouncer(const EventKind& kind, engine::ui::Image& portrait) const;
+  void OpenStartedInfo();
   void OpenEndedInfo();
   void CloseAfterAd(const char* placement, bool GameEventsPanels::* used);
 
@@ -61,7 +58,7 @@ class GameEventsPanels : public engine::Component {
   engine::Ref<engine::ui::Text> m_StartedCharacter, m_StartedTitle, m_StartedDesc;
   engine::Ref<engine::ui::Image> m_StartedPortrait, m_EndedPortrait;
   engine::Ref<engine::ui::Text> m_EndedDesc;
-  engine::Ref<engine::ui::Button> m_EndedButton;
+  engine::Ref<engine::ui::Button> m_InfoButton, m_StartedButton, m_EndedButton;
   engine::Ref<engine::SceneObject> m_ContentForEntries;
   engine::Ref<EndedPanelEntryItem> m_EntryTemplate;
 

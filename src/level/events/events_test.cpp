@@ -121,6 +121,22 @@ TEST_CASE("players of a room smash, deliver and drift for points, and are paid")
     REQUIRE(town.StepUntil([&] { return town.Events->IsPlayerWithCargo(town.Events->UserId()); }, 3));
     CHECK(town.StepUntil([&] { return town.Sync().Score > 1; }, 5));  // a point each second
   }
+  SUBCASE("crashes in the arena") {
+    EventTown town("mcr");
+    auto* arena = engine::world.FindFirst<Drav::Gameplay::Environment::DerbyArenaTrigger>();
+    REQUIRE(arena);
+    auto& other = engine::world.Instantiate(*town.Level->SelectedVehicle);
+    town.Step(0.2);
+    auto crash = [&] {
+      town.Level->GetOrAddCollisionTracker().OnCollisionInitiated(other.VehicleBaseColliders.at(0).get());
+      town.Step(0.5);
+    };
+    crash();  // somewhere in a street
+    CHECK(town.Sync().Score == 0);
+    town.DriveTo(arena->Object().Position());
+    crash();
+    CHECK(town.Sync().Score == 1250);
+  }
   SUBCASE("drifts") {
     EventTown town("drf");
     town.Level->GetOrAddDriftTracker().TotalScore += 420.4f;
