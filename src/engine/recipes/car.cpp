@@ -858,13 +858,18 @@ void CarMaker::AddSeats() {
     Ball(cloth, {aside, std::min(hip + 0.40f, roof - 0.2f), z - 0.27f}, {0.24f, 0.17f, 0.10f}, 0.5f, true);
   }
   Box(inside, {0, belt - 0.04f, seat + 0.62f}, {cabin.HalfWidth * 1.75f, 0.12f, 0.35f}, 0.9f, false);
+  int steps = m_Low ? 8 : 24;
+  auto onWheel = [&](float angle, float share) {
+    return Vec3{-aside + 0.17f * share * std::cos(angle), belt + 0.05f + 0.15f * share * std::sin(angle),
+                seat + 0.37f + 0.06f * share * std::sin(angle)};
+  };
   std::vector<Vec3> ring;
-  for (int i = 0; i <= 12; ++i) {
-    float angle = float(i) * Pi / 6;
-    ring.push_back({-aside + 0.17f * std::cos(angle), belt + 0.05f + 0.15f * std::sin(angle),
-                    seat + 0.37f + 0.06f * std::sin(angle)});
-  }
-  Tube(inside, ring, 0.014f, false);
+  for (int i = 0; i <= steps; ++i) ring.push_back(onWheel(float(i) * 2 * Pi / float(steps), 1));
+  Tube(inside, ring, 0.013f, false);
+  if (m_Low) return;
+  for (float angle : {0.15f, Pi - 0.15f, Pi * 1.5f})
+    Tube(inside, {onWheel(angle, 0.2f), onWheel(angle, 1)}, 0.011f, false);
+  Ball(inside, onWheel(0, 0), {0.10f, 0.09f, 0.05f}, 0.5f, false);
 }
 
 void CarMaker::AddExtras() {
