@@ -1,4 +1,5 @@
 #include "level/ui/testing.h"
+#include "level/world/props.h"
 #include "level/world/traffic_manager.h"
 
 TEST_CASE("a car of the traffic that is hit slides away, and drives on when the street is free") {
@@ -29,4 +30,22 @@ TEST_CASE("a car of the traffic that is hit slides away, and drives on when the 
   town.Level->VehicleMoveTo(hitAt + Vec3{0, 0.3f, 60}, {});
   Drav::Play(16);
   CHECK(!target->Loose());
+}
+
+TEST_CASE("the player is told of what he knocks over") {
+  using namespace engine;
+  using namespace Drav::Gameplay::Environment;
+  Drav::Town town;
+  int told = 0;
+  Connections listeners;
+  listeners += EnvironmentEvents::OnPropCollisionEnter.Add([&](BaseProp& prop, const Collision&) {
+    ++told;
+    CHECK(prop.PropType == "Cone");
+  });
+  auto& player = *town.Level->SelectedVehicle;
+  player.ResetVehicleTo({104, 0.2f, 262}, Quat::Euler(0, 90, 0));
+  Drav::Play(0.5f);
+  player.CarController->RB->SetVelocity({9, 0, 0});
+  Drav::Play(2);
+  CHECK(told >= 1);  // the first may knock over the others
 }

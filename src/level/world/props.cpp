@@ -35,7 +35,8 @@ void BaseProp::OnStart() {
 
 bool BaseProp::IsValidCollision(const engine::Collider* other) {
   Environment* environment = GetEnvironment();
-  return environment && environment->LevelManager && environment->LevelManager->IsPlayerVehicle(other);
+  auto* level = environment ? environment->LevelManager.get() : nullptr;
+  return level && level->SelectedVehicle && level->SelectedVehicle->IsMyColliderAll(other);  // bumpers and doors, too
 }
 void BaseProp::CollisionEnter(const engine::Collision& hit) {
   if (IsValidCollision(hit.Other)) EnvironmentEvents::PropCollisionEnter(*this, hit);
