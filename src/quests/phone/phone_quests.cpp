@@ -2,7 +2,9 @@
 
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
+#include "level/level_manager.h"
 #include "level/ui/game_phone.h"
+#include "vehicle_sim/car_controller.h"
 
 namespace Kelto::GamePhoneSystem {
 
@@ -32,7 +34,7 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) { FIELDS(_windowsGroupType, _configs); }
+DESCRIBE(GamePhoneQuestsController) { FIELDS(m_SpeedThatCloses, _windowsGroupType, _configs); }
 
 // ---- The page ----
 
@@ -77,8 +79,17 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
   if (auto* phone = Object().GetInParents<GamePhoneController>(); phone && !m_IsOpened) {
     phone->Open();
     phone->PhoneWindowsController()->Display(_windowsGroupType);
+    m_OpenedItself = m_IsOpened;
   }
   Select(0);
+}
+void GamePhoneQuestsController::OnUpdate() {
+  if (!m_OpenedItself || m_SpeedThatCloses <= 0) return;
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (!level || !level->SelectedVehicle || level->SelectedVehicle->CarController->SpeedInHour() < m_SpeedThatCloses)
+    return;
+  m_OpenedItself = false;
+  if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
 }
 engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
   co_await engine::NextFrame();

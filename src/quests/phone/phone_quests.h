@@ -126,7 +126,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
 
   bool IsOpened() const override { return m_IsOpened; }
   void OnOpen() override;
-  void OnClose() override { m_IsOpened = false; }
+  void OnClose() override { m_IsOpened = m_OpenedItself = false; }
   void AutoSelect();  // the first panel that has something to do
   void Select(int index);
   void TryOpenMapQuests();
@@ -134,12 +134,14 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
+  void OnUpdate() override;
 
  private:
   engine::Task<void> WaitForQuests();
+  float m_SpeedThatCloses = 30;  // km/h; what opened by itself makes room for the road
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
-  bool _inited = false, m_IsOpened = false;
+  bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
 };
 
 }  // namespace Kelto::GamePhoneSystem
