@@ -49,7 +49,9 @@ std::vector<size_t> LettersOfNames(const std::string& text) {
       size_t end = text.find('"', i + 1);
       while (end != text.npos && text[end - 1] == '\\') end = text.find('"', end + 1);
       if (end == text.npos) break;
-      if (text.compare(i, end - i, "\"takes") == 0) end = text.find('}', end);
+      // Inside these tables keys are words of other files.
+      std::string_view name(&text[i + 1], end - i - 1);
+      if (name == "takes" || name == "templates") end = text.find('}', end);
       if (text.compare(end, 2, "\":") == 0)
         for (size_t k = i + 1; k < end && text[k] != ' '; ++k)
           if (std::isalpha(uint8_t(text[k]))) letters.push_back(k);

@@ -56,6 +56,39 @@ bool ParseUrl(std::string_view text, Url& url) {
   return !host.empty() && host.find_first_of("@[]") == host.npos;
 }
 
+std::string UrlEncoded(std::string_view text) {
+  std::string encoded;
+  for (unsigned char c : text) {
+    bool plain = (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') ||
+                 std::string_view("-_.~").find(char(c)) != std::string_view::npos;
+    encoded += plain ? std::string(1, char(c)) : fmt::format("%{:02X}", c);
+  }
+  return encoded;
+}
+std::string UrlDecoded(std::string_view text) {
+  std::string plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    unsigned char byte = 0;
+    const char* digits = text.data() + i + 1;
+    bool escaped =
+        text[i] == '%' && i + 2 < text.size() && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
+    plain += escaped ? char(byte) : text[i];
+    if (escaped) i += 2;
+  }
+  return plain;
+}
+std::string QueryValue(std::string_view target, std::string_view name) {
+  size_t at = target.find('?');
+  while (at != target.npos) {
+    size_t end = std::min(target.find('&', at + 1), target.size());
+    std::string_view part = target.substr(at + 1, end - at - 1);
+    if (part.starts_with(name) && part.substr(name.size()).starts_with('='))
+      return UrlDecoded(part.substr(name.size() + 1));
+    at = end == target.size() ? target.npos : end;
+  }
+  return {};
+}
+
 namespace {
 
 namespace http = boost::beast::http;

@@ -39,5 +39,8 @@ struct Url {  // http, https, ws or wss
   std::string Authority() const;  // host, and the port unless it is the usual one
 };
 bool ParseUrl(std::string_view text, Url& url);
+std::string UrlEncoded(std::string_view text);  // as a part of a path, or a query's value
+std::string UrlDecoded(std::string_view text);
+std::string QueryValue(std::string_view target, std::string_view name);  // decoded; "" when there is none
 
 }  // namespace engine

@@ -79,8 +79,12 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     auto& request = m_Parser->get();
     m_KeepAlive = request.keep_alive();
     auto target = request.target();
-    m_Head = {std::string(request.method_string()), std::string(target.substr(0, target.find('?'))), m_Remote,
-              m_Server.Port, [&request](const char* name) { return std::string(request[name]); }};
+    m_Head = {std::string(request.method_string()),
+              std::string(target.substr(0, target.find('?'))),
+              m_Remote,
+              m_Server.Port,
+              [&request](const char* name) { return std::string(request[name]); },
+              std::string(target)};
     // An unread body can't be skipped, so its connection ends with the answer.
     if (int status = m_Server.Gate(m_Head)) return Answer({status, ""}, m_Parser->is_done());
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);

@@ -13,6 +13,7 @@ struct HttpHead {
   std::string Remote;                                   // address of the other end, which may be a proxy
   uint16_t Port = 0;                                    // of this server
   std::function<std::string(const char* name)> Header;  // "" when missing
+  std::string Target;                                   // path and query
 };
 
 struct HttpReply {

@@ -7,6 +7,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "engine/net/http_client.h"
 #include "social/chat/user_manager.h"
 
 namespace TesselChat {
@@ -109,25 +110,15 @@ void ConnectionManager::Disconnect() {
   if (m_Socket) m_Socket->Close();
 }
 
-static std::string Escaped(std::string_view text) {
-  std::string escaped;
-  for (unsigned char c : text) {
-    if (std::isalnum(c) || std::string_view("-_.~").find(char(c)) != std::string_view::npos)
-      escaped += char(c);
-    else
-      escaped += fmt::format("%{:02X}", c);
-  }
-  return escaped;
-}
-
 std::string ConnectionManager::Address(bool isReconnect, const std::string& referrer) const {
   const UserModel& user = m_UserManager.GetUser();
   std::string address = m_Endpoint + "?";
-  if (!user.UserId.empty()) address += "userId=" + Escaped(user.UserId) + "&userName=" + Escaped(user.UserName) + "&";
+  if (!user.UserId.empty())
+    address += "userId=" + engine::UrlEncoded(user.UserId) + "&userName=" + engine::UrlEncoded(user.UserName) + "&";
   return address +
          fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform=linux&referrer={}&reconnect={}",
-                     Escaped(m_Region), Escaped(m_Lang), BackendVersion, Escaped(referrer),
-                     isReconnect ? "True" : "False");
+                     engine::UrlEncoded(m_Region), engine::UrlEncoded(m_Lang), BackendVersion,
+                     engine::UrlEncoded(referrer), isReconnect ? "True" : "False");
 }
 
 // The only place that makes sockets, so that nothing comes back that was told to go.

@@ -6,6 +6,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "engine/net/http_client.h"
 #include "engine/net/main_calls.h"
 #include "engine/platform/files.h"
 #include "engine/text/unicode.h"
@@ -31,8 +32,9 @@ struct KeptRecords {
   std::vector<UserRecord> Users;
   std::vector<Clan> Clans;
   std::vector<JoinRequest> JoinRequests;
+  std::vector<LeaderboardEntry> Scores;
 };
-DESCRIBE(KeptRecords) { FIELDS(Users, Clans, JoinRequests); }
+DESCRIBE(KeptRecords) { FIELDS(Users, Clans, JoinRequests, Scores); }
 
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   static const std::map<TypeMessage, Handler> handlers{
@@ -83,9 +85,10 @@ void ChatServer::LoadKept() {
   for (UserRecord& user : kept.Users) m_Users[user.Id].Kept = user;
   m_Clans = std::move(kept.Clans);
   m_JoinRequests = std::move(kept.JoinRequests);
+  m_Scores = std::move(kept.Scores);
 }
 void ChatServer::SaveKept() const {
-  KeptRecords kept{{}, m_Clans, m_JoinRequests};
+  KeptRecords kept{{}, m_Clans, m_JoinRequests, m_Scores};
   for (auto& [id, user] : m_Users)
     if (!user.IsVisitor) kept.Users.push_back(user.Kept);
   engine::WriteFile(m_Options.File, engine::Save(kept, {.Omit = engine::Omit::Nothing, .Indented = true}));
@@ -94,25 +97,6 @@ ChatServer::User* ChatServer::FindByExtId(const std::string& extId) {
   for (auto& [id, user] : m_Users)
     if (user.Kept.ExtId == extId) return &user;
   return nullptr;
-}
-
-static std::string QueryValue(const std::string& target, const std::string& name) {
-  size_t at = target.find('?');
-  while (at != target.npos) {
-    size_t end = std::min(target.find('&', at + 1), target.size());
-    std::string part = target.substr(at + 1, end - at - 1);
-    if (part.starts_with(name + "=")) {
-      std::string value;
-      for (size_t i = name.size() + 1; i < part.size(); ++i) {
-        bool escaped = part[i] == '%' && i + 2 < part.size();
-        value += escaped ? char(std::strtol(part.substr(i + 1, 2).c_str(), nullptr, 16)) : part[i];
-        if (escaped) i += 2;
-      }
-      return value;
-    }
-    at = end == target.size() ? target.npos : end;
-  }
-  return {};
 }
 
 // ---- Connections ----
@@ -173,7 +157,7 @@ void ChatServer::Step() {
 
 void ChatServer::Login(engine::ConnectionId connection, const std::string& target) {
   constexpr uint16_t policyViolation = 1008;
-  std::string id = QueryValue(target, "userId");
+  std::string id = engine::QueryValue(target, "userId");
   if (!id.empty() && !m_Users.contains(id)) return m_Transport->Close(connection, policyViolation);
   if (id.empty()) {
     id = engine::random.Guid();

@@ -9,9 +9,11 @@
 #include "engine/net/transport.h"
 #include "social/chat/messages.h"
 #include "social/records/clan.h"
+#include "social/records/leaderboard.h"
 
 namespace ChatStandIn {
 
+using Kelto::Leaderboard::LeaderboardEntry;
 using TesselChat::Message;
 using TesselChat::TypeMessage;
 using TesselChat::Modules::Clan::Scripts::Clan;
@@ -27,7 +29,7 @@ struct UserRecord {  // what is kept of a user
 struct Options {
   std::string File;  // what is kept
   uint16_t Port = 0;
-  uint16_t ServicePort = 0;  // attributes of users, and what the game server asks
+  uint16_t ServicePort = 0;  // attributes of users, what the game server asks, and leaderboards
   std::string GameServer;    // where it wants to hear of clans, such as http://127.0.0.1:6778; "" for nowhere
   bool LoopbackOnly = true;  // only players of this machine
   int KickSeconds = 300;     // how long a kicked player stays out
@@ -114,6 +116,11 @@ class ChatServer {
   Reply TransferClan(User& user, const Message& request);
   engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // on the service port
 
+  // leaderboards.cpp: the scores of the players' tournaments
+  engine::HttpReply ServeLeaderboard(const engine::HttpHead& head, const std::string& body);
+  std::vector<LeaderboardEntry> Ranking(const std::string& leaderboard) const;
+  bool SaveScore(LeaderboardEntry entry);
+
   User* FindByExtId(const std::string& extId);
   static engine::JsonValue MemberRecord(const Room& room, const User& user);
   void Send(const User& user, Message message);
@@ -129,6 +136,7 @@ class ChatServer {
   std::map<std::string, Room> m_Rooms;
   std::vector<Clan> m_Clans;
   std::vector<JoinRequest> m_JoinRequests;
+  std::vector<LeaderboardEntry> m_Scores;
   int64_t m_LastMessage = 0;
 };
 

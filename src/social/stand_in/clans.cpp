@@ -176,6 +176,7 @@ ChatServer::Reply ChatServer::TransferClan(User& user, const Message& request) {
 engine::HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& body) {
   if (head.Method == "GET" && head.Path.ends_with("/clans"))
     return {200, engine::Save(m_Clans, TesselChat::WireFormat)};
+  if (head.Path.find("/leaderboard/") != std::string::npos) return ServeLeaderboard(head, body);
   std::optional<JsonValue> change = engine::ParseJson(body);
   if (head.Method != "POST" || !change) return {400, ""};
   const std::string &key = (*change)["key"].AsString(), &value = (*change)["value"].AsString();
