@@ -268,8 +268,7 @@ void ShopItemReward::GiveOutRewards(bool skipUI) const {
       break;
     case UniversalRewardViewMode::ItemAsReward: UniversalReward::ShowShopItem(_shopItem); break;
   }
-  if (_showGratitudeAfterPurchase && _shopManager)
-    if (ShopGratitudeUI* gratitude = _shopManager->GratitudeUI()) gratitude->Show();
+  if (_showGratitudeAfterPurchase && _shopManager) _shopManager->GratitudeUI().Show();
 }
 
 }  // namespace Kelto::ShopSystem

@@ -126,7 +126,7 @@ Drav::Data::PlayerCurrency* ShopManager::GetCurrency(ShopCurrencyType type) {
   }
   return nullptr;
 }
-ShopGratitudeUI* ShopManager::GratitudeUI() const { return engine::world.FindFirst<ShopGratitudeUI>(); }
+ShopGratitudeUI& ShopManager::GratitudeUI() const { return Drav::UI::Panels::Get<ShopGratitudeUI>(); }
 
 void ShopManager::AfterTryPurchase(ShopItem& item, bool success) {
   (success ? OnPurchaseSuccess : OnPurchaseFail)(item.UniqueID());

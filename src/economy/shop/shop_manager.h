@@ -203,7 +203,7 @@ class ShopManager : public engine::Component,
   static Drav::Data::PlayerCurrency* GetCurrency(ShopCurrencyType type);
   void AfterTryPurchase(ShopItem& item, bool success);
   void SaveData();
-  ShopGratitudeUI* GratitudeUI() const;
+  ShopGratitudeUI& GratitudeUI() const;
 
  protected:
   void OnUpdate() override;
