@@ -1,6 +1,7 @@
 #include "quests/quest_view.h"
 
 #include "engine/text/localization.h"
+#include "engine/ui/events.h"
 #include "foundation/helpers.h"
 
 namespace Kelto::QuestSystem {
@@ -229,7 +230,10 @@ void ClaimableQuestViewUI::UpdateButtonState() {
 }
 
 void ClaimableQuestViewUI::Claim() {
-  if (_controller && _controller->TryClaimReward(_currentConfig.get(), false)) OnSuccessClaim();
+  if (_controller && _controller->TryClaimReward(_currentConfig.get(), false)) {
+    engine::ui::events.OnSound("buy");  // coins
+    OnSuccessClaim();
+  }
   UpdateButtonState();
 }
 

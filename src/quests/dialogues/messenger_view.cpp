@@ -1,5 +1,6 @@
 #include "quests/dialogues/messenger_view.h"
 
+#include "engine/ui/events.h"
 #include "quests/quest_controller.h"
 
 namespace Kelto::DialogueSystem {
@@ -90,6 +91,7 @@ void DialogueMessengerView::OnSessionPhraseAdvanced(DialoguePhraseConfig& phrase
     return;
   }
   ShowMessage(phrase, !seen, true, true);
+  if (seen && !phrase.IsPlayer()) engine::ui::events.OnSound("message");
   ShowResponses(&phrase, !seen);
   OnPhraseAdvanced(phrase);
 }

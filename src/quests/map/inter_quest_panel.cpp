@@ -1,5 +1,6 @@
 #include "quests/map/inter_quest_panel.h"
 
+#include "engine/ui/events.h"
 #include "platform/ads_manager.h"
 #include "vehicle_sim/car_controller_input.h"
 
@@ -29,6 +30,7 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
   if (m_TextName) m_TextName->Show(config->Name());
   if (m_Currency) m_Currency->Show(engine::EnumText(config->RewardType()));
   WindowRoot->SetActive(true);
+  engine::ui::events.OnSound("reward");
   SetCameraInput(false);
 }
 
