@@ -116,7 +116,7 @@ void MinimapControler::Register(IMinimapAgent& agent, bool isPlayer) {
   if (std::ranges::find(Agents, &agent) != Agents.end()) return;
   Agents.push_back(&agent);
   if (isPlayer) PlayerAgent = &agent;
-  if (IsVisible) {
+  if (IsVisible && m_Panel) {
     m_Icons.Add(agent, *m_AgentProtoform, m_Panel->AgentsTransform->Object());
     RebuildList();
   }
@@ -126,7 +126,7 @@ void MinimapControler::Register(IMinimapAgent& agent, bool isPlayer) {
 void MinimapControler::Unregister(IMinimapAgent& agent, bool isPlayer) {
   if (!std::erase(Agents, &agent)) return;
   if (isPlayer) PlayerAgent = nullptr;
-  if (IsVisible) {
+  if (IsVisible && m_Panel) {  // which is gone already when the level ends
     m_Icons.Remove(agent);
     RebuildList();
   }
@@ -263,7 +263,7 @@ void MinimapControler::Pan() {
 }
 
 void MinimapControler::OnUpdate() {
-  if (!IsVisible || !IsReady) return;
+  if (!IsVisible || !IsReady || !m_Panel) return;
   float zoom = ReadZoom();
   Pan();
   m_Sight = m_Sight + Vector3Ex::ToXZVector(m_Velocity) * (FlipMinimap ? 1.f : -1.f);

@@ -90,4 +90,5 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   Drav::Play(0.5f);
   CHECK(!routes->HasDestination("test"));
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
+  hud->Click(Drav::Gameplay::UI::ButtonKey::Map);  // a level may end while the map is open
 }
