@@ -79,8 +79,10 @@ struct RewardStage : ui::Stage {
   static bool IsShown() { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); }
   void Take() {
     UniversalReward::Panel()->Use();
+    saved = Save->GetString(UniversalReward::SAVE_KEY, "");
     Wait(0.05f);
   }
+  std::string saved;  // in the moment in which something was taken
 
  private:
   Ref<SceneObject> m_Scene;
@@ -196,6 +198,7 @@ TEST_CASE("what was won is taken on a screen") {
     stage.Take();
     CHECK(PlayerData::Crystals().Get() == crystals + 20);
     CHECK(called == 1);
+    CHECK(stage.saved == "{}");
     CHECK_FALSE(stage.IsShown());
     CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "") == "{}");
   }

@@ -148,10 +148,9 @@ BaseRewardView* RewardViewFactory::CreateRewardView(BaseRewardData& data, engine
 
 // ---- The screen ----
 
-void UniversalRewardPanel::Initialize(BaseRewardData& data) {
+void UniversalRewardPanel::Initialize(const BaseRewardData& data) {
   std::string title = data.TitleViewLocalizationKey.empty() ? "" : engine::Translate(data.TitleViewLocalizationKey);
   m_TextTitle->Show(title.empty() ? m_DefaultTitle.ToString() : title);
-  m_Data = &data;
   IsBusy = true;
   for (auto& animation : m_Animations)
     if (animation) animation->Play();
@@ -161,15 +160,8 @@ void UniversalRewardPanel::ShowWaiting(int count) {
   m_TextWaiting->Object().SetActive(count > 0);
   if (count > 0) m_TextWaiting->ShowTerm("reward_following", count);
 }
-// Also without a view: what was won is credited whatever can be shown of it.
 void UniversalRewardPanel::Use() {
-  if (!std::exchange(IsBusy, false)) return;
-  BaseRewardData* data = std::exchange(m_Data, nullptr);
-  try {
-    data->Use();
-  } catch (const std::exception& error) {
-    engine::LogError("A reward can't be given: {}", error.what());
-  }
+  if (std::exchange(IsBusy, false)) UniversalReward::TakeCurrent();
 }
 
 // ---- Confetti ----

@@ -120,7 +120,7 @@ class UniversalRewardPanel : public BasePanel {
  public:
   bool IsBusy = false;  // until the player takes what is shown
   engine::SceneObject& Content() const { return *ContentRewardView; }
-  void Initialize(BaseRewardData& data);
+  void Initialize(const BaseRewardData& data);
   void ShowWaiting(int count);  // what comes after it
   void Use();
 
@@ -130,7 +130,6 @@ class UniversalRewardPanel : public BasePanel {
   UniversalString m_DefaultTitle;
   std::vector<engine::Ref<Scaler>> m_Animations;  // start anew with each reward
   engine::States<UniversalRewardRarity> m_ViewController;
-  BaseRewardData* m_Data = nullptr;
 };
 
 // Small coloured papers that fall over what was won.

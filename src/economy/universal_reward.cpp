@@ -173,8 +173,20 @@ BaseRewardData* UniversalReward::TakeNext() {
   std::rotate(next, next + 1, items.end());
   return items.back().get();
 }
-void UniversalReward::Drop(const BaseRewardData* data) {
-  std::erase_if(s_Data.Items, [data](auto& item) { return item.get() == data; });
+// What it gives and that it is gone are written together, so that nothing is given twice or lost.
+void UniversalReward::TakeCurrent() {
+  auto& items = s_Data.Items;
+  auto current =
+      std::ranges::find(items, std::exchange(m_CurrentReward, nullptr), &std::unique_ptr<BaseRewardData>::get);
+  if (current == items.end()) return;
+  std::unique_ptr<BaseRewardData> taken = std::move(*current);
+  items.erase(current);
+  try {
+    taken->Use();
+  } catch (const std::exception& error) {
+    engine::LogError("A reward can't be given: {}", error.what());
+  }
+  Save();
 }
 
 void UniversalReward::Run() {
@@ -204,11 +216,7 @@ engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
     panel->ShowWaiting(int(s_Data.Items.size()) - 1);
     co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
     if (!panel) continue;  // it went with its scene: shown again
-    const BaseRewardData* taken = m_CurrentReward;
     OnGiveOutReward();
-    m_CurrentReward = nullptr;
-    Drop(taken);
-    Save();
     if (view) engine::world.Destroy(&view->Object());
   }
   m_CurrentReward = nullptr;

@@ -181,6 +181,7 @@ class UniversalReward {
 
   static bool IsActive() { return m_ProccessIsActive; }
   static UniversalRewardPanel* Panel();  // none until something was shown
+  static void TakeCurrent();             // credits what is on the screen
   static size_t Waiting() { return s_Data.Items.size(); }
   static void TryRestoredDatasFromSave();  // shows what was won earlier and not taken
   static void Forget();                    // as when the program starts
@@ -191,7 +192,6 @@ class UniversalReward {
   static void Save() { s_Saved.Save(s_Data); }
   static void Run();
   static BaseRewardData* TakeNext();
-  static void Drop(const BaseRewardData* data);
   static UniversalRewardPanel* MakePanel();
   static engine::Task<void> Present(engine::CancelToken token);
 

@@ -6,10 +6,6 @@
 #include "engine/ui/typeset.h"
 #include "foundation/helpers.h"
 
-namespace Drav::UI {
-class BasePanel;
-}
-
 namespace Kelto::ShopSystem {
 
 class ShopGratitudeUI;
