@@ -4,6 +4,7 @@
 
 #include "engine/input/display.h"
 #include "engine/scene/content.h"
+#include "engine/text/localization.h"
 #include "engine/ui/events.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/scroll.h"
@@ -71,7 +72,12 @@ Mat4 Canvas::WorldMatrix() const {
 
 // ---- Life ----
 
-void Canvas::OnCreate() { display.OnResized.Add(this, &Canvas::Fit); }
+void Canvas::OnCreate() {
+  display.OnResized.Add(this, &Canvas::Fit);
+  localization.OnLanguageChanged.Add(this, [this] {  // every text has another size now
+    for (Text* text : Object().GetAllInChildren<Text>(true)) text->Get<RectTransform>()->Resized();
+  });
+}
 void Canvas::OnEnable() {
   events.Add(*this);
   Fit();

@@ -268,6 +268,21 @@ TEST_CASE("an input field types, selects, copies and checks") {
   CHECK(!events.IsTyping());
 }
 
+TEST_CASE("buttons follow the length of their words when the language changes") {
+  Stage stage;
+  SceneObject& panel = Make(stage, R"({ "panel": null, "children": [ { "row": 8, "at": "top left", "children": [
+    { "button save": "garage_sign_in" } ] } ] })");
+  auto width = [&] {
+    stage.Root().Arrange();
+    return Part<ui::Button>(panel, "save").Get<ui::RectTransform>()->Width();
+  };
+  float english = width();
+  localization.SetLanguage("ru");
+  CHECK(width() > english + 10);
+  localization.SetLanguage("en");
+  CHECK(width() == english);
+}
+
 TEST_CASE("values slide, toggle and step, and a range of nothing is no error") {
   Stage stage;
   SceneObject& panel =
