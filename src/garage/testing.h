@@ -1,5 +1,6 @@
 #pragma once
 // For tests of the garage: the whole scene with a fresh save, its buttons pressed where they are seen, and pictures.
+#include "app/services.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
@@ -33,6 +34,7 @@ struct GarageStage : engine::ui::Stage {
       renderer.OnOverlay.Add(&ui::DrawInterface);
     }
     world.Destroy(&Root().Object());
+    services.PlatformLanguage = [language] { return std::string(language); };
     GameData::UseForTests(Save);
     PlayerData::Money().Set(money);
     Enter();
