@@ -367,6 +367,8 @@ void ChatLogController::OnStart() {
 void ChatLogController::Add(const ChatRoom& room, const ChatEntry& message) {
   auto& chat = ChatClient::GetModule<ChatModule>();
   if (room != (chat.LocalRoom().IsNone() ? ChatRoom::GlobalRoom() : chat.LocalRoom()) || !Words(message)) return;
+  auto* ignored = ChatClient::TryGetModule<BlacklistModule>();
+  if (ignored && ignored->IsIgnored(message.From)) return;
   m_Lines.emplace_back(engine::loop.Time.Unscaled, message);
   if (int(m_Lines.size()) > m_MostLines) m_Lines.erase(m_Lines.begin());
   m_Rows.Rebuild(m_Lines, [](MessageItemController& row, auto& line) { row.SetMessage(line.second); });

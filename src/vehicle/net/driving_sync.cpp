@@ -30,6 +30,11 @@ void MultiplayerVehicleControlSync::RpcSendGear(uint8_t value) {
   if (!IsMine && Vehicle && Vehicle->CarController) Vehicle->CarController->SetCurrentGear(int(value) - 1);
 }
 
+// Finite numbers of another client can still be too large to reckon with.
+static engine::Vec3 Within(const engine::Vec3& v, float most) {
+  return {std::clamp(v.x, -most, most), std::clamp(v.y, -most, most), std::clamp(v.z, -most, most)};
+}
+
 void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
   if (stream.IsWrite) Measure();
   State& s = m_State;
@@ -45,9 +50,9 @@ void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
   s.Boost = stream.ReadNext<bool>();
   s.Pitch = stream.ReadNext<uint8_t>();
   s.Brake = engine::Clamp01(stream.ReadNext<float>());
-  s.Position = stream.ReadNext<engine::Vec3>();
+  s.Position = Within(stream.ReadNext<engine::Vec3>(), 100000);
   s.Rotation = engine::Normalized(stream.ReadNext<engine::Quat>());
-  s.Velocity = stream.ReadNext<engine::Vec3>();
+  s.Velocity = Within(stream.ReadNext<engine::Vec3>(), 500);
   s.IsPaused = stream.ReadNext<bool>();
   m_UpdateTime = float(engine::loop.Time.Game);
   m_StateClock.Arrived(m_UpdateTime);

@@ -93,6 +93,11 @@ void MultiplayerVehicleView::RPCSpawnVehicle(std::string vehicleId, engine::Vec3
 engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::Vec3 position, engine::Quat rotation) {
   const int number = ++m_Spawns;
   if (vehicleId.empty()) co_return;
+  if (!IsMine()) {  // building a car is dear, so others can't ask for many
+    co_await engine::Until([this] { return engine::loop.Time.Real >= m_NextSpawn; }, LifeToken());
+    if (number != m_Spawns) co_return;
+    m_NextSpawn = engine::loop.Time.Real + 0.5;
+  }
   auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
   Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(vehicleId) : nullptr;
   if (!prototype || number != m_Spawns) co_return;  // a later call brings another car

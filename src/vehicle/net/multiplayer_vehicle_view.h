@@ -101,6 +101,7 @@ class MultiplayerVehicleView : public engine::Component, public Drav::VehicleMan
 
   std::vector<engine::Ref<BaseVehicleMultiplayerComponent>> m_Component;
   int m_Spawns = 0;  // only the newest one binds its car
+  double m_NextSpawn = 0;
 };
 
 }  // namespace Multiplayer::Gameplay

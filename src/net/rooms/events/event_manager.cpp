@@ -40,6 +40,7 @@ EventManager::~EventManager() {
 void EventManager::Update() {
   DeltaTime = float(engine::loop.Time.Real - m_LastUpdateTime);
   m_LastUpdateTime = engine::loop.Time.Real;
+  if (std::exchange(m_Changed, false)) SendData();
   if (CurrentState == State::Gameplay) {
     if (CurrentEvent->IsActive) CurrentEvent->UpdateEvent();
     if (CurrentEvent->IsFinished) ChangeState(State::End);
@@ -114,10 +115,10 @@ std::string_view EventManager::CurrentEventId() const {
 }
 
 void EventManager::SetClientEventData(PlayerServerView& player, const ValueMap& payload) {
-  if (CurrentEvent && CurrentEvent->SetClientData(player.UserId, payload)) SendData();
+  if (CurrentEvent && CurrentEvent->SetClientData(player.UserId, payload)) m_Changed = true;
 }
 void EventManager::SetClientEventCmd(PlayerServerView& player, EventClientCmdFlags flag, const Value& value) {
-  if (CurrentEvent && CurrentEvent->SetClientCmd(player.UserId, flag, value)) SendData();
+  if (CurrentEvent && CurrentEvent->SetClientCmd(player.UserId, flag, value)) m_Changed = true;
 }
 
 // ---- Messages ----

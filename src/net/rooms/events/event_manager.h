@@ -55,6 +55,7 @@ class EventManager final : public IRoomEvents {
   EventFactory m_EventFactory;
   double m_LastUpdateTime;
   float m_TimerRemaining = 0;
+  bool m_Changed = false;  // by players: told once a frame, however much they report
   std::vector<RegisteredMember> m_RegisteredMembers;
   std::vector<RegisteredMember> m_RegisterMembersQueue;  // who left an event and came back waits here for the next one
 };

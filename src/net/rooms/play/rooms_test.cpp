@@ -413,6 +413,48 @@ TEST_CASE("the server survives nonsense") {
   CHECK(anna.Others() <= 1);
 }
 
+TEST_CASE("what one player may cost the server and the others") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  TestCar* car = Spawn(play, ben);
+  REQUIRE(car);
+
+  // Objects that are gone leave nothing behind for those who join later, whatever their owner says.
+  for (int i = 0; i < 100; ++i) {
+    string key = fmt::format("key {}", i);
+    auto made =
+        play.Result(ben.Net.InstantiateRoomObjectAsync({key, "test/car", Common::SourcePathType::Resources}, {}, {}));
+    REQUIRE(made.RoomObjectView);
+    ben.Net.ClientNetworkPeer.CmdRoomEventObjectDestroy(made.RoomObjectView->ViewId(), "");
+    play.Step(0.1);
+  }
+  CHECK(play.ServerRoom()->GetAllBufferedCommands(*play.ServerRoom()->Players[0]).size() == 1);
+  CHECK(!Spawn(play, ben, string(200, 'x')));
+
+  // A flood costs the one who sends it his place, and the others nothing.
+  engine::Random random(5);
+  string noise(30000, ' ');
+  for (char& c : noise) c = char(random.Range(33, 126));
+  for (int i = 0; i < 40; ++i) car->View().RPC("Hit", RPCTarget::Others, {noise, 1.0f});
+  play.Step(2);
+  CHECK(!ben.InRoom());
+  CHECK(anna.InRoom());
+  CHECK(anna.Others() == 0);
+
+  // Rooms and lobbies that nobody can enter any more go.
+  Player& carl = play.AddInLobby("carl");
+  play.Result(carl.Net.CreateRoomAsync(Playground::Room("empty")));
+  CHECK(play.ServerRoom("empty"));
+  carl.Net.Disconect(DisconnectCause::UnknownClientError);
+  play.Step(4);
+  CHECK(!play.ServerRoom("empty"));
+  for (int i = 0; i < 300; ++i)
+    play.Server->LobbyController.CmdServerJoinOrCreateLobby(999, Common::RoomUserId("x"), "x", fmt::format("{}", i),
+                                                            "x");
+  play.Step(2);
+  CHECK(play.Server->LobbyController.Lobbies().size() < 5);
+}
+
 TEST_CASE("200 players come, drive, go and drop out at random, and nothing is left of them") {
   RoomPlay play;
   play.Network.Delay = 0.04;

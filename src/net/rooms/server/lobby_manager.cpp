@@ -1,8 +1,12 @@
 #include "net/rooms/server/lobby_manager.h"
 
+#include <algorithm>
+
 #include "net/rooms/server/server_manager.h"
 
 namespace Drav::Multiplayer::Server::Lobbies {
+
+static constexpr size_t MaxNameLength = 128, MaxEmptyLobbies = 100;
 
 LobbyMamager::LobbyMamager(ServerManager& server) : m_Server(server) {}
 
@@ -30,6 +34,7 @@ ResponseCode LobbyMamager::Join(ConnectionId connection, const std::string& user
   if (Extensions::IsBlank(userId) || Extensions::IsBlank(userName)) return ResponseCode::ClientUserIdIsNullOrWhiteSpace;
   // Everybody in a room learns the user ids of the others, so knowing one proves nothing.
   if (chatUserId.empty() || Common::RoomUserId(chatUserId) != userId) return ResponseCode::DataNotValid;
+  if (lobbyName.size() > MaxNameLength || userName.size() > MaxNameLength) return ResponseCode::DataNotValid;
 
   // One live connection a player, and one player a connection.
   if (PlayerServerView* earlier = GetPlayerByConnection(connection)) RemovePlayer(*earlier, true);
@@ -82,6 +87,7 @@ void LobbyMamager::RemovePlayer(PlayerServerView& player, bool sendRoomLeaveEven
     room->RemovePlayer(player);
     if (sendRoomLeaveEvent) m_Server.RoomController.ServerRoomEventUserLeave(*room, player);
   }
+  player.Lobby.ForgetRoomsOf(player);
   m_Players.erase(player.Connection);
   player.Lobby.Players.erase(std::string(player.UserId));  // ends the player, and so his own id
 }
@@ -93,6 +99,8 @@ void LobbyMamager::Update() {
     if (clean) lobby->RemoveExpiredRooms();
     lobby->Update();
   }
+  auto isEmpty = [](auto& lobby) { return lobby->Players.empty() && lobby->Rooms.empty(); };
+  if (clean && std::ranges::count_if(m_Lobbies, isEmpty) > int(MaxEmptyLobbies)) std::erase_if(m_Lobbies, isEmpty);
 }
 
 // Views of a lobby and of a player.
@@ -111,6 +119,12 @@ RoomServerView* LobbyServerView::GetRoomById(std::string_view id) const {
 PlayerServerView* LobbyServerView::GetPlayerByUserId(const std::string& userId) const {
   auto found = Players.find(userId);
   return found == Players.end() ? nullptr : found->second.get();
+}
+
+void LobbyServerView::ForgetRoomsOf(const PlayerServerView& owner) {
+  for (auto& room : Rooms)
+    if (room->OwnerUserId == owner.UserId && room->CreatedRoomTimestamp == room->LastChangedRoomTimestamp)
+      room->LifeTimeWaitOnEnter = 0;
 }
 
 void LobbyServerView::Update() {

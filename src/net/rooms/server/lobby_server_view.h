@@ -19,6 +19,8 @@ class LobbyServerView {
   RoomServerView* GetRoomById(std::string_view id) const;
   PlayerServerView* GetPlayerByUserId(const std::string& userId) const;
 
+  void ForgetRoomsOf(const PlayerServerView& owner);  // he goes: nobody waits any more for those he never entered
+
   void RoomsChanged() { m_Changed = true; }  // the players in the lobby see the new list at the end of the frame
   void PlayerReturned() {                    // from a room: he needs the list even if it is as before
     m_Changed = true;

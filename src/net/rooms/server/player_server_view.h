@@ -1,6 +1,7 @@
 #pragma once
 // A player as the game server knows him: made when his client joins a lobby.
 #include "net/rooms/room_calls.h"
+#include "net/wire/allowance.h"
 
 namespace Drav::Multiplayer::Server {
 
@@ -24,6 +25,7 @@ class PlayerServerView {
   PropertyContainer CustomProperties;
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
+  Common::Allowance Relayed;  // what the others in the room must read because of him
 
   bool LocatedInRoom() const { return Room != nullptr; }
   bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }

@@ -8,7 +8,7 @@
 namespace Drav::Multiplayer::Server::Rooms {
 namespace {
 
-constexpr size_t MaxTextLength = 128;     // of a room's id and name
+constexpr size_t MaxTextLength = 128;     // of names, ids and keys
 constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
 constexpr size_t MaxPlayerBytes = 30000;  // of a player's properties: a join answer carries those of all members
 
@@ -83,7 +83,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     code = ResponseCode::PlayerAlreadyInOtherRoom;
   if (code != ResponseCode::Ok) return SendPlayerJoinRoomResult(*player, *room, code);
 
-  player->CustomProperties.Merge(Checked(*player, *room, userProperties), false, true);
+  player->CustomProperties.Merge(Checked(*player, *room, userProperties), true, true);
   room->AddPlayerToJoinQueue(*player);
 }
 
@@ -123,13 +123,15 @@ void RoomMamager::CmdServerRoomGetBufferedCommands(PlayerServerView& sender) {
 
 void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object) {
   RoomServerView& room = *sender.Room;
-  if (!object.SourceData.IsValid() || object.OwnerUserId != sender.UserId) return;
+  const ObjectSourceData& source = object.SourceData;
+  if (!source.IsValid() || object.OwnerUserId != sender.UserId) return;
+  if (source.Path.size() > MaxTextLength || source.BufferedKey.size() > MaxTextLength) return;
   if (room.CountObjects(sender) >= RoomServerView::MaxObjectsOfPlayer)
     return NetworkLogger::LogError("[CmdServerRoomEventObjectInstantiate] Player {} has too many objects",
                                    sender.UserId);
   object.ViewId = room.AllocateViewId();
   EncodedCommand command = ServerNetworkPeer::RoomEventObjectInstantiate(object);
-  if (!command) return;
+  if (!command || !MayRelay(sender, command)) return;
   std::string bufferedKey = object.SourceData.BufferedKey;
   room.AddRoomObject(std::move(object));
   room.BufferedCommand(sender, bufferedKey, command);
@@ -139,7 +141,9 @@ void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, 
 void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
                                                   const std::string& bufferedKey) {
   RoomServerView& room = *sender.Room;
-  if (!room.GetOwnObject(sender, viewId)) return;
+  const RoomObjectServerInfo* object = room.GetOwnObject(sender, viewId);
+  if (!object) return;
+  room.RemoveBufferedCommand(sender, object->SourceData.BufferedKey);  // late joiners must not see it
   if (!Extensions::IsBlank(bufferedKey)) room.RemoveBufferedCommand(sender, bufferedKey);
   room.RemoveRoomObject(viewId);
   room.SendToOthers(sender, ServerNetworkPeer::RoomEventObjectDestroy(viewId));
@@ -159,28 +163,41 @@ void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
     else if (room.GetOwnObject(sender, view.ViewId))
       own.push_back(view);
   }
-  if (!own.empty()) room.SendToAll(ServerNetworkPeer::RoomEventObjectStream(std::move(own)));
+  if (own.empty()) return;
+  EncodedCommand command = ServerNetworkPeer::RoomEventObjectStream(std::move(own));
+  if (MayRelay(sender, command)) room.SendToAll(command);
 }
 
 void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
   auto call = Nox::Serialization::BinarySerializer::Deserialize<RpcData>(rpcData);
   // Who calls on whose object is checked here, because receivers can't know who sent it.
   if (call.OwnerUserId != sender.UserId || !sender.Room->GetOwnObject(sender, call.ViewId)) return;
-  sender.Room->SendToOthers(sender, ServerNetworkPeer::RoomEventRPC(rpcData));
+  EncodedCommand command = ServerNetworkPeer::RoomEventRPC(rpcData);
+  if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
 }
 
 void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
                                                       const PropertyContainer& roomProperties) {
-  if (sender.Room->MergeProperties(roomProperties))
-    sender.Room->SendToOthers(sender, ServerNetworkPeer::RoomEventPropertiesChanged(sender.Room->CustomProperties));
+  if (!sender.Room->MergeProperties(roomProperties)) return;
+  EncodedCommand command = ServerNetworkPeer::RoomEventPropertiesChanged(sender.Room->CustomProperties);
+  if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
 }
 
 void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
                                                           const PropertyContainer& userProperties) {
   if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
   sender.SyncByProperties(Checked(sender, *sender.Room, userProperties));
-  sender.Room->SendToOthers(sender,
-                            ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
+  EncodedCommand command = ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties);
+  if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
+}
+
+bool RoomMamager::MayRelay(PlayerServerView& sender, const EncodedCommand& command) {
+  constexpr double commandCost = 500;  // of handling one, however short it is
+  if (!command) return false;
+  if (sender.Relayed.Take(double(command->size()) + commandCost, engine::loop.Time.Real)) return true;
+  NetworkLogger::LogWarning("[RoomMamager] Player {} sends too much and is disconnected", sender.UserId);
+  m_Server.Network.Disconnect(sender.Connection);
+  return false;
 }
 
 PropertyContainer RoomMamager::Checked(const PlayerServerView& sender, const RoomServerView& room,
@@ -189,6 +206,8 @@ PropertyContainer RoomMamager::Checked(const PlayerServerView& sender, const Roo
   size.Write(properties);
   if (size.Size() > MaxPlayerBytes)
     throw Nox::Serialization::WireError(fmt::format("A player's properties have {} bytes", size.Size()));
+  if (properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME).size() > MaxTextLength)
+    throw Nox::Serialization::WireError("A player's name is too long");
   properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, sender.UserId);
   auto externalId = properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID);
   for (const PlayerServerView* member : room.Players)

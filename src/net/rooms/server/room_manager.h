@@ -36,7 +36,8 @@ class RoomMamager {
 
  private:
   RoomServerView* FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const;
-  void SendLeave(ConnectionId connection, ResponseCode code);
+  // False when a player makes the others read more than they can: he has to go, not they.
+  bool MayRelay(PlayerServerView& sender, const EncodedCommand& command);
   // What a player may say of himself: his own id, and an external id that no other member has.
   PropertyContainer Checked(const PlayerServerView& sender, const RoomServerView& room,
                             PropertyContainer properties) const;
