@@ -177,6 +177,12 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
         Feed(kind, at);
         co_await NextFrame();
       }
+  } else if (step.What == "scroll") {  // at which pixel, turns of the wheel
+    Vec2 at;
+    if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
+    Feed(InputEvent::Kind::Move, at);
+    input.Feed({.What = InputEvent::Kind::Wheel, .Position = at, .Delta = {0, -float(step.Seconds)}});
+    co_await Delay(1, Clock::Real);
   } else if (step.What == "go") {  // east, north, heading
     auto* level = EntryPoint::Get<LevelManager>();
     Vec3 place{0, 50, 0};

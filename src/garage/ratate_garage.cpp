@@ -50,7 +50,6 @@ void RatateGarage::OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle) {
 
 bool RatateGarage::OnPointer(const engine::ui::PointerEvent& event) {
   using Kind = engine::ui::PointerEvent::Kind;
-  if (m_HasLiveryTarget) return false;
   if (event.What == Kind::Drag) OnDrag({event.Delta.x, -event.Delta.y});
   return event.What == Kind::BeginDrag || event.What == Kind::Drag || event.What == Kind::EndDrag;
 }
@@ -80,7 +79,7 @@ void RatateGarage::LookFrom(const engine::Quat& car, float yaw, float tilt) {
 float RatateGarage::ZoomInput() const {
   if (!m_IsMobile) return IsChatOpen && IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
   const auto& touches = engine::input.Touches();
-  if (touches.size() != 2) return 0;
+  if (touches.size() != 2 || PinchIsTaken) return 0;
   Vec2 between = touches[0].Position - touches[1].Position, moved = touches[0].Delta - touches[1].Delta;
   return Length(between - moved) - Length(between);
 }
@@ -88,7 +87,7 @@ float RatateGarage::ZoomInput() const {
 // ---- Each frame ----
 
 void RatateGarage::OnUpdate() {
-  if ((IsLiveryEdited && IsLiveryEdited()) || !cameraTransform || !target) return;
+  if (!cameraTransform || !target) return;
   float real = engine::loop.Time.UnscaledDelta;
   if (isDragging && engine::loop.Time.Real - lastDragTime > 0.2) isDragging = false;
   if (m_Settings) {

@@ -21,9 +21,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   engine::Vec3 CheckObstacle(const engine::Vec3& targetPosition, const engine::Vec3& point) const;
   void OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle);
   void OnVehicleManagerInitialized() { m_CanRotate = true; }
-  void OnSetTarget(bool hasTarget) {
-    m_HasLiveryTarget = hasTarget;
-  }  // a livery is being placed: drags are not for the camera
+  bool PinchIsTaken = false;  // two fingers hold something else
 
   // Shares of the screen that a panel takes, on the right or at the bottom: the car moves into the rest.
   void SetCovered(float right, float bottom = 0) { m_CoveredTarget = {right, bottom}; }
@@ -31,7 +29,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
   float LookAngle() const { return lookAngle; }
-  static inline std::function<bool()> IsChatOpen, IsLiveryEdited;
+  static inline std::function<bool()> IsChatOpen;
 
  protected:
   void OnStart() override;
@@ -61,7 +59,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   float m_ScrollSensitivityPC = 100, m_ScrollSmoothingPC = 100, m_ScrollSensitivityMobile = 1000,
         m_ScrollSmoothingMobile = 10;
   float dragSmoothingFactor = 0.3f, maxDragDelta = 10, minDragThreshold = 0.05f;
-  bool isDragging = false, m_CanRotate = false, m_HasLiveryTarget = false;
+  bool isDragging = false, m_CanRotate = false;
   double lastDragTime = 0;
   engine::Vec2 lastDragDelta;
   float velocityX = 0, velocityY = 0;

@@ -54,6 +54,7 @@ const DecalData* EditorLiveryPainter::SelectedDecal() const {
 void EditorLiveryPainter::SetSelectedDecalIndex(int index) {
   if (index < 0 || size_t(index) >= m_Decals.size()) index = -1;
   if (index == std::exchange(m_Selected, index)) return;
+  if (m_Target && m_Pending == 0) PlayerData::SetDecals(m_Target->Id(), m_Decals);  // where the last one was left
   OnChanged();
 }
 

@@ -220,7 +220,7 @@ engine::Task<void> WheelOfFortuneButtonOpenUI::Begin() {
 }
 void WheelOfFortuneButtonOpenUI::UpdateAlert() {
   auto* wheel = engine::world.FindFirst<WheelOfFortuneController>();
-  _alert->SetActive(wheel && wheel->FreeSpins.HasSpin());
+  _alert->SetActive(wheel && (wheel->FreeSpins.HasSpin() || wheel->AdSpins.HasSpin()));
 }
 
 }  // namespace Kelto::GachaSystem

@@ -4,19 +4,21 @@
 
 #include "customisation/decal_data_utility.h"
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "engine/input/input.h"
 #include "engine/render/mesh.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
 #include "garage/ratate_garage.h"
 #include "garage/tuning/tuning_manager.h"
+#include "garage/ui_garage_controller.h"
 #include "garage/vehicle_selection.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
 using Drav::EntryPoint;
+using Drav::Garage::UI::UiGarageController;
 using Drav::VehicleManagment::Tuning::TuningManager;
-using Drav::VehicleManagment::Tuning::TuningUnlockType;
 using engine::Translate;
 using engine::Vec2;
 using engine::Vec3;
@@ -42,6 +44,14 @@ static engine::Ray RayAt(Vec2 screen) {
 }
 static EditorLiveryPainter& PainterOf(const engine::Component& part) {
   return part.Object().GetInParents<EditorLiveryPainterUI>()->EditorPainter();
+}
+
+// What was a line from `before` to `now` (y up) turns and stretches the selected decal with it.
+static void Twist(EditorLiveryPainter& painter, Vec2 before, Vec2 now) {
+  painter.ChangeSelectedDecal([=](DecalData& decal) {
+    decal.rotation += (std::atan2(now.y, now.x) - std::atan2(before.y, before.x)) * engine::RadToDeg;
+    decal.scale *= Length(now) / Length(before);
+  });
 }
 
 // ---- On the car ----
@@ -79,11 +89,7 @@ bool DecalManipulatorUI::OnPointer(const PointerEvent& event) {
   if (event.What == Kind::Drag && m_Turning) {
     Vec2 middle = rect->ToCanvas() * Vec2{rect->Width() / 2, rect->Height() / 2};
     Vec2 now = event.Point - middle, before = now - event.Delta;
-    if (float far = Length(before); far > 4 && Length(now) > 4)
-      PainterOf(*this).ChangeSelectedDecal([&](DecalData& decal) {
-        decal.rotation -= (std::atan2(now.y, now.x) - std::atan2(before.y, before.x)) * engine::RadToDeg;
-        decal.scale *= Length(now) / far;
-      });
+    if (Length(before) > 4 && Length(now) > 4) Twist(PainterOf(*this), {before.x, -before.y}, {now.x, -now.y});
   } else if (event.What == Kind::Drag) {
     PainterOf(*this).SetSelectedDecalPosition(RayAt(event.Screen));
   }
@@ -133,9 +139,20 @@ static std::string InfoOf(const LiveryDecalConfig& config, const LiveryPainterMa
   return Translate(config.PurchaseType == DecalPurchaseType::ClanLevel ? "key_receive_in_clan" : "decals_win");
 }
 
+static std::string WhereToGet(const LiveryDecalConfig& config) {
+  switch (config.PurchaseType) {
+    case DecalPurchaseType::ClanLevel:
+      return engine::FormatText(Translate("decals_from_gang_{0}"), config.RequireClanLevel);
+    case DecalPurchaseType::Achievement: return Translate("decals_from_achievement");
+    case DecalPurchaseType::IAP: return Translate("decals_from_shop");
+    default: return Translate("decals_from_wheel");
+  }
+}
+
 // ---- The panel ----
 
 void EditorLiveryPainterUI::OnCreate() {
+  Drav::UniversalReward::OnGiveOutReward.Add(this, &EditorLiveryPainterUI::Refresh);  // it may be a decal
   m_EditorPainter = Object().GetOrAdd<EditorLiveryPainter>();
   m_EditorPainter->OnChanged.Add(this, &EditorLiveryPainterUI::Refresh);
   m_Tabs->OnChanged.Add(this, [this](int page) { SetPage(page); });
@@ -170,6 +187,7 @@ Drav::UI::BasePanel& EditorLiveryPainterUI::Open() {
 }
 void EditorLiveryPainterUI::Close() {
   if (!IsOpen()) return;
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->PinchIsTaken = false;
   m_EditorPainter->SetTarget(nullptr);
   TuningScreen::Close();
 }
@@ -222,7 +240,7 @@ void EditorLiveryPainterUI::ShowAction() {
   m_ButtonAction->SetFace(needs.CanInstall() ? "main" : "danger");
   std::string text = Translate("decals_stick");
   if (needs.Locked) {
-    text = Translate(needs.Locked->PurchaseType == DecalPurchaseType::ClanLevel ? "key_receive_in_clan" : "decals_win");
+    text = WhereToGet(*needs.Locked);
   } else {
     if (needs.CostSoft > 0) text += " " + Drav::Garage::UI::PriceText(needs.CostSoft, false);
     if (needs.CostHard > 0) text += " " + Drav::Garage::UI::PriceText(needs.CostHard, true);
@@ -243,14 +261,25 @@ void EditorLiveryPainterUI::InstallOrUnlock() {
   DecalInstallation needs = m_EditorPainter->GetInstallation();
   if (m_EditorPainter->TryInstall()) return;
   if (needs.Locked) {
-    bool gang = needs.Locked->PurchaseType == DecalPurchaseType::ClanLevel;
-    if (TuningManager::OpenUnlockPanel)
-      TuningManager::OpenUnlockPanel(gang ? TuningUnlockType::ClanLevel : TuningUnlockType::WheelOfFortune);
+    OpenSource(*needs.Locked);
   } else if (needs.Pending > 0) {
     Drav::Toast::Show(Translate("key_insufficient_funds"));
     if (TuningManager::ShowNoMoney)
       TuningManager::ShowNoMoney(Drav::Data::PlayerData::Money().EnoughValue(needs.CostSoft));
   }
+}
+
+void EditorLiveryPainterUI::OpenSource(const LiveryDecalConfig& config) {
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if (!garage) return;
+  auto& panel = config.PurchaseType == DecalPurchaseType::ClanLevel     ? garage->ClanPanel
+                : config.PurchaseType == DecalPurchaseType::Achievement ? garage->AchievementsPanel
+                : config.PurchaseType == DecalPurchaseType::IAP         ? garage->ShopMainPanel
+                                                                        : garage->WheelOfFortune;
+  if (panel)
+    panel->Open([self = engine::Ref<EditorLiveryPainterUI>(this)] {
+      if (self) self->Refresh();  // it may be the player's now
+    });
 }
 
 void EditorLiveryPainterUI::Duplicate() {
@@ -264,8 +293,18 @@ void EditorLiveryPainterUI::FlipY() {
   m_EditorPainter->ChangeSelectedDecal([](DecalData& decal) { decal.flipY = !decal.flipY; });
 }
 
+// Two fingers turn and stretch the selected decal; without one they bring the camera nearer.
+void EditorLiveryPainterUI::FollowFingers() {
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->PinchIsTaken = m_EditorPainter->SelectedDecal();
+  const auto& touches = engine::input.Touches();
+  if (touches.size() != 2) return;
+  Vec2 now = touches[1].Position - touches[0].Position, before = now - touches[1].Delta + touches[0].Delta;
+  if (now != before && Length(before) > 4 && Length(now) > 4) Twist(*m_EditorPainter, before, now);
+}
+
 void EditorLiveryPainterUI::OnUpdate() {
   m_ManipulatorUI->Follow();
+  FollowFingers();
   auto pushed = [](engine::Key less, engine::Key more) {
     return float(engine::input.Held(more)) - float(engine::input.Held(less));
   };

@@ -65,6 +65,8 @@ class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningS
  private:
   void Refresh();
   void ShowAction();
+  void OpenSource(const LiveryDecalConfig& config);
+  void FollowFingers();
 
   engine::Ref<EditorLiveryPainter> m_EditorPainter;
   engine::Ref<engine::ui::Tabs> m_Tabs;

@@ -8,6 +8,7 @@
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "data/vehicle_tuning_configuration.h"
+#include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 #include "foundation/ui/toast.h"
@@ -42,6 +43,7 @@ void TuningManager::InitializeLate() {
   m_Panel = garage && garage->PanelTuning ? garage->PanelTuning->Get<UI::TuningPanel>() : nullptr;
   if (!m_Panel) return;
   StartTuningPhotos();
+  UniversalReward::OnGiveOutReward.Add(this, &TuningManager::ShowWon);
   m_Panel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
   m_Panel->Content->OnPicked.Add(this, [this](int index) { SelectSetButton(index); });
   m_Panel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
@@ -262,6 +264,21 @@ void TuningManager::ShowSetButtons() {
     if (data.index < 0) text = "<icon=close>";
     button.Show(data, GetDescButton(data), text, i == m_Selected, i == m_Installed);
   });
+}
+
+// A reward may have brought elements of the list that is open.
+void TuningManager::ShowWon() {
+  bool won = false;
+  for (ButtonData& data : m_Datas) {
+    if (data.index < 0 || data.IsPurchased) continue;
+    data.IsPurchased = PlayerData::GetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, data.index, false);
+    won |= data.IsPurchased;
+  }
+  if (!won) return;
+  if (m_Selected >= 0 && m_Selected != m_Installed && m_Datas[size_t(m_Selected)].IsPurchased)
+    m_Panel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+  m_Panel->SetTextDesc(GetTextDesc());
+  ShowSetButtons();
 }
 
 std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, int indexSelected) {

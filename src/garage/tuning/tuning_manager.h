@@ -61,6 +61,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void SelectType(TuningType type);
   void RebuildSetButtons();
   void ShowSetButtons();
+  void ShowWon();
   int InstalledIndex(TuningType type) const;
   void ResetTuningToInstalled();
   void WriteSelected(bool preview);

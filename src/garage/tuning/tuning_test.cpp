@@ -165,6 +165,20 @@ TEST_CASE("decals are placed, paid for and kept") {
     CHECK(saved() == 1);
 
     painter.SetSelectedDecalIndex(0);
+    float scale = painter.SelectedDecal()->scale;
+    auto finger = [](int id, TouchPhase phase, Vec2 at) {
+      input.Feed({.What = InputEvent::Kind::Touch, .Button = id, .Phase = phase, .Position = at});
+    };
+    finger(0, TouchPhase::Began, {100, 300});
+    finger(1, TouchPhase::Began, {200, 300});
+    input.BeginFrame(0.016f);
+    finger(1, TouchPhase::Moved, {100, 450});  // a quarter round, and half as far again
+    input.BeginFrame(0.016f);
+    world.Frame(0.016f);
+    CHECK(painter.SelectedDecal()->rotation == doctest::Approx(348 + 90 - 360));
+    CHECK(painter.SelectedDecal()->scale == doctest::Approx(scale * 1.5f));
+    for (int id : {0, 1}) finger(id, TouchPhase::Ended, {100, 450});
+    for (int frame = 0; frame < 2; ++frame) input.BeginFrame(0.016f);
     editor->Duplicate();
     REQUIRE(painter.Decals().size() == 2);
     CHECK(painter.GetInstallation().CostSoft == price);
