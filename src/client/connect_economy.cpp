@@ -13,6 +13,7 @@
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_selection.h"
 #include "level/activities/activity_zones.h"
+#include "level/stations.h"
 #include "level/ui/ui_controller_input.h"
 #include "quests/achievements/achievements_controller.h"
 #include "vehicle/vehicle_configuration.h"
@@ -58,9 +59,9 @@ static void ConnectShop() {
   TuningManager::ShowNoMoney = [](bool crystals) {
     NoMoneyPanel::Display(crystals ? NoMoneyPanel::TypePanel::Hard : NoMoneyPanel::TypePanel::Soft);
   };
-  Kelto::InteractiveActivitySystem::InteractiveActivityZoneFine::OfferMoney = [] {
-    NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
-  };
+  Gameplay::VehicleManagment::Stations::OfferMoney =
+      Kelto::InteractiveActivitySystem::InteractiveActivityZoneFine::OfferMoney =
+          [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); };
 }
 
 static void ConnectTuning() {

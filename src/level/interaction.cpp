@@ -182,6 +182,7 @@ void InteractionTriggerInfo::OnStart() {
   if (!m_Trigger) m_Trigger = Object().GetInParents<InteractionTrigger>();
   if (!m_Trigger) engine::LogError("Error Init Interaction Trigger Info!!! Trigger is Null!!! Name: {}", Object().Name);
   engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
+  GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { Refresh(); });  // not every station suits every car
   Refresh();
 }
 void InteractionTriggerInfo::OnEnable() { Refresh(); }

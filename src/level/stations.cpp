@@ -15,9 +15,14 @@ using Kelto::Utils::TextLocalizePresets;
 
 static std::string PriceText(int cost) { return fmt::format("{} {}", TextHelper::GetSpriteText("Soft"), cost); }
 
-static void ShowInsufficientFunds(const char* labelTerm, int cost) {
+static engine::Task<void> OfferMoneyLater(engine::Component& station, float seconds) {
+  co_await engine::Delay(seconds);
+  if (Stations::OfferMoney) Stations::OfferMoney();
+}
+static void ShowInsufficientFunds(engine::Component& station, const char* labelTerm, int cost, float offerAfter) {
   Toast::Show(TextLocalizePresets::GetInsufficientFundsText(engine::Color{1, 0.35f, 0.3f, 1}),
               TextLocalizePresets::GetPaymentRequirementText(Translate(labelTerm), cost, "Soft"), 2.f);
+  OfferMoneyLater(station, offerAfter).Detach();
 }
 
 namespace RepairStations {
@@ -31,14 +36,14 @@ InteractionOptionalViewData RepairStation::GetOptionalInteractionViewData() {
 bool RepairStation::PrepareInteraction(engine::Collider& playerCollider) {
   if (!playerCollider.Object().GetInParents<Vehicle>()) return false;
   if (PlayerData::Money().EnoughValue(REPAIR_COST)) return true;
-  ShowInsufficientFunds("key_vehicle_repair_label_notify", REPAIR_COST);
+  ShowInsufficientFunds(*this, "key_vehicle_repair_label_notify", REPAIR_COST, 3);
   return false;
 }
 
 InteractionData RepairStation::Interact(engine::Collider& playerCollider, bool) {
   if (!playerCollider.Object().GetInParents<Vehicle>()) return {};
   if (!PlayerData::Money().TrySpend(REPAIR_COST)) {
-    ShowInsufficientFunds("key_vehicle_repair_label_notify", REPAIR_COST);
+    ShowInsufficientFunds(*this, "key_vehicle_repair_label_notify", REPAIR_COST, 3);
     return {};
   }
   StatwellSender::SendEvent("repair_loc");
@@ -97,7 +102,7 @@ bool FuelStation::PrepareInteraction(engine::Collider& playerCollider) {
     return false;
   }
   if (PlayerData::Money().EnoughValue(tank->GetCost())) return true;
-  ShowInsufficientFunds(s_Texts[int(Kind)].Label, tank->GetCost());
+  ShowInsufficientFunds(*this, s_Texts[int(Kind)].Label, tank->GetCost(), 2);
   return false;
 }
 
@@ -107,7 +112,7 @@ InteractionData FuelStation::Interact(engine::Collider& playerCollider, bool suc
   if (!tank) return {false, true};
   int price = tank->GetCost();
   if (!PlayerData::Money().TrySpend(price)) {
-    ShowInsufficientFunds(s_Texts[int(Kind)].Label, price);
+    ShowInsufficientFunds(*this, s_Texts[int(Kind)].Label, price, 2);
     return {false, true};
   }
   StatwellSender::SendEvent(s_Texts[int(Kind)].EventName);

@@ -9,6 +9,10 @@ using Kelto::InteractionSystem::IInteraction;
 using Kelto::InteractionSystem::InteractionData;
 using Kelto::InteractionSystem::InteractionOptionalViewData;
 
+struct Stations {
+  static inline std::function<void()> OfferMoney;  // where it is sold
+};
+
 namespace RepairStations {
 
 class RepairStation : public engine::Component, public IInteraction {

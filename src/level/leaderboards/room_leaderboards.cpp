@@ -1,5 +1,6 @@
 #include "level/leaderboards/room_leaderboards.h"
 
+#include "app/data_transfer.h"
 #include "data/constants.h"
 #include "foundation/extensions.h"
 #include "level/level_manager.h"
@@ -81,7 +82,8 @@ DESCRIBE(RoomLeaderboardObject) { FIELDS(m_LeaderboardId, m_ViewPanel); }
 engine::Task<void> RoomLeaderboardObject::Show() {
   m_ViewPanel->EntryTemplate->Object().SetActive(false);
   auto* level = EntryPoint::Get<LevelManager>();
-  if (level) m_RoomLeaderboardModule = co_await level->GetMultiplayerModuleAsync<RoomLeaderboardModule>();
+  if (level && DataTransfer::CurrentMode() == SceneMode::Multiplayer)
+    m_RoomLeaderboardModule = co_await level->GetMultiplayerModuleAsync<RoomLeaderboardModule>();
   if (!m_RoomLeaderboardModule) co_return Object().SetActive(false);  // nobody to compete with
   UpdateTable();
   m_RoomLeaderboardModule->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {

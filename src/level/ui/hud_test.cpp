@@ -1,17 +1,23 @@
 #include <doctest/doctest.h>
 
 #include "engine/physics/collider.h"
+#include "engine/types/json.h"
 #include "engine/ui/testing.h"
 #include "level/ui/condition_panels.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/gameplay_ui_events.h"
+#include "level/ui/level_ads.h"
 #include "level/ui/mini_prompts.h"
 #include "level/ui/phone_menu.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "level/ui/vehicle_light_panel.h"
+#include "platform/ads_manager.h"
+#include "platform/bridge/ads.h"
+#include "platform/bridge/local_sdk.h"
+#include "platform/bridge/spanlet_config.h"
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller_input.h"
@@ -106,6 +112,31 @@ TEST_CASE("the interface of a level") {
   CHECK_FALSE(car.EngineFuel->IsEmpty);
   CHECK(PlayerData::Crystals().Get() == 0);
   CHECK_FALSE(FittingFuel::Instance());
+}
+
+TEST_CASE("an advert interrupts who drives alone, until he taps") {
+  using namespace Spanlet;
+  Sdk::services.Ads = std::make_shared<Sdk::DevelopmentAds>();
+  SpanletConfig::Use(*engine::ParseJson(R"({"config": {"AdlumeInterstitialUnitId": "i"}})"));
+  Modules::Ads::XAds::Init().Detach();
+  Town town;
+  engine::world.Create("ads").Add<AdsManager>();
+  Play(56);
+  CHECK_FALSE(engine::world.FindFirst<Gameplay::Ad::FullScreenAdPanel>());
+  Play(130);  // the very first one comes after two minutes
+  auto* panel = engine::world.FindFirst<Gameplay::Ad::FullScreenAdPanel>();
+  REQUIRE(panel);
+  CHECK(panel->IsOpen());
+  CHECK(engine::loop.Time.Scale == 0);
+  CHECK_FALSE(town.Level->IsCanControlVehicle);
+  Play(8);
+  Press(*panel->Object().FindChild("buttonClose")->Get<engine::ui::Button>());
+  CHECK_FALSE(panel->IsOpen());
+  CHECK(engine::loop.Time.Scale == 1);
+  CHECK(town.Level->IsCanControlVehicle);
+  CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
+  Modules::Ads::XAds::Reset();
+  Sdk::services.Ads = nullptr;
 }
 
 TEST_CASE("the game phone") {

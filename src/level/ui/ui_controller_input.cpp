@@ -8,6 +8,7 @@
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "level/ui/fitting_panels.h"
+#include "level/ui/level_ads.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/ui_manager.h"
 
@@ -32,6 +33,7 @@ bool UiControllerInput::IsAnyPanelOpen() const {
          Opened(hud.PlayerRoomBoard.get()) || Opened(hud.PausePanel.get()) || Opened(hud.HowToPlayPanel.get()) ||
          Opened(FittingFuel::Instance()) || Opened(FittingRepair::Instance()) ||
          Opened(engine::world.FindFirst<Drav::UI::DisconectPanel>()) ||
+         Opened(engine::world.FindFirst<Ad::FullScreenAdPanel>()) ||
          std::ranges::any_of(OtherPanels, [](auto& isOpen) { return isOpen(); });
 }
 

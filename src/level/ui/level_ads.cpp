@@ -1,0 +1,76 @@
+#include "level/ui/level_ads.h"
+
+#include "engine/text/localization.h"
+#include "engine/text/unicode.h"
+#include "level/level_manager.h"
+#include "level/ui/select_vehicle_panel.h"
+#include "level/ui/ui_manager.h"
+#include "platform/ads_manager.h"
+#include "platform/remote_config.h"
+
+namespace Drav::Gameplay::Ad {
+
+DESCRIBE(FullScreenAdPanel) { FIELDS(m_TextTitle, m_ButtonClose); }
+
+void FullScreenAdPanel::EnableButtonCloseWithText(const std::string& text) {
+  m_ButtonClose->SetText(text);
+  m_ButtonClose->Object().SetActive(true);
+}
+
+}  // namespace Drav::Gameplay::Ad
+
+namespace Drav::Gameplay::Advertisements {
+
+using engine::Translate;
+
+DESCRIBE(LevelAdManager) {}
+
+void LevelAdManager::Initialize() {
+  if (TryInitFullScreenAd()) StartRoutine(RunFullScreenAd());
+}
+
+bool LevelAdManager::TryInitFullScreenAd() {
+  m_FullScreenAdInterval = RemoteConfig::Get("gameplay_full_screen_ad_interval", m_FullScreenAdInterval);
+  std::vector<std::string> modes;
+  if (m_FullScreenAdInterval <= 0 ||
+      !RemoteConfigExtensions::TryGetParts("gameplay_full_screen_ad_modes", "single", '|', modes))
+    return false;
+  std::string current = engine::ToLower(engine::EnumText(EntryPoint::Get<LevelManager>()->CurrentMode));
+  return std::ranges::any_of(modes, [&](auto& mode) { return engine::ToLower(mode) == current; });
+}
+
+bool LevelAdManager::MayInterrupt() const {
+  auto* hud = EntryPoint::Get<UI::UiManager>();
+  auto* ads = AdsManager::Instance();
+  return hud && !hud->PausePanel->IsOpen() && !hud->SelectVehiclePanel->IsOpen() && ads &&
+         ads->Interstitial.IsReady() && !AdsManager::IsAllAdsRemoved() && !AdsManager::IsInterstitialAdsRemoved();
+}
+
+engine::Routine LevelAdManager::RunFullScreenAd() {
+  while (true) {
+    co_await engine::Delay(m_FullScreenAdInterval);
+    if (!MayInterrupt()) continue;
+    auto& level = *EntryPoint::Get<LevelManager>();
+    const bool keysWereBlocked = level.IsKeyboardInputUnBlockUI, couldControl = level.IsCanControlVehicle;
+    level.KeyboardInputBlockUI();
+    level.SetVehicleCanControl(false, false);
+    level.PauseGame();
+
+    auto& panel = Drav::UI::Panels::Open<Ad::FullScreenAdPanel>();
+    panel.DisableButtonClose();
+    for (int seconds : {2, 1}) {
+      panel.SetTextTitle(engine::FormatText(Translate("key_ad_in_{0}"), seconds));
+      co_await engine::Delay(1, engine::Clock::Real);
+    }
+    panel.SetTextTitle(Translate("key_pause"));
+    panel.EnableButtonCloseWithText(Translate("key_tap_to_continue"));
+    AdsManager::Instance()->Interstitial.Show("level_ad");
+    co_await engine::Until([&panel] { return !panel.IsOpen(); });
+
+    level.UnpauseGame();
+    if (!keysWereBlocked) level.KeyboardInputUnBlockUI();
+    level.SetVehicleCanControl(couldControl, false);
+  }
+}
+
+}  // namespace Drav::Gameplay::Advertisements

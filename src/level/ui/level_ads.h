@@ -1,0 +1,40 @@
+#pragma once
+// Adverts that interrupt the driving: announced, and over as soon as the player says so. Remote settings say in which
+// modes they come, and how often.
+#include "app/entry_point.h"
+#include "engine/ui/widgets.h"
+#include "foundation/ui/base_panel.h"
+
+namespace Drav::Gameplay::Ad {
+
+class FullScreenAdPanel : public Drav::UI::BasePanel {
+  CLASS(FullScreenAdPanel, BasePanel)
+ public:
+  void SetTextTitle(const std::string& title) { m_TextTitle->Show(title); }
+  void EnableButtonCloseWithText(const std::string& text);
+  void DisableButtonClose() { m_ButtonClose->Object().SetActive(false); }
+
+ private:
+  engine::Ref<engine::ui::Text> m_TextTitle;
+  engine::Ref<engine::ui::Button> m_ButtonClose;
+};
+
+}  // namespace Drav::Gameplay::Ad
+
+namespace Drav::Gameplay::Advertisements {
+
+class LevelAdManager : public engine::Component, public IInitializable {
+  CLASS(LevelAdManager, engine::Component)
+ public:
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+
+ private:
+  bool TryInitFullScreenAd();  // false: none in this mode
+  bool MayInterrupt() const;
+  engine::Routine RunFullScreenAd();
+
+  int m_FullScreenAdInterval = 60;  // seconds of driving
+};
+
+}  // namespace Drav::Gameplay::Advertisements
