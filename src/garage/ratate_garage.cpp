@@ -112,7 +112,8 @@ void RatateGarage::OnUpdate() {
     float smoothing = real * (m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC);
     distance = engine::SmoothDamp(distance, scrollDistance, velocity, smoothing, engine::loop.Time.Delta);
   }
-  m_Covered.x = engine::SmoothDamp(m_Covered.x, m_CoveredTarget.x, m_CoveredSpeed.x, 0.12f, real);
+  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen
+  m_Covered.x = engine::SmoothDamp(m_Covered.x, m_CoveredTarget.x * wider, m_CoveredSpeed.x, 0.12f, real);
   m_Covered.y = engine::SmoothDamp(m_Covered.y, m_CoveredTarget.y, m_CoveredSpeed.y, 0.12f, real);
   cameraTransform->SetPosition(CalculateCameraPosition());
   // It looks lower to lift the car; going lower itself would bring it below the floor.
@@ -130,13 +131,13 @@ void RatateGarage::RotateCamera() {
 
 Vec3 RatateGarage::CalculateCameraPosition() {
   distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
-  Vec3 position = target->Position() + m_Looks * Vec3{0, 0, -distance} + Vec3{0, m_YOffset, 0};
-  if (ObstacleCheck) position = CheckObstacle(position, target->Position());
+  float away = distance * std::max(1.f, 0.62f / (1 - m_Covered.x));  // beside a wide panel the whole car still fits
+  Vec3 position = target->Position() + m_Looks * Vec3{0, 0, -away} + Vec3{0, m_YOffset, 0};
   if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered.x != 0) {
-    float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * distance;
+    float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * away;
     position = position + m_Looks * Vec3{halfWidth * m_Covered.x, 0, 0};
   }
-  return position;
+  return ObstacleCheck ? CheckObstacle(position, target->Position()) : position;
 }
 Vec3 RatateGarage::CheckObstacle(const Vec3& targetPosition, const Vec3& point) const {
   Vec3 way = targetPosition - point;

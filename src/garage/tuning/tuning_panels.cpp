@@ -148,13 +148,13 @@ void TuningPanel::ShowTypes() {
   Types->Object().SetActive(true);
   Content->Object().SetActive(false);
   ButtonApply->Object().SetActive(false);
-  m_TextHeader->ShowTerm("garage_tuning");
-  m_TextDesc->Show("");
+  m_TextHeader->Object().Parent()->SetActive(false);  // the sign above says "Tuning" already
 }
 void TuningPanel::ShowElements(const std::string& header) {
   Types->Object().SetActive(false);
   Content->Object().SetActive(true);
   ButtonApply->Object().SetActive(true);
+  m_TextHeader->Object().Parent()->SetActive(true);
   m_TextHeader->Show(header);
 }
 
