@@ -9,6 +9,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/types/document.h"
+#include "engine/ui/typeset.h"
 #include "net/wire/network_logger.h"
 
 namespace Drav::Clans {
@@ -32,7 +33,7 @@ ClanMemberInfo::ClanMemberInfo(const ClanMember& member)
   IsMe = !ExtId.empty() && ExtId == PlayersExtId();
 }
 std::string ClanMemberInfo::ModifiedName() const {
-  return Kelto::Nickname::NicknameManager::GetModifiedNickname(ExtId, Name, &Attributes, false);
+  return Kelto::Nickname::NicknameManager::GetModifiedNickname(ExtId, engine::ui::Escaped(Name), &Attributes, false);
 }
 std::string ClanMemberInfo::ToString() const {
   return fmt::format(

@@ -4,6 +4,7 @@
 
 #include "clans/clan_manager.h"
 #include "engine/text/unicode.h"
+#include "engine/ui/typeset.h"
 #include "foundation/text_helper.h"
 #include "social/chat/user_manager.h"
 #include "social/chat_attributes.h"
@@ -44,13 +45,13 @@ std::string NicknameManager::GetModifiedNickname(const std::string& extId, const
   std::string name = attributes ? AddPremium(userName, *attributes) : userName;
   ClanManager* clans = tryAddClanTag ? ClanManager::Instance() : nullptr;
   if (auto clan = clans ? clans->GetClanByMemberExtId(extId) : nullptr; clan && clan->IsValid())
-    name = clan->TagInBrackets() + " " + name;
+    name = engine::ui::Escaped(clan->TagInBrackets()) + " " + name;
   return name;
 }
 
 std::string NicknameManager::GetClientModifiedNickname() {
   const TesselChat::UserModel* user = ClientUser();
-  return user ? GetModifiedNickname(user->ExtId, user->UserName) : std::string();
+  return user ? GetModifiedNickname(user->ExtId, engine::ui::Escaped(user->UserName)) : std::string();
 }
 std::string NicknameManager::GetClientNickname() {
   const TesselChat::UserModel* user = ClientUser();

@@ -18,6 +18,25 @@ using engine::Translate;
 
 std::string TextHelper::GetSpriteText(std::string_view name) { return fmt::format("<sprite name={}>", name); }
 std::string TextHelper::GetSpriteText(int index) { return fmt::format("<sprite={}>", index); }
+std::string TextHelper::SafeName(std::string_view richName) {
+  std::string safe;
+  for (size_t i = 0; i < richName.size(); ++i) {
+    size_t end = richName[i] == '<' ? richName.find('>', i) : richName.npos;
+    std::string_view mark = end == richName.npos ? "" : richName.substr(i, end + 1 - i);
+    bool harmless =
+        mark == "<sprite name=Premium>" || mark == "</color>" ||
+        (mark.starts_with("<color=#") && mark.find_first_not_of("0123456789ABCDEFabcdef", 8) == mark.size() - 1);
+    if (harmless) {
+      safe += mark;
+      i = end;
+    } else if (richName[i] == '<') {
+      safe += "&lt;";
+    } else {
+      safe += richName[i] == '\n' ? ' ' : richName[i];
+    }
+  }
+  return safe;
+}
 std::string TextHelper::MarkupBoldText(std::string_view text) { return fmt::format("<b>{}</b>", text); }
 std::string TextHelper::MarkupItalicText(std::string_view text) { return fmt::format("<i>{}</i>", text); }
 std::string TextHelper::MarkupSizePercentText(std::string_view text, float percent) {

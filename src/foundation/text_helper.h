@@ -15,6 +15,8 @@ namespace Kelto::Utils {
 struct TextHelper {  // the text goes in as it is
   static std::string GetSpriteText(std::string_view name);
   static std::string GetSpriteText(int index);
+  // What another player sent as his decorated name, with nothing in it but colours and the mark of premium players.
+  static std::string SafeName(std::string_view richName);
   static std::string MarkupBoldText(std::string_view text);
   static std::string MarkupItalicText(std::string_view text);
   static std::string MarkupSizePercentText(std::string_view text, float percent);

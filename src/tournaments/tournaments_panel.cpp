@@ -1,5 +1,6 @@
 #include "tournaments/tournaments_panel.h"
 
+#include "foundation/text_helper.h"
 #include "foundation/time_formatter.h"
 #include "garage/ui_garage_controller.h"
 
@@ -35,24 +36,10 @@ void TournamentTypeOptionButtonUI::OnButtonClick() {
 
 // ---- A row ----
 
-std::string TournamentEntryUI::SafeName(const std::string& richName) {
-  std::string safe;
-  for (size_t i = 0; i < richName.size(); ++i) {
-    size_t end = richName[i] == '<' ? richName.find('>', i) : richName.npos;
-    std::string_view mark = end == richName.npos ? "" : std::string_view(richName).substr(i, end + 1 - i);
-    bool harmless =
-        mark == "<sprite name=Premium>" || mark == "</color>" ||
-        (mark.starts_with("<color=#") && mark.find_first_not_of("0123456789ABCDEFabcdef", 8) == mark.size() - 1);
-    safe += harmless ? std::string(mark) : engine::ui::Escaped(std::string_view(richName).substr(i, 1));
-    if (harmless) i = end;
-  }
-  return safe;
-}
-
 void TournamentEntryUI::Display(const LeaderboardEntry& entry, const TournamentConfig& tournamentConfig,
                                 const TournamentRewardsConfig* rewardsConfig, bool selfPlayer, bool useHighlight,
                                 bool useImagePosition) {
-  _textName->Show(SafeName(entry.userName));
+  _textName->Show(Drav::TextHelper::SafeName(entry.userName));
   _textScore->Show(tournamentConfig.GetFormattedScore(entry.points));
   const int position = entry.position;
   const bool usesImage = useImagePosition && position > 0 && size_t(position) <= _imageColorsAtPosition.size();

@@ -32,9 +32,6 @@ class TournamentEntryUI : public engine::Component {
   void Display(const LeaderboardEntry& entry, const TournamentConfig& tournamentConfig,
                const TournamentRewardsConfig* rewardsConfig, bool selfPlayer, bool useHighlight, bool useImagePosition);
 
-  // A name as other players see it, with colours and the premium mark but nothing else that somebody may have sent.
-  static std::string SafeName(const std::string& richName);
-
  private:
   engine::Ref<engine::ui::Image> _imagePosition;
   std::vector<engine::ui::Tint> _imageColorsAtPosition;

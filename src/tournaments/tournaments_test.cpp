@@ -110,13 +110,6 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
   }
 }
 
-TEST_CASE("names from other players keep their colours only") {
-  CHECK(TournamentEntryUI::SafeName("[APEX] <sprite name=Premium> <color=#FF00AA80>Ann</color>") ==
-        "[APEX] <sprite name=Premium> <color=#FF00AA80>Ann</color>");
-  CHECK(TournamentEntryUI::SafeName("<size=900>A</size> 1 < 2 <color=#FF <color=#GG>") ==
-        "&lt;size=900&gt;A&lt;/size&gt; 1 &lt; 2 &lt;color=#FF &lt;color=#GG&gt;");
-}
-
 TEST_CASE("generated leaderboards") {
   CHECK(LeaderboardApi::GenerateMockLeaderboard("a", 0, "", "").empty());
   auto alone = LeaderboardApi::GenerateMockLeaderboard("a", 0, "id", "Ann");

@@ -8,6 +8,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/extensions.h"
+#include "foundation/text_helper.h"
 #include "foundation/ui/popup_controller.h"
 #include "foundation/ui/toast.h"
 #include "social/ui/chat_dialogs.h"
@@ -110,12 +111,24 @@ void ClanLevelPanel::Setup(ClanPtr clan) {
 
 // ---- Lists ----
 
+static std::string Trophies(const ClanInfo& clan) {  // the first few, and how many more there are
+  constexpr size_t most = 3;
+  std::string text;
+  size_t count = clan.TournametsHistory.size();
+  for (size_t i = 0; i < std::min(count, most); ++i)
+    if (std::string icon = TournamentExtensions::GetIcon(clan.TournametsHistory[i].Entry.TournamentRewardType);
+        !icon.empty())
+      text += TextHelper::GetSpriteText(icon);
+  return count > most ? text + fmt::format(" [+{}]", count - most) : text;
+}
+
 void ClanListItem::Setup(ClanPtr clan, const std::string& value, int place) {
   m_Clan = std::move(clan);
   m_SpriteIcon->Show(m_Clan->GetIcon());
   m_TextClanRank->Show(std::to_string(place > 0 ? place : m_Clan->Rank + 1));
   m_TextClanName->ShowPlain(m_Clan->NameWithTagInBrackets());
-  m_TextMembersCount->Show(fmt::format("{}/{}", m_Clan->MembersCount(), m_Clan->MaxMembers));
+  m_TextMembersCount->Show(place > 0 ? Trophies(*m_Clan)
+                                     : fmt::format("{}/{}", m_Clan->MembersCount(), m_Clan->MaxMembers));
   m_TextClanValue->Show(value);
   bool asked = Manager().HasJoinRequestInClan(m_Clan->Id);
   m_ButtonJoinRequest->Object().SetActive(place == 0);

@@ -155,6 +155,7 @@ size_t BinarySerializer::Unpack(std::span<const uint8_t> packet, Bytes& body) {
   body.clear();
   if (!packet.data()) return 0;
   BinaryReader reader(packet);
+  reader.Spend(BinaryReader::Allowance - Constants::MaxState);
   if (ReadHeader(reader))
     body = DecompressData(reader.Rest(), reader);
   else

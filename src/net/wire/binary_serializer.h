@@ -14,6 +14,7 @@ struct Header {
 };
 struct Constants {
   static constexpr size_t CompressionThreshold = 512;
+  static constexpr size_t MaxState = 16 * 1024;  // of an object, unpacked: others send theirs many times a second
 };
 
 class BinarySerializer {

@@ -5,6 +5,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
+#include "foundation/text_helper.h"
 #include "vehicle/vehicle_trackers.h"
 
 namespace Multiplayer::Gameplay::Nickname {
@@ -19,8 +20,10 @@ void MultiplayerNicknameView::SetVehicle(MultiplayerVehicleNickname& vehicle,
                                          const engine::SceneObject& cameraTransform) {
   m_Vehicle = vehicle;
   m_CacheTransformCamera = &cameraTransform;
-  m_Text->Show(vehicle.ModifiedNickname().empty() ? engine::ui::Escaped(vehicle.Nickname())
-                                                  : vehicle.ModifiedNickname());
+  constexpr size_t longest = 300;  // its owner sends the decorated name ready-made
+  const std::string& decorated = vehicle.ModifiedNickname();
+  bool usable = !decorated.empty() && decorated.size() <= longest;
+  m_Text->Show(usable ? Drav::TextHelper::SafeName(decorated) : engine::ui::Escaped(vehicle.Nickname()));
 }
 
 void MultiplayerNicknameView::UpdatePosition() {

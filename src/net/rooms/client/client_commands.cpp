@@ -1,4 +1,4 @@
-// What the client does with each command of the server. Those of clan tournaments register themselves elsewhere.
+// What the client does with each command of the server.
 #include "net/rooms/client/networker.h"
 #include "net/rooms/client/text_provider.h"
 #include "net/wire/command_handlers.h"
@@ -163,6 +163,12 @@ void CmdRoomEventReward(Networker& networker, const NetworkCommand& command) {
       command.GetFlagValue<int32_t>(PayloadFlag::Value));
 }
 
+void CmdClanTournamentData(Networker&, const NetworkCommand& command) {  // the game asks the service instead
+  NetworkLogger::Log(fmt::format("[GetDataCmd] UniqueEventId: {}, EndAt: {}",
+                                 command.GetFlagValue<string>(PayloadFlag::Id),
+                                 command.GetFlagValue<int64_t>(PayloadFlag::Time)));
+}
+
 const ClientCommand s_ClientCommands[] = {
     {OpCode::LobbyJoinOrCreate, CmdLobbyJoinOrCreate},
     {OpCode::LobbyEventUpdate, CmdLobbyEventUpdate},
@@ -180,6 +186,7 @@ const ClientCommand s_ClientCommands[] = {
     {OpCode::RoomNotification, CmdRoomNotification},
     {OpCode::RoomSync_GE, CmdRoomSync},
     {OpCode::RoomReceiveReward_GE, CmdRoomEventReward},
+    {OpCode::CT_GetData, CmdClanTournamentData},
 };
 
 }  // namespace

@@ -432,10 +432,8 @@ TEST_CASE("what one player may cost the server and the others") {
   CHECK(!Spawn(play, ben, string(200, 'x')));
 
   // A flood costs the one who sends it his place, and the others nothing.
-  engine::Random random(5);
-  string noise(30000, ' ');
-  for (char& c : noise) c = char(random.Range(33, 126));
-  for (int i = 0; i < 40; ++i) car->View().RPC("Hit", RPCTarget::Others, {noise, 1.0f});
+  string packsWell(30000, 'x');
+  for (int i = 0; i < 40; ++i) car->View().RPC("Hit", RPCTarget::Others, {packsWell, 1.0f});
   play.Step(2);
   CHECK(!ben.InRoom());
   CHECK(anna.InRoom());

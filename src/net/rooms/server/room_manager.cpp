@@ -173,7 +173,8 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
   // Who calls on whose object is checked here, because receivers can't know who sent it.
   if (call.OwnerUserId != sender.UserId || !sender.Room->GetOwnObject(sender, call.ViewId)) return;
   EncodedCommand command = ServerNetworkPeer::RoomEventRPC(rpcData);
-  if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
+  size_t unpacked = Nox::Serialization::BinarySerializer::SerializeArray(call.RpcParameters, false).size();
+  if (MayRelay(sender, command, unpacked)) sender.Room->SendToOthers(sender, command);
 }
 
 void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
@@ -191,10 +192,11 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
 }
 
-bool RoomMamager::MayRelay(PlayerServerView& sender, const EncodedCommand& command) {
+bool RoomMamager::MayRelay(PlayerServerView& sender, const EncodedCommand& command, size_t unpacked) {
   constexpr double commandCost = 500;  // of handling one, however short it is
   if (!command) return false;
-  if (sender.Relayed.Take(double(command->size()) + commandCost, engine::loop.Time.Real)) return true;
+  if (sender.Relayed.Take(double(std::max(command->size(), unpacked)) + commandCost, engine::loop.Time.Real))
+    return true;
   NetworkLogger::LogWarning("[RoomMamager] Player {} sends too much and is disconnected", sender.UserId);
   m_Server.Network.Disconnect(sender.Connection);
   return false;
