@@ -67,6 +67,12 @@ void VehicleSelectionManager::Initialize() {
   m_Panel->OnClose.Add(this, [this] { Release(); });
   m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategory(s_CategoriesOrder[index]); });
   m_Panel->Content->OnPicked.Add(this, [this](int index) { ClickButton(index); });
+  UniversalReward::OnGiveOutReward.Add(this, [this] {  // it may have been the car that is shown, or money for it
+    if (!m_Panel->IsOpen() || !m_Selected) return;
+    ShowActions(*m_Selected);
+    ShowAmount();
+    m_Panel->Content->Refresh();
+  });
   if (m_Panel->ButtonCollectible) m_Panel->ButtonCollectible->OnClick.Add(this, [this] { OnButtonCollectibleClick(); });
 }
 void VehicleSelectionManager::Build() { BuildAsync(m_BuildCts.Restart(LifeToken())).Detach(); }
