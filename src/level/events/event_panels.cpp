@@ -3,6 +3,7 @@
 #include "engine/text/localization.h"
 #include "foundation/utility.h"
 #include "level/events/event_manager.h"
+#include "level/interaction.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
@@ -12,6 +13,7 @@ namespace Drav::Multiplayer::Client::GameEvents {
 
 using Drav::Gameplay::UI::GameplayUiEvents;
 using engine::Translate;
+using Kelto::InteractionSystem::InteractionController;
 
 DESCRIBE(EndedPanelEntryItem) { FIELDS(m_TextRank, m_TextName, m_TextReward); }
 DESCRIBE(GameEventsPanels) {
@@ -36,6 +38,8 @@ void GameEventsPanels::Initialize(EventManager& manager) {
   m_Entries.Setup(*m_EntryTemplate, *m_ContentForEntries);
   GameplayUiEvents::OnMainPanelOpen.Add(this, &GameEventsPanels::UpdateVisble);
   GameplayUiEvents::OnMainPanelClose.Add(this, &GameEventsPanels::UpdateVisble);
+  if (auto* prompt = EntryPoint::Get<InteractionController>())
+    prompt->OnInteractionActiveEmpty.Add(this, &GameEventsPanels::UpdateVisble);
   EventsSyncHandler& sync = manager.Sync();
   sync.OnRemainingTimeChanged.Add(this, [this](int) { ShowTime(); });
   for (auto* changed : {&sync.OnMembersChanged, &sync.OnRankChanged, &sync.OnScoreChanged, &sync.OnRewardChanged})
@@ -54,7 +58,8 @@ void GameEventsPanels::UpdateVisble() {
   m_GameplayPanel->SetActive(driving && m_GameplayUsed);
   m_StartedInfoPanel->SetActive(driving && m_StartedInfoUsed);
   m_EndedInfoPanel->SetActive(driving && m_EndedInfoUsed);
-  m_StatusPanel->SetActive(driving && !m_Status.empty());
+  auto* prompt = EntryPoint::Get<InteractionController>();  // which stands in the same place
+  m_StatusPanel->SetActive(driving && !m_Status.empty() && !(prompt && prompt->IsInteractionActive()));
 }
 
 void GameEventsPanels::OnUpdate() {

@@ -407,6 +407,7 @@ TEST_CASE("the server survives nonsense") {
     for (int n = random.Range(1, 5); n > 0; --n)
       damaged[size_t(random.Range(4, int(damaged.size())))] = uint8_t(random.Next());
     play.Server->ServerNetworkPeer.ReceiveIncomingCommands(connection, damaged);
+    if (i % 100 == 99) play.Step(1);  // else he would have to go
   }
   play.Step(0.3);
   CHECK(anna.InRoom());

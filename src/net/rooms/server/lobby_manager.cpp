@@ -129,7 +129,10 @@ void LobbyServerView::ForgetRoomsOf(const PlayerServerView& owner) {
 
 void LobbyServerView::Update() {
   for (auto& room : Rooms) room->Update();
-  if (std::exchange(m_Changed, false)) SendRoomList();
+  if (!m_Changed || engine::loop.Time.Real < m_NextList) return;
+  m_Changed = false;
+  m_NextList = engine::loop.Time.Real + ListInterval;
+  SendRoomList();
 }
 
 void LobbyServerView::RemoveExpiredRooms() {

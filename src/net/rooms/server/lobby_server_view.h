@@ -21,7 +21,7 @@ class LobbyServerView {
 
   void ForgetRoomsOf(const PlayerServerView& owner);  // he goes: nobody waits any more for those he never entered
 
-  void RoomsChanged() { m_Changed = true; }  // the players in the lobby see the new list at the end of the frame
+  void RoomsChanged() { m_Changed = true; }  // the players in the lobby soon see the new list
   void PlayerReturned() {                    // from a room: he needs the list even if it is as before
     m_Changed = true;
     m_LastList.reset();
@@ -35,7 +35,9 @@ class LobbyServerView {
   void SendRoomList();
 
   ServerManager& m_Server;
+  static constexpr double ListInterval = 0.2;  // seconds; everybody in the lobby gets the whole list
   bool m_Changed = false;
+  double m_NextList = 0;
   EncodedCommand m_LastList;
 };
 

@@ -84,6 +84,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (code != ResponseCode::Ok) return SendPlayerJoinRoomResult(*player, *room, code);
 
   player->CustomProperties.Merge(Checked(*player, *room, userProperties), true, true);
+  if (!MayRelay(*player, ServerNetworkPeer::RoomEventUserEnter(player->UserId, player->CustomProperties))) return;
   room->AddPlayerToJoinQueue(*player);
 }
 

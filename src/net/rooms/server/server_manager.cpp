@@ -15,6 +15,7 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
   Common::RegisterGameTypes();
   Network.OnConnected.Add([this](ConnectionId connection) { OnPlayerConnect(connection); });
   Network.OnDisconnected.Add([this](ConnectionId connection, const std::string&) {
+    m_Incoming.erase(connection);
     LobbyController.PlayerDisconnectHandler(connection);
     OnPlayerDisconnect(connection);
   });
@@ -36,13 +37,23 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
 ServerManager::~ServerManager() = default;
 
 void ServerManager::Serve(RoomCall call, std::function<void(ConnectionId, std::span<const uint8_t>)> handler) {
-  Network.On(engine::CallId(call), [handler = std::move(handler)](ConnectionId connection, auto content) {
+  Network.On(engine::CallId(call), [this, handler = std::move(handler)](ConnectionId connection, auto content) {
+    if (!MayAsk(connection, content.size())) return;
     try {
       handler(connection, content);
     } catch (const std::exception& error) {  // only this sender loses his call
       NetworkLogger::LogError("[ServerManager] A call of client {} failed: {}", connection, error.what());
     }
   });
+}
+
+bool ServerManager::MayAsk(ConnectionId connection, size_t size) {
+  constexpr double cost = 300;  // of handling a call or a command, however short it is
+  if (!Network.IsConnected(connection)) return false;
+  if (m_Incoming[connection].Take(double(size) + cost, engine::loop.Time.Real)) return true;
+  NetworkLogger::LogWarning("[ServerManager] Client {} asks too much and is disconnected", connection);
+  Network.Disconnect(connection);
+  return false;
 }
 
 void ServerManager::Receive() { Network.Receive(); }

@@ -35,10 +35,13 @@ class ServerManager {
 
   int64_t UnixTime() const;  // seconds; runs with the frame loop's real time
   void Call(ConnectionId connection, RoomCall call, const TransferBuilder& transfer);
+  // False when a client asks so much that the others would have to wait for their answers: then it has to go.
+  bool MayAsk(ConnectionId connection, size_t size);
 
  private:
   void Serve(RoomCall call, std::function<void(ConnectionId, std::span<const uint8_t>)> handler);
   double m_UnixStart;
+  std::unordered_map<ConnectionId, Common::Allowance> m_Incoming;
 };
 
 }  // namespace Drav::Multiplayer::Server

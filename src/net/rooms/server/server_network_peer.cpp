@@ -20,6 +20,7 @@ void ServerNetworkPeer::ExecuteCommand(ConnectionId connection, NetworkCommand& 
     NetworkCommand& Command;
     ~Release() { Command.Release(); }
   } release{command};
+  if (!m_Server.MayAsk(connection, 0)) return;
   if (auto handler = Common::CommandHandlerProvider::ProvideForServer(command.OpCode))
     handler(m_Server, connection, command);
 }
