@@ -5,6 +5,7 @@
 
 #include "app/data_transfer.h"
 #include "data/player_data.h"
+#include "engine/render/camera.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
 #include "level/drift_tracker.h"
@@ -17,6 +18,7 @@
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_audio.h"
+#include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
@@ -88,6 +90,7 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   vehicle.Initialize(true, true, true);
   if (auto* controller = Kiv::GameController::Instance()) controller->Init(vehicle.CarController.get());
   FollowWithTrackers();
+  if (vehicle.Lights && engine::Environment::Current().NightLights > 0.3f) vehicle.Lights->HeadOn(false);
 }
 
 void LevelManager::FollowWithTrackers() {
