@@ -3,11 +3,11 @@
 
 #include <chrono>
 
-#include "engine/recipes/car_model.h"
-#include "engine/recipes/materials.h"
-#include "engine/recipes/town.h"
 #include "engine/render/renderer.h"
 #include "engine/render/testing.h"
+#include "recipes/car_model.h"
+#include "recipes/materials.h"
+#include "recipes/town.h"
 
 using namespace engine;
 

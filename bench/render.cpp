@@ -5,10 +5,10 @@
 #include <ctime>
 
 #include "engine/core/random.h"
-#include "engine/recipes/car_model.h"
-#include "engine/recipes/materials.h"
-#include "engine/recipes/town.h"
 #include "engine/render/renderer.h"
+#include "recipes/car_model.h"
+#include "recipes/materials.h"
+#include "recipes/town.h"
 
 using namespace engine;
 

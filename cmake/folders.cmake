@@ -54,6 +54,11 @@ function(folder path)
   cmake_parse_arguments(ARG "" "" "DEPENDS;LIBRARIES;APART" ${ARGN})  # APART: sources that other sources can't stand beside
   string(REPLACE "/" "_" name ${path})
   list(TRANSFORM ARG_DEPENDS REPLACE "/" "_")
+  foreach(used IN LISTS ARG_DEPENDS)
+    if(NOT TARGET ${used})
+      message(FATAL_ERROR "${path} uses ${used}, which doesn't stand above it")
+    endif()
+  endforeach()
 
   file(GLOB sources RELATIVE ${CMAKE_SOURCE_DIR}/src CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${path}/*.cpp)
   set(tests ${sources})

@@ -12,8 +12,6 @@
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
-#include "engine/recipes/materials.h"
-#include "engine/recipes/recipe.h"
 #include "engine/render/device.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/content.h"
@@ -27,6 +25,8 @@
 #include "platform/bridge/bridge.h"
 #include "platform/remote_config.h"
 #include "platform/ui/platform_widgets.h"
+#include "recipes/materials.h"
+#include "recipes/recipe.h"
 
 namespace Drav {
 

@@ -1,10 +1,10 @@
 #include "garage/car_photos.h"
 
 #include "data/constants.h"
-#include "engine/recipes/car_model.h"
 #include "engine/render/image.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/pictures.h"
+#include "recipes/car_model.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_assembly.h"
 

@@ -6,12 +6,12 @@
 #include "data/text_save_provider.h"
 #include "economy/universal_reward.h"
 #include "engine/platform/files.h"
-#include "engine/recipes/materials.h"
 #include "engine/render/image.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/testing.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
+#include "recipes/materials.h"
 
 namespace Drav::Garage {
 

@@ -1,7 +1,7 @@
 #include "level/level_places.h"
 
-#include "engine/recipes/town.h"
 #include "engine/scene/content.h"
+#include "recipes/town.h"
 
 namespace Drav::Gameplay {
 

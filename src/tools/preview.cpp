@@ -8,14 +8,14 @@
 #include <vector>
 
 #include "engine/platform/files.h"
-#include "engine/recipes/car_model.h"
-#include "engine/recipes/map.h"
-#include "engine/recipes/materials.h"
-#include "engine/recipes/texture.h"
-#include "engine/recipes/town.h"
 #include "engine/render/renderer.h"
 #include "engine/render/testing.h"
 #include "engine/scene/content.h"
+#include "recipes/car_model.h"
+#include "recipes/map.h"
+#include "recipes/materials.h"
+#include "recipes/texture.h"
+#include "recipes/town.h"
 
 using namespace engine;
 

@@ -1,7 +1,7 @@
 // Drives a car over the test ground by script and takes pictures as the player sees them:  ride [recipe] [physics]
-#include "engine/recipes/town.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/testing.h"
+#include "recipes/town.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/player_controller.h"
 #include "vehicle_sim/testing.h"

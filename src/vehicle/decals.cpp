@@ -5,10 +5,10 @@
 #include <map>
 
 #include "customisation/decal_data_utility.h"
-#include "engine/recipes/car_model.h"
 #include "engine/render/device.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/pictures.h"
+#include "recipes/car_model.h"
 #include "vehicle/lettering.h"
 #include "vehicle/vehicle.h"
 

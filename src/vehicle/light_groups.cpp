@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "data/constants.h"
-#include "engine/recipes/car_model.h"
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
+#include "recipes/car_model.h"
 #include "vehicle/vehicle_lights.h"
 
 namespace Drav::VehicleManagment {

@@ -16,8 +16,8 @@
 //     {"words": "TAXI", "at": [0.5, 0.45], "height": 0.2, "color": ""}
 //   ]}
 // "on" says where: "sides" when left out, or "top", "nose", "tail". "use" takes another livery's layers first.
-#include "engine/recipes/recipe.h"
 #include "engine/render/image.h"
+#include "recipes/recipe.h"
 
 namespace Drav::VehicleManagment {
 

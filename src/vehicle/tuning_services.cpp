@@ -3,9 +3,9 @@
 #include "vehicle/livery_object.h"
 
 #include "data/constants.h"
-#include "engine/recipes/car_model.h"
 #include "engine/render/effects.h"
 #include "foundation/object_pool_system.h"
+#include "recipes/car_model.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/player_data.h"
-#include "engine/recipes/car_model.h"
+#include "recipes/car_model.h"
 #include "vehicle/close_drift.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"

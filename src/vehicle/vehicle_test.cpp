@@ -7,7 +7,7 @@
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
-#include "engine/recipes/materials.h"
+#include "recipes/materials.h"
 #include "vehicle/engine_damageable_object.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"

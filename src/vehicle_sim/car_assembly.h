@@ -2,8 +2,8 @@
 // Makes a car of a recipe drivable and breakable: springs and tyres under its wheels, solids to hit, panels that hang
 // and fall off, glass and lamps that break. How panels hang is written in content, where they hang follows from their
 // shape.
-#include "engine/recipes/car_model.h"
 #include "engine/scene/content.h"
+#include "recipes/car_model.h"
 #include "vehicle_sim/detachable_object.h"
 
 namespace Kiv {

@@ -1,7 +1,7 @@
 #include "vehicle_sim/ground_detection.h"
 
-#include "engine/recipes/town.h"
 #include "engine/render/effects.h"
+#include "recipes/town.h"
 
 namespace Kiv {
 

@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "engine/core/random.h"
-#include "engine/recipes/materials.h"
+#include "recipes/materials.h"
 #include "vehicle_sim/car_assembly.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/ground_detection.h"

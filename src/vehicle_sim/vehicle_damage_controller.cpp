@@ -1,6 +1,6 @@
 #include "vehicle_sim/vehicle_damage_controller.h"
 
-#include "engine/recipes/car_model.h"
+#include "recipes/car_model.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/vehicle_controller.h"
 #include "vehicle_sim/wheel.h"

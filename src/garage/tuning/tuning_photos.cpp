@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "engine/recipes/car.h"
 #include "engine/render/image.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/pictures.h"
+#include "recipes/car.h"
 #include "vehicle/livery_picture.h"
 
 namespace Drav::VehicleManagment::Tuning {

@@ -4,7 +4,6 @@
 
 #include "data/constants.h"
 #include "engine/input/input.h"
-#include "engine/recipes/town.h"
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
@@ -17,6 +16,7 @@
 #include "level/map/routes.h"
 #include "level/world/regions.h"
 #include "platform/statwell.h"
+#include "recipes/town.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/player_controller.h"

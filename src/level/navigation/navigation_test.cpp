@@ -3,10 +3,10 @@
 #include <map>
 
 #include "engine/math/rotation.h"
-#include "engine/recipes/layout.h"
-#include "engine/recipes/thing.h"
 #include "level/navigation/navigation.h"
 #include "level/navigation/road_network.h"
+#include "recipes/layout.h"
+#include "recipes/thing.h"
 
 TEST_CASE("streets become a net of lanes that lead everywhere and stay on the road") {
   using namespace engine;

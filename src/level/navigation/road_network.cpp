@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/recipes/recipe.h"
+#include "recipes/recipe.h"
 
 namespace Drav::Gameplay::Navigation {
 

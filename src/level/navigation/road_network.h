@@ -3,7 +3,7 @@
 // join them. Traffic follows the lanes, routes follow the roads. Vehicles keep to the right.
 #include <functional>
 
-#include "engine/recipes/town_plan.h"
+#include "recipes/town_plan.h"
 
 namespace Drav::Gameplay::Navigation {
 

@@ -1,7 +1,7 @@
 #pragma once
 // The net of streets of the level's town, for everybody who needs it.
-#include "engine/recipes/town.h"
 #include "level/navigation/road_network.h"
+#include "recipes/town.h"
 
 namespace Drav::Gameplay::Navigation {
 

@@ -9,11 +9,11 @@
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
 #include "engine/platform/files.h"
-#include "engine/recipes/materials.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
 #include "level/level_manager.h"
+#include "recipes/materials.h"
 
 namespace Drav {
 

@@ -1,6 +1,6 @@
 #include "level/world/crossing.h"
 
-#include "engine/recipes/town.h"
+#include "recipes/town.h"
 
 namespace Drav::Gameplay::Environment::SplineTraffic {
 

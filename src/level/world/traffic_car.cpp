@@ -2,8 +2,8 @@
 
 #include <map>
 
-#include "engine/recipes/car.h"
-#include "engine/recipes/recipe.h"
+#include "recipes/car.h"
+#include "recipes/recipe.h"
 
 namespace Drav::Gameplay::Environment {
 

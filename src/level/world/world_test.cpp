@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
-#include "engine/recipes/layout.h"
 #include "level/world/traffic.h"
+#include "recipes/layout.h"
 
 namespace {
 

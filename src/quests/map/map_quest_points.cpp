@@ -1,9 +1,9 @@
 #include "quests/map/map_quest_points.h"
 
-#include "engine/recipes/town.h"
 #include "foundation/helpers.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
+#include "recipes/town.h"
 
 namespace Kelto::QuestSystem {
 

@@ -1,0 +1,203 @@
+#include "recipes/car_model.h"
+
+#include "engine/render/camera.h"
+#include "recipes/recipe.h"
+
+namespace engine {
+
+DESCRIBE(CarModel) { FIELDS(m_Recipe); }
+
+// What all cars of a recipe share.
+struct CarMeshes {
+  recipes::CarShape Shape;
+  std::vector<Shared<Mesh>> Panels;
+  Shared<Mesh> Wheel, FarWheel, Far, Shade;
+};
+
+static const CarMeshes* FindCarMeshes(const std::string& recipe) {
+  static auto* library = new std::map<std::string, CarMeshes>;
+  auto [found, missing] = library->try_emplace(recipe);
+  CarMeshes& meshes = found->second;
+  if (!missing) return meshes.Far ? &meshes : nullptr;
+  try {
+    meshes.Shape = recipes::MakeCar(recipe);
+    for (recipes::CarPart& part : meshes.Shape.Parts)
+      meshes.Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
+    meshes.Wheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels), "wheel");
+    meshes.FarWheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels, recipes::CarDetail::Low), "far wheel");
+    MeshData far;
+    for (const recipes::CarPart& part : recipes::MakeCar(recipe, recipes::CarDetail::Low).Parts) far.Append(part.Mesh);
+    meshes.Shade = Mesh::Create(recipes::MakeCarShade(meshes.Shape), "shade");
+    meshes.Far = Mesh::Create(std::move(far), "far body");
+    return &meshes;
+  } catch (const recipes::Fault& fault) {
+    LogError("{}", fault.what());
+    return nullptr;
+  }
+}
+
+void CarModel::OnLateUpdate() {
+  if (!m_Shade) return;
+  // The spot belongs to the ground: it fades when the car leaves it or leans.
+  float lean = Object().Up().y;
+  bool lies = lean > 0.85f && m_OnGround;
+  if (m_Shade->ActiveSelf() != lies) m_Shade->SetActive(lies);
+}
+
+void CarModel::OnCreate() {
+  if (!m_Recipe.empty()) Build(m_Recipe);
+}
+
+const recipes::CarShape& CarModel::Shape() const {
+  static const recipes::CarShape none;
+  const CarMeshes* meshes = FindCarMeshes(m_Recipe);
+  return meshes ? meshes->Shape : none;
+}
+
+static void ColorSlots(MeshRenderer& renderer, std::string_view material, const Color& color) {
+  PropertyBlock block;
+  if (color.a > 0) block.Set("_Color", color);
+  for (int i = 0; i < renderer.SlotCount(); ++i)
+    if (renderer.Mesh()->Slots()[size_t(i)].Material == material) renderer.SetPropertyBlock(block, i);
+}
+
+MeshRenderer& CarModel::AddPart(SceneObject& parent, const std::string& name, const Shared<Mesh>& mesh,
+                                ShadowMode shadows) {
+  SceneObject& object = world.Create(name, &parent);
+  object.Layer = Object().Layer;
+  return object.Add<MeshRenderer>([&](MeshRenderer& renderer) {
+    renderer.SetMesh(mesh);
+    renderer.Shadows = shadows;
+  });
+}
+
+void CarModel::Build(const std::string& recipe) {
+  if (!m_Panels.empty()) return;
+  m_Recipe = recipe;
+  const CarMeshes* meshes = FindCarMeshes(recipe);
+  if (!meshes) return;
+  const recipes::CarShape& shape = meshes->Shape;
+  const recipes::CarWheels& w = shape.Wheels;
+  std::vector<LevelsOfDetail::Level> levels(2);
+  levels[0].Distance = NearDistance;
+  levels[1].Distance = FarDistance;
+
+  for (size_t i = 0; i < shape.Parts.size(); ++i) {
+    m_Panels.push_back(&AddPart(Object(), shape.Parts[i].Name, meshes->Panels[i], ShadowMode::Off));
+    levels[0].Renderers.push_back(m_Panels.back());
+  }
+  m_Far.push_back(&AddPart(Object(), "far body", meshes->Far, ShadowMode::On));
+  levels[1].Renderers.push_back(m_Far.back());
+  AddPart(Object(), "shadow", meshes->Far, ShadowMode::Only);
+  m_Shade = AddPart(Object(), "shade", meshes->Shade, ShadowMode::Off).Object();
+
+  static constexpr const char* names[4] = {"wheel front right", "wheel front left", "wheel rear right",
+                                           "wheel rear left"};
+  for (int i = 0; i < 4; ++i) {
+    float side = i & 1 ? -1.f : 1.f;
+    m_Wheels[i] = &world.Create(names[i], &Object());
+    m_Wheels[i]->SetLocalPosition({side * (w.Track - w.Width / 2), w.Radius, i < 2 ? w.FrontZ : w.RearZ});
+    for (int far : {0, 1}) {
+      MeshRenderer& wheel = AddPart(*m_Wheels[i], far ? "far mesh" : "mesh", far ? meshes->FarWheel : meshes->Wheel,
+                                    far ? ShadowMode::On : ShadowMode::Off);
+      if (side < 0) wheel.Object().SetLocalRotation(Quat::Euler(0, 180, 0));
+      levels[size_t(far)].Renderers.push_back(&wheel);
+      m_WheelMeshes.push_back(&wheel);
+    }
+  }
+  for (auto [plate, place, name] : {std::tuple(&m_FrontPlate, shape.FrontPlate, "front plate"),
+                                    std::tuple(&m_RearPlate, shape.RearPlate, "rear plate")}) {
+    if (place.z == 0) continue;
+    SceneObject& mount = world.Create(name, &Object());
+    mount.SetLocalPosition(place);
+    if (place.z > 0) mount.SetLocalRotation(Quat::Euler(0, 180, 0));  // read from outside
+    *plate = mount;
+  }
+  for (auto& [material, color] : shape.Colors)
+    for (const LevelsOfDetail::Level& level : levels)
+      for (const Ref<MeshRenderer>& renderer : level.Renderers) ColorSlots(*renderer, material, color);
+  Object().GetOrAdd<LevelsOfDetail>().SetLevels(std::move(levels));
+  SetPaint(shape.Paint);
+}
+
+void CarModel::SetDamaged(bool damaged) {
+  if (std::exchange(m_Damaged, damaged) == damaged) return;
+  if (auto* levels = Object().Get<LevelsOfDetail>()) levels->SetDistance(0, damaged ? DamagedDistance : NearDistance);
+}
+
+void CarModel::SetWheelLook(const std::string& rim) {
+  const CarMeshes* own = FindCarMeshes(m_Recipe);
+  if (!own || rim == m_WheelLook) return;
+  struct Look {
+    recipes::CarWheels Wheels;
+    Shared<Mesh> Near, Far;
+  };
+  static auto* looks = new std::map<std::string, Look>;  // of each rim in each size
+  const recipes::CarWheels& size = own->Shape.Wheels;
+  auto [found, missing] = looks->try_emplace(fmt::format("{} {:.3f} {:.3f}", rim, size.Radius, size.Width));
+  Look& look = found->second;
+  if (missing) try {
+      look.Wheels = rim.empty() ? size : recipes::MakeWheelLook(rim, size);
+      look.Near = rim.empty() ? own->Wheel : Mesh::Create(recipes::MakeWheel(look.Wheels), "wheel");
+      look.Far = rim.empty() ? own->FarWheel
+                             : Mesh::Create(recipes::MakeWheel(look.Wheels, recipes::CarDetail::Low), "far wheel");
+    } catch (const recipes::Fault& fault) {
+      LogError("{}", fault.what());
+    }
+  if (!look.Near) return;
+  m_WheelLook = rim;
+  for (size_t i = 0; i < m_WheelMeshes.size(); ++i) {
+    MeshRenderer* renderer = m_WheelMeshes[i].get();
+    if (!renderer) continue;
+    renderer->SetMesh(i % 2 ? look.Far : look.Near);
+    ColorSlots(*renderer, look.Wheels.Material, look.Wheels.Tint);
+  }
+}
+
+void CarModel::SetHeadLights(bool on) {
+  if (!m_HeadLights) {
+    if (!on) return;
+    const recipes::CarShape& shape = Shape();
+    SceneObject& lights = world.Create("head lights", &Object());
+    // From above the lamps: so the road is lit evenly, and its first metres don't glare.
+    lights.SetLocalPosition({0, 1.6f, shape.FrontZ});
+    lights.SetLocalRotation(Quat::Euler(4, 0, 0));
+    lights.Add<Light>([](Light& light) {
+      light.Kind = LightKind::Spot;
+      light.Angle = 56;
+      light.Range = 60;
+    });
+    m_HeadLights = lights;
+  }
+  m_HeadLights->SetActive(on);
+  // Beside the sun they hardly show.
+  if (on) m_HeadLights->Get<Light>()->Intensity = Lerp(0.2f, 2.5f, Environment::Current().NightLights);
+}
+
+MeshRenderer* CarModel::Panel(std::string_view name) const {
+  for (MeshRenderer* panel : m_Panels)
+    if (panel->Object().Name == name) return panel;
+  return nullptr;
+}
+
+std::vector<MaterialSlots> CarModel::Slots(std::string_view material) const {
+  std::vector<MaterialSlots> found;
+  auto look = [&](MeshRenderer* renderer) {
+    MaterialSlots entry{renderer, {}};
+    for (int i = 0; i < renderer->SlotCount(); ++i)
+      if (renderer->Mesh()->Slots()[size_t(i)].Material == material) entry.Slots.push_back(i);
+    if (!entry.Slots.empty()) found.push_back(std::move(entry));
+  };
+  for (MeshRenderer* panel : m_Panels) look(panel);
+  for (MeshRenderer* far : m_Far) look(far);
+  return found;
+}
+
+void CarModel::SetPaint(const Color& color) {
+  PropertyBlock block;
+  block.Set("_Color", color);
+  for (const MaterialSlots& entry : Slots("paint"))
+    for (int slot : entry.Slots) entry.Renderer->SetPropertyBlock(block, slot);
+}
+
+}  // namespace engine

@@ -1,0 +1,55 @@
+#pragma once
+// A car from a recipe, standing in the scene: an object for each panel that can bend or come off, the wheels, mounts
+// for plates and spoiler, a simple stand-in for distance and shadow. Cars of one recipe share their meshes until one is
+// bent.
+#include "engine/render/mesh_renderer.h"
+#include "recipes/car.h"
+
+namespace engine {
+
+struct MaterialSlots {  // the slots of one renderer that show a certain material
+  MeshRenderer* Renderer;
+  std::vector<int> Slots;
+};
+
+class CarModel : public Component {
+  CLASS(CarModel, Component)
+ public:
+  // Does nothing when the parts stand already. Content names the recipe; code calls this.
+  void Build(const std::string& recipe);
+  const recipes::CarShape& Shape() const;
+
+  const std::vector<MeshRenderer*>& Panels() const { return m_Panels; }  // "body" first; not the wheels
+  MeshRenderer* Panel(std::string_view name) const;
+  // Front right, front left, rear right, rear left: objects to turn and steer; the mesh hangs below each.
+  SceneObject* Wheel(int number) const { return m_Wheels[number]; }
+  SceneObject* FrontPlate() const { return m_FrontPlate.get(); }  // may be none
+  SceneObject* RearPlate() const { return m_RearPlate.get(); }
+
+  // "paint", "glass", "white" (head lamps), "red" (tail and stop lamps), "amber left", "amber right", ...
+  std::vector<MaterialSlots> Slots(std::string_view material) const;
+  void SetWheelLook(const std::string& rim);  // a name from wheels.json; "": the rims that the model came with
+  void SetPaint(const Color& color);          // of all painted panels; replaces their overrides
+
+  void SetHeadLights(
+      bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
+  void SetDamaged(bool damaged);  // keeps the panels in sight to a greater distance: the stand-in is always whole
+  void SetOnGround(bool onGround) { m_OnGround = onGround; }  // shows the dark spot below the car
+
+  static constexpr float NearDistance = 28, DamagedDistance = 75, FarDistance = 500;
+
+ private:
+  void OnCreate() override;
+  void OnLateUpdate() override;
+  MeshRenderer& AddPart(SceneObject& parent, const std::string& name, const Shared<Mesh>& mesh, ShadowMode shadows);
+
+  std::string m_Recipe, m_WheelLook;
+  std::vector<MeshRenderer*> m_Panels;
+  std::vector<MeshRenderer*> m_Far;
+  std::vector<Ref<MeshRenderer>> m_WheelMeshes;  // near and far of each wheel
+  SceneObject* m_Wheels[4] = {};
+  Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade, m_HeadLights;
+  bool m_OnGround = true, m_Damaged = false;
+};
+
+}  // namespace engine

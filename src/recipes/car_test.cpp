@@ -1,0 +1,63 @@
+#include "recipes/car_model.h"
+
+#include <doctest/doctest.h>
+
+#include "engine/render/renderer.h"
+#include "engine/render/testing.h"
+#include "recipes/materials.h"
+#include "recipes/recipe.h"
+
+using namespace engine;
+using namespace engine::recipes;
+
+static const char* const CarNames[] = {"saloon",  "estate",    "hatch",      "coupe",  "supercar", "formula",
+                                       "classic", "van",       "offroader",  "pickup", "bus",      "anvil",
+                                       "goliath", "sandpiper", "shovelnose", "lumen"};
+
+TEST_CASE("all car recipes make whole cars, near and far") {
+  REQUIRE(StartOffscreen(1800, 900));
+  LoadLooks();
+  for (auto [detail, most] : {std::pair(CarDetail::Full, 10500), {CarDetail::Low, 2600}, {CarDetail::Hint, 700}})
+    for (const char* name : CarNames) {
+      CarShape car = MakeCar(name, detail);
+      INFO(name << " " << car.Triangles());
+      CHECK(car.Triangles() > most / 20);
+      CHECK(car.Triangles() < most);
+      CHECK(car.Size.z > 3);
+      CHECK(car.Size.x < 3);
+      for (const CarPart& part : car.Parts)
+        for (const Vertex& vertex : part.Mesh.Vertices) {
+          REQUIRE(std::isfinite(vertex.Position.x + vertex.Normal.x));
+          REQUIRE(Length(vertex.Normal) == doctest::Approx(1).epsilon(0.01));
+        }
+    }
+}
+
+TEST_CASE("a car in the scene has panels, wheels, lamps and plates, and shares its meshes") {
+  LoadLooks();
+  CarModel& car = world.Create("car").Add<CarModel>();
+  car.Build("saloon");
+  CarModel& other = world.Create("other").Add<CarModel>();
+  other.Build("saloon");
+  MeshRenderer* bonnet = car.Panel("bonnet");
+  REQUIRE(bonnet);
+  CHECK(bonnet->Mesh() == other.Panel("bonnet")->Mesh());
+  Dent(bonnet->OwnMesh().Edit(), {0, 0.9f, 1.5f}, {0, -0.2f, 0}, 0.8f);
+  CHECK(bonnet->Mesh() != other.Panel("bonnet")->Mesh());
+  CHECK(car.Panel("front door left"));
+  CHECK(car.Panel("front door right"));
+  CHECK(car.Wheel(0)->LocalPosition().x > 0.5f);
+  CHECK(car.Wheel(3)->LocalPosition().z < -1);
+  CHECK(car.FrontPlate()->LocalPosition().z > 2);
+  for (const char* material : {"paint", "glass", "white", "red"}) CHECK(!car.Slots(material).empty());
+  car.SetPaint({0.9f, 0.1f, 0.1f, 1});
+  MaterialSlots paint = car.Slots("paint")[0];
+  CHECK(paint.Renderer->GetPropertyBlock(paint.Slots[0]).Get("_Color")->x == 0.9f);
+  world.Quit();
+}
+
+TEST_CASE("a wrong recipe is refused with its place") {
+  Recipe recipe = Recipe::Parse("{\n \"body\": {\"plan\": 3}}", "cars/odd");
+  CHECK_THROWS_WITH(recipe["body"]["plan"].Points(), "cars/odd/body/plan (line 2): a list is wanted");
+  CHECK_THROWS_AS(MakeCar("no such car"), Fault);
+}

@@ -1,0 +1,19 @@
+#pragma once
+// What stands in a town: every house, plant and thing with its place. The generator fills a plan; the result is content
+// that a person edits, one line each.
+#include "recipes/house.h"
+#include "recipes/road.h"
+
+namespace engine::recipes {
+
+struct TownLayout {
+  std::vector<House> Houses;
+  std::vector<Standing> Plants, Things;
+
+  static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
+  static TownLayout Read(const Recipe& recipe);  // throws Fault
+  static std::vector<Standing> ReadStandings(const Recipe& list);
+  std::string Write() const;
+};
+
+}  // namespace engine::recipes

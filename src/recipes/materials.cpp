@@ -1,0 +1,112 @@
+#include "recipes/materials.h"
+
+#include <cstring>
+#include <filesystem>
+
+#include "engine/core/log.h"
+#include "engine/platform/files.h"
+#include "engine/render/material.h"
+#include "engine/render/textures.h"
+#include "recipes/car.h"
+#include "recipes/plant.h"
+#include "recipes/recipe.h"
+#include "recipes/spoiler.h"
+#include "recipes/texture.h"
+#include "recipes/thing.h"
+
+namespace engine::recipes {
+
+static void LoadMaterial(const std::string& name, const Recipe& recipe) {
+  Shared<Material> material = Material::Create(name, FindShader(recipe.Text("shader", "Lit")));
+  for (auto& [key, value] : recipe.Members()) {
+    if (key == "shader") continue;
+    if (key == "twoSided") {
+      material->TwoSided = value.Number() != 0;
+    } else if (key == "decal") {
+      material->Decal = value.Number() != 0;
+    } else if (key == "blend") {
+      material->Transparent = true;
+      material->Blend = value.Text() == "add" ? Blend::Add : Blend::Alpha;
+    } else if (FindProperty(key) == Property::Unknown) {
+      value.Refuse("surfaces have no such property");
+    } else if (key.ends_with("Tex")) {
+      material->Set(key, FindTexture(value.Text()));
+    } else if (value.IsNumber()) {
+      material->Set(key, value.Number());
+    } else if (key == "_MainTex_ST") {
+      Vec2 size = value.Pair();
+      material->Set(key, Vec4{size.x, size.y, 0, 0});
+    } else {
+      material->Set(key, value.Color());
+    }
+  }
+  AddMaterial(material);
+}
+
+// Painting takes most of a start, so pictures are kept under a name that changes with their recipe.
+static Image PaintOrRemember(const Recipe& recipe, const std::string& cacheFolder) {
+  constexpr int painterVersion = 1;
+  if (cacheFolder.empty()) return PaintTexture(recipe);
+  uint64_t hash = 14695981039346656037ull + painterVersion;
+  for (char c : recipe.Dump()) hash = (hash ^ uint8_t(c)) * 1099511628211ull;
+  std::string file = fmt::format("{}/{:016x}.pixels", cacheFolder, hash), pixels;
+  int size = recipe.Int("size", 256);
+  if (ReadFile(file, pixels) == FileState::Read && pixels.size() == size_t(size) * size_t(size) * 4) {
+    Image image(size, size);
+    std::memcpy(image.Pixels.data(), pixels.data(), pixels.size());
+    return image;
+  }
+  Image image = PaintTexture(recipe);
+  std::error_code error;
+  std::filesystem::create_directories(cacheFolder, error);
+  WriteFile(file, {reinterpret_cast<const char*>(image.Pixels.data()), image.Pixels.size()});
+  return image;
+}
+
+static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name, const std::string& cacheFolder) {
+  if (!all.Has(name)) return {};
+  try {
+    return Texture::Create(PaintOrRemember(all[name], cacheFolder), {.Srgb = true, .Mipmaps = true, .Repeat = true});
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+    return {};
+  }
+}
+
+// "things/bench", "plants/pine", "cars/hatch"
+static Shared<Mesh> MakeMesh(const std::string& address) {
+  auto named = [&](std::string_view folder) {
+    return address.starts_with(folder) ? address.substr(folder.size()) : "";
+  };
+  try {
+    if (std::string thing = named("things/"); !thing.empty())
+      return Mesh::Create(MakeThing(Recipe::Load("things")[thing]).Mesh, address);
+    if (std::string spoiler = named("spoilers/"); !spoiler.empty())
+      return Mesh::Create(MakeSpoiler(Recipe::Load("spoilers")[spoiler]), address);
+    if (std::string plant = named("plants/"); !plant.empty()) return Mesh::Create(MakePlant(plant, 0, 0), address);
+    if (std::string car = named("cars/"); !car.empty()) {
+      MeshData whole;
+      for (const CarPart& part : MakeCar(car).Parts) whole.Append(part.Mesh);
+      return Mesh::Create(std::move(whole), address);
+    }
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+  }
+  return {};
+}
+
+void LoadLooks(const std::string& cacheFolder) {
+  static bool loaded = false;
+  if (std::exchange(loaded, true)) return;
+  AddMeshMaker(MakeMesh);
+  try {
+    AddTextureMaker([all = Recipe::Load("textures"), cacheFolder](const std::string& name) {
+      return MakeTexture(all, name, cacheFolder);
+    });
+    for (auto& [name, recipe] : Recipe::Load("materials").Members()) LoadMaterial(name, recipe);
+  } catch (const Fault& fault) {
+    LogError("{}", fault.what());
+  }
+}
+
+}  // namespace engine::recipes

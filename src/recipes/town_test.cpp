@@ -1,0 +1,80 @@
+#include "recipes/town.h"
+
+#include <doctest/doctest.h>
+
+#include <chrono>
+
+#include "engine/physics/physics.h"
+#include "recipes/ground.h"
+
+using namespace engine;
+using namespace engine::recipes;
+
+TEST_CASE("surfaces claim their places, with kerbs, bridges and hills") {
+  TownPlan plan(Recipe::Parse(R"({
+    "size": 200, "canal": {"w": 20, "at": [[100, 0], [100, 200]]}, "hills": {"knoll": {"at": [40, 160], "r": [30, 30], "h": 8}},
+    "streets": {"bridge": {"w": 12, "at": [[0, 60], [200, 60]]}, "up": {"w": 10, "at": [[40, 60], [40, 160]]}}})",
+                              "plan"));
+  Ground ground(plan);
+  CHECK(ground.At({20, 60}) == Surface::Asphalt);
+  CHECK(ground.At({100, 60}) == Surface::Asphalt);  // over the water
+  CHECK(ground.At({100, 120}) == Surface::Water);
+  CHECK(ground.At({150, 68}) == Surface::Paving);
+  CHECK(ground.At({150, 100}) == Surface::Grass);
+  CHECK(ground.Height({150, 60}) == doctest::Approx(0));
+  CHECK(ground.Height({150, 68}) == doctest::Approx(Ground::Kerb));
+  CHECK(ground.Height({40, 158}) > 5);
+  // A corner between two streets is round: beside both edges there is more road than a sharp corner has.
+  CHECK(ground.At({46, 67}) == Surface::Asphalt);
+  MeshData mesh = ground.Mesh(0, 0);
+  CHECK(mesh.Indices.size() > 300);
+  for (const Vertex& vertex : mesh.Vertices) REQUIRE(std::isfinite(vertex.Position.y));
+}
+
+TEST_CASE("the town stands, and can be driven on") {
+  Town& town = world.Create("town").Add<Town>();
+  auto start = std::chrono::steady_clock::now();
+  town.Build("port-merrow");
+  double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  MESSAGE("built in " << took << " s");
+  CHECK(town.Places("spawn").size() >= 6);
+  for (const char* kind : {"repair", "gasoline", "electro", "nitro", "garage", "ramp"})
+    CHECK(!town.Places(kind).empty());
+  for (const Place& spawn : town.Places("spawn")) {
+    INFO(spawn.Name);
+    Vec3 above{spawn.At.x, 100, spawn.At.y};
+    RayHit hit;
+    REQUIRE(physics.Raycast(above, {0, -1, 0}, 200, hit));
+    CHECK(hit.Point.y == doctest::Approx(town.Height(above)).epsilon(0.01));
+  }
+  // Nothing stands on any street or in the tunnel, and no step is higher than a kerb.
+  for (const Street& street : town.Plan().Streets)
+    for (size_t i = 1; i + 2 < street.Line.size(); ++i) {
+      auto at = [&](size_t k) {  // in the right half
+        Vec2 p = street.Line[k] + Vec2{street.Along(k).y, -street.Along(k).x} * (street.Halves[k] / 2);
+        return Vec3{p.x, street.Elevations[k], p.y};
+      };
+      Vec3 from = at(i) + Vec3{0, 0.45f, 0}, way = at(i + 1) + Vec3{0, 0.45f, 0} - from;
+      bool blocked = false;
+      for (const Place& place : town.Places("ramp")) blocked |= Distance(place.At, street.Line[i]) < 14;
+      for (const Standing& thing : town.Layout().Things)  // cars knock these over
+        blocked |= thing.Kind == "barrier" && Distance(thing.At, street.Line[i]) < 8;
+      if (blocked || street.Surface == "gravel") continue;
+      INFO(street.Name << " " << i << " at " << from.x << " " << from.z);
+      RayHit hit;
+      CHECK(!physics.Raycast(from, way, Length(way), hit));
+      REQUIRE(physics.Raycast(from, {0, -1, 0}, 2, hit));
+      CHECK(std::abs(hit.Point.y - street.Elevations[i]) < 0.3f);
+    }
+  // The whole ring, and a way from the pier to the top of the hill.
+  auto ring = town.Drive({{500, 590}, {970, 350}, {450, 150}, {35, 400}, {500, 590}}, 3);
+  REQUIRE(ring.size() > 100);
+  CHECK(ring.front() == ring.back());
+  for (size_t i = 1; i < ring.size(); ++i) {
+    CHECK(Distance(ring[i], ring[i - 1]) < 25);
+    CHECK(town.Height(ring[i]) < 0.2f);
+  }
+  const RoadGraph& roads = town.Roads();
+  CHECK(roads.Route(roads.Closest({706, 40}), roads.Closest({836, 797})).size() > 50);
+  world.Quit();
+}
