@@ -56,9 +56,7 @@ static void ConnectShop() {
   Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(NoMoneyPanel::IsDisplayed);
   Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
-  TuningManager::ShowNoMoney = [](bool crystals) {
-    NoMoneyPanel::Display(crystals ? NoMoneyPanel::TypePanel::Hard : NoMoneyPanel::TypePanel::Soft);
-  };
+  TuningManager::ShowNoMoney = [](auto& currency) { NoMoneyPanel::Display(currency); };
   Gameplay::VehicleManagment::Stations::OfferMoney =
       Kelto::InteractiveActivitySystem::InteractiveActivityZoneFine::OfferMoney =
           [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); };

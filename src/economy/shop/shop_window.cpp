@@ -167,7 +167,9 @@ void NoMoneyPanel::Display(TypePanel type, int missing) {
   }
   if (!group->IsOnOffer()) return;
   Drav::UI::Panels::Open<NoMoneyPanel>();
-  panel.m_TextTitle->ShowTerm(type == TypePanel::Soft ? "shop_no_money" : "shop_no_crystals");
+  panel.m_TextTitle->ShowTerm(type == TypePanel::Soft   ? "shop_no_money"
+                              : type == TypePanel::Hard ? "shop_no_crystals"
+                                                        : "shop_no_cards");
   panel._groupUI->Display(*shop, *group);
   panel.m_Missing = missing;
   int crystals = Drav::Utility::MoneyToCrystals(missing);

@@ -84,7 +84,7 @@ class NoMoneyPanel : public BasePanel {
   void OnCreate() override;
 
  private:
-  std::string _softGroup = "money", _hardGroup = "crystals", _cardsGroup = "offers";  // ids
+  std::string _softGroup = "money", _hardGroup = "crystals", _cardsGroup = "cards";  // ids
   engine::Ref<ShopItemGroupUI> _groupUI;
   engine::Ref<engine::ui::Text> m_TextTitle;
   engine::Ref<engine::ui::Button> m_ButtonSwap;

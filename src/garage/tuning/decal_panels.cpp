@@ -264,8 +264,9 @@ void EditorLiveryPainterUI::InstallOrUnlock() {
     OpenSource(*needs.Locked);
   } else if (needs.Pending > 0) {
     Drav::Toast::Show(Translate("key_insufficient_funds"));
+    auto& money = Drav::Data::PlayerData::Money();
     if (TuningManager::ShowNoMoney)
-      TuningManager::ShowNoMoney(Drav::Data::PlayerData::Money().EnoughValue(needs.CostSoft));
+      TuningManager::ShowNoMoney(money.EnoughValue(needs.CostSoft) ? Drav::Data::PlayerData::Crystals() : money);
   }
 }
 

@@ -160,6 +160,9 @@ Drav::UI::BasePanel& NumberPlateCaseUI::Open() {
   ShowPrice();
   return *this;
 }
+void NumberPlateCaseUI::OnCreate() {
+  PlayerData::Cards().OnAdd.Add(this, [this](int) { ShowPrice(); });
+}
 
 void NumberPlateCaseUI::Close() {
   if (!IsAnimating()) BasePanel::Close();
@@ -181,6 +184,8 @@ void NumberPlateCaseUI::TryOpenCase() {
     m_Opening = StartRoutine(PlayOpening(plate, car->Id()));
   } else {
     Drav::Toast::Show(Translate("plates_no_cards"));
+    using Drav::VehicleManagment::Tuning::TuningManager;
+    if (TuningManager::ShowNoMoney) TuningManager::ShowNoMoney(PlayerData::Cards());
   }
   ShowPrice();
 }

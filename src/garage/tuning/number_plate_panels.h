@@ -62,6 +62,9 @@ class NumberPlateCaseUI : public Drav::UI::BasePanel {
   void TryOpenCase();
   bool IsAnimating() const { return m_Opening.Running(); }
 
+ protected:
+  void OnCreate() override;
+
  private:
   void ShowPrice();
   engine::Routine PlayOpening(NumberPlateData plate, std::string vehicleId);

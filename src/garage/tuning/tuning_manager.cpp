@@ -350,10 +350,10 @@ void TuningManager::SelectSetButton(int position) {
 }
 
 bool TuningManager::Pay(const ButtonData& data) {
-  bool crystals = data.UnlockType == TuningUnlockType::BuyByCrystal;
-  if ((crystals ? PlayerData::Crystals() : PlayerData::Money()).TrySpend(data.Price)) return true;
+  auto& currency = data.UnlockType == TuningUnlockType::BuyByCrystal ? PlayerData::Crystals() : PlayerData::Money();
+  if (currency.TrySpend(data.Price)) return true;
   Toast::Show(Translate("key_insufficient_funds"));
-  if (ShowNoMoney) ShowNoMoney(crystals);
+  if (ShowNoMoney) ShowNoMoney(currency);
   return false;
 }
 

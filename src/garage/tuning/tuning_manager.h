@@ -9,8 +9,9 @@
 #include "garage/ui_garage_controller.h"
 
 namespace Drav::Data {
+class PlayerCurrency;
 class VehicleTuningConfiguration;
-}
+}  // namespace Drav::Data
 
 namespace Drav::VehicleManagment::Tuning {
 
@@ -29,7 +30,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
 
   // Of later subsystems.
   static inline std::function<bool(int level)> MyClanHasLevel;
-  static inline std::function<void(bool crystals)> ShowNoMoney;
+  static inline std::function<void(const Data::PlayerCurrency& missing)> ShowNoMoney;
   static inline std::function<void(TuningUnlockType)> OpenUnlockPanel;  // reward chain, wheel of fortune, gang
 
   void InitializeLate() override;

@@ -98,7 +98,11 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   std::string before = worn().PlateNumber;
 
   plates->OpenCase();
+  const Data::PlayerCurrency* missing = nullptr;
+  TuningManager::ShowNoMoney = [&](auto& currency) { missing = &currency; };
   box->TryOpenCase();  // without cards
+  TuningManager::ShowNoMoney = nullptr;
+  CHECK(missing == &PlayerData::Cards());
   CHECK(!box->IsAnimating());
   PlayerData::Cards().Set(12);
   box->TryOpenCase();
