@@ -1,0 +1,134 @@
+#pragma once
+// How a recipe becomes a car, for the files car*.cpp only: shells are laid out as faces (car_skin.cpp), cut into
+// panels, turned into meshes (car_mesh.cpp), and get what hangs on them (car_extras.cpp). car.cpp runs the whole.
+#include <array>
+#include <functional>
+#include <map>
+
+#include "recipes/car.h"
+#include "recipes/car_shell.h"
+
+namespace engine::recipes {
+
+struct Corner {
+  Vec3 Place, Normal;
+  Vec3 Plan;  // x on the outline, row, z on the outline: panels on the cabin follow its rake with these
+};
+struct Face {
+  std::vector<Corner> Corners;
+  int Cell, Shell, Part, Material;
+};
+
+struct Plane {  // over the six coordinates of a corner; what lies inside is positive
+  std::array<float, 6> Factors{};
+  float Constant = 0;
+  float operator()(const Corner& c) const {
+    return Factors[0] * c.Place.x + Factors[1] * c.Place.y + Factors[2] * c.Place.z + Factors[3] * c.Plan.x +
+           Factors[4] * c.Plan.y + Factors[5] * c.Plan.z + Constant;
+  }
+};
+
+// The same place, whichever face asks.
+struct Spot {
+  int X, Y, Z;
+  explicit Spot(const Vec3& p)
+      : X(int(std::lround(p.x * 8000))), Y(int(std::lround(p.y * 8000))), Z(int(std::lround(p.z * 8000))) {}
+  friend auto operator<=>(const Spot&, const Spot&) = default;
+};
+struct SpotHash {
+  size_t operator()(const Spot& s) const {
+    return size_t(s.X) * 73856093u ^ size_t(s.Y) * 19349663u ^ size_t(s.Z) * 83492791u;
+  }
+};
+
+// Moves the places along one axis: some stretches of it grow or shrink, what lies beyond them is pushed aside.
+class Stretch {
+ public:
+  void Add(float from, float to, float more) {
+    if (more != 0 && to > from) m_Pieces.push_back({from, to, more});
+  }
+  float Shift = 0;
+  float operator()(float at) const {
+    float moved = at + Shift;
+    for (const Piece& piece : m_Pieces) moved += Clamp01((at - piece.From) / (piece.To - piece.From)) * piece.More;
+    return moved;
+  }
+  float Slope(float at) const {
+    float slope = 1;
+    for (const Piece& piece : m_Pieces)
+      if (at > piece.From && at < piece.To) slope += piece.More / (piece.To - piece.From);
+    return std::max(slope, 0.05f);
+  }
+
+ private:
+  struct Piece {
+    float From, To, More;
+  };
+  std::vector<Piece> m_Pieces;
+};
+
+constexpr int Unchanged = -1, TakeAway = -2;  // instead of a part or material
+// Shells; the inner one is what shows through gaps and behind lost panels.
+constexpr int Body = 0, Cabin = 1, Inner = 2;
+
+class CarMaker {
+ public:
+  CarMaker(const Recipe& recipe, CarDetail detail)
+      : m_Recipe(recipe), m_Low(detail != CarDetail::Full), m_Hint(detail == CarDetail::Hint) {}
+  CarShape Make();
+
+ private:
+  struct Part {
+    std::string Name;
+    float Gap = 0;  // metres on its side
+    Vec3 Push;      // recess
+    float Floor = NAN;
+    bool OnMiddle = false;  // else it is one on each side of the car
+  };
+
+  void ReadWheels();
+  void ReadStretch();
+  void AddShell(const Shell& shell, int number, const std::vector<float>& rows, const std::string& material);
+  void OpenArches();
+  void OpenCabin();
+  void CutPanels();
+  void CutOne(const std::string& name, const Recipe& cut);
+  void Cut(const std::vector<Plane>& planes, const std::function<bool(const Face&)>& wanted, int part, int material);
+
+  void Rejoin();
+  void Stitch();
+  void EmitFaces();
+  void AddWheelHouses();
+  void AddSeats();
+  void AddExtras();
+  void AddBand(const std::string& material, const Recipe& band);
+  float SurfaceAt(float height, bool front) const;
+
+  int MaterialOf(const std::string& name);
+  int PartNamed(const std::string& name) const;
+  Vec3 Stretched(const Vec3& place) const;
+  Vec3 StretchedNormal(const Corner& corner) const;
+  Vec2 OverlayPlace(const Vec3& place, const Vec3& normal, float row) const;
+  void Triangle(const std::string& part, int material, const Corner& a, const Corner& b, const Corner& c,
+                bool mirror = true, bool sided = false, float dark = 1);
+  void Flat(const std::string& part, int material, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d,
+            bool mirror = true, float dark = 1);
+  void Box(int material, const Vec3& center, const Vec3& size, float taper, bool mirror);
+  void Ball(int material, const Vec3& center, const Vec3& size, float square, bool mirror);
+  void Tube(int material, const std::vector<Vec3>& path, float radius, bool mirror);
+
+  const Recipe& m_Recipe;
+  bool m_Low, m_Hint;
+  CarShape m_Car;
+  float m_ArchRadius = 0.32f;  // of the wheels that the arches are cut for
+  std::array<Stretch, 3> m_Stretch;
+  std::vector<Shell> m_Shells;
+  std::vector<Face> m_Faces;
+  std::vector<Part> m_Parts{{"body", 0.0035f}, {"body", 0}};  // skin, and floor with inner skin
+  std::vector<std::string> m_Materials;
+  int m_Cells = 0;
+  std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
+  std::string m_ExtraPart = "body";
+};
+
+}  // namespace engine::recipes
