@@ -5,6 +5,7 @@
 
 #include "app/panels/dialog_message.h"
 #include "data/player_data.h"
+#include "economy/offers/offers.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/extensions.h"
@@ -451,15 +452,14 @@ void ClanPanel::ShowClan(const ClanPtr& clan) {
 }
 void ClanPanel::Back() { m_ShowsClanOfList ? Select(m_Category) : Close(); }
 
-void MainMenuClanNotifications::OnStart() {
-  m_BadgeObject->SetActive(false);
-  if (ClanManager* clans = ClanManager::Instance())
-    clans->OnIncomingRequestsUpdate.Add(this, [this] { CheckVisible(); });
-  CheckVisible();
+void MainMenuClanNotifications::OnUpdate() {
+  if (m_Second.Tick(engine::loop.Time.UnscaledDelta)) m_BadgeObject->SetActive(ShouldBeVisible());
 }
-void MainMenuClanNotifications::CheckVisible() {
+bool MainMenuClanNotifications::ShouldBeVisible() const {
   ClanManager* clans = ClanManager::Instance();
-  m_BadgeObject->SetActive(clans && clans->IsOwner() && !clans->IncomingJoinRequests().empty());
+  if (clans && clans->IsOwner() && !clans->IncomingJoinRequests().empty()) return true;
+  auto* gift = engine::world.FindFirst<Drav::UI::GiftPanel>();  // in the gangs' window
+  return gift && Data::GameData::HasCurrent() && gift->SecondsLeft() < 1;
 }
 
 }  // namespace Drav::Clans::UI

@@ -231,11 +231,13 @@ class ClanPanel : public Drav::UI::BasePanel {
 class MainMenuClanNotifications : public engine::Component {
   CLASS(MainMenuClanNotifications, engine::Component)
  protected:
-  void OnStart() override;
+  void OnStart() override { m_BadgeObject->SetActive(false); }
+  void OnUpdate() override;
 
  private:
-  void CheckVisible();
+  bool ShouldBeVisible() const;
   engine::Ref<engine::SceneObject> m_BadgeObject;
+  SecondTicker m_Second;
 };
 
 }  // namespace Drav::Clans::UI

@@ -147,10 +147,12 @@ void GiftPanel::Claim() {
   Check();
   UniversalReward::ShowAddMoney(m_RewardValue);
 }
-void GiftPanel::Check() {
+int64_t GiftPanel::SecondsLeft() const {
   int64_t now = ServerClock::Timestamp();
-  int64_t last = GameData::Current().GetLong(SaveKey(), now - m_CooldownInSceconds);
-  m_RemainingTime = last + m_CooldownInSceconds - now;
+  return GameData::Current().GetLong(SaveKey(), now - m_CooldownInSceconds) + m_CooldownInSceconds - now;
+}
+void GiftPanel::Check() {
+  m_RemainingTime = SecondsLeft();
   for (auto& badge : m_BadgePaths)
     if (badge) badge->SetActive(CanClaim());
   m_ContentCanClaim->SetActive(CanClaim());

@@ -95,6 +95,7 @@ class GiftPanel : public BasePanel {
   engine::Event<bool> OnChangeState;  // whether it can be taken
   void Claim();
   bool CanClaim() const { return m_RemainingTime < 1; }
+  int64_t SecondsLeft() const;                // also right while the panel is closed
   void AddBadge(engine::SceneObject* badge);  // shown while it can be taken
 
  protected:

@@ -1,5 +1,6 @@
 #include "engine/core/log.h"
 #include "level/drift_tracker.h"
+#include "level/events/delivery_system.h"
 #include "level/events/event_manager.h"
 #include "level/ui/testing.h"
 #include "net/rooms/events/event_manager.h"
@@ -136,6 +137,21 @@ TEST_CASE("players of a room smash, deliver and drift for points, and are paid")
     town.DriveTo(arena->Object().Position());
     crash();
     CHECK(town.Sync().Score == 1250);
+  }
+  SUBCASE("a delivery outside the event") {
+    EventTown town("drf");
+    engine::Vec3 place;
+    bool delivered = false;
+    Client::GameEvents::DeliverySystem delivery(*town.Events, EventPlaces::Get().Packages, "own", {},
+                                                [&] { delivered = true; });
+    for (auto* created : {&delivery.OnPickupCreated, &delivery.OnDeliveryCreated})
+      created->Add([&](const engine::Vec3& position) { place = position; });
+    delivery.StartDelivery();
+    town.DriveTo(place);
+    CHECK(!delivered);
+    town.DriveTo(place);
+    CHECK(delivered);
+    CHECK(!engine::world.FindFirst<EventTrigger>());
   }
   SUBCASE("drifts") {
     EventTown town("drf");
