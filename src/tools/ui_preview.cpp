@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "clans/clan_manager.h"
 #include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
 
@@ -28,6 +29,7 @@ int main(int count, char** arguments) {
     scene.Add<ui::RectTransform>().SetPlace({ui::Place::Fill, ui::Place::Fill});
     scene.Add<ui::Image>().ShowCovering(ui::AddPicture("scene", LoadImage(behind)));
   }
+  world.Create("gangs").Add<Drav::Clans::ClanManager>();  // their windows count on it
   SceneObject* panel = stage.New(arguments[1]);
   if (!panel) return 1;
   panel->SetActive(true);
