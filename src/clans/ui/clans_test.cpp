@@ -98,6 +98,10 @@ TEST_CASE("a player founds a gang, takes somebody in, gives experience and leave
   part("donateExpPanel")->Get<DonateExpPanel>()->Close();
   stage.Wait(0.3f);
   CHECK(stage.Save("build/pictures/clans-mine.png"));
+  panel.Object().GetInChildren<ClanViewPanel>()->Levels();
+  stage.Wait(0.3f);
+  CHECK(stage.Save("build/pictures/clans-levels.png"));
+  part("clanLevelPanel")->Get<ClanLevelPanel>()->Close();
 
   clans.TransferOwnership(world.OtherExtId()).Detach();
   REQUIRE(world.StepUntil([&] { return !clans.IsOwner(); }));
