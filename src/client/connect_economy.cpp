@@ -8,12 +8,14 @@
 #include "economy/premium/client_attributes.h"
 #include "economy/reward_views.h"
 #include "economy/shop/shop_window.h"
+#include "garage/lobby/lobby_controller.h"
 #include "garage/popup_manager.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_selection.h"
 #include "level/activities/activity_zones.h"
 #include "level/stations.h"
+#include "level/ui/fitting_panels.h"
 #include "level/ui/ui_controller_input.h"
 #include "quests/achievements/achievements_controller.h"
 #include "vehicle/vehicle_configuration.h"
@@ -49,6 +51,10 @@ static void ConnectRewards() {
   NicknameManager::ClientAttributes = []() -> const NicknameManager::Attributes& {
     return TesselChat::Attributes::ClientAttributesController::ClientAttributes;
   };
+  Garage::Lobby::LobbyController::ModifiedNickname = NicknameManager::GetClientModifiedNickname;
+  Gameplay::UI::FittingNikiPanel::Multiply = [](int& soft, int& hard) {
+    PrivilegePremiumHelper::GetMultipliedSoftAndHard(soft, hard, soft, hard);
+  };
 }
 
 // Whoever is short of something is led to where it is sold.
@@ -60,11 +66,12 @@ static void ConnectShop() {
   Gameplay::VehicleManagment::Stations::OfferMoney =
       Kelto::InteractiveActivitySystem::InteractiveActivityZoneFine::OfferMoney =
           [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); };
+  Gameplay::UI::FittingPanel::ShowNoCrystals = [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Hard); };
 }
 
 static void ConnectTuning() {
   auto gang = [](int level) {
-    auto* clans = EntryPoint::Get<Clans::ClanManager>();
+    auto* clans = Clans::ClanManager::Instance();
     return clans && clans->MyClanHasLevel(level);
   };
   TuningManager::MyClanHasLevel = LiveryPainterManager::MyClanHasLevel = gang;

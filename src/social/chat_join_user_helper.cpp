@@ -1,6 +1,5 @@
 #include "social/chat_join_user_helper.h"
 
-#include "app/entry_point.h"
 #include "net/rooms/client/networker.h"
 #include "platform/statwell.h"
 
@@ -11,10 +10,13 @@ using Multiplayer::Common::RoomInfo;
 
 DESCRIBE(ChatJoinUserHelper) {}
 
-void ChatJoinUserHelper::OnStart() { m_Controller = EntryPoint::Get<ILobbyGate>(); }
+void ChatJoinUserHelper::OnStart() { m_Controller = engine::world.FindFirst<ILobbyGate>(); }
 
 engine::Task<void> ChatJoinUserHelper::JoinToUser(TesselChat::User user) {
-  if (!m_Controller) co_return;
+  if (!m_Controller) {  // rooms are entered from the garage
+    if (m_JoinUserCallback) m_JoinUserCallback->OnJoinError(-2, "failed_to_join");
+    co_return;
+  }
   m_JoinToUser = std::move(user);
   Networker& networker = Networker::Instance();
   if (networker.Client && networker.Client->InRoom()) co_await networker.LeaveRoomAsync();

@@ -7,6 +7,7 @@
 #include "garage/lobby/lobby_panels.h"
 #include "garage/testing.h"
 #include "net/rooms/play/playground.h"
+#include "social/chat_join_user_helper.h"
 
 namespace Drav::Garage::Lobby {
 
@@ -133,6 +134,19 @@ TEST_CASE("lobby") {
     CHECK_FALSE(lobby.Net.Client->IsQueueRunning);  // commands wait for the level
     CHECK(lobby.Net.Client->LocalPlayer->CustomProperties.ContainsProperty("t_cv"));
     CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
+  }
+
+  SUBCASE("the player follows a friend into his room") {
+    LobbyStage lobby;
+    lobby.Open("Night shift", 1);
+    lobby.Open("Just us", 2);
+    auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
+    lobby.Wait(0.1);
+    TesselChat::User user;
+    user.UserLocation = TesselChat::UserLocation{"town", "Night shift", "Night shift"};
+    helper.JoinToUser(user).Detach();
+    REQUIRE(lobby.Until([&] { return lobby.Net.Client && lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
   }
 
   SUBCASE("a room whose level isn't known here is left again") {

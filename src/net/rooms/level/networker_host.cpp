@@ -2,6 +2,8 @@
 
 #include "app/net/network_config.h"
 #include "app/services.h"
+#include "engine/platform/application.h"
+#include "foundation/game_settings.h"
 
 namespace Drav::Multiplayer::Bootstrap {
 
@@ -24,6 +26,9 @@ void NetworkerHost::OnCreate() {
   net.ClientRoomEvents.OnNotification.Add(this, [](const std::string& text, const std::string& additional) {
     services.ShowToast(additional.empty() ? text : text + "\n" + additional, 2);
   });
+  engine::application.OnPauseChanged.Add(this, &NetworkerHost::SetAppPause);
+  if (Kiv::GameSettings::IsMobilePlatform())  // at a desk another window may be in front for long
+    engine::application.OnFocusChanged.Add(this, [this](bool focused) { SetAppOutOfFocus(!focused); });
   engine::world.OnQuit.Add(this, [] {
     Networker::Instance().AppQuits = true;
     Networker::Instance().Disconect(DisconnectCause::ApplicationQuit);
