@@ -68,12 +68,12 @@ TEST_CASE("players create a room, meet, see each other's properties, and the roo
   idle.Net.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { lists.push_back(rooms); });
 
   anna.Net.Client->LocalPlayer->SetModifiedName("ANNA");
-  ben.RoomSync->Set("m", "harbour");
+  ben.RoomSync->Set("weather", "harbour");
   play.Step(0.3);
   CHECK(ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->ModifiedName == "ANNA");
-  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.GetProperty<string>("m") == "harbour");
+  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.GetProperty<string>("weather") == "harbour");
   CHECK(play.Result(anna.Net.GetPlayersInRoom()).Containers.size() == 2);
-  CHECK(play.Result(ben.Net.GetPropertiesRoom()).Container.GetProperty<string>("m") == "harbour");
+  CHECK(play.Result(ben.Net.GetPropertiesRoom()).Container.GetProperty<string>("weather") == "harbour");
 
   // Nobody becomes somebody else, takes another's external id, or writes the server's own list.
   PropertyContainer false1 = anna.Net.Client->LocalPlayer->CustomProperties;
@@ -431,6 +431,15 @@ TEST_CASE("what one player may cost the server and the others") {
   }
   CHECK(play.ServerRoom()->GetAllBufferedCommands(*play.ServerRoom()->Players[0]).size() == 1);
   CHECK(!Spawn(play, ben, string(200, 'x')));
+
+  // Nobody moves the room to another level.
+  for (const char* level : {"city", "moon"}) {
+    PropertyContainer change;
+    change.SetProperty("m", level);
+    ben.Net.SendRoomProperies(change);
+    play.Step(0.2);
+    CHECK(play.ServerRoom()->CustomProperties.GetPropertyOr<string>("m") == "city");
+  }
 
   // A flood costs the one who sends it his place, and the others nothing.
   string packsWell(30000, 'x');

@@ -66,6 +66,9 @@ std::string RoomServerView::ToDebugString() const {
 bool RoomServerView::MergeProperties(const PropertyContainer& properties) {
   PropertyContainer allowed = properties, merged = CustomProperties;
   RemoveServerKeys(allowed);
+  // The room plays where its creator said; a member who could change that would keep everybody else out.
+  if (CustomProperties.ContainsProperty(Keys::TRANSFER_DATA_LEVEL_ID))
+    allowed.RemoveProperty(Keys::TRANSFER_DATA_LEVEL_ID);
   merged.Merge(allowed, false, false);
   Nox::Serialization::BinaryWriter size;
   size.Write(merged);
