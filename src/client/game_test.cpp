@@ -163,7 +163,8 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
     REQUIRE(guest.Says("met.png", 200));
     guest.Kill();
   }
-  Player guest(servers, "killed", IntoLobby + join + "picture met again; " + meetAgain + join + "quit");
+  const std::string untilHostSeesToo = "wait 10; quit";
+  Player guest(servers, "killed", IntoLobby + join + "picture met again; " + meetAgain + join + untilHostSeesToo);
   REQUIRE(guest.Says("met again.png", 200));
   servers.StartGameServer();
   CHECK(guest.Finish(200));
