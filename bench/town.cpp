@@ -35,7 +35,8 @@ int main() {
   Shared<RenderTarget> target = RenderTarget::Create(1280, 720);
   for (int i = 0; i < 1500; ++i) {
     for (auto& car : cars)
-      if (car) car->CarController->RB->AddForce(car->Object().Forward() * 2500.f);
+      if (car && car->CarController->CurrentSpeed < 12)
+        car->CarController->RB->AddForce(car->Object().Forward() * 2500.f);
     double start = Milliseconds();
     world.Frame(1.0 / 60);
     double between = Milliseconds();

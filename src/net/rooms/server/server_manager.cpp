@@ -58,7 +58,11 @@ bool ServerManager::MayAsk(ConnectionId connection, size_t size) {
 
 void ServerManager::Receive() { Network.Receive(); }
 void ServerManager::Update() { LobbyController.Update(); }
+// A small packet costs about as much as a large one. In a crowd two frames share theirs: that halves the load of the
+// sockets and delays nobody for longer than a frame.
 void ServerManager::Send() {
+  m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
+  if (m_SkippedSend) return;
   ServerNetworkPeer.SendOutgoingCommands();
   Network.Flush();
 }

@@ -40,7 +40,9 @@ class ServerManager {
 
  private:
   void Serve(RoomCall call, std::function<void(ConnectionId, std::span<const uint8_t>)> handler);
+  static constexpr size_t Crowd = 600;
   double m_UnixStart;
+  bool m_SkippedSend = false;
   std::unordered_map<ConnectionId, Common::Allowance> m_Incoming;
 };
 
