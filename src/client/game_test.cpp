@@ -174,9 +174,10 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
 TEST_CASE("together: two players see each other's cars where they are") {
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(
-    click createButton; until scenes/town 90; cars 60; meet 90; wait 8; picture with guest; hold W 4; wait 2; quit)");
+    click createButton; until scenes/town 90; meet 90; go 300 588 90; wait 2; cars; wait 7; picture with guest
+    hold W 4; wait 2; quit)");
   Player guest(servers, "guest", IntoLobby + R"(
-    until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; visit 90; wait 3; picture with host
+    until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; meet 90; wait 4; visit; wait 2; picture with host
     wait 14; quit)");
   REQUIRE(guest.Finish(300));
   REQUIRE(host.Finish(60));
@@ -184,8 +185,10 @@ TEST_CASE("together: two players see each other's cars where they are") {
   REQUIRE(!truth.empty());
   auto standing = WorstError(truth, seen, 0, 0.1f), driving = WorstError(truth, seen, 12, 18);
   REQUIRE(standing);
-  MESSAGE("standing: ", *standing, " m, at 15 m/s: ", driving.value_or(-1), " m");
+  REQUIRE(driving);
+  MESSAGE("standing: ", *standing, " m, at 15 m/s: ", *driving, " m");
   CHECK(*standing < 0.5f);
+  CHECK(*driving < 2);
 }
 
 TEST_CASE("a player without a server is told so, tries again when it is there, and signs in") {
