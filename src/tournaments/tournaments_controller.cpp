@@ -215,7 +215,9 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
   }
   // The controller may be gone after a wait.
   const double asked = SinceStart();
-  std::optional<LeaderboardEntry> entry = co_await LeaderboardApi::GetPlayerInfo(name, playerId, playerName);
+  std::optional<LeaderboardEntry> entry;
+  if (!playerId.empty())  // else the chat hasn't said yet who the player is
+    entry = co_await LeaderboardApi::GetPlayerInfo(name, playerId, playerName);
   const bool first = tournament->lastTimeSelfSynchronized <= 0;
   int64_t& score = tournament->score;
   if (!entry) {
