@@ -186,7 +186,7 @@ double Megabytes() {
 int main(int count, char** arguments) {
   const int rooms = count > 1 ? std::atoi(arguments[1]) : 100;
   const double seconds = count > 2 ? std::atof(arguments[2]) : 20;
-  const int threads = count > 3 ? std::atoi(arguments[3]) : 1;
+  const int threads = count > 3 ? std::atoi(arguments[3]) : 2;  // as the game server has
   Common::RegisterGameTypes();
 
   constexpr int processes = 4;

@@ -38,6 +38,7 @@ std::string GameServer::Start() {
   engine::ListenOptions listen;
   listen.Port = uint16_t(options.Number("port"));
   listen.LoopbackOnly = options.Flag("local");
+  listen.Threads = 2;  // a thousand players are a little much for one
   std::string fault;
   auto transport = engine::Listen(listen, fault, &m_RoomsPort);
   if (!transport) return "Rooms: " + fault;
