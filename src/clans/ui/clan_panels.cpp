@@ -4,8 +4,9 @@
 #include <charconv>
 
 #include "app/panels/dialog_message.h"
+#include "data/game_data.h"
 #include "data/player_data.h"
-#include "economy/offers/offers.h"
+#include "economy/offers/gift_panel.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/extensions.h"
