@@ -12,10 +12,11 @@ DESCRIBE(NoMoneyPanel) {
 
 void NoMoneyPanel::Display(const Drav::Data::PlayerCurrency& currency) {
   using Drav::PlayerData;
-  Display(&currency == &PlayerData::Money()      ? TypePanel::Soft
-          : &currency == &PlayerData::Crystals() ? TypePanel::Hard
-          : &currency == &PlayerData::Cards()    ? TypePanel::Cards
-                                                 : TypePanel::None);
+  if (&currency == &PlayerData::Money()) return Display(TypePanel::Soft);
+  if (&currency == &PlayerData::Crystals()) return Display(TypePanel::Hard);
+  if (&currency == &PlayerData::Cards()) return Display(TypePanel::Cards);
+  engine::LogError("Error Convert to No Money Type Panel!!! Unknown data!!! Data: a currency that isn't the player's");
+  Display(TypePanel::None);
 }
 void NoMoneyPanel::Display(const Drav::VehicleManagment::VehicleCofiguraton& vehicle) {
   Display(vehicle.TypeCurrency == Drav::TypeCurrency::Soft ? TypePanel::Soft : TypePanel::Hard);
