@@ -113,7 +113,7 @@ std::string ChatServer::Start() {
   service.Port = m_Options.ServicePort;
   service.LoopbackOnly = m_Options.LoopbackOnly;
   m_Service = engine::HttpServer::Start(
-      service, [](const engine::HttpHead&) { return 0; },
+      service, [](const engine::HttpHead&) { return std::nullopt; },
       [this](const engine::HttpHead& head, const std::string& body) {
         auto serve = [&] { return Serve(head, body); };
         return engine::CallMain(serve).value_or(engine::HttpReply{503, ""});
