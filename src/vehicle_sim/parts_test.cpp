@@ -272,3 +272,25 @@ TEST_CASE("car, wheels and camera move evenly when frames and physics steps don'
   }
   world.Quit();
 }
+
+TEST_CASE("skid marks lie flat, also those that a tumbling car has used before") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  Pass(0.5f);
+  int marks = 0;
+  for (int slide = 0; slide < 2; ++slide) {
+    car.Car->RB->SetVelocity({9, 0, 0});
+    Pass(0.2f);
+    for (TrailRenderer* mark : car.Object.GetAllInChildren<TrailRenderer>(false)) {
+      if (!mark->Flat) continue;
+      ++marks;
+      CHECK(mark->Object().Up().y > 0.999f);
+    }
+    car.Object.SetPose(car.Object.Position() + Vec3::Up * 3, Quat::Euler(0, 0, 90));
+    Pass(0.1f);
+    car.Car->ResetVehicle();
+    Pass(13);  // until the marks are back in their pool
+  }
+  CHECK(marks == 8);
+  world.Quit();
+}
