@@ -1,9 +1,7 @@
 #include <doctest/doctest.h>
 
-#include <set>
-
-#include "engine/core/log.h"
-#include "net/rooms/events/event_manager.h"
+#include "engine/text/localization.h"
+#include "net/rooms/events/event_manager_debug_window.h"
 #include "net/rooms/play/playground.h"
 
 namespace Drav::Multiplayer {
@@ -34,7 +32,7 @@ struct EventPlay : Playground {
   }
   EventManager& Events() const { return *static_cast<EventManager*>(ServerRoom()->Events()); }
   bool Reach(ServerState state) {
-    return StepUntil([&] { return Events().CurrentState == state; });
+    return StepUntil([&] { return Events().CurrentStateEnum == state; });
   }
   const Server::GameEvents::EventMemberServer& Member(size_t who) const {
     return *Events().CurrentEvent->TryGetMemberById(Players[who]->UserId());
@@ -56,7 +54,7 @@ ValueMap Points(int32_t points) { return {{uint8_t(EventClientDataFlags::AddScor
 
 TEST_CASE("an event comes after the pause and the countdown, ranks its players, and pays by place") {
   EventPlay play("drf", {"anna", "ben", "cleo"});
-  CHECK(play.Events().CurrentState == ServerState::Waiting);
+  CHECK(play.Events().CurrentStateEnum == ServerState::Waiting);
   REQUIRE(play.Reach(ServerState::Start));
   CHECK(play.Events().CurrentEventId() == "drf");
   play.Report(1, Points(50));  // counts already
@@ -96,7 +94,8 @@ TEST_CASE("packages belong to whoever collects them, and the last one delivered 
   }
   play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, first);  // twice
   REQUIRE(play.StepUntil(
-      [&] { return play.Events().CurrentState != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; }, 2));
+      [&] { return play.Events().CurrentStateEnum != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; },
+      2));
   CHECK(play.Reach(ServerState::Waiting));
 }
 
@@ -138,6 +137,98 @@ TEST_CASE("every target counts once; kinds take turns") {
     last = mixed.Events().NextEvent->UniqueEventId();
     REQUIRE(mixed.Reach(ServerState::Waiting));
   }
+}
+
+TEST_CASE("scores are set or added, and never grow into the one that means delivered") {
+  EventPlay play("mcr");
+  REQUIRE(play.Reach(ServerState::Start));
+  const struct {
+    int32_t Set, Add, Score;
+  } reports[] = {{0, 5, 5}, {7, 5, 7}, {0, INT32_MAX, INT32_MAX - 1}, {3, 0, 3}, {INT32_MAX, 0, INT32_MAX - 1}};
+  for (auto [set, add, score] : reports) {
+    play.Report(0, {{uint8_t(EventClientDataFlags::SetScore), set}, {uint8_t(EventClientDataFlags::AddScore), add}});
+    CHECK(play.Member(0).ScoreValue == score);
+  }
+}
+
+TEST_CASE("a player hears his reward before the results; too few players hear why there is no play") {
+  EventPlay play("drf");
+  using Heard = std::vector<std::string>;
+  Heard heard;
+  auto hear = [&](std::string what) {
+    if (heard.empty() || heard.back() != what) heard.push_back(std::move(what));
+  };
+  auto& anna = play.Players[0]->Net;
+  anna.ClientGameEvents.OnDataReceived.Add([&](const ValueMap& data) {
+    const char* names[] = {"none", "waiting", "start", "play", "end"};
+    hear(names[int(*FindFlag<Client::GameEvents::State>(data, EventDataFlags::ClientState))]);
+  });
+  anna.ClientGameEvents.OnRewardReceived.Add(
+      [&](const std::string& id, EventRewardType, int value) { hear(fmt::format("{} pays {}", id, value)); });
+  anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { hear("note"); });
+  engine::localization.Load("content/texts");
+  REQUIRE(play.Reach(ServerState::Start));
+
+  Heard expected = {"waiting", "start", "play", "drf pays 100", "end", "waiting"};
+  SUBCASE("played to its end") {}
+  SUBCASE("the other one leaves during the countdown") {
+    play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+    expected = {"waiting", "start", "note", "end", "waiting"};
+  }
+  REQUIRE(play.Reach(ServerState::Waiting));
+  play.Step(0.3);
+  CHECK(heard == expected);
+}
+
+// Reads a window, and presses one of its buttons.
+struct WindowReader final : engine::DebugGui {
+  WindowReader(engine::IDebugWindow& window, std::string_view press = {}) : Press(press) { window.DrawDebug(*this); }
+  bool Shows(std::string_view words) const { return Lines.find(words) != Lines.npos; }
+  void Label(std::string_view text) override { Lines += std::string(text) + "\n"; }
+  bool Button(const char* label) override { return Press == label; }
+  void MoveTo(engine::Vec2) override { Moved = true; }
+  bool Toggle(const char*, bool value) override { return value; }
+  float Slider(const char*, float value, float, float) override { return value; }
+  bool TextField(const char*, std::string&) override { return false; }
+  void SameLine() override {}
+  void Space() override {}
+  void BeginScroll(float) override {}
+  void EndScroll() override {}
+  std::string_view Press;
+  std::string Lines;
+  bool Moved = false;
+};
+
+TEST_CASE("the debug window shows a room's events, and may take them from any phase to any other") {
+  EventPlay play("tch");
+  auto& window = Server::Debug::EventManagerDebugWindow::Create(play.Events());
+  WindowReader first(window);
+  CHECK(first.Shows("State Class: StateWaiting\n"));
+  CHECK(first.Shows("Current Event: null\nNext Event: tch\nRegisteredMembers: 2\n"));
+  CHECK(first.Moved);
+  CHECK(!WindowReader(window).Moved);
+  window.ResetRect();
+  CHECK(WindowReader(window).Moved);
+
+  const char* phases[] = {"Waiting", "Preparing", "Start", "Gameplay", "End"};
+  for (const char* from : phases)
+    for (const char* to : phases) {
+      for (const char* press : {from, to, "Gameplay"}) WindowReader{window, press};
+      WindowReader playing(window);
+      CHECK(playing.Shows("Members: (2)\n   [ALIVE] Name:"));
+      CHECK(playing.Shows("Props: (34):\n   PROP Id: "));
+      WindowReader{window, "End"};
+    }
+  CHECK_THROWS_AS(play.Events().ChangeState(ServerState::None), std::out_of_range);
+  WindowReader{window, "Clear registered members"};
+  CHECK(play.Events().RegisteredMembers().empty());
+
+  WindowReader{window, "Dispose"};
+  CHECK(WindowReader(window).Lines == "EventManager not found!\n");
+  play.Players[0]->Net.GameEventsRegisterPlayerAsMember();
+  play.Step(5);
+  CHECK(play.Events().CurrentStateEnum == ServerState::None);
+  CHECK(play.Events().RegisteredMembers().empty());
 }
 
 }  // namespace
