@@ -182,6 +182,14 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     for (auto what : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp})
       input.Feed({.What = what, .Key = Key::Return});
     co_await Frames(2);
+  } else if (step.What == "touch") {
+    SceneObject* control = world.FindObject(step.Name);
+    auto* area = control ? control->Get<ui::RectTransform>() : nullptr;
+    if (!area) co_return false;
+    const Vec2 middle = (area->ScreenCorners()[0] + area->ScreenCorners()[2]) / 2;
+    for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown}) Feed(kind, middle);
+    co_await Delay(step.Seconds, Clock::Real);
+    Feed(InputEvent::Kind::ButtonUp, middle);
   } else if (step.What == "hold") {
     std::vector<Key> keys;
     std::istringstream names(step.Name);

@@ -14,6 +14,7 @@
 #include "level/ui/ui_manager.h"
 #include "net/rooms/events/event_manager.h"
 #include "net/rooms/play/playground.h"
+#include "vehicle_sim/car_controller.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 namespace {
@@ -222,8 +223,18 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
   REQUIRE(boards().size() == 34);
   TargetSmashEventObstacle &own = *boards()[0], &others = *boards()[1];
   const int points = std::array{1550, 3250, 5500}[size_t(own.Id % 3)];
-  town.DriveTo(own.Object().Position());
+  own.SetPose({{330, town.Level->SelectedVehicle->Object().Position().y + 60, 588}, {}});  // where nothing else is hit
+  town.Level->VehicleMoveTo(own.Object().Position() + Vec3{0, 0.6f, -6}, {});
+  town.Step(0.1);
+  engine::RigidBody& car = *town.Level->SelectedVehicle->CarController->RB;
+  car.SetVelocity({0, 1, 30});
+  town.Step(0.4);
   CHECK(own.IsDynamic);
+  CHECK(car.Velocity().z > 29);  // the pieces don't stop it
+  for (auto* piece : others.Object().GetAllInChildren<engine::MeshRenderer>())  // also they show their board's advert
+    if (piece->Material()->Name() == "adverts")
+      CHECK(piece->GetPropertyBlock(0).Get("_MainTex_ST")->w == doctest::Approx(others.Id % 3 / 3.0).epsilon(0.001));
+  town.DriveTo({300, 20, 588});
   CHECK(town.Toasts("key_ad_removed"));
   own.TriggerEnter(*town.Level->SelectedVehicle->VehicleBaseColliders.at(0));
   town.Ben->Net.GameEventsSendEventData("tch", {{uint8_t(EventClientDataFlags::DestroyProp), others.Id}});
@@ -237,7 +248,6 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
   CHECK(boards().size() == 33);
   CHECK(!others.Object().GetInChildren<engine::MeshRenderer>(false));
 
-  town.DriveTo({300, 20, 588});
   town.Skip(ServerState::End);
   CHECK(boards().size() + town.Rings().size() + town.OnMap("key_big_smash_prop_name") == 0);
   town.Skip(ServerState::Gameplay);
