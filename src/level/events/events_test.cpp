@@ -87,6 +87,27 @@ TEST_CASE("lists of places answer something sensible for every index") {
   CHECK(places.GetPositionByIndex(7).x == 2);
 }
 
+TEST_CASE("the town has as many places as the server counts on, each on something that a car can stand on") {
+  Town town;
+  std::vector<Vec3> places;
+  const auto& poses = *engine::content.Find<EventPoseContainer>(Const::RESOURCE_NAME_TARGET_SMASH_EVENT_POSES);
+  REQUIRE(poses.Positions.size() == Server::GameEvents::TargetSmashEvent::PositionCount);
+  for (int i = 0; poses.FindPose(i); ++i) places.push_back(poses.FindPose(i)->Position);
+  for (auto [address, count] :
+       {std::pair(Const::RESOURCE_NAME_COURIER_EVENT_POSITION, Server::GameEvents::CourierEvent::PositionsCount),
+        std::pair(Const::RESOURCE_NAME_DELIVERY_EVENT_POSITION, Server::GameEvents::DeliveryEvent::PositionCount)}) {
+    const auto& list = *engine::content.Find<EventPositionContainer>(address);
+    REQUIRE(list.Positions.size() == count);
+    for (int i = 0; i < count; ++i) places.push_back(list.GetPositionByIndex(i));
+  }
+  for (const Vec3& place : places) {
+    engine::RayHit hit;
+    REQUIRE(engine::physics.Raycast(place + Vec3::Up * 3, -Vec3::Up, 50, hit));
+    if (hit.Collider->Object().GetInParents<engine::RigidBody>()) continue;  // traffic passes
+    CHECK_MESSAGE(std::abs(hit.Point.y - place.y) < 0.3f, place.x, " ", place.z);
+  }
+}
+
 // The town as Anna sees it, in a room with events of one kind that a server in the same process runs. Ben takes part
 // too, without a level of his own.
 struct EventTown : Town, Playground {
@@ -230,7 +251,7 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
   car.SetVelocity({0, 1, 30});
   town.Step(0.4);
   CHECK(own.IsDynamic);
-  CHECK(car.Velocity().z > 29);  // the pieces don't stop it
+  CHECK(car.Velocity().z > 29);                                                 // the pieces don't stop it
   for (auto* piece : others.Object().GetAllInChildren<engine::MeshRenderer>())  // also they show their board's advert
     if (piece->Material()->Name() == "adverts")
       CHECK(piece->GetPropertyBlock(0).Get("_MainTex_ST")->w == doctest::Approx(others.Id % 3 / 3.0).epsilon(0.001));

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/debug/testing.h"
 #include "engine/text/localization.h"
 #include "net/rooms/events/event_manager_debug_window.h"
 #include "net/rooms/play/playground.h"
@@ -180,51 +181,30 @@ TEST_CASE("a player hears his reward before the results; too few players hear wh
   CHECK(heard == expected);
 }
 
-// Reads a window, and presses one of its buttons.
-struct WindowReader final : engine::DebugGui {
-  WindowReader(engine::IDebugWindow& window, std::string_view press = {}) : Press(press) { window.DrawDebug(*this); }
-  bool Shows(std::string_view words) const { return Lines.find(words) != Lines.npos; }
-  void Label(std::string_view text) override { Lines += std::string(text) + "\n"; }
-  bool Button(const char* label) override { return Press == label; }
-  void MoveTo(engine::Vec2) override { Moved = true; }
-  bool Toggle(const char*, bool value) override { return value; }
-  float Slider(const char*, float value, float, float) override { return value; }
-  bool TextField(const char*, std::string&) override { return false; }
-  void SameLine() override {}
-  void Space() override {}
-  void BeginScroll(float) override {}
-  void EndScroll() override {}
-  std::string_view Press;
-  std::string Lines;
-  bool Moved = false;
-};
-
 TEST_CASE("the debug window shows a room's events, and may take them from any phase to any other") {
   EventPlay play("tch");
   auto& window = Server::Debug::EventManagerDebugWindow::Create(play.Events());
-  WindowReader first(window);
-  CHECK(first.Shows("State Class: StateWaiting\n"));
-  CHECK(first.Shows("Current Event: null\nNext Event: tch\nRegisteredMembers: 2\n"));
-  CHECK(first.Moved);
-  CHECK(!WindowReader(window).Moved);
+  auto press = [&](const char* button = "") { return engine::DebugGuiProbe::Press(window, button); };
+  auto shows = [&](const char* words) { return press().find(words) != std::string::npos; };
+  CHECK(press().starts_with("(moved to 10, 10)\n"));
+  CHECK(press().starts_with("State: Waiting\nState Class: StateWaiting\n"));
+  CHECK(shows("Current Event: null\nNext Event: tch\nRegisteredMembers: 2\n"));
   window.ResetRect();
-  CHECK(WindowReader(window).Moved);
+  CHECK(shows("(moved to 10, 10)"));
 
   const char* phases[] = {"Waiting", "Preparing", "Start", "Gameplay", "End"};
   for (const char* from : phases)
     for (const char* to : phases) {
-      for (const char* press : {from, to, "Gameplay"}) WindowReader{window, press};
-      WindowReader playing(window);
-      CHECK(playing.Shows("Members: (2)\n   [ALIVE] Name:"));
-      CHECK(playing.Shows("Props: (34):\n   PROP Id: "));
-      WindowReader{window, "End"};
+      for (const char* button : {from, to, "Gameplay"}) press(button);
+      CHECK(shows("Members: (2)\n   [ALIVE] Name:"));
+      CHECK(shows("Props: (34):\n   PROP Id: "));
+      press("End");
     }
   CHECK_THROWS_AS(play.Events().ChangeState(ServerState::None), std::out_of_range);
-  WindowReader{window, "Clear registered members"};
+  press("Clear registered members");
   CHECK(play.Events().RegisteredMembers().empty());
 
-  WindowReader{window, "Dispose"};
-  CHECK(WindowReader(window).Lines == "EventManager not found!\n");
+  CHECK(press("Dispose") == "EventManager not found!\n");
   play.Players[0]->Net.GameEventsRegisterPlayerAsMember();
   play.Step(5);
   CHECK(play.Events().CurrentStateEnum == ServerState::None);
