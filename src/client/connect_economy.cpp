@@ -1,6 +1,5 @@
 // What the economy asks of others, and gives them.
 #include "app/entry_point.h"
-#include "app/services.h"
 #include "clans/clan_manager.h"
 #include "clans/nickname_manager.h"
 #include "client/client.h"
@@ -61,9 +60,6 @@ static void ConnectRewards() {
 // Whoever is short of something is led to where it is sold.
 static void ConnectShop() {
   Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
-  services.OpenShop = [] {
-    if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->Click(Garage::UI::ButtonKey::Shop);
-  };
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(NoMoneyPanel::IsDisplayed);
   Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
   TuningManager::ShowNoMoney = [](auto& currency) { NoMoneyPanel::Display(currency); };

@@ -1,8 +1,10 @@
 // The shop in the garage, with the real content: buying, limits, offers that change, and what a restart finds.
+#include "app/panels/currency_panels.h"
 #include "economy/not_enough_currency.h"
 #include "economy/shop/shop_window.h"
 #include "economy/shop/special_offers.h"
 #include "economy/testing.h"
+#include "engine/ui/theme.h"
 
 namespace Kelto::ShopSystem {
 
@@ -186,6 +188,23 @@ TEST_CASE("the shop's page") {
     CHECK(price.Color() != tooDear);
     stage.Push(card, "purchaseButton");
     CHECK(PlayerData::Money().Get() == 0);
+  }
+  SUBCASE("its counters count to the balance in a colour, and lead to their sections") {
+    PlayerData::Cards().Set(1200);
+    stage.Garage().Click(ButtonKey::Shop);
+    auto& cards = *stage.Page().Object().GetInChildren<Drav::UI::CardsPanel>();
+    auto& number = *stage.Seen(cards, "number")->Get<ui::Text>();
+    stage.Wait(0.25f);
+    CHECK(std::abs(std::stoi(number.Shown()) - 600) < 100);  // from nothing, in half a second
+    CHECK(number.Color() == ui::theme.Color("online"));
+    stage.Wait(0.3f);
+    CHECK(number.Shown() == ui::Amount(1200));
+    CHECK(number.Color() != ui::theme.Color("online"));
+    PlayerData::Cards().TrySpend(200);
+    CHECK(number.Color() == ui::theme.Color("alert"));
+    stage.Push(cards, "add");
+    CHECK(stage.Page().SelectedIndex() == 4);
+    CHECK(number.Shown() == ui::Amount(1000));
   }
   SUBCASE("an advert draws other cars, and so does midnight") {
     stage.OpenAt("cars");
