@@ -123,7 +123,7 @@ void CommunityPanel::InitializeLinks() {
   using Constants::GameConstants;
   std::vector<std::string> links;
   if (!RemoteConfigExtensions::TryGetMultiValues(GameConstants::RC_NAME_COMMUNITY_CHANNELS_LINK, links,
-                                                 GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK))
+                                                 GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK, '|'))
     return;
   int position = 0;
   for (const std::string& link : links) {

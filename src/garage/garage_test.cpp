@@ -3,6 +3,7 @@
 
 #include "app/panels/app_panels.h"
 #include "app/services.h"
+#include "app/testing.h"
 #include "economy/reward_views.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
@@ -155,7 +156,7 @@ TEST_CASE("garage") {
     auto& panel = *world.FindFirst<Upgrade::UI::UpgradePanel>();
     REQUIRE(panel.IsOpen());
     int steps = 0;
-    Connections connections;
+    engine::Connections connections;
     connections += upgrades.OnAnyUpgrade.Add([&] { ++steps; });
     float before = stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro;
     stage.Click(*panel.ButtonUse);
@@ -236,6 +237,16 @@ TEST_CASE("garage") {
     CHECK_FALSE(rewards.IsRewardTgClaimed);
     CHECK(rewards.IsRewardShortClaimed);
     CHECK_FALSE(stage.Garage().PanelHeader->ButtonPrize->Object().Active());
+  }
+  SUBCASE("links to the players' places come from the remote settings, in their order") {
+    Testing::Client::UseRemoteValues({{"community_channels", "https://discord.gg/a | file:///t.me/b|https://t.me/c"}});
+    GarageStage stage;
+    auto buttons = stage.Garage().PanelHeader->CommunityPanel->Object().GetAllInChildren<ui::Button>(false);
+    REQUIRE(buttons.size() == 2);
+    CHECK(buttons[0]->Object().Name == "buttonDiscord");
+    stage.Garage().Click(ButtonKey::Play);
+    CHECK_FALSE(buttons[0]->Object().Active());
+    Testing::Client::UseRemoteValues({});
   }
   SUBCASE("the balances make way for the quests") {
     GarageStage stage;
