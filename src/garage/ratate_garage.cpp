@@ -113,12 +113,13 @@ void RatateGarage::OnUpdate() {
     distance =
         engine::SmoothDamp(distance, scrollDistance, velocity, real * scrollSmoothing(), engine::loop.Time.Delta);
   }
-  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen
+  auto* camera = cameraTransform->Get<engine::Camera>();
+  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen, and less of a long one
+  if (camera) wider *= std::min(1.f, 16.f / 9 / camera->Aspect());
   m_Covered.x = engine::SmoothDamp(m_Covered.x, m_CoveredTarget.x * wider, m_CoveredSpeed.x, 0.12f, real);
   m_Covered.y = engine::SmoothDamp(m_Covered.y, m_CoveredTarget.y, m_CoveredSpeed.y, 0.12f, real);
   cameraTransform->SetPosition(CalculateCameraPosition());
   // It looks lower to lift the car; going lower itself would bring it below the floor.
-  auto* camera = cameraTransform->Get<engine::Camera>();
   float lift = camera ? std::atan(m_Covered.y * std::tan(camera->FieldOfView * engine::DegToRad / 2)) : 0;
   cameraTransform->SetRotation(m_Looks * engine::Quat::Euler(lift * engine::RadToDeg, 0, 0));
 }
@@ -132,7 +133,7 @@ void RatateGarage::RotateCamera() {
 
 Vec3 RatateGarage::CalculateCameraPosition() {
   distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
-  float away = distance * std::max(1.f, 0.62f / (1 - m_Covered.x));  // beside a wide panel the whole car still fits
+  float away = distance * std::max(1.f, 0.7f / (1 - m_Covered.x));  // beside a wide panel the whole car still fits
   Vec3 position = target->Position() + m_Looks * Vec3{0, 0, -away} + Vec3{0, m_YOffset, 0};
   if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered.x != 0) {
     float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * away;

@@ -26,7 +26,7 @@ void AchievementButtonFilterUI::OnCreate() {
 void AchievementButtonFilterUI::Display(const ButtonFilterData& data) {
   _data = data;
   std::string title = data.title.ToString();
-  _textTitle->Show(data.icon.empty() ? title : "<icon=" + data.icon + "> " + title);
+  _textTitle->Show(data.icon.empty() ? title : "<icon=" + data.icon + ">  " + title);
 }
 void AchievementButtonFilterUI::SetSelected(bool selected) {
   m_Selected = selected;
