@@ -307,6 +307,23 @@ TEST_CASE("garage") {
     CHECK(stage.Cars().GetVehicleConfigByID("8ef77449654447188fc0a422fcde904f")->IsPurchased());
     ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
   }
+  SUBCASE("a popup waits until the main panel is free, and one that was skipped stays away") {
+    PopupManager::ForgetSession();
+    GarageStage stage;
+    PlayerData::SetLaunches(SceneMode::Single, 1);
+    stage.Garage().Click(ButtonKey::Vehicle);
+    stage.Wait(3);
+    CHECK_FALSE(stage.Garage().PanelDailyReward->IsOpen());
+    CHECK_FALSE(stage.Save->GetBool(PopupManager::SAVE_KEY_FIRST_SESSION, true));
+    stage.Garage().Click(ButtonKey::Back);
+    stage.Wait(0.2f);
+    REQUIRE(stage.Garage().PanelDailyReward->IsOpen());
+    stage.Press(Key::Escape);
+    world.Quit();
+    stage.Enter();
+    stage.Wait(3);
+    CHECK(stage.Garage().OpenedOnlyMainPanel());
+  }
   SUBCASE("the ring of cars") {
     GarageStage stage;
     auto& cars = stage.Cars();

@@ -58,4 +58,18 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   CHECK(Counted("feat_money_1") == earned + 70);
 }
 
+TEST_CASE("the arena tells quests that it was found, and has its sign while a quest leads there") {
+  Drav::Town town;
+  auto& quests = *world.FindFirst<Drav::QuestController>();
+  engine::SceneObject* sign = world.FindObject("derbySign");
+  REQUIRE(sign);
+  CHECK(sign->Active());
+  CHECK_FALSE(quests.FindSingleQuestInstance("feat_derby_found")->IsCompleted());
+  town.Level->VehicleMoveTo({885, 0.4f, 445}, {});
+  Play(0.6f);
+  CHECK(quests.FindSingleQuestInstance("feat_derby_found")->IsCompleted());
+  quests.SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, 300});
+  CHECK_FALSE(sign->Active());
+}
+
 }  // namespace Kelto::EventBridges

@@ -68,6 +68,24 @@ TEST_CASE("quests in the garage") {
     CHECK_FALSE(ClaimButton(*list.Rows()[0]));
     CHECK(list.Rows()[0]->Object().GetInChildren<engine::ui::Progress>()->Value() == 1);
   }
+
+  SUBCASE("a list follows the quests of its source") {
+    engine::content.AddFile("list", R"({ "list of a source": { "column": 0,
+      "QuestViewUICreatorAutoBySource": { "defaultProtoform": "quests/ui/row", "source": "daily" } } })");
+    auto& list = *engine::content.New("list of a source", &garage.Object())
+                      ->Get<Kelto::QuestSystem::QuestViewUICreatorAutoBySource>();
+    stage.Wait(0.3f);
+    auto *daily = quests.FindQuestConfig("daily"), *weekly = quests.FindQuestConfig("weekly");
+    CHECK(list.ExistCreatedQuestView(daily));
+    engine::LogCapture log;
+    list.ShowQuest(daily, false);
+    CHECK(log.Contains("Quest (daily) has already been displayed!!!"));
+    list.ChangeSource("weekly");
+    CHECK_FALSE(list.ExistCreatedQuestView(daily));
+    CHECK(list.ExistCreatedQuestView(weekly));
+    quests.RemoveAllQuestsBySource("weekly");
+    CHECK_FALSE(list.ExistCreatedQuestView(weekly));
+  }
   ServerClock::Timestamp = clock;
 }
 
