@@ -6,12 +6,9 @@
 #include "garage/vehicle_selection.h"
 #include "level/ui/ui_controller_input.h"
 #include "quests/achievements/achievements_controller.h"
-#include "quests/bridges/event_bridge.h"
 #include "quests/challenges/vehicle_quests.h"
 #include "quests/map/inter_quest_panel.h"
-#include "quests/panels/quests_garage_panel.h"
 #include "quests/quest_services.h"
-#include "tournaments/tournaments_controller.h"
 
 namespace Drav {
 
@@ -28,17 +25,6 @@ void ConnectQuests() {
   questServices.ShowReward = [](QuestRewardType currency, int amount) {
     currency == QuestRewardType::Soft ? UniversalReward::ShowAddMoney(amount)
                                       : UniversalReward::ShowAddCrystals(amount);
-  };
-  using Kelto::EventBridges::TournamentScores, Kelto::TournamentsSystem::TournamentsController;
-  TournamentScores::IncreaseScore = [](std::string_view type, int64_t value) {
-    auto* tournaments = EntryPoint::Get<TournamentsController>();
-    if (auto known = engine::ParseEnum<Kelto::TournamentsSystem::TournamentType>(type); known && tournaments)
-      tournaments->IncreaseScore(*known, value);
-  };
-  TournamentScores::TrySetMaxScore = [](std::string_view type, int64_t value) {
-    auto* tournaments = EntryPoint::Get<TournamentsController>();
-    if (auto known = engine::ParseEnum<Kelto::TournamentsSystem::TournamentType>(type); known && tournaments)
-      tournaments->TrySetMaxScore(*known, value);
   };
   services.HasReadyAchievements = [] {
     auto* achievements = ReadyAchievements();

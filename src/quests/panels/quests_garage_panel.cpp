@@ -113,7 +113,6 @@ void QuestsGaragePanel::SetupTemporaryQuests(TemporaryQuestsConfig* config) {
   _currentTemporaryQuestsConfig = config;
   if (_timer) _timer->ChangeConfig(config);
   CreateQuestViewsUI();
-  SetupMainViewUI(config->MultiQuest());
   for (size_t i = 0; i < _datas.size(); ++i) {
     if (_datas[i].config != config) continue;
     if (auto* tabs = _datas[i].button->Object().GetInParents<engine::ui::Tabs>()) tabs->Select(int(i), false);
@@ -129,7 +128,9 @@ void QuestsGaragePanel::CreateQuestViewsUI() {
   }
   auto* config = _currentTemporaryQuestsConfig.get();
   MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
-  if (!set) return SetupMainViewUI(nullptr);
+  SetupMainViewUI(set ? config->MultiQuest() : nullptr);
+  _mainQuestView->Object().SetActive(set);
+  if (!set) return;
   auto fade = [this](float alpha) { _questCanvasGroup->SetAlpha(alpha); };
   m_Fade.Stop();
   fade(0);
