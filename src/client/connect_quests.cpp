@@ -5,17 +5,11 @@
 #include "economy/universal_reward.h"
 #include "garage/vehicle_selection.h"
 #include "level/ui/ui_controller_input.h"
-#include "quests/achievements/achievements_controller.h"
 #include "quests/challenges/vehicle_quests.h"
 #include "quests/map/inter_quest_panel.h"
 #include "quests/quest_services.h"
 
 namespace Drav {
-
-static Kelto::AchievementsSystem::AchievementsController* ReadyAchievements() {
-  auto* achievements = engine::world.FindFirst<Kelto::AchievementsSystem::AchievementsController>();
-  return achievements && achievements->IsInitialized() ? achievements : nullptr;
-}
 
 void ConnectQuests() {
   using Kelto::QuestSystem::QuestRewardType;
@@ -25,15 +19,6 @@ void ConnectQuests() {
   questServices.ShowReward = [](QuestRewardType currency, int amount) {
     currency == QuestRewardType::Soft ? UniversalReward::ShowAddMoney(amount)
                                       : UniversalReward::ShowAddCrystals(amount);
-  };
-  services.HasReadyAchievements = [] {
-    auto* achievements = ReadyAchievements();
-    return achievements &&
-           achievements->HasReadyToClaimAchievements(Kelto::AchievementsSystem::AchievementFilter::ReadyToClaim);
-  };
-  services.OnHasReadyAchievementsChanged = [] {
-    auto* achievements = ReadyAchievements();
-    return achievements ? &achievements->OnHasReadyToClaimChanged : nullptr;
   };
   Gameplay::UI::UiControllerInput::OtherPanels.push_back([] {
     auto* reward = engine::world.FindFirst<Kelto::QuestSystem::InterQuestPanel>();

@@ -46,8 +46,13 @@ TEST_CASE("quests in the garage") {
   }
 
   SUBCASE("an achievement pays once, and is still seen as taken after a restart") {
+    auto badgeShows = [] {
+      return world.FindFirst<NotificationChecker>()->Object().FindChild("questsNotification")->ActiveSelf();
+    };
+    CHECK_FALSE(badgeShows());
     quests.SendMessage({QuestMessageType::UpgradeVehicleAnyStats, 1});
-    CHECK(QuestsBadge::WaitingRewards() == 1);
+    CHECK(NotificationChecker::WaitingRewards() == 1);
+    CHECK(badgeShows());
     auto open = [&]() -> Kelto::AchievementsSystem::AchievementsControllerUI& {
       stage.Garage().AchievementsPanel->Open();
       stage.Wait(0.5f);
@@ -56,7 +61,8 @@ TEST_CASE("quests in the garage") {
     stage.Click(*ClaimButton(*open().Rows().at(0)));
     stage.Wait(0.2f);
     CHECK(PlayerData::Money().Get() == 20800);
-    CHECK(QuestsBadge::WaitingRewards() == 0);
+    CHECK(NotificationChecker::WaitingRewards() == 0);
+    CHECK_FALSE(badgeShows());
 
     world.Quit();
     stage.Enter();
