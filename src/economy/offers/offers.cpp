@@ -1,11 +1,11 @@
 #include "economy/offers/offers.h"
 
+#include "data/constants.h"
+#include "data/game_data.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
-#include "engine/text/localization.h"
-#include "foundation/clock.h"
+#include "foundation/text_helper.h"
 #include "garage/reward_manager.h"
-#include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
 #include "platform/portal/game_sdk.h"
 #include "platform/remote_config.h"
@@ -16,38 +16,44 @@ namespace Drav::UI {
 using Kelto::Statwell::StatwellSender;
 
 DESCRIBE(OneTimeOffer) {
-  FIELDS(m_Step);
-  METHOD(BeginStep);
+  FIELD(m_Step);
+  FIELD(m_Notification).Optional();
+  METHOD(AddClicked);
   METHOD(GetReward);
 }
 DESCRIBE(TelegramPanel) { METHOD(OpenChannel); }
 DESCRIBE(LabelPanel) {}
 
-// ---- Once for everybody ----
+// ---- What both share ----
 
 static OfferStep StepOf(bool begun, bool paid) {
   return paid ? OfferStep::Done : begun ? OfferStep::Reward : OfferStep::Begin;
 }
-void OneTimeOffer::Initialize(Garage::RewardManager& manager) { m_RewardManager = manager; }
-BasePanel& OneTimeOffer::Open() {
-  BasePanel::Open();
-  m_Step = Step();
-  return *this;
+void OneTimeOffer::Initialize(Garage::RewardManager& manager) {
+  m_RewardManager = manager;
+  LoadState();
 }
-void OneTimeOffer::MarkBegun() {
-  Remember(OfferStep::Reward);
-  GameData::Current().ForceSave();
+void OneTimeOffer::LoadState() {
   m_Step = Step();
+  ShowNotification(Step() != OfferStep::Done);
+}
+void OneTimeOffer::ShowNotification(bool shown) {
+  if (m_Notification) m_Notification->SetActive(shown);
+}
+void OneTimeOffer::GoOn(OfferStep step) {
+  Remember(step);
+  GameData::Current().ForceSave();
+  LoadState();
 }
 void OneTimeOffer::GetReward() {
   if (Step() != OfferStep::Reward) return;
   StatwellSender::SendEvent(RewardEvent());
-  Remember(OfferStep::Done);
   PlayerData::Money().Add(MONEY, true);
   PlayerData::Crystals().Add(CRYSTALS, true);
-  GameData::Current().ForceSave();
-  m_Step = Step();
+  GoOn(OfferStep::Done);
 }
+
+// ---- The channel ----
 
 std::string TelegramUrl::GetUrl() {
   if (LanguageHelper::ToLanguageCode(XPlatform::GetLanguage()) != "ru") return "";
@@ -61,17 +67,23 @@ OfferStep TelegramPanel::Step() const {
 void TelegramPanel::Remember(OfferStep step) {
   step == OfferStep::Done ? m_RewardManager->SetRewardTgClaimed() : m_RewardManager->SetSubscribedTg();
 }
+void TelegramPanel::Initialize(Garage::RewardManager& manager) {
+  TelegramLink = TelegramUrl::GetUrl();
+  OneTimeOffer::Initialize(manager);
+}
 BasePanel& TelegramPanel::Open() {
   StatwellSender::SendEvent("tg_sub_popup");
-  return OneTimeOffer::Open();
+  return BasePanel::Open();
 }
-void TelegramPanel::BeginStep() {
-  MarkBegun();
+void TelegramPanel::AddClicked() {
+  GoOn(OfferStep::Reward);
   OpenChannel();
 }
 void TelegramPanel::OpenChannel() {
-  if (std::string url = TelegramUrl::GetUrl(); !url.empty()) engine::application.OpenLink(url);
+  if (IsOffered()) engine::application.OpenLink(TelegramLink);
 }
+
+// ---- The shortcut ----
 
 OfferStep LabelPanel::Step() const {
   return StepOf(m_RewardManager->IsSubscribedShort, m_RewardManager->IsRewardShortClaimed);
@@ -79,16 +91,45 @@ OfferStep LabelPanel::Step() const {
 void LabelPanel::Remember(OfferStep step) {
   step == OfferStep::Done ? m_RewardManager->SetRewardShortClaimed() : m_RewardManager->SetSubscribedShort();
 }
-void LabelPanel::OnCreate() { AskPortal().Detach(); }
-engine::Task<void> LabelPanel::AskPortal() { m_CanShow = co_await GameSDK::CanShowShortcutDialog(); }
-void LabelPanel::BeginStep() {
+void LabelPanel::Initialize(Garage::RewardManager& manager) {
+  OneTimeOffer::Initialize(manager);
+  AskPortal().Detach();
+}
+engine::Task<void> LabelPanel::AskPortal() {
+  m_CanShow = co_await GameSDK::CanShowShortcutDialog();
+  ShowNotification(IsOffered());
+  UpdateButtonVisible();
+}
+// The header's other buttons close the gap by themselves.
+void LabelPanel::UpdateButtonVisible() {
+  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
+  if (!garage || !garage->PanelHeader->ButtonPrize) return;
+  garage->PanelHeader->ButtonPrize->Object().SetActive(IsOffered() && garage->PanelMain->IsOpen());
+}
+void LabelPanel::AddClicked() {
   if (!std::exchange(m_IsWaitResponce, true)) AddShortcut().Detach();
 }
 engine::Task<void> LabelPanel::AddShortcut() {
   bool can = co_await GameSDK::CanShowShortcutDialog();
   bool added = can && co_await GameSDK::ShowShortcutDialog();
-  if (added) MarkBegun();
+  if (added) GoOn(OfferStep::Reward);
   m_IsWaitResponce = false;
+}
+void LabelPanel::GetReward() {
+  OneTimeOffer::GetReward();
+  if (Step() == OfferStep::Done) Close();
+  UpdateButtonVisible();
+}
+
+void LabelPanel::ResetShortcut() {
+  using Constants::GameConstants;
+  if (!m_RewardManager) return;
+  GameData::Current().SetBool(GameConstants::SAVE_KEY_SHORTCUT_SUBSCRIBED, false);
+  GameData::Current().SetBool(GameConstants::SAVE_KEY_SHORTCUT_REWARD_CLAIMED, false);
+  m_RewardManager->IsSubscribedShort = m_RewardManager->IsRewardShortClaimed = false;
+  m_CanShow = true;
+  LoadState();
+  UpdateButtonVisible();
 }
 
 }  // namespace Drav::UI

@@ -6,8 +6,6 @@
 
 namespace Drav::UI {
 
-// ---- Once for everybody ----
-
 enum class OfferStep : int32_t { Begin, Reward, Done };
 ENUM(OfferStep, Begin, Reward, Done)
 
@@ -15,21 +13,23 @@ class OneTimeOffer : public BasePanel, public Garage::UI::IGarageOffer {
   CLASS(OneTimeOffer, BasePanel)
  public:
   static constexpr int MONEY = 10000, CRYSTALS = 100;
-  using BasePanel::Open;
-  BasePanel& Open() override;
   void Initialize(Garage::RewardManager& manager) override;
-  virtual void BeginStep() = 0;
-  void GetReward();
+  virtual void AddClicked() = 0;  // the player does what he is asked for
+  virtual void GetReward();
+  void DisableNotification() { ShowNotification(false); }
 
  protected:
-  void MarkBegun();
   virtual OfferStep Step() const = 0;
   virtual void Remember(OfferStep step) = 0;
   virtual const char* RewardEvent() const = 0;
+  void GoOn(OfferStep step);
+  void LoadState();
+  void ShowNotification(bool shown);
   engine::Ref<Garage::RewardManager> m_RewardManager;
 
  private:
   engine::States<OfferStep> m_Step;
+  engine::Ref<engine::SceneObject> m_Notification;  // on its button in the header
 };
 
 struct TelegramUrl {
@@ -38,9 +38,12 @@ struct TelegramUrl {
 class TelegramPanel : public OneTimeOffer {  // joining the game's channel
   CLASS(TelegramPanel, OneTimeOffer)
  public:
+  std::string TelegramLink;
+  void Initialize(Garage::RewardManager& manager) override;
+  using BasePanel::Open;
   BasePanel& Open() override;
-  bool IsOffered() const override { return !TelegramUrl::GetUrl().empty(); }
-  void BeginStep() override;
+  bool IsOffered() const override { return !TelegramLink.empty(); }
+  void AddClicked() override;
   void OpenChannel();
 
  protected:
@@ -48,14 +51,18 @@ class TelegramPanel : public OneTimeOffer {  // joining the game's channel
   void Remember(OfferStep step) override;
   const char* RewardEvent() const override { return "tg_sub_reward"; }
 };
+
 class LabelPanel : public OneTimeOffer {  // the game on the home screen of a portal
   CLASS(LabelPanel, OneTimeOffer)
  public:
+  void Initialize(Garage::RewardManager& manager) override;
   bool IsOffered() const override { return m_CanShow && m_RewardManager && Step() != OfferStep::Done; }
-  void BeginStep() override;
+  void AddClicked() override;
+  void GetReward() override;
+  void UpdateButtonVisible();
+  void ResetShortcut();  // for developers: offered anew, whatever the portal says
 
  protected:
-  void OnCreate() override;
   OfferStep Step() const override;
   void Remember(OfferStep step) override;
   const char* RewardEvent() const override { return "shortcut_reward"; }

@@ -5,6 +5,8 @@
 #include "economy/offers/gift_panel.h"
 #include "economy/offers/prize_panel.h"
 #include "economy/testing.h"
+#include "engine/platform/application.h"
+#include "garage/reward_manager.h"
 
 namespace Drav::UI {
 
@@ -69,16 +71,47 @@ TEST_CASE("offers") {
   }
 
   SUBCASE("joining the channel pays once") {
-    auto* offer = world.FindFirst<TelegramPanel>();
-    REQUIRE(offer);
-    CHECK_FALSE(offer->IsOffered());  // the channel has no address here
-    offer->Open();
-    offer->GetReward();
+    auto& offer = stage.The<TelegramPanel>();
+    CHECK_FALSE(offer.IsOffered());  // the channel has no address here
+    std::string opened;
+    application.LinkOpener = [&](const std::string& link) { return opened += link, true; };
+    offer.TelegramLink = "https://example.org/";
+    stage.Garage().OpenDefaultPanels();
+    auto& button = *stage.Garage().PanelHeader->ButtonTelegram;
+    CHECK(stage.Seen(button, "channelWaits"));
+    stage.Push(button);
+    offer.GetReward();
     CHECK(PlayerData::Money().Get() == money);
-    offer->BeginStep();
-    offer->GetReward();
-    offer->GetReward();
+    stage.Push(offer, "begin");
+    CHECK_FALSE(stage.Seen(offer, "later"));
+    stage.Push(offer, "take");
+    offer.GetReward();
     CHECK(PlayerData::Money().Get() == money + 10000);
+    CHECK_FALSE(stage.Seen(button, "channelWaits"));
+    stage.Push(offer, "move");
+    CHECK(opened == "https://example.org/https://example.org/");
+    application.LinkOpener = {};
+
+    stage.Return();
+    auto& later = stage.The<TelegramPanel>().Open();
+    CHECK((stage.Seen(later, "move") && !stage.Seen(later, "reward") && !stage.Seen(later, "begin")));
+  }
+
+  SUBCASE("the shortcut isn't offered; where it is, it pays once and goes away") {
+    auto& offer = stage.The<LabelPanel>();
+    auto& button = *stage.Garage().PanelHeader->ButtonPrize;
+    CHECK_FALSE(button.Object().Active());
+    offer.ResetShortcut();
+    stage.Push(button);
+    stage.Push(offer, "begin");  // the portal has no dialog for it
+    CHECK_FALSE(stage.Seen(offer, "take"));
+    auto& manager = stage.The<Garage::RewardManager>();
+    manager.SetSubscribedShort();
+    offer.Initialize(manager);
+    stage.Push(offer, "take");
+    offer.GetReward();
+    CHECK(PlayerData::Money().Get() == money + 10000);
+    CHECK((!offer.IsOpen() && !button.Object().Active()));
   }
 }
 
