@@ -112,7 +112,7 @@ bool CullingManager::Test(CullingObject* object, const engine::Vec3& car) const 
   if (!object || !object->Enabled() || (m_SkipInactiveObjects && !object->Object().Active())) return false;
   if (object->Object().Get<VehicleManagment::Vehicle>()) return false;
   float square = LengthSquared(object->Object().Position() - car);
-  square <= object->DistanceCulling * object->DistanceCulling ? object->UnCull() : object->Cull();
+  square <= object->DistanceCullingSqr() ? object->UnCull() : object->Cull();
   return true;
 }
 
