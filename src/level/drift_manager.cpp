@@ -16,7 +16,7 @@ DESCRIBE(DriftManager) {}
 namespace UI {
 
 DESCRIBE(DriftScorePanel) { FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime, m_UiAnimatorMultiplayer); }
-DESCRIBE(DriftPanel) { FIELD(DriftScorePanel); }
+DESCRIBE(DriftPanel) { FIELDS(DriftScorePanel, Mode); }
 
 DriftScorePanel& DriftScorePanel::SetTextScore(std::string_view text) {
   m_TextScore->ShowPlain(text);
@@ -57,6 +57,7 @@ void DriftManager::InitializeDriftPhysics() {
     });
   }
   if (!m_DriftPanel) m_DriftPanel = Drav::UI::Panels::Get<UI::DriftPanel>();
+  m_DriftPanel->Mode = EntryPoint::Get<LevelManager>()->CurrentMode;
   m_DriftPanel->Close();
   if (tracker.IsDrifting) Start();
 }

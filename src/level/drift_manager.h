@@ -1,6 +1,7 @@
 #pragma once
 // Shows the points of a drift while it lasts, and tells the level of them.
 #include "app/entry_point.h"
+#include "app/scene_mode.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
@@ -30,6 +31,7 @@ class DriftPanel : public Drav::UI::BasePanel {  // open while a drift lasts
   CLASS(DriftPanel, Drav::UI::BasePanel)
  public:
   engine::Ref<UI::DriftScorePanel> DriftScorePanel;
+  engine::States<SceneMode> Mode;  // in a room the running event has the top of the screen
 };
 
 }  // namespace UI

@@ -64,7 +64,9 @@ engine::Task<void> LevelManager::InitializeAsync() {
     if (auto* background = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::Instance()) background->Stop();
     LevelRoomManager = engine::content.New<Multiplayer::Client::Gameplay::Room::LevelRoomManager>("LevelRoomManager",
                                                                                                   Object().Parent());
-    if (LevelRoomManager) LevelRoomManager->InitializeAsync().Detach();
+    m_SpawnFailed = !LevelRoomManager || !LevelRoomManager->CurrentRoom();  // it was lost while the level loaded
+    if (m_SpawnFailed) co_return;
+    LevelRoomManager->InitializeAsync().Detach();
   } else {
     SpawnOrFindVehicle().Detach();
     GetOrAddVehicleMapObject();

@@ -54,13 +54,15 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   CHECK(scores() == "1 200;");
 }
 
-TEST_CASE("a room that was kept during a visit to the garage is taken back by the level") {
+TEST_CASE(
+    "a room that was kept during a visit to the garage is taken back by the level, which gives up if it is gone") {
   Town town;
   auto& keeper = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::GetOrCreateInstance();
   keeper.Run({});
   DataTransfer::SetSceneMode(SceneMode::Multiplayer);
   town.Level->Initialize();
   CHECK_FALSE(keeper.IsRunning);
+  CHECK(town.Level->SpawnFailed());
 }
 
 }  // namespace
