@@ -130,6 +130,8 @@ TEST_CASE("the interface of a level") {
   FittingFuel* offer = FittingFuel::Instance();
   REQUIRE(offer);
   CHECK(offer->IsOpen());
+  auto& price = *offer->Object().FindChild("buttonRepairCrystals")->GetInChildren<engine::ui::Text>();
+  CHECK(price.Shown().find("10") != std::string::npos);
   auto& outOfOrder = *hud.Object().GetInChildren<VehicleDestroyedPanel>();
   CHECK(outOfOrder.IsOpen());
   PlayerData::Crystals().Set(9);
