@@ -224,11 +224,10 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);
   if (SelectedVehicle && SelectedVehicle->Audio) SelectedVehicle->Audio->MuteSFX();
-  if (CurrentMode != SceneMode::Multiplayer || !LevelRoomManager) return Loader::LoadGarage(true, true, true);
-  // Now, since a room that is kept in the background sends nothing until the player is back.
-  auto& net = LevelRoomManager->Net();
-  if (net.IsConnected() && net.Client->InRoom()) net.GameEventsUnregisterPlayerAsMember();
-  LevelRoomManager->LeaveRoom(true, closeSession);
+  if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)
+    LevelRoomManager->LeaveRoom(true, closeSession);
+  else
+    Loader::LoadGarage(true, true, true);
 }
 
 void LevelManager::KeyboardInputBlockUI() {
