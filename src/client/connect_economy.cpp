@@ -61,6 +61,7 @@ static void ConnectRewards() {
 static void ConnectShop() {
   Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(NoMoneyPanel::IsDisplayed);
+  Gameplay::VehicleManagment::Stations::IsMoneyOffered = NoMoneyPanel::IsDisplayed;
   Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
   TuningManager::ShowNoMoney = [](auto& currency) { NoMoneyPanel::Display(currency); };
   Gameplay::VehicleManagment::Stations::OfferMoney =
