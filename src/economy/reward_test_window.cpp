@@ -1,5 +1,4 @@
 // Windows for developers (F10): rewards, the screen where they are taken, and privileges at the press of a button.
-#include "economy/offers/offers.h"
 #include "economy/universal_reward.h"
 #include "engine/debug/debug_window.h"
 #include "vehicle/vehicle_configuration.h"
@@ -100,8 +99,6 @@ class Test : public engine::Component, public engine::IDebugWindow {
     if (gui.Button("The next car")) Test3(NextCar(), m_Give);
     if (gui.Button("A neon for it")) Test4(NextCar(), TuningType::Neon, 1, m_Give);
     if (gui.Button("No adverts")) Test5(m_Give);
-    if (gui.Button("Offer the shortcut anew"))
-      if (auto* offer = engine::world.FindFirst<LabelPanel>()) offer->ResetShortcut();
     gui.Label("{} wait to be taken", UniversalReward::Waiting());
   }
 

@@ -3,6 +3,7 @@
 #include "data/constants.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
+#include "engine/debug/debug_window.h"
 #include "engine/platform/application.h"
 #include "foundation/text_helper.h"
 #include "garage/reward_manager.h"
@@ -131,5 +132,17 @@ void LabelPanel::ResetShortcut() {
   LoadState();
   UpdateButtonVisible();
 }
+
+// Apart from the panel, because only active objects have a window for developers.
+class ShortcutOfferWindow : public engine::Component, public engine::IDebugWindow {
+  CLASS(ShortcutOfferWindow, engine::Component)
+ public:
+  std::string DebugTitle() const override { return "Shortcut offer"; }
+  void DrawDebug(engine::DebugGui& gui) override {
+    auto* offer = engine::world.FindFirst<LabelPanel>();
+    if (offer && gui.Button("Offer it anew")) offer->ResetShortcut();
+  }
+};
+DESCRIBE(ShortcutOfferWindow) {}
 
 }  // namespace Drav::UI

@@ -60,7 +60,7 @@ void FittingPanel::Repair() {
     return;
   }
   RepairCar(true);
-  if (OnRepaired) OnRepaired();
+  if (OnFuelRepaired) OnFuelRepaired();
   Finish();
 }
 void FittingPanel::ShowAd() {
@@ -73,7 +73,7 @@ void FittingPanel::ShowAd() {
   auto rewarded = [panel] {
     RepairCar(false);
     if (!panel) return;
-    if (panel->OnRepaired) panel->OnRepaired();
+    if (panel->OnFuelRepaired) panel->OnFuelRepaired();
     panel->Finish();
   };
   ads->Rewarded.Show(Placement(), {}, finish, rewarded, finish);
