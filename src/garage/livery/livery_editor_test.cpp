@@ -131,6 +131,19 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
   }
 }
 
+TEST_CASE("layers change places; a pending copy stays the pending one wherever it lies") {
+  EditorStage stage;
+  for (int id : {s_Star, s_Arrow}) stage.Pick(id), stage.Press("buy");
+  stage.Press("buttonOpenLayers");
+  stage.ClickRow("layers", 0);
+  for (const char* button : {"lower", "raise", "raise", "buttonDuplicate", "lower", "lower"}) stage.Press(button);
+  CHECK(stage.Saved()[1].decalID == s_Star);
+  CHECK(stage.Painter->SelectedDecalIndex() == 0);
+  stage.ClickRow("layers", 1);  // the arrow, which then is the first again
+  CHECK(stage.Painter->GetDecals() == stage.Saved());
+  CHECK(stage.Selected().decalID == s_Arrow);
+}
+
 TEST_CASE("what keeps a decal from being installed, and where the button leads then") {
   using enum InstallationBlocker;
   EditorStage stage;
