@@ -24,6 +24,7 @@
 #include "foundation/widgets/interface_sounds.h"
 #include "platform/bridge/bridge.h"
 #include "platform/remote_config.h"
+#include "platform/statwell.h"
 #include "platform/ui/platform_widgets.h"
 #include "recipes/materials.h"
 #include "recipes/recipe.h"
@@ -91,7 +92,8 @@ std::string Client::Start() {
   DevelopmentAdPanel::Install();
   InterfaceSounds::Instance();
   Spanlet::StartBridge(folder + "/platform/services.json");
-  RemoteConfig::Fetch();
+  StatwellSender::Init();
+  RemoteConfig::AutoFetch();
   ReadBootContent(folder);
   if (!engine::content.Has("scenes/boot")) return "The game's content is missing: " + folder;
   engine::content.LoadScene("scenes/boot");

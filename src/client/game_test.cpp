@@ -134,13 +134,13 @@ const std::string IntoLobby = "until scenes/garage 90; click buttonPlay; click W
 
 }  // namespace
 
-TEST_CASE("alone: from the garage into the town, a drive, and home") {
+TEST_CASE("alone: from the garage into the town, a drive that goes on in the background, and home") {
   Servers servers;
   Player player(servers, "alone", R"(
     until scenes/garage 90; wait 1; picture 1 garage
     click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click "Level 1"
     until scenes/town 90; cars 60; wait 2; picture 4 town
-    hold W 3; picture 5 driving; hold W 17; picture 6 crash
+    hold W 3; picture 5 driving; away; hold W 17; back; picture 6 crash
     click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
   REQUIRE(player.Finish(200));
   CHECK(DistanceDriven(player.Cars("Own")) > 200);

@@ -156,6 +156,9 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key});
     co_await Delay(step.Seconds, Clock::Real);
     for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
+  } else if (step.What == "away" || step.What == "back") {
+    display.Focused = step.What == "back";
+    co_await Frames(2);
   } else if (step.What == "cars") {
     co_await Until([&] { return OwnCar() || late(); });
     if (!OwnCar()) co_return false;

@@ -6,9 +6,9 @@
 // quotes, since a number at the end is a time); "gone" waits until it isn't there any more, "type" writes and presses
 // Return. "cars" says from then on where cars are and how fast; "meet" waits for another player's, "part" until
 // there is none, and "visit" stands beside it. "go 300 588 90" puts the car at a place of the map, heading east; "press
-// 640 360 2" double-clicks a pixel, "scroll 640 360 5" turns the wheel there, downwards, "drag 640 360 700 300 20"
-// takes 20 frames from one pixel to another. A step that doesn't succeed in its time leaves a picture and ends the
-// program with 1.
+// 640 360 2" double-clicks a pixel, "scroll 640 360 5" turns the wheel there, downwards; "away" and "back" take the
+// window's focus and return it. A step that doesn't succeed in its time leaves a picture and ends the program with 1.
+// "drag 640 360 700 300 20" takes 20 frames from one pixel to another.
 #include <string>
 
 #include "engine/loop/task.h"

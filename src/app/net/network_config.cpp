@@ -26,6 +26,7 @@ NetwotkConfig& NetwotkConfig::Current() {
     if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
   static auto* local = [] {
     auto* config = new NetwotkConfig;
+    config->m_DisconnectOnLoseFocus = false;  // a window in the background stays in its room
     const std::string& chat = engine::options.Text("chat-api");
     config->m_ChatApiServerInternalEndpoint =
         chat.empty() ? fmt::format("http://127.0.0.1:{}", engine::options.Number("chat-port") + 1) : chat;

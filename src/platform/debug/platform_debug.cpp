@@ -28,6 +28,7 @@ void RemoteConfigDebugWindow::DrawDebug(engine::DebugGui& gui) {
   RemoteConfigState::Logging = gui.Toggle("Log", RemoteConfigState::Logging);
   gui.Label("IsInitialized: {}", RemoteConfig::IsInitialized());
   if (!RemoteConfig::IsInitialized()) return;
+  gui.Label("Service: {}", RemoteConfigState::Service->Name());
   gui.BeginScroll(200);
   for (const auto& [name, text] : *RemoteConfigState::Merged) gui.Label("{}: {}", name, text);
   gui.EndScroll();
@@ -54,7 +55,12 @@ void YandexMuteDebugWindow::DrawDebug(engine::DebugGui& gui) {
   gui.Label("MuteValue: {}", WebAudioController::MasterMute());
   gui.Label("PauseValue: {}", GameControl::IsTimePaused());
   gui.Label("HasFocus Application: {}", engine::application.Focused());
+  gui.Space();
+  gui.Label("m_CanControll: {}", mute.m_CanControll);
   gui.Label("m_InPause: {}", mute.IsPaused());
+  gui.Label("m_PausedIsMe: {}", mute.m_PausedIsMe);
+  gui.Space();
+  gui.Label("m_PreviousPauseValue: {}", mute.m_PreviousPauseValue);
   if (gui.Button("PauseGame")) mute.PauseGame();
   if (gui.Button("UnpauseGame")) mute.UnpauseGame();
   if (gui.Button("DontControll")) mute.DontControll();
