@@ -134,9 +134,7 @@ std::vector<MeshRenderer*> VehicleLiveryTarget::Surfaces() const {
 // Of the model, not of this car: dents and lost panels don't move its decals.
 Vec3 VehicleLiveryTarget::PaintedSize() const {
   auto* model = Object().GetInChildren<CarModel>();
-  if (!model) return LiveryTarget::PaintedSize();
-  const recipes::CarShape& shape = model->Shape();
-  return {shape.Size.x, shape.Size.y, shape.FrontZ - shape.RearZ};
+  return model ? model->Shape().PaintedSize : LiveryTarget::PaintedSize();
 }
 
 }  // namespace Kelto::LiveryCreatorSystem

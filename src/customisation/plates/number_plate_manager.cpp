@@ -12,7 +12,7 @@ DESCRIBE(VehicleNumberPlatesData) {
   FIELD(vehicleID).As("vID");
   FIELD(plates).As("p");
 }
-DESCRIBE(NumberPlatesDocument) {
+DESCRIBE(NumberPlateManager::Data) {
   FIELD(vehicleDatas).As("vD");
   FIELD(universalPlates).As("uP");
 }

@@ -182,7 +182,10 @@ TEST_CASE("what keeps a decal from being installed, and where the button leads t
   stage.Garage().WheelOfFortune->Close();
   stage.Wait(0.5f);
   CHECK(stage.Offer() == "Stick it on");
-  for (int i = 0; i < 10; ++i) stage.Press("buttonDuplicate");
+  for (int i = 0; i < 10; ++i) {
+    stage.Painter->SetSelectedDecalIndex(0);  // copies of copies would wander off the paint
+    stage.Press("buttonDuplicate");
+  }
   stage.Press("buy");
   CHECK(stage.Saved().size() == 10);
   CHECK(PlayerData::Money().Get() == 300);

@@ -233,6 +233,7 @@ static void FillLook(ButtonData& data, TuningType type, const Data::VehicleTunin
     case TuningType::Suspension:
       data.TuningType = TuningType::None;
       data.Suspension = choices.Suspension[i].Value;
+      data.IconPath = TuningConstants::SuspensionIconsPaths.at(data.Suspension);
       if (data.Suspension == TuningConstants::ESuspensionType::Reset) data.IsPurchased = true;
       break;
     case TuningType::Beep: data.ShowUserIndex = true; break;

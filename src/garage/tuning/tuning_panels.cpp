@@ -18,7 +18,7 @@ using engine::Translate;
 
 DESCRIBE(TuningMenuButton) { FIELDS(m_Icon, m_TextDesc); }
 DESCRIBE(TuningSetButton) {
-  FIELDS(m_Button, m_Background, m_ImageFrame, m_InstalledPanel, m_Icon, m_Text, m_CostText);
+  FIELDS(m_Button, m_Background, m_ImageFrame, m_InstalledPanel, m_Icon, m_Text, m_DescText, m_CostText);
 }
 DESCRIBE(TuningConfigurator) {
   FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, m_Tinting, m_Setup);
@@ -34,29 +34,9 @@ bool ButtonData::IsOwned() const {
   return TuningManager::MyClanHasLevel && TuningManager::MyClanHasLevel(ClanLevelRequirement);
 }
 
-static const char* IconOf(Tuning::TuningType type) {
-  using enum Tuning::TuningType;
-  switch (type) {
-    case Upgrade: return "#wrench";
-    case BodyColor: return "#paint";
-    case Liveries: return "#livery";
-    case Decals: return "#stickers";
-    case Tinting: return "#windows";
-    case Neon: return "#neon";
-    case Spoiler: return "#spoiler";
-    case Disks: return "#rims";
-    case SmokeColor: return "#smoke";
-    case Plate: return "#numberPlate";
-    case Suspension: return "#height";
-    case Beep: return "#horn";
-    case None: break;
-  }
-  return "";
-}
-
 void TuningMenuButton::Initialize(Tuning::TuningType type) {
   Type = type;
-  m_Icon->ShowWords(IconOf(type));
+  m_Icon->ShowWords(TuningTypeExtensions::ToIcon(type));
   m_TextDesc->Show(TuningTypeExtensions::ToLocalizedString(type));
 }
 
@@ -68,11 +48,9 @@ void TuningSetButton::Init(const TuningManager& manager, const ButtonData& data)
   m_Background->SetFill(data.Color.a > 0 ? engine::ui::Tint(WithAlpha(data.Color, 1)) : engine::ui::Tint());
   m_Icon->Object().SetActive(!data.IconPath.empty());
   if (!data.IconPath.empty()) m_Icon->Show(data.IconPath);
-  const bool suspension = manager.SelectedType == Tuning::TuningType::Suspension;
-  m_Text->Show(data.index < 0       ? "<icon=close>"
-               : data.ShowUserIndex ? "<icon=horn> " + manager.GetUserIndex(data)
-               : suspension         ? ESuspensionTypeExtensions::ToLocalizedString(data.Suspension)
-                                    : "");
+  m_Text->Show(data.index < 0 ? "<icon=close>" : data.ShowUserIndex ? "<icon=horn> " + manager.GetUserIndex(data) : "");
+  m_DescText->Object().SetActive(manager.SelectedType == Tuning::TuningType::Suspension);
+  m_DescText->Show(ESuspensionTypeExtensions::ToLocalizedString(data.Suspension));
   m_CostText->Show(manager.GetDescButton(data));
 }
 

@@ -52,7 +52,7 @@ class TuningSetButton : public engine::Component {  // an element
   engine::Ref<engine::ui::Plate> m_Background, m_ImageFrame;
   engine::Ref<engine::SceneObject> m_InstalledPanel;
   engine::Ref<engine::ui::Image> m_Icon;
-  engine::Ref<engine::ui::Text> m_Text, m_CostText;
+  engine::Ref<engine::ui::Text> m_Text, m_DescText, m_CostText;
 };
 
 // Sliders that change the car at once. What they show is taken over when the element is fitted.
