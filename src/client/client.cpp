@@ -51,7 +51,7 @@ static std::string OpenWindow() {
 
 // What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
 static void ReadBootContent(const std::string& folder) {
-  for (const char* name : {"ui/words.json", "ui/boot.json", "scenes/boot.json"}) {
+  for (const char* name : {"ui/words.json", "ui/boot.json", "loading.json", "scenes/boot.json"}) {
     std::string text;
     if (engine::ReadFile(folder + "/" + name, text) == engine::FileState::Read) engine::content.AddFile(name, text);
   }

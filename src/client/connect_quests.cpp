@@ -5,6 +5,7 @@
 #include "economy/universal_reward.h"
 #include "garage/vehicle_selection.h"
 #include "level/ui/ui_controller_input.h"
+#include "quests/achievements/achievements_controller.h"
 #include "quests/bridges/event_bridge.h"
 #include "quests/challenges/vehicle_quests.h"
 #include "quests/map/inter_quest_panel.h"
@@ -13,6 +14,11 @@
 #include "tournaments/tournaments_controller.h"
 
 namespace Drav {
+
+static Kelto::AchievementsSystem::AchievementsController* ReadyAchievements() {
+  auto* achievements = engine::world.FindFirst<Kelto::AchievementsSystem::AchievementsController>();
+  return achievements && achievements->IsInitialized() ? achievements : nullptr;
+}
 
 void ConnectQuests() {
   using Kelto::QuestSystem::QuestRewardType;
@@ -34,7 +40,15 @@ void ConnectQuests() {
     if (auto known = engine::ParseEnum<Kelto::TournamentsSystem::TournamentType>(type); known && tournaments)
       tournaments->TrySetMaxScore(*known, value);
   };
-  services.HasReadyAchievements = [] { return Garage::UI::QuestsBadge::WaitingRewards() > 0; };
+  services.HasReadyAchievements = [] {
+    auto* achievements = ReadyAchievements();
+    return achievements &&
+           achievements->HasReadyToClaimAchievements(Kelto::AchievementsSystem::AchievementFilter::ReadyToClaim);
+  };
+  services.OnHasReadyAchievementsChanged = [] {
+    auto* achievements = ReadyAchievements();
+    return achievements ? &achievements->OnHasReadyToClaimChanged : nullptr;
+  };
   Gameplay::UI::UiControllerInput::OtherPanels.push_back([] {
     auto* reward = engine::world.FindFirst<Kelto::QuestSystem::InterQuestPanel>();
     return reward && reward->IsShown();

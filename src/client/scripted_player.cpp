@@ -207,7 +207,7 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     std::string path = pictureFolder + "/" + step.Name + ".png";
     s_Watched = true;
     renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
-    renderer.Quality = RenderQuality::Level(2);
+    renderer.Quality = RenderQuality::Level(display.QualityLevel);
     co_await Frames(2);  // the second one shows what the first one set up
     renderer.FollowDisplay = true;
     s_Watched = false;

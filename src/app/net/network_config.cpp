@@ -5,9 +5,12 @@
 #include "app/net/region_connector.h"
 #include "engine/platform/options.h"
 #include "foundation/game_settings.h"
+#include "net/wire/network_logger.h"
 #include "platform/remote_config.h"
 
 namespace Drav::Connections {
+
+using Multiplayer::Common::NetworkLogger;
 
 DESCRIBE(ConnectionRegionData) { FIELDS(RegionUri, RegionKey); }
 DESCRIBE(NetwotkConfig) {
@@ -55,7 +58,7 @@ bool NetwotkConfig::UseDevelopmentRegion() const {
 
 static bool IsClient() {
   if (!NetwotkConfig::IsServer) return true;
-  engine::LogWarning("GetServiceDomain Only for Clients");
+  NetworkLogger::LogWarning("GetServiceDomain Only for Clients");
   return false;
 }
 constexpr const char* s_OnlyForClients = "available_only_for_clients";
@@ -129,7 +132,7 @@ std::string NetwotkConfig::GetDbConnectionString() const {
 
 static bool IsGameServer() {
   if (NetwotkConfig::IsServer) return true;
-  engine::LogWarning("GetChatApiServerInternalEndpoint Only for server");
+  NetworkLogger::LogWarning("GetChatApiServerInternalEndpoint Only for server");
   return false;
 }
 static const std::string s_OnlyForServer = "available_only_for_server";

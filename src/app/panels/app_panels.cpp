@@ -64,13 +64,15 @@ void MoneyPanel::OnDisable() {
 }
 void MoneyPanel::UpdateView(int money) {
   m_Steprun.Stop();
+  m_Counting.Stop();
   m_Steprun = StartRoutine(Count(money));
 }
 engine::Routine MoneyPanel::Count(int money) {
   bool down = money < m_PreviousMoney;
   if (m_AnimateColor) m_MoneyText->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
-  co_await StartRoutine(
-      m_AnimatorNumber.Animation(m_MoneyText.get(), m_PreviousMoney, money, down ? 0.3f : 0.5f, "{0}"));
+  m_Counting =
+      StartRoutine(m_AnimatorNumber.Animation(m_MoneyText.get(), m_PreviousMoney, money, down ? 0.3f : 0.5f, "{0}"));
+  co_await m_Counting;
   m_MoneyText->SetColor(m_DefaultColor);
   m_PreviousMoney = money;
 }
@@ -99,9 +101,12 @@ engine::Routine ProgressBar::Animate(float value, float duration) {
 // ---- Badges ----
 
 engine::Task<void> NotificationChecker::Watch() {
-  for (;;) {
-    RefreshNotifications();
+  co_await engine::Until([] { return services.OnHasReadyAchievementsChanged() != nullptr; });
+  services.OnHasReadyAchievementsChanged()->Add(this, [this](bool) { RefreshNotifications(); });
+  RefreshNotifications();
+  while (m_FallbackInterval > 0) {  // the other badges tell nobody
     co_await engine::Delay(double(m_FallbackInterval));
+    RefreshNotifications();
   }
 }
 void NotificationChecker::RefreshNotifications() {
@@ -115,8 +120,8 @@ void NotificationChecker::RefreshNotifications() {
 // ---- Rating ----
 
 void RateUsPanel::OnStart() {
-  AskWhetherPossible().Detach();
-  Close();  // until the garage's turn for popups
+  bool wasOpened = closeCancellationToken() != engine::CancelToken();
+  if (!wasOpened) Close();  // it stands active in its scene only to ask, and now waits for the garage's turn for popups
 }
 engine::Task<void> RateUsPanel::AskWhetherPossible() {
   m_CanReview = co_await XAppReview::CanReview();

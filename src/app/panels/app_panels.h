@@ -26,7 +26,7 @@ class MoneyPanel : public BasePanel {
   engine::ui::Tint m_ColorIncrease, m_ColorDecrease, m_DefaultColor;
   AnimatorNumber m_AnimatorNumber;
   int m_PreviousMoney = -1;
-  engine::RoutineHandle m_Steprun;
+  engine::RoutineHandle m_Steprun, m_Counting;  // the whole change, and the digits within it
   engine::Connections m_WhileEnabled;
 };
 
@@ -74,6 +74,7 @@ class RateUsPanel : public BasePopupPanel {
   void Reward();
 
  protected:
+  void OnCreate() override { AskWhetherPossible().Detach(); }
   void OnStart() override;
 
  private:
