@@ -6,7 +6,7 @@
 
 namespace Kelto::LiveryCreatorSystem {
 
-DESCRIBE(LiveryPainterManager::Data) { FIELD(unlockedDecals).As("uD"); }
+DESCRIBE_AS(LiveryPainterManager::Data, "LiveryPainterData") { FIELD(unlockedDecals).As("uD"); }
 DESCRIBE(LiveryPainterManager) { FIELDS(_decalConfigs, _oneShotLiveryPainter, _editorLiveryPainter); }
 
 // ---- What is available ----
