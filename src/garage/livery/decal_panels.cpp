@@ -70,13 +70,18 @@ bool PainterSlotsPanelBase::IsInstallationCandidate(int globalIndex) const {
   return std::ranges::count(_installationCandidates, globalIndex, &DecalCandidate::globalIndex) > 0;
 }
 
+bool PainterSlotsPanelBase::TryRemoveInstallationCandidate(int globalIndex) {
+  if (!std::erase_if(_installationCandidates, [=](auto& candidate) { return candidate.globalIndex == globalIndex; }))
+    return false;
+  UpdateButtonAction();
+  return true;
+}
+
 void PainterSlotsPanelBase::OnRemoveDecal(int index) {
-  if (IsInstallationCandidate(index) && _installationCandidates.size() == 1) return ClearInstallationCandidates();
-  std::erase_if(_installationCandidates,
-                [=](const DecalCandidate& candidate) { return candidate.globalIndex == index; });
+  const bool wasPending = TryRemoveInstallationCandidate(index);
   for (DecalCandidate& candidate : _installationCandidates)
     if (candidate.globalIndex > index) --candidate.globalIndex;
-  UpdateButtonAction();
+  if (wasPending && _installationCandidates.empty()) OnEmptyInstallationCandidates();
 }
 
 void PainterSlotsPanelBase::ClearInstallationCandidates() {

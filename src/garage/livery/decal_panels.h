@@ -47,6 +47,7 @@ class PainterSlotsPanelBase : public engine::Component {
 
  private:
   void OnRemoveDecal(int index);
+  bool TryRemoveInstallationCandidate(int globalIndex);
   void OnClickButtonAction();
   void UpdateButtonAction() { _buttonAction->UpdateButtonAction(GetInstallationData()); }
 

@@ -142,6 +142,15 @@ TEST_CASE("layers change places; a pending copy stays the pending one wherever i
   stage.ClickRow("layers", 1);  // the arrow, which then is the first again
   CHECK(stage.Painter->GetDecals() == stage.Saved());
   CHECK(stage.Selected().decalID == s_Arrow);
+
+  // Of two copies the first is deleted: the second is still the one to pay for.
+  for (int copy = 0; copy < 2; ++copy) stage.Press("buttonDuplicate");
+  stage.ClickRow("layers", 2);
+  stage.Press("buttonDelete");
+  CHECK(world.FindFirst<PainterDecalLayersPanel>()->GetInstallationData().costSoft == 60);
+  stage.Press("buttonDelete");
+  CHECK_THROWS(stage.Part("buyCopies"));
+  CHECK(stage.Painter->GetDecals() == stage.Saved());
 }
 
 TEST_CASE("what keeps a decal from being installed, and where the button leads then") {
