@@ -191,6 +191,30 @@ TEST_CASE("together: two players see each other's cars where they are") {
   CHECK(*driving < 2);
 }
 
+TEST_CASE("together: a timed event from its announcement to its reward, in which the cargo changes hands") {
+  Servers servers(false);
+  for (const char* folder : {"/servers/server", "/carrier/profile1"}) {
+    std::filesystem::create_directories(servers.Folder + folder);
+    std::ofstream(servers.Folder + folder + "/remote_config.json") << R"({
+      "ge_cooldown_between_events": 15, "ge_min_players": 2, "ge_fierce_delivery_duration_gameplay": 45,
+      "ge_big_smash_active": false, "ge_drift_master_active": false, "ge_mega_crash_active": false,
+      "ge_wild_courier_active": false })";
+  }
+  servers.Start();
+  const std::string begin = "until scenes/town 90; until key_fierce_delivery 90; click key_participate 120;";
+  const std::string end = "until GameEventsEndedInfoPanel 60; picture results; wait 3; quit";
+  Player carrier(servers, "carrier",
+                 IntoLobby + "click createButton;" + begin + R"(
+    gone key_participate 20; approach key_capture_cargo; wait 2; hold W 2.2; hold Space 3; until key_cargo_lost 30;)" +
+                     end);
+  Player rival(servers, "rival",
+               IntoLobby + "until 1/10 90; click buttonQuickPlay;" + begin + R"(
+    gone key_capture_cargo 30; wait 8; approach other; wait 2; hold W 2.8; until key_cargo_captured 5; hold Space 2;)" +
+                   end);
+  CHECK(carrier.Finish(300));
+  CHECK(rival.Finish(60));
+}
+
 TEST_CASE("a player without a server is told so, tries again when it is there, and signs in") {
   Servers servers(false);
   Player player(servers, "starting", R"(

@@ -7,11 +7,12 @@ namespace engine {
 class DebugGuiProbe final : public DebugGui {
  public:
   // Draws the window with this button or toggle pressed, then again; gives the labels of the second time, one a line.
+  // A window that has placed itself says so first.
   static std::string Press(IDebugWindow& window, std::string_view control = "") {
     DebugGuiProbe pressing(control), looking("");
     window.DrawDebug(pressing);
     window.DrawDebug(looking);
-    return looking.m_Labels;
+    return pressing.m_Moves + looking.m_Labels;
   }
 
  private:
@@ -25,9 +26,10 @@ class DebugGuiProbe final : public DebugGui {
   void Space() override {}
   void BeginScroll(float) override {}
   void EndScroll() override {}
+  void MoveTo(Vec2 corner) override { m_Moves += fmt::format("(moved to {}, {})\n", corner.x, corner.y); }
 
   std::string_view m_Pressed;
-  std::string m_Labels;
+  std::string m_Labels, m_Moves;
 };
 
 }  // namespace engine
