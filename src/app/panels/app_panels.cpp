@@ -22,13 +22,6 @@ DESCRIBE(MoneyPanel) {
   FIELD(m_ButtonStore).Optional();
 }
 DESCRIBE(ProgressBar) { FIELDS(m_Slider, m_Ease); }
-DESCRIBE(NotificationChecker) {
-  FIELD(m_NotificationQuest);
-  FIELD(m_NotificationAchievements).Optional();
-  FIELD(m_NotificationDaily).Optional();
-  FIELD(m_NotificationWeekly).Optional();
-  FIELD(m_FallbackInterval);
-}
 DESCRIBE(RateUsPanel) {
   FIELDS(m_ButtonRate, m_ButtonClose, m_ButtonGetReward);
   METHOD(OnRate);
@@ -96,25 +89,6 @@ engine::Routine ProgressBar::Animate(float value, float duration) {
     co_await engine::NextFrame();
   }
   SetValueSlider(value);
-}
-
-// ---- Badges ----
-
-engine::Task<void> NotificationChecker::Watch() {
-  co_await engine::Until([] { return services.OnHasReadyAchievementsChanged() != nullptr; });
-  services.OnHasReadyAchievementsChanged()->Add(this, [this](bool) { RefreshNotifications(); });
-  RefreshNotifications();
-  while (m_FallbackInterval > 0) {  // the other badges tell nobody
-    co_await engine::Delay(double(m_FallbackInterval));
-    RefreshNotifications();
-  }
-}
-void NotificationChecker::RefreshNotifications() {
-  bool ready = services.HasReadyAchievements();
-  if (m_NotificationAchievements) m_NotificationAchievements->SetActive(ready);
-  bool daily = m_NotificationDaily && m_NotificationDaily->ActiveSelf();
-  bool weekly = m_NotificationWeekly && m_NotificationWeekly->ActiveSelf();
-  if (m_NotificationQuest) m_NotificationQuest->SetActive(ready || daily || weekly);
 }
 
 // ---- Rating ----

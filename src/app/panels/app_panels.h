@@ -49,22 +49,6 @@ class ProgressBar : public engine::Component {
   engine::RoutineHandle m_Steprun;
 };
 
-// The badge of the quests button shows while any of the badges behind it does.
-class NotificationChecker : public engine::Component {
-  CLASS(NotificationChecker, engine::Component)
- public:
-  void RefreshNotifications();
-
- protected:
-  void OnCreate() override { Watch().Detach(); }
-
- private:
-  engine::Task<void> Watch();
-  engine::Ref<engine::SceneObject> m_NotificationQuest, m_NotificationAchievements, m_NotificationDaily,
-      m_NotificationWeekly;
-  float m_FallbackInterval = 5;
-};
-
 class RateUsPanel : public BasePopupPanel {
   CLASS(RateUsPanel, BasePopupPanel)
  public:

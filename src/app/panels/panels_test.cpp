@@ -284,27 +284,6 @@ TEST_CASE("the small settings panel closes when it has shrunk") {
   CHECK(!panel.IsOpen());
 }
 
-TEST_CASE("the badge of the quests follows the achievements at once, and the other badges in a while") {
-  PanelStage stage;
-  engine::Event<bool> changed;
-  bool ready = false;
-  services.HasReadyAchievements = [&] { return ready; };
-  engine::content.AddFile("badges_test.json",
-                          R"({ "test/badges": { "object": null, "NotificationChecker": {}, "children": [
-    { "object notificationQuest": null }, { "object notificationAchievements": null }, { "object notificationDaily": null, "active": false } ] } })");
-  engine::SceneObject* badges = stage.New("test/badges");
-  auto shown = [&](const char* name) { return badges->FindChild(name)->ActiveSelf(); };
-  services.OnHasReadyAchievementsChanged = [&] { return &changed; };
-  stage.Wait(0.05f);
-  CHECK(!shown("notificationQuest"));
-  changed(ready = true);
-  CHECK((shown("notificationQuest") && shown("notificationAchievements")));
-  changed(ready = false);
-  badges->FindChild("notificationDaily")->SetActive(true);
-  stage.Wait(5);
-  CHECK((shown("notificationQuest") && !shown("notificationAchievements")));
-}
-
 namespace {
 
 // A screen with one movable control, its editor, and a rectangle that nothing may cover.
