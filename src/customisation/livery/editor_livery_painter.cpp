@@ -110,13 +110,6 @@ void EditorLiveryPainter::SetSelectedDecalID(int decalID) {
   ApplySelectedDecalChanges([=](DecalData& decal) { decal.decalID = decalID; });
 }
 
-bool EditorLiveryPainter::TrySwapSelectedDecal(int otherIndex) {
-  if (!IsSelectedDecalValid() || !IsInList(otherIndex)) return false;
-  SwapDecals(size_t(_selectedDecalIndex), size_t(otherIndex));
-  SetSelectedDecalIndex(otherIndex);
-  return true;
-}
-
 // ---- More and fewer ----
 
 void EditorLiveryPainter::AddNewDecal(const LiveryDecalConfig& config, Vec2 uvPosition, const Vec3& hitLocalPoint,

@@ -48,7 +48,6 @@ class EditorLiveryPainter : public LiveryPainter {
   void SetSelectedDecalFlipY(bool flipY);
   void SetSelectedDecalColor(const engine::Color& color);
   void SetSelectedDecalID(int decalID);
-  bool TrySwapSelectedDecal(int otherIndex);  // in the order of drawing; it stays selected
 
   // These add nothing to a car that is full.
   void AddNewDecal(const LiveryDecalConfig& config, engine::Vec2 uvPosition, const engine::Vec3& hitLocalPoint,

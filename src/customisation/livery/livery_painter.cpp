@@ -52,11 +52,6 @@ void LiveryPainter::RemoveDecal(size_t index) {
   _isChanged = true;
 }
 
-void LiveryPainter::SwapDecals(size_t one, size_t other) {
-  std::swap(_decalInstances[one], _decalInstances[other]);
-  _isChanged = true;
-}
-
 void LiveryPainter::ClearDecals() {
   _decalInstances.clear();
   _isChanged = true;

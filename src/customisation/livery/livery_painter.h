@@ -60,7 +60,6 @@ class LiveryPainter : public engine::Component {
   DecalData AddDecal(const LiveryDecalConfig& decalConfig, engine::Vec2 uvPosition, const engine::Vec3& hitLocalPoint,
                      const engine::Vec3& hitLocalPointNormal);
   void RemoveDecal(size_t index);
-  void SwapDecals(size_t one, size_t other);
   void ClearDecals();
   void ApplyDecal(const std::shared_ptr<DecalInstance>& decalInstance) { ApplyDecalAsync(decalInstance).Detach(); }
 

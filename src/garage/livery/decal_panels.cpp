@@ -14,7 +14,7 @@ using Drav::Data::PlayerData;
 
 DESCRIBE(PainterSlotsPanelBase) { FIELDS(_slotsParent, _buttonAction); }
 DESCRIBE(PainterDecalShopPanel) {}
-DESCRIBE(PainterDecalLayersPanel) { METHOD(RaiseSelectedDecal); }
+DESCRIBE(PainterDecalLayersPanel) {}
 
 // ---- Either panel ----
 
@@ -221,23 +221,9 @@ void PainterDecalLayersPanel::KeepFreeChanges() {
 void PainterDecalLayersPanel::OnClickSlot(PainterSlotUIBase& slot) {
   const int index = slot.Index();
   KeepFreeChanges();
-  if (IsInstallationCandidate(index)) {
-    _editorPainter->SetSelectedDecalIndex(index);
-  } else {  // the pending ones go, also those below it
-    auto below = std::ranges::count_if(_installationCandidates, [=](auto& other) { return other.globalIndex < index; });
-    ClearInstallationCandidates();
-    _editorPainter->SetSelectedDecalIndex(index - int(below));
-  }
+  if (!IsInstallationCandidate(index)) ClearInstallationCandidates();
+  _editorPainter->SetSelectedDecalIndex(index);
   UpdateSelectedSlot();
-}
-
-void PainterDecalLayersPanel::RaiseSelectedDecal(int layers) {
-  if (!_editorPainter->IsSelectedDecalValid()) return Drav::Toast::Show(engine::Translate("decals_pick_first"));
-  const int from = _editorPainter->SelectedDecalIndex(), to = from + layers;
-  if (!_editorPainter->TrySwapSelectedDecal(to)) return;
-  for (DecalCandidate& candidate : _installationCandidates)
-    if (int& index = candidate.globalIndex; index == from || index == to) index = from + to - index;
-  DisplayDecals();
 }
 
 void PainterDecalLayersPanel::OnEmptyInstallationCandidates() {

@@ -82,7 +82,6 @@ class PainterDecalLayersPanel : public PainterSlotsPanelBase {
  public:
   void Close() override;
   void DisplayDecals() override;
-  void RaiseSelectedDecal(int layers);  // 1: over the next one, -1: below the one before
 
  private:
   void OnClickSlot(PainterSlotUIBase& slot) override;

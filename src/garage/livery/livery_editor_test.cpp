@@ -131,19 +131,11 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
   }
 }
 
-TEST_CASE("layers change places; a pending copy stays the pending one wherever it lies") {
+TEST_CASE("of two unpaid copies the first is deleted: the second is still the one to pay for") {
   EditorStage stage;
   for (int id : {s_Star, s_Arrow}) stage.Pick(id), stage.Press("buy");
   stage.Press("buttonOpenLayers");
-  stage.ClickRow("layers", 0);
-  for (const char* button : {"lower", "raise", "raise", "buttonDuplicate", "lower", "lower"}) stage.Press(button);
-  CHECK(stage.Saved()[1].decalID == s_Star);
-  CHECK(stage.Painter->SelectedDecalIndex() == 0);
-  stage.ClickRow("layers", 1);  // the arrow, which then is the first again
-  CHECK(stage.Painter->GetDecals() == stage.Saved());
-  CHECK(stage.Selected().decalID == s_Arrow);
-
-  // Of two copies the first is deleted: the second is still the one to pay for.
+  stage.ClickRow("layers", 1);
   for (int copy = 0; copy < 2; ++copy) stage.Press("buttonDuplicate");
   stage.ClickRow("layers", 2);
   stage.Press("buttonDelete");
