@@ -38,7 +38,7 @@ struct SaveFixture {
   int Sends = 0;
 
   SaveFixture() {
-    std::filesystem::remove_all(Folder);
+    RemoveFolder();
     std::filesystem::create_directories(Folder);
     engine::SetDataFolder(Folder);
     Kelto::Utils::XXTEA::SetKey("fourteen-chars");
@@ -47,7 +47,12 @@ struct SaveFixture {
   }
   ~SaveFixture() {
     Stop();
-    std::filesystem::remove_all(Folder);
+    RemoveFolder();
+  }
+  void RemoveFolder() const {
+    std::error_code error;
+    do std::filesystem::remove_all(Folder, error);  // a worker may be taking a file away just now
+    while (error == std::errc::no_such_file_or_directory || error == std::errc::directory_not_empty);
   }
   void SignIn(const std::string& id) { LocalUserIdentity::Use(IdentityPlatform::Google, id); }
 
@@ -99,7 +104,8 @@ struct SaveFixture {
   // True when a store was chosen.
   bool Start(bool guest = false) {
     std::optional<bool> chosen;
-    GameData::Initialize(guest, [&] { chosen = true; }, [&] { chosen = false; });
+    GameData::Initialize(
+        guest, [&] { chosen = true; }, [&] { chosen = false; });
     for (int i = 0; i < 400 && !chosen; ++i) Frames(0.1);
     REQUIRE(chosen);
     return *chosen;
@@ -278,7 +284,7 @@ TEST_CASE_FIXTURE(SaveFixture, "what a sign-in does with local and cloud data") 
     CHECK(std::to_string(GameData::Current().GetInt("player_money", -1)) == c.Money);
     CHECK(Log.Contains(c.Message));
     Crash();
-    std::filesystem::remove_all(Folder);
+    RemoveFolder();
   }
 }
 
@@ -355,7 +361,8 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
   for (int i = 0; i < 10; ++i) saves.SetInt("player_money", 10 + i), saves.ForceSave();
   CHECK(ServerHas("player_money", "19"));
   CHECK(Sends == 1);
-  CHECK(Soon([] { return !NetworkSaveSystem::HasPendingChanges(); }));
+  // The file goes a moment later, and the cases below must not take it for that of their own change.
+  CHECK(Soon([this] { return !NetworkSaveSystem::HasPendingChanges() && !UnsentIsKept(); }));
 
   SUBCASE("no answer, then one") {
     Reachable = false;
