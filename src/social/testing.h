@@ -13,6 +13,7 @@
 #include "data/text_save_provider.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
+#include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
 #include "social/stand_in/chat_server.h"
 
@@ -48,6 +49,11 @@ struct ChatWorld {
     Server = std::make_unique<ChatStandIn::ChatServer>(options);
     REQUIRE(Server->Start() == "");
     engine::options.Set("chat-port", std::to_string(Server->Port()));
+  }
+  void StopServer() {
+    Other.reset();
+    Server.reset();
+    REQUIRE(StepUntil([] { return !ChatClient::IsConnected(); }));
   }
   template <class F> bool StepUntil(F done, double step = 0.05) {
     auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);

@@ -4,6 +4,7 @@
 
 #include "foundation/calendar_weeks.h"
 #include "server/data/server_save_system.h"
+#include "social/records/read_json.h"
 
 namespace Network::Server::Clans::Tournaments {
 
@@ -123,14 +124,10 @@ void TournamentManager::TakeSnapshot(const BaseEvent& event) {
 
 void TournamentManager::LoadSnapshot() {
   std::string text = ServerSaveSystem::Current->GetString(SAVE_KEY_SNAPSHOT_STATE, "");
-  engine::Problem problem;
-  auto json = text.empty() ? std::nullopt : engine::ParseJson(text, &problem);
-  engine::FieldReader reader("the tournament's state", engine::PlainFormat);
-  bool read = json && reader.Read(m_Snapshot, *json);
-  if (!read || !m_Snapshot.IsValid()) m_Snapshot = {};
-  if (text.empty() || read) return;
-  NetworkLogger::LogError("[TournamentManager] LoadSnapshot failed, Exception: {}",
-                          reader.Problems.empty() ? problem.Text() : reader.Problems.front().Text());
+  if (text.empty()) return;
+  if (std::string fault = Drav::ReadJson(m_Snapshot, text); !fault.empty())
+    NetworkLogger::LogError("[TournamentManager] LoadSnapshot failed, Exception: {}", fault);
+  if (!m_Snapshot.IsValid()) m_Snapshot = {};
 }
 
 void TournamentManager::ClearSnapshot() {
