@@ -117,21 +117,36 @@ class BareEcho : public std::enable_shared_from_this<BareEcho> {
 static void MeasureHttp() {
   std::string error;
   auto server = HttpServer::Start(
-      {.LoopbackOnly = true}, [](const HttpHead&) { return 0; },
-      [](const HttpHead&, std::string body) { return HttpReply{200, std::move(body)}; }, error);
+      {.LoopbackOnly = true},
+      [](const HttpHead& head) {
+        return head.Method == "GET" ? std::optional(HttpReply{200, std::string(200, 'x')}) : std::nullopt;
+      },
+      [](const HttpHead&, std::string body) {
+        return HttpReply{200, std::move(body)};
+      },
+      error);
   static asio::io_context context;
   static Acceptor acceptor = OpenAcceptor(context, 0, true);
   static Timer pause(context);
   AcceptLoop(acceptor, pause, [](Socket socket) { std::make_shared<BareEcho>(std::move(socket))->Read(); });
   std::thread([] { context.run(); }).detach();
-  std::string request = PostText("/", std::string(200, 'x'));
-  for (auto [name, port] :
-       {std::pair{"service", server->Port()}, std::pair{"bare echo", acceptor.local_endpoint().port()}}) {
-    double before = ProcessSeconds();
-    LoadResult result = Load(port, 32, 3, 0, [&](int, int) { return request; });
-    double each = (ProcessSeconds() - before) * 1e6 / (result.PerSecond * 3);
-    fmt::print("{}: {:.0f} requests a second, {:.0f} us of processor time each with the client, 99 % in {:.1f} ms\n",
-               name, result.PerSecond, each, result.Late);
+  const std::string post = PostText("/", std::string(200, 'x'));
+  const struct {
+    const char* Name;
+    uint16_t Port;
+    std::string Request;
+  } ways[] = {{"bare echo", acceptor.local_endpoint().port(), post},
+              {"echo by a worker", server->Port(), post},
+              {"answer at the gate", server->Port(), GetText("/")}};
+  // In turns, and the middle one of five, since the machine's speed drifts.
+  std::vector<double> rates[std::size(ways)];
+  for (int round = 0; round < 5; ++round)
+    for (size_t i = 0; i < std::size(ways); ++i)
+      rates[i].push_back(Load(ways[i].Port, 32, 1, 0, [&](int, int) { return ways[i].Request; }).PerSecond);
+  for (size_t i = 0; i < std::size(ways); ++i) {
+    std::ranges::sort(rates[i]);
+    fmt::print("{}: {:.0f} requests a second, {:.2f} of the bare echo\n", ways[i].Name, rates[i][2],
+               rates[i][2] / rates[0][2]);
   }
 }
 

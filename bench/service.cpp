@@ -39,7 +39,7 @@ int main() {
   if (std::string fault = server.Start(); !fault.empty()) return fmt::print("{}\n", fault), 1;
   std::string error;
   auto bare = engine::HttpServer::Start(
-      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return 0; },
+      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; },
       [](const engine::HttpHead&, std::string) {
         return engine::HttpReply{200, "IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="};
       },

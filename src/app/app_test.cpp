@@ -5,6 +5,7 @@
 #include "app/settings.h"
 #include "app/testing.h"
 #include "engine/platform/preferences.h"
+#include "engine/render/camera.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 
@@ -21,7 +22,7 @@ TEST_CASE("server time keeps counting, one second a frame at most") {
   client.Run(3);
   CHECK(time.GetTimestamp() == 0);
   FakeServer::Answers = true;
-  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }));
+  REQUIRE(client.RunUntil([&] { return time.IsServerTimeInited(); }, 0.35f));  // it never waits to ask again
   CHECK(time.GetTimestamp() == 1'000'000);
   FakeServer::Answers = false;
   engine::loop.Time.MaxDelta = 10;
@@ -135,4 +136,62 @@ TEST_CASE("labels report their progress and how they ended") {
   CHECK(progress.back() == 1);
   CHECK(ContentManager::GetLabelLoadStatus("Tuning") == engine::LoadStatus::Succeeded);
   CHECK(!ContentManager::GetLabelLoadStatus("Other"));
+}
+
+TEST_CASE("a camera sees as far as the quality level says, while it is on") {
+  using GameSettings::Settings;
+  Client client;
+  engine::content.AddFile("camera.json", R"({ "eye": { "object": null, "Camera": {},
+    "CameraDrawDistanceController": { "distancesByQuality": [100, 200, 300] } } })");
+  Settings::SetQualityLevel(1);
+  auto& camera = *engine::content.New<engine::Camera>("eye");
+  CHECK(camera.Far == 200);
+  Settings::SetQualityLevel(0);
+  CHECK(camera.Far == 100);
+  engine::LogCapture log;
+  Settings::SetQualityLevel(3);
+  CHECK(log.Contains("Distances By Quality is Null or Out Of Bounds"));
+  camera.Object().SetActive(false);
+  Settings::SetQualityLevel(2);
+  CHECK(camera.Far == 100);
+}
+
+namespace app_test {
+
+std::string s_Order;
+
+class Manager : public engine::Component, public IInitializable, public IInitializableLate {
+  CLASS(Manager, engine::Component)
+ public:
+  bool Ready = true, Fails = false;
+  void Initialize() override {
+    if (Fails) throw std::runtime_error("no");
+    s_Order += Object().Name + " ";
+  }
+  void InitializeLate() override { s_Order += "late " + Object().Name + " "; }
+  bool IsInitialized() const override { return Ready; }
+};
+DESCRIBE_AS(Manager, "TestManager") {}
+
+}  // namespace app_test
+
+TEST_CASE("managers come up one after the other, and the log names one that fails") {
+  using namespace app_test;
+  for (bool fails : {false, true}) {
+    Client client;
+    engine::LogCapture log;
+    s_Order.clear();
+    auto &slow = world.Create("a").Add<Manager>(), &second = world.Create("b").Add<Manager>();
+    slow.Ready = false;
+    second.Fails = fails;
+    auto& entry = world.Create("entry").Add<EntryPoint>();
+    client.Run(1);
+    CHECK(s_Order == "a ");
+    CHECK(EntryPoint::Get<Manager>() == &slow);
+    slow.Ready = true;
+    world.Frame(0.1);
+    CHECK(s_Order == (fails ? "a " : "a b late a late b "));
+    CHECK(entry.IsInProcessInitialization() == fails);
+    CHECK(log.Contains("TestManager failed") == fails);
+  }
 }

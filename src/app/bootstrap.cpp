@@ -11,6 +11,7 @@
 #include "app/time_manager.h"
 #include "data/game_data.h"
 #include "engine/text/localization.h"
+#include "engine/text/unicode.h"
 #include "foundation/game_settings.h"
 #include "platform/remote_config.h"
 
@@ -92,8 +93,12 @@ engine::Task<void> Bootstrap::ContentIntialize() {
 
 engine::Task<void> Bootstrap::PreloadDependecies() {
   if (m_PrelaodCompleted) co_return;
-  engine::Task<void> texts = services.PrepareTexts(), content = LoadDependecies("Preload");
-  co_await texts;
+  engine::Task<void> content = LoadDependecies("Preload");
+  try {
+    co_await services.PrepareTexts();
+  } catch (const std::exception& error) {  // the fonts of the first screen do for the whole game
+    engine::LogError("The text settings can't be installed: {}", error.what());
+  }
   co_await content;
   m_PrelaodCompleted = true;
 }
@@ -115,27 +120,29 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
   clock.Done("region");
   bool online = region.IsInitialized();
   if (online) online = co_await WithPatience([] { return TimeManager::Instance().IsServerTimeInited(); });
-  if (!online) {  // no region answers, or its server went away
-    co_await AskToRetry("key_synchronization_error");
-    co_return StartLoading();
-  }
+  if (!online) co_return AskToSynchronizeAgain().Detach();  // no region answers, or its server went away
   clock.Done("server time");
-  LoadSavedData(!services.IsAuthorized());
+  if (services.IsAuthorized())
+    LoadingAsAuthorizedUser();
+  else
+    LoadingAsGuest();
 }
 
-void Bootstrap::LoadSavedData(bool isGuest) {
-  auto onInitialized = [isGuest] {
-    if (!isGuest) services.InitializeRateUs();
+engine::Task<void> Bootstrap::AskToSynchronizeAgain() {
+  co_await AskToRetry("key_synchronization_error");
+  StartLoading();
+}
+
+void Bootstrap::LoadingAsAuthorizedUser() {
+  auto onInitialized = [] {
+    services.InitializeRateUs();
     LoadGame().Detach();
   };
-  auto onError = [] {
-    [](std::string term) -> engine::Task<void> {
-      co_await AskToRetry(term);
-      StartLoading();
-    }("key_synchronization_error")
-                                .Detach();
-  };
-  Data::GameData::Initialize(isGuest, onInitialized, onError);
+  Data::GameData::Initialize(false, onInitialized, [] { AskToSynchronizeAgain().Detach(); });
+}
+void Bootstrap::LoadingAsGuest() {
+  Data::GameData::Initialize(
+      true, [] { LoadGame().Detach(); }, [] { AskToSynchronizeAgain().Detach(); });
 }
 
 engine::Task<void> Bootstrap::LoadGame() {
@@ -153,9 +160,7 @@ engine::Task<void> Bootstrap::LoadGame() {
 engine::Task<void> Bootstrap::LoadGarageScene() {
   for (;;) {
     bool ready = co_await engine::content.LoadScene(SceneManagment::Loader::GarageAddress).Wait();
-    if (ready)
-      ready = co_await WithPatience(
-          [] { return DataTransfer::SelectedVehicleId().find_first_not_of(" \t\r\n") != std::string::npos; });
+    if (ready) ready = co_await WithPatience([] { return !engine::IsBlank(DataTransfer::SelectedVehicleId()); });
     // Its buttons work once all its managers are up.
     if (ready)
       ready = co_await WithPatience([] {

@@ -21,7 +21,9 @@ class Bootstrap {
   static engine::Task<void> PreloadDependecies();
   static engine::Task<void> LoadDependecies(std::string label);
   static engine::Task<void> StartLoadingAsync();
-  static void LoadSavedData(bool isGuest);
+  static void LoadingAsAuthorizedUser();
+  static void LoadingAsGuest();
+  static engine::Task<void> AskToSynchronizeAgain();
   static engine::Task<void> LoadGame();
   static engine::Task<void> LoadGarageScene();
   static void BackgroundLoadAssets();

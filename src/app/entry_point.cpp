@@ -40,33 +40,40 @@ static std::vector<engine::Ref<engine::Component>> WithoutRepeats(
   return result;
 }
 
+// Calls the manager's side of a pass. What it throws ends the run, and the log says who it was.
+template <class Pass> static void Begin(Pass& manager, void (Pass::*initialize)(), const engine::Component& component) {
+  try {
+    (manager.*initialize)();
+  } catch (const std::exception&) {
+    engine::LogError("EntryPoint: {} failed, so the managers after it are not initialized", component.Type().Name);
+    throw;
+  }
+}
+
 engine::Routine EntryPoint::Initialization() {
   m_InProcess = true;
   m_Components = WithoutRepeats(m_Components);
   m_LateComponents = WithoutRepeats(m_LateComponents);
-  for (size_t i = 0; i < m_Components.size(); ++i) {
-    engine::Ref<engine::Component> component = m_Components[i];
-    if (!component) continue;
-    auto* manager = dynamic_cast<IInitializable*>(component.get());
-    if (!manager) {
-      engine::LogError("EntryPoint: Component {} does not implement IInitializable", component->Object().Name);
-      co_await engine::NextFrame();
-      continue;
+
+  for (bool late : {false, true}) {
+    auto& components = late ? m_LateComponents : m_Components;
+    for (size_t i = 0; i < components.size(); ++i) {
+      engine::Ref<engine::Component> component = components[i];
+      if (!component) continue;
+      auto* first = late ? nullptr : dynamic_cast<IInitializable*>(component.get());
+      auto* second = late ? dynamic_cast<IInitializableLate*>(component.get()) : nullptr;
+      if (first) {
+        Begin(*first, &IInitializable::Initialize, *component);
+      } else if (second) {
+        Begin(*second, &IInitializableLate::InitializeLate, *component);
+      } else {
+        engine::LogError("EntryPoint: Component {} does not implement {}", component->Object().Name,
+                         late ? "IInitializableLate" : "IInitializable");
+        co_await engine::NextFrame();
+        continue;
+      }
+      co_await engine::Until([=] { return !component || (first ? first->IsInitialized() : second->IsInitialized()); });
     }
-    manager->Initialize();
-    co_await engine::Until([=] { return !component || manager->IsInitialized(); });
-  }
-  for (size_t i = 0; i < m_LateComponents.size(); ++i) {
-    engine::Ref<engine::Component> component = m_LateComponents[i];
-    if (!component) continue;
-    auto* manager = dynamic_cast<IInitializableLate*>(component.get());
-    if (!manager) {
-      engine::LogError("EntryPoint: Component {} does not implement IInitializableLate", component->Object().Name);
-      co_await engine::NextFrame();
-      continue;
-    }
-    manager->InitializeLate();
-    co_await engine::Until([=] { return !component || manager->IsInitialized(); });
   }
   m_InProcess = false;
 }

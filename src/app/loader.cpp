@@ -9,6 +9,7 @@
 #include "app/session.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
+#include "engine/text/unicode.h"
 
 namespace Drav::SceneManagment {
 
@@ -89,7 +90,6 @@ class SceneAddressableLoadable final : public SceneLoadable {
 bool IsLabelReady(const char* label) {
   return ContentManager::GetLabelLoadStatus(label) == engine::LoadStatus::Succeeded;
 }
-bool IsBlank(const std::string& text) { return text.find_first_not_of(" \t\r\n") == text.npos; }
 
 }  // namespace
 
@@ -134,7 +134,7 @@ void Loader::LoadScene(LevelData& levelData, const std::string&, SceneMode mode,
     if (!CanLoadIndex(levelData.BuildIndex)) return;
     scene = std::make_shared<SceneBuildIndexLoadable>(levelData.BuildIndex, levelData.IsGameplayScene);
   } else {
-    if (IsBlank(levelData.Address)) return engine::LogError("Loader: Address is empty");
+    if (engine::IsBlank(levelData.Address)) return engine::LogError("Loader: Address is empty");
     scene = std::make_shared<SceneAddressableLoadable>(levelData.Address, levelData.IsGameplayScene);
   }
   DataTransfer::SetSceneMode(mode);
@@ -192,8 +192,9 @@ engine::Task<void> Loader::LoadOrReturn(Request request, engine::CancelToken tok
 }
 
 ILoadingScreen* Loader::Screen() {
-  if (!m_Screen && engine::content.Has(ScreenAddress)) m_Screen = engine::content.New(ScreenAddress, &Object());
-  return m_Screen ? m_Screen->GetInChildren<ILoadingScreen>() : nullptr;
+  if (!m_loaderPanelInstance && engine::content.Has(ScreenAddress))
+    m_loaderPanelInstance = engine::content.New(ScreenAddress, &Object());
+  return m_loaderPanelInstance ? m_loaderPanelInstance->GetInChildren<ILoadingScreen>() : nullptr;
 }
 
 engine::Task<void> Loader::Cover(Request request, engine::CancelToken token) {
@@ -201,7 +202,8 @@ engine::Task<void> Loader::Cover(Request request, engine::CancelToken token) {
   ILoadingScreen* screen = Screen();
   if (!screen) co_return;
   engine::Completion<void> covered;
-  screen->Show(tip, [covered] { covered.Set(); }, !request.FadeIn);
+  screen->Show(
+      tip, [covered] { covered.Set(); }, !request.FadeIn);
   co_await covered.Get().With(token);
 }
 

@@ -100,7 +100,7 @@ class Loader : public SingletoneBase<Loader> {
   ILoadingScreen* Screen();
 
   bool m_IsLoading = false;
-  engine::Ref<engine::SceneObject> m_Screen;
+  engine::Ref<engine::SceneObject> m_loaderPanelInstance;
   engine::CancelSource m_Sequence;  // a later load ends the one before
 };
 

@@ -53,7 +53,6 @@ struct AppServices {
   std::function<void()> OpenShop = [] {};
   std::function<std::vector<std::string>()> VehicleIds = [] { return std::vector<std::string>(); };  // the catalogue
   std::function<void(int money, int crystals)> ShowReward = [](int, int) {};  // credited when the player takes it
-  std::function<bool()> HasReadyAchievements = [] { return false; };
 
   // Level
   std::function<void()> LeaveLevel = [] {};  // for the garage

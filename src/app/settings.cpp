@@ -143,6 +143,7 @@ void AudioLatePlayable::InitializeLate() {
 }
 
 void CameraDrawDistanceController::OnEnable() {
+  if (!_camera) _camera = Get<engine::Camera>();
   UpdateDrawDistance();
   m_WhileEnabled += GameEvents::OnChangeQualityLevel.Add(this, [this](int level) { UpdateDrawDistance(level); });
 }

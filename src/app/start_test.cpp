@@ -113,6 +113,16 @@ TEST_CASE("whatever fails at the start leads to a dialog, and its button goes on
        [](Start&) { ContentManager::StartDownload = [](const std::string&) { return engine::Loading(); }; },
        [](Start&) { ContentManager::StartDownload = {}; },
        {"Not loaded"}},
+      {"text settings, without which the game goes on",
+       [](Start&) {
+         services.PrepareTexts = []() -> engine::Task<void> { co_return throw std::runtime_error("no font"); };
+       },
+       [](Start&) {},
+       {}},
+      {"saved data of a signed-in player",
+       [](Start&) { services.IsAuthorized = [] { return true; }; },
+       [](Start&) { services.IsAuthorized = [] { return false; }; },
+       {"No server"}},
       {"no car in the garage",
        [](Start&) { GarageCars::Works = false; },
        [](Start&) { GarageCars::Works = true; },
@@ -133,6 +143,22 @@ TEST_CASE("whatever fails at the start leads to a dialog, and its button goes on
     REQUIRE(start.RunUntil([&] { return start.InGarage(); }));
     CHECK(start.Dialogs == test.Dialogs);
   }
+}
+
+TEST_CASE("two downloads that fail together ask one after the other") {
+  Start start;
+  ContentManager::StartDownload = [](const std::string& label) {
+    return label == "Preload" ? engine::content.Prepare(label) : engine::Loading();
+  };
+  Bootstrap::Initialize();
+  for (size_t asked : {1, 2}) {
+    REQUIRE(start.RunUntil([&] { return start.HasDialog(); }));
+    start.Run(1);
+    CHECK(start.Dialogs.size() == asked);
+    ContentManager::StartDownload = {};
+    start.PressButton();
+  }
+  CHECK(start.RunUntil([] { return SceneManagment::WaitContentDependency().IsDone(); }));
 }
 
 TEST_CASE("levels load behind the loading screen, and what can't be loaded leads back to the garage") {

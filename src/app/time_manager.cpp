@@ -34,7 +34,7 @@ void TimeManager::OnUpdate() {
 }
 
 bool TimeManager::NeedSyncServerTime() const {
-  if (m_IsFetchingServerTime || RealTime() < m_NextAttempt) return false;
+  if (m_IsFetchingServerTime) return false;
   return m_CachedServerTimestamp < 1 || RealTime() - m_ServerTimeCacheTime > SERVER_TIME_ASYNC_COOLDOWN;
 }
 void TimeManager::TrySyncServerTime() {
@@ -54,7 +54,6 @@ engine::Task<void> TimeManager::SyncServerTime() {
     engine::LogError("Error get Server Time: {}", error.what());
   }
   m_IsFetchingServerTime = false;
-  m_NextAttempt = RealTime() + 1;  // a server in trouble isn't flooded
 }
 
 engine::DateTime TimeManager::GetTime() {

@@ -24,6 +24,7 @@
 #include "foundation/widgets/interface_sounds.h"
 #include "platform/bridge/bridge.h"
 #include "platform/remote_config.h"
+#include "platform/statwell.h"
 #include "platform/ui/platform_widgets.h"
 #include "recipes/materials.h"
 #include "recipes/recipe.h"
@@ -50,7 +51,7 @@ static std::string OpenWindow() {
 
 // What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
 static void ReadBootContent(const std::string& folder) {
-  for (const char* name : {"ui/words.json", "ui/boot.json", "scenes/boot.json"}) {
+  for (const char* name : {"ui/words.json", "ui/boot.json", "loading.json", "scenes/boot.json"}) {
     std::string text;
     if (engine::ReadFile(folder + "/" + name, text) == engine::FileState::Read) engine::content.AddFile(name, text);
   }
@@ -91,7 +92,8 @@ std::string Client::Start() {
   DevelopmentAdPanel::Install();
   InterfaceSounds::Instance();
   Spanlet::StartBridge(folder + "/platform/services.json");
-  RemoteConfig::Fetch();
+  StatwellSender::Init();
+  RemoteConfig::AutoFetch();
   ReadBootContent(folder);
   if (!engine::content.Has("scenes/boot")) return "The game's content is missing: " + folder;
   engine::content.LoadScene("scenes/boot");

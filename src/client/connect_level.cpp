@@ -2,9 +2,12 @@
 #include "app/services.h"
 #include "client/client.h"
 #include "data/game_data.h"
+#include "data/player_data.h"
 #include "engine/scene/content.h"
+#include "foundation/debug/debug_tools.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
+#include "level/ui/ui_manager.h"
 #include "net/rooms/client/networker.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
@@ -39,11 +42,22 @@ static void RestoreCameraSensitivity() {
   }
 }
 
+static void ShowLevelFacts(engine::DebugGui& gui) {
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (!level) return;
+  gui.Label("CurrentMode: {}", engine::EnumText(level->CurrentMode));
+  gui.Label("IsFirstLaunch: {}", level->IsFirstLaunch);
+  gui.Label("IsFirstLaunchInGameplay: {}", PlayerData::IsFirstLaunchInGameplay(level->CurrentMode));
+  gui.Label("IsCanControlVehicle: {}", level->IsCanControlVehicle);
+  gui.Label("IsKeyboardInputUnBlockUI: {}", level->IsKeyboardInputUnBlockUI);
+}
+
 void ConnectLevel() {
+  GameplayDebugWindow::ShowLevelFacts = ShowLevelFacts;
   services.VehicleIds = VehicleIds;
   services.CameraSensitivity = CameraSensitivity;
   services.LeaveLevel = [] {
-    if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(true, false);
+    if (auto* hud = EntryPoint::Get<Gameplay::UI::UiManager>()) hud->Click(Gameplay::UI::ButtonKey::Garage);
   };
   services.IsNetworkConnected = [] { return Multiplayer::Bootstrap::Networker::Instance().IsConnected(); };
   using Gameplay::Events::GameplayEvents;

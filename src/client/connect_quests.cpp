@@ -5,12 +5,9 @@
 #include "economy/universal_reward.h"
 #include "garage/vehicle_selection.h"
 #include "level/ui/ui_controller_input.h"
-#include "quests/bridges/event_bridge.h"
 #include "quests/challenges/vehicle_quests.h"
 #include "quests/map/inter_quest_panel.h"
-#include "quests/panels/quests_garage_panel.h"
 #include "quests/quest_services.h"
-#include "tournaments/tournaments_controller.h"
 
 namespace Drav {
 
@@ -23,18 +20,6 @@ void ConnectQuests() {
     currency == QuestRewardType::Soft ? UniversalReward::ShowAddMoney(amount)
                                       : UniversalReward::ShowAddCrystals(amount);
   };
-  using Kelto::EventBridges::TournamentScores, Kelto::TournamentsSystem::TournamentsController;
-  TournamentScores::IncreaseScore = [](std::string_view type, int64_t value) {
-    auto* tournaments = EntryPoint::Get<TournamentsController>();
-    if (auto known = engine::ParseEnum<Kelto::TournamentsSystem::TournamentType>(type); known && tournaments)
-      tournaments->IncreaseScore(*known, value);
-  };
-  TournamentScores::TrySetMaxScore = [](std::string_view type, int64_t value) {
-    auto* tournaments = EntryPoint::Get<TournamentsController>();
-    if (auto known = engine::ParseEnum<Kelto::TournamentsSystem::TournamentType>(type); known && tournaments)
-      tournaments->TrySetMaxScore(*known, value);
-  };
-  services.HasReadyAchievements = [] { return Garage::UI::QuestsBadge::WaitingRewards() > 0; };
   Gameplay::UI::UiControllerInput::OtherPanels.push_back([] {
     auto* reward = engine::world.FindFirst<Kelto::QuestSystem::InterQuestPanel>();
     return reward && reward->IsShown();

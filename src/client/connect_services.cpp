@@ -1,6 +1,7 @@
 // Subsystems only know those below them. What a lower one needs of a higher one, it asks through functions, and this is
 // where they are connected.
 #include "app/data_transfer.h"
+#include "app/game_events.h"
 #include "app/loader.h"
 #include "app/panels/settings_panel.h"
 #include "app/services.h"
@@ -8,16 +9,21 @@
 #include "app/settings.h"
 #include "app/time_manager.h"
 #include "client/client.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
+#include "economy/offers/offers.h"
 #include "economy/universal_reward.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/boot_panels.h"
 #include "foundation/ui/information_panel.h"
+#include "foundation/ui/text_settings.h"
 #include "foundation/ui/toast.h"
+#include "foundation/ui/window_groups.h"
+#include "foundation/widgets/interface_sounds.h"
 #include "garage/garage_events.h"
 #include "garage/ui_garage_controller.h"
 #include "platform/ads_manager.h"
@@ -25,7 +31,7 @@
 #include "platform/game_control.h"
 #include "platform/portal/game_sdk.h"
 #include "platform/portal/portal_features.h"
-#include "platform/remote_config.h"
+#include "platform/statwell.h"
 
 namespace Drav {
 
@@ -59,23 +65,42 @@ static void ConnectPlatform() {
   GameControl::CurrentMode = [] { return DataTransfer::CurrentMode(); };
 }
 
+// The dialog drops what comes while it is open, but these messages wait for their answers.
+static engine::Task<void> ShowInformationInTurn(std::string text, UI::InformationHandler::Button button) {
+  while (UI::InformationHandler::IsShown()) co_await engine::NextFrame();
+  UI::InformationHandler::ShowInformation(text, {button});
+}
+
 static void ConnectInterface() {
   services.ShowInformation = [](std::string text, std::string button, std::function<void()> onPressed) {
-    UI::InformationHandler::ShowInformation(text, {{std::move(button), std::move(onPressed)}});
+    ShowInformationInTurn(std::move(text), {std::move(button), std::move(onPressed)}).Detach();
   };
   services.ShowToast = [](std::string text, float seconds) { Toast::Show(text, seconds); };
   services.RemoveBootScreen = [] {
     if (auto* screen = Boot::UI::UIManager::Instance()) engine::world.Destroy(&screen->Object());
   };
   Boot::UI::LoadingPanel::NextTip = SceneManagment::LoadingTip::GetNextTip;
-  services.CommunityLink = [] {
-    bool russian = engine::localization.Current().Code == "ru";
-    return russian ? RemoteConfig::Get("telegram_url", "") : std::string();
+  services.CommunityLink = UI::TelegramUrl::GetUrl;
+  services.PrepareTexts = [] {
+    using Names = Constants::GameConstants;
+    const auto& gradients = Names::RESOURCES_NAME_Glyk_GRADIENTS;
+    return AddressableTextSettings::ResolveTextSettings(Names::RESOURCES_NAME_Glyk_SETTINGS,
+                                                        Names::RESOURCES_NAME_Glyk_DEFAULT_FONT,
+                                                        {std::begin(gradients), std::end(gradients)});
   };
+  Kelto::WindowSystem::ButtonDisplayWindow::SendEvent = [](const std::string& name) {
+    StatwellSender::SendEvent(name);
+  };
+  Events::GameEvents::OnAudioVolumeChanged.Add([](float volume, AudioChannel channel) {
+    if (channel == AudioChannel::Default) InterfaceSounds::SetVolume(volume);
+  });
 }
 
 static void ConnectGarage() {
   services.UserVehicleInitialized = &GarageEvents::OnUserVehicleInitialized;
+  services.OpenShop = [] {
+    if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->Click(Garage::UI::ButtonKey::Shop);
+  };
   services.ShowReward = [](int money, int crystals) {
     UniversalReward::ShowAddMoney(money);
     UniversalReward::ShowAddCrystals(crystals);

@@ -134,13 +134,13 @@ const std::string IntoLobby = "until scenes/garage 90; click buttonPlay; click W
 
 }  // namespace
 
-TEST_CASE("alone: from the garage into the town, a drive, and home") {
+TEST_CASE("alone: from the garage into the town, a drive that goes on in the background, and home") {
   Servers servers;
   Player player(servers, "alone", R"(
     until scenes/garage 90; wait 1; picture 1 garage
     click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click "Level 1"
     until scenes/town 90; cars 60; wait 2; picture 4 town
-    hold W 3; picture 5 driving; hold W 17; picture 6 crash
+    hold W 3; picture 5 driving; away; hold W 17; back; picture 6 crash
     click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
   REQUIRE(player.Finish(200));
   CHECK(DistanceDriven(player.Cars("Own")) > 200);
@@ -189,6 +189,30 @@ TEST_CASE("together: two players see each other's cars where they are") {
   MESSAGE("standing: ", *standing, " m, at 15 m/s: ", *driving, " m");
   CHECK(*standing < 0.5f);
   CHECK(*driving < 2);
+}
+
+TEST_CASE("together: a timed event from its announcement to its reward, in which the cargo changes hands") {
+  Servers servers(false);
+  for (const char* folder : {"/servers/server", "/carrier/profile1"}) {
+    std::filesystem::create_directories(servers.Folder + folder);
+    std::ofstream(servers.Folder + folder + "/remote_config.json") << R"({
+      "ge_cooldown_between_events": 15, "ge_min_players": 2, "ge_fierce_delivery_duration_gameplay": 45,
+      "ge_big_smash_active": false, "ge_drift_master_active": false, "ge_mega_crash_active": false,
+      "ge_wild_courier_active": false })";
+  }
+  servers.Start();
+  const std::string begin = "until scenes/town 90; until key_fierce_delivery 90; click key_participate 120;";
+  const std::string end = "until GameEventsEndedInfoPanel 60; picture results; wait 3; quit";
+  Player carrier(servers, "carrier",
+                 IntoLobby + "click createButton;" + begin + R"(
+    gone key_participate 20; approach key_capture_cargo; wait 2; hold W 2.2; hold Space 3; until key_cargo_lost 30;)" +
+                     end);
+  Player rival(servers, "rival",
+               IntoLobby + "until 1/10 90; click buttonQuickPlay;" + begin + R"(
+    gone key_capture_cargo 30; wait 8; approach other; wait 2; hold W 2.8; until key_cargo_captured 5; hold Space 2;)" +
+                   end);
+  CHECK(carrier.Finish(300));
+  CHECK(rival.Finish(60));
 }
 
 TEST_CASE("a player without a server is told so, tries again when it is there, and signs in") {

@@ -16,6 +16,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
+#include "engine/ui/canvas.h"
 #include "engine/ui/events.h"
 #include "engine/ui/widgets.h"
 #include "level/level_manager.h"
@@ -118,6 +119,42 @@ Task<void> TellCars() {
   }
 }
 
+// The nearest place where this text is seen in the world, or another player's car.
+std::optional<Vec3> FindPlace(const std::string& name) {
+  if (!OwnCar()) return {};
+  if (name == "other") return OtherCar() ? std::optional(OtherCar()->Object().Position()) : std::nullopt;
+  std::optional<Vec3> nearest;
+  const Vec3 car = OwnCar()->Object().Position();
+  for (ui::Text* text : world.FindAll<ui::Text>()) {
+    const Vec3 place = text->Object().Position();
+    if (Shows(text, name) && text->Object().GetInParents<ui::Canvas>()->InWorld() &&
+        (!nearest || Distance(place, car) < Distance(*nearest, car)))
+      nearest = place;
+  }
+  return nearest;
+}
+// Puts the car on level ground, with a free run at the place.
+bool Approach(const Vec3& place) {
+  constexpr float run = 14, margin = 3;
+  auto ground = [&](const Vec3& above) {
+    RayHit hit;
+    return physics.Raycast(above + Vec3::Up, -Vec3::Up, 20, hit) ? hit.Point : above;
+  };
+  for (float heading = 0; heading < 360; heading += 15) {
+    const Quat turn = Quat::Euler(0, heading, 0);
+    const Vec3 ahead = turn * Vec3::Forward, start = ground(place - ahead * run), end = ground(place - ahead * margin);
+    auto blocked = [&](float aside) {
+      RayHit hit;
+      return physics.Raycast(start + turn * Vec3{aside, 0.4f, -margin}, Normalized(end - start), run, hit);
+    };
+    if (std::abs(start.y - end.y) > 1 || std::ranges::any_of(std::array{-1.f, -0.5f, 0.f, 0.5f, 1.f}, blocked))
+      continue;
+    EntryPoint::Get<LevelManager>()->VehicleMoveTo(start + Vec3{0, 0.3f, 0}, turn);
+    return true;
+  }
+  return false;
+}
+
 void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position = at}); }
 
 Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
@@ -145,6 +182,14 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     for (auto what : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp})
       input.Feed({.What = what, .Key = Key::Return});
     co_await Frames(2);
+  } else if (step.What == "touch") {
+    SceneObject* control = world.FindObject(step.Name);
+    auto* area = control ? control->Get<ui::RectTransform>() : nullptr;
+    if (!area) co_return false;
+    const Vec2 middle = (area->ScreenCorners()[0] + area->ScreenCorners()[2]) / 2;
+    for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown}) Feed(kind, middle);
+    co_await Delay(step.Seconds, Clock::Real);
+    Feed(InputEvent::Kind::ButtonUp, middle);
   } else if (step.What == "hold") {
     std::vector<Key> keys;
     std::istringstream names(step.Name);
@@ -156,6 +201,9 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key});
     co_await Delay(step.Seconds, Clock::Real);
     for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
+  } else if (step.What == "away" || step.What == "back") {
+    display.Focused = step.What == "back";
+    co_await Frames(2);
   } else if (step.What == "cars") {
     co_await Until([&] { return OwnCar() || late(); });
     if (!OwnCar()) co_return false;
@@ -190,11 +238,15 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     RayHit ground;
     if (physics.Raycast(place, {0, -1, 0}, 100, ground)) place = ground.Point;
     level->VehicleMoveTo(place + Vec3{0, 0.3f, 0}, Quat::Euler(0, step.Seconds, 0));
+  } else if (step.What == "approach") {
+    co_await Until([&] { return FindPlace(step.Name) || late(); });
+    std::optional<Vec3> place = FindPlace(step.Name);
+    co_return place&& Approach(*place);
   } else if (step.What == "picture") {
     std::string path = pictureFolder + "/" + step.Name + ".png";
     s_Watched = true;
     renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
-    renderer.Quality = RenderQuality::Level(2);
+    renderer.Quality = RenderQuality::Level(display.QualityLevel);
     co_await Frames(2);  // the second one shows what the first one set up
     renderer.FollowDisplay = true;
     s_Watched = false;

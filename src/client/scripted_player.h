@@ -6,8 +6,10 @@
 // quotes, since a number at the end is a time); "gone" waits until it isn't there any more, "type" writes and presses
 // Return. "cars" says from then on where cars are and how fast; "meet" waits for another player's, "part" until
 // there is none, and "visit" stands beside it. "go 300 588 90" puts the car at a place of the map, heading east; "press
-// 640 360 2" double-clicks a pixel, "scroll 640 360 5" turns the wheel there, downwards. A step that doesn't succeed in
-// its time leaves a picture and ends the program with 1.
+// 640 360 2" double-clicks a pixel, "scroll 640 360 5" turns the wheel there, downwards; "away" and "back" take the
+// window's focus and return it. A step that doesn't succeed in its time leaves a picture and ends the program with 1.
+// "approach key_smash" puts the car a short run before the nearest sign in the world that says so, "approach other"
+// before another player's car. "touch gas 3" keeps a finger on the object of that name.
 #include <string>
 
 #include "engine/loop/task.h"

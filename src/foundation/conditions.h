@@ -25,6 +25,7 @@ class ConditionBase {
  public:
   virtual ~ConditionBase() = default;
   virtual bool Completed() const = 0;
+  virtual std::unique_ptr<ConditionBase> Clone() const = 0;
 };
 
 class ConditionPrivilege : public ConditionBase {  // the player holds a privilege, or doesn't
@@ -33,6 +34,7 @@ class ConditionPrivilege : public ConditionBase {  // the player holds a privile
   ConditionPrivilege() = default;
   ConditionPrivilege(Drav::PrivilegeType type, bool requiredExist) : _type(type), _requiredActive(requiredExist) {}
   bool Completed() const override;
+  std::unique_ptr<ConditionBase> Clone() const override { return std::make_unique<ConditionPrivilege>(*this); }
 
  private:
   Drav::PrivilegeType _type = Drav::PrivilegeType::NoAds;

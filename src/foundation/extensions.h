@@ -1,5 +1,7 @@
 #pragma once
 // Short operations on numbers, texts, scene objects and enumerations. What players read goes through the number texts.
+#include <charconv>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,10 +71,23 @@ struct EnumExtension {
     auto found = std::find(all.begin(), all.end(), value);
     return found == all.end() ? -1 : int(found - all.begin());
   }
-  template <class E> static bool TryParse(std::string_view text, E& value) {
+  template <class E> static bool TryParse(std::string_view text, E& value) {  // a name, or any number
     auto parsed = engine::ParseEnum<E>(text);
+    std::underlying_type_t<E> number;
+    if (auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+        error == std::errc() && end == text.data() + text.size())
+      parsed = E(number);
     value = parsed.value_or(E{});
     return parsed.has_value();
+  }
+};
+
+struct DictonaryExtension {
+  // A key that is there already throws std::invalid_argument; those before it stay.
+  template <class Map, class Keys>
+  static void AddRange(Map& dictionary, const Keys& keys, const typename Map::mapped_type& value) {
+    for (const auto& key : keys)
+      if (!dictionary.emplace(key, value).second) throw std::invalid_argument("the key is in the dictionary already");
   }
 };
 

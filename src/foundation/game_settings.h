@@ -26,6 +26,7 @@ class GameSettings : public engine::Asset {
   static bool IsDraft() { return InitFlags(), m_IsDraft; }
   static bool HavePassToGame() { return true; }
   static bool CheatEnabled() { return InitFlags(), m_CheatEnabled; }
+  static void EnableCheatsForTests() { InitFlags(), m_CheatEnabled = true; }  // until the flags are set anew
   static bool LeaderboardUseMockData() { return InitFlags(), m_LeaderboardUseMockData; }
   static bool MetricsUseMockData() { return InitFlags(), m_StatwellUseMockData; }
 

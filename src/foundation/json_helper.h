@@ -1,5 +1,6 @@
 #pragma once
-// Loosely typed JSON values into typed ones, and the packer's measurements for a debug window.
+// Loosely typed JSON values into typed ones, and the packer's measurements in a debug window.
+#include "engine/debug/debug_window.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
 
@@ -27,13 +28,15 @@ struct JsonHelper {
 };
 
 // The last few measurements of the packer.
-class JsonPackerLogger : public engine::Component {
+class JsonPackerLogger : public engine::Component, public engine::IDebugWindow {
   CLASS(JsonPackerLogger, engine::Component)
  public:
   static constexpr size_t MAX_LOGS = 10;
   static inline engine::Ref<JsonPackerLogger> Instance;
   static void Log(std::string log);
   const std::string& Text() const { return _textLog; }
+  std::string DebugTitle() const override { return "JSON packer"; }
+  void DrawDebug(engine::DebugGui& gui) override { gui.Label(_textLog); }
 
  private:
   std::vector<std::string> _logs;

@@ -1,5 +1,6 @@
 #include "foundation/json_packer.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <chrono>
@@ -20,22 +21,21 @@ using Words = std::vector<uint32_t>;
 
 constexpr char Base64Letters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-std::string ToBase64(const Words& words) {
+std::string ToBase64(std::string_view bytes) {
   std::string text;
-  text.reserve((words.size() * 4 + 2) / 3 * 4);
+  text.reserve((bytes.size() + 2) / 3 * 4);
   uint32_t bits = 0;
   int count = 0;
-  for (uint32_t word : words)
-    for (int i = 0; i < 4; ++i) {
-      bits = bits << 8 | (word >> 8 * i & 0xFF);
-      for (count += 8; count >= 6; count -= 6) text += Base64Letters[bits >> (count - 6) & 63];
-    }
+  for (char byte : bytes) {
+    bits = bits << 8 | uint8_t(byte);
+    for (count += 8; count >= 6; count -= 6) text += Base64Letters[bits >> (count - 6) & 63];
+  }
   if (count > 0) text += Base64Letters[bits << (6 - count) & 63];
   while (text.size() % 4) text += '=';
   return text;
 }
 
-Words FromBase64(std::string_view text) {
+std::string FromBase64(std::string_view text) {
   static const auto values = [] {
     std::array<int8_t, 256> values;
     values.fill(-1);
@@ -60,11 +60,33 @@ Words FromBase64(std::string_view text) {
     bytes[at + 2] = char(c << 6 | d);
   }
   if (wrong < 0) throw std::invalid_argument("the text is not Base64");
-  Words words(text.size() * 6 / 32);
-  for (size_t i = 0; i < words.size(); ++i)
-    for (size_t j = 0; j < 4; ++j) words[i] |= uint32_t(uint8_t(bytes[i * 4 + j])) << j * 8;
-  if (words.size() < 2) throw std::invalid_argument("the text is too short");
+  bytes.resize(text.size() * 6 / 8);
+  return bytes;
+}
+
+static_assert(std::endian::native == std::endian::little, "words are read as they lie in memory");
+
+std::string Pad(std::string_view data) {  // with zeros, to whole words
+  std::string padded(data);
+  padded.resize((data.size() + 3) / 4 * 4);
+  return padded;
+}
+std::string Unpad(std::string data) {
+  data.resize(data.find_last_not_of('\0') + 1);
+  return data;
+}
+
+// With the length, the last word says how many bytes the others hold.
+Words ToUInt32Array(std::string_view data, bool includeLength) {
+  Words words(data.size() / 4 + includeLength);
+  std::copy_n(data.data(), data.size() / 4 * 4, reinterpret_cast<char*>(words.data()));
+  if (includeLength) words.back() = uint32_t(data.size());
   return words;
+}
+std::string ToByteArray(const Words& data, bool includeLength) {
+  size_t length = includeLength ? data.back() : data.size() * 4;
+  if (length > data.size() * 4) throw std::invalid_argument("the text was enciphered with another key");
+  return {reinterpret_cast<const char*>(data.data()), length};
 }
 
 using KeyWords = std::array<uint32_t, 4>;
@@ -111,11 +133,8 @@ bool XXTEA::LoadKey(const std::string& path) {
 std::string XXTEA::Encrypt(std::string_view data, std::string_view key) {
   if (data.empty()) return {};
   KeyWords k = ReadKey(key);
-  Words v((data.size() + 3) / 4 + 1);
-  for (size_t i = 0; i < data.size(); ++i) v[i / 4] |= uint32_t(uint8_t(data[i])) << i % 4 * 8;
+  Words v = ToUInt32Array(Pad(data), true);
   size_t n = v.size();
-  v.back() = uint32_t((n - 1) * 4);  // the padded length; the padding itself is dropped when reading
-
   uint32_t sum = 0, before = v[n - 1];
   for (size_t round = 6 + 52 / n; round > 0; --round) {
     sum += DELTA;
@@ -125,14 +144,15 @@ std::string XXTEA::Encrypt(std::string_view data, std::string_view key) {
       before = v[p] += Mix(before, after, sum, k[(p & 3) ^ e]);
     }
   }
-  return ToBase64(v);
+  return ToBase64(ToByteArray(v, false));
 }
 
 std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
   if (data.empty()) return {};
   KeyWords k = ReadKey(key);
-  Words v = FromBase64(data);
+  Words v = ToUInt32Array(FromBase64(data), false);
   size_t n = v.size();
+  if (n < 2) throw std::invalid_argument("the text is too short");
   uint32_t sum = uint32_t(6 + 52 / n) * DELTA, after = v[0];
   for (; sum != 0; sum -= DELTA) {
     uint32_t e = sum >> 2 & 3;
@@ -141,16 +161,10 @@ std::string XXTEA::Decrypt(std::string_view data, std::string_view key) {
       after = v[p] -= Mix(before, after, sum, k[(p & 3) ^ e]);
     }
   }
-  size_t length = v.back();
-  if (length > n * 4) throw std::invalid_argument("the text was enciphered with another key");
-  if constexpr (std::endian::native == std::endian::big)
-    for (uint32_t& word : v) word = __builtin_bswap32(word);
-  std::string text(reinterpret_cast<const char*>(v.data()), length);
-  text.resize(text.find_last_not_of('\0') + 1);
-  return engine::CleanText(text);
+  return engine::CleanText(Unpad(ToByteArray(v, true)));
 }
 
-template <class F> static std::string RunPacker(const char* label, bool log, F work) {
+template <class F> static std::string Measure(const char* label, bool log, F work) {
   if (log) JsonPackerLogger::Log(fmt::format("[{}] Start", label));
   auto start = std::chrono::steady_clock::now();
   std::string result;
@@ -167,10 +181,10 @@ template <class F> static std::string RunPacker(const char* label, bool log, F w
 }
 
 std::string JsonPacker::Pack(std::string_view unpackedJson, bool log) {
-  return RunPacker("Pack", log, [&] { return XXTEA::Encrypt(unpackedJson); });
+  return Measure("Pack", log, [&] { return XXTEA::Encrypt(unpackedJson); });
 }
 std::string JsonPacker::Unpack(std::string_view packedJson, bool log) {
-  return RunPacker("Unpack", log, [&] { return XXTEA::Decrypt(packedJson); });
+  return Measure("Unpack", log, [&] { return XXTEA::Decrypt(packedJson); });
 }
 
 }  // namespace Kelto::Utils

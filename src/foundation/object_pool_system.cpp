@@ -18,14 +18,19 @@ void ObjectPoolItem::Disable() {
   OnPoolDisableEvent();
 }
 
-ObjectPoolSystem::ObjectPool* ObjectPoolSystem::Find(const SceneObject& protoform, SceneObject* parent) {
+ObjectPoolSystem::ObjectPool* ObjectPoolSystem::CheckProtoform(const SceneObject& protoform, SceneObject* parent) {
   for (ObjectPool* pool : m_ByProtoform[engine::Ref<const SceneObject>(&protoform)])
     if (pool->parrent && (!parent || pool->parrent == parent)) return pool;
   return nullptr;
 }
 
 ObjectPoolSystem::ObjectPool& ObjectPoolSystem::FindOrCreate(const SceneObject& protoform, SceneObject* parent) {
-  if (ObjectPool* pool = Find(protoform, parent)) return *pool;
+  ObjectPool* pool = CheckProtoform(protoform, parent);
+  return pool ? *pool : InitPool(protoform, 0, parent);
+}
+
+ObjectPoolSystem::ObjectPool& ObjectPoolSystem::InitPool(const SceneObject& protoform, int amount,
+                                                         SceneObject* parent) {
   if (!parent)
     parent = &engine::world.Create(fmt::format("New Pool_{} - [{}]", objectPools.size(), protoform.Name), &Object());
   objectPools.push_back(std::make_unique<ObjectPool>());
@@ -33,6 +38,7 @@ ObjectPoolSystem::ObjectPool& ObjectPoolSystem::FindOrCreate(const SceneObject& 
   pool.parrent = parent;
   pool.protoform = &protoform;
   m_ByProtoform[pool.protoform].push_back(&pool);
+  for (int i = 0; i < amount; ++i) CreateItem(pool);
   return pool;
 }
 
@@ -45,7 +51,10 @@ ObjectPoolItem& ObjectPoolSystem::CreateItem(ObjectPool& pool) {
 }
 
 SceneObject& ObjectPoolSystem::Instantiate(const SceneObject& protoform, SceneObject* parent) {
-  ObjectPool& pool = Instance().FindOrCreate(protoform, parent);
+  return GetObjInPool(Instance().FindOrCreate(protoform, parent));
+}
+
+SceneObject& ObjectPoolSystem::GetObjInPool(ObjectPool& pool) {
   std::erase_if(pool.Objects, [](const auto& item) { return !item; });
   ObjectPoolItem* free = nullptr;
   for (auto& item : pool.Objects) {

@@ -27,12 +27,12 @@ class ObjectPoolSystem : public SingletoneBase<ObjectPoolSystem> {
  public:
   static engine::SceneObject& Instantiate(const engine::SceneObject& protoform, engine::SceneObject* parent = nullptr);
   template <class T>
-    requires std::is_base_of_v<engine::Component, T>
+  requires std::is_base_of_v<engine::Component, T>
   static T& Instantiate(const T& protoform, engine::SceneObject* parent = nullptr) {
     return *Instantiate(protoform.Object(), parent).template Get<T>();
   }
   template <class T>
-    requires std::is_base_of_v<engine::Component, T>
+  requires std::is_base_of_v<engine::Component, T>
   static T& Instantiate(const T& protoform, const engine::Vec3& position, const engine::Quat& rotation,
                         engine::SceneObject* parent = nullptr) {
     T& copy = Instantiate(protoform, parent);
@@ -44,6 +44,11 @@ class ObjectPoolSystem : public SingletoneBase<ObjectPoolSystem> {
   static void Create(const engine::Component& protoform, engine::SceneObject* parent = nullptr, int poolSize = 1) {
     Create(protoform.Object(), parent, poolSize);
   }
+  // A pool of its own, also when there is one already; later calls find the older one.
+  template <class T>
+  static T& CreateNewPoolAndReturnFirst(const T& protoform, engine::SceneObject* parent = nullptr, int amount = 1) {
+    return *GetObjInPool(Instance().InitPool(protoform.Object(), amount, parent)).template Get<T>();
+  }
   // Puts any object back to the origin and switches it off.
   static void Disable(engine::SceneObject* object);
   static void Disable(engine::Component* component) { Disable(component ? &component->Object() : nullptr); }
@@ -54,9 +59,11 @@ class ObjectPoolSystem : public SingletoneBase<ObjectPoolSystem> {
     engine::Ref<const engine::SceneObject> protoform;
     std::vector<engine::Ref<ObjectPoolItem>> Objects;
   };
-  ObjectPool* Find(const engine::SceneObject& protoform, engine::SceneObject* parent);
+  ObjectPool* CheckProtoform(const engine::SceneObject& protoform, engine::SceneObject* parent);
   ObjectPool& FindOrCreate(const engine::SceneObject& protoform, engine::SceneObject* parent);
+  ObjectPool& InitPool(const engine::SceneObject& protoform, int amount, engine::SceneObject* parent);
   static ObjectPoolItem& CreateItem(ObjectPool& pool);
+  static engine::SceneObject& GetObjInPool(ObjectPool& pool);
 
   std::vector<std::unique_ptr<ObjectPool>> objectPools;
   // The pools of each template, in the order of their creation.

@@ -64,6 +64,13 @@ TEST_CASE("the pool system finds free copies by their switch") {
   ObjectPoolSystem::Create(marker, &map, 5);
   CHECK(map.ChildCount() == 6);
   CHECK(&ObjectPoolSystem::Instantiate(marker, &map) == &onMap);
+
+  PoolRow& row = world.Create("row").Add<PoolRow>();
+  SceneObject* older = ObjectPoolSystem::Instantiate(row).Object().Parent();
+  SceneObject* own = ObjectPoolSystem::CreateNewPoolAndReturnFirst(row, nullptr, 3).Object().Parent();
+  CHECK(own->ChildCount() == 3);
+  CHECK(ObjectPoolSystem::Instantiate(row).Object().Parent() == older);
+  CHECK(ObjectPoolSystem::Instance().Object().Name == "Drav.ObjectPoolSystem");
   world.Quit();
 }
 
@@ -134,8 +141,11 @@ TEST_CASE("timers count, pause and end once") {
   CHECK((days == "321offer" || days == "21offer"));
 
   bool called = false;
-  InvokeDelay::Delay(&owner, [&] { called = true; }, 1);
-  InvokeDelay::Delay(&owner, [&] { called = false; }, 2).Stop();
+  InvokeDelay::Delay(
+      &owner, [&] { called = true; }, 1);
+  InvokeDelay::Delay(
+      &owner, [&] { called = false; }, 2)
+      .Stop();
   pass(3);
   CHECK(called);
   world.Quit();

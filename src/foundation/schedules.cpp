@@ -74,25 +74,32 @@ engine::DateTime AutoTimeInterval::AddInterval(const engine::DateTime& date, int
   return engine::DateTime::FromUnix(moved.ToUnix() + steps * rest);
 }
 
-// How many whole periods lie between the start and now. Months differ in length, so a first guess is corrected.
-int64_t AutoTimeInterval::StepsUntil(int64_t currentUnixTime) const {
-  engine::DateTime start = _atDate.ToDateTime();
+// How many whole periods lie between the start and now; -1 before the start. Months differ in length, so a first guess
+// is corrected.
+int64_t AutoTimeInterval::StepsUntil(const engine::DateTime& start, int64_t currentUnixTime) const {
+  if (start.ToUnix() > currentUnixTime) return -1;
   int64_t steps = (currentUnixTime - start.ToUnix()) / TotalSecondsInterval();
   while (steps > 0 && AddInterval(start, steps).ToUnix() > currentUnixTime) --steps;
   while (AddInterval(start, steps + 1).ToUnix() <= currentUnixTime) ++steps;
   return steps;
 }
 
+engine::DateTime AutoTimeInterval::CalculateNextPoint(int64_t startUnixTime, int64_t currentUnixTime) const {
+  auto start = engine::DateTime::FromUnix(startUnixTime);
+  return AddInterval(start, StepsUntil(start, currentUnixTime) + 1);
+}
+engine::DateTime AutoTimeInterval::CalculatePreviousPoint(int64_t startUnixTime, int64_t currentUnixTime) const {
+  auto start = engine::DateTime::FromUnix(startUnixTime);
+  return AddInterval(start, std::max<int64_t>(StepsUntil(start, currentUnixTime), 0));
+}
+
 int64_t AutoTimeInterval::GetTimeNextPoint(int64_t currentUnixTime) const {
-  if (!IsValid()) return 0;
-  if (_atDate.IsLaterThan(currentUnixTime)) return _atDate.ToUnixSeconds();
-  return AddInterval(_atDate.ToDateTime(), StepsUntil(currentUnixTime) + 1).ToUnix();
+  return IsValid() ? CalculateNextPoint(_atDate.ToUnixSeconds(), currentUnixTime).ToUnix() : 0;
 }
 int64_t AutoTimeInterval::GetTimePrevPoint(int64_t currentUnixTime) const {
-  if (!IsValid()) return 0;
-  if (_atDate.IsLaterThan(currentUnixTime)) return _atDate.ToUnixSeconds();
-  return AddInterval(_atDate.ToDateTime(), StepsUntil(currentUnixTime)).ToUnix();
+  return IsValid() ? CalculatePreviousPoint(_atDate.ToUnixSeconds(), currentUnixTime).ToUnix() : 0;
 }
+
 int64_t AutoTimeInterval::GetTimeUntilNextPoint(int64_t currentUnixTime) const {
   int64_t next = GetTimeNextPoint(currentUnixTime);
   return next ? next - currentUnixTime : 0;

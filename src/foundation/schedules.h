@@ -71,13 +71,17 @@ class AutoTimeInterval {
   int64_t GetTimePassedPrevPoint() const { return GetTimePassedPrevPoint(CurrentUnixTime()); }
   static int64_t CurrentUnixTime();
 
+  // The same for another start. The schedule must be valid.
+  engine::DateTime CalculateNextPoint(int64_t startUnixTime, int64_t currentUnixTime) const;
+  engine::DateTime CalculatePreviousPoint(int64_t startUnixTime, int64_t currentUnixTime) const;
+
   engine::DateTime AddInterval(const engine::DateTime& date, int64_t steps = 1) const;
   engine::DateTime SubtractInterval(const engine::DateTime& date, int64_t steps = 1) const {
     return AddInterval(date, -steps);
   }
 
  private:
-  int64_t StepsUntil(int64_t currentUnixTime) const;
+  int64_t StepsUntil(const engine::DateTime& start, int64_t currentUnixTime) const;
 
   CustomDate _atDate{1970, 1, 1};
   int _intervalMinutes = 0, _intervalHours = 0, _intervalDays = 0, _intervalMonths = 0;

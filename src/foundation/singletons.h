@@ -9,6 +9,8 @@
 
 namespace Drav {
 
+std::string FullTypeName(const engine::TypeInfo& type);  // "Vandor.Utility.Toast"
+
 template <class T> class SingletoneNulleble : public engine::Component {
  public:
   // The living instance, or none.
@@ -21,10 +23,8 @@ template <class T> class SingletoneNulleble : public engine::Component {
     return s_Instance.get();
   }
   static T& GetOrCreateInstance() {
-    if (T* existing = Instance()) return *existing;
-    engine::SceneObject& object = engine::world.Create(T::StaticType().Name);
-    s_Instance = object.Add<T>();
-    return *s_Instance;
+    T* existing = Instance();
+    return existing ? *existing : Create(T::StaticType().Name);
   }
   // This component is a surplus copy.
   virtual bool IsExists() const {
@@ -34,6 +34,10 @@ template <class T> class SingletoneNulleble : public engine::Component {
   virtual void SetDontDestroyOnLoad() { Object().Persist(); }
 
  protected:
+  static T& Create(std::string objectName) {
+    s_Instance = engine::world.Create(std::move(objectName)).template Add<T>();
+    return *s_Instance;
+  }
   bool RemoveIfSurplus() {
     if (!IsExists()) return false;
     engine::world.Destroy(&Object());
@@ -48,7 +52,10 @@ template <class T> class SingletoneNulleble : public engine::Component {
 // The same, but Instance() creates what is missing.
 template <class T> class SingletoneBase : public SingletoneNulleble<T> {
  public:
-  static T& Instance() { return SingletoneNulleble<T>::GetOrCreateInstance(); }
+  static T& Instance() {
+    T* existing = SingletoneNulleble<T>::Instance();
+    return existing ? *existing : SingletoneBase::Create(FullTypeName(T::StaticType()));
+  }
 };
 
 }  // namespace Drav

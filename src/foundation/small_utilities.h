@@ -25,6 +25,10 @@ class ThresholdCounter {
   // The whole-number callback gets the units that were added since it was last called.
   ThresholdCounter(float targetValue, bool fixedValueMode, std::function<void(float)> onThresholdReached,
                    std::function<void(int)> onThresholdReachedInt = {});
+  static ThresholdCounter CreateWithFloatCallback(float targetValue, bool fixedValueMode,
+                                                  std::function<void(float)> call) {
+    return ThresholdCounter(targetValue, fixedValueMode, std::move(call));
+  }
   static ThresholdCounter CreateWithIntCallback(float targetValue, bool fixedValueMode, std::function<void(int)> call) {
     return ThresholdCounter(targetValue, fixedValueMode, {}, std::move(call));
   }

@@ -13,7 +13,11 @@ void ScenodePoolItem::Return() { ObjectPoolManager::ReturnObject(&Object()); }
 
 ObjectPool::ObjectPool(const SceneObject& protoform, SceneObject& parent, int initialCount)
     : _protoform(&protoform), _parent(parent) {
-  for (int i = 0; i < initialCount; ++i) CreateObject();
+  CreateObjects(initialCount);
+}
+
+void ObjectPool::CreateObjects(int count) {
+  for (int i = 0; i < count; ++i) CreateObject();
 }
 
 void ObjectPool::CreateObject() {
@@ -70,10 +74,13 @@ ObjectPool* ObjectPoolManager::FindPool(const SceneObject& protoform) {
   auto found = _pools.find(engine::Ref<const SceneObject>(&protoform));
   return found == _pools.end() ? nullptr : found->second.get();
 }
+SceneObject& ObjectPoolManager::CreatePoolParent(const std::string& protoformName) {
+  return engine::world.Create("Pool_" + protoformName, &Object());
+}
 void ObjectPoolManager::CreatePool(const SceneObject& protoform, int count) {
   ObjectPoolManager& manager = Instance();
   if (manager.FindPool(protoform)) return;
-  SceneObject& container = engine::world.Create("Pool_" + protoform.Name, &manager.Object());
+  SceneObject& container = manager.CreatePoolParent(protoform.Name);
   manager._pools[engine::Ref<const SceneObject>(&protoform)] =
       std::make_unique<ObjectPool>(protoform, container, count);
 }

@@ -6,7 +6,7 @@
 #include <memory>
 #include <unordered_map>
 
-#include "engine/scene/scene.h"
+#include "foundation/collections.h"
 
 namespace Kelto::Utils {
 
@@ -29,6 +29,7 @@ class ObjectPool {
   ObjectPool(const engine::SceneObject& protoform, engine::SceneObject& parent, int initialCount);
   engine::SceneObject& GetObject(engine::SceneObject* parent, bool worldPositionStays = false);
   void ReturnObject(engine::SceneObject& object);  // once or more often
+  void CreateObjects(int count);                   // ahead of their use
   void Clear();                                    // destroys all copies, also those in use
   int TotalCount() const { return int(_allObjects.size()); }
   int AvailableCount() const { return int(_availableObjects.size()); }
@@ -53,7 +54,7 @@ class ObjectPoolManager : public engine::Component {
   static engine::SceneObject& Get(const engine::SceneObject& protoform, engine::SceneObject* parent = nullptr,
                                   bool worldPositionStays = false);
   template <class T>
-    requires std::is_base_of_v<engine::Component, T>
+  requires std::is_base_of_v<engine::Component, T>
   static T& Get(const T& protoform, engine::SceneObject* parent = nullptr, bool worldPositionStays = false) {
     return *Get(protoform.Object(), parent, worldPositionStays).template Get<T>();
   }
@@ -62,7 +63,7 @@ class ObjectPoolManager : public engine::Component {
     if (component) ReturnObject(&component->Object());
   }
   template <class C> static void ReturnObjects(const C& objects) {
-    for (const auto& object : objects) ReturnObject(&*object);
+    CollectionHelper::ForEachSafe(objects, [](const auto& object) { ReturnObject(&*object); });
   }
   static void ClearPool(const engine::SceneObject& protoform);
   static void ClearAllPools();
@@ -73,6 +74,7 @@ class ObjectPoolManager : public engine::Component {
   void OnCreate() override;
 
  private:
+  engine::SceneObject& CreatePoolParent(const std::string& protoformName);
   ObjectPool* FindPool(const engine::SceneObject& protoform);
   static inline engine::Ref<ObjectPoolManager> _instance;
   std::unordered_map<engine::Ref<const engine::SceneObject>, std::unique_ptr<ObjectPool>> _pools;

@@ -67,6 +67,11 @@ std::string TextHelper::MarkupStrikethroughText(std::string_view text, const eng
 }
 std::string TextHelper::MarkupStrikethroughAndColorText(std::string_view text, const engine::Color& colorText,
                                                         const engine::Color& colorStrikethrough) {
+  return MarkupStrikethroughAndColorText(text, ColorToHtmlStringRGBA(colorText),
+                                         ColorToHtmlStringRGBA(colorStrikethrough));
+}
+std::string TextHelper::MarkupStrikethroughAndColorText(std::string_view text, std::string_view colorText,
+                                                        std::string_view colorStrikethrough) {
   return MarkupStrikethroughText(MarkupColorText(text, colorText), colorStrikethrough);
 }
 

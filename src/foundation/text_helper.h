@@ -29,6 +29,8 @@ struct TextHelper {  // the text goes in as it is
   // The line takes the colour, the text keeps its own.
   static std::string MarkupStrikethroughText(std::string_view text, std::string_view color);
   static std::string MarkupStrikethroughText(std::string_view text, const engine::Color& color);
+  static std::string MarkupStrikethroughAndColorText(std::string_view text, std::string_view colorText,
+                                                     std::string_view colorStrikethrough);
   static std::string MarkupStrikethroughAndColorText(std::string_view text, const engine::Color& colorText,
                                                      const engine::Color& colorStrikethrough);
 };

@@ -43,6 +43,8 @@ TEST_CASE("countdowns show the largest parts, and mark what they leave out") {
   for (const Case& c : {
            Case{0, "0s"},
            {-5, "0s"},
+           {300, "5m", F::CompressionLevel::Medium, C(int(C::Hours) | int(C::Minutes)), C::Hours},
+           {0, "0h", F::CompressionLevel::Strong, C(int(C::Days) | int(C::Hours))},
            {59, "59s"},
            {90061, "1d 1h"},
            {86700, "1d <1h"},

@@ -46,14 +46,14 @@ std::vector<TimeComponentData> Compress(const std::vector<TimeComponentData>& pa
                                         TimeComponents zeros) {
   std::vector<TimeComponentData> kept;
   auto keptZero = [&](const TimeComponentData& part) { return Has(zeros, part.componentType); };
-  if (most > parts.size()) {  // too few for a gap between them
+  if (most == INT32_MAX) {
     for (const TimeComponentData& part : parts)
       if (part.value > 0 || keptZero(part)) kept.push_back(part);
     return kept;
   }
   auto first = std::find_if(parts.begin(), parts.end(), [](auto& part) { return part.value > 0; });
   if (first == parts.end()) {
-    std::copy_if(parts.begin(), parts.begin() + long(most), std::back_inserter(kept), keptZero);
+    std::copy_if(parts.begin(), parts.begin() + long(std::min(most, parts.size())), std::back_inserter(kept), keptZero);
     return kept;
   }
   kept.push_back(*first);
@@ -98,6 +98,16 @@ int TimeFormatter::GetMaxComponents(CompressionLevel compression) {
   return compression == CompressionLevel::Strong ? 2 : compression == CompressionLevel::Medium ? 3 : INT32_MAX;
 }
 
+TimeComponents TimeFormatter::GetSmallestComponentType(TimeComponents components) {
+  for (TimeComponents one :
+       {TimeComponents::Seconds, TimeComponents::Minutes, TimeComponents::Hours, TimeComponents::Days})
+    if (Has(components, one)) return one;
+  return TimeComponents::Seconds;
+}
+const char* TimeFormatter::GetSmallestComponent(TimeComponents components) {
+  return SplitTime(0, GetSmallestComponentType(components)).front().unitType;
+}
+
 TimeFormatter::Declension TimeFormatter::GetDeclension(int64_t value) {
   if (value % 100 >= 11 && value % 100 <= 19) return Declension::Form3;
   if (value % 10 == 1) return Declension::Form1;
@@ -106,10 +116,9 @@ TimeFormatter::Declension TimeFormatter::GetDeclension(int64_t value) {
 
 std::string TimeFormatter::FormatTime(int64_t seconds, Format format, TimeComponents components,
                                       TimeComponents showZeroComponents, CompressionLevel compression) {
-  if (components == TimeComponents::None) components = TimeComponents::Seconds;
   std::vector<TimeComponentData> parts = SplitTime(seconds, components);
   std::vector<TimeComponentData> kept = Compress(parts, size_t(GetMaxComponents(compression)), showZeroComponents);
-  if (kept.empty()) kept.push_back({0, parts.back().unitType, parts.back().componentType});
+  if (kept.empty()) kept.push_back({0, GetSmallestComponent(components), GetSmallestComponentType(components)});
 
   std::string text;
   for (const TimeComponentData& part : kept) {

@@ -19,6 +19,8 @@ class TimeFormatter {
                                 TimeComponents showZeroComponents = TimeComponents::None,
                                 CompressionLevel compression = CompressionLevel::Strong);
   static int GetMaxComponents(CompressionLevel compression);
+  static TimeComponents GetSmallestComponentType(TimeComponents components);  // seconds when there is none
+  static const char* GetSmallestComponent(TimeComponents components);         // its name, such as "minute"
   static Declension GetDeclension(int64_t value);  // 1 day, 2 days, 5 days: three forms in Slavic languages
 };
 

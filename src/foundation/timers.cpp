@@ -17,7 +17,7 @@ void CountdownTimer::Start(int amount, bool useTimeScale) {
   m_Steprun.Stop();
   UseTimeScale = useTimeScale;
   m_Initial = amount;
-  engine::RoutineHandle started = m_Owner->StartRoutine(Run());
+  engine::RoutineHandle started = m_Owner->StartRoutine(TimerUpdateSteprun());
   if (IsRunning) m_Steprun = started;  // it may have ended inside the call
 }
 void CountdownTimer::Stop(bool reset) {
@@ -80,7 +80,7 @@ void CountdownTimer::End() {
 }
 
 // After each event a listener may have stopped the timer, or started it anew; this run then does no more.
-Routine TimerSteprun::Run() {
+Routine TimerSteprun::TimerUpdateSteprun() {
   if (!Begin(m_Initial)) co_return;
   while (m_Current >= 1) {
     co_await engine::Delay(1, UseTimeScale ? Clock::Game : Clock::Real);
@@ -102,7 +102,7 @@ void TimerSteprun::ForgetListeners() {
   OnChangeElapsedSeconds.Clear();
 }
 
-Routine TimerSteprunMilliseconds::Run() {
+Routine TimerSteprunMilliseconds::TimerUpdateSteprun() {
   if (!Begin(m_Initial)) co_return;
   while (m_Current >= 1) {
     Count(engine::RoundToInt((UseTimeScale ? engine::loop.Time.Delta : engine::loop.Time.UnscaledDelta) * 1000));
@@ -165,6 +165,10 @@ engine::RoutineHandle InvokeDelay::Delay(engine::Component* behaviour, std::func
 engine::RoutineHandle InvokeDelay::Delay(engine::Component* behaviour, std::function<void()> callback,
                                          std::function<bool()> predicate) {
   return behaviour->StartRoutine(CallWhen(std::move(callback), std::move(predicate)));
+}
+engine::RoutineHandle InvokeDelay::Delay(engine::Component* behaviour, std::function<void()> callback,
+                                         engine::Task<void> wait) {
+  return Delay(behaviour, std::move(callback), [wait] { return wait.Done(); });
 }
 
 }  // namespace Drav

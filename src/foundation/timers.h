@@ -26,7 +26,7 @@ class CountdownTimer {
 
  protected:
   CountdownTimer(engine::Component* owner, int id);
-  virtual engine::Routine Run() = 0;
+  virtual engine::Routine TimerUpdateSteprun() = 0;
   virtual void SendTimerEvent() = 0;
   virtual void ForgetListeners();
   bool Begin(int amount);  // false: it is over already
@@ -51,7 +51,7 @@ class TimerSteprun final : public CountdownTimer {
   int ElapsedSeconds() const { return m_Elapsed; }
 
  private:
-  engine::Routine Run() override;
+  engine::Routine TimerUpdateSteprun() override;
   void SendTimerEvent() override;
   void ForgetListeners() override;
   const char* Unit() const override { return "seconds"; }
@@ -67,7 +67,7 @@ class TimerSteprunMilliseconds final : public CountdownTimer {
   int ElapsedMilliseconds() const { return m_Elapsed; }
 
  private:
-  engine::Routine Run() override;
+  engine::Routine TimerUpdateSteprun() override;
   void SendTimerEvent() override;
   void ForgetListeners() override;
   const char* Unit() const override { return "milliseconds"; }
@@ -98,6 +98,8 @@ struct InvokeDelay {  // the handle stops the call
                                      bool ignoreTimeScale = false);
   static engine::RoutineHandle Delay(engine::Component* behaviour, std::function<void()> callback,
                                      std::function<bool()> predicate);
+  static engine::RoutineHandle Delay(engine::Component* behaviour, std::function<void()> callback,
+                                     engine::Task<void> wait);
 };
 
 }  // namespace Drav

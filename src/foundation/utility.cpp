@@ -186,12 +186,15 @@ engine::SceneObject* TransformExtension::FindChildByName(const engine::SceneObje
 std::vector<engine::SceneObject*> TransformExtension::FindChildsByName(const engine::SceneObject& tr,
                                                                        const Names& names, MatchingMode mode) {
   std::vector<engine::SceneObject*> found;
-  for (auto* child = tr.FirstChild(); child; child = child->NextSibling()) {
-    if (StringExtension::IsMatching(child->Name, names, mode)) found.push_back(child);
-    auto below = FindChildsByName(*child, names, mode);
-    found.insert(found.end(), below.begin(), below.end());
-  }
+  FindChildsByNameRecursive(tr, names, mode, found);
   return found;
+}
+void TransformExtension::FindChildsByNameRecursive(const engine::SceneObject& parent, const Names& names,
+                                                   MatchingMode mode, std::vector<engine::SceneObject*>& results) {
+  for (auto* child = parent.FirstChild(); child; child = child->NextSibling()) {
+    if (StringExtension::IsMatching(child->Name, names, mode)) results.push_back(child);
+    FindChildsByNameRecursive(*child, names, mode, results);
+  }
 }
 void TransformExtension::Reset(engine::SceneObject& transform, bool worldSpace) {
   if (worldSpace) {

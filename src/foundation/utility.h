@@ -48,6 +48,9 @@ struct Utility {
   static float Map(float value, float fromMin, float fromMax, float toMin, float toMax);
   static float InverseLerp(float a, float b, float value, float minOutput, float maxOutput);
   static float CalculatePercentage(float number, float percentage) { return percentage / 100 * number; }
+  static engine::Vec2 CalculateCenteredAnchoredPosition(engine::Vec2 position, engine::Vec2 sizeDelta) {
+    return position - sizeDelta * 0.5f;
+  }
   static std::vector<engine::Vec3> GetPointsOnCircle(int numberOfPoints, float radius, float offsetDegrees = 0);
   static engine::Vec3 GetPointOnCircle(const engine::Vec3& position, float radius, float t);
   // Along a line of points; its segments take shares by the squares of their lengths.
@@ -76,6 +79,8 @@ struct TransformExtension {
                                                             MatchingMode mode) {
     return name.empty() ? std::vector<engine::SceneObject*>() : FindChildsByName(tr, Names{std::string(name)}, mode);
   }
+  static void FindChildsByNameRecursive(const engine::SceneObject& parent, const Names& names, MatchingMode mode,
+                                        std::vector<engine::SceneObject*>& results);
   static void Reset(engine::SceneObject& transform, bool worldSpace = false);
   static engine::Pose WorldToPose(const engine::SceneObject& transform, bool ignoreRotation = false);
 };

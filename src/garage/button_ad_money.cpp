@@ -5,22 +5,24 @@
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/ui/toast.h"
+#include "garage/prices.h"
 #include "platform/ads_manager.h"
 #include "platform/portal/game_sdk.h"
 #include "platform/remote_config.h"
 
 namespace Drav::Garage::UI {
 
-DESCRIBE(ButtonAdMoney) { FIELDS(Button, TextGet, m_ScenodeTimer, m_TextTimer); }
+DESCRIBE(ButtonAdMoney) {
+  FIELDS(Button, TextGet, m_ScenodeTimer, m_TextTimer, m_ImageColorized, m_ColorAvailable, m_ColorNotAvailable);
+}
 
 void ButtonAdMoney::OnStart() {
-  IsFromRussia = GameSDK::IsFromRussia() &&
-                 RemoteConfig::Get(Constants::GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA, true);
-  Interval = RemoteConfig::Get("ads_button_interval", Interval);
-  Reward = RemoteConfig::Get("ads_button_reward", Reward);
-  m_IsUseTimer = RemoteConfig::Get("ads_button_use_timer", true);
-  m_SymolSecond = engine::Translate("key_symbol_second");
-  m_SymolMinute = engine::Translate("key_symbol_minute");
+  using Constants::GameConstants;
+  IsFromRussia = GameSDK::IsFromRussia() && RemoteConfig::Get(GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA,
+                                                              GameConstants::RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA);
+  Interval = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_INTERVAL, Interval);
+  Reward = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_AFTER_AD, Reward);
+  m_IsUseTimer = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_USE_TIMER, true);
   ShowNextFrame().Detach();
   SetAsAvailable(true);
   m_Timer.OnChanged.Add(this, [this](int seconds) { m_TextTimer->Show(FormattingSeconds(float(seconds), true)); });
@@ -35,24 +37,24 @@ engine::Task<void> ButtonAdMoney::ShowNextFrame() {
 void ButtonAdMoney::Show() {
   Button->SetInteractable(true);
   TextGet->Object().SetActive(true);
-  ShowReward();
+  TextGet->Show(Price{Reward}.Text());
 }
 void ButtonAdMoney::Hide() {
   Button->SetInteractable(false);
   TextGet->Object().SetActive(false);
 }
-void ButtonAdMoney::ShowReward() { TextGet->Show("<sprite name=Soft> " + engine::ui::Amount(Reward)); }
 
 void ButtonAdMoney::SetAsAvailable(bool force) {
   if (IsAvailable && !force) return;
   IsAvailable = true;
   m_ScenodeTimer->SetActive(false);
-  ShowReward();
+  m_ImageColorized->SetColor(m_ColorAvailable);
 }
 void ButtonAdMoney::SetAsNotAvailable() {
   if (!IsAvailable) return;
   IsAvailable = false;
   m_ScenodeTimer->SetActive(true);
+  m_ImageColorized->SetColor(m_ColorNotAvailable);
 }
 void ButtonAdMoney::OnEnable() {
   if (!IsAvailable) m_Timer.Start(m_TimeLastReceived);
@@ -85,7 +87,7 @@ void ButtonAdMoney::GiveReward() {
 std::string ButtonAdMoney::FormattingSeconds(float seconds, bool useSymbol) const {
   bool minutes = seconds >= 60;
   std::string number = engine::FormatText(seconds < 1 ? "{0:0.#}" : "{0:F0}", minutes ? seconds / 60 : seconds);
-  return useSymbol ? number + (minutes ? m_SymolMinute : m_SymolSecond) : number;
+  return useSymbol ? number + engine::Translate(minutes ? "key_symbol_minute" : "key_symbol_second") : number;
 }
 
 }  // namespace Drav::Garage::UI

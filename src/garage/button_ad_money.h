@@ -28,11 +28,11 @@ class ButtonAdMoney : public engine::Component {
 
  private:
   engine::Task<void> ShowNextFrame();
-  void ShowReward();
   engine::Ref<engine::ui::Text> TextGet, m_TextTimer;
   engine::Ref<engine::SceneObject> m_ScenodeTimer;
+  engine::Ref<engine::ui::Graphic> m_ImageColorized;
+  engine::ui::Tint m_ColorAvailable = engine::ui::White, m_ColorNotAvailable = engine::ui::White;
   int64_t m_TimeLastReceived = 0;  // Unix seconds at which the rest ends
-  std::string m_SymolSecond, m_SymolMinute;
   bool m_IsUseTimer = true;
   TimerSteprunDateTime m_Timer{this};
 };

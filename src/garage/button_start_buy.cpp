@@ -1,10 +1,10 @@
 #include "garage/button_start_buy.h"
 
 #include "app/game_events.h"
-#include "data/player_data.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "garage/garage_events.h"
+#include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "garage/vehicle_selection.h"
@@ -22,6 +22,10 @@ DESCRIBE(ButtonStartBuy) {
 
 void ButtonStartBuy::OnStart() {
   RebuildAsStart();
+  TryRebuild();
+  UniversalReward::OnGiveOutReward.Add(this, [this] {
+    if (!CanStart()) TryRebuild();  // the car may have been won
+  });
   GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
   GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) { TryRebuild(); });
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
@@ -57,10 +61,10 @@ void ButtonStartBuy::RebuildAsBuy(int price) {
   IsBuyContent = true;
   ButtonBuyContent->SetActive(true);
   auto* manager = EntryPoint::Get<VehicleManager>();
-  bool hard = manager && manager->CurrentConfig() && manager->CurrentConfig()->TypeCurrency == TypeCurrency::Hard;
-  int balance = (hard ? PlayerData::Crystals() : PlayerData::Money()).Get();
-  ButtonBuyPrice->Show(PriceText(price, hard));
-  Button->SetFace(balance < price ? "bigOther" : "big");
+  auto* config = manager ? manager->CurrentConfig() : nullptr;
+  Price cost{price, config ? config->TypeCurrency : TypeCurrency::Soft};
+  ButtonBuyPrice->Show(cost.TextToPay());
+  Button->SetFace(cost.Rest() < 0 ? "bigOther" : "big");
 }
 
 void ButtonStartBuy::TryRebuild() {

@@ -2,43 +2,40 @@
 
 #include "app/session.h"
 #include "data/game_data.h"
+#include "economy/privileges.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
+#include "engine/ui/pictures.h"
 #include "foundation/clock.h"
-#include "foundation/time_formatter.h"
 #include "foundation/utility.h"
 #include "garage/garage_events.h"
 #include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
 #include "platform/statwell.h"
+#include "vehicle/vehicle_resource_container.h"
 
 namespace Drav::Garage::DailyRewards {
 
 using engine::Translate;
 
-DESCRIBE(DailyReward) { FIELDS(Reward, Instead); }
+namespace Data {
+
+DESCRIBE_AS(Reward, "DailyReward") {
+  FIELDS(Type, Sprite, Value);
+  FIELD(Vehicle).Optional();
+}
 DESCRIBE(DailyRewardData) { FIELDS(UpdateHourByMSK, Rewards); }
-DESCRIBE(DailyItemButton) { FIELDS(m_TextTitle, m_TextStatus, m_TextValue, m_ImageIcon); }
-DESCRIBE(DailyRewardPanel) { FIELDS(Items, ButtonCollect, TextDescription); }
+
+int Reward::GetFinalValue() const {
+  return Type == RewardType::Money ? PrivilegePremiumHelper::GetMultipliedSoft(Value)
+                                   : PrivilegePremiumHelper::GetMultipliedHard(Value);
+}
+
+}  // namespace Data
+
 DESCRIBE(DailyRewardManager) { FIELDS(m_Data); }
 
 constexpr int MoscowHours = 3;  // ahead of UTC
-
-bool DailyRewardPanel::CanShowPopup() const {
-  auto* manager = engine::world.FindFirst<DailyRewardManager>();
-  return manager && manager->CanOpenPanel();
-}
-
-void DailyItemButton::Show(int index, const Drav::Reward& reward, State state, const std::string& status) {
-  constexpr auto here = RewardVisualContext::Default;
-  m_TextTitle->Show(fmt::format("{} {}", Translate("key_day"), index + 1));
-  m_ImageIcon->Show(reward.GetIcon(here));
-  m_ImageIcon->SetColor(reward.GetColorIcon(here).color);
-  m_TextValue->Show(reward.IsNumericReward() ? engine::ui::Amount(reward.GetNumericValue()) : reward.GetTextName(here));
-  m_TextStatus->Show(status);
-  auto* button = Get<engine::ui::Button>();
-  button->SetInteractable(state == State::Unlocked);
-  button->SetSelected(state == State::Unlocked);
-}
 
 // ---- When ----
 
@@ -71,14 +68,17 @@ void DailyRewardManager::Initialize() {
   m_IsRewardPending = save.GetBool("dr_reward_pending", false);
   m_OpenAndSkipPanel = save.GetBool("dr_open_and_skip_panel", false);
   HasAvailableReward();
+  m_Panel->Init(*this);
   m_Panel->OnOpen.Add(this, &DailyRewardManager::OnOpenPanel);
   m_Panel->OnClose.Add(this, &DailyRewardManager::OnClosePanel);
-  m_Panel->Items->OnPicked.Add(this, &DailyRewardManager::ItemClick);
   m_Panel->ButtonCollect->OnClick.Add(this, [this] {
     if (CanClaim)
-      ItemClick(m_CurrentRewardIndex);
+      ItemClick(*m_Panel->DailyItemButton.at(size_t(m_CurrentRewardIndex)));
     else
       m_Panel->Close();
+  });
+  UniversalReward::OnGiveOutReward.Add(this, [this] {  // with the car taken, its day gives money
+    if (m_Panel->IsOpen()) RebuildPanel();
   });
 }
 
@@ -89,6 +89,13 @@ bool DailyRewardManager::CanOpenPanel() const {
 }
 
 // ---- The panel ----
+
+static engine::ui::Picture PhotoOf(const Drav::VehicleManagment::VehicleCofiguraton& config) {
+  auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
+  auto* entry =
+      cars && cars->VehicleResourceContainer ? cars->VehicleResourceContainer->GetVehicleById(config.Id) : nullptr;
+  return entry ? engine::ui::FindPicture(entry->Icon) : engine::ui::Picture();
+}
 
 void DailyRewardManager::OnOpenPanel() {
   engine::CancelToken token = m_ProcessUpdateOnPanelCts.Restart(LifeToken());
@@ -101,31 +108,44 @@ void DailyRewardManager::OnClosePanel() {
     GameData::Current().SetBool("dr_open_and_skip_panel", true);  // it doesn't open by itself until that one is claimed
 }
 
-std::string DailyRewardManager::TimeLeft() const {
+void DailyRewardManager::UpdateTextTimer() {
   int64_t left = Utility::GetTimeRemaining(ServerClock::Timestamp(), MoscowHours, m_Data->UpdateHourByMSK, 0);
-  return engine::FormatText(Translate("key_come_back_for_rewards_in_{0}h_{1}m"), fmt::format("{:02}", left / 3600),
-                            fmt::format("{:02}", left / 60 % 60));
+  m_Panel->SetTextDescription(engine::FormatText(Translate("key_come_back_for_rewards_in_{0}h_{1}m"),
+                                                 fmt::format("{:02}", left / 3600),
+                                                 fmt::format("{:02}", left / 60 % 60)));
+  if (m_NextReward) m_NextReward->SetRemainedTimeCanReward(left);
 }
 
 void DailyRewardManager::RebuildPanel() {
+  const auto& rewards = m_Data->Rewards;
+  if (rewards.size() > m_Panel->DailyItemButton.size())
+    return engine::LogError("Rewards count is greater than panel items count");
   HasAvailableReward();
-  m_Panel->TextDescription->Show(CanClaim ? Translate("key_you_can_collect_reward") : TimeLeft());
+  m_Panel->DailyItemGlow->Disable();
+  m_Panel->SetActiveButtonCloseHint(!CanClaim);
   m_Panel->ButtonCollect->SetTerm(CanClaim ? "key_collect" : "key_close");
   m_Panel->ButtonCollect->SetFace(CanClaim ? "main" : "other");
-  m_Panel->Items->Fill<DailyItemButton>(int(m_Data->Rewards.size()), [this](DailyItemButton& item, int index) {
-    using enum DailyItemButton::State;
-    auto state = index < m_CurrentRewardIndex   ? Collected
-                 : index > m_CurrentRewardIndex ? Locked
-                 : CanClaim                     ? Unlocked
-                                                : Next;
-    constexpr const char* terms[] = {"key_collected", "key_collect", "key_soon", "key_soon"};
-    std::string status = Translate(terms[size_t(state)]);
-    if (state == Collected) status = "<icon=tick> " + status;
-    if (state == Next)
-      status = TimeFormatter::FormatTime(
-          Utility::GetTimeRemaining(ServerClock::Timestamp(), MoscowHours, m_Data->UpdateHourByMSK, 0));
-    item.Show(index, m_Data->Rewards[size_t(index)].Get(), state, status);
-  });
+  m_NextReward = nullptr;
+  for (int i = 0; i < int(rewards.size()); ++i) {
+    const Data::Reward& reward = rewards[size_t(i)];
+    DailyItemButton& item = *m_Panel->DailyItemButton[size_t(i)];
+    item.Inititialize(i, reward.Sprite, reward.GetFinalValue(), [this](DailyItemButton& day) { ItemClick(day); });
+    if (reward.GivesVehicle()) item.m_RewardView->Initialize(PhotoOf(*reward.Vehicle), reward.Vehicle->Name);
+    if (i == m_CurrentRewardIndex && CanClaim) {
+      item.Unlocked();
+      m_Panel->DailyItemGlow->SetTarget(item.Object());
+      m_Panel->DailyItemGlow->Enable();
+    } else if (i < m_CurrentRewardIndex) {
+      item.Collected();
+    } else {
+      item.Locked();
+      if (i == m_CurrentRewardIndex) m_NextReward = item;
+    }
+  }
+  if (CanClaim)
+    m_Panel->SetTextDescription(Translate("key_you_can_collect_reward"));
+  else
+    UpdateTextTimer();
 }
 
 engine::Task<void> DailyRewardManager::ProcessUpdateOnPanel(engine::CancelToken token) {
@@ -136,15 +156,16 @@ engine::Task<void> DailyRewardManager::ProcessUpdateOnPanel(engine::CancelToken 
     if (CanClaim != before)
       RebuildPanel();
     else if (!CanClaim)
-      m_Panel->TextDescription->Show(TimeLeft());
+      UpdateTextTimer();
   }
 }
 
 // ---- Claiming ----
 
-void DailyRewardManager::ItemClick(int index) {
+void DailyRewardManager::ItemClick(DailyItemButton& item) {
+  int index = item.Index;
   if (!CanClaim || index != m_CurrentRewardIndex) return;
-  Drav::Reward reward = m_Data->Rewards[size_t(index)].Get();
+  const Data::Reward& reward = m_Data->Rewards[size_t(index)];
   StatwellSender::SendEventParams("login_reward", {{"Day", std::to_string(index + 1)}});
   CanClaim = m_IsRewardPending = m_OpenAndSkipPanel = false;
   m_LastClaimedTimestamp = ServerClock::Timestamp();
@@ -153,7 +174,12 @@ void DailyRewardManager::ItemClick(int index) {
     m_CurrentRewardIndex = 0;
     m_LastClaimedIndex = -1;
   }
-  UniversalReward::ShowReward(reward);
+  if (reward.GivesVehicle())
+    UniversalReward::ShowUnlockVehicle(reward.Vehicle.get());
+  else if (reward.Type == Data::RewardType::Money)
+    UniversalReward::ShowAddMoney(reward.GetFinalValue());
+  else
+    UniversalReward::ShowAddCrystals(reward.GetFinalValue());
   Save();
   RebuildPanel();
   GarageEvents::SendDailyRewardReceived();

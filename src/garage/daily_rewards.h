@@ -2,50 +2,36 @@
 // A reward for each day on which the player comes. They go round in a fixed order, and a missed day costs nothing. The
 // day turns at an hour of Moscow time.
 #include "app/entry_point.h"
-#include "economy/reward.h"
 #include "engine/scene/content.h"
-#include "engine/ui/scroll.h"
-#include "engine/ui/widgets.h"
-#include "foundation/ui/base_panel.h"
+#include "garage/daily_reward_panel.h"
+#include "vehicle/vehicle_configuration.h"
 
 namespace Drav::Garage::DailyRewards {
 
-struct DailyReward {
-  CLASS(DailyReward, void)
-  Drav::Reward Reward;
-  Drav::Reward Instead;  // for who has it already
-  const Drav::Reward& Get() const { return Instead.IsNull() || Reward.CanGiveOutReward() ? Reward : Instead; }
+namespace Data {
+
+enum class RewardType : int32_t { Money, Crystal };
+ENUM(RewardType, Money, Crystal)
+
+struct Reward {
+  CLASS(Reward, void)
+  RewardType Type{};
+  engine::ui::Picture Sprite;
+  int32_t Value = 0;
+  engine::Ref<Drav::VehicleManagment::VehicleCofiguraton> Vehicle;  // given instead, to who doesn't have it yet
+
+  int GetFinalValue() const;  // more with premium
+  bool GivesVehicle() const { return Vehicle && !Vehicle->IsPurchased(); }
 };
 
 class DailyRewardData : public engine::Asset {
   CLASS(DailyRewardData, engine::Asset)
  public:
   int UpdateHourByMSK = 4;
-  std::vector<DailyReward> Rewards;
+  std::vector<Reward> Rewards;
 };
 
-class DailyItemButton : public engine::Component {  // one day
-  CLASS(DailyItemButton, engine::Component)
- public:
-  enum class State { Collected, Unlocked, Next, Locked };
-  void Show(int index, const Drav::Reward& reward, State state, const std::string& status);
-
- private:
-  engine::Ref<engine::ui::Text> m_TextTitle, m_TextStatus, m_TextValue;
-  engine::Ref<engine::ui::Image> m_ImageIcon;
-};
-
-class DailyRewardManager;
-
-class DailyRewardPanel : public Drav::UI::BasePopupPanel {
-  CLASS(DailyRewardPanel, BasePopupPanel)
- public:
-  engine::Ref<engine::ui::List> Items;
-  engine::Ref<engine::ui::Button> ButtonCollect;
-  engine::Ref<engine::ui::Text> TextDescription;
-  void OpenAsPopup() override { Open(); }
-  bool CanShowPopup() const override;
-};
+}  // namespace Data
 
 class DailyRewardManager : public engine::Component, public IInitializable {
   CLASS(DailyRewardManager, engine::Component)
@@ -54,7 +40,7 @@ class DailyRewardManager : public engine::Component, public IInitializable {
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   bool CanOpenPanel() const;  // by itself
-  void ItemClick(int index);
+  void ItemClick(DailyItemButton& item);
   static bool CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour);
 
  private:
@@ -63,13 +49,14 @@ class DailyRewardManager : public engine::Component, public IInitializable {
   void OnClosePanel();
   void RebuildPanel();
   engine::Task<void> ProcessUpdateOnPanel(engine::CancelToken token);
-  std::string TimeLeft() const;
+  void UpdateTextTimer();
   void Save();
 
-  engine::Ref<DailyRewardData> m_Data;
+  engine::Ref<Data::DailyRewardData> m_Data;
   engine::Ref<DailyRewardPanel> m_Panel;
   engine::Ref<engine::SceneObject> m_Notification;
-  int64_t m_LastClaimedTimestamp = 0;  // server time; 0: never
+  engine::Ref<DailyItemButton> m_NextReward;  // shows the time until it can be claimed
+  int64_t m_LastClaimedTimestamp = 0;         // server time; 0: never
   int m_CurrentRewardIndex = 0, m_LastClaimedIndex = -1;
   bool m_IsRewardPending = false, m_OpenAndSkipPanel = false;
   engine::CancelSource m_ProcessUpdateOnPanelCts;

@@ -2,6 +2,7 @@
 
 #include "app/entry_point.h"
 #include "app/game_events.h"
+#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
 #include "engine/text/localization.h"
@@ -63,10 +64,9 @@ DESCRIBE(StorePanel) {
   FIELD(m_AnimatorClose).Optional();
 }
 DESCRIBE(VehicleSelectionPanel) {
-  FIELDS(ButtonClose, ButtonUse, Categories, Content, TextAmountCar, m_TextButtonUse, m_TextName, m_TextKind,
-         m_TextRest);
+  FIELDS(ButtonClose, ButtonUse, ButtonCollectible, Categories, Content, TextDescCategory, TextAmountCar, m_TextName,
+         m_TextKind, m_TextRest);
   FIELDS(m_Speed, m_Grip, m_Strength, PanelCollectible, m_TextPanelCollectibleDesc);
-  FIELD(ButtonCollectible).Optional();
 }
 
 // ---- Main panel ----
@@ -120,12 +120,13 @@ void HeaderPanel::OnStart() {
 void HeaderPanel::ShowPlayer() { m_Player->Show(PlayerData::GetNickName(), "", true); }
 
 void CommunityPanel::InitializeLinks() {
-  std::string all = RemoteConfig::Get("community_channels", "");  // each operator has his own
+  using Constants::GameConstants;
+  std::vector<std::string> links;
+  if (!RemoteConfigExtensions::TryGetMultiValues(GameConstants::RC_NAME_COMMUNITY_CHANNELS_LINK, links,
+                                                 GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK, '|'))
+    return;
   int position = 0;
-  for (size_t at = 0; at <= all.size();) {
-    size_t end = std::min(all.find('|', at), all.size());
-    std::string link(engine::Trim(std::string_view(all).substr(at, end - at)));
-    at = end + 1;
+  for (const std::string& link : links) {
     // The link comes from outside: nothing but a web address is ever opened.
     if (!link.starts_with("https://") && !link.starts_with("http://")) continue;
     std::string platform = Utility::GetPlatformFromUrl(link);
@@ -229,11 +230,12 @@ VehicleSelectionPanel& VehicleSelectionPanel::SetActiveButtonUse(bool active) {
   ButtonUse->Object().SetActive(active);
   return *this;
 }
-VehicleSelectionPanel& VehicleSelectionPanel::SetTextButtonUse(const std::string& text) {
-  m_TextButtonUse->Show(text);
+VehicleSelectionPanel& VehicleSelectionPanel::SetTextCategoryDesc(const std::string& text) {
+  TextDescCategory->Show(text);
   return *this;
 }
-VehicleSelectionPanel& VehicleSelectionPanel::SetButtonUseFace(std::string_view face) {
+VehicleSelectionPanel& VehicleSelectionPanel::SetTextButtonUse(const std::string& text, std::string_view face) {
+  ButtonUse->SetText(text);
   ButtonUse->SetFace(face);
   return *this;
 }

@@ -160,10 +160,10 @@ class VehicleSelectionPanel : public NavigationPanel {
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
+  VehicleSelectionPanel& SetTextCategoryDesc(const std::string& text);
   VehicleSelectionPanel& SetTextAmountCar(const std::string& text);
   VehicleSelectionPanel& SetActiveButtonUse(bool active);
-  VehicleSelectionPanel& SetTextButtonUse(const std::string& text);
-  VehicleSelectionPanel& SetButtonUseFace(std::string_view face);
+  VehicleSelectionPanel& SetTextButtonUse(const std::string& text, std::string_view face);
   VehicleSelectionPanel& SetActivePanelCollectible(bool active);
   VehicleSelectionPanel& SetTextPanelCollectibleDesc(const std::string& text);
   VehicleSelectionPanel& AddListenerButtonUse(std::function<void()> onClick);
@@ -173,7 +173,7 @@ class VehicleSelectionPanel : public NavigationPanel {
 
  private:
   engine::Task<void> WaitForCars();
-  engine::Ref<engine::ui::Text> TextAmountCar, m_TextButtonUse, m_TextPanelCollectibleDesc, m_TextName, m_TextKind,
+  engine::Ref<engine::ui::Text> TextDescCategory, TextAmountCar, m_TextPanelCollectibleDesc, m_TextName, m_TextKind,
       m_TextRest;
   engine::Ref<engine::ui::Progress> m_Speed, m_Grip, m_Strength;
   engine::Ref<engine::SceneObject> PanelCollectible;

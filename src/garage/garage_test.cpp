@@ -3,6 +3,7 @@
 
 #include "app/panels/app_panels.h"
 #include "app/services.h"
+#include "app/testing.h"
 #include "economy/reward_views.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
@@ -14,6 +15,7 @@
 #include "garage/modes.h"
 #include "garage/popup_manager.h"
 #include "garage/ratate_garage.h"
+#include "garage/reward_manager.h"
 #include "garage/testing.h"
 #include "garage/upgrades.h"
 #include "garage/vehicle_selection.h"
@@ -29,6 +31,13 @@ using VehicleManagment::VehicleManager;
 
 static void Look(GarageStage& stage, const std::string& name) {
   for (auto& fault : stage.Picture(name)) MESSAGE(name, " ", fault);
+}
+
+static std::set<std::string> Texts(SceneObject& root) {  // that can be read
+  std::set<std::string> texts;
+  for (auto* text : root.GetAllInChildren<ui::Text>())
+    if (text->Object().Active()) texts.insert(text->Shown());
+  return texts;
 }
 
 TEST_CASE("garage") {
@@ -147,11 +156,12 @@ TEST_CASE("garage") {
     auto& panel = *world.FindFirst<Upgrade::UI::UpgradePanel>();
     REQUIRE(panel.IsOpen());
     int steps = 0;
-    Connections connections;
+    engine::Connections connections;
     connections += upgrades.OnAnyUpgrade.Add([&] { ++steps; });
     float before = stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro;
     stage.Click(*panel.ButtonUse);
     CHECK(PlayerData::Money().Get() == 18500);
+    CHECK(Texts(panel.Object()).contains("Nitro bottle [2/4]"));
     CHECK(stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro > before);
     PlayerData::Money().Set(3999);
     stage.Click(*panel.ButtonUse);  // a coin is missing
@@ -162,8 +172,89 @@ TEST_CASE("garage") {
     CHECK(PlayerData::Money().Get() == 0);
     CHECK(upgrades.IsMaxLevel(UpgradeType::EngineNitro));
     CHECK_FALSE(upgrades.IsMaxLevel(UpgradeType::Health));
+    CHECK(Texts(panel.Object()).contains("Max Level"));
+    Look(stage, "upgrades-max");
+    stage.Click(*panel.Content->All()[2]->Get<ui::Button>());
+    CHECK_FALSE(panel.ButtonUse->IsMain());
+    PlayerData::Money().Set(50000);  // as from the shop
+    CHECK(panel.ButtonUse->IsMain());
     stage.Press(Key::Escape);
     CHECK(stage.Garage().OpenedOnlyMainPanel());
+    CHECK(stage.Garage().PanelHeader->Home->Active());
+
+    stage.Garage().Click(ButtonKey::Tuning);  // from there, it takes that panel's place and leads back to it
+    stage.Garage().Click(ButtonKey::Upgrade);
+    CHECK_FALSE(stage.Garage().PanelTuning->IsOpen());
+    panel.Exit();
+    CHECK(stage.Garage().PanelTuning->IsOpen());
+    stage.Garage().Click(ButtonKey::Upgrade);
+    stage.Garage().OpenDefaultPanels();  // as before a popup
+    CHECK_FALSE(panel.IsOpen());
+    CHECK(stage.Garage().OpenedOnlyMainPanel());
+  }
+  SUBCASE("the offer to skip a wait shows the step, and tells what was pressed until it is released") {
+    GarageStage stage;
+    auto& skip = Drav::UI::Panels::Open<Upgrade::UI::SkipPanel>();
+    std::string pressed;
+    skip.Show(UpgradeType::EngineFuel, *stage.Cars().CurrentConfig()->UpdateConfig, 1).SetTextTimer("01:30");
+    skip.SetTextButtonSkipAD("Watch").SetTextButtonSkipGems("5");
+    skip.AddListenerExit([&] { pressed += "exit "; }).AddListenerSkipAd([&] { pressed += "advert "; });
+    skip.AddListenerSkipGems([&] { pressed += "crystals"; });
+    stage.Wait(0.5f);
+    Look(stage, "upgrades-skip");
+    CHECK(Texts(skip.Object()).contains("From level 2 to 3"));
+    for (int round = 0; round < 2; ++round) {
+      for (auto* button : skip.Object().GetAllInChildren<ui::Button>()) stage.Click(*button);
+      skip.Release();
+    }
+    CHECK(pressed == "exit advert crystals");
+  }
+  SUBCASE("a car that is won while it stands there can be driven at once") {
+    GarageStage stage;
+    auto& cars = stage.Cars();
+    auto* prize = content.Find<VehicleManagment::VehicleCofiguraton>("models/duchess");
+    cars.SelectVehicleBy(prize);
+    stage.Wait(1);
+    auto& start = *stage.Garage().PanelMain->ButtonStartBuy;
+    REQUIRE(start.IsDailyRewardContent);
+    UniversalReward::ShowUnlockVehicle(prize);
+    stage.Wait(0.3f);
+    UniversalReward::Panel()->Use();
+    stage.Wait(0.3f);
+    CHECK(start.CanStart());
+    CHECK(cars.SelectedVehicleIndex == cars.CurrentVehicleIndex);
+  }
+  SUBCASE("the offers that pay once go on where they were left") {
+    GarageStage stage;
+    CHECK_FALSE(EntryPoint::Get<RewardManager>()->IsSubscribedTg);
+    EntryPoint::Get<RewardManager>()->SetSubscribedTg();
+    stage.Save->SetBool("shortcut_reward_claimed", false);
+    world.Quit();
+    stage.Enter();
+    auto& rewards = *EntryPoint::Get<RewardManager>();
+    CHECK(stage.Save->GetBool("telegram_subscribed", false));
+    CHECK(rewards.IsSubscribedTg);
+    CHECK_FALSE(rewards.IsRewardTgClaimed);
+    CHECK(rewards.IsRewardShortClaimed);
+    CHECK_FALSE(stage.Garage().PanelHeader->ButtonPrize->Object().Active());
+  }
+  SUBCASE("links to the players' places come from the remote settings, in their order") {
+    Testing::Client::UseRemoteValues({{"community_channels", "https://discord.gg/a | file:///t.me/b|https://t.me/c"}});
+    GarageStage stage;
+    auto buttons = stage.Garage().PanelHeader->CommunityPanel->Object().GetAllInChildren<ui::Button>(false);
+    REQUIRE(buttons.size() == 2);
+    CHECK(buttons[0]->Object().Name == "buttonDiscord");
+    stage.Garage().Click(ButtonKey::Play);
+    CHECK_FALSE(buttons[0]->Object().Active());
+    Testing::Client::UseRemoteValues({});
+  }
+  SUBCASE("the balances make way for the quests") {
+    GarageStage stage;
+    auto& garage = stage.Garage();
+    garage.Click(ButtonKey::Quests);
+    CHECK_FALSE(Texts(garage.PanelHeader->Object()).contains(ui::Amount(20000)));
+    garage.QuestsPanel->Close();
+    CHECK(Texts(garage.PanelHeader->Object()).contains(ui::Amount(20000)));
   }
   SUBCASE("daily rewards") {
     using DailyRewards::DailyRewardManager;
@@ -188,22 +279,50 @@ TEST_CASE("garage") {
     stage.Wait(1);
     Look(stage, "daily");
     for (int day = 0; day < 8; ++day) {
-      daily.ItemClick(day % 7);
-      daily.ItemClick((day + 1) % 7);  // not before tomorrow
+      auto &today = *panel.DailyItemButton[size_t(day % 7)], &tomorrow = *panel.DailyItemButton[size_t(day + 1) % 7];
+      CHECK(panel.DailyItemGlow->Object().Parent() == &today.Object());
+      daily.ItemClick(tomorrow);  // neither out of turn
+      stage.Click(*today.Object().GetInChildren<ui::Button>());
+      daily.ItemClick(tomorrow);  // nor before its day
       stage.Wait(0.2f);
       REQUIRE(world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->IsBusy);
       if (day == 6) Look(stage, "reward");
       world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->Use();
       stage.Wait(0.2f);
       CHECK_FALSE(UniversalReward::IsActive());
+      if (day == 0) {  // the next day counts down while the panel is open
+        now += hour;
+        stage.Wait(0.7f);
+        CHECK(Texts(tomorrow.Object()).contains("15h"));
+        CHECK(panel.ButtonCloseHint->Object().Active());
+        Look(stage, "daily-waiting");
+      }
       now += 30 * hour;
       stage.Wait(0.7f);
       CHECK(daily.CanClaim);
+      CHECK_FALSE(panel.ButtonCloseHint->Object().Active());  // a slip of the finger doesn't skip the reward
     }
     CHECK(PlayerData::Money().Get() == 20000 + 1000 + 2500 + 5000 + 1000);
     CHECK(PlayerData::Crystals().Get() == 170);
     CHECK(stage.Cars().GetVehicleConfigByID("8ef77449654447188fc0a422fcde904f")->IsPurchased());
     ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
+  }
+  SUBCASE("a popup waits until the main panel is free, and one that was skipped stays away") {
+    PopupManager::ForgetSession();
+    GarageStage stage;
+    PlayerData::SetLaunches(SceneMode::Single, 1);
+    stage.Garage().Click(ButtonKey::Vehicle);
+    stage.Wait(3);
+    CHECK_FALSE(stage.Garage().PanelDailyReward->IsOpen());
+    CHECK_FALSE(stage.Save->GetBool(PopupManager::SAVE_KEY_FIRST_SESSION, true));
+    stage.Garage().Click(ButtonKey::Back);
+    stage.Wait(0.2f);
+    REQUIRE(stage.Garage().PanelDailyReward->IsOpen());
+    stage.Press(Key::Escape);
+    world.Quit();
+    stage.Enter();
+    stage.Wait(3);
+    CHECK(stage.Garage().OpenedOnlyMainPanel());
   }
   SUBCASE("the ring of cars") {
     GarageStage stage;
@@ -270,10 +389,11 @@ TEST_CASE("garage") {
     stage.Click(*garage.PanelMode->Content->FirstChild()->Get<ui::Button>());
     stage.Wait(0.3f);
     REQUIRE(garage.PanelLevels->IsOpen());
-    CHECK(garage.PanelLevels->Content->Get<ui::Rows>()->All().size() == 4);
+    CHECK(garage.PanelLevels->Content->GetAllInChildren<Levels::LevelButton>().size() == 4);
     Look(stage, "levels");
     garage.Click(ButtonKey::Back);
     CHECK(garage.PanelMode->IsOpen());
+    CHECK_FALSE(garage.PanelLevels->Content->FirstChild());
     garage.Click(ButtonKey::Back);
     CHECK(garage.PanelMain->IsOpen());
     CHECK_FALSE(garage.CurrentPanel);

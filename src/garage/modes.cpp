@@ -3,7 +3,7 @@
 #include "app/data_transfer.h"
 #include "app/loader.h"
 #include "engine/text/localization.h"
-#include "engine/ui/scroll.h"
+#include "foundation/object_pool_system.h"
 #include "garage/garage_events.h"
 #include "garage/ui_garage_controller.h"
 #include "platform/ads_manager.h"
@@ -11,7 +11,7 @@
 
 namespace Drav::Garage::UI {
 
-DESCRIBE(ModeSelectPanel) { FIELDS(m_Button, m_Title, m_Description, m_Icon); }
+DESCRIBE(ModeSelectPanel) { FIELDS(m_Button, m_Title, m_Description, m_Icon, m_AdditionalIcon); }
 
 void ModeSelectPanel::Initialize(Mode::ModeConfig& config, std::function<void(ModeSelectPanel&)> onClick) {
   Config = config;
@@ -19,6 +19,7 @@ void ModeSelectPanel::Initialize(Mode::ModeConfig& config, std::function<void(Mo
   m_Title->ShowTerm(config.Title);
   m_Description->ShowTerm(config.Description);
   m_Icon->Show(config.Icon);
+  m_AdditionalIcon->Show(config.AdditionalIcon);
   m_Button->OnClick.Add(this, [this, onClick = std::move(onClick)] { onClick(*this); });
 }
 
@@ -29,7 +30,7 @@ namespace Drav::Garage::Mode {
 using UI::ButtonKey;
 using UI::UiGarageController;
 
-DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, Icon, Levels); }
+DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, Icon, AdditionalIcon, Levels); }
 DESCRIBE(ModeManager) {
   FIELDS(m_IsInGameplay);
   FIELD(m_ProtoformModeSelectPanel).Optional();
@@ -110,34 +111,47 @@ LevelData* ModeManager::GetLevelById(const std::string& levelId, const ModeConfi
 namespace Drav::Garage::Levels {
 
 DESCRIBE(LevelButton) { FIELDS(Button, Icon, Text, Name); }
-DESCRIBE(LevelsManager) {}
+DESCRIBE(LevelsManager) { FIELDS(ProtoformLevelButton); }
 
-void LevelButton::OnStart() {
+void LevelButton::OnCreate() {
   Button->OnClick.Add(this, [this] { m_LevelsManager->LoadLevel(*this); });
 }
-void LevelButton::Init(LevelsManager& manager, int index, Mode::ModeConfig& config) {
+void LevelButton::Init(LevelsManager& manager, int index, Mode::ModeConfig& config, engine::SceneObject& parrent,
+                       const std::string& title) {
   m_LevelsManager = manager;
   Index = index;
   ModeConfig = config;
   LevelData = config.Levels[size_t(index)];
   Icon->Show(LevelData->m_RefIconButton);
-  Text->Show(engine::Translate("key_level") + " " + std::to_string(index + 1));
+  Text->Show(title);
   Name->ShowTerm("level_" + LevelData->Id);
+  m_DefaultParrent = Object().Parent();
+  Object().SetParent(&parrent, false);
+}
+void LevelButton::Release() {
+  Object().SetParent(m_DefaultParrent.get(), false);
+  ObjectPoolSystem::Disable(this);
 }
 
+void LevelsManager::Initialize() {
+  if (auto* modes = EntryPoint::Get<Mode::ModeManager>())
+    ObjectPoolSystem::Create(*ProtoformLevelButton, nullptr, modes->GetMaxLevelsCount());
+}
 void LevelsManager::BuildLevels(engine::SceneObject& content, Mode::ModeConfig& config) {
-  m_Content = content;
-  content.Get<engine::ui::Rows>()->Fill<LevelButton>(
-      int(config.Levels.size()), [&](LevelButton& button, int index) { button.Init(*this, index, config); });
+  Release();
+  for (int index = 0; index < int(config.Levels.size()); ++index) {
+    LevelButton& button = ObjectPoolSystem::Instantiate(*ProtoformLevelButton);
+    button.Init(*this, index, config, content, fmt::format("{} {}", engine::Translate("key_level"), index + 1));
+    m_LevelButtons.push_back(button);
+  }
 }
 void LevelsManager::LoadLevel(LevelButton& button) {
-  engine::Ref<Mode::ModeConfig> config = button.ModeConfig;
-  int index = button.Index;
+  if (auto* modes = EntryPoint::Get<Mode::ModeManager>()) modes->LoadLevel(button.Index, *button.ModeConfig);
   Release();
-  if (auto* modes = EntryPoint::Get<Mode::ModeManager>()) modes->LoadLevel(index, *config);
 }
 void LevelsManager::Release() {
-  if (m_Content) m_Content->Get<engine::ui::Rows>()->FillObjects(0, {});
+  for (auto& button : std::exchange(m_LevelButtons, {}))
+    if (button) button->Release();
 }
 
 }  // namespace Drav::Garage::Levels

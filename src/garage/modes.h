@@ -17,8 +17,8 @@ class ModeConfig : public engine::Asset {
  public:
   std::string Id;
   SceneMode Mode = SceneMode::Single;
-  std::string Title, Description;  // terms
-  engine::ui::Picture Icon;
+  std::string Title, Description;              // terms
+  engine::ui::Picture Icon, AdditionalIcon;    // the large picture, and a small sign on it
   std::vector<engine::Ref<LevelData>> Levels;  // in the order in which they are shown
 };
 
@@ -36,7 +36,7 @@ class ModeSelectPanel : public Drav::UI::BasePanel {  // one mode to choose
  private:
   engine::Ref<engine::ui::Button> m_Button;
   engine::Ref<engine::ui::Text> m_Title, m_Description;
-  engine::Ref<engine::ui::Image> m_Icon;
+  engine::Ref<engine::ui::Image> m_Icon, m_AdditionalIcon;
 };
 
 }  // namespace Drav::Garage::UI
@@ -79,30 +79,34 @@ class LevelButton : public engine::Component {
   int Index = 0;
   engine::Ref<Mode::ModeConfig> ModeConfig;
   engine::Ref<Drav::LevelData> LevelData;
-  void Init(LevelsManager& manager, int index, Mode::ModeConfig& config);
+  void Init(LevelsManager& manager, int index, Mode::ModeConfig& config, engine::SceneObject& parrent,
+            const std::string& title);
+  void Release();
 
  protected:
-  void OnStart() override;
+  void OnCreate() override;
 
  private:
   engine::Ref<engine::ui::Button> Button;
   engine::Ref<engine::ui::Image> Icon;
   engine::Ref<engine::ui::Text> Text, Name;
   engine::Ref<LevelsManager> m_LevelsManager;
+  engine::Ref<engine::SceneObject> m_DefaultParrent;  // in its pool
 };
 
 class LevelsManager : public engine::Component, public IInitializable {
   CLASS(LevelsManager, engine::Component)
  public:
-  void Initialize() override {}
+  void Initialize() override;  // after the modes
   bool IsInitialized() const override { return true; }
-  void BuildLevels(engine::SceneObject& content, Mode::ModeConfig& config);  // content has rows of level buttons
+  void BuildLevels(engine::SceneObject& content, Mode::ModeConfig& config);
   void SelectLevel(LevelButton& button) { LoadLevel(button); }
   void LoadLevel(LevelButton& button);
   void Release();
 
  private:
-  engine::Ref<engine::SceneObject> m_Content;
+  engine::Ref<LevelButton> ProtoformLevelButton;
+  std::vector<engine::Ref<LevelButton>> m_LevelButtons;
 };
 
 }  // namespace Drav::Garage::Levels

@@ -23,7 +23,7 @@ void PopupManager::SetViewedPopup(const std::string& id) {
 }
 void PopupManager::ResetViewedPopup(const std::string& id) { GameData::Current().SetBool(s_ViewedKey + id, false); }
 void PopupManager::ForgetSession() {
-  _sessionData.clear();
+  _sessionData.datas.clear();
   _isFirstSession = false;
 }
 
@@ -92,9 +92,9 @@ engine::Task<void> PopupManager::ShowQueue() {
 
 PopupManager::PopupData& PopupManager::FindOrCreateData(const PopupConfig& config) {
   std::string id = config.id();
-  for (PopupData& data : _sessionData)
+  for (PopupData& data : _sessionData.datas)
     if (data.id == id) return data;
-  return _sessionData.emplace_back(id);
+  return _sessionData.datas.emplace_back(id);
 }
 void PopupManager::ForceUpdateNextTimeShow(PopupData& data, const PopupConfig& config) {
   const auto& delays = config.delaysByView;

@@ -47,6 +47,9 @@ class PopupManager : public SingletoneNulleble<PopupManager>, public IInitializa
     int countViews = 0;
     double nextTimeShow = 0;  // real seconds since the start; 0: not set
   };
+  struct SessionData {  // lasts from the first arrival until the program ends
+    std::vector<PopupData> datas;
+  };
   engine::Task<void> Arrive();
   engine::Task<void> ShowQueue();
   void CloseAll(const std::vector<PopupConfig>& popups);
@@ -56,7 +59,7 @@ class PopupManager : public SingletoneNulleble<PopupManager>, public IInitializa
 
   std::vector<PopupConfig> Popups, FirstSessionPopups;  // FirstSessionPopups: while the game runs for the first time
   std::vector<const PopupConfig*> panelsForShowing;
-  static inline std::vector<PopupData> _sessionData;
+  static inline SessionData _sessionData;
   static inline bool _isFirstSession = false;
 };
 

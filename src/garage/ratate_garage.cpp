@@ -17,6 +17,8 @@ DESCRIBE(RatateGarage) {
   FIELDS(IsRotateStart, SpeedRotateStart, RotateStartSmoothing, startDistance, distanceMin, distanceMax, yOffset,
          StartTlltOfset);
   FIELDS(tiltMin, tiltMax, rotationSensitivity, rotationSpeed, ObstacleCheck, ObstacleMask, lookAngle);
+  FIELDS(m_ScrollSensitivityPC, m_ScrollSmoothingPC, m_ScrollSensitivityMobile, m_ScrollSmoothingMobile);
+  FIELDS(dragSmoothingFactor, maxDragDelta, minDragThreshold);
   FIELD(cameraTransform).Optional();
   FIELD(target).Optional();
 }
@@ -62,9 +64,9 @@ void RatateGarage::OnDrag(Vec2 delta) {
   if (Length(delta) < minDragThreshold) return;
   lastDragDelta = lastDragDelta + (delta - lastDragDelta) * std::clamp(dragSmoothingFactor, 0.f, 1.f);
   if (!m_IsMobile || engine::input.Touches().size() == 1)
-    Turn(lookAngle + rotationSensitivity * lastDragDelta.x, tiltAngle - rotationSensitivity * lastDragDelta.y);
+    NewMethod(lookAngle + rotationSensitivity * lastDragDelta.x, tiltAngle - rotationSensitivity * lastDragDelta.y);
 }
-void RatateGarage::Turn(float targetLookAngle, float targetTiltAngle) {
+void RatateGarage::NewMethod(float targetLookAngle, float targetTiltAngle) {
   float smoothing = 2 * engine::loop.Time.UnscaledDelta, step = engine::loop.Time.Delta;
   lookAngle = engine::SmoothDamp(lookAngle, targetLookAngle, velocityX, smoothing, step);
   tiltAngle = engine::SmoothDamp(tiltAngle, std::clamp(targetTiltAngle, tiltMin, tiltMax), velocityY, smoothing, step);
@@ -89,7 +91,7 @@ float RatateGarage::ZoomInput() const {
 void RatateGarage::OnUpdate() {
   if (!cameraTransform || !target) return;
   float real = engine::loop.Time.UnscaledDelta;
-  if (isDragging && engine::loop.Time.Real - lastDragTime > 0.2) isDragging = false;
+  if (isDragging && engine::loop.Time.Real - lastDragTime > DragTimeoutThreshold) isDragging = false;
   if (m_Settings) {
     const auto& limits = m_Settings->GarageCameraSettings;
     m_DistanceMin = limits.MinDistance, m_DistanceMax = limits.MaxDistance, m_YOffset = limits.YOffset;
@@ -98,8 +100,7 @@ void RatateGarage::OnUpdate() {
   }
   if (float axis = ZoomInput(); std::abs(axis) > 0.00001f) {
     IsRotateStart = false;
-    float sensitivity = m_IsMobile ? m_ScrollSensitivityMobile : m_ScrollSensitivityPC;
-    scrollDistance = std::clamp(scrollDistance - axis * real * sensitivity, m_DistanceMin, m_DistanceMax);
+    scrollDistance = std::clamp(scrollDistance - axis * real * scrollSensitivity(), m_DistanceMin, m_DistanceMax);
   }
   if (!isDragging) RotateCamera();
   if (m_Gliding) {
@@ -109,15 +110,16 @@ void RatateGarage::OnUpdate() {
   }
   if (Dot(m_Looks, rotation) <= 0.999999f) m_Looks = Slerp(m_Looks, rotation, std::min(1.f, real * rotationSpeed));
   if (std::abs(distance - scrollDistance) > 0.00001f) {
-    float smoothing = real * (m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC);
-    distance = engine::SmoothDamp(distance, scrollDistance, velocity, smoothing, engine::loop.Time.Delta);
+    distance =
+        engine::SmoothDamp(distance, scrollDistance, velocity, real * scrollSmoothing(), engine::loop.Time.Delta);
   }
-  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen
+  auto* camera = cameraTransform->Get<engine::Camera>();
+  float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen, and less of a long one
+  if (camera) wider *= std::min(1.f, 16.f / 9 / camera->Aspect());
   m_Covered.x = engine::SmoothDamp(m_Covered.x, m_CoveredTarget.x * wider, m_CoveredSpeed.x, 0.12f, real);
   m_Covered.y = engine::SmoothDamp(m_Covered.y, m_CoveredTarget.y, m_CoveredSpeed.y, 0.12f, real);
   cameraTransform->SetPosition(CalculateCameraPosition());
   // It looks lower to lift the car; going lower itself would bring it below the floor.
-  auto* camera = cameraTransform->Get<engine::Camera>();
   float lift = camera ? std::atan(m_Covered.y * std::tan(camera->FieldOfView * engine::DegToRad / 2)) : 0;
   cameraTransform->SetRotation(m_Looks * engine::Quat::Euler(lift * engine::RadToDeg, 0, 0));
 }
@@ -131,7 +133,7 @@ void RatateGarage::RotateCamera() {
 
 Vec3 RatateGarage::CalculateCameraPosition() {
   distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
-  float away = distance * std::max(1.f, 0.62f / (1 - m_Covered.x));  // beside a wide panel the whole car still fits
+  float away = distance * std::max(1.f, 0.7f / (1 - m_Covered.x));  // beside a wide panel the whole car still fits
   Vec3 position = target->Position() + m_Looks * Vec3{0, 0, -away} + Vec3{0, m_YOffset, 0};
   if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered.x != 0) {
     float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * away;

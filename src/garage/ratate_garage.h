@@ -17,6 +17,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   bool OnPointer(const engine::ui::PointerEvent& event) override;
   void OnDrag(engine::Vec2 delta);  // units, y up
   void RotateCamera();
+  void NewMethod(float targetLookAngle, float targetTiltAngle);  // one smoothed step towards these
   engine::Vec3 CalculateCameraPosition();
   engine::Vec3 CheckObstacle(const engine::Vec3& targetPosition, const engine::Vec3& point) const;
   void OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle);
@@ -25,6 +26,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
 
   // Shares of the screen that a panel takes, on the right or at the bottom: the car moves into the rest.
   void SetCovered(float right, float bottom = 0) { m_CoveredTarget = {right, bottom}; }
+  engine::Vec2 Covered() const { return m_CoveredTarget; }
   // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it. Any tilt is allowed.
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
@@ -37,7 +39,9 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   void OnDisable() override { IsRotateStart = false; }
 
  private:
-  void Turn(float targetLookAngle, float targetTiltAngle);
+  static constexpr float DragTimeoutThreshold = 0.2f;  // seconds without a move that end a drag
+  float scrollSensitivity() const { return m_IsMobile ? m_ScrollSensitivityMobile : m_ScrollSensitivityPC; }
+  float scrollSmoothing() const { return m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC; }
   float ZoomInput() const;
   engine::Quat Rotation() const { return engine::Quat::Euler(tiltAngle, lookAngle, 0); }
 

@@ -60,6 +60,7 @@ std::vector<engine::Ref<BasePanel>> UiGarageController::OtherPanels() const {  /
           TournamentClanPanel};
 }
 void UiGarageController::CloseOtherPanels() {
+  if (auto* upgrade = engine::world.FindFirst<IGarageUpgrade>()) upgrade->ReleaseUpgradePanel();
   PanelMain->Open();
   for (auto& panel : OtherPanels())
     if (panel) panel->Close();

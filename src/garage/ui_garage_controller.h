@@ -6,6 +6,10 @@
 #include "foundation/ui/base_panel.h"
 #include "garage/garage_panels.h"
 
+namespace Drav::Garage {
+class RewardManager;
+}
+
 namespace Drav::Garage::UI {
 
 enum class ButtonKey : uint8_t {
@@ -46,6 +50,7 @@ class IGarageUpgrade {
  public:
   virtual ~IGarageUpgrade() = default;
   virtual void ShowUpgradePanel() = 0;
+  virtual void ReleaseUpgradePanel() = 0;
 };
 class IGarageLobby {
  public:
@@ -62,6 +67,7 @@ class IGarageLobby {
 class IGarageOffer {
  public:
   virtual ~IGarageOffer() = default;
+  virtual void Initialize(RewardManager& manager) = 0;
   virtual bool IsOffered() const = 0;
 };
 
@@ -88,6 +94,7 @@ class UiGarageController : public engine::Component, public IInitializable {
   void Back();
   void OverrideBackButton(std::function<void()> action);  // for the next Back
   void OpenDefaultPanels();
+  void UpdateHeader();  // most of it is only there with the main panel
   bool OpenedOnlyMainPanel() const;
   bool CanOpenChat() const { return !ClanPanel || !ClanPanel->IsOpen(); }
   static inline std::function<void()> OpenSettings;  // the application's panel
@@ -95,7 +102,6 @@ class UiGarageController : public engine::Component, public IInitializable {
  private:
   void CloseOtherPanels();
   void InitButtons();
-  void UpdateHeader();
   void Go(BasePanel* panel);  // closes the current panel, and goes on from the new one
   void ReturnToMain();
   void BackFromTuning();

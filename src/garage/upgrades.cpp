@@ -1,13 +1,14 @@
 #include "garage/upgrades.h"
 
+#include "app/game_events.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
+#include "garage/prices.h"
 #include "garage/ratate_garage.h"
 #include "garage/vehicle_manager.h"
-#include "garage/vehicle_selection.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_upgrade.h"
 
@@ -15,111 +16,101 @@ namespace Drav::Garage::Upgrade {
 
 using engine::Translate;
 
-namespace UI {
-DESCRIBE(UpgradeButtonPanel) { FIELDS(m_TextIcon, m_TextTitle, m_TextCurrentValue, m_TextNextValue, m_Level); }
-DESCRIBE(UpgradePanel) {
-  FIELDS(Content, ButtonUse, m_TextApply);
-  METHOD(Back);
-}
-void UpgradePanel::Back() { engine::world.FindFirst<UpgradeManager>()->ReleaseUpgradePanel(); }
-}  // namespace UI
 DESCRIBE(UpgradeManager) { FIELD(m_Panel); }
 
 static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineNitro, UpgradeType::EngineFuel,
                                                  UpgradeType::Health};
 
-static const char* KnownUpgrade(UpgradeType type, std::initializer_list<const char*> texts) {
-  if (size_t(type) < texts.size()) return texts.begin()[size_t(type)];
-  throw std::out_of_range(fmt::format("[UpgradeTypeExtensions] Upgrade type {} not found", int(type)));
-}
-std::string UpgradeTypeExtensions::GetLocalizedName(UpgradeType type) {
-  return Translate(KnownUpgrade(type, {"key_nitro_tank", "key_fuel_tank", "key_vehicle_durability"}));
-}
-const char* UpgradeTypeExtensions::GetIconUpgrade(UpgradeType type) {
-  return KnownUpgrade(type, {"#bolt", "#fuel", "#shield"});
-}
-
-void UI::UpgradeButtonPanel::Show(UpgradeType type, const Data::UpgradeConfig& config, int level, bool selected) {
-  bool max = config.IsMax(type, level);
-  m_TextIcon->ShowWords(UpgradeTypeExtensions::GetIconUpgrade(type));
-  m_TextTitle->Show(UpgradeTypeExtensions::GetLocalizedName(type));
-  m_TextCurrentValue->Show(config.GetValueString(type, config.ClampIndex(type, level)));
-  m_TextNextValue->Show(max ? Translate("key_max") : "<icon=right> " + config.GetValueString(type, level + 1));
-  m_Level->Set(std::min(level, config.GetLength(type) - 1), config.GetLength(type) - 1);
-  Get<engine::ui::Button>()->SetSelected(selected);
-}
-
 void UpgradeManager::Initialize() {
-  GarageEvents::OnChangeVehicle.Add(this, [this](Drav::VehicleManagment::Vehicle*) {
-    if (m_Panel->IsOpen()) Rebuild();
-  });
-  m_Panel->ButtonUse->OnClick.Add(this, &UpgradeManager::ClickUpgrade);
-  m_Panel->Content->OnPicked.Add(this, [this](int index) { SelectType(s_UpgradeTypes[index]); });
+  if (auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>()) m_Vehicle = manager->CurrentVehicle;
+  GarageEvents::OnChangeVehicle.Add(this, &UpgradeManager::SetVehicle);
+  for (auto* balance : {&Drav::Events::GameEvents::OnMoneyChanged, &Drav::Events::GameEvents::OnCrystalsChanged})
+    balance->Add(this, [this](int) {
+      if (m_SelectedButton) RebuildApplyButton(*m_SelectedButton);
+    });
+  m_Panel->OnExit.Add(this, &UpgradeManager::ReleaseUpgradePanel);
+  m_Panel->ButtonUse->OnClick.Add(this, [this] { ClickUpgrade(*m_SelectedButton); });
+}
+void UpgradeManager::SetVehicle(Drav::VehicleManagment::Vehicle* vehicle) {
+  m_Vehicle = vehicle;
+  if (m_Panel->IsOpen() && Service()) Rebuild();
 }
 
-Drav::VehicleManagment::Vehicle* UpgradeManager::Car() const {
-  auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>();
-  return manager ? manager->CurrentVehicle.get() : nullptr;
+UpgradeManager::ServiceUpgrade* UpgradeManager::Service() const {
+  return m_Vehicle && m_Vehicle->VehicleUpgrade ? m_Vehicle->VehicleUpgrade->Service.get() : nullptr;
 }
-Drav::VehicleManagment::ServiceUpgrade* UpgradeManager::Service() const {
-  auto* car = Car();
-  return car && car->VehicleUpgrade ? car->VehicleUpgrade->Service.get() : nullptr;
-}
+const Data::UpgradeConfig& UpgradeManager::Config() const { return *m_Vehicle->Cofiguraton->UpdateConfig; }
 bool UpgradeManager::IsMaxLevel(UpgradeType type) const { return !Service() || Service()->IsMaxLevel(type); }
+
+// ---- The panel ----
 
 void UpgradeManager::ShowUpgradePanel() {
   if (m_Panel->IsOpen() || !Service()) return;
-  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
-  m_MainWasOpen = garage && garage->PanelMain->IsOpen();
-  if (m_MainWasOpen) garage->PanelMain->Close();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.34f);
+  if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>())
+    m_Hidden = garage->PanelMain->IsOpen() ? garage->PanelMain.get() : garage->CurrentPanel.get();
+  if (m_Hidden) m_Hidden->Object().SetActive(false);
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) {
+    m_HiddenCovered = camera->Covered();
+    camera->SetCovered(0.34f);
+  }
   m_Panel->Open();
-  SelectType(UpgradeType::EngineNitro);
+  Rebuild();
 }
 void UpgradeManager::ReleaseUpgradePanel() {
+  if (!m_Panel->IsOpen()) return;
+  if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->Deselect();
   m_Panel->Close();
-  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
-  if (!m_MainWasOpen || !garage) return;
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
-  garage->OpenDefaultPanels();
+  if (auto hidden = std::exchange(m_Hidden, nullptr)) hidden->Object().SetActive(true);
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(m_HiddenCovered.x, m_HiddenCovered.y);
+  if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->UpdateHeader();
 }
 
-void UpgradeManager::SelectType(UpgradeType type) {
-  m_Selected = type;
-  Rebuild();
-}
 void UpgradeManager::Rebuild() {
-  auto* service = Service();
-  if (!service) return;
-  const Data::UpgradeConfig& config = *Car()->Cofiguraton->UpdateConfig;
-  m_Panel->Content->Fill<UI::UpgradeButtonPanel>(
-      int(std::size(s_UpgradeTypes)),
-      [service, &config, selected = m_Selected](UI::UpgradeButtonPanel& item, int index) {
-        UpgradeType type = s_UpgradeTypes[index];
-        item.Show(type, config, service->GetIndexLevel(type), type == selected);
-      });
-  bool max = IsMaxLevel(m_Selected);
-  m_Panel->ButtonUse->SetInteractable(!max);
-  if (max) return m_Panel->m_TextApply->ShowTerm("upgrade_max");
-  int next = service->GetIndexLevel(m_Selected) + 1;
-  bool hard = config.GetTypeCurrency(m_Selected, next) == TypeCurrency::Hard;
-  int price = config.GetPrice(m_Selected, next);
-  bool enough = (hard ? PlayerData::Crystals() : PlayerData::Money()).EnoughValue(price);
-  m_Panel->ButtonUse->SetFace(enough ? "main" : "other");
-  m_Panel->m_TextApply->Show(Translate("upgrade_buy") + " " + Garage::UI::PriceText(price, hard));
+  if (m_UpgradeItemPanels.empty())
+    m_Panel->Content->Fill<UI::UpgradeButtonPanel>(
+        int(std::size(s_UpgradeTypes)), [this](UI::UpgradeButtonPanel& item, int index) {
+          item.Type = s_UpgradeTypes[index];
+          item.AddButtonListener([this](UI::UpgradeButtonPanel& clicked) { SelectedButton(clicked); });
+          m_UpgradeItemPanels.push_back(item);
+        });
+  for (auto& item : m_UpgradeItemPanels) InitializeTypeButton(*item, *Service());
+  SelectedButton(m_SelectedButton ? *m_SelectedButton : *m_UpgradeItemPanels.front());
+}
+void UpgradeManager::InitializeTypeButton(UI::UpgradeButtonPanel& button, ServiceUpgrade& service) {
+  button.Show(Config(), service.GetIndexLevel(button.Type));
+}
+void UpgradeManager::SelectedButton(UI::UpgradeButtonPanel& button) {
+  if (m_SelectedButton) m_SelectedButton->Deselect();
+  m_SelectedButton = button;
+  button.Select();
+  RebuildApplyButton(button);
 }
 
-void UpgradeManager::ClickUpgrade() {
-  auto* service = Service();
-  if (IsMaxLevel(m_Selected)) return;
-  const Data::UpgradeConfig& config = *Car()->Cofiguraton->UpdateConfig;
-  int next = service->GetIndexLevel(m_Selected) + 1, price = config.GetPrice(m_Selected, next);
-  bool hard = config.GetTypeCurrency(m_Selected, next) == TypeCurrency::Hard;
-  if (price > 0 && !(hard ? PlayerData::Crystals() : PlayerData::Money()).TrySpend(price))
+// ---- Buying ----
+
+static Price NextPrice(const Data::UpgradeConfig& config, UpgradeManager::ServiceUpgrade& service, UpgradeType type) {
+  int next = service.GetIndexLevel(type) + 1;
+  return {config.GetPrice(type, next), config.GetTypeCurrency(type, next)};
+}
+
+void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
+  engine::ui::Button& use = *m_Panel->ButtonUse;
+  bool max = IsMaxLevel(button.Type);
+  use.SetInteractable(!max);
+  if (max) return use.SetText(Translate("key_max") + " " + Translate("key_level"));
+  NextPrice(Config(), *Service(), button.Type).ShowOn(use, Translate("upgrade_buy"));
+}
+void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
+  if (IsMaxLevel(button.Type)) return;
+  if (!NextPrice(Config(), *Service(), button.Type).TryPay())
     return Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2);
-  service->Upgrade(m_Selected);
+  Upgrade(*Service(), button.Type);
+  RebuildApplyButton(button);
+}
+void UpgradeManager::Upgrade(ServiceUpgrade& service, UpgradeType type) {
+  service.Upgrade(type);
   OnAnyUpgrade();
-  Rebuild();
+  if (m_Panel->IsOpen()) InitializeTypeButton(*m_UpgradeItemPanels[size_t(type)], service);
 }
 
 }  // namespace Drav::Garage::Upgrade

@@ -1,11 +1,9 @@
 #pragma once
-// Larger tanks and a stronger engine for the car on the stand, one step after another.
+// Larger tanks and a stronger body for the car on the stand, one step after another. A step is there as soon as it is
+// paid.
 #include "app/entry_point.h"
-#include "data/upgrade_config.h"
-#include "engine/ui/scroll.h"
-#include "engine/ui/widgets.h"
-#include "foundation/ui/base_panel.h"
 #include "garage/ui_garage_controller.h"
+#include "garage/upgrade_panels.h"
 
 namespace Drav::VehicleManagment {
 class Vehicle;
@@ -14,55 +12,36 @@ class ServiceUpgrade;
 
 namespace Drav::Garage::Upgrade {
 
-struct UpgradeTypeExtensions {  // both throw std::out_of_range for an unknown type
-  static std::string GetLocalizedName(UpgradeType type);
-  static const char* GetIconUpgrade(UpgradeType type);
-};
-
-namespace UI {
-
-class UpgradeButtonPanel : public engine::Component {  // one kind of upgrade
-  CLASS(UpgradeButtonPanel, engine::Component)
- public:
-  void Show(UpgradeType type, const Data::UpgradeConfig& config, int level, bool selected);
-
- private:
-  engine::Ref<engine::ui::Text> m_TextIcon, m_TextTitle, m_TextCurrentValue, m_TextNextValue;
-  engine::Ref<engine::ui::Stones> m_Level;
-};
-
-class UpgradePanel : public Drav::UI::BasePanel {
-  CLASS(UpgradePanel, BasePanel)
- public:
-  engine::Ref<engine::ui::List> Content;
-  engine::Ref<engine::ui::Button> ButtonUse;
-  engine::Ref<engine::ui::Text> m_TextApply;
-  void Back();
-};
-
-}  // namespace UI
-
 class UpgradeManager : public engine::Component, public IInitializable, public Garage::UI::IGarageUpgrade {
   CLASS(UpgradeManager, engine::Component)
  public:
+  using ServiceUpgrade = Drav::VehicleManagment::ServiceUpgrade;
   static inline engine::Event<> OnAnyUpgrade;
 
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void ShowUpgradePanel() override;
-  void ReleaseUpgradePanel();
-  void SelectType(UpgradeType type);
-  void ClickUpgrade();
+  void SetVehicle(Drav::VehicleManagment::Vehicle* vehicle);
+  void ShowUpgradePanel() override;  // instead of the panel that it is asked from
+  void ReleaseUpgradePanel() override;
+
+  void InitializeTypeButton(UI::UpgradeButtonPanel& button, ServiceUpgrade& service);
+  void SelectedButton(UI::UpgradeButtonPanel& button);
+  void RebuildApplyButton(UI::UpgradeButtonPanel& button);
+  void ClickUpgrade(UI::UpgradeButtonPanel& button);
+  void Upgrade(ServiceUpgrade& service, UpgradeType type);  // without payment
   bool IsMaxLevel(UpgradeType type) const;
 
  private:
-  Drav::VehicleManagment::Vehicle* Car() const;
-  Drav::VehicleManagment::ServiceUpgrade* Service() const;
+  ServiceUpgrade* Service() const;
+  const Data::UpgradeConfig& Config() const;
   void Rebuild();
 
+  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
   engine::Ref<UI::UpgradePanel> m_Panel;
-  UpgradeType m_Selected = UpgradeType::EngineNitro;
-  bool m_MainWasOpen = false;
+  std::vector<engine::Ref<UI::UpgradeButtonPanel>> m_UpgradeItemPanels;  // by type
+  engine::Ref<UI::UpgradeButtonPanel> m_SelectedButton;
+  engine::Ref<Drav::UI::BasePanel> m_Hidden;  // what comes back afterwards
+  engine::Vec2 m_HiddenCovered;
 };
 
 }  // namespace Drav::Garage::Upgrade

@@ -4,10 +4,12 @@
 #include "app/loader.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "engine/physics/rigid_body.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "garage/car_photos.h"
 #include "garage/garage_events.h"
+#include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
 #include "platform/statwell.h"
 #include "vehicle/vehicle.h"
@@ -54,6 +56,10 @@ engine::Task<void> VehicleManager::Start() {
 
   m_IsInitialized = true;
   GarageEvents::SendVehicleManagerInitialized();
+  UniversalReward::OnGiveOutReward.Add(this, [this] {  // the car on the stand may have been won just now
+    if (CurrentVehicle && CurrentVehicle->IsPurchased() && SelectedVehicleIndex != CurrentVehicleIndex)
+      Select(false, false);
+  });
   auto allAreWanted = [] {
     auto* garage = EntryPoint::Get<UI::UiGarageController>();
     return Loader::Instance().IsLoading() || (garage && garage->VehicleSelectionPanel->IsOpen());
@@ -171,13 +177,10 @@ bool VehicleManager::TryBuyVehicleBy(int index, const std::function<void()>& onN
 }
 bool VehicleManager::TryBuyVehicleBy(VehicleCofiguraton* config, const std::function<void()>& onNotEnoughMoney) {
   if (!config || config->IsPurchased()) return false;
-  auto& balance = config->TypeCurrency == TypeCurrency::Hard ? PlayerData::Crystals() : PlayerData::Money();
-  int price = config->Price();
-  if (!balance.EnoughValue(price)) {
+  if (!Price{config->Price(), config->TypeCurrency}.TryPay()) {
     if (onNotEnoughMoney) onNotEnoughMoney();
     return false;
   }
-  balance.TrySpend(price);  // nothing for a price of 0
   PurchaseVehicle(config->Id, GetVehicleIndexBy(config), true, true);
   Select(false, true);
   return true;

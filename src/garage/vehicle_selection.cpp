@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "data/player_data.h"
+#include "app/game_events.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_panels.h"
+#include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "vehicle/vehicle_resource_container.h"
@@ -22,7 +23,7 @@ using Drav::VehicleManagment::VehicleType;
 using engine::Translate;
 using VehicleManagment::VehicleManager;
 
-DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption); }
+DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_Look); }
 DESCRIBE(VehicleSelectionManager) {}
 
 constexpr CategoryType s_CategoriesOrder[] = {CategoryType::All, CategoryType::Car, CategoryType::SUV,
@@ -39,7 +40,7 @@ std::string CategoryTypeExtensions::ToLocalizeString(CategoryType categoryType) 
   throw std::invalid_argument("no such category of cars");
 }
 std::string PriceText(int price, bool hard) {
-  return (hard ? "<sprite name=Hard> " : "<sprite name=Soft> ") + engine::ui::Amount(price);
+  return Price{price, hard ? TypeCurrency::Hard : TypeCurrency::Soft}.Text();
 }
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config) {
   Toast::Show(Translate("key_you_don't_have_enough_funds"));
@@ -47,13 +48,13 @@ void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config) {
 }
 
 void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption,
-                                  bool isUserVehicle, bool selected) {
+                                  bool selected) {
   Config = config;
   IsSelected = selected;
   m_ImageIcon->Show(icon);
   m_Text->ShowTerm(config.Name);
   m_Caption->Show(caption);
-  m_Caption->SetColor(config.IsPurchased() ? engine::ui::Tint(0xFF477F12u) : engine::ui::Tint());
+  m_Look = config.IsPurchased() ? CardLook::Owned : config.IsCollectible() ? CardLook::Collectible : CardLook::ForSale;
   m_Button->SetSelected(selected);
 }
 
@@ -65,15 +66,14 @@ void VehicleSelectionManager::Initialize() {
   m_Panel = garage->VehicleSelectionPanel;
   m_Panel->OnOpen.Add(this, [this] { Build(); });
   m_Panel->OnClose.Add(this, [this] { Release(); });
-  m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategory(s_CategoriesOrder[index]); });
+  m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategry(s_CategoriesOrder[index]); });
   m_Panel->Content->OnPicked.Add(this, [this](int index) { ClickButton(index); });
-  UniversalReward::OnGiveOutReward.Add(this, [this] {  // it may have been the car that is shown, or money for it
-    if (!m_Panel->IsOpen() || !m_Selected) return;
-    ShowActions(*m_Selected);
-    ShowAmount();
-    m_Panel->Content->Refresh();
-  });
-  if (m_Panel->ButtonCollectible) m_Panel->ButtonCollectible->OnClick.Add(this, [this] { OnButtonCollectibleClick(); });
+  m_Panel->ButtonCollectible->OnClick.Add(this, [this] { OnButtonCollectibleClick(); });
+  UniversalReward::OnGiveOutReward.Add(this, &VehicleSelectionManager::Refresh);
+  for (auto* balance : {&Drav::Events::GameEvents::OnMoneyChanged, &Drav::Events::GameEvents::OnCrystalsChanged})
+    balance->Add(this, [this](int) {
+      if (m_Selected) ShowActions(*m_Selected);
+    });
 }
 void VehicleSelectionManager::Build() { BuildAsync(m_BuildCts.Restart(LifeToken())).Detach(); }
 
@@ -98,7 +98,7 @@ engine::Task<void> VehicleSelectionManager::BuildAsync(engine::CancelToken token
   VehicleCofiguraton* shown = manager->CurrentConfig();
   m_CurrentUserVehicle = manager->VehicleConfigs[size_t(manager->SelectedVehicleIndex)];  // may be another one
   m_Panel->Categories->Select(0, false);
-  SelectCategory(CategoryType::All, shown);
+  SelectCategry(CategoryType::All, shown);
 }
 void VehicleSelectionManager::Sort() {
   for (auto& config : EntryPoint::Get<VehicleManager>()->VehicleConfigs) {
@@ -123,50 +123,62 @@ void VehicleSelectionManager::Release() {
 
 // ---- The grid ----
 
-void VehicleSelectionManager::SelectCategory(CategoryType category, VehicleCofiguraton* highlighted) {
+void VehicleSelectionManager::SelectCategry(CategoryType category, VehicleCofiguraton* highlighted) {
   if (category == CurrentCategory)
     return engine::LogWarning("Category {} is already selected", engine::EnumText(category));
+  if (category == CategoryType::None) return engine::LogError("Current category is None");
   CurrentCategory = category;
   m_Shown = m_Categories[category];
   auto own = std::ranges::find(m_Shown, m_CurrentUserVehicle);
   bool has = own != m_Shown.end();
   if (has) std::rotate(m_Shown.begin(), own, own + 1);
   ShowAmount();
-  if (m_Shown.empty())
+  m_Panel->SetTextCategoryDesc(CategoryTypeExtensions::ToLocalizeString(category));
+  if (m_Shown.empty()) {
+    m_Selected = nullptr;
     m_Panel->SetActiveButtonUse(false).SetActivePanelCollectible(false);
-  else
-    Select(highlighted ? *highlighted : *m_Shown.front());
+    engine::LogError("List of vehicles in category {} is empty or null", engine::EnumText(category));
+  } else {
+    SelectButton(highlighted ? *highlighted : *m_Shown.front());
+  }
   Rebuild();
   m_Panel->Content->ScrollTo({});
+  if (auto shown = std::ranges::find(m_Shown, m_Selected); shown != m_Shown.end())
+    m_Panel->Content->ShowRow(int(shown - m_Shown.begin()));
 }
 void VehicleSelectionManager::ShowAmount() {
   auto owned = std::ranges::count_if(m_Shown, [](auto& config) { return config->IsPurchased(); });
-  m_Panel->SetTextAmountCar(engine::FormatText("{0}/{1}", owned, m_Shown.size()));
+  m_Panel->SetTextAmountCar(engine::FormatText("[{0}/{1}]", owned, m_Shown.size()));
 }
 void VehicleSelectionManager::Rebuild() {
   auto* container = EntryPoint::Get<VehicleManager>()->VehicleResourceContainer.get();
-  m_Panel->Content->Fill<VehicleSelectionButton>(int(m_Shown.size()),
-                                                 [this, container](VehicleSelectionButton& button, int index) {
-                                                   VehicleCofiguraton& config = *m_Shown[size_t(index)];
-                                                   auto* entry = container->GetVehicleById(config.Id);
-                                                   button.Show(config, entry ? entry->Icon : "", Caption(config),
-                                                               m_CurrentUserVehicle == &config, m_Selected == &config);
-                                                 });
+  auto show = [this, container](VehicleSelectionButton& button, int index) {
+    VehicleCofiguraton& config = *m_Shown[size_t(index)];
+    auto* entry = container->GetVehicleById(config.Id);
+    button.Show(config, entry ? entry->Icon : "", Caption(config), m_Selected == &config);
+  };
+  m_Panel->Content->Fill<VehicleSelectionButton>(int(m_Shown.size()), show);
+}
+void VehicleSelectionManager::Refresh() {
+  if (!m_Selected) return;
+  ShowActions(*m_Selected);
+  ShowAmount();
+  m_Panel->Content->Refresh();
 }
 std::string VehicleSelectionManager::Caption(const VehicleCofiguraton& config) const {
-  if (m_CurrentUserVehicle == &config) return "<icon=tick> " + Translate("garage_driving");
+  if (m_CurrentUserVehicle == &config) return "<icon=tick> " + Translate("key_used");
   if (config.IsPurchased()) return "<icon=tick> " + Translate("garage_owned");
   if (config.IsCollectible()) return "<icon=gift> " + Translate("key_get");
   if (config.UnlockType == UnlockType::Free) return Translate("garage_free");
-  return PriceText(config.Price(), config.TypeCurrency == TypeCurrency::Hard);
+  return Price{config.Price(), config.TypeCurrency}.Text();
 }
 
 void VehicleSelectionManager::ClickButton(int index) {
   if (size_t(index) >= m_Shown.size() || m_Selected == m_Shown[size_t(index)]) return;
-  Select(*m_Shown[size_t(index)]);
+  SelectButton(*m_Shown[size_t(index)]);
   m_Panel->Content->Refresh();
 }
-void VehicleSelectionManager::Select(VehicleCofiguraton& config) {
+void VehicleSelectionManager::SelectButton(VehicleCofiguraton& config) {
   m_Selected = config;
   auto* manager = EntryPoint::Get<VehicleManager>();
   if (manager->CurrentConfig() != &config) manager->SelectVehicleBy(&config);
@@ -206,18 +218,17 @@ void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   panel.RemoveAllListenersButtonUse().SetActiveButtonUse(true).SetActivePanelCollectible(false).ShowRest("");
   if (!config.IsPurchased() && config.IsCollectible()) {
     panel.SetActiveButtonUse(false).SetActivePanelCollectible(true).SetTextPanelCollectibleDesc(HowToGet(config));
+    panel.ButtonCollectible->Object().SetActive(config.UnlockType == UnlockType::WheelOfFortune);
   } else if (!config.IsPurchased()) {
-    bool hard = config.TypeCurrency == TypeCurrency::Hard;
-    int price = config.Price(), rest = (hard ? PlayerData::Crystals() : PlayerData::Money()).Get() - price;
-    panel.SetTextButtonUse(Translate("key_buy") + " " + PriceText(price, hard))
-        .SetButtonUseFace(rest < 0 ? "other" : "main");
+    Price price{config.Price(), config.TypeCurrency};
+    price.ShowOn(*panel.ButtonUse, Translate("key_buy"));
     panel.AddListenerButtonUse([this, &config] { ClickTryPurchaseVehicle(config); });
-    panel.ShowRest(
-        engine::FormatText(Translate(rest < 0 ? "garage_lacks" : "garage_leaves"), PriceText(std::abs(rest), hard)));
+    panel.ShowRest(engine::FormatText(Translate(price.Rest() < 0 ? "garage_lacks" : "garage_leaves"),
+                                      Price{std::abs(price.Rest()), price.Currency}.Text()));
   } else if (m_CurrentUserVehicle == &config) {
-    panel.SetTextButtonUse("<icon=tick> " + Translate("key_used")).SetButtonUseFace("other");
+    panel.SetTextButtonUse("<icon=tick> " + Translate("key_used"), "other");
   } else {
-    panel.SetTextButtonUse(Translate("garage_drive")).SetButtonUseFace("good");
+    panel.SetTextButtonUse(Translate("key_change"), "good");
     panel.AddListenerButtonUse([this] { ClickChangeVehicle(); });
   }
 }
@@ -225,16 +236,13 @@ void VehicleSelectionManager::ClickChangeVehicle() {
   auto* manager = EntryPoint::Get<VehicleManager>();
   manager->Select(false, true);
   m_CurrentUserVehicle = manager->CurrentConfig();
-  ShowActions(*m_CurrentUserVehicle);
-  m_Panel->Content->Refresh();
+  Refresh();
 }
 void VehicleSelectionManager::ClickTryPurchaseVehicle(VehicleCofiguraton& config) {
   auto* manager = EntryPoint::Get<VehicleManager>();
   if (!manager->TryBuyCurrentVehicle([&config] { TellNotEnoughMoney(config); })) return;
   m_CurrentUserVehicle = config;
-  ShowActions(config);
-  ShowAmount();
-  m_Panel->Content->Refresh();
+  Refresh();
   UniversalReward::ShowUnlockVehicle(&config, false);
 }
 void VehicleSelectionManager::OnButtonCollectibleClick() {

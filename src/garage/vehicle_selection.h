@@ -4,6 +4,7 @@
 #include <map>
 
 #include "app/entry_point.h"
+#include "engine/scene/states.h"
 #include "engine/ui/widgets.h"
 #include "vehicle/vehicle_configuration.h"
 
@@ -21,19 +22,22 @@ std::string PriceText(int price, bool hard);                               // "<
 std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config);  // of a car that has no price
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config);
 
+enum class CardLook : uint8_t { ForSale, Owned, Collectible };
+ENUM(CardLook, ForSale, Owned, Collectible)
+
 class VehicleSelectionButton : public engine::Component {
   CLASS(VehicleSelectionButton, engine::Component)
  public:
   using VehicleCofiguraton = Drav::VehicleManagment::VehicleCofiguraton;
   engine::Ref<VehicleCofiguraton> Config;
   bool IsSelected = false;
-  void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption, bool isUserVehicle,
-            bool selected);
+  void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption, bool selected);
 
  private:
   engine::Ref<engine::ui::Button> m_Button;
   engine::Ref<engine::ui::Image> m_ImageIcon;
   engine::Ref<engine::ui::Text> m_Text, m_Caption;
+  engine::States<CardLook> m_Look;
 };
 
 class VehicleSelectionManager : public engine::Component, public IInitializable {
@@ -44,7 +48,7 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
 
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void SelectCategory(CategoryType category, VehicleCofiguraton* highlighted = nullptr);  // none: the first
+  void SelectCategry(CategoryType category, VehicleCofiguraton* highlighted = nullptr);  // none: the first
   void ClickButton(int index);
   void ClickChangeVehicle();
   void ClickTryPurchaseVehicle(VehicleCofiguraton& config);
@@ -60,8 +64,9 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
   void Release();
   void Sort();
   void ShowAmount();  // how many of the shown ones are owned
+  void Refresh();     // after something was bought, won or chosen
   void Rebuild();
-  void Select(VehicleCofiguraton& config);
+  void SelectButton(VehicleCofiguraton& config);
   void ShowActions(VehicleCofiguraton& config);
   std::string Caption(const VehicleCofiguraton& config) const;
 

@@ -26,6 +26,7 @@ struct FlagsParams {
 class IFlagService {
  public:
   virtual ~IFlagService() = default;
+  virtual const char* Name() const = 0;
   virtual bool IsInitialized() const = 0;
   // The keys are in lower case already.
   virtual std::string Get(std::string_view key, std::string_view defaultValue) const = 0;
@@ -36,6 +37,7 @@ class IFlagService {
 
 class SpanletFlagService final : public IFlagService {  // over the platform bridge
  public:
+  const char* Name() const override { return "SpanletFlagService"; }
   bool IsInitialized() const override;
   std::string Get(std::string_view key, std::string_view defaultValue) const override;
   bool Get(std::string_view key, bool defaultValue) const override;
@@ -47,16 +49,22 @@ class SpanletFlagService final : public IFlagService {  // over the platform bri
   bool _fetched = false;
 };
 
-class EditorFlagService : public IFlagService {  // only the merged flags
+class EditorFlagService final : public IFlagService {  // only the merged flags
  public:
+  const char* Name() const override { return "EditorFlagService"; }
   bool IsInitialized() const override { return true; }
   std::string Get(std::string_view key, std::string_view defaultValue) const override;
   bool Get(std::string_view key, bool defaultValue) const override;
   int Get(std::string_view key, int defaultValue) const override;
   void GetFlags(FlagsParams parameters) override;
 };
-class YandexFlagService final : public EditorFlagService {  // a portal page sends them, through RemoteConfigCallbacks
+class YandexFlagService final : public IFlagService {  // a portal page sends them, through RemoteConfigCallbacks
  public:
+  const char* Name() const override { return "YandexFlagService"; }
+  bool IsInitialized() const override { return true; }
+  std::string Get(std::string_view key, std::string_view defaultValue) const override;
+  bool Get(std::string_view key, bool defaultValue) const override;
+  int Get(std::string_view key, int defaultValue) const override;
   void GetFlags(FlagsParams parameters) override;
 };
 

@@ -73,6 +73,9 @@ bool RemoteConfig::Get(std::string_view key, bool defaultValue) {
 int RemoteConfig::Get(std::string_view key, int defaultValue) {
   return CanAsk(key, defaultValue) ? State::Service->Get(LowerKey(key), defaultValue) : defaultValue;
 }
+void RemoteConfig::AutoFetch() {
+  if (Spanlet::SpanletConfig::GetConfigValue("FetchOnStart", true)) Fetch();
+}
 void RemoteConfig::Fetch() { State::Fetch(); }
 
 void RemoteConfigState::Fetch(std::vector<ClientFeature> features) {
@@ -151,6 +154,44 @@ int EditorFlagService::Get(std::string_view key, int defaultValue) const {
   return merged ? ParseFlagInt(*merged).value_or(defaultValue) : defaultValue;
 }
 void EditorFlagService::GetFlags(FlagsParams parameters) { State::SetFlags(parameters.defaultFlags); }
+
+// Nobody can look into a portal's page, so its service tells every step while logging is on.
+template <class... A> static void LogStep(fmt::format_string<A...> format, A&&... arguments) {
+  if (State::Logging) State::Log("RemoteConfig is initialized. " + fmt::format(format, std::forward<A>(arguments)...));
+}
+template <class T>
+static T ReadStepByStep(std::string_view key, T defaultValue, std::optional<T> (*parse)(std::string_view)) {
+  constexpr bool isFlag = std::is_same_v<T, bool>;
+  const char *type = isFlag ? "bool" : "int", *end = isFlag ? "" : " ";
+  LogStep("Try get flag: {}, in flags", key);
+  const std::string* text = FindMerged(key);
+  if (!text) {
+    LogStep("Flag: {} not found. Return default value: {}{}", key, defaultValue, end);
+    return defaultValue;
+  }
+  LogStep("Try parse value: {} to {}", *text, type);
+  std::optional<T> value = parse(*text);
+  if (value)
+    LogStep("Parsed to {} successfully. Return value: {} ", type, *value);
+  else
+    LogStep("Parsed value: {} to {} failed. Return default value: {}{}", *text, type, defaultValue, end);
+  return value.value_or(defaultValue);
+}
+std::string YandexFlagService::Get(std::string_view key, std::string_view defaultValue) const {
+  LogStep("Try get flag: {}, in flags", key);
+  if (const std::string* text = FindMerged(key)) {
+    LogStep("Return value: {} ", *text);
+    return *text;
+  }
+  LogStep("Flag: {} not found. Return default value: {}", key, defaultValue);
+  return std::string(defaultValue);
+}
+bool YandexFlagService::Get(std::string_view key, bool defaultValue) const {
+  return ReadStepByStep(key, defaultValue, ParseFlagBool);
+}
+int YandexFlagService::Get(std::string_view key, int defaultValue) const {
+  return ReadStepByStep(key, defaultValue, ParseFlagInt);
+}
 void YandexFlagService::GetFlags(FlagsParams parameters) {
   State::Log("YandexFlagService: Try get flags");
   State::Log("YandexFlagService: Get flags json: " + engine::Save(parameters, engine::PlainFormat));

@@ -13,7 +13,8 @@ class RemoteConfig {
   static std::string Get(std::string_view key, const char* defaultValue);
   static bool Get(std::string_view key, bool defaultValue);
   static int Get(std::string_view key, int defaultValue);
-  static void Fetch();  // again, later in the run
+  static void AutoFetch();  // at the start, unless the build leaves that to whoever hosts it
+  static void Fetch();      // again, later in the run
 };
 
 struct RemoteConfigExtensions {

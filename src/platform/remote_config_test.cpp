@@ -34,7 +34,7 @@ void StartRemoteConfig(const char* services) {
   Spanlet::Sdk::services.RemoteConfig = std::make_shared<Spanlet::Sdk::RemoteSettingsFile>(SettingsFile());
   Spanlet::StartModule("BlazeonInit", Spanlet::Modules::Analytics::BlazeonInit::Init());
   Spanlet::StartModule("XRemoteConfig", XRemoteConfig::Init());
-  RemoteConfig::Fetch();
+  RemoteConfig::AutoFetch();
   for (int i = 0; i < 3; ++i) world.Frame(0.1);
 }
 
@@ -71,6 +71,12 @@ TEST_CASE("settings come from the file, also while it is edited, then from the d
 
   world.FindFirst<Vandor::Yandex::RemoteConfiguration::RemoteConfigCallbacks>()->ReciveFlags(R"({"Pushed": "5"})");
   CHECK(RemoteConfig::Get("pushed", 0) == 5);
+
+  RemoteConfigState::Service = std::make_shared<Vandor::Yandex::RemoteConfiguration::YandexFlagService>();
+  RemoteConfigState::Logging = true;
+  CHECK(RemoteConfig::Get("pushed", 0) == 5);
+  CHECK(RemoteConfig::Get("pushed", true));
+  CHECK(log.Contains("RemoteConfig is initialized. Parsed value: 5 to bool failed. Return default value: true"));
   world.Quit();
 }
 

@@ -1,14 +1,18 @@
 #pragma once
-// Where game code reports what players do. Nothing is delivered: the sinks below stand ready for the day when it is.
+// Where game code reports what players do. Nothing is delivered: the sinks (statwell_providers.h) stand ready for
+// the day when it is.
 #include <map>
 #include <string>
 #include <vector>
 
 #include "engine/scene/scene.h"
+#include "engine/types/json.h"
 
 namespace Kelto::Statwell {
 
 using TextMap = std::map<std::string, std::string>;
+using ValueMap = engine::JsonValue;  // a record of texts, numbers and flags, in their order; null is none
+class IStatwellProvider;
 
 class StatwellParameter {
   CLASS(StatwellParameter, void)
@@ -17,37 +21,6 @@ class StatwellParameter {
 };
 enum class EventSendLimit : int32_t { None = 0, PerSession = 1, PerSceneSession = 2, OnceEver = 3 };
 ENUM(EventSendLimit, None, PerSession, PerSceneSession, OnceEver)
-
-class IStatwellProvider {
- public:
-  virtual ~IStatwellProvider() = default;
-  virtual void Init() = 0;
-  virtual void SendEvent(const std::string& eventName, const TextMap& parameters) = 0;
-  virtual void SetUserAttribute(const std::string& name, const std::string& value) = 0;
-  virtual void SetUserAttributes(const TextMap& attributes) = 0;
-};
-
-class RavletStatwellProvider final : public IStatwellProvider {  // to the bridge; tells it about the device
- public:
-  void Init() override;
-  void SendEvent(const std::string& eventName, const TextMap& parameters) override;
-  void SetUserAttribute(const std::string& name, const std::string& value) override;
-  void SetUserAttributes(const TextMap& attributes) override;
-};
-class StatwellProviderEditor final : public IStatwellProvider {  // to the log
- public:
-  void Init() override {}
-  void SendEvent(const std::string& eventName, const TextMap& parameters) override;
-  void SetUserAttribute(const std::string& name, const std::string& value) override;
-  void SetUserAttributes(const TextMap& attributes) override;
-};
-class YandexStatwellProvider final : public IStatwellProvider {  // a portal that wants none
- public:
-  void Init() override {}
-  void SendEvent(const std::string&, const TextMap&) override {}
-  void SetUserAttribute(const std::string&, const std::string&) override {}
-  void SetUserAttributes(const TextMap&) override {}
-};
 
 class StatwellSender {
  public:
@@ -58,8 +31,10 @@ class StatwellSender {
   static void SendEventParams(const std::string& eventName, const std::vector<StatwellParameter>& parameters) {}
   static void SendEventParams(const std::string& eventName, EventSendLimit sendLimit,
                               const std::vector<StatwellParameter>& parameters) {}
+  static void SendEventObjects(const std::string& eventName, const ValueMap& parameters) {}
+  static void SendEventObjects(const std::string& eventName, EventSendLimit sendLimit, const ValueMap& parameters) {}
   static void SetUserAttribute(const std::string& name, const std::string& value) {}
-  static void SetUserAttributes(const TextMap& attributes) {}
+  static void SetUserAttributes(const ValueMap& attributes) {}
 
   // The rules of the limits, for whoever will deliver.
   struct EventLimits {
@@ -75,7 +50,13 @@ class StatwellSender {
   };
 
  private:
-  static inline std::vector<std::unique_ptr<IStatwellProvider>> _providers;
+  static std::vector<std::unique_ptr<IStatwellProvider>> _providers;
+};
+
+struct StatwellUtils {
+  static ValueMap ToObjectDictionary(const TextMap& stringDictionary);  // none for an empty one
+  static TextMap ToStringDictionary(const ValueMap& objectDictionary);
+  static std::string ToText(const engine::JsonValue& value);  // flags are "True" and "False", null is ""
 };
 
 // Reports an event when its scene begins.

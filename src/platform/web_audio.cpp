@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/text/format.h"
+#include "foundation/utility.h"
 #include "platform/remote_config.h"
 
 namespace Web::Audio {
-
-constexpr float LowestPitch = 0.5f, HighestPitch = 4;
 
 DESCRIBE(WebAudioClipData) {
   FIELDS(Id, Key, FileName, FileExtension, RelativePath, FileSize, Length, StreamingAssetsPath);
@@ -20,20 +18,32 @@ static std::string JoinAudioPath(const std::string& root, const std::string& pat
   std::replace(full.begin(), full.end(), '\\', '/');
   return full;
 }
+std::string WebAudioDataBase::GetNewFullLocalPath(const WebAudioClipData& data) const {
+  return JoinAudioPath(data.StreamingAssetsPath ? "StreamingAssets" : LocalStoragePath, data.RelativePath);
+}
+std::string WebAudioDataBase::GetNewFullRemotePath(const WebAudioClipData& data) const {
+  return JoinAudioPath(data.StreamingAssetsPath ? "StreamingAssets" : RemoteStoragePath(), data.RelativePath);
+}
+
+WebAudioClipData::WebAudioClipData(std::string key, std::string relativePath, bool streamingAssetsPath)
+    : Key(std::move(key)), RelativePath(std::move(relativePath)), StreamingAssetsPath(streamingAssetsPath) {
+  std::filesystem::path file = FullLocalPath();
+  FileName = file.filename();
+  FileExtension = file.extension();
+  std::error_code error;
+  FileSize = std::max<int64_t>(int64_t(std::filesystem::file_size(file, error)), 0);
+  if (error) engine::LogWarning("The sound file {} can't be read: {}", file.string(), error.message());
+}
 std::string WebAudioClipData::FullLocalPath() const {
   WebAudioDataBase* base = WebAudioDataBase::GetInstance();
-  return base ? JoinAudioPath(StreamingAssetsPath ? "StreamingAssets" : base->LocalStoragePath, RelativePath) : "";
+  return base ? base->GetNewFullLocalPath(*this) : "";
 }
 std::string WebAudioClipData::FullRemotePath() const {
   WebAudioDataBase* base = WebAudioDataBase::GetInstance();
-  return base ? JoinAudioPath(StreamingAssetsPath ? "StreamingAssets" : base->RemoteStoragePath(), RelativePath) : "";
+  return base ? base->GetNewFullRemotePath(*this) : "";
 }
 std::string WebAudioClipData::FileSizeFormated() const {
-  constexpr const char* units[] = {"B", "KB", "MB", "GB", "TB"};
-  double size = double(FileSize);
-  int unit = 0;
-  for (; size >= 1024 && unit < 4; size /= 1024) ++unit;
-  return engine::FormatValue(size).Text("0.##") + units[unit];
+  return Drav::Utility::GetHumanReadableSize(FileSize, false) + Drav::Utility::GetSizeUnits(FileSize);
 }
 std::string WebAudioClipData::ToString() const {
   return fmt::format("id: {}\nKey: {}\nFileName: {}\nFullLocalPath: {}\nFullRemotePath: {}\nFileSizeFormated: {}", Id,
@@ -100,8 +110,6 @@ DESCRIBE(WebAudioSource) {
 void WebAudioSource::OnCreate() {
   WebAudioController::Reg(*this);
   WebAudioController::OnEndAudioSource.Add(this, &WebAudioSource::OnEndEventHandler);
-}
-void WebAudioSource::OnEnable() {
   if (m_PlayOnAwake) Play();
 }
 void WebAudioSource::OnDestroy() {
@@ -115,22 +123,20 @@ void WebAudioSource::OnEndEventHandler(const std::string& webAudioSourceId) {
 }
 
 void WebAudioSource::mute(bool value) {
-  if (std::exchange(m_Mute, value) != value) WebAudioController::Page().Update(*this);
+  if (std::exchange(m_Mute, value) != value) WebAudioController::Page().SetMute(*this, value);
 }
 void WebAudioSource::loop(bool value) {
-  if (std::exchange(m_Loop, value) != value) WebAudioController::Page().Update(*this);
+  if (std::exchange(m_Loop, value) != value) WebAudioController::Page().SetLoop(*this, value);
 }
 void WebAudioSource::volume(float value) {
-  if (!std::isfinite(value) || engine::Approximately(m_Volume, engine::Clamp01(value))) return;
-  m_Volume = engine::Clamp01(value);
-  WebAudioController::Page().Update(*this);
+  if (!std::isfinite(value) || engine::Approximately(m_Volume, WebAudioController::ClampVolume(value))) return;
+  m_Volume = WebAudioController::ClampVolume(value);
+  WebAudioController::Page().SetVolume(*this, m_Volume);
 }
 void WebAudioSource::pitch(float value) {
-  if (!std::isfinite(value)) return;
-  value = std::clamp(value, LowestPitch, HighestPitch);
-  if (engine::Approximately(m_Pitch, value)) return;
-  m_Pitch = value;
-  WebAudioController::Page().Update(*this);
+  if (!std::isfinite(value) || engine::Approximately(m_Pitch, WebAudioController::ClampPitch(value))) return;
+  m_Pitch = WebAudioController::ClampPitch(value);
+  WebAudioController::Page().SetPitch(*this, m_Pitch);
 }
 void WebAudioSource::is3d(bool value) {
   if (std::exchange(m_Is3d, value) == value) return;
@@ -138,9 +144,9 @@ void WebAudioSource::is3d(bool value) {
     WebAudioController::MarkAs3dSource(*this);
   else
     WebAudioController::UnMarkAs3dSource(*this);
-  WebAudioController::Page().Update(*this);
+  SendPanner();
 }
-void WebAudioSource::SendPanner() { WebAudioController::Page().Update(*this); }
+void WebAudioSource::SendPanner() { WebAudioController::Page().SetPannerAttributes(*this); }
 
 AudioClipPointer WebAudioSource::clip() const {
   return m_Clip.empty() ? nullptr : std::make_shared<WebAudioClip>(m_Clip);
@@ -217,17 +223,37 @@ bool WebAudioController::GetLogStatus(const std::string& webAudioSourseId) {
   return found != Instance().m_AudioSources.end() && found->second.Logging;
 }
 
-void WebAudioController::Play(WebAudioSource& webAudioSourse, const WebAudioClip& clip, float volume, bool oneShot) {
-  const WebAudioClipData* data = clip.Data();
-  const char* problem = !data                            ? "clipData is Null"
-                        : data->FullRemotePath().empty() ? " clipData FullRemotePath IsNullOrEmpty"
-                                                         : nullptr;
-  if (!problem) return Page().Play(webAudioSourse, *data, volume, oneShot);
-  if (GetLogStatus(webAudioSourse.Id))
-    engine::LogInfo("WebAudio ERROR: WebAudioSourse: {}, \n {}, {}, {}", webAudioSourse.Id,
-                    oneShot ? "PlayOneShot" : "Play", problem, clip.ToString());
+void WebAudioController::ConsoleLogError(const std::string& message) { engine::LogInfo("WebAudio ERROR: {}", message); }
+void WebAudioController::ConsoleLogError(const std::string& webAudioSourseId, const std::string& message) {
+  if (GetLogStatus(webAudioSourseId))
+    ConsoleLogError(fmt::format("WebAudioSourse: {}, \n {}", webAudioSourseId, message));
 }
 
+void WebAudioController::Play(WebAudioSource& webAudioSourse, const WebAudioClip& clip, float volume, bool oneShot) {
+  std::string what = oneShot ? "PlayOneShot, " : "Play, ";
+  const WebAudioClipData* data = clip.Data();
+  if (!webAudioSourse.Object().Active())
+    ConsoleLogError(what + "WebAudioSourse scenode is not active");
+  else if (!clip.IsValid())
+    ConsoleLogError(webAudioSourse.Id, what + "WebAudioClip is Null");
+  else if (!data)
+    ConsoleLogError(webAudioSourse.Id, what + "clipData is Null, " + clip.ToString());
+  else if (data->FullRemotePath().empty())
+    ConsoleLogError(webAudioSourse.Id, what + " clipData FullRemotePath IsNullOrEmpty, " + clip.ToString());
+  else
+    Page().Play(webAudioSourse, *data, volume, oneShot);
+}
+
+engine::SceneObject* WebAudioController::ListenerCamera() {
+  if (engine::SceneObject* camera = Instance().m_MainCamera.get()) return camera;
+  engine::AudioListener* listener = engine::AudioListener::Current();
+  return listener ? &listener->Object() : nullptr;
+}
+void WebAudioController::SetPositionRelativeToCamera(WebAudioSource& source) {
+  engine::SceneObject* camera = ListenerCamera();
+  if (camera && source.m_Is3d && !source.m_isManual3d && source.m_IsPlaying && !source.m_IsPaused && source.Running())
+    SetPosition(source, camera->ToLocal(source.Object().Position()));
+}
 void WebAudioController::SetPosition(WebAudioSource& webAudioSourse, const engine::Vec3& relativePosition) {
   if (std::isfinite(relativePosition.x + relativePosition.y + relativePosition.z))
     Page().SetPosition(webAudioSourse, relativePosition);
@@ -247,13 +273,9 @@ bool WebAudioController::HasPositionedSource() const {
 engine::Routine WebAudioController::UpdateSourcesPosition() {
   while (HasPositionedSource()) {
     co_await engine::Until([] { return !s_Mute && !s_Pause && s_Volume > 0; });
-    engine::AudioListener* listener = engine::AudioListener::Current();
-    if (!listener) co_return;
-    for (auto& [id, entry] : m_AudioSources) {
-      WebAudioSource* source = entry.AudioSourse.get();
-      if (source && source->m_Is3d && !source->m_isManual3d && source->m_IsPlaying && source->Running())
-        SetPosition(*source, listener->Object().ToLocal(source->Object().Position()));
-    }
+    if (!ListenerCamera()) co_return;
+    for (auto& [id, entry] : m_AudioSources)
+      if (entry.AudioSourse) SetPositionRelativeToCamera(*entry.AudioSourse);
     co_await engine::PhysicsStep();
   }
 }

@@ -9,6 +9,19 @@ namespace Web::Audio {
 
 using Kelto::AudioWrapper::AudioClipPointer;
 
+struct AudioConstants {
+  static constexpr float Largest = std::numeric_limits<float>::max();
+  static constexpr float MIN_VOLUME = 0, MAX_VOLUME = 1, MIN_PITCH = 0.5f, MAX_PITCH = 4;
+  static constexpr float MIN_CONE_OUTER_GAIN = 0, MAX_CONE_OUTER_GAIN = 1;
+  static constexpr float MIN_ROLLOFF_FACTOR = 0, MAX_ROLLOFF_FACTOR_WITH_LINEAR = 1,
+                         MAX_ROLLOFF_FACTOR_WITH_INVERSE = Largest, MAX_ROLLOFF_FACTOR_WITH_EXPONENTIAL = Largest;
+  static constexpr float MIN_MIN_DISTANCE = 0.1f, MAX_MIN_DISTANCE = Largest;
+  static constexpr float MIN_MAX_DISTANCE = 0.1f, MAX_MAX_DISTANCE = Largest;
+  // What the page calls the models, by their numbers.
+  static constexpr const char* PENNING_MODEL[] = {"HRTF", "EqualPower"};
+  static constexpr const char* DISTANCE_MODEL[] = {"linear", "inverse", "exponential"};
+};
+
 class WebAudioClipData {  // one file of the database
   CLASS(WebAudioClipData, void)
  public:
@@ -16,6 +29,9 @@ class WebAudioClipData {  // one file of the database
   int64_t FileSize = 0;
   float Length = -1;  // seconds; -1: unknown
   bool StreamingAssetsPath = false;
+
+  WebAudioClipData() = default;
+  WebAudioClipData(std::string key, std::string relativePath, bool streamingAssetsPath);  // looks at the local file
   std::string FullLocalPath() const;
   std::string FullRemotePath() const;  // below the root that the remote setting "audio_variant" picks
   std::string FileSizeFormated() const;
@@ -33,6 +49,8 @@ class WebAudioDataBase : public engine::Asset {
   int IndexRemotePath() const;  // -1 without roots
   std::string RemoteStoragePath() const;
   bool RemotePathsChanged();  // since it was last asked
+  std::string GetNewFullLocalPath(const WebAudioClipData& data) const;
+  std::string GetNewFullRemotePath(const WebAudioClipData& data) const;
   const WebAudioClipData* GetClipDataById(const std::string& webAudioClipId) const;
   std::vector<std::string> m_RemotePaths;
   std::vector<WebAudioClipData> m_AudioClips, m_AudioClipsFromStreamingAssets;
@@ -58,6 +76,14 @@ enum class PanningModel : uint8_t { HRTF = 0, EqualPower = 1 };
 ENUM(PanningModel, HRTF, EqualPower)
 enum class DistanceModel : uint8_t { Linear = 0, Inverse = 1, Exponential = 2 };
 ENUM(DistanceModel, Linear, Inverse, Exponential)
+struct PenningModelExtensions {
+  static const char* ToString(PanningModel panningModel) { return AudioConstants::PENNING_MODEL[size_t(panningModel)]; }
+};
+struct DistanceModelExtensions {
+  static const char* ToString(DistanceModel distanceModel) {
+    return AudioConstants::DISTANCE_MODEL[size_t(distanceModel)];
+  }
+};
 
 class WebAudioSource : public Kelto::AudioWrapper::AudioSourceWrapper {
   CLASS(WebAudioSource, AudioSourceWrapper)
@@ -107,7 +133,6 @@ class WebAudioSource : public Kelto::AudioWrapper::AudioSourceWrapper {
 
  protected:
   void OnCreate() override;
-  void OnEnable() override;
   void OnDisable() override { Stop(); }
   void OnDestroy() override;
 
@@ -141,7 +166,11 @@ class WebAudioPage {
   virtual void Stop(WebAudioSource& source) = 0;
   virtual void Pause(WebAudioSource& source) = 0;
   virtual void UnPause(WebAudioSource& source) = 0;
-  virtual void Update(WebAudioSource& source) = 0;  // mute, loop, volume, pitch or panner changed
+  virtual void SetMute(WebAudioSource& source, bool mute) = 0;
+  virtual void SetLoop(WebAudioSource& source, bool loop) = 0;
+  virtual void SetVolume(WebAudioSource& source, float volume) = 0;
+  virtual void SetPitch(WebAudioSource& source, float pitch) = 0;
+  virtual void SetPannerAttributes(WebAudioSource& source) = 0;  // distances, roll-off, cone and models, as it has them
   virtual bool WantsPositions() const { return true; }
   virtual void SetPosition(WebAudioSource& source, const engine::Vec3& relativePosition) = 0;
   virtual void SetMaster(bool mute, bool pause, float volume) = 0;
@@ -158,8 +187,16 @@ class WebAudioController : public engine::Component {
   static void MasterPause(bool value) { SetMaster(s_Pause, value); }
   static float MasterVolume() { return s_Volume; }
   static void MasterVolume(float value) {
-    if (!engine::Approximately(s_Volume, engine::Clamp01(value))) SetMaster(s_Volume, engine::Clamp01(value));
+    if (!engine::Approximately(s_Volume, ClampVolume(value))) SetMaster(s_Volume, ClampVolume(value));
   }
+  static float ClampVolume(float volume) {
+    return std::clamp(volume, AudioConstants::MIN_VOLUME, AudioConstants::MAX_VOLUME);
+  }
+  static float ClampPitch(float pitch) {
+    return std::clamp(pitch, AudioConstants::MIN_PITCH, AudioConstants::MAX_PITCH);
+  }
+  static engine::SceneObject* ListenerCamera();  // the one that was set, else what the engine hears with
+  static void ListenerCamera(engine::SceneObject* camera) { Instance().m_MainCamera = camera; }
   static inline engine::Event<const std::string&> OnEndAudioSource;  // the id of the source
   static WebAudioPage& Page();
   static void UsePage(std::unique_ptr<WebAudioPage> page) { s_Page = std::move(page); }
@@ -168,11 +205,14 @@ class WebAudioController : public engine::Component {
   static void UnReg(WebAudioSource& webAudioSourse);
   static void Play(WebAudioSource& webAudioSourse, const WebAudioClip& clip, float volume, bool oneShot);
   static void SetPosition(WebAudioSource& webAudioSourse, const engine::Vec3& relativePosition);
+  static void SetPositionRelativeToCamera(WebAudioSource& webAudioSourse);  // of a playing source that has a place
   static void MarkAs3dSource(WebAudioSource& webAudioSourse);
   static void UnMarkAs3dSource(WebAudioSource& webAudioSourse) { SetPosition(webAudioSourse, {}); }
   static void SetAsFinished(const std::string& webAudioSourseId) { OnEndAudioSource(webAudioSourseId); }
   static void SetLogStatus(const std::string& webAudioSourseId, bool logging);
   static bool GetLogStatus(const std::string& webAudioSourseId);
+  static void ConsoleLogError(const std::string& message);
+  static void ConsoleLogError(const std::string& webAudioSourseId, const std::string& message);  // if its log is on
 
  private:
   struct WebAudioSourceCache {
@@ -192,6 +232,7 @@ class WebAudioController : public engine::Component {
   static inline bool s_Mute = false, s_Pause = false;
   static inline float s_Volume = 1;
   std::map<std::string, WebAudioSourceCache> m_AudioSources;
+  engine::Ref<engine::SceneObject> m_MainCamera;
   engine::RoutineHandle m_UpdateSourcesPositionSteprun;
 };
 

@@ -21,10 +21,11 @@ class EngineAudioPage final : public WebAudioPage {
   void Stop(WebAudioSource& source) override { Native(source).Stop(); }
   void Pause(WebAudioSource& source) override { Native(source).SetPaused(true); }
   void UnPause(WebAudioSource& source) override { Native(source).SetPaused(false); }
-  void Update(WebAudioSource& source) override {
-    auto found = m_Sources.find(source.Id);
-    if (found != m_Sources.end() && found->second) Apply(source, *found->second);
-  }
+  void SetMute(WebAudioSource& source, bool) override { Update(source); }
+  void SetLoop(WebAudioSource& source, bool) override { Update(source); }
+  void SetVolume(WebAudioSource& source, float) override { Update(source); }
+  void SetPitch(WebAudioSource& source, float) override { Update(source); }
+  void SetPannerAttributes(WebAudioSource& source) override { Update(source); }
   bool WantsPositions() const override { return false; }  // the engine knows where its objects are
   void SetPosition(WebAudioSource&, const engine::Vec3&) override {}
   void SetMaster(bool mute, bool pause, float volume) override {
@@ -42,6 +43,10 @@ class EngineAudioPage final : public WebAudioPage {
       native->OnEnd.Add(&source, [id = source.Id] { WebAudioController::SetAsFinished(id); });
     }
     return *native;
+  }
+  void Update(WebAudioSource& source) {
+    auto found = m_Sources.find(source.Id);
+    if (found != m_Sources.end() && found->second) Apply(source, *found->second);
   }
   static void Apply(const WebAudioSource& source, engine::AudioSource& native) {
     native.Mute = source.mute();

@@ -3,6 +3,10 @@
 // pause at a time and undoes exactly what it did.
 #include "foundation/singletons.h"
 
+namespace Drav {
+class YandexMuteDebugWindow;
+}
+
 namespace Vandor::Yandex::Setup {
 
 class YandexMute : public Drav::SingletoneBase<YandexMute> {
@@ -22,6 +26,7 @@ class YandexMute : public Drav::SingletoneBase<YandexMute> {
   void OnCreate() override;
 
  private:
+  friend class Drav::YandexMuteDebugWindow;
   engine::Task<void> ListenToAds();
   engine::Routine ControllAgain();
 

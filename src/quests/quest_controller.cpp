@@ -125,7 +125,7 @@ void QuestController::TrySendUpdateEvents(QuestInstance& instance, const QuestUp
   if (result.hasStatusChange || result.hasValueChange) {
     if (result.hasValueChange) OnQuestUpdateValue(instance);
     OnQuestUpdate(instance);
-    _updateSubscribers.Call(instance.UniqueID(), instance, result);
+    _questUpdateEventStorage._updateSubscribers.Call(instance.UniqueID(), instance, result);
   }
   for (const QuestSubResult& part : result.subResults) TrySendUpdateEvents(*part.Instance, part.Result);
 }
@@ -140,9 +140,10 @@ void QuestController::UpdateUsedMessageTypes() {
 }
 
 void QuestController::SendLifecycle(QuestInstance& instance, QuestLifecycleType type) {
-  _lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
+  _questUpdateEventStorage._lifecycleSubscribers.Call(instance.UniqueID(), instance, type);
   if (auto* multi = dynamic_cast<MultiQuestInstance*>(&instance))
-    for (const auto& part : multi->SingleQuests()) _lifecycleSubscribers.Call(part->UniqueID(), *part, type);
+    for (const auto& part : multi->SingleQuests())
+      _questUpdateEventStorage._lifecycleSubscribers.Call(part->UniqueID(), *part, type);
 }
 
 // ---- Creating and removing ----

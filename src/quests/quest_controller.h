@@ -69,6 +69,11 @@ template <class... A> class QuestSubscribers {
   std::map<std::string, std::vector<Entry>> m_ByQuest;
 };
 
+struct QuestUpdateEventStorage {
+  QuestSubscribers<QuestInstance&, const QuestUpdateResult&> _updateSubscribers;
+  QuestSubscribers<QuestInstance&, QuestLifecycleType> _lifecycleSubscribers;
+};
+
 class QuestController : public engine::Component, public Drav::IInitializable {
   CLASS(QuestController, engine::Component)
  public:
@@ -125,22 +130,22 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   template <class C>
   void SubscribeQuestUpdate(const QuestConfig* quest, C* owner,
                             void (C::*method)(QuestInstance&, const QuestUpdateResult&)) {
-    _updateSubscribers.Add(quest, owner, method);
+    _questUpdateEventStorage._updateSubscribers.Add(quest, owner, method);
   }
   template <class C>
   void UnsubscribeQuestUpdate(const QuestConfig* quest, C* owner,
                               void (C::*method)(QuestInstance&, const QuestUpdateResult&)) {
-    _updateSubscribers.Remove(quest, owner, method);
+    _questUpdateEventStorage._updateSubscribers.Remove(quest, owner, method);
   }
   template <class C>
   void SubscribeQuestLifecycle(const QuestConfig* quest, C* owner,
                                void (C::*method)(QuestInstance&, QuestLifecycleType)) {
-    _lifecycleSubscribers.Add(quest, owner, method);
+    _questUpdateEventStorage._lifecycleSubscribers.Add(quest, owner, method);
   }
   template <class C>
   void UnsubscribeQuestLifecycle(const QuestConfig* quest, C* owner,
                                  void (C::*method)(QuestInstance&, QuestLifecycleType)) {
-    _lifecycleSubscribers.Remove(quest, owner, method);
+    _questUpdateEventStorage._lifecycleSubscribers.Remove(quest, owner, method);
   }
 
   bool CanClaimReward(const QuestConfig* config, bool* isClaimed = nullptr) const {
@@ -180,8 +185,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuestsInstance;
   std::vector<std::shared_ptr<MultiQuestInstance>> _multiQuestsInstance;
   std::set<QuestMessageType> _usedMessageTypes;
-  QuestSubscribers<QuestInstance&, const QuestUpdateResult&> _updateSubscribers;
-  QuestSubscribers<QuestInstance&, QuestLifecycleType> _lifecycleSubscribers;
+  QuestUpdateEventStorage _questUpdateEventStorage;
   std::vector<std::shared_ptr<QuestInstance>> m_Unpaid;  // claimed, and waiting for the panel to close
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Quest Saves"};
   uint64_t m_LastNumber = 0;

@@ -124,6 +124,11 @@ QuestInstance* QuestViewUI::Instance() const {
   return _controller ? _controller->FindAnyQuestInstance(_currentConfig.get()) : nullptr;
 }
 
+QuestStatus QuestViewUI::ShownStatus() const {
+  QuestInstance* instance = Instance();
+  return instance ? instance->Status() : _ifInstanceNullSimulateStatus;
+}
+
 void QuestViewUI::CacheLocalized() {
   if (!_controller) _controller = engine::world.FindFirst<QuestController>();
   if (!_controller) return;
@@ -146,10 +151,7 @@ void QuestViewUI::UpdateStaticUI() {
     _textTarget->Show(_cachedTarget.empty() || ShowsDescription() ? _cachedDescription : _cachedTarget);
   _rewardUI.Display(_currentConfig.get(), _controller.get());
   if (!_viewController) _viewController = Get<QuestViewStateController>();
-  if (_viewController) {
-    QuestInstance* instance = Instance();
-    _viewController->Apply(instance ? instance->Status() : _ifInstanceNullSimulateStatus);
-  }
+  if (_viewController) _viewController->Apply(ShownStatus());
 }
 
 // How far a quest is; one that wasn't taken shows what the simulated status implies.
@@ -223,8 +225,8 @@ void ClaimableQuestViewUI::UpdateButtonState() {
   bool hasReward = _currentConfig && _currentConfig->HasReward();
   _buttonClaim->Object().SetActive(hasReward);
   if (!hasReward) return;
-  bool isClaimed = false;
-  _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get(), &isClaimed));
+  _buttonClaim->SetInteractable(_controller && _controller->CanClaimReward(_currentConfig.get()));
+  bool isClaimed = ShownStatus() == QuestStatus::Completed;  // also when the quest was removed for that
   SetActiveIfAny(_scenodeNotClaimed, !isClaimed);
   SetActiveIfAny(_scenodeClaimed, isClaimed);
 }

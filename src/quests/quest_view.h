@@ -48,6 +48,7 @@ class QuestViewUI : public engine::Component {
   virtual void UpdateStaticUI();   // what doesn't change while the player gets on
   virtual void UpdateDynamicUI();  // how far he is
   void CacheLocalized();
+  QuestStatus ShownStatus() const;  // of the quest, or the simulated one while there is none
 
   bool _inited = false;
   engine::Ref<QuestConfig> _currentConfig;

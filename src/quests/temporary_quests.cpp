@@ -32,7 +32,12 @@ engine::Task<void> TemporaryQuestController::InitializeAsync() {
   TryCreateTemporaryQuests();
 }
 
+static std::string SavedText() {
+  return Drav::GameData::HasCurrent() ? Drav::GameData::Current().GetString(TemporaryQuestController::SAVE_KEY, "")
+                                      : "";
+}
 void TemporaryQuestController::LoadData() {
+  LogInfo("[TemporaryQuestController] Load: {}", SavedText());
   Data data;
   if (!m_Document.Load(data)) return;
   _temporaryQuestsDatas = std::move(data.datas);
@@ -41,7 +46,7 @@ void TemporaryQuestController::LoadData() {
 }
 void TemporaryQuestController::SaveData() {
   if (!m_IsInitialized) return engine::LogError("Error Save - Temporary Quests Saves!!! Is not Inited!!!");
-  m_Document.Save({_temporaryQuestsDatas});
+  if (m_Document.Save({_temporaryQuestsDatas})) LogInfo("[TemporaryQuestController] Save: {}", SavedText());
 }
 
 TemporaryQuestsConfig* TemporaryQuestController::FindConfig(const std::string& uniqueID) const {
@@ -64,9 +69,11 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
   int64_t end = config ? config->AutoInterval().GetTimeNextPoint(data.createdTime) : 0;
   int64_t now = Drav::ServerClock::Timestamp();
   bool inTime = end != 0 && now < end;
+  LogInfo(
+      "[TemporaryQuestController] CheckValidTemporaryQuestsData: {} - Valid: {}; CurrentTime: {}; "
+      "EndTime: {}; Created Time: {}",
+      data.uniqueID, inTime ? "True" : "False", now, end, data.createdTime);
   if (inTime && _controller && !_controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
-  LogInfo("[TemporaryQuestController] {} has ended: created {}, end {}, now {}", data.uniqueID, data.createdTime, end,
-          now);
   if (_controller) _controller->RemoveAllQuestsBySource(data.uniqueID);
   OnRemoveTemporaryQuests();
   return false;

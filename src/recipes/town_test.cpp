@@ -46,6 +46,7 @@ TEST_CASE("the town stands, and can be driven on") {
     RayHit hit;
     REQUIRE(physics.Raycast(above, {0, -1, 0}, 200, hit));
     CHECK(hit.Point.y == doctest::Approx(town.Height(above)).epsilon(0.01));
+    CHECK(Angle(hit.Normal, Vec3::Up) < 0.6f);  // a car that nobody touches yet stays there
   }
   // Nothing stands on any street or in the tunnel, and no step is higher than a kerb.
   for (const Street& street : town.Plan().Streets)

@@ -8,6 +8,8 @@
 #include "foundation/json_packer.h"
 #include "net/rooms/events/event_manager.h"
 #include "net/rooms/server/server_manager.h"
+#include "platform/bridge/local_sdk.h"
+#include "platform/bridge/remote_config_module.h"
 #include "server/data/server_save_system.h"
 #include "server/data/server_user_saves_database.h"
 #include "server/tournament/tournament_manager.h"
@@ -20,6 +22,29 @@ using Network::Server::Clans::ClanManager;
 using Network::Server::Data::ServerUserSavesDatabase;
 using Network::Server::Saves::ServerSaveSystem;
 using ServiceServer::HttpServiceServer;
+
+// A room's events are set up by the player who makes it, from his remote settings. The server's own file of that kind
+// says how far he may go.
+static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const std::string& path) {
+  using Multiplayer::Common::GameEvents::EventConfigBuilder;
+  namespace Flags = Spanlet::Modules::RemoteConfig;
+  struct Settings final : EventConfigBuilder::Source {
+    explicit Settings(Spanlet::Sdk::RemoteSettings& file) : File(file) {}
+    bool Get(std::string_view key, bool defaultValue) const override {
+      return Flags::ParseFlagBool(Text(key)).value_or(defaultValue);
+    }
+    int Get(std::string_view key, int defaultValue) const override {
+      return Flags::ParseFlagInt(Text(key)).value_or(defaultValue);
+    }
+    std::string_view Text(std::string_view key) const {
+      const std::string* text = File.Find(key);
+      return text ? *text : std::string_view();
+    }
+    Spanlet::Sdk::RemoteSettings& File;
+  };
+  Spanlet::Sdk::RemoteSettingsFile file(path);
+  return EventConfigBuilder::Build(Settings(file));
+}
 
 GameServer::GameServer() = default;
 
@@ -44,6 +69,7 @@ std::string GameServer::Start() {
   if (!transport) return "Rooms: " + fault;
   m_Rooms = std::make_unique<Multiplayer::Server::ServerManager>(std::move(transport));
   m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
+  m_Rooms->EventLimits = ReadEventLimits(folder + "/remote_config.json");
 
   ServiceServer::ServiceOptions service{uint16_t(options.Number("http-port")), options.Flag("local")};
   m_ServiceServer = std::make_unique<HttpServiceServer>(service);

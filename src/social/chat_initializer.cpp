@@ -5,6 +5,7 @@
 #include "engine/platform/options.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
+#include "foundation/widgets/small_components.h"
 #include "platform/bridge/device.h"
 #include "platform/remote_config.h"
 #include "social/chat/chat_module.h"
@@ -27,6 +28,7 @@ TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
   user.UserId = PlayerData::GetUserIdentifier();
   user.UserName = PlayerData::GetNickName();
   user.ExtId = PlayerData::GetUserExtId();
+  Kelto::Utils::PublicUserId::OnKnown(user.ExtId);
   return user;
 }
 engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel userData) {
@@ -35,6 +37,7 @@ engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel u
   PlayerData::SetNickName(userData.UserName);
   PlayerData::SetUserIdentifier(userData.UserId);
   PlayerData::SetUserExtId(userData.ExtId);
+  Kelto::Utils::PublicUserId::OnKnown(userData.ExtId);
   if (!isNewUser || _isAttemptedSetUserNameFailed || nickName == userData.UserName) co_return;
   try {  // the server named a new user; the player has his name already
     co_await ChatClient::UserManager->UpdateUserName(nickName);

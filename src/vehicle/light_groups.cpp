@@ -23,30 +23,27 @@ DESCRIBE(LightObjectData) {
   FIELDS(UseLensFlare, UseParticle, UseParticleTurn, UseParticleStop);
   FIELDS(Flare, Particle, OffsetPosition, Rotation, Color, Brightness, FadeSpeed, External);
 }
-DESCRIBE(VehicleLightObject) {
-  FIELDS(Repeating, Delay, RepeatingDelay, LightObjects, MaterialData, LampMaterial, EveryLamp);
-}
+DESCRIBE(VehicleLightObject) { FIELDS(Repeating, RepeatingDelay, LightObjects, MaterialData, LampMaterial, EveryLamp); }
+DESCRIBE(VehiclePoliceLightObject) { FIELDS(Delay); }
 DESCRIBE(VehicleLensFlare) { FIELD(m_LensFlare).Optional(), FIELDS(m_External, m_Brightness, m_UpdateRate); }
 
 // ---- Materials ----
 
-void SimpleLightHandler::Switch(bool on, bool force) {
-  if (IsOn == on && !force) return;
-  IsOn = on;
+void SimpleLightHandler::Switch(bool isOn, bool force) {
+  if (IsOn == isOn && !force) return;
+  IsOn = isOn;
   m_Fade.Stop();
-  if (force || !m_Host.Running())
-    SetValue(on);
-  else
-    m_Fade = m_Host.StartRoutine(Fade(on));
+  if (force || !m_VehicleLights.Running()) return SetValue(isOn ? OnValue : OffValue);
+  float duration = isOn ? m_VehicleLights.DurationActivateLights : m_VehicleLights.DurationDeactivateLights;
+  m_Fade = m_VehicleLights.StartRoutine(SwitchLights(duration, isOn));
 }
 
-engine::Routine SimpleLightHandler::Fade(bool on) {
-  float duration = on ? m_Host.DurationActivateLights : m_Host.DurationDeactivateLights;
-  engine::Ease ease = on ? m_Host.EaseActivateLights : m_Host.EaseDeactivateLights;
+engine::Routine SimpleLightHandler::SwitchLights(float duration, bool isOn) {
+  engine::Ease ease = isOn ? m_VehicleLights.EaseActivateLights : m_VehicleLights.EaseDeactivateLights;
   for (float passed = 0; passed < 1;) {
     passed = duration > 0 ? std::min(passed + engine::loop.Time.Delta / duration, 1.f) : 1;
     float way = engine::Apply(ease, passed);
-    SetValue(on ? way : 1 - way);
+    SetValue(engine::Lerp(OffValue, OnValue, isOn ? way : 1 - way));
     co_await engine::NextFrame();
   }
 }
@@ -65,56 +62,77 @@ void SimpleLightHandler::SetValue(float value) {
 
 // ---- Glow ----
 
-void LampGlow::On(const std::vector<LightObjectData>& lamps,
-                  const std::function<std::string(const LightObjectData&)>& addressOf) {
-  if (IsOn()) return;
-  for (const LightObjectData& lamp : lamps) {
-    std::string address = addressOf(lamp);
+void LampEffectHandler::On() {
+  if (std::exchange(IsOn, true)) return;
+  for (const LightObjectData& lamp : m_LightObjects) {
+    std::string_view address = ProtoformOf(lamp);
     engine::SceneObject* protoform = address.empty() ? nullptr : engine::content.FindTemplate(address);
     if (!protoform || !lamp.LightRenderer) continue;
-    auto instance = std::make_unique<Instance>();
     engine::SceneObject& copy = ObjectPoolSystem::Instantiate(*protoform);
-    instance->Copy = copy;
-    instance->FormerParent = copy.Parent();
+    Instance& instance = m_Instances.emplace_back();
+    instance.Copy = copy;
+    instance.FormerParent = copy.Parent();
     copy.SetParent(&lamp.LightRenderer->Object(), false);
     copy.SetLocalPosition(lamp.OffsetPosition);
     copy.SetLocalRotation(engine::Quat::Euler(lamp.Rotation));
-    if (auto* flare = copy.Get<VehicleLensFlare>()) flare->SetData(lamp);
+    Prepare(copy, lamp);
 
-    engine::Ref<engine::SceneObject> glow = copy;
-    auto show = [glow](bool lit) {
-      if (!glow) return;
-      if (auto* particles = glow->Get<engine::ParticleSystem>()) {
-        if (lit) return particles->Play();
-        particles->Stop();
-        particles->Clear();
-        return;
-      }
-      if (auto* flare = glow->Get<VehicleLensFlare>()) lit ? flare->Restore() : flare->Death();
-    };
-    if (Kiv::DamageableObject* part = lamp.DamageableObject.get()) {
-      instance->DamageListeners += part->OnDeathAction.Add([show] { show(false); });
-      instance->DamageListeners += part->OnChangeHealthAction.Add([show, part = lamp.DamageableObject](float) {
-        if (part && !part->IsDead()) show(true);
-      });
-      if (part->IsDead()) show(false);
-    }
-    m_Instances.push_back(std::move(instance));
+    Kiv::DamageableObject* part = lamp.DamageableObject.get();
+    if (!part) continue;
+    instance.DamageListeners += part->OnDeathAction.Add(&copy, [this, &copy] { SetBroken(copy, true); });
+    instance.DamageListeners += part->OnChangeHealthAction.Add(&copy, [this, &copy, part](float) {
+      if (!part->IsDead()) SetBroken(copy, false);
+    });
+    if (part->IsDead()) SetBroken(copy, true);
   }
 }
 
-void LampGlow::Off() {
-  for (auto& instance : std::exchange(m_Instances, {})) {
-    if (!instance->Copy) continue;
-    if (auto* particles = instance->Copy->Get<engine::ParticleSystem>()) particles->Stop(), particles->Clear();
-    instance->Copy->SetParent(instance->FormerParent.get(), false);
-    ObjectPoolSystem::Disable(instance->Copy.get());
+void LampEffectHandler::Off() {
+  IsOn = false;
+  for (Instance& instance : std::exchange(m_Instances, {})) {
+    if (!instance.Copy) continue;
+    if (auto* particles = instance.Copy->Get<engine::ParticleSystem>()) particles->Stop(), particles->Clear();
+    instance.Copy->SetParent(instance.FormerParent.get(), false);
+    ObjectPoolSystem::Disable(instance.Copy.get());
   }
+}
+
+ParticleLight::ParticleLight(std::vector<LightObjectData> lamps) : LampEffectHandler(std::move(lamps)) {
+  auto any = [this](bool LightObjectData::*flag) { return std::ranges::any_of(m_LightObjects, flag); };
+  if (!any(&LightObjectData::UseParticle)) return;
+  if (any(&LightObjectData::UseParticleTurn))
+    m_ProtoformParticle = "vehicles/effects/turn_signal";
+  else if (any(&LightObjectData::UseParticleStop))
+    m_ProtoformParticle = "vehicles/effects/stop_signal";
+}
+void ParticleLight::SetBroken(engine::SceneObject& copy, bool broken) const {
+  auto* particles = copy.Get<engine::ParticleSystem>();
+  if (!particles) return;
+  if (!broken) return particles->Play();
+  particles->Stop();
+  particles->Clear();
+}
+
+void ParticleSystemLightHandler::SetBroken(engine::SceneObject& copy, bool broken) const {
+  if (auto* particles = copy.Get<engine::ParticleSystem>()) broken ? particles->Stop() : particles->Play();
+}
+
+std::string_view SimpleLensFlareHandler::ProtoformOf(const LightObjectData& lamp) const {
+  return lamp.UseLensFlare ? "vehicles/effects/lens_flare" : "";
+}
+void SimpleLensFlareHandler::Prepare(engine::SceneObject& copy, const LightObjectData& lamp) const {
+  if (auto* flare = copy.Get<VehicleLensFlare>()) flare->SetData(lamp);
+}
+void SimpleLensFlareHandler::SetBroken(engine::SceneObject& copy, bool broken) const {
+  if (auto* flare = copy.Get<VehicleLensFlare>()) broken ? flare->Death() : flare->Restore();
 }
 
 void VehicleLensFlare::SetData(const LightObjectData& lamp) {
   if (!m_LensFlare) m_LensFlare = Get<engine::SpriteRenderer>();
-  if (m_LensFlare) m_LensFlare->Texture = lamp.Flare;
+  if (m_LensFlare) {
+    m_LensFlare->Texture = lamp.Flare;
+    m_LensFlare->Color = WithAlpha(lamp.Color, 0);  // not as bright as it was on its last lamp
+  }
   m_Brightness = lamp.Brightness;
   m_External = lamp.External;
   m_Color = lamp.Color;
@@ -151,7 +169,6 @@ void VehicleLensFlare::Restore() {
 
 void VehicleLightObject::CopySettings(const VehicleLightObject& other) {
   Repeating = other.Repeating;
-  Delay = other.Delay;
   RepeatingDelay = other.RepeatingDelay;
   LightObjects = other.LightObjects;
   MaterialData = other.MaterialData;
@@ -210,6 +227,15 @@ void VehicleLightObject::Initialize(VehicleLights& vehicleLights, std::function<
     }
   }
   m_HandlerLight = std::make_unique<SimpleLightHandler>(vehicleLights, std::move(materials));
+  m_Particle = CreateParticleHandler();
+  m_HandlerLensFlare = std::make_unique<SimpleLensFlareHandler>(LightObjects);
+}
+
+std::unique_ptr<ILensFlareHandler> VehicleLightObject::CreateParticleHandler() const {
+  return std::make_unique<ParticleLight>(LightObjects);
+}
+std::unique_ptr<ILensFlareHandler> VehiclePoliceLightObject::CreateParticleHandler() const {
+  return std::make_unique<ParticleSystemLightHandler>(LightObjects);
 }
 
 void VehicleLightObject::On(bool force) {
@@ -231,7 +257,7 @@ void VehicleLightObject::Off(bool force) {
 }
 
 engine::Routine VehicleLightObject::Blink(bool force) {
-  if (Delay > 0) co_await engine::Delay(Delay);
+  if (FirstDelay() > 0) co_await engine::Delay(FirstDelay());
   for (;;) {
     Show(true, force);
     co_await engine::Delay(RepeatingDelay);
@@ -241,22 +267,8 @@ engine::Routine VehicleLightObject::Blink(bool force) {
 }
 
 void VehicleLightObject::Show(bool lit, bool force) {
-  m_HandlerLight->Switch(lit, force);
-  if (lit) {
-    m_Glow.On(LightObjects, [](const LightObjectData& lamp) -> std::string {
-      if (!lamp.Particle.empty()) return lamp.Particle;
-      return !lamp.UseParticle      ? ""
-             : lamp.UseParticleTurn ? "vehicles/effects/turn_signal"
-             : lamp.UseParticleStop ? "vehicles/effects/stop_signal"
-                                    : "";
-    });
-    m_Flares.On(LightObjects, [](const LightObjectData& lamp) -> std::string {
-      return lamp.UseLensFlare ? "vehicles/effects/lens_flare" : "";
-    });
-  } else {
-    m_Glow.Off();
-    m_Flares.Off();
-  }
+  lit ? m_HandlerLight->On(force) : m_HandlerLight->Off(force);
+  for (ILensFlareHandler* effects : {m_Particle.get(), m_HandlerLensFlare.get()}) lit ? effects->On() : effects->Off();
   for (ILightObject* other : std::vector(m_AdditionalLightObjects)) lit ? other->On(force) : other->Off(force);
   (lit ? OnLightOn : OnLightOff)();
   if (m_OnSwitch) m_OnSwitch(lit);
@@ -275,6 +287,8 @@ void VehicleLightObject::UnregAddiLightObject(ILightObject* lightObject, bool se
 
 void VehicleLightObject::Dispose() {
   Off(true);
+  m_Particle.reset();
+  m_HandlerLensFlare.reset();
   m_HandlerLight.reset();
   m_VehicleLights = nullptr;
   OnLightOn.Clear();

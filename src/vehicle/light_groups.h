@@ -1,6 +1,7 @@
 #pragma once
 // The lamps of a car: groups that light, fade and blink together, and the glow that hangs on them.
 #include <functional>
+#include <list>
 #include <memory>
 #include <optional>
 
@@ -47,39 +48,89 @@ struct ILightObject {  // lamps of other parts that follow a group
   virtual void Off(bool force) = 0;
 };
 
-// Fades the light of lamp materials in and out.
-class SimpleLightHandler {
- public:
-  SimpleLightHandler(VehicleLights& host, std::vector<MaterialData> materials)
-      : m_Host(host), m_DataMaterials(std::move(materials)) {}
-  ~SimpleLightHandler() { m_Fade.Stop(); }
+struct ILightHandler {  // of lamp materials
+  virtual ~ILightHandler() = default;
   bool IsOn = false;
-  void Switch(bool on, bool force);  // forced: at once, and also when it already is so
-  void SetValue(float value);        // 0 to 1
+  virtual void On(bool force) = 0;  // forced: at once, and also when it already is so
+  virtual void Off(bool force) = 0;
+};
+struct ILensFlareHandler {  // of what hangs on lamps while they are lit
+  virtual ~ILensFlareHandler() = default;
+  bool IsOn = false;
+  virtual void On() = 0;
+  virtual void Off() = 0;
+};
+
+// Fades the light of lamp materials in and out.
+class SimpleLightHandler final : public ILightHandler {
+ public:
+  static constexpr float OnValue = 1, OffValue = 0;
+  SimpleLightHandler(VehicleLights& vehicleLights, std::vector<MaterialData> materials)
+      : m_VehicleLights(vehicleLights), m_DataMaterials(std::move(materials)) {}
+  ~SimpleLightHandler() override { m_Fade.Stop(); }
+  void On(bool force) override { Switch(true, force); }
+  void Off(bool force) override { Switch(false, force); }
+  void SetValue(float value);
 
  private:
-  engine::Routine Fade(bool on);
-  VehicleLights& m_Host;
+  void Switch(bool isOn, bool force);
+  engine::Routine SwitchLights(float duration, bool isOn);
+  VehicleLights& m_VehicleLights;
   std::vector<MaterialData> m_DataMaterials;
   engine::RoutineHandle m_Fade;
 };
 
-// Pooled copies of a glow template that hang on lamps while they are lit. A lamp that breaks loses its glow until it is
-// repaired.
-class LampGlow {
+// Hangs pooled copies of a template on lamps. A lamp that is broken shows none until it is repaired.
+class LampEffectHandler : public ILensFlareHandler {
  public:
-  ~LampGlow() { Off(); }
-  bool IsOn() const { return !m_Instances.empty(); }
-  void On(const std::vector<LightObjectData>& lamps,
-          const std::function<std::string(const LightObjectData&)>& addressOf);
-  void Off();
+  explicit LampEffectHandler(std::vector<LightObjectData> lamps) : m_LightObjects(std::move(lamps)) {}
+  ~LampEffectHandler() override { Off(); }
+  void On() final;
+  void Off() final;
+
+ protected:
+  virtual std::string_view ProtoformOf(const LightObjectData& lamp) const = 0;  // its address; empty: none
+  virtual void Prepare(engine::SceneObject& copy, const LightObjectData& lamp) const {}
+  virtual void SetBroken(engine::SceneObject& copy, bool broken) const = 0;
+  const std::vector<LightObjectData> m_LightObjects;
 
  private:
   struct Instance {
     engine::Ref<engine::SceneObject> Copy, FormerParent;
     engine::Connections DamageListeners;
   };
-  std::vector<std::unique_ptr<Instance>> m_Instances;
+  std::list<Instance> m_Instances;
+};
+
+// The glow of turn signals or stop lamps. What one lamp of a group asks for, all of them get.
+class ParticleLight final : public LampEffectHandler {
+ public:
+  explicit ParticleLight(std::vector<LightObjectData> lamps);
+
+ private:
+  std::string_view ProtoformOf(const LightObjectData&) const override { return m_ProtoformParticle; }
+  void SetBroken(engine::SceneObject& copy, bool broken) const override;
+  std::string_view m_ProtoformParticle;
+};
+
+// Each lamp's own particles. When it breaks, those that are in the air live on.
+class ParticleSystemLightHandler final : public LampEffectHandler {
+ public:
+  using LampEffectHandler::LampEffectHandler;
+
+ private:
+  std::string_view ProtoformOf(const LightObjectData& lamp) const override { return lamp.Particle; }
+  void SetBroken(engine::SceneObject& copy, bool broken) const override;
+};
+
+class SimpleLensFlareHandler final : public LampEffectHandler {
+ public:
+  using LampEffectHandler::LampEffectHandler;
+
+ private:
+  std::string_view ProtoformOf(const LightObjectData& lamp) const override;
+  void Prepare(engine::SceneObject& copy, const LightObjectData& lamp) const override;
+  void SetBroken(engine::SceneObject& copy, bool broken) const override;
 };
 
 // A lens flare whose brightness follows the distance and angle of the camera.
@@ -114,7 +165,6 @@ class VehicleLightObject {  // a group
 
   bool IsActive = false;  // a blinking group: for as long as it blinks
   bool Repeating = false;
-  float Delay = 0;               // seconds before a blinking group lights first
   float RepeatingDelay = 0.35f;  // of each lit and each dark phase
   std::vector<LightObjectData> LightObjects;
   std::vector<VehicleManagment::MaterialData> MaterialData;
@@ -129,6 +179,10 @@ class VehicleLightObject {  // a group
   void UnregAddiLightObject(ILightObject* lightObject, bool setOff);
   virtual void Dispose();
 
+ protected:
+  virtual float FirstDelay() const { return 0; }  // seconds before a blinking group lights first
+  virtual std::unique_ptr<ILensFlareHandler> CreateParticleHandler() const;
+
  private:
   void CopySettings(const VehicleLightObject& other);
   void FindLamps(engine::CarModel& model);
@@ -136,11 +190,22 @@ class VehicleLightObject {  // a group
   engine::Routine Blink(bool force);
 
   VehicleLights* m_VehicleLights = nullptr;
-  std::unique_ptr<SimpleLightHandler> m_HandlerLight;
-  LampGlow m_Glow, m_Flares;
+  std::unique_ptr<ILightHandler> m_HandlerLight;
+  std::unique_ptr<ILensFlareHandler> m_Particle, m_HandlerLensFlare;
   engine::RoutineHandle m_ReapeatingSteprun;
   std::function<void(bool)> m_OnSwitch;
   std::vector<ILightObject*> m_AdditionalLightObjects;
+};
+
+// A group of a police flasher. Groups that begin at different times flash in turn.
+class VehiclePoliceLightObject final : public VehicleLightObject {
+  CLASS(VehiclePoliceLightObject, VehicleLightObject)
+ public:
+  float Delay = 0.5f;  // seconds
+
+ private:
+  float FirstDelay() const override { return Delay; }
+  std::unique_ptr<ILensFlareHandler> CreateParticleHandler() const override;
 };
 
 }  // namespace Light

@@ -72,7 +72,7 @@ class VehiclePoliceFlashingLight : public engine::Component {
 
  private:
   engine::Ref<AudioSourceWrapper> m_AudioSource;
-  std::vector<VehicleLightObject> m_LightObjects;
+  std::vector<VehiclePoliceLightObject> m_LightObjects;
   engine::Ref<Vehicle> m_Vehicle;
   engine::Ref<engine::SceneObject> m_DefaultParent;
   bool m_IsCanAudio = false;  // only the driver hears the siren, and not in the garage

@@ -222,6 +222,45 @@ TEST_CASE("a tree at 70 km/h costs the engine a good part of its health, a touch
   }
 }
 
+TEST_CASE(
+    "lamps: a glow goes with its broken lamp; a police flasher's groups take turns, and it goes back to its pool") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  Light::VehicleLights& lights = *car.Lights;
+  auto glows = [](const SceneObject& below) {
+    return std::ranges::count_if(below.GetAllInChildren<ParticleSystem>(false), &ParticleSystem::IsPlaying);
+  };
+  lights.StopLightObject.Off(true);
+  const Light::LightObjectData& lamp = lights.StopLightObject.LightObjects.at(0);
+  const SceneObject& panel = lamp.LightRenderer->Object();
+  REQUIRE(lamp.DamageableObject);
+  CHECK(glows(panel) == 0);
+  lights.StopLightObject.On(true);
+  const auto lit = glows(panel);
+  CHECK(lit > 0);
+  lamp.DamageableObject->Kill();
+  CHECK(glows(panel) == 0);
+  lamp.DamageableObject->RestoreObject();
+  CHECK(glows(panel) == lit);
+
+  if (!lights.PoliceFlashingLightParent) lights.PoliceFlashingLightParent = world.Create("roof", &car.Object());
+  std::string told;
+  lights.OnPoliceFlashingLights.Add([&](bool on) { told += on ? "P" : "p"; });
+  lights.TogglePoliceFlashingLights();
+  SceneObject& bar = lights.PoliceFlashingLightInstance->Object();
+  auto blueAndRed = [&] { return std::pair(glows(*bar.FindChild("blue")) > 0, glows(*bar.FindChild("red")) > 0); };
+  garage.Wait(0.06f);
+  CHECK(blueAndRed() == std::pair(true, false));
+  garage.Wait(0.18f);
+  CHECK(blueAndRed() == std::pair(false, true));
+  lights.TogglePoliceFlashingLights();
+  CHECK(glows(bar) == 0);
+  CHECK(told == "Pp");
+  lights.DisposePoliceFlashingLights();
+  CHECK(!bar.Active());
+  CHECK(!bar.GetInParents<Vehicle>());
+}
+
 TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the brake") {
   Garage garage;
   Vehicle& car = garage.Park(0);

@@ -37,7 +37,7 @@ DESCRIBE(PursuitAIControl) {
 }
 
 float SpeedForTurn(const BaseAIConfig& config, float angle, float speedLimit) {
-  float share = std::max(0.f, 1 - angle / config.LookAngleSppedFactor);  // what lies behind is approached slowly
+  float share = std::min(std::abs(1 - angle / config.LookAngleSppedFactor), 1.f);
   float speed = config.MinSpeed + share * (speedLimit - config.MinSpeed);
   return std::max(std::min(speed, config.MaxSpeed), config.MinSpeed);
 }
@@ -216,6 +216,7 @@ void RaceAIControl::ForwardMove(float step) {
 float RaceAIControl::WantedOffset(const RoutePoint& target) const {
   bool left = MainHits[0] > 0, right = MainHits[1] > 0, front = MainHits[2] > 0;
   float toRight = target.OvertakeZoneRight, toLeft = -target.OvertakeZoneLeft, now = CurrentHorizontalOffset;
+  if (left && right && BaseAIConfig.OffsetToTargetPoint == 0) return engine::random.Value() < 0.5f ? toRight : toLeft;
   if (left && right) return MainHits[0] < MainHits[1] ? toRight : toLeft;
   if (left) return toRight;
   if (right) return toLeft;

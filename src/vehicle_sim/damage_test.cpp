@@ -110,6 +110,28 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
   world.Quit();
 }
 
+TEST_CASE("a shape that nobody sees is dented and mended too, unless it is listed as hard") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  const std::vector<Vec3> corners = {{-0.3f, 0.5f, 2}, {0.3f, 0.5f, 2}, {0, 0.9f, 2}, {0, 0.7f, 2.3f}};
+  auto addShape = [&]() -> MeshCollider& {
+    MeshCollider& shape = world.Create("bull bar", &car.Object).Add<MeshCollider>();
+    shape.SetMesh(std::make_shared<CollisionMesh>(corners, std::vector<uint32_t>{0, 1, 2, 0, 1, 3, 1, 2, 3, 0, 2, 3}));
+    return shape;
+  };
+  MeshCollider &soft = addShape(), &hard = addShape();
+  auto& damage = *car.Object.Get<VehicleDamageController>();
+  damage.IgnoreDeformColliders = {hard};
+  damage.CalculateMeshData();
+  damage.DoSetDamage(HitOn(car, "front bumper", {0, 0, -30})).Detach();
+  Run(2);
+  CHECK(soft.Mesh()->Vertices()[3].z < 2.29f);
+  CHECK(hard.Mesh()->Vertices() == corners);
+  damage.RestoreCar(false, false, false, false, {});
+  CHECK(soft.Mesh()->Vertices() == corners);
+  world.Quit();
+}
+
 TEST_CASE("health: damage is capped, a repair at full health says nothing, death comes once") {
   SceneObject& object = world.Create("part");
   auto& part = object.Add<DamageableObject>();

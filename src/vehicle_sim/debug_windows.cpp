@@ -1,5 +1,6 @@
 #include "vehicle_sim/debug_windows.h"
 
+#include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/ui/events.h"
 #include "vehicle_sim/car_controller_input.h"
@@ -36,9 +37,9 @@ void CarControllerDebugWindow::DrawDebug(DebugGui& gui) {
   if (gui.Button("SetHandBrake")) keys->SetHandBrake(Handbrake);
 
   gui.Label("-------Input-------");
-  gui.Label("Horizontal: {}", input.Axis("Horizontal"));
+  gui.Label("Harizontal: {}", input.Axis("Horizontal"));
   gui.Label("Vertical: {}", input.Axis("Vertical"));
-  gui.Label("Horizontal Raw: {}", input.AxisRaw("Horizontal"));
+  gui.Label("Harizontal Raw: {}", input.AxisRaw("Horizontal"));
   gui.Label("Vertical Raw: {}", input.AxisRaw("Vertical"));
   if (gui.Button("ResetInputAxes")) input.ResetAxes();
 
@@ -55,6 +56,7 @@ void CarControllerDebugWindow::DrawDebug(DebugGui& gui) {
   if (car->CarControl) ShowControl(gui, *car->CarControl);
 
   gui.Label("-------EventSystem-------");
+  gui.Label("isFocused: {}", display.Focused);
   SceneObject* selected = ui::events.Selected();
   gui.Label("currentSelectedScenode: {}", selected ? selected->Name : "");
   if (gui.Button("SetSelectedScenode(null)")) ui::events.Select(nullptr);
@@ -62,22 +64,22 @@ void CarControllerDebugWindow::DrawDebug(DebugGui& gui) {
 
 void TesselAudioSourceDebug::DrawDebug(DebugGui& gui) {
   if (!AudioSource) return gui.Label("AudioSource: null");
-  Drav::AudioSourceWrapper& source = *AudioSource;
-  gui.Label("Mute: {}", source.mute());
-  gui.Label("Loop: {}", source.loop());
-  gui.Label("IsPlaying: {}", source.isPlaying());
-  source.loop(gui.Toggle("Loop:", source.loop()));
-  source.mute(gui.Toggle("Mute:", source.mute()));
-  source.volume(gui.Slider("Volume:", source.volume(), 0, 1));
-  source.pitch(gui.Slider("Pitch:", source.pitch(), 0.5f, 4));
+  engine::AudioSource& source = *AudioSource;
+  gui.Label("Mute: {}", source.Mute);
+  gui.Label("Loop: {}", source.Loop);
+  gui.Label("IsPlaying: {}", source.IsPlaying());
+  source.Loop = gui.Toggle("Loop:", source.Loop);
+  source.Mute = gui.Toggle("Mute:", source.Mute);
+  source.Volume = gui.Slider("Volume:", source.Volume, 0, 1);
+  source.Pitch = gui.Slider("Pitch:", source.Pitch, 0.5f, 4);
 
   if (gui.Button("Play")) source.Play();
   gui.SameLine();
   if (gui.Button("Stop")) source.Stop();
-  if (gui.Button("Pause")) source.Pause();
+  if (gui.Button("Pause")) source.SetPaused(true);
   gui.SameLine();
-  if (gui.Button("UnPause")) source.UnPause();
-  if (gui.Button("PlayOneShot")) source.PlayOneShot(source.clip());
+  if (gui.Button("UnPause")) source.SetPaused(false);
+  if (gui.Button("PlayOneShot")) source.PlayOneShot(source.Clip.get());
 
   if (gui.Button("enable")) source.SetEnabled(true);
   gui.SameLine();

@@ -1,7 +1,7 @@
 #pragma once
 // Windows for developers: what becomes of the driver's input, and one sound driven by hand.
+#include "engine/audio/audio.h"
 #include "engine/debug/debug_window.h"
-#include "foundation/audio/audio_wrapper.h"
 
 namespace Kiv {
 
@@ -21,7 +21,7 @@ class CarControllerDebugWindow : public engine::Component, public engine::IDebug
 class TesselAudioSourceDebug : public engine::Component, public engine::IDebugWindow {
   CLASS(TesselAudioSourceDebug, engine::Component)
  public:
-  engine::Ref<Drav::AudioSourceWrapper> AudioSource;
+  engine::Ref<engine::AudioSource> AudioSource;
   std::string DebugTitle() const override { return "TesselAudioSource"; }
   void DrawDebug(engine::DebugGui& gui) override;
 };

@@ -47,8 +47,6 @@ void DetachableObject::SetInitialTransformData(const Vec3& pos, const Vec3& rot)
   m_InitialParent = Object().Parent();
 }
 
-void DetachableObject::OnDestroy() {}
-
 void DetachableObject::SetDamageForce(float force) {
   if (m_IsLoose || LooseForce <= 0) return;
   if (UseLoseHealth) {
@@ -165,8 +163,8 @@ void DetachableObject::OnJointBreak() {
   OnDetachAction();
   OnDetach();
   m_HideTimer.Stop();
-  m_HideTimer =
-      Drav::InvokeDelay::Delay(this, [this] { Drav::ScenodeExtension::Disable(&Object()); }, LifeTimeAfterDetach);
+  m_HideTimer = Drav::InvokeDelay::Delay(
+      this, [this] { Drav::ScenodeExtension::Disable(&Object()); }, LifeTimeAfterDetach);
 }
 
 void DetachableObject::RestoreColliders(bool states) {

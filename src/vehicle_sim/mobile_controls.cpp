@@ -4,6 +4,7 @@
 #include "app/settings.h"
 #include "engine/platform/preferences.h"
 #include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/player_controller.h"
 
 namespace Kiv {
@@ -250,7 +251,7 @@ void MobileButtonsPanel::OnStart() {
   OpenButton->OnClick.Add(this, &MobileButtonsPanel::Open);
   CloseButton->OnClick.Add(this, &MobileButtonsPanel::Close);
   Show(ButtonsPanelIsOpen());
-  RectTR->SetAnchoredPosition({RectTR->AnchoredPosition().x, TargetY});
+  TransformExtensions::SetAnchoredY(*RectTR, TargetY);
 }
 
 void MobileButtonsPanel::Show(bool open) {
@@ -260,9 +261,9 @@ void MobileButtonsPanel::Show(bool open) {
 }
 
 void MobileButtonsPanel::OnUpdate() {
-  Vec2 place = RectTR->AnchoredPosition();
-  if (place.y == TargetY) return;
-  RectTR->SetAnchoredPosition({place.x, MoveTowards(place.y, TargetY, OpenCloseSpeed * loop.Time.Delta)});
+  float y = RectTR->AnchoredPosition().y;
+  if (y != TargetY)
+    TransformExtensions::SetAnchoredY(*RectTR, MoveTowards(y, TargetY, OpenCloseSpeed * loop.Time.Delta));
 }
 
 }  // namespace Kiv

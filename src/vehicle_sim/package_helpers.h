@@ -84,6 +84,9 @@ struct ArrayExtentions {
 };
 
 struct TransformExtensions {
+  static void SetAnchoredY(auto& transform, float y) {  // of a rectangle of the interface
+    transform.SetAnchoredPosition({transform.AnchoredPosition().x, y});
+  }
   static bool CheckParent(const engine::SceneObject& tr, const engine::SceneObject* parent) {
     for (auto* above = tr.Parent(); above; above = above->Parent())
       if (above == parent) return true;

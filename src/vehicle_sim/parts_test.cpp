@@ -1,10 +1,12 @@
 #include <doctest/doctest.h>
 
+#include "engine/debug/testing.h"
 #include "engine/ui/testing.h"
 #include "vehicle_sim/ai_drivers.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_lighting.h"
 #include "vehicle_sim/car_state_ui.h"
+#include "vehicle_sim/debug_windows.h"
 #include "vehicle_sim/game_controller.h"
 #include "vehicle_sim/lod_compensator.h"
 #include "vehicle_sim/mobile_controls.h"
@@ -215,6 +217,23 @@ TEST_CASE("the player's rig: bound to one car at a time, shows it, and lets it g
   first.Car->RB->SetVelocity({0, 0, 12.5f});
   Pass(0.14f);
   CHECK(std::abs(std::stoi(dashboard->CurrentSpeedText->Shown()) - first.Car->SpeedInHour()) < 4);
+
+  auto shows = [](IDebugWindow& window, const char* pressed, const char* label) {
+    return DebugGuiProbe::Press(window, pressed).find(label) != std::string::npos;
+  };
+  auto& controls = *rig->Get<CarControllerDebugWindow>();
+  CHECK(shows(controls, "HandBrake", "HandBrake: false"));
+  CHECK(shows(controls, "SetHandBrake", "HandBrake: true"));
+  auto& sound = *rig->Object().GetInChildren<TesselAudioSourceDebug>();
+  AudioClip hum("hum", {.Values = std::vector<int16_t>(4800)});
+  sound.AudioSource->Clip = &hum;
+  for (auto [pressed, label] : {std::pair{"Loop:", "Loop: true"},
+                                {"Play", "IsPlaying: true"},
+                                {"Pause", "IsPlaying: false"},
+                                {"UnPause", "IsPlaying: true"},
+                                {"GO disable", "IsPlaying: false"},
+                                {"GO enable", "activeSelf: true"}})
+    CHECK_MESSAGE(shows(sound, pressed, label), std::string(pressed));
   world.Quit();
 }
 
@@ -251,5 +270,27 @@ TEST_CASE("car, wheels and camera move evenly when frames and physics steps don'
       last[i] = shown[i]->Position();
     }
   }
+  world.Quit();
+}
+
+TEST_CASE("skid marks lie flat, also those that a tumbling car has used before") {
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  Pass(0.5f);
+  int marks = 0;
+  for (int slide = 0; slide < 2; ++slide) {
+    car.Car->RB->SetVelocity({9, 0, 0});
+    Pass(0.2f);
+    for (TrailRenderer* mark : car.Object.GetAllInChildren<TrailRenderer>(false)) {
+      if (!mark->Flat) continue;
+      ++marks;
+      CHECK(mark->Object().Up().y > 0.999f);
+    }
+    car.Object.SetPose(car.Object.Position() + Vec3::Up * 3, Quat::Euler(0, 0, 90));
+    Pass(0.1f);
+    car.Car->ResetVehicle();
+    Pass(13);  // until the marks are back in their pool
+  }
+  CHECK(marks == 8);
   world.Quit();
 }

@@ -47,10 +47,11 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   struct DamageMeshData {
     engine::Ref<engine::SceneObject> Transform;
     engine::Ref<engine::MeshCollider> MeshCollider;  // follows the mesh
-    engine::Ref<engine::MeshRenderer> Renderer;
-    bool Damaged = false;  // since it was last shown
+    engine::Ref<engine::MeshRenderer> Renderer;      // none: a shape that is only felt
+    bool Damaged = false;                            // since it was last shown
     std::vector<engine::Vec3> InitialVerts, Verts;
     engine::Shared<engine::Mesh> Mesh;  // own copy; made at the first dent
+    engine::Bounds Bounds() const;      // as it is now, in its own space
   };
   struct DamageableObjectData {
     engine::Ref<Kiv::DamageableObject> DamageableObject;
@@ -60,6 +61,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   };
 
   bool DetachablePartsEnabled = true, DamagablePartsEnabled = true;
+  bool EnableLogAndGizmo = false;  // logs each collision's strength, and draws its forces among the debug lines
   int MaxContactPoints = 3, MaxDamageQueueCount = 200;
   std::vector<engine::Ref<engine::MeshRenderer>> IgnoreDeformMeshes;
   std::vector<engine::Ref<engine::MeshCollider>> IgnoreDeformColliders;
@@ -100,6 +102,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
 
  private:
   void TakeContacts(const engine::Collision& collision, bool lasting);
+  void DrawGizmo(const DamageData& data) const;
   void CheckDamageQueue();
   void DentMeshes(const DamageData& data, const HitStrength& hit);
   void ShowMesh(DamageMeshData& mesh, bool normals);

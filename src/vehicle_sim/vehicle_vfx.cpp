@@ -86,9 +86,9 @@ void VehicleVFX::UpdateTrail(Wheel& wheel, size_t index, bool hasSlip) {
   if (!hasSlip) return SetTrailAsFree(trail);
   Vec3 point = (wheel.WheelView ? wheel.WheelView->Position() : wheel.Position()) +
                wheel.Object().Up() * (OffsetHitHeightForTrail - wheel.Radius());
-  if (trail) return trail->Object().SetPosition(point);
-  trail = GetTrail(point);
-  if (trail) trail->Object().SetParent(&wheel.Object());
+  if (!trail && (trail = GetTrail(point))) trail->Object().SetParent(&wheel.Object());
+  // The mark lies on the ground, however the car leans and however the pooled copy was left.
+  if (trail) trail->Object().SetPose(point, Quat::Look(wheel.GetHit().ForwardDirection, wheel.GetHit().Normal));
 }
 
 TrailRenderer* VehicleVFX::GetTrail(const Vec3& startPos) {

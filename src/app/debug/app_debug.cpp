@@ -37,9 +37,9 @@ void ContentManagerDebugWindow::DrawDebug(engine::DebugGui& gui) {
   ContentManager::Logging = gui.Toggle("Logging:", ContentManager::Logging);
   gui.Space();
   gui.Label("Labels:");
-  for (const char* label : {"Preload", "Tuning", "BackgroundLoading"}) {
+  for (std::string_view label : {"Preload", "Tuning", "BackgroundLoading"}) {
     auto status = ContentManager::GetLabelLoadStatus(label);
-    gui.Label("{}: {}", label, status ? engine::EnumText(*status) : "");
+    gui.Label("{}{} {}", label, label == "Preload" ? ":" : " :", status ? engine::EnumText(*status) : "");
   }
 }
 

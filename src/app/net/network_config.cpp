@@ -5,9 +5,12 @@
 #include "app/net/region_connector.h"
 #include "engine/platform/options.h"
 #include "foundation/game_settings.h"
+#include "net/wire/network_logger.h"
 #include "platform/remote_config.h"
 
 namespace Drav::Connections {
+
+using Multiplayer::Common::NetworkLogger;
 
 DESCRIBE(ConnectionRegionData) { FIELDS(RegionUri, RegionKey); }
 DESCRIBE(NetwotkConfig) {
@@ -26,6 +29,7 @@ NetwotkConfig& NetwotkConfig::Current() {
     if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
   static auto* local = [] {
     auto* config = new NetwotkConfig;
+    config->m_DisconnectOnLoseFocus = false;  // a window in the background stays in its room
     const std::string& chat = engine::options.Text("chat-api");
     config->m_ChatApiServerInternalEndpoint =
         chat.empty() ? fmt::format("http://127.0.0.1:{}", engine::options.Number("chat-port") + 1) : chat;
@@ -54,7 +58,7 @@ bool NetwotkConfig::UseDevelopmentRegion() const {
 
 static bool IsClient() {
   if (!NetwotkConfig::IsServer) return true;
-  engine::LogWarning("GetServiceDomain Only for Clients");
+  NetworkLogger::LogWarning("GetServiceDomain Only for Clients");
   return false;
 }
 constexpr const char* s_OnlyForClients = "available_only_for_clients";
@@ -128,7 +132,7 @@ std::string NetwotkConfig::GetDbConnectionString() const {
 
 static bool IsGameServer() {
   if (NetwotkConfig::IsServer) return true;
-  engine::LogWarning("GetChatApiServerInternalEndpoint Only for server");
+  NetworkLogger::LogWarning("GetChatApiServerInternalEndpoint Only for server");
   return false;
 }
 static const std::string s_OnlyForServer = "available_only_for_server";

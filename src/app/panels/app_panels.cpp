@@ -22,13 +22,6 @@ DESCRIBE(MoneyPanel) {
   FIELD(m_ButtonStore).Optional();
 }
 DESCRIBE(ProgressBar) { FIELDS(m_Slider, m_Ease); }
-DESCRIBE(NotificationChecker) {
-  FIELD(m_NotificationQuest);
-  FIELD(m_NotificationAchievements).Optional();
-  FIELD(m_NotificationDaily).Optional();
-  FIELD(m_NotificationWeekly).Optional();
-  FIELD(m_FallbackInterval);
-}
 DESCRIBE(RateUsPanel) {
   FIELDS(m_ButtonRate, m_ButtonClose, m_ButtonGetReward);
   METHOD(OnRate);
@@ -64,13 +57,15 @@ void MoneyPanel::OnDisable() {
 }
 void MoneyPanel::UpdateView(int money) {
   m_Steprun.Stop();
+  m_Counting.Stop();
   m_Steprun = StartRoutine(Count(money));
 }
 engine::Routine MoneyPanel::Count(int money) {
   bool down = money < m_PreviousMoney;
   if (m_AnimateColor) m_MoneyText->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
-  co_await StartRoutine(
-      m_AnimatorNumber.Animation(m_MoneyText.get(), m_PreviousMoney, money, down ? 0.3f : 0.5f, "{0}"));
+  m_Counting =
+      StartRoutine(m_AnimatorNumber.Animation(m_MoneyText.get(), m_PreviousMoney, money, down ? 0.3f : 0.5f, "{0}"));
+  co_await m_Counting;
   m_MoneyText->SetColor(m_DefaultColor);
   m_PreviousMoney = money;
 }
@@ -96,27 +91,11 @@ engine::Routine ProgressBar::Animate(float value, float duration) {
   SetValueSlider(value);
 }
 
-// ---- Badges ----
-
-engine::Task<void> NotificationChecker::Watch() {
-  for (;;) {
-    RefreshNotifications();
-    co_await engine::Delay(double(m_FallbackInterval));
-  }
-}
-void NotificationChecker::RefreshNotifications() {
-  bool ready = services.HasReadyAchievements();
-  if (m_NotificationAchievements) m_NotificationAchievements->SetActive(ready);
-  bool daily = m_NotificationDaily && m_NotificationDaily->ActiveSelf();
-  bool weekly = m_NotificationWeekly && m_NotificationWeekly->ActiveSelf();
-  if (m_NotificationQuest) m_NotificationQuest->SetActive(ready || daily || weekly);
-}
-
 // ---- Rating ----
 
 void RateUsPanel::OnStart() {
-  AskWhetherPossible().Detach();
-  Close();  // until the garage's turn for popups
+  bool wasOpened = closeCancellationToken() != engine::CancelToken();
+  if (!wasOpened) Close();  // it stands active in its scene only to ask, and now waits for the garage's turn for popups
 }
 engine::Task<void> RateUsPanel::AskWhetherPossible() {
   m_CanReview = co_await XAppReview::CanReview();

@@ -26,7 +26,7 @@ class MoneyPanel : public BasePanel {
   engine::ui::Tint m_ColorIncrease, m_ColorDecrease, m_DefaultColor;
   AnimatorNumber m_AnimatorNumber;
   int m_PreviousMoney = -1;
-  engine::RoutineHandle m_Steprun;
+  engine::RoutineHandle m_Steprun, m_Counting;  // the whole change, and the digits within it
   engine::Connections m_WhileEnabled;
 };
 
@@ -49,22 +49,6 @@ class ProgressBar : public engine::Component {
   engine::RoutineHandle m_Steprun;
 };
 
-// The badge of the quests button shows while any of the badges behind it does.
-class NotificationChecker : public engine::Component {
-  CLASS(NotificationChecker, engine::Component)
- public:
-  void RefreshNotifications();
-
- protected:
-  void OnCreate() override { Watch().Detach(); }
-
- private:
-  engine::Task<void> Watch();
-  engine::Ref<engine::SceneObject> m_NotificationQuest, m_NotificationAchievements, m_NotificationDaily,
-      m_NotificationWeekly;
-  float m_FallbackInterval = 5;
-};
-
 class RateUsPanel : public BasePopupPanel {
   CLASS(RateUsPanel, BasePopupPanel)
  public:
@@ -74,6 +58,7 @@ class RateUsPanel : public BasePopupPanel {
   void Reward();
 
  protected:
+  void OnCreate() override { AskWhetherPossible().Detach(); }
   void OnStart() override;
 
  private:

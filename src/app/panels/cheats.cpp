@@ -66,16 +66,25 @@ void CheatButtonCurrency::Perform() {
   if (error == std::errc() && end == text.data() + text.size())
     Cheats::ChangeCurrency(_currencyType, _operationType, value);
 }
-void CheatButtonCurrency::OnEnable() {
-  std::string text =
-      Translate(_operationType == Cheats::OperationType::Add ? "key_cheats_menu_add" : "key_cheats_menu_clear") + " ";
-  switch (_currencyType) {
-    case Cheats::CurrencyType::Soft: text += Translate("key_cheats_menu_soft"); break;
-    case Cheats::CurrencyType::Hard: text += Translate("key_cheats_menu_hard"); break;
-    case Cheats::CurrencyType::Cards: text += "Карты"; break;
+static std::string OperationText(Cheats::OperationType operation) {
+  switch (operation) {
+    case Cheats::OperationType::Add: return Translate("key_cheats_menu_add") + " ";
+    case Cheats::OperationType::Remove: return Translate("key_cheats_menu_clear") + " ";
   }
-  _textDescription->Show(text);
+  return "ОШИБОЧКА";
 }
+static std::string CurrencyText(Cheats::CurrencyType currency) {
+  switch (currency) {
+    case Cheats::CurrencyType::Soft: return Translate("key_cheats_menu_soft");
+    case Cheats::CurrencyType::Hard: return Translate("key_cheats_menu_hard");
+    case Cheats::CurrencyType::Cards: return "Карты";
+  }
+  return "ОШИБОЧКА ДВА";
+}
+void CheatButtonCurrency::OnEnable() {
+  _textDescription->Show(OperationText(_operationType) + CurrencyText(_currencyType));
+}
+
 void CheatButtonResetProgress::OnEnable() { _textDescription->ShowTerm("key_cheats_menu_reset_progress"); }
 void CheatButtonUnlockVehicles::Init() {
   CheatButtonBase::Init();
@@ -91,13 +100,14 @@ void CheatsPanel::OnCreate() {
   _buttonOpenCheats->OnClick.Add(this, &CheatsPanel::OnClickButtonCheats);
   for (CheatButtonBase* row : Object().GetAllInChildren<CheatButtonBase>()) row->Init();
   ShowCheatPanel(false);
-  if (_settingPanel) _settingPanel->OnSelectTab.Add(this, [this] { ShowCheatPanel(false); });
+  if (_settingPanel) _settingPanel->OnSelectTab.Add(this, &CheatsPanel::OnSelectSettingTab);
 }
 
 // The page and the settings' own pages exclude each other.
 void CheatsPanel::ShowCheatPanel(bool show) {
   bool wasShown = _cheatsPanel->ActiveSelf();
   _cheatsPanel->SetActive(show);
+  _buttonOpenCheats->SetSelected(show);
   if (!_settingPanel) return;
   if (show)
     _settingPanel->HideTabs();

@@ -64,9 +64,11 @@ class CheatsPanel : public engine::Component {
  public:
   void ShowCheatPanel(bool show);
   void OnClickButtonCheats() { ShowCheatPanel(!_cheatsPanel->ActiveSelf()); }
+  void OnSelectSettingTab() { ShowCheatPanel(false); }
 
  protected:
   void OnCreate() override;
+  void OnEnable() override { _buttonOpenCheats->Object().SetActive(Cheats::Enabled()); }  // content hides it
 
  private:
   engine::Ref<engine::SceneObject> _cheatsPanel;

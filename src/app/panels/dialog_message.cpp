@@ -104,16 +104,18 @@ engine::Task<bool> DialogSubPanel::ShowAsync(std::string desc, engine::CancelTok
     co_return false;
   }
   Open();
-  engine::Ref<DialogSubPanel> self = this;
-  token.OnCancel([self] {
-    if (self) self->Close();
+  engine::Task<bool> answer = (m_Answer = {}).Get();
+  token.OnCancel([self = engine::Ref(this), answer] {
+    if (self && !answer.Done()) self->Close();
   });
-  co_await engine::Until([this, token] { return !IsOpen() || token.Cancelled(); });
-  co_return !token.Cancelled() && m_IsUsedButtonAction;
+  bool pressed = co_await answer;
+  co_return pressed && !token.Cancelled();
 }
+
 void DialogSubPanel::Close() {
   BasePanel::Close();
   ReleaseButtons();
+  m_Answer.Set(m_IsUsedButtonAction);
 }
 
 engine::Task<bool> DialogPanel::ShowAsync(std::string desc, engine::CancelToken token,

@@ -41,6 +41,9 @@ class DialogMessage {
   static engine::Task<bool> ShowAsync(std::string desc, engine::CancelToken token, Actions actions = {}) {
     return ShowAsync(DefaultPath, std::move(desc), std::move(token), std::move(actions));
   }
+  static engine::Task<bool> ShowAsync(std::string pathPanel, std::string desc, Actions actions) {
+    return ShowAsync(std::move(pathPanel), std::move(desc), {}, std::move(actions));
+  }
   static engine::Task<bool> ShowAsync(std::string pathPanel, std::string desc, engine::CancelToken token,
                                       Actions actions);
 
@@ -99,9 +102,10 @@ class DialogSubPanel : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::Text> m_TextDesc;
   engine::Ref<engine::SceneObject> m_ContentButtons;
   engine::Ref<DialogButton> m_ButtonProtoform;
-  std::string m_ButtonNeutralStyle = "other", m_ButtonPositiveStyle = "main", m_ButtonNegativeStyle = "danger";
+  std::string m_ButtonNeutralStyle = "other", m_ButtonPositiveStyle = "main", m_ButtonNegativeStyle = "other";  // faces
   std::vector<engine::Ref<DialogButton>> m_Buttons;
   bool m_IsUsedButtonAction = false;
+  engine::Completion<bool> m_Answer;  // of this showing: the pool may hand the dialog on before the asker goes on
 };
 
 class DialogPanel : public engine::Component {  // one for each kind of dialog; it dims what is behind

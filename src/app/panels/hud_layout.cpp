@@ -9,7 +9,15 @@
 #include "foundation/game_settings.h"
 
 namespace Kelto::Json {
+
 DESCRIBE(Vector2Wrapper) { FIELD(v); }
+
+Vector2Wrapper::Vector2Wrapper(engine::Vec2 vector, int digits) {
+  double scale = std::pow(10.0, std::max(digits, 0));
+  auto round = [scale](float value) { return float(std::nearbyint(value * scale) / scale); };
+  SetVector2({round(vector.x), round(vector.y)});
+}
+
 }  // namespace Kelto::Json
 
 namespace Kelto::UIPositioningSystem {
@@ -47,10 +55,13 @@ DESCRIBE(UIPositioningData) {
   FIELD(maxAnchors).As("maxA");
 }
 DESCRIBE(UIPositioningDataManager) {}
-DESCRIBE(UIPositioningElementBase) { FIELD(_uniqueID); }
+DESCRIBE(UIPositioningElementBase) {
+  FIELD(_uniqueID);
+  d.Needs<engine::ui::RectTransform>();
+}
 DESCRIBE(UIPositioningElementApplier) {}
 DESCRIBE(UIPositioningElementEditor) { FIELDS(_setSavedPositionAfterEvent, _instantUnpin, _timeUnpin, _scaleUnpin); }
-DESCRIBE(UIPositioningElementBlocker) {}
+DESCRIBE(UIPositioningElementBlocker) { d.Needs<engine::ui::RectTransform>(); }
 DESCRIBE(UIPositioningMobileSettingsPanel) {
   FIELDS(_panel, m_Buttons, m_SteeringWheel);
   METHOD(ResetLayout);
@@ -88,7 +99,7 @@ void UIPositioningDataManager::RemoveAllPositioningDatas(bool onlyPlatform) {
   std::erase_if(_datas, [&](const UIPositioningData& data) {
     return !onlyPlatform || data.IsNull() || data.uniqueID.find(ModifyID("")) != std::string::npos;
   });
-  OnForceUpdatePositioning();
+  InvokeForceUpdatePositioning();
 }
 
 void UIPositioningDataManager::LoadData() {
@@ -155,6 +166,11 @@ void UIPositioningElementBase::SetSavedPositioning() {
 void UIPositioningElementBase::SetDefaultPositioning() {
   if (m_Designed) Place(Rect(), m_Designed->Position, m_Designed->Min, m_Designed->Max);
 }
+bool UIPositioningElementBase::GetSavedPositioningData() const {
+  UIPositioningData data;
+  return _manager && _manager->TryGetPositioningData(_uniqueID, data);
+}
+
 void UIPositioningElementBase::SaveCurrentPositioningData() {
   engine::ui::Anchors anchors = Rect().Anchors();
   if (_manager)
@@ -186,16 +202,23 @@ bool UIPositioningElementEditor::OnPointer(const engine::ui::PointerEvent& event
     case Kind::Up:  // also sent when a drag begins
       if (!m_Dragging) Pin();
       return true;
-    case Kind::BeginDrag: m_Dragging = true; [[fallthrough]];
+    case Kind::BeginDrag: OnBeginDrag(event.Screen); return true;
     case Kind::Drag: ApplyPosition(event.Screen, false, false); return true;
-    case Kind::EndDrag:
-      m_Dragging = false;
-      ApplyPosition(event.Screen, true, true);
-      _lastDragPosition = {};
-      Pin();
-      return true;
+    case Kind::EndDrag: OnEndDrag(event.Screen); return true;
     default: return false;
   }
+}
+
+void UIPositioningElementEditor::OnBeginDrag(Vec2 pointer) {
+  m_Dragging = true;
+  ApplyPosition(pointer, false, false);
+}
+
+void UIPositioningElementEditor::OnEndDrag(Vec2 pointer) {
+  m_Dragging = false;
+  ApplyPosition(pointer, true, true);
+  _lastDragPosition = {};
+  Pin();
 }
 
 void UIPositioningElementEditor::Unpin() {
@@ -211,7 +234,7 @@ void UIPositioningElementEditor::Pin() {
 engine::Task<void> UIPositioningElementEditor::HoldToUnpin(engine::CancelToken token) {
   for (float time = 0; !_isUnpinning;) {
     time += engine::loop.Time.Delta;
-    _progressUnpin = std::min(time / _timeUnpin, 1.f);
+    SetProgressUnpin(std::min(time / _timeUnpin, 1.f));
     if (_progressUnpin >= 1) co_return SetIsUnpinning(true);
     co_await engine::NextFrame(token);
   }
@@ -236,7 +259,7 @@ void UIPositioningElementEditor::ApplyPosition(Vec2 position, bool considerRestr
   if (!needSave) return;
   RecalculateAnchors();
   SaveCurrentPositioningData();
-  _manager->OnForceUpdatePositioning();
+  _manager->InvokeForceUpdatePositioning();
   _manager->SaveData();
 }
 
@@ -265,7 +288,7 @@ void UIPositioningElementEditor::ApplyRestrictions() {
 
     for (auto& blocker : _manager->GetBlockers()) {
       if (!blocker || !blocker->Object().ActiveSelf() || &blocker->Object() == &Object()) continue;
-      engine::Rect other = blocker->WorldRect();
+      engine::Rect other = GetWorldRect(blocker->ThisRectTransform());
       own = GetWorldRect(Rect());
       if (!own.Overlaps(other)) continue;
       float overX = std::min(own.Max().x, other.Max().x) - std::max(own.x, other.x);
@@ -288,7 +311,7 @@ bool UIPositioningElementEditor::IsAllowed(const engine::Rect& canvas) const {
     return false;
   own = {own.x + rounding, own.y + rounding, own.width - 2 * rounding, own.height - 2 * rounding};
   return std::ranges::none_of(_manager->GetBlockers(), [&](auto& blocker) {
-    return blocker && &blocker->Object() != &Object() && own.Overlaps(blocker->WorldRect());
+    return blocker && &blocker->Object() != &Object() && own.Overlaps(GetWorldRect(blocker->ThisRectTransform()));
   });
 }
 
@@ -308,22 +331,18 @@ void UIPositioningElementEditor::RecalculateAnchors() {
 
 // ---- Blockers and the panel ----
 
-engine::Rect UIPositioningElementBlocker::WorldRect() const {
-  auto* rect = Get<engine::ui::RectTransform>();
-  return rect ? GetWorldRect(*rect) : engine::Rect();
-}
 void UIPositioningElementBlocker::OnStart() { Initialize().Detach(); }
 engine::Task<void> UIPositioningElementBlocker::Initialize() {
   engine::Ref<UIPositioningDataManager> manager = EntryPoint::Get<UIPositioningDataManager>();
   if (!manager) co_return;
   co_await engine::Until([manager] { return !manager || manager->IsInitialized(); });
   _manager = manager;
-  if (Running()) OnEnable();
+  if (Running()) RegisterBlocker();
 }
-void UIPositioningElementBlocker::OnEnable() {
+void UIPositioningElementBlocker::RegisterBlocker() {
   if (_manager) _manager->RegisterBlocker(*this);
 }
-void UIPositioningElementBlocker::OnDisable() {
+void UIPositioningElementBlocker::UnregisterBlocker() {
   if (_manager) _manager->UnregisterBlocker(*this);
 }
 

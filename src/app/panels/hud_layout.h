@@ -4,6 +4,7 @@
 #include "app/entry_point.h"
 #include "engine/ui/events.h"
 #include "engine/ui/rect_transform.h"
+#include "foundation/attributes.h"
 #include "foundation/ui/base_panel.h"
 
 namespace Kelto::Json {
@@ -12,8 +13,11 @@ struct Vector2Wrapper {
   CLASS(Vector2Wrapper, void)
   std::vector<float> v;  // x and y; none for zero
   Vector2Wrapper() = default;
-  explicit Vector2Wrapper(engine::Vec2 vector) {
-    if (vector != engine::Vec2{}) v = {vector.x, vector.y};
+  Vector2Wrapper(float x, float y) { SetVector2({x, y}); }
+  explicit Vector2Wrapper(engine::Vec2 vector) { SetVector2(vector); }
+  Vector2Wrapper(engine::Vec2 vector, int digits);  // halves go to the even neighbour
+  void SetVector2(engine::Vec2 vector) {
+    v = vector == engine::Vec2{} ? std::vector<float>() : std::vector{vector.x, vector.y};
   }
   engine::Vec2 ToVector2() const { return v.size() == 2 ? engine::Vec2{v[0], v[1]} : engine::Vec2{}; }
 };
@@ -48,6 +52,7 @@ class UIPositioningDataManager : public engine::Component, public Drav::IInitial
   void SetPositioningData(UIPositioningData data);
   void RemovePositioningData(const std::string& id);
   void RemoveAllPositioningDatas(bool onlyPlatform);
+  void InvokeForceUpdatePositioning() { OnForceUpdatePositioning(); }
   void LoadData();
   void SaveData() const;
 
@@ -66,6 +71,7 @@ class UIPositioningElementBase : public engine::Component {
  public:
   void SetSavedPositioning();
   void SetDefaultPositioning();
+  bool GetSavedPositioningData() const;  // whether there is any
   void SaveCurrentPositioningData();
   void RemovePositioningData();
 
@@ -99,6 +105,7 @@ class UIPositioningElementEditor : public UIPositioningElementBase, public engin
   void Pin();
   bool IsUnpinning() const { return _isUnpinning; }
   float ProgressUnpin() const { return _progressUnpin; }
+  void SetProgressUnpin(float progress) { _progressUnpin = progress; }
   bool OnPointer(const engine::ui::PointerEvent& event) override;
 
  protected:
@@ -107,6 +114,8 @@ class UIPositioningElementEditor : public UIPositioningElementBase, public engin
   void OnForceUpdatePositioning() override;
 
  private:
+  void OnBeginDrag(engine::Vec2 pointer);
+  void OnEndDrag(engine::Vec2 pointer);
   engine::Task<void> HoldToUnpin(engine::CancelToken token);
   void SetIsUnpinning(bool unpinning);
   void ApplyPosition(engine::Vec2 position, bool considerRestrictions, bool needSave);
@@ -116,7 +125,8 @@ class UIPositioningElementEditor : public UIPositioningElementBase, public engin
   engine::Rect CanvasRect() const;  // in pixels of the screen
 
   bool _setSavedPositionAfterEvent = true, _instantUnpin = true;
-  float _timeUnpin = 0.3f, _scaleUnpin = 2;
+  Drav::RangeValidationAttribute<float, 0.05, 1> _timeUnpin = 0.3f;
+  Drav::RangeValidationAttribute<float, 0> _scaleUnpin = 2;
   engine::Vec2 _defaultScale{1, 1}, _lastDragPosition;
   engine::CancelSource _ctsUnpin;
   bool _isUnpinning = false, m_Dragging = false;
@@ -127,12 +137,14 @@ class UIPositioningElementEditor : public UIPositioningElementBase, public engin
 class UIPositioningElementBlocker : public engine::Component {
   CLASS(UIPositioningElementBlocker, engine::Component)
  public:
-  engine::Rect WorldRect() const;
+  engine::ui::RectTransform& ThisRectTransform() const { return *Get<engine::ui::RectTransform>(); }
+  void RegisterBlocker();
+  void UnregisterBlocker();
 
  protected:
   void OnStart() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnEnable() override { RegisterBlocker(); }
+  void OnDisable() override { UnregisterBlocker(); }
 
  private:
   engine::Task<void> Initialize();

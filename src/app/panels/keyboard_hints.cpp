@@ -33,9 +33,9 @@ void KeyboardHintsController::SetShowKeyboardHints(bool show) {
 
 void KeyboardHintUI::OnStart() {
   _controller = Drav::EntryPoint::Get<KeyboardHintsController>();
-  Follow();
+  AutoShowHint();
 }
-void KeyboardHintUI::Follow() {
+void KeyboardHintUI::AutoShowHint() {
   ShowHint(_controller && _controller->IsInitialized() && _controller->CanShowKeyboardHints());
   m_WhileEnabled.Clear();
   if (_controller) m_WhileEnabled += _controller->OnShowKeyboardHintsChanged.Add(this, &KeyboardHintUI::ShowHint);

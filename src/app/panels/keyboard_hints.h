@@ -31,11 +31,11 @@ class KeyboardHintUI : public engine::Component {
 
  protected:
   void OnStart() override;
-  void OnEnable() override { Follow(); }
+  void OnEnable() override { AutoShowHint(); }
   void OnDisable() override { m_WhileEnabled.Clear(); }
 
  private:
-  void Follow();
+  void AutoShowHint();
   engine::Ref<engine::SceneObject> _scenodeHint;
   engine::Ref<engine::ui::Text> _textHint;
   Drav::UniversalStringFormat _stringHint{Drav::UniversalString("[{0}]")};

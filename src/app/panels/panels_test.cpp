@@ -38,6 +38,7 @@ struct PanelStage : Stage {
     world.Quit();
     services = {};
     Kiv::GameSettings::SetMobilePlatform(true);
+    Kiv::GameSettings::InitFlags(true);
   }
   template <class T> static void PressButton(T& panel, const char* name) {
     engine::SceneObject* part = panel.Object().FindChild(name);
@@ -50,6 +51,12 @@ struct PanelStage : Stage {
     return part->Get<engine::ui::Text>()->Shown();
   }
 };
+
+GameSettings::SettingPanel& OpenSettingsWithCheats() {
+  Kiv::GameSettings::EnableCheatsForTests();
+  GameSettings::SettingPanelAccess::OpenPanel();
+  return GameSettings::SettingPanelAccess::GetPanel();
+}
 
 }  // namespace
 
@@ -65,6 +72,8 @@ TEST_CASE("every panel fits its screen in both languages") {
          GameSettings::SettingPanelAccess::OpenPanel();
          GameSettings::SettingPanelAccess::GetPanel().SelectTab(Type::ControlContent, Type::Control);
        }},
+      {"settings-cheats",
+       [] { OpenSettingsWithCheats().Object().GetInChildren<Kelto::Cheats::CheatsPanel>()->ShowCheatPanel(true); }},
       {"dialog",
        [] {
          DialogMessage::ShowAsync(engine::Translate("key_technical_issue"),
@@ -136,6 +145,21 @@ TEST_CASE("a question is answered once, and dims the screen while any is open") 
   CHECK(cancelled.Done());
 }
 
+TEST_CASE("a dialog that is used again owes nothing to the question before") {
+  PanelStage stage;
+  engine::CancelSource firstAsker;
+  engine::Task<bool> first = DialogMessage::ShowAsync("One?", firstAsker.Token());
+  auto* dialog = world.FindFirst<DialogSystem::UI::DialogSubPanel>(false);
+  dialog->Close();
+  engine::Task<bool> second = DialogMessage::ShowAsync("Two?");
+  REQUIRE(dialog->IsOpen());
+  firstAsker.Cancel();
+  stage.Wait(0.05f);
+  CHECK(first.Done());
+  CHECK(!second.Done());
+  CHECK(dialog->IsOpen());
+}
+
 TEST_CASE("of several lost connections the first is told") {
   PanelStage stage;
   DataTransfer::SetSceneMode(SceneMode::Multiplayer);
@@ -202,10 +226,62 @@ TEST_CASE("settings rows change what they show") {
   std::string before = engine::localization.Current().Code;
   language->ChangeValue(1);
   CHECK(engine::localization.Current().Code != before);
+  CHECK(panel.Object().FindChild("textButtonClose")->GetInChildren<engine::ui::Text>()->Shown() == "Гараж");
   language->ChangeValue(-1);
   CHECK(engine::localization.Current().Code == before);
   CHECK(!panel.Object().FindChild("buttonExitToGarage")->ActiveSelf());
+  CHECK(!panel.Object().GetInChildren<Kelto::Cheats::CheatsPanel>());
+  CHECK(!panel.Object().FindChild("buttonOpenCheats")->ActiveSelf());
   panel.Close();
+}
+
+TEST_CASE("the cheats page takes turns with the others, and changes what the player has") {
+  using namespace Kelto::Cheats;
+  PanelStage stage;
+  services.VehicleIds = [] { return std::vector<std::string>{"taxi", "", "bus"}; };
+  auto& panel = OpenSettingsWithCheats();
+  auto shown = [&](const char* name) { return panel.Object().FindChild(name)->Active(); };
+  auto click = [&](engine::SceneObject* part) {
+    stage.Wait(0.3f);
+    stage.Click(*part->Get<engine::ui::Button>());
+  };
+  click(panel.Object().FindChild("buttonOpenCheats"));
+  CHECK(shown("cheatsPanel"));
+  CHECK(!shown("soundsContent"));
+
+  auto rows = panel.Object().GetAllInChildren<CheatButtonCurrency>();
+  REQUIRE(rows.size() == 6);
+  CHECK(stage.TextOf(*rows[3], "textDescription") == "Take away crystals");
+  struct {
+    size_t Row;
+    const char* Typed;
+    int Money;
+  } cases[] = {{0, "100", 130}, {0, "-5", 30}, {0, "", 30}, {1, "20", 10}, {1, "50", 0}, {1, "0", 0}, {2, "9", 30}};
+  for (auto& test : cases) {
+    PlayerData::Money().Set(30);
+    rows[test.Row]->Object().GetInChildren<engine::ui::InputField>()->SetValue(test.Typed);
+    stage.PressButton(*rows[test.Row], "buttonPerform");
+    CHECK(PlayerData::Money().Get() == test.Money);
+  }
+  stage.PressButton(*panel.Object().GetInChildren<CheatButtonUnlockVehicles>(), "buttonPerform");
+  CHECK(stage.Saved->GetBool("purchased_vehiclebus", false));
+
+  auto* tabs = panel.Object().GetInChildren<engine::ui::Tabs>();
+  click(&tabs->Buttons()[1]->Object());  // whichever tab ends it, the first page follows
+  CHECK(!shown("cheatsPanel"));
+  CHECK(shown("soundsContent"));
+  CHECK(tabs->Selected() == 0);
+  tabs->Buttons()[1]->Press();  // as a key or a gamepad does
+  CHECK(shown("qualityContent"));
+}
+
+TEST_CASE("the small settings panel closes when it has shrunk") {
+  PanelStage stage;
+  auto& panel = Panels::Open<GameSettings::SettingsPanel>();
+  panel.OnClickClose();
+  CHECK(panel.IsOpen());
+  stage.Wait(0.3f);
+  CHECK(!panel.IsOpen());
 }
 
 namespace {
@@ -284,6 +360,10 @@ TEST_CASE("money counts, hints follow the player's choice, and cheats stay out o
   CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") != "200");
   stage.Wait(0.5f);
   CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "200");
+  PlayerData::Money().Set(900);  // counting up takes longer than the count down that replaces it
+  PlayerData::Money().Set(100);
+  stage.Wait(1);
+  CHECK(stage.TextOf(*money->Get<UI::MoneyPanel>(), "number") == "100");
 
   using namespace Kelto::KeyboardHintsSystem;
   KeyboardHintsController& hints = world.Create("hints").Add<KeyboardHintsController>();
@@ -298,5 +378,5 @@ TEST_CASE("money counts, hints follow the player's choice, and cheats stay out o
   using Kelto::Cheats::Cheats;
   Cheats::ChangeCurrency(Cheats::CurrencyType::Soft, Cheats::OperationType::Add, 1000);
   Cheats::ResetProgress();
-  CHECK(PlayerData::Money().Get() == 200);
+  CHECK(PlayerData::Money().Get() == 100);
 }

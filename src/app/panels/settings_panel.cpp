@@ -9,12 +9,12 @@
 #include "data/game_data.h"
 #include "engine/platform/application.h"
 #include "engine/text/localization.h"
+#include "engine/text/unicode.h"
 #include "foundation/game_settings.h"
 
 namespace Drav::GameSettings {
 
 using Data::GameData;
-using engine::Clock;
 using Row = SettingPanel::SettingType;
 
 DESCRIBE(SettingPanel) {
@@ -42,7 +42,8 @@ DESCRIBE(SettingMobileInputController) { FIELD(_stringsInputs); }
 DESCRIBE(SettingKeyboardHintController) {}
 DESCRIBE(SettingsPanel) {
   FIELDS(m_AudioVolumeSliderRadio, m_AudioVolumeSliderEnvironment, m_ToggleDisplayPlayerNames);
-  METHOD(CloseAndSave);
+  FIELD(m_AnimatorClose).Optional();
+  METHOD(OnClickClose);
 }
 
 static bool IsMobile() { return Kiv::GameSettings::IsMobilePlatform(); }
@@ -56,11 +57,16 @@ void SettingPanelAccess::OpenPanel() {
 
 void SettingPanel::OnCreate() {
   m_TelegramLink = services.CommunityLink();
-  m_ButtonCommunity->SetActive(m_TelegramLink.find_first_not_of(" \t\r\n") != std::string::npos);
+  m_ButtonCommunity->SetActive(!engine::IsBlank(m_TelegramLink));
+  for (auto* row : Object().GetAllInChildren<SensitivitySettingButtonController>()) row->Init();
   CurrentMode = DataTransfer::CurrentMode();
   if (CurrentMode == SceneMode::Garage) m_ButtonExitToGarage->SetActive(false);
   for (SettingOptionSelector* selector : Object().GetAllInChildren<SettingOptionSelector>())
     m_OptionSelectors.push_back(selector);
+  // The language is changed in this very panel, after its opener has named the way out.
+  engine::localization.OnLanguageChanged.Add(this, [this] {
+    SetCloseButtonText(engine::Translate(CurrentMode == SceneMode::Garage ? "key_garage" : "key_back"));
+  });
   if (!IsMobile() && m_UIPositioningMobileSettingsPanel)
     engine::world.Destroy(&m_UIPositioningMobileSettingsPanel->Object());
 }
@@ -85,15 +91,19 @@ engine::SceneObject* SettingPanel::PageOf(Row tab) const {
     default: return nullptr;
   }
 }
-void SettingPanel::HideTabs() {
+void SettingPanel::ShowOnly(engine::SceneObject* shown) {
   for (auto& page : {m_SoundsContent, m_QualityContent, m_ControlContentPC, m_ControlContentMobile, m_LanguageContent})
-    page->SetActive(false);
+    page->SetActive(page == shown);
+}
+
+void SettingPanel::HideTabs() {
+  ShowOnly(nullptr);
+  m_Tabs->Select(-1, false);
 }
 
 void SettingPanel::SelectTab(Row tab, Row tabSelector) {
-  HideTabs();
+  ShowOnly(PageOf(tab));
   m_Tabs->Select(int(tab), false);
-  if (engine::SceneObject* page = PageOf(tab)) page->SetActive(true);
   m_CurrentTabOption = tabSelector;
   SelectOption(tabSelector);
   switch (tab) {
@@ -129,7 +139,8 @@ void SettingOptionSelector::OnCreate() {
   };
   for (auto* button : Object().GetAllInChildren<engine::ui::Button>()) {
     if (button->Object().GetInParents<SettingOptionSelector>() != this) continue;
-    button->OnDown.Add(this, choose);
+    button->OnClick.Add(this, choose);
+    if (&button->Object() != &Object()) button->OnDown.Add(this, choose);  // a held arrow acts before its click
   }
 }
 void SettingOptionSelector::SetSelected(bool selected) {
@@ -179,8 +190,7 @@ void SettingAudioButtonController::ChangeValue(int delta) {
   GameData::Current().ForceSave();
 }
 
-void SensitivitySettingButtonController::OnCreate() {
-  SettingButtonController::OnCreate();
+void SensitivitySettingButtonController::Init() {
   sensitivityKey = fmt::format("Sensitivity{}", engine::EnumText(sensitivityType));
   CurrentMode = DataTransfer::CurrentMode();
   currentValue = std::clamp(Load(), minValue, maxValue);
@@ -279,8 +289,15 @@ void SettingsPanel::OnEnable() {
   m_AudioVolumeSliderRadio->Set(Settings::GetAudioVolume(AudioChannel::Channel_1), false);
   m_ToggleDisplayPlayerNames->Set(Settings::GetDisplayPlayerNames(), false);
 }
-void SettingsPanel::CloseAndSave() {
-  Close();
+void SettingsPanel::OnClickClose() {
+  if (m_AnimatorClose)
+    m_AnimatorClose->Play({}, {}, [this] { Close(); });
+  else
+    Close();
+}
+
+void SettingsPanel::Close() {
+  BasePanel::Close();
   GameData::Current().ForceSave();
 }
 

@@ -6,6 +6,7 @@
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/base_panel.h"
+#include "foundation/ui/ui_animator.h"
 
 namespace Kelto::KeyboardHintsSystem {
 class KeyboardHintsController;
@@ -50,6 +51,7 @@ class SettingPanel : public UI::BasePanel {
 
  private:
   engine::SceneObject* PageOf(SettingType tab) const;
+  void ShowOnly(engine::SceneObject* shown);
 
   engine::Ref<engine::SceneObject> m_SoundsContent, m_QualityContent, m_ControlContentPC, m_ControlContentMobile,
       m_LanguageContent;
@@ -73,7 +75,8 @@ ENUM(SettingPanel::SettingType, SoundsContent, QualityContent, ControlContent, L
      Right, Chat, Phone, Liderbord, Nitro, Cursor, Headlights, PoliceSiren, LanguageOption, KeyboardHint, InputTypeMobile)
 // clang-format on
 
-// A tab or a row that is highlighted while it is the chosen one. Pressing it, or an arrow in it, chooses it.
+// A tab or a row that is highlighted while it is the chosen one. A click on it chooses it; an arrow in it does so as
+// soon as it is pressed.
 class SettingOptionSelector : public engine::Component {
   CLASS(SettingOptionSelector, engine::Component)
  public:
@@ -132,10 +135,10 @@ ENUM(SensitivityType, Horizontal, Vertical)
 class SensitivitySettingButtonController : public SettingButtonController {
   CLASS(SensitivitySettingButtonController, SettingButtonController)
  public:
+  void Init();  // takes the saved value, and gives it to the camera
   void ChangeValue(int delta) override;
 
  protected:
-  void OnCreate() override;
   int Step() const override { return step; }
   bool Repeats() const override { return true; }
 
@@ -204,7 +207,8 @@ class SettingKeyboardHintController : public SettingButtonController {
 class SettingsPanel : public UI::BasePanel {
   CLASS(SettingsPanel, BasePanel)
  public:
-  void CloseAndSave();
+  void Close() override;  // and saves
+  void OnClickClose();    // closes when its animation has played
 
  protected:
   void OnCreate() override;
@@ -212,6 +216,7 @@ class SettingsPanel : public UI::BasePanel {
 
  private:
   engine::Ref<engine::ui::Slider> m_AudioVolumeSliderRadio, m_AudioVolumeSliderEnvironment;
+  engine::Ref<UI::UiAnimator> m_AnimatorClose;
   engine::Ref<engine::ui::Toggle> m_ToggleDisplayPlayerNames;
 };
 

@@ -4,6 +4,7 @@
 #include "engine/platform/application.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
+#include "garage/reward_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
 #include "platform/portal/game_sdk.h"
@@ -167,25 +168,24 @@ void GiftPanel::Check() {
 
 // ---- Once for everybody ----
 
-OfferStep OneTimeOffer::Step() const {
-  auto& save = GameData::Current();
-  if (save.GetBool(std::string(Name()) + "_reward_claimed", false)) return OfferStep::Done;
-  return save.GetBool(std::string(Name()) + "_subscribed", false) ? OfferStep::Reward : OfferStep::Begin;
+static OfferStep StepOf(bool begun, bool paid) {
+  return paid ? OfferStep::Done : begun ? OfferStep::Reward : OfferStep::Begin;
 }
+void OneTimeOffer::Initialize(Garage::RewardManager& manager) { m_RewardManager = manager; }
 BasePanel& OneTimeOffer::Open() {
   BasePanel::Open();
   m_Step = Step();
   return *this;
 }
 void OneTimeOffer::MarkBegun() {
-  GameData::Current().SetBool(std::string(Name()) + "_subscribed", true);
+  Remember(OfferStep::Reward);
   GameData::Current().ForceSave();
   m_Step = Step();
 }
 void OneTimeOffer::GetReward() {
   if (Step() != OfferStep::Reward) return;
   StatwellSender::SendEvent(RewardEvent());
-  GameData::Current().SetBool(std::string(Name()) + "_reward_claimed", true);
+  Remember(OfferStep::Done);
   PlayerData::Money().Add(MONEY, true);
   PlayerData::Crystals().Add(CRYSTALS, true);
   GameData::Current().ForceSave();
@@ -197,6 +197,12 @@ std::string TelegramUrl::GetUrl() {
   std::string url = RemoteConfig::Get("telegram_url", "");
   // The address comes from outside: nothing but a web page is ever opened.
   return url.starts_with("https://") || url.starts_with("http://") ? url : "";
+}
+OfferStep TelegramPanel::Step() const {
+  return StepOf(m_RewardManager->IsSubscribedTg, m_RewardManager->IsRewardTgClaimed);
+}
+void TelegramPanel::Remember(OfferStep step) {
+  step == OfferStep::Done ? m_RewardManager->SetRewardTgClaimed() : m_RewardManager->SetSubscribedTg();
 }
 BasePanel& TelegramPanel::Open() {
   StatwellSender::SendEvent("tg_sub_popup");
@@ -210,6 +216,12 @@ void TelegramPanel::OpenChannel() {
   if (std::string url = TelegramUrl::GetUrl(); !url.empty()) engine::application.OpenLink(url);
 }
 
+OfferStep LabelPanel::Step() const {
+  return StepOf(m_RewardManager->IsSubscribedShort, m_RewardManager->IsRewardShortClaimed);
+}
+void LabelPanel::Remember(OfferStep step) {
+  step == OfferStep::Done ? m_RewardManager->SetRewardShortClaimed() : m_RewardManager->SetSubscribedShort();
+}
 void LabelPanel::OnCreate() { AskPortal().Detach(); }
 engine::Task<void> LabelPanel::AskPortal() { m_CanShow = co_await GameSDK::CanShowShortcutDialog(); }
 void LabelPanel::BeginStep() {

@@ -127,14 +127,16 @@ class OneTimeOffer : public BasePanel, public Garage::UI::IGarageOffer {
   static constexpr int MONEY = 10000, CRYSTALS = 100;
   using BasePanel::Open;
   BasePanel& Open() override;
+  void Initialize(Garage::RewardManager& manager) override;
   virtual void BeginStep() = 0;
   void GetReward();
 
  protected:
-  OfferStep Step() const;
   void MarkBegun();
-  virtual const char* Name() const = 0;  // in saves: NAME_subscribed, NAME_reward_claimed
+  virtual OfferStep Step() const = 0;
+  virtual void Remember(OfferStep step) = 0;
   virtual const char* RewardEvent() const = 0;
+  engine::Ref<Garage::RewardManager> m_RewardManager;
 
  private:
   engine::States<OfferStep> m_Step;
@@ -152,18 +154,20 @@ class TelegramPanel : public OneTimeOffer {  // joining the game's channel
   void OpenChannel();
 
  protected:
-  const char* Name() const override { return "telegram"; }
+  OfferStep Step() const override;
+  void Remember(OfferStep step) override;
   const char* RewardEvent() const override { return "tg_sub_reward"; }
 };
 class LabelPanel : public OneTimeOffer {  // the game on the home screen of a portal
   CLASS(LabelPanel, OneTimeOffer)
  public:
-  bool IsOffered() const override { return m_CanShow && Step() != OfferStep::Done; }
+  bool IsOffered() const override { return m_CanShow && m_RewardManager && Step() != OfferStep::Done; }
   void BeginStep() override;
 
  protected:
   void OnCreate() override;
-  const char* Name() const override { return "shortcut"; }
+  OfferStep Step() const override;
+  void Remember(OfferStep step) override;
   const char* RewardEvent() const override { return "shortcut_reward"; }
 
  private:

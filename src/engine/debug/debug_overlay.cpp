@@ -43,6 +43,7 @@ class ImGuiWindow final : public DebugGui {
   void Space() override { ImGui::Spacing(); }
   void BeginScroll(float height) override { ImGui::BeginChild("scroll", {0, height}, true); }
   void EndScroll() override { ImGui::EndChild(); }
+  void MoveTo(Vec2 corner) override { ImGui::SetWindowPos({corner.x, corner.y}); }
 };
 
 struct OverlayGraphics {

@@ -27,6 +27,7 @@ class DebugGui {  // what a window holds, from top to bottom
   virtual void Space() = 0;
   virtual void BeginScroll(float height) = 0;
   virtual void EndScroll() = 0;
+  virtual void MoveTo(Vec2 corner) {}  // the window, in pixels from the top left; it may be dragged away again
 };
 
 class IDebugWindow {

@@ -13,16 +13,27 @@ namespace engine {
 
 Stream::Stream(Socket socket) : m_State(std::make_shared<State>(std::move(socket))) {}
 
+// A deadline moves with every request and is hardly ever reached. Setting the timer anew each time would cost more than
+// the request, so it keeps running, and looks at the deadline of the moment when it fires.
 void Stream::SetDeadline(int seconds) {
-  m_State->Deadline.expires_after(std::chrono::seconds(seconds));
-  m_State->Deadline.async_wait([weak = std::weak_ptr(m_State)](ErrorCode error) {
+  m_State->Deadline = Clock::now() + std::chrono::seconds(seconds);
+  if (!m_State->Watched || m_State->Deadline < m_State->Watch.expiry()) WatchDeadline(m_State);
+}
+void Stream::ClearDeadline() { m_State->Deadline.reset(); }
+
+void Stream::WatchDeadline(const std::shared_ptr<State>& watched) {
+  watched->Watched = true;
+  watched->Watch.expires_at(*watched->Deadline);
+  watched->Watch.async_wait([weak = std::weak_ptr(watched)](ErrorCode error) {
     auto state = weak.lock();
-    if (error || !state || state->Deadline.expiry() > std::chrono::steady_clock::now()) return;
+    if (error || !state) return;
+    state->Watched = false;
+    if (!state->Deadline) return;
+    if (state->Deadline > Clock::now()) return WatchDeadline(state);
     state->TimedOut = true;
     state->Tcp.close(error);
   });
 }
-void Stream::ClearDeadline() { m_State->Deadline.expires_at(std::chrono::steady_clock::time_point::max()); }
 
 void Stream::Close() {
   ErrorCode ignored;

@@ -71,6 +71,7 @@ class Stream {
   }
 
  private:
+  using Clock = Timer::clock_type;
   struct WriteBuffers {
     using value_type = asio::const_buffer;
     using const_iterator = const asio::const_buffer*;
@@ -82,11 +83,13 @@ class Stream {
   struct State {
     Socket Tcp;
     std::optional<asio::ssl::stream<Socket&>> Tls;
-    Timer Deadline;
-    bool TimedOut = false;
+    std::optional<Clock::time_point> Deadline;
+    Timer Watch;
+    bool Watched = false, TimedOut = false;
     std::string PutBack;
-    explicit State(Socket socket) : Tcp(std::move(socket)), Deadline(Tcp.get_executor()) {}
+    explicit State(Socket socket) : Tcp(std::move(socket)), Watch(Tcp.get_executor()) {}
   };
+  static void WatchDeadline(const std::shared_ptr<State>& watched);
   void Read(asio::mutable_buffer buffer, DoneHandler done);
   void Write(const WriteBuffers& buffers, DoneHandler done);
   void Teardown(PlainHandler done);

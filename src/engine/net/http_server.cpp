@@ -1,15 +1,15 @@
 #include "engine/net/http_server.h"
 
+#include <array>
 #include <atomic>
 #include <boost/asio/executor_work_guard.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/thread_pool.hpp>
+#include <boost/asio/write.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/core/string.hpp>
-#include <boost/beast/http/empty_body.hpp>
 #include <boost/beast/http/read.hpp>
 #include <boost/beast/http/string_body.hpp>
-#include <boost/beast/http/write.hpp>
 #include <thread>
 
 #include "engine/core/log.h"
@@ -34,6 +34,7 @@ struct HttpServer::Impl {
   asio::io_context Context{1};
   asio::executor_work_guard<Executor> Work{Context.get_executor()};  // answers still come when nobody connects any more
   asio::thread_pool Workers;
+  std::vector<std::shared_ptr<HttpSession>> Arrived;  // whole requests on their way to the workers
   Acceptor Listener;
   Timer Pause{Context};
   std::thread Thread;
@@ -86,11 +87,12 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
               [&request](const char* name) { return std::string(request[name]); },
               std::string(target)};
     // An unread body can't be skipped, so its connection ends with the answer.
-    if (int status = m_Server.Gate(m_Head)) return Answer({status, ""}, m_Parser->is_done());
+    if (auto reply = Guarded<std::optional<HttpReply>>([&] { return m_Server.Gate(m_Head); }))
+      return Answer(std::move(*reply), m_Parser->is_done());
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     if (!boost::beast::iequals(request[http::field::expect], "100-continue")) return ReadBody();
-    m_Continue = {http::status::continue_, 11};
-    http::async_write(m_Stream, m_Continue, [self = shared_from_this()](ErrorCode error, size_t) {
+    static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
+    asio::async_write(m_Stream, asio::buffer(goOn), [self = shared_from_this()](ErrorCode error, size_t) {
       if (!error) self->ReadBody();
     });
   }
@@ -102,36 +104,48 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       if (error == http::error::body_limit) self->Answer({413, ""}, false);
     });
   }
+  // Waking a worker is dear, and all requests pass this one thread. So those that arrive together go to one worker,
+  // which wakes the others.
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
     ++m_Server.Busy;
-    asio::post(m_Server.Workers, [self = shared_from_this()] {
-      HttpReply reply;
-      try {
-        reply = self->m_Server.Handler(self->m_Head, std::move(self->m_Parser->get().body()));
-      } catch (...) {
-        LogError("http: {} {} failed: {}", self->m_Head.Method, self->m_Head.Path, CurrentError());
-        reply = {500, ""};
-      }
-      asio::post(self->m_Stream.get_executor(), [self, reply = std::move(reply)]() mutable {
-        self->m_Handled = true;
-        --self->m_Server.Busy;
-        self->Answer(std::move(reply), true);
+    m_Server.Arrived.push_back(shared_from_this());
+    if (m_Server.Arrived.size() > 1) return;
+    asio::post(m_Server.Context, [&server = m_Server] {
+      asio::post(server.Workers, [&server, arrived = std::exchange(server.Arrived, {})] {
+        for (size_t i = 1; i < arrived.size(); ++i) asio::post(server.Workers, [next = arrived[i]] { next->Work(); });
+        arrived[0]->Work();
       });
     });
+  }
+  void Work() {  // on a worker
+    auto reply = Guarded<HttpReply>([&] { return m_Server.Handler(m_Head, std::move(m_Parser->get().body())); });
+    asio::post(m_Server.Context, [self = shared_from_this(), reply = std::move(reply)]() mutable {
+      self->m_Handled = true;
+      --self->m_Server.Busy;
+      self->Answer(std::move(reply), true);
+    });
+  }
+  template <class Reply, class F> Reply Guarded(F answer) const {
+    try {
+      return answer();
+    } catch (...) {
+      LogError("http: {} {} failed: {}", m_Head.Method, m_Head.Path, CurrentError());
+      return HttpReply{500, ""};
+    }
   }
   void Answer(HttpReply reply, bool mayKeep) {
     m_KeepAlive = m_KeepAlive && mayKeep && !m_Server.Stopping;
     m_Unread = !mayKeep;
-    m_Answer = {};
-    m_Answer.version(11);
-    m_Answer.result(unsigned(reply.Status));
-    if (!reply.Body.empty()) m_Answer.set(http::field::content_type, "application/json");
-    m_Answer.keep_alive(m_KeepAlive);
-    m_Answer.body() = std::move(reply.Body);
-    m_Answer.prepare_payload();
+    // Three fields at most: printing them takes a fraction of the time of Beast's serializer.
+    m_AnswerHead = fmt::format("HTTP/1.1 {} {}\r\n{}{}Content-Length: {}\r\n\r\n", reply.Status,
+                               std::string_view(http::obsolete_reason(http::int_to_status(unsigned(reply.Status)))),
+                               reply.Body.empty() ? "" : "Content-Type: application/json\r\n",
+                               m_KeepAlive ? "" : "Connection: close\r\n", reply.Body.size());
+    m_AnswerBody = std::move(reply.Body);
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
-    http::async_write(m_Stream, m_Answer, [self = shared_from_this()](ErrorCode error, size_t) {
+    std::array answer{asio::buffer(m_AnswerHead), asio::buffer(m_AnswerBody)};
+    asio::async_write(m_Stream, answer, [self = shared_from_this()](ErrorCode error, size_t) {
       if (std::exchange(self->m_Handled, false)) --self->m_Server.Unanswered;
       if (error) return;
       if (self->m_KeepAlive) return self->ReadHead();
@@ -154,8 +168,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   std::string m_Remote;
   boost::beast::flat_buffer m_Buffer;
   std::optional<http::request_parser<http::string_body>> m_Parser;
-  http::response<http::string_body> m_Answer;
-  http::response<http::empty_body> m_Continue;
+  std::string m_AnswerHead, m_AnswerBody;
   HttpHead m_Head;
   bool m_KeepAlive = false, m_Unread = false, m_Handled = false;
 };

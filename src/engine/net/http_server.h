@@ -1,9 +1,10 @@
 #pragma once
-// A small HTTP server for JSON services. A gate looks at each request before its body is read; the handler then runs on
-// a worker thread and may block, also on the game thread (main_calls.h).
+// A small HTTP server for JSON services. A gate looks at each request before its body is read, on the thread of all
+// sockets; the handler then runs on a worker thread and may block, also on the game thread (main_calls.h).
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace engine {
@@ -31,7 +32,8 @@ struct HttpServerOptions {
 
 class HttpServer {
  public:
-  using Gate = std::function<int(const HttpHead&)>;  // 0 lets the request in, else the status that refuses it
+  // None lets the request in. Else it is the answer: a refusal, or one that needs no body and takes no time.
+  using Gate = std::function<std::optional<HttpReply>(const HttpHead&)>;
   using Handler = std::function<HttpReply(const HttpHead&, std::string body)>;  // an exception gives 500
 
   // None, and the reason, when the port can't be had.

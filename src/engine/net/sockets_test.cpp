@@ -326,11 +326,15 @@ TEST_CASE("HTTP: answers, refusals, calls into the game thread, a clean stop") {
   HttpServerOptions options;
   options.LoopbackOnly = true;
   options.MaxBody = 200000;
+  options.IdleSeconds = options.RequestSeconds = 1;
   std::string error;
   std::atomic<int> begun{0};
-  auto gate = [](const HttpHead& head) {
-    if (!head.Path.starts_with("/a") && head.Path != "/boom" && head.Path != "/slow") return 404;
-    return head.Path == "/a" && head.Method != "POST" ? 405 : 0;
+  auto gate = [](const HttpHead& head) -> std::optional<HttpReply> {
+    if (head.Path == "/now") return HttpReply{200, "at once"};
+    if (head.Path == "/trap") throw std::runtime_error("at the gate");
+    if (!head.Path.starts_with("/a") && head.Path != "/boom" && head.Path != "/slow") return HttpReply{404};
+    if (head.Path == "/a" && head.Method != "POST") return HttpReply{405};
+    return std::nullopt;
   };
   auto handle = [&](const HttpHead& head, std::string body) -> HttpReply {
     if (head.Path == "/boom") throw std::runtime_error("on purpose");
@@ -364,6 +368,8 @@ TEST_CASE("HTTP: answers, refusals, calls into the game thread, a clean stop") {
   CHECK(answer.Body == ">{}");
   CHECK(fetch("POST", "/a", std::string(150000, 'y')).Body.size() == 150001);
   CHECK(fetch("GET", "/asks", "").Body == ">42");
+  CHECK(fetch("GET", "/now", "").Body == "at once");
+  CHECK(fetch("GET", "/trap", "").Status == 500);
   CHECK(fetch("GET", "/a", "").Status == 405);
   CHECK(fetch("POST", "/A", "{}").Status == 404);
   CHECK(fetch("POST", "/a", std::string(900000, 'y')).Status == 413);
@@ -376,11 +382,23 @@ TEST_CASE("HTTP: answers, refusals, calls into the game thread, a clean stop") {
            {"nonsense\r\n\r\n", "400"},
            {"POST /a HTTP/1.1\r\nContent-Length: x\r\n\r\n", "400"},
            {"GET /" + std::string(20000, 'a') + " HTTP/1.1\r\n\r\n", "400"},
+           {"POST /a HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: 2\r\n\r\n", "100"},
            {"POST /a HTTP/1.0\r\nContent-Length: 2\r\n\r\nhi", "200"},
        }) {
     RawClient client(server->Port());
     client.Send(request);
     CHECK(client.Read().substr(9, 3) == status);
+  }
+
+  {  // Each request gives a connection its time anew; a silent one is hung up on.
+    RawClient client(server->Port());
+    for (int i = 0; i < 5; ++i) {
+      client.Send("GET /now HTTP/1.1\r\n\r\n");
+      std::this_thread::sleep_for(300ms);
+    }
+    std::string answers;
+    CHECK(SecondsOf([&] { answers = client.Read(); }) < 2.5);
+    CHECK(std::ranges::count(answers, '/') == 10);  // HTTP/1.1 and application/json
   }
 
   std::optional<HttpAnswer> last;

@@ -179,7 +179,7 @@ void TrailRenderer::OnLateUpdate() {
   }
   Vec3 place = Object().Position();
   if (m_Broken || m_Points.empty() || Distance(m_Points.back().Position, place) >= PointDistance) {
-    m_Points.push_back({place, Object().Right(), now, m_Broken || m_Points.empty()});
+    m_Points.push_back({place, Object().Up(), now, m_Broken || m_Points.empty()});
     m_Broken = false;
   }
 }
@@ -193,7 +193,7 @@ void TrailRenderer::Draw(const Camera& camera, QuadBatch& batch) {
   if (m_Points.size() + (Emitting ? 1 : 0) < 2) return;
   double now = loop.Time.Game;
   std::vector<Point> points = m_Points;
-  if (Emitting) points.push_back({Object().Position(), Object().Right(), now, false});  // up to the object itself
+  if (Emitting) points.push_back({Object().Position(), Object().Up(), now, false});  // up to the object itself
   Vec3 eye = camera.Object().Position();
   batch.Begin({FindTexture(Texture).get(), ToBlend(Blend), Blend == ParticleBlend::Soft},
               points[points.size() / 2].Position);
@@ -206,8 +206,7 @@ void TrailRenderer::Draw(const Camera& camera, QuadBatch& batch) {
     const Point& point = points[i];
     float age = Clamp01(float(now - point.Born) / std::max(Time, 0.001f));
     Vec3 along = points[std::min(i + 1, points.size() - 1)].Position - points[i ? i - 1 : 0].Position;
-    Vec3 across =
-        Flat ? Normalized(ProjectOnPlane(point.Across, along)) : Normalized(Cross(along, point.Position - eye));
+    Vec3 across = Normalized(Cross(along, Flat ? -point.Up : point.Position - eye));
     across *= Lerp(Width, WidthAtEnd, age) / 2;
     return Edge{point.Position - across, point.Position + across, PackColor(Lerp(Color, ColorAtEnd, age)), way};
   };

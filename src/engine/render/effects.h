@@ -103,7 +103,7 @@ class TrailRenderer : public QuadSource {
   void OnLateUpdate() override;
   void OnDisable() override;
   struct Point {
-    Vec3 Position, Across;
+    Vec3 Position, Up;
     double Born;
     bool Begins;  // no band from the point before
   };

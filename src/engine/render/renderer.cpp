@@ -290,7 +290,8 @@ void Renderer::Draw(Camera& camera, RenderTarget& target) {
   float texel = 1 / float(std::max(1, Quality.ShadowSize));
   frame.Air = {environment.Fog, environment.Exposure, texel, float(count)};
   Vec3 right = camera.Object().Right(), up = camera.Object().Up();
-  frame.Right = {right.x, right.y, right.z, 0};
+  // Only the player's view may be short enough for its end to be seen; other cameras cut on purpose.
+  frame.Right = {right.x, right.y, right.z, &camera == Camera::Main() ? 1 / camera.Far : 0};
   frame.Up = {up.x, up.y, up.z, 0};
 
   DrawSurroundings(environment, frame);

@@ -13,8 +13,8 @@ layout(std140) uniform Frame {
   vec4 uZenith;          // w: clouds
   vec4 uHorizon;         // w: studio lamps
   vec4 uGround;          // w: night lights
-    vec4 uAir;             // fog a metre, exposure, size of a shadow texel, number of lamps
-  vec4 uRight;           // of the camera
+  vec4 uAir;             // fog a metre, exposure, size of a shadow texel, number of lamps
+  vec4 uRight;           // of the camera; w: 1 / the distance at which things have faded into the sky
   vec4 uUp;
   vec4 uLampPlace[8];    // w: range
   vec4 uLampColor[8];    // w: cosine of half the cone, -1 for all around
@@ -118,6 +118,7 @@ vec3 shaded = place;
   vec3 fromEye = place - uEye.xyz;
   float distance = length(fromEye);
   vAir = vec4(mix(uHorizon.rgb, SkyColor(fromEye / distance), 0.35), 0.92 * (1.0 - exp(-distance * uAir.x)));
+  vAir = mix(vAir, vec4(SkyColor(fromEye / distance), 1.0), smoothstep(0.65, 1.0, distance * uRight.w));
   gl_Position = uViewProjection * vec4(place, 1.0);
 }
 )";

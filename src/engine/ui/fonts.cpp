@@ -4,6 +4,7 @@
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
@@ -14,6 +15,7 @@ namespace engine::ui {
 namespace {
 
 struct FontFile {
+  std::string Path;
   FT_Face Face = nullptr;
   float Size = 0;
   bool Fallback = false;
@@ -39,7 +41,12 @@ int AddFont(const std::string& file, bool fallback) {
     LogError("the font library doesn't start");
     return -1;
   }
+  if (auto known = std::ranges::find(store.Fonts, file, &FontFile::Path); known != store.Fonts.end()) {
+    known->Fallback |= fallback;
+    return int(known - store.Fonts.begin());
+  }
   FontFile font;
+  font.Path = file;
   font.Fallback = fallback;
   if (FT_New_Face(store.Library, file.c_str(), 0, &font.Face)) {
     LogError("can't read the font {}", file);
@@ -54,7 +61,7 @@ int FontCount() { return int(Fonts().Fonts.size()); }
 int FontWith(int font, char32_t character) {
   auto& fonts = Fonts().Fonts;
   if (font < 0 || font >= int(fonts.size()) || FT_Get_Char_Index(fonts[size_t(font)].Face, character)) return font;
-  for (size_t i = fonts.size(); i-- > 0;)
+  for (size_t i = 0; i < fonts.size(); ++i)
     if (fonts[i].Fallback && FT_Get_Char_Index(fonts[i].Face, character)) return int(i);
   return font;
 }

@@ -11,7 +11,8 @@ struct Glyph {
   float Left = 0, Top = 0;  // pixels from the pen to the upper left corner, up
 };
 
-// Fonts have numbers in the order they were added. A glyph that a font lacks comes from the last one added as fallback.
+// Fonts have numbers in the order they were added; a file that was added before keeps its own. A glyph that a font
+// lacks comes from the first fallback that has it.
 int AddFont(const std::string& file, bool fallback = false);  // -1 and an error in the log when it can't be read
 int FontCount();
 

@@ -244,7 +244,9 @@ const std::string& Text::Current() {
   return m_Shown;
 }
 const std::string& Text::Shown() { return Current(); }
-TextOptions Text::Options() const { return {&theme.Texts[m_Style.Id], {}, 0, m_Wrap, m_Lines, m_Align, true}; }
+TextOptions Text::Options() const {
+  return {&theme.Texts[m_Style.Id], {}, 0, m_Wrap, m_Lines, m_Align, true, m_Font ? &*m_Font : nullptr};
+}
 
 void Text::Change() {
   Vec2 before = m_Layout.Size;
@@ -278,6 +280,11 @@ void Text::SetStyle(TextStyle style) {
   Change();
 }
 void Text::SetStyle(std::string_view name) { SetStyle(theme.Text(name)); }
+void Text::SetFont(const std::optional<FontFamily>& font) {
+  if (font == m_Font) return;
+  m_Font = font;
+  Change();
+}
 void Text::SetAlign(ui::Align align) {
   if (align == m_Align) return;
   m_Align = align;

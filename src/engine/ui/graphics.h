@@ -128,6 +128,8 @@ class Text : public Graphic {
 
   void SetStyle(TextStyle style);
   void SetStyle(std::string_view name);
+  const std::optional<FontFamily>& Font() const { return m_Font; }
+  void SetFont(const std::optional<FontFamily>& font);  // none: the theme's
   void SetAlign(ui::Align align);
   void SetVisibleCharacters(int count);  // -1: all; the layout stays as if all were seen
   int CharacterCount();
@@ -142,6 +144,7 @@ class Text : public Graphic {
 
   Words m_Text;
   TextStyle m_Style;
+  std::optional<FontFamily> m_Font;
   ui::Align m_Align = ui::Align::Start;
   bool m_Wrap = false;
   int m_Lines = 0;

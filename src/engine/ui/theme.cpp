@@ -50,14 +50,10 @@ void LoadTheme(const JsonValue& document, const std::string& file, std::vector<P
     else if (reader.Read(value.Top, gradient.Items()[0]) && reader.Read(value.Bottom, gradient.Items()[1]))
       theme.Gradients.Set(gradient.Key, value);
   }
-  if (FontCount() == 0) {
-    for (const JsonValue& font : document["fonts"].Items())
-      if (AddFont(font.AsString()) < 0) reader.Report(font, "can't read the font {}", font.AsString());
-    theme.IconFont = AddFont(document["iconFont"].AsString());
-    for (const JsonValue& font : document["fallbackFonts"].Items()) AddFont(font.AsString(), true);
-  } else {
-    theme.IconFont = int(document["fonts"].Size());
-  }
+  for (const JsonValue& font : document["fonts"].Items())
+    if (AddFont(font.AsString()) < 0) reader.Report(font, "can't read the font {}", font.AsString());
+  theme.IconFont = AddFont(document["iconFont"].AsString());
+  for (const JsonValue& font : document["fallbackFonts"].Items()) AddFont(font.AsString(), true);
   for (const JsonValue& icon : document["icons"].Items()) {
     const std::string& text = icon.AsString();
     uint32_t code = 0;

@@ -67,6 +67,7 @@ struct Theme {
   NamedList<FaceLook> Faces;  // 0: "", nothing drawn
   NamedList<TextGradient> Gradients;
   NamedList<char32_t> Icons;
+  FontFamily DefaultFont;  // of texts that have none of their own
   int IconFont = -1;
 
   Tint Color(std::string_view role) const;  // an unknown role is logged and shows as magenta

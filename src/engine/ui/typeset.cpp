@@ -19,12 +19,18 @@ namespace {
 constexpr char32_t LineBreak = U'\n';
 constexpr float IconSize = 1.25f, PictureSize = 1.2f, CapMiddle = 0.36f;  // in parts of the text size
 
+int FontOf(const TextOptions& options, int weight) {
+  return (options.Font ? *options.Font : theme.DefaultFont).Weights[std::clamp(weight, 0, 2)];
+}
+
 // Reads the marks and gives each character its look.
 class RichTextReader {
  public:
   RichTextReader(std::string_view text, const TextOptions& options, float size, std::vector<TypesetText::Piece>& out)
       : m_Text(text),
         m_Look(*options.Look),
+        m_Font(FontOf(options, m_Look.Font)),
+        m_BoldFont(FontOf(options, 2)),
         m_Out(out),
         m_Sizes{size},
         m_Colors{m_Look.Color ? m_Look.Color : options.Ink} {
@@ -32,7 +38,7 @@ class RichTextReader {
     while (!rest.empty()) {
       m_At = uint32_t(text.size() - rest.size());
       if (options.Rich && (TakeMark(rest) || TakeEscape(rest))) continue;
-      Add(TakeCharacter(rest), m_Look.Font);
+      Add(TakeCharacter(rest), m_Font);
     }
   }
 
@@ -42,7 +48,7 @@ class RichTextReader {
     for (auto& [written, meant] : escapes) {
       if (!rest.starts_with(written)) continue;
       rest.remove_prefix(written.size());
-      Add(char32_t(meant), m_Look.Font);
+      Add(char32_t(meant), m_Font);
       return true;
     }
     return false;
@@ -72,17 +78,14 @@ class RichTextReader {
     if (mark == "/s") return m_Struck = false, true;
     if (mark == "u") return m_Underlined = true;
     if (mark == "/u") return m_Underlined = false, true;
-    if (mark == "br" || mark == "br/") return Add(LineBreak, m_Look.Font), true;
+    if (mark == "br" || mark == "br/") return Add(LineBreak, m_Font), true;
     if (mark.starts_with("color=")) return PushColor(Value(mark));
     if (mark.starts_with("#")) return PushColor(mark);
     if (mark == "/color") return Pop(m_Colors);
     if (mark.starts_with("size=")) return PushSize(Value(mark));
     if (mark == "/size") return Pop(m_Sizes);
-    if (mark.starts_with("gradient=")) {
-      int id = theme.Gradients.Find(Value(mark));
-      if (id >= 0) m_Gradient = id;
-      return id >= 0;
-    }
+    // A game may add gradients while it runs; until then their texts are plain.
+    if (mark.starts_with("gradient=")) return m_Gradient = theme.Gradients.Find(Value(mark)), true;
     if (mark == "/gradient") return m_Gradient = -1, true;
     if (mark.starts_with("icon=")) {
       int id = theme.Icons.Find(Value(mark));
@@ -123,7 +126,7 @@ class RichTextReader {
 
   void Add(char32_t character, int font, float size = 0) {
     if (character == '\r') return;
-    if (m_Bold && font == m_Look.Font) font = 2;
+    if (m_Bold && font == m_Font) font = m_BoldFont;
     TypesetText::Piece piece = Blank(size > 0 ? size : m_Sizes.back());
     piece.Character = character;
     if (character != LineBreak) {
@@ -156,6 +159,7 @@ class RichTextReader {
 
   std::string_view m_Text;
   const TextLook& m_Look;
+  int m_Font, m_BoldFont;
   std::vector<TypesetText::Piece>& m_Out;
   std::vector<float> m_Sizes;
   std::vector<Tint> m_Colors;
@@ -191,7 +195,7 @@ void Shorten(TypesetText& text, size_t from, size_t end, float room, const TextO
   TypesetText::Piece dots = end > from ? text.Pieces[end - 1] : TypesetText::Piece{};
   dots.Character = U'…';
   dots.Picture = 0;
-  dots.Font = int8_t(options.Look->Font);
+  dots.Font = int8_t(FontOf(options, options.Look->Font));
   dots.Size = size;
   dots.Advance = Advance(dots.Font, dots.Character) * size;
   float width = dots.Advance;

@@ -27,6 +27,7 @@ struct TextOptions {
   int MostLines = 0;  // 0: any number
   ui::Align Align = ui::Align::Start;
   bool Rich = true;
+  const FontFamily* Font = nullptr;  // none: the theme's
 };
 
 class TypesetText {

@@ -13,6 +13,11 @@ struct CustomValue;
 
 namespace engine::ui {
 
+struct FontFamily {  // numbers of fonts: medium, bold, extra bold
+  int8_t Weights[3] = {0, 1, 2};
+  friend bool operator==(const FontFamily&, const FontFamily&) = default;
+};
+
 // A colour as it is drawn: 0xAABBGGRR, premultiplied. In content a role of the theme, or "#RRGGBB[AA]".
 struct Tint {
   uint32_t Value = 0;

@@ -16,6 +16,9 @@ AudioClipPointer AudioClipContainer::Clip() const {
 void AudioClipWrapperHelper::LogFailure(const char* type, bool isNull) {
   engine::LogError("Error Convert AudioClipWrapper to {}!!! Is wrapper Null: {}", type, isNull ? "True" : "False");
 }
+void AudioClipWrapperHelper::LogContainerFailure(const char* type, bool isNull) {
+  engine::LogError("Error Convert AudioClipContainer to {}!!! Is Container Null: {}", type, isNull ? "True" : "False");
+}
 
 DESCRIBE(AudioSourceWrapper) {}
 

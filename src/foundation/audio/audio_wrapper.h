@@ -148,9 +148,17 @@ class AudioClipWrapperHelper {
     if (!clip && enableLog) LogFailure(T::TypeName, wrapper == nullptr);
     return clip != nullptr;
   }
+  template <class T>
+  static bool TryConvert(const AudioClipContainer* container, std::shared_ptr<const T>& clip, bool enableLog = true) {
+    clip = nullptr;
+    if (container && TryConvert(container->Clip(), clip, enableLog)) return true;
+    LogContainerFailure(T::TypeName, container == nullptr);
+    return false;
+  }
 
  private:
   static void LogFailure(const char* type, bool isNull);
+  static void LogContainerFailure(const char* type, bool isNull);
 };
 
 }  // namespace Kelto::AudioWrapper

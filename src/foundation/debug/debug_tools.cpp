@@ -4,6 +4,11 @@
 
 #include "engine/render/mesh_renderer.h"
 #include "engine/text/unicode.h"
+#include "foundation/game_settings.h"
+
+namespace engine {
+ENUM(ShaderKind, Lit, Facade, Paint, Glass, Unlit, Dither, Foliage, Water)  // for the search by name
+}
 
 namespace Drav {
 
@@ -23,7 +28,17 @@ void DebugExt::DrawWireCube(const Vec3& center, const Vec3& size, const engine::
 DESCRIBE(RigibodyInfo) { FIELD(m_Rigibody).Optional(); }
 DESCRIBE(GameplayDebugWindow) {}
 DESCRIBE(VertexColorGizmos) {}
-DESCRIBE(EditorExt) {}
+DESCRIBE(EditorExt) {
+  FIELDS(searchType, nameObject, IsPartialMatch, OnValidateSearch, SearchInDeactivateObjects, ExCludeChildObjects,
+         ObjectToReplaceName);
+  FIELD(ObjectToReplace).Optional();
+  METHOD(Search);
+}
+DESCRIBE(TestingAttributes) {
+  FIELDS(m_Range, m_NotNull);
+  METHOD(ExampleMethod);
+  METHOD(ExampleMethodDefultParamets);
+}
 
 void RigibodyInfo::OnUpdate() {
   if (!m_Rigibody) return;
@@ -35,6 +50,11 @@ void RigibodyInfo::DrawDebug(engine::DebugGui& gui) {
   gui.Label("IsSleeping: {}", IsSleeping);
   gui.Label("Velocity: {:.2f}", Velocity);
   gui.Label("SpeedKmH: {:.1f}", SpeedKmH);
+}
+
+void GameplayDebugWindow::DrawDebug(engine::DebugGui& gui) {
+  gui.Label("IsMobilePlatform: {}", Kiv::GameSettings::IsMobilePlatform());
+  if (ShowLevelFacts) ShowLevelFacts(gui);
 }
 
 void VertexColorGizmos::OnUpdate() {
@@ -72,19 +92,29 @@ int EditorExt::Matches(const SceneObject& object) const {
     else if (searchType == SearchType::constrainsMaterialName)
       found += MatchesName(material->Name());
     else
-      found += engine::FindShader(nameObject) == material->Shader();
+      found += MatchesName(std::string(engine::EnumText(material->Shader())));
   }
   return IsPartialMatch ? found : std::min(found, 1);
+}
+
+void EditorExt::OnFieldsChanged() {
+  if (ObjectToReplaceName && ObjectToReplace) nameObject = ObjectToReplace->Name;
+  if (OnValidateSearch) Search();
+}
+
+static void AddTree(SceneObject& object, bool inactive, std::vector<SceneObject*>& all) {
+  if (!inactive && !object.Active()) return;
+  all.push_back(&object);
+  for (auto* child = object.FirstChild(); child; child = child->NextSibling()) AddTree(*child, inactive, all);
 }
 
 void EditorExt::Search() {
   ObjectsForReplace.clear();
   if (searchType == SearchType::constrainsMaterial ? !MaterialObject : nameObject.empty()) return;
+  std::set<SceneObject*> roots;
+  for (auto* component : engine::world.FindAll<engine::Component>(true)) roots.insert(&component->Object().Root());
   std::vector<SceneObject*> all;
-  for (auto* component : engine::world.FindAll<engine::Component>(SearchInDeactivateObjects))
-    all.push_back(&component->Object());
-  std::sort(all.begin(), all.end());
-  all.erase(std::unique(all.begin(), all.end()), all.end());
+  for (SceneObject* root : roots) AddTree(*root, SearchInDeactivateObjects, all);
   std::stable_sort(all.begin(), all.end(), [](auto* a, auto* b) { return a->Name < b->Name; });
   for (SceneObject* object : all)
     for (int count = Matches(*object); count > 0; --count) ObjectsForReplace.push_back(object);
@@ -96,7 +126,7 @@ void EditorExt::Search() {
 }
 
 void EditorExt::DrawDebug(engine::DebugGui& gui) {
-  gui.TextField("name", nameObject);
+  if (gui.TextField("name", nameObject)) OnFieldsChanged();
   IsPartialMatch = gui.Toggle("partial", IsPartialMatch);
   SearchInDeactivateObjects = gui.Toggle("inactive, too", SearchInDeactivateObjects);
   if (gui.Button("by name")) searchType = SearchType::constrainsName, Search();
@@ -112,4 +142,28 @@ void EditorExt::DrawDebug(engine::DebugGui& gui) {
   gui.EndScroll();
 }
 
+void TestingAttributes::Method1(int a1, Vec3 vector3) {
+  engine::LogInfo("Call: Method1(a1:{}, vector3:{})", a1, engine::Save(vector3));
+}
+void TestingAttributes::ExampleMethod(engine::Color color, engine::Vec2 vector2, Vec3 vector3) {
+  engine::LogInfo("Color argument: {}\nVector2 argument: {}\nVector3 argument: {}\n", engine::Save(color),
+                  engine::Save(vector2), engine::Save(vector3));
+}
+void TestingAttributes::ExampleMethodDefultParamets(int whole, float single, double precise, bool flag,
+                                                    std::string text) {
+  engine::LogInfo("Int argument: {}\nFloat argument: {}\nDouble argument: {}\nBool argument: {}\nString argument: {}\n",
+                  whole, single, precise, flag, text);
+}
+void TestingAttributes::DrawDebug(engine::DebugGui& gui) {
+  if (gui.Button("Method1")) Method1();
+  if (gui.Button("Method1(range)")) Method1(m_Range);
+  if (gui.Button("Method1(range, position)") && m_NotNull) Method1(m_Range, m_NotNull->Position());
+  if (gui.Button("ExampleMethodDefultParamets")) ExampleMethodDefultParamets();
+}
+
 }  // namespace Drav
+
+namespace EditorHelpers {
+DESCRIBE(ProtoformPlacerVolume) {}
+DESCRIBE_AS(Prop, "EditorProp") {}
+}  // namespace EditorHelpers

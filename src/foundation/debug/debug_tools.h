@@ -4,6 +4,8 @@
 #include "engine/debug/debug_window.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/render/material.h"
+#include "engine/scene/states.h"
+#include "foundation/attributes.h"
 
 namespace Drav {
 
@@ -27,19 +29,13 @@ class RigibodyInfo : public engine::Component, public engine::IDebugWindow {
   engine::Ref<engine::RigidBody> m_Rigibody;
 };
 
-// What the running level thinks of itself. Whoever knows a fact adds it.
+// What the running level thinks of itself.
 class GameplayDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(GameplayDebugWindow, engine::Component)
  public:
-  struct Fact {
-    std::string Name;
-    std::function<std::string()> Value;
-  };
-  static inline std::vector<Fact> Facts;
+  static inline std::function<void(engine::DebugGui&)> ShowLevelFacts;  // the client connects it
   std::string DebugTitle() const override { return "GameplayDebugWindow"; }
-  void DrawDebug(engine::DebugGui& gui) override {
-    for (const Fact& fact : Facts) gui.Label("{}: {}", fact.Name, fact.Value());
-  }
+  void DrawDebug(engine::DebugGui& gui) override;
 };
 
 // Shows the colours of a mesh's corners as small crosses.
@@ -50,7 +46,7 @@ class VertexColorGizmos : public engine::Component {
 };
 
 // Finds things in a level by name, material, shader or component.
-class EditorExt : public engine::Component, public engine::IDebugWindow {
+class EditorExt : public engine::Component, public engine::IDebugWindow, public engine::IFieldsChanged {
   CLASS(EditorExt, engine::Component)
  public:
   enum class SearchType : int32_t {
@@ -64,8 +60,12 @@ class EditorExt : public engine::Component, public engine::IDebugWindow {
   std::string nameObject;
   engine::Shared<engine::Material> MaterialObject;
   bool IsPartialMatch = false, SearchInDeactivateObjects = true, ExCludeChildObjects = true;
+  bool OnValidateSearch = false;     // searches whenever a setting changes
+  bool ObjectToReplaceName = false;  // for the name of ObjectToReplace
+  engine::Ref<engine::SceneObject> ObjectToReplace;
   std::vector<engine::Ref<engine::SceneObject>> ObjectsForReplace;  // what was found
   void Search();
+  void OnFieldsChanged() override;
   std::string DebugTitle() const override { return "Search"; }
   void DrawDebug(engine::DebugGui& gui) override;
 
@@ -73,5 +73,37 @@ class EditorExt : public engine::Component, public engine::IDebugWindow {
   int Matches(const engine::SceneObject& object) const;
   bool MatchesName(const std::string& name) const;
 };
+ENUM(EditorExt::SearchType, constrainsName, constrainsMaterial, constrainsMaterialName, constrainsNameComponent,
+     constrainsShaderName)
+
+// A sample of what can be demanded of fields, and of methods that content or a debug window calls with arguments.
+class TestingAttributes : public engine::Component, public engine::IDebugWindow {
+  CLASS(TestingAttributes, engine::Component)
+ public:
+  void Method1() { engine::LogInfo("Call: Method1"); }
+  void Method1(int a1) { engine::LogInfo("Call: Method1(a1:{})", a1); }
+  void Method1(int a1, engine::Vec3 vector3);
+  void ExampleMethod(engine::Color color, engine::Vec2 vector2, engine::Vec3 vector3);
+  void ExampleMethodDefultParamets(int whole = 1, float single = 1.5f, double precise = 2.4, bool flag = true,
+                                   std::string text = "empty");
+  std::string DebugTitle() const override { return "TestingAttributes"; }
+  void DrawDebug(engine::DebugGui& gui) override;
+
+ private:
+  RangeValidationAttribute<int, 0, 10> m_Range;
+  engine::Ref<engine::SceneObject> m_NotNull;
+};
 
 }  // namespace Drav
+
+// Marks for tools that lay out levels; the search finds them by their class.
+namespace EditorHelpers {
+
+class ProtoformPlacerVolume : public engine::Component {
+  CLASS(ProtoformPlacerVolume, engine::Component)
+};
+class Prop : public engine::Component {
+  CLASS(Prop, engine::Component)
+};
+
+}  // namespace EditorHelpers

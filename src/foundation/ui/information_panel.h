@@ -54,7 +54,7 @@ namespace Drav::UI {
 
 class InformationHandler {
  public:
-  using Button = Multiplayer::Common::InformationPanel::Button;
+  using Button = ::Multiplayer::Common::InformationPanel::Button;
   // Dropped while the dialog shows another message.
   static void ShowInformation(const std::string& textDescription, const std::vector<Button>& buttons);
   static engine::Task<void> ShowInformation(std::string textDescription, float delay, engine::CancelToken token,
@@ -63,7 +63,7 @@ class InformationHandler {
   static bool IsShown();
 
  private:
-  static inline engine::Ref<Multiplayer::Common::InformationPanel> m_InformationPanel;
+  static inline engine::Ref<::Multiplayer::Common::InformationPanel> m_InformationPanel;
 };
 
 }  // namespace Drav::UI

@@ -1,17 +1,21 @@
 #include <doctest/doctest.h>
 
+#include "engine/platform/files.h"
 #include "engine/ui/testing.h"
+#include "engine/ui/theme.h"
 #include "foundation/ui/boot_panels.h"
 #include "foundation/ui/category_panel.h"
 #include "foundation/ui/information_panel.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/pagination_controller.h"
 #include "foundation/ui/popup_controller.h"
+#include "foundation/ui/text_settings.h"
 #include "foundation/ui/toast.h"
 #include "foundation/ui/ui_animator.h"
 #include "foundation/ui/ui_close_controller.h"
 #include "foundation/ui/ui_widgets.h"
 #include "foundation/ui/view_states.h"
+#include "foundation/ui/web_gl_styled_input.h"
 #include "foundation/ui/window_groups.h"
 
 using namespace engine;
@@ -121,13 +125,13 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
 TEST_CASE("a message has buttons, closes before they act, and is made anew") {
   Stage stage;
   int retried = 0;
-  InformationHandler::ShowInformation("No network<br>Try later", {{"Again", [&] {
-                                                                     ++retried;
-                                                                     CHECK(!InformationHandler::IsShown());
-                                                                     if (retried == 1)
-                                                                       InformationHandler::ShowInformation(
-                                                                           "Still none", {{"OK", {}}});
-                                                                   }}});
+  InformationHandler::ShowInformation("No network<br>Try later",
+                                      {{"Again", [&] {
+                                          ++retried;
+                                          CHECK(!InformationHandler::IsShown());
+                                          if (retried == 1)
+                                            InformationHandler::ShowInformation("Still none", {{"OK", {}}});
+                                        }}});
   InformationHandler::ShowInformation("dropped", {});
   stage.Wait(0.3f);
   auto* panel = world.FindFirst<Multiplayer::Common::InformationPanel>();
@@ -262,7 +266,6 @@ TEST_CASE("layouts change, and what they share stays") {
   auto active = [&](const char* name) { return phone.FindChild(name)->ActiveSelf(); };
   CHECK(active("home"));
   CHECK(!active("map"));
-  int barSwitched = 0;
   phone.FindChild("toMap")->Get<ui::Button>()->Press();
   stage.Wait(0.05f);
   CHECK(controller.CurrentWindowsGroup() == "map");
@@ -274,7 +277,91 @@ TEST_CASE("layouts change, and what they share stays") {
   LogCapture log;
   CHECK(!controller.Display("nothing"));
   CHECK(log.Contains("Groups with the type (nothing) were not found"));
-  CHECK(barSwitched == 0);
+  world.Quit();
+}
+
+TEST_CASE("a layout leaves only after its animation, and stays when it is called back before") {
+  Stage stage;
+  SceneObject& phone = MakePart(
+      R"({ "object": null, "WindowsController": { "defaultGroup": "home", "groups": ["homeGroup", "mapGroup"] }, "children": [
+    { "object page": null }, { "object in": [1, 0, 0] }, { "object out": [9, 0, 0] },
+    { "object door": null, "WindowAnimatorTest": { "openedPosition": "in", "closedPosition": "out" }, "WindowInterfaceTest": { "scenodeActive": "page" } },
+    { "object homeGroup": null, "WindowsGroup": { "type": "home", "iWindowScenodes": ["door"], "animators": ["door"] } },
+    { "object mapGroup": null, "WindowsGroup": { "type": "map" } } ] })",
+      &stage.Root().Object());
+  auto& controller = *phone.Get<Kelto::WindowSystem::WindowsController>();
+  SceneObject &door = *phone.FindChild("door"), &page = *phone.FindChild("page");
+  stage.Wait(0.05f);
+  CHECK(door.Position().x == 1);  // the first time without an animation
+  controller.Display("map");
+  stage.Wait(0.5f);
+  CHECK(door.Position().x == doctest::Approx(5).epsilon(0.1));
+  controller.Display("home");
+  stage.Wait(1.2f);
+  CHECK(page.ActiveSelf());
+  controller.Display("map");
+  stage.Wait(0.9f);
+  CHECK(page.ActiveSelf());
+  stage.Wait(0.2f);
+  CHECK(!page.ActiveSelf());
+  world.Quit();
+}
+
+TEST_CASE("labels take the font of their language, and the start installs fonts and gradients") {
+  Stage stage;
+  std::string fonts;
+  ReadFile("content/fonts.json", fonts);
+  content.AddFile("content/fonts.json", fonts);
+  SceneObject& label = MakePart(R"({ "text": null, "style": "heading", "FontLocalize": {} })", &stage.Root().Object());
+  auto& text = *label.Get<ui::Text>();
+  text.Show("<gradient=Currency Gray>Wide words</gradient>");
+  float own = text.Wanted(0).x;
+  CHECK(text.CharacterCount() == 10);  // also while the gradient is unknown
+  localization.SetLanguage("ru");
+  CHECK(text.Wanted(0).x < own);
+  label.SetActive(false);
+  localization.SetLanguage("en");
+  label.SetActive(true);
+  CHECK(text.Wanted(0).x == own);
+
+  using Drav::AddressableTextSettings;
+  CHECK(!AddressableTextSettings::ResolveTextSettings("ui/text_settings", "ui/cyrillic_font", {" ", "Currency Gray"})
+             .Failed());
+  text.Show("<gradient=Currency Gray>Wide words");
+  CHECK(text.Wanted(0).x < own);
+  CHECK(text.Layout().Pieces[0].Color != text.Layout().Pieces[0].Low);
+  LogCapture log;
+  CHECK(AddressableTextSettings::ResolveTextSettings("ui/text_settings", "ui/default_font", {"no such gradient"})
+            .Failed());
+  CHECK(ui::theme.DefaultFont == ui::FontFamily());
+  content.ForgetProblems();
+  world.Quit();
+}
+
+TEST_CASE("the page's own text field serves the selected one of the game") {
+  using namespace WebGLStyledInput;
+  struct Page : IInputPage {
+    int Shown = 0;
+    void CreateInput(const InputOverlay& overlay) override { Shown = overlay.inputId; }
+    void HideInput(int) override { Shown = 0; }
+    void SetValue(int, const std::string&) override {}
+    std::string GetValue(int) override { return {}; }
+  } page;
+  WebGLInputHelper::Page = &page;
+  Stage stage;
+  auto& field =
+      *MakePart(R"({ "input": null, "at": "center", "width": 200, "WebGLStyledInput": {} })", &stage.Root().Object())
+           .Get<ui::InputField>();
+  std::string submitted;
+  field.OnSubmit.Add([&](const std::string&) { submitted = field.Value(); });
+  stage.Click(field);
+  REQUIRE(page.Shown != 0);
+  WebGLInputHelper::OnMobileInputChange(page.Shown + 1, "of another field");
+  CHECK(field.Value() == "");
+  WebGLInputHelper::OnMobileInputAction(page.Shown, "hello");
+  CHECK(submitted == "hello");
+  CHECK(page.Shown == 0);
+  WebGLInputHelper::Page = nullptr;
   world.Quit();
 }
 

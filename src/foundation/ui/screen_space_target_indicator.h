@@ -5,6 +5,7 @@
 
 #include "engine/render/camera.h"
 #include "engine/ui/graphics.h"
+#include "foundation/attributes.h"
 #include "foundation/singletons.h"
 
 namespace ScreenSpaceTargetIndicator {
@@ -81,10 +82,11 @@ class PointerManager : public Drav::SingletoneNulleble<PointerManager> {
 
   engine::ui::Picture m_TargetInCamView, m_TargetOutOfCamView, m_ArrowOutOfCamView;
   engine::Ref<engine::SceneObject> m_PointerProtoform;
-  int m_StartingPoolSize = 10;
-  float m_MinSizePointerInPercent = 25, m_MaxSizePointerInPercent = 50;  // of the screen's height
-  float m_AddAngle = 180;
-  float m_OffsetViewRightLeftInPercent = 30, m_OffsetViewUpDownInPercent = 15;
+  Drav::RangeValidationAttribute<int, 1, 100> m_StartingPoolSize = 10;
+  Drav::RangeValidationAttribute<float, 1, 100> m_MinSizePointerInPercent = 25,
+                                                m_MaxSizePointerInPercent = 50;  // of the screen's height
+  Drav::RangeValidationAttribute<float, -360, 360> m_AddAngle = 180;
+  Drav::RangeValidationAttribute<float, 0, 100> m_OffsetViewRightLeftInPercent = 30, m_OffsetViewUpDownInPercent = 15;
   bool m_IsShowDebug = false;
   engine::Ref<engine::ui::RectTransform> m_DebugRectTransform;
   engine::Ref<engine::Camera> m_Camera;

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "engine/ui/widgets.h"
+#include "foundation/attributes.h"
 #include "foundation/math_e.h"
 
 namespace Drav {
@@ -87,8 +88,8 @@ class ClampedRectScreenBounds : public engine::Component {
   bool IsPositionWithinBounds(engine::Vec2 position) { return BoundsRect().Contains(position); }
 
  private:
-  float m_OffsetViewRightLeft = 10, m_OffsetViewTopButton = 10;  // percent
-  float m_OffsetRightLeft = 0, m_OffsetTopButton = 0;            // pixels
+  RangeValidationAttribute<float, 0, 100> m_OffsetViewRightLeft = 10, m_OffsetViewTopButton = 10;  // percent
+  float m_OffsetRightLeft = 0, m_OffsetTopButton = 0;                                              // pixels
 };
 
 }  // namespace Drav

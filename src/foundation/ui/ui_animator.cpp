@@ -1,6 +1,7 @@
 #include "foundation/ui/ui_animator.h"
 
 #include "engine/core/log.h"
+#include "foundation/ui/rect_transform_local_data.h"
 
 namespace Drav::UI {
 
@@ -17,6 +18,7 @@ DESCRIBE(UiAnimator) {
   FIELDS(InvertProgressForAlpha, Delay, Duration, BaseEasing, m_AlphaGroup, m_Keys);
   FIELDS(OnPlay, OnEnd, OnEnableEvent, OnDisableEvent, OnProgress, OnChangeIndex);
   METHOD(Stop);
+  d.Callable("Play", &UiAnimator::PlayNow);
 }
 DESCRIBE(KeyAnimation) {
   FIELDS(m_Easing, m_Loop, m_LoopAnimation, m_PlayOnEnable, m_Delay, m_Duration);
@@ -43,16 +45,15 @@ void SetLocalPosition(engine::SceneObject& object, const engine::Vec3& position)
 // ---- Keys ----
 
 AnimationKey::AnimationKey(const RectTransform& rect) {
-  auto anchors = rect.Anchors();
-  engine::Vec2 position = rect.LocalPosition(), scale = rect.Scale();
-  localEulerAngles = {0, 0, rect.Turn()};
-  LocalPosition = {position.x, position.y, 0};
-  LocalScale = {scale.x, scale.y, 1};
-  AnchorMin = anchors.Min;
-  AnchorMax = anchors.Max;
-  AnchoredPosition = anchors.Position;
-  SizeDelta = anchors.Size;
-  Pivot = anchors.Pivot;
+  RectTransformLocalData pose(rect);
+  localEulerAngles = pose.localEulerAngles;
+  LocalPosition = pose.localPosition;
+  LocalScale = pose.localScale;
+  AnchorMin = pose.anchorMin;
+  AnchorMax = pose.anchorMax;
+  AnchoredPosition = pose.anchoredPosition;
+  SizeDelta = pose.sizeDelta;
+  Pivot = pose.pivot;
 }
 void AnimatorRectTransformExtension::SetDataFromKey(RectTransform& rect, const AnimationKey& key) {
   if (key.UsePosition) rect.SetLocalPosition({key.LocalPosition.x, key.LocalPosition.y});
@@ -255,6 +256,7 @@ void CanvasGroupAnimation::Show(EasingFunction::Function easing, int from, int t
   m_Target->SetAlpha(easing(m_Keys[size_t(from)], m_Keys[size_t(to)], fraction));
 }
 void ImageColorAnimation::Show(EasingFunction::Function easing, int from, int to, float fraction) {
+  m_Keys[size_t(from)].Progress = fraction;
   m_Target->SetColor(ColorAnimatorKey::Lerp(easing, m_Keys[size_t(from)], m_Keys[size_t(to)], fraction));
 }
 

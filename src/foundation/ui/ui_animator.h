@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/ui/graphics.h"
+#include "foundation/attributes.h"
 #include "foundation/math_e.h"
 #include "foundation/ui/bound_event.h"
 
@@ -67,6 +68,7 @@ class UiAnimator : public engine::Component {
 
   void Play() { Play(Delay); }
   void Play(float delay);
+  void PlayNow() { Play(); }  // for calls from content
   void Play(std::function<void()> onPlay, std::function<void(float)> onProgress, std::function<void()> onEnd);
   void Play(float delay, std::function<void()> onPlay, std::function<void(float)> onProgress,
             std::function<void()> onEnd);
@@ -84,7 +86,8 @@ class UiAnimator : public engine::Component {
   engine::Ref<engine::ui::RectTransform> m_Target;
   bool PlayOnEnable = false, SkipFirstEnable = true, PlayOnStart = false, Loop = false, LoopAnimation = true,
        SetInFirstFrameOnEnable = true, InvertProgressForAlpha = false;
-  float Delay = 0, Duration = 1;
+  RangeValidationAttribute<float, 0> Delay = 0;
+  RangeValidationAttribute<float, 0.001> Duration = 1;
   Ease BaseEasing = Ease::Linear;
   std::vector<engine::Ref<engine::ui::CanvasGroup>> m_AlphaGroup;
   std::vector<AnimationKey> m_Keys;

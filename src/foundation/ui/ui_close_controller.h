@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/ui/widgets.h"
+#include "foundation/attributes.h"
 
 namespace Kelto::Utils {
 
@@ -43,7 +44,7 @@ class UICloseController : public IUICloseController {
   void Show(bool timer, bool closable);
   static engine::Task<void> Wait(UICloseController* self, engine::CancelToken token);
 
-  float _timeToCanClose = 2;
+  Drav::RangeValidationAttribute<float, 0> _timeToCanClose = 2;
   std::vector<engine::Ref<engine::ui::Button>> _buttonsClose;
   std::vector<engine::Ref<engine::SceneObject>> _timerObjects, _closableObjects;
   engine::CancelSource _ctsCloseTimer;

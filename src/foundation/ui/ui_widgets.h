@@ -7,6 +7,7 @@
 
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
+#include "foundation/attributes.h"
 
 namespace Drav::UI {
 
@@ -149,7 +150,7 @@ class FlexibleGrid : public engine::Component {
   engine::Ref<engine::ui::RectTransform> m_Target;
   engine::Ref<engine::ui::LayoutGroup> m_LayoutGroup;
   bool m_Height = true, m_Width = true;
-  int Collums = 4, Rows = 4;
+  RangeValidationAttribute<int, 1> Collums = 4, Rows = 4;
 };
 
 }  // namespace Drav::UI

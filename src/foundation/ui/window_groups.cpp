@@ -118,40 +118,36 @@ void WindowsGroup::Init(WindowsController* controller) {
         if (engine::ComponentCast::To<IWindow>(component)) _iWindows.emplace_back(component);
 }
 
-bool WindowsGroup::Display(bool displayed, const Ignored& ignored) {
+bool WindowsGroup::Display(bool displayed, const Elements& ignored) {
   if (displayed == _isDisplayed && !_isFirstDisplay) return false;
   engine::CancelToken token = _ctsDisplay.Restart(LifeToken());
   bool first = std::exchange(_isFirstDisplay, false);
   _isDisplayed = displayed;
-  auto copy = [](auto* list) { return list ? *list : std::decay_t<decltype(*list)>(); };
-  Change(displayed, copy(ignored.IWindows), copy(ignored.Scenodes), copy(ignored.Animators), first, token).Detach();
+  Change(displayed, ignored, first, token).Detach();
   return true;
 }
 
-engine::Task<void> WindowsGroup::Change(bool displayed, std::vector<IWindow*> iWindows,
-                                        std::vector<engine::SceneObject*> scenodes,
-                                        std::vector<WindowAnimator*> animators, bool first, engine::CancelToken token) {
+engine::Task<void> WindowsGroup::Change(bool displayed, Elements ignored, bool first, engine::CancelToken token) {
   if (!displayed) {
-    engine::Task<void> closed = Play(false, animators, first);
+    engine::Task<void> closed = Play(false, ignored.Animators, first);
     co_await closed;
     if (token.Cancelled()) co_return;
   }
-  Switch(displayed, iWindows, scenodes, first);
+  Switch(displayed, ignored, first);
   if (displayed) {
-    engine::Task<void> opened = Play(true, animators, first);
+    engine::Task<void> opened = Play(true, ignored.Animators, first);
     co_await opened;
   }
 }
 
-void WindowsGroup::Switch(bool displayed, const std::vector<IWindow*>& iWindows,
-                          const std::vector<engine::SceneObject*>& scenodes, bool all) {
+void WindowsGroup::Switch(bool displayed, const Elements& ignored, bool all) {
   for (auto& component : _iWindows) {
     IWindow* window = component ? engine::ComponentCast::To<IWindow>(component.get()) : nullptr;
-    if (!window || Has(iWindows, window) || (!all && window->IsOpened() == displayed)) continue;
+    if (!window || Has(ignored.IWindows, window) || (!all && window->IsOpened() == displayed)) continue;
     displayed ? window->OnOpen() : window->OnClose();
   }
   for (auto& object : _groupScenodes)
-    if (object && !Has(scenodes, object.get()) && (all || object->ActiveSelf() != displayed))
+    if (object && !Has(ignored.Scenodes, object.get()) && (all || object->ActiveSelf() != displayed))
       object->SetActive(displayed);
 }
 
@@ -187,6 +183,19 @@ std::vector<WindowsGroup*> WindowsController::FindGroupsByType(const std::string
   return found;
 }
 
+WindowsGroup::Elements WindowsController::GetDataFromGroups(const std::vector<WindowsGroup*>& groups) {
+  WindowsGroup::Elements all;
+  for (WindowsGroup* group : groups) {
+    for (auto& object : group->GroupScenodes())
+      if (object) all.Scenodes.push_back(object.get());
+    for (auto& component : group->IWindows())
+      if (component) all.IWindows.push_back(engine::ComponentCast::To<IWindow>(component.get()));
+    for (auto& animator : group->Animators())
+      if (animator) all.Animators.push_back(animator.get());
+  }
+  return all;
+}
+
 bool WindowsController::Display(const std::string& type) {
   if (type == _currentWindowsGroup) return false;
   std::vector<WindowsGroup*> targets = FindGroupsByType(type);
@@ -194,24 +203,14 @@ bool WindowsController::Display(const std::string& type) {
     engine::LogError("Error Display Windows!!! Groups with the type ({}) were not found!!!", type);
     return false;
   }
-  std::vector<IWindow*> iWindows;
-  std::vector<engine::SceneObject*> scenodes;
-  std::vector<WindowAnimator*> animators;
-  for (WindowsGroup* group : targets) {
-    for (auto& object : group->GroupScenodes())
-      if (object) scenodes.push_back(object.get());
-    for (auto& component : group->IWindows())
-      if (component) iWindows.push_back(engine::ComponentCast::To<IWindow>(component.get()));
-    for (auto& animator : group->Animators())
-      if (animator) animators.push_back(animator.get());
-  }
+  WindowsGroup::Elements shared = GetDataFromGroups(targets);
   for (size_t i = 0; i < _groups.size(); ++i) {
     if (!_groups[i])
       engine::LogError("Error Display Windows!!! Windows Group ({}) is Null!!!", i);
     else if (Has(targets, _groups[i].get()))
       _groups[i]->Display(true);
     else
-      _groups[i]->Display(false, {&iWindows, &scenodes, &animators});
+      _groups[i]->Display(false, shared);
   }
   _currentWindowsGroup = type;
   OnChangeWindowsGroup(type);

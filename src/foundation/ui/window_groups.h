@@ -89,10 +89,10 @@ class WindowAnimatorCanvasGroup : public TweenWindowAnimator {
 class WindowsGroup : public engine::Component {
   CLASS(WindowsGroup, engine::Component)
  public:
-  struct Ignored {
-    const std::vector<IWindow*>* IWindows = nullptr;
-    const std::vector<engine::SceneObject*>* Scenodes = nullptr;
-    const std::vector<WindowAnimator*>* Animators = nullptr;
+  struct Elements {
+    std::vector<engine::SceneObject*> Scenodes;
+    std::vector<IWindow*> IWindows;
+    std::vector<WindowAnimator*> Animators;
   };
   const std::string& Type() const { return _type; }
   bool IsDisplayed() const { return _isDisplayed; }
@@ -101,14 +101,11 @@ class WindowsGroup : public engine::Component {
   const std::vector<engine::Ref<WindowAnimator>>& Animators() const { return _animators; }
 
   virtual void Init(WindowsController* controller);
-  bool Display(bool displayed) { return Display(displayed, Ignored()); }
-  bool Display(bool displayed, const Ignored& ignored);  // what another layout shares stays untouched
+  bool Display(bool displayed, const Elements& ignored = {});  // what another layout shares stays untouched
 
  private:
-  engine::Task<void> Change(bool displayed, std::vector<IWindow*> iWindows, std::vector<engine::SceneObject*> scenodes,
-                            std::vector<WindowAnimator*> animators, bool first, engine::CancelToken token);
-  void Switch(bool displayed, const std::vector<IWindow*>& iWindows, const std::vector<engine::SceneObject*>& scenodes,
-              bool all);
+  engine::Task<void> Change(bool displayed, Elements ignored, bool first, engine::CancelToken token);
+  void Switch(bool displayed, const Elements& ignored, bool all);
   engine::Task<void> Play(bool open, const std::vector<WindowAnimator*>& ignored, bool instant);
 
   std::string _type;
@@ -131,6 +128,7 @@ class WindowsController : public engine::Component {
   void Show(const std::string& type) { Display(type); }  // for calls from content
   const std::string& CurrentWindowsGroup() const { return _currentWindowsGroup; }
   std::vector<WindowsGroup*> FindGroupsByType(const std::string& type) const;
+  static WindowsGroup::Elements GetDataFromGroups(const std::vector<WindowsGroup*>& groups);
 
  protected:
   void OnStart() override { Init(); }

@@ -17,7 +17,7 @@ TEST_CASE("pictures are downloaded one after the other, once, and kept") {
   std::atomic<int> asked = 0;
   std::string error;
   auto server = HttpServer::Start(
-      {.LoopbackOnly = true}, [](const HttpHead&) { return 0; },
+      {.LoopbackOnly = true}, [](const HttpHead&) { return std::nullopt; },
       [&](const HttpHead& head, std::string) {
         ++asked;
         Image image(3, 2);

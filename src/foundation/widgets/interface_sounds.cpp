@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/game_events.h"
 #include "engine/ui/events.h"
 
 namespace Drav {
@@ -15,9 +14,6 @@ void InterfaceSounds::OnCreate() {
   m_Source = Get<engine::AudioSource>();
   m_Source->Channel = engine::AudioChannel::Interface;
   engine::ui::events.OnSound.Add(this, [](const std::string& sound) { Play(sound); });
-  Events::GameEvents::OnAudioVolumeChanged.Add(this, [this](float volume, AudioChannel channel) {
-    if (channel == AudioChannel(0)) m_Source->Volume = volume;  // effects
-  });
   engine::audioClips.Prepare("interface/").Detach();
 }
 

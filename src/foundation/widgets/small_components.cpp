@@ -1,8 +1,8 @@
 #include "foundation/widgets/small_components.h"
 
 #include "engine/platform/application.h"
-#include "engine/scene/content.h"
 #include "engine/text/localization.h"
+#include "foundation/game_settings.h"
 #include "foundation/small_utilities.h"
 
 namespace Kelto::Utils {
@@ -64,7 +64,7 @@ engine::Task<void> LayoutGroupAutoUpdater::UpdateLayoutGroup() {
 }
 
 void PlatformRectAdjuster::OnCreate() {
-  (engine::content.Phone ? _rectDataMobile : _rectDataPC).Apply(_rectTransform.get());
+  (Kiv::GameSettings::IsMobilePlatform() ? _rectDataMobile : _rectDataPC).Apply(_rectTransform.get());
 }
 void PlatformRectAdjuster::RectData::Apply(engine::ui::RectTransform* rect) const {
   if (!rect) {

@@ -2,6 +2,7 @@
 // Components that designers drop onto things of the interface, each doing one job.
 #include "engine/render/effects.h"
 #include "engine/ui/widgets.h"
+#include "foundation/attributes.h"
 #include "foundation/text_helper.h"
 
 namespace Kelto::Utils {
@@ -42,7 +43,7 @@ class ImageSpriteAnimator : public engine::Component {  // shows pictures in tur
   engine::Task<void> Animate(engine::CancelToken token);
   engine::Ref<engine::ui::Image> _image;
   std::vector<std::string> _sprites;
-  float _delayBetweenChange = 0.1f;
+  Drav::RangeValidationAttribute<float, 0.01> _delayBetweenChange = 0.1f;
   size_t _currentIndexSprite = 0;  // it goes on from there when it is switched on again
   engine::CancelSource _cts;
 };

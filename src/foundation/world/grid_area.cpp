@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "foundation/stack_pool.h"
+
 namespace Nox::HierarchicalGrid {
 
 using engine::Vec2;
@@ -12,7 +14,7 @@ DESCRIBE(GridArea) { FIELDS(m_Center, m_Size, m_Subdivisions, m_SubdivisionCount
 
 void GridArea::OnCreate() {
   if (RemoveIfSurplus() || IsBaked()) return;
-  if (m_SubdivisionCount == 0 || m_Subdivisions[0].x >= 1) BakeGrid();
+  if (m_SubdivisionCount == 0 || Rows() >= 1) BakeGrid();
 }
 void GridArea::Setup(const Vec2& center, const Vec2& size, int rows, int columns, bool useYAxis) {
   m_Center = center;
@@ -23,20 +25,22 @@ void GridArea::Setup(const Vec2& center, const Vec2& size, int rows, int columns
 }
 void GridArea::ClearBakedData() { m_BakedCells.clear(); }
 
-bool GridArea::BakeGrid() {
-  int rows = m_SubdivisionCount ? int(m_Subdivisions[0].x) : 0,
-      columns = m_SubdivisionCount ? int(m_Subdivisions[0].y) : 0;
-  bool sound = m_Size.x > 0 && m_Size.y > 0;
-  if (!sound) engine::LogError("Размер сетки должен быть больше нуля!");
-  if (m_SubdivisionCount && (rows < 1 || columns < 1 || int64_t(rows) * columns >= MAX_CELLS)) {
-    engine::LogError("[GridArea] {} x {} cells: there may be 1 to {}", rows, columns, MAX_CELLS - 1);
-    sound = false;
+bool GridArea::ValidateGridConfiguration() const {
+  if (m_Size.x <= 0 || m_Size.y <= 0) {
+    engine::LogError("Размер сетки должен быть больше нуля!");
+    return false;
   }
-  if (!sound) {
+  if (!m_SubdivisionCount || (Rows() >= 1 && Columns() >= 1 && int64_t(Rows()) * Columns() < MAX_CELLS)) return true;
+  engine::LogError("[GridArea] {} x {} cells: there may be 1 to {}", Rows(), Columns(), MAX_CELLS - 1);
+  return false;
+}
+
+bool GridArea::BakeGrid() {
+  if (!ValidateGridConfiguration()) {
     engine::LogError("[GridArea] Невалидная конфигурация сетки!");
     return false;
   }
-
+  int rows = Rows(), columns = Columns();
   auto makeCell = [&](int id, int parent, int level, Vec2 center, Vec2 size, bool leaf) {
     GridCell cell;
     cell.Id = uint8_t(id);
@@ -59,6 +63,8 @@ bool GridArea::BakeGrid() {
       m_BakedCells[0].ChildIds.push_back(uint8_t(id));
       m_BakedCells.push_back(makeCell(id, ROOT_CELL_ID, 1, center, size, true));
     }
+  if (m_SubdivisionCount)
+    engine::LogInfo("[GridArea] Cached {} leaf cells. Grid: {}x{}", rows * columns, rows, columns);
   engine::LogInfo("[GridArea] Сетка успешно запечена: {} ячеек", m_BakedCells.size());
   return true;
 }
@@ -70,30 +76,57 @@ const GridCell* GridArea::GetCell(int cellId) const {
 const GridCell* GridArea::FindLeafCell(const Vec3& position) const {
   const GridCell& root = m_BakedCells[0];
   if (root.IsLeaf) return &root;
-  const GridCell& first = m_BakedCells[1];
-  int columns = int(m_Subdivisions[0].y), rows = int(m_Subdivisions[0].x);
-  int column = engine::FloorToInt((position.x - root.Min.x) / first.Size.x);
-  int row = engine::FloorToInt((SecondAxis(position) - SecondAxis(root.Min)) / SecondAxis(first.Size));
-  if (column >= 0 && row >= 0 && column < columns && row < rows) return GetCell(2 + row * columns + column);
-  engine::LogWarning("[FindLeafCell] Grid indices out of bounds: ({}, {}). Grid size: {}x{}", column, row, rows,
-                     columns);
+  const GridCell* first = GetCell(ROOT_CELL_ID + 1);
+  if (!first || first->Size.x <= 0 || SecondAxis(first->Size) <= 0) return nullptr;
+  int column = engine::FloorToInt((position.x - root.Min.x) / first->Size.x);
+  int row = engine::FloorToInt((SecondAxis(position) - SecondAxis(root.Min)) / SecondAxis(first->Size));
+  if (column < 0 || row < 0 || column >= Columns() || row >= Rows()) {
+    engine::LogWarning("[FindLeafCell] Grid indices out of bounds: ({}, {}). Grid size: {}x{}", column, row, Rows(),
+                       Columns());
+    return nullptr;
+  }
+  int index = row * Columns() + column;
+  const GridCell* leaf = GetCell(first->Id + index);
+  constexpr float rounding = 0.001f;  // a point on the line between two cells belongs to one of them
+  if (!leaf || leaf->DistanceToPoint(position) <= rounding) return leaf;
+  auto text = [](const Vec3& point) { return fmt::format("({}, {}, {})", point.x, point.y, point.z); };
+  engine::LogWarning("[FindLeafCell] Cell at index {} doesn't contain position {}. Cell bounds: {} to {}", index,
+                     text(position), text(leaf->Min), text(leaf->Max));
   return nullptr;
 }
 
+void GridArea::AddCellHierarchy(uint8_t cellId, std::vector<uint8_t>& result, bool includeRootCell) const {
+  if (cellId == ROOT_CELL_PARENT_ID) return engine::LogError("[GridArea] Invalid cell ID: {}", cellId);
+  std::vector<uint8_t>* path;
+  auto borrowed = Utility::StackPool<uint8_t>::Get(path);
+  path->push_back(cellId);
+  int steps = 0;
+  for (; steps < MAX_ITERATIONS_ADD_CELL; ++steps) {
+    const GridCell* cell = GetCell(path->back());
+    if (!cell || cell->ParentId == ROOT_CELL_PARENT_ID || (cell->ParentId == ROOT_CELL_ID && !includeRootCell)) break;
+    path->push_back(cell->ParentId);
+  }
+  if (steps == MAX_ITERATIONS_ADD_CELL)
+    engine::LogError("[GridArea] Unable to find parent cell for cell ID: {} after {} iterations.", cellId, steps);
+  result.insert(result.end(), path->rbegin(), path->rend());
+}
+
+void GridArea::AddNearbyCells(const Vec3& position, const GridCell& leaf, std::vector<uint8_t>& result,
+                              float multiplier) const {
+  float radius = std::max(leaf.Size.x, SecondAxis(leaf.Size)) * multiplier;
+  for (const GridCell& cell : m_BakedCells)
+    if (cell.IsLeaf && &cell != &leaf && cell.DistanceToPoint(position) <= radius) result.push_back(cell.Id);
+}
+
+// Finding the leaf takes two divisions, which is less than looking the position up in a cache would.
 std::vector<uint8_t> GridArea::GetActiveCells(const Vec3& position, bool includeRootCell, bool includeNearbyCells,
                                               float nearbySearchRadiusMultiplier) const {
   std::vector<uint8_t> cells;
-  if (!IsBaked()) return cells;
   Vec3 flat = OnPlane({position.x, SecondAxis(position)});
-  if (!m_BakedCells[0].ContainsPoint(flat)) return cells;
-  const GridCell* leaf = FindLeafCell(flat);
+  const GridCell* leaf = IsBaked() && m_BakedCells[0].ContainsPoint(flat) ? FindLeafCell(flat) : nullptr;
   if (!leaf) return cells;
-  if (includeRootCell && leaf->Id != ROOT_CELL_ID) cells.push_back(ROOT_CELL_ID);
-  cells.push_back(leaf->Id);
-  if (!includeNearbyCells) return cells;
-  float radius = std::max(leaf->Size.x, SecondAxis(leaf->Size)) * nearbySearchRadiusMultiplier;
-  for (const GridCell& cell : m_BakedCells)
-    if (cell.IsLeaf && &cell != leaf && cell.DistanceToPoint(flat) <= radius) cells.push_back(cell.Id);
+  AddCellHierarchy(leaf->Id, cells, includeRootCell);
+  if (includeNearbyCells) AddNearbyCells(flat, *leaf, cells, nearbySearchRadiusMultiplier);
   return cells;
 }
 
@@ -143,9 +176,14 @@ bool BaseGridTracker::ShouldUpdate(const Vec3& currentPos) const {
 void BaseGridTracker::UpdateCells(const Vec3& position) {
   auto cells =
       m_GridArea->GetActiveCells(position, m_IncludeRootCells, m_IncludeNearbyCells, m_NerbySearchRadiusMultiplier);
-  std::set<uint8_t> now(cells.begin(), cells.end());
-  if (now == m_CurrentCells) return;
-  std::set<uint8_t> before = std::exchange(m_CurrentCells, now);
+  m_PreviousCells = std::exchange(m_CurrentCells, {cells.begin(), cells.end()});
+  if (!HasCellsChanged()) return;
+  ProcessCellChanges();
+  OnCellsChanged(m_CurrentCells);
+}
+
+void BaseGridTracker::ProcessCellChanges() {
+  const std::set<uint8_t> before = m_PreviousCells, now = m_CurrentCells;  // a listener may force an update
   for (uint8_t cell : before) {
     if (now.contains(cell)) continue;
     OnCellExited(cell);
@@ -156,7 +194,6 @@ void BaseGridTracker::UpdateCells(const Vec3& position) {
     OnCellEntered(cell);
     if (m_ShowDebugInfo) engine::LogInfo("[GridTracker] Вошел в ячейку {}", cell);
   }
-  OnCellsChanged(m_CurrentCells);
 }
 void BaseGridTracker::ForceUpdate(bool cleanCells) {
   if (!m_IsInitialized || !m_GridArea || !m_CachedTransform) return;

@@ -6,11 +6,14 @@
 // by row. A level that stores no cells gets them when it loads.
 #include <set>
 
+#include "foundation/attributes.h"
 #include "foundation/singletons.h"
 
 namespace Nox::HierarchicalGrid {
 
 constexpr int MAX_CELLS = 255, ROOT_CELL_ID = 1, ROOT_CELL_PARENT_ID = 0;
+constexpr int MAX_SUBDIVISIONS = 1;
+constexpr int MAX_ITERATIONS_ADD_CELL = 10;  // stored cells might name each other as parents
 
 class GridCell {
   CLASS(GridCell, void)
@@ -36,8 +39,14 @@ class GridArea : public Drav::SingletoneNulleble<GridArea> {
   int CellCount() const { return int(m_BakedCells.size()); }
   const GridCell* GetCell(int cellId) const;
   int SubdivisionCount() const { return m_SubdivisionCount; }
-  void SubdivisionCount(int count) { m_SubdivisionCount = count > 0 ? 1 : 0; }
+  void SubdivisionCount(int count) { m_SubdivisionCount = std::clamp(count, 0, MAX_SUBDIVISIONS); }
   bool UseYAxis() const { return m_UseYAxis; }
+  engine::Vec2 Center() const { return m_Center; }
+  engine::Vec2 Size() const { return m_Size; }
+  const std::vector<engine::Vec2>& Subdivisions() const { return m_Subdivisions; }
+  // Of a grid before it is divided.
+  int CalculateTotalCells() const { return CalculateCellsAtLevel(0); }
+  int CalculateCellsAtLevel(int level) const { return level < 1 ? 1 : 0; }
 
   // The cell under the position, after the root if that is wanted; then the other leaves within the radius, which is a
   // multiple of a leaf's longer side. Empty outside of the grid.
@@ -48,7 +57,13 @@ class GridArea : public Drav::SingletoneNulleble<GridArea> {
   void OnCreate() override;
 
  private:
+  int Rows() const { return m_SubdivisionCount && !m_Subdivisions.empty() ? int(m_Subdivisions[0].x) : 0; }
+  int Columns() const { return m_SubdivisionCount && !m_Subdivisions.empty() ? int(m_Subdivisions[0].y) : 0; }
+  bool ValidateGridConfiguration() const;
   const GridCell* FindLeafCell(const engine::Vec3& position) const;
+  void AddCellHierarchy(uint8_t cellId, std::vector<uint8_t>& result, bool includeRootCell) const;
+  void AddNearbyCells(const engine::Vec3& position, const GridCell& leaf, std::vector<uint8_t>& result,
+                      float multiplier) const;
   engine::Vec3 OnPlane(const engine::Vec2& point, float across = 0) const {
     return m_UseYAxis ? engine::Vec3{point.x, point.y, across} : engine::Vec3{point.x, across, point.y};
   }
@@ -77,15 +92,18 @@ class BaseGridTracker : public engine::Component {
   void OnUpdate() override;
   virtual bool ShouldUpdate(const engine::Vec3& currentPos) const;
   virtual void UpdateCells(const engine::Vec3& position);
+  virtual bool HasCellsChanged() const { return m_CurrentCells != m_PreviousCells; }
+  virtual void ProcessCellChanges();
   virtual bool ValidateComponents();
 
   engine::Ref<GridArea> m_GridArea;
   engine::Ref<engine::SceneObject> m_CachedTransform;
-  float m_UpdateInterval = 0.1f, m_MinMoveDistance = 0.5f, m_NerbySearchRadiusMultiplier = 1;
+  float m_UpdateInterval = 0.1f, m_MinMoveDistance = 0.5f;
+  Drav::RangeValidationAttribute<float, 0, 10> m_NerbySearchRadiusMultiplier = 1;
   bool m_IncludeRootCells = false, m_IncludeNearbyCells = false, m_ShowDebugInfo = false;
 
  private:
-  std::set<uint8_t> m_CurrentCells;
+  std::set<uint8_t> m_CurrentCells, m_PreviousCells;
   engine::Vec3 m_LastPosition;
   float m_TimeSinceUpdate = 0;
   bool m_IsInitialized = false;

@@ -44,6 +44,7 @@ class ColliderEvents : public engine::Component {
   engine::Event<const engine::Collision&> OnCollisionEnterEvent;
   engine::Event<engine::Collider&> OnCollisionExitEvent;
   engine::Event<engine::Collider&> OnEnterEvent, OnExitEvent;  // of both kinds
+  bool IgnoreTriggers = true;
   engine::Collider* OwnCollider() const { return m_Collider.get(); }
   void SetIgnoreContacts(bool ignoreContacts) { IgnoreContacts = ignoreContacts; }
   void RemoveAllListeners();
@@ -55,7 +56,7 @@ class ColliderEvents : public engine::Component {
   void Relay(engine::Event<engine::Collider&>& event, engine::Event<engine::Collider&>& both, engine::Collider& other,
              const char* what);
   void Log(const std::string& message) const;
-  bool IgnoreTriggers = true, IgnoreContacts = false, m_Logging = false;
+  bool IgnoreContacts = false, m_Logging = false;
   engine::Ref<engine::Collider> m_Collider;
 };
 

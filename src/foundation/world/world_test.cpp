@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/types/document.h"
 #include "foundation/world/grid_area.h"
 #include "foundation/world/physic_trigger.h"
 
@@ -34,6 +35,26 @@ TEST_CASE("cells are found by arithmetic, also near each other") {
   CHECK(log.Contains("16 x 16 cells"));
   CHECK(grid.CellCount() == 7);  // the good ones stay
   world.Quit();
+}
+
+TEST_CASE("stored cells that are damaged end a query with a message") {
+  LogCapture log;
+  auto query = [](const char* leaf) {
+    auto& grid = world.Create("grid").Add<GridArea>();
+    engine::FieldReader reader("grid", {}, true);
+    REQUIRE(reader.ReadRecord(
+        &grid, GridArea::StaticType(),
+        *engine::ParseJson(fmt::format(
+            R"({{ "subdivisions": [[1, 1]], "bakedCells": [ {{ "id": 1, "min": [0, -1, 0], "max": [9, 1, 9] }}, {} ] }})",
+            leaf))));
+    Cells cells = grid.GetActiveCells({5, 0, 5});
+    world.Quit();
+    return cells;
+  };
+  CHECK(query(R"({ "id": 2, "parentId": 1, "size": [9, 1, 9], "max": [1, 1, 1] })").empty());
+  CHECK(log.Contains("Cell at index 0 doesn't contain position (5, 0, 5)"));
+  query(R"({ "id": 2, "parentId": 2, "size": [9, 1, 9], "max": [9, 1, 9] })");
+  CHECK(log.Contains("Unable to find parent cell for cell ID: 2 after 10 iterations."));
 }
 
 TEST_CASE("a tracker tells what it leaves, then what it enters") {

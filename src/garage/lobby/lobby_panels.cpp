@@ -23,9 +23,7 @@ using Multiplayer::Keys;
 using ::Multiplayer::UtilityScripts::MultiplayerUtility;
 
 DESCRIBE(RoomViewItem) {
-  FIELDS(m_ButtonSelectRoom, m_TextName, m_TextPlayers, m_Players);
-  FIELD(m_ButtonConnectToRoom).Optional();
-  FIELD(m_TextSequenceNumber).Optional();
+  FIELDS(m_ButtonSelectRoom, m_ButtonConnectToRoom, m_TextSequenceNumber, m_TextName, m_TextPlayers, m_Players);
   METHOD(SelectRoom);
   METHOD(JoinToRoom);
 }
@@ -36,9 +34,10 @@ DESCRIBE(LobbyStepperMaxPlayers) {
   FIELDS(_supportSingleGame, _textValue, _buttonIncrease, _buttonDecrease, _stringSingleGame);
 }
 DESCRIBE(LobbyDisplayNicknames) {}
-DESCRIBE(LobbySingleGameLoader) {}
+DESCRIBE(LobbySingleGameLoader) { FIELDS(_singleLevelData); }
+DESCRIBE(LobbyButtonClose) {}
 DESCRIBE(LobbyCreateRoomPanel) {
-  FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton);
+  FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton, _singleGameLoader);
 }
 DESCRIBE(LobbyMainPanel) { FIELDS(GeneralPanel, LoadingPanel, RoomListPanel, CreateRoomPanel, m_Boards); }
 
@@ -90,18 +89,23 @@ bool LobbyMainPanel::IsRoomInBackground() const {
 }
 void LobbyMainPanel::ReturnAndLoadCurrentRoom() { m_LobbyController->ReturnAndLoadCurrentRoom(); }
 
+void LobbyButtonClose::OnCreate() {
+  Get<engine::ui::Button>()->OnClick.Add(this, [] {
+    if (auto* garage = EntryPoint::Get<UI::UiGarageController>()) garage->Click(UI::ButtonKey::Back);
+  });
+}
+
 // ---- Rooms ----
 
 void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, const RoomInfo& room, bool selected) {
   m_RoomManager = roomManager;
   m_RoomInfo = room;
-  if (m_TextSequenceNumber) m_TextSequenceNumber->Show(std::to_string(sequenceNumber));
+  m_TextSequenceNumber->Show(std::to_string(sequenceNumber));
   m_TextName->ShowPlain(room.Name);
   m_TextPlayers->Show(fmt::format("{}/{}", room.PlayerCount, room.MaxPlayers));
   m_Players->Set(room.PlayerCount, room.MaxPlayers);
   m_ButtonSelectRoom->SetSelected(selected);
-  if (m_ButtonConnectToRoom)
-    m_ButtonConnectToRoom->SetInteractable(room.PlayerCount < room.MaxPlayers && !room.RemovedFromList);
+  m_ButtonConnectToRoom->SetInteractable(room.PlayerCount < room.MaxPlayers && !room.RemovedFromList);
 }
 void RoomViewItem::SelectRoom() {
   if (m_RoomManager) m_RoomManager->SelectRoom(m_RoomInfo);
@@ -200,15 +204,11 @@ void LobbyDisplayNicknames::OnEnable() {
 
 void LobbySingleGameLoader::LoadSingleGame() { Load().Detach(); }
 Task<void> LobbySingleGameLoader::Load() {
-  auto* modes = EntryPoint::Get<Mode::ModeManager>();
-  auto* config = modes ? modes->GetModeConfig(SceneMode::Single) : nullptr;
-  if (!config || config->Levels.empty()) co_return;
-  engine::Ref<LevelData> level = config->Levels.front();
   co_await services.ShowInterstitial("load_single_game");
   if (Mode::ModeManager::ChangeUserLocation)
     Mode::ModeManager::ChangeUserLocation(Mode::ModeManager::SINGLE_PLAYER_LOCATION);
-  Loader::LoadScene(*level, engine::Translate("key_city"), SceneMode::Single, false, false);
-  DataTransfer::SetSelectedLevelData(level.get());
+  Loader::LoadScene(*_singleLevelData, engine::Translate("key_city"), SceneMode::Single, false, false);
+  DataTransfer::SetSelectedLevelData(_singleLevelData.get());
   DataTransfer::SetSceneMode(SceneMode::Single);
 }
 
@@ -235,7 +235,7 @@ void LobbyCreateRoomPanel::Init(LobbyController& controller) {
 bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
   if (!Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
   if (m_MaxPlayersStepper->IsSingleGame()) {
-    Get<LobbySingleGameLoader>()->LoadSingleGame();
+    _singleGameLoader->LoadSingleGame();
     return true;
   }
   std::string name = m_NameRoomInputField->Value();

@@ -1,5 +1,6 @@
 #pragma once
 // The lobby's screen: the rooms, quick play, and a form for a room of one's own.
+#include "app/level_data.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
@@ -88,6 +89,13 @@ class LobbySingleGameLoader : public engine::Component {
 
  private:
   engine::Task<void> Load();
+  engine::Ref<LevelData> _singleLevelData;
+};
+
+class LobbyButtonClose : public engine::Component {  // beside a button: back to the modes
+  CLASS(LobbyButtonClose, engine::Component)
+ protected:
+  void OnCreate() override;
 };
 
 class LobbyCreateRoomPanel : public BasePanel {
@@ -109,6 +117,7 @@ class LobbyCreateRoomPanel : public BasePanel {
   engine::Task<void> CreateRoom(std::string name, bool isShowAd);
   engine::Ref<engine::ui::InputField> m_NicknameInputField, m_NameRoomInputField;
   engine::Ref<LobbyStepperMaxPlayers> m_MaxPlayersStepper;
+  engine::Ref<LobbySingleGameLoader> _singleGameLoader;
   engine::Ref<engine::ui::Button> m_CreateButton;
   engine::Ref<LobbyController> m_Controller;
 };

@@ -1,60 +1,74 @@
 #include "level/events/delivery_system.h"
 
-#include "engine/text/localization.h"
 #include "level/events/event_manager.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
-DeliverySystem::DeliverySystem(EventManager& context, const Common::GameEvents::EventPositionContainer& places,
-                               std::string navigationId, std::function<void()> onPickup,
-                               std::function<void()> onDelivered, std::function<bool()> isValid)
-    : m_Context(context),
-      m_PositionContainer(places),
+DeliverySystem::DeliverySystem(const EventTrigger& protoformTrigger, const EventPositionContainer& positionContainer,
+                               EventManager& context, const engine::Color& pickupColor,
+                               const engine::Color& deliveryColor, std::string navigationId,
+                               std::function<void()> onPickup, std::function<void()> onDelivered,
+                               EventTrigger::Validator validatorFunc)
+    : m_ProtoformTrigger(protoformTrigger),
+      m_PositionContainer(positionContainer),
+      m_Context(context),
+      m_PickupColor(pickupColor),
+      m_DeliveryColor(deliveryColor),
       m_NavigationId(std::move(navigationId)),
       m_OnPickupAction(std::move(onPickup)),
       m_OnDeliveredAction(std::move(onDelivered)),
-      m_ValidatorFunc(std::move(isValid)),
-      m_CurrentPickupIndex(places.GetRndIndexOfPosition()) {}
+      m_ValidatorFunc(std::move(validatorFunc)),
+      m_CurrentPickupIndex(positionContainer.GetRndIndex()) {}
 
-void DeliverySystem::Place(const engine::Vec3& position, const engine::Color& color, const char* title,
-                           void (DeliverySystem::*enter)()) {
-  m_CurrentTrigger.Remove();
-  m_CurrentTrigger = EventTrigger::Create(position, color, engine::Translate(title));
-  if (m_CurrentTrigger) m_CurrentTrigger->Initialize([this, enter] { (this->*enter)(); }, m_ValidatorFunc);
-  m_Context.SetNavigationDestination(m_NavigationId, position);
+void DeliverySystem::CreateTrigger(const engine::Vec3& position, const engine::Color& color,
+                                   void (DeliverySystem::*callback)()) {
+  if (!m_Context) return;  // its level is over
+  // The old ring goes back last: taken again at once, it would hear the rest of the car that is just driving into it.
+  engine::Ref<EventTrigger> old = m_CurrentTrigger;
+  m_CurrentTrigger = EventTrigger::Take(m_ProtoformTrigger, m_Context->Object(), position)
+                         .Initialize([this, callback](EventTrigger&) { (this->*callback)(); }, m_ValidatorFunc)
+                         .SetColor(color);
+  EventTrigger::GiveBack(old);
+  m_Context->SetNavigationDestination(m_NavigationId, position);
 }
 
 void DeliverySystem::StartDelivery() {
+  if (m_Disposed) throw std::logic_error("DeliverySystem is disposed");
   m_CurrentState = DeliveryState::WaitingForPickup;
   engine::Vec3 position = m_PositionContainer.GetPositionByIndex(m_CurrentPickupIndex);
-  Place(position, Const::DEFAULT_TRIGGER_PICKUP_COLOR, "key_pick_up_package", &DeliverySystem::PickedUp);
+  CreateTrigger(position, m_PickupColor, &DeliverySystem::OnPickupTriggered);
   OnPickupCreated(position);
 }
 
-void DeliverySystem::PickedUp() {
+void DeliverySystem::OnPickupTriggered() {
   m_CurrentState = DeliveryState::DeliveringToTarget;
-  engine::Vec3 position = m_PositionContainer.GetRndPosition(m_CurrentPickupIndex);
-  Place(position, Const::DEFAULT_TRIGGER_TARGET_COLOR, "key_deliver_cargo", &DeliverySystem::Delivered);
+  engine::Vec3 position = m_PositionContainer.GetRndPosition(std::max(m_CurrentPickupIndex, 0));
+  CreateTrigger(position, m_DeliveryColor, &DeliverySystem::OnDeliveryTriggered);
   if (m_OnPickupAction) m_OnPickupAction();
   OnDeliveryCreated(position);
   OnPickupReleased();
 }
 
-void DeliverySystem::Delivered() {
+void DeliverySystem::OnDeliveryTriggered() {
   m_CurrentState = DeliveryState::Delivered;
-  m_CurrentTrigger.Remove();
-  m_Context.ClearNavigationDestination(m_NavigationId);
+  EventTrigger::GiveBack(m_CurrentTrigger);
   if (m_OnDeliveredAction) m_OnDeliveredAction();
   OnDeliveryReleased();
 }
 
 void DeliverySystem::Stop() {
-  m_CurrentTrigger.Remove();
-  m_Context.ClearNavigationDestination(m_NavigationId);
-  m_CurrentState = DeliveryState::None;
-  m_CurrentPickupIndex = -1;
+  if (m_Disposed) return;
+  EventTrigger::GiveBack(m_CurrentTrigger);
   OnPickupReleased();
   OnDeliveryReleased();
+  if (m_Context) m_Context->ClearNavigationDestination(m_NavigationId);
+  m_CurrentState = DeliveryState::None;
+  m_CurrentPickupIndex = -1;
+}
+
+void DeliverySystem::Dispose() {
+  Stop();
+  m_Disposed = true;
 }
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

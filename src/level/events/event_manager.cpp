@@ -4,118 +4,294 @@
 #include "data/player_data.h"
 #include "economy/privileges.h"
 #include "foundation/extensions.h"
+#include "foundation/game_settings.h"
 #include "foundation/utility.h"
+#include "level/events/delivery_event.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
 #include "level/ui/ui_controller_input.h"
+#include "level/ui/ui_manager.h"
+#include "platform/ads_manager.h"
 #include "quests/map/quest_hud.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
+using engine::Translate;
 
 DESCRIBE(EventManager) { FIELDS(m_Panels); }
 
-static EventManager* s_Current() { return engine::world.FindFirst<EventManager>(); }
-
-// What others ask about the events of the room that the player is in.
-static void Connect() {
+// What the floors below ask about the events of the room that the player is in.
+static void ConnectOnce() {
+  using Kelto::QuestSystem::QuestHUDInfo;
   static bool connected = false;
   if (std::exchange(connected, true)) return;
+  static constexpr auto manager = [] { return engine::world.FindFirst<EventManager>(); };
   Drav::Gameplay::Minimap::MultiplayerVehicleMapObject::CarriesCargo = [](const std::string& userId) {
-    return s_Current() && s_Current()->IsPlayerWithCargo(userId);
+    auto* delivery = manager() ? dynamic_cast<DeliveryEvent*>(manager()->CurrentEvent) : nullptr;
+    return delivery && delivery->IsPlayerWithCargo(userId);
   };
-  auto panels = [] { return engine::world.FindFirst<GameEventsPanels>(); };
-  Kelto::QuestSystem::QuestHUDInfo::IsNeedReplaceQuest = [panels] { return panels() && panels()->IsStatusShown(); };
-  Drav::Gameplay::UI::UiControllerInput::OtherPanels.push_back([panels] { return panels() && panels()->NeedCursor(); });
+  QuestHUDInfo::IsNeedReplaceQuest = [] { return manager() && manager()->IsNeedReplaceQuest(); };
+  ClientGameEvents::OnStatusPanelStateChanged.Add([] { QuestHUDInfo::OnStatusPanelStateChanged(); });
+  Drav::Gameplay::UI::UiControllerInput::OtherPanels.push_back([] { return manager() && manager()->NeedCursor(); });
 }
 
 engine::Task<void> EventManager::InitializeAsync(Gameplay::Room::LevelRoomManager& manager) {
-  Connect();
-  m_LevelRoomManager = manager;
+  ConnectOnce();
+  CreatePanels();
+  co_await Characters::ChUtility::PreloadIconsAsync();
+  LevelManager = EntryPoint::Get<Drav::LevelManager>();
+  UiManager = EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
+  InteractionController = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  LevelRoomManager = manager;
   if (manager.LocalPlayer()) m_UserId = manager.LocalPlayer()->UserId;
-  m_SyncHandler = std::make_unique<EventsSyncHandler>(m_UserId);
-  m_SyncHandler->OnStateChanged.Add(this, &EventManager::ChangeState);
-  auto& room = manager.Net().ClientRoomEvents;
-  room.OnGameEventsSync.Add(this, [this](const ValueMap& data) { m_SyncHandler->Sync(data); });
-  room.OnGameEventReward.Add(this, &EventManager::OnReward);
-  m_Panels->Initialize(*this);
-  RegisterAsMember().Detach();
-  co_return;
+
+  manager.OnLeaving.Add(this, &EventManager::UnregisterAsMember);
+  manager.Net().ClientGameEvents.OnRewardReceived.Add(this, &EventManager::OnEndEvent);
+  SyncHandler.OnStateChanged.Add(this, [this](State state) { ChangeState(state); });
+  SyncHandler.Init(m_UserId, manager.Net().ClientGameEvents.OnDataReceived);
+  RegisterAfterLoading().Detach();
 }
 
-engine::Task<void> EventManager::RegisterAsMember() {
-  co_await engine::Until([] { return !Loader::Instance().IsLoading(); }, LifeToken());
-  co_await engine::Delay(1, engine::Clock::Real, LifeToken());
-  m_LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
+void EventManager::Dispose() {
+  UnregisterAsMember();
+  SyncHandler.Dispose();
+  RealeseCurrentState();
+  RealeseCurrentEvent();
+  m_EndStateDisplay.Cancel();
+  for (EventMinimapAgent& agent : MinimapAgentPool) agent.Release();
+  for (EventPointer& pointer : EventPointerPool) pointer.Release();
 }
 
-void EventManager::OnDestroy() {
-  m_CurrentEvent.reset();
-  if (!m_LevelRoomManager || !m_SyncHandler) return;
-  auto& net = m_LevelRoomManager->Net();
-  if (net.Client && net.Client->InRoom()) net.GameEventsUnregisterPlayerAsMember();
-}
+// ---- Phases ----
 
 void EventManager::OnUpdate() {
-  if (m_CurrentEvent) m_CurrentEvent->UpdateEvent();
+  if (CurrentState) CurrentState->UpdateState();
 }
 
 void EventManager::ChangeState(State state) {
-  m_CurrentEvent.reset();
-  m_Panels->ShowState(state);
-  if (state != State::Gameplay) return;
-  if (const EventKind* kind = EventKind::Provide(m_SyncHandler->UniqueEventId)) m_CurrentEvent = kind->Create(*this);
-  ClientGameEvents::OnEventStarted();
+  if (state > State::End) throw std::out_of_range("state");
+  CurrentStateEnum = state;
+  EventState* states[] = {nullptr, &m_Waiting, &m_Start, &m_Gameplay, &m_End};
+  EventState* next = states[int(state)];
+  if (!next) return RealeseCurrentState();
+  next->Context = this;
+  ChangeState(*next);
+}
+void EventManager::RealeseCurrentState() {
+  if (EventState* state = std::exchange(CurrentState, nullptr)) state->Exit();
+}
+
+void EventManager::SetCurrentEvent(ClientBaseEvent* event) {
+  RealeseCurrentEvent();
+  CurrentEvent = event;
+  if (event) event->InitializeAsync(*this).Detach();
+}
+void EventManager::RealeseCurrentEvent() {
+  if (ClientBaseEvent* event = std::exchange(CurrentEvent, nullptr)) event->Dispose();
 }
 
 // The reward comes before the message that ends the event.
-void EventManager::OnReward(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue) {
-  if (eventUnqueId != m_SyncHandler->UniqueEventId || m_SyncHandler->CurrentState != State::Gameplay) return;
-  if (rewardType == EventRewardType::Soft && rewardValue > 0)
-    PlayerData::Money().Add(PrivilegePremiumHelper::GetMultipliedSoft(rewardValue), true);
+void EventManager::OnEndEvent(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue) {
+  if (CurrentEvent && CurrentEvent->UniqueEventId() == eventUnqueId) GiveReward(rewardType, rewardValue);
+}
+bool EventManager::GiveReward(EventRewardType rewardType, int rewardValue) {
+  if (rewardType > EventRewardType::Soft) engine::LogError("GiveReward: Unknown reward type: {}", int(rewardType));
+  if (rewardType != EventRewardType::Soft || rewardValue <= 0) return false;
+  PlayerData::Money().Add(PrivilegePremiumHelper::GetMultipliedSoft(rewardValue), true);
+  return true;
 }
 
-bool EventManager::IsPlayerWithCargo(const std::string& userId) const {
-  if (!m_SyncHandler || m_SyncHandler->UniqueEventId != Const::UNQUIE_ID_EVENT_DELIVERY || !m_CurrentEvent)
-    return false;
-  return !userId.empty() && !m_SyncHandler->Props.empty() && m_SyncHandler->Props[0].OwnerUserId == userId;
+// ---- To the server ----
+
+engine::Task<void> EventManager::RegisterAfterLoading() {
+  engine::CancelToken token = m_Registration.Restart();
+  co_await engine::Until([] { return !Loader::Instance().IsLoading(); }, token);
+  co_await engine::Delay(1, engine::Clock::Real, token);
+  RegisterAsMember();
+}
+void EventManager::RegisterAsMember() {
+  if (LevelRoomManager) m_IsMember = LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
+}
+void EventManager::UnregisterAsMember() {
+  m_Registration.Cancel();
+  if (!std::exchange(m_IsMember, false) || !LevelRoomManager) return;
+  Bootstrap::Networker& net = LevelRoomManager->Net();
+  if (net.Client && net.Client->InRoom()) net.GameEventsUnregisterPlayerAsMember();
 }
 
-// ---- For the kinds of events ----
+bool EventManager::TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload) {
+  return MaySend(event) && !payload.Empty() &&
+         LevelRoomManager->Net().GameEventsSendEventData(std::string(event.UniqueEventId()), payload);
+}
+bool EventManager::TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdFlags flag, Value value) {
+  return MaySend(event) &&
+         LevelRoomManager->Net().GameEventsSendEventCmd(std::string(event.UniqueEventId()), flag, std::move(value));
+}
 
-bool EventManager::SendEventData(const ValueMap& payload) {
-  return m_LevelRoomManager->Net().GameEventsSendEventData(m_SyncHandler->UniqueEventId, payload);
-}
-bool EventManager::SendEventCmd(EventClientCmdFlags flag, Nox::Serialization::Value value) {
-  return m_LevelRoomManager->Net().GameEventsSendEventCmd(m_SyncHandler->UniqueEventId, flag, std::move(value));
-}
-void EventManager::SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position) {
+// ---- On the maps and the screen ----
+
+void EventManager::SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
+                                            const engine::Color& color, int priority) {
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>())
-    routes->SetDestination(std::string(uniqueID), position, 0, Const::DEFAULT_NAVIGATION_LINE_COLOR);
+    routes->SetDestination(std::string(uniqueID), position, priority, color);
 }
 void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>()) routes->ClearDestination(std::string(uniqueID));
 }
-void EventManager::SetStatus(const std::string& text, float seconds) {
-  if (m_Panels) m_Panels->SetStatus(text, seconds);
+
+template <class T> static T& TakeFrom(std::deque<T>& pool) {
+  auto free = std::ranges::find_if(pool, &T::IsReleased);
+  T& taken = free == pool.end() ? pool.emplace_back() : *free;
+  taken.IsReleased = false;
+  return taken;
+}
+
+EventMinimapAgent& EventManager::GetMinimapAgent(bool preSetup) {
+  EventMinimapAgent& agent = TakeFrom(MinimapAgentPool);
+  if (!preSetup) return agent;
+  if (auto* map = Drav::Gameplay::Minimap::MinimapControler::Instance()) agent.SetMapIcon(map->CirclePlayerIcon);
+  return agent.SetIconColor(Const::MINIMAP_ICON_COLOR_DEFAULT).SetName(Translate("key_target"));
+}
+void EventManager::ReleaseMinimapAgent(EventMinimapAgent*& agent) {
+  if (agent) std::exchange(agent, nullptr)->Release();
+}
+EventPointer& EventManager::GetPointer() { return TakeFrom(EventPointerPool); }
+void EventManager::ReleasePointer(EventPointer*& pointer) {
+  if (pointer) std::exchange(pointer, nullptr)->Release();
+}
+
+// ---- Panels ----
+
+void EventManager::CreatePanels() {
+  auto create = [this]<class T>(engine::Ref<T>& panel, std::string_view address) {
+    panel = engine::content.New<T>(address, m_Panels.get());  // a broken one is logged; events go on without it
+    if (panel) panel->Object().SetActive(false);
+  };
+  const bool isMobile = Kiv::GameSettings::IsMobilePlatform();
+  create(m_CachedStartPanel,
+         isMobile ? Const::RESOURCE_NAME_CANVAS_START_MOBILE : Const::RESOURCE_NAME_CANVAS_START_PC);
+  create(m_CachedGameplayPanel,
+         isMobile ? Const::RESOURCE_NAME_CANVAS_GAMEPLAY_MOBILE : Const::RESOURCE_NAME_CANVAS_GAMEPLAY_PC);
+  create(m_CachedStatusPanel, Const::RESOURCE_NAME_CANVAS_STATUS);
+  create(m_CachedStartedInfoPanel, Const::RESOURCE_NAME_CANVAS_STARTED_INFO);
+  create(m_CachedEndedInfoPanel, Const::RESOURCE_NAME_CANVAS_ENDED_INFO);
+}
+
+void EventManager::Release(BaseGameEventPanel* panel) {
+  if (!IsUsed(panel)) return;
+  panel->ResetPanel();
+  panel->Close();
+}
+
+bool EventManager::NeedCursor() const {
+  auto isOpen = [](const auto& panel) { return panel && panel->IsOpen(); };
+  return isOpen(m_CachedStartedInfoPanel) || isOpen(m_CachedEndedInfoPanel);
+}
+
+BaseGameEventsEventInfoPanel* EventManager::GetStartPanel() {
+  if (!m_CachedStartPanel) return nullptr;
+  m_CachedStartPanel->SetFucnShouldBeOpened([this] { return !GameplayPanelUsed(); });  // which stands in the same place
+  m_CachedStartPanel->Initiliaze(*this);
+  return m_CachedStartPanel.get();
+}
+
+GameEventsGameplayPanel* EventManager::GetGameplayPanel() {
+  m_EndStateDisplay.Cancel();  // it would take the panel from this event
+  ReleaseGameplayPanel();
+  if (m_CachedGameplayPanel) m_CachedGameplayPanel->Initiliaze(*this);
+  return m_CachedGameplayPanel.get();
+}
+void EventManager::ShowEndState() { EndStateDisplay(m_EndStateDisplay.Restart()).Detach(); }
+engine::Task<void> EventManager::EndStateDisplay(engine::CancelToken token) {
+  if (GameplayPanelUsed()) co_await engine::Delay(Const::DURATION_SHOW_UI_END_PANEL, engine::Clock::Real, token);
+  ReleaseGameplayPanel();
+  ClientGameEvents::OnUIEventEnded();
+}
+
+GameEventsStatusPanel* EventManager::GetStatusPanel() {
+  if (!m_CachedStatusPanel) return nullptr;
+  if (StatusPanelUsed() && !m_CachedStatusPanel->IsBeingReleased()) {
+    engine::LogWarning("GetStatusPanel: status panel already used");
+    return nullptr;
+  }
+  m_CachedStatusPanel->Initiliaze(*this);
+  ClientGameEvents::OnStatusPanelStateChanged();
+  return m_CachedStatusPanel.get();
+}
+void EventManager::ReleaseStatusPanel(GameEventsStatusPanel* panel) {
+  if (!IsUsed(panel)) return;
+  Release(panel);
+  ClientGameEvents::OnStatusPanelStateChanged();
+}
+
+void EventManager::Introduce(BaseCharacterEventPanel& panel) {
+  panel.Initiliaze(*this);
+  panel.SetCharacterAsync(CurrentEvent ? CurrentEvent->Publisher() : ChVariant::Nica).Detach();
+}
+std::function<void()> EventManager::ReleaseAfterAd(BaseGameEventPanel& panel, std::string placement) {
+  return [panel = engine::Ref(panel), placement = std::move(placement)] {
+    auto release = [panel] { Release(panel.get()); };
+    if (auto* ads = AdsManager::Instance())
+      ads->Interstitial.Show(placement, release, release);
+    else
+      release();
+  };
+}
+
+void EventManager::GetStartedInfoPanel() {
+  if (StartedInfoPanelUsed()) return engine::LogWarning("GetStartedInfoPanel: started panel already used");
+  if (!m_CachedStartedInfoPanel) return;
+  GameEventsStartedInfoPanel& panel = *m_CachedStartedInfoPanel;
+  Introduce(panel);
+  panel.SetInfoEvent(Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->EventDescription() : "",
+                     Translate("key_complete_event_conditions_and_get_cash") + " <sprite name=Soft>",
+                     Translate("key_participate"), ReleaseAfterAd(panel, "event_start_info_panel"));
+}
+
+// Its button pays nothing: the reward was paid when it was announced.
+void EventManager::GetEndedInfoPanel() {
+  if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
+  if (!m_CachedEndedInfoPanel) return;
+  GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
+  Introduce(panel);
+  panel.SetInfoEvent(
+      Translate("key_event_finished") + "!",
+      engine::FormatText(Translate("key_event_{0}_finished"), CurrentEvent ? CurrentEvent->EventName() : ""),
+      Translate("key_leaderboard_and_rewards"),
+      Translate("key_collect") + "\n" + GetDescReward(SyncHandler.RewardType, SyncHandler.RewardValue),
+      ReleaseAfterAd(panel, "event_ended_info_panel"));
+  panel.SetEntries(CalculateEndedEntries());
+}
+std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {
+  std::vector<EndedEntryData> entries;
+  for (const auto& member : SyncHandler.Members)
+    entries.push_back({GetDescRank(int(entries.size()) + 1), member.UserName, GetDescScore(member.ScoreValue),
+                       member.EqualsByUserId(m_UserId)});
+  return entries;
 }
 
 // ---- Texts ----
 
-static const std::string s_Nothing = "—";
+static constexpr const char* s_Nothing = "—";
 
-std::string EventManager::GetDescReward(EventRewardType rewardType, int rewardValue) const {
+std::string EventManager::GetDescReward(EventRewardType rewardType, int rewardValue) {
+  if (rewardType > EventRewardType::Soft) engine::LogError("GetDescReward: Unknown reward type: {}", int(rewardType));
   if (rewardType != EventRewardType::Soft || rewardValue <= 0) return s_Nothing;
-  int paid = PrivilegePremiumHelper::GetMultipliedSoft(rewardValue);
-  return "<sprite name=Soft> " + IntExtensions::ToNumberString(paid);
+  return IntExtensions::ToNumberString(PrivilegePremiumHelper::GetMultipliedSoft(rewardValue)) + " <sprite name=Soft>";
 }
 std::string EventManager::GetDescScore(int score) const {
-  if (score <= 0) return s_Nothing;
-  if (m_SyncHandler->UniqueEventId != Const::UNQUIE_ID_EVENT_DELIVERY) return IntExtensions::ToNumberString(score);
-  if (score == Const::EVENT_DELIVERY_POINT_PER_DELIVERY) return engine::Translate("key_cargo_delivered");
+  if (score <= 0 || !CurrentEvent) return s_Nothing;
+  if (CurrentEvent->UniqueEventId() != Const::UNQUIE_ID_EVENT_DELIVERY) return IntExtensions::ToNumberString(score);
+  if (score == Const::EVENT_DELIVERY_POINT_PER_DELIVERY) return Translate("key_cargo_delivered");
   return Utility::FormatTimeCompact(score);  // each second with the cargo is a point
 }
 std::string EventManager::GetDescRank(int rank) { return rank < 1 ? s_Nothing : std::to_string(rank); }
+std::string EventManager::GetDescTime(int seconds) {
+  return Utility::ConvertSecondsToMiutesFormat(std::max(seconds, 0));
+}
+std::pair<std::string, std::string> EventManager::GetDescEventEnd(EventRewardType rewardType, int rewardValue) {
+  return {Translate("key_event_ended"), Translate("key_received") + " " + GetDescReward(rewardType, rewardValue)};
+}
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

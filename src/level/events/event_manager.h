@@ -1,54 +1,119 @@
 #pragma once
-// The player's side of the timed events that the server runs in a room: takes part in them, plays their kinds, and pays
-// what he wins.
-#include "level/events/client_events.h"
+// The player's side of the timed events that the server runs in a room: takes part in them, follows their phases, lends
+// their kinds what those show, and pays what he wins.
+#include <deque>
+
+#include "level/events/client_base_event.h"
 #include "level/events/event_panels.h"
+#include "level/events/event_states.h"
 #include "level/events/events_sync.h"
 #include "net/rooms/level/level_room_manager.h"
+
+namespace Drav::Gameplay::UI {
+class UiManager;
+}
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
 using Common::GameEvents::EventRewardType;
 
-struct ClientGameEvents {
-  static inline engine::Event<> OnEventStarted;
-};
-
-class EventManager : public engine::Component, public Gameplay::Room::ILevelRoomModule {
+class EventManager : public engine::Component,
+                     public Gameplay::Room::ILevelRoomModule,
+                     public Nox::StateMachine::IStateMachine<EventManager> {
   CLASS(EventManager, engine::Component)
  public:
+  EventsSyncHandler SyncHandler;
+  State CurrentStateEnum = State::none;
+  ClientBaseEvent* CurrentEvent = nullptr;  // from its countdown to its results
+  engine::Ref<Gameplay::Room::LevelRoomManager> LevelRoomManager;
+  engine::Ref<Drav::LevelManager> LevelManager;
+  engine::Ref<Drav::Gameplay::UI::UiManager> UiManager;
+  engine::Ref<Kelto::InteractionSystem::InteractionController> InteractionController;
+
   engine::Task<void> InitializeAsync(Gameplay::Room::LevelRoomManager& manager) override;
+  void ChangeState(State state);                 // throws std::out_of_range for a value without a name
+  void SetCurrentEvent(ClientBaseEvent* event);  // releases the one before, and initializes this one
+  void RealeseCurrentEvent();
+  void RealeseCurrentState();
 
-  EventsSyncHandler& Sync() { return *m_SyncHandler; }
+  // ---- To the server ----
   const std::string& UserId() const { return m_UserId; }
-  const ClientBaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
-  bool IsPlayerWithCargo(const std::string& userId) const;
+  void RegisterAsMember();
+  void UnregisterAsMember();
+  bool TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload);  // true: it is on its way
+  bool TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdFlags flag, Value value);
 
-  // For the running event.
-  bool SendEventData(const ValueMap& payload);
-  bool SendEventCmd(EventClientCmdFlags flag, Nox::Serialization::Value value);
-  void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position);
+  // ---- On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do
+  // ----
+  void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
+                                const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR, int priority = 0);
   void ClearNavigationDestination(std::string_view uniqueID);
-  void SetStatus(const std::string& text, float seconds = 0);  // "" hides it; 0: until then
+  EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
+  void ReleaseMinimapAgent(EventMinimapAgent*& agent);
+  EventPointer& GetPointer();
+  void ReleasePointer(EventPointer*& pointer);
 
-  std::string GetDescReward(EventRewardType rewardType, int rewardValue) const;
+  // ---- Panels. There is one of each; asking for one that is in use is logged, and changes nothing ----
+  BaseGameEventsEventInfoPanel* GetStartPanel();
+  void ReleaseStartPanel() { Release(m_CachedStartPanel.get()); }
+  GameEventsGameplayPanel* GetGameplayPanel();  // takes it back first
+  void ReleaseGameplayPanel() { Release(m_CachedGameplayPanel.get()); }
+  void ShowEndState();  // the last score stays for a while
+  GameEventsStatusPanel* GetStatusPanel();
+  void ReleaseStatusPanel(GameEventsStatusPanel* panel);
+  void GetStartedInfoPanel();
+  void ReleaseStartedInfoPanel() { Release(m_CachedStartedInfoPanel.get()); }
+  void GetEndedInfoPanel();
+  void ReleaseEndedInfoPanel() { Release(m_CachedEndedInfoPanel.get()); }
+
+  bool GameplayPanelUsed() const { return IsUsed(m_CachedGameplayPanel.get()); }
+  bool StatusPanelUsed() const { return IsUsed(m_CachedStatusPanel.get()); }
+  bool StartedInfoPanelUsed() const { return IsUsed(m_CachedStartedInfoPanel.get()); }
+  bool EndedInfoPanelUsed() const { return IsUsed(m_CachedEndedInfoPanel.get()); }
+  bool IsNeedReplaceQuest() const { return StatusPanelUsed(); }
+  bool NeedCursor() const;
+
+  // ---- Texts. What there is none of is a dash ----
+  static std::string GetDescReward(EventRewardType rewardType, int rewardValue);
   std::string GetDescScore(int score) const;
   static std::string GetDescRank(int rank);
-
- protected:
-  void OnUpdate() override;
-  void OnDestroy() override;
+  static std::string GetDescTime(int seconds);
+  static std::pair<std::string, std::string> GetDescEventEnd(EventRewardType rewardType, int rewardValue);  // two lines
 
  private:
-  engine::Task<void> RegisterAsMember();
-  void ChangeState(State state);
-  void OnReward(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue);
+  using IStateMachine::ChangeState;
+  void OnUpdate() override;
+  void OnDestroy() override { Dispose(); }
+  void Dispose();
+  void CreatePanels();
+  engine::Task<void> RegisterAfterLoading();
+  engine::Task<void> EndStateDisplay(engine::CancelToken token);
+  void OnEndEvent(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue);
+  static bool GiveReward(EventRewardType rewardType, int rewardValue);
+  bool MaySend(const ClientBaseEvent& event) const { return LevelRoomManager && event.IsActive && !event.IsFinished; }
 
-  engine::Ref<GameEventsPanels> m_Panels;
-  engine::Ref<Gameplay::Room::LevelRoomManager> m_LevelRoomManager;
+  static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
+  static void Release(BaseGameEventPanel* panel);
+  void Introduce(BaseCharacterEventPanel& panel);
+  std::function<void()> ReleaseAfterAd(BaseGameEventPanel& panel, std::string placement);
+  std::vector<EndedEntryData> CalculateEndedEntries() const;
+
+  engine::Ref<engine::SceneObject> m_Panels;  // on the screen: their parent
+  engine::Ref<BaseGameEventsEventInfoPanel> m_CachedStartPanel;
+  engine::Ref<GameEventsGameplayPanel> m_CachedGameplayPanel;
+  engine::Ref<GameEventsStatusPanel> m_CachedStatusPanel;
+  engine::Ref<GameEventsStartedInfoPanel> m_CachedStartedInfoPanel;
+  engine::Ref<GameEventsEndedInfoPanel> m_CachedEndedInfoPanel;
+  std::deque<EventMinimapAgent> MinimapAgentPool;
+  std::deque<EventPointer> EventPointerPool;
+
+  StateWaiting m_Waiting;
+  StateStart m_Start;
+  StateGameplay m_Gameplay;
+  StateEnd m_End;
+  engine::CancelSource m_EndStateDisplay, m_Registration;
   std::string m_UserId;
-  std::unique_ptr<EventsSyncHandler> m_SyncHandler;
-  std::unique_ptr<ClientBaseEvent> m_CurrentEvent;
+  bool m_IsMember = false;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

@@ -1,19 +1,131 @@
 #pragma once
 // What the screen shows of timed events: what comes next, how it goes, who announces it, the results, and a line about
-// what the player carries. All of it hides while the driving panel does.
+// what the player carries. The manager hands the panels out; all of them hide while the driving panel does.
 #include "engine/ui/widgets.h"
 #include "foundation/helpers.h"
-#include "net/wire/game_event_records.h"
+#include "foundation/ui/base_panel.h"
 #include "quests/characters.h"
-
-namespace Drav::Gameplay::UI {
-class UiManager;
-}
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
 class EventManager;
-struct EventKind;
+
+class BaseGameEventPanel : public Drav::UI::BasePanel {
+  CLASS(BaseGameEventPanel, BasePanel)
+ public:
+  engine::Ref<EventManager> Context;
+  bool IsUsed = false;  // from Initiliaze to ResetPanel
+
+  virtual void Initiliaze(EventManager& eventManager);
+  virtual void ResetPanel();  // it stays open until it is closed
+  void SetFucnShouldBeOpened(std::function<bool()> predicate) { m_ShouldBeOpened = std::move(predicate); }
+  virtual bool ShouldBeOpened() const;
+  void UpdateVisble() { SetVisible(ShouldBeOpened()); }
+
+ protected:
+  engine::Connections m_WhileUsed;
+
+ private:
+  void SetVisible(bool shouldBeOpened);
+  std::function<bool()> m_ShouldBeOpened;
+};
+
+// ---- Before and during play ----
+
+// The event that comes, and when.
+class BaseGameEventsEventInfoPanel : public BaseGameEventPanel {
+  CLASS(BaseGameEventsEventInfoPanel, BaseGameEventPanel)
+ public:
+  void SetInfoEvent(const std::string& nameEvent, const std::string& descEvent);
+  void SetTime(int time);  // seconds
+
+ protected:
+  engine::Ref<engine::ui::Text> m_Time, m_Title, m_Desc;
+};
+// For keys and for fingers; they differ in their templates.
+class GameEventsEventInfoPCPanel : public BaseGameEventsEventInfoPanel {
+  CLASS(GameEventsEventInfoPCPanel, BaseGameEventsEventInfoPanel)
+};
+class GameEventsEventInfoMobilePanel : public BaseGameEventsEventInfoPanel {
+  CLASS(GameEventsEventInfoMobilePanel, BaseGameEventsEventInfoPanel)
+};
+
+// Time, place and points.
+class GameEventsGameplayPanel : public BaseGameEventPanel {
+  CLASS(GameEventsGameplayPanel, BaseGameEventPanel)
+ public:
+  void SetEventInfo(const std::string& nameEvent) { m_TitleText->ShowPlain(nameEvent); }
+  void SetRemainingTime(int time);  // seconds
+  void AddInfoCallback(std::function<void()> callback) {
+    m_WhileUsed += m_InfoButton->OnClick.Add(std::move(callback));
+  }
+  void SetRank(std::string rank) { m_RankText->Show(std::move(rank)); }
+  void SetResult(std::string result) { m_ResultText->Show(std::move(result)); }
+  void SetBestPlayerResult(std::string result) { m_BestPlayerResultText->Show(std::move(result)); }
+  void SetRewardByRank(std::string reward) { m_RewardText->Show(std::move(reward)); }
+  void ToEndState() { ShowReward(false); }  // there is nothing left to win
+  void ResetPanel() override;
+
+ private:
+  void ShowReward(bool shown);
+  engine::Ref<engine::ui::Text> m_TimeRemainingText, m_TitleText, m_RankText, m_ResultText, m_BestPlayerResultText,
+      m_RewardText;
+  engine::Ref<engine::ui::Button> m_InfoButton;
+  engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
+};
+
+// One line about what the player carries. It stands in for the quest, and gives way to the prompts of the world.
+class GameEventsStatusPanel : public BaseGameEventPanel {
+  CLASS(GameEventsStatusPanel, BaseGameEventPanel)
+ public:
+  void Initiliaze(EventManager& eventManager) override;
+  void ResetPanel() override;
+  bool ShouldBeOpened() const override;
+  void SetTextStatus(const std::string& text) { m_TextStatus->ShowPlain(text); }
+  void ReleaseWithDelay(float delay, std::function<void()> onEnd = {});  // real seconds
+  bool IsBeingReleased() const { return m_CloseWithDelayCst.Active(); }
+
+ private:
+  engine::Task<void> ReleaseAfter(float delay, std::function<void()> onEnd, engine::CancelToken token);
+  engine::Ref<engine::ui::Text> m_TextStatus;
+  engine::CancelSource m_CloseWithDelayCst;
+};
+
+// ---- In which somebody speaks ----
+
+struct ChOffset {  // how a portrait sits in its frame
+  CLASS(ChOffset, void)
+  Characters::ChVariant Variant = Characters::ChVariant::none;
+  engine::ui::Edges Offset;
+};
+
+class BaseCharacterEventPanel : public BaseGameEventPanel {
+  CLASS(BaseCharacterEventPanel, BaseGameEventPanel)
+ public:
+  engine::Task<void> SetCharacterAsync(Characters::ChVariant variant);
+  void SetInfoEvent(const std::string& title, const std::string& description, const std::string& hint,
+                    const std::string& buttonText, std::function<void()> onClick);
+  void ResetPanel() override;
+
+ protected:
+  virtual void SetCharacterName(Characters::ChVariant variant) {}
+
+ private:
+  void SetCharacterOffset(Characters::ChVariant variant);
+  engine::Task<void> SetCharacterIcon(Characters::ChVariant variant, engine::CancelToken token);
+
+  engine::Ref<engine::ui::Image> m_CharacterImage;
+  std::vector<ChOffset> m_Offsets;
+  engine::Ref<engine::ui::Text> m_TextTitle, m_TextDesc, m_TextHint;
+  engine::Ref<engine::ui::Button> m_Button;
+  engine::CancelSource m_IconLoad;
+};
+
+class GameEventsStartedInfoPanel : public BaseCharacterEventPanel {
+  CLASS(GameEventsStartedInfoPanel, BaseCharacterEventPanel)
+  void SetCharacterName(Characters::ChVariant variant) override;
+  engine::Ref<engine::ui::Text> m_TextCharacterTitle;
+};
 
 struct EndedEntryData {
   std::string Rank, Name, Value;
@@ -26,48 +138,20 @@ class EndedPanelEntryItem : public engine::Component {  // a row of the results
 
  private:
   engine::Ref<engine::ui::Text> m_TextRank, m_TextName, m_TextReward;
+  engine::ui::Tint m_ColorDefault = engine::ui::White, m_ColorSelected = engine::ui::White;
 };
 
-class GameEventsPanels : public engine::Component {
-  CLASS(GameEventsPanels, engine::Component)
+// The player's own row is seen twice: in the list, and below it, where it doesn't scroll away.
+class GameEventsEndedInfoPanel : public BaseCharacterEventPanel {
+  CLASS(GameEventsEndedInfoPanel, BaseCharacterEventPanel)
  public:
-  void Initialize(EventManager& manager);
-  void ShowState(State state);
-  void SetStatus(const std::string& text, float seconds);
-  bool IsStatusShown() const { return !m_Status.empty(); }
-  bool NeedCursor() const { return m_StartedInfoPanel->ActiveSelf() || m_EndedInfoPanel->ActiveSelf(); }
-
- protected:
-  void OnUpdate() override;
+  void Initiliaze(EventManager& eventManager) override;
+  void SetEntries(const std::vector<EndedEntryData>& entries);
 
  private:
-  void UpdateVisble();
-  void ShowTime();
-  void ShowResult();
-  void ShowAnnouncer(const EventKind& kind, engine::ui::Image& portrait) const;
-  void OpenStartedInfo();
-  void OpenEndedInfo();
-  void CloseAfterAd(const char* placement, bool GameEventsPanels::* used);
-
-  // Parts of the template.
-  engine::Ref<engine::SceneObject> m_StartPanel, m_GameplayPanel, m_StartedInfoPanel, m_EndedInfoPanel, m_StatusPanel;
-  engine::Ref<engine::ui::Text> m_StartTitle, m_StartDesc, m_StartTime;
-  engine::Ref<engine::ui::Text> m_Title, m_Time, m_Rank, m_Result, m_BestPlayerResult, m_Reward;
-  engine::Ref<engine::SceneObject> m_RewardContent;
-  engine::Ref<engine::ui::Text> m_TextStatus;
-  engine::Ref<engine::ui::Text> m_StartedCharacter, m_StartedTitle, m_StartedDesc;
-  engine::Ref<engine::ui::Image> m_StartedPortrait, m_EndedPortrait;
-  engine::Ref<engine::ui::Text> m_EndedDesc;
-  engine::Ref<engine::ui::Button> m_InfoButton, m_StartedButton, m_EndedButton;
   engine::Ref<engine::SceneObject> m_ContentForEntries;
-  engine::Ref<EndedPanelEntryItem> m_EntryTemplate;
-
-  EventManager* m_Context = nullptr;
-  engine::Ref<Drav::Gameplay::UI::UiManager> m_UiManager;
-  RowList<EndedPanelEntryItem> m_Entries;
-  std::string m_Status;
-  double m_StatusUntil = 0, m_GameplayUntil = 0;  // real time; 0: no end is set
-  bool m_StartUsed = false, m_GameplayUsed = false, m_StartedInfoUsed = false, m_EndedInfoUsed = false;
+  engine::Ref<EndedPanelEntryItem> m_EntryTemplate, m_EntryLocalUser;
+  RowList<EndedPanelEntryItem> m_EntryInstances;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

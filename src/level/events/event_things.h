@@ -1,135 +1,112 @@
 #pragma once
-// What timed events show in the world and on the maps. Each thing is there as long as it lives.
+// What timed events show in the world, on the maps and at the edge of the screen. All of it comes from pools.
 #include "engine/ui/graphics.h"
 #include "foundation/ui/screen_space_target_indicator.h"
-#include "level/level_manager.h"
+#include "foundation/world/physic_trigger.h"
 #include "level/map/minimap.h"
 #include "level/world/triggers.h"
-#include "net/wire/game_event_records.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
-using Common::GameEvents::Const;
-
-// Where events place things in a level. Heights count from the ground.
-class EventPlaces : public engine::Asset {
-  CLASS(EventPlaces, engine::Asset)
- public:
-  Common::GameEvents::EventPoseContainer Targets;
-  Common::GameEvents::EventPositionContainer Packages, Cargo;
-  static const EventPlaces& Get();
-};
-
-// Something that belongs to a template of the level. It goes with this.
-template <class T> class Placed {
- public:
-  Placed() = default;
-  explicit Placed(T* thing) : m_Thing(thing) {}
-  Placed(Placed&& other) noexcept : m_Thing(std::exchange(other.m_Thing, nullptr)) {}
-  Placed& operator=(Placed&& other) noexcept {
-    std::swap(m_Thing, other.m_Thing);
-    return *this;
-  }
-  ~Placed() { Remove(); }
-  void Remove() {
-    if (m_Thing) engine::world.Destroy(&m_Thing->Object());
-    m_Thing = nullptr;
-  }
-  T* operator->() const { return m_Thing.get(); }
-  explicit operator bool() const { return bool(m_Thing); }
-
- private:
-  engine::Ref<T> m_Thing;
-};
-
-// A ring on the ground with a sign above. Fires once, when the player's car drives in.
+// A ring on the ground with a sign above it. Fires once between Initialize and ResetTrigger.
 class EventTrigger : public engine::Component {
   CLASS(EventTrigger, engine::Component)
  public:
-  static Placed<EventTrigger> Create(const engine::Vec3& position, const engine::Color& color,
-                                     const std::string& title);
-  void SetTextDesc(const std::string& text);
-  void SetIcon(engine::ui::Picture icon, const engine::Color& color);
-  // Without onEnter it is only a sign. Cars that aren't valid may come again.
-  void Initialize(std::function<void()> onEnter, std::function<bool()> isValid = {});
+  using Validator = std::function<bool(engine::Collider&)>;
+  // From the object pool, and back to it. None is nothing to give back.
+  static EventTrigger& Take(const EventTrigger& protoform, engine::SceneObject& parent, const engine::Vec3& position);
+  static void GiveBack(engine::Ref<EventTrigger>& trigger);
 
- protected:
-  void OnCreate() override;
+  // Without isValid every collider counts; one that isn't valid may come again.
+  EventTrigger& Initialize(std::function<void(EventTrigger&)> onEnter = {}, Validator isValid = {});
+  void TriggerEnter(engine::Collider& other);
+  void ResetTrigger();
+
+  EventTrigger& SetColor(const engine::Color& color);
+  EventTrigger& SetColorFloorIcon(const engine::Color& color);
+  EventTrigger& SetFloorSprite(engine::ui::Picture sprite);
+  EventTrigger& SetTextTitle(const std::string& text);  // a blank text hides its plate
+  EventTrigger& SetTextDesc(const std::string& text);
+  EventTrigger& SetIgnoreContacts(bool ignoreContacts);
+  EventTrigger& SetPosition(const engine::Vec3& position);
 
  private:
-  void TriggerEnter(engine::Collider& other);
+  void OnCreate() override;
+
+  engine::Ref<ColliderEvents> m_ColliderEvents;
+  engine::Ref<Drav::Gameplay::Environment::AreaEffect> m_Ring;
+  engine::Ref<Drav::Gameplay::Environment::AreaEffectParticleSystem> m_AreaEffect;  // may be missing
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextDesc;
-  engine::Ref<engine::ui::Image> m_Icon;
-  engine::Ref<Drav::Gameplay::Environment::AreaEffect> m_AreaEffect;
-  std::function<void()> m_OnEnter;
-  std::function<bool()> m_IsValid;
+  engine::Ref<engine::SceneObject> m_TextTitleContent, m_TextDescContent;
+  engine::Ref<engine::ui::Image> m_SpriteFloor;
+  std::function<void(EventTrigger&)> m_OnEnter;
+  Validator m_IsValid;
+  bool m_Initialized = false, m_Used = false;
 };
 
+// An icon on the map and the radar. It is set up first, then shown.
 class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
  public:
-  struct Look {
-    std::string Name;
-    engine::ui::Picture Icon;  // left out: a circle
-    engine::Color Color = Const::MINIMAP_ICON_COLOR_DEFAULT;
-    bool Upright = false;  // on the radar
-    bool CollapseInList = false;
-  };
-  EventMinimapAgent(const engine::Vec3& position, Look look);
-  ~EventMinimapAgent() override;
-  EventMinimapAgent(const EventMinimapAgent&) = delete;
+  using MapOptions = Drav::Gameplay::Minimap::Options;
+  bool IsReleased = false;  // it lies in its pool
 
-  engine::Pose Pose() const override { return {m_Position, {}}; }
-  engine::ui::Picture MapIcon() const override { return m_Look.Icon; }
-  std::string Name() const override { return m_Look.Name; }
-  std::string UniqueIdentifier() const override { return m_Id; }
-  engine::Color IconColor() const override { return m_Look.Color; }
-  int Priority() const override { return 2; }
-  bool CollapseInList() const override { return m_Look.CollapseInList; }
-  bool AddRadarRotation() const override { return m_Look.Upright; }
+  EventMinimapAgent& SetPose(const engine::Pose& pose) { return m_Pose = pose, *this; }
+  EventMinimapAgent& SetPosition(const engine::Vec3& position) { return SetPose({position, {}}); }
+  EventMinimapAgent& SetMapIcon(engine::ui::Picture icon) { return m_MapIcon = icon, *this; }
+  EventMinimapAgent& SetIconColor(const engine::Color& color) { return m_IconColor = color, *this; }
+  EventMinimapAgent& SetName(std::string name) { return m_Name = std::move(name), *this; }
+  EventMinimapAgent& SetUniqueIdentifier(std::string id) { return m_UniqueIdentifier = std::move(id), *this; }
+  EventMinimapAgent& SetPriority(int priority) { return m_Priority = priority, *this; }
+  EventMinimapAgent& SetOptions(MapOptions options) { return m_Options = options, *this; }
+  EventMinimapAgent& SetCanFlip(bool canFlip) { return m_CanFlip = canFlip, *this; }
+  EventMinimapAgent& SetCollapseInList(bool collapse) { return m_CollapseInList = collapse, *this; }
+  EventMinimapAgent& SetAddRadarRotation(bool add) { return m_AddRadarRotation = add, *this; }
+  EventMinimapAgent& SetStickToEdge(bool stick) { return m_StickToEdge = stick, *this; }
+
+  EventMinimapAgent& Show();  // without an identifier it gets a new one
+  void Hide();
+  void Release();  // hidden, and as it was made
+
+  engine::Pose Pose() const override { return m_Pose; }
+  engine::ui::Picture MapIcon() const override { return m_MapIcon; }
+  std::string Name() const override { return m_Name; }
+  std::string UniqueIdentifier() const override { return m_UniqueIdentifier; }
+  engine::Color IconColor() const override { return m_IconColor; }
+  int Priority() const override { return m_Priority; }
+  MapOptions Options() const override { return m_Options; }
+  bool CanFlip() const override { return m_CanFlip; }
+  bool CollapseInList() const override { return m_CollapseInList; }
+  bool AddRadarRotation() const override { return m_AddRadarRotation; }
+  bool StickToEdge() const override { return m_StickToEdge; }
 
  private:
-  const engine::Vec3 m_Position;
-  const std::string m_Id;
-  Look m_Look;
+  engine::Pose m_Pose;
+  engine::ui::Picture m_MapIcon;
+  std::string m_Name, m_UniqueIdentifier;
+  engine::Color m_IconColor{1, 1, 1, 1};
+  int m_Priority = 2;
+  MapOptions m_Options = MapOptions::None;
+  bool m_CanFlip = false, m_CollapseInList = false, m_AddRadarRotation = false, m_StickToEdge = false;
+  bool m_IsVisible = false;
 };
 
-// Shows on the screen where a car is.
+// Shows on the screen where something is, also when it is out of view.
 class EventPointer : public ScreenSpaceTargetIndicator::ITarget {
  public:
-  explicit EventPointer(Drav::VehicleManagment::Vehicle& vehicle);
-  ~EventPointer() override;
-  EventPointer(const EventPointer&) = delete;
-  bool IsVisible() const override { return bool(m_Vehicle); }
-  engine::Vec3 Position() const override;
+  bool IsReleased = false;  // it lies in its pool
+
+  EventPointer& SetVisible(bool isVisible) { return m_IsVisible = isVisible, *this; }
+  EventPointer& SetPosition(const engine::Vec3& position) { return m_Position = position, *this; }
+  void Show();
+  void Hide();
+  void Release();
+
+  bool IsVisible() const override { return m_IsVisible; }
+  engine::Vec3 Position() const override { return m_Position; }
 
  private:
-  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
-};
-
-// An advert board that bursts when it is driven through. The pieces fly on, and vanish.
-class TargetSmashEventObstacle : public engine::Component {
-  CLASS(TargetSmashEventObstacle, engine::Component)
- public:
-  static constexpr int VariantsCount = 3;
-  bool IsDynamic = false;  // broken
-  std::function<void()> OnHit;
-
-  static Placed<TargetSmashEventObstacle> Create(const engine::Pose& pose, int variant);
-  void ToDynamicView();
-
- protected:
-  void OnCreate() override;
-  void OnUpdate() override;
-
- private:
-  struct Piece {
-    engine::Ref<engine::SceneObject> Object;
-    engine::Vec3 Velocity, Spin;  // metres and degrees a second
-  };
-  float m_LifeTimeSeconds = 5;
-  engine::Ref<engine::SceneObject> m_Static, m_Dynamic;
-  std::vector<engine::Ref<engine::SceneObject>> m_Variants;  // within the whole board; one is seen
-  std::vector<Piece> m_Pieces;
+  bool m_IsVisible = true;
+  engine::Vec3 m_Position;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

@@ -9,12 +9,8 @@ using Common::GameEvents::EventDataFlags;
 
 namespace {
 
-template <class T> T Extract(const EventsSyncHandler::ValueMap& data, EventDataFlags flag, T defaultValue = {}) {
-  const auto* value = data.Find(uint8_t(flag));
-  const T* held = value ? value->template If<T>() : nullptr;
-  return held ? *held : defaultValue;
-}
-
+bool Equal(const std::string& a, const std::string& b) { return a == b; }
+bool Equal(int a, int b) { return a == b; }
 bool Equal(const EventsSyncHandler::EventMember& a, const EventsSyncHandler::EventMember& b) {
   return a.UserId == b.UserId && a.ScoreValue == b.ScoreValue && a.RewardType == b.RewardType &&
          a.RewardValue == b.RewardValue;
@@ -32,60 +28,72 @@ template <class T> bool Equal(const std::vector<T>& a, const std::vector<T>& b) 
   return std::ranges::equal(a, b, [](const T& x, const T& y) { return Equal(x, y); });
 }
 
-template <class T, class... A> void Set(T& field, T value, const engine::Event<A...>& changed, A... arguments) {
-  if (field == value) return;
+// These answer whether the field has changed.
+template <class T, class A> bool Set(T& field, T value, const engine::Event<A>& changed) {
+  if (Equal(field, value)) return false;
   field = std::move(value);
-  changed(arguments...);
+  changed(field);
+  return true;
+}
+bool SetTime(int& field, int value, const engine::Event<int>& changed) {
+  return value == -1 ? std::exchange(field, value) != value : Set(field, value, changed);
 }
 
 }  // namespace
 
-void EventsSyncHandler::Sync(const ValueMap& data) {
-  m_CustomData = Extract<ValueMap>(data, EventDataFlags::CustomEventData);
-  auto state = Extract<State>(data, EventDataFlags::ClientState);
-  UniqueEventId = Extract<std::string>(data, EventDataFlags::UniqueEventId);
-  NextUniqueEventId = Extract<std::string>(data, EventDataFlags::NextUniqueEventId);
-  auto time = [&](EventDataFlags flag, State holds) { return state == holds ? Extract<int32_t>(data, flag, -1) : -1; };
-  SetTime(WaitRemainingTime, time(EventDataFlags::WaitRemainingTime, State::waiting));
-  SetTime(StartRemainingTime, time(EventDataFlags::StartRemainingTime, State::Start));
-  SetTime(EndRemainingTime, time(EventDataFlags::EndRemainingTime, State::Gameplay));
-
-  if (auto members = Extract<std::vector<EventMember>>(data, EventDataFlags::EventMembers); !Equal(members, Members)) {
-    Members = std::move(members);
-    OnMembersChanged();
-    // Also in the message that ends the event: it tells what the player has won.
-    if (CurrentState == State::Gameplay) UpdateMembersRankAndScore();
-  }
-  if (auto props = ExtractCustomData<std::vector<EventProp>>(EventCustomDataFlags::Props, {}); !Equal(props, Props)) {
-    Props = std::move(props);
-    OnPropsChanged();
-  }
-  if (state != CurrentState) ChangeState(state);
+void EventsSyncHandler::Init(std::string localUserId, engine::Event<const ValueMap&>& onDataReceived) {
+  m_LocalUserId = std::move(localUserId);
+  m_Listener += onDataReceived.Add([this](const ValueMap& data) { Sync(data); });
 }
 
-void EventsSyncHandler::SetTime(int& time, int value) {
-  if (time == value) return;
-  time = value;
-  if (value != -1) OnRemainingTimeChanged(value);
+void EventsSyncHandler::Sync(const ValueMap& data) {
+  using enum GameEvents::State;
+  m_LastReceivedData = data;
+  const auto state = Extract<GameEvents::State>(EventDataFlags::ClientState);
+  auto time = [&](EventDataFlags flag, GameEvents::State holds) {
+    return state == holds ? Extract<int32_t>(flag, -1) : -1;
+  };
+
+  bool changed = Set(UniqueEventId, Extract<std::string>(EventDataFlags::UniqueEventId), OnUniqueEventIdChanged);
+  changed |=
+      Set(NextUniqueEventId, Extract<std::string>(EventDataFlags::NextUniqueEventId), OnNextUniqueEventIdChanged);
+  changed |= SetTime(WaitRemainingTime, time(EventDataFlags::WaitRemainingTime, waiting), OnWaitRemainingTimeChanged);
+  changed |= SetTime(StartRemainingTime, time(EventDataFlags::StartRemainingTime, Start), OnStartRemainingTimeChanged);
+  changed |= SetTime(EndRemainingTime, time(EventDataFlags::EndRemainingTime, Gameplay), OnEndRemainingTimeChanged);
+  if (Set(Members, Extract<std::vector<EventMember>>(EventDataFlags::EventMembers), OnMembersChanged)) {
+    changed = true;
+    UpdateStateData();  // also for the message that ends play: it tells what the player has won
+  }
+  changed |= Set(Props, ExtractCustomData<std::vector<EventProp>>(EventCustomDataFlags::Props), OnPropsChanged);
+  if (state != State) {
+    changed = true;
+    ChangeState(state);
+  }
+  if (changed) OnSync(UniqueEventId);
+}
+
+void EventsSyncHandler::UpdateStateData() {
+  if (State == GameEvents::State::Gameplay) UpdateMembersRankAndScore();
 }
 
 void EventsSyncHandler::UpdateMembersRankAndScore() {
-  auto me = std::ranges::find(Members, m_LocalUserId, &EventMember::UserId);
-  if (me == Members.end() || m_LocalUserId.empty()) return;
+  auto me =
+      std::ranges::find_if(Members, [this](const EventMember& member) { return member.EqualsByUserId(m_LocalUserId); });
+  if (me == Members.end()) return;
   Set(Rank, me->ScoreValue > 0 ? int(me - Members.begin()) + 1 : -1, OnRankChanged);
   Set(Score, int(me->ScoreValue), OnScoreChanged);
   if (RewardType == me->RewardType && RewardValue == me->RewardValue) return;
   RewardType = me->RewardType;
   RewardValue = me->RewardValue;
-  OnRewardChanged();
+  OnRewardChanged(RewardType, RewardValue);
 }
 
-void EventsSyncHandler::ChangeState(State state) {
-  CurrentState = state;
-  if (state == State::Gameplay)
-    UpdateMembersRankAndScore();
-  else
-    Rank = Score = -1;
+void EventsSyncHandler::ChangeState(GameEvents::State state) {
+  // An event that is called off during its countdown pays nothing: its results must not promise an earlier reward.
+  if (state == GameEvents::State::Start) RewardType = EventRewardType::None, RewardValue = -1;
+  State = state;
+  UpdateStateData();
+  if (state != GameEvents::State::Gameplay) Rank = Score = -1;
   OnStateChanged(state);
 }
 

@@ -8,16 +8,13 @@ namespace Drav::Multiplayer::Client {
 
 class EventsSyncHandler {
  public:
-  using State = GameEvents::State;
   using EventMember = Common::GameEvents::EventMember;
   using EventProp = Common::GameEvents::EventProp;
   using EventRewardType = Common::GameEvents::EventRewardType;
   using ValueMap = Common::GameEvents::ValueMap;
 
-  explicit EventsSyncHandler(std::string localUserId) : m_LocalUserId(std::move(localUserId)) {}
-
   std::string UniqueEventId, NextUniqueEventId;
-  State CurrentState = State::none;
+  GameEvents::State State = GameEvents::State::none;
   int Rank = -1;  // the local player's, from 1; -1 without points
   int Score = -1;
   EventRewardType RewardType = EventRewardType::None;
@@ -26,26 +23,41 @@ class EventsSyncHandler {
   std::vector<EventMember> Members;                                            // best first
   std::vector<EventProp> Props;
 
-  engine::Event<int> OnRemainingTimeChanged;  // of the current state
-  engine::Event<> OnMembersChanged, OnPropsChanged, OnRankChanged, OnScoreChanged, OnRewardChanged;
-  engine::Event<State> OnStateChanged;  // last, when everything else of the message is known
+  // In this order, so that whoever hears of a new state knows everything else of the same message.
+  engine::Event<const std::string&> OnUniqueEventIdChanged, OnNextUniqueEventIdChanged;
+  engine::Event<int> OnWaitRemainingTimeChanged, OnStartRemainingTimeChanged,
+      OnEndRemainingTimeChanged;  // never with -1
+  engine::Event<const std::vector<EventMember>&> OnMembersChanged;
+  engine::Event<int> OnRankChanged, OnScoreChanged;
+  engine::Event<EventRewardType, int> OnRewardChanged;
+  engine::Event<const std::vector<EventProp>&> OnPropsChanged;
+  engine::Event<GameEvents::State> OnStateChanged;
+  engine::Event<const std::string&> OnSync;  // anything changed; with UniqueEventId
 
+  void Init(std::string localUserId, engine::Event<const ValueMap&>& onDataReceived);
+  void Dispose() { m_Listener.Clear(); }
   void Sync(const ValueMap& data);
-  int RemainingTime() const { return std::max({WaitRemainingTime, StartRemainingTime, EndRemainingTime}); }
-  int BestScore() const { return Members.empty() ? 0 : Members[0].ScoreValue; }
-  // From the part of the last message that belongs to the running kind of event.
-  template <class T> T ExtractCustomData(Common::GameEvents::EventCustomDataFlags flag, const T& defaultValue) const {
-    const auto* value = m_CustomData.Find(uint8_t(flag));
-    const T* held = value ? value->template If<T>() : nullptr;
+  void UpdateStateData();  // the local player's rank, score and reward, while an event is played
+
+  // From the last message, and from its part that belongs to the running kind of event.
+  template <class T> T Extract(Common::GameEvents::EventDataFlags flag, const T& defaultValue = {}) const {
+    const T* held = Common::GameEvents::FindFlag<T>(m_LastReceivedData, flag);
+    return held ? *held : defaultValue;
+  }
+  template <class T>
+  T ExtractCustomData(Common::GameEvents::EventCustomDataFlags flag, const T& defaultValue = {}) const {
+    using namespace Common::GameEvents;
+    const ValueMap* custom = FindFlag<ValueMap>(m_LastReceivedData, EventDataFlags::CustomEventData);
+    const T* held = custom ? FindFlag<T>(*custom, flag) : nullptr;
     return held ? *held : defaultValue;
   }
 
  private:
-  void SetTime(int& time, int value);
   void UpdateMembersRankAndScore();
-  void ChangeState(State state);
-  const std::string m_LocalUserId;
-  ValueMap m_CustomData;
+  void ChangeState(GameEvents::State state);
+  std::string m_LocalUserId;
+  ValueMap m_LastReceivedData;
+  engine::Connections m_Listener;
 };
 
 }  // namespace Drav::Multiplayer::Client

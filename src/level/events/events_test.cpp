@@ -1,32 +1,44 @@
 #include "engine/core/log.h"
+#include "foundation/game_settings.h"
+#include "foundation/ui/toast.h"
 #include "level/drift_tracker.h"
+#include "level/events/courier_event.h"
+#include "level/events/delivery_event.h"
 #include "level/events/delivery_system.h"
 #include "level/events/event_manager.h"
+#include "level/events/event_provider.h"
+#include "level/events/game_events_main_panel_fix.h"
+#include "level/events/target_smash_event.h"
+#include "level/map/routes.h"
 #include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
 #include "net/rooms/events/event_manager.h"
 #include "net/rooms/play/playground.h"
+#include "vehicle_sim/car_controller.h"
 
-namespace Drav::Multiplayer {
+namespace Drav::Multiplayer::Client::GameEvents {
 namespace {
 
 using namespace Common::GameEvents;
-using Client::GameEvents::EventPlaces;
-using Client::GameEvents::EventTrigger;
-using Client::GameEvents::State;
+using Drav::Gameplay::Minimap::MinimapControler;
+using engine::Vec3;
+using ServerState = Server::GameEvents::State;
 
 TEST_CASE("the copy of a room's events tells only what changed, and knows the player's place") {
-  Client::EventsSyncHandler sync("me");
-  std::vector<std::string> heard;
-  sync.OnMembersChanged.Add([&] { heard.push_back("members"); });
-  sync.OnRankChanged.Add([&] { heard.push_back("rank"); });
-  sync.OnPropsChanged.Add([&] { heard.push_back("props"); });
-  sync.OnRemainingTimeChanged.Add([&](int seconds) { heard.push_back(std::to_string(seconds)); });
-  sync.OnStateChanged.Add([&](State state) { heard.push_back("state " + std::to_string(int(state))); });
+  engine::Event<const ValueMap&> received;
+  EventsSyncHandler sync;
+  sync.Init("me", received);
+  using Heard = std::vector<std::string>;
+  Heard heard;
+  auto note = [&](auto& event, const char* what) { event.Add([&heard, what](auto&&...) { heard.push_back(what); }); };
+  note(sync.OnUniqueEventIdChanged, "id"), note(sync.OnMembersChanged, "members"), note(sync.OnRankChanged, "rank");
+  note(sync.OnPropsChanged, "props"), note(sync.OnStateChanged, "state"), note(sync.OnSync, "sync");
+  sync.OnEndRemainingTimeChanged.Add([&](int seconds) { heard.push_back(std::to_string(seconds)); });
   auto member = [](std::string id, int score, int reward) {
     return EventMember{id, "name of " + id, score, reward, EventRewardType::Soft};
   };
   EventProp prop{.UniquePropId = 4};
-  prop.PropData[uint8_t(EventPropFlags::Delivered)] = false;
+  prop.PropData[uint8_t(EventPropFlags::Position)] = Vec3{1, 2, 3};
   auto message = [&](State state, int seconds, std::vector<EventMember> members) {
     return ValueMap{{uint8_t(EventDataFlags::ClientState), state},
                     {uint8_t(EventDataFlags::UniqueEventId), "cur"},
@@ -37,129 +49,370 @@ TEST_CASE("the copy of a room's events tells only what changed, and knows the pl
   };
   auto hear = [&](const ValueMap& data) {
     heard.clear();
-    sync.Sync(data);
+    received(data);
     return heard;
   };
-  using Heard = std::vector<std::string>;
   CHECK(hear(message(State::Gameplay, 12, {member("other", 9, 400), member("me", 0, 100)})) ==
-        Heard{"12", "members", "props", "state 3"});
+        Heard{"id", "12", "members", "props", "state", "sync"});
   CHECK(sync.Rank == -1);  // without points
   CHECK(hear(message(State::Gameplay, 12, {member("other", 9, 400), member("me", 0, 100)})).empty());
-  prop.PropData[uint8_t(EventPropFlags::Delivered)] = true;
+  prop.PropData[uint8_t(EventPropFlags::Position)] = Vec3{1, 2, 4};
   CHECK(hear(message(State::Gameplay, 11, {member("other", 9, 400), member("me", 5, 300)})) ==
-        Heard{"11", "members", "rank", "props"});
+        Heard{"11", "members", "rank", "props", "sync"});
   CHECK(sync.Rank == 2);
   // The message that ends an event tells the reward.
-  hear(message(State::End, 0, {member("me", 15, 400)}));
+  CHECK(hear(message(State::End, 0, {member("me", 15, 400)})) == Heard{"members", "rank", "state", "sync"});
   CHECK(sync.RewardValue == 400);
   CHECK(sync.Rank == -1);
+  CHECK(sync.EndRemainingTime == -1);
+  // The next one is called off, and must not show that reward again.
+  for (State state : {State::Start, State::End}) hear(message(state, 0, {{"me"}}));
+  CHECK(sync.RewardType == EventRewardType::None);
+
   hear({{uint8_t(EventDataFlags::ClientState), "nonsense"}});
-  CHECK(sync.CurrentState == State::none);
+  CHECK(sync.State == State::none);
+  sync.Dispose();
+  CHECK(hear(message(State::Gameplay, 5, {})).empty());
 }
 
-// The town as a room with events of one kind, run by a server in the same process.
-struct EventTown : Town, Playground {
-  Client::GameEvents::EventManager* Events = nullptr;
+TEST_CASE("lists of places answer something sensible for every index") {
+  EventPositionContainer places;
+  CHECK(places.GetRndIndexOfPosition(0) == -1);
+  CHECK(places.GetPositionByIndex(3) == Vec3{});
+  places.Positions = {{1, 0, 0}};
+  CHECK(places.GetRndIndexOfPosition(0) == 0);
+  CHECK(places.GetRndPosition(0) == Vec3{});
+  places.Positions.push_back({2, 0, 0});
+  CHECK(places.GetRndPosition(0).x == 2);
+  CHECK(places.GetPositionByIndex(7).x == 2);
+}
 
-  explicit EventTown(std::string_view kind) {
+TEST_CASE("the town has as many places as the server counts on, each on something that a car can stand on") {
+  Town town;
+  std::vector<Vec3> places;
+  const auto& poses = *engine::content.Find<EventPoseContainer>(Const::RESOURCE_NAME_TARGET_SMASH_EVENT_POSES);
+  REQUIRE(poses.Positions.size() == Server::GameEvents::TargetSmashEvent::PositionCount);
+  for (int i = 0; poses.FindPose(i); ++i) places.push_back(poses.FindPose(i)->Position);
+  for (auto [address, count] :
+       {std::pair(Const::RESOURCE_NAME_COURIER_EVENT_POSITION, Server::GameEvents::CourierEvent::PositionsCount),
+        std::pair(Const::RESOURCE_NAME_DELIVERY_EVENT_POSITION, Server::GameEvents::DeliveryEvent::PositionCount)}) {
+    const auto& list = *engine::content.Find<EventPositionContainer>(address);
+    REQUIRE(list.Positions.size() == count);
+    for (int i = 0; i < count; ++i) places.push_back(list.GetPositionByIndex(i));
+  }
+  for (const Vec3& place : places) {
+    engine::RayHit hit;
+    REQUIRE(engine::physics.Raycast(place + Vec3::Up * 3, -Vec3::Up, 50, hit));
+    if (hit.Collider->Object().GetInParents<engine::RigidBody>()) continue;  // traffic passes
+    CHECK_MESSAGE(std::abs(hit.Point.y - place.y) < 0.3f, place.x, " ", place.z);
+  }
+}
+
+// The town as Anna sees it, in a room with events of one kind that a server in the same process runs. Ben takes part
+// too, without a level of his own.
+struct EventTown : Town, Playground {
+  Gameplay::Room::LevelRoomManager* Manager = nullptr;
+  EventManager* Events = nullptr;
+  Player* Ben = nullptr;
+
+  explicit EventTown(std::string_view kind, State until = State::Gameplay) {
     Server->CreateRoomEvents = Server::GameEvents::TimedEventsOf(*Server);
-    Server->EventLimits = {true, 400, 300, 200, 100, 3, 1, {}, {}};
     RoomOptions options = Room("room");
-    options.EventSystemSetup = {true, 400, 300, 200, 100, 3, 1, {}, {}};
-    for (const EventSetup& each : Const::DEFAULT_SETUP().Events)
-      options.EventSystemSetup.Events.push_back({each.UnqueEventId, each.UnqueEventId == kind, 2, 20, 1});
-    Player& player = AddInLobby("anna");
-    REQUIRE(Result(player.Net.CreateRoomAsync(options)));
-    REQUIRE(Enter(player, "room"));
-    auto* manager = engine::content.New<Client::Gameplay::Room::LevelRoomManager>("LevelRoomManager");
-    manager->Networker = &player.Net;
-    Events = manager->Get<Client::GameEvents::EventManager>();
-    Events->InitializeAsync(*manager).Detach();
-    REQUIRE(StepUntil([&] { return Events->CurrentEvent(); }));
+    options.EventSystemSetup = Server->EventLimits = {true, 400, 300, 200, 100, 100, 1, {}, {}};
+    options.EventSystemSetup.Events = {{std::string(kind), true, 2, 90, 1}};
+    Player& anna = AddInLobby("anna");
+    REQUIRE(Result(anna.Net.CreateRoomAsync(options)));
+    REQUIRE(Enter(anna, "room"));
+    Ben = &AddInRoom("ben");
+    Ben->Net.GameEventsRegisterPlayerAsMember();
+    Manager = engine::content.New<Gameplay::Room::LevelRoomManager>("LevelRoomManager");
+    Manager->Networker = &anna.Net;
+    Events = Manager->Get<EventManager>();
+    Events->InitializeAsync(*Manager).Detach();
+    Reach(State::waiting);
+    if (until == State::waiting) return;
+    Skip(ServerState::Preparing);
+    Reach(until);
+    Step(0.2);
   }
   ~EventTown() { engine::world.Quit(); }  // while the player's network still lives
-  const Client::EventsSyncHandler& Sync() const { return Events->Sync(); }
-  void DriveTo(const engine::Vec3& place) {
-    Level->VehicleMoveTo(place + engine::Vec3::Up * 0.5f, {});
+
+  Server::GameEvents::EventManager& OnServer() const {
+    return *static_cast<Server::GameEvents::EventManager*>(ServerRoom()->Events());
+  }
+  void Skip(ServerState state) { OnServer().ChangeState(state), Step(0.2); }
+  void Reach(State state) {
+    REQUIRE(StepUntil([&] { return Events->CurrentStateEnum == state; }));
+  }
+  const EventsSyncHandler& Sync() const { return Events->SyncHandler; }
+  void DriveTo(Vec3 place) {
+    Level->VehicleMoveTo(place + Vec3::Up * 0.5f, {});
     Step(1.2);
   }
+  void Ram(const Drav::VehicleManagment::Vehicle& other) {
+    Level->GetOrAddCollisionTracker().OnCollisionInitiated(other.VehicleBaseColliders.at(0).get());
+    Step(0.5);
+  }
+
+  template <class T> static T& Panel() { return *engine::world.FindFirst<T>(); }
+  static size_t Seen(std::string_view words) {  // in how many texts, on the screen or in the world
+    return size_t(std::ranges::count_if(engine::world.FindAll<engine::ui::Text>(), [&](engine::ui::Text* text) {
+      return text->Shown().find(words) != std::string::npos;
+    }));
+  }
+  bool Toasts(std::string_view term) {
+    return StepUntil([&] { return Seen(engine::Translate(term)) > 0; }, 8);
+  }
+  static size_t OnMap(std::string_view term) {
+    return size_t(std::ranges::count(MinimapControler::Instance()->Agents, engine::Translate(term),
+                                     &Drav::Gameplay::Minimap::IMinimapAgent::Name));
+  }
+  static bool HasRoute(const std::string& id) {
+    return EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>()->HasDestination(id);
+  }
+  static std::vector<EventTrigger*> Rings() { return engine::world.FindAll<EventTrigger>(); }
 };
 
-TEST_CASE("players of a room smash, deliver and drift for points, and are paid") {
-  SUBCASE("advert boards") {
-    EventTown town("tch");
-    const EventProp prop = town.Sync().Props.at(0);
-    town.DriveTo(EventPlaces::Get().Targets.Positions[size_t(prop.UniquePropId)].Position);
-    const int points[] = {1550, 3250, 5500};
-    REQUIRE(town.StepUntil([&] { return town.Sync().Score > 0; }, 3));
-    CHECK(town.Sync().Score == points[prop.UniquePropId % 3]);
-    CHECK(town.Sync().Props[0].GetFlagValue<bool>(EventPropFlags::IsDestroyed));
-    CHECK(town.Sync().Rank == 1);
+TEST_CASE("the panels follow an event from its announcement to its reward, and hide with the driving panel") {
+  EventTown town("drf", State::waiting);
+  auto& next = town.Panel<BaseGameEventsEventInfoPanel>();
+  auto& score = town.Panel<GameEventsGameplayPanel>();
+  auto& started = town.Panel<GameEventsStartedInfoPanel>();
+  auto& ended = town.Panel<GameEventsEndedInfoPanel>();
+  auto open = [&] {
+    return fmt::format("{:d}{:d}{:d}{:d}", next.IsOpen(), score.IsOpen(), started.IsOpen(), ended.IsOpen());
+  };
+  auto press = [](BaseGameEventPanel& panel) { panel.Object().GetInChildren<engine::ui::Button>()->Press(); };
+  CHECK(open() == "1000");
+  CHECK(town.Seen(EventManager::GetDescTime(town.Sync().WaitRemainingTime)) == 1);
 
-    int before = PlayerData::Money().Get();
-    REQUIRE(town.StepUntil([&] { return !town.Events->CurrentEvent(); }, 30));
-    CHECK(PlayerData::Money().Get() == before + 400);
-  }
-  SUBCASE("parcels") {
-    EventTown town("cur");
-    town.DriveTo(EventPlaces::Get().Packages.GetPositionByIndex(town.Sync().Props.at(0).UniquePropId));
-    REQUIRE(town.StepUntil([&] { return !town.Sync().Props[0].OwnerUserId.empty(); }, 3));
-    for (EventTrigger* ring : engine::world.FindAll<EventTrigger>()) {
-      auto at = [&](const EventProp& parcel) {
-        engine::Vec3 way =
-            EventPlaces::Get().Packages.GetPositionByIndex(parcel.UniquePropId) - ring->Object().Position();
-        return way.x * way.x + way.z * way.z < 1;
-      };
-      if (std::ranges::none_of(town.Sync().Props, at)) town.DriveTo(ring->Object().Position());  // where it belongs
-    }
-    CHECK(town.Sync().Score == 5000);
-    CHECK(town.Sync().Props[0].GetFlagValue<bool>(EventPropFlags::Delivered));
-  }
-  SUBCASE("the cargo") {
-    EventTown town("del");
-    int place = town.Sync().ExtractCustomData<int32_t>(EventCustomDataFlags::SpawnPointIndex, -1);
-    town.DriveTo(EventPlaces::Get().Cargo.GetPositionByIndex(place));
-    REQUIRE(town.StepUntil([&] { return town.Events->IsPlayerWithCargo(town.Events->UserId()); }, 3));
-    CHECK(town.StepUntil([&] { return town.Sync().Score > 1; }, 5));  // a point each second
-  }
-  SUBCASE("crashes in the arena") {
-    EventTown town("mcr");
-    auto* arena = engine::world.FindFirst<Drav::Gameplay::Environment::DerbyArenaTrigger>();
-    REQUIRE(arena);
-    auto& other = engine::world.Instantiate(*town.Level->SelectedVehicle);
-    town.Step(0.2);
-    auto crash = [&] {
-      town.Level->GetOrAddCollisionTracker().OnCollisionInitiated(other.VehicleBaseColliders.at(0).get());
-      town.Step(0.5);
-    };
-    crash();  // somewhere in a street
-    CHECK(town.Sync().Score == 0);
-    town.DriveTo(arena->Object().Position());
-    crash();
-    CHECK(town.Sync().Score == 1250);
-  }
-  SUBCASE("a delivery outside the event") {
-    EventTown town("drf");
-    engine::Vec3 place;
-    bool delivered = false;
-    Client::GameEvents::DeliverySystem delivery(*town.Events, EventPlaces::Get().Packages, "own", {},
-                                                [&] { delivered = true; });
-    for (auto* created : {&delivery.OnPickupCreated, &delivery.OnDeliveryCreated})
-      created->Add([&](const engine::Vec3& position) { place = position; });
-    delivery.StartDelivery();
-    town.DriveTo(place);
-    CHECK(!delivered);
-    town.DriveTo(place);
-    CHECK(delivered);
-    CHECK(!engine::world.FindFirst<EventTrigger>());
-  }
-  SUBCASE("drifts") {
-    EventTown town("drf");
-    town.Level->GetOrAddDriftTracker().TotalScore += 420.4f;
-    REQUIRE(town.StepUntil([&] { return town.Sync().Score > 0; }, 3));
-    CHECK(town.Sync().Score == 420);
-  }
+  auto& drifts = town.Level->GetOrAddDriftTracker();
+  drifts.TotalScore = 77;  // from before the event
+  town.Skip(ServerState::Preparing);
+  town.Reach(State::Gameplay);
+  CHECK(open() == "0110");
+  CHECK(town.Events->NeedCursor());
+  town.Events->UiManager->MainPanel->Close();
+  CHECK(open() == "0000");
+  town.Events->UiManager->MainPanel->Open();
+  press(started);
+  CHECK(open() == "0100");
+  CHECK(!town.Events->NeedCursor());
+  press(score);
+  CHECK(open() == "0110");
+
+  drifts.TotalScore += 1420.4f;
+  town.Ben->Net.GameEventsSendEventData("drf", {{uint8_t(EventClientDataFlags::AddScore), 9876}});
+  town.Step(1);
+  CHECK(town.Sync().Score == 1420);
+  for (const char* shown : {"1 420", "9 876", "300 <sprite name=Soft>"}) CHECK(town.Seen(shown) == 1);
+
+  const int money = PlayerData::Money().Get();
+  town.Skip(ServerState::End);
+  CHECK(PlayerData::Money().Get() == money + 300);
+  CHECK(open() == "0101");
+  CHECK(town.Seen("nick-anna") == 2);  // in the list, and below it
+  CHECK(town.Seen("nick-ben") == 1);
+  press(ended);
+  CHECK(PlayerData::Money().Get() == money + 300);
+  town.Step(Const::DURATION_SHOW_UI_END_PANEL - 2);
+  CHECK(open() == "0100");
+  town.Step(2);
+  CHECK(open() == "1000");
+
+  // An event that follows at once keeps its panel when the last one's time on the screen is over.
+  for (ServerState state : {ServerState::Gameplay, ServerState::End, ServerState::Gameplay}) town.Skip(state);
+  town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
+  CHECK(open() == "0110");
+
+  // Who leaves for the garage stays in the room, but not in its event.
+  town.Manager->OnLeaving();
+  town.Step(0.3);
+  CHECK(town.OnServer().RegisteredMembers().size() == 1);
+
+  engine::LogCapture log;
+  town.Events->SyncHandler.Sync(
+      {{uint8_t(EventDataFlags::ClientState), State::Start}, {uint8_t(EventDataFlags::UniqueEventId), "new"}});
+  CHECK(log.Contains("Event with id (new) not found"));
+  CHECK(!next.IsOpen());
+  CHECK_THROWS_AS(town.Events->ChangeState(State(9)), std::out_of_range);
+}
+
+TEST_CASE("advert boards burst once, for the player or for another, and are whole again in the next event") {
+  EventTown town("tch");
+  auto boards = [] { return engine::world.FindAll<TargetSmashEventObstacle>(); };
+  REQUIRE(boards().size() == 34);
+  TargetSmashEventObstacle &own = *boards()[0], &others = *boards()[1];
+  const int points = std::array{1550, 3250, 5500}[size_t(own.Id % 3)];
+  own.SetPose({{330, town.Level->SelectedVehicle->Object().Position().y + 60, 588}, {}});  // where nothing else is hit
+  town.Level->VehicleMoveTo(own.Object().Position() + Vec3{0, 0.6f, -6}, {});
+  town.Step(0.1);
+  engine::RigidBody& car = *town.Level->SelectedVehicle->CarController->RB;
+  car.SetVelocity({0, 1, 30});
+  town.Step(0.4);
+  CHECK(own.IsDynamic);
+  CHECK(car.Velocity().z > 29);                                                 // the pieces don't stop it
+  for (auto* piece : others.Object().GetAllInChildren<engine::MeshRenderer>())  // also they show their board's advert
+    if (piece->Material()->Name() == "adverts")
+      CHECK(piece->GetPropertyBlock(0).Get("_MainTex_ST")->w == doctest::Approx(others.Id % 3 / 3.0).epsilon(0.001));
+  town.DriveTo({300, 20, 588});
+  CHECK(town.Toasts("key_ad_removed"));
+  own.TriggerEnter(*town.Level->SelectedVehicle->VehicleBaseColliders.at(0));
+  town.Ben->Net.GameEventsSendEventData("tch", {{uint8_t(EventClientDataFlags::DestroyProp), others.Id}});
+  town.Step(0.3);
+  CHECK(others.WaitingLifeTime());
+  CHECK(town.Sync().Score == points);
+  CHECK(town.Sync().Rank == 1);
+  CHECK(town.Rings().size() == 32);
+  CHECK(town.OnMap("key_big_smash_prop_name") == 32);
+  town.Step(5);
+  CHECK(boards().size() == 33);
+  CHECK(!others.Object().GetInChildren<engine::MeshRenderer>(false));
+
+  town.Skip(ServerState::End);
+  CHECK(boards().size() + town.Rings().size() + town.OnMap("key_big_smash_prop_name") == 0);
+  town.Skip(ServerState::Gameplay);
+  CHECK(engine::world.FindAll<TargetSmashEventObstacle>(true).size() == 34);  // the same ones
+  CHECK(std::ranges::none_of(boards(), &TargetSmashEventObstacle::IsDynamic));
+  own.ToDynamicView();
+  for (auto* piece : own.Object().GetAllInChildren<engine::RigidBody>())
+    CHECK(Length(piece->Object().LocalPosition()) < 2.1f);
+}
+
+TEST_CASE("parcels are carried one at a time, and the line about them is there for each") {
+  EventTown town("cur");
+  const auto& packages = static_cast<CourierEvent*>(town.Events->CurrentEvent)->Packages();
+  REQUIRE(packages.size() == 20);
+  auto parcel = [&](int index) -> const CourierEventPackageProp& { return std::next(packages.begin(), index)->second; };
+  town.Ben->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, parcel(2).UniquePropId);
+  town.DriveTo(parcel(0).Position);
+  CHECK(parcel(0).IsDelivering());
+  CHECK(town.OnMap("key_target") == 19);  // Ben's is seen nowhere
+  CHECK(town.HasRoute(std::to_string(parcel(0).UniquePropId)));
+  CHECK(town.Events->IsNeedReplaceQuest());
+  town.DriveTo(parcel(1).Position);
+  CHECK(!parcel(1).IsCollected());
+
+  town.DriveTo(parcel(0).TargetPosition);
+  CHECK(town.Sync().Score == 5000);
+  CHECK(town.Seen("[1/1]") == 1);
+  CHECK(!town.HasRoute(std::to_string(parcel(0).UniquePropId)));
+  town.DriveTo(parcel(1).Position);  // before that line has gone
+  town.Step(Const::DURATION_SHOW_UI_STATUS_PANEL);
+  CHECK(town.Seen("[0/1]") == 1);
+  town.DriveTo(parcel(1).TargetPosition);
+  town.Step(Const::DURATION_SHOW_UI_STATUS_PANEL);
+  CHECK(!town.Events->IsNeedReplaceQuest());
+
+  town.Skip(ServerState::End);
+  CHECK(town.Rings().size() + town.OnMap("key_target") == 0);
+}
+
+TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where its carrier left") {
+  EventTown town("del");
+  auto& delivery = *static_cast<DeliveryEvent*>(town.Events->CurrentEvent);
+  struct BensView : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
+    std::string Id;
+    bool IsMine() const override { return false; }
+    const std::string& OwnerUserId() const override { return Id; }
+  } view;
+  auto& other = engine::world.Instantiate(*town.Level->SelectedVehicle);
+  other.SetMpView(&view);
+
+  REQUIRE(town.Rings().size() == 1);
+  CHECK(town.HasRoute("del"));
+  town.DriveTo(town.Rings()[0]->Object().Position());
+  CHECK(town.Toasts("key_you_picked_up_cargo"));
+  CHECK(town.OnMap("key_cargo") == 0);
+  CHECK(town.StepUntil([&] { return town.Seen("[2s]") == 1; }, 3));
+
+  auto benTakes = [&] {
+    town.Ben->Net.GameEventsSendEventCmd("del", EventClientCmdFlags::SetPropOwner, town.Ben->UserId());
+    town.Step(0.3);
+  };
+  benTakes();
+  CHECK(town.Toasts("key_cargo_lost"));
+  CHECK(!town.Events->StatusPanelUsed());
+  view.Id = "somebody else";
+  town.Ram(other);
+  CHECK(delivery.IsPlayerWithCargo(town.Ben->UserId()));
+  view.Id = town.Ben->UserId();
+  town.Ram(other);
+  CHECK(delivery.IsDelivering());
+  CHECK(town.Toasts("key_cargo_captured"));
+
+  benTakes();
+  const Vec3 left{300, 6, 588};
+  town.Ben->Net.GameEventsSendEventData("del", {{uint8_t(EventClientDataFlags::LastPosition), left}});
+  town.Ben->Net.GameEventsUnregisterPlayerAsMember();
+  town.Step(1.5);
+  REQUIRE(town.Rings().size() == 1);
+  CHECK(town.Rings()[0]->Object().Position() == left);
+  CHECK(town.OnMap("key_cargo") == 1);
+  other.SetMpView(nullptr);
+}
+
+TEST_CASE("crashes count in the arena that the map shows and leads to") {
+  EventTown town("mcr");
+  auto* arena = EntryPoint::Get<Drav::Gameplay::Environment::Environment>()->DerbyTrigger.get();
+  REQUIRE(arena);
+  CHECK(arena->Get<Drav::Gameplay::Minimap::IMinimapAgent>());
+  CHECK(town.HasRoute("mcr"));
+  auto& other = engine::world.Instantiate(*town.Level->SelectedVehicle);
+  town.Step(0.2);
+  town.Ram(other);  // somewhere in a street
+  town.DriveTo(arena->Object().Position());
+  town.Ram(*town.Level->SelectedVehicle);
+  CHECK(town.Sync().Score == 0);
+  town.Ram(other);
+  CHECK(town.Sync().Score == 1250);
+
+  // What is reported stays in the payload, unless it is cleared.
+  ClientBaseEvent& event = *town.Events->CurrentEvent;
+  CHECK(event.GetPayload(EventClientDataFlags::AddScore, 0) == 1250);
+  CHECK(event.TrySendPayload(true));
+  CHECK(!event.TrySendPayload());
+  town.Skip(ServerState::End);
+  CHECK(event.ToDebugString() == "UniqueId: mcr,\nIsActive: False,\nIsFinished: False,\n");
+}
+
+TEST_CASE("a delivery outside the events goes from one ring to another") {
+  EventTown town("drf", State::waiting);
+  Vec3 place;
+  bool delivered = false;
+  DeliverySystem delivery(
+      *engine::content.FindTemplate(Const::RESOURCE_NAME_EVENT_TRIGGER)->Get<EventTrigger>(),
+      *engine::content.Find<EventPositionContainer>(Const::RESOURCE_NAME_COURIER_EVENT_POSITION), *town.Events,
+      Const::DEFAULT_TRIGGER_PICKUP_COLOR, Const::DEFAULT_TRIGGER_TARGET_COLOR, "own", {}, [&] { delivered = true; },
+      [&](engine::Collider& other) { return town.Level->IsPlayerVehicle(&other); });
+  for (auto* created : {&delivery.OnPickupCreated, &delivery.OnDeliveryCreated})
+    created->Add([&](const Vec3& position) { place = position; });
+  delivery.StartDelivery();
+  town.DriveTo(place);
+  CHECK(delivery.CurrentState() == DeliverySystem::DeliveryState::DeliveringToTarget);
+  CHECK(town.HasRoute("own"));
+  CHECK(!delivered);
+  town.DriveTo(place);
+  CHECK(delivered);
+  CHECK(town.Rings().empty());
+  delivery.Dispose();
+  CHECK(!town.HasRoute("own"));
+  CHECK_THROWS_AS(delivery.StartDelivery(), std::logic_error);
+}
+
+TEST_CASE("parts of the driving panel can make room for an event's panels") {
+  engine::content.AddFile("fix.json",
+                          R"({ "fix": { "object": null, "GameEventsMainPanelFix": { "mobileDataElements": [ {},
+    { "rectTransform": "part", "defaultData": { "anchoredPosition": [1, 2] }, "targetData": { "anchoredPosition": [30, 40] } } ] },
+    "children": [ { "object part": null, "RectTransform": {} } ] } })");
+  auto* part = engine::content.New("fix")->GetInChildren<engine::ui::RectTransform>();
+  ClientGameEvents::OnUIEventStarted();
+  CHECK(part->AnchoredPosition() == engine::Vec2{30, 40});
+  ClientGameEvents::OnUIEventEnded();
+  CHECK(part->AnchoredPosition() == engine::Vec2{1, 2});
+  engine::world.Quit();
+  engine::content.Clear();
 }
 
 }  // namespace
-}  // namespace Drav::Multiplayer
+}  // namespace Drav::Multiplayer::Client::GameEvents

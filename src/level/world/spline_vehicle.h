@@ -2,30 +2,9 @@
 // Trains and other vehicles that move along a path without a driver: a progress from 0 to 1 that advances as an
 // animation does, with loops and easing, as fast and in the direction that somebody asks for.
 #include "engine/physics/rigid_body.h"
+#include "foundation/state_machine.h"
 #include "level/culling.h"
 #include "level/world/spline_path.h"
-
-namespace Nox::StateMachine {
-
-template <class T> struct IState {
-  virtual ~IState() = default;
-  T* Context = nullptr;
-  virtual void Enter() {}
-  virtual void UpdateState() {}
-  virtual void Exit() {}
-  virtual void Dispose() {}
-};
-template <class T> struct IStateMachine {
-  virtual ~IStateMachine() = default;
-  IState<T>* CurrentState = nullptr;
-  virtual void ChangeState(IState<T>& newState) {
-    if (CurrentState) CurrentState->Exit();
-    CurrentState = &newState;
-    newState.Enter();
-  }
-};
-
-}  // namespace Nox::StateMachine
 
 namespace Drav::Gameplay::Environment::SplineTraffic {
 

@@ -207,7 +207,7 @@ TEST_CASE("event set-up: defaults, remote values, random picks") {
   CHECK(EventsUtility::GetPositions(41, drawn).size() == 21);
   CHECK(EventsUtility::GetRndIndexOfPosition(1, 0) == -1);
   CHECK(EventsUtility::GetRndIndexOfPosition(0, -1) == -1);
-  CHECK(EventPositionContainer{{{1, 0, 0}}}.GetRndIndexOfPosition(0) == 0);
+  CHECK(EventsUtility::GetRndIndexOfPosition(2, 0) == 1);
 }
 
 }  // namespace

@@ -20,18 +20,7 @@ constexpr KindName s_KindNames[] = {
     {Const::UNQUIE_ID_EVENT_DELIVERY, Const::RC_KEY_GE_H_EVENT_ID_DELIVERY},
 };
 
-int RandomExcept(int count, int excluded) {
-  int index;
-  do index = engine::random.Range(0, count);
-  while (index == excluded);
-  return index;
-}
-
 }  // namespace
-
-DESCRIBE(EventPositionContainer) { FIELDS(Positions); }
-DESCRIBE_AS(EventPoseContainer::Item, "EventPose") { FIELDS(Position, Heading); }
-DESCRIBE(EventPoseContainer) { FIELDS(Positions); }
 
 const EventSystemSetup& Const::DEFAULT_SETUP() {
   static const EventSystemSetup setup = [] {
@@ -85,31 +74,40 @@ std::string EventProp::ToDebugStringFull() const {
   return text;
 }
 
+std::vector<EventSetup> EventConfigBuilder::BuildEvents(const Source& source,
+                                                        const std::vector<EventSetup>& defaultEvents) {
+  std::vector<EventSetup> events;
+  for (const EventSetup& kind : defaultEvents) {
+    auto read = [&](std::string_view pattern, auto defaultValue) {
+      return source.Get(fmt::format(fmt::runtime(pattern), Const::MapIDToCustom(kind.UnqueEventId)), defaultValue);
+    };
+    events.push_back({kind.UnqueEventId, read(Const::RC_KEY_GE_T_EVENT_ACTIVE, kind.IsEnabled),
+                      read(Const::RC_KEY_GE_T_EVENT_DURATION_PREPARATION, kind.DurationPreparation),
+                      read(Const::RC_KEY_GE_T_EVENT_DURATION_GAMEPLAY, kind.DurationGameplay),
+                      read(Const::RC_KEY_GE_T_EVENT_MIN_PLAYERS_FOR_LAUNCH, kind.MinPlayersForLaunch)});
+  }
+  return events;
+}
+
+Nox::Serialization::Dictionary<std::string> EventConfigBuilder::GetPlayload(const Source& source) {
+  constexpr std::string_view key = Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY;
+  Nox::Serialization::Dictionary<std::string> payload;
+  payload[key] = int32_t(source.Get(key, Const::RC_DEFAULT_GE_EVENT_COURIER_POINTS_PER_DELIVERING));
+  return payload;
+}
+
 EventSystemSetup EventConfigBuilder::Build(const Source& source) {
   const EventSystemSetup& defaults = Const::DEFAULT_SETUP();
   try {
-    auto number = [&](std::string_view key, int defaultValue) { return int32_t(source.Get(key, defaultValue)); };
-    EventSystemSetup setup{source.Get(Const::RC_KEY_GE_ACTIVE, defaults.IsEnabled),
-                           number(Const::RC_KEY_GE_REWARD_FIRST_PLACE, defaults.RewardForFirstPlace),
-                           number(Const::RC_KEY_GE_REWARD_SECOND_PLACE, defaults.RewardForSecondPlace),
-                           number(Const::RC_KEY_GE_REWARD_THIRD_PLACE, defaults.RewardForThirdPlace),
-                           number(Const::RC_KEY_GE_REWARD_OTHER_PLACES, defaults.RewardForOtherPlaces),
-                           number(Const::RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS, defaults.DurationCooldownBetweenEvents),
-                           number(Const::RC_KEY_GE_MIN_PLAYERS, defaults.MinPlayers),
-                           {},
-                           {}};
-    for (const EventSetup& kind : defaults.Events) {
-      auto key = [&](std::string_view pattern) {
-        return fmt::format(fmt::runtime(pattern), Const::MapIDToCustom(kind.UnqueEventId));
-      };
-      setup.Events.push_back({kind.UnqueEventId, source.Get(key(Const::RC_KEY_GE_T_EVENT_ACTIVE), kind.IsEnabled),
-                              number(key(Const::RC_KEY_GE_T_EVENT_DURATION_PREPARATION), kind.DurationPreparation),
-                              number(key(Const::RC_KEY_GE_T_EVENT_DURATION_GAMEPLAY), kind.DurationGameplay),
-                              number(key(Const::RC_KEY_GE_T_EVENT_MIN_PLAYERS_FOR_LAUNCH), kind.MinPlayersForLaunch)});
-    }
-    setup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] = number(
-        Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY, Const::RC_DEFAULT_GE_EVENT_COURIER_POINTS_PER_DELIVERING);
-    return setup;
+    return {source.Get(Const::RC_KEY_GE_ACTIVE, defaults.IsEnabled),
+            source.Get(Const::RC_KEY_GE_REWARD_FIRST_PLACE, defaults.RewardForFirstPlace),
+            source.Get(Const::RC_KEY_GE_REWARD_SECOND_PLACE, defaults.RewardForSecondPlace),
+            source.Get(Const::RC_KEY_GE_REWARD_THIRD_PLACE, defaults.RewardForThirdPlace),
+            source.Get(Const::RC_KEY_GE_REWARD_OTHER_PLACES, defaults.RewardForOtherPlaces),
+            source.Get(Const::RC_KEY_GE_COOLDOWN_BETWEEN_EVENTS, defaults.DurationCooldownBetweenEvents),
+            source.Get(Const::RC_KEY_GE_MIN_PLAYERS, defaults.MinPlayers),
+            BuildEvents(source, defaults.Events),
+            GetPlayload(source)};
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[EventConfigBuilder] Failed, Exception: {}", error.what());
     return defaults;
@@ -119,7 +117,9 @@ EventSystemSetup EventConfigBuilder::Build(const Source& source) {
 int EventsUtility::GetRndIndexOfPosition(int positionCount, int excludeIndex) {
   if (positionCount <= 0) return -1;
   if (excludeIndex < 0 || excludeIndex >= positionCount) return engine::random.Range(0, positionCount);
-  return positionCount == 1 ? -1 : RandomExcept(positionCount, excludeIndex);
+  if (positionCount == 1) return -1;
+  int index = engine::random.Range(0, positionCount - 1);
+  return index < excludeIndex ? index : index + 1;
 }
 
 std::vector<int32_t> EventsUtility::GetRndPositions(int positionCount, float percentage) {
@@ -135,20 +135,6 @@ std::vector<int32_t> EventsUtility::GetPositions(int positionCount, std::span<co
   for (int32_t i = 0; i < positionCount; ++i)
     if (std::ranges::find(excludedIndices, i) == excludedIndices.end()) left.push_back(i);
   return left;
-}
-
-engine::Vec3 EventPositionContainer::GetPositionByIndex(int index) const {
-  return Positions.empty() ? engine::Vec3{} : Positions[size_t(std::clamp(index, 0, int(Positions.size()) - 1))];
-}
-int EventPositionContainer::GetRndIndex() const { return engine::random.Range(0, int(Positions.size())); }
-
-engine::Vec3 EventPositionContainer::GetRndPosition(int excludeIndex) const {
-  if (Positions.size() == 1) return excludeIndex == 0 ? engine::Vec3{} : Positions[0];
-  return GetPositionByIndex(GetRndIndexOfPosition(excludeIndex));
-}
-int EventPositionContainer::GetRndIndexOfPosition(int excludeIndex) const {
-  if (Positions.size() < 2) return int(Positions.size()) - 1;
-  return RandomExcept(int(Positions.size()), excludeIndex);
 }
 
 }  // namespace Drav::Multiplayer::Common::GameEvents

@@ -53,6 +53,12 @@ ENUM(EventPropFlags, Pose, Position, Reward, Collected, Delivered, IsDestroyed, 
 enum class EventDeliveryCargoState : uint8_t { None, Spawned, Delivering, Delivered };
 enum class EventRewardType : uint8_t { None, Soft };
 
+// The value that stands under a flag, if there is one and it has this type.
+template <class T, class Flag> const T* FindFlag(const ValueMap& values, Flag flag) {
+  const auto* value = values.Find(uint8_t(flag));
+  return value ? value->template If<T>() : nullptr;
+}
+
 struct EventSetup {  // of one kind of event; times in seconds
   std::string UnqueEventId;
   bool IsEnabled = false;
@@ -92,10 +98,7 @@ struct EventProp {  // a target, a package or the cargo
   ValueMap PropData;        // by EventPropFlags
 
   bool HasFlag(EventPropFlags flag) const { return PropData.Contains(uint8_t(flag)); }
-  template <class T> bool HasFlag(EventPropFlags flag) const {
-    const auto* value = PropData.Find(uint8_t(flag));
-    return value && value->template Is<T>();
-  }
+  template <class T> bool HasFlag(EventPropFlags flag) const { return FindFlag<T>(PropData, flag); }
   template <class T> T GetFlagValue(EventPropFlags flag, const T& defaultValue = {}) const {
     const auto* value = PropData.Find(uint8_t(flag));
     return value ? value->template As<T>() : defaultValue;
@@ -106,7 +109,7 @@ struct EventProp {  // a target, a package or the cargo
 
 struct IEvent {
   virtual ~IEvent() = default;
-  virtual const std::string& UniqueEventId() const = 0;
+  virtual std::string_view UniqueEventId() const = 0;
 };
 
 struct Const {
@@ -120,10 +123,19 @@ struct Const {
       DEFAULT_NAVIGATION_LINE_COLOR{0.07f, 0.55f, 1, 1}, DEFAULT_TRIGGER_TARGET_COLOR{1, 0.43f, 0.03f, 1},
       DEFAULT_TRIGGER_PICKUP_COLOR{0.07f, 0.55f, 1, 1}, MINIMAP_ICON_COLOR_DEFAULT{0.07f, 0.55f, 1, 1},
       MINIMAP_ICON_COLOR_PLAYER_COURIER{1, 0.27f, 0.31f, 1}, MINIMAP_ICON_COLOR_CARGO{1, 0.27f, 0.31f, 1};
-  // Content of the events.
-  static constexpr std::string_view RESOURCE_NAME_PLACES = "game_events/places",
-                                    RESOURCE_NAME_EVENT_TRIGGER = "game_events/trigger",
+  // Addresses of the events' content.
+  static constexpr std::string_view RESOURCE_NAME_CANVAS_STATUS = "game_events/status",
+                                    RESOURCE_NAME_CANVAS_STARTED_INFO = "game_events/announcement",
+                                    RESOURCE_NAME_CANVAS_ENDED_INFO = "game_events/results",
+                                    RESOURCE_NAME_CANVAS_START_MOBILE = "game_events/next_touch",
+                                    RESOURCE_NAME_CANVAS_GAMEPLAY_MOBILE = "game_events/score_touch",
+                                    RESOURCE_NAME_CANVAS_START_PC = "game_events/next",
+                                    RESOURCE_NAME_CANVAS_GAMEPLAY_PC = "game_events/score",
+                                    RESOURCE_NAME_TARGET_SMASH_EVENT_POSES = "game_events/smash_poses",
                                     RESOURCE_NAME_TARGET_SMASH_EVENT_OBSTACLE = "game_events/smash_obstacle",
+                                    RESOURCE_NAME_EVENT_TRIGGER = "game_events/trigger",
+                                    RESOURCE_NAME_COURIER_EVENT_POSITION = "game_events/courier_places",
+                                    RESOURCE_NAME_DELIVERY_EVENT_POSITION = "game_events/cargo_places",
                                     RESOURCE_NAME_MINIMAP_ICON_CARGO = "icons/cargo",
                                     RESOURCE_NAME_MINIMAP_ICON_BOX = "icons/box";
   static constexpr float UPDATE_BY_TIMER_DRIFT_EVENT = 0.5f;               // seconds between reports of the drift score
@@ -175,6 +187,10 @@ class EventConfigBuilder {
     virtual int Get(std::string_view key, int defaultValue) const = 0;
   };
   static EventSystemSetup Build(const Source& source);
+
+ private:
+  static std::vector<EventSetup> BuildEvents(const Source& source, const std::vector<EventSetup>& defaultEvents);
+  static Nox::Serialization::Dictionary<std::string> GetPlayload(const Source& source);
 };
 
 // Random picks among numbered positions.
@@ -183,28 +199,6 @@ class EventsUtility {
   static int GetRndIndexOfPosition(int positionCount, int excludeIndex);             // -1 when none is left
   static std::vector<int32_t> GetRndPositions(int positionCount, float percentage);  // distinct, in the order drawn
   static std::vector<int32_t> GetPositions(int positionCount, std::span<const int32_t> excludedIndices);  // the others
-};
-
-// Where events place things in a level; filled from content.
-struct EventPositionContainer {
-  CLASS(EventPositionContainer, void)
-  std::vector<engine::Vec3> Positions;
-
-  engine::Vec3 GetPositionByIndex(int index) const;  // the nearest valid index; zero for an empty list
-  int GetRndIndex() const;
-  int GetRndIndexOfPosition() const { return GetRndIndex(); }
-  engine::Vec3 GetRndPosition() const { return GetPositionByIndex(GetRndIndex()); }
-  engine::Vec3 GetRndPosition(int excludeIndex) const;
-  int GetRndIndexOfPosition(int excludeIndex) const;
-};
-struct EventPoseContainer {
-  struct Item {
-    CLASS(Item, void)
-    engine::Vec3 Position;
-    float Heading = 0;  // degrees
-  };
-  CLASS(EventPoseContainer, void)
-  std::vector<Item> Positions;
 };
 
 namespace Converters {

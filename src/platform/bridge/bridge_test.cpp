@@ -199,3 +199,34 @@ TEST_CASE("pauses of the app reach the game; zones as the backend wants them") {
     CHECK(RemoteNotifications::ZoneText(minutes) == text);
   world.Quit();
 }
+
+TEST_CASE("pushes become notices, and the backend learns the token") {
+  struct Pushes final : Sdk::Messaging {
+    engine::Task<std::string> GetToken() override { co_return "first"; }
+  };
+  auto pushes = std::make_shared<Pushes>();
+  std::vector<std::string> posted;
+  Sdk::services = {.Games = std::make_shared<FakeGames>(), .Messaging = pushes};
+  Sdk::services.Post = std::make_shared<decltype(Sdk::services.Post)::element_type>(
+      [&](const std::string&, const std::string& json) { posted.push_back(json); });
+  Sdk::UseLocalServices();
+  UseConfig(R"({"config": {"RemoteNotificationsBackendUrl": "https://pushes.example/"}})");
+  LogCapture log;
+  StartModule("BlazeonInit", Analytics::BlazeonInit::Init());
+  StartModule("XStorage", Storage::XStorage::Init());
+  StartModule("XMessaging", XMessaging::Init());
+  XNotifications::Init();
+  StartModule("RemoteNotifications", RemoteNotifications::Initialize());
+
+  pushes->OnTokenReceived("second");
+  REQUIRE(posted.size() == 2);
+  CHECK(posted[0].starts_with(R"({"fcmToken":"first","lang":"en","timezone":")"));
+  CHECK(posted[1].starts_with(R"({"fcmToken":"second")"));
+  pushes->OnMessageReceived({"Only data", std::nullopt});
+  pushes->OnMessageReceived({"Full tank", "Your car waits"});
+  CHECK(log.Contains("Your car waits"));
+  CHECK(!log.Contains("Only data"));
+  Sdk::services = {};
+  Storage::XStorage::Reset();
+  world.Quit();
+}

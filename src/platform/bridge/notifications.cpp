@@ -32,17 +32,32 @@ void XNotifications::SendNotification(const Notification& notification, const st
   if (s_Provider) s_Provider->SendNotification(notification, channelId, fireTime);
 }
 
-engine::Task<void> XMessaging::Init() {
+engine::Task<void> BlazeonMessagingProvider::Init() {
   co_await WaitUntil(&Analytics::BlazeonInit::IsInitialized);
   auto& messaging = *Sdk::services.Messaging;
-  s_Connections.Clear();
-  s_Connections += messaging.OnMessageReceived.Add([](const Sdk::RemoteMessage& message) {
-    if (message.Title && message.Body) OnMessage({*message.Title, *message.Body});  // others carry only data
+  m_Connections += messaging.OnMessageReceived.Add([this](const Sdk::RemoteMessage& message) {
+    bool readable = message.Title && message.Body;  // others carry only data
+    if (_callbacks && readable) _callbacks->OnMessage({*message.Title, *message.Body});
   });
-  s_Connections += messaging.OnTokenReceived.Add([](const std::string& token) { OnNewToken(token); });
+  m_Connections += messaging.OnTokenReceived.Add([this](const std::string& token) {
+    if (_callbacks) _callbacks->OnNewToken(token);
+  });
+}
+
+engine::Task<void> XMessaging::Init(std::unique_ptr<IMessagingProvider> provider) {
+  static struct : IMessagingProvider::ICallbacks {
+    void OnMessage(const Message& message) override { XMessaging::OnMessage(message); }
+    void OnNewToken(const std::string& token) override { XMessaging::OnNewToken(token); }
+  } callbacks;
+  s_Provider = std::move(provider);
+  co_await s_Provider->Init();
+  s_Provider->SetCallbacks(&callbacks);
   s_IsInitialized = true;
 }
-engine::Task<std::string> XMessaging::GetToken() { return Sdk::services.Messaging->GetToken(); }
+engine::Task<std::string> XMessaging::GetToken() {
+  if (!s_Provider) co_return "";
+  co_return co_await s_Provider->GetToken();
+}
 
 engine::Task<void> RemoteNotifications::Initialize() {
   co_await WaitUntil(&Storage::XStorage::IsInitialized);
@@ -62,8 +77,11 @@ engine::Task<bool> RemoteNotifications::RequestPermission() {
   if (granted) co_await InitMessaging();
   co_return granted;
 }
-engine::Task<void> RemoteNotifications::InitMessaging() {
+void RemoteNotifications::InitChannel() {
   XNotifications::RegisterChannel({ChannelId, "Default Game Channel", "Generic notifications"});
+}
+engine::Task<void> RemoteNotifications::InitMessaging() {
+  InitChannel();
   XMessaging::OnMessage.Add(&OnMessageReceived);
   XMessaging::OnNewToken.Add(&SendToken);
   std::string token = co_await XMessaging::GetToken();

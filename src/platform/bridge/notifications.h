@@ -32,10 +32,19 @@ class TesselNotificationsProvider final : public INotificationsProvider {
   void SendNotification(const Notification& notification, const std::string& channelId,
                         const engine::DateTime& fireTime) override;
 };
+class EditorNotificationProvider final : public INotificationsProvider {  // for runs without a device
+ public:
+  bool HasPermission() override { return true; }
+  engine::Task<bool> RequestPermission() override { co_return true; }
+  void RegisterChannel(const NotificationChannel&) override {}
+  void SendNotification(const Notification&, const std::string&, const engine::DateTime&) override {}
+};
 
 class XNotifications {
  public:
-  static void Init() { s_Provider = std::make_unique<TesselNotificationsProvider>(); }
+  static void Init(std::unique_ptr<INotificationsProvider> provider = std::make_unique<TesselNotificationsProvider>()) {
+    s_Provider = std::move(provider);
+  }
   static bool HasPermission() { return s_Provider && s_Provider->HasPermission(); }
   static engine::Task<bool> RequestPermission();
   static void RegisterChannel(const NotificationChannel& channel);
@@ -46,16 +55,46 @@ class XNotifications {
   static inline std::unique_ptr<INotificationsProvider> s_Provider;
 };
 
+class IMessagingProvider {
+ public:
+  struct ICallbacks {
+    virtual ~ICallbacks() = default;
+    virtual void OnMessage(const Message& message) = 0;
+    virtual void OnNewToken(const std::string& token) = 0;
+  };
+  virtual ~IMessagingProvider() = default;
+  virtual engine::Task<void> Init() = 0;
+  virtual void SetCallbacks(ICallbacks* callbacks) = 0;
+  virtual engine::Task<std::string> GetToken() = 0;
+};
+class BlazeonMessagingProvider final : public IMessagingProvider {
+ public:
+  engine::Task<void> Init() override;
+  void SetCallbacks(ICallbacks* callbacks) override { _callbacks = callbacks; }
+  engine::Task<std::string> GetToken() override { return Sdk::services.Messaging->GetToken(); }
+
+ private:
+  ICallbacks* _callbacks = nullptr;
+  engine::Connections m_Connections;
+};
+class EditorMessagingProvider final : public IMessagingProvider {  // for runs without a device
+ public:
+  engine::Task<void> Init() override { co_return; }
+  void SetCallbacks(ICallbacks*) override {}
+  engine::Task<std::string> GetToken() override { co_return ""; }
+};
+
 class XMessaging {
  public:
-  static engine::Task<void> Init();
+  static engine::Task<void> Init(
+      std::unique_ptr<IMessagingProvider> provider = std::make_unique<BlazeonMessagingProvider>());
   static bool IsInitialized() { return s_IsInitialized; }
   static engine::Task<std::string> GetToken();
   static inline engine::Event<const Message&> OnMessage;
   static inline engine::Event<const std::string&> OnNewToken;
 
  private:
-  static inline engine::Connections s_Connections;
+  static inline std::unique_ptr<IMessagingProvider> s_Provider;
   static inline bool s_IsInitialized = false;
 };
 
@@ -68,6 +107,7 @@ class RemoteNotifications {
 
  private:
   static engine::Task<void> InitMessaging();
+  static void InitChannel();
   static void SendToken(const std::string& fcmToken);
   static void OnMessageReceived(const Message& message);
 };

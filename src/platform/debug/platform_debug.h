@@ -49,11 +49,4 @@ class WebAudioSourceDebug : public engine::Component, public engine::IDebugWindo
   engine::Ref<Web::Audio::WebAudioSource> m_WebAudioSourse;
 };
 
-class JsonPackerDebugWindow : public engine::Component, public engine::IDebugWindow {
-  CLASS(JsonPackerDebugWindow, engine::Component)
- public:
-  std::string DebugTitle() const override { return "JSON packer"; }
-  void DrawDebug(engine::DebugGui& gui) override;
-};
-
 }  // namespace Drav

@@ -27,7 +27,7 @@ void GameSDK::Log(const std::string& message) {
 
 void GameSDK::InitializePlatform() {
   if (!engine::world.FindFirst<YandexSDKCallbacks>()) {
-    engine::SceneObject& object = engine::world.Create("YandexSDKCallbacks");
+    engine::SceneObject& object = engine::world.Create(YandexSDKConstants::SDK_CALLBACKS_OBJECT_NAME);
     object.Add<YandexSDKCallbacks>();
     object.Persist();
   }

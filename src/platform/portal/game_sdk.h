@@ -31,18 +31,25 @@ struct YandexSDKEvents {
   static inline engine::Event<bool> OnCanShowShortcutDialogResult, OnShowShortcutDialogResult, OnRateDialogResult;
 };
 
-class GameSDK {
- public:
+struct YandexSDKConstants {
+  static constexpr const char* SDK_CALLBACKS_OBJECT_NAME = "YandexSDKCallbacks";
+  static constexpr const char *USER_PHOTO_SIZE_SMALL = "small", *USER_PHOTO_SIZE_MEDIUM = "medium",
+                              *USER_PHOTO_SIZE_LARGE = "large";
   static constexpr const char* CODE_LANGUAGE_RUSSIA = "ru";
   static constexpr float OPERATION_TIMEOUT_IN_SEC = 10;
+};
 
+class GameSDK {
+ public:
   static void InitializePlatform();  // throws std::runtime_error
   static bool HasPlayer() { return true; }
   static engine::Task<void> AuthorizeUser();  // a refused sign-in gives a guest; throws std::runtime_error
   static engine::Task<bool> CanShowShortcutDialog() { co_return false; }
   static engine::Task<bool> ShowShortcutDialog() { co_return false; }
   static void Log(const std::string& message);
-  static bool IsFromRussia() { return CurrentPlatform && CurrentPlatform->Lang == CODE_LANGUAGE_RUSSIA; }
+  static bool IsFromRussia() {
+    return CurrentPlatform && CurrentPlatform->Lang == YandexSDKConstants::CODE_LANGUAGE_RUSSIA;
+  }
 
   static inline bool IsAuthorized = false, IsGuest = false, Logging = true;
   static inline std::optional<User> CurrentUser;

@@ -13,7 +13,7 @@ DESCRIBE(AchievementButtonFilterUI) { FIELDS(_button, _textTitle); }
 DESCRIBE(AchievementsControllerUI) {
   FIELDS(_protoformQuestViewUI, _parentQuestViewsUI, _parentPoolUI, _protoformButtonFilterUI, _parentButtonsFilterUI,
          _buttonFilterDatas);
-  FIELD(_textSelectedFilter).Optional();
+  FIELDS(_iconSelectedFilter, _textSelectedFilter);
   FIELD(m_Empty).Optional();
   FIELD(m_ScrollRect);
 }
@@ -26,7 +26,7 @@ void AchievementButtonFilterUI::OnCreate() {
 void AchievementButtonFilterUI::Display(const ButtonFilterData& data) {
   _data = data;
   std::string title = data.title.ToString();
-  _textTitle->Show(data.icon.empty() ? title : "<icon=" + data.icon + "> " + title);
+  _textTitle->Show(data.icon.empty() ? title : "<icon=" + data.icon + ">  " + title);
 }
 void AchievementButtonFilterUI::SetSelected(bool selected) {
   m_Selected = selected;
@@ -53,9 +53,7 @@ engine::Task<void> AchievementsControllerUI::WaitForAchievements() {
 Drav::UI::BasePanel& AchievementsControllerUI::Open() {
   if (IsOpen()) return *this;
   BasePanel::Open();
-  if (!_inited) return *this;
-  ShowFilter(AchievementFilter::All);
-  ScrollToTop().Detach();
+  if (_inited) ShowFilter(AchievementFilter::All);
   return *this;
 }
 void AchievementsControllerUI::Close() {
@@ -86,15 +84,16 @@ void AchievementsControllerUI::ShowFilter(AchievementFilter filter) {
     row.SetupQuest(data.config.get());
     _activeQuestViewUIs.push_back(row);
   }
-  for (const ButtonFilterData& data : _buttonFilterDatas)
-    if (data.filter == filter && _textSelectedFilter) {
-      _textSelectedFilter->Show(data.title.ToString());
-      break;
-    }
+  if (auto data = std::ranges::find(_buttonFilterDatas, filter, &ButtonFilterData::filter);
+      data != _buttonFilterDatas.end()) {
+    _iconSelectedFilter->ShowWords("#" + data->icon);
+    _textSelectedFilter->Show(data->title.ToString());
+  }
   for (const auto& button : _buttonsFilter)
     if (button) button->SetSelected(button->Filter() == filter);
   if (m_Empty) m_Empty->SetActive(_activeQuestViewUIs.empty());
   SortQuestViewsUI();
+  ScrollToTop().Detach();
 }
 
 void AchievementsControllerUI::SortQuestViewsUI() {

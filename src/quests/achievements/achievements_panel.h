@@ -58,7 +58,7 @@ class AchievementsControllerUI : public Drav::UI::BasePanel {
   engine::Ref<AchievementButtonFilterUI> _protoformButtonFilterUI;
   engine::Ref<engine::SceneObject> _parentButtonsFilterUI;
   std::vector<ButtonFilterData> _buttonFilterDatas;
-  engine::Ref<engine::ui::Text> _textSelectedFilter;
+  engine::Ref<engine::ui::Text> _iconSelectedFilter, _textSelectedFilter;
   engine::Ref<engine::SceneObject> m_Empty;  // instead of the rows when there are none
   engine::Ref<engine::ui::ScrollView> m_ScrollRect;
 

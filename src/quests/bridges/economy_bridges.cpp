@@ -11,6 +11,7 @@
 #include "social/chat/chat.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/people_modules.h"
+#include "tournaments/tournament_configs.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Kelto::EventBridges {
@@ -36,7 +37,7 @@ class EventBridgeEarnedCurrencies final : public EventBridge {
     auto forward = [this](engine::Event<int>& event, QuestMessageType type) {
       m_Subscriptions += event.Add(this, [this, type](int amount) {
         Send(QuestMessage(type, amount));
-        if (type == QuestMessageType::EarnedSoft) TournamentScores::IncreaseScore("SoftCurrencyEarned", amount);
+        if (type == QuestMessageType::EarnedSoft) IncreaseScore(TournamentType::SoftCurrencyEarned, amount);
       });
     };
     forward(PlayerData::Money().OnEarn, QuestMessageType::EarnedSoft);

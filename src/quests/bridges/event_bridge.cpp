@@ -3,6 +3,7 @@
 #include "level/level_manager.h"
 #include "level/world/regions.h"
 #include "quests/map/map_quests.h"
+#include "tournaments/tournaments_controller.h"
 
 namespace Kelto::EventBridges {
 
@@ -19,11 +20,18 @@ void EventBridge::Initialize(EventBridgeController& controller) {
 void EventBridge::Send(const QuestMessage& message) const {
   if (auto* quests = _controller ? _controller->QuestController() : nullptr) quests->SendMessage(message);
 }
+void EventBridge::IncreaseScore(TournamentType type, int64_t value) const {
+  if (auto* tournaments = _controller->TournamentsController()) tournaments->IncreaseScore(type, value);
+}
+void EventBridge::TrySetMaxScore(TournamentType type, int64_t value) const {
+  if (auto* tournaments = _controller->TournamentsController()) tournaments->TrySetMaxScore(type, value);
+}
 
 engine::Task<void> EventBridgeController::WaitForQuests() {
   _questController = engine::world.FindFirst<QuestSystem::QuestController>();
   _mapQuestController = engine::world.FindFirst<QuestSystem::MapQuestController>();
   _levelManager = engine::world.FindFirst<Drav::LevelManager>();
+  _tournamentsController = engine::world.FindFirst<TournamentsSystem::TournamentsController>();
   if (!_questController) co_return;
   co_await engine::Until([this] { return _questController && _questController->IsInitialized(); });
   co_await engine::Delay(0.1);

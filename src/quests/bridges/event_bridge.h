@@ -1,8 +1,6 @@
 #pragma once
 // Where happenings of the game become quest messages, tournament scores and analytics events. Each bridge listens to
 // one kind of happening; the controller keeps those that its scene needs.
-#include <string_view>
-
 #include "engine/scene/scene.h"
 
 namespace Kelto::QuestSystem {
@@ -10,12 +8,17 @@ class MapQuestController;
 class QuestController;
 struct QuestMessage;
 }  // namespace Kelto::QuestSystem
+namespace Kelto::TournamentsSystem {
+class TournamentsController;
+enum class TournamentType : int32_t;
+}  // namespace Kelto::TournamentsSystem
 namespace Drav::Gameplay::VehicleManagment {
 class LevelManager;
 }
 
 namespace Kelto::EventBridges {
 
+using TournamentsSystem::TournamentType;
 class EventBridgeController;
 
 class EventBridge : public engine::Living {
@@ -28,16 +31,10 @@ class EventBridge : public engine::Living {
   virtual void SubscribeEvents() = 0;
   void UnsubscribeEvents() { m_Subscriptions.Clear(); }
   void Send(const Kelto::QuestSystem::QuestMessage& message) const;
+  void IncreaseScore(TournamentType type, int64_t value) const;
+  void TrySetMaxScore(TournamentType type, int64_t value) const;
   EventBridgeController* _controller = nullptr;
   engine::Connections m_Subscriptions;
-};
-
-// The scores of player tournaments, by the names of their types. Whoever runs tournaments connects these.
-struct TournamentScores {
-  static inline std::function<void(std::string_view type, int64_t value)> IncreaseScore = [](std::string_view,
-                                                                                             int64_t) {};
-  static inline std::function<void(std::string_view type, int64_t value)> TrySetMaxScore = [](std::string_view,
-                                                                                              int64_t) {};
 };
 
 class EventBridgeController : public engine::Component {
@@ -46,6 +43,7 @@ class EventBridgeController : public engine::Component {
   Kelto::QuestSystem::QuestController* QuestController() const { return _questController.get(); }
   Kelto::QuestSystem::MapQuestController* MapQuestController() const { return _mapQuestController.get(); }
   Drav::Gameplay::VehicleManagment::LevelManager* LevelManager() const { return _levelManager.get(); }
+  TournamentsSystem::TournamentsController* TournamentsController() const { return _tournamentsController.get(); }
   const std::vector<std::unique_ptr<EventBridge>>& Bridges() const { return _bridges; }
 
  protected:
@@ -60,6 +58,7 @@ class EventBridgeController : public engine::Component {
   engine::Ref<Kelto::QuestSystem::QuestController> _questController;
   engine::Ref<Kelto::QuestSystem::MapQuestController> _mapQuestController;
   engine::Ref<Drav::Gameplay::VehicleManagment::LevelManager> _levelManager;
+  engine::Ref<TournamentsSystem::TournamentsController> _tournamentsController;
   engine::Connections m_Regions;
 };
 

@@ -11,6 +11,7 @@
 #include "platform/statwell.h"
 #include "quests/bridges/event_bridge.h"
 #include "quests/map/map_quests.h"
+#include "tournaments/tournament_configs.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -63,7 +64,7 @@ class EventBridgeDistance final : public EventBridge {
       DISTANCE_THRESHOLD_QUEST, true, [this](int metres) { SendDistance(metres); });
   ThresholdCounter _counterDistanceTournament = ThresholdCounter::CreateWithIntCallback(
       DISTANCE_THRESHOLD_TOURNAMENT, true,
-      [](int metres) { TournamentScores::IncreaseScore("TotalDistanceDriven", metres); });
+      [this](int metres) { IncreaseScore(TournamentType::TotalDistanceDriven, metres); });
   ThresholdCounter _counterDistanceStatwell = ThresholdCounter::CreateWithIntCallback(
       DISTANCE_THRESHOLD_STATWELL, true, [](int) { Drav::StatwellSender::SendEvent("drive_100m"); });
 };
@@ -183,7 +184,7 @@ class EventBridgeDrift final : public EventBridge {
       _counterDriftTournament.FlushRemainingValues();
       int total = engine::RoundToInt(_totalDrift);
       Send(QuestMessage(QuestMessageType::DriftTotal, total));
-      TournamentScores::TrySetMaxScore("MaxDriftScore", total);
+      TrySetMaxScore(TournamentType::MaxDriftScore, total);
       Reset();
     });
   }
@@ -196,7 +197,7 @@ class EventBridgeDrift final : public EventBridge {
   ThresholdCounter _counterDriftQuest = ThresholdCounter::CreateWithIntCallback(
       DRIFT_THRESHOLD_QUEST, true, [this](int points) { Send(QuestMessage(QuestMessageType::Drift, points)); });
   ThresholdCounter _counterDriftTournament = ThresholdCounter::CreateWithIntCallback(
-      DRIFT_THRESHOLD_TOURNAMENT, true, [](int points) { TournamentScores::IncreaseScore("TotalDriftScore", points); });
+      DRIFT_THRESHOLD_TOURNAMENT, true, [this](int points) { IncreaseScore(TournamentType::TotalDriftScore, points); });
 };
 
 class EventBridgeHitOtherPlayer final : public EventBridge {
@@ -220,11 +221,11 @@ class EventBridgeLowrider final : public EventBridge {
   void SubscribeEvents() override {
     m_Subscriptions += LowriderEvents::OnAddScore.Add(this, [this](float score) {
       Send(QuestMessage(QuestMessageType::Lowrider, int(score)));
-      TournamentScores::IncreaseScore("TotalLowriderScore", int64_t(score));
+      IncreaseScore(TournamentType::TotalLowriderScore, int64_t(score));
     });
     m_Subscriptions += LowriderEvents::OnChangeScore.Add(this, [this](float total) {
       Send(QuestMessage(QuestMessageType::LowriderTotal, int(total)));
-      TournamentScores::TrySetMaxScore("MaxLowriderScore", int64_t(total));
+      TrySetMaxScore(TournamentType::MaxLowriderScore, int64_t(total));
     });
   }
 };
@@ -232,9 +233,9 @@ class EventBridgeLowrider final : public EventBridge {
 class EventBridgeMapQuest final : public EventBridge {
   void SubscribeEvents() override {
     if (auto* quests = _controller->MapQuestController())
-      m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [](bool success) {
+      m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool success) {
         if (!success) return;
-        TournamentScores::IncreaseScore("MapQuestsCompleted", 1);
+        IncreaseScore(TournamentType::MapQuestsCompleted, 1);
       });
   }
 };

@@ -14,6 +14,9 @@ class CompletedPanel : public BasePanel {
   void Open(const std::string& title, const std::string& hint, std::function<void()> onClosed);
   void Close() override;
 
+ protected:
+  void OnStart() override { m_ButtonClose->OnClick.Add(this, &CompletedPanel::Close); }
+
  private:
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextHint;
   engine::Ref<engine::ui::Button> m_ButtonClose;

@@ -62,7 +62,9 @@ engine::Task<bool> QuestData::IsClaimed(engine::CancelToken token) const {
 std::string DescriptionOnGarage(Vehicles vehicle) {
   for (const IQuestConfig* config : {&BusQuestData, &ChernobogQuestData, &Formula1QuestData, &GazelleQuestData})
     if (config->Vehicle == vehicle) return QuestData(*config).DescriptionOnGarage();
-  return vehicle == RumpBuggyQuestData::Vehicle ? RumpBuggyQuestData::DescriptionOnGarage() : "";
+  if (vehicle == RumpBuggyQuestData::Vehicle) return RumpBuggyQuestData::DescriptionOnGarage();
+  LogError("[ButtonStartBuy] RebuildAsQuest: {}", engine::EnumText(vehicle));
+  return "";
 }
 
 // ---- Counting ----
@@ -112,7 +114,7 @@ engine::Task<void> FrendListHandler::InitializeAsync() {
 
 void GameCompletedHandler::OnActivate() {
   auto* quests = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
-  if (!quests) return LogError("[GameCompletedHandler] QuestController not found");
+  if (!quests) return LogError("[T] QuestController not found");
   m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool completed) {
     if (completed) Count(m_Data.Progress() + 1);
   });
@@ -120,7 +122,7 @@ void GameCompletedHandler::OnActivate() {
 
 void VehicleRamHandler::OnActivate() {
   engine::Ref<LevelManager> level = EntryPoint::Get<LevelManager>();
-  if (!level) return LogError("[VehicleRamHandler] LevelManager not found");
+  if (!level) return LogError("[T] LevelManager not found");
   m_Subscriptions +=
       level->GetOrAddCollisionTracker().OnCollisionInitiated.Add(this, [this, level](engine::Collider* other) {
         Vehicle* vehicle = level && other ? level->FindVehicle(other, true) : nullptr;

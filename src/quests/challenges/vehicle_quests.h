@@ -41,11 +41,18 @@ class QuestData {
   engine::Task<bool> IsClaimed(engine::CancelToken token) const;
 };
 
-// What the garage tells of a car that a challenge unlocks; "" for any other.
+// What the garage tells of a car that a challenge unlocks. For any other: "" and an error in the log.
 std::string DescriptionOnGarage(Vehicles vehicle);
 
+class IQuestHandler {
+ public:
+  virtual ~IQuestHandler() = default;
+  virtual engine::Task<void> ActivateAsync() = 0;
+  virtual void Deactivate() = 0;
+};
+
 // Counts one kind of happening, and reports when the target is reached and the car isn't owned yet.
-class BaseHandler : public engine::Living {
+class BaseHandler : public engine::Living, public IQuestHandler {
  public:
   using OnComplete = std::function<void(const IQuestConfig&)>;
   BaseHandler(const IQuestConfig& config, OnComplete onComplete)
@@ -53,9 +60,9 @@ class BaseHandler : public engine::Living {
   ~BaseHandler() override { EndLife(); }
   bool IsCompleted = false, IsActive = false;
 
-  engine::Task<void> ActivateAsync();
+  engine::Task<void> ActivateAsync() override;
   engine::Task<void> CheckAsync();
-  void Deactivate();
+  void Deactivate() override;
 
  protected:
   virtual void OnActivate() = 0;
@@ -117,7 +124,7 @@ class BaseQuestManager : public engine::Component {
     m_Quests.push_back(
         std::make_unique<Handler>(config, [this](const IQuestConfig& completed) { CompleteQuest(completed); }));
   }
-  std::vector<std::unique_ptr<BaseHandler>> m_Quests;
+  std::vector<std::unique_ptr<IQuestHandler>> m_Quests;
 };
 
 class GameplayQuestManager : public BaseQuestManager, public IInitializable {  // of a level

@@ -29,6 +29,11 @@ DESCRIBE(QuestWorldSign) { FIELDS(m_NearDistance, m_MostScale); }
 
 // ---- Any place ----
 
+static std::string NameAndPosition(const engine::SceneObject& place) {
+  engine::Vec3 at = place.Position();
+  return fmt::format("Name: {}; Position: ({}, {}, {})", place.Name, at.x, at.y, at.z);
+}
+
 void PutOnGround(engine::SceneObject& place) {
   engine::Vec3 at = place.Position();
   if (auto* town = engine::world.FindFirst<engine::Town>()) at.y += town->Height(at);
@@ -61,13 +66,10 @@ void MapQuestWorldBase::TryUnsubscribeEvents() {
 void MapQuestWorldBase::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
                                          bool active) const {
   for (size_t i = 0; i < objects.size(); ++i) {
-    if (objects[i]) {
+    if (objects[i])
       objects[i]->SetActive(active);
-      continue;
-    }
-    const engine::Vec3& at = Object().Position();
-    LogError("Error Objects Set Active!!! Object ({}) is Null!!! Name: {}; Position: ({}, {}, {})", i, Object().Name,
-             at.x, at.y, at.z);
+    else
+      LogError("Error Objects Set Active!!! Object ({}) is Null!!! {}", i, NameAndPosition(Object()));
   }
 }
 
@@ -192,7 +194,7 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
-  if (!_quest) return LogError("Quest in Trigger Point is Null!!! Name: {}", Object().Name);
+  if (!_quest) return LogError("Quest in Trigger Point is Null!!! {}", NameAndPosition(Object()));
   _questController->SendMessage(_quest->GetMessageForComplete());
 }
 

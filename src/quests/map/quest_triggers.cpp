@@ -73,14 +73,13 @@ void QuestWorldReaction::Apply(bool condition) {
   if (condition == _isActive && !_firstEvaluate) return;
   _isActive = condition;
   _firstEvaluate = false;
-  const auto& objects = condition ? _objectsToActivate : _objectsToDeactivate;
-  for (size_t i = 0; i < objects.size(); ++i) {
-    if (objects[i])
-      objects[i]->SetActive(condition);
-    else
-      engine::LogError("Error Objects Set Active!!! Object ({}) is Null!!! From - QuestWorldActionResponse", i);
-  }
+  ObjectsSetActive(condition ? _objectsToActivate : _objectsToDeactivate, condition);
   condition ? _onActivate() : _onDeactivate();
+}
+void QuestWorldReaction::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
+                                          bool active) const {
+  for (const auto& object : objects)
+    if (object) object->SetActive(active);
 }
 
 void QuestWorldActionFlags::SubscribeEvents() {
@@ -118,15 +117,21 @@ void QuestWorldActionResponse::Evaluate(const QuestController& controller) {
   Apply(std::ranges::any_of(_variants, [&](const auto& variant) { return variant.Match(controller); }));
 }
 
+void QuestWorldActionResponse::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
+                                                bool active) const {
+  QuestWorldReaction::ObjectsSetActive(objects, active);
+  for (size_t i = 0; i < objects.size(); ++i)
+    if (!objects[i])
+      engine::LogError("Error Objects Set Active!!! Object ({}) is Null!!! From - QuestWorldActionResponse", i);
+}
+
 void QuestWorldActionResponseSet::OnEnable() {
   QuestWorldAction::OnEnable();
   Evaluate();
 }
 void QuestWorldActionResponseSet::SubscribeEvents() {
-  auto evaluate = [this](QuestInstance&) { Evaluate(); };
-  m_Subscriptions += _controller->OnCreateQuest.Add(this, evaluate);
-  m_Subscriptions += _controller->OnRemoveQuest.Add(this, evaluate);
-  m_Subscriptions += _controller->OnQuestUpdateStatus.Add(this, evaluate);
+  for (auto* change : {&_controller->OnCreateQuest, &_controller->OnRemoveQuest, &_controller->OnQuestUpdateStatus})
+    m_Subscriptions += change->Add(this, &QuestWorldActionResponseSet::OnQuestChanged);
 }
 void QuestWorldActionResponseSet::Evaluate() {
   if (!_inited || !_controller) return;

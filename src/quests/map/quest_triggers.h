@@ -64,10 +64,12 @@ class QuestWorldAction : public engine::Component {
 class QuestWorldReaction {
   CLASS(QuestWorldReaction, void)
  public:
+  virtual ~QuestWorldReaction() = default;
   void Apply(bool condition);
   bool IsActive() const { return _isActive; }
 
  protected:
+  virtual void ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects, bool active) const;
   std::vector<engine::Ref<engine::SceneObject>> _objectsToActivate, _objectsToDeactivate;
   engine::Wiring _onActivate, _onDeactivate;
 
@@ -95,10 +97,10 @@ class QuestWorldActionResponseVariant {
  public:
   enum class TypeChecked : int32_t { Configs, Sources };
   bool Match(const QuestController& controller) const;
-
- private:
   bool MatchConfigs(const QuestController& controller) const;
   bool MatchSources(const QuestController& controller) const;
+
+ private:
   bool Fits(QuestStatus status) const;
   TypeChecked _typeChecked = TypeChecked::Configs;
   std::vector<engine::Ref<QuestConfig>> _configs;
@@ -113,6 +115,8 @@ class QuestWorldActionResponse : public QuestWorldReaction {
   void Evaluate(const QuestController& controller);
 
  private:
+  // Names those that are missing.
+  void ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects, bool active) const override;
   std::vector<QuestWorldActionResponseVariant> _variants;  // one that matches is enough
 };
 
@@ -128,6 +132,7 @@ class QuestWorldActionResponseSet : public QuestWorldAction {
   void OnSuccessInited() override { Evaluate(); }
 
  private:
+  void OnQuestChanged(QuestInstance&) { Evaluate(); }
   std::vector<QuestWorldActionResponse> _responses;
 };
 

@@ -22,7 +22,7 @@ using Environment::EnvironmentEvents;
 using Events::GameplayEvents;
 
 static std::string DescriptionText(const char* term, const std::string& target, int reward) {
-  return FormatText(Translate(term), target, TextLocalizePresets::GetCurrencyValueText(reward, "Soft"));
+  return FormatText(Translate(term), target, TextLocalizePresets::GetCurrencyValueTextWithoutSpace(reward, "Soft"));
 }
 static std::string Metres(float metres) {
   bool far = metres >= 1000;

@@ -50,6 +50,7 @@ void MissionPanel::OnStart() {
     shown->Add(this, &MissionPanel::Restore);
   if (!m_Missions) return MiniPanel->Close();
   m_Missions->OnMissionChanged.Add(this, &MissionPanel::Refresh);
+  engine::localization.OnLanguageChanged.Add(this, &MissionPanel::Refresh);
   m_Missions->OnRewarded.Add(this, [](int reward) {
     Toast::Show(engine::Translate("mission_done"), TextLocalizePresets::GetEarnedCurrencyText(reward, "Soft"), 3.f);
   });
@@ -57,31 +58,37 @@ void MissionPanel::OnStart() {
 }
 
 void MissionPanel::Hide() {
+  m_IsCovered = true;
   m_IsMiniPanelOpenPause |= MiniPanel->IsOpen();
   MiniPanel->Close();
 }
 void MissionPanel::Restore() {
+  m_IsCovered = false;
   if (std::exchange(m_IsMiniPanelOpenPause, false)) MiniPanel->Open();
+}
+void MissionPanel::SetShown(bool shown) {
+  if (m_IsCovered)
+    m_IsMiniPanelOpenPause = shown;
+  else if (shown)
+    MiniPanel->Open();
+  else
+    MiniPanel->Close();
 }
 
 void MissionPanel::Refresh() {
   BaseHandler* mission = m_Missions->CurrentHandler();
+  SetShown(mission || m_Missions->IsDailyTargetsReached);
   if (!mission) {
     MiniPanel->SetTextDescription(engine::Translate("mission_day_done"));
     MiniPanel->SetTextDescriptionCompleted("");
-    MiniPanel->SetDailyCompletedView();
-    if (!m_Missions->IsDailyTargetsReached) MiniPanel->Close();
-    return;
+    return MiniPanel->SetDailyCompletedView();
   }
-  if (!GameplayUiEvents::IsPaused) MiniPanel->Open();
   MiniPanel->SetTextDescription(mission->Description());
   MiniPanel->SetTextReward(mission->Target()->Reward);
   if (mission->State != State::Completed) return MiniPanel->SetSimpleView();
-  std::string reward = TextLocalizePresets::GetCurrencyValueText(mission->Target()->Reward, "Soft");
-  MiniPanel->SetCompletedViewWithButton(engine::Translate("key_tap_to_collect") + " " + reward,
-                                        [missions = m_Missions] {
-                                          if (missions) missions->HandelerTargetReached();
-                                        });
+  MiniPanel->SetCompletedViewWithButton(engine::Translate("key_tap_to_collect"), [missions = m_Missions] {
+    if (missions) missions->HandelerTargetReached();
+  });
 }
 
 void MissionPanel::OnUpdate() {

@@ -1,5 +1,6 @@
 #pragma once
 // The card of the running mission, beside the road.
+#include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "quests/missions/missions_manager.h"
 
@@ -23,7 +24,7 @@ class MiniMissionPanel : public BasePanel {
  private:
   enum class Look : uint8_t { Simple, Completed, DayDone };
   void Show(Look look);
-  engine::ui::Tint m_DescriptionNormal{0xFFFFFFFF}, m_DescriptionCompleted{0xFFFFFFFF};
+  engine::ui::Tint m_DescriptionNormal{0xFFFFFFFF}, m_DescriptionCompleted{0xFF00FF00};
   engine::Ref<engine::ui::Text> m_TextDescription, m_TextDescriptionCompleted, m_TextProgress, m_TextReward;
   engine::Ref<engine::ui::Progress> m_SliderProgressBar;
   engine::Ref<engine::ui::Button> m_ButtonClaim;
@@ -43,11 +44,13 @@ class MissionPanel : public BasePanel {
 
  private:
   void Refresh();
+  void SetShown(bool shown);
   void Hide();
   void Restore();
   engine::Ref<MiniMissionPanel> MiniPanel;
   engine::Ref<MissionsManager> m_Missions;
-  bool m_IsMiniPanelOpenPause = false;
+  bool m_IsCovered = false;
+  bool m_IsMiniPanelOpenPause = false;  // it comes back when the road is free again
 };
 
 }  // namespace Drav::Gameplay::Missions::Ui

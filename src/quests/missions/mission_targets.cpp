@@ -114,7 +114,7 @@ bool BaseContainer::TryGetTargetsFromRC(size_t numbers, std::vector<std::vector<
     }
     levels.push_back(std::move(level));
   }
-  if (levels.empty() && !Count()) LogInfo("MissionManager: list of targets is empty, key: {}", m_Rules.RemoteKey);
+  if (levels.empty()) LogInfo("MissionManager: list of targets is empty, key: {}", m_Rules.RemoteKey);
   return !levels.empty();
 }
 

@@ -68,7 +68,7 @@ class BaseContainer {
 
  protected:
   explicit BaseContainer(const ContainerRules& rules) : m_Rules(rules) {}
-  // Each level as its numbers; false when there is none (the own ones hold) or, with a line in the log, one is broken.
+  // Each level as its numbers; false, with a line in the log, when there is none or one is broken.
   bool TryGetTargetsFromRC(size_t numbers, std::vector<std::vector<int>>& levels) const;
   virtual bool TakeFromRC() = 0;
   std::string GetHashTargets();

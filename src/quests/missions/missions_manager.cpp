@@ -166,14 +166,16 @@ void MissionsManager::OnDestroy() {
   if (m_CurHandler) m_CurHandler->Dispose();
 }
 void MissionsManager::TestComplete() {
-  if (auto handler = m_CurHandler) handler->OnComplete();
+  if (auto handler = m_CurHandler) handler->ChangeState(State::Completed);
 }
 
 void MissionDebugWindow::DrawDebug(engine::DebugGui& gui) {
   auto* missions = EntryPoint::Get<MissionsManager>();
   if (!missions) return;
-  gui.Label("IsDailyTargetsReached: {}", missions->IsDailyTargetsReached);
-  gui.Label("AcriveButtonClaim: {}", missions->AcriveButtonClaim);
+  auto word = [](bool value) { return value ? "True" : "False"; };
+  gui.Label("IsInitialized: {}", word(missions->IsInitialized()));
+  gui.Label("IsDailyTargetsReached: {}", word(missions->IsDailyTargetsReached));
+  gui.Label("AcriveButtonClaim: {}", word(missions->AcriveButtonClaim));
   gui.Label("MaxDailyReward: {}", missions->MaxDailyReward);
   gui.Label("CurrentReceivedReward: {}", missions->CurrentReceivedReward);
   gui.Label("CurrentTypeMission: {}", missions->CurrentTypeMission);

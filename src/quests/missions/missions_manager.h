@@ -54,7 +54,7 @@ class MissionsManager : public engine::Component, public IInitializable {
 class MissionDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(MissionDebugWindow, engine::Component)
  public:
-  std::string DebugTitle() const override { return "Missions"; }
+  std::string DebugTitle() const override { return "GameplayDebugWindow"; }
   void DrawDebug(engine::DebugGui& gui) override;
 
  private:

@@ -28,7 +28,7 @@ DESCRIBE(QuestsGaragePanel) {
   FIELD(m_NotificationAchievements).Optional();
   METHOD(Close);
 }
-DESCRIBE(QuestsBadge) { FIELDS(m_Badge, m_Number); }
+DESCRIBE(NotificationChecker) { FIELDS(m_NotificationQuest, m_Number, m_FallbackInterval); }
 
 // ---- Start ----
 
@@ -113,7 +113,6 @@ void QuestsGaragePanel::SetupTemporaryQuests(TemporaryQuestsConfig* config) {
   _currentTemporaryQuestsConfig = config;
   if (_timer) _timer->ChangeConfig(config);
   CreateQuestViewsUI();
-  SetupMainViewUI(config->MultiQuest());
   for (size_t i = 0; i < _datas.size(); ++i) {
     if (_datas[i].config != config) continue;
     if (auto* tabs = _datas[i].button->Object().GetInParents<engine::ui::Tabs>()) tabs->Select(int(i), false);
@@ -129,7 +128,9 @@ void QuestsGaragePanel::CreateQuestViewsUI() {
   }
   auto* config = _currentTemporaryQuestsConfig.get();
   MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
-  if (!set) return SetupMainViewUI(nullptr);
+  SetupMainViewUI(set ? config->MultiQuest() : nullptr);
+  _mainQuestView->Object().SetActive(set);
+  if (!set) return;
   auto fade = [this](float alpha) { _questCanvasGroup->SetAlpha(alpha); };
   m_Fade.Stop();
   fade(0);
@@ -168,7 +169,7 @@ void QuestsGaragePanel::UpdateNotifications() {
 
 // ---- The number on the way here ----
 
-int QuestsBadge::WaitingRewards() {
+int NotificationChecker::WaitingRewards() {
   auto* quests = engine::world.FindFirst<QuestController>();
   int count = 0;
   if (!quests || !quests->IsInitialized()) return 0;
@@ -182,17 +183,23 @@ int QuestsBadge::WaitingRewards() {
   return count;
 }
 
-engine::Task<void> QuestsBadge::WaitForQuests() {
-  m_Badge->SetActive(false);
+engine::Task<void> NotificationChecker::WaitForQuests() {
+  m_NotificationQuest->SetActive(false);
   co_await Ready<QuestController, AchievementsController>();
+  auto refresh = [this](auto&&) { RefreshNotifications(); };
   auto* quests = engine::world.FindFirst<QuestController>();
-  quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { Refresh(); });
-  quests->OnRemoveQuest.Add(this, [this](QuestInstance&) { Refresh(); });
-  Refresh();
+  quests->OnQuestUpdateStatus.Add(this, refresh);
+  quests->OnRemoveQuest.Add(this, refresh);
+  engine::world.FindFirst<AchievementsController>()->OnHasReadyToClaimChanged.Add(this, refresh);
+  RefreshNotifications();
+  while (m_FallbackInterval > 0) {
+    co_await engine::Delay(m_FallbackInterval);
+    RefreshNotifications();
+  }
 }
-void QuestsBadge::Refresh() {
+void NotificationChecker::RefreshNotifications() {
   int count = WaitingRewards();
-  m_Badge->SetActive(count > 0);
+  m_NotificationQuest->SetActive(count > 0);
   if (count > 0) m_Number->Show(std::to_string(count));
 }
 

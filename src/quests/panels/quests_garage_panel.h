@@ -64,19 +64,20 @@ class QuestsGaragePanel : public BasePanel {
 };
 
 // Counts the rewards that wait, on the garage's way to the quests.
-class QuestsBadge : public engine::Component {
-  CLASS(QuestsBadge, engine::Component)
+class NotificationChecker : public engine::Component {
+  CLASS(NotificationChecker, engine::Component)
  public:
   static int WaitingRewards();
+  void RefreshNotifications();
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
 
  private:
   engine::Task<void> WaitForQuests();
-  void Refresh();
-  engine::Ref<engine::SceneObject> m_Badge;
+  engine::Ref<engine::SceneObject> m_NotificationQuest;
   engine::Ref<engine::ui::Text> m_Number;
+  float m_FallbackInterval = 5;  // seconds; looks again, for what changes without telling. 0: never
 };
 
 }  // namespace Drav::Garage::UI

@@ -73,18 +73,19 @@ HttpServiceServer::HttpServiceServer(const ServiceOptions& options) {
   if (!m_Listener) engine::LogError("[RestServer] {}", error);
 }
 
-int HttpServiceServer::Judge(const engine::HttpHead& head) const {
+std::optional<engine::HttpReply> HttpServiceServer::Judge(const engine::HttpHead& head) const {
   auto found = _handlers.find(head.Path);
-  if (found == _handlers.end()) return 404;
+  if (found == _handlers.end()) return engine::HttpReply{404};
   if (!found->second->IsTargetMethod(head.Method)) {
     engine::LogWarning("[RestServer] Method not allowed: {} {}", head.Method, head.Path);
-    return 405;
+    return engine::HttpReply{405};
   }
   if (!found->second->IsAllowed(head)) {
     engine::LogWarning("[RestServer] Refused: {} {} from {}", head.Method, head.Path, head.Remote);
-    return 403;
+    return engine::HttpReply{403};
   }
-  return 0;
+  if (found->second->IsInstant()) return Handle(head, "");
+  return std::nullopt;
 }
 
 engine::HttpReply HttpServiceServer::Handle(const engine::HttpHead& head, const std::string& body) const {

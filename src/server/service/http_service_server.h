@@ -33,6 +33,7 @@ class BaseRequestHandler {
   virtual bool IsEncryptResponse() const { return true; }
   virtual bool IsTargetMethod(std::string_view method) const = 0;
   virtual bool IsAllowed(const engine::HttpHead&) const { return true; }  // asked before the body is read
+  virtual bool IsInstant() const { return false; }  // needs no body and never waits, so no worker either
   virtual std::string ProcessRequest(const Request& request, HttpResponse& response) = 0;
 
   engine::HttpReply Execute(const std::string& body);
@@ -72,7 +73,7 @@ class HttpServiceServer {
   template <class Handler> void Register() { Register(Handler::Route, std::make_unique<Handler>()); }
   void Register(const RequestAttribute& route, std::unique_ptr<BaseRequestHandler> handler);
   void RegisterHandlers();
-  int Judge(const engine::HttpHead& head) const;
+  std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;
   engine::HttpReply Handle(const engine::HttpHead& head, const std::string& body) const;
 
   std::map<std::string, std::unique_ptr<BaseRequestHandler>, std::less<>> _handlers;  // by path

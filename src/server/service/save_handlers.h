@@ -11,6 +11,7 @@ class Ping final : public BaseRequestHandler {
   static constexpr RequestAttribute Route{"/ping"};
   bool IsEncryptResponse() const override { return false; }
   bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
+  bool IsInstant() const override { return true; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 
@@ -18,6 +19,7 @@ class GetServerTime final : public BaseRequestHandler {
  public:
   static constexpr RequestAttribute Route{"/servertime"};
   bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
+  bool IsInstant() const override { return true; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 

@@ -56,8 +56,8 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::REPORT_USER, &ChatServer::Report},
       {TypeMessage::CHANGE_LOCATION, &ChatServer::ChangeLocation},
       {TypeMessage::CHECK_OBSCENT, &ChatServer::CheckText},
-      {TypeMessage::EVENT, &ChatServer::Thank},
-      {TypeMessage::USER_PROFILE, &ChatServer::Thank},
+      {TypeMessage::EVENT, &ChatServer::TakeAnalytics},
+      {TypeMessage::USER_PROFILE, &ChatServer::TakeAnalytics},
       {TypeMessage::SEND_FRIENDS_REQUEST, &ChatServer::AskFriend},
       {TypeMessage::ACCEPT_FRIENDS_REQUEST, &ChatServer::AcceptFriend},
       {TypeMessage::DECLINE_FRIENDS_REQUEST, &ChatServer::DeclineFriend},
@@ -119,7 +119,7 @@ std::string ChatServer::Start() {
   service.Port = m_Options.ServicePort;
   service.LoopbackOnly = m_Options.LoopbackOnly;
   m_Service = engine::HttpServer::Start(
-      service, [](const engine::HttpHead&) { return 0; },
+      service, [](const engine::HttpHead&) { return std::nullopt; },
       [this](const engine::HttpHead& head, const std::string& body) {
         auto serve = [&] { return Serve(head, body); };
         return engine::CallMain(serve).value_or(engine::HttpReply{503, ""});
@@ -227,7 +227,10 @@ ChatServer::Reply ChatServer::TellDate(User&, const Message&) {
   answer.Set("date", Now());
   return answer;
 }
-ChatServer::Reply ChatServer::Thank(User&, const Message&) { return Success(); }
+ChatServer::Reply ChatServer::TakeAnalytics(User&, const Message& report) {
+  OnAnalytics(report);
+  return Success();
+}
 ChatServer::Reply ChatServer::CheckText(User&, const Message& request) {
   return Content({{"result", engine::ContainsIgnoringCase(request.Content.AsString(), "darn")}});
 }

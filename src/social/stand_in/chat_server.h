@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "engine/core/event.h"
 #include "engine/net/http_server.h"
 #include "engine/net/transport.h"
 #include "social/chat/messages.h"
@@ -44,8 +45,9 @@ class ChatServer {
   uint16_t ServicePort() const { return m_Service->Port(); }
   void Step();  // each frame
 
-  bool Answers = true;           // false: swallows what clients ask, as a server in trouble
-  void CloseAll(uint16_t code);  // as a restart would
+  engine::Event<const Message&> OnAnalytics;  // events and profiles, which aren't kept
+  bool Answers = true;                        // false: swallows what clients ask, as a server in trouble
+  void CloseAll(uint16_t code);               // as a restart would
 
  private:
   struct User {
@@ -85,7 +87,7 @@ class ChatServer {
   Reply Report(User& user, const Message& request);
   Reply ChangeLocation(User& user, const Message& request);
   Reply CheckText(User& user, const Message& request);
-  Reply Thank(User&, const Message&);
+  Reply TakeAnalytics(User&, const Message&);
 
   // people.cpp: friends and the ignored
   void SendPeople(User& user);

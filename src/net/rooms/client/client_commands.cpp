@@ -153,11 +153,11 @@ void CmdRoomNotification(Networker& networker, const NetworkCommand& command) {
 
 void CmdRoomSync(Networker& networker, const NetworkCommand& command) {
   auto* data = Flag<Common::GameEvents::ValueMap>(command, PayloadFlag::Data);
-  if (data && !data->Empty()) networker.ClientRoomEvents.OnGameEventsSync(*data);
+  if (data && !data->Empty()) networker.ClientGameEvents.OnDataReceived(*data);
 }
 
 void CmdRoomEventReward(Networker& networker, const NetworkCommand& command) {
-  networker.ClientRoomEvents.OnGameEventReward(
+  networker.ClientGameEvents.OnRewardReceived(
       command.GetFlagValue<string>(PayloadFlag::Data),
       command.GetFlagValue<Common::GameEvents::EventRewardType>(PayloadFlag::Type),
       command.GetFlagValue<int32_t>(PayloadFlag::Value));

@@ -21,10 +21,23 @@ struct ClientRoomEvents {  // after the views have taken the change over
   engine::Event<const PropertyContainer&> OnRoomPropertiesChanged;
   engine::Event<PlayerClientView&> OnRoomPlayerPropertiesChanged, OnPlayerEnterRoom, OnPlayerLeaveRoom;
   engine::Event<const std::string&, const std::string&> OnNotification;  // to show: a text, and a second one or ""
-  // Of the room's timed events: how it stands, and what the player won in the one with this id.
-  engine::Event<const Common::GameEvents::ValueMap&> OnGameEventsSync;
-  engine::Event<const std::string&, Common::GameEvents::EventRewardType, int> OnGameEventReward;
 };
+
+namespace GameEvents {
+
+struct ClientGameEvents {                                             // of the room's timed events
+  engine::Event<const Common::GameEvents::ValueMap&> OnDataReceived;  // how they stand
+  // What the player has won in the one with this id.
+  engine::Event<const std::string&, Common::GameEvents::EventRewardType, int> OnRewardReceived;
+
+  // These are about the screen, which all Networkers of a program share.
+  static inline engine::Event<> OnUIEventStarted;           // a countdown begins
+  static inline engine::Event<> OnUIEventEnded;             // the last event's score has left the screen
+  static inline engine::Event<> OnStatusPanelStateChanged;  // it was handed out or taken back
+  static inline engine::Event<> OnEventStarted;             // play begins
+};
+
+}  // namespace GameEvents
 
 struct ClientNetworkEvents {
   engine::Event<> OnConnectedToServer;

@@ -58,6 +58,7 @@ class Networker : public engine::Living {
   Client::Rooms::RoomMamager RoomController;
   Client::ClientEvents ClientEvents;
   Client::ClientRoomEvents ClientRoomEvents;
+  Client::GameEvents::ClientGameEvents ClientGameEvents;
   Client::ClientNetworkEvents ClientNetworkEvents;
 
   // True when it came true within that time and on this connection.

@@ -7,16 +7,10 @@
 namespace Drav::Multiplayer::Server::GameEvents {
 
 using Common::NetworkLogger;
-using Common::GameEvents::Const;
-using Common::GameEvents::EventDeliveryCargoState;
 using Common::GameEvents::EventsUtility;
+using Common::GameEvents::FindFlag;
 
 namespace {
-
-EventServerProp* FindById(std::vector<EventServerProp>& props, int32_t id) {
-  auto found = std::ranges::find(props, id, &EventServerProp::UniquePropId);
-  return found == props.end() ? nullptr : &*found;
-}
 
 bool RefuseUnknown(const char* event, EventClientCmdFlags flag) {
   NetworkLogger::LogError("[{} SetClientCmd] Unknown cmd flag, Flag: {}", event, int(flag));
@@ -39,31 +33,37 @@ constexpr struct {
 
 // ---- Targets ----
 
+void TargetSmashEvent::Initialize() {
+  ServerBaseEvent::Initialize();
+  SetPropsToCustomData();
+}
+
 void TargetSmashEvent::StartEvent() {
   ServerBaseEvent::StartEvent();
-  for (int32_t index : EventsUtility::GetRndPositions(PositionCount, UsedPositionPercentage)) {
-    EventServerProp& prop = m_Props.emplace_back();
-    prop.UniquePropId = index;
-    prop.SetFlagValue(EventPropFlags::IsDestroyed, false);
-  }
-  PublishProps();
+  for (int32_t index : EventsUtility::GetRndPositions(PositionCount, UsedPositionPercentage))
+    m_Props.emplace_back().PropInitialize(index);
+  SetPropsToCustomData();
   Context.SendData();
 }
 
 // Points and the smashed target come together; the points count also when somebody else was faster.
 bool TargetSmashEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
   bool scored = ServerBaseEvent::SetClientData(userId, payload);
-  const auto* target = TryExtract<int32_t>(payload, EventClientDataFlags::DestroyProp);
-  return target && TryGetMemberById(userId) ? DestroyProp(*target) || scored : scored;
+  const auto* target = FindFlag<int32_t>(payload, EventClientDataFlags::DestroyProp);
+  return (target && TryGetMemberById(userId) && DestroyProp(*target)) || scored;
 }
 
 bool TargetSmashEvent::DestroyProp(int32_t unquePropId) {
-  EventServerProp* prop = FindById(m_Props, unquePropId);
-  if (!IsRunning() || !prop || prop->Is(EventPropFlags::IsDestroyed)) return false;
-  prop->SetFlagValue(EventPropFlags::IsDestroyed, true);
-  PublishProps();
-  IsFinished = std::ranges::all_of(m_Props, [](auto& each) { return each.Is(EventPropFlags::IsDestroyed); });
+  TargetSmashEventProp* prop = FindProp(unquePropId);
+  if (!prop || prop->IsDestroyed()) return false;
+  prop->PropDestroy();
+  SetPropsToCustomData();
+  CheckIsFinished();
   return true;
+}
+
+std::string TargetSmashEvent::ToDebugString() const {
+  return fmt::format("{}\nProps: ({}):\n{}", ServerBaseEvent::ToDebugString(), Props().size(), DebugList(Props()));
 }
 
 // ---- Packages ----
@@ -77,15 +77,9 @@ void CourierEvent::Initialize() {
 void CourierEvent::StartEvent() {
   ServerBaseEvent::StartEvent();
   std::vector<int32_t> packages = EventsUtility::GetRndPositions(PositionsCount, PercentageOfPackagesPositions);
-  for (int32_t index : packages) {
-    EventServerProp& prop = m_Props.emplace_back();
-    prop.UniquePropId = index;
-    prop.SetFlagValue(EventPropFlags::Collected, false);
-    prop.SetFlagValue(EventPropFlags::Delivered, false);
-    prop.SetFlagValue(EventPropFlags::Reward, m_PointsForDeliveryProp);
-  }
+  for (int32_t index : packages) m_Props.emplace_back().PropInitialize(index, m_PointsForDeliveryProp);
   SetCustomFlagValue(EventCustomDataFlags::TargetPointIndeces, EventsUtility::GetPositions(PositionsCount, packages));
-  PublishProps();
+  SetPropsToCustomData();
   Context.SendData();
 }
 
@@ -93,26 +87,25 @@ bool CourierEvent::SetClientCmd(const std::string& userId, EventClientCmdFlags f
   if (flag != EventClientCmdFlags::CollectedProp && flag != EventClientCmdFlags::DeliveredProp)
     return RefuseUnknown("CourierEvent", flag);
   const auto* id = value.If<int32_t>();
-  if (!id || !IsRunning() || userId.empty()) return false;
+  if (!id || userId.empty()) return false;
   return flag == EventClientCmdFlags::CollectedProp ? TryCollectProp(userId, *id) : TryDeliveryProp(userId, *id);
 }
 
 bool CourierEvent::TryCollectProp(const std::string& userId, int32_t unquePropId) {
-  EventServerProp* prop = FindById(m_Props, unquePropId);
-  if (!prop || !prop->OwnerUserId.empty()) return false;
-  prop->OwnerUserId = userId;
-  prop->SetFlagValue(EventPropFlags::Collected, true);
-  PublishProps();
+  CourierEventPackageProp* prop = FindProp(unquePropId);
+  if (!prop || prop->IsCollected()) return false;
+  prop->PropCollect(userId);
+  SetPropsToCustomData();
   return true;
 }
 
 bool CourierEvent::TryDeliveryProp(const std::string& userId, int32_t unquePropId) {
-  EventServerProp* prop = FindById(m_Props, unquePropId);
-  if (!prop || prop->OwnerUserId != userId || prop->Is(EventPropFlags::Delivered)) return false;
-  AddScore(userId, m_PointsForDeliveryProp);
-  prop->SetFlagValue(EventPropFlags::Delivered, true);
-  PublishProps();
-  IsFinished = std::ranges::all_of(m_Props, [](auto& each) { return each.Is(EventPropFlags::Delivered); });
+  CourierEventPackageProp* prop = FindProp(unquePropId);
+  if (!prop || prop->OwnerUserId != userId || prop->IsDelivered()) return false;
+  if (EventMemberServer* member = TryGetMemberById(userId)) AddScore(*member, m_PointsForDeliveryProp);
+  prop->PropDelivered();
+  SetPropsToCustomData();
+  CheckIsFinished();
   return true;
 }
 
@@ -121,36 +114,37 @@ bool CourierEvent::TryDeliveryProp(const std::string& userId, int32_t unquePropI
 void DeliveryEvent::StartEvent() {
   ServerBaseEvent::StartEvent();
   SetCustomFlagValue(EventCustomDataFlags::SpawnPointIndex,
-                     int32_t(EventsUtility::GetRndIndexOfPosition(PositionCount, -1)));
+                     int32_t(EventsUtility::GetRndIndexOfPosition(PositionCount, Const::INVALID_VALUE)));
   Context.SendData();  // first where it will be, then that it is there
-  m_EventProp.UniquePropId = 1;
-  SetState(EventDeliveryCargoState::Spawned);
+  m_EventProp.emplace().PropInitialize();
+  SetPropToCustomData();
   Context.SendData();
-}
-
-void DeliveryEvent::SetState(EventDeliveryCargoState state) {
-  m_EventProp.SetFlagValue(EventPropFlags::State, state);
-  Publish({m_EventProp});
 }
 
 void DeliveryEvent::UpdateEvent() {
   ServerBaseEvent::UpdateEvent();
-  if (!IsRunning() || m_EventProp.OwnerUserId.empty() || !SecondPassed(m_UpdateTimer, Context.DeltaTime)) return;
-  const EventMemberServer* owner = TryGetMemberById(m_EventProp.OwnerUserId);
-  if (owner && owner->IsAlive) {
-    AddScore(m_EventProp.OwnerUserId, Const::EVENT_DELIVERY_POINT_PER_DELIVERING);
-  } else {
-    CargoRemoveOwner();
-    Context.SendData();
-  }
+  UpdateHoldTime();
+}
+void DeliveryEvent::UpdateHoldTime() {
+  if (!IsRunning() || !m_EventProp->IsDelivering() || !SecondPassed(m_UpdateTimer, Context.DeltaTime)) return;
+  EventMemberServer* owner = TryGetMemberById(m_EventProp->OwnerUserId);
+  if (owner && owner->IsAlive)
+    AddScore(*owner, Const::EVENT_DELIVERY_POINT_PER_DELIVERING);
+  else
+    CargoOwnerDisconnect();
+}
+
+void DeliveryEvent::EndEvent() {
+  ServerBaseEvent::EndEvent();
+  m_EventProp.reset();
 }
 
 bool DeliveryEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
   bool scored = ServerBaseEvent::SetClientData(userId, payload);
-  const auto* place = TryExtract<engine::Vec3>(payload, EventClientDataFlags::LastPosition);
-  if (!place || m_EventProp.OwnerUserId.empty() || m_EventProp.OwnerUserId != userId) return scored;
-  m_EventProp.SetFlagValue(EventPropFlags::Position, Common::NetworkValidator::Sanitize(*place));
-  Publish({m_EventProp});
+  const auto* place = FindFlag<engine::Vec3>(payload, EventClientDataFlags::LastPosition);
+  if (!place || !Holds(userId)) return scored;
+  m_EventProp->SetPosition(Common::NetworkValidator::Sanitize(*place));
+  SetPropToCustomData();
   return true;
 }
 
@@ -158,22 +152,29 @@ bool DeliveryEvent::SetClientCmd(const std::string& userId, EventClientCmdFlags 
   if (flag != EventClientCmdFlags::SetPropOwner && flag != EventClientCmdFlags::UnsetPropOwner)
     return RefuseUnknown("DeliveryEvent", flag);
   const auto* who = value.If<std::string>();
-  if (!who || who->empty() || *who != userId || !IsRunning()) return false;  // players speak only for themselves
-  if (flag == EventClientCmdFlags::SetPropOwner) return CargoSetOwner(userId);
-  if (m_EventProp.OwnerUserId != userId) return false;
-  CargoRemoveOwner();
-  return true;
+  if (!who || *who != userId || !IsRunning()) return false;  // players speak only for themselves
+  return flag == EventClientCmdFlags::SetPropOwner ? CargoSetOwner(userId) : CargoRemoveOwner(userId);
 }
 
 bool DeliveryEvent::CargoSetOwner(const std::string& userId) {
-  if (m_EventProp.OwnerUserId == userId || !TryGetMemberById(userId)) return false;
-  m_EventProp.OwnerUserId = userId;
-  SetState(EventDeliveryCargoState::Delivering);
+  if (Holds(userId) || !TryGetMemberById(userId)) return false;
+  m_EventProp->SetOwnerUserId(userId);
+  SetPropToCustomData();
   return true;
 }
-void DeliveryEvent::CargoRemoveOwner() {
-  m_EventProp.OwnerUserId.clear();
-  SetState(EventDeliveryCargoState::Spawned);
+bool DeliveryEvent::CargoRemoveOwner(const std::string& ownerUserId) {
+  if (!Holds(ownerUserId)) return false;
+  m_EventProp->RemoveOwnerUserId();
+  SetPropToCustomData();
+  return true;
+}
+void DeliveryEvent::CargoOwnerDisconnect() {
+  CargoRemoveOwner(m_EventProp->OwnerUserId);
+  Context.SendData();
+}
+
+std::string DeliveryEvent::ToDebugString() const {
+  return ServerBaseEvent::ToDebugString() + "\nProp: " + (m_EventProp ? m_EventProp->ToDebugString() : "null");
 }
 
 // ---- Their order ----
@@ -183,10 +184,10 @@ void EventFactory::RebuildEvents(const Common::GameEvents::EventSystemSetup& set
   m_CurrentEventIndex = 0;
   for (auto& kind : s_Kinds)
     if (const EventSetup* event = setup.TryGetEventById(kind.Id); event && event->IsEnabled)
-      m_CurrentListEvents.emplace_back(kind.Id);
+      m_CurrentListEvents.push_back(kind.Create);
   engine::random.Shuffle(m_CurrentListEvents);
   size_t count = m_CurrentListEvents.size();
-  if (count > 1 && m_CurrentListEvents[0] == m_LastEvent)
+  if (count > 1 && m_CurrentListEvents[0] == m_LastEventFactory)
     std::swap(m_CurrentListEvents[0], m_CurrentListEvents[size_t(engine::random.Range(1, int(count)))]);
 }
 
@@ -196,10 +197,8 @@ std::unique_ptr<ServerBaseEvent> EventFactory::Create(EventManager& context) {
     NetworkLogger::LogWarning("[EventFactory] Create failed, current list events is empty");
     return nullptr;
   }
-  m_LastEvent = m_CurrentListEvents[m_CurrentEventIndex++];
-  for (auto& kind : s_Kinds)
-    if (kind.Id == m_LastEvent) return kind.Create(context);
-  return nullptr;
+  m_LastEventFactory = m_CurrentListEvents[m_CurrentEventIndex++];
+  return m_LastEventFactory(context);
 }
 
 }  // namespace Drav::Multiplayer::Server::GameEvents

@@ -9,13 +9,14 @@ namespace Drav::Multiplayer::Server::GameEvents {
 using Common::NetworkLogger;
 using Common::GameEvents::EventDataFlags;
 using Common::GameEvents::EventMember;
-using ClientShows = Client::GameEvents::State;
 
 namespace {
 
-auto Find(auto& members, const std::string& userId) {
-  return std::ranges::find(members, userId, &RegisteredMember::UserId);
+bool Lists(const std::vector<RegisteredMember>& members, const std::string& userId) {
+  return std::ranges::find(members, userId, &RegisteredMember::UserId) != members.end();
 }
+
+void Pack(ValueMap& data, EventDataFlags flag, Value value) { data[uint8_t(flag)] = std::move(value); }
 
 EncodedCommand SyncMessage(const ValueMap& data) {
   CommandMessageBuilder builder(OpCode::RoomSync_GE);
@@ -23,16 +24,31 @@ EncodedCommand SyncMessage(const ValueMap& data) {
   return ServerNetworkPeer::Build(builder);
 }
 
+int32_t SumOfTimes(int64_t a, int64_t b) {  // which a player has chosen
+  return int32_t(std::clamp<int64_t>(a + b, 0, INT32_MAX));
+}
+
 }  // namespace
 
-EventManager::EventManager(RoomServerView& room, ServerManager& server, Common::GameEvents::EventSystemSetup setup)
-    : Setup(std::move(setup)), m_RoomId(room.Id), m_Server(server), m_LastUpdateTime(engine::loop.Time.Real) {
+EventManager::EventManager(const RoomServerView& currentRoom, ServerManager& server,
+                           Common::GameEvents::EventSystemSetup setup)
+    : CurrentRoom(currentRoom),
+      Setup(std::move(setup)),
+      m_Server(server),
+      m_LastUpdateTime(engine::loop.Time.Real),
+      m_Disposed(!Setup.IsValid()) {
+  if (m_Disposed) NetworkLogger::LogError("[Events Manager] initialize failed, Setup is null or invalid");
   ChangeState(State::Waiting);
 }
 
-// A room that closes during play still pays.
-EventManager::~EventManager() {
-  if (CurrentState == State::Gameplay) CurrentEvent->EndEvent();
+void EventManager::Dispose() {
+  if (auto* state = std::exchange(CurrentState, nullptr)) state->Exit();
+  m_Disposed = true;
+  CurrentStateEnum = State::None;
+  CurrentEvent.reset();
+  NextEvent.reset();
+  m_RegisteredMembers.clear();
+  m_RegisterMembersQueue.clear();
 }
 
 // ---- The cycle ----
@@ -41,77 +57,46 @@ void EventManager::Update() {
   DeltaTime = float(engine::loop.Time.Real - m_LastUpdateTime);
   m_LastUpdateTime = engine::loop.Time.Real;
   if (std::exchange(m_Changed, false)) SendData();
-  if (CurrentState == State::Gameplay) {
-    if (CurrentEvent->IsActive) CurrentEvent->UpdateEvent();
-    if (CurrentEvent->IsFinished) ChangeState(State::End);
-    return;
-  }
-  if (!SecondPassed(m_TimerRemaining, DeltaTime)) return;
-  --RemainingTime;
-  SendData();
-  if (RemainingTime > 0) return;
-  if (CurrentState == State::Waiting) return ChangeState(State::Preparing);
-  if (int(m_RegisteredMembers.size()) >= CurrentEvent->Setup().MinPlayersForLaunch) return ChangeState(State::Gameplay);
-  SendNotification(TextType::NotEnoughPlayers);
-  ChangeState(State::End);
+  if (CurrentState) CurrentState->UpdateState();
 }
 
 void EventManager::ChangeState(State state) {
-  if (CurrentState == State::Gameplay) CurrentEvent->EndEvent();
-  if (CurrentState == State::End) CurrentEvent.reset();
-  CurrentState = state;
-  m_TimerRemaining = 0;
-  Enter(state);
-}
-
-void EventManager::Enter(State state) {
-  switch (state) {
-    case State::Waiting:
-      RemainingTime = Setup.DurationCooldownBetweenEvents;
-      if (!NextEvent) NextEvent = m_EventFactory.Create(*this);
-      return SendData();
-    case State::Preparing: return Prepare();
-    case State::Start:
-      RemainingTime = CurrentEvent->Setup().DurationPreparation;
-      CurrentEvent->Initialize();
-      return SendData();
-    case State::Gameplay: return CurrentEvent->StartEvent();
-    case State::End: SendData(); return ChangeState(State::Waiting);
-    case State::None: break;
+  if (state < State::Waiting || state > State::End) throw std::out_of_range("state");
+  if (m_Disposed) return;
+  // Only a developer skips phases. Without an event there is nothing to count down to or to play.
+  if (!CurrentEvent && (state == State::Start || state == State::Gameplay)) {
+    ChangeState(State::Preparing);
+    if (!CurrentEvent || state == State::Start) return;
   }
-}
-
-void EventManager::Prepare() {
-  for (RegisteredMember& waiting : m_RegisterMembersQueue)
-    if (Find(m_RegisteredMembers, waiting.UserId) == m_RegisteredMembers.end())
-      m_RegisteredMembers.push_back(std::move(waiting));
-  m_RegisterMembersQueue.clear();
-
-  int members = int(m_RegisteredMembers.size());
-  if (members >= Setup.MinPlayers && !NextEvent) NextEvent = m_EventFactory.Create(*this);
-  if (members < Setup.MinPlayers || !NextEvent || members < NextEvent->Setup().MinPlayersForLaunch)
-    return ChangeState(State::Waiting);  // the announced event is tried again
-  CurrentEvent = std::exchange(NextEvent, m_EventFactory.Create(*this));
-  ChangeState(State::Start);
+  EventState* states[] = {&m_Waiting, &m_Preparing, &m_Start, &m_Gameplay, &m_End};
+  EventState& next = *states[int(state) - int(State::Waiting)];
+  next.Context = this;
+  CurrentStateEnum = state;
+  ChangeState(next);
 }
 
 // ---- Players ----
 
-void EventManager::RegisterPlayerAsMember(PlayerServerView& player) {
-  if (player.UserId.empty() || Find(m_RegisteredMembers, player.UserId) != m_RegisteredMembers.end()) return;
-  bool played = CurrentEvent && CurrentEvent->TryGetMemberById(player.UserId);
+bool EventManager::UserContainsInRegisteredMembers(const PlayerServerView& user) const {
+  return Lists(m_RegisteredMembers, user.UserId);
+}
+
+void EventManager::RegisterMember(PlayerServerView& user) {
+  if (m_Disposed || user.UserId.empty() || UserContainsInRegisteredMembers(user)) return;
+  bool played = CurrentEvent && CurrentEvent->TryGetMemberById(user.UserId);
   auto& list = played ? m_RegisterMembersQueue : m_RegisteredMembers;
-  if (Find(list, player.UserId) == list.end()) list.push_back({player.UserId, player.Name, player.Connection});
+  if (!Lists(list, user.UserId)) list.push_back({user.UserId, user.Name, user.Connection});
 }
 
-void EventManager::UnregisterPlayerAsMember(PlayerServerView& player) {
+void EventManager::UnregisterMember(PlayerServerView& user) {
   for (auto* list : {&m_RegisteredMembers, &m_RegisterMembersQueue})
-    std::erase_if(*list, [&](const RegisteredMember& member) { return member.UserId == player.UserId; });
-  if (CurrentEvent) CurrentEvent->LeaveMember(player.UserId);
+    std::erase_if(*list, [&](const RegisteredMember& member) { return member.UserId == user.UserId; });
+  if (CurrentEvent) CurrentEvent->SetAliveMember(user.UserId, false);
 }
 
-std::string_view EventManager::CurrentEventId() const {
-  return CurrentEvent ? std::string_view(CurrentEvent->UniqueEventId()) : std::string_view();
+void EventManager::ProccessRegisterMembersQueue() {
+  for (RegisteredMember& waiting : std::exchange(m_RegisterMembersQueue, {}))
+    if (!Lists(m_RegisteredMembers, waiting.UserId)) m_RegisteredMembers.push_back(std::move(waiting));
 }
 
 void EventManager::SetClientEventData(PlayerServerView& player, const ValueMap& payload) {
@@ -124,81 +109,81 @@ void EventManager::SetClientEventCmd(PlayerServerView& player, EventClientCmdFla
 // ---- Messages ----
 
 void EventManager::SendData() {
-  if (CurrentState == State::Preparing) return;
-  SendWaiting();
-  if (CurrentEvent && CurrentState != State::Waiting) SendMembers();
+  if (CurrentStateEnum == State::Preparing) return;
+  SendAllUsersInRoomData();
+  if (CurrentStateEnum == State::Start) SendMembersData(ClientState::Start);
+  if (CurrentStateEnum == State::Gameplay) SendMembersData(ClientState::Gameplay);
+  if (CurrentStateEnum == State::End) SendMembersData(ClientState::End);
 }
 
 // Whoever doesn't take part learns what comes next, and when.
-void EventManager::SendWaiting() {
+void EventManager::SendAllUsersInRoomData() {
   if (!NextEvent) return;
-  auto plays = [&](const RegisteredMember& member) {
-    const EventMemberServer* known = CurrentEvent ? CurrentEvent->TryGetMemberById(member.UserId) : nullptr;
-    return known && known->IsAlive;
-  };
   std::vector<ConnectionId> receivers;
   for (const auto* list : {&m_RegisteredMembers, &m_RegisterMembersQueue})
-    for (const RegisteredMember& member : *list)
-      if (!plays(member)) receivers.push_back(member.Connection);
+    for (const RegisteredMember& player : *list) {
+      const EventMemberServer* member = CurrentEvent ? CurrentEvent->TryGetMemberById(player.UserId) : nullptr;
+      bool told = std::ranges::find(receivers, player.Connection) != receivers.end();
+      if (!told && !(member && member->IsAlive)) receivers.push_back(player.Connection);
+    }
   if (receivers.empty()) return;
 
   ValueMap data;
-  data[uint8_t(EventDataFlags::ClientState)] = ClientShows::waiting;
-  data[uint8_t(EventDataFlags::NextUniqueEventId)] = NextEvent->UniqueEventId();
-  if (CurrentState == State::Waiting)
-    data[uint8_t(EventDataFlags::WaitRemainingTime)] = int32_t(RemainingTime + NextEvent->Setup().DurationPreparation);
-  if (CurrentState == State::Gameplay)
-    data[uint8_t(EventDataFlags::WaitRemainingTime)] =
-        int32_t(CurrentEvent->EventRemainingTime + Setup.DurationCooldownBetweenEvents);
+  Pack(data, EventDataFlags::ClientState, ClientState::waiting);
+  Pack(data, EventDataFlags::NextUniqueEventId, std::string(NextEvent->UniqueEventId()));
+  if (CurrentStateEnum == State::Waiting)
+    Pack(data, EventDataFlags::WaitRemainingTime,
+         SumOfTimes(m_Waiting.RemainingTime, NextEvent->DurationPreparation()));
+  if (CurrentStateEnum == State::Gameplay)
+    Pack(data, EventDataFlags::WaitRemainingTime,
+         SumOfTimes(CurrentEvent->EventRemainingTime, Setup.DurationCooldownBetweenEvents));
   EncodedCommand message = SyncMessage(data);
   for (ConnectionId receiver : receivers) m_Server.ServerNetworkPeer.EnqueueCommand(receiver, message);
 }
 
-void EventManager::SendMembers() {
+void EventManager::SendMembersData(ClientState clientState) {
+  if (!CurrentEvent || CurrentEvent->Members().empty()) return;
   const auto& members = CurrentEvent->Members();
-  if (members.empty()) return;
   ValueMap data;
-  data[uint8_t(EventDataFlags::ClientState)] = CurrentState == State::Start      ? ClientShows::Start
-                                               : CurrentState == State::Gameplay ? ClientShows::Gameplay
-                                                                                 : ClientShows::End;
-  data[uint8_t(EventDataFlags::UniqueEventId)] = CurrentEvent->UniqueEventId();
-  data[uint8_t(EventDataFlags::NextUniqueEventId)] = NextEvent ? Value(NextEvent->UniqueEventId()) : Value();
-  data[uint8_t(EventDataFlags::EventMembers)] = std::vector<EventMember>(members.begin(), members.end());
-  data[uint8_t(EventDataFlags::CustomEventData)] = CurrentEvent->CustomEventData;
-  if (CurrentState == State::Start) data[uint8_t(EventDataFlags::StartRemainingTime)] = int32_t(RemainingTime);
-  if (CurrentState == State::Gameplay)
-    data[uint8_t(EventDataFlags::EndRemainingTime)] = int32_t(CurrentEvent->EventRemainingTime);
+  Pack(data, EventDataFlags::ClientState, clientState);
+  Pack(data, EventDataFlags::UniqueEventId, std::string(CurrentEvent->UniqueEventId()));
+  Pack(data, EventDataFlags::NextUniqueEventId, NextEvent ? Value(std::string(NextEvent->UniqueEventId())) : Value());
+  Pack(data, EventDataFlags::EventMembers, std::vector<EventMember>(members.begin(), members.end()));
+  Pack(data, EventDataFlags::CustomEventData, CurrentEvent->CustomEventData);
+  if (clientState == ClientState::Start) Pack(data, EventDataFlags::StartRemainingTime, int32_t(m_Start.RemainingTime));
+  if (clientState == ClientState::Gameplay)
+    Pack(data, EventDataFlags::EndRemainingTime, int32_t(CurrentEvent->EventRemainingTime));
   EncodedCommand message = SyncMessage(data);
   for (const EventMemberServer& member : members)
     if (member.IsAlive) m_Server.ServerNetworkPeer.EnqueueCommand(member.Connection, message);
 }
 
-void EventManager::SendNotification(TextType text) {
-  EncodedCommand message = ServerNetworkPeer::RoomNotification(text);
-  if (!message)
-    return NetworkLogger::LogError(
-        "[EventManager SendNotification] Sending notification failed: Create failed, roomId: {}", m_RoomId);
+void EventManager::SendNotification(TextType text, const std::vector<Value>& args, TextType additionalText,
+                                    const std::vector<Value>& additionalArgs) {
+  if (!CurrentEvent) return;
   for (const EventMemberServer& member : CurrentEvent->Members())
+    SendNotification(member, text, args, additionalText, additionalArgs);
+}
+void EventManager::SendNotification(const EventMemberServer& member, TextType text, const std::vector<Value>& args,
+                                    TextType additionalText, const std::vector<Value>& additionalArgs) {
+  if (text == TextType::None || !CurrentEvent) return;
+  if (EncodedCommand message = ServerNetworkPeer::RoomNotification(text, args, additionalText, additionalArgs))
     m_Server.ServerNetworkPeer.EnqueueCommand(member.Connection, message);
+  else
+    NetworkLogger::LogError("[EventManager SendNotification] Sending notification failed: Create failed, roomId: {}",
+                            CurrentRoom.Id);
 }
 
 void EventManager::SendRewards(const std::vector<EventMemberServer>& members) {
+  if (!CurrentEvent) return;
+  const std::string eventId(CurrentEvent->UniqueEventId());
   for (const EventMemberServer& member : members) {
-    EncodedCommand message =
-        ServerNetworkPeer::GameEventsReward(CurrentEvent->UniqueEventId(), member.RewardType, member.RewardValue);
-    if (message)
+    if (EncodedCommand message = ServerNetworkPeer::GameEventsReward(eventId, member.RewardType, member.RewardValue))
       m_Server.ServerNetworkPeer.EnqueueCommand(member.Connection, message);
     else
-      NetworkLogger::LogError("[EventManager SendRewards] Sending reward failed: Create failed, roomId: {}", m_RoomId);
+      NetworkLogger::LogError("[EventManager SendRewards] Sending reward failed: Create failed, roomId: {}",
+                              CurrentRoom.Id);
   }
-}
-
-std::string EventManager::ToDebugString() const {
-  return fmt::format(
-      "State: {}\nRemaining Time: {}\nRoom: {}\nCurrent Event: {}\nNext Event: {}\n"
-      "RegisteredMembers: {}\nRegisterMembersQueue: {}",
-      int(CurrentState), RemainingTime, m_RoomId, CurrentEvent ? CurrentEvent->ToDebugString() : "null",
-      NextEvent ? NextEvent->UniqueEventId() : "null", m_RegisteredMembers.size(), m_RegisterMembersQueue.size());
 }
 
 std::function<std::unique_ptr<IRoomEvents>(RoomServerView&, const Common::GameEvents::EventSystemSetup&)> TimedEventsOf(

@@ -4,60 +4,77 @@
 #include <functional>
 #include <memory>
 
+#include "engine/core/ref.h"
 #include "net/rooms/events/event_kinds.h"
+#include "net/rooms/events/event_states.h"
 #include "net/rooms/server/room_server_view.h"
 #include "net/wire/text_type.h"
 
 namespace Drav::Multiplayer::Server::GameEvents {
-
-enum class State : uint8_t { None, Waiting, Preparing, Start, Gameplay, End };
 
 struct RegisteredMember {  // a player who wants to take part
   std::string UserId, UserName;
   ConnectionId Connection{};
 };
 
-class EventManager final : public IRoomEvents {
+class EventManager final : public IRoomEvents,
+                           public Nox::StateMachine::IStateMachine<EventManager>,
+                           public engine::Tracked {
  public:
-  EventManager(RoomServerView& room, ServerManager& server, Common::GameEvents::EventSystemSetup setup);
-  ~EventManager() override;
+  // With a setup that isn't valid it says so, and never does anything.
+  EventManager(const RoomServerView& currentRoom, ServerManager& server, Common::GameEvents::EventSystemSetup setup);
+  ~EventManager() override { Dispose(); }
+  void Dispose();  // for good; an event that is being played still pays
 
   void Update() override;
-  void RegisterPlayerAsMember(PlayerServerView& player) override;
-  void UnregisterPlayerAsMember(PlayerServerView& player) override;
-  std::string_view CurrentEventId() const override;
+  void ChangeState(State state);  // throws std::out_of_range for None
+
+  // Who comes back to the event that he has left waits in a queue for the next one.
+  void RegisterMember(PlayerServerView& user) override;
+  void UnregisterMember(PlayerServerView& user) override;
+  bool UserContainsInRegisteredMembers(const PlayerServerView& user) const;
+  void ProccessRegisterMembersQueue();
+  void ClearRegisteredMembers() { m_RegisteredMembers.clear(); }
+  const std::vector<RegisteredMember>& RegisteredMembers() const { return m_RegisteredMembers; }
+  const std::vector<RegisteredMember>& RegisterMembersQueue() const { return m_RegisterMembersQueue; }
+
+  std::unique_ptr<ServerBaseEvent> GetRaddomEventForCurrentRoom() { return m_EventFactory.Create(*this); }
+  std::string_view CurrentEventId() const override { return CurrentEvent ? CurrentEvent->UniqueEventId() : ""; }
   void SetClientEventData(PlayerServerView& player, const ValueMap& payload) override;
   void SetClientEventCmd(PlayerServerView& player, EventClientCmdFlags flag, const Value& value) override;
 
-  void SendData();                                                  // how it stands, to everybody
-  void SendNotification(TextType text);                             // to those who take part
+  void SendData();  // how it stands, to everybody
+  // To all members of the current event, also those who have left it, or to one of them.
+  void SendNotification(TextType text, const std::vector<Value>& args = {}, TextType additionalText = TextType::None,
+                        const std::vector<Value>& additionalArgs = {});
+  void SendNotification(const EventMemberServer& member, TextType text, const std::vector<Value>& args = {},
+                        TextType additionalText = TextType::None, const std::vector<Value>& additionalArgs = {});
   void SendRewards(const std::vector<EventMemberServer>& members);  // to each his own
 
-  const std::vector<RegisteredMember>& RegisteredMembers() const { return m_RegisteredMembers; }
-  const std::vector<RegisteredMember>& RegisterMembersQueue() const { return m_RegisterMembersQueue; }
-  std::string ToDebugString() const;
-
+  const RoomServerView& CurrentRoom;
   const Common::GameEvents::EventSystemSetup Setup;
   std::unique_ptr<ServerBaseEvent> CurrentEvent, NextEvent;  // the next one is announced while the current one runs
-  State CurrentState = State::None;
-  int RemainingTime = 0;  // whole seconds of the pause or the countdown
-  float DeltaTime = 0;    // real seconds since the last frame
+  State CurrentStateEnum = State::None;
+  float DeltaTime = 0;  // real seconds since the last frame
 
  private:
-  void ChangeState(State state);
-  void Enter(State state);
-  void Prepare();
-  void SendWaiting();
-  void SendMembers();
+  using IStateMachine::ChangeState;
+  using ClientState = Client::GameEvents::State;
+  void SendAllUsersInRoomData();
+  void SendMembersData(ClientState clientState);
 
-  const std::string m_RoomId;
   ServerManager& m_Server;
   EventFactory m_EventFactory;
+  // A state outlives its turn, since most of them end it themselves.
+  StateWaiting m_Waiting;
+  StatePreparing m_Preparing;
+  StateStart m_Start;
+  StateGameplay m_Gameplay;
+  StateEnd m_End;
   double m_LastUpdateTime;
-  float m_TimerRemaining = 0;
   bool m_Changed = false;  // by players: told once a frame, however much they report
-  std::vector<RegisteredMember> m_RegisteredMembers;
-  std::vector<RegisteredMember> m_RegisterMembersQueue;  // who left an event and came back waits here for the next one
+  bool m_Disposed = false;
+  std::vector<RegisteredMember> m_RegisteredMembers, m_RegisterMembersQueue;
 };
 
 // What a server needs to give its rooms timed events.

@@ -1,9 +1,8 @@
 #include <doctest/doctest.h>
 
-#include <set>
-
-#include "engine/core/log.h"
-#include "net/rooms/events/event_manager.h"
+#include "engine/debug/testing.h"
+#include "engine/text/localization.h"
+#include "net/rooms/events/event_manager_debug_window.h"
 #include "net/rooms/play/playground.h"
 
 namespace Drav::Multiplayer {
@@ -34,7 +33,7 @@ struct EventPlay : Playground {
   }
   EventManager& Events() const { return *static_cast<EventManager*>(ServerRoom()->Events()); }
   bool Reach(ServerState state) {
-    return StepUntil([&] { return Events().CurrentState == state; });
+    return StepUntil([&] { return Events().CurrentStateEnum == state; });
   }
   const Server::GameEvents::EventMemberServer& Member(size_t who) const {
     return *Events().CurrentEvent->TryGetMemberById(Players[who]->UserId());
@@ -56,7 +55,7 @@ ValueMap Points(int32_t points) { return {{uint8_t(EventClientDataFlags::AddScor
 
 TEST_CASE("an event comes after the pause and the countdown, ranks its players, and pays by place") {
   EventPlay play("drf", {"anna", "ben", "cleo"});
-  CHECK(play.Events().CurrentState == ServerState::Waiting);
+  CHECK(play.Events().CurrentStateEnum == ServerState::Waiting);
   REQUIRE(play.Reach(ServerState::Start));
   CHECK(play.Events().CurrentEventId() == "drf");
   play.Report(1, Points(50));  // counts already
@@ -96,7 +95,8 @@ TEST_CASE("packages belong to whoever collects them, and the last one delivered 
   }
   play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, first);  // twice
   REQUIRE(play.StepUntil(
-      [&] { return play.Events().CurrentState != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; }, 2));
+      [&] { return play.Events().CurrentStateEnum != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; },
+      2));
   CHECK(play.Reach(ServerState::Waiting));
 }
 
@@ -138,6 +138,77 @@ TEST_CASE("every target counts once; kinds take turns") {
     last = mixed.Events().NextEvent->UniqueEventId();
     REQUIRE(mixed.Reach(ServerState::Waiting));
   }
+}
+
+TEST_CASE("scores are set or added, and never grow into the one that means delivered") {
+  EventPlay play("mcr");
+  REQUIRE(play.Reach(ServerState::Start));
+  const struct {
+    int32_t Set, Add, Score;
+  } reports[] = {{0, 5, 5}, {7, 5, 7}, {0, INT32_MAX, INT32_MAX - 1}, {3, 0, 3}, {INT32_MAX, 0, INT32_MAX - 1}};
+  for (auto [set, add, score] : reports) {
+    play.Report(0, {{uint8_t(EventClientDataFlags::SetScore), set}, {uint8_t(EventClientDataFlags::AddScore), add}});
+    CHECK(play.Member(0).ScoreValue == score);
+  }
+}
+
+TEST_CASE("a player hears his reward before the results; too few players hear why there is no play") {
+  EventPlay play("drf");
+  using Heard = std::vector<std::string>;
+  Heard heard;
+  auto hear = [&](std::string what) {
+    if (heard.empty() || heard.back() != what) heard.push_back(std::move(what));
+  };
+  auto& anna = play.Players[0]->Net;
+  anna.ClientGameEvents.OnDataReceived.Add([&](const ValueMap& data) {
+    const char* names[] = {"none", "waiting", "start", "play", "end"};
+    hear(names[int(*FindFlag<Client::GameEvents::State>(data, EventDataFlags::ClientState))]);
+  });
+  anna.ClientGameEvents.OnRewardReceived.Add(
+      [&](const std::string& id, EventRewardType, int value) { hear(fmt::format("{} pays {}", id, value)); });
+  anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { hear("note"); });
+  engine::localization.Load("content/texts");
+  REQUIRE(play.Reach(ServerState::Start));
+
+  Heard expected = {"waiting", "start", "play", "drf pays 100", "end", "waiting"};
+  SUBCASE("played to its end") {}
+  SUBCASE("the other one leaves during the countdown") {
+    play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+    expected = {"waiting", "start", "note", "end", "waiting"};
+  }
+  REQUIRE(play.Reach(ServerState::Waiting));
+  play.Step(0.3);
+  CHECK(heard == expected);
+}
+
+TEST_CASE("the debug window shows a room's events, and may take them from any phase to any other") {
+  EventPlay play("tch");
+  auto& window = Server::Debug::EventManagerDebugWindow::Create(play.Events());
+  auto press = [&](const char* button = "") { return engine::DebugGuiProbe::Press(window, button); };
+  auto shows = [&](const char* words) { return press().find(words) != std::string::npos; };
+  CHECK(press().starts_with("(moved to 10, 10)\n"));
+  CHECK(press().starts_with("State: Waiting\nState Class: StateWaiting\n"));
+  CHECK(shows("Current Event: null\nNext Event: tch\nRegisteredMembers: 2\n"));
+  window.ResetRect();
+  CHECK(shows("(moved to 10, 10)"));
+
+  const char* phases[] = {"Waiting", "Preparing", "Start", "Gameplay", "End"};
+  for (const char* from : phases)
+    for (const char* to : phases) {
+      for (const char* button : {from, to, "Gameplay"}) press(button);
+      CHECK(shows("Members: (2)\n   [ALIVE] Name:"));
+      CHECK(shows("Props: (34):\n   PROP Id: "));
+      press("End");
+    }
+  CHECK_THROWS_AS(play.Events().ChangeState(ServerState::None), std::out_of_range);
+  press("Clear registered members");
+  CHECK(play.Events().RegisteredMembers().empty());
+
+  CHECK(press("Dispose") == "EventManager not found!\n");
+  play.Players[0]->Net.GameEventsRegisterPlayerAsMember();
+  play.Step(5);
+  CHECK(play.Events().CurrentStateEnum == ServerState::None);
+  CHECK(play.Events().RegisteredMembers().empty());
 }
 
 }  // namespace

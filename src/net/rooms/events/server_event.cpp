@@ -4,112 +4,119 @@
 
 namespace Drav::Multiplayer::Server::GameEvents {
 
-using Common::GameEvents::Const;
-using Common::GameEvents::EventRewardType;
+using Common::GameEvents::FindFlag;
+
+void EventMemberServer::SetScore(int64_t score) {
+  ScoreValue = int32_t(std::clamp<int64_t>(score, INT32_MIN, Const::EVENT_DELIVERY_POINT_PER_DELIVERY - 1));
+}
 
 std::string EventMemberServer::ToDebugString() const {
   return fmt::format("{} Name:{} | score:{} | reward:{} [{}]", IsAlive ? "[ALIVE]" : "[DEAD]", UserName, ScoreValue,
                      RewardValue, RewardType == EventRewardType::Soft ? "Soft(1)" : "None(0)");
 }
 
-void CalculateRewards(const Common::GameEvents::EventSystemSetup& setup, std::vector<EventMemberServer>& members) {
+bool SimpleEventRewardCalculator::CalculateRewards(const EventManager& context,
+                                                   std::span<EventMemberServer> members) const {
+  const auto& setup = context.Setup;
   const int32_t places[] = {setup.RewardForFirstPlace, setup.RewardForSecondPlace, setup.RewardForThirdPlace};
   for (size_t i = 0; i < members.size(); ++i) {
-    if (!members[i].IsAlive) continue;
-    members[i].RewardType = EventRewardType::Soft;
-    members[i].RewardValue = members[i].ScoreValue < 1 || i > 2 ? setup.RewardForOtherPlaces : places[i];
+    bool placed = members[i].ScoreValue > 0 && i < std::size(places);
+    if (members[i].IsAlive)
+      members[i].SetReward(EventRewardType::Soft, placed ? places[i] : setup.RewardForOtherPlaces);
   }
+  return std::ranges::any_of(members, &EventMemberServer::IsAlive);
 }
 
 const EventSetup& ServerBaseEvent::Setup() const {
-  const EventSetup* own = Context.Setup.TryGetEventById(Kind());
-  return own ? *own : *Const::DEFAULT_SETUP().TryGetEventById(Kind());
+  const EventSetup* own = Context.Setup.TryGetEventById(UniqueEventId());
+  return own ? *own : *Const::DEFAULT_SETUP().TryGetEventById(UniqueEventId());
 }
 
 // ---- Its life ----
 
 void ServerBaseEvent::Initialize() {
-  EventRemainingTime = Setup().DurationGameplay;
-  for (const RegisteredMember& member : Context.RegisteredMembers()) {
-    EventMemberServer made;
-    made.UserId = member.UserId;
-    made.UserName = member.UserName;
-    made.Connection = member.Connection;
-    m_SortedMembers.push_back(std::move(made));
-  }
+  EventRemainingTime = EventDuration();
+  m_SortedMembers.clear();
+  for (const RegisteredMember& player : Context.RegisteredMembers())
+    m_SortedMembers.push_back({{player.UserId, player.UserName}, true, player.Connection});
+  m_RewardCalculator = CreateRewardCalculator();
 }
 
-void ServerBaseEvent::StartEvent() { IsActive = true; }
-
-void ServerBaseEvent::UpdateEvent() {
+void ServerBaseEvent::CalculateTimer() {
   if (!SecondPassed(m_TimerOneSecond, Context.DeltaTime)) return;
-  --EventRemainingTime;
-  Context.SendData();
+  SpendRemainingTime();
   if (EventRemainingTime < 1) IsFinished = true;
+}
+void ServerBaseEvent::SpendRemainingTime() {
+  if (EventRemainingTime > 0) --EventRemainingTime;
+  Context.SendData();
 }
 
 void ServerBaseEvent::EndEvent() {
   IsActive = false;
-  Rank();
+  CalculateRewardMembers();
   Context.SendRewards(m_SortedMembers);
 }
 
 // ---- Points ----
 
 bool ServerBaseEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
-  const auto* total = TryExtract<int32_t>(payload, EventClientDataFlags::SetScore);
-  if (total && *total > 0) return SetScore(userId, *total);
-  const auto* more = TryExtract<int32_t>(payload, EventClientDataFlags::AddScore);
-  return more && *more > 0 && AddScore(userId, *more);
+  EventMemberServer* member = TryGetMemberById(userId);
+  if (!member) return false;
+  const auto* total = FindFlag<int32_t>(payload, EventClientDataFlags::SetScore);
+  if (total && *total > 0) return SetScore(*member, *total);
+  const auto* more = FindFlag<int32_t>(payload, EventClientDataFlags::AddScore);
+  return more && *more > 0 && AddScore(*member, *more);
 }
 
-bool ServerBaseEvent::SetClientCmd(const std::string&, EventClientCmdFlags, const Value&) { return false; }
-
-bool ServerBaseEvent::AddScore(std::string_view userId, int32_t score) {
-  EventMemberServer* member = FindMember(userId);
-  return member && score &&
-         SetScore(userId, int32_t(std::min<int64_t>(int64_t(member->ScoreValue) + score, INT32_MAX - 1)));
+bool ServerBaseEvent::AddScore(EventMemberServer& member, int32_t score) {
+  if (!score) return false;
+  member.AddScore(score);
+  CalculateRewardMembers();
+  return true;
 }
-bool ServerBaseEvent::SetScore(std::string_view userId, int32_t score) {
-  EventMemberServer* member = FindMember(userId);
-  if (!member || !score) return false;
-  member->ScoreValue = score;
-  Rank();
+bool ServerBaseEvent::SetScore(EventMemberServer& member, int32_t score) {
+  if (!score) return false;
+  member.SetScore(score);
+  CalculateRewardMembers();
   return true;
 }
 
-void ServerBaseEvent::LeaveMember(std::string_view userId) {
-  EventMemberServer* member = FindMember(userId);
+void ServerBaseEvent::SetAliveMember(std::string_view userId, bool isAlive) {
+  EventMemberServer* member = TryGetMemberById(userId);
   if (!member) return;
-  member->IsAlive = false;
+  member->IsAlive = isAlive;
   if (std::ranges::none_of(m_SortedMembers, &EventMemberServer::IsAlive)) IsFinished = true;
-  Rank();
+  CalculateRewardMembers();
 }
 
-void ServerBaseEvent::Rank() {
-  std::ranges::stable_sort(m_SortedMembers, std::greater(), [](const EventMemberServer& member) {
-    return std::pair(member.IsAlive, member.ScoreValue);
+// Of two with the same score, the one who had it first stays ahead.
+void ServerBaseEvent::SortMembers() {
+  const int64_t sign = SortType() == GameEvents::SortType::Descending ? 1 : -1;
+  std::ranges::stable_sort(m_SortedMembers, std::greater(), [sign](const EventMemberServer& member) {
+    return std::pair(member.IsAlive, sign * member.ScoreValue);
   });
-  CalculateRewards(Context.Setup, m_SortedMembers);
 }
 
-EventMemberServer* ServerBaseEvent::FindMember(std::string_view userId) {
+std::unique_ptr<IEventRewardCalculator> ServerBaseEvent::CreateRewardCalculator() const {
+  return std::make_unique<SimpleEventRewardCalculator>();
+}
+void ServerBaseEvent::CalculateRewardMembers() {
+  SortMembers();
+  m_RewardCalculator->CalculateRewards(Context, m_SortedMembers);
+}
+
+EventMemberServer* ServerBaseEvent::TryGetMemberById(std::string_view userId) {
   auto found = std::ranges::find(m_SortedMembers, userId, &EventMemberServer::UserId);
   return found == m_SortedMembers.end() ? nullptr : &*found;
 }
-const EventMemberServer* ServerBaseEvent::TryGetMemberById(std::string_view userId) const {
-  return const_cast<ServerBaseEvent*>(this)->FindMember(userId);
-}
 
 std::string ServerBaseEvent::ToDebugString() const {
-  const EventSetup& setup = Setup();
-  std::string text = fmt::format(
+  return fmt::format(
       "UniqueId: {},\nIsActive: {},\nIsFinished: {},\nEventRemainingTime: {}\nMinPlayers: {}\nStartCountdownTime: {}\n"
-      "EventDuration: {}\nMembers: ({})\n",
-      setup.UnqueEventId, IsActive, IsFinished, EventRemainingTime, setup.MinPlayersForLaunch,
-      setup.DurationPreparation, setup.DurationGameplay, m_SortedMembers.size());
-  for (const EventMemberServer& member : m_SortedMembers) text += "   " + member.ToDebugString() + ",\n";
-  return text;
+      "EventDuration: {}\nMembers: ({})\n{}",
+      UniqueEventId(), IsActive, IsFinished, EventRemainingTime, MinPlayers(), DurationPreparation(), EventDuration(),
+      m_SortedMembers.size(), DebugList(m_SortedMembers));
 }
 
 }  // namespace Drav::Multiplayer::Server::GameEvents

@@ -34,6 +34,7 @@ void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
   if (std::exchange(m_LeavingRoom, true) && inRoom) return;
   m_ShowAdOnLeaveRoom = showAd;
   if (!inRoom) return FinishLeaving();
+  OnLeaving();
   if (closeSession)
     net.LeaveRoomAsync().Detach();  // its answer loads the garage
   else

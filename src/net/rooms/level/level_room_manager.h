@@ -27,6 +27,7 @@ class LevelRoomManager : public engine::Component {
   engine::Ref<::Multiplayer::Gameplay::MultiiplayerSpawnManager> SpawnManager;
   // The game's own; tests set another before InitializeAsync.
   Bootstrap::Networker* Networker = nullptr;
+  engine::Event<> OnLeaving;  // the level, while the room still hears the player
 
   engine::Task<void> InitializeAsync();
   template <class T> T* TryGetModule() const { return Object().GetInChildren<T>(); }

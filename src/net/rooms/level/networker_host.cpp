@@ -4,6 +4,7 @@
 #include "app/services.h"
 #include "engine/platform/application.h"
 #include "foundation/game_settings.h"
+#include "net/rooms/level/multipayer_debug_info.h"
 
 namespace Drav::Multiplayer::Bootstrap {
 
@@ -20,6 +21,7 @@ static engine::Task<std::unique_ptr<engine::ClientTransport>> ConnectToRegion() 
 void NetworkerHost::OnCreate() {
   if (RemoveIfSurplus()) return;
   SetDontDestroyOnLoad();
+  ::Multiplayer::DebugScripts::MultipayerDebugInfo::Enable();
   Networker& net = Networker::Instance();
   net.OpenTransport = ConnectToRegion;
   services.IsNetworkConnected = [] { return Networker::Instance().IsConnected(); };
@@ -50,18 +52,6 @@ void NetworkerHost::OnUpdate() {
 }
 
 void NetworkerHost::OnLateUpdate() { Networker::Instance().Send(); }
-
-void NetworkerHost::DrawDebug(engine::DebugGui& gui) {
-  Networker& net = Networker::Instance();
-  if (!net.Client) return gui.Label("not connected");
-  const Client::ClientManager& client = *net.Client;
-  gui.Label("{}, tick {}", engine::EnumText(client.ClientState), net.ServerTick());
-  gui.Label("lobby: {}", client.InLobby() ? client.CurrentLobby->Name : "none");
-  gui.Label("waiting: {} in, {} out", net.ClientNetworkPeer.Incoming(), net.ClientNetworkPeer.Outgoing());
-  if (!client.InRoom()) return;
-  gui.Label("room: {}, {} objects", client.CurrentRoom->Name, net.RoomController.RoomObjectViews().size());
-  for (const auto& player : client.CurrentRoom->Players) gui.Label("  {}", player->Name);
-}
 
 void NetworkerHost::Watch(double& since, bool away) {
   if (!away)

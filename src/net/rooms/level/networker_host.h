@@ -1,19 +1,16 @@
 #pragma once
 // Runs the game's networker: receives and sends in each frame, finds the server of the player's region, and ends the
 // connection of somebody who has been away for too long.
-#include "engine/debug/debug_window.h"
 #include "foundation/singletons.h"
 #include "net/rooms/client/networker.h"
 
 namespace Drav::Multiplayer::Bootstrap {
 
-class NetworkerHost : public SingletoneBase<NetworkerHost>, public engine::IDebugWindow {
+class NetworkerHost : public SingletoneBase<NetworkerHost> {
   CLASS(NetworkerHost, engine::Component)
  public:
   void SetAppPause(bool paused) { Watch(m_PausedSince, paused); }
   void SetAppOutOfFocus(bool outOfFocus) { Watch(m_UnfocusedSince, outOfFocus); }
-  std::string DebugTitle() const override { return "Network"; }
-  void DrawDebug(engine::DebugGui& gui) override;
 
  protected:
   void OnCreate() override;

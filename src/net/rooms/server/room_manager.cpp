@@ -245,4 +245,27 @@ void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, std::span<con
   m_Server.Call(connection, RoomCall::TargetGetPropertiesRoomResult, answer);
 }
 
+// ---- Timed events ----
+
+static IRoomEvents* EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
+  IRoomEvents* events = sender.Room->Events();
+  return events && !unqueEventId.empty() && events->CurrentEventId() == unqueEventId ? events : nullptr;
+}
+
+void RoomMamager::ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender) {
+  if (IRoomEvents* events = sender.Room->Events()) events->RegisterMember(sender);
+}
+void RoomMamager::ServerUnregisterPlayerAsMemberOfEvents(PlayerServerView& sender) {
+  if (IRoomEvents* events = sender.Room->Events()) events->UnregisterMember(sender);
+}
+void RoomMamager::ServerGameEventsReceiveClientEventData(PlayerServerView& sender, const std::string& unqueEventId,
+                                                         const Common::GameEvents::ValueMap& payload) {
+  if (IRoomEvents* events = EventsIfCurrent(sender, unqueEventId)) events->SetClientEventData(sender, payload);
+}
+void RoomMamager::ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
+                                                        Common::GameEvents::EventClientCmdFlags flag,
+                                                        const Value& value) {
+  if (IRoomEvents* events = EventsIfCurrent(sender, unqueEventId)) events->SetClientEventCmd(sender, flag, value);
+}
+
 }  // namespace Drav::Multiplayer::Server::Rooms

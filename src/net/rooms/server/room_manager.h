@@ -29,6 +29,14 @@ class RoomMamager {
   void CmdServerRoomEventPropertiesChanged(PlayerServerView& sender, const PropertyContainer& roomProperties);
   void CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender, const PropertyContainer& userProperties);
 
+  // Of members, about the room's timed events. A report counts only for the event that runs.
+  void ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender);
+  void ServerUnregisterPlayerAsMemberOfEvents(PlayerServerView& sender);
+  void ServerGameEventsReceiveClientEventData(PlayerServerView& sender, const std::string& unqueEventId,
+                                              const Common::GameEvents::ValueMap& payload);
+  void ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
+                                             Common::GameEvents::EventClientCmdFlags flag, const Value& value);
+
   // What a room tells.
   void SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room, ResponseCode code);
   void ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player);

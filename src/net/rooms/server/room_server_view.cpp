@@ -131,7 +131,7 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   std::erase_if(RoomObjectsInfo, [&](auto& entry) { return entry.second.OwnerUserId == player.UserId; });
   if (RoomObjectsInfo.size() != objects) WriteObjectsProperty();
   std::erase_if(m_BufferedCommands, [&](const Buffered& buffered) { return buffered.UserId == player.UserId; });
-  if (m_EventManager) m_EventManager->UnregisterPlayerAsMember(player);
+  if (m_EventManager) m_EventManager->UnregisterMember(player);
 }
 
 void RoomServerView::MembersChanged() {

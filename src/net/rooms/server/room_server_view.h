@@ -15,8 +15,8 @@ namespace Rooms {
 struct IRoomEvents {
   virtual ~IRoomEvents() = default;
   virtual void Update() = 0;  // once a frame
-  virtual void RegisterPlayerAsMember(PlayerServerView& player) = 0;
-  virtual void UnregisterPlayerAsMember(PlayerServerView& player) = 0;
+  virtual void RegisterMember(PlayerServerView& player) = 0;
+  virtual void UnregisterMember(PlayerServerView& player) = 0;
   virtual std::string_view CurrentEventId() const = 0;  // empty: none
   virtual void SetClientEventData(PlayerServerView& player, const Common::GameEvents::ValueMap& payload) = 0;
   virtual void SetClientEventCmd(PlayerServerView& player, Common::GameEvents::EventClientCmdFlags flag,

@@ -80,28 +80,23 @@ void UserPropertiesChanged(ServerManager& server, PlayerServerView& member, cons
       member, command.GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties));
 }
 
-// Timed events of the room. What a client reports counts only for the event that runs.
-void RegisterForEvents(ServerManager&, PlayerServerView& member, const NetworkCommand&) {
-  if (IRoomEvents* events = member.Room->Events()) events->RegisterPlayerAsMember(member);
+void CmdRoomRegAsMember(ServerManager& server, PlayerServerView& member, const NetworkCommand&) {
+  server.RoomController.ServerRegisterPlayerAsMemberOfEvents(member);
 }
-void UnregisterFromEvents(ServerManager&, PlayerServerView& member, const NetworkCommand&) {
-  if (IRoomEvents* events = member.Room->Events()) events->UnregisterPlayerAsMember(member);
+void CmdRoomUnregAsMember(ServerManager& server, PlayerServerView& member, const NetworkCommand&) {
+  server.RoomController.ServerUnregisterPlayerAsMemberOfEvents(member);
 }
-IRoomEvents* EventsIfCurrent(PlayerServerView& member, const NetworkCommand& command) {
-  IRoomEvents* events = member.Room->Events();
-  const string& id = Text(command, PayloadFlag::UnqueEventId);
-  return events && !id.empty() && events->CurrentEventId() == id ? events : nullptr;
+void CmdRoomReceiveClientEventData(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
+  server.RoomController.ServerGameEventsReceiveClientEventData(
+      member, Text(command, PayloadFlag::UnqueEventId),
+      command.GetFlagValue<Common::GameEvents::ValueMap>(PayloadFlag::Data));
 }
-void ClientEventData(ServerManager&, PlayerServerView& member, const NetworkCommand& command) {
-  if (IRoomEvents* events = EventsIfCurrent(member, command))
-    events->SetClientEventData(member, command.GetFlagValue<Common::GameEvents::ValueMap>(PayloadFlag::Data));
-}
-void ClientEventCommand(ServerManager&, PlayerServerView& member, const NetworkCommand& command) {
+void CmdRoomReceiveClientEventCommand(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {
   Value value;
   command.TryGetFlagValue(PayloadFlag::Value, value);
-  if (IRoomEvents* events = EventsIfCurrent(member, command))
-    events->SetClientEventCmd(member, command.GetFlagValue<Common::GameEvents::EventClientCmdFlags>(PayloadFlag::Type),
-                              value);
+  server.RoomController.ServerGameEventsReceiveClientEventCmd(
+      member, Text(command, PayloadFlag::UnqueEventId),
+      command.GetFlagValue<Common::GameEvents::EventClientCmdFlags>(PayloadFlag::Type), value);
 }
 
 const ServerCommand s_MemberCommands[] = {
@@ -112,10 +107,10 @@ const ServerCommand s_MemberCommands[] = {
     {OpCode::RoomEventRPC, FromMember<RemoteCall>},
     {OpCode::RoomEventPropertiesChanged, FromMember<RoomPropertiesChanged>},
     {OpCode::RoomEventUserPropertiesChanged, FromMember<UserPropertiesChanged>},
-    {OpCode::RoomRegAsMember_GE, FromMember<RegisterForEvents>},
-    {OpCode::RoomUnregAsMember_GE, FromMember<UnregisterFromEvents>},
-    {OpCode::RoomClientEventData_GE, FromMember<ClientEventData>},
-    {OpCode::RoomClientEventCommand_GE, FromMember<ClientEventCommand>},
+    {OpCode::RoomRegAsMember_GE, FromMember<CmdRoomRegAsMember>},
+    {OpCode::RoomUnregAsMember_GE, FromMember<CmdRoomUnregAsMember>},
+    {OpCode::RoomClientEventData_GE, FromMember<CmdRoomReceiveClientEventData>},
+    {OpCode::RoomClientEventCommand_GE, FromMember<CmdRoomReceiveClientEventCommand>},
 };
 
 }  // namespace

@@ -1,0 +1,45 @@
+#pragma once
+// A field whose number has to lie in a range. Content that leaves it is a fault with file and line.
+//
+//   RangeValidationAttribute<float, 0.001> m_Duration = 1;     // then it reads like any float
+//
+// Other demands on fields need no mark: a Ref must be set unless its FIELD is Optional, a Ref to an interface takes
+// only what implements it, and what a DESCRIBE doesn't list can't be written at all.
+#include <limits>
+
+#include "engine/types/document.h"
+
+namespace Noxworks::Attributes {
+
+template <class T, auto Min, auto Max = std::numeric_limits<T>::max()> class RangeValidationAttribute {
+ public:
+  static constexpr T MinValue = T(Min), MaxValue = T(Max);
+  constexpr RangeValidationAttribute(T value = MinValue) : m_Value(value) {}
+  constexpr operator T() const { return m_Value; }
+
+  static const engine::CustomValue& Custom() {
+    using Self = RangeValidationAttribute;
+    static const engine::CustomValue custom{
+        "number", [](void* to, const void* from) { *static_cast<Self*>(to) = *static_cast<const Self*>(from); },
+        [](const void* a, const void* b) { return T(*static_cast<const Self*>(a)) == T(*static_cast<const Self*>(b)); },
+        [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
+          T value{};
+          if (!reader.Read(value, from)) return false;
+          if (value < MinValue) return reader.Report(from, "wanted at least {}", MinValue);
+          if (value > MaxValue) return reader.Report(from, "wanted at most {}", MaxValue);
+          *static_cast<Self*>(to) = value;
+          return true;
+        },
+        [](const void* from, std::string& to) { to += engine::Save(T(*static_cast<const Self*>(from))); }};
+    return custom;
+  }
+
+ private:
+  T m_Value;
+};
+
+}  // namespace Noxworks::Attributes
+
+namespace Drav {
+using Noxworks::Attributes::RangeValidationAttribute;
+}

@@ -1,0 +1,27 @@
+#include "garage/prices.h"
+
+#include "data/player_data.h"
+#include "engine/ui/widgets.h"
+#include "foundation/text_helper.h"
+
+namespace Drav::Garage {
+
+static auto& BalanceOf(TypeCurrency currency) {
+  return currency == TypeCurrency::Hard ? PlayerData::Crystals() : PlayerData::Money();
+}
+
+int Price::Rest() const { return BalanceOf(Currency).Get() - Amount; }
+bool Price::TryPay() const { return Amount <= 0 || BalanceOf(Currency).TrySpend(Amount); }
+
+std::string Price::Text() const {
+  return fmt::format("<sprite name={}> {}", engine::EnumText(Currency), engine::ui::Amount(Amount));
+}
+std::string Price::TextToPay() const {
+  return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();
+}
+void Price::ShowOn(engine::ui::Button& button, const std::string& action) const {
+  button.SetText(action + " " + TextToPay());
+  button.SetFace(Rest() < 0 ? "other" : "main");
+}
+
+}  // namespace Drav::Garage

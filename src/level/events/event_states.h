@@ -1,0 +1,47 @@
+#pragma once
+// What a player's screen and level do in each phase of the room's events. Any may follow any other: the server says
+// which.
+#include "engine/core/event.h"
+#include "foundation/state_machine.h"
+
+namespace Drav::Multiplayer::Client::GameEvents {
+
+class BaseGameEventsEventInfoPanel;
+class ClientBaseEvent;
+class EventManager;
+class GameEventsGameplayPanel;
+
+using EventState = Nox::StateMachine::IState<EventManager>;
+
+// Shows which event comes, and how long it is until then.
+class CountdownState : public EventState {
+ public:
+  void Exit() override;
+
+ protected:
+  void CreateStartPanel(const ClientBaseEvent* event, int time, engine::Event<int>& onTimeChanged);  // none: no panel
+  engine::Ref<BaseGameEventsEventInfoPanel> m_StartPanel;
+  engine::Connections m_Listeners;
+};
+
+class StateWaiting final : public CountdownState {  // its panel waits until the last event's score has gone
+  void Enter() override;
+};
+class StateStart final : public CountdownState {  // the event gets ready
+  void Enter() override;
+};
+
+class StateGameplay final : public EventState {
+  void Enter() override;
+  void UpdateState() override;
+  void Exit() override;
+  void ShowResults();
+  engine::Ref<GameEventsGameplayPanel> GameplayPanel;
+  engine::Connections m_Listeners;
+};
+
+class StateEnd final : public EventState {  // the results, which stay until the player has read them
+  void Enter() override;
+};
+
+}  // namespace Drav::Multiplayer::Client::GameEvents

@@ -1,0 +1,28 @@
+#pragma once
+// Moves parts of the driving panel out of the way while the panels of a timed event are seen. For a layout in which
+// they would meet; the present one has room for both.
+#include "foundation/widgets/small_components.h"
+
+namespace Drav::Multiplayer::Client::GameEvents {
+
+class GameEventsMainPanelFix : public engine::Component {
+  CLASS(GameEventsMainPanelFix, engine::Component)
+ public:
+  struct UiElement {
+    CLASS(UiElement, void)
+    engine::Ref<engine::ui::RectTransform> RectTransform;  // none: it is skipped
+    Kelto::Utils::PlatformRectAdjuster::RectData DefaultData, TargetData;
+    void Apply() const;
+    void Restore() const;
+  };
+
+ private:
+  void OnCreate() override;
+  const std::vector<UiElement>& CurrentDataElements() const;
+  void OnEvetnStarted();
+  void OnEvetnEnded();
+
+  std::vector<UiElement> m_PCDataElements, m_MobileDataElements;
+};
+
+}  // namespace Drav::Multiplayer::Client::GameEvents
