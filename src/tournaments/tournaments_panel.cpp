@@ -16,7 +16,7 @@ DESCRIBE(TournamentEntryUI) {
 }
 DESCRIBE(TournamentsControllerUI) {
   FIELDS(_buttons, _tabs, _entriesUI, _selfEntryUI, _textTournamentName, _textTimer, _textTimerFormat);
-  FIELDS(_panelInfo, _panelSynchronizing, _empty);
+  FIELDS(_panelInfo, _panelSynchronizing, _empty, _header);
   METHOD(ShowInfo);
   METHOD(GotoClans);
 }
@@ -78,7 +78,12 @@ void TournamentsControllerUI::OnDisable() {
 }
 void TournamentsControllerUI::GotoClans() {
   auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-  if (garage && garage->TournamentClanPanel) garage->TournamentClanPanel->Open();  // over this one
+  if (!garage || !garage->TournamentClanPanel) return;
+  // It opens over this one, whose header would be seen between its own buttons.
+  _header->SetAlpha(0);
+  garage->TournamentClanPanel->Open([header = _header] {
+    if (header) header->SetAlpha(1);
+  });
 }
 
 void TournamentsControllerUI::StopDisplayTournamentAsync() {

@@ -72,6 +72,7 @@ class TournamentsControllerUI : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::Text> _textTournamentName, _textTimer;
   Utils::UniversalString _textTimerFormat;
   engine::Ref<engine::SceneObject> _panelInfo, _panelSynchronizing, _empty;
+  engine::Ref<engine::ui::CanvasGroup> _header;
 
   engine::Ref<TournamentsController> _controller;
   TournamentsController::Tournament _selectedTournament;

@@ -222,7 +222,7 @@ void ChatWindowController::OnChatInitialized() {
   });
   m_Listening += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(this, [this](bool connected) {
     maximizeButton->SetInteractable(connected);
-    maximizeButton->Object().GetOrAdd<engine::ui::CanvasGroup>().SetAlpha(connected ? 1 : 0.7f);
+    if (auto* group = maximizeButton->Get<engine::ui::CanvasGroup>()) group->SetAlpha(connected ? 1 : 0.7f);
   });
   bool mobile = ChatClient::IsMobilePlatform;
   Get<engine::ui::RectTransform>()->SetAnchoredPosition(mobile ? anchorPositionMobile : anchorPositionPC);
