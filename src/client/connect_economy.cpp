@@ -17,20 +17,17 @@
 #include "level/stations.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/ui_controller_input.h"
-#include "quests/achievements/achievements_controller.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav {
 
-using Kelto::LiveryCreatorSystem::LiveryPainterManager;
+using Kelto::LiveryCreatorSystem::DecalsAvailableChecker;
 using Kelto::RewardSystem::PriceContainer;
 using Kelto::RewardSystem::RewardTuning;
 using Kelto::ShopSystem::NoMoneyPanel;
 using Kelto::ShopSystem::ShopManager;
 using VehicleManagment::Tuning::TuningManager;
 using VehicleManagment::Tuning::TuningUnlockType;
-
-using namespace Kelto::AchievementsSystem;
 
 static void ConnectRewards() {
   // What waits to be taken belongs to the save that was chosen.
@@ -61,6 +58,7 @@ static void ConnectRewards() {
 static void ConnectShop() {
   Garage::Popups::PopupManager::IsShopReady = IsReady<ShopManager>;
   Gameplay::UI::UiControllerInput::OtherPanels.push_back(NoMoneyPanel::IsDisplayed);
+  Gameplay::VehicleManagment::Stations::IsMoneyOffered = NoMoneyPanel::IsDisplayed;
   Garage::UI::VehicleSelectionManager::ShowNoMoney = [](auto& vehicle) { NoMoneyPanel::Display(vehicle); };
   TuningManager::ShowNoMoney = [](auto& currency) { NoMoneyPanel::Display(currency); };
   Gameplay::VehicleManagment::Stations::OfferMoney =
@@ -74,12 +72,7 @@ static void ConnectTuning() {
     auto* clans = Clans::ClanManager::Instance();
     return clans && clans->MyClanHasLevel(level);
   };
-  TuningManager::MyClanHasLevel = LiveryPainterManager::MyClanHasLevel = gang;
-  LiveryPainterManager::IsAchievementCompleted = [](const std::string& name) {
-    auto* achievements = EntryPoint::Get<AchievementsController>();
-    return achievements && achievements->IsAchievementMatchingFilter(engine::content.Find<AchievementConfig>(name),
-                                                                     AchievementFilter::Completed);
-  };
+  TuningManager::MyClanHasLevel = DecalsAvailableChecker::MyClanHasLevel = gang;
   TuningManager::OpenUnlockPanel = [](TuningUnlockType type) {
     auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
     if (!garage) return;

@@ -225,6 +225,16 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
         Feed(kind, at);
         co_await NextFrame();
       }
+  } else if (step.What == "drag") {  // from which pixel to which, in how many frames
+    Vec2 from, to;
+    if (std::sscanf(step.Name.c_str(), "%f %f %f %f", &from.x, &from.y, &to.x, &to.y) != 4) co_return false;
+    Feed(InputEvent::Kind::ButtonDown, from);
+    for (int i = 0; i <= int(step.Seconds); ++i) {
+      Feed(InputEvent::Kind::Move, Lerp(from, to, float(i) / step.Seconds));
+      co_await NextFrame();
+    }
+    Feed(InputEvent::Kind::ButtonUp, to);
+    co_await NextFrame();
   } else if (step.What == "scroll") {  // at which pixel, turns of the wheel
     Vec2 at;
     if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;

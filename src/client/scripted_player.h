@@ -10,6 +10,7 @@
 // window's focus and return it. A step that doesn't succeed in its time leaves a picture and ends the program with 1.
 // "approach key_smash" puts the car a short run before the nearest sign in the world that says so, "approach other"
 // before another player's car. "touch gas 3" keeps a finger on the object of that name.
+// "drag 640 360 700 300 20" takes 20 frames from one pixel to another.
 #include <string>
 
 #include "engine/loop/task.h"

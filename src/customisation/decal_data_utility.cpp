@@ -45,6 +45,14 @@ engine::Vec3 DecalDataUtility::GetLocalHitPointNormal(const DecalData& decal) {
   return {decal.hitLocalPointNormalX, decal.hitLocalPointNormalY, decal.hitLocalPointNormalZ};
 }
 
+void DecalDataUtility::SetPlace(DecalData& decal, engine::Vec2 uvPosition, const engine::Vec3& point,
+                                const engine::Vec3& normal) {
+  decal.uvPosX = uvPosition.x;
+  decal.uvPosY = uvPosition.y;
+  SetLocalHitPoint(decal, point);
+  SetLocalHitPointNormal(decal, normal);
+}
+
 void DecalDataUtility::ClampRotation(DecalData& decal) { decal.rotation = engine::Repeat(decal.rotation, 360); }
 void DecalDataUtility::ClampScale(DecalData& decal, float minScale, float maxScale) {
   decal.scale = decal.scale < minScale ? minScale : std::min(decal.scale, maxScale);

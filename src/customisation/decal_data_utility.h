@@ -23,6 +23,8 @@ class DecalDataUtility {
   static engine::Vec3 GetLocalHitPoint(const DecalData& decal);
   static void SetLocalHitPointNormal(DecalData& decal, const engine::Vec3& normal);
   static engine::Vec3 GetLocalHitPointNormal(const DecalData& decal);
+  static void SetPlace(DecalData& decal, engine::Vec2 uvPosition, const engine::Vec3& point,
+                       const engine::Vec3& normal);
   static void ClampRotation(DecalData& decal);
   static void ClampScale(DecalData& decal, float minScale = SmallestScale, float maxScale = LargestScale);
 

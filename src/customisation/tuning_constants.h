@@ -153,6 +153,7 @@ class TuningConstants {
   static const std::map<ESpoilers, std::string> SpoilerPaths, SpoilerIconsPaths;
   static const std::map<NumberPlateType, std::string> PlatePaths, PlateIconsPaths;
   static const std::map<ESuspensionType, std::string> SuspensionIconsPaths;
+  static constexpr const char* SMOKE_EFFECT_PATH = "tuning/smoke";
   static constexpr int MAX_PLATE_NUMBER_LENGHT = 6, MaxPlateAreaLenght = 3;
 };
 struct ESuspensionTypeExtensions {

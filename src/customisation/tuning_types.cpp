@@ -13,18 +13,18 @@ struct TuningRow {
 };
 constexpr TuningRow Rows[] = {
     {TuningType::None, nullptr, nullptr, 0},
-    {TuningType::BodyColor, "key_painting", "Atlas_Tuning_1_0", 5000},
-    {TuningType::Liveries, "key_liveries", "Atlas_Tuning_1_1", 30999},
-    {TuningType::Tinting, "key_tinting", "Atlas_Tuning_1_2", 2000},
-    {TuningType::Neon, "key_neon", "Atlas_Tuning_1_3", 20000},
-    {TuningType::Disks, "key_rims", "Atlas_Tuning_1_13", 20999},
-    {TuningType::Spoiler, "key_spoiler", "Atlas_Tuning_1_4", 20999},
-    {TuningType::Plate, "key_license_plate", "Atlas_Tuning_1_7", 8000},
-    {TuningType::Suspension, "key_suspension", "Atlas_Tuning_1_5", 50000},
-    {TuningType::SmokeColor, "key_smoke_color", "Atlas_Tuning_1_6", 5000},
-    {TuningType::Beep, "key_beep", "Atlas_Tuning_1_11", 30999},
-    {TuningType::Upgrade, "key_upgrade", "Atlas_Tuning_1_8", -1},
-    {TuningType::Decals, "key_livery_creator_decals", "Atlas_Tuning_1_14_Decals", -1},
+    {TuningType::BodyColor, "key_painting", "#paint", 5000},
+    {TuningType::Liveries, "key_liveries", "#livery", 30999},
+    {TuningType::Tinting, "key_tinting", "#windows", 2000},
+    {TuningType::Neon, "key_neon", "#neon", 20000},
+    {TuningType::Disks, "key_rims", "#rims", 20999},
+    {TuningType::Spoiler, "key_spoiler", "#spoiler", 20999},
+    {TuningType::Plate, "key_license_plate", "#numberPlate", 8000},
+    {TuningType::Suspension, "key_suspension", "#height", 50000},
+    {TuningType::SmokeColor, "key_smoke_color", "#smoke", 5000},
+    {TuningType::Beep, "key_beep", "#horn", 30999},
+    {TuningType::Upgrade, "key_upgrade", "#wrench", -1},
+    {TuningType::Decals, "key_livery_creator_decals", "#stickers", -1},
 };
 const TuningRow* FindTuningRow(TuningType type) {
   for (const TuningRow& row : Rows)
@@ -55,7 +55,7 @@ std::string NameOf(TuningType type) {
 std::string TuningTypeExtensions::ToLocalizedString(TuningType type) {
   return engine::Translate(VisibleRow(type).Term);
 }
-const char* TuningTypeExtensions::ToIconPath(TuningType type) { return VisibleRow(type).Icon; }
+const char* TuningTypeExtensions::ToIcon(TuningType type) { return VisibleRow(type).Icon; }
 int TuningTypeExtensions::ToBasePrice(TuningType type) {
   const TuningRow* row = FindTuningRow(type);
   if (!row || row->BasePrice < 0) throw std::out_of_range("Unknown type: " + NameOf(type));

@@ -45,6 +45,7 @@ class VehicleTuningDataHelper {
   static constexpr const char* RemovedPlate = "REMOVED";
   static constexpr const char* GeneratedPlate = "auto";
   static NumberPlateData GetNumberPlateData(const VehicleTuningData& data);
+  static void SetNumberPlateData(VehicleTuningData& data, const NumberPlateData& plate);
   static bool IsRemovedPlate(const VehicleTuningData& data, bool checkType);
 };
 

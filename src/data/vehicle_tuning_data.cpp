@@ -65,6 +65,11 @@ void VehicleTuningData::TryFix(const Data::VehicleConfigurationBase* vehicleConf
 NumberPlateData VehicleTuningDataHelper::GetNumberPlateData(const VehicleTuningData& data) {
   return {data.PlateNumber, data.PlateArea, data.PlateType};
 }
+void VehicleTuningDataHelper::SetNumberPlateData(VehicleTuningData& data, const NumberPlateData& plate) {
+  data.PlateNumber = plate.number;
+  data.PlateArea = plate.area;
+  data.PlateType = plate.type;
+}
 bool VehicleTuningDataHelper::IsRemovedPlate(const VehicleTuningData& data, bool checkType) {
   return (checkType && data.PlateType == NumberPlateType::None) || data.PlateNumber == RemovedPlate ||
          data.PlateArea == RemovedPlate;

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+#include "customisation/livery/editor_livery_painter.h"
+#include "customisation/livery/livery_painter_manager.h"
 #include "engine/input/input.h"
 #include "engine/physics/physics.h"
+#include "engine/ui/graphics.h"
 #include "foundation/game_settings.h"
 #include "garage/garage_events.h"
 #include "garage/vehicle_manager.h"
@@ -37,6 +40,10 @@ void RatateGarage::OnStart() {
   cameraTransform->SetPosition(CalculateCameraPosition());
   GarageEvents::OnChangeVehicle.Add(this, &RatateGarage::OnVehicleChange);
   GarageEvents::OnVehicleManagerInitialized.Add(this, &RatateGarage::OnVehicleManagerInitialized);
+  if (auto* livery = Drav::EntryPoint::Get<Kelto::LiveryCreatorSystem::LiveryPainterManager>()) {
+    m_LiveryPainter = livery->EditorPainter();
+    m_LiveryPainter->OnSetTarget.Add(this, &RatateGarage::OnSetTarget);
+  }
   auto* manager = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>();
   if (!manager) return;
   if (manager->CurrentVehicle) OnVehicleChange(manager->CurrentVehicle.get());  // the car may have been there first
@@ -46,6 +53,9 @@ void RatateGarage::OnStart() {
 void RatateGarage::OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle) {
   m_Settings = vehicle && vehicle->Cofiguraton ? vehicle->Cofiguraton->CameraSettings : nullptr;
   if (m_Settings) scrollDistance = m_Settings->GarageCameraSettings.MaxDistance;
+}
+void RatateGarage::OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget) {
+  if (auto* surface = Get<engine::ui::Image>()) surface->SetEnabled(!liveryTarget);
 }
 
 // ---- Input ----
@@ -81,7 +91,7 @@ void RatateGarage::LookFrom(const engine::Quat& car, float yaw, float tilt) {
 float RatateGarage::ZoomInput() const {
   if (!m_IsMobile) return IsChatOpen && IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
   const auto& touches = engine::input.Touches();
-  if (touches.size() != 2 || PinchIsTaken) return 0;
+  if (touches.size() != 2) return 0;
   Vec2 between = touches[0].Position - touches[1].Position, moved = touches[0].Delta - touches[1].Delta;
   return Length(between - moved) - Length(between);
 }
@@ -89,7 +99,7 @@ float RatateGarage::ZoomInput() const {
 // ---- Each frame ----
 
 void RatateGarage::OnUpdate() {
-  if (!cameraTransform || !target) return;
+  if (!cameraTransform || !target || (m_LiveryPainter && m_LiveryPainter->IsEditMode())) return;
   float real = engine::loop.Time.UnscaledDelta;
   if (isDragging && engine::loop.Time.Real - lastDragTime > DragTimeoutThreshold) isDragging = false;
   if (m_Settings) {

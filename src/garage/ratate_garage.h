@@ -10,6 +10,10 @@
 namespace Drav::VehicleManagment {
 class Vehicle;
 }
+namespace Kelto::LiveryCreatorSystem {
+class EditorLiveryPainter;
+class LiveryTarget;
+}  // namespace Kelto::LiveryCreatorSystem
 
 class RatateGarage : public engine::Component, public engine::ui::IPointerTarget {  // on the surface that is dragged
   CLASS(RatateGarage, engine::Component)
@@ -22,7 +26,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   engine::Vec3 CheckObstacle(const engine::Vec3& targetPosition, const engine::Vec3& point) const;
   void OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle);
   void OnVehicleManagerInitialized() { m_CanRotate = true; }
-  bool PinchIsTaken = false;  // two fingers hold something else
+  void OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget);  // its editor takes camera and pointer
 
   // Shares of the screen that a panel takes, on the right or at the bottom: the car moves into the rest.
   void SetCovered(float right, float bottom = 0) { m_CoveredTarget = {right, bottom}; }
@@ -67,6 +71,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   double lastDragTime = 0;
   engine::Vec2 lastDragDelta;
   float velocityX = 0, velocityY = 0;
+  engine::Ref<Kelto::LiveryCreatorSystem::EditorLiveryPainter> m_LiveryPainter;
   bool m_Gliding = false;
   engine::Vec2 m_GlideTo;  // look angle and tilt
   engine::Vec2 m_Covered, m_CoveredTarget, m_CoveredSpeed;

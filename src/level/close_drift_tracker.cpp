@@ -13,35 +13,33 @@ namespace Drav::Gameplay::Drift::CloseDrift {
 using engine::Clamp01;
 using engine::Vec3;
 
-DESCRIBE(VehicleCloseDriftTracker) {}
+DESCRIBE(VehicleCloseDriftTracker) { FIELD(m_ProtoformLineRenderer); }
 
 void VehicleCloseDriftTracker::OnStart() {
   auto* panel = &Drav::UI::Panels::Get<UI::CloseDriftPanel>();
   panel->Close();
   OnTracking.Add(panel, &UI::CloseDriftPanel::SetInfo);
   OnHideVisuals.Add(panel, &UI::CloseDriftPanel::Hide);
-  Events::GameplayEvents::OnSetNewVehicle.Add(
-      this, [this](Vehicle& vehicle) { Init(&vehicle, EntryPoint::Get<LevelManager>()->GetOrAddDriftTracker()); });
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (level && level->SelectedVehicle) Init(level->SelectedVehicle.get(), level->GetOrAddDriftTracker());
+  OnEndingCloseDrift.Add(this, [this](int score) {  // it belongs to the drift that earned it, never to the next one
+    if (m_DriftTracker && m_DriftTracker->IsDriftingTime) m_DriftTracker->AddCloseScore(float(score));
+  });
+  auto follow = [this] { InitAsync(EntryPoint::Get<LevelManager>(), LifeToken()).Detach(); };
+  Events::GameplayEvents::OnSetNewVehicle.Add(this, [follow](Vehicle&) { follow(); });
+  follow();
 }
 
-void VehicleCloseDriftTracker::Init(Vehicle* vehicle, VehicleDriftTracker& driftTracker) {
+engine::Task<void> VehicleCloseDriftTracker::InitAsync(engine::Ref<LevelManager> levelManager,
+                                                       engine::CancelToken token) {
+  co_await engine::Until([levelManager] { return levelManager && levelManager->SelectedVehicle; }, token);
   SetTriggers(false);
   m_Triggers.Clear();
-  m_Vehicle = vehicle;
-  m_DriftTracker = driftTracker;
-  m_Holder = vehicle ? vehicle->VehicleHolderCloseDrift.get() : nullptr;
-  if (!m_Holder || !m_Holder->m_TriggerR) return;
+  m_Vehicle = levelManager->SelectedVehicle;
+  m_DriftTracker = levelManager->GetOrAddDriftTracker();
+  m_Holder = m_Vehicle->VehicleHolderCloseDrift;
+  if (!m_Holder || !m_Holder->m_TriggerR) co_return;
+
   if (m_LineRendererInstance) engine::world.Destroy(&m_LineRendererInstance->Object());
-  m_LineRendererInstance = engine::world.Create("close drift line", &m_Holder->Object())
-                               .Add<engine::LineRenderer>([](engine::LineRenderer& line) {
-                                 line.Points.resize(2);
-                                 line.Width = 0.06f;
-                                 line.Dash = 0.25f;
-                                 line.Color = {1, 0.78f, 0.15f, 0.95f};
-                                 line.EndColor = {1, 0.45f, 0.1f, 0.95f};
-                               });
+  m_LineRendererInstance = engine::world.Instantiate(*m_ProtoformLineRenderer, &m_Holder->Object());
   m_Triggers += m_Holder->m_TriggerR->OnStay.Add(this, [this](auto found) { Found(found, true); });
   m_Triggers += m_Holder->m_TriggerL->OnStay.Add(this, [this](auto found) { Found(found, false); });
   SetState(CloseDriftState::TriggerFinding);
@@ -56,10 +54,11 @@ void VehicleCloseDriftTracker::SetTriggers(bool active) {
 void VehicleCloseDriftTracker::SetState(CloseDriftState state) {
   ExitState();
   m_CurState = state;
-  if (state == CloseDriftState::Raycasting)
-    SetTriggers(false);
-  else
-    HideVisuals();
+  EnterState();
+}
+
+void VehicleCloseDriftTracker::EnterState() {
+  m_CurState == CloseDriftState::Raycasting ? SetTriggers(false) : HideVisuals();
 }
 
 void VehicleCloseDriftTracker::ExitState() {
@@ -68,7 +67,6 @@ void VehicleCloseDriftTracker::ExitState() {
   m_TotalScore = std::max(finished + m_TotalScore, 0);
   if (finished > 0) OnEndingCloseDrift(finished);
   if (m_TotalScore > 0) OnChangeTotalScore(m_TotalScore);
-  if (finished > 0 && m_DriftTracker) m_DriftTracker->AddCloseScore(float(finished));
 }
 
 void VehicleCloseDriftTracker::HideVisuals() {
@@ -148,7 +146,9 @@ void VehicleCloseDriftTracker::Raycast(float seconds) {
 
 namespace UI {
 
-DESCRIBE(CloseDriftPanel) { FIELDS(m_DurationShow, m_DurationHide, m_RectTransform, m_TextScore); }
+DESCRIBE(CloseDriftPanel) {
+  FIELDS(m_DurationShow, m_DurationHide, m_SizePanelInPercent, m_ScreenBounds, m_RectTransform, m_TextScore);
+}
 
 void CloseDriftPanel::SetInfo(const Vec3& targetPosition, int score) {
   engine::Camera* camera = engine::Camera::Main();
@@ -161,9 +161,10 @@ void CloseDriftPanel::SetInfo(const Vec3& targetPosition, int score) {
     m_Fading.Stop();
     m_Fading = StartRoutine(Fade(true));
   }
+  float side = Utility::CalculatePercentage(m_RectTransform->Canvas()->Size().y, m_SizePanelInPercent);
+  m_RectTransform->SetSizeDelta({side, side});
   Vec3 seen = camera->WorldToScreen(targetPosition);
-  m_RectTransform->SetScreenPosition(
-      Object().GetOrAdd<ClampedRectScreenBounds>().Clamp({seen.x, seen.y}, *m_RectTransform));
+  m_RectTransform->SetScreenPosition(m_ScreenBounds->Clamp({seen.x, seen.y}, *m_RectTransform));
   m_TextScore->Show(std::to_string(score));
 }
 

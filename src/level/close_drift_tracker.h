@@ -11,6 +11,9 @@
 namespace Drav::Gameplay::Drift {
 class VehicleDriftTracker;
 }
+namespace Drav::Gameplay::VehicleManagment {
+class LevelManager;
+}
 
 namespace Drav::Gameplay::Drift::CloseDrift {
 
@@ -25,7 +28,8 @@ class VehicleCloseDriftTracker : public engine::Component {
   engine::Event<> OnHideVisuals;
   engine::Event<int> OnEndingCloseDrift, OnChangeTotalScore;
 
-  void Init(Vehicle* vehicle, VehicleDriftTracker& driftTracker);
+  // Follows the level's car, as soon as there is one.
+  engine::Task<void> InitAsync(engine::Ref<VehicleManagment::LevelManager> levelManager, engine::CancelToken token);
   void SetState(CloseDriftState state);
   CloseDriftState State() const { return m_CurState; }
 
@@ -34,6 +38,7 @@ class VehicleCloseDriftTracker : public engine::Component {
   void OnUpdate() override;
 
  private:
+  void EnterState();
   void ExitState();
   void FollowDrift(float seconds);
   void Raycast(float seconds);
@@ -44,7 +49,7 @@ class VehicleCloseDriftTracker : public engine::Component {
   engine::Ref<Drav::VehicleManagment::Drift::CloseDrift::VehicleCloseDriftHolder> m_Holder;
   engine::Ref<Vehicle> m_Vehicle;
   engine::Ref<VehicleDriftTracker> m_DriftTracker;
-  engine::Ref<engine::LineRenderer> m_LineRendererInstance;
+  engine::Ref<engine::LineRenderer> m_ProtoformLineRenderer, m_LineRendererInstance;
   engine::Connections m_Triggers;
   CloseDriftState m_CurState = CloseDriftState::TriggerFinding;
   int m_TotalScore = 0;
@@ -63,7 +68,9 @@ class CloseDriftPanel : public Drav::UI::BasePanel {  // the number beside the w
 
  private:
   engine::Routine Fade(bool in);
-  float m_DurationShow = 0.25f, m_DurationHide = 0.6f;  // seconds
+  float m_DurationShow = 1, m_DurationHide = 2;  // seconds
+  float m_SizePanelInPercent = 10;               // of the screen's height
+  engine::Ref<ClampedRectScreenBounds> m_ScreenBounds;
   engine::Ref<engine::ui::RectTransform> m_RectTransform;
   engine::Ref<engine::ui::Text> m_TextScore;
   engine::RoutineHandle m_Fading;

@@ -102,7 +102,8 @@ void CullingManager::Pass() {
   }
   size_t most = m_UseBatching ? size_t(m_ObjectsPerFrame) : m_Processing.size();
   for (size_t tested = 0; m_Next < m_Processing.size() && tested < most; ++m_Next)
-    tested += Test(m_Processing[m_Next].get(), car);
+    if (m_Active.contains(m_Processing[m_Next]))  // not what was left behind since the pass began
+      tested += Test(m_Processing[m_Next].get(), car);
   if (m_Next < m_Processing.size()) return;
   m_PassInProgress = false;
   m_Processing.clear();
@@ -112,7 +113,7 @@ bool CullingManager::Test(CullingObject* object, const engine::Vec3& car) const 
   if (!object || !object->Enabled() || (m_SkipInactiveObjects && !object->Object().Active())) return false;
   if (object->Object().Get<VehicleManagment::Vehicle>()) return false;
   float square = LengthSquared(object->Object().Position() - car);
-  square <= object->DistanceCulling * object->DistanceCulling ? object->UnCull() : object->Cull();
+  square <= object->DistanceCullingSqr() ? object->UnCull() : object->Cull();
   return true;
 }
 

@@ -22,6 +22,7 @@ class CullingObject : public engine::Component {
   uint8_t CellId = 0;  // 0: in no cell
   bool IsCulled = false;
   engine::Event<> OnCulling, OnUnCulling;
+  float DistanceCullingSqr() const { return DistanceCulling * DistanceCulling; }
   void Cull() { Switch(true); }
   void UnCull() { Switch(false); }
 

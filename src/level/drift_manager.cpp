@@ -1,5 +1,6 @@
 #include "level/drift_manager.h"
 
+#include "data/constants.h"
 #include "foundation/extensions.h"
 #include "foundation/utility.h"
 #include "level/drift_tracker.h"
@@ -14,12 +15,24 @@ DESCRIBE(DriftManager) {}
 
 namespace UI {
 
-DESCRIBE(DriftPanel) {
-  FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime);
-  FIELD(m_UiAnimatorMultiplayer).Optional();
+DESCRIBE(DriftScorePanel) { FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime, m_UiAnimatorMultiplayer); }
+DESCRIBE(DriftPanel) { FIELDS(DriftScorePanel, Mode); }
+
+DriftScorePanel& DriftScorePanel::SetTextScore(std::string_view text) {
+  m_TextScore->ShowPlain(text);
+  return *this;
 }
-void DriftPanel::PlayAnimationMultiplayer() {
-  if (m_UiAnimatorMultiplayer) m_UiAnimatorMultiplayer->Play();
+DriftScorePanel& DriftScorePanel::SetTextMultiplayer(std::string_view text) {
+  m_TextMultiplayer->ShowPlain(text);
+  return *this;
+}
+DriftScorePanel& DriftScorePanel::PlayAnimationMultiplayer() {
+  m_UiAnimatorMultiplayer->Play();
+  return *this;
+}
+DriftScorePanel& DriftScorePanel::SetValieSliderWaitTime(float value) {
+  m_SliderWaitTime->Set(engine::Clamp01(value));
+  return *this;
 }
 
 }  // namespace UI
@@ -40,10 +53,11 @@ void DriftManager::InitializeDriftPhysics() {
     tracker.OnChangeMultiplier.Add(this, [this](float) {
       if (!m_DriftPanel || !m_DriftPanel->IsOpen()) return;
       Refresh();
-      m_DriftPanel->PlayAnimationMultiplayer();
+      m_DriftPanel->DriftScorePanel->PlayAnimationMultiplayer();
     });
   }
   if (!m_DriftPanel) m_DriftPanel = Drav::UI::Panels::Get<UI::DriftPanel>();
+  m_DriftPanel->Mode = EntryPoint::Get<LevelManager>()->CurrentMode;
   m_DriftPanel->Close();
   if (tracker.IsDrifting) Start();
 }
@@ -57,9 +71,10 @@ void DriftManager::Start() {
 
 void DriftManager::Refresh() {
   if (!m_DriftPanel || !m_DriftPanel->IsOpen()) return;
-  m_DriftPanel->SetTextScore(IntExtensions::ToNumberString(engine::RoundToInt(m_DriftTracker->CurrentScore)));
-  m_DriftPanel->SetTextMultiplayer(fmt::format("x{}", m_DriftTracker->CurrentMultiplier));
-  m_DriftPanel->SetValieSliderWaitTime(m_DriftTracker->DriftTimePercent);
+  m_DriftPanel->DriftScorePanel
+      ->SetTextScore(IntExtensions::ToNumberString(engine::RoundToInt(m_DriftTracker->CurrentScore)))
+      .SetTextMultiplayer(fmt::format("x{}", m_DriftTracker->CurrentMultiplier))
+      .SetValieSliderWaitTime(m_DriftTracker->DriftTimePercent);
 }
 
 void DriftManager::End() {
@@ -69,7 +84,8 @@ void DriftManager::End() {
 }
 
 bool DriftManager::TryWriteLeaderboardScore(int bestScore, bool force) {
-  if (!force && !Utility::IsCooldownPassed("DRIFT_WRITE_LEADERBOARD", 1.1f)) return false;
+  if (!force && !Utility::IsCooldownPassed("DRIFT_WRITE_LEADERBOARD", GameConstants::LEADERBOARD_WRITE_DELAY, false))
+    return false;
   GameplayEvents::LeaderboardDriftScore(bestScore);
   return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // Shows the points of a drift while it lasts, and tells the level of them.
 #include "app/entry_point.h"
+#include "app/scene_mode.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
@@ -12,18 +13,25 @@ class VehicleDriftTracker;
 
 namespace UI {
 
-class DriftPanel : public Drav::UI::BasePanel {
-  CLASS(DriftPanel, Drav::UI::BasePanel)
+class DriftScorePanel : public Drav::UI::BasePanel {
+  CLASS(DriftScorePanel, Drav::UI::BasePanel)
  public:
-  void SetTextScore(std::string_view text) { m_TextScore->ShowPlain(text); }
-  void SetTextMultiplayer(std::string_view text) { m_TextMultiplayer->ShowPlain(text); }
-  void PlayAnimationMultiplayer();
-  void SetValieSliderWaitTime(float value) { m_SliderWaitTime->Set(engine::Clamp01(value)); }
+  DriftScorePanel& SetTextScore(std::string_view text);
+  DriftScorePanel& SetTextMultiplayer(std::string_view text);
+  DriftScorePanel& PlayAnimationMultiplayer();
+  DriftScorePanel& SetValieSliderWaitTime(float value);
 
  private:
   engine::Ref<engine::ui::Text> m_TextScore, m_TextMultiplayer;
   engine::Ref<engine::ui::Progress> m_SliderWaitTime;
   engine::Ref<Drav::UI::UiAnimator> m_UiAnimatorMultiplayer;
+};
+
+class DriftPanel : public Drav::UI::BasePanel {  // open while a drift lasts
+  CLASS(DriftPanel, Drav::UI::BasePanel)
+ public:
+  engine::Ref<UI::DriftScorePanel> DriftScorePanel;
+  engine::States<SceneMode> Mode;  // in a room the running event has the top of the screen
 };
 
 }  // namespace UI

@@ -12,186 +12,211 @@ using Drav::EntryPoint;
 using Drav::LevelManager;
 using Drav::Gameplay::Events::GameplayEvents;
 
-DESCRIBE(InteractionViewDataConfig) { FIELDS(VisualColor, StringTitle, StringAction, StringDescription); }
+DESCRIBE(InteractionViewDataConfig) { FIELDS(_visualColor, _title, _action, _description); }
 DESCRIBE(InteractionView) {
-  FIELDS(m_Canvas, m_TextInteractPC, m_TextKeyCap, m_ButtonInteractMobile);
+  FIELDS(_canvas, _localizedInteractPC, _textInteractPC, _textKeyCap, _buttonInteractMobile);
   METHOD(Press);
 }
-DESCRIBE(InteractionController) { FIELD(m_KeyInteract); }
+DESCRIBE(InteractionController) { FIELD(_keyInteract); }
 DESCRIBE(InteractionTrigger) {
-  FIELD(m_ViewConfig);
-  FIELD(m_TriggerCollider).Optional();
-  FIELD(m_Target).Optional();
+  FIELD(_viewConfig);
+  FIELD(_triggerCollider).Optional();
+  FIELD(_scenodeWithIInteraction).Optional();
 }
 DESCRIBE(InteractionTriggerInfo) {
-  FIELD(m_Trigger).Optional();
-  FIELDS(m_TextTitle, m_TextDescription);
+  FIELD(_trigger).Optional();
+  FIELDS(_textTitle, _textDescription);
+  METHOD(Refresh);
+}
+DESCRIBE(GameplayEventsLocal) { FIELD(_onSetNewVehicle); }
+
+static std::string Fill(const UniversalStringFormat& text, const std::vector<std::string>& values) {
+  std::vector<engine::FormatValue> arguments(values.begin(), values.end());
+  return values.empty() ? text.ToString() : text.FormatWithArgs(arguments);
 }
 
-static std::string Fill(const std::string& term, const std::vector<std::string>& values) {
-  std::vector<engine::FormatValue> arguments(values.begin(), values.end());
-  return engine::FormatValues(engine::Translate(term), arguments);
+static void Complain(const engine::Component& about, std::string_view what, const std::string& more = {}) {
+  engine::Vec3 place = about.Object().Position();
+  engine::LogError("{}!!! Name: {}; Position: ({}, {}, {}){}", what, about.Object().Name, place.x, place.y, place.z,
+                   more);
 }
 std::string InteractionViewData::GetTitleText() const {
-  return optionalData.overrideTitle.empty() ? Fill(viewConfig->StringTitle, optionalData.titleArgs)
+  return optionalData.overrideTitle.empty() ? Fill(viewConfig->StringTitle(), optionalData.titleArgs)
                                             : optionalData.overrideTitle;
 }
 std::string InteractionViewData::GetDescriptionText() const {
-  return optionalData.overrideDescription.empty() ? Fill(viewConfig->StringDescription, optionalData.descriptionArgs)
+  return optionalData.overrideDescription.empty() ? Fill(viewConfig->StringDescription(), optionalData.descriptionArgs)
                                                   : optionalData.overrideDescription;
 }
-std::string InteractionViewData::GetActionText() const { return engine::Translate(viewConfig->StringAction); }
+std::string InteractionViewData::GetActionText(const std::vector<std::string>& args) const {
+  return Fill(viewConfig->StringAction(), args);
+}
 
 // ---- The prompt ----
 
 void InteractionView::Init(bool isMobile, std::string key) {
-  m_IsMobile = isMobile;
-  m_TextKey = std::move(key);
-  m_ButtonInteractMobile->Object().SetActive(isMobile);
-  m_TextInteractPC->Object().Parent()->SetActive(!isMobile);
-  m_TextKeyCap->Show(m_TextKey);
+  _isMobile = isMobile;
+  _textKey = std::move(key);
+  _buttonInteractMobile->Object().SetActive(isMobile);
+  _textInteractPC->Object().Parent()->SetActive(!isMobile);
+  _textKeyCap->Show(_textKey);
 }
 
 void InteractionView::Show(const std::string& actionText, std::function<void(bool)> callbackInteract) {
-  m_Canvas->SetActive(true);
-  m_CallbackInteract = std::move(callbackInteract);
+  _canvas->SetActive(true);
+  _callbackInteract = std::move(callbackInteract);
   SetActionText(actionText);
 }
 void InteractionView::Hide() {
-  m_Canvas->SetActive(false);
-  m_CallbackInteract = {};
+  _canvas->SetActive(false);
+  _callbackInteract = {};
 }
 void InteractionView::Press() {
-  if (auto callback = m_CallbackInteract) callback(true);
+  if (auto callback = _callbackInteract) callback(true);
 }
 
 void InteractionView::SetActionText(const std::string& actionText) {
-  std::string action = engine::Capitalized(actionText);
-  m_IsMobile ? m_ButtonInteractMobile->SetText(action) : m_TextInteractPC->Show(action);
+  if (_isMobile) return _buttonInteractMobile->SetText(engine::Capitalized(actionText));
+  _textInteractPC->Show(
+      Fill(_localizedInteractPC, {Utils::TextHelper::MarkupColorText(_textKey, "orange"), actionText}));
 }
 
 // ---- The controller ----
 
 void InteractionController::Initialize() {
-  m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
-  m_InteractionView = Drav::UI::Panels::Get<InteractionView>();
-  m_InteractionView->Open();
+  _isMobile = Kiv::GameSettings::IsMobilePlatform();
+  _interactionView = Drav::UI::Panels::Get<InteractionView>();
+  _interactionView->Open();
   GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { EndInteraction(); });
   engine::localization.OnLanguageChanged.Add(this, [this] {
-    if (m_IsInteractionActive) UpdateInteractionView();
+    if (_isInteractionActive) UpdateInteractionView();
   });
-  m_InteractionView->Init(m_IsMobile, std::string(engine::EnumText(m_KeyInteract)));
-  m_InteractionView->Hide();
+  _interactionView->Init(_isMobile, std::string(engine::EnumText(_keyInteract)));
+  _interactionView->Hide();
   m_IsInitialized = true;
 }
 
 void InteractionController::SetActive(bool active) {
-  m_IsInteractionActive = active;
+  _isInteractionActive = active;
   OnInteractionActive(active);
   OnInteractionActiveEmpty();
 }
 
 bool InteractionController::StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
                                              std::function<void(bool)> callbackInteract) {
-  if (m_IsInteractionActive || !canInteract) return false;
-  m_CurrentConfig = &viewConfig;
-  if (UpdateInteractionView()) m_CallbackInteract = std::move(callbackInteract);
+  if (_isInteractionActive || !canInteract) return false;
+  _currentInteractionViewDataConfig = &viewConfig;
+  if (UpdateInteractionView()) _callbackInteract = std::move(callbackInteract);
   return true;
 }
 
 bool InteractionController::UpdateInteractionView() {
-  if (!m_CurrentConfig) {
+  if (!_currentInteractionViewDataConfig) {
     engine::LogInfo("Not found Interaction View Data!!!");
     return false;
   }
   SetActive(true);
-  m_InteractionView->Show(InteractionViewData{m_CurrentConfig, {}}.GetActionText(),
-                          [this](bool success) { Interact(success); });
+  _interactionView->Show(InteractionViewData{_currentInteractionViewDataConfig, {}}.GetActionText(),
+                         [this](bool success) { Interact(success); });
   return true;
 }
 
 void InteractionController::EndInteraction() {
-  if (!m_IsInteractionActive) return;
+  if (!_isInteractionActive) return;
   SetActive(false);
-  m_CallbackInteract = {};
-  m_CurrentConfig = nullptr;
-  m_InteractionView->Hide();
+  _callbackInteract = {};
+  _currentInteractionViewDataConfig = nullptr;
+  _interactionView->Hide();
 }
 
 void InteractionController::Interact(bool success) {
-  if (!m_IsInteractionActive) return;
-  if (auto callback = m_CallbackInteract) callback(success);  // it may end the interaction
+  if (!_isInteractionActive) return;
+  if (auto callback = _callbackInteract) callback(success);  // it may end the interaction
 }
 
 void InteractionController::OnUpdate() {
-  if (!m_IsInteractionActive || m_IsMobile || !m_InteractionView || !m_InteractionView->Object().Active()) return;
-  if (engine::input.Pressed(m_KeyInteract)) Interact(true);
+  if (!_isInteractionActive || _isMobile || !_interactionView || !_interactionView->Object().Active()) return;
+  if (engine::input.Pressed(_keyInteract) && !engine::ui::events.IsTyping()) Interact(true);
 }
 
 // ---- Triggers ----
 
 void InteractionTrigger::OnStart() {
-  auto complain = [this](const char* what) {
-    engine::Vec3 place = Object().Position();
-    engine::LogError("{}!!! Name: {}; Position: ({}, {}, {})", what, Object().Name, place.x, place.y, place.z);
-  };
-  if (!m_TriggerCollider) m_TriggerCollider = Get<engine::Collider>();
-  if (!m_Target) m_Target = Object();
-  if (!m_ViewConfig) return complain("Missing View Config");
-  if (!m_TriggerCollider) return complain("Missing Trigger Collider");
-  IInteraction* interaction = m_Target->Get<IInteraction>();
-  if (!interaction) return complain("IInteraction not found on target Scenode");
-  m_Interaction = interaction;
-  m_TriggerCollider->OnTriggerEnter.Add(this, &InteractionTrigger::Enter);
-  m_TriggerCollider->OnTriggerExit.Add(this, &InteractionTrigger::Exit);
+  if (!_triggerCollider) _triggerCollider = Get<engine::Collider>();
+  if (!_scenodeWithIInteraction) _scenodeWithIInteraction = Object();
+  if (!_viewConfig) return Complain(*this, "Missing View Config");
+  if (!_triggerCollider) return Complain(*this, "Missing Trigger Collider");
+  IInteraction* interaction = _scenodeWithIInteraction->Get<IInteraction>();
+  if (!interaction)
+    return Complain(*this, "IInteraction not found on target Scenode", "; Target: " + _scenodeWithIInteraction->Name);
+  _interaction = interaction;
+  _triggerCollider->OnTriggerEnter.Add(this, &InteractionTrigger::Enter);
+  _triggerCollider->OnTriggerExit.Add(this, &InteractionTrigger::Exit);
 }
 
 InteractionViewData InteractionTrigger::GetInteractionViewData() const {
-  return {m_ViewConfig.get(),
-          m_Target && m_Interaction ? m_Interaction->GetOptionalInteractionViewData() : InteractionOptionalViewData{}};
+  return {_viewConfig.get(), _scenodeWithIInteraction && _interaction ? _interaction->GetOptionalInteractionViewData()
+                                                                      : InteractionOptionalViewData{}};
 }
 
 void InteractionTrigger::Enter(engine::Collider& collider) {
   auto* level = EntryPoint::Get<LevelManager>();
   auto* controller = EntryPoint::Get<InteractionController>();
-  if (!m_Interaction || !m_Target || m_PlayerCollider || !controller || !level || !level->IsPlayerVehicle(&collider))
+  if (!_interaction || !_scenodeWithIInteraction || _playerCollider || !controller || !level ||
+      !level->IsPlayerVehicle(&collider))
     return;
-  if (engine::loop.Time.Game < m_TimeCanNextInteraction) return;
-  m_PlayerCollider = collider;
+  if (HasDelayInteraction()) return;
+  _playerCollider = collider;
   engine::Ref<InteractionTrigger> self = this;
-  controller->StartInteraction(*m_ViewConfig, m_Interaction->PrepareInteraction(collider), [self](bool success) {
+  controller->StartInteraction(*_viewConfig, _interaction->PrepareInteraction(collider), [self](bool success) {
     if (self) self->Confirm(success);
   });
 }
 
 void InteractionTrigger::Confirm(bool success) {
-  if (!m_PlayerCollider || !m_Target) return;
-  engine::Ref<engine::Collider> collider = m_PlayerCollider;
-  InteractionData result = m_Interaction->Interact(*collider, success);
-  m_TimeCanNextInteraction = engine::loop.Time.Game + DELAY_BETWEEN_INTERACTION;
+  if (!_playerCollider || !_scenodeWithIInteraction) return;
+  engine::Ref<engine::Collider> collider = _playerCollider;
+  InteractionData result = _interaction->Interact(*collider, success);
+  UpdateDelayInteraction();
   if (result.endInteraction && collider) Exit(*collider);
 }
 
 void InteractionTrigger::Exit(engine::Collider& collider) {
-  if (m_PlayerCollider != &collider) return;
-  m_PlayerCollider = nullptr;
+  if (_playerCollider != &collider) return;
+  _playerCollider = nullptr;
   if (auto* controller = EntryPoint::Get<InteractionController>()) controller->EndInteraction();
 }
 
 void InteractionTriggerInfo::OnStart() {
-  if (!m_Trigger) m_Trigger = Object().GetInParents<InteractionTrigger>();
-  if (!m_Trigger) engine::LogError("Error Init Interaction Trigger Info!!! Trigger is Null!!! Name: {}", Object().Name);
-  engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
-  GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { Refresh(); });  // not every station suits every car
+  if (!_trigger) _trigger = Object().GetInParents<InteractionTrigger>();
+  if (!_trigger) return Complain(*this, "Error Init Interaction Trigger Info!!! Trigger is Null");
+  RefreshWhenReady().Detach();
+}
+
+engine::Task<void> InteractionTriggerInfo::RefreshWhenReady() {
+  co_await engine::Until([this] {  // what a station says depends on the car, which comes late in a room
+    auto* level = EntryPoint::Get<LevelManager>();
+    return _trigger && _trigger->Inited() && (!level || level->SelectedVehicle);
+  });
   Refresh();
 }
-void InteractionTriggerInfo::OnEnable() { Refresh(); }
+
+void InteractionTriggerInfo::OnEnable() {
+  m_Language = engine::localization.OnLanguageChanged.Add(this, &InteractionTriggerInfo::Refresh);
+  Refresh();
+}
 
 void InteractionTriggerInfo::Refresh() {
-  if (!m_Trigger || !m_Trigger->Inited() || !Object().Active()) return;
-  InteractionViewData data = m_Trigger->GetInteractionViewData();
-  m_TextTitle->Show(Utils::TextHelper::MarkupColorText(data.GetTitleText(), data.viewConfig->VisualColor));
-  m_TextDescription->Show(data.GetDescriptionText());
+  if (!_trigger || !_trigger->Inited() || !Object().Active()) return;
+  InteractionViewData data = _trigger->GetInteractionViewData();
+  if (!data.viewConfig) return Complain(*this, "Error Update Interaction Info!!! View Config is Null");
+  _textTitle->Show(data.GetTitleText());
+  _textTitle->SetColor(data.viewConfig->VisualColor());
+  _textDescription->Show(data.GetDescriptionText());
+}
+
+void GameplayEventsLocal::OnEnable() {
+  m_Listening = GameplayEvents::OnSetNewVehicle.Add(this, [this](auto&) { _onSetNewVehicle(); });
 }
 
 }  // namespace Kelto::InteractionSystem

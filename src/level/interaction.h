@@ -16,7 +16,7 @@ class Vehicle;
 
 namespace Kelto::InteractionSystem {
 
-using Kelto::Utils::UniversalString;
+using Kelto::Utils::UniversalStringFormat;
 
 struct InteractionData {
   bool successInteract = false;  // the action took place
@@ -39,8 +39,14 @@ struct IInteraction {
 class InteractionViewDataConfig : public engine::Asset {
   CLASS(InteractionViewDataConfig, engine::Asset)
  public:
-  engine::Color VisualColor{1, 1, 1, 1};                     // of the label's title
-  std::string StringTitle, StringAction, StringDescription;  // terms, with places for values
+  const engine::Color& VisualColor() const { return _visualColor; }  // of the label's title
+  const UniversalStringFormat& StringTitle() const { return _title; }
+  const UniversalStringFormat& StringAction() const { return _action; }
+  const UniversalStringFormat& StringDescription() const { return _description; }
+
+ private:
+  engine::Color _visualColor{1, 1, 1, 1};
+  UniversalStringFormat _title, _action, _description;
 };
 
 struct InteractionViewData {
@@ -48,7 +54,7 @@ struct InteractionViewData {
   InteractionOptionalViewData optionalData;
   std::string GetTitleText() const;
   std::string GetDescriptionText() const;
-  std::string GetActionText() const;
+  std::string GetActionText(const std::vector<std::string>& args = {}) const;
 };
 
 class InteractionView : public Drav::UI::BasePanel {
@@ -61,12 +67,13 @@ class InteractionView : public Drav::UI::BasePanel {
   void Press();  // the touch button
 
  private:
-  engine::Ref<engine::SceneObject> m_Canvas;
-  engine::Ref<engine::ui::Text> m_TextInteractPC, m_TextKeyCap;
-  engine::Ref<engine::ui::Button> m_ButtonInteractMobile;
-  bool m_IsMobile = false;
-  std::string m_TextKey;
-  std::function<void(bool)> m_CallbackInteract;
+  engine::Ref<engine::SceneObject> _canvas;
+  UniversalStringFormat _localizedInteractPC{Utils::UniversalString::Term("key_interact_format")};  // key, action
+  engine::Ref<engine::ui::Text> _textInteractPC, _textKeyCap;
+  engine::Ref<engine::ui::Button> _buttonInteractMobile;
+  bool _isMobile = false;
+  std::string _textKey;
+  std::function<void(bool)> _callbackInteract;
 };
 
 class InteractionController : public engine::Component, public Drav::IInitializable {
@@ -77,25 +84,24 @@ class InteractionController : public engine::Component, public Drav::IInitializa
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
-  bool IsInteractionActive() const { return m_IsInteractionActive; }
+  bool IsInteractionActive() const { return _isInteractionActive; }
   // Offers a prompt, unless one is offered already.
   bool StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
                         std::function<void(bool)> callbackInteract);
   void EndInteraction();
   void Interact(bool success);
   bool UpdateInteractionView();
-  InteractionView* View() const { return m_InteractionView.get(); }
 
  protected:
   void OnUpdate() override;
 
  private:
   void SetActive(bool active);
-  engine::Key m_KeyInteract = engine::Key::E;
-  engine::Ref<InteractionView> m_InteractionView;
-  const InteractionViewDataConfig* m_CurrentConfig = nullptr;
-  std::function<void(bool)> m_CallbackInteract;
-  bool m_IsMobile = false, m_IsInteractionActive = false, m_IsInitialized = false;
+  engine::Key _keyInteract = engine::Key::E;
+  engine::Ref<InteractionView> _interactionView;
+  const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;
+  std::function<void(bool)> _callbackInteract;
+  bool _isMobile = false, _isInteractionActive = false, m_IsInitialized = false;
 };
 
 class InteractionTrigger : public engine::Component {
@@ -103,7 +109,10 @@ class InteractionTrigger : public engine::Component {
  public:
   static constexpr float DELAY_BETWEEN_INTERACTION = 1;  // seconds after a confirmation
   InteractionViewData GetInteractionViewData() const;
-  bool Inited() const { return m_Interaction != nullptr; }
+  bool Inited() const { return _interaction != nullptr; }
+  const InteractionViewDataConfig* ViewConfig() const { return _viewConfig.get(); }
+  bool HasDelayInteraction() const { return engine::loop.Time.Game < _timeCanNextInteraction; }
+  void UpdateDelayInteraction() { _timeCanNextInteraction = engine::loop.Time.Game + DELAY_BETWEEN_INTERACTION; }
   void Enter(engine::Collider& collider);
   void Exit(engine::Collider& collider);
 
@@ -112,12 +121,12 @@ class InteractionTrigger : public engine::Component {
 
  private:
   void Confirm(bool success);
-  engine::Ref<InteractionViewDataConfig> m_ViewConfig;
-  engine::Ref<engine::Collider> m_TriggerCollider;  // left out: the object's own
-  engine::Ref<engine::SceneObject> m_Target;        // left out: the object itself
-  IInteraction* m_Interaction = nullptr;            // lives with m_Target
-  engine::Ref<engine::Collider> m_PlayerCollider;
-  double m_TimeCanNextInteraction = 0;
+  engine::Ref<InteractionViewDataConfig> _viewConfig;
+  engine::Ref<engine::Collider> _triggerCollider;             // left out: the object's own
+  engine::Ref<engine::SceneObject> _scenodeWithIInteraction;  // left out: the object itself
+  IInteraction* _interaction = nullptr;                       // lives with _scenodeWithIInteraction
+  engine::Ref<engine::Collider> _playerCollider;
+  double _timeCanNextInteraction = 0;
 };
 
 // A label over a trigger.
@@ -129,10 +138,26 @@ class InteractionTriggerInfo : public engine::Component {
  protected:
   void OnStart() override;
   void OnEnable() override;
+  void OnDisable() override { m_Language.Disconnect(); }
 
  private:
-  engine::Ref<InteractionTrigger> m_Trigger;
-  engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;
+  engine::Task<void> RefreshWhenReady();
+
+  engine::Ref<InteractionTrigger> _trigger;  // left out: the nearest one above
+  engine::Ref<engine::ui::Text> _textTitle, _textDescription;
+  engine::Connection m_Language;
+};
+
+// Lets content react when the player takes another car.
+class GameplayEventsLocal : public engine::Component {
+  CLASS(GameplayEventsLocal, engine::Component)
+ protected:
+  void OnEnable() override;
+  void OnDisable() override { m_Listening.Disconnect(); }
+
+ private:
+  engine::Wiring _onSetNewVehicle;
+  engine::Connection m_Listening;
 };
 
 }  // namespace Kelto::InteractionSystem

@@ -61,11 +61,15 @@ engine::Task<void> LevelManager::InitializeAsync() {
   RequireLevelMode("Initialize");
   StatwellSender::SendEvent(DataTransfer::StatwellEventNameLoadedScene());
   if (CurrentMode == SceneMode::Multiplayer) {
+    if (auto* background = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::Instance()) background->Stop();
     LevelRoomManager = engine::content.New<Multiplayer::Client::Gameplay::Room::LevelRoomManager>("LevelRoomManager",
                                                                                                   Object().Parent());
-    if (LevelRoomManager) LevelRoomManager->InitializeAsync().Detach();
+    m_SpawnFailed = !LevelRoomManager || !LevelRoomManager->CurrentRoom();  // it was lost while the level loaded
+    if (m_SpawnFailed) co_return;
+    LevelRoomManager->InitializeAsync().Detach();
   } else {
     SpawnOrFindVehicle().Detach();
+    GetOrAddVehicleMapObject();
   }
   GameplayEvents::LevelStarted();
 }
@@ -99,6 +103,7 @@ void LevelManager::FollowWithTrackers() {
   if (auto* tracker = Get<VehicleCollisionTracker>()) tracker->Init(SelectedVehicle.get());
   if (auto* tracker = Get<VehicleGridTracker>(); tracker && SelectedVehicle)
     tracker->Initialize(&SelectedVehicle->Object(), GridArea::Instance());
+  if (auto* marker = Object().Get<IVehicleMapObject>()) marker->Initialize(SelectedVehicle).Detach();
 }
 
 void LevelManager::SetNewVehicle(Vehicle& vehicle) {
@@ -155,9 +160,10 @@ Vehicle* LevelManager::FindVehicle(const engine::Collider* collider, bool useAll
 }
 
 bool LevelManager::TryGetVehicleByUserId(const std::string& userId, Vehicle*& vehicle) const {
-  vehicle = nullptr;
-  for (const auto& known : VehiclesOnLevel)
-    if (known && known->MpView && known->MpView->OwnerUserId() == userId) vehicle = known.get();
+  auto found = std::ranges::find_if(VehiclesOnLevel, [&](const auto& known) {
+    return known && known->MpView && known->MpView->OwnerUserId() == userId;
+  });
+  vehicle = found == VehiclesOnLevel.end() ? nullptr : found->get();
   return vehicle;
 }
 
@@ -278,6 +284,14 @@ VehicleGridTracker& LevelManager::GetOrAddGridTracker() {
   auto& tracker = Object().Add<VehicleGridTracker>();
   if (SelectedVehicle) tracker.Initialize(&SelectedVehicle->Object(), GridArea::Instance());
   return tracker;
+}
+
+IVehicleMapObject* LevelManager::GetOrAddVehicleMapObject() {
+  if (auto* known = Object().Get<IVehicleMapObject>()) return known;
+  const engine::TypeInfo* type = engine::FindType("VehicleMapObject");
+  auto* marker = type ? dynamic_cast<IVehicleMapObject*>(&Object().Add(*type)) : nullptr;
+  if (marker) marker->Initialize(SelectedVehicle).Detach();
+  return marker;
 }
 
 engine::Task<engine::Component*> LevelManager::WaitForRoom(engine::Component* (*find)(engine::SceneObject&),

@@ -23,6 +23,12 @@ namespace Drav::Gameplay::VehicleManagment {
 
 using Drav::VehicleManagment::Vehicle;
 
+// The component "VehicleMapObject": the player's car on the maps, where he plays alone.
+struct IVehicleMapObject {
+  virtual ~IVehicleMapObject() = default;
+  virtual engine::Task<void> Initialize(engine::Ref<Vehicle> vehicle) = 0;
+};
+
 class LevelManager : public engine::Component,
                      public IInitializable,
                      public SceneManagment::IPlayerSpawn,
@@ -87,6 +93,7 @@ class LevelManager : public engine::Component,
   Drav::VehicleManagment::VehicleCollisionTracker& GetOrAddCollisionTracker();
   Drift::VehicleDriftTracker& GetOrAddDriftTracker();
   VehicleGridTracker& GetOrAddGridTracker();
+  IVehicleMapObject* GetOrAddVehicleMapObject();  // none in a program without maps
 
   // A module of the room, once the room is set up; none when the level isn't played in one.
   template <class T> engine::Task<T*> GetMultiplayerModuleAsync() {

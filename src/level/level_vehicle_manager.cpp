@@ -9,6 +9,8 @@
 
 namespace Drav::Gameplay::VehicleManagment {
 
+using Drav::UI::Common::LoadingResourcesPanel;
+
 DESCRIBE(ChangeVehicleManager) {}
 
 LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container,
@@ -20,6 +22,7 @@ LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResource
 }
 
 LevelVehicleManager::~LevelVehicleManager() {
+  LoadingResourcesPanel::Hide(m_SwitchVehicle.Token());
   m_SwitchVehicle.Cancel();
   auto* level = EntryPoint::Get<LevelManager>();
   if (CurrentVehicle && !(level && level->IsPlayerVehicle(*CurrentVehicle)))
@@ -49,7 +52,12 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());
   if (m_VehicleResources.empty()) co_return;
   std::string id = m_VehicleResources[size_t(m_CurrentVehicleIndex)]->id;
+  if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
+    co_await LoadingResourcesPanel::ShowAsync(token);
+    co_await engine::Frames(2, token);  // it has to be drawn before building the car holds everything up
+  }
   Vehicle* protoform = co_await m_Container->GetVehicleProtoformByIdAsync(id, token);
+  LoadingResourcesPanel::Hide(token);
   if (!protoform || token.Cancelled()) co_return;
   engine::Pose pose = SelectedVehicle ? SelectedVehicle->Object().Pose() : m_Pose;
   CurrentVehicle = engine::world.Instantiate(protoform->Object(), pose.Position, pose.Rotation).Get<Vehicle>();
@@ -60,42 +68,40 @@ void ChangeVehicleManager::Initialize() {
   m_LevelManager = EntryPoint::Get<LevelManager>();
   m_Panel = engine::world.FindFirst<ISelectVehiclePanel>();
   if (!m_Panel) return;
-  m_Panel->OnPanelOpened.Add(this, &ChangeVehicleManager::Init);
+  m_Panel->OnPanelOpened.Add(this, [this] { Init([this](Vehicle* vehicle) { OnSelectVehicleHandler(vehicle); }); });
   m_Panel->OnPanelClosed.Add(this, &ChangeVehicleManager::Release);
   m_Panel->OnSelect.Add(this, &ChangeVehicleManager::Select);
-  m_Panel->OnNext.Add(this, [this] {
-    if (m_Cars) m_Cars->Next();
-  });
-  m_Panel->OnPrevious.Add(this, [this] {
-    if (m_Cars) m_Cars->Previous();
-  });
+  m_Panel->OnNext.Add(this, &ChangeVehicleManager::Next);
+  m_Panel->OnPrevious.Add(this, &ChangeVehicleManager::Previous);
+  m_Panel->SetActiveSelectButton(true);
 }
 
-void ChangeVehicleManager::Init() {
+void ChangeVehicleManager::Init(std::function<void(Vehicle*)> onSelectVehicle) {
   if (!m_LevelManager || !m_LevelManager->SelectedVehicle) return;
   m_OldVehicle = m_LevelManager->SelectedVehicle;
-  m_Cars =
-      std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, m_OldVehicle->Object().Pose(), true);
-  m_Cars->OnVehicleSelect.Add(this, [this](Vehicle* vehicle) {
-    if (vehicle) m_LevelManager->SetNewVehicle(*vehicle);
-  });
-  m_Cars->OnChangeVehicle.Add(this, &ChangeVehicleManager::UpdateView);
   m_OldVehicle->Object().SetActive(false);
-  UpdateView(m_Cars->CurrentVehicle.get());
+  m_LevelVehicleManager =
+      std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, m_OldVehicle->Object().Pose(), true);
+  m_LevelVehicleManager->OnVehicleSelect.Add(this, std::move(onSelectVehicle));
+  if (m_Panel) m_Panel->SetupVehicleManager(*m_LevelVehicleManager);
 }
 
-void ChangeVehicleManager::UpdateView(const Vehicle* vehicle) {
-  m_IsSameVehicle = vehicle && m_LevelManager->SelectedVehicle && m_LevelManager->SelectedVehicle->EqualsById(vehicle);
-  if (m_Panel) m_Panel->ShowPosition(m_Cars->CurrentVehicleIndex(), m_Cars->QuantityVehicle());
+void ChangeVehicleManager::OnSelectVehicleHandler(Vehicle* vehicle) {
+  if (vehicle) m_LevelManager->SetNewVehicle(*vehicle);
+}
+
+void ChangeVehicleManager::Next() {
+  if (m_LevelVehicleManager) m_LevelVehicleManager->Next();
+}
+void ChangeVehicleManager::Previous() {
+  if (m_LevelVehicleManager) m_LevelVehicleManager->Previous();
 }
 
 void ChangeVehicleManager::Select() {
-  if (!m_Cars) return;
-  if (!m_IsSameVehicle) {
-    m_Cars->Select();
-    UpdateView(m_Cars->SelectedVehicle.get());
-  }
-  if (m_Panel) m_Panel->GoBack();
+  if (!m_LevelVehicleManager) return;
+  const Vehicle* shown = m_LevelVehicleManager->CurrentVehicle.get();  // none while it is loading
+  if (shown && m_OldVehicle && !m_OldVehicle->EqualsById(shown)) m_LevelVehicleManager->Select();
+  if (m_Panel) m_Panel->Back();
 }
 
 void ChangeVehicleManager::Release() {
@@ -106,7 +112,7 @@ void ChangeVehicleManager::Release() {
       engine::world.Destroy(&m_OldVehicle->Object());
   }
   m_OldVehicle = nullptr;
-  m_Cars.reset();  // takes the car on show along, unless it is the player's now
+  Dispose();
 }
 
 }  // namespace Drav::Gameplay::VehicleManagment

@@ -13,14 +13,16 @@ struct VehicleResource;
 namespace Drav::Gameplay::VehicleManagment {
 
 class LevelManager;
+class LevelVehicleManager;
 using Drav::VehicleManagment::Vehicle;
 
 // The selection panel of the level's HUD, as far as changing cars needs it.
 struct ISelectVehiclePanel {
   virtual ~ISelectVehiclePanel() = default;
   engine::Event<> OnPanelOpened, OnPanelClosed, OnNext, OnPrevious, OnSelect;
-  virtual void ShowPosition(int index, int count) = 0;  // 0 to count - 1
-  virtual void GoBack() = 0;                            // closes it as its close button does
+  virtual void SetupVehicleManager(LevelVehicleManager& levelVehicleManager) = 0;  // its counter follows the pages
+  virtual void SetActiveSelectButton(bool value) = 0;
+  virtual void Back() = 0;  // closes it as its close button does
 };
 
 // The candidates of one opening of the panel, and the car on show.
@@ -59,22 +61,26 @@ class ChangeVehicleManager : public engine::Component, public IInitializable {
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void Init();     // the panel opened: hides the player's car and shows the first of his cars
-  void Select();   // takes the car on show, and closes the panel
-  void Release();  // the panel closed: one car is left
-  bool ContainsVehicle(const Vehicle& vehicle) const { return m_Cars && m_Cars->ContainsVehicle(vehicle); }
-  LevelVehicleManager* Cars() const { return m_Cars.get(); }
+  // The panel opened: hides the player's car and shows the first of his cars.
+  void Init(std::function<void(Vehicle*)> onSelectVehicle);
+  void Next();
+  void Previous();
+  void Select();                                     // takes the car on show, and closes the panel
+  void Release();                                    // the panel closed: one car is left
+  void Dispose() { m_LevelVehicleManager.reset(); }  // takes the car on show along, unless it is the player's now
+  bool ContainsVehicle(const Vehicle& vehicle) const {
+    return m_LevelVehicleManager && m_LevelVehicleManager->ContainsVehicle(vehicle);
+  }
 
  protected:
-  void OnDestroy() override { m_Cars.reset(); }
+  void OnDestroy() override { Dispose(); }
 
  private:
-  void UpdateView(const Vehicle* vehicle);
-  std::unique_ptr<LevelVehicleManager> m_Cars;  // while the panel is open
+  void OnSelectVehicleHandler(Vehicle* vehicle);
+  std::unique_ptr<LevelVehicleManager> m_LevelVehicleManager;  // while the panel is open
   engine::Ref<ISelectVehiclePanel> m_Panel;
   engine::Ref<LevelManager> m_LevelManager;
   engine::Ref<Vehicle> m_OldVehicle;
-  bool m_IsSameVehicle = false;
 };
 
 }  // namespace Drav::Gameplay::VehicleManagment

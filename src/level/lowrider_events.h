@@ -15,6 +15,13 @@ class LowriderEvents {
   static inline engine::Event<> OnStartGame, OnCompleteGame;
   static inline engine::Event<float> OnAddScore, OnChangeScore;  // the points of a hit; the score of this game
   static inline engine::Event<int> OnWriteLeaderboardScore;      // the best of this level, for the room's table
+
+  static void InvokeVehicleJump(TypeItem type, float duration) { OnVehicleJump(type, duration); }
+  static void InvokeStartGame() { OnStartGame(); }
+  static void InvokeCompleteGame() { OnCompleteGame(); }
+  static void InvokeAddScore(float score) { OnAddScore(score); }
+  static void InvokeChangeScore(float score) { OnChangeScore(score); }
+  static void InvokeWriteLeaderboardScore(int scoreValue) { OnWriteLeaderboardScore(scoreValue); }
 };
 
 // The component "VehicleLowrider" on a car.

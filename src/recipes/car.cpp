@@ -105,6 +105,8 @@ CarShape CarMaker::Make() {
     if (rear < 0) m_Car.RearPlate = Stretched({0, heights.y, rear}) - Vec3{0, 0, 0.012f};
   }
   EmitFaces();
+  m_Car.PaintedSize = Stretched({m_Shells[0].HalfWidth, OverlayHeight(), m_Shells[0].Front}) -
+                      Stretched({-m_Shells[0].HalfWidth, 0, m_Shells[0].Rear});
   const Shell& top = m_Shells.back();
   float over = Lerp(top.Rear + top.Tail(1), top.Front - top.Nose(1), 0.62f);
   m_Car.Roof = Stretched({0, top.Top(over) + top.Crown(over), over});

@@ -46,6 +46,7 @@ struct CarShape {
   Vec3 Size;
   float FrontZ = 0, RearZ = 0;
   Vec3 FrontPlate, RearPlate;  // middle of the number plates; none where z is 0
+  Vec3 PaintedSize;            // metres that the fields of its livery span
   Vec3 DriversEyes, Roof;      // Roof: where something stands on it
   Vec3 Deck;                   // the edge at the tail that carries a spoiler
   int Triangles() const;

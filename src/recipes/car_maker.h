@@ -108,6 +108,7 @@ class CarMaker {
   int PartNamed(const std::string& name) const;
   Vec3 Stretched(const Vec3& place) const;
   Vec3 StretchedNormal(const Corner& corner) const;
+  float OverlayHeight() const;
   Vec2 OverlayPlace(const Vec3& place, const Vec3& normal, float row) const;
   void Triangle(const std::string& part, int material, const Corner& a, const Corner& b, const Corner& c,
                 bool mirror = true, bool sided = false, float dark = 1);

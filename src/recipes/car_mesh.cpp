@@ -192,12 +192,16 @@ void CarMaker::EmitFaces() {
   }
 }
 
+float CarMaker::OverlayHeight() const {
+  return m_Shells.size() > 1 ? m_Shells[1].Top(0) + 0.1f : m_Shells[0].Top(0) + 0.2f;
+}
+
 // Where a point of the skin lies on the picture that may be painted over the car: right side, left side, top, then nose
 // and tail beside each other.
 Vec2 CarMaker::OverlayPlace(const Vec3& p, const Vec3& normal, float row) const {
   const Shell& body = m_Shells[0];
   float length = body.Front - body.Rear, width = body.HalfWidth * 2;
-  float height = m_Shells.size() > 1 ? m_Shells[1].Top(0) + 0.1f : body.Top(0) + 0.2f;
+  float height = OverlayHeight();
   float along = (p.z - body.Rear) / length, up = 1 - p.y / height, across = p.x / width + 0.5f;
   if (row > 1.15f || std::abs(normal.y) > 0.8f) return {along, 0.5f + across * 0.3f};
   if (std::abs(normal.z) > std::abs(normal.x) * 1.4f)

@@ -14,6 +14,7 @@
 #include "engine/ui/interface.h"
 #include "recipes/car_model.h"
 #include "recipes/materials.h"
+#include "vehicle/livery_target.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_tuning.h"
@@ -59,6 +60,7 @@ int main(int count, char** arguments) {
     ground.Add<MeshRenderer>([](MeshRenderer& plane) { plane.SetMesh(FindMesh("plane")); });
   }
   world.Create("plates").Add<Kelto::NumberPlateSystem::NumberPlateManager>();
+  content.New("livery/painters");
   world.Create("entry").Add<Drav::EntryPoint>();
   Vehicle* first = nullptr;
   for (size_t i = 0; i < words.size(); ++i) {
@@ -73,11 +75,12 @@ int main(int count, char** arguments) {
         return Kelto::LiveryCreatorSystem::DecalData{
             .decalID = id, .uvPosX = u, .uvPosY = 1 - v, .scale = scale, .r = r, .g = g, .b = b, .a = 255};
       };
-      car->Tuning->OverrideDecals(
+      car->Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals(
           {stick(52, 0.5f, 0.145f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.145f, 1.1f, 27, 35, 66),
            stick(52, 0.5f, 0.395f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.395f, 1.1f, 27, 35, 66),
            stick(60, 0.76f, 0.13f, 0.8f, 255, 140, 20), stick(48, 0.82f, 0.65f, 1.1f, 255, 255, 255),
-           stick(124, 0.2f, 0.11f, 1, 255, 255, 255)});
+           stick(124, 0.2f, 0.11f, 1, 255, 255, 255)},
+          false);
     }
     Drav::VehicleManagment::VehicleTuningData look = car->Tuning->Data;
     int shift = int(i);  // each car wears the next one

@@ -32,6 +32,7 @@ void BasePlate::SetShown(bool shown) {
 }
 
 void BasePlate::SetData(std::string number, std::string area) {
+  if (m_MeshRendererBody && number == m_Number && area == m_Area) return;
   m_Number = std::move(number);
   m_Area = std::move(area);
   Paint();

@@ -1,11 +1,10 @@
 #include "vehicle/tuning_services.h"
 
-#include "vehicle/livery_object.h"
-
 #include "data/constants.h"
 #include "engine/render/effects.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
+#include "vehicle/livery_object.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
@@ -35,6 +34,15 @@ static void Assign(const std::vector<MaterialData>& materials, const PropertyBlo
   for (const MaterialData& data : materials)
     for (int slot : data.MaterialsIndexes)
       if (data.MeshRenderer) data.MeshRenderer->SetPropertyBlock(block, slot);
+}
+
+DESCRIBE(BodyColorElement) { FIELD(BodyColorMaterials); }
+
+void BodyColorElement::SetMaterialPropertyBlock(const PropertyBlock& block) { Assign(BodyColorMaterials, block); }
+void BodyColorElement::SetColorBody(const Color& color) {
+  PropertyBlock block;
+  block.Set("_Color", color);
+  SetMaterialPropertyBlock(block);
 }
 
 void VehicleTuningPaintingService::Initialize(Vehicle& vehicle) {
@@ -76,11 +84,9 @@ void VehicleTuningPaintingService::PaintBody() {
   Assign(BodyColorMaterials, block);
 }
 
-void VehicleTuningPaintingService::SetColorBodyElements(const std::vector<MeshRenderer*>& elements) {
-  for (MeshRenderer* element : elements)
-    for (int i = 0; element && i < element->SlotCount(); ++i)
-      if (element->Mesh()->Slots()[size_t(i)].Material == "paint")
-        element->SetPropertyBlock(m_LastBodyMaterialBlock, i);
+void VehicleTuningPaintingService::SetColorBodyElements(const std::vector<BodyColorElement*>& elements) {
+  if (m_LastBodyMaterialBlock.Empty()) return;
+  for (BodyColorElement* element : elements) element->SetMaterialPropertyBlock(m_LastBodyMaterialBlock);
 }
 
 void VehicleTuningPaintingService::SetColorWindow(const Color& color, float saturation) {
@@ -113,16 +119,20 @@ void VehicleTuningPaintingService::SetColorSmoke(Vehicle& vehicle, const Color& 
 
 // ---- Plates and spoiler ----
 
-DESCRIBE(SpoilerElement) {}
+DESCRIBE(SpoilerElement) { FIELD(Stoplights); }
 
 void SpoilerElement::Glow(float force) {
-  auto* renderer = Get<MeshRenderer>();
-  for (int i = 0; renderer && i < renderer->SlotCount(); ++i) {
-    if (renderer->Mesh()->Slots()[size_t(i)].Material != "red") continue;
-    PropertyBlock block;
-    block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, force);
-    renderer->SetPropertyBlock(block, i);
-  }
+  PropertyBlock block;
+  block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, force);
+  Assign(Stoplights, block);
+}
+
+static MaterialData SlotsOf(MeshRenderer& renderer, std::string_view material) {
+  MaterialData data;
+  data.MeshRenderer = renderer;
+  for (int i = 0; i < renderer.SlotCount(); ++i)
+    if (renderer.Mesh()->Slots()[size_t(i)].Material == material) data.MaterialsIndexes.push_back(i);
+  return data;
 }
 
 void VehicleTuningBodyKitsService::Initialize(Vehicle& vehicle) {
@@ -131,7 +141,8 @@ void VehicleTuningBodyKitsService::Initialize(Vehicle& vehicle) {
 }
 
 void VehicleTuningBodyKitsService::SetPlates(const SceneObject& protoform) {
-  if (!m_Model) return;
+  if (!m_Model || (m_PlateProtoform.get() == &protoform && (PlateF || PlateR))) return;
+  m_PlateProtoform = &protoform;
   MountPlate(protoform, PlateF, m_Model->FrontPlate());
   MountPlate(protoform, PlateR, m_Model->RearPlate());
 }
@@ -187,8 +198,10 @@ void VehicleTuningBodyKitsService::SetSpoiler(const std::string& mesh, const Dat
   object.SetLocalRotation(Quat::Euler(place.Rotation));
   constexpr float usualWidth = 1.84f;
   object.SetLocalScale(place.Scale * Vec3{shape.Size.x / usualWidth, 1, 1});
-  object.Add<MeshRenderer>([&](MeshRenderer& renderer) { renderer.SetMesh(FindMesh(mesh)); });
+  auto& wing = object.Add<MeshRenderer>([&](MeshRenderer& renderer) { renderer.SetMesh(FindMesh(mesh)); });
   Spoiler = object.Add<SpoilerElement>();
+  Spoiler->BodyColorMaterials = {SlotsOf(wing, "paint")};
+  Spoiler->Stoplights = {SlotsOf(wing, "red")};
   if (m_Vehicle->Lights) m_Vehicle->Lights->StopLightObject.RegAddiLightObject(Spoiler.get());
   ShowBuiltInSpoiler(false);
 }
@@ -200,14 +213,7 @@ void VehicleTuningBodyKitsService::RemoveSpoiler() {
   world.Destroy(&Spoiler->Object());
 }
 
-void VehicleTuningBodyKitsService::SetLiveryObject(const LiveryObject* liveryObject) {
-  if (liveryObject == m_LiveryObject.get() || !m_Model) return;
-  m_LiveryObject = liveryObject;
-  if (m_LiveryObjectInstance) world.Destroy(m_LiveryObjectInstance.get());
-  m_LiveryObjectInstance = liveryObject ? liveryObject->Mount(m_Model->Object(), m_Model->Shape().Roof) : nullptr;
-}
-
-// ---- Wheels ----
+// ---- Wheels and the roof ----
 
 void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
   m_Vehicle = vehicle;
@@ -215,8 +221,21 @@ void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
   for (auto& wheel : vehicle.CarController->Wheels) m_DefaultRadius.push_back(wheel ? wheel->Radius() : 0);
 }
 
-void VehicleTuningSetupService::SetWheels(const std::string& rim) {
-  if (auto* model = m_Vehicle->Object().GetInChildren<CarModel>()) model->SetWheelLook(rim);
+// Size and offset go to the meshes: the view above them is the simulation's, which sets it back in a repair.
+static std::vector<MeshRenderer*> MeshesOf(const Kiv::Wheel& wheel) {
+  return wheel.WheelView ? wheel.WheelView->GetAllInChildren<MeshRenderer>() : std::vector<MeshRenderer*>();
+}
+static float SideOf(const Kiv::Wheel& wheel) { return Sign(wheel.Object().LocalPosition().x); }
+
+void VehicleTuningSetupService::SetWheels(const Data::WheelData& wheelData) {
+  auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
+  if (!model) return;
+  model->SetWheelLook(TuningConstants::WheelPaths.at(wheelData.Value));
+  for (auto& wheel : m_Vehicle->CarController->Wheels) {
+    if (!wheel) continue;
+    const Vec3& offset = wheel->ForwardWheel ? wheelData.OffsetPositionForward : wheelData.OffsetPositionRear;
+    for (MeshRenderer* mesh : MeshesOf(*wheel)) mesh->Object().SetLocalPosition(offset * Vec3{SideOf(*wheel), 1, 1});
+  }
 }
 
 static bool Selects(TuningConstants::ESuspensionType type, const Kiv::Wheel& wheel) {
@@ -230,12 +249,12 @@ static bool Selects(TuningConstants::ESuspensionType type, const Kiv::Wheel& whe
   throw std::out_of_range(fmt::format("type: {}", int(type)));
 }
 
-void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type) {
+void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, const Vec3& offsetScale) {
   auto& wheels = m_Vehicle->CarController->Wheels;
   for (size_t i = 0; i < wheels.size() && i < m_DefaultRadius.size(); ++i) {
     if (!wheels[i] || !Selects(type, *wheels[i])) continue;
     if (wheels[i]->Rollcore) wheels[i]->Rollcore->Radius = m_DefaultRadius[i] * value;
-    if (wheels[i]->WheelView) wheels[i]->WheelView->SetLocalScale(Vec3::One * value);
+    for (MeshRenderer* mesh : MeshesOf(*wheels[i])) mesh->Object().SetLocalScale(Vec3::One * value - offsetScale);
   }
 }
 
@@ -243,8 +262,7 @@ void VehicleTuningSetupService::SetWheelAngle(float overall, float front, float 
   for (auto& wheel : m_Vehicle->CarController->Wheels) {
     if (!wheel) continue;
     float angle = std::max(wheel->ForwardWheel ? front : rear, overall);
-    float side = wheel->Object().LocalPosition().x < 0 ? -1.f : 1.f;
-    wheel->Object().SetLocalRotation(Quat::AngleAxis(angle * side, Vec3::Forward));
+    wheel->Object().SetLocalRotation(Quat::AngleAxis(angle * SideOf(*wheel), Vec3::Forward));
   }
 }
 
@@ -256,6 +274,19 @@ void VehicleTuningSetupService::SetVehicleHeight(float value, ESuspensionType ty
     wheel->SetInitalCenter(center);
     wheel->ChangeWheelCenter(center);
   }
+}
+
+void VehicleTuningSetupService::SetLiveryObject(const LiveryObject& liveryObject) {
+  auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
+  if (!model || m_LiveryObject.get() == &liveryObject) return;
+  ReleaseLiveryObject();
+  m_LiveryObject = &liveryObject;
+  m_LiveryObjectInstance = liveryObject.Mount(model->Object(), model->Shape().Roof);
+}
+
+void VehicleTuningSetupService::ReleaseLiveryObject() {
+  m_LiveryObject = nullptr;
+  if (m_LiveryObjectInstance) world.Destroy(m_LiveryObjectInstance.get());
 }
 
 }  // namespace Drav::VehicleManagment

@@ -20,22 +20,31 @@ namespace Drav::VehicleManagment {
 class BasePlate;
 class Vehicle;
 
+class BodyColorElement : public engine::Component {  // a part that is added to a car, and painted like its body
+  CLASS(BodyColorElement, engine::Component)
+ public:
+  std::vector<MaterialData> BodyColorMaterials;
+  void SetMaterialPropertyBlock(const engine::PropertyBlock& block);
+  void SetColorBody(const engine::Color& color);
+};
+
 // Each change builds the paint anew from everything that is set, so their order doesn't matter.
 class VehicleTuningPaintingService {
  public:
+  std::vector<MaterialData> BodyColorMaterials, WindowColorMaterials;
+
   void Initialize(Vehicle& vehicle);
   void SetColorBody(const engine::Color& color);
-  void SetLivery(engine::Shared<engine::Texture> texture, float gloss);           // none: the plain colour
-  void SetOverlayTexture(engine::Shared<engine::Texture> texture);                // of the player's decals
-  void SetColorBodyElements(const std::vector<engine::MeshRenderer*>& elements);  // take the body's paint, too
-  void SetColorWindow(const engine::Color& color, float saturation);              // 0 clear, 1 dark, 5 black
+  void SetLivery(engine::Shared<engine::Texture> texture, float gloss);       // none: the plain colour
+  void SetOverlayTexture(engine::Shared<engine::Texture> texture);            // of the player's decals
+  void SetColorBodyElements(const std::vector<BodyColorElement*>& elements);  // take the body's paint, too
+  void SetColorWindow(const engine::Color& color, float saturation);          // 0 clear, 1 dark, 5 black
   void SetColorNeon(const engine::Color& color);
   void DisableNeon();
   void SetColorSmoke(Vehicle& vehicle, const engine::Color& color);
 
  private:
   void PaintBody();
-  std::vector<MaterialData> BodyColorMaterials, WindowColorMaterials;
   engine::Ref<engine::LightProjector> NeonProjector;  // the glow on the ground below the car
   engine::Ref<Vehicle> m_Vehicle;
   engine::PropertyBlock m_LastBodyMaterialBlock;
@@ -45,9 +54,10 @@ class VehicleTuningPaintingService {
 };
 
 // A spoiler on the car; its stop lamps follow those of the car.
-class SpoilerElement : public engine::Component, public Light::ILightObject {
-  CLASS(SpoilerElement, engine::Component)
+class SpoilerElement : public BodyColorElement, public Light::ILightObject {
+  CLASS(SpoilerElement, BodyColorElement)
  public:
+  std::vector<MaterialData> Stoplights;
   void On(bool force) override { Glow(1); }
   void Off(bool force) override { Glow(0); }
 
@@ -67,7 +77,6 @@ class VehicleTuningBodyKitsService {
   void RemoveNumberPlates();
   void SetSpoiler(const std::string& mesh, const Data::TransformData& place);
   void RemoveSpoiler();
-  void SetLiveryObject(const LiveryObject* liveryObject);  // none: the roof is empty again
 
  private:
   void MountPlate(const engine::SceneObject& protoform, engine::Ref<BasePlate>& plate, engine::SceneObject* container);
@@ -75,8 +84,7 @@ class VehicleTuningBodyKitsService {
   engine::Ref<Vehicle> m_Vehicle;
   engine::Ref<engine::CarModel> m_Model;
   engine::Ref<const Data::PlateTheme> m_PlateTheme;
-  engine::Ref<const LiveryObject> m_LiveryObject;
-  engine::Ref<engine::SceneObject> m_LiveryObjectInstance;
+  engine::Ref<const engine::SceneObject> m_PlateProtoform;  // of those that are mounted
 };
 
 class VehicleTuningSetupService {
@@ -85,13 +93,18 @@ class VehicleTuningSetupService {
   AudioClipPointer ClipBeep;  // the horn
 
   void Initialize(Vehicle& vehicle);
-  void SetWheels(const std::string& rim);  // a name from the recipes
-  void SetWheelSize(float value, ESuspensionType type);
+  void SetWheels(const Data::WheelData& wheelData);
+  void SetWheelSize(float value, ESuspensionType type, const engine::Vec3& offsetScale);
   void SetWheelAngle(float overall, float front, float rear);  // camber, degrees; `overall` is the least of both
   void SetVehicleHeight(float value, ESuspensionType type);    // of the wheels' place in the car: higher is lower
+  void SetClipBeep(AudioClipPointer clip) { ClipBeep = std::move(clip); }
+  void SetLiveryObject(const LiveryObject& liveryObject);  // on the roof, in place of the one before
+  void ReleaseLiveryObject();
 
  private:
   engine::Ref<Vehicle> m_Vehicle;
+  engine::Ref<engine::SceneObject> m_LiveryObjectInstance;
+  engine::Ref<const LiveryObject> m_LiveryObject;
   std::vector<float> m_DefaultRadius;  // of each wheel
 };
 

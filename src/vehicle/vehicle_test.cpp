@@ -14,6 +14,7 @@
 #include "vehicle/passive_mode.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_tuning.h"
 #include "vehicle/vehicle_upgrade.h"
 #include "vehicle_sim/testing.h"
 
@@ -163,6 +164,33 @@ TEST_CASE("tanks: levels, limits and who hears of them") {
   tank.SetFuel(50);
   CHECK(tank.Fuel == 20);
   CHECK(full == 1);
+}
+
+TEST_CASE("another player's tuning is brought within what the model allows, and then locked") {
+  LogCapture log;
+  Garage garage;
+  VehicleTuning& tuning = *garage.Park(0).Tuning;
+  VehicleTuningData sent{.ColorBodyIndex = 9999, .PlateNumber = std::string(5000, 'A'), .PlateArea = "77"};
+  sent.WheelSizeFront = 1e9f, sent.WheelAngleRear = NAN, sent.SuspensionHeightFront = -INFINITY;
+  sent.Decals.assign(500, {.decalID = 1, .uvPosX = NAN, .scale = 1e30f});
+  tuning.OverrideData(sent, true);
+  tuning.OverrideData({}, false);
+  const VehicleTuningData& worn = tuning.Data;
+  CHECK(worn.ColorBodyIndex == tuning.Vehicle->Cofiguraton->TuningDeafaultConfig->DefaultBodyColorIndex);
+  CHECK(worn.PlateNumber.size() == 12);
+  CHECK(std::tuple(worn.WheelSizeFront, worn.WheelAngleRear, worn.SuspensionHeightFront) == std::tuple(1.3f, 0.f, 0.f));
+  REQUIRE(worn.Decals.size() == 10);
+  CHECK(std::pair(worn.Decals[0].uvPosX, worn.Decals[0].scale) == std::pair(0.f, 10.f));
+}
+
+TEST_CASE("tuned wheels keep their size when they fall off and are put back") {
+  Garage garage;
+  Vehicle& car = garage.Park(0);
+  car.Tuning->SetupService.SetWheelSize(1.2f, TuningConstants::ESuspensionType::All, {0.1f, 0, 0});
+  Kiv::Wheel& wheel = *car.CarController->Wheels[0];
+  wheel.Kill();
+  wheel.RestoreObject();
+  CHECK(Distance(wheel.WheelView->FirstChild()->Scale(), {1.1f, 1.2f, 1.2f}) < 1e-4f);
 }
 
 TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {

@@ -3,19 +3,22 @@
 #include <algorithm>
 
 #include "app/data_transfer.h"
+#include "customisation/decal_data_utility.h"
 #include "customisation/plates/number_plate_manager.h"
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
-#include "vehicle/decals.h"
+#include "engine/text/unicode.h"
 #include "vehicle/livery_object.h"
 #include "vehicle/livery_picture.h"
+#include "vehicle/livery_target.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 
 namespace Drav::VehicleManagment {
 
 using Data::PlayerData;
+using Kelto::LiveryCreatorSystem::VehicleLiveryTarget;
 using Kelto::NumberPlateSystem::NumberPlateManager;
 using SceneManagment::DataTransfer;
 using Tuning::TuningType;
@@ -73,10 +76,8 @@ bool VehicleTuning::FillIn(VehicleTuningData& data) {
                  !plates->HasPlate(Vehicle->Id(), VehicleTuningDataHelper::GetNumberPlateData(data)));
   if (!needed) return changed;
   if (plates) {
-    NumberPlateData plate = plates->GenerateAndAddPlateToVehicle(Vehicle->Id(), NumberPlateType::Simple);
-    data.PlateNumber = plate.number;
-    data.PlateArea = plate.area;
-    data.PlateType = plate.type;
+    VehicleTuningDataHelper::SetNumberPlateData(
+        data, plates->GenerateAndAddPlateToVehicle(Vehicle->Id(), NumberPlateType::Simple));
   } else {
     data.PlateNumber = data.PlateArea = VehicleTuningDataHelper::RemovedPlate;
   }
@@ -85,26 +86,25 @@ bool VehicleTuning::FillIn(VehicleTuningData& data) {
 
 // Everything that it needs is made at once, so there is nothing to wait for; a caller may still cancel it.
 engine::Task<void> VehicleTuning::SetDataAsync(VehicleTuningData data, engine::CancelToken token) {
-  engine::CancelToken mine = m_SetData.Restart(token);
+  engine::CancelToken mine = m_SetDataCts.Restart(token);
   if (mine.Cancelled()) co_return;
   if (!std::exchange(m_IsPrepared, true)) {
     SetupService.Initialize(*Vehicle);
     BodyKitsService.Initialize(*Vehicle);
     PaintingService.Initialize(*Vehicle);
   }
+  const bool otherDecals = data.Decals != Data.Decals;
   Data = std::move(data);
   const auto& choices = *Vehicle->Cofiguraton->TuningConfig;
   const auto& start = *Vehicle->Cofiguraton->TuningDeafaultConfig;
 
   if (auto* color = ElementAt(choices.BodyColors, Data.ColorBodyIndex)) PaintingService.SetColorBody(color->Value);
   ApplyLivery();
-  ApplyDecals();
   if (auto* color = ElementAt(choices.WindowColors, Data.ColorWindowIndex))
     PaintingService.SetColorWindow(color->Value, Data.ColorWindowSaturation);
   else
     PaintingService.SetColorWindow(start.DefaultWindowColor, start.DefaultWindowColorSaturation);
-  if (auto* wheel = ElementAt(choices.Wheels, Data.WheelIndex))
-    SetupService.SetWheels(TuningConstants::WheelPaths.at(wheel->Value));
+  if (auto* wheel = ElementAt(choices.Wheels, Data.WheelIndex)) SetupService.SetWheels(*wheel);
   if (auto* color = ElementAt(choices.NeonColors, Data.ColorNeonIndex))
     PaintingService.SetColorNeon(color->Value);
   else
@@ -117,14 +117,24 @@ engine::Task<void> VehicleTuning::SetDataAsync(VehicleTuningData data, engine::C
   using enum TuningConstants::ESuspensionType;
   for (auto [size, type] :
        {std::pair(Data.WheelSizeOverall, All), {Data.WheelSizeFront, Front}, {Data.WheelSizeRear, Rear}})
-    SetupService.SetWheelSize(size, type);
+    SetupService.SetWheelSize(size, type, WheelOffsetScale());
   SetupService.SetWheelAngle(Data.WheelAngleOverall, Data.WheelAngleFront, Data.WheelAngleRear);
   for (auto [height, type] : {std::pair(Data.SuspensionHeightOverall, All),
                               {Data.SuspensionHeightFront, Front},
                               {Data.SuspensionHeightRear, Rear}})
     SetupService.SetVehicleHeight(height, type);
-  if (auto* horn = ElementAt(choices.BeepClips, Data.BeepIndex)) SetupService.ClipBeep = horn->Value.Clip();
+  if (auto* horn = ElementAt(choices.BeepClips, Data.BeepIndex)) SetupService.SetClipBeep(horn->Value.Clip());
   IsInitialized = true;
+
+  if (auto* target = Get<VehicleLiveryTarget>(); !target)
+    Object().Add<VehicleLiveryTarget>();
+  else if (otherDecals)
+    target->RestoreDecals();
+}
+
+engine::Vec3 VehicleTuning::WheelOffsetScale() const {
+  const auto* wheel = ElementAt(Vehicle->Cofiguraton->TuningConfig->Wheels, Data.WheelIndex);
+  return wheel ? wheel->OffsetScale : engine::Vec3();
 }
 
 void VehicleTuning::ApplyLivery() {
@@ -140,16 +150,10 @@ void VehicleTuning::ApplyLivery() {
       Vehicle->Lights->DisposePoliceFlashingLights();
   }
   BodyKitsService.SetPlateTheme(livery ? livery->PlateTheme.get() : nullptr);
-  BodyKitsService.SetLiveryObject(livery ? dynamic_cast<LiveryObject*>(livery->LiveryObject.get()) : nullptr);
-}
-
-void VehicleTuning::ApplyDecals() {
-  using namespace Kelto::LiveryCreatorSystem;
-  PaintingService.SetOverlayTexture(FindDecals(Data.Decals, PaintedSize(*Vehicle)));
-}
-void VehicleTuning::OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals) {
-  Data.Decals = std::move(decals);
-  if (m_IsPrepared) ApplyDecals();
+  if (auto* object = livery ? dynamic_cast<LiveryObject*>(livery->LiveryObject.get()) : nullptr)
+    SetupService.SetLiveryObject(*object);
+  else
+    SetupService.ReleaseLiveryObject();
 }
 
 void VehicleTuning::ApplyPlates() {
@@ -166,13 +170,41 @@ void VehicleTuning::ApplySpoiler() {
   const auto* spoiler = ElementAt(Vehicle->Cofiguraton->TuningConfig->Spoilers, Data.SpoilerIndex);
   if (!spoiler) return BodyKitsService.RemoveSpoiler();
   BodyKitsService.SetSpoiler(TuningConstants::SpoilerPaths.at(spoiler->Value), spoiler->TransformData);
-  if (BodyKitsService.Spoiler)
-    PaintingService.SetColorBodyElements({BodyKitsService.Spoiler->Get<engine::MeshRenderer>()});
+  if (BodyKitsService.Spoiler) PaintingService.SetColorBodyElements({BodyKitsService.Spoiler.get()});
+}
+
+void VehicleTuning::KeepWithinLimits(VehicleTuningData& data) const {
+  using Kelto::LiveryCreatorSystem::DecalDataUtility;
+  data.TryFix(Vehicle->Cofiguraton.get());
+  const auto& start = *Vehicle->Cofiguraton->TuningDeafaultConfig;
+  auto keep = [](std::initializer_list<float*> values, float least, float most, float usual) {
+    for (float* value : values) *value = std::isfinite(*value) ? std::clamp(*value, least, most) : usual;
+  };
+  keep({&data.ColorWindowSaturation}, start.MinWindowColorSaturation, start.MaxWindowColorSaturation,
+       start.DefaultWindowColorSaturation);
+  keep({&data.WheelSizeFront, &data.WheelSizeRear, &data.WheelSizeOverall}, start.MinWheelSize, start.MaxWheelSize,
+       start.DefaultWheelSize);
+  keep({&data.WheelAngleFront, &data.WheelAngleRear, &data.WheelAngleOverall}, start.MinWheelAngle, start.MaxWheelAngle,
+       start.DefaultWheelAngle);
+  keep({&data.SuspensionHeightFront, &data.SuspensionHeightRear, &data.SuspensionHeightOverall}, start.MinVehicleHeight,
+       start.MaxVehicleHeight, start.DefaultVehicleHeight);
+
+  constexpr size_t longestPlateText = 12;
+  for (std::string* text : {&data.PlateNumber, &data.PlateArea})
+    *text = engine::FromCharacters(engine::Characters(*text).substr(0, longestPlateText));
+
+  data.Decals.resize(std::min(data.Decals.size(), size_t(VehicleLiveryTarget::MostDecals)));
+  for (auto& decal : data.Decals) {
+    keep({&decal.uvPosX, &decal.uvPosY}, 0, 1, 0);
+    keep({&decal.rotation}, 0, 360, 0);
+    keep({&decal.scale}, DecalDataUtility::SmallestScale, DecalDataUtility::LargestScale, 1);
+  }
 }
 
 void VehicleTuning::OverrideData(VehicleTuningData data, bool lockData) {
   if (m_DataIsLocked) return;
   m_DataIsLocked = lockData;
+  KeepWithinLimits(data);
   SetDataAsync(std::move(data), LifeToken()).Detach();
   OnOverrideTuning();
 }
@@ -190,9 +222,8 @@ void VehicleTuning::RandomTuning(bool angleWheel, bool livery, bool suspension) 
   data.WheelIndex = pick(choices.Wheels);
   data.SpoilerIndex = pick(choices.Spoilers, -1);
   NumberPlateData plate = NumberPlateManager::GeneratePlateData(NumberPlateType::Simple);
-  data.PlateNumber = plate.number;
-  data.PlateArea = plate.area;
-  data.PlateType = plate.type;
+  if (plate.area[0] == '0') plate.area[0] = char('0' + engine::random.Range(1, 10));
+  VehicleTuningDataHelper::SetNumberPlateData(data, plate);
   for (float* angle : {&data.WheelAngleFront, &data.WheelAngleRear, &data.WheelAngleOverall})
     *angle = angleWheel ? engine::random.Range(start.MinWheelAngle, start.MaxWheelAngle) : start.DefaultWheelAngle;
   for (float* height : {&data.SuspensionHeightFront, &data.SuspensionHeightRear, &data.SuspensionHeightOverall})

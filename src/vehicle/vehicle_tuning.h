@@ -20,22 +20,25 @@ class VehicleTuning : public engine::Component {
 
   void Initialize();  // once: applies what the player's save says of this car
   engine::Task<void> SetDataAsync(VehicleTuningData data, engine::CancelToken token);
-  // For cars of other players: wins over the save. Once locked, later calls are ignored.
+  // For cars of other players: wins over the save, and is brought within what this model allows. Once locked, later
+  // calls are ignored.
   void OverrideData(VehicleTuningData data, bool lockData);
-  void OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals);
+  // Only the record: the livery target, which calls this, shows them.
+  void OverrideDecals(std::vector<Kelto::LiveryCreatorSystem::DecalData> decals) { Data.Decals = std::move(decals); }
   void RandomTuning(bool angleWheel, bool livery, bool suspension);  // for developers; not saved
 
+  engine::Vec3 WheelOffsetScale() const;         // of the rims that it wears
   bool IsIPolice() const { return m_IsPolice; }  // it wears a police livery
   bool IsCanBeTrafficPolice() const;             // it could
 
  private:
   bool FillIn(VehicleTuningData& data);
+  void KeepWithinLimits(VehicleTuningData& data) const;
   void ApplyLivery();
-  void ApplyDecals();
   void ApplyPlates();
   void ApplySpoiler();
   bool m_StartedInitialization = false, m_IsPrepared = false, m_DataIsLocked = false, m_IsPolice = false;
-  engine::CancelSource m_SetData;
+  engine::CancelSource m_SetDataCts;
 };
 
 }  // namespace Drav::VehicleManagment

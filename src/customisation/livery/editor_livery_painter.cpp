@@ -1,172 +1,164 @@
 #include "customisation/livery/editor_livery_painter.h"
 
 #include "customisation/decal_data_utility.h"
-#include "data/player_data.h"
-#include "engine/render/device.h"
-#include "vehicle/vehicle_tuning.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
-using Drav::Data::PlayerData;
-using Drav::VehicleManagment::Vehicle;
-using engine::Vec3;
+using namespace engine;
 
-DESCRIBE(EditorLiveryPainter) {}
-
-bool DecalInstallation::HasMoney() const {
-  return PlayerData::Money().EnoughValue(CostSoft) && PlayerData::Crystals().EnoughValue(CostHard);
-}
+DESCRIBE(EditorLiveryPainter) { FIELD(_ghostColliders); }
 
 // ---- The car ----
 
-void EditorLiveryPainter::SetTarget(Vehicle* vehicle) {
-  if (vehicle == m_Target.get()) return;
-  if (m_Target) {
-    DropPending();
-    Save();
+void EditorLiveryPainter::SetTarget(LiveryTarget* target) {
+  if (target == _target.get()) return;
+  if (_target) _target->RestoreDecals();
+  _target = target;
+  if (target) {
+    _renderTexture = {};  // the car before may show it until its own picture is painted
+    EnableRender(target->PaintedSize());
+    SetDecals(target->GetDecals());
+    target->SetTexture(_renderTexture->Texture());
+    _ghostColliders->CreateGhost(target);
+  } else {
+    DisableRender();
+    Clear();
+    _ghostColliders->DeleteGhost();
   }
-  m_Target = vehicle;
-  m_Decals = vehicle ? vehicle->Tuning->Data.Decals : std::vector<DecalData>();
-  m_Selected = -1;
-  OnChanged();
+  OnSetTarget(target);
 }
 
-void EditorLiveryPainter::DropPending() {
-  m_Decals.resize(m_Decals.size() - size_t(m_Pending));
-  m_Pending = 0;
+void EditorLiveryPainter::RestoreDecalsOnTarget() {
+  if (!_target) return;
+  SetDecals(_target->GetDecals());
+  OnRestoreDecalsOnTarget();
 }
-void EditorLiveryPainter::Save() {
-  PlayerData::SetDecals(m_Target->Id(), m_Decals);
-  m_Target->Tuning->OverrideDecals(m_Decals);
+void EditorLiveryPainter::SaveDecalsOnTarget() {
+  if (!_target) return;
+  _target->SaveDecals(GetDecalDatas());
+  OnSaveDecalsOnTarget();
 }
-void EditorLiveryPainter::Show() {
-  if (!m_Target) return;
-  m_Target->Tuning->PaintingService.SetOverlayTexture(
-      engine::Texture::Create(PaintDecals(m_Decals, PaintedSize(*m_Target)), {.Mipmaps = true}));
-  OnChanged();
+void EditorLiveryPainter::SetAndSaveDecalsOnTarget() {
+  if (!_target) return;
+  _target->SetDecals(GetDecalDatas(), true);
+  OnSaveDecalsOnTarget();
 }
 
 // ---- The selected one ----
 
-const DecalData* EditorLiveryPainter::SelectedDecal() const {
-  return m_Selected >= 0 && size_t(m_Selected) < m_Decals.size() ? &m_Decals[size_t(m_Selected)] : nullptr;
-}
 void EditorLiveryPainter::SetSelectedDecalIndex(int index) {
-  if (index < 0 || size_t(index) >= m_Decals.size()) index = -1;
-  if (index == std::exchange(m_Selected, index)) return;
-  if (m_Target && m_Pending == 0) PlayerData::SetDecals(m_Target->Id(), m_Decals);  // where the last one was left
-  OnChanged();
+  if (index == _selectedDecalIndex) return;
+  _selectedDecalIndex = IsInList(index) ? index : -1;
+  OnSelectDecal(_selectedDecalIndex);
 }
 
-static void Place(DecalData& decal, const PaintPoint& at) {
-  decal.uvPosX = at.Uv.x;
-  decal.uvPosY = at.Uv.y;
-  DecalDataUtility::SetLocalHitPoint(decal, at.Point);
-  DecalDataUtility::SetLocalHitPointNormal(decal, at.Normal);
+void EditorLiveryPainter::ClampSelectedDecalIndex() {
+  if (_decalInstances.empty())
+    _selectedDecalIndex = -1;
+  else
+    SetSelectedDecalIndex(std::min(_selectedDecalIndex, int(_decalInstances.size()) - 1));
 }
 
-void EditorLiveryPainter::ChangeSelectedDecal(const std::function<void(DecalData&)>& change) {
-  if (!SelectedDecal()) return;
-  DecalData& decal = m_Decals[size_t(m_Selected)];
-  change(decal);
-  DecalDataUtility::ClampRotation(decal);
-  DecalDataUtility::ClampScale(decal);
-  Show();
+std::optional<DecalData> EditorLiveryPainter::TryGetSelectedDecal() const {
+  if (!IsSelectedDecalValid()) return {};
+  return _decalInstances[size_t(_selectedDecalIndex)]->decalData;
 }
-void EditorLiveryPainter::SetSelectedDecalPosition(const engine::Ray& ray) {
-  if (!m_Target || !SelectedDecal()) return;
-  if (auto at = PickPaint(*m_Target, ray)) ChangeSelectedDecal([&](DecalData& decal) { Place(decal, *at); });
+
+template <class F> void EditorLiveryPainter::ApplySelectedDecalChanges(F change) {
+  if (!IsSelectedDecalValid()) return;
+  auto instance = _decalInstances[size_t(_selectedDecalIndex)];
+  change(instance->decalData);
+  DecalDataUtility::ClampRotation(instance->decalData);
+  DecalDataUtility::ClampScale(instance->decalData);
+  ApplyDecal(instance);
+  if (_target) _target->SetTexture(_renderTexture->Texture());
+  OnSelectedDecalChanged(instance->decalData);
+}
+
+void EditorLiveryPainter::SetSelectedDecalPosition(Vec2 uvPosition, const Vec3& hitLocalPoint,
+                                                   const Vec3& hitLocalNormal) {
+  ApplySelectedDecalChanges(
+      [&](DecalData& decal) { DecalDataUtility::SetPlace(decal, uvPosition, hitLocalPoint, hitLocalNormal); });
+}
+void EditorLiveryPainter::SetSelectedDecalPositionAtScreenPosition(Vec2 screenPosition) {
+  if (!IsSelectedDecalValid()) return;
+  if (HitUV hit = Ghost().HitUVPosition(screenPosition))
+    SetSelectedDecalPosition(hit.UvPosition, hit.HitLocalPoint, hit.HitLocalNormal);
+}
+void EditorLiveryPainter::SetSelectedDecalRotation(float rotation) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.rotation = rotation; });
+}
+void EditorLiveryPainter::ModifySelectedDecalRotation(float deltaRotation) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.rotation += deltaRotation; });
+}
+void EditorLiveryPainter::SetSelectedDecalScale(float scale) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.scale = scale; });
+}
+void EditorLiveryPainter::ModifySelectedDecalScale(float deltaScale) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.scale += deltaScale; });
+}
+void EditorLiveryPainter::SetSelectedDecalFlipX(bool flipX) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.flipX = flipX; });
+}
+void EditorLiveryPainter::SetSelectedDecalFlipY(bool flipY) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.flipY = flipY; });
+}
+void EditorLiveryPainter::SetSelectedDecalColor(const Color& color) {
+  ApplySelectedDecalChanges([&](DecalData& decal) { DecalDataUtility::SetColor(decal, color); });
+}
+void EditorLiveryPainter::SetSelectedDecalID(int decalID) {
+  ApplySelectedDecalChanges([=](DecalData& decal) { decal.decalID = decalID; });
 }
 
 // ---- More and fewer ----
 
-void EditorLiveryPainter::Add(const DecalData& decal) {
-  m_Decals.push_back(decal);
-  ++m_Pending;
-  m_Selected = int(m_Decals.size()) - 1;
-  Show();
+void EditorLiveryPainter::AddNewDecal(const LiveryDecalConfig& config, Vec2 uvPosition, const Vec3& hitLocalPoint,
+                                      const Vec3& hitLocalPointNormal, bool selectNewDecal) {
+  if (!HasDecalLimitCapacity()) return;
+  AddDecal(config, uvPosition, hitLocalPoint, hitLocalPointNormal);
+  if (selectNewDecal) {
+    SetSelectedDecalIndex(-1);  // a stale index may equal the new one, and then nobody would be told
+    SetSelectedDecalIndex(GetDecalsCount() - 1);
+  }
+  ClampSelectedDecalIndex();
+  OnAddDecal();
 }
 
-bool EditorLiveryPainter::TryDecal(const LiveryDecalConfig& config, const engine::Ray& ray) {
-  if (!m_Target || FirstPending() >= MaxDecalsCount) return false;
-  DecalData decal;
-  decal.decalID = config.Id;
-  decal.scale = 1;
-  decal.r = decal.g = decal.b = decal.a = 255;
-  if (m_Pending == 1 && m_Selected == FirstPending()) {  // another picture at the same place
-    DecalData tried = m_Decals.back();
-    m_Decals.pop_back(), --m_Pending;
-    tried.decalID = config.Id;
-    if (!config.IsRecolorable) tried.r = tried.g = tried.b = 255;
-    Add(tried);
-    return true;
-  }
-  auto at = PickPaint(*m_Target, ray);
-  if (!at) return false;
-  Place(decal, *at);
-  DropPending();
-  Add(decal);
-  return true;
+std::optional<DecalData> EditorLiveryPainter::TryDuplicateSelectedDecal(bool selectNewDecal) {
+  return TryDuplicateDecal(_selectedDecalIndex, selectNewDecal);
 }
 
 // Looks for the paint beside the original, in a fan around the way along the body.
-bool EditorLiveryPainter::TryDuplicateSelectedDecal() {
-  if (!m_Target || !SelectedDecal() || int(m_Decals.size()) >= MaxDecalsCount) return false;
-  DecalData copy = *SelectedDecal();
-  const engine::SceneObject& car = m_Target->Object();
-  Vec3 point = car.ToWorld(DecalDataUtility::GetLocalHitPoint(copy));
-  Vec3 normal = car.Rotation() * DecalDataUtility::GetLocalHitPointNormal(copy);
-  Vec3 along = Cross(normal, Vec3::Up);
-  along = Normalized(LengthSquared(along) > 1e-9f ? along : Cross(normal, Vec3{0, 0, 1}));
+std::optional<DecalData> EditorLiveryPainter::TryDuplicateDecal(int index, bool selectNewDecal) {
+  constexpr float beside = 0.1f;  // metres
+  if (!IsInList(index) || !HasDecalLimitCapacity()) return {};
+  DecalData copy = _decalInstances[size_t(index)]->decalData;
+  Vec3 point = _target->LocalToWorldPoint(DecalDataUtility::GetLocalHitPoint(copy));
+  Vec3 normal = _target->LocalToWorldDirection(DecalDataUtility::GetLocalHitPointNormal(copy));
+  Vec3 along = Normalized(Cross(normal, Vec3::Up));
+  if (along == Vec3{}) along = Normalized(Cross(normal, Vec3::Forward));
   Vec3 across = Normalized(Cross(normal, along));
   for (int degrees = -20; degrees <= 20; degrees += 5) {
-    float turn = float(degrees) * engine::DegToRad;
-    Vec3 from = point + normal + (along * std::cos(turn) + across * std::sin(turn)) * DuplicateDistance;
-    auto at = PickPaint(*m_Target, {from, -normal});
-    if (!at) continue;
-    Place(copy, *at);
-    Add(copy);
-    return true;
+    float turn = float(degrees) * DegToRad;
+    Vec3 from = point + normal + (along * std::cos(turn) + across * std::sin(turn)) * beside;
+    HitUV hit = Ghost().HitUVPosition(Ray{from, Normalized(-normal)});
+    if (!hit) continue;
+    DecalDataUtility::SetPlace(copy, hit.UvPosition, hit.HitLocalPoint, hit.HitLocalNormal);
+    AddDecal(copy);
+    if (selectNewDecal) SetSelectedDecalIndex(GetDecalsCount() - 1);
+    ClampSelectedDecalIndex();
+    OnAddDecal();
+    return copy;
   }
-  return false;
+  return {};
 }
 
 void EditorLiveryPainter::RemoveDecal(int index) {
-  if (index < 0 || size_t(index) >= m_Decals.size()) return;
-  if (IsPending(index)) --m_Pending;
-  m_Decals.erase(m_Decals.begin() + index);
-  m_Selected = std::min(m_Selected, int(m_Decals.size()) - 1);
-  Show();
-}
-
-// ---- Paying ----
-
-DecalInstallation EditorLiveryPainter::GetInstallation() const {
-  DecalInstallation needs;
-  needs.Pending = m_Pending;
-  auto* manager = Drav::EntryPoint::Get<LiveryPainterManager>();
-  for (size_t i = size_t(FirstPending()); i < m_Decals.size(); ++i) {
-    const LiveryDecalConfig* config = ListLiveryDecalConfigs::All().Find(m_Decals[i].decalID);
-    if (!config || (manager && manager->IsDecalAvailable(*config))) continue;
-    switch (config->PurchaseType) {
-      case DecalPurchaseType::CurrencySoft: needs.CostSoft += config->Price; break;
-      case DecalPurchaseType::CurrencyHard: needs.CostHard += config->Price; break;
-      default: needs.Locked = config;
-    }
-  }
-  return needs;
-}
-
-bool EditorLiveryPainter::TryInstall() {
-  DecalInstallation needs = GetInstallation();
-  if (!m_Target || !needs.CanInstall()) return false;
-  if (needs.CostSoft > 0) PlayerData::Money().TrySpend(needs.CostSoft);
-  if (needs.CostHard > 0) PlayerData::Crystals().TrySpend(needs.CostHard);
-  m_Pending = 0;
-  m_Selected = -1;
-  Save();
-  OnChanged();
-  return true;
+  if (!IsInList(index)) return;
+  LiveryPainter::RemoveDecal(size_t(index));
+  ClampSelectedDecalIndex();
+  OnRemoveDecal();
+  OnRemoveDecalWithIndex(index);
 }
 
 }  // namespace Kelto::LiveryCreatorSystem

@@ -1,56 +1,69 @@
 #pragma once
-// What the player does with the decals of one car. The car shows every change at once. New decals are pending until
-// they are paid for; when the car is let go they vanish, and the others stay as he left them.
-#include <functional>
-
-#include "customisation/livery/livery_painter_manager.h"
-#include "vehicle/vehicle.h"
+// What the player does with the decals of one car. The car shows every change at once, but keeps only what is saved on
+// it: when it is let go it wears that again.
+#include "customisation/livery/ghost_colliders.h"
+#include "customisation/livery/livery_painter.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
-struct DecalInstallation {  // what it takes to keep the pending decals
-  int Pending = 0, CostSoft = 0, CostHard = 0;
-  const LiveryDecalConfig* Locked = nullptr;  // one that can't be bought
-  bool HasMoney() const;
-  bool CanInstall() const { return Pending > 0 && !Locked && HasMoney(); }
-};
-
-class EditorLiveryPainter : public engine::Component {
-  CLASS(EditorLiveryPainter, engine::Component)
+class EditorLiveryPainter : public LiveryPainter {
+  CLASS(EditorLiveryPainter, LiveryPainter)
  public:
-  static constexpr int MaxDecalsCount = 10;
-  static constexpr float DuplicateDistance = 0.1f;  // metres from its original
-  engine::Event<> OnChanged;                        // anything that its views show
+  engine::Event<LiveryTarget*> OnSetTarget;
+  engine::Event<int> OnSelectDecal;  // -1: none
+  engine::Event<const DecalData&> OnSelectedDecalChanged;
+  engine::Event<> OnAddDecal, OnRemoveDecal;
+  engine::Event<int> OnRemoveDecalWithIndex;
+  engine::Event<> OnRestoreDecalsOnTarget, OnSaveDecalsOnTarget;
 
-  void SetTarget(Drav::VehicleManagment::Vehicle* vehicle);  // none: the editor closes
-  Drav::VehicleManagment::Vehicle* Target() const { return m_Target.get(); }
+  void SetTarget(LiveryTarget* target);  // none: the editor closes
+  LiveryTarget* Target() const { return _target.get(); }
+  bool IsEditMode() const { return bool(_target); }
+  const GhostColliders& Ghost() const { return *_ghostColliders; }
 
-  const std::vector<DecalData>& Decals() const { return m_Decals; }
-  bool IsPending(int index) const { return index >= FirstPending(); }
-  int SelectedDecalIndex() const { return m_Selected; }
-  const DecalData* SelectedDecal() const;
+  void RestoreDecalsOnTarget();  // throws away what wasn't saved
+  void SaveDecalsOnTarget();
+  void SetAndSaveDecalsOnTarget();  // the car also gets a picture of its own, in place of the live one
+
+  std::vector<DecalData> GetDecals() const { return GetDecalDatas(); }
+  int GetDecalsCount() const { return _target ? int(_decalInstances.size()) : 0; }
+  int GetDecalLimitCapacity() const { return _target ? _target->MaxDecalsCount() : 0; }
+  bool HasDecalLimitCapacity() const { return GetDecalsCount() < GetDecalLimitCapacity(); }
+
+  // After a new target or a restore the index may lie beyond the end, until a view sets it.
+  int SelectedDecalIndex() const { return _selectedDecalIndex; }
   void SetSelectedDecalIndex(int index);  // any other number: none
+  bool IsSelectedDecalValid() const { return IsInList(_selectedDecalIndex); }
+  std::optional<DecalData> TryGetSelectedDecal() const;
 
-  // Adds one where the ray meets the paint; it replaces what is still pending.
-  bool TryDecal(const LiveryDecalConfig& config, const engine::Ray& ray);
-  void SetSelectedDecalPosition(const engine::Ray& ray);  // stays where it is when the ray misses the paint
-  void ChangeSelectedDecal(const std::function<void(DecalData&)>& change);  // keeps turn and size within bounds
-  bool TryDuplicateSelectedDecal();
+  // These do nothing without a selected decal.
+  void SetSelectedDecalPosition(engine::Vec2 uvPosition, const engine::Vec3& hitLocalPoint,
+                                const engine::Vec3& hitLocalNormal);
+  void SetSelectedDecalPositionAtScreenPosition(engine::Vec2 screenPosition);  // stays put where there is no paint
+  void SetSelectedDecalRotation(float rotation);
+  void ModifySelectedDecalRotation(float deltaRotation);
+  void SetSelectedDecalScale(float scale);
+  void ModifySelectedDecalScale(float deltaScale);
+  void SetSelectedDecalFlipX(bool flipX);
+  void SetSelectedDecalFlipY(bool flipY);
+  void SetSelectedDecalColor(const engine::Color& color);
+  void SetSelectedDecalID(int decalID);
+
+  // These add nothing to a car that is full.
+  void AddNewDecal(const LiveryDecalConfig& config, engine::Vec2 uvPosition, const engine::Vec3& hitLocalPoint,
+                   const engine::Vec3& hitLocalPointNormal, bool selectNewDecal);
+  std::optional<DecalData> TryDuplicateSelectedDecal(bool selectNewDecal);
+  std::optional<DecalData> TryDuplicateDecal(int index, bool selectNewDecal);
   void RemoveDecal(int index);
 
-  DecalInstallation GetInstallation() const;
-  bool TryInstall();
-
  private:
-  int FirstPending() const { return int(m_Decals.size()) - m_Pending; }  // they stand behind the others
-  void Add(const DecalData& decal);
-  void DropPending();
-  void Save();  // without pending ones
-  void Show();
+  bool IsInList(int index) const { return index >= 0 && size_t(index) < _decalInstances.size(); }
+  template <class F> void ApplySelectedDecalChanges(F change);
+  void ClampSelectedDecalIndex();
 
-  engine::Ref<Drav::VehicleManagment::Vehicle> m_Target;
-  std::vector<DecalData> m_Decals;
-  int m_Pending = 0, m_Selected = -1;
+  engine::Ref<GhostColliders> _ghostColliders;
+  engine::Ref<LiveryTarget> _target;
+  int _selectedDecalIndex = -1;
 };
 
 }  // namespace Kelto::LiveryCreatorSystem

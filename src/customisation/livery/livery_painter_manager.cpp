@@ -1,33 +1,115 @@
 #include "customisation/livery/livery_painter_manager.h"
 
-#include <algorithm>
+#include "customisation/livery/editor_livery_painter.h"
+#include "customisation/livery/one_shot_livery_painter.h"
+#include "engine/ui/pictures.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
-DESCRIBE(LiveryPainterManager::Data) { FIELD(unlockedDecals).As("uD"); }
-DESCRIBE(LiveryPainterManager) {}
+DESCRIBE_AS(LiveryPainterManager::Data, "LiveryPainterData") { FIELD(unlockedDecals).As("uD"); }
+DESCRIBE(LiveryPainterManager) { FIELDS(_decalConfigs, _oneShotLiveryPainter, _editorLiveryPainter); }
 
-void LiveryPainterManager::UnlockDecal(int id) {
-  if (m_Unlocked.insert(id).second) SaveData();
-}
-void LiveryPainterManager::LockDecal(int id) {
-  if (m_Unlocked.erase(id)) SaveData();
+// ---- What is available ----
+
+void DecalsAvailableChecker::Init(LiveryPainterManager& manager) {
+  _manager = manager;
+  _achievementsController = Drav::EntryPoint::Get<AchievementsSystem::AchievementsController>();
 }
 
-bool LiveryPainterManager::IsDecalAvailable(const LiveryDecalConfig& config) const {
-  if (IsDecalUnlocked(config.Id)) return true;
-  switch (config.PurchaseType) {
-    case DecalPurchaseType::Free: return true;
-    case DecalPurchaseType::Achievement:
-      return IsAchievementCompleted && std::ranges::any_of(config.RequireAchievements, IsAchievementCompleted);
-    case DecalPurchaseType::ClanLevel: return MyClanHasLevel && MyClanHasLevel(config.RequireClanLevel);
-    default: return false;
-  }
+bool DecalsAvailableChecker::ConfigIsNotNull(const LiveryDecalConfig* config, const char* nameOperation) {
+  if (!config) engine::LogError("Error check Available Decal: {}!!! Decal Config is Null!!!", nameOperation);
+  return config;
+}
+
+bool DecalsAvailableChecker::IsDecalAvailable(const LiveryDecalConfig* config) const {
+  if (!ConfigIsNotNull(config, "Available")) return false;
+  return _manager->IsDecalUnlocked(config) || config->PurchaseType() == DecalPurchaseType::Free ||
+         IsDecalAchievementUnlocked(config) || IsDecalClanLevelUnlocked(config);
+}
+
+bool DecalsAvailableChecker::IsDecalAchievementUnlocked(const LiveryDecalConfig* config) const {
+  return ConfigIsNotNull(config, "Achievement") && config->ForAchievement() && _achievementsController &&
+         _achievementsController->IsAnyAchievementMatchingFilter(config->RequireAchievements(),
+                                                                 AchievementsSystem::AchievementFilter::Completed);
+}
+
+bool DecalsAvailableChecker::IsDecalClanLevelUnlocked(const LiveryDecalConfig* config) const {
+  return ConfigIsNotNull(config, "Clan Level") && config->ForClanLevel() && MyClanHasLevel &&
+         MyClanHasLevel(config->RequireClanLevel());
+}
+
+// ---- The manager ----
+
+void LiveryPainterManager::OnCreate() {
+  _availableChecker.Init(*this);
+  _oneShotLiveryPainter->Init(*this);
+  _editorLiveryPainter->Init(*this);
+}
+
+OneShotLiveryPainter& LiveryPainterManager::OneShotPainter() const { return *_oneShotLiveryPainter; }
+EditorLiveryPainter& LiveryPainterManager::EditorPainter() const { return *_editorLiveryPainter; }
+
+void LiveryPainterManager::UnlockDecal(int uniqueID) {
+  if (_unlockedDecals.insert(uniqueID).second) SaveData();
+}
+void LiveryPainterManager::LockDecal(int uniqueID) {
+  if (_unlockedDecals.erase(uniqueID)) SaveData();
+}
+
+static bool IsGiven(const LiveryDecalConfig* config, const char* operation) {
+  if (!config) engine::LogError("Error {} Decal!!! Config is Null!!!", operation);
+  return config;
+}
+bool LiveryPainterManager::IsDecalUnlocked(const LiveryDecalConfig* config) const {
+  return IsGiven(config, "Check Unlocked") && IsDecalUnlocked(config->UniqueID());
+}
+void LiveryPainterManager::UnlockDecal(const LiveryDecalConfig* config) {
+  if (IsGiven(config, "Unlock")) UnlockDecal(config->UniqueID());
+}
+void LiveryPainterManager::LockDecal(const LiveryDecalConfig* config) {
+  if (IsGiven(config, "Lock")) LockDecal(config->UniqueID());
 }
 
 void LiveryPainterManager::LoadData() {
   Data data;
-  if (m_Saved.Load(data)) m_Unlocked = {data.unlockedDecals.begin(), data.unlockedDecals.end()};
+  if (_saved.Load(data)) _unlockedDecals = {data.unlockedDecals.begin(), data.unlockedDecals.end()};
+}
+
+// ---- Pictures ----
+
+// A list that opens asks for dozens at once; made in one frame they would be a jerk.
+bool LiveryPainterManager::TakeTurnToMakeSprite() {
+  constexpr int mostInFrame = 4;
+  if (std::exchange(_spriteFrame, engine::loop.Time.Frame) != engine::loop.Time.Frame) _spritesInFrame = 0;
+  return ++_spritesInFrame <= mostInFrame;
+}
+
+static DecalSprite MakeSprite(const LiveryDecalConfig& config) {
+  engine::Image image = config.MakePicture();
+  if (image.Empty()) return {};
+  ui::Picture picture = ui::AddPicture(fmt::format("decal sprites/{}", config.UniqueID()), image, {64, 64});
+  for (size_t i = 0; i < image.Pixels.size(); i += 4)
+    for (size_t c = 0; c < 3; ++c) image.Pixels[i + c] = uint8_t(image.Pixels[i + c] * image.Pixels[i + 3] / 255);
+  return {engine::Texture::Create(image, {.Mipmaps = true}), picture};
+}
+
+engine::Task<DecalSprite> LiveryPainterManager::LoadSpriteAsync(const LiveryDecalConfig* config) {
+  if (!config) co_return {};
+  const int id = config->UniqueID();
+  co_await engine::Until([this, id] { return _sprites.contains(id) || TakeTurnToMakeSprite(); });
+  if (!_sprites.contains(id)) _sprites[id] = MakeSprite(*config);
+  co_return _sprites[id];
+}
+
+std::string LiveryPainterManager::DecalPicture(int id) const {
+  std::string name = fmt::format("decal icons/{}", id);
+  const LiveryDecalConfig* config = GetDecalConfig(id);
+  if (!config || ui::FindPicture(name)) return name;
+  engine::Image image = config->MakePicture();
+  constexpr uint8_t ink[3] = {0x1B, 0x23, 0x42};
+  for (size_t i = 0; config->IsRecolorable() && i < image.Pixels.size(); i += 4) std::copy_n(ink, 3, &image.Pixels[i]);
+  ui::AddPicture(name, image, {64, 64});
+  return name;
 }
 
 }  // namespace Kelto::LiveryCreatorSystem

@@ -1,15 +1,37 @@
 #pragma once
-// Which decals the player may use: what he won is kept in his save; others follow his achievements or his gang.
+// A scene's service for decals: the catalogue with its pictures, the two painters, and what the player has won.
 #include <functional>
 #include <set>
 
 #include "app/entry_point.h"
 #include "customisation/decal_catalogue.h"
+#include "customisation/livery/decal_configs.h"
+#include "customisation/livery/livery_painter.h"
 #include "data/saved_document.h"
 #include "economy/rewards.h"
-#include "vehicle/decals.h"
 
 namespace Kelto::LiveryCreatorSystem {
+
+class EditorLiveryPainter;
+class OneShotLiveryPainter;
+
+// Whether the player may use a decal without paying. Those for money are so only when they were won.
+class DecalsAvailableChecker {
+ public:
+  static inline std::function<bool(int level)> MyClanHasLevel;  // gangs stand above this subsystem
+
+  void Init(LiveryPainterManager& manager);
+  bool IsDecalAvailable(const LiveryDecalConfig* config) const;
+  bool IsDecalAchievementUnlocked(const LiveryDecalConfig* config) const;
+  bool IsDecalClanLevelUnlocked(const LiveryDecalConfig* config) const;
+  bool IsInClan() const { return MyClanHasLevel && MyClanHasLevel(0); }
+
+ private:
+  static bool ConfigIsNotNull(const LiveryDecalConfig* config, const char* nameOperation);
+
+  engine::Ref<LiveryPainterManager> _manager;
+  engine::Ref<AchievementsSystem::AchievementsController> _achievementsController;
+};
 
 class LiveryPainterManager : public engine::Component,
                              public Drav::IInitializable,
@@ -23,27 +45,46 @@ class LiveryPainterManager : public engine::Component,
     std::vector<int32_t> unlockedDecals;
   };
 
-  // Of subsystems that stand above this one.
-  static inline std::function<bool(const std::string& achievement)> IsAchievementCompleted;
-  static inline std::function<bool(int level)> MyClanHasLevel;
-
   void Initialize() override { LoadData(); }
   bool IsInitialized() const override { return true; }
 
-  bool HasDecal(int32_t id) const override { return ListLiveryDecalConfigs::All().Find(id); }
-  bool IsDecalUnlocked(int id) const override { return m_Unlocked.contains(id); }
-  void UnlockDecal(int id) override;
-  void LockDecal(int id);
-  std::string DecalPicture(int id) const override { return LiveryCreatorSystem::DecalPicture(id); }
-  // Without paying: decals for money are so only when they were won.
-  bool IsDecalAvailable(const LiveryDecalConfig& config) const;
+  const ListLiveryDecalConfigs& DecalConfigs() const { return *_decalConfigs; }
+  OneShotLiveryPainter& OneShotPainter() const;
+  EditorLiveryPainter& EditorPainter() const;
+  const DecalsAvailableChecker& AvailableChecker() const { return _availableChecker; }
+
+  const LiveryDecalConfig* GetDecalConfig(int uniqueID) const { return _decalConfigs->Find(uniqueID); }
+  bool HasDecal(int32_t id) const override { return GetDecalConfig(id); }
+
+  bool IsDecalUnlocked(int uniqueID) const override { return _unlockedDecals.contains(uniqueID); }
+  void UnlockDecal(int uniqueID) override;
+  void LockDecal(int uniqueID);
+  bool IsDecalUnlocked(const LiveryDecalConfig* config) const;
+  void UnlockDecal(const LiveryDecalConfig* config);
+  void LockDecal(const LiveryDecalConfig* config);
+
+  // At once when it was made before in this scene. Empty for a decal without a picture.
+  engine::Task<DecalSprite> LoadSpriteAsync(const LiveryDecalConfig* config);
+  std::string DecalPicture(int id) const override;  // for rewards, which stand on a light ground: white is ink there
+
+ protected:
+  void OnCreate() override;
 
  private:
   void LoadData();
-  void SaveData() const { m_Saved.Save({{m_Unlocked.begin(), m_Unlocked.end()}}); }
+  void SaveData() const { _saved.Save({{_unlockedDecals.begin(), _unlockedDecals.end()}}); }
+  bool TakeTurnToMakeSprite();
 
-  std::set<int32_t> m_Unlocked;
-  Drav::Data::SavedDocument<Data> m_Saved{SAVE_KEY, "Livery Painter Saves"};
+  engine::Ref<ListLiveryDecalConfigs> _decalConfigs;
+  engine::Ref<OneShotLiveryPainter> _oneShotLiveryPainter;
+  engine::Ref<EditorLiveryPainter> _editorLiveryPainter;
+  DecalsAvailableChecker _availableChecker;
+  std::set<int32_t> _unlockedDecals;
+  Drav::Data::SavedDocument<Data> _saved{SAVE_KEY, "Livery Painter Saves"};
+
+  std::map<int, DecalSprite> _sprites;
+  uint64_t _spriteFrame = 0;
+  int _spritesInFrame = 0;
 };
 
 }  // namespace Kelto::LiveryCreatorSystem

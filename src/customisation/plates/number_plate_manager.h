@@ -16,15 +16,15 @@ struct VehicleNumberPlatesData {
   std::vector<NumberPlateData> plates;  // in the order in which they came
 };
 
-struct NumberPlatesDocument {
-  CLASS(NumberPlatesDocument, void)
-  std::vector<VehicleNumberPlatesData> vehicleDatas;  // one for each vehicle that has some
-  std::vector<NumberPlateData> universalPlates;
-};
-
 class NumberPlateManager : public engine::Component, public Drav::IInitializable {
   CLASS(NumberPlateManager, engine::Component)
  public:
+  struct Data {
+    CLASS(Data, void)
+    std::vector<VehicleNumberPlatesData> vehicleDatas;  // one for each vehicle that has some
+    std::vector<NumberPlateData> universalPlates;
+  };
+
   static constexpr const char* SAVE_KEY = "NUMBER_PLATES_SAVES";
   static constexpr const char* PLATE_CHARACTERS[] = {"А", "В", "Е", "К", "М", "Н", "О", "Р", "С", "Т", "У", "Х"};
   static constexpr int MIN_REGION = 1, MAX_REGION = 999;
@@ -59,8 +59,8 @@ class NumberPlateManager : public engine::Component, public Drav::IInitializable
   bool TryFixDatas();
   const VehicleNumberPlatesData* Find(const std::string& vehicleId) const;
 
-  NumberPlatesDocument m_Data;
-  Drav::Data::SavedDocument<NumberPlatesDocument> m_Saved{SAVE_KEY, "Number Plates Saves"};
+  Data m_Data;
+  Drav::Data::SavedDocument<Data> m_Saved{SAVE_KEY, "Number Plates Saves"};
   bool m_IsInitialized = false;
 };
 

@@ -211,8 +211,13 @@ void Canvas::Collect(RectTransform& rect, const Surroundings& outer, Mesh& out) 
   constexpr float rise = 16;  // units that a panel comes up by
   if (rect.m_Entered < 1) inner.ToPixels.Y += std::round((1 - rect.m_Entered) * rise * s);
   Box ellipse{left, top, left + width, top + height};
+  if (!plain) {  // what cuts follows a scale; only a circle can be turned, too
+    Vec2 middle = to * Vec2{rect.Width() / 2, rect.Height() / 2};
+    Vec2 half{rect.Width() * std::hypot(to.A, to.B) / 2, rect.Height() * std::hypot(to.C, to.D) / 2};
+    ellipse = {middle.x - half.x, middle.y - half.y, middle.x + half.x, middle.y + half.y};
+  }
   if (rect.m_Scroll) {
-    inner.Clip = Overlap(around.Clip, rect.m_Scroll->Window({left, top, left + width, top + height}, s));
+    inner.Clip = Overlap(around.Clip, rect.m_Scroll->Window(ellipse, s));
   } else if (rect.m_Mask && rect.m_Mask->Round()) {
     inner.Ellipse = &ellipse;
   } else if (rect.m_Mask) {

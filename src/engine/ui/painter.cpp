@@ -226,9 +226,10 @@ void Painter::Gradient(const Box& b, Tint top, Tint bottom) {
 
 void Painter::Round(const Box& box, float radius, Tint color, int corners) {
   if (box.Empty() || !color) return;
-  int whole = int(std::lround(std::min({radius, box.Width() / 2, box.Height() / 2})));
+  float half = std::min(box.Width(), box.Height()) / 2;  // corners that overlap show as a cross in a translucent disc
+  int whole = int(std::lround(std::min(radius, half)));
   if (whole < 1) return Fill(box, color);
-  NineSlice(Out, box, float(whole), DiscTile(whole), color, corners);
+  NineSlice(Out, box, std::min(float(whole), half), DiscTile(whole), color, corners);
 }
 
 void Painter::Ring(const Box& box, float radius, float thickness, Tint color) {

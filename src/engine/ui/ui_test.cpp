@@ -333,6 +333,16 @@ TEST_CASE("turned and masked things are hit where they are seen") {
   CHECK(clicks == 1);
 }
 
+TEST_CASE("a mask grows with what is scaled") {
+  Stage stage;
+  Make(stage,
+       R"({ "box": "center", "width": 100, "height": 100, "RectTransform.scale": [2, 2], "Mask": {}, "children": [
+    { "box": "center", "width": 300, "height": 300, "fill": "main" } ] })");
+  auto [left, right] = std::ranges::minmax(stage.Root().Paint(), {}, &ui::Vertex::X);
+  CHECK(left.X == doctest::Approx(540));
+  CHECK(right.X == doctest::Approx(740));
+}
+
 TEST_CASE("rich text keeps its marks apart from its letters") {
   ui::LoadInterfaceContent();
   ui::TextLook look;

@@ -4,15 +4,11 @@
 
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
-#include "engine/text/localization.h"
-#include "foundation/ui/toast.h"
-#include "garage/garage_events.h"
+#include "foundation/collections.h"
 #include "garage/ratate_garage.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
-#include "garage/vehicle_selection.h"
-#include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 
@@ -24,41 +20,46 @@ using Drav::Garage::UI::UiGarageController;
 using Drav::VehicleManagment::Vehicle;
 using Drav::VehicleManagment::VehicleTuningData;
 using Drav::VehicleManagment::VehicleTuningDataHelper;
-using engine::Translate;
 
-DESCRIBE(NumberPlateUI) {}
-DESCRIBE(NumberPlateOptionUI) { FIELDS(m_NumberPlateUI, m_IsInstalled); }
+DESCRIBE(NumberPlateOptionUI) { FIELDS(_numberPlateUI, _isInstalledScenodes, _isUnInstalledScenodes); }
 DESCRIBE(NumberPlateTuningUI) {
-  FIELDS(m_Options, m_ButtonPerform, m_ButtonCase, m_TextCount);
+  FIELDS(_options, _buttonPerform, _textCount, _stringInstall, _stringRemove);
   METHOD(Perform);
   METHOD(OpenCase);
 }
+DESCRIBE(NumberPlateCaseUIAnimator) {
+  FIELDS(_skeletonCase, _numberPlateUI, _glowActivateProgress, _numberPlateActivateProgress);
+  FIELD(_glow).Optional();
+  FIELD(_numberPlateContainer).Optional();
+}
 DESCRIBE(NumberPlateCaseUI) {
-  FIELDS(m_AllowedTypes, m_CostOpenCase, m_Duration, m_DelayBeforeShowReward, m_GlowActivateProgress,
-         m_NumberPlateActivateProgress, m_ButtonOpenCase, m_Cards, m_Glow, m_NumberPlateContainer, m_Roll, m_TextRoll,
-         m_NumberPlateUI);
-  METHOD(Close);
+  FIELDS(_allowedTypes, _costOpenCase, _stringTextOpenCase, _colorTextCanOpen, _colorTextCantOpen,
+         _delayBeforeShowReward, _buttonOpenCase, _cards, _animator);
+  METHOD(TryClose);
   METHOD(TryOpenCase);
 }
 
-// ---- One plate ----
-
-void NumberPlateUI::Display(const NumberPlateData& plate) {
-  Object().SetActive(!plate.IsEmpty());
-  if (plate.IsEmpty()) return engine::LogError("Error Display Number Plate!!! Is Empty!!!");
-  Get<engine::ui::Image>()->Show(Drav::VehicleManagment::PlatePicture(plate));
-}
-
-void NumberPlateOptionUI::Show(const NumberPlateData& plate, bool installed, bool selected) {
-  m_NumberPlateUI->Display(plate);
-  m_IsInstalled->SetActive(installed);
-  Object().GetInChildren<engine::ui::Button>()->SetSelected(selected);
+static std::string WithPrice(const Drav::UniversalString& text, int price, const char* currency) {
+  const std::string amount = Drav::TextLocalizePresets::GetCurrencyValueText(price, currency);
+  const engine::FormatValue values[] = {amount};
+  return text.FormatWithArgs(values);
 }
 
 // ---- Those of the car ----
 
+void NumberPlateOptionUI::Display(const NumberPlateData& plate) {
+  _displayedPlateData = plate;
+  _numberPlateUI->Display(plate);
+}
+
+void NumberPlateOptionUI::UpdateInstalled(const NumberPlateData& plateOnVehicle) {
+  _isInstalled = plateOnVehicle == _displayedPlateData;
+  Drav::CollectionHelper::SetActive(_isInstalledScenodes, _isInstalled);
+  Drav::CollectionHelper::SetActive(_isUnInstalledScenodes, !_isInstalled);
+}
+
 void NumberPlateTuningUI::OnCreate() {
-  m_Options->OnPicked.Add(this, [this](int option) { Select(option); });
+  _options->OnPicked.Add(this, &NumberPlateTuningUI::Select);
   auto* manager = EntryPoint::Get<NumberPlateManager>();
   if (!manager) return;
   manager->OnAddPlateToVehicle.Add(this, [this](const std::string& vehicleId) {
@@ -73,72 +74,67 @@ Drav::UI::BasePanel& NumberPlateTuningUI::Open() {
   if (IsOpen() || !Car()) return *this;
   TuningScreen::Open();
   Display();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>())
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) {
+    camera->SetCovered(0.35f);
     camera->LookFrom(Car()->Object().Rotation(), 20, 8);  // at the tail
+  }
   return *this;
 }
 
 void NumberPlateTuningUI::Close() {
   if (!IsOpen()) return;
   if (Car()) Apply(PlayerData::GetTuningData(*Car()->Cofiguraton));  // what was only tried goes
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
   TuningScreen::Close();
 }
 
-void NumberPlateTuningUI::Display() {
-  m_Plates = EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates(Car()->Id());
-  m_Selected = InstalledOption();
-  Refresh();
+NumberPlateData NumberPlateTuningUI::InstalledPlate() const {
+  return VehicleTuningDataHelper::GetNumberPlateData(PlayerData::GetTuningData(*Car()->Cofiguraton));
 }
 
-int NumberPlateTuningUI::InstalledOption() const {
-  NumberPlateData worn = VehicleTuningDataHelper::GetNumberPlateData(PlayerData::GetTuningData(*Car()->Cofiguraton));
-  auto found = std::ranges::find(m_Plates, worn);
-  return found == m_Plates.end() ? -1 : int(found - m_Plates.begin());
+void NumberPlateTuningUI::Display() {
+  _plates = EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates(Car()->Id());
+  _textCount->ShowTerm("plates_{0}", _plates.size());
+  auto installed = std::ranges::find(_plates.rbegin(), _plates.rend(), InstalledPlate());
+  Select(int(_plates.rend() - installed) - 1);
 }
 
 void NumberPlateTuningUI::Refresh() {
-  int installed = InstalledOption();
-  m_Options->Fill<NumberPlateOptionUI>(int(m_Plates.size()), [&](NumberPlateOptionUI& option, int index) {
-    option.Show(m_Plates[size_t(index)], index == installed, index == m_Selected);
+  const NumberPlateData installed = InstalledPlate();
+  _options->Fill<NumberPlateOptionUI>(int(_plates.size()), [this, installed](NumberPlateOptionUI& option, int index) {
+    option.Display(_plates[size_t(index)]);
+    option.UpdateInstalled(installed);
+    option.IsSelected(index == _selected);
   });
-  m_TextCount->Show(engine::FormatText(Translate("plates_{0}"), m_Plates.size()));
-  m_ButtonPerform->Object().SetActive(m_Selected >= 0);
-  bool remove = m_Selected == installed;
-  m_ButtonPerform->SetText(remove ? Translate("plates_remove") + " " +
-                                        Drav::Garage::UI::PriceText(NumberPlateManager::COST_REMOVE_PLATE, true)
-                                  : Translate("key_change"));
-  m_ButtonPerform->SetFace(remove ? "other" : "main");
+  _buttonPerform->Object().SetActive(_selected >= 0);
+  if (_selected < 0) return;
+  const bool remove = _plates[size_t(_selected)] == installed;
+  _buttonPerform->SetText(remove ? WithPrice(_stringRemove, NumberPlateManager::COST_REMOVE_PLATE, "Hard")
+                                 : _stringInstall.ToString());
+  _buttonPerform->SetFace(remove ? "other" : "main");
 }
 
 void NumberPlateTuningUI::Apply(const VehicleTuningData& data) {
   Car()->Tuning->SetDataAsync(data, Car()->LifeToken()).Detach();
 }
 
-static void Wear(VehicleTuningData& data, const NumberPlateData& plate) {
-  data.PlateNumber = plate.number;
-  data.PlateArea = plate.area;
-  data.PlateType = plate.type;
-}
-
 void NumberPlateTuningUI::Select(int option) {
-  if (size_t(option) >= m_Plates.size()) return;
-  m_Selected = option;
+  _selected = size_t(option) < _plates.size() ? option : -1;
   VehicleTuningData preview = PlayerData::GetTuningData(*Car()->Cofiguraton);
-  Wear(preview, m_Plates[size_t(option)]);
+  if (_selected >= 0) VehicleTuningDataHelper::SetNumberPlateData(preview, _plates[size_t(_selected)]);
   Apply(preview);
   Refresh();
 }
 
 void NumberPlateTuningUI::Perform() {
-  if (m_Selected < 0) return;
-  VehicleTuningData data = PlayerData::GetTuningData(*Car()->Cofiguraton);
-  if (m_Selected != InstalledOption()) {
-    Wear(data, m_Plates[size_t(m_Selected)]);
-  } else if (PlayerData::Crystals().TrySpend(NumberPlateManager::COST_REMOVE_PLATE)) {
-    Wear(data, {NumberPlateManager::REMOVED_PLATE_KEY, NumberPlateManager::REMOVED_PLATE_KEY, NumberPlateType::None});
-  } else {
-    return Drav::Toast::Show(Translate("key_insufficient_funds"));
+  if (_selected < 0) return;
+  NumberPlateData plate = _plates[size_t(_selected)];
+  if (plate == InstalledPlate()) {
+    if (!PlayerData::Crystals().TrySpend(NumberPlateManager::COST_REMOVE_PLATE)) return;
+    plate = {NumberPlateManager::REMOVED_PLATE_KEY, NumberPlateManager::REMOVED_PLATE_KEY, NumberPlateType::None};
   }
+  VehicleTuningData data = PlayerData::GetTuningData(*Car()->Cofiguraton);
+  VehicleTuningDataHelper::SetNumberPlateData(data, plate);
   Apply(data);
   PlayerData::SetTuningData(Car()->Id(), data);
   Refresh();
@@ -151,67 +147,79 @@ void NumberPlateTuningUI::OpenCase() {
 
 // ---- The case ----
 
+void NumberPlateCaseUIAnimator::OnCreate() {
+  _skeletonCase->OnUpdated.Add(this, [this] {
+    if (_isAnimating) SetProgress(_skeletonCase->TrackTime() / _skeletonCase->TrackDuration());
+  });
+}
+
+void NumberPlateCaseUIAnimator::PlayOpeningAnimation() {
+  PoseAt(0);
+  _isAnimating = _skeletonCase->SetAnimation(ANIMATION_NAME);
+  if (!_isAnimating) PlayOpenedAnimation();  // the plate is paid for, so it is shown also without a show
+}
+
+void NumberPlateCaseUIAnimator::PoseAt(float progress) {
+  _isAnimating = false;
+  _skeletonCase->ApplyAt(ANIMATION_NAME, progress);
+  SetProgress(progress);
+}
+
+void NumberPlateCaseUIAnimator::SetProgress(float progress) {
+  const float before = std::exchange(_currentProgress, engine::Clamp01(progress));
+  if (_currentProgress == 1 && before != 1) {
+    _isAnimating = false;
+    OnAnimationEnd();
+  }
+  if (_numberPlateContainer) _numberPlateContainer->SetActive(_currentProgress >= _numberPlateActivateProgress);
+  if (_glow) _glow->SetActive(_currentProgress >= _glowActivateProgress);
+}
+
+void NumberPlateCaseUI::OnCreate() {
+  PlayerData::Cards().OnAdd.Add(this, [this](int) { UpdateButtonOpenCase(); });
+  _animator->OnAnimationEnd.Add(this, [this] {
+    if (!_generatedPlateData.IsEmpty()) _showingReward = ShowReward(_vehicleId, std::exchange(_generatedPlateData, {}));
+  });
+}
+
 Drav::UI::BasePanel& NumberPlateCaseUI::Open() {
+  if (IsOpen()) return *this;
   BasePanel::Open();
-  m_Glow->SetActive(false);
-  m_NumberPlateContainer->SetActive(false);
-  m_Roll->SetActive(true);
-  m_TextRoll->Show("? ??? ??");
-  ShowPrice();
+  _animator->PlayClosedAnimation();
+  UpdateButtonOpenCase();
   return *this;
 }
-void NumberPlateCaseUI::OnCreate() {
-  PlayerData::Cards().OnAdd.Add(this, [this](int) { ShowPrice(); });
+
+void NumberPlateCaseUI::TryClose() {
+  if (!IsOpening()) Close();
 }
 
-void NumberPlateCaseUI::Close() {
-  if (!IsAnimating()) BasePanel::Close();
-}
-
-void NumberPlateCaseUI::ShowPrice() {
-  int cards = PlayerData::Cards().Get();
-  m_Cards->Set(cards, false);
-  m_ButtonOpenCase->SetText(Translate("plates_open_case") + " <sprite name=Cards> " + std::to_string(m_CostOpenCase));
-  m_ButtonOpenCase->SetFace(cards >= m_CostOpenCase ? "main" : "danger");
+void NumberPlateCaseUI::UpdateButtonOpenCase() {
+  const bool enough = PlayerData::Cards().EnoughValue(_costOpenCase);
+  _cards->Set(PlayerData::Cards().Get(), false);
+  _buttonOpenCase->SetText(WithPrice(_stringTextOpenCase, _costOpenCase, "Cards"));
+  _buttonOpenCase->Label()->SetColor(enough ? _colorTextCanOpen : _colorTextCantOpen);
+  _buttonOpenCase->SetFace(enough ? "main" : "other");
 }
 
 void NumberPlateCaseUI::TryOpenCase() {
+  using Drav::VehicleManagment::Tuning::TuningManager;
   Vehicle* car = EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>()->CurrentVehicle.get();
-  if (IsAnimating() || !car) return;
-  if (PlayerData::Cards().TrySpend(m_CostOpenCase)) {
-    NumberPlateData plate =
-        EntryPoint::Get<NumberPlateManager>()->GenerateAndAddPlateToVehicle(car->Id(), m_AllowedTypes);
-    m_Opening = StartRoutine(PlayOpening(plate, car->Id()));
-  } else {
-    Drav::Toast::Show(Translate("plates_no_cards"));
-    using Drav::VehicleManagment::Tuning::TuningManager;
-    if (TuningManager::ShowNoMoney) TuningManager::ShowNoMoney(PlayerData::Cards());
+  if (IsOpening() || !car) return;
+  if (PlayerData::Cards().TrySpend(_costOpenCase)) {
+    _vehicleId = car->Id();
+    _generatedPlateData =
+        EntryPoint::Get<NumberPlateManager>()->GenerateAndAddPlateToVehicle(_vehicleId, _allowedTypes);
+    _animator->SetNumberPlate(_generatedPlateData);
+    _animator->PlayOpeningAnimation();
+  } else if (TuningManager::ShowNoMoney) {
+    TuningManager::ShowNoMoney(PlayerData::Cards());
   }
-  ShowPrice();
+  UpdateButtonOpenCase();
 }
 
-// Numbers roll past, slower and slower, until the new plate stands there.
-engine::Routine NumberPlateCaseUI::PlayOpening(NumberPlateData plate, std::string vehicleId) {
-  m_Glow->SetActive(false);
-  m_NumberPlateContainer->SetActive(false);
-  m_Roll->SetActive(true);
-  m_NumberPlateUI->Display(plate);
-  float sinceRoll = 1;
-  for (float progress = 0; progress < 1; progress += engine::loop.Time.Delta / m_Duration) {
-    sinceRoll += engine::loop.Time.Delta;
-    if (sinceRoll > 0.04f + 0.3f * progress * progress) {
-      sinceRoll = 0;
-      m_TextRoll->Show(NumberPlateManager::GeneratePlateData(m_AllowedTypes).number);
-    }
-    if (progress >= m_GlowActivateProgress) m_Glow->SetActive(true);
-    if (progress >= m_NumberPlateActivateProgress) {
-      m_Roll->SetActive(false);
-      m_NumberPlateContainer->SetActive(true);
-    }
-    co_await engine::NextFrame();
-  }
-  OnAnimationEnd();
-  co_await engine::Delay(m_DelayBeforeShowReward);
+engine::Task<void> NumberPlateCaseUI::ShowReward(std::string vehicleId, NumberPlateData plate) {
+  co_await engine::Delay(_delayBeforeShowReward);
   Drav::UniversalReward::ShowNumberPlate(vehicleId, plate, false);
 }
 

@@ -1,28 +1,28 @@
 #pragma once
 // The plates of a car: the player picks one of his, has it taken off, or opens a case with a new one for some cards.
 #include "customisation/plates/number_plate_manager.h"
+#include "customisation/plates/number_plate_ui.h"
 #include "customisation/vehicle_tuning_data.h"
-#include "engine/ui/scroll.h"
-#include "engine/ui/widgets.h"
+#include "engine/ui/skeleton.h"
+#include "foundation/text_helper.h"
 #include "garage/tuning/tuning_panels.h"
 
 namespace Kelto::NumberPlateSystem {
 
-class NumberPlateUI : public engine::Component {  // the picture of a plate, as it hangs on cars
-  CLASS(NumberPlateUI, engine::Component)
- public:
-  void Display(const NumberPlateData& plate);
-  void Hide() { Object().SetActive(false); }
-};
-
-class NumberPlateOptionUI : public engine::Component {
+class NumberPlateOptionUI : public engine::Component {  // on a button
   CLASS(NumberPlateOptionUI, engine::Component)
  public:
-  void Show(const NumberPlateData& plate, bool installed, bool selected);
+  void Display(const NumberPlateData& plate);
+  void UpdateInstalled(const NumberPlateData& plateOnVehicle);
+  void IsSelected(bool selected) { Get<engine::ui::Button>()->SetSelected(selected); }
+  bool IsInstalled() const { return _isInstalled; }
+  const NumberPlateData& DisplayedPlateData() const { return _displayedPlateData; }
 
  private:
-  engine::Ref<NumberPlateUI> m_NumberPlateUI;
-  engine::Ref<engine::SceneObject> m_IsInstalled;
+  engine::Ref<NumberPlateUI> _numberPlateUI;
+  std::vector<engine::Ref<engine::SceneObject>> _isInstalledScenodes, _isUnInstalledScenodes;
+  NumberPlateData _displayedPlateData;
+  bool _isInstalled = false;
 };
 
 class NumberPlateTuningUI : public Drav::VehicleManagment::Tuning::UI::TuningScreen {
@@ -42,43 +42,68 @@ class NumberPlateTuningUI : public Drav::VehicleManagment::Tuning::UI::TuningScr
   void Display();
   void Refresh();
   void Apply(const Drav::VehicleManagment::VehicleTuningData& data);
-  int InstalledOption() const;
+  NumberPlateData InstalledPlate() const;
 
-  engine::Ref<engine::ui::List> m_Options;
-  engine::Ref<engine::ui::Button> m_ButtonPerform, m_ButtonCase;
-  engine::Ref<engine::ui::Text> m_TextCount;
-  std::vector<NumberPlateData> m_Plates;
-  int m_Selected = -1;
+  engine::Ref<engine::ui::List> _options;
+  engine::Ref<engine::ui::Button> _buttonPerform;
+  engine::Ref<engine::ui::Text> _textCount;
+  Drav::UniversalString _stringInstall, _stringRemove;  // the second one with its price
+  std::vector<NumberPlateData> _plates;
+  int _selected = -1;
+};
+
+class NumberPlateCaseUIAnimator : public engine::Component {
+  CLASS(NumberPlateCaseUIAnimator, engine::Component)
+ public:
+  static constexpr const char* ANIMATION_NAME = "animation";
+  engine::Event<> OnAnimationEnd;
+
+  void SetNumberPlate(const NumberPlateData& plate) { _numberPlateUI->Display(plate); }
+  void PlayOpeningAnimation();
+  void PlayOpenedAnimation() { PoseAt(1); }
+  void PlayClosedAnimation() { PoseAt(0); }
+  bool IsAnimating() const { return _isAnimating; }
+
+ private:
+  void OnCreate() override;
+  void PoseAt(float progress);
+  void SetProgress(float progress);
+
+  engine::Ref<engine::ui::SkeletonGraphic> _skeletonCase;
+  engine::Ref<engine::SceneObject> _glow, _numberPlateContainer;
+  engine::Ref<NumberPlateUI> _numberPlateUI;
+  float _glowActivateProgress = 0.5f, _numberPlateActivateProgress = 0.6f;  // from where on they are seen
+  float _currentProgress = 0;
+  bool _isAnimating = false;
 };
 
 class NumberPlateCaseUI : public Drav::UI::BasePanel {
   CLASS(NumberPlateCaseUI, Drav::UI::BasePanel)
  public:
-  engine::Event<> OnAnimationEnd;
-
   using BasePanel::Open;
   BasePanel& Open() override;
-  void Close() override;  // not while a plate is made
+  void TryClose();  // not while a plate is on its way
   void TryOpenCase();
-  bool IsAnimating() const { return m_Opening.Running(); }
+  bool IsOpening() const { return _animator->IsAnimating() || !_showingReward.Done(); }
 
  protected:
   void OnCreate() override;
 
  private:
-  void ShowPrice();
-  engine::Routine PlayOpening(NumberPlateData plate, std::string vehicleId);
+  void UpdateButtonOpenCase();
+  engine::Task<void> ShowReward(std::string vehicleId, NumberPlateData plate);
 
-  NumberPlateType m_AllowedTypes = NumberPlateType::All;
-  int m_CostOpenCase = 10;  // cards
-  float m_Duration = 1.8f, m_DelayBeforeShowReward = 1;
-  float m_GlowActivateProgress = 0.5f, m_NumberPlateActivateProgress = 0.6f;  // of the animation
-  engine::Ref<engine::ui::Button> m_ButtonOpenCase;
-  engine::Ref<engine::ui::Counter> m_Cards;
-  engine::Ref<engine::SceneObject> m_Glow, m_NumberPlateContainer, m_Roll;
-  engine::Ref<engine::ui::Text> m_TextRoll;
-  engine::Ref<NumberPlateUI> m_NumberPlateUI;
-  engine::RoutineHandle m_Opening;
+  NumberPlateType _allowedTypes = NumberPlateType::All;
+  int _costOpenCase = 10;                     // cards
+  Drav::UniversalString _stringTextOpenCase;  // with that price
+  engine::ui::Tint _colorTextCanOpen = engine::ui::White, _colorTextCantOpen = engine::Color{1, 0, 0};
+  float _delayBeforeShowReward = 1;
+  engine::Ref<engine::ui::Button> _buttonOpenCase;
+  engine::Ref<engine::ui::Counter> _cards;
+  engine::Ref<NumberPlateCaseUIAnimator> _animator;
+  std::string _vehicleId;
+  NumberPlateData _generatedPlateData;
+  engine::Task<void> _showingReward;
 };
 
 }  // namespace Kelto::NumberPlateSystem

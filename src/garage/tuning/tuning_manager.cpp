@@ -4,20 +4,23 @@
 #include <stdexcept>
 
 #include "app/data_transfer.h"
+#include "customisation/livery/editor_livery_painter.h"
+#include "customisation/livery/livery_painter_manager.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "data/vehicle_tuning_configuration.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
+#include "foundation/extensions.h"
 #include "foundation/object_pool_system.h"
+#include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/ratate_garage.h"
-#include "garage/tuning/decal_panels.h"
 #include "garage/tuning/smoke_effect.h"
 #include "garage/tuning/tuning_photos.h"
 #include "garage/vehicle_manager.h"
-#include "garage/vehicle_selection.h"
 #include "platform/statwell.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
@@ -30,71 +33,99 @@ using Data::PlayerData;
 using engine::Translate;
 using Garage::UI::ButtonKey;
 using Garage::UI::UiGarageController;
+using Kelto::LiveryCreatorSystem::LiveryPainterManager;
 using UI::ButtonData;
 
 DESCRIBE(TuningManager) {
-  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton, m_SmokeEffect);
-  FIELD(m_TuningDefaultPriceConfiguration).Optional();
+  FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton);
+  FIELD(TuningDefaultPriceConfiguration).Optional();
   FIELD(m_SFXSource).Optional();
+}
+
+static bool IsRoomInBackground() {
+  auto* lobby = engine::world.FindFirst<Garage::UI::IGarageLobby>();
+  return lobby && lobby->IsRoomInBackground();
 }
 
 void TuningManager::InitializeLate() {
   auto* garage = EntryPoint::Get<UiGarageController>();
   m_Panel = garage && garage->PanelTuning ? garage->PanelTuning->Get<UI::TuningPanel>() : nullptr;
   if (!m_Panel) return;
+  m_SetPanel = m_Panel->SetPanel;
   StartTuningPhotos();
   UniversalReward::OnGiveOutReward.Add(this, &TuningManager::ShowWon);
-  m_Panel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
-  m_Panel->Content->OnPicked.Add(this, [this](int index) { SelectSetButton(index); });
-  m_Panel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
-  auto changed = [this] {  // what is ours and fitted can be fitted anew
-    if (m_Selected >= 0 && m_Selected == m_Installed) m_Panel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
-  };
-  for (auto* event : {&m_Panel->Configurator->OnTint, &m_Panel->Configurator->OnSize, &m_Panel->Configurator->OnAngle,
-                      &m_Panel->Configurator->OnHeight})
-    event->Add(this, changed);
-  IsCarRepairShop = DataTransfer::IsCarRepairShop();
+  m_SetPanel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
+  m_SetPanel->Content->OnPicked.Add(this, [this](int index) { SelectSetButton(index); });
+  m_SetPanel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
+  UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
+  for (auto* event : {&sliders.OnTint, &sliders.OnAngle, &sliders.OnHeight})
+    event->Add(this, &TuningManager::SetTintingSliderChanged);
+  sliders.OnSize.Add(this, &TuningManager::SetSizeSliderChanged);
+  IsCarRepairShopFromMultiplayer = IsRoomInBackground();
+  IsCarRepairShop = IsCarRepairShopFromMultiplayer || DataTransfer::IsCarRepairShop();
   if (IsCarRepairShop) garage->Click(ButtonKey::Tuning);
 }
 
 // ---- Kinds of tuning ----
 
 void TuningManager::StartTuning() {
-  if (!DataTransfer::IsCarRepairShop()) IsCarRepairShop = false;
+  if (!DataTransfer::IsCarRepairShop() && !IsRoomInBackground())
+    IsCarRepairShop = IsCarRepairShopFromMultiplayer = false;
   auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
   m_CurrentVehicle = cars ? cars->CurrentVehicle.get() : nullptr;
   if (!m_CurrentVehicle) return engine::LogError("[TuningManager] there is no car to tune");
   m_CurrentVehicleId = m_CurrentVehicle->Id();
   RebuildMenuTypes();
+  LoadTuning(m_Loading.Restart(LifeToken())).Detach();
 }
 
-bool TuningManager::IsAvailable(TuningType type) const {
+// The pictures of all elements are made once in a run, behind the overlay, so that the lists never stutter.
+engine::Task<void> TuningManager::LoadTuning(engine::CancelToken token) {
+  using Drav::UI::Common::LoadingResourcesPanel;
+  if (AreTuningPhotosMade()) co_return;
+  try {
+    co_await LoadingResourcesPanel::ShowAsync(token);
+    co_await MakeTuningPhotos(token, [](const char* term, float progress) {
+      if (auto* overlay = LoadingResourcesPanel::Active()) overlay->SetProgress(Translate(term), progress);
+    });
+  } catch (const engine::Cancelled&) {
+    engine::LogInfo("LoadTuning cancelled");
+  } catch (const std::exception& error) {
+    engine::LogError("{}", error.what());
+  }
+  LoadingResourcesPanel::Hide(token);
+}
+
+bool TuningManager::IsAllowedType(TuningType type) const {
   if (!m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig->Permission.IsAllowed(type)) return false;
   if (type == TuningType::Upgrade) return engine::world.FindFirst<Garage::UI::IGarageUpgrade>() != nullptr;
   if (type == TuningType::Plate) {
     auto* garage = EntryPoint::Get<UiGarageController>();
     return garage && garage->NumberPlateTuningUI;
   }
-  if (type == TuningType::Decals) return EntryPoint::Get<Kelto::LiveryCreatorSystem::LiveryPainterManager>() != nullptr;
+  if (type == TuningType::Decals) return EntryPoint::Get<LiveryPainterManager>() != nullptr;
   return true;
 }
 
 void TuningManager::RebuildMenuTypes() {
   SelectedType = TuningType::None;
-  m_TuningData = m_InstalledTuningData = PlayerData::GetTuningData(*m_CurrentVehicle->Cofiguraton);
   m_Types.clear();
   for (TuningType type : TuningTypes)
-    if (IsAvailable(type)) m_Types.push_back(type);
-  m_Panel->ShowTypes();
-  m_Panel->Types->Fill<UI::TuningMenuButton>(
-      int(m_Types.size()), [this](UI::TuningMenuButton& button, int index) { button.Show(m_Types[size_t(index)]); });
+    if (IsAllowedType(type)) m_Types.push_back(type);
+  m_Panel->SetTextButtonApply(Translate(IsCarRepairShop ? "key_exit" : "key_garage"));
+  m_SetPanel->ShowTypes();
+  m_SetPanel->Types->Fill<UI::TuningMenuButton>(int(m_Types.size()), [this](UI::TuningMenuButton& button, int index) {
+    button.Initialize(m_Types[size_t(index)]);
+  });
 }
 
 void TuningManager::SelectedMenuType(TuningType type) {
   if (type == SelectedType) return;
   switch (type) {
     case TuningType::Plate: EntryPoint::Get<UiGarageController>()->NumberPlateTuningUI->Open(); return;
-    case TuningType::Decals: Drav::UI::Panels::Get<Kelto::LiveryCreatorSystem::EditorLiveryPainterUI>().Open(); return;
+    case TuningType::Decals:
+      return EntryPoint::Get<LiveryPainterManager>()->EditorPainter().SetTarget(
+          m_CurrentVehicle->Object().GetInChildren<Kelto::LiveryCreatorSystem::LiveryTarget>());
     case TuningType::Upgrade: return EntryPoint::Get<UiGarageController>()->Click(ButtonKey::Upgrade);
     default: SelectType(type);
   }
@@ -124,9 +155,10 @@ void TuningManager::SelectType(TuningType type) {
   if (m_SFXSource) m_SFXSource->Stop();
   SelectedType = type;
   TurnCamera(*m_CurrentVehicle, type);
-  m_Panel->ShowElements(TuningTypeExtensions::ToLocalizedString(type));
+  m_Panel->SetTextButtonApply(Translate("key_back"));
+  m_SetPanel->ShowElements(TuningTypeExtensions::ToLocalizedString(type));
   RebuildSetButtons();
-  m_Panel->SetTextDesc(GetTextDesc());
+  m_SetPanel->SetTextDesc(GetTextDesc());
 }
 
 void TuningManager::BackButtonActionToMenu() {
@@ -134,6 +166,7 @@ void TuningManager::BackButtonActionToMenu() {
   RebuildMenuTypes();
 }
 void TuningManager::BackButtonAction() {
+  m_Loading.Cancel();
   SelectedType = TuningType::None;
   if (m_CurrentVehicle) ResetTuningToInstalled();
   Clear();
@@ -141,14 +174,14 @@ void TuningManager::BackButtonAction() {
 void TuningManager::Clear() {
   m_Datas.clear();
   m_Selected = m_Installed = -1;
-  m_Panel->Content->FillObjects(0, {});
-  m_Panel->Configurator->Close();
+  m_SetPanel->Content->FillObjects(0, {});
+  m_SetPanel->Configurator->Close();
   ReleaseColorSmoke();
   if (m_SFXSource) m_SFXSource->Stop();
 }
 
 void TuningManager::ResetTuningToInstalled() {
-  m_TuningData = PlayerData::GetTuningData(*m_CurrentVehicle->Cofiguraton);
+  m_TuningData = m_InstalledTuningData = PlayerData::GetTuningData(*m_CurrentVehicle->Cofiguraton);
   m_CurrentVehicle->Tuning->SetDataAsync(m_TuningData, m_CurrentVehicle->LifeToken()).Detach();
 }
 
@@ -156,18 +189,17 @@ void TuningManager::ResetTuningToInstalled() {
 
 int TuningManager::GetElementPrice(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.Price;
-  return m_TuningDefaultPriceConfiguration ? m_TuningDefaultPriceConfiguration->GetPrice(element, type)
-                                           : TuningTypeExtensions::ToBasePrice(type);
+  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetPrice(element, type)
+                                         : TuningTypeExtensions::ToBasePrice(type);
 }
 TuningUnlockType TuningManager::GetElementUnlockType(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.UnlockType;
-  return m_TuningDefaultPriceConfiguration ? m_TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type)
-                                           : TuningTypeExtensions::ToBaseUnlockType(type);
+  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetTuningUnlockType(element, type)
+                                         : TuningTypeExtensions::ToBaseUnlockType(type);
 }
 int TuningManager::GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const {
   if (element.OverrideUnlockLogic) return element.ClanLevelRequirement;
-  return m_TuningDefaultPriceConfiguration ? m_TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type)
-                                           : 0;
+  return TuningDefaultPriceConfiguration ? TuningDefaultPriceConfiguration->GetClanLevelRequirement(element, type) : 0;
 }
 
 // ---- The elements of one kind ----
@@ -199,7 +231,9 @@ static void FillLook(ButtonData& data, TuningType type, const Data::VehicleTunin
     case TuningType::Disks: data.IconPath = TuningConstants::WheelsIconPaths.at(choices.Wheels[i].Value); break;
     case TuningType::Spoiler: data.IconPath = TuningConstants::SpoilerIconsPaths.at(choices.Spoilers[i].Value); break;
     case TuningType::Suspension:
+      data.TuningType = TuningType::None;
       data.Suspension = choices.Suspension[i].Value;
+      data.IconPath = TuningConstants::SuspensionIconsPaths.at(data.Suspension);
       if (data.Suspension == TuningConstants::ESuspensionType::Reset) data.IsPurchased = true;
       break;
     case TuningType::Beep: data.ShowUserIndex = true; break;
@@ -230,6 +264,7 @@ void TuningManager::RebuildSetButtons() {
   if (SelectedType == TuningType::Liveries) std::ranges::reverse(datas);  // the newest first
   int installed = InstalledIndex(SelectedType);
   m_Datas = SelectedType == TuningType::Suspension ? std::move(datas) : SortDatas(std::move(datas), installed);
+  std::ranges::stable_partition(m_Datas, [=](const ButtonData& data) { return data.index == installed; });
   if (CanHaveNone(SelectedType)) {
     ButtonData none;
     none.Price = m_PriceNoneButton;
@@ -238,9 +273,9 @@ void TuningManager::RebuildSetButtons() {
   }
   auto found = std::ranges::find(m_Datas, installed, &ButtonData::index);
   m_Selected = m_Installed = found == m_Datas.end() ? -1 : int(found - m_Datas.begin());
-  m_Panel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
+  m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
 
-  UI::TuningConfigurator& sliders = *m_Panel->Configurator;
+  UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
   sliders.Close();
   sliders.TintingSlider->SetRange(start.MinWindowColorSaturation, start.MaxWindowColorSaturation, false);
   sliders.SetupSizeSlider->SetRange(start.MinWheelSize, start.MaxWheelSize, false);
@@ -248,22 +283,15 @@ void TuningManager::RebuildSetButtons() {
   sliders.SetupHeightSlider->SetRange(start.MinVehicleHeight, start.MaxVehicleHeight, false);
   if (SelectedType == TuningType::Tinting && installed >= 0) sliders.OpenTinting(*m_CurrentVehicle);
   if (SelectedType == TuningType::Suspension && m_Selected >= 0)
-    sliders.OpenSetup(*m_CurrentVehicle, m_Datas[size_t(m_Selected)].Suspension);
-  sliders.Fill(m_InstalledTuningData);
+    sliders.OpenSetup(*m_CurrentVehicle, Selected().Suspension);
+  sliders.InitilizeConfigurator(m_InstalledTuningData);
   ShowSetButtons();
-  m_Panel->Content->ScrollTo({});
+  m_SetPanel->Content->ScrollTo({});
 }
 
 void TuningManager::ShowSetButtons() {
-  int all = m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(SelectedType);
-  m_Panel->Content->Fill<UI::TuningSetButton>(int(m_Datas.size()), [this, all](UI::TuningSetButton& button, int i) {
-    const ButtonData& data = m_Datas[size_t(i)];
-    std::string text;
-    if (data.ShowUserIndex) text = "<icon=horn> " + std::to_string(all - data.index);
-    if (SelectedType == TuningType::Suspension) text = ESuspensionTypeExtensions::ToLocalizedString(data.Suspension);
-    if (data.index < 0) text = "<icon=close>";
-    button.Show(data, GetDescButton(data), text, i == m_Selected, i == m_Installed);
-  });
+  m_SetPanel->Content->Fill<UI::TuningSetButton>(
+      int(m_Datas.size()), [this](UI::TuningSetButton& button, int i) { button.Init(*this, m_Datas[size_t(i)]); });
 }
 
 // A reward may have brought elements of the list that is open.
@@ -275,9 +303,9 @@ void TuningManager::ShowWon() {
     won |= data.IsPurchased;
   }
   if (!won) return;
-  if (m_Selected >= 0 && m_Selected != m_Installed && m_Datas[size_t(m_Selected)].IsPurchased)
-    m_Panel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
-  m_Panel->SetTextDesc(GetTextDesc());
+  if (m_Selected >= 0 && m_Selected != m_Installed && Selected().IsPurchased)
+    m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+  m_SetPanel->SetTextDesc(GetTextDesc());
   ShowSetButtons();
 }
 
@@ -311,19 +339,37 @@ std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, 
   return sorted;
 }
 
+bool TuningManager::IsInstalled(const ButtonData& data) const {
+  return m_Installed >= 0 && m_Datas[size_t(m_Installed)].index == data.index;
+}
+
 std::string TuningManager::GetDescButton(const ButtonData& data) const {
-  if (m_Installed >= 0 && m_Datas[size_t(m_Installed)].index == data.index) return Translate("key_installed");
-  if (data.IsOwned() && data.UnlockType != TuningUnlockType::ClanLevel) return "<icon=tick>";
+  if (IsInstalled(data)) return Translate("key_used");
+  if (data.IsOwned()) return "";
   if (data.index < 0) return Translate("key_reset");
   switch (data.UnlockType) {
     case TuningUnlockType::Free: return "";
-    case TuningUnlockType::BuyByMoney: return Garage::UI::PriceText(data.Price, false);
-    case TuningUnlockType::BuyByCrystal: return Garage::UI::PriceText(data.Price, true);
-    case TuningUnlockType::ClanLevel: return data.IsOwned() ? "" : Translate("key_get");
+    case TuningUnlockType::BuyByMoney: return "<sprite name=Soft>" + IntExtensions::ToNumberString(data.Price);
+    case TuningUnlockType::BuyByCrystal: return "<sprite name=Hard>" + IntExtensions::ToNumberString(data.Price);
+    case TuningUnlockType::ClanLevel:
     case TuningUnlockType::InRewardChain:
     case TuningUnlockType::WheelOfFortune: return Translate("key_get");
   }
-  throw std::out_of_range("Unknown unlock type");
+  throw std::out_of_range(fmt::format("Unknown unlock type {}", int(data.UnlockType)));
+}
+
+engine::Color TuningManager::GetFrameColor(const ButtonData& data) const {
+  using Constants::GameConstants;
+  if (IsInstalled(data) || data.IsOwned()) return GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED;
+  switch (data.UnlockType) {
+    case TuningUnlockType::Free: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CHANGE;
+    case TuningUnlockType::BuyByMoney: return GameConstants::TUNING_BUTTON_FRAME_COLOR_MONEY;
+    default: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CRYSTALS;
+  }
+}
+
+std::string TuningManager::GetUserIndex(const ButtonData& data) const {
+  return std::to_string(m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(data.TuningType) - data.index);
 }
 
 std::string TuningManager::GetTextDesc() const {
@@ -341,17 +387,29 @@ void TuningManager::SelectSetButton(int position) {
   if (position < 0 || size_t(position) >= m_Datas.size() || position == m_Selected) return;
   m_Selected = position;
   const ButtonData& data = m_Datas[size_t(position)];
-  m_Panel->RebuildButtonApply(position == m_Installed, data.Price,
-                              data.IsOwned() ? TuningUnlockType::Free : data.UnlockType);
-  if (SelectedType == TuningType::Suspension) m_Panel->Configurator->OpenSetup(*m_CurrentVehicle, data.Suspension);
-  m_Panel->Configurator->Fill(m_InstalledTuningData);
+  m_SetPanel->RebuildButtonApply(position == m_Installed, data.Price,
+                                 data.IsOwned() ? TuningUnlockType::Free : data.UnlockType);
+  if (SelectedType == TuningType::Suspension) m_SetPanel->Configurator->OpenSetup(*m_CurrentVehicle, data.Suspension);
+  m_SetPanel->Configurator->InitilizeConfigurator(m_InstalledTuningData);
   ApplyTuning(true);
+  ShowSetButtons();
+}
+
+// What is ours and fitted can be fitted anew.
+void TuningManager::SetTintingSliderChanged() {
+  if (IsSelectedInstalled() && Selected().IsOwned()) m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+}
+
+void TuningManager::SetSizeSliderChanged() {
+  if (m_Selected < 0) return;
+  if (IsSelectedInstalled()) m_Installed = -1;
+  m_SetPanel->RebuildButtonApply(false, Selected().Price, Selected().UnlockType);
   ShowSetButtons();
 }
 
 bool TuningManager::Pay(const ButtonData& data) {
   auto& currency = data.UnlockType == TuningUnlockType::BuyByCrystal ? PlayerData::Crystals() : PlayerData::Money();
-  if (currency.TrySpend(data.Price)) return true;
+  if (data.Price <= 0 || currency.TrySpend(data.Price)) return true;
   Toast::Show(Translate("key_insufficient_funds"));
   if (ShowNoMoney) ShowNoMoney(currency);
   return false;
@@ -359,7 +417,7 @@ bool TuningManager::Pay(const ButtonData& data) {
 
 void TuningManager::TryBuyTuning() {
   if (m_Selected < 0) return;
-  const ButtonData data = m_Datas[size_t(m_Selected)];
+  const ButtonData data = Selected();
   bool bought = false;
   if (!data.IsOwned()) {
     switch (data.UnlockType) {
@@ -378,7 +436,7 @@ void TuningManager::TryBuyTuning() {
   ApplyTuning(false);
   if (bought) StatwellSender::SendEvent("tuning_buy");
   (bought ? OnBuyAnyTuning : OnSelectAnyTuning)(data.TuningType);
-  m_Panel->SetTextDesc(GetTextDesc());
+  m_SetPanel->SetTextDesc(GetTextDesc());
 }
 
 void TuningManager::ApplyTuning(bool preview) {
@@ -392,7 +450,7 @@ void TuningManager::ApplyTuning(bool preview) {
     if (data.UnlockType != TuningUnlockType::ClanLevel)
       PlayerData::SetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, data.index, true);
     if (data.index >= 0) data.IsPurchased = true;
-    m_Panel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
+    m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
     m_InstalledTuningData = m_TuningData;
     ShowSetButtons();
   }
@@ -400,8 +458,8 @@ void TuningManager::ApplyTuning(bool preview) {
 }
 
 void TuningManager::WriteSelected(bool preview) {
-  const ButtonData& data = m_Datas[size_t(m_Selected)];
-  UI::TuningConfigurator& sliders = *m_Panel->Configurator;
+  const ButtonData& data = Selected();
+  UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
   switch (SelectedType) {
     case TuningType::BodyColor: m_TuningData.ColorBodyIndex = data.index; break;
     case TuningType::Liveries: m_TuningData.LiveryIndex = data.index; break;
@@ -436,7 +494,7 @@ void TuningManager::WriteSelected(bool preview) {
 void TuningManager::ApplyTuningSuspension(TuningConstants::ESuspensionType mode, bool preview) {
   using enum TuningConstants::ESuspensionType;
   const auto& start = *m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig;
-  const UI::TuningConfigurator& sliders = *m_Panel->Configurator;
+  const UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
   float size = sliders.SetupSizeSlider->Value(), angle = sliders.SetupAngleSlider->Value();
   float height = sliders.SetupHeightSlider->Value();
   m_TuningData = m_InstalledTuningData;
@@ -460,12 +518,12 @@ void TuningManager::ApplyTuningSuspension(TuningConstants::ESuspensionType mode,
 // ---- Tyre smoke ----
 
 void TuningManager::ShowColorSmokeEffect(const engine::Color& color) {
-  engine::SceneObject* protoform = engine::content.FindTemplate(m_SmokeEffect);
+  engine::SceneObject* protoform = engine::content.FindTemplate(TuningConstants::SMOKE_EFFECT_PATH);
   if (!protoform) return;
   for (auto& wheel : m_CurrentVehicle->CarController->Wheels) {
-    if (!wheel || wheel->ForwardWheel || !wheel->WheelView) continue;
+    if (!wheel || wheel->ForwardWheel || !wheel->WheelView || !wheel->WheelView->FirstChild()) continue;
     auto* effect = ObjectPoolSystem::Instantiate(*protoform).Get<SmokeEffect>();
-    effect->ShowEffect(*wheel->WheelView, color, 0);
+    effect->ShowEffect(*wheel->WheelView->FirstChild(), color, 0);  // the view itself is turned by the simulation
     m_SmokeEffects.push_back(effect);
   }
 }

@@ -24,9 +24,12 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
                                                TuningType::Decals,  TuningType::Tinting,    TuningType::Neon,
                                                TuningType::Spoiler, TuningType::Disks,      TuningType::SmokeColor,
                                                TuningType::Plate,   TuningType::Suspension, TuningType::Beep};
-  TuningType SelectedType = TuningType::None;  // None while the kinds are listed
-  bool IsCarRepairShop = false;                // the player came from a workshop in the town, and goes back there
-  engine::Event<TuningType> OnBuyAnyTuning, OnSelectAnyTuning;
+  TuningType SelectedType = TuningType::None;   // None while the kinds are listed
+  bool IsCarRepairShop = false;                 // the player came from a workshop in the town, and goes back there
+  bool IsCarRepairShopFromMultiplayer = false;  // and his room goes on meanwhile
+  engine::Ref<Data::VehicleTuningConfiguration> TuningDefaultPriceConfiguration;  // shared by all cars; may be none
+  engine::Event<TuningType> OnBuyAnyTuning;
+  engine::Event<TuningType> OnSelectAnyTuning;  // an owned element was fitted, or the screen that gives one was opened
 
   // Of later subsystems.
   static inline std::function<bool(int level)> MyClanHasLevel;
@@ -44,6 +47,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   Vehicle* CurrentVehicle() const { return m_CurrentVehicle.get(); }
   void SelectedMenuType(TuningType type);
   void SelectSetButton(int position);  // in the order shown
+  void SetTintingSliderChanged();
   void TryBuyTuning();
 
   // Prices come from the element, the shared list of the shop, or its kind of tuning.
@@ -53,16 +57,24 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   // What is fitted comes first, then gifts and what is free, then what costs: some for money, one for crystals.
   static std::vector<UI::ButtonData> SortDatas(std::vector<UI::ButtonData> datas, int indexSelected);
   const std::vector<UI::ButtonData>& Shown() const { return m_Datas; }
+  bool IsSelected(const UI::ButtonData& data) const { return m_Selected >= 0 && Selected().index == data.index; }
+  bool IsInstalled(const UI::ButtonData& data) const;
+  bool IsSelectedInstalled() const { return m_Selected >= 0 && m_Selected == m_Installed; }
   std::string GetDescButton(const UI::ButtonData& data) const;
+  engine::Color GetFrameColor(const UI::ButtonData& data) const;
+  std::string GetUserIndex(const UI::ButtonData& data) const;
   std::string GetTextDesc() const;
 
  private:
-  bool IsAvailable(TuningType type) const;
+  const UI::ButtonData& Selected() const { return m_Datas[size_t(m_Selected)]; }
+  bool IsAllowedType(TuningType type) const;
+  engine::Task<void> LoadTuning(engine::CancelToken token);
   void RebuildMenuTypes();
   void SelectType(TuningType type);
   void RebuildSetButtons();
   void ShowSetButtons();
   void ShowWon();
+  void SetSizeSliderChanged();
   int InstalledIndex(TuningType type) const;
   void ResetTuningToInstalled();
   void WriteSelected(bool preview);
@@ -73,13 +85,13 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void ReleaseColorSmoke();
   void Clear();
 
-  engine::Ref<Data::VehicleTuningConfiguration> m_TuningDefaultPriceConfiguration;
   int m_PriceNoneButton = 1;
   TuningUnlockType m_UnlockTypeNoneButton = TuningUnlockType::BuyByMoney;
   engine::Ref<AudioSourceWrapper> m_SFXSource;  // plays horns
-  std::string m_SmokeEffect = "tuning/smoke";
 
   engine::Ref<UI::TuningPanel> m_Panel;
+  engine::Ref<UI::TuningSetPanel> m_SetPanel;
+  engine::CancelSource m_Loading;
   engine::Ref<Vehicle> m_CurrentVehicle;
   std::string m_CurrentVehicleId;
   VehicleTuningData m_TuningData, m_InstalledTuningData;  // what the car shows, and what it keeps

@@ -17,12 +17,15 @@ namespace Drav::VehicleManagment::Tuning::UI {
 using engine::Translate;
 
 DESCRIBE(TuningMenuButton) { FIELDS(m_Icon, m_TextDesc); }
-DESCRIBE(TuningSetButton) { FIELDS(m_Button, m_Background, m_Icon, m_Text, m_CostText); }
+DESCRIBE(TuningSetButton) {
+  FIELDS(m_Button, m_Background, m_ImageFrame, m_InstalledPanel, m_Icon, m_Text, m_DescText, m_CostText);
+}
 DESCRIBE(TuningConfigurator) {
   FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, m_Tinting, m_Setup);
 }
 DESCRIBE(TuningScreen) { METHOD(Close); }
-DESCRIBE(TuningPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_TextHeader, m_TextDesc); }
+DESCRIBE(TuningPanel) { FIELDS(SetPanel, BackButton); }
+DESCRIBE(TuningSetPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_TextHeader, m_TextDesc); }
 
 // ---- Rows ----
 
@@ -31,40 +34,24 @@ bool ButtonData::IsOwned() const {
   return TuningManager::MyClanHasLevel && TuningManager::MyClanHasLevel(ClanLevelRequirement);
 }
 
-static const char* IconOf(Tuning::TuningType type) {
-  using enum Tuning::TuningType;
-  switch (type) {
-    case Upgrade: return "#wrench";
-    case BodyColor: return "#paint";
-    case Liveries: return "#livery";
-    case Decals: return "#stickers";
-    case Tinting: return "#windows";
-    case Neon: return "#neon";
-    case Spoiler: return "#spoiler";
-    case Disks: return "#rims";
-    case SmokeColor: return "#smoke";
-    case Plate: return "#numberPlate";
-    case Suspension: return "#height";
-    case Beep: return "#horn";
-    case None: break;
-  }
-  return "";
-}
-
-void TuningMenuButton::Show(Tuning::TuningType type) {
-  m_Icon->ShowWords(IconOf(type));
+void TuningMenuButton::Initialize(Tuning::TuningType type) {
+  Type = type;
+  m_Icon->ShowWords(TuningTypeExtensions::ToIcon(type));
   m_TextDesc->Show(TuningTypeExtensions::ToLocalizedString(type));
 }
 
-void TuningSetButton::Show(const ButtonData& data, const std::string& caption, const std::string& number, bool selected,
-                           bool installed) {
-  m_Button->SetSelected(selected);
+void TuningSetButton::Init(const TuningManager& manager, const ButtonData& data) {
+  m_Button->SetSelected(manager.IsSelected(data));
+  m_ImageFrame->Object().SetActive(manager.IsSelected(data));
+  m_ImageFrame->SetFill(manager.GetFrameColor(data));
+  m_InstalledPanel->SetActive(manager.IsInstalled(data));
   m_Background->SetFill(data.Color.a > 0 ? engine::ui::Tint(WithAlpha(data.Color, 1)) : engine::ui::Tint());
   m_Icon->Object().SetActive(!data.IconPath.empty());
   if (!data.IconPath.empty()) m_Icon->Show(data.IconPath);
-  m_Text->Show(number);
-  m_CostText->Show(caption);
-  m_CostText->SetColor(installed || data.IsOwned() ? engine::ui::Tint(0xFF477F12u) : engine::ui::Tint());
+  m_Text->Show(data.index < 0 ? "<icon=close>" : data.ShowUserIndex ? "<icon=horn> " + manager.GetUserIndex(data) : "");
+  m_DescText->Object().SetActive(manager.SelectedType == Tuning::TuningType::Suspension);
+  m_DescText->Show(ESuspensionTypeExtensions::ToLocalizedString(data.Suspension));
+  m_CostText->Show(manager.GetDescButton(data));
 }
 
 // ---- Sliders ----
@@ -92,7 +79,7 @@ void TuningConfigurator::OpenSetup(Vehicle& vehicle, ESuspensionType suspensionT
   m_CurrentVehicle = vehicle;
   auto& setup = vehicle.Tuning->SetupService;
   m_Sliders += SetupSizeSlider->OnChanged.Add(this, [this, &setup](float value) {
-    setup.SetWheelSize(value, SuspensionType);
+    setup.SetWheelSize(value, SuspensionType, m_CurrentVehicle->Tuning->WheelOffsetScale());
     OnSize();
   });
   m_Sliders += SetupAngleSlider->OnChanged.Add(this, [this, &setup](float value) {
@@ -118,7 +105,7 @@ void TuningConfigurator::Close() {
   BasePanel::Close();
 }
 
-void TuningConfigurator::Fill(const VehicleTuningData& data) {
+void TuningConfigurator::InitilizeConfigurator(const VehicleTuningData& data) {
   TintingSlider->Set(data.ColorWindowSaturation, false);
   auto pick = [this](float all, float front, float rear) {
     return SuspensionType == ESuspensionType::Front ? front : SuspensionType == ESuspensionType::Rear ? rear : all;
@@ -138,19 +125,20 @@ Drav::UI::BasePanel& TuningPanel::Open() {
   return *this;
 }
 void TuningPanel::Close() {
-  Configurator->Close();
+  if (!IsOpen()) return;
+  SetPanel->Configurator->Close();
   BasePanel::Close();
   if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
 }
 
-void TuningPanel::ShowTypes() {
+void TuningSetPanel::ShowTypes() {
   Configurator->Close();
   Types->Object().SetActive(true);
   Content->Object().SetActive(false);
   ButtonApply->Object().SetActive(false);
   m_TextHeader->Object().Parent()->SetActive(false);  // the sign above says "Tuning" already
 }
-void TuningPanel::ShowElements(const std::string& header) {
+void TuningSetPanel::ShowElements(const std::string& header) {
   Types->Object().SetActive(false);
   Content->Object().SetActive(true);
   ButtonApply->Object().SetActive(true);
@@ -158,7 +146,7 @@ void TuningPanel::ShowElements(const std::string& header) {
   m_TextHeader->Show(header);
 }
 
-void TuningPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType) {
+void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType) {
   using Garage::UI::PriceText;
   ButtonApply->SetInteractable(!isInstalled);
   ButtonApply->SetFace(isInstalled ? "other" : "main");
@@ -190,17 +178,12 @@ static Drav::UI::BasePanel* Shop() {
 Drav::UI::BasePanel& TuningScreen::Open() {
   m_OpenedFromTuning = Shop() && Shop()->IsOpen();
   if (m_OpenedFromTuning) Shop()->Close();
-  BasePanel::Open();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.35f);
-  return *this;
+  return BasePanel::Open();
 }
 void TuningScreen::Close() {
   if (!IsOpen()) return;
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
+  if (std::exchange(m_OpenedFromTuning, false)) Shop()->Open();
   BasePanel::Close();
-  if (!std::exchange(m_OpenedFromTuning, false)) return;
-  Shop()->Open();
-  EntryPoint::Get<TuningManager>()->StartTuning();
 }
 
 }  // namespace Drav::VehicleManagment::Tuning::UI

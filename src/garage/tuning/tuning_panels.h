@@ -10,6 +10,9 @@
 namespace Drav::VehicleManagment {
 class Vehicle;
 struct VehicleTuningData;
+namespace Tuning {
+class TuningManager;
+}
 }  // namespace Drav::VehicleManagment
 
 namespace Drav::VehicleManagment::Tuning::UI {
@@ -20,8 +23,8 @@ struct ButtonData {  // one element
   std::string IconPath;  // a picture; colours have none
   int Price = 0, ClanLevelRequirement = 0;
   TuningUnlockType UnlockType{};
-  Tuning::TuningType TuningType{};
-  bool ShowUserIndex = false;  // a number instead of a picture
+  Tuning::TuningType TuningType{};  // None for that one, and for the ways to set the suspension
+  bool ShowUserIndex = false;       // a number instead of a picture
   int SiblingIndex = 0;
   engine::Color Color{0, 0, 0, 0};
   TuningConstants::ESuspensionType Suspension{};
@@ -32,7 +35,8 @@ struct ButtonData {  // one element
 class TuningMenuButton : public engine::Component {  // a kind of tuning
   CLASS(TuningMenuButton, engine::Component)
  public:
-  void Show(Tuning::TuningType type);
+  Tuning::TuningType Type{};
+  void Initialize(Tuning::TuningType type);
 
  private:
   engine::Ref<engine::ui::Text> m_Icon, m_TextDesc;
@@ -41,14 +45,14 @@ class TuningMenuButton : public engine::Component {  // a kind of tuning
 class TuningSetButton : public engine::Component {  // an element
   CLASS(TuningSetButton, engine::Component)
  public:
-  void Show(const ButtonData& data, const std::string& caption, const std::string& number, bool selected,
-            bool installed);
+  void Init(const TuningManager& manager, const ButtonData& data);
 
  private:
   engine::Ref<engine::ui::Button> m_Button;
-  engine::Ref<engine::ui::Plate> m_Background;
+  engine::Ref<engine::ui::Plate> m_Background, m_ImageFrame;
+  engine::Ref<engine::SceneObject> m_InstalledPanel;
   engine::Ref<engine::ui::Image> m_Icon;
-  engine::Ref<engine::ui::Text> m_Text, m_CostText;
+  engine::Ref<engine::ui::Text> m_Text, m_DescText, m_CostText;
 };
 
 // Sliders that change the car at once. What they show is taken over when the element is fitted.
@@ -63,7 +67,7 @@ class TuningConfigurator : public Drav::UI::BasePanel {
   void OpenTinting(Vehicle& vehicle);
   void OpenSetup(Vehicle& vehicle, ESuspensionType suspensionType);  // Reset has nothing to set
   void Close() override;
-  void Fill(const VehicleTuningData& data);  // without telling anybody
+  void InitilizeConfigurator(const VehicleTuningData& data);  // without telling anybody
 
  private:
   engine::Ref<engine::SceneObject> m_Tinting, m_Setup;
@@ -71,16 +75,13 @@ class TuningConfigurator : public Drav::UI::BasePanel {
   engine::Connections m_Sliders;
 };
 
-class TuningPanel : public Garage::UI::NavigationPanel {
-  CLASS(TuningPanel, Garage::UI::NavigationPanel)
+class TuningSetPanel : public engine::Component {  // the board with the lists
+  CLASS(TuningSetPanel, engine::Component)
  public:
   engine::Ref<engine::ui::List> Types, Content;
   engine::Ref<engine::ui::Button> ButtonApply;
   engine::Ref<TuningConfigurator> Configurator;
 
-  using BasePanel::Open;
-  BasePanel& Open() override;
-  void Close() override;
   void ShowTypes();  // instead of the elements of one
   void ShowElements(const std::string& header);
   void SetTextDesc(const std::string& desc) { m_TextDesc->Show(desc); }
@@ -88,6 +89,18 @@ class TuningPanel : public Garage::UI::NavigationPanel {
 
  private:
   engine::Ref<engine::ui::Text> m_TextHeader, m_TextDesc;
+};
+
+class TuningPanel : public Garage::UI::NavigationPanel {
+  CLASS(TuningPanel, Garage::UI::NavigationPanel)
+ public:
+  engine::Ref<TuningSetPanel> SetPanel;
+  engine::Ref<engine::ui::Button> BackButton;
+
+  using BasePanel::Open;
+  BasePanel& Open() override;
+  void Close() override;
+  void SetTextButtonApply(const std::string& text) { BackButton->SetText("<icon=back>  " + text); }  // where it leads
 };
 
 // A screen of its own for one kind of tuning. It is opened from the shop, and leads back there.

@@ -1,7 +1,9 @@
 #include "garage/tuning/tuning_photos.h"
 
+#include <chrono>
 #include <utility>
 
+#include "customisation/tuning_constants.h"
 #include "engine/render/image.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/renderer.h"
@@ -87,6 +89,38 @@ static Image MakePhoto(const std::string& name) {
 void StartTuningPhotos() {
   static bool started = false;
   if (!std::exchange(started, true)) ui::AddPictureMaker("tuning/", s_PhotoSize, MakePhoto);
+}
+
+struct UnmadePhoto {
+  std::string Name;
+  const char* Title;
+};
+static std::vector<UnmadePhoto>& UnmadePhotos() {  // the next one last
+  static std::vector<UnmadePhoto> photos = [] {
+    std::vector<UnmadePhoto> all;
+    auto add = [&](const auto& paths, const char* title) {
+      for (const auto& [key, path] : paths) all.push_back({path, title});
+    };
+    add(TuningConstants::WheelsIconPaths, "key_loading_wheels");
+    add(TuningConstants::SpoilerIconsPaths, "key_loading_spoilers");
+    add(TuningConstants::LiveryIconPaths, "key_loading_liveries");
+    return all;
+  }();
+  return photos;
+}
+
+bool AreTuningPhotosMade() { return UnmadePhotos().empty(); }
+
+Task<void> MakeTuningPhotos(CancelToken token, std::function<void(const char*, float)> tell) {
+  using Watch = std::chrono::steady_clock;
+  constexpr std::chrono::milliseconds inOneFrame{40};
+  auto& photos = UnmadePhotos();
+  for (const size_t all = photos.size(); !photos.empty();) {
+    tell(photos.back().Title, 1 - float(photos.size()) / float(all));
+    co_await NextFrame(token);
+    for (auto end = Watch::now() + inOneFrame; !photos.empty() && Watch::now() < end; photos.pop_back())
+      ui::AddPicture(photos.back().Name, MakePhoto(photos.back().Name), s_PhotoSize);
+  }
 }
 
 }  // namespace Drav::VehicleManagment::Tuning

@@ -5,8 +5,8 @@
 
 #include "economy/reward_views.h"
 #include "garage/testing.h"
-#include "garage/tuning/decal_panels.h"
 #include "garage/tuning/number_plate_panels.h"
+#include "garage/tuning/tuning_photos.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 
@@ -24,14 +24,19 @@ static void Look(GarageStage& stage, const std::string& name) {
   for (auto& fault : stage.Picture(name)) MESSAGE(name, " ", fault);
 }
 
+static TuningManager& EnterShop(GarageStage& stage) {
+  stage.Click(*stage.Garage().PanelMain->ButtonTuning);
+  while (!Drav::VehicleManagment::Tuning::AreTuningPhotosMade()) world.Frame(0.016);
+  stage.Wait(0.5f);
+  return *EntryPoint::Get<TuningManager>();
+}
+
 TEST_CASE("tuning shop: pictures") {
   for (auto [screen, language] : {std::pair(ui::TestScreen::Desktop(), "en"), {ui::TestScreen::SmallPhone(), "ru"}}) {
     GarageStage stage(screen, language);
     std::string tail = std::string(screen.Name) + "-" + language;
-    stage.Garage().Click(ButtonKey::Tuning);
-    stage.Wait(1);
+    TuningManager& shop = EnterShop(stage);
     Look(stage, "tuning" + tail);
-    auto& shop = *EntryPoint::Get<TuningManager>();
     for (TuningType type :
          {TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting, TuningType::Neon, TuningType::Disks,
           TuningType::Spoiler, TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep}) {
@@ -46,12 +51,9 @@ TEST_CASE("tuning shop: pictures") {
 TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   GarageStage stage;
   auto& garage = stage.Garage();
-  auto* shop = EntryPoint::Get<TuningManager>();
-  REQUIRE(shop);
-  stage.Click(*garage.PanelMain->ButtonTuning);
-  stage.Wait(0.5f);
-  auto* panel = garage.PanelTuning->Get<TuningPanel>();
-  REQUIRE(panel->IsOpen());
+  auto* shop = &EnterShop(stage);
+  REQUIRE(garage.PanelTuning->IsOpen());
+  auto* panel = garage.PanelTuning->Get<TuningPanel>()->SetPanel.get();
   auto worn = [&] { return stage.Cars().CurrentVehicle->Tuning->Data; };
   int before = worn().ColorBodyIndex, money = PlayerData::Money().Get();
 
@@ -84,13 +86,65 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   CHECK(stage.Cars().CurrentVehicle->Tuning->Data.ColorBodyIndex == wanted);
 }
 
+TEST_CASE("the suspension: what is fitted stands first, sliders take it off the list, and quests hear of no kind") {
+  GarageStage stage({}, "en", 200000);
+  TuningManager& shop = EnterShop(stage);
+  auto* back = stage.Garage().PanelTuning->Get<TuningPanel>();
+  auto* panel = back->SetPanel.get();
+  CHECK(back->BackButton->Label()->Shown().ends_with(Translate("key_garage")));
+  shop.SelectedMenuType(TuningType::Suspension);
+  CHECK(back->BackButton->Label()->Shown().ends_with(Translate("key_back")));
+  CHECK(shop.GetTextDesc() == "1 of 4 are yours");
+  std::vector<TuningType> bought;
+  shop.OnBuyAnyTuning.Add(&shop, [&](TuningType type) { bought.push_back(type); });
+  shop.SelectSetButton(2);  // the front axle
+  panel->Configurator->SetupSizeSlider->Set(1.2f);
+  shop.TryBuyTuning();
+  CHECK(bought == std::vector{TuningType::None});
+  const auto& worn = stage.Cars().CurrentVehicle->Tuning->Data;
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.2f, 1.f));
+
+  shop.BackButtonActionToMenu();
+  shop.SelectedMenuType(TuningType::Suspension);
+  CHECK(shop.Shown()[0].index == 2);
+  CHECK(shop.GetDescButton(shop.Shown()[0]) == Translate("key_used"));
+  panel->Configurator->SetupAngleSlider->Set(5);
+  CHECK(shop.IsSelectedInstalled());
+  CHECK(panel->ButtonApply->Interactable());
+  panel->Configurator->SetupSizeSlider->Set(1.1f);
+  CHECK(!shop.IsSelectedInstalled());
+  int money = PlayerData::Money().Get();
+  shop.TryBuyTuning();  // it is paid for
+  CHECK(PlayerData::Money().Get() == money);
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.1f, 5.f));
+}
+
+TEST_CASE("a plate in the interface shows the layout of its kind, and cuts its number by letters") {
+  using Drav::VehicleManagment::NumberPlateType;
+  ui::Stage stage;
+  auto* picture = stage.New("plates/picture")->Get<Kelto::NumberPlateSystem::NumberPlateUI>();
+  auto shown = [&](NumberPlateType type, const char* area = "77") {
+    picture->Display({"К 042 МН", area, type});
+    std::string texts;
+    for (ui::Text* text : picture->Object().GetAllInChildren<ui::Text>(false)) texts += text->Shown() + "|";
+    return texts;
+  };
+  CHECK(shown(NumberPlateType::Simple) == "К 042 МН|77|");
+  CHECK(shown(NumberPlateType::Standard) == "К 042 МН|");
+  CHECK(shown(NumberPlateType::Square) == "К 042 |МН|77|");
+  LogCapture log;
+  CHECK(shown(NumberPlateType::Simple, "") == "");
+  CHECK(shown(NumberPlateType::All) == "");
+  CHECK(log.Contains("Is Empty!!!"));
+  CHECK(log.Contains("Type All not Found!!!"));
+}
+
 TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   using Kelto::NumberPlateSystem::NumberPlateCaseUI;
   using Kelto::NumberPlateSystem::NumberPlateTuningUI;
   GarageStage stage;
   auto& garage = stage.Garage();
-  garage.Click(ButtonKey::Tuning);
-  EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Plate);
+  EnterShop(stage).SelectedMenuType(TuningType::Plate);
   auto* plates = garage.NumberPlateTuningUI->Get<NumberPlateTuningUI>();
   auto* box = garage.NumberPlateCaseUI->Get<NumberPlateCaseUI>();
   CHECK(!garage.PanelTuning->IsOpen());
@@ -103,7 +157,7 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   box->TryOpenCase();  // without cards
   TuningManager::ShowNoMoney = nullptr;
   CHECK(missing == &PlayerData::Cards());
-  CHECK(!box->IsAnimating());
+  CHECK(!box->IsOpening());
   PlayerData::Cards().Set(12);
   box->TryOpenCase();
   CHECK(PlayerData::Cards().Get() == 2);
@@ -111,14 +165,18 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   Look(stage, "plate-case-rolls");
   stage.Wait(0.9f);
   Look(stage, "plate-case");
-  box->Close();
+  box->TryClose();
   CHECK(box->IsOpen());
+  PlayerData::Cards().Set(12);
+  box->TryOpenCase();  // one at a time
+  CHECK(PlayerData::Cards().Get() == 12);
   stage.Wait(2.5f);
   REQUIRE(UniversalReward::Panel());
   Look(stage, "plate-won");
   UniversalReward::Panel()->Use();
   stage.Wait(0.5f);
-  box->Close();
+  box->TryClose();
+  CHECK(!box->IsOpen());
 
   plates->Select(1);
   stage.Wait(1.5f);
@@ -138,62 +196,6 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   plates->Perform();  // too few crystals to take it off
   plates->Close();
   CHECK(worn().PlateNumber == fresh);
-}
-
-TEST_CASE("decals are placed, paid for and kept") {
-  using namespace Kelto::LiveryCreatorSystem;
-  for (auto [screen, language] : {std::pair(ui::TestScreen::Desktop(), "en"), {ui::TestScreen::SmallPhone(), "ru"}}) {
-    GarageStage stage(screen, language, 1000);
-    std::string tail = std::string(screen.Name) + "-" + language;
-    stage.Garage().Click(ButtonKey::Tuning);
-    EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Decals);
-    auto* editor = world.FindFirst<EditorLiveryPainterUI>();
-    REQUIRE(editor);
-    REQUIRE(editor->IsOpen());
-    EditorLiveryPainter& painter = editor->EditorPainter();
-    auto saved = [&] { return PlayerData::GetDecals(stage.Cars().CurrentVehicle->Id()).size(); };
-    stage.Wait(1.5f);
-    editor->Pick(30);
-    REQUIRE(painter.Decals().size() == 1);
-    editor->Pick(3);  // instead of it
-    REQUIRE(painter.Decals().size() == 1);
-    painter.ChangeSelectedDecal([](DecalData& decal) { decal.scale = 1.6f, decal.rotation = -12, decal.b = 40; });
-    CHECK(painter.SelectedDecal()->rotation == doctest::Approx(348));
-    stage.Wait(0.3f);
-    Look(stage, "decals" + tail);
-    CHECK(saved() == 0);
-    int price = painter.GetInstallation().CostSoft, money = PlayerData::Money().Get();
-    CHECK(price > 0);
-    editor->InstallOrUnlock();
-    CHECK(PlayerData::Money().Get() == money - price);
-    CHECK(saved() == 1);
-
-    painter.SetSelectedDecalIndex(0);
-    float scale = painter.SelectedDecal()->scale;
-    auto finger = [](int id, TouchPhase phase, Vec2 at) {
-      input.Feed({.What = InputEvent::Kind::Touch, .Button = id, .Phase = phase, .Position = at});
-    };
-    finger(0, TouchPhase::Began, {100, 300});
-    finger(1, TouchPhase::Began, {200, 300});
-    input.BeginFrame(0.016f);
-    finger(1, TouchPhase::Moved, {100, 450});  // a quarter round, and half as far again
-    input.BeginFrame(0.016f);
-    world.Frame(0.016f);
-    CHECK(painter.SelectedDecal()->rotation == doctest::Approx(348 + 90 - 360));
-    CHECK(painter.SelectedDecal()->scale == doctest::Approx(scale * 1.5f));
-    for (int id : {0, 1}) finger(id, TouchPhase::Ended, {100, 450});
-    for (int frame = 0; frame < 2; ++frame) input.BeginFrame(0.016f);
-    editor->Duplicate();
-    REQUIRE(painter.Decals().size() == 2);
-    CHECK(painter.GetInstallation().CostSoft == price);
-    editor->Object().GetInChildren<ui::Tabs>()->Select(2);
-    stage.Wait(0.3f);
-    Look(stage, "decals-tools" + tail);
-    editor->Close();  // what isn't paid for goes
-    CHECK(saved() == 1);
-    CHECK(stage.Cars().CurrentVehicle->Tuning->Data.Decals.size() == 1);
-    CHECK(stage.Garage().PanelTuning->IsOpen());
-  }
 }
 
 TEST_CASE("the order of elements: fitted, won, free, then money with some crystals between, gangs last") {

@@ -46,7 +46,7 @@ void InteractiveActivityManager::LoadData() {
   SaveRecord record;
   if (!m_Saved.Load(record)) return;
   _cooldowns = std::move(record.cooldowns);
-  DecreaseCooldowns(Drav::ServerClock::Timestamp() - record.lastServerTime);
+  DecreaseCooldowns(std::max<int64_t>(0, Drav::ServerClock::Timestamp() - record.lastServerTime));
 }
 void InteractiveActivityManager::SaveData() {
   if (m_Saved.Save({Drav::ServerClock::Timestamp(), _cooldowns})) m_NeedSave = false;
@@ -90,9 +90,14 @@ void InteractiveActivityManager::AddCooldown(const std::string& activityID, int6
   m_NeedSave = true;
   OnUpdateCooldown(activityID, known->remainedTime);
 }
-int64_t InteractiveActivityManager::GetCooldownRemainedTime(const std::string& activityID) const {
+auto InteractiveActivityManager::FindCooldown(const std::string& activityID) const -> const ActivityCooldown* {
   auto known = std::ranges::find(_cooldowns, activityID, &ActivityCooldown::activityID);
-  return known == _cooldowns.end() ? 0 : known->remainedTime;
+  return known == _cooldowns.end() ? nullptr : &*known;
+}
+
+int64_t InteractiveActivityManager::GetCooldownRemainedTime(const std::string& activityID) const {
+  const ActivityCooldown* cooldown = FindCooldown(activityID);
+  return cooldown ? cooldown->remainedTime : 0;
 }
 
 // ---- What zones have in common
@@ -137,6 +142,10 @@ void InteractiveActivityZoneFine::OnDisable() {
 }
 void InteractiveActivityZoneFine::EndInit() {
   UpdateZoneState();
+  UpdateVisualText();
+}
+
+void InteractiveActivityZoneFine::UpdateVisualText() {
   if (_visual) _visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
 }
 void InteractiveActivityZoneFine::SubscribeEvents() {
@@ -187,13 +196,14 @@ void InteractiveActivityZoneFine::UpdateZoneState() {
     _visual->SetProgress(0);
   }
   if (before == FineZoneState::Paying && _currentState != FineZoneState::Paying) StopPaying();
-  if (_currentState == FineZoneState::Paying) StartPaying(_ctsPaying.Restart());
-  if (_currentState == FineZoneState::Cooldown) UpdateVisualCooldown(GetCooldownRemainedTime());
+  if (_currentState == FineZoneState::Paying) StartPaying();
+  if (_currentState == FineZoneState::Cooldown) UpdateVisualCooldown();
 }
 
-engine::Task<void> InteractiveActivityZoneFine::StartPaying(engine::CancelToken token) {
+engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   for (float timer = 0; timer < m_Config->TimePaying();) {
     co_await engine::NextFrame(token);
+    if (!_playerCollider) co_return UpdateZoneState();  // a car that is exchanged never drives out
     timer = std::min(timer + engine::loop.Time.Delta, m_Config->TimePaying());
     if (_visual) _visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
   }

@@ -35,6 +35,7 @@ class InteractiveActivityManager : public engine::Component, public Drav::IIniti
   void AddCooldown(const std::string& activityID, int64_t seconds);
   bool HasCooldown(const std::string& activityID) const { return GetCooldownRemainedTime(activityID) > 0; }
   int64_t GetCooldownRemainedTime(const std::string& activityID) const;
+  const ActivityCooldown* FindCooldown(const std::string& activityID) const;
   bool DecreaseCooldowns(int64_t seconds);  // true: one of them ended
   void SaveData();
   void LoadData();
@@ -108,6 +109,14 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   enum class FineZoneState { ReadyToPay, Paying, Cooldown };
   FineZoneState State() const { return _currentState; }
   void UpdateZoneState();
+  void StartPaying() { Pay(_ctsPaying.Restart()); }  // from the beginning
+  void StopPaying() { _ctsPaying.Cancel(); }
+  bool HasCooldown() const { return _activityManager && _activityManager->HasCooldown(m_Config->FineID()); }
+  int64_t GetCooldownRemainedTime() const { return _activityManager->GetCooldownRemainedTime(m_Config->FineID()); }
+  void UpdateVisualText();
+  void UpdateVisualCooldown() { UpdateVisualCooldown(GetCooldownRemainedTime()); }
+  void UpdateVisualCooldown(int64_t remainedTime);
+
   // Offers money to a player who can't pay.
   static inline std::function<void()> OfferMoney;
 
@@ -121,12 +130,8 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void TriggerExit(engine::Collider& other) override;
 
  private:
-  bool HasCooldown() const { return _activityManager && _activityManager->HasCooldown(m_Config->FineID()); }
-  int64_t GetCooldownRemainedTime() const { return _activityManager->GetCooldownRemainedTime(m_Config->FineID()); }
   void CooldownUpdated(const std::string& activityID, int64_t remainedTime);
-  void UpdateVisualCooldown(int64_t remainedTime);
-  engine::Task<void> StartPaying(engine::CancelToken token);
-  void StopPaying() { _ctsPaying.Cancel(); }
+  engine::Task<void> Pay(engine::CancelToken token);
 
   engine::Ref<InteractiveActivityZoneFineConfig> m_Config;
   engine::Color _colorDefault{1, 1, 1, 1}, _colorCooldown{1, 0, 0, 1};

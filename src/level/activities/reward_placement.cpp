@@ -34,7 +34,7 @@ int RewardWorldPlacementConfig::GetFinalReward() const {
 // ---- Which places are on
 
 void RewardWorldPlacementController::Initialize() {
-  m_Document.Load(m_Data);
+  LoadData();
   m_IsInitialized = true;
 }
 
@@ -99,9 +99,14 @@ void RewardWorldPlacementController::SetZoneCooldown(int zoneID, int64_t seconds
 void RewardWorldPlacementController::RemoveZoneCooldown(int zoneID) {
   if (std::erase_if(m_Data.datas, [&](const RewardCooldownData& data) { return data.zoneID == zoneID; })) SaveData();
 }
-int64_t RewardWorldPlacementController::GetEndTimeZoneCooldown(int zoneID) const {
+auto RewardWorldPlacementController::FindZoneCooldownData(int zoneID) const -> const RewardCooldownData* {
   auto known = std::ranges::find(m_Data.datas, zoneID, &RewardCooldownData::zoneID);
-  return known == m_Data.datas.end() ? 0 : known->timeEndCooldown;
+  return known == m_Data.datas.end() ? nullptr : &*known;
+}
+
+int64_t RewardWorldPlacementController::GetEndTimeZoneCooldown(int zoneID) const {
+  const RewardCooldownData* cooldown = FindZoneCooldownData(zoneID);
+  return cooldown ? cooldown->timeEndCooldown : 0;
 }
 bool RewardWorldPlacementController::HasZoneCooldown(int zoneID) const {
   return Drav::ServerClock::Timestamp() < GetEndTimeZoneCooldown(zoneID);
@@ -176,7 +181,7 @@ void RewardWorldPlacementZone::ShowRewardAD() {
   auto reward = [self] {
     if (self) self->SuccessShowRewardAD();
   };
-  Drav::AdsManager::Instance()->Rewarded.Show("world_reward_placement", {}, {}, reward, {});
+  if (auto* ads = Drav::AdsManager::Instance()) ads->Rewarded.Show("world_reward_placement", {}, {}, reward, {});
 }
 
 void RewardWorldPlacementZone::SuccessShowRewardAD() {

@@ -58,16 +58,19 @@ class RewardWorldPlacementController : public engine::Component, public Drav::II
   void RemoveZoneCooldown(int zoneID);
   bool HasZoneCooldown(int zoneID) const;
   int64_t GetEndTimeZoneCooldown(int zoneID) const;
+  const RewardCooldownData* FindZoneCooldownData(int zoneID) const;
   RewardWorldPlacementZone* FindZoneByID(int zoneID) const;
   void AddToZoneHistory(int zoneID);
   void CheckZoneCooldownsEnd();
+  void LoadData() { m_Document.Load(m_Data); }
+  void SaveData() { m_Document.Save(m_Data); }
 
  protected:
   void OnUpdate() override;
 
  private:
   engine::Task<void> UpdateZonesAsync(float delay, engine::CancelToken token);
-  void SaveData() { m_Document.Save(m_Data); }
+
   int _maxZones = 100, _maxCompletedZonesHistory = 2;
   SaveRecord m_Data;
   Drav::Data::SavedDocument<SaveRecord> m_Document{SAVE_KEY, "Reward World Placement Saves"};
@@ -85,6 +88,8 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
   const RewardWorldPlacementConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
   void Activate(bool isActive);
   void RandomizeConfig();
+  void ShowRewardAD();
+  void SuccessShowRewardAD();
 
   InteractionSystem::InteractionOptionalViewData GetOptionalInteractionViewData() override;
   bool PrepareInteraction(engine::Collider& playerCollider) override;
@@ -97,8 +102,7 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
 
  private:
   engine::Task<void> RegisterAsync();
-  void ShowRewardAD();
-  void SuccessShowRewardAD();
+
   int _zoneID = 0;
   std::vector<engine::Ref<RewardWorldPlacementConfig>> m_Configs;
   engine::Ref<engine::SceneObject> _activateObject;

@@ -3,6 +3,7 @@
 #include "app/data_transfer.h"
 #include "data/constants.h"
 #include "foundation/extensions.h"
+#include "foundation/object_pool_system.h"
 #include "level/level_manager.h"
 #include "level/lowrider_events.h"
 #include "vehicle/gameplay_events.h"
@@ -11,15 +12,28 @@ namespace Drav::Gameplay::Multiplayer::Leaderboard {
 
 DESCRIBE(RoomLeaderboardModule) {}
 
+LowriderLeaderboardHandler::LowriderLeaderboardHandler()
+    : BaseLeaderboardHandler(GameConstants::MP_LEADERBOARD_ID_LOWRIDER_GAME,
+                             LowriderGame::LowriderEvents::OnWriteLeaderboardScore) {}
+
+DriftLeaderboardHandler::DriftLeaderboardHandler()
+    : BaseLeaderboardHandler(GameConstants::MP_LEADERBOARD_ID_DRIFT, Events::GameplayEvents::OnLeaderboardDriftScore) {}
+
+void BaseLeaderboardHandler::Initialize(RoomLeaderboardModule& module) {
+  m_Listening = m_BestScores.Add(&module, [this, &module](int score) {
+    auto* player = module.Host() ? module.Host()->LocalPlayer() : nullptr;
+    if (player && score > 0) module.WriteEntry(m_LeaderboardId, player->UserId, player->Name, score);
+  });
+}
+
 engine::Task<void> RoomLeaderboardModule::InitializeAsync(LevelRoomManager& manager) {
   m_LevelRoomManager = manager;
   for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the first player of a room brings them
     if (!manager.CurrentRoom()->CustomProperties.ContainsProperty(known.id))
       PushLeaderboard({known.id, known.sortType, known.maxEntries, {}, 0, known.updateRule});
-  LowriderGame::LowriderEvents::OnWriteLeaderboardScore.Add(
-      this, [this](int score) { WriteOwnScore(GameConstants::MP_LEADERBOARD_ID_LOWRIDER_GAME, score); });
-  Events::GameplayEvents::OnLeaderboardDriftScore.Add(
-      this, [this](int score) { WriteOwnScore(GameConstants::MP_LEADERBOARD_ID_DRIFT, score); });
+  m_LeaderboardHandlers.push_back(std::make_unique<LowriderLeaderboardHandler>());
+  m_LeaderboardHandlers.push_back(std::make_unique<DriftLeaderboardHandler>());
+  for (auto& handler : m_LeaderboardHandlers) handler->Initialize(*this);
   manager.Net().ClientEvents.OnInPlayingRoomPropertiesChanged.Add(this, [this](const auto& properties) {
     for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
       LeaderboardTable table = properties.template GetPropertyOr<LeaderboardTable>(known.id);
@@ -68,11 +82,6 @@ bool RoomLeaderboardModule::RemoveLeaderboard(const std::string& leaderboardId) 
   return room && room->CustomProperties.RemoveProperty(leaderboardId);
 }
 
-void RoomLeaderboardModule::WriteOwnScore(const char* leaderboardId, int score) {
-  auto* player = m_LevelRoomManager ? m_LevelRoomManager->LocalPlayer() : nullptr;
-  if (player && score > 0) WriteEntry(leaderboardId, player->UserId, player->Name, score);
-}
-
 }  // namespace Drav::Gameplay::Multiplayer::Leaderboard
 
 namespace Drav::Gameplay::Multiplayer::Leaderboard::Env {
@@ -85,21 +94,20 @@ engine::Task<void> RoomLeaderboardObject::Show() {
   if (level && DataTransfer::CurrentMode() == SceneMode::Multiplayer)
     m_RoomLeaderboardModule = co_await level->GetMultiplayerModuleAsync<RoomLeaderboardModule>();
   if (!m_RoomLeaderboardModule) co_return Object().SetActive(false);  // nobody to compete with
-  UpdateTable();
-  m_RoomLeaderboardModule->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {
-    if (id == m_LeaderboardId) UpdateTable();
-  });
+  UpdateTableHandler(m_LeaderboardId);
+  m_RoomLeaderboardModule->OnLeaderboardUpdated.Add(this, &RoomLeaderboardObject::UpdateTableHandler);
 }
 
-void RoomLeaderboardObject::UpdateTable() {
-  for (auto& item : m_EntryItems) engine::world.Destroy(item.get());
+void RoomLeaderboardObject::UpdateTableHandler(const std::string& leaderboardId) {
+  if (leaderboardId != m_LeaderboardId) return;
+  for (auto& item : m_EntryItems) ObjectPoolSystem::Disable(item.get());
   m_EntryItems.clear();
   std::optional<LeaderboardTable> table = m_RoomLeaderboardModule->TryGetLeaderboard(m_LeaderboardId);
   if (!table) return;
   for (const auto& entry : table->Entries) {
-    auto& row = engine::world.Instantiate(*m_ViewPanel->EntryTemplate, m_ViewPanel->ContainerEntry.get());
+    auto& row = ObjectPoolSystem::Instantiate(*m_ViewPanel->EntryTemplate, m_ViewPanel->ContainerEntry.get());
     row.SetTextName(entry.Username).SetTextScore(IntExtensions::ToNumberString(entry.Score));
-    row.Object().SetActive(true);
+    row.Object().SetSiblingIndex(m_ViewPanel->ContainerEntry->ChildCount() - 1);
     m_EntryItems.emplace_back(row.Object());
   }
 }

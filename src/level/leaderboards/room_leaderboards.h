@@ -11,11 +11,40 @@ using Drav::Multiplayer::Client::Gameplay::Room::ILevelRoomModule;
 using Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager;
 using Drav::Multiplayer::Client::Rooms::Leaderboard::LeaderboardTable;
 
+class RoomLeaderboardModule;
+
+// Writes the local player's best score into one table.
+class BaseLeaderboardHandler {
+ public:
+  BaseLeaderboardHandler(const BaseLeaderboardHandler&) = delete;
+  virtual ~BaseLeaderboardHandler() { Dispose(); }
+  void Initialize(RoomLeaderboardModule& module);
+  void Dispose() { m_Listening.Disconnect(); }
+
+ protected:
+  BaseLeaderboardHandler(const char* leaderboardId, engine::Event<int>& bestScores)
+      : m_LeaderboardId(leaderboardId), m_BestScores(bestScores) {}
+
+ private:
+  const char* m_LeaderboardId;
+  engine::Event<int>& m_BestScores;
+  engine::Connection m_Listening;
+};
+
+struct LowriderLeaderboardHandler : BaseLeaderboardHandler {
+  LowriderLeaderboardHandler();
+};
+
+struct DriftLeaderboardHandler : BaseLeaderboardHandler {
+  DriftLeaderboardHandler();
+};
+
 class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule {
   CLASS(RoomLeaderboardModule, engine::Component)
  public:
   engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
   engine::Event<const std::string&> OnLeaderboardUpdated;  // its id
+  Leaderboard::LevelRoomManager* Host() const { return m_LevelRoomManager.get(); }
 
   std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;
   void PushLeaderboard(const LeaderboardTable& table);
@@ -27,8 +56,9 @@ class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule 
 
  private:
   template <class F> void Change(const std::string& leaderboardId, F change);
-  void WriteOwnScore(const char* leaderboardId, int score);
+
   engine::Ref<LevelRoomManager> m_LevelRoomManager;
+  std::vector<std::unique_ptr<BaseLeaderboardHandler>> m_LeaderboardHandlers;
   std::map<std::string, int64_t> m_LeaderboardTimestamps;
 };
 
@@ -44,7 +74,7 @@ class RoomLeaderboardObject : public engine::Component {  // a board that stands
  private:
   using ViewPanel = Drav::Multiplayer::Client::Rooms::Leaderboard::UI::LeaderboardTableViewPanel;
   engine::Task<void> Show();
-  void UpdateTable();
+  void UpdateTableHandler(const std::string& leaderboardId);
   std::string m_LeaderboardId;
   engine::Ref<ViewPanel> m_ViewPanel;
   engine::Ref<RoomLeaderboardModule> m_RoomLeaderboardModule;

@@ -10,6 +10,7 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
+#include "foundation/object_pool_system.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "level/level_manager.h"
@@ -32,6 +33,8 @@ DESCRIBE(LowriderControler) {
   FIELDS(m_MaxSpeedVehicleToPlay, m_MinSpeedGame, m_MaxSpeedGame, m_SpeedGamePerItem, m_TargetPosition, m_TargetSize);
   FIELDS(m_TargetItemSize, m_ItemSize, m_MinDelay, m_MaxDelay, m_SeriesTargetCurve, m_MultiplierStep, m_MinMultiplier);
   FIELDS(m_MaxMultiplier, m_ShowIconDuring, m_SpeedVehicleSuspension, m_CommentsWinTexts, m_CommentsFailTexts);
+  FIELDS(m_ScoreTier1, m_ScoreTier2, m_ScoreTier3, m_ScoreTier4, m_IconTargetDefault, m_IconTargetFail,
+         m_IconTargetWin);
   FIELDS(m_CommentColorWin, m_CommentColorFail, CameraMinHorizontAngle, CameraMaxHorizontAngle,
          CameraMinHeightMultiplier);
   FIELDS(CameraMaxHeightMultiplier, CameraDistanceMultiplier, CameraOffsetY, CameraMinDelayToSwitch,
@@ -56,9 +59,13 @@ bool ItemData::IsPressed(bool left, bool right, bool up, bool down) const {
     default: throw std::out_of_range("an arrow without a direction");
   }
 }
-float LowriderRules::Accuracy(float progress, float start, float center, float end, float itemSize) {
-  return progress < center ? Utility::Map(progress, start - itemSize, center, 0, 100)
-                           : Utility::Map(progress, center, end + itemSize, 100, 0);
+float LowriderControler::Accuracy(float progress) const {
+  return progress < m_TargetPosition ? Utility::Map(progress, TargetStart() - m_ItemSize, m_TargetPosition, 0, 100)
+                                     : Utility::Map(progress, m_TargetPosition, TargetEnd() + m_ItemSize, 100, 0);
+}
+
+float LowriderControler::BasePoints(float accuracy) const {
+  return accuracy < 25 ? m_ScoreTier4 : accuracy < 50 ? m_ScoreTier3 : accuracy < 75 ? m_ScoreTier2 : m_ScoreTier1;
 }
 int LowriderControler::SeriesTarget() const {
   return std::max(1, int(std::nearbyint(m_SeriesTargetCurve(m_CurrentMultiplier))));
@@ -73,6 +80,9 @@ void LowriderControler::Initialize() {
 }
 
 bool LowriderControler::CreateScreens() {
+  engine::SceneObject* arrow = engine::content.FindTemplate(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_ITEM);
+  m_ItemProtoform = arrow ? arrow->Get<UI::LowriderUIItem>() : nullptr;
+  if (!m_ItemProtoform) return false;
   m_Screen = engine::content.New<UI::LowriderUiManager>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS, &Object());
   if (!m_Screen) return false;
   m_Buttons = m_Screen->Object().GetInChildren<UI::MobileInputPanel>();
@@ -117,8 +127,8 @@ void LowriderControler::StartGame() {
   SpawnItems(token).Detach();
   m_WhilePlaying += GameplayUiEvents::OnPauseEvent.Add(this, &LowriderControler::FollowPause);
   m_WhilePlaying += GameplayUiEvents::OnUnpauseEvent.Add(this, &LowriderControler::FollowPause);
-  LowriderEvents::OnStartGame();
-  ShowTarget(Picture::Default);
+  LowriderEvents::InvokeStartGame();
+  m_Screen->ViewportPanel->TargetImage->SetFace(m_IconTargetDefault);
 }
 
 void LowriderControler::EndGame() {
@@ -137,14 +147,14 @@ void LowriderControler::EndGame() {
   m_IsPlaying = false;
   m_UiManager->OpenInputUi();
   m_UiManager->OpenMainPanel();
-  LowriderEvents::OnCompleteGame();
+  LowriderEvents::InvokeCompleteGame();
 }
 void LowriderControler::OnDestroy() { m_Camera.Dispose(); }
 
 void LowriderControler::FollowPause() {
   if (!m_Screen) return;
   IsPaused = m_Screen->ViewportPanel->IsOpenedTutorial() || GameplayUiEvents::IsPaused;
-  if (IsPaused || !m_IsPlaying) return;
+  if (GameplayUiEvents::IsPaused || !m_IsPlaying) return;
   m_LevelManager->KeyboardInputBlockUI();  // the end of a pause has given them back
   m_LevelManager->SetVehicleCanControl(false, true);
 }
@@ -170,10 +180,9 @@ engine::Task<void> LowriderControler::SpawnItems(engine::CancelToken token) {
     if (!item) item = m_Items.emplace_back(std::make_unique<ItemData>()).get();
     *item = {};
     item->Type = RandomType();
-    item->Item = engine::content.New<UI::LowriderUIItem>(GameConstants::RESOURCE_NAME_LOWRIDER_GAME_ITEM,
-                                                         m_Screen->ViewportPanel->Content.get());
-    if (!item->Item) co_return;
+    item->Item = ObjectPoolSystem::Instantiate(*m_ItemProtoform, m_Screen->ViewportPanel->Content.get());
     item->Item->SetType(item->Type);
+    item->Item->SetSize({});  // until it is placed
 
     float gap = m_MaxDelay - (m_MaxDelay - m_MinDelay) * m_CurrentSpeed / m_MaxSpeedGame;
     float change = engine::random.Value();
@@ -182,7 +191,7 @@ engine::Task<void> LowriderControler::SpawnItems(engine::CancelToken token) {
   }
 }
 void LowriderControler::Return(ItemData& item) {
-  if (item.Item) engine::world.Destroy(&item.Item->Object());
+  ObjectPoolSystem::Disable(item.Item.get());
   item = {};
   item.Released = true;
 }
@@ -198,13 +207,16 @@ void LowriderControler::MoveItems() {
   view.Target->SetAnchors({{0, 0}, {0, 0}, {0, 0}, {width * TargetStart(), 0}, {2 * width * m_TargetSize, height}});
   for (auto& item : m_Items) {
     if (item->Released) continue;
-    if (item->Progress >= 1) {
+    if (item->IsCompleted()) {
       Return(*item);
       continue;
     }
     item->Progress += m_CurrentSpeed * engine::loop.Time.Delta;
     if (item->Used) continue;
-    item->Item->Place({std::clamp(item->Progress, 0.f, 1.f) * width, height / 2}, size);
+    item->AnchoredPosition = {engine::Clamp01(item->Progress) * width, (height - size) / 2};
+    item->ItemSize = size;
+    item->Item->SetAnchoredPosition(item->AnchoredPosition);
+    item->Item->SetSize({size, size});
     item->InsideTarget = TargetStart() < item->Progress + m_ItemSize && item->Progress - m_ItemSize < TargetEnd();
     if (!item->Failure && item->Progress - m_ItemSize > TargetEnd()) Miss(*item, false);
   }
@@ -240,21 +252,19 @@ void LowriderControler::Press(bool left, bool right, bool up, bool down) {
     Hit(*item);
   } else {
     Miss(*item, true);
-    ShowTarget(Picture::Fail);
+    ShowTarget(m_IconTargetFail);
   }
 }
 
 void LowriderControler::Hit(ItemData& item) {
   item.Used = true;
-  float accuracy = LowriderRules::Accuracy(item.Progress, TargetStart(), m_TargetPosition, TargetEnd(), m_ItemSize);
-  float points = m_CurrentMultiplier * m_Rules.BasePoints(accuracy);
+  float points = m_CurrentMultiplier * BasePoints(Accuracy(item.Progress));
   m_Score += points;
   KeepBest();
-  LowriderEvents::OnAddScore(points);
-  LowriderEvents::OnChangeScore(m_Score);
+  LowriderEvents::InvokeAddScore(points);
+  LowriderEvents::InvokeChangeScore(m_Score);
   m_CurrentSpeed = std::clamp(m_CurrentSpeed + m_SpeedGamePerItem, m_MinSpeedGame, m_MaxSpeedGame);
-  if (m_CurrentMultiplier < m_MaxMultiplier && points >= m_Rules.ScoreTier3 &&
-      ++m_CurrentSeriesCounter >= SeriesTarget()) {
+  if (m_CurrentMultiplier < m_MaxMultiplier && points >= m_ScoreTier3 && ++m_CurrentSeriesCounter >= SeriesTarget()) {
     m_CurrentSeriesCounter = 0;
     SetMultiplier(m_CurrentMultiplier + m_MultiplierStep, true);
   }
@@ -264,10 +274,10 @@ void LowriderControler::Hit(ItemData& item) {
   Comment(m_CommentsWinTexts, m_LastWinComment, m_CommentColorWin);
   view.ShowAddedScore(int(points), true);
   view.SetScore(engine::ui::Amount(int64_t(m_Score)));
-  item.Item->PlayWinAnimation([arrow = item.Item] {
-    if (arrow) engine::world.Destroy(&arrow->Object());
-  });
-  ShowTarget(Picture::Win);
+  // From now on the arrow belongs to its animation: its record may be in use again before that ends.
+  auto arrow = std::exchange(item.Item, nullptr);
+  arrow->PlayWinAnimation([arrow] { ObjectPoolSystem::Disable(arrow.get()); });
+  ShowTarget(m_IconTargetWin);
   Jump(item.Type);
 }
 void LowriderControler::Miss(ItemData& item, bool jump) {
@@ -283,7 +293,7 @@ void LowriderControler::Miss(ItemData& item, bool jump) {
 void LowriderControler::Jump(TypeItem type) {
   if (!m_VehicleLowrider) return;
   m_VehicleLowrider->Jump(type, m_SpeedVehicleSuspension);
-  LowriderEvents::OnVehicleJump(type, m_SpeedVehicleSuspension);
+  LowriderEvents::InvokeVehicleJump(type, m_SpeedVehicleSuspension);
 }
 
 // ---- What is seen of it ----
@@ -297,30 +307,28 @@ void LowriderControler::SetMultiplier(float value, bool animate) {
 void LowriderControler::ShowSeries() {
   m_Screen->ViewportPanel->SetProgressBar(float(m_CurrentSeriesCounter) / float(SeriesTarget()));
 }
-void LowriderControler::Comment(const std::vector<std::string>& terms, std::string& last, engine::ui::Tint color) {
-  if (terms.empty()) return;
-  std::vector<std::string> fresh;
-  for (const std::string& term : terms)
-    if (term != last) fresh.push_back(term);
-  const auto& choice = fresh.empty() ? terms : fresh;
-  last = engine::random.Pick(choice);
-  m_Screen->ViewportPanel->ShowRandomComment(engine::Translate(last), color);
+void LowriderControler::Comment(const std::vector<UniversalString>& texts, int& last, engine::ui::Tint color) {
+  int count = int(texts.size());
+  if (count == 0) return;
+  last = last < 0 || count == 1 ? engine::random.Range(0, count) : (last + engine::random.Range(1, count)) % count;
+  m_Screen->ViewportPanel->ShowRandomComment(texts[size_t(last)].ToString(), color);
 }
-engine::Task<void> LowriderControler::ShowPicture(Picture picture, engine::CancelToken token) {
-  auto show = [this](const char* face) {
-    if (m_Screen) m_Screen->ViewportPanel->TargetImage->SetFace(face);
-  };
-  show(picture == Picture::Win ? "trackWin" : picture == Picture::Fail ? "trackFail" : "trackZone");
-  if (picture == Picture::Default) co_return;
+
+void LowriderControler::ShowTarget(engine::ui::FaceStyle icon) {
+  m_Screen->ViewportPanel->TargetImage->SetFace(icon);
+  ShowDefaultTargetLater(m_PictureCts.Restart(LifeToken())).Detach();
+}
+
+engine::Task<void> LowriderControler::ShowDefaultTargetLater(engine::CancelToken token) {
   co_await engine::Delay(m_ShowIconDuring, engine::Clock::Game, token);
-  show("trackZone");
+  if (m_Screen) m_Screen->ViewportPanel->TargetImage->SetFace(m_IconTargetDefault);
 }
 void LowriderControler::KeepBest() {
   if (m_Score > m_BestScore) PlayerData::SetLowriderBestScore(m_BestScore = m_Score);
   if (m_Score <= m_SessionBestScore) return;
   m_SessionBestScore = m_Score;
   if (Utility::IsCooldownPassed("TryWriteLeaderboardScore", GameConstants::LEADERBOARD_WRITE_DELAY, false))
-    LowriderEvents::OnWriteLeaderboardScore(int(m_SessionBestScore));
+    LowriderEvents::InvokeWriteLeaderboardScore(int(m_SessionBestScore));
 }
 
 // ---- Camera ----

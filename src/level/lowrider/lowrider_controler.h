@@ -44,17 +44,11 @@ struct ItemData {  // one arrow on its way
   bool Released = false, Used = false, Failure = false, InsideTarget = false;
   float Progress = 0;  // 0 at the left end, 1 at the right
   TypeItem Type = TypeItem::None;
-  engine::Ref<UI::LowriderUIItem> Item;
+  engine::Ref<UI::LowriderUIItem> Item;  // none once it was hit
+  engine::Vec2 AnchoredPosition;
+  float ItemSize = 0;
+  bool IsCompleted() const { return Progress >= 1; }
   bool IsPressed(bool left, bool right, bool up, bool down) const;  // throws std::out_of_range for none
-};
-
-// The rules, without any screen: what an arrow at this place is worth, and when the multiplier grows.
-struct LowriderRules {
-  static float Accuracy(float progress, float start, float center, float end, float itemSize);  // percent
-  float ScoreTier1 = 100, ScoreTier2 = 75, ScoreTier3 = 50, ScoreTier4 = 25;
-  float BasePoints(float accuracy) const {
-    return accuracy < 25 ? ScoreTier4 : accuracy < 50 ? ScoreTier3 : accuracy < 75 ? ScoreTier2 : ScoreTier1;
-  }
 };
 
 class LowriderControler : public engine::Component, public IInitializable, public Gameplay::UI::ILowriderGame {
@@ -77,6 +71,8 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   float Multiplier() const { return m_CurrentMultiplier; }
   ItemData* Pending();                                    // the arrow that the next press is for
   void Press(bool left, bool right, bool up, bool down);  // as the keys do
+  float Accuracy(float progress) const;                   // percent
+  float BasePoints(float accuracy) const;
   float TargetStart() const { return m_TargetPosition - m_TargetSize; }
   float TargetEnd() const { return m_TargetPosition + m_TargetSize; }
 
@@ -85,9 +81,8 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   void OnDestroy() override;
 
  private:
-  enum class Picture { Default, Win, Fail };
   engine::Task<void> SpawnItems(engine::CancelToken token);
-  engine::Task<void> ShowPicture(Picture picture, engine::CancelToken token);
+  engine::Task<void> ShowDefaultTargetLater(engine::CancelToken token);
   bool CreateScreens();
   void ReadInput();
   void MoveItems();
@@ -97,8 +92,8 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   void Jump(TypeItem type);
   void SetMultiplier(float value, bool animate);
   void ShowSeries();
-  void ShowTarget(Picture picture) { ShowPicture(picture, m_PictureCts.Restart(LifeToken())).Detach(); }
-  void Comment(const std::vector<std::string>& terms, std::string& last, engine::ui::Tint color);
+  void ShowTarget(engine::ui::FaceStyle icon);  // for a moment
+  void Comment(const std::vector<UniversalString>& texts, int& last, engine::ui::Tint color);
   void KeepBest();
   void FollowPause();
   int SeriesTarget() const;
@@ -109,18 +104,20 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   float m_TargetItemSize = 0.53f, m_ItemSize = 0.01f, m_MinDelay = 0.06f, m_MaxDelay = 0.95f;
   engine::Curve m_SeriesTargetCurve;  // hits for the next step, by the multiplier
   float m_MultiplierStep = 0.5f, m_MinMultiplier = 1, m_MaxMultiplier = 5;
-  LowriderRules m_Rules;
+  float m_ScoreTier1 = 100, m_ScoreTier2 = 75, m_ScoreTier3 = 50, m_ScoreTier4 = 25;  // by accuracy, the best first
+  engine::ui::FaceStyle m_IconTargetDefault, m_IconTargetFail, m_IconTargetWin;
   float m_ShowIconDuring = 0.3f, m_SpeedVehicleSuspension = 0.3f;
-  std::vector<std::string> m_CommentsWinTexts, m_CommentsFailTexts;  // terms
+  std::vector<UniversalString> m_CommentsWinTexts, m_CommentsFailTexts;
   engine::ui::Tint m_CommentColorWin, m_CommentColorFail;
 
   bool m_IsPlaying = false, m_IsMobile = false;
   float m_CurrentSpeed = 0, m_Score = 0, m_BestScore = 0, m_SessionBestScore = 0, m_CurrentMultiplier = 0;
   int m_CurrentSeriesCounter = 0;
-  std::string m_LastWinComment, m_LastFailComment;
+  int m_LastWinComment = -1, m_LastFailComment = -1;
   std::vector<std::unique_ptr<ItemData>> m_Items;
   engine::CancelSource m_Game, m_PictureCts;
   engine::Connections m_WhilePlaying;
+  engine::Ref<UI::LowriderUIItem> m_ItemProtoform;
   engine::Ref<UI::LowriderUiManager> m_Screen;
   engine::Ref<UI::MobileInputPanel> m_Buttons;
   engine::Ref<VehicleLowrider> m_VehicleLowrider;

@@ -1,12 +1,19 @@
 #include "level/lowrider/lowrider_screens.h"
 
+#include <stdexcept>
+
 namespace Drav::Gameplay::LowriderGame::UI {
 
-DESCRIBE(LowriderUIItem) { FIELDS(m_Image, m_Plate); }
+DESCRIBE_AS(LowriderUIItem::ViewData, "LowriderViewData") { FIELDS(icon, color, rotationZ); }
+DESCRIBE_AS(LowriderUIItem::ViewSettings, "LowriderViewSettings") {
+  FIELDS(left, right, up, down, upLeft, upRight, downLeft, downRight);
+}
+DESCRIBE(LowriderUIItem) { FIELDS(m_Image, m_WinAnimator, m_FailAnimator, m_Settings); }
 DESCRIBE(ViewportPanel) {
   FIELDS(Viewport, Target, TargetImage, Content, m_TextScore, m_TextMultuplier, m_TextComment, m_TextPositiveScore);
   FIELDS(m_SliderProgressBarFireMultiplier, m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen);
   FIELDS(m_ButtonLowriderGameTutorialClose, m_PanelTutorial, m_PanelTextPositiveScore, m_PanelTextNegativeScore);
+  FIELDS(m_PanelComment, m_RectAddedScore, m_MultipluerAnimation);
 }
 DESCRIBE(MobileInputPanel) { FIELDS(ButtonUp, ButtonDown, ButtonLeft, ButtonRight); }
 DESCRIBE(LowriderUiManager) { FIELDS(ViewportPanel); }
@@ -14,40 +21,21 @@ DESCRIBE(LowriderUiManager) { FIELDS(ViewportPanel); }
 // ---- Arrows ----
 
 void LowriderUIItem::SetType(TypeItem type) {
-  struct Look {
-    const char* Icon;
-    uint32_t Color;  // 0xAABBGGRR
-    float Turn;
-  };
-  constexpr Look looks[] = {{"", 0, 0},
-                            {"<icon=up>", 0xFF4A8014u, 0},
-                            {"<icon=down>", 0xFF2B3AD9u, 0},
-                            {"<icon=left>", 0xFFC45624u, 0},
-                            {"<icon=right>", 0xFF0097E0u, 0},
-                            {"<icon=up>", 0xFF4A8014u, 45},
-                            {"<icon=up>", 0xFF4A8014u, -45},
-                            {"<icon=down>", 0xFF2B3AD9u, -45},
-                            {"<icon=down>", 0xFF2B3AD9u, 45}};
-  const Look& look = looks[size_t(type)];
-  m_Animation.Stop();
-  m_Image->Show(look.Icon);
-  m_Image->Get<engine::ui::RectTransform>()->SetTurn(look.Turn);
-  m_Plate->SetFill(engine::ui::Tint(look.Color));
-  Get<engine::ui::RectTransform>()->SetScale(1);
-  Get<engine::ui::CanvasGroup>()->SetAlpha(1);
+  if (type == TypeItem::None || type > TypeItem::DownRight) throw std::out_of_range("type: no arrow looks like it");
+  const ViewSettings& all = m_Settings;
+  const ViewData* byType[] = {&all.up,     &all.down,    &all.left,     &all.right,
+                              &all.upLeft, &all.upRight, &all.downLeft, &all.downRight};
+  const ViewData& view = *byType[size_t(type) - 1];
+  m_Image->Show(view.icon);
+  m_Image->SetColor(view.color);
+  m_Image->Get<engine::ui::RectTransform>()->SetTurn(view.rotationZ);
 }
-void LowriderUIItem::Place(engine::Vec2 position, float size) {
-  Get<engine::ui::RectTransform>()->SetAnchors({{0, 0}, {0, 0}, {0.5f, 0.5f}, position, {size, size}});
-}
-void LowriderUIItem::Fade(float scale, std::function<void()> onEnd) {
-  auto* group = Get<engine::ui::CanvasGroup>();
+
+void LowriderUIItem::SetSize(engine::Vec2 size) { Get<engine::ui::RectTransform>()->SetSizeDelta(size); }
+
+void LowriderUIItem::SetAnchoredPosition(engine::Vec2 position) {
   auto* rect = Get<engine::ui::RectTransform>();
-  m_Animation = engine::Tween(this).Then(0.25f, engine::Ease::EaseOutQuad, 0.f, 1.f, [=](float t) {
-    group->SetAlpha(1 - t);
-    rect->SetScale(1 + (scale - 1) * t);
-  });
-  if (onEnd) m_Animation.Call(std::move(onEnd));
-  m_Animation.Play();
+  rect->SetAnchors({{0, 0}, {0, 0}, {0.5f, 0}, position, rect->Anchors().Size});
 }
 
 // ---- The track and what stands around it ----
@@ -61,32 +49,30 @@ void ViewportPanel::OpenTutorial(bool isOpen) {
   m_PanelTutorial->SetActive(isOpen);
   isOpen ? OnOpenTutorial() : OnCloseTutorial();
 }
-void ViewportPanel::Pop(engine::Component& part, engine::Tween& tween) {
-  if (tween.Playing()) return;
-  auto grow = [rect = part.Get<engine::ui::RectTransform>()](float scale) { rect->SetScale(scale); };
-  tween = engine::Tween(&part)
-              .Then(0.115f, engine::Ease::EaseInCubic, 1.f, 1.25f, grow)
-              .Then(0.09f, engine::Ease::EaseOutCubic, 1.25f, 1.f, grow);
-  tween.Play();
-}
+
 void ViewportPanel::ShowAddedScore(int score, bool animate) {
   m_PanelTextPositiveScore->SetActive(score > 0);
   m_PanelTextNegativeScore->SetActive(score < 1);
   m_TextPositiveScore->Show("+" + std::to_string(score));
-  if (animate) Pop(*m_TextPositiveScore, m_ScorePop);
+  if (!animate || m_ScorePop.Playing()) return;
+  auto grow = [this](float scale) { m_RectAddedScore->SetScale(scale); };
+  m_ScorePop = engine::Tween(this);
+  m_ScorePop.Then(0.115f, engine::Ease::EaseInCubic, 1.f, 1.25f, grow)
+      .Then(0.09f, engine::Ease::EaseOutCubic, 1.25f, 1.f, grow)
+      .Play();
 }
 void ViewportPanel::SetProgressBar(float value) {
   m_SliderProgressBarFireMultiplier->Object().SetActive(value > 0);
   m_SliderProgressBarFireMultiplier->Set(value);
 }
 void ViewportPanel::ShowRandomComment(const std::string& comment, engine::ui::Tint color) {
-  m_TextComment->Object().SetActive(true);
+  m_PanelComment->SetActive(true);
   m_TextComment->Show(comment);
   m_TextComment->SetColor(color);
 }
 void ViewportPanel::ClearComment() {
   m_TextComment->Show("");
-  m_TextComment->Object().SetActive(false);
+  m_PanelComment->SetActive(false);
 }
 void ViewportPanel::AddListenerButtonExit(std::function<void()> listener) {
   m_ButtonLowriderGameEnd->OnClick.Add(this, std::move(listener));

@@ -5,6 +5,7 @@
 #include "engine/loop/tween.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "foundation/ui/ui_animator.h"
 #include "net/wire/lowrider_type_item.h"
 #include "vehicle_sim/mobile_controls.h"
 
@@ -15,16 +16,27 @@ using Drav::UI::BasePanel;
 class LowriderUIItem : public engine::Component {  // one arrow
   CLASS(LowriderUIItem, engine::Component)
  public:
-  void SetType(TypeItem type);
-  void Place(engine::Vec2 position, float size);  // units from the track's lower left corner
-  void PlayWinAnimation(std::function<void()> onEnd) { Fade(1.6f, std::move(onEnd)); }
-  void PlayFailAnimation(std::function<void()> onEnd = {}) { Fade(0.6f, std::move(onEnd)); }
+  struct ViewData {
+    CLASS(ViewData, void)
+    engine::ui::Picture icon;
+    engine::ui::Tint color = engine::ui::White;
+    float rotationZ = 0;  // degrees, counter-clockwise
+  };
+  struct ViewSettings {
+    CLASS(ViewSettings, void)
+    ViewData left, right, up, down, upLeft, upRight, downLeft, downRight;
+  };
+
+  void SetType(TypeItem type);  // throws std::out_of_range for none
+  void SetSize(engine::Vec2 size);
+  void SetAnchoredPosition(engine::Vec2 position);  // of the middle of its foot, from the track's lower left corner
+  void PlayWinAnimation(std::function<void()> onEnd = {}) { m_WinAnimator->Play({}, {}, std::move(onEnd)); }
+  void PlayFailAnimation(std::function<void()> onEnd = {}) { m_FailAnimator->Play({}, {}, std::move(onEnd)); }
 
  private:
-  void Fade(float scale, std::function<void()> onEnd);
-  engine::Ref<engine::ui::Text> m_Image;
-  engine::Ref<engine::ui::Plate> m_Plate;
-  engine::Tween m_Animation;
+  engine::Ref<engine::ui::Image> m_Image;
+  engine::Ref<Drav::UI::UiAnimator> m_WinAnimator, m_FailAnimator;
+  ViewSettings m_Settings;
 };
 
 class ViewportPanel : public BasePanel {
@@ -44,19 +56,20 @@ class ViewportPanel : public BasePanel {
   void AddListenerButtonExit(std::function<void()> listener);
   void SetScore(const std::string& text) { m_TextScore->Show(text); }
   void SetMultuplier(const std::string& text) { m_TextMultuplier->Show(text); }
-  void PlayAnimation() { Pop(*m_TextMultuplier, m_MultiplierPop); }
+  void PlayAnimation() { m_MultipluerAnimation->Play(); }
 
  protected:
   void OnStart() override;
 
  private:
-  static void Pop(engine::Component& part, engine::Tween& tween);
   engine::Ref<engine::ui::Text> m_TextScore, m_TextMultuplier, m_TextComment, m_TextPositiveScore;
   engine::Ref<engine::ui::Progress> m_SliderProgressBarFireMultiplier;
   engine::Ref<engine::ui::Button> m_ButtonLowriderGameEnd, m_ButtonLowriderGameTutorialOpen,
       m_ButtonLowriderGameTutorialClose;
-  engine::Ref<engine::SceneObject> m_PanelTutorial, m_PanelTextPositiveScore, m_PanelTextNegativeScore;
-  engine::Tween m_ScorePop, m_MultiplierPop;
+  engine::Ref<engine::SceneObject> m_PanelComment, m_PanelTutorial, m_PanelTextPositiveScore, m_PanelTextNegativeScore;
+  engine::Ref<engine::ui::RectTransform> m_RectAddedScore;
+  engine::Ref<Drav::UI::UiAnimator> m_MultipluerAnimation;
+  engine::Tween m_ScorePop;
 };
 
 class MobileInputPanel : public BasePanel {

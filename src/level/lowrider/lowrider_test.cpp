@@ -11,14 +11,16 @@ using namespace Drav;
 using namespace Drav::Gameplay::LowriderGame;
 
 TEST_CASE("an arrow is worth most in the middle") {
-  auto accuracy = [](float place) { return LowriderRules::Accuracy(place, 0.3f, 0.5f, 0.7f, 0.01f); };
+  auto& rules = engine::world.Create("game").Add<LowriderControler>();
+  auto accuracy = [&](float place) { return rules.Accuracy(place); };
   CHECK(accuracy(0.29f) == doctest::Approx(0));
   CHECK(accuracy(0.5f) == doctest::Approx(100));
   CHECK(accuracy(0.71f) == doctest::Approx(0));
-  LowriderRules rules;
+
   CHECK(rules.BasePoints(100) == 100);
   CHECK(rules.BasePoints(60) == 75);
   CHECK(rules.BasePoints(10) == 25);
+  engine::world.Quit();
 }
 
 TEST_CASE("the lowrider game") {
@@ -55,8 +57,10 @@ TEST_CASE("the lowrider game") {
   CHECK(game->Multiplier() == 1);
   CHECK(jumps == 4);
 
-  game->EndGame();
+  Play(0.1f);
+  game->EndGame();  // in the middle of that hop
   Play(1);
+  for (auto& wheel : car.CarController->Wheels) CHECK(wheel->Center() == wheel->InitialCenter);
   CHECK_FALSE(game->IsPlaying());
   CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
   CHECK_FALSE(car.Object().Get<VehicleLowrider>());

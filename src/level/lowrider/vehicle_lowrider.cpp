@@ -12,8 +12,19 @@ namespace Drav::Gameplay::LowriderGame {
 DESCRIBE(VehicleLowrider) {}
 
 void VehicleLowrider::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
+  m_Vehicle = vehicle;
+  InitializeWheels();
+}
+
+void VehicleLowrider::OnDestroy() {  // in the middle of a hop the car would stay lopsided
+  for (TypeItem end : {TypeItem::Up, TypeItem::Down})
+    for (auto& wheel : Group(end))
+      if (wheel && wheel->Running() && m_Stepruns.contains(wheel.get())) wheel->ChangeWheelCenter(wheel->InitialCenter);
+}
+
+void VehicleLowrider::InitializeWheels() {
   for (auto& group : m_Groups) group.clear();
-  for (auto& wheel : vehicle.CarController->Wheels) {
+  for (auto& wheel : m_Vehicle->CarController->Wheels) {
     auto join = [&](TypeItem type) { m_Groups[size_t(type)].push_back(wheel); };
     float side = wheel->Object().LocalPosition().x;
     join(wheel->ForwardWheel ? TypeItem::Up : TypeItem::Down);

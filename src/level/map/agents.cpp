@@ -8,7 +8,7 @@
 namespace Drav::Gameplay::Minimap {
 
 DESCRIBE(DynamicMinimapObject) {
-  FIELDS(_autoRegister, m_Icon, m_Name, m_UniqueID, m_Color, m_OverriderPriority, m_Priority, _canFlip, m_StickToEdge,
+  FIELDS(_autoRegister, m_Icon, m_Name, m_UniqueID, m_Color, _OverriderPriority, m_Priority, _canFlip, _StickToEdge,
          _collapseInList, _addRadarRotation);
 }
 DESCRIBE(StaticMiniMapObject) {
@@ -44,7 +44,7 @@ void DynamicMinimapObject::UpdateUniqueID() {
   m_EffectiveId = m_UniqueID.empty() ? Utility::GenerateGUID() : m_UniqueID;
 }
 int DynamicMinimapObject::Priority() const {
-  return m_OverriderPriority ? m_Priority : GameConstants::MINIMAP_PRIORITY_QUESTS;
+  return _OverriderPriority ? m_Priority : GameConstants::MINIMAP_PRIORITY_QUESTS;
 }
 
 void DynamicMinimapObject::OnEnable() {
@@ -121,11 +121,6 @@ engine::Task<void> StaticMiniMapObject::RegisterAsync() {
 int VehicleMapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_PLAYER; }
 engine::Color VehicleMapObject::IconColor() const { return GameConstants::MINIMAP_PLAYER_ICON_COLOR; }
 
-void VehicleMapObject::OnUpdate() {  // the level's car, also after he took another one
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (level && level->CurrentMode == SceneMode::Single && level->SelectedVehicle && level->SelectedVehicle != m_Vehicle)
-    Initialize(level->SelectedVehicle);
-}
 engine::Task<void> VehicleMapObject::Initialize(engine::Ref<Drav::VehicleManagment::Vehicle> vehicle) {
   if (!MinimapControler::Instance() || !vehicle) co_return;
   m_Vehicle = vehicle;

@@ -19,7 +19,7 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   bool CanFlip() const override { return _canFlip; }
   bool CollapseInList() const override { return _collapseInList; }
   bool AddRadarRotation() const override { return _addRadarRotation; }
-  bool StickToEdge() const override { return m_StickToEdge; }
+  bool StickToEdge() const override { return _StickToEdge; }
 
   void TryRegister() { Request(true); }  // carried out in the next frame; only the last request of a burst counts
   void TryUnregister() { Request(false); }
@@ -48,9 +48,9 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   Kelto::Utils::UniversalStringFormat m_Name;
   std::string m_UniqueID;
   engine::Color m_Color{1, 1, 1, 1};
-  bool m_OverriderPriority = false;
+  bool _OverriderPriority = false;
   int m_Priority = 0;
-  bool _canFlip = false, m_StickToEdge = false, _collapseInList = false, _addRadarRotation = false;
+  bool _canFlip = false, _StickToEdge = false, _collapseInList = false, _addRadarRotation = false;
 
   bool m_Initialized = false, m_Registered = false, m_NameWasSet = false;
   engine::CancelSource m_Request;
@@ -98,10 +98,10 @@ class GarageMinimapObject : public StaticMiniMapObject {
 };
 
 // The player's car where he plays alone.
-class VehicleMapObject : public engine::Component, public IMinimapAgent {
+class VehicleMapObject : public engine::Component, public IMinimapAgent, public VehicleManagment::IVehicleMapObject {
   CLASS(VehicleMapObject, engine::Component)
  public:
-  engine::Task<void> Initialize(engine::Ref<Drav::VehicleManagment::Vehicle> vehicle);
+  engine::Task<void> Initialize(engine::Ref<Drav::VehicleManagment::Vehicle> vehicle) override;
   engine::Pose Pose() const override { return m_Vehicle ? m_Vehicle->Object().Pose() : engine::Pose{}; }
   engine::ui::Picture MapIcon() const override { return m_Icon; }
   std::string Name() const override { return m_Name; }
@@ -110,7 +110,6 @@ class VehicleMapObject : public engine::Component, public IMinimapAgent {
   int Priority() const override;
 
  protected:
-  void OnUpdate() override;
   void OnDestroy() override;
 
  private:

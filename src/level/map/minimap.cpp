@@ -67,7 +67,7 @@ void AgentIcons::Reorder() {
   for (auto& [agent, icon] : m_Icons)
     if (icon) icons.push_back(icon.get());
   std::ranges::stable_sort(icons, std::greater(), &MapAgentGraphics::Priority);
-  for (MapAgentGraphics* icon : icons) icon->Object().SetSiblingIndex(icon->Object().Parent()->ChildCount() - 1);
+  for (MapAgentGraphics* icon : icons) icon->SetAsLastSibling();
 }
 
 // ---- Setting up
@@ -175,14 +175,15 @@ Vec2 MinimapControler::GetRemappedOffset(const Vec3& position, float mapScale, c
 void MinimapControler::SetScale(float scale) {
   MapScale = std::clamp(scale, m_ScrollSizeMin, m_ScrollSizeMax);
   m_Panel->MinimapTransform->SetScale(MapScale);
-  m_Border = m_Panel->MinimapTransform->Width() * MapScale / 2 - m_Panel->RootTransform->Width() / 2;
+  auto size = [](const engine::ui::RectTransform& rect) { return Vec2{rect.Width(), rect.Height()}; };
+  m_Border = (size(*m_Panel->MinimapTransform) * MapScale - size(*m_Panel->RootTransform)) / 2;
 }
 void MinimapControler::SetOffset(Vec2 offset) {  // the window never looks beyond the picture's edge
-  auto hold = [this](float& value) {
-    if (std::abs(value) > m_Border) value = value >= 0 ? m_Border : -m_Border;
+  auto hold = [](float& value, float border) {
+    if (std::abs(value) > border) value = value >= 0 ? border : -border;
   };
-  hold(offset.x);
-  hold(offset.y);
+  hold(offset.x, m_Border.x);
+  hold(offset.y, m_Border.y);
   m_Offset = offset;
   m_Panel->MinimapTransform->SetOffset(offset);
 }
@@ -202,7 +203,13 @@ void MinimapControler::Show() {
   auto* player = m_LevelManager ? m_LevelManager->PlayerController.get() : nullptr;
   if (player && player->Camera && player->Camera->MainCamera)
     player->Camera->SetCameraFOV(player->Camera->MainCamera->FieldOfView - 5);
+  // Without zoom the picture covers the window, whatever form the screen has.
+  m_Panel->RootTransform->RebuildNow();
+  float side = std::max(m_Panel->RootTransform->Width(),
+                        m_Panel->RootTransform->Height() * WorldMapRect.width / WorldMapRect.height);
+  m_Panel->MinimapTransform->SetSize(side, side * WorldMapRect.height / WorldMapRect.width);
   m_Panel->MinimapTransform->RebuildNow();
+  m_Velocity = m_TargetVelocity = {};
   if (auto* picture = m_Panel->MinimapTransform->Get<engine::ui::Image>()) picture->Show(m_MapPicture);
   for (IMinimapAgent* agent : Agents) m_Icons.Add(*agent, *m_AgentProtoform, m_Panel->AgentsTransform->Object());
   RebuildList();
@@ -364,7 +371,10 @@ void MinimapControler::CheckDoubleClick() {
   if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold || !m_Navigation) return;
   if (m_Navigation->HasDestination(DESTINATION_UNIQUE_ID)) return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
   Vec3 target;
-  if (!PointerToWorld(engine::input.Pointer(), target) || !m_Navigation->CanSetDestination(target)) return;
+  if (!PointerToWorld(engine::input.Pointer(), target)) return;
+  // On a hill no car would ever come close to a place at sea level.
+  if (auto* town = engine::world.FindFirst<engine::Town>()) target.y = town->Height(target);
+  if (!m_Navigation->CanSetDestination(target)) return;
   if (m_RegionManager && m_RegionManager->FindRegion(target, true)) {
     StatwellSender::SendEvent("map_set_marker");
     m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);

@@ -36,7 +36,7 @@ struct IMinimapAgent {
   virtual bool IsCourier() const { return false; }
   virtual bool IsPoliceFlashingLightsEnabled() const { return false; }
   virtual bool IsNetworkedCar() const { return false; }
-  virtual void SetCourierView(bool courier) {}  // upright at the radar's edge
+  virtual void SetCourierView(bool courier) {}  // on the radar: upright, and held at its edge
   virtual void SetCanRotate(bool canRotate) {}
   virtual void SerCanFlip(bool canFlip) {}
 };
@@ -129,9 +129,9 @@ class MinimapControler : public SingletoneNulleble<MinimapControler>, public IMi
   AgentIcons m_Icons;
   std::map<const IMinimapAgent*, engine::Ref<MinimapAgentsListItem>> m_Rows;
   engine::Ref<Environment::Regions::Region> m_CurrentRegion;
-  engine::Vec2 m_Offset, m_Velocity, m_TargetVelocity, m_LastPointer;
+  engine::Vec2 m_Offset, m_Border, m_Velocity, m_TargetVelocity, m_LastPointer;
   engine::Vec3 m_Sight, m_PreviousSight;
-  float m_Border = 0;
+
   double m_LastPress = -10;
   bool m_IsMobile = false;
 };

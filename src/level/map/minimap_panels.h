@@ -30,6 +30,8 @@ class MapAgentGraphics : public engine::Component {
   void SetShown(bool shown);  // what is outside a radar isn't
   void SetAnchoredPosition(const engine::Vec2& position);
   void SetLocalRotation(float degrees);  // counter-clockwise
+  void SetAsFirstSibling() { Object().SetSiblingIndex(0); }
+  void SetAsLastSibling() { Object().SetSiblingIndex(Object().Parent()->ChildCount() - 1); }
   void SetImage(engine::ui::Picture picture) { m_Image->Show(picture); }
   void SetColor(const engine::Color& color) { m_Image->SetColor(color); }
   engine::ui::RectTransform& Rect() const { return *Get<engine::ui::RectTransform>(); }

@@ -132,8 +132,9 @@ void RadarManager::UpdateNetworkedCar(IMinimapAgent& agent, MapAgentGraphics& ic
     icon.SetColor(Multiplayer::Common::GameEvents::Const::MINIMAP_ICON_COLOR_PLAYER_COURIER);
     agent.SetCourierView(true);
     if (!icon.IsBlinking()) icon.BlinkAnimationPlay();
-  } else if (std::exchange(icon.IsCourierViewEnabled, false)) {
-    agent.SetCourierView(false);
+  } else {
+    agent.SetCourierView(false);  // also what the full-screen map left behind of police lights
+    if (!std::exchange(icon.IsCourierViewEnabled, false)) return;
     icon.SetImage(agent.MapIcon());
     icon.SetColor(agent.IconColor());
     if (icon.IsBlinking()) icon.BlinkAnimationStop();

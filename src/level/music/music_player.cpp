@@ -32,7 +32,8 @@ void MusicPlayer::LoadData() {
   std::string text = engine::preferences.GetString(SAVE_KEY);
   if (text.empty()) return;
   SavedMusic saved;
-  if (!engine::Load(saved, text, {}, "Music Player")) return;
+  if (!engine::Load(saved, text, {}, SAVE_KEY))
+    return engine::LogError("Error Load Data - Music Player!!! Error: {} is damaged", SAVE_KEY);
   int index;
   if (_listTracks->Find(saved.currentTrackID, &index)) SetNewTrack(index, !saved.isStopped, false);
 }

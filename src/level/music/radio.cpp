@@ -6,18 +6,35 @@
 namespace Drav::Gameplay::RadioSystem {
 
 DESCRIBE(RadioList) { FIELDS(Clips); }
-DESCRIBE(Radio) { FIELDS(PlayOnStart, m_AudioSource, m_RadioList); }
+DESCRIBE(Radio) {
+  FIELDS(PlayOnStart, m_AudioSource, m_RadioList);
+  FIELD(m_OtherMusic).Optional();
+}
 
 void Radio::Initialize() {
   m_CurrentIndex = 0;
   m_AudioSource->OnEnd().Add(this, &Radio::Next);
+  if (m_OtherMusic) {
+    if (!PlayOnStart) SwitchOff();
+    m_OtherMusic->OnChangeIsStopped.Add(this, [this](bool stopped) {
+      if (!stopped) SwitchOff();
+    });
+  }
   if (PlayOnStart) Play();
+}
+
+void Radio::SwitchOff() {  // as after a long mute
+  m_SteprunWaitUnmute.Stop();
+  m_AudioSource->mute(true);
+  m_AudioSource->Stop();
+  IsStopped = true;
 }
 
 void Radio::Play() {
   if (m_RadioList->Clips.empty()) return;
   m_AudioSource->clip(std::make_shared<WebAudioClip>(m_RadioList->Clips[size_t(m_CurrentIndex)].Name()));
   m_AudioSource->Play();
+  if (m_OtherMusic && !IsMute()) m_OtherMusic->Pause(false);
 }
 
 void Radio::Stop() {

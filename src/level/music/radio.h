@@ -1,6 +1,7 @@
 #pragma once
 // The car radio of a level: songs one after the other.
 #include "app/entry_point.h"
+#include "level/music/music_player.h"
 #include "platform/web_audio.h"
 
 namespace Drav::Gameplay::RadioSystem {
@@ -28,8 +29,10 @@ class Radio : public engine::Component, public IInitializable {
 
  private:
   void Skip(int songs, const char* cooldown);
+  void SwitchOff();
   engine::Ref<AudioSourceWrapper> m_AudioSource;
   engine::Ref<RadioList> m_RadioList;
+  engine::Ref<MusicPlayer> m_OtherMusic;  // never heard together with it: whichever starts silences the other
   int m_CurrentIndex = 0;
   engine::RoutineHandle m_SteprunWaitUnmute;
 };

@@ -108,25 +108,34 @@ NavigationNode* NavigationManager::FindClosestNode(const Vec3& position) const {
   return found;
 }
 
+namespace {
+
+struct Known {  // the best way to a node so far
+  NavigationNode* From = nullptr;
+  float Cost = 0, Estimate = 0;
+};
+using Reached = std::unordered_map<NavigationNode*, Known>;
+
+float Heuristic(const NavigationNode& a, const NavigationNode& b) { return Distance(a.Position(), b.Position()); }
+
+std::vector<NavigationNode*> ReconstructPath(const Reached& cameFrom, NavigationNode* current) {
+  std::vector<NavigationNode*> path;
+  for (; current; current = cameFrom.at(current).From) path.push_back(current);
+  std::ranges::reverse(path);
+  return path;
+}
+
+}  // namespace
+
 std::vector<NavigationNode*> NavigationManager::AStarPathfinding(NavigationNode& startNode,
                                                                  NavigationNode& targetNode) const {
-  struct Known {
-    NavigationNode* From = nullptr;
-    float Cost = 0, Estimate = 0;
-  };
-  Vec3 target = targetNode.Position();
-  std::unordered_map<NavigationNode*, Known> known{{&startNode, {}}};
+  Reached known{{&startNode, {}}};
   std::unordered_set<NavigationNode*> closed;
   std::vector<NavigationNode*> open{&startNode};  // in the order in which they were found
   while (!open.empty()) {
     auto next = std::ranges::min_element(open, {}, [&](NavigationNode* node) { return known[node].Estimate; });
     NavigationNode* current = *next;
-    if (current == &targetNode) {
-      std::vector<NavigationNode*> path;
-      for (; current; current = known[current].From) path.push_back(current);
-      std::ranges::reverse(path);
-      return path;
-    }
+    if (current == &targetNode) return ReconstructPath(known, current);
     open.erase(next);
     closed.insert(current);
     for (const NaighborNodeData& edge : current->Naighbors) {
@@ -136,7 +145,7 @@ std::vector<NavigationNode*> NavigationManager::AStarPathfinding(NavigationNode&
       auto [entry, isNew] = known.try_emplace(node);
       if (!isNew && cost >= entry->second.Cost) continue;
       if (isNew) open.push_back(node);
-      entry->second = {current, cost, cost + Distance(node->Position(), target)};
+      entry->second = {current, cost, cost + Heuristic(*node, targetNode)};
     }
   }
   return {};

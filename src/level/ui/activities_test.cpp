@@ -26,7 +26,7 @@ void Visit(Drav::Town& town, const engine::SceneObject& place, float seconds) {
 TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   Drav::Town town;
   Drav::PlayerData::Money().Set(250);
-  auto& fine = Nearest<InteractiveActivityZoneFine>({334, 0, 742});
+  auto& fine = Nearest<InteractiveActivityZoneFine>({322, 0, 762});
   using Fine = InteractiveActivityZoneFine::FineZoneState;
   Visit(town, fine.Object(), 2);
   CHECK(fine.State() == Fine::Paying);

@@ -1,5 +1,6 @@
 #include "level/ui/condition_panels.h"
 
+#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
@@ -14,9 +15,12 @@ namespace Drav::Gameplay::UI {
 using Events::GameplayEvents;
 using VehicleManagment::LevelManager;
 
-DESCRIBE(Speedometr) { FIELDS(m_SpeedText, m_EnduranceText, m_UpdateRate); }
+DESCRIBE(Speedometr) { FIELDS(m_SpeedText, m_EnduranceText, m_IconEndurance, m_UpdateRate); }
 DESCRIBE(VehicleDashboardUI) { FIELDS(m_FuelBarSlider, m_NitroBarSlider, m_FuelBar, m_NitroBar, m_HintsForPc); }
-DESCRIBE(VehicleConditionPanel) { FIELDS(ButtonDriftMode, m_Speedometr, m_VehicleDashboardUI); }
+DESCRIBE(VehicleConditionPanel) {
+  FIELDS(ButtonDriftMode, ImageButtonDriftMode, m_PhysicsDriftSprite, m_PhysicsDefaultSprite, m_Speedometr,
+         m_VehicleDashboardUI);
+}
 DESCRIBE(VehicleDestroyedPanel) { FIELDS(m_TextDescription, m_AdditionalElements); }
 
 static double Now() { return engine::loop.Time.Unscaled; }
@@ -32,8 +36,9 @@ bool OfferSchedule::IsDue(double now) {
   m_At = -1;
   return true;
 }
-void OfferSchedule::Declined(double now) {
+bool OfferSchedule::Declined(double now) {
   if (++m_Declines == 1) m_At = now + double(DelayAfterDecline);
+  return m_Declines == 1;
 }
 void OfferSchedule::Helped(double now) {
   Reset();
@@ -41,9 +46,21 @@ void OfferSchedule::Helped(double now) {
   m_BlockedUntil = now + double(BlockAfterHelp);
 }
 
-// Both offers are the same but for their panel.
-template <class Panel, class Owner> static void ShowOffer(Owner& owner, OfferSchedule& offer, Vehicle& vehicle) {
+namespace {
+struct OfferKind {
+  const char *Template, *LogMissing, *LogAgain, *LogNoMore, *LogHelped;
+};
+constexpr OfferKind s_Repair{GameConstants::RESOURCES_NAME_FITTING_REPAIR, "❌ Не удалось загрузить FittingRepair!",
+                             "⚠ Повторное окно ремонта", "⛔ Превышено количество отказов от ремонта.", nullptr};
+constexpr OfferKind s_Refill{GameConstants::RESOURCES_NAME_FITTING_FUEL,
+                             " Не удалось загрузить FittingRepair (топливо)!", " Повторное окно дозаправки.",
+                             " Превышено количество отказов от заправки.", " Топливо пополнено — сбрасываем флаги."};
+}  // namespace
+
+template <class Panel, class Owner>
+static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer, Vehicle& vehicle) {
   if (offer.IsOnScreen()) return;
+  if (!engine::content.Has(kind.Template)) return engine::LogError("{}", kind.LogMissing);
   Panel& panel = Drav::UI::Panels::New<Panel>();
   panel.Initialize(vehicle);
   offer.Shown();
@@ -51,10 +68,11 @@ template <class Panel, class Owner> static void ShowOffer(Owner& owner, OfferSch
     if (owner) offer.Closed();
     if (shown) engine::world.Destroy(&shown->Object());
   };
-  panel.OnSkipPanel = [owner = engine::Ref(&owner), &offer] {
-    if (owner) offer.Declined(Now());
+  panel.OnSkipPanel = [owner = engine::Ref(&owner), &offer, &kind] {
+    if (owner) engine::LogInfo("{}", offer.Declined(Now()) ? kind.LogAgain : kind.LogNoMore);
   };
-  panel.OnRepaired = [owner = engine::Ref(&owner), &offer] {
+  panel.OnRepaired = [owner = engine::Ref(&owner), &offer, &kind] {
+    if (kind.LogHelped) engine::LogInfo("{}", kind.LogHelped);
     if (owner) offer.Helped(Now());
   };
   panel.Open();
@@ -64,33 +82,34 @@ template <class Panel, class Owner> static void ShowOffer(Owner& owner, OfferSch
 
 void Speedometr::Init(Vehicle* vehicle) {
   m_Vehicle = vehicle;
-  m_Frames = 0;
+
   auto* engine = vehicle && vehicle->CarController ? vehicle->CarController->EngineDamageableObject.get() : nullptr;
   m_MaxEndurance = m_CurrentEndurance = engine ? engine->Health : 0;
 }
 void Speedometr::Invoke() {
   if (!m_Vehicle || !m_Vehicle->CarController) return;
-  if (m_Frames++ % std::max(1, m_UpdateRate) == 0) {
-    m_SpeedText->Show(std::to_string(int(m_Vehicle->CarController->CurrentSpeed * 3.6f)));
+  if (engine::loop.Time.Frame % uint64_t(std::max(1, m_UpdateRate)) == 0) {
+    m_SpeedText->Show(fmt::format("{:03}", int(m_Vehicle->CarController->CurrentSpeed * 3.6f)));
     ShowEndurance();
   }
   if (m_Offer.IsDue(Now()) && m_Procent < 1) TryShowRepairPanelAsync();
 }
 void Speedometr::ShowEndurance() {
   auto* engine = m_Vehicle->CarController->EngineDamageableObject.get();
-  if (!engine || m_MaxEndurance <= 0) return;
+  if (!engine) return;
   m_CurrentEndurance = engine->Health;
-  m_Procent = std::max(0, int(m_CurrentEndurance / m_MaxEndurance * 100));
+  m_MaxEndurance = std::max(m_MaxEndurance, m_CurrentEndurance);  // a car that came damaged was repaired
+  m_Procent = m_MaxEndurance > 0 ? std::max(0, int(m_CurrentEndurance / m_MaxEndurance * 100)) : 0;
   m_EnduranceText->Show(engine::FormatText("{0}%", m_Procent));
-  auto color = [](uint32_t value) { return engine::ui::Tint(value); };
-  m_EnduranceText->SetColor(m_Procent >= 60   ? engine::ui::White
-                            : m_Procent >= 20 ? color(0xFF2EC5FFu)
-                                              : color(0xFF7F8EFFu));
+  const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1}, red{1, 0, 0, 1};
+  engine::Color color = m_Procent >= 60 ? white : m_Procent >= 20 ? orange : red;
+  m_EnduranceText->SetColor(color);
+  m_IconEndurance->SetColor(color);
   if (m_Procent >= 60) m_Offer.Reset();
   if (m_Procent < 1) m_Offer.Want(Now());
 }
 void Speedometr::TryShowRepairPanelAsync() {
-  if (m_Vehicle) ShowOffer<FittingRepair>(*this, m_Offer, *m_Vehicle);
+  if (m_Vehicle) ShowOffer<FittingRepair>(s_Repair, *this, m_Offer, *m_Vehicle);
 }
 
 // ---- Tanks ----
@@ -99,9 +118,9 @@ void VehicleDashboardUI::Init(Vehicle* vehicle, bool isMobile) {
   m_Vehicle = vehicle;
   m_FuelBar->SetActive(vehicle && vehicle->EngineFuel);
   m_NitroBar->SetActive(vehicle && vehicle->NitroFuel);
-  ShowPcHints(!isMobile);
+  isMobile ? HidePcHints() : ShowPcHints();
 }
-void VehicleDashboardUI::ShowPcHints(bool shown) {
+void VehicleDashboardUI::SetHints(bool shown) {
   for (auto& hint : m_HintsForPc)
     if (hint) hint->SetActive(shown);
 }
@@ -115,7 +134,7 @@ void VehicleDashboardUI::Invoke() {
   if (m_Offer.IsDue(Now()) && fuel == 0) TryShowFuelEmptyPanelAsync();
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
-  if (m_Vehicle) ShowOffer<FittingFuel>(*this, m_Offer, *m_Vehicle);
+  if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);
 }
 
 // ---- The panel around both ----
@@ -138,8 +157,10 @@ void VehicleConditionPanel::InitVehicle(Vehicle&) {
   UpdateButtonDriftMode();
 }
 void VehicleConditionPanel::UpdateButtonDriftMode() {
-  if (m_Vehicle && m_Vehicle->CarController)
-    ButtonDriftMode->SetSelected(m_Vehicle->CarController->IsUsedPhysicsDrift());
+  if (!m_Vehicle || !m_Vehicle->CarController) return;
+  bool drifts = m_Vehicle->CarController->IsUsedPhysicsDrift();
+  ImageButtonDriftMode->Show(drifts ? m_PhysicsDefaultSprite : m_PhysicsDriftSprite);
+  ButtonDriftMode->SetTerm(drifts ? "level_grip" : "level_drift");
 }
 void VehicleConditionPanel::OnUpdate() {
   if (!m_Vehicle) return;
@@ -175,7 +196,16 @@ void VehicleDestroyedPanel::VehicleDestroyed(Vehicle& vehicle) {
   if (Concerns(vehicle)) Show(vehicle, engine::Translate("key_your_vehicle_is_out_of_order"));
 }
 void VehicleDestroyedPanel::VehicleEngineFuelEmpty(Vehicle& vehicle) {
-  if (Concerns(vehicle) && vehicle.EngineFuel) Show(vehicle, vehicle.EngineFuel->GetTextNotEnoughFuel());
+  if (!Concerns(vehicle) || !vehicle.EngineFuel) return;
+  Show(vehicle, vehicle.EngineFuel->GetTextNotEnoughFuel());
+  // A dry car isn't dead, so no repair is announced when it is filled up.
+  m_Refuelling = vehicle.EngineFuel->OnFuelChanged.Add(this, [this](float) {
+    if (m_CurrentVehicle && m_CurrentVehicle->EngineFuel->Fuel > 0) {
+      Vehicle& filled = *m_CurrentVehicle;
+      Close();
+      if (filled.IsDead) VehicleDestroyed(filled);
+    }
+  });
 }
 void VehicleDestroyedPanel::VehicleRepair(Vehicle& vehicle) {
   if (m_CurrentVehicle == &vehicle) Close();
@@ -198,6 +228,7 @@ BasePanel& VehicleDestroyedPanel::Open() {
 }
 void VehicleDestroyedPanel::Close() {
   m_CurrentVehicle = nullptr;
+  m_Refuelling.Disconnect();
   SetElements(false);
   BasePanel::Close();
 }

@@ -24,8 +24,8 @@ class OfferSchedule {
   bool IsDue(double now);  // true once
   void Shown() { m_OnScreen = true; }
   void Closed() { m_OnScreen = false; }
-  void Declined(double now);
-  void Helped(double now);  // forgets the declines; quiet for a moment
+  bool Declined(double now);  // false: that was the last offer
+  void Helped(double now);    // forgets the declines; quiet for a moment
   void Reset() { m_Declines = 0, m_At = -1; }
   int Declines() const { return m_Declines; }
   bool IsOnScreen() const { return m_OnScreen; }
@@ -48,7 +48,8 @@ class Speedometr : public engine::Component {
  private:
   void ShowEndurance();
   engine::Ref<engine::ui::Text> m_SpeedText, m_EnduranceText;
-  int m_UpdateRate = 10, m_Frames = 0;  // frames between two readings
+  engine::Ref<engine::ui::Graphic> m_IconEndurance;
+  int m_UpdateRate = 10;  // frames between two readings
   engine::Ref<Vehicle> m_Vehicle;
   float m_MaxEndurance = 100, m_CurrentEndurance = 100;
   int m_Procent = 100;
@@ -61,10 +62,13 @@ class VehicleDashboardUI : public engine::Component {
   void Init(Vehicle* vehicle, bool isMobile);
   void Invoke();  // each frame
   void TryShowFuelEmptyPanelAsync();
-  void ShowPcHints(bool shown);
+  void ShowPcHints() { SetHints(true); }
+  void HidePcHints() { SetHints(false); }
   const OfferSchedule& Offer() const { return m_Offer; }
 
  private:
+  void SetHints(bool shown);
+
   engine::Ref<engine::ui::Progress> m_FuelBarSlider, m_NitroBarSlider;
   engine::Ref<engine::SceneObject> m_FuelBar, m_NitroBar;
   std::vector<engine::Ref<engine::SceneObject>> m_HintsForPc;
@@ -77,7 +81,7 @@ class VehicleConditionPanel : public BasePanel {
  public:
   engine::Ref<engine::ui::Button> ButtonDriftMode;
   void InitVehicle(Vehicle& vehicle);
-  void UpdateButtonDriftMode();
+  void UpdateButtonDriftMode();  // it shows the handling that it leads to
 
  protected:
   void OnStart() override;
@@ -85,6 +89,8 @@ class VehicleConditionPanel : public BasePanel {
 
  private:
   engine::Task<void> WaitForVehicle();
+  engine::Ref<engine::ui::Image> ImageButtonDriftMode;
+  engine::ui::Picture m_PhysicsDriftSprite, m_PhysicsDefaultSprite;
   engine::Ref<Speedometr> m_Speedometr;
   engine::Ref<VehicleDashboardUI> m_VehicleDashboardUI;
   engine::Ref<VehicleManagment::LevelManager> m_LevelManager;
@@ -115,6 +121,7 @@ class VehicleDestroyedPanel : public BasePanel {
   std::vector<engine::Ref<engine::SceneObject>> m_AdditionalElements;
   engine::Ref<VehicleManagment::LevelManager> m_LevelManager;
   engine::Ref<Vehicle> m_CurrentVehicle;
+  engine::Connection m_Refuelling;
 };
 
 }  // namespace Drav::Gameplay::UI

@@ -3,6 +3,7 @@
 #include "app/services.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
+#include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "platform/ads_manager.h"
@@ -29,6 +30,7 @@ static void RepairCar(bool restoreNitroFuel) {
 void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
   m_Vehicle = vehicle;
   m_ButtonSkip->Object().SetActive(false);
+  m_ButtonRepairCrystals->SetText(TextLocalizePresets::GetCurrencyValueText(Price, "Hard"));
   m_ButtonRepairAd->OnClick.Add(this, &FittingPanel::ShowAd);
   m_ButtonRepairCrystals->OnClick.Add(this, &FittingPanel::Repair);
   m_ButtonSkip->OnClick.Add(this, &FittingPanel::Skip);

@@ -1,6 +1,6 @@
 #include "level/ui/game_phone.h"
 
-#include "engine/text/localization.h"
+#include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
@@ -20,10 +20,10 @@ DESCRIBE(GamePhoneConfirmationController) {
 DESCRIBE(GamePhoneController) {
   FIELD(_phoneWindowsController).Optional();  // these two usually stand beside it
   FIELD(_confirmationController).Optional();
-  FIELDS(_windowsGroupClosedPhoneType, _windowsGroupOpenedPhoneType);
-  METHOD(ReturnToMainMenu);
+  FIELDS(m_GamePhonePanel, _windowsGroupClosedPhoneType, _windowsGroupOpenedPhoneType);
 }
 DESCRIBE(ButtonGamePhone) { FIELDS(_statwellEventNameSuccessClick); }
+DESCRIBE(ButtonConfirmationGamePhone) {}
 DESCRIBE(ButtonGamePhoneChangeCar) {}
 DESCRIBE(ButtonGamePhoneControl) { FIELDS(_typeAction); }
 DESCRIBE(ButtonGamePhoneGarage) { FIELDS(_confirmationMainText); }
@@ -45,17 +45,31 @@ void GamePhoneController::SetCameraInput(bool receives) {
 }
 Drav::UI::BasePanel& GamePhoneController::Open() {
   if (IsOpen()) return *this;
-  Drav::StatwellSender::SendEvent("phone_open");
-  SetCameraInput(false);
-  _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
+  OpenGamePhone();
   OnOpen();
   return *this;
 }
+
+void GamePhoneController::OpenGamePhone() {
+  constexpr float forFingers = 1.28f;
+  if (Kiv::GameSettings::IsMobilePlatform()) {
+    m_GamePhonePanel->SetPivot({1, 0});  // it grows out of its corner
+    m_GamePhonePanel->SetScale(forFingers);
+  }
+  Drav::StatwellSender::SendEvent("phone_open");
+  SetCameraInput(false);
+  _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
+}
+
 void GamePhoneController::Close() {
   if (!IsOpen()) return;
+  CloseGamePhone();
+  OnClose();
+}
+
+void GamePhoneController::CloseGamePhone() {
   SetCameraInput(true);
   _phoneWindowsController->Display(_windowsGroupClosedPhoneType);
-  OnClose();
 }
 void GamePhoneController::ReturnToMainMenu() {
   const std::string& page = _phoneWindowsController->CurrentWindowsGroup();
@@ -98,29 +112,31 @@ bool ButtonGamePhone::Init() {
   Get<engine::ui::Button>()->OnClick.Add(this, &ButtonGamePhone::OnButtonClick);
   return true;
 }
-void ButtonGamePhone::Report() const {
+void ButtonGamePhone::StatwellSendEventSuccessClick() const {
   if (!_statwellEventNameSuccessClick.empty()) Drav::StatwellSender::SendEvent(_statwellEventNameSuccessClick);
 }
-void ButtonGamePhone::Command(int key) const {
-  if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey(key));
+void ButtonGamePhone::Command(ButtonKey key) const {
+  if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(key);
 }
 
 void ButtonGamePhoneChangeCar::OnButtonClick() {
-  Command(int(ButtonKey::ChangeCar));
+  Command(ButtonKey::ChangeCar);
   _controller->Close();
-  Report();
+  StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneControl::OnButtonClick() {
   _typeAction == TypeAction::CloseGamePhone ? _controller->Close() : _controller->ReturnToMainMenu();
 }
-void ButtonGamePhoneGarage::OnButtonClick() {
-  _controller->ConfirmationController()->DisplayConfirmation(engine::Translate(_confirmationMainText), "",
-                                                             [this](bool yes) {
-                                                               if (!yes) return _controller->ReturnToMainMenu();
-                                                               LevelManager()->UnpauseGame();
-                                                               LevelManager()->LeaveLevel(true, false);
-                                                             });
-  Report();
+void ButtonConfirmationGamePhone::OnButtonClick() {
+  _controller->ConfirmationController()->DisplayConfirmation(GetConfirmationMainText(), GetConfirmationAdditionalText(),
+                                                             [this](bool result) { OnConfirmationCallback(result); });
+  StatwellSendEventSuccessClick();
+}
+
+void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
+  if (!result) return _controller->ReturnToMainMenu();
+  LevelManager()->UnpauseGame();
+  LevelManager()->LeaveLevel(true, false);
 }
 bool ButtonGamePhoneLowrider::Init() {
   Object().SetActive(UiManager::Lowrider() != nullptr);
@@ -128,8 +144,8 @@ bool ButtonGamePhoneLowrider::Init() {
 }
 void ButtonGamePhoneLowrider::OnButtonClick() {
   _controller->Close();
-  Command(int(ButtonKey::LowriderGame));
-  Report();
+  Command(ButtonKey::LowriderGame);
+  StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneRepairCar::OnButtonClick() {
   auto* ads = Drav::AdsManager::Instance();
@@ -149,10 +165,10 @@ void ButtonGamePhoneRepairCar::OnButtonClick() {
     restore();
   };
   ads->Rewarded.Show("phone_repair", {}, restore, repair, restore);
-  Report();
+  StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneTeleportToStart::OnButtonClick() {
-  Report();
+  StatwellSendEventSuccessClick();
   LevelManager()->Respawn();
   _controller->Close();
 }
@@ -162,12 +178,10 @@ void ButtonGamePhoneTeleportToStart::OnButtonClick() {
 void GamePhoneMusicPlayerPanel::OnStart() {
   _musicPlayer = EntryPoint::Get<Drav::MusicPlayer>();
   if (!_musicPlayer) return;
-  _musicPlayer->OnChangeCurrentTrackEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateFullView);
-  _musicPlayer->OnChangeIsStoppedEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateFullView);
-  _buttonPlayOrStop->OnClick.Add(this, [this] {
-    _musicPlayer->IsStopped() ? _musicPlayer->UnPause(true) : _musicPlayer->Pause(true);
-    UpdateFullView();
-  });
+  _musicPlayer->OnChangeCurrentTrackEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateCurrentTrack);
+  _musicPlayer->OnChangeIsStoppedEmpty.Add(this, &GamePhoneMusicPlayerPanel::UpdateButtonPlayOrStop);
+  _buttonPlayOrStop->OnClick.Add(
+      this, [this] { _musicPlayer->IsStopped() ? _musicPlayer->UnPause(true) : _musicPlayer->Pause(true); });
   _buttonNext->OnClick.Add(this, [this] { Skip(1); });
   _buttonPrev->OnClick.Add(this, [this] { Skip(-1); });
   UpdateFullView();
@@ -180,10 +194,18 @@ void GamePhoneMusicPlayerPanel::OnOpen() {
   UpdateFullView();
 }
 void GamePhoneMusicPlayerPanel::UpdateFullView() {
+  UpdateCurrentTrack();
+  UpdateButtonPlayOrStop();
+}
+
+void GamePhoneMusicPlayerPanel::UpdateCurrentTrack() {
   if (!_musicPlayer || !_musicPlayer->CurrentTrack()) return;
   _iconTrack->Show(_musicPlayer->CurrentTrack()->Icon());
   _textTrackName->Show(_musicPlayer->CurrentTrack()->Name());
-  _buttonPlayOrStop->SetText(_musicPlayer->IsStopped() ? "<icon=play>" : "<icon=pause>");
+}
+
+void GamePhoneMusicPlayerPanel::UpdateButtonPlayOrStop() {
+  if (_musicPlayer) _buttonPlayOrStop->SetText(_musicPlayer->IsStopped() ? "<icon=play>" : "<icon=pause>");
 }
 
 }  // namespace Kelto::GamePhoneSystem

@@ -13,7 +13,7 @@ namespace Drav::Gameplay::VehicleManagment {
 class LevelManager;
 }
 namespace Drav::Gameplay::UI {
-class UiManager;
+enum class ButtonKey : uint8_t;
 }
 
 namespace Kelto::GamePhoneSystem {
@@ -51,6 +51,8 @@ class GamePhoneController : public Drav::UI::BasePanel {
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
+  void OpenGamePhone();
+  void CloseGamePhone();
   void ReturnToMainMenu();
 
  protected:
@@ -59,6 +61,8 @@ class GamePhoneController : public Drav::UI::BasePanel {
 
  private:
   void SetCameraInput(bool receives);
+
+  engine::Ref<engine::ui::RectTransform> m_GamePhonePanel;
   engine::Ref<WindowsController> _phoneWindowsController;
   std::string _windowsGroupClosedPhoneType = "None", _windowsGroupOpenedPhoneType = "MainMenu";
   engine::Ref<GamePhoneConfirmationController> _confirmationController;
@@ -70,16 +74,26 @@ class ButtonGamePhone : public engine::Component {
   CLASS(ButtonGamePhone, engine::Component)
  public:
   virtual bool Init();
-  virtual void OnButtonClick() {}
+  virtual void OnButtonClick() = 0;
 
  protected:
   void OnStart() override { Init(); }
   GamePhoneSystem::LevelManager* LevelManager() const { return _controller->LevelManager(); }
-  void Report() const;
-  void Command(int key) const;  // of the level's interface
+  void StatwellSendEventSuccessClick() const;
+  void Command(Drav::Gameplay::UI::ButtonKey key) const;
   engine::Ref<GamePhoneController> _controller;
   std::string _statwellEventNameSuccessClick;
 };
+// An app that asks before it acts.
+class ButtonConfirmationGamePhone : public ButtonGamePhone {
+  CLASS(ButtonConfirmationGamePhone, ButtonGamePhone)
+ public:
+  void OnButtonClick() override;
+  virtual void OnConfirmationCallback(bool result) = 0;
+  virtual std::string GetConfirmationMainText() const = 0;
+  virtual std::string GetConfirmationAdditionalText() const = 0;
+};
+
 class ButtonGamePhoneChangeCar : public ButtonGamePhone {
   CLASS(ButtonGamePhoneChangeCar, ButtonGamePhone)
  public:
@@ -95,13 +109,15 @@ class ButtonGamePhoneControl : public ButtonGamePhone {
   TypeAction _typeAction = TypeAction::CloseGamePhone;
 };
 ENUM(ButtonGamePhoneControl::TypeAction, CloseGamePhone, ReturnToMainMenu)
-class ButtonGamePhoneGarage : public ButtonGamePhone {
-  CLASS(ButtonGamePhoneGarage, ButtonGamePhone)
+class ButtonGamePhoneGarage : public ButtonConfirmationGamePhone {
+  CLASS(ButtonGamePhoneGarage, ButtonConfirmationGamePhone)
  public:
-  void OnButtonClick() override;
+  void OnConfirmationCallback(bool result) override;
+  std::string GetConfirmationMainText() const override { return _confirmationMainText.ToString(); }
+  std::string GetConfirmationAdditionalText() const override { return {}; }
 
  private:
-  std::string _confirmationMainText;  // a term
+  Utils::UniversalString _confirmationMainText;
 };
 class ButtonGamePhoneLowrider : public ButtonGamePhone {  // hidden where nobody plays it
   CLASS(ButtonGamePhoneLowrider, ButtonGamePhone)
@@ -127,6 +143,8 @@ class GamePhoneMusicPlayerPanel : public engine::Component, public WindowSystem:
   void OnOpen() override;
   void OnClose() override { m_IsOpened = false; }
   void UpdateFullView();
+  void UpdateCurrentTrack();
+  void UpdateButtonPlayOrStop();
 
  protected:
   void OnStart() override;

@@ -3,6 +3,9 @@
 #include "engine/physics/collider.h"
 #include "engine/types/json.h"
 #include "engine/ui/testing.h"
+#include "foundation/ui/loading_resources_panel.h"
+#include "level/map/minimap.h"
+#include "level/music/radio.h"
 #include "level/ui/condition_panels.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
@@ -20,6 +23,8 @@
 #include "platform/bridge/spanlet_config.h"
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/damageable_object.h"
 
@@ -88,12 +93,34 @@ TEST_CASE("the interface of a level") {
   CHECK_FALSE(level.IsKeyboardInputUnBlockUI);
   CHECK(hud.MainPanel->IsOpen());
 
+  // Nothing closes the pause menu and leaves the game standing: not a refused command, nor the map.
+  for (ButtonKey key : {ButtonKey::TeleportToStart, ButtonKey::TeleportToStart, ButtonKey::Map}) {
+    hud.Click(ButtonKey::Pause);
+    hud.Click(key);
+    hud.Click(ButtonKey::back);
+    CHECK_FALSE(hud.PausePanel->IsOpen());
+    CHECK(hud.MainPanel->IsOpen());
+    CHECK(engine::loop.Time.Scale == 1);
+    CHECK(level.IsCanControlVehicle);
+  }
+  hud.Click(ButtonKey::Pause);
+  hud.Click(ButtonKey::ToggleDriftMode);
+  CHECK(hud.PausePanel->IsOpen());
+  hud.Click(ButtonKey::Unpause);
+
   // The buttons follow the lamps, whoever switched them.
+  engine::SceneObject& lights = hud.VehicleLightPanel->Object();
+  auto look = [&] {
+    engine::SceneObject& button = *lights.FindChild("buttonHead");
+    return std::pair(button.Get<engine::ui::Plate>()->Ground({}),
+                     button.GetInChildren<engine::ui::Image>()->GetPicture());
+  };
+  auto off = look();
   car.Lights->ToggleHeadLights();
-  CHECK(hud.VehicleLightPanel->Object()
-            .FindChild("buttonHead")
-            ->Get<engine::ui::Plate>()
-            ->Is(engine::ui::Plate::Selected));
+  CHECK(look().first != off.first);
+  CHECK(look().second != off.second);
+  CHECK(lights.FindChild("buttonPoliceFlashLights")->Active());
+  CHECK_FALSE(lights.FindChild("buttonPoliceFlashLights")->Get<engine::ui::Button>()->Interactable());
 
   CHECK_THROWS_AS(hud.Click(ButtonKey::Chat), std::out_of_range);
 
@@ -103,6 +130,10 @@ TEST_CASE("the interface of a level") {
   FittingFuel* offer = FittingFuel::Instance();
   REQUIRE(offer);
   CHECK(offer->IsOpen());
+  auto& price = *offer->Object().FindChild("buttonRepairCrystals")->GetInChildren<engine::ui::Text>();
+  CHECK(price.Shown().find("10") != std::string::npos);
+  auto& outOfOrder = *hud.Object().GetInChildren<VehicleDestroyedPanel>();
+  CHECK(outOfOrder.IsOpen());
   PlayerData::Crystals().Set(9);
   offer->Repair();
   CHECK(car.EngineFuel->IsEmpty);
@@ -112,6 +143,60 @@ TEST_CASE("the interface of a level") {
   CHECK_FALSE(car.EngineFuel->IsEmpty);
   CHECK(PlayerData::Crystals().Get() == 0);
   CHECK_FALSE(FittingFuel::Instance());
+  CHECK_FALSE(outOfOrder.IsOpen());
+
+  // A car that comes as a wreck has no endurance, and all of it after a repair.
+  auto& speedometer = *hud.Object().GetInChildren<Speedometr>();
+  auto& motor = *car.CarController->EngineDamageableObject;
+  float health = std::exchange(motor.Health, 0);
+  speedometer.Init(&car);
+  Play(0.4f);
+  CHECK(TextOf(speedometer.Object(), "enduranceText") == "0%");
+  CHECK(TextOf(speedometer.Object(), "speedText") == "000");
+  motor.Health = health;
+  Play(0.4f);
+  CHECK(speedometer.Endurance() == 100);
+}
+
+TEST_CASE("the player pages through his cars and takes another one") {
+  Town town;
+  UiManager& hud = *EntryPoint::Get<UiManager>();
+  SelectVehiclePanel& panel = *hud.SelectVehiclePanel;
+  const auto& catalogue = town.Level->VehicleContainer->Vehicles;
+  for (size_t i : {0u, 1u, 2u}) PlayerData::PurchaseVehicle(catalogue[i].id);
+  engine::Ref<Vehicle> first = town.Level->SelectedVehicle;
+  auto open = [&] { hud.Click(ButtonKey::ChangeCar), Play(0.2f); };
+
+  open();
+  CHECK(TextOf(panel.Object(), "carCounterText") == "Car 1 of 3");
+  CHECK_FALSE(panel.ButtonPrevious->Object().ActiveSelf());
+  panel.ButtonSelect->Press();  // the one he drives already
+  CHECK(town.Level->SelectedVehicle == first);
+
+  open();
+  panel.ButtonNext->Press();
+  REQUIRE(Drav::UI::Common::LoadingResourcesPanel::Active());
+  panel.ButtonSelect->Press();  // before anything can be seen
+  Play(0.2f);
+  CHECK(town.Level->SelectedVehicle == first);
+  CHECK_FALSE(Drav::UI::Common::LoadingResourcesPanel::Active());
+
+  open();
+  panel.ButtonNext->Press();
+  panel.ButtonNext->Press();  // the newer step wins
+  Play(0.2f);
+  CHECK(TextOf(panel.Object(), "carCounterText") == "Car 3 of 3");
+  CHECK_FALSE(panel.ButtonNext->Object().ActiveSelf());
+  panel.ButtonSelect->Press();
+  Play(0.5f);
+  CHECK_FALSE(first);
+  REQUIRE(town.Level->VehiclesOnLevel.size() == 1);
+  CHECK(town.Level->SelectedVehicle->Id() == catalogue[2].id);
+  CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[2].id);
+  CHECK(town.Level->IsCanControlVehicle);
+  town.Level->VehicleMoveTo({206, 0.5f, 500}, {});
+  Play(0.2f);
+  CHECK(Distance(MinimapControler::Instance()->PlayerAgent->Pose().Position, engine::Vec3{206, 0, 500}) < 2);
 }
 
 TEST_CASE("an advert interrupts who drives alone, until he taps") {
@@ -167,6 +252,15 @@ TEST_CASE("the game phone") {
   int track = music->CurrentTrackIndex();
   press("buttonNext");
   CHECK(music->CurrentTrackIndex() == track + 1);
+
+  // The radio and the phone never play at once.
+  auto& radio = *EntryPoint::Get<Gameplay::RadioSystem::Radio>();
+  CHECK(radio.IsMute());
+  radio.Unmute();
+  CHECK(music->IsStopped());
+  press("buttonPlayOrStop");
+  CHECK(radio.IsMute());
+  CHECK(radio.IsStopped);
   hud.Click(ButtonKey::ButtonPhone);
   CHECK_FALSE(phone.IsOpen());
   CHECK(town.Level->CarControllerInput->CanReciveCameraInput);
@@ -192,6 +286,7 @@ TEST_CASE("prompts of places, and the phone of commands") {
   prompt.ReleaseFromStation(other);
   CHECK(prompt.IsOpen());
   prompt.ReleaseFromStation(pump);
+  Play(0.3f);  // it fades
   CHECK_FALSE(prompt.IsOpen());
   CHECK_FALSE(prompt.Fuel);
 

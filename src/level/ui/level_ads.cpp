@@ -12,8 +12,10 @@ namespace Drav::Gameplay::Ad {
 
 DESCRIBE(FullScreenAdPanel) { FIELDS(m_TextTitle, m_ButtonClose); }
 
-void FullScreenAdPanel::EnableButtonCloseWithText(const std::string& text) {
-  m_ButtonClose->SetText(text);
+void FullScreenAdPanel::EnableButtonCloseWithText(const std::string& text, std::function<void()> onClick) {
+  SetTextButton(text);
+  m_Click.Disconnect();
+  m_Click = m_ButtonClose->OnClick.Add(this, std::move(onClick));
   m_ButtonClose->Object().SetActive(true);
 }
 
@@ -30,13 +32,20 @@ void LevelAdManager::Initialize() {
 }
 
 bool LevelAdManager::TryInitFullScreenAd() {
-  m_FullScreenAdInterval = RemoteConfig::Get("gameplay_full_screen_ad_interval", m_FullScreenAdInterval);
-  std::vector<std::string> modes;
-  if (m_FullScreenAdInterval <= 0 ||
-      !RemoteConfigExtensions::TryGetParts("gameplay_full_screen_ad_modes", "single", '|', modes))
+  std::vector<std::string> names;
+  try {
+    m_FullScreenAdInterval = RemoteConfig::Get("gameplay_full_screen_ad_interval", m_FullScreenAdInterval);
+    RemoteConfigExtensions::TryGetParts("gameplay_full_screen_ad_modes", "single", '|', names);
+  } catch (const std::exception& error) {
+    engine::LogInfo("LevelAdManager: TryInitFullScreenAd exception {}", error.what());
     return false;
-  std::string current = engine::ToLower(engine::EnumText(EntryPoint::Get<LevelManager>()->CurrentMode));
-  return std::ranges::any_of(modes, [&](auto& mode) { return engine::ToLower(mode) == current; });
+  }
+  for (SceneMode mode : {SceneMode::Single, SceneMode::Multiplayer})
+    if (std::ranges::any_of(names,
+                            [&](auto& name) { return engine::EqualsIgnoringCase(name, engine::EnumText(mode)); }))
+      m_FullScreenAdModes.push_back(mode);
+  return m_FullScreenAdInterval > 0 &&
+         std::ranges::count(m_FullScreenAdModes, EntryPoint::Get<LevelManager>()->CurrentMode) > 0;
 }
 
 bool LevelAdManager::MayInterrupt() const {
@@ -62,9 +71,10 @@ engine::Routine LevelAdManager::RunFullScreenAd() {
       panel.SetTextTitle(engine::FormatText(Translate("key_ad_in_{0}"), seconds));
       co_await engine::Delay(1, engine::Clock::Real);
     }
-    panel.SetTextTitle(Translate("key_pause"));
-    panel.EnableButtonCloseWithText(Translate("key_tap_to_continue"));
+    panel.EnableButtonCloseWithText(Translate("key_loading_advertisement"), [&panel] { panel.Close(); });
     AdsManager::Instance()->Interstitial.Show("level_ad");
+    panel.SetTextTitle(Translate("key_pause"));
+    panel.SetTextButton(Translate("key_tap_to_continue"));
     co_await engine::Until([&panel] { return !panel.IsOpen(); });
 
     level.UnpauseGame();

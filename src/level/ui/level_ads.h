@@ -2,6 +2,7 @@
 // Adverts that interrupt the driving: announced, and over as soon as the player says so. Remote settings say in which
 // modes they come, and how often.
 #include "app/entry_point.h"
+#include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 
@@ -11,12 +12,14 @@ class FullScreenAdPanel : public Drav::UI::BasePanel {
   CLASS(FullScreenAdPanel, BasePanel)
  public:
   void SetTextTitle(const std::string& title) { m_TextTitle->Show(title); }
-  void EnableButtonCloseWithText(const std::string& text);
+  void SetTextButton(const std::string& text) { m_ButtonClose->SetText(text); }
+  void EnableButtonCloseWithText(const std::string& text, std::function<void()> onClick);
   void DisableButtonClose() { m_ButtonClose->Object().SetActive(false); }
 
  private:
   engine::Ref<engine::ui::Text> m_TextTitle;
   engine::Ref<engine::ui::Button> m_ButtonClose;
+  engine::Connection m_Click;
 };
 
 }  // namespace Drav::Gameplay::Ad
@@ -35,6 +38,7 @@ class LevelAdManager : public engine::Component, public IInitializable {
   engine::Routine RunFullScreenAd();
 
   int m_FullScreenAdInterval = 60;  // seconds of driving
+  std::vector<SceneMode> m_FullScreenAdModes;
 };
 
 }  // namespace Drav::Gameplay::Advertisements

@@ -1,3 +1,4 @@
+#include "engine/input/input.h"
 #include "level/map/agents.h"
 #include "level/map/map_geometry.h"
 #include "level/map/radar.h"
@@ -89,6 +90,30 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   town.Level->VehicleMoveTo(target, {});
   Drav::Play(0.5f);
   CHECK(!routes->HasDestination("test"));
+  // A place on a hill is reached, too.
+  engine::RayHit ground;
+  REQUIRE(engine::physics.Raycast({836, 200, 797}, {0, -1, 0}, 200, ground));
+  Vec3 hill = ground.Point;
+  REQUIRE(hill.y > routes->MaxDistanceToPathCompletion);
+  town.Level->VehicleMoveTo(hill + Vec3{-20, 3, 0}, {});
+  Drav::Play(0.1f);
+  hud->Click(Drav::Gameplay::UI::ButtonKey::Map);
+  Drav::Play(1);
+  engine::Vec2 pointer =
+      panel.AgentsTransform->ScreenPosition() + map->WorldToMapPosition(hill) * panel.AgentsTransform->ScreenScale();
+  using enum engine::InputEvent::Kind;
+  for (auto what : {Move, ButtonDown, ButtonUp, ButtonDown, ButtonUp, Move}) {
+    engine::input.Feed({.What = what, .Position = pointer});
+    engine::input.BeginFrame(0.02f);
+    Drav::Play(0.02f);
+  }
+  Drav::Play(0.1f);
+  REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  town.Level->VehicleMoveTo(hill + Vec3{0, 0.3f, 0}, {});
+  Drav::Play(0.3f);
+  CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  hud->Click(Drav::Gameplay::UI::ButtonKey::back);
+
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
   hud->Click(Drav::Gameplay::UI::ButtonKey::Map);  // a level may end while the map is open
 }

@@ -8,13 +8,10 @@
 
 namespace Drav::Gameplay::UI {
 
-DESCRIBE(MiniPrompt) {
-  FIELD(m_AnimatorClose).Optional();
-  FIELD(m_TooltipPC).Optional();
-}
+DESCRIBE(MiniPrompt) { FIELDS(m_AnimatorClose, m_TooltipPC); }
 
 void MiniPrompt::OnStart() {
-  if (m_TooltipPC) m_TooltipPC->SetActive(!Kiv::GameSettings::IsMobilePlatform());
+  m_TooltipPC->SetActive(!Kiv::GameSettings::IsMobilePlatform());
   GameplayUiEvents::OnPauseEvent.Add(this, [this] {
     m_IsMiniPanelOpenPause = IsOpen();
     Close();
@@ -34,7 +31,7 @@ void MiniPrompt::Act() {
 void MiniPrompt::OpenFor(engine::Collider& place, std::function<void()> action) {
   m_Place = place;
   m_Action = std::move(action);
-  m_IsClosing = false;
+  if (m_IsClosing) Close();  // or the end of its animation would close the new prompt
   Open();
   Group().SetInteractable(true);
 }
@@ -47,7 +44,7 @@ void MiniPrompt::ReleaseFrom(const engine::Collider& place) {
 void MiniPrompt::CloseWithAnimation() {
   if (!IsOpen() || m_IsClosing) return;
   m_IsMiniPanelOpenPause = false;
-  if (!m_AnimatorClose || !Group().Interactable()) return Close();
+  if (!Group().Interactable()) return Close();
   Group().SetInteractable(false);
   m_IsClosing = true;
   m_AnimatorClose->Play({}, {}, [this] { Close(); });
@@ -60,7 +57,7 @@ void MiniPrompt::Close() {
 
 namespace Markers {
 
-DESCRIBE(MiniMarkerPanel) { FIELDS(m_TextTitle, m_TextDescription, m_Button); }
+DESCRIBE(MiniMarkerPanel) { FIELDS(m_TextTitle, m_TextDescription, m_Button, m_AnimatorOpen); }
 DESCRIBE(MarkerPanel) { FIELDS(PanelMini); }
 
 void MiniMarkerPanel::OnCreate() {
@@ -75,12 +72,18 @@ void MiniMarkerPanel::OpenWith(engine::Collider& colliderMarker, const std::stri
   OpenFor(colliderMarker, std::move(onClick));
 }
 
+void MiniMarkerPanel::CloseWithAnimation() {
+  m_AnimatorOpen->Stop();
+  MiniPrompt::CloseWithAnimation();
+}
+
 }  // namespace Markers
 
 namespace FuelStations {
 
 DESCRIBE(MiniFuelRefillPanel) {
   FIELDS(m_SupportedPanel, m_UnsupportedPanel, m_TextTitle, m_TextDescription, m_ProgressBar, m_ButtonRefill);
+  FIELDS(m_ColorButtonRefillEnoughMoney, m_ColorButtonRefillNotEnoughMoney);
 }
 DESCRIBE(FuelStationPanel) { FIELDS(MiniRefillPanel); }
 
@@ -96,7 +99,8 @@ void MiniFuelRefillPanel::OpenWith(AbstractFuel& fuel, engine::Collider& collide
   m_TextTitle->Show(title);
   m_ProgressBar->SetColor(color);
   m_ButtonRefill->SetText(fuel.GetTextButtonRefill());
-  m_ButtonRefill->SetFace(isEnoughMoney ? "main" : "other");
+  m_ButtonRefill->Get<engine::ui::Plate>()->SetFill(isEnoughMoney ? m_ColorButtonRefillEnoughMoney
+                                                                  : m_ColorButtonRefillNotEnoughMoney);
   UpdateProgressBar(0);
   m_FuelChanged = fuel.OnFuelChanged.Add(this, &MiniFuelRefillPanel::UpdateProgressBar);
   OpenFor(colliderStation, std::move(refillCallback));

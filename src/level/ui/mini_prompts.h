@@ -22,7 +22,7 @@ using Drav::UI::BasePanel;
 class MiniPrompt : public BasePanel {  // what both have in common
   CLASS(MiniPrompt, BasePanel)
  public:
-  void CloseWithAnimation();
+  virtual void CloseWithAnimation();
   void Close() override;
 
  protected:
@@ -50,6 +50,7 @@ class MiniMarkerPanel : public MiniPrompt {
                 const std::string& buttonText, std::function<void()> onClick);
   void Release() { Forget(); }
   void ReleaseFromMarker(const engine::Collider& colliderMarker) { ReleaseFrom(colliderMarker); }
+  void CloseWithAnimation() override;
 
  protected:
   void OnCreate() override;
@@ -57,6 +58,7 @@ class MiniMarkerPanel : public MiniPrompt {
  private:
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;
   engine::Ref<engine::ui::Button> m_Button;
+  engine::Ref<Drav::UI::UiAnimator> m_AnimatorOpen;  // plays by itself
 };
 
 class MarkerPanel : public BasePanel {
@@ -89,6 +91,8 @@ class MiniFuelRefillPanel : public MiniPrompt {
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;
   engine::Ref<engine::ui::Progress> m_ProgressBar;
   engine::Ref<engine::ui::Button> m_ButtonRefill;
+  engine::ui::Tint m_ColorButtonRefillEnoughMoney = engine::ui::White,
+                   m_ColorButtonRefillNotEnoughMoney = engine::Color{0.5f, 0.5f, 0.5f, 1};
   engine::Connection m_FuelChanged;
 };
 

@@ -3,6 +3,7 @@
 #include "app/data_transfer.h"
 #include "data/player_data.h"
 #include "engine/scene/content.h"
+#include "level/map/minimap_panels.h"
 #include "level/music/radio.h"
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
@@ -28,21 +29,20 @@ void PhoneController::Initialize() {
   CurrentMode = DataTransfer::CurrentMode();
   m_UiManager = EntryPoint::Get<UI::UiManager>();
   m_Radio = EntryPoint::Get<RadioSystem::Radio>();
-  if (m_MinimapPanel) m_MinimapPanel->Close();
+  if (!m_MinimapPanel) return;
+  m_MinimapPanel->Close();
+  Bind(m_MinimapPanel->ButtonExit, ButtonKey::ExitMap);
 }
 
-template <class T> T* PhoneController::MakePage(const char* address, engine::SceneObject* parent) {
-  return engine::content.Has(address) ? engine::content.New<T>(address, parent) : nullptr;
-}
 void PhoneController::Bind(const engine::Ref<engine::ui::Button>& button, ButtonKey key) {
   button->OnClick.Add(this, [this, key] { ClickButton(key); });
 }
 
 engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
   if (std::exchange(IsOpen, true)) co_return;
-  m_PhonePanel = MakePage<UI::PhonePanel>("phone_menu/frame", &Object());
+  m_PhonePanel = engine::content.New<UI::PhonePanel>("phone_menu/frame", &Object());
   if (m_PhonePanel)
-    m_HomePanelInstance = MakePage<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
+    m_HomePanelInstance = engine::content.New<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
   if (!m_HomePanelInstance) co_return Close();  // so that it can be opened again
   m_HomePanelInstance->SetPlayerName(PlayerData::GetNickName());
   const UI::PhoneHomePanel& home = *m_HomePanelInstance;
@@ -57,7 +57,8 @@ engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
 }
 engine::Task<void> PhoneController::ShowGaragePanelAsync() {
   if (!m_PhonePanel) co_return;
-  m_PhoneGaragePanel = MakePage<UI::PhoneGaragePanel>("phone_menu/garage", m_PhonePanel->RectTransform.get());
+  m_PhoneGaragePanel =
+      engine::content.New<UI::PhoneGaragePanel>("phone_menu/garage", m_PhonePanel->RectTransform.get());
   if (!m_PhoneGaragePanel) co_return;
   Bind(m_PhoneGaragePanel->ButtonYes, ButtonKey::Yes);
   Bind(m_PhoneGaragePanel->ButtonNo, ButtonKey::No);
@@ -65,7 +66,7 @@ engine::Task<void> PhoneController::ShowGaragePanelAsync() {
 }
 engine::Task<void> PhoneController::ShowMusicPanelAsync() {
   if (!m_PhonePanel) co_return;
-  m_PhoneMusicPanel = MakePage<UI::PhoneMusicPanel>("phone_menu/music", m_PhonePanel->RectTransform.get());
+  m_PhoneMusicPanel = engine::content.New<UI::PhoneMusicPanel>("phone_menu/music", m_PhonePanel->RectTransform.get());
   if (!m_PhoneMusicPanel) co_return;
   Bind(m_PhoneMusicPanel->ButtonPreviousMusic, ButtonKey::PreviousMusic);
   Bind(m_PhoneMusicPanel->ButtonPausePlayMusic, ButtonKey::PausePlayMusic);

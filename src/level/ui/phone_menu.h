@@ -5,6 +5,9 @@
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 
+namespace Drav::Gameplay::Minimap {
+class MinimapPanel;
+}
 namespace Drav::Gameplay::RadioSystem {
 class Radio;
 }
@@ -88,9 +91,8 @@ class PhoneController : public engine::Component, public IInitializable {
   void CloseMusicPanel();
 
  private:
-  template <class T> T* MakePage(const char* address, engine::SceneObject* parent);
   void Bind(const engine::Ref<engine::ui::Button>& button, ButtonKey key);
-  engine::Ref<UI::BasePanel> m_MinimapPanel;
+  engine::Ref<Minimap::MinimapPanel> m_MinimapPanel;
   engine::Ref<UI::UiManager> m_UiManager;
   engine::Ref<RadioSystem::Radio> m_Radio;
   engine::Ref<UI::PhonePanel> m_PhonePanel;

@@ -11,13 +11,16 @@
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(SelectVehiclePanel) {
-  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarCounterText, _hideEdgeButtons);
+  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarCounterText, _formatCarCounter, _hideEdgeButtons);
+  METHOD(Back);
 }
 DESCRIBE(RadioPanel) {
-  FIELDS(m_ButtonToggle, m_ButtonMute, m_ButtonNext, m_ButtonPrevious, m_Content);
-  FIELD(m_CloseContentAnimator).Optional();
+  FIELDS(m_ButtonToggle, m_ButtonMute, m_ButtonNext, m_ButtonPrevious, m_Content, m_CloseContentAnimator);
 }
-DESCRIBE(HowToPlayPanel) { FIELDS(m_ContentSingleplayer, m_ContentMultiplayer); }
+DESCRIBE(HowToPlayPanel) {
+  FIELDS(m_ContentSingleplayer, m_ContentMultiplayer, m_AnimatorClose);
+  METHOD(CloseWithAnimation);
+}
 
 // ---- Cars ----
 
@@ -26,13 +29,26 @@ void SelectVehiclePanel::OnCreate() {
   ButtonPrevious->OnClick.Add(this, [this] { OnPrevious(); });
   ButtonSelect->OnClick.Add(this, [this] { OnSelect(); });
 }
-void SelectVehiclePanel::ShowPosition(int index, int count) {
-  m_CarCounterText->ShowTerm("level_car_of", index + 1, count);
-  if (!_hideEdgeButtons) return;
-  ButtonPrevious->Object().SetActive(index > 0);
-  ButtonNext->Object().SetActive(index + 1 < count);
+void SelectVehiclePanel::SetupVehicleManager(VehicleManagment::LevelVehicleManager& levelVehicleManager) {
+  m_LevelVehicleManager = &levelVehicleManager;
+  auto update = [this](int) { UpdateCarCounter(), UpdateButtons(); };
+  levelVehicleManager.OnChangeVehicleIndex.Add(this, update);
+  update(0);
 }
-void SelectVehiclePanel::SetActiveSelectButton(bool value) { ButtonSelect->SetFace(value ? "good" : "other"); }
+
+void SelectVehiclePanel::UpdateCarCounter() {
+  if (!m_LevelVehicleManager) return;
+  const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1,
+                                          m_LevelVehicleManager->QuantityVehicle()};
+  m_CarCounterText->Show(_formatCarCounter.FormatWithArgs(position));
+}
+
+void SelectVehiclePanel::UpdateButtons() {
+  if (!_hideEdgeButtons || !m_LevelVehicleManager) return;
+  int index = m_LevelVehicleManager->CurrentVehicleIndex();
+  ButtonPrevious->Object().SetActive(index > 0);
+  ButtonNext->Object().SetActive(index + 1 < m_LevelVehicleManager->QuantityVehicle());
+}
 BasePanel& SelectVehiclePanel::Open() {
   if (IsOpen()) return *this;
   if (auto* hud = EntryPoint::Get<UiManager>()) hud->CloseInputUi();
@@ -66,10 +82,8 @@ void RadioPanel::Toggle() {
   if (!m_Content->ActiveSelf()) {
     m_Content->SetActive(true);
     UpdateView();
-  } else if (m_CloseContentAnimator) {
-    m_CloseContentAnimator->Play({}, {}, [this] { m_Content->SetActive(false); });
   } else {
-    m_Content->SetActive(false);
+    m_CloseContentAnimator->Play({}, {}, [this] { m_Content->SetActive(false); });
   }
 }
 void RadioPanel::UpdateView() { m_ButtonMute->SetText(m_Radio->IsMute() ? "<icon=silent>" : "<icon=sound>"); }
@@ -86,6 +100,10 @@ BasePanel& HowToPlayPanel::Open() {
   SetContentWithMode(DataTransfer::CurrentMode() == SceneMode::Multiplayer ? SceneMode::Multiplayer
                                                                            : SceneMode::Single);
   return BasePanel::Open();
+}
+
+void HowToPlayPanel::CloseWithAnimation() {
+  m_AnimatorClose->Play({}, {}, [this] { Close(); });
 }
 
 }  // namespace Drav::Gameplay::UI

@@ -2,6 +2,7 @@
 // Small panels of a level: the choice among the player's cars, the radio, and how to play.
 #include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
+#include "foundation/text_helper.h"
 #include "foundation/ui/ui_animator.h"
 #include "level/level_vehicle_manager.h"
 
@@ -17,9 +18,11 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
   CLASS(SelectVehiclePanel, BasePanel)
  public:
   engine::Ref<engine::ui::Button> ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect;
-  void ShowPosition(int index, int count) override;
-  void GoBack() override { ButtonClose->Press(); }
-  void SetActiveSelectButton(bool value);
+  void SetupVehicleManager(VehicleManagment::LevelVehicleManager& levelVehicleManager) override;
+  void UpdateCarCounter();
+  void UpdateButtons();
+  void SetActiveSelectButton(bool value) override { ButtonSelect->SetFace(value ? "big" : "bigOther"); }
+  void Back() override { ButtonClose->Press(); }
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
@@ -29,7 +32,9 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
 
  private:
   engine::Ref<engine::ui::Text> m_CarCounterText;
+  UniversalString _formatCarCounter;  // which one, of how many
   bool _hideEdgeButtons = true;
+  engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
 };
 
 class RadioPanel : public BasePanel {
@@ -54,8 +59,10 @@ class HowToPlayPanel : public BasePanel {
   void SetContentWithMode(SceneMode mode);
   using BasePanel::Open;
   BasePanel& Open() override;  // for the mode that is played
+  void CloseWithAnimation();
 
  private:
+  engine::Ref<Drav::UI::UiAnimator> m_AnimatorClose;
   engine::Ref<engine::SceneObject> m_ContentSingleplayer, m_ContentMultiplayer;
 };
 

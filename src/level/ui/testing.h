@@ -11,6 +11,7 @@
 #include "engine/platform/files.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
+#include "engine/ui/graphics.h"
 #include "engine/ui/interface.h"
 #include "level/level_manager.h"
 #include "recipes/materials.h"
@@ -19,6 +20,13 @@ namespace Drav {
 
 inline void Play(float seconds) {
   for (float passed = 0; passed < seconds; passed += 0.02f) engine::world.Frame(0.02);
+}
+
+// What a text below this object shows.
+inline std::string TextOf(const engine::SceneObject& object, std::string_view part) {
+  engine::SceneObject* text = object.FindChild(part);
+  REQUIRE(text);
+  return text->Get<engine::ui::Text>()->Shown();
 }
 
 struct Town {

@@ -2,10 +2,12 @@
 
 #include "engine/physics/collider.h"
 #include "level/close_drift_tracker.h"
+#include "level/culling.h"
 #include "level/drift_tracker.h"
 #include "level/interaction.h"
 #include "level/level_manager.h"
 #include "level/level_places.h"
+#include "level/stations.h"
 #include "level/ui/testing.h"
 #include "vehicle/fuel.h"
 #include "vehicle_sim/car_controller.h"
@@ -31,6 +33,8 @@ TEST_CASE("a level gives the player his car, repairs it at a station, and takes 
   auto* prompt = Drav::EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   REQUIRE(prompt);
   REQUIRE(prompt->IsInteractionActive());
+  prompt->Interact(false);  // declined
+  CHECK(Drav::PlayerData::Money().Get() == 600);
   prompt->Interact(true);
   CHECK(!prompt->IsInteractionActive());
   Play(4);
@@ -40,6 +44,78 @@ TEST_CASE("a level gives the player his car, repairs it at a station, and takes 
   level.Respawn();
   Play(1);
   CHECK(Distance(car.Object().Position(), start) < 1);
+}
+
+TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
+  using namespace Gameplay::VehicleManagment::FuelStations;
+  using Gameplay::VehicleManagment::Stations;
+  Town town;
+  auto& car = *town.Level->SelectedVehicle;
+  Collider& body = *car.VehicleBaseColliders[0];
+  auto& fuel = *world.FindFirst<GasolineStation>();
+  auto& nitro = *world.FindFirst<NitroStation>();
+  auto& charger = *world.FindFirst<ElectroStation>();
+  CHECK(fuel.GetOptionalInteractionViewData().titleArgs[0] == "Station (fuel)");
+  CHECK(fuel.GetOptionalInteractionViewData().overrideDescription.empty());
+  CHECK(!charger.GetOptionalInteractionViewData().overrideDescription.empty());
+  CHECK(!charger.PrepareInteraction(body));
+
+  int offers = 0;
+  Stations::OfferMoney = [&] { ++offers; };
+  Stations::IsMoneyOffered = [&] { return offers > 0; };
+  PlayerData::Money().Set(150);
+  car.NitroFuel->Full();
+  CHECK(!nitro.PrepareInteraction(body));
+  car.NitroFuel->RemoveFuel(0.01f);
+  car.EngineFuel->Empty();
+  CHECK(nitro.PrepareInteraction(body));
+  CHECK(!nitro.Interact(body, false).endInteraction);
+  CHECK(nitro.Interact(body, true).successInteract);
+  CHECK(car.NitroFuel->FuelPercent() == 1);
+  CHECK(PlayerData::Money().Get() == 50);
+
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    auto result = fuel.Interact(body, true);
+    CHECK((!result.successInteract && result.endInteraction));
+    Play(2.2f);
+    CHECK(offers == 1);
+  }
+  CHECK(car.EngineFuel->IsEmpty);
+  Stations::OfferMoney = nullptr;
+  Stations::IsMoneyOffered = nullptr;
+}
+
+TEST_CASE("far things are switched off, by cells and then by distance, some at a time") {
+  using Gameplay::Environment::CullingObject;
+  Town town;
+  Vec3 start = town.Level->SelectedVehicle->Object().Position();
+  auto add = [](Vec3 place, bool useGrid) -> CullingObject& {
+    SceneObject& object = world.Create("thing");
+    object.SetPosition(place);
+    return object.Add<CullingObject>(
+        [=](CullingObject& thing) { thing.UseGrid = useGrid, thing.DistanceCulling = 2000; });
+  };
+  CullingObject &near = add(start, true), &elsewhere = add({900, 0, 100}, true),
+                &everywhere = add({900, 0, 100}, false);
+  CHECK(elsewhere.IsCulled);
+  std::vector<CullingObject*> crowd;
+  for (int i = 0; i < 200; ++i) crowd.push_back(&add({5000, 0, 0}, false));
+  auto culled = [&] { return std::ranges::count_if(crowd, &CullingObject::IsCulled); };
+  Play(1);
+  CHECK(culled() == 0);  // the car stands
+
+  town.Level->VehicleMoveTo(start + Vec3{5, 0, 0}, {});
+  Play(0.1f);
+  CHECK(culled() <= 50);
+  Play(1);
+  CHECK(culled() == 200);
+  CHECK(!near.IsCulled);
+  CHECK(!everywhere.IsCulled);
+  CHECK(elsewhere.IsCulled);
+
+  for (float x : {905.f, 900.f}) town.Level->VehicleMoveTo({x, 1, 178}, {}), Play(1);
+  CHECK(near.IsCulled);
+  CHECK(!elsewhere.IsCulled);
 }
 
 TEST_CASE("a slide close along a wall earns a bonus, shown beside the wall") {
@@ -73,6 +149,7 @@ TEST_CASE("a slide close along a wall earns a bonus, shown beside the wall") {
   CHECK(Drav::UI::Panels::Get<Gameplay::Drift::CloseDrift::UI::CloseDriftPanel>().IsOpen());
   slide(1.2f, false);  // a second is forgiven, and counts
   CHECK(earned > 170);
+  CHECK(drift.CurrentScore == 0);  // no drift was under way that it could be added to
   Play(1);
   CHECK(!Drav::UI::Panels::Get<Gameplay::Drift::CloseDrift::UI::CloseDriftPanel>().IsOpen());
 }

@@ -28,11 +28,9 @@
 
 namespace Drav::Gameplay::UI {
 
-using InteractionPrompt = Kelto::InteractionSystem::InteractionView;
-
 DESCRIBE_AS(MainPanel, "LevelMainPanel") {
-  FIELDS(ButtonPause, ButtonPhone, ButtonPlayerBoard, ButtonSetting, ButtonMap, VehicleConditionPanel);
-  FIELD(ButtonRepair).Optional();
+  FIELDS(ButtonPause, ButtonRepair, ButtonPhone, ButtonPlayerBoard, ButtonSetting, ButtonMap, VehicleConditionPanel);
+
   FIELD(RadarPanel).Optional();
 }
 DESCRIBE(PausePanel) {
@@ -40,7 +38,7 @@ DESCRIBE(PausePanel) {
   METHOD(Unpause);
 }
 DESCRIBE(UiManager) {
-  FIELDS(MainPanel, VehicleLightPanel, PausePanel, SelectVehiclePanel, UiControllerInput);
+  FIELDS(MainPanel, VehicleLightPanel, PausePanel, SelectVehiclePanel, UiControllerInput, InteractionView);
   FIELD(MinimapPanel).Optional();
   FIELD(MinimapExit).Optional();
   FIELD(MarkerPanel).Optional();
@@ -161,8 +159,8 @@ void UiManager::CloseCurrentPanel() {
   if (auto panel = std::exchange(m_CurrentPanel, nullptr)) panel->Close();
 }
 void UiManager::EnableInteractionViewAndQuestHUD(bool enabled) {
-  if (auto* prompt = engine::world.FindFirst<InteractionPrompt>()) enabled ? void(prompt->Open()) : prompt->Close();
-  if (QuestHUDInfo) enabled ? void(QuestHUDInfo->Open()) : QuestHUDInfo->Close();
+  enabled ? Open(InteractionView) : Close(InteractionView);
+  enabled ? Open(QuestHUDInfo) : Close(QuestHUDInfo);
 }
 void UiManager::SetMobileInputUi(Kiv::MobileUI* mobileUI) {
   if (!mobileUI) return;
@@ -208,11 +206,21 @@ void UiManager::Resume() {
   Session::GameplayStart();
 }
 
+// No command may close the pause menu and leave the game standing without it.
+void UiManager::LeavePauseFor(ButtonKey key) {
+  using Key = ButtonKey;
+  if (m_CurrentPanel != PausePanel) return;
+  auto isOneOf = [key](std::initializer_list<Key> keys) { return std::ranges::count(keys, key) > 0; };
+  bool resumesItself = isOneOf({Key::Garage, Key::HowToPlayInPause, Key::ChangeCar, Key::Settings});
+  if (!resumesItself && !isOneOf({Key::TeleportToStart, Key::Map, Key::LowriderGame})) return;
+  CloseCurrentPanel();
+  if (!resumesItself) Resume();
+}
+
 void UiManager::Click(ButtonKey key) {
-  // Whatever is chosen in the pause menu also closes it.
-  if (m_CurrentPanel == PausePanel && key != ButtonKey::Pause) CloseCurrentPanel();
+  LeavePauseFor(key);
   switch (key) {
-    case ButtonKey::back: Back(); break;
+    case ButtonKey::back: ClickBack(); break;
     case ButtonKey::Pause: Pause(); break;
     case ButtonKey::Unpause:
       CloseCurrentPanel();
@@ -241,7 +249,7 @@ void UiManager::Click(ButtonKey key) {
       if (UI::IsOpen(SettingPanel.get()) || UI::IsOpen(MinimapPanel.get()) || SelectVehiclePanel->IsOpen() ||
           IsLowriderPlaying())
         break;
-      OpenSettings();
+      OnSettingsButtonPressed();
       Resume();
       break;
     case ButtonKey::TeleportToStart: TeleportToStart(); break;
@@ -288,7 +296,7 @@ void UiManager::OpenVehicleSelection() {
   Close(MarkerPanel);
 }
 
-void UiManager::Back() {
+void UiManager::ClickBack() {
   EnableInteractionViewAndQuestHUD(true);
   if (m_CurrentPanel && m_CurrentPanel == SelectVehiclePanel) {
     CloseCurrentPanel();
@@ -310,7 +318,11 @@ void UiManager::Back() {
   }
 }
 
-void UiManager::OpenSettings() {
+void UiManager::OnSettingsButtonPressed() {
+  if (SettingPanel->IsOpen()) {
+    m_CurrentPanel = nullptr;
+    return SettingPanel->Close();
+  }
   Drav::UI::Panels::BringToFront(*SettingPanel);
   SettingPanel->Open();
   m_CurrentPanel = SettingPanel;
@@ -345,7 +357,6 @@ void UiManager::TeleportToStart() {
     hud->m_CurrentPanel = nullptr;
     hud->Resume();
     hud->m_LevelManager->Respawn();
-    hud->m_LevelManager->SetVehicleCanControl(true, false);
   };
   if (auto* ads = AdsManager::Instance())
     ads->Interstitial.Show("teleport_to_start", teleport, teleport);

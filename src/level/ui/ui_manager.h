@@ -11,6 +11,9 @@ namespace Kiv {
 class CarStateUI;
 class MobileUI;
 }  // namespace Kiv
+namespace Kelto::InteractionSystem {
+class InteractionView;
+}
 namespace Drav::GameSettings {
 class SettingPanel;
 }
@@ -86,6 +89,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   engine::Ref<UI::PausePanel> PausePanel;
   engine::Ref<UI::SelectVehiclePanel> SelectVehiclePanel;
   engine::Ref<UI::UiControllerInput> UiControllerInput;
+  engine::Ref<Kelto::InteractionSystem::InteractionView> InteractionView;
   engine::Ref<BasePanel> MinimapPanel, MarkerPanel, HowToPlayPanel, QuestHUDInfo, GamePhone, PlayerRoomBoard;
   engine::Ref<engine::ui::Button> MinimapExit;
   engine::Ref<Kiv::MobileUI> InputMobilePanel;
@@ -95,6 +99,8 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   void Click(ButtonKey key);  // throws std::out_of_range for a key without a command
+  void ClickBack();
+  void OnSettingsButtonPressed();
   bool CanOpenChat() const;
 
   void SetMobileInputUi(Kiv::MobileUI* mobileUI) override;
@@ -122,9 +128,9 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void RestoreDriving();  // and the level runs on
   void Resume();          // as RestoreDriving, with the car in the player's hands
   void Pause();
-  void Back();
+  void LeavePauseFor(ButtonKey key);
   void OpenVehicleSelection();
-  void OpenSettings();
+
   void Repair();
   void TeleportToStart();
   void TryToggleDriftMode();

@@ -19,7 +19,10 @@ using VehicleManagment::LevelManager;
 
 DESCRIBE(VehicleLightPanel) {
   FIELDS(ButtonChangeCam, m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn, m_ButtonPoliceFlashLights);
-  FIELDS(m_ButtonHorn, m_ButtonDrift, m_CameraIndexText);
+  FIELDS(m_ButtonHorn, m_ButtonDrift, m_CameraIndexText, m_NormalColor, m_ActiveColor);
+  FIELDS(m_DriftImage, m_SpriteDriftOn, m_SpriteDriftOff);
+  FIELDS(m_PoliceFlashImage, m_EnabledPoliceFlashSprite, m_DisabledPoliceFlashSprite);
+  FIELDS(m_HeadLightImage, m_EnabledHeadLightSprite, m_DisabledHeadLightSprite);
   METHOD(ToggleHead);
   METHOD(ToggleLeft);
   METHOD(ToggleRight);
@@ -31,10 +34,10 @@ DESCRIBE(VehicleLightPanel) {
 void VehicleLightPanel::OnStart() {
   bool isMobile = Kiv::GameSettings::IsMobilePlatform();
   m_ButtonDrift->Object().SetActive(isMobile);  // with keys, the condition panel has it
-  m_ButtonPoliceFlashLights->Object().SetActive(false);
+  ResetPanel();
   if (isMobile) {
-    GameplayEvents::OnSetVehicleDefaultPhysics.Add(this, [this] { SetDrift(false); });
-    GameplayEvents::OnSetVehicleDriftPhysics.Add(this, [this] { SetDrift(true); });
+    GameplayEvents::OnSetVehicleDefaultPhysics.Add(this, &VehicleLightPanel::SetDefaultPhysics);
+    GameplayEvents::OnSetVehicleDriftPhysics.Add(this, &VehicleLightPanel::SetDriftPhysics);
     m_ButtonDrift->OnClick.Add(this, [] { EntryPoint::Get<UiManager>()->Click(ButtonKey::ToggleDriftMode); });
   }
   GameplayEvents::OnChangeCameraIndex.Add(this, &VehicleLightPanel::CameraIndexChangeHandler);
@@ -63,7 +66,8 @@ engine::Task<void> VehicleLightPanel::InitAsync(engine::Ref<Vehicle> vehicle, en
   co_await engine::Until([vehicle] { return !vehicle || !vehicle->Tuning || vehicle->Tuning->IsInitialized; }, token);
   if (!vehicle) co_return;
   IsPoliseActive = vehicle->IsPoliceVehicle();
-  m_ButtonPoliceFlashLights->Object().SetActive(IsPoliseActive);
+  m_ButtonPoliceFlashLights->Object().SetActive(true);
+  m_ButtonPoliceFlashLights->SetInteractable(IsPoliseActive);
   SetDrift(vehicle->CarController && vehicle->CarController->IsUsedPhysicsDrift());
   auto* lights = vehicle->Lights.get();
   if (!lights) co_return;
@@ -80,9 +84,28 @@ engine::Task<void> VehicleLightPanel::InitAsync(engine::Ref<Vehicle> vehicle, en
 }
 void VehicleLightPanel::ResetPanel() {
   m_FromLights.Clear();
-  for (auto& button : {m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn}) button->SetSelected(false);
+  ResetBackgroundColor();
   m_ButtonPoliceFlashLights->Object().SetActive(false);
   m_Vehicle = nullptr;
+}
+
+void VehicleLightPanel::ChangeBackgroundColor(bool isOn,
+                                              std::initializer_list<engine::Ref<engine::ui::Button>> buttons) {
+  for (auto& button : buttons) button->Get<engine::ui::Plate>()->SetFill(isOn ? m_ActiveColor : m_NormalColor);
+}
+
+void VehicleLightPanel::ResetBackgroundColor() {
+  ChangeBackgroundColor(false, {m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn});
+}
+
+void VehicleLightPanel::OnHead(bool isOn) {
+  ChangeBackgroundColor(isOn, {m_ButtonHead});
+  m_HeadLightImage->Show(isOn ? m_EnabledHeadLightSprite : m_DisabledHeadLightSprite);
+}
+
+void VehicleLightPanel::OnPoliceFlashLights(bool isOn) {
+  ChangeBackgroundColor(isOn, {m_ButtonPoliceFlashLights});
+  m_PoliceFlashImage->Show(isOn ? m_EnabledPoliceFlashSprite : m_DisabledPoliceFlashSprite);
 }
 
 template <class F> void VehicleLightPanel::WithLights(F action) {

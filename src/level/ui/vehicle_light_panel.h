@@ -26,12 +26,16 @@ class VehicleLightPanel : public BasePanel {
   void TogglePoliceFlashLights();
   void TogglePlayBeep();
 
-  void OnHead(bool isOn) { m_ButtonHead->SetSelected(isOn); }
-  void OnLeft(bool isOn) { m_ButtonTurnLeft->SetSelected(isOn); }
-  void OnRight(bool isOn) { m_ButtonTurnRight->SetSelected(isOn); }
-  void OnWarn(bool isOn) { m_ButtonWarn->SetSelected(isOn); }
-  void OnPoliceFlashLights(bool isOn) { m_ButtonPoliceFlashLights->SetSelected(isOn); }
-  void SetDrift(bool isOn) { m_ButtonDrift->SetSelected(isOn); }
+  void OnHead(bool isOn);
+  void OnLeft(bool isOn) { ChangeBackgroundColor(isOn, {m_ButtonTurnLeft}); }
+  void OnRight(bool isOn) { ChangeBackgroundColor(isOn, {m_ButtonTurnRight}); }
+  void OnWarn(bool isOn) { ChangeBackgroundColor(isOn, {m_ButtonWarn}); }
+  void OnPoliceFlashLights(bool isOn);
+  void SetDrift(bool isOn) { m_DriftImage->Show(isOn ? m_SpriteDriftOn : m_SpriteDriftOff); }
+  void SetDriftPhysics() { SetDrift(true); }
+  void SetDefaultPhysics() { SetDrift(false); }
+  void ChangeBackgroundColor(bool isOn, std::initializer_list<engine::Ref<engine::ui::Button>> buttons);
+  void ResetBackgroundColor();
   void CameraIndexChangeHandler(int activeIndex);
   void CameraChangeControlHandler(bool isControl) { ButtonChangeCam->SetInteractable(isControl); }
   void ResetPanel();
@@ -45,6 +49,10 @@ class VehicleLightPanel : public BasePanel {
   template <class F> void WithLights(F action);
   engine::Ref<engine::ui::Button> m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn,
       m_ButtonPoliceFlashLights, m_ButtonHorn, m_ButtonDrift;
+  engine::Ref<engine::ui::Image> m_DriftImage, m_PoliceFlashImage, m_HeadLightImage;
+  engine::ui::Picture m_SpriteDriftOn, m_SpriteDriftOff, m_EnabledPoliceFlashSprite, m_DisabledPoliceFlashSprite,
+      m_EnabledHeadLightSprite, m_DisabledHeadLightSprite;
+  engine::ui::Tint m_NormalColor, m_ActiveColor;  // left out: the face's own
   engine::Ref<engine::ui::Text> m_CameraIndexText;
   engine::Ref<Vehicle> m_Vehicle;
   engine::Connections m_FromLights;

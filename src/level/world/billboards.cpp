@@ -4,7 +4,7 @@
 
 namespace Drav::Bullboards {
 
-DESCRIBE(BillboardObject) { FIELDS(AdditionalRotation, OnlyRotateYAxis); }
+DESCRIBE(BillboardObject) { FIELDS(AdditionalRotation, OnlyRotateYAxis, FullSizeDistance); }
 DESCRIBE(BillboardManager) { d.Order(100); }
 
 void BillboardObject::OnEnable() { BillboardManager::RegisterBillboard(*this); }
@@ -12,6 +12,8 @@ void BillboardObject::OnDisable() { BillboardManager::UnregisterBillboard(*this)
 
 void BillboardObject::Rotate(const engine::SceneObject& cameraTransform) {
   engine::Vec3 direction = cameraTransform.Position() - Object().Position();
+  if (FullSizeDistance > 0)
+    Object().SetLocalScale(m_FullScale * std::clamp(Length(direction) / FullSizeDistance, 0.01f, 1.f));
   if (OnlyRotateYAxis) direction.y = 0;
   direction = Length(direction) > 1e-5f ? Normalized(direction) : engine::Vec3{};
   Object().SetRotation(engine::Quat::Look(direction) * engine::Quat::Euler(AdditionalRotation));

@@ -9,11 +9,16 @@ class BillboardObject : public engine::Component {
  public:
   engine::Vec3 AdditionalRotation;  // degrees, after it has turned to the camera
   bool OnlyRotateYAxis = false;
+  float FullSizeDistance = 0;  // a camera that comes nearer than this doesn't see it grow
   void Rotate(const engine::SceneObject& cameraTransform);
 
  protected:
+  void OnCreate() override { m_FullScale = Object().LocalScale(); }
   void OnEnable() override;
   void OnDisable() override;
+
+ private:
+  engine::Vec3 m_FullScale;
 };
 
 class BillboardManager : public SingletoneBase<BillboardManager> {

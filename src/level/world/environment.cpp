@@ -15,6 +15,7 @@ DESCRIBE_AS(Environment, "LevelEnvironment") {
 
 void Environment::Initialize() {
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
+  if (!RegionManager) RegionManager = EntryPoint::Get<Regions::RegionManager>();
   SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
   if (mode == SceneMode::Multiplayer) return;  // everybody would see other lights
   if (mode != SceneMode::Single) throw std::out_of_range(fmt::format("{} not supported", engine::EnumText(mode)));

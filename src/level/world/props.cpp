@@ -9,14 +9,14 @@ DESCRIBE(DynamicProp) { FIELDS(SendEventCollision, m_DelayToRecoveryKnockDown); 
 DESCRIBE(BarierProp) {}
 DESCRIBE(UrnProp) {}
 DESCRIBE(TireProp) {}
-DESCRIBE(CompositePropPart) { FIELDS(_multiplyFractureForce); }
+DESCRIBE(CompositePropPart) { FIELDS(_multiplyFractureForce, _forceMode); }
 DESCRIBE(CompositeProp) {
   FIELDS(_parts, _minVelocityForFractured, _multiplierRecoveryVehicleVelocity, _delayToHideParts,
          _delayToRecoveryParts);
 }
 DESCRIBE(DestructiblePropDepends) { FIELDS(Operator, Prop); }
 DESCRIBE(DestructibleProp) {
-  FIELDS(Depends, m_Mass, m_UseExplosionForceWithCollision, m_ExplosionForce, m_ExplosionRadius);
+  FIELDS(Depends, m_Mass, m_Interpolation, m_UseExplosionForceWithCollision, m_ExplosionForce, m_ExplosionRadius);
 }
 
 // ---- What tells of the player's hits
@@ -49,7 +49,8 @@ void BaseProp::CollisionExit(engine::Collider& other) {
 
 void DynamicProp::OnStart() {
   BaseProp::OnStart();
-  Initial = Object().Pose();
+  InitialPosition = Object().Position();
+  InitialRotation = Object().Rotation();
   if (Environment* environment = GetEnvironment()) environment->RegDynamicProp(this);
   if (m_Body) m_Body->Sleep();
 }
@@ -74,7 +75,7 @@ void DynamicProp::TimePassed() {
 }
 
 void DynamicProp::SetInitialPositionAndRotation() {
-  Object().SetPose(Initial);
+  Object().SetPose(InitialPosition, InitialRotation);
   if (m_Body) m_Body->Sleep();
 }
 
@@ -94,7 +95,7 @@ void CompositePropPart::Init(CompositeProp& compositeProp) {
 void CompositePropPart::Fracture(const engine::Vec3& force) {
   if (!m_Body) return;
   m_Body->SetKinematic(false);
-  m_Body->AddForce(force * _multiplyFractureForce, engine::ForceMode::VelocityChange);
+  m_Body->AddForce(force * _multiplyFractureForce, _forceMode);
 }
 void CompositePropPart::Recovery() {
   if (m_Body) m_Body->SetKinematic(true);
@@ -204,7 +205,7 @@ bool DestructibleProp::TryDestruct(bool sendEvent) {
   IsDestructed = true;
   if (!m_DefaultParent) m_DefaultParent = Object().Parent();
   Object().SetParent(nullptr);
-  m_Body->SetInterpolated(true);
+  m_Body->SetInterpolated(m_Interpolation);
   m_Body->Wake();
   if (sendEvent) OnDestruct();
   return true;

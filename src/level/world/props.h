@@ -4,6 +4,10 @@
 #include "engine/physics/rigid_body.h"
 #include "level/world/environment.h"
 
+namespace engine {
+ENUM(ForceMode, Force, Acceleration, Impulse, VelocityChange)
+}
+
 namespace Drav::Gameplay::Environment {
 
 // Tells what the player's car does to it.
@@ -31,7 +35,8 @@ class DynamicProp : public BaseProp {
   bool IsKnockDown = false;
   double TimeRecoveryKnockDown = 0;  // game time at which it stands up again
   double TimeWhenRecovered = 0;
-  engine::Pose Initial;
+  engine::Vec3 InitialPosition;
+  engine::Quat InitialRotation;
 
   void CollisionEnter(const engine::Collision& hit) override;
   virtual void SetInitialPositionAndRotation();
@@ -63,6 +68,7 @@ class CompositePropPart : public engine::Component {
 
  private:
   float _multiplyFractureForce = 0.4f;
+  engine::ForceMode _forceMode = engine::ForceMode::VelocityChange;
   engine::Ref<engine::RigidBody> m_Body;
   engine::Ref<CompositeProp> _compositeProp;
   engine::Vec3 _defaultLocalPosition;
@@ -140,6 +146,7 @@ class DestructibleProp : public engine::Component {
   engine::Task<void> ReturnToPlace();
 
   float m_Mass = 1;
+  bool m_Interpolation = true;  // while it flies
   bool m_UseExplosionForceWithCollision = false;
   float m_ExplosionForce = 10, m_ExplosionRadius = 5;
   engine::Vec3 _defaultLocalPosition;

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "level/world/billboards.h"
 #include "level/world/props.h"
 #include "level/world/regions.h"
 #include "level/world/triggers.h"
@@ -71,5 +72,20 @@ TEST_CASE("what hangs on others falls with them") {
   c.Destruct();
   CHECK(roof.IsDestructed);
   CHECK(!c.TryDestruct(true));
+  world.Quit();
+}
+
+TEST_CASE("a label keeps its size on the screen when the camera comes close") {
+  engine::SceneObject &sign = world.Create("sign"), &camera = world.Create("camera");
+  sign.SetLocalScale({2, 2, 2});
+  auto& billboard = sign.Add<Drav::Bullboards::BillboardObject>();
+  billboard.FullSizeDistance = 12;
+  auto scaleFrom = [&](float distance) {
+    camera.SetPosition({distance, 0, 0});
+    billboard.Rotate(camera);
+    return sign.LocalScale().x;
+  };
+  CHECK(scaleFrom(3) == doctest::Approx(0.5));
+  CHECK(scaleFrom(40) == doctest::Approx(2));
   world.Quit();
 }

@@ -12,7 +12,7 @@ DESCRIBE(SplineContainer) { FIELDS(Points, Closed); }
 DESCRIBE(SplinePath) {
   d.Order(60);  // after those who make curves
   FIELDS(m_CachePrecision);
-  FIELD(m_SplineContainer).Optional();
+  FIELD(splineContainer).Optional();
 }
 DESCRIBE(SplineTools) { FIELDS(m_Container, m_ContainerTo, m_Points); }
 
@@ -58,8 +58,8 @@ Quat SplinePathCache::EvaluateRotationInterpolated(float t) const {
 }
 
 void SplinePath::OnCreate() {
-  if (!m_SplineContainer) m_SplineContainer = Get<SplineContainer>();
-  m_SplinePathCache = std::make_unique<SplinePathCache>(m_SplineContainer.get(), m_CachePrecision);
+  if (!splineContainer) splineContainer = Get<SplineContainer>();
+  m_SplinePathCache = std::make_unique<SplinePathCache>(splineContainer.get(), m_CachePrecision);
 }
 Vec3 SplinePath::EvaluatePosition(float t) const {
   return m_SplinePathCache ? m_SplinePathCache->EvaluatePositionInterpolated(t) : Object().Position();

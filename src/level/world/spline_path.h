@@ -45,7 +45,7 @@ class SplinePath : public engine::Component {
 
  private:
   float m_CachePrecision = 0.005f;
-  engine::Ref<SplineContainer> m_SplineContainer;  // left out: the object's own
+  engine::Ref<SplineContainer> splineContainer;  // left out: the object's own
   std::unique_ptr<SplinePathCache> m_SplinePathCache;
 };
 

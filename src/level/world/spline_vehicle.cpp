@@ -14,7 +14,13 @@ DESCRIBE(RigibodySplineTrailers) { FIELDS(m_Vehicle, m_Trailer, m_D); }
 DESCRIBE_AS(RigibodySplineVehicleWheelsAnimator::WheelsContainer, "WheelsContainer") {
   FIELDS(directionRotation, diameterWheel, wheels);
 }
-DESCRIBE(RigibodySplineVehicleWheelsAnimator) { FIELDS(_rigibodySplineVehicle, _wheels, m_Enabled, _reverse); }
+DESCRIBE(RigibodySplineVehicleWheelsAnimator) {
+  FIELDS(_rigibodySplineVehicle, _wheels, m_Enabled, _reverse);
+  METHOD(Enable);
+  METHOD(Disable);
+  METHOD(EnableReverse);
+  METHOD(DisableReverse);
+}
 
 engine::Pose SplineVehicleData::GetPose(const SplinePath& container, float progress, float length, bool culled) const {
   if (culled) return {container.EvaluatePosition(progress), {}};

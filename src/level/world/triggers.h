@@ -70,7 +70,7 @@ template <class T> class BaseComponentTrigger : public BaseComponentTriggerCore 
   void TriggerExit(engine::Collider& other) override {
     if (m_CurrentCollider != &other) return;
     RemoveTarget();
-    Tell(" OnTriggerExit", other.Object().Name);
+    Tell(" OnTriggerExit ", other.Object().Name);
   }
   virtual void SetTarget(T* target) {
     m_Current = target;

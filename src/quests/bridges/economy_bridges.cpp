@@ -128,12 +128,12 @@ class EventBridgeVehiclePurchase final : public GarageCountBridge {
 
 class EventBridgeVehicleTuning final : public GarageCountBridge {
   void SubscribeEvents() override {
-    auto changed = [this](TuningType type) {
-      if (type != TuningType::None) SendTuning(NameOf(type));
-      Recount();
-    };
     auto* shop = engine::world.FindFirst<TuningManager>();
     if (!shop) return;  // not in levels
+    auto changed = [this, shop](TuningType type) {  // it also tells of an element whose prize screen it only opened
+      if (type != TuningType::None && shop->IsSelectedInstalled()) SendTuning(NameOf(type));
+      Recount();
+    };
     m_Subscriptions += shop->OnBuyAnyTuning.Add(this, changed);
     m_Subscriptions += shop->OnSelectAnyTuning.Add(this, changed);
   }

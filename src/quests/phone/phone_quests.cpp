@@ -105,7 +105,7 @@ void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, in
 }
 void GamePhoneQuestsButtonSource::Select(bool selected) {
   _isSelected = selected;
-  if (_button) _button->SetSelected(selected);
+  if (_button) _button->SetInteractable(!selected), _button->SetSelected(selected);
   AnimateScale();
 }
 void GamePhoneQuestsButtonSource::AnimateScale() {
@@ -132,8 +132,7 @@ void GamePhoneQuestsPanel::TrySubscribeEvents() {
   SubscribeEvents();
 }
 void GamePhoneQuestsPanel::TryUnsubscribeEvents() {
-  m_Subscriptions.Clear();
-  _eventsSubscribed = false;
+  if (std::exchange(_eventsSubscribed, false) && _questController) UnsubscribeEvents();
 }
 
 void GamePhoneQuestsPanel::Select(bool selected) {
@@ -190,13 +189,13 @@ void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
   SetupMainViewUI(job ? job->MultiQuest() : nullptr);
   UpdateMessengerSize();
 }
-void GamePhoneQuestsMapPanel::SetupDialogue(bool force) {
+void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
   auto* job = _mapQuestController->CurrentStartedQuest();
   SetupDialogueSession(job ? job->Dialogue() : _dialogueWithoutQuest.get(), force);
 }
 void GamePhoneQuestsMapPanel::OnStartQuest() {
   SetupCurrentMapQuest();
-  SetupDialogue(true);
+  SetupDialogueSession(true);
 }
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();
@@ -204,7 +203,7 @@ void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   if (_dialogueCompletedQuest)
     SetupDialogueSession(_dialogueCompletedQuest.get(), true);
   else
-    SetupDialogue(false);
+    SetupDialogueSession(false);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
   if (HasActiveQuests() && message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();
@@ -213,7 +212,7 @@ void GamePhoneQuestsMapPanel::Select(bool selected) {
   GamePhoneQuestsPanel::Select(selected);
   if (!selected) return;
   SetupCurrentMapQuest();
-  SetupDialogue(false);
+  SetupDialogueSession(false);
 }
 
 // ---- A set that renews ----
@@ -224,11 +223,25 @@ void GamePhoneQuestsTemporaryPanel::Init(GamePhoneQuestsController& controller, 
   GamePhoneQuestsPanel::Init(controller, questController);
 }
 void GamePhoneQuestsTemporaryPanel::SubscribeEvents() {
-  auto renew = [this] { TryCreateQuestViewsUI(); };
+  auto renew = [this] { Renew(); };
+  _questController->SubscribeQuestLifecycle(_temporaryQuestsConfig->MultiQuest(), this,
+                                            &GamePhoneQuestsTemporaryPanel::SetCameOrWent);
   m_Subscriptions += _temporaryQuestController->OnCreateTemporaryQuests.Add(this, renew);
   m_Subscriptions += _temporaryQuestController->OnRemoveTemporaryQuests.Add(this, renew);
   m_Subscriptions += _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { Refresh(); });
 }
+void GamePhoneQuestsTemporaryPanel::UnsubscribeEvents() {
+  GamePhoneQuestsPanel::UnsubscribeEvents();
+  _questController->UnsubscribeQuestLifecycle(_temporaryQuestsConfig->MultiQuest(), this,
+                                              &GamePhoneQuestsTemporaryPanel::SetCameOrWent);
+}
+
+void GamePhoneQuestsTemporaryPanel::Renew() {
+  if (!IsSelected()) return;
+  HideAllQuestViews();  // they show the quests of the set before
+  TryCreateQuestViewsUI();
+}
+
 MultiQuestInstance* GamePhoneQuestsTemporaryPanel::Set() const {
   return _questController && _temporaryQuestsConfig
              ? _questController->FindMultiQuestInstance(_temporaryQuestsConfig->MultiQuest())
@@ -250,7 +263,7 @@ bool GamePhoneQuestsTemporaryPanel::TryCreateQuestViewsUI() {
   bool done = set->Status() == QuestStatus::Completed &&
               QuestHelper::AllQuestsHaveStatus(set->SingleQuests(), QuestStatus::Completed);
   bool shown = !_createdViewsUI.empty();
-  ShowClosingWords(done, false);
+  SetupDialogueSession(done, false);
   if (done != shown) return false;
   if (done) {
     HideAllQuestViews();
@@ -270,21 +283,23 @@ void GamePhoneQuestsTemporaryPanel::CreateQuestView(QuestConfig* config) {
   view.SetupQuest(config);
   _createdViewsUI.push_back(view);
 }
+void GamePhoneQuestsTemporaryPanel::HideQuestView(QuestViewUI& view) {
+  view.Object().SetParent(_parentPoolDisabledObjects.get(), false);
+  Drav::ObjectPoolSystem::Disable(&view);
+}
+
 void GamePhoneQuestsTemporaryPanel::HideAllQuestViews() {
-  for (const auto& view : std::exchange(_createdViewsUI, {})) {
-    if (!view) continue;
-    view->Object().SetParent(_parentPoolDisabledObjects.get(), false);
-    Drav::ObjectPoolSystem::Disable(view.get());
-  }
+  for (const auto& view : std::exchange(_createdViewsUI, {}))
+    if (view) HideQuestView(*view);
 }
 void GamePhoneQuestsTemporaryPanel::SortViewsUI() {
   using enum QuestHelper::SortPriorityMode;
   QuestHelper::SortQuestViewsUI(_createdViewsUI, _questController.get(), None, None);
 }
-void GamePhoneQuestsTemporaryPanel::ShowClosingWords(bool show, bool force) {
+void GamePhoneQuestsTemporaryPanel::SetupDialogueSession(bool show, bool force) {
   if (!_messenger) return;
   _messenger->Object().SetActive(show);
-  SetupDialogueSession(show ? _dialogueQuestCompleted.get() : nullptr, force);
+  GamePhoneQuestsPanel::SetupDialogueSession(show ? _dialogueQuestCompleted.get() : nullptr, force);
 }
 void GamePhoneQuestsTemporaryPanel::Select(bool selected) {
   GamePhoneQuestsPanel::Select(selected);

@@ -46,6 +46,7 @@ class GamePhoneQuestsPanel : public engine::Component {
   void TrySubscribeEvents();
   void TryUnsubscribeEvents();
   virtual void SubscribeEvents() {}
+  virtual void UnsubscribeEvents() { m_Subscriptions.Clear(); }
   virtual void OnDialogueSelectResponse(const std::string& message) {}
   void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);  // none hides it
   void SetupDialogueSession(DialogueConfig* dialogueConfig, bool force);
@@ -81,7 +82,8 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void OnEndQuestSuccess(bool success);
   void UpdateMessengerSize();
   void SetupCurrentMapQuest();
-  void SetupDialogue(bool force);
+  using GamePhoneQuestsPanel::SetupDialogueSession;
+  void SetupDialogueSession(bool force);
   engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
   float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> _mapQuestController;
@@ -94,16 +96,20 @@ class GamePhoneQuestsTemporaryPanel : public GamePhoneQuestsPanel {  // a set th
   void Select(bool selected) override;
   bool HasActiveQuests() override;
   bool TryCreateQuestViewsUI();  // false: the views stay as they are
+  void CreateQuestView(Kelto::QuestSystem::QuestConfig* config);
+  void HideQuestView(QuestViewUI& view);
   void HideAllQuestViews();
+  void SetupDialogueSession(bool show, bool force);  // the closing words
   void SortViewsUI();
 
  protected:
   void SubscribeEvents() override;
+  void UnsubscribeEvents() override;
 
  private:
   void Refresh();
-  void CreateQuestView(Kelto::QuestSystem::QuestConfig* config);
-  void ShowClosingWords(bool show, bool force);
+  void SetCameOrWent(Kelto::QuestSystem::QuestInstance&, Kelto::QuestSystem::QuestLifecycleType) { Renew(); }
+  void Renew();
   Kelto::QuestSystem::MultiQuestInstance* Set() const;
   engine::Ref<Kelto::QuestSystem::TemporaryQuestsConfig> _temporaryQuestsConfig;
   engine::Ref<Kelto::QuestSystem::TemporaryQuestTimer> _timer;

@@ -1,0 +1,94 @@
+#pragma once
+// The editor's two lists: the catalogue, and the decals on the car. One is open at a time, and the decals that are
+// placed through it stay pending until they are installed or it closes.
+#include "customisation/livery/editor_livery_painter.h"
+#include "garage/livery/decal_installation.h"
+#include "garage/livery/decal_slots.h"
+
+namespace Kelto::LiveryCreatorSystem {
+
+class EditorLiveryPainterUI;
+
+class PainterSlotsPanelBase : public engine::Component {
+  CLASS(PainterSlotsPanelBase, engine::Component)
+ public:
+  struct DecalCandidate {
+    int globalIndex;  // among all decals of the editor
+    DecalData decal;
+  };
+
+  void Init(EditorLiveryPainterUI& painterUI);
+  bool IsOpen() const { return Object().ActiveSelf(); }
+  void Open();
+  virtual void Close();
+  virtual void DisplayDecals() = 0;
+
+  void DuplicateSelectedDecal();
+  InstallationData GetInstallationData() const;
+  bool TryInstallCandidates();
+
+ protected:
+  virtual void OnClickSlot(PainterSlotUIBase& slot) = 0;
+  virtual bool IsSlotSelected(const PainterSlotUIBase& slot) const = 0;
+  virtual void OnNeedUpdateDisplayedDecals() {}
+  virtual void OnPreDuplicate() {}
+  virtual void OnEmptyInstallationCandidates() = 0;
+
+  template <class Slot, class F> void FillSlots(int count, F display);
+  void UpdateSelectedSlot() { _slotsParent->Refresh(); }
+  void AddInstallationCandidate(const DecalData& decal);  // the one that the painter has just added
+  bool IsInstallationCandidate(int globalIndex) const;
+  void ClearInstallationCandidates();
+  void TellNoRoom() const;
+
+  engine::Ref<LiveryPainterManager> _manager;
+  engine::Ref<EditorLiveryPainter> _editorPainter;
+  std::vector<DecalCandidate> _installationCandidates;
+
+ private:
+  void OnRemoveDecal(int index);
+  bool TryRemoveInstallationCandidate(int globalIndex);
+  void OnClickButtonAction();
+  void UpdateButtonAction() { _buttonAction->UpdateButtonAction(GetInstallationData()); }
+
+  engine::Ref<engine::ui::List> _slotsParent;
+  engine::Ref<PainerSlotsPanelButtonAction> _buttonAction;
+  InstallationBlockerPanelOpener _blockerPanelOpener;
+  engine::Connections _whileOpen;
+};
+
+// Picking an entry tries it on the car, in the middle of the screen, in place of what was tried before.
+class PainterDecalShopPanel : public PainterSlotsPanelBase {
+  CLASS(PainterDecalShopPanel, PainterSlotsPanelBase)
+ public:
+  void Close() override;
+  void DisplayDecals() override;
+  // Currencies take turns in the shares that they have; then what is bought, won, of gangs, and for achievements.
+  std::vector<const LiveryDecalConfig*> SortDecalConfigs(const ListLiveryDecalConfigs& configs) const;
+
+ private:
+  void OnClickSlot(PainterSlotUIBase& slot) override;
+  bool IsSlotSelected(const PainterSlotUIBase& slot) const override;
+  void OnNeedUpdateDisplayedDecals() override { DisplayDecals(); }
+  void OnEmptyInstallationCandidates() override;
+  HitUV FindPaintInTheMiddle() const;
+
+  const LiveryDecalConfig* _selectedDecalConfig = nullptr;
+};
+
+// What is changed on installed decals costs nothing, and is kept as soon as the player turns to something else.
+class PainterDecalLayersPanel : public PainterSlotsPanelBase {
+  CLASS(PainterDecalLayersPanel, PainterSlotsPanelBase)
+ public:
+  void Close() override;
+  void DisplayDecals() override;
+
+ private:
+  void OnClickSlot(PainterSlotUIBase& slot) override;
+  bool IsSlotSelected(const PainterSlotUIBase& slot) const override;
+  void OnPreDuplicate() override { KeepFreeChanges(); }
+  void OnEmptyInstallationCandidates() override;
+  void KeepFreeChanges();
+};
+
+}  // namespace Kelto::LiveryCreatorSystem

@@ -1,0 +1,191 @@
+#include "garage/livery/editor_livery_painter_ui.h"
+
+#include "customisation/decal_data_utility.h"
+
+namespace Kelto::LiveryCreatorSystem {
+
+using engine::Vec2;
+
+DESCRIBE(EditorLiveryPainterToolsUI) {
+  FIELD(_colorPicker).Optional();
+  FIELD(_scaleSlider).Optional();
+  FIELD(_rotateSlider).Optional();
+  FIELD(_flipXToggle).Optional();
+  FIELD(_flipYToggle).Optional();
+}
+DESCRIBE(DecalManipulatorDragUI) {}
+DESCRIBE(DecalManipulatorUI) {
+  FIELDS(_dragPosition, _dragScaleOrRotation, _buttonFlipX, _buttonDuplicate, _buttonDelete, _scaleSensitivity,
+         _scaleDirLimitsX, _scaleDirLimitsY, _rotateDirLimitsX, _rotateDirLimitsY);
+}
+DESCRIBE(EditorLiveryPainterUI) {
+  FIELDS(_toolsUI, _manipulatorUI, _panelDecalShop, _panelDecalLayers, _buttonOpenShop, _buttonOpenLayers,
+         _stringDecalsLimit, _textWithinLimitColor, _textOverLimitColor);
+  FIELD(_textDecalsLimit).Optional();
+}
+
+// ---- The tools ----
+
+void EditorLiveryPainterToolsUI::Init(EditorLiveryPainterUI& view) {
+  _manager = view.Manager();
+  _editorPainter = view.EditorPainter();
+  EditorLiveryPainter* painter = _editorPainter.get();
+  if (_colorPicker) _colorPicker->OnColorChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalColor);
+  if (_scaleSlider) _scaleSlider->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalScale);
+  if (_rotateSlider)
+    _rotateSlider->OnChanged.Add(painter, [painter](float degrees) {
+      painter->SetSelectedDecalRotation(std::min(degrees, 359.9f));  // a whole turn would throw its handle back to 0
+    });
+  if (_flipXToggle) _flipXToggle->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalFlipX);
+  if (_flipYToggle) _flipYToggle->OnChanged.Add(painter, &EditorLiveryPainter::SetSelectedDecalFlipY);
+}
+
+void EditorLiveryPainterToolsUI::SyncToolsWithSelectedDecal(bool syncColor) {
+  const std::optional<DecalData> decal = _editorPainter->TryGetSelectedDecal();
+  if (!decal) return Hide();
+  Show();
+  if (_scaleSlider) _scaleSlider->Set(decal->scale, false);
+  if (_rotateSlider) _rotateSlider->Set(decal->rotation, false);
+  if (_flipXToggle) _flipXToggle->Set(decal->flipX, false);
+  if (_flipYToggle) _flipYToggle->Set(decal->flipY, false);
+  if (_colorPicker && syncColor) _colorPicker->SetColor(DecalDataUtility::GetColor(*decal));
+}
+
+void EditorLiveryPainterToolsUI::AutoSetColorPickerControlsActive() {
+  const std::optional<DecalData> decal = _editorPainter->TryGetSelectedDecal();
+  const LiveryDecalConfig* config = decal ? _manager->GetDecalConfig(decal->decalID) : nullptr;
+  if (_colorPicker)
+    _colorPicker->SetControlsActive(config && config->IsRecolorable(), config && config->IsAlphaEditable());
+}
+
+// ---- The handle ----
+
+bool DecalManipulatorDragUI::OnPointer(const ui::PointerEvent& event) {
+  using enum ui::PointerEvent::Kind;
+  if (event.What != BeginDrag && event.What != Drag && event.What != EndDrag) return false;
+  (event.What == BeginDrag ? OnEventBeginDrag : event.What == Drag ? OnEventDrag : OnEventEndDrag)(event);
+  return true;
+}
+
+void DecalManipulatorUI::Init(EditorLiveryPainterUI& view) {
+  _editorPainter = view.EditorPainter();
+  _dragPosition->OnEventDrag.Add(this, [this](const ui::PointerEvent& event) {
+    _editorPainter->SetSelectedDecalPositionAtScreenPosition(event.Screen);
+  });
+  _dragScaleOrRotation->OnEventBeginDrag.Add(this, [this](const ui::PointerEvent&) {
+    _virtualPosition.reset();
+    _smoothedDirection = {};
+  });
+  _dragScaleOrRotation->OnEventDrag.Add(this, [this](const ui::PointerEvent& event) { ScaleOrRotate(event.Screen); });
+  _buttonFlipX->OnClick.Add(this, [this] {
+    if (auto decal = _editorPainter->TryGetSelectedDecal()) _editorPainter->SetSelectedDecalFlipX(!decal->flipX);
+  });
+  _buttonDuplicate->OnClick.Add(&view, &EditorLiveryPainterUI::TryDuplicateSelectedDecal);
+  _buttonDelete->OnClick.Add(this, [this] { _editorPainter->RemoveDecal(_editorPainter->SelectedDecalIndex()); });
+}
+
+void DecalManipulatorUI::Show() {
+  Object().SetActive(true);
+  Get<ui::RectTransform>()->RebuildNow();
+  FollowDecal();
+}
+
+void DecalManipulatorUI::FollowDecal() {
+  const std::optional<DecalData> decal = _editorPainter ? _editorPainter->TryGetSelectedDecal() : std::nullopt;
+  engine::Camera* camera = engine::Camera::Main();
+  if (!decal || !camera || !_editorPainter->IsEditMode()) return;
+  const engine::Vec3 seen =
+      camera->WorldToScreen(_editorPainter->Target()->LocalToWorldPoint(DecalDataUtility::GetLocalHitPoint(*decal)));
+  Get<ui::RectTransform>()->SetScreenPosition({seen.x, seen.y});
+}
+
+void DecalManipulatorUI::ScaleOrRotate(Vec2 pointer) {
+  constexpr float leastMove = 0.1f, leastDirectedMove = 0.5f;  // pixels
+  const std::optional<Vec2> previous = std::exchange(_virtualPosition, pointer);
+  if (!previous || Distance(*previous, pointer) < leastMove) return;
+
+  auto* rect = Get<ui::RectTransform>();
+  const Vec2 now = pointer - rect->ScreenPosition(), before = *previous - rect->ScreenPosition(), moved = now - before;
+  const Vec2 outward = Normalized(now), around{-outward.y, outward.x};
+  Vec2 raw;
+  if (Length(moved) >= leastDirectedMove) {
+    raw = {Dot(moved, around), Dot(moved, outward)};
+    auto share = [&](float part) { return std::abs(part) < 0.1f * Length(moved) ? 0 : part / Length(moved); };
+    _smoothedDirection = Lerp(_smoothedDirection, Vec2{share(raw.x), share(raw.y)}, 0.25f);
+  }
+  auto goesWithin = [this](Vec2 limitsX, Vec2 limitsY) {
+    const float x = std::abs(_smoothedDirection.x), y = std::abs(_smoothedDirection.y);
+    return x >= limitsX.x && x <= limitsX.y && y >= limitsY.x && y <= limitsY.y;
+  };
+  auto angle = [](Vec2 way) { return std::atan2(way.y, way.x) * engine::RadToDeg; };
+  if (goesWithin(_rotateDirLimitsX, _rotateDirLimitsY))
+    _editorPainter->ModifySelectedDecalRotation(engine::DeltaAngle(angle(before), angle(now)));
+  if (goesWithin(_scaleDirLimitsX, _scaleDirLimitsY))
+    _editorPainter->ModifySelectedDecalScale(raw.y / rect->Canvas()->Scale() * _scaleSensitivity);
+}
+
+// ---- The screen ----
+
+void EditorLiveryPainterUI::Initialize() {
+  _manager = Drav::EntryPoint::Get<LiveryPainterManager>();
+  if (!_manager) return;
+  EditorLiveryPainter& painter = EditorPainter();
+  painter.OnSetTarget.Add(this, [this](LiveryTarget* target) { target ? void(Open()) : Close(); });
+  painter.OnSelectDecal.Add(this, [this](int) { Refresh(); });
+  painter.OnSelectedDecalChanged.Add(this, [this](const DecalData&) { _toolsUI->SyncToolsWithSelectedDecal(false); });
+  painter.OnAddDecal.Add(this, &EditorLiveryPainterUI::OnDecalsChanged);
+  painter.OnRemoveDecal.Add(this, &EditorLiveryPainterUI::OnDecalsChanged);
+  painter.OnSaveDecalsOnTarget.Add(this, &EditorLiveryPainterUI::Refresh);
+  painter.OnRestoreDecalsOnTarget.Add(this, &EditorLiveryPainterUI::Refresh);
+  _buttonOpenShop->OnClick.Add(this, [this] { SwitchPanel(true); });
+  _buttonOpenLayers->OnClick.Add(this, [this] { SwitchPanel(false); });
+  _toolsUI->Init(*this);
+  _manipulatorUI->Init(*this);
+  _panelDecalShop->Init(*this);
+  _panelDecalLayers->Init(*this);
+}
+
+Drav::UI::BasePanel& EditorLiveryPainterUI::Open() {
+  if (IsOpen() || !_manager || !EditorPainter().IsEditMode()) return *this;
+  TuningScreen::Open();
+  SwitchPanel(true);
+  Refresh();
+  return *this;
+}
+
+void EditorLiveryPainterUI::Close() {
+  if (!IsOpen()) return;
+  ShownPanel().Close();  // while there is a car to save on
+  TuningScreen::Close();
+  EditorPainter().SetTarget(nullptr);
+}
+
+PainterSlotsPanelBase& EditorLiveryPainterUI::ShownPanel() const {
+  if (_panelDecalLayers->IsOpen()) return *_panelDecalLayers;
+  return *_panelDecalShop;
+}
+
+void EditorLiveryPainterUI::SwitchPanel(bool shop) {
+  ShownPanel().Close();
+  shop ? _panelDecalShop->Open() : _panelDecalLayers->Open();
+  _buttonOpenShop->Object().SetActive(!shop);
+  _buttonOpenLayers->Object().SetActive(shop);
+}
+
+void EditorLiveryPainterUI::OnDecalsChanged() {
+  if (_panelDecalLayers->IsOpen()) _panelDecalLayers->DisplayDecals();
+  Refresh();
+}
+
+void EditorLiveryPainterUI::Refresh() {
+  _toolsUI->SyncToolsWithSelectedDecal(true);
+  _toolsUI->AutoSetColorPickerControlsActive();
+  _manipulatorUI->AutoShow();
+  if (!_textDecalsLimit) return;
+  const EditorLiveryPainter& painter = EditorPainter();
+  const engine::FormatValue numbers[] = {painter.GetDecalsCount(), painter.GetDecalLimitCapacity()};
+  _textDecalsLimit->Show(_stringDecalsLimit.FormatWithArgs(numbers));
+  _textDecalsLimit->SetColor(painter.HasDecalLimitCapacity() ? _textWithinLimitColor : _textOverLimitColor);
+}
+
+}  // namespace Kelto::LiveryCreatorSystem

@@ -1,0 +1,93 @@
+#pragma once
+// The screen of the livery editor: a list of decals on the left, the tools of the selected one on the right, and its
+// handle on the car between them. It is open for as long as the editor has a car.
+#include "garage/livery/color_picker.h"
+#include "garage/livery/decal_panels.h"
+#include "garage/tuning/tuning_panels.h"
+
+namespace Kelto::LiveryCreatorSystem {
+
+class EditorLiveryPainterToolsUI : public engine::Component {  // on the panel that it shows and hides
+  CLASS(EditorLiveryPainterToolsUI, engine::Component)
+ public:
+  void Init(EditorLiveryPainterUI& view);
+  // Without the colour while the picker is its source: its knobs would jump under the finger.
+  void SyncToolsWithSelectedDecal(bool syncColor);
+  void AutoSetColorPickerControlsActive();
+  void Show() { Object().SetActive(true); }
+  void Hide() { Object().SetActive(false); }
+
+ private:
+  engine::Ref<ColorPicker> _colorPicker;
+  engine::Ref<engine::ui::Slider> _scaleSlider, _rotateSlider;
+  engine::Ref<engine::ui::Toggle> _flipXToggle, _flipYToggle;
+  engine::Ref<LiveryPainterManager> _manager;
+  engine::Ref<EditorLiveryPainter> _editorPainter;
+};
+
+class DecalManipulatorDragUI : public engine::Component, public engine::ui::IPointerTarget {
+  CLASS(DecalManipulatorDragUI, engine::Component)
+ public:
+  engine::Event<const engine::ui::PointerEvent&> OnEventBeginDrag, OnEventDrag, OnEventEndDrag;
+  bool OnPointer(const engine::ui::PointerEvent& event) override;
+};
+
+// The handle over the selected decal. Its second grip turns it when dragged around the middle, and scales it when
+// dragged to or from there.
+class DecalManipulatorUI : public engine::Component {
+  CLASS(DecalManipulatorUI, engine::Component)
+ public:
+  void Init(EditorLiveryPainterUI& view);
+  void Show();
+  void Hide() { Object().SetActive(false); }
+  void AutoShow() { _editorPainter->IsSelectedDecalValid() ? Show() : Hide(); }
+  bool IsShowed() const { return Object().ActiveSelf(); }
+
+ private:
+  void OnLateUpdate() override { FollowDecal(); }
+  void FollowDecal();
+  void ScaleOrRotate(engine::Vec2 pointer);
+
+  engine::Ref<DecalManipulatorDragUI> _dragPosition, _dragScaleOrRotation;
+  engine::Ref<engine::ui::Button> _buttonFlipX, _buttonDuplicate, _buttonDelete;
+  float _scaleSensitivity = 0.01f;  // for each unit outward
+  // The least and the most that a drag may go around (X) and outward (Y), as shares of its way, to have that effect.
+  engine::Vec2 _scaleDirLimitsX, _scaleDirLimitsY, _rotateDirLimitsX, _rotateDirLimitsY;
+
+  engine::Ref<EditorLiveryPainter> _editorPainter;
+  std::optional<engine::Vec2> _virtualPosition;  // of the last drag event, in pixels
+  engine::Vec2 _smoothedDirection;               // around, outward
+};
+
+class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningScreen, public Drav::IInitializable {
+  CLASS(EditorLiveryPainterUI, TuningScreen)
+ public:
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }
+
+  using BasePanel::Open;
+  BasePanel& Open() override;
+  void Close() override;  // also lets go of the car
+  void TryDuplicateSelectedDecal() { ShownPanel().DuplicateSelectedDecal(); }
+
+  LiveryPainterManager& Manager() const { return *_manager; }
+  EditorLiveryPainter& EditorPainter() const { return _manager->EditorPainter(); }
+
+ private:
+  PainterSlotsPanelBase& ShownPanel() const;
+  void SwitchPanel(bool shop);
+  void OnDecalsChanged();
+  void Refresh();
+
+  engine::Ref<EditorLiveryPainterToolsUI> _toolsUI;
+  engine::Ref<DecalManipulatorUI> _manipulatorUI;
+  engine::Ref<PainterDecalShopPanel> _panelDecalShop;
+  engine::Ref<PainterDecalLayersPanel> _panelDecalLayers;
+  engine::Ref<engine::ui::Button> _buttonOpenShop, _buttonOpenLayers;
+  engine::Ref<engine::ui::Text> _textDecalsLimit;
+  Drav::UniversalString _stringDecalsLimit;  // with the count and the limit
+  engine::ui::Tint _textWithinLimitColor = engine::ui::White, _textOverLimitColor = engine::Color{1, 0, 0};
+  engine::Ref<LiveryPainterManager> _manager;
+};
+
+}  // namespace Kelto::LiveryCreatorSystem

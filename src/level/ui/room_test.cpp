@@ -1,0 +1,69 @@
+#include "level/leaderboards/room_leaderboards.h"
+#include "level/lowrider_events.h"
+#include "level/ui/testing.h"
+#include "net/rooms/play/playground.h"
+#include "vehicle/gameplay_events.h"
+
+namespace Drav::Multiplayer {
+namespace {
+
+using Client::Gameplay::Room::LevelRoomManager;
+using Drav::Gameplay::Multiplayer::Leaderboard::RoomLeaderboardModule;
+
+// The town, with a room around it that a server in the same process keeps.
+struct TownInRoom : Town, Playground {
+  RoomLeaderboardModule* Tables = nullptr;
+
+  TownInRoom() {
+    Player& player = AddInLobby("anna");
+    REQUIRE(Result(player.Net.CreateRoomAsync(Room("room"))));
+    REQUIRE(Enter(player, "room"));
+    auto* manager = engine::content.New<LevelRoomManager>("LevelRoomManager");
+    manager->Networker = &player.Net;
+    manager->IsInitialized = true;
+    Tables = manager->Object().GetInChildren<RoomLeaderboardModule>();
+    Tables->InitializeAsync(*manager).Detach();
+    DataTransfer::SetSceneMode(Level->CurrentMode = SceneMode::Multiplayer);
+    Level->LevelRoomManager = manager;
+  }
+  ~TownInRoom() { engine::world.Quit(); }  // while the player's network still lives
+};
+
+TEST_CASE("best scores go into the room's tables, and a board shows its own") {
+  TownInRoom town;
+  engine::SceneObject& board = *engine::content.New("level/lowrider stage")->FindChild("rows");
+  auto scores = [&] {
+    std::string shown;
+    for (engine::SceneObject* row : board.Children())
+      if (row->Active()) shown += TextOf(*row, "textScore") + ";";
+    return shown;
+  };
+  town.Step(0.2);
+  using Drav::Gameplay::LowriderGame::LowriderEvents;
+  LowriderEvents::InvokeWriteLeaderboardScore(0);
+  Drav::Gameplay::Events::GameplayEvents::LeaderboardDriftScore(700);
+  CHECK(scores() == "");
+  CHECK(town.Tables->TryGetLeaderboard("drift")->Entries.at(0).Score == 700);
+
+  LowriderEvents::InvokeWriteLeaderboardScore(1200);
+  LowriderEvents::InvokeWriteLeaderboardScore(300);
+  CHECK(scores() == "1 200;");
+  town.Tables->WriteEntry("lowrider", "other", "Boris", 2000);
+  CHECK(scores() == "2 000;1 200;");
+  town.Tables->RemoveEntry("lowrider", "other");
+  CHECK(scores() == "1 200;");
+}
+
+TEST_CASE(
+    "a room that was kept during a visit to the garage is taken back by the level, which gives up if it is gone") {
+  Town town;
+  auto& keeper = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::GetOrCreateInstance();
+  keeper.Run({});
+  DataTransfer::SetSceneMode(SceneMode::Multiplayer);
+  town.Level->Initialize();
+  CHECK_FALSE(keeper.IsRunning);
+  CHECK(town.Level->SpawnFailed());
+}
+
+}  // namespace
+}  // namespace Drav::Multiplayer
