@@ -267,6 +267,10 @@ TEST_CASE("the shop's page") {
     CHECK(stage.Card("cards_10"));
     stage.Wait(1);
     stage.Push(stage.The<NoMoneyPanel>(), "buttonClose");
+    NoMoneyPanel::Display(PlayerData::Money());  // the same panel again, which has already shown another title
+    CHECK(stage.TextOf(stage.The<NoMoneyPanel>(), "title") == "Not enough money");
+    stage.Wait(1);
+    stage.Push(stage.The<NoMoneyPanel>(), "buttonClose");
     CHECK_FALSE(NoMoneyPanel::IsDisplayed());
   }
 }

@@ -260,6 +260,11 @@ void Text::Change() {
   else
     area->Resized();
 }
+void Text::OnFieldsChanged() {  // a state may have given it other words, or another style
+  m_Language = nullptr;
+  m_LayoutWidth = -1;
+  Resized();
+}
 void Text::Show(std::string richText) {
   if (m_Source == Source::Code && richText == m_Shown) return;
   m_Source = Source::Code;

@@ -116,6 +116,7 @@ class Text : public Graphic {
   void Paint(Painter& painter, Vec2 size) override;
   Vec2 Wanted(float width) override;
   bool Hit(Vec2 point) const override { return false; }
+  void OnFieldsChanged() override;
 
   void Show(std::string richText);  // as it is: numbers, names that were escaped
   void ShowPlain(std::string_view text) { Show(Escaped(text)); }

@@ -578,6 +578,10 @@ void CanvasGroup::SetInteractable(bool interactable) {
   m_Interactable = interactable;
   OnFieldsChanged();
 }
+void CanvasGroup::OnEnable() {  // it may have been added to a rectangle that was drawn before
+  if (auto* rect = Get<RectTransform>()) rect->m_TreeChanged = true;
+  OnFieldsChanged();
+}
 void CanvasGroup::OnFieldsChanged() {
   if (auto* rect = Get<RectTransform>()) rect->Repaint();
 }

@@ -104,6 +104,7 @@ class RectTransform : public Component, public IFieldsChanged {
 
  private:
   friend class ui::Canvas;
+  friend class CanvasGroup;
   friend class Graphic;
   friend class List;
   friend class ScrollView;
@@ -198,6 +199,9 @@ class CanvasGroup : public Component, public IFieldsChanged {
   bool BlocksRaycasts() const { return m_BlocksRaycasts; }
   void SetBlocksRaycasts(bool blocks) { m_BlocksRaycasts = blocks; }
   void OnFieldsChanged() override;
+
+ protected:
+  void OnEnable() override;
 
  private:
   float m_Alpha = 1;

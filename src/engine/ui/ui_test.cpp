@@ -283,6 +283,14 @@ TEST_CASE("buttons follow the length of their words when the language changes") 
   CHECK(width() == english);
 }
 
+TEST_CASE("a group that is added to what was already drawn fades it") {
+  Stage stage;
+  SceneObject& box = Make(stage, R"({ "box": "top left", "width": 100, "height": 50, "fill": "ink" })");
+  const uint32_t solid = stage.Root().Paint().at(0).Color;
+  box.Add<ui::CanvasGroup>().SetAlpha(0.5f);
+  CHECK(stage.Root().Paint().at(0).Color != solid);
+}
+
 TEST_CASE("values slide, toggle and step, and a range of nothing is no error") {
   Stage stage;
   SceneObject& panel =
