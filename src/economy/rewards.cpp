@@ -251,9 +251,13 @@ bool RewardVehicle::GiveOutReward(float) {
   PlayerData::PurchaseVehicle(VehicleID());
   return true;
 }
-engine::ui::Picture RewardVehicle::GetIcon(Context) const {
+engine::ui::Picture RewardVehicle::GetIcon(Context context) const {
   auto* resource = FindResource(VehicleID());
-  return resource ? engine::ui::FindPicture(resource->Icon) : engine::ui::Picture();
+  if (!resource) return {};
+  const std::string& icon = resource->Icon;
+  if (context == Context::UniversalRewardViewer)  // it fills half the screen there
+    if (auto large = engine::ui::FindPicture("car photos/" + icon.substr(icon.find('/') + 1))) return large;
+  return engine::ui::FindPicture(icon);
 }
 std::string RewardVehicle::GetTextName(Context) const { return engine::Translate("key_car_alternative"); }
 PriceContainer RewardVehicle::GetPriceReward() const {

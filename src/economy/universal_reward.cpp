@@ -146,7 +146,8 @@ engine::ui::Picture UniversalReward::ProvideIcon(const BaseRewardData& data) {
     return engine::ui::FindPicture(data.Type == RewardType::Money ? "Soft" : "Hard");
   auto* vehicle = dynamic_cast<const VehicleRewardData*>(&data);
   if (!vehicle || data.Type != RewardType::Vehicle) return {};
-  return RewardVehicle(RewardVehicle::FindConfig(vehicle->VehicleID)).GetIcon({});
+  return RewardVehicle(RewardVehicle::FindConfig(vehicle->VehicleID))
+      .GetIcon(Kelto::RewardSystem::RewardVisualContext::UniversalRewardViewer);
 }
 
 // ---- The queue ----
