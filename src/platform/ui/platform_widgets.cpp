@@ -59,6 +59,7 @@ void DevelopmentAdPanel::Begin(bool rewarded, float seconds, std::function<void(
   m_End = std::move(end);
   m_Title->ShowTerm(rewarded ? "development_ad_rewarded" : "development_ad");
   m_Close->SetInteractable(rewarded);  // a reward may be given up, an interruption must be sat out
+  if (!rewarded) m_Close->SetTerm("development_ad_close");
   Count(seconds).Detach();
 }
 engine::Task<void> DevelopmentAdPanel::Count(float seconds) {
