@@ -201,6 +201,8 @@ TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {
   service.Upgrade(UpgradeType::EngineFuel);
   CHECK(car.EngineFuel->MaxFuel > before);
   CHECK(Drav::PlayerData::GetUpgradeData(car.Id()).EngineFuel.Index == 1);
+  car.Initialize(false, true, false);  // as when the player changes back to it
+  CHECK(car.EngineFuel->MaxFuel > before);
   for (int i = 0; i < 9; ++i) service.Upgrade(UpgradeType::EngineFuel);
   CHECK(service.IsMaxLevel(UpgradeType::EngineFuel));
   CHECK(service.GetIndexLevel(UpgradeType::EngineFuel) == 3);
@@ -338,4 +340,15 @@ TEST_CASE("a passive car meets only the world, and comes back when its time is o
   CHECK(!passive.IsPassive);
   CHECK(car.Object().Layer == layer);
   CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+
+  // The player changes cars meanwhile: the one that stays behind is solid again, the new one has its own effect.
+  Vehicle& next = garage.Park(1);
+  passive.On(true, false);
+  passive.ReInitialize(next);
+  passive.On(true, false);
+  garage.Wait(0.1f);
+  CHECK(car.Object().Layer == layer);
+  CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+  REQUIRE(next.Object().Get<PassiveMode::VehicleTransparentEffect>());
+  CHECK(next.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
 }
