@@ -24,6 +24,13 @@ bool NicknameManager::IsThisPlayer(const std::string& extId) {
   return user && user->ExtId == extId;
 }
 
+void NicknameManager::LogAttributes(const std::string& userName, const Attributes* attributes) {
+  if (!attributes || attributes->empty())
+    return engine::LogInfo("[NicknameManager] User: {} | No attributes", userName);
+  for (auto& [key, value] : *attributes)
+    engine::LogInfo("[NicknameManager] User: {} | Attribute - Key: {}, Value: {}", userName, key, value);
+}
+
 static std::string AddPremium(std::string name, const NicknameManager::Attributes& attributes) {
   auto premium = attributes.find(ChatAttributesConsts::KEY_PREMIUM);
   if (premium == attributes.end() || engine::ToLower(engine::Trim(premium->second)) != "true") return name;

@@ -17,6 +17,7 @@ class NicknameManager {
   static std::string GetClientModifiedNickname();  // the player's own
   static std::string GetClientNickname();          // as it is
   static bool IsThisPlayer(const std::string& extId);
+  static void LogAttributes(const std::string& userName, const Attributes* attributes);
 
   // The shop's privileges set these: the player's own attributes, the mark as rich text, and the colours to choose.
   static inline std::function<const Attributes&()> ClientAttributes = []() -> const Attributes& {

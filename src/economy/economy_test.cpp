@@ -5,6 +5,7 @@
 #include "data/text_save_provider.h"
 #include "economy/reward_views.h"
 #include "engine/platform/files.h"
+#include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
 #include "foundation/clock.h"
 #include "vehicle/vehicle_configuration.h"
@@ -17,12 +18,6 @@ using Kelto::PrivilegeSystem::PrivilegeManager;
 using Kelto::PrivilegeSystem::PrivilegePremiumHelper;
 using UI::Common::Rewards::UniversalRewardPanel;
 using Context = RewardVisualContext;
-
-struct LogLines {
-  std::string Text;
-  LogObserver Observer{[this](LogLevel, std::string_view line) { Text += std::string(line) + '\n'; }, true};
-  bool Has(std::string_view part) const { return Text.find(part) != Text.npos; }
-};
 
 class TestDecals : public Component, public IDecalOwner {
   CLASS(TestDecals, Component)
@@ -111,9 +106,9 @@ TEST_CASE("privileges") {
   }
   SUBCASE("permanent ones stay so") {
     privileges.GrantPrivilegePermanent(PrivilegeType::NoAds);
-    LogLines log;
+    LogCapture log;
     privileges.GrantPrivilege(PrivilegeType::NoAds, 60);
-    CHECK(log.Has("Already Granted Permanent Privilege"));
+    CHECK(log.Contains("Already Granted Permanent Privilege"));
     stage.Pass(100);
     CHECK(privileges.IsPrivilegeActive(PrivilegeType::NoAds));
   }
@@ -168,10 +163,20 @@ TEST_CASE("rewards") {
     CHECK_FALSE(reward.GiveOutReward());
     world.Destroy(&decals.Object());
   }
+  SUBCASE("of a privilege without a time are for good") {
+    Reward reward(std::make_unique<RewardPrivilege>(PrivilegeType::NoAds, 0));
+    CHECK(reward.GetTextDescription(Context::Default) == "For good");
+    CHECK(reward.GiveOutReward());
+    CHECK(stage.Privileges().GetRemainedTime(PrivilegeType::NoAds) == 0);
+  }
+  SUBCASE("of cards keep their name in the first offer") {
+    CHECK(stage.Read(R"({"cards": 5})").GetTextName(Context::ShopPopupBeginner) == "Cards");
+    CHECK(stage.Read(R"({"money": 5})").GetTextName(Context::ShopPopupBeginner) == "A heap of money");
+  }
   SUBCASE("that are empty or unknown do no harm") {
-    LogLines log;
+    LogCapture log;
     CHECK(Reward().GetTextName(Context::Default).empty());
-    CHECK(log.Has("Reward is null!!! Cant operation: Text Name!!!"));
+    CHECK(log.Contains("Reward is null!!! Cant operation: Text Name!!!"));
     Reward reward;
     FieldReader reader("test", {}, true);
     CHECK_FALSE(reader.Read(reward, *ParseJson(R"({"mony": 5})")));
@@ -215,11 +220,41 @@ TEST_CASE("what was won is taken on a screen") {
     CHECK(PlayerData::Crystals().Get() == crystals + 25);
     CHECK_FALSE(UniversalReward::IsActive());
   }
+  SUBCASE("each kind in a view of its own") {
+    using UI::Common::Rewards::BaseRewardView;
+    auto* car = content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath");
+    const struct {
+      TuningType Type;
+      int Index;
+      const char *Picture, *Logged;
+    } cases[] = {{TuningType::Neon, 1, "rewards/circle", nullptr},
+                 {TuningType::Neon, 999, "rewards/circle", "Invalid Index Tuning: 999 for Neon!!!"},
+                 {TuningType::Beep, 1, "rewards/Beep", nullptr},
+                 {TuningType::Plate, 1, "", nullptr},
+                 {TuningType::Upgrade, 1, "", "Unsupported Tuning Type: Upgrade!!!"}};
+    for (auto& c : cases) {
+      LogCapture log;
+      UniversalReward::ShowUnlockTuning(car, c.Type, c.Index, false);
+      auto* icon = world.FindFirst<BaseRewardView>()->Object().FindChild("imageIcon")->Get<ui::Image>();
+      CHECK(icon->GetPicture() == ui::FindPicture(c.Picture));
+      CHECK((c.Logged ? log.Contains(c.Logged) : log.Lines.empty()));
+      stage.Take();
+    }
+    int told = 0;
+    for (bool addOnUse : {false, true}) {
+      UniversalReward::ShowUnlockNoAds(addOnUse, [&] { ++told; });
+      stage.Take();
+      CHECK(told == addOnUse);
+    }
+  }
   SUBCASE("or where the scene can credit it") {
     UniversalReward::ShowReward(stage.Read(R"({"decal": 5})"));
     stage.Wait(0.1f);
     CHECK_FALSE(stage.IsShown());
     CHECK(UniversalReward::Waiting() == 1);
+    UniversalReward::ShowAddMoney(5);
+    CHECK_FALSE(UniversalReward::Panel()->Object().FindChild("textWaiting")->Active());  // nothing follows here
+    stage.Take();
     auto& decals = world.Create("decals").Add<TestDecals>();
     UniversalReward::TryRestoredDatasFromSave();
     stage.Wait(0.1f);

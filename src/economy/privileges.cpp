@@ -11,7 +11,7 @@ namespace Kelto::PrivilegeSystem {
 
 DESCRIBE(PrivilegeConfig) { FIELDS(_type, _expireMode, _name, _icon); }
 DESCRIBE(PremiumPrivilegeConfig) { FIELDS(_multiplySoft, _multiplyHard, _textSpriteName, _availableNicknameColors); }
-DESCRIBE(ListPrivilegeConfigs) { FIELDS(_datacards); }
+DESCRIBE(ListPrivilegeConfigs) { FIELD(_objects); }
 DESCRIBE(PrivilegeData) {
   FIELD(type).As("t");
   FIELD(endUnixTime).As("eUT");
@@ -28,12 +28,6 @@ static std::string NameOf(PrivilegeType type) {
 int PremiumPrivilegeConfig::GetMultiplied(int amount, float multiplier) {
   float multiplied = std::floor(float(amount) * multiplier);
   return int(std::clamp(multiplied, -2147483648.f, 2147483520.f));
-}
-
-PrivilegeConfig* ListPrivilegeConfigs::Find(PrivilegeType type) const {
-  for (auto& config : _datacards)
-    if (config && config->Type() == type) return config.get();
-  return nullptr;
 }
 
 std::string PrivilegeData::ToString() const {

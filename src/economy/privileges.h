@@ -7,6 +7,7 @@
 #include "engine/ui/values.h"
 #include "foundation/conditions.h"
 #include "foundation/helpers.h"
+#include "foundation/small_utilities.h"
 #include "foundation/text_helper.h"
 
 namespace Kelto::PrivilegeSystem {
@@ -52,13 +53,12 @@ class PremiumPrivilegeConfig : public PrivilegeConfig {
   std::vector<engine::Color> _availableNicknameColors;
 };
 
-class ListPrivilegeConfigs : public engine::Asset {
+class ListPrivilegeConfigs : public engine::Asset, public Utils::ListDatacards<PrivilegeConfig, PrivilegeType> {
   CLASS(ListPrivilegeConfigs, engine::Asset)
- public:
-  PrivilegeConfig* Find(PrivilegeType type) const;
-
- private:
-  std::vector<engine::Ref<PrivilegeConfig>> _datacards;
+ protected:
+  bool Compare(const PrivilegeConfig& config, const PrivilegeType& type) const override {
+    return config.Type() == type;
+  }
 };
 
 struct PrivilegeData {

@@ -57,6 +57,10 @@ RewardColor Reward::GetColorDescription(Context context) const {
   RewardBase* reward = ValidateReward("Description Color");
   return reward ? reward->GetColorDescription(context) : RewardColor();
 }
+std::any Reward::GetVisualExtraData(Context context) const {
+  RewardBase* reward = ValidateReward("Visual Extra Data");
+  return reward ? reward->GetVisualExtraData(context) : std::any();
+}
 bool Reward::IsNumericReward() const {
   RewardBase* reward = ValidateReward("Is Numeric Reward");
   return reward && reward->IsNumericReward();
@@ -111,8 +115,8 @@ static constexpr WrittenKind s_WrittenKinds[] = {
     {"money", "amount", &MakeCurrency<RewardCurrency::TypeCurrency::Soft>},
     {"crystals", "amount", &MakeCurrency<RewardCurrency::TypeCurrency::Hard>},
     {"cards", "amount", &MakeCurrency<RewardCurrency::TypeCurrency::Cards>},
-    {"decal", "id", &MakeKind<RewardDecal>},
-    {"decals", "ids", &MakeKind<RewardDecalSequence>},
+    {"decal", "configID", &MakeKind<RewardDecal>},
+    {"decals", "configIDs", &MakeKind<RewardDecalSequence>},
     {"privilege", "type", &MakeKind<RewardPrivilege>},
     {"tuning", "config", &MakeKind<RewardTuning>},
     {"car", "config", &MakeKind<RewardVehicle>},

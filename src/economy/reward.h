@@ -7,6 +7,7 @@
 //   if (reward.CanGiveOutReward()) UniversalReward::ShowReward(reward);
 //
 // Empty and broken rewards are safe to use: operations log that and give something neutral.
+#include <any>
 #include <memory>
 #include <string>
 #include <vector>
@@ -71,6 +72,7 @@ class RewardBase {
   virtual RewardColor GetColorName(Context context) const;
   virtual std::string GetTextDescription(Context context, float numericMultiplier) const = 0;
   virtual RewardColor GetColorDescription(Context) const { return {}; }
+  virtual std::any GetVisualExtraData(Context) const { return {}; }  // for views of a single kind
   virtual bool IsNumericReward() const { return false; }
   virtual int GetNumericValue() const { return 0; }
   virtual int GetMultipliedNumericValue(float multiplier) const;  // cut, not rounded
@@ -106,6 +108,7 @@ class Reward {
   RewardColor GetColorName(Context context) const;
   std::string GetTextDescription(Context context, float numericMultiplier = 1) const;
   RewardColor GetColorDescription(Context context) const;
+  std::any GetVisualExtraData(Context context) const;
   bool IsNumericReward() const;
   int GetNumericValue() const;
   int GetMultipliedNumericValue(float multiplier) const;

@@ -5,6 +5,7 @@
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
+#include "vehicle/number_plate.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Kelto::RewardSystem {
@@ -27,20 +28,18 @@ void RewardUIHelper::UpdateText(engine::ui::Text* text, const std::string& strTe
                  : strText);
   text->SetColor(textColor.color);
 }
-void RewardUIHelper::UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon,
-                                engine::ui::GradientEffect* iconGradient) {
+void RewardUIHelper::UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon) {
   if (!icon) return;
   RewardColor color = reward.GetColorIcon(context);
   icon->Show(reward.GetIcon(context));
   icon->SetColor(color.color);
+  auto* iconGradient = icon->Get<engine::ui::GradientEffect>();
   if (!iconGradient) return;
   bool gradient = color.type == RewardColorType::Gradient;
   iconGradient->SetEnabled(gradient);
   if (gradient) iconGradient->Set(color.gradient);
 }
-
-// 5 000, as everywhere else on the screen.
-static std::string Grouped(const std::string& text) {
+std::string RewardUIHelper::GroupDigits(const std::string& text) {
   auto number = engine::ParseInteger(text);
   return number && text.size() < 12 ? engine::ui::Amount(*number) : text;
 }
@@ -59,26 +58,32 @@ void RewardUI::Display(const Reward& reward, float numericMultiplier,
     if (!_textColors) text->SetColor(own);
   };
   show(_textName.get(), reward.GetTextName(context), reward.GetColorName(context));
-  show(_textDescription.get(), Grouped(reward.GetTextDescription(context, numericMultiplier)),
+  show(_textDescription.get(), RewardUIHelper::GroupDigits(reward.GetTextDescription(context, numericMultiplier)),
        reward.GetColorDescription(context));
-  RewardUIHelper::UpdateIcon(reward, context, _imageIcon.get(),
-                             _imageIcon ? _imageIcon->Get<engine::ui::GradientEffect>() : nullptr);
+  RewardUIHelper::UpdateIcon(reward, context, _imageIcon.get());
 }
 
 }  // namespace Kelto::RewardSystem
 
 namespace Drav::UI::Common::Rewards {
 
+using Kelto::RewardSystem::RewardVehicle;
+
 DESCRIBE(BaseRewardView) { FIELD(m_ImageIcon).Optional(); }
 DESCRIBE(IntRewardView) { FIELDS(m_TextAmount); }
 DESCRIBE(VehicleRewardView) { FIELDS(m_TextName); }
-DESCRIBE(TuningRewardView) { FIELDS(m_TextName); }
+DESCRIBE(TuningRewardView) { FIELDS(m_TextName, m_Circle, m_Beep, m_Suspension); }
 DESCRIBE(NoAdsRewardView) {}
 DESCRIBE(ShopItemRewardView) { FIELDS(m_TextName); }
-DESCRIBE(RewardView) { FIELDS(_rewardUI); }
-DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
+DESCRIBE(RewardView) {
+  FIELD(_rewardUI);
+  FIELD(m_TextVehicle).Optional();
+}
+DESCRIBE(NumberPlateRewardView) {}
+DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
-  FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations, m_ViewController);
+  FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations);
+  FIELD(m_ViewController).Optional();
   METHOD(Use);
 }
 DESCRIBE(Confetti) { FIELDS(m_Count, m_Colors); }
@@ -95,26 +100,41 @@ void BaseRewardView::ShowIcon(engine::ui::Picture icon, const engine::Color& col
   m_ImageIcon->SetColor(color);
 }
 
+static std::string NameOfCar(const VehicleCofiguraton* config) { return config ? engine::Translate(config->Name) : ""; }
+
 void IntRewardView::Initialize(BaseRewardData& data) {
   auto* money = Expect<IntRewardData>(data);
   if (!money) return;
   m_TextAmount->Show(engine::ui::Amount(money->Amount));
-  ShowIcon(engine::ui::FindPicture(money->Type == RewardType::Crystals ? "Hard" : "Soft"));
+  ShowIcon(UniversalReward::ProvideIcon(data));
 }
 void VehicleRewardView::Initialize(BaseRewardData& data) {
   auto* vehicle = Expect<VehicleRewardData>(data);
   if (!vehicle) return;
-  auto* config = Kelto::RewardSystem::RewardOfVehicle::FindConfig(vehicle->VehicleID);
-  m_TextName->Show(config ? engine::Translate(config->Name) : "");
-  ShowIcon(Kelto::RewardSystem::RewardVehicle(config).GetIcon({}));
+  m_TextName->Show(NameOfCar(RewardVehicle::FindConfig(vehicle->VehicleID)));
+  ShowIcon(UniversalReward::ProvideIcon(data));
 }
 void TuningRewardView::Initialize(BaseRewardData& data) {
+  using namespace Kelto::RewardSystem;
   auto* tuning = Expect<TuningRewardData>(data);
   if (!tuning) return;
-  auto* config = Kelto::RewardSystem::RewardOfVehicle::FindConfig(tuning->VehicleID);
-  auto look = Kelto::RewardSystem::LookOfTuning(config, tuning->TypeTuning, tuning->IndexTuning);
-  m_TextName->Show(config ? engine::Translate(config->Name) : "");
-  ShowIcon(look.Icon, look.Color);
+  auto* config = RewardVehicle::FindConfig(tuning->VehicleID);
+  m_TextName->Show(NameOfCar(config));
+  switch (TuningType type = tuning->TypeTuning) {
+    case TuningType::BodyColor:
+    case TuningType::Tinting:
+    case TuningType::Neon:
+    case TuningType::SmokeColor: return ShowIcon(m_Circle, GetTuningColor(config, type, tuning->IndexTuning));
+    case TuningType::Liveries:
+    case TuningType::Disks:
+    case TuningType::Spoiler:
+      return ShowIcon(engine::ui::FindPicture(GetTuningIconPath(config, type, tuning->IndexTuning)));
+    case TuningType::Suspension: return ShowIcon(m_Suspension);
+    case TuningType::Beep: return ShowIcon(m_Beep);
+    case TuningType::Plate: break;
+    default: engine::LogError("Unsupported Tuning Type: {}!!!", NameOf(type));
+  }
+  ShowIcon({});
 }
 void ShopItemRewardView::Initialize(BaseRewardData& data) {
   auto* bought = Expect<ShopItemRewardData>(data);
@@ -124,44 +144,69 @@ void ShopItemRewardView::Initialize(BaseRewardData& data) {
   ShowIcon(item ? item->PresentedIcon() : engine::ui::Picture());
 }
 void RewardView::Initialize(BaseRewardData& data) {
-  auto* reward = Expect<RewardData>(data);
-  if (reward && !reward->Reward.IsNull()) _rewardUI->Display(reward->Reward, reward->NumericMultiplier);
+  auto* won = Expect<RewardData>(data);
+  if (!won || won->Reward.IsNull()) return;
+  _rewardUI->Display(won->Reward, won->NumericMultiplier);
+  auto* vehicle = won->Reward.As<RewardVehicle>();
+  if (vehicle && m_TextVehicle) m_TextVehicle->Show(NameOfCar(vehicle->Config()));
 }
 void NumberPlateRewardView::Initialize(BaseRewardData& data) {
   if (auto* plate = Expect<NumberPlateRewardData>(data))
-    m_NumberPlateUI->Show(plate->PlateData.number, plate->PlateData.area);
+    ShowIcon(engine::ui::FindPicture(VehicleManagment::PlatePicture(plate->PlateData)));
 }
 
+static std::string_view TemplateFor(const BaseRewardData& data) {
+  static const std::pair<const std::type_info&, const char*> templates[] = {
+      {typeid(IntRewardData), "rewards/RewardViewInt"},
+      {typeid(VehicleRewardData), "rewards/VehicleRewardView"},
+      {typeid(TuningRewardData), "rewards/TuningRewardView"},
+      {typeid(NoAdsRewardData), "rewards/NoAdsRewardView"},
+      {typeid(ShopItemRewardData), "rewards/ShopItemRewardView"},
+      {typeid(RewardData), "rewards/RewardView"},
+      {typeid(NumberPlateRewardData), "rewards/NumberPlateRewardView"}};
+  auto* won = dynamic_cast<const RewardData*>(&data);
+  if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won";  // needs more room
+  for (auto& [type, address] : templates)
+    if (type == typeid(data)) return address;
+  engine::LogError("Not found resourcePath by type, {}", typeid(data).name());
+  return {};
+}
 BaseRewardView* RewardViewFactory::CreateRewardView(BaseRewardData& data, engine::SceneObject& parent) {
-  static constexpr const char* templates[] = {"rewards/amount", "rewards/amount", "rewards/car",    "rewards/tuning",
-                                              "rewards/no_ads", "rewards/item",   "rewards/reward", "rewards/number"};
-  if (size_t(data.Type) >= std::size(templates)) return nullptr;
-  auto* reward = dynamic_cast<RewardData*>(&data);
-  bool isCar = reward && reward->Reward.As<Kelto::RewardSystem::RewardVehicle>();
-  auto* view = engine::content.New<BaseRewardView>(isCar ? "rewards/car won" : templates[size_t(data.Type)], &parent);
+  std::string_view address = TemplateFor(data);
+  if (address.empty()) return nullptr;
+  auto* view = engine::content.New<BaseRewardView>(address, &parent);
   if (view)
     view->Initialize(data);
   else
     engine::LogError("Protoform for {} does not have RewardView component", engine::EnumText(data.Type));
   return view;
 }
+void RewardViewFactory::ReturnView(BaseRewardView* view) {
+  if (view) engine::world.Destroy(&view->Object());
+}
 
 // ---- The screen ----
 
-void UniversalRewardPanel::Initialize(const BaseRewardData& data) {
-  std::string title = data.TitleViewLocalizationKey.empty() ? "" : engine::Translate(data.TitleViewLocalizationKey);
+void UniversalRewardPanel::Initialize(BaseRewardView* view, UniversalRewardRarity rarity,
+                                      const std::string& overrideTitleKey) {
+  std::string title = overrideTitleKey.empty() ? "" : engine::Translate(overrideTitleKey);
   m_TextTitle->Show(title.empty() ? m_DefaultTitle.ToString() : title);
+  m_RewardView = view;
   IsBusy = true;
   for (auto& animation : m_Animations)
     if (animation) animation->Play();
-  m_ViewController = data.Rarity();
+  if (m_ViewController) m_ViewController->Apply(rarity);
+  engine::ui::events.OnSound(rarity == UniversalRewardRarity::Legendary ? "legendary" : "reward");
 }
 void UniversalRewardPanel::ShowWaiting(int count) {
   m_TextWaiting->Object().SetActive(count > 0);
   if (count > 0) m_TextWaiting->ShowTerm("reward_following", count);
 }
+// The queue credits it, so a reward that got no view isn't lost.
 void UniversalRewardPanel::Use() {
-  if (std::exchange(IsBusy, false)) UniversalReward::TakeCurrent();
+  if (!std::exchange(IsBusy, false)) return;
+  if (m_RewardView) m_RewardView->Data = nullptr;
+  UniversalReward::TakeCurrent();
 }
 
 // ---- Confetti ----

@@ -3,19 +3,22 @@
 #include <vector>
 
 #include "economy/universal_reward.h"
-#include "engine/scene/states.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
+#include "foundation/ui/view_states.h"
+
+PLAIN_STATES(Kelto::RewardSystem::UniversalRewardRarity);
 
 namespace Kelto::RewardSystem {
 
 struct RewardUIHelper {
   static void UpdateText(engine::ui::Text* text, const std::string& strText, const RewardColor& textColor,
                          bool disableTextIfEmpty);
-  static void UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon,
-                         engine::ui::GradientEffect* iconGradient);
+  // Gradients need a GradientEffect on the icon's object.
+  static void UpdateIcon(const Reward& reward, RewardVisualContext context, engine::ui::Image* icon);
+  static std::string GroupDigits(const std::string& text);  // "5 000" for a bare number, any other text as it is
 };
 
 // Icon, name and description of a reward. Templates leave out what they don't show.
@@ -40,7 +43,7 @@ namespace Drav::UI::Common::Rewards {
 class BaseRewardView : public engine::Component {
   CLASS(BaseRewardView, engine::Component)
  public:
-  BaseRewardData* Data = nullptr;
+  BaseRewardData* Data = nullptr;  // until it is taken
   virtual void Initialize(BaseRewardData& data) { Data = &data; }
 
  protected:
@@ -81,6 +84,7 @@ class TuningRewardView : public BaseRewardView {
 
  private:
   engine::Ref<engine::ui::Text> m_TextName;
+  engine::ui::Picture m_Circle, m_Beep, m_Suspension;
 };
 class NoAdsRewardView : public BaseRewardView {
   CLASS(NoAdsRewardView, BaseRewardView)
@@ -100,18 +104,21 @@ class RewardView : public BaseRewardView {
 
  private:
   engine::Ref<Kelto::RewardSystem::RewardUI> _rewardUI;
+  engine::Ref<engine::ui::Text> m_TextVehicle;  // who has just won a car wants to read which
 };
 class NumberPlateRewardView : public BaseRewardView {
   CLASS(NumberPlateRewardView, BaseRewardView)
  public:
   void Initialize(BaseRewardData& data) override;
-
- private:
-  engine::Ref<engine::ui::NamePlate> m_NumberPlateUI;
 };
 
 struct RewardViewFactory {
   static BaseRewardView* CreateRewardView(BaseRewardData& data, engine::SceneObject& parent);
+  static void ReturnView(BaseRewardView* view);
+};
+
+class UniversalRewardRarityView : public Kelto::ViewState::ViewStateController<UniversalRewardRarity> {
+  CLASS(UniversalRewardRarityView, engine::Component)
 };
 
 // The screen. What stands on it is taken with its button.
@@ -119,17 +126,17 @@ class UniversalRewardPanel : public BasePanel {
   CLASS(UniversalRewardPanel, BasePanel)
  public:
   bool IsBusy = false;  // until the player takes what is shown
-  engine::SceneObject& Content() const { return *ContentRewardView; }
-  void Initialize(const BaseRewardData& data);
+  engine::Ref<engine::SceneObject> ContentRewardView;
+  void Initialize(BaseRewardView* view, UniversalRewardRarity rarity, const std::string& overrideTitleKey);
   void ShowWaiting(int count);  // what comes after it
   void Use();
 
  private:
-  engine::Ref<engine::SceneObject> ContentRewardView;
+  engine::Ref<BaseRewardView> m_RewardView;
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextWaiting;
   UniversalString m_DefaultTitle;
   std::vector<engine::Ref<Scaler>> m_Animations;  // start anew with each reward
-  engine::States<UniversalRewardRarity> m_ViewController;
+  engine::Ref<UniversalRewardRarityView> m_ViewController;
 };
 
 // Small coloured papers that fall over what was won.

@@ -23,8 +23,8 @@ DESCRIBE(RewardCurrency) {
   FIELD(_isEarn).As("iE");
   FIELD(_isAffectedPremium).As("iAfP");
 }
-DESCRIBE(RewardDecal) { FIELD(_id).As("id"); }
-DESCRIBE(RewardDecalSequence) { FIELD(_ids).As("ids"); }
+DESCRIBE(RewardDecal) { FIELD(_configID).As("id"); }
+DESCRIBE(RewardDecalSequence) { FIELD(_configIDs).As("ids"); }
 DESCRIBE(RewardPrivilege) {
   FIELD(_type).As("t");
   FIELD(_isPermanent).As("iP");
@@ -84,7 +84,7 @@ RewardColor RewardCurrency::GetColorIcon(Context context) const {
 std::string RewardCurrency::GetTextName(Context context) const {
   static constexpr const char* names[] = {"key_currency_name_soft", "key_currency_name_hard",
                                           "key_currency_name_cards"};
-  if (context == Context::ShopPopupBeginner) {
+  if (context == Context::ShopPopupBeginner && _type != TypeCurrency::Cards) {
     std::string text =
         engine::Translate(_type == TypeCurrency::Hard ? "key_reward_currency_alternative_name_shop_hard"
                                                       : "key_reward_currency_alternative_name_shop_soft");
@@ -142,25 +142,26 @@ static engine::ui::Picture DecalIcon(int id) {
   return decals && id ? engine::ui::FindPicture(decals->DecalPicture(id)) : engine::ui::Picture();
 }
 
+bool RewardDecal::IsNull() const { return _configID == 0 || (Decals() && !Decals()->HasDecal(_configID)); }
 bool RewardDecal::CanGiveOutReward() const {
   IDecalOwner* decals = Decals();
-  return !IsNull() && decals && decals->HasDecal(_id) && !decals->IsDecalUnlocked(_id);
+  return !IsNull() && decals && !decals->IsDecalUnlocked(_configID);
 }
 bool RewardDecal::CanBeCreditedHere() const { return Decals() != nullptr; }
 bool RewardDecal::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
-  Decals()->UnlockDecal(_id);
+  Decals()->UnlockDecal(_configID);
   return true;
 }
-engine::ui::Picture RewardDecal::GetIcon(Context) const { return DecalIcon(_id); }
+engine::ui::Picture RewardDecal::GetIcon(Context) const { return DecalIcon(_configID); }
 std::string RewardDecal::GetTextName(Context) const { return engine::Translate("key_livery_creator_decal"); }
 
 int RewardDecalSequence::GetFirstLockedDecal() const {
   IDecalOwner* decals = Decals();
   if (!decals) return 0;
   auto locked = [&](int id) { return decals->HasDecal(id) && !decals->IsDecalUnlocked(id); };
-  auto found = std::ranges::find_if(_ids, locked);
-  return found == _ids.end() ? 0 : *found;
+  auto found = std::ranges::find_if(_configIDs, locked);
+  return found == _configIDs.end() ? 0 : *found;
 }
 bool RewardDecalSequence::CanBeCreditedHere() const { return Decals() != nullptr; }
 bool RewardDecalSequence::GiveOutReward(float) {
@@ -170,7 +171,7 @@ bool RewardDecalSequence::GiveOutReward(float) {
 }
 engine::ui::Picture RewardDecalSequence::GetIcon(Context) const {
   int locked = GetFirstLockedDecal();
-  return DecalIcon(locked || _ids.empty() ? locked : _ids.front());
+  return DecalIcon(locked || _configIDs.empty() ? locked : _configIDs.front());
 }
 std::string RewardDecalSequence::GetTextName(Context) const { return engine::Translate("key_livery_creator_decal"); }
 
@@ -255,10 +256,6 @@ engine::ui::Picture RewardVehicle::GetIcon(Context) const {
   return resource ? engine::ui::FindPicture(resource->Icon) : engine::ui::Picture();
 }
 std::string RewardVehicle::GetTextName(Context) const { return engine::Translate("key_car_alternative"); }
-std::string RewardVehicle::GetTextDescription(Context context, float) const {
-  // Who has just won a car wants to read which.
-  return context == Context::UniversalRewardViewer && Config() ? engine::Translate(Config()->Name) : "";
-}
 PriceContainer RewardVehicle::GetPriceReward() const {
   auto* config = Config();
   if (!config || config->UnlockType != Drav::VehicleManagment::UnlockType::Purchasable) return {};
@@ -268,6 +265,7 @@ PriceContainer RewardVehicle::GetPriceReward() const {
 
 // ---- Tuning ----
 
+static constexpr const char* GENERAL_TUNING_ICON = "rewards/Tuning";
 static constexpr TuningType s_SupportedTuning[] = {
     TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting,    TuningType::Neon,       TuningType::Disks,
     TuningType::Spoiler,   TuningType::Plate,    TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep};
@@ -308,66 +306,68 @@ bool RewardTuning::IsNull() const {
                    NameOf(_tuningType), VehicleID());
   return true;
 }
+bool RewardTuning::CanApplyTuning(TuningType type, int index) const {
+  return !PlayerData::GetTuningPurchasedElement(VehicleID(), type, index, false);
+}
 bool RewardTuning::CanApply() const {
-  return std::ranges::any_of(Elements(), [this](auto& element) {
-    return !PlayerData::GetTuningPurchasedElement(VehicleID(), element.first, element.second, false);
-  });
+  return std::ranges::any_of(Elements(),
+                             [this](auto& element) { return CanApplyTuning(element.first, element.second); });
+}
+void RewardTuning::GiveOutTuning(TuningType type, int index) const {
+  PlayerData::SetTuningPurchasedElement(VehicleID(), type, index, true);
 }
 bool RewardTuning::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
-  for (auto [type, index] : Elements()) PlayerData::SetTuningPurchasedElement(VehicleID(), type, index, true);
+  for (auto [type, index] : Elements()) GiveOutTuning(type, index);
   return true;
+}
+PriceContainer RewardTuning::GetTuningPrice(TuningType type, int index) const {
+  if (!PriceOf || index >= CountOf(type)) return {};
+  return PriceOf(*Config()->TuningConfig->GetElements(type)[size_t(index)], type);
 }
 PriceContainer RewardTuning::GetPriceReward() const {
   PriceContainer sum;
-  auto* config = Config();
-  if (!config || !config->TuningConfig || !PriceOf) return sum;
-  for (auto [type, index] : Elements()) {
-    auto elements = config->TuningConfig->GetElements(type);
-    if (index < int(elements.size())) sum.Add(PriceOf(*elements[size_t(index)], type));
-  }
+  for (auto [type, index] : Elements()) sum.Add(GetTuningPrice(type, index));
   return sum;
 }
 
-static engine::ui::Picture GeneralIcon(TuningType type) {
-  return engine::ui::FindPicture("rewards/" + (type == TuningType::None ? "Tuning" : NameOf(type)));
+engine::Color GetTuningColor(const VehicleCofiguraton* config, TuningType type, int index) {
+  using Lists = Drav::Data::VehicleTuningConfiguration;
+  auto list = type == TuningType::BodyColor    ? &Lists::BodyColors
+              : type == TuningType::Tinting    ? &Lists::WindowColors
+              : type == TuningType::Neon       ? &Lists::NeonColors
+              : type == TuningType::SmokeColor ? &Lists::SmokeColors
+                                               : nullptr;
+  const Lists* tuning = config ? config->TuningConfig.get() : nullptr;
+  if (list && tuning && index >= 0 && index < int((tuning->*list).size())) return (tuning->*list)[size_t(index)].Value;
+  if (list) engine::LogError("Invalid Index Tuning: {} for {}!!!", index, NameOf(type));
+  return {1, 1, 1, 1};
 }
-template <class List, class Names> static std::string PathOf(const List& list, const Names& names, int index) {
-  if (index < 0 || index >= int(list.size())) return "";
-  auto found = names.find(list[size_t(index)].Value);
-  return found == names.end() ? "" : found->second;
-}
-TuningElementLook LookOfTuning(const VehicleCofiguraton* config, TuningType type, int index) {
-  TuningElementLook look{GeneralIcon(type)};
+std::string GetTuningIconPath(const VehicleCofiguraton* config, TuningType type, int index) {
   auto* tuning = config ? config->TuningConfig.get() : nullptr;
-  if (!tuning) return look;
-  auto paint = [&](const std::vector<Drav::Data::ColorTuningData>& colors) {
-    if (index >= 0 && index < int(colors.size()))
-      look.Color = colors[size_t(index)].Value;
-    else
-      engine::LogError("Invalid Index Tuning: {} for {}!!!", index, NameOf(type));
+  if (!tuning) return "";
+  auto pathIn = [index](const auto& list, const auto& paths) -> std::string {
+    if (index < 0 || index >= int(list.size())) return "";
+    auto found = paths.find(list[size_t(index)].Value);
+    return found == paths.end() ? "" : found->second;
   };
-  std::string path;
   switch (type) {
-    case TuningType::BodyColor: paint(tuning->BodyColors); break;
-    case TuningType::Tinting: paint(tuning->WindowColors); break;
-    case TuningType::Neon: paint(tuning->NeonColors); break;
-    case TuningType::SmokeColor: paint(tuning->SmokeColors); break;
-    case TuningType::Liveries: path = PathOf(tuning->Liveries, TuningConstants::LiveryIconPaths, index); break;
-    case TuningType::Disks: path = PathOf(tuning->Wheels, TuningConstants::WheelsIconPaths, index); break;
-    case TuningType::Spoiler: path = PathOf(tuning->Spoilers, TuningConstants::SpoilerIconsPaths, index); break;
-    default: break;
+    case TuningType::Liveries: return pathIn(tuning->Liveries, TuningConstants::LiveryIconPaths);
+    case TuningType::Disks: return pathIn(tuning->Wheels, TuningConstants::WheelsIconPaths);
+    case TuningType::Spoiler: return pathIn(tuning->Spoilers, TuningConstants::SpoilerIconsPaths);
+    default: return "";
   }
-  if (engine::ui::Picture own = path.empty() ? engine::ui::Picture() : engine::ui::FindPicture(path)) look.Icon = own;
-  return look;
 }
+
 engine::ui::Picture RewardTuning::GetIcon(Context) const {
-  if (_allTuning) return GeneralIcon(TuningType::None);
-  return _indexTuning < 0 ? GeneralIcon(_tuningType) : LookOfTuning(Config(), _tuningType, _indexTuning).Icon;
+  using engine::ui::FindPicture;
+  if (_allTuning) return FindPicture(GENERAL_TUNING_ICON);
+  engine::ui::Picture own = FindPicture(GetTuningIconPath(Config(), _tuningType, _indexTuning));
+  return own ? own : FindPicture("rewards/" + NameOf(_tuningType));
 }
 RewardColor RewardTuning::GetColorIcon(Context) const {
   if (_allTuning || _indexTuning < 0) return {};
-  return LookOfTuning(Config(), _tuningType, _indexTuning).Color;
+  return GetTuningColor(Config(), _tuningType, _indexTuning);
 }
 
 }  // namespace Kelto::RewardSystem

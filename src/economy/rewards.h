@@ -65,8 +65,9 @@ class RewardDecal : public RewardBase {
   CLASS(RewardDecal, RewardBase)
  public:
   RewardDecal() = default;
-  explicit RewardDecal(int id) : _id(id) {}
-  bool IsNull() const override { return _id == 0; }
+  explicit RewardDecal(int id) : _configID(id) {}
+  int ConfigID() const { return _configID; }
+  bool IsNull() const override;
   bool CanGiveOutReward() const override;
   bool CanBeCreditedHere() const override;
   bool GiveOutReward(float) override;
@@ -76,7 +77,7 @@ class RewardDecal : public RewardBase {
   std::unique_ptr<RewardBase> Clone() const override { return std::make_unique<RewardDecal>(*this); }
 
  private:
-  int32_t _id = 0;
+  int32_t _configID = 0;
 };
 
 // Each time it is given, the next decal of the list that is still locked.
@@ -84,8 +85,9 @@ class RewardDecalSequence : public RewardBase {
   CLASS(RewardDecalSequence, RewardBase)
  public:
   RewardDecalSequence() = default;
-  explicit RewardDecalSequence(std::vector<int32_t> ids) : _ids(std::move(ids)) {}
-  bool IsNull() const override { return _ids.empty(); }
+  explicit RewardDecalSequence(std::vector<int32_t> ids) : _configIDs(std::move(ids)) {}
+  const std::vector<int32_t>& ConfigIDs() const { return _configIDs; }
+  bool IsNull() const override { return _configIDs.empty(); }
   int GetFirstLockedDecal() const;  // 0: none
   bool CanGiveOutReward() const override { return GetFirstLockedDecal() != 0; }
   bool CanBeCreditedHere() const override;
@@ -96,14 +98,15 @@ class RewardDecalSequence : public RewardBase {
   std::unique_ptr<RewardBase> Clone() const override { return std::make_unique<RewardDecalSequence>(*this); }
 
  private:
-  std::vector<int32_t> _ids;
+  std::vector<int32_t> _configIDs;
 };
 
 class RewardPrivilege : public RewardBase {
   CLASS(RewardPrivilege, RewardBase)
  public:
   RewardPrivilege() = default;
-  RewardPrivilege(PrivilegeType type, int64_t seconds) : _type(type), _duration(seconds) {}  // 0: for good
+  RewardPrivilege(PrivilegeType type, int64_t seconds)  // 0: for good
+      : _type(type), _isPermanent(seconds == 0), _duration(seconds) {}
   int64_t DurationSeconds() const { return _isPermanent ? 0 : _duration.TotalSeconds(); }
   bool IsNull() const override { return !_isPermanent && DurationSeconds() < 1; }
   bool CanGiveOutReward() const override;
@@ -168,6 +171,9 @@ class RewardTuning : public RewardOfVehicle {
  private:
   std::vector<std::pair<TuningType, int>> Elements() const;
   bool CanApply() const;
+  bool CanApplyTuning(TuningType type, int index) const;
+  void GiveOutTuning(TuningType type, int index) const;
+  PriceContainer GetTuningPrice(TuningType type, int index) const;
   int CountOf(TuningType type) const;
   bool _allTuning = false;
   TuningType _tuningType = TuningType::None;
@@ -184,16 +190,13 @@ class RewardVehicle : public RewardOfVehicle {
   bool GiveOutReward(float) override;
   engine::ui::Picture GetIcon(Context) const override;
   std::string GetTextName(Context) const override;
-  std::string GetTextDescription(Context context, float) const override;
+  std::string GetTextDescription(Context, float) const override { return ""; }
   PriceContainer GetPriceReward() const override;
   std::unique_ptr<RewardBase> Clone() const override { return std::make_unique<RewardVehicle>(*this); }
 };
 
-// How one element of tuning looks: its picture, and the colour that it is drawn in.
-struct TuningElementLook {
-  engine::ui::Picture Icon;
-  engine::Color Color{1, 1, 1, 1};
-};
-TuningElementLook LookOfTuning(const VehicleCofiguraton* config, TuningType type, int index);
+// How one element of a car's tuning looks. White, with a line in the log, where a list of colours has no such element.
+engine::Color GetTuningColor(const VehicleCofiguraton* config, TuningType type, int index);
+std::string GetTuningIconPath(const VehicleCofiguraton* config, TuningType type, int index);  // "": none of its own
 
 }  // namespace Kelto::RewardSystem

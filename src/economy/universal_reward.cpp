@@ -6,6 +6,7 @@
 #include "customisation/plates/number_plate_manager.h"
 #include "data/player_data.h"
 #include "economy/reward_views.h"
+#include "engine/ui/pictures.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav::UI::Common::Rewards {
@@ -66,8 +67,8 @@ void VehicleRewardData::GiveOut() {
 TuningRewardData::TuningRewardData(const VehicleCofiguraton& config, TuningType type, int index)
     : BaseRewardData(RewardType::Tuning), VehicleID(config.Id), TypeTuning(type), IndexTuning(index) {}
 void TuningRewardData::GiveOut() {
-  Expect(RewardType::Tuning);
-  if (!VehicleID.empty()) PlayerData::SetTuningPurchasedElement(VehicleID, TypeTuning, IndexTuning, true);
+  if (Type == RewardType::Tuning && !VehicleID.empty())
+    PlayerData::SetTuningPurchasedElement(VehicleID, TypeTuning, IndexTuning, true);
 }
 
 IPresentedItem* ShopItemRewardData::Item() const {
@@ -139,6 +140,15 @@ void UniversalReward::ShowNumberPlate(const std::string& vehicleID, const Number
           std::move(titleViewLocalizationKey));
 }
 
+engine::ui::Picture UniversalReward::ProvideIcon(const BaseRewardData& data) {
+  using Kelto::RewardSystem::RewardVehicle;
+  if (dynamic_cast<const IntRewardData*>(&data) && data.Type <= RewardType::Crystals)
+    return engine::ui::FindPicture(data.Type == RewardType::Money ? "Soft" : "Hard");
+  auto* vehicle = dynamic_cast<const VehicleRewardData*>(&data);
+  if (!vehicle || data.Type != RewardType::Vehicle) return {};
+  return RewardVehicle(RewardVehicle::FindConfig(vehicle->VehicleID)).GetIcon({});
+}
+
 // ---- The queue ----
 
 void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUse, OnUse onUse, std::string titleKey) {
@@ -149,7 +159,11 @@ void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUs
   s_Data.Items.insert(s_Data.Items.end() - (m_CurrentReward ? 1 : 0), std::move(data));
   Save();
   Run();
-  if (m_CurrentReward && Panel()) Panel()->ShowWaiting(int(s_Data.Items.size()) - 1);
+  ShowWaiting();
+}
+void UniversalReward::ShowWaiting() {
+  if (!m_CurrentReward || !Panel()) return;
+  Panel()->ShowWaiting(int(std::ranges::count_if(s_Data.Items, &BaseRewardData::CanBeCreditedHere)) - 1);
 }
 
 // Once in a run, before anything is written over it. From then on memory and save hold the same.
@@ -198,7 +212,7 @@ void UniversalReward::Run() {
 UniversalRewardPanel* UniversalReward::Panel() { return engine::world.FindFirst<UniversalRewardPanel>(); }
 UniversalRewardPanel* UniversalReward::MakePanel() {
   if (UniversalRewardPanel* known = Panel()) return known;
-  engine::SceneObject* canvas = engine::content.New("rewards/canvas");
+  engine::SceneObject* canvas = engine::content.New("rewards/Canvas_UniversalReward");
   if (!canvas) return nullptr;
   canvas->Persist();  // what is on the screen stays there when the scene changes
   return Panel();
@@ -210,14 +224,14 @@ engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
     Save();
     panel = MakePanel();
     if (!panel) break;
-    engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, panel->Content());
+    engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, *panel->ContentRewardView);
     panel->Open();
-    panel->Initialize(*m_CurrentReward);
-    panel->ShowWaiting(int(s_Data.Items.size()) - 1);
+    panel->Initialize(view.get(), m_CurrentReward->Rarity(), m_CurrentReward->TitleViewLocalizationKey);
+    ShowWaiting();
     co_await engine::Until([panel] { return !panel || !panel->IsBusy; }, token);
     if (!panel) continue;  // it went with its scene: shown again
     OnGiveOutReward();
-    if (view) engine::world.Destroy(&view->Object());
+    RewardViewFactory::ReturnView(view.get());
   }
   m_CurrentReward = nullptr;
   m_ProccessIsActive = false;
@@ -234,6 +248,9 @@ void UniversalReward::Forget() {
 
 engine::Task<void> UniversalRewardRestorer::Restore() {
   co_await engine::Delay(_restoreDelay);
+  co_await engine::Until([] {  // the shop and the decals must know what they give
+    return !EntryPoint::Instance() || !EntryPoint::Instance()->IsInProcessInitialization();
+  });
   UniversalReward::TryRestoredDatasFromSave();
 }
 

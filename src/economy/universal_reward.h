@@ -55,7 +55,7 @@ class BaseRewardData {  // one thing that waits to be taken
   virtual ~BaseRewardData() = default;
   virtual UniversalRewardRarity Rarity() const { return UniversalRewardRarity::Common; }
   virtual bool CanBeCreditedHere() const { return true; }  // the scene has what that takes
-  void Use();                                              // once
+  virtual void Use();                                      // once
 
  protected:
   BaseRewardData() = default;
@@ -104,6 +104,9 @@ class NoAdsRewardData : public BaseRewardData {  // only tells: the privilege co
   CLASS(NoAdsRewardData, BaseRewardData)
  public:
   NoAdsRewardData() : BaseRewardData(RewardType::NoAds) {}
+  void Use() override {
+    if (GivePlayerOnUse && Type == RewardType::NoAds) BaseRewardData::Use();
+  }
 
  protected:
   void GiveOut() override {}
@@ -179,6 +182,8 @@ class UniversalReward {
   static void ShowNumberPlate(const std::string& vehicleID, const NumberPlateData& plateData, bool addOnUse = true,
                               OnUse onUse = {}, std::string titleViewLocalizationKey = {});
 
+  static engine::ui::Picture ProvideIcon(const BaseRewardData& data);  // of money, crystals and cars
+
   static bool IsActive() { return m_ProccessIsActive; }
   static UniversalRewardPanel* Panel();  // none until something was shown
   static void TakeCurrent();             // credits what is on the screen
@@ -191,6 +196,7 @@ class UniversalReward {
   static void ReadSave();
   static void Save() { s_Saved.Save(s_Data); }
   static void Run();
+  static void ShowWaiting();
   static BaseRewardData* TakeNext();
   static UniversalRewardPanel* MakePanel();
   static engine::Task<void> Present(engine::CancelToken token);

@@ -51,7 +51,6 @@ DESCRIBE(HeaderPanel) {
   FIELD(ButtonPremium).Optional();
   FIELD(CommunityPanel).Optional();
 }
-DESCRIBE(CurrencyDisplay) { FIELDS(m_Crystals); }
 DESCRIBE(NavigationPanel) { METHOD(Back); }
 DESCRIBE(ChoicePanel) { FIELDS(Content); }
 DESCRIBE_AS(ModePanel, "GarageModePanel") {}
@@ -93,22 +92,6 @@ void MainPanel::ShowCurrencies() {
 void MainPanel::HideCurrencies() {
   for (auto& display : Currencies)
     if (display) display->SetActive(false);
-}
-
-void CurrencyDisplay::OnStart() {
-  auto* button = Object().GetInChildren<engine::ui::Button>();
-  if (!button) return;
-  button->OnClick.Add(this, [] {
-    if (auto* controller = EntryPoint::Get<UiGarageController>()) controller->Click(ButtonKey::Shop);
-  });
-  auto* controller = EntryPoint::Get<UiGarageController>();
-  button->Object().SetActive(controller && controller->ShopMainPanel);
-}
-void CurrencyDisplay::OnEnable() {
-  auto* counter = Get<engine::ui::Counter>();
-  counter->Set((m_Crystals ? PlayerData::Crystals() : PlayerData::Money()).Get(), false);
-  auto& changed = m_Crystals ? Drav::Events::GameEvents::OnCrystalsChanged : Drav::Events::GameEvents::OnMoneyChanged;
-  m_WhileEnabled += changed.Add(this, [counter](int balance) { counter->Set(balance); });
 }
 
 // ---- Header ----

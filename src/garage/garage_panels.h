@@ -71,19 +71,6 @@ class HeaderPanel : public BasePanel {
   engine::Ref<engine::ui::NamePlate> m_Player;
 };
 
-// A balance at the top of the screen, which follows the wallet and leads to the shop.
-class CurrencyDisplay : public engine::Component {
-  CLASS(CurrencyDisplay, engine::Component)
- protected:
-  void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
-  void OnStart() override;
-
- private:
-  bool m_Crystals = false;
-  engine::Connections m_WhileEnabled;
-};
-
 class NavigationPanel : public BasePanel {  // one that the player goes back from
   CLASS(NavigationPanel, BasePanel)
  public:

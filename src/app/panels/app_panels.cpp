@@ -17,10 +17,6 @@ namespace Drav::UI {
 using Data::GameData;
 using engine::Translate;
 
-DESCRIBE(MoneyPanel) {
-  FIELDS(m_MoneyText, m_AnimateColor, m_ClickToStore, m_ColorIncrease, m_ColorDecrease);
-  FIELD(m_ButtonStore).Optional();
-}
 DESCRIBE(ProgressBar) { FIELDS(m_Slider, m_Ease); }
 DESCRIBE(RateUsPanel) {
   FIELDS(m_ButtonRate, m_ButtonClose, m_ButtonGetReward);
@@ -33,41 +29,6 @@ DESCRIBE(SaveConflictPanel) {
   METHOD(SelectLocal);
   METHOD(SelectCloud);
   METHOD(Resolve);
-}
-
-// ---- Money ----
-
-void MoneyPanel::OnCreate() {
-  m_DefaultColor = m_MoneyText->Color();
-  if (m_ClickToStore && m_ButtonStore) m_ButtonStore->OnClick.Add(this, [] { services.OpenShop(); });
-}
-void MoneyPanel::OnEnable() {
-  BasePanel::OnEnable();
-  int balance = PlayerData::Money().Get();
-  if (balance != m_PreviousMoney) {
-    m_PreviousMoney = 0;
-    UpdateView(balance);
-  }
-  m_WhileEnabled += Events::GameEvents::OnMoneyChanged.Add(this, &MoneyPanel::UpdateView);
-}
-void MoneyPanel::OnDisable() {
-  BasePanel::OnDisable();
-  m_WhileEnabled.Clear();
-  m_MoneyText->SetColor(m_DefaultColor);
-}
-void MoneyPanel::UpdateView(int money) {
-  m_Steprun.Stop();
-  m_Counting.Stop();
-  m_Steprun = StartRoutine(Count(money));
-}
-engine::Routine MoneyPanel::Count(int money) {
-  bool down = money < m_PreviousMoney;
-  if (m_AnimateColor) m_MoneyText->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
-  m_Counting =
-      StartRoutine(m_AnimatorNumber.Animation(m_MoneyText.get(), m_PreviousMoney, money, down ? 0.3f : 0.5f, "{0}"));
-  co_await m_Counting;
-  m_MoneyText->SetColor(m_DefaultColor);
-  m_PreviousMoney = money;
 }
 
 // ---- Bar ----

@@ -1,34 +1,12 @@
 #pragma once
-// Small pieces that the garage and levels place where they need them: a balance that counts, an easing bar, badges, and
-// two popups that the garage opens at its start.
+// Small pieces that the garage and levels place where they need them: an easing bar, badges, and two popups
+// that the garage opens at its start.
 #include "engine/ui/widgets.h"
 #include "foundation/math_e.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_widgets.h"
 
 namespace Drav::UI {
-
-class MoneyPanel : public BasePanel {
-  CLASS(MoneyPanel, BasePanel)
- public:
-  void UpdateView(int money);
-
- protected:
-  void OnCreate() override;
-  void OnEnable() override;
-  void OnDisable() override;
-
- private:
-  engine::Routine Count(int money);
-  engine::Ref<engine::ui::Text> m_MoneyText;
-  engine::Ref<engine::ui::Button> m_ButtonStore;
-  bool m_AnimateColor = true, m_ClickToStore = false;
-  engine::ui::Tint m_ColorIncrease, m_ColorDecrease, m_DefaultColor;
-  AnimatorNumber m_AnimatorNumber;
-  int m_PreviousMoney = -1;
-  engine::RoutineHandle m_Steprun, m_Counting;  // the whole change, and the digits within it
-  engine::Connections m_WhileEnabled;
-};
 
 class ProgressBar : public engine::Component {
   CLASS(ProgressBar, engine::Component)

@@ -3,6 +3,7 @@
 #include "app/data_transfer.h"
 #include "app/panels/app_panels.h"
 #include "app/panels/cheats.h"
+#include "app/panels/currency_panels.h"
 #include "app/panels/dialog_message.h"
 #include "app/panels/disconect_panel.h"
 #include "app/panels/hud_layout.h"

@@ -10,15 +10,15 @@ namespace Kelto::GachaSystem {
 DESCRIBE(GachaSlotRewardBase) {}
 DESCRIBE(GachaSlotRewardSingle) { FIELD(_rewardsPack).As("rws"); }
 DESCRIBE(GachaSlotRewardRandom) { FIELD(_rewardsPacks).As("rws"); }
-DESCRIBE(GachaSlot) {
-  FIELD(Weight).As("w");
-  FIELD(Chance).As("c");
-  FIELD(Rarity).As("r");
-  FIELD(SlotRewards).As("sRws");
+DESCRIBE(GachaSlotBase) {
+  FIELD(_weight).As("w");
+  FIELD(_chance).As("c");
+  FIELD(_rarity).As("r");
 }
+DESCRIBE(GachaSlot) { FIELD(_slotRewards).As("sRws"); }
 DESCRIBE(GachaPool) {
-  FIELD(UniqueID).As("id");
-  FIELD(Slots).As("sls");
+  FIELD(_uniqueID).As("id");
+  FIELD(_slots).As("sls");
 }
 DESCRIBE(GachaSlotContainer) {
   FIELD(_selectionRule).As("sR");
@@ -26,7 +26,7 @@ DESCRIBE(GachaSlotContainer) {
   FIELD(_slots).As("s");
 }
 DESCRIBE(GachaPoolGenerator) {
-  FIELD(UniqueID).As("id");
+  FIELD(_uniqueID).As("id");
   FIELD(_containers).As("cts");
 }
 DESCRIBE(GachaPoolConfig) { FIELDS(GachaPool); }
@@ -86,10 +86,17 @@ const engine::CustomValue& GachaSlotReward::Custom() {
 
 // ---- Choosing ----
 
+GachaSlotBase::GachaSlotBase(float weight, float chance, GachaRarity rarity) : _rarity(rarity) {
+  OverrideWeight(weight);
+  OverrideChance(chance);
+}
+void GachaSlotBase::OverrideWeight(float weight) { _weight = std::max(0.f, weight); }
+void GachaSlotBase::OverrideChance(float chance) { _chance = std::clamp(chance, 0.f, 100.f); }
+
 const GachaSlot* GachaSlotContainer::TryGetSlot() const {
   std::vector<const GachaSlot*> available;
   for (const GachaSlot& slot : _slots)
-    if (slot.SlotRewards.GetAvailableRewardsPack().CanDrop) available.push_back(&slot);
+    if (slot.GetAvailableRewardsPack().CanDrop) available.push_back(&slot);
   if (available.empty()) return nullptr;
   bool inOrder = _selectionRule == SlotSelectionRule::Sequential ||
                  (_selectionRule == SlotSelectionRule::Mixed && available[0] - _slots.data() <= _sequentialLimit);
@@ -101,45 +108,39 @@ std::optional<GachaPool> GachaPoolGenerator::GeneratePool() const {
     engine::LogError("GachaPoolGenerator Error!!! Invalid configuration for pool generation!");
     return {};
   }
-  GachaPool pool{UniqueID, {}};
+  std::vector<GachaSlot> slots;
   for (const GachaSlotContainer& container : _containers)
-    if (const GachaSlot* slot = container.TryGetSlot()) pool.Slots.push_back(*slot);
-  if (pool.Slots.empty()) {
+    if (const GachaSlot* slot = container.TryGetSlot()) slots.push_back(*slot);
+  if (slots.empty()) {
     engine::LogError("GachaPoolGenerator Error!!! No slots were generated!");
     return {};
   }
-  NormalizeChances(pool.Slots);
-  return pool;
+  NormalizeChances(slots);
+  return GachaPool(_uniqueID, std::move(slots));
 }
 // The chances of the slots that are there add up to 100, their weights to the usual total.
 void GachaPoolGenerator::NormalizeChances(std::vector<GachaSlot>& slots) {
-  float sum = 0;
-  for (const GachaSlot& slot : slots) sum += slot.Chance;
-  if (sum <= 0) return;
+  float chances = 0, weights = 0;
+  for (const GachaSlot& slot : slots) chances += slot.Chance();
+  if (chances <= 0) return;
   for (GachaSlot& slot : slots) {
-    slot.Weight = slot.Chance / sum * TARGET_TOTAL_WEIGHT;
-    slot.Chance = std::clamp(slot.Chance / sum * 100, 0.f, 100.f);
+    slot.OverrideWeight(slot.Chance() / chances * TARGET_TOTAL_WEIGHT);
+    weights += slot.Weight();
   }
+  for (GachaSlot& slot : slots) slot.OverrideChance(slot.Weight() / weights * 100);
 }
 
-std::optional<PreparedGachaPool> PreparePool(const GachaPool& pool, bool shuffle) {
-  if (pool.Slots.empty()) {
-    engine::LogError("PrepareGachaPool Error!!! GachaPool is hasnt Slots!!!");
-    return {};
-  }
-  std::vector<const GachaSlot*> order;
-  for (const GachaSlot& slot : pool.Slots) order.push_back(&slot);
-  if (shuffle) engine::random.Shuffle(order);
-  PreparedGachaPool prepared{pool.UniqueID, {}};
+PreparedGachaSlot::PreparedGachaSlot(const GachaSlot& slot) : GachaSlotBase(slot) {
+  AvailableRewards rewards = slot.GetAvailableRewardsPack();
+  if (rewards.Pack) _totalRewards = *rewards.Pack;
+  _canDrop = rewards.CanDrop;
+}
+PreparedGachaPool::PreparedGachaPool(const GachaPool& pool, bool shuffle) : GachaPoolBase(pool.UniqueID(), {}) {
+  for (const GachaSlot& slot : pool.Slots()) _slots.emplace_back(slot);
+  if (shuffle) engine::random.Shuffle(_slots);
   std::vector<float> weights;
-  for (const GachaSlot* slot : order) {
-    AvailableRewards rewards = slot->SlotRewards.GetAvailableRewardsPack();
-    prepared.Slots.push_back(
-        {slot->Weight, slot->Chance, slot->Rarity, rewards.Pack ? *rewards.Pack : RewardsPack(), rewards.CanDrop});
-    weights.push_back(rewards.CanDrop ? slot->Weight : 0);
-  }
-  prepared.FinalRewardsIndex = PickWeighted(weights);
-  return prepared;
+  for (const PreparedGachaSlot& slot : _slots) weights.push_back(slot.CanDrop() ? slot.Weight() : 0);
+  _finalRewardsIndex = PickWeighted(weights);
 }
 
 }  // namespace Kelto::GachaSystem

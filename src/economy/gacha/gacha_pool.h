@@ -3,8 +3,7 @@
 // each of its containers. Preparing a pool decides the prize, and keeps all slots so that a wheel can show them.
 //
 //   "slots": [ { "chance": 20, "rarity": "Rare", "slotRewards": [{ "money": 1000 }] } ]       given together
-//   "slotRewards": { "oneOf": [ [{ "car": "models/goliath" }], [{ "crystals": 100 }] ] }     the first that gives
-//   anything
+//   "slotRewards": { "oneOf": [ [{ "car": "models/goliath" }], [{ "crystals": 100 }] ] }     the first of any use
 #include <memory>
 
 #include "economy/reward.h"
@@ -63,19 +62,50 @@ class GachaSlotReward {  // copies share it
   std::shared_ptr<const GachaSlotRewardBase> _rewardInstance;
 };
 
-struct GachaSlot {
-  CLASS(GachaSlot, void)
+class GachaSlotBase {
+  CLASS(GachaSlotBase, void)
  public:
-  float Weight = 0, Chance = 0;  // percent
-  GachaRarity Rarity = GachaRarity::Common;
-  GachaSlotReward SlotRewards;
+  GachaSlotBase() = default;
+  GachaSlotBase(float weight, float chance, GachaRarity rarity);
+  float Weight() const { return _weight; }
+  float Chance() const { return _chance; }  // percent
+  GachaRarity Rarity() const { return _rarity; }
+  void OverrideWeight(float weight);  // at least 0
+  void OverrideChance(float chance);  // 0 to 100
+
+ private:
+  float _weight = 0, _chance = 0;
+  GachaRarity _rarity = GachaRarity::Common;
 };
 
-struct GachaPool {
+class GachaSlot : public GachaSlotBase {
+  CLASS(GachaSlot, GachaSlotBase)
+ public:
+  GachaSlot() = default;
+  GachaSlot(const GachaSlotBase& baseSlot, GachaSlotReward slotRewards)
+      : GachaSlotBase(baseSlot), _slotRewards(std::move(slotRewards)) {}
+  AvailableRewards GetAvailableRewardsPack() const { return _slotRewards.GetAvailableRewardsPack(); }
+
+ private:
+  GachaSlotReward _slotRewards;
+};
+
+template <class Slot> class GachaPoolBase {
+ public:
+  GachaPoolBase() = default;
+  GachaPoolBase(std::string uniqueID, std::vector<Slot> slots)
+      : _uniqueID(std::move(uniqueID)), _slots(std::move(slots)) {}
+  const std::string& UniqueID() const { return _uniqueID; }
+  const std::vector<Slot>& Slots() const { return _slots; }
+
+ protected:
+  std::string _uniqueID;
+  std::vector<Slot> _slots;
+};
+class GachaPool : public GachaPoolBase<GachaSlot> {
   CLASS(GachaPool, void)
  public:
-  std::string UniqueID;
-  std::vector<GachaSlot> Slots;
+  using GachaPoolBase::GachaPoolBase;
 };
 
 class GachaSlotContainer {
@@ -84,6 +114,7 @@ class GachaSlotContainer {
   GachaSlotContainer() = default;
   GachaSlotContainer(std::vector<GachaSlot> slots, SlotSelectionRule rule, int sequentialLimit)
       : _selectionRule(rule), _sequentialLimit(sequentialLimit), _slots(std::move(slots)) {}
+  SlotSelectionRule SelectionRule() const { return _selectionRule; }
   const GachaSlot* TryGetSlot() const;  // one that may be won now, by the rule; none when there is none
 
  private:
@@ -98,12 +129,13 @@ class GachaPoolGenerator {
   static constexpr float TARGET_TOTAL_WEIGHT = 10000;
   GachaPoolGenerator() = default;
   GachaPoolGenerator(std::string id, std::vector<GachaSlotContainer> containers)
-      : UniqueID(std::move(id)), _containers(std::move(containers)) {}
-  std::string UniqueID;
+      : _uniqueID(std::move(id)), _containers(std::move(containers)) {}
+  const std::string& UniqueID() const { return _uniqueID; }
   std::optional<GachaPool> GeneratePool() const;
 
  private:
   static void NormalizeChances(std::vector<GachaSlot>& slots);
+  std::string _uniqueID;
   std::vector<GachaSlotContainer> _containers;
 };
 
@@ -118,19 +150,27 @@ class GachaPoolGeneratorConfig : public engine::Asset {
   GachaPoolGenerator Generator;
 };
 
-struct PreparedGachaSlot {
-  float Weight = 0, Chance = 0;
-  GachaRarity Rarity = GachaRarity::Common;
-  RewardsPack TotalRewards;
-  bool CanDrop = false;
+class PreparedGachaSlot : public GachaSlotBase {  // with what it pays in this draw
+ public:
+  explicit PreparedGachaSlot(const GachaSlot& slot);
+  const RewardsPack& TotalRewards() const { return _totalRewards; }
+  bool CanDrop() const { return _canDrop; }
+
+ private:
+  RewardsPack _totalRewards;
+  bool _canDrop = false;
 };
-struct PreparedGachaPool {
-  std::string UniqueID;
-  std::vector<PreparedGachaSlot> Slots;
-  int FinalRewardsIndex = -1;  // the prize; -1: nothing can be won
-  bool IsValid() const { return FinalRewardsIndex >= 0; }
-  const RewardsPack& FinalRewards() const { return Slots[size_t(FinalRewardsIndex)].TotalRewards; }
+class PreparedGachaPool : public GachaPoolBase<PreparedGachaSlot> {
+ public:
+  PreparedGachaPool(const GachaPool& pool, bool shuffle);       // draws the prize
+  int FinalRewardsIndex() const { return _finalRewardsIndex; }  // -1: nothing can be won
+  bool IsValid() const { return _finalRewardsIndex >= 0; }
+  const RewardsPack* FinalRewards() const {
+    return IsValid() ? &_slots[size_t(_finalRewardsIndex)].TotalRewards() : nullptr;
+  }
+
+ private:
+  int _finalRewardsIndex = -1;
 };
-std::optional<PreparedGachaPool> PreparePool(const GachaPool& pool, bool shuffle);
 
 }  // namespace Kelto::GachaSystem

@@ -1,37 +1,18 @@
 // Prizes by chance, and the wheel in the garage: what a spin costs, what it gives, and what a restart finds.
-#include <doctest/doctest.h>
-
 #include "economy/gacha/wheel_panel.h"
-#include "economy/rewards.h"
-#include "foundation/clock.h"
-#include "garage/testing.h"
+#include "economy/shop/no_money_panel.h"
+#include "economy/testing.h"
 
 namespace Kelto::GachaSystem {
 
 using namespace engine;
 using namespace Drav;
 
-static int64_t s_Now = 1766736000;
-
-struct WheelStage : Garage::GarageStage {
-  WheelStage() {
-    ServerClock::Timestamp = [] { return s_Now; };
-    Enter();
-  }
-  ~WheelStage() {
-    UniversalReward::Forget();
-    ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
-  }
-  static WheelOfFortuneController& Wheel() { return *world.FindFirst<WheelOfFortuneController>(); }
-  static WheelOfFortuneControllerUI& Panel() { return *world.FindFirst<WheelOfFortuneControllerUI>(); }
-};
-
 static GachaSlot Slot(const char* rewards, float chance) {
-  GachaSlot slot;
+  GachaSlotReward read;
   FieldReader reader("test", {}, true);
-  CHECK(reader.Read(slot.SlotRewards, *ParseJson(rewards)));
-  slot.Chance = chance;
-  return slot;
+  CHECK(reader.Read(read, *ParseJson(rewards)));
+  return {{0, chance, GachaRarity::Common}, read};
 }
 
 TEST_CASE("draws") {
@@ -41,13 +22,13 @@ TEST_CASE("draws") {
 
   SUBCASE("containers give what can still be won, by their rule") {
     std::vector<GachaSlot> slots{Slot(empty, 1), Slot(good, 2), Slot(good, 3), Slot(good, 4)};
-    CHECK(GachaSlotContainer(slots, Rule::Sequential, 0).TryGetSlot()->Chance == 2);
-    CHECK(GachaSlotContainer(slots, Rule::Mixed, 1).TryGetSlot()->Chance == 2);
+    CHECK(GachaSlotContainer(slots, Rule::Sequential, 0).TryGetSlot()->Chance() == 2);
+    CHECK(GachaSlotContainer(slots, Rule::Mixed, 1).TryGetSlot()->Chance() == 2);
     std::map<float, int> drawn;
-    for (int i = 0; i < 300; ++i) ++drawn[GachaSlotContainer(slots, Rule::Mixed, 0).TryGetSlot()->Chance];
+    for (int i = 0; i < 300; ++i) ++drawn[GachaSlotContainer(slots, Rule::Mixed, 0).TryGetSlot()->Chance()];
     CHECK(drawn.size() == 3);
     CHECK_FALSE(GachaSlotContainer({Slot(empty, 1)}, Rule::Random, 0).TryGetSlot());
-    CHECK(Slot(R"({"oneOf": [[{"money": 0}], [{"money": 7}]]})", 1).SlotRewards.GetAvailableRewardsPack().CanDrop);
+    CHECK(Slot(R"({"oneOf": [[{"money": 0}], [{"money": 7}]]})", 1).GetAvailableRewardsPack().CanDrop);
   }
   SUBCASE("chances decide how often") {
     GachaPoolGenerator generator("test", {GachaSlotContainer({Slot(good, 1)}, Rule::Random, 0),
@@ -55,10 +36,10 @@ TEST_CASE("draws") {
                                           GachaSlotContainer({Slot(good, 3)}, Rule::Random, 0)});
     auto pool = generator.GeneratePool();
     REQUIRE(pool);
-    REQUIRE(pool->Slots.size() == 2);
-    CHECK(pool->Slots[1].Weight == 7500);
+    REQUIRE(pool->Slots().size() == 2);
+    CHECK(pool->Slots()[1].Weight() == 7500);
     int second = 0;
-    for (int i = 0; i < 4000; ++i) second += PreparePool(*pool, false)->FinalRewardsIndex;
+    for (int i = 0; i < 4000; ++i) second += PreparedGachaPool(*pool, false).FinalRewardsIndex();
     CHECK(second > 2850);
     CHECK(second < 3150);
   }
@@ -69,46 +50,68 @@ TEST_CASE("draws") {
         "rws":{"rws":[{"rI":{"$type":"Kelto.RewardSystem.RewardCurrency, X","a":50}}]}}}}]}]}])"));
     auto pool = all.at(0).GeneratePool();
     REQUIRE(pool);
-    CHECK(PreparePool(*pool, true)->FinalRewards().Rewards()[0].GetNumericValue() == 50);
+    CHECK(PreparedGachaPool(*pool, true).FinalRewards()->Rewards()[0].GetNumericValue() == 50);
   }
   CHECK(WheelOfFortuneControllerUI::AngleOf(3, 8, 0, 25) == 135 + 25 * 360);
   CHECK(WheelOfFortuneControllerUI::AngleOf(0, 8, 0, 25) == 360 + 25 * 360);
 }
 
 TEST_CASE("wheel") {
-  WheelStage stage;
-  auto& panel = stage.Panel();
-  panel.Open();
-  stage.Wait(0.2f);
-  REQUIRE(stage.Wheel().FreeSpins.HasSpin());
-  auto prize = stage.Wheel().GetPreparedGachaPool(false)->FinalRewards();
-  panel.SpinFree();
-  CHECK_FALSE(stage.Wheel().FreeSpins.HasSpin());
-  panel.Close();  // not while it turns
+  EconomyStage stage;
+  auto wheel = []() -> auto& { return EconomyStage::The<WheelOfFortuneController>(); };
+  auto& panel = stage.The<WheelOfFortuneControllerUI>();
+  auto& won = stage.The<WheelOfFortuneRewardUI>();
+  auto& opener = stage.The<WheelOfFortuneButtonOpenUI>();
+  stage.Push(opener);
+  REQUIRE(wheel().HasFreeSpin());
+  PreparedGachaPool draw = *wheel().GetPreparedGachaPool(false);
+  stage.Push(panel, "buttonFreeSpin");
+  CHECK_FALSE(wheel().HasFreeSpin());
+  panel.Leave();  // not while it turns
   CHECK(panel.IsOpen());
 
-  SUBCASE("a prize is handed over when the wheel stands still") {
-    stage.Wait(6);
-    REQUIRE(UniversalReward::IsActive());
-    UniversalReward::Panel()->Use();
-    stage.Wait(0.2f);
+  SUBCASE("stops at the prize, which waits until it is asked for; then spins cost something") {
+    stage.Wait(5.2f);
+    auto sectors = panel.Object().GetAllInChildren<WheelOfFortuneSlotUI>(false);
+    auto top = std::ranges::max_element(sectors, {}, [](auto* sector) { return EconomyStage::MiddleOf(*sector).y; });
+    CHECK((*top)->RewardIndex() == draw.FinalRewardsIndex());
+    CHECK((won.IsShowed() && !UniversalReward::IsActive()));
+    stage.Push(won, "buttonReceive");
+    CHECK(stage.TakeAll() == 1);
+    CHECK_FALSE(won.IsShowed());
+    CHECK(stage.TextOf(panel, "textTimerFreeSpin") == "Free again in 8h");
+
     PlayerData::Crystals().Set(49);
-    panel.SpinForCrystals();
-    CHECK_FALSE(panel.IsSpinning());
-    PlayerData::Crystals().Set(60);
-    panel.SpinForCrystals();
-    CHECK(panel.IsSpinning());
-    CHECK(PlayerData::Crystals().Get() == 10);
+    stage.Push(panel, "buttonHardSpin");
+    CHECK((ShopSystem::NoMoneyPanel::IsDisplayed() && !panel.IsSpinning()));
+    stage.The<ShopSystem::NoMoneyPanel>().Close();
+    PlayerData::Crystals().Set(110);
+    stage.Push(panel, "buttonHardSpin");
+    stage.Push(panel, "buttonHardSpin");  // while it turns
+    CHECK(PlayerData::Crystals().Get() == 60);
+    stage.Wait(5.2f);
+    panel.Leave();  // takes the prize along
+    CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "").find(R"("nM":2)") != std::string::npos);
+    CHECK(stage.TakeAll() == 1);
+
+    for (int i = 0; i < 3; ++i) {
+      CHECK(stage.Seen(opener, "alert"));
+      panel.Open();
+      stage.Push(panel, "buttonAdSpin");
+      stage.EndAdvert();
+      stage.Wait(5);
+      panel.Leave();
+      CHECK(stage.TakeAll() == 1);
+    }
+    CHECK_FALSE(stage.Seen(opener, "alert"));
   }
-  SUBCASE("or at the next start, and spins come back in time") {
-    UniversalReward::Forget();
-    stage.Enter();
-    stage.Wait(0.2f);
+  SUBCASE("or is handed over at the next start, and spins come back in time") {
+    stage.Return();
     CHECK(UniversalReward::IsActive());
-    CHECK(UniversalReward::Waiting() == prize.Rewards().size());
-    CHECK(stage.Wheel().FreeSpins.GetRemainingTimeForReset() == 8 * 3600);
-    s_Now += 8 * 3600;
-    CHECK(stage.Wheel().FreeSpins.HasSpin());
+    CHECK(UniversalReward::Waiting() == draw.FinalRewards()->Rewards().size());
+    CHECK(wheel().GetRemainingTimeForFreeSpinReset() == 8 * 3600);
+    stage.Now += 8 * 3600;
+    CHECK(wheel().HasFreeSpin());
   }
 }
 

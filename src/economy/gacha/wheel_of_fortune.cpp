@@ -24,9 +24,9 @@ DESCRIBE(WheelOfFortuneSaves) {
 }
 DESCRIBE(GachaControllerBase) {}
 DESCRIBE(WheelOfFortuneController) {
-  FIELDS(_generatorConfig, _shuffleSlots, FreeSpins, AdSpins, _costSpin, _localizationKeyRewards);
+  FIELDS(_generatorConfig, _shuffleSlots, _freeSpins, _adSpins, _costSpin, _localizationKeyRewards);
 }
-DESCRIBE(GachaManager) {}
+DESCRIBE(GachaManager) { FIELDS(_wheelOfFortune); }
 
 // ---- Spins ----
 
@@ -34,7 +34,7 @@ static int64_t Now() { return Drav::ServerClock::Timestamp(); }
 
 void SpinContainer::Init() {
   _inited = true;
-  _remainedSpins = _spinCount;
+  ResetSpins();
 }
 int SpinContainer::GetRemainedSpins() {
   if (!_inited) return 0;
@@ -49,7 +49,7 @@ bool SpinContainer::TryUpdateSpins() {
     if (_nextTimeReset < 1 || _remainedSpins > 0) return false;
     _nextTimeReset = 0;
   }
-  _remainedSpins = _spinCount;
+  ResetSpins();
   if (OnNeedSave) OnNeedSave();
   return true;
 }
@@ -61,7 +61,7 @@ void SpinContainer::SpendSpin() {
   if (!TryUpdateSpins() && begins && OnNeedSave) OnNeedSave();
 }
 int64_t SpinContainer::GetRemainingTimeForReset() {
-  return GetRemainedSpins() > 0 ? 0 : std::max<int64_t>(0, _nextTimeReset - Now());
+  return !_inited || GetRemainedSpins() > 0 ? 0 : std::max<int64_t>(0, _nextTimeReset - Now());
 }
 void SpinContainer::LoadFromData(const Data& data) {
   _remainedSpins = data.remainedSpins;
@@ -72,7 +72,7 @@ void SpinContainer::LoadFromData(const Data& data) {
 
 void WheelOfFortuneController::Init(GachaManager& manager) {
   GachaControllerBase::Init(manager);
-  for (SpinContainer* spins : {&FreeSpins, &AdSpins}) {
+  for (SpinContainer* spins : {&_freeSpins, &_adSpins}) {
     spins->OnNeedSave = [this] {
       SaveData();
       OnChangeSpins();
@@ -82,7 +82,7 @@ void WheelOfFortuneController::Init(GachaManager& manager) {
   LoadData();
   if (!_queueRewardsForGiveOut.empty()) GiveOutRewardsFromQueue();  // won in an earlier run
   if (_generatorConfig) {
-    _poolGenerator = manager.TryFindExternalGachaPoolGenerator(_generatorConfig->Generator.UniqueID);
+    _poolGenerator = manager.TryFindExternalGachaPoolGenerator(_generatorConfig->Generator.UniqueID());
     if (!_poolGenerator) _poolGenerator = &_generatorConfig->Generator;
   }
   MarkAsInited();
@@ -93,16 +93,15 @@ const PreparedGachaPool* WheelOfFortuneController::GetPreparedGachaPool(bool isP
     _prevPreparedPoolIsPremium = isPremiumPool;
     _preparedPool.reset();
     auto pool = _poolGenerator ? _poolGenerator->GeneratePool() : std::nullopt;
+    if (!pool) engine::LogError("PrepareGachaPool Error!!! GachaPool is Null!!!");
     if (pool && _manager) _preparedPool = _manager->PrepareGachaPool(*pool, _shuffleSlots);
   }
   return _preparedPool ? &*_preparedPool : nullptr;
 }
-bool WheelOfFortuneController::WinPreparedPrize(bool isPremium) {
-  if (!_preparedPool || !_preparedPool->IsValid()) return false;
-  _queueRewardsForGiveOut.push_back({_preparedPool->FinalRewards(), isPremium});
+void WheelOfFortuneController::AddToQueueRewards(const RewardsPack& rewardsPack, bool isPremium) {
+  _queueRewardsForGiveOut.push_back({rewardsPack, isPremium});
   _preparedPool.reset();  // the next spin has a prize of its own
   SaveData();
-  return true;
 }
 void WheelOfFortuneController::GiveOutRewardsFromQueue() {
   for (QueueRewardsData& won : std::exchange(_queueRewardsForGiveOut, {}))
@@ -112,24 +111,32 @@ void WheelOfFortuneController::GiveOutRewardsFromQueue() {
 }
 
 void WheelOfFortuneController::SaveData() const {
-  m_Saved.Save({_queueRewardsForGiveOut, FreeSpins.GetSaveData(), AdSpins.GetSaveData()});
+  m_Saved.Save({_queueRewardsForGiveOut, _freeSpins.GetSaveData(), _adSpins.GetSaveData()});
 }
 void WheelOfFortuneController::LoadData() {
   WheelOfFortuneSaves saves;
   if (!m_Saved.Load(saves)) return;
   _queueRewardsForGiveOut = std::move(saves.queueRewardsForGiveOut);
   // Both are read before either may be filled up, since that saves both.
-  if (saves.freeSpins) FreeSpins.LoadFromData(*saves.freeSpins);
-  if (saves.adSpins) AdSpins.LoadFromData(*saves.adSpins);
-  FreeSpins.TryUpdateSpins();
-  AdSpins.TryUpdateSpins();
+  if (saves.freeSpins) _freeSpins.LoadFromData(*saves.freeSpins);
+  if (saves.adSpins) _adSpins.LoadFromData(*saves.adSpins);
+  _freeSpins.TryUpdateSpins();
+  _adSpins.TryUpdateSpins();
 }
 
 // ---- Remote settings ----
 
 template <class T> static void LoadExternal(const char* key, const char* name, std::vector<T>& to) {
   std::string text = Drav::RemoteConfig::Get(key, "");
-  if (text.find_first_not_of(" \t\r\n") != text.npos) engine::Load(to, text, {}, name);
+  if (text.find_first_not_of(" \t\r\n") == text.npos) return;
+  engine::Problem problem;
+  engine::FieldReader reader(key);
+  std::vector<T> read;
+  auto json = engine::ParseJson(text, &problem);
+  if (json && reader.Read(read, *json))
+    to = std::move(read);
+  else
+    engine::LogError("Error Loading {}!!! Error: {}", name, json ? reader.Problems.front().What : problem.What);
 }
 void GachaManager::Initialize() {
   LoadExternal(EXTERNAL_POOLS_KEY, "External Gacha Pools", _externalGachaPools);
@@ -147,8 +154,11 @@ const GachaPoolGenerator* GachaManager::TryFindExternalGachaPoolGenerator(const 
   return FindPoolByID(_externalGachaPoolGenerators, uniqueID);
 }
 std::optional<PreparedGachaPool> GachaManager::PrepareGachaPool(const GachaPool& gachaPool, bool shuffle) const {
-  const GachaPool* external = TryFindExternalGachaPool(gachaPool.UniqueID);
-  return PreparePool(external ? *external : gachaPool, shuffle);
+  const GachaPool* external = TryFindExternalGachaPool(gachaPool.UniqueID());
+  const GachaPool& pool = external ? *external : gachaPool;
+  if (!pool.Slots().empty()) return PreparedGachaPool(pool, shuffle);
+  engine::LogError("PrepareGachaPool Error!!! GachaPool is hasnt Slots!!!");
+  return {};
 }
 
 }  // namespace Kelto::GachaSystem

@@ -32,6 +32,7 @@ class SpinContainer {
   bool HasSpin() { return GetRemainedSpins() > 0; }
   int GetRemainedSpins();
   void SpendSpin();
+  void ResetSpins() { _remainedSpins = _spinCount; }
   bool TryUpdateSpins();  // true: they were filled up
   int64_t GetRemainingTimeForReset();
   Data GetSaveData() const { return {_remainedSpins, _nextTimeReset}; }
@@ -84,13 +85,20 @@ class WheelOfFortuneController : public GachaControllerBase {
   static constexpr const char* SAVE_KEY = "WHEEL_OF_FORTUNE";
   static constexpr float PREMIUM_MULTIPLIER = 2;
   engine::Event<> OnChangeSpins;
-  SpinContainer FreeSpins, AdSpins;
 
   void Init(GachaManager& manager) override;
+  bool HasFreeSpin() { return _freeSpins.HasSpin(); }
+  bool HasAdSpin() { return _adSpins.HasSpin(); }
+  int GetRemainedFreeSpins() { return _freeSpins.GetRemainedSpins(); }
+  int GetRemainedAdSpins() { return _adSpins.GetRemainedSpins(); }
+  void SpendFreeSpin() { _freeSpins.SpendSpin(); }
+  void SpendAdSpin() { _adSpins.SpendSpin(); }
+  int64_t GetRemainingTimeForFreeSpinReset() { return _freeSpins.GetRemainingTimeForReset(); }
+  int64_t GetRemainingTimeForAdSpinReset() { return _adSpins.GetRemainingTimeForReset(); }
   int CostSpin() const { return _costSpin; }
   // Kept until it is won, or the kind of spin changes. None when the wheel has nothing to show.
   const PreparedGachaPool* GetPreparedGachaPool(bool isPremiumPool, bool force = false);
-  bool WinPreparedPrize(bool isPremium);  // false: there was none
+  void AddToQueueRewards(const RewardsPack& rewardsPack, bool isPremium);  // the draw is used up
   void GiveOutRewardsFromQueue();
   void SaveData() const;
 
@@ -98,6 +106,7 @@ class WheelOfFortuneController : public GachaControllerBase {
   void LoadData();
   engine::Ref<GachaPoolGeneratorConfig> _generatorConfig;
   const GachaPoolGenerator* _poolGenerator = nullptr;
+  SpinContainer _freeSpins, _adSpins;
   bool _shuffleSlots = false;
   int32_t _costSpin = 50;
   std::string _localizationKeyRewards;
@@ -107,7 +116,7 @@ class WheelOfFortuneController : public GachaControllerBase {
   Drav::Data::SavedDocument<WheelOfFortuneSaves> m_Saved{SAVE_KEY, "Wheel Of Fortune Saves"};
 };
 
-// Starts the wheel of its object, with what remote settings put in place of the configured pools.
+// Starts the wheel, with what remote settings put in place of the configured pools.
 class GachaManager : public engine::Component, public Drav::IInitializable {
   CLASS(GachaManager, engine::Component)
  public:
@@ -115,12 +124,13 @@ class GachaManager : public engine::Component, public Drav::IInitializable {
                               *EXTERNAL_POOL_GENERATORS_KEY = "gacha_pool_generators";
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  WheelOfFortuneController* WheelOfFortune() const { return Get<WheelOfFortuneController>(); }
+  WheelOfFortuneController* WheelOfFortune() const { return _wheelOfFortune.get(); }
   const GachaPool* TryFindExternalGachaPool(const std::string& uniqueID) const;
   const GachaPoolGenerator* TryFindExternalGachaPoolGenerator(const std::string& uniqueID) const;
   std::optional<PreparedGachaPool> PrepareGachaPool(const GachaPool& gachaPool, bool shuffle) const;
 
  private:
+  engine::Ref<WheelOfFortuneController> _wheelOfFortune;
   std::vector<GachaPool> _externalGachaPools;
   std::vector<GachaPoolGenerator> _externalGachaPoolGenerators;
 };

@@ -3,33 +3,49 @@
 #include <cmath>
 
 #include "data/player_data.h"
-#include "economy/shop/shop_window.h"
-#include "engine/text/localization.h"
+#include "economy/shop/no_money_panel.h"
 #include "engine/ui/theme.h"
-#include "garage/ui_garage_controller.h"
+#include "foundation/collections.h"
 #include "platform/ads_manager.h"
 
 namespace Kelto::GachaSystem {
 
 using Drav::PlayerData;
 using Drav::UniversalReward;
-using RewardSystem::Reward;
+using engine::ui::RectTransform;
+using RewardSystem::RewardUIHelper;
+using RewardSystem::RewardVisualContext;
+using Utils::CollectionHelper;
 
-DESCRIBE(WheelFace) {}
-DESCRIBE(WheelOfFortuneSlotUI) { FIELDS(_rewardUI); }
+DESCRIBE(WheelFace) { FIELDS(m_Basic, m_Premium); }
+DESCRIBE(WheelOfFortuneSlotUI) {
+  FIELDS(_iconReward, _iconRewardWithoutDesc, _textNameReward, _textDescriptionReward, _premiumObjectIfNumericReward);
+}
+DESCRIBE(WheelOfFortuneRewardUI) {
+  FIELDS(_rewardUI, _activateObjects, _deactivateObjects, _buttonReceive, _autoHideAfterReceive);
+}
+DESCRIBE(WheelOfFortuneButtonSpinUI) { FIELDS(_buttonSpin, _stringTextSpin); }
 DESCRIBE(WheelOfFortuneControllerUI) {
-  FIELDS(_spinDuration, _slotOffset, _visualSpinCount, _slotProtoform, _wheelRect, m_Face, _slotsParent, m_Premium,
-         _buttonFreeSpin, _buttonAdSpin, _buttonHardSpin, _textTimerFreeSpin);
-  METHOD(SpinFree);
-  METHOD(SpinForAdvert);
-  METHOD(SpinForCrystals);
+  FIELDS(_spinDuration, _spinCurve, _visualSpinCount, _wheelRect, _wheelPointer, _autoRadius, _wheelRadius,
+         _rotateToCenter, _slotOffset, _lineLength, m_Face, _slotsParent, _buttonFreeSpin, _buttonAdSpin,
+         _buttonHardSpin, _scenodeTimerFreeSpin, _textTimerFreeSpin, _stringTimerFreeSpin, _scenodesBasic,
+         _scenodesPremium);
+  FIELD(_linesParent).Optional();
+  FIELD(_rewardUI).Optional();
+  METHOD(Leave);
 }
 DESCRIBE(WheelOfFortuneButtonOpenUI) { FIELDS(_button, _alert); }
 
-// ---- The wheel ----
+static WheelOfFortuneController* FindWheel() {
+  auto* manager = Drav::EntryPoint::Get<GachaManager>();
+  return manager ? manager->WheelOfFortune() : nullptr;
+}
 
-void WheelFace::Show(std::vector<GachaRarity> sectors) {
+// ---- Its parts ----
+
+void WheelFace::Show(std::vector<GachaRarity> sectors, bool isPremium) {
   m_Sectors = std::move(sectors);
+  m_IsPremium = isPremium;
   Repaint();
 }
 void WheelFace::Paint(engine::ui::Painter& painter, engine::Vec2 size) {
@@ -37,39 +53,73 @@ void WheelFace::Paint(engine::ui::Painter& painter, engine::Vec2 size) {
   auto& theme = engine::ui::theme;
   engine::Vec2 center = size / 2;
   float radius = std::min(size.x, size.y) / 2, count = float(m_Sectors.size());
-  painter.Disc(center, radius, theme.Color("ink"));
+  painter.Disc(center, radius, theme.Color("sheet"));
   for (size_t i = 0; i < m_Sectors.size(); ++i) {
     float from = (float(i) - 0.5f) / count, to = (float(i) + 0.5f) / count;
-    engine::ui::Tint rarity = theme.Color(colors[std::clamp(int(m_Sectors[i]), 0, 4)]);
-    painter.Sector(center, 0, radius * 0.97f, from, to, rarity);
-    painter.Sector(center, 0, radius * 0.9f, from, to, theme.Color(i % 2 ? "sheet" : "board"));
+    painter.Sector(center, 0, radius * 0.975f, from, to, theme.Color(colors[std::clamp(int(m_Sectors[i]), 0, 4)]));
+    painter.Sector(center, 0, radius * 0.92f, from, to, (m_IsPremium ? m_Premium : m_Basic)[i % 2]);
   }
-  painter.Disc(center, radius * 0.2f, theme.Color("ink"));
-  painter.Disc(center, radius * 0.16f, theme.Color("main"));
 }
 
-void WheelOfFortuneSlotUI::Display(const RewardsPack& rewards, bool isPremium) {
-  if (rewards.Rewards().empty()) {
-    engine::LogError("WheelOfFortuneSlotUI Display Error!!! RewardsPack is Null or hasnt Rewards!!!");
-    return;
-  }
-  _rewardUI->Display(rewards.Rewards()[0], isPremium ? WheelOfFortuneController::PREMIUM_MULTIPLIER : 1);
+void WheelOfFortuneSlotUI::Display(const RewardsPack& rewards, int rewardIndex, bool isPremium) {
+  if (rewards.Rewards().empty())
+    return engine::LogError("WheelOfFortuneSlotUI Display Error!!! RewardsPack is Null or hasnt Rewards!!!");
+  _rewardIndex = rewardIndex;
+  const RewardSystem::Reward& reward = rewards.Rewards()[0];
+  auto context = isPremium ? RewardVisualContext::WheelOfFortunePremium : RewardVisualContext::WheelOfFortuneBasic;
+  std::string description = reward.GetTextDescription(context);
+  RewardUIHelper::UpdateText(_textNameReward.get(), reward.GetTextName(context), reward.GetColorName(context), true);
+  RewardUIHelper::UpdateText(_textDescriptionReward.get(), description, reward.GetColorDescription(context), true);
+  CollectionHelper::SetActive(_premiumObjectIfNumericReward, isPremium && reward.CanMultiplyNumericValue());
+  _iconReward->Object().SetActive(!description.empty());
+  _iconRewardWithoutDesc->Object().SetActive(description.empty());
+  RewardUIHelper::UpdateIcon(reward, context, (description.empty() ? _iconRewardWithoutDesc : _iconReward).get());
+}
+
+void WheelOfFortuneRewardUI::Init(WheelOfFortuneController& controller) {
+  _controller = &controller;
+  _buttonReceive->OnClick.Add(this, &WheelOfFortuneRewardUI::Receive);
+}
+void WheelOfFortuneRewardUI::Show(const PreparedGachaPool& pool, bool isPremium) {
+  SetShowed(true);
+  _rewardIsReceived = false;
+  const RewardsPack* prize = pool.FinalRewards();
+  if (!prize || prize->Rewards().empty()) return;
+  _rewardUI->Display(
+      prize->Rewards()[0], isPremium ? WheelOfFortuneController::PREMIUM_MULTIPLIER : 1,
+      isPremium ? RewardVisualContext::WheelOfFortuneRewardPremium : RewardVisualContext::WheelOfFortuneRewardBasic);
+}
+void WheelOfFortuneRewardUI::SetShowed(bool showed) {
+  _isShowed = showed;
+  CollectionHelper::SetActive(_activateObjects, showed);
+  CollectionHelper::SetActive(_deactivateObjects, !showed);
+}
+void WheelOfFortuneRewardUI::Receive() {
+  if (_controller) _controller->GiveOutRewardsFromQueue();
+  if (_autoHideAfterReceive) Hide();
+  _rewardIsReceived = true;
+}
+
+void WheelOfFortuneButtonSpinUI::UpdateUI(const engine::FormatValue& argument) {
+  _buttonSpin->SetText(_stringTextSpin.FormatWithArgs({&argument, 1}));
 }
 
 // ---- The panel ----
 
-WheelOfFortuneController* WheelOfFortuneControllerUI::Wheel() const {
-  auto* manager = Drav::EntryPoint::Get<GachaManager>();
-  WheelOfFortuneController* wheel = manager ? manager->WheelOfFortune() : nullptr;
-  return wheel && wheel->Inited() ? wheel : nullptr;
-}
-void WheelOfFortuneControllerUI::OnCreate() {
-  _buttonHardSpin->OnRefused.Add(this, [] { ShopSystem::NoMoneyPanel::Display(PlayerData::Crystals()); });
+void WheelOfFortuneControllerUI::TryInit() {
+  if (_controller || !(_controller = FindWheel())) return;
+  _buttonFreeSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinFree);
+  _buttonAdSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinForAdvert);
+  _buttonHardSpin->ButtonSpin().OnClick.Add(this, &WheelOfFortuneControllerUI::SpinForCrystals);
+  if (_rewardUI) _rewardUI->Init(*_controller);
 }
 void WheelOfFortuneControllerUI::OnEnable() {
   BasePanel::OnEnable();
   m_WhileEnabled += UniversalReward::OnGiveOutReward.Add(this, [this] {
-    if (!IsSpinning()) Display(true);
+    // A reward from elsewhere must not change the sectors under a prize that is on its way.
+    if (IsSpinning() || (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived())) return;
+    Display(true);
+    if (_rewardUI) _rewardUI->Hide();
   });
 }
 void WheelOfFortuneControllerUI::OnDisable() {
@@ -78,78 +128,90 @@ void WheelOfFortuneControllerUI::OnDisable() {
 }
 Drav::UI::BasePanel& WheelOfFortuneControllerUI::Open() {
   if (IsOpen()) return *this;
+  TryInit();
+  if (_rewardUI) _rewardUI->Hide();
   BasePanel::Open();
   Display(false);
   return *this;
 }
 void WheelOfFortuneControllerUI::Close() {
-  if (IsOpen() && IsSpinning()) return;  // the prize is on its way
+  m_Turn.Stop();
+  _ctsDisplay.Cancel();
   BasePanel::Close();
+}
+void WheelOfFortuneControllerUI::Leave() {
+  if (IsSpinning()) return;
+  if (_rewardUI && _rewardUI->IsShowed() && !_rewardUI->RewardIsReceived()) _controller->GiveOutRewardsFromQueue();
+  Close();
 }
 
 void WheelOfFortuneControllerUI::Display(bool forceUpdatePreparedPool) {
-  for (auto& slot : std::exchange(_activeSlots, {}))
-    if (slot) engine::world.Destroy(slot.get());
-  UpdateButtons();
-  WheelOfFortuneController* wheel = Wheel();
-  if (!wheel) return;
-  _isPremiumSpin = !wheel->FreeSpins.HasSpin();
-  m_Premium->SetActive(_isPremiumSpin);
+  DisplayAsync(forceUpdatePreparedPool, _ctsDisplay.Restart()).Detach();
+}
+engine::Task<void> WheelOfFortuneControllerUI::DisplayAsync(bool force, engine::CancelToken token) {
+  _preparedGachaPool.reset();
+  DisplaySlots();
+  if (!_controller || !_controller->Inited()) {
+    UpdateButtons();
+    co_await engine::Until([this] { return _controller && _controller->Inited(); }, token);
+  }
+  _isPremiumSpin = !_controller->HasFreeSpin();
+  CollectionHelper::SetActive(_scenodesBasic, !_isPremiumSpin);
+  CollectionHelper::SetActive(_scenodesPremium, _isPremiumSpin);
   UpdateTimer();
-  const PreparedGachaPool* pool = wheel->GetPreparedGachaPool(_isPremiumSpin, forceUpdatePreparedPool);
-  if (!pool || pool->Slots.empty()) {
-    engine::LogError("Display Error!!! PreparedGachaPool is Null or hasnt Slots!!!");
-    _preparedGachaPool.reset();
-    return;
-  }
+  const PreparedGachaPool* pool = _controller->GetPreparedGachaPool(_isPremiumSpin, force);
+  if (!pool) co_return engine::LogError("Display Error!!! PreparedGachaPool is Null or hasnt Slots!!!");
   _preparedGachaPool = *pool;
-  std::vector<GachaRarity> sectors;
+  m_PrizeIsWon = false;
+  DisplaySlots();
+  UpdateButtons();
+}
+void WheelOfFortuneControllerUI::DisplaySlots() {
+  int count = _preparedGachaPool ? int(_preparedGachaPool->Slots().size()) : 0;
   _wheelRect->RebuildNow();
-  float radius = _wheelRect->Width() / 2 * _slotOffset, count = float(pool->Slots.size());
-  for (size_t i = 0; i < pool->Slots.size(); ++i) {
-    sectors.push_back(pool->Slots[i].Rarity);
-    auto* view = engine::content.New<WheelOfFortuneSlotUI>(_slotProtoform, _slotsParent.get());
-    if (!view) return;
-    _activeSlots.emplace_back(view->Object());
-    float angle = 2 * engine::Pi * float(i) / count;
-    auto* rect = view->Get<engine::ui::RectTransform>();
-    rect->SetAnchors({{0.5f, 0.5f},
-                      {0.5f, 0.5f},
-                      {0.5f, 0.5f},
-                      {radius * std::sin(angle), radius * std::cos(angle)},
-                      {0.62f * radius, 0.62f * radius}});
-    rect->SetTurn(-360 * float(i) / count);
-    view->Display(pool->Slots[i].TotalRewards, _isPremiumSpin);
-  }
-  m_Face->Show(std::move(sectors));
+  float radius = _autoRadius ? _wheelRect->Width() / 2 : _wheelRadius;
+  // Sectors count clockwise from the top.
+  auto place = [count](RectTransform& rect, float sector, float distance, bool turned) {
+    float angle = 2 * engine::Pi * sector / float(count);
+    rect.SetAnchoredPosition(engine::Vec2{std::sin(angle), std::cos(angle)} * distance);
+    rect.SetTurn(turned ? -360 * sector / float(count) : 0);
+  };
+  std::vector<GachaRarity> rarities;
+  _slotsParent->Fill<WheelOfFortuneSlotUI>(count, [&](WheelOfFortuneSlotUI& view, int i) {
+    const PreparedGachaSlot& slot = _preparedGachaPool->Slots()[size_t(i)];
+    place(*view.Get<RectTransform>(), float(i), radius * _slotOffset, _rotateToCenter);
+    view.Display(slot.TotalRewards(), i, _isPremiumSpin);
+    rarities.push_back(slot.Rarity());
+  });
+  m_Face->Show(std::move(rarities), _isPremiumSpin);
+  if (!_linesParent) return;
+  _linesParent->Fill<RectTransform>(count, [&](RectTransform& line, int i) {
+    line.RebuildNow();
+    line.SetSizeDelta({line.Width(), radius * _lineLength});
+    place(line, float(i) + 0.5f, radius * _lineLength / 2, true);
+  });
 }
 
 void WheelOfFortuneControllerUI::UpdateButtons() {
-  WheelOfFortuneController* wheel = Wheel();
-  bool free = wheel && wheel->FreeSpins.HasSpin(), advert = wheel && !free && wheel->AdSpins.HasSpin();
+  bool inited = _controller && _controller->Inited(), free = inited && _controller->HasFreeSpin();
   _buttonFreeSpin->Object().SetActive(free);
-  _buttonAdSpin->Object().SetActive(advert);
-  _buttonHardSpin->Object().SetActive(wheel && !free);
-  if (!wheel) return;
-  _buttonFreeSpin->SetTerm("wheel_spin_free");
-  _buttonAdSpin->SetText("<icon=watch>  " +
-                         engine::FormatText(engine::Translate("wheel_spin_advert"), wheel->AdSpins.GetRemainedSpins()));
-  _buttonHardSpin->SetTerm("wheel_spin_for",
-                           Utils::TextLocalizePresets::GetCurrencyValueText(wheel->CostSpin(), "Hard"));
-  for (auto& button : {_buttonFreeSpin, _buttonAdSpin}) button->SetInteractable(!IsSpinning());
-  _buttonHardSpin->SetInteractable(!IsSpinning() && PlayerData::Crystals().EnoughValue(wheel->CostSpin()));
+  _buttonAdSpin->Object().SetActive(inited && !free && _controller->HasAdSpin());
+  _buttonHardSpin->Object().SetActive(inited && !free);
+  if (!inited) return;
+  _buttonFreeSpin->UpdateUI(_controller->GetRemainedFreeSpins());
+  _buttonAdSpin->UpdateUI(_controller->GetRemainedAdSpins());
+  _buttonHardSpin->UpdateUI(Utils::TextLocalizePresets::GetCurrencyValueText(_controller->CostSpin(), "Hard", true));
 }
 void WheelOfFortuneControllerUI::UpdateTimer() {
-  WheelOfFortuneController* wheel = Wheel();
-  int64_t seconds = wheel ? wheel->FreeSpins.GetRemainingTimeForReset() : 0;
-  _textTimerFreeSpin->Object().SetActive(seconds > 0);
-  if (seconds > 0) _textTimerFreeSpin->ShowTerm("wheel_next_free", Utils::TimeFormatter::FormatTime(seconds));
+  int64_t seconds = _isPremiumSpin ? _controller->GetRemainingTimeForFreeSpinReset() : 0;
+  _scenodeTimerFreeSpin->SetActive(seconds > 0);
+  engine::FormatValue time = Utils::TimeFormatter::FormatTime(seconds);
+  _textTimerFreeSpin->Show(_stringTimerFreeSpin.FormatWithArgs({&time, 1}));
 }
 void WheelOfFortuneControllerUI::OnUpdate() {
-  if (!m_Second.Tick(engine::loop.Time.UnscaledDelta) || IsSpinning()) return;
+  if (!_isPremiumSpin || !_controller || !m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
   UpdateTimer();
-  WheelOfFortuneController* wheel = Wheel();
-  if (wheel && _isPremiumSpin && wheel->FreeSpins.HasSpin() && !UniversalReward::IsActive()) Display(false);
+  if (CanSpin() && _controller->HasFreeSpin()) Display(false);  // nobody pays while a free spin waits
 }
 
 // ---- Spinning ----
@@ -159,68 +221,75 @@ float WheelOfFortuneControllerUI::AngleOf(int index, int count, float pointerAng
   while (angle <= 0) angle += 360;
   return angle + 360 * float(fullTurns);
 }
+float WheelOfFortuneControllerUI::PointerAngle() const {
+  engine::Vec2 way = _wheelPointer->ScreenPosition() - _wheelRect->ScreenPosition();
+  float angle = std::atan2(way.x, way.y) * 180 / engine::Pi;
+  return angle < 0 ? angle + 360 : angle;
+}
 
 // Nothing is paid unless there is a prize to be won.
+bool WheelOfFortuneControllerUI::CanSpin() const {
+  return _controller && _preparedGachaPool && _preparedGachaPool->IsValid() && !m_PrizeIsWon;
+}
 void WheelOfFortuneControllerUI::SpinFree() {
-  WheelOfFortuneController* wheel = Wheel();
-  if (IsSpinning() || !wheel || !wheel->FreeSpins.HasSpin() || !_preparedGachaPool || !_preparedGachaPool->IsValid())
-    return;
-  wheel->FreeSpins.SpendSpin();
+  if (!CanSpin() || !_controller->HasFreeSpin()) return;
+  _controller->SpendFreeSpin();
   Spin();
 }
 void WheelOfFortuneControllerUI::SpinForAdvert() {
   auto* ads = Drav::AdsManager::Instance();
-  if (IsSpinning() || !Wheel() || !Wheel()->AdSpins.HasSpin() || !ads) return;
-  if (!_preparedGachaPool || !_preparedGachaPool->IsValid()) return;
+  if (!CanSpin() || !_controller->HasAdSpin() || !ads) return;
   ads->Rewarded.Show("wheel_of_fortune", {}, {}, [self = engine::Ref<WheelOfFortuneControllerUI>(this)] {
-    if (!self || self->IsSpinning() || !self->Wheel()) return;
-    self->Wheel()->AdSpins.SpendSpin();
+    if (!self || !self->CanSpin()) return;
+    self->_controller->SpendAdSpin();
     self->Spin();
   });
 }
 void WheelOfFortuneControllerUI::SpinForCrystals() {
-  WheelOfFortuneController* wheel = Wheel();
-  if (IsSpinning() || !wheel || !_preparedGachaPool || !_preparedGachaPool->IsValid()) return;
-  if (PlayerData::Crystals().TrySpend(wheel->CostSpin()))
+  if (!CanSpin()) return;
+  if (PlayerData::Crystals().TrySpend(_controller->CostSpin()))
     Spin();
   else
     ShopSystem::NoMoneyPanel::Display(PlayerData::Crystals());
 }
 
 void WheelOfFortuneControllerUI::Spin() {
-  WheelOfFortuneController* wheel = Wheel();
-  if (!wheel->WinPreparedPrize(_isPremiumSpin)) return;
-  float target =
-      AngleOf(_preparedGachaPool->FinalRewardsIndex, int(_preparedGachaPool->Slots.size()), 0, _visualSpinCount);
+  if (!CanSpin()) return engine::LogError("SpinAsync Error!!! PreparedGachaPool is Null or hasnt Slots!!!");
+  m_PrizeIsWon = true;
+  _controller->AddToQueueRewards(*_preparedGachaPool->FinalRewards(), _isPremiumSpin);
+  float from = std::fmod(_wheelRect->Turn(), 360.f);
+  float to = AngleOf(_preparedGachaPool->FinalRewardsIndex(), int(_preparedGachaPool->Slots().size()), PointerAngle(),
+                     _visualSpinCount);
   m_Turn = engine::Tween(this);
   m_Turn
-      .Then(_spinDuration, engine::Ease::EaseOutQuart, 0.f, target, [this](float angle) { _wheelRect->SetTurn(angle); })
-      .Wait(0.5f)
-      .Call([this] {
-        m_Turn.Stop();
-        if (Wheel()) Wheel()->GiveOutRewardsFromQueue();
-      })
+      .Then(_spinDuration, engine::Ease::Linear,
+            [this, from, to](float part) { _wheelRect->SetTurn(from + (to - from) * _spinCurve(part)); })
+      .Call([this] { EndSpin(); })
       .Play();
-  UpdateButtons();
+}
+void WheelOfFortuneControllerUI::EndSpin() {
+  m_Turn.Stop();
+  if (_rewardUI) return _rewardUI->Show(*_preparedGachaPool, _isPremiumSpin);
+  _controller->GiveOutRewardsFromQueue();
+  Display(true);
 }
 
 // ---- In the garage ----
 
-engine::Task<void> WheelOfFortuneButtonOpenUI::Begin() {
-  _alert->SetActive(false);
-  engine::CancelToken token = LifeToken();
-  _button->OnClick.Add(this, [] {
-    auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-    if (garage && garage->WheelOfFortune) garage->WheelOfFortune->Open();
-  });
-  auto wheel = [] { return engine::world.FindFirst<WheelOfFortuneController>(); };
-  co_await engine::Until([wheel] { return wheel() && wheel()->Inited(); }, token);
-  wheel()->OnChangeSpins.Add(this, &WheelOfFortuneButtonOpenUI::UpdateAlert);
+void WheelOfFortuneButtonOpenUI::OnStart() {
+  if (engine::Ref<WheelOfFortuneControllerUI> panel = engine::world.FindFirst<WheelOfFortuneControllerUI>()) {
+    _button->OnClick.Add(panel.get(), [panel] { panel->Open(); });
+    panel->OnClose.Add(this,
+                       &WheelOfFortuneButtonOpenUI::UpdateAlert);  // spending the day's last advert spin tells nobody
+  }
+  if ((_controller = FindWheel())) {
+    _controller->OnInited.Add(this, &WheelOfFortuneButtonOpenUI::UpdateAlert);
+    _controller->OnChangeSpins.Add(this, &WheelOfFortuneButtonOpenUI::UpdateAlert);
+  }
   UpdateAlert();
 }
 void WheelOfFortuneButtonOpenUI::UpdateAlert() {
-  auto* wheel = engine::world.FindFirst<WheelOfFortuneController>();
-  _alert->SetActive(wheel && (wheel->FreeSpins.HasSpin() || wheel->AdSpins.HasSpin()));
+  _alert->SetActive(_controller && _controller->Inited() && (_controller->HasFreeSpin() || _controller->HasAdSpin()));
 }
 
 }  // namespace Kelto::GachaSystem

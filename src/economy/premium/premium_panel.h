@@ -1,7 +1,6 @@
 #pragma once
 // Premium in the garage: what it gives, how long it lasts, and the colour of the player's name.
 #include "economy/privileges.h"
-#include "engine/scene/states.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
@@ -11,16 +10,58 @@ namespace Kelto::PrivilegeSystem {
 class PrivilegePremiumColorOptionUI : public engine::Component {
   CLASS(PrivilegePremiumColorOptionUI, engine::Component)
  public:
-  void Display(int indexColor, const engine::Color& color, std::function<void(int)> callback);
-  void SetSelected(bool selected);
+  void Display(int indexColor, const engine::Color& color, std::function<void(int)> callback);  // -1: no colour
   int IndexColor() const { return _indexColor; }
+  bool IsSelected() const { return !_button->Interactable(); }
+  void SetSelected(bool selected);
 
  private:
   engine::Ref<engine::ui::Button> _button;
   engine::Ref<engine::ui::Plate> _imageColorPreview;
-  engine::Ref<engine::SceneObject> m_Chosen;
+  engine::ui::Tint _defaultColorPreview = engine::ui::White;
+  engine::Ref<engine::SceneObject> _defaultColorObject, m_Chosen;
   std::function<void(int)> _callback;
   int _indexColor = -1;
+};
+
+class PrivilegePremiumBenefitUI : public engine::Component {
+  CLASS(PrivilegePremiumBenefitUI, engine::Component)
+ public:
+  void Display(const std::string& description) { _text->Show(description); }
+
+ private:
+  engine::Ref<engine::ui::Text> _text;
+};
+class PrivilegePremiumBenefitsUI : public engine::Component {
+  CLASS(PrivilegePremiumBenefitsUI, engine::Component)
+ public:
+  struct Benefit {
+    CLASS(Benefit, void)
+   public:
+    Utils::UniversalStringFormat benefitString;
+  };
+  void DisplayBenefints();
+
+ private:
+  std::vector<Benefit> _benefits;
+  engine::Ref<engine::ui::Rows> _parentBenefitUI;
+};
+
+// For who wants a colour without premium. It goes away as soon as he has that.
+class PrivilegePremiumLockedPopupUI : public engine::Component {
+  CLASS(PrivilegePremiumLockedPopupUI, engine::Component)
+ public:
+  void Show();
+  void Hide() { _popup->SetActive(false); }
+  bool IsOpen() const { return _popup->ActiveSelf(); }
+
+ protected:
+  void OnCreate() override;
+
+ private:
+  engine::Ref<engine::SceneObject> _popup;
+  engine::Ref<engine::ui::Text> _text;
+  Utils::UniversalStringFormat _textString;
 };
 
 class PrivilegePremiumControllerUI : public Drav::UI::BasePanel {
@@ -28,37 +69,49 @@ class PrivilegePremiumControllerUI : public Drav::UI::BasePanel {
  public:
   using BasePanel::Open;
   BasePanel& Open() override;
+  void Close() override;
   void OnColorOptionSelected(int index);
-  bool HasChanges() const;
-  void TrySave();  // without premium it leads to where that is sold
-  void GoToShop();
+  void SetSelectedIndexColor(int index);
+  void UpdateSelectedIndexColor();  // to what is saved
+  bool HasChanges() const;          // without premium always, so that the button can say what is missing
+  bool CanSave(bool ifFalseShowPopup);
+  void TrySave();
 
  private:
-  void Refresh();
+  void CreateColorOptions();
+  void ShowSelection();
   engine::Ref<engine::ui::Text> _textNickname;
+  bool _needDefaultColorOption = true, _autoSaveAfterClose = false;
   engine::Ref<engine::ui::Rows> _parentColorOptions;
   engine::Ref<engine::ui::Button> _buttonSave;
+  engine::Ref<PrivilegePremiumBenefitsUI> _benefitsUI;
+  engine::Ref<PrivilegePremiumLockedPopupUI> _lockedPopupUI;
   int _selectedIndexColor = -1;
 };
 
-// Shows one thing while the player holds a privilege and another while he doesn't, with the time that is left.
+// Shows some things while the player holds a privilege and others while he doesn't, with the time that is left.
 class PrivilegeReactorUI : public engine::Component {
   CLASS(PrivilegeReactorUI, engine::Component)
+ public:
+  void UpdateObjects();
+  void UpdateTimer();
+
  protected:
   void OnEnable() override;
   void OnDisable() override { m_WhileEnabled.Clear(); }
 
  private:
-  void UpdateObjects();
-  void UpdateTimer();
   PrivilegeType _type = PrivilegeType::Premium;
-  engine::Ref<engine::SceneObject> _objectIfGranted, _objectIfNotGranted;
+  std::vector<engine::Ref<engine::SceneObject>> _objectsIfGranted, _objectsIfNotGranted;
+  engine::Ref<engine::SceneObject> _timer;
+  Utils::UniversalString _stringTimer{"{0}"};
   engine::Ref<engine::ui::Text> _textTimer;
+  engine::Ref<PrivilegeManager> _manager;
   engine::Connections m_WhileEnabled;
 };
 
-class PrivilegePremiumOpenButtonUI : public engine::Component {
-  CLASS(PrivilegePremiumOpenButtonUI, engine::Component)
+class PrivilegePremiumOpenButtonUI : public PrivilegeReactorUI {
+  CLASS(PrivilegePremiumOpenButtonUI, PrivilegeReactorUI)
  protected:
   void OnStart() override;
 

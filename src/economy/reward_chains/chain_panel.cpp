@@ -1,7 +1,7 @@
 #include "economy/reward_chains/chain_panel.h"
 
-#include "engine/text/localization.h"
 #include "foundation/clock.h"
+#include "foundation/collections.h"
 #include "foundation/helpers.h"
 #include "garage/ui_garage_controller.h"
 
@@ -11,83 +11,136 @@ using Drav::EntryPoint;
 using Drav::Garage::UI::ButtonKey;
 using Drav::Garage::UI::UiGarageController;
 
+DESCRIBE(RewardChainSlotUIStateController) { DescribeStates(d); }
 DESCRIBE(RewardChainSlotUI) {
-  FIELDS(_textTitle, _textNumber, _textProgress, m_Progress, _buttonPerform, _rewardUI, m_View);
+  FIELDS(_icon, _textTitle, _textDescription, _textDescriptionReward, _textProgress, _textProgressFormat,
+         _imageFillAmountProgress, m_Visual);
+  FIELD(_stateController).Optional();
+  METHOD(Press);
 }
-DESCRIBE(RewardChainGridUIController) { FIELDS(_chainConfig, _textTitle, m_TextDescription, _slotsUI); }
-DESCRIBE(RewardChainGridUIButtonShow) { FIELDS(_notification); }
+DESCRIBE(RewardChainSlotUIArrows) { FIELDS(_slotUI, _arrows, _activeColor, _inactiveColor); }
+DESCRIBE(RewardChainGridUIButtonShow) { FIELDS(_buttonIcon, _notification); }
+DESCRIBE(RewardChainGridUIController) {
+  FIELDS(_chainConfig, _textTitle, _slotsUI, _textButtonClose, _textButtonCloseGarage, _textButtonCloseBack);
+}
 
 // ---- Slots ----
 
 void RewardChainSlotUI::Display(RewardChainController& controller, const RewardChainConfig& chainConfig,
                                 int indexSlot) {
-  if (!_controller) _buttonPerform->OnClick.Add(this, &RewardChainSlotUI::Press);
+  _currentChainConfig = nullptr;
   _controller = &controller;
-  _currentChainConfig = &chainConfig;
   _indexSlot = indexSlot;
   const RewardChainData* chain = controller.FindActiveChain(chainConfig);
-  if (!chain) {
-    engine::LogError("Error Display Reward Chain Slot!!! Active Chain is Null!!!");
-    return;
+  const RewardChainSlotConfig* slot = chainConfig.Slot(indexSlot);
+  if (!chain || !slot) return engine::LogError("Error Display Reward Chain Slot!!! Active Chain is Null!!!");
+  _currentChainConfig = &chainConfig;
+
+  auto show = [](engine::ui::Text& text, std::string words) {
+    text.Object().SetActive(!words.empty());
+    text.Show(std::move(words));
+  };
+  _icon->Show(slot->IconReward());
+  show(*_textTitle, slot->Title());
+  show(*_textDescription, slot->Description());
+  show(*_textDescriptionReward, slot->DescriptionReward());
+  SlotProgressData progress = slot->GetProgress(*chain, controller, indexSlot);
+  engine::FormatValue values[] = {progress.stringCurrentValue, progress.stringTargetValue};
+  _textProgress->Show(_textProgressFormat.FormatWithArgs(values));
+  _imageFillAmountProgress->Set(progress.progress);
+  m_Visual = slot->GetViewVisualData(*chain, indexSlot).type;
+
+  _status = chain->currentSlotStatus;
+  if (_stateController) {
+    if (indexSlot < chain->currentSlotIndex) _status = RewardChainSlotStatus::Claimed;
+    if (indexSlot > chain->currentSlotIndex) _status = RewardChainSlotStatus::Locked;
+    _stateController->Apply(_status);
   }
-  const RewardChainSlotConfig& slot = chainConfig.Slots[size_t(indexSlot)];
-  SlotProgressData progress = controller.GetProgressForSlot(chainConfig, indexSlot);
-  _textNumber->Show(std::to_string(indexSlot + 1));
-  _textTitle->ShowWords(slot.Title.Text);
-  _textProgress->Show(progress.stringCurrentValue + " / " + progress.stringTargetValue);
-  m_Progress->Set(progress.progress);
-  if (!slot.Rewards.empty()) _rewardUI->Display(slot.Rewards[0]);
-  m_View = RewardChainController::GetViewType(chainConfig, *chain, indexSlot);
+  OnDisplay();
 }
 void RewardChainSlotUI::Press() {
-  const RewardChainData* chain =
-      _controller && _currentChainConfig ? _controller->FindActiveChain(*_currentChainConfig) : nullptr;
-  if (!chain) return;
-  const RewardChainSlotConfig& slot = _currentChainConfig->Slots[size_t(_indexSlot)];
-  bool elsewhere = _indexSlot > chain->currentSlotIndex ||
-                   (_indexSlot == chain->currentSlotIndex && slot.Type == SlotViewType::Quest &&
-                    chain->currentSlotStatus == RewardChainSlotStatus::Unlocked);
-  if (elsewhere)
-    OnNeedOpenReceivePanel(slot.ReceivePanel);
+  if (!_controller || !_currentChainConfig) return;
+  const RewardChainData* chain = _controller->FindActiveChain(*_currentChainConfig);
+  const RewardChainSlotConfig& slot = *_currentChainConfig->Slot(_indexSlot);
+  // An advert is watched right here; quests, and whatever comes later, are done elsewhere.
+  SlotViewType view = chain ? slot.GetViewVisualData(*chain, _indexSlot).type : SlotViewType::Completed;
+  if (view == SlotViewType::Inactive || view == SlotViewType::Quest)
+    OnNeedOpenReceivePanel(slot.ReceivePanel());
   else
     _controller->Perform(*_currentChainConfig);
 }
 
+void RewardChainSlotUIArrows::OnCreate() {
+  _slotUI->OnDisplay.Add(this, &RewardChainSlotUIArrows::UpdateArrows);
+  UpdateArrows();
+}
+void RewardChainSlotUIArrows::UpdateArrows() {
+  RewardChainSlotStatus status = _slotUI->Status();
+  bool active = status == RewardChainSlotStatus::Unlocked || status == RewardChainSlotStatus::ReadyToClaim;
+  Utils::CollectionHelper::ForEachSafe(_arrows,
+                                       [&](auto& arrow) { arrow->SetColor(active ? _activeColor : _inactiveColor); });
+}
+
+// ---- In the garage ----
+
+void RewardChainGridUIButtonShow::Show(bool show, bool showNotification, const RewardChainConfig* config) {
+  Object().SetActive(show);
+  _notification->SetActive(showNotification);
+  if (config && config->Icon()) _buttonIcon->Show(config->Icon());
+}
+
 // ---- The window ----
 
-RewardChainConfig* RewardChainGridUIController::Chain() const {
-  auto* controller = EntryPoint::Get<RewardChainController>();
-  return controller && controller->IsInitialized() ? controller->FindChainConfig(_chainConfig) : nullptr;
+engine::Task<void> RewardChainGridUIController::Begin() {
+  _buttonShow = engine::world.FindFirst<RewardChainGridUIButtonShow>();
+  UpdateIsValid();
+  co_await engine::Until([] {
+    auto* garage = EntryPoint::Get<UiGarageController>();
+    return garage && garage->PanelIsInited && Drav::IsReady<RewardChainController>();
+  });
+  _controller = engine::world.FindFirst<RewardChainController>();
+  _controller->OnUpdateChain.Add(this, [this](const RewardChainData& chain) {
+    if (!_chainConfig || chain.uniqueID != _chainConfig->UniqueID()) return;
+    if (IsOpen()) Display();
+    UpdateIsValid();
+  });
+  for (auto& slot : _slotsUI) slot->OnNeedOpenReceivePanel.Add(this, &RewardChainGridUIController::OpenReceivePanel);
+  UpdateIsValid();
 }
-bool RewardChainGridUIController::IsValid() const {
-  RewardChainConfig* config = Chain();
-  const RewardChainData* chain = config ? EntryPoint::Get<RewardChainController>()->FindActiveChain(*config) : nullptr;
-  return chain && !chain->completed;
+void RewardChainGridUIController::UpdateIsValid() {
+  const RewardChainData* chain = _controller && _chainConfig ? _controller->FindActiveChain(*_chainConfig) : nullptr;
+  bool fits = chain && _chainConfig->Slots().size() == _slotsUI.size();
+  if (chain && !fits) engine::LogError("Error Reward Chain Grid!!! Number of slots dont Converge!!!");
+  _isValid = fits && !chain->completed;
+  bool ready = _isValid && chain->currentSlotStatus == RewardChainSlotStatus::ReadyToClaim;
+  if (_buttonShow) _buttonShow->Show(_isValid, ready, _chainConfig.get());
 }
+
 Drav::UI::BasePanel& RewardChainGridUIController::Open() {
-  if (IsOpen() || !IsValid()) return *this;
+  if (IsOpen() || !_isValid) return *this;
   _wasAlreadyOpening = true;
-  BasePopupPanel::Open();
-  auto* controller = EntryPoint::Get<RewardChainController>();
-  if (!m_Updates.Connected())
-    m_Updates = controller->OnUpdateChain.Add(this, [this](const RewardChainData& chain) {
-      if (IsOpen() && chain.uniqueID == _chainConfig) Display();
-    });
-  controller->UpdateActiveChains();
+  ShowGarageHeaders(false);
+  bool overMainPanel = EntryPoint::Get<UiGarageController>()->PanelMain->IsOpen();
+  _textButtonClose->Show((overMainPanel ? _textButtonCloseGarage : _textButtonCloseBack).ToString());
+  _controller->UpdateActiveChain(*_chainConfig);
   Display();
-  return *this;
+  return BasePopupPanel::Open();
+}
+void RewardChainGridUIController::Close() {
+  if (!IsOpen()) return;
+  UpdateIsValid();
+  ShowGarageHeaders(true);
+  BasePopupPanel::Close();
+}
+void RewardChainGridUIController::ShowGarageHeaders(bool shown) {
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if (!garage) return;
+  shown ? garage->PanelMain->ShowCurrencies() : garage->PanelMain->HideCurrencies();
 }
 void RewardChainGridUIController::Display() {
-  RewardChainConfig* config = Chain();
-  if (!config) return;
-  auto* controller = EntryPoint::Get<RewardChainController>();
-  _textTitle->ShowWords(config->Title.Text);
-  m_TextDescription->ShowWords(config->Description.Text);
-  _slotsUI->Fill<RewardChainSlotUI>(int(config->Slots.size()), [&](RewardChainSlotUI& slot, int i) {
-    if (!slot.OnNeedOpenReceivePanel.Has(this, &RewardChainGridUIController::OpenReceivePanel))
-      slot.OnNeedOpenReceivePanel.Add(this, &RewardChainGridUIController::OpenReceivePanel);
-    slot.Display(*controller, *config, i);
-  });
+  if (!_isValid) return;
+  _textTitle->Show(_chainConfig->Title());
+  for (size_t i = 0; i < _slotsUI.size(); ++i) _slotsUI[i]->Display(*_controller, *_chainConfig, int(i));
 }
 // By itself at most once a visit, and not in the player's first minutes.
 bool RewardChainGridUIController::CanShowPopup() const {
@@ -95,34 +148,17 @@ bool RewardChainGridUIController::CanShowPopup() const {
   int64_t now = Drav::ServerClock::Timestamp(),
           from = Drav::GameData::Current().GetLong(SAVE_KEY_CAN_SHOW_UNIX_TIME, 0);
   if (from < 1) Drav::GameData::Current().SetLong(SAVE_KEY_CAN_SHOW_UNIX_TIME, now + 480);
-  return from >= 1 && now >= from && IsValid();
+  return from >= 1 && now >= from && _isValid;
 }
 void RewardChainGridUIController::OpenReceivePanel(RewardReceivePanel panel) {
-  static constexpr ButtonKey keys[] = {{}, ButtonKey::Tuning, ButtonKey::RewardPrize, ButtonKey::Play};
+  static constexpr std::pair<RewardReceivePanel, ButtonKey> buttons[] = {
+      {RewardReceivePanel::Tuning, ButtonKey::Tuning},
+      {RewardReceivePanel::Prize, ButtonKey::RewardPrize},
+      {RewardReceivePanel::GameModeSelect, ButtonKey::Play}};
   if (panel == RewardReceivePanel::None) return;
+  for (auto [place, key] : buttons)
+    if (place == panel) EntryPoint::Get<UiGarageController>()->Click(key);
   Close();
-  if (auto* garage = EntryPoint::Get<UiGarageController>()) garage->Click(keys[int(panel)]);
-}
-
-// ---- In the garage ----
-
-void RewardChainGridUIButtonShow::OnCreate() { Begin().Detach(); }
-engine::Task<void> RewardChainGridUIButtonShow::Begin() {
-  engine::CancelToken token = LifeToken();
-  co_await Drav::Ready<RewardChainController>(token);
-  engine::world.FindFirst<RewardChainController>()->OnUpdateChain.Add(this, [this](const RewardChainData&) { Show(); });
-  auto garage = [] { return EntryPoint::Get<UiGarageController>(); };
-  co_await engine::Until([garage] { return garage() && garage()->PanelIsInited; }, token);
-  Show();
-}
-void RewardChainGridUIButtonShow::Show() {
-  auto* grid = engine::world.FindFirst<RewardChainGridUIController>();
-  auto* controller = engine::world.FindFirst<RewardChainController>();
-  if (!grid || !controller || !controller->IsInitialized()) return _notification->SetActive(false);
-  Object().SetActive(grid->IsValid());
-  auto* config = controller->FindChainConfig("first steps");
-  const RewardChainData* chain = config ? controller->FindActiveChain(*config) : nullptr;
-  _notification->SetActive(chain && chain->currentSlotStatus == RewardChainSlotStatus::ReadyToClaim);
 }
 
 }  // namespace Kelto::RewardChainSystem

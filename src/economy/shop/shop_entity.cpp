@@ -30,10 +30,13 @@ DESCRIBE_AS(Availability::SaveData, "Availability.SaveData") {
   FIELD(endTime).As("eT");
   FIELD(endCooldownTime).As("eCT");
 }
-DESCRIBE(Availability) {
+template <class Self> void Availability::DescribeRule(engine::Description<Self>& d) {
   FIELDS(_type, _conditions, _startDate, _endDate, _interval, _duration, _cooldown, _startManually);
 }
 DESCRIBE(ShopItemComponent) {}
+DESCRIBE(ShopItemGroupComponent) {}
+DESCRIBE(ShopItemAvailability) { DescribeRule(d); }
+DESCRIBE(ShopItemGroupAvailability) { DescribeRule(d); }
 DESCRIBE(ShopItemPayment) { FIELDS(_type, _currencyType, _currencyCost, _rewardID); }
 DESCRIBE_AS(ShopItemPurchaseLimitations::SaveData, "ShopItemPurchaseLimitations.SaveData") {
   FIELD(purchasesCount).As("pC");
@@ -79,6 +82,11 @@ void ShopItemComponent::Init(ShopEntity& entity, ShopManager& shopManager) {
   _shopItem = dynamic_cast<ShopItem*>(&entity);
   if (!_shopItem) engine::LogError("Error Init ShopItemComponent!!! ShopEntity is not ShopItem!!!");
 }
+void ShopItemGroupComponent::Init(ShopEntity& entity, ShopManager& shopManager) {
+  ShopEntityComponent::Init(entity, shopManager);
+  _shopItemGroup = dynamic_cast<ShopItemGroup*>(&entity);
+  if (!_shopItemGroup) engine::LogError("Error Init ShopItemGroupComponent!!! ShopEntity is not ShopItemGroup!!!");
+}
 
 void ShopEntity::InitEntity(ShopManager& shopManager, std::vector<ShopEntityComponent*> components) {
   _shopManager = &shopManager;
@@ -105,20 +113,20 @@ void ShopEntity::RestoreData(const ShopEntitySaveData& record) {
 
 // ---- When ----
 
-void Availability::Init(ShopEntity& entity, ShopManager& shopManager) {
-  ShopEntityComponent::Init(entity, shopManager);
+void Availability::Begin(ShopManager& shopManager) {
+  m_Shop = &shopManager;
   _endTime = _endCooldownTime = 0;
 }
-std::unique_ptr<ShopRecord> Availability::CaptureData() const {
+std::unique_ptr<ShopRecord> Availability::CaptureTimes() const {
   if (_type != AvailabilityType::Temporary) return nullptr;
   auto data = std::make_unique<SaveData>();
   data->endTime = _endTime;
   data->endCooldownTime = _endCooldownTime;
   return data;
 }
-void Availability::RestoreData(const ShopRecord& record) {
-  auto* data = dynamic_cast<const SaveData*>(&record);
-  if (_type != AvailabilityType::Temporary || !data) return;
+void Availability::RestoreTimes(const ShopRecord& record) {
+  auto* data = _type == AvailabilityType::Temporary ? record.As<SaveData>() : nullptr;
+  if (!data) return;
   _endTime = data->endTime;
   _endCooldownTime = data->endCooldownTime;
   if (!_startManually) TrySetEndTime(false);
@@ -131,11 +139,11 @@ int64_t Availability::EndTime() const {
   return -1;
 }
 int64_t Availability::RemainedTime() const {
-  return HasDuration() && _shopManager ? EndTime() - _shopManager->CurrentUnixTime() : -1;
+  return HasDuration() && m_Shop ? EndTime() - m_Shop->CurrentUnixTime() : -1;
 }
 bool Availability::IsValid() {
   if (!_conditions.Completed()) return false;
-  int64_t now = _shopManager ? _shopManager->CurrentUnixTime() : ServerClock::Timestamp();
+  int64_t now = m_Shop ? m_Shop->CurrentUnixTime() : ServerClock::Timestamp();
   switch (_type) {
     case AvailabilityType::Permanent: return true;
     case AvailabilityType::BetweenDates: return now >= _startDate.ToTotalSeconds() && now < _endDate.ToTotalSeconds();
@@ -149,13 +157,16 @@ bool Availability::IsValid() {
 }
 // The offer begins, or begins again once its pause is over.
 void Availability::TrySetEndTime(bool isManualCall) {
-  if (_type != AvailabilityType::Temporary || (_startManually && !isManualCall) || !_shopManager) return;
-  int64_t now = _shopManager->CurrentUnixTime();
+  if (_type != AvailabilityType::Temporary || (_startManually && !isManualCall) || !m_Shop) return;
+  int64_t now = m_Shop->CurrentUnixTime();
   if (_endTime < 1 || _endCooldownTime < now) {
     _endTime = now + _duration.TotalSeconds();
     _endCooldownTime = _endTime + _cooldown.TotalSeconds();
   }
-  if (isManualCall) _shopManager->SaveData();
+  if (isManualCall) m_Shop->SaveData();
+}
+bool ShopItemGroupAvailability::IsValid() {
+  return Availability::IsValid() && (!_shopItemGroup || _shopItemGroup->IsAdditionalValid());
 }
 
 // ---- How ----
@@ -165,6 +176,7 @@ std::string ShopItemPayment::RewardID() const {
   return _rewardID.empty() ? "SHOP_ITEM" : _rewardID;
 }
 Drav::Data::PlayerCurrency* ShopItemPayment::GetCurrency() const { return ShopManager::GetCurrency(_currencyType); }
+engine::ui::Picture ShopItemPayment::GetCurrencyIcon() const { return ShopManager::GetCurrencyIcon(_currencyType); }
 bool ShopItemPayment::CanPay() const {
   if (_type != ShopItemPaymentType::Currency) return true;
   auto* currency = GetCurrency();
@@ -185,7 +197,8 @@ void ShopItemPayment::Pay(std::function<void(bool)> onPaid) {
         if (!std::exchange(*answered, true)) onPaid(paid);
       };
       auto fail = [once] { once(false); };
-      return ads->Rewarded.Show("shop_item_" + _entity->UniqueID(), {}, fail, [once] { once(true); }, fail);
+      return ads->Rewarded.Show(
+          "shop_item_" + _entity->UniqueID(), {}, fail, [once] { once(true); }, fail);
     }
   }
   onPaid(false);
@@ -242,7 +255,7 @@ std::unique_ptr<ShopRecord> ShopItemPurchaseLimitations::CaptureData() const {
   return data;
 }
 void ShopItemPurchaseLimitations::RestoreData(const ShopRecord& record) {
-  auto* data = dynamic_cast<const SaveData*>(&record);
+  auto* data = record.As<SaveData>();
   if (!data) return;
   _purchasesCount = data->purchasesCount;
   _purchasesCountResetTime = data->purchasesCountResetTime;
@@ -251,23 +264,34 @@ void ShopItemPurchaseLimitations::RestoreData(const ShopRecord& record) {
 
 // ---- What ----
 
+const engine::CustomValue& ShopRewards::Custom() {
+  static const engine::CustomValue custom{
+      "rewards",
+      [](void* to, const void* from) { *static_cast<ShopRewards*>(to) = *static_cast<const ShopRewards*>(from); },
+      [](const void* a, const void* b) { return a == b; },
+      [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
+        return reader.Read(static_cast<ShopRewards*>(to)->_rewardItems, from);
+      }};
+  return custom;
+}
+bool ShopRewards::CanApply() const { return std::ranges::any_of(_rewardItems, &Reward::CanGiveOutReward); }
+void ShopRewards::ApplyRewards(bool useUniversalRewardView) const {
+  for (const Reward& reward : _rewardItems)
+    if (useUniversalRewardView)
+      Drav::UniversalReward::ShowReward(reward);
+    else
+      reward.GiveOutReward();
+}
+
 bool ShopItemReward::CanApply() const {
-  auto gives = [](const Reward& reward) { return reward.CanGiveOutReward(); };
-  return m_NeedAll ? !_rewards.empty() && std::ranges::all_of(_rewards, gives) : std::ranges::any_of(_rewards, gives);
+  return _rewards.CanApply() && (!m_NeedAll || std::ranges::all_of(_rewards.RewardItems(), &Reward::CanGiveOutReward));
 }
 void ShopItemReward::GiveOutRewards(bool skipUI) const {
-  using Drav::UniversalReward;
-  auto giveAll = [this] {
-    for (const Reward& reward : _rewards) reward.GiveOutReward();
-  };
-  if (skipUI) return giveAll();
-  switch (_universalRewardViewMode) {
-    case UniversalRewardViewMode::None: giveAll(); break;
-    case UniversalRewardViewMode::EachRewards:
-      for (const Reward& reward : _rewards) UniversalReward::ShowReward(reward);
-      break;
-    case UniversalRewardViewMode::ItemAsReward: UniversalReward::ShowShopItem(_shopItem); break;
-  }
+  if (skipUI) return _rewards.ApplyRewards(false);
+  if (_universalRewardViewMode == UniversalRewardViewMode::ItemAsReward)
+    Drav::UniversalReward::ShowShopItem(_shopItem);
+  else
+    _rewards.ApplyRewards(_universalRewardViewMode == UniversalRewardViewMode::EachRewards);
   if (_showGratitudeAfterPurchase && _shopManager) _shopManager->GratitudeUI().Show();
 }
 

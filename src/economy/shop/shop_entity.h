@@ -40,6 +40,12 @@ struct ShopRecord {  // base of the states that components save
   CLASS(ShopRecord, void)
  public:
   virtual ~ShopRecord() = default;
+  template <class T> const T* As() const {  // none, with a line in the log, when a save holds another kind here
+    auto* record = dynamic_cast<const T*>(this);
+    if (!record)
+      engine::LogError("Error Convert Type!!! Type: {}. Exception: another kind was saved", T::StaticType().Name);
+    return record;
+  }
 };
 struct ShopEntityComponentSaveData {
   CLASS(ShopEntityComponentSaveData, void)
@@ -90,28 +96,47 @@ class ShopEntity : public engine::Asset {
   std::vector<ShopEntityComponent*> _components;
 };
 
+class ShopItemComponent : public ShopEntityComponent {
+  CLASS(ShopItemComponent, ShopEntityComponent)
+ public:
+  void Init(ShopEntity& entity, ShopManager& shopManager) override;
+  virtual void SuccessPurchase() {}
+
+ protected:
+  ShopItem* _shopItem = nullptr;
+};
+class ShopItemGroupComponent : public ShopEntityComponent {
+  CLASS(ShopItemGroupComponent, ShopEntityComponent)
+ public:
+  void Init(ShopEntity& entity, ShopManager& shopManager) override;
+
+ protected:
+  ShopItemGroup* _shopItemGroup = nullptr;
+};
+
 // ---- When ----
 
-class Availability : public ShopEntityComponent {
-  CLASS(Availability, ShopEntityComponent)
+// The rule, which is the same for items and groups.
+class Availability {
  public:
   struct SaveData : ShopRecord {
     CLASS(SaveData, ShopRecord)
    public:
     int64_t endTime = 0, endCooldownTime = 0;
   };
-  const char* TypeComponent() const override { return "Availability"; }
-  void Init(ShopEntity& entity, ShopManager& shopManager) override;
-  std::unique_ptr<ShopRecord> CaptureData() const override;
-  void RestoreData(const ShopRecord& data) override;
-
   AvailabilityType TypeAvailability() const { return _type; }
   bool HasDuration() const { return _type == AvailabilityType::Temporary || _type == AvailabilityType::Interval; }
   bool StartManually() const { return _type == AvailabilityType::Temporary && _startManually; }
   int64_t EndTime() const;       // -1: it has none
   int64_t RemainedTime() const;  // seconds; -1: it doesn't end
-  virtual bool IsValid();
+  bool IsValid();
   void TryStartManual() { TrySetEndTime(true); }
+
+ protected:
+  template <class Self> static void DescribeRule(engine::Description<Self>& d);
+  void Begin(ShopManager& shopManager);
+  std::unique_ptr<ShopRecord> CaptureTimes() const;
+  void RestoreTimes(const ShopRecord& record);
 
  private:
   void TrySetEndTime(bool isManualCall);
@@ -123,19 +148,29 @@ class Availability : public ShopEntityComponent {
   Utils::DurationPreset _duration, _cooldown;
   bool _startManually = false;  // an offer that begins when it is first shown
   int64_t _endTime = 0, _endCooldownTime = 0;
+  engine::Ref<ShopManager> m_Shop;
+};
+
+template <class Component> class AvailabilityComponent : public Component, public Availability {
+ public:
+  const char* TypeComponent() const override { return "Availability"; }
+  void Init(ShopEntity& entity, ShopManager& shopManager) override {
+    Component::Init(entity, shopManager);
+    Begin(shopManager);
+  }
+  std::unique_ptr<ShopRecord> CaptureData() const override { return CaptureTimes(); }
+  void RestoreData(const ShopRecord& data) override { RestoreTimes(data); }
+};
+class ShopItemAvailability : public AvailabilityComponent<ShopItemComponent> {
+  CLASS(ShopItemAvailability, ShopItemComponent)
+};
+class ShopItemGroupAvailability : public AvailabilityComponent<ShopItemGroupComponent> {
+  CLASS(ShopItemGroupAvailability, ShopItemGroupComponent)
+ public:
+  bool IsValid();  // the group has its say too
 };
 
 // ---- How ----
-
-class ShopItemComponent : public ShopEntityComponent {
-  CLASS(ShopItemComponent, ShopEntityComponent)
- public:
-  void Init(ShopEntity& entity, ShopManager& shopManager) override;
-  virtual void SuccessPurchase() {}
-
- protected:
-  ShopItem* _shopItem = nullptr;
-};
 
 class ShopItemPayment : public ShopItemComponent {
   CLASS(ShopItemPayment, ShopItemComponent)
@@ -146,6 +181,7 @@ class ShopItemPayment : public ShopItemComponent {
   int CurrencyCost() const { return _currencyCost; }
   std::string RewardID() const;
   Drav::Data::PlayerCurrency* GetCurrency() const;
+  engine::ui::Picture GetCurrencyIcon() const;
   bool CanPay() const;
   void Pay(std::function<void(bool)> onPaid);  // answers once
 
@@ -196,6 +232,17 @@ class ShopItemPurchaseLimitations : public ShopItemComponent {
 
 // ---- What ----
 
+class ShopRewards {  // in content a list of rewards
+ public:
+  const std::vector<Reward>& RewardItems() const { return _rewardItems; }
+  bool CanApply() const;  // one of them would give something
+  void ApplyRewards(bool useUniversalRewardView) const;
+  static const engine::CustomValue& Custom();
+
+ private:
+  std::vector<Reward> _rewardItems;
+};
+
 class ShopItemReward : public ShopItemComponent {
   CLASS(ShopItemReward, ShopItemComponent)
  public:
@@ -205,16 +252,16 @@ class ShopItemReward : public ShopItemComponent {
     ItemAsReward,  // the item is shown, and gives all when it is taken
   };
   const char* TypeComponent() const override { return "Reward"; }
-  const std::vector<Reward>& Rewards() const { return _rewards; }
+  const ShopRewards& Rewards() const { return _rewards; }
   bool CanApply() const;
   void GiveOutRewards(bool skipUI) const;
   void SuccessPurchase() override { GiveOutRewards(false); }
 
  private:
-  bool _showGratitudeAfterPurchase = false;
+  bool _showGratitudeAfterPurchase = true;
   bool m_NeedAll = false;  // only for sale while each of the rewards would give something: a kit with a car
   UniversalRewardViewMode _universalRewardViewMode = UniversalRewardViewMode::EachRewards;
-  std::vector<Reward> _rewards;
+  ShopRewards _rewards;
 };
 ENUM(ShopItemReward::UniversalRewardViewMode, None, EachRewards, ItemAsReward)
 

@@ -24,7 +24,7 @@ DESCRIBE_AS(ShopItemGroupRefreshing::SaveData, "ShopItemGroupRefreshing.SaveData
 }
 DESCRIBE(ShopItemGroupRefreshing) {
   FIELDS(_needGeneratedItems, _shuffle, _optionalChanceBundles, _generalBundle, _needRegenerateIfDifferentQuantity,
-         _autoRegenerationEnabled, _regenerationInterval);
+         _autoRegenerationEnabled, _regenerationInterval, _canRegenerateViaRewardAD, _rewardID);
 }
 
 void ShopItemGroup::Init(ShopManager& manager) { InitEntity(manager, {&_availability}); }
@@ -47,7 +47,10 @@ ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector
                                                                bool allowIgnoreIfSingleCandidate) {
   std::vector<ShopItem*> candidates, ignored;
   std::vector<float> weights;
-  for (auto& item : _shopItems) {
+  for (size_t i = 0; i < _shopItems.size(); ++i) {
+    auto& item = _shopItems[i];
+    if (!item)
+      engine::LogError("Error GetRandomShopItemForPopup!!! Shop Item ({}) is Null!!! Group ID: {}", i, UniqueID());
     if (!item || (!item->Availability().StartManually() && !item->CanDisplay())) continue;
     if (std::ranges::find(ignoreItems, item->UniqueID()) != ignoreItems.end()) {
       ignored.push_back(item.get());
@@ -94,20 +97,29 @@ bool ShopItemGroupRefreshing::IsNewSelectionDue() {
 }
 bool ShopItemGroupRefreshing::TryRegenerateAvailableShopItems() {
   if (!IsNewSelectionDue()) return false;
+  Regenerate();
+  return true;
+}
+void ShopItemGroupRefreshing::Regenerate() {
   _availableShopItems = Draw();
   m_State.lastNeedQuantityGenerateShopItems = _needGeneratedItems;
   m_State.lastQuantityGeneratedShopItems = int(_availableShopItems.size());
-  m_State.regenerateTime =
-      _autoRegenerationEnabled ? _regenerationInterval.GetTimeNextPoint(Drav::ServerClock::Timestamp()) : 0;
+  m_State.regenerateTime = RegenerateTime();
   m_State.stringsAvailableShopItems.clear();
   for (ShopItem* item : _availableShopItems) {
     item->Limitations().ResetLimitsFromGroup();
     m_State.stringsAvailableShopItems.push_back(item->UniqueID());
   }
-  return true;
+}
+int64_t ShopItemGroupRefreshing::RegenerateTime() const {
+  return _autoRegenerationEnabled ? _regenerationInterval.GetTimeNextPoint(Drav::ServerClock::Timestamp()) : 0;
+}
+std::string ShopItemGroupRefreshing::TotalRewardID() const {
+  if (!_canRegenerateViaRewardAD) return "";
+  return _rewardID.empty() ? "REGENERATE_GROUP_REFRESHING" : _rewardID;
 }
 void ShopItemGroupRefreshing::RestoreAdditionalData(const ShopRecord& record) {
-  auto* data = dynamic_cast<const SaveData*>(&record);
+  auto* data = record.As<SaveData>();
   if (!data) return;
   m_State = *data;
   _availableShopItems.clear();

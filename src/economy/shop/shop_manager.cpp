@@ -2,6 +2,7 @@
 
 #include "data/player_data.h"
 #include "economy/shop/shop_window.h"
+#include "engine/ui/pictures.h"
 #include "engine/ui/widgets.h"
 #include "foundation/clock.h"
 #include "platform/statwell.h"
@@ -10,27 +11,30 @@ namespace Kelto::ShopSystem {
 
 DESCRIBE(ShopItem) {
   FIELDS(_protoformShopItemUI, _protoformShopItemPopupUI, _icon, _name, _description, _textReward,
-         _needNotificationCanPurchase, _tag, _weightPopupItemSelection, _considerPurchaseLimits,
-         _considerRewardCanApply, _statwellEventNameSuccessPay, _payment, _limitations, _availability, _reward);
+         _needNotificationCanPurchase, _tag, _weightPopupItemSelection, _iconButtonPopup, _nameButtonPopup,
+         _considerPurchaseLimits, _considerRewardCanApply, _statwellEventNameSuccessPay, _payment, _limitations,
+         _availability, _reward);
 }
-DESCRIBE(ListShopItems) { FIELDS(Datacards); }
-DESCRIBE(ListShopItemGroups) { FIELDS(Datacards); }
+DESCRIBE(ListShopItems) { FIELD(_objects); }
+DESCRIBE(ListShopItemGroups) { FIELD(_objects); }
 DESCRIBE(ShopSaves) {
   FIELD(shopItemDatas).As("iSDs");
   FIELD(shopItemGroupDatas).As("iSGDs");
 }
-DESCRIBE(ShopManager) { FIELDS(_shopItems, _shopItemGroups, _syncTimeEverySeconds); }
+DESCRIBE(ShopManager) { FIELDS(_shopItems, _shopItemGrops, _syncTimeEverySeconds); }
 
 // ---- Items ----
 
 void ShopItem::Init(ShopManager& manager) { InitEntity(manager, {&_payment, &_limitations, &_availability, &_reward}); }
 engine::ui::Picture ShopItem::Icon() const {
-  return _icon || _reward.Rewards().empty() ? _icon : _reward.Rewards()[0].GetIcon({});
+  auto& rewards = _reward.Rewards().RewardItems();
+  return _icon || rewards.empty() ? _icon : rewards[0].GetIcon({});
 }
 std::string ShopItem::TextReward() const {
-  if (!_textReward.Text.empty()) return engine::ui::ResolveWords(_textReward.Text);
-  if (_reward.Rewards().size() != 1 || !_reward.Rewards()[0].IsNumericReward()) return "";
-  return engine::ui::Amount(_reward.Rewards()[0].GetNumericValue());
+  Utils::KiloFormatter thousands;
+  if (std::string own = _textReward.ToString(&thousands); !own.empty()) return own;
+  auto& rewards = _reward.Rewards().RewardItems();
+  return rewards.size() == 1 && rewards[0].IsNumericReward() ? engine::ui::Amount(rewards[0].GetNumericValue()) : "";
 }
 bool ShopItem::CanDisplay() {
   return _availability.IsValid() && (!_considerPurchaseLimits || !_limitations.GetLimitHasBeenExceeded()) &&
@@ -46,10 +50,8 @@ void ShopItem::TryPurchase(std::function<void(bool)> onPurchased) {
     if (paid) {
       if (!self->_statwellEventNameSuccessPay.empty())
         Statwell::StatwellSender::SendEvent(self->_statwellEventNameSuccessPay);
-      for (ShopItemComponent* component :
-           {static_cast<ShopItemComponent*>(&self->_limitations), static_cast<ShopItemComponent*>(&self->_reward),
-            static_cast<ShopItemComponent*>(&self->_payment)})
-        component->SuccessPurchase();
+      ShopItemComponent* components[] = {&self->_limitations, &self->_availability, &self->_reward, &self->_payment};
+      for (ShopItemComponent* component : components) component->SuccessPurchase();
       Drav::GameData::Current().ForceSave();
     }
     self->Finish(paid, onPurchased);
@@ -62,25 +64,17 @@ void ShopItem::Finish(bool paid, const std::function<void(bool)>& onPurchased) {
 
 // ---- The shop ----
 
-template <class T, class F> static void ForEachEntity(const std::vector<engine::Ref<T>>& entities, F action) {
-  for (size_t i = 0; i < entities.size(); ++i)
-    if (entities[i])
-      action(*entities[i]);
-    else
-      engine::LogError("Error: Shop Entity ({}) is Null!!!", i);
-}
-
 void ShopManager::Initialize() {
   _relatedTimeShopItems.clear();
-  if (!_shopItems || !_shopItemGroups) {
+  if (!_shopItems || !_shopItemGrops) {
     engine::LogError("The shop has no list of items or groups");
     return;
   }
-  ForEachEntity(_shopItems->Datacards, [this](ShopItem& item) {
+  _shopItems->ForEach([this](ShopItem& item) {
     item.Init(*this);
     if (item.Limitations().HasLimit() || item.Availability().HasDuration()) _relatedTimeShopItems.push_back(&item);
   });
-  ForEachEntity(_shopItemGroups->Datacards, [this](ShopItemGroup& group) { group.Init(*this); });
+  _shopItemGrops->ForEach([this](ShopItemGroup& group) { group.Init(*this); });
   LoadData();
   SaveData();
   m_IsInitialized = true;
@@ -108,16 +102,11 @@ void ShopManager::OnUpdate() {
   OnTimePassed();
 }
 
-template <class T> static T* FindByID(const std::vector<engine::Ref<T>>& entities, const std::string& id) {
-  for (auto& entity : entities)
-    if (entity && entity->UniqueID() == id) return entity.get();
-  return nullptr;
-}
 ShopItem* ShopManager::FindShopItemByID(const std::string& id) const {
-  return _shopItems ? FindByID(_shopItems->Datacards, id) : nullptr;
+  return _shopItems ? _shopItems->Find(id) : nullptr;
 }
 ShopItemGroup* ShopManager::FindShopItemGroupByID(const std::string& id) const {
-  return _shopItemGroups ? FindByID(_shopItemGroups->Datacards, id) : nullptr;
+  return _shopItemGrops ? _shopItemGrops->Find(id) : nullptr;
 }
 Drav::Data::PlayerCurrency* ShopManager::GetCurrency(ShopCurrencyType type) {
   switch (type) {
@@ -126,34 +115,47 @@ Drav::Data::PlayerCurrency* ShopManager::GetCurrency(ShopCurrencyType type) {
   }
   return nullptr;
 }
+engine::ui::Picture ShopManager::GetCurrencyIcon(ShopCurrencyType type) {
+  return engine::ui::FindPicture(engine::EnumText(type));
+}
 ShopGratitudeUI& ShopManager::GratitudeUI() const { return Drav::UI::Panels::Get<ShopGratitudeUI>(); }
 
 void ShopManager::AfterTryPurchase(ShopItem& item, bool success) {
+  if (success && item.Payment().PaymentType() == ShopItemPaymentType::Currency) engine::ui::events.OnSound("buy");
   (success ? OnPurchaseSuccess : OnPurchaseFail)(item.UniqueID());
   OnAnyPurchase();
   SaveData();
 }
 
+template <class List, class F> static void ForEachEntity(const List& list, const char* operation, F action) {
+  auto& entities = list.Objects();
+  for (size_t i = 0; i < entities.size(); ++i)
+    if (entities[i])
+      action(*entities[i]);
+    else
+      engine::LogError("Error {}!!! Shop Entity ({}) is Null!!!", operation, i);
+}
 void ShopManager::SaveData() {
-  ShopSaves saves;
-  auto capture = [](const auto& entities, auto& records) {
-    for (auto& entity : entities)
-      if (entity)
-        if (ShopEntitySaveData record = entity->CaptureData(); !record.Empty()) records.push_back(std::move(record));
+  auto capture = [](const auto& list) {
+    std::vector<ShopEntitySaveData> records;
+    ForEachEntity(list, "GetEntitiesSaveDatas", [&](const ShopEntity& entity) {
+      if (ShopEntitySaveData record = entity.CaptureData(); !record.Empty()) records.push_back(std::move(record));
+    });
+    return records;
   };
-  capture(_shopItems->Datacards, saves.shopItemDatas);
-  capture(_shopItemGroups->Datacards, saves.shopItemGroupDatas);
-  m_Saved.Save(saves);
+  m_Saved.Save({capture(*_shopItems), capture(*_shopItemGrops)});
 }
 void ShopManager::LoadData() {
   ShopSaves saves;
   if (!m_Saved.Load(saves)) return;
-  auto restore = [](const auto& entities, const auto& records) {
-    for (auto& record : records)
-      if (auto* entity = FindByID(entities, record.entityID)) entity->RestoreData(record);
+  auto restore = [](const auto& list, const std::vector<ShopEntitySaveData>& records) {
+    ForEachEntity(list, "RestoreEntitiesSaveDatas", [&](ShopEntity& entity) {
+      auto record = std::ranges::find(records, entity.UniqueID(), &ShopEntitySaveData::entityID);
+      if (record != records.end()) entity.RestoreData(*record);
+    });
   };
-  restore(_shopItems->Datacards, saves.shopItemDatas);
-  restore(_shopItemGroups->Datacards, saves.shopItemGroupDatas);
+  restore(*_shopItems, saves.shopItemDatas);
+  restore(*_shopItemGrops, saves.shopItemGroupDatas);
 }
 
 }  // namespace Kelto::ShopSystem

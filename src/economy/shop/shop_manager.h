@@ -5,6 +5,7 @@
 #include "engine/math/curve.h"
 #include "engine/ui/typeset.h"
 #include "foundation/helpers.h"
+#include "foundation/small_utilities.h"
 
 namespace Kelto::ShopSystem {
 
@@ -15,18 +16,20 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
  public:
   void Init(ShopManager& manager);
   engine::ui::Picture Icon() const;  // its own, or that of what it gives first
-  std::string Name() const { return engine::ui::ResolveWords(_name.Text); }
-  std::string Description() const { return engine::ui::ResolveWords(_description.Text); }
+  std::string Name() const { return _name.ToString(); }
+  std::string Description() const { return _description.ToString(); }
   std::string TextReward() const;  // its own, or the amount that it gives
   bool NeedNotificationCanPurchase() const { return _needNotificationCanPurchase; }
   ShopItemTag GetTag() const { return _tag; }
-  const std::string& View() const { return _protoformShopItemUI; }
-  const std::string& PopupView() const { return _protoformShopItemPopupUI; }
+  const std::string& ProtoformShopItemUI() const { return _protoformShopItemUI; }
+  const std::string& ProtoformShopItemPopupUI() const { return _protoformShopItemPopupUI; }
+  engine::ui::Picture IconButtonPopup() const { return _iconButtonPopup ? _iconButtonPopup : Icon(); }
+  std::string NameButtonPopup() const { return _nameButtonPopup.ToString(); }
   float WeightPopupItemSelection() const { return _weightPopupItemSelection; }
 
   ShopItemPayment& Payment() { return _payment; }
   ShopItemPurchaseLimitations& Limitations() { return _limitations; }
-  Kelto::ShopSystem::Availability& Availability() { return _availability; }
+  ShopItemAvailability& Availability() { return _availability; }
   ShopItemReward& Reward() { return _reward; }
 
   bool CanDisplay();
@@ -42,8 +45,9 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
   void Finish(bool paid, const std::function<void(bool)>& onPurchased);
 
   std::string _protoformShopItemUI = "shop/item", _protoformShopItemPopupUI;  // templates
-  engine::ui::Picture _icon;
-  engine::ui::Words _name, _description, _textReward;
+  engine::ui::Picture _icon, _iconButtonPopup;
+  Utils::UniversalStringFormat _name{Utils::UniversalString()}, _description = _name, _textReward = _name;
+  Utils::UniversalString _nameButtonPopup;
   bool _needNotificationCanPurchase = false;
   ShopItemTag _tag = ShopItemTag::None;
   float _weightPopupItemSelection = 0;  // 0: the group's usual one
@@ -51,7 +55,7 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
   std::string _statwellEventNameSuccessPay;
   ShopItemPayment _payment;
   ShopItemPurchaseLimitations _limitations;
-  Kelto::ShopSystem::Availability _availability;
+  ShopItemAvailability _availability;
   ShopItemReward _reward;
 };
 
@@ -62,21 +66,22 @@ class ShopItemGroup : public ShopEntity {  // a part of the shop's page
  public:
   virtual void Init(ShopManager& manager);
   virtual std::vector<ShopItem*> GetAvailableShopItems() = 0;  // in the order shown
-  bool IsOnOffer() { return _availability.IsValid(); }
+  virtual bool IsAdditionalValid() const { return true; }      // a kind may have a condition of its own
+  ShopItemGroupAvailability& Availability() { return _availability; }
   std::string Icon() const { return engine::ui::ResolveWords(_icon.Text); }  // a glyph of the theme
-  std::string Name() const { return engine::ui::ResolveWords(_name.Text); }
-  const std::string& View() const { return _protoformShopItemGroupUI; }
+  std::string Name() const { return _name.ToString(); }
+  const std::string& ProtoformShopItemGroupUI() const { return _protoformShopItemGroupUI; }
   bool HasParameterUI(std::string_view name) const;
-  virtual int64_t RenewalTime() { return 0; }  // when it offers something else; 0: it doesn't
 
  protected:
   std::vector<ShopItem*> Displayable(const std::vector<engine::Ref<ShopItem>>& items) const;
 
  private:
   std::string _protoformShopItemGroupUI = "shop/group";
-  engine::ui::Words _icon, _name;
+  engine::ui::Words _icon;
+  Utils::UniversalString _name;
   std::vector<std::string> _parametersUI;
-  Availability _availability;
+  ShopItemGroupAvailability _availability;
 };
 
 class ShopItemGroupSimple : public ShopItemGroup {
@@ -132,7 +137,11 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   void Init(ShopManager& manager) override;
   std::vector<ShopItem*> GetAvailableShopItems() override;
   bool TryRegenerateAvailableShopItems();  // true: it offers other things now
-  int64_t RenewalTime() override { return _autoRegenerationEnabled ? m_State.regenerateTime : 0; }
+  void Regenerate();                       // whether or not that is due
+  bool AutoRegenerationEnabled() const { return _autoRegenerationEnabled; }
+  int64_t RegenerateTime() const;  // the next point of its schedule; 0: it has none
+  bool CanRegenerateViaRewardAD() const { return _canRegenerateViaRewardAD; }
+  std::string TotalRewardID() const;  // the place of that advert
   std::unique_ptr<ShopRecord> CaptureAdditionalData() const override { return std::make_unique<SaveData>(m_State); }
   void RestoreAdditionalData(const ShopRecord& data) override;
 
@@ -151,21 +160,23 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   std::vector<OptionalBundleChance> _optionalChanceBundles;
   ShopItemChanceContainerBundle _generalBundle;
   Utils::AutoTimeInterval _regenerationInterval;
+  bool _canRegenerateViaRewardAD = false;
+  std::string _rewardID;
   Items _availableShopItems;
   SaveData m_State;
 };
 
 // ---- The shop ----
 
-class ListShopItems : public engine::Asset {
-  CLASS(ListShopItems, engine::Asset)
- public:
-  std::vector<engine::Ref<ShopItem>> Datacards;
+template <class Entity> class ListShopEntities : public Utils::ListDatacards<Entity, std::string> {
+ protected:
+  bool Compare(const Entity& entity, const std::string& id) const override { return entity.UniqueID() == id; }
 };
-class ListShopItemGroups : public engine::Asset {
+class ListShopItems : public engine::Asset, public ListShopEntities<ShopItem> {
+  CLASS(ListShopItems, engine::Asset)
+};
+class ListShopItemGroups : public engine::Asset, public ListShopEntities<ShopItemGroup> {
   CLASS(ListShopItemGroups, engine::Asset)
- public:
-  std::vector<engine::Ref<ShopItemGroup>> Datacards;
 };
 
 struct ShopSaves {
@@ -190,13 +201,13 @@ class ShopManager : public engine::Component,
   int64_t CurrentUnixTime();
   void TrySyncCurrentUnixTime();
 
-  const std::vector<engine::Ref<ShopItemGroup>>& Groups() const { return _shopItemGroups->Datacards; }
   ShopItem* FindShopItemByID(const std::string& id) const;
   ShopItemGroup* FindShopItemGroupByID(const std::string& id) const;
   Drav::UI::Common::Rewards::IPresentedItem* FindPresented(const std::string& id) override {
     return FindShopItemByID(id);
   }
   static Drav::Data::PlayerCurrency* GetCurrency(ShopCurrencyType type);
+  static engine::ui::Picture GetCurrencyIcon(ShopCurrencyType type);
   void AfterTryPurchase(ShopItem& item, bool success);
   void SaveData();
   ShopGratitudeUI& GratitudeUI() const;
@@ -208,7 +219,7 @@ class ShopManager : public engine::Component,
   void LoadData();
 
   engine::Ref<ListShopItems> _shopItems;
-  engine::Ref<ListShopItemGroups> _shopItemGroups;
+  engine::Ref<ListShopItemGroups> _shopItemGrops;
   int32_t _syncTimeEverySeconds = 10;
   int64_t _currentUnixTime = 0;
   double _nextSyncTime = 0;

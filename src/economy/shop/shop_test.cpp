@@ -1,11 +1,10 @@
 // The shop in the garage, with the real content: buying, limits, offers that change, and what a restart finds.
-#include <doctest/doctest.h>
-
-#include "economy/reward_views.h"
+#include "app/panels/currency_panels.h"
+#include "economy/not_enough_currency.h"
 #include "economy/shop/shop_window.h"
-#include "foundation/clock.h"
-#include "garage/popup_manager.h"
-#include "garage/testing.h"
+#include "economy/shop/special_offers.h"
+#include "economy/testing.h"
+#include "engine/ui/theme.h"
 
 namespace Kelto::ShopSystem {
 
@@ -13,32 +12,20 @@ using namespace engine;
 using namespace Drav;
 using Drav::Garage::UI::ButtonKey;
 
-struct ShopStage : Garage::GarageStage {
-  static inline int64_t Now = 0;
-  static ui::TestScreen Begin(const ui::TestScreen& screen) {
-    Now = 1766736000;  // a Friday, 08:00
-    ServerClock::Timestamp = [] { return Now; };
-    return screen;
-  }
-  explicit ShopStage(const ui::TestScreen& screen = ui::TestScreen::Desktop(), const char* language = "en")
-      : GarageStage(Begin(screen), language, 20000) {
-    Wait(0.2f);
-  }
-  ~ShopStage() {
-    UniversalReward::Forget();
-    ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
-  }
-  static ShopManager& Shop() { return *world.FindFirst<ShopManager>(); }
+struct ShopStage : EconomyStage {
+  using EconomyStage::EconomyStage;
+  static ShopManager& Shop() { return The<ShopManager>(); }
   static ShopItem& Item(const char* id) { return *Shop().FindShopItemByID(id); }
-  static ShopMainUIController& Page() { return *world.FindFirst<ShopMainUIController>(); }
-  void Pass(int64_t seconds) {
-    Now += seconds;
-    Wait(11);  // the shop looks at the server's clock every ten seconds
+  static ShopItemGroup& Group(const char* id) { return *Shop().FindShopItemGroupByID(id); }
+  static ShopMainUIController& Page() { return The<ShopMainUIController>(); }
+  static ShopItemUI* Card(const char* id) {
+    for (ShopItemUI* card : world.FindAll<ShopItemUI>())
+      if (card->DisplayedShopItem() == &Item(id)) return card;
+    return nullptr;
   }
-  int TakeAll() {
-    int taken = 0;
-    for (Wait(0.1f); UniversalReward::IsActive(); Wait(0.1f), ++taken) UniversalReward::Panel()->Use();
-    return taken;
+  void OpenAt(const char* group) {
+    Garage().Click(ButtonKey::Shop);
+    Page().SelectShopItemGroup(&Group(group), false);
   }
 };
 
@@ -49,11 +36,11 @@ TEST_CASE("shop") {
         ShopStage stage(screen, language);
         stage.Garage().Click(ButtonKey::Shop);
         stage.Wait(0.5f);
-        for (const char* part : {"offers", "money", "premium"}) {
+        for (const char* part : {"offers", "money", "cars", "premium"}) {
           stage.Page().SelectShopItemGroup(stage.Shop().FindShopItemGroupByID(part), false);
           stage.Wait(0.5f);
           for (auto& fault : stage.Picture("shop-" + std::string(part) + screen.Name + "-" + language))
-            if (fault.find("ui/shop.json") != fault.npos) MESSAGE(fault);
+            if (fault.find("ui/shop.json") != fault.npos) FAIL_CHECK(fault);
         }
         stage.Page().Close();
         NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
@@ -74,13 +61,12 @@ TEST_CASE("shop") {
     stage.Shop().OnPurchaseFail.Add([&](const std::string& id) { events += "-" + id; });
     stage.Garage().Click(ButtonKey::Shop);
     stage.Wait(0.3f);
-    int cards = int(world.FindAll<ShopItemUI>(false).size());
     int money = PlayerData::Money().Get();
     stage.Item("daily_gift").TryPurchase();
     CHECK(stage.TakeAll() == 1);
     CHECK(PlayerData::Money().Get() == money + 500);
     stage.Wait(0.1f);
-    CHECK(int(world.FindAll<ShopItemUI>(false).size()) == cards - 1);  // one a day
+    CHECK_FALSE(stage.Seen(*stage.Card("daily_gift"), "purchaseButton"));  // one a day
     stage.Item("daily_gift").TryPurchase();
     CHECK(events == "+daily_gift-daily_gift");
 
@@ -96,22 +82,22 @@ TEST_CASE("shop") {
     CHECK(PlayerData::Crystals().Get() == 0);
     CHECK(content.Find<VehicleManagment::VehicleCofiguraton>("models/wren")->IsPurchased());
 
-    stage.Enter();  // as after a drive
-    CHECK_FALSE(stage.Item("daily_gift").CanDisplay());
+    stage.Return();  // as after a drive
+    CHECK_FALSE(stage.Item("daily_gift").CanBeBought());
     CHECK(stage.Item("starter_kit").Limitations().GetLimitHasBeenExceeded());
     stage.Pass(86400);
-    CHECK(stage.Item("daily_gift").CanDisplay());
+    CHECK(stage.Item("daily_gift").CanBeBought());
     CHECK_FALSE(stage.Item("starter_kit").CanDisplay());
   }
 
   SUBCASE("offers come and go") {
     ShopStage stage;
-    auto& group = *stage.Shop().FindShopItemGroupByID("cars");
+    auto& group = dynamic_cast<ShopItemGroupRefreshing&>(stage.Group("cars"));
     auto today = group.GetAvailableShopItems();
     REQUIRE(today.size() == 3);
-    stage.Enter();
+    stage.Return();
     CHECK(stage.Shop().FindShopItemGroupByID("cars")->GetAvailableShopItems() == today);
-    CHECK(group.RenewalTime() == 1766793600);  // midnight
+    CHECK(group.RegenerateTime() == 1766793600);  // midnight
     PlayerData::Money().Set(50000);
     today[today[0]->UniqueID() == "car_wren"]->TryPurchase();  // the starter's kit has that one
     stage.TakeAll();
@@ -133,6 +119,189 @@ TEST_CASE("shop") {
     starter.Availability().TryStartManual();
     CHECK(starter.CanDisplay());
   }
+
+  SUBCASE("a box between two dates is shown as one thing, and gives all when it is taken") {
+    ShopStage stage;
+    ShopItem& box = stage.Item("winter_box_2026");
+    int64_t start = Utils::CustomDate(2026, 12, 15).ToTotalSeconds(),
+            end = Utils::CustomDate(2027, 1, 16).ToTotalSeconds();
+    stage.Pass(start - stage.Now - 100);
+    CHECK_FALSE(box.CanDisplay());
+    stage.Pass(100);
+    CHECK(box.TextReward() == "<sprite name=Soft> 4K  <sprite name=Cards> 10");
+    int money = PlayerData::Money().Get(), cards = PlayerData::Cards().Get();
+    box.TryPurchase();
+    CHECK(PlayerData::Money().Get() == money);
+    CHECK(stage.TakeAll() == 1);
+    CHECK(PlayerData::Money().Get() == money + 4000);
+    CHECK(PlayerData::Cards().Get() == cards + 10);
+    stage.Pass(end - stage.Now);
+    CHECK_FALSE(box.CanDisplay());
+  }
+}
+
+TEST_CASE("the shop's page") {
+  ShopStage stage;
+
+  SUBCASE("a card counts adverts down, and the time until there are more") {
+    stage.OpenAt("money");
+    ShopItemUI& card = *stage.Card("money_free");
+    int failed = 0;
+    stage.Shop().OnPurchaseFail.Add([&](const std::string&) { ++failed; });
+    stage.Push(card, "purchaseButton");
+    REQUIRE(stage.EndAdvert(false));
+    CHECK(failed == 1);
+    for (int left = 5; left > 0; --left) {
+      CHECK(stage.TextOf(card, "textPurchasesLeft") == std::to_string(left));
+      stage.Push(card, "purchaseButton");
+      stage.EndAdvert();
+      CHECK(stage.TakeAll() == 1);
+    }
+    CHECK_FALSE(stage.Seen(card, "purchaseButton"));
+    stage.Pass(3 * 3600 + 60);
+    CHECK(stage.TextOf(card, "time").starts_with("12h 5"));
+    stage.Pass(13 * 3600);
+    CHECK(stage.TextOf(card, "textPurchasesLeft") == "5");
+    CHECK(stage.Seen(card, "purchaseButton"));
+    CHECK_FALSE(stage.Seen(card, "blockExceededLimits"));
+  }
+  SUBCASE("missing money is had for crystals, and the card sees it") {
+    PlayerData::Money().Set(4940);
+    PlayerData::Crystals().Set(2);
+    stage.OpenAt("crystals");
+    ShopItemUI& card = *stage.Card("crystals_40");
+    auto& price = *stage.Seen(card, "textCurrencyCost")->Get<ui::Text>();
+    ui::Tint tooDear = price.Color();
+    stage.Push(card, "purchaseButton");
+    auto& dialog = stage.The<Drav::UI::Common::NotEnoughCurrencyPanel>();
+    auto buttons = [&] { return dialog.Object().GetAllInChildren<Drav::UI::Common::NotEnoughCurrencyButton>(false); };
+    CHECK(stage.TextOf(dialog, "textCurrencyValue") == "60");
+    REQUIRE(buttons().size() == 1);  // three crystals would do
+    stage.Push(*buttons()[0]);
+    CHECK_FALSE(dialog.IsOpen());
+
+    PlayerData::Crystals().Set(10);
+    stage.Push(card, "purchaseButton");
+    REQUIRE(buttons().size() == 2);
+    stage.Push(*buttons()[1]);
+    CHECK(PlayerData::Crystals().Get() == 7);
+    CHECK(price.Color() != tooDear);
+    stage.Push(card, "purchaseButton");
+    CHECK(PlayerData::Money().Get() == 0);
+  }
+  SUBCASE("its counters count to the balance in a colour, and lead to their sections") {
+    PlayerData::Cards().Set(1200);
+    stage.Garage().Click(ButtonKey::Shop);
+    auto& cards = *stage.Page().Object().GetInChildren<Drav::UI::CardsPanel>();
+    auto& number = *stage.Seen(cards, "number")->Get<ui::Text>();
+    stage.Wait(0.25f);
+    CHECK(std::abs(std::stoi(number.Shown()) - 600) < 100);  // from nothing, in half a second
+    CHECK(number.Color() == ui::theme.Color("online"));
+    stage.Wait(0.3f);
+    CHECK(number.Shown() == ui::Amount(1200));
+    CHECK(number.Color() != ui::theme.Color("online"));
+    PlayerData::Cards().TrySpend(200);
+    CHECK(number.Color() == ui::theme.Color("alert"));
+    stage.Push(cards, "add");
+    CHECK(stage.Page().SelectedIndex() == 4);
+    CHECK(number.Shown() == ui::Amount(1000));
+  }
+  SUBCASE("an advert draws other cars, and so does midnight") {
+    stage.OpenAt("cars");
+    ShopItemGroupUI& view = *stage.The<ShopItemGroupRefreshingUI>().Get<ShopItemGroupUI>();
+    auto shown = [&] {
+      std::vector<ShopItem*> items;
+      for (auto* card : view.Object().GetAllInChildren<ShopItemUI>(false)) items.push_back(card->DisplayedShopItem());
+      return items;
+    };
+    engine::random = Random(1);
+    auto before = shown();
+    stage.Push(view, "buttonRegenerate");
+    REQUIRE(stage.EndAdvert(false));
+    CHECK(shown() == before);
+    stage.Push(view, "buttonRegenerate");
+    stage.EndAdvert();
+    auto after = shown();
+    CHECK(after != before);
+    CHECK(
+        stage.Save->GetString(ShopManager::SAVE_KEY, "").find(after[0]->UniqueID() + "\",\"" + after[1]->UniqueID()) !=
+        std::string::npos);
+    stage.Pass(17 * 3600);
+    CHECK(shown() != after);
+    CHECK(stage.TextOf(view, "time").starts_with("2"));
+  }
+  SUBCASE("tabs lead to sections and follow the scrolling; what has run out leaves") {
+    stage.Garage().Click(ButtonKey::Shop);
+    auto tabs = stage.Page().Object().GetAllInChildren<ShopMainUIGroupButton>(false);
+    REQUIRE(tabs.size() == 6);
+    CHECK(stage.Page().SelectedIndex() == 0);
+    stage.Push(*tabs[5]);
+    stage.Wait(0.5f);
+    CHECK(stage.Seen(*tabs[0], "badge"));  // the gift
+    CHECK_FALSE(stage.Seen(*tabs[1], "badge"));
+    CHECK(stage.Page().SelectedIndex() == 5);
+
+    ShopItemUI& premium = *stage.Card("premium_7");
+    stage.Push(premium, "buttonTogglePanel");
+    CHECK((stage.Seen(premium, "textDescription") && !stage.Seen(premium, "icon")));
+
+    stage.Page().Object().GetInChildren<ui::ScrollView>()->ScrollTo({0, 0});
+    CHECK(stage.Page().SelectedIndex() == 0);
+    REQUIRE(stage.Card("racer_kit"));
+    stage.Pass(3 * 86400);
+    CHECK_FALSE(stage.Card("racer_kit"));
+  }
+  SUBCASE("where something is missing, its part of the shop stays until something is bought") {
+    NoMoneyPanel::Display(PlayerData::Crystals());
+    NoMoneyPanel::Display(PlayerData::Money());
+    auto& panel = stage.The<NoMoneyPanel>();
+    CHECK(stage.TextOf(panel, "title") == "Not enough crystals");
+    panel.Back();  // too early
+    REQUIRE(NoMoneyPanel::IsDisplayed());
+    stage.Push(*stage.Card("crystals_40"), "purchaseButton");
+    CHECK_FALSE(NoMoneyPanel::IsDisplayed());
+    CHECK(stage.TakeAll() == 1);
+
+    stage.Return();
+    NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Cards);
+    CHECK(stage.Card("cards_10"));
+    stage.Wait(1);
+    stage.Push(stage.The<NoMoneyPanel>(), "buttonClose");
+    CHECK_FALSE(NoMoneyPanel::IsDisplayed());
+  }
+}
+
+TEST_CASE("special offers") {
+  ShopStage stage;
+  auto& selector = stage.The<SpecialOfferPopupControllerUI>();
+  auto& popup = stage.The<ShopPopupUIController>();
+  auto& wayBack = stage.The<ShopPopupItemUIButton>();
+  stage.Save->SetString(ShopPopupUIController::SAVE_KEY_POPUP_LAST_SHOP_ITEM, "racer_kit");
+  CHECK_FALSE(wayBack.Object().Active());
+
+  REQUIRE(selector.CanShowPopup());
+  selector.OpenAsPopup();
+  CHECK(selector.IsOpen());
+  CHECK(popup.DisplayedShopItem() == &stage.Item("starter_kit"));  // not the one of last time
+  popup.Back();
+  CHECK((popup.IsOpen() && !stage.Seen(popup, "buttonClose")));
+  stage.Wait(2);
+  stage.Push(popup, "buttonClose");
+  CHECK_FALSE(selector.IsOpen());
+
+  popup.TryDisplay();
+  CHECK(popup.DisplayedShopItem() == &stage.Item("racer_kit"));
+  popup.Display(&stage.Item("starter_kit"), false);  // in its place
+  CHECK(world.FindAll<ShopItemUI>().size() == 1);
+  popup.Back();
+
+  stage.Push(wayBack);
+  CHECK(stage.Seen(popup, "buttonClose"));
+  stage.Push(popup, "purchaseButton");
+  CHECK_FALSE(popup.IsOpen());
+  CHECK_FALSE(wayBack.Object().Active());
+  CHECK(stage.TakeAll() == 2);
+  CHECK(stage.The<ShopGratitudeUI>().IsOpen());
 }
 
 }  // namespace Kelto::ShopSystem

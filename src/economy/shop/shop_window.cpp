@@ -2,52 +2,47 @@
 
 #include <algorithm>
 
-#include "data/player_data.h"
-#include "economy/weights.h"
-#include "engine/text/localization.h"
-#include "foundation/utility.h"
 #include "platform/statwell.h"
-#include "vehicle/vehicle_configuration.h"
 
 namespace Kelto::ShopSystem {
 
-using Drav::EntryPoint;
-using Drav::GameData;
+using engine::ui::RectTransform;
 
-DESCRIBE(ShopMainUIController) {
-  FIELDS(_parentGroupButtons, m_Tabs, _scrollRect, _scrollDuration, _minVisibleFractionToSelect);
+DESCRIBE(ShopMainUIGroupButton) {
+  FIELDS(_iconGroup, _textName, _notification);
+  FIELD(_scenodeAnimation).Optional();
 }
-DESCRIBE(ShopMainUIGroupButton) { FIELDS(_iconGroup, _textName, _notification); }
+DESCRIBE(ShopMainUIController) {
+  FIELDS(_shopItemGroups, _defaultSelectedGroup, _parentGroupButtons, m_Tabs, _scrollRect, _scrollDuration,
+         _minVisibleFractionToSelect);
+}
 DESCRIBE(ShopMainUIOpenGroupButton) { FIELDS(_group, _smoothScroll); }
 DESCRIBE(ShopGratitudeUI) {}
-DESCRIBE(NoMoneyPanel) {
-  FIELDS(_softGroup, _hardGroup, _cardsGroup, _groupUI, m_TextTitle, m_ButtonSwap);
-  METHOD(SwapGemsToMoney);
+
+void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
+  _iconGroup->Show(group.Icon());
+  _textName->Show(group.Name());
+  _notification->OverrideShopItems(&group);
+  if (_scenodeAnimation) _scenodeAnimation->SetActive(group.HasParameterUI("ANIMATION_BUTTON_GROUP"));
 }
-DESCRIBE(ShopPopupUIController) {
-  FIELDS(_shopItemGroup, _parentShopItemUI, _defaultShopItemUIProtoform, _closeController);
-  METHOD(Back);
-}
-DESCRIBE(ShopPopupItemUIButton) { FIELDS(_shopItem, _container, _buttonOpenPopup, _textTimer); }
-DESCRIBE_AS(SpecialOfferPopupControllerUI::Container, "SpecialOfferContainer") { FIELDS(specialOffer, weight); }
-DESCRIBE(SpecialOfferPopupControllerUI) { FIELDS(_specialOffers); }
 
 // ---- The page ----
 
 void ShopMainUIController::OnCreate() {
-  m_Tabs->OnChanged.Add(this, [this](int index) { SelectShopItemGroup(index, true); });
+  m_Tabs->OnChanged.Add(this, [this](int index) { ScrollToIndex(index, true); });
   _scrollRect->OnScrolled.Add(this, [this](engine::Vec2) { SelectByScroll(); });
 }
 BasePanel& ShopMainUIController::Open() {
   if (IsOpen()) return *this;
   BasePanel::Open();
+  m_FirstGroup = _defaultSelectedGroup.get();
   DisplayAsync(closeCancellationToken()).Detach();
   Statwell::StatwellSender::SendEvent("shop_open");
   return *this;
 }
 void ShopMainUIController::Close() {
-  RemoveGroups();
   BasePanel::Close();
+  RemoveGroups();
 }
 engine::Task<void> ShopMainUIController::DisplayAsync(engine::CancelToken token) {
   co_await Drav::Ready<ShopManager>(token);
@@ -56,67 +51,72 @@ engine::Task<void> ShopMainUIController::DisplayAsync(engine::CancelToken token)
 
 void ShopMainUIController::DisplayGroups() {
   RemoveGroups();
-  auto* manager = engine::world.FindFirst<ShopManager>();
-  std::vector<ShopItemGroup*> shown;
-  for (auto& group : manager->Groups()) {
-    if (!group || group->HasParameterUI("ONLY_POPUP") || !group->IsOnOffer()) continue;
-    if (group->GetAvailableShopItems().empty()) continue;
-    auto* view = engine::content.New<ShopItemGroupUI>(group->View(), &_scrollRect->Content()->Object());
-    if (!view) {
-      engine::LogError("Error Display Shop Item Group!!! Group ({}) Protoform UI is Null!!!", group->UniqueID());
-      continue;
-    }
-    view->Display(*manager, *group);
-    _containers.emplace_back(view);
-    shown.push_back(group.get());
-  }
+  if (!_shopItemGroups) return engine::LogError("Error Display Shop Item Groups!!! List is Null!!!");
+  _shopItemGroups->ForEach([this](ShopItemGroup& group) {
+    if (!group.Availability().IsValid() || group.GetAvailableShopItems().empty()) return;
+    auto* view = TakeView<ShopItemGroupUI>(group.ProtoformShopItemGroupUI(), &_scrollRect->Content()->Object());
+    if (view)
+      view->Display(*engine::world.FindFirst<ShopManager>(), &group);
+    else
+      engine::LogError("Error Display Shop Item Group!!! Group ({}) Protoform UI is Null!!!", group.UniqueID());
+    _containers.push_back({&group, view});
+  });
   _parentGroupButtons->Fill<ShopMainUIGroupButton>(
-      int(shown.size()), [&](ShopMainUIGroupButton& button, int i) { button.Display(*shown[size_t(i)]); });
-  SelectShopItemGroup(0, false);
+      int(_containers.size()),
+      [this](ShopMainUIGroupButton& button, int i) { button.Display(*_containers[size_t(i)].shopItemGroup); });
+  SelectShopItemGroup(m_FirstGroup.get(), false);
+  if (SelectedIndex() < 0) SelectShopItemGroup(0, false);
 }
 void ShopMainUIController::RemoveGroups() {
-  for (auto& view : std::exchange(_containers, {}))
-    if (view) engine::world.Destroy(&view->Object());
+  for (ContainerGroup& container : std::exchange(_containers, {})) {
+    if (container.uiInstance) container.uiInstance->HideAllShopItemsUI();
+    Utils::ObjectPoolManager::ReturnObject(container.uiInstance.get());
+  }
 }
 
-int ShopMainUIController::SelectedIndex() const { return _containers.empty() ? -1 : m_Tabs->Selected(); }
 void ShopMainUIController::SelectShopItemGroup(const ShopItemGroup* group, bool smoothScroll) {
-  auto found =
-      std::ranges::find_if(_containers, [group](auto& view) { return view && view->DisplayedGroup() == group; });
-  if (found != _containers.end()) SelectShopItemGroup(int(found - _containers.begin()), smoothScroll);
+  m_FirstGroup = group;
+  if (_containers.empty()) return;
+  auto found = std::ranges::find(_containers, group, [](auto& container) { return container.shopItemGroup.get(); });
+  if (found == _containers.end()) return UpdateSelectedIndex(-1);
+  SelectShopItemGroup(int(found - _containers.begin()), smoothScroll);
 }
 void ShopMainUIController::SelectShopItemGroup(int index, bool smoothScroll) {
   if (_containers.empty()) return;
   index = std::clamp(index, 0, int(_containers.size()) - 1);
-  m_Tabs->Select(index, false);
-  if (!_containers[size_t(index)]) return;
-  float duration = smoothScroll ? _scrollDuration : 0;
-  m_FollowScrollFrom = engine::loop.Time.Unscaled + duration + 0.05;
-  _scrollRect->Get<engine::ui::RectTransform>()->RebuildNow();
-  if (index == 0)
-    _scrollRect->ScrollTo({0, 0}, duration);
-  else
-    _scrollRect->ShowTop(_containers[size_t(index)]->Object(), duration);
+  UpdateSelectedIndex(index);
+  ScrollToIndex(index, smoothScroll);
 }
-// The tab of what fills most of the window.
+void ShopMainUIController::UpdateSelectedIndex(int index) { m_Tabs->Select(index, false); }
+
+void ShopMainUIController::ScrollToIndex(int index, bool smooth, float duration) {
+  if (index < 0 || index >= int(_containers.size()) || !_containers[size_t(index)].uiInstance) return;
+  float seconds = !smooth ? 0 : duration > 0 ? duration : _scrollDuration;
+  m_FollowScrollFrom = engine::loop.Time.Unscaled + seconds + 0.05;
+  auto* window = _scrollRect->Get<RectTransform>();
+  window->RebuildNow();
+  engine::ui::Box view = _containers[size_t(index)].uiInstance->Get<RectTransform>()->OnCanvas();
+  if (_scrollRect->Horizontal() && !_scrollRect->Vertical()) {
+    float beside = (view.Left + view.Right - window->OnCanvas().Left - window->OnCanvas().Right) / 2;
+    return _scrollRect->ScrollTo({_scrollRect->Offset().x + beside, 0}, seconds);
+  }
+  // As far from the upper edge as the first section stands.
+  _scrollRect->ScrollTo({0, view.Top - _scrollRect->Content()->Flow().front()->OnCanvas().Top}, seconds);
+}
+// The tab of the section of which most is seen.
 void ShopMainUIController::SelectByScroll() {
-  if (_containers.empty() || engine::loop.Time.Unscaled < m_FollowScrollFrom) return;
-  engine::ui::Box window = _scrollRect->Get<engine::ui::RectTransform>()->OnCanvas();
+  if (engine::loop.Time.Unscaled < m_FollowScrollFrom) return;
+  auto* window = _scrollRect->Get<RectTransform>();
+  auto area = [](const engine::ui::Box& box) { return box.Empty() ? 0 : box.Width() * box.Height(); };
   int best = -1;
-  float most = _minVisibleFractionToSelect;
+  float most = 0;
   for (size_t i = 0; i < _containers.size(); ++i) {
-    if (!_containers[i]) continue;
-    engine::ui::Box view = _containers[i]->Get<engine::ui::RectTransform>()->OnCanvas();
-    float part = view.Height() > 0 ? std::max(0.f, Overlap(view, window).Height()) / view.Height() : 0;
+    if (!_containers[i].uiInstance) continue;
+    engine::ui::Box view = _containers[i].uiInstance->Get<RectTransform>()->OnCanvas();
+    float part = view.Empty() ? 0 : area(Overlap(view, window->OnCanvas())) / area(view);
     if (part > most) most = part, best = int(i);
   }
-  if (best >= 0) m_Tabs->Select(best, false);
-}
-
-void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
-  _iconGroup->Show(group.Icon());
-  _textName->Show(group.Name());
-  _notification->OverrideShopItems(&group);
+  if (best >= 0 && most >= _minVisibleFractionToSelect) UpdateSelectedIndex(best);
 }
 
 void ShopMainUIOpenGroupButton::OnStart() {
@@ -124,185 +124,23 @@ void ShopMainUIOpenGroupButton::OnStart() {
   if (!button) return;
   button->OnClick.Add(this, [this] {
     auto* window = engine::world.FindFirst<ShopMainUIController>();
-    auto* shop = engine::world.FindFirst<ShopManager>();
-    if (!window || !shop) return;
+    if (!window) return;
     bool wasOpen = window->IsOpen();
     window->Open();
-    window->SelectShopItemGroup(shop->FindShopItemGroupByID(_group), _smoothScroll || wasOpen);
+    window->SelectShopItemGroup(_group.get(), _smoothScroll || wasOpen);
   });
 }
 
+// ---- Thanks ----
+
 void ShopGratitudeUI::Show(std::function<void()> onClose) {
   if (onClose) _actionsOnClose.push_back(std::move(onClose));
+  Drav::UI::Panels::BringToFront(*this);
   Open();
 }
 void ShopGratitudeUI::Close() {
   BasePanel::Close();
   for (auto& action : std::exchange(_actionsOnClose, {})) action();
-}
-
-// ---- Missing money ----
-
-void NoMoneyPanel::OnCreate() {
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  if (shop) shop->OnPurchaseSuccess.Add(this, [this](const std::string&) { Close(); });
-}
-ShopItemGroup* NoMoneyPanel::GetGroup(TypePanel type) const {
-  const std::string* ids[] = {nullptr, &_softGroup, &_hardGroup, &_cardsGroup};
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  return shop && type != TypePanel::None ? shop->FindShopItemGroupByID(*ids[int(type)]) : nullptr;
-}
-bool NoMoneyPanel::IsDisplayed() {
-  auto* panel = engine::world.FindFirst<NoMoneyPanel>();
-  return panel && panel->IsOpen();
-}
-void NoMoneyPanel::Display(TypePanel type, int missing) {
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  if (IsDisplayed() || !shop || !shop->IsInitialized()) return;
-  auto& panel = Drav::UI::Panels::Get<NoMoneyPanel>();
-  ShopItemGroup* group = panel.GetGroup(type);
-  if (!group) {
-    engine::LogError("Error Show No Money Panel!!! Target Group is Null!!! Type: {}", int(type));
-    return;
-  }
-  if (!group->IsOnOffer()) return;
-  Drav::UI::Panels::Open<NoMoneyPanel>();
-  panel.m_TextTitle->ShowTerm(type == TypePanel::Soft   ? "shop_no_money"
-                              : type == TypePanel::Hard ? "shop_no_crystals"
-                                                        : "shop_no_cards");
-  panel._groupUI->Display(*shop, *group);
-  panel.m_Missing = missing;
-  int crystals = Drav::Utility::MoneyToCrystals(missing);
-  bool canSwap = type == TypePanel::Soft && missing > 0 && Drav::PlayerData::Crystals().EnoughValue(crystals);
-  panel.m_ButtonSwap->Object().SetActive(canSwap);
-  if (canSwap) panel.m_ButtonSwap->SetTerm("key_buy_gems_{0}", engine::ui::Amount(crystals));
-}
-void NoMoneyPanel::SwapGemsToMoney() {
-  if (Drav::PlayerData::Crystals().TrySpend(Drav::Utility::MoneyToCrystals(m_Missing)))
-    Drav::PlayerData::Money().Add(m_Missing, true);
-  Close();
-}
-void NoMoneyPanel::Display(const Drav::Data::PlayerCurrency& currency) {
-  if (&currency == &Drav::PlayerData::Money()) return Display(TypePanel::Soft);
-  Display(&currency == &Drav::PlayerData::Crystals() ? TypePanel::Hard : TypePanel::Cards);
-}
-void NoMoneyPanel::Display(const Drav::VehicleManagment::VehicleCofiguraton& vehicle) {
-  if (vehicle.TypeCurrency != Drav::TypeCurrency::Soft) return Display(TypePanel::Hard);
-  Display(TypePanel::Soft, vehicle.Price() - Drav::PlayerData::Money().Get());
-}
-
-// ---- Special offers ----
-
-void ShopPopupUIController::OnCreate() {
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  if (!shop) return;
-  shop->OnPurchaseSuccess.Add(this, [this](const std::string& id) {
-    if (_displayedShopItemUI && _displayedShopItemUI->DisplayedShopItem()->UniqueID() == id) Close();
-  });
-  shop->OnAnyPurchase.Add(this, &ShopPopupUIController::HideIfOver);
-  shop->OnForceUpdateShopItemUI.Add(this, [this](ShopItem&) { HideIfOver(); });
-}
-void ShopPopupUIController::HideIfOver() {
-  if (IsOpen() && (!_displayedShopItemUI || !_displayedShopItemUI->DisplayedShopItem()->CanDisplay())) Close();
-}
-
-ShopItemGroupSpecialOffer* ShopPopupUIController::Group() const {
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  return shop ? dynamic_cast<ShopItemGroupSpecialOffer*>(shop->FindShopItemGroupByID(_shopItemGroup)) : nullptr;
-}
-ShopItem* ShopPopupUIController::Pick() const {
-  std::string last = GameData::Current().GetString(SAVE_KEY_POPUP_LAST_SHOP_ITEM, "");
-  std::vector<std::string> ignored;
-  if (!last.empty()) ignored.push_back(last);
-  auto* group = Group();
-  return group ? group->GetRandomShopItemForPopup(ignored, true) : nullptr;
-}
-void ShopPopupUIController::TryActivate() { _preselectedPopupItem = Pick(); }
-bool ShopPopupUIController::CanShowPopup() const {
-  if (!Drav::IsReady<ShopManager>()) return false;
-  auto* group = Group();
-  return _preselectedPopupItem || (group && !group->GetAvailableShopItems().empty());
-}
-void ShopPopupUIController::TryDisplay() {
-  if (!CanShowPopup()) return;
-  ShopItem* item = _preselectedPopupItem.get();
-  _preselectedPopupItem = nullptr;
-  if (item && !item->CanDisplay() && item->Availability().StartManually()) {
-    item->Availability().TryStartManual();
-    GameData::Current().ForceSave();
-  }
-  if (!item || !item->CanDisplay()) item = Pick();
-  Display(item, true);
-}
-void ShopPopupUIController::Display(ShopItem* shopItem, bool needUseTimerCanClose) {
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  if (!shopItem || !shop || !shopItem->CanDisplay()) return;
-  if (_displayedShopItemUI) engine::world.Destroy(&_displayedShopItemUI->Object());
-  GameData::Current().SetString(SAVE_KEY_POPUP_LAST_SHOP_ITEM, shopItem->UniqueID());
-  Open();
-  const std::string& own = shopItem->PopupView();
-  _displayedShopItemUI =
-      engine::content.New<ShopItemUI>(own.empty() ? _defaultShopItemUIProtoform : own, _parentShopItemUI.get());
-  if (!_displayedShopItemUI) return Close();
-  _displayedShopItemUI->Display(*shop, *shopItem);
-  _closeController.TryInit([this] { Close(); });
-  _closeController.ShowCloseUI(needUseTimerCanClose);
-  OnDisplay();
-}
-void ShopPopupUIController::Close() {
-  if (!IsOpen()) return;
-  _closeController.HideCloseUI();
-  BasePopupPanel::Close();
-  if (_displayedShopItemUI) engine::world.Destroy(&_displayedShopItemUI->Object());
-  OnHide();
-}
-
-engine::Task<void> ShopPopupItemUIButton::Begin() {
-  engine::CancelToken token = LifeToken();
-  co_await Drav::Ready<ShopManager>(token);
-  _buttonOpenPopup->OnClick.Add(this, [this] {
-    auto* popup = engine::world.FindFirst<ShopPopupUIController>();
-    if (popup) popup->Display(engine::world.FindFirst<ShopManager>()->FindShopItemByID(_shopItem), false);
-  });
-  ShopManager::OnTimePassed.Add(this, &ShopPopupItemUIButton::Show);
-  Show();
-}
-void ShopPopupItemUIButton::Show() {
-  auto* shop = engine::world.FindFirst<ShopManager>();
-  ShopItem* item = shop ? shop->FindShopItemByID(_shopItem) : nullptr;
-  bool runs = item && item->CanDisplay();
-  _container->SetActive(runs);
-  if (runs)
-    _textTimer->Show("<icon=offer>  " + item->Name() + "  " +
-                     Utils::TimeFormatter::FormatTime(item->Availability().RemainedTime()));
-}
-
-bool SpecialOfferPopupControllerUI::IsOpen() const {
-  return _currentSpecialOffer && _currentSpecialOffer->PopupPanel()->IsOpen();
-}
-void SpecialOfferPopupControllerUI::OpenAsPopup() {
-  if (CanShowPopup()) _currentSpecialOffer->PopupPanel()->OpenAsPopup();
-}
-bool SpecialOfferPopupControllerUI::CanShowPopup() const {
-  if (!_currentSpecialOffer) Choose();
-  return _currentSpecialOffer && _currentSpecialOffer->CanShowPopup();
-}
-void SpecialOfferPopupControllerUI::Choose() const {
-  std::vector<const Container*> offers;
-  std::vector<float> weights;
-  for (const Container& offer : _specialOffers) offers.push_back(&offer), weights.push_back(offer.weight);
-  for (int index; (index = PickWeighted(weights)) >= 0; weights[size_t(index)] = 0) {
-    engine::SceneObject* object = offers[size_t(index)]->specialOffer.get();
-    auto* offer = object ? object->Get<ISpecialOfferPopup>() : nullptr;
-    if (!offer) {
-      engine::LogError("Scenode {} not have ISpecialOfferPopup Component!!!", object ? object->Name : "");
-      continue;
-    }
-    offer->TryActivate();
-    if (!offer->CanShowPopup()) continue;
-    _currentSpecialOffer = offer;
-    return;
-  }
 }
 
 }  // namespace Kelto::ShopSystem

@@ -66,6 +66,7 @@ class UICloseControllerMono : public engine::Component, public IUICloseControlle
   void ShowCloseUI(bool needUseTimer) override { _controller.ShowCloseUI(needUseTimer); }
   void StopTimerCanClose() override { _controller.StopTimerCanClose(); }
   void HideCloseUI() override { _controller.HideCloseUI(); }
+  void Press() { _controller.Press(); }
 
  private:
   UICloseController _controller;

@@ -71,7 +71,7 @@ static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer,
   panel.OnSkipPanel = [owner = engine::Ref(&owner), &offer, &kind] {
     if (owner) engine::LogInfo("{}", offer.Declined(Now()) ? kind.LogAgain : kind.LogNoMore);
   };
-  panel.OnRepaired = [owner = engine::Ref(&owner), &offer, &kind] {
+  panel.OnFuelRepaired = [owner = engine::Ref(&owner), &offer, &kind] {
     if (kind.LogHelped) engine::LogInfo("{}", kind.LogHelped);
     if (owner) offer.Helped(Now());
   };

@@ -56,12 +56,11 @@ void FittingPanel::Skip() {
 }
 void FittingPanel::Repair() {
   if (!PlayerData::Crystals().TrySpend(Price)) {
-    Toast::Show(engine::Translate("key_you_don't_have_enough_funds"));
     if (ShowNoCrystals) ShowNoCrystals();
     return;
   }
   RepairCar(true);
-  if (OnRepaired) OnRepaired();
+  if (OnFuelRepaired) OnFuelRepaired();
   Finish();
 }
 void FittingPanel::ShowAd() {
@@ -74,7 +73,7 @@ void FittingPanel::ShowAd() {
   auto rewarded = [panel] {
     RepairCar(false);
     if (!panel) return;
-    if (panel->OnRepaired) panel->OnRepaired();
+    if (panel->OnFuelRepaired) panel->OnFuelRepaired();
     panel->Finish();
   };
   ads->Rewarded.Show(Placement(), {}, finish, rewarded, finish);
@@ -90,8 +89,8 @@ void FittingNikiPanel::OnEnable() {
   BasePopupPanel::OnEnable();
   int soft, hard;
   GetRewards(soft, hard);
-  m_TextRewards->Show("<sprite name=Soft> " + engine::ui::Amount(soft) + "   <sprite name=Hard> " +
-                      engine::ui::Amount(hard));
+  m_TextRewards->Show(TextLocalizePresets::GetCurrencyValueText(soft, "Soft") + " " +
+                      TextLocalizePresets::GetCurrencyValueText(hard, "Hard"));
   m_ButtonSkip->Object().SetActive(false);
   m_Slider->Set(1);
   m_Countdown.Stop();
@@ -104,7 +103,7 @@ engine::Routine FittingNikiPanel::CountDown() {
     float left = Duration - elapsed;
     shown = engine::SmoothDamp(shown, left / Duration, speed, 0.1f, engine::loop.Time.Delta);
     m_Slider->Set(shown);
-    m_TextTime->Show(std::to_string(int(std::ceil(left))) + " " + engine::Translate("key_sec"));
+    m_TextTime->Show(std::to_string(int(std::ceil(left))) + engine::Translate("key_sec") + ".");
     co_await engine::NextFrame();
   }
   Close();
@@ -115,14 +114,25 @@ void FittingNikiPanel::GetReward() {
   auto close = [panel] {
     if (panel) panel->Close();
   };
-  if (!ads || !ads->Rewarded.IsReady()) return close();
+  if (!ads || !ads->Rewarded.IsReady()) {
+    engine::LogWarning(">>>>> Реклама не готова");
+    return close();
+  }
+  auto failed = [close] {
+    engine::LogWarning(">>>>> Ошибка показа рекламы");
+    close();
+  };
   auto rewarded = [close] {
+    engine::LogInfo(">>>>> Получена награда, выдаём!");
     int soft, hard;
     GetRewards(soft, hard);
     services.ShowReward(soft, hard);
     close();
   };
-  ads->Rewarded.Show("fitting_nika", {}, {}, rewarded, close);
+  engine::LogInfo(">>>>> Показ вознаграждаемой рекламы запущен");
+  ads->Rewarded.Show(
+      "fitting_nika", [] { engine::LogInfo(">>>>> Реклама открылась"); },
+      [] { engine::LogInfo(">>>>> Реклама закрылась (без награды?)"); }, rewarded, failed);
 }
 void FittingNikiPanel::Close() {
   BasePopupPanel::Close();

@@ -17,7 +17,7 @@ class FittingPanel : public BasePanel {
   CLASS(FittingPanel, BasePanel)
  public:
   static constexpr int Price = 10;  // crystals
-  std::function<void()> OnSkipPanel, OnClosePanel, OnRepaired;
+  std::function<void()> OnSkipPanel, OnClosePanel, OnFuelRepaired;
   using BasePanel::Open;
   BasePanel& Open() override;
   void Initialize(Drav::VehicleManagment::Vehicle& vehicle);

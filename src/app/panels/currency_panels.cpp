@@ -1,0 +1,56 @@
+#include "app/panels/currency_panels.h"
+
+#include "app/game_events.h"
+#include "app/services.h"
+#include "data/player_data.h"
+
+namespace Drav::UI {
+
+DESCRIBE(CurrencyPanel) {
+  FIELDS(m_Number, m_AnimateColor, m_ClickToStore, m_ColorIncrease, m_ColorDecrease);
+  FIELD(m_ButtonStore).Optional();
+}
+DESCRIBE(MoneyPanel) {}
+DESCRIBE(CrystalsPanel) {}
+DESCRIBE(CardsPanel) {}
+
+void CurrencyPanel::OnCreate() {
+  m_DefaultColor = m_Number->Color();
+  m_AnimatorNumber.OnChangeNumber.Add(this, [this](int shown) { m_Number->Show(engine::ui::Amount(shown)); });
+  if (m_ClickToStore && m_ButtonStore) m_ButtonStore->OnClick.Add(this, [] { services.OpenShop(); });
+}
+void CurrencyPanel::OnEnable() {
+  BasePanel::OnEnable();
+  if (int balance = Currency().Get(); balance != m_Previous) {
+    m_Previous = 0;
+    UpdateView(balance);
+  }
+  m_WhileEnabled += OnChanged().Add(this, &CurrencyPanel::UpdateView);
+}
+void CurrencyPanel::OnDisable() {
+  BasePanel::OnDisable();
+  m_WhileEnabled.Clear();
+  m_Number->SetColor(m_DefaultColor);
+}
+void CurrencyPanel::UpdateView(int value) {
+  m_Steprun.Stop();
+  m_Counting.Stop();
+  m_Steprun = StartRoutine(Count(value));
+}
+engine::Routine CurrencyPanel::Count(int value) {
+  bool down = value < m_Previous;
+  if (m_AnimateColor) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
+  m_Counting = StartRoutine(m_AnimatorNumber.Animation(m_Previous, value, down ? 0.3f : 0.5f));
+  co_await m_Counting;
+  m_Number->SetColor(m_DefaultColor);
+  m_Previous = value;
+}
+
+Data::PlayerCurrency& MoneyPanel::Currency() const { return PlayerData::Money(); }
+engine::Event<int>& MoneyPanel::OnChanged() const { return Events::GameEvents::OnMoneyChanged; }
+Data::PlayerCurrency& CrystalsPanel::Currency() const { return PlayerData::Crystals(); }
+engine::Event<int>& CrystalsPanel::OnChanged() const { return Events::GameEvents::OnCrystalsChanged; }
+Data::PlayerCurrency& CardsPanel::Currency() const { return PlayerData::Cards(); }
+engine::Event<int>& CardsPanel::OnChanged() const { return Events::GameEvents::OnCardsChanged; }
+
+}  // namespace Drav::UI
