@@ -286,7 +286,7 @@ TEST_CASE("what nobody foresaw is answered as the server's own fault, without it
     Status Insert(Text, JsonValue&) override { return Status::Ok; }
     Status Replace(Text, Text, Text, const JsonValue&) override { return Status::Ok; }
   };
-  struct BrokenTournament final : Network::Server::Clans::Tournaments::TournamentManager {
+  struct BrokenTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
     void AddScore(const std::string&, const std::string&, int32_t) override { throw std::runtime_error("no sum"); }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
       throw std::runtime_error("no table");
