@@ -152,7 +152,7 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
   Player* waiting[3];
   for (int i = 0; i < 3; ++i) waiting[i] = &play.AddInLobby(fmt::format("p{}", i));
   for (Player* player : waiting) {
-    player->Net.Client->LocalPlayer->SetExtId("the administrator's");
+    if (player != waiting[0]) player->Net.Client->LocalPlayer->SetExtId("the administrator's");  // he gets in at once
     player->Net.JoinRoomAsync("room").Detach();
   }
   play.Step(1);
