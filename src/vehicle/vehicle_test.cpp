@@ -292,10 +292,10 @@ TEST_CASE(
 }
 
 TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the brake") {
+  std::string told;  // outlives the car, whose lamps go out with it
   Garage garage;
   Vehicle& car = garage.Park(0);
   Light::VehicleLights& lights = *car.Lights;
-  std::string told;
   lights.OnLeftLight.Add([&](bool on) { told += on ? "L" : "l"; });
   lights.OnRightLight.Add([&](bool on) { told += on ? "R" : "r"; });
   lights.OnWarnLight.Add([&](bool on) { told += on ? "W" : "w"; });
