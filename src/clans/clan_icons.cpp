@@ -18,16 +18,24 @@ bool ClanIconUtils::TryGetVariantByIndex(std::string_view index, ClanIconVariant
   return std::ranges::count(AllVariants, variant) > 0;
 }
 
-std::string ClanIconUtils::GetIcon(ClanIconVariant variant) {
-  if (std::ranges::count(AllVariants, variant) == 0) {
+std::string ClanIconVariantExtensions::GetIconName(ClanIconVariant variant) {
+  static constexpr std::array names{"Icon_3_0_d", "Icon_3_1", "Icon_3_2", "Icon_3_3"};
+  if (ToIndex(variant) < names.size()) return names[ToIndex(variant)];
+  engine::LogError("Unknown clan icon name Variant: {}, falling back to default.", ToIndex(variant));
+  return names[0];
+}
+
+std::string ClanIconVariantExtensions::GetIconAsync(ClanIconVariant variant) {
+  if (std::ranges::count(ClanIconUtils::AllVariants, variant) == 0) {
     engine::LogError("Unknown clan Icon Variant: {}, falling back to default.", int(variant));
     variant = ClanIconVariant::Default;
   }
   return "clans/" + ToIndexString(variant);
 }
-std::string ClanIconUtils::GetOrDefaultIcon(std::string_view index) {
+std::string ClanIconUtils::GetOrDefaultIconAsync(std::string_view index) {
   ClanIconVariant variant;
-  return GetIcon(TryGetVariantByIndex(index, variant) ? variant : ClanIconVariant::Default);
+  return ClanIconVariantExtensions::GetIconAsync(TryGetVariantByIndex(index, variant) ? variant
+                                                                                      : ClanIconVariant::Default);
 }
 
 static bool IsKnown(TournamentExtensions::Reward reward) {
@@ -35,7 +43,7 @@ static bool IsKnown(TournamentExtensions::Reward reward) {
   engine::LogError("Unknown reward type: {}, falling back to none.", int(reward));
   return false;
 }
-std::string TournamentExtensions::GetIcon(Reward reward) {
+std::string TournamentExtensions::GetIconAsync(Reward reward) {
   return reward == Reward::None || !IsKnown(reward) ? "" : "clans/trophy " + std::to_string(int(reward));
 }
 std::string TournamentExtensions::GetRewardName(Reward reward) {

@@ -12,20 +12,25 @@ namespace Drav::Clans {
 enum class ClanIconVariant : uint8_t { Default, Variant_1, Variant_2, Variant_3, Variant_4, Variant_5 };
 ENUM(ClanIconVariant, Default, Variant_1, Variant_2, Variant_3, Variant_4, Variant_5)
 
+// Pictures are all at hand, so their names are answered at once.
+struct ClanIconVariantExtensions {
+  static std::string GetIconAsync(ClanIconVariant variant);
+  static std::string GetIconName(ClanIconVariant variant);
+  static uint8_t ToIndex(ClanIconVariant variant) { return uint8_t(variant); }
+  static std::string ToIndexString(ClanIconVariant variant) { return std::to_string(ToIndex(variant)); }
+};
+
 struct ClanIconUtils {
   static constexpr std::array AllVariants{ClanIconVariant::Default,   ClanIconVariant::Variant_1,
                                           ClanIconVariant::Variant_2, ClanIconVariant::Variant_3,
                                           ClanIconVariant::Variant_4, ClanIconVariant::Variant_5};
-  static std::string ToIndexString(ClanIconVariant variant) { return std::to_string(int(variant)); }
   static bool TryGetVariantByIndex(std::string_view index, ClanIconVariant& variant);
-  // Names of pictures. Whatever isn't known shows the first emblem.
-  static std::string GetIcon(ClanIconVariant variant);
-  static std::string GetOrDefaultIcon(std::string_view index);
+  static std::string GetOrDefaultIconAsync(std::string_view index);  // whatever isn't known shows the first emblem
 };
 
 struct TournamentExtensions {
   using Reward = Network::Common::Clans::Tournaments::TournamentRewardType;
-  static std::string GetIcon(Reward reward);  // "" without a trophy
+  static std::string GetIconAsync(Reward reward);  // "" without a trophy
   static std::string GetRewardName(Reward reward);
 };
 

@@ -8,9 +8,9 @@
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
-#include "engine/types/document.h"
 #include "engine/ui/typeset.h"
 #include "net/wire/network_logger.h"
+#include "social/records/read_json.h"
 
 namespace Drav::Clans {
 
@@ -44,12 +44,19 @@ std::string ClanMemberInfo::ToString() const {
 
 TournamentHistoryInfo::TournamentHistoryInfo(ClanEventHistoryEntry entry, int32_t orderedIndex)
     : Entry(std::move(entry)), OrderedIndex(orderedIndex) {
-  auto event = Network::Client::Clans::Tournaments::EventFactory::Create(Entry.EventId);
-  if (!event) return;  // which is logged
-  std::string date = engine::FormatDate(engine::DateTime::FromUnix(Entry.ReceivedAt), "dd.MM.yyyy");
+  auto event = Network::Client::Clans::Tournaments::TournamentManager::GetEventById(Entry.EventId);
+  if (!event) {
+    NetworkLogger::LogError("[TournamentHistoryInfo] not found event with id: {}", Entry.EventId);
+    return;
+  }
+  std::string date =
+      engine::FormatDate(engine::DateTime::FromUnix(Entry.ReceivedAt), "dd.MM.yyyy", engine::Culture::Invariant());
   Title = fmt::format("[{} {}]", Translate("key_claimed"), date);
   TitleShort = fmt::format("{} {}", Translate("key_cup"), OrderedIndex);
   Description = Translate("key_for_tournament") + " " + event->EventName();
+}
+std::string TournamentHistoryInfo::GetRewardIconAsync() const {
+  return TournamentExtensions::GetIconAsync(Entry.TournamentRewardType);
 }
 
 ClanInfo::ClanInfo(const ClanRecord& clan, int32_t rank, const ClanLevelsSet& levels)
@@ -66,8 +73,8 @@ ClanInfo::ClanInfo(const ClanRecord& clan, int32_t rank, const ClanLevelsSet& le
   CurrentLevel = CalculateLevel(TotalExperience, MaxLevel);
   TargetExpForNextLevel = CalculateTargetExpForNextLevel(CurrentLevel);
   std::vector<const BaseClanLevelReward*> rewards;
-  for (const ClanLevelData& level : levels.Levels)
-    if (level.TargetLevel <= CurrentLevel) rewards.push_back(level.Reward.get());
+  for (const ClanLevelData& level : levels.Levels())
+    if (level.IsReached(*this)) rewards.push_back(level.Reward());
   MaxMembers = CalculateMaxMembersByLevel(CurrentLevel, rewards);
   for (const ClanMember& member : clan.MembersExt) Members.emplace_back(member);
   auto me = std::ranges::find(Members, true, &ClanMemberInfo::IsMe);
@@ -83,7 +90,7 @@ int32_t ClanInfo::CalculateTargetExpForNextLevel(int32_t level) { return level <
 int32_t ClanInfo::CalculateMaxMembersByLevel(int32_t level, const std::vector<const BaseClanLevelReward*>& rewards) {
   int32_t count = 15 + level;
   for (const BaseClanLevelReward* reward : rewards)
-    if (auto* members = dynamic_cast<const MembersCountReward*>(reward)) count += members->AdditionalMembersCount;
+    if (auto* members = dynamic_cast<const MembersCountReward*>(reward)) count += members->AdditionalMembersCount();
   return count;
 }
 
@@ -94,13 +101,8 @@ void ClanInfo::ReadTournamentsHistory() {
     return NetworkLogger::LogError(
         "[ClanInfo] DeserializeTournamentsHistory failed, tournamentsHistoryJson is null or empty");
   std::vector<ClanEventHistoryEntry> entries;
-  engine::Problem problem;
-  auto json = engine::ParseJson(found->second, &problem);
-  engine::FieldReader reader("the history of a clan", engine::PlainFormat);
-  if (!json || !reader.Read(entries, *json)) {
-    if (!reader.Problems.empty()) problem = reader.Problems.front();
-    return NetworkLogger::LogError("[ClanInfo] DeserializeTournamentsHistory failed, Exception: {}", problem.Text());
-  }
+  if (std::string fault = ReadJson(entries, found->second); !fault.empty())
+    return NetworkLogger::LogError("[ClanInfo] DeserializeTournamentsHistory failed, Exception: {}", fault);
   std::ranges::stable_sort(entries, std::greater(), &ClanEventHistoryEntry::TournamentRewardType);
   for (size_t i = 0; i < entries.size(); ++i) TournametsHistory.emplace_back(std::move(entries[i]), int32_t(i) + 1);
 }
@@ -116,7 +118,7 @@ bool ClanInfo::IsOwnerByExtId(const std::string& userId) const {
 }
 std::string ClanInfo::TagInBrackets() const { return HasTag() ? "[" + Tag + "]" : ""; }
 std::string ClanInfo::NameWithTagInBrackets() const { return HasTag() ? TagInBrackets() + " " + Name : Name; }
-std::string ClanInfo::GetIcon() const { return ClanIconUtils::GetOrDefaultIcon(IconIndex); }
+std::string ClanInfo::GetIconAsync() const { return ClanIconUtils::GetOrDefaultIconAsync(IconIndex); }
 std::string ClanInfo::ToDebugString() const {
   return fmt::format(
       "Id: {},\nName: {}, Description: {}, IconIndex: {},\nMembersCount: {}, Attributes: {}\n"

@@ -28,6 +28,7 @@ struct TournamentHistoryInfo {
   ClanEventHistoryEntry Entry;
   int32_t OrderedIndex;                        // from 1
   std::string Title, TitleShort, Description;  // none for an event that nobody knows
+  std::string GetRewardIconAsync() const;      // a picture's name
 };
 
 class ClanInfo {
@@ -49,7 +50,7 @@ class ClanInfo {
   bool IsOwnerByExtId(const std::string& userId) const;
   std::string TagInBrackets() const;  // "" without a tag
   std::string NameWithTagInBrackets() const;
-  std::string GetIcon() const;  // a picture's name
+  std::string GetIconAsync() const;  // a picture's name
   std::string ToDebugString() const;
 
   static int32_t CalculateLevel(int32_t totalExperience, int32_t maxLevel);

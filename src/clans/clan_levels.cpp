@@ -9,23 +9,23 @@
 namespace Drav::Clans {
 
 DESCRIBE(BaseClanLevelReward) {}
-DESCRIBE(MembersCountReward) { FIELD(AdditionalMembersCount); }
+DESCRIBE(MembersCountReward) { FIELD(m_AdditionalMembersCount); }
 DESCRIBE(OnlyDescriptionClanLevelReward) { FIELD(_description); }
 DESCRIBE(ClanLevelData) {
-  FIELDS(TargetLevel, Icon, IconColor);
-  FIELD(Reward).Optional();
+  FIELDS(m_TargetLevel, m_RefIcon, m_IconColor);
+  FIELD(m_Reward).Optional();
 }
-DESCRIBE(ClanLevelsSet) { FIELDS(m_UseMaxLevelByDatas, m_MaxLevel, Levels); }
+DESCRIBE(ClanLevelsSet) { FIELDS(m_UseMaxLevelByDatas, m_MaxLevel, m_ClanLevels); }
 
 std::string MembersCountReward::Description() const {
-  return engine::FormatText(engine::Translate("clans_more_members"), AdditionalMembersCount);
+  return engine::FormatText(engine::Translate("clans_more_members"), m_AdditionalMembersCount);
 }
 
-bool ClanLevelData::IsReached(const ClanInfo& clan) const { return clan.CurrentLevel >= TargetLevel; }
+bool ClanLevelData::IsReached(const ClanInfo& clan) const { return clan.CurrentLevel >= m_TargetLevel; }
 
 int32_t ClanLevelsSet::MaxLevel() const {
-  if (!m_UseMaxLevelByDatas || Levels.empty()) return m_MaxLevel;
-  return std::ranges::max_element(Levels, {}, &ClanLevelData::TargetLevel)->TargetLevel;
+  if (!m_UseMaxLevelByDatas || m_ClanLevels.empty()) return m_MaxLevel;
+  return std::ranges::max_element(m_ClanLevels, {}, &ClanLevelData::TargetLevel)->TargetLevel();
 }
 
 void ClanLevelManager::Initialize() {
@@ -36,8 +36,8 @@ void ClanLevelManager::Initialize() {
 
 const ClanLevelData* ClanLevelManager::GetDataByLevel(int32_t level) const {
   if (!m_LevelsSet) return nullptr;
-  const auto& levels = m_LevelsSet->Levels;
-  auto found = std::find_if(levels.rbegin(), levels.rend(), [=](auto& data) { return data.TargetLevel == level; });
+  const auto& levels = m_LevelsSet->Levels();
+  auto found = std::find_if(levels.rbegin(), levels.rend(), [=](auto& data) { return data.TargetLevel() == level; });
   return found == levels.rend() ? nullptr : &*found;
 }
 

@@ -2,6 +2,7 @@
 // The table of clan levels: what each level looks like, and what it brings.
 #include "engine/math/vector.h"
 #include "engine/scene/content.h"
+#include "engine/ui/values.h"
 #include "foundation/text_helper.h"
 
 namespace Drav::Clans {
@@ -16,35 +17,48 @@ class BaseClanLevelReward : public engine::Asset {
 class MembersCountReward : public BaseClanLevelReward {  // room for more members
   CLASS(MembersCountReward, BaseClanLevelReward)
  public:
-  int32_t AdditionalMembersCount = 1;
+  int32_t AdditionalMembersCount() const { return m_AdditionalMembersCount; }
   std::string Description() const override;
+
+ private:
+  int32_t m_AdditionalMembersCount = 1;
 };
 class OnlyDescriptionClanLevelReward : public BaseClanLevelReward {
   CLASS(OnlyDescriptionClanLevelReward, BaseClanLevelReward)
  public:
   std::string Description() const override { return _description.ToString(); }
+
+ private:
   Kelto::Utils::UniversalStringFormat _description;
 };
 
-struct ClanLevelData {
+class ClanLevelData {
   CLASS(ClanLevelData, void)
-  int32_t TargetLevel = 2;
-  std::string Icon;  // a picture's name; "" for none
-  engine::Color IconColor{1, 1, 1, 1};
-  engine::Ref<BaseClanLevelReward> Reward;
-
-  std::string Description() const { return Reward ? Reward->Description() : std::string(); }
+ public:
+  int32_t TargetLevel() const { return m_TargetLevel; }
+  engine::ui::Picture GetIconAsync() const { return m_RefIcon; }
+  engine::ui::Tint IconColor() const { return m_IconColor; }
+  const BaseClanLevelReward* Reward() const { return m_Reward.get(); }
+  std::string Description() const { return m_Reward ? m_Reward->Description() : std::string(); }
   bool IsReached(const ClanInfo& clan) const;
+
+ private:
+  int32_t m_TargetLevel = 2;
+  engine::ui::Picture m_RefIcon;
+  engine::ui::Tint m_IconColor = engine::ui::White;
+  engine::Ref<BaseClanLevelReward> m_Reward;
 };
 
 class ClanLevelsSet : public engine::Asset {
   CLASS(ClanLevelsSet, engine::Asset)
  public:
-  std::vector<ClanLevelData> Levels;
+  const std::vector<ClanLevelData>& Levels() const { return m_ClanLevels; }
   int32_t MaxLevel() const;
 
+ private:
   bool m_UseMaxLevelByDatas = true;
   int32_t m_MaxLevel = 50;  // when the levels don't say it
+  std::vector<ClanLevelData> m_ClanLevels;
 };
 
 class ClanLevelManager {

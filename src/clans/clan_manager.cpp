@@ -41,38 +41,40 @@ void ClanManager::OnStart() {
 engine::Task<void> ClanManager::Initialize(engine::CancelToken session) {
   IsInitialized = false;
   m_Listening.Clear();
-  auto loggedIn = [] { return Module() && TesselChat::Chat::UserManager->IsLoginSuccess(); };
+  auto loggedIn = [] {
+    return TesselChat::Chat::TryGetModule<TesselChat::ClanModule>() && TesselChat::Chat::UserManager->IsLoginSuccess();
+  };
   co_await engine::Until(loggedIn, session);
   LocalUsedExtId = TesselChat::Chat::UserManager->GetUser().ExtId;
   m_Initializing = false;
   if (LocalUsedExtId.empty()) co_return NetworkLogger::LogError("Ivalid ExtId");
   m_ClanLevelManager.Initialize();
-  m_TournamentManager = std::make_unique<TournamentManager>(*this);
+  m_TournamentManager = std::make_unique<Tournaments>(*this);
   m_TournamentManager->Initialize().Detach();
 
-  m_Listening += Module()->OnClansUpdate.Add(this, [this](const std::vector<ClanRecord>& clans) { Rebuild(clans); });
-  m_Listening += Module()->OnOutRequestsUpdate.Add(this, [this](const std::vector<JoinRequest>& requests) {
+  m_Listening += Module().OnClansUpdate.Add(this, &ClanManager::ClansUpdateHandler);
+  m_Listening += Module().OnOutRequestsUpdate.Add(this, [this](const std::vector<JoinRequest>& requests) {
     m_OutRequestsClanIds.clear();
     for (const JoinRequest& request : requests)
       if (!request.ClanID.empty()) m_OutRequestsClanIds.insert(request.ClanID);
     OnOutRequestsUpdate();
   });
-  m_Listening += Module()->OnIncomingRequestsUpdate.Add(this, [this](const std::vector<JoinRequest>& requests) {
+  m_Listening += Module().OnIncomingRequestsUpdate.Add(this, [this](const std::vector<JoinRequest>& requests) {
     m_IncomingRequests = requests;
     OnIncomingRequestsUpdate();
   });
   IsInitialized = true;
 }
 
-void ClanManager::Rebuild(const std::vector<ClanRecord>& clans) {
+void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
   m_Clans.clear();
   m_ClanById.clear();
   m_ClanByMemberExtId.clear();
   for (size_t i = 0; i < clans.size(); ++i) {
     auto clan = std::make_shared<ClanInfo>(clans[i], int32_t(i), *m_ClanLevelManager.LevelsSet());
     if (clan->IsValid()) {
+      if (ClanPtr earlier = std::exchange(m_ClanById[clan->Id], clan)) std::erase(m_Clans, earlier);
       m_Clans.push_back(clan);
-      m_ClanById[clan->Id] = clan;
     }
     for (const ClanMemberInfo& member : clan->Members)
       if (!member.ExtId.empty()) m_ClanByMemberExtId[member.ExtId] = clan;
@@ -86,11 +88,10 @@ void ClanManager::CheckMyClan() {
   if (before && !m_MyClan) {
     SetClanRoom(TesselChat::ChatRoom::None());
     OnClanLeaved();
-  } else if (m_MyClan && !before) {
-    SetClanRoom(TesselChat::ChatRoom::Room(m_MyClan->Id, "clan " + m_MyClan->Name, m_MyClan->MaxMembers));
-    OnClanJoinOrSet();
   } else if (m_MyClan) {
-    OnClanUpdated();
+    if (!before || before->Id != m_MyClan->Id)
+      SetClanRoom(TesselChat::ChatRoom::Room(m_MyClan->Id, "clan " + m_MyClan->Name, m_MyClan->MaxMembers));
+    before ? OnClanUpdated() : OnClanJoinOrSet();
   }
 }
 void ClanManager::SetClanRoom(TesselChat::ChatRoom room) {
@@ -102,13 +103,18 @@ static ClanPtr FindClan(const std::map<std::string, ClanPtr>& clans, const std::
   auto found = clans.find(key);
   return found == clans.end() ? nullptr : found->second;
 }
-ClanPtr ClanManager::GetClanById(const std::string& clanId) const { return FindClan(m_ClanById, clanId); }
+ClanPtr ClanManager::TryGetClanById(const std::string& clanId) const { return FindClan(m_ClanById, clanId); }
 ClanPtr ClanManager::GetClanByMemberExtId(const std::string& extId) const {
   return FindClan(m_ClanByMemberExtId, extId);
 }
 bool ClanManager::IsOwnerInClan(const std::string& clanId, const std::string& userExtId) const {
-  ClanPtr clan = GetClanById(clanId);
+  ClanPtr clan = TryGetClanById(clanId);
   return clan && clan->IsOwnerByExtId(userExtId);
+}
+
+void ClanManager::GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const {
+  if (ClanPtr clan = GetClanByMemberExtId(userExtId); clan && clan->IsValid())
+    userName = clan->TagInBrackets() + " " + userName;
 }
 
 // ---- Commands that wait for the server ----
@@ -140,7 +146,7 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   if (engine::UnitCount(tag) > 5) co_return Refuse("key_tag_exceeds_allowed_length");
   if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();
   try {
-    co_await Module()->CreateClan(name, description, tag, ClanIconUtils::ToIndexString(icon));
+    co_await Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
     co_return true;
   } catch (const ChatException& refusal) {
     co_return Refuse(TermOfRefusal(refusal.Reason));
@@ -153,7 +159,7 @@ engine::Task<bool> ClanManager::UpdateClanDescriptionAsync(std::string clanDesc)
   clanDesc = engine::Trim(clanDesc);
   if (clanDesc.empty()) co_return Refuse("key_add_clan_description");
   try {
-    co_await Module()->UpdateDescriptionAndTag(clanDesc);
+    co_await Module().UpdateDescriptionAndTag(clanDesc);
     co_return true;
   } catch (const ChatException& refusal) {
     co_return Refuse(TermOfRefusal(refusal.Reason));
@@ -163,9 +169,9 @@ engine::Task<bool> ClanManager::UpdateClanDescriptionAsync(std::string clanDesc)
 }
 
 engine::Task<bool> ClanManager::CreateJoinRequest(std::string clanId) {
-  if (ClanPtr clan = GetClanById(clanId); clan && clan->IsFull()) co_return Refuse("key_gang_reached_member_limit");
+  if (ClanPtr clan = TryGetClanById(clanId); clan && clan->IsFull()) co_return Refuse("key_gang_reached_member_limit");
   try {
-    co_await Module()->CreateJoinRequest(clanId);
+    co_await Module().CreateJoinRequest(clanId);
     co_return true;
   } catch (const std::exception& error) {
     co_return InternalError("Failed to create join request to clan: ", error);
@@ -174,7 +180,7 @@ engine::Task<bool> ClanManager::CreateJoinRequest(std::string clanId) {
 
 engine::Task<bool> ClanManager::TransferOwnership(std::string extId) {
   try {
-    co_await Module()->TransferOwnership(extId);
+    co_await Module().TransferOwnership(extId);
     co_return true;
   } catch (const std::exception& error) {
     co_return InternalError("Failed transfer ownership: ", error);
@@ -185,7 +191,7 @@ engine::Task<bool> ClanManager::TransferOwnership(std::string extId) {
 
 bool ClanManager::Send(const char* fault, const std::function<void()>& command) {
   try {
-    if (!Module()) throw std::runtime_error("the chat isn't there");
+    if (!TesselChat::Chat::IsConnected()) throw TesselChat::ChatUnreachable();  // the module would drop it unsaid
     command();
     return true;
   } catch (const std::exception& error) {
@@ -196,28 +202,28 @@ bool ClanManager::Send(const char* fault, const std::function<void()>& command) 
 bool ClanManager::AcceptJoinRequest(const std::string& requestId) {
   if (!IsOwner()) return false;
   if (m_MyClan->IsFull()) return Refuse("key_gang_reached_member_limit");
-  return Send("Failed accept join request: ", [&] { Module()->AcceptJoinRequest(requestId); });
+  return Send("Failed accept join request: ", [&] { Module().AcceptJoinRequest(requestId); });
 }
 bool ClanManager::DeclineJoinRequest(const std::string& requestId) {
-  return Send("Failed decline join request: ", [&] { Module()->DeclineJoinRequest(requestId); });
+  return Send("Failed decline join request: ", [&] { Module().DeclineJoinRequest(requestId); });
 }
 bool ClanManager::LeaveClanAsync() {
-  return Send("Failed to leave clan: ", [&] { Module()->LeaveClan(); });
+  return Send("Failed to leave clan: ", [&] { Module().LeaveClan(); });
 }
 bool ClanManager::CancelJoinRequest(const std::string& clanId) {
-  return Send("Failed to cancel join request to clan: ", [&] { Module()->RemoveJoinRequest(clanId); });
+  return Send("Failed to cancel join request to clan: ", [&] { Module().RemoveJoinRequest(clanId); });
 }
 void ClanManager::CancelAllOutJoinRequests() {
   for (const std::string& clanId : std::exchange(m_OutRequestsClanIds, {})) CancelJoinRequest(clanId);
   OnOutRequestsUpdate();
 }
 bool ClanManager::AddClanExperience(int32_t value) {
-  bool sent = Send("Failed to add xp: ", [&] { Module()->AddXp(value); });
+  bool sent = Send("Failed to add xp: ", [&] { Module().AddXp(value); });
   if (sent) OnClanLocalUserExpAdd(value);
   return sent;
 }
 bool ClanManager::ExcludeMember(const std::string& extId) {
-  return Send("Failed exclude member: ", [&] { Module()->KickMember(extId); });
+  return Send("Failed exclude member: ", [&] { Module().KickMember(extId); });
 }
 
 }  // namespace Drav::Clans

@@ -17,7 +17,7 @@ namespace Drav::Clans {
 class ClanManager : public SingletoneNulleble<ClanManager> {
   CLASS(ClanManager, engine::Component)
  public:
-  using TournamentManager = Network::Client::Clans::Tournaments::TournamentManager;
+  using Tournaments = Network::Client::Clans::Tournaments::TournamentManager;
 
   std::string LocalUsedExtId;  // the player as others know him in the chat
   bool IsInitialized = false;
@@ -33,16 +33,21 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   const ClanPtr& MyClan() const { return m_MyClan; }
   bool IsInClan() const { return m_MyClan && m_MyClan->IsValid(); }
   bool IsOwner() const { return IsInClan() && m_MyClan->IsOwner; }
+  bool HasRequestsToAnswer() const { return IsOwner() && !m_IncomingRequests.empty(); }
   bool HasAnyOutJoinRequests() const { return !m_OutRequestsClanIds.empty(); }
-  TournamentManager* Tournaments() const { return m_TournamentManager.get(); }
+  Tournaments* TournamentManager() const { return m_TournamentManager.get(); }
   const Drav::Clans::ClanLevelManager& ClanLevelManager() const { return m_ClanLevelManager; }
 
-  ClanPtr GetClanById(const std::string& clanId) const;  // none for an unknown one
+  ClanPtr TryGetClanById(const std::string& clanId) const;  // none for an unknown one
+  bool HasClanWithId(const std::string& clanId) const { return m_ClanById.contains(clanId); }
   ClanPtr GetClanByMemberExtId(const std::string& extId) const;
   bool HasJoinRequestInClan(const std::string& clanId) const { return m_OutRequestsClanIds.contains(clanId); }
   bool MyClanHasLevel(int32_t level) const { return IsInClan() && m_MyClan->CurrentLevel >= level; }
   bool IsOwnerInClan(const std::string& clanId, const std::string& userExtId) const;
-  bool IsClanChatRoom(const std::string& roomId) const { return bool(GetClanById(roomId)); }  // it has the clan's id
+  bool IsClanChatRoom(const std::string& roomId) const { return HasClanWithId(roomId); }  // it has the clan's id
+
+  void GetUserNameWithClanTag(std::string& userName) const { GetUserNameWithClanTag(LocalUsedExtId, userName); }
+  void GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const;  // the tag in front, if any
 
   engine::Task<bool> CreateClanAsync(std::string name, std::string description, std::string tag, ClanIconVariant icon);
   engine::Task<bool> UpdateClanDescriptionAsync(std::string clanDesc);
@@ -61,18 +66,18 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
 
  private:
   engine::Task<void> Initialize(engine::CancelToken session);
-  void Rebuild(const std::vector<ClanRecord>& clans);
+  void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
   void CheckMyClan();
   void SetClanRoom(TesselChat::ChatRoom room);
   bool Send(const char* fault, const std::function<void()>& command);
 
-  static TesselChat::ClanModule* Module() { return TesselChat::Chat::TryGetModule<TesselChat::ClanModule>(); }
+  static TesselChat::ClanModule& Module() { return TesselChat::Chat::GetModule<TesselChat::ClanModule>(); }
 
   engine::CancelSource m_Session;  // of the chat, and of its user
   engine::Connections m_Listening;
   bool m_Initializing = false;
   Drav::Clans::ClanLevelManager m_ClanLevelManager;
-  std::unique_ptr<TournamentManager> m_TournamentManager;
+  std::unique_ptr<Tournaments> m_TournamentManager;
   std::vector<ClanPtr> m_Clans;
   std::map<std::string, ClanPtr> m_ClanById, m_ClanByMemberExtId;
   std::set<std::string> m_OutRequestsClanIds;

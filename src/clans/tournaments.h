@@ -17,56 +17,77 @@ namespace Network::Client::Clans::Tournaments {
 using Common::Clans::Tournaments::ClanEntry;
 using Common::Clans::Tournaments::ClanEventData;
 
-// Whoever sees a player do something that a tournament may count raises one of these.
+// Whoever sees a player do something that a tournament may count tells it here.
 struct ClanTournamentTriggers {
   static inline engine::Event<int32_t> OnAddClanExp, OnDriftScoreReceived, OnLowriderScoreReceived;
   static inline engine::Event<int32_t> OnVehicleDrivingDistance;
-  static inline engine::Event<int32_t> OnAnyQuestCompleted, OnGameEventStarted;  // always 1
+  static inline engine::Event<> OnAnyQuestCompleted, OnGameEventStarted;
+
+  static void InvokeAddClamExp(int32_t exp) { OnAddClanExp(exp); }
+  static void InvokeDriftScoreReceived(int32_t score) { OnDriftScoreReceived(score); }
+  static void InvokeLowriderScoreReceived(int32_t score) { OnLowriderScoreReceived(score); }
+  static void InvokeVehicleDrivingDistance(int32_t distance) { OnVehicleDrivingDistance(distance); }
+  static void InvokeAnyQuestCompleted() { OnAnyQuestCompleted(); }
+  static void InvokeGameEventStarted() { OnGameEventStarted(); }
 };
 
 class TournamentManager;
 
-// One kind of event, running or past.
-class BaseEvent final : public engine::Tracked {
+// One event, running or past. Its kind says what it is called, and what earns points in it.
+class BaseEvent {
  public:
-  struct Kind {
-    std::string_view Id, Title, Description;  // terms
-    engine::Event<int32_t>* Trigger;
-  };
-  explicit BaseEvent(const Kind& kind) : m_Kind(kind) {}
+  virtual ~BaseEvent() = default;
+  void Initialize(TournamentManager& context, ClanEventData data);  // only the first call counts
+  void StartEvent();
+  void EndEvent();
+  void AddScore(int32_t score) const;  // for the player's clan; it shows when the server is asked again
 
-  std::string UniqueEventId() const { return std::string(m_Kind.Id); }
+  std::string UniqueEventId() const { return std::string(m_Id); }
   std::string EventName() const;
   std::string EventDescription() const;
   int64_t EndAt() const { return m_Data.EndAt; }
   int64_t RemainingTime() const;  // seconds, by the device's clock
   bool IsFinished() const { return RemainingTime() < 1; }
-  bool IsActive() const { return m_Active; }
+  bool IsActive() const { return m_IsActive; }
   const std::vector<ClanEntry>& Entries() const { return m_Data.Entries; }  // highest score first
   int32_t GetScoreOrDefaultByClanId(const std::string& clanId, int32_t defaultValue) const;
 
+  std::string ToDebugStringShort() const;
+  std::string ToDebugStringEntriesOnly() const;
+  std::string ToDebugString() const { return ToDebugStringShort() + "\n" + ToDebugStringEntriesOnly(); }
+
+ protected:
+  BaseEvent(std::string_view id, const char* nameTerm, const char* descriptionTerm)
+      : m_Id(id), m_NameTerm(nameTerm), m_DescriptionTerm(descriptionTerm) {}
+  virtual void OnStartEvent() = 0;
+  // Until the event ends.
+  void Count(engine::Event<int32_t>& points);
+  void Count(engine::Event<>& happening);  // a point each time
+
  private:
-  friend class TournamentManager;
-  Kind m_Kind;
+  std::string_view m_Id;
+  const char *m_NameTerm, *m_DescriptionTerm;
+  TournamentManager* m_Context = nullptr;
   ClanEventData m_Data;
   engine::Connections m_Listening;
-  bool m_Active = false;
-};
-
-struct EventFactory {
-  static std::unique_ptr<BaseEvent> Create(const std::string& eventId);  // none for an unknown one
+  bool m_IsActive = false;
 };
 
 class TournamentManager final : public engine::Living {
  public:
-  explicit TournamentManager(Drav::Clans::ClanManager& clans) : m_Clans(clans) {}
+  static constexpr const char *pathAddScore = "/ctaddscore", *pathGetEventData = "/ctgeteventdata";
+
+  explicit TournamentManager(Drav::Clans::ClanManager& clans) : ClanManager(clans) {}
   ~TournamentManager() override { EndLife(); }
-  engine::Task<void> Initialize();
+  engine::Task<void> Initialize();  // waits until the player is in a clan
   bool IsReady() const { return m_Initialized; }
 
+  Drav::Clans::ClanManager& ClanManager;
   engine::Event<BaseEvent&> OnEventChanged;  // also when only scores have changed
   BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
-  engine::Task<void> RefreshEvent() { return Refresh(false); }
+  engine::Task<void> RefreshEvent() { return RefreshEventInternal(false); }
+  static std::unique_ptr<BaseEvent> GetEventById(const std::string& eventId);  // a new one; none for an unknown id
+  static int64_t UnixNow();
 
   std::vector<Drav::Clans::ClanPtr> OrderByClanScore(std::vector<Drav::Clans::ClanPtr> clans) const;
   std::string GetOrDefaultScoreByClan(const Drav::Clans::ClanInfo& clan, const std::string& defaultText) const;
@@ -75,11 +96,9 @@ class TournamentManager final : public engine::Living {
   static engine::Task<std::optional<ClanEventData>> GetEventData();
 
  private:
-  engine::Task<void> Refresh(bool waitForNewEvent);
+  engine::Task<void> RefreshEventInternal(bool waitForNewEvent);
   engine::Task<void> WatchEnd(engine::CancelToken token);
-  void Start(BaseEvent& event);
 
-  Drav::Clans::ClanManager& m_Clans;
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::optional<ClanEventData> m_LastData;
   engine::CancelSource m_Watch;

@@ -1,17 +1,16 @@
 // The chat and the gangs, which belong to every scene but to none of their contents.
 #include "clans/clan_manager.h"
-#include "clans/tournaments.h"
 #include "client/client.h"
 #include "engine/scene/content.h"
 #include "garage/ui_garage_controller.h"
-#include "level/events/event_manager.h"
 #include "level/level_manager.h"
+#include "platform/statwell.h"
+#include "social/chat/people_modules.h"
 
 namespace Drav {
 
 void ConnectSocial() {
-  Multiplayer::Client::GameEvents::ClientGameEvents::OnEventStarted.Add(
-      [] { Network::Client::Clans::Tournaments::ClanTournamentTriggers::OnGameEventStarted(1); });
+  TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
   engine::content.OnSceneLoaded.Add([](const std::string&) {
     if (engine::world.FindFirst<Garage::UI::UiGarageController>()) engine::content.New("chat/garage");
     if (engine::world.FindFirst<LevelManager>()) engine::content.New("chat/level");

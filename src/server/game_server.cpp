@@ -12,7 +12,7 @@
 #include "platform/bridge/remote_config_module.h"
 #include "server/data/server_save_system.h"
 #include "server/data/server_user_saves_database.h"
-#include "server/tournament/weekly_tournament.h"
+#include "server/tournament/tournament_manager.h"
 
 namespace Drav {
 
@@ -80,7 +80,8 @@ std::string GameServer::Start() {
   m_Clans = std::make_unique<ClanManager>();
   ClanManager::Current = m_Clans.get();
   m_Clans->InitializeAsync().Detach();
-  m_Tournament = std::make_unique<Network::Server::Clans::Tournaments::WeeklyTournament>(*m_Clans);
+  m_Tournament = std::make_unique<Network::Server::Clans::Tournaments::TournamentManager>(*m_Clans);
+  m_Tournament->InitializeAsync().Detach();
   return {};
 }
 

@@ -12,7 +12,7 @@ class ServerManager;
 }
 
 namespace Network::Server::Clans::Tournaments {
-class WeeklyTournament;
+class TournamentManager;
 }
 
 namespace Drav {
@@ -35,7 +35,7 @@ class GameServer {
   std::unique_ptr<Multiplayer::Server::ServerManager> m_Rooms;
   std::unique_ptr<ServiceServer::HttpServiceServer> m_ServiceServer, m_ChatEventsServer;
   std::unique_ptr<Network::Server::Clans::ClanManager> m_Clans;
-  std::unique_ptr<Network::Server::Clans::Tournaments::WeeklyTournament> m_Tournament;
+  std::unique_ptr<Network::Server::Clans::Tournaments::TournamentManager> m_Tournament;
   uint16_t m_RoomsPort = 0;
 };
 

@@ -14,7 +14,7 @@
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
 #include "net/rooms/server/server_manager.h"
-#include "server/clans/tournament_manager.h"
+#include "server/clans/running_tournament.h"
 #include "server/data/server_user_saves_database.h"
 #include "server/game_server.h"
 #include "server/service/clan_handlers.h"
@@ -138,7 +138,7 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
 
 TEST_CASE("bad requests and their answers") {
   TestGameServer server;
-  Network::Server::Clans::Tournaments::TournamentManager::Current = nullptr;  // as while it starts
+  Network::Server::Clans::Tournaments::ITournamentManager::Current = nullptr;  // as while it starts
   TestAccount ann, eve, internal;
   internal.Platform = IdentityPlatform::Internal;
   engine::LogCapture log;
@@ -232,7 +232,7 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   CHECK(!clans.DataProvider->GetAsync<std::vector<int>>("c2", "history"));
 
   // A score counts only for a clan that lists the player; the event's answer is made once for all who ask.
-  struct TestTournament final : Network::Server::Clans::Tournaments::TournamentManager {
+  struct TestTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
     int Score = 0, Reads = 0;
     void AddScore(const std::string&, const std::string&, int32_t score) override { Score += score, ++Revision; }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {

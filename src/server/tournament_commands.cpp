@@ -2,7 +2,7 @@
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/command_handlers.h"
 #include "server/clans/clan_manager.h"
-#include "server/clans/tournament_manager.h"
+#include "server/clans/running_tournament.h"
 
 namespace Drav::Multiplayer::Server {
 namespace {
@@ -10,20 +10,20 @@ namespace {
 using Common::OpCode;
 using Common::PayloadFlag;
 using Network::Server::Clans::ClanManager;
-using Network::Server::Clans::Tournaments::TournamentManager;
+using Network::Server::Clans::Tournaments::ITournamentManager;
 
 void SendScoreCmd(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
   PlayerServerView* player = server.LobbyController.GetPlayerByConnection(sender);
-  if (!player || !TournamentManager::Current || !ClanManager::Current) return;
+  if (!player || !ITournamentManager::Current || !ClanManager::Current) return;
   const auto& clanId = command.GetFlagValue<std::string>(PayloadFlag::Id);
   auto* clan = ClanManager::Current->TryGetClanById(clanId);
   if (clan && clan->HasMember(player->CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID)))
-    TournamentManager::Current->AddScore(clanId, command.GetFlagValue<std::string>(PayloadFlag::AdditionalId),
-                                         command.GetFlagValue<int32_t>(PayloadFlag::Value));
+    ITournamentManager::Current->AddScore(clanId, command.GetFlagValue<std::string>(PayloadFlag::AdditionalId),
+                                          command.GetFlagValue<int32_t>(PayloadFlag::Value));
 }
 
 void GetDataCmd(ServerManager& server, ConnectionId sender, const NetworkCommand&) {
-  auto event = TournamentManager::Current ? TournamentManager::Current->GetEventData() : std::nullopt;
+  auto event = ITournamentManager::Current ? ITournamentManager::Current->GetEventData() : std::nullopt;
   if (event) server.ServerNetworkPeer.EnqueueCommand(sender, ServerNetworkPeer::ClanTournamentData(*event));
 }
 

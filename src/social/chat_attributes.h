@@ -3,6 +3,11 @@
 #include <string>
 
 #include "engine/loop/task.h"
+#include "engine/types/json.h"
+
+namespace TesselChat {
+std::string ChatServerAddress();  // for what the region's chat server is asked over HTTP
+}
 
 namespace TesselChat::Attributes {
 
@@ -15,6 +20,10 @@ class ChatAttributesApi {
  public:
   // Once the region is known. A failure is logged, and the next change sends it again.
   static void SaveUserAttribute(std::string userId, std::string key, std::string value);
+
+ private:
+  static constexpr const char* URL_SUFFIX = "/ws/api/v1/websocket";
+  static engine::Task<void> SendPostRequest(engine::JsonValue jsonData);
 };
 
 }  // namespace TesselChat::Attributes

@@ -38,11 +38,11 @@ engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel u
   PlayerData::SetUserIdentifier(userData.UserId);
   PlayerData::SetUserExtId(userData.ExtId);
   Kelto::Utils::PublicUserId::OnKnown(userData.ExtId);
-  if (!isNewUser || m_IsAttemptedSetUserNameFailed || nickName == userData.UserName) co_return;
+  if (!isNewUser || _isAttemptedSetUserNameFailed || nickName == userData.UserName) co_return;
   try {  // the server named a new user; the player has his name already
     co_await ChatClient::UserManager->UpdateUserName(nickName);
   } catch (const std::exception&) {
-    m_IsAttemptedSetUserNameFailed = true;
+    _isAttemptedSetUserNameFailed = true;
   }
 }
 engine::Task<void> PrefsUserDataProvider::ClearUserData() {
@@ -59,9 +59,7 @@ void ChatInitializer::OnDestroy() {
   if (!IsExists()) ChatClient::Reset();
 }
 
-bool ChatInitializer::IsConnected() const {
-  return ChatClient::ConnectionManager && ChatClient::ConnectionManager->IsConnected();
-}
+bool ChatInitializer::IsConnected() const { return ChatClient::IsConnected(); }
 void ChatInitializer::Disconnect() { ChatClient::Disconnect(); }
 std::string ChatInitializer::GetPlayerLang() { return XPlatform::GetLanguageIsoCode(); }
 

@@ -14,7 +14,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
   engine::Task<void> ClearUserData() override;
 
  private:
-  bool m_IsAttemptedSetUserNameFailed = false;
+  bool _isAttemptedSetUserNameFailed = false;
 };
 
 // Nobody in particular, so that a try never sends the stored identity.

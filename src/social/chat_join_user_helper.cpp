@@ -13,39 +13,38 @@ DESCRIBE(ChatJoinUserHelper) {}
 void ChatJoinUserHelper::OnStart() { m_Controller = engine::world.FindFirst<ILobbyGate>(); }
 
 engine::Task<void> ChatJoinUserHelper::JoinToUser(TesselChat::User user) {
-  if (!m_Controller) {  // rooms are entered from the garage
-    if (m_JoinUserCallback) m_JoinUserCallback->OnJoinError(-2, "failed_to_join");
-    co_return;
-  }
-  m_JoinToUser = std::move(user);
+  if (std::exchange(m_JoinToUser, std::move(user))) co_return;  // the join that is under way leads to him instead
   Networker& networker = Networker::Instance();
   if (networker.Client && networker.Client->InRoom()) co_await networker.LeaveRoomAsync();
-  co_await m_Controller->ConnectAndJoinLobbyIfNeed();
+  if (!m_Controller || !co_await m_Controller->ConnectAndJoinLobbyIfNeed()) co_return Fail(-2, "failed_to_join");
   StatwellSender::SendEvent("friend_connect");
-  m_AwaitingRooms.Clear();
-  m_AwaitingRooms += networker.ClientEvents.OnLobbyUpdateRooms.Add(this, &ChatJoinUserHelper::OnRoomListUpdate);
+
+  std::optional<std::vector<RoomInfo>> roomList;
+  engine::Connections listening;
+  listening +=
+      networker.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { roomList = rooms; });
+  networker.RequestCurrentLobbyUpdateRoomsData();  // the lobby's first list may have come with its greeting
+  double end = engine::loop.Time.Real + RoomListTimeout;
+  co_await engine::Until([&] { return roomList || !networker.IsConnected() || engine::loop.Time.Real >= end; });
+  if (!roomList) co_return Fail(-2, "failed_to_join");
+  co_await OnRoomListUpdate(*roomList);
 }
 
-void ChatJoinUserHelper::OnRoomListUpdate(const std::vector<RoomInfo>& roomList) {
-  m_AwaitingRooms.Clear();
-  std::optional<RoomInfo> found;
-  std::string wanted;
-  if (m_JoinToUser && m_JoinToUser->UserLocation) wanted = m_JoinToUser->UserLocation->RoomId.value_or("");
-  for (const RoomInfo& room : roomList)
-    if (!found && !wanted.empty() && room.Id == wanted) found = room;
-  EnterFriendsRoom(std::move(found)).Detach();
-}
-
-engine::Task<void> ChatJoinUserHelper::EnterFriendsRoom(std::optional<RoomInfo> room) {
-  if (room) {
-    bool joined = co_await m_Controller->JoinRoomAsync(*room);
-    if (m_JoinUserCallback)
-      joined ? m_JoinUserCallback->OnJoinSuccess() : m_JoinUserCallback->OnJoinError(-2, "failed_to_join");
-  } else {
+engine::Task<void> ChatJoinUserHelper::OnRoomListUpdate(std::vector<RoomInfo> roomList) {
+  std::string wanted = m_JoinToUser->UserLocation ? m_JoinToUser->UserLocation->RoomId.value_or("") : "";
+  auto room = std::ranges::find(roomList, wanted, &RoomInfo::Id);
+  if (wanted.empty() || room == roomList.end()) {
     co_await m_Controller->LeaveLobbyAsync();
-    if (m_JoinUserCallback) m_JoinUserCallback->OnJoinError(-1, "room_not_found");
+    co_return Fail(-1, "room_not_found");
   }
+  if (!co_await m_Controller->JoinRoomAsync(*room)) co_return Fail(-2, "failed_to_join");
   m_JoinToUser.reset();
+  if (m_JoinUserCallback) m_JoinUserCallback->OnJoinSuccess();
+}
+
+void ChatJoinUserHelper::Fail(int code, const char* message) {
+  m_JoinToUser.reset();
+  if (m_JoinUserCallback) m_JoinUserCallback->OnJoinError(code, message);
 }
 
 }  // namespace Drav::Chat

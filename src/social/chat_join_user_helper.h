@@ -6,7 +6,7 @@
 
 namespace Drav::Chat {
 
-// What it needs of the garage's lobby.
+// What it needs of the scene's lobby controller.
 struct ILobbyGate {
   virtual ~ILobbyGate() = default;
   virtual engine::Task<bool> ConnectAndJoinLobbyIfNeed() = 0;
@@ -29,13 +29,13 @@ class ChatJoinUserHelper : public engine::Component {
   void OnStart() override;
 
  private:
-  void OnRoomListUpdate(const std::vector<Multiplayer::Common::RoomInfo>& roomList);
-  engine::Task<void> EnterFriendsRoom(std::optional<Multiplayer::Common::RoomInfo> room);
+  static constexpr double RoomListTimeout = 10;  // seconds
+  engine::Task<void> OnRoomListUpdate(std::vector<Multiplayer::Common::RoomInfo> roomList);
+  void Fail(int code, const char* message);
 
   ILobbyGate* m_Controller = nullptr;
   IJoinUserCallback* m_JoinUserCallback = nullptr;
   std::optional<TesselChat::User> m_JoinToUser;
-  engine::Connections m_AwaitingRooms;
 };
 
 }  // namespace Drav::Chat

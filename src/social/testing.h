@@ -50,6 +50,11 @@ struct ChatWorld {
     REQUIRE(Server->Start() == "");
     engine::options.Set("chat-port", std::to_string(Server->Port()));
   }
+  void StopServer() {
+    Other.reset();
+    Server.reset();
+    REQUIRE(StepUntil([] { return !ChatClient::IsConnected(); }));
+  }
   template <class F> bool StepUntil(F done, double step = 0.05) {
     auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     for (; !done(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "app/net/network_config.h"
 #include "app/net/region_connector.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/net/http_client.h"
-#include "engine/platform/options.h"
 #include "engine/types/document.h"
 #include "foundation/game_settings.h"
+#include "social/chat_attributes.h"
+#include "social/records/read_json.h"
 
 namespace Kelto::Leaderboard {
 
@@ -17,12 +17,6 @@ using engine::UrlEncoded;
 
 static engine::HttpRequest JsonRequest(std::string url, std::string method = "GET", std::string body = "") {
   return {std::move(url), std::move(method), std::move(body), {{"Content-Type", "application/json"}}};
-}
-
-std::string LeaderboardApi::RegionAddress() {
-  const std::string& region = Drav::RegionConnector::Instance().ConnectionData().RegionUri;
-  if (!Drav::NetwotkConfig::Current().UseLocalHostServer()) return "https://" + region + URL_SUFFIX;
-  return fmt::format("http://{}:{}{}", region, engine::options.Number("chat-port") + 1, URL_SUFFIX);
 }
 
 engine::Task<bool> LeaderboardApi::TryInit() {
@@ -38,7 +32,7 @@ engine::Task<bool> LeaderboardApi::TryInit() {
   } attempt;
   _useMockData = Kiv::GameSettings::LeaderboardUseMockData();
   co_await engine::Until([] { return Drav::RegionConnector::Instance().IsInitialized(); });
-  _baseUrl = RegionAddress();
+  _baseUrl = TesselChat::ChatServerAddress() + URL_SUFFIX;
   _initState = InitState::Initialized;
   co_return true;
 }
@@ -97,9 +91,10 @@ engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetLeaderboardEntriesReque
   if (answer.Result != engine::HttpResult::Success) co_return std::nullopt;
   if (answer.Body.find(R"("status": "empty")") != std::string::npos) co_return std::nullopt;
   std::vector<LeaderboardEntry> entries;
-  if (!engine::Load(entries, answer.Body, engine::PlainFormat, "API Leaderboard - GetLeaderboardEntriesRequest"))
-    co_return std::nullopt;
-  co_return entries;
+  std::string fault = Drav::ReadJson(entries, answer.Body);
+  if (fault.empty()) co_return entries;
+  engine::LogError("API Leaderboard - GetLeaderboardEntriesRequest - Error: {}", fault);
+  co_return std::nullopt;
 }
 engine::Task<std::optional<LeaderboardEntry>> LeaderboardApi::GetPlayerInfo(std::string leaderboardName,
                                                                             std::string userId, std::string userName) {
@@ -117,8 +112,10 @@ engine::Task<std::optional<LeaderboardEntry>> LeaderboardApi::GetPlayerInfo(std:
   engine::HttpAnswer answer =
       co_await engine::Fetch(JsonRequest(OfPlayer(_baseUrl, leaderboardName, "player", userId, userName)));
   if (answer.Result != engine::HttpResult::Success) co_return std::nullopt;
-  if (!engine::Load(entry, answer.Body, engine::PlainFormat, "API Leaderboard - GetPlayerInfo")) co_return std::nullopt;
-  co_return entry;
+  std::string fault = Drav::ReadJson(entry, answer.Body);
+  if (fault.empty()) co_return entry;
+  engine::LogError("API Leaderboard - GetPlayerInfo - Error: {}", fault);
+  co_return std::nullopt;
 }
 
 bool LeaderboardApi::CheckIsNullOrEmptyLeaderboard(const std::string& leaderboardName) {

@@ -26,7 +26,6 @@ class LeaderboardApi {
   static bool CheckIsNullOrEmptyLeaderboard(const std::string& leaderboardName);
   static bool CheckIsNullOrEmptyPlayer(const std::string& userId, const std::string& userName);
 
-  static std::string RegionAddress();
   static void UseForTests(std::string baseUrl);  // "": as when the program starts
 
  private:

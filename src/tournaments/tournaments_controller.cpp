@@ -11,6 +11,7 @@
 #include "platform/remote_config.h"
 #include "quests/quest_controller.h"
 #include "social/chat/user_manager.h"
+#include "social/records/read_json.h"
 
 namespace Kelto::TournamentsSystem {
 
@@ -77,7 +78,9 @@ void TournamentsController::UpdatePlayerData() {
 void TournamentsController::CaptureRewardsOverrides() {
   _rewardsOverrides.clear();
   std::string text = Drav::RemoteConfig::Get(FLAG_REWARDS_OVERRIDES, "");
-  if (text.empty() || !engine::Load(_rewardsOverrides, text, {}, "Rewards Overrides From Flags")) return;
+  if (text.empty()) return;
+  if (std::string fault = Drav::ReadJson(_rewardsOverrides, text); !fault.empty())
+    return engine::LogError("Error Capture Rewards Overrides From Flags!!! Error: {}", fault);
   std::erase_if(_rewardsOverrides, [this](TournamentRewardOverrideEntry& entry) {
     entry.overrideRewards = FindTournamentRewardsConfig(entry.overrideID);
     return !entry.overrideRewards;

@@ -16,9 +16,8 @@ DESCRIBE(TournamentEntryUI) {
 }
 DESCRIBE(TournamentsControllerUI) {
   FIELDS(_buttons, _tabs, _entriesUI, _selfEntryUI, _textTournamentName, _textTimer, _textTimerFormat);
-  FIELDS(_panelInfo, _panelSynchronizing, _empty);
+  FIELDS(_panelInfo, _panelSynchronizing, _empty, _header);
   METHOD(ShowInfo);
-  METHOD(HideInfo);
   METHOD(GotoClans);
 }
 
@@ -61,10 +60,8 @@ void TournamentEntryUI::Display(const LeaderboardEntry& entry, const TournamentC
 Drav::UI::BasePanel& TournamentsControllerUI::Open() {
   if (IsOpen()) return *this;
   BasePanel::Open();
-  HideInfo();
-  _ctsDisplayTournament.Cancel();
-  _selectedTournament.reset();
-  DisplayPanelAsync(_ctsDisplay.Restart(closeCancellationToken())).Detach();
+  ShowInfo(false);
+  DisplayPanel();
   UpdateTimer();
   return *this;
 }
@@ -75,16 +72,28 @@ void TournamentsControllerUI::OnEnable() {
 }
 void TournamentsControllerUI::OnDisable() {
   m_WhileOpen.Clear();
-  _ctsDisplay.Cancel();
-  _ctsDisplayTournament.Cancel();
-  _selectedTournament.reset();
+  StopDisplayPanelAsync();
+  StopDisplayTournamentAsync();
   BasePanel::OnDisable();
 }
 void TournamentsControllerUI::GotoClans() {
   auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
   if (!garage || !garage->TournamentClanPanel) return;
-  Close();
-  garage->TournamentClanPanel->Open();
+  // It opens over this one, whose header would be seen between its own buttons.
+  _header->SetAlpha(0);
+  garage->TournamentClanPanel->Open([header = _header] {
+    if (header) header->SetAlpha(1);
+  });
+}
+
+void TournamentsControllerUI::StopDisplayTournamentAsync() {
+  _ctsDisplayTournament.Cancel();
+  _selectedTournament.reset();
+}
+
+void TournamentsControllerUI::DisplayPanel() {
+  StopDisplayTournamentAsync();
+  DisplayPanelAsync(_ctsDisplay.Restart(closeCancellationToken())).Detach();
 }
 
 engine::Task<void> TournamentsControllerUI::DisplayPanelAsync(engine::CancelToken token) {
@@ -117,7 +126,7 @@ bool TournamentsControllerUI::NeedSynchronize(const ClientTournamentData& tourna
 
 void TournamentsControllerUI::DisplayTournament(TournamentType type) {
   if (!_controller || !_controller->IsInited()) return;
-  _selectedTournament.reset();
+  StopDisplayTournamentAsync();
   DisplayTournamentAsync(type, _ctsDisplayTournament.Restart(closeCancellationToken())).Detach();
 }
 engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentType type, engine::CancelToken token) {

@@ -46,9 +46,11 @@ class TournamentsControllerUI : public Drav::UI::BasePanel {
   static constexpr double DELAY_SYNCHRONIZE_LEADERBOARDS = 15;
   using BasePanel::Open;
   BasePanel& Open() override;
-  void ShowInfo() { _panelInfo->SetActive(true); }
-  void HideInfo() { _panelInfo->SetActive(false); }
+  void ShowInfo(bool showed) { _panelInfo->SetActive(showed); }
+  void DisplayPanel();
   void DisplayTournament(TournamentType type);
+  void StopDisplayPanelAsync() { _ctsDisplay.Cancel(); }
+  void StopDisplayTournamentAsync();
   void GotoClans();
   ClientTournamentData* SelectedTournament() const { return _selectedTournament.get(); }
   static bool NeedSynchronize(const ClientTournamentData& tournament);
@@ -70,6 +72,7 @@ class TournamentsControllerUI : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::Text> _textTournamentName, _textTimer;
   Utils::UniversalString _textTimerFormat;
   engine::Ref<engine::SceneObject> _panelInfo, _panelSynchronizing, _empty;
+  engine::Ref<engine::ui::CanvasGroup> _header;
 
   engine::Ref<TournamentsController> _controller;
   TournamentsController::Tournament _selectedTournament;

@@ -3,8 +3,10 @@
 #include "clans/tournaments.h"
 #include "engine/math/scalar.h"
 #include "level/drift_tracker.h"
+#include "level/events/event_manager.h"
 #include "level/level_manager.h"
 #include "level/lowrider_events.h"
+#include "quests/map/map_quests.h"
 
 namespace Network::Client::Clans::Tournaments {
 
@@ -24,16 +26,23 @@ engine::Task<void> ClanTorunamentGameplaySubscriber::Listen() {
   if (!level) co_return;
   auto& distance = level->GetOrAddDistanceTracker();
   auto& drift = level->GetOrAddDriftTracker();
+  if (auto* quests = Drav::EntryPoint::Get<Kelto::QuestSystem::MapQuestController>())
+    quests->OnEndQuestSuccess.Add(this, [](bool finished) {
+      if (finished) Triggers::InvokeAnyQuestCompleted();
+    });
+  Drav::Multiplayer::Client::GameEvents::ClientGameEvents::OnEventStarted.Add(this, &Triggers::InvokeGameEventStarted);
   Drav::Gameplay::LowriderGame::LowriderEvents::OnAddScore.Add(this, [this](float score) {
     if (score > 0) m_Lowrider.Total += score;
   });
-  distance.OnDistanceChanged.Add(this, [this](float total) { m_Distance.Total = total; });
+  distance.OnDistanceChanged.Add(this, [this](float total) {
+    if (total > 0) m_Distance.Total = total;
+  });
   drift.OnDriftEnd.Add(this, [this, &drift] { m_Drift.Total = drift.TotalScore; });
   for (;;) {
     co_await engine::Delay(1, engine::Clock::Unscaled);
-    if (int32_t score = m_Drift.Take()) Triggers::OnDriftScoreReceived(score);
-    if (int32_t score = m_Distance.Take()) Triggers::OnVehicleDrivingDistance(score);
-    if (int32_t score = m_Lowrider.Take()) Triggers::OnLowriderScoreReceived(score);
+    if (int32_t score = m_Drift.Take()) Triggers::InvokeDriftScoreReceived(score);
+    if (int32_t score = m_Distance.Take()) Triggers::InvokeVehicleDrivingDistance(score);
+    if (int32_t score = m_Lowrider.Take()) Triggers::InvokeLowriderScoreReceived(score);
   }
 }
 

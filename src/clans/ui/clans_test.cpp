@@ -1,5 +1,6 @@
 // Gangs as a player founds and leads one, with the stand-in of the chat's server. Pictures stay in build/pictures.
-#include "clans/ui/clan_panels.h"
+#include "clans/ui/clan_create.h"
+#include "clans/ui/clan_lists.h"
 #include "data/player_data.h"
 #include "engine/ui/testing.h"
 #include "social/testing.h"
@@ -11,13 +12,14 @@ using Drav::Chat::Testing::ChatWorld;
 using TesselChat::TypeMessage;
 
 TEST_CASE("levels and places of a gang") {
-  ClanLevelsSet& levels = *new ClanLevelsSet;
-  auto* places = new MembersCountReward;
-  places->AdditionalMembersCount = 2;
-  for (int32_t level : {2, 5, 3}) levels.Levels.push_back({.TargetLevel = level});
-  levels.Levels[2].Reward = places;
-  CHECK(levels.MaxLevel() == 5);
-  levels.m_UseMaxLevelByDatas = false;
+  engine::content.AddFile("test/levels.json", R"({
+    "test/places": { "MembersCountReward": null, "additionalMembersCount": 2 },
+    "test/three": { "ClanLevelsSet": null, "clanLevels": [ { "targetLevel": 2 }, { "targetLevel": 5 }, { "targetLevel": 3 } ] },
+    "test/fifty": { "ClanLevelsSet": null, "useMaxLevelByDatas": false,
+                    "clanLevels": [ { "targetLevel": 3, "reward": "test/places" } ] } })");
+  CHECK(engine::content.Load<ClanLevelsSet>("test/three")->MaxLevel() == 5);
+  auto table = engine::content.Load<ClanLevelsSet>("test/fifty");
+  const ClanLevelsSet& levels = *table;
 
   struct Case {
     int32_t Experience, Level, Target, Members;
@@ -43,70 +45,159 @@ TEST_CASE("levels and places of a gang") {
   CHECK(clan.IsOwnerByExtId("2"));
   REQUIRE(clan.TournametsHistory.size() == 2);
   CHECK(clan.TournametsHistory[0].Entry.EventId == "cexp");
-  CHECK(ClanIconUtils::GetOrDefaultIcon(" 3 ") == "clans/3");
-  CHECK(ClanIconUtils::GetOrDefaultIcon("6") == "clans/0");
+  CHECK(TrophyPanel::SortHistory(clan.TournametsHistory, TrophyPanel::SortType::ByReward)[0].Entry.EventId == "cdrft");
+  CHECK(ClanIconUtils::GetOrDefaultIconAsync(" 3 ") == "clans/3");
+  CHECK(ClanIconUtils::GetOrDefaultIconAsync("6") == "clans/0");
 }
 
-TEST_CASE("a player founds a gang, takes somebody in, gives experience and leaves") {
-  ChatWorld world;
-  engine::ui::LoadInterfaceContent();
-  std::string levels;
-  std::ifstream file("content/clans/levels.json");
-  engine::content.AddFile("clans/levels.json", std::string(std::istreambuf_iterator<char>(file), {}));
-  Data::PlayerData::Crystals().Set(5000);
-  ClanManager& clans = ClanManager::GetOrCreateInstance();
-  REQUIRE(world.Login());
-  REQUIRE(world.StepUntil([&] { return clans.IsInitialized; }));
+namespace {
 
-  engine::ui::Stage stage;
-  auto& panel = *stage.New("clans/panel")->Get<ClanPanel>();
-  auto part = [&](const char* name) { return panel.Object().FindChild(name); };
-  auto click = [&](const char* name) { stage.Click(*part(name)->Get<engine::ui::RectTransform>()); };
-  auto write = [&](const char* name, const char* text) { part(name)->Get<engine::ui::InputField>()->SetValue(text); };
-  panel.Open();
-  stage.Wait(0.5f);
-  click("buttonCreate");
-  write("inputName", " Night shift ");
-  write("inputTag", "APEX");
-  stage.Wait(0.1f);
-  click("create");
+// A player with the window of the gangs open.
+struct ClanWorld : ChatWorld {
+  ClanManager* Clans = nullptr;
+  std::optional<engine::ui::Stage> Stage;
+  ClanPanel* Panel = nullptr;
+
+  ClanWorld() {
+    engine::ui::LoadInterfaceContent();
+    if (std::ifstream file("content/clans/levels.json"); !engine::content.Has("clans/place"))
+      engine::content.AddFile("clans/levels.json", std::string(std::istreambuf_iterator<char>(file), {}));
+    Data::PlayerData::Crystals().Set(5000);
+    Clans = &ClanManager::GetOrCreateInstance();
+    REQUIRE(Login());
+    REQUIRE(StepUntil([&] { return Clans->IsInitialized; }));
+    Panel = Stage.emplace().New("clans/panel")->Get<ClanPanel>();
+    Panel->Object().SetActive(false);  // as in the garage
+    Panel->Open();
+    Stage->Wait(0.5f);
+  }
+  engine::SceneObject& Part(const char* name) { return *Panel->Object().FindChild(name); }
+  void Click(const char* name) {
+    Stage->Click(*Part(name).Get<engine::ui::RectTransform>());
+    Stage->Wait(0.3f);
+  }
+  void Write(const char* name, const char* text) { Part(name).Get<engine::ui::InputField>()->SetValue(text); }
+
+  // The server comes back with these gangs.
+  void Keep(const std::vector<ClanRecord>& clans) {
+    uint16_t port = Server->Port();
+    StopServer();
+    std::ifstream file(Folder + "/users.json");
+    engine::JsonValue kept = *engine::ParseJson(std::string(std::istreambuf_iterator<char>(file), {}));
+    kept.Set("Clans", *engine::ParseJson(engine::Save(clans, TesselChat::WireFormat)));
+    std::ofstream(Folder + "/users.json") << engine::WriteJson(kept);
+    StartServer(port);
+    REQUIRE(StepUntil([&] { return Clans->HasClanWithId(clans[0].ID); }));
+    Stage->Wait(0.3f);
+  }
+};
+
+ClanRecord Gang(const std::string& name, const std::string& ownerExtId) {
+  ClanRecord record;
+  record.ID = record.Name = name;
+  record.MembersExt = {{ownerExtId, "Somebody", "owner"}};
+  return record;
+}
+
+}  // namespace
+
+TEST_CASE("a player founds a gang, takes somebody in, gives experience and leaves") {
+  ClanWorld world;
+  ClanManager& clans = *world.Clans;
+  engine::ui::Stage& stage = *world.Stage;
+  world.Part("categoryPanel").Get<Drav::UI::CategoryPanel>()->SelectCategory(0);
+  world.Write("inputName", " Night shift ");
+  world.Write("inputTag", "APEX");
+  stage.Wait(0.3f);
+  world.Click("buttonCreate");
   CHECK(!clans.IsInClan());  // nothing is said of it yet
   CHECK(Data::PlayerData::Crystals().Get() == 5000);
-  write("inputDescription", "We drive when others sleep.");
-  panel.Object().GetInChildren<ClanCreate>()->Create();
+  world.Write("inputDescription", "We drive when others sleep.");
+  world.Click("buttonCreate");
   REQUIRE(world.StepUntil([&] { return clans.IsInClan(); }));
   CHECK(clans.MyClan()->Name == "Night shift");
   CHECK(clans.IsOwner());
   CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 4000; }));
+  std::string name = "Ann";
+  clans.GetUserNameWithClanTag(name);
+  CHECK(name == "[APEX] Ann");
 
   world.AddOther();
   world.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, TesselChat::Content({{"clanId", clans.MyClan()->Id}}));
-  REQUIRE(world.StepUntil([&] { return clans.IncomingJoinRequests().size() == 1; }));
+  REQUIRE(world.StepUntil([&] { return clans.HasRequestsToAnswer(); }));
   stage.Wait(0.3f);
-  click("buttonRequests");
-  stage.Wait(0.3f);
+  CHECK(!world.Part("buttonJoin").Active());
+  world.Click("buttonRequests");
   CHECK(stage.Save("build/pictures/clans-requests.png"));
-  click("buttonAccept");
+  {
+    engine::LogCapture log;
+    CHECK(!world.Panel->GetRequestPanel());  // it is lent already
+  }
+  world.Click("buttonAccept");
   REQUIRE(world.StepUntil([&] { return clans.MyClan()->MembersCount() == 2; }));
-  part("requestPanel")->Get<RequestPanel>()->Close();
+  world.Panel->ClickShadowButton();
 
-  click("buttonDonate");
-  stage.Wait(0.3f);
-  part("donateExpPanel")->Get<DonateExpPanel>()->TryAddHardExp();
+  world.Click("buttonDonate");
+  auto& donation = *world.Part("donateExpPanel").Get<DonateExpPanel>();
+  donation.TryAddHardExp();
   REQUIRE(world.StepUntil([&] { return clans.MyClan()->TotalExperience == 1000; }));
   CHECK(Data::PlayerData::Crystals().Get() == 3990);
-  part("donateExpPanel")->Get<DonateExpPanel>()->Close();
+  donation.Close();
   stage.Wait(0.3f);
   CHECK(stage.Save("build/pictures/clans-mine.png"));
-  panel.Object().GetInChildren<ClanViewPanel>()->Levels();
-  stage.Wait(0.3f);
+  world.Click("buttonLevels");
   CHECK(stage.Save("build/pictures/clans-levels.png"));
-  part("clanLevelPanel")->Get<ClanLevelPanel>()->Close();
+  world.Panel->ClickShadowButton();
 
   clans.TransferOwnership(world.OtherExtId()).Detach();
   REQUIRE(world.StepUntil([&] { return !clans.IsOwner(); }));
+  stage.Wait(0.3f);
+  CHECK(!world.Part("buttonRequests").Active());
   clans.LeaveClanAsync();
   REQUIRE(world.StepUntil([&] { return !clans.IsInClan(); }));
   stage.Wait(0.3f);
+  CHECK(world.Part("listPage").Active());
   CHECK(stage.Save("build/pictures/clans-list.png"));
+}
+
+TEST_CASE("gangs are found page by page or by name, and a row leads to its gang and back") {
+  ClanWorld world;
+  std::vector<ClanRecord> gangs;
+  for (int i = 10; i < 23; ++i) gangs.push_back(Gang("Gang " + std::to_string(i), std::to_string(i)));
+  world.Keep(gangs);
+  auto& list = *world.Part("listPage").Get<ClanListPanel>();
+  auto rows = [&] {
+    auto all = list.Object().GetAllInChildren<ClanListItemClickable>();
+    std::erase_if(all, [](auto* row) { return !row->Object().Active(); });
+    return all;
+  };
+  CHECK(rows().size() == 10);
+  list.PrevPage();
+  CHECK(rows().size() == 3);
+  list.OnSearch("gang 17");
+  REQUIRE(rows().size() == 1);
+  rows()[0]->ClickJoinRequest();
+  REQUIRE(world.StepUntil([&] { return world.Clans->HasJoinRequestInClan("Gang 17"); }));
+
+  rows()[0]->Click();
+  world.Stage->Wait(0.3f);
+  world.Click("buttonWithdraw");
+  CHECK(world.StepUntil([&] { return !world.Clans->HasAnyOutJoinRequests(); }));
+  world.Click("buttonClose");
+  CHECK(rows().size() == 1);
+  world.Click("buttonClose");
+  CHECK(!world.Panel->IsOpen());
+}
+
+TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that can't be sent") {
+  ClanWorld world;
+  for (const char* name : {"First", "Second"}) {
+    world.Keep({Gang(name, world.Clans->LocalUsedExtId)});
+    CHECK(world.StepUntil([&] { return world.Module().ClanRoom().ID == name; }));
+  }
+  world.Click("buttonDonate");
+  world.StopServer();
+  engine::LogCapture log;
+  world.Part("donateExpPanel").Get<DonateExpPanel>()->TryAddHardExp();
+  CHECK(Data::PlayerData::Crystals().Get() == 5000);
 }

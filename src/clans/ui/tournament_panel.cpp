@@ -1,24 +1,26 @@
 #include "clans/ui/tournament_panel.h"
 
-#include "clans/ui/clan_panels.h"
+#include "clans/ui/clan_panel.h"
 #include "engine/text/localization.h"
-#include "foundation/extensions.h"
 #include "foundation/utility.h"
+#include "net/wire/network_logger.h"
 
 namespace Drav::Clans::UI {
 
 DESCRIBE(TournamentClanEntry) {
-  FIELDS(m_ImageRank, m_Rank, m_ClanName, m_Score);
-  METHOD(OpenClan);
+  FIELDS(m_ImageRank, m_Rank, m_ClanName, m_Score, m_ButtonOpenClan, m_ColorDefault, m_ColorSeparateMine);
+  METHOD(OnButtonShopClanClick);
 }
 DESCRIBE(TournametnClanPanel) {
   FIELDS(m_TextTitle, m_TextDescription, m_TextTimerTournamentEnd, m_LoadingPanel, m_TextEntryMeWithoutClan);
   FIELDS(m_ContentEntries, m_EntryMe);
 }
 
-void TournamentClanEntry::Setup(int rank, const ClanEntry& entry, const ClanPtr& info) {
+void TournamentClanEntry::Setup(int rank, const ClanEntry& entry, const ClanPtr& info, bool isSeparateMine) {
   m_CurrentInfo = info;
-  std::string trophy = entry.RewardValue > 0 ? TournamentExtensions::GetIcon(entry.TournamentRewardType) : "";
+  m_ButtonOpenClan->SetInteractable(!isSeparateMine);
+  Get<engine::ui::Plate>()->SetFill(isSeparateMine ? m_ColorSeparateMine : m_ColorDefault);
+  std::string trophy = entry.RewardValue > 0 ? TournamentExtensions::GetIconAsync(entry.TournamentRewardType) : "";
   m_ImageRank->Object().SetActive(!trophy.empty());
   m_Rank->Object().SetActive(trophy.empty());
   if (!trophy.empty()) m_ImageRank->Show(trophy);
@@ -34,16 +36,22 @@ void TournamentClanEntry::SetupEmpty() {
   m_ClanName->Show("");
   m_Score->Show("");
 }
-void TournamentClanEntry::OpenClan() {
-  auto* panel = engine::world.FindFirst<ClanPanel>();
-  if (panel && m_CurrentInfo) panel->ShowClan(m_CurrentInfo);
+void TournamentClanEntry::OnButtonShopClanClick() {
+  auto* window = engine::world.FindFirst<ClanPanel>();
+  if (!window || !m_CurrentInfo) return;
+  window->Open();
+  window->UnselectCategory();
+  window->GetClanViewPanel(*m_CurrentInfo, true, true);
 }
 
-Drav::UI::BasePanel& TournametnClanPanel::Open() {
+static ClanManager::Tournaments* ReadyTournaments() {
+  return ClanManager::Instance() && Manager().IsInitialized ? Manager().TournamentManager() : nullptr;
+}
+bool TournametnClanPanel::IsLoadingTournament() { return !ReadyTournaments() || !ReadyTournaments()->CurrentEvent(); }
+
+BasePanel& TournametnClanPanel::Open() {
+  if (IsOpen()) return *this;
   BasePanel::Open();
-  m_TextTimerTournamentEnd->Show("");
-  m_LoadingPanel->SetActive(true);
-  m_EntryMe->SetupEmpty();
   SetupAsync(closeCancellationToken()).Detach();
   return *this;
 }
@@ -53,49 +61,58 @@ void TournametnClanPanel::OnDisable() {
 }
 
 engine::Task<void> TournametnClanPanel::SetupAsync(engine::CancelToken open) {
-  auto tournaments = [] {
-    ClanManager* clans = ClanManager::Instance();
-    return clans && clans->IsInitialized ? clans->Tournaments() : nullptr;
-  };
-  co_await engine::Until([&] { return tournaments() != nullptr; }, open);
-  if (engine::loop.Time.Real - m_LastOpenedTime >= REFRESH_RATE) {
-    m_LastOpenedTime = engine::loop.Time.Real;
-    co_await engine::FinishedWithin(tournaments()->RefreshEvent(), REFRESH_TIMEOUT, engine::Clock::Real);
-  }
-  co_await engine::Until([&] { return tournaments() && tournaments()->CurrentEvent(); }, open);
+  m_TextTimerTournamentEnd->Show("");
+  m_TextEntryMeWithoutClan->SetActive(false);
+  m_EntryMe->SetupEmpty();
+  m_LoadingPanel->SetActive(true);
+  co_await engine::Until(ReadyTournaments, open);
+  engine::Task<void> refreshing = RefreshIfNeed();
+  co_await refreshing.With(open);
+  co_await engine::Until([] { return !IsLoadingTournament(); }, open);
   m_LoadingPanel->SetActive(false);
-  m_WhileOpen += tournaments()->OnEventChanged.Add(this, [this](BaseEvent& event) { Setup(event); });
-  Setup(*tournaments()->CurrentEvent());
+  m_WhileOpen += ReadyTournaments()->OnEventChanged.Add(this, &TournametnClanPanel::Setup);
+  Setup(*ReadyTournaments()->CurrentEvent());
   ShowTimer(open).Detach();
+}
+
+engine::Task<void> TournametnClanPanel::RefreshIfNeed() {
+  if (engine::loop.Time.Real - m_LastOpenedTime < REFRESH_RATE) co_return;
+  m_LastOpenedTime = engine::loop.Time.Real;
+  co_await engine::FinishedWithin(ReadyTournaments()->RefreshEvent(), REFRESH_TIMEOUT, engine::Clock::Real);
 }
 
 void TournametnClanPanel::Setup(const BaseEvent& currentEvent) {
   m_TextTitle->Show(currentEvent.EventName());
   m_TextDescription->Show(currentEvent.EventDescription());
+  RebuildList(currentEvent);
+}
+
+void TournametnClanPanel::RebuildList(const BaseEvent& currentEvent) {
   m_Entries.clear();
   m_EntryMe->SetupEmpty();
   bool isListed = false;
   for (const auto& entry : currentEvent.Entries()) {
-    ClanPtr clan = ClanManager::Instance()->GetClanById(entry.ClanId);
-    if (!clan) continue;  // founded or gone just now
+    ClanPtr clan = Manager().TryGetClanById(entry.ClanId);
+    if (!clan) {  // founded or gone just now
+      Multiplayer::Common::NetworkLogger::LogError("[TournamentManager, RebuildList] not found clan with id: {}",
+                                                   entry.ClanId);
+      continue;
+    }
     m_Entries.emplace_back(entry, clan);
-    if (clan->IsMember && !std::exchange(isListed, true)) m_EntryMe->Setup(int(m_Entries.size()), entry, clan);
+    if (clan->IsMember && !std::exchange(isListed, true)) m_EntryMe->Setup(int(m_Entries.size()), entry, clan, true);
   }
-  m_EntryMe->Object().SetActive(isListed);
   m_TextEntryMeWithoutClan->SetActive(!isListed);
   m_ContentEntries->Fill<TournamentClanEntry>(int(m_Entries.size()), [this](TournamentClanEntry& row, int index) {
     auto& [entry, clan] = m_Entries[size_t(index)];
-    row.Setup(index + 1, entry, clan);
+    row.Setup(index + 1, entry, clan, false);
   });
 }
 
 engine::Task<void> TournametnClanPanel::ShowTimer(engine::CancelToken open) {
-  for (;;) {
-    if (BaseEvent* event = ClanManager::Instance()->Tournaments()->CurrentEvent()) {
-      std::string time = Utility::FormatTimeCompact(std::max<int64_t>(event->RemainingTime(), 0));
-      m_TextTimerTournamentEnd->Show(engine::FormatText(engine::Translate("key_rating_update_{0}"), time));
-    }
-    co_await engine::Delay(1, engine::Clock::Real, open);
+  for (;; co_await engine::Delay(1, engine::Clock::Real, open)) {
+    if (IsLoadingTournament()) continue;
+    int64_t seconds = std::max<int64_t>(ReadyTournaments()->CurrentEvent()->RemainingTime(), 0);
+    m_TextTimerTournamentEnd->ShowTerm("key_rating_update_{0}", Utility::FormatTimeCompact(seconds));
   }
 }
 

@@ -2,7 +2,6 @@
 #include <cmath>
 #include <unordered_set>
 
-#include "clans/tournaments.h"
 #include "foundation/small_utilities.h"
 #include "level/level_manager.h"
 #include "level/lowrider_events.h"
@@ -237,7 +236,6 @@ class EventBridgeMapQuest final : public EventBridge {
       m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool success) {
         if (!success) return;
         IncreaseScore(TournamentType::MapQuestsCompleted, 1);
-        Network::Client::Clans::Tournaments::ClanTournamentTriggers::OnAnyQuestCompleted(1);
       });
   }
 };

@@ -9,14 +9,14 @@
 #include "engine/text/unicode.h"
 #include "net/wire/network_logger.h"
 #include "server/clans/clan_manager.h"
-#include "server/clans/tournament_manager.h"
+#include "server/clans/running_tournament.h"
 
 namespace Drav::ServiceServer {
 
 using Multiplayer::Common::NetworkLogger;
 using Network::Server::Clans::ClanManager;
 using Network::Server::Clans::ServerClanView;
-using Network::Server::Clans::Tournaments::TournamentManager;
+using Network::Server::Clans::Tournaments::ITournamentManager;
 
 DESCRIBE(TransactionRequest) { FIELDS(UserId, Type, Metadata); }
 DESCRIBE(ClanUpgradeMetadata) { FIELDS(Xp); }
@@ -39,7 +39,7 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
   if (!score.IsValid()) return refuse("Invalid request data", "Invalid request data");
 
   auto add = [&] {
-    TournamentManager* tournament = TournamentManager::Current;
+    ITournamentManager* tournament = ITournamentManager::Current;
     ClanManager* clans = ClanManager::Current;
     if (!tournament || !clans) return false;
     const ServerClanView* clan = clans->TryGetClanById(score.ClanId);
@@ -56,11 +56,11 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
 
 std::string CTGetEventData::ProcessRequest(const Request&, HttpResponse& response) {
   std::lock_guard lock(m_Mutex);
-  uint64_t revision = TournamentManager::Revision;
+  uint64_t revision = ITournamentManager::Revision;
   response.IsEncrypted = EncryptionService() != nullptr;
   if (revision == m_Revision) return m_Answer;
   auto read = [] {
-    TournamentManager* tournament = TournamentManager::Current;
+    ITournamentManager* tournament = ITournamentManager::Current;
     if (!tournament) return std::string();
     auto data = tournament->GetEventData();
     return data ? engine::Save(*data, engine::PlainFormat) : "null";

@@ -37,6 +37,32 @@ void EventManager::Publish(const Message& message) {
   }
 }
 
+// ---- One request ----
+
+ChatRequest ChatRequest::Create(TypeMessage typeMessage, std::string userId, engine::JsonValue content, std::string to,
+                                bool awaitResult, int timeout) {
+  return {{{}, std::move(userId), std::move(to), std::move(content), typeMessage, engine::random.Guid()},
+          awaitResult,
+          timeout,
+          {}};
+}
+
+// Goes on when the socket is gone: whoever asked is told.
+static engine::Task<ChatRequest::Reply> AwaitReply(ChatRequest request) {
+  double end = engine::loop.Time.Real + request.Timeout;
+  co_await engine::Until([&] { return request.Answer.Done() || engine::loop.Time.Real >= end; });
+  request.Message.From.clear();  // the login stays out of logs and messages
+  if (!request.Answer.Done())
+    throw ChatUnreachable("Timeout while send request " + engine::Save(request.Message, WireFormat));
+  co_return co_await request.Answer.Get();
+}
+
+engine::Task<ChatRequest::Reply> ChatRequest::Send(engine::WebSocket& socket) const {
+  socket.Send(engine::Save(Message, WireFormat));
+  if (!AwaitResult) Answer.Set(std::nullopt);
+  return AwaitReply(*this);
+}
+
 // ---- One socket ----
 
 SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
@@ -70,25 +96,9 @@ void SocketManager::HandleMessage(const std::string& data) {
   m_EventManager.Publish(message);
 }
 
-// Goes on when the socket is gone: whoever asked is told.
-static engine::Task<std::optional<Message>> AwaitReply(engine::Completion<std::optional<Message>> reply,
-                                                       std::string request) {
-  double end = engine::loop.Time.Real + SocketManager::Timeout;
-  co_await engine::Until([&] { return reply.Done() || engine::loop.Time.Real >= end; });
-  if (!reply.Done()) throw std::runtime_error("Timeout while send request " + request);
-  co_return co_await reply.Get();
-}
-
-engine::Task<std::optional<Message>> SocketManager::Send(Message message, bool awaitResult) {
-  m_Socket->Send(engine::Save(message, WireFormat));
-  engine::Completion<std::optional<Message>> reply;
-  if (!awaitResult) {
-    reply.Set(std::nullopt);
-    return reply.Get();
-  }
-  m_Waiting.emplace(message.RequestId, reply);
-  message.From.clear();  // the login stays out of logs and messages
-  return AwaitReply(reply, engine::Save(message, WireFormat));
+engine::Task<ChatRequest::Reply> SocketManager::SendRequest(const ChatRequest& request) {
+  if (request.AwaitResult) m_Waiting.emplace(request.Message.RequestId, request.Answer);
+  return request.Send(*m_Socket);
 }
 
 // ---- The connection ----
@@ -155,7 +165,7 @@ engine::Task<void> ConnectionManager::Ping(engine::CancelToken open) {
 
 engine::Task<int64_t> ConnectionManager::RequestRemoteDate() {
   auto reply = co_await Chat::SendRequest<DateRequestModel>(TypeMessage::DATE_TIME);
-  if (!reply) throw std::runtime_error("The chat isn't connected");
+  if (!reply) throw ChatUnreachable();
   co_return reply->Content.Date;
 }
 
@@ -194,15 +204,7 @@ void Chat::Reset() {
   OnInitialized.Forget();
 }
 
-Message Chat::Request(TypeMessage type, engine::JsonValue content, std::string to) {
-  Message message;
-  message.From = UserManager->GetUser().UserId;
-  message.To = std::move(to);
-  message.Content = std::move(content);
-  message.Type = type;
-  message.RequestId = engine::random.Guid();
-  return message;
-}
+std::string Chat::UserId() { return UserManager->GetUser().UserId; }
 
 std::string Chat::ShortName(const std::type_info& type) {
   std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr),

@@ -43,6 +43,25 @@ class EventManager {
   std::array<std::vector<IEventListener*>, size_t(TypeMessage::USER_PROFILE) + 1> Subscribes;
 };
 
+struct WebLocation {  // of the page that a browser's build runs in; a program of its own has none
+  static std::string GetHref() { return {}; }
+  static std::string GetReferrer() { return {}; }
+};
+
+// One request on its way. Copies share the reply.
+struct ChatRequest {
+  using Reply = std::optional<TesselChat::Message>;  // none: nobody waits for it, or the connection went
+
+  TesselChat::Message Message;
+  bool AwaitResult = true;
+  int Timeout = 10;  // seconds
+  engine::Completion<Reply> Answer;
+
+  static ChatRequest Create(TypeMessage typeMessage, std::string userId, engine::JsonValue content, std::string to,
+                            bool awaitResult, int timeout);
+  engine::Task<Reply> Send(engine::WebSocket& socket) const;  // throws ChatUnreachable when the time is over
+};
+
 // One connection from its first attempt to its end.
 class SocketManager final : public engine::Living {
  public:
@@ -56,8 +75,7 @@ class SocketManager final : public engine::Living {
   uint16_t CloseCode() const { return m_CloseCode; }
   void Close() { m_Socket->Close(); }
 
-  // The reply, or none when nobody waits for it or the socket isn't open. Throws when the reply doesn't come in time.
-  engine::Task<std::optional<Message>> Send(Message message, bool awaitResult);
+  engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
   static inline int Timeout = 10;  // seconds
 
  private:
@@ -66,7 +84,7 @@ class SocketManager final : public engine::Living {
 
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
-  std::map<std::string, engine::Completion<std::optional<Message>>> m_Waiting;  // by request id
+  std::map<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
   uint16_t m_CloseCode = 0;
   bool m_IsLoginSuccess = false, m_Closed = false;
 };
@@ -91,7 +109,7 @@ class ConnectionManager final : public engine::Living {
 
   // Where this installation came from; asked before each attempt. Platforms without such a service answer "".
   static inline std::function<engine::Task<std::string>()> InstallReferrer = []() -> engine::Task<std::string> {
-    co_return "";
+    co_return WebLocation::GetReferrer();
   };
 
  private:
@@ -121,6 +139,7 @@ class Chat {
   static void Init(const std::string& endpoint, std::shared_ptr<IUserDataProvider> userDataProvider,
                    const ModuleList& modules, const std::string& region, const std::string& lang);
   static void Disconnect();
+  static bool IsConnected() { return ConnectionManager && ConnectionManager->IsConnected(); }
   static void DetachModules(const ModuleList& modules);
   static void DetachAllModules();
   static void Reset();  // at the program's end, and between tests
@@ -144,14 +163,16 @@ class Chat {
       ChatLogger::LogError("[SocketManager] Socket closed");
       co_return std::nullopt;
     }
-    std::optional<Message> reply = co_await socket->Send(Request(type, std::move(content), std::move(to)), awaitResult);
+    ChatRequest request =
+        ChatRequest::Create(type, UserId(), std::move(content), std::move(to), awaitResult, SocketManager::Timeout);
+    ChatRequest::Reply reply = co_await socket->SendRequest(request);
     if (!awaitResult) co_return WrappedContent<T>();
     if (!reply) co_return std::nullopt;  // the connection went
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
   }
 
  private:
-  static Message Request(TypeMessage type, engine::JsonValue content, std::string to);
+  static std::string UserId();
   static std::string ShortName(const std::type_info& type);
 };
 

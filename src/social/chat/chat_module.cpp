@@ -127,7 +127,7 @@ void ChatModule::SetCurrentChat(const ChatRoom& room) {
   OnChatChange(room);
 }
 
-engine::Task<void> ChatModule::ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show) {
+engine::Task<void> ChatModule::ChangeRoom(ChatRoom ChatModule::*role, ChatRoom room, bool show) {
   co_await engine::Until(IsLoggedIn);
   if (!(this->*role).IsNone()) co_await DisconnectFromRoom(this->*role);
   if (!room.IsNone() && !IsConnectedTo(room)) {
@@ -177,7 +177,7 @@ engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
 
 static engine::Task<void> SendOrThrow(TypeMessage type, engine::JsonValue content, std::string to) {
   auto sent = co_await ChatClient::SendRequest(type, std::move(content), std::move(to), false);
-  if (!sent) throw std::runtime_error("The chat isn't connected");
+  if (!sent) throw ChatUnreachable();
 }
 
 engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
@@ -211,6 +211,10 @@ ChatUser ChatModule::GetUser(const std::string& roomId, const std::string& extId
   auto user = room->second.find(extId);
   return user == room->second.end() ? ChatUser() : user->second;
 }
+int ChatModule::CountUnread(const ChatRoom& room) const {
+  return int(std::ranges::count_if(GetHistory(room), [](const ChatEntry& entry) { return !entry.Content->IsRead; }));
+}
+
 void ChatModule::MarkAsRead(const ChatRoom& room) {
   auto found = m_ChatHistory.find(room);
   if (found != m_ChatHistory.end()) {

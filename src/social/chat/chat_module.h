@@ -68,7 +68,9 @@ class ChatModule final : public IChatModule, public IEventListener {
   static constexpr const char* SystemSender = "SYSTEM";
 
   ChatModule(int messagesLimit, int messagesLimitInterval, int historyLimit)
-      : MessagesLimit(messagesLimit), MessagesLimitInterval(messagesLimitInterval), HistoryLimit(historyLimit) {}
+      : MessagesLimit(messagesLimit), MessagesLimitInterval(messagesLimitInterval), HistoryLimit(historyLimit) {
+    OnLocalRoomChange(m_LocalRoom);
+  }
   ~ChatModule() override { OnDetached(); }
 
   const int MessagesLimit;          // that many messages...
@@ -92,6 +94,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   const ChatHistoryMap& ChatHistory() const { return m_ChatHistory; }
   ChatUser GetUser(const std::string& roomId, const std::string& extId) const;  // an empty one when unknown
   const ChatUsersMap& ChatUsers() const { return m_ChatUsers; }
+  int CountUnread(const ChatRoom& room) const;
   void MarkAsRead(const ChatRoom& room);
 
   // Both wait for the login, leave the room before and enter the new one. They throw when the server refuses it.
@@ -117,7 +120,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Task<void> Attach(engine::CancelToken attached);
   void ConnectionStateHandler(bool connected);
   engine::Task<void> RestoreRooms();
-  engine::Task<void> ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show);
+  engine::Task<void> ChangeRoom(ChatRoom ChatModule::*role, ChatRoom room, bool show);
   void Append(ChatEntry message);
   void HandleMessage(const Message& message);
   void HandleKick(const Message& message);

@@ -44,7 +44,7 @@ void ClanModule::OnEvent(const Message& message) {
 // The server's words are the names of the reasons; only those that belong to the request are taken for one.
 static engine::Task<void> AskServer(TypeMessage type, engine::JsonValue content, std::vector<Reason> expected) {
   auto reply = co_await ChatClient::SendRequest(type, std::move(content));
-  if (!reply) throw std::runtime_error("The chat isn't connected");
+  if (!reply) throw ChatUnreachable();
   if (reply->Content.Status == Status::SUCCESS) co_return;
   const std::string& word = reply->Content.Description;
   auto reason = engine::ParseEnum<Reason>(word);

@@ -167,6 +167,11 @@ struct ChatException : std::runtime_error {
   std::vector<std::string> Extra;  // the refused characters of INVALID_SYMBOLS
 };
 
+// The server didn't hear a request, or didn't answer. The text is for the log.
+struct ChatUnreachable : std::runtime_error {
+  explicit ChatUnreachable(const std::string& text = "The chat isn't connected") : std::runtime_error(text) {}
+};
+
 // The content of a request: texts by name.
 engine::JsonValue Content(std::initializer_list<std::pair<const char*, engine::JsonValue>> members);
 

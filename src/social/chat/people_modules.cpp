@@ -43,6 +43,10 @@ void FriendsModule::OnEvent(const Message& message) {
   }
 }
 
+bool FriendsModule::IsFriend(const std::string& extId) const {
+  return std::ranges::find(m_Friends, extId, &User::ExtID) != m_Friends.end();
+}
+
 std::string FriendsModule::GetLocationName(const std::string& locationId) const {
   auto found = m_UserLocationsMap.find(locationId);
   return found == m_UserLocationsMap.end() ? std::string() : found->second();
@@ -51,7 +55,7 @@ std::string FriendsModule::GetLocationName(const std::string& locationId) const 
 engine::Task<void> FriendsModule::SendFriendRequest(std::string userId) {
   if (userId == ChatClient::UserManager->GetUser().ExtId) throw std::runtime_error("CANT_ADD_YOURSELF");
   auto reply = co_await ChatClient::SendRequest(TypeMessage::SEND_FRIENDS_REQUEST, {}, std::move(userId));
-  if (!reply) throw std::runtime_error("The chat isn't connected");
+  if (!reply) throw ChatUnreachable();
   if (reply->Content.Status == Status::ERROR) throw std::runtime_error(reply->Content.Description);
   OnSendFriendRequest();
 }

@@ -28,6 +28,7 @@ class FriendsModule final : public IChatModule, public IEventListener {
   const UserList& Friends() const { return m_Friends; }
   const RequestList& FriendRequests() const { return m_FriendRequests; }
   const RequestList& MyFriendRequests() const { return m_MyFriendRequests; }
+  bool IsFriend(const std::string& extId) const;
   std::string GetLocationName(const std::string& locationId) const;  // "" for other places
   void RequestJoinToUser(const User& user) { OnRequestJoinToUser(user); }
 
@@ -81,6 +82,9 @@ class UserEditorModule final : public IChatModule {
   void OnAttached() override {}
   void OnDetached() override {}
   static const UserModel& CurrentUser() { return ChatClient::UserManager->GetUser(); }
+  template <class F> static engine::Connection OnUserUpdate(const engine::Tracked* owner, F handler) {
+    return ChatClient::UserManager->OnUpdate(owner, std::move(handler));
+  }
   static engine::Task<UserModel> UpdateUserName(std::string username) {
     return ChatClient::UserManager->UpdateUserName(std::move(username));
   }

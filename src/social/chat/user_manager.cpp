@@ -60,7 +60,7 @@ static engine::Task<std::string> AskForName(TypeMessage type, std::string userNa
   };
   engine::JsonValue content = Content({{"userName", engine::Trim(userName)}});
   auto reply = co_await Chat::SendRequest<UserUpdateModel>(type, std::move(content));
-  if (!reply) throw std::runtime_error("The chat isn't connected");
+  if (!reply) throw ChatUnreachable();
   const UserUpdateModel& answer = reply->Content;
   if (answer.Status == Status::SUCCESS) co_return answer.UserName;
   Reason reason = Reason::UNKNOWN;

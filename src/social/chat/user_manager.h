@@ -21,7 +21,7 @@ class UserManager final : public engine::Living, public IEventListener {
   bool IsLoginSuccess() const { return m_IsLoginSuccess; }
   const TesselChat::UserLocation& UserLocation() const { return m_UserLocation; }
   // After the login and after a rename. A new handler is called at once, with none when nobody has read the user yet.
-  template <class F> engine::Connection ListenUpdate(const engine::Tracked* owner, F handler) {
+  template <class F> engine::Connection OnUpdate(const engine::Tracked* owner, F handler) {
     handler(m_UserData ? &*m_UserData : nullptr);
     return m_OnUpdate.Add(owner, std::move(handler));
   }

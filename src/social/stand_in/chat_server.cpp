@@ -25,6 +25,12 @@ static int64_t Now() {  // Unix milliseconds
 JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
 JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
 
+JsonValue AttributesOf(const UserRecord& user) {
+  JsonValue attributes = JsonValue::Record();
+  for (auto& [name, value] : user.Attributes) attributes.Set(name, value);
+  return attributes;
+}
+
 DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes); }
 
 struct KeptRecords {
@@ -167,6 +173,7 @@ void ChatServer::Login(engine::ConnectionId connection, const std::string& targe
   }
   User& user = m_Users[id];
   m_Connected[connection] = &user;
+  if (user.Connections.empty()) user.Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
   user.Connections.insert(connection);
   TesselChat::UserModel login;
   login.UserId = id;
@@ -230,10 +237,6 @@ ChatServer::Reply ChatServer::CheckText(User&, const Message& request) {
 ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request) {
   const JsonValue& place = request.Content;
   user.Location = {place["locationId"].AsString(), place["roomId"].AsString(), place["name"].AsString()};
-  if (auto room = m_Rooms.find(*user.Location.RoomId); room != m_Rooms.end()) {
-    user.Location.PlayersCount = int(room->second.Members.size());
-    user.Location.MaxPlayers = room->second.MaxPlayers;
-  }
   TellFriends(user);
   return {};
 }
@@ -261,7 +264,7 @@ ChatServer::Reply ChatServer::CheckName(User& user, const std::string& name, boo
   answer.Set("invalid", invalid);
   if (!fault && rename) {
     user.Kept.Name = name;
-    SaveKept();
+    UserChanged(user);
   }
   return answer;
 }
@@ -269,14 +272,17 @@ ChatServer::Reply ChatServer::CheckName(User& user, const std::string& name, boo
 // ---- Rooms ----
 
 JsonValue ChatServer::MemberRecord(const Room& room, const User& user) {
-  bool isAdmin = !room.Members.empty() && room.Members.front() == &user;
-  return Content({{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", isAdmin}});
+  return Content(
+      {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
 }
 
 ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
   const std::string& roomId = request.Content["roomId"].AsString();
   if (roomId.empty()) return Refusal("OTHER");
+  auto clan = std::ranges::find(m_Clans, roomId, &Clan::ID);
+  if (clan != m_Clans.end() && ClanOf(user.Kept.ExtId) != &*clan) return Refusal("CLAN_USER_NOT_MEMBER");
   Room& room = m_Rooms[roomId];
+  room.IsOfGame = roomId != GlobalRoomId && clan == m_Clans.end();
   if (room.Members.empty()) room.MaxPlayers = std::atoi(request.Content["maxPlayers"].AsString().c_str());
   if (int64_t left = room.KickedUntil[user.Kept.ExtId] - Now(); left > 0) {
     JsonValue answer = Refusal("KICK");
@@ -284,13 +290,14 @@ ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
     return answer;
   }
   if (!std::ranges::count(room.Members, &user)) {
-    if (roomId != GlobalRoomId && int(room.Members.size()) >= room.MaxPlayers) return Refusal("ROOM_FULL");
+    if (room.IsOfGame && int(room.Members.size()) >= room.MaxPlayers) return Refusal("ROOM_FULL");
     room.Members.push_back(&user);
     Message entered;
     entered.Type = TypeMessage::CONNECT_TO_ROOM;
     entered.To = roomId;
     entered.Content = MemberRecord(room, user);
     SendToRoom(room, entered, &user);
+    TellFriendsOfMembers(room);
   }
   JsonValue answer = Success(), members = JsonValue::List();
   for (const User* member : room.Members) members.Add(MemberRecord(room, *member));
@@ -308,6 +315,7 @@ void ChatServer::LeaveRoom(User& user, const std::string& roomId) {
   left.Content = MemberRecord(room, user);
   if (std::erase(room.Members, &user) == 0) return;
   SendToRoom(room, left);
+  TellFriendsOfMembers(room);
   std::erase_if(room.KickedUntil, [](auto& kicked) { return kicked.second < Now(); });
   if (room.Members.empty() && room.KickedUntil.empty()) m_Rooms.erase(found);
 }
@@ -343,9 +351,8 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   sent.From = user.Kept.ExtId;
   sent.To = message.To;
   sent.Type = message.Type;
-  JsonValue attributes = JsonValue::Record();
-  for (auto& [name, value] : user.Kept.Attributes) attributes.Set(name, value);
-  sent.Content = Content({{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", attributes}});
+  sent.Content =
+      Content({{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", AttributesOf(user.Kept)}});
   if (message.Type == TypeMessage::MSG_PRIVATE) {
     User* receiver = FindByExtId(message.To);
     if (receiver && !std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) Send(*receiver, sent);
@@ -363,7 +370,7 @@ ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
   User* kicked = FindByExtId(extId);
   if (found == m_Rooms.end() || !kicked) return {};
   Room& room = found->second;
-  if (room.Members.empty() || room.Members.front() != &user) return {};
+  if (!room.IsAdmin(user)) return {};
   room.KickedUntil[extId] = Now() + int64_t(m_Options.KickSeconds) * 1000;
   Message notice;
   notice.Type = TypeMessage::KICK_USER;

@@ -59,8 +59,10 @@ class ChatServer {
   };
   struct Room {
     int MaxPlayers = 10;
-    std::vector<User*> Members;                  // the first one may kick
+    bool IsOfGame = false;  // not everybody's, nor a clan's
+    std::vector<User*> Members;
     std::map<std::string, int64_t> KickedUntil;  // by external id
+    bool IsAdmin(const User& user) const { return IsOfGame && !Members.empty() && Members.front() == &user; }
   };
   // A reply, or none for requests that nobody waits for.
   using Reply = std::optional<engine::JsonValue>;
@@ -90,6 +92,7 @@ class ChatServer {
   // people.cpp: friends and the ignored
   void SendPeople(User& user);
   void TellFriends(const User& user);
+  void TellFriendsOfMembers(const Room& room);  // they see how full it is
   engine::JsonValue PublicRecord(const User& user) const;
   Reply AskFriend(User& user, const Message& request);
   Reply AcceptFriend(User& user, const Message& request);
@@ -100,6 +103,7 @@ class ChatServer {
   Reply StopIgnoring(User& user, const Message& request);
 
   // clans.cpp
+  void UserChanged(const User& user);  // his name or his attributes
   void ClansChanged();
   void TellGameServer();
   void SendClans(const User& user);
@@ -142,6 +146,7 @@ class ChatServer {
   int64_t m_LastMessage = 0;
 };
 
+engine::JsonValue AttributesOf(const UserRecord& user);
 engine::JsonValue Success();
 engine::JsonValue Refusal(const char* word);
 

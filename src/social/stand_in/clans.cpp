@@ -40,8 +40,21 @@ void ChatServer::SendClans(const User& user) {
   Push(user, TypeMessage::CLAN_ADMIN_REQUEST_LIST, ToJsonValue(incoming));
 }
 
+void ChatServer::UserChanged(const User& user) {
+  TellFriends(user);
+  ClanOf(user.Kept.ExtId) ? ClansChanged() : SaveKept();
+}
+
 void ChatServer::ClansChanged() {
   std::erase_if(m_Clans, [](const Clan& clan) { return clan.MembersExt.empty(); });
+  std::erase_if(m_JoinRequests,
+                [&](auto& request) { return std::ranges::count(m_Clans, request.ClanID, &Clan::ID) == 0; });
+  for (Clan& clan : m_Clans)
+    for (auto& member : clan.MembersExt)
+      if (const User* user = FindByExtId(member.ExtId)) {
+        member.Name = user->Kept.Name;
+        member.Attributes = user->Kept.Attributes;
+      }
   SaveKept();
   for (auto& [id, user] : m_Users)
     if (!user.Connections.empty()) SendClans(user);
@@ -114,7 +127,7 @@ ChatServer::Reply ChatServer::LeaveClan(User& user, const Message&) {
 ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
   Clan* clan = ClanOf(user.Kept.ExtId);
   int64_t xp = request.Content["xp"].AsInteger();
-  if (!clan || xp < 1 || xp > 1'000'000) return {};
+  if (!clan || xp < 1 || xp > INT32_MAX) return {};
   clan->Experience = int32_t(std::min<int64_t>(clan->Experience + xp, INT32_MAX));
   for (auto& member : clan->MembersExt)
     if (member.ExtId == user.Kept.ExtId)
@@ -146,6 +159,7 @@ ChatServer::Reply ChatServer::KickMember(User& user, const Message& request) {
   const std::string& extId = request.Content["userId"].AsString();
   if (!clan || extId == user.Kept.ExtId) return {};
   std::erase_if(clan->MembersExt, [&](auto& member) { return member.ExtId == extId; });
+  if (User* kicked = FindByExtId(extId)) LeaveRoom(*kicked, clan->ID);
   ClansChanged();
   return {};
 }
@@ -189,8 +203,7 @@ engine::HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::str
     auto user = m_Users.find((*change)["userId"].AsString());
     if (user == m_Users.end()) return {404, ""};
     user->second.Kept.Attributes[key] = value;
-    SaveKept();
-    TellFriends(user->second);
+    UserChanged(user->second);
   } else {
     return {404, ""};
   }

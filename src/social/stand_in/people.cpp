@@ -18,6 +18,10 @@ JsonValue ChatServer::PublicRecord(const User& user) const {
   record.Name = user.Kept.Name;
   record.Online = !user.Connections.empty();
   record.UserLocation = user.Location;
+  if (auto room = m_Rooms.find(user.Location.RoomId.value_or("")); room != m_Rooms.end()) {
+    record.UserLocation->PlayersCount = int(room->second.Members.size());
+    record.UserLocation->MaxPlayers = room->second.MaxPlayers;
+  }
   record.Attributes = user.Kept.Attributes;
   return *engine::ParseJson(engine::Save(record, TesselChat::WireFormat));
 }
@@ -28,7 +32,9 @@ static JsonValue FriendRequestRecord(const UserRecord& from, const UserRecord& t
                   {"fromName", from.Name},
                   {"fromExtId", from.ExtId},
                   {"toExtId", to.ExtId},
-                  {"toName", to.Name}});
+                  {"toName", to.Name},
+                  {"fromAttributes", AttributesOf(from)},
+                  {"toAttributes", AttributesOf(to)}});
 }
 
 void ChatServer::SendPeople(User& user) {
@@ -50,6 +56,11 @@ void ChatServer::SendPeople(User& user) {
 void ChatServer::TellFriends(const User& user) {
   for (auto& [id, other] : m_Users)
     if (!other.Connections.empty() && Holds(other.Kept.FriendIds, user.Kept.ExtId)) SendPeople(other);
+}
+
+void ChatServer::TellFriendsOfMembers(const Room& room) {
+  if (room.IsOfGame)
+    for (const User* member : room.Members) TellFriends(*member);
 }
 
 ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {

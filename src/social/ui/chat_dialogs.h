@@ -1,75 +1,97 @@
 #pragma once
-// Short questions of the chat: one window that asks for a text or for a yes.
+// Short questions of the chat. Each is made when it is asked, and gone when it is answered:
 //
-//   AddFriendDialogController::Show();
-#include "engine/ui/widgets.h"
-#include "foundation/ui/base_panel.h"
-#include "social/chat/chat_module.h"
-#include "social/chat/people_modules.h"
+//   ChatDialog::New<AddFriendDialogController>(*this).Show();
+#include "engine/scene/content.h"
+#include "engine/ui/canvas.h"
+#include "social/ui/chat_view.h"
 
 namespace TesselChat::UI {
 
-// What went wrong, in the player's words.
-std::string FailureText(const std::exception& error);
-void ShowToast(const std::string& text);  // "" shows nothing
-// Waits for a request to the chat server, and tells the player when it is refused.
-engine::Task<void> TellFailure(engine::Task<void> request);
-
-class ChatDialog : public Drav::UI::BasePanel {
-  CLASS(ChatDialog, BasePanel)
+class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
+  CLASS(ChatDialog, engine::Component)
  public:
-  // Answers what is wrong with the text, for the player to mend; "" closes the dialog.
-  using ConfirmAction = std::function<engine::Task<std::string>(std::string text)>;
-  struct Question {
-    std::string Title;           // translated
-    std::string Hint;            // a term; "" asks for no text
-    std::string Text;            // to begin with
-    std::string Yes = "key_ok";  // a term
-    bool NeedsText = false;
-    int Limit = 0;  // characters
-  };
-  static void Ask(Question question, ConfirmAction confirm);
-  void Confirm();  // from content
-  void Close() override;
+  template <class T> static T& New(const engine::Component& asker) {  // on the asker's canvas
+    T* dialog = engine::content.New<T>(&asker.Object().GetInParents<engine::ui::Canvas>()->Object());
+    if (!dialog) throw std::runtime_error("there is no template of " + T::StaticType().Name);
+    return *dialog;
+  }
+  virtual void OnConfirm() = 0;
+  virtual void Close() { engine::world.Destroy(&Object()); }
+  bool OnPointer(const engine::ui::PointerEvent& event) override;  // a click beside it closes it
+
+ protected:
+  void OnCreate() override;
+  void Ask(std::string_view text = {});                                                 // in the field
+  std::string Answer() const;                                                           // trimmed
+  void CloseAfter(engine::Task<void> request) { Finish(std::move(request)).Detach(); }  // however it ends
+
+  engine::Ref<engine::ui::Text> title;
+  engine::Ref<engine::ui::InputField> input;
+  engine::Ref<engine::ui::Button> confirm, cancel;
 
  private:
-  void Show(Question question, ConfirmAction confirm);
-  engine::Task<void> Answer(std::string text);
-  void Update();
-
-  engine::Ref<engine::ui::Text> m_Title, m_ErrorMessage;
-  engine::Ref<engine::ui::InputField> m_Input;
-  engine::Ref<engine::ui::Button> m_ButtonConfirm;
-  ConfirmAction m_Confirm;
-  bool m_NeedsText = false, m_Asking = false, m_Refused = false;
+  engine::Task<void> Finish(engine::Task<void> request);
 };
 
 }  // namespace TesselChat::UI
 
 namespace TesselChat::Modules::Chat::UI {
-struct ReportDialogController {
-  static void Show(const ChatEntry& message) { Show(message.From, message.ID.value_or(""), message.To); }
-  static void Show(const std::string& toExtID, const std::string& messageID, const std::string& messageTo);
+
+class ReportDialogController : public TesselChat::UI::ChatDialog {
+  CLASS(ReportDialogController, ChatDialog)
+ public:
+  void Show(const ChatEntry& chatMessage) { Show(chatMessage.From, chatMessage.ID.value_or(""), chatMessage.To); }
+  void Show(std::string toExtID, std::string messageID, std::string messageTo);
+  void OnConfirm() override;
+
+ private:
+  std::string _toExtID, _messageID, _messageTo;
 };
+
 }  // namespace TesselChat::Modules::Chat::UI
 
 namespace TesselChat::Modules::Friends::UI {
-struct AddFriendDialogController {
-  static void Show();
+
+class AddFriendDialogController : public TesselChat::UI::ChatDialog {
+  CLASS(AddFriendDialogController, ChatDialog)
+ public:
+  void Show() { Ask(); }
+  void OnConfirm() override;
 };
-struct RemoveFriendDialogController {
+
+struct RemoveFriendDialogController {  // asks with the game's own dialog
   static void Show(const User& user);
 };
+
 }  // namespace TesselChat::Modules::Friends::UI
 
 namespace TesselChat::Modules::Blacklist::UI {
-struct AddBlacklistDialogController {
-  static void Show(const User& user);
+
+class AddBlacklistDialogController : public TesselChat::UI::ChatDialog {
+  CLASS(AddBlacklistDialogController, ChatDialog)
+ public:
+  void Show(const User& user);
+  void OnConfirm() override;
+
+ private:
+  std::string m_ExtId;
 };
+
 }  // namespace TesselChat::Modules::Blacklist::UI
 
 namespace TesselChat::Modules::UserEditor::UI {
-struct EditUserDialog {
-  static void Show(const std::string& username);
+
+class EditUserDialog : public TesselChat::UI::ChatDialog {
+  CLASS(EditUserDialog, ChatDialog)
+ public:
+  void Show(const std::string& username);
+  void ValidateUsername(const std::string& text);
+  void OnConfirm() override;
+
+ private:
+  engine::Task<void> Rename(std::string name);
+  engine::Ref<engine::ui::Text> errorMessage;
 };
+
 }  // namespace TesselChat::Modules::UserEditor::UI

@@ -6,8 +6,6 @@
 #include "level/level_manager.h"
 #include "level/ui/ui_controller_input.h"
 #include "net/rooms/level/level_room_manager.h"
-#include "social/chat/service_modules.h"
-#include "social/ui/chat_dialogs.h"
 #include "social/ui/chat_window.h"
 #include "vehicle_sim/car_controller_input.h"
 
@@ -30,8 +28,6 @@ void ChatSceneController::OnStart() {
     auto* friends = ChatClient::TryGetModule<TesselChat::FriendsModule>();
     if (!friends) return;
     m_Listening += friends->OnRequestJoinToUser.Add(this, [this](const TesselChat::User& user) { JoinToUser(user); });
-    if (auto* utilities = ChatClient::TryGetModule<TesselChat::UtilsModule>())
-      m_Listening += utilities->OnMessage.Add(this, [](const std::string& text) { TesselChat::UI::ShowToast(text); });
     Bind();
   });
   if (auto* helper = engine::world.FindFirst<ChatJoinUserHelper>()) helper->SetJoinUserCallback(this);
@@ -73,6 +69,21 @@ void ChatGameplayController::Bind() {
       auto* level = EntryPoint::Get<LevelManager>();
       if (level && level->LevelRoomManager) level->LevelRoomManager->KickUser();
     });
+}
+
+void ChatGameplayController::JoinToUser(const TesselChat::User& user) {
+  if (auto* level = EntryPoint::Get<LevelManager>(); level && level->LevelRoomManager)
+    level->LevelRoomManager->IsChangingRooms = true;
+  ChatSceneController::JoinToUser(user);
+}
+
+void ChatGameplayController::OnJoinError(int code, const std::string& message) {
+  ChatSceneController::OnJoinError(code, message);
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (!level || !level->LevelRoomManager) return;
+  level->LevelRoomManager->IsChangingRooms = false;
+  // The player has left his own room for the friend's, and its level is nothing without it.
+  if (!level->LevelRoomManager->CurrentRoom()) level->LevelRoomManager->LeaveRoom(false, true);
 }
 
 void ChatGameplayController::LetDrive(bool drive) {

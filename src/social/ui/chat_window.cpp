@@ -3,401 +3,338 @@
 #include <algorithm>
 
 #include "clans/clan_manager.h"
-#include "clans/nickname_manager.h"
-#include "engine/input/input.h"
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
-#include "engine/text/unicode.h"
-#include "engine/ui/events.h"
-#include "foundation/text_helper.h"
-#include "foundation/ui/popup_controller.h"
-#include "garage/ui_garage_controller.h"
-#include "level/ui/ui_manager.h"
-#include "social/chat/service_modules.h"
-#include "social/ui/chat_dialogs.h"
+#include "foundation/ui/web_gl_styled_input.h"
+#include "platform/statwell.h"
 
 namespace TesselChat::Modules::Chat::UI {
 
 using Drav::Clans::ClanManager;
-using engine::FormatText;
-using engine::Translate;
-using Kelto::Nickname::NicknameManager;
-using TesselChat::UI::TellFailure;
+using namespace TesselChat::UI;
 
-DESCRIBE(MessageItemController) {
-  FIELDS(m_Content, m_UserColor, m_OutUserColor);
-  METHOD(ShowMenu);
-}
-DESCRIBE(ChatNavigationItemController) { FIELDS(m_Badge, m_BadgeCounter, m_BadgeLimit); }
-DESCRIBE(ChatNavigationController) { FIELDS(m_GlobalChat, m_LocalChat, m_PrivateChat, m_ClanChat); }
+DESCRIBE(FocusTracker) {}
 DESCRIBE(ChatController) {
-  FIELDS(m_Messages, m_MessageInput, m_ChatTitle, m_MessageInputLayout, m_NoDialogSelected, m_ConnectionDialog);
+  FIELDS(scrollRect, messageProtoform, systemProtoform, messageInput, chatTitle, chatPartner, messageInputPlaceholder);
+  FIELDS(messageInputLayout, noDialogSelected, scrollDownButton, mobileInputOverlay, maximizedActions,
+         minimizedActions);
+  FIELDS(containersColors, scrollDownButtonOffset);
+  METHOD(SetMinimized);
+  METHOD(RequestClose);
+  METHOD(ClearFocusInput);
   METHOD(Send);
+  METHOD(ScrollDown);
 }
+DESCRIBE(ChatWindowController) {
+  FIELDS(chatController, chatHeader, maximizeButtonTip, maximizeButton, anchorPositionMobile, anchorPositionPC);
+  FIELD(ChatEnterKey);
+  METHOD(ToggleChat);
+}
+DESCRIBE(ChatNavigationItemController) { FIELDS(badge, badgeCounter, badgeLimit); }
+DESCRIBE(ChatNavigationController) { FIELDS(globalChat, localChat, privateChat, clanChat); }
 DESCRIBE(ChatPanel) {
-  FIELDS(m_ChatController, m_Size);
-  METHOD(Maximize);
-  METHOD(Minimize);
-}
-DESCRIBE(ChatNotification) {
-  FIELDS(m_Badge, m_BadgeCounter, _numberLimit);
-  FIELDS(_colorFriendshipRequest, _colorPrivateChat, _colorClanChat, _colorGlobalChat);
-}
-DESCRIBE(ChatLogController) {
-  FIELDS(m_View, m_LogItem, m_LogContainer, m_MostLines, m_Seconds);
-  METHOD(OpenChat);
+  FIELDS(m_ChatController, m_Size, m_PeoplePages);
+  METHOD(ShowPeople);
 }
 
-static int CountUnread(const ChatModule& chat, const ChatRoom& room) {
-  return int(
-      std::ranges::count_if(chat.GetHistory(room), [](const ChatEntry& entry) { return !entry.Content->IsRead; }));
-}
-static int CountUnreadOfFriends(const ChatModule& chat) {
-  auto* friends = ChatClient::TryGetModule<FriendsModule>();
+static ChatModule& Conversations() { return ChatClient::GetModule<ChatModule>(); }
+static ChatRoom CurrentChat() { return Conversations().CurrentChat().value_or(ChatRoom::None()); }
+
+int CountUnreadOfFriends() {
   int count = 0;
-  if (friends)
-    for (const User& user : friends->Friends()) count += CountUnread(chat, ChatRoom::Private(user.ExtID, ""));
+  for (const User& user : ChatClient::GetModule<FriendsModule>().Friends())
+    count += Conversations().CountUnread(ChatRoom::Private(user.ExtID, ""));
   return count;
 }
-static std::string Limited(int count, int limit) {
+std::string BadgeNumber(int count, int limit) {
   return count > limit ? std::to_string(limit) + "+" : std::to_string(count);
 }
-static const UserMessage* Words(const ChatEntry& entry) {
-  return dynamic_cast<const UserMessage*>(entry.Content.get());
+
+void FocusTracker::OnUpdate() {
+  bool focused = Get<engine::ui::InputField>()->IsTyping();
+  if (std::exchange(HasFocused, focused) != focused) OnFocusChanged(focused);
 }
 
-// ---- A line ----
+// ---- A conversation ----
 
-void MessageItemController::SetMessage(const ChatEntry& message) {
-  m_Message = message;
-  const UserMessage* words = Words(message);
-  if (words) m_Content->Show(TextOf(*words));
-  if (auto* notice = dynamic_cast<const SystemMessage*>(message.Content.get())) m_Content->Show(TextOf(*notice));
-  _isMenuEnabled = words && !words->IsOut && message.Type != TypeMessage::MSG_PRIVATE;
+void ChatController::OnCreate() {
+  InputFocusTracker = &messageInput->Object().GetOrAdd<FocusTracker>();
+  InputFocusTracker->OnFocusChanged.Add(this, [this](bool) { UpdateInputHint(); });
+  messageInput->OnChanged.Add(this, [this](const std::string&) { UpdateInputHint(); });
+  messageInput->OnSubmit.Add(this, &ChatController::SendMessage);
+  messageInput->OnEndEdit.Add(this, [this](const std::string&, bool cancelled) {
+    if (cancelled) RequestClose();  // the field has taken the Escape key
+  });
+  SetMinimized(true);
+  ChatView::OnCreate();
 }
 
-std::string MessageItemController::TextOf(const UserMessage& message) const {
-  const std::string &from = m_Message.From, &room = m_Message.To;
-  ClanManager* clans = ClanManager::Instance();
-  bool isAdmin = clans && clans->IsClanChatRoom(room) ? clans->IsOwnerInClan(room, from)
-                                                      : ChatClient::GetModule<ChatModule>().GetUser(room, from).IsAdmin;
-  std::string name =
-      NicknameManager::GetModifiedNickname(from, engine::ui::Escaped(message.Name), &message.Attributes, true);
-  return fmt::format("{}<b>{}:</b> {}", isAdmin ? "<icon=star> " : "",
-                     Kelto::Utils::TextHelper::MarkupColorText(name, message.IsOut ? m_OutUserColor : m_UserColor),
-                     engine::ui::Escaped(message.Text));
+void ChatController::OnChatInitialized() {
+  auto* chat = NeedModule<ChatModule>();
+  if (!chat) return;
+  m_Listening += chat->OnChatChange.Add(this, [this](const ChatRoom&) { ShowChat(); });
+  m_Listening += chat->OnMessageRemove.Add(this, &ChatController::RemoveMessage);
+  m_Listening += chat->OnMessage.Add(this, [this, chat](const ChatRoom& room, const ChatEntry& message) {
+    if (!Running() || room != chat->CurrentChat()) return;
+    AppendMessage(message);
+    chat->MarkAsRead(room);
+  });
+  if (auto* ignored = ChatClient::TryGetModule<BlacklistModule>())
+    m_Listening +=
+        ignored->OnBlacklistUpdate.Add(this, [this, known = size_t()](const std::vector<User>& users) mutable {
+          if (std::exchange(known, users.size()) != users.size() && Running()) LoadHistory();
+        });
 }
 
-std::string MessageItemController::TextOf(const SystemMessage& notice) {
-  std::string name = engine::ui::Escaped(notice.UserName);
-  switch (notice.Description) {
-    case SystemDescType::MUTE: return FormatText(Translate("chat_system_mute_placeholder"), notice.Time / 60000);
-    case SystemDescType::OBSCENT: return Translate("chat_system_obscent");
-    case SystemDescType::REPORT:
-      return notice.MaxCount == 0 ? Translate("chat_report_sent")
-                                  : FormatText(Translate("chat_system_report_placeholder"), name, notice.MaxCount);
-    case SystemDescType::KICK:
-      return NicknameManager::IsThisPlayer(notice.UserExtId)
-                 ? Translate("chat_system_report_kick")
-                 : FormatText(Translate("chat_system_user_kicked_placeholder"), name);
-    case SystemDescType::REPORT_REPEATED: return Translate("chat_report_sent");
-    case SystemDescType::REPORT_LIMIT: return FormatText(Translate("chat_system_report_limit"), name);
-    case SystemDescType::FLOOD: return Translate("chat_system_flood");
+void ChatController::SetMinimized(bool isMinimized) {
+  m_IsMinimized = isMinimized;
+  maximizedActions->SetActive(!isMinimized);
+  minimizedActions->SetActive(isMinimized);
+  OnMinimized(isMinimized);
+}
+
+void ChatController::ShowChat() {
+  UpdateInputHint();
+  if (!Running() || !ChatClient::TryGetModule<ChatModule>()) return;
+  ChatRoom room = CurrentChat();
+  bool isPrivate = room.Type == ChatType::PRIVATE;
+  chatTitle->ShowTerm(isPrivate                                         ? "chat_navigation_private"
+                      : room.IsNone() || room == ChatRoom::GlobalRoom() ? "chat_navigation_global"
+                      : room == Conversations().ClanRoom()              ? "chat_navigation_clan"
+                                                                        : "chat_navigation_local");
+  chatPartner->ShowPlain(isPrivate ? room.Name : "");
+  messageInputLayout->SetActive(!room.ID.empty());
+  noDialogSelected->SetActive(room.ID.empty());
+  LoadHistory();
+  Conversations().MarkAsRead(room);
+  FocusInput();
+}
+
+void ChatController::ClearChat() {
+  for (engine::SceneObject* row : scrollRect->Content()->Object().Children()) engine::world.Destroy(row);
+}
+
+void ChatController::LoadHistory() {
+  ClearChat();
+  for (const ChatEntry& message : Conversations().GetHistory(CurrentChat())) AppendMessage(message);
+  ScrollDown();
+}
+
+// Rows aren't used again: the menu of one may still be open.
+void ChatController::AppendMessage(const ChatEntry& chatMessage) {
+  if (IsFromIgnored(chatMessage)) return;
+  engine::SceneObject& rows = scrollRect->Content()->Object();
+  if (const UserMessage* words = WordsOf(chatMessage)) {
+    engine::ui::Tint color = containersColors[msgIndex++ % containersColors.size()];
+    engine::world.Instantiate(*messageProtoform, &rows).SetMessage(chatMessage, color);
+    if (words->IsOut) ScrollDown();
+  } else {
+    engine::world.Instantiate(*systemProtoform, &rows).SetMessage(chatMessage);
   }
-  return {};
+  if (rows.ChildCount() > Conversations().HistoryLimit) engine::world.Destroy(rows.FirstChild());
 }
 
-void MessageItemController::ShowMenu() {
-  using Drav::UI::PopupController;
-  using Button = PopupController::PopupButton;
-  const UserMessage* words = Words(m_Message);
-  if (!words || !_isMenuEnabled) return;
-  std::string from = m_Message.From, room = m_Message.To;
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  auto& friends = ChatClient::GetModule<FriendsModule>();
-  auto* ignored = ChatClient::TryGetModule<BlacklistModule>();
+void ChatController::RemoveMessage(const ChatRemoveMessage& removal) {
+  if (removal.RoomId != CurrentChat().ID) return;
+  for (auto* row : scrollRect->Object().GetAllInChildren<MessageItemController>())
+    if (row->ChatMessage().ID == removal.MsgId) engine::world.Destroy(&row->Object());
+}
 
-  std::vector<Button> actions;
-  if (std::ranges::count(friends.Friends(), from, &User::ExtID) == 0)
-    actions.push_back(Button::Neutral(Translate("chat_add_to_friend"), [=] {
-      TellFailure(ChatClient::GetModule<FriendsModule>().SendFriendRequest(from)).Detach();
-    }));
-  if (ignored && ignored->IsIgnored(from))
-    actions.push_back(Button::Neutral(Translate("chat_not_ignore"), [=] {
-      TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(from)).Detach();
-    }));
-  else if (ignored)
-    actions.push_back(Button::Neutral(Translate("chat_ignore"), [user = User{from, words->Name}] {
-      Blacklist::UI::AddBlacklistDialogController::Show(user);
-    }));
-  actions.push_back(
-      Button::Negative(Translate("chat_report"), [message = m_Message] { ReportDialogController::Show(message); }));
-  ClanManager* clans = ClanManager::Instance();
-  if (clans && clans->IsClanChatRoom(room)) {
-    if (clans->IsOwner())
-      actions.push_back(Button::Negative(Translate("key_exclude"), [=] { clans->ExcludeMember(from); }));
-  } else if (chat.GetUser(room, ChatClient::UserManager->GetUser().ExtId).IsAdmin) {
-    actions.push_back(Button::Negative(Translate("chat_kick"), [=] {
-      TellFailure(ChatClient::GetModule<ChatModule>().KickUser(from, room)).Detach();
-    }));
+void ChatController::OnUpdate() {
+  if (engine::input.Pressed(ChatFocusKey)) FocusInput();
+}
+
+void ChatController::OnLateUpdate() {
+  // Before the layout, so that a new line doesn't look as if the player had scrolled away from it.
+  if (scrollRect->Offset().y != m_LeftAt) m_AtEnd = scrollRect->Offset().y >= scrollRect->Range().y - 2;
+  scrollRect->Get<engine::ui::RectTransform>()->RebuildNow();
+  if (m_AtEnd && scrollRect->Offset().y < scrollRect->Range().y - 2) scrollRect->ScrollTo(scrollRect->Range());
+  m_LeftAt = scrollRect->Offset().y;
+  scrollDownButton->SetActive(scrollRect->Range().y - m_LeftAt > float(scrollDownButtonOffset));
+}
+
+// ---- Writing ----
+
+void ChatController::FocusInput() {
+  if (!ChatClient::IsMobilePlatform && !engine::ui::events.IsTyping() && messageInputLayout->ActiveSelf())
+    messageInput->Activate();
+}
+
+void ChatController::UpdateInputHint() {
+  bool focused = InputFocusTracker->HasFocused;
+  messageInputPlaceholder->Object().SetActive(messageInput->Value().empty());
+  if (focused || ChatClient::IsMobilePlatform)
+    messageInputPlaceholder->ShowTerm("chat_write");
+  else
+    messageInputPlaceholder->ShowTerm("chat_focus_input_hint_placeholder", engine::Translate("chat_open_key"));
+  mobileInputOverlay->SetActive(focused && ChatClient::IsMobilePlatform &&
+                                WebGLStyledInput::WebGLStyledInput::IsMobileWebGL());
+}
+
+std::optional<int> ChatController::SecondsToWait() const {
+  const ChatModule& chat = Conversations();
+  const engine::DateTime time = engine::DateTime::UtcNow();
+  const int64_t now = time.ToUnix() * 1000 + time.Millisecond;
+  int64_t first = 0;
+  int count = 0;
+  for (const ChatEntry& entry : chat.GetHistory(CurrentChat())) {
+    const UserMessage* words = WordsOf(entry);
+    if (!words || !words->IsOut || now - entry.SendTime > chat.MessagesLimitInterval) continue;
+    if (count++ == 0) first = entry.SendTime;
   }
-  PopupController::Open(*this, actions);
+  if (count == 0 || count < chat.MessagesLimit) return std::nullopt;
+  return int((first + chat.MessagesLimitInterval - now) / 1000);
+}
+
+void ChatController::SendMessage(const std::string& text) {
+  if (!ChatClient::TryGetModule<ChatModule>() || CurrentChat().ID.empty()) return;
+  if (std::optional<int> wait = SecondsToWait()) {
+    ShowToast(engine::FormatText(engine::Translate("chat_action_blocked"), *wait));
+  } else {
+    std::string line = ChatMessage::NormalizeText(text);
+    messageInput->SetValue("");
+    if (!line.empty()) Deliver(CurrentChat(), std::move(line)).Detach();
+  }
+  FocusInput();
+}
+
+engine::Task<void> ChatController::Deliver(ChatRoom room, std::string text) {
+  try {
+    co_await Conversations().SendMessage(room, text);
+  } catch (const std::exception& error) {  // it isn't lost
+    if (messageInput->Value().empty()) messageInput->SetValue(text);
+    ShowToast(FailureText(error));
+  }
+}
+
+// ---- A frame ----
+
+void ChatWindowController::OnCreate() {
+  maximizeButton->SetInteractable(false);
+  ChatView::OnCreate();
+}
+
+void ChatWindowController::OnChatInitialized() {
+  m_Listening += chatController->OnMinimized.Add(this, [this](bool isMinimized) {
+    chatHeader->SetActive(!isMinimized);
+    Get<engine::ui::Plate>()->SetEnabled(!isMinimized);
+    maximizeButton->Object().SetActive(isMinimized);
+  });
+  m_Listening += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(this, [this](bool connected) {
+    maximizeButton->SetInteractable(connected);
+    if (auto* group = maximizeButton->Get<engine::ui::CanvasGroup>()) group->SetAlpha(connected ? 1 : 0.7f);
+  });
+  bool mobile = ChatClient::IsMobilePlatform;
+  Get<engine::ui::RectTransform>()->SetAnchoredPosition(mobile ? anchorPositionMobile : anchorPositionPC);
+  maximizeButtonTip->SetActive(!mobile);
+}
+
+void ChatWindowController::OnUpdate() {
+  if (engine::input.Pressed(ChatEnterKey) && chatController->IsMinimized() && ChatClient::IsConnected())
+    chatController->SetMinimized(false);
 }
 
 // ---- Tabs ----
 
 void ChatNavigationItemController::SetBadgeCounter(int count) {
-  m_Badge->SetActive(count > 0);
-  m_BadgeCounter->Show(Limited(count, m_BadgeLimit));
+  badge->SetActive(count > 0);
+  badgeCounter->Show(BadgeNumber(count, badgeLimit));
 }
 
-void ChatNavigationController::OnEnable() {
-  if (!std::exchange(m_Bound, true)) {
-    auto bind = [this](auto& tab, Navigation navigation) {
-      tab->Button()->OnClick.Add(this, [this, navigation] { SelectChat(navigation); });
-    };
-    bind(m_GlobalChat, Navigation::GlobalChat);
-    bind(m_LocalChat, Navigation::LocalChat);
-    bind(m_PrivateChat, Navigation::PrivateChat);
-    bind(m_ClanChat, Navigation::ClanChat);
-  }
-  CheckClanUI();
-  auto* chat = ChatClient::TryGetModule<ChatModule>();
-  m_LocalChat->Object().SetActive(chat && !chat->LocalRoom().IsNone());
-  auto* friends = ChatClient::TryGetModule<FriendsModule>();
-  if (!chat || !friends) return;
-  m_WhileEnabled += chat->OnLocalRoomChange.Add(this, [this](const ChatRoom& room) {
-    m_LocalChat->Object().SetActive(!room.IsNone());
-    if (room.IsNone() && m_LocalChat->Button()->Get<engine::ui::Plate>()->Is(engine::ui::Plate::Selected))
-      SelectChat(Navigation::GlobalChat);
+std::array<ChatNavigationItemController*, 4> ChatNavigationController::Items() const {
+  return {globalChat.get(), localChat.get(), privateChat.get(), clanChat.get()};
+}
+
+void ChatNavigationController::OnChatInitialized() {
+  for (int tab = 0; ChatNavigationItemController * item : Items())
+    m_Listening +=
+        item->Button()->OnClick.Add(this, [this, navigation = Navigation(tab++)] { SelectChat(navigation); });
+  ChatModule& chat = Conversations();
+  m_Listening += chat.OnChatChange.Add(this, &ChatNavigationController::FollowChat);
+  m_Listening += chat.OnLocalRoomChange.Add(this, [this](const ChatRoom& room) {
+    ShowTab(Navigation::LocalChat, !room.IsNone());
+    if (room.IsNone()) SelectChat(Navigation::GlobalChat);
   });
-  m_WhileEnabled += chat->OnChatChange.Add(this, [this](const ChatRoom& room) { FollowChat(room); });
-  m_WhileEnabled += chat->OnRoomUpdate.Add(this, [this](const ChatRoom&) { UpdateBadges(); });
-  m_WhileEnabled += friends->OnFriendRequestsUpdate.Add(this, [this](auto&) { UpdateBadges(); });
+  m_Listening += chat.OnRoomUpdate.Add(this, [this](const ChatRoom&) { UpdateBadges(); });
+  m_Listening +=
+      ChatClient::GetModule<FriendsModule>().OnFriendRequestsUpdate.Add(this, [this](auto&) { UpdateBadges(); });
   if (ClanManager* clans = ClanManager::Instance()) {
-    m_WhileEnabled += clans->OnClanJoinOrSet.Add(this, [this] { CheckClanUI(); });
-    m_WhileEnabled += clans->OnClanLeaved.Add(this, [this] { CheckClanUI(); });
+    m_Listening += clans->OnClanJoinOrSet.Add(this, &ChatNavigationController::CheckClanUI);
+    m_Listening += clans->OnClanLeaved.Add(this, &ChatNavigationController::CheckClanUI);
   }
-  UpdateBadges();
 }
 
 ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
-  auto& chat = ChatClient::GetModule<ChatModule>();
   switch (navigation) {
-    case Navigation::LocalChat: return chat.LocalRoom();
+    case Navigation::LocalChat: return Conversations().LocalRoom();
     case Navigation::PrivateChat: return _privateChatRoom;
-    case Navigation::ClanChat: return chat.ClanRoom();
+    case Navigation::ClanChat: return Conversations().ClanRoom();
     default: return ChatRoom::GlobalRoom();
   }
 }
+
 void ChatNavigationController::SelectChat(Navigation navigation) {
-  auto* chat = ChatClient::TryGetModule<ChatModule>();
-  if (chat && chat->CurrentChat() != RoomOf(navigation)) chat->SetCurrentChat(RoomOf(navigation));
+  if (Conversations().CurrentChat() != RoomOf(navigation)) Conversations().SetCurrentChat(RoomOf(navigation));
 }
 
 void ChatNavigationController::FollowChat(const ChatRoom& room) {
-  if (room.IsNone()) return;
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  Navigation tab = Navigation::GlobalChat;
   if (room.Type == ChatType::PRIVATE) {
     _privateChatRoom = room;
-    tab = Navigation::PrivateChat;
-  } else if (room != ChatRoom::GlobalRoom()) {
-    tab = room == chat.ClanRoom() ? Navigation::ClanChat : Navigation::LocalChat;
+    UpdateSelection(Navigation::PrivateChat);
+  } else if (room.IsNone() || room == ChatRoom::GlobalRoom()) {
+    UpdateSelection(Navigation::GlobalChat);
+  } else {
+    UpdateSelection(room == Conversations().ClanRoom() ? Navigation::ClanChat : Navigation::LocalChat);
   }
-  m_GlobalChat->Button()->SetSelected(tab == Navigation::GlobalChat);
-  m_LocalChat->Button()->SetSelected(tab == Navigation::LocalChat);
-  m_PrivateChat->Button()->SetSelected(tab == Navigation::PrivateChat);
-  m_ClanChat->Button()->SetSelected(tab == Navigation::ClanChat);
 }
 
-void ChatNavigationController::UpdateBadges() {
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  auto& friends = ChatClient::GetModule<FriendsModule>();
-  m_GlobalChat->SetBadgeCounter(CountUnread(chat, ChatRoom::GlobalRoom()));
-  m_LocalChat->SetBadgeCounter(CountUnread(chat, chat.LocalRoom()));
-  m_ClanChat->SetBadgeCounter(CountUnread(chat, chat.ClanRoom()));
-  m_PrivateChat->SetBadgeCounter(CountUnreadOfFriends(chat) + int(friends.FriendRequests().size()));
+void ChatNavigationController::UpdateSelection(Navigation navigation) {
+  m_Selected = navigation;
+  auto* tabs = Get<engine::ui::Tabs>();
+  std::vector<engine::ui::Button*> shown = tabs->Buttons();
+  tabs->Select(int(std::ranges::find(shown, Items()[size_t(navigation)]->Button()) - shown.begin()), false);
+}
+
+void ChatNavigationController::ShowTab(Navigation navigation, bool shown) {
+  Items()[size_t(navigation)]->Object().SetActive(shown);
+  UpdateSelection(m_Selected);  // it may have moved
 }
 
 void ChatNavigationController::CheckClanUI() {
   ClanManager* clans = ClanManager::Instance();
   bool isInClan = clans && clans->IsInClan();
-  bool wasSelected = m_ClanChat->Button()->Get<engine::ui::Plate>()->Is(engine::ui::Plate::Selected);
-  m_ClanChat->Object().SetActive(isInClan);
-  if (!isInClan && wasSelected) SelectChat(Navigation::GlobalChat);
+  ShowTab(Navigation::ClanChat, isInClan);
+  if (!isInClan && m_Selected == Navigation::ClanChat) SelectChat(Navigation::GlobalChat);
 }
 
-// ---- A conversation ----
-
-void ChatController::OnEnable() {
-  m_Messages->StayAtEnd(true);
-  m_WhileEnabled += m_MessageInput->OnSubmit.Add(this, [this](const std::string& text) {
-    if (engine::input.Pressed(engine::Key::Return) || engine::input.Pressed(engine::Key::PadEnter)) SendMessage(text);
-  });
-  m_MessageInput->SetHint("chat_write");
-  auto* chat = ChatClient::TryGetModule<ChatModule>();
-  m_ConnectionDialog->SetActive(!chat || !ChatClient::ConnectionManager->IsConnected());
-  if (!chat) return;
-  m_WhileEnabled += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(
-      this, [this](bool connected) { m_ConnectionDialog->SetActive(!connected); });
-  m_WhileEnabled += chat->OnChatChange.Add(this, [this](const ChatRoom&) { ShowChat(); });
-  m_WhileEnabled += chat->OnMessage.Add(this, [this, chat](const ChatRoom& room, const ChatEntry&) {
-    if (room != chat->CurrentChat()) return;
-    LoadHistory();
-    chat->MarkAsRead(room);
-  });
-  m_WhileEnabled += chat->OnMessageRemove.Add(this, [this](const ChatRemoveMessage&) { LoadHistory(); });
-  if (auto* ignored = ChatClient::TryGetModule<BlacklistModule>())
-    m_WhileEnabled += ignored->OnBlacklistUpdate.Add(this, [this](auto&) { LoadHistory(); });
+void ChatNavigationController::UpdateBadges() {
+  for (Navigation room : {Navigation::GlobalChat, Navigation::LocalChat, Navigation::ClanChat})
+    Items()[size_t(room)]->SetBadgeCounter(Conversations().CountUnread(RoomOf(room)));
+  privateChat->SetBadgeCounter(CountUnreadOfFriends() +
+                               int(ChatClient::GetModule<FriendsModule>().FriendRequests().size()));
 }
 
-void ChatController::ShowChat() {
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  ChatRoom room = chat.CurrentChat().value_or(ChatRoom::None());
-  std::string title = room.Type == ChatType::PRIVATE                    ? "chat_navigation_private"
-                      : room.IsNone() || room == ChatRoom::GlobalRoom() ? "chat_navigation_global"
-                      : room == chat.ClanRoom()                         ? "chat_navigation_clan"
-                                                                        : "chat_navigation_local";
-  if (room.Type == ChatType::PRIVATE && !room.Name.empty())
-    m_ChatTitle->ShowPlain(room.Name);
-  else
-    m_ChatTitle->ShowTerm(title);
-  m_MessageInputLayout->SetActive(!room.ID.empty());
-  m_NoDialogSelected->SetActive(room.ID.empty());
-  LoadHistory();
-  chat.MarkAsRead(room);
-}
+// ---- The panel ----
 
-void ChatController::LoadHistory() {
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  auto* ignored = ChatClient::TryGetModule<BlacklistModule>();
-  m_Shown = chat.GetHistory(chat.CurrentChat().value_or(ChatRoom::None()));
-  std::erase_if(m_Shown, [ignored](const ChatEntry& entry) {  // private words of ignored players are still shown
-    return ignored && entry.Type == TypeMessage::MSG && ignored->IsIgnored(entry.From);
-  });
-  m_Messages->Fill<MessageItemController>(
-      int(m_Shown.size()), [this](MessageItemController& row, int index) { row.SetMessage(m_Shown[size_t(index)]); });
+void ChatPanel::OnCreate() {
+  m_ChatController->OnRequestClose.Add(this, &ChatPanel::Close);
+  m_ChatController->OnMinimized.Add(
+      this, [this](bool isMinimized) { m_Size = isMinimized ? ChatSize::Minimized : ChatSize::Maximized; });
 }
-
-int ChatController::SecondsToWait() const {
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  int64_t now = engine::DateTime::UtcNow().ToUnix() * 1000 + engine::DateTime::UtcNow().Millisecond, first = 0;
-  int count = 0;
-  for (const ChatEntry& entry : chat.GetHistory(chat.CurrentChat().value_or(ChatRoom::None()))) {
-    const UserMessage* words = Words(entry);
-    if (!words || !words->IsOut || now - entry.SendTime > chat.MessagesLimitInterval) continue;
-    if (count++ == 0) first = entry.SendTime;
-  }
-  return count >= chat.MessagesLimit ? int((first + chat.MessagesLimitInterval - now) / 1000) : -1;
-}
-
-void ChatController::SendMessage(std::string text) {
-  auto* chat = ChatClient::TryGetModule<ChatModule>();
-  if (!chat || !chat->CurrentChat()) return;
-  if (int wait = SecondsToWait(); wait >= 0)
-    return TesselChat::UI::ShowToast(FormatText(Translate("chat_action_blocked"), wait));
-  text = ChatMessage::NormalizeText(text);
-  m_MessageInput->SetValue("", false);
-  if (!text.empty()) Deliver(*chat->CurrentChat(), std::move(text)).Detach();
-  FocusInput();
-}
-engine::Task<void> ChatController::Deliver(ChatRoom room, std::string text) {
-  try {
-    co_await ChatClient::GetModule<ChatModule>().SendMessage(room, text);
-  } catch (const std::exception& error) {  // it isn't lost
-    if (m_MessageInput->Value().empty()) m_MessageInput->SetValue(text, false);
-    TesselChat::UI::ShowToast(TesselChat::UI::FailureText(error));
-  }
-}
-void ChatController::FocusInput() {
-  if (!ChatClient::IsMobilePlatform) m_MessageInput->Activate();
-}
-
-// ---- The window ----
 
 Drav::UI::BasePanel& ChatPanel::Open() {
+  if (IsOpen()) return *this;
+  // First, or the conversation before it would count as read.
+  if (auto* chat = ChatClient::TryGetModule<ChatModule>(); chat && !chat->LocalRoom().IsNone())
+    chat->SetCurrentChat(chat->LocalRoom());
   BasePanel::Open();
-  SetMinimized(true);
-  auto* chat = ChatClient::TryGetModule<ChatModule>();
-  if (chat && !chat->LocalRoom().IsNone()) chat->SetCurrentChat(chat->LocalRoom());
-  if (chat && !chat->CurrentChat()) chat->SetCurrentChat(ChatRoom::GlobalRoom());
-  m_ChatController->FocusInput();
+  m_ChatController->SetMinimized(true);
+  Drav::StatwellSender::SendEvent("chat_open");
   return *this;
 }
-void ChatPanel::SetMinimized(bool isMinimized) { m_Size = isMinimized ? ChatSize::Minimized : ChatSize::Maximized; }
 
-// ---- What waits ----
-
-void ChatNotification::OnStart() {
-  m_Badge->SetActive(false);
-  ChatClient::OnInitialized.Add(this, [this] {
-    m_Listening.Clear();
-    auto* chat = ChatClient::TryGetModule<ChatModule>();
-    auto* friends = ChatClient::TryGetModule<FriendsModule>();
-    if (!chat || !friends) return;
-    m_Listening += chat->OnRoomUpdate.Add(this, [this](const ChatRoom&) { Refresh(); });
-    m_Listening += friends->OnFriendRequestsUpdate.Add(this, [this](auto&) { Refresh(); });
-  });
-}
-void ChatNotification::Refresh() {
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  const std::pair<int, engine::ui::Tint> waiting[] = {
-      {int(ChatClient::GetModule<FriendsModule>().FriendRequests().size()), _colorFriendshipRequest},
-      {CountUnreadOfFriends(chat), _colorPrivateChat},
-      {CountUnread(chat, chat.ClanRoom()), _colorClanChat},
-      {CountUnread(chat, ChatRoom::GlobalRoom()), _colorGlobalChat}};
-  auto first = std::ranges::find_if(waiting, [](auto& kind) { return kind.first > 0; });
-  m_Badge->SetActive(first != std::end(waiting));
-  if (first == std::end(waiting)) return;
-  m_BadgeCounter->Show(Limited(first->first, _numberLimit));
-  if (auto* plate = m_Badge->Get<engine::ui::Plate>()) plate->SetFill(first->second);
-}
-
-// ---- The last lines ----
-
-void ChatLogController::OnStart() {
-  m_Rows.Setup(*m_LogItem, *m_LogContainer);
-  ChatClient::OnInitialized.Add(this, [this] {
-    m_Listening.Clear();
-    if (auto* chat = ChatClient::TryGetModule<ChatModule>())
-      m_Listening += chat->OnMessage.Add(this, &ChatLogController::Add);
-  });
-}
-void ChatLogController::Add(const ChatRoom& room, const ChatEntry& message) {
-  auto& chat = ChatClient::GetModule<ChatModule>();
-  if (room != (chat.LocalRoom().IsNone() ? ChatRoom::GlobalRoom() : chat.LocalRoom()) || !Words(message)) return;
-  auto* ignored = ChatClient::TryGetModule<BlacklistModule>();
-  if (ignored && ignored->IsIgnored(message.From)) return;
-  m_Lines.emplace_back(engine::loop.Time.Unscaled, message);
-  if (int(m_Lines.size()) > m_MostLines) m_Lines.erase(m_Lines.begin());
-  m_Rows.Rebuild(m_Lines, [](MessageItemController& row, auto& line) { row.SetMessage(line.second); });
-}
-
-bool ChatLogController::IsWanted() const {
-  auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-  auto* level = Drav::EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
-  auto* panel = engine::world.FindFirst<ChatPanel>();
-  auto lies = [](auto* popup) { return popup->IsOpen(); };
-  if (garage && std::ranges::any_of(engine::world.FindAll<Drav::UI::BasePopupPanel>(), lies)) return false;
-  return (!garage || garage->OpenedOnlyMainPanel()) && (!level || level->MainPanel->IsOpen()) &&
-         (!panel || !panel->IsOpen());
-}
-
-void ChatLogController::OnUpdate() {
-  m_View->SetActive(IsWanted());
-  if (!m_Lines.empty() && engine::loop.Time.Unscaled - m_Lines.front().first > m_Seconds) {
-    m_Lines.erase(m_Lines.begin());
-    m_Rows.Rebuild(m_Lines, [](MessageItemController& row, auto& line) { row.SetMessage(line.second); });
-  }
-  if (engine::input.Pressed(engine::Key::T) && !engine::ui::events.IsTyping()) OpenChat();
-}
-
-void ChatLogController::OpenChat() {
-  auto* level = Drav::EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
-  auto* garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();
-  if ((level && !level->CanOpenChat()) || (garage && !garage->CanOpenChat())) return;
-  if (auto* panel = engine::world.FindFirst<ChatPanel>(); panel && !panel->IsOpen()) panel->Open();
+void ChatPanel::ShowPeople(int page) {
+  for (size_t i = 0; i < m_PeoplePages.size(); ++i) m_PeoplePages[i]->SetActive(int(i) == page);
 }
 
 }  // namespace TesselChat::Modules::Chat::UI

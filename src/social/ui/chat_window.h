@@ -1,91 +1,133 @@
 #pragma once
-// The chat on the screen: a window with its conversations, the last lines beside the play, and the mark of what waits.
+// The chat's window: one conversation, the tabs that choose it, and the panel around both.
+#include "engine/input/input.h"
 #include "engine/scene/states.h"
 #include "engine/ui/scroll.h"
-#include "engine/ui/widgets.h"
-#include "foundation/helpers.h"
 #include "foundation/ui/base_panel.h"
-#include "social/chat/chat_module.h"
-#include "social/chat/people_modules.h"
+#include "social/ui/chat_messages.h"
 
 namespace TesselChat::Modules::Chat::UI {
 
-// A line of a conversation: a player's words, or a notice of the server.
-class MessageItemController : public engine::Component {
-  CLASS(MessageItemController, engine::Component)
+int CountUnreadOfFriends();                     // private messages of others don't count
+std::string BadgeNumber(int count, int limit);  // "9+"
+
+class FocusTracker : public engine::Component {  // of the input field on its object
+  CLASS(FocusTracker, engine::Component)
  public:
-  void SetMessage(const ChatEntry& message);
-  void ShowMenu();  // what can be done with its writer
-  static std::string TextOf(const SystemMessage& notice);
+  bool HasFocused = false;
+  engine::Event<bool> OnFocusChanged;
+
+ protected:
+  void OnUpdate() override;
+};
+
+// One conversation, and what the player writes into it.
+class ChatController : public TesselChat::UI::ChatView {
+  CLASS(ChatController, ChatView)
+ public:
+  static constexpr engine::Key ChatFocusKey = engine::Key::T;
+
+  engine::ReplayEvent<bool> OnMinimized;
+  engine::Event<> OnRequestClose;
+  bool IsMinimized() const { return m_IsMinimized; }
+  void SetMinimized(bool isMinimized);
+  void RequestClose() { OnRequestClose(); }
+
+  void FocusInput();
+  void ClearFocusInput() { messageInput->Deactivate(); }
+  void Send() { SendMessage(messageInput->Value()); }
+  void SendMessage(const std::string& text);
+
+  void LoadHistory();
+  void ClearChat();
+  void AppendMessage(const ChatEntry& chatMessage);
+  void ScrollDown() { m_AtEnd = true; }
+
+ protected:
+  void OnCreate() override;
+  void OnChatInitialized() override;
+  void OnEnable() override { ShowChat(); }  // while it is hidden it follows nothing
+  void OnUpdate() override;
+  void OnLateUpdate() override;
 
  private:
-  std::string TextOf(const UserMessage& message) const;
-  engine::Ref<engine::ui::Text> m_Content;
-  std::string m_UserColor = "#2456C4", m_OutUserColor = "#1B7F4A";  // of names
-  ChatEntry m_Message;
-  bool _isMenuEnabled = false;
+  void ShowChat();
+  void RemoveMessage(const ChatRemoveMessage& removal);
+  void UpdateInputHint();
+  std::optional<int> SecondsToWait() const;  // until the player may write again
+  engine::Task<void> Deliver(ChatRoom room, std::string text);
+
+  engine::Ref<engine::ui::ScrollView> scrollRect;
+  engine::Ref<MessageItemController> messageProtoform;
+  engine::Ref<SystemMessageItemController> systemProtoform;
+  engine::Ref<engine::ui::InputField> messageInput;
+  engine::Ref<engine::ui::Text> chatTitle, chatPartner, messageInputPlaceholder;
+  engine::Ref<engine::SceneObject> messageInputLayout, noDialogSelected, scrollDownButton, mobileInputOverlay;
+  engine::Ref<engine::SceneObject> maximizedActions, minimizedActions;
+  std::vector<engine::ui::Tint> containersColors{engine::ui::White};  // of the rows, in turn
+  int scrollDownButtonOffset = 60;
+
+  engine::Ref<FocusTracker> InputFocusTracker;
+  size_t msgIndex = 0;
+  bool m_IsMinimized = true;
+  bool m_AtEnd = true;  // stays with the newest line, until the player scrolls away
+  float m_LeftAt = 0;
+};
+
+// A frame for a conversation that is always on the screen, small or large.
+class ChatWindowController : public TesselChat::UI::ChatView {
+  CLASS(ChatWindowController, ChatView)
+ public:
+  void ToggleChat() { chatController->SetMinimized(!chatController->IsMinimized()); }
+
+ protected:
+  void OnCreate() override;
+  void OnChatInitialized() override;
+  void OnUpdate() override;
+
+ private:
+  engine::Ref<ChatController> chatController;
+  engine::Ref<engine::SceneObject> chatHeader, maximizeButtonTip;
+  engine::Ref<engine::ui::Button> maximizeButton;
+  engine::Vec2 anchorPositionMobile, anchorPositionPC;
+  engine::Key ChatEnterKey = engine::Key::T;
 };
 
 class ChatNavigationItemController : public engine::Component {
   CLASS(ChatNavigationItemController, engine::Component)
  public:
-  void SetBadgeCounter(int count);
   engine::ui::Button* Button() const { return Get<engine::ui::Button>(); }
+  void SetBadgeCounter(int count);
 
  private:
-  engine::Ref<engine::SceneObject> m_Badge;
-  engine::Ref<engine::ui::Text> m_BadgeCounter;
-  int m_BadgeLimit = 9;
+  engine::Ref<engine::SceneObject> badge;
+  engine::Ref<engine::ui::Text> badgeCounter;
+  int badgeLimit = 9;
 };
 
 // The tabs above a conversation.
-class ChatNavigationController : public engine::Component {
-  CLASS(ChatNavigationController, engine::Component)
+class ChatNavigationController : public TesselChat::UI::ChatView {
+  CLASS(ChatNavigationController, ChatView)
  public:
   enum class Navigation { GlobalChat, LocalChat, PrivateChat, ClanChat };
   void SelectChat(Navigation navigation);
-
- protected:
-  void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
-
- private:
-  ChatRoom RoomOf(Navigation navigation) const;
-  void FollowChat(const ChatRoom& room);
-  void UpdateBadges();
+  void UpdateSelection(Navigation navigation);
   void CheckClanUI();
 
-  engine::Ref<ChatNavigationItemController> m_GlobalChat, m_LocalChat, m_PrivateChat, m_ClanChat;
-  ChatRoom _privateChatRoom = ChatRoom::Private("", "");
-  engine::Connections m_WhileEnabled;
-  bool m_Bound = false;
-};
-
-// One conversation, and what the player writes into it.
-class ChatController : public engine::Component {
-  CLASS(ChatController, engine::Component)
- public:
-  void SendMessage(std::string text);
-  void Send() { SendMessage(m_MessageInput->Value()); }
-  void FocusInput();
-  bool IsTyping() const { return m_MessageInput->IsTyping(); }
-
  protected:
-  void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnChatInitialized() override;
+  void OnEnable() override { CheckClanUI(); }
 
  private:
-  engine::Task<void> Deliver(ChatRoom room, std::string text);
-  int SecondsToWait() const;  // until the player may write again
-  void ShowChat();
-  void LoadHistory();
+  std::array<ChatNavigationItemController*, 4> Items() const;  // in the order of Navigation
+  ChatRoom RoomOf(Navigation navigation) const;
+  void FollowChat(const ChatRoom& room);
+  void ShowTab(Navigation navigation, bool shown);
+  void UpdateBadges();
 
-  engine::Ref<engine::ui::List> m_Messages;
-  engine::Ref<engine::ui::InputField> m_MessageInput;
-  engine::Ref<engine::ui::Text> m_ChatTitle;
-  engine::Ref<engine::SceneObject> m_MessageInputLayout, m_NoDialogSelected, m_ConnectionDialog;
-  std::vector<ChatEntry> m_Shown;
-  engine::Connections m_WhileEnabled;
+  engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
+  ChatRoom _privateChatRoom = ChatRoom::Private("", "");
+  Navigation m_Selected = Navigation::GlobalChat;
 };
 
 enum class ChatSize { Minimized, Maximized };
@@ -94,52 +136,16 @@ ENUM(ChatSize, Minimized, Maximized)
 class ChatPanel : public Drav::UI::BasePanel {
   CLASS(ChatPanel, BasePanel)
  public:
-  Drav::UI::BasePanel& Open() override;
-  void SetMinimized(bool isMinimized);
-  void Maximize() { SetMinimized(false); }
-  void Minimize() { SetMinimized(true); }
+  BasePanel& Open() override;  // always small
+  void ShowPeople(int page);
+
+ protected:
+  void OnCreate() override;
 
  private:
   engine::Ref<ChatController> m_ChatController;
-  engine::States<ChatSize> m_Size;  // what differs
-};
-
-// The number on the button that opens the chat: what waits, the most personal first.
-class ChatNotification : public engine::Component {
-  CLASS(ChatNotification, engine::Component)
- protected:
-  void OnStart() override;
-
- private:
-  void Refresh();
-  engine::Ref<engine::SceneObject> m_Badge;
-  engine::Ref<engine::ui::Text> m_BadgeCounter;
-  int _numberLimit = 9;
-  engine::ui::Tint _colorFriendshipRequest, _colorPrivateChat, _colorClanChat, _colorGlobalChat;
-  engine::Connections m_Listening;
-};
-
-// The last lines of the room, beside the play.
-class ChatLogController : public engine::Component {
-  CLASS(ChatLogController, engine::Component)
- public:
-  void OpenChat();
-
- protected:
-  void OnStart() override;
-  void OnUpdate() override;
-
- private:
-  void Add(const ChatRoom& room, const ChatEntry& message);
-  bool IsWanted() const;  // nothing else covers its place
-  engine::Ref<engine::SceneObject> m_View;
-  engine::Ref<MessageItemController> m_LogItem;
-  engine::Ref<engine::SceneObject> m_LogContainer;
-  Drav::RowList<MessageItemController> m_Rows;
-  std::vector<std::pair<double, ChatEntry>> m_Lines;  // with the time when they came
-  int m_MostLines = 4;
-  float m_Seconds = 12;  // that a line is seen
-  engine::Connections m_Listening;
+  engine::States<ChatSize> m_Size;  // its place, and what is seen beside the conversation
+  std::vector<engine::Ref<engine::SceneObject>> m_PeoplePages;
 };
 
 }  // namespace TesselChat::Modules::Chat::UI

@@ -1,208 +1,214 @@
 #include "social/ui/people_panels.h"
 
-#include <algorithm>
-
 #include "app/data_transfer.h"
 #include "clans/clan_manager.h"
-#include "clans/nickname_manager.h"
 #include "engine/input/input.h"
 #include "engine/text/localization.h"
-#include "foundation/ui/popup_controller.h"
 #include "social/ui/chat_dialogs.h"
 
-namespace TesselChat::Modules {
+namespace TesselChat::UI {
+DESCRIBE(PeopleList) {
+  FIELD(header).Optional();
+  FIELD(container);
+}
+}  // namespace TesselChat::UI
 
-using engine::Translate;
-using Kelto::Nickname::NicknameManager;
-using TesselChat::UI::TellFailure;
+namespace TesselChat::Modules::Friends::UI {
 
-namespace Friends::UI {
+using namespace TesselChat::UI;
 
 DESCRIBE(FriendItemController) {
-  FIELDS(m_Title, m_Subtitle, m_Badge, m_BadgeCounter);
-  FIELD(m_SelectedIndicator).Optional();
+  FIELDS(title, subtitle, menu, badge, badgeCounter, onlineIndicator);
+  FIELD(selectedIndicator).Optional();
   METHOD(OpenChat);
   METHOD(ShowMenu);
 }
 DESCRIBE(FriendRequestItemController) {
-  FIELDS(m_Title, m_ButtonAccept);
-  METHOD(Accept);
-  METHOD(Decline);
+  FIELD(title);
+  METHOD(OnAccept);
+  METHOD(OnDecline);
+}
+DESCRIBE(MyFriendRequestItemController) {
+  FIELD(title);
+  METHOD(OnDecline);
 }
 DESCRIBE(FriendsController) {
-  FIELDS(m_Friend, m_Request, m_Friends, m_Requests, m_MyRequests, m_NoItems);
+  FIELDS(m_Requests, m_Friend, container, noItems);
   METHOD(AddFriend);
 }
+DESCRIBE(FriendsRequestsController) {}
+DESCRIBE(MyFriendsRequestsController) {}
+
+static FriendsModule& Friendships() { return ChatClient::GetModule<FriendsModule>(); }
 
 // ---- A friend ----
 
-void FriendItemController::OnCreate() {
-  ChatClient::OnInitialized.Add(this, [this] {
-    auto* chat = ChatClient::TryGetModule<ChatModule>();
-    if (!chat) return;
-    chat->OnRoomUpdate.Add(this, [this](const ChatRoom& room) {
-      if (room == m_UserRoom) UpdateBadge();
-    });
-    chat->OnMessage.Add(this, [this](const ChatRoom& room, const Chat::ChatEntry&) {
-      if (room != m_UserRoom) return;
-      UpdateBadge();
-      Object().SetSiblingIndex(0);
-    });
-    chat->OnChatChange.Add(this, [this](const ChatRoom& room) {
-      if (m_SelectedIndicator) m_SelectedIndicator->SetActive(!room.IsNone() && room == m_UserRoom);
-    });
+void FriendItemController::OnChatInitialized() {
+  auto& chat = ChatClient::GetModule<ChatModule>();
+  m_Listening += chat.OnRoomUpdate.Add(this, [this](const ChatRoom& room) {
+    if (room == UserRoom) UpdateBadge();
   });
+  m_Listening += chat.OnMessage.Add(this, [this](const ChatRoom& room, const Chat::ChatEntry&) {
+    if (room == UserRoom) Object().SetSiblingIndex(0);
+  });
+  m_Listening += chat.OnChatChange.Add(this, [this](const ChatRoom&) { UpdateSelection(); });
 }
 
 void FriendItemController::SetFriend(const User& user) {
   m_User = user;
-  m_UserRoom = ChatRoom::Private(user.ExtID, user.Name);
-  m_Title->Show(NicknameManager::GetModifiedNickname(user.ExtID, engine::ui::Escaped(user.Name), &user.Attributes));
+  UserRoom = ChatRoom::Private(user.ExtID, user.Name);
+  title->Show(DecoratedName(user.ExtID, user.Name, user.Attributes));
   UserLocation place = user.UserLocation.value_or(UserLocation::Offline());
-  std::string where = place.IsOffline()
-                          ? Translate("chat_user_location_offline")
-                          : ChatClient::GetModule<FriendsModule>().GetLocationName(place.LocationId.value_or(""));
   if (!place.Name.value_or("").empty())
-    where = fmt::format("{} {}/{}", *place.Name, place.PlayersCount, place.MaxPlayers);
-  m_Subtitle->ShowPlain(where);
+    subtitle->ShowPlain(fmt::format("{} {}/{}", *place.Name, place.PlayersCount, place.MaxPlayers));
+  else if (place.IsOffline())
+    subtitle->ShowTerm("chat_user_location_offline");
+  else
+    subtitle->ShowPlain(Friendships().GetLocationName(place.LocationId.value_or("")));
+  onlineIndicator->SetActive(user.Online);
   UpdateBadge();
+  UpdateSelection();
 }
 
 void FriendItemController::UpdateBadge() {
-  auto* chat = ChatClient::TryGetModule<ChatModule>();
-  if (!chat) return;
-  auto unread = std::ranges::count_if(chat->GetHistory(m_UserRoom), [](auto& entry) { return !entry.Content->IsRead; });
-  m_BadgeCounter->Show(std::to_string(unread));
-  m_Badge->SetActive(unread > 0);
+  int unread = ChatClient::GetModule<ChatModule>().CountUnread(UserRoom);
+  badgeCounter->Show(std::to_string(unread));
+  badge->SetActive(unread > 0);
+}
+void FriendItemController::UpdateSelection() {
+  if (selectedIndicator) selectedIndicator->SetActive(ChatClient::GetModule<ChatModule>().CurrentChat() == UserRoom);
 }
 
-void FriendItemController::OpenChat() { ChatClient::GetModule<ChatModule>().SetCurrentChat(m_UserRoom); }
+void FriendItemController::OpenChat() { ChatClient::GetModule<ChatModule>().SetCurrentChat(UserRoom); }
+void FriendItemController::JoinToUser() { Friendships().RequestJoinToUser(m_User); }
+void FriendItemController::DeleteFriend() { RemoveFriendDialogController::Show(m_User); }
 
 void FriendItemController::ShowMenu() {
-  using Drav::UI::PopupController;
-  auto& friends = ChatClient::GetModule<FriendsModule>();
-  std::vector<PopupController::PopupButton> actions;
+  PlayerMenu actions(*this);
   UserLocation place = m_User.UserLocation.value_or(UserLocation::Offline());
   std::string room = place.RoomId.value_or("");
-  if (friends.EnableJoinFriend && !room.empty() && room != ChatClient::GetModule<ChatModule>().LocalRoom().ID) {
-    std::string title =
-        fmt::format("{} {}/{}", Translate("chat_join_friend_prefix"), place.PlayersCount, place.MaxPlayers);
-    actions.push_back(PopupController::PopupButton::Neutral(
-        title, [user = m_User] { ChatClient::GetModule<FriendsModule>().RequestJoinToUser(user); },
-        place.PlayersCount < place.MaxPlayers));
-  }
-  actions.push_back(PopupController::PopupButton::Neutral(
-      Translate("chat_delete_friend"), [user = m_User] { RemoveFriendDialogController::Show(user); }));
-  PopupController::Open(*this, actions);
+  if (Friendships().EnableJoinFriend && !room.empty() && room != ChatClient::GetModule<ChatModule>().LocalRoom().ID)
+    actions.AddText(
+        fmt::format("{} {}/{}", engine::Translate("chat_join_friend_prefix"), place.PlayersCount, place.MaxPlayers),
+        [this] { JoinToUser(); }, place.PlayersCount < place.MaxPlayers);
+  actions.Add("chat_delete_friend", [this] { DeleteFriend(); });
+  actions.Show(*menu);
 }
 
 // ---- Requests ----
 
-void FriendRequestItemController::SetRequest(const FriendRequest& request, bool isMine) {
+void FriendRequestItemController::SetRequest(const FriendRequest& request) {
   m_RequestId = request.ID;
-  m_IsMine = isMine;
-  m_ButtonAccept->SetActive(!isMine);
-  const std::string& name = isMine ? request.ToName : request.FromName;
-  m_Title->Show(NicknameManager::GetModifiedNickname(isMine ? request.ToExtId : request.FromExtId,
-                                                     engine::ui::Escaped(name),
-                                                     isMine ? &request.ToAttributes : &request.FromAttributes));
+  title->Show(DecoratedName(request.FromExtId, request.FromName, request.FromAttributes));
 }
-void FriendRequestItemController::Accept() {
-  TellFailure(ChatClient::GetModule<FriendsModule>().AcceptFriendRequest(m_RequestId)).Detach();
+void FriendRequestItemController::OnAccept() { Friendships().AcceptFriendRequest(m_RequestId).Detach(); }
+void FriendRequestItemController::OnDecline() { Friendships().DeclineFriendRequest(m_RequestId).Detach(); }
+
+void MyFriendRequestItemController::SetRequest(const FriendRequest& request) {
+  m_RequestId = request.ID;
+  title->Show(DecoratedName(request.ToExtId, request.ToName, request.ToAttributes));
 }
-void FriendRequestItemController::Decline() {
-  auto& friends = ChatClient::GetModule<FriendsModule>();
-  TellFailure(m_IsMine ? friends.RemoveFriendRequest(m_RequestId) : friends.DeclineFriendRequest(m_RequestId)).Detach();
+void MyFriendRequestItemController::OnDecline() { Friendships().RemoveFriendRequest(m_RequestId).Detach(); }
+
+void FriendsRequestsController::OnChatInitialized() {
+  if (auto* friends = NeedModule<FriendsModule>())
+    m_Listening += friends->OnFriendRequestsUpdate.Add(this, &FriendsRequestsController::SetupFriendRequests);
+}
+void MyFriendsRequestsController::OnChatInitialized() {
+  if (auto* friends = NeedModule<FriendsModule>())
+    m_Listening += friends->OnMyFriendRequestsUpdate.Add(this, &MyFriendsRequestsController::SetupFriendRequests);
 }
 
 // ---- The list ----
 
-void FriendsController::OnEnable() {
-  m_FriendRows.Setup(*m_Friend, *m_Friends);
-  m_RequestRows.Setup(*m_Request, *m_Requests);
-  m_MyRequestRows.Setup(*m_Request, *m_MyRequests);
-  auto* friends = ChatClient::TryGetModule<FriendsModule>();
-  if (!friends) return Rebuild();
-  m_WhileEnabled += friends->OnFriendsUpdate.Add(this, [this](auto&) { Rebuild(); });
-  m_WhileEnabled += friends->OnFriendRequestsUpdate.Add(this, [this](auto&) { Rebuild(); });
-  m_WhileEnabled += friends->OnMyFriendRequestsUpdate.Add(this, [this](auto&) { Rebuild(); });
+void FriendsController::OnChatInitialized() {
+  m_Listening += Friendships().OnFriendsUpdate.Add(this, [this](auto&) { SetupList(); });
+  m_Listening += Friendships().OnFriendRequestsUpdate.Add(this, [this](auto&) { SetupList(); });
   if (auto* clans = Drav::Clans::ClanManager::Instance())  // names carry their tags
-    m_WhileEnabled += clans->OnClansUpdate.Add(this, [this] { Rebuild(); });
+    m_Listening += clans->OnClansUpdate.Add(this, &FriendsController::SetupList);
 }
-void FriendsController::Rebuild() {
+
+void FriendsController::SetupList() {
   auto* module = ChatClient::TryGetModule<FriendsModule>();
-  static const UserList noFriends;
-  static const RequestList noRequests;
-  const UserList& friends = module ? module->Friends() : noFriends;
-  const RequestList& requests = module ? module->FriendRequests() : noRequests;
-  const RequestList& mine = module ? module->MyFriendRequests() : noRequests;
-  m_RequestRows.Rebuild(requests, [](auto& row, const FriendRequest& request) { row.SetRequest(request, false); });
-  m_FriendRows.Rebuild(friends, [](auto& row, const User& user) { row.SetFriend(user); });
-  m_MyRequestRows.Rebuild(mine, [](auto& row, const FriendRequest& request) { row.SetRequest(request, true); });
-  m_NoItems->SetActive(requests.empty() && friends.empty());
+  if (!module || !Running()) return;
+  const RequestList& requests = module->FriendRequests();
+  m_Requests->Fill<FriendRequestItemController>(int(requests.size()),
+                                                [&](auto& row, int index) { row.SetRequest(requests[size_t(index)]); });
+  m_Requests->Object().SetActive(!requests.empty());
+
+  // Each friend keeps his row: its menu may be open while the list changes.
+  std::map<std::string, FriendItemController*> rows;
+  for (auto* row : container->GetAllInChildren<FriendItemController>()) rows[row->ExtId()] = row;
+  for (int place = 0; const User& user : module->Friends()) {
+    auto known = rows.extract(user.ExtID);
+    FriendItemController& row = known ? *known.mapped() : engine::world.Instantiate(*m_Friend, container.get());
+    row.Object().SetSiblingIndex(place++);
+    row.SetFriend(user);
+  }
+  for (auto& [extId, row] : rows) engine::world.Destroy(&row->Object());
+  noItems->SetActive(requests.empty() && module->Friends().empty());
 }
-void FriendsController::AddFriend() { AddFriendDialogController::Show(); }
 
-}  // namespace Friends::UI
+void FriendsController::AddFriend() { ChatDialog::New<AddFriendDialogController>(*this).Show(); }
 
-// ---- Whom the player ignores ----
+}  // namespace TesselChat::Modules::Friends::UI
 
-namespace Blacklist::UI {
+namespace TesselChat::Modules::Blacklist::UI {
 
 DESCRIBE(BlacklistItemController) {
-  FIELD(m_Title);
-  METHOD(Decline);
+  FIELD(title);
+  METHOD(OnDecline);
 }
-DESCRIBE(BlacklistController) { FIELDS(m_Header, m_Users, m_Item); }
+DESCRIBE(BlacklistController) {}
 
 void BlacklistItemController::SetItem(const User& user) {
   m_ExtId = user.ExtID;
-  m_Title->ShowPlain(user.Name);
+  title->ShowPlain(user.Name);
 }
-void BlacklistItemController::Decline() {
-  TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_ExtId)).Detach();
-}
-
-void BlacklistController::OnEnable() {
-  m_Rows.Setup(*m_Item, *m_Users);
-  m_Header->SetActive(false);
-  auto* module = ChatClient::TryGetModule<BlacklistModule>();
-  if (!module) return;
-  m_WhileEnabled += module->OnBlacklistUpdate.Add(this, [this](const std::vector<User>& users) {
-    m_Header->SetActive(!users.empty());
-    m_Rows.Rebuild(users, [](auto& row, const User& user) { row.SetItem(user); });
-  });
+void BlacklistItemController::OnDecline() {
+  ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_ExtId).Detach();
 }
 
-}  // namespace Blacklist::UI
+void BlacklistController::OnChatInitialized() {
+  if (auto* ignored = NeedModule<BlacklistModule>())
+    m_Listening += ignored->OnBlacklistUpdate.Add(this, &BlacklistController::SetupBlacklist);
+}
 
-// ---- The player's own name ----
+}  // namespace TesselChat::Modules::Blacklist::UI
 
-namespace UserEditor::UI {
+namespace TesselChat::Modules::UserEditor::UI {
 
 DESCRIBE(UserLabelController) {
-  FIELDS(m_IdText, m_NameText, m_Edit);
+  FIELDS(idText, nameText, edit);
   METHOD(ShowEditDialog);
   METHOD(CopyId);
 }
 
 void UserLabelController::OnStart() {
-  m_Edit->SetInteractable(Drav::DataTransfer::CurrentMode() == Drav::SceneMode::Garage);
-  ChatClient::OnInitialized.Add(this, [this] {
-    m_Listening.Clear();
-    m_Listening += ChatClient::UserManager->ListenUpdate(this, [this](const UserModel* user) {
-      if (!user || user->ExtId.empty() || user->UserName.empty()) return;
-      m_IdText->ShowPlain(Translate("chat_user_id_prefix") + user->ExtId);
-      m_NameText->ShowPlain(user->UserName);
-    });
-  });
+  Drav::SceneMode mode = Drav::DataTransfer::CurrentMode();
+  edit->SetInteractable(mode != Drav::SceneMode::Single && mode != Drav::SceneMode::Multiplayer);
 }
-void UserLabelController::ShowEditDialog() { EditUserDialog::Show(ChatClient::UserManager->GetUser().UserName); }
+
+void UserLabelController::OnChatInitialized() {
+  if (NeedModule<UserEditorModule>())
+    m_Listening += UserEditorModule::OnUserUpdate(this, [this](const UserModel* user) { OnUpdateUserData(user); });
+}
+
+void UserLabelController::OnUpdateUserData(const UserModel* user) {
+  if (user) UpdateUserData(user->ExtId, user->UserName);
+}
+void UserLabelController::UpdateUserData(const std::string& userId, const std::string& username) {
+  if (userId.empty() || username.empty()) return;
+  idText->ShowPlain(engine::Translate("chat_user_id_prefix") + userId);
+  nameText->ShowPlain(username);
+}
+
+void UserLabelController::ShowEditDialog() {
+  TesselChat::UI::ChatDialog::New<EditUserDialog>(*this).Show(UserEditorModule::CurrentUser().UserName);
+}
 void UserLabelController::CopyId() {
-  engine::input.SetClipboard(ChatClient::UserManager->GetUser().ExtId);
-  TesselChat::UI::ShowToast(Translate("chat_id_copied"));
+  engine::input.SetClipboard(UserEditorModule::CurrentUser().ExtId);
+  TesselChat::UI::ShowToast(engine::Translate("chat_id_copied"));
 }
 
-}  // namespace UserEditor::UI
-
-}  // namespace TesselChat::Modules
+}  // namespace TesselChat::Modules::UserEditor::UI

@@ -1,61 +1,110 @@
 #pragma once
 // The people beside the conversation: the player's own name, friends with their requests, and whom he ignores.
-#include "engine/ui/widgets.h"
-#include "foundation/helpers.h"
-#include "social/chat/chat_module.h"
-#include "social/chat/people_modules.h"
+#include "engine/ui/scroll.h"
+#include "social/ui/chat_view.h"
 
 namespace TesselChat::Modules::Friends::UI {
 
-class FriendItemController : public engine::Component {
-  CLASS(FriendItemController, engine::Component)
+class FriendItemController : public TesselChat::UI::ChatView {
+  CLASS(FriendItemController, ChatView)
  public:
   void SetFriend(const User& user);
-  void OpenChat();  // "click" of the row
+  const std::string& ExtId() const { return m_User.ExtID; }
+  void UpdateBadge();
+  void OpenChat();
   void ShowMenu();
+  void JoinToUser();
+  void DeleteFriend();
 
  protected:
-  void OnCreate() override;
+  void OnChatInitialized() override;
 
  private:
-  void UpdateBadge();
-  engine::Ref<engine::ui::Text> m_Title, m_Subtitle, m_BadgeCounter;
-  engine::Ref<engine::SceneObject> m_Badge, m_SelectedIndicator;
+  void UpdateSelection();
+
+  engine::Ref<engine::ui::Text> title, subtitle, badgeCounter;
+  engine::Ref<engine::SceneObject> menu, badge, onlineIndicator, selectedIndicator;
   User m_User;
-  Chat::ChatRoom m_UserRoom;
+  ChatRoom UserRoom;
 };
 
-class FriendRequestItemController : public engine::Component {  // to the player, or his own
+class FriendRequestItemController : public engine::Component {  // somebody asks the player
   CLASS(FriendRequestItemController, engine::Component)
  public:
-  void SetRequest(const FriendRequest& request, bool isMine);
-  void Accept();
-  void Decline();
+  void SetRequest(const FriendRequest& request);
+  void OnAccept();
+  void OnDecline();
 
  private:
-  engine::Ref<engine::ui::Text> m_Title;
-  engine::Ref<engine::SceneObject> m_ButtonAccept;
+  engine::Ref<engine::ui::Text> title;
   std::string m_RequestId;
-  bool m_IsMine = false;
 };
 
-class FriendsController : public engine::Component {
-  CLASS(FriendsController, engine::Component)
+class MyFriendRequestItemController : public engine::Component {  // the player has asked somebody
+  CLASS(MyFriendRequestItemController, engine::Component)
+ public:
+  void SetRequest(const FriendRequest& request);
+  void OnDecline();
+
+ private:
+  engine::Ref<engine::ui::Text> title;
+  std::string m_RequestId;
+};
+
+class FriendsController : public TesselChat::UI::ChatView {  // those who ask come first
+  CLASS(FriendsController, ChatView)
  public:
   void AddFriend();
 
  protected:
-  void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+  void OnChatInitialized() override;
+  void OnEnable() override { SetupList(); }
 
  private:
-  void Rebuild();
+  void SetupList();
+
+  engine::Ref<engine::ui::Rows> m_Requests;
   engine::Ref<FriendItemController> m_Friend;
-  engine::Ref<FriendRequestItemController> m_Request;
-  engine::Ref<engine::SceneObject> m_Friends, m_Requests, m_MyRequests, m_NoItems;
-  Drav::RowList<FriendItemController> m_FriendRows;
-  Drav::RowList<FriendRequestItemController> m_RequestRows, m_MyRequestRows;
-  engine::Connections m_WhileEnabled;
+  engine::Ref<engine::SceneObject> container, noItems;
+};
+
+}  // namespace TesselChat::Modules::Friends::UI
+
+namespace TesselChat::UI {
+
+class PeopleList : public ChatView {  // its header is seen only above somebody
+  CLASS(PeopleList, ChatView)
+ protected:
+  template <class Row, class Item> void Fill(const std::vector<Item>& items, void (Row::*show)(const Item&)) {
+    if (header) header->SetActive(!items.empty());
+    container->Fill<Row>(int(items.size()), [&](Row& row, int index) { (row.*show)(items[size_t(index)]); });
+  }
+
+ private:
+  engine::Ref<engine::SceneObject> header;
+  engine::Ref<engine::ui::Rows> container;
+};
+
+}  // namespace TesselChat::UI
+
+namespace TesselChat::Modules::Friends::UI {
+
+class FriendsRequestsController : public TesselChat::UI::PeopleList {
+  CLASS(FriendsRequestsController, PeopleList)
+ public:
+  void SetupFriendRequests(const RequestList& list) { Fill(list, &FriendRequestItemController::SetRequest); }
+
+ protected:
+  void OnChatInitialized() override;
+};
+
+class MyFriendsRequestsController : public TesselChat::UI::PeopleList {
+  CLASS(MyFriendsRequestsController, PeopleList)
+ public:
+  void SetupFriendRequests(const RequestList& list) { Fill(list, &MyFriendRequestItemController::SetRequest); }
+
+ protected:
+  void OnChatInitialized() override;
 };
 
 }  // namespace TesselChat::Modules::Friends::UI
@@ -66,43 +115,41 @@ class BlacklistItemController : public engine::Component {
   CLASS(BlacklistItemController, engine::Component)
  public:
   void SetItem(const User& user);
-  void Decline();
+  void OnDecline();
 
  private:
-  engine::Ref<engine::ui::Text> m_Title;
+  engine::Ref<engine::ui::Text> title;
   std::string m_ExtId;
 };
 
-class BlacklistController : public engine::Component {
-  CLASS(BlacklistController, engine::Component)
- protected:
-  void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
+class BlacklistController : public TesselChat::UI::PeopleList {
+  CLASS(BlacklistController, PeopleList)
+ public:
+  void SetupBlacklist(const std::vector<User>& users) { Fill(users, &BlacklistItemController::SetItem); }
 
- private:
-  engine::Ref<engine::SceneObject> m_Header, m_Users;
-  engine::Ref<BlacklistItemController> m_Item;
-  Drav::RowList<BlacklistItemController> m_Rows;
-  engine::Connections m_WhileEnabled;
+ protected:
+  void OnChatInitialized() override;
 };
 
 }  // namespace TesselChat::Modules::Blacklist::UI
 
 namespace TesselChat::Modules::UserEditor::UI {
 
-class UserLabelController : public engine::Component {
-  CLASS(UserLabelController, engine::Component)
+class UserLabelController : public TesselChat::UI::ChatView {
+  CLASS(UserLabelController, ChatView)
  public:
   void ShowEditDialog();
+  void UpdateUserData(const std::string& userId, const std::string& username);
   void CopyId();
 
  protected:
+  void OnChatInitialized() override;
   void OnStart() override;
 
  private:
-  engine::Ref<engine::ui::Text> m_IdText, m_NameText;
-  engine::Ref<engine::ui::Button> m_Edit;
-  engine::Connections m_Listening;
+  void OnUpdateUserData(const UserModel* user);
+  engine::Ref<engine::ui::Text> idText, nameText;
+  engine::Ref<engine::ui::Button> edit;
 };
 
 }  // namespace TesselChat::Modules::UserEditor::UI

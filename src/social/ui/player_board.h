@@ -3,9 +3,17 @@
 #include "engine/ui/scroll.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/base_panel.h"
-#include "level/leaderboards/room_leaderboards.h"
+#include "social/ui/chat_dialogs.h"
 
 namespace Kelto::PlayerRoomBoard {
+
+class PlayerRoomBoardConfig : public engine::Asset {
+  CLASS(PlayerRoomBoardConfig, engine::Asset)
+ public:
+  std::string LeaderboardID;  // of the room's table whose scores are shown
+  Utils::UniversalString LeaderboardName;
+  engine::ui::Picture LeaderboardIcon;
+};
 
 struct PlayerRoomBoardEntry {
   std::string userID, extID, name;
@@ -16,35 +24,64 @@ struct PlayerRoomBoardEntry {
 class PlayerRoomBoardEntryUI : public engine::Component {
   CLASS(PlayerRoomBoardEntryUI, engine::Component)
  public:
-  void Display(const PlayerRoomBoardEntry& entry);
-  void ShowMenu();
+  using Callback = std::function<void(PlayerRoomBoardEntryUI&)>;
+  void Display(const PlayerRoomBoardEntry& entry, Callback callback);
+  const PlayerRoomBoardEntry& Entry() const { return m_Entry; }
+  engine::SceneObject& ActionButton() const { return *m_ButtonAction; }
+  void Click() { m_Callback(*this); }
 
  private:
   engine::Ref<engine::ui::Text> m_TextRank, m_TextName, m_TextScore;
   engine::Ref<engine::SceneObject> m_ButtonAction;
+  engine::ui::Tint _normalColor = engine::ui::White, _highlightColor = engine::ui::White;
   PlayerRoomBoardEntry m_Entry;
+  Callback m_Callback;
 };
 
-class PlayerRoomBoardUI : public Drav::UI::BasePanel {
-  CLASS(PlayerRoomBoardUI, BasePanel)
+class PlayerBoardPopupReportUI : public TesselChat::UI::ChatDialog {
+  CLASS(PlayerBoardPopupReportUI, ChatDialog)
  public:
-  BasePanel& Open() override;
-  void Close() override;
-  std::vector<PlayerRoomBoardEntry> GetEntries() const;
-
- protected:
-  void OnDisable() override;
+  using Callback = std::function<void(bool sent, const std::string& description)>;
+  void Show(Callback callback);
+  void Hide() { Object().SetActive(false); }
+  void OnConfirm() override { End(true, Answer()); }
+  void Close() override { End(false, ""); }
 
  private:
-  using RoomLeaderboardModule = Drav::Gameplay::Multiplayer::Leaderboard::RoomLeaderboardModule;
-  void UpdateBoard();
-  static void LetLookAround(bool look);
+  void End(bool sent, const std::string& description);
+  Callback m_Callback;
+};
 
-  std::string m_LeaderboardID;
-  Utils::UniversalString m_LeaderboardName;
+// The menu for one player.
+class PlayerBoardPopupUI : public engine::Component {
+  CLASS(PlayerBoardPopupUI, engine::Component)
+ public:
+  engine::Event<> OnHide;
+  bool TryShow(const PlayerRoomBoardEntryUI& entryUI);  // false for the player himself
+  bool IsShowed() const { return bool(m_Menu); }
+  void Hide();
+
+ private:
+  void Report(const std::string& extId);
+  engine::Ref<PlayerBoardPopupReportUI> m_Report;
+  engine::Ref<Drav::UI::PopupController> m_Menu;
+};
+
+class PlayerRoomBoardUI : public Drav::UI::BasePanel {  // opens only in a room
+  CLASS(PlayerRoomBoardUI, BasePanel)
+ public:
+  using BasePanel::Open;
+  BasePanel& Open() override;
+  void Close() override;
+  void UpdateBoard();
+  std::vector<PlayerRoomBoardEntry> GetEntries() const;
+
+ private:
+  engine::Ref<PlayerRoomBoardConfig> m_Config;
+  engine::Ref<engine::ui::Image> m_ImageTitle;
   engine::Ref<engine::ui::Text> m_TextTitle;
-  engine::Ref<engine::ui::List> m_Entries;
-  std::vector<PlayerRoomBoardEntry> m_Shown;
+  engine::Ref<engine::ui::Rows> m_Entries;
+  engine::Ref<PlayerBoardPopupUI> m_Popup;
   engine::Connections m_WhileOpen;
 };
 

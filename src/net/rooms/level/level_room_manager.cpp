@@ -19,7 +19,9 @@ DESCRIBE(LocalRoomObjectsCreator) {}
 engine::Task<void> LevelRoomManager::InitializeAsync() {
   if (IsInitialized) co_return;
   // First of all, because a leave or a kick may come while the modules are still being set up.
-  Net().ClientEvents.OnLeaveRoom.Add(this, [this] { FinishLeaving(); });
+  Net().ClientEvents.OnLeaveRoom.Add(this, [this] {
+    if (!IsChangingRooms) FinishLeaving();
+  });
   if (!SpawnManager) SpawnManager = engine::world.FindFirst<::Multiplayer::Gameplay::MultiiplayerSpawnManager>();
   for (ILevelRoomModule* module : Object().GetAllInChildren<ILevelRoomModule>())
     co_await module->InitializeAsync(*this);

@@ -23,6 +23,7 @@ class LevelRoomManager : public engine::Component {
   CLASS(LevelRoomManager, engine::Component)
  public:
   bool IsInitialized = false;
+  bool IsChangingRooms = false;  // leaving this one doesn't lead to the garage then
   engine::Ref<::Multiplayer::Gameplay::MultiiplayerSpawnManager> SpawnManager;
   // The game's own; tests set another before InitializeAsync.
   Bootstrap::Networker* Networker = nullptr;

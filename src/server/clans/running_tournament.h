@@ -9,14 +9,14 @@ namespace Network::Server::Clans::Tournaments {
 
 using Common::Clans::Tournaments::ClanEventData;
 
-class TournamentManager {
+class ITournamentManager {
  public:
-  virtual ~TournamentManager() = default;
+  virtual ~ITournamentManager() = default;
   virtual void AddScore(const std::string& clanId, const std::string& eventId, int32_t score) = 0;
   virtual std::optional<ClanEventData> GetEventData() = 0;  // of the running event
 
   // The running server's, from the start of its clans to its end.
-  static inline TournamentManager* Current = nullptr;
+  static inline ITournamentManager* Current = nullptr;
   // Changes with whatever GetEventData would answer, so that workers can keep a finished answer.
   static inline std::atomic<uint64_t> Revision{1};
 };

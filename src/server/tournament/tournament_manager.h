@@ -1,0 +1,87 @@
+#pragma once
+// The weekly tournament of the clans: each week another event, in which members collect points for their clan. Scores
+// are stored as they come, so a server that starts again goes on where it was. What a clan has won stays with it, as an
+// attribute on the chat server.
+#include <span>
+
+#include "engine/text/date.h"
+#include "server/clans/running_tournament.h"
+#include "server/tournament/events.h"
+
+namespace Network::Server::Clans::Tournaments {
+
+using Common::Clans::Tournaments::ClanEventHistoryEntry;
+
+struct ServerConst {
+  struct Reward {
+    int32_t amount;
+    TournamentRewardType type;
+  };
+  static constexpr double EVENT_LOOP_DELAY = 1;  // seconds
+  static constexpr Reward RewardForFirstPlace{1, TournamentRewardType::GoldTrophy};
+  static constexpr Reward RewardForSecondPlace{1, TournamentRewardType::SilverTrophy};
+  static constexpr Reward RewardForThirdPlace{1, TournamentRewardType::BronzeTrophy};
+  static constexpr Reward RewardForOtherPlaces{0, TournamentRewardType::None};
+  static constexpr std::array<const char*, 53> EVENTS_BY_WEEK_INDEX{
+      // week 1 comes first
+      "cexp", "cdrv", "cdrft", "cexp",  "crel", "cadv", "cexp",  "cdrv",  "clow", "cexp", "cdrft",
+      "crel", "cexp", "clow",  "cadv",  "cexp", "cdrv", "cdrft", "cexp",  "crel", "cadv", "cexp",
+      "cdrv", "clow", "cexp",  "cdrft", "crel", "cexp", "clow",  "cadv",  "cexp", "cdrv", "cdrft",
+      "cexp", "crel", "cadv",  "cexp",  "cdrv", "clow", "cexp",  "cdrft", "crel", "cexp", "clow",
+      "cadv", "cexp", "cdrv",  "cdrft", "cexp", "crel", "cadv",  "cexp",  "cdrv"};
+};
+
+struct StateSnapshot {  // of the running event, as it is stored
+  CLASS(StateSnapshot, void)
+  std::string EventId;
+  int64_t EndAt = 0;                       // Unix seconds
+  std::map<std::string, int32_t> Entries;  // points by clan; also of clans that the chat server doesn't list just now
+  bool IsValid() const { return !EventId.empty() && EndAt > 0; }
+  std::string ToDebugString() const;
+};
+
+struct IRewardCalculator {
+  virtual ~IRewardCalculator() = default;
+  virtual void Calculate(std::span<ServerClanEntry> entries) const = 0;  // highest score first
+};
+struct SimpleRewardCalculator final : IRewardCalculator {  // a trophy each for the first three that have points
+  void Calculate(std::span<ServerClanEntry> entries) const override;
+};
+
+class TournamentManager final : public ITournamentManager, public engine::Living {
+ public:
+  static constexpr const char* SAVE_KEY_SNAPSHOT_STATE = "clan_tournament_snapshot_state";
+
+  explicit TournamentManager(Clans::ClanManager& clans) : ClanManager(clans) {}
+  ~TournamentManager() override;  // the event doesn't end: the next start goes on with it
+  engine::Task<void> InitializeAsync();
+
+  Clans::ClanManager& ClanManager;
+  std::function<engine::DateTime()> UtcNow = &engine::DateTime::UtcNow;
+  int64_t UnixNow() const { return UtcNow().ToUnix(); }
+
+  BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
+  void AddScore(const std::string& clanId, const std::string& eventId, int32_t score) override;
+  std::optional<ClanEventData> GetEventData() override;
+  static std::string GetEventIdByWeekIndex(int week);
+
+  // For the event.
+  std::optional<int32_t> TryGetScoreFromSnapshot(const std::string& clanId) const;
+  void TakeSnapshot(const BaseEvent& event);
+  void CalculateRewards(std::span<ServerClanEntry> entries) const { m_RewardCalculator->Calculate(entries); }
+
+ private:
+  engine::Task<void> WatchLoop();
+  void InitializeEvent(int64_t notBefore);
+  void AddEventInHistoryClans(const BaseEvent& event);
+  void LoadSnapshot();
+  void ClearSnapshot();
+
+  std::unique_ptr<BaseEvent> m_CurrentEvent;
+  std::unique_ptr<IRewardCalculator> m_RewardCalculator = std::make_unique<SimpleRewardCalculator>();
+  StateSnapshot m_Snapshot;
+  bool m_KnowsClans = false;                                                     // the chat server has answered
+  std::map<std::string, std::vector<ClanEventHistoryEntry>> m_WrittenHistories;  // by clan
+};
+
+}  // namespace Network::Server::Clans::Tournaments

@@ -1,0 +1,45 @@
+#pragma once
+// What is seen of the chat while its window is closed: the last lines, and the number of what waits.
+#include "social/ui/chat_window.h"
+
+namespace TesselChat::Modules::Chat::UI {
+
+// On the button that opens the chat: the most personal comes first.
+class ChatNotification : public TesselChat::UI::ChatView {
+  CLASS(ChatNotification, ChatView)
+ protected:
+  void OnCreate() override;
+  void OnChatInitialized() override;
+
+ private:
+  void Refresh();
+  engine::Ref<engine::ui::Plate> m_Badge;
+  engine::Ref<engine::ui::Text> m_BadgeCounter;
+  int _numberLimit = 9;
+  engine::ui::Tint _colorGlobalChat{engine::Color{0, 0, 1, 1}}, _colorPrivateChat{engine::Color{0, 1, 0, 1}};
+  engine::ui::Tint _colorClanChat = _colorPrivateChat, _colorFriendshipRequest = _colorPrivateChat;
+};
+
+// As many lines of one conversation as there is room for.
+class ChatLogController : public TesselChat::UI::ChatView {
+  CLASS(ChatLogController, ChatView)
+ public:
+  void OpenChat();
+
+ protected:
+  void OnChatInitialized() override;
+  void OnUpdate() override;
+
+ private:
+  void OnMessage(const ChatRoom& room, const ChatEntry& message);
+  void Trim();
+  bool IsWanted() const;  // nothing else covers its place
+
+  engine::Ref<engine::SceneObject> m_View;
+  engine::Ref<ChatLogItemController> logItem;
+  engine::Ref<engine::ui::RectTransform> logContainer;  // stands in a box as high as the lines may grow
+  engine::Key ChatEnterKey = engine::Key::T;
+  ChatRoom _chatToLog;
+};
+
+}  // namespace TesselChat::Modules::Chat::UI

@@ -1,0 +1,127 @@
+#include "social/ui/chat_messages.h"
+
+#include <algorithm>
+
+#include "clans/clan_manager.h"
+#include "clans/nickname_manager.h"
+#include "engine/core/random.h"
+#include "engine/text/localization.h"
+#include "social/ui/chat_dialogs.h"
+
+namespace TesselChat::Modules::Chat::UI {
+
+using Drav::Clans::ClanManager;
+using namespace TesselChat::UI;
+
+DESCRIBE(ChatLine) { FIELDS(placeholder, adminIndicator, UserColor, OutUserColor, content); }
+DESCRIBE(ChatLogItemController) {}
+DESCRIBE(MessageItemController) {
+  FIELDS(menuTarget, selectionOutline);
+  METHOD(ShowMenu);
+}
+DESCRIBE(SystemMessageItemController) { FIELD(content); }
+
+bool IsFromIgnored(const ChatEntry& entry) { return entry.Type == TypeMessage::MSG && IsIgnored(entry.From); }
+
+void ChatLine::Write(bool isAdmin, const std::string& userName, const UserMessage& message) {
+  const uint32_t tint = (message.IsOut ? OutUserColor : UserColor).Value;  // red is the lowest byte
+  std::string color = fmt::format("{:02X}{:02X}{:02X}", tint & 255, tint >> 8 & 255, tint >> 16 & 255);
+  content->Show(engine::FormatText(placeholder, isAdmin ? adminIndicator : "", color, userName,
+                                   engine::ui::Escaped(message.Text)));
+}
+
+// ---- A player's words ----
+
+void MessageItemController::SetMessage(const ChatEntry& chatMessage, engine::ui::Tint containerColor) {
+  m_Message = chatMessage;
+  const UserMessage* words = WordsOf(m_Message);
+  if (!words) return;
+  Get<engine::ui::Plate>()->SetFill(containerColor);
+  const std::string &from = m_Message.From, &room = m_Message.To;
+  if (ClanManager* clans = ClanManager::Instance())
+    Write(clans->IsOwnerInClan(room, from), DecoratedName(from, words->Name, words->Attributes), *words);
+  else
+    Write(ChatClient::GetModule<ChatModule>().GetUser(room, from).IsAdmin, engine::ui::Escaped(words->Name), *words);
+  _isMenuEnabled = !words->IsOut && m_Message.Type != TypeMessage::MSG_PRIVATE;
+  menuTarget->SetActive(_isMenuEnabled);
+}
+
+void MessageItemController::ShowMenu() {
+  if (!_isMenuEnabled) return;
+  const std::string &from = m_Message.From, &room = m_Message.To;
+  PlayerMenu menu(*this);
+  if (!IsFriend(from)) menu.Add("chat_add_to_friend", [this] { AddFriend(); });
+  menu.AddIgnoring(
+      from, [this] { AddBlacklist(); }, [this] { RemoveBlacklist(); });
+  menu.AddNegative("chat_report", [this] { Report(); });
+  if (ClanManager* clans = ClanManager::Instance(); clans && clans->IsClanChatRoom(room)) {
+    if (clans->IsOwner()) menu.AddNegative("key_exclude", [from] { ExcludeClanMember(from); });
+  } else if (ChatClient::GetModule<ChatModule>().GetUser(room, ChatClient::UserManager->GetUser().ExtId).IsAdmin) {
+    menu.AddNegative("chat_kick", [this] { KickUser(); });
+  }
+  selectionOutline->SetActive(true);
+  menu.Show(*menuTarget, [this] { selectionOutline->SetActive(false); });
+}
+
+void MessageItemController::AddFriend() {
+  TellFailure(ChatClient::GetModule<FriendsModule>().SendFriendRequest(m_Message.From)).Detach();
+}
+void MessageItemController::AddBlacklist() {
+  ChatDialog::New<Blacklist::UI::AddBlacklistDialogController>(*this).Show({m_Message.From, WordsOf(m_Message)->Name});
+}
+void MessageItemController::RemoveBlacklist() {
+  TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_Message.From)).Detach();
+}
+void MessageItemController::Report() { ChatDialog::New<ReportDialogController>(*this).Show(m_Message); }
+void MessageItemController::KickUser() {
+  TellFailure(ChatClient::GetModule<ChatModule>().KickUser(m_Message.From, m_Message.To)).Detach();
+}
+void MessageItemController::ExcludeClanMember(const std::string& userId) {
+  if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(userId);
+}
+
+// ---- The server's ----
+
+void SystemMessageItemController::SetMessage(const ChatEntry& chatMessage) {
+  auto* notice = dynamic_cast<const SystemMessage*>(chatMessage.Content.get());
+  if (!notice) return;
+  std::string name = engine::ui::Escaped(notice->UserName);
+  switch (notice->Description) {
+    case SystemDescType::MUTE: return content->ShowTerm("chat_system_mute_placeholder", notice->Time / 60000);
+    case SystemDescType::OBSCENT: return content->ShowTerm("chat_system_obscent");
+    case SystemDescType::REPORT:
+      if (notice->MaxCount == 0) return content->ShowTerm("chat_report_sent");
+      return content->ShowTerm("chat_system_report_placeholder", name, notice->MaxCount);
+    case SystemDescType::KICK:
+      if (Kelto::Nickname::NicknameManager::IsThisPlayer(notice->UserExtId))
+        return content->ShowTerm("chat_system_report_kick");
+      return content->ShowTerm("chat_system_user_kicked_placeholder", name);
+    case SystemDescType::REPORT_REPEATED: return content->ShowTerm("chat_report_sent", name);
+    case SystemDescType::REPORT_LIMIT: return content->ShowTerm("chat_system_report_limit", name);
+    case SystemDescType::FLOOD: return content->ShowTerm("chat_system_flood");
+  }
+}
+
+// ---- Colours ----
+
+engine::Color UsersColors::GetUserColor(const std::string& extId) {
+  if (auto known = UserColors.find(extId); known != UserColors.end()) return known->second;
+  constexpr int patience = 200;  // then any bright one will do
+  for (int attempt = 0;; ++attempt) {
+    auto part = [] { return engine::random.Range(0.f, 1.f); };
+    engine::Color color{part(), part(), part(), 1};
+    if (!IsColorTooDark(color) && (attempt >= patience || !IsColorTooSimilar(color))) return UserColors[extId] = color;
+  }
+}
+bool UsersColors::IsColorTooSimilar(const engine::Color& color) {
+  return std::ranges::any_of(UserColors, [&](auto& user) {
+    const engine::Color& other = user.second;
+    return std::max({std::abs(other.r - color.r), std::abs(other.g - color.g), std::abs(other.b - color.b)}) <
+           ColorStep;
+  });
+}
+bool UsersColors::IsColorTooDark(const engine::Color& color) {
+  return std::max({color.r, color.g, color.b}) < MinColorValue;
+}
+
+}  // namespace TesselChat::Modules::Chat::UI

@@ -1,0 +1,71 @@
+#pragma once
+// Lines of a conversation: a player's words with what can be done about their writer, and notices of the server.
+#include "social/ui/chat_view.h"
+
+namespace TesselChat::Modules::Chat::UI {
+
+inline const UserMessage* WordsOf(const ChatEntry& entry) {  // none for a notice
+  return dynamic_cast<const UserMessage*>(entry.Content.get());
+}
+bool IsFromIgnored(const ChatEntry& entry);  // private words are shown all the same
+
+class ChatLine : public engine::Component {
+  CLASS(ChatLine, engine::Component)
+ protected:
+  void Write(bool isAdmin, const std::string& userName, const UserMessage& message);
+
+ private:
+  std::string placeholder = "{0} <color=#{1}><size=12>{2}:</size></color> {3}";  // mark, colour, name, words
+  std::string adminIndicator = "<size=14><sprite=0></size>";
+  engine::ui::Tint UserColor, OutUserColor;  // of names
+  engine::Ref<engine::ui::Text> content;
+};
+
+class ChatLogItemController : public ChatLine {  // beside the play
+  CLASS(ChatLogItemController, ChatLine)
+ public:
+  void SetMessage(bool isAdmin, const std::string& userName, const UserMessage& messageContent) {
+    Write(isAdmin, userName, messageContent);
+  }
+};
+
+class MessageItemController : public ChatLine {  // in the window
+  CLASS(MessageItemController, ChatLine)
+ public:
+  void SetMessage(const ChatEntry& chatMessage, engine::ui::Tint containerColor);
+  const ChatEntry& ChatMessage() const { return m_Message; }
+
+  void ShowMenu();
+  void AddFriend();
+  void AddBlacklist();
+  void RemoveBlacklist();
+  void Report();
+  void KickUser();
+  static void ExcludeClanMember(const std::string& userId);
+
+ private:
+  engine::Ref<engine::SceneObject> menuTarget, selectionOutline;
+  ChatEntry m_Message;
+  bool _isMenuEnabled = false;
+};
+
+class SystemMessageItemController : public engine::Component {
+  CLASS(SystemMessageItemController, engine::Component)
+ public:
+  void SetMessage(const ChatEntry& chatMessage);
+
+ private:
+  engine::Ref<engine::ui::Text> content;
+};
+
+// A bright colour for each player, none like another while there is room for that.
+struct UsersColors {
+  static constexpr float ColorStep = 0.1f, MinColorValue = 0.7f;
+  static inline std::map<std::string, engine::Color> UserColors;  // by external id
+
+  static engine::Color GetUserColor(const std::string& extId);
+  static bool IsColorTooSimilar(const engine::Color& color);
+  static bool IsColorTooDark(const engine::Color& color);
+};
+
+}  // namespace TesselChat::Modules::Chat::UI

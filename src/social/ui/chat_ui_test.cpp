@@ -1,0 +1,137 @@
+// The chat's windows as a player uses them, with the stand-in of the chat's server.
+#include "engine/ui/testing.h"
+#include "foundation/game_settings.h"
+#include "social/testing.h"
+#include "social/ui/chat_dialogs.h"
+#include "social/ui/chat_log.h"
+#include "social/ui/people_panels.h"
+
+using namespace TesselChat;
+using namespace TesselChat::Modules::Chat::UI;
+using engine::ui::Text;
+
+namespace {
+
+// A player, and somebody else in the room of everybody.
+struct ChatScreen : Drav::Chat::Testing::ChatWorld {
+  std::optional<engine::ui::Stage> Stage;
+  engine::SceneObject* Scene = nullptr;
+
+  ChatScreen() {
+    Kiv::GameSettings::SetMobilePlatform(false);
+    Stage.emplace();
+    REQUIRE(Login());
+    Scene = engine::content.New("chat/garage");
+    AddOther();
+    OtherEnters("global");
+    REQUIRE(StepUntil([&] { return Module().GetUser("global", OtherExtId()).IsOnline; }));
+  }
+  template <class T> T& Find() { return *Scene->GetInChildren<T>(); }
+  static Text* Shown(std::string_view words) {
+    for (Text* text : engine::world.FindAll<Text>())
+      if (text->Shown().find(words) != std::string::npos) return text;
+    return nullptr;
+  }
+  bool Shows(std::string_view words) {
+    return StepUntil([&] { return Shown(words); });
+  }
+  void Click(std::string_view words) {
+    CAPTURE(words);
+    REQUIRE(Shows(words));
+    Stage->Wait(0.3f);
+    Stage->Click(*Shown(words));
+    Stage->Wait(0.3f);
+  }
+  void OtherWrites(const char* text) { OtherSays(TypeMessage::MSG, Content({{"text", text}}), "global"); }
+};
+
+}  // namespace
+
+TEST_CASE("words wait beside the play, are read in the window, and can't be sent too fast") {
+  ChatScreen screen;
+  engine::SceneObject& badge = *screen.Scene->FindChild("chatBadge");
+  screen.OtherWrites("<size=90>big");
+  CHECK(screen.Shows(engine::ui::Escaped("<size=90>big")));
+  CHECK(badge.Active());
+
+  screen.Find<ChatLogController>().OpenChat();
+  screen.Stage->Wait(0.3f);
+  CHECK(!badge.ActiveSelf());
+  for (int i = 0; i < screen.Module().MessagesLimit; ++i) {
+    screen.Stage->Type("line " + std::to_string(i));
+    screen.Stage->Press(engine::Key::Return);
+    CHECK(screen.Shows("</color> line " + std::to_string(i)));
+  }
+  screen.Stage->Type("one more");
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(screen.Shows("You can write again in"));
+  CHECK(screen.Find<engine::ui::InputField>().Value() == "one more");
+  screen.Stage->Press(engine::Key::Escape);
+  CHECK(!screen.Find<ChatPanel>().IsOpen());
+}
+
+TEST_CASE("the menu of a line makes friends and silences its writer") {
+  ChatScreen screen;
+  screen.Find<ChatPanel>().Open();
+  screen.OtherWrites("hello there");
+  screen.Click("hello there");
+  CHECK(!screen.Shown("Remove"));  // nobody leads the room of everybody
+  screen.Click("Make friends");
+  auto& friends = ChatClient::GetModule<FriendsModule>();
+  REQUIRE(screen.StepUntil([&] { return friends.MyFriendRequests().size() == 1; }));
+  screen.OtherSays(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", friends.MyFriendRequests()[0].ID}}));
+  REQUIRE(screen.StepUntil([&] { return friends.IsFriend(screen.OtherExtId()); }));
+
+  screen.Click("hello there");
+  CHECK(!screen.Shown("Make friends"));
+  screen.Click("Ignore");
+  screen.Click("Yes");
+  CHECK(screen.StepUntil([&] { return !screen.Shown("hello there"); }));
+
+  screen.Find<ChatController>().SetMinimized(false);
+  CHECK(screen.Shows(engine::Translate("key_garage")));  // where the friend is
+  screen.Find<ChatPanel>().ShowPeople(1);
+  screen.Stage->Wait(0.1f);
+  screen.Find<Modules::Blacklist::UI::BlacklistItemController>().OnDecline();
+  CHECK(screen.Shows("hello there"));
+}
+
+TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
+  ChatScreen screen;
+  screen.Find<ChatPanel>().Open();
+  screen.Find<ChatController>().SetMinimized(false);
+  screen.Click("Make friends");
+  screen.Stage->Type("nobody");
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(screen.Shows("There is no such player"));
+  CHECK(screen.StepUntil([] { return !engine::world.FindFirst<UI::ChatDialog>(); }));
+
+  ChatClient::GetModule<FriendsModule>().OnRequestJoinToUser(User());  // no lobby is there
+  CHECK(screen.StepUntil([&] { return !screen.Scene->FindChild("joinUserIndicator")->Active(); }));
+
+  screen.StopServer();
+  engine::LogCapture log;
+  CHECK(screen.Scene->FindChild("connectionDialog")->Active());
+  screen.Find<ChatController>().SendMessage("anybody?");
+  CHECK(screen.StepUntil([&] { return screen.Find<engine::ui::InputField>().Value() == "anybody?"; }));
+}
+
+TEST_CASE("a frame around a conversation follows its size") {
+  ChatScreen screen;
+  engine::content.AddFile("test/frame.json", R"({ "test/frame": { "box": "fill", "fill": "board",
+    "ChatWindowController": { "chatController": "panel.window" }, "children": [ { "chat/panel panel": null },
+      { "box chatHeader": null }, { "iconButton maximizeButton": "#friends" }, { "box maximizeButtonTip": null } ] } })");
+  engine::SceneObject& frame = *screen.Stage->New("test/frame");
+  screen.Stage->Wait(0.1f);
+  CHECK(frame.FindChild("maximizeButton")->Get<engine::ui::Button>()->IsInteractable());
+  CHECK(!frame.FindChild("chatHeader")->Active());
+  frame.Get<ChatWindowController>()->ToggleChat();
+  CHECK(frame.FindChild("chatHeader")->Active());
+  CHECK(!frame.FindChild("maximizeButton")->Active());
+}
+
+TEST_CASE("players keep their bright colours, also when there are more of them than colours") {
+  engine::Color first = UsersColors::GetUserColor("0");
+  for (int i = 0; i < 1000; ++i) REQUIRE(!UsersColors::IsColorTooDark(UsersColors::GetUserColor(std::to_string(i))));
+  CHECK(UsersColors::GetUserColor("0") == first);
+}

@@ -1,0 +1,121 @@
+#include "social/ui/chat_view.h"
+
+#include <algorithm>
+
+#include "clans/nickname_manager.h"
+#include "engine/text/localization.h"
+#include "social/chat/service_modules.h"
+
+namespace TesselChat::UI {
+
+DESCRIBE(ChatView) {}
+DESCRIBE(ToastController) { FIELDS(container, title, fadeDuration, toastDuration); }
+DESCRIBE(ConnectionController) { FIELD(connectionDialog).Optional(); }
+
+std::string FailureText(const std::exception& error) {
+  if (dynamic_cast<const ChatUnreachable*>(&error)) return engine::Translate("chat_offline");
+  std::string_view word = error.what();
+  if (word == "USER_NOT_FOUND") return engine::Translate("chat_user_not_found");
+  if (word == "CANT_ADD_YOURSELF") return engine::Translate("chat_add_friend_error_yourself");
+  return std::string(word);
+}
+
+void ShowToast(const std::string& text) {
+  if (auto* utilities = ChatClient::TryGetModule<UtilsModule>()) utilities->ShowToast(text);
+}
+
+engine::Task<void> TellFailure(engine::Task<void> request) {
+  try {
+    co_await request;
+  } catch (const std::exception& error) {
+    ShowToast(FailureText(error));
+  }
+}
+
+bool IsFriend(const std::string& extId) {
+  auto* friends = ChatClient::TryGetModule<FriendsModule>();
+  return friends && friends->IsFriend(extId);
+}
+bool IsIgnored(const std::string& extId) {
+  auto* ignored = ChatClient::TryGetModule<BlacklistModule>();
+  return ignored && ignored->IsIgnored(extId);
+}
+
+std::string DecoratedName(const std::string& extId, const std::string& name,
+                          const std::map<std::string, std::string>& attributes) {
+  return Kelto::Nickname::NicknameManager::GetModifiedNickname(extId, engine::ui::Escaped(name), &attributes, true);
+}
+
+// ---- A menu ----
+
+void PlayerMenu::AddText(std::string title, Action action, bool isActive) {
+  auto run = [owner = engine::Ref(&m_Owner), action = std::move(action)] {
+    if (owner) action();
+  };
+  m_Actions.push_back(Drav::UI::PopupController::PopupButton::Neutral(std::move(title), run, isActive));
+}
+void PlayerMenu::Add(const char* term, Action action) { AddText(engine::Translate(term), std::move(action)); }
+void PlayerMenu::AddNegative(const char* term, Action action) {
+  Add(term, std::move(action));
+  m_Actions.back().What = Drav::UI::PopupController::PopupButton::Kind::Negative;
+}
+void PlayerMenu::AddIgnoring(const std::string& extId, Action ignore, Action listenAgain) {
+  IsIgnored(extId) ? Add("chat_not_ignore", std::move(listenAgain)) : Add("chat_ignore", std::move(ignore));
+}
+
+Drav::UI::PopupController* PlayerMenu::Show(const engine::SceneObject& target, Action onClose) const {
+  auto* popup = Drav::UI::PopupController::Open(*target.Get<engine::ui::RectTransform>(), m_Actions);
+  if (popup && onClose) popup->OnClose.Add(&m_Owner, std::move(onClose));
+  return popup;
+}
+
+// ---- Views ----
+
+void ChatView::OnCreate() {
+  ChatClient::OnInitialized.Add(this, [this] {
+    m_Listening.Clear();
+    OnChatInitialized();
+  });
+}
+
+void ToastController::OnCreate() {
+  container->SetAlpha(0);
+  ChatView::OnCreate();
+}
+
+void ToastController::OnChatInitialized() {
+  if (auto* utilities = NeedModule<UtilsModule>())
+    m_Listening += utilities->OnMessage.Add(this, &ToastController::Show);
+}
+
+void ToastController::Show(const std::string& message) {
+  if (ChatClient::GetModule<UtilsModule>().CustomMessageHandlerEnabled) return;
+  title->ShowPlain(message);
+  container->Object().SetActive(true);
+  Fade(0, 1).Detach();
+  HideLater().Detach();
+}
+
+engine::Task<void> ToastController::Fade(float from, float to) {
+  for (float elapsed = 0; elapsed < fadeDuration; co_await engine::NextFrame()) {
+    elapsed += engine::loop.Time.Delta;
+    container->SetAlpha(std::lerp(from, to, std::min(elapsed / fadeDuration, 1.f)));
+  }
+  container->SetAlpha(to);
+}
+
+engine::Task<void> ToastController::HideLater() {
+  co_await engine::Delay(toastDuration);
+  co_await Fade(1, 0);
+  container->Object().SetActive(false);
+}
+
+void ConnectionController::OnChatInitialized() {
+  auto* utilities = NeedModule<UtilsModule>();
+  if (!utilities || !connectionDialog) return;
+  connectionDialog->SetActive(!utilities->IsConnected());
+  m_Listening += utilities->OnConnectionStateChanged.Add(
+      this, [this](bool connected) { connectionDialog->SetActive(!connected); });
+}
+
+}  // namespace TesselChat::UI
