@@ -13,6 +13,7 @@
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
+#include "data/player_data.h"
 #include "economy/offers/offers.h"
 #include "economy/universal_reward.h"
 #include "engine/scene/content.h"
@@ -56,6 +57,12 @@ static void ConnectPlatform() {
   services.MarkGameplayStop = [] { GameReadyAPI::GameplayStop(); };
   services.ShowInterstitial = ShowInterstitial;
   services.InitializeIdentity = [] { return Network::Client::Data::LocalUserIdentity::InitializeAsync(); };
+  Network::Client::Data::LocalUserIdentity::PortalUserId = [] {
+    return GameSDK::CurrentUser ? std::optional(GameSDK::CurrentUser->UniqueID) : std::nullopt;
+  };
+  PlayerData::PortalNickName = [] {
+    return GameSDK::IsAuthorized && GameSDK::CurrentUser ? GameSDK::CurrentUser->Name : std::string();
+  };
 
   GameControl::IsTimePaused = [] { return TimeManager::IsPaused(); };
   GameControl::SetTimePaused = [](bool pause) { pause ? TimeManager::Pause() : TimeManager::Unpause(); };

@@ -154,6 +154,7 @@ class TuningConstants {
   static const std::map<NumberPlateType, std::string> PlatePaths, PlateIconsPaths;
   static const std::map<ESuspensionType, std::string> SuspensionIconsPaths;
   static constexpr const char* SMOKE_EFFECT_PATH = "tuning/smoke";
+  static constexpr const char *TUNING_NONE_BUTTON_ICON = "tuning/None", *BEEP_ICON_PATH = "tuning/Beep";
   static constexpr int MAX_PLATE_NUMBER_LENGHT = 6, MaxPlateAreaLenght = 3;
 };
 struct ESuspensionTypeExtensions {

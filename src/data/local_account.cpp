@@ -1,9 +1,10 @@
 #include "data/local_account.h"
 
-#include <ctime>
+#include <algorithm>
 
 #include "data/ordered_file.h"
 #include "engine/platform/files.h"
+#include "foundation/clock.h"
 
 namespace Network::Client::Data {
 
@@ -31,7 +32,8 @@ engine::Task<SignInStatus> LocalAccountService::Authenticate(bool interactive) {
 
 std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform) {
   constexpr int64_t lasts = 3600, renewBefore = 600;  // seconds
-  int64_t now = std::time(nullptr);
+  // The server judges by its own clock. A device's may be hours behind; ours of the server lags after a sleep.
+  int64_t now = std::max(Drav::ServerClock::Timestamp(), Drav::ServerClock::DeviceTime());
   if (m_Key && (m_TokenPlatform != ToIndex(platform) || m_TokenExpires < now + renewBefore)) {
     m_TokenPlatform = ToIndex(platform);
     m_TokenExpires = now + lasts;

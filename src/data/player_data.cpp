@@ -3,6 +3,7 @@
 #include "app/game_events.h"
 #include "customisation/decal_data_utility.h"
 #include "data/game_data.h"
+#include "data/saved_document.h"
 #include "data/tuning_fields.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
@@ -106,14 +107,16 @@ void PlayerData::SetInstalledSuspensionIndex(const std::string& vehicleId, int i
 
 // ---- Upgrades, fuel, ownership ----
 
+static SavedDocument<PlayerData::VehicleUpgradeData> UpgradesOf(const std::string& vehicleId) {
+  return {Save::SAVE_KEY_VEHICLE_UPGRADE_DATA + vehicleId, "Upgrades of " + vehicleId, engine::PlainFormat};
+}
 PlayerData::VehicleUpgradeData PlayerData::GetUpgradeData(const std::string& vehicleId) {
   VehicleUpgradeData data;
-  std::string text = Saves().GetString(Save::SAVE_KEY_VEHICLE_UPGRADE_DATA + vehicleId, "");
-  if (!engine::IsBlank(text)) engine::Load(data, text, engine::PlainFormat, "upgrades of " + vehicleId);
+  UpgradesOf(vehicleId).Load(data);
   return data;
 }
 void PlayerData::SetUpgradeData(const std::string& vehicleId, const VehicleUpgradeData& data) {
-  Saves().SetString(Save::SAVE_KEY_VEHICLE_UPGRADE_DATA + vehicleId, engine::Save(data, engine::PlainFormat));
+  UpgradesOf(vehicleId).Save(data);
 }
 
 VehicleData PlayerData::GetVehicleData(const VehicleConfigurationBase& vehicle) {

@@ -1,6 +1,9 @@
 #include "data/player_data.h"
 
 #include <doctest/doctest.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "app/game_events.h"
 #include "customisation/decal_catalogue.h"
@@ -8,6 +11,7 @@
 #include "customisation/number_plates.h"
 #include "data/constants.h"
 #include "data/game_data.h"
+#include "data/local_account.h"
 #include "data/other_save_providers.h"
 #include "data/text_save_provider.h"
 #include "data/tuning_fields.h"
@@ -15,6 +19,7 @@
 #include "engine/platform/preferences.h"
 #include "engine/text/format.h"
 #include "engine/types/document.h"
+#include "foundation/clock.h"
 #include "foundation/json_packer.h"
 
 using namespace Drav::Data;
@@ -188,6 +193,7 @@ TEST_CASE_FIXTURE(PlayerFixture, "upgrade ladders and levels") {
   CHECK(PlayerData::GetUpgradeData("car") == levels);
   Saves->Values["vehicle_upgrade_datacar"] = "{{";
   CHECK(PlayerData::GetUpgradeData("car").EngineFuel.Index == 0);
+  CHECK(Saves->Values["vehicle_upgrade_datacar_damaged"] == "{{");  // the next upgrade would write over it
 }
 
 TEST_CASE_FIXTURE(PlayerFixture, "single values of the player") {
@@ -214,6 +220,21 @@ TEST_CASE_FIXTURE(PlayerFixture, "single values of the player") {
   CHECK(PlayerData::GetNickName() == name);
   CHECK(PlayerData::Money().Get() == 500);
   CHECK(PlayerData::Crystals().Get() == 100);
+}
+
+TEST_CASE("a device whose clock is behind still proves its account to the server") {
+  using namespace Network::Client::Data;
+  const std::string folder = "/tmp/account_test_" + std::to_string(getpid());
+  std::filesystem::create_directories(folder);
+  LocalAccountService account(folder);
+  account.Authenticate(true).Detach();
+  const int64_t onServer = Drav::ServerClock::DeviceTime() + 3 * 3600;
+  auto before = std::exchange(Drav::ServerClock::Timestamp, [=] { return onServer; });
+  auto claims = engine::ReadToken(account.Token(Network::Common::Data::IdentityPlatform::Google), onServer);
+  Drav::ServerClock::Timestamp = before;
+  std::filesystem::remove_all(folder);
+  REQUIRE(claims);
+  CHECK(claims->Id == account.UserId());
 }
 
 TEST_CASE("constants") {

@@ -5,7 +5,6 @@
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
-#include "vehicle/number_plate.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Kelto::RewardSystem {
@@ -79,7 +78,7 @@ DESCRIBE(RewardView) {
   FIELD(_rewardUI);
   FIELD(m_TextVehicle).Optional();
 }
-DESCRIBE(NumberPlateRewardView) {}
+DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
   FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations);
@@ -151,8 +150,7 @@ void RewardView::Initialize(BaseRewardData& data) {
   if (vehicle && m_TextVehicle) m_TextVehicle->Show(NameOfCar(vehicle->Config()));
 }
 void NumberPlateRewardView::Initialize(BaseRewardData& data) {
-  if (auto* plate = Expect<NumberPlateRewardData>(data))
-    ShowIcon(engine::ui::FindPicture(VehicleManagment::PlatePicture(plate->PlateData)));
+  if (auto* plate = Expect<NumberPlateRewardData>(data)) m_NumberPlateUI->Display(plate->PlateData);
 }
 
 static std::string_view TemplateFor(const BaseRewardData& data) {

@@ -2,6 +2,7 @@
 // How rewards look: one widget for a Reward anywhere, and the screen on which the player takes what was won.
 #include <vector>
 
+#include "customisation/plates/number_plate_ui.h"
 #include "economy/universal_reward.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
@@ -110,6 +111,9 @@ class NumberPlateRewardView : public BaseRewardView {
   CLASS(NumberPlateRewardView, BaseRewardView)
  public:
   void Initialize(BaseRewardData& data) override;
+
+ private:
+  engine::Ref<Kelto::NumberPlateSystem::NumberPlateUI> m_NumberPlateUI;
 };
 
 struct RewardViewFactory {

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "app/net/network_config.h"
@@ -110,10 +111,13 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     };
     CHECK(server.Ask("POST", "/getsaves", ann.Get()) == std::pair(200, fresh(ann)));
     std::string values =
-        R"({"a":"007","b":"true","c":"True","d":"-12","e":"12345678901234567890123456","f":"0.1","g":"1.50","h":"","i":"9999999999","j":"é\n"})";
+        R"({"a":"007","b":"true","c":"True","d":"-12","e":"12345678901234567890123456","f":"0.1","g":"1.50","h":"","i":"9999999999","j":"é\n",)"
+        R"("k":"-0","l":"1E+10","m":"1e+10","n":"1E-07","o":"16777216","p":"NaN","a.b":"1","$set":"2"})";
     CHECK(server.Ask("POST", "/setsaves", ann.Set(values)) == std::pair(200, std::string(R"({"ok":true})")));
     JsonValue saved = *engine::ParseJson(server.Ask("POST", "/getsaves", ann.Get()).second);
-    CHECK(saved["SaveData"] == *engine::ParseJson(values));
+    const JsonValue sent = *engine::ParseJson(values);
+    CHECK(saved["SaveData"].Size() == sent.Size());
+    for (const JsonValue& value : sent.Items()) CHECK(saved["SaveData"][value.Key].AsString() == value.AsString());
     CHECK(saved["InternalId"].AsString() == "chat-7");
     CHECK(server.Ask("POST", "/setsaves", ann.Set(R"({"only":"1"})")).first == 200);  // takes the place of all before
     CHECK(engine::ParseJson(server.Ask("POST", "/getsaves", ann.Get()).second)->Find("SaveData")->Size() == 1);
@@ -267,4 +271,53 @@ TEST_CASE("without its database the server says so, and never gives an empty sav
   std::pair<int, std::string> answer;
   for (int i = 0; i < 20 && answer.first != 200; ++i) answer = server.Ask("POST", "/getsaves", ann.Get());
   CHECK(answer.second.find(R"("coins":"12")") != std::string::npos);
+}
+
+TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {
+  struct BrokenStore final : engine::DocumentStore {
+    using Status = engine::StoreStatus;
+    using Text = const std::string&;
+    bool RefusesArgument = false;
+    Status Open(Text, const std::vector<std::string>&) override { return Status::Ok; }
+    Status Find(Text, Text, Text, JsonValue&) override {
+      if (RefusesArgument) throw std::invalid_argument("no such id");
+      throw std::runtime_error("disk on fire");
+    }
+    Status Insert(Text, JsonValue&) override { return Status::Ok; }
+    Status Replace(Text, Text, Text, const JsonValue&) override { return Status::Ok; }
+  };
+  struct BrokenTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
+    void AddScore(const std::string&, const std::string&, int32_t) override { throw std::runtime_error("no sum"); }
+    std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
+      throw std::runtime_error("no table");
+    }
+  } tournament;
+  auto store = std::make_shared<BrokenStore>();
+  Network::Server::ServerDatabase::Use(store);
+  TestGameServer server;
+  engine::LogCapture log;
+  server.Fetch(server.Request("POST", "/clanlist", R"([{"id":"c","membersExt":[{"extId":"x"}]}])", true));
+  BrokenTournament::Current = &tournament;
+  TestAccount ann;
+  auto error = [](int status, const std::string& text) { return std::pair(status, R"({"error":")" + text + "\"}"); };
+  CHECK(server.Ask("POST", "/getsaves", ann.Get()) == error(500, "Internal server error"));
+  CHECK(server.Ask("POST", "/setsaves", ann.Set("{}")) == error(500, "Internal server error"));
+  CHECK(server.Ask("POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":1,"extId":"x"})") ==
+        error(500, "Internal server error"));
+  CHECK(server.Ask("GET", "/ctgeteventdata", "") == error(500, "Unknown error"));
+  store->RefusesArgument = true;
+  CHECK(server.Ask("POST", "/getsaves", ann.Get()) == error(400, "no such id"));
+  BrokenTournament::Current = nullptr;
+}
+
+TEST_CASE("the server's own settings say how much rooms may pay, and how often") {
+  TestGameServer server;
+  server.Server.reset();
+  std::ofstream(server.Folder + "/server/remote_config.json")
+      << R"({ "ge_reward_first_place": 40000, "ge_cooldown_between_events": 300, "ge_reward_second_place": "much" })";
+  server.Start();
+  const auto& limits = server.Server->Rooms().EventLimits;
+  CHECK(limits.RewardForFirstPlace == 40000);
+  CHECK(limits.DurationCooldownBetweenEvents == 300);
+  CHECK(limits.RewardForSecondPlace == 15000);  // nonsense leaves the default
 }

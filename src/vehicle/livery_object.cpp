@@ -2,6 +2,7 @@
 
 #include "engine/render/device.h"
 #include "vehicle/lettering.h"
+#include "vehicle_sim/detachable_object.h"
 
 using namespace engine;
 
@@ -10,14 +11,28 @@ DESCRIBE(LiveryObject) {
   FIELD(Object);
 }
 
-SceneObject* LiveryObject::Mount(SceneObject& car, const Vec3& roof) const {
+Kiv::DetachableObject* LiveryObject::Mount(SceneObject& car, const Vec3& roof) const {
   SceneObject* protoform = content.FindTemplate(Object);
   if (!protoform) return nullptr;
-  SceneObject& mounted = world.Instantiate(*protoform, &car);
-  mounted.SetLocalPosition(roof + TransformData.Position);
-  mounted.SetLocalRotation(Quat::Euler(TransformData.Rotation));
-  mounted.SetLocalScale(TransformData.Scale);
-  return &mounted;
+  SceneObject& mount = world.Create("livery object", &car);
+  mount.Layer = car.Layer;
+  mount.SetLocalPosition(roof + TransformData.Position);
+  mount.SetLocalRotation(Quat::Euler(TransformData.Rotation));
+  SceneObject& thing = world.Instantiate(*protoform, &mount);
+  thing.SetLocalScale(TransformData.Scale);
+  if (auto* renderer = thing.Get<MeshRenderer>(); renderer && renderer->Mesh())
+    mount.Add<BoxCollider>([&](BoxCollider& box) {  // for when it has fallen off
+      box.Center = renderer->Mesh()->Bounds().Center() * TransformData.Scale;
+      box.Size = renderer->Mesh()->Bounds().Size() * TransformData.Scale;
+      box.SetEnabled(false);
+    });
+  return &mount.Add<Kiv::DetachableObject>([](Kiv::DetachableObject& part) {
+    part.Mass = 3;
+    part.LooseForce = 2;
+    part.Interpolation = true;
+    // Hits are felt at the roof's edges and the foot of its pillars too, or only a roll would ever reach it.
+    part.DamageCheckPoints = {{}, {-0.6f, -0.1f, 0}, {0.6f, -0.1f, 0}, {0, -0.6f, 1.5f}, {0, -0.6f, -1.2f}};
+  });
 }
 
 namespace Drav::VehicleManagment {

@@ -3,13 +3,18 @@
 #include "data/tuning_records.h"
 #include "engine/render/mesh_renderer.h"
 
+namespace Kiv {
+class DetachableObject;
+}
+
 class LiveryObject : public engine::Asset {
   CLASS(LiveryObject, engine::Asset)
  public:
   Drav::Data::TransformData TransformData;  // from the middle of the roof
   std::string Object;                       // a template
 
-  engine::SceneObject* Mount(engine::SceneObject& car, const engine::Vec3& roof) const;
+  // Answers the mount that carries it, which a hard hit breaks off; none when there is no such template.
+  Kiv::DetachableObject* Mount(engine::SceneObject& car, const engine::Vec3& roof) const;
 };
 
 namespace Drav::VehicleManagment {

@@ -1,11 +1,6 @@
 #include "vehicle/number_plate.h"
 
-#include <fmt/format.h>
-
-#include <utility>
-
 #include "engine/text/unicode.h"
-#include "engine/ui/pictures.h"
 #include "vehicle/lettering.h"
 
 namespace Drav::VehicleManagment {
@@ -115,27 +110,6 @@ Image PaintPlate(EPlateType type, const std::string& number, const std::string& 
                  ink);
   }
   return picture;
-}
-
-std::string PlatePicture(const NumberPlateData& plate) {
-  static bool ready = false;
-  constexpr float height = 40;  // units
-  auto kind = [](char letter) {
-    return letter == 's' ? EPlateType::Basic : letter == 'n' ? EPlateType::OnlyNumber : EPlateType::DoubleNumber;
-  };
-  if (!std::exchange(ready, true))
-    for (char letter : {'s', 'n', 'd'}) {
-      Vec2 size = PlateSize(kind(letter));
-      ui::AddPictureMaker(std::string("plates/") + letter + "/", {height * size.x / size.y, height},
-                          [=](const std::string& name) {  // plates/s/77/A 123 BC
-                            size_t area = 9, number = name.find('/', area) + 1;
-                            return PaintPlate(kind(letter), name.substr(number), name.substr(area, number - 1 - area));
-                          });
-    }
-  const char* letter = plate.type == NumberPlateType::Simple     ? "s"
-                       : plate.type == NumberPlateType::Standard ? "n"
-                                                                 : "d";
-  return fmt::format("plates/{}/{}/{}", letter, plate.area, plate.number);
 }
 
 }  // namespace Drav::VehicleManagment

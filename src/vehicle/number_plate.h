@@ -14,7 +14,6 @@ ENUM(EPlateType, Basic, OnlyNumber, DoubleNumber)
 engine::Vec2 PlateSize(EPlateType type);  // metres
 engine::Image PaintPlate(EPlateType type, const std::string& number, const std::string& area,
                          const Data::PlateTheme& theme = Data::PlateTheme::Default());
-std::string PlatePicture(const NumberPlateData& plate);  // its name for the interface
 
 class BasePlate : public engine::Component {
   CLASS(BasePlate, engine::Component)

@@ -52,8 +52,9 @@ void VehiclePassiveMode::Init(VehicleManagment::Vehicle& vehicle) {
 }
 
 void VehiclePassiveMode::ReInitialize(VehicleManagment::Vehicle& vehicle) {
+  Off();  // the level may keep the car before for later
+  m_Effect = nullptr;
   Vehicle = vehicle;
-  IsPassive = false;
 }
 
 void VehiclePassiveMode::SetLayers(int layer) {

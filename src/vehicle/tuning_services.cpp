@@ -9,6 +9,7 @@
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 #include "vehicle_sim/vehicle_vfx.h"
 #include "vehicle_sim/wheel.h"
 
@@ -281,12 +282,14 @@ void VehicleTuningSetupService::SetLiveryObject(const LiveryObject& liveryObject
   if (!model || m_LiveryObject.get() == &liveryObject) return;
   ReleaseLiveryObject();
   m_LiveryObject = &liveryObject;
-  m_LiveryObjectInstance = liveryObject.Mount(model->Object(), model->Shape().Roof);
+  ContainerLiveryObjects = liveryObject.Mount(model->Object(), model->Shape().Roof);
+  if (auto* damage = m_Vehicle->Get<Kiv::VehicleDamageController>(); damage && ContainerLiveryObjects)
+    damage->AddDetachableObject(*ContainerLiveryObjects);
 }
 
 void VehicleTuningSetupService::ReleaseLiveryObject() {
   m_LiveryObject = nullptr;
-  if (m_LiveryObjectInstance) world.Destroy(m_LiveryObjectInstance.get());
+  if (ContainerLiveryObjects) world.Destroy(&ContainerLiveryObjects->Object());
 }
 
 }  // namespace Drav::VehicleManagment

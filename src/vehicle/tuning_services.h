@@ -90,7 +90,8 @@ class VehicleTuningBodyKitsService {
 class VehicleTuningSetupService {
  public:
   using ESuspensionType = TuningConstants::ESuspensionType;
-  AudioClipPointer ClipBeep;  // the horn
+  AudioClipPointer ClipBeep;                                  // the horn
+  engine::Ref<Kiv::DetachableObject> ContainerLiveryObjects;  // carries what the livery puts on the roof, if anything
 
   void Initialize(Vehicle& vehicle);
   void SetWheels(const Data::WheelData& wheelData);
@@ -103,7 +104,6 @@ class VehicleTuningSetupService {
 
  private:
   engine::Ref<Vehicle> m_Vehicle;
-  engine::Ref<engine::SceneObject> m_LiveryObjectInstance;
   engine::Ref<const LiveryObject> m_LiveryObject;
   std::vector<float> m_DefaultRadius;  // of each wheel
 };

@@ -17,6 +17,7 @@
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle/vehicle_upgrade.h"
 #include "vehicle_sim/testing.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 
 using namespace engine;
 using namespace Drav::VehicleManagment;
@@ -193,6 +194,40 @@ TEST_CASE("tuned wheels keep their size when they fall off and are put back") {
   CHECK(Distance(wheel.WheelView->FirstChild()->Scale(), {1.1f, 1.2f, 1.2f}) < 1e-4f);
 }
 
+TEST_CASE("a car whose save names no rims gets those that its model is drawn with") {
+  Garage garage;
+  for (int model = 0; model < int(garage.Catalogue->Vehicles.size()); model += 7) {
+    Vehicle* car = content.New<Vehicle>(garage.Catalogue->Vehicles[size_t(model)].Path);
+    const int own = std::exchange(car->Cofiguraton->TuningDeafaultConfig->DefaultWheelIndex, -1);
+    car->Initialize(false, true, false);
+    CHECK(Drav::Data::PlayerData::GetTuningData(*car->Cofiguraton).WheelIndex == own);
+  }
+}
+
+TEST_CASE("a taxi's sign stays on in a bump, breaks off in a crash, and a repair puts it back") {
+  for (float speed : {25.f, 110.f}) {
+    CAPTURE(speed);
+    Garage garage;
+    Vehicle& car = garage.Park(0);
+    VehicleTuningData taxi = car.Tuning->Data;
+    taxi.LiveryIndex = 23;
+    car.Tuning->OverrideData(taxi, false);
+    Kiv::DetachableObject& sign = *car.Tuning->SetupService.ContainerLiveryObjects;
+    const Vec3 roof = sign.Object().LocalPosition();
+    SceneObject& wall = world.Create("wall");
+    wall.SetPosition(car.Object().Position() + Vec3{0, 1, 9});
+    wall.Add<BoxCollider>([](BoxCollider& box) { box.Size = {10, 6, 2}; });
+    car.CarController->RB->SetVelocity({0, 0, speed / 3.6f});
+    garage.Wait(4);
+    CHECK(sign.IsDetached() == (speed > 100));
+    CHECK(sign.Object().Position().y > -0.1f);
+    car.Get<Kiv::VehicleDamageController>()->RestoreCar(false, false, false, false, {});
+    garage.Wait(0.2f);
+    CHECK(sign.Object().GetInParents<Vehicle>());
+    CHECK(Distance(sign.Object().LocalPosition(), roof) < 1e-3f);
+  }
+}
+
 TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {
   Garage garage;
   Vehicle& car = garage.Park(0);
@@ -201,6 +236,8 @@ TEST_CASE("upgrades raise tanks and health, are saved, and end at the top") {
   service.Upgrade(UpgradeType::EngineFuel);
   CHECK(car.EngineFuel->MaxFuel > before);
   CHECK(Drav::PlayerData::GetUpgradeData(car.Id()).EngineFuel.Index == 1);
+  car.Initialize(false, true, false);  // as when the player changes back to it
+  CHECK(car.EngineFuel->MaxFuel > before);
   for (int i = 0; i < 9; ++i) service.Upgrade(UpgradeType::EngineFuel);
   CHECK(service.IsMaxLevel(UpgradeType::EngineFuel));
   CHECK(service.GetIndexLevel(UpgradeType::EngineFuel) == 3);
@@ -290,10 +327,10 @@ TEST_CASE(
 }
 
 TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the brake") {
+  std::string told;  // outlives the car, whose lamps go out with it
   Garage garage;
   Vehicle& car = garage.Park(0);
   Light::VehicleLights& lights = *car.Lights;
-  std::string told;
   lights.OnLeftLight.Add([&](bool on) { told += on ? "L" : "l"; });
   lights.OnRightLight.Add([&](bool on) { told += on ? "R" : "r"; });
   lights.OnWarnLight.Add([&](bool on) { told += on ? "W" : "w"; });
@@ -338,4 +375,15 @@ TEST_CASE("a passive car meets only the world, and comes back when its time is o
   CHECK(!passive.IsPassive);
   CHECK(car.Object().Layer == layer);
   CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+
+  // The player changes cars meanwhile: the one that stays behind is solid again, the new one has its own effect.
+  Vehicle& next = garage.Park(1);
+  passive.On(true, false);
+  passive.ReInitialize(next);
+  passive.On(true, false);
+  garage.Wait(0.1f);
+  CHECK(car.Object().Layer == layer);
+  CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+  REQUIRE(next.Object().Get<PassiveMode::VehicleTransparentEffect>());
+  CHECK(next.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
 }

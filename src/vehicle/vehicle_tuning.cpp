@@ -23,7 +23,7 @@ using Kelto::NumberPlateSystem::NumberPlateManager;
 using SceneManagment::DataTransfer;
 using Tuning::TuningType;
 
-DESCRIBE(VehicleTuning) {}
+DESCRIBE(VehicleTuning) { FIELDS(m_DefaultWheelName); }
 
 // None for -1 and whatever else is no place in the list.
 template <class List> static const typename List::value_type* ElementAt(const List& list, int index) {
@@ -57,18 +57,36 @@ void VehicleTuning::Initialize() {
   SetDataAsync(std::move(data), LifeToken()).Detach();
 }
 
+static std::string InLowerCase(std::string text) {
+  std::ranges::transform(text, text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
+  return text;
+}
+
+// The first rims of the list whose name begins like that of the model's own; without any, the first of all.
+int VehicleTuning::FindDefaultWheel() const {
+  auto plain = [](std::string_view name) {
+    std::string words = InLowerCase(std::string(name.substr(0, name.find(" ("))));
+    std::ranges::replace(words, '_', ' ');
+    return words;
+  };
+  const auto& wheels = Vehicle->Cofiguraton->TuningConfig->Wheels;
+  auto found = std::ranges::find_if(wheels, [&, own = plain(m_DefaultWheelName)](const Data::WheelData& wheel) {
+    return plain(engine::EnumText(wheel.Value)).starts_with(own);
+  });
+  return found == wheels.end() ? 0 : int(found - wheels.begin());
+}
+
 // Chooses what was never chosen for this car. True when the record changed.
 bool VehicleTuning::FillIn(VehicleTuningData& data) {
   const auto& choices = *Vehicle->Cofiguraton->TuningConfig;
   bool changed = false;
-  if (data.WheelIndex < 0) data.WheelIndex = 0, changed = true;
+  if (data.WheelIndex < 0) data.WheelIndex = FindDefaultWheel(), changed = true;
   if (data.ColorBodyIndex < 0 && !choices.BodyColors.empty()) {
     data.ColorBodyIndex = engine::random.Range(0, int(choices.BodyColors.size()));
     changed = true;
   }
-  auto open = [](std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
-    return text.empty() || text == VehicleTuningDataHelper::GeneratedPlate;
+  auto open = [](const std::string& text) {
+    return text.empty() || InLowerCase(text) == VehicleTuningDataHelper::GeneratedPlate;
   };
   auto* plates = EntryPoint::Get<NumberPlateManager>();
   bool needed = open(data.PlateNumber) || open(data.PlateArea) ||

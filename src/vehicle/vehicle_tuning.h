@@ -33,10 +33,12 @@ class VehicleTuning : public engine::Component {
 
  private:
   bool FillIn(VehicleTuningData& data);
+  int FindDefaultWheel() const;
   void KeepWithinLimits(VehicleTuningData& data) const;
   void ApplyLivery();
   void ApplyPlates();
   void ApplySpoiler();
+  std::string m_DefaultWheelName;  // the rims that the model is drawn with: "Wheel_13", or "Wheel 13 (buggy)"
   bool m_StartedInitialization = false, m_IsPrepared = false, m_DataIsLocked = false, m_IsPolice = false;
   engine::CancelSource m_SetDataCts;
 };

@@ -13,7 +13,10 @@ namespace Drav::VehicleManagment {
 DESCRIBE(VehicleUpgrade) {}
 
 void VehicleUpgrade::Initialize() {
-  if (!Service) Service = std::make_unique<ServiceUpgrade>(*Vehicle);
+  if (Service)
+    Service->FillTanks();  // a car that is taken again keeps its damage, and what was bought for it
+  else
+    Service = std::make_unique<ServiceUpgrade>(*Vehicle);
 }
 
 ServiceUpgrade::ServiceUpgrade(Vehicle& vehicle) : m_Vehicle(vehicle) {
@@ -46,12 +49,16 @@ static void Fill(Fuel::AbstractFuel* tank, float capacity) {
   tank->SetFuel(capacity);
 }
 
+void ServiceUpgrade::FillTanks() {
+  Fill(m_Vehicle->EngineFuel.get(), EngineFuel);
+  Fill(m_Vehicle->NitroFuel.get(), EngineNitro);
+}
+
 void ServiceUpgrade::Apply() {
   Health = Value(UpgradeType::Health);
   EngineFuel = Value(UpgradeType::EngineFuel);
   EngineNitro = Value(UpgradeType::EngineNitro);
-  Fill(m_Vehicle->EngineFuel.get(), EngineFuel);
-  Fill(m_Vehicle->NitroFuel.get(), EngineNitro);
+  FillTanks();
   if (auto* part =
           dynamic_cast<Health::EngineDamageableObject*>(m_Vehicle->CarController->EngineDamageableObject.get()))
     part->SetInitHealth(Health);

@@ -14,6 +14,7 @@
 #include "vehicle_sim/testing.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/vehicle_components.h"
+#include "vehicle_sim/vehicle_sfx.h"
 
 using namespace engine;
 using namespace Kiv;
@@ -293,4 +294,33 @@ TEST_CASE("skid marks lie flat, also those that a tumbling car has used before")
   }
   CHECK(marks == 8);
   world.Quit();
+}
+
+TEST_CASE("the sound slider also turns down what a car plays once") {
+  struct Ears : AudioDevice {
+    float Gain = 0;  // of the last sound
+    int Start(AudioClip&, const VoiceState& state, double) override { return Gain = state.Gain, 1; }
+    void Change(int, const VoiceState&) override {}
+    double Offset(int) const override { return 0; }
+    void Stop(int) override {}
+    void Finish(int) override {}
+  };
+  audioClips.Open("content/sounds");
+  while (audioClips.Find("car/start")->Making()) world.Frame(0);
+  audio.UseDevice(std::make_unique<Ears>());
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  content.AddFile("starter", R"({ "test/starter": { "object": null, "CarSFX": { "startEngineClip": "car/start" },
+      "children": [{ "object otherEffectsSource": null, "TesselAudioSource": {}, "AudioSource": {} }] } })");
+  content.New("test/starter", &car.Object);
+  Pass(1);
+  for (auto [channel, gain] : {std::pair{0.f, 0.f}, {0.125f, 0.5f}, {0.25f, 1.f}, {0.5f, 1.f}}) {
+    Drav::GameSettings::Settings::SetAudioVolume(channel, Drav::AudioChannel::Default);
+    auto& ears = static_cast<Ears&>(*audio.Device());
+    ears.Gain = 0;
+    car.Car->OnStartEngineAction(0);
+    CHECK(ears.Gain == doctest::Approx(gain));
+  }
+  world.Quit();
+  audio.UseDevice(nullptr);
 }

@@ -126,6 +126,11 @@ void VehicleDamageController::CalculateDetachableObjects() {
   m_DetachableObjects.clear();
   for (DetachableObject* part : Object().GetAllInChildren<DetachableObject>(false)) m_DetachableObjects.push_back(part);
 }
+void VehicleDamageController::AddDetachableObject(DetachableObject& part) {
+  // Hits go through the list over several frames, so it never shrinks.
+  auto gone = std::ranges::find_if(m_DetachableObjects, [](auto& known) { return !known; });
+  (gone == m_DetachableObjects.end() ? m_DetachableObjects.emplace_back() : *gone) = part;
+}
 void VehicleDamageController::CalculateMoveableObjects() {
   m_MoveObjects.clear();
   for (MoveableDO* part : Object().GetAllInChildren<MoveableDO>(true)) m_MoveObjects.push_back(part);

@@ -94,6 +94,8 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void CalculateDamageableObjects();
   void CalculateDetachableObjects();
   void CalculateMoveableObjects();
+  // For a part that is mounted later: gathering anew would lose those that lie on the road.
+  void AddDetachableObject(DetachableObject& part);
 
  protected:
   void OnCreate() override;

@@ -128,7 +128,7 @@ void VehicleSFX::OnPhysicsStep() {
     if (m_SuspensionTimes[level] >= 0 && loop.Time.Game - m_SuspensionTimes[level] < MinTimeBetweenSuspensionSounds)
       return;
     m_SuspensionTimes[level] = loop.Time.Game;
-    return PlayOnce(*clips[level], Clamp01(force + 0.4f));
+    return PlayOnce(*clips[level], FullVolume() * Clamp01(force + 0.4f));
   }
 }
 
@@ -203,7 +203,8 @@ void VehicleSFX::PlayGlassShards(GlassShardsType type, const Vec3&) {
   last = loop.Time.Real;
   PlayOnce(type == GlassShardsType::Easy     ? _easyShardsClip
            : type == GlassShardsType::Medium ? _mediumShardsClip
-                                             : _hardShardsClip);
+                                             : _hardShardsClip,
+           FullVolume());
 }
 
 void VehicleSFX::AddStudioListiner() {
@@ -232,19 +233,19 @@ void CarSFX::OnStart() {
   else if (TurboSource)
     TurboSource->Stop();
   Car->BackFireAction.Add(this, &CarSFX::OnBackFire);
-  Car->OnStartEngineAction.Add(this, [this](float) { PlayOnce(_startEngineClip); });
-  Car->OnStopEngineAction.Add(this, [this] { PlayOnce(_stopEngineClip); });
+  Car->OnStartEngineAction.Add(this, [this](float) { PlayOnce(_startEngineClip, FullVolume()); });
+  Car->OnStopEngineAction.Add(this, [this] { PlayOnce(_stopEngineClip, FullVolume()); });
   Car->OnPlayBeep.Add(this, &CarSFX::PlayBeep);
 }
 
 void CarSFX::OnBackFire() {
-  if (!_backFireClips.empty()) PlayOnce(engine::random.Pick(_backFireClips));
+  if (!_backFireClips.empty()) PlayOnce(engine::random.Pick(_backFireClips), FullVolume());
 }
 
 void CarSFX::PlayBeep(bool is3d) {
   auto clip = Car->Vehicle ? Car->Vehicle->GetClipBeep() : nullptr;
   AudioSourceWrapper* source = (is3d ? OtherEffectsSource3d : OtherEffectsSource).get();
-  if (clip && source) source->PlayOneShot(clip);
+  if (clip && source) source->PlayOneShot(clip, FullVolume());
 }
 
 void CarSFX::UpdateTurbo() {
@@ -262,6 +263,7 @@ void CarSFX::UpdateTurbo() {
 
 void CarSFX::UpdateBoost() {
   if (!BoostSource || BoostSource->isPlaying() == Car->InBoost) return;
+  BoostSource->volume(0.8f * FullVolume());
   if (Car->InBoost)
     BoostSource->Play();
   else

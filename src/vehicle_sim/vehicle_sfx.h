@@ -70,7 +70,9 @@ class VehicleSFX : public engine::Component {
   void OnUpdate() override;
   void OnDestroy() override;
   float ChannelVolume() const { return Drav::GameSettings::Settings::GetAudioVolume(m_Channel); }
-  void PlayOnce(const AudioClipContainer& clip, float volume = 1);
+  // For sounds that are at their loudest with the sliders in the middle: lower sliders still turn them down.
+  float FullVolume() const { return std::min(1.f, ChannelVolume() / 0.25f); }
+  void PlayOnce(const AudioClipContainer& clip, float volume);
   static bool Works(const engine::Ref<AudioSourceWrapper>& source) { return source && source->Object().Active(); }
   std::vector<void (VehicleSFX::*)()> UpdateAction;
   engine::Ref<VehicleController> m_Vehicle;

@@ -80,6 +80,7 @@ struct ClanWorld : ChatWorld {
 
   // The server comes back with these gangs.
   void Keep(const std::vector<ClanRecord>& clans) {
+    REQUIRE(StepUntil([&] { return std::filesystem::exists(Folder + "/users.json"); }));  // after his first request
     uint16_t port = Server->Port();
     StopServer();
     std::ifstream file(Folder + "/users.json");

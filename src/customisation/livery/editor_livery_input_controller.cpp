@@ -1,6 +1,7 @@
 #include "customisation/livery/editor_livery_input_controller.h"
 
 #include "customisation/livery/livery_painter_manager.h"
+#include "engine/ui/canvas.h"
 #include "foundation/game_settings.h"
 
 namespace Kelto::LiveryCreatorSystem {
@@ -19,7 +20,7 @@ DESCRIBE(EditorLiveryViewButtonUI) {
 }
 DESCRIBE(FixedViewEditorLiveryInputController) {
   FIELDS(_canvas, _viewButtons, _defaultView, _smoothChangeView, _minDistance, _maxDistance, _minFOV, _maxFOV,
-         _ceilingHeight);
+         _coveredWidth, _ceilingHeight);
 }
 DESCRIBE(OrbitEditorLiveryInputController) {
   FIELDS(_rotateSmoothTime, _moveSmoothTime, _cameraMoveSensitivity, _cameraRotateSensitivity, _cameraZoomSensitivity,
@@ -119,6 +120,14 @@ float FixedViewEditorLiveryInputController::CalculateRequiredFOV(float objectSiz
   return 2 * std::atan(objectSize / 2 / distance) * RadToDeg;
 }
 
+// A view fits the car into the screen's height. On a narrow screen only this share of that is free between the boards.
+float FixedViewEditorLiveryInputController::FreeShare() const {
+  const auto* screen = Object().GetInParents<ui::Canvas>();
+  if (!screen || screen->Size().y <= 0) return 1;
+  const float free = screen->Size().x - 2 * (screen->SafeEdges().Left + _coveredWidth);
+  return std::clamp(free / screen->Size().y, 0.5f, 1.f);
+}
+
 void FixedViewEditorLiveryInputController::CalculateViewSettings(EditorLiveryView view) {
   const Vec3 size = _currentTarget->LocalBounds().Size();
   struct Side {
@@ -132,8 +141,9 @@ void FixedViewEditorLiveryInputController::CalculateViewSettings(EditorLiveryVie
   const Side side =
       size_t(view) < std::size(sides) ? sides[size_t(view)] : Side{0, 0, std::max({size.x, size.y, size.z}), 0};
   // What doesn't fit from the greatest distance takes a wider lens.
-  const float distance = std::clamp(CalculateRequiredDistance(side.Across, _minFOV), _minDistance, _maxDistance);
-  const float fov = std::clamp(CalculateRequiredFOV(side.Across, distance), _minFOV, _maxFOV);
+  const float across = side.Across / FreeShare();
+  const float distance = std::clamp(CalculateRequiredDistance(across, _minFOV), _minDistance, _maxDistance);
+  const float fov = std::clamp(CalculateRequiredFOV(across, distance), _minFOV, _maxFOV);
   _target = {side.Pitch, side.Yaw + TargetYaw(), distance + side.Deep / 2, fov};
 }
 

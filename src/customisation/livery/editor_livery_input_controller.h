@@ -71,6 +71,7 @@ class FixedViewEditorLiveryInputController : public EditorLiveryInputController 
   void OnSetTarget(LiveryTarget* target) override;
   void Tick(float deltaTime) override;
   void InitTargetSettings();
+  float FreeShare() const;
   void CalculateViewSettings(EditorLiveryView view);
 
   engine::Ref<engine::SceneObject> _canvas;  // holds the buttons
@@ -79,6 +80,7 @@ class FixedViewEditorLiveryInputController : public EditorLiveryInputController 
   float _smoothChangeView = 0.2f;            // seconds
   float _minDistance = 1, _maxDistance = 3;  // from the side that is looked at
   float _minFOV = 60, _maxFOV = 150;
+  float _coveredWidth = 0;  // by the editor's boards, from each safe edge of the screen; in units of the interface
   float _ceilingHeight = INFINITY;  // from above it, the camera sees through all that is higher
 
   Framing _target, _current, _velocity;

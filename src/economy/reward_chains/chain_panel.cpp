@@ -3,6 +3,7 @@
 #include "foundation/clock.h"
 #include "foundation/collections.h"
 #include "foundation/helpers.h"
+#include "garage/tuning/tuning_panels.h"
 #include "garage/ui_garage_controller.h"
 
 namespace Kelto::RewardChainSystem {
@@ -136,6 +137,8 @@ void RewardChainGridUIController::ShowGarageHeaders(bool shown) {
   auto* garage = EntryPoint::Get<UiGarageController>();
   if (!garage) return;
   shown ? garage->PanelMain->ShowCurrencies() : garage->PanelMain->HideCurrencies();
+  if (auto* tuning = dynamic_cast<Drav::VehicleManagment::Tuning::UI::TuningPanel*>(garage->PanelTuning.get()))
+    tuning->SetHeaderActive(shown);
 }
 void RewardChainGridUIController::Display() {
   if (!_isValid) return;

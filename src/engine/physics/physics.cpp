@@ -21,7 +21,7 @@ struct QueryFilter {
     return !Options.Ignored || !body->HangsOn(*Options.Ignored);
   }
   bool IsOwnTrigger(const btCollisionObject* object) const {
-    RigidBody* body = static_cast<Collider*>(object->getUserPointer())->Body();
+    RigidBody* body = PhysicsScene::AttachedBody(*static_cast<Collider*>(object->getUserPointer()));
     return body && body->HangsOn(*Options.Ignored);
   }
   // The colliders of one body may lie on different layers.

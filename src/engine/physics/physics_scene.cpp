@@ -61,7 +61,8 @@ bool LayerFilter::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProx
     return false;
   if (first->getUserIndex() != IsBody) std::swap(first, second);
   if (second->getUserIndex() == IsBody) return true;
-  return static_cast<Collider*>(second->getUserPointer())->Body() != first->getUserPointer();  // its own trigger
+  const auto& collider = *static_cast<Collider*>(second->getUserPointer());
+  return PhysicsScene::AttachedBody(collider) != first->getUserPointer();  // its own trigger
 }
 
 PhysicsScene::PhysicsScene() {

@@ -74,6 +74,9 @@ struct PhysicsScene {
 
   static Collider* ColliderAt(const btCollisionObject* object, int child);
   static RigidBody* BodyOf(const btCollisionObject* object);
+  // As it was last attached. For calls from inside Bullet, where pending changes would pull down the tree that it
+  // walks.
+  static RigidBody* AttachedBody(const Collider& collider) { return collider.m_Body; }
 };
 
 }  // namespace engine

@@ -225,9 +225,12 @@ bool Slider::OnPointer(const PointerEvent& event) {
   using Kind = PointerEvent::Kind;
   Selectable::OnPointer(event);
   switch (event.What) {
-    case Kind::BeginDrag:  // a list around it may still scroll up and down
-      if (std::abs(event.Delta.y) > std::abs(event.Delta.x) * 2) return false;
+    case Kind::BeginDrag: {  // a list around it may still scroll across it
+      const Placement toOwn = Get<RectTransform>()->ToCanvas().Inverse();
+      const Vec2 way = toOwn * event.Delta - toOwn * Vec2{};
+      if (std::abs(way.y) > std::abs(way.x) * 2) return false;
       [[fallthrough]];
+    }
     case Kind::Down:
     case Kind::Drag:
       if (IsInteractable()) Follow(event);

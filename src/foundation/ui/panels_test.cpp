@@ -119,6 +119,12 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   connected = true;
   stage.Wait(0.5f);
   CHECK(!toast.View()->ToastIsActive());
+
+  stage.Root().Object().Add<Vandor::Utility::ToastPlace>().Shift = {80, -50};
+  Toast::Show("<color=#FF0000FF>You spent 5</color>");
+  stage.Wait(0.5f);
+  CHECK(toast.View()->Object().GetInChildren<ui::Text>()->Shown() == "<color=alert>You spent 5</color>");
+  CHECK(toast.View()->Get<ui::RectTransform>()->Offset() == Vec2{80, -50});
   world.Quit();
 }
 
@@ -401,6 +407,11 @@ TEST_CASE("keys cut a run into equal parts, and a held key holds") {
   CHECK(rect.AnchoredPosition() == Vec2{200, 0});
   animator.Stop();
   CHECK(rect.AnchoredPosition() == Vec2{0, 0});
+
+  float furthest = 0;
+  animator.Play({}, [&](float progress) { furthest = std::max(furthest, progress); }, {});
+  for (int frame = 0; frame < 6; ++frame) world.Frame(0.3);  // a machine that stutters
+  CHECK(furthest == 1);
   world.Quit();
 }
 

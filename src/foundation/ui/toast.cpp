@@ -10,6 +10,7 @@
 namespace Vandor::Utility {
 
 DESCRIBE(ToastCanvas) { FIELDS(m_Content); }
+DESCRIBE(ToastPlace) { FIELDS(Shift); }
 DESCRIBE(ToastUi) { FIELDS(m_TitleText, m_AdditionalText, m_TargetColorHide); }
 DESCRIBE(Toast) {}
 
@@ -53,9 +54,14 @@ bool ToastData::IsConditionCompleted() const {
 void ToastUi::OnCreate() {
   if (auto* plate = Get<engine::ui::Plate>()) m_DefaultColor = plate->Color() ? plate->Color() : engine::ui::White;
 }
+// Pure red, in which costs and refusals are written, can't be read on the dark plate.
+static std::string Legible(const std::string& text) {
+  static const engine::Pattern red("<color=(#FF0000(FF)?|red)>");
+  return red.Replace(text, "<color=alert>");
+}
 void ToastUi::UpdateTexts(const std::string& titleText, const std::string& additionalText) {
-  m_TitleText->Show(titleText);
-  m_AdditionalText->Show(additionalText);
+  m_TitleText->Show(Legible(titleText));
+  m_AdditionalText->Show(Legible(additionalText));
   m_AdditionalText->Object().SetActive(!additionalText.empty());
 }
 void ToastUi::Display(const ToastData& data) {
@@ -73,7 +79,10 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   auto* group = Get<engine::ui::CanvasGroup>();
   auto* plate = Get<engine::ui::Plate>();
   constexpr engine::Vec2 hidden{0, 100};
-  auto slide = [area](engine::Vec2 offset) { area->SetOffset(offset); };
+  auto* place = engine::world.FindFirst<ToastPlace>(false);
+  auto slide = [area, shift = place ? place->Shift : engine::Vec2{}](engine::Vec2 offset) {
+    area->SetOffset(shift + offset);
+  };
   auto fade = [group](float alpha) { group->SetAlpha(alpha); };
   slide(hidden);
   fade(0);

@@ -52,6 +52,13 @@ class ToastCanvas : public engine::Component {
   engine::Ref<engine::SceneObject> m_Content;
 };
 
+// While an object with this is active, toasts stand aside: a crowded screen knows where it has room for them.
+class ToastPlace : public engine::Component {
+  CLASS(ToastPlace, engine::Component)
+ public:
+  engine::Vec2 Shift;  // to the right and up
+};
+
 class ToastUi : public engine::Component {
   CLASS(ToastUi, engine::Component)
  public:

@@ -75,6 +75,10 @@ void AnimatorRectTransformExtension::SetDataFromKey(RectTransform& rect, const A
 }
 
 namespace {
+// A long frame ends a run; it doesn't carry it beyond its last key.
+float Advanced(float progress, float seconds, float duration) {
+  return std::min(progress + seconds / std::max(0.001f, duration), 1.f);
+}
 template <class V> V EaseVector(EasingFunction::Function easing, const V& from, const V& to, float t) {
   return from + (to - from) * easing(0, 1, t);
 }
@@ -169,7 +173,7 @@ engine::Routine UiAnimator::Run(float delay) {
     m_Progress = 0;
     SetAlphaInGroup(0);
     while (m_Progress < 1) {
-      m_Progress += engine::loop.Time.UnscaledDelta / Duration;
+      m_Progress = Advanced(m_Progress, engine::loop.Time.UnscaledDelta, Duration);
       OnProgress(m_Progress);
       if (m_OnProgress) m_OnProgress(m_Progress);
       int key = walk.KeyAt(m_Progress);
@@ -236,7 +240,7 @@ engine::Routine KeyAnimation::Run(float delay) {
     Show(0);
     m_Progress = 0;
     while (m_Progress < 1) {
-      m_Progress += engine::loop.Time.UnscaledDelta / std::max(0.001f, m_Duration);
+      m_Progress = Advanced(m_Progress, engine::loop.Time.UnscaledDelta, m_Duration);
       int key = walk.KeyAt(m_Progress);
       Show(easing, key, walk.KeyAfter(key), walk.Fraction(m_Progress, key));
       co_await engine::NextFrame();
@@ -282,7 +286,7 @@ engine::Routine Scaler::Run() {
   do {
     m_Progress = 0;
     while (m_Progress < 1) {
-      m_Progress += engine::loop.Time.Delta / std::max(0.001f, m_Duration);
+      m_Progress = Advanced(m_Progress, engine::loop.Time.Delta, m_Duration);
       Show(easing, m_Progress);
       co_await engine::NextFrame();
     }

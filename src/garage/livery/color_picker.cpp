@@ -10,7 +10,7 @@ using engine::Vec2;
 DESCRIBE(ColorField) {}
 DESCRIBE(ColorPickerDragZone) { FIELD(_dragArea).Optional(); }
 DESCRIBE(ColorPicker) {
-  FIELDS(_colorControls, _alphaControls, _disabledControlsAlpha, _colorDisplayElements);
+  FIELDS(_hueSliderIsVertical, _colorControls, _alphaControls, _disabledControlsAlpha, _colorDisplayElements);
   FIELD(_saturationValueArea).Optional();
   FIELD(_saturationValueKnob).Optional();
   FIELD(_saturationDragZone).Optional();
@@ -80,6 +80,7 @@ void ColorPicker::OnCreate() {
     });
   };
   follow(_hueSlider.get(), _hue);
+  if (_hueSlider && _hueSliderIsVertical) _hueSlider->Get<ui::RectTransform>()->SetTurn(90);
   follow(_transparencySlider.get(), _transparency);
   if (_saturationDragZone)
     _saturationDragZone->OnChangeLocalPosition.Add(this, [this](Vec2 point) {

@@ -46,6 +46,7 @@ class ColorPicker : public engine::Component {
   engine::Ref<engine::ui::RectTransform> _saturationValueKnob;
   engine::Ref<ColorPickerDragZone> _saturationDragZone;
   engine::Ref<engine::ui::Slider> _hueSlider, _transparencySlider;
+  bool _hueSliderIsVertical = false;  // turned around its middle, so that the hues rise from its foot
   std::vector<engine::Ref<engine::ui::CanvasGroup>> _colorControls, _alphaControls;
   float _disabledControlsAlpha = 0.6f;
   std::vector<engine::Ref<engine::ui::Graphic>> _colorDisplayElements;

@@ -256,6 +256,18 @@ TEST_CASE("the colour picker tells what the player picks, not what it is told, a
   CHECK(told == std::vector<Color>{{1, 0, 0, 0.5f}, {0, 1, 1, 0.5f}, {0, 1, 1, 1}});
 }
 
+TEST_CASE("the hues of an upright slider rise from its foot, and a drag along it is its own") {
+  ui::Stage stage;
+  content.AddFile("upright.json", R"({ "test/upright": { "box": "fill",
+    "ColorPicker": { "hueSliderIsVertical": true, "hueBackground": "hueSlider" }, "children": [
+      { "slider hueSlider": 0, "at": "center", "width": 224, "height": 32, "ColorField": {} } ] } })");
+  auto* slider = stage.New("test/upright")->GetInChildren<ui::Slider>();
+  stage.Wait(0.1f);
+  const Vec2 middle = slider->Get<ui::RectTransform>()->ScreenPosition();
+  stage.Drag(middle - Vec2{0, 80}, middle + Vec2{0, 50});
+  CHECK(slider->Value() == Approx(0.75f).epsilon(0.02));
+}
+
 TEST_CASE("the selector reports a decal or none, and a place offers only what fits its state") {
   Drav::Garage::GarageStage stage;
   SceneObject& canvas = Drav::UI::Panels::Canvas().Object();

@@ -35,8 +35,11 @@ using Garage::UI::ButtonKey;
 using Garage::UI::UiGarageController;
 using Kelto::LiveryCreatorSystem::LiveryPainterManager;
 using UI::ButtonData;
+using UI::TuningSetButtonBase;
 
 DESCRIBE(TuningManager) {
+  FIELDS(ProtoformTuningSetColorButton, ProtoformTuningSetIconButton, ProtoformTuningSuspensionButton,
+         ProtoformTuningSetNoneButton);
   FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton);
   FIELD(TuningDefaultPriceConfiguration).Optional();
   FIELD(m_SFXSource).Optional();
@@ -55,7 +58,6 @@ void TuningManager::InitializeLate() {
   StartTuningPhotos();
   UniversalReward::OnGiveOutReward.Add(this, &TuningManager::ShowWon);
   m_SetPanel->Types->OnPicked.Add(this, [this](int index) { SelectedMenuType(m_Types[size_t(index)]); });
-  m_SetPanel->Content->OnPicked.Add(this, [this](int index) { SelectSetButton(index); });
   m_SetPanel->ButtonApply->OnClick.Add(this, [this] { TryBuyTuning(); });
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
   for (auto* event : {&sliders.OnTint, &sliders.OnAngle, &sliders.OnHeight})
@@ -156,9 +158,15 @@ void TuningManager::SelectType(TuningType type) {
   SelectedType = type;
   TurnCamera(*m_CurrentVehicle, type);
   m_Panel->SetTextButtonApply(Translate("key_back"));
-  m_SetPanel->ShowElements(TuningTypeExtensions::ToLocalizedString(type));
+  m_SetPanel->ShowElements();
+  m_SetPanel->SetTextHeader(TuningTypeExtensions::ToLocalizedString(type));
   RebuildSetButtons();
   m_SetPanel->SetTextDesc(GetTextDesc());
+}
+
+void TuningManager::SelectTypeButton(UI::TuningTypeButton& button) {
+  if (m_SelectedTypeButton && m_SelectedTypeButton != &button) m_SelectedTypeButton->Deselect();
+  m_SelectedTypeButton = button;
 }
 
 void TuningManager::BackButtonActionToMenu() {
@@ -172,10 +180,7 @@ void TuningManager::BackButtonAction() {
   Clear();
 }
 void TuningManager::Clear() {
-  m_Datas.clear();
-  m_Selected = m_Installed = -1;
-  m_SetPanel->Content->FillObjects(0, {});
-  m_SetPanel->Configurator->Close();
+  ClearSetButtons();
   ReleaseColorSmoke();
   if (m_SFXSource) m_SFXSource->Stop();
 }
@@ -220,25 +225,46 @@ int TuningManager::InstalledIndex(TuningType type) const {
   }
 }
 
-static void FillLook(ButtonData& data, TuningType type, const Data::VehicleTuningConfiguration& choices) {
-  size_t i = size_t(data.index);
-  switch (type) {
-    case TuningType::BodyColor: data.Color = choices.BodyColors[i].Value; break;
-    case TuningType::Tinting: data.Color = choices.WindowColors[i].Value; break;
-    case TuningType::Neon: data.Color = choices.NeonColors[i].Value; break;
-    case TuningType::SmokeColor: data.Color = choices.SmokeColors[i].Value; break;
-    case TuningType::Liveries: data.IconPath = TuningConstants::LiveryIconPaths.at(choices.Liveries[i].Value); break;
-    case TuningType::Disks: data.IconPath = TuningConstants::WheelsIconPaths.at(choices.Wheels[i].Value); break;
-    case TuningType::Spoiler: data.IconPath = TuningConstants::SpoilerIconsPaths.at(choices.Spoilers[i].Value); break;
-    case TuningType::Suspension:
+// From the pool of the kind that shows such an element.
+TuningSetButtonBase& TuningManager::MakeSetButton(ButtonData data) {
+  const auto& choices = *m_CurrentVehicle->Cofiguraton->TuningConfig;
+  auto make = [&](const auto& protoform, const auto&... look) -> TuningSetButtonBase& {
+    auto& button = ObjectPoolSystem::Instantiate(*protoform, m_SetPanel->Content.get());
+    button.Init(*this, data, look...);
+    return button;
+  };
+  auto withIcon = [&](const auto& protoform, std::string path, const auto&... look) -> TuningSetButtonBase& {
+    data.IconPath = std::move(path);
+    return make(protoform, look...);
+  };
+  if (data.index < 0) return withIcon(ProtoformTuningSetNoneButton, TuningConstants::TUNING_NONE_BUTTON_ICON);
+  const size_t i = size_t(data.index);
+  const auto& color = ProtoformTuningSetColorButton;
+  const auto& icon = ProtoformTuningSetIconButton;
+  switch (SelectedType) {
+    case TuningType::BodyColor: return make(color, choices.BodyColors[i].Value);
+    case TuningType::Tinting: return make(color, choices.WindowColors[i].Value);
+    case TuningType::Neon: return make(color, choices.NeonColors[i].Value);
+    case TuningType::SmokeColor: return make(color, choices.SmokeColors[i].Value);
+    case TuningType::Liveries: return withIcon(icon, TuningConstants::LiveryIconPaths.at(choices.Liveries[i].Value));
+    case TuningType::Disks: return withIcon(icon, TuningConstants::WheelsIconPaths.at(choices.Wheels[i].Value));
+    case TuningType::Spoiler: return withIcon(icon, TuningConstants::SpoilerIconsPaths.at(choices.Spoilers[i].Value));
+    case TuningType::Beep: data.ShowUserIndex = true; return withIcon(icon, TuningConstants::BEEP_ICON_PATH);
+    case TuningType::Suspension: {
+      const TuningConstants::ESuspensionType mode = choices.Suspension[i].Value;
       data.TuningType = TuningType::None;
-      data.Suspension = choices.Suspension[i].Value;
-      data.IconPath = TuningConstants::SuspensionIconsPaths.at(data.Suspension);
-      if (data.Suspension == TuningConstants::ESuspensionType::Reset) data.IsPurchased = true;
-      break;
-    case TuningType::Beep: data.ShowUserIndex = true; break;
-    default: break;
+      data.IsPurchased |= mode == TuningConstants::ESuspensionType::Reset;
+      return withIcon(ProtoformTuningSuspensionButton, TuningConstants::SuspensionIconsPaths.at(mode), mode,
+                      ESuspensionTypeExtensions::ToLocalizedString(mode));
+    }
+    default: throw std::out_of_range("unknown type " + NameOf(SelectedType));
   }
+}
+
+void TuningManager::ClearSetButtons() {
+  m_SetPanel->Configurator->Close();
+  m_Selected = m_Installed = nullptr;
+  for (auto& button : std::exchange(m_SetButtons, {})) button->Object().SetActive(false);
 }
 
 static bool CanHaveNone(TuningType type) {
@@ -258,55 +284,48 @@ void TuningManager::RebuildSetButtons() {
     data.UnlockType = GetElementUnlockType(*element, SelectedType);
     data.ClanLevelRequirement = GetElementClanLevelRequirement(*element, SelectedType);
     data.TuningType = SelectedType;
-    FillLook(data, SelectedType, choices);
     datas.push_back(std::move(data));
   }
   if (SelectedType == TuningType::Liveries) std::ranges::reverse(datas);  // the newest first
   int installed = InstalledIndex(SelectedType);
-  m_Datas = SelectedType == TuningType::Suspension ? std::move(datas) : SortDatas(std::move(datas), installed);
-  std::ranges::stable_partition(m_Datas, [=](const ButtonData& data) { return data.index == installed; });
-  if (CanHaveNone(SelectedType)) {
-    ButtonData none;
-    none.Price = m_PriceNoneButton;
-    none.UnlockType = m_UnlockTypeNoneButton;
-    m_Datas.insert(m_Datas.begin(), none);
+  if (SelectedType != TuningType::Suspension) datas = SortDatas(std::move(datas), installed);
+  std::ranges::stable_partition(datas, [=](const ButtonData& data) { return data.index == installed; });
+  if (CanHaveNone(SelectedType))
+    datas.insert(datas.begin(), {.Price = m_PriceNoneButton, .UnlockType = m_UnlockTypeNoneButton});
+
+  ClearSetButtons();
+  for (const ButtonData& data : datas) {
+    TuningSetButtonBase& button = MakeSetButton(data);
+    button.SetSiblingIndex(int(m_SetButtons.size()));
+    m_SetButtons.push_back(button);
+    if (data.index != installed) continue;
+    button.Select();
+    button.Install();
+    m_Selected = m_Installed = button;
   }
-  auto found = std::ranges::find(m_Datas, installed, &ButtonData::index);
-  m_Selected = m_Installed = found == m_Datas.end() ? -1 : int(found - m_Datas.begin());
   m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
 
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
-  sliders.Close();
   sliders.TintingSlider->SetRange(start.MinWindowColorSaturation, start.MaxWindowColorSaturation, false);
   sliders.SetupSizeSlider->SetRange(start.MinWheelSize, start.MaxWheelSize, false);
   sliders.SetupAngleSlider->SetRange(start.MinWheelAngle, start.MaxWheelAngle, false);
   sliders.SetupHeightSlider->SetRange(start.MinVehicleHeight, start.MaxVehicleHeight, false);
   if (SelectedType == TuningType::Tinting && installed >= 0) sliders.OpenTinting(*m_CurrentVehicle);
-  if (SelectedType == TuningType::Suspension && m_Selected >= 0)
-    sliders.OpenSetup(*m_CurrentVehicle, Selected().Suspension);
+  if (auto* mode = dynamic_cast<UI::TuningSuspensionButton*>(m_Selected.get())) SelectSuspensionButton(*mode, false);
   sliders.InitilizeConfigurator(m_InstalledTuningData);
-  ShowSetButtons();
-  m_SetPanel->Content->ScrollTo({});
-}
-
-void TuningManager::ShowSetButtons() {
-  m_SetPanel->Content->Fill<UI::TuningSetButton>(
-      int(m_Datas.size()), [this](UI::TuningSetButton& button, int i) { button.Init(*this, m_Datas[size_t(i)]); });
 }
 
 // A reward may have brought elements of the list that is open.
 void TuningManager::ShowWon() {
-  bool won = false;
-  for (ButtonData& data : m_Datas) {
-    if (data.index < 0 || data.IsPurchased) continue;
-    data.IsPurchased = PlayerData::GetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, data.index, false);
-    won |= data.IsPurchased;
+  for (auto& button : m_SetButtons) {
+    if (button->Index() < 0 || button->IsPurchased() ||
+        !PlayerData::GetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, button->Index(), false))
+      continue;
+    button->MarkAsPurchased();
+    if (button->IsSelected && !button->IsInstalled && button->IsPurchased())
+      m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+    m_SetPanel->SetTextDesc(GetTextDesc());
   }
-  if (!won) return;
-  if (m_Selected >= 0 && m_Selected != m_Installed && Selected().IsPurchased)
-    m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
-  m_SetPanel->SetTextDesc(GetTextDesc());
-  ShowSetButtons();
 }
 
 std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, int indexSelected) {
@@ -339,153 +358,152 @@ std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, 
   return sorted;
 }
 
-bool TuningManager::IsInstalled(const ButtonData& data) const {
-  return m_Installed >= 0 && m_Datas[size_t(m_Installed)].index == data.index;
-}
-
-std::string TuningManager::GetDescButton(const ButtonData& data) const {
-  if (IsInstalled(data)) return Translate("key_used");
-  if (data.IsOwned()) return "";
-  if (data.index < 0) return Translate("key_reset");
-  switch (data.UnlockType) {
+std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) const {
+  if (button.IsInstalled) return Translate("key_used");
+  if (button.IsPurchased()) return "";
+  if (button.Index() < 0) return Translate("key_reset");
+  switch (button.UnlockType()) {
     case TuningUnlockType::Free: return "";
-    case TuningUnlockType::BuyByMoney: return "<sprite name=Soft>" + IntExtensions::ToNumberString(data.Price);
-    case TuningUnlockType::BuyByCrystal: return "<sprite name=Hard>" + IntExtensions::ToNumberString(data.Price);
+    case TuningUnlockType::BuyByMoney: return "<sprite name=Soft>" + IntExtensions::ToNumberString(button.Price());
+    case TuningUnlockType::BuyByCrystal: return "<sprite name=Hard>" + IntExtensions::ToNumberString(button.Price());
     case TuningUnlockType::ClanLevel:
     case TuningUnlockType::InRewardChain:
     case TuningUnlockType::WheelOfFortune: return Translate("key_get");
   }
-  throw std::out_of_range(fmt::format("Unknown unlock type {}", int(data.UnlockType)));
+  throw std::out_of_range(fmt::format("Unknown unlock type {}", int(button.UnlockType())));
 }
 
-engine::Color TuningManager::GetFrameColor(const ButtonData& data) const {
+engine::Color TuningManager::GetFrameColor(const TuningSetButtonBase& button) const {
   using Constants::GameConstants;
-  if (IsInstalled(data) || data.IsOwned()) return GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED;
-  switch (data.UnlockType) {
+  if (button.IsInstalled || button.IsPurchased()) return GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED;
+  switch (button.UnlockType()) {
     case TuningUnlockType::Free: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CHANGE;
     case TuningUnlockType::BuyByMoney: return GameConstants::TUNING_BUTTON_FRAME_COLOR_MONEY;
     default: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CRYSTALS;
   }
 }
 
-std::string TuningManager::GetUserIndex(const ButtonData& data) const {
-  return std::to_string(m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(data.TuningType) - data.index);
+std::string TuningManager::GetUserIndex(const TuningSetButtonBase& button) const {
+  return std::to_string(m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(button.Type()) - button.Index());
 }
 
 std::string TuningManager::GetTextDesc() const {
-  auto real = [](const ButtonData& data) { return data.index >= 0; };
-  auto ours = [&](const ButtonData& data) {
-    return real(data) && (data.IsOwned() || data.UnlockType == TuningUnlockType::Free);
+  auto real = [](const auto& button) { return button->Index() >= 0; };
+  auto ours = [&](const auto& button) {
+    return real(button) && (button->IsPurchased() || button->UnlockType() == TuningUnlockType::Free);
   };
-  return engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_Datas, ours),
-                            std::ranges::count_if(m_Datas, real));
+  return engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_SetButtons, ours),
+                            std::ranges::count_if(m_SetButtons, real));
 }
 
 // ---- Trying and buying ----
 
-void TuningManager::SelectSetButton(int position) {
-  if (position < 0 || size_t(position) >= m_Datas.size() || position == m_Selected) return;
-  m_Selected = position;
-  const ButtonData& data = m_Datas[size_t(position)];
-  m_SetPanel->RebuildButtonApply(position == m_Installed, data.Price,
-                                 data.IsOwned() ? TuningUnlockType::Free : data.UnlockType);
-  if (SelectedType == TuningType::Suspension) m_SetPanel->Configurator->OpenSetup(*m_CurrentVehicle, data.Suspension);
+void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
+  if (m_Selected && m_Selected != &button) m_Selected->Deselect();
+  m_Selected = button;
+  m_SetPanel->RebuildButtonApply(button.IsInstalled, button.Price(),
+                                 button.IsPurchased() ? TuningUnlockType::Free : button.UnlockType());
   m_SetPanel->Configurator->InitilizeConfigurator(m_InstalledTuningData);
   ApplyTuning(true);
-  ShowSetButtons();
+}
+
+void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton) {
+  m_SetPanel->Configurator->OpenSetup(*m_CurrentVehicle, button.Type);
+  if (selectSetbutton) SelectSetButton(button);
 }
 
 // What is ours and fitted can be fitted anew.
 void TuningManager::SetTintingSliderChanged() {
-  if (IsSelectedInstalled() && Selected().IsOwned()) m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
+  if (IsSelectedInstalled() && m_Selected->IsPurchased())
+    m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
 }
 
 void TuningManager::SetSizeSliderChanged() {
-  if (m_Selected < 0) return;
-  if (IsSelectedInstalled()) m_Installed = -1;
-  m_SetPanel->RebuildButtonApply(false, Selected().Price, Selected().UnlockType);
-  ShowSetButtons();
+  if (!m_Selected) return;
+  m_Selected->Remove();
+  m_SetPanel->RebuildButtonApply(false, m_Selected->Price(), m_Selected->UnlockType());
 }
 
-bool TuningManager::Pay(const ButtonData& data) {
-  auto& currency = data.UnlockType == TuningUnlockType::BuyByCrystal ? PlayerData::Crystals() : PlayerData::Money();
-  if (data.Price <= 0 || currency.TrySpend(data.Price)) return true;
+bool TuningManager::Pay(const TuningSetButtonBase& button) {
+  auto& currency = button.UnlockType() == TuningUnlockType::BuyByCrystal ? PlayerData::Crystals() : PlayerData::Money();
+  if (button.Price() <= 0 || currency.TrySpend(button.Price())) return true;
   Toast::Show(Translate("key_insufficient_funds"));
   if (ShowNoMoney) ShowNoMoney(currency);
   return false;
 }
 
 void TuningManager::TryBuyTuning() {
-  if (m_Selected < 0) return;
-  const ButtonData data = Selected();
+  if (!m_Selected) return;
+  const TuningSetButtonBase& button = *m_Selected;
   bool bought = false;
-  if (!data.IsOwned()) {
-    switch (data.UnlockType) {
+  if (!button.IsPurchased()) {
+    switch (button.UnlockType()) {
       case TuningUnlockType::Free: bought = true; break;
       case TuningUnlockType::BuyByMoney:
       case TuningUnlockType::BuyByCrystal:
-        if (!Pay(data)) return;
+        if (!Pay(button)) return;
         bought = true;
         break;
       default:  // won elsewhere
         if (IsCarRepairShop) return;
-        if (OpenUnlockPanel) OpenUnlockPanel(data.UnlockType);
-        return OnSelectAnyTuning(data.TuningType);
+        if (OpenUnlockPanel) OpenUnlockPanel(button.UnlockType());
+        return OnSelectAnyTuning(button.Type());
     }
   }
   ApplyTuning(false);
   if (bought) StatwellSender::SendEvent("tuning_buy");
-  (bought ? OnBuyAnyTuning : OnSelectAnyTuning)(data.TuningType);
+  (bought ? OnBuyAnyTuning : OnSelectAnyTuning)(button.Type());
   m_SetPanel->SetTextDesc(GetTextDesc());
 }
 
 void TuningManager::ApplyTuning(bool preview) {
-  if (SelectedType == TuningType::None || m_Selected < 0) return;
+  if (SelectedType == TuningType::None || !m_Selected) return;
   if (m_SFXSource) m_SFXSource->Stop();
   WriteSelected(preview);
   if (!preview) {
-    ButtonData& data = m_Datas[size_t(m_Selected)];
-    m_Installed = m_Selected;
+    TuningSetButtonBase& button = *m_Selected;
+    if (m_Installed) m_Installed->Remove();
+    m_Installed = button;
+    button.Install();
     PlayerData::SetTuningData(m_CurrentVehicleId, m_TuningData);
-    if (data.UnlockType != TuningUnlockType::ClanLevel)
-      PlayerData::SetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, data.index, true);
-    if (data.index >= 0) data.IsPurchased = true;
+    if (button.UnlockType() != TuningUnlockType::ClanLevel)
+      PlayerData::SetTuningPurchasedElement(m_CurrentVehicleId, SelectedType, button.Index(), true);
+    if (button.Index() >= 0) button.MarkAsPurchased();
     m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
     m_InstalledTuningData = m_TuningData;
-    ShowSetButtons();
   }
   m_CurrentVehicle->Tuning->SetDataAsync(m_TuningData, LifeToken()).Detach();
 }
 
 void TuningManager::WriteSelected(bool preview) {
-  const ButtonData& data = Selected();
+  const int index = m_Selected->Index();
   UI::TuningConfigurator& sliders = *m_SetPanel->Configurator;
   switch (SelectedType) {
-    case TuningType::BodyColor: m_TuningData.ColorBodyIndex = data.index; break;
-    case TuningType::Liveries: m_TuningData.LiveryIndex = data.index; break;
+    case TuningType::BodyColor: m_TuningData.ColorBodyIndex = index; break;
+    case TuningType::Liveries: m_TuningData.LiveryIndex = index; break;
     case TuningType::Tinting:
-      m_TuningData.ColorWindowIndex = data.index;
+      m_TuningData.ColorWindowIndex = index;
       m_TuningData.ColorWindowSaturation = sliders.TintingSlider->Value();
-      data.index < 0 ? sliders.Close() : sliders.OpenTinting(*m_CurrentVehicle);
+      index < 0 ? sliders.Close() : sliders.OpenTinting(*m_CurrentVehicle);
       break;
-    case TuningType::Neon: m_TuningData.ColorNeonIndex = data.index; break;
-    case TuningType::Disks: m_TuningData.WheelIndex = data.index; break;
-    case TuningType::Spoiler: m_TuningData.SpoilerIndex = data.index; break;
+    case TuningType::Neon: m_TuningData.ColorNeonIndex = index; break;
+    case TuningType::Disks: m_TuningData.WheelIndex = index; break;
+    case TuningType::Spoiler: m_TuningData.SpoilerIndex = index; break;
     case TuningType::Suspension:
-      PlayerData::SetInstalledSuspensionIndex(m_CurrentVehicleId, data.index);
-      ApplyTuningSuspension(data.Suspension, preview);
+      PlayerData::SetInstalledSuspensionIndex(m_CurrentVehicleId, index);
+      ApplyTuningSuspension(sliders.SuspensionType, preview);
       break;
     case TuningType::SmokeColor:
       ReleaseColorSmoke();
-      if (preview) ShowColorSmokeEffect(data.Color);
-      m_TuningData.SmokeColorIndex = data.index;
+      if (preview) ShowColorSmokeEffect(m_CurrentVehicle->Cofiguraton->TuningConfig->SmokeColors[size_t(index)].Value);
+      m_TuningData.SmokeColorIndex = index;
       break;
     case TuningType::Beep:
       if (m_SFXSource) {
-        m_SFXSource->clip(m_CurrentVehicle->Cofiguraton->TuningConfig->BeepClips[size_t(data.index)].Value.Clip());
+        m_SFXSource->clip(m_CurrentVehicle->Cofiguraton->TuningConfig->BeepClips[size_t(index)].Value.Clip());
         m_SFXSource->Play();
       }
-      m_TuningData.BeepIndex = data.index;
+      m_TuningData.BeepIndex = index;
       break;
     default: throw std::out_of_range("Unknown type: " + NameOf(SelectedType));
   }

@@ -5,6 +5,7 @@
 
 #include "customisation/vehicle_tuning_data.h"
 #include "foundation/audio/audio_wrapper.h"
+#include "garage/tuning/tuning_buttons.h"
 #include "garage/tuning/tuning_panels.h"
 #include "garage/ui_garage_controller.h"
 
@@ -46,7 +47,10 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
 
   Vehicle* CurrentVehicle() const { return m_CurrentVehicle.get(); }
   void SelectedMenuType(TuningType type);
-  void SelectSetButton(int position);  // in the order shown
+  void SelectType(TuningType type);  // lists its elements
+  void SelectTypeButton(UI::TuningTypeButton& button);
+  void SelectSetButton(UI::TuningSetButtonBase& button);
+  void SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton);
   void SetTintingSliderChanged();
   void TryBuyTuning();
 
@@ -56,23 +60,20 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   int GetElementClanLevelRequirement(const LockedTuning& element, TuningType type) const;
   // What is fitted comes first, then gifts and what is free, then what costs: some for money, one for crystals.
   static std::vector<UI::ButtonData> SortDatas(std::vector<UI::ButtonData> datas, int indexSelected);
-  const std::vector<UI::ButtonData>& Shown() const { return m_Datas; }
-  bool IsSelected(const UI::ButtonData& data) const { return m_Selected >= 0 && Selected().index == data.index; }
-  bool IsInstalled(const UI::ButtonData& data) const;
-  bool IsSelectedInstalled() const { return m_Selected >= 0 && m_Selected == m_Installed; }
-  std::string GetDescButton(const UI::ButtonData& data) const;
-  engine::Color GetFrameColor(const UI::ButtonData& data) const;
-  std::string GetUserIndex(const UI::ButtonData& data) const;
+  const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const { return m_SetButtons; }  // as shown
+  bool IsSelectedInstalled() const { return m_Selected && m_Selected->IsInstalled; }
+  std::string GetDescButton(const UI::TuningSetButtonBase& button) const;
+  engine::Color GetFrameColor(const UI::TuningSetButtonBase& button) const;
+  std::string GetUserIndex(const UI::TuningSetButtonBase& button) const;
   std::string GetTextDesc() const;
 
  private:
-  const UI::ButtonData& Selected() const { return m_Datas[size_t(m_Selected)]; }
   bool IsAllowedType(TuningType type) const;
   engine::Task<void> LoadTuning(engine::CancelToken token);
   void RebuildMenuTypes();
-  void SelectType(TuningType type);
   void RebuildSetButtons();
-  void ShowSetButtons();
+  UI::TuningSetButtonBase& MakeSetButton(UI::ButtonData data);
+  void ClearSetButtons();
   void ShowWon();
   void SetSizeSliderChanged();
   int InstalledIndex(TuningType type) const;
@@ -80,11 +81,15 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   void WriteSelected(bool preview);
   void ApplyTuning(bool preview);
   void ApplyTuningSuspension(TuningConstants::ESuspensionType mode, bool preview);
-  bool Pay(const UI::ButtonData& data);
+  bool Pay(const UI::TuningSetButtonBase& button);
   void ShowColorSmokeEffect(const engine::Color& color);
   void ReleaseColorSmoke();
   void Clear();
 
+  engine::Ref<UI::TuningSetColorButton> ProtoformTuningSetColorButton;
+  engine::Ref<UI::TuningSetIconButton> ProtoformTuningSetIconButton;
+  engine::Ref<UI::TuningSuspensionButton> ProtoformTuningSuspensionButton;
+  engine::Ref<UI::TuningSetNoneButton> ProtoformTuningSetNoneButton;
   int m_PriceNoneButton = 1;
   TuningUnlockType m_UnlockTypeNoneButton = TuningUnlockType::BuyByMoney;
   engine::Ref<AudioSourceWrapper> m_SFXSource;  // plays horns
@@ -96,8 +101,9 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   std::string m_CurrentVehicleId;
   VehicleTuningData m_TuningData, m_InstalledTuningData;  // what the car shows, and what it keeps
   std::vector<TuningType> m_Types;
-  std::vector<UI::ButtonData> m_Datas;
-  int m_Selected = -1, m_Installed = -1;  // positions
+  engine::Ref<UI::TuningTypeButton> m_SelectedTypeButton;
+  std::vector<engine::Ref<UI::TuningSetButtonBase>> m_SetButtons;
+  engine::Ref<UI::TuningSetButtonBase> m_Selected, m_Installed;
   std::vector<engine::Ref<SmokeEffect>> m_SmokeEffects;
 };
 

@@ -3,12 +3,13 @@
 #include "customisation/vehicle_tuning_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/text/localization.h"
+#include "foundation/collections.h"
 #include "garage/ratate_garage.h"
-#include "garage/tuning/tuning_manager.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "garage/vehicle_selection.h"
 #include "platform/statwell.h"
+#include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 
@@ -16,43 +17,13 @@ namespace Drav::VehicleManagment::Tuning::UI {
 
 using engine::Translate;
 
-DESCRIBE(TuningMenuButton) { FIELDS(m_Icon, m_TextDesc); }
-DESCRIBE(TuningSetButton) {
-  FIELDS(m_Button, m_Background, m_ImageFrame, m_InstalledPanel, m_Icon, m_Text, m_DescText, m_CostText);
-}
 DESCRIBE(TuningConfigurator) {
-  FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, m_Tinting, m_Setup);
+  FIELDS(TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider, NumberInput, AreaInput);
+  FIELDS(m_Tinting, m_Plate, m_Area, m_Setup);
 }
 DESCRIBE(TuningScreen) { METHOD(Close); }
-DESCRIBE(TuningPanel) { FIELDS(SetPanel, BackButton); }
-DESCRIBE(TuningSetPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_TextHeader, m_TextDesc); }
-
-// ---- Rows ----
-
-bool ButtonData::IsOwned() const {
-  if (UnlockType != TuningUnlockType::ClanLevel) return IsPurchased;
-  return TuningManager::MyClanHasLevel && TuningManager::MyClanHasLevel(ClanLevelRequirement);
-}
-
-void TuningMenuButton::Initialize(Tuning::TuningType type) {
-  Type = type;
-  m_Icon->ShowWords(TuningTypeExtensions::ToIcon(type));
-  m_TextDesc->Show(TuningTypeExtensions::ToLocalizedString(type));
-}
-
-void TuningSetButton::Init(const TuningManager& manager, const ButtonData& data) {
-  m_Button->SetSelected(manager.IsSelected(data));
-  m_ImageFrame->Object().SetActive(manager.IsSelected(data));
-  m_ImageFrame->SetFill(manager.GetFrameColor(data));
-  m_InstalledPanel->SetActive(manager.IsInstalled(data));
-  m_Background->SetFill(data.Color.a > 0 ? engine::ui::Tint(WithAlpha(data.Color, 1)) : engine::ui::Tint());
-  m_Icon->Object().SetActive(!data.IconPath.empty());
-  if (!data.IconPath.empty()) m_Icon->Show(data.IconPath);
-  m_Text->Show(data.index < 0 ? "<icon=close>" : data.ShowUserIndex ? "<icon=horn> " + manager.GetUserIndex(data) : "");
-  m_DescText->Object().SetActive(manager.SelectedType == Tuning::TuningType::Suspension);
-  m_DescText->Show(ESuspensionTypeExtensions::ToLocalizedString(data.Suspension));
-  m_CostText->Show(manager.GetDescButton(data));
-}
+DESCRIBE(TuningPanel) { FIELDS(SetPanel, BackButton, m_HeaderScenodes); }
+DESCRIBE(TuningSetPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_Elements, m_TextHeader, m_TextDesc); }
 
 // ---- Sliders ----
 
@@ -70,6 +41,13 @@ void TuningConfigurator::OpenTinting(Vehicle& vehicle) {
   });
   Open();
   m_Tinting->SetActive(true);
+}
+
+void TuningConfigurator::OpenPlate(EPlateType plateType) {
+  Close();
+  Open();
+  m_Plate->SetActive(true);
+  m_Area->SetActive(plateType != EPlateType::OnlyNumber);
 }
 
 void TuningConfigurator::OpenSetup(Vehicle& vehicle, ESuspensionType suspensionType) {
@@ -100,12 +78,20 @@ void TuningConfigurator::OpenSetup(Vehicle& vehicle, ESuspensionType suspensionT
 
 void TuningConfigurator::Close() {
   m_Sliders.Clear();
-  m_Tinting->SetActive(false);
-  m_Setup->SetActive(false);
+  for (auto& part : {m_Tinting, m_Plate, m_Setup}) part->SetActive(false);
+  SetInteractive(true);
   BasePanel::Close();
 }
 
+void TuningConfigurator::SetInteractive(bool interactable) {
+  NumberInput->SetInteractable(interactable);
+  AreaInput->SetInteractable(interactable);
+  TintingSlider->SetInteractable(interactable);
+}
+
 void TuningConfigurator::InitilizeConfigurator(const VehicleTuningData& data) {
+  NumberInput->SetValue(data.PlateNumber, false);
+  AreaInput->SetValue(data.PlateArea, false);
   TintingSlider->Set(data.ColorWindowSaturation, false);
   auto pick = [this](float all, float front, float rear) {
     return SuspensionType == ESuspensionType::Front ? front : SuspensionType == ESuspensionType::Rear ? rear : all;
@@ -119,6 +105,7 @@ void TuningConfigurator::InitilizeConfigurator(const VehicleTuningData& data) {
 // ---- The panel ----
 
 Drav::UI::BasePanel& TuningPanel::Open() {
+  SetHeaderActive(true);
   BasePanel::Open();
   StatwellSender::SendEvent("tuning_tab_open");
   if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.35f);
@@ -130,20 +117,21 @@ void TuningPanel::Close() {
   BasePanel::Close();
   if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
 }
+void TuningPanel::SetHeaderActive(bool isActive) { CollectionHelper::SetActive(m_HeaderScenodes, isActive); }
 
 void TuningSetPanel::ShowTypes() {
   Configurator->Close();
   Types->Object().SetActive(true);
-  Content->Object().SetActive(false);
-  ButtonApply->Object().SetActive(false);
+  m_Elements->Object().SetActive(false);
+  SetActiveButtonApply(false);
   m_TextHeader->Object().Parent()->SetActive(false);  // the sign above says "Tuning" already
 }
-void TuningSetPanel::ShowElements(const std::string& header) {
+void TuningSetPanel::ShowElements() {
   Types->Object().SetActive(false);
-  Content->Object().SetActive(true);
-  ButtonApply->Object().SetActive(true);
+  m_Elements->Object().SetActive(true);
+  m_Elements->ScrollTo({});
+  SetActiveButtonApply(true);
   m_TextHeader->Object().Parent()->SetActive(true);
-  m_TextHeader->Show(header);
 }
 
 void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType) {

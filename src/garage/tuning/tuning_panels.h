@@ -10,50 +10,10 @@
 namespace Drav::VehicleManagment {
 class Vehicle;
 struct VehicleTuningData;
-namespace Tuning {
-class TuningManager;
-}
+enum class EPlateType : uint8_t;
 }  // namespace Drav::VehicleManagment
 
 namespace Drav::VehicleManagment::Tuning::UI {
-
-struct ButtonData {  // one element
-  int index = -1;    // in the car's list; -1: to have none
-  bool IsPurchased = false;
-  std::string IconPath;  // a picture; colours have none
-  int Price = 0, ClanLevelRequirement = 0;
-  TuningUnlockType UnlockType{};
-  Tuning::TuningType TuningType{};  // None for that one, and for the ways to set the suspension
-  bool ShowUserIndex = false;       // a number instead of a picture
-  int SiblingIndex = 0;
-  engine::Color Color{0, 0, 0, 0};
-  TuningConstants::ESuspensionType Suspension{};
-
-  bool IsOwned() const;  // of a gang's elements: while the gang has the level
-};
-
-class TuningMenuButton : public engine::Component {  // a kind of tuning
-  CLASS(TuningMenuButton, engine::Component)
- public:
-  Tuning::TuningType Type{};
-  void Initialize(Tuning::TuningType type);
-
- private:
-  engine::Ref<engine::ui::Text> m_Icon, m_TextDesc;
-};
-
-class TuningSetButton : public engine::Component {  // an element
-  CLASS(TuningSetButton, engine::Component)
- public:
-  void Init(const TuningManager& manager, const ButtonData& data);
-
- private:
-  engine::Ref<engine::ui::Button> m_Button;
-  engine::Ref<engine::ui::Plate> m_Background, m_ImageFrame;
-  engine::Ref<engine::SceneObject> m_InstalledPanel;
-  engine::Ref<engine::ui::Image> m_Icon;
-  engine::Ref<engine::ui::Text> m_Text, m_DescText, m_CostText;
-};
 
 // Sliders that change the car at once. What they show is taken over when the element is fitted.
 class TuningConfigurator : public Drav::UI::BasePanel {
@@ -61,16 +21,19 @@ class TuningConfigurator : public Drav::UI::BasePanel {
  public:
   using ESuspensionType = TuningConstants::ESuspensionType;
   engine::Ref<engine::ui::Slider> TintingSlider, SetupSizeSlider, SetupAngleSlider, SetupHeightSlider;
+  engine::Ref<engine::ui::InputField> NumberInput, AreaInput;
   ESuspensionType SuspensionType = ESuspensionType::Reset;
   engine::Event<> OnTint, OnSize, OnAngle, OnHeight;  // the player moved one
 
   void OpenTinting(Vehicle& vehicle);
+  void OpenPlate(EPlateType plateType);  // the shop has no use for it while plates come from the case
   void OpenSetup(Vehicle& vehicle, ESuspensionType suspensionType);  // Reset has nothing to set
   void Close() override;
+  void SetInteractive(bool interactable);                     // the plate's texts and the tint, until it is closed
   void InitilizeConfigurator(const VehicleTuningData& data);  // without telling anybody
 
  private:
-  engine::Ref<engine::SceneObject> m_Tinting, m_Setup;
+  engine::Ref<engine::SceneObject> m_Tinting, m_Plate, m_Area, m_Setup;
   engine::Ref<Vehicle> m_CurrentVehicle;
   engine::Connections m_Sliders;
 };
@@ -78,16 +41,20 @@ class TuningConfigurator : public Drav::UI::BasePanel {
 class TuningSetPanel : public engine::Component {  // the board with the lists
   CLASS(TuningSetPanel, engine::Component)
  public:
-  engine::Ref<engine::ui::List> Types, Content;
+  engine::Ref<engine::ui::List> Types;
+  engine::Ref<engine::SceneObject> Content;  // of the elements' buttons
   engine::Ref<engine::ui::Button> ButtonApply;
   engine::Ref<TuningConfigurator> Configurator;
 
-  void ShowTypes();  // instead of the elements of one
-  void ShowElements(const std::string& header);
+  void ShowTypes();     // instead of the elements of one
+  void ShowElements();  // from the first on
   void SetTextDesc(const std::string& desc) { m_TextDesc->Show(desc); }
+  void SetTextHeader(const std::string& header) { m_TextHeader->Show(header); }
+  void SetActiveButtonApply(bool isActive) { ButtonApply->Object().SetActive(isActive); }
   void RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType);
 
  private:
+  engine::Ref<engine::ui::ScrollView> m_Elements;
   engine::Ref<engine::ui::Text> m_TextHeader, m_TextDesc;
 };
 
@@ -101,6 +68,10 @@ class TuningPanel : public Garage::UI::NavigationPanel {
   BasePanel& Open() override;
   void Close() override;
   void SetTextButtonApply(const std::string& text) { BackButton->SetText("<icon=back>  " + text); }  // where it leads
+  void SetHeaderActive(bool isActive);  // windows that lie over the shop bring their own
+
+ private:
+  std::vector<engine::Ref<engine::SceneObject>> m_HeaderScenodes;
 };
 
 // A screen of its own for one kind of tuning. It is opened from the shop, and leads back there.

@@ -3,10 +3,13 @@
 
 #include <doctest/doctest.h>
 
+#include "data/vehicle_tuning_configuration.h"
 #include "economy/reward_views.h"
+#include "engine/ui/pictures.h"
 #include "garage/testing.h"
 #include "garage/tuning/number_plate_panels.h"
 #include "garage/tuning/tuning_photos.h"
+#include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 
@@ -41,7 +44,7 @@ TEST_CASE("tuning shop: pictures") {
          {TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting, TuningType::Neon, TuningType::Disks,
           TuningType::Spoiler, TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep}) {
       shop.SelectedMenuType(type);
-      shop.SelectSetButton(2);
+      shop.SetButtons()[2]->Click();
       stage.Wait(1);
       Look(stage, "tuning-" + std::string(EnumText(type)) + tail);
     }
@@ -58,22 +61,22 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   int before = worn().ColorBodyIndex, money = PlayerData::Money().Get();
 
   shop->SelectedMenuType(TuningType::BodyColor);
-  CHECK(shop->Shown()[0].index == before);  // what is fitted comes first
-  shop->SelectSetButton(3);
-  int wanted = shop->Shown()[3].index;
+  CHECK(shop->SetButtons()[0]->Index() == before);  // what is fitted comes first
+  shop->SetButtons()[3]->Click();
+  int wanted = shop->SetButtons()[3]->Index();
   CHECK(worn().ColorBodyIndex == wanted);
   garage.Click(ButtonKey::Back);  // only tried on
   CHECK(worn().ColorBodyIndex == before);
   CHECK(PlayerData::Money().Get() == money);
 
   shop->SelectedMenuType(TuningType::BodyColor);
-  shop->SelectSetButton(3);
+  shop->SetButtons()[3]->Click();
   TuningType bought{};
   shop->OnBuyAnyTuning.Add(shop, [&](TuningType type) { bought = type; });
   PlayerData::Money().Set(10);
   stage.Click(*panel->ButtonApply);
   CHECK(bought == TuningType::None);
-  PlayerData::Money().Set(shop->Shown()[3].Price);  // just enough
+  PlayerData::Money().Set(shop->SetButtons()[3]->Price());  // just enough
   stage.Click(*panel->ButtonApply);
   CHECK(bought == TuningType::BodyColor);
   CHECK(PlayerData::Money().Get() == 0);
@@ -97,7 +100,7 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   CHECK(shop.GetTextDesc() == "1 of 4 are yours");
   std::vector<TuningType> bought;
   shop.OnBuyAnyTuning.Add(&shop, [&](TuningType type) { bought.push_back(type); });
-  shop.SelectSetButton(2);  // the front axle
+  shop.SetButtons()[2]->Click();  // the front axle
   panel->Configurator->SetupSizeSlider->Set(1.2f);
   shop.TryBuyTuning();
   CHECK(bought == std::vector{TuningType::None});
@@ -106,8 +109,8 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
 
   shop.BackButtonActionToMenu();
   shop.SelectedMenuType(TuningType::Suspension);
-  CHECK(shop.Shown()[0].index == 2);
-  CHECK(shop.GetDescButton(shop.Shown()[0]) == Translate("key_used"));
+  CHECK(shop.SetButtons()[0]->Index() == 2);
+  CHECK(shop.GetDescButton(*shop.SetButtons()[0]) == Translate("key_used"));
   panel->Configurator->SetupAngleSlider->Set(5);
   CHECK(shop.IsSelectedInstalled());
   CHECK(panel->ButtonApply->Interactable());
@@ -117,6 +120,82 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   shop.TryBuyTuning();  // it is paid for
   CHECK(PlayerData::Money().Get() == money);
   CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.1f, 5.f));
+}
+
+TEST_CASE("an element's button hears one click, shows what there is a picture of, and forgets both when it is reused") {
+  using namespace Drav::VehicleManagment::Tuning::UI;
+  GarageStage stage;
+  TuningManager& shop = EnterShop(stage);
+  shop.SelectedMenuType(TuningType::Spoiler);
+  CHECK(shop.SetButtons()[0]->Get<TuningSetNoneButton>());
+  auto& button = *shop.SetButtons()[1]->Get<TuningSetIconButton>();
+  auto shows = [&](const char* part) { return button.Object().FindChild("background")->FindChild(part)->ActiveSelf(); };
+  int heard = 0;
+  button.AddCallback([&](TuningSetButtonBase&) { ++heard; });
+  stage.Click(*button.Get<ui::Button>());
+  CHECK(stage.Cars().CurrentVehicle->Tuning->Data.SpoilerIndex == button.Index());
+  CHECK(std::pair(shop.SetButtons()[0]->IsSelected, button.IsSelected) == std::pair(false, true));
+  CHECK(std::pair(shows("icon"), shows("maskImage")) == std::pair(true, false));
+
+  button.Init(shop, {.index = 0, .IconPath = "nowhere", .UseMaskImage = true});
+  CHECK(std::pair(shows("icon"), shows("maskImage")) == std::pair(false, true));
+  stage.Click(*button.Get<ui::Button>());
+  CHECK(heard == 1);
+
+  for (const auto& [type, path] : Drav::VehicleManagment::TuningConstants::PlateIconsPaths)
+    CHECK(std::ranges::count(ui::PictureNames(), path) == 1);
+}
+
+TEST_CASE("tabs open their kind of tuning, one at a time; a plate's inputs are those that it has texts for") {
+  using Drav::VehicleManagment::EPlateType;
+  using Drav::VehicleManagment::Tuning::UI::TuningTypeButton;
+  GarageStage stage;
+  TuningManager& shop = EnterShop(stage);
+  auto* panel = stage.Garage().PanelTuning->Get<TuningPanel>();
+  auto *neon = content.New<TuningTypeButton>(&panel->Object()), *rims = content.New<TuningTypeButton>(&panel->Object());
+  neon->Init(shop, TuningType::Neon);
+  rims->Init(shop, TuningType::Disks);
+  neon->Get<ui::Button>()->Press();
+  rims->Get<ui::Button>()->Press();
+  CHECK(shop.SelectedType == TuningType::Disks);
+  CHECK(std::pair(neon->IsSelected, rims->IsSelected) == std::pair(false, true));
+  shop.SetButtons()[3]->Click();
+  rims->Click();  // what is being tried stays
+  CHECK(shop.SetButtons()[3]->IsSelected);
+
+  auto& inputs = *panel->SetPanel->Configurator;
+  inputs.OpenPlate(EPlateType::OnlyNumber);
+  CHECK(std::pair(inputs.NumberInput->Object().Active(), inputs.AreaInput->Object().Active()) ==
+        std::pair(true, false));
+  inputs.OpenPlate(EPlateType::Basic);
+  CHECK(inputs.AreaInput->Object().Active());
+  CHECK(inputs.AreaInput->Value() == stage.Cars().CurrentVehicle->Tuning->Data.PlateArea);
+  inputs.SetInteractive(false);
+  CHECK(!inputs.NumberInput->Interactable());
+  inputs.Close();
+  CHECK(inputs.NumberInput->Interactable());
+}
+
+// The saved key is the kind's number and then the index, so paint 10 and smoke 0 are both "110".
+TEST_CASE("no element comes for nothing with another one") {
+  GarageStage stage;
+  TuningManager& shop = EnterShop(stage);
+  std::map<std::string, TuningType> keys;
+  for (TuningType type : TuningManager::TuningTypes) {
+    if (type == TuningType::Upgrade || type == TuningType::Decals) continue;
+    int index = 0;
+    for (auto* element : shop.CurrentVehicle()->Cofiguraton->TuningConfig->GetElements(type)) {
+      const std::string key = fmt::format("{}{}", int(type), index++);
+      CAPTURE(key);
+      if (shop.GetElementUnlockType(*element, type) != TuningUnlockType::ClanLevel)
+        CHECK(keys.emplace(key, type).second);
+    }
+  }
+  for (auto* start : content.FindAll<Data::VehicleTiningDefaultConfig>())
+    if (start->DefaultBodyColorIndex >= 0)
+      CHECK(keys.at(fmt::format("1{}", start->DefaultBodyColorIndex)) == TuningType::BodyColor);
+  shop.SelectedMenuType(TuningType::BodyColor);
+  CHECK(shop.GetTextDesc().starts_with("1 of"));
 }
 
 TEST_CASE("a plate in the interface shows the layout of its kind, and cuts its number by letters") {

@@ -156,6 +156,7 @@ void MinimapControler::RebuildList() {
   engine::SceneObject* content = m_Panel->AgentsListPanel->Content.get();
   for (IMinimapAgent* agent : listed) {
     auto* row = ObjectPoolSystem::Instantiate(*m_ItemProtoform, content).Get<MinimapAgentsListItem>();
+    if (!row) return;  // the level ends, and the list goes together with what it lists
     row->Object().SetSiblingIndex(content->ChildCount() - 1);
     row->SetName(agent->Name()).SetIcon(agent->MapIcon()).SetIconColor(agent->IconColor()).SetAgent(agent);
     m_Rows[agent] = row;
@@ -367,6 +368,8 @@ void MinimapControler::ShowRegion() {
 
 void MinimapControler::CheckDoubleClick() {
   if (!engine::input.ButtonPressed(0)) return;
+  const engine::SceneObject* hit = engine::ui::events.HitAt(engine::input.Pointer());
+  if (hit && (hit->GetInParents<engine::ui::Button>() || hit->GetInParents<MinimapAgentsList>())) return;
   double now = engine::loop.Time.Unscaled;
   if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold || !m_Navigation) return;
   if (m_Navigation->HasDestination(DESTINATION_UNIQUE_ID)) return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);

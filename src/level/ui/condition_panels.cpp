@@ -2,6 +2,7 @@
 
 #include "data/constants.h"
 #include "engine/text/localization.h"
+#include "engine/ui/theme.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "level/ui/fitting_panels.h"
@@ -101,8 +102,9 @@ void Speedometr::ShowEndurance() {
   m_MaxEndurance = std::max(m_MaxEndurance, m_CurrentEndurance);  // a car that came damaged was repaired
   m_Procent = m_MaxEndurance > 0 ? std::max(0, int(m_CurrentEndurance / m_MaxEndurance * 100)) : 0;
   m_EnduranceText->Show(engine::FormatText("{0}%", m_Procent));
-  const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1}, red{1, 0, 0, 1};
-  engine::Color color = m_Procent >= 60 ? white : m_Procent >= 20 ? orange : red;
+  const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1};
+  const engine::ui::Tint red = engine::ui::theme.Color("alert");  // pure red can't be read on the dark plate
+  engine::ui::Tint color = m_Procent < 20 ? red : engine::ui::Tint(m_Procent < 60 ? orange : white);
   m_EnduranceText->SetColor(color);
   m_IconEndurance->SetColor(color);
   if (m_Procent >= 60) m_Offer.Reset();

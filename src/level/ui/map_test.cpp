@@ -102,12 +102,19 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   engine::Vec2 pointer =
       panel.AgentsTransform->ScreenPosition() + map->WorldToMapPosition(hill) * panel.AgentsTransform->ScreenScale();
   using enum engine::InputEvent::Kind;
-  for (auto what : {Move, ButtonDown, ButtonUp, ButtonDown, ButtonUp, Move}) {
-    engine::input.Feed({.What = what, .Position = pointer});
-    engine::input.BeginFrame(0.02f);
-    Drav::Play(0.02f);
-  }
-  Drav::Play(0.1f);
+  auto doubleClick = [](engine::Vec2 place) {
+    for (auto what : {Move, ButtonDown, ButtonUp, ButtonDown, ButtonUp, Move}) {
+      engine::input.Feed({.What = what, .Position = place});
+      engine::input.BeginFrame(0.02f);
+      Drav::Play(0.02f);
+    }
+    Drav::Play(0.4f);
+  };
+  doubleClick(pointer);
+  REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  // One on the list of places isn't meant for the map.
+  doubleClick(
+      panel.Object().GetInChildren<MinimapAgentsListItem>(false)->Get<engine::ui::RectTransform>()->ScreenPosition());
   REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
   town.Level->VehicleMoveTo(hill + Vec3{0, 0.3f, 0}, {});
   Drav::Play(0.3f);
@@ -115,5 +122,7 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   hud->Click(Drav::Gameplay::UI::ButtonKey::back);
 
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
+  engine::world.Create("gift", &hud->Object()).Add<DynamicMinimapObject>().TryRegister();  // it leaves with the list
+  Drav::Play(0.2f);
   hud->Click(Drav::Gameplay::UI::ButtonKey::Map);  // a level may end while the map is open
 }

@@ -7,7 +7,7 @@
 
 namespace Kelto::QuestSystem {
 
-DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _questView); }
+DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView); }
 DESCRIBE(QuestDoneToast) { FIELD(_text); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
@@ -49,6 +49,7 @@ void QuestHUDInfo::SetupActiveQuest() {
 void QuestHUDInfo::AutoCanvalEnable() {
   bool prompt = _interactionController && _interactionController->IsInteractionActive();
   _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig() && !prompt);
+  _statusRoom->SetActive(IsNeedReplaceQuest());
 }
 
 engine::Task<void> QuestDoneToast::WaitForQuests() {

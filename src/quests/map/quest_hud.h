@@ -27,6 +27,7 @@ class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
   void TrySubscribeEvent();
   void AutoCanvalEnable();
   engine::Ref<engine::SceneObject> _canvas;
+  engine::Ref<engine::SceneObject> _statusRoom;  // holds the place of the event's line, for what stands below
   engine::Ref<QuestViewUI> _questView;
   engine::Ref<QuestController> _controller;
   engine::Ref<Kelto::InteractionSystem::InteractionController> _interactionController;

@@ -49,7 +49,12 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
       NetworkLogger::LogWarning("[CTAddScore] Not counted: the clan doesn't list this player");
     return true;
   };
-  if (engine::CallMain(add).value_or(false)) return CreateSuccessResponse(response);
+  try {
+    if (engine::CallMain(add).value_or(false)) return CreateSuccessResponse(response);
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[CTAddScore] Internal error: {}", error.what());
+    return CreateErrorResponse(response, 500, "Internal server error");
+  }
   NetworkLogger::LogError("[CTAddScore] Failed to add score canAdd: False");
   return CreateErrorResponse(response, 500, "Failed execute");
 }
@@ -65,11 +70,18 @@ std::string CTGetEventData::ProcessRequest(const Request&, HttpResponse& respons
     auto data = tournament->GetEventData();
     return data ? engine::Save(*data, engine::PlainFormat) : "null";
   };
-  std::string answer = engine::CallMain(read).value_or("");
-  if (answer.empty()) {
+  auto fail = [&](std::string_view error) {
     response.IsEncrypted = false;
-    return CreateErrorResponse(response, 500, "Failed to execute request");
+    return CreateErrorResponse(response, 500, error);
+  };
+  std::string answer;
+  try {
+    answer = engine::CallMain(read).value_or("");
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[CTGetData] Exception: {}", error.what());
+    return fail("Unknown error");
   }
+  if (answer.empty()) return fail("Failed to execute request");
   m_Answer = EncryptionService() ? EncryptionService()->Encrypt(answer) : answer;
   m_Revision = revision;
   return m_Answer;

@@ -38,9 +38,9 @@ class BaseRequestHandler {
 
   engine::HttpReply Execute(const std::string& body);
   void SetEncryptionService(const Encryption::IEncryptionService* service) { m_EncryptionService = service; }
+  static std::string CreateErrorResponse(HttpResponse& response, int statusCode, std::string_view error);
 
  protected:
-  static std::string CreateErrorResponse(HttpResponse& response, int statusCode, std::string_view error);
   static std::string CreateSuccessResponse(HttpResponse& response);
   template <class T> static std::string CreateSuccessResponse(HttpResponse& response, const T& data) {
     response.StatusCode = 200;

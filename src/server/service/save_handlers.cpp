@@ -79,14 +79,18 @@ template <class T> T ReadSaveRequest(const Request& request) {
 }
 
 template <class F> std::string AnswerSaveRequest(std::string_view name, HttpResponse& response, F answer) {
+  auto refuse = [&](const RefusedRequest& refused) {
+    NetworkLogger::LogError("[{}] {}", name, refused.Log);
+    return BaseRequestHandler::CreateErrorResponse(response, refused.Status, refused.Error);
+  };
   try {
     return answer();
   } catch (const RefusedRequest& refused) {
-    NetworkLogger::LogError("[{}] {}", name, refused.Log);
-    response.StatusCode = refused.Status;
-    std::string text = "{\"error\":";
-    engine::WriteJsonString(text, refused.Error);
-    return text + "}";
+    return refuse(refused);
+  } catch (const std::invalid_argument& error) {
+    return refuse({400, fmt::format("Platform error: {}", error.what()), error.what()});
+  } catch (const std::exception& error) {
+    return refuse({500, fmt::format("Internal error: {}", error.what()), "Internal server error"});
   }
 }
 

@@ -34,6 +34,11 @@ void VehicleDamageBatching::Update(double now) {
   if (OnBatchedDamage) OnBatchedDamage(std::move(batch));
 }
 
+void VehicleDamageBatching::Clear() {
+  m_PendingDamageData.clear();
+  m_SendAt = -1;
+}
+
 void MultiplayerVehicleDamageSync::CollectParts() {
   m_DetachableObjects.clear();
   m_DamageableObjects.clear();
@@ -45,6 +50,7 @@ void MultiplayerVehicleDamageSync::CollectParts() {
 
 void MultiplayerVehicleDamageSync::InitAsPlayer() {
   CollectParts();
+  m_DamageBatching.Clear();
   m_DamageBatching.OnBatchedDamage = [this](std::vector<DamageData> datas) {
     CallOthers("RPCSendDamageDatas", {std::move(datas)});
   };
@@ -59,6 +65,7 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
     m_DamageBatching.QueueDamageForBatch(local);
   });
   m_CarListeners += controller->OnRestore.Add([this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
+    m_DamageBatching.Clear();
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
   for (int32_t i = 0; i < int32_t(m_DetachableObjects.size()); ++i) {

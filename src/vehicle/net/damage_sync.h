@@ -16,6 +16,7 @@ class VehicleDamageBatching {
   std::function<void(std::vector<Kiv::DamageData>)> OnBatchedDamage;
   void QueueDamageForBatch(const Kiv::DamageData& damageData);
   void Update(double now);  // game time; once a frame
+  void Clear();             // what has not left yet is no longer true
 
  private:
   size_t m_DamageBatchThreshold;

@@ -1,5 +1,6 @@
 #include "vehicle/net/switch_sync.h"
 
+#include "app/settings.h"
 #include "level/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/vehicle_lights.h"
@@ -91,6 +92,7 @@ void MultiplayerVehicleHornSync::InitAsClone() {
   source.is3d(true);
   source.minDistance(10);
   source.maxDistance(100);
+  horn.Add<Drav::GameSettings::AudioVolumeHandler>().AddSource(source, Drav::AudioChannel::Default);
   m_WebAudioSource = &source;
 }
 
@@ -109,8 +111,9 @@ void MultiplayerVehicleHornSync::OnDestroy() {
 
 void MultiplayerVehicleLowriderSync::InitOnce() {
   if (!IsMine) return;
-  LowriderEvents::OnVehicleJump.Add(
-      this, [this](TypeItem type, float duration) { CallOthers("RPCVehicleJump", {type, duration}); });
+  LowriderEvents::OnVehicleJump.Add(this, [this](TypeItem type, float duration) {
+    CallOthers("RPCVehicleJump", {type, duration});
+  });
   LowriderEvents::OnStartGame.Add(this, [this] { CallOthers("RPCStartGame"); });
   LowriderEvents::OnCompleteGame.Add(this, [this] { CallOthers("RPCConpletedGame"); });
 }

@@ -120,8 +120,12 @@ void Networker::Disconect(DisconnectCause cause) {
 
 Task<bool> Networker::Answered(std::function<bool()> test, double seconds, Clock clock) {
   const int connection = m_Connection;
-  const double due = engine::loop.Time.Now(clock) + seconds;
-  co_await engine::Until([&] { return m_Connection != connection || engine::loop.Time.Now(clock) >= due || test(); });
+  double due = engine::loop.Time.Now(clock) + seconds;
+  co_await engine::Until([&] {
+    // While an advert holds the game still, answers lie unread.
+    if (engine::loop.Time.Scale == 0) due = engine::loop.Time.Now(clock) + seconds;
+    return m_Connection != connection || engine::loop.Time.Now(clock) >= due || test();
+  });
   co_return m_Connection == connection&& test();
 }
 
@@ -196,7 +200,10 @@ Task<ServerResponse> Networker::LeaveLobbyAsync() {
   auto question = co_await Ask(RoomCall::ServerLeaveLobby, RoomCall::TargetLeaveLobbyResult, lobbyName,
                                std::move(arguments), Clock::Game);
   ServerResponse response = ResponseCode::LevaeLobbyTimeout;
-  if (question->Content) response = question->Content->ReadNext<ResponseCode>();
+  if (question->Content)
+    response = question->Content->ReadNext<ResponseCode>();
+  else
+    NetworkLogger::LogWarning("Timeout leave lobby: {}", Client::LobbyClientView{lobbyName}.ToDebugString());
   if (response.IsOk && Client) {
     Client->CurrentLobby.reset();
     Client->SetClientState(ClientState::Connected);  // so that another lobby can be joined
@@ -284,7 +291,10 @@ Task<ResponsePropertyContainers> Networker::GetPlayersInRoom() {
   auto question = co_await Ask(RoomCall::ServerGetPlayersInRoom, RoomCall::TargetGetPlayersResult, roomId,
                                std::move(arguments), Clock::Real);
   result.Response = ResponseCode::GetPlayerRoomTimeout;
-  if (question->Content) result.Response = question->Content->ReadNext<ResponseCode>();
+  if (question->Content)
+    result.Response = question->Content->ReadNext<ResponseCode>();
+  else
+    NetworkLogger::LogWarning("Timeout get player in room: {}", roomId);
   if (result.Response.IsOk)
     for (int left = question->Content->ReadNext<int32_t>(); left > 0; --left)
       result.Containers.push_back(question->Content->ReadNext<PropertyContainer>());
@@ -305,7 +315,10 @@ Task<ResponsePropertyContainer> Networker::GetPropertiesRoom() {
   auto question = co_await Ask(RoomCall::ServerGetPropertiesRoom, RoomCall::TargetGetPropertiesRoomResult, roomId,
                                std::move(arguments), Clock::Real);
   result.Response = ResponseCode::GetPropertiesRoomTimeout;
-  if (question->Content) result.Response = question->Content->ReadNext<ResponseCode>();
+  if (question->Content)
+    result.Response = question->Content->ReadNext<ResponseCode>();
+  else
+    NetworkLogger::LogWarning("Timeout get properties room: {}", roomId);
   if (result.Response.IsOk)
     result.Container = question->Content->ReadNext<PropertyContainer>();
   else

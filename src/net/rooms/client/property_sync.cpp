@@ -35,7 +35,7 @@ LocalRoomSync::LocalRoomSync(Networker& networker) : m_Networker(networker), m_R
         if (!m_Networker.IsConnected() || m_Networker.Client->LocalPlayer->UserId == userId) return;
         PlayerPointer player = m_Room->TryGetPlayerByUserId(userId);
         if (!player) return;
-        player->SyncByProperties(properties, false, false);
+        player->SyncByProperties(properties, true, false);  // these are all that he has: what he dropped is missing
         m_Networker.ClientRoomEvents.OnRoomPlayerPropertiesChanged(*player);
       });
 }

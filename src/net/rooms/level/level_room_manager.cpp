@@ -66,11 +66,15 @@ void LevelRoomManager::ResetPlayerProperties() {
     LocalPlayer()->CustomProperties.SetProperty(key, {});
 }
 
+static engine::Task<void> TellOfKick() {  // outlives the level
+  co_await engine::Delay(2, engine::Clock::Real);
+  services.ShowInformation(engine::Translate("key_you_have_been_kicked"), engine::Translate("key_ok"), [] {});
+}
+
 void LevelRoomManager::KickUser() {
   ::Multiplayer::Gameplay::Events::GameplayEvents::OnCurrentUserKickInvoke();
-  std::string message = engine::Translate("key_you_have_been_kicked"), button = engine::Translate("key_ok");
+  if (!std::exchange(m_IsKicked, true)) TellOfKick().Detach();  // the chat and the administrator may both say so
   LeaveRoom(false, true);
-  services.ShowInformation(message, button, [] {});
 }
 
 engine::Task<void> ClinentMessageQueueRunning::InitializeAsync(LevelRoomManager& manager) {

@@ -44,7 +44,7 @@ class LevelRoomManager : public engine::Component {
   void FinishLeaving();
   engine::Task<void> LeaveInBackground(bool showAd);
 
-  bool m_ShowAdOnLeaveRoom = false, m_LeavingRoom = false, m_GarageIsLoading = false;
+  bool m_ShowAdOnLeaveRoom = false, m_LeavingRoom = false, m_GarageIsLoading = false, m_IsKicked = false;
 };
 
 class ClinentMessageQueueRunning : public engine::Component, public ILevelRoomModule {

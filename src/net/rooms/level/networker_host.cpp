@@ -2,6 +2,7 @@
 
 #include "app/net/network_config.h"
 #include "app/services.h"
+#include "data/player_data.h"
 #include "engine/platform/application.h"
 #include "foundation/game_settings.h"
 #include "net/rooms/level/multipayer_debug_info.h"
@@ -27,6 +28,9 @@ void NetworkerHost::OnCreate() {
   services.IsNetworkConnected = [] { return Networker::Instance().IsConnected(); };
   net.ClientRoomEvents.OnNotification.Add(this, [](const std::string& text, const std::string& additional) {
     services.ShowToast(additional.empty() ? text : text + "\n" + additional, 2);
+  });
+  Data::PlayerData::OnNickNameChanged.Add(this, [](const std::string& name) {
+    if (auto& client = Networker::Instance().Client) client->LocalPlayer->SetName(name);
   });
   engine::application.OnPauseChanged.Add(this, &NetworkerHost::SetAppPause);
   if (Kiv::GameSettings::IsMobilePlatform())  // at a desk another window may be in front for long

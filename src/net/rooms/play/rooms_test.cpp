@@ -136,6 +136,53 @@ TEST_CASE("the queue lets one player in after another, until the room is full") 
   CHECK(play.ServerRoom("a")->Players.size() + play.ServerRoom("b")->Players.size() == 1);
 }
 
+TEST_CASE("a player's properties: what he drops is gone for the others, and he harms nobody with the rest") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  PropertyContainer& own = anna.Net.Client->LocalPlayer->CustomProperties;
+  const PropertyContainer& seen = ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->CustomProperties;
+  own.SetProperty("vi", "her car");
+  play.Step(0.2);
+  CHECK(seen.ContainsProperty("vi"));
+  own.SetProperty("vi", {});  // she goes to the garage, and may come back with another
+  play.Step(0.2);
+  CHECK(!seen.ContainsProperty("vi"));
+
+  // Those who wait at the door together don't share an external id either.
+  Player* waiting[3];
+  for (int i = 0; i < 3; ++i) waiting[i] = &play.AddInLobby(fmt::format("p{}", i));
+  for (Player* player : waiting) {
+    if (player != waiting[0]) player->Net.Client->LocalPlayer->SetExtId("the administrator's");  // he gets in at once
+    player->Net.JoinRoomAsync("room").Detach();
+  }
+  play.Step(1);
+  REQUIRE(anna.Others() == 4);
+  CHECK(std::ranges::count(anna.Net.Client->CurrentRoom->Players, "the administrator's",
+                           [](auto& player) { return player->ExtId; }) == 1);
+
+  // Of values in values the server keeps only as many as it can tell to the next who enters.
+  Value nested = 1;
+  for (int depth = 0; depth < Nox::Serialization::BinaryReader::MaxDepth; ++depth) {
+    own.SetProperty("deep", nested = std::vector<Value>{nested});
+    play.Step(0.1);
+  }
+  CHECK(seen.ContainsProperty("deep"));
+  CHECK(play.Enter(play.AddInLobby("late"), "room"));
+}
+
+TEST_CASE("an advert that holds the game still makes no request run out of time") {
+  RoomPlay play;
+  Player& anna = play.AddInRoom("anna");
+  auto leaving = anna.Net.LeaveRoomAsync();
+  engine::loop.Time.Scale = 0;
+  anna.Net.Client->IsQueueRunning = false;  // like the physics steps, in which the game reads its answers
+  play.Step(30);
+  engine::loop.Time.Scale = 1;
+  REQUIRE(anna.Net.IsConnected());
+  anna.Net.Client->IsQueueRunning = true;
+  CHECK(play.Result(leaving));
+}
+
 TEST_CASE("objects: late joiners, state, remote calls, and what others may not do") {
   RoomPlay play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");

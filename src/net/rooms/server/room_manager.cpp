@@ -83,7 +83,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     code = ResponseCode::PlayerAlreadyInOtherRoom;
   if (code != ResponseCode::Ok) return SendPlayerJoinRoomResult(*player, *room, code);
 
-  player->CustomProperties.Merge(Checked(*player, *room, userProperties), true, true);
+  player->CustomProperties.Merge(Checked(*player, userProperties), true, true);
   if (!MayRelay(*player, ServerNetworkPeer::RoomEventUserEnter(player->UserId, player->CustomProperties))) return;
   room->AddPlayerToJoinQueue(*player);
 }
@@ -188,7 +188,8 @@ void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
 void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
                                                           const PropertyContainer& userProperties) {
   if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
-  sender.SyncByProperties(Checked(sender, *sender.Room, userProperties));
+  sender.SyncByProperties(Checked(sender, userProperties));
+  sender.Room->DropTakenExternalId(sender);
   EncodedCommand command = ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties);
   if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
 }
@@ -203,20 +204,19 @@ bool RoomMamager::MayRelay(PlayerServerView& sender, const EncodedCommand& comma
   return false;
 }
 
-PropertyContainer RoomMamager::Checked(const PlayerServerView& sender, const RoomServerView& room,
-                                       PropertyContainer properties) const {
+PropertyContainer RoomMamager::Checked(const PlayerServerView& sender, PropertyContainer properties) {
   Nox::Serialization::BinaryWriter size;
   size.Write(properties);
   if (size.Size() > MaxPlayerBytes)
     throw Nox::Serialization::WireError(fmt::format("A player's properties have {} bytes", size.Size()));
   if (properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME).size() > MaxTextLength)
     throw Nox::Serialization::WireError("A player's name is too long");
+  // A join answer holds them deeper than they came. If that is too deep to be read, nobody could enter any more.
+  CommandMessageBuilder answer(OpCode::RoomJoin);
+  answer.WithFlagValue(PayloadFlag::RoomUsersProperties, std::vector{properties});
+  using Nox::Serialization::BinarySerializer;
+  BinarySerializer::DeserializeArray(BinarySerializer::Serialize(std::vector{answer.Build()}, false));
   properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, sender.UserId);
-  auto externalId = properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID);
-  for (const PlayerServerView* member : room.Players)
-    if (member != &sender && !externalId.empty() &&
-        member->CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID) == externalId)
-      properties.RemoveProperty(Keys::PROPERTY_PLAYER_EXT_ID);
   return properties;
 }
 

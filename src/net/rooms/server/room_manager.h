@@ -46,9 +46,8 @@ class RoomMamager {
   RoomServerView* FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const;
   // False when a player makes the others read more than they can: he has to go, not they.
   bool MayRelay(PlayerServerView& sender, const EncodedCommand& command, size_t unpacked = 0);
-  // What a player may say of himself: his own id, and an external id that no other member has.
-  PropertyContainer Checked(const PlayerServerView& sender, const RoomServerView& room,
-                            PropertyContainer properties) const;
+  // What a player may say of himself: his own id, and no more than the others can read. Throws a WireError.
+  static PropertyContainer Checked(const PlayerServerView& sender, PropertyContainer properties);
 
   ServerManager& m_Server;
 };

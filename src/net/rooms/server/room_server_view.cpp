@@ -109,6 +109,7 @@ bool RoomServerView::Admit(const PlayerServerViewQueueData& waiting) {
   } else if (IsFull()) {
     manager.SendPlayerJoinRoomResult(*player, *this, ResponseCode::RoomIsFull);
   } else {
+    DropTakenExternalId(*player);
     Players.push_back(player);
     player->Room = this;
     MembersChanged();
@@ -116,6 +117,15 @@ bool RoomServerView::Admit(const PlayerServerViewQueueData& waiting) {
     manager.ServerRoomEventUserEnter(*this, *player);
   }
   return true;
+}
+
+void RoomServerView::DropTakenExternalId(PlayerServerView& player) const {
+  auto idOf = [](const PlayerServerView* view) {
+    return view->CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID);
+  };
+  const std::string id = idOf(&player);
+  if (std::ranges::any_of(Players, [&](auto* member) { return member != &player && idOf(member) == id; }))
+    player.CustomProperties.RemoveProperty(Keys::PROPERTY_PLAYER_EXT_ID);
 }
 
 void RoomServerView::RemovePlayer(PlayerServerView& player) {

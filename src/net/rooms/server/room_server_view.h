@@ -51,7 +51,8 @@ class RoomServerView : public RoomInfo {
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
 
-  void RemovePlayer(PlayerServerView& player);  // with his objects, of which the others are told
+  void DropTakenExternalId(PlayerServerView& player) const;  // nothing proves one, but no two members share one
+  void RemovePlayer(PlayerServerView& player);               // with his objects, of which the others are told
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
   void SendToAll(const EncodedCommand& command) const;
 
@@ -79,7 +80,6 @@ class RoomServerView : public RoomInfo {
     EncodedCommand Command;
   };
   bool Admit(const PlayerServerViewQueueData& waiting);  // false: nobody was there any more
-  void AddPlayer(PlayerServerView& player);
   void MembersChanged();
   void WriteObjectsProperty();
 

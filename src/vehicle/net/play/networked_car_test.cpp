@@ -6,10 +6,13 @@
 
 #include "app/data_transfer.h"
 #include "app/services.h"
+#include "app/settings.h"
 #include "data/game_data.h"
+#include "data/player_data.h"
 #include "data/text_save_provider.h"
 #include "engine/ui/interface.h"
 #include "net/rooms/level/local_player.h"
+#include "net/rooms/level/networker_host.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/fuel.h"
 #include "vehicle/net/damage_sync.h"
@@ -153,7 +156,7 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   for (int i = 0; i < 5; ++i)
     view->Vehicle->DamageController->OnDamageAction({corner, Vec3{3, 0, -float(8 + i)}, Vec3{0, 0, -1}, 1, 1, {}});
   int hits = 0;
-  copy->Vehicle->DamageController->OnDamageAction.Add([&](const Kiv::DamageData& hit) {
+  auto counting = copy->Vehicle->DamageController->OnDamageAction.Add([&](const Kiv::DamageData& hit) {
     ++hits;
     CHECK(Distance(copy->Vehicle->Object().ToLocal(hit.DamagePoint), Vec3{-0.7f, 0.6f, 1.9f}) < 0.05f);
   });
@@ -161,6 +164,25 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(copy->Vehicle->EngineFuel->Fuel == doctest::Approx(33).epsilon(0.1));
   CHECK(copy->Vehicle->Lights->IsHeadLightOn());
   CHECK(second->GetSyncComponent<MultiplayerVehicleLightSync>()->IsHeadLightOn);
+
+  CHECK(hits == 5);
+
+  // Hits that still wait when the car is repaired never reach the copies.
+  for (int i = 0; i < 5; ++i)
+    view->Vehicle->DamageController->OnDamageAction({corner, Vec3{3, 0, -8}, Vec3{0, 0, -1}, 1, 1, {}});
+  view->Vehicle->DamageController->RestoreCar(false, false, true, true, {});
+  play.Step(1.5);
+  CHECK(hits == 5);
+  counting.Disconnect();
+
+  // Another player's horn is as loud as this player wants his sounds.
+  using Drav::GameSettings::Settings;
+  auto* horn = copy->Vehicle->Object().GetInChildren<Drav::TesselAudioSource>();
+  REQUIRE(horn);
+  for (float volume : {0.f, 0.5f}) {
+    Settings::SetAudioVolume(volume, Drav::AudioChannel::Default);
+    CHECK(horn->volume() == volume);
+  }
 
   // Numbers that no car has.
   copy->GetSyncComponent<MultiplayerVehicleControlSync>()->RpcSendGear(200);
@@ -259,9 +281,22 @@ TEST_CASE("a level sets up its room, and only administrators throw players out")
   CHECK(anna.InRoom());
   levels[0]->TryGetModule<LocalRoomPlayerKickModule>()->Kick(ben.UserId());
   play.Step(0.5);
-  CHECK(messages.size() == 1);
   CHECK(!ben.InRoom());
   CHECK(anna.Others() == 0);
+  levels[1]->KickUser();  // as the chat does, too
+  CHECK(messages.empty());
+  engine::world.Destroy(&levels[1]->Object());  // he reads it once, when the level is gone
+  play.Step(3);
+  CHECK(messages.size() == 1);
+}
+
+TEST_CASE("a new nickname is the player's name in rooms") {
+  Cars play;
+  engine::world.Create("host").Add<Drav::Multiplayer::Bootstrap::NetworkerHost>();
+  auto& client = Networker::Instance().Client;
+  client = std::make_unique<Drav::Multiplayer::Client::ClientManager>(play.Add("anna").Options());
+  Drav::PlayerData::SetNickName("Anne");
+  CHECK(client->LocalPlayer->CustomProperties.GetProperty<std::string>("p2") == "Anne");
 }
 
 TEST_CASE("hits are gathered, and the hardest are sent") {
