@@ -349,17 +349,6 @@ TownLayout TownLayout::Generate(const TownPlan& plan, const Ground& ground, cons
   return Planner(plan, ground, roads).Make();
 }
 
-std::vector<Standing> TownLayout::ReadStandings(const Recipe& list) {
-  std::vector<Standing> standings;
-  for (size_t i = 0; i < list.Size(); ++i) {
-    Recipe item = list[i];
-    auto number = [&](size_t at, float otherwise) { return item.Size() > at ? item[at].Number() : otherwise; };
-    standings.push_back(
-        {item[size_t(0)].Text(), {item[1].Number(), item[2].Number()}, number(3, 0), number(4, 1), int(number(5, 0))});
-  }
-  return standings;
-}
-
 TownLayout TownLayout::Read(const Recipe& recipe) {
   TownLayout layout;
   Recipe houses = recipe["houses"];

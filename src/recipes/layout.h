@@ -12,7 +12,6 @@ struct TownLayout {
 
   static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
   static TownLayout Read(const Recipe& recipe);  // throws Fault
-  static std::vector<Standing> ReadStandings(const Recipe& list);
   std::string Write() const;
 };
 

@@ -31,7 +31,7 @@ void TownProps::OnCreate() {
   std::vector<engine::recipes::Standing> things = streets->Town().Layout().Things;
   try {
     if (engine::recipes::Recipe::Exists(m_More)) {
-      auto more = engine::recipes::TownLayout::ReadStandings(engine::recipes::Recipe::Load(m_More)["things"]);
+      auto more = engine::recipes::ReadStandings(engine::recipes::Recipe::Load(m_More)["things"]);
       things.insert(things.end(), more.begin(), more.end());
     }
   } catch (const engine::recipes::Fault& fault) {
