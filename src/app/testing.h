@@ -1,9 +1,6 @@
 #pragma once
 // For tests of the client's start and of scene changes: a small world with a garage and a level, a server that answers
 // or doesn't, and everything back as it was afterwards.
-#include <unistd.h>
-
-#include <filesystem>
 
 #include "app/bootstrap.h"
 #include "app/content_manager.h"
@@ -16,6 +13,7 @@
 #include "data/text_save_provider.h"
 #include "engine/platform/files.h"
 #include "platform/flag_service.h"
+#include "testing/folder.h"
 
 namespace Drav::Testing {
 
@@ -38,8 +36,7 @@ class Client {
   std::function<void()> Press;               // the button of the open dialog
 
   Client() {
-    std::filesystem::create_directories(m_Folder);
-    engine::SetDataFolder(m_Folder);
+    engine::SetDataFolder(m_Folder.Path);
     engine::content.Clear();
     UseRemoteValues({});
     Data::GameData::UseForTests(Save);
@@ -64,7 +61,6 @@ class Client {
     ContentManager::ResetForTests();
     Boot::Bootstrap::ResetForTests();
     DataTransfer::Clear();
-    std::filesystem::remove_all(m_Folder);
   }
   static void UseRemoteValues(Vandor::Yandex::RemoteConfiguration::Flags values) {
     using namespace Vandor::Yandex::RemoteConfiguration;
@@ -83,7 +79,7 @@ class Client {
   void PressButton() { std::exchange(Press, nullptr)(); }
 
  private:
-  std::string m_Folder = std::filesystem::temp_directory_path() / fmt::format("kerbside-client-{}", getpid());
+  TestFolder m_Folder;
 };
 
 }  // namespace Drav::Testing

@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "engine/math/vector.h"
+#include "testing/folder.h"
 #include "testing/process.h"
 
 namespace {
@@ -25,31 +26,35 @@ struct Sighting {  // a line of the step "cars"
 class Servers {
  public:
   explicit Servers(bool start = true) {
-    std::filesystem::create_directories(Folder);
     if (start) Start();
   }
-  ~Servers() {
-    m_Game.reset(), m_Chat.reset();
-    std::filesystem::remove_all(Folder);
-  }
+  ~Servers() { m_Game.reset(), m_Chat.reset(); }
   void Start() {
-    m_Chat.emplace("kerbside-chat", Settings("servers"), Folder + "/chat.log");
+    m_Chat.emplace("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
     StartGameServer();
   }
   void StartGameServer() {
     m_Game.reset();
     std::vector<std::string> settings = Settings("servers");
     settings.push_back("--local");
-    m_Game.emplace("kerbside-server", settings, Folder + "/server.log");
+    m_Game.emplace("kerbside-server", settings, Folder.Path + "/server.log");
   }
   std::vector<std::string> Settings(const std::string& who) const {
-    std::filesystem::create_directories(Folder + "/" + who);
-    return {"--data",      Folder + "/" + who, "--port",
-            Port,          "--http-port",      HttpPort,
-            "--chat-port", ChatPort,           "--chat-events-port",
-            EventsPort,    "--service-key",    "0123456789abcdef"};
+    std::filesystem::create_directories(Folder.Path + "/" + who);
+    return {"--data",
+            Folder.Path + "/" + who,
+            "--port",
+            Port,
+            "--http-port",
+            HttpPort,
+            "--chat-port",
+            ChatPort,
+            "--chat-events-port",
+            EventsPort,
+            "--service-key",
+            "0123456789abcdef"};
   }
-  const std::string Folder = "/tmp/game_test_" + std::to_string(getpid());
+  TestFolder Folder;
 
  private:
   // The chat takes the port after its own, too.
@@ -62,7 +67,7 @@ class Servers {
 class Player {
  public:
   Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content")
-      : m_Name(std::move(name)), m_Folder(servers.Folder + "/" + m_Name) {
+      : m_Name(std::move(name)), m_Folder(servers.Folder.Path + "/" + m_Name) {
     std::vector<std::string> settings = servers.Settings(m_Name);
     settings.insert(settings.end(),
                     {"--offscreen", "--mute", "--language", "en", "--content", content, "--steps", steps});
@@ -194,8 +199,8 @@ TEST_CASE("together: two players see each other's cars where they are") {
 TEST_CASE("together: a timed event from its announcement to its reward, in which the cargo changes hands") {
   Servers servers(false);
   for (const char* folder : {"/servers/server", "/carrier/profile1"}) {
-    std::filesystem::create_directories(servers.Folder + folder);
-    std::ofstream(servers.Folder + folder + "/remote_config.json") << R"({
+    std::filesystem::create_directories(servers.Folder.Path + folder);
+    std::ofstream(servers.Folder.Path + folder + "/remote_config.json") << R"({
       "ge_cooldown_between_events": 15, "ge_min_players": 2, "ge_fierce_delivery_duration_gameplay": 45,
       "ge_big_smash_active": false, "ge_drift_master_active": false, "ge_mega_crash_active": false,
       "ge_wild_courier_active": false })";
@@ -231,7 +236,7 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
 
 TEST_CASE("damaged content is named with its place, and the rest of the game works") {
   Servers servers;
-  std::string content = servers.Folder + "/content";
+  std::string content = servers.Folder.Path + "/content";
   std::filesystem::copy("content", content, std::filesystem::copy_options::recursive);
   std::ofstream(content + "/ui/gallery.json") << "{\n  \"gallery\": { \"object\": nul";
   std::ofstream(content + "/texts/en/gallery.json") << "[";

@@ -1,9 +1,6 @@
 #include "data/player_data.h"
 
 #include <doctest/doctest.h>
-#include <unistd.h>
-
-#include <filesystem>
 
 #include "app/game_events.h"
 #include "customisation/decal_catalogue.h"
@@ -21,6 +18,7 @@
 #include "engine/types/document.h"
 #include "foundation/clock.h"
 #include "foundation/json_packer.h"
+#include "testing/folder.h"
 
 using namespace Drav::Data;
 using Drav::GameConstants;
@@ -224,15 +222,14 @@ TEST_CASE_FIXTURE(PlayerFixture, "single values of the player") {
 
 TEST_CASE("a device whose clock is behind still proves its account to the server") {
   using namespace Network::Client::Data;
-  const std::string folder = "/tmp/account_test_" + std::to_string(getpid());
-  std::filesystem::create_directories(folder);
-  LocalAccountService account(folder);
+  TestFolder folder;
+  Kelto::Utils::XXTEA::SetKey("fourteen-chars");
+  LocalAccountService account(folder.Path);
   account.Authenticate(true).Detach();
   const int64_t onServer = Drav::ServerClock::DeviceTime() + 3 * 3600;
   auto before = std::exchange(Drav::ServerClock::Timestamp, [=] { return onServer; });
   auto claims = engine::ReadToken(account.Token(Network::Common::Data::IdentityPlatform::Google), onServer);
   Drav::ServerClock::Timestamp = before;
-  std::filesystem::remove_all(folder);
   REQUIRE(claims);
   CHECK(claims->Id == account.UserId());
 }

@@ -17,6 +17,7 @@
 #include "engine/text/format.h"
 #include "engine/types/document.h"
 #include "foundation/json_packer.h"
+#include "testing/folder.h"
 
 using namespace Drav::Data;
 using Network::Client::Data::LocalUserIdentity;
@@ -30,7 +31,7 @@ constexpr char SaveName[] = "/game_save_data.json";
 
 // A data folder, a game server in memory, and frames of half a second.
 struct SaveFixture {
-  std::string Folder = std::filesystem::temp_directory_path() / ("saves_test" + std::to_string(getpid()));
+  TestFolder Folder;
   engine::LogCapture Log;
   std::map<std::string, std::map<std::string, std::string>> Server;  // by player
   bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
@@ -38,22 +39,12 @@ struct SaveFixture {
   int Sends = 0;
 
   SaveFixture() {
-    RemoveFolder();
-    std::filesystem::create_directories(Folder);
-    engine::SetDataFolder(Folder);
+    engine::SetDataFolder(Folder.Path);
     Kelto::Utils::XXTEA::SetKey("fourteen-chars");
     NetworkSaveSystem::Post = [this](std::string path, std::string json) { return Answer(path, json); };
     SignIn("somebody");
   }
-  ~SaveFixture() {
-    Stop();
-    RemoveFolder();
-  }
-  void RemoveFolder() const {
-    std::error_code error;
-    do std::filesystem::remove_all(Folder, error);  // a worker may be taking a file away just now
-    while (error == std::errc::no_such_file_or_directory || error == std::errc::directory_not_empty);
-  }
+  ~SaveFixture() { Stop(); }
   void SignIn(const std::string& id) { LocalUserIdentity::Use(IdentityPlatform::Google, id); }
 
   engine::Task<std::optional<std::string>> Answer(std::string path, std::string json) {
@@ -94,7 +85,7 @@ struct SaveFixture {
     return Soon([&] { return Server["somebody"][key] == value; });
   }
   bool UnsentIsKept() {  // changes stand in a file within a second
-    for (auto& entry : std::filesystem::directory_iterator(Folder))
+    for (auto& entry : std::filesystem::directory_iterator(Folder.Path))
       if (entry.path().filename().string().starts_with("unsent_") && entry.path().extension() == ".save") return true;
     return false;
   }
@@ -120,14 +111,14 @@ struct SaveFixture {
     NetworkSaveSystem::Reset();
   }
   std::map<std::string, std::string> Saved() {  // what the local file holds
-    LocalFileDataProvider file(Folder);
+    LocalFileDataProvider file(Folder.Path);
     std::map<std::string, std::string> values;
     auto keys = *file.Keys();
     for (auto& key : keys) values[key] = file.GetString(key, "");
     return values;
   }
   void SaveLocally(const std::map<std::string, std::string>& values) {
-    LocalFileDataProvider file(Folder);
+    LocalFileDataProvider file(Folder.Path);
     for (auto& [key, value] : values) file.SetString(key, value);
     file.ForceSave();
   }
@@ -151,7 +142,7 @@ TEST_CASE("values as text") {
 
 TEST_CASE_FIXTURE(SaveFixture, "the local file keeps values of every kind") {
   {
-    LocalFileDataProvider file(Folder);
+    LocalFileDataProvider file(Folder.Path);
     CHECK(file.IsEmpty());
     file.SetInt("player_money", 5);
     file.SetLong("long", 5000000000);
@@ -164,12 +155,12 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file keeps values of every kind") {
     file.ForceSave();
   }
   std::string stored;
-  REQUIRE(engine::ReadFile(Folder + SaveName, stored) == engine::FileState::Read);
+  REQUIRE(engine::ReadFile(Folder.Path + SaveName, stored) == engine::FileState::Read);
   CHECK(Kelto::Utils::XXTEA::Decrypt(stored) ==
         "{\n  \"player_money\": 5,\n  \"long\": 5000000000,\n  \"float\": 0.1,\n  \"bool\": true,\n"
         "  \"text\": \"{\\\"имя\\\":\\\"Ёж\\\"}\\n\",\n  \"half\": 2.5\n}");
 
-  LocalFileDataProvider file(Folder);
+  LocalFileDataProvider file(Folder.Path);
   CHECK_FALSE(file.IsEmpty());
   CHECK(file.GetInt("player_money", 0) == 5);
   CHECK(file.GetLong("long", 0) == 5000000000);
@@ -182,15 +173,15 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file keeps values of every kind") {
   CHECK(file.GetInt("gone", 7) == 7);
   file.ForceSave();
   std::string again;
-  engine::ReadFile(Folder + SaveName, again);
+  engine::ReadFile(Folder.Path + SaveName, again);
   CHECK(again == stored);  // byte for byte
 }
 
 TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at the end") {
   REQUIRE(Start(true));
   for (int i = 0; i < 50; ++i) GameData::Current().SetInt("count", i);
-  CHECK_FALSE(std::filesystem::exists(Folder + SaveName));
-  CHECK(Soon([&] { return std::filesystem::exists(Folder + SaveName); }));
+  CHECK_FALSE(std::filesystem::exists(Folder.Path + SaveName));
+  CHECK(Soon([&] { return std::filesystem::exists(Folder.Path + SaveName); }));
   CHECK(Saved()["count"] == "49");
   GameData::Current().SetInt("count", 50);
   Stop();
@@ -199,26 +190,26 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at t
 
 TEST_CASE_FIXTURE(SaveFixture, "a damaged save is set aside, and one that can't be written waits") {
   std::string damaged = "this was a save", kept;
-  REQUIRE(engine::WriteFile(Folder + SaveName, damaged));
+  REQUIRE(engine::WriteFile(Folder.Path + SaveName, damaged));
   {
-    LocalFileDataProvider file(Folder);
+    LocalFileDataProvider file(Folder.Path);
     CHECK(file.IsEmpty());
     file.SetInt("player_money", 1);
     file.ForceSave();
   }
   CHECK(Log.Contains("is damaged"));
-  engine::ReadFile(Folder + SaveName + ".damaged1", kept);
+  engine::ReadFile(Folder.Path + SaveName + ".damaged1", kept);
   CHECK(kept == damaged);
   CHECK(Saved()["player_money"] == "1");
 
   // A folder in the way of the file stands for every reason that a write can fail.
-  LocalFileDataProvider file(Folder);
+  LocalFileDataProvider file(Folder.Path);
   file.SetInt("player_money", 2);
-  std::filesystem::remove(Folder + SaveName);
-  std::filesystem::create_directories(Folder + SaveName + "/in the way");
+  std::filesystem::remove(Folder.Path + SaveName);
+  std::filesystem::create_directories(Folder.Path + SaveName + "/in the way");
   file.ForceSave();
   CHECK(file.IsDirty());
-  std::filesystem::remove_all(Folder + SaveName);
+  std::filesystem::remove_all(Folder.Path + SaveName);
   CHECK(Soon([&] { return !file.IsDirty(); }));
   CHECK(Saved()["player_money"] == "2");
 }
@@ -233,7 +224,7 @@ TEST_CASE_FIXTURE(SaveFixture, "kill loop") {
     REQUIRE(pipe(pipes) == 0);
     pid_t child = fork();
     if (child == 0) {
-      LocalFileDataProvider file(Folder);
+      LocalFileDataProvider file(Folder.Path);
       for (int number = file.GetInt("number", 0) + 1;; ++number) {
         file.SetInt("number", number);
         file.SetString("filling", filling + std::to_string(number));
@@ -250,7 +241,7 @@ TEST_CASE_FIXTURE(SaveFixture, "kill loop") {
     do last = number;
     while (read(pipes[0], &number, sizeof number) == sizeof number);
     close(pipes[0]);
-    LocalFileDataProvider file(Folder);
+    LocalFileDataProvider file(Folder.Path);
     int found = file.GetInt("number", 0);
     REQUIRE(found >= last);
     REQUIRE(file.GetString("filling", filling + "0") == filling + std::to_string(found));
@@ -284,7 +275,7 @@ TEST_CASE_FIXTURE(SaveFixture, "what a sign-in does with local and cloud data") 
     CHECK(std::to_string(GameData::Current().GetInt("player_money", -1)) == c.Money);
     CHECK(Log.Contains(c.Message));
     Crash();
-    RemoveFolder();
+    Folder.Clear();
   }
 }
 

@@ -1,4 +1,6 @@
 // The chat client against the stand-in of its server, over real sockets.
+#include <filesystem>
+
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
 #include "social/chat/chat_history.h"
@@ -64,7 +66,7 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a
 
   // A server that doesn't know him any more gives him a new identity.
   world.Server.reset();
-  std::filesystem::remove(world.Folder + "/users.json");
+  std::filesystem::remove(world.Folder.Path + "/users.json");
   world.StartServer(port);
   CHECK(world.StepUntil(
       [&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));

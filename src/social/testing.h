@@ -2,10 +2,8 @@
 // For tests with a chat: a client, the stand-in of its server over real sockets, and another player who is spoken to by
 // hand.
 #include <doctest/doctest.h>
-#include <unistd.h>
 
 #include <chrono>
-#include <filesystem>
 #include <thread>
 
 #include "data/game_data.h"
@@ -16,6 +14,7 @@
 #include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
 #include "social/stand_in/chat_server.h"
+#include "testing/folder.h"
 
 namespace Drav::Chat::Testing {
 
@@ -24,15 +23,14 @@ using TesselChat::Modules::Chat::ChatModule;
 using ChatClient = TesselChat::Chat;
 
 struct ChatWorld {
-  std::string Folder = "/tmp/chat_test_" + std::to_string(getpid());
+  TestFolder Folder;
   std::unique_ptr<ChatStandIn::ChatServer> Server;
   std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
   std::vector<Message> Heard;                // by him
 
   ChatWorld() {
-    std::filesystem::remove_all(Folder);
-    REQUIRE(engine::options.Read({"--data", Folder}) == "");
-    engine::preferences.Open(Folder + "/preferences.json");
+    REQUIRE(engine::options.Read({"--data", Folder.Path}) == "");
+    engine::preferences.Open(Folder.Path + "/preferences.json");
     Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
     StartServer();
   }
@@ -40,11 +38,10 @@ struct ChatWorld {
     Other.reset();
     ChatClient::Reset();
     engine::world.Quit();
-    std::filesystem::remove_all(Folder);
   }
   void StartServer(uint16_t port = 0) {
     ChatStandIn::Options options;
-    options.File = Folder + "/users.json";
+    options.File = Folder.Path + "/users.json";
     options.Port = port;
     Server = std::make_unique<ChatStandIn::ChatServer>(options);
     REQUIRE(Server->Start() == "");

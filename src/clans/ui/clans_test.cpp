@@ -80,13 +80,14 @@ struct ClanWorld : ChatWorld {
 
   // The server comes back with these gangs.
   void Keep(const std::vector<ClanRecord>& clans) {
-    REQUIRE(StepUntil([&] { return std::filesystem::exists(Folder + "/users.json"); }));  // after his first request
+    REQUIRE(
+        StepUntil([&] { return std::filesystem::exists(Folder.Path + "/users.json"); }));  // after his first request
     uint16_t port = Server->Port();
     StopServer();
-    std::ifstream file(Folder + "/users.json");
+    std::ifstream file(Folder.Path + "/users.json");
     engine::JsonValue kept = *engine::ParseJson(std::string(std::istreambuf_iterator<char>(file), {}));
     kept.Set("Clans", *engine::ParseJson(engine::Save(clans, TesselChat::WireFormat)));
-    std::ofstream(Folder + "/users.json") << engine::WriteJson(kept);
+    std::ofstream(Folder.Path + "/users.json") << engine::WriteJson(kept);
     StartServer(port);
     REQUIRE(StepUntil([&] { return Clans->HasClanWithId(clans[0].ID); }));
     Stage->Wait(0.3f);

@@ -6,6 +6,7 @@
 
 #include "engine/audio/clip.h"
 #include "engine/core/log.h"
+#include "testing/folder.h"
 
 using namespace engine;
 
@@ -48,8 +49,8 @@ TEST_CASE("every recipe makes a sound that is as long and as loud as it says") {
 
 TEST_CASE("broken recipes are refused with their place, and don't stop the others") {
   namespace fs = std::filesystem;
-  fs::path folder = fs::temp_directory_path() / "kerbside-sound-test";
-  fs::remove_all(folder);
+  TestFolder temporary;
+  fs::path folder = temporary.Path;
   fs::create_directories(folder / "cache");
   std::ofstream(folder / "good.json") << R"({ "knock": {"length": 0.1, "parts": {"a": {"hit": 2, "low": 900}}} })";
   std::ofstream(folder / "lost.json") << R"({ "knock": {"use": "nowhere", "length": 0.1} })";
@@ -67,5 +68,4 @@ TEST_CASE("broken recipes are refused with their place, and don't stop the other
   } catch (const std::exception& error) {
     CHECK(std::string(error.what()) == "sound typo/knock: part \"a\": there is no step \"lwo\"");
   }
-  fs::remove_all(folder);
 }

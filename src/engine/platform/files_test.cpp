@@ -9,16 +9,9 @@
 #include <filesystem>
 
 #include "engine/core/log.h"
+#include "testing/folder.h"
 
 using namespace engine;
-
-namespace {
-struct TestFolder {
-  std::string Path = std::filesystem::temp_directory_path() / ("files_test" + std::to_string(getpid()));
-  TestFolder() { std::filesystem::create_directories(Path); }
-  ~TestFolder() { std::filesystem::remove_all(Path); }
-};
-}  // namespace
 
 TEST_CASE("files are replaced whole or not at all") {
   TestFolder folder;

@@ -9,21 +9,14 @@
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/scene/scene.h"
+#include "testing/folder.h"
 
 using namespace engine;
 
-namespace {
-
-struct SettingsFolder {
-  std::string Path = std::filesystem::temp_directory_path() / fmt::format("kerbside-settings-{}", getpid());
-  SettingsFolder() { std::filesystem::create_directories(Path); }
-  ~SettingsFolder() { std::filesystem::remove_all(Path); }
-};
-
-}  // namespace
+namespace {}  // namespace
 
 TEST_CASE("settings come from the nearest source") {
-  SettingsFolder folder;
+  TestFolder folder;
   WriteFile(folder.Path + "/config.json", R"({ "port": 1, "http-port": 2, "chat-port": 3, "touch": true })");
   setenv("KERBSIDE_HTTP_PORT", "20", 1);
   setenv("KERBSIDE_PORT", "10", 1);
@@ -50,7 +43,7 @@ TEST_CASE("settings come from the nearest source") {
 }
 
 TEST_CASE("preferences survive, and a damaged file is set aside") {
-  SettingsFolder folder;
+  TestFolder folder;
   std::string path = folder.Path + "/preferences.json";
   {
     Preferences first;

@@ -3,23 +3,17 @@
 
 #include <atomic>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <thread>
 
 #include "engine/core/log.h"
 #include "engine/store/document_store.h"
 #include "testing/fake_mongo.h"
+#include "testing/folder.h"
 
 using namespace engine;
 
 namespace {
-
-struct TestFolder {
-  std::filesystem::path Path = "/tmp/store_test_" + std::to_string(getpid());
-  TestFolder() { std::filesystem::create_directories(Path); }
-  ~TestFolder() { std::filesystem::remove_all(Path); }
-};
 
 JsonValue Player(const char* name) {
   JsonValue player = JsonValue::Record();
@@ -37,7 +31,7 @@ TEST_CASE("documents in SQLite and MongoDB behave alike") {
   std::string address = real ? real : mongo.Address(), database = "kerbside-test-" + std::to_string(getpid()), error;
   for (bool sqlite : {true, false}) {
     CAPTURE(sqlite);
-    auto store = sqlite ? OpenSqlite(folder.Path / "test.db", false, error) : OpenMongo(address, database, error);
+    auto store = sqlite ? OpenSqlite(folder.Path + "/test.db", false, error) : OpenMongo(address, database, error);
     REQUIRE(store);
     REQUIRE(store->Open("Players", {"Name", "Guest"}) == StoreStatus::Ok);
     JsonValue found;
@@ -83,7 +77,7 @@ TEST_CASE("documents in SQLite and MongoDB behave alike") {
 
 TEST_CASE("a SQLite store outlives its program and refuses what is no database") {
   TestFolder folder;
-  std::string file = folder.Path / "test.db", error;
+  std::string file = folder.Path + "/test.db", error;
   {
     auto store = OpenSqlite(file, true, error);
     store->Open("Players", {"Name"});
@@ -95,10 +89,10 @@ TEST_CASE("a SQLite store outlives its program and refuses what is no database")
   JsonValue found;
   CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Ok);
 
-  std::ofstream(folder.Path / "notes.db") << "These are notes, and somebody may miss them one day.";
-  CHECK(!OpenSqlite(folder.Path / "notes.db", true, error));
+  std::ofstream(folder.Path + "/notes.db") << "These are notes, and somebody may miss them one day.";
+  CHECK(!OpenSqlite(folder.Path + "/notes.db", true, error));
   CHECK(error.ends_with("notes.db: file is not a database"));
-  CHECK(!OpenSqlite(folder.Path / "missing" / "test.db", true, error));
+  CHECK(!OpenSqlite(folder.Path + "/missing/test.db", true, error));
 }
 
 TEST_CASE("a database that is gone, slow or back again") {
