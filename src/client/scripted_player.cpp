@@ -119,10 +119,9 @@ Task<void> TellCars() {
   }
 }
 
-// The nearest place where this text is seen in the world, or another player's car.
+// The nearest place where this text is seen in the world.
 std::optional<Vec3> FindPlace(const std::string& name) {
   if (!OwnCar()) return {};
-  if (name == "other") return OtherCar() ? std::optional(OtherCar()->Object().Position()) : std::nullopt;
   std::optional<Vec3> nearest;
   const Vec3 car = OwnCar()->Object().Position();
   for (ui::Text* text : world.FindAll<ui::Text>()) {
@@ -133,26 +132,9 @@ std::optional<Vec3> FindPlace(const std::string& name) {
   }
   return nearest;
 }
-// Puts the car on level ground, with a free run at the place.
-bool Approach(const Vec3& place) {
-  constexpr float run = 14, margin = 3;
-  auto ground = [&](const Vec3& above) {
-    RayHit hit;
-    return physics.Raycast(above + Vec3::Up, -Vec3::Up, 20, hit) ? hit.Point : above;
-  };
-  for (float heading = 0; heading < 360; heading += 15) {
-    const Quat turn = Quat::Euler(0, heading, 0);
-    const Vec3 ahead = turn * Vec3::Forward, start = ground(place - ahead * run), end = ground(place - ahead * margin);
-    auto blocked = [&](float aside) {
-      RayHit hit;
-      return physics.Raycast(start + turn * Vec3{aside, 0.4f, -margin}, Normalized(end - start), run, hit);
-    };
-    if (std::abs(start.y - end.y) > 1 || std::ranges::any_of(std::array{-1.f, -0.5f, 0.f, 0.5f, 1.f}, blocked))
-      continue;
-    EntryPoint::Get<LevelManager>()->VehicleMoveTo(start + Vec3{0, 0.3f, 0}, turn);
-    return true;
-  }
-  return false;
+void PutCarOnGround(Vec3 above, float heading) {
+  if (RayHit ground; physics.Raycast(above, -Vec3::Up, 100, ground)) above = ground.Point;
+  EntryPoint::Get<LevelManager>()->VehicleMoveTo(above + Vec3{0, 0.3f, 0}, Quat::Euler(0, heading, 0));
 }
 
 void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position = at}); }
@@ -217,6 +199,12 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     if (step.What == "meet") co_return true;
     Pose place = OtherCar()->Object().Pose();
     OwnCar()->ResetVehicleTo(place.Position + place.Rotation * Vec3{3.2f, 0.3f, -1}, place.Rotation);
+  } else if (step.What == "near") {
+    auto near = [] {
+      return OwnCar() && OtherCar() && Distance(OwnCar()->Object().Position(), OtherCar()->Object().Position()) < 20;
+    };
+    co_await Until([&] { return near() || late(); });
+    co_return near();
   } else if (step.What == "press") {  // pixels from the lower left corner, how often
     Vec2 at;
     if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
@@ -242,16 +230,15 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     input.Feed({.What = InputEvent::Kind::Wheel, .Position = at, .Delta = {0, -float(step.Seconds)}});
     co_await Delay(1, Clock::Real);
   } else if (step.What == "go") {  // east, north, heading
-    auto* level = EntryPoint::Get<LevelManager>();
     Vec3 place{0, 50, 0};
-    if (!level || std::sscanf(step.Name.c_str(), "%f %f", &place.x, &place.z) != 2) co_return false;
-    RayHit ground;
-    if (physics.Raycast(place, {0, -1, 0}, 100, ground)) place = ground.Point;
-    level->VehicleMoveTo(place + Vec3{0, 0.3f, 0}, Quat::Euler(0, step.Seconds, 0));
-  } else if (step.What == "approach") {
+    if (!EntryPoint::Get<LevelManager>() || std::sscanf(step.Name.c_str(), "%f %f", &place.x, &place.z) != 2)
+      co_return false;
+    PutCarOnGround(place, step.Seconds);
+  } else if (step.What == "enter") {
     co_await Until([&] { return FindPlace(step.Name) || late(); });
     std::optional<Vec3> place = FindPlace(step.Name);
-    co_return place&& Approach(*place);
+    if (!place) co_return false;
+    PutCarOnGround(*place, 0);
   } else if (step.What == "picture") {
     std::string path = pictureFolder + "/" + step.Name + ".png";
     s_Watched = true;
