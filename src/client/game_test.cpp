@@ -1,7 +1,6 @@
 // Players play the built game against the built servers. What they saw is left in build/pictures/game.
 // Scripts drive blind, and places to start and the traffic are left to chance. So a drive that is judged takes place on
-// Market Field (85 to 300 east, 222 to 385 north), where no traffic comes, and players wait for each other, not for
-// time.
+// Market Field, where no traffic comes, along the free aisle at 244 north. Players wait for each other, not for time.
 #include <doctest/doctest.h>
 #include <signal.h>
 #include <unistd.h>
@@ -142,11 +141,11 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
     until scenes/garage 90; wait 1; picture 1 garage
     click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click "Level 1"
     until scenes/town 90; cars 60; wait 2; picture 4 town
-    go 100 255 90; wait 1; away; hold W 9; back
+    go 125 244 90; wait 1; away; hold W 7; back
     go 300 588 90; wait 1; hold W 3; picture 5 driving; hold W 12; picture 6 far from home
     click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
   REQUIRE(player.Finish(200));
-  auto crossedTheField = [](const Sighting& car) { return car.Place.z < 385 && car.Place.x > 200 && car.Speed > 15; };
+  auto crossedTheField = [](const Sighting& car) { return car.Place.z < 385 && car.Place.x > 180 && car.Speed > 15; };
   CHECK(std::ranges::any_of(player.Cars("Own"), crossedTheField));
 }
 
@@ -178,15 +177,15 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
 TEST_CASE("together: two players see each other's cars where they are") {
   Servers servers;
   Player host(servers, "host", IntoLobby + R"(
-    click createButton; until scenes/town 90; meet 90; go 100 255 90; wait 3; cars; wait 3
+    click createButton; until scenes/town 90; meet 90; go 125 244 90; wait 3; cars; wait 3
     hold W 4.5; wait 1; visit; hold Space 2; picture with guest; part 60; quit)");
   Player guest(servers, "guest", IntoLobby + R"(
-    until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; meet 90; go 215 235 0; wait 4
+    until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; meet 90; go 245 238 0; wait 4
     near 60; wait 2; picture with host; wait 3; quit)");
   REQUIRE(guest.Finish(300));
   REQUIRE(host.Finish(60));
   auto truth = host.Cars("Own"), seen = guest.Cars("Other");
-  std::erase_if(truth, [](const Sighting& car) { return car.Place.z < 245; });  // the jump to the guest is no drive
+  std::erase_if(truth, [](const Sighting& car) { return car.Place.x > 230; });  // the jump to the guest is no drive
   REQUIRE(!truth.empty());
   auto standing = WorstError(truth, seen, 0, 0.1f), driving = WorstError(truth, seen, 12, 18);
   REQUIRE(standing);
@@ -210,11 +209,11 @@ TEST_CASE("together: a timed event from its announcement to its reward, in which
   const std::string end = "until GameEventsEndedInfoPanel 60; picture results; wait 3; quit";
   Player carrier(servers, "carrier",
                  IntoLobby + "click createButton;" + begin + R"(
-    enter key_capture_cargo 30; until key_you_picked_up_cargo; go 170 255 0; until key_cargo_lost 30;)" +
+    enter key_capture_cargo 30; until key_you_picked_up_cargo; go 190 244 0; until key_cargo_lost 30;)" +
                      end);
   Player rival(servers, "rival",
                IntoLobby + "until 1/10 90; click buttonQuickPlay;" + begin + R"(
-    go 156 255 90; wait 2; near 30; wait 3; hold W 2.8; until key_cargo_captured 5; hold Space 2;)" +
+    go 176 244 90; wait 2; near 30; wait 3; hold W 2.8; until key_cargo_captured 5; hold Space 2;)" +
                    end);
   CHECK(carrier.Finish(300));
   CHECK(rival.Finish(60));
