@@ -73,7 +73,7 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a
 
   ChatInitializer::Instance().Disconnect();
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
-  for (int i = 0; i < 100; ++i) world.StepUntil([n = 0]() mutable { return n++ > 0; });
+  world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
   CHECK(!ChatInitializer::Instance().IsConnected());  // what was told to go doesn't come back
 }
 
@@ -119,7 +119,6 @@ TEST_CASE("rooms, members, messages and kicks") {
 
   // The other one owns the game's room and throws the player out.
   world.OtherEnters("game-1");
-  world.StepUntil([n = 0]() mutable { return ++n > 20; });
   CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-1", "Game", 10))) == "");
   CHECK(chat.GetUser("game-1", other).IsAdmin);
   CHECK(chat.CurrentChat() == chat.LocalRoom());
@@ -163,7 +162,7 @@ TEST_CASE("friends, ignored players and clans") {
   world.OtherSays(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", friends.MyFriendRequests()[0].ID}}));
   REQUIRE(world.StepUntil([&] { return friends.Friends().size() == 1; }));
   CHECK(friends.Friends()[0].Online);
-  CHECK(friends.MyFriendRequests().empty());
+  CHECK(world.StepUntil([&] { return friends.MyFriendRequests().empty(); }));  // a list of its own
   world.OtherSays(TypeMessage::CHANGE_LOCATION, Content({{"locationId", ""}, {"name", "Town"}, {"roomId", "r1"}}));
   CHECK(world.StepUntil([&] { return friends.Friends()[0].UserLocation->RoomId == "r1"; }));
   CHECK(world.Failure(friends.RemoveFriend(other)) == "");

@@ -3,6 +3,7 @@
 // hand.
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
@@ -52,12 +53,15 @@ struct ChatWorld {
     Server.reset();
     REQUIRE(StepUntil([] { return !ChatClient::IsConnected(); }));
   }
+  // Sockets work in real time. So the game's time hurries only once they have had theirs: on a busy machine an answer
+  // would otherwise lose against its time-out.
   template <class F> bool StepUntil(F done, double step = 0.05) {
-    auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    for (; !done(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
-      if (std::chrono::steady_clock::now() > end) return false;
+    using namespace std::chrono_literals;
+    for (auto start = std::chrono::steady_clock::now(); !done(); std::this_thread::sleep_for(1ms)) {
+      auto waited = std::chrono::steady_clock::now() - start;
+      if (waited > 15s) return false;
       if (Server) Server->Step();
-      engine::world.Frame(step);
+      engine::world.Frame(waited < 500ms ? 0.002 : step);
     }
     return true;
   }
@@ -107,7 +111,12 @@ struct ChatWorld {
     Other->Send(engine::Save(message, WireFormat));
   }
   void OtherEnters(const std::string& room) {
+    auto welcomes = [this] {
+      return std::ranges::count_if(Heard, [](const Message& heard) { return heard.Content["roomUserList"].Size(); });
+    };
+    const auto before = welcomes();
     OtherSays(TypeMessage::CONNECT_TO_ROOM, Content({{"roomId", room}, {"maxPlayers", "10"}}));
+    REQUIRE(StepUntil([&] { return welcomes() > before; }));
   }
 };
 

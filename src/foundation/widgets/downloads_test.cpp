@@ -38,7 +38,7 @@ TEST_CASE("pictures are downloaded one after the other, once, and kept") {
     handles[i]->OnDowload.Add([&](const Shared<Texture>& texture) { width += texture->Width(); });
     handles[i]->OnError.Add([&] { ++errors; });
   }
-  for (int i = 0; i < 3000 && errors < 2; ++i) {
+  for (int i = 0; i < 3000 && (errors < 2 || width == 0); ++i) {
     world.Frame(0.01);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
