@@ -121,10 +121,7 @@ static void MeasureHttp() {
       [](const HttpHead& head) {
         return head.Method == "GET" ? std::optional(HttpReply{200, std::string(200, 'x')}) : std::nullopt;
       },
-      [](const HttpHead&, std::string body) {
-        return HttpReply{200, std::move(body)};
-      },
-      error);
+      [](const HttpHead&, std::string body) { return HttpReply{200, std::move(body)}; }, error);
   static asio::io_context context;
   static Acceptor acceptor = OpenAcceptor(context, 0, true);
   static Timer pause(context);

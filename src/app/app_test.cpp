@@ -1,12 +1,12 @@
 #include <doctest/doctest.h>
 
-#include "app/game_events.h"
 #include "app/session.h"
 #include "app/settings.h"
 #include "app/testing.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 
 using namespace Drav;

@@ -3,17 +3,17 @@
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
 #include "app/entry_point.h"
-#include "app/game_events.h"
 #include "app/loader.h"
-#include "app/net/region_connector.h"
+#include "app/region_connector.h"
 #include "app/services.h"
 #include "app/session.h"
 #include "app/time_manager.h"
 #include "data/game_data.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "foundation/game_events.h"
 #include "foundation/game_settings.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Drav::Boot {
 
@@ -141,8 +141,7 @@ void Bootstrap::LoadingAsAuthorizedUser() {
   Data::GameData::Initialize(false, onInitialized, [] { AskToSynchronizeAgain().Detach(); });
 }
 void Bootstrap::LoadingAsGuest() {
-  Data::GameData::Initialize(
-      true, [] { LoadGame().Detach(); }, [] { AskToSynchronizeAgain().Detach(); });
+  Data::GameData::Initialize(true, [] { LoadGame().Detach(); }, [] { AskToSynchronizeAgain().Detach(); });
 }
 
 engine::Task<void> Bootstrap::LoadGame() {

@@ -1,6 +1,6 @@
 #include "app/data_transfer.h"
 
-#include "app/game_events.h"
+#include "foundation/game_events.h"
 
 namespace Drav::Levels {
 

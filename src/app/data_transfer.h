@@ -2,7 +2,7 @@
 // What the next scene must know about the player's choice. A scene change replaces every object, so it stands here.
 #include "app/entry_point.h"
 #include "app/level_data.h"
-#include "app/scene_mode.h"
+#include "records/scene_mode.h"
 
 namespace Drav::SceneManagment {
 

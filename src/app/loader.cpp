@@ -4,12 +4,12 @@
 
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
-#include "app/game_events.h"
 #include "app/services.h"
 #include "app/session.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "foundation/game_events.h"
 
 namespace Drav::SceneManagment {
 
@@ -202,8 +202,7 @@ engine::Task<void> Loader::Cover(Request request, engine::CancelToken token) {
   ILoadingScreen* screen = Screen();
   if (!screen) co_return;
   engine::Completion<void> covered;
-  screen->Show(
-      tip, [covered] { covered.Set(); }, !request.FadeIn);
+  screen->Show(tip, [covered] { covered.Set(); }, !request.FadeIn);
   co_await covered.Get().With(token);
 }
 

@@ -4,8 +4,8 @@
 #include <functional>
 
 #include "app/level_data.h"
-#include "app/scene_mode.h"
 #include "foundation/singletons.h"
+#include "records/scene_mode.h"
 
 namespace Drav::SceneManagment {
 

@@ -2,9 +2,9 @@
 
 #include <stdexcept>
 
-#include "app/game_events.h"
 #include "app/services.h"
 #include "data/player_data.h"
+#include "foundation/game_events.h"
 #include "foundation/utility.h"
 
 namespace Drav {

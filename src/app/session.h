@@ -3,8 +3,8 @@
 // drives.
 #include <map>
 
-#include "app/scene_mode.h"
 #include "foundation/singletons.h"
+#include "records/scene_mode.h"
 
 namespace Drav {
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "app/game_events.h"
 #include "app/services.h"
 #include "data/game_data.h"
 #include "engine/input/display.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 #include "foundation/text_helper.h"
 

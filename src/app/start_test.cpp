@@ -1,10 +1,10 @@
 // From an empty program to the garage, and on into a level and back; and the same with each step failing once.
 #include <doctest/doctest.h>
 
-#include "app/game_events.h"
 #include "app/session.h"
 #include "app/testing.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 
 using namespace Drav;
 using Boot::Bootstrap;

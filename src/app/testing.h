@@ -6,13 +6,13 @@
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
 #include "app/loader.h"
-#include "app/net/region_connector.h"
+#include "app/region_connector.h"
 #include "app/services.h"
 #include "app/time_manager.h"
 #include "data/game_data.h"
 #include "data/text_save_provider.h"
 #include "engine/platform/files.h"
-#include "platform/flag_service.h"
+#include "platform/bridge/flag_service.h"
 #include "testing/folder.h"
 
 namespace Drav::Testing {

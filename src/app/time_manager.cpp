@@ -1,8 +1,8 @@
 #include "app/time_manager.h"
 
-#include "app/game_events.h"
 #include "app/services.h"
 #include "foundation/clock.h"
+#include "foundation/game_events.h"
 
 namespace Drav::TimeManagment {
 

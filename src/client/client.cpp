@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdio>
 
+#include "app/panels/platform_widgets.h"
 #include "client/scripted_player.h"
 #include "engine/audio/openal/openal_device.h"
 #include "engine/debug/debug_overlay.h"
@@ -21,11 +22,10 @@
 #include "engine/window/window.h"
 #include "foundation/game_settings.h"
 #include "foundation/json_packer.h"
-#include "foundation/widgets/interface_sounds.h"
+#include "foundation/ui/interface_sounds.h"
 #include "platform/bridge/bridge.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 #include "platform/statwell.h"
-#include "platform/ui/platform_widgets.h"
 #include "recipes/materials.h"
 #include "recipes/recipe.h"
 

@@ -1,11 +1,8 @@
 // What the economy asks of others, and gives them.
 #include "app/entry_point.h"
-#include "clans/clan_manager.h"
-#include "clans/nickname_manager.h"
 #include "client/client.h"
 #include "customisation/livery/livery_painter_manager.h"
 #include "data/game_data.h"
-#include "economy/premium/client_attributes.h"
 #include "economy/reward_views.h"
 #include "economy/shop/shop_window.h"
 #include "garage/lobby/lobby_controller.h"
@@ -17,6 +14,9 @@
 #include "level/stations.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/ui_controller_input.h"
+#include "social/clans/clan_manager.h"
+#include "social/clans/client_attributes.h"
+#include "social/clans/nickname_manager.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav {

@@ -7,8 +7,8 @@
 #include "data/player_data.h"
 #include "engine/net/http_client.h"
 #include "engine/net/token.h"
-#include "net/rooms/level/level_room_manager.h"
-#include "server/client/service_server_client.h"
+#include "level/room/level_room_manager.h"
+#include "net/service/service_server_client.h"
 #include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
 

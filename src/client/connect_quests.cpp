@@ -4,9 +4,9 @@
 #include "economy/privileges.h"
 #include "economy/universal_reward.h"
 #include "garage/vehicle_selection.h"
+#include "level/challenges/vehicle_quests.h"
+#include "level/quests/inter_quest_panel.h"
 #include "level/ui/ui_controller_input.h"
-#include "quests/challenges/vehicle_quests.h"
-#include "quests/map/inter_quest_panel.h"
 #include "quests/quest_services.h"
 
 namespace Drav {

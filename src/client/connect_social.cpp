@@ -1,11 +1,11 @@
 // The chat and the gangs, which belong to every scene but to none of their contents.
-#include "clans/clan_manager.h"
 #include "client/client.h"
 #include "engine/scene/content.h"
 #include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
 #include "social/chat/people_modules.h"
+#include "social/clans/clan_manager.h"
 
 namespace Drav {
 

@@ -5,11 +5,11 @@
 #include "data/constants.h"
 #include "data/ordered_file.h"
 #include "data/stamp.h"
-#include "data/text_form.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
+#include "records/text_form.h"
 
 namespace Drav::Data {
 

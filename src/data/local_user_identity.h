@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 
-#include "data/identity_platform.h"
 #include "engine/loop/task.h"
+#include "records/identity_platform.h"
 
 namespace Network::Client::Data {
 

@@ -7,12 +7,12 @@
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/ordered_file.h"
-#include "data/save_records.h"
 #include "data/stamp.h"
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
 #include "net/wire/network_logger.h"
+#include "records/save_records.h"
 
 namespace Network::Client::Data {
 

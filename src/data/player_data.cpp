@@ -1,7 +1,5 @@
 #include "data/player_data.h"
 
-#include "app/game_events.h"
-#include "customisation/decal_data_utility.h"
 #include "data/game_data.h"
 #include "data/saved_document.h"
 #include "data/tuning_fields.h"
@@ -11,7 +9,9 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/types/document.h"
-#include "platform/remote_config.h"
+#include "foundation/game_events.h"
+#include "platform/bridge/remote_config.h"
+#include "records/decal_data_utility.h"
 
 namespace Drav::Data {
 

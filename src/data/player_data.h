@@ -1,10 +1,10 @@
 #pragma once
 // The player's small values: money, owned vehicles and what was done to them, name, scores and firsts. Nothing is kept
 // here; every call reads or writes the current save.
-#include "app/scene_mode.h"
-#include "customisation/vehicle_tuning_data.h"
-#include "customisation/vehicle_upgrade_data.h"
 #include "data/player_currency.h"
+#include "records/scene_mode.h"
+#include "records/vehicle_tuning_data.h"
+#include "records/vehicle_upgrade_data.h"
 
 namespace Drav::Data {
 

@@ -2,10 +2,6 @@
 
 #include <doctest/doctest.h>
 
-#include "app/game_events.h"
-#include "customisation/decal_catalogue.h"
-#include "customisation/decal_data_utility.h"
-#include "customisation/number_plates.h"
 #include "data/constants.h"
 #include "data/game_data.h"
 #include "data/local_account.h"
@@ -17,7 +13,11 @@
 #include "engine/text/format.h"
 #include "engine/types/document.h"
 #include "foundation/clock.h"
+#include "foundation/game_events.h"
 #include "foundation/json_packer.h"
+#include "records/decal_catalogue.h"
+#include "records/decal_data_utility.h"
+#include "records/number_plates.h"
 #include "testing/folder.h"
 
 using namespace Drav::Data;

@@ -10,13 +10,13 @@
 #include "data/local_file_data_provider.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
-#include "data/save_records.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
 #include "engine/types/document.h"
 #include "foundation/json_packer.h"
+#include "records/save_records.h"
 #include "testing/folder.h"
 
 using namespace Drav::Data;
@@ -95,8 +95,7 @@ struct SaveFixture {
   // True when a store was chosen.
   bool Start(bool guest = false) {
     std::optional<bool> chosen;
-    GameData::Initialize(
-        guest, [&] { chosen = true; }, [&] { chosen = false; });
+    GameData::Initialize(guest, [&] { chosen = true; }, [&] { chosen = false; });
     for (int i = 0; i < 400 && !chosen; ++i) Frames(0.1);
     REQUIRE(chosen);
     return *chosen;

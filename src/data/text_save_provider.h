@@ -3,7 +3,7 @@
 #include <map>
 
 #include "data/save_provider.h"
-#include "data/text_form.h"
+#include "records/text_form.h"
 
 namespace Drav::Data {
 

@@ -2,10 +2,10 @@
 // One row for each value of a car's tuning: how saves call it, how rooms call it, and where a car without it starts.
 //
 //   EachTuningField([&](const TuningKeys& keys, auto value, auto start) { Send(keys.Room, data.*value); });
-#include "customisation/vehicle_tuning_data.h"
 #include "data/constants.h"
 #include "data/tuning_records.h"
 #include "net/wire/network_constants.h"
+#include "records/vehicle_tuning_data.h"
 
 namespace Drav::Data {
 

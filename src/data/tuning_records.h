@@ -1,9 +1,9 @@
 #pragma once
 // What designers say about the tuning of vehicles: the elements to choose from, what is allowed, and how a car starts.
-#include "customisation/number_plates.h"
-#include "customisation/tuning_constants.h"
-#include "customisation/tuning_types.h"
 #include "foundation/audio/audio_wrapper.h"
+#include "records/number_plates.h"
+#include "records/tuning_constants.h"
+#include "records/tuning_types.h"
 
 namespace Drav::Data {
 

@@ -1,8 +1,8 @@
 // The repair of tuning values needs the configurations, which stand here.
-#include "customisation/vehicle_tuning_data.h"
+#include "records/vehicle_tuning_data.h"
 
-#include "customisation/decal_catalogue.h"
 #include "data/vehicle_configuration_base.h"
+#include "records/decal_catalogue.h"
 
 namespace Drav::VehicleManagment {
 

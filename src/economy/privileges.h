@@ -7,7 +7,7 @@
 #include "engine/ui/values.h"
 #include "foundation/conditions.h"
 #include "foundation/helpers.h"
-#include "foundation/small_utilities.h"
+#include "foundation/list_datacards.h"
 #include "foundation/text_helper.h"
 
 namespace Kelto::PrivilegeSystem {

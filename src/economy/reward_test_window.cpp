@@ -1,6 +1,6 @@
 // Windows for developers (F10): rewards, the screen where they are taken, and privileges at the press of a button.
 #include "economy/universal_reward.h"
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Kelto::RewardSystem {

@@ -2,13 +2,13 @@
 // How rewards look: one widget for a Reward anywhere, and the screen on which the player takes what was won.
 #include <vector>
 
-#include "customisation/plates/number_plate_ui.h"
 #include "economy/universal_reward.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
 #include "foundation/ui/view_states.h"
+#include "vehicle/plates/number_plate_ui.h"
 
 PLAIN_STATES(Kelto::RewardSystem::UniversalRewardRarity);
 

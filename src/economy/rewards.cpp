@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "customisation/tuning_constants.h"
 #include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
+#include "records/tuning_constants.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Kelto::RewardSystem {

@@ -3,10 +3,10 @@
 // in a scene that can't give it yet stays what it is.
 #include <functional>
 
-#include "customisation/tuning_types.h"
 #include "economy/privileges.h"
 #include "economy/reward.h"
 #include "foundation/time_formatter.h"
+#include "records/tuning_types.h"
 
 namespace Drav::VehicleManagment {
 class VehicleCofiguraton;

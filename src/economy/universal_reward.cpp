@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "customisation/plates/number_plate_manager.h"
 #include "data/player_data.h"
 #include "economy/reward_views.h"
 #include "engine/ui/pictures.h"
+#include "vehicle/plates/number_plate_manager.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav::UI::Common::Rewards {

@@ -10,10 +10,10 @@
 // town that knows none) waits for the garage.
 #include <functional>
 
-#include "customisation/number_plates.h"
 #include "data/saved_document.h"
 #include "economy/rewards.h"
 #include "engine/scene/scene.h"
+#include "records/number_plates.h"
 
 namespace Drav::UI::Common::Rewards {
 

@@ -118,3 +118,16 @@ template <class Row> class RowList {
 };
 
 }  // namespace Drav
+
+namespace Kelto::Utils {
+
+struct AsyncTaskHelper {
+  // Ends the running job; true when there was one. CancelSource::Restart ends it and gives the token of the next.
+  static bool CancelDispose(engine::CancelSource& source) {
+    bool active = source.Active();
+    source.Cancel();
+    return active;
+  }
+};
+
+}  // namespace Kelto::Utils

@@ -1,6 +1,6 @@
 #pragma once
 // Loosely typed JSON values into typed ones, and the packer's measurements in a debug window.
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
 

@@ -3,6 +3,7 @@
 #include <limits>
 #include <span>
 
+#include "engine/core/random.h"
 #include "engine/math/easing.h"
 #include "engine/math/vector.h"
 
@@ -70,3 +71,16 @@ struct EasingFunction {
 };
 
 }  // namespace Drav
+
+namespace Kelto::Utils {
+
+struct MathHelper {
+  static void CheckAndFixIsFinite(float& value) {
+    if (!std::isfinite(value)) value = 0;
+  }
+  static int64_t RandomLong(int64_t min, int64_t max) {  // max is never drawn
+    return max > min ? int64_t(uint64_t(min) + engine::random.Next() % (uint64_t(max) - uint64_t(min))) : min;
+  }
+};
+
+}  // namespace Kelto::Utils

@@ -27,12 +27,12 @@ class ObjectPoolSystem : public SingletoneBase<ObjectPoolSystem> {
  public:
   static engine::SceneObject& Instantiate(const engine::SceneObject& protoform, engine::SceneObject* parent = nullptr);
   template <class T>
-  requires std::is_base_of_v<engine::Component, T>
+    requires std::is_base_of_v<engine::Component, T>
   static T& Instantiate(const T& protoform, engine::SceneObject* parent = nullptr) {
     return *Instantiate(protoform.Object(), parent).template Get<T>();
   }
   template <class T>
-  requires std::is_base_of_v<engine::Component, T>
+    requires std::is_base_of_v<engine::Component, T>
   static T& Instantiate(const T& protoform, const engine::Vec3& position, const engine::Quat& rotation,
                         engine::SceneObject* parent = nullptr) {
     T& copy = Instantiate(protoform, parent);

@@ -141,11 +141,8 @@ TEST_CASE("timers count, pause and end once") {
   CHECK((days == "321offer" || days == "21offer"));
 
   bool called = false;
-  InvokeDelay::Delay(
-      &owner, [&] { called = true; }, 1);
-  InvokeDelay::Delay(
-      &owner, [&] { called = false; }, 2)
-      .Stop();
+  InvokeDelay::Delay(&owner, [&] { called = true; }, 1);
+  InvokeDelay::Delay(&owner, [&] { called = false; }, 2).Stop();
   pass(3);
   CHECK(called);
   world.Quit();

@@ -54,7 +54,7 @@ class ObjectPoolManager : public engine::Component {
   static engine::SceneObject& Get(const engine::SceneObject& protoform, engine::SceneObject* parent = nullptr,
                                   bool worldPositionStays = false);
   template <class T>
-  requires std::is_base_of_v<engine::Component, T>
+    requires std::is_base_of_v<engine::Component, T>
   static T& Get(const T& protoform, engine::SceneObject* parent = nullptr, bool worldPositionStays = false) {
     return *Get(protoform.Object(), parent, worldPositionStays).template Get<T>();
   }

@@ -7,7 +7,7 @@
 #include "foundation/json_helper.h"
 #include "foundation/math_e.h"
 #include "foundation/schedules.h"
-#include "foundation/small_utilities.h"
+#include "foundation/threshold_counter.h"
 
 using namespace Drav;
 using namespace Kelto::Utils;

@@ -1,5 +1,6 @@
 #include "garage/button_ad_money.h"
 
+#include "app/portal/game_sdk.h"
 #include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
@@ -7,8 +8,7 @@
 #include "foundation/ui/toast.h"
 #include "garage/prices.h"
 #include "platform/ads_manager.h"
-#include "platform/portal/game_sdk.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Drav::Garage::UI {
 

@@ -1,8 +1,8 @@
 #include "garage/button_start_buy.h"
 
-#include "app/game_events.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
 #include "garage/ui_garage_controller.h"

@@ -1,7 +1,7 @@
 #pragma once
 // What happens in the garage, for whoever wants to know. The hub outlives the scene; listeners end with their owners.
-#include "app/scene_mode.h"
 #include "engine/core/event.h"
+#include "records/scene_mode.h"
 
 namespace Drav::VehicleManagment {
 class Vehicle;

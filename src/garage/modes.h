@@ -6,9 +6,9 @@
 
 #include "app/entry_point.h"
 #include "app/level_data.h"
-#include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "records/scene_mode.h"
 
 namespace Drav::Garage::Mode {
 

@@ -1,8 +1,8 @@
 #include "garage/upgrades.h"
 
-#include "app/game_events.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "app/game_events.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_panels.h"

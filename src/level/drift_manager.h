@@ -1,11 +1,11 @@
 #pragma once
 // Shows the points of a drift while it lasts, and tells the level of them.
 #include "app/entry_point.h"
-#include "app/scene_mode.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
+#include "records/scene_mode.h"
 
 namespace Drav::Gameplay::Drift {
 

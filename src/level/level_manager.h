@@ -3,8 +3,8 @@
 // whole level: respawn, repair, pause, leave. Everybody reaches it through EntryPoint::Get<LevelManager>().
 #include "app/entry_point.h"
 #include "app/loader.h"
-#include "app/scene_mode.h"
 #include "foundation/world/grid_area.h"
+#include "records/scene_mode.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_trackers.h"

@@ -2,8 +2,8 @@
 
 #include "foundation/conditions.h"
 #include "platform/bridge/ads.h"
+#include "platform/bridge/remote_config.h"
 #include "platform/game_control.h"
-#include "platform/remote_config.h"
 #include "platform/web_audio.h"
 #include "platform/yandex_mute.h"
 

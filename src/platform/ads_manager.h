@@ -4,8 +4,8 @@
 #include <functional>
 #include <string>
 
-#include "app/scene_mode.h"
 #include "foundation/singletons.h"
+#include "records/scene_mode.h"
 
 namespace Spanlet::Modules::Ads {
 struct AdPlace;

@@ -3,8 +3,8 @@
 // functions in at start; until then only the engine's clock is stopped.
 #include <functional>
 
-#include "app/scene_mode.h"
 #include "engine/loop/task.h"
+#include "records/scene_mode.h"
 
 namespace Drav {
 

@@ -4,7 +4,7 @@
 #include <filesystem>
 
 #include "foundation/utility.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Web::Audio {
 

@@ -18,7 +18,7 @@ const Character& Find(ChVariant chVariant) {
   static const Character all[] = {
       {"key_character_nika", "characters/nica"},
       {"key_character_andy", "characters/andy"},
-      {"key_character_maria_teresa", "characters/maria teresa"},
+      {"key_character_maria_teresa", "characters/maria_teresa"},
       {"key_character_begijioni", "characters/begijioni"},
       {"key_character_boatswain", "characters/boatswain"},
   };

@@ -3,7 +3,7 @@
 // what a player has reached stands in quest_instance.h.
 #include "engine/scene/content.h"
 #include "engine/ui/values.h"
-#include "foundation/small_utilities.h"
+#include "foundation/list_datacards.h"
 #include "foundation/text_helper.h"
 #include "quests/quest_message.h"
 

@@ -1,11 +1,11 @@
 #include "social/chat_attributes.h"
 
-#include "app/net/network_config.h"
-#include "app/net/region_connector.h"
+#include "app/region_connector.h"
 #include "engine/core/log.h"
 #include "engine/net/http_client.h"
 #include "engine/platform/options.h"
-#include "social/chat/messages.h"
+#include "net/service/chat_messages.h"
+#include "net/service/network_config.h"
 
 std::string TesselChat::ChatServerAddress() {
   const std::string& region = Drav::RegionConnector::Instance().ConnectionData().RegionUri;

@@ -1,7 +1,7 @@
 #pragma once
 // The game's side of the chat: builds its modules and connects it to a region's chat server, first to try whether the
 // region answers, then for good. Lives for the whole run.
-#include "app/net/region_connector.h"
+#include "app/region_connector.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Chat {

@@ -1,8 +1,8 @@
 #pragma once
 // Takes the player into the multiplayer room of a friend.
 #include "engine/scene/scene.h"
+#include "net/service/chat_messages.h"
 #include "net/wire/room_records.h"
-#include "social/chat/messages.h"
 
 namespace Drav::Chat {
 

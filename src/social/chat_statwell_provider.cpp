@@ -1,6 +1,6 @@
 #include "social/chat_statwell_provider.h"
 
-#include "app/net/region_connector.h"
+#include "app/region_connector.h"
 
 namespace Kelto::Statwell {
 

@@ -1,8 +1,8 @@
 #include "social/chat_statwell_provider.h"
 
-#include "app/net/region_connector.h"
-#include "platform/flag_service.h"
-#include "platform/remote_config.h"
+#include "app/region_connector.h"
+#include "platform/bridge/flag_service.h"
+#include "platform/bridge/remote_config.h"
 #include "social/testing.h"
 
 namespace {

@@ -12,9 +12,9 @@
 #include "data/text_save_provider.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
+#include "server/chat/chat_server.h"
 #include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
-#include "social/stand_in/chat_server.h"
 #include "testing/folder.h"
 
 namespace Drav::Chat::Testing {

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <thread>
 
-#include "customisation/plates/number_plate_manager.h"
 #include "data/game_data.h"
 #include "data/text_save_provider.h"
 #include "engine/render/renderer.h"
@@ -15,6 +14,7 @@
 #include "recipes/car_model.h"
 #include "recipes/materials.h"
 #include "vehicle/livery_target.h"
+#include "vehicle/plates/number_plate_manager.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_tuning.h"

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <cstring>
 
-#include "clans/clan_manager.h"
 #include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
+#include "social/clans/clan_manager.h"
 
 using namespace engine;
 

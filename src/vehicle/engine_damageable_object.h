@@ -1,6 +1,6 @@
 #pragma once
 // The health of a car's engine. Only hits on the car wear it down; when it is gone, the car is dead.
-#include "vehicle_sim/damage_data.h"
+#include "records/damage_data.h"
 #include "vehicle_sim/damageable_object.h"
 
 namespace Drav::VehicleManagment {

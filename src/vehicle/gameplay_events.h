@@ -1,8 +1,8 @@
 #pragma once
 // What happens in an open-world level. Whoever causes it calls the raise function; the HUD, quests and leaderboards
 // listen without knowing who that is. Outlives scenes; listeners end with their owners.
-#include "app/scene_mode.h"
 #include "engine/core/event.h"
+#include "records/scene_mode.h"
 
 namespace engine {
 class Collider;

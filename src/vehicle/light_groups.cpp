@@ -98,7 +98,7 @@ void LampEffectHandler::Off() {
 }
 
 ParticleLight::ParticleLight(std::vector<LightObjectData> lamps) : LampEffectHandler(std::move(lamps)) {
-  auto any = [this](bool LightObjectData::*flag) { return std::ranges::any_of(m_LightObjects, flag); };
+  auto any = [this](bool LightObjectData::* flag) { return std::ranges::any_of(m_LightObjects, flag); };
   if (!any(&LightObjectData::UseParticle)) return;
   if (any(&LightObjectData::UseParticleTurn))
     m_ProtoformParticle = "vehicles/effects/turn_signal";

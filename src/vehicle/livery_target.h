@@ -1,7 +1,7 @@
 #pragma once
 // What wears decals: it knows its list, where that is kept, and how a picture of it gets onto its body.
-#include "customisation/decal_data.h"
 #include "engine/render/mesh_renderer.h"
+#include "records/decal_data.h"
 
 namespace Drav::VehicleManagment {
 class VehicleTuning;

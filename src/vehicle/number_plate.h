@@ -1,9 +1,9 @@
 #pragma once
 // A registration plate on a car. It hangs on a body part and vanishes with it; a livery may recolour it.
-#include "customisation/number_plates.h"
 #include "data/tuning_records.h"
 #include "engine/render/image.h"
 #include "engine/render/mesh_renderer.h"
+#include "records/number_plates.h"
 #include "vehicle_sim/detachable_object.h"
 
 namespace Drav::VehicleManagment {

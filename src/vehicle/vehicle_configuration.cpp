@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "data/player_data.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Drav::VehicleManagment {
 

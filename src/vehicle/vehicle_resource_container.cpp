@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "app/game_events.h"
 #include "app/loader.h"
 #include "data/constants.h"
 #include "data/player_data.h"
+#include "foundation/game_events.h"
 #include "vehicle/vehicle.h"
 
 namespace Drav::VehicleManagment {

@@ -4,8 +4,8 @@
 #include <unordered_map>
 
 #include "foundation/singletons.h"
+#include "records/damage_data.h"
 #include "vehicle/vehicle.h"
-#include "vehicle_sim/damage_data.h"
 
 namespace engine {
 class Camera;

@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "app/data_transfer.h"
-#include "customisation/decal_data_utility.h"
-#include "customisation/plates/number_plate_manager.h"
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
 #include "engine/text/unicode.h"
+#include "records/decal_data_utility.h"
 #include "vehicle/livery_object.h"
 #include "vehicle/livery_picture.h"
 #include "vehicle/livery_target.h"
+#include "vehicle/plates/number_plate_manager.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 

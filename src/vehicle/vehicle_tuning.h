@@ -1,8 +1,8 @@
 #pragma once
 // Shows a tuning record on a car: paint and livery, windows, neon, wheels, plates, spoiler, ride height and horn. The
 // first time it also fills in what the player's save leaves open.
-#include "customisation/vehicle_tuning_data.h"
 #include "engine/loop/task.h"
+#include "records/vehicle_tuning_data.h"
 #include "vehicle/tuning_services.h"
 
 namespace Drav::VehicleManagment {

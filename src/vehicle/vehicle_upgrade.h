@@ -2,9 +2,9 @@
 // Turns a car's upgrade levels into the size of its tanks and the health of its engine.
 #include <memory>
 
-#include "customisation/vehicle_upgrade_data.h"
 #include "data/upgrade_config.h"
 #include "engine/scene/scene.h"
+#include "records/vehicle_upgrade_data.h"
 
 namespace Drav::VehicleManagment {
 

@@ -1,7 +1,7 @@
 #pragma once
 // Windows for developers: what becomes of the driver's input, and one sound driven by hand.
 #include "engine/audio/audio.h"
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 
 namespace Kiv {
 

@@ -163,8 +163,8 @@ void DetachableObject::OnJointBreak() {
   OnDetachAction();
   OnDetach();
   m_HideTimer.Stop();
-  m_HideTimer = Drav::InvokeDelay::Delay(
-      this, [this] { Drav::ScenodeExtension::Disable(&Object()); }, LifeTimeAfterDetach);
+  m_HideTimer =
+      Drav::InvokeDelay::Delay(this, [this] { Drav::ScenodeExtension::Disable(&Object()); }, LifeTimeAfterDetach);
 }
 
 void DetachableObject::RestoreColliders(bool states) {

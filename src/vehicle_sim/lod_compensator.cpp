@@ -1,6 +1,6 @@
 #include "vehicle_sim/lod_compensator.h"
 
-#include "app/game_events.h"
+#include "foundation/game_events.h"
 #include "foundation/math_e.h"
 
 namespace Drav::UtilityScripts {

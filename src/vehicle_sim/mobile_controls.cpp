@@ -1,8 +1,8 @@
 #include "vehicle_sim/mobile_controls.h"
 
-#include "app/game_events.h"
 #include "app/settings.h"
 #include "engine/platform/preferences.h"
+#include "foundation/game_events.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/player_controller.h"

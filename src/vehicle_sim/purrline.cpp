@@ -1,9 +1,9 @@
 #include "vehicle_sim/purrline.h"
 
-#include "app/game_events.h"
 #include "engine/core/random.h"
 #include "engine/render/camera.h"
 #include "foundation/extensions.h"
+#include "foundation/game_events.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Kiv {

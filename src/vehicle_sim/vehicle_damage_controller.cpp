@@ -1,6 +1,6 @@
 #include "vehicle_sim/vehicle_damage_controller.h"
 
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 #include "recipes/car_model.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/vehicle_controller.h"

@@ -5,7 +5,7 @@
 
 #include "engine/math/curve.h"
 #include "engine/physics/rigid_body.h"
-#include "vehicle_sim/damage_data.h"
+#include "records/damage_data.h"
 #include "vehicle_sim/damageable_object.h"
 #include "vehicle_sim/detachable_object.h"
 

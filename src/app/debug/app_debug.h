@@ -1,6 +1,6 @@
 #pragma once
 // Debug windows of the application: what the next scene will know, and how the content stands.
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 #include "foundation/singletons.h"
 
 namespace Drav::SceneManagment {

@@ -1,6 +1,5 @@
 #include "app/panels/app_panels.h"
 
-#include "app/game_events.h"
 #include "app/loader.h"
 #include "app/services.h"
 #include "app/session.h"
@@ -8,6 +7,7 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/extensions.h"
+#include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
 #include "platform/bridge/device.h"
 #include "platform/statwell.h"

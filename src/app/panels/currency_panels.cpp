@@ -1,8 +1,8 @@
 #include "app/panels/currency_panels.h"
 
-#include "app/game_events.h"
 #include "app/services.h"
 #include "data/player_data.h"
+#include "foundation/game_events.h"
 
 namespace Drav::UI {
 

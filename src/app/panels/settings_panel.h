@@ -1,12 +1,12 @@
 #pragma once
 // The player's screen for sound, quality, controls and language. Its rows stand in content: each says which setting it
 // is, and a component of the row shows and changes the value.
-#include "app/scene_mode.h"
 #include "app/settings.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
+#include "records/scene_mode.h"
 
 namespace Kelto::KeyboardHintsSystem {
 class KeyboardHintsController;

@@ -2,7 +2,7 @@
 // The catalogue of decals that players can put on their cars.
 #include "engine/render/image.h"
 #include "engine/scene/content.h"
-#include "foundation/small_utilities.h"
+#include "foundation/list_datacards.h"
 #include "quests/achievements/achievements_controller.h"
 
 namespace Kelto::LiveryCreatorSystem {

@@ -1,6 +1,7 @@
 #include "customisation/livery/editor_livery_input_controller.h"
 
 #include "customisation/livery/livery_painter_manager.h"
+#include "foundation/math_e.h"
 #include "engine/ui/canvas.h"
 #include "foundation/game_settings.h"
 
@@ -153,7 +154,7 @@ void FixedViewEditorLiveryInputController::Tick(float deltaTime) {
   if (_input && _input->DecalRotateDelta() != 0) _painter->ModifySelectedDecalRotation(_input->DecalRotateDelta());
   if (_input && _input->DecalScaleDelta() != 0) _painter->ModifySelectedDecalScale(_input->DecalScaleDelta());
 
-  auto glide = [&](float Framing::*value, auto damp) {
+  auto glide = [&](float Framing::* value, auto damp) {
     Utils::MathHelper::CheckAndFixIsFinite(_velocity.*value);
     _current.*value = damp(_current.*value, _target.*value, _velocity.*value, _smoothChangeView, deltaTime, INFINITY);
   };
@@ -211,7 +212,7 @@ void OrbitEditorLiveryInputController::Tick(float deltaTime) {
   if (!_isTargetInited || !_camera) return;
   if (_input) FollowInput();
 
-  for (float Vec2::*angle : {&Vec2::x, &Vec2::y}) {
+  for (float Vec2::* angle : {&Vec2::x, &Vec2::y}) {
     Utils::MathHelper::CheckAndFixIsFinite(_rotateSmoothDampVelocity.*angle);
     _currentRotation.*angle = SmoothDampAngle(_currentRotation.*angle, _targetRotation.*angle,
                                               _rotateSmoothDampVelocity.*angle, _rotateSmoothTime, deltaTime);

@@ -1,6 +1,6 @@
 #include "customisation/livery/editor_livery_painter.h"
 
-#include "customisation/decal_data_utility.h"
+#include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -46,7 +46,7 @@ void GhostColliders::OnUpdate() {
 static bool Crosses(const Bounds& box, const Vec3& from, const Vec3& way, float reach) {
   constexpr float room = 1e-3f;  // flat patches have flat boxes
   float enters = 0;
-  for (float Vec3::*axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
+  for (float Vec3::* axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
     float low = box.Min.*axis - room - from.*axis, high = box.Max.*axis + room - from.*axis;
     if (way.*axis == 0) {
       if (low > 0 || high < 0) return false;

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "customisation/decal_data_utility.h"
 #include "customisation/livery/livery_painter_manager.h"
+#include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -5,10 +5,10 @@
 // one as on another, it is drawn in metres of the body, and it ends where the side of its middle ends.
 #include <memory>
 
-#include "customisation/decal_data.h"
 #include "engine/render/device.h"
 #include "engine/scene/content.h"
 #include "engine/ui/values.h"
+#include "records/decal_data.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -4,11 +4,11 @@
 #include <set>
 
 #include "app/entry_point.h"
-#include "customisation/decal_catalogue.h"
 #include "customisation/livery/decal_configs.h"
 #include "customisation/livery/livery_painter.h"
 #include "data/saved_document.h"
 #include "economy/rewards.h"
+#include "records/decal_catalogue.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -1,7 +1,6 @@
 // Painters, picking, input and cameras, on a painted box of a car's size with a window in its right side.
 #include <doctest/doctest.h>
 
-#include "customisation/decal_data_utility.h"
 #include "customisation/livery/editor_livery_input_controller.h"
 #include "customisation/livery/livery_painter_manager.h"
 #include "customisation/livery/one_shot_livery_painter.h"
@@ -9,6 +8,7 @@
 #include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
+#include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "customisation/decal_data_utility.h"
+#include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -1,7 +1,7 @@
 // Prizes by chance, and the wheel in the garage: what a spin costs, what it gives, and what a restart finds.
 #include "economy/gacha/wheel_panel.h"
 #include "economy/shop/no_money_panel.h"
-#include "economy/testing.h"
+#include "garage/testing_economy.h"
 
 namespace Kelto::GachaSystem {
 

@@ -4,7 +4,7 @@
 
 #include "economy/universal_reward.h"
 #include "foundation/clock.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Kelto::GachaSystem {
 

@@ -197,8 +197,7 @@ void ShopItemPayment::Pay(std::function<void(bool)> onPaid) {
         if (!std::exchange(*answered, true)) onPaid(paid);
       };
       auto fail = [once] { once(false); };
-      return ads->Rewarded.Show(
-          "shop_item_" + _entity->UniqueID(), {}, fail, [once] { once(true); }, fail);
+      return ads->Rewarded.Show("shop_item_" + _entity->UniqueID(), {}, fail, [once] { once(true); }, fail);
     }
   }
   onPaid(false);

@@ -1,6 +1,6 @@
 #include "economy/shop/shop_item_ui.h"
 
-#include "economy/not_enough_currency.h"
+#include "economy/not_enough_currency_panel.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/text/localization.h"
 #include "foundation/collections.h"

@@ -5,7 +5,7 @@
 #include "engine/math/curve.h"
 #include "engine/ui/typeset.h"
 #include "foundation/helpers.h"
-#include "foundation/small_utilities.h"
+#include "foundation/list_datacards.h"
 
 namespace Kelto::ShopSystem {
 

@@ -1,10 +1,10 @@
 // The shop in the garage, with the real content: buying, limits, offers that change, and what a restart finds.
 #include "app/panels/currency_panels.h"
-#include "economy/not_enough_currency.h"
+#include "economy/not_enough_currency_panel.h"
 #include "economy/shop/shop_window.h"
-#include "economy/shop/special_offers.h"
-#include "economy/testing.h"
+#include "economy/shop/special_offer_panels.h"
 #include "engine/ui/theme.h"
+#include "garage/testing_economy.h"
 
 namespace Kelto::ShopSystem {
 

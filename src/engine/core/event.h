@@ -42,34 +42,58 @@ class Connections {
  public:
   Connections() = default;
   Connections(const Connections&) = delete;
-  ~Connections() { Clear(); }
-  void operator+=(Connection connection) { m_All.push_back(std::move(connection)); }
-  void Clear() {
-    auto all = std::move(m_All);
-    m_All.clear();
-    for (Connection& connection : all) connection.Disconnect();
-  }
+  ~Connections();
+  void operator+=(Connection connection);
+  void Clear();
 
  private:
   std::vector<Connection> m_All;
 };
 
-template <class... A> class Event {
+// All of an event that doesn't depend on its arguments, so that it is compiled once.
+class EventBase {
  public:
-  Event() = default;
-  Event(const Event&) = delete;
-  ~Event() { Clear(); }
+  EventBase() = default;
+  EventBase(const EventBase&) = delete;
+  ~EventBase();
 
+  void RemoveAll(const Tracked* owner);
+  void Clear();
+  bool Empty() const;
+
+ protected:
+  using Call = void (*)(Subscription&, void* arguments);
+
+  Connection Insert(Subscription* subscription, OwnerKey owner, const void* target, const void* method, size_t size);
+  Subscription* Find(const void* target, const void* method, size_t size) const;
+  bool WasSubscribed() const { return bool(m_List); }
+  void Raise(Call call, void* arguments) const;
+
+ private:
+  struct List : Counted {
+    std::vector<Shared<Subscription>> Subscriptions;
+    int Depth = 0;
+    bool HasDead = false;
+    size_t SweepAt = 8;
+    void Sweep();
+  };
+  Shared<List> m_List;
+};
+
+template <class... A> class Event : public EventBase {
+ public:
   // The subscription ends with its owner: an object, component or asset.
   template <class F> Connection Add(const Tracked* owner, F handler) {
-    return Insert(OwnerKey(owner), std::move(handler), nullptr, nullptr, 0);
+    return Insert(new HandlerOf<F>(std::move(handler)), OwnerKey(owner), nullptr, nullptr, 0);
   }
   template <class C, class B, class... P> Connection Add(C* owner, void (B::*method)(P...)) {
     auto call = [owner, method](A... arguments) { (owner->*method)(static_cast<A&&>(arguments)...); };
-    return Insert(OwnerKey(owner), call, owner, &method, sizeof method);
+    return Insert(new HandlerOf<decltype(call)>(call), OwnerKey(owner), owner, &method, sizeof method);
   }
   // Without an owner: keep the connection in a Connections, or let it live as long as the event.
-  template <class F> Connection Add(F handler) { return Insert({}, std::move(handler), nullptr, nullptr, 0); }
+  template <class F> Connection Add(F handler) {
+    return Insert(new HandlerOf<F>(std::move(handler)), {}, nullptr, nullptr, 0);
+  }
 
   // Takes the newest subscription of this method back; false when there is none.
   template <class C, class B, class... P> bool Remove(C* owner, void (B::*method)(P...)) {
@@ -77,89 +101,25 @@ template <class... A> class Event {
     if (found) found->Removed = true;
     return found;
   }
-  void RemoveAll(const Tracked* owner) {
-    if (!m_List) return;
-    for (auto& subscription : m_List->Subscriptions)
-      if (subscription->Owner == OwnerKey(owner)) subscription->Removed = true;
-  }
   template <class C, class B, class... P> bool Has(C* owner, void (B::*method)(P...)) const {
     return Find(owner, &method, sizeof method);
   }
-  void Clear() {
-    if (!m_List) return;
-    for (auto& subscription : m_List->Subscriptions) subscription->Removed = true;
-  }
-  bool Empty() const {
-    if (!m_List) return true;
-    for (auto& subscription : m_List->Subscriptions)
-      if (!subscription->Dead()) return false;
-    return true;
-  }
 
   void operator()(A... arguments) const {
-    if (!m_List || m_List->Subscriptions.empty()) return;
-    Shared<List> list = m_List;  // the event may die in a handler
-    Raise raise(*list);
-    for (size_t i = 0, count = list->Subscriptions.size(); i < count; ++i) {
-      Handler* handler = list->Subscriptions[i].get();
-      if (handler->Dead())
-        list->HasDead = true;
-      else
-        handler->Call(arguments...);
-    }
+    if (!WasSubscribed()) return;
+    auto pass = [&](Subscription& handler) { static_cast<Handler&>(handler).Receive(arguments...); };
+    Raise([](Subscription& handler, void* with) { (*static_cast<decltype(pass)*>(with))(handler); }, &pass);
   }
 
  private:
   struct Handler : Subscription {
-    virtual void Call(A&... arguments) = 0;
+    virtual void Receive(A&... arguments) = 0;
   };
   template <class F> struct HandlerOf final : Handler {
     F Function;
     explicit HandlerOf(F function) : Function(std::move(function)) {}
-    void Call(A&... arguments) override { Function(arguments...); }
+    void Receive(A&... arguments) override { Function(arguments...); }
   };
-  struct List : Counted {
-    std::vector<Shared<Handler>> Subscriptions;
-    int Depth = 0;
-    bool HasDead = false;
-    size_t SweepAt = 8;
-    void Sweep() {
-      HasDead = false;
-      std::erase_if(Subscriptions, [](auto& subscription) { return subscription->Dead(); });
-      SweepAt = Subscriptions.size() * 2 + 8;
-    }
-  };
-  struct Raise {
-    List& Raised;
-    explicit Raise(List& list) : Raised(list) { ++Raised.Depth; }
-    ~Raise() {
-      if (--Raised.Depth == 0 && Raised.HasDead) Raised.Sweep();
-    }
-  };
-
-  template <class F>
-  Connection Insert(OwnerKey owner, F function, const void* target, const void* method, size_t size) {
-    if (!m_List) m_List = Shared<List>(new List);
-    // An event that is rarely raised but often subscribed to must not grow.
-    if (m_List->Depth == 0 && m_List->Subscriptions.size() >= m_List->SweepAt) m_List->Sweep();
-    Shared<Handler> handler(new HandlerOf<F>(std::move(function)));
-    handler->Owner = owner;
-    handler->Target = target;
-    if (method) std::memcpy(handler->Method, method, size);
-    m_List->Subscriptions.push_back(handler);
-    return Connection(Shared<Subscription>(handler.get()));
-  }
-  Subscription* Find(const void* target, const void* method, size_t size) const {
-    if (!m_List) return nullptr;
-    for (size_t i = m_List->Subscriptions.size(); i-- > 0;) {
-      Handler* handler = m_List->Subscriptions[i].get();
-      if (!handler->Dead() && handler->Target == target && std::memcmp(handler->Method, method, size) == 0)
-        return handler;
-    }
-    return nullptr;
-  }
-
-  Shared<List> m_List;
 };
 
 // Remembers the last arguments; a new handler is called with them at once.

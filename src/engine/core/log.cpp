@@ -38,6 +38,10 @@ bool LogCapture::Contains(std::string_view text) const {
   return std::ranges::any_of(Lines, [&](const std::string& line) { return line.find(text) != std::string::npos; });
 }
 
+void Log(LogLevel level, fmt::string_view format, fmt::format_args arguments) {
+  Log(level, fmt::vformat(format, arguments));
+}
+
 std::string CurrentError() {
   try {
     throw;

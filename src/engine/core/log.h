@@ -12,18 +12,19 @@ namespace engine {
 enum class LogLevel { Info, Warning, Error };
 
 void Log(LogLevel level, std::string_view text);
+void Log(LogLevel level, fmt::string_view format, fmt::format_args arguments);
 
 inline void LogInfo(std::string_view text) { Log(LogLevel::Info, text); }
 inline void LogWarning(std::string_view text) { Log(LogLevel::Warning, text); }
 inline void LogError(std::string_view text) { Log(LogLevel::Error, text); }
 template <class First, class... A> void LogInfo(fmt::format_string<First, A...> format, First&& first, A&&... rest) {
-  Log(LogLevel::Info, fmt::format(format, std::forward<First>(first), std::forward<A>(rest)...));
+  Log(LogLevel::Info, format, fmt::make_format_args(first, rest...));
 }
 template <class First, class... A> void LogWarning(fmt::format_string<First, A...> format, First&& first, A&&... rest) {
-  Log(LogLevel::Warning, fmt::format(format, std::forward<First>(first), std::forward<A>(rest)...));
+  Log(LogLevel::Warning, format, fmt::make_format_args(first, rest...));
 }
 template <class First, class... A> void LogError(fmt::format_string<First, A...> format, First&& first, A&&... rest) {
-  Log(LogLevel::Error, fmt::format(format, std::forward<First>(first), std::forward<A>(rest)...));
+  Log(LogLevel::Error, format, fmt::make_format_args(first, rest...));
 }
 
 // The text of the exception that is being handled.

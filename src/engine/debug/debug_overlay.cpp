@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
-#include "engine/debug/debug_window.h"
 #include "engine/input/input.h"
 #include "engine/render/device.h"
+#include "engine/scene/debug_window.h"
 #include "engine/scene/scene.h"
 
 namespace engine {

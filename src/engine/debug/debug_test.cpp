@@ -1,9 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "engine/debug/debug_overlay.h"
-#include "engine/debug/debug_window.h"
 #include "engine/input/input.h"
 #include "engine/render/testing.h"
+#include "engine/scene/debug_window.h"
 #include "engine/scene/scene.h"
 
 using namespace engine;

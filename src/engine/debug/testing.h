@@ -1,6 +1,6 @@
 #pragma once
 // For tests of debug windows: reads a window's labels and presses its buttons, without a screen.
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 
 namespace engine {
 

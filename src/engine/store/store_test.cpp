@@ -8,8 +8,8 @@
 
 #include "engine/core/log.h"
 #include "engine/store/document_store.h"
-#include "testing/fake_mongo.h"
 #include "testing/folder.h"
+#include "testing/mongo/fake_mongo.h"
 
 using namespace engine;
 

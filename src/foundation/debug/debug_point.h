@@ -1,6 +1,6 @@
 #pragma once
 // For developers: shows what the level's grid answers at the place of its object, in a window and as lines.
-#include "engine/debug/debug_window.h"
+#include "engine/scene/debug_window.h"
 #include "foundation/world/grid_area.h"
 
 namespace Nox::HierarchicalGrid {

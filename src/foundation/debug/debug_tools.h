@@ -1,9 +1,9 @@
 #pragma once
 // Tools for developers: boxes drawn into the world, read-outs of moving things, and a search through the scene. Players
 // never see them unless a scene holds one.
-#include "engine/debug/debug_window.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/render/material.h"
+#include "engine/scene/debug_window.h"
 #include "engine/scene/states.h"
 #include "foundation/attributes.h"
 

@@ -131,13 +131,13 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
 TEST_CASE("a message has buttons, closes before they act, and is made anew") {
   Stage stage;
   int retried = 0;
-  InformationHandler::ShowInformation("No network<br>Try later",
-                                      {{"Again", [&] {
-                                          ++retried;
-                                          CHECK(!InformationHandler::IsShown());
-                                          if (retried == 1)
-                                            InformationHandler::ShowInformation("Still none", {{"OK", {}}});
-                                        }}});
+  InformationHandler::ShowInformation("No network<br>Try later", {{"Again", [&] {
+                                                                     ++retried;
+                                                                     CHECK(!InformationHandler::IsShown());
+                                                                     if (retried == 1)
+                                                                       InformationHandler::ShowInformation(
+                                                                           "Still none", {{"OK", {}}});
+                                                                   }}});
   InformationHandler::ShowInformation("dropped", {});
   stage.Wait(0.3f);
   auto* panel = world.FindFirst<Multiplayer::Common::InformationPanel>();

@@ -110,7 +110,7 @@ void InstallationBlockerPanelOpener::Init(Drav::UI::BasePanel& view) {
 void InstallationBlockerPanelOpener::TryOpenPanel(InstallationBlocker blocker) const {
   using enum InstallationBlocker;
   using Drav::Garage::UI::UiGarageController;
-  auto open = [this](engine::Ref<Drav::UI::BasePanel> UiGarageController::*panel) {
+  auto open = [this](engine::Ref<Drav::UI::BasePanel> UiGarageController::* panel) {
     if (_garage && (*_garage).*panel) ((*_garage).*panel)->Open();
   };
   const auto& showNoMoney = Drav::VehicleManagment::Tuning::TuningManager::ShowNoMoney;

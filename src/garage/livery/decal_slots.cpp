@@ -1,7 +1,7 @@
 #include "garage/livery/decal_slots.h"
 
-#include "customisation/decal_data_utility.h"
 #include "engine/ui/theme.h"
+#include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -1,6 +1,6 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 
-#include "customisation/decal_data_utility.h"
+#include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -1,13 +1,13 @@
 // The livery editor as a player meets it.
 #include <doctest/doctest.h>
 
-#include "customisation/decal_data_utility.h"
 #include "customisation/livery/editor_livery_input_controller.h"
 #include "engine/ui/theme.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/testing.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/tuning/tuning_photos.h"
+#include "records/decal_data_utility.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"

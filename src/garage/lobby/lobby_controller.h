@@ -2,8 +2,8 @@
 // The way from the garage into rooms: connects to the game server, enters the lobby, creates or joins a room, and loads
 // the room's level once the server has let the player in.
 #include "app/entry_point.h"
-#include "customisation/vehicle_tuning_data.h"
 #include "net/rooms/client/networker.h"
+#include "records/vehicle_tuning_data.h"
 #include "social/chat_join_user_helper.h"
 
 namespace TesselChat {

@@ -7,7 +7,7 @@
 #include "foundation/ui/toast.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/modes.h"
-#include "net/rooms/level/local_player.h"
+#include "level/room/local_player.h"
 #include "platform/statwell.h"
 
 namespace Drav::Garage::Lobby {

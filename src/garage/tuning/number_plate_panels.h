@@ -1,11 +1,11 @@
 #pragma once
 // The plates of a car: the player picks one of his, has it taken off, or opens a case with a new one for some cards.
-#include "customisation/plates/number_plate_manager.h"
-#include "customisation/plates/number_plate_ui.h"
-#include "customisation/vehicle_tuning_data.h"
 #include "engine/ui/skeleton.h"
 #include "foundation/text_helper.h"
 #include "garage/tuning/tuning_panels.h"
+#include "records/vehicle_tuning_data.h"
+#include "vehicle/plates/number_plate_manager.h"
+#include "vehicle/plates/number_plate_ui.h"
 
 namespace Kelto::NumberPlateSystem {
 

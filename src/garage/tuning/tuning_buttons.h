@@ -2,9 +2,9 @@
 // The buttons of the tuning shop. They hold what they show; TuningManager says what an element costs and who owns it.
 #include <functional>
 
-#include "customisation/tuning_constants.h"
-#include "customisation/tuning_types.h"
 #include "engine/ui/widgets.h"
+#include "records/tuning_constants.h"
+#include "records/tuning_types.h"
 
 namespace Drav::VehicleManagment::Tuning {
 class TuningManager;

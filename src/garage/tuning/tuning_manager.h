@@ -3,11 +3,11 @@
 // fits it. The car goes back to what is fitted whenever the player turns to something else.
 #include <functional>
 
-#include "customisation/vehicle_tuning_data.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "garage/tuning/tuning_buttons.h"
 #include "garage/tuning/tuning_panels.h"
 #include "garage/ui_garage_controller.h"
+#include "records/vehicle_tuning_data.h"
 
 namespace Drav::Data {
 class PlayerCurrency;

@@ -1,6 +1,5 @@
 #include "garage/tuning/tuning_panels.h"
 
-#include "customisation/vehicle_tuning_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/text/localization.h"
 #include "foundation/collections.h"
@@ -9,6 +8,7 @@
 #include "garage/vehicle_manager.h"
 #include "garage/vehicle_selection.h"
 #include "platform/statwell.h"
+#include "records/vehicle_tuning_data.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"

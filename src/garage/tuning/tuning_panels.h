@@ -1,11 +1,11 @@
 #pragma once
 // What the tuning shop shows: the kinds of tuning, the elements of one kind, and the sliders that set some of them.
 // TuningManager fills it and decides everything.
-#include "customisation/tuning_constants.h"
-#include "customisation/tuning_types.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "garage/garage_panels.h"
+#include "records/tuning_constants.h"
+#include "records/tuning_types.h"
 
 namespace Drav::VehicleManagment {
 class Vehicle;

@@ -3,12 +3,12 @@
 #include <chrono>
 #include <utility>
 
-#include "customisation/tuning_constants.h"
 #include "engine/render/image.h"
 #include "engine/render/mesh_renderer.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/pictures.h"
 #include "recipes/car.h"
+#include "records/tuning_constants.h"
 #include "vehicle/livery_picture.h"
 
 namespace Drav::VehicleManagment::Tuning {

@@ -9,10 +9,10 @@
 #include "level/events/delivery_event.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
+#include "level/quests/quest_hud.h"
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
-#include "quests/map/quest_hud.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

@@ -65,12 +65,9 @@ void StateGameplay::ShowResults() {
     show(now...);
     m_Listeners += changed.Add(panel, show);
   };
-  follow(
-      sync.OnEndRemainingTimeChanged, [panel](int time) { panel->SetRemainingTime(time); }, sync.EndRemainingTime);
-  follow(
-      sync.OnRankChanged, [panel](int rank) { panel->SetRank(EventManager::GetDescRank(rank)); }, sync.Rank);
-  follow(
-      sync.OnScoreChanged, [this, panel](int score) { panel->SetResult(Context->GetDescScore(score)); }, sync.Score);
+  follow(sync.OnEndRemainingTimeChanged, [panel](int time) { panel->SetRemainingTime(time); }, sync.EndRemainingTime);
+  follow(sync.OnRankChanged, [panel](int rank) { panel->SetRank(EventManager::GetDescRank(rank)); }, sync.Rank);
+  follow(sync.OnScoreChanged, [this, panel](int score) { panel->SetResult(Context->GetDescScore(score)); }, sync.Score);
   auto showReward = [panel](EventRewardType type, int value) {
     panel->SetRewardByRank(EventManager::GetDescReward(type, value));
   };

@@ -2,7 +2,7 @@
 
 #include "foundation/object_pool_system.h"
 #include "level/events/event_manager.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

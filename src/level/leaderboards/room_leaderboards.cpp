@@ -5,8 +5,8 @@
 #include "foundation/extensions.h"
 #include "foundation/object_pool_system.h"
 #include "level/level_manager.h"
-#include "level/lowrider_events.h"
 #include "vehicle/gameplay_events.h"
+#include "vehicle/lowrider_events.h"
 
 namespace Drav::Gameplay::Multiplayer::Leaderboard {
 

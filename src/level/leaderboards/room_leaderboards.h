@@ -1,8 +1,8 @@
 #pragma once
 // The score tables that the players of a room share: the best drifts, the best lowrider games. They live among the
 // room's properties, and so reach everybody, also those who come later.
-#include "net/rooms/level/leaderboard_view.h"
-#include "net/rooms/level/level_room_manager.h"
+#include "level/room/leaderboard_view.h"
+#include "level/room/level_room_manager.h"
 #include "net/wire/leaderboard_table.h"
 
 namespace Drav::Gameplay::Multiplayer::Leaderboard {

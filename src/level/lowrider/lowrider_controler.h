@@ -8,8 +8,8 @@
 #include "foundation/text_helper.h"
 #include "level/interaction.h"
 #include "level/lowrider/lowrider_screens.h"
-#include "level/lowrider_events.h"
 #include "level/ui/ui_manager.h"
+#include "vehicle/lowrider_events.h"
 
 namespace Kiv {
 class CameraController;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/scene/scene.h"
-#include "level/lowrider_events.h"
+#include "vehicle/lowrider_events.h"
 
 namespace Kiv {
 class Wheel;

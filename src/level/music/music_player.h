@@ -5,7 +5,7 @@
 #include "engine/scene/content.h"
 #include "engine/ui/values.h"
 #include "foundation/audio/audio_wrapper.h"
-#include "foundation/small_utilities.h"
+#include "foundation/list_datacards.h"
 #include "foundation/text_helper.h"
 
 namespace Kelto::MusicPlayerSystem {

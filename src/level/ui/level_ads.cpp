@@ -6,7 +6,7 @@
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 
 namespace Drav::Gameplay::Ad {
 

@@ -2,9 +2,9 @@
 // Adverts that interrupt the driving: announced, and over as soon as the player says so. Remote settings say in which
 // modes they come, and how often.
 #include "app/entry_point.h"
-#include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "records/scene_mode.h"
 
 namespace Drav::Gameplay::Ad {
 

@@ -1,9 +1,9 @@
 #pragma once
 // A small phone whose buttons are commands of the level's interface. Its pages are made when they are shown.
 #include "app/entry_point.h"
-#include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "records/scene_mode.h"
 
 namespace Drav::Gameplay::Minimap {
 class MinimapPanel;

@@ -1,8 +1,8 @@
 #include "level/leaderboards/room_leaderboards.h"
-#include "level/lowrider_events.h"
 #include "level/ui/testing.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/gameplay_events.h"
+#include "vehicle/lowrider_events.h"
 
 namespace Drav::Multiplayer {
 namespace {

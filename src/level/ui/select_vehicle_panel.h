@@ -1,10 +1,10 @@
 #pragma once
 // Small panels of a level: the choice among the player's cars, the radio, and how to play.
-#include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/ui_animator.h"
 #include "level/level_vehicle_manager.h"
+#include "records/scene_mode.h"
 
 namespace Drav::Gameplay::RadioSystem {
 class Radio;

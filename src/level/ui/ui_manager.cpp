@@ -4,6 +4,7 @@
 
 #include "app/data_transfer.h"
 #include "app/panels/settings_panel.h"
+#include "app/portal/game_sdk.h"
 #include "app/session.h"
 #include "data/constants.h"
 #include "engine/text/localization.h"
@@ -18,8 +19,7 @@
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/vehicle_light_panel.h"
 #include "platform/ads_manager.h"
-#include "platform/portal/game_sdk.h"
-#include "platform/remote_config.h"
+#include "platform/bridge/remote_config.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/car_state_ui.h"

@@ -2,9 +2,9 @@
 // The interface of a level: every command goes through Click, and this decides which panels are seen. Panels that a
 // level doesn't have are left out of its template; their commands then do nothing.
 #include "app/entry_point.h"
-#include "app/scene_mode.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "records/scene_mode.h"
 #include "vehicle_sim/game_vehicle.h"
 
 namespace Kiv {

@@ -2,7 +2,6 @@
 
 #include <doctest/doctest.h>
 
-#include "customisation/decal_data.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "net/wire/clan_tournament_records.h"
@@ -10,7 +9,8 @@
 #include "net/wire/leaderboard_table.h"
 #include "net/wire/room_records.h"
 #include "net/wire/sample_packet.h"
-#include "vehicle_sim/damage_data.h"
+#include "records/damage_data.h"
+#include "records/decal_data.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 // The ids of everything that the game sends besides the built-in types. Peers and stored packets rely on them: add, but
 // never change.
-#include "customisation/decal_data.h"
 #include "net/wire/binary_serializer.h"
 #include "net/wire/clan_tournament_records.h"
 #include "net/wire/command_message.h"
@@ -9,7 +8,8 @@
 #include "net/wire/lowrider_type_item.h"
 #include "net/wire/room_records.h"
 #include "net/wire/text_type.h"
-#include "vehicle_sim/damage_data.h"
+#include "records/damage_data.h"
+#include "records/decal_data.h"
 
 namespace Nox::Serialization {
 

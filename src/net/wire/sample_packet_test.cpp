@@ -1,11 +1,11 @@
 #include "net/wire/sample_packet.h"
 
-#include "customisation/decal_data.h"
 #include "net/wire/clan_tournament_records.h"
 #include "net/wire/command_message.h"
 #include "net/wire/leaderboard_table.h"
 #include "net/wire/room_records.h"
-#include "vehicle_sim/damage_data.h"
+#include "records/damage_data.h"
+#include "records/decal_data.h"
 
 namespace Drav::Multiplayer::Common {
 

@@ -3,7 +3,7 @@
 // of its own. A session plays one conversation and remembers the way that was taken.
 #include "engine/scene/content.h"
 #include "engine/ui/values.h"
-#include "foundation/small_utilities.h"
+#include "foundation/list_datacards.h"
 #include "foundation/text_helper.h"
 
 namespace Kelto::DialogueSystem {

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/net/network_config.h"
 #include "engine/core/log.h"
 #include "engine/net/http_client.h"
 #include "engine/net/main_calls.h"
+#include "net/service/network_config.h"
+#include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
-#include "server/client/service_server_client.h"
 
 namespace Network::Server::Clans {
 

@@ -8,7 +8,7 @@
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
 #include "engine/types/document.h"
-#include "social/records/clan.h"
+#include "net/service/clan.h"
 
 namespace Network::Server::Clans {
 

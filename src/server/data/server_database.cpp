@@ -1,8 +1,8 @@
 #include "server/data/server_database.h"
 
-#include "app/net/network_config.h"
 #include "engine/core/log.h"
 #include "engine/platform/options.h"
+#include "net/service/network_config.h"
 #include "net/wire/network_logger.h"
 
 namespace Network::Server {

@@ -2,8 +2,8 @@
 // The server's own values that outlive a restart and belong to no player. Main thread only.
 #include <memory>
 
-#include "data/text_form.h"
 #include "engine/platform/preferences.h"
+#include "records/text_form.h"
 
 namespace Network::Server::Saves {
 

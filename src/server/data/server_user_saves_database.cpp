@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "app/net/network_config.h"
 #include "engine/core/log.h"
+#include "net/service/network_config.h"
 #include "net/wire/network_logger.h"
 
 namespace Network::Server::Data {

@@ -6,8 +6,8 @@
 #include <map>
 #include <optional>
 
-#include "data/identity_platform.h"
-#include "data/text_form.h"
+#include "records/identity_platform.h"
+#include "records/text_form.h"
 #include "server/data/server_database.h"
 
 namespace Network::Server::Data {

@@ -2,11 +2,11 @@
 
 #include <stdexcept>
 
-#include "app/net/network_config.h"
 #include "engine/core/log.h"
 #include "engine/net/main_calls.h"
 #include "engine/platform/options.h"
 #include "engine/text/unicode.h"
+#include "net/service/network_config.h"
 #include "net/wire/network_logger.h"
 #include "server/clans/clan_manager.h"
 #include "server/clans/running_tournament.h"

@@ -2,7 +2,7 @@
 // The routes about clans. Two serve players in the weekly tournament, two the chat server, which keeps the clans.
 #include <mutex>
 
-#include "server/client/service_records.h"
+#include "net/service/service_records.h"
 #include "server/service/http_service_server.h"
 
 namespace Drav::ServiceServer {

@@ -9,7 +9,7 @@
 
 #include "engine/net/http_server.h"
 #include "engine/types/document.h"
-#include "server/client/encryption_service.h"
+#include "net/service/encryption_service.h"
 
 namespace Drav::ServiceServer {
 

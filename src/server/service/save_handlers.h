@@ -1,7 +1,7 @@
 #pragma once
 // The routes of every client: a sign of life, the clock, and the cloud saves. A save is served only to who proves to be
 // its player.
-#include "data/save_records.h"
+#include "records/save_records.h"
 #include "server/service/http_service_server.h"
 
 namespace Drav::ServiceServer {

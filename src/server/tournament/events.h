@@ -3,9 +3,9 @@
 // kinds count alike here; what earns a point is for the client to see.
 #include <optional>
 
+#include "net/service/event_factory.h"
 #include "net/wire/clan_tournament_records.h"
 #include "server/clans/clan_manager.h"
-#include "social/records/event_factory.h"
 
 namespace Network::Server::Clans::Tournaments {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "foundation/calendar_weeks.h"
+#include "net/service/read_json.h"
 #include "server/data/server_save_system.h"
-#include "social/records/read_json.h"
 
 namespace Network::Server::Clans::Tournaments {
 

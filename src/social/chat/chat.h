@@ -8,7 +8,7 @@
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
 #include "engine/net/websocket.h"
-#include "social/chat/messages.h"
+#include "net/service/chat_messages.h"
 
 namespace TesselChat {
 

@@ -127,7 +127,7 @@ void ChatModule::SetCurrentChat(const ChatRoom& room) {
   OnChatChange(room);
 }
 
-engine::Task<void> ChatModule::ChangeRoom(ChatRoom ChatModule::*role, ChatRoom room, bool show) {
+engine::Task<void> ChatModule::ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show) {
   co_await engine::Until(IsLoggedIn);
   if (!(this->*role).IsNone()) co_await DisconnectFromRoom(this->*role);
   if (!room.IsNone() && !IsConnectedTo(room)) {

@@ -120,7 +120,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Task<void> Attach(engine::CancelToken attached);
   void ConnectionStateHandler(bool connected);
   engine::Task<void> RestoreRooms();
-  engine::Task<void> ChangeRoom(ChatRoom ChatModule::*role, ChatRoom room, bool show);
+  engine::Task<void> ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show);
   void Append(ChatEntry message);
   void HandleMessage(const Message& message);
   void HandleKick(const Message& message);

@@ -1,8 +1,8 @@
 #pragma once
 // The chat server's clans: their lists as the server sends them, and what the player asks of it. Rules are the
 // server's.
+#include "net/service/clan.h"
 #include "social/chat/chat.h"
-#include "social/records/clan.h"
 
 namespace TesselChat::Modules::Clan::Scripts {
 

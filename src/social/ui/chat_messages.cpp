@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "clans/clan_manager.h"
-#include "clans/nickname_manager.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
+#include "social/clans/clan_manager.h"
+#include "social/clans/nickname_manager.h"
 #include "social/ui/chat_dialogs.h"
 
 namespace TesselChat::Modules::Chat::UI {
@@ -51,8 +51,7 @@ void MessageItemController::ShowMenu() {
   const std::string &from = m_Message.From, &room = m_Message.To;
   PlayerMenu menu(*this);
   if (!IsFriend(from)) menu.Add("chat_add_to_friend", [this] { AddFriend(); });
-  menu.AddIgnoring(
-      from, [this] { AddBlacklist(); }, [this] { RemoveBlacklist(); });
+  menu.AddIgnoring(from, [this] { AddBlacklist(); }, [this] { RemoveBlacklist(); });
   menu.AddNegative("chat_report", [this] { Report(); });
   if (ClanManager* clans = ClanManager::Instance(); clans && clans->IsClanChatRoom(room)) {
     if (clans->IsOwner()) menu.AddNegative("key_exclude", [from] { ExcludeClanMember(from); });

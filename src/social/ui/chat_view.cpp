@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "clans/nickname_manager.h"
 #include "engine/text/localization.h"
 #include "social/chat/service_modules.h"
+#include "social/clans/nickname_manager.h"
 
 namespace TesselChat::UI {
 

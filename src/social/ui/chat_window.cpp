@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "clans/clan_manager.h"
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/web_gl_styled_input.h"
 #include "platform/statwell.h"
+#include "social/clans/clan_manager.h"
 
 namespace TesselChat::Modules::Chat::UI {
 

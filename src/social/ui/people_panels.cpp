@@ -1,9 +1,9 @@
 #include "social/ui/people_panels.h"
 
 #include "app/data_transfer.h"
-#include "clans/clan_manager.h"
 #include "engine/input/input.h"
 #include "engine/text/localization.h"
+#include "social/clans/clan_manager.h"
 #include "social/ui/chat_dialogs.h"
 
 namespace TesselChat::UI {

@@ -1,8 +1,8 @@
 #pragma once
 // Damage happens on the owner's car; his copies are told: the hardest hits in batches, and each part that hangs loose,
 // falls off or dies.
+#include "records/damage_data.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
-#include "vehicle_sim/damage_data.h"
 #include "vehicle_sim/damageable_object.h"
 #include "vehicle_sim/detachable_object.h"
 

@@ -1,9 +1,9 @@
 #include "vehicle/net/nickname.h"
 
-#include "app/game_events.h"
 #include "app/settings.h"
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
+#include "foundation/game_events.h"
 #include "foundation/object_pool_system.h"
 #include "foundation/text_helper.h"
 #include "vehicle/vehicle_trackers.h"

@@ -1,7 +1,7 @@
 #include "vehicle/net/switch_sync.h"
 
 #include "app/settings.h"
-#include "level/lowrider_events.h"
+#include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
@@ -111,9 +111,8 @@ void MultiplayerVehicleHornSync::OnDestroy() {
 
 void MultiplayerVehicleLowriderSync::InitOnce() {
   if (!IsMine) return;
-  LowriderEvents::OnVehicleJump.Add(this, [this](TypeItem type, float duration) {
-    CallOthers("RPCVehicleJump", {type, duration});
-  });
+  LowriderEvents::OnVehicleJump.Add(
+      this, [this](TypeItem type, float duration) { CallOthers("RPCVehicleJump", {type, duration}); });
   LowriderEvents::OnStartGame.Add(this, [this] { CallOthers("RPCStartGame"); });
   LowriderEvents::OnCompleteGame.Add(this, [this] { CallOthers("RPCConpletedGame"); });
 }

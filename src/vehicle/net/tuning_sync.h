@@ -1,6 +1,6 @@
 #pragma once
 // The look of a car travels among its owner's properties, so that those who join later see it, too.
-#include "customisation/vehicle_tuning_data.h"
+#include "records/vehicle_tuning_data.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 
 namespace Multiplayer::Gameplay {

@@ -1,0 +1,43 @@
+#include "app/panels/google_auth_button.h"
+
+#include "app/region_connector.h"
+#include "data/game_data.h"
+#include "data/local_user_identity.h"
+#include "engine/scene/content.h"
+
+namespace Network::Client::Data {
+
+DESCRIBE(GoogleAuthButton) {
+  FIELDS(_buttonAuth, _enableInScenes);
+  METHOD(StartAuth);
+}
+
+void GoogleAuthButton::OnStart() {
+  if (std::ranges::count(_enableInScenes, engine::content.ActiveScene()) == 0 || GoogleLocalUserIdentity::IsAuth())
+    Object().SetActive(false);
+  else if (_buttonAuth)
+    _buttonAuth->OnClick.Add(this, &GoogleAuthButton::OnClick);
+}
+
+void GoogleAuthButton::OnClick() {
+  if (!GoogleLocalUserIdentity::IsAuth() && !_isAuthInProgress) StartAuth();
+}
+
+void GoogleAuthButton::StartAuth() {
+  _isAuthInProgress = true;
+  SignIn(this).Detach();
+}
+
+// Outlives the button: whoever has signed in gets the new start, also when the panel was closed meanwhile.
+engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) {
+  bool success = co_await GoogleLocalUserIdentity::ManualAuthenticateAsync();
+  if (!success) {
+    if (self) self->_isAuthInProgress = false;
+    co_return;
+  }
+  Drav::GameData::Current().ForceSave();
+  if (auto* connector = Drav::SingletoneNulleble<Drav::RegionConnector>::Instance()) connector->Disconnect();
+  engine::content.LoadScene(0);
+}
+
+}  // namespace Network::Client::Data

@@ -1,0 +1,49 @@
+#include <doctest/doctest.h>
+
+#include "app/panels/platform_widgets.h"
+#include "engine/ui/testing.h"
+#include "foundation/ui/interface_sounds.h"
+#include "foundation/ui/small_components.h"
+#include "platform/bridge/ads.h"
+#include "platform/bridge/local_sdk.h"
+#include "platform/bridge/spanlet_config.h"
+
+using namespace engine;
+using Drav::DevelopmentAdPanel;
+using Spanlet::Modules::Ads::XAds;
+
+TEST_CASE("a development advert counts down, and a reward is earned only at its end") {
+  ui::Stage stage;
+  Spanlet::Sdk::services.Ads = std::make_shared<Spanlet::Sdk::DevelopmentAds>();
+  Spanlet::SpanletConfig::Use(
+      *ParseJson(R"({"config": {"AdlumeInterstitialUnitId": "i", "AdlumeRewardedUnitId": "r"}})"));
+  XAds::Reset();
+  Spanlet::StartModule("XAds", XAds::Init());
+  DevelopmentAdPanel::Install();
+  stage.Wait(1);
+  for (float watched : {2.f, 6.f}) {
+    std::string told;
+    XAds::Rewarded::Show(nullptr, [&] { told += "reward"; }, [&] { told += "close"; }, [&] { told += "error"; });
+    stage.Wait(watched);
+    auto* panel = world.FindFirst<DevelopmentAdPanel>();
+    REQUIRE(panel);
+    if (watched > 5) stage.Save("build/pictures/development-ad.png");
+    auto* canvas = panel->Object().GetInParents<ui::Canvas>();
+    CHECK(canvas->FindFaults().empty());
+    stage.Click(*panel->Object().FindChild("close")->Get<ui::Button>());
+    CHECK(told == (watched > 5 ? "reward" : "close"));
+    CHECK(!world.FindFirst<DevelopmentAdPanel>());
+    stage.Wait(1);
+  }
+  Spanlet::Sdk::DevelopmentAds::ShowView = {};
+  XAds::Reset();
+}
+
+TEST_CASE("the interface is heard") {
+  audioClips.Open("content/sounds");
+  Drav::InterfaceSounds::Play("toggle_on");
+  auto* source = Drav::InterfaceSounds::Instance().Get<AudioSource>();
+  REQUIRE(source);
+  CHECK(source->Channel == AudioChannel::Interface);
+  world.Quit();
+}

@@ -1,0 +1,103 @@
+#include "app/portal/portal_features.h"
+
+#include <algorithm>
+
+#include "app/portal/game_sdk.h"
+#include "data/game_data.h"
+#include "platform/bridge/remote_config_module.h"
+#include "platform/game_control.h"
+
+namespace Vandor::Yandex {
+
+DESCRIBE(RateUsCallbacks) { METHOD(SetCanRate), METHOD(SetRateResult); }
+DESCRIBE(YandexLeaderboard) {}
+DESCRIBE(YandexSetup) {}
+DESCRIBE(YandexLanguageInit) {}
+
+void RateUsCallbacks::SetCanRate(std::string text) {
+  if (auto value = Spanlet::Modules::RemoteConfig::ParseFlagBool(text))
+    IsCanRate = *value;
+  else
+    engine::LogInfo("RateUsCallbacks: Can't parse {} to bool", text);
+  IsInitialized = true;
+}
+void RateUsCallbacks::SetRateResult(std::string text) {
+  if (auto value = Spanlet::Modules::RemoteConfig::ParseFlagBool(text))
+    ReteResult = *value;
+  else
+    engine::LogInfo("SetRateResult: Can't parse {} to bool", text);
+  IsReceivedRateResult = true;
+  Drav::YandexSDKEvents::OnRateDialogResult(ReteResult);
+}
+engine::Task<bool> YandexRateUs::Rate() {
+  engine::LogInfo("YandexRateUs: Rate called in editor");
+  co_return true;
+}
+void YandexRateUs::Log(const std::string& message) {
+  if (Logging) engine::LogInfo("[YandexRateUs] {}", message);
+}
+
+static bool HasBoard(const std::string& name, const char* operation) {
+  if (name.empty())
+    engine::LogError("Error {} Score Yandex Leaderboard!!! Leaderboard name is Null or Empty!!!", operation);
+  return !name.empty();
+}
+void YandexLeaderboard::IncreaseScore(const std::string& leaderboardName, int increase, const std::string&) {
+  if (!HasBoard(leaderboardName, "Increase")) return;
+  if (increase < 1) {
+    engine::LogError("Error Increase Score Yandex Leaderboard!!! Increase Value is less than or equal to Zero!!!");
+    return;
+  }
+  YandexLeaderboard& board = Instance();
+  int64_t score = int64_t(board.CurrentScore(leaderboardName)) + increase;
+  board.Queue(leaderboardName, int(std::min<int64_t>(score, INT32_MAX)));
+}
+void YandexLeaderboard::SetScore(const std::string& leaderboardName, int score, const std::string&) {
+  if (!HasBoard(leaderboardName, "Set")) return;
+  YandexLeaderboard& board = Instance();
+  if (score >= board.CurrentScore(leaderboardName)) board.Queue(leaderboardName, score);
+}
+int YandexLeaderboard::GetScore(const std::string& leaderboardName) {
+  return HasBoard(leaderboardName, "Get") ? Instance().CurrentScore(leaderboardName) : 0;
+}
+int YandexLeaderboard::CurrentScore(const std::string& leaderboardName) const {
+  for (const ScoreContainer& waiting : _queue)
+    if (waiting.leaderboardName == leaderboardName) return waiting.scoreValue;
+  using Drav::Data::GameData;
+  return GameData::HasCurrent() ? GameData::Current().GetInt(SAVE_KEY + leaderboardName, 0) : 0;
+}
+void YandexLeaderboard::Queue(const std::string& leaderboardName, int score) {
+  auto same =
+      std::find_if(_queue.begin(), _queue.end(), [&](auto& each) { return each.leaderboardName == leaderboardName; });
+  if (same != _queue.end())
+    same->scoreValue = score;
+  else
+    _queue.push_back({leaderboardName, score});
+  if (!m_Sending) SendScores().Detach();
+}
+engine::Task<void> YandexLeaderboard::SendScores() {
+  m_Sending = true;
+  while (!_queue.empty()) {
+    co_await engine::Delay(COOLDOWN_SET_SCORE);
+    ScoreContainer first = _queue.front();
+    _queue.erase(_queue.begin());
+    if (Drav::Data::GameData::HasCurrent())
+      Drav::Data::GameData::Current().SetInt(SAVE_KEY + first.leaderboardName, first.scoreValue);
+  }
+  m_Sending = false;
+}
+
+void YandexLanguageInit::OnCreate() {
+  if (RemoveIfSurplus()) return;
+  SetDontDestroyOnLoad();
+  if (Drav::GameSDK::CurrentPlatform)
+    Apply();
+  else
+    Drav::YandexSDKEvents::OnPlatformInitialized.Add(this, &YandexLanguageInit::Apply);
+}
+void YandexLanguageInit::Apply() {
+  Drav::YandexSDKEvents::OnPlatformInitialized.Remove(this, &YandexLanguageInit::Apply);
+  if (!Drav::GameSDK::CurrentPlatform->Lang.empty()) Drav::GameControl::RestoreSettings();
+}
+
+}  // namespace Vandor::Yandex

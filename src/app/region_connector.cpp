@@ -1,0 +1,135 @@
+#include "app/region_connector.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "app/services.h"
+#include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
+#include "net/service/network_config.h"
+#include "platform/bridge/remote_config.h"
+
+namespace Drav::Connections {
+
+constexpr const char* s_RegionPreference = "Region";
+
+DESCRIBE(RegionConnector) {}
+
+void RegionConnector::OnCreate() {
+  if (RemoveIfSurplus()) return;
+  SetDontDestroyOnLoad();
+  NetwotkConfig::ChosenRegion = {};
+}
+
+static std::string_view TrimmedPart(std::string_view text) {
+  constexpr std::string_view blanks = " \t\r\n";
+  size_t first = text.find_first_not_of(blanks);
+  return first == text.npos ? "" : text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
+std::vector<ConnectionRegionData> RegionConnector::ParseRegions(std::string_view list) {
+  std::vector<ConnectionRegionData> regions;
+  while (!list.empty()) {
+    size_t end = std::min(list.find(';'), list.size());
+    std::string_view entry = list.substr(0, end);
+    list.remove_prefix(std::min(end + 1, list.size()));
+    size_t mark = entry.find('#');
+    if (mark == entry.npos || entry.find('#', mark + 1) != entry.npos) continue;
+    ConnectionRegionData region{std::string(TrimmedPart(entry.substr(0, mark))),
+                                std::string(TrimmedPart(entry.substr(mark + 1)))};
+    if (region.IsValid()) regions.push_back(std::move(region));
+  }
+  return regions;
+}
+
+// Remote values are texts; what is no whole number keeps the usual value, and nothing goes below 1.
+static int AtLeastOne(const char* key, int usual) {
+  std::string text = RemoteConfig::Get(key, "");
+  int value = usual;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (error != std::errc() || end != text.data() + text.size()) value = usual;
+  return std::max(value, 1);
+}
+
+static std::vector<ConnectionRegionData> ListedRegions() {
+  if (const std::string& region = engine::options.Text("region"); !region.empty()) return {{region, "main"}};
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  if (config.UseDevelopmentRegion() && !config.GetChatConnectionRegions().empty()) {
+    std::string list;
+    for (const ConnectionRegionData& region : config.GetChatConnectionRegions())
+      list += (list.empty() ? "" : ";") + region.RegionUri + "#" + region.RegionKey;
+    return RegionConnector::ParseRegions(list);
+  }
+  return RegionConnector::ParseRegions(RemoteConfig::Get("imsdk_url", ""));
+}
+
+engine::Task<void> RegionConnector::TryConnect() {
+  co_await engine::Until([] { return RemoteConfig::IsInitialized(); });
+  if (m_HasBeenDisconnected) {
+    co_await engine::Until([this] {
+      IUriConnector* chat = ChatConnector();
+      return !m_NetworkerConnector->IsConnected() && !(chat && chat->IsConnected());
+    });
+    m_HasBeenDisconnected = false;
+  }
+  std::string lastKey = engine::preferences.GetString(s_RegionPreference);
+  std::vector<ConnectionRegionData> regions = ListedRegions();
+  int attempts = AtLeastOne("imsdk_connection_attempts", 1), timeout = AtLeastOne("imsdk_connection_timeout", 5);
+
+  auto last = std::ranges::find(regions, lastKey, &ConnectionRegionData::RegionKey);
+  if (!lastKey.empty() && last != regions.end()) {
+    bool connected = co_await TryRegion(*last, attempts, timeout);
+    if (connected) co_return;
+  }
+  for (const ConnectionRegionData& region : regions) {
+    bool connected = co_await TryRegion(region, attempts, timeout);
+    if (connected) co_return;
+  }
+  m_IsInitialized = m_ConnectionData.IsValid();
+}
+
+engine::Task<bool> RegionConnector::TryRegion(ConnectionRegionData region, int attempts, int timeout) {
+  if (IUriConnector* chat = ChatConnector()) {
+    bool answered = co_await chat->TryConnect(region, attempts, timeout);
+    if (!answered) co_return false;
+  }
+  bool answered = co_await m_NetworkerConnector->TryConnect(region, attempts, timeout);
+  if (!answered) {
+    if (IUriConnector* chat = ChatConnector()) chat->Disconnect();
+    co_return false;
+  }
+  m_ConnectionData = NetwotkConfig::ChosenRegion = region;
+  engine::preferences.SetString(s_RegionPreference, region.RegionKey);
+  m_IsInitialized = true;
+  co_return true;
+}
+
+void RegionConnector::Disconnect() {
+  m_NetworkerConnector->Disconnect();
+  if (IUriConnector* chat = ChatConnector()) chat->Disconnect();
+  m_ConnectionData = NetwotkConfig::ChosenRegion = {};
+  m_IsInitialized = false;
+  m_HasBeenDisconnected = true;
+}
+
+engine::Task<bool> NetworkerConnetion::TryConnect(ConnectionRegionData data, int attempts, int timeout) {
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  if (config.GetDomainByKey(data.RegionKey).empty()) {
+    engine::LogError("[NetworkerConnetion] Failed to get domain by key: {}", data.RegionKey);
+    isConnected = false;
+    co_return false;
+  }
+  std::string url = config.GetPingUrlByKey(data.RegionKey);
+  for (int i = 0; i < attempts; ++i) {
+    engine::LogInfo("[NetworkerConnetion] Checking server: {}", url);
+    bool answered = co_await services.Ping(url, timeout);
+    if (answered) {
+      isConnected = true;
+      co_return true;
+    }
+  }
+  isConnected = false;
+  co_return false;
+}
+
+}  // namespace Drav::Connections

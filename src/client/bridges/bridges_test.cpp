@@ -1,0 +1,75 @@
+// What happens in the town reaches the quests. The achievements, which every player has, are the witnesses.
+#include "client/bridges/event_bridge.h"
+#include "level/ui/testing.h"
+#include "level/world/environment.h"
+#include "level/world/props.h"
+#include "quests/quest_controller.h"
+#include "vehicle/gameplay_events.h"
+
+namespace Kelto::EventBridges {
+
+using Drav::Play;
+using Drav::Gameplay::Environment::EnvironmentEvents;
+using Drav::Gameplay::Events::GameplayEvents;
+using engine::world;
+
+static int Counted(const char* achievement) {
+  auto* quest = world.FindFirst<Drav::QuestController>()->FindSingleQuestInstance(achievement);
+  REQUIRE(quest);
+  return quest->CurrentValue();
+}
+
+TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") {
+  Drav::Town town;
+  CHECK(world.FindFirst<EventBridgeController>()->Bridges().size() == 15);
+  CHECK(Counted("feat_cars_1") == 0);  // this player has never been in the garage
+
+  GameplayEvents::StartDrift();
+  GameplayEvents::DriftAddScore(2.9f);
+  CHECK(Counted("feat_drift_1") == 0);  // points go in threes, the rest at the end
+  GameplayEvents::EndDrift();
+  CHECK(Counted("feat_drift_1") == 2);
+  CHECK(Counted("feat_slide_1") == 3);
+
+  auto& prop = *world.FindFirst<Drav::Gameplay::Environment::BaseProp>();
+  EnvironmentEvents::PropCollisionEnter(prop, {});
+  EnvironmentEvents::PropCollisionEnter(prop, {});
+  CHECK(Counted("feat_props_1") == 1);
+  EnvironmentEvents::PropRecovered(prop);
+  EnvironmentEvents::PropCollisionEnter(prop, {});
+  CHECK(Counted("feat_props_1") == 2);
+
+  for (float seconds : {1.5f, 1.f}) {  // a second wheel that enters doesn't start the clock anew
+    EnvironmentEvents::DerbyArenaEntered();
+    Play(seconds);
+  }
+  EnvironmentEvents::DerbyArenaLeft();
+  Play(1);
+  CHECK(Counted("feat_derby_1") == 2);
+
+  int metres = Counted("feat_road_1");
+  auto& tracker = town.Level->GetOrAddDistanceTracker();
+  tracker.OnDistanceChanged(tracker.DistanceTravelled + 10);
+  CHECK(Counted("feat_road_1") == doctest::Approx(metres + 10).epsilon(0.2));
+
+  int earned = Counted("feat_money_1");
+  Drav::PlayerData::Money().Add(70, true);
+  Drav::PlayerData::Money().Add(500, false);  // bought, not earned
+  CHECK(Counted("feat_money_1") == earned + 70);
+}
+
+TEST_CASE("the arena tells quests that it was found, and has its sign while a quest leads there") {
+  Drav::Town town;
+  auto& quests = *world.FindFirst<Drav::QuestController>();
+  engine::SceneObject* sign = world.FindObject("derbySign");
+  REQUIRE(sign);
+  CHECK(sign->Active());
+  CHECK_FALSE(quests.FindSingleQuestInstance("feat_derby_found")->IsCompleted());
+  town.Level->VehicleMoveTo({885, 0.4f, 445}, {});
+  Play(0.6f);
+  CHECK(quests.FindSingleQuestInstance("feat_derby_found")->IsCompleted());
+  quests.SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, 300});
+  CHECK_FALSE(sign->Active());
+}
+
+}  // namespace Kelto::EventBridges

@@ -1,0 +1,104 @@
+#include "client/bridges/chat_log.h"
+
+#include <algorithm>
+
+#include "garage/ui_garage_controller.h"
+#include "level/ui/ui_manager.h"
+
+namespace TesselChat::Modules::Chat::UI {
+
+using Drav::EntryPoint;
+using Drav::Gameplay::UI::UiManager;
+using Drav::Garage::UI::UiGarageController;
+
+DESCRIBE(ChatNotification) {
+  FIELDS(m_Badge, m_BadgeCounter, _numberLimit);
+  FIELDS(_colorFriendshipRequest, _colorPrivateChat, _colorClanChat, _colorGlobalChat);
+}
+DESCRIBE(ChatLogController) {
+  FIELDS(m_View, logItem, logContainer, ChatEnterKey);
+  METHOD(OpenChat);
+}
+
+// ---- What waits ----
+
+void ChatNotification::OnCreate() {
+  m_Badge->Object().SetActive(false);
+  ChatView::OnCreate();
+}
+
+void ChatNotification::OnChatInitialized() {
+  m_Listening += ChatClient::GetModule<ChatModule>().OnRoomUpdate.Add(this, [this](const ChatRoom&) { Refresh(); });
+  m_Listening += ChatClient::GetModule<FriendsModule>().OnFriendRequestsUpdate.Add(this, [this](auto&) { Refresh(); });
+}
+
+void ChatNotification::Refresh() {
+  auto& chat = ChatClient::GetModule<ChatModule>();
+  const std::pair<int, engine::ui::Tint> waiting[] = {
+      {int(ChatClient::GetModule<FriendsModule>().FriendRequests().size()), _colorFriendshipRequest},
+      {CountUnreadOfFriends(), _colorPrivateChat},
+      {chat.CountUnread(chat.ClanRoom()), _colorClanChat},
+      {chat.CountUnread(ChatRoom::GlobalRoom()), _colorGlobalChat}};
+  auto first = std::ranges::find_if(waiting, [](auto& kind) { return kind.first > 0; });
+  m_Badge->Object().SetActive(first != std::end(waiting));
+  if (first == std::end(waiting)) return;
+  m_BadgeCounter->Show(BadgeNumber(first->first, _numberLimit));
+  m_Badge->SetFill(first->second);
+}
+
+// ---- The last lines ----
+
+void ChatLogController::OnChatInitialized() {
+  auto* chat = NeedModule<ChatModule>();
+  if (!chat) return;
+  _chatToLog = chat->LocalRoom();
+  m_Listening += chat->OnMessage.Add(this, &ChatLogController::OnMessage);
+}
+
+void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message) {
+  const UserMessage* words = WordsOf(message);
+  // The global room's id is known only after the login.
+  if (room != (_chatToLog.IsNone() ? ChatRoom::GlobalRoom() : _chatToLog) || !words || IsFromIgnored(message)) return;
+  auto& chat = ChatClient::GetModule<ChatModule>();
+  engine::SceneObject& lines = logContainer->Object();
+  engine::world.Instantiate(*logItem, &lines)
+      .SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
+                  TesselChat::UI::DecoratedName(message.From, words->Name, words->Attributes), *words);
+  if (lines.ChildCount() > chat.HistoryLimit) engine::world.Destroy(lines.FirstChild());  // while nothing is measured
+  Trim();
+}
+
+void ChatLogController::Trim() {
+  engine::SceneObject& lines = logContainer->Object();
+  while (lines.Active() && lines.FirstChild()) {
+    logContainer->RebuildNow();
+    if (logContainer->Height() <= logContainer->Parent()->Height()) return;
+    engine::world.Destroy(lines.FirstChild());
+  }
+}
+
+bool ChatLogController::IsWanted() const {
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  auto* level = EntryPoint::Get<UiManager>();
+  auto lies = [](auto* popup) { return popup->IsOpen(); };
+  if (garage && std::ranges::any_of(engine::world.FindAll<Drav::UI::BasePopupPanel>(), lies)) return false;
+  return (!garage || garage->OpenedOnlyMainPanel()) &&
+         (!level || (level->MainPanel->IsOpen() && level->CanOpenChat())) && !engine::world.FindFirst<ChatPanel>(false);
+}
+
+void ChatLogController::OnUpdate() {
+  if (IsWanted() != m_View->ActiveSelf()) {
+    m_View->SetActive(IsWanted());
+    Trim();
+  }
+  if (!engine::input.Pressed(ChatEnterKey) || engine::ui::events.IsTyping()) return;
+  auto* level = EntryPoint::Get<UiManager>();
+  auto* garage = EntryPoint::Get<UiGarageController>();
+  if ((!level || level->CanOpenChat()) && (!garage || garage->CanOpenChat())) OpenChat();
+}
+
+void ChatLogController::OpenChat() {
+  if (auto* panel = engine::world.FindFirst<ChatPanel>()) panel->Open();
+}
+
+}  // namespace TesselChat::Modules::Chat::UI

@@ -1,0 +1,97 @@
+#include "client/bridges/chat_scene.h"
+
+#include "engine/text/localization.h"
+#include "foundation/ui/toast.h"
+#include "garage/ratate_garage.h"
+#include "level/level_manager.h"
+#include "level/room/level_room_manager.h"
+#include "level/ui/ui_controller_input.h"
+#include "social/ui/chat_window.h"
+#include "vehicle_sim/car_controller_input.h"
+
+namespace Drav::Chat {
+
+using TesselChat::ChatClient;
+using TesselChat::Modules::Chat::UI::ChatPanel;
+
+DESCRIBE(ChatSceneController) { FIELD(joinUserIndicator).Optional(); }
+
+static bool IsChatOpen() {
+  auto* panel = engine::world.FindFirst<ChatPanel>();
+  return panel && panel->IsOpen();
+}
+
+void ChatSceneController::OnStart() {
+  Gameplay::UI::UiControllerInput::IsChatOpen = RatateGarage::IsChatOpen = IsChatOpen;
+  ChatClient::OnInitialized.Add(this, [this] {
+    m_Listening.Clear();
+    auto* friends = ChatClient::TryGetModule<TesselChat::FriendsModule>();
+    if (!friends) return;
+    m_Listening += friends->OnRequestJoinToUser.Add(this, [this](const TesselChat::User& user) { JoinToUser(user); });
+    Bind();
+  });
+  if (auto* helper = engine::world.FindFirst<ChatJoinUserHelper>()) helper->SetJoinUserCallback(this);
+}
+void ChatSceneController::OnDestroy() {
+  if (auto* helper = engine::world.FindFirst<ChatJoinUserHelper>()) helper->SetJoinUserCallback(nullptr);
+}
+
+void ChatSceneController::JoinToUser(const TesselChat::User& user) {
+  auto* helper = engine::world.FindFirst<ChatJoinUserHelper>();
+  if (!helper) return;
+  if (joinUserIndicator) joinUserIndicator->SetActive(true);
+  helper->JoinToUser(user).Detach();
+}
+void ChatSceneController::OnJoinError(int code, const std::string&) {
+  Toast::Show(code == -1 ? engine::Translate("key_room_join_not_found")
+                         : fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
+  if (joinUserIndicator) joinUserIndicator->SetActive(false);
+}
+
+}  // namespace Drav::Chat
+
+namespace Drav::Garage::UI::Chat {
+DESCRIBE(ChatGarageController) {}
+}  // namespace Drav::Garage::UI::Chat
+
+namespace Drav::Gameplay::UI::Chat {
+
+DESCRIBE(ChatGameplayController) {}
+
+void ChatGameplayController::Bind() {
+  if (auto* panel = engine::world.FindFirst<TesselChat::Modules::Chat::UI::ChatPanel>()) {
+    m_Listening += panel->OnOpen.Add(this, [this] { OnOpen(); });
+    m_Listening += panel->OnClose.Add(this, [this] { OnClose(); });
+    if (panel->IsOpen()) OnOpen();
+  }
+  if (auto* chat = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>())
+    m_Listening += chat->OnKickUser.Add(this, [](const TesselChat::ChatRoom&) {
+      auto* level = EntryPoint::Get<LevelManager>();
+      if (level && level->LevelRoomManager) level->LevelRoomManager->KickUser();
+    });
+}
+
+void ChatGameplayController::JoinToUser(const TesselChat::User& user) {
+  if (auto* level = EntryPoint::Get<LevelManager>(); level && level->LevelRoomManager)
+    level->LevelRoomManager->IsChangingRooms = true;
+  ChatSceneController::JoinToUser(user);
+}
+
+void ChatGameplayController::OnJoinError(int code, const std::string& message) {
+  ChatSceneController::OnJoinError(code, message);
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (!level || !level->LevelRoomManager) return;
+  level->LevelRoomManager->IsChangingRooms = false;
+  // The player has left his own room for the friend's, and its level is nothing without it.
+  if (!level->LevelRoomManager->CurrentRoom()) level->LevelRoomManager->LeaveRoom(false, true);
+}
+
+void ChatGameplayController::LetDrive(bool drive) {
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (!level) return;
+  level->SetVehicleCanControl(drive, false);
+  if (level->CarControllerInput)
+    level->CarControllerInput->CanReciveCameraInput = level->CarControllerInput->CanReciveKeyInput = drive;
+}
+
+}  // namespace Drav::Gameplay::UI::Chat

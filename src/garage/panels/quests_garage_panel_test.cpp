@@ -1,0 +1,98 @@
+// Tasks and achievements as the player takes their rewards in the garage.
+#include <doctest/doctest.h>
+
+#include "foundation/clock.h"
+#include "garage/panels/quests_garage_panel.h"
+#include "garage/testing.h"
+#include "quests/achievements/achievements_panel.h"
+
+namespace Drav::Garage::UI {
+
+using engine::world;
+using engine::ui::Button;
+using Kelto::QuestSystem::QuestViewUI;
+
+static Button* ClaimButton(const QuestViewUI& row) { return row.Object().GetInChildren<Button>(false); }
+
+TEST_CASE("quests in the garage") {
+  int64_t now = 1'800'000'000;
+  auto clock = std::exchange(ServerClock::Timestamp, [&] { return now; });
+  GarageStage stage;
+  stage.Wait(1);
+  auto& garage = stage.Garage();
+  auto& quests = *world.FindFirst<QuestController>();
+  auto& panel = *world.FindFirst<QuestsGaragePanel>();
+
+  SUBCASE("the set in which a reward waits is shown, and stays whole when it renews") {
+    quests.SendMessage({QuestMessageType::PropKnockdown, 25});
+    garage.Click(ButtonKey::Quests);
+    stage.Wait(0.5f);
+    CHECK(panel.CurrentTemporaryQuestsConfig()->UniqueID() == "daily");
+    QuestViewUI& first = *panel.CreatedViewsUI().at(0);
+    CHECK(first.CurrentConfig()->UniqueID() == "daily_props");
+    stage.Picture("quests");
+    stage.Click(*ClaimButton(first));
+    stage.Wait(0.2f);
+    CHECK(PlayerData::Money().Get() == 20500);
+    CHECK_FALSE(ClaimButton(first));
+
+    now += 86400;
+    auto& sets = *world.FindFirst<Kelto::QuestSystem::TemporaryQuestController>();
+    sets.TryCreateTemporaryQuests();
+    stage.Wait(0.5f);
+    auto views = panel.Object().GetAllInChildren<QuestViewUI>(false);
+    REQUIRE(views.size() == 5);
+    for (auto* view : views) CHECK((view->CurrentConfig() && ClaimButton(*view)));  // also that of the whole set
+  }
+
+  SUBCASE("an achievement pays once, and is still seen as taken after a restart") {
+    auto badgeShows = [] {
+      return world.FindFirst<NotificationChecker>()->Object().FindChild("questsNotification")->ActiveSelf();
+    };
+    CHECK_FALSE(badgeShows());
+    quests.SendMessage({QuestMessageType::UpgradeVehicleAnyStats, 1});
+    CHECK(NotificationChecker::WaitingRewards() == 1);
+    CHECK(badgeShows());
+    auto open = [&]() -> Kelto::AchievementsSystem::AchievementsControllerUI& {
+      stage.Garage().AchievementsPanel->Open();
+      stage.Wait(0.5f);
+      return *world.FindFirst<Kelto::AchievementsSystem::AchievementsControllerUI>();
+    };
+    stage.Click(*ClaimButton(*open().Rows().at(0)));
+    stage.Wait(0.2f);
+    CHECK(PlayerData::Money().Get() == 20800);
+    CHECK(NotificationChecker::WaitingRewards() == 0);
+    CHECK_FALSE(badgeShows());
+
+    world.Quit();
+    stage.Enter();
+    auto& list = open();
+    list.ShowFilter(AchievementFilter::Completed);
+    stage.Wait(0.3f);
+    stage.Picture("achievements-taken");
+    REQUIRE(list.Rows().size() == 1);
+    CHECK_FALSE(ClaimButton(*list.Rows()[0]));
+    CHECK(list.Rows()[0]->Object().GetInChildren<engine::ui::Progress>()->Value() == 1);
+  }
+
+  SUBCASE("a list follows the quests of its source") {
+    engine::content.AddFile("list", R"({ "list of a source": { "column": 0,
+      "QuestViewUICreatorAutoBySource": { "defaultProtoform": "quests/ui/row", "source": "daily" } } })");
+    auto& list = *engine::content.New("list of a source", &garage.Object())
+                      ->Get<Kelto::QuestSystem::QuestViewUICreatorAutoBySource>();
+    stage.Wait(0.3f);
+    auto *daily = quests.FindQuestConfig("daily"), *weekly = quests.FindQuestConfig("weekly");
+    CHECK(list.ExistCreatedQuestView(daily));
+    engine::LogCapture log;
+    list.ShowQuest(daily, false);
+    CHECK(log.Contains("Quest (daily) has already been displayed!!!"));
+    list.ChangeSource("weekly");
+    CHECK_FALSE(list.ExistCreatedQuestView(daily));
+    CHECK(list.ExistCreatedQuestView(weekly));
+    quests.RemoveAllQuestsBySource("weekly");
+    CHECK_FALSE(list.ExistCreatedQuestView(weekly));
+  }
+  ServerClock::Timestamp = clock;
+}
+
+}  // namespace Drav::Garage::UI

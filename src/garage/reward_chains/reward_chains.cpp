@@ -1,0 +1,93 @@
+#include "garage/reward_chains/reward_chains.h"
+
+#include <algorithm>
+
+#include "economy/shop/shop_manager.h"
+#include "platform/statwell.h"
+
+namespace Kelto::RewardChainSystem {
+
+DESCRIBE(RewardChainSaves) { FIELD(activeChains).As("aC"); }
+DESCRIBE(RewardChainController) { FIELDS(_rewardChainConfigs); }
+
+// ---- Life ----
+
+engine::Task<void> RewardChainController::Begin() {
+  co_await Drav::Ready<QuestSystem::QuestController, ShopSystem::ShopManager>();
+  _questController = engine::world.FindFirst<QuestSystem::QuestController>();
+  m_Saved.Load(m_Data);
+  TryStartChains();
+  UpdateActiveChains();
+  CleanupUnusedQuests();
+  _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
+    if (IsWaitedFor(quest)) UpdateActiveChains();
+  });
+  m_IsInitialized = true;
+}
+void RewardChainController::TryStartChains() {
+  if (!_rewardChainConfigs) return;
+  _rewardChainConfigs->ForEach([this](const RewardChainConfig& config) {
+    if (!FindActiveChain(config)) m_Data.activeChains.push_back({config.UniqueID()});
+  });
+}
+void RewardChainController::CleanupUnusedQuests() {
+  for (auto& quest : _questController->FindAllQuestsBySource(QUESTS_SOURCE))
+    if (!IsWaitedFor(*quest)) _questController->RemoveQuest(quest->Config(), true);
+}
+bool RewardChainController::IsWaitedFor(const QuestInstance& quest) const {
+  return std::ranges::any_of(m_Data.activeChains, [&](const RewardChainData& chain) {
+    RewardChainConfig* config = chain.completed ? nullptr : FindChainConfig(chain.uniqueID);
+    RewardChainSlotConfig* slot = config ? config->Slot(chain.currentSlotIndex) : nullptr;
+    return slot && chain.currentSlotStatus != RewardChainSlotStatus::Claimed && slot->OwnsQuest(quest);
+  });
+}
+
+RewardChainData* RewardChainController::FindActiveChain(const std::string& uniqueID) {
+  auto found = std::ranges::find(m_Data.activeChains, uniqueID, &RewardChainData::uniqueID);
+  return found == m_Data.activeChains.end() ? nullptr : &*found;
+}
+RewardChainConfig* RewardChainController::FindChainConfig(const std::string& uniqueID) const {
+  return _rewardChainConfigs ? _rewardChainConfigs->Find(uniqueID) : nullptr;
+}
+
+// ---- Going on ----
+
+void RewardChainController::UpdateActiveChains() {
+  bool changed = false;
+  for (RewardChainData& chain : m_Data.activeChains) changed |= UpdateActiveChain(chain, false);
+  if (changed) SaveData();
+}
+bool RewardChainController::UpdateActiveChain(const RewardChainConfig& config) {
+  RewardChainData* chain = FindActiveChain(config);
+  return chain && UpdateActiveChain(*chain);
+}
+bool RewardChainController::UpdateActiveChain(RewardChainData& chain, bool needSave) {
+  RewardChainConfig* config = FindChainConfig(chain.uniqueID);
+  if (!config || !config->UpdateActiveChain(chain, *this)) return false;
+  ApplyChainChanges(chain, needSave);
+  return true;
+}
+void RewardChainController::ApplyChainChanges(const RewardChainData& chain, bool needSave) {
+  if (needSave) SaveData();
+  OnUpdateChain(chain);
+}
+void RewardChainController::Perform(const RewardChainConfig& config) {
+  if (RewardChainData* chain = FindActiveChain(config)) config.Perform(*chain, *this);
+}
+void RewardChainController::InvokeChainSlotClaimReward(const RewardChainData& chain) const {
+  Statwell::StatwellSender::SendEventParams(
+      "chain_claim_reward", {{"Chain: " + chain.uniqueID + " - Slot:", std::to_string(chain.currentSlotIndex + 1)}});
+}
+
+// ---- For views ----
+
+std::vector<SlotProgressData> RewardChainController::GetAllProgress(const RewardChainConfig& config) {
+  RewardChainData* chain = FindActiveChain(config);
+  return chain ? config.GetAllProgress(*chain, *this) : std::vector<SlotProgressData>();
+}
+SlotProgressData RewardChainController::GetProgressForSlot(const RewardChainConfig& config, int slotIndex) {
+  RewardChainData* chain = FindActiveChain(config);
+  return chain ? config.GetProgressForSlot(*chain, *this, slotIndex) : SlotProgressData();
+}
+
+}  // namespace Kelto::RewardChainSystem

@@ -1,0 +1,177 @@
+#include "level/leaderboards/player_board.h"
+
+#include <algorithm>
+
+#include "level/leaderboards/room_leaderboards.h"
+#include "level/level_manager.h"
+#include "level/room/local_player.h"
+#include "vehicle_sim/car_controller_input.h"
+
+namespace Kelto::PlayerRoomBoard {
+
+using Drav::Gameplay::Multiplayer::Leaderboard::RoomLeaderboardModule;
+using Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager;
+using TesselChat::ChatClient;
+
+DESCRIBE(PlayerRoomBoardConfig) { FIELDS(LeaderboardID, LeaderboardName, LeaderboardIcon); }
+DESCRIBE(PlayerRoomBoardEntryUI) {
+  FIELDS(m_TextRank, m_TextName, m_TextScore, m_ButtonAction, _normalColor, _highlightColor);
+  METHOD(Click);
+}
+DESCRIBE(PlayerBoardPopupReportUI) {}
+DESCRIBE(PlayerBoardPopupUI) { FIELD(m_Report); }
+DESCRIBE(PlayerRoomBoardUI) { FIELDS(m_Config, m_ImageTitle, m_TextTitle, m_Entries, m_Popup); }
+
+static LevelRoomManager* Room() {  // none in a level that is played alone
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  LevelRoomManager* room = level ? level->LevelRoomManager.get() : nullptr;
+  return room && room->CurrentRoom() ? room : nullptr;
+}
+static bool IsAdmin(const std::string& extId) {
+  auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>();
+  return chat && Room() && chat->GetUser(Room()->CurrentRoom()->Id, extId).IsAdmin;
+}
+
+// ---- A player ----
+
+void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback callback) {
+  m_Entry = entry;
+  m_Callback = std::move(callback);
+  m_TextRank->Show(std::to_string(entry.rank));
+  m_TextName->Show((entry.isAdmin ? Drav::TextHelper::GetSpriteText("Admin") + " " : "") +
+                   engine::ui::Escaped(entry.name));
+  m_TextScore->Show(std::to_string(entry.score));
+  m_ButtonAction->SetActive(!entry.isMine);
+  Get<engine::ui::Plate>()->SetFill(entry.isMine ? _highlightColor : _normalColor);
+}
+
+// ---- What can be done with him ----
+
+void PlayerBoardPopupReportUI::Show(Callback callback) {
+  m_Callback = std::move(callback);
+  Object().SetActive(true);
+  Ask();
+}
+void PlayerBoardPopupReportUI::End(bool sent, const std::string& description) {
+  if (Callback callback = std::exchange(m_Callback, {})) callback(sent, description);
+  Hide();
+}
+
+static engine::Task<void> LogFailure(const char* what, std::function<engine::Task<void>()> request) {
+  try {
+    co_await request();
+  } catch (const std::exception& error) {
+    engine::LogError("[Board] {} e: {}", what, error.what());
+  }
+}
+
+bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
+  using namespace TesselChat;
+  using Drav::Multiplayer::Client::Gameplay::Room::LocalRoomPlayerKickModule;
+  const std::string id = entryUI.Entry().extID, user = entryUI.Entry().userID;
+  auto* me = Room() ? Room()->LocalPlayer() : nullptr;
+  if (!me || me->ExtId == id) return false;
+  auto logged = [](const char* what, auto request) { return [=] { LogFailure(what, request).Detach(); }; };
+
+  TesselChat::UI::PlayerMenu menu(*this);
+  if (!TesselChat::UI::IsFriend(id))
+    menu.Add("chat_add_to_friend",
+             logged("Add Friend", [id] { return ChatClient::GetModule<FriendsModule>().SendFriendRequest(id); }));
+  menu.AddIgnoring(
+      id, logged("Add Blacklist", [id] { return ChatClient::GetModule<BlacklistModule>().AddBlacklist(id); }),
+      logged("Remove Blacklist", [id] { return ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(id); }));
+  menu.AddNegative("chat_report", [this, id] { Report(id); });
+  if (IsAdmin(me->ExtId))
+    menu.AddNegative("chat_kick", [user] {
+      if (auto* kicker = Room() ? Room()->TryGetModule<LocalRoomPlayerKickModule>() : nullptr) kicker->Kick(user);
+    });
+  m_Menu = menu.Show(entryUI.ActionButton(), [this] {
+    m_Menu = nullptr;
+    OnHide();
+  });
+  return IsShowed();
+}
+
+void PlayerBoardPopupUI::Report(const std::string& extId) {
+  if (!Room()) return;
+  m_Report->Show([extId, roomId = Room()->CurrentRoom()->Id](bool sent, const std::string& description) {
+    auto report = [=] {
+      return ChatClient::GetModule<TesselChat::ChatModule>().Report(extId, description, "", roomId);
+    };
+    if (sent) LogFailure("Report", report).Detach();
+  });
+}
+
+void PlayerBoardPopupUI::Hide() {
+  m_Report->Hide();
+  if (m_Menu) m_Menu->Close();
+}
+
+// ---- The board ----
+
+static void LetLookAround(bool look) {
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (level && level->CarControllerInput) level->CarControllerInput->CanReciveCameraInput = look;
+}
+
+Drav::UI::BasePanel& PlayerRoomBoardUI::Open() {
+  LevelRoomManager* room = Room();
+  if (!room || IsOpen()) return *this;
+  BasePanel::Open();
+  LetLookAround(false);
+  if (auto* scores = room->TryGetModule<RoomLeaderboardModule>())
+    m_WhileOpen += scores->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {
+      if (id == m_Config->LeaderboardID && !m_Popup->IsShowed()) UpdateBoard();  // no row moves under its menu
+    });
+  auto playersChanged = [this](auto&&...) {
+    if (m_Popup->IsShowed()) m_Popup->Hide();
+    UpdateBoard();
+  };
+  m_WhileOpen += room->Net().ClientRoomEvents.OnPlayerEnterRoom.Add(this, playersChanged);
+  m_WhileOpen += room->Net().ClientRoomEvents.OnPlayerLeaveRoom.Add(this, playersChanged);
+  m_WhileOpen += m_Popup->OnHide.Add(this, &PlayerRoomBoardUI::UpdateBoard);
+  UpdateBoard();
+  return *this;
+}
+
+void PlayerRoomBoardUI::Close() {
+  if (!IsOpen()) return;
+  LetLookAround(true);
+  m_WhileOpen.Clear();
+  m_Popup->Hide();
+  BasePanel::Close();
+}
+
+void PlayerRoomBoardUI::UpdateBoard() {
+  m_TextTitle->Show(m_Config->LeaderboardName.ToString());
+  m_ImageTitle->Show(m_Config->LeaderboardIcon);
+  std::vector<PlayerRoomBoardEntry> entries = GetEntries();
+  m_Entries->Fill<PlayerRoomBoardEntryUI>(int(entries.size()), [&](PlayerRoomBoardEntryUI& row, int index) {
+    row.Display(entries[size_t(index)], [this](PlayerRoomBoardEntryUI& chosen) { m_Popup->TryShow(chosen); });
+  });
+}
+
+std::vector<PlayerRoomBoardEntry> PlayerRoomBoardUI::GetEntries() const {
+  std::vector<PlayerRoomBoardEntry> entries;
+  LevelRoomManager* room = Room();
+  if (!room) return entries;
+  auto* scores = room->TryGetModule<RoomLeaderboardModule>();
+  auto table = scores ? scores->TryGetLeaderboard(m_Config->LeaderboardID) : std::nullopt;
+  for (auto& player : room->CurrentRoom()->Players) {
+    PlayerRoomBoardEntry entry{.userID = player->UserId, .extID = player->ExtId, .name = player->Name};
+    entry.isMine = player->EqualsByUserId(room->LocalPlayer());
+    entry.isAdmin = IsAdmin(player->ExtId);
+    if (table)
+      for (auto& score : table->Entries)
+        if (score.UserId == player->UserId) entry.score = score.Score;
+    entries.push_back(std::move(entry));
+  }
+  using Drav::Multiplayer::Client::Rooms::Leaderboard::SortType;
+  bool leastFirst = table && !table->Entries.empty() && table->SortType == SortType::Ascending;
+  std::ranges::stable_sort(entries,
+                           [&](auto& a, auto& b) { return leastFirst ? a.score < b.score : a.score > b.score; });
+  for (size_t i = 0; i < entries.size(); ++i) entries[i].rank = int(i) + 1;
+  return entries;
+}
+
+}  // namespace Kelto::PlayerRoomBoard

@@ -1,0 +1,114 @@
+// Missions in the town: what each kind measures, what the card shows, and levels from the remote settings.
+#include "app/testing.h"
+#include "level/missions/mission_panels.h"
+#include "level/ui/gameplay_ui_events.h"
+#include "level/ui/testing.h"
+#include "level/world/environment.h"
+#include "level/world/props.h"
+#include "vehicle/gameplay_events.h"
+
+namespace Drav::Gameplay::Missions {
+
+using engine::world;
+using Environment::EnvironmentEvents;
+
+TEST_CASE("remote levels replace the own ones, whole or not at all, and a change is noticed once") {
+  GameData::UseForTests(std::make_shared<Data::MemorySaveProvider>());
+  struct {
+    const char *First, *Second, *Third;
+    size_t Levels;
+    float LastTarget;
+    bool Updated;
+  } cases[] = {
+      {"", "", "", 1, 1000, false},
+      {"1000|50", "", "", 1, 1000, false},  // the same as the own ones
+      {"3000|100", " 6000 | 250 ", "", 2, 6000, true},
+      {"3000|100", "6000|250", "", 2, 6000, false},  // as the last time
+      {"3000|100", "", "9000|400", 1, 3000, true},   // a gap ends the list
+      {"3000|100", "1|2|3", "", 1, 1000, false},
+      {"3000|many", "", "", 1, 1000, false},
+  };
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    Testing::Client::UseRemoteValues({{"distance_daily_mission_level_1", c.First},
+                                      {"distance_daily_mission_level_2", c.Second},
+                                      {"distance_daily_mission_level_3", c.Third}});
+    DistanceContainer levels;
+    levels.Targets.emplace_back(1000.f, 50, ComparisonOperator::Equal);
+    levels.Initialize();
+    REQUIRE(levels.Count() == c.Levels);
+    CHECK(levels.Targets.back().TargetValue == c.LastTarget);
+    CHECK(levels.IsUpdated == c.Updated);
+  }
+
+  Testing::Client::UseRemoteValues({{"time_speed_daily_mission_level_1", "10|80|500"}});
+  TimeSpeedContainer timed;
+  timed.Initialize();
+  TimeTarget& level = timed.Targets.at(0);
+  CHECK(level.Reward == 500);
+  level.SetValue(80);
+  level.SetDuration(11);
+  CHECK_FALSE(level.IsTargetReached);  // both must be exceeded at once
+  level.SetValue(81);
+  CHECK(level.IsTargetReached);
+  Testing::Client::UseRemoteValues({});
+  GameData::UseForTests(nullptr);
+}
+
+TEST_CASE("missions in the town") {
+  Town town;
+  auto& missions = *EntryPoint::Get<MissionsManager>();
+  auto& card = *world.FindFirst<Ui::MiniMissionPanel>();
+
+  {  // A prop counts once.
+    Target two(2, 0, ComparisonOperator::GreaterOrEqual);
+    KnockDownPropsHandler mission(two);
+    mission.Initialize();
+    auto props = world.FindAll<Environment::BaseProp>();
+    for (int i : {0, 0, 0}) EnvironmentEvents::PropCollisionEnter(*props.at(size_t(i)), {});
+    CHECK(mission.ProgressText() == "1 / 2");
+    EnvironmentEvents::PropCollisionEnter(*props.at(1), {});
+    CHECK(mission.State == State::Completed);
+    mission.Dispose();
+    CHECK_FALSE(two.IsTargetReached);  // for the next mission of this level
+  }
+  {  // Leaving the arena only pauses the clock.
+    Target second(1, 0, ComparisonOperator::GreaterThan);
+    SurviveOnDerbyHandler mission(second);
+    mission.Initialize();
+    auto stay = [&](int frames) {
+      for (int i = 0; i < frames; ++i) world.Frame(0.02), mission.Tick();
+    };
+    EnvironmentEvents::DerbyArenaEntered();
+    stay(30);
+    EnvironmentEvents::DerbyArenaLeft();
+    stay(30);
+    CHECK(mission.Progress() == doctest::Approx(0.6).epsilon(0.01));
+    EnvironmentEvents::DerbyArenaEntered();
+    stay(22);
+    CHECK(mission.State == State::Completed);
+    EnvironmentEvents::DerbyArenaLeft();
+  }
+
+  // Where missions are to be claimed, the card's button pays, and only once.
+  missions.AcriveButtonClaim = true;
+  int money = PlayerData::Money().Get(), reward = missions.CurrentHandler()->Target()->Reward;
+  missions.TestComplete();
+  CHECK(PlayerData::Money().Get() == money);
+  auto* claim = card.Object().GetInChildren<engine::ui::Button>(false);
+  REQUIRE(claim);
+  claim->Press();
+  card.Claim();
+  CHECK(PlayerData::Money().Get() == money + reward);
+  CHECK(missions.CurrentHandler()->State == State::InProgress);
+
+  // A mission that begins while something covers the road waits with its card.
+  missions.AcriveButtonClaim = false;
+  UI::GameplayUiEvents::OnMainPanelClose();
+  missions.TestComplete();
+  CHECK_FALSE(card.IsOpen());
+  UI::GameplayUiEvents::OnMainPanelOpen();
+  CHECK(card.IsOpen());
+}
+
+}  // namespace Drav::Gameplay::Missions

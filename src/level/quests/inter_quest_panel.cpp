@@ -1,0 +1,53 @@
+#include "level/quests/inter_quest_panel.h"
+
+#include "engine/ui/events.h"
+#include "platform/ads_manager.h"
+#include "vehicle_sim/car_controller_input.h"
+
+namespace Kelto::QuestSystem {
+
+DESCRIBE(InterQuestPanel) {
+  FIELDS(m_ButtonGet, m_TextReward);
+  FIELD(m_TextName).Optional();
+  FIELD(m_Currency).Optional();
+  FIELDS(WindowRoot);
+}
+
+void InterQuestPanel::OnCreate() {
+  m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
+  m_ButtonGet->OnClick.Add(this, &InterQuestPanel::OnClaimRewardButtonPressed);
+}
+
+void InterQuestPanel::SetCameraInput(bool received) {
+  if (m_LevelManager && m_LevelManager->CarControllerInput)
+    m_LevelManager->CarControllerInput->CanReciveCameraInput = received;
+}
+
+void InterQuestPanel::Open(QuestInstance& questInstance) {
+  QuestConfig* config = questInstance.Config();
+  if (!config) return;
+  m_TextReward->Show(engine::ui::Amount(config->ValueReward()));
+  if (m_TextName) m_TextName->Show(config->Name());
+  if (m_Currency) m_Currency->Show(engine::EnumText(config->RewardType()));
+  WindowRoot->SetActive(true);
+  engine::ui::events.OnSound("reward");
+  SetCameraInput(false);
+}
+
+void InterQuestPanel::Close() {
+  IsActive = true;
+  WindowRoot->SetActive(false);
+  SetCameraInput(true);
+}
+
+void InterQuestPanel::OnClaimRewardButtonPressed() {
+  auto close = [panel = engine::Ref<InterQuestPanel>(this)] {
+    if (panel) panel->Close();
+  };
+  if (auto* ads = Drav::AdsManager::Instance())
+    ads->Interstitial.Show("map_quest_panel", close, close);
+  else
+    close();
+}
+
+}  // namespace Kelto::QuestSystem

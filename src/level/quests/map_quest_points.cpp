@@ -1,0 +1,213 @@
+#include "level/quests/map_quest_points.h"
+
+#include "foundation/helpers.h"
+#include "level/map/agents.h"
+#include "level/map/routes.h"
+#include "recipes/town.h"
+
+namespace Kelto::QuestSystem {
+
+using Drav::Gameplay::Minimap::DynamicMinimapObject;
+using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
+using engine::LogError;
+
+DESCRIBE(MapQuestWorldBase) { FIELDS(_objectsToActivate, _objectsToDeactivate, _onActivate, _onDeactivate); }
+DESCRIBE(MapQuestEntryPoint) {
+  FIELD(_mapQuestConfig);
+  FIELD(_textQuestName).Optional();
+  FIELD(m_TextReward).Optional();
+  FIELD(_spriteRendererResizers).Optional();
+}
+DESCRIBE(QuestMinimapAutoNavigation) { FIELDS(_overrideColor, _overridedColor); }
+DESCRIBE(MapQuestTriggerPoint) {
+  FIELD(_quest);
+  FIELD(_autoNavigation).Optional();
+  FIELD(m_TextTarget).Optional();
+  FIELD(m_Icon).Optional();
+}
+DESCRIBE(QuestWorldSign) { FIELDS(m_NearDistance, m_MostScale); }
+
+// ---- Any place ----
+
+static std::string NameAndPosition(const engine::SceneObject& place) {
+  engine::Vec3 at = place.Position();
+  return fmt::format("Name: {}; Position: ({}, {}, {})", place.Name, at.x, at.y, at.z);
+}
+
+void PutOnGround(engine::SceneObject& place) {
+  engine::Vec3 at = place.Position();
+  if (auto* town = engine::world.FindFirst<engine::Town>()) at.y += town->Height(at);
+  place.SetPosition(at);
+}
+void MapQuestWorldBase::OnCreate() {
+  PutOnGround(Object());
+  _minimapObject = Get<DynamicMinimapObject>();
+}
+
+engine::Task<void> MapQuestWorldBase::WaitForQuests() {
+  co_await Drav::Ready<QuestController, MapQuestController>();
+  _questController = engine::world.FindFirst<QuestController>();
+  _mapQuestController = engine::world.FindFirst<MapQuestController>();
+  _levelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
+  _inited = true;
+  EndInit();
+}
+
+void MapQuestWorldBase::TrySubscribeEvents() {
+  if (!_inited || !_mapQuestController || _eventsSubscribed || !Object().Active()) return;
+  _eventsSubscribed = true;
+  SubscribeEvents();
+}
+void MapQuestWorldBase::TryUnsubscribeEvents() {
+  if (!std::exchange(_eventsSubscribed, false)) return;
+  if (_mapQuestController && _questController) UnsubscribeEvents();
+}
+
+void MapQuestWorldBase::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
+                                         bool active) const {
+  for (size_t i = 0; i < objects.size(); ++i) {
+    if (objects[i])
+      objects[i]->SetActive(active);
+    else
+      LogError("Error Objects Set Active!!! Object ({}) is Null!!! {}", i, NameAndPosition(Object()));
+  }
+}
+
+bool MapQuestWorldBase::Activate(bool activate) {
+  if (!_mapQuestController || !_inited || (activate == _activated && !_firstActivate)) return false;
+  if (activate) {
+    ObjectsSetActive(_objectsToActivate, true);
+    _onActivate();
+  } else {
+    ObjectsSetActive(_objectsToDeactivate, false);
+    _onDeactivate();
+  }
+  if (_minimapObject) activate ? _minimapObject->TryRegister() : _minimapObject->TryUnregister();
+  _activated = activate;
+  _firstActivate = false;
+  return true;
+}
+
+// ---- Where a quest is taken ----
+
+void MapQuestWorldBase::UpdateMinimapObject(const QuestConfig* quest, const std::string& name) {
+  if (!_minimapObject || !quest) return;
+  _minimapObject->ChangeIcon(quest->IconMinimap(), false);
+  _minimapObject->ChangeColor(quest->ColorMinimap(), false);
+  _minimapObject->ChangeName(name, false);
+  _minimapObject->TryAutoUpdate();
+  if (_activated) _minimapObject->TryRegister();
+}
+
+void MapQuestEntryPoint::OnEnable() {
+  MapQuestWorldBase::OnEnable();
+  UpdateEntryPoint();
+}
+void MapQuestEntryPoint::EndInit() {
+  MapQuestWorldBase::EndInit();
+  UpdateVisual();
+  UpdateEntryPoint();
+}
+void MapQuestEntryPoint::SubscribeEvents() {
+  _mapQuestController->OnStartQuestEmpty.Add(this, &MapQuestEntryPoint::UpdateEntryPoint);
+  _mapQuestController->OnEndQuestEmpty.Add(this, &MapQuestEntryPoint::UpdateEntryPoint);
+  _mapQuestController->OnChangeQuestCooldownEmpty.Add(this, &MapQuestEntryPoint::UpdateEntryPoint);
+  _mapQuestController->OnDataLoaded.Add(this, &MapQuestEntryPoint::UpdateEntryPoint);
+}
+void MapQuestEntryPoint::UnsubscribeEvents() {
+  _mapQuestController->OnStartQuestEmpty.Remove(this, &MapQuestEntryPoint::UpdateEntryPoint);
+  _mapQuestController->OnEndQuestEmpty.Remove(this, &MapQuestEntryPoint::UpdateEntryPoint);
+  _mapQuestController->OnChangeQuestCooldownEmpty.Remove(this, &MapQuestEntryPoint::UpdateEntryPoint);
+  _mapQuestController->OnDataLoaded.Remove(this, &MapQuestEntryPoint::UpdateEntryPoint);
+}
+void MapQuestEntryPoint::UpdateEntryPoint() {
+  if (_inited && _mapQuestController) Activate(_mapQuestController->CanStartQuest(_mapQuestConfig.get()));
+}
+void MapQuestEntryPoint::UpdateVisual() {
+  const QuestConfig* quest = Quest();
+  if (!quest) return;
+  UpdateMinimapObject(quest, quest->Name());
+  if (_textQuestName) _textQuestName->Show(quest->Name());
+  if (m_TextReward) m_TextReward->Show(quest->GetRewardText(true));
+  if (_spriteRendererResizers) {
+    _spriteRendererResizers->Show(quest->IconWorld());
+    _spriteRendererResizers->SetColor(engine::ui::Tint(quest->ColorWorld()));
+  }
+}
+
+bool MapQuestEntryPoint::TryStartQuest() {
+  return _mapQuestController && _inited && _mapQuestController->TryStartQuest(_mapQuestConfig.get());
+}
+bool MapQuestEntryPoint::PrepareInteraction(engine::Collider&) {
+  return _mapQuestController && _mapQuestController->CanStartQuest(_mapQuestConfig.get());
+}
+Kelto::InteractionSystem::InteractionData MapQuestEntryPoint::Interact(engine::Collider&, bool success) {
+  return {.successInteract = success && TryStartQuest(), .endInteraction = true};
+}
+Kelto::InteractionSystem::InteractionOptionalViewData MapQuestEntryPoint::GetOptionalInteractionViewData() {
+  const QuestConfig* quest = Quest();
+  if (!quest) return {.descriptionArgs = {"ERROR"}};
+  return {.descriptionArgs = {quest->GetRewardText(true)}, .overrideTitle = quest->Name()};
+}
+
+// ---- Where a goal is ----
+
+void QuestMinimapAutoNavigation::SetDestination() {
+  auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>();
+  if (!routes) return;
+  const char* id = MapQuestController::DESTINATION_UNIQUE_ID;
+  if (_overrideColor)
+    routes->SetDestination(id, Object().Position(), 1000, _overridedColor);
+  else
+    routes->SetDestination(id, Object().Position());
+}
+
+void MapQuestTriggerPoint::EndInit() {
+  if (!_autoNavigation) _autoNavigation = Get<QuestMinimapAutoNavigation>();
+  if (auto* collider = Get<engine::Collider>()) collider->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
+  if (_quest && !_quest->IsMessageValid(_quest->GetMessageForComplete()))
+    engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, _quest->UniqueID());
+  MapQuestWorldBase::EndInit();
+  if (_quest && m_TextTarget) m_TextTarget->Show(_quest->Target());
+  if (_quest && m_Icon) m_Icon->Show(_quest->IconWorld());
+  if (_quest) UpdateMinimapObject(_quest.get(), _quest->Target());
+  UpdateTriggerPoint();
+}
+void MapQuestTriggerPoint::SubscribeEvents() {
+  for (const QuestConfig* quest : {static_cast<const QuestConfig*>(_quest.get()),
+                                   static_cast<const QuestConfig*>(_quest ? _quest->UsedInMulti() : nullptr)}) {
+    _questController->SubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
+    _questController->SubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
+  }
+}
+void MapQuestTriggerPoint::UnsubscribeEvents() {
+  for (const QuestConfig* quest : {static_cast<const QuestConfig*>(_quest.get()),
+                                   static_cast<const QuestConfig*>(_quest ? _quest->UsedInMulti() : nullptr)}) {
+    _questController->UnsubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
+    _questController->UnsubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
+  }
+}
+void MapQuestTriggerPoint::UpdateTriggerPoint() {
+  QuestInstance* instance = _questController ? _questController->FindAnyQuestInstance(_quest.get()) : nullptr;
+  bool active = instance && instance->Status() == QuestStatus::Active;
+  if (Activate(active) && active && _autoNavigation) _autoNavigation->SetDestination();
+}
+void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
+  if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
+  if (!_quest) return LogError("Quest in Trigger Point is Null!!! {}", NameAndPosition(Object()));
+  _questController->SendMessage(_quest->GetMessageForComplete());
+}
+
+// ---- Signs ----
+
+void QuestWorldSign::OnLateUpdate() {
+  engine::Camera* camera = engine::Camera::Main();
+  if (!camera) return;
+  engine::Vec3 away = Object().Position() - camera->Object().Position();
+  float distance = Length(away);
+  if (distance < 0.1f) return;
+  Object().SetRotation(engine::Quat::Look(away));
+  Object().SetLocalScale(engine::Vec3::One * std::clamp(distance / m_NearDistance, 1.f, m_MostScale));
+}
+
+}  // namespace Kelto::QuestSystem

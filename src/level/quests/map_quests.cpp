@@ -1,0 +1,238 @@
+#include "level/quests/map_quests.h"
+
+#include <algorithm>
+
+#include "foundation/clock.h"
+#include "foundation/collections.h"
+#include "foundation/helpers.h"
+#include "foundation/ui/toast.h"
+#include "level/map/routes.h"
+#include "level/quests/inter_quest_panel.h"
+#include "platform/statwell.h"
+
+namespace Kelto::QuestSystem {
+
+using Drav::StatwellSender;
+using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
+
+DESCRIBE(MapQuestConfig) {
+  FIELDS(_uniqueID, _multiQuest, _cooldown);
+  FIELD(_dialogueConfig).Optional();
+}
+DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
+DESCRIBE(MapQuestController) {
+  FIELDS(_allMapQuestConfigs, _maxAvailableQuests, _startQuestTitleAlert, _startQuestAdditionalAlert,
+         _endSuccessQuestTitleAlert, _endSuccessQuestAdditionalAlert);
+}
+DESCRIBE_AS(MapQuestController::MapQuestCooldownData, "MapQuestCooldownData") {
+  FIELD(uniqueID).As("id");
+  FIELD(timeEndCooldown).As("tEC");
+}
+DESCRIBE_AS(MapQuestController::Data, "MapQuestSaves") {
+  FIELD(startedQuestID).As("sQID");
+  FIELD(datas).As("ds");
+  FIELD(lastQuests).As("lQ");
+}
+
+int64_t MapQuestController::CurrentUnixTime() { return Drav::ServerClock::DeviceTime(); }
+
+// ---- Start and save ----
+
+void MapQuestController::Initialize() {
+  m_IsInitialized = false;
+  InitializeAsync().Detach();
+}
+
+// A quest that was on when the level ended isn't taken up again: the player finds it where it starts.
+engine::Task<void> MapQuestController::InitializeAsync() {
+  co_await Drav::Ready<QuestController>();
+  _controller = engine::world.FindFirst<QuestController>();
+  _allMapQuestConfigs->FillIfEmpty();
+  UpdateAvailableQuests(false);
+  _controller->OnQuestUpdateStatus.Add(this, &MapQuestController::QuestStatusChanged);
+  _controller->OnRemoveQuest.Add(this, &MapQuestController::QuestRemoved);
+  m_IsInitialized = true;
+  LoadData();
+  _controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
+  OnInitialized();
+}
+
+void MapQuestController::LoadData() {
+  Data data;
+  if (!m_Document.Load(data)) return;
+  _controller->RemoveAllQuestsBySource(MAP_QUEST_SOURCE);
+  _mapQuestCooldownDatas = std::move(data.datas);
+  _lastQuests = std::move(data.lastQuests);
+  CheckQuestCooldownsEnd(true);
+  UpdateAvailableQuests(true);
+  OnDataLoaded();
+}
+void MapQuestController::SaveData() {
+  m_Document.Save(
+      {_currentStartedQuestConfig ? _currentStartedQuestConfig->UniqueID() : "", _mapQuestCooldownDatas, _lastQuests});
+}
+
+MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) const {
+  return uniqueID.empty() || !_allMapQuestConfigs ? nullptr : _allMapQuestConfigs->Find(uniqueID);
+}
+
+// ---- What is on offer ----
+
+bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
+  return !HasQuestCooldown(&config) && std::ranges::find(_lastQuests, config.UniqueID()) == _lastQuests.end();
+}
+bool MapQuestController::CheckAvailableQuest(const MapQuestConfig* config) const {
+  return config && std::ranges::any_of(_availableQuests, [=](const auto& known) { return known == config; });
+}
+
+void MapQuestController::UpdateAvailableQuests(bool clearCurrentAvailableQuests) {
+  std::vector<engine::Ref<MapQuestConfig>> candidates;
+  _allMapQuestConfigs->ForEach([&](MapQuestConfig& config) {
+    if (IsQuestAvailableForList(config)) candidates.push_back(config);
+  });
+  Kelto::Utils::CollectionHelper::Shuffle(candidates);
+  if (clearCurrentAvailableQuests) _availableQuests.clear();
+  std::erase_if(_availableQuests, [this](const auto& config) { return !config || !IsQuestAvailableForList(*config); });
+  for (const auto& config : candidates) {
+    if (_maxAvailableQuests != -1 && int(_availableQuests.size()) >= _maxAvailableQuests) break;
+    if (!CheckAvailableQuest(config.get())) _availableQuests.push_back(config);
+  }
+}
+
+bool MapQuestController::HasQuestCooldown(const MapQuestConfig* config) const {
+  return CurrentUnixTime() < GetEndTimeQuestCooldown(config);
+}
+int64_t MapQuestController::GetEndTimeQuestCooldown(const MapQuestConfig* config) const {
+  for (const MapQuestCooldownData& data : _mapQuestCooldownDatas)
+    if (config && data.uniqueID == config->UniqueID()) return data.timeEndCooldown;
+  return 0;
+}
+void MapQuestController::SetQuestCooldown(MapQuestConfig* config, int64_t seconds) {
+  if (!config) return;
+  if (seconds < 1) return RemoveQuestCooldown(config);
+  auto& all = _mapQuestCooldownDatas;
+  auto known = std::ranges::find(all, config->UniqueID(), &MapQuestCooldownData::uniqueID);
+  if (known == all.end()) known = all.insert(all.end(), {config->UniqueID()});
+  known->timeEndCooldown = CurrentUnixTime() + seconds;
+  OnChangeQuestCooldown(*config);
+  OnChangeQuestCooldownEmpty();
+  SaveData();
+}
+void MapQuestController::RemoveQuestCooldown(MapQuestConfig* config) {
+  if (!config ||
+      !std::erase_if(_mapQuestCooldownDatas, [=](const auto& data) { return data.uniqueID == config->UniqueID(); }))
+    return;
+  OnChangeQuestCooldown(*config);
+  OnChangeQuestCooldownEmpty();
+  SaveData();
+}
+
+void MapQuestController::CheckQuestCooldownsEnd(bool checkConfig) {
+  if (!m_IsInitialized || !_controller) return;
+  int64_t now = CurrentUnixTime();
+  for (size_t i = _mapQuestCooldownDatas.size(); i-- > 0;) {
+    if (i >= _mapQuestCooldownDatas.size()) continue;  // a listener took some away
+    const MapQuestCooldownData& data = _mapQuestCooldownDatas[i];
+    MapQuestConfig* config = checkConfig ? FindConfig(data.uniqueID) : nullptr;
+    if (data.timeEndCooldown >= now && (config || !checkConfig)) continue;
+    _mapQuestCooldownDatas.erase(_mapQuestCooldownDatas.begin() + long(i));
+    if (config) OnChangeQuestCooldown(*config);
+    OnChangeQuestCooldownEmpty();
+    SaveData();
+  }
+}
+
+void MapQuestController::OnUpdate() {
+  _tempTimeCheckCooldown += engine::loop.Time.UnscaledDelta;
+  if (_tempTimeCheckCooldown < INTERVAL_CHECK_COOLDOWNS) return;
+  _tempTimeCheckCooldown = 0;
+  CheckQuestCooldownsEnd(false);
+}
+
+// ---- The one that is on ----
+
+bool MapQuestController::CanStartQuest(const MapQuestConfig* config) const {
+  return _controller && config && config->MultiQuest() && CheckAvailableQuest(config) && !_currentStartedQuestConfig &&
+         !_controller->FindAnyQuestInstance(config->MultiQuest()) && !HasQuestCooldown(config);
+}
+
+bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
+  if (!CanStartQuest(config) || !_controller->CreateQuest(config->MultiQuest(), MAP_QUEST_SOURCE, true)) return false;
+  StatwellSender::SendEventParams("quest_take", Drav::EventSendLimit::None,
+                                  {{"start_map_quest_id", config->UniqueID()}});
+  _currentStartedQuestConfig = config;
+  OnStartQuest(*config);
+  OnStartQuestEmpty();
+  ShowStartAlert(*config->MultiQuest());
+  SaveData();
+  return true;
+}
+
+bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
+  if (!config || _currentStartedQuestConfig != config) return false;
+  QuestInstance* instance = _controller ? _controller->FindAnyQuestInstance(config->MultiQuest()) : nullptr;
+  if (!instance) return false;
+  SetQuestCooldown(config);
+  ForceEndCurrentQuest(*instance, true);
+  SaveData();
+  return true;
+}
+
+bool MapQuestController::IsStartedQuest(const QuestInstance& instance) const {
+  MapQuestConfig* started = _currentStartedQuestConfig.get();
+  return started && started->MultiQuest() && started->MultiQuest()->UniqueID() == instance.UniqueID();
+}
+void MapQuestController::QuestStatusChanged(QuestInstance& instance) {
+  if (!IsStartedQuest(instance) || !instance.IsCompleted()) return;
+  SetQuestCooldown(_currentStartedQuestConfig.get());
+  ForceEndCurrentQuest(instance, false);
+}
+void MapQuestController::QuestRemoved(QuestInstance& instance) {
+  if (!IsStartedQuest(instance)) return;
+  SetQuestCooldown(_currentStartedQuestConfig.get());
+  ForceEndCurrentQuest(instance, true);
+}
+
+void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance, bool isRemoved) {
+  if (!_currentStartedQuestConfig) return;
+  auto alive = instance.shared_from_this();
+  MapQuestConfig& config = *_currentStartedQuestConfig;
+  OnPreEndQuest(config);
+  OnPreEndQuestEmpty();
+  _currentStartedQuestConfig = nullptr;
+  std::string reward = config.MultiQuest()->GetRewardText(true);
+  _controller->TryClaimReward(&instance, true);
+  _controller->RemoveQuest(static_cast<QuestConfig*>(config.MultiQuest()), false);
+  if (!config.UniqueID().empty()) _lastQuests.push_back(config.UniqueID());
+  if (_lastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) _lastQuests.erase(_lastQuests.begin());
+
+  if (!isRemoved && instance.IsCompleted()) {
+    if (auto* panel = engine::world.FindFirst<InterQuestPanel>()) panel->Open(instance);
+    StatwellSender::SendEventParams("quest_complete", Drav::EventSendLimit::None,
+                                    {{"completed_map_quest_id", config.UniqueID()}});
+    _controller->SendMessage(QuestMessage(QuestMessageType::MapQuestCompleted, 1));
+    ShowEndAlert(reward).Detach();
+  }
+  UpdateAvailableQuests(false);
+  if (auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>())
+    routes->ClearDestination(DESTINATION_UNIQUE_ID);
+  OnEndQuest(config);
+  OnEndQuestEmpty();
+  OnEndQuestSuccess(!isRemoved);
+  SaveData();
+}
+
+void MapQuestController::ShowStartAlert(const MultiQuestConfig& quest) {
+  engine::FormatValue name(quest.Name());
+  Drav::Toast::Show(_startQuestTitleAlert.ToString(), _startQuestAdditionalAlert.FormatWithArgs({&name, 1}), 3.f);
+}
+engine::Task<void> MapQuestController::ShowEndAlert(std::string reward) {
+  co_await engine::NextFrame();
+  co_await ICompletionPanel::Closed();
+  engine::FormatValue amount(reward);
+  std::string text = _endSuccessQuestAdditionalAlert.FormatWithArgs({&amount, 1});
+  Drav::Toast::Show(_endSuccessQuestTitleAlert.ToString(),
+                    Kelto::Utils::TextHelper::MarkupColorText(text, engine::Color{0, 1, 0, 1}), 3.f);
+}
+
+}  // namespace Kelto::QuestSystem

@@ -1,0 +1,309 @@
+#include "level/quests/phone_quests.h"
+
+#include "foundation/helpers.h"
+#include "foundation/object_pool_system.h"
+#include "level/level_manager.h"
+#include "level/ui/game_phone.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Kelto::GamePhoneSystem {
+
+using engine::Ease;
+using Kelto::DialogueSystem::DialogueSession;
+using Kelto::QuestSystem::MultiQuestInstance;
+using Kelto::QuestSystem::QuestConfig;
+using Kelto::QuestSystem::QuestHelper;
+using Kelto::QuestSystem::QuestInstance;
+using Kelto::QuestSystem::QuestStatus;
+using Kelto::QuestSystem::TemporaryQuestController;
+
+DESCRIBE(GamePhoneQuestsButtonSource) { FIELDS(_defaultScale, _selectedScale); }
+DESCRIBE(GamePhoneQuestsPanel) {
+  FIELDS(_objectPanel, _canvasGroup, _mainQuestView);
+  FIELD(_messenger).Optional();
+}
+DESCRIBE(GamePhoneQuestsMapPanel) {
+  FIELD(_dialogueWithoutQuest).Optional();
+  FIELD(_dialogueCompletedQuest).Optional();
+  FIELDS(_messengerHeightWithQuest, _messengerHeightWithoutQuest);
+}
+DESCRIBE(GamePhoneQuestsTemporaryPanel) {
+  FIELD(_temporaryQuestsConfig);
+  FIELD(_timer).Optional();
+  FIELDS(_defaultProtoform, _parentViewsUI, _parentPoolDisabledObjects);
+  FIELD(_dialogueQuestCompleted).Optional();
+}
+DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
+DESCRIBE(GamePhoneQuestsController) { FIELDS(m_SpeedThatCloses, _windowsGroupType, _configs); }
+
+// ---- The page ----
+
+engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
+  co_await Drav::Ready<QuestController, MapQuestController>();
+  auto& quests = *engine::world.FindFirst<QuestController>();
+  auto& jobs = *engine::world.FindFirst<MapQuestController>();
+  for (size_t i = 0; i < _configs.size(); ++i) {
+    _configs[i].panel->Init(*this, quests);
+    _configs[i].panel->Select(false);
+    _configs[i].button->Init(*this, int(i));
+  }
+  jobs.OnStartQuestEmpty.Add(this, &GamePhoneQuestsController::TryOpenMapQuests);
+  jobs.OnPreEndQuestEmpty.Add(this, [this] {
+    if (!m_IsOpened) TryOpenMapQuestsDeley().Detach();
+  });
+  _inited = true;
+  if (m_IsOpened) AutoSelect();
+}
+
+void GamePhoneQuestsController::OnOpen() {
+  m_IsOpened = true;
+  AutoSelect();
+}
+void GamePhoneQuestsController::AutoSelect() {
+  if (!_inited || _configs.empty()) return;
+  auto busy = std::ranges::find_if(_configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
+  Select(busy == _configs.end() ? 0 : int(busy - _configs.begin()));
+}
+void GamePhoneQuestsController::Select(int index) {
+  if (!_inited || index < 0 || index >= int(_configs.size())) return;
+  for (int i = 0; i < int(_configs.size()); ++i) {
+    if (i == index) continue;
+    _configs[size_t(i)].button->Select(false);
+    _configs[size_t(i)].panel->Select(false);
+  }
+  _configs[size_t(index)].button->Select(true);
+  _configs[size_t(index)].panel->Select(true);
+}
+
+void GamePhoneQuestsController::TryOpenMapQuests() {
+  if (auto* phone = Object().GetInParents<GamePhoneController>(); phone && !m_IsOpened) {
+    phone->Open();
+    phone->PhoneWindowsController()->Display(_windowsGroupType);
+    m_OpenedItself = m_IsOpened;
+  }
+  Select(0);
+}
+void GamePhoneQuestsController::OnUpdate() {
+  if (!m_OpenedItself || m_SpeedThatCloses <= 0) return;
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (!level || !level->SelectedVehicle || level->SelectedVehicle->CarController->SpeedInHour() < m_SpeedThatCloses)
+    return;
+  m_OpenedItself = false;
+  if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
+}
+engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
+  co_await engine::NextFrame();
+  if (!engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>()) co_return;
+  co_await Kelto::QuestSystem::ICompletionPanel::Closed();
+  TryOpenMapQuests();
+}
+
+void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, int index) {
+  _index = index;
+  _button = Get<engine::ui::Button>();
+  if (_button) _button->OnClick.Add(&controller, [&controller, index] { controller.Select(index); });
+}
+void GamePhoneQuestsButtonSource::Select(bool selected) {
+  _isSelected = selected;
+  if (_button) _button->SetInteractable(!selected), _button->SetSelected(selected);
+  AnimateScale();
+}
+void GamePhoneQuestsButtonSource::AnimateScale() {
+  auto* area = Get<engine::ui::RectTransform>();
+  if (!area) return;
+  m_Scale.Stop();
+  m_Scale = engine::Tween(this);
+  m_Scale.Then(0.1f, Ease::EaseInQuart, area->Scale().x, _isSelected ? _selectedScale : _defaultScale,
+               [area](float scale) { area->SetScale(scale); });
+  m_Scale.Play();
+}
+
+// ---- Any panel ----
+
+void GamePhoneQuestsPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
+  _controller = controller;
+  _questController = questController;
+  _inited = true;
+  TrySubscribeEvents();
+}
+void GamePhoneQuestsPanel::TrySubscribeEvents() {
+  if (!_inited || !_questController || _eventsSubscribed || !Object().Active()) return;
+  _eventsSubscribed = true;
+  SubscribeEvents();
+}
+void GamePhoneQuestsPanel::TryUnsubscribeEvents() {
+  if (std::exchange(_eventsSubscribed, false) && _questController) UnsubscribeEvents();
+}
+
+void GamePhoneQuestsPanel::Select(bool selected) {
+  _isSelected = selected;
+  m_Fade.Stop();
+  auto fade = [this](float alpha) { _canvasGroup->SetAlpha(alpha); };
+  if (selected) {
+    _objectPanel->SetActive(true);
+    (m_Fade = engine::Tween(this)).Then(0.25f, Ease::EaseInQuart, 0.f, 1.f, fade).Play();
+  } else if (_isFirstSelect) {
+    fade(0);
+    _objectPanel->SetActive(false);
+  } else {
+    m_Fade = engine::Tween(this);
+    m_Fade.Then(0.05f, Ease::EaseInQuart, _canvasGroup->Alpha(), 0.f, fade)
+        .Call([this] { _objectPanel->SetActive(false); })
+        .Play();
+  }
+  _isFirstSelect = false;
+}
+
+void GamePhoneQuestsPanel::SetupMainViewUI(QuestConfig* config) {
+  _mainQuestView->Object().SetActive(config);
+  if (config) _mainQuestView->SetupQuest(config);
+}
+void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, bool force) {
+  if (!_messenger || (!force && _dialogueSession && _dialogueSession->Config() == dialogueConfig)) return;
+  m_Answers.Clear();
+  if (_dialogueSession) _dialogueSession->Dispose();
+  _dialogueSession = dialogueConfig ? std::make_shared<DialogueSession>(dialogueConfig) : nullptr;
+  _messenger->SetupDialogueSession(_dialogueSession);
+  if (!_dialogueSession) return;
+  m_Answers += _dialogueSession->OnSelectResponseMessage.Add(this, &GamePhoneQuestsPanel::OnDialogueSelectResponse);
+  _dialogueSession->Start();
+}
+
+// ---- The job ----
+
+void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
+  _mapQuestController = engine::world.FindFirst<MapQuestController>();
+  GamePhoneQuestsPanel::Init(controller, questController);
+}
+void GamePhoneQuestsMapPanel::SubscribeEvents() {
+  m_Subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
+  m_Subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
+}
+void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
+  float height = HasActiveQuests() ? _messengerHeightWithQuest : _messengerHeightWithoutQuest;
+  _messenger->OverrideDefaultMessagesHeight(height);
+  if (auto* area = _messenger->Get<engine::ui::RectTransform>()) area->SetSize(0, height);
+}
+void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
+  auto* job = _mapQuestController->CurrentStartedQuest();
+  SetupMainViewUI(job ? job->MultiQuest() : nullptr);
+  UpdateMessengerSize();
+}
+void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
+  auto* job = _mapQuestController->CurrentStartedQuest();
+  SetupDialogueSession(job ? job->Dialogue() : _dialogueWithoutQuest.get(), force);
+}
+void GamePhoneQuestsMapPanel::OnStartQuest() {
+  SetupCurrentMapQuest();
+  SetupDialogueSession(true);
+}
+void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
+  SetupCurrentMapQuest();
+  if (!success) return;
+  if (_dialogueCompletedQuest)
+    SetupDialogueSession(_dialogueCompletedQuest.get(), true);
+  else
+    SetupDialogueSession(false);
+}
+void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
+  if (HasActiveQuests() && message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();
+}
+void GamePhoneQuestsMapPanel::Select(bool selected) {
+  GamePhoneQuestsPanel::Select(selected);
+  if (!selected) return;
+  SetupCurrentMapQuest();
+  SetupDialogueSession(false);
+}
+
+// ---- A set that renews ----
+
+void GamePhoneQuestsTemporaryPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
+  _temporaryQuestController = engine::world.FindFirst<TemporaryQuestController>();
+  if (_timer) _timer->ChangeConfig(_temporaryQuestsConfig.get());
+  GamePhoneQuestsPanel::Init(controller, questController);
+}
+void GamePhoneQuestsTemporaryPanel::SubscribeEvents() {
+  auto renew = [this] { Renew(); };
+  _questController->SubscribeQuestLifecycle(_temporaryQuestsConfig->MultiQuest(), this,
+                                            &GamePhoneQuestsTemporaryPanel::SetCameOrWent);
+  m_Subscriptions += _temporaryQuestController->OnCreateTemporaryQuests.Add(this, renew);
+  m_Subscriptions += _temporaryQuestController->OnRemoveTemporaryQuests.Add(this, renew);
+  m_Subscriptions += _questController->OnQuestUpdateStatus.Add(this, [this](QuestInstance&) { Refresh(); });
+}
+void GamePhoneQuestsTemporaryPanel::UnsubscribeEvents() {
+  GamePhoneQuestsPanel::UnsubscribeEvents();
+  _questController->UnsubscribeQuestLifecycle(_temporaryQuestsConfig->MultiQuest(), this,
+                                              &GamePhoneQuestsTemporaryPanel::SetCameOrWent);
+}
+
+void GamePhoneQuestsTemporaryPanel::Renew() {
+  if (!IsSelected()) return;
+  HideAllQuestViews();  // they show the quests of the set before
+  TryCreateQuestViewsUI();
+}
+
+MultiQuestInstance* GamePhoneQuestsTemporaryPanel::Set() const {
+  return _questController && _temporaryQuestsConfig
+             ? _questController->FindMultiQuestInstance(_temporaryQuestsConfig->MultiQuest())
+             : nullptr;
+}
+bool GamePhoneQuestsTemporaryPanel::HasActiveQuests() {
+  MultiQuestInstance* set = Set();
+  return set && (QuestHelper::HasQuestWithStatus(set->SingleQuests(), QuestStatus::CompletedWaitingReward) ||
+                 QuestHelper::HasQuestWithStatus(set->SingleQuests(), QuestStatus::Active));
+}
+
+void GamePhoneQuestsTemporaryPanel::Refresh() {
+  if (IsSelected() && !TryCreateQuestViewsUI()) SortViewsUI();
+}
+bool GamePhoneQuestsTemporaryPanel::TryCreateQuestViewsUI() {
+  MultiQuestInstance* set = Set();
+  SetupMainViewUI(set ? set->Config() : nullptr);
+  if (!set) return false;
+  bool done = set->Status() == QuestStatus::Completed &&
+              QuestHelper::AllQuestsHaveStatus(set->SingleQuests(), QuestStatus::Completed);
+  bool shown = !_createdViewsUI.empty();
+  SetupDialogueSession(done, false);
+  if (done != shown) return false;
+  if (done) {
+    HideAllQuestViews();
+    return true;
+  }
+  for (const auto& quest : set->SingleQuests()) CreateQuestView(quest->Config());
+  SortViewsUI();
+  return true;
+}
+
+void GamePhoneQuestsTemporaryPanel::CreateQuestView(QuestConfig* config) {
+  if (!config) return;
+  QuestViewUI* protoform = config->OverrideQuestViewUI() ? config->OverrideQuestViewUI() : _defaultProtoform.get();
+  if (!protoform) return;
+  QuestViewUI& view = Drav::ObjectPoolSystem::Instantiate(*protoform, _parentPoolDisabledObjects.get());
+  view.Object().SetParent(_parentViewsUI.get(), false);
+  view.SetupQuest(config);
+  _createdViewsUI.push_back(view);
+}
+void GamePhoneQuestsTemporaryPanel::HideQuestView(QuestViewUI& view) {
+  view.Object().SetParent(_parentPoolDisabledObjects.get(), false);
+  Drav::ObjectPoolSystem::Disable(&view);
+}
+
+void GamePhoneQuestsTemporaryPanel::HideAllQuestViews() {
+  for (const auto& view : std::exchange(_createdViewsUI, {}))
+    if (view) HideQuestView(*view);
+}
+void GamePhoneQuestsTemporaryPanel::SortViewsUI() {
+  using enum QuestHelper::SortPriorityMode;
+  QuestHelper::SortQuestViewsUI(_createdViewsUI, _questController.get(), None, None);
+}
+void GamePhoneQuestsTemporaryPanel::SetupDialogueSession(bool show, bool force) {
+  if (!_messenger) return;
+  _messenger->Object().SetActive(show);
+  GamePhoneQuestsPanel::SetupDialogueSession(show ? _dialogueQuestCompleted.get() : nullptr, force);
+}
+void GamePhoneQuestsTemporaryPanel::Select(bool selected) {
+  GamePhoneQuestsPanel::Select(selected);
+  selected ? Refresh() : HideAllQuestViews();
+}
+
+}  // namespace Kelto::GamePhoneSystem

@@ -1,0 +1,153 @@
+#pragma once
+// The phone's page of quests: the job that is on, with whoever gave it on the line, and today's tasks. It opens by
+// itself when a job starts and after one was paid.
+#include "foundation/ui/window_groups.h"
+#include "level/quests/map_quests.h"
+#include "quests/dialogues/messenger_view.h"
+#include "quests/quest_view_lists.h"
+
+namespace Kelto::GamePhoneSystem {
+
+using Kelto::DialogueSystem::DialogueConfig;
+using Kelto::QuestSystem::MapQuestController;
+using Kelto::QuestSystem::QuestController;
+using Kelto::QuestSystem::QuestViewUI;
+class GamePhoneController;
+class GamePhoneQuestsController;
+
+class GamePhoneQuestsButtonSource : public engine::Component {  // chooses one of the page's panels
+  CLASS(GamePhoneQuestsButtonSource, engine::Component)
+ public:
+  int Index() const { return _index; }
+  bool IsSelected() const { return _isSelected; }
+  void Init(GamePhoneQuestsController& controller, int index);
+  void Select(bool selected);
+  void AnimateScale();
+
+ private:
+  float _defaultScale = 1, _selectedScale = 1.2f;
+  int _index = 0;
+  bool _isSelected = false;
+  engine::Ref<engine::ui::Button> _button;
+  engine::Tween m_Scale;
+};
+
+class GamePhoneQuestsPanel : public engine::Component {
+  CLASS(GamePhoneQuestsPanel, engine::Component)
+ public:
+  bool IsSelected() const { return _isSelected; }
+  virtual void Init(GamePhoneQuestsController& controller, QuestController& questController);
+  virtual void Select(bool selected);
+  virtual bool HasActiveQuests() = 0;
+
+ protected:
+  void OnEnable() override { TrySubscribeEvents(); }
+  void OnDisable() override { TryUnsubscribeEvents(); }
+  void TrySubscribeEvents();
+  void TryUnsubscribeEvents();
+  virtual void SubscribeEvents() {}
+  virtual void UnsubscribeEvents() { m_Subscriptions.Clear(); }
+  virtual void OnDialogueSelectResponse(const std::string& message) {}
+  void SetupMainViewUI(Kelto::QuestSystem::QuestConfig* config);  // none hides it
+  void SetupDialogueSession(DialogueConfig* dialogueConfig, bool force);
+
+  engine::Ref<engine::SceneObject> _objectPanel;
+  engine::Ref<engine::ui::CanvasGroup> _canvasGroup;
+  engine::Ref<QuestViewUI> _mainQuestView;
+  engine::Ref<Kelto::DialogueSystem::DialogueMessengerView> _messenger;
+  engine::Ref<GamePhoneQuestsController> _controller;
+  engine::Ref<QuestController> _questController;
+  engine::Connections m_Subscriptions;
+
+ private:
+  std::shared_ptr<Kelto::DialogueSystem::DialogueSession> _dialogueSession;
+  engine::Connections m_Answers;
+  engine::Tween m_Fade;
+  bool _inited = false, _eventsSubscribed = false, _isFirstSelect = true, _isSelected = false;
+};
+
+class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that is on
+  CLASS(GamePhoneQuestsMapPanel, GamePhoneQuestsPanel)
+ public:
+  void Init(GamePhoneQuestsController& controller, QuestController& questController) override;
+  void Select(bool selected) override;
+  bool HasActiveQuests() override { return _mapQuestController && _mapQuestController->CurrentStartedQuest(); }
+
+ protected:
+  void SubscribeEvents() override;
+  void OnDialogueSelectResponse(const std::string& message) override;
+
+ private:
+  void OnStartQuest();
+  void OnEndQuestSuccess(bool success);
+  void UpdateMessengerSize();
+  void SetupCurrentMapQuest();
+  using GamePhoneQuestsPanel::SetupDialogueSession;
+  void SetupDialogueSession(bool force);
+  engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
+  float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
+  engine::Ref<MapQuestController> _mapQuestController;
+};
+
+class GamePhoneQuestsTemporaryPanel : public GamePhoneQuestsPanel {  // a set that renews
+  CLASS(GamePhoneQuestsTemporaryPanel, GamePhoneQuestsPanel)
+ public:
+  void Init(GamePhoneQuestsController& controller, QuestController& questController) override;
+  void Select(bool selected) override;
+  bool HasActiveQuests() override;
+  bool TryCreateQuestViewsUI();  // false: the views stay as they are
+  void CreateQuestView(Kelto::QuestSystem::QuestConfig* config);
+  void HideQuestView(QuestViewUI& view);
+  void HideAllQuestViews();
+  void SetupDialogueSession(bool show, bool force);  // the closing words
+  void SortViewsUI();
+
+ protected:
+  void SubscribeEvents() override;
+  void UnsubscribeEvents() override;
+
+ private:
+  void Refresh();
+  void SetCameOrWent(Kelto::QuestSystem::QuestInstance&, Kelto::QuestSystem::QuestLifecycleType) { Renew(); }
+  void Renew();
+  Kelto::QuestSystem::MultiQuestInstance* Set() const;
+  engine::Ref<Kelto::QuestSystem::TemporaryQuestsConfig> _temporaryQuestsConfig;
+  engine::Ref<Kelto::QuestSystem::TemporaryQuestTimer> _timer;
+  engine::Ref<QuestViewUI> _defaultProtoform;
+  engine::Ref<engine::SceneObject> _parentViewsUI, _parentPoolDisabledObjects;
+  engine::Ref<DialogueConfig> _dialogueQuestCompleted;
+  engine::Ref<Kelto::QuestSystem::TemporaryQuestController> _temporaryQuestController;
+  std::vector<engine::Ref<QuestViewUI>> _createdViewsUI;
+};
+
+class GamePhoneQuestsController : public engine::Component, public Kelto::WindowSystem::IWindow {
+  CLASS(GamePhoneQuestsController, engine::Component)
+ public:
+  struct QuestsSourceConfig {
+    CLASS(QuestsSourceConfig, void)
+   public:
+    engine::Ref<GamePhoneQuestsPanel> panel;
+    engine::Ref<GamePhoneQuestsButtonSource> button;
+  };
+
+  bool IsOpened() const override { return m_IsOpened; }
+  void OnOpen() override;
+  void OnClose() override { m_IsOpened = m_OpenedItself = false; }
+  void AutoSelect();  // the first panel that has something to do
+  void Select(int index);
+  void TryOpenMapQuests();
+  engine::Task<void> TryOpenMapQuestsDeley();  // once the reward was taken
+
+ protected:
+  void OnStart() override { WaitForQuests().Detach(); }
+  void OnUpdate() override;
+
+ private:
+  engine::Task<void> WaitForQuests();
+  float m_SpeedThatCloses = 30;  // km/h; what opened by itself makes room for the road
+  std::string _windowsGroupType = "Quests";
+  std::vector<QuestsSourceConfig> _configs;  // jobs first
+  bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
+};
+
+}  // namespace Kelto::GamePhoneSystem

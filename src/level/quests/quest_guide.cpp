@@ -1,0 +1,48 @@
+#include "level/quests/quest_guide.h"
+
+#include "level/level_manager.h"
+#include "level/level_places.h"
+#include "level/map/routes.h"
+#include "level/quests/map_quest_points.h"
+
+namespace Kelto::QuestSystem {
+
+DESCRIBE(QuestGuide::Step) { FIELDS(goal, place); }
+DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
+
+static const engine::SceneObject* NearestJob(const engine::Vec3& from) {
+  const engine::SceneObject* nearest = nullptr;
+  for (const auto* job : engine::world.FindAll<MapQuestEntryPoint>())
+    if (job->IsActivated() &&
+        (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from)))
+      nearest = &job->Object();
+  return nearest;
+}
+
+const engine::SceneObject* QuestGuide::Target() const {
+  auto* quests = engine::world.FindFirst<QuestController>();
+  auto* jobs = engine::world.FindFirst<MapQuestController>();
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (!quests || !jobs || jobs->CurrentStartedQuest() || !level || !level->SelectedVehicle) return nullptr;
+  for (const Step& step : m_Steps) {
+    const QuestInstance* goal = quests->FindAnyQuestInstance(step.goal.get());
+    if (!goal || goal->Status() != QuestStatus::Active) continue;
+    return step.place.empty() ? NearestJob(level->SelectedVehicle->Object().Position())
+                              : Drav::Gameplay::LevelPlaces::Find(step.place);
+  }
+  return nullptr;
+}
+
+void QuestGuide::OnUpdate() {
+  if ((m_NextLook -= engine::loop.Time.Delta) > 0) return;
+  m_NextLook = 1;
+  auto* routes = Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
+  if (!routes) return;
+  const engine::SceneObject* target = Target();
+  if (!target)
+    routes->ClearDestination(DESTINATION_UNIQUE_ID);
+  else if (!routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(target->Position()))
+    routes->SetDestination(DESTINATION_UNIQUE_ID, target->Position(), 100, m_Color);
+}
+
+}  // namespace Kelto::QuestSystem

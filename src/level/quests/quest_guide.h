@@ -1,0 +1,29 @@
+#pragma once
+// Shows the way for steps of a story that have no place of their own: to the nearest job, or to a station.
+#include "level/quests/map_quests.h"
+
+namespace Kelto::QuestSystem {
+
+class QuestGuide : public engine::Component {
+  CLASS(QuestGuide, engine::Component)
+ public:
+  static constexpr const char* DESTINATION_UNIQUE_ID = "QUEST_GUIDE";
+
+  struct Step {
+    CLASS(Step, void)
+   public:
+    engine::Ref<SingleQuestConfig> goal;
+    std::string place;  // its kind in the town; "": where a job is on offer
+  };
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  const engine::SceneObject* Target() const;  // none: nothing to show now
+  std::vector<Step> m_Steps;
+  engine::Color m_Color{1, 1, 1, 1};
+  float m_NextLook = 1;  // seconds
+};
+
+}  // namespace Kelto::QuestSystem

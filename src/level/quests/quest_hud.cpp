@@ -1,0 +1,68 @@
+#include "level/quests/quest_hud.h"
+
+#include "engine/text/localization.h"
+#include "foundation/helpers.h"
+#include "foundation/ui/toast.h"
+#include "level/quests/map_quests.h"
+
+namespace Kelto::QuestSystem {
+
+DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView); }
+DESCRIBE(QuestDoneToast) { FIELD(_text); }
+
+engine::Task<void> QuestHUDInfo::WaitForQuests() {
+  co_await Drav::Ready<QuestController>();
+  _controller = engine::world.FindFirst<QuestController>();
+  _interactionController = Drav::EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  _inited = true;
+  TrySubscribeEvent();
+  SetupActiveQuest();
+}
+
+void QuestHUDInfo::OnEnable() {
+  BasePanel::OnEnable();
+  TrySubscribeEvent();
+  SetupActiveQuest();
+}
+void QuestHUDInfo::OnDisable() {
+  BasePanel::OnDisable();
+  m_WhileEnabled.Clear();
+}
+
+void QuestHUDInfo::TrySubscribeEvent() {
+  m_WhileEnabled.Clear();
+  if (!_inited || !_controller || !_interactionController || !Object().Active()) return;
+  auto setup = [this](QuestInstance&) { SetupActiveQuest(); };
+  m_WhileEnabled += _controller->OnCreateQuest.Add(this, setup);
+  m_WhileEnabled += _controller->OnRemoveQuest.Add(this, setup);
+  m_WhileEnabled += _controller->OnQuestUpdateStatus.Add(this, setup);
+  m_WhileEnabled += _interactionController->OnInteractionActiveEmpty.Add(this, &QuestHUDInfo::AutoCanvalEnable);
+  m_WhileEnabled += OnStatusPanelStateChanged.Add(this, &QuestHUDInfo::AutoCanvalEnable);
+  m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, &QuestHUDInfo::SetupActiveQuest);
+}
+
+void QuestHUDInfo::SetupActiveQuest() {
+  if (!_inited || !_controller) return;
+  _questView->SetupQuest(_controller->FindQuestWithHighestPriority(true, true));
+  AutoCanvalEnable();
+}
+void QuestHUDInfo::AutoCanvalEnable() {
+  bool prompt = _interactionController && _interactionController->IsInteractionActive();
+  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig() && !prompt);
+  _statusRoom->SetActive(IsNeedReplaceQuest());
+}
+
+engine::Task<void> QuestDoneToast::WaitForQuests() {
+  co_await Drav::Ready<QuestController>();
+  if (auto* quests = engine::world.FindFirst<QuestController>())
+    m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Show(quest); });
+}
+void QuestDoneToast::Show(const QuestInstance& quest) const {
+  if (quest.Status() != QuestStatus::CompletedWaitingReward || !quest.Config()) return;
+  auto* jobs = engine::world.FindFirst<MapQuestController>();
+  if (jobs && jobs->CurrentStartedQuest() && jobs->CurrentStartedQuest()->MultiQuest() == quest.Config()) return;
+  engine::FormatValue reward(quest.Config()->GetRewardText(true));
+  Drav::Toast::Show(quest.Config()->Name(), _text.FormatWithArgs({&reward, 1}), 3.f);
+}
+
+}  // namespace Kelto::QuestSystem

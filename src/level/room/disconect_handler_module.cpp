@@ -1,0 +1,32 @@
+#include "level/room/disconect_handler_module.h"
+
+#include "app/panels/disconect_panel.h"
+#include "engine/text/localization.h"
+
+namespace Drav::Gameplay::Multiplayer {
+
+using Drav::Multiplayer::DisconnectCause;
+
+DESCRIBE(DisconectHandlerModule) {}
+
+engine::Task<void> DisconectHandlerModule::InitializeAsync(LevelRoomManager& manager) {
+  m_LevelRoomManager = manager;
+  manager.Net().ClientNetworkEvents.OnDisconnected.Add(this, &DisconectHandlerModule::Disconnected);
+  m_DescriptionServerError = engine::Translate("key_technical_issue");
+  m_DescriptionConnectedAnotherDevice = engine::Translate("key_login_from_another_device");
+  co_return;
+}
+
+void DisconectHandlerModule::Disconnected(DisconnectCause cause) {
+  if (cause == DisconnectCause::ApplicationQuit) return;  // nobody is there to read it
+  bool elsewhere = cause == DisconnectCause::ConnectionAnotherDevice;
+  UI::DisconectingHandler::ShowPanel(elsewhere ? m_DescriptionConnectedAnotherDevice : m_DescriptionServerError,
+                                     engine::Translate("key_garage"), [self = engine::Ref(this)] {
+                                       if (self) self->ExitToGarage();
+                                     });
+}
+void DisconectHandlerModule::ExitToGarage() {
+  if (m_LevelRoomManager) m_LevelRoomManager->LeaveRoom(true, true);
+}
+
+}  // namespace Drav::Gameplay::Multiplayer

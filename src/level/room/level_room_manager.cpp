@@ -1,0 +1,148 @@
+#include "level/room/level_room_manager.h"
+
+#include "app/loader.h"
+#include "app/services.h"
+#include "engine/text/localization.h"
+#include "level/room/local_player.h"
+#include "vehicle/net/gameplay_events.h"
+
+namespace Drav::Multiplayer::Client::Gameplay::Room {
+
+using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
+
+DESCRIBE(LevelRoomManager) { FIELD(SpawnManager).Optional(); }
+DESCRIBE(ClinentMessageQueueRunning) {}
+DESCRIBE(LocalPlayerSyncModule) {}
+DESCRIBE(LocalRoomSyncModule) {}
+DESCRIBE(LocalRoomObjectsCreator) {}
+
+engine::Task<void> LevelRoomManager::InitializeAsync() {
+  if (IsInitialized) co_return;
+  // First of all, because a leave or a kick may come while the modules are still being set up.
+  Net().ClientEvents.OnLeaveRoom.Add(this, [this] {
+    if (!IsChangingRooms) FinishLeaving();
+  });
+  if (!SpawnManager) SpawnManager = engine::world.FindFirst<::Multiplayer::Gameplay::MultiiplayerSpawnManager>();
+  for (ILevelRoomModule* module : Object().GetAllInChildren<ILevelRoomModule>())
+    co_await module->InitializeAsync(*this);
+  IsInitialized = true;
+}
+
+void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
+  Bootstrap::Networker& net = Net();
+  const bool inRoom = net.IsConnected() && net.Client->InRoom();
+  if (std::exchange(m_LeavingRoom, true) && inRoom) return;
+  m_ShowAdOnLeaveRoom = showAd;
+  if (!inRoom) return FinishLeaving();
+  OnLeaving();
+  if (closeSession)
+    net.LeaveRoomAsync().Detach();  // its answer loads the garage
+  else
+    LeaveInBackground(showAd).Detach();
+}
+
+void LevelRoomManager::FinishLeaving() {
+  if (std::exchange(m_GarageIsLoading, true)) return;
+  if (Net().Client) Net().Client->IsQueueRunning = false;
+  Loader::LoadGarage(m_ShowAdOnLeaveRoom, true, true);
+}
+
+engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
+  ResetPlayerProperties();
+  BackgroundMultiplayerManager& keeper = BackgroundMultiplayerManager::GetOrCreateInstance();
+  auto* objects = TryGetModule<LocalRoomObjectsCreator>();
+  auto* player = TryGetModule<LocalPlayerCreator>();
+  if (objects && player && player->LocalVehicle) objects->DestroyRoomObjectView(*player->LocalVehicle->RoomView, false);
+  co_await engine::NextFrame();
+  Net().Send();  // the last words before the queue stands still
+  keeper.Run({});
+  Loader::LoadGarage(showAd, true, false);
+}
+
+void LevelRoomManager::ResetPlayerProperties() {
+  if (!LocalPlayer()) return;
+  for (auto key :
+       {Keys::TRANSFER_DATA_VEHICLE_ID, Keys::TRANSFER_DATA_SPAWN_POSITION, Keys::TRANSFER_DATA_SPAWN_ROTATION})
+    LocalPlayer()->CustomProperties.SetProperty(key, {});
+}
+
+static engine::Task<void> TellOfKick() {  // outlives the level
+  co_await engine::Delay(2, engine::Clock::Real);
+  services.ShowInformation(engine::Translate("key_you_have_been_kicked"), engine::Translate("key_ok"), [] {});
+}
+
+void LevelRoomManager::KickUser() {
+  ::Multiplayer::Gameplay::Events::GameplayEvents::OnCurrentUserKickInvoke();
+  if (!std::exchange(m_IsKicked, true)) TellOfKick().Detach();  // the chat and the administrator may both say so
+  LeaveRoom(false, true);
+}
+
+engine::Task<void> ClinentMessageQueueRunning::InitializeAsync(LevelRoomManager& manager) {
+  if (manager.Net().Client) manager.Net().Client->IsQueueRunning = true;
+  co_return;
+}
+
+engine::Task<void> LocalPlayerSyncModule::InitializeAsync(LevelRoomManager& manager) {
+  if (manager.LocalPlayer()) m_Sync = std::make_shared<LocalPlayerSync>(manager.Net());
+  co_return;
+}
+
+engine::Task<void> LocalRoomSyncModule::InitializeAsync(LevelRoomManager& manager) {
+  if (manager.CurrentRoom()) m_Sync = std::make_shared<LocalRoomSync>(manager.Net());
+  co_return;
+}
+void LocalRoomSyncModule::Set(const std::string& key, const std::string& value) {
+  if (m_Sync) m_Sync->Set(key, value);
+}
+void LocalRoomSyncModule::Remove(const std::string& key) {
+  if (m_Sync) m_Sync->Remove(key);
+}
+
+engine::Task<void> LocalRoomObjectsCreator::InitializeAsync(LevelRoomManager& manager) {
+  m_LevelRoomManager = manager;
+  co_return;
+}
+void LocalRoomObjectsCreator::DestroyRoomObjectView(RoomObjectView& view, bool localOnly) {
+  if (m_LevelRoomManager) m_LevelRoomManager->Net().RoomController.DestroyRoomObjectView(view, localOnly);
+}
+
+}  // namespace Drav::Multiplayer::Client::Gameplay::Room
+
+namespace Multiplayer::Gameplay {
+
+using Drav::Multiplayer::Networker;
+
+DESCRIBE(BackgroundMultiplayerManager) {}
+
+static void RunQueue(bool running) {
+  if (auto& client = Networker::Instance().Client) client->IsQueueRunning = running;
+}
+
+void BackgroundMultiplayerManager::Run(const std::vector<engine::Component*>& components) {
+  if (std::exchange(IsRunning, true)) return;
+  SetDontDestroyOnLoad();
+  RunQueue(false);
+  for (engine::Component* component : components) {
+    if (!component) continue;
+    m_Components.push_back({component, component->Object().Parent()});
+    component->Object().SetParent(&Object());
+    component->Object().SetActive(false);
+  }
+}
+
+void BackgroundMultiplayerManager::Stop() {
+  if (!std::exchange(IsRunning, false)) return;
+  for (Kept& kept : m_Components) {
+    if (!kept.Component) continue;
+    kept.Component->Object().SetParent(kept.Parent.get());
+    kept.Component->Object().SetActive(true);
+  }
+  RunQueue(true);
+  engine::world.Destroy(&Object());
+}
+
+void BackgroundMultiplayerManager::StopByDisconnect() {
+  if (std::exchange(IsRunning, false)) engine::world.Destroy(&Object());  // with everything that it kept
+}
+
+}  // namespace Multiplayer::Gameplay

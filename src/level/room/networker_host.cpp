@@ -1,0 +1,67 @@
+#include "level/room/networker_host.h"
+
+#include "app/services.h"
+#include "data/player_data.h"
+#include "engine/platform/application.h"
+#include "foundation/game_settings.h"
+#include "level/room/multipayer_debug_info.h"
+#include "net/service/network_config.h"
+
+namespace Drav::Multiplayer::Bootstrap {
+
+DESCRIBE(NetworkerHost) { d.Order(-1000); }
+
+static engine::Task<std::unique_ptr<engine::ClientTransport>> ConnectToRegion() {
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  std::string domain = co_await config.GetDomain();
+  if (domain.empty()) co_return nullptr;
+  co_return engine::ConnectTo(
+      fmt::format("{}://{}:{}/", config.UseWSS() ? "wss" : "ws", domain, config.GetClientPort()));
+}
+
+void NetworkerHost::OnCreate() {
+  if (RemoveIfSurplus()) return;
+  SetDontDestroyOnLoad();
+  ::Multiplayer::DebugScripts::MultipayerDebugInfo::Enable();
+  Networker& net = Networker::Instance();
+  net.OpenTransport = ConnectToRegion;
+  services.IsNetworkConnected = [] { return Networker::Instance().IsConnected(); };
+  net.ClientRoomEvents.OnNotification.Add(this, [](const std::string& text, const std::string& additional) {
+    services.ShowToast(additional.empty() ? text : text + "\n" + additional, 2);
+  });
+  Data::PlayerData::OnNickNameChanged.Add(this, [](const std::string& name) {
+    if (auto& client = Networker::Instance().Client) client->LocalPlayer->SetName(name);
+  });
+  engine::application.OnPauseChanged.Add(this, &NetworkerHost::SetAppPause);
+  if (Kiv::GameSettings::IsMobilePlatform())  // at a desk another window may be in front for long
+    engine::application.OnFocusChanged.Add(this, [this](bool focused) { SetAppOutOfFocus(!focused); });
+  engine::world.OnQuit.Add(this, [] {
+    Networker::Instance().AppQuits = true;
+    Networker::Instance().Disconect(DisconnectCause::ApplicationQuit);
+  });
+}
+
+void NetworkerHost::OnPhysicsStep() {
+  Networker::Instance().Receive();
+  Networker::Instance().Dispatch();
+}
+
+void NetworkerHost::OnUpdate() {
+  Networker& net = Networker::Instance();
+  net.Receive();  // no physics steps run while the game is paused
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  const double limit = engine::loop.Time.Real - config.GetDisconnectOnLoseFocusTimeout();
+  bool away = (m_PausedSince >= 0 && m_PausedSince < limit) || (m_UnfocusedSince >= 0 && m_UnfocusedSince < limit);
+  if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::UnknownClientError);
+}
+
+void NetworkerHost::OnLateUpdate() { Networker::Instance().Send(); }
+
+void NetworkerHost::Watch(double& since, bool away) {
+  if (!away)
+    since = -1;
+  else if (since < 0)
+    since = engine::loop.Time.Real;
+}
+
+}  // namespace Drav::Multiplayer::Bootstrap

@@ -1,0 +1,204 @@
+#include "net/game_events/event_kinds.h"
+
+#include "engine/core/random.h"
+#include "net/game_events/event_manager.h"
+#include "net/wire/network_logger.h"
+
+namespace Drav::Multiplayer::Server::GameEvents {
+
+using Common::NetworkLogger;
+using Common::GameEvents::EventsUtility;
+using Common::GameEvents::FindFlag;
+
+namespace {
+
+bool RefuseUnknown(const char* event, EventClientCmdFlags flag) {
+  NetworkLogger::LogError("[{} SetClientCmd] Unknown cmd flag, Flag: {}", event, int(flag));
+  return false;
+}
+
+template <class Event> std::unique_ptr<ServerBaseEvent> Make(EventManager& context) {
+  return std::make_unique<Event>(context);
+}
+constexpr struct {
+  std::string_view Id;
+  std::unique_ptr<ServerBaseEvent> (*Create)(EventManager&);
+} s_Kinds[] = {{Const::UNQUIE_ID_EVENT_TARGET_SMASH, Make<TargetSmashEvent>},
+               {Const::UNQUIE_ID_EVENT_DRIFT, Make<DriftEvent>},
+               {Const::UNQUIE_ID_EVENT_MEGA_CRASH, Make<MegaCrashEvent>},
+               {Const::UNQUIE_ID_EVENT_COURIER, Make<CourierEvent>},
+               {Const::UNQUIE_ID_EVENT_DELIVERY, Make<DeliveryEvent>}};
+
+}  // namespace
+
+// ---- Targets ----
+
+void TargetSmashEvent::Initialize() {
+  ServerBaseEvent::Initialize();
+  SetPropsToCustomData();
+}
+
+void TargetSmashEvent::StartEvent() {
+  ServerBaseEvent::StartEvent();
+  for (int32_t index : EventsUtility::GetRndPositions(PositionCount, UsedPositionPercentage))
+    m_Props.emplace_back().PropInitialize(index);
+  SetPropsToCustomData();
+  Context.SendData();
+}
+
+// Points and the smashed target come together; the points count also when somebody else was faster.
+bool TargetSmashEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
+  bool scored = ServerBaseEvent::SetClientData(userId, payload);
+  const auto* target = FindFlag<int32_t>(payload, EventClientDataFlags::DestroyProp);
+  return (target && TryGetMemberById(userId) && DestroyProp(*target)) || scored;
+}
+
+bool TargetSmashEvent::DestroyProp(int32_t unquePropId) {
+  TargetSmashEventProp* prop = FindProp(unquePropId);
+  if (!prop || prop->IsDestroyed()) return false;
+  prop->PropDestroy();
+  SetPropsToCustomData();
+  CheckIsFinished();
+  return true;
+}
+
+std::string TargetSmashEvent::ToDebugString() const {
+  return fmt::format("{}\nProps: ({}):\n{}", ServerBaseEvent::ToDebugString(), Props().size(), DebugList(Props()));
+}
+
+// ---- Packages ----
+
+void CourierEvent::Initialize() {
+  ServerBaseEvent::Initialize();
+  m_PointsForDeliveryProp = Context.Setup.GetValuePayload<int32_t>(
+      Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY, Const::RC_DEFAULT_GE_EVENT_COURIER_POINTS_PER_DELIVERING);
+}
+
+void CourierEvent::StartEvent() {
+  ServerBaseEvent::StartEvent();
+  std::vector<int32_t> packages = EventsUtility::GetRndPositions(PositionsCount, PercentageOfPackagesPositions);
+  for (int32_t index : packages) m_Props.emplace_back().PropInitialize(index, m_PointsForDeliveryProp);
+  SetCustomFlagValue(EventCustomDataFlags::TargetPointIndeces, EventsUtility::GetPositions(PositionsCount, packages));
+  SetPropsToCustomData();
+  Context.SendData();
+}
+
+bool CourierEvent::SetClientCmd(const std::string& userId, EventClientCmdFlags flag, const Value& value) {
+  if (flag != EventClientCmdFlags::CollectedProp && flag != EventClientCmdFlags::DeliveredProp)
+    return RefuseUnknown("CourierEvent", flag);
+  const auto* id = value.If<int32_t>();
+  if (!id || userId.empty()) return false;
+  return flag == EventClientCmdFlags::CollectedProp ? TryCollectProp(userId, *id) : TryDeliveryProp(userId, *id);
+}
+
+bool CourierEvent::TryCollectProp(const std::string& userId, int32_t unquePropId) {
+  CourierEventPackageProp* prop = FindProp(unquePropId);
+  if (!prop || prop->IsCollected()) return false;
+  prop->PropCollect(userId);
+  SetPropsToCustomData();
+  return true;
+}
+
+bool CourierEvent::TryDeliveryProp(const std::string& userId, int32_t unquePropId) {
+  CourierEventPackageProp* prop = FindProp(unquePropId);
+  if (!prop || prop->OwnerUserId != userId || prop->IsDelivered()) return false;
+  if (EventMemberServer* member = TryGetMemberById(userId)) AddScore(*member, m_PointsForDeliveryProp);
+  prop->PropDelivered();
+  SetPropsToCustomData();
+  CheckIsFinished();
+  return true;
+}
+
+// ---- The cargo ----
+
+void DeliveryEvent::StartEvent() {
+  ServerBaseEvent::StartEvent();
+  SetCustomFlagValue(EventCustomDataFlags::SpawnPointIndex,
+                     int32_t(EventsUtility::GetRndIndexOfPosition(PositionCount, Const::INVALID_VALUE)));
+  Context.SendData();  // first where it will be, then that it is there
+  m_EventProp.emplace().PropInitialize();
+  SetPropToCustomData();
+  Context.SendData();
+}
+
+void DeliveryEvent::UpdateEvent() {
+  ServerBaseEvent::UpdateEvent();
+  UpdateHoldTime();
+}
+void DeliveryEvent::UpdateHoldTime() {
+  if (!IsRunning() || !m_EventProp->IsDelivering() || !SecondPassed(m_UpdateTimer, Context.DeltaTime)) return;
+  EventMemberServer* owner = TryGetMemberById(m_EventProp->OwnerUserId);
+  if (owner && owner->IsAlive)
+    AddScore(*owner, Const::EVENT_DELIVERY_POINT_PER_DELIVERING);
+  else
+    CargoOwnerDisconnect();
+}
+
+void DeliveryEvent::EndEvent() {
+  ServerBaseEvent::EndEvent();
+  m_EventProp.reset();
+}
+
+bool DeliveryEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
+  bool scored = ServerBaseEvent::SetClientData(userId, payload);
+  const auto* place = FindFlag<engine::Vec3>(payload, EventClientDataFlags::LastPosition);
+  if (!place || !Holds(userId)) return scored;
+  m_EventProp->SetPosition(Common::NetworkValidator::Sanitize(*place));
+  SetPropToCustomData();
+  return true;
+}
+
+bool DeliveryEvent::SetClientCmd(const std::string& userId, EventClientCmdFlags flag, const Value& value) {
+  if (flag != EventClientCmdFlags::SetPropOwner && flag != EventClientCmdFlags::UnsetPropOwner)
+    return RefuseUnknown("DeliveryEvent", flag);
+  const auto* who = value.If<std::string>();
+  if (!who || *who != userId || !IsRunning()) return false;  // players speak only for themselves
+  return flag == EventClientCmdFlags::SetPropOwner ? CargoSetOwner(userId) : CargoRemoveOwner(userId);
+}
+
+bool DeliveryEvent::CargoSetOwner(const std::string& userId) {
+  if (Holds(userId) || !TryGetMemberById(userId)) return false;
+  m_EventProp->SetOwnerUserId(userId);
+  SetPropToCustomData();
+  return true;
+}
+bool DeliveryEvent::CargoRemoveOwner(const std::string& ownerUserId) {
+  if (!Holds(ownerUserId)) return false;
+  m_EventProp->RemoveOwnerUserId();
+  SetPropToCustomData();
+  return true;
+}
+void DeliveryEvent::CargoOwnerDisconnect() {
+  CargoRemoveOwner(m_EventProp->OwnerUserId);
+  Context.SendData();
+}
+
+std::string DeliveryEvent::ToDebugString() const {
+  return ServerBaseEvent::ToDebugString() + "\nProp: " + (m_EventProp ? m_EventProp->ToDebugString() : "null");
+}
+
+// ---- Their order ----
+
+void EventFactory::RebuildEvents(const Common::GameEvents::EventSystemSetup& setup) {
+  m_CurrentListEvents.clear();
+  m_CurrentEventIndex = 0;
+  for (auto& kind : s_Kinds)
+    if (const EventSetup* event = setup.TryGetEventById(kind.Id); event && event->IsEnabled)
+      m_CurrentListEvents.push_back(kind.Create);
+  engine::random.Shuffle(m_CurrentListEvents);
+  size_t count = m_CurrentListEvents.size();
+  if (count > 1 && m_CurrentListEvents[0] == m_LastEventFactory)
+    std::swap(m_CurrentListEvents[0], m_CurrentListEvents[size_t(engine::random.Range(1, int(count)))]);
+}
+
+std::unique_ptr<ServerBaseEvent> EventFactory::Create(EventManager& context) {
+  if (m_CurrentEventIndex >= m_CurrentListEvents.size()) RebuildEvents(context.Setup);
+  if (m_CurrentListEvents.empty()) {
+    NetworkLogger::LogWarning("[EventFactory] Create failed, current list events is empty");
+    return nullptr;
+  }
+  m_LastEventFactory = m_CurrentListEvents[m_CurrentEventIndex++];
+  return m_LastEventFactory(context);
+}
+
+}  // namespace Drav::Multiplayer::Server::GameEvents

@@ -1,0 +1,215 @@
+#include <doctest/doctest.h>
+
+#include "engine/debug/testing.h"
+#include "engine/text/localization.h"
+#include "net/game_events/event_manager_debug_window.h"
+#include "net/rooms/play/playground.h"
+
+namespace Drav::Multiplayer {
+namespace {
+
+using namespace Common::GameEvents;
+using Server::GameEvents::EventManager;
+using ServerState = Server::GameEvents::State;
+
+// A room with short events of one kind, and players who want to take part.
+struct EventPlay : Playground {
+  explicit EventPlay(std::string kind, std::initializer_list<const char*> names = {"anna", "ben"}) {
+    Server->CreateRoomEvents = Server::GameEvents::TimedEventsOf(*Server);
+    Server->EventLimits = {true, 400, 300, 200, 100, 3, 1, {}, {}};
+    RoomOptions options = Room("room");
+    options.EventSystemSetup = {true, 400, 300, 200, 9999, 3, 1, {}, {}};
+    for (const EventSetup& each : Const::DEFAULT_SETUP().Events)
+      options.EventSystemSetup.Events.push_back(
+          {each.UnqueEventId, kind.find(each.UnqueEventId) != kind.npos, 2, 6, 2});
+    options.EventSystemSetup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] = "not a number";
+    for (const char* name : names) {
+      Player& player = AddInLobby(name);
+      if (!ServerRoom()) Result(player.Net.CreateRoomAsync(options));
+      REQUIRE(Enter(player, "room"));
+      player.Net.GameEventsRegisterPlayerAsMember();
+    }
+    Step(0.2);
+  }
+  EventManager& Events() const { return *static_cast<EventManager*>(ServerRoom()->Events()); }
+  bool Reach(ServerState state) {
+    return StepUntil([&] { return Events().CurrentStateEnum == state; });
+  }
+  const Server::GameEvents::EventMemberServer& Member(size_t who) const {
+    return *Events().CurrentEvent->TryGetMemberById(Players[who]->UserId());
+  }
+  void Command(size_t who, EventClientCmdFlags flag, Value value) {
+    Players[who]->Net.GameEventsSendEventCmd(std::string(Events().CurrentEventId()), flag, std::move(value));
+    Step(0.15);
+  }
+  void Report(size_t who, const ValueMap& data) {
+    Players[who]->Net.GameEventsSendEventData(std::string(Events().CurrentEventId()), data);
+    Step(0.15);
+  }
+  std::vector<EventProp> Props() const {
+    const Value* props = Events().CurrentEvent->CustomEventData.Find(uint8_t(EventCustomDataFlags::Props));
+    return props ? props->As<std::vector<EventProp>>() : std::vector<EventProp>();
+  }
+};
+ValueMap Points(int32_t points) { return {{uint8_t(EventClientDataFlags::AddScore), points}}; }
+
+TEST_CASE("an event comes after the pause and the countdown, ranks its players, and pays by place") {
+  EventPlay play("drf", {"anna", "ben", "cleo"});
+  CHECK(play.Events().CurrentStateEnum == ServerState::Waiting);
+  REQUIRE(play.Reach(ServerState::Start));
+  CHECK(play.Events().CurrentEventId() == "drf");
+  play.Report(1, Points(50));  // counts already
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  play.Report(0, Points(30));
+  play.Report(2, Points(-5));
+  CHECK(play.Member(1).RewardValue == 400);
+  CHECK(play.Member(0).RewardValue == 300);
+  CHECK(play.Member(2).RewardValue == 100);  // without points; the server's limit, not what the room's maker wished
+
+  // Who leaves keeps what he had, and his place goes to the next one. Back again, he waits for the next event.
+  play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+  play.Step(0.2);
+  CHECK(play.Member(1).RewardValue == 400);
+  CHECK(play.Member(0).RewardValue == 400);
+  play.Players[1]->Net.GameEventsRegisterPlayerAsMember();
+  play.Step(0.2);
+  CHECK(play.Events().RegisterMembersQueue().size() == 1);
+  REQUIRE(play.Reach(ServerState::Waiting));
+  CHECK(!play.Events().CurrentEvent);
+  REQUIRE(play.Reach(ServerState::Start));
+  CHECK(play.Events().RegisteredMembers().size() == 3);
+}
+
+TEST_CASE("packages belong to whoever collects them, and the last one delivered ends the event") {
+  EventPlay play("cur");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  std::vector<EventProp> packages = play.Props();
+  CHECK(packages.size() == 20);
+  int32_t first = packages[0].UniquePropId;
+  play.Command(0, EventClientCmdFlags::CollectedProp, first);
+  play.Command(1, EventClientCmdFlags::DeliveredProp, first);  // not his
+  CHECK(play.Member(1).ScoreValue == 0);
+  for (const EventProp& package : packages) {
+    play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, package.UniquePropId);
+    play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, package.UniquePropId);
+  }
+  play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, first);  // twice
+  REQUIRE(play.StepUntil(
+      [&] { return play.Events().CurrentStateEnum != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; },
+      2));
+  CHECK(play.Reach(ServerState::Waiting));
+}
+
+TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind when its carrier leaves") {
+  EventPlay play("del");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  std::string anna = play.Players[0]->UserId(), ben = play.Players[1]->UserId();
+  play.Command(0, EventClientCmdFlags::SetPropOwner, ben);  // nobody takes it for somebody else
+  CHECK(play.Props()[0].OwnerUserId.empty());
+  play.Command(0, EventClientCmdFlags::SetPropOwner, anna);
+  play.Step(1.2);
+  CHECK(play.Member(0).ScoreValue == 1);
+  play.Command(1, EventClientCmdFlags::SetPropOwner, ben);
+  CHECK(play.Props()[0].OwnerUserId == ben);
+  play.Result(play.Players[1]->Net.LeaveRoomAsync());
+  play.Step(1.2);
+  CHECK(play.Props()[0].OwnerUserId.empty());
+}
+
+TEST_CASE("every target counts once; kinds take turns") {
+  EventPlay play("tch");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  CHECK(play.Props().size() == 34);
+  int32_t target = play.Props()[0].UniquePropId;
+  ValueMap smash = Points(10);
+  smash[uint8_t(EventClientDataFlags::DestroyProp)] = target;
+  play.Report(0, smash);
+  play.Report(1, smash);
+  CHECK(play.Member(0).ScoreValue == 10);
+  CHECK(play.Member(1).ScoreValue == 10);
+  CHECK(play.Props()[0].GetFlagValue<bool>(EventPropFlags::IsDestroyed));
+
+  EventPlay mixed("drf mcr");
+  std::string last(mixed.Events().NextEvent->UniqueEventId());
+  for (int round = 0; round < 4; ++round) {
+    REQUIRE(mixed.Reach(ServerState::Start));
+    CHECK(mixed.Events().CurrentEventId() == last);
+    CHECK(mixed.Events().NextEvent->UniqueEventId() != last);
+    last = mixed.Events().NextEvent->UniqueEventId();
+    REQUIRE(mixed.Reach(ServerState::Waiting));
+  }
+}
+
+TEST_CASE("scores are set or added, and never grow into the one that means delivered") {
+  EventPlay play("mcr");
+  REQUIRE(play.Reach(ServerState::Start));
+  const struct {
+    int32_t Set, Add, Score;
+  } reports[] = {{0, 5, 5}, {7, 5, 7}, {0, INT32_MAX, INT32_MAX - 1}, {3, 0, 3}, {INT32_MAX, 0, INT32_MAX - 1}};
+  for (auto [set, add, score] : reports) {
+    play.Report(0, {{uint8_t(EventClientDataFlags::SetScore), set}, {uint8_t(EventClientDataFlags::AddScore), add}});
+    CHECK(play.Member(0).ScoreValue == score);
+  }
+}
+
+TEST_CASE("a player hears his reward before the results; too few players hear why there is no play") {
+  EventPlay play("drf");
+  using Heard = std::vector<std::string>;
+  Heard heard;
+  auto hear = [&](std::string what) {
+    if (heard.empty() || heard.back() != what) heard.push_back(std::move(what));
+  };
+  auto& anna = play.Players[0]->Net;
+  anna.ClientGameEvents.OnDataReceived.Add([&](const ValueMap& data) {
+    const char* names[] = {"none", "waiting", "start", "play", "end"};
+    hear(names[int(*FindFlag<Client::GameEvents::State>(data, EventDataFlags::ClientState))]);
+  });
+  anna.ClientGameEvents.OnRewardReceived.Add(
+      [&](const std::string& id, EventRewardType, int value) { hear(fmt::format("{} pays {}", id, value)); });
+  anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { hear("note"); });
+  engine::localization.Load("content/texts");
+  REQUIRE(play.Reach(ServerState::Start));
+
+  Heard expected = {"waiting", "start", "play", "drf pays 100", "end", "waiting"};
+  SUBCASE("played to its end") {}
+  SUBCASE("the other one leaves during the countdown") {
+    play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+    expected = {"waiting", "start", "note", "end", "waiting"};
+  }
+  REQUIRE(play.Reach(ServerState::Waiting));
+  play.Step(0.3);
+  CHECK(heard == expected);
+}
+
+TEST_CASE("the debug window shows a room's events, and may take them from any phase to any other") {
+  EventPlay play("tch");
+  auto& window = Server::Debug::EventManagerDebugWindow::Create(play.Events());
+  auto press = [&](const char* button = "") { return engine::DebugGuiProbe::Press(window, button); };
+  auto shows = [&](const char* words) { return press().find(words) != std::string::npos; };
+  CHECK(press().starts_with("(moved to 10, 10)\n"));
+  CHECK(press().starts_with("State: Waiting\nState Class: StateWaiting\n"));
+  CHECK(shows("Current Event: null\nNext Event: tch\nRegisteredMembers: 2\n"));
+  window.ResetRect();
+  CHECK(shows("(moved to 10, 10)"));
+
+  const char* phases[] = {"Waiting", "Preparing", "Start", "Gameplay", "End"};
+  for (const char* from : phases)
+    for (const char* to : phases) {
+      for (const char* button : {from, to, "Gameplay"}) press(button);
+      CHECK(shows("Members: (2)\n   [ALIVE] Name:"));
+      CHECK(shows("Props: (34):\n   PROP Id: "));
+      press("End");
+    }
+  CHECK_THROWS_AS(play.Events().ChangeState(ServerState::None), std::out_of_range);
+  press("Clear registered members");
+  CHECK(play.Events().RegisteredMembers().empty());
+
+  CHECK(press("Dispose") == "EventManager not found!\n");
+  play.Players[0]->Net.GameEventsRegisterPlayerAsMember();
+  play.Step(5);
+  CHECK(play.Events().CurrentStateEnum == ServerState::None);
+  CHECK(play.Events().RegisteredMembers().empty());
+}
+
+}  // namespace
+}  // namespace Drav::Multiplayer

@@ -1,0 +1,47 @@
+#include "net/service/encryption_service.h"
+
+#include <unistd.h>
+
+#include "engine/net/token.h"
+#include "engine/platform/files.h"
+#include "engine/platform/options.h"
+#include "engine/text/unicode.h"
+#include "foundation/json_packer.h"
+#include "net/wire/network_logger.h"
+
+namespace Drav::ServiceServer::Encryption {
+
+using Kelto::Utils::XXTEA;
+
+std::string XXTEAEncryptionService::Encrypt(std::string_view data) const { return XXTEA::Encrypt(data, m_Key); }
+
+std::string XXTEAEncryptionService::Decrypt(std::string_view data) const {
+  try {
+    return XXTEA::Decrypt(data, m_Key);
+  } catch (const std::exception& error) {
+    Multiplayer::Common::NetworkLogger::LogError("[EncryptionService] {}", error.what());
+    return {};
+  }
+}
+
+const IEncryptionService& EncryptionService::Default() {
+  static const XXTEAEncryptionService service(FindServiceKey(engine::options.Text("data")));
+  return service;
+}
+
+std::string FindServiceKey(const std::string& folder) {
+  if (engine::options.Given("service-key")) return engine::options.Text("service-key");
+  std::string path = folder + "/service.key", key;
+  if (engine::ReadFile(path, key) == engine::FileState::Missing) {
+    // Client and server may start together: the first one's key holds, and nobody sees half of it.
+    std::string fresh = path + "." + std::to_string(getpid());
+    if (engine::WriteFile(fresh, engine::AccountKey::Generate().Id())) {
+      link(fresh.c_str(), path.c_str());
+      engine::DeleteFile(fresh);
+    }
+    engine::ReadFile(path, key);
+  }
+  return std::string(engine::Trim(key));
+}
+
+}  // namespace Drav::ServiceServer::Encryption

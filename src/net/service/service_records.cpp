@@ -1,0 +1,12 @@
+#include "net/service/service_records.h"
+
+namespace Drav::ServiceServer {
+
+DESCRIBE(CTAddScoreRequest) {
+  FIELD(ClanId).As("clanId");
+  FIELD(EventId).As("eventId");
+  FIELD(Score).As("score");
+  FIELD(ExtId).As("extId");
+}
+
+}  // namespace Drav::ServiceServer

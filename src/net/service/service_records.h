@@ -1,0 +1,15 @@
+#pragma once
+// What clients send to the service's routes, beside the records of the saves (records/save_records.h).
+#include "engine/types/type.h"
+
+namespace Drav::ServiceServer {
+
+struct CTAddScoreRequest {  // "/ctaddscore"
+  CLASS(CTAddScoreRequest, void)
+  std::string ClanId, EventId;
+  int32_t Score = 0;
+  std::string ExtId;  // who scored: it only counts if the clan lists him
+  bool IsValid() const { return !ClanId.empty() && !EventId.empty() && Score > 0; }
+};
+
+}  // namespace Drav::ServiceServer

@@ -1,0 +1,65 @@
+#include "net/service/service_server_client.h"
+
+#include "engine/net/http_client.h"
+#include "engine/text/unicode.h"
+#include "net/service/encryption_service.h"
+#include "net/service/network_config.h"
+#include "net/wire/network_logger.h"
+
+namespace Drav::ServiceServer::Client {
+
+using Encryption::EncryptionService;
+using Multiplayer::Common::NetworkLogger;
+
+void LogReadFault(std::string_view log, const Response& response, std::string_view fault) {
+  NetworkLogger::LogError(fmt::format(fmt::runtime(log), int(response.Result), response.Text, fault));
+}
+
+// `log` gets the address and the fault.
+static engine::Task<Response> Send(engine::HttpRequest request, std::string_view log) {
+  std::string url = request.Url;
+  engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
+  if (answer.Result != engine::HttpResult::Success) {
+    NetworkLogger::LogError(fmt::format(fmt::runtime(log), url, answer.Error));
+    co_return Response{};
+  }
+  co_return Response{std::move(answer.Body), RequestResult::Success};
+}
+
+static Response Deciphered(Response response) {
+  if (response.IsSuccess() && !engine::IsBlank(response.Text))
+    response.Text = EncryptionService::Default().Decrypt(response.Text);
+  return response;
+}
+
+static engine::Task<std::string> ServiceUrl(std::string path) {
+  const NetwotkConfig& config = NetwotkConfig::Current();
+  std::string domain = co_await config.GetServiceDomain();
+  co_return config.GetServiceProtocol() + "://" + domain + path;
+}
+
+engine::Task<Response> ServiceServerClient::GetAsync(std::string url) {
+  return Send({.Url = std::move(url)}, "[ServiceServerClient] GET Failed to send request: {1}");
+}
+
+engine::Task<Response> ServiceServerClient::GetEncryptedAsync(std::string path) {
+  std::string url = co_await ServiceUrl(std::move(path));
+  Response response = co_await GetAsync(std::move(url));
+  co_return Deciphered(std::move(response));
+}
+
+engine::Task<Response> ServiceServerClient::PostEncryptAsync(std::string path, std::string json) {
+  engine::HttpRequest request;
+  request.Url = co_await ServiceUrl(std::move(path));
+  request.Method = "POST";
+  request.Headers = {{"Content-Type", "application/json"}};
+  request.Body = EncryptionService::Default().Encrypt(json);
+  Response response = co_await Send(std::move(request), "[ServiceServerClient] POST Failed to send request: {1}");
+  co_return Deciphered(std::move(response));
+}
+
+engine::Task<Response> ServiceServer::GetAsync(std::string url) {
+  return Send({.Url = std::move(url)}, "[ServiceServer] GET Failed to send request, url: {0}, error: {1}");
+}
+
+}  // namespace Drav::ServiceServer::Client

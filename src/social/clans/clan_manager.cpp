@@ -1,0 +1,229 @@
+#include "social/clans/clan_manager.h"
+
+#include "engine/text/localization.h"
+#include "engine/text/unicode.h"
+#include "foundation/ui/toast.h"
+#include "net/wire/network_logger.h"
+#include "social/chat/user_manager.h"
+
+namespace Drav::Clans {
+
+DESCRIBE(ClanManager) {}
+
+using Multiplayer::Common::NetworkLogger;
+using TesselChat::ChatException;
+using TesselChat::Reason;
+
+static bool Refuse(const std::string& term) {
+  Toast::Show(engine::Translate(term), 2);
+  return false;
+}
+static bool InternalError(const char* what, const std::exception& error) {
+  NetworkLogger::LogError("{}{}", what, error.what());
+  return Refuse("key_error_occurred_try_again");
+}
+
+// ---- The server's lists ----
+
+void ClanManager::OnStart() {
+  if (RemoveIfSurplus()) return;
+  SetDontDestroyOnLoad();
+  using TesselChat::ChatModule;
+  ChatModule::IsClanManagerReady = [] { return !Instance() || !Instance()->IsInitializing(); };
+  ChatModule::PlayersClanId = [] { return Instance() && Instance()->IsInClan() ? Instance()->MyClan()->Id : ""; };
+  // Each start of the chat may bring another user.
+  TesselChat::Chat::OnInitialized.Add(this, [this] {
+    m_Initializing = true;
+    Initialize(m_Session.Restart(LifeToken())).Detach();
+  });
+}
+
+engine::Task<void> ClanManager::Initialize(engine::CancelToken session) {
+  IsInitialized = false;
+  m_Listening.Clear();
+  auto loggedIn = [] {
+    return TesselChat::Chat::TryGetModule<TesselChat::ClanModule>() && TesselChat::Chat::UserManager->IsLoginSuccess();
+  };
+  co_await engine::Until(loggedIn, session);
+  LocalUsedExtId = TesselChat::Chat::UserManager->GetUser().ExtId;
+  m_Initializing = false;
+  if (LocalUsedExtId.empty()) co_return NetworkLogger::LogError("Ivalid ExtId");
+  m_ClanLevelManager.Initialize();
+  m_TournamentManager = std::make_unique<Tournaments>(*this);
+  m_TournamentManager->Initialize().Detach();
+
+  m_Listening += Module().OnClansUpdate.Add(this, &ClanManager::ClansUpdateHandler);
+  m_Listening += Module().OnOutRequestsUpdate.Add(this, [this](const std::vector<JoinRequest>& requests) {
+    m_OutRequestsClanIds.clear();
+    for (const JoinRequest& request : requests)
+      if (!request.ClanID.empty()) m_OutRequestsClanIds.insert(request.ClanID);
+    OnOutRequestsUpdate();
+  });
+  m_Listening += Module().OnIncomingRequestsUpdate.Add(this, [this](const std::vector<JoinRequest>& requests) {
+    m_IncomingRequests = requests;
+    OnIncomingRequestsUpdate();
+  });
+  IsInitialized = true;
+}
+
+void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
+  m_Clans.clear();
+  m_ClanById.clear();
+  m_ClanByMemberExtId.clear();
+  for (size_t i = 0; i < clans.size(); ++i) {
+    auto clan = std::make_shared<ClanInfo>(clans[i], int32_t(i), *m_ClanLevelManager.LevelsSet());
+    if (clan->IsValid()) {
+      if (ClanPtr earlier = std::exchange(m_ClanById[clan->Id], clan)) std::erase(m_Clans, earlier);
+      m_Clans.push_back(clan);
+    }
+    for (const ClanMemberInfo& member : clan->Members)
+      if (!member.ExtId.empty()) m_ClanByMemberExtId[member.ExtId] = clan;
+  }
+  CheckMyClan();
+  OnClansUpdate();
+}
+
+void ClanManager::CheckMyClan() {
+  ClanPtr before = std::exchange(m_MyClan, GetClanByMemberExtId(LocalUsedExtId));
+  if (before && !m_MyClan) {
+    SetClanRoom(TesselChat::ChatRoom::None());
+    OnClanLeaved();
+  } else if (m_MyClan) {
+    if (!before || before->Id != m_MyClan->Id)
+      SetClanRoom(TesselChat::ChatRoom::Room(m_MyClan->Id, "clan " + m_MyClan->Name, m_MyClan->MaxMembers));
+    before ? OnClanUpdated() : OnClanJoinOrSet();
+  }
+}
+void ClanManager::SetClanRoom(TesselChat::ChatRoom room) {
+  if (auto* chat = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>())
+    chat->SetClanRoom(std::move(room)).Detach();
+}
+
+static ClanPtr FindClan(const std::map<std::string, ClanPtr>& clans, const std::string& key) {
+  auto found = clans.find(key);
+  return found == clans.end() ? nullptr : found->second;
+}
+ClanPtr ClanManager::TryGetClanById(const std::string& clanId) const { return FindClan(m_ClanById, clanId); }
+ClanPtr ClanManager::GetClanByMemberExtId(const std::string& extId) const {
+  return FindClan(m_ClanByMemberExtId, extId);
+}
+bool ClanManager::IsOwnerInClan(const std::string& clanId, const std::string& userExtId) const {
+  ClanPtr clan = TryGetClanById(clanId);
+  return clan && clan->IsOwnerByExtId(userExtId);
+}
+
+void ClanManager::GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const {
+  if (ClanPtr clan = GetClanByMemberExtId(userExtId); clan && clan->IsValid())
+    userName = clan->TagInBrackets() + " " + userName;
+}
+
+// ---- Commands that wait for the server ----
+
+static std::string TermOfRefusal(Reason reason) {
+  switch (reason) {
+    case Reason::CLAN_NAME_INVALID: return "key_invalid_clan_name";
+    case Reason::CLAN_DESC_EMPTY: return "key_add_clan_description";
+    case Reason::CLAN_DESC_TOO_LONG: return "key_description_exceeds_max_characters";
+    case Reason::CLAN_DESC_OBSCENE: return "key_description_contains_inappropriate_words";
+    case Reason::CLAN_TAG_TOO_LONG: return "key_tag_exceeds_allowed_length";
+    case Reason::CLAN_TAG_OBSCENE: return "key_tag_contains_inappropriate_words";
+    case Reason::CLAN_NO_CHANGES: return "key_changes_not_applied";
+    case Reason::CLAN_USER_IN_CLAN: return "clans_already_member";
+    case Reason::CLAN_REQUEST_ACTIVE: return "clans_already_asked";
+    case Reason::CLAN_NOT_OWNER: return "clans_only_owner";
+    default: return "key_error_occurred_try_again";
+  }
+}
+
+engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string description, std::string tag,
+                                                ClanIconVariant icon) {
+  name = engine::Trim(name);
+  description = engine::Trim(description);
+  tag = engine::Trim(tag);
+  if (name.empty()) co_return Refuse("key_specify_clan_name");
+  if (description.empty()) co_return Refuse("key_add_clan_description");
+  if (tag.empty()) co_return Refuse("key_enter_clan_tag");
+  if (engine::UnitCount(tag) > 5) co_return Refuse("key_tag_exceeds_allowed_length");
+  if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();
+  try {
+    co_await Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
+    co_return true;
+  } catch (const ChatException& refusal) {
+    co_return Refuse(TermOfRefusal(refusal.Reason));
+  } catch (const std::exception& error) {
+    co_return InternalError("Failed to create clan: ", error);
+  }
+}
+
+engine::Task<bool> ClanManager::UpdateClanDescriptionAsync(std::string clanDesc) {
+  clanDesc = engine::Trim(clanDesc);
+  if (clanDesc.empty()) co_return Refuse("key_add_clan_description");
+  try {
+    co_await Module().UpdateDescriptionAndTag(clanDesc);
+    co_return true;
+  } catch (const ChatException& refusal) {
+    co_return Refuse(TermOfRefusal(refusal.Reason));
+  } catch (const std::exception& error) {
+    co_return InternalError("Failed to update clan: ", error);
+  }
+}
+
+engine::Task<bool> ClanManager::CreateJoinRequest(std::string clanId) {
+  if (ClanPtr clan = TryGetClanById(clanId); clan && clan->IsFull()) co_return Refuse("key_gang_reached_member_limit");
+  try {
+    co_await Module().CreateJoinRequest(clanId);
+    co_return true;
+  } catch (const std::exception& error) {
+    co_return InternalError("Failed to create join request to clan: ", error);
+  }
+}
+
+engine::Task<bool> ClanManager::TransferOwnership(std::string extId) {
+  try {
+    co_await Module().TransferOwnership(extId);
+    co_return true;
+  } catch (const std::exception& error) {
+    co_return InternalError("Failed transfer ownership: ", error);
+  }
+}
+
+// ---- Commands that don't ----
+
+bool ClanManager::Send(const char* fault, const std::function<void()>& command) {
+  try {
+    if (!TesselChat::Chat::IsConnected()) throw TesselChat::ChatUnreachable();  // the module would drop it unsaid
+    command();
+    return true;
+  } catch (const std::exception& error) {
+    return InternalError(fault, error);
+  }
+}
+
+bool ClanManager::AcceptJoinRequest(const std::string& requestId) {
+  if (!IsOwner()) return false;
+  if (m_MyClan->IsFull()) return Refuse("key_gang_reached_member_limit");
+  return Send("Failed accept join request: ", [&] { Module().AcceptJoinRequest(requestId); });
+}
+bool ClanManager::DeclineJoinRequest(const std::string& requestId) {
+  return Send("Failed decline join request: ", [&] { Module().DeclineJoinRequest(requestId); });
+}
+bool ClanManager::LeaveClanAsync() {
+  return Send("Failed to leave clan: ", [&] { Module().LeaveClan(); });
+}
+bool ClanManager::CancelJoinRequest(const std::string& clanId) {
+  return Send("Failed to cancel join request to clan: ", [&] { Module().RemoveJoinRequest(clanId); });
+}
+void ClanManager::CancelAllOutJoinRequests() {
+  for (const std::string& clanId : std::exchange(m_OutRequestsClanIds, {})) CancelJoinRequest(clanId);
+  OnOutRequestsUpdate();
+}
+bool ClanManager::AddClanExperience(int32_t value) {
+  bool sent = Send("Failed to add xp: ", [&] { Module().AddXp(value); });
+  if (sent) OnClanLocalUserExpAdd(value);
+  return sent;
+}
+bool ClanManager::ExcludeMember(const std::string& extId) {
+  return Send("Failed exclude member: ", [&] { Module().KickMember(extId); });
+}
+
+}  // namespace Drav::Clans

@@ -1,0 +1,88 @@
+#pragma once
+// The player's way to clans. The chat server keeps them and sends their lists; commands only ask, and what comes of
+// them arrives with the next list. Commands answer whether they went out, or, where they wait, whether the server
+// agreed; the player has then been told why not.
+#include <set>
+
+#include "foundation/singletons.h"
+#include "social/chat/chat_module.h"
+#include "social/chat/clan_module.h"
+#include "social/chat/user_manager.h"
+#include "social/clans/clan_icons.h"
+#include "social/clans/clan_info.h"
+#include "social/clans/tournaments.h"
+
+namespace Drav::Clans {
+
+class ClanManager : public SingletoneNulleble<ClanManager> {
+  CLASS(ClanManager, engine::Component)
+ public:
+  using Tournaments = Network::Client::Clans::Tournaments::TournamentManager;
+
+  std::string LocalUsedExtId;  // the player as others know him in the chat
+  bool IsInitialized = false;
+  bool IsInitializing() const { return m_Initializing; }
+
+  engine::Event<> OnClansUpdate, OnOutRequestsUpdate, OnIncomingRequestsUpdate;
+  engine::Event<> OnClanJoinOrSet, OnClanUpdated, OnClanLeaved;  // the player's own clan
+  engine::Event<int32_t> OnClanLocalUserExpAdd;
+
+  const std::vector<ClanPtr>& Clans() const { return m_Clans; }  // as the server orders them
+  const std::set<std::string>& OutJoinRequests() const { return m_OutRequestsClanIds; }
+  const std::vector<JoinRequest>& IncomingJoinRequests() const { return m_IncomingRequests; }
+  const ClanPtr& MyClan() const { return m_MyClan; }
+  bool IsInClan() const { return m_MyClan && m_MyClan->IsValid(); }
+  bool IsOwner() const { return IsInClan() && m_MyClan->IsOwner; }
+  bool HasRequestsToAnswer() const { return IsOwner() && !m_IncomingRequests.empty(); }
+  bool HasAnyOutJoinRequests() const { return !m_OutRequestsClanIds.empty(); }
+  Tournaments* TournamentManager() const { return m_TournamentManager.get(); }
+  const Drav::Clans::ClanLevelManager& ClanLevelManager() const { return m_ClanLevelManager; }
+
+  ClanPtr TryGetClanById(const std::string& clanId) const;  // none for an unknown one
+  bool HasClanWithId(const std::string& clanId) const { return m_ClanById.contains(clanId); }
+  ClanPtr GetClanByMemberExtId(const std::string& extId) const;
+  bool HasJoinRequestInClan(const std::string& clanId) const { return m_OutRequestsClanIds.contains(clanId); }
+  bool MyClanHasLevel(int32_t level) const { return IsInClan() && m_MyClan->CurrentLevel >= level; }
+  bool IsOwnerInClan(const std::string& clanId, const std::string& userExtId) const;
+  bool IsClanChatRoom(const std::string& roomId) const { return HasClanWithId(roomId); }  // it has the clan's id
+
+  void GetUserNameWithClanTag(std::string& userName) const { GetUserNameWithClanTag(LocalUsedExtId, userName); }
+  void GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const;  // the tag in front, if any
+
+  engine::Task<bool> CreateClanAsync(std::string name, std::string description, std::string tag, ClanIconVariant icon);
+  engine::Task<bool> UpdateClanDescriptionAsync(std::string clanDesc);
+  engine::Task<bool> CreateJoinRequest(std::string clanId);
+  engine::Task<bool> TransferOwnership(std::string extId);
+  bool AcceptJoinRequest(const std::string& requestId);
+  bool DeclineJoinRequest(const std::string& requestId);
+  bool LeaveClanAsync();
+  bool CancelJoinRequest(const std::string& clanId);
+  void CancelAllOutJoinRequests();
+  bool AddClanExperience(int32_t value);
+  bool ExcludeMember(const std::string& extId);
+
+ protected:
+  void OnStart() override;
+
+ private:
+  engine::Task<void> Initialize(engine::CancelToken session);
+  void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
+  void CheckMyClan();
+  void SetClanRoom(TesselChat::ChatRoom room);
+  bool Send(const char* fault, const std::function<void()>& command);
+
+  static TesselChat::ClanModule& Module() { return TesselChat::Chat::GetModule<TesselChat::ClanModule>(); }
+
+  engine::CancelSource m_Session;  // of the chat, and of its user
+  engine::Connections m_Listening;
+  bool m_Initializing = false;
+  Drav::Clans::ClanLevelManager m_ClanLevelManager;
+  std::unique_ptr<Tournaments> m_TournamentManager;
+  std::vector<ClanPtr> m_Clans;
+  std::map<std::string, ClanPtr> m_ClanById, m_ClanByMemberExtId;
+  std::set<std::string> m_OutRequestsClanIds;
+  std::vector<JoinRequest> m_IncomingRequests;
+  ClanPtr m_MyClan;
+};
+
+}  // namespace Drav::Clans

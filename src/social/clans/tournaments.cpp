@@ -1,0 +1,200 @@
+#include "social/clans/tournaments.h"
+
+#include <algorithm>
+
+#include "engine/text/date.h"
+#include "engine/text/localization.h"
+#include "foundation/extensions.h"
+#include "net/service/event_factory.h"
+#include "net/service/read_json.h"
+#include "net/service/service_records.h"
+#include "net/service/service_server_client.h"
+#include "social/clans/clan_manager.h"
+
+namespace Network::Client::Clans::Tournaments {
+
+using Drav::Multiplayer::Common::NetworkLogger;
+using Drav::ServiceServer::ServiceServerClient;
+using Triggers = ClanTournamentTriggers;
+
+using Common::Clans::Tournaments::Const;
+
+// ---- The kinds ----
+
+namespace {
+
+struct ClanEventExp final : BaseEvent {
+  static constexpr std::string_view Id = Const::EVENT_ID_CLAN_EXP;
+  ClanEventExp() : BaseEvent(Id, "key_tournament_grinders_title", "key_tournament_grinders_description") {}
+  void OnStartEvent() override { Count(Triggers::OnAddClanExp); }
+};
+struct ClanEventDrift final : BaseEvent {
+  static constexpr std::string_view Id = Const::EVENT_ID_CLAN_DRIFT;
+  ClanEventDrift() : BaseEvent(Id, "key_tournament_drifters_title", "key_tournament_drifters_description") {}
+  void OnStartEvent() override { Count(Triggers::OnDriftScoreReceived); }
+};
+struct ClanEventDriver final : BaseEvent {
+  static constexpr std::string_view Id = Const::EVENT_ID_CLAN_DRIVER;
+  ClanEventDriver() : BaseEvent(Id, "key_tournament_trucker_title", "key_tournament_trucker_description") {}
+  void OnStartEvent() override { Count(Triggers::OnVehicleDrivingDistance); }
+};
+struct ClanEventReliable final : BaseEvent {
+  static constexpr std::string_view Id = Const::EVENT_ID_CLAN_RELIABLE;
+  ClanEventReliable() : BaseEvent(Id, "key_tournament_reliable_title", "key_tournament_reliable_description") {}
+  void OnStartEvent() override { Count(Triggers::OnAnyQuestCompleted); }
+};
+struct ClanEventAdventurer final : BaseEvent {
+  static constexpr std::string_view Id = Const::EVENT_ID_CLAN_ADVENTURER;
+  ClanEventAdventurer() : BaseEvent(Id, "key_tournament_adventurous_title", "key_tournament_adventurous_description") {}
+  void OnStartEvent() override { Count(Triggers::OnGameEventStarted); }
+};
+struct ClanEventLowrider final : BaseEvent {
+  static constexpr std::string_view Id = Const::EVENT_ID_CLAN_LOWRIDER;
+  ClanEventLowrider() : BaseEvent(Id, "key_tournament_dancers_title", "key_tournament_dancers_description") {}
+  void OnStartEvent() override { Count(Triggers::OnLowriderScoreReceived); }
+};
+
+using EventFactory =
+    Common::Clans::Tournaments::EventFactoryOf<BaseEvent, ClanEventExp, ClanEventDrift, ClanEventDriver,
+                                               ClanEventReliable, ClanEventAdventurer, ClanEventLowrider>;
+
+}  // namespace
+
+std::unique_ptr<BaseEvent> TournamentManager::GetEventById(const std::string& eventId) {
+  if (eventId.empty())
+    NetworkLogger::LogError("[TournamentManager, GetEventById] event id is empty");
+  else if (!EventFactory::HasEvent(eventId))
+    NetworkLogger::LogError("[TournamentManager, GetEventById] not found event with id: {}", eventId);
+  else
+    return EventFactory::Create(eventId);
+  return nullptr;
+}
+
+// ---- An event ----
+
+void BaseEvent::Initialize(TournamentManager& context, ClanEventData data) {
+  if (m_Context) return;
+  m_Context = &context;
+  m_Data = std::move(data);
+}
+void BaseEvent::StartEvent() {
+  if (!std::exchange(m_IsActive, true)) OnStartEvent();
+}
+void BaseEvent::EndEvent() {
+  m_IsActive = false;
+  m_Listening.Clear();
+}
+
+void BaseEvent::Count(engine::Event<int32_t>& points) {
+  m_Listening += points.Add([this](int32_t score) { AddScore(score); });
+}
+void BaseEvent::Count(engine::Event<>& happening) {
+  m_Listening += happening.Add([this] { AddScore(1); });
+}
+void BaseEvent::AddScore(int32_t score) const {
+  if (score < 1 || !m_Context || !m_Context->ClanManager.IsInClan()) return;
+  const Drav::Clans::ClanManager& clans = m_Context->ClanManager;
+  TournamentManager::AddScore(clans.MyClan()->Id, UniqueEventId(), score, clans.LocalUsedExtId).Detach();
+}
+
+std::string BaseEvent::ToDebugStringShort() const {
+  return fmt::format("UniqueId: {}\nUniqueEventStartedHash: {}\nEndAt: {}\nRemainingTime: {}\nEntries: ({})", m_Id,
+                     m_Data.UniqueEventStartedHash,
+                     engine::FormatDate(engine::DateTime::FromUnix(EndAt()), "yyyy-MM-dd HH:mm:ss"), RemainingTime(),
+                     Entries().size());
+}
+std::string BaseEvent::ToDebugStringEntriesOnly() const {
+  std::string text;
+  for (const ClanEntry& entry : Entries()) text += (text.empty() ? "" : "\n") + entry.ToDebugString();
+  return text;
+}
+
+std::string BaseEvent::EventName() const { return engine::Translate(m_NameTerm); }
+std::string BaseEvent::EventDescription() const { return engine::Translate(m_DescriptionTerm); }
+int64_t BaseEvent::RemainingTime() const { return m_Data.EndAt - TournamentManager::UnixNow(); }
+
+int32_t BaseEvent::GetScoreOrDefaultByClanId(const std::string& clanId, int32_t defaultValue) const {
+  auto entry = std::ranges::find(m_Data.Entries, clanId, &ClanEntry::ClanId);
+  return clanId.empty() || entry == m_Data.Entries.end() ? defaultValue : entry->Score;
+}
+
+// ---- The server's word ----
+
+engine::Task<bool> TournamentManager::AddScore(std::string clanId, std::string eventId, int32_t score,
+                                               std::string extId) {
+  Drav::ServiceServer::CTAddScoreRequest request{clanId, eventId, score, extId};
+  auto response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
+  if (!response.IsSuccess())
+    NetworkLogger::LogError("[TournamentManager, AddScore] Failed response text: {}", response.Text);
+  co_return response.IsSuccess();
+}
+engine::Task<std::optional<ClanEventData>> TournamentManager::GetEventData() {
+  auto response = co_await ServiceServerClient::GetEncryptedAsync(pathGetEventData);
+  if (!response.IsSuccess() || response.Text == "null") co_return std::nullopt;  // no event runs
+  ClanEventData data;
+  std::string fault = Drav::ReadJson(data, response.Text);
+  if (fault.empty()) co_return data;
+  NetworkLogger::LogError("[TournamentManager] Failed to get event data, error: {}", fault);
+  co_return std::nullopt;
+}
+
+// ---- The running one ----
+
+int64_t TournamentManager::UnixNow() { return engine::DateTime::UtcNow().ToUnix(); }
+
+engine::Task<void> TournamentManager::Initialize() {
+  if (m_Initialized || std::exchange(m_Initializing, true)) co_return;
+  co_await engine::Until([this] { return ClanManager.IsInClan(); });
+  co_await RefreshEventInternal(false);
+  m_Initialized = true;
+  m_Initializing = false;
+  ClanManager.OnClanLocalUserExpAdd.Add(this, &Triggers::InvokeAddClamExp);
+}
+
+engine::Task<void> TournamentManager::RefreshEventInternal(bool waitForNewEvent) {
+  std::optional<ClanEventData> data = co_await GetEventData();
+  while (!data || data == m_LastData) {
+    if (!waitForNewEvent) co_return;
+    co_await engine::Delay(1, engine::Clock::Unscaled);
+    data = co_await GetEventData();
+  }
+  std::unique_ptr<BaseEvent> event = GetEventById(data->UniqueEventId);
+  if (!event) co_return NetworkLogger::LogError("[TournamentManager, RefreshEventInternal] event is null");
+  m_LastData = data;
+  event->Initialize(*this, *data);
+  m_CurrentEvent = std::move(event);
+  OnEventChanged(*m_CurrentEvent);
+  m_CurrentEvent->StartEvent();
+  WatchEnd(m_Watch.Restart(LifeToken())).Detach();
+}
+
+engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
+  do co_await engine::Delay(1, engine::Clock::Unscaled, token);
+  while (!m_CurrentEvent->IsFinished());
+  co_await engine::Delay(1, engine::Clock::Unscaled, token);
+  m_CurrentEvent->EndEvent();
+  RefreshEventInternal(true).Detach();
+}
+
+std::vector<Drav::Clans::ClanPtr> TournamentManager::OrderByClanScore(std::vector<Drav::Clans::ClanPtr> clans) const {
+  if (m_CurrentEvent) {
+    std::ranges::stable_sort(clans, std::greater(), [this](const Drav::Clans::ClanPtr& clan) {
+      return m_CurrentEvent->GetScoreOrDefaultByClanId(clan->Id, 0);
+    });
+  } else {
+    NetworkLogger::LogError("[TournamentManager, OrderByClanScore] failed, event is null");
+    std::ranges::stable_sort(clans, std::greater(),
+                             [](const Drav::Clans::ClanPtr& clan) { return clan->CurrentLevel; });
+  }
+  return clans;
+}
+std::string TournamentManager::GetOrDefaultScoreByClan(const Drav::Clans::ClanInfo& clan,
+                                                       const std::string& defaultText) const {
+  if (!m_CurrentEvent) {
+    NetworkLogger::LogError("[TournamentManager, GetOrDefaultScoreByClan] failed, event is null");
+    return defaultText;
+  }
+  return Drav::IntExtensions::ToNumberString(m_CurrentEvent->GetScoreOrDefaultByClanId(clan.Id, 0));
+}
+
+}  // namespace Network::Client::Clans::Tournaments

@@ -1,0 +1,108 @@
+#pragma once
+// The running clan tournament on the player's side: what the server says of it, and the points that he earns for his
+// clan while he plays.
+#include <memory>
+#include <optional>
+
+#include "engine/core/event.h"
+#include "engine/loop/task.h"
+#include "social/clans/clan_info.h"
+
+namespace Drav::Clans {
+class ClanManager;
+}
+
+namespace Network::Client::Clans::Tournaments {
+
+using Common::Clans::Tournaments::ClanEntry;
+using Common::Clans::Tournaments::ClanEventData;
+
+// Whoever sees a player do something that a tournament may count tells it here.
+struct ClanTournamentTriggers {
+  static inline engine::Event<int32_t> OnAddClanExp, OnDriftScoreReceived, OnLowriderScoreReceived;
+  static inline engine::Event<int32_t> OnVehicleDrivingDistance;
+  static inline engine::Event<> OnAnyQuestCompleted, OnGameEventStarted;
+
+  static void InvokeAddClamExp(int32_t exp) { OnAddClanExp(exp); }
+  static void InvokeDriftScoreReceived(int32_t score) { OnDriftScoreReceived(score); }
+  static void InvokeLowriderScoreReceived(int32_t score) { OnLowriderScoreReceived(score); }
+  static void InvokeVehicleDrivingDistance(int32_t distance) { OnVehicleDrivingDistance(distance); }
+  static void InvokeAnyQuestCompleted() { OnAnyQuestCompleted(); }
+  static void InvokeGameEventStarted() { OnGameEventStarted(); }
+};
+
+class TournamentManager;
+
+// One event, running or past. Its kind says what it is called, and what earns points in it.
+class BaseEvent {
+ public:
+  virtual ~BaseEvent() = default;
+  void Initialize(TournamentManager& context, ClanEventData data);  // only the first call counts
+  void StartEvent();
+  void EndEvent();
+  void AddScore(int32_t score) const;  // for the player's clan; it shows when the server is asked again
+
+  std::string UniqueEventId() const { return std::string(m_Id); }
+  std::string EventName() const;
+  std::string EventDescription() const;
+  int64_t EndAt() const { return m_Data.EndAt; }
+  int64_t RemainingTime() const;  // seconds, by the device's clock
+  bool IsFinished() const { return RemainingTime() < 1; }
+  bool IsActive() const { return m_IsActive; }
+  const std::vector<ClanEntry>& Entries() const { return m_Data.Entries; }  // highest score first
+  int32_t GetScoreOrDefaultByClanId(const std::string& clanId, int32_t defaultValue) const;
+
+  std::string ToDebugStringShort() const;
+  std::string ToDebugStringEntriesOnly() const;
+  std::string ToDebugString() const { return ToDebugStringShort() + "\n" + ToDebugStringEntriesOnly(); }
+
+ protected:
+  BaseEvent(std::string_view id, const char* nameTerm, const char* descriptionTerm)
+      : m_Id(id), m_NameTerm(nameTerm), m_DescriptionTerm(descriptionTerm) {}
+  virtual void OnStartEvent() = 0;
+  // Until the event ends.
+  void Count(engine::Event<int32_t>& points);
+  void Count(engine::Event<>& happening);  // a point each time
+
+ private:
+  std::string_view m_Id;
+  const char *m_NameTerm, *m_DescriptionTerm;
+  TournamentManager* m_Context = nullptr;
+  ClanEventData m_Data;
+  engine::Connections m_Listening;
+  bool m_IsActive = false;
+};
+
+class TournamentManager final : public engine::Living {
+ public:
+  static constexpr const char *pathAddScore = "/ctaddscore", *pathGetEventData = "/ctgeteventdata";
+
+  explicit TournamentManager(Drav::Clans::ClanManager& clans) : ClanManager(clans) {}
+  ~TournamentManager() override { EndLife(); }
+  engine::Task<void> Initialize();  // waits until the player is in a clan
+  bool IsReady() const { return m_Initialized; }
+
+  Drav::Clans::ClanManager& ClanManager;
+  engine::Event<BaseEvent&> OnEventChanged;  // also when only scores have changed
+  BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
+  engine::Task<void> RefreshEvent() { return RefreshEventInternal(false); }
+  static std::unique_ptr<BaseEvent> GetEventById(const std::string& eventId);  // a new one; none for an unknown id
+  static int64_t UnixNow();
+
+  std::vector<Drav::Clans::ClanPtr> OrderByClanScore(std::vector<Drav::Clans::ClanPtr> clans) const;
+  std::string GetOrDefaultScoreByClan(const Drav::Clans::ClanInfo& clan, const std::string& defaultText) const;
+
+  static engine::Task<bool> AddScore(std::string clanId, std::string eventId, int32_t score, std::string extId);
+  static engine::Task<std::optional<ClanEventData>> GetEventData();
+
+ private:
+  engine::Task<void> RefreshEventInternal(bool waitForNewEvent);
+  engine::Task<void> WatchEnd(engine::CancelToken token);
+
+  std::unique_ptr<BaseEvent> m_CurrentEvent;
+  std::optional<ClanEventData> m_LastData;
+  engine::CancelSource m_Watch;
+  bool m_Initialized = false, m_Initializing = false;
+};
+
+}  // namespace Network::Client::Clans::Tournaments

@@ -1,0 +1,54 @@
+#include "social/clans/ui/clan_create.h"
+
+#include "data/player_data.h"
+#include "engine/text/localization.h"
+#include "foundation/ui/toast.h"
+
+namespace Drav::Clans::UI {
+
+DESCRIBE(ClanCreate) {
+  FIELDS(m_InputName, m_InputDescription, m_InputTag, m_ImagePreview, m_TextPrice, m_ButtonCreate);
+  METHOD(OnNextIconClicked);
+  METHOD(OnPreviousIconClicked);
+}
+
+std::string ClanCreate::CategoryName() const { return engine::Translate("key_create_gang"); }
+
+void ClanCreate::Initialize(ClanPanel& clanPanel) {
+  BaseClanPanel::Initialize(clanPanel);
+  m_ButtonCreate->OnClick.Add(this, [this] { CreateClanAsync().Detach(); });
+  m_InputName->SetLimit(16);
+  m_InputDescription->SetLimit(300);
+  m_InputTag->SetLimit(5);
+}
+
+void ClanCreate::OnSelected() {
+  BaseClanPanel::OnSelected();
+  for (auto& input : {m_InputName, m_InputDescription, m_InputTag}) input->SetValue("");
+  m_TextPrice->Show(" " + IntExtensions::ToNumberString(Price));
+  m_CurrentIconIndex = ClanIconVariantExtensions::ToIndex(ClanIconVariant::Default);
+  SetIconPreview();
+}
+
+void ClanCreate::StepIcon(int step) {
+  const int count = int(ClanIconUtils::AllVariants.size());
+  m_CurrentIconIndex = size_t((int(m_CurrentIconIndex) + count + step) % count);
+  SetIconPreview();
+}
+void ClanCreate::SetIconPreview() {
+  m_ImagePreview->Show(ClanIconVariantExtensions::GetIconAsync(ClanIconUtils::AllVariants[m_CurrentIconIndex]));
+}
+
+// The window changes its pages by itself when the server's next list has come.
+engine::Task<void> ClanCreate::CreateClanAsync() {
+  if (!Data::PlayerData::Crystals().EnoughValue(Price))
+    co_return Toast::Show(engine::Translate("key_not_enough_money"));
+  m_ButtonCreate->SetInteractable(false);  // a second press would ask twice
+  bool created =
+      co_await Manager().CreateClanAsync(m_InputName->Value(), m_InputDescription->Value(), m_InputTag->Value(),
+                                         ClanIconUtils::AllVariants[m_CurrentIconIndex]);
+  m_ButtonCreate->SetInteractable(true);
+  if (created) Data::PlayerData::Crystals().TrySpend(Price);
+}
+
+}  // namespace Drav::Clans::UI

@@ -1,0 +1,34 @@
+#pragma once
+// The page on which a player without a clan founds one.
+#include "social/clans/ui/clan_panel.h"
+
+namespace Drav::Clans::UI {
+
+class ClanCreate : public BaseClanPanel {
+  CLASS(ClanCreate, BaseClanPanel)
+ public:
+  static constexpr int Price = 1000;  // crystals, paid when the clan exists
+
+  ClanPanelCategory Category() const override { return ClanPanelCategory::CreateClan; }
+  std::string CategoryName() const override;
+  void Initialize(ClanPanel& clanPanel) override;
+  void OnNextIconClicked() { StepIcon(1); }
+  void OnPreviousIconClicked() { StepIcon(-1); }
+  engine::Task<void> CreateClanAsync();
+
+ protected:
+  bool CanBeVisible() const override { return !Manager().IsInClan(); }
+  void OnSelected() override;
+
+ private:
+  void StepIcon(int step);
+  void SetIconPreview();
+
+  engine::Ref<engine::ui::InputField> m_InputName, m_InputDescription, m_InputTag;
+  engine::Ref<engine::ui::Image> m_ImagePreview;
+  engine::Ref<engine::ui::Text> m_TextPrice;
+  engine::Ref<engine::ui::Button> m_ButtonCreate;
+  size_t m_CurrentIconIndex = 0;
+};
+
+}  // namespace Drav::Clans::UI

@@ -1,0 +1,205 @@
+// Gangs as a player founds and leads one, with the stand-in of the chat's server. Pictures stay in build/pictures.
+#include "data/player_data.h"
+#include "engine/ui/testing.h"
+#include "social/clans/ui/clan_create.h"
+#include "social/clans/ui/clan_lists.h"
+#include "social/testing.h"
+
+using namespace Drav;
+using namespace Drav::Clans;
+using namespace Drav::Clans::UI;
+using Drav::Chat::Testing::ChatWorld;
+using TesselChat::TypeMessage;
+
+TEST_CASE("levels and places of a gang") {
+  engine::content.AddFile("test/levels.json", R"({
+    "test/places": { "MembersCountReward": null, "additionalMembersCount": 2 },
+    "test/three": { "ClanLevelsSet": null, "clanLevels": [ { "targetLevel": 2 }, { "targetLevel": 5 }, { "targetLevel": 3 } ] },
+    "test/fifty": { "ClanLevelsSet": null, "useMaxLevelByDatas": false,
+                    "clanLevels": [ { "targetLevel": 3, "reward": "test/places" } ] } })");
+  CHECK(engine::content.Load<ClanLevelsSet>("test/three")->MaxLevel() == 5);
+  auto table = engine::content.Load<ClanLevelsSet>("test/fifty");
+  const ClanLevelsSet& levels = *table;
+
+  struct Case {
+    int32_t Experience, Level, Target, Members;
+  };
+  for (auto& expected : {Case{0, 1, 100000, 16}, Case{99999, 1, 100000, 16}, Case{100000, 2, 125000, 17},
+                         Case{124999, 2, 125000, 17}, Case{125000, 3, 150000, 20}, Case{5000000, 50, 1325000, 67}}) {
+    ClanRecord record;
+    record.Experience = expected.Experience;
+    ClanInfo clan(record, 0, levels);
+    CAPTURE(expected.Experience);
+    CHECK(clan.CurrentLevel == expected.Level);
+    CHECK(clan.TargetExpForNextLevel == expected.Target);
+    CHECK(clan.MaxMembers == expected.Members);
+  }
+  ClanRecord record;
+  record.Name = "Night shift";
+  record.ClanTag = "APEX";
+  record.MembersExt = {{"1", "Ann", "Owner"}, {"2", "Bob", "owner"}};
+  record.Attributes["tournaments_history"] =
+      R"([{"EventId":"cdrft","TournamentRewardType":1},{"EventId":"cexp","TournamentRewardType":3}])";
+  ClanInfo clan(record, 0, levels);
+  CHECK(clan.NameWithTagInBrackets() == "[APEX] Night shift");
+  CHECK(clan.IsOwnerByExtId("2"));
+  REQUIRE(clan.TournametsHistory.size() == 2);
+  CHECK(clan.TournametsHistory[0].Entry.EventId == "cexp");
+  CHECK(TrophyPanel::SortHistory(clan.TournametsHistory, TrophyPanel::SortType::ByReward)[0].Entry.EventId == "cdrft");
+  CHECK(ClanIconUtils::GetOrDefaultIconAsync(" 3 ") == "clans/3");
+  CHECK(ClanIconUtils::GetOrDefaultIconAsync("6") == "clans/0");
+}
+
+namespace {
+
+// A player with the window of the gangs open.
+struct ClanWorld : ChatWorld {
+  ClanManager* Clans = nullptr;
+  std::optional<engine::ui::Stage> Stage;
+  ClanPanel* Panel = nullptr;
+
+  ClanWorld() {
+    engine::ui::LoadInterfaceContent();
+    if (std::ifstream file("content/clans/levels.json"); !engine::content.Has("clans/place"))
+      engine::content.AddFile("clans/levels.json", std::string(std::istreambuf_iterator<char>(file), {}));
+    Data::PlayerData::Crystals().Set(5000);
+    Clans = &ClanManager::GetOrCreateInstance();
+    REQUIRE(Login());
+    REQUIRE(StepUntil([&] { return Clans->IsInitialized; }));
+    Panel = Stage.emplace().New("clans/panel")->Get<ClanPanel>();
+    Panel->Object().SetActive(false);  // as in the garage
+    Panel->Open();
+    Stage->Wait(0.5f);
+  }
+  engine::SceneObject& Part(const char* name) { return *Panel->Object().FindChild(name); }
+  void Click(const char* name) {
+    Stage->Click(*Part(name).Get<engine::ui::RectTransform>());
+    Stage->Wait(0.3f);
+  }
+  void Write(const char* name, const char* text) { Part(name).Get<engine::ui::InputField>()->SetValue(text); }
+
+  // The server comes back with these gangs.
+  void Keep(const std::vector<ClanRecord>& clans) {
+    REQUIRE(
+        StepUntil([&] { return std::filesystem::exists(Folder.Path + "/users.json"); }));  // after his first request
+    uint16_t port = Server->Port();
+    StopServer();
+    std::ifstream file(Folder.Path + "/users.json");
+    engine::JsonValue kept = *engine::ParseJson(std::string(std::istreambuf_iterator<char>(file), {}));
+    kept.Set("Clans", *engine::ParseJson(engine::Save(clans, TesselChat::WireFormat)));
+    std::ofstream(Folder.Path + "/users.json") << engine::WriteJson(kept);
+    StartServer(port);
+    REQUIRE(StepUntil([&] { return Clans->HasClanWithId(clans[0].ID); }));
+    Stage->Wait(0.3f);
+  }
+};
+
+ClanRecord Gang(const std::string& name, const std::string& ownerExtId) {
+  ClanRecord record;
+  record.ID = record.Name = name;
+  record.MembersExt = {{ownerExtId, "Somebody", "owner"}};
+  return record;
+}
+
+}  // namespace
+
+TEST_CASE("a player founds a gang, takes somebody in, gives experience and leaves") {
+  ClanWorld world;
+  ClanManager& clans = *world.Clans;
+  engine::ui::Stage& stage = *world.Stage;
+  world.Part("categoryPanel").Get<Drav::UI::CategoryPanel>()->SelectCategory(0);
+  world.Write("inputName", " Night shift ");
+  world.Write("inputTag", "APEX");
+  stage.Wait(0.3f);
+  world.Click("buttonCreate");
+  CHECK(!clans.IsInClan());  // nothing is said of it yet
+  CHECK(Data::PlayerData::Crystals().Get() == 5000);
+  world.Write("inputDescription", "We drive when others sleep.");
+  world.Click("buttonCreate");
+  REQUIRE(world.StepUntil([&] { return clans.IsInClan(); }));
+  CHECK(clans.MyClan()->Name == "Night shift");
+  CHECK(clans.IsOwner());
+  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 4000; }));
+  std::string name = "Ann";
+  clans.GetUserNameWithClanTag(name);
+  CHECK(name == "[APEX] Ann");
+
+  world.AddOther();
+  world.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, TesselChat::Content({{"clanId", clans.MyClan()->Id}}));
+  REQUIRE(world.StepUntil([&] { return clans.HasRequestsToAnswer(); }));
+  stage.Wait(0.3f);
+  CHECK(!world.Part("buttonJoin").Active());
+  world.Click("buttonRequests");
+  CHECK(stage.Save("build/pictures/clans-requests.png"));
+  {
+    engine::LogCapture log;
+    CHECK(!world.Panel->GetRequestPanel());  // it is lent already
+  }
+  world.Click("buttonAccept");
+  REQUIRE(world.StepUntil([&] { return clans.MyClan()->MembersCount() == 2; }));
+  world.Panel->ClickShadowButton();
+
+  world.Click("buttonDonate");
+  auto& donation = *world.Part("donateExpPanel").Get<DonateExpPanel>();
+  donation.TryAddHardExp();
+  REQUIRE(world.StepUntil([&] { return clans.MyClan()->TotalExperience == 1000; }));
+  CHECK(Data::PlayerData::Crystals().Get() == 3990);
+  donation.Close();
+  stage.Wait(0.3f);
+  CHECK(stage.Save("build/pictures/clans-mine.png"));
+  world.Click("buttonLevels");
+  CHECK(stage.Save("build/pictures/clans-levels.png"));
+  world.Panel->ClickShadowButton();
+
+  clans.TransferOwnership(world.OtherExtId()).Detach();
+  REQUIRE(world.StepUntil([&] { return !clans.IsOwner(); }));
+  stage.Wait(0.3f);
+  CHECK(!world.Part("buttonRequests").Active());
+  clans.LeaveClanAsync();
+  REQUIRE(world.StepUntil([&] { return !clans.IsInClan(); }));
+  stage.Wait(0.3f);
+  CHECK(world.Part("listPage").Active());
+  CHECK(stage.Save("build/pictures/clans-list.png"));
+}
+
+TEST_CASE("gangs are found page by page or by name, and a row leads to its gang and back") {
+  ClanWorld world;
+  std::vector<ClanRecord> gangs;
+  for (int i = 10; i < 23; ++i) gangs.push_back(Gang("Gang " + std::to_string(i), std::to_string(i)));
+  world.Keep(gangs);
+  auto& list = *world.Part("listPage").Get<ClanListPanel>();
+  auto rows = [&] {
+    auto all = list.Object().GetAllInChildren<ClanListItemClickable>();
+    std::erase_if(all, [](auto* row) { return !row->Object().Active(); });
+    return all;
+  };
+  CHECK(rows().size() == 10);
+  list.PrevPage();
+  CHECK(rows().size() == 3);
+  list.OnSearch("gang 17");
+  REQUIRE(rows().size() == 1);
+  rows()[0]->ClickJoinRequest();
+  REQUIRE(world.StepUntil([&] { return world.Clans->HasJoinRequestInClan("Gang 17"); }));
+
+  rows()[0]->Click();
+  world.Stage->Wait(0.3f);
+  world.Click("buttonWithdraw");
+  CHECK(world.StepUntil([&] { return !world.Clans->HasAnyOutJoinRequests(); }));
+  world.Click("buttonClose");
+  CHECK(rows().size() == 1);
+  world.Click("buttonClose");
+  CHECK(!world.Panel->IsOpen());
+}
+
+TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that can't be sent") {
+  ClanWorld world;
+  for (const char* name : {"First", "Second"}) {
+    world.Keep({Gang(name, world.Clans->LocalUsedExtId)});
+    CHECK(world.StepUntil([&] { return world.Module().ClanRoom().ID == name; }));
+  }
+  world.Click("buttonDonate");
+  world.StopServer();
+  engine::LogCapture log;
+  world.Part("donateExpPanel").Get<DonateExpPanel>()->TryAddHardExp();
+  CHECK(Data::PlayerData::Crystals().Get() == 5000);
+}

@@ -1,7 +1,0 @@
-#include "social/records/leaderboard.h"
-
-namespace Kelto::Leaderboard {
-
-DESCRIBE(LeaderboardEntry) { FIELDS(id, leaderboardName, userName, userId, points, avatarUrl, position); }
-
-}  // namespace Kelto::Leaderboard

@@ -1,0 +1,152 @@
+#include "social/tournaments/leaderboard_api.h"
+
+#include <algorithm>
+
+#include "app/region_connector.h"
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/net/http_client.h"
+#include "engine/types/document.h"
+#include "foundation/game_settings.h"
+#include "net/service/read_json.h"
+#include "social/chat_attributes.h"
+
+namespace Kelto::Leaderboard {
+
+using engine::UrlEncoded;
+
+static engine::HttpRequest JsonRequest(std::string url, std::string method = "GET", std::string body = "") {
+  return {std::move(url), std::move(method), std::move(body), {{"Content-Type", "application/json"}}};
+}
+
+engine::Task<bool> LeaderboardApi::TryInit() {
+  if (_initState == InitState::Initializing)
+    co_await engine::Until([] { return _initState != InitState::Initializing; });
+  if (_initState == InitState::Initialized) co_return true;
+  _initState = InitState::Initializing;
+  // Whoever waits here may be torn down with the scene; the next one begins anew.
+  struct Attempt {
+    ~Attempt() {
+      if (_initState == InitState::Initializing) _initState = InitState::Uninitialized;
+    }
+  } attempt;
+  _useMockData = Kiv::GameSettings::LeaderboardUseMockData();
+  co_await engine::Until([] { return Drav::RegionConnector::Instance().IsInitialized(); });
+  _baseUrl = TesselChat::ChatServerAddress() + URL_SUFFIX;
+  _initState = InitState::Initialized;
+  co_return true;
+}
+void LeaderboardApi::UseForTests(std::string baseUrl) {
+  _baseUrl = std::move(baseUrl);
+  _useMockData = false;
+  _initState = _baseUrl.empty() ? InitState::Uninitialized : InitState::Initialized;
+}
+
+// ---- Saving ----
+
+engine::Task<void> LeaderboardApi::SetLeaderboardResult(std::string leaderboardName, std::string userName,
+                                                        std::string userId, int64_t points) {
+  if (!co_await TryInit()) co_return;
+  LeaderboardEntry entry;
+  entry.leaderboardName = std::move(leaderboardName);
+  entry.userName = std::move(userName);
+  entry.userId = std::move(userId);
+  entry.points = points;
+  co_await SendLeaderboardResult(engine::Save(entry, engine::PlainFormat));
+}
+engine::Task<void> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
+  if (_useMockData) {
+    engine::LogInfo("API Leaderboard - SendLeaderboardResult - Mock Data: {}", jsonData);
+    co_return;
+  }
+  engine::HttpAnswer answer =
+      co_await engine::Fetch(JsonRequest(_baseUrl + "/leaderboard/save", "POST", std::move(jsonData)));
+  if (answer.Result != engine::HttpResult::Success)
+    engine::LogError("API Leaderboard - SendLeaderboardResult - Error: {}", answer.Error);
+}
+
+// ---- Reading ----
+
+engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetTopPlayers(std::string leaderboardName, int limit) {
+  if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || !co_await TryInit()) co_return std::nullopt;
+  if (_useMockData) co_return GenerateMockLeaderboard(leaderboardName, limit, "", "");
+  co_return co_await GetLeaderboardEntriesRequest(
+      fmt::format("{}/leaderboard/{}/top?limit={}", _baseUrl, UrlEncoded(leaderboardName), limit));
+}
+static std::string OfPlayer(const std::string& baseUrl, const std::string& leaderboard, const char* what,
+                            const std::string& userId, const std::string& userName) {
+  return fmt::format("{}/leaderboard/{}/{}?userId={}&userName={}", baseUrl, UrlEncoded(leaderboard), what,
+                     UrlEncoded(userId), UrlEncoded(userName));
+}
+engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetAddaptiveTopPlayers(std::string leaderboardName,
+                                                                             std::string userId, std::string userName) {
+  if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || CheckIsNullOrEmptyPlayer(userId, userName))
+    co_return std::nullopt;
+  if (!co_await TryInit()) co_return std::nullopt;
+  if (_useMockData) co_return GenerateMockLeaderboard(leaderboardName, 29, userId, userName);
+  co_return co_await GetLeaderboardEntriesRequest(OfPlayer(_baseUrl, leaderboardName, "position", userId, userName));
+}
+engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetLeaderboardEntriesRequest(std::string url) {
+  engine::HttpAnswer answer = co_await engine::Fetch(JsonRequest(std::move(url)));
+  if (answer.Result != engine::HttpResult::Success) co_return std::nullopt;
+  if (answer.Body.find(R"("status": "empty")") != std::string::npos) co_return std::nullopt;
+  std::vector<LeaderboardEntry> entries;
+  std::string fault = Drav::ReadJson(entries, answer.Body);
+  if (fault.empty()) co_return entries;
+  engine::LogError("API Leaderboard - GetLeaderboardEntriesRequest - Error: {}", fault);
+  co_return std::nullopt;
+}
+engine::Task<std::optional<LeaderboardEntry>> LeaderboardApi::GetPlayerInfo(std::string leaderboardName,
+                                                                            std::string userId, std::string userName) {
+  if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || CheckIsNullOrEmptyPlayer(userId, userName))
+    co_return std::nullopt;
+  if (!co_await TryInit()) co_return std::nullopt;
+  LeaderboardEntry entry;
+  if (_useMockData) {
+    entry.leaderboardName = leaderboardName;
+    entry.userName = userName;
+    entry.userId = userId;
+    entry.points = engine::random.Range(7000, 15000);
+    co_return entry;
+  }
+  engine::HttpAnswer answer =
+      co_await engine::Fetch(JsonRequest(OfPlayer(_baseUrl, leaderboardName, "player", userId, userName)));
+  if (answer.Result != engine::HttpResult::Success) co_return std::nullopt;
+  std::string fault = Drav::ReadJson(entry, answer.Body);
+  if (fault.empty()) co_return entry;
+  engine::LogError("API Leaderboard - GetPlayerInfo - Error: {}", fault);
+  co_return std::nullopt;
+}
+
+bool LeaderboardApi::CheckIsNullOrEmptyLeaderboard(const std::string& leaderboardName) {
+  if (leaderboardName.empty()) engine::LogError("API Leaderboard Error: leaderboardName is Null or Empty");
+  return leaderboardName.empty();
+}
+bool LeaderboardApi::CheckIsNullOrEmptyPlayer(const std::string& userId, const std::string& userName) {
+  bool missing = userId.empty() || userName.empty();
+  if (missing) engine::LogError("API Leaderboard Error: userId or userName is Null or Empty");
+  return missing;
+}
+
+std::vector<LeaderboardEntry> LeaderboardApi::GenerateMockLeaderboard(const std::string& leaderboardName, int limit,
+                                                                      const std::string& userId,
+                                                                      const std::string& userName) {
+  std::vector<LeaderboardEntry> entries;
+  auto add = [&](const std::string& id, const std::string& name, int points) {
+    LeaderboardEntry entry;
+    entry.id = entry.userId = id;
+    entry.leaderboardName = leaderboardName;
+    entry.userName = name;
+    entry.points = points;
+    entries.push_back(std::move(entry));
+  };
+  if (!userId.empty()) add(userId, userName, engine::random.Range(7000, 15000));
+  for (int i = 0; i < limit; ++i)
+    add(engine::random.Guid(), fmt::format("Player_{}", engine::random.Range(1000, 9999)),
+        engine::random.Range(100, 10000));
+  std::ranges::sort(entries, std::ranges::greater(), &LeaderboardEntry::points);
+  for (size_t i = 0; i < entries.size(); ++i) entries[i].position = int32_t(i + 1);
+  return entries;
+}
+
+}  // namespace Kelto::Leaderboard

@@ -1,0 +1,40 @@
+#pragma once
+// The leaderboard service of the player's region. Whatever fails is logged; a reader gets nothing then.
+#include "engine/loop/task.h"
+#include "net/service/leaderboard.h"
+
+namespace Kelto::Leaderboard {
+
+class LeaderboardApi {
+ public:
+  using Entries = std::optional<std::vector<LeaderboardEntry>>;
+
+  static bool IsInited() { return _initState == InitState::Initialized; }
+  static engine::Task<bool> TryInit();  // waits until a region is connected
+
+  static engine::Task<void> SetLeaderboardResult(std::string leaderboardName, std::string userName, std::string userId,
+                                                 int64_t points);
+  static engine::Task<void> SendLeaderboardResult(std::string jsonData);
+  static engine::Task<Entries> GetTopPlayers(std::string leaderboardName, int limit);
+  static engine::Task<Entries> GetAddaptiveTopPlayers(std::string leaderboardName, std::string userId,
+                                                      std::string userName);  // those around the player
+  static engine::Task<std::optional<LeaderboardEntry>> GetPlayerInfo(std::string leaderboardName, std::string userId,
+                                                                     std::string userName);
+
+  static std::vector<LeaderboardEntry> GenerateMockLeaderboard(const std::string& leaderboardName, int limit,
+                                                               const std::string& userId, const std::string& userName);
+  static bool CheckIsNullOrEmptyLeaderboard(const std::string& leaderboardName);
+  static bool CheckIsNullOrEmptyPlayer(const std::string& userId, const std::string& userName);
+
+  static void UseForTests(std::string baseUrl);  // "": as when the program starts
+
+ private:
+  static constexpr const char* URL_SUFFIX = "/rest/v1/public";
+  enum class InitState : uint8_t { Uninitialized, Initializing, Initialized };
+  static engine::Task<Entries> GetLeaderboardEntriesRequest(std::string url);
+  static inline InitState _initState = InitState::Uninitialized;
+  static inline std::string _baseUrl;
+  static inline bool _useMockData = false;
+};
+
+}  // namespace Kelto::Leaderboard

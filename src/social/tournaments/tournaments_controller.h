@@ -1,0 +1,116 @@
+#pragma once
+// The tournaments that every player takes part in by playing: one of each type runs until the next point of its
+// schedule, and all whose tournament ends at that moment share a leaderboard. Prizes are handed over when the next
+// scene begins.
+#include "app/entry_point.h"
+#include "data/saved_document.h"
+#include "social/tournaments/leaderboard_api.h"
+#include "social/tournaments/tournament_configs.h"
+
+namespace Kelto::QuestSystem {
+class QuestController;
+}
+
+namespace Kelto::TournamentsSystem {
+
+using Leaderboard::LeaderboardEntry;
+
+struct SavedTournament {  // points come back from the leaderboard
+  CLASS(SavedTournament, void)
+ public:
+  TournamentType type{};
+  int64_t endTime = 0;  // Unix seconds
+};
+struct TournamentsSaves {
+  CLASS(TournamentsSaves, void)
+ public:
+  std::vector<SavedTournament> activeTournaments;
+};
+
+struct ClientTournamentData : SavedTournament {  // one that runs
+  ClientTournamentData(TournamentType which, int64_t end) : SavedTournament{which, end} {}
+  int64_t score = 0, remainedTime = 0;
+  Leaderboard::LeaderboardApi::Entries leaderboardEntries;
+  std::optional<LeaderboardEntry> selfLeaderboardEntry;
+  // Seconds since the program's start; 0: never
+  double lastTimeChangeScore = 0, lastTimeEntriesSynchronized = 0, lastTimeSelfSynchronized = 0;
+
+  bool isSending = false;
+  int Position() const { return selfLeaderboardEntry ? selfLeaderboardEntry->position : -1; }
+  void RecalculateRemainedTime(int64_t currentTime) { remainedTime = std::max<int64_t>(endTime - currentTime, 0); }
+};
+
+struct TournamentRewardOverrideEntry {  // other prizes, from the remote settings
+  CLASS(TournamentRewardOverrideEntry, void)
+ public:
+  TournamentType type{};
+  std::string overrideID;
+  engine::Ref<TournamentRewardsConfig> overrideRewards;
+};
+
+class TournamentsController : public engine::Component, public Drav::IInitializable {
+  CLASS(TournamentsController, engine::Component)
+ public:
+  static constexpr const char *SAVE_KEY = "TOURNAMENTS_SAVES",
+                              *FLAG_REWARDS_OVERRIDES = "tournaments_rewards_overrides";
+  static constexpr float SAVE_COOLDOWN_IN_SECONDS = 5;
+  using Tournament = std::shared_ptr<ClientTournamentData>;  // may end while somebody waits for its leaderboard
+
+  engine::Event<> OnTimePassed;  // each second
+
+  void Initialize() override;
+  bool IsInitialized() const override { return true; }  // the scene doesn't wait for other machines
+  bool IsInited() const { return _inited; }
+  const std::vector<Tournament>& ActiveTournaments() const { return _activeTournaments; }
+  const std::string& SelfPlayerID() const { return _selfPlayerID; }
+  const std::string& SelfPlayerName() const { return _selfPlayerName; }
+  static int64_t CurrentUnixTime();
+
+  void IncreaseScore(TournamentType type, int64_t value) { UpdateScore(type, value, ScoreUpdateType::Increase); }
+  void SetScore(TournamentType type, int64_t value) { UpdateScore(type, value, ScoreUpdateType::Set); }
+  void TrySetMaxScore(TournamentType type, int64_t value) { UpdateScore(type, value, ScoreUpdateType::SetMax); }
+  int64_t GetScore(TournamentType type) const;  // -1: there is no such tournament
+
+  Tournament FindActiveClientTournamentData(TournamentType type) const;
+  TournamentConfig* FindTournamentConfig(TournamentType type) const;
+  TournamentRewardsConfig* FindTournamentRewardsConfig(const std::string& uniqueID) const;
+  TournamentRewardsConfig* GetTournamentRewardsConfig(TournamentType type) const;
+  static std::string GetLeaderboardName(const ClientTournamentData& tournament);
+
+  void SynchronizeLeaderboards(bool syncEntries);
+  engine::Task<bool> SynchronizeLeaderboardAsync(Tournament tournament, bool syncEntries);
+  void SynchronizeRemainingTimes();
+
+ protected:
+  void OnUpdate() override;
+  void OnDestroy() override;
+
+ private:
+  enum class ScoreUpdateType : int32_t { Increase, Set, SetMax };
+  engine::Task<void> InitializeAsync();
+  engine::Task<void> SynchronizeAllAsync(bool syncEntries, engine::CancelToken token);
+  bool CompleteEndedTournaments();
+  bool CreateMissingTournaments();
+  void GiveRewards(const ClientTournamentData& tournament) const;
+  void UpdateScore(TournamentType type, int64_t value, ScoreUpdateType mode);
+  void SetLeaderboardScore(const Tournament& tournament);
+  void CaptureRewardsOverrides();
+  void UpdatePlayerData();
+  void LoadData();
+  void SaveData(bool force);
+
+  engine::Ref<ListTournamentConfigs> _tournamentConfigs;
+  engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
+  bool _inited = false, _isSaveSkipped = false;
+  std::vector<Tournament> _activeTournaments;
+  std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
+  std::string _selfPlayerID, _selfPlayerName;
+  engine::Ref<QuestSystem::QuestController> _questController;
+  engine::CancelSource _ctsSynchronizing, m_Life;
+  bool m_Synchronizing = false;
+  double _tempDeltaForSecond = 0;
+  int _secondsUntilResync = 0;
+  Drav::Data::SavedDocument<TournamentsSaves> m_Saved{SAVE_KEY, "Tournaments Saves"};
+};
+
+}  // namespace Kelto::TournamentsSystem

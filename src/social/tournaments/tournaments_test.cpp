@@ -1,0 +1,148 @@
+// Tournaments with the stand-in of the leaderboard service, over real requests. Pictures stay in build/pictures.
+#include "economy/universal_reward.h"
+#include "engine/net/http_client.h"
+#include "engine/platform/files.h"
+#include "engine/render/renderer.h"
+#include "engine/ui/testing.h"
+#include "foundation/clock.h"
+#include "garage/panels/tournaments_panel.h"
+#include "quests/quest_controller.h"
+#include "social/chat/chat_module.h"
+#include "social/chat/user_manager.h"
+#include "social/testing.h"
+
+using namespace Kelto::TournamentsSystem;
+using Drav::Chat::Testing::ChatWorld;
+using Kelto::Leaderboard::LeaderboardApi;
+
+namespace {
+
+struct TournamentWorld : ChatWorld {
+  int64_t Now = 1'888'540'800;  // a Monday morning, later than today: the service forgets what is over
+  TournamentsController* Controller = nullptr;
+
+  TournamentWorld() {
+    engine::ui::LoadInterfaceContent();
+    std::string text, path = "content/tournaments/tournaments.json";
+    engine::ReadFile(path, text);
+    engine::content.AddFile(path, std::move(text));
+    Drav::ServerClock::Timestamp = [this] { return Now; };
+    LeaderboardApi::UseForTests(fmt::format("http://127.0.0.1:{}/rest/v1/public", Server->ServicePort()));
+    REQUIRE(Login());
+    Enter();
+  }
+  ~TournamentWorld() {
+    Drav::ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
+    LeaderboardApi::UseForTests("");
+    Drav::UniversalReward::Forget();
+  }
+  void Enter() {  // as a scene begins
+    engine::world.ClearScene();
+    engine::world.Frame(0.02);
+    engine::world.Create("quests").Add<Kelto::QuestSystem::QuestController>();
+    Controller = engine::content.New("tournaments/manager")->Get<TournamentsController>();
+    engine::world.Create("entry").Add<Drav::EntryPoint>();
+    REQUIRE(StepUntil([&] { return Controller->IsInited(); }));
+    Wait(1);
+  }
+  void Wait(double seconds) {
+    double end = engine::loop.Time.Unscaled + seconds;
+    StepUntil([&] { return engine::loop.Time.Unscaled > end; });
+  }
+  void OtherScores(TournamentType type, const char* name, int64_t points) {
+    auto running = Controller->FindActiveClientTournamentData(type);
+    LeaderboardApi::SetLeaderboardResult(TournamentsController::GetLeaderboardName(*running), name, name, points)
+        .Detach();
+    Wait(1);
+  }
+  std::vector<Kelto::Leaderboard::LeaderboardEntry> Top(TournamentType type) {
+    auto name = TournamentsController::GetLeaderboardName(*Controller->FindActiveClientTournamentData(type));
+    auto entries = Result(LeaderboardApi::GetTopPlayers(name, 10));
+    return entries && *entries ? **entries : std::vector<Kelto::Leaderboard::LeaderboardEntry>();
+  }
+};
+
+}  // namespace
+
+TEST_CASE("scores reach the leaderboard, and prizes the player") {
+  using enum TournamentType;
+  TournamentWorld world;
+  auto& tournaments = *world.Controller;
+  REQUIRE(tournaments.ActiveTournaments().size() == 7);
+  auto drift = tournaments.FindActiveClientTournamentData(TotalDriftScore);
+  CHECK(drift->endTime == 1'889'136'000);  // the next Monday
+  CHECK(TournamentsController::GetLeaderboardName(*drift) == "TotalDriftScore_1889136000");
+
+  tournaments.IncreaseScore(TotalDriftScore, 500);
+  tournaments.IncreaseScore(TotalDriftScore, 250);
+  tournaments.IncreaseScore(TotalDriftScore, -5);
+  tournaments.TrySetMaxScore(MaxDriftScore, 300);
+  tournaments.TrySetMaxScore(MaxDriftScore, 200);
+  CHECK(tournaments.GetScore(TotalDriftScore) == 750);
+  CHECK(tournaments.GetScore(MaxDriftScore) == 300);
+  REQUIRE(world.StepUntil([&] { return !world.Top(TotalDriftScore).empty(); }));
+  world.OtherScores(TotalDriftScore, "Ann & <b>Bob</b>", 9000);
+  auto top = world.Top(TotalDriftScore);
+  REQUIRE(top.size() == 2);
+  CHECK(top[0].userName == "Ann & <b>Bob</b>");
+  CHECK(top[1].points == 750);
+  CHECK(top[1].position == 2);
+  CHECK(top[1].userId == tournaments.SelfPlayerID());
+  CHECK(top[1].userId != Drav::Data::PlayerData::GetUserIdentifier());  // which opens the player's chat
+
+  SUBCASE("points come back with the next scene") {
+    world.Enter();
+    CHECK(world.Controller->GetScore(TotalDriftScore) == 750);
+    world.Controller->IncreaseScore(TotalDriftScore, 50);
+    world.Wait(1);
+    CHECK(world.Top(TotalDriftScore)[1].points == 800);
+  }
+  SUBCASE("the end of the week") {
+    world.Now = drift->endTime + 60;
+    world.Wait(70);  // the clock is looked at once a minute
+    tournaments.IncreaseScore(TotalDriftScore, 100000);
+    CHECK(tournaments.GetScore(TotalDriftScore) == 750);
+    CHECK(Drav::UniversalReward::Waiting() == 0);
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 2);  // second in the drift points, first in the best drift
+    CHECK(world.Controller->GetScore(TotalDriftScore) == 0);
+    CHECK(world.Controller->FindActiveClientTournamentData(TotalDriftScore)->endTime == drift->endTime + 7 * 86400);
+  }
+}
+
+TEST_CASE("generated leaderboards") {
+  CHECK(LeaderboardApi::GenerateMockLeaderboard("a", 0, "", "").empty());
+  auto alone = LeaderboardApi::GenerateMockLeaderboard("a", 0, "id", "Ann");
+  REQUIRE(alone.size() == 1);
+  CHECK(alone[0].position == 1);
+  auto many = LeaderboardApi::GenerateMockLeaderboard("a", 20, "id", "Ann");
+  CHECK(std::ranges::is_sorted(many, std::ranges::greater(), &Kelto::Leaderboard::LeaderboardEntry::points));
+}
+
+TEST_CASE("the panel shows who leads") {
+  using enum TournamentType;
+  TournamentWorld world;
+  world.Controller->IncreaseScore(TotalDriftScore, 1250);
+  const char* names[] = {"Lena",  "[APEX] Otto99", "Mira",  "<color=#FF7C66FF>Rook</color>",
+                         "Jonas", "Pip",           "Tansy", "Big Al",
+                         "Zoe",   "Kit",           "Vera",  "Moss"};
+  for (int i = 0; i < 12; ++i) world.OtherScores(TotalDriftScore, names[i], 48000 / (i + 1));
+  for (bool phone : {false, true}) {
+    engine::ui::Stage stage(phone ? engine::ui::TestScreen::SmallPhone() : engine::ui::TestScreen::Desktop(),
+                            phone ? "ru" : "en");
+    auto& panel = *stage.New("tournaments/panel")->Get<TournamentsControllerUI>();
+    panel.Object().SetActive(false);
+    panel.Open();
+    REQUIRE(world.StepUntil([&] { return panel.SelectedTournament() != nullptr; }));
+    CHECK(panel.SelectedTournament()->type == TotalDriftScore);
+    world.Wait(0.5);
+    stage.Save(phone ? "build/pictures/tournaments-phone.png" : "build/pictures/tournaments.png");
+    for (const std::string& fault : stage.Root().FindFaults()) FAIL_CHECK(fault);
+    auto* buttons = panel.Object().GetInChildren<engine::ui::Rows>();
+    REQUIRE(buttons->All().size() == 7);
+    stage.Click(*buttons->All()[2]->Get<engine::ui::RectTransform>());
+    REQUIRE(world.StepUntil([&] { return panel.SelectedTournament() != nullptr; }));
+    CHECK(panel.SelectedTournament()->type == TotalDistanceDriven);
+    panel.Close();
+  }
+}
