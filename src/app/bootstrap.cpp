@@ -78,8 +78,7 @@ engine::Task<void> Bootstrap::InitializeAsync() {
   s_VehiclesLoaded.Disconnect();
   s_VehiclesLoaded = GameEvents::OnVehicleProtoformsLoaded.Add(&VehicleProtoformsLoadedHadnler);
   s_UserVehicleReady.Disconnect();
-  if (services.UserVehicleInitialized)
-    s_UserVehicleReady = services.UserVehicleInitialized->Add(&UserVehicleInitializedHadnler);
+  s_UserVehicleReady = services.UserVehicleInitialized(&UserVehicleInitializedHadnler);
   StartLoading();
 }
 

@@ -3,6 +3,7 @@
 // that worked last time.
 #include <functional>
 
+#include "engine/core/hook.h"
 #include "foundation/singletons.h"
 #include "net/service/connection_region_data.h"
 
@@ -37,8 +38,8 @@ class RegionConnector : public SingletoneBase<RegionConnector> {
   engine::Task<void> TryConnect();  // afterwards IsInitialized tells whether a region was found
   void Disconnect();                // the next TryConnect selects anew
 
-  // The chat's probe; the chat sets it. Without one the game server decides alone.
-  static inline std::function<IUriConnector*()> ChatConnector = [] { return nullptr; };
+  // The chat's probe. Without one the game server decides alone.
+  static inline engine::Hook<IUriConnector*()> ChatConnector{"RegionConnector::ChatConnector"};
   void SetNetworkerConnector(std::unique_ptr<IUriConnector> connector) { m_NetworkerConnector = std::move(connector); }
 
   static std::vector<ConnectionRegionData> ParseRegions(std::string_view list);  // "host#key;host#key"

@@ -1,66 +1,63 @@
 #pragma once
-// What start-up, loading and settings need of the subsystems that stand above this folder. The client connects them
-// when it starts (client/connect_services.cpp), tests put in what they watch. As they stand, everything is there and
-// quiet.
-#include <ctime>
+// What start-up, loading and settings need of the world around them. The functions are seams: they are the real thing
+// unless a test puts in what it watches. The hooks point to higher floors, and client/connect_*.cpp fills them.
 #include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/core/hook.h"
 #include "engine/loop/task.h"
 
 namespace Drav {
 
 struct AppServices {
+  AppServices();
+
   // Platform
-  std::function<bool()> IsPlatformReady = [] { return true; };
-  std::function<void()> InitializePlatform = [] {};
-  std::function<engine::Task<void>()> AuthorizeUser = [] { return engine::Task<void>(); };
-  std::function<bool()> IsAuthorized = [] { return false; };                     // else the player is a guest
-  std::function<std::string()> PlatformLanguage = [] { return std::string(); };  // its name in English
-  std::function<void()> InitializeRateUs = [] {};
-  std::function<void()> MarkGameReady = [] {}, MarkGameplayStart = [] {}, MarkGameplayStop = [] {};
+  std::function<bool()> IsPlatformReady;
+  std::function<void()> InitializePlatform;
+  std::function<engine::Task<void>()> AuthorizeUser;
+  std::function<bool()> IsAuthorized;             // else the player is a guest
+  std::function<std::string()> PlatformLanguage;  // its name in English
+  std::function<void()> InitializeRateUs;
+  std::function<void()> MarkGameReady, MarkGameplayStart, MarkGameplayStop;
   // Ends when the advertisement is closed, or at once when none can be shown.
-  std::function<engine::Task<void>(std::string placement)> ShowInterstitial = [](std::string) {
-    return engine::Task<void>();
-  };
+  std::function<engine::Task<void>(std::string placement)> ShowInterstitial;
 
   // The region's game server
-  std::function<engine::Task<bool>(std::string url, int timeout)> Ping = [](std::string, int) -> engine::Task<bool> {
-    co_return true;
-  };
-  std::function<engine::Task<std::optional<int64_t>>()> AskServerTime = []() -> engine::Task<std::optional<int64_t>> {
-    co_return std::time(nullptr);
-  };
-
-  // Identity, chat and rooms
-  std::function<engine::Task<void>()> InitializeIdentity = [] { return engine::Task<void>(); };
-  std::function<engine::Task<void>(float timeout)> ConnectChat = [](float) { return engine::Task<void>(); };
-  std::function<void()> LeaveLocalChatRoom = [] {};  // and tell the chat that the player is in the garage
-  std::function<bool()> IsNetworkConnected = [] { return false; };
+  std::function<engine::Task<bool>(std::string url, int timeout)> Ping;
+  std::function<engine::Task<std::optional<int64_t>>()> AskServerTime;
+  std::function<engine::Task<void>()> InitializeIdentity;
+  std::function<bool()> IsNetworkConnected;
 
   // Interface
-  std::function<engine::Task<void>()> PrepareTexts = [] { return engine::Task<void>(); };  // fonts and text settings
+  std::function<engine::Task<void>()> PrepareTexts;  // fonts and text settings
   // One message with one button; `onPressed` runs when the player has pressed it.
-  std::function<void(std::string text, std::string button, std::function<void()> onPressed)> ShowInformation =
-      [](std::string, std::string, std::function<void()>) {};
-  std::function<void(std::string text, float seconds)> ShowToast = [](std::string, float) {};
-  std::function<void()> RemoveBootScreen = [] {};
-  std::function<std::string()> CommunityLink = [] { return std::string(); };
+  std::function<void(std::string text, std::string button, std::function<void()> onPressed)> ShowInformation;
+  std::function<void(std::string text, float seconds)> ShowToast;
+  std::function<void()> RemoveBootScreen;
 
-  std::function<void()> OpenShop = [] {};
-  std::function<std::vector<std::string>()> VehicleIds = [] { return std::vector<std::string>(); };  // the catalogue
-  std::function<void(int money, int crystals)> ShowReward = [](int, int) {};  // credited when the player takes it
+  // Chat
+  static inline engine::Hook<engine::Task<void>(float timeout)> ConnectChat{"AppServices::ConnectChat"};
+  // Also tells the chat that the player is in the garage.
+  static inline engine::Hook<void()> LeaveLocalChatRoom{"AppServices::LeaveLocalChatRoom"};
+
+  // Garage and shop
+  static inline engine::Hook<std::string()> CommunityLink{"AppServices::CommunityLink"};
+  static inline engine::Hook<void()> OpenShop{"AppServices::OpenShop"};
+  static inline engine::Hook<std::vector<std::string>()> VehicleIds{"AppServices::VehicleIds"};  // the catalogue
+  // Credited when the player takes it.
+  static inline engine::Hook<void(int money, int crystals)> ShowReward{"AppServices::ShowReward"};
+  // Subscribes to the garage's having set up the player's car.
+  static inline engine::Hook<engine::Connection(void (*handler)())> UserVehicleInitialized{
+      "AppServices::UserVehicleInitialized"};
 
   // Level
-  std::function<void()> LeaveLevel = [] {};  // for the garage
+  static inline engine::Hook<void()> LeaveLevel{"AppServices::LeaveLevel"};  // for the garage
   // How far the mouse or a finger turns the driver's camera; nullptr outside of levels.
-  std::function<float*(bool vertical)> CameraSensitivity = [](bool) { return nullptr; };
-
-  // Garage
-  engine::Event<>* UserVehicleInitialized = nullptr;  // it has set up the player's car
+  static inline engine::Hook<float*(bool vertical)> CameraSensitivity{"AppServices::CameraSensitivity"};
 };
 inline AppServices services;
 

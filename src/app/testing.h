@@ -8,6 +8,7 @@
 #include "app/loader.h"
 #include "app/region_connector.h"
 #include "app/services.h"
+#include "app/testing_services.h"
 #include "app/time_manager.h"
 #include "data/game_data.h"
 #include "data/text_save_provider.h"
@@ -43,7 +44,7 @@ class Client {
     FakeServer::Answers = true;
     FakeServer::Asked.clear();
     RegionConnector::Instance().SetNetworkerConnector(std::make_unique<FakeServer>());
-    services = {};
+    FreshApplication();
     services.AskServerTime = []() -> engine::Task<std::optional<int64_t>> {
       co_await engine::NextFrame();
       co_return FakeServer::Answers ? std::optional<int64_t>(1'000'000) : std::nullopt;
@@ -57,10 +58,7 @@ class Client {
   ~Client() {
     engine::world.Quit();
     engine::content.Clear();
-    services = {};
-    ContentManager::ResetForTests();
-    Boot::Bootstrap::ResetForTests();
-    DataTransfer::Clear();
+    FreshApplication();
   }
   static void UseRemoteValues(Vandor::Yandex::RemoteConfiguration::Flags values) {
     using namespace Vandor::Yandex::RemoteConfiguration;
@@ -80,6 +78,12 @@ class Client {
 
  private:
   TestFolder m_Folder;
+  // There is neither a chat nor a garage.
+  engine::Replaced<Connections::IUriConnector*()> m_Probe{RegionConnector::ChatConnector, [] { return nullptr; }};
+  engine::Replaced<engine::Task<void>(float)> m_Chat{services.ConnectChat, [](float) { return engine::Task<void>(); }};
+  engine::Replaced<void()> m_ChatRoom{services.LeaveLocalChatRoom, [] {}};
+  engine::Replaced<engine::Connection(void (*)())> m_Car{services.UserVehicleInitialized,
+                                                         [](void (*)()) { return engine::Connection(); }};
 };
 
 }  // namespace Drav::Testing

@@ -1,11 +1,16 @@
 #include "client/client.h"
 
+#include <fmt/format.h>
+
 #include <chrono>
 #include <cstdio>
 
 #include "app/panels/platform_widgets.h"
+#include "client/connect.h"
 #include "client/scripted_player.h"
+#include "data/game_data.h"
 #include "engine/audio/openal/openal_device.h"
+#include "engine/core/hook.h"
 #include "engine/debug/debug_overlay.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
@@ -38,7 +43,7 @@ struct Client::Parts {
   engine::Connections Connections;
 };
 
-Client::Client() : m_Parts(std::make_unique<Parts>()) {}
+Client::Client() : m_Parts(std::make_unique<Parts>()) { FillHooks(); }
 Client::~Client() = default;
 
 static std::string OpenWindow() {
@@ -65,6 +70,8 @@ static engine::Task<void> PrepareSounds(std::string recipes, std::string cache) 
 }
 
 std::string Client::Start() {
+  if (std::vector<std::string> empty = engine::EmptyHooks(); !empty.empty())
+    return fmt::format("This build is broken: client/connect_*.cpp must fill {}.", fmt::join(empty, ", "));
   const std::string sharedFolder = engine::DataFolder();
   std::string profile = engine::ClaimProfile(engine::DataFolder());
   if (profile.empty()) return "The data folder " + engine::DataFolder() + " can't be written.";
@@ -88,7 +95,8 @@ std::string Client::Start() {
   m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
   m_Parts->Connections += engine::renderer.OnWorldCanvases.Add(&engine::ui::DrawWorldCanvases);
 
-  ConnectServices();
+  Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
+  ConnectListeners(m_Parts->Connections);
   DevelopmentAdPanel::Install();
   InterfaceSounds::Instance();
   Spanlet::StartBridge(folder + "/platform/services.json");

@@ -19,11 +19,4 @@ class Client {
   std::unique_ptr<Parts> m_Parts;
 };
 
-void ConnectServices();  // what lower folders ask of higher ones
-void ConnectNetwork();   // of them, what goes to the game server's service
-void ConnectLevel();     // to cars, levels and rooms
-void ConnectEconomy();   // to rewards and the shop
-void ConnectSocial();    // to chat and gangs
-void ConnectQuests();
-
 }  // namespace Drav

@@ -1,27 +1,31 @@
-// What start-up, menus and settings ask of cars, levels and rooms.
+// What menus, cars and maps ask of the level around them.
 #include "app/services.h"
-#include "client/client.h"
+#include "client/connect.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
-#include "engine/scene/content.h"
+#include "economy/reward_views.h"
+#include "economy/shop/no_money_panel.h"
 #include "foundation/debug/debug_tools.h"
 #include "foundation/game_settings.h"
+#include "level/events/delivery_event.h"
+#include "level/events/event_manager.h"
 #include "level/level_manager.h"
+#include "level/lowrider/vehicle_lowrider.h"
+#include "level/map/agents.h"
+#include "level/quests/inter_quest_panel.h"
+#include "level/quests/quest_hud.h"
+#include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
-#include "net/rooms/client/networker.h"
+#include "vehicle/fps_dual_camera.h"
 #include "vehicle/gameplay_events.h"
-#include "vehicle/vehicle_resource_container.h"
+#include "vehicle/net/multiplayer_vehicle_view.h"
+#include "vehicle/net/switch_sync.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 
 namespace Drav {
 
-static std::vector<std::string> VehicleIds() {
-  std::vector<std::string> ids;
-  for (auto* catalogue : engine::content.FindAll<VehicleManagment::VehicleResourceContainer>())
-    for (const VehicleManagment::VehicleResource& vehicle : catalogue->Vehicles) ids.push_back(vehicle.id);
-  return ids;
-}
+namespace Timed = Multiplayer::Client::GameEvents;
 
 static float* CameraSensitivity(bool vertical) {
   auto* level = EntryPoint::Get<LevelManager>();
@@ -52,18 +56,56 @@ static void ShowLevelFacts(engine::DebugGui& gui) {
   gui.Label("IsKeyboardInputUnBlockUI: {}", level->IsKeyboardInputUnBlockUI);
 }
 
-void ConnectLevel() {
+static Timed::EventManager* RoomEvents() { return engine::world.FindFirst<Timed::EventManager>(); }
+
+static bool CarriesCargo(const std::string& userId) {
+  auto* delivery = RoomEvents() ? dynamic_cast<Timed::DeliveryEvent*>(RoomEvents()->CurrentEvent) : nullptr;
+  return delivery && delivery->IsPlayerWithCargo(userId);
+}
+
+void FillLevelHooks() {
+  using engine::SceneObject;
+  using Gameplay::Minimap::MultiplayerVehicleMapObject;
+
   GameplayDebugWindow::ShowLevelFacts = ShowLevelFacts;
-  services.VehicleIds = VehicleIds;
   services.CameraSensitivity = CameraSensitivity;
   services.LeaveLevel = [] {
     if (auto* hud = EntryPoint::Get<Gameplay::UI::UiManager>()) hud->Click(Gameplay::UI::ButtonKey::Garage);
   };
-  services.IsNetworkConnected = [] { return Multiplayer::Bootstrap::Networker::Instance().IsConnected(); };
+
+  MultiplayerVehicleMapObject::CarriesCargo = CarriesCargo;
+  Kelto::QuestSystem::QuestHUDInfo::IsNeedReplaceQuest = [] {
+    return RoomEvents() && RoomEvents()->IsNeedReplaceQuest();
+  };
+
+  LevelManager::AddMapObject = [](SceneObject& level) { return &level.Add<Gameplay::Minimap::VehicleMapObject>(); };
+  Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {
+    return &car.Add<MultiplayerVehicleMapObject>();
+  };
+  Multiplayer::Gameplay::MultiplayerVehicleLowriderSync::AddLowrider = [](SceneObject& car) {
+    return &car.Add<Gameplay::LowriderGame::VehicleLowrider>();
+  };
+  Kiv::CameraController::AddCloseCamera = [](SceneObject& camera) {
+    camera.Add<VehicleManagment::Cameras::FPSDualCamera>();
+  };
+}
+
+void ListenInLevels(engine::Connections& connections) {
   using Gameplay::Events::GameplayEvents;
-  GameplayEvents::OnLevelStarterd.Add(&RestoreCameraSensitivity);
-  Kiv::CameraController::OnChangeCameraIndex.Add(&GameplayEvents::InvokeChangeCameraIndex);
-  Kiv::CameraController::OnChangeCameraControl.Add(&GameplayEvents::InvokeChangeCameraControl);
+  using Kelto::QuestSystem::InterQuestPanel, Kelto::QuestSystem::QuestHUDInfo;
+  connections += GameplayEvents::OnLevelStarterd.Add(&RestoreCameraSensitivity);
+  connections += Kiv::CameraController::OnChangeCameraIndex.Add(&GameplayEvents::InvokeChangeCameraIndex);
+  connections += Kiv::CameraController::OnChangeCameraControl.Add(&GameplayEvents::InvokeChangeCameraControl);
+  connections +=
+      Timed::ClientGameEvents::OnStatusPanelStateChanged.Add([] { QuestHUDInfo::OnStatusPanelStateChanged(); });
+
+  Gameplay::UI::UiControllerInput::OtherPanels = {
+      [] { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); },
+      Kelto::ShopSystem::NoMoneyPanel::IsDisplayed, [] { return RoomEvents() && RoomEvents()->NeedCursor(); },
+      [] {
+        auto* reward = engine::world.FindFirst<InterQuestPanel>();
+        return reward && reward->IsShown();
+      }};
 }
 
 }  // namespace Drav

@@ -1,17 +1,45 @@
 // The chat and the gangs, which belong to every scene but to none of their contents.
-#include "client/client.h"
+#include "app/services.h"
+#include "client/connect.h"
 #include "engine/scene/content.h"
 #include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
+#include "social/chat/chat_module.h"
 #include "social/chat/people_modules.h"
+#include "social/chat_initializer.h"
 #include "social/clans/clan_manager.h"
 
 namespace Drav {
 
-void ConnectSocial() {
-  TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
-  engine::content.OnSceneLoaded.Add([](const std::string&) {
+static engine::Task<void> ConnectChat(float timeout) {
+  co_await Chat::ChatInitializer::Instance().TryConnectWithRegionConector(timeout);
+}
+
+// The player is in the garage.
+static void LeaveLocalChatRoom() {
+  using TesselChat::ChatModule, TesselChat::ChatRoom;
+  if (auto* module = TesselChat::Chat::TryGetModule<ChatModule>()) module->SetLocalRoom(ChatRoom::None()).Detach();
+  if (TesselChat::Chat::UserManager) TesselChat::Chat::UserManager->ChangeUserLocation({"$GARAGE$"}).Detach();
+}
+
+void FillSocialHooks() {
+  using Clans::ClanManager, TesselChat::ChatModule;
+  services.ConnectChat = ConnectChat;
+  services.LeaveLocalChatRoom = LeaveLocalChatRoom;
+  Connections::RegionConnector::ChatConnector = [] { return &Chat::ChatInitializer::Instance(); };
+  ChatModule::IsClanManagerReady = [] {
+    return !ClanManager::Instance() || !ClanManager::Instance()->IsInitializing();
+  };
+  ChatModule::PlayersClanId = [] {
+    ClanManager* clans = ClanManager::Instance();
+    return clans && clans->IsInClan() ? clans->MyClan()->Id : "";
+  };
+}
+
+void ListenInChat(engine::Connections& connections) {
+  connections += TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
+  connections += engine::content.OnSceneLoaded.Add([](const std::string&) {
     if (engine::world.FindFirst<Garage::UI::UiGarageController>()) engine::content.New("chat/garage");
     if (engine::world.FindFirst<LevelManager>()) engine::content.New("chat/level");
     Clans::ClanManager::GetOrCreateInstance();

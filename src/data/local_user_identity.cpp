@@ -84,7 +84,7 @@ engine::Task<std::string> LocalUserIdentity::GetIdAsync() {
 
 engine::Task<std::string> LocalUserIdentity::GetYandexGamesId() {
   std::optional<std::string> id;
-  co_await engine::Until([&id] { return PortalUserId && (id = PortalUserId()); });
+  co_await engine::Until([&id] { return (id = PortalUserId()).has_value(); });
   if (id->empty()) engine::LogError("[UserIdentity] YandexGames id is null or empty");
   co_return *id;
 }

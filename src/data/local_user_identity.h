@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/core/hook.h"
 #include "engine/loop/task.h"
 #include "records/identity_platform.h"
 
@@ -57,7 +58,7 @@ class LocalUserIdentity {
   static void Use(Platform platform, std::string userId);  // for tests
 
   // The id that the games portal gives its user, once it has answered; set by whoever speaks with the portal.
-  static inline std::function<std::optional<std::string>()> PortalUserId;
+  static inline engine::Hook<std::optional<std::string>()> PortalUserId{"LocalUserIdentity::PortalUserId"};
 
  private:
   static inline std::string s_UserId;

@@ -7,10 +7,13 @@
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/ordered_file.h"
+#include "data/player_data.h"
 #include "data/stamp.h"
+#include "engine/net/token.h"
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
+#include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
 #include "records/save_records.h"
 
@@ -93,8 +96,14 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   s_Connections += engine::world.OnQuit.Add([] { FlushAtQuit(); });
 }
 
+static engine::Task<std::optional<std::string>> PostToService(std::string path, std::string json) {
+  using Drav::ServiceServer::ServiceServerClient;
+  auto response = co_await ServiceServerClient::PostEncryptAsync(std::move(path), std::move(json));
+  co_return response.IsSuccess() ? std::optional(response.Text) : std::nullopt;
+}
+NetworkSaveSystem::PostFunction NetworkSaveSystem::Post = PostToService;
+
 engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path, std::string json) {
-  if (!Post) co_return std::nullopt;
   engine::Task<std::optional<std::string>> answer = Post(path, std::move(json));
   double last = engine::loop.Time.Real + LongestAnswer;
   co_await engine::Until([&] { return answer.Done() || engine::loop.Time.Real > last; });
@@ -263,7 +272,9 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   }
 
   SetSaveRequest request;
-  if (std::string chat = ChatUserId ? ChatUserId() : std::string(); !chat.empty()) request.InternalId = chat;
+  // The id itself is the chat's login and nobody else's business; rooms know the player by the same hash.
+  if (std::string chat = Drav::PlayerData::GetUserIdentifier(); !chat.empty())
+    request.InternalId = engine::Fingerprint(chat);
   request.PlatformId = LocalUserIdentity::UserId();
   request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
   request.Token = LocalUserIdentity::Token();

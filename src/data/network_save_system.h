@@ -25,9 +25,7 @@ class NetworkSaveSystem {
 
   // Sends a JSON text to the game server's service: the answer, or nothing when it failed.
   using PostFunction = std::function<engine::Task<std::optional<std::string>>(std::string path, std::string json)>;
-  static inline PostFunction Post;
-  // The user id that the chat knows, for the server's record; empty before the chat has one.
-  static inline std::function<std::string()> ChatUserId;
+  static PostFunction Post;
 
   // Loads the saves of the player who is signed in now. What another one had is put away first.
   static engine::Task<void> InitializeAsync();

@@ -139,7 +139,7 @@ void PlayerData::UnPurchaseVehicle(const std::string& vehicleId) {
 std::string PlayerData::GetNickName() {
   std::string name = Saves().GetString(Save::SAVE_KEY_PLAYER_NICKNAME, Save::PLAYER_NICKNAME_DEFAULT);
   if (!name.empty()) return name;
-  if (PortalNickName) name = PortalNickName();
+  name = PortalNickName();
   if (name.empty()) name = fmt::format("{} {}", engine::Translate("key_player"), engine::random.Range(0, 1000));
   SetNickName(name);
   return name;

@@ -2,6 +2,7 @@
 // The player's small values: money, owned vehicles and what was done to them, name, scores and firsts. Nothing is kept
 // here; every call reads or writes the current save.
 #include "data/player_currency.h"
+#include "engine/core/hook.h"
 #include "records/scene_mode.h"
 #include "records/vehicle_tuning_data.h"
 #include "records/vehicle_upgrade_data.h"
@@ -49,7 +50,8 @@ class PlayerData {
   static std::string GetNickName();
   static void SetNickName(const std::string& newNickName);  // ignores an empty one
   static inline engine::Event<const std::string&> OnNickNameChanged;
-  static inline std::function<std::string()> PortalNickName;  // "" when the portal has no signed-in user
+  static inline engine::Hook<std::string()> PortalNickName{
+      "PlayerData::PortalNickName"};  // "" when the portal has no signed-in user
   static std::string GetUserExtId();
   static void SetUserExtId(const std::string& userExtId);
   static std::string GetUserIdentifier();  // the chat's only login: never shown, never logged

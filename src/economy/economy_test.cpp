@@ -1,6 +1,7 @@
 // Rewards as everybody uses them: written in content, saved, given out, and taken on their screen.
 #include <doctest/doctest.h>
 
+#include "client/testing.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
 #include "economy/reward_views.h"
@@ -31,7 +32,7 @@ class TestDecals : public Component, public IDecalOwner {
 DESCRIBE(TestDecals) {}
 
 struct RewardStage : ui::Stage {
-  std::shared_ptr<Data::MemorySaveProvider> Save = std::make_shared<Data::MemorySaveProvider>();
+  std::shared_ptr<Data::MemorySaveProvider> Save = Drav::Testing::FreshGame();
   int64_t Now = 1000000;
 
   RewardStage() {
@@ -43,10 +44,8 @@ struct RewardStage : ui::Stage {
         ReadFile(path.string(), text);
         content.AddFile(path.generic_string(), std::move(text));
       }
-    GameData::UseForTests(Save);
     ServerClock::Timestamp = [this] { return Now; };
     PrivilegeManager::IsEnterGame = true;
-    UniversalReward::Forget();
     Arrive();
   }
   ~RewardStage() {

@@ -326,7 +326,7 @@ bool RewardTuning::GiveOutReward(float) {
   return true;
 }
 PriceContainer RewardTuning::GetTuningPrice(TuningType type, int index) const {
-  if (!PriceOf || index >= CountOf(type)) return {};
+  if (index >= CountOf(type)) return {};
   return PriceOf(*Config()->TuningConfig->GetElements(type)[size_t(index)], type);
 }
 PriceContainer RewardTuning::GetPriceReward() const {

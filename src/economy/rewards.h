@@ -5,6 +5,7 @@
 
 #include "economy/privileges.h"
 #include "economy/reward.h"
+#include "engine/core/hook.h"
 #include "foundation/time_formatter.h"
 #include "records/tuning_types.h"
 
@@ -152,7 +153,8 @@ class RewardTuning : public RewardOfVehicle {
   CLASS(RewardTuning, RewardOfVehicle)
  public:
   // What an element of a car costs. Without a price list everything is worth nothing.
-  static inline std::function<PriceContainer(const LockedTuning& element, TuningType type)> PriceOf;
+  static inline engine::Hook<PriceContainer(const LockedTuning& element, TuningType type)> PriceOf{
+      "RewardTuning::PriceOf"};
 
   RewardTuning() = default;
   explicit RewardTuning(VehicleCofiguraton* config) : RewardOfVehicle(config), _allTuning(true) {}

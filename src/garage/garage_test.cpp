@@ -348,7 +348,6 @@ TEST_CASE("garage") {
     PopupManager::ForgetSession();
     auto cloud = std::make_shared<Data::MemorySaveProvider>();
     cloud->SetInt("player_money", 77000);
-    services.VehicleIds = [ids = stage.Cars().VehicleIds] { return ids; };
     GameData::UseForTests(stage.Save, cloud);
     world.Quit();
     stage.Enter();

@@ -8,6 +8,8 @@
 #include "garage/ui_garage_controller.h"
 #include "platform/ads_manager.h"
 #include "platform/statwell.h"
+#include "social/chat/chat.h"
+#include "social/chat/user_manager.h"
 
 namespace Drav::Garage::UI {
 
@@ -34,6 +36,10 @@ DESCRIBE(ModeConfig) { FIELDS(Id, Mode, Title, Description, Icon, AdditionalIcon
 DESCRIBE(ModeManager) {
   FIELDS(m_IsInGameplay);
   FIELD(m_ProtoformModeSelectPanel).Optional();
+}
+
+void ModeManager::ChangeUserLocation(const std::string& locationId) {
+  if (auto& users = TesselChat::Chat::UserManager) users->ChangeUserLocation({locationId}).Detach();
 }
 
 void ModeManager::Initialize() {
@@ -71,7 +77,7 @@ void ModeManager::LoadLevel(int index, ModeConfig& config) {
   if (config.Mode == SceneMode::Single) {
     if (size_t(index) >= config.Levels.size()) return engine::LogError("mode '{}' has no level {}", config.Id, index);
     auto load = [level = config.Levels[size_t(index)], mode = config.Mode](bool fadeIn) {
-      if (ChangeUserLocation) ChangeUserLocation(SINGLE_PLAYER_LOCATION);
+      ChangeUserLocation(SINGLE_PLAYER_LOCATION);
       Loader::LoadScene(*level, engine::Translate("key_city"), mode, false, fadeIn);
       DataTransfer::SetSelectedLevelData(level.get());
       DataTransfer::SetSceneMode(mode);

@@ -58,7 +58,7 @@ class ModeManager : public engine::Component, public IInitializable {
   ModeConfig* GetModeConfig(SceneMode mode) const;
   static LevelData* GetLevelById(const std::string& levelId, const ModeConfig* config);
 
-  static inline std::function<void(const std::string& locationId)> ChangeUserLocation;  // tells the chat
+  static void ChangeUserLocation(const std::string& locationId);  // tells the chat
 
  private:
   bool m_IsInGameplay = false;  // in a level, where only the configurations are needed

@@ -5,7 +5,9 @@
 
 #include "app/data_transfer.h"
 #include "data/game_data.h"
+#include "economy/shop/shop_manager.h"
 #include "engine/core/log.h"
+#include "foundation/helpers.h"
 #include "garage/ui_garage_controller.h"
 
 namespace Drav::Garage::Popups {
@@ -45,7 +47,7 @@ void PopupManager::OnStart() {
 
 engine::Task<void> PopupManager::Arrive() {
   co_await engine::Delay(2);
-  co_await engine::Until([] { return !IsShopReady || IsShopReady(); });
+  co_await engine::Until(IsReady<Kelto::ShopSystem::ShopManager>);
   if (!_isFirstSession) {
     _isFirstSession = GameData::Current().GetBool(SAVE_KEY_FIRST_SESSION, true);
     GameData::Current().SetBool(SAVE_KEY_FIRST_SESSION, false);

@@ -35,7 +35,6 @@ class PopupManager : public SingletoneNulleble<PopupManager>, public IInitializa
   bool IsInitialized() const override { return true; }
 
   // Whoever fills the garage's shop says here when it is ready; without one nobody waits.
-  static inline std::function<bool()> IsShopReady;
   static void ForgetSession();  // as when the program starts
 
  protected:

@@ -10,6 +10,7 @@
 #include "foundation/game_settings.h"
 #include "garage/garage_events.h"
 #include "garage/vehicle_manager.h"
+#include "social/ui/chat_window.h"
 #include "vehicle/vehicle.h"
 
 using Drav::GarageEvents;
@@ -89,7 +90,8 @@ void RatateGarage::LookFrom(const engine::Quat& car, float yaw, float tilt) {
   m_GlideTo = {std::atan2(ahead.x, ahead.z) * engine::RadToDeg + yaw, tilt};
 }
 float RatateGarage::ZoomInput() const {
-  if (!m_IsMobile) return IsChatOpen && IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
+  if (!m_IsMobile)
+    return TesselChat::Modules::Chat::UI::ChatPanel::IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
   const auto& touches = engine::input.Touches();
   if (touches.size() != 2) return 0;
   Vec2 between = touches[0].Position - touches[1].Position, moved = touches[0].Delta - touches[1].Delta;

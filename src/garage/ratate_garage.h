@@ -35,7 +35,6 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
   float LookAngle() const { return lookAngle; }
-  static inline std::function<bool()> IsChatOpen;
 
  protected:
   void OnStart() override;

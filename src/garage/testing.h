@@ -1,6 +1,7 @@
 #pragma once
 // For tests of the garage: the whole scene with a fresh save, its buttons pressed where they are seen, and pictures.
 #include "app/services.h"
+#include "client/testing.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
@@ -16,7 +17,7 @@
 namespace Drav::Garage {
 
 struct GarageStage : engine::ui::Stage {
-  std::shared_ptr<Data::MemorySaveProvider> Save = std::make_shared<Data::MemorySaveProvider>();
+  std::shared_ptr<Data::MemorySaveProvider> Save = Testing::FreshGame();
 
   explicit GarageStage(const engine::ui::TestScreen& screen = {}, const char* language = "en", int money = 20000)
       : Stage(screen, language) {
@@ -35,7 +36,6 @@ struct GarageStage : engine::ui::Stage {
     }
     world.Destroy(&Root().Object());
     services.PlatformLanguage = [language] { return std::string(language); };
-    GameData::UseForTests(Save);
     PlayerData::Money().Set(money);
     Enter();
   }

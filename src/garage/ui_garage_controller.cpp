@@ -3,6 +3,7 @@
 #include "app/data_transfer.h"
 #include "app/level_data.h"
 #include "app/loader.h"
+#include "app/panels/settings_panel.h"
 #include "data/game_data.h"
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
@@ -86,7 +87,7 @@ void UiGarageController::InitButtons() {
     button->Object().SetActive(bool(panel));
     button->OnClick.Add(this, [panel] { OpenPanel(panel); });
   };
-  bind(PanelHeader->ButtonSettings, ButtonKey::Settings, bool(OpenSettings));
+  bind(PanelHeader->ButtonSettings, ButtonKey::Settings);
   bind(PanelHeader->ButtonLeaderboard, ButtonKey::Leaderboard, false);
   bind(PanelHeader->ButtonTelegram, ButtonKey::Telegram, IsOffered(TelegramPanel));
   bind(PanelHeader->ButtonPrize, ButtonKey::Label, IsOffered(LabelPanel));
@@ -113,7 +114,7 @@ void UiGarageController::InitButtons() {
 void UiGarageController::UpdateHeader() {
   bool main = PanelMain->IsOpen();
   PanelHeader->Home->SetActive(main);
-  Show(PanelHeader->ButtonSettings.get(), main && OpenSettings);
+  Show(PanelHeader->ButtonSettings.get(), main);
   Show(PanelHeader->ButtonTelegram.get(), main && IsOffered(TelegramPanel));
   Show(PanelHeader->ButtonPrize.get(), main && IsOffered(LabelPanel));
   if (PanelHeader->ButtonPremium) PanelHeader->ButtonPremium->SetActive(main && PremiumControllerUI);
@@ -186,9 +187,7 @@ void UiGarageController::Click(ButtonKey key) {
       break;
     case ButtonKey::Shop: OpenPanel(ShopMainPanel); break;
     case ButtonKey::CommunityChannel: break;
-    case ButtonKey::Settings:
-      if (OpenSettings) OpenSettings();
-      break;
+    case ButtonKey::Settings: GameSettings::SettingPanelAccess::OpenPanel(); break;
     case ButtonKey::Upgrade:
       if (auto* upgrade = engine::world.FindFirst<IGarageUpgrade>()) upgrade->ShowUpgradePanel();
       break;

@@ -97,7 +97,6 @@ class UiGarageController : public engine::Component, public IInitializable {
   void UpdateHeader();  // most of it is only there with the main panel
   bool OpenedOnlyMainPanel() const;
   bool CanOpenChat() const { return !ClanPanel || !ClanPanel->IsOpen(); }
-  static inline std::function<void()> OpenSettings;  // the application's panel
 
  private:
   void CloseOtherPanels();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "economy/shop/no_money_panel.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -12,6 +13,7 @@
 #include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
+#include "level/challenges/vehicle_quests.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/vehicle_physics.h"
 
@@ -21,6 +23,7 @@ using Drav::UI::Common::LoadingResourcesPanel;
 using Drav::VehicleManagment::UnlockType;
 using Drav::VehicleManagment::VehicleType;
 using engine::Translate;
+using Kelto::ShopSystem::NoMoneyPanel;
 using VehicleManagment::VehicleManager;
 
 DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_Look); }
@@ -44,7 +47,7 @@ std::string PriceText(int price, bool hard) {
 }
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config) {
   Toast::Show(Translate("key_you_don't_have_enough_funds"));
-  if (VehicleSelectionManager::ShowNoMoney) VehicleSelectionManager::ShowNoMoney(config);
+  NoMoneyPanel::Display(config);
 }
 
 void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption,
@@ -191,9 +194,7 @@ std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config) {
   switch (config.UnlockType) {
     case UnlockType::InDailyReward: return Translate("key_available_in_daily_rewards");
     case UnlockType::WheelOfFortune: return Translate("key_reward_wheel_of_fortune");
-    default:
-      return VehicleSelectionManager::QuestDescription ? VehicleSelectionManager::QuestDescription(config)
-                                                       : Translate("garage_locked_quest");
+    default: return Gameplay::Quests::DescriptionOnGarage(config.Vehicle);
   }
 }
 

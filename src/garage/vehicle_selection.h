@@ -55,8 +55,6 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
   void OnButtonCollectibleClick();
 
   // Of later subsystems.
-  static inline std::function<void(VehicleCofiguraton&)> ShowNoMoney;
-  static inline std::function<std::string(VehicleCofiguraton&)> QuestDescription;
 
  private:
   void Build();

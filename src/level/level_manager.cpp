@@ -288,8 +288,7 @@ VehicleGridTracker& LevelManager::GetOrAddGridTracker() {
 
 IVehicleMapObject* LevelManager::GetOrAddVehicleMapObject() {
   if (auto* known = Object().Get<IVehicleMapObject>()) return known;
-  const engine::TypeInfo* type = engine::FindType("VehicleMapObject");
-  auto* marker = type ? dynamic_cast<IVehicleMapObject*>(&Object().Add(*type)) : nullptr;
+  IVehicleMapObject* marker = AddMapObject(Object());
   if (marker) marker->Initialize(SelectedVehicle).Detach();
   return marker;
 }

@@ -3,6 +3,7 @@
 // whole level: respawn, repair, pause, leave. Everybody reaches it through EntryPoint::Get<LevelManager>().
 #include "app/entry_point.h"
 #include "app/loader.h"
+#include "engine/core/hook.h"
 #include "foundation/world/grid_area.h"
 #include "records/scene_mode.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
@@ -37,6 +38,9 @@ class LevelManager : public engine::Component,
                      public Kiv::ILevelOfPlayer {
   CLASS(LevelManager, engine::Component)
  public:
+  // Adds the player's marker for the maps.
+  static inline engine::Hook<IVehicleMapObject*(engine::SceneObject&)> AddMapObject{"LevelManager::AddMapObject"};
+
   bool IsFirstLaunch = false;             // the player's first one in this mode
   bool IsKeyboardInputUnBlockUI = false;  // set: shortcuts are off
   bool IsCanControlVehicle = true;

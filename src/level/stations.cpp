@@ -1,6 +1,7 @@
 #include "level/stations.h"
 
 #include "data/player_data.h"
+#include "economy/shop/no_money_panel.h"
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
@@ -9,6 +10,7 @@
 namespace Drav::Gameplay::VehicleManagment {
 
 using engine::Translate;
+using Kelto::ShopSystem::NoMoneyPanel;
 using Kelto::Utils::TextHelper;
 using Kelto::Utils::TextLocalizePresets;
 
@@ -18,7 +20,7 @@ static std::string PriceText(int cost) { return fmt::format("{} {}", TextHelper:
 
 static engine::Task<void> OfferMoneyLater(engine::Component& station, float seconds) {
   co_await engine::Delay(seconds);
-  if (Stations::OfferMoney) Stations::OfferMoney();
+  NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
 }
 static void ShowInsufficientFunds(const std::string& label, int cost) {
   Toast::Show(TextLocalizePresets::GetInsufficientFundsText(s_Red),
@@ -80,7 +82,7 @@ AbstractStation::Tank* AbstractStation::FindTank(const engine::SceneObject& part
 
 void AbstractStation::RefusePayment(int price) {
   ShowInsufficientFunds(GetTextLabelPaymentRequirement(), price);
-  if (!Stations::IsMoneyOffered || !Stations::IsMoneyOffered()) OfferMoneyLater(*this, 2).Detach();
+  if (!NoMoneyPanel::IsDisplayed()) OfferMoneyLater(*this, 2).Detach();
 }
 
 InteractionOptionalViewData AbstractStation::GetOptionalInteractionViewData() {

@@ -10,10 +10,7 @@ using Kelto::InteractionSystem::IInteraction;
 using Kelto::InteractionSystem::InteractionData;
 using Kelto::InteractionSystem::InteractionOptionalViewData;
 
-struct Stations {
-  static inline std::function<void()> OfferMoney;  // where it is sold
-  static inline std::function<bool()> IsMoneyOffered;
-};
+struct Stations {};
 
 namespace RepairStations {
 

@@ -26,6 +26,13 @@ class Privileges : public engine::Component, public IPrivilegeSource {
 };
 DESCRIBE(Privileges) {}
 
+struct PausableGame {
+  bool Paused = false;
+  engine::Replaced<bool()> IsPaused{GameControl::IsTimePaused, [this] { return Paused; }};
+  engine::Replaced<void(bool)> SetPaused{GameControl::SetTimePaused, [this](bool pause) { Paused = pause; }};
+  engine::Replaced<bool()> InGameplay{GameControl::InGameplay, [] { return false; }};
+};
+
 struct PortalAds final : Spanlet::Sdk::AdMediation {
   engine::Task<void> Initialize() override { co_return; }
   void Load(Spanlet::Sdk::AdKind, const std::string&) override {}
@@ -53,7 +60,8 @@ constexpr auto Inter = Spanlet::Sdk::AdKind::Interstitial, Reward = Spanlet::Sdk
 TEST_CASE("adverts keep their distance, pause the game, and give way to privileges") {
   auto sdk = StartAds();
   SceneMode mode = SceneMode::Garage;
-  GameControl::CurrentMode = [&] { return mode; };
+  PausableGame game;
+  engine::Replaced place(GameControl::CurrentMode, [&] { return mode; });
   auto& ads = world.Create("ads").Add<AdsManager>();
   auto& privileges = world.Create("privileges").Add<Privileges>();
   std::string told;
@@ -107,12 +115,12 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   told.clear();
   ads.Rewarded.Show("x", {}, tell("close "), tell("reward "));
   CHECK(told == "reward ");
-  GameControl::CurrentMode = [] { return SceneMode::None; };
   XAds::Reset();
   world.Quit();
 }
 
 TEST_CASE("looking away pauses, but never undoes somebody else's pause") {
+  PausableGame game;
   auto& mute = YandexMute::Instance();
   mute.OnFocus(false);
   CHECK(GameControl::IsTimePaused());

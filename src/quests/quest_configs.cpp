@@ -1,6 +1,6 @@
 #include "quests/quest_configs.h"
 
-#include "quests/quest_services.h"
+#include "economy/privileges.h"
 #include "quests/quest_view.h"
 
 namespace Kelto::QuestSystem {
@@ -25,8 +25,8 @@ DESCRIBE(ListMultiQuestConfigs) { FIELD(_objects); }
 int QuestConfig::GetFinalReward() const {
   if (!_hasReward) return 0;
   switch (_rewardType) {
-    case QuestRewardType::Soft: return questServices.MultipliedSoft(_valueReward);
-    case QuestRewardType::Hard: return questServices.MultipliedHard(_valueReward);
+    case QuestRewardType::Soft: return Drav::PrivilegePremiumHelper::GetMultipliedSoft(_valueReward);
+    case QuestRewardType::Hard: return Drav::PrivilegePremiumHelper::GetMultipliedHard(_valueReward);
   }
   return _valueReward;
 }

@@ -3,8 +3,8 @@
 #include <climits>
 
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "foundation/utility.h"
-#include "quests/quest_services.h"
 
 namespace Kelto::QuestSystem {
 
@@ -349,8 +349,10 @@ void QuestController::Pay(const std::shared_ptr<QuestInstance>& instance) {
   QuestConfig* config = instance->Config();
   if (!config) return;
   int amount = config->GetFinalReward();
-  if (config->ClaimAsUniversal() && questServices.ShowReward)
-    questServices.ShowReward(config->RewardType(), amount);
+  if (config->ClaimAsUniversal() && config->RewardType() == QuestRewardType::Soft)
+    Drav::UniversalReward::ShowAddMoney(amount);
+  else if (config->ClaimAsUniversal())
+    Drav::UniversalReward::ShowAddCrystals(amount);
   else if (config->RewardType() == QuestRewardType::Soft)
     Drav::PlayerData::Money().Add(amount, true);
   else if (config->RewardType() == QuestRewardType::Hard)

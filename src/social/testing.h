@@ -7,6 +7,7 @@
 #include <chrono>
 #include <thread>
 
+#include "client/testing.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
@@ -32,7 +33,7 @@ struct ChatWorld {
   ChatWorld() {
     REQUIRE(engine::options.Read({"--data", Folder.Path}) == "");
     engine::preferences.Open(Folder.Path + "/preferences.json");
-    Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
+    Drav::Testing::FreshGame();
     StartServer();
   }
   ~ChatWorld() {

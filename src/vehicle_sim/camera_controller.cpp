@@ -154,8 +154,7 @@ void CameraController::UpdateActiveCamera(bool fastCameraRotation, bool reset) {
   if (!MainCamera) return;
   MainCamera->Object().SetLocalPosition(view.CameraLocalPosition);
   if (!view.IsFirstPerson || !Car) return;
-  if (!MainCamera->Get<ICloseCamera>())
-    if (TypeInfo* type = FindType("FPSDualCamera")) MainCamera->Object().Add(*type);
+  if (!MainCamera->Get<ICloseCamera>()) AddCloseCamera(MainCamera->Object());
   if (auto* close = MainCamera->Get<ICloseCamera>()) close->Initialize(MainCamera.get());
 }
 

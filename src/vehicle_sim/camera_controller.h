@@ -1,6 +1,7 @@
 #pragma once
 // The player's driving camera: follows the car from behind or from the driver's seat, lets the player look around and
 // comes back by itself, keeps out of walls, and shows speed. Other systems may take it over for a while.
+#include "engine/core/hook.h"
 #include "engine/render/camera.h"
 #include "vehicle_sim/initialize_player.h"
 
@@ -52,6 +53,9 @@ float ReturnAngle(float velocityAngle, float share);
 class CameraController : public InitializePlayer {
   CLASS(CameraController, InitializePlayer)
  public:
+  // Adds the ICloseCamera that draws the cabin.
+  static inline engine::Hook<void(engine::SceneObject&)> AddCloseCamera{"CameraController::AddCloseCamera"};
+
   static inline engine::Event<bool> OnChangeCameraControl;  // for the level's hub
   static inline engine::Event<int> OnChangeCameraIndex;
 

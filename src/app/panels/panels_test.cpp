@@ -11,6 +11,7 @@
 #include "app/panels/loader_panel.h"
 #include "app/panels/settings_panel.h"
 #include "app/services.h"
+#include "app/testing_services.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
@@ -32,12 +33,12 @@ struct PanelStage : Stage {
   explicit PanelStage(const TestScreen& screen = {}, std::string_view language = "en") : Stage(screen, language) {
     Data::GameData::UseForTests(Saved);
     Kiv::GameSettings::SetMobilePlatform(screen.Phone);
-    services = {};
+    Testing::FreshApplication();
     DataTransfer::SetSceneMode(SceneMode::Garage);
   }
   ~PanelStage() {
     world.Quit();
-    services = {};
+    Testing::FreshApplication();
     Kiv::GameSettings::SetMobilePlatform(true);
     Kiv::GameSettings::InitFlags(true);
   }
@@ -239,7 +240,7 @@ TEST_CASE("settings rows change what they show") {
 TEST_CASE("the cheats page takes turns with the others, and changes what the player has") {
   using namespace Kelto::Cheats;
   PanelStage stage;
-  services.VehicleIds = [] { return std::vector<std::string>{"taxi", "", "bus"}; };
+  engine::Replaced cars(services.VehicleIds, [] { return std::vector<std::string>{"taxi", "", "bus"}; });
   auto& panel = OpenSettingsWithCheats();
   auto shown = [&](const char* name) { return panel.Object().FindChild(name)->Active(); };
   auto click = [&](engine::SceneObject* part) {

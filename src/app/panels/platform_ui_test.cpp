@@ -44,6 +44,6 @@ TEST_CASE("the interface is heard") {
   Drav::InterfaceSounds::Play("toggle_on");
   auto* source = Drav::InterfaceSounds::Instance().Get<AudioSource>();
   REQUIRE(source);
-  CHECK(source->Channel == AudioChannel::Interface);
+  CHECK(source->Channel == engine::AudioChannel::Interface);
   world.Quit();
 }

@@ -2,10 +2,8 @@
 
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
-#include "garage/ratate_garage.h"
 #include "level/level_manager.h"
 #include "level/room/level_room_manager.h"
-#include "level/ui/ui_controller_input.h"
 #include "social/ui/chat_window.h"
 #include "vehicle_sim/car_controller_input.h"
 
@@ -16,13 +14,7 @@ using TesselChat::Modules::Chat::UI::ChatPanel;
 
 DESCRIBE(ChatSceneController) { FIELD(joinUserIndicator).Optional(); }
 
-static bool IsChatOpen() {
-  auto* panel = engine::world.FindFirst<ChatPanel>();
-  return panel && panel->IsOpen();
-}
-
 void ChatSceneController::OnStart() {
-  Gameplay::UI::UiControllerInput::IsChatOpen = RatateGarage::IsChatOpen = IsChatOpen;
   ChatClient::OnInitialized.Add(this, [this] {
     m_Listening.Clear();
     auto* friends = ChatClient::TryGetModule<TesselChat::FriendsModule>();

@@ -1,9 +1,9 @@
 #include "customisation/livery/editor_livery_input_controller.h"
 
 #include "customisation/livery/livery_painter_manager.h"
-#include "foundation/math_e.h"
 #include "engine/ui/canvas.h"
 #include "foundation/game_settings.h"
+#include "foundation/math_e.h"
 
 namespace Kelto::LiveryCreatorSystem {
 

@@ -3,6 +3,7 @@
 #include "customisation/livery/editor_livery_painter.h"
 #include "customisation/livery/one_shot_livery_painter.h"
 #include "engine/ui/pictures.h"
+#include "social/clans/clan_manager.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
@@ -15,6 +16,11 @@ void DecalsAvailableChecker::Init(LiveryPainterManager& manager) {
   _manager = manager;
   _achievementsController = Drav::EntryPoint::Get<AchievementsSystem::AchievementsController>();
 }
+
+std::function<bool(int level)> DecalsAvailableChecker::MyClanHasLevel = [](int level) {
+  auto* clans = Drav::Clans::ClanManager::Instance();
+  return clans && clans->MyClanHasLevel(level);
+};
 
 bool DecalsAvailableChecker::ConfigIsNotNull(const LiveryDecalConfig* config, const char* nameOperation) {
   if (!config) engine::LogError("Error check Available Decal: {}!!! Decal Config is Null!!!", nameOperation);
@@ -34,8 +40,7 @@ bool DecalsAvailableChecker::IsDecalAchievementUnlocked(const LiveryDecalConfig*
 }
 
 bool DecalsAvailableChecker::IsDecalClanLevelUnlocked(const LiveryDecalConfig* config) const {
-  return ConfigIsNotNull(config, "Clan Level") && config->ForClanLevel() && MyClanHasLevel &&
-         MyClanHasLevel(config->RequireClanLevel());
+  return ConfigIsNotNull(config, "Clan Level") && config->ForClanLevel() && MyClanHasLevel(config->RequireClanLevel());
 }
 
 // ---- The manager ----

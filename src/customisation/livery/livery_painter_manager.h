@@ -18,13 +18,13 @@ class OneShotLiveryPainter;
 // Whether the player may use a decal without paying. Those for money are so only when they were won.
 class DecalsAvailableChecker {
  public:
-  static inline std::function<bool(int level)> MyClanHasLevel;  // gangs stand above this subsystem
+  static std::function<bool(int level)> MyClanHasLevel;  // asks the ClanManager
 
   void Init(LiveryPainterManager& manager);
   bool IsDecalAvailable(const LiveryDecalConfig* config) const;
   bool IsDecalAchievementUnlocked(const LiveryDecalConfig* config) const;
   bool IsDecalClanLevelUnlocked(const LiveryDecalConfig* config) const;
-  bool IsInClan() const { return MyClanHasLevel && MyClanHasLevel(0); }
+  bool IsInClan() const { return MyClanHasLevel(0); }
 
  private:
   static bool ConfigIsNotNull(const LiveryDecalConfig* config, const char* nameOperation);

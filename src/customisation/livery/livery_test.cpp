@@ -5,6 +5,7 @@
 #include "customisation/livery/livery_painter_manager.h"
 #include "customisation/livery/one_shot_livery_painter.h"
 #include "data/text_save_provider.h"
+#include "engine/core/hook.h"
 #include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
@@ -221,11 +222,12 @@ TEST_CASE("which decals are available, and what is saved of that") {
   };
   CHECK(available() == "1");
   int level = 2;
-  DecalsAvailableChecker::MyClanHasLevel = [&](int wanted) { return level >= wanted; };
-  CHECK(available() == "1");
-  level = 3;
-  CHECK(available() == "13");
-  DecalsAvailableChecker::MyClanHasLevel = nullptr;
+  {
+    engine::Replaced gang(DecalsAvailableChecker::MyClanHasLevel, [&](int wanted) { return level >= wanted; });
+    CHECK(available() == "1");
+    level = 3;
+    CHECK(available() == "13");
+  }
   for (int id : {4, 2, 3}) manager.UnlockDecal(manager.GetDecalConfig(id));
   manager.LockDecal(3);
   CHECK(available() == "124");

@@ -25,9 +25,10 @@ void NoMoneyPanel::Display(TypePanel type) {
   if (IsDisplayed() || !Drav::IsReady<ShopManager>()) return;
   Drav::UI::Panels::Get<NoMoneyPanel>().Show(*engine::world.FindFirst<ShopManager>(), type);
 }
-bool NoMoneyPanel::IsDisplayed() {
+bool NoMoneyPanel::IsDisplayed() { return Displayed() != TypePanel::None; }
+NoMoneyPanel::TypePanel NoMoneyPanel::Displayed() {
   auto* panel = engine::world.FindFirst<NoMoneyPanel>();
-  return panel && panel->IsOpen();
+  return panel && panel->IsOpen() ? panel->m_Type : TypePanel::None;
 }
 ShopItemGroup* NoMoneyPanel::GetGroup(TypePanel type) const {
   switch (type) {
@@ -45,6 +46,7 @@ void NoMoneyPanel::Show(ShopManager& shop, TypePanel type) {
     return engine::LogError("Error Show No Money Panel!!! Target Group is Null!!! Type: {}", engine::EnumText(type));
   if (!group->Availability().IsValid()) return;
   Drav::UI::Panels::BringToFront(*this);
+  m_Type = type;
   Open();
   m_Missing = type;
   m_WhileOpen += shop.OnPurchaseSuccess.Add(this, [this](const std::string&) { Close(); });

@@ -16,6 +16,7 @@ class NoMoneyPanel : public Drav::UI::BasePanel {
   static void Display(const Drav::Data::PlayerCurrency& currency);
   static void Display(const Drav::VehicleManagment::VehicleCofiguraton& vehicle);
   static bool IsDisplayed();
+  static TypePanel Displayed();  // None while it is closed
   ShopItemGroup* GetGroup(TypePanel type) const;
   void Close() override;
   void Back() { _closeController.Press(); }
@@ -25,6 +26,7 @@ class NoMoneyPanel : public Drav::UI::BasePanel {
   engine::Ref<ShopItemGroup> _softGroup, _hardGroup, _cardsGroup;
   engine::Ref<ShopItemGroupUI> _groupUI;
   Utils::UICloseController _closeController;
+  TypePanel m_Type = TypePanel::None;
   engine::States<TypePanel> m_Missing;
   engine::Connections m_WhileOpen;
 };

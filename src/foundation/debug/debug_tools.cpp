@@ -54,7 +54,7 @@ void RigibodyInfo::DrawDebug(engine::DebugGui& gui) {
 
 void GameplayDebugWindow::DrawDebug(engine::DebugGui& gui) {
   gui.Label("IsMobilePlatform: {}", Kiv::GameSettings::IsMobilePlatform());
-  if (ShowLevelFacts) ShowLevelFacts(gui);
+  ShowLevelFacts(gui);
 }
 
 void VertexColorGizmos::OnUpdate() {

@@ -1,6 +1,7 @@
 #pragma once
 // Tools for developers: boxes drawn into the world, read-outs of moving things, and a search through the scene. Players
 // never see them unless a scene holds one.
+#include "engine/core/hook.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/render/material.h"
 #include "engine/scene/debug_window.h"
@@ -33,7 +34,7 @@ class RigibodyInfo : public engine::Component, public engine::IDebugWindow {
 class GameplayDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(GameplayDebugWindow, engine::Component)
  public:
-  static inline std::function<void(engine::DebugGui&)> ShowLevelFacts;  // the client connects it
+  static inline engine::Hook<void(engine::DebugGui&)> ShowLevelFacts{"GameplayDebugWindow::ShowLevelFacts"};
   std::string DebugTitle() const override { return "GameplayDebugWindow"; }
   void DrawDebug(engine::DebugGui& gui) override;
 };

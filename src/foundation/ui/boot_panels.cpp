@@ -19,7 +19,7 @@ void LoadingPanel::UpdateLocalization() {
   m_TextLoading->Show(engine::Translate("key_loading") + "...");
   ShowTip();
 }
-void LoadingPanel::ShowTip() { m_TextTips->Show(NextTip ? NextTip() : ""); }
+void LoadingPanel::ShowTip() { m_TextTips->Show(NextTip()); }
 engine::Routine LoadingPanel::RotateTips() {
   for (;;) {
     ShowTip();

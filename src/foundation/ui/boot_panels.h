@@ -2,6 +2,7 @@
 // What the player sees while the program starts: a title, a hint that changes, and that something is loading.
 #include <functional>
 
+#include "engine/core/hook.h"
 #include "engine/ui/graphics.h"
 #include "foundation/singletons.h"
 #include "foundation/ui/base_panel.h"
@@ -15,7 +16,8 @@ class LoadingPanel : public Drav::UI::BasePanel {
   void UpdateLocalization();
   void StartTipsRotation();
   void StopTipsRotation();
-  static inline std::function<std::string()> NextTip;  // the loader's hints, which belong to the application
+  static inline engine::Hook<std::string()> NextTip{
+      "LoadingPanel::NextTip"};  // the loader's hints, which belong to the application
 
  protected:
   void OnEnable() override;

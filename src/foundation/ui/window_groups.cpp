@@ -243,7 +243,7 @@ void ButtonDisplayWindow::OnEnable() {
 void ButtonDisplayWindow::OnDisable() { m_Subscription.Disconnect(); }
 void ButtonDisplayWindow::OnClick() {
   if (!_controller || !_controller->Display(_typeWindowsGroup)) return;
-  if (SendEvent && !engine::IsBlank(_statwellEventNameSuccessDisplay)) SendEvent(_statwellEventNameSuccessDisplay);
+  if (!engine::IsBlank(_statwellEventNameSuccessDisplay)) SendEvent(_statwellEventNameSuccessDisplay);
 }
 void ButtonDisplayWindow::UpdateButton() {
   if (!_button || !_controller || _disabledButtonIfDisplayed.empty()) return;

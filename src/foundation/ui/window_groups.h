@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/hook.h"
 #include "engine/loop/tween.h"
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/widgets.h"
@@ -144,7 +145,7 @@ class ButtonDisplayWindow : public engine::Component {
  public:
   void Init();
   // Where analytics events of successful switches go; the client connects it.
-  static inline std::function<void(const std::string& name)> SendEvent;
+  static inline engine::Hook<void(const std::string& name)> SendEvent{"ButtonDisplayWindow::SendEvent"};
 
  protected:
   void OnStart() override { Init(); }

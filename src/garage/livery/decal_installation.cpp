@@ -1,12 +1,14 @@
 #include "garage/livery/decal_installation.h"
 
 #include "data/player_data.h"
+#include "economy/shop/no_money_panel.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/ui_garage_controller.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
 using Drav::Data::PlayerData;
+using Kelto::ShopSystem::NoMoneyPanel;
 
 DESCRIBE(PainerSlotsPanelButtonAction) {
   FIELDS(_textAction, _graphicsAction, _textInstall, _textLockedByAchievement, _textLockedByIAP,
@@ -113,11 +115,10 @@ void InstallationBlockerPanelOpener::TryOpenPanel(InstallationBlocker blocker) c
   auto open = [this](engine::Ref<Drav::UI::BasePanel> UiGarageController::* panel) {
     if (_garage && (*_garage).*panel) ((*_garage).*panel)->Open();
   };
-  const auto& showNoMoney = Drav::VehicleManagment::Tuning::TuningManager::ShowNoMoney;
   switch (blocker) {
     case NotEnoughSoftCurrency:
     case NotEnoughHardCurrency:
-      if (showNoMoney) showNoMoney(blocker == NotEnoughSoftCurrency ? PlayerData::Money() : PlayerData::Crystals());
+      NoMoneyPanel::Display(blocker == NotEnoughSoftCurrency ? PlayerData::Money() : PlayerData::Crystals());
       return;
     case LockedByAchievement: return open(&UiGarageController::AchievementsPanel);
     case LockedByIAP: return open(&UiGarageController::ShopMainPanel);

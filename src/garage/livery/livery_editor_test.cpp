@@ -2,6 +2,8 @@
 #include <doctest/doctest.h>
 
 #include "customisation/livery/editor_livery_input_controller.h"
+#include "economy/shop/no_money_panel.h"
+#include "engine/core/hook.h"
 #include "engine/ui/theme.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/testing.h"
@@ -14,6 +16,7 @@
 
 namespace Kelto::LiveryCreatorSystem {
 
+using Kelto::ShopSystem::NoMoneyPanel;
 using namespace engine;
 using doctest::Approx;
 using Drav::Data::PlayerData;
@@ -160,18 +163,17 @@ TEST_CASE("what keeps a decal from being installed, and where the button leads t
   check({s_Flag, s_Flag}, NotEnoughHardCurrency, "<color=#FF0000FF><sprite name=Hard> 10</color>");
   check({s_OfGangs}, NoClan, "Join a gang");
   check({127, s_OfTheWheel}, InstallationBlocker(8 + 32), "For an achievement");
-  DecalsAvailableChecker::MyClanHasLevel = [](int level) { return level <= 2; };
-  check({s_OfGangs, 126}, InsufficientClanLevel, "Raise your gang");
-  DecalsAvailableChecker::MyClanHasLevel = nullptr;
+  {
+    engine::Replaced gang(DecalsAvailableChecker::MyClanHasLevel, [](int level) { return level <= 2; });
+    check({s_OfGangs, 126}, InsufficientClanLevel, "Raise your gang");
+  }
 
-  const Drav::Data::PlayerCurrency* missing = nullptr;
-  TuningManager::ShowNoMoney = [&](auto& currency) { missing = &currency; };
   PlayerData::Money().Set(299);
   stage.Pick(s_Roundel);
   CHECK(!stage.Part("colors").Get<ui::CanvasGroup>()->Interactable());
   stage.Press("buy");
-  TuningManager::ShowNoMoney = nullptr;
-  CHECK(missing == &PlayerData::Money());
+  CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
+  engine::world.FindFirst<NoMoneyPanel>()->Close();
   CHECK(stage.Saved().empty());
   PlayerData::Money().Add(1, false);
   CHECK(stage.Offer() == "<sprite name=Soft> 300");

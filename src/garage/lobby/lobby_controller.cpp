@@ -17,6 +17,7 @@
 #include "platform/bridge/remote_config.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/user_manager.h"
+#include "social/clans/nickname_manager.h"
 #include "vehicle/net/tuning_sync.h"
 #include "vehicle/vehicle.h"
 
@@ -46,9 +47,6 @@ void LobbyController::Initialize() {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
     StartLoadingLevel(room);
   });
-  Mode::ModeManager::ChangeUserLocation = [](const std::string& locationId) {
-    if (ChatClient::UserManager) ChatClient::UserManager->ChangeUserLocation({locationId}).Detach();
-  };
   m_IsInitialized = true;
 }
 
@@ -226,7 +224,7 @@ void LobbyController::SetPlayerCustomProperties() {
   ::Multiplayer::Gameplay::WriteDecals(_cachedTuningData, properties);
   auto& player = *Net().Client->LocalPlayer;
   player.SetName(PlayerData::GetNickName());
-  player.SetModifiedName(ModifiedNickname ? ModifiedNickname() : "");
+  player.SetModifiedName(Kelto::Nickname::NicknameManager::GetClientModifiedNickname());
   player.CustomProperties.Merge(properties, false, true);
 }
 

@@ -46,8 +46,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
   void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
   void StartLoadingLevel(const std::string& levelId);
   void StartLoadingLevel(const Multiplayer::Client::RoomClientView& room);
-  void SetPlayerCustomProperties();                             // his name, and how his car looks
-  static inline std::function<std::string()> ModifiedNickname;  // decorated by privileges; "" for the plain one
+  void SetPlayerCustomProperties();  // his name, and how his car looks
 
  private:
   static constexpr int TIME_TO_LOAD = 30;    // seconds until the server gives up on the player

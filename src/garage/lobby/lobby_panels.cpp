@@ -205,8 +205,7 @@ void LobbyDisplayNicknames::OnEnable() {
 void LobbySingleGameLoader::LoadSingleGame() { Load().Detach(); }
 Task<void> LobbySingleGameLoader::Load() {
   co_await services.ShowInterstitial("load_single_game");
-  if (Mode::ModeManager::ChangeUserLocation)
-    Mode::ModeManager::ChangeUserLocation(Mode::ModeManager::SINGLE_PLAYER_LOCATION);
+  Mode::ModeManager::ChangeUserLocation(Mode::ModeManager::SINGLE_PLAYER_LOCATION);
   Loader::LoadScene(*_singleLevelData, engine::Translate("key_city"), SceneMode::Single, false, false);
   DataTransfer::SetSelectedLevelData(_singleLevelData.get());
   DataTransfer::SetSceneMode(SceneMode::Single);

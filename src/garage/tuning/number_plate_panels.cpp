@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/player_data.h"
+#include "economy/shop/no_money_panel.h"
 #include "economy/universal_reward.h"
 #include "foundation/collections.h"
 #include "garage/ratate_garage.h"
@@ -20,6 +21,7 @@ using Drav::Garage::UI::UiGarageController;
 using Drav::VehicleManagment::Vehicle;
 using Drav::VehicleManagment::VehicleTuningData;
 using Drav::VehicleManagment::VehicleTuningDataHelper;
+using Kelto::ShopSystem::NoMoneyPanel;
 
 DESCRIBE(NumberPlateOptionUI) { FIELDS(_numberPlateUI, _isInstalledScenodes, _isUnInstalledScenodes); }
 DESCRIBE(NumberPlateTuningUI) {
@@ -212,8 +214,8 @@ void NumberPlateCaseUI::TryOpenCase() {
         EntryPoint::Get<NumberPlateManager>()->GenerateAndAddPlateToVehicle(_vehicleId, _allowedTypes);
     _animator->SetNumberPlate(_generatedPlateData);
     _animator->PlayOpeningAnimation();
-  } else if (TuningManager::ShowNoMoney) {
-    TuningManager::ShowNoMoney(PlayerData::Cards());
+  } else {
+    NoMoneyPanel::Display(PlayerData::Cards());
   }
   UpdateButtonOpenCase();
 }

@@ -2,6 +2,7 @@
 
 #include "engine/ui/pictures.h"
 #include "garage/tuning/tuning_manager.h"
+#include "social/clans/clan_manager.h"
 
 namespace Drav::VehicleManagment::Tuning::UI {
 
@@ -67,7 +68,8 @@ void TuningSetButtonBase::AddCallback(std::function<void(TuningSetButtonBase&)> 
 
 bool TuningSetButtonBase::IsPurchased() const {
   if (UnlockType() != TuningUnlockType::ClanLevel) return m_Data.IsPurchased;
-  return TuningManager::MyClanHasLevel && TuningManager::MyClanHasLevel(ClanLevelRequirement());
+  auto* clans = Clans::ClanManager::Instance();
+  return clans && clans->MyClanHasLevel(ClanLevelRequirement());
 }
 
 void TuningSetButtonBase::Click() {

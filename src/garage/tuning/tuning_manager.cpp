@@ -11,6 +11,7 @@
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
 #include "data/vehicle_tuning_configuration.h"
+#include "economy/shop/no_money_panel.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "foundation/extensions.h"
@@ -20,6 +21,7 @@
 #include "garage/ratate_garage.h"
 #include "garage/tuning/smoke_effect.h"
 #include "garage/tuning/tuning_photos.h"
+#include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "platform/statwell.h"
 #include "vehicle/vehicle.h"
@@ -34,6 +36,7 @@ using engine::Translate;
 using Garage::UI::ButtonKey;
 using Garage::UI::UiGarageController;
 using Kelto::LiveryCreatorSystem::LiveryPainterManager;
+using Kelto::ShopSystem::NoMoneyPanel;
 using UI::ButtonData;
 using UI::TuningSetButtonBase;
 
@@ -428,8 +431,18 @@ bool TuningManager::Pay(const TuningSetButtonBase& button) {
   auto& currency = button.UnlockType() == TuningUnlockType::BuyByCrystal ? PlayerData::Crystals() : PlayerData::Money();
   if (button.Price() <= 0 || currency.TrySpend(button.Price())) return true;
   Toast::Show(Translate("key_insufficient_funds"));
-  if (ShowNoMoney) ShowNoMoney(currency);
+  NoMoneyPanel::Display(currency);
   return false;
+}
+
+// Leads to where an element that isn't sold can be earned.
+static void OpenUnlockPanel(TuningUnlockType type) {
+  auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
+  if (!garage) return;
+  auto panel = garage->WheelOfFortune;
+  if (type == TuningUnlockType::InRewardChain) panel = garage->CascadeOfferPanel;
+  if (type == TuningUnlockType::ClanLevel) panel = garage->ClanPanel;
+  if (panel) panel->Open();
 }
 
 void TuningManager::TryBuyTuning() {
@@ -446,7 +459,7 @@ void TuningManager::TryBuyTuning() {
         break;
       default:  // won elsewhere
         if (IsCarRepairShop) return;
-        if (OpenUnlockPanel) OpenUnlockPanel(button.UnlockType());
+        OpenUnlockPanel(button.UnlockType());
         return OnSelectAnyTuning(button.Type());
     }
   }

@@ -33,9 +33,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   engine::Event<TuningType> OnSelectAnyTuning;  // an owned element was fitted, or the screen that gives one was opened
 
   // Of later subsystems.
-  static inline std::function<bool(int level)> MyClanHasLevel;
-  static inline std::function<void(const Data::PlayerCurrency& missing)> ShowNoMoney;
-  static inline std::function<void(TuningUnlockType)> OpenUnlockPanel;  // reward chain, wheel of fortune, gang
 
   void InitializeLate() override;
   bool IsInitialized() const override { return true; }

@@ -5,6 +5,7 @@
 
 #include "data/vehicle_tuning_configuration.h"
 #include "economy/reward_views.h"
+#include "economy/shop/no_money_panel.h"
 #include "engine/ui/pictures.h"
 #include "garage/testing.h"
 #include "garage/tuning/number_plate_panels.h"
@@ -15,6 +16,7 @@
 
 namespace Drav::Garage {
 
+using Kelto::ShopSystem::NoMoneyPanel;
 using namespace engine;
 using Drav::VehicleManagment::Tuning::TuningManager;
 using Drav::VehicleManagment::Tuning::TuningType;
@@ -231,11 +233,9 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   std::string before = worn().PlateNumber;
 
   plates->OpenCase();
-  const Data::PlayerCurrency* missing = nullptr;
-  TuningManager::ShowNoMoney = [&](auto& currency) { missing = &currency; };
   box->TryOpenCase();  // without cards
-  TuningManager::ShowNoMoney = nullptr;
-  CHECK(missing == &PlayerData::Cards());
+  CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Cards);
+  engine::world.FindFirst<NoMoneyPanel>()->Close();
   CHECK(!box->IsOpening());
   PlayerData::Cards().Set(12);
   box->TryOpenCase();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/player_data.h"
+#include "economy/shop/no_money_panel.h"
 #include "foundation/clock.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
@@ -16,6 +17,7 @@
 namespace Kelto::InteractiveActivitySystem {
 
 using Drav::Toast;
+using Kelto::ShopSystem::NoMoneyPanel;
 using Utils::TextLocalizePresets;
 
 DESCRIBE_AS(InteractiveActivityManager::ActivityCooldown, "ActivityCooldown") {
@@ -214,7 +216,7 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   } else {
     Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2.f);
     co_await engine::Delay(2, engine::Clock::Unscaled);  // also when the car has left meanwhile
-    if (OfferMoney) OfferMoney();
+    NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
   }
   UpdateZoneState();
 }

@@ -118,7 +118,6 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void UpdateVisualCooldown(int64_t remainedTime);
 
   // Offers money to a player who can't pay.
-  static inline std::function<void()> OfferMoney;
 
  protected:
   void OnEnable() override;

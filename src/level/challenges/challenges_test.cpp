@@ -57,7 +57,6 @@ TEST_CASE("challenges in the town") {
     panel.Close();
     CHECK(closed == 1);
   }
-  UniversalReward::Forget();
 }
 
 }  // namespace Drav::Gameplay::Quests

@@ -21,23 +21,7 @@ using engine::Translate;
 
 DESCRIBE(EventManager) { FIELDS(m_Panels); }
 
-// What the floors below ask about the events of the room that the player is in.
-static void ConnectOnce() {
-  using Kelto::QuestSystem::QuestHUDInfo;
-  static bool connected = false;
-  if (std::exchange(connected, true)) return;
-  static constexpr auto manager = [] { return engine::world.FindFirst<EventManager>(); };
-  Drav::Gameplay::Minimap::MultiplayerVehicleMapObject::CarriesCargo = [](const std::string& userId) {
-    auto* delivery = manager() ? dynamic_cast<DeliveryEvent*>(manager()->CurrentEvent) : nullptr;
-    return delivery && delivery->IsPlayerWithCargo(userId);
-  };
-  QuestHUDInfo::IsNeedReplaceQuest = [] { return manager() && manager()->IsNeedReplaceQuest(); };
-  ClientGameEvents::OnStatusPanelStateChanged.Add([] { QuestHUDInfo::OnStatusPanelStateChanged(); });
-  Drav::Gameplay::UI::UiControllerInput::OtherPanels.push_back([] { return manager() && manager()->NeedCursor(); });
-}
-
 engine::Task<void> EventManager::InitializeAsync(Gameplay::Room::LevelRoomManager& manager) {
-  ConnectOnce();
   CreatePanels();
   co_await Characters::ChUtility::PreloadIconsAsync();
   LevelManager = EntryPoint::Get<Drav::LevelManager>();

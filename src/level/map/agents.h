@@ -1,5 +1,6 @@
 #pragma once
 // Components that put their object on the maps: places, quest markers, and the cars of players.
+#include "engine/core/hook.h"
 #include "foundation/text_helper.h"
 #include "level/map/minimap.h"
 #include "vehicle/net/switch_sync.h"
@@ -124,7 +125,7 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
   CLASS(MultiplayerVehicleMapObject, ::Multiplayer::Gameplay::BaseVehicleMultiplayerComponent)
  public:
   // Whether the player with this id carries cargo in the room's running event.
-  static inline std::function<bool(const std::string& userId)> CarriesCargo;
+  static inline engine::Hook<bool(const std::string& userId)> CarriesCargo{"MultiplayerVehicleMapObject::CarriesCargo"};
 
   engine::Pose Pose() const override;
   engine::ui::Picture MapIcon() const override { return m_Icon; }
@@ -137,7 +138,7 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
   bool AddRadarRotation() const override { return m_AddRadarRotation; }
   bool StickToEdge() const override { return m_StickToEdge; }
 
-  bool IsCourierOnEvent() const { return !IsMine && CarriesCargo && CarriesCargo(m_Id); }
+  bool IsCourierOnEvent() const { return !IsMine && CarriesCargo(m_Id); }
   bool IsCourier() const override { return IsCourierOnEvent(); }
   bool IsPoliceFlashingLightsEnabled() const override { return m_Lights && m_Lights->IsPoliceFlashLightLightOn; }
   bool IsNetworkedCar() const override { return true; }

@@ -1,5 +1,6 @@
 #pragma once
 // The quest that matters most, at the edge of the screen while the player drives.
+#include "engine/core/hook.h"
 #include "foundation/ui/base_panel.h"
 #include "level/interaction.h"
 #include "quests/quest_view.h"
@@ -10,7 +11,7 @@ class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
   CLASS(QuestHUDInfo, Drav::UI::BasePanel)
  public:
   // A game event that many players take part in may need the room. Whoever runs it connects these.
-  static inline std::function<bool()> IsNeedReplaceQuest = [] { return false; };
+  static inline engine::Hook<bool()> IsNeedReplaceQuest{"QuestHUDInfo::IsNeedReplaceQuest"};
   static inline engine::Event<> OnStatusPanelStateChanged;
 
   void Initialize() override { WaitForQuests().Detach(); }

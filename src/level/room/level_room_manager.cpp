@@ -4,11 +4,22 @@
 #include "app/services.h"
 #include "engine/text/localization.h"
 #include "level/room/local_player.h"
+#include "social/chat/chat_module.h"
+#include "social/chat/user_manager.h"
 #include "vehicle/net/gameplay_events.h"
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
 using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
+
+std::function<bool()> RoomServices::IsChatReady = [] {
+  return TesselChat::Chat::UserManager && TesselChat::Chat::UserManager->IsLoginSuccess();
+};
+std::function<bool(const std::string&, const std::string&)> RoomServices::IsAdministrator =
+    [](const std::string& roomId, const std::string& extId) {
+      auto* module = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>();
+      return module && module->GetUser(roomId, extId).IsAdmin;
+    };
 
 DESCRIBE(LevelRoomManager) { FIELD(SpawnManager).Optional(); }
 DESCRIBE(ClinentMessageQueueRunning) {}

@@ -11,12 +11,11 @@ class MultiiplayerSpawnManager;
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
-// What rooms need of the chat; whoever owns the chat connects it.
+// What rooms ask of the chat. A game room's chat room has the same id, and the chat knows who may kick in it.
 struct RoomServices {
-  static inline std::function<bool()> IsChatReady = [] { return false; };
+  static std::function<bool()> IsChatReady;
   // Whether the chat's list of this room marks the player with this external id as administrator.
-  static inline std::function<bool(const std::string& roomId, const std::string& extId)> IsAdministrator =
-      [](const std::string&, const std::string&) { return false; };
+  static std::function<bool(const std::string& roomId, const std::string& extId)> IsAdministrator;
 };
 
 class LevelRoomManager : public engine::Component {

@@ -25,7 +25,6 @@ void NetworkerHost::OnCreate() {
   ::Multiplayer::DebugScripts::MultipayerDebugInfo::Enable();
   Networker& net = Networker::Instance();
   net.OpenTransport = ConnectToRegion;
-  services.IsNetworkConnected = [] { return Networker::Instance().IsConnected(); };
   net.ClientRoomEvents.OnNotification.Add(this, [](const std::string& text, const std::string& additional) {
     services.ShowToast(additional.empty() ? text : text + "\n" + additional, 2);
   });

@@ -2,6 +2,8 @@
 
 #include "app/services.h"
 #include "data/player_data.h"
+#include "economy/privileges.h"
+#include "economy/shop/no_money_panel.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
@@ -11,6 +13,7 @@
 
 namespace Drav::Gameplay::UI {
 
+using Kelto::ShopSystem::NoMoneyPanel;
 using VehicleManagment::LevelManager;
 
 DESCRIBE(FittingPanel) { FIELDS(m_ButtonRepairAd, m_ButtonRepairCrystals, m_ButtonSkip); }
@@ -56,7 +59,7 @@ void FittingPanel::Skip() {
 }
 void FittingPanel::Repair() {
   if (!PlayerData::Crystals().TrySpend(Price)) {
-    if (ShowNoCrystals) ShowNoCrystals();
+    NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Hard);
     return;
   }
   RepairCar(true);
@@ -83,7 +86,7 @@ void FittingPanel::ShowAd() {
 
 void FittingNikiPanel::GetRewards(int& soft, int& hard) {
   soft = 5000, hard = 15;
-  if (Multiply) Multiply(soft, hard);
+  PrivilegePremiumHelper::GetMultipliedSoftAndHard(soft, hard, soft, hard);
 }
 void FittingNikiPanel::OnEnable() {
   BasePopupPanel::OnEnable();

@@ -25,8 +25,6 @@ class FittingPanel : public BasePanel {
   void Repair();
   void Skip();
 
-  static inline std::function<void()> ShowNoCrystals;  // where more can be had
-
  protected:
   virtual const char* Placement() const { return ""; }
 
@@ -63,7 +61,6 @@ class FittingNikiPanel : public Drav::UI::BasePopupPanel {
   engine::Event<> OnPanelClosed;
   void GetReward();
   static void GetRewards(int& soft, int& hard);
-  static inline std::function<void(int& soft, int& hard)> Multiply;  // by the player's privileges
 
   void Close() override;
   void OpenAsPopup() override { Object().SetActive(true); }

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "app/data_transfer.h"
+#include "client/testing.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
@@ -32,7 +33,7 @@ inline std::string TextOf(const engine::SceneObject& object, std::string_view pa
 struct Town {
   LevelManager* Level = nullptr;
   Town() {
-    GameData::UseForTests(std::make_shared<Data::MemorySaveProvider>());
+    Testing::FreshGame();
     engine::recipes::LoadLooks();
     engine::localization.Load("content/texts");
     engine::ui::StartInterface("content");

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "economy/shop/no_money_panel.h"
 #include "engine/physics/collider.h"
 #include "level/close_drift_tracker.h"
 #include "level/culling.h"
@@ -14,6 +15,8 @@
 
 using namespace engine;
 using namespace Drav;
+
+using Kelto::ShopSystem::NoMoneyPanel;
 
 TEST_CASE("a level gives the player his car, repairs it at a station, and takes it back to the start") {
   Town town;
@@ -60,9 +63,6 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   CHECK(!charger.GetOptionalInteractionViewData().overrideDescription.empty());
   CHECK(!charger.PrepareInteraction(body));
 
-  int offers = 0;
-  Stations::OfferMoney = [&] { ++offers; };
-  Stations::IsMoneyOffered = [&] { return offers > 0; };
   PlayerData::Money().Set(150);
   car.NitroFuel->Full();
   CHECK(!nitro.PrepareInteraction(body));
@@ -78,11 +78,9 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
     auto result = fuel.Interact(body, true);
     CHECK((!result.successInteract && result.endInteraction));
     Play(2.2f);
-    CHECK(offers == 1);
+    CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
   }
   CHECK(car.EngineFuel->IsEmpty);
-  Stations::OfferMoney = nullptr;
-  Stations::IsMoneyOffered = nullptr;
 }
 
 TEST_CASE("far things are switched off, by cells and then by distance, some at a time") {

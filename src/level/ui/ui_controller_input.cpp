@@ -11,12 +11,15 @@
 #include "level/ui/level_ads.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/ui_manager.h"
+#include "social/ui/chat_window.h"
 
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(UiControllerInput) {
   FIELDS(m_MapKey, m_PhoneKey, m_LeaderbordKey, m_SettingKey, m_ShowCursorKey, m_HoldKeyToShowCursor);
 }
+
+bool UiControllerInput::ChatIsOpen() { return TesselChat::Modules::Chat::UI::ChatPanel::IsChatOpen(); }
 
 void UiControllerInput::Initialize() {
   m_UiManager = EntryPoint::Get<UiManager>();

@@ -26,7 +26,6 @@ class UiControllerInput : public engine::Component {
 
   // Whether the pointer is needed by something that the interface of a level doesn't know: chat, rewards, events.
   static inline std::vector<std::function<bool()>> OtherPanels;
-  static inline std::function<bool()> IsChatOpen;  // keys are letters then
 
  protected:
   void OnUpdate() override;
@@ -36,7 +35,7 @@ class UiControllerInput : public engine::Component {
   void ReadShortcuts();
   void ReadCursorKey(bool needed);
   void ApplyCursor();
-  static bool ChatIsOpen() { return IsChatOpen && IsChatOpen(); }
+  static bool ChatIsOpen();  // keys are letters then
   engine::Key m_MapKey = engine::Key::M, m_PhoneKey = engine::Key::J, m_LeaderbordKey = engine::Key::Tab,
               m_SettingKey = engine::Key::Escape, m_ShowCursorKey = engine::Key::C;
   bool m_HoldKeyToShowCursor = false;

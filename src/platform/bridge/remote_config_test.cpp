@@ -34,7 +34,7 @@ void StartRemoteConfig(const char* services) {
   Spanlet::Sdk::services.RemoteConfig = std::make_shared<Spanlet::Sdk::RemoteSettingsFile>(SettingsFile());
   Spanlet::StartModule("BlazeonInit", Spanlet::Modules::Analytics::BlazeonInit::Init());
   Spanlet::StartModule("XRemoteConfig", XRemoteConfig::Init());
-  RemoteConfig::AutoFetch();
+  Drav::RemoteConfig::AutoFetch();
   for (int i = 0; i < 3; ++i) world.Frame(0.1);
 }
 
@@ -42,17 +42,17 @@ void StartRemoteConfig(const char* services) {
 
 TEST_CASE("settings come from the file, also while it is edited, then from the defaults, then from the caller") {
   LogCapture log;
-  CHECK(RemoteConfig::Get("Inter_Delay", 120) == 120);
+  CHECK(Drav::RemoteConfig::Get("Inter_Delay", 120) == 120);
   WriteSettings(R"({"Inter_Delay": 30, "on": "TRUE", "one": 1, "list": "5; 10;; x"})");
   StartRemoteConfig(R"({"flags": {"Inter_Delay": 60, "Inter_Timer": 45}})");
-  REQUIRE(RemoteConfig::IsInitialized());
-  CHECK(RemoteConfig::Get("INTER_delay", 120) == 30);
-  CHECK(RemoteConfig::Get("Inter_Timer", 60) == 45);
-  CHECK(RemoteConfig::Get("unknown", 7) == 7);
-  CHECK(RemoteConfig::Get("unknown", "x") == "x");
-  CHECK(RemoteConfig::Get("", 7) == 7);
-  CHECK(RemoteConfig::Get("on", false));
-  CHECK(!RemoteConfig::Get("one", false));  // a number is no boolean
+  REQUIRE(Drav::RemoteConfig::IsInitialized());
+  CHECK(Drav::RemoteConfig::Get("INTER_delay", 120) == 30);
+  CHECK(Drav::RemoteConfig::Get("Inter_Timer", 60) == 45);
+  CHECK(Drav::RemoteConfig::Get("unknown", 7) == 7);
+  CHECK(Drav::RemoteConfig::Get("unknown", "x") == "x");
+  CHECK(Drav::RemoteConfig::Get("", 7) == 7);
+  CHECK(Drav::RemoteConfig::Get("on", false));
+  CHECK(!Drav::RemoteConfig::Get("one", false));  // a number is no boolean
   std::vector<std::string> parts;
   CHECK(Drav::RemoteConfigExtensions::TryGetMultiValues("list", parts));
   CHECK(parts == std::vector<std::string>{"5", "10", "", "x"});
@@ -62,20 +62,20 @@ TEST_CASE("settings come from the file, also while it is edited, then from the d
 
   WriteSettings(R"({"Inter_Delay": 31})");
   for (int i = 0; i < 12; ++i) world.Frame(0.1);
-  CHECK(RemoteConfig::Get("Inter_Delay", 120) == 31);
+  CHECK(Drav::RemoteConfig::Get("Inter_Delay", 120) == 31);
   int warnings = log.Count(engine::LogLevel::Warning);
   WriteSettings(R"({"Inter_Delay": )");
-  for (int i = 0; i < 30; ++i) world.Frame(0.1), RemoteConfig::Get("Inter_Delay", 120);
-  CHECK(RemoteConfig::Get("Inter_Delay", 120) == 31);
+  for (int i = 0; i < 30; ++i) world.Frame(0.1), Drav::RemoteConfig::Get("Inter_Delay", 120);
+  CHECK(Drav::RemoteConfig::Get("Inter_Delay", 120) == 31);
   CHECK(log.Count(engine::LogLevel::Warning) == warnings + 1);
 
   world.FindFirst<Vandor::Yandex::RemoteConfiguration::RemoteConfigCallbacks>()->ReciveFlags(R"({"Pushed": "5"})");
-  CHECK(RemoteConfig::Get("pushed", 0) == 5);
+  CHECK(Drav::RemoteConfig::Get("pushed", 0) == 5);
 
   RemoteConfigState::Service = std::make_shared<Vandor::Yandex::RemoteConfiguration::YandexFlagService>();
   RemoteConfigState::Logging = true;
-  CHECK(RemoteConfig::Get("pushed", 0) == 5);
-  CHECK(RemoteConfig::Get("pushed", true));
+  CHECK(Drav::RemoteConfig::Get("pushed", 0) == 5);
+  CHECK(Drav::RemoteConfig::Get("pushed", true));
   CHECK(log.Contains("RemoteConfig is initialized. Parsed value: 5 to bool failed. Return default value: true"));
   world.Quit();
 }
@@ -84,8 +84,8 @@ TEST_CASE("a missing source means defaults, never a start that hangs") {
   LogCapture log;
   std::filesystem::remove(SettingsFile());
   StartRemoteConfig("{}");
-  CHECK(RemoteConfig::IsInitialized());
-  CHECK(RemoteConfig::Get("Inter_Delay", 120) == 120);
+  CHECK(Drav::RemoteConfig::IsInitialized());
+  CHECK(Drav::RemoteConfig::Get("Inter_Delay", 120) == 120);
   RemoteConfigState::Reset();
   XRemoteConfig::Reset();
   world.Quit();

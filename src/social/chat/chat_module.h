@@ -1,6 +1,7 @@
 #pragma once
 // Text chat: the rooms that the player is in, their members and recent messages, and what the player writes. Three
 // rooms have a role: the global one, the local one of the game room he plays in, and his clan's.
+#include "engine/core/hook.h"
 #include "social/chat/chat.h"
 #include "social/chat/chat_room.h"
 
@@ -113,8 +114,8 @@ class ChatModule final : public IChatModule, public IEventListener {
   void OnEvent(const Message& message) override;
 
   // The clans belong to a higher subsystem, which sets these.
-  static inline std::function<bool()> IsClanManagerReady = [] { return true; };
-  static inline std::function<std::string()> PlayersClanId = [] { return std::string(); };  // "" without a clan
+  static inline engine::Hook<bool()> IsClanManagerReady{"ChatModule::IsClanManagerReady"};
+  static inline engine::Hook<std::string()> PlayersClanId{"ChatModule::PlayersClanId"};  // "" without a clan
 
  private:
   engine::Task<void> Attach(engine::CancelToken attached);

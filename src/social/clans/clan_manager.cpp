@@ -28,9 +28,6 @@ static bool InternalError(const char* what, const std::exception& error) {
 void ClanManager::OnStart() {
   if (RemoveIfSurplus()) return;
   SetDontDestroyOnLoad();
-  using TesselChat::ChatModule;
-  ChatModule::IsClanManagerReady = [] { return !Instance() || !Instance()->IsInitializing(); };
-  ChatModule::PlayersClanId = [] { return Instance() && Instance()->IsInClan() ? Instance()->MyClan()->Id : ""; };
   // Each start of the chat may bring another user.
   TesselChat::Chat::OnInitialized.Add(this, [this] {
     m_Initializing = true;

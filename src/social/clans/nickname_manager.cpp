@@ -2,12 +2,14 @@
 
 #include <charconv>
 
+#include "economy/privileges.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/typeset.h"
 #include "foundation/text_helper.h"
 #include "social/chat/user_manager.h"
 #include "social/chat_attributes.h"
 #include "social/clans/clan_manager.h"
+#include "social/clans/client_attributes.h"
 
 namespace Kelto::Nickname {
 
@@ -40,15 +42,17 @@ static std::string AddPremium(std::string name, const NicknameManager::Attribute
     int index = -1;
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), index);
     if (error == std::errc() && end == text.data() + text.size() && index >= 0)
-      name = Kelto::Utils::TextHelper::MarkupColorText(name, NicknameManager::PremiumColor(index));
+      name = Kelto::Utils::TextHelper::MarkupColorText(name, Drav::PrivilegePremiumHelper::GetColorTextPremium(index));
   }
-  return NicknameManager::PremiumMark() + " " + name;
+  return Drav::PrivilegePremiumHelper::GetSpriteTextPremium() + " " + name;
 }
 
 std::string NicknameManager::GetModifiedNickname(const std::string& extId, const std::string& userName,
                                                  const Attributes* attributes, bool tryAddClanTag) {
   if (extId.empty()) return userName;
-  if (IsThisPlayer(extId)) attributes = &ClientAttributes();  // newer than what the chat server knows
+  if (IsThisPlayer(extId))
+    attributes =
+        &TesselChat::Attributes::ClientAttributesController::ClientAttributes;  // newer than what the chat server knows
   std::string name = attributes ? AddPremium(userName, *attributes) : userName;
   ClanManager* clans = tryAddClanTag ? ClanManager::Instance() : nullptr;
   if (auto clan = clans ? clans->GetClanByMemberExtId(extId) : nullptr; clan && clan->IsValid())

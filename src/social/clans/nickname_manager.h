@@ -18,14 +18,6 @@ class NicknameManager {
   static std::string GetClientNickname();          // as it is
   static bool IsThisPlayer(const std::string& extId);
   static void LogAttributes(const std::string& userName, const Attributes* attributes);
-
-  // The shop's privileges set these: the player's own attributes, the mark as rich text, and the colours to choose.
-  static inline std::function<const Attributes&()> ClientAttributes = []() -> const Attributes& {
-    static const Attributes none;
-    return none;
-  };
-  static inline std::function<std::string()> PremiumMark = [] { return std::string(); };
-  static inline std::function<engine::Color(int index)> PremiumColor = [](int) { return engine::Color{1, 1, 1, 1}; };
 };
 
 }  // namespace Kelto::Nickname

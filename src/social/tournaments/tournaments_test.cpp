@@ -34,7 +34,6 @@ struct TournamentWorld : ChatWorld {
   ~TournamentWorld() {
     Drav::ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
     LeaderboardApi::UseForTests("");
-    Drav::UniversalReward::Forget();
   }
   void Enter() {  // as a scene begins
     engine::world.ClearScene();

@@ -316,6 +316,11 @@ void ChatNavigationController::UpdateBadges() {
 
 // ---- The panel ----
 
+bool ChatPanel::IsChatOpen() {
+  auto* panel = engine::world.FindFirst<ChatPanel>();
+  return panel && panel->IsOpen();
+}
+
 void ChatPanel::OnCreate() {
   m_ChatController->OnRequestClose.Add(this, &ChatPanel::Close);
   m_ChatController->OnMinimized.Add(

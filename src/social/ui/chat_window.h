@@ -136,6 +136,7 @@ ENUM(ChatSize, Minimized, Maximized)
 class ChatPanel : public Drav::UI::BasePanel {
   CLASS(ChatPanel, BasePanel)
  public:
+  static bool IsChatOpen();    // in this scene
   BasePanel& Open() override;  // always small
   void ShowPeople(int page);
 

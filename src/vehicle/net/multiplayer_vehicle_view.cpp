@@ -142,10 +142,7 @@ void MultiplayerVehicleView::Initialize() {
                  object.Add<MultiplayerVehicleTuningSync>(),  object.Add<Nickname::MultiplayerVehicleNickname>(),
                  object.Add<MultiplayerVehicleLightSync>(),   object.Add<MultiplayerVehicleStateSync>(),
                  object.Add<MultiplayerVehiclePhysicsSync>()};
-  // The marker on the maps belongs to the level, which may have none.
-  if (auto* marker = engine::FindType("MultiplayerVehicleMapObject"))
-    if (auto* component = dynamic_cast<BaseVehicleMultiplayerComponent*>(&object.Add(*marker)))
-      m_Component.push_back(component);
+  if (auto* marker = AddMapObject(object)) m_Component.push_back(marker);
   m_Component.push_back(object.Add<MultiplayerVehiclePassiveMode>());
   m_Component.push_back(object.Add<MultiplayerVehicleLowriderSync>());
   m_Component.push_back(object.Add<MultiplayerVehicleHornSync>());

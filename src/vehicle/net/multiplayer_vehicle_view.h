@@ -2,6 +2,7 @@
 // One player's car in a room. On the owner's device it is the car that he drives; on all others a copy that follows the
 // owner's state, calls and properties. The view spawns and swaps the car and binds the parts that keep the copies
 // alike.
+#include "engine/core/hook.h"
 #include "engine/loop/task.h"
 #include "net/rooms/client/networker.h"
 #include "vehicle/vehicle.h"
@@ -62,6 +63,10 @@ struct ILevelOfRoomVehicles {
 class MultiplayerVehicleView : public engine::Component, public Drav::VehicleManagment::IMultiplayerVehicleView {
   CLASS(MultiplayerVehicleView, engine::Component)
  public:
+  // Adds the car's marker for the level's maps.
+  static inline engine::Hook<BaseVehicleMultiplayerComponent*(engine::SceneObject&)> AddMapObject{
+      "MultiplayerVehicleView::AddMapObject"};
+
   bool IsInitialized = false;
   engine::Ref<RoomObjectView> RoomView;
   engine::Ref<Gameplay::Vehicle> Vehicle;

@@ -118,11 +118,9 @@ void MultiplayerVehicleLowriderSync::InitOnce() {
 }
 
 void MultiplayerVehicleLowriderSync::RPCStartGame() {
-  const engine::TypeInfo* type = engine::FindType("VehicleLowrider");
-  if (IsMine || m_CloneLowrider || !Vehicle || !type) return;
-  engine::Component& added = Vehicle->Object().Add(*type);
-  m_CloneLowrider = added;
-  if (auto* lowrider = dynamic_cast<IVehicleLowrider*>(&added)) lowrider->Initialize(*Vehicle);
+  if (IsMine || m_CloneLowrider || !Vehicle) return;
+  m_CloneLowrider = AddLowrider(Vehicle->Object());
+  if (auto* lowrider = dynamic_cast<IVehicleLowrider*>(m_CloneLowrider.get())) lowrider->Initialize(*Vehicle);
 }
 
 void MultiplayerVehicleLowriderSync::RPCVehicleJump(TypeItem type, float duration) {

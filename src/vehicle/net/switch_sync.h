@@ -1,6 +1,7 @@
 #pragma once
 // What the driver switches: lights and passive mode, which stand among his properties, and the horn and the lowrider's
 // jumps, which are over in a moment.
+#include "engine/core/hook.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "net/wire/lowrider_type_item.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
@@ -41,6 +42,10 @@ class MultiplayerVehicleHornSync : public BaseVehicleMultiplayerComponent {
 class MultiplayerVehicleLowriderSync : public BaseVehicleMultiplayerComponent {
   CLASS(MultiplayerVehicleLowriderSync, BaseVehicleMultiplayerComponent)
  public:
+  // Adds the IVehicleLowrider that makes a car hop.
+  static inline engine::Hook<engine::Component*(engine::SceneObject&)> AddLowrider{
+      "MultiplayerVehicleLowriderSync::AddLowrider"};
+
   void RPCVehicleJump(Drav::Gameplay::LowriderGame::TypeItem type, float duration);
   void RPCStartGame();
   void RPCConpletedGame();

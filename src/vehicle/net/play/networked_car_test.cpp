@@ -7,9 +7,11 @@
 #include "app/data_transfer.h"
 #include "app/services.h"
 #include "app/settings.h"
+#include "client/testing.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "engine/core/hook.h"
 #include "engine/ui/interface.h"
 #include "level/room/local_player.h"
 #include "level/room/networker_host.h"
@@ -32,7 +34,7 @@ const std::string s_Saloon = "8b08ad0bffb5493585a3e019ce2f62a7", s_Hatch = "48e5
 
 struct Cars : Playground {
   Cars() {
-    Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
+    Drav::Testing::FreshGame();
     if (!engine::content.Has("vehicles/car")) {
       engine::recipes::LoadLooks();
       engine::ui::StartInterface("content");
@@ -241,8 +243,9 @@ TEST_CASE("a level sets up its room, and only administrators throw players out")
   using namespace Drav::Multiplayer::Client::Gameplay::Room;
   Cars play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
-  RoomServices::IsChatReady = [] { return true; };
-  RoomServices::IsAdministrator = [](const std::string&, const std::string& extId) { return extId == "ext-anna"; };
+  engine::Replaced ready(RoomServices::IsChatReady, [] { return true; });
+  engine::Replaced administrator(RoomServices::IsAdministrator,
+                                 [](const std::string&, const std::string& extId) { return extId == "ext-anna"; });
   std::vector<std::string> messages;
   Drav::services.ShowInformation = [&](std::string text, std::string, std::function<void()>) {
     messages.push_back(text);

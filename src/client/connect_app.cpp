@@ -1,0 +1,86 @@
+// What the platform, the saves and the first screens ask of the application.
+#include "app/data_transfer.h"
+#include "app/loader.h"
+#include "app/portal/game_sdk.h"
+#include "app/services.h"
+#include "app/session.h"
+#include "app/settings.h"
+#include "app/time_manager.h"
+#include "client/connect.h"
+#include "data/game_data.h"
+#include "data/local_user_identity.h"
+#include "data/network_save_system.h"
+#include "data/player_data.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "foundation/game_events.h"
+#include "foundation/game_settings.h"
+#include "foundation/ui/boot_panels.h"
+#include "foundation/ui/interface_sounds.h"
+#include "foundation/ui/window_groups.h"
+#include "platform/game_control.h"
+#include "platform/statwell.h"
+
+namespace Drav {
+
+void FillAppHooks() {
+  Network::Client::Data::LocalUserIdentity::PortalUserId = [] {
+    return GameSDK::CurrentUser ? std::optional(GameSDK::CurrentUser->UniqueID) : std::nullopt;
+  };
+  PlayerData::PortalNickName = [] {
+    return GameSDK::IsAuthorized && GameSDK::CurrentUser ? GameSDK::CurrentUser->Name : std::string();
+  };
+
+  GameControl::IsTimePaused = [] { return TimeManager::IsPaused(); };
+  GameControl::SetTimePaused = [](bool pause) {
+    if (pause)
+      TimeManager::Pause();
+    else
+      TimeManager::Unpause();
+  };
+  GameControl::InGameplay = [] { return Session::Instance().InGameplay(); };
+  GameControl::SetGameplay = [](bool gameplay) {
+    if (gameplay)
+      Session::GameplayStart();
+    else
+      Session::GameplayStop();
+  };
+  GameControl::RestoreSettings = [] { GameSettings::Settings::RestoreSettingsFromSave(); };
+  GameControl::CurrentMode = [] { return DataTransfer::CurrentMode(); };
+
+  Boot::UI::LoadingPanel::NextTip = SceneManagment::LoadingTip::GetNextTip;
+  Kelto::WindowSystem::ButtonDisplayWindow::SendEvent = [](const std::string& name) {
+    StatwellSender::SendEvent(name);
+  };
+}
+
+void ListenInApp(engine::Connections& connections) {
+  connections += Events::GameEvents::OnAudioVolumeChanged.Add([](float volume, AudioChannel channel) {
+    if (channel == AudioChannel::Default) InterfaceSounds::SetVolume(volume);
+  });
+  connections += Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
+  connections += Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
+    const std::string& text = engine::Translate("key_saves_changed_elsewhere");
+    auto restart = [] { engine::content.LoadScene("scenes/boot"); };
+    if (mustRestart)
+      services.ShowInformation(text, engine::Translate("key_ok"), restart);
+    else
+      services.ShowToast(text, 5);
+  });
+}
+
+void FillHooks() {
+  FillAppHooks();
+  FillGarageHooks();
+  FillLevelHooks();
+  FillSocialHooks();
+}
+
+void ConnectListeners(engine::Connections& connections) {
+  ListenInApp(connections);
+  ListenInGarage(connections);
+  ListenInLevels(connections);
+  ListenInChat(connections);
+}
+
+}  // namespace Drav
