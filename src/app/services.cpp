@@ -1,7 +1,8 @@
 #include "app/services.h"
 
+#include "app/portal/game_ready.h"
 #include "app/portal/game_sdk.h"
-#include "app/portal/portal_features.h"
+#include "app/portal/rate_us.h"
 #include "app/time_manager.h"
 #include "data/constants.h"
 #include "data/local_user_identity.h"

@@ -7,7 +7,6 @@
 #include "data/game_data.h"
 #include "engine/input/display.h"
 #include "engine/platform/preferences.h"
-#include "engine/render/camera.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
@@ -18,17 +17,7 @@ namespace Drav::GameSettings {
 using Data::GameData;
 using engine::preferences;
 using Events::GameEvents;
-
-DESCRIBE(AudioVolumeHandler::AudioConfig) { FIELDS(Channel, audioSource); }
-DESCRIBE(AudioVolumeHandler) { FIELDS(HadlerVolume, AudioSources); }
-DESCRIBE(AudioLatePlayable) { FIELDS(m_AudioSources, m_PlayOnLateInitialize); }
-DESCRIBE(CameraDrawDistanceController) {
-  FIELD(_camera).Optional();
-  FIELD(_distancesByQuality);
-}
 DESCRIBE(SettingsRestorer) {}
-
-// ---- Volumes ----
 
 std::string Settings::GetAudioSaveKey(SettingAudioType type) {
   std::string_view name = engine::EnumText(type);
@@ -57,8 +46,6 @@ void Settings::UpdateAudioVolume() {
   SetAudioVolume(master * GetAudioVolume(SettingAudioType::Sound), AudioChannel::Default);
 }
 
-// ---- Language ----
-
 std::string Settings::GetLanguage() { return engine::localization.Current().Name; }
 void Settings::SetLanguage(const std::string& languageCode) {
   engine::localization.SetLanguage(languageCode);
@@ -75,8 +62,6 @@ void Settings::UpdateLanguage() {
   preferences.SetString(LANGUAGE_SDK_SAVE_KEY, platform);
   SetLanguage(platform);
 }
-
-// ---- Quality ----
 
 static bool IsPhone() { return Kiv::GameSettings::IsMobilePlatform(); }
 std::string Settings::GetQualitySaveKey() {
@@ -95,8 +80,6 @@ void Settings::UpdateQualityLevel() {
   engine::display.QualityLevel = GetQualityLevel();
   GameEvents::InvokeChangeQualityLevel(engine::display.QualityLevel);
 }
-
-// ---- What goes with the player's save ----
 
 int Settings::GetMobileInputType() {
   constexpr int count = 3;
@@ -118,42 +101,6 @@ void Settings::RestoreSettingsFromSave() {
   UpdateLanguage();
   UpdateQualityLevel();
   engine::LogInfo("Settings has been Restored From Save");
-}
-
-// ---- Components ----
-
-void AudioVolumeHandler::OnCreate() {
-  GameEvents::OnAudioVolumeChanged.Add(this, &AudioVolumeHandler::Apply);
-  for (AudioChannel channel : {AudioChannel::Default, AudioChannel::Channel_1})
-    Apply(Settings::GetAudioVolume(channel), channel);
-}
-void AudioVolumeHandler::Apply(float volume, AudioChannel channel) {
-  for (AudioConfig& config : AudioSources)
-    if (config.Channel == channel && config.audioSource) config.audioSource->volume(HadlerVolume * volume);
-}
-void AudioVolumeHandler::AddSource(AudioSourceWrapper& source, AudioChannel channel) {
-  source.volume(HadlerVolume * Settings::GetAudioVolume(channel));
-  AudioSources.push_back({channel, source});
-}
-
-void AudioLatePlayable::InitializeLate() {
-  if (!m_PlayOnLateInitialize) return;
-  for (auto& source : m_AudioSources)
-    if (source) source->Play();
-}
-
-void CameraDrawDistanceController::OnEnable() {
-  if (!_camera) _camera = Get<engine::Camera>();
-  UpdateDrawDistance();
-  m_WhileEnabled += GameEvents::OnChangeQualityLevel.Add(this, [this](int level) { UpdateDrawDistance(level); });
-}
-void CameraDrawDistanceController::UpdateDrawDistance(int qualityLevel) {
-  if (!_camera)
-    engine::LogError("Error Update Draw Distance!!! Camera is Null!!!");
-  else if (qualityLevel < 0 || size_t(qualityLevel) >= _distancesByQuality.size())
-    engine::LogError("Error Update Draw Distance!!! Distances By Quality is Null or Out Of Bounds!!!");
-  else
-    _camera->Far = float(_distancesByQuality[size_t(qualityLevel)]);
 }
 
 }  // namespace Drav::GameSettings

@@ -3,13 +3,6 @@
 // over cars go with the player's save. GameEvents tells of changes.
 #include <string>
 
-#include "app/entry_point.h"
-#include "foundation/audio/audio_wrapper.h"
-
-namespace engine {
-class Camera;
-}
-
 namespace Drav {
 
 enum class AudioChannel : uint8_t { Default = 0, Channel_1 = 1 };  // effects; music and radio
@@ -59,55 +52,6 @@ class Settings {
   static void SetDisplayPlayerNames(bool display);
 
   static void RestoreSettingsFromSave();
-};
-
-// Keeps the volume of a scene's sound sources in step with the settings.
-class AudioVolumeHandler : public engine::Component {
-  CLASS(AudioVolumeHandler, engine::Component)
- public:
-  struct AudioConfig {
-    CLASS(AudioConfig, void)
-    AudioChannel Channel = AudioChannel::Default;
-    engine::Ref<AudioSourceWrapper> audioSource;
-  };
-  float HadlerVolume = 1;
-  void AddSource(AudioSourceWrapper& source, AudioChannel channel);
-
- protected:
-  void OnCreate() override;
-
- private:
-  void Apply(float volume, AudioChannel channel);
-  std::vector<AudioConfig> AudioSources;
-};
-
-// Starts sounds when all managers of the scene are ready.
-class AudioLatePlayable : public engine::Component, public IInitializableLate {
-  CLASS(AudioLatePlayable, engine::Component)
- public:
-  void InitializeLate() override;
-  bool IsInitialized() const override { return true; }
-
- private:
-  std::vector<engine::Ref<AudioSourceWrapper>> m_AudioSources;
-  bool m_PlayOnLateInitialize = true;
-};
-
-// How far a camera sees at each quality level.
-class CameraDrawDistanceController : public engine::Component {
-  CLASS(CameraDrawDistanceController, engine::Component)
- public:
-  void UpdateDrawDistance() { UpdateDrawDistance(Settings::GetQualityLevel()); }
-  void UpdateDrawDistance(int qualityLevel);
-
- protected:
-  void OnEnable() override;
-  void OnDisable() override { m_WhileEnabled.Clear(); }
-
- private:
-  engine::Ref<engine::Camera> _camera;
-  std::vector<int> _distancesByQuality;
-  engine::Connections m_WhileEnabled;
 };
 
 class SettingsRestorer : public engine::Component {

@@ -180,7 +180,7 @@ TEST_CASE("levels load behind the loading screen, and what can't be loaded leads
   double begin = engine::loop.Time.Real;
   REQUIRE(start.RunUntil(finished));
   CHECK(engine::content.ActiveScene() == "scenes/town");
-  CHECK(engine::loop.Time.Real - begin >= 1.5 + 0.5);
+  CHECK(engine::loop.Time.Real - begin >= doctest::Approx(1.5 + 0.5));
   CHECK(Session::Instance().InGameplay());
 
   Loader::LoadGarage(true, true, true);

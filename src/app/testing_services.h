@@ -6,8 +6,6 @@
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
 #include "app/services.h"
-#include "engine/text/date.h"
-#include "foundation/clock.h"
 
 namespace Drav::Testing {
 
@@ -33,7 +31,6 @@ inline void FreshApplication() {
   ContentManager::ResetForTests();
   Boot::Bootstrap::ResetForTests();
   DataTransfer::Clear();
-  ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
 }
 
 }  // namespace Drav::Testing

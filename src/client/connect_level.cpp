@@ -79,10 +79,10 @@ void FillLevelHooks() {
   };
 
   LevelManager::AddMapObject = [](SceneObject& level) { return &level.Add<Gameplay::Minimap::VehicleMapObject>(); };
-  Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {
+  ::Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {
     return &car.Add<MultiplayerVehicleMapObject>();
   };
-  Multiplayer::Gameplay::MultiplayerVehicleLowriderSync::AddLowrider = [](SceneObject& car) {
+  ::Multiplayer::Gameplay::MultiplayerVehicleLowriderSync::AddLowrider = [](SceneObject& car) {
     return &car.Add<Gameplay::LowriderGame::VehicleLowrider>();
   };
   Kiv::CameraController::AddCloseCamera = [](SceneObject& camera) {

@@ -80,6 +80,7 @@ class UniversalString {
   // When the values don't fit the pattern, that is logged and the pattern comes back as it is.
   std::string FormatWithArgs(std::span<const engine::FormatValue> arguments,
                              const engine::CustomFormatter* provider = nullptr) const;
+  std::string Format(const engine::FormatValue& argument) const { return FormatWithArgs({&argument, 1}); }
   bool Empty() const { return _defaultString.empty() && _localizedString.empty(); }
 
  private:

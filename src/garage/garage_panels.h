@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/ui/compound_widgets.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"

@@ -1,10 +1,11 @@
 // The garage as a player meets it: the whole scene, its buttons pressed where they are seen.
 #include <doctest/doctest.h>
 
-#include "app/panels/app_panels.h"
+#include "app/panels/save_conflict_panel.h"
 #include "app/services.h"
 #include "app/testing.h"
 #include "economy/reward_views.h"
+#include "economy/shop/no_money_panel.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/rigid_body.h"
@@ -73,10 +74,14 @@ TEST_CASE("garage") {
     CHECK(garage.PanelMain->ButtonStartBuy->IsBuyContent);
 
     PlayerData::Money().Set(100);
-    stage.Click(*garage.PanelMain->ButtonPlay);  // too little: nothing happens but a word about it
+    stage.Click(*garage.PanelMain->ButtonPlay);  // too little: the shop offers more
     stage.Wait(0.2f);
     CHECK_FALSE(cars.CurrentConfig()->IsPurchased());
     CHECK(garage.PanelMain->IsOpen());
+    using Kelto::ShopSystem::NoMoneyPanel;
+    CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
+    engine::world.FindFirst<NoMoneyPanel>()->Close();
+    stage.Wait(0.5f);
     PlayerData::Money().Set(1000);
     stage.Click(*garage.PanelMain->ButtonPlay);
     stage.Wait(0.2f);

@@ -2,6 +2,7 @@
 // For tests of the economy: the garage with a clock that stands still, and adverts that end when the test says so.
 #include <doctest/doctest.h>
 
+#include "app/time_manager.h"
 #include "economy/reward_views.h"
 #include "foundation/clock.h"
 #include "garage/popup_manager.h"
@@ -19,6 +20,8 @@ struct EconomyStage : Garage::GarageStage {
 
   explicit EconomyStage(const engine::ui::TestScreen& screen = {}, const char* language = "en")
       : GarageStage(Begin(screen), language) {
+    TimeManager::Instance();  // takes the clock when it is made, which the first advert would do
+    ServerClock::Timestamp = [] { return Now; };
     Arrived();
   }
   ~EconomyStage() {

@@ -4,6 +4,7 @@
 
 #include "data/upgrade_config.h"
 #include "engine/scene/states.h"
+#include "engine/ui/ornaments.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"

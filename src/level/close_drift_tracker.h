@@ -4,7 +4,7 @@
 #include "engine/render/effects.h"
 #include "engine/ui/graphics.h"
 #include "foundation/ui/base_panel.h"
-#include "foundation/ui/small_animations.h"
+#include "foundation/ui/layout_helpers.h"
 #include "vehicle/close_drift.h"
 #include "vehicle/vehicle.h"
 

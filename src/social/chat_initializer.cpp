@@ -4,7 +4,7 @@
 #include "engine/platform/options.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
-#include "foundation/ui/small_components.h"
+#include "foundation/ui/user_id.h"
 #include "net/service/network_config.h"
 #include "platform/bridge/device.h"
 #include "platform/bridge/remote_config.h"

@@ -38,6 +38,7 @@ TEST_CASE("analytics wait for the chat, and then arrive in their order: events b
   CHECK(heard.empty());  // no region is chosen yet
 
   auto& regions = Drav::Connections::RegionConnector::Instance();
+  engine::Replaced probe(Drav::RegionConnector::ChatConnector, [] { return nullptr; });  // the chat is connected
   regions.SetNetworkerConnector(std::make_unique<AnyRegion>());
   RemoteConfigState::Service = std::make_shared<EditorFlagService>();
   Drav::RemoteConfig::Fetch();

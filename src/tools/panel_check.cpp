@@ -9,6 +9,7 @@
 #include "engine/platform/files.h"
 #include "engine/render/image.h"
 #include "engine/types/json.h"
+#include "engine/ui/compound_widgets.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/testing.h"
 #include "engine/ui/widgets.h"

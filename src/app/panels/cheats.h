@@ -2,6 +2,7 @@
 // A page of the settings panel for developers. Without the build's cheat flag it removes itself, and its functions do
 // nothing.
 #include "app/panels/settings_panel.h"
+#include "engine/ui/input_field.h"
 
 namespace Kelto::Cheats {
 

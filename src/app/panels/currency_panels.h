@@ -3,7 +3,7 @@
 #include "data/player_currency.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
-#include "foundation/ui/ui_widgets.h"
+#include "foundation/ui/small_animations.h"
 
 namespace Drav::UI {
 

@@ -1,7 +1,6 @@
 #include <doctest/doctest.h>
 
 #include "app/data_transfer.h"
-#include "app/panels/app_panels.h"
 #include "app/panels/cheats.h"
 #include "app/panels/currency_panels.h"
 #include "app/panels/dialog_message.h"
@@ -9,6 +8,8 @@
 #include "app/panels/hud_layout.h"
 #include "app/panels/keyboard_hints.h"
 #include "app/panels/loader_panel.h"
+#include "app/panels/rate_us_panel.h"
+#include "app/panels/save_conflict_panel.h"
 #include "app/panels/settings_panel.h"
 #include "app/services.h"
 #include "app/testing_services.h"
@@ -16,6 +17,8 @@
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
 #include "engine/platform/preferences.h"
+#include "engine/ui/compound_widgets.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
 
@@ -30,6 +33,11 @@ namespace {
 
 struct PanelStage : Stage {
   std::shared_ptr<Data::MemorySaveProvider> Saved = std::make_shared<Data::MemorySaveProvider>();
+  // There is neither a level nor a garage.
+  engine::Replaced<float*(bool)> Sensitivity{services.CameraSensitivity, [](bool) { return nullptr; }};
+  engine::Replaced<std::string()> Link{services.CommunityLink, [] { return ""; }};
+  engine::Replaced<std::vector<std::string>()> Cars{services.VehicleIds, [] { return std::vector<std::string>(); }};
+
   explicit PanelStage(const TestScreen& screen = {}, std::string_view language = "en") : Stage(screen, language) {
     Data::GameData::UseForTests(Saved);
     Kiv::GameSettings::SetMobilePlatform(screen.Phone);

@@ -3,7 +3,7 @@
 #include "app/panels/platform_widgets.h"
 #include "engine/ui/testing.h"
 #include "foundation/ui/interface_sounds.h"
-#include "foundation/ui/small_components.h"
+#include "foundation/ui/user_id.h"
 #include "platform/bridge/ads.h"
 #include "platform/bridge/local_sdk.h"
 #include "platform/bridge/spanlet_config.h"

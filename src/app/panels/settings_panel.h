@@ -2,6 +2,7 @@
 // The player's screen for sound, quality, controls and language. Its rows stand in content: each says which setting it
 // is, and a component of the row shows and changes the value.
 #include "app/settings.h"
+#include "engine/ui/compound_widgets.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/base_panel.h"

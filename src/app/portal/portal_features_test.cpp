@@ -1,4 +1,4 @@
-#include "app/portal/portal_features.h"
+#include "app/portal/portal_leaderboard.h"
 
 #include <doctest/doctest.h>
 

@@ -1,6 +1,7 @@
 #pragma once
 // The shop's page in the garage, the buttons that lead into it, and a word of thanks.
 #include "economy/shop/no_money_panel.h"
+#include "engine/ui/compound_widgets.h"
 
 namespace Kelto::ShopSystem {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/widgets.h"
 
 namespace engine::ui {

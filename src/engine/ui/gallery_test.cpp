@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "engine/ui/widgets.h"
 

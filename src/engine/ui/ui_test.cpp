@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/log.h"
+#include "engine/ui/compound_widgets.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/svg.h"
 #include "engine/ui/testing.h"

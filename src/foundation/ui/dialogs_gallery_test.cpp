@@ -3,8 +3,8 @@
 #include "engine/ui/testing.h"
 #include "foundation/ui/information_panel.h"
 #include "foundation/ui/popup_controller.h"
+#include "foundation/ui/small_animations.h"
 #include "foundation/ui/toast.h"
-#include "foundation/ui/ui_widgets.h"
 
 using namespace engine;
 using namespace Drav::UI;

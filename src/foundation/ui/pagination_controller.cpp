@@ -1,18 +1,10 @@
 #include "foundation/ui/pagination_controller.h"
 
-#include "engine/text/unicode.h"
-
 namespace Drav::UI {
 
 DESCRIBE(PaginationController) {
   FIELDS(m_ButtonTemplate, m_ButtonContainer, m_ActiveColor, m_InactiveColor, m_MaxVisiblePages);
 }
-DESCRIBE(SearchPanel) {
-  FIELD(m_TextTitle).Optional();
-  FIELDS(m_InputField, m_ButtonSearch, OnSearch);
-}
-
-// ---- Pages ----
 
 void PaginationController::Initialize() {
   if (m_ButtonTemplate) m_ButtonTemplate->SetActive(false);
@@ -76,34 +68,6 @@ void PaginationController::Rebuild() {
   Add("&lt;", false, (m_CurrentPage + m_TotalPages - 1) % m_TotalPages);
   for (int page : m_VisiblePages) Add(std::to_string(page + 1), page == m_CurrentPage, page);
   Add("&gt;", false, (m_CurrentPage + 1) % m_TotalPages);
-}
-
-// ---- Search ----
-
-void SearchPanel::OnStart() {
-  m_ButtonSearch->OnClick.Add(this, &SearchPanel::Search);
-  m_InputField->OnSubmit.Add(this, [this](const std::string&) { Search(); });  // a cancelled edit submits nothing
-}
-void SearchPanel::Search() {
-  std::string query = SearchQuery();
-  engine::Ref<SearchPanel> self = this;
-  if (m_OnSearch) m_OnSearch(query);
-  if (self) OnSearch(query);
-}
-void SearchPanel::Setup(const std::string& title, std::function<void(const std::string&)> onSearch) {
-  SetTitle(title);
-  m_OnSearch = std::move(onSearch);
-}
-void SearchPanel::SetTitle(const std::string& title) {
-  if (!m_TextTitle) return;
-  m_TextTitle->Object().SetActive(!engine::IsBlank(title));
-  m_TextTitle->Show(title);
-}
-void SearchPanel::Close() {
-  BasePanel::Close();
-  m_InputField->SetValue("");
-  m_OnSearch = nullptr;
-  SetTitle({});
 }
 
 }  // namespace Drav::UI

@@ -1,10 +1,9 @@
 #pragma once
-// Numbered pages with arrows, and a box to search with.
+// Numbered pages with arrows.
 #include <string>
 #include <vector>
 
 #include "engine/ui/widgets.h"
-#include "foundation/ui/base_panel.h"
 
 namespace Drav::UI {
 
@@ -34,26 +33,6 @@ class PaginationController : public engine::Component {
   std::vector<int> m_VisiblePages;
   std::vector<PageButton> m_ActiveButtons, m_PageButtonPool;
   int m_CurrentPage = 0, m_TotalPages = 0;
-};
-
-class SearchPanel : public BasePanel {
-  CLASS(SearchPanel, BasePanel)
- public:
-  BoundEvent<const std::string&> OnSearch;
-  std::string SearchQuery() const { return m_InputField->Value(); }
-  void Search();
-  void Setup(const std::string& title, std::function<void(const std::string&)> onSearch);
-  void SetTitle(const std::string& title);
-  void Close() override;
-
- protected:
-  void OnStart() override;
-
- private:
-  engine::Ref<engine::ui::Text> m_TextTitle;
-  engine::Ref<engine::ui::InputField> m_InputField;
-  engine::Ref<engine::ui::Button> m_ButtonSearch;
-  std::function<void(const std::string&)> m_OnSearch;
 };
 
 }  // namespace Drav::UI

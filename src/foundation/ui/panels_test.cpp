@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "engine/platform/files.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "engine/ui/theme.h"
 #include "foundation/ui/boot_panels.h"
@@ -9,11 +10,11 @@
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/pagination_controller.h"
 #include "foundation/ui/popup_controller.h"
+#include "foundation/ui/small_animations.h"
 #include "foundation/ui/text_settings.h"
 #include "foundation/ui/toast.h"
 #include "foundation/ui/ui_animator.h"
 #include "foundation/ui/ui_close_controller.h"
-#include "foundation/ui/ui_widgets.h"
 #include "foundation/ui/view_states.h"
 #include "foundation/ui/web_gl_styled_input.h"
 #include "foundation/ui/window_groups.h"

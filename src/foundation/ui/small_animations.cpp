@@ -1,9 +1,8 @@
 #include "foundation/ui/small_animations.h"
 
-#include "engine/input/display.h"
-#include "engine/text/unicode.h"
+#include "engine/text/format.h"
+#include "engine/text/localization.h"
 #include "foundation/ui/ui_animator.h"
-#include "foundation/utility.h"
 
 namespace Drav {
 
@@ -22,10 +21,6 @@ DESCRIBE(Rotator) {
   METHOD(Stop);
 }
 DESCRIBE(ImageAnimation) { FIELDS(m_StartingScale, m_TargetScale, m_Duration); }
-DESCRIBE(AlphanumericInputField) { FIELD(m_GlykInputField).Optional(); }
-DESCRIBE(ClampedRectScreenBounds) { FIELDS(m_OffsetViewRightLeft, m_OffsetViewTopButton); }
-
-// ---- Positions ----
 
 void PositionTween::OnEnable() {
   if (PlayOnEnable) Play();
@@ -55,8 +50,6 @@ engine::Routine PositionTween::Run() {
   } while (m_Loop);
   if (auto onEnd = std::exchange(m_OnEnd, nullptr)) onEnd();
 }
-
-// ---- Turns ----
 
 void Rotator::OnEnable() {
   if (PlayOnEnable) Play();
@@ -99,8 +92,6 @@ engine::Routine Rotator::Run() {
   }
 }
 
-// ---- Pulse ----
-
 void ImageAnimation::OnCreate() {
   m_Image = Get<engine::ui::Graphic>();
   if (m_Image) m_InitialColor = m_Image->Color() ? m_Image->Color() : engine::ui::White;
@@ -128,28 +119,110 @@ engine::Routine ImageAnimation::Pulse() {
   }
 }
 
-// ---- The rest ----
-
-void AlphanumericInputField::OnStart() {
-  if (!m_GlykInputField) m_GlykInputField = Get<engine::ui::InputField>();
-  if (!m_GlykInputField) return;
-  m_GlykInputField->SetContentType(engine::ui::ContentType::Custom);
-  m_GlykInputField->Validate = [](const std::string&, int, char32_t typed) {
-    return engine::IsLetter(typed) || engine::IsDigit(typed) ? typed : U'\0';
-  };
-}
-
-engine::Rect ClampedRectScreenBounds::CalculateOffsetViewRect() {
-  float width = float(engine::display.Width), height = float(engine::display.Height);
-  m_OffsetRightLeft = Utility::CalculatePercentage(width, m_OffsetViewRightLeft);
-  m_OffsetTopButton = Utility::CalculatePercentage(height, m_OffsetViewTopButton);
-  return {m_OffsetRightLeft / 2, m_OffsetTopButton / 2, width - m_OffsetRightLeft, height - m_OffsetTopButton};
-}
-engine::Vec2 ClampedRectScreenBounds::Clamp(engine::Vec2 at, const engine::ui::RectTransform& rectTransform) {
-  engine::Rect bounds = BoundsRect();
-  auto clamp = [](float value, float low, float high) { return value < low ? low : value > high ? high : value; };
-  float x = rectTransform.Width() / 2, y = rectTransform.Height() / 2;
-  return {clamp(at.x, bounds.x + x, bounds.Max().x - x), clamp(at.y, bounds.y + y, bounds.Max().y - y)};
-}
-
 }  // namespace Drav
+
+namespace Kelto::Utils {
+
+DESCRIBE(ImageSpriteAnimator) { FIELDS(_image, _sprites, _delayBetweenChange); }
+
+void ImageSpriteAnimator::StartAnimation() {
+  engine::CancelToken token = _cts.Restart();
+  if (_image && !_sprites.empty()) Animate(token).Detach();
+}
+engine::Task<void> ImageSpriteAnimator::Animate(engine::CancelToken token) {
+  while (_image) {
+    _image->Show(_sprites[_currentIndexSprite]);
+    co_await engine::Delay(_delayBetweenChange, engine::Clock::Game, token);
+    co_await engine::NextFrame(token);
+    _currentIndexSprite = (_currentIndexSprite + 1) % _sprites.size();
+  }
+}
+
+}  // namespace Kelto::Utils
+
+namespace Drav::UI {
+
+DESCRIBE(ImageFrameAnimator) {
+  FIELDS(m_Target, m_PlayOnEnable, m_Sprites, m_FrameRate);
+  METHOD(Play);
+  METHOD(Stop);
+}
+DESCRIBE(LoadingTextAnimator) { FIELDS(m_Target, m_key_Localization, m_PlayOnEnable, m_FrameRate); }
+
+void ImageFrameAnimator::OnEnable() {
+  if (!m_Sprites.empty()) m_Target->Show(m_Sprites[0]);
+  if (m_PlayOnEnable) Play();
+}
+void ImageFrameAnimator::Play() {
+  Stop();
+  if (!m_Sprites.empty()) m_Steprun = StartRoutine(Run());
+}
+void ImageFrameAnimator::Stop() { m_Steprun.Stop(); }
+engine::Routine ImageFrameAnimator::Run() {
+  for (m_CurrentFrame = 0;; m_CurrentFrame = (m_CurrentFrame + 1) % int(m_Sprites.size())) {
+    m_Target->Show(m_Sprites[size_t(m_CurrentFrame)]);
+    co_await engine::Delay(m_FrameRate, engine::Clock::Real);
+  }
+}
+
+void LoadingTextAnimator::OnEnable() {
+  m_LanguageChanged = engine::localization.OnLanguageChanged.Add(this, [this] {
+    if (m_IsRunning) Play(true);
+  });
+  if (m_PlayOnEnable) Play();
+}
+void LoadingTextAnimator::OnDisable() {
+  m_LanguageChanged.Disconnect();
+  Stop();
+}
+void LoadingTextAnimator::Play(bool force) {
+  if (m_IsRunning && !force) return;
+  m_IsRunning = true;
+  m_Steprun.Stop();
+  m_Steprun = StartRoutine(Run());
+}
+void LoadingTextAnimator::Stop() {
+  if (!std::exchange(m_IsRunning, false)) return;
+  m_Steprun.Stop();
+}
+void LoadingTextAnimator::SetLocalizationKey(std::string key) {
+  m_key_Localization = std::move(key);
+  if (m_IsRunning) Play(true);
+}
+engine::Routine LoadingTextAnimator::Run() {
+  std::string base = engine::Translate(m_key_Localization);
+  for (m_CurrentIndex = 0;; m_CurrentIndex = (m_CurrentIndex + 1) % 4) {
+    m_Target->Show(base + std::string(size_t(m_CurrentIndex), '.'));
+    co_await engine::Delay(m_FrameRate, engine::Clock::Real);
+  }
+}
+
+int AnimatorNumber::Step(float t) {
+  CurrentNumber =
+      int(double(PreviousNumber) + (double(TargetNumber) - double(PreviousNumber)) * double(engine::Clamp01(t)));
+  return CurrentNumber;
+}
+engine::Routine AnimatorNumber::Animation(engine::ui::Text* text, int currentNumber, int targetNumber, float duration,
+                                          std::string format) {
+  engine::Ref<engine::ui::Text> label = text;
+  TargetNumber = targetNumber;
+  CurrentNumber = PreviousNumber = currentNumber;
+  for (float t = 0; t < 1;) {
+    t += duration > 0 ? engine::loop.Time.UnscaledDelta / duration : 1;
+    int value = Step(t);
+    if (label) label->Show(engine::FormatText(format, value));
+    co_await engine::NextFrame();
+  }
+  if (label) label->Show(engine::FormatText(format, TargetNumber));
+}
+engine::Routine AnimatorNumber::Animation(int currentNumber, int targetNumber, float duration) {
+  TargetNumber = targetNumber;
+  CurrentNumber = PreviousNumber = currentNumber;
+  for (float t = 0; t < 1;) {
+    t += duration > 0 ? engine::loop.Time.UnscaledDelta / duration : 1;
+    OnChangeNumber(Step(t));
+    co_await engine::NextFrame();
+  }
+}
+
+}  // namespace Drav::UI

@@ -1,8 +1,11 @@
 #pragma once
-// Components that need no code: things that move, turn and pulse, a field for letters and digits, and elements that
-// stay inside the screen.
+// Components that need no code: things that move, turn and pulse, picture sequences, dots that grow, numbers that
+// count.
 #include <functional>
+#include <string>
+#include <vector>
 
+#include "engine/render/effects.h"
 #include "engine/ui/widgets.h"
 #include "foundation/attributes.h"
 #include "foundation/math_e.h"
@@ -69,27 +72,85 @@ class ImageAnimation : public engine::Component {
   engine::ui::Tint m_InitialColor;
 };
 
-class AlphanumericInputField : public engine::Component {
-  CLASS(AlphanumericInputField, engine::Component)
- protected:
-  void OnStart() override;
-
- private:
-  engine::Ref<engine::ui::InputField> m_GlykInputField;
-};
-
-// The screen without margins, in pixels from its lower left corner.
-class ClampedRectScreenBounds : public engine::Component {
-  CLASS(ClampedRectScreenBounds, engine::Component)
- public:
-  engine::Rect BoundsRect() { return CalculateOffsetViewRect(); }
-  engine::Rect CalculateOffsetViewRect();
-  engine::Vec2 Clamp(engine::Vec2 positionInScreenSpace, const engine::ui::RectTransform& rectTransform);
-  bool IsPositionWithinBounds(engine::Vec2 position) { return BoundsRect().Contains(position); }
-
- private:
-  RangeValidationAttribute<float, 0, 100> m_OffsetViewRightLeft = 10, m_OffsetViewTopButton = 10;  // percent
-  float m_OffsetRightLeft = 0, m_OffsetTopButton = 0;                                              // pixels
-};
-
 }  // namespace Drav
+
+namespace Kelto::Utils {
+
+class ImageSpriteAnimator : public engine::Component {  // shows pictures in turn
+  CLASS(ImageSpriteAnimator, engine::Component)
+ public:
+  void StartAnimation();
+  void StopAnimation() { _cts.Cancel(); }
+
+ protected:
+  void OnEnable() override { StartAnimation(); }
+  void OnDisable() override { StopAnimation(); }
+
+ private:
+  engine::Task<void> Animate(engine::CancelToken token);
+  engine::Ref<engine::ui::Image> _image;
+  std::vector<std::string> _sprites;
+  Drav::RangeValidationAttribute<float, 0.01> _delayBetweenChange = 0.1f;
+  size_t _currentIndexSprite = 0;  // it goes on from there when it is switched on again
+  engine::CancelSource _cts;
+};
+
+}  // namespace Kelto::Utils
+
+namespace Drav::UI {
+
+class ImageFrameAnimator : public engine::Component {
+  CLASS(ImageFrameAnimator, engine::Component)
+ public:
+  void Play();
+  void Stop();
+
+ protected:
+  void OnEnable() override;
+
+ private:
+  engine::Routine Run();
+  engine::Ref<engine::ui::Image> m_Target;
+  bool m_PlayOnEnable = true;
+  std::vector<engine::ui::Picture> m_Sprites;
+  float m_FrameRate = 0.1f;  // seconds a picture
+  int m_CurrentFrame = 0;
+  engine::RoutineHandle m_Steprun;
+};
+
+class LoadingTextAnimator : public engine::Component {
+  CLASS(LoadingTextAnimator, engine::Component)
+ public:
+  void Play(bool force = false);
+  void Stop();
+  void SetLocalizationKey(std::string key);
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  engine::Routine Run();
+  engine::Ref<engine::ui::Text> m_Target;
+  std::string m_key_Localization = "key_loading";
+  bool m_PlayOnEnable = true, m_IsRunning = false;
+  float m_FrameRate = 0.5f;  // seconds a dot
+  int m_CurrentIndex = 0;
+  engine::RoutineHandle m_Steprun;
+  engine::Connection m_LanguageChanged;
+};
+
+// Counts from one number to another. The owner runs the routine on one of its components.
+class AnimatorNumber {
+ public:
+  int TargetNumber = 0, CurrentNumber = 0, PreviousNumber = 0;
+  engine::Event<int> OnChangeNumber;
+  engine::Routine Animation(engine::ui::Text* text, int currentNumber, int targetNumber, float duration,
+                            std::string format);
+  engine::Routine Animation(int currentNumber, int targetNumber, float duration);
+
+ private:
+  int Step(float t);
+};
+
+}  // namespace Drav::UI

@@ -6,7 +6,7 @@
 
 #include "engine/render/image.h"
 #include "engine/scene/content.h"
-#include "engine/ui/widgets.h"
+#include "engine/ui/input_field.h"
 
 namespace WebGLStyledInput {
 

@@ -1,6 +1,8 @@
 #pragma once
 // The lobby's screen: the rooms, quick play, and a form for a room of one's own.
 #include "app/level_data.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/ornaments.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"

@@ -3,6 +3,7 @@
 
 #include "app/data_transfer.h"
 #include "app/panels/disconect_panel.h"
+#include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/testing.h"

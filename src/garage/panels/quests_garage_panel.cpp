@@ -1,5 +1,6 @@
 #include "garage/panels/quests_garage_panel.h"
 
+#include "engine/ui/compound_widgets.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
 #include "garage/garage_panels.h"

@@ -1,8 +1,8 @@
 #pragma once
 // The player's tournaments in the garage: one tab each, and for the chosen one who leads and what each place earns.
 #include "economy/reward_views.h"
+#include "engine/ui/compound_widgets.h"
 #include "engine/ui/scroll.h"
-#include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "social/tournaments/tournaments_controller.h"
 

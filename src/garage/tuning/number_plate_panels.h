@@ -1,5 +1,6 @@
 #pragma once
 // The plates of a car: the player picks one of his, has it taken off, or opens a case with a new one for some cards.
+#include "engine/ui/compound_widgets.h"
 #include "engine/ui/skeleton.h"
 #include "foundation/text_helper.h"
 #include "garage/tuning/tuning_panels.h"

@@ -78,6 +78,9 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   PlayerData::Money().Set(10);
   stage.Click(*panel->ButtonApply);
   CHECK(bought == TuningType::None);
+  CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
+  engine::world.FindFirst<NoMoneyPanel>()->Close();
+  stage.Wait(0.5f);
   PlayerData::Money().Set(shop->SetButtons()[3]->Price());  // just enough
   stage.Click(*panel->ButtonApply);
   CHECK(bought == TuningType::BodyColor);

@@ -1,7 +1,7 @@
 #pragma once
 // Moves parts of the driving panel out of the way while the panels of a timed event are seen. For a layout in which
 // they would meet; the present one has room for both.
-#include "foundation/ui/small_components.h"
+#include "foundation/ui/layout_helpers.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

@@ -2,7 +2,9 @@
 
 #include "platform/bridge/ads.h"
 #include "platform/bridge/analytics.h"
+#include "platform/bridge/app_review.h"
 #include "platform/bridge/device.h"
+#include "platform/bridge/game_module.h"
 #include "platform/bridge/notifications.h"
 #include "platform/bridge/remote_config_module.h"
 #include "platform/bridge/spanlet_config.h"

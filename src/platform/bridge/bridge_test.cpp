@@ -9,6 +9,7 @@
 #include "platform/bridge/ads.h"
 #include "platform/bridge/analytics.h"
 #include "platform/bridge/device.h"
+#include "platform/bridge/game_module.h"
 #include "platform/bridge/notifications.h"
 #include "platform/bridge/spanlet_config.h"
 #include "platform/bridge/storage.h"

@@ -4,6 +4,7 @@
 //   ChatDialog::New<AddFriendDialogController>(*this).Show();
 #include "engine/scene/content.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
 #include "social/ui/chat_view.h"
 
 namespace TesselChat::UI {

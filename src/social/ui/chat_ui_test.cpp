@@ -1,10 +1,11 @@
 // The chat's windows as a player uses them, with the stand-in of the chat's server.
 #include "client/bridges/chat_log.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
 #include "social/testing.h"
+#include "social/ui/blacklist_panels.h"
 #include "social/ui/chat_dialogs.h"
-#include "social/ui/people_panels.h"
 
 using namespace TesselChat;
 using namespace TesselChat::Modules::Chat::UI;

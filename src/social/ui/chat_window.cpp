@@ -4,6 +4,7 @@
 
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
+#include "engine/ui/compound_widgets.h"
 #include "foundation/ui/web_gl_styled_input.h"
 #include "platform/statwell.h"
 #include "social/clans/clan_manager.h"

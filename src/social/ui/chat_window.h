@@ -2,6 +2,7 @@
 // The chat's window: one conversation, the tabs that choose it, and the panel around both.
 #include "engine/input/input.h"
 #include "engine/scene/states.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/scroll.h"
 #include "foundation/ui/base_panel.h"
 #include "social/ui/chat_messages.h"

@@ -1,5 +1,6 @@
 #include "vehicle/net/switch_sync.h"
 
+#include "app/audio_volume.h"
 #include "app/settings.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"

@@ -1,5 +1,6 @@
 #pragma once
 // The page on which a player without a clan founds one.
+#include "engine/ui/input_field.h"
 #include "social/clans/ui/clan_panel.h"
 
 namespace Drav::Clans::UI {

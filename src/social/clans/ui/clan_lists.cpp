@@ -4,6 +4,7 @@
 
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "engine/ui/input_field.h"
 
 namespace Drav::Clans::UI {
 

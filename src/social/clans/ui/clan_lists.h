@@ -1,6 +1,8 @@
 #pragma once
 // All clans, page by page: to search and join, or the best first. A row opens its clan in the place of the list.
+#include "engine/ui/compound_widgets.h"
 #include "foundation/helpers.h"
+#include "foundation/ui/pagination_controller.h"
 #include "social/clans/ui/clan_panel.h"
 
 namespace Drav::Clans::UI {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/text/localization.h"
+#include "engine/ui/compound_widgets.h"
 
 namespace Drav::Clans::UI {
 

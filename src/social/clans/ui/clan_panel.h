@@ -3,7 +3,7 @@
 // these is open at most once: Get... opens it, or logs and answers none when it is open already; Release... closes it.
 #include "economy/gift_panel.h"
 #include "foundation/ui/category_panel.h"
-#include "foundation/ui/pagination_controller.h"
+#include "foundation/ui/search_panel.h"
 #include "social/clans/ui/clan_view_panel.h"
 
 namespace Drav::Clans::UI {

@@ -1,5 +1,6 @@
 // Gangs as a player founds and leads one, with the stand-in of the chat's server. Pictures stay in build/pictures.
 #include "data/player_data.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "social/clans/ui/clan_create.h"
 #include "social/clans/ui/clan_lists.h"

@@ -1,6 +1,7 @@
 #pragma once
 // How a clan grows: the track of its levels with what each brings, and the gifts of money that move it along.
 #include "data/player_currency.h"
+#include "engine/ui/input_field.h"
 #include "social/clans/ui/clan_widgets.h"
 
 namespace Drav::Clans::UI {

@@ -1,16 +1,16 @@
-#include "social/ui/people_panels.h"
+#include "social/ui/friends_panels.h"
 
-#include "app/data_transfer.h"
-#include "engine/input/input.h"
 #include "engine/text/localization.h"
 #include "social/clans/clan_manager.h"
 #include "social/ui/chat_dialogs.h"
 
 namespace TesselChat::UI {
+
 DESCRIBE(PeopleList) {
   FIELD(header).Optional();
   FIELD(container);
 }
+
 }  // namespace TesselChat::UI
 
 namespace TesselChat::Modules::Friends::UI {
@@ -40,8 +40,6 @@ DESCRIBE(FriendsRequestsController) {}
 DESCRIBE(MyFriendsRequestsController) {}
 
 static FriendsModule& Friendships() { return ChatClient::GetModule<FriendsModule>(); }
-
-// ---- A friend ----
 
 void FriendItemController::OnChatInitialized() {
   auto& chat = ChatClient::GetModule<ChatModule>();
@@ -95,8 +93,6 @@ void FriendItemController::ShowMenu() {
   actions.Show(*menu);
 }
 
-// ---- Requests ----
-
 void FriendRequestItemController::SetRequest(const FriendRequest& request) {
   m_RequestId = request.ID;
   title->Show(DecoratedName(request.FromExtId, request.FromName, request.FromAttributes));
@@ -118,8 +114,6 @@ void MyFriendsRequestsController::OnChatInitialized() {
   if (auto* friends = NeedModule<FriendsModule>())
     m_Listening += friends->OnMyFriendRequestsUpdate.Add(this, &MyFriendsRequestsController::SetupFriendRequests);
 }
-
-// ---- The list ----
 
 void FriendsController::OnChatInitialized() {
   m_Listening += Friendships().OnFriendsUpdate.Add(this, [this](auto&) { SetupList(); });
@@ -152,63 +146,3 @@ void FriendsController::SetupList() {
 void FriendsController::AddFriend() { ChatDialog::New<AddFriendDialogController>(*this).Show(); }
 
 }  // namespace TesselChat::Modules::Friends::UI
-
-namespace TesselChat::Modules::Blacklist::UI {
-
-DESCRIBE(BlacklistItemController) {
-  FIELD(title);
-  METHOD(OnDecline);
-}
-DESCRIBE(BlacklistController) {}
-
-void BlacklistItemController::SetItem(const User& user) {
-  m_ExtId = user.ExtID;
-  title->ShowPlain(user.Name);
-}
-void BlacklistItemController::OnDecline() {
-  ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_ExtId).Detach();
-}
-
-void BlacklistController::OnChatInitialized() {
-  if (auto* ignored = NeedModule<BlacklistModule>())
-    m_Listening += ignored->OnBlacklistUpdate.Add(this, &BlacklistController::SetupBlacklist);
-}
-
-}  // namespace TesselChat::Modules::Blacklist::UI
-
-namespace TesselChat::Modules::UserEditor::UI {
-
-DESCRIBE(UserLabelController) {
-  FIELDS(idText, nameText, edit);
-  METHOD(ShowEditDialog);
-  METHOD(CopyId);
-}
-
-void UserLabelController::OnStart() {
-  Drav::SceneMode mode = Drav::DataTransfer::CurrentMode();
-  edit->SetInteractable(mode != Drav::SceneMode::Single && mode != Drav::SceneMode::Multiplayer);
-}
-
-void UserLabelController::OnChatInitialized() {
-  if (NeedModule<UserEditorModule>())
-    m_Listening += UserEditorModule::OnUserUpdate(this, [this](const UserModel* user) { OnUpdateUserData(user); });
-}
-
-void UserLabelController::OnUpdateUserData(const UserModel* user) {
-  if (user) UpdateUserData(user->ExtId, user->UserName);
-}
-void UserLabelController::UpdateUserData(const std::string& userId, const std::string& username) {
-  if (userId.empty() || username.empty()) return;
-  idText->ShowPlain(engine::Translate("chat_user_id_prefix") + userId);
-  nameText->ShowPlain(username);
-}
-
-void UserLabelController::ShowEditDialog() {
-  TesselChat::UI::ChatDialog::New<EditUserDialog>(*this).Show(UserEditorModule::CurrentUser().UserName);
-}
-void UserLabelController::CopyId() {
-  engine::input.SetClipboard(UserEditorModule::CurrentUser().ExtId);
-  TesselChat::UI::ShowToast(engine::Translate("chat_id_copied"));
-}
-
-}  // namespace TesselChat::Modules::UserEditor::UI

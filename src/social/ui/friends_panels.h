@@ -1,5 +1,5 @@
 #pragma once
-// The people beside the conversation: the player's own name, friends with their requests, and whom he ignores.
+// The player's friends, and their requests in both directions.
 #include "engine/ui/scroll.h"
 #include "social/ui/chat_view.h"
 
@@ -108,48 +108,3 @@ class MyFriendsRequestsController : public TesselChat::UI::PeopleList {
 };
 
 }  // namespace TesselChat::Modules::Friends::UI
-
-namespace TesselChat::Modules::Blacklist::UI {
-
-class BlacklistItemController : public engine::Component {
-  CLASS(BlacklistItemController, engine::Component)
- public:
-  void SetItem(const User& user);
-  void OnDecline();
-
- private:
-  engine::Ref<engine::ui::Text> title;
-  std::string m_ExtId;
-};
-
-class BlacklistController : public TesselChat::UI::PeopleList {
-  CLASS(BlacklistController, PeopleList)
- public:
-  void SetupBlacklist(const std::vector<User>& users) { Fill(users, &BlacklistItemController::SetItem); }
-
- protected:
-  void OnChatInitialized() override;
-};
-
-}  // namespace TesselChat::Modules::Blacklist::UI
-
-namespace TesselChat::Modules::UserEditor::UI {
-
-class UserLabelController : public TesselChat::UI::ChatView {
-  CLASS(UserLabelController, ChatView)
- public:
-  void ShowEditDialog();
-  void UpdateUserData(const std::string& userId, const std::string& username);
-  void CopyId();
-
- protected:
-  void OnChatInitialized() override;
-  void OnStart() override;
-
- private:
-  void OnUpdateUserData(const UserModel* user);
-  engine::Ref<engine::ui::Text> idText, nameText;
-  engine::Ref<engine::ui::Button> edit;
-};
-
-}  // namespace TesselChat::Modules::UserEditor::UI

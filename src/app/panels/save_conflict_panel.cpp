@@ -1,4 +1,4 @@
-#include "app/panels/app_panels.h"
+#include "app/panels/save_conflict_panel.h"
 
 #include "app/loader.h"
 #include "app/services.h"
@@ -9,20 +9,11 @@
 #include "foundation/extensions.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
-#include "platform/bridge/device.h"
-#include "platform/statwell.h"
 
 namespace Drav::UI {
 
 using Data::GameData;
 using engine::Translate;
-
-DESCRIBE(ProgressBar) { FIELDS(m_Slider, m_Ease); }
-DESCRIBE(RateUsPanel) {
-  FIELDS(m_ButtonRate, m_ButtonClose, m_ButtonGetReward);
-  METHOD(OnRate);
-  METHOD(Reward);
-}
 DESCRIBE(SaveConflictPanel) {
   FIELDS(m_LocalButton, m_CloudButton, m_ConfirmButton, m_LocalDescription, m_CloudDescription, m_LocalHint,
          m_CloudHint);
@@ -30,59 +21,6 @@ DESCRIBE(SaveConflictPanel) {
   METHOD(SelectCloud);
   METHOD(Resolve);
 }
-
-// ---- Bar ----
-
-void ProgressBar::SetValue(float value, float duration, bool force) {
-  if (std::abs(value - m_LastTargetValue) <= 0.00001f) return;
-  m_Steprun.Stop();
-  m_LastTargetValue = value;
-  if (force || !Object().Active() || duration <= 0)
-    SetValueSlider(value);
-  else
-    m_Steprun = StartRoutine(Animate(value, duration));
-}
-engine::Routine ProgressBar::Animate(float value, float duration) {
-  auto ease = EasingFunction::GetEasingFunction(m_Ease);
-  for (float t = 0; t < 1;) {
-    t += engine::loop.Time.UnscaledDelta / duration;
-    if (t < 1) SetValueSlider(ease(m_Slider->Value(), value, t));
-    co_await engine::NextFrame();
-  }
-  SetValueSlider(value);
-}
-
-// ---- Rating ----
-
-void RateUsPanel::OnStart() {
-  bool wasOpened = closeCancellationToken() != engine::CancelToken();
-  if (!wasOpened) Close();  // it stands active in its scene only to ask, and now waits for the garage's turn for popups
-}
-engine::Task<void> RateUsPanel::AskWhetherPossible() {
-  m_CanReview = co_await XAppReview::CanReview();
-  m_CanReviewUpdated = true;
-}
-bool RateUsPanel::CanShowPopup() const { return XAppReview::IsInitialized() && m_CanReviewUpdated && m_CanReview; }
-
-void RateUsPanel::OnRate() {
-  SetViewedPopup();
-  Rate().Detach();
-}
-engine::Task<void> RateUsPanel::Rate() {
-  StatwellSender::SendEvent("rate_us");
-  bool reviewed = co_await XAppReview::RequestReview();
-  if (!reviewed) co_return;
-  m_ButtonGetReward->SetActive(true);
-  m_ButtonRate->SetActive(false);
-  m_ButtonClose->SetActive(false);
-}
-void RateUsPanel::Reward() {
-  StatwellSender::SendEvent("rate_us_claim_reward");
-  services.ShowReward(10000, 100);
-  Close();
-}
-
-// ---- Two saves ----
 
 bool SaveConflictPanel::CanShowPopup() const { return GameData::ConflictData(); }
 

@@ -1,41 +1,12 @@
-#include "app/portal/portal_features.h"
+#include "app/portal/portal_leaderboard.h"
 
 #include <algorithm>
 
-#include "app/portal/game_sdk.h"
 #include "data/game_data.h"
-#include "platform/bridge/remote_config_module.h"
-#include "platform/game_control.h"
 
 namespace Vandor::Yandex {
 
-DESCRIBE(RateUsCallbacks) { METHOD(SetCanRate), METHOD(SetRateResult); }
 DESCRIBE(YandexLeaderboard) {}
-DESCRIBE(YandexSetup) {}
-DESCRIBE(YandexLanguageInit) {}
-
-void RateUsCallbacks::SetCanRate(std::string text) {
-  if (auto value = Spanlet::Modules::RemoteConfig::ParseFlagBool(text))
-    IsCanRate = *value;
-  else
-    engine::LogInfo("RateUsCallbacks: Can't parse {} to bool", text);
-  IsInitialized = true;
-}
-void RateUsCallbacks::SetRateResult(std::string text) {
-  if (auto value = Spanlet::Modules::RemoteConfig::ParseFlagBool(text))
-    ReteResult = *value;
-  else
-    engine::LogInfo("SetRateResult: Can't parse {} to bool", text);
-  IsReceivedRateResult = true;
-  Drav::YandexSDKEvents::OnRateDialogResult(ReteResult);
-}
-engine::Task<bool> YandexRateUs::Rate() {
-  engine::LogInfo("YandexRateUs: Rate called in editor");
-  co_return true;
-}
-void YandexRateUs::Log(const std::string& message) {
-  if (Logging) engine::LogInfo("[YandexRateUs] {}", message);
-}
 
 static bool HasBoard(const std::string& name, const char* operation) {
   if (name.empty())
@@ -85,19 +56,6 @@ engine::Task<void> YandexLeaderboard::SendScores() {
       Drav::Data::GameData::Current().SetInt(SAVE_KEY + first.leaderboardName, first.scoreValue);
   }
   m_Sending = false;
-}
-
-void YandexLanguageInit::OnCreate() {
-  if (RemoveIfSurplus()) return;
-  SetDontDestroyOnLoad();
-  if (Drav::GameSDK::CurrentPlatform)
-    Apply();
-  else
-    Drav::YandexSDKEvents::OnPlatformInitialized.Add(this, &YandexLanguageInit::Apply);
-}
-void YandexLanguageInit::Apply() {
-  Drav::YandexSDKEvents::OnPlatformInitialized.Remove(this, &YandexLanguageInit::Apply);
-  if (!Drav::GameSDK::CurrentPlatform->Lang.empty()) Drav::GameControl::RestoreSettings();
 }
 
 }  // namespace Vandor::Yandex

@@ -1,0 +1,17 @@
+#pragma once
+// A field for letters and digits.
+
+#include "engine/ui/input_field.h"
+
+namespace Drav {
+
+class AlphanumericInputField : public engine::Component {
+  CLASS(AlphanumericInputField, engine::Component)
+ protected:
+  void OnStart() override;
+
+ private:
+  engine::Ref<engine::ui::InputField> m_GlykInputField;
+};
+
+}  // namespace Drav

@@ -1,0 +1,24 @@
+#include "platform/bridge/app_review.h"
+
+namespace Spanlet::Modules {
+
+engine::Task<void> GooglePlayAppReviewProvider::GetReviewInfo() {
+  if (co_await Sdk::services.Review->RequestFlow()) _playReviewInfo = true;
+}
+engine::Task<bool> GooglePlayAppReviewProvider::RequestReview() {
+  bool launched = co_await Sdk::services.Review->LaunchFlow();
+  _playReviewInfo = false;
+  co_await GetReviewInfo();
+  co_return launched;
+}
+engine::Task<void> XAppReview::Init() {
+  s_Provider = std::make_unique<GooglePlayAppReviewProvider>();
+  co_await s_Provider->Init();
+  s_IsInitialized = true;
+}
+engine::Task<bool> XAppReview::RequestReview() {
+  if (!s_Provider) co_return false;
+  co_return co_await s_Provider->RequestReview();
+}
+
+}  // namespace Spanlet::Modules

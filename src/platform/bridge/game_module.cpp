@@ -1,0 +1,33 @@
+#include "platform/bridge/game_module.h"
+
+#include "platform/bridge/device.h"
+
+namespace Spanlet::Modules {
+
+MobileGameProvider::MobileGameProvider() {
+  m_Connections += AppStateMonitor::Instance().OnAppPaused.Add([this] {
+    if (_callbacks) _callbacks->OnGamePause();
+  });
+  m_Connections += AppStateMonitor::Instance().OnAppResumed.Add([this] {
+    if (_callbacks) _callbacks->OnGameResume();
+  });
+}
+void EditorGameProvider::Pause() {
+  m_Paused = true;
+  if (_callbacks) _callbacks->OnGamePause();
+}
+void EditorGameProvider::Resume() {
+  m_Paused = false;
+  if (_callbacks) _callbacks->OnGameResume();
+}
+
+void XGame::Init(std::unique_ptr<IGameProvider> provider) {
+  static struct : IGameProvider::ICallbacks {
+    void OnGamePause() override { OnPause(); }
+    void OnGameResume() override { OnResume(); }
+  } callbacks;
+  s_Provider = std::move(provider);
+  s_Provider->SetCallbacks(&callbacks);
+}
+
+}  // namespace Spanlet::Modules

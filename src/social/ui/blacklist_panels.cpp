@@ -1,0 +1,30 @@
+#include "social/ui/blacklist_panels.h"
+
+namespace TesselChat::Modules::Friends::UI {
+
+using namespace TesselChat::UI;
+
+}  // namespace TesselChat::Modules::Friends::UI
+
+namespace TesselChat::Modules::Blacklist::UI {
+
+DESCRIBE(BlacklistItemController) {
+  FIELD(title);
+  METHOD(OnDecline);
+}
+DESCRIBE(BlacklistController) {}
+
+void BlacklistItemController::SetItem(const User& user) {
+  m_ExtId = user.ExtID;
+  title->ShowPlain(user.Name);
+}
+void BlacklistItemController::OnDecline() {
+  ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_ExtId).Detach();
+}
+
+void BlacklistController::OnChatInitialized() {
+  if (auto* ignored = NeedModule<BlacklistModule>())
+    m_Listening += ignored->OnBlacklistUpdate.Add(this, &BlacklistController::SetupBlacklist);
+}
+
+}  // namespace TesselChat::Modules::Blacklist::UI
