@@ -1,7 +1,6 @@
 #include "economy/universal_reward.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "data/player_data.h"
 #include "economy/reward_views.h"
@@ -11,87 +10,8 @@
 
 namespace Drav::UI::Common::Rewards {
 
-using Kelto::NumberPlateSystem::NumberPlateManager;
-
-DESCRIBE(BaseRewardData) {
-  FIELD(Type).As("t");
-  FIELD(TitleViewLocalizationKey).As("tVLK");
-}
-DESCRIBE(IntRewardData) {
-  FIELD(Amount).As("a");
-  FIELD(IsEarn).As("iE");
-}
-DESCRIBE(VehicleRewardData) { FIELD(VehicleID).As("vID"); }
-DESCRIBE(TuningRewardData) {
-  FIELD(VehicleID).As("vID");
-  FIELD(TypeTuning).As("tT");
-  FIELD(IndexTuning).As("iT");
-}
-DESCRIBE(NoAdsRewardData) {}
-DESCRIBE(ShopItemRewardData) { FIELD(ShopItemID).As("vID"); }
-DESCRIBE(RewardData) {
-  FIELD(Reward).As("r");
-  FIELD(NumericMultiplier).As("nM");
-}
-DESCRIBE(NumberPlateRewardData) {
-  FIELD(VehicleID).As("vID");
-  FIELD(PlateData).As("pD");
-}
 DESCRIBE(UniversalRewardSaveData) { FIELD(Items).As("i"); }
 DESCRIBE(UniversalRewardRestorer) { FIELDS(_restoreDelay); }
-
-// ---- What can wait ----
-
-void BaseRewardData::Use() {
-  if (IsUsed) return;
-  if (GivePlayerOnUse) GiveOut();
-  IsUsed = true;
-  if (OnUsed) OnUsed();
-}
-void BaseRewardData::Expect(RewardType type) const {
-  if (Type != type) throw std::invalid_argument(fmt::format("Unsupported type: {}", engine::EnumText(Type)));
-}
-
-void IntRewardData::GiveOut() {
-  if (Type != RewardType::Crystals) Expect(RewardType::Money);
-  if (Amount > 0) (Type == RewardType::Money ? PlayerData::Money() : PlayerData::Crystals()).Add(Amount, IsEarn);
-}
-
-VehicleRewardData::VehicleRewardData(const VehicleCofiguraton& config)
-    : BaseRewardData(RewardType::Vehicle), VehicleID(config.Id) {}
-void VehicleRewardData::GiveOut() {
-  Expect(RewardType::Vehicle);
-  if (!VehicleID.empty()) PlayerData::PurchaseVehicle(VehicleID);
-}
-
-TuningRewardData::TuningRewardData(const VehicleCofiguraton& config, TuningType type, int index)
-    : BaseRewardData(RewardType::Tuning), VehicleID(config.Id), TypeTuning(type), IndexTuning(index) {}
-void TuningRewardData::GiveOut() {
-  if (Type == RewardType::Tuning && !VehicleID.empty())
-    PlayerData::SetTuningPurchasedElement(VehicleID, TypeTuning, IndexTuning, true);
-}
-
-IPresentedItem* ShopItemRewardData::Item() const {
-  auto* shop = engine::world.FindFirst<IPresentedItems>();
-  return shop && !ShopItemID.empty() ? shop->FindPresented(ShopItemID) : nullptr;
-}
-void ShopItemRewardData::GiveOut() {
-  Expect(RewardType::ShopItem);
-  if (IPresentedItem* item = Item()) item->GiveOutPresented();
-}
-
-UniversalRewardRarity RewardData::Rarity() const {
-  return Reward.IsNull() ? UniversalRewardRarity::Common : Reward.GetRarity();
-}
-
-bool NumberPlateRewardData::CanBeCreditedHere() const { return EntryPoint::Get<NumberPlateManager>() != nullptr; }
-void NumberPlateRewardData::GiveOut() {
-  auto* plates = EntryPoint::Get<NumberPlateManager>();
-  if (!plates || VehicleID.empty() || PlateData.IsEmpty() || plates->HasPlate(VehicleID, PlateData)) return;
-  plates->AddPlateToVehicle(VehicleID, PlateData);
-}
-
-// ---- What others call ----
 
 void UniversalReward::ShowAddMoney(int amount, bool addOnUse, OnUse onUse, bool isEarn) {
   if (amount <= 0) return;
@@ -149,8 +69,6 @@ engine::ui::Picture UniversalReward::ProvideIcon(const BaseRewardData& data) {
   return RewardVehicle(RewardVehicle::FindConfig(vehicle->VehicleID))
       .GetIcon(Kelto::RewardSystem::RewardVisualContext::UniversalRewardViewer);
 }
-
-// ---- The queue ----
 
 void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUse, OnUse onUse, std::string titleKey) {
   ReadSave();

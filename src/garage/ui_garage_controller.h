@@ -4,7 +4,10 @@
 
 #include "app/entry_point.h"
 #include "foundation/ui/base_panel.h"
-#include "garage/garage_panels.h"
+#include "garage/choice_panels.h"
+#include "garage/header_panels.h"
+#include "garage/main_panel.h"
+#include "garage/vehicle_selection_panel.h"
 
 namespace Drav::Garage {
 class RewardManager;

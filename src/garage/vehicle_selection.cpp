@@ -9,7 +9,6 @@
 #include "foundation/game_events.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
-#include "garage/garage_panels.h"
 #include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"

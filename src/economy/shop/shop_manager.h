@@ -1,7 +1,9 @@
 #pragma once
 // The shop: all items and groups, its own clock in server time, buying, and what is saved of it.
 #include "app/entry_point.h"
+#include "economy/shop/shop_availability.h"
 #include "economy/shop/shop_entity.h"
+#include "economy/shop/shop_payment.h"
 #include "engine/math/curve.h"
 #include "engine/ui/typeset.h"
 #include "foundation/helpers.h"

@@ -6,7 +6,7 @@
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
-#include "garage/garage_panels.h"
+#include "garage/choice_panels.h"
 #include "garage/lobby/lobby_room_manager.h"
 #include "garage/ui_garage_controller.h"
 

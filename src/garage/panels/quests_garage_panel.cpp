@@ -3,7 +3,7 @@
 #include "engine/ui/compound_widgets.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
-#include "garage/garage_panels.h"
+#include "garage/main_panel.h"
 #include "platform/statwell.h"
 #include "quests/achievements/achievements_controller.h"
 

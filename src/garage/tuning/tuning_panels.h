@@ -4,7 +4,7 @@
 #include "engine/ui/input_field.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
-#include "garage/garage_panels.h"
+#include "garage/choice_panels.h"
 #include "records/tuning_constants.h"
 #include "records/tuning_types.h"
 

@@ -1,0 +1,44 @@
+#include "garage/choice_panels.h"
+
+#include "app/entry_point.h"
+#include "engine/text/localization.h"
+#include "foundation/game_events.h"
+#include "garage/button_ad_money.h"
+#include "garage/ratate_garage.h"
+#include "garage/ui_garage_controller.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::Garage::UI {
+
+DESCRIBE(NavigationPanel) { METHOD(Back); }
+DESCRIBE(ChoicePanel) { FIELDS(Content); }
+DESCRIBE_AS(ModePanel, "GarageModePanel") {}
+DESCRIBE_AS(LevelsPanel, "GarageLevelsPanel") {}
+DESCRIBE(StorePanel) {
+  FIELDS(Content, m_ButtonClose);
+  FIELD(m_AnimatorClose).Optional();
+}
+
+void NavigationPanel::Back() {
+  if (auto* controller = EntryPoint::Get<UiGarageController>()) controller->Click(ButtonKey::Back);
+}
+void StorePanel::OnStart() {
+  m_ButtonClose->OnClick.Add(this, [this] {
+    if (m_AnimatorClose)
+      m_AnimatorClose->Play({}, {}, [this] { Close(); });
+    else
+      Close();
+  });
+}
+
+BasePanel& ChoicePanel::Open() {
+  NavigationPanel::Open();
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0, 0.34f);
+  return *this;
+}
+void ChoicePanel::Close() {
+  NavigationPanel::Close();
+  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
+}
+
+}  // namespace Drav::Garage::UI

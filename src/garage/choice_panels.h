@@ -1,0 +1,43 @@
+#pragma once
+// Panels that the player goes back from, such as the choice of a mode and of a level.
+#include "engine/ui/widgets.h"
+#include "foundation/ui/base_panel.h"
+#include "foundation/ui/ui_animator.h"
+
+namespace Drav::Garage::UI {
+
+using Drav::UI::BasePanel;
+
+class NavigationPanel : public BasePanel {  // one that the player goes back from
+  CLASS(NavigationPanel, BasePanel)
+ public:
+  void Back();
+};
+class ChoicePanel : public NavigationPanel {  // cards below the car
+  CLASS(ChoicePanel, NavigationPanel)
+ public:
+  BasePanel& Open() override;
+  void Close() override;
+  engine::Ref<engine::SceneObject> Content;
+};
+class ModePanel : public ChoicePanel {
+  CLASS(ModePanel, ChoicePanel)
+};
+class LevelsPanel : public ChoicePanel {
+  CLASS(LevelsPanel, ChoicePanel)
+};
+
+class StorePanel : public BasePanel {  // closes with an animation
+  CLASS(StorePanel, BasePanel)
+ public:
+  engine::Ref<engine::SceneObject> Content;
+
+ protected:
+  void OnStart() override;
+
+ private:
+  engine::Ref<engine::ui::Button> m_ButtonClose;
+  engine::Ref<Drav::UI::UiAnimator> m_AnimatorClose;
+};
+
+}  // namespace Drav::Garage::UI

@@ -1,0 +1,70 @@
+#include "garage/header_panels.h"
+
+#include "data/constants.h"
+#include "data/player_data.h"
+#include "engine/platform/application.h"
+#include "engine/text/localization.h"
+#include "engine/text/unicode.h"
+#include "foundation/game_events.h"
+#include "foundation/utility.h"
+#include "garage/button_ad_money.h"
+#include "garage/choice_panels.h"
+#include "garage/ui_garage_controller.h"
+#include "platform/bridge/remote_config.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::Garage::UI {
+
+DESCRIBE(CommunityPanel) { FIELDS(m_ButtonTelegram, m_ButtonDiscord); }
+DESCRIBE(HeaderPanel) {
+  FIELDS(ButtonSettings, Home, m_Player);
+  FIELD(ButtonPrize).Optional();
+  FIELD(ButtonTelegram).Optional();
+  FIELD(ButtonLeaderboard).Optional();
+  FIELD(ButtonPremium).Optional();
+  FIELD(CommunityPanel).Optional();
+}
+DESCRIBE(TitlePanel) { FIELDS(TitleText); }
+
+void HeaderPanel::OnStart() {
+  ShowPlayer();
+  PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { ShowPlayer(); });
+}
+void HeaderPanel::ShowPlayer() { m_Player->Show(PlayerData::GetNickName(), "", true); }
+
+void CommunityPanel::InitializeLinks() {
+  using Constants::GameConstants;
+  std::vector<std::string> links;
+  if (!RemoteConfigExtensions::TryGetMultiValues(GameConstants::RC_NAME_COMMUNITY_CHANNELS_LINK, links,
+                                                 GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK, '|'))
+    return;
+  int position = 0;
+  for (const std::string& link : links) {
+    // The link comes from outside: nothing but a web address is ever opened.
+    if (!link.starts_with("https://") && !link.starts_with("http://")) continue;
+    std::string platform = Utility::GetPlatformFromUrl(link);
+    if (platform != "Discord" && platform != "Telegram") continue;
+    (platform == "Discord" ? m_LinkDiscord : m_LinkTelegram) = link;
+    (platform == "Discord" ? m_ButtonDiscord : m_ButtonTelegram)->Object().SetSiblingIndex(position++);
+  }
+}
+void CommunityPanel::Init() {
+  InitializeLinks();
+  m_LinkTelegramIsValid = !engine::IsBlank(m_LinkTelegram);
+  m_LinkDiscordIsValid = !engine::IsBlank(m_LinkDiscord);
+  if (m_LinkTelegramIsValid)
+    m_ButtonTelegram->OnClick.Add(this, [this] { engine::application.OpenLink(m_LinkTelegram); });
+  if (m_LinkDiscordIsValid) m_ButtonDiscord->OnClick.Add(this, [this] { engine::application.OpenLink(m_LinkDiscord); });
+}
+void CommunityPanel::SetActiveMainPanel(bool isActive) {
+  m_ButtonTelegram->Object().SetActive(isActive && m_LinkTelegramIsValid);
+  m_ButtonDiscord->Object().SetActive(isActive && m_LinkDiscordIsValid);
+}
+
+BasePanel& TitlePanel::Open(const std::string& title) {
+  BasePanel::Open();
+  ChangeTitle(title);
+  return *this;
+}
+
+}  // namespace Drav::Garage::UI

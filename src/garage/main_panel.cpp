@@ -1,0 +1,63 @@
+#include "garage/main_panel.h"
+
+#include "app/entry_point.h"
+#include "engine/text/localization.h"
+#include "foundation/game_events.h"
+#include "garage/button_ad_money.h"
+#include "garage/button_start_buy.h"
+#include "garage/choice_panels.h"
+#include "garage/garage_events.h"
+#include "garage/ratate_garage.h"
+#include "garage/ui_garage_controller.h"
+#include "garage/vehicle_manager.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::Garage::UI {
+
+using VehicleManagment::Vehicle;
+using VehicleManagment::VehicleManager;
+
+DESCRIBE_AS(MainPanel, "GarageMainPanel") {
+  FIELDS(ButtonPlay, ButtonStartBuy, ButtonNextVehicle, ButtonPreviousVehicle, ButtonVehicle, Currencies, m_VehicleName,
+         m_VehicleNumber);
+  FIELD(ButtonClan).Optional();
+  FIELD(ButtonTuning).Optional();
+  FIELD(ButtonDailyReward).Optional();
+  FIELD(ButtonShop).Optional();
+  FIELD(ButtonUpgrade).Optional();
+  FIELD(ButtonRewardPrize).Optional();
+  FIELD(ButtonQuests).Optional();
+  FIELD(ButtonCascadeOffer).Optional();
+  FIELD(ButtonTournaments).Optional();
+  FIELD(ButtonAchievements).Optional();
+  FIELD(ButtonFreeMoney).Optional();
+  FIELD(DailyRewardNotification).Optional();
+}
+
+void MainPanel::OnCreate() {
+  GarageEvents::OnChangeVehicle.Add(this, &MainPanel::ShowVehicle);
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (manager) ShowVehicle(manager->CurrentVehicle.get());
+}
+void MainPanel::ShowVehicle(VehicleManagment::Vehicle* vehicle) {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (!vehicle || !vehicle->Cofiguraton || !manager) return;
+  m_VehicleName->ShowTerm(vehicle->Cofiguraton->Name);
+  m_VehicleNumber->ShowTerm("garage_car_of", manager->CurrentVehicleIndex + 1, manager->VehicleIds.size());
+}
+BasePanel& MainPanel::Open() {
+  ShowCurrencies();
+  return BasePanel::Open();
+}
+void MainPanel::ShowCurrencies() {
+  for (auto& display : Currencies)
+    if (display) display->SetActive(true);
+}
+void MainPanel::HideCurrencies() {
+  for (auto& display : Currencies)
+    if (display) display->SetActive(false);
+}
+
+}  // namespace Drav::Garage::UI

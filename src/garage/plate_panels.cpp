@@ -1,0 +1,38 @@
+#include "garage/plate_panels.h"
+
+#include "app/entry_point.h"
+#include "engine/text/localization.h"
+#include "foundation/game_events.h"
+#include "garage/button_ad_money.h"
+#include "garage/garage_events.h"
+#include "garage/ratate_garage.h"
+#include "garage/vehicle_manager.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_tuning.h"
+
+namespace Drav::Garage::UI {
+
+using VehicleManagment::Vehicle;
+using VehicleManagment::VehicleManager;
+DESCRIBE(TrafficPolicePlate) { FIELDS(m_Text); }
+DESCRIBE(VehiclePlatesPanel) { FIELDS(m_TrafficPolicePlate); }
+void TrafficPolicePlate::Show(const std::string& localizationKey) {
+  m_Text->ShowTerm(localizationKey);
+  Open();
+}
+void VehiclePlatesPanel::OnCreate() {
+  m_TrafficPolicePlate->Close();
+  GarageEvents::OnChangeVehicle.Add(this, [this](Vehicle*) { VehicleChanged(); });
+  VehicleChanged();
+}
+void VehiclePlatesPanel::VehicleChanged() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  Vehicle* vehicle = manager ? manager->CurrentVehicle.get() : nullptr;
+  if (vehicle && !manager->GetPoliceLiveryIndexes(vehicle->Id()).empty())
+    m_TrafficPolicePlate->Show("key_can_serve_in_traffic_police");
+  else
+    m_TrafficPolicePlate->Hide();
+}
+
+}  // namespace Drav::Garage::UI
