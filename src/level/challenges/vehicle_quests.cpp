@@ -5,11 +5,9 @@
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
+#include "level/challenges/challenge_handlers.h"
 #include "level/challenges/hangar_parts.h"
-#include "level/quests/map_quests.h"
 #include "platform/statwell.h"
-#include "social/chat/chat.h"
-#include "social/chat/people_modules.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 
@@ -20,8 +18,6 @@ using Drav::VehicleManagment::Vehicle;
 using Drav::VehicleManagment::VehicleResourceContainer;
 using engine::LogError;
 using engine::Translate;
-using TesselChat::Modules::Friends::FriendsModule;
-using TesselChat::Modules::Friends::UserList;
 
 const IQuestConfig BusQuestData{GameConstants::QUEST_TARGET_BUS, Vehicles::vehicle_bus, "key_add_friends_{0}_{1}",
                                 "col_bus"};
@@ -34,8 +30,6 @@ const IQuestConfig GazelleQuestData{GameConstants::QUEST_TARGET_GAZELLE, Vehicle
 
 DESCRIBE(BaseQuestManager) {}
 DESCRIBE(GameplayQuestManager) {}
-
-// ---- What is kept ----
 
 std::string QuestData::Id() const { return GameConstants::SAVE_KEY_QUEST_ID + std::to_string(int(Config.Vehicle)); }
 int QuestData::Progress() const { return GameData::Current().GetInt(Id(), 0); }
@@ -66,8 +60,6 @@ std::string DescriptionOnGarage(Vehicles vehicle) {
   LogError("[ButtonStartBuy] RebuildAsQuest: {}", engine::EnumText(vehicle));
   return "";
 }
-
-// ---- Counting ----
 
 engine::Task<void> BaseHandler::ActivateAsync() {
   if (IsActive || IsCompleted) co_return;
@@ -104,37 +96,6 @@ void BaseHandler::Count(int progress) {
   m_Data.SetProgress(progress);
   CheckAsync().Detach();
 }
-
-engine::Task<void> FrendListHandler::InitializeAsync() {
-  co_await engine::Until([] { return TesselChat::Chat::IsInitialized; });
-  if (!IsActive) co_return;
-  auto& friends = TesselChat::Chat::GetModule<FriendsModule>();
-  m_Subscriptions += friends.OnFriendsUpdate.Add(this, [this](const UserList& list) { Count(int(list.size())); });
-}
-
-void GameCompletedHandler::OnActivate() {
-  auto* quests = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
-  if (!quests) return LogError("[T] QuestController not found");
-  m_Subscriptions += quests->OnEndQuestSuccess.Add(this, [this](bool completed) {
-    if (completed) Count(m_Data.Progress() + 1);
-  });
-}
-
-void VehicleRamHandler::OnActivate() {
-  engine::Ref<LevelManager> level = EntryPoint::Get<LevelManager>();
-  if (!level) return LogError("[T] LevelManager not found");
-  m_Subscriptions +=
-      level->GetOrAddCollisionTracker().OnCollisionInitiated.Add(this, [this, level](engine::Collider* other) {
-        Vehicle* vehicle = level && other ? level->FindVehicle(other, true) : nullptr;
-        if (vehicle && !level->IsPlayerVehicle(*vehicle)) Count(m_Data.Progress() + 1);
-      });
-}
-
-void DragRaceStartedHandler::OnActivate() {
-  m_Subscriptions += Events::GameplayEvents::OnDragRaceStarterd.Add(this, [this] { Count(m_Data.Progress() + 1); });
-}
-
-// ---- Unlocking ----
 
 void ShowUnlockedVehicle(VehicleCofiguraton& config) { UniversalReward::ShowUnlockVehicle(&config, false); }
 

@@ -9,11 +9,16 @@
 #include "vehicle/vehicle_configuration.h"
 
 namespace Kelto::QuestSystem {
+
 class MapQuestController;
-}
+
+}  // namespace Kelto::QuestSystem
+
 namespace TesselChat::Modules::Friends {
+
 class FriendsModule;
-}
+
+}  // namespace TesselChat::Modules::Friends
 
 namespace Drav::Gameplay::Quests {
 
@@ -75,36 +80,6 @@ class BaseHandler : public engine::Living, public IQuestHandler {
  private:
   OnComplete m_OnComplete;
   engine::CancelSource m_ActiveCts;
-};
-
-class FrendListHandler final : public BaseHandler {  // as many friends as the player has now
- public:
-  using BaseHandler::BaseHandler;
-
- private:
-  void OnActivate() override { InitializeAsync().Detach(); }
-  engine::Task<void> InitializeAsync();
-};
-class GameCompletedHandler final : public BaseHandler {  // finished map quests
- public:
-  using BaseHandler::BaseHandler;
-
- private:
-  void OnActivate() override;
-};
-class VehicleRamHandler final : public BaseHandler {  // cars that the player drove into
- public:
-  using BaseHandler::BaseHandler;
-
- private:
-  void OnActivate() override;
-};
-class DragRaceStartedHandler final : public BaseHandler {
- public:
-  using BaseHandler::BaseHandler;
-
- private:
-  void OnActivate() override;
 };
 
 // The car is the player's from now on, and he is shown it.

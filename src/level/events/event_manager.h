@@ -7,6 +7,7 @@
 #include "level/events/event_panels.h"
 #include "level/events/event_states.h"
 #include "level/events/events_sync.h"
+#include "level/interaction.h"
 #include "level/room/level_room_manager.h"
 
 namespace Drav::Gameplay::UI {

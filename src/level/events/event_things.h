@@ -4,7 +4,7 @@
 #include "foundation/ui/screen_space_target_indicator.h"
 #include "foundation/world/physic_trigger.h"
 #include "level/map/minimap.h"
-#include "level/world/triggers.h"
+#include "level/world/area_effects.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

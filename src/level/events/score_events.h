@@ -1,6 +1,7 @@
 #pragma once
 // The events that give points for what players do anyway, and place nothing in the level.
 #include "level/events/client_base_event.h"
+#include "level/world/triggers.h"
 
 namespace Drav::Gameplay::Drift {
 class VehicleDriftTracker;

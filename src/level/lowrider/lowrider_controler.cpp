@@ -16,16 +16,12 @@
 #include "level/level_manager.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/gameplay_ui_events.h"
-#include "platform/statwell.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Drav::Gameplay::LowriderGame {
 
 using Constants::GameConstants;
-using engine::Vec3;
-using Gameplay::UI::ButtonKey;
 using Gameplay::UI::GameplayUiEvents;
 using Gameplay::UI::UiManager;
 
@@ -40,11 +36,8 @@ DESCRIBE(LowriderControler) {
   FIELDS(CameraMaxHeightMultiplier, CameraDistanceMultiplier, CameraOffsetY, CameraMinDelayToSwitch,
          CameraMaxDelayToSwitch);
 }
-DESCRIBE(LowriderTrigger) {}
 
 static TypeItem RandomType() { return TypeItem(engine::random.Range(1, 5)); }  // Up, Down, Left or Right
-
-// ---- Rules ----
 
 bool ItemData::IsPressed(bool left, bool right, bool up, bool down) const {
   switch (Type) {
@@ -70,8 +63,6 @@ float LowriderControler::BasePoints(float accuracy) const {
 int LowriderControler::SeriesTarget() const {
   return std::max(1, int(std::nearbyint(m_SeriesTargetCurve(m_CurrentMultiplier))));
 }
-
-// ---- Beginning and end ----
 
 void LowriderControler::Initialize() {
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
@@ -170,8 +161,6 @@ void LowriderControler::UnpauseGame(bool ShowUI) {
   m_UiManager->CloseInputUi();
 }
 
-// ---- Arrows ----
-
 engine::Task<void> LowriderControler::SpawnItems(engine::CancelToken token) {
   while (!token.Cancelled() && m_Screen) {
     ItemData* item = nullptr;
@@ -221,8 +210,6 @@ void LowriderControler::MoveItems() {
     if (!item->Failure && item->Progress - m_ItemSize > TargetEnd()) Miss(*item, false);
   }
 }
-
-// ---- Presses ----
 
 void LowriderControler::ReadInput() {
   auto pressed = [&](engine::Key letter, engine::Key arrow, auto button) {
@@ -296,8 +283,6 @@ void LowriderControler::Jump(TypeItem type) {
   LowriderEvents::InvokeVehicleJump(type, m_SpeedVehicleSuspension);
 }
 
-// ---- What is seen of it ----
-
 void LowriderControler::SetMultiplier(float value, bool animate) {
   if (value == m_CurrentMultiplier) return;
   m_CurrentMultiplier = value;
@@ -329,52 +314,6 @@ void LowriderControler::KeepBest() {
   m_SessionBestScore = m_Score;
   if (Utility::IsCooldownPassed("TryWriteLeaderboardScore", GameConstants::LEADERBOARD_WRITE_DELAY, false))
     LowriderEvents::InvokeWriteLeaderboardScore(int(m_SessionBestScore));
-}
-
-// ---- Camera ----
-
-void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelManager,
-                                          LowriderControler& lowriderControler, engine::CancelToken token,
-                                          std::function<bool()> funcPaused) {
-  m_CameraController = levelManager.PlayerController ? levelManager.PlayerController->Camera.get() : nullptr;
-  if (m_CameraController)
-    Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
-}
-void LowriderCameraController::Dispose() {
-  m_CancellationTokenSource.Cancel();
-  if (auto camera = std::exchange(m_CameraController, nullptr)) camera->ResumeCameraControl();
-}
-engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
-                                                  std::function<bool()> paused, engine::CancelToken token) {
-  m_CameraController->StopCameraControl();
-  const Kiv::CarController& car = *vehicle->CarController;
-  while (!token.Cancelled() && vehicle && m_CameraController) {
-    auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
-    Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
-    float height = car.Height * between(settings->CameraMinHeightMultiplier, settings->CameraMaxHeightMultiplier);
-    Vec3 place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier,
-                                           engine::random.Value());
-    engine::Quat roll =
-        engine::Quat::Euler(0, 0, between(settings->CameraMinHorizontAngle, settings->CameraMaxHorizontAngle));
-    m_CameraController->SetCameraPositionAndRotation(place, engine::Quat::Look(aim - place) * roll);
-    co_await engine::Delay(between(settings->CameraMinDelayToSwitch, settings->CameraMaxDelayToSwitch),
-                           engine::Clock::Game, token);
-    co_await engine::Until([paused] { return !paused || !paused(); }, token);
-  }
-}
-
-// ---- The bridge in the world ----
-
-bool LowriderTrigger::PrepareInteraction(engine::Collider&) {
-  return EntryPoint::Get<UiManager>() && UiManager::Lowrider();
-}
-Kelto::InteractionSystem::InteractionData LowriderTrigger::Interact(engine::Collider&, bool) {
-  auto* hud = EntryPoint::Get<UiManager>();
-  if (!hud || !UiManager::Lowrider()) return {false, true};
-  hud->Click(ButtonKey::LowriderGame);
-  bool playing = UiManager::IsLowriderPlaying();
-  if (playing) StatwellSender::SendEvent("lowride_bridge");
-  return {playing, playing};
 }
 
 }  // namespace Drav::Gameplay::LowriderGame

@@ -1,44 +1,24 @@
 #pragma once
 // The lowrider game: arrows run along a track, and the car hops on its hydraulics when the right key comes in time.
 // Good hits in a row raise the multiplier; a miss takes it away. It ends when the player has had enough.
-#include <functional>
 
 #include "app/entry_point.h"
 #include "engine/math/curve.h"
 #include "foundation/text_helper.h"
-#include "level/interaction.h"
+#include "level/lowrider/lowrider_camera_controller.h"
 #include "level/lowrider/lowrider_screens.h"
 #include "level/ui/ui_manager.h"
 #include "vehicle/lowrider_events.h"
 
-namespace Kiv {
-class CameraController;
-}
 namespace Drav::Gameplay::VehicleManagment {
+
 class LevelManager;
-}
+
+}  // namespace Drav::Gameplay::VehicleManagment
 
 namespace Drav::Gameplay::LowriderGame {
 
-class LowriderControler;
 class VehicleLowrider;
-using Drav::VehicleManagment::Vehicle;
-using VehicleManagment::LevelManager;
-
-// Shows the car from a new side every few seconds.
-class LowriderCameraController {
- public:
-  ~LowriderCameraController() { Dispose(); }
-  void Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler,
-                  engine::CancelToken token, std::function<bool()> funcPaused);
-  void Dispose();  // the driver's camera goes on
-
- private:
-  engine::Task<void> Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
-                          std::function<bool()> paused, engine::CancelToken token);
-  engine::CancelSource m_CancellationTokenSource;
-  engine::Ref<Kiv::CameraController> m_CameraController;
-};
 
 struct ItemData {  // one arrow on its way
   bool Released = false, Used = false, Failure = false, InsideTarget = false;
@@ -124,14 +104,6 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   engine::Ref<Gameplay::UI::UiManager> m_UiManager;
   engine::Ref<LevelManager> m_LevelManager;
   LowriderCameraController m_Camera;
-};
-
-// The bridge in the world that offers the game.
-class LowriderTrigger : public engine::Component, public Kelto::InteractionSystem::IInteraction {
-  CLASS(LowriderTrigger, engine::Component)
- public:
-  bool PrepareInteraction(engine::Collider& playerCollider) override;
-  Kelto::InteractionSystem::InteractionData Interact(engine::Collider& playerCollider, bool success) override;
 };
 
 }  // namespace Drav::Gameplay::LowriderGame

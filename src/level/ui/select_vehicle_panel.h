@@ -1,14 +1,8 @@
 #pragma once
-// Small panels of a level: the choice among the player's cars, the radio, and how to play.
+// The choice among the player's cars, in the middle of a level.
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
-#include "foundation/ui/ui_animator.h"
 #include "level/level_vehicle_manager.h"
-#include "records/scene_mode.h"
-
-namespace Drav::Gameplay::RadioSystem {
-class Radio;
-}
 
 namespace Drav::Gameplay::UI {
 
@@ -35,35 +29,6 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
   UniversalString _formatCarCounter;  // which one, of how many
   bool _hideEdgeButtons = true;
   engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
-};
-
-class RadioPanel : public BasePanel {
-  CLASS(RadioPanel, BasePanel)
- public:
-  void Toggle();  // folds the strip out or in
-  void UpdateView();
-
- protected:
-  void OnStart() override;
-
- private:
-  engine::Ref<engine::ui::Button> m_ButtonToggle, m_ButtonMute, m_ButtonNext, m_ButtonPrevious;
-  engine::Ref<engine::SceneObject> m_Content;
-  engine::Ref<Drav::UI::UiAnimator> m_CloseContentAnimator;
-  engine::Ref<RadioSystem::Radio> m_Radio;
-};
-
-class HowToPlayPanel : public BasePanel {
-  CLASS(HowToPlayPanel, BasePanel)
- public:
-  void SetContentWithMode(SceneMode mode);
-  using BasePanel::Open;
-  BasePanel& Open() override;  // for the mode that is played
-  void CloseWithAnimation();
-
- private:
-  engine::Ref<Drav::UI::UiAnimator> m_AnimatorClose;
-  engine::Ref<engine::SceneObject> m_ContentSingleplayer, m_ContentMultiplayer;
 };
 
 }  // namespace Drav::Gameplay::UI

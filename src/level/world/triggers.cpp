@@ -1,16 +1,11 @@
 #include "level/world/triggers.h"
 
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "platform/statwell.h"
 
 namespace Drav::Gameplay::Environment {
 
 using Triggers::Trigger::GarageMarkerTrigger;
-
-DESCRIBE(AreaEffect) { FIELDS(m_MaterialData); }
-DESCRIBE(AutoAreaEffect) { FIELDS(m_Color); }
-DESCRIBE(AreaEffectParticleSystem) { FIELDS(m_Particles); }
 DESCRIBE(DerbyArenaTrigger) { FIELD(Trigger).Optional(); }
 DESCRIBE(OutOfWorldBoundsTrigger) {}
 DESCRIBE(GarageMarkerTrigger) {
@@ -18,32 +13,6 @@ DESCRIBE(GarageMarkerTrigger) {
   FIELD(m_TextWorldTitle).Optional();
   FIELD(m_Collider).Optional();
   FIELDS(m_Color);
-}
-
-void AreaEffect::SetColor(const engine::Color& color) {
-  if (m_MaterialData.empty())
-    if (auto* renderer = Get<engine::MeshRenderer>()) {
-      Drav::VehicleManagment::MaterialData whole;
-      whole.MeshRenderer = renderer;
-      for (int i = 0; i < renderer->SlotCount(); ++i) whole.MaterialsIndexes.push_back(i);
-      m_MaterialData.push_back(whole);
-    }
-  engine::PropertyBlock block;
-  block.Set(GameConstants::SHADER_PROPERTIES_COLOR, color);
-  for (const auto& part : m_MaterialData)
-    for (int index : part.MeshRenderer ? part.MaterialsIndexes : std::vector<int>())
-      part.MeshRenderer->SetPropertyBlock(block, index);
-}
-
-void AreaEffectParticleSystem::SetColor(const engine::Color& color) {
-  for (auto& particles : m_Particles) {
-    if (!particles) continue;
-    particles->StartColor = color;
-    if (!particles->IsPlaying()) continue;
-    particles->Stop();
-    particles->Clear();
-    particles->Play();
-  }
 }
 
 static bool IsPlayers(const engine::Collider& collider) {
@@ -72,8 +41,6 @@ void OutOfWorldBoundsTrigger::OnStart() {
       if (IsPlayers(other)) EntryPoint::Get<LevelManager>()->Respawn();
     });
 }
-
-// ---- Marked places
 
 void Triggers::BaseComponentTriggerCore::OnStart() {
   auto* collider = Get<engine::Collider>();

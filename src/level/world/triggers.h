@@ -1,36 +1,10 @@
 #pragma once
 // Volumes that react to the player's car: the derby arena, the end of the world, and marked places to drive into.
-#include "engine/render/effects.h"
 #include "level/interaction.h"
+#include "level/world/area_effects.h"
 #include "level/world/environment.h"
 
 namespace Drav::Gameplay::Environment {
-
-// Colours the meshes of a marked area.
-class AreaEffect : public engine::Component {
-  CLASS(AreaEffect, engine::Component)
- public:
-  void SetColor(const engine::Color& color);
-
- private:
-  std::vector<Drav::VehicleManagment::MaterialData> m_MaterialData;  // left out: the object's own mesh
-};
-class AutoAreaEffect : public AreaEffect {
-  CLASS(AutoAreaEffect, AreaEffect)
- protected:
-  void OnStart() override { SetColor(m_Color); }
-
- private:
-  engine::Color m_Color{1, 1, 1, 1};
-};
-class AreaEffectParticleSystem : public engine::Component {
-  CLASS(AreaEffectParticleSystem, engine::Component)
- public:
-  void SetColor(const engine::Color& color);
-
- private:
-  std::vector<engine::Ref<engine::ParticleSystem>> m_Particles;
-};
 
 class DerbyArenaTrigger : public engine::Component {
   CLASS(DerbyArenaTrigger, engine::Component)
@@ -128,5 +102,7 @@ class GarageMarkerTrigger : public BaseMarkerTrigger<Drav::VehicleManagment::Veh
 };
 
 }  // namespace Trigger
+
 }  // namespace Triggers
+
 }  // namespace Drav::Gameplay::Environment

@@ -1,0 +1,45 @@
+#include "level/lowrider/lowrider_camera_controller.h"
+
+#include "engine/core/random.h"
+#include "foundation/utility.h"
+#include "level/level_manager.h"
+#include "level/lowrider/lowrider_controler.h"
+#include "vehicle_sim/camera_controller.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Drav::Gameplay::LowriderGame {
+
+using engine::Vec3;
+
+void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelManager,
+                                          LowriderControler& lowriderControler, engine::CancelToken token,
+                                          std::function<bool()> funcPaused) {
+  m_CameraController = levelManager.PlayerController ? levelManager.PlayerController->Camera.get() : nullptr;
+  if (m_CameraController)
+    Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
+}
+void LowriderCameraController::Dispose() {
+  m_CancellationTokenSource.Cancel();
+  if (auto camera = std::exchange(m_CameraController, nullptr)) camera->ResumeCameraControl();
+}
+engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
+                                                  std::function<bool()> paused, engine::CancelToken token) {
+  m_CameraController->StopCameraControl();
+  const Kiv::CarController& car = *vehicle->CarController;
+  while (!token.Cancelled() && vehicle && m_CameraController) {
+    auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
+    Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
+    float height = car.Height * between(settings->CameraMinHeightMultiplier, settings->CameraMaxHeightMultiplier);
+    Vec3 place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier,
+                                           engine::random.Value());
+    engine::Quat roll =
+        engine::Quat::Euler(0, 0, between(settings->CameraMinHorizontAngle, settings->CameraMaxHorizontAngle));
+    m_CameraController->SetCameraPositionAndRotation(place, engine::Quat::Look(aim - place) * roll);
+    co_await engine::Delay(between(settings->CameraMinDelayToSwitch, settings->CameraMaxDelayToSwitch),
+                           engine::Clock::Game, token);
+    co_await engine::Until([paused] { return !paused || !paused(); }, token);
+  }
+}
+
+}  // namespace Drav::Gameplay::LowriderGame
