@@ -124,7 +124,7 @@ std::string TimeFormatter::FormatTime(int64_t seconds, Format format, TimeCompon
   for (const TimeComponentData& part : kept) {
     if (!text.empty()) text += ' ';
     text += part.value == LessThanOne ? "<1" : std::to_string(part.value);
-    if (format == Format::Full) text += ' ';
+    text += format == Format::Full ? " " : engine::Translate("time_unit_gap");
     Declension form = format == Format::Full ? GetDeclension(std::abs(part.value)) : Declension::Form1;
     text += UnitText(format, part.unitType, form);
   }

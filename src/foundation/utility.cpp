@@ -23,7 +23,8 @@ std::string Utility::FormatTimeCompact(int64_t seconds, bool useSymbols) {
   constexpr Unit units[] = {
       {86400, "key_symbol_day"}, {3600, "key_symbol_hour"}, {60, "key_symbol_minute_short"}, {1, "key_symbol_second"}};
   auto part = [&](int64_t value, const Unit& unit) {
-    return fmt::format("{}{}", value, useSymbols ? engine::Translate(unit.Symbol) : std::string());
+    if (!useSymbols) return std::to_string(value);
+    return fmt::format("{}{}{}", value, engine::Translate("time_unit_gap"), engine::Translate(unit.Symbol));
   };
   size_t i = 0;
   while (i < 3 && seconds < units[i].Seconds) ++i;

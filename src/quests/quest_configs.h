@@ -94,7 +94,7 @@ class SingleQuestConfig : public QuestConfig {
   int _targetValue = 0;
   std::string _targetString;
   QuestLocationID _targetLocation{};
-  UniversalString _formatValue{"{0}"};
+  UniversalString _formatValue{"{0:N0}"};
 };
 
 class MultiQuestConfig : public QuestConfig {

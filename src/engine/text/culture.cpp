@@ -71,8 +71,8 @@ Culture Build(const icu::Locale& locale, const std::string& code) {
   icu::DecimalFormatSymbols numbers(locale, error);
   if (U_SUCCESS(error)) {
     culture.Numbers.Point = Utf8(numbers.getConstSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol));
-    culture.Numbers.Group = Utf8(numbers.getConstSymbol(icu::DecimalFormatSymbols::kGroupingSeparatorSymbol));
   }
+  culture.Numbers.Group = " ";  // in every language, as prices are written
   culture.ShortDate = DatePattern(locale, icu::DateFormat::kShort, icu::DateFormat::kNone);
   culture.ShortTime = DatePattern(locale, icu::DateFormat::kNone, icu::DateFormat::kShort);
   culture.LongTime = DatePattern(locale, icu::DateFormat::kNone, icu::DateFormat::kMedium);

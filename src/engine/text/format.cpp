@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -271,6 +272,29 @@ std::string WriteHex(uint64_t value, std::string_view format) {
 }
 bool IsHex(std::string_view format) { return !format.empty() && (format[0] | 0x20) == 'x' && format.size() <= 3; }
 
+// The form of a word that goes with a number: "point|points", or the three of Russian, "очко|очка|очков". The number
+// may be written already, with blanks between its groups.
+std::string_view ChooseForm(std::string_view forms, std::string_view number) {
+  size_t end = std::min(number.find_first_of(".,"), number.size());
+  bool fraction = end < number.size();
+  int lastTwo = 0, digits = 0;
+  for (char c : number.substr(0, end)) {
+    if (c < '0' || c > '9') continue;
+    lastTwo = lastTwo % 10 * 10 + (c - '0');
+    ++digits;
+  }
+  int last = lastTwo % 10, form = 2;
+  bool teens = lastTwo / 10 == 1;
+  if (std::ranges::count(forms, '|') == 1)
+    form = !fraction && digits == 1 && last == 1 ? 0 : 1;
+  else if (fraction || (!teens && last >= 2 && last <= 4))
+    form = 1;
+  else if (!teens && last == 1)
+    form = 0;
+  for (; form > 0; --form) forms.remove_prefix(forms.find('|') + 1);
+  return forms.substr(0, forms.find('|'));
+}
+
 }  // namespace
 
 std::string FormatNumber(int64_t value, std::string_view format, const NumberStyle& style) {
@@ -330,7 +354,11 @@ std::string FormatValues(std::string_view pattern, std::span<const FormatValue> 
     if (size_t(*index) >= values.size()) fail(fmt::format("no value for {{{}}}", *index));
 
     const FormatValue& value = values[size_t(*index)];
-    std::string written = formatter ? formatter->Format(format, value) : value.Text(format, culture);
+    std::string written;
+    if (format.find('|') != std::string_view::npos)
+      written = ChooseForm(format, value.Text({}, Culture::Invariant()));
+    else
+      written = formatter ? formatter->Format(format, value) : value.Text(format, culture);
     size_t length = UnitCount(written), wanted = size_t(std::abs(*width));
     std::string padding(wanted > length ? wanted - length : 0, ' ');
     text += *width > 0 ? padding + written : written + padding;

@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "engine/core/log.h"
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
@@ -63,6 +66,30 @@ TEST_CASE("numbers in pictures and named formats") {
   CHECK_THROWS_AS(FormatNumber(1.5, "k1", plain), FormatError);
   for (float value : {0.1f, 1e-30f, 123456789.f, 3.4e38f, -2.f / 3})
     CHECK(float(ParseNumber(NumberText(value)).value_or(0)) == value);
+}
+
+TEST_CASE("words take the form that their number asks for") {
+  struct Case {
+    FormatValue Number;
+    const char *Russian, *English;
+  };
+  for (const Case& c : {Case{0, "очков", "points"},
+                        {1, "очко", "point"},
+                        {2, "очка", "points"},
+                        {5, "очков", "points"},
+                        {11, "очков", "points"},
+                        {14, "очков", "points"},
+                        {21, "очко", "points"},
+                        {101, "очко", "points"},
+                        {112, "очков", "points"},
+                        {1.5f, "очка", "points"},
+                        {"1 001", "очко", "points"},
+                        {"2 000", "очков", "points"}}) {
+    CAPTURE(c.Number.Text());
+    CHECK(FormatText("{0:очко|очка|очков}", c.Number) == c.Russian);
+    CHECK(FormatText("{0:point|points}", c.Number) == c.English);
+  }
+  for (const char* language : {"en", "ru"}) CHECK(FormatText(Culture::Of(language), "{0:N0}", 20000) == "20 000");
 }
 
 TEST_CASE("patterns with values") {
@@ -208,4 +235,16 @@ TEST_CASE("the game's own texts are complete in every language") {
   for (auto& problem : problems) MESSAGE(problem.Text());
   CHECK(problems.empty());
   CHECK(texts.Languages().size() >= 2);
+}
+
+TEST_CASE("the Russian texts keep to one form of address and to the glossary") {
+  const Pattern slips(
+      "\\b(вас|вам|вами|ваш\\w*|вы(?! кто такие)|\\w{2,}(ите|йте|ьте)(сь)?|проедь|деньг\\w*|денег|руление)\\b", true);
+  for (auto& file : std::filesystem::directory_iterator("content/texts/ru")) {
+    std::ifstream stream(file.path());
+    std::optional<JsonValue> texts = ParseJson(std::string(std::istreambuf_iterator<char>(stream), {}));
+    REQUIRE(texts);
+    for (const JsonValue& text : texts->Items())
+      CHECK_MESSAGE(!slips.Matches(text.AsString()), text.Key, ": see docs/texts.md");
+  }
 }

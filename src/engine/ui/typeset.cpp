@@ -177,13 +177,16 @@ float WidestLine(const std::vector<TypesetText::Piece>& pieces) {
   return widest;
 }
 
+bool IsDigit(const TypesetText::Piece& piece) { return piece.Character >= '0' && piece.Character <= '9'; }
+
 // Where the line that starts at `first` ends: at a break, or before the word that doesn't fit.
 size_t EndOfLine(const std::vector<TypesetText::Piece>& pieces, size_t first, float room) {
   float width = 0;
   size_t space = 0;
   for (size_t i = first; i < pieces.size(); ++i) {
     if (pieces[i].Character == LineBreak) return i;
-    if (pieces[i].Character == ' ') space = i;
+    bool inNumber = i > first && i + 1 < pieces.size() && IsDigit(pieces[i - 1]) && IsDigit(pieces[i + 1]);  // 20 000
+    if (pieces[i].Character == ' ' && !inNumber) space = i;
     width += pieces[i].Advance;
     if (room > 0 && width > room && pieces[i].Character != ' ' && i > first) return space > first ? space : i;
   }

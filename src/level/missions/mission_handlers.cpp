@@ -1,5 +1,6 @@
 #include "level/missions/mission_handlers.h"
 
+#include <cmath>
 #include <stdexcept>
 
 #include "data/constants.h"
@@ -24,17 +25,17 @@ using Events::GameplayEvents;
 static std::string DescriptionText(const char* term, const std::string& target, int reward) {
   return FormatText(Translate(term), target, TextLocalizePresets::GetCurrencyValueTextWithoutSpace(reward, "Soft"));
 }
-static std::string Metres(float metres) {
-  bool far = metres >= 1000;
-  return FormatText(far ? "{0:0.#} {1}" : "{0:F0} {1}", far ? metres / 1000 : metres,
-                    Translate(far ? "key_symbol_kilometer" : "key_symbol_meter"));
+// In the unit that suits the goal. Rounded down: the goal isn't shown before it is reached.
+static std::string Distance(float metres, float goal) {
+  if (goal < 1000) return FormatText("{0:F0} {1}", std::floor(metres), Translate("key_symbol_meter"));
+  return FormatText("{0:0.#} {1}", std::floor(metres / 100) / 10, Translate("key_symbol_kilometer"));
 }
 static std::string Duration(float seconds) {
   bool longer = seconds >= 60;
   return FormatText(seconds < 1 ? "{0:0.#} {1}" : "{0:F0} {1}", longer ? seconds / 60 : seconds,
                     Translate(longer ? "key_symbol_minute" : "key_symbol_second"));
 }
-static std::string Whole(float number) { return FormatText("{0:F0}", number); }
+static std::string Whole(float number) { return FormatText("{0:N0}", number); }
 
 // ---- Any kind ----
 
@@ -89,10 +90,12 @@ void DistanceHandler::Subscribe() {
       DistanceTracker->OnDistanceChanged.Add([this](float total) { m_Target->SetValue(total - TotalDistance); });
 }
 std::string DistanceHandler::Description() const {
-  return DescriptionText("key_drive_{0}_and_earn_{1}", Metres(m_Target->TargetValue), m_Target->Reward);
+  float goal = m_Target->TargetValue;
+  return DescriptionText("key_drive_{0}_and_earn_{1}", Distance(goal, goal), m_Target->Reward);
 }
 std::string DistanceHandler::ProgressText() const {
-  return Metres(m_Target->CurrentValue) + " / " + Metres(m_Target->TargetValue);
+  float goal = m_Target->TargetValue;
+  return Distance(m_Target->CurrentValue, goal) + " / " + Distance(goal, goal);
 }
 
 // ---- Damage ----
