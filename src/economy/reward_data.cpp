@@ -14,6 +14,7 @@ using Kelto::NumberPlateSystem::NumberPlateManager;
 DESCRIBE(BaseRewardData) {
   FIELD(Type).As("t");
   FIELD(TitleViewLocalizationKey).As("tVLK");
+  FIELD(Caption).As("cap");
 }
 DESCRIBE(IntRewardData) {
   FIELD(Amount).As("a");

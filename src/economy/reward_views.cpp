@@ -81,7 +81,7 @@ DESCRIBE(RewardView) {
 DESCRIBE(NumberPlateRewardView) { FIELDS(m_NumberPlateUI); }
 DESCRIBE(UniversalRewardRarityView) { DescribeStates(d); }
 DESCRIBE(UniversalRewardPanel) {
-  FIELDS(ContentRewardView, m_TextTitle, m_TextWaiting, m_DefaultTitle, m_Animations);
+  FIELDS(ContentRewardView, m_TextTitle, m_TextCaption, m_TextWaiting, m_DefaultTitle, m_Animations);
   FIELD(m_ViewController).Optional();
   METHOD(Use);
 }
@@ -184,6 +184,11 @@ void RewardViewFactory::ReturnView(BaseRewardView* view) {
 }
 
 // ---- The screen ----
+
+void UniversalRewardPanel::ShowCaption(const std::string& text) {
+  m_TextCaption->Object().SetActive(!text.empty());
+  m_TextCaption->ShowPlain(text);
+}
 
 void UniversalRewardPanel::Initialize(BaseRewardView* view, UniversalRewardRarity rarity,
                                       const std::string& overrideTitleKey) {

@@ -6,11 +6,14 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
+#include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "garage/button_ad_money.h"
 #include "garage/choice_panels.h"
 #include "garage/ui_garage_controller.h"
 #include "platform/bridge/remote_config.h"
+#include "social/clans/clan_manager.h"
+#include "social/ui/chat_dialogs.h"
 #include "vehicle/vehicle_tuning.h"
 
 namespace Drav::Garage::UI {
@@ -18,6 +21,7 @@ namespace Drav::Garage::UI {
 DESCRIBE(CommunityPanel) { FIELDS(m_ButtonTelegram, m_ButtonDiscord); }
 DESCRIBE(HeaderPanel) {
   FIELDS(ButtonSettings, Home, m_Player);
+  METHOD(Rename);
   FIELD(ButtonPrize).Optional();
   FIELD(ButtonTelegram).Optional();
   FIELD(ButtonLeaderboard).Optional();
@@ -29,8 +33,19 @@ DESCRIBE(TitlePanel) { FIELDS(TitleText); }
 void HeaderPanel::OnStart() {
   ShowPlayer();
   PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { ShowPlayer(); });
+  if (auto* clans = Clans::ClanManager::Instance()) clans->OnClansUpdate.Add(this, &HeaderPanel::ShowPlayer);
 }
-void HeaderPanel::ShowPlayer() { m_Player->Show(PlayerData::GetNickName(), "", true); }
+
+void HeaderPanel::ShowPlayer() {
+  auto* clans = Clans::ClanManager::Instance();
+  m_Player->Show(PlayerData::GetNickName(), clans && clans->IsInClan() ? clans->MyClan()->Tag : "", true);
+}
+
+void HeaderPanel::Rename() {
+  using TesselChat::Modules::UserEditor::UI::EditUserDialog;
+  if (!TesselChat::Chat::IsConnected()) return Toast::Show(engine::Translate("chat_offline"));
+  TesselChat::UI::ChatDialog::New<EditUserDialog>(*this).Show(PlayerData::GetNickName());
+}
 
 void CommunityPanel::InitializeLinks() {
   using Constants::GameConstants;

@@ -30,6 +30,7 @@ class HeaderPanel : public BasePanel {
   engine::Ref<engine::ui::Button> ButtonSettings, ButtonPrize, ButtonTelegram, ButtonLeaderboard;
   engine::Ref<engine::SceneObject> ButtonPremium, Home;  // Home: what is only seen on the main panel
   engine::Ref<UI::CommunityPanel> CommunityPanel;
+  void Rename();  // the player
 
  protected:
   void OnStart() override;

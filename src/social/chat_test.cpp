@@ -22,7 +22,21 @@ const UserMessage& Text(const ChatEntry& entry) { return dynamic_cast<const User
 
 }  // namespace
 
-TEST_CASE("envelopes and addresses are written as the server expects them") {
+TEST_CASE("the address tells the server who comes, from where, and whether he was there before") {
+  ChatWorld world;
+  auto query = [](bool isReconnect) {
+    std::string address = ChatClient::ConnectionManager->Address(isReconnect, "a&b=c");
+    return address.substr(address.find('?'));
+  };
+  REQUIRE(world.Login());
+  REQUIRE(world.Result(ChatClient::UserManager->UpdateUserName("Ann Lee")));
+  CHECK(query(false) ==
+        "?userId=" + PlayerData::GetUserIdentifier() + "&userName=Ann%20Lee&multiplayer_lobby_region_code=&lang=" +
+            ChatInitializer::GetPlayerLang() + "&version=2&platform=linux&referrer=a%26b%3Dc&reconnect=False");
+  CHECK(query(true).ends_with("&reconnect=True"));
+}
+
+TEST_CASE("envelopes are written as the server expects them") {
   Message message;
   message.From = "me";
   message.Type = TypeMessage::CHECK_OBSCENT;
@@ -96,6 +110,37 @@ TEST_CASE("requests end with the answer, the time-out or the connection, and nev
   CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }, 1));
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   for (const std::string& line : log.Lines) CHECK(line.find(id) == line.npos);
+}
+
+TEST_CASE("after a lost connection the gang's room is entered again, and no line is shown as sent that wasn't") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  ChatModule& chat = world.Module();
+  auto& clans = ChatClient::GetModule<ClanModule>();
+  REQUIRE(world.Failure(clans.CreateClan("Road", "We drive.", "RD", "1")) == "");
+  REQUIRE(world.StepUntil([&] { return clans.Clans().size() == 1; }));
+  const ChatRoom gang = ChatRoom::Room(clans.Clans()[0].ID, "Road", 16);
+  REQUIRE(world.Failure(chat.SetClanRoom(gang)) == "");
+
+  const uint16_t port = world.Server->Port();
+  world.StopServer();
+  {
+    engine::LogCapture log;
+    CHECK(world.Failure(chat.SendMessage(gang, "anybody?")) != "");
+    CHECK(chat.GetHistory(gang).empty());
+  }
+  world.StartServer(port);
+  REQUIRE(world.StepUntil([] { return ChatClient::IsConnected(); }));
+  world.AddOther();
+  world.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", gang.ID}}));
+  REQUIRE(world.StepUntil([&] { return clans.IncomingRequests().size() == 1; }));
+  clans.AcceptJoinRequest(clans.IncomingRequests()[0].ID);
+  REQUIRE(world.StepUntil([&] { return clans.Clans()[0].MembersExt.size() == 2; }));
+  world.OtherEnters(gang.ID);
+  world.OtherSays(TypeMessage::MSG, Content({{"text", "welcome back"}}), gang.ID);
+  CHECK(world.StepUntil([&] { return chat.GetHistory(gang).size() == 1; }));
+  CHECK(world.Failure(chat.SendMessage(gang, "thanks")) == "");
+  CHECK(world.StepUntil([&] { return world.Heard.back().Content["text"].AsString() == "thanks"; }));
 }
 
 TEST_CASE("rooms, members, messages and kicks") {
@@ -191,10 +236,14 @@ TEST_CASE("friends, ignored players and clans") {
 
   // All of it is there after a restart.
   uint16_t port = world.Server->Port();
-  world.Server.reset();
-  world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
+  world.StopServer();
+  int lists = 0;  // the first is the one from before, which a new listener is told at once
+  clans.OnClansUpdate.Add(&world.Module(), [&](const auto&) { ++lists; });
   world.StartServer(port);
-  CHECK(world.StepUntil([&] { return ChatInitializer::Instance().IsConnected() && clans.Clans().size() == 1; }));
+  REQUIRE(world.StepUntil([&] { return lists > 1; }));
+  REQUIRE(clans.Clans().size() == 1);
+  CHECK(clans.Clans()[0].Experience == 50);
+  CHECK(clans.Clans()[0].MembersExt.size() == 2);
 }
 
 TEST_CASE("bad words are found in names, whole and in spite of tricks") {

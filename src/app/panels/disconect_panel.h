@@ -45,15 +45,4 @@ class DisconectingHandler {
 
 }  // namespace Drav::UI
 
-namespace Drav {
-
-// The chat refused to let the player into a room.
-class ChatRoomConnectException : public std::runtime_error {
- public:
-  ChatRoomConnectException(const std::string& description, int64_t time)
-      : std::runtime_error(description), Description(description), Time(time) {}
-  std::string Description;
-  int64_t Time;
-};
-
-}  // namespace Drav
+namespace Drav {}  // namespace Drav

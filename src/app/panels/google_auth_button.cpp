@@ -1,9 +1,12 @@
 #include "app/panels/google_auth_button.h"
 
 #include "app/region_connector.h"
+#include "app/services.h"
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "engine/scene/content.h"
+#include "engine/text/localization.h"
+#include "foundation/ui/boot_panels.h"
 
 namespace Network::Client::Data {
 
@@ -37,7 +40,12 @@ engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) 
   }
   Drav::GameData::Current().ForceSave();
   if (auto* connector = Drav::SingletoneNulleble<Drav::RegionConnector>::Instance()) connector->Disconnect();
+  const std::string here = engine::content.ActiveScene();
   engine::content.LoadScene(0);
+  co_await engine::Until([&] { return engine::content.ActiveScene() != here; });
+  co_await engine::Until(
+      [&] { return engine::content.ActiveScene() == here && !Drav::Boot::UI::UIManager::Instance(); });
+  Drav::services.ShowToast(engine::Translate("garage_signed_in"), 4);
 }
 
 }  // namespace Network::Client::Data

@@ -315,11 +315,12 @@ void InputField::Paint(Painter& p, Vec2 size) {
 
   size_t from = p.Out.size();
   Vec2 at{left - m_Scrolled, top};
-  if (m_Value.empty() && !m_Typing) {
+  if (m_Value.empty()) {  // also under the caret: a field that opens with the focus must still say what it is for
     TextLook look = theme.Texts[m_Style.Id];
     look.Color = theme.Color("hint");
     Typeset(ResolveWords(m_Hint.Text), {.Look = &look, .Width = width}).Paint(p, at);
-  } else {
+  }
+  if (!m_Value.empty() || m_Typing) {
     auto [begin, end] = std::minmax(m_Caret, m_Anchor);
     for (size_t line = 0; m_Typing && begin != end && line < text.Lines.size(); ++line) {
       auto& l = text.Lines[line];

@@ -23,6 +23,19 @@ int FontOf(const TextOptions& options, int weight) {
   return (options.Font ? *options.Font : theme.DefaultFont).Weights[std::clamp(weight, 0, 2)];
 }
 
+float Luminance(Tint color) {
+  auto linear = [&](int shift) { return std::pow(float(color.Value >> shift & 255) / 255, 2.2f); };
+  return 0.2126f * linear(0) + 0.7152f * linear(8) + 0.0722f * linear(16);
+}
+
+// A colour given by number, such as that of a player's name, is shown on any plate. Where the ink is dark the plate is
+// light, and a light colour is darkened until it can be read there.
+Tint Legible(Tint color, Tint ink) {
+  constexpr float darkInk = 0.15f, lightest = 0.22f;
+  if (!ink.Opaque() || Luminance(ink) > darkInk || Luminance(color) <= lightest) return color;
+  return Mix(Tint(color.Value & 0xFF000000u), color, std::pow(lightest / Luminance(color), 1 / 2.2f));
+}
+
 // Reads the marks and gives each character its look.
 class RichTextReader {
  public:
@@ -112,7 +125,7 @@ class RichTextReader {
         if (id < 0 && word == name) color = Tint(value);
     }
     if (!color) return false;
-    m_Colors.push_back(color);
+    m_Colors.push_back(name.starts_with('#') ? Legible(color, m_Colors.front()) : color);
     return true;
   }
   bool PushSize(std::string_view value) {

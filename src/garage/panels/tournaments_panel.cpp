@@ -154,9 +154,11 @@ engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentTyp
   TournamentRewardsConfig* rewards = _controller->GetTournamentRewardsConfig(type);
   _selfEntryUI->Object().SetActive(true);
   _selfEntryUI->Display(*tournament->selfLeaderboardEntry, *config, rewards, true, true, true);
-  const int count = tournament->leaderboardEntries ? int(tournament->leaderboardEntries->size()) : 0;
+  // Rows are filled while the player scrolls, and a late answer may replace the tournament's list meanwhile.
+  const auto entries = tournament->leaderboardEntries.value_or(std::vector<LeaderboardEntry>());
+  const int count = int(entries.size());
   _entriesUI->Fill<TournamentEntryUI>(count, [=, id = _controller->SelfPlayerID()](TournamentEntryUI& row, int index) {
-    const LeaderboardEntry& entry = (*tournament->leaderboardEntries)[size_t(index)];
+    const LeaderboardEntry& entry = entries[size_t(index)];
     row.Display(entry, *config, rewards, entry.userId == id, false, true);
   });
   _entriesUI->ShowRow(0, 0);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/text/localization.h"
 #include "level/leaderboards/room_leaderboards.h"
 #include "level/level_manager.h"
 #include "level/room/local_player.h"
@@ -39,7 +40,7 @@ void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback
   m_Callback = std::move(callback);
   m_TextRank->Show(std::to_string(entry.rank));
   m_TextName->Show((entry.isAdmin ? Drav::TextHelper::GetSpriteText("Admin") + " " : "") +
-                   engine::ui::Escaped(entry.name));
+                   TesselChat::UI::DecoratedName(entry.extID, entry.name, {}));
   m_TextScore->Show(std::to_string(entry.score));
   m_ButtonAction->SetActive(!entry.isMine);
   Get<engine::ui::Plate>()->SetFill(entry.isMine ? _highlightColor : _normalColor);
@@ -47,7 +48,8 @@ void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback
 
 // ---- What can be done with him ----
 
-void PlayerBoardPopupReportUI::Show(Callback callback) {
+void PlayerBoardPopupReportUI::Show(const std::string& playerName, Callback callback) {
+  title->ShowTerm("chat_report_whom", engine::ui::Escaped(playerName));
   m_Callback = std::move(callback);
   Object().SetActive(true);
   Ask();
@@ -57,34 +59,40 @@ void PlayerBoardPopupReportUI::End(bool sent, const std::string& description) {
   Hide();
 }
 
-static engine::Task<void> LogFailure(const char* what, std::function<engine::Task<void>()> request) {
+// Nothing on the board shows what became of an action, so the player is told.
+static engine::Task<void> Act(const char* what, std::function<engine::Task<void>()> request, std::string done) {
   try {
     co_await request();
+    TesselChat::UI::ShowToast(done);
   } catch (const std::exception& error) {
     engine::LogError("[Board] {} e: {}", what, error.what());
+    TesselChat::UI::ShowToast(TesselChat::UI::FailureText(error));
   }
 }
 
 bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
   using namespace TesselChat;
+  namespace UI = TesselChat::UI;
   using Drav::Multiplayer::Client::Gameplay::Room::LocalRoomPlayerKickModule;
-  const std::string id = entryUI.Entry().extID, user = entryUI.Entry().userID;
+  const std::string id = entryUI.Entry().extID, user = entryUI.Entry().userID, name = entryUI.Entry().name;
   auto* me = Room() ? Room()->LocalPlayer() : nullptr;
   if (!me || me->ExtId == id) return false;
-  auto logged = [](const char* what, auto request) { return [=] { LogFailure(what, request).Detach(); }; };
+  auto action = [&name](const char* what, const char* doneTerm, auto request) {
+    return [=, done = UI::TextAbout(doneTerm, name)] { Act(what, request, done).Detach(); };
+  };
+  auto askFriend = [id] { return ChatClient::GetModule<FriendsModule>().SendFriendRequest(id); };
+  auto ignore = [id] { return ChatClient::GetModule<BlacklistModule>().AddBlacklist(id); };
+  auto listen = [id] { return ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(id); };
+  auto kick = [user] {
+    if (auto* kicker = Room() ? Room()->TryGetModule<LocalRoomPlayerKickModule>() : nullptr) kicker->Kick(user);
+  };
 
-  TesselChat::UI::PlayerMenu menu(*this);
-  if (!TesselChat::UI::IsFriend(id))
-    menu.Add("chat_add_to_friend",
-             logged("Add Friend", [id] { return ChatClient::GetModule<FriendsModule>().SendFriendRequest(id); }));
-  menu.AddIgnoring(
-      id, logged("Add Blacklist", [id] { return ChatClient::GetModule<BlacklistModule>().AddBlacklist(id); }),
-      logged("Remove Blacklist", [id] { return ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(id); }));
-  menu.AddNegative("chat_report", [this, id] { Report(id); });
-  if (IsAdmin(me->ExtId))
-    menu.AddNegative("chat_kick", [user] {
-      if (auto* kicker = Room() ? Room()->TryGetModule<LocalRoomPlayerKickModule>() : nullptr) kicker->Kick(user);
-    });
+  UI::PlayerMenu menu(*this);
+  if (!UI::IsFriend(id)) menu.Add("chat_add_to_friend", action("Add Friend", "chat_friend_asked", askFriend));
+  menu.AddIgnoring(id, action("Add Blacklist", "chat_now_ignored", ignore),
+                   action("Remove Blacklist", "chat_now_heard", listen));
+  menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
+  if (IsAdmin(me->ExtId)) menu.AddNegative("chat_kick", [name, kick] { UI::AskToKick(name, kick); });
   m_Menu = menu.Show(entryUI.ActionButton(), [this] {
     m_Menu = nullptr;
     OnHide();
@@ -92,13 +100,13 @@ bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
   return IsShowed();
 }
 
-void PlayerBoardPopupUI::Report(const std::string& extId) {
+void PlayerBoardPopupUI::Report(const std::string& extId, const std::string& name) {
   if (!Room()) return;
-  m_Report->Show([extId, roomId = Room()->CurrentRoom()->Id](bool sent, const std::string& description) {
+  m_Report->Show(name, [extId, roomId = Room()->CurrentRoom()->Id](bool sent, const std::string& description) {
     auto report = [=] {
       return ChatClient::GetModule<TesselChat::ChatModule>().Report(extId, description, "", roomId);
     };
-    if (sent) LogFailure("Report", report).Detach();
+    if (sent) Act("Report", report, engine::Translate("chat_report_sent")).Detach();
   });
 }
 

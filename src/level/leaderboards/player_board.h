@@ -42,7 +42,7 @@ class PlayerBoardPopupReportUI : public TesselChat::UI::ChatDialog {
   CLASS(PlayerBoardPopupReportUI, ChatDialog)
  public:
   using Callback = std::function<void(bool sent, const std::string& description)>;
-  void Show(Callback callback);
+  void Show(const std::string& playerName, Callback callback);
   void Hide() { Object().SetActive(false); }
   void OnConfirm() override { End(true, Answer()); }
   void Close() override { End(false, ""); }
@@ -62,7 +62,7 @@ class PlayerBoardPopupUI : public engine::Component {
   void Hide();
 
  private:
-  void Report(const std::string& extId);
+  void Report(const std::string& extId, const std::string& name);
   engine::Ref<PlayerBoardPopupReportUI> m_Report;
   engine::Ref<Drav::UI::PopupController> m_Menu;
 };

@@ -52,8 +52,10 @@ static engine::Task<ChatRequest::Reply> AwaitReply(ChatRequest request) {
   double end = engine::loop.Time.Real + request.Timeout;
   co_await engine::Until([&] { return request.Answer.Done() || engine::loop.Time.Real >= end; });
   request.Message.From.clear();  // the login stays out of logs and messages
-  if (!request.Answer.Done())
+  if (!request.Answer.Done()) {
+    request.Answer.Set(std::nullopt);  // so that its socket forgets it
     throw ChatUnreachable("Timeout while send request " + engine::Save(request.Message, WireFormat));
+  }
   co_return co_await request.Answer.Get();
 }
 
@@ -97,6 +99,7 @@ void SocketManager::HandleMessage(const std::string& data) {
 }
 
 engine::Task<ChatRequest::Reply> SocketManager::SendRequest(const ChatRequest& request) {
+  std::erase_if(m_Waiting, [](const auto& waiting) { return waiting.second.Done(); });
   if (request.AwaitResult) m_Waiting.emplace(request.Message.RequestId, request.Answer);
   return request.Send(*m_Socket);
 }
@@ -138,8 +141,8 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     std::string referrer = co_await asking.With(wanted);
     m_Socket = std::make_unique<SocketManager>(Address(isReconnect, referrer), m_EventManager);
     engine::CancelSource open(wanted);
-    m_Socket->OnConnectionStateChanged.Add(this, [this, &open](bool connected) {
-      if (connected) Ping(open.Token()).Detach();
+    m_Socket->OnConnectionStateChanged.Add(this, [this, token = open.Token()](bool connected) {
+      if (connected) Ping(token).Detach();
       OnConnectionStateChanged(connected);
     });
     co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);

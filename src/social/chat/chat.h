@@ -104,6 +104,7 @@ class ConnectionManager final : public engine::Living {
   bool IsConnected() const { return m_Socket && m_Socket->IsConnected(); }
   engine::ReplayEvent<bool> OnConnectionStateChanged;       // a new handler hears the present state at once
   SocketManager* Socket() const { return m_Socket.get(); }  // none until the first attempt begins
+  std::string Address(bool isReconnect, const std::string& referrer) const;  // holds the login
   engine::Task<int64_t> RequestRemoteDate();
   int64_t PingRemoteDate() const { return m_PingRemoteDate; }
 
@@ -115,7 +116,6 @@ class ConnectionManager final : public engine::Living {
  private:
   engine::Task<void> StayConnected(bool isReconnect, engine::CancelToken wanted);
   engine::Task<void> Ping(engine::CancelToken open);
-  std::string Address(bool isReconnect, const std::string& referrer) const;
 
   std::string m_Endpoint, m_Region, m_Lang;
   UserManager& m_UserManager;

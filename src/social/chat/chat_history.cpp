@@ -11,26 +11,14 @@ static bool IsKept(ChatType type, const std::string& id) {
   return id == ChatRoom::GlobalRoom().ID || (!clan.empty() && id == clan);
 }
 
-// The content's class comes first in it.
-static void WriteEntry(std::string& to, const ChatEntry& entry) {
-  const ChatMessage& message = *entry.Content;
-  const engine::TypeInfo& type = *engine::TypeOf(typeid(message));
-  to += "{\"ID\":";
-  entry.ID ? engine::WriteJsonString(to, *entry.ID) : void(to += "null");
-  to += ",\"From\":";
-  engine::WriteJsonString(to, entry.From);
-  to += ",\"To\":";
-  engine::WriteJsonString(to, entry.To);
-  to += ",\"Content\":{\"$type\":";
-  engine::WriteJsonString(to, engine::StoredTypeName(type));
-  std::string content;
-  if (auto* user = dynamic_cast<const UserMessage*>(&message))
-    content = engine::Save(*user, WireFormat);
-  else
-    content = engine::Save(static_cast<const SystemMessage&>(message), WireFormat);
-  to += "," + content.substr(1) + fmt::format(",\"Type\":{},\"RequestId\":", int(entry.Type));
-  engine::WriteJsonString(to, entry.RequestId);
-  to += fmt::format(",\"SendTime\":{}}}", entry.SendTime);
+static engine::JsonValue StoredContent(const ChatMessage& message) {
+  auto* words = dynamic_cast<const UserMessage*>(&message);
+  std::string text =
+      words ? engine::Save(*words, WireFormat) : engine::Save(static_cast<const SystemMessage&>(message), WireFormat);
+  engine::JsonValue stored = Content({{"$type", engine::StoredTypeName(*engine::TypeOf(typeid(message)))}});
+  const engine::JsonValue members = *engine::ParseJson(text);
+  for (const engine::JsonValue& member : members.Items()) stored.Set(member.Key, member);
+  return stored;
 }
 
 static std::shared_ptr<ChatMessage> ReadStoredContent(const engine::JsonValue& content) {
@@ -40,23 +28,38 @@ static std::shared_ptr<ChatMessage> ReadStoredContent(const engine::JsonValue& c
   throw std::runtime_error("no such message: " + content["$type"].AsString());
 }
 
+static engine::JsonValue StoredEntry(const ChatEntry& entry) {
+  return Content({{"ID", entry.ID ? engine::JsonValue(*entry.ID) : engine::JsonValue()},
+                  {"From", entry.From},
+                  {"To", entry.To},
+                  {"Content", StoredContent(*entry.Content)},
+                  {"Type", int(entry.Type)},
+                  {"RequestId", entry.RequestId},
+                  {"SendTime", entry.SendTime}});
+}
+
+static ChatEntry ReadStoredEntry(const engine::JsonValue& entry) {
+  const engine::JsonValue& id = entry["ID"];
+  return {id.IsString() ? std::optional(id.AsString()) : std::nullopt,
+          entry["From"].AsString(),
+          entry["To"].AsString(),
+          ReadStoredContent(entry["Content"]),
+          TypeMessage(entry["Type"].AsInteger()),
+          entry["RequestId"].AsString(),
+          entry["SendTime"].AsInteger()};
+}
+
 void ChatHistoryManager::SaveChatHistory(const ChatHistoryMap& chatHistory) {
-  std::string history = "{";
-  engine::JsonValue rooms = engine::JsonValue::List();
+  engine::JsonValue history = engine::JsonValue::Record(), rooms = engine::JsonValue::List();
   for (auto& [room, messages] : chatHistory) {
     if (!IsKept(room.Type, room.ID)) continue;
-    if (history.size() > 1) history += ",";
-    engine::WriteJsonString(history, room.ID);
-    history += ":[";
-    for (size_t i = 0; i < messages.size(); ++i) {
-      if (i > 0) history += ",";
-      WriteEntry(history, messages[i]);
-    }
-    history += "]";
+    engine::JsonValue entries = engine::JsonValue::List();
+    for (const ChatEntry& entry : messages) entries.Add(StoredEntry(entry));
+    history.Set(room.ID, std::move(entries));
     rooms.Add(
         Content({{"Type", int(room.Type)}, {"Name", room.Name}, {"ID", room.ID}, {"MaxPlayers", room.MaxPlayers}}));
   }
-  engine::preferences.SetString("chat_history", history + "}");
+  engine::preferences.SetString("chat_history", engine::WriteJson(history));
   engine::preferences.SetString("chat_rooms", engine::WriteJson(rooms));
 }
 
@@ -68,22 +71,11 @@ ChatHistoryMap ChatHistoryManager::LoadChatHistory() {
     auto messages = engine::ParseJson(engine::preferences.GetString("chat_history"), &problem);
     auto rooms = engine::ParseJson(engine::preferences.GetString("chat_rooms"), &problem);
     if (!messages || !rooms) throw std::runtime_error(problem.What);
-    for (const engine::JsonValue& conversation : messages->Items()) {
-      for (const engine::JsonValue& stored : rooms->Items()) {
-        if (stored["ID"].AsString() != conversation.Key) continue;
-        auto type = ChatType(stored["Type"].AsInteger());
-        if (!IsKept(type, conversation.Key)) break;
-        std::vector<ChatEntry>& entries = history[ChatRoom(type, conversation.Key, stored["Name"].AsString(), 10)];
-        entries.clear();
-        for (const engine::JsonValue& entry : conversation.Items()) {
-          const engine::JsonValue& id = entry["ID"];
-          entries.push_back({id.IsString() ? std::optional(id.AsString()) : std::nullopt, entry["From"].AsString(),
-                             entry["To"].AsString(), ReadStoredContent(entry["Content"]),
-                             TypeMessage(entry["Type"].AsInteger()), entry["RequestId"].AsString(),
-                             entry["SendTime"].AsInteger()});
-        }
-        break;
-      }
+    for (const engine::JsonValue& stored : rooms->Items()) {
+      ChatRoom room(ChatType(stored["Type"].AsInteger()), stored["ID"].AsString(), stored["Name"].AsString(), 10);
+      const engine::JsonValue* entries = messages->Find(room.ID);
+      if (!entries || !IsKept(room.Type, room.ID) || history.contains(room)) continue;
+      for (const engine::JsonValue& entry : entries->Items()) history[room].push_back(ReadStoredEntry(entry));
     }
     return history;
   } catch (const std::exception& error) {

@@ -99,6 +99,7 @@ engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
 }
 
 void ChatModule::ConnectionStateHandler(bool connected) {
+  m_EnteredRooms.clear();
   if (connected) RestoreRooms().Detach();
 }
 
@@ -106,14 +107,15 @@ engine::Task<void> ChatModule::RestoreRooms() {
   co_await engine::Until(IsLoggedIn, m_Attached.Token());
   ChatRoom global = ChatRoom::GlobalRoom();
   if (!m_CurrentChat) SetCurrentChat(global);
-  if (!IsConnectedTo(global)) m_ConnectedRooms.push_back(global);
+  for (const ChatRoom& wanted : {global, m_ClanRoom})
+    if (!wanted.IsNone() && !IsConnectedTo(wanted)) m_ConnectedRooms.push_back(wanted);
   bool inRoom = !ChatClient::UserManager->UserLocation().RoomId.value_or("").empty();
   for (const ChatRoom& room : std::vector(m_ConnectedRooms)) {
-    if (!inRoom && room.Type == ChatType::ROOM && room != global) continue;
+    if (!inRoom && room.Type == ChatType::ROOM && room != global && room != m_ClanRoom) continue;
     try {
       co_await ConnectToRoom(room, true);
-    } catch (const std::exception&) {
-      // The others are still wanted.
+    } catch (const std::exception& error) {  // the others are still wanted
+      engine::LogWarning("The chat room {} can't be entered again: {}", room.ID, error.what());
     }
   }
 }
@@ -158,6 +160,7 @@ engine::Task<void> ChatModule::ConnectToRoom(ChatRoom room, bool force) {
     throw ChatRoomConnectException(answer.Description, answer.Time);
   }
   if (!IsConnectedTo(room)) m_ConnectedRooms.push_back(room);
+  m_EnteredRooms.insert(room.ID);
   std::map<std::string, ChatUser>& members = m_ChatUsers[room.ID];
   members.clear();
   for (const ChatUser& user : answer.RoomUsers) members.insert_or_assign(user.ExtId, user);
@@ -171,6 +174,7 @@ engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
   m_ChatHistory.erase(room);
   ChatHistoryManager::SaveChatHistory(m_ChatHistory);
   std::erase(m_ConnectedRooms, room);
+  m_EnteredRooms.erase(room.ID);
 }
 
 // ---- What the player does ----
@@ -182,6 +186,10 @@ static engine::Task<void> SendOrThrow(TypeMessage type, engine::JsonValue conten
 
 engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   TypeMessage type = room.Type == ChatType::ROOM ? TypeMessage::MSG : TypeMessage::MSG_PRIVATE;
+  // The server drops lines for a room that this connection hasn't entered, and says nothing.
+  auto isOutside = [&] { return room.Type == ChatType::ROOM && !m_EnteredRooms.contains(room.ID); };
+  if (isOutside() && ChatClient::IsConnected()) co_await ConnectToRoom(room, true);
+  if (isOutside()) throw ChatUnreachable();
   co_await SendOrThrow(type, Content({{"text", text}}), room.ID);
   auto own = std::make_shared<UserMessage>();
   own->Name = ChatClient::UserManager->GetUser().UserName;

@@ -1,6 +1,8 @@
 #pragma once
 // Text chat: the rooms that the player is in, their members and recent messages, and what the player writes. Three
 // rooms have a role: the global one, the local one of the game room he plays in, and his clan's.
+#include <set>
+
 #include "engine/core/hook.h"
 #include "social/chat/chat.h"
 #include "social/chat/chat_room.h"
@@ -130,7 +132,8 @@ class ChatModule final : public IChatModule, public IEventListener {
 
   ChatHistoryMap m_ChatHistory;
   ChatUsersMap m_ChatUsers;
-  std::vector<ChatRoom> m_ConnectedRooms;
+  std::vector<ChatRoom> m_ConnectedRooms;  // wanted, also across connections
+  std::set<std::string> m_EnteredRooms;    // by the present connection
   ChatRoom m_LocalRoom, m_ClanRoom;
   std::optional<ChatRoom> m_CurrentChat;
   engine::CancelSource m_Attached;

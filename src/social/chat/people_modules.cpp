@@ -99,7 +99,8 @@ bool BlacklistModule::IsIgnored(const std::string& extId) const {
 }
 
 engine::Task<void> BlacklistModule::AddBlacklist(std::string extId) {
-  co_await ChatClient::SendRequest(TypeMessage::ADD_BLACK_LIST, Content({{"userExtId", extId}}), "", false);
+  auto sent = co_await ChatClient::SendRequest(TypeMessage::ADD_BLACK_LIST, Content({{"userExtId", extId}}), "", false);
+  if (!sent) throw ChatUnreachable();
   OnIgnoreAdd();
 }
 engine::Task<void> BlacklistModule::RemoveBlacklist(std::string extId) {

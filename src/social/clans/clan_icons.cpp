@@ -14,7 +14,10 @@ bool ClanIconUtils::TryGetVariantByIndex(std::string_view index, ClanIconVariant
   uint8_t number = 0;
   auto [end, error] = std::from_chars(index.data(), index.data() + index.size(), number);
   if (index.empty() || error != std::errc() || end != index.data() + index.size()) return false;
-  variant = ClanIconVariant(number);
+  return TryGetVariantByIndex(number, variant);
+}
+bool ClanIconUtils::TryGetVariantByIndex(uint8_t index, ClanIconVariant& variant) {
+  variant = ClanIconVariant(index);
   return std::ranges::count(AllVariants, variant) > 0;
 }
 

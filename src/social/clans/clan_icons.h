@@ -25,6 +25,7 @@ struct ClanIconUtils {
                                           ClanIconVariant::Variant_2, ClanIconVariant::Variant_3,
                                           ClanIconVariant::Variant_4, ClanIconVariant::Variant_5};
   static bool TryGetVariantByIndex(std::string_view index, ClanIconVariant& variant);
+  static bool TryGetVariantByIndex(uint8_t index, ClanIconVariant& variant);
   static std::string GetOrDefaultIconAsync(std::string_view index);  // whatever isn't known shows the first emblem
 };
 

@@ -88,7 +88,10 @@ void ClanManager::CheckMyClan() {
   } else if (m_MyClan) {
     if (!before || before->Id != m_MyClan->Id)
       SetClanRoom(TesselChat::ChatRoom::Room(m_MyClan->Id, "clan " + m_MyClan->Name, m_MyClan->MaxMembers));
-    before ? OnClanUpdated() : OnClanJoinOrSet();
+    if (before)
+      OnClanUpdated();
+    else
+      OnClanJoinOrSet();
   }
 }
 void ClanManager::SetClanRoom(TesselChat::ChatRoom room) {

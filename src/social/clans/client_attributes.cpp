@@ -11,23 +11,31 @@ using Kelto::PrivilegeSystem::PrivilegePremiumHelper;
 
 DESCRIBE(ClientAttributesController) {}
 
+// What the chat server was told last in this run, and of whom.
+static std::pair<std::string, Kelto::Nickname::NicknameManager::Attributes> s_Posted;
+
 void ClientAttributesController::Initialize() {
   if (auto* privileges = Drav::EntryPoint::Get<PrivilegeManager>())
     privileges->OnPrivilegesChanged.Add(this, [this] { UpdateClientAttributes(true); });
   UpdateClientAttributes(true);
+  // The login may come later, and may bring another identity.
+  ChatClient::OnInitialized.Add(
+      this, [this] { ChatClient::UserManager->OnUpdate(this, [](const UserModel*) { SendAttributesToServer(); }); });
 }
+
 void ClientAttributesController::UpdateClientAttributes(bool needSendToServer) {
-  auto before = ClientAttributes;
   auto* privileges = Drav::EntryPoint::Get<PrivilegeManager>();
   bool premium = privileges && privileges->IsPrivilegeActive(Drav::PrivilegeType::Premium);
   ClientAttributes[ChatAttributesConsts::KEY_PREMIUM] = premium ? "True" : "False";
   ClientAttributes[ChatAttributesConsts::KEY_PREMIUM_NICKNAME_INDEX_COLOR] =
       std::to_string(PrivilegePremiumHelper::GetNicknameColorIndex());
-  if (needSendToServer && ClientAttributes != before) SendAttributesToServer();
+  if (needSendToServer) SendAttributesToServer();
 }
 void ClientAttributesController::SendAttributesToServer() {
-  std::string user = ChatClient::UserManager ? ChatClient::UserManager->GetUser().UserId : "";
-  if (user.empty()) return;  // without the chat nobody else sees the name
+  if (!ChatClient::UserManager || !ChatClient::UserManager->IsLoginSuccess()) return;
+  const std::string user = ChatClient::UserManager->GetUser().UserId;
+  if (s_Posted == std::pair(user, ClientAttributes)) return;
+  s_Posted = {user, ClientAttributes};
   for (auto& [key, value] : ClientAttributes) ChatAttributesApi::SaveUserAttribute(user, key, value);
 }
 

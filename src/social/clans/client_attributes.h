@@ -12,8 +12,8 @@ class ClientAttributesController : public engine::Component, public Drav::IIniti
   static inline Kelto::Nickname::NicknameManager::Attributes ClientAttributes;
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void UpdateClientAttributes(bool needSendToServer);  // sent only when something changed
-  static void SendAttributesToServer();
+  void UpdateClientAttributes(bool needSendToServer);
+  static void SendAttributesToServer();  // once the chat knows the player, and unless it has them already
 };
 
 }  // namespace TesselChat::Attributes

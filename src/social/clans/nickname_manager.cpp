@@ -50,9 +50,8 @@ static std::string AddPremium(std::string name, const NicknameManager::Attribute
 std::string NicknameManager::GetModifiedNickname(const std::string& extId, const std::string& userName,
                                                  const Attributes* attributes, bool tryAddClanTag) {
   if (extId.empty()) return userName;
-  if (IsThisPlayer(extId))
-    attributes =
-        &TesselChat::Attributes::ClientAttributesController::ClientAttributes;  // newer than what the chat server knows
+  // The own ones are newer than what the chat server knows.
+  if (IsThisPlayer(extId)) attributes = &TesselChat::Attributes::ClientAttributesController::ClientAttributes;
   std::string name = attributes ? AddPremium(userName, *attributes) : userName;
   ClanManager* clans = tryAddClanTag ? ClanManager::Instance() : nullptr;
   if (auto clan = clans ? clans->GetClanByMemberExtId(extId) : nullptr; clan && clan->IsValid())

@@ -5,6 +5,7 @@
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
 #include "engine/net/token.h"
+#include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/utility.h"
 #include "net/service/read_json.h"
@@ -60,6 +61,7 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   bool completed = CompleteEndedTournaments();
   bool created = CreateMissingTournaments();
   _inited = true;
+  Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { FollowRename(); });
   if (created) {
     SynchronizeRemainingTimes();
     SynchronizeLeaderboards(false);
@@ -73,6 +75,19 @@ void TournamentsController::UpdatePlayerData() {
   _selfPlayerID = identifier.empty() ? "" : engine::Fingerprint(identifier);
   _selfPlayerName = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
                                                                    Drav::Data::PlayerData::GetNickName());
+}
+
+// A row bears the name that came with its last score.
+void TournamentsController::FollowRename() {
+  const std::string before = _selfPlayerName;
+  UpdatePlayerData();
+  if (_selfPlayerName == before) return;
+  for (const Tournament& tournament : _activeTournaments) {
+    if (tournament->selfLeaderboardEntry) tournament->selfLeaderboardEntry->userName = _selfPlayerName;
+    if (tournament->score <= 0 || tournament->lastTimeSelfSynchronized <= 0) continue;
+    tournament->lastTimeChangeScore = SinceStart();
+    SetLeaderboardScore(tournament);
+  }
 }
 
 void TournamentsController::CaptureRewardsOverrides() {
@@ -109,8 +124,11 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
   TournamentRewardsConfig* rewards = GetTournamentRewardsConfig(tournament.type);
   const TournamentRewardsSlot* slot = rewards ? rewards->GetSlotForPosition(tournament.Position()) : nullptr;
   if (!slot) return;
+  const TournamentConfig* config = FindTournamentConfig(tournament.type);
+  const std::string caption = engine::FormatText(engine::Translate("tournament_prize_for"), tournament.Position(),
+                                                 config ? config->Name() : std::string());
   for (const Reward& reward : slot->Rewards())
-    if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward");
+    if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward", caption);
 }
 
 bool TournamentsController::CreateMissingTournaments() {
@@ -183,7 +201,7 @@ static engine::Task<void> SendScore(TournamentsController::Tournament tournament
   tournament->isSending = false;
 }
 void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
-  if (_selfPlayerID.empty() || _selfPlayerName.empty()) UpdatePlayerData();
+  UpdatePlayerData();
   SendScore(tournament, _selfPlayerID, _selfPlayerName).Detach();
 }
 
@@ -191,7 +209,7 @@ void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
 
 void TournamentsController::SynchronizeLeaderboards(bool syncEntries) {
   if (m_Synchronizing || _activeTournaments.empty()) return;
-  if (_selfPlayerID.empty() || _selfPlayerName.empty()) UpdatePlayerData();
+  UpdatePlayerData();
   m_Synchronizing = true;
   SynchronizeAllAsync(syncEntries, _ctsSynchronizing.Restart()).Detach();
 }

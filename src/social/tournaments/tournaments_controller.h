@@ -96,6 +96,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   void SetLeaderboardScore(const Tournament& tournament);
   void CaptureRewardsOverrides();
   void UpdatePlayerData();
+  void FollowRename();
   void LoadData();
   void SaveData(bool force);
 

@@ -96,6 +96,11 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Wait(1);
     CHECK(world.Top(TotalDriftScore)[1].points == 800);
   }
+  SUBCASE("a new name stands in the list at once") {
+    REQUIRE(world.Result(TesselChat::Chat::UserManager->UpdateUserName("Renamed")));
+    CHECK(world.StepUntil([&] { return world.Top(TotalDriftScore)[1].userName == "Renamed"; }));
+    CHECK(drift->selfLeaderboardEntry->userName == "Renamed");
+  }
   SUBCASE("the end of the week") {
     world.Now = drift->endTime + 60;
     world.Wait(70);  // the clock is looked at once a minute

@@ -32,9 +32,9 @@ void ChatDialog::Ask(std::string_view text) {
 }
 std::string ChatDialog::Answer() const { return std::string(engine::Trim(input->Value())); }
 
-engine::Task<void> ChatDialog::Finish(engine::Task<void> request) {
+engine::Task<void> ChatDialog::Finish(engine::Task<void> request, std::string done) {
   confirm->SetInteractable(false);
-  co_await TellFailure(std::move(request));
+  co_await TellOutcome(std::move(request), std::move(done));
   Close();
 }
 
@@ -44,14 +44,21 @@ namespace TesselChat::Modules::Chat::UI {
 
 DESCRIBE(ReportDialogController) {}
 
-void ReportDialogController::Show(std::string toExtID, std::string messageID, std::string messageTo) {
+void ReportDialogController::Show(const ChatEntry& chatMessage) {
+  auto* words = dynamic_cast<const UserMessage*>(chatMessage.Content.get());
+  Show(chatMessage.From, chatMessage.ID.value_or(""), chatMessage.To, words ? words->Name : "");
+}
+void ReportDialogController::Show(std::string toExtID, std::string messageID, std::string messageTo,
+                                  const std::string& name) {
+  title->ShowTerm("chat_report_whom", engine::ui::Escaped(name));
   _toExtID = std::move(toExtID);
   _messageID = std::move(messageID);
   _messageTo = std::move(messageTo);
   Ask();
 }
 void ReportDialogController::OnConfirm() {
-  CloseAfter(ChatClient::GetModule<ChatModule>().Report(_toExtID, Answer(), _messageID, _messageTo));
+  CloseAfter(ChatClient::GetModule<ChatModule>().Report(_toExtID, Answer(), _messageID, _messageTo),
+             engine::Translate("chat_report_sent"));
 }
 
 }  // namespace TesselChat::Modules::Chat::UI
@@ -61,7 +68,8 @@ namespace TesselChat::Modules::Friends::UI {
 DESCRIBE(AddFriendDialogController) {}
 
 void AddFriendDialogController::OnConfirm() {
-  CloseAfter(ChatClient::GetModule<FriendsModule>().SendFriendRequest(Answer()));
+  CloseAfter(ChatClient::GetModule<FriendsModule>().SendFriendRequest(Answer()),
+             engine::Translate("chat_request_sent"));
 }
 
 void RemoveFriendDialogController::Show(const User& user) {
@@ -84,10 +92,12 @@ DESCRIBE(AddBlacklistDialogController) {}
 
 void AddBlacklistDialogController::Show(const User& user) {
   m_ExtId = user.ExtID;
+  m_Name = user.Name;
   title->ShowTerm("chat_blacklist_add_placeholder", engine::ui::Escaped(user.Name));
 }
 void AddBlacklistDialogController::OnConfirm() {
-  CloseAfter(ChatClient::GetModule<BlacklistModule>().AddBlacklist(m_ExtId));
+  CloseAfter(ChatClient::GetModule<BlacklistModule>().AddBlacklist(m_ExtId),
+             TesselChat::UI::TextAbout("chat_now_ignored", m_Name));
 }
 
 }  // namespace TesselChat::Modules::Blacklist::UI

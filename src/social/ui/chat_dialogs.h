@@ -23,16 +23,19 @@ class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
 
  protected:
   void OnCreate() override;
-  void Ask(std::string_view text = {});                                                 // in the field
-  std::string Answer() const;                                                           // trimmed
-  void CloseAfter(engine::Task<void> request) { Finish(std::move(request)).Detach(); }  // however it ends
+  void Ask(std::string_view text = {});  // in the field
+  std::string Answer() const;            // trimmed
+  // However it ends. `done` is told when it went through.
+  void CloseAfter(engine::Task<void> request, std::string done) {
+    Finish(std::move(request), std::move(done)).Detach();
+  }
 
   engine::Ref<engine::ui::Text> title;
   engine::Ref<engine::ui::InputField> input;
   engine::Ref<engine::ui::Button> confirm, cancel;
 
  private:
-  engine::Task<void> Finish(engine::Task<void> request);
+  engine::Task<void> Finish(engine::Task<void> request, std::string done);
 };
 
 }  // namespace TesselChat::UI
@@ -42,8 +45,8 @@ namespace TesselChat::Modules::Chat::UI {
 class ReportDialogController : public TesselChat::UI::ChatDialog {
   CLASS(ReportDialogController, ChatDialog)
  public:
-  void Show(const ChatEntry& chatMessage) { Show(chatMessage.From, chatMessage.ID.value_or(""), chatMessage.To); }
-  void Show(std::string toExtID, std::string messageID, std::string messageTo);
+  void Show(const ChatEntry& chatMessage);
+  void Show(std::string toExtID, std::string messageID, std::string messageTo, const std::string& name);
   void OnConfirm() override;
 
  private:
@@ -76,7 +79,7 @@ class AddBlacklistDialogController : public TesselChat::UI::ChatDialog {
   void OnConfirm() override;
 
  private:
-  std::string m_ExtId;
+  std::string m_ExtId, m_Name;
 };
 
 }  // namespace TesselChat::Modules::Blacklist::UI

@@ -63,7 +63,9 @@ void MessageItemController::ShowMenu() {
 }
 
 void MessageItemController::AddFriend() {
-  TellFailure(ChatClient::GetModule<FriendsModule>().SendFriendRequest(m_Message.From)).Detach();
+  TellOutcome(ChatClient::GetModule<FriendsModule>().SendFriendRequest(m_Message.From),
+              TextAbout("chat_friend_asked", WordsOf(m_Message)->Name))
+      .Detach();
 }
 void MessageItemController::AddBlacklist() {
   ChatDialog::New<Blacklist::UI::AddBlacklistDialogController>(*this).Show({m_Message.From, WordsOf(m_Message)->Name});
@@ -73,7 +75,9 @@ void MessageItemController::RemoveBlacklist() {
 }
 void MessageItemController::Report() { ChatDialog::New<ReportDialogController>(*this).Show(m_Message); }
 void MessageItemController::KickUser() {
-  TellFailure(ChatClient::GetModule<ChatModule>().KickUser(m_Message.From, m_Message.To)).Detach();
+  AskToKick(WordsOf(m_Message)->Name, [player = m_Message.From, room = m_Message.To] {
+    TellFailure(ChatClient::GetModule<ChatModule>().KickUser(player, room)).Detach();
+  });
 }
 void MessageItemController::ExcludeClanMember(const std::string& userId) {
   if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(userId);

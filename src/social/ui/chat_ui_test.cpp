@@ -1,11 +1,13 @@
 // The chat's windows as a player uses them, with the stand-in of the chat's server.
 #include "client/bridges/chat_log.h"
+#include "data/player_data.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
 #include "social/testing.h"
 #include "social/ui/blacklist_panels.h"
 #include "social/ui/chat_dialogs.h"
+#include "social/ui/user_label.h"
 
 using namespace TesselChat;
 using namespace TesselChat::Modules::Chat::UI;
@@ -78,6 +80,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   screen.Click("hello there");
   CHECK(!screen.Shown("Remove"));  // nobody leads the room of everybody
   screen.Click("Make friends");
+  CHECK(screen.Shows("to be your friend"));
   auto& friends = ChatClient::GetModule<FriendsModule>();
   REQUIRE(screen.StepUntil([&] { return friends.MyFriendRequests().size() == 1; }));
   screen.OtherSays(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", friends.MyFriendRequests()[0].ID}}));
@@ -95,6 +98,57 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   screen.Stage->Wait(0.1f);
   screen.Find<Modules::Blacklist::UI::BlacklistItemController>().OnDecline();
   CHECK(screen.Shows("hello there"));
+}
+
+TEST_CASE("the private tab leads to the friend who wrote, under the name that he has now") {
+  ChatScreen screen;
+  screen.Find<ChatPanel>().Open();
+  screen.Click("Private");
+  CHECK(screen.Shown("No friends yet"));  // nobody to talk to: the list comes out
+
+  auto& friends = ChatClient::GetModule<FriendsModule>();
+  const std::string me = ChatClient::UserManager->GetUser().ExtId;
+  screen.OtherSays(TypeMessage::SEND_FRIENDS_REQUEST, {}, me);
+  REQUIRE(screen.StepUntil([&] { return friends.FriendRequests().size() == 1; }));
+  CHECK(screen.Scene->FindChild("tabRequests")->FindChild("badge")->Active());
+  friends.AcceptFriendRequest(friends.FriendRequests()[0].ID).Detach();
+  REQUIRE(screen.StepUntil([&] { return friends.IsFriend(screen.OtherExtId()); }));
+
+  screen.Find<ChatNavigationController>().SelectChat(ChatNavigationController::Navigation::GlobalChat);
+  screen.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), me);
+  REQUIRE(screen.StepUntil([] { return CountUnreadOfFriends() == 1; }));
+  screen.Click("Private");
+  CHECK(screen.Shown("psst"));
+  screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
+  CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));
+}
+
+TEST_CASE("a report says whom it is about, and a refused name says why") {
+  ChatScreen screen;
+  screen.Find<ChatPanel>().Open();
+  screen.OtherWrites("rude words");
+  screen.Click("rude words");
+  screen.Click("Report");
+  CHECK(screen.Shown("Report " + screen.Module().GetUser("global", screen.OtherExtId()).Name));
+  screen.Stage->Type("he is rude");
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(screen.StepUntil([&] {  // the server's own thanks
+    auto& history = screen.Module().GetHistory(ChatRoom::GlobalRoom());
+    return history.back().From == ChatModule::SystemSender;
+  }));
+  REQUIRE(screen.StepUntil([] { return !engine::world.FindFirst<UI::ChatDialog>(); }));
+
+  screen.Find<ChatController>().SetMinimized(false);
+  screen.Find<Modules::UserEditor::UI::UserLabelController>().ShowEditDialog();
+  screen.Stage->Type("A*n%n");
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(screen.Shows("Not allowed in names: *, %"));
+  engine::world.FindFirst<UI::ChatDialog>()->Object().GetInChildren<engine::ui::InputField>()->SetValue("");
+  screen.Stage->Click(*engine::world.FindFirst<UI::ChatDialog>()->Object().GetInChildren<engine::ui::InputField>());
+  screen.Stage->Type("Ann");
+  screen.Stage->Press(engine::Key::Return);
+  REQUIRE(screen.StepUntil([] { return !engine::world.FindFirst<UI::ChatDialog>(); }));
+  CHECK(Drav::PlayerData::GetNickName() == "Ann");
 }
 
 TEST_CASE("what fails is said, and nothing that the player wrote is lost") {

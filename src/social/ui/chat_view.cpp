@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/panels/dialog_message.h"
 #include "engine/text/localization.h"
 #include "social/chat/service_modules.h"
 #include "social/clans/nickname_manager.h"
@@ -10,7 +11,7 @@ namespace TesselChat::UI {
 
 DESCRIBE(ChatView) {}
 DESCRIBE(ToastController) { FIELDS(container, title, fadeDuration, toastDuration); }
-DESCRIBE(ConnectionController) { FIELD(connectionDialog).Optional(); }
+DESCRIBE(ConnectionController) { FIELD(connectionDialog); }
 
 std::string FailureText(const std::exception& error) {
   if (dynamic_cast<const ChatUnreachable*>(&error)) return engine::Translate("chat_offline");
@@ -24,12 +25,27 @@ void ShowToast(const std::string& text) {
   if (auto* utilities = ChatClient::TryGetModule<UtilsModule>()) utilities->ShowToast(text);
 }
 
-engine::Task<void> TellFailure(engine::Task<void> request) {
+engine::Task<void> TellFailure(engine::Task<void> request) { return TellOutcome(std::move(request), ""); }
+
+engine::Task<void> TellOutcome(engine::Task<void> request, std::string done) {
   try {
     co_await request;
+    if (!done.empty()) ShowToast(done);
   } catch (const std::exception& error) {
     ShowToast(FailureText(error));
   }
+}
+
+std::string TextAbout(const char* term, const std::string& playerName) {
+  return engine::FormatText(engine::Translate(term), playerName);
+}
+
+void AskToKick(const std::string& playerName, std::function<void()> kick) {
+  using Drav::DialogMessage;
+  DialogMessage::ShowAsync(TextAbout("chat_kick_question", engine::ui::Escaped(playerName)),
+                           {DialogMessage::CreateCancelAction({}, Drav::DialogSystem::Style::Negative),
+                            DialogMessage::CreateYesAction(std::move(kick))})
+      .Detach();
 }
 
 bool IsFriend(const std::string& extId) {
@@ -60,7 +76,10 @@ void PlayerMenu::AddNegative(const char* term, Action action) {
   m_Actions.back().What = Drav::UI::PopupController::PopupButton::Kind::Negative;
 }
 void PlayerMenu::AddIgnoring(const std::string& extId, Action ignore, Action listenAgain) {
-  IsIgnored(extId) ? Add("chat_not_ignore", std::move(listenAgain)) : Add("chat_ignore", std::move(ignore));
+  if (IsIgnored(extId))
+    Add("chat_not_ignore", std::move(listenAgain));
+  else
+    Add("chat_ignore", std::move(ignore));
 }
 
 Drav::UI::PopupController* PlayerMenu::Show(const engine::SceneObject& target, Action onClose) const {
@@ -92,27 +111,27 @@ void ToastController::Show(const std::string& message) {
   if (ChatClient::GetModule<UtilsModule>().CustomMessageHandlerEnabled) return;
   title->ShowPlain(message);
   container->Object().SetActive(true);
-  Fade(0, 1).Detach();
-  HideLater().Detach();
+  ShowForAWhile(m_Showing.Restart()).Detach();
 }
 
-engine::Task<void> ToastController::Fade(float from, float to) {
-  for (float elapsed = 0; elapsed < fadeDuration; co_await engine::NextFrame()) {
-    elapsed += engine::loop.Time.Delta;
+engine::Task<void> ToastController::Fade(float from, float to, engine::CancelToken showing) {
+  for (float elapsed = 0; elapsed < fadeDuration; co_await engine::NextFrame(showing)) {
+    elapsed += engine::loop.Time.UnscaledDelta;
     container->SetAlpha(std::lerp(from, to, std::min(elapsed / fadeDuration, 1.f)));
   }
   container->SetAlpha(to);
 }
 
-engine::Task<void> ToastController::HideLater() {
-  co_await engine::Delay(toastDuration);
-  co_await Fade(1, 0);
+engine::Task<void> ToastController::ShowForAWhile(engine::CancelToken showing) {
+  co_await Fade(0, 1, showing);
+  co_await engine::Delay(toastDuration - fadeDuration, engine::Clock::Unscaled, showing);
+  co_await Fade(1, 0, showing);
   container->Object().SetActive(false);
 }
 
 void ConnectionController::OnChatInitialized() {
   auto* utilities = NeedModule<UtilsModule>();
-  if (!utilities || !connectionDialog) return;
+  if (!utilities) return;
   connectionDialog->SetActive(!utilities->IsConnected());
   m_Listening += utilities->OnConnectionStateChanged.Add(
       this, [this](bool connected) { connectionDialog->SetActive(!connected); });

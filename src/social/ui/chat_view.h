@@ -13,6 +13,10 @@ void ShowToast(const std::string& text);  // plain text
 
 // Waits for a request to the chat server, and tells the player when it is refused.
 engine::Task<void> TellFailure(engine::Task<void> request);
+// The same, and tells him `done` when it went through: for what changes nothing that he sees.
+engine::Task<void> TellOutcome(engine::Task<void> request, std::string done);
+std::string TextAbout(const char* term, const std::string& playerName);
+void AskToKick(const std::string& playerName, std::function<void()> kick);
 
 // Without the chat nobody is either.
 bool IsFriend(const std::string& extId);
@@ -62,9 +66,10 @@ class ToastController : public ChatView {
   void OnChatInitialized() override;
 
  private:
-  engine::Task<void> Fade(float from, float to);
-  engine::Task<void> HideLater();
+  engine::Task<void> Fade(float from, float to, engine::CancelToken showing);
+  engine::Task<void> ShowForAWhile(engine::CancelToken showing);
 
+  engine::CancelSource m_Showing;
   engine::Ref<engine::ui::CanvasGroup> container;
   engine::Ref<engine::ui::Text> title;
   float fadeDuration = 0.5f;

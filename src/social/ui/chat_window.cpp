@@ -32,7 +32,7 @@ DESCRIBE(ChatWindowController) {
   METHOD(ToggleChat);
 }
 DESCRIBE(ChatNavigationItemController) { FIELDS(badge, badgeCounter, badgeLimit); }
-DESCRIBE(ChatNavigationController) { FIELDS(globalChat, localChat, privateChat, clanChat); }
+DESCRIBE(ChatNavigationController) { FIELDS(globalChat, localChat, privateChat, clanChat, tabRequests); }
 DESCRIBE(ChatPanel) {
   FIELDS(m_ChatController, m_Size, m_PeoplePages);
   METHOD(ShowPeople);
@@ -80,6 +80,8 @@ void ChatController::OnChatInitialized() {
     AppendMessage(message);
     chat->MarkAsRead(room);
   });
+  if (auto* friends = ChatClient::TryGetModule<FriendsModule>())
+    m_Listening += friends->OnFriendsUpdate.Add(this, [this](auto&) { ShowPartner(); });
   if (auto* ignored = ChatClient::TryGetModule<BlacklistModule>())
     m_Listening +=
         ignored->OnBlacklistUpdate.Add(this, [this, known = size_t()](const std::vector<User>& users) mutable {
@@ -94,16 +96,28 @@ void ChatController::SetMinimized(bool isMinimized) {
   OnMinimized(isMinimized);
 }
 
+static const char* TitleTerm(const ChatRoom& room) {
+  if (room.Type == ChatType::PRIVATE) return "chat_navigation_private";
+  if (room.IsNone() || room == ChatRoom::GlobalRoom()) return "chat_navigation_global";
+  return room == Conversations().ClanRoom() ? "chat_navigation_clan" : "chat_navigation_local";
+}
+
+// A room keeps the name that the friend had when it was opened.
+void ChatController::ShowPartner() {
+  const ChatRoom room = CurrentChat();
+  if (room.Type != ChatType::PRIVATE) return chatPartner->ShowPlain("");
+  const auto& friends = ChatClient::GetModule<FriendsModule>().Friends();
+  auto partner = std::ranges::find(friends, room.ID, &User::ExtID);
+  chatPartner->ShowPlain(partner == friends.end() ? room.Name : partner->Name);
+}
+
 void ChatController::ShowChat() {
   UpdateInputHint();
   if (!Running() || !ChatClient::TryGetModule<ChatModule>()) return;
   ChatRoom room = CurrentChat();
-  bool isPrivate = room.Type == ChatType::PRIVATE;
-  chatTitle->ShowTerm(isPrivate                                         ? "chat_navigation_private"
-                      : room.IsNone() || room == ChatRoom::GlobalRoom() ? "chat_navigation_global"
-                      : room == Conversations().ClanRoom()              ? "chat_navigation_clan"
-                                                                        : "chat_navigation_local");
-  chatPartner->ShowPlain(isPrivate ? room.Name : "");
+  chatTitle->ShowTerm(TitleTerm(room));
+  ShowPartner();
+  if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
   LoadHistory();
@@ -274,7 +288,19 @@ ChatRoom ChatNavigationController::RoomOf(Navigation navigation) const {
   }
 }
 
+// The tab's badge counts what all friends wrote, so it leads to one who did.
+void ChatNavigationController::ChooseWhoWrote() {
+  if (Conversations().CountUnread(_privateChatRoom) > 0) return;
+  for (const User& user : ChatClient::GetModule<FriendsModule>().Friends()) {
+    ChatRoom room = ChatRoom::Private(user.ExtID, user.Name);
+    if (Conversations().CountUnread(room) == 0) continue;
+    _privateChatRoom = room;
+    return;
+  }
+}
+
 void ChatNavigationController::SelectChat(Navigation navigation) {
+  if (navigation == Navigation::PrivateChat) ChooseWhoWrote();
   if (Conversations().CurrentChat() != RoomOf(navigation)) Conversations().SetCurrentChat(RoomOf(navigation));
 }
 
@@ -311,8 +337,9 @@ void ChatNavigationController::CheckClanUI() {
 void ChatNavigationController::UpdateBadges() {
   for (Navigation room : {Navigation::GlobalChat, Navigation::LocalChat, Navigation::ClanChat})
     Items()[size_t(room)]->SetBadgeCounter(Conversations().CountUnread(RoomOf(room)));
-  privateChat->SetBadgeCounter(CountUnreadOfFriends() +
-                               int(ChatClient::GetModule<FriendsModule>().FriendRequests().size()));
+  const int requests = int(ChatClient::GetModule<FriendsModule>().FriendRequests().size());
+  privateChat->SetBadgeCounter(CountUnreadOfFriends() + requests);
+  tabRequests->SetBadgeCounter(requests);
 }
 
 // ---- The panel ----
@@ -333,8 +360,8 @@ Drav::UI::BasePanel& ChatPanel::Open() {
   // First, or the conversation before it would count as read.
   if (auto* chat = ChatClient::TryGetModule<ChatModule>(); chat && !chat->LocalRoom().IsNone())
     chat->SetCurrentChat(chat->LocalRoom());
-  BasePanel::Open();
   m_ChatController->SetMinimized(true);
+  BasePanel::Open();
   Drav::StatwellSender::SendEvent("chat_open");
   return *this;
 }

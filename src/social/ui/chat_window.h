@@ -53,6 +53,7 @@ class ChatController : public TesselChat::UI::ChatView {
 
  private:
   void ShowChat();
+  void ShowPartner();
   void RemoveMessage(const ChatRemoveMessage& removal);
   void UpdateInputHint();
   std::optional<int> SecondsToWait() const;  // until the player may write again
@@ -122,11 +123,13 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
  private:
   std::array<ChatNavigationItemController*, 4> Items() const;  // in the order of Navigation
   ChatRoom RoomOf(Navigation navigation) const;
+  void ChooseWhoWrote();
   void FollowChat(const ChatRoom& room);
   void ShowTab(Navigation navigation, bool shown);
   void UpdateBadges();
 
   engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
+  engine::Ref<ChatNavigationItemController> tabRequests;  // among the people beside the conversation
   ChatRoom _privateChatRoom = ChatRoom::Private("", "");
   Navigation m_Selected = Navigation::GlobalChat;
 };
@@ -138,7 +141,7 @@ class ChatPanel : public Drav::UI::BasePanel {
   CLASS(ChatPanel, BasePanel)
  public:
   static bool IsChatOpen();    // in this scene
-  BasePanel& Open() override;  // always small
+  BasePanel& Open() override;  // small, unless a friend is to be chosen
   void ShowPeople(int page);
 
  protected:

@@ -5,12 +5,6 @@
 #include "engine/text/localization.h"
 #include "social/ui/chat_dialogs.h"
 
-namespace TesselChat::Modules::Friends::UI {
-
-using namespace TesselChat::UI;
-
-}  // namespace TesselChat::Modules::Friends::UI
-
 namespace TesselChat::Modules::UserEditor::UI {
 
 DESCRIBE(UserLabelController) {

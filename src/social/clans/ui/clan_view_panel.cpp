@@ -9,7 +9,7 @@
 namespace Drav::Clans::UI {
 
 using TesselChat::ChatClient;
-using TesselChat::UI::TellFailure;
+using TesselChat::UI::TellOutcome, TesselChat::UI::TextAbout;
 
 DESCRIBE(MemberListItem) {
   FIELDS(m_Button, m_TextName, m_TextExperience, m_Frame, m_ColorIsMe, m_ColorAnotherPlayer);
@@ -150,32 +150,38 @@ void ClanViewPanel::ApplyEditing() {  // the old text is seen until the server h
 
 void ClanViewPanel::ShowMenu(MemberListItem& item) {
   if (!item.Member || item.Member->ExtId.empty() || item.Member->IsMe) return;
-  const std::string id = item.Member->ExtId;
+  const std::string id = item.Member->ExtId, name = item.Member->Name;
   const bool isOwner = m_CurrentClanInfo && m_CurrentClanInfo->IsOwner;
   TesselChat::UI::PlayerMenu menu(*this);
   if (isOwner) menu.Add("key_transfer_gang", [id] { TransferOwnership(id); });
-  if (!TesselChat::UI::IsFriend(id)) menu.Add("chat_add_to_friend", [id] { AddFriend(id); });
-  menu.AddIgnoring(id, [id] { AddBlacklist(id); }, [id] { RemoveBlacklist(id); });
+  if (!TesselChat::UI::IsFriend(id)) menu.Add("chat_add_to_friend", [id, name] { AddFriend(id, name); });
+  menu.AddIgnoring(id, [id, name] { AddBlacklist(id, name); }, [id, name] { RemoveBlacklist(id, name); });
   if (isOwner) menu.Add("key_kick_player", [id] { ExcludeMember(id); });
-  menu.AddNegative("chat_report", [this, id] { Report(id); });
+  menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
   item.Selected();
   menu.Show(item.PopupTarget(), [row = engine::Ref(&item)] {
     if (row) row->Deselected();
   });
 }
 
-void ClanViewPanel::AddFriend(const std::string& extId) {
-  TellFailure(ChatClient::GetModule<TesselChat::FriendsModule>().SendFriendRequest(extId)).Detach();
+void ClanViewPanel::AddFriend(const std::string& extId, const std::string& name) {
+  TellOutcome(ChatClient::GetModule<TesselChat::FriendsModule>().SendFriendRequest(extId),
+              TextAbout("chat_friend_asked", name))
+      .Detach();
 }
-void ClanViewPanel::AddBlacklist(const std::string& extId) {
-  TellFailure(ChatClient::GetModule<TesselChat::BlacklistModule>().AddBlacklist(extId)).Detach();
+void ClanViewPanel::AddBlacklist(const std::string& extId, const std::string& name) {
+  TellOutcome(ChatClient::GetModule<TesselChat::BlacklistModule>().AddBlacklist(extId),
+              TextAbout("chat_now_ignored", name))
+      .Detach();
 }
-void ClanViewPanel::RemoveBlacklist(const std::string& extId) {
-  TellFailure(ChatClient::GetModule<TesselChat::BlacklistModule>().RemoveBlacklist(extId)).Detach();
+void ClanViewPanel::RemoveBlacklist(const std::string& extId, const std::string& name) {
+  TellOutcome(ChatClient::GetModule<TesselChat::BlacklistModule>().RemoveBlacklist(extId),
+              TextAbout("chat_now_heard", name))
+      .Detach();
 }
-void ClanViewPanel::Report(const std::string& extId) {
+void ClanViewPanel::Report(const std::string& extId, const std::string& name) {
   using TesselChat::Modules::Chat::UI::ReportDialogController;
-  TesselChat::UI::ChatDialog::New<ReportDialogController>(*this).Show(extId, "CLAN", "CLAN");
+  TesselChat::UI::ChatDialog::New<ReportDialogController>(*this).Show(extId, "CLAN", "CLAN", name);
 }
 
 }  // namespace Drav::Clans::UI

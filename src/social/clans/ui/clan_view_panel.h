@@ -48,10 +48,10 @@ class ClanViewPanel : public BasePanel {  // follows the clan with that id throu
   void ShowMenu(MemberListItem& item);
   static void ExcludeMember(const std::string& extId) { Manager().ExcludeMember(extId); }
   static void TransferOwnership(const std::string& extId) { Manager().TransferOwnership(extId).Detach(); }
-  static void AddFriend(const std::string& extId);
-  static void AddBlacklist(const std::string& extId);
-  static void RemoveBlacklist(const std::string& extId);
-  void Report(const std::string& extId);
+  static void AddFriend(const std::string& extId, const std::string& name);
+  static void AddBlacklist(const std::string& extId, const std::string& name);
+  static void RemoveBlacklist(const std::string& extId, const std::string& name);
+  void Report(const std::string& extId, const std::string& name);
 
  private:
   void SetEditing(bool editing);

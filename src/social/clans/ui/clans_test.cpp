@@ -40,11 +40,12 @@ TEST_CASE("levels and places of a gang") {
   record.ClanTag = "APEX";
   record.MembersExt = {{"1", "Ann", "Owner"}, {"2", "Bob", "owner"}};
   record.Attributes["tournaments_history"] =
-      R"([{"EventId":"cdrft","TournamentRewardType":1},{"EventId":"cexp","TournamentRewardType":3}])";
+      R"([{"EventId":"cdrft","TournamentRewardType":1},{"EventId":"cdrv","TournamentRewardType":0},)"
+      R"({"EventId":"cexp","TournamentRewardType":3}])";
   ClanInfo clan(record, 0, levels);
   CHECK(clan.NameWithTagInBrackets() == "[APEX] Night shift");
   CHECK(clan.IsOwnerByExtId("2"));
-  REQUIRE(clan.TournametsHistory.size() == 2);
+  REQUIRE(clan.TournametsHistory.size() == 2);  // a week without a place is no trophy
   CHECK(clan.TournametsHistory[0].Entry.EventId == "cexp");
   CHECK(TrophyPanel::SortHistory(clan.TournametsHistory, TrophyPanel::SortType::ByReward)[0].Entry.EventId == "cdrft");
   CHECK(ClanIconUtils::GetOrDefaultIconAsync(" 3 ") == "clans/3");
@@ -76,6 +77,15 @@ struct ClanWorld : ChatWorld {
   void Click(const char* name) {
     Stage->Click(*Part(name).Get<engine::ui::RectTransform>());
     Stage->Wait(0.3f);
+  }
+  void ClickText(const std::string& words) {
+    CAPTURE(words);
+    auto texts = engine::world.FindAll<engine::ui::Text>();
+    auto found = std::ranges::find(texts, words, &engine::ui::Text::Shown);
+    REQUIRE(found != texts.end());
+    Stage->Wait(0.3f);
+    Stage->Click(**found);
+    Stage->Wait(0.5f);
   }
   void Write(const char* name, const char* text) { Part(name).Get<engine::ui::InputField>()->SetValue(text); }
 
@@ -152,11 +162,20 @@ TEST_CASE("a player founds a gang, takes somebody in, gives experience and leave
   CHECK(stage.Save("build/pictures/clans-levels.png"));
   world.Panel->ClickShadowButton();
 
-  clans.TransferOwnership(world.OtherExtId()).Detach();
+  world.Click("buttonLeave");  // a leader must hand the gang over first
+  world.ClickText(engine::Translate("key_leader_cannot_leave_gang_transfer_first"));
+  stage.Press(engine::Key::Escape);
+  stage.Wait(0.5f);
+  CHECK(clans.IsInClan());
+  auto members = world.Part("members").GetAllInChildren<MemberListItem>(false);
+  stage.Click(*(*std::ranges::find_if(members, [](auto* row) { return !row->Member->IsMe; })));
+  stage.Wait(0.5f);
+  world.ClickText(engine::Translate("key_transfer_gang"));
   REQUIRE(world.StepUntil([&] { return !clans.IsOwner(); }));
   stage.Wait(0.3f);
   CHECK(!world.Part("buttonRequests").Active());
-  clans.LeaveClanAsync();
+  world.Click("buttonLeave");
+  world.ClickText(engine::Translate("key_yes"));
   REQUIRE(world.StepUntil([&] { return !clans.IsInClan(); }));
   stage.Wait(0.3f);
   CHECK(world.Part("listPage").Active());
