@@ -4,12 +4,12 @@
 #include "app/region_connector.h"
 #include "app/testing.h"
 #include "engine/ui/testing.h"
+#include "engine/ui/theme.h"
 #include "engine/ui/typeset.h"
 #include "social/chat_attributes.h"
 #include "social/clans/clan_manager.h"
 #include "social/clans/client_attributes.h"
 #include "social/testing.h"
-#include "engine/ui/theme.h"
 
 namespace Kelto::Nickname {
 
@@ -46,8 +46,9 @@ TEST_CASE("a name is its gang's tag, the premium mark and its colour, which can 
     engine::ReadFile(path, text);
     engine::content.AddFile(path, std::move(text));
   }
-  engine::content.AddFile("test/privileges.json",
-                          R"({ "test/privileges": { "object": null, "PrivilegeManager": { "configs": "privileges/all" } } })");
+  engine::content.AddFile(
+      "test/privileges.json",
+      R"({ "test/privileges": { "object": null, "PrivilegeManager": { "configs": "privileges/all" } } })");
   engine::content.New("test/privileges");
   engine::world.Create("entry").Add<Drav::EntryPoint>();
   auto& clans = Drav::Clans::ClanManager::GetOrCreateInstance();
