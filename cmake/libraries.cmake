@@ -13,5 +13,5 @@ pkg_check_modules(IMGUI REQUIRED IMPORTED_TARGET imgui)
 pkg_check_modules(MONGOC REQUIRED IMPORTED_TARGET libmongoc-1.0)
 pkg_check_modules(SQLITE REQUIRED IMPORTED_TARGET sqlite3)
 
-add_library(asio INTERFACE)  # compiled once, in engine/net/asio.cpp
+add_library(asio INTERFACE)  # compiled once, in engine/net/asio_native.cpp
 target_compile_definitions(asio INTERFACE BOOST_ASIO_SEPARATE_COMPILATION BOOST_BEAST_SEPARATE_COMPILATION)

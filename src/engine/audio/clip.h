@@ -15,6 +15,7 @@ namespace engine {
 struct ClipSamples {  // 16 bit, channels interleaved
   int Channels = 1, Rate = Sound::Rate;
   std::vector<int16_t> Values;
+  int InBrowser = 0;  // a page has no Values: the browser holds them under this number
 };
 
 class AudioClip : public Tracked {

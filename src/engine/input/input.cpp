@@ -83,7 +83,10 @@ void Input::Apply(const InputEvent& event) {
         if (event.Phase != TouchPhase::Moved) m_Buttons[0].Set(event.Phase == TouchPhase::Began);
       }
       break;
-    case Kind::Tilt: m_Acceleration = event.Acceleration; break;
+    case Kind::Tilt:
+      m_Acceleration = event.Acceleration;
+      KeysTilt = false;  // there is a sensor
+      break;
     case Kind::FocusLost: Reset(); break;
   }
 }

@@ -1,15 +1,10 @@
 #include "engine/platform/application.h"
 
-#include <spawn.h>
-#include <sys/wait.h>
-
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 #include "engine/core/log.h"
-
-extern char** environ;
+#include "engine/platform/host.h"
 
 namespace engine {
 
@@ -31,15 +26,6 @@ const std::string& Application::Version() const {
   return version;
 }
 
-static bool RunBrowser(const std::string& link) {
-  std::string program = "xdg-open", address = link;
-  char* arguments[] = {program.data(), address.data(), nullptr};
-  pid_t process;
-  if (posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) != 0) return false;
-  std::thread([process] { waitpid(process, nullptr, 0); }).detach();
-  return true;
-}
-
 bool Application::OpenLink(const std::string& link) {
   bool web = link.starts_with("https://") || link.starts_with("http://");
   bool clean = std::ranges::none_of(link, [](char c) { return uint8_t(c) <= ' ' || c == 127; });
@@ -47,7 +33,7 @@ bool Application::OpenLink(const std::string& link) {
     LogWarning("this is no web address: '{}'", link);
     return false;
   }
-  if (LinkOpener ? LinkOpener(link) : RunBrowser(link)) return true;
+  if (LinkOpener ? LinkOpener(link) : OpenInBrowser(link)) return true;
   LogWarning("no browser opens '{}'", link);
   return false;
 }

@@ -15,6 +15,8 @@ class Application {
   void SetFocused(bool focused);
   void SetPaused(bool paused);
 
+  Event<> OnFullscreenWanted;  // whoever has the window listens
+
   // The loop ends after this frame; World::Quit then lets everybody save.
   void Quit(int exitCode = 0);
   bool QuitRequested() const { return m_QuitRequested; }

@@ -1,7 +1,6 @@
 #include "engine/platform/files.h"
 
 #include <fcntl.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -11,6 +10,7 @@
 #include <utility>
 
 #include "engine/core/log.h"
+#include "engine/platform/host.h"
 
 namespace engine {
 
@@ -19,38 +19,6 @@ namespace fs = std::filesystem;
 static std::string s_DataFolder = ".";
 const std::string& DataFolder() { return s_DataFolder; }
 void SetDataFolder(std::string folder) { s_DataFolder = std::move(folder); }
-
-FolderClaim::FolderClaim(const std::string& folder) {
-  std::error_code error;
-  fs::create_directories(folder, error);
-  m_File = open((folder + "/claim").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-  if (m_File < 0) {
-    LogError("The folder {} can't be used: {}", folder, std::strerror(errno));
-  } else if (flock(m_File, LOCK_EX | LOCK_NB) != 0) {
-    close(m_File);
-    m_File = -1;
-  }
-}
-FolderClaim::FolderClaim(FolderClaim&& other) noexcept : m_File(std::exchange(other.m_File, -1)) {}
-FolderClaim& FolderClaim::operator=(FolderClaim&& other) noexcept {
-  std::swap(m_File, other.m_File);
-  return *this;
-}
-FolderClaim::~FolderClaim() {
-  if (m_File >= 0) close(m_File);
-}
-
-std::string ClaimProfile(const std::string& root) {
-  static FolderClaim s_Claim;
-  for (int number = 1; number <= 64; ++number) {
-    std::string folder = fmt::format("{}/profile{}", root, number);
-    if (FolderClaim claim(folder); claim) {
-      s_Claim = std::move(claim);
-      return folder;
-    }
-  }
-  return {};
-}
 
 FileState ReadFile(const std::string& path, std::string& content) {
   content.clear();
@@ -96,11 +64,7 @@ bool WriteFile(const std::string& path, std::string_view content) {
     LogError("{} can't be written: {}", path, std::strerror(error));
     return false;
   }
-  // The new name must reach the disk too.
-  if (int at = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); at >= 0) {
-    fsync(at);
-    close(at);
-  }
+  MakeLasting(path);
   return true;
 }
 
@@ -108,13 +72,19 @@ std::string SetFileAside(const std::string& path, std::string_view reason) {
   for (int number = 1; number < 1000; ++number) {
     std::string aside = fmt::format("{}.{}{}", path, reason, number);
     if (access(aside.c_str(), F_OK) == 0) continue;
-    if (rename(path.c_str(), aside.c_str()) == 0) return aside;
-    break;
+    if (rename(path.c_str(), aside.c_str()) != 0) break;
+    MakeLasting(aside);
+    MakeLasting(path);
+    return aside;
   }
   LogError("{} can't be set aside: {}", path, std::strerror(errno));
   return {};
 }
 
-bool DeleteFile(const std::string& path) { return unlink(path.c_str()) == 0 || errno == ENOENT; }
+bool DeleteFile(const std::string& path) {
+  if (unlink(path.c_str()) != 0) return errno == ENOENT;
+  MakeLasting(path);
+  return true;
+}
 
 }  // namespace engine

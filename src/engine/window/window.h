@@ -1,6 +1,7 @@
 #pragma once
 // The program's window: a real one, one that only draws into memory, or none. Everything else asks `display` for its
-// size and `input` for the player's hands, and so runs the same with any of the three.
+// size and `input` for the player's hands, and so runs the same with any of the three. In a browser it is the
+// page's canvas.
 #include <memory>
 #include <string>
 
@@ -28,7 +29,8 @@ class Window {
   WindowMode Mode() const { return m_Mode; }
   bool Poll();  // feeds `input`; false when the player closed the window
   void Present();
-  void LimitFrameRate();  // sleeps as v-sync and the frame cap ask for
+  void LimitFrameRate();    // after a frame: sleeps as the frame cap asks for
+  bool IsFrameDue() const;  // a page can't sleep, so it leaves out the browser's frames until this is true
 
   void SetTitle(const std::string& title);
   void SetFullscreen(bool fullscreen);

@@ -1,10 +1,8 @@
 #pragma once
 // The ways out of the mixer: the sound card, or a buffer that tests and recordings read.
-#include "engine/audio/audio.h"
+#include "engine/audio/sound_card.h"
 
 namespace engine {
-
-std::unique_ptr<AudioDevice> OpenSoundCard();  // nullptr, with a line in the log, when there is none
 
 // Mixes only when it is asked to, so that what scenes sound like can be measured.
 class LoopbackAudio : public AudioDevice {

@@ -255,6 +255,8 @@ void Window::LimitFrameRate() {
   if (m_NextFrame > now) std::this_thread::sleep_for(Seconds(m_NextFrame - now));
 }
 
+bool Window::IsFrameDue() const { return true; }
+
 void Window::SetTitle(const std::string& title) {
   if (m_Handle) SDL_SetWindowTitle(m_Handle->Window, title.c_str());
 }

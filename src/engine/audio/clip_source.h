@@ -1,0 +1,10 @@
+#pragma once
+// Where the samples of a clip come from without holding up a frame: natively from the disk cache or a worker thread, in
+// a page from a worker of the browser.
+#include "engine/audio/clip.h"
+
+namespace engine {
+
+Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string cacheFolder);  // throws what MakeSound does
+
+}  // namespace engine

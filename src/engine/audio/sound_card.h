@@ -1,0 +1,9 @@
+#pragma once
+// What players hear the game through: OpenAL natively (openal/), the browser's audio in a page.
+#include "engine/audio/audio.h"
+
+namespace engine {
+
+std::unique_ptr<AudioDevice> OpenSoundCard();  // nullptr, with a line in the log, when there is none
+
+}  // namespace engine

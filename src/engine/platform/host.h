@@ -1,0 +1,24 @@
+#pragma once
+// What the program runs in: a machine of its own (host_native.cpp) or a browser (host_web.cpp).
+#include <string>
+
+namespace engine {
+
+struct HostFacts {
+  bool IsPage = false;
+  std::string Platform;           // "linux" or "web"
+  std::string System, Agent;      // "Linux" and "Linux 6.1.0"; "Android" and what the browser calls itself
+  std::string Locale;             // "ru_RU", or ""
+  std::string Address, Referrer;  // of the page
+  bool CanVibrate = false;
+};
+const HostFacts& ThisHost();
+
+void Vibrate(int milliseconds);
+void KeepScreenOn(bool on);  // also while nobody touches it
+
+// For the engine; the game calls Application::OpenLink and WriteFile.
+bool OpenInBrowser(const std::string& link);
+void MakeLasting(const std::string& path);  // that the file was written, or that it is gone
+
+}  // namespace engine

@@ -1,0 +1,39 @@
+// web/page/host.js is the other half.
+#include <emscripten.h>
+
+#include <cstdlib>
+#include <memory>
+
+#include "engine/platform/host.h"
+
+// clang-format off
+EM_JS(char*, PageFact, (const char* name), { return allocateUTF8(Module.page.host.facts[UTF8ToString(name)]); });
+EM_JS(bool, PageCanVibrate, (), { return Module.page.host.canVibrate; });
+EM_JS(void, PageVibrate, (int milliseconds), { Module.page.host.vibrate(milliseconds); });
+EM_JS(void, PageKeepScreenOn, (bool on), { Module.page.host.keepScreenOn(on); });
+EM_JS(bool, PageOpenLink, (const char* link), { return Module.page.host.open(UTF8ToString(link)); });
+// clang-format on
+
+namespace engine {
+
+static std::string Fact(const char* name) {
+  return std::unique_ptr<char, decltype(&std::free)>(PageFact(name), &std::free).get();
+}
+
+const HostFacts& ThisHost() {
+  static const HostFacts facts{.IsPage = true,
+                               .Platform = "web",
+                               .System = Fact("system"),
+                               .Agent = Fact("agent"),
+                               .Locale = Fact("locale"),
+                               .Address = Fact("address"),
+                               .Referrer = Fact("referrer"),
+                               .CanVibrate = PageCanVibrate()};
+  return facts;
+}
+
+void Vibrate(int milliseconds) { PageVibrate(milliseconds); }
+void KeepScreenOn(bool on) { PageKeepScreenOn(on); }
+bool OpenInBrowser(const std::string& link) { return PageOpenLink(link.c_str()); }
+
+}  // namespace engine
