@@ -81,8 +81,8 @@ class LiveryPainter {
   // Asks at the corners of pixels, and inside those on an edge, so that it is smooth. `low` and `high` bound the shape.
   void Fill(const Field& field, const Inside& inside, const Color& color, const Color& to, Vec2 low = {0, 0},
             Vec2 high = {1, 1}) {
-    auto [left, right] = std::minmax(field.Pixel(low).x, field.Pixel(high).x);
-    auto [top, bottom] = std::minmax(field.Pixel(low).y, field.Pixel(high).y);
+    auto [left, right] = std::minmax({field.Pixel(low).x, field.Pixel(high).x});
+    auto [top, bottom] = std::minmax({field.Pixel(low).y, field.Pixel(high).y});
     const int x0 = int(std::max(left, field.Left * Side)), y0 = int(std::max(top, field.Top * Side));
     const int x1 = int(std::min(right + 1, (field.Left + field.Width) * Side));
     const int y1 = int(std::min(bottom + 1, (field.Top + field.Height) * Side));

@@ -64,7 +64,10 @@ template <class T> class Ref {
   friend bool operator==(const Ref& a, const Ref& b) {
     return a.m_Slot == b.m_Slot && a.m_Generation == b.m_Generation;
   }
-  size_t Hash() const { return (size_t(m_Generation) << 32 | m_Slot) * 0x9E3779B97F4A7C15ull; }
+  size_t Hash() const {
+    uint64_t mixed = (uint64_t(m_Generation) << 32 | m_Slot) * 0x9E3779B97F4A7C15ull;
+    return size_t(mixed ^ mixed >> 32);
+  }
 
   // Turns a reference to an original into one to its copy; keeps any other.
   void FollowMirror() {

@@ -1,7 +1,7 @@
 #pragma once
 // Asio and Beast as the sources of this folder use them, and no other: this header costs seconds of compile time. It
-// keeps that to what is needed by compiling the libraries once (asio.cpp), by one kind of stream for plain and TLS
-// connections, and by handlers of one type at the socket.
+// keeps that to what is needed by compiling the libraries once (asio_native.cpp), by one kind of stream for plain and
+// TLS connections, and by handlers of one type at the socket.
 #include <boost/asio/any_completion_handler.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>

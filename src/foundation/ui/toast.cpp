@@ -22,7 +22,7 @@ int32_t ToastData::GenerateId(std::string_view titleText, std::string_view addit
                               const engine::Tracked* sender, const Condition& condition,
                               const Update& updateInfoAsync) {
   uint32_t hash = 17;
-  auto add = [&](size_t value) { hash = hash * 31 + uint32_t(value ^ value >> 32); };
+  auto add = [&](uint64_t value) { hash = hash * 31 + uint32_t(value ^ value >> 32); };
   add(titleText.empty() ? 0 : std::hash<std::string_view>()(titleText));
   add(additionalText.empty() ? 0 : std::hash<std::string_view>()(additionalText));
   add(std::hash<float>()(duration));
