@@ -26,6 +26,18 @@ void InputField::SetValue(std::string_view text, bool tell) {
   Repaint();
   if (tell) OnChanged(m_Value);
 }
+void InputField::Retype(std::string_view text) {
+  if (text == m_Value) return;
+  Erase(0, int(m_Text.size()));
+  Insert(text);
+}
+void InputField::Submit() {
+  std::string value = m_Value;
+  Ref<InputField> self = this;
+  End(false);
+  if (self) m_Submit(value);
+  if (self) OnSubmit(value);
+}
 void InputField::SetHint(std::string_view term) {
   m_Hint.Text = term;
   Repaint();
@@ -99,6 +111,7 @@ void InputField::Activate() {
   m_Before = m_Value;
   m_BlinkFrom = loop.Time.Real;
   input.TextEntry = true;
+  OnAnyActivating(*this);
   events.Select(&Object());
   Repaint();
 }
@@ -198,11 +211,7 @@ bool InputField::OnKey(const KeyEvent& event) {
         Insert("\n");
         return true;
       }
-      std::string value = m_Value;
-      Ref<InputField> self = this;
-      End(false);
-      if (self) m_Submit(value);
-      if (self) OnSubmit(value);
+      Submit();
       return true;
     }
     case Key::A:

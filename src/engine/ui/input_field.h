@@ -14,17 +14,21 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   CLASS(InputField, Graphic)
  public:
   Event<const std::string&> OnChanged;
-  Event<const std::string&> OnSubmit;         // Return, or the field was left
-  Event<const std::string&, bool> OnEndEdit;  // true: the edit was cancelled, and the text is as it was
+  Event<const std::string&> OnSubmit;                // Return, or the field was left
+  Event<const std::string&, bool> OnEndEdit;         // true: the edit was cancelled, and the text is as it was
+  static inline Event<InputField&> OnAnyActivating;  // before the field is selected
   std::function<char32_t(const std::string& text, int position, char32_t typed)> Validate;  // 0 refuses
 
   const std::string& Value() const { return m_Value; }
   void SetValue(std::string_view text, bool tell = true);
+  void Retype(std::string_view text);  // as if it was typed into the empty field: what the field refuses is left out
+  void Submit();                       // as Return does
   void SetHint(std::string_view term);
   void SetFault(std::string_view richText);  // shown below by a part called "fault"; "" takes it away
   std::string Hint() const { return ResolveWords(m_Hint.Text); }
   int Limit() const { return m_Limit; }
   void SetLimit(int characters) { m_Limit = characters; }
+  ContentType Content() const { return m_Type; }
   void SetContentType(ContentType type) { m_Type = type; }
   bool Interactable() const { return m_Interactable; }
   void SetInteractable(bool interactable);

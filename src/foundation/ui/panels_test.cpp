@@ -349,15 +349,17 @@ TEST_CASE("the page's own text field serves the selected one of the game") {
   using namespace WebGLStyledInput;
   struct Page : IInputPage {
     int Shown = 0;
+    std::string Text;
     void CreateInput(const InputOverlay& overlay) override { Shown = overlay.inputId; }
     void HideInput(int) override { Shown = 0; }
-    void SetValue(int, const std::string&) override {}
+    void SetValue(int, const std::string& value) override { Text = value; }
     std::string GetValue(int) override { return {}; }
   } page;
-  WebGLInputHelper::Page = &page;
   Stage stage;
+  WebGLInputHelper::UsePage(&page);
+  content.AddFile("page.json", R"({ "WebGLInputStyleDefault": { "WebGLInputStyle": null } })");
   auto& field =
-      *MakePart(R"({ "input": null, "at": "center", "width": 200, "WebGLStyledInput": {} })", &stage.Root().Object())
+      *MakePart(R"({ "input": null, "at": "center", "width": 200, "type": "Alphanumeric" })", &stage.Root().Object())
            .Get<ui::InputField>();
   std::string submitted;
   field.OnSubmit.Add([&](const std::string&) { submitted = field.Value(); });
@@ -365,10 +367,13 @@ TEST_CASE("the page's own text field serves the selected one of the game") {
   REQUIRE(page.Shown != 0);
   WebGLInputHelper::OnMobileInputChange(page.Shown + 1, "of another field");
   CHECK(field.Value() == "");
+  WebGLInputHelper::OnMobileInputChange(page.Shown, "Ёж <b>7");
+  CHECK(field.Value() == "Ёжb7");  // a phone gets no more past the field than keys do
+  CHECK(page.Text == "Ёжb7");
   WebGLInputHelper::OnMobileInputAction(page.Shown, "hello");
   CHECK(submitted == "hello");
   CHECK(page.Shown == 0);
-  WebGLInputHelper::Page = nullptr;
+  WebGLInputHelper::UsePage(nullptr);
   world.Quit();
 }
 

@@ -7,8 +7,17 @@ namespace WebGLStyledInput {
 
 DESCRIBE(WebGLInputStyle) { FIELDS(overlayStyle, containerStyle, inputStyle, submitStyle, closeStyle); }
 DESCRIBE(WebGLStyledInput) {
-  FIELD(styles).Optional();
+  FIELD(styles).Optional();  // without them and the icons, the usual ones
   FIELDS(submitIcon, closeIcon, type, imeAction);
+}
+
+void WebGLInputHelper::UsePage(IInputPage* page) {
+  static engine::Connections serving;
+  serving.Clear();
+  Page = page;
+  if (!page) return;
+  serving += engine::ui::InputField::OnAnyActivating.Add(
+      [](engine::ui::InputField& field) { field.Object().GetOrAdd<WebGLStyledInput>(); });
 }
 
 engine::Image WebGLInputHelper::SpriteToTexture(engine::ui::Picture sprite) { return engine::ui::PixelsOf(sprite); }
@@ -18,6 +27,9 @@ void WebGLStyledInput::OnCreate() {
   static int lastId = 0;
   _inputId = ++lastId;
   _inputField = Get<engine::ui::InputField>();
+  if (!styles) styles = engine::content.Find<WebGLInputStyle>("WebGLInputStyleDefault");
+  if (!submitIcon) submitIcon = engine::ui::FindPicture("icons/field_submit");
+  if (!closeIcon) closeIcon = engine::ui::FindPicture("icons/field_close");
 }
 // The game's field is what gets selected; it tells this component through the events of the field.
 void WebGLStyledInput::OnSelect(bool) {
@@ -27,6 +39,8 @@ void WebGLStyledInput::OnSelect(bool) {
   m_Handlers += WebGLInputHelper::OnSubmit.Add(this, &WebGLStyledInput::HandleWebInputSubmit);
   m_Handlers += WebGLInputHelper::OnInputBlur.Add(this, &WebGLStyledInput::HandleWebInputBlur);
   InputOverlay overlay{_inputId, type, imeAction, {}, _inputField->Value(), _inputField->Limit(), styles.get()};
+  if (_inputField->Content() == engine::ui::ContentType::Password) overlay.type = InputType::Password;
+  if (_inputField->Content() == engine::ui::ContentType::Integer) overlay.type = InputType::Number;
   overlay.placeholder = _inputField->Hint();
   overlay.submitSprite = WebGLInputHelper::SpriteToTexture(submitIcon);
   overlay.closeSprite = WebGLInputHelper::SpriteToTexture(closeIcon);
@@ -37,14 +51,16 @@ void WebGLStyledInput::OnDeselect() {
   WebGLInputHelper::HideInput(_inputId);
 }
 void WebGLStyledInput::HandleWebInputChange(int id, const std::string& value) {
-  if (id == _inputId) _inputField->SetValue(value);
+  if (id != _inputId) return;
+  engine::Ref<engine::ui::InputField> field = _inputField;
+  field->Retype(value);
+  if (field && field->Value() != value) WebGLInputHelper::SetValue(id, field->Value());
 }
 void WebGLStyledInput::HandleWebInputSubmit(int id, const std::string& value) {
   if (id != _inputId) return;
-  _inputField->SetValue(value);
-  engine::Ref<WebGLStyledInput> self = this;
-  _inputField->OnSubmit(value);
-  if (self) engine::ui::events.Select(nullptr);
+  engine::Ref<engine::ui::InputField> field = _inputField;
+  field->Retype(value);
+  if (field) field->Submit();  // which clears the selection
 }
 void WebGLStyledInput::HandleWebInputBlur(int id) {
   if (id != _inputId) return;

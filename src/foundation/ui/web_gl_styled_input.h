@@ -44,6 +44,8 @@ class IInputPage {
 class WebGLInputHelper {
  public:
   static inline IInputPage* Page = nullptr;
+  static void UsePage(
+      IInputPage* page);  // for every field, whether content has thought of it or not; nullptr: for none
   static inline engine::Event<int, const std::string&> OnInputChanged, OnSubmit;
   static inline engine::Event<int> OnInputBlur, OnInputFocus;
 
@@ -93,7 +95,7 @@ class WebGLStyledInput : public engine::Component, public engine::ui::ISelectabl
 
 namespace Drav::UI {
 
-// Gives the fields of its object the page's text entry where there is one.
+// Gives the field of its object the page's text entry where there is one.
 class WebGlInputWrapper : public engine::Component {
   CLASS(WebGlInputWrapper, engine::Component)
  protected:
