@@ -3,12 +3,15 @@
 #include <cmath>
 
 #include "engine/platform/application.h"
+#include "engine/platform/options.h"
 #include "foundation/conditions.h"
+#include "foundation/json_packer.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/ads.h"
 #include "platform/bridge/spanlet_config.h"
 #include "platform/game_control.h"
 #include "platform/web_audio.h"
+#include "platform/yandex_cloud.h"
 #include "platform/yandex_mute.h"
 
 using namespace Drav;
@@ -183,4 +186,31 @@ TEST_CASE("page sources keep their own state, and the engine plays their part") 
   CHECK(base.RemoteStoragePath() == "NO_REMOTE_PATH");
   world.Quit();
   WebAudioDataBase::Forget();
+}
+
+TEST_CASE("the portal's copy is read on another device, and one that can't be read doesn't pass for empty") {
+  using Kelto::Utils::XXTEA;
+  using namespace Vandor::Yandex::Data;
+  engine::options.Set("service-key", "what all clients share");
+  std::string stored;
+  engine::Replaced<void(const std::string&)> page{YandexCloud::PageStorage,
+                                                  [&](const std::string& packed) { stored = packed; }};
+  XXTEA::SetKey("the first device's");
+  YandexCloud::Set("money", "500");
+  YandexCloud::ForceSend();
+
+  XXTEA::SetKey("the second device's");
+  YandexCloud::ClearAll();
+  int received = 0, failed = 0;
+  YandexCloud::Initialize([&] { ++received; }, [&] { ++failed; });
+  LogCapture log;
+  world.FindFirst<YandexCloudCallbacks>()->SetDataFromJs(XXTEA::Encrypt("{}", "somebody else's key"));
+  CHECK(failed == 1);
+  CHECK(received == 0);
+  world.FindFirst<YandexCloudCallbacks>()->SetDataFromJs(stored);
+  CHECK(received == 1);
+  CHECK(YandexCloud::Get("money", "") == "500");
+  YandexCloud::Initialize({}, {});
+  engine::options = {};
+  world.Quit();
 }

@@ -1,13 +1,12 @@
 #include "platform/yandex_cloud.h"
 
+#include "engine/platform/options.h"
 #include "engine/text/format.h"
 #include "engine/text/unicode.h"
 #include "engine/types/document.h"
 #include "foundation/json_packer.h"
 
 namespace Vandor::Yandex::Data {
-
-using Kelto::Utils::JsonPacker;
 
 DESCRIBE(YandexCloudCallbacks) {
   METHOD(SetDataFromJs);
@@ -51,16 +50,27 @@ void YandexCloud::RunProcessSendToCloud() {
 
 void YandexCloud::ForceSend() { SendIfChanged("ForceSend"); }
 
+// The copy is read on other devices, so the key of this one's files won't do.
+static const std::string& SharedKey() {
+  return engine::options.Given("service-key") ? engine::options.Text("service-key") : Kelto::Utils::XXTEA::Key();
+}
+
 void YandexCloud::SendIfChanged(const char* who) {
   if (!IsChanged) return;
   Log(std::string(who) + ", SendToCloud");
-  std::string packed = JsonPacker::Pack(engine::Save(m_Data, engine::PlainFormat));
+  std::string packed = Kelto::Utils::XXTEA::Encrypt(engine::Save(m_Data, engine::PlainFormat), SharedKey());
   if (PageStorage) PageStorage(packed);
   IsChanged = false;
 }
 
 void YandexCloud::ReceiveFromCloud(const std::string& packed) {
-  std::string json = JsonPacker::Unpack(packed);
+  std::string json;
+  try {
+    if (packed != "null") json = Kelto::Utils::XXTEA::Decrypt(packed, SharedKey());
+  } catch (const std::invalid_argument& error) {  // taken for empty, it would be overwritten
+    engine::LogError("ReceiveFromCloud Error!!! Error: {}", error.what());
+    return ErrorDataReceivedFromCloud();
+  }
   if (json.empty() || engine::EqualsIgnoringCase(json, "null")) {
     Log("ReceiveFromCloud, Empty data received");
   } else if (std::map<std::string, std::string> data;
