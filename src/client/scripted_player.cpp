@@ -8,6 +8,7 @@
 
 #include "app/entry_point.h"
 #include "app/loader.h"
+#include "data/player_data.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
@@ -30,7 +31,7 @@ using VehicleManagment::Vehicle;
 
 namespace {
 
-bool s_Watched = true;
+bool s_Watched = true, s_WatchedAfterwards = true;
 
 struct PlayerStep {
   std::string What, Name;
@@ -95,6 +96,18 @@ ui::Selectable* FindControl(const std::string& name) {
       if (auto* control = object->Get<ui::Selectable>(); CanClick(control)) return control;
   }
   return nullptr;
+}
+
+// Also of what is no button, such as a pedal or a text field.
+std::optional<Vec2> FindOnScreen(const std::string& name) {
+  if (ui::Selectable* control = FindControl(name)) return MiddleOf(*control);
+  for (ui::RectTransform* area : world.FindAll<ui::RectTransform>()) {
+    if (area->Object().Name != name || area->Get<ui::Selectable>()) continue;
+    const Vec2 middle = (area->ScreenCorners()[0] + area->ScreenCorners()[2]) / 2;
+    for (SceneObject* hit = ui::events.HitAt(middle); hit; hit = hit->Parent())
+      if (hit == &area->Object()) return middle;
+  }
+  return {};
 }
 
 Vehicle* OwnCar() {
@@ -190,6 +203,25 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     co_await Until([&] { return OwnCar() || late(); });
     if (!OwnCar()) co_return false;
     TellCars().Detach();
+  } else if (step.What == "car") {
+    co_await Until([&] { return OwnCar() || late(); });
+    if (!OwnCar()) co_return false;
+    const Pose pose = OwnCar()->Object().Pose();
+    const Vec3 ahead = pose.Rotation * Vec3{0, 0, 1};
+    std::printf("Car: %.2f %.2f %.1f %.1f\n", pose.Position.x, pose.Position.z, std::atan2(ahead.x, ahead.z) * RadToDeg,
+                OwnCar()->CarController->SpeedInHour() / 3.6f);
+  } else if (step.What == "money") {
+    std::printf("Money: %d\n", Data::PlayerData::Money().Get());
+  } else if (step.What == "where") {
+    std::optional<Vec2> middle;
+    co_await Until([&] { return (middle = FindOnScreen(step.Name)) || late(); });
+    if (!middle) co_return false;
+    std::printf("Where %s: %.1f %.1f\n", step.Name.c_str(), middle->x, middle->y);
+  } else if (step.What == "draw") {
+    s_Watched = step.Name != "off";
+    s_WatchedAfterwards = step.Name == "on";
+    co_await Frames(2);  // the second one shows what the first one set up
+    s_Watched = s_WatchedAfterwards;
   } else if (step.What == "part") {
     co_await Until([&] { return !OtherCar() || late(); });
     co_return !OtherCar();
@@ -257,22 +289,29 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
 
 }  // namespace
 
-Task<void> PlaySteps(std::string steps, std::string pictureFolder) {
-  s_Watched = false;
-  if (display.TargetFrameRate <= 0) display.TargetFrameRate = 60;
+Task<bool> TakeSteps(std::string steps, std::string pictureFolder) {
   std::ranges::replace(steps, '\n', ';');
   std::istringstream stream(steps);
   for (std::string text; std::getline(stream, text, ';');) {
     PlayerStep step = ReadStep(text);
     if (!co_await Take(step, pictureFolder)) {
       std::printf("This step didn't succeed: %s\n", text.c_str());
-      co_await Take({"picture", "failed"}, pictureFolder);
-      application.Quit(1);
-      co_return;
+      co_return false;
     }
     if (step.What == "quit") application.Quit();
   }
-  s_Watched = true;
+  co_return true;
+}
+
+Task<void> PlaySteps(std::string steps, std::string pictureFolder) {
+  s_Watched = false;
+  if (display.TargetFrameRate <= 0) display.TargetFrameRate = 60;
+  if (co_await TakeSteps(std::move(steps), pictureFolder)) {
+    s_Watched = s_WatchedAfterwards;
+    co_return;
+  }
+  co_await Take({"picture", "failed"}, pictureFolder);
+  application.Quit(1);
 }
 
 bool IsWatched() { return s_Watched; }

@@ -17,6 +17,9 @@
 //   meet, near, part          waits until another player's car is there, is within 20 m, or has left
 //   visit                     puts the car beside that one
 //   cars                      says from now on where cars are and how fast
+//   car, money                says once where the own car is, its heading and its speed; or what the player has
+//   where NAME                says the pixel in the middle of a control, once it can be clicked
+//   draw off, draw once       whether pictures are drawn after the last step: none, the next one, or all with "on"
 //   wait 2, picture NAME, quit
 #include <string>
 
@@ -25,6 +28,7 @@
 namespace Drav {
 
 engine::Task<void> PlaySteps(std::string steps, std::string pictureFolder);
+engine::Task<bool> TakeSteps(std::string steps, std::string pictureFolder);  // only tells whether all succeeded
 bool IsWatched();  // false while such a player needs no picture: then nothing has to be drawn
 
 }  // namespace Drav
