@@ -9,13 +9,14 @@
 #include "client/connect.h"
 #include "client/scripted_player.h"
 #include "data/game_data.h"
-#include "engine/core/hook.h"
 #include "engine/audio/sound_card.h"
+#include "engine/core/hook.h"
 #include "engine/debug/debug_overlay.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/platform/application.h"
 #include "engine/platform/files.h"
+#include "engine/platform/host.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/device.h"
@@ -56,7 +57,7 @@ static std::string OpenWindow() {
 
 // What the first screen needs is read at once; the boot then reads everything, and may fail and try again.
 static void ReadBootContent(const std::string& folder) {
-  for (const char* name : {"ui/words.json", "ui/boot.json", "loading.json", "scenes/boot.json"}) {
+  for (const char* name : {"ui/words.json", "ui/boot.json", "build.json", "loading.json", "scenes/boot.json"}) {
     std::string text;
     if (engine::ReadFile(folder + "/" + name, text) == engine::FileState::Read) engine::content.AddFile(name, text);
   }
@@ -82,6 +83,7 @@ std::string Client::Start() {
   engine::input.MouseIsFinger = engine::input.KeysTilt = options.Flag("touch");
 
   if (std::string fault = OpenWindow(); !fault.empty()) return fault;
+  m_Parts->Connections += engine::application.OnFullscreenWanted.Add([] { engine::window.SetFullscreen(true); });
   if (engine::window.HasGraphics() && !engine::device.Start()) return "The graphics driver offers no OpenGL ES 3.0.";
   if (!options.Flag("mute")) engine::audio.UseDevice(engine::OpenSoundCard());
   const std::string& folder = options.Text("content");
@@ -95,7 +97,6 @@ std::string Client::Start() {
   m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
   m_Parts->Connections += engine::renderer.OnWorldCanvases.Add(&engine::ui::DrawWorldCanvases);
 
-  Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   ConnectListeners(m_Parts->Connections);
   DevelopmentAdPanel::Install();
   InterfaceSounds::Instance();
@@ -104,6 +105,9 @@ std::string Client::Start() {
   RemoteConfig::AutoFetch();
   ReadBootContent(folder);
   if (!engine::content.Has("scenes/boot")) return "The game's content is missing: " + folder;
+  Kiv::GameSettings::PageAddress = engine::ThisHost().Address;
+  Kiv::GameSettings::InitFlags(true);
+  Data::GameData::IsDraft = Kiv::GameSettings::IsDraft();
   engine::content.LoadScene("scenes/boot");
   if (options.Given("steps")) PlaySteps(options.Text("steps"), profile + "/pictures").Detach();
   return {};
@@ -117,7 +121,7 @@ bool Client::Frame() {
   engine::input.BeginFrame(float(delta));
   if (!engine::debugOverlay.Handle(engine::input)) engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
-  if (!IsWatched()) {
+  if (!IsWatched() || engine::application.Paused()) {
     engine::window.LimitFrameRate();
     return true;
   }

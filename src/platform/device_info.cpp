@@ -1,22 +1,19 @@
 #include "platform/device_info.h"
 
-#include <sys/utsname.h>
-
 #include "engine/input/display.h"
+#include "engine/platform/host.h"
 #include "foundation/game_settings.h"
 #include "platform/bridge/device.h"
 
 namespace Drav {
 
 DeviceInfo::DeviceInfoData DeviceInfo::Get() {
-  utsname system{};
-  uname(&system);
   bool touch = Kiv::GameSettings::IsMobilePlatform();
-  return {.userAgent = fmt::format("{} {}", system.sysname, system.release),
+  return {.userAgent = engine::ThisHost().Agent,
           .language = XPlatform::GetLanguage(),
           .resolution = fmt::format("{}x{}", engine::display.Width, engine::display.Height),
           .touchSupport = touch,
-          .deviceOs = system.sysname,
+          .deviceOs = engine::ThisHost().System,
           .deviceType = touch ? "Handheld" : "Desktop"};
 }
 

@@ -1,6 +1,7 @@
 #include "platform/yandex_mute.h"
 
 #include "engine/platform/application.h"
+#include "engine/platform/host.h"
 #include "platform/ads_manager.h"
 #include "platform/game_control.h"
 #include "platform/web_audio.h"
@@ -15,6 +16,7 @@ DESCRIBE(YandexMute) { FIELDS(m_PauseInLossFocus); }
 void YandexMute::OnCreate() {
   if (RemoveIfSurplus()) return;
   SetDontDestroyOnLoad();
+  if (engine::ThisHost().IsPage) m_PauseInLossFocus = true;  // content speaks for the desktop
   engine::application.OnFocusChanged.Add(this, &YandexMute::OnFocus);
   ListenToAds().Detach();
 }

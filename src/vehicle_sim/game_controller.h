@@ -22,6 +22,7 @@ class GameController : public Singleton<GameController> {
   static void ChangeTimeScale(float delta);
 
  private:
+  void OnDisable() override;
   engine::Task<void> SetUpPlayer();
   bool m_InSetUp = false;
 };

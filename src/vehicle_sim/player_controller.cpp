@@ -1,5 +1,6 @@
 #include "vehicle_sim/player_controller.h"
 
+#include "engine/platform/host.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
@@ -107,7 +108,9 @@ void GameController::Init(CarController* car) {
   PlayerCar1 = car;
   // One set-up at a time: a car that is chosen meanwhile is the one that it takes.
   if (!m_InSetUp) SetUpPlayer().Detach();
+  engine::KeepScreenOn(true);
 }
+void GameController::OnDisable() { engine::KeepScreenOn(false); }
 
 Task<void> GameController::SetUpPlayer() {
   m_InSetUp = true;

@@ -3,7 +3,6 @@
 #include "app/services.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
-#include "foundation/game_settings.h"
 #include "level/room/multipayer_debug_info.h"
 #include "net/service/network_config.h"
 
@@ -32,8 +31,7 @@ void NetworkerHost::OnCreate() {
     if (auto& client = Networker::Instance().Client) client->LocalPlayer->SetName(name);
   });
   engine::application.OnPauseChanged.Add(this, &NetworkerHost::SetAppPause);
-  if (Kiv::GameSettings::IsMobilePlatform())  // at a desk another window may be in front for long
-    engine::application.OnFocusChanged.Add(this, [this](bool focused) { SetAppOutOfFocus(!focused); });
+  engine::application.OnFocusChanged.Add(this, [this](bool focused) { SetAppOutOfFocus(!focused); });
   engine::world.OnQuit.Add(this, [] {
     Networker::Instance().AppQuits = true;
     Networker::Instance().Disconect(DisconnectCause::ApplicationQuit);
@@ -49,18 +47,21 @@ void NetworkerHost::OnUpdate() {
   Networker& net = Networker::Instance();
   net.Receive();  // no physics steps run while the game is paused
   const NetwotkConfig& config = NetwotkConfig::Current();
-  const double limit = engine::loop.Time.Real - config.GetDisconnectOnLoseFocusTimeout();
-  bool away = (m_PausedSince >= 0 && m_PausedSince < limit) || (m_UnfocusedSince >= 0 && m_UnfocusedSince < limit);
+  bool away = std::max(m_Paused.Measure(), m_Unfocused.Measure()) > config.GetDisconnectOnLoseFocusTimeout();
   if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::UnknownClientError);
 }
 
 void NetworkerHost::OnLateUpdate() { Networker::Instance().Send(); }
 
-void NetworkerHost::Watch(double& since, bool away) {
-  if (!away)
-    since = -1;
-  else if (since < 0)
-    since = engine::loop.Time.Real;
+void NetworkerHost::Absence::Set(bool away) {
+  m_Lasts = away;
+  if (away && m_Since < 0) m_Since = engine::loop.Time.Real;
+}
+
+double NetworkerHost::Absence::Measure() {
+  const double seconds = m_Since < 0 ? 0 : engine::loop.Time.Real - m_Since;
+  if (!m_Lasts) m_Since = -1;
+  return seconds;
 }
 
 }  // namespace Drav::Multiplayer::Bootstrap

@@ -9,8 +9,8 @@ namespace Drav::Multiplayer::Bootstrap {
 class NetworkerHost : public SingletoneBase<NetworkerHost> {
   CLASS(NetworkerHost, engine::Component)
  public:
-  void SetAppPause(bool paused) { Watch(m_PausedSince, paused); }
-  void SetAppOutOfFocus(bool outOfFocus) { Watch(m_UnfocusedSince, outOfFocus); }
+  void SetAppPause(bool paused) { m_Paused.Set(paused); }
+  void SetAppOutOfFocus(bool outOfFocus) { m_Unfocused.Set(outOfFocus); }
 
  protected:
   void OnCreate() override;
@@ -19,8 +19,17 @@ class NetworkerHost : public SingletoneBase<NetworkerHost> {
   void OnLateUpdate() override;
 
  private:
-  static void Watch(double& since, bool away);
-  double m_PausedSince = -1, m_UnfocusedSince = -1;  // real time; below 0: the player is here
+  // A hidden tab may get no frame until it is back, so an absence is measured once more after its end.
+  class Absence {
+   public:
+    void Set(bool away);
+    double Measure();  // seconds; once a frame
+
+   private:
+    double m_Since = -1;  // real time
+    bool m_Lasts = false;
+  };
+  Absence m_Paused, m_Unfocused;
 };
 
 }  // namespace Drav::Multiplayer::Bootstrap

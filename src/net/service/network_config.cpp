@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "engine/platform/host.h"
 #include "engine/platform/options.h"
 #include "foundation/game_settings.h"
 #include "net/wire/network_logger.h"
@@ -28,7 +29,7 @@ NetwotkConfig& NetwotkConfig::Current() {
     if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
   static auto* local = [] {
     auto* config = new NetwotkConfig;
-    config->m_DisconnectOnLoseFocus = false;  // a window in the background stays in its room
+    config->m_DisconnectOnLoseFocus = engine::ThisHost().IsPage;  // a window in the background stays in its room
     const std::string& chat = engine::options.Text("chat-api");
     config->m_ChatApiServerInternalEndpoint =
         chat.empty() ? fmt::format("http://127.0.0.1:{}", engine::options.Number("chat-port") + 1) : chat;

@@ -2,10 +2,10 @@
 
 #include <sys/stat.h>
 
-#include <cstdlib>
-
 #include "engine/core/log.h"
+#include "engine/platform/application.h"
 #include "engine/platform/files.h"
+#include "engine/platform/host.h"
 #include "engine/platform/options.h"
 #include "engine/text/unicode.h"
 #include "engine/types/json.h"
@@ -136,9 +136,7 @@ class LoggedReview final : public Review {
 };
 class LocalDevice final : public Device {
   std::string Language() override {
-    const char* locale = std::getenv("LC_ALL");
-    if (!locale || !*locale) locale = std::getenv("LANG");
-    std::string_view code = locale ? locale : "";
+    std::string_view code = engine::ThisHost().Locale;
     const std::string& wanted = engine::options.Text("language");
     if (!wanted.empty()) code = wanted;
     if (code.starts_with("zh_CN")) return "ChineseSimplified";
@@ -146,9 +144,9 @@ class LocalDevice final : public Device {
     std::string name = Localization::FromIsoCode(code.substr(0, 2));
     return name == "Unknown" ? "English" : name;
   }
-  bool HasVibrator() override { return false; }
-  void Vibrate(int64_t) override {}
-  void RequestFullscreen() override {}
+  bool HasVibrator() override { return engine::ThisHost().CanVibrate; }
+  void Vibrate(int64_t milliseconds) override { engine::Vibrate(int(milliseconds)); }
+  void RequestFullscreen() override { engine::application.OnFullscreenWanted(); }
 };
 
 template <class T, class I, class... A> void UseIfMissing(std::shared_ptr<I>& service, A... arguments) {

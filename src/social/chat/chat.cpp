@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/net/http_client.h"
+#include "engine/platform/host.h"
 #include "social/chat/user_manager.h"
 
 namespace TesselChat {
@@ -123,15 +124,18 @@ void ConnectionManager::Disconnect() {
   if (m_Socket) m_Socket->Close();
 }
 
+std::string WebLocation::GetHref() { return engine::ThisHost().Address; }
+std::string WebLocation::GetReferrer() { return engine::ThisHost().Referrer; }
+
 std::string ConnectionManager::Address(bool isReconnect, const std::string& referrer) const {
   const UserModel& user = m_UserManager.GetUser();
   std::string address = m_Endpoint + "?";
   if (!user.UserId.empty())
     address += "userId=" + engine::UrlEncoded(user.UserId) + "&userName=" + engine::UrlEncoded(user.UserName) + "&";
   return address +
-         fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform=linux&referrer={}&reconnect={}",
+         fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform={}&referrer={}&reconnect={}",
                      engine::UrlEncoded(m_Region), engine::UrlEncoded(m_Lang), BackendVersion,
-                     engine::UrlEncoded(referrer), isReconnect ? "True" : "False");
+                     engine::ThisHost().Platform, engine::UrlEncoded(referrer), isReconnect ? "True" : "False");
 }
 
 // The only place that makes sockets, so that nothing comes back that was told to go.

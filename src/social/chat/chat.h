@@ -44,8 +44,8 @@ class EventManager {
 };
 
 struct WebLocation {  // of the page that a browser's build runs in; a program of its own has none
-  static std::string GetHref() { return {}; }
-  static std::string GetReferrer() { return {}; }
+  static std::string GetHref();
+  static std::string GetReferrer();
 };
 
 // One request on its way. Copies share the reply.

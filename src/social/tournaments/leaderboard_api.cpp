@@ -16,7 +16,10 @@ namespace Kelto::Leaderboard {
 using engine::UrlEncoded;
 
 static engine::HttpRequest JsonRequest(std::string url, std::string method = "GET", std::string body = "") {
-  return {std::move(url), std::move(method), std::move(body), {{"Content-Type", "application/json"}}};
+  engine::HttpRequest request{std::move(url), std::move(method), std::move(body)};
+  // A browser asks the server's leave for each address before it sends this header.
+  if (!request.Body.empty()) request.Headers = {{"Content-Type", "application/json"}};
+  return request;
 }
 
 engine::Task<bool> LeaderboardApi::TryInit() {

@@ -13,8 +13,9 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
                                      message.ToDebugString());
     NetworkCommand& command = m_CommandPool.Get(std::move(message), m_Networker.ServerTick());
     if (command.ExecuteImmediately()) return ExecuteCommand(command);
-    if (m_Networker.Client && !m_Networker.Client->IsQueueRunning && command.OpCode == OpCode::RoomEventObjectStream)
-      DropOlderStream(command);
+    // Commands are executed in physics steps, of which a paused game has none.
+    bool standsStill = engine::loop.Time.Scale == 0 || (m_Networker.Client && !m_Networker.Client->IsQueueRunning);
+    if (standsStill && command.OpCode == OpCode::RoomEventObjectStream) DropOlderStream(command);
     m_CommandQueueToExecute.push_back(&command);
   });
 }
