@@ -5,7 +5,11 @@
 # collects src/quests/**/*.cpp into the library quests, and src/quests/dialogues/*_test.cpp into test_quests_dialogues.
 # A file named *_native.cpp or *_web.cpp is only compiled for that platform.
 
-find_package(Threads REQUIRED)
+if(EMSCRIPTEN)
+  include(${CMAKE_CURRENT_LIST_DIR}/web.cmake)
+else()
+  include(${CMAKE_CURRENT_LIST_DIR}/libraries.cmake)
+endif()
 include(${CMAKE_CURRENT_LIST_DIR}/precompiled.cmake)
 
 file(STRINGS ${CMAKE_SOURCE_DIR}/src/CMakeLists.txt ROWS REGEX "^folder\\(")
@@ -91,7 +95,7 @@ function(folder path)
   endforeach()
 
   file(GLOB_RECURSE own ${CMAKE_SOURCE_DIR}/src/${path}/*.cpp)
-  list(FILTER own EXCLUDE REGEX "_test\\.cpp$")
+  list(FILTER own EXCLUDE REGEX "_(test|${OTHER_PLATFORM})\\.cpp$")
   if(own)
     add_library(${name} STATIC)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/src)

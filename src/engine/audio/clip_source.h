@@ -5,6 +5,7 @@
 
 namespace engine {
 
-Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan, std::string cacheFolder);  // throws what MakeSound does
+Task<std::shared_ptr<ClipSamples>> ObtainSamples(SoundPlan plan,
+                                                 std::string cacheFolder);  // throws what MakeSound does
 
 }  // namespace engine

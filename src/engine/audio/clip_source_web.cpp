@@ -1,5 +1,5 @@
-// A worker runs a second instance of this program only to make sounds (web/page/sound_maker.js). The samples go straight
-// to the browser's audio and never lie in the game's memory.
+// A worker runs a second instance of this program only to make sounds (web/page/sound_maker.js). The samples go
+// straight to the browser's audio and never lie in the game's memory.
 #include <emscripten.h>
 
 #include <map>

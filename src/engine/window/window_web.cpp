@@ -116,9 +116,8 @@ EMSCRIPTEN_KEEPALIVE void MouseButtonChanged(int button, bool down, float x, flo
 }
 
 EMSCRIPTEN_KEEPALIVE void MouseMoved(float x, float y, float wayX, float wayY) {
-  input.Feed({.What = InputEvent::Kind::Move,
-              .Position = {x, y},
-              .Delta = input.CursorLocked ? Vec2{wayX, wayY} : Vec2{}});
+  input.Feed(
+      {.What = InputEvent::Kind::Move, .Position = {x, y}, .Delta = input.CursorLocked ? Vec2{wayX, wayY} : Vec2{}});
 }
 
 EMSCRIPTEN_KEEPALIVE void WheelTurned(float x, float y) {

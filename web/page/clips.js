@@ -1,0 +1,76 @@
+// Has the game's sounds made by workers, and holds them; see src/engine/audio/clip_source_web.cpp.
+const SHORTEST_SONG = 20; // seconds
+const IDLE = 5000; // milliseconds; a worker's memory never shrinks, so one without work ends
+
+// A worker and what it still owes.
+class Maker {
+  #code;
+  #worker;
+  #owed = new Map();
+  #rest;
+
+  constructor(code) {
+    this.#code = code;
+  }
+
+  make(id, plan) {
+    clearTimeout(this.#rest);
+    this.#worker ??= this.#hire();
+    this.#worker.postMessage({ id, plan });
+    return new Promise((resolve) => this.#owed.set(id, resolve));
+  }
+
+  #hire() {
+    const worker = new Worker(new URL("sound_maker.js", import.meta.url), { type: "module" });
+    worker.postMessage({ code: this.#code });
+    worker.onmessage = ({ data }) => {
+      this.#owed.get(data.id)(data);
+      this.#owed.delete(data.id);
+      if (this.#owed.size === 0) this.#rest = setTimeout(() => this.#dismiss(), IDLE);
+    };
+    worker.onerror = (event) => {
+      for (const resolve of this.#owed.values()) resolve({ fault: `the maker of sounds has stopped: ${event.message}` });
+      this.#owed.clear();
+      this.#dismiss();
+    };
+    return worker;
+  }
+
+  #dismiss() {
+    this.#worker?.terminate();
+    this.#worker = undefined;
+  }
+}
+
+export class Clips {
+  #program;
+  #buffers = new Map();
+  #effects;
+  #songs; // they take seconds, for which a horn can't wait
+  workerMemory = 0; // bytes, at most
+
+  constructor(program, code) {
+    this.#program = program;
+    this.#effects = new Maker(code);
+    this.#songs = new Maker(code);
+  }
+
+  async make(id, plan) {
+    const { channels, rate, memory = 0, fault = "" } = await (plan.length > SHORTEST_SONG ? this.#songs : this.#effects).make(id, plan);
+    this.workerMemory = Math.max(this.workerMemory, memory);
+    if (!fault) {
+      const buffer = new AudioBuffer({ length: channels[0].length, numberOfChannels: channels.length, sampleRate: rate });
+      channels.forEach((samples, i) => buffer.copyToChannel(samples, i));
+      this.#buffers.set(id, buffer);
+    }
+    this.#program.call("ClipMade", id, fault);
+  }
+
+  find(id) {
+    return this.#buffers.get(id);
+  }
+
+  forget(id) {
+    this.#buffers.delete(id);
+  }
+}

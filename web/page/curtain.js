@@ -1,0 +1,36 @@
+// What covers the canvas: progress before the first picture, and the reason when the game can't go on.
+import { language, words } from "./words.js";
+
+const part = (selector) => document.querySelector(selector);
+
+document.documentElement.lang = language;
+part("#curtain a").textContent = words.licences;
+part("#turn p").textContent = words.turn;
+part("#message button").onclick = () => location.reload();
+
+// An end that players are told about. `reason` names a text of words.js.
+export class Stop extends Error {
+  constructor(reason, detail = "") {
+    super(String(detail));
+    this.reason = reason;
+  }
+}
+
+export function showProgress(share) {
+  const percent = Math.floor(share * 100);
+  part(".kerb").setAttribute("aria-valuenow", percent);
+  part(".kerb div").style.width = `${percent}%`;
+  part("#loading p").textContent = share < 1 ? `${words.loading} ${percent} %` : words.starting;
+}
+
+export function showStop(stop) {
+  part("#curtain").hidden = part("#message").hidden = false;
+  part("#loading").hidden = true;
+  part("#message p").textContent = words[stop.reason];
+  part("#message small").textContent = stop.message;
+  part("#message button").textContent = ["elsewhere", "ended", "broken"].includes(stop.reason) ? words.reload : words.again;
+}
+
+export function raiseCurtain() {
+  part("#curtain").hidden = true;
+}

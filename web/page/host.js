@@ -1,0 +1,48 @@
+// What the browser tells about itself and does for the game; see src/engine/platform/host.h.
+const SYSTEMS = { Android: /Android/, iOS: /iPhone|iPad|iPod/, Windows: /Windows/, macOS: /Mac/, ChromeOS: /CrOS/, Linux: /Linux/ };
+
+// Phones and tablets. A laptop with a touch screen has keys too.
+export const isTouchDevice = matchMedia("(pointer: coarse)").matches;
+
+// Calls back in events that allow what a page may do only at the player's wish.
+export function onGesture(listener) {
+  for (const name of ["keydown", "mousedown", "touchend"]) addEventListener(name, listener, true);
+}
+
+// For wishes that a browser may refuse: the game is whole without them.
+export function ifAllowed(what, promise) {
+  return promise?.catch((error) => console.info(`The browser refuses ${what}: ${error.message}`));
+}
+
+export class Host {
+  facts = {
+    system: Object.keys(SYSTEMS).find((name) => SYSTEMS[name].test(navigator.userAgent)) ?? "Unknown",
+    agent: navigator.userAgent,
+    locale: navigator.language.replace("-", "_"),
+    address: location.origin + location.pathname, // what a link adds to it has no say
+    referrer: document.referrer,
+  };
+  canVibrate = isTouchDevice && "vibrate" in navigator;
+  #screenOn = false;
+  #wakeLock;
+
+  constructor() {
+    document.addEventListener("visibilitychange", () => this.keepScreenOn(this.#screenOn)); // hiding ends a wake lock
+  }
+
+  vibrate(milliseconds) {
+    if (this.canVibrate && navigator.userActivation?.hasBeenActive) navigator.vibrate(milliseconds);
+  }
+
+  keepScreenOn(on) {
+    this.#screenOn = on;
+    this.#wakeLock?.then((lock) => lock?.release());
+    this.#wakeLock = on && !document.hidden ? ifAllowed("to keep the screen on", navigator.wakeLock?.request("screen")) : undefined;
+  }
+
+  open(link) {
+    const tab = window.open(link, "_blank");
+    if (tab) tab.opener = null;
+    return tab !== null;
+  }
+}

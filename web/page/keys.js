@@ -1,0 +1,61 @@
+// Keys, typed text and the clipboard.
+const NAMES = {
+  Enter: "Return", Equal: "Equals", Backquote: "BackQuote", NumpadAdd: "PadPlus", NumpadSubtract: "PadMinus", NumpadDecimal: "PadPeriod",
+};
+
+// The engine's name for the key at this place of the keyboard: KeyW is W, ShiftLeft LeftShift, Numpad8 Pad8.
+function nameOf(code) {
+  return NAMES[code] ?? code.replace(/^(Key|Arrow)/, "").replace("Numpad", "Pad").replace(/^(.+)(Left|Right)$/, "$2$1");
+}
+
+// Reloading, full screen, the tools and all shortcuts stay the browser's.
+function belongsToBrowser(event) {
+  return event.ctrlKey || event.metaKey || ["F5", "F11", "F12"].includes(event.code);
+}
+
+export class Keys {
+  #program;
+  #field = document.getElementById("typing"); // unseen; accents and other scripts are composed only in a real field
+  #typing = false;
+  #lastEscape = -Infinity;
+
+  constructor(program) {
+    this.#program = program;
+    addEventListener("keydown", (event) => this.#key(event, true));
+    addEventListener("keyup", (event) => this.#key(event, false));
+    this.#field.addEventListener("input", (event) => event.isComposing || this.#takeText());
+    this.#field.addEventListener("compositionend", () => this.#takeText());
+    this.#field.addEventListener("paste", (event) => {
+      event.preventDefault();
+      program.call("TextPasted", event.clipboardData.getData("text/plain"));
+    });
+  }
+
+  set typing(on) {
+    this.#typing = on;
+    const focused = document.activeElement === this.#field;
+    if (on && !focused) this.#field.focus();
+    if (!on && focused) this.#field.blur();
+  }
+
+  // For the Escape that a browser keeps to itself when it frees the pointer.
+  pressEscape() {
+    if (performance.now() - this.#lastEscape < 500) return;
+    for (const down of [true, false]) this.#program.call("KeyChanged", "Escape", down, false);
+  }
+
+  #key(event, down) {
+    const inOtherControl = event.target !== this.#field && event.target.closest?.("form, button, a");
+    if (down && (inOtherControl || event.isComposing)) return;
+    if (event.code === "Escape") this.#lastEscape = performance.now();
+    const name = nameOf(this.#typing ? event.code.replace("Meta", "Control") : event.code); // a Mac copies with Command
+    const known = this.#program.call("KeyChanged", name, down, event.repeat);
+    const becomesText = this.#typing && !["Enter", "Tab"].includes(event.key);
+    if (known && !becomesText && !inOtherControl && !belongsToBrowser(event)) event.preventDefault();
+  }
+
+  #takeText() {
+    if (this.#field.value) this.#program.call("TextTyped", this.#field.value);
+    this.#field.value = "";
+  }
+}

@@ -1,0 +1,153 @@
+// The page: gets the game and what is kept of it, starts it, and turns its frames. docs/browser.md has the plan.
+import { Clips } from "./clips.js";
+import { Stop, raiseCurtain, showProgress, showStop } from "./curtain.js";
+import { downloadCode, downloadFiles, operatorsFile } from "./download.js";
+import { Host, isTouchDevice } from "./host.js";
+import { Network } from "./network.js";
+import { Program } from "./program.js";
+import { DATA_FOLDER, Storage } from "./storage.js";
+import { TextField } from "./text_field.js";
+import { Voices } from "./voices.js";
+import { GameWindow } from "./window.js";
+
+const HIDDEN_FRAME = 1000; // milliseconds; browsers allow a hidden tab no more
+const LOST_AGAIN = 60000; // a picture that is lost twice within this time won't be brought back by reloading
+
+const program = new Program();
+const page = {
+  program,
+  host: new Host(),
+  network: new Network(program),
+  storage: new Storage(program),
+  textField: new TextField(program),
+  voices: new Voices(),
+  window: new GameWindow(program),
+  fail: (why) => stop(new Stop("broken", why)),
+};
+let over = false;
+
+function halt() {
+  over = program.stopped = page.voices.ended = true;
+  page.voices.silence();
+  page.network.closeAll();
+  document.getElementById("field")?.remove();
+  document.exitPointerLock?.();
+}
+
+function stop(error) {
+  if (over) return;
+  halt();
+  if (!(error instanceof Stop)) console.error(error);
+  showStop(error instanceof Stop ? error : new Stop("broken", error));
+}
+
+// Everything is written now; the page may not get another turn.
+function save() {
+  if (program.module) program.call("PageHidden", true);
+}
+
+function checkBrowser() {
+  if (!window.WebAssembly || !window.DecompressionStream || !AbortSignal.timeout) throw new Stop("oldBrowser");
+  const context = document.createElement("canvas").getContext("webgl2");
+  if (!context) throw new Stop("noWebGl");
+  context.getExtension("WEBGL_lose_context")?.loseContext();
+}
+
+// The game's settings come from the operator's file and from nowhere else: a link that could name a server could send
+// a player's tokens to it. Without an address there, the servers are where the page came from.
+async function readSettings() {
+  const text = await operatorsFile("settings.json");
+  let settings;
+  try {
+    settings = JSON.parse(text);
+  } catch (error) {
+    throw new Stop("noSettings", `settings.json: ${error.message}`);
+  }
+  if (!settings?.["service-key"]) throw new Stop("noSettings", 'settings.json must give the "service-key"');
+  const here = location.protocol === "https:" ? { region: location.host } : { server: location.hostname };
+  return { touch: isTouchDevice, ...(settings.region || settings.server ? {} : here), ...settings };
+}
+
+function layFiles({ FS, ENV }, files) {
+  ENV.ICU_DATA = "/icu";
+  for (const [path, content] of files) {
+    const folder = path.slice(0, path.lastIndexOf("/"));
+    FS.mkdirTree(folder);
+    FS.writeFile(path, content, { canOwn: typeof content !== "string" });
+  }
+}
+
+function frame() {
+  if (program.call("PageFrame") === 0) stop(new Stop("ended"));
+  page.network.frameEnded();
+}
+
+function animate() {
+  if (over) return;
+  requestAnimationFrame(animate);
+  frame();
+}
+
+function followAttention() {
+  const focus = () => program.call("WindowFocused", document.hasFocus() && !document.hidden);
+  const visibility = () => {
+    focus();
+    program.call("PageHidden", document.hidden);
+  };
+  addEventListener("focus", focus);
+  addEventListener("blur", focus);
+  document.addEventListener("visibilitychange", visibility);
+  addEventListener("pagehide", save);
+  addEventListener("pageshow", (event) => event.persisted && location.reload()); // it has given up its profile
+  setInterval(() => document.hidden && frame(), HIDDEN_FRAME);
+  if (document.hidden) visibility();
+}
+
+// Textures and meshes are gone with the context, and only a start makes them all.
+async function recoverPicture() {
+  if (over) return;
+  save();
+  const lostBefore = Date.now() - Number(sessionStorage.getItem("kerbside/lost")) < LOST_AGAIN;
+  sessionStorage.setItem("kerbside/lost", Date.now());
+  if (lostBefore) {
+    stop(new Stop("noPicture"));
+    return;
+  }
+  halt();
+  document.getElementById("curtain").hidden = false;
+  await Promise.resolve(); // the writing begins
+  await page.storage.written;
+  location.reload();
+}
+
+async function start() {
+  showProgress(0);
+  checkBrowser();
+  const build = new URL(".", import.meta.url).pathname.split("/").at(-2);
+  const displaced = (why) => {
+    save();
+    stop(why ?? new Stop("elsewhere"));
+  };
+  const [settings, remoteSettings, code, files, kept] = await Promise.all([
+    readSettings(), operatorsFile("remote_config.json"), downloadCode(), downloadFiles(), page.storage.open(build, displaced),
+  ]);
+  performance.mark("downloaded");
+  files.set(`${DATA_FOLDER}/config.json`, JSON.stringify(settings));
+  if (remoteSettings !== null) files.set(`${page.storage.folder}/remote_config.json`, remoteSettings);
+  document.fonts.add(new FontFace("Manrope", files.get("/usr/share/fonts/truetype/manrope/Manrope-Bold.ttf")));
+
+  page.clips = new Clips(program, code);
+  program.onCrash = stop;
+  await program.start(code, { page }, (module) => layFiles(module, [...kept, ...files]));
+  if ("steps" in settings) window.kerbside = page; // for tests
+  page.window.canvas.addEventListener("webglcontextlost", recoverPicture);
+  program.call("PageStart");
+  followAttention();
+  requestAnimationFrame(() => {
+    animate();
+    if (!over) raiseCurtain();
+    performance.mark("first picture");
+  });
+}
+
+start().catch(stop);

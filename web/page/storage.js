@@ -1,0 +1,146 @@
+// Keeps the game's data folder in the browser's databases: one for each profile, and one for what can be made again.
+import { Stop } from "./curtain.js";
+import { claimProfile } from "./profile.js";
+
+export const DATA_FOLDER = "/data";
+const RETRY = 2000; // milliseconds after a failed write
+
+function answerOf(request) {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+class Shelf {
+  #database;
+  #durability;
+  #pending = new Map(); // paths and their bytes; null for what is gone
+  written = Promise.resolve();
+
+  constructor(durability) {
+    this.#durability = durability;
+  }
+
+  async open(name, version) {
+    const request = indexedDB.open(name, version);
+    request.onupgradeneeded = ({ oldVersion }) => oldVersion === 0 && request.result.createObjectStore("files");
+    this.#database = await answerOf(request);
+    return this.#database;
+  }
+
+  async readAll() {
+    const files = this.#database.transaction("files").objectStore("files");
+    const [paths, contents] = await Promise.all([answerOf(files.getAllKeys()), answerOf(files.getAll())]);
+    return paths.map((path, i) => [path, contents[i]]);
+  }
+
+  // What a frame has changed is written together, right after it.
+  put(path, bytes) {
+    this.#pending.set(path, bytes);
+    queueMicrotask(() => this.#write());
+  }
+
+  close() {
+    this.#write();
+    this.#database.close();
+    this.#database = null;
+  }
+
+  // A change stays pending until the browser has confirmed it.
+  #write() {
+    const changes = new Map([...this.#pending].filter(([path, bytes]) => this.#underWay.get(path) !== bytes));
+    if (changes.size === 0 || !this.#database) return;
+    for (const [path, bytes] of changes) this.#underWay.set(path, bytes);
+    const forget = (list) => changes.forEach((bytes, path) => list.get(path) === bytes && list.delete(path));
+    this.written = this.#commit(changes)
+      .then(() => forget(this.#pending), (error) => this.#failed(error, () => forget(this.#pending)))
+      .finally(() => forget(this.#underWay));
+  }
+  #underWay = new Map();
+
+  #commit(changes) {
+    return new Promise((resolve, reject) => {
+      const transaction = this.#database.transaction("files", "readwrite", { durability: this.#durability });
+      const files = transaction.objectStore("files");
+      for (const [path, bytes] of changes) {
+        if (bytes) files.put(bytes, path);
+        else files.delete(path);
+      }
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error);
+      transaction.commit(); // without a further word from this page, which may be closing
+    });
+  }
+
+  #failed(error, giveUp) {
+    if (this.#durability === "relaxed") {
+      console.warn(`warning: the browser keeps no caches: ${error}`);
+      giveUp();
+    } else {
+      console.error(`error: the browser didn't store the saves, trying again: ${error}`);
+      setTimeout(() => this.#write(), RETRY);
+    }
+  }
+}
+
+export class Storage {
+  profile = 0;
+  #own = new Shelf("strict");
+  #caches = new Shelf("relaxed");
+  #program;
+
+  constructor(program) {
+    this.#program = program;
+  }
+
+  get folder() {
+    return `${DATA_FOLDER}/profile${this.profile}`;
+  }
+  get written() {
+    return this.#own.written;
+  }
+
+  // Claims a profile and gives the paths and bytes of all that is kept. A failure never passes for an empty profile.
+  async open(build, onDisplaced) {
+    try {
+      this.profile = await claimProfile();
+      const [own, caches] = await Promise.all([this.#openOwn(onDisplaced), this.#openCaches(build)]);
+      return [...own, ...caches];
+    } catch (error) {
+      throw new Stop("noStorage", error);
+    }
+  }
+
+  // Each owner raises the database's version, which the browser allows only when the one before has closed it.
+  async #openOwn(onDisplaced) {
+    const name = `kerbside/profile${this.profile}`;
+    const before = await this.#own.open(name);
+    before.close();
+    const database = await this.#own.open(name, before.version + 1);
+    database.onversionchange = () => {
+      onDisplaced();
+      this.#own.close();
+    };
+    database.onclose = () => onDisplaced(new Stop("noStorage", "the browser has closed the game's database"));
+    return this.#own.readAll();
+  }
+
+  // They hold for one build, so that they don't pile up.
+  async #openCaches(build) {
+    await this.#caches.open("kerbside/caches");
+    const files = await this.#caches.readAll();
+    const mark = `${DATA_FOLDER}/${build}`;
+    if (files.some(([path]) => path === mark)) return files;
+    for (const [path] of files) this.#caches.put(path, null);
+    this.#caches.put(mark, new Uint8Array());
+    return [];
+  }
+
+  // The game has written or deleted this file.
+  keep(path) {
+    const { FS } = this.#program.module;
+    const shelf = path.startsWith(`${this.folder}/`) ? this.#own : this.#caches;
+    shelf.put(path, FS.analyzePath(path).exists ? FS.readFile(path) : null);
+  }
+}

@@ -1,0 +1,97 @@
+// The voices of src/engine/audio/sound_card_web.cpp: each a clip, a gain and a place between the ears, all into one limiter.
+import { ifAllowed, onGesture } from "./host.js";
+
+const MOST_VOICES = 160;
+const GLIDE = 0.012; // seconds; a sudden change of loudness clicks
+
+export class Voices {
+  context;
+  output; // the last node before the loudspeakers
+  #input;
+  #voices = new Map();
+  #last = 0;
+
+  // A browser keeps quiet until the player has touched the page, so the audio only begins then.
+  open(sampleRate) {
+    if (!window.AudioContext) return false;
+    onGesture(() => {
+      if (!this.context && navigator.userActivation?.hasBeenActive !== false) this.#begin(sampleRate);
+      this.#wake();
+    });
+    document.addEventListener("visibilitychange", () => (document.hidden ? this.silence() : this.#wake()));
+    if (navigator.userActivation?.hasBeenActive) this.#begin(sampleRate);
+    return true;
+  }
+
+  #begin(sampleRate) {
+    this.context = new AudioContext({ sampleRate });
+    this.#input = new DynamicsCompressorNode(this.context, { threshold: -3, knee: 0, ratio: 20, attack: 0.002, release: 0.2 });
+    this.output = new GainNode(this.context, { gain: 0.82 }); // takes back the 1.7 dB that such a compressor adds
+    this.#input.connect(this.output).connect(this.context.destination);
+  }
+
+  #wake() {
+    if (this.context && this.context.state !== "running" && !this.ended) ifAllowed("sound", this.context.resume());
+  }
+
+  silence() {
+    ifAllowed("to rest its sound", this.context?.suspend());
+  }
+
+  // 0 while nothing can be heard: the game keeps time and asks again.
+  start(buffer, offset, gain, pitch, pan, loop) {
+    const { context } = this;
+    if (context?.state !== "running" || this.#voices.size >= MOST_VOICES) return 0;
+    const source = new AudioBufferSourceNode(context, { buffer, playbackRate: pitch, loop });
+    const loudness = new GainNode(context, { gain });
+    const place = buffer.numberOfChannels === 1 ? new StereoPannerNode(context, { pan }) : null;
+    source.connect(loudness);
+    if (place) loudness.connect(place);
+    (place ?? loudness).connect(this.#input);
+    source.onended = () => (place ?? loudness).disconnect();
+    source.start(0, offset);
+    this.#voices.set(++this.#last, { source, loudness, place, gain, pitch, pan, offset, since: context.currentTime });
+    return this.#last;
+  }
+
+  change(id, gain, pitch, pan, loop) {
+    const voice = this.#voices.get(id);
+    const now = this.context.currentTime;
+    if (gain !== voice.gain) voice.loudness.gain.setTargetAtTime(gain, now, GLIDE);
+    if (pan !== voice.pan) voice.place?.pan.setTargetAtTime(pan, now, GLIDE);
+    if (pitch !== voice.pitch) {
+      voice.offset = this.offset(id);
+      voice.since = now;
+      voice.source.playbackRate.value = pitch;
+    }
+    voice.source.loop = loop;
+    voice.gain = gain;
+    voice.pitch = pitch;
+    voice.pan = pan;
+  }
+
+  // The browser doesn't say how far a clip has come.
+  offset(id) {
+    const { source, offset, since, pitch } = this.#voices.get(id);
+    const reached = offset + (this.context.currentTime - since) * pitch;
+    return source.loop ? reached % source.buffer.duration : Math.min(reached, source.buffer.duration);
+  }
+
+  stop(id) {
+    const { source, loudness } = this.#voices.get(id);
+    const now = this.context.currentTime;
+    loudness.gain.setTargetAtTime(0, now, GLIDE / 3);
+    source.stop(now + 2 * GLIDE);
+    this.#voices.delete(id);
+  }
+
+  finish(id) {
+    this.#voices.get(id).source.loop = false;
+    this.#voices.delete(id);
+  }
+
+  // Seconds of each clip that is heard now.
+  get lengths() {
+    return [...this.#voices.values()].map((voice) => voice.source.buffer.duration);
+  }
+}

@@ -1,0 +1,174 @@
+// The canvas and the player's hands, for src/engine/window/window_web.cpp.
+import { ifAllowed, isTouchDevice, onGesture } from "./host.js";
+import { Keys } from "./keys.js";
+
+const SHARPEST = 2; // pixels a point; more would cost a phone much and show little
+const BUTTONS = [0, 2, 1]; // the engine counts the right one before the middle one
+const PHASES = { touchstart: 0, touchmove: 1, touchend: 3, touchcancel: 4 }; // TouchPhase
+const WHEEL_NOTCH = [100, 3, 1]; // in pixels, lines and pages
+const RADIANS = Math.PI / 180;
+
+export class GameWindow {
+  canvas = document.getElementById("game");
+  #program;
+  #keys;
+  #wishes = {};
+  #size = "";
+  #resized = true;
+  #pointer = [0, 0];
+  #fingers = []; // the browser's names for them, each at the lowest place that was free
+  #letGo = false; // the game itself has asked to free the pointer
+  #offersFullscreen = isTouchDevice;
+  #tiltAsked = false;
+
+  constructor(program) {
+    this.#program = program;
+  }
+
+  open() {
+    this.#keys = new Keys(this.#program);
+    this.#hearMouse();
+    this.#hearFingers();
+    new ResizeObserver(() => (this.#resized = true)).observe(this.canvas);
+    addEventListener("deviceorientation", (event) => this.#tilt(event));
+    document.addEventListener("pointerlockchange", () => this.#lockChanged());
+    document.addEventListener("visibilitychange", () => (this.#offersFullscreen = isTouchDevice));
+    onGesture((event) => this.#useGesture(event));
+    const turn = document.getElementById("turn");
+    turn.hidden = !isTouchDevice;
+    turn.onclick = () => (turn.hidden = true);
+    this.fit();
+  }
+
+  // The pixel ratio changes without an event when a window moves to another monitor.
+  fit() {
+    const ratio = Math.min(devicePixelRatio, SHARPEST);
+    if (!this.#resized && ratio === this.ratio) return;
+    this.#resized = false;
+    this.ratio = ratio;
+    const [width, height] = [this.canvas.clientWidth, this.canvas.clientHeight].map((points) => Math.max(1, Math.round(points * ratio)));
+    if (this.#size === `${width} ${height}`) return;
+    this.#size = `${width} ${height}`;
+    Object.assign(this.canvas, { width, height });
+    this.#program.call("WindowResized", width, height, ratio);
+  }
+
+  follow(wishes) {
+    const before = this.#wishes;
+    this.#wishes = wishes;
+    if (wishes.cursorVisible !== before.cursorVisible) this.#showCursor();
+    if (wishes.cursorLocked && !before.cursorLocked) this.#lock();
+    if (!wishes.cursorLocked && document.pointerLockElement) {
+      this.#letGo = true;
+      document.exitPointerLock();
+    }
+    if (!isTouchDevice) this.#keys.typing = wishes.textEntry; // phones get the field of text_field.js
+  }
+
+  copy(text) {
+    if (navigator.clipboard) {
+      ifAllowed("to copy", navigator.clipboard.writeText(text));
+      return;
+    }
+    const fill = (event) => {  // the old way, for pages from http://
+      event.clipboardData.setData("text/plain", text);
+      event.preventDefault();
+    };
+    document.addEventListener("copy", fill);
+    document.execCommand("copy");
+    document.removeEventListener("copy", fill);
+  }
+
+  setFullscreen(on) {
+    if (Boolean(on) === Boolean(document.fullscreenElement)) return;
+    if (!on) {
+      ifAllowed("to leave the full screen", document.exitFullscreen());
+    } else if (navigator.userActivation?.isActive === false) {
+      this.#offersFullscreen = true;
+    } else {
+      const entering = document.documentElement.requestFullscreen?.({ navigationUI: "hide" });
+      ifAllowed("the full screen", entering?.then(() => isTouchDevice && screen.orientation.lock?.("landscape")));
+    }
+  }
+
+  // A phone fills its screen at the first touch, and again after each return; a player who leaves it is left alone.
+  #useGesture(event) {
+    if (event.key === "Escape") return;
+    if (this.#wishes.cursorLocked) this.#lock();
+    if (this.#offersFullscreen) {
+      this.#offersFullscreen = false;
+      this.setFullscreen(true);
+    }
+    if (this.#wishes.tilt && !this.#tiltAsked) {
+      this.#tiltAsked = true;
+      ifAllowed("to tell the tilt", window.DeviceOrientationEvent?.requestPermission?.());
+    }
+  }
+
+  #lock() {
+    if (!document.pointerLockElement && !isTouchDevice) ifAllowed("to lock the pointer", this.canvas.requestPointerLock());
+  }
+
+  #lockChanged() {
+    this.#showCursor();
+    if (document.pointerLockElement) return;
+    if (!this.#letGo && this.#wishes.cursorLocked && document.hasFocus()) this.#keys.pressEscape();
+    this.#letGo = false;
+  }
+
+  // A pointer that should be locked but isn't stays in sight: it can still leave the page.
+  #showCursor() {
+    this.canvas.style.cursor = this.#wishes.cursorVisible || this.#wishes.cursorLocked ? "" : "none";
+  }
+
+  #place({ clientX, clientY }) {
+    return [clientX * this.ratio, this.canvas.height - 1 - clientY * this.ratio];
+  }
+
+  #hearMouse() {
+    const program = this.#program;
+    const follow = (event) => (document.pointerLockElement ? this.#pointer : (this.#pointer = this.#place(event)));
+    const button = (event, down) => program.call("MouseButtonChanged", BUTTONS[event.button] ?? event.button, down, ...follow(event));
+    this.canvas.addEventListener("mousedown", (event) => {
+      event.preventDefault(); // the unseen text field keeps the focus
+      window.focus();
+      button(event, true);
+    });
+    addEventListener("mouseup", (event) => button(event, false));
+    addEventListener("mousemove", (event) => program.call("MouseMoved", ...follow(event), event.movementX * this.ratio, -event.movementY * this.ratio));
+    this.canvas.addEventListener("contextmenu", (event) => event.preventDefault());
+    this.canvas.addEventListener("wheel", (event) => {
+      event.preventDefault();
+      program.call("WheelTurned", event.deltaX / WHEEL_NOTCH[event.deltaMode], -event.deltaY / WHEEL_NOTCH[event.deltaMode]);
+    }, { passive: false });
+  }
+
+  #hearFingers() {
+    for (const [name, phase] of Object.entries(PHASES)) {
+      this.canvas.addEventListener(name, (event) => {
+        if (event.cancelable) event.preventDefault(); // no zooming, and no mouse events made up from it
+        for (const touch of event.changedTouches) this.#finger(touch, phase);
+      }, { passive: false });
+    }
+  }
+
+  #finger(touch, phase) {
+    let finger = this.#fingers.indexOf(touch.identifier);
+    if (finger < 0 && phase !== PHASES.touchstart) return;
+    if (finger < 0) finger = [...this.#fingers, null].indexOf(null);
+    this.#fingers[finger] = phase >= PHASES.touchend ? null : touch.identifier;
+    this.#program.call("FingerChanged", finger, phase, ...this.#place(touch));
+  }
+
+  // Where down is, as the picture sees it. From the angles, since browsers disagree about the signs of acceleration.
+  #tilt({ beta, gamma }) {
+    if (beta === null) return;
+    const [x, y, z] = [
+      Math.cos(beta * RADIANS) * Math.sin(gamma * RADIANS),
+      -Math.sin(beta * RADIANS),
+      -Math.cos(beta * RADIANS) * Math.cos(gamma * RADIANS),
+    ];
+    const turn = screen.orientation.angle * RADIANS;
+    this.#program.call("DeviceTilted", x * Math.cos(turn) - y * Math.sin(turn), x * Math.sin(turn) + y * Math.cos(turn), z);
+  }
+}

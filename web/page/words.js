@@ -1,0 +1,39 @@
+// What the page says while the game, with its own texts, can't.
+const english = {
+  loading: "Loading…",
+  starting: "Starting…",
+  licences: "Licences",
+  again: "Try again",
+  reload: "Play on",
+  turn: "Turn your phone on its side, or tap here",
+  noWebGl: "This browser can't draw the game: it offers no WebGL 2. Turn on hardware acceleration in its settings, or try another browser.",
+  oldBrowser: "This browser is too old for the game. Update it, or try another one.",
+  noDownload: "The game couldn't be downloaded. Check your connection.",
+  noSettings: "This site isn't set up yet: it doesn't say where the game's server is.",
+  noStorage: "This browser doesn't let the game keep your progress. Allow this site to store data.",
+  elsewhere: "The game goes on in another tab.",
+  noPicture: "The browser keeps taking the picture away from the game. Close other tabs and programs. Your progress is saved.",
+  broken: "Something went wrong, and the game has stopped.",
+  ended: "The game has ended.",
+};
+
+const russian = {
+  loading: "Загрузка…",
+  starting: "Запуск…",
+  licences: "Лицензии",
+  again: "Повторить",
+  reload: "Продолжить",
+  turn: "Поверни телефон или нажми сюда",
+  noWebGl: "Этот браузер не может нарисовать игру: в нём нет WebGL 2. Включи аппаратное ускорение в настройках или попробуй другой браузер.",
+  oldBrowser: "Этот браузер слишком старый для игры. Обнови его или попробуй другой.",
+  noDownload: "Не удалось загрузить игру. Проверь соединение.",
+  noSettings: "Этот сайт ещё не настроен: не указано, где сервер игры.",
+  noStorage: "Браузер не даёт игре сохранять прогресс. Разреши этому сайту хранить данные.",
+  elsewhere: "Игра продолжается в другой вкладке.",
+  noPicture: "Браузер снова отнял у игры изображение. Закрой другие вкладки и программы. Прогресс сохранён.",
+  broken: "Что-то пошло не так, и игра остановилась.",
+  ended: "Игра завершена.",
+};
+
+export const language = navigator.language.startsWith("ru") ? "ru" : "en";
+export const words = language === "ru" ? russian : english;

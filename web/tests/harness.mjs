@@ -1,0 +1,251 @@
+// Servers, browsers and players for the page's tests.
+//
+// Keys, mouse and fingers are the browser's own events. The scripted player (src/client/scripted_player.h) only says
+// where things are, waits for them, and leaves out the drawing between pictures, which takes seconds without a graphics card.
+import assert from "node:assert/strict";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import fs from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
+import { chromium } from "playwright-core";
+
+export const root = fileURLToPath(new URL("../..", import.meta.url));
+export const PATIENCE = 180; // seconds for anything; only a test that fails waits so long
+const bin = process.env.KERBSIDE_BIN ?? `${root}/build/dev/bin`;
+const pictures = `${root}/build/pictures/page`;
+
+export const DESK = { viewport: { width: 960, height: 540 }, locale: "en-GB" };
+export const PHONE = { viewport: { width: 780, height: 360 }, deviceScaleFactor: 1.5, hasTouch: true, isMobile: true, locale: "ru-RU" };
+
+export async function until(what, isThere) {
+  for (const end = Date.now() + PATIENCE * 1000; Date.now() < end; await sleep(100)) {
+    const found = await isThere();
+    if (found) return found;
+  }
+  assert.fail(`waited in vain until ${what}`);
+}
+
+class Program {
+  output = "";
+
+  constructor(command, ...words) {
+    this.process = spawn(command, words.map(String), { cwd: root, detached: true, stdio: ["ignore", "pipe", "pipe"] });
+    for (const stream of [this.process.stdout, this.process.stderr]) stream.on("data", (text) => (this.output += text));
+    this.ended = once(this.process, "exit");
+    process.on("exit", () => this.#signal("SIGKILL"));
+  }
+
+  get runs() {
+    return this.process.exitCode === null && this.process.signalCode === null;
+  }
+
+  says(words) {
+    return until(`"${words}" is said`, () => this.output.includes(words) || assert(this.runs, `it ended with:\n${this.output.slice(-2000)}`));
+  }
+
+  async end() {
+    this.#signal("SIGTERM");
+    await this.ended;
+  }
+
+  #signal(signal) {
+    if (this.runs) process.kill(-this.process.pid, signal);
+  }
+}
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => process.exit(1));
+
+// What `./run web` starts.
+export class Site {
+  folder = fs.mkdtempSync(path.join(os.tmpdir(), "kerbside-page-"));
+  port = Number(process.env.KERBSIDE_TEST_PORT ?? 12000 + ((process.pid * 8) % 8000));
+  settings = ["--port", this.port + 2, "--http-port", this.port + 3, "--chat-port", this.port + 4, "--chat-events-port", this.port + 6];
+  // A name that isn't "localhost" makes the browser as strict as on a phone in the same network.
+  address = `http://kerbside.test:${this.port}/`;
+  publicAddress = `https://localhost:${this.port + 1}/play/`;
+  #file = `${this.folder}/servers/page/settings.json`;
+
+  async start() {
+    this.serve = new Program("web/serve", bin, "--local", "--page-port", this.port, "--data", `${this.folder}/servers`, ...this.settings);
+    await this.serve.says("The game is at");
+    this.pageSettings = JSON.parse(fs.readFileSync(this.#file));
+    this.configure({ steps: "draw off" });
+  }
+
+  configure(settings) {
+    fs.writeFileSync(this.#file, JSON.stringify({ ...this.pageSettings, ...settings }));
+  }
+
+  configureRemotely(settings) {
+    fs.writeFileSync(path.join(path.dirname(this.#file), "remote_config.json"), JSON.stringify(settings));
+  }
+
+  nativePlayer(steps) {
+    return new Program(`${bin}/kerbside`, ...this.settings, "--service-key", this.pageSettings["service-key"],
+      "--data", `${this.folder}/native`, "--offscreen", "--mute", "--language", "en", "--steps", steps);
+  }
+
+  async end() {
+    await this.serve.end();
+    fs.rmSync(this.folder, { recursive: true, maxRetries: 5 });
+  }
+}
+
+// A Chromium whose storage outlasts it, in the site's folder under this name.
+export class Browser {
+  tabs = [];
+
+  static async open(site, name, device, ...switches) {
+    const browser = new Browser();
+    browser.site = site;
+    browser.device = device;
+    browser.context = await chromium.launchPersistentContext(`${site.folder}/${name}`, {
+      executablePath: process.env.PATH.split(":").map((folder) => `${folder}/chromium`).find(fs.existsSync),
+      args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader", "--host-resolver-rules=MAP kerbside.test 127.0.0.1",
+        "--no-proxy-server", "--ignore-certificate-errors", ...switches],
+      timeout: PATIENCE * 1000,
+      ...device,
+    });
+    browser.context.setDefaultTimeout(PATIENCE * 1000);
+    return browser;
+  }
+
+  async tab(address = this.site.address) {
+    const tab = new Tab(await this.context.newPage(), this.device);
+    this.tabs.push(tab);
+    tab.session = await this.context.newCDPSession(tab.page);
+    await tab.page.goto(address);
+    return tab;
+  }
+
+  // As when a phone needs the memory: no process gets a last word.
+  async kill() {
+    const session = await this.context.browser().newBrowserCDPSession();
+    const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+    const closed = once(this.context, "close");
+    process.kill(-processInfo.find(({ type }) => type === "browser").id, "SIGKILL");
+    await closed;
+  }
+
+  close() {
+    return this.context.close();
+  }
+}
+
+export class Tab {
+  lines = [];
+  errors = [];
+  #fingers = new Map();
+
+  constructor(page, device) {
+    this.page = page;
+    this.device = device;
+    page.on("console", (message) => {
+      this.lines.push(message.text());
+      if (message.type() === "error" || /WebGL|GL_INVALID/.test(message.type() === "warning" ? message.text() : "")) this.errors.push(message.text());
+    });
+    page.on("pageerror", (error) => this.errors.push(error.stack));
+  }
+
+  async play(steps) {
+    await this.page.waitForFunction(() => performance.getEntriesByName("first picture").length || !message.hidden, null, { polling: 100 });
+    const success = await this.page.evaluate((text) => new Promise((resolve) => {
+      if (!message.hidden) resolve(false);
+      kerbside.played = resolve;
+      kerbside.program.call("PagePlay", text);
+    }), steps);
+    if (success) return;
+    await this.picture("failed");
+    assert.fail(`"${steps}" didn't succeed:\n${this.lines.slice(-20).join("\n")}`);
+  }
+
+  until(name) {
+    return this.play(`until ${name} ${PATIENCE}`);
+  }
+
+  async #ask(step, beginning) {
+    const known = this.lines.length;
+    await this.play(`${step} ${PATIENCE}`);
+    const line = await until(`"${step}" is answered`, () => this.lines.slice(known).find((text) => text.startsWith(beginning)));
+    return line.slice(line.lastIndexOf(":") + 1).trim().split(" ").map(Number);
+  }
+
+  // In points of the page.
+  async where(name) {
+    const [x, y] = await this.#ask(`where ${name}`, "Where");
+    return this.page.evaluate(([across, up]) => ({ x: across / kerbside.window.ratio, y: innerHeight - up / kerbside.window.ratio }), [x, y]);
+  }
+
+  async car() {
+    const [x, z, heading, speed] = await this.#ask("car", "Car");
+    return { x, z, heading, speed };
+  }
+
+  async money() {
+    return (await this.#ask("money", "Money"))[0];
+  }
+
+  // Chromium without a screen has no tabs in the background, so the page is only told so.
+  setHidden(hidden, secondsLater = 0) {
+    return this.page.evaluate(([value, later]) => {
+      const now = performance.now.bind(performance);
+      performance.now = () => now() + later * 1000;
+      Object.defineProperty(document, "hidden", { value, configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, [hidden, secondsLater]);
+  }
+
+  async press(...names) {
+    for (const name of names) {
+      // Panels slide in.
+      let before = {};
+      const { x, y } = await until(`${name} stands still`, async () => {
+        const [now, last] = [await this.where(name), before];
+        before = now;
+        return now.x === last.x && now.y === last.y && now;
+      });
+      await (this.device.hasTouch ? this.page.touchscreen.tap(x, y) : this.page.mouse.click(x, y));
+      await this.play("wait 0.05");
+    }
+  }
+
+  async fingerDown(name) {
+    this.#fingers.set(name, { ...(await this.where(name)), id: 100 + this.#fingers.size });
+    await this.session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [...this.#fingers.values()] });
+  }
+
+  async fingersUp() {
+    this.#fingers.clear();
+    await this.session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  }
+
+  // The strongest sample at the loudspeakers during a moment, 0 to 1.
+  loudness() {
+    return this.page.evaluate(async () => {
+      const { context, output } = kerbside.voices;
+      if (!context) return 0;
+      const ear = new AnalyserNode(context, { fftSize: 8192 });
+      output.connect(ear);
+      await new Promise((resolve) => setTimeout(resolve, 250));
+      const samples = new Float32Array(ear.fftSize);
+      ear.getFloatTimeDomainData(samples);
+      output.disconnect(ear);
+      return Math.max(...samples.map(Math.abs));
+    });
+  }
+
+  // Leaves the picture in build/pictures/page, and tells how many colours it has.
+  async picture(name) {
+    const runs = await this.page.evaluate(() => window.kerbside && message.hidden);
+    if (runs) await this.play("draw once");
+    const png = await this.page.screenshot({ path: `${pictures}/${name}.png` });
+    return this.page.evaluate(async (bytes) => {
+      const picture = await createImageBitmap(new Blob([Uint8Array.from(atob(bytes), (letter) => letter.charCodeAt(0))]));
+      const small = new OffscreenCanvas(64, 36).getContext("2d");
+      small.drawImage(picture, 0, 0, 64, 36);
+      return new Set(new Uint32Array(small.getImageData(0, 0, 64, 36).data.buffer)).size;
+    }, png.toString("base64"));
+  }
+}
