@@ -1,11 +1,16 @@
-// Shows every template of the interface, in both languages, on a desktop and a small phone, filled with its samples,
-// and names texts that are cut and buttons that stick out.
+// Shows every template of the interface, in both languages, on a desktop and two small phones, filled with its samples,
+// and names texts that are cut, and buttons that stick out, overlap or are too small for a finger. Then it puts
+// together all that a phone shows while driving, and checks that as one picture.
 //   panel_check                    all of content/ui
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
+//   panel_check hud pictures       only the driving pictures
 #include <cstdio>
 #include <cstring>
 #include <map>
+#include <set>
+#include <stdexcept>
 
+#include "app/panels/hud_layout.h"
 #include "engine/platform/files.h"
 #include "engine/render/image.h"
 #include "engine/types/json.h"
@@ -13,10 +18,15 @@
 #include "engine/ui/scroll.h"
 #include "engine/ui/testing.h"
 #include "engine/ui/widgets.h"
+#include "foundation/ui/toast.h"
+#include "tools/touch_faults.h"
 
 using namespace engine;
+using Kelto::UIPositioningSystem::UIPositioningElementBlocker;
 
 namespace {
+
+const ui::TestScreen NarrowPhone{1334, 750, true, {}, "-narrow"};
 
 std::vector<std::string> PanelAddresses(std::string_view beginning) {
   std::vector<std::string> addresses;
@@ -39,7 +49,8 @@ void KeepLooks(SceneObject& object) {
     bool looks = dynamic_cast<ui::Graphic*>(component) || dynamic_cast<ui::Selectable*>(component) ||
                  dynamic_cast<ui::RectTransform*>(component) || dynamic_cast<ui::LayoutGroup*>(component) ||
                  dynamic_cast<ui::CanvasGroup*>(component) || dynamic_cast<ui::Mask*>(component) ||
-                 dynamic_cast<ui::Stepper*>(component);
+                 dynamic_cast<ui::Stepper*>(component) || dynamic_cast<Vandor::Utility::ToastPlace*>(component) ||
+                 dynamic_cast<UIPositioningElementBlocker*>(component);
     if (!looks) world.Destroy(component);
   }
   for (SceneObject* child : object.Children()) KeepLooks(*child);
@@ -81,39 +92,117 @@ class Sheets {
   std::map<std::string, Sheet> m_Sheets;
 };
 
+// Lays a template on the stage, also one that has canvases of its own.
+void Lay(SceneObject& object, SceneObject& on) {
+  if (object.Get<ui::RectTransform>()) return object.SetParent(&on);
+  for (SceneObject* child : object.Children()) Lay(*child, on);
+}
+SceneObject* Show(ui::Stage& stage, std::string_view address, SceneObject* on = nullptr) {
+  SceneObject& cradle = world.Create("cradle", &stage.Root().Object());
+  cradle.SetActive(false);
+  SceneObject* panel = content.New(address, &cradle);
+  if (!panel) return nullptr;
+  KeepLooks(*panel);
+  panel->SetActive(true);
+  Lay(*panel, on ? *on : stage.Root().Object());
+  return panel;
+}
+
+int Report(const std::string& what, const std::vector<std::string>& faults) {
+  std::set<std::string> said;  // the rows of a list have the same faults
+  for (const std::string& fault : faults)
+    if (said.insert(fault).second) std::printf("%s: %s\n", what.c_str(), fault.c_str());
+  return int(said.size());
+}
+
 int CheckPanel(const std::string& address, Sheets* sheets) {
   int faults = 0;
   for (const char* language : {"en", "ru"})
-    for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone()}) {
+    for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone(), NarrowPhone}) {
       ui::Stage stage(screen, language);
-      SceneObject& cradle = world.Create("cradle", &stage.Root().Object());
-      cradle.SetActive(false);
-      SceneObject* panel = content.New(address, &cradle);
+      SceneObject* panel = Show(stage, address);
       if (!panel) return 1;
-      if (!panel->GetInChildren<ui::RectTransform>()) return 0;  // stands in the world
-      KeepLooks(*panel);
-      if (!panel->Get<ui::RectTransform>()) {  // a canvas with panels on it
-        for (SceneObject* child : panel->Children()) child->SetParent(&stage.Root().Object()), child->SetActive(true);
-      } else {
-        panel->SetActive(true);
-        panel->SetParent(&stage.Root().Object());
-      }
+      if (!panel->Get<ui::RectTransform>())  // a canvas with panels on it
+        for (SceneObject* child : stage.Root().Object().Children()) child->SetActive(child->Get<ui::RectTransform>());
       stage.Wait(0.05f);
-      std::vector<std::string> found = stage.Root().FindFaults();
-      for (size_t i = 0; i < found.size(); ++i) {
-        const std::string& fault = found[i];
-        if (std::find(found.begin(), found.begin() + ptrdiff_t(i), fault) != found.begin() + ptrdiff_t(i))
-          continue;  // rows
-        std::printf("%s%s-%s: %s\n", address.c_str(), screen.Name, language, fault.c_str());
-        ++faults;
-      }
+      std::string kind = std::string(screen.Name) + "-" + language;
+      faults += Report(address + kind, stage.Root().FindFaults());
+      faults += Report(address + kind, ui::FindControlFaults(stage.Root(), screen.Phone));
       if (!sheets) continue;
       std::string name = address;
       std::ranges::replace(name, '/', '-');
-      std::string kind = std::string(screen.Name) + "-" + language,
-                  file = "build/pictures/panels/" + name + kind + ".png";
+      std::string file = "build/pictures/panels/" + name + kind + ".png";
       if (stage.Save(file) && panel->GetInChildren<ui::CanvasGroup>()) sheets->Add(kind, LoadImage(file));  // not parts
     }
+  return faults;
+}
+
+// What is seen together while driving, beyond the HUD itself.
+struct Moment {
+  const char* Name;
+  const char* Controls;
+  std::vector<const char*> Event;  // the panels of a room
+};
+const Moment Moments[] = {
+    {"alone", "touch/buttons", {}},
+    {"before-event", "touch/steering_wheel", {"game_events/next_touch"}},
+    {"event", "touch/tilt", {"game_events/score_touch"}},
+    {"cargo", "touch/buttons", {"game_events/score_touch", "game_events/status"}},
+};
+
+int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* language, bool pictures) {
+  ui::Stage stage(screen, language);
+  SceneObject& root = stage.Root().Object();
+  auto part = [&](std::initializer_list<const char*> path) -> SceneObject& {
+    SceneObject* object = &root;
+    for (const char* name : path) {
+      object = object->FindChild(name);
+      if (!object) throw std::runtime_error(fmt::format("the HUD has no part called {}", name));
+    }
+    return *object;
+  };
+
+  ui::HudParts parts;
+  SceneObject* blockers = Show(stage, "touch/fixed");
+  stage.Root().Arrange();
+  for (auto* blocker : blockers->GetAllInChildren<UIPositioningElementBlocker>())
+    parts.Blocked.push_back(blocker->ThisRectTransform().OnCanvas());
+  blockers->SetActive(false);
+
+  parts.Movable = {Show(stage, moment.Controls)};
+  for (const char* address : {"level/hud", "level/drift", "chat/level", "game_events/screen"}) Show(stage, address);
+  Show(stage, "player/dashboard", &part({"mainPanel"}));
+  for (const char* address : moment.Event) Show(stage, address, &part({"panels"}));
+  Show(stage, "chat/line", &part({"logContainer"}));
+  SceneObject& toasts = part({"mainPanel", "toasts"});
+  toasts.Get<ui::Plate>()->SetFace("toast");
+
+  const bool inRoom = !moment.Event.empty(), carries = moment.Event.size() > 1;
+  part({"buttonPlayerBoard"}).SetActive(inRoom);
+  part({"drawer"}).SetActive(inRoom);
+  part({"questHUDInfo", "plate"}).SetActive(!carries);
+  part({"questHUDInfo", "statusRoom"}).SetActive(carries);
+  // A wreck takes no prompts, and nobody tunes the radio in it.
+  part({"wreck"}).SetActive(!inRoom);
+  part({"interactionView"}).SetActive(inRoom);
+  parts.Passing = {&toasts, &part({"wreck"}), &part({"interactionView"}), &part({"fingerRadio", "content"})};
+  stage.Wait(0.05f);
+
+  std::string name = fmt::format("hud-{}{}-{}", moment.Name, screen.Name, language);
+  if (pictures) stage.Save("build/pictures/panels/" + name + ".png");
+  return Report(name, stage.Root().FindFaults()) + Report(name, ui::FindHudFaults(stage.Root(), parts));
+}
+
+int CheckHuds(bool pictures) {
+  // A pixel here is one of a web page, which is what thumbs are measured in.
+  const ui::TestScreen screens[] = {{667, 375, true, {}, "-667"},
+                                    {844, 390, true, {47, 0, 47, 21}, "-844"},
+                                    {915, 412, true, {}, "-915"},
+                                    {1024, 768, true, {}, "-1024"}};
+  int faults = 0;
+  for (const Moment& moment : Moments)
+    for (const ui::TestScreen& screen : screens)
+      for (const char* language : {"en", "ru"}) faults += CheckHud(moment, screen, language, pictures);
   return faults;
 }
 
@@ -137,6 +226,7 @@ int main(int count, char** arguments) {
     ++panels;
   }
   sheets.Finish();
+  if (beginning.empty() || beginning == "hud") faults += CheckHuds(pictures);
   std::printf("%d panels, %d faults\n", panels, faults);
   return faults > 0;
 }

@@ -23,6 +23,7 @@ DESCRIBE(ButtonControls) { FIELDS(LeftSteerBtn, RightSteerBtn); }
 DESCRIBE(SteerWheelUI) { FIELDS(MaxSteerWheelAngle, SteerWheelToDefaultSpeed); }
 DESCRIBE(SteerWheelControls) { FIELD(SteerWheelUI); }
 DESCRIBE(AccelerometerControls) { FIELDS(DeadZone, MaxAngle, AccelerometerLerpSpeed); }
+DESCRIBE(TouchZone) {}
 DESCRIBE(ViewControls) { FIELDS(_additionalHorizontalMultiplier, _additionalVerticalMultiplier); }
 DESCRIBE(MobileInputScenodeActivator) { FIELDS(Buttons, SteeringWheel, Accelerometer); }
 DESCRIBE(MobileUI) {
@@ -37,8 +38,6 @@ DESCRIBE(MobileButtonsPanel) {
   METHOD(Open);
   METHOD(Close);
 }
-
-// ---- Buttons ----
 
 bool ButtonCustom::OnPointer(const PointerEvent& event) {
   bool taken = Button::OnPointer(event);
@@ -103,8 +102,6 @@ void ButtonControls::Init(CarControllerInput* userInput) {
   Bind(RightSteerBtn.get(), &CarControllerInput::SetSteer, 1);
 }
 
-// ---- A steering wheel ----
-
 float TurnAround(Vec2 before, Vec2 now) {
   float lengths = std::sqrt(LengthSquared(before) * LengthSquared(now));
   if (lengths < 1e-15f) return 0;
@@ -112,14 +109,22 @@ float TurnAround(Vec2 before, Vec2 now) {
   return before.x * now.y - before.y * now.x < 0 ? -angle : angle;
 }
 
+// It takes no drag, which would end the press: it follows the finger itself, until that is lifted.
 bool SteerWheelUI::OnPointer(const PointerEvent& event) {
   if (event.What == PointerEvent::Kind::Down) {
     WheelIsPressed = true;
+    m_Pointer = event.Pointer;
     PrevTouchPos = Area()->ScreenPosition() - event.Screen;
-  } else if (event.What == PointerEvent::Kind::Up) {
-    WheelIsPressed = false;
+    return true;
   }
-  return event.What != PointerEvent::Kind::Wheel;
+  if (event.What != PointerEvent::Kind::Up) return false;
+  if (event.Pointer == m_Pointer) WheelIsPressed = false;
+  return true;
+}
+
+void SteerWheelUI::OnDisable() {
+  Image::OnDisable();
+  WheelIsPressed = false;
 }
 
 void SteerWheelUI::OnUpdate() {
@@ -147,8 +152,6 @@ void SteerWheelControls::OnUpdate() {
   if (UserInput && SteerWheelUI) UserInput->SetSteer(SteerWheelUI->HorizontalControl);
 }
 
-// ---- Tilting ----
-
 float SteerByTilt(float tilt, float deadZone, float maxAngle) {
   if (std::abs(tilt) <= deadZone) return 0;
   return std::clamp((tilt > 0 ? tilt - deadZone : tilt + deadZone) / maxAngle, -1.f, 1.f) * 90;
@@ -163,8 +166,6 @@ void AccelerometerControls::OnUpdate() {
   HorizontalAxis = Lerp(HorizontalAxis, std::clamp(steer, -90.f, 90.f) / 90, loop.Time.Delta * AccelerometerLerpSpeed);
   UserInput->SetSteer(HorizontalAxis);
 }
-
-// ---- The camera ----
 
 void ViewControls::Send(Vec2 delta) {
   if (!UserInput) return;
@@ -182,24 +183,26 @@ bool ViewControls::OnPointer(const PointerEvent& event) {
       if (UserInput) UserInput->SetManualCameraRotation(true);
       return true;
     case PointerEvent::Kind::Drag:
-      Send(delta);
+      if (std::exchange(m_WayFrame, loop.Time.Frame) != loop.Time.Frame) m_Way = {};
+      m_Way += delta;
+      Send(m_Way);
       SendZeroLater(_ctsTrySendZeroDelta.Restart()).Detach();
       return true;
-    case PointerEvent::Kind::EndDrag:
-      _ctsTrySendZeroDelta.Cancel();
-      Send({});
-      if (UserInput) UserInput->SetManualCameraRotation(false);
-      return true;
+    case PointerEvent::Kind::EndDrag: LetGo(); return true;
     default: return false;
   }
+}
+
+void ViewControls::LetGo() {
+  _ctsTrySendZeroDelta.Cancel();
+  Send({});
+  if (UserInput) UserInput->SetManualCameraRotation(false);
 }
 
 Task<void> ViewControls::SendZeroLater(CancelToken token) {  // a finger that rests turns nothing
   co_await Frames(2, token);
   Send({});
 }
-
-// ---- Layouts ----
 
 void MobileInputScenodeActivator::OnEnable() {
   SelectControl(MobileInputType(Drav::GameSettings::Settings::GetMobileInputType()));
@@ -239,8 +242,6 @@ void MobileUI::SelectControl(int index) {
   }
 }
 
-// ---- The sliding panel ----
-
 static constexpr const char* PanelKey = "ButtonsPanelIsOpen";
 
 bool MobileButtonsPanel::ButtonsPanelIsOpen() const { return preferences.GetInt(PanelKey, 0) == 1; }
@@ -252,6 +253,15 @@ void MobileButtonsPanel::OnStart() {
   CloseButton->OnClick.Add(this, &MobileButtonsPanel::Close);
   Show(ButtonsPanelIsOpen());
   TransformExtensions::SetAnchoredY(*RectTR, TargetY);
+}
+
+void MobileButtonsPanel::Open() {
+  Show(true);
+  SetButtonsPanelIsOpen(true);
+}
+void MobileButtonsPanel::Close() {
+  Show(false);
+  SetButtonsPanelIsOpen(false);
 }
 
 void MobileButtonsPanel::Show(bool open) {

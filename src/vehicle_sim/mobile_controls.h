@@ -71,9 +71,11 @@ class SteerWheelUI : public engine::ui::Image, public engine::ui::IPointerTarget
 
  protected:
   void OnUpdate() override;
+  void OnDisable() override;
 
  private:
   engine::Vec2 PrevTouchPos;
+  int m_Pointer = -1;
 };
 
 class SteerWheelControls : public BaseControls {
@@ -98,16 +100,27 @@ class AccelerometerControls : public BaseControls {
   void OnUpdate() override;
 };
 
+// Stops fingers, and draws nothing.
+class TouchZone : public engine::ui::Graphic {
+  CLASS(TouchZone, engine::ui::Graphic)
+};
+
 class ViewControls : public BaseControls, public engine::ui::IPointerTarget {
   CLASS(ViewControls, BaseControls)
  public:
   bool OnPointer(const engine::ui::PointerEvent& event) override;
 
+ protected:
+  void OnDisable() override { LetGo(); }
+
  private:
+  void LetGo();
   void Send(engine::Vec2 delta);
   engine::Task<void> SendZeroLater(engine::CancelToken token);
   float _additionalHorizontalMultiplier = 1, _additionalVerticalMultiplier = 1;
   engine::CancelSource _ctsTrySendZeroDelta;
+  engine::Vec2 m_Way;  // of the finger in this frame: a screen may report it several times
+  uint64_t m_WayFrame = 0;
 };
 
 // Shows the layout that the player chose.
@@ -149,8 +162,8 @@ class MobileButtonsPanel : public engine::Component {
   float CloseY = -200, OpenY = 0, OpenCloseSpeed = 1000;
   bool ButtonsPanelIsOpen() const;
   void SetButtonsPanelIsOpen(bool open);
-  void Open() { Show(true), SetButtonsPanelIsOpen(true); }
-  void Close() { Show(false), SetButtonsPanelIsOpen(false); }
+  void Open();
+  void Close();
 
  protected:
   void OnStart() override;

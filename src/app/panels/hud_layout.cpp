@@ -63,11 +63,9 @@ DESCRIBE(UIPositioningElementApplier) {}
 DESCRIBE(UIPositioningElementEditor) { FIELDS(_setSavedPositionAfterEvent, _instantUnpin, _timeUnpin, _scaleUnpin); }
 DESCRIBE(UIPositioningElementBlocker) { d.Needs<engine::ui::RectTransform>(); }
 DESCRIBE(UIPositioningMobileSettingsPanel) {
-  FIELDS(_panel, m_Buttons, m_SteeringWheel);
+  FIELDS(_panel, m_Buttons, m_SteeringWheel, m_Accelerometer);
   METHOD(ResetLayout);
 }
-
-// ---- Saved places ----
 
 void UIPositioningDataManager::Initialize() {
   LoadData();
@@ -129,8 +127,6 @@ void UIPositioningDataManager::UnregisterBlocker(UIPositioningElementBlocker& bl
   std::erase_if(_registeredBlockers, [&](auto& known) { return !known || known == &blocker; });
 }
 
-// ---- Elements ----
-
 void UIPositioningElementBase::OnStart() { Initialize().Detach(); }
 engine::Task<void> UIPositioningElementBase::Initialize() {
   _manager = EntryPoint::Get<UIPositioningDataManager>();
@@ -138,6 +134,7 @@ engine::Task<void> UIPositioningElementBase::Initialize() {
   co_await engine::Until([this] { return !_manager || _manager->IsInitialized(); });
   if (!_manager) co_return;
   Rect().RebuildNow();
+  Rect().SetPivot({0.5f, 0.5f});  // the middle is what follows a finger, and what a wheel turns about
   m_Designed = Rect().Anchors();
   _inited = true;
   if (Running()) OnEnable();
@@ -181,8 +178,6 @@ void UIPositioningElementBase::RemovePositioningData() {
   if (_manager) _manager->RemovePositioningData(_uniqueID);
 }
 
-// ---- Dragging ----
-
 void UIPositioningElementEditor::EndInit() {
   _defaultScale = Rect().Scale();
   SetIsUnpinning(false);
@@ -216,9 +211,9 @@ void UIPositioningElementEditor::OnBeginDrag(Vec2 pointer) {
 
 void UIPositioningElementEditor::OnEndDrag(Vec2 pointer) {
   m_Dragging = false;
-  ApplyPosition(pointer, true, true);
+  _lastDragPosition = pointer;
+  Pin();  // drops it, at its own size again
   _lastDragPosition = {};
-  Pin();
 }
 
 void UIPositioningElementEditor::Unpin() {
@@ -329,8 +324,6 @@ void UIPositioningElementEditor::RecalculateAnchors() {
   Rect().SetScreenPosition(position);
 }
 
-// ---- Blockers and the panel ----
-
 void UIPositioningElementBlocker::OnStart() { Initialize().Detach(); }
 engine::Task<void> UIPositioningElementBlocker::Initialize() {
   engine::Ref<UIPositioningDataManager> manager = EntryPoint::Get<UIPositioningDataManager>();
@@ -350,6 +343,7 @@ Drav::UI::BasePanel& UIPositioningMobileSettingsPanel::Open() {
   int steering = Drav::GameSettings::Settings::GetMobileInputType();
   m_Buttons->SetActive(steering == 0);
   m_SteeringWheel->SetActive(steering == 1);
+  m_Accelerometer->SetActive(steering == 2);
   _panel->SetActive(true);
   return *this;
 }

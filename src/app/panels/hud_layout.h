@@ -161,7 +161,7 @@ class UIPositioningMobileSettingsPanel : public Drav::UI::BasePanel {
 
  private:
   engine::Ref<engine::SceneObject> _panel;
-  engine::Ref<engine::SceneObject> m_Buttons, m_SteeringWheel;  // only the chosen way to steer is there
+  engine::Ref<engine::SceneObject> m_Buttons, m_SteeringWheel, m_Accelerometer;  // the one in use is shown
 };
 
 }  // namespace Kelto::UIPositioningSystem

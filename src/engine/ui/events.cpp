@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/ui/canvas.h"
+#include "engine/ui/finger.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/widgets.h"
 
@@ -27,6 +28,10 @@ bool IsBelow(const SceneObject* object, const SceneObject& ancestor) {
   for (; object; object = object->Parent())
     if (object == &ancestor) return true;
   return false;
+}
+
+SceneObject* HitByPress(int pointer, Vec2 screen, Canvas** on = nullptr) {
+  return pointer > 0 || input.MouseIsFinger ? HitByFinger(screen, on) : events.HitAt(screen, on);
 }
 
 }  // namespace
@@ -168,7 +173,7 @@ void EventSystem::Move(int id, Vec2 screen) {
 void EventSystem::Press(int id, int button) {
   Pointer& pointer = m_Pointers[size_t(id)];
   Canvas* canvas = nullptr;
-  SceneObject* hit = HitAt(pointer.Screen, &canvas);
+  SceneObject* hit = HitByPress(id, pointer.Screen, &canvas);
   Hover(id, hit, canvas);
   pointer.Held = true;
   pointer.Moved = 0;
@@ -189,7 +194,7 @@ void EventSystem::Release(int id, int button, bool cancelled) {
     Send(Make(PointerEvent::Kind::EndDrag, id, button), dragged.get());
   } else if (pressed) {
     Send(Make(PointerEvent::Kind::Up, id, button), pressed.get());
-    SceneObject* hit = HitAt(pointer.Screen);
+    SceneObject* hit = HitByPress(id, pointer.Screen);
     if (pressed && hit == pressed.get() && !cancelled) {
       pointer.Clicks = loop.Time.Real - pointer.LastClick < DoubleClick ? pointer.Clicks + 1 : 1;
       pointer.LastClick = loop.Time.Real;

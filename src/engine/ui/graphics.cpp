@@ -97,7 +97,7 @@ Tint Plate::Filling() const {
 Tint Plate::Ink(Tint otherwise) const {
   const FaceLook& face = Face();
   if (Is(Disabled)) return theme.Color("disabled");
-  if (Is(Selected) && face.ChosenText) return face.ChosenText;
+  if ((Is(Selected) || (Is(Pressed) && face.Pressed)) && face.ChosenText) return face.ChosenText;
   return face.Text ? face.Text : otherwise;
 }
 Tint Plate::Ground(Tint otherwise) const {

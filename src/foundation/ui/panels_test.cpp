@@ -121,11 +121,20 @@ TEST_CASE("toasts queue, drop their doubles, wait for conditions and hide behind
   stage.Wait(0.5f);
   CHECK(!toast.View()->ToastIsActive());
 
-  stage.Root().Object().Add<Vandor::Utility::ToastPlace>().Shift = {80, -50};
   Toast::Show("<color=#FF0000FF>You spent 5</color>");
   stage.Wait(0.5f);
   CHECK(toast.View()->Object().GetInChildren<ui::Text>()->Shown() == "<color=alert>You spent 5</color>");
-  CHECK(toast.View()->Get<ui::RectTransform>()->Offset() == Vec2{80, -50});
+
+  // A screen that opens below it has a narrow place for it.
+  SceneObject& corner = world.Create("corner", &stage.Root().Object());
+  auto& place = corner.Add<ui::RectTransform>();
+  place.SetAnchors({{0, 1}, {0, 1}, {0, 1}, {40, -300}, {110, 50}});
+  corner.Add<Vandor::Utility::ToastPlace>();
+  stage.Wait(0.1f);
+  ui::Box seen = toast.View()->Get<ui::RectTransform>()->OnCanvas();
+  CHECK(seen.Top == doctest::Approx(300));
+  CHECK(seen.Left >= 39.9f);
+  CHECK(seen.Right <= 150.1f);
   world.Quit();
 }
 

@@ -1,5 +1,7 @@
 #include "foundation/ui/toast.h"
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/loop/tween.h"
 #include "engine/scene/content.h"
@@ -10,7 +12,10 @@
 namespace Vandor::Utility {
 
 DESCRIBE(ToastCanvas) { FIELDS(m_Content); }
-DESCRIBE(ToastPlace) { FIELDS(Shift); }
+DESCRIBE(ToastPlace) {
+  FIELD(Rank);
+  d.Needs<engine::ui::RectTransform>();
+}
 DESCRIBE(ToastUi) { FIELDS(m_TitleText, m_AdditionalText, m_TargetColorHide); }
 DESCRIBE(Toast) {}
 
@@ -51,6 +56,19 @@ bool ToastData::IsConditionCompleted() const {
 
 // ---- The view ----
 
+// Panels open and close below a toast, so it looks for its place as long as it is seen.
+void ToastCanvas::OnLateUpdate() {
+  if (!m_Content->GetInChildren<ToastUi>(false)) return;
+  std::vector<ToastPlace*> places = engine::world.FindAll<ToastPlace>();
+  if (places.empty()) return;
+  auto* place = std::ranges::max(places, {}, &ToastPlace::Rank)->Get<engine::ui::RectTransform>();
+  auto* content = m_Content->Get<engine::ui::RectTransform>();
+  place->RebuildNow();
+  content->RebuildNow();
+  engine::ui::Box wanted = place->OnCanvas(), room = content->Parent()->OnCanvas();
+  content->SetMargin({wanted.Left - room.Left, wanted.Top - room.Top, room.Right - wanted.Right, 0});
+}
+
 void ToastUi::OnCreate() {
   if (auto* plate = Get<engine::ui::Plate>()) m_DefaultColor = plate->Color() ? plate->Color() : engine::ui::White;
 }
@@ -79,10 +97,7 @@ engine::Task<void> ToastUi::Show(ToastData data, engine::CancelToken token) {
   auto* group = Get<engine::ui::CanvasGroup>();
   auto* plate = Get<engine::ui::Plate>();
   constexpr engine::Vec2 hidden{0, 100};
-  auto* place = engine::world.FindFirst<ToastPlace>(false);
-  auto slide = [area, shift = place ? place->Shift : engine::Vec2{}](engine::Vec2 offset) {
-    area->SetOffset(shift + offset);
-  };
+  auto slide = [area](engine::Vec2 offset) { area->SetOffset(offset); };
   auto fade = [group](float alpha) { group->SetAlpha(alpha); };
   slide(hidden);
   fade(0);

@@ -49,14 +49,15 @@ class ToastCanvas : public engine::Component {
   engine::SceneObject& Content() const { return *m_Content; }
 
  private:
+  void OnLateUpdate() override;
   engine::Ref<engine::SceneObject> m_Content;
 };
 
-// While an object with this is active, toasts stand aside: a crowded screen knows where it has room for them.
+// A crowded screen knows where it has room for toasts: they hang from the top of this rectangle, and keep to its width.
 class ToastPlace : public engine::Component {
   CLASS(ToastPlace, engine::Component)
  public:
-  engine::Vec2 Shift;  // to the right and up
+  int Rank = 0;  // of the active places, the highest counts
 };
 
 class ToastUi : public engine::Component {

@@ -56,7 +56,9 @@ void PainerSlotsPanelButtonAction::UpdateButtonAction(const InstallationData& da
   Object().SetActive(!ShouldHideButton(data));
   if (ShouldHideButton(data)) return;
   Get<ui::Button>()->SetFace(data.CanInstall() ? "main" : "other");
-  ApplyButtonDisplay(GetButtonDisplayData(data));
+  ButtonDisplayData display = GetButtonDisplayData(data);
+  if (data.HasCost()) display.text = engine::Translate("key_buy") + " " + display.text;
+  ApplyButtonDisplay(display);
 }
 
 void PainerSlotsPanelButtonAction::ApplyButtonDisplay(const ButtonDisplayData& displayData) {

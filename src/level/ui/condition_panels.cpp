@@ -162,7 +162,7 @@ void VehicleConditionPanel::UpdateButtonDriftMode() {
   if (!m_Vehicle || !m_Vehicle->CarController) return;
   bool drifts = m_Vehicle->CarController->IsUsedPhysicsDrift();
   ImageButtonDriftMode->Show(drifts ? m_PhysicsDefaultSprite : m_PhysicsDriftSprite);
-  ButtonDriftMode->SetTerm(drifts ? "level_grip" : "level_drift");
+  ButtonDriftMode->SetFace(drifts ? "lit" : "floating");
 }
 void VehicleConditionPanel::OnUpdate() {
   if (!m_Vehicle) return;

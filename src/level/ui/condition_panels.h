@@ -81,7 +81,7 @@ class VehicleConditionPanel : public BasePanel {
  public:
   engine::Ref<engine::ui::Button> ButtonDriftMode;
   void InitVehicle(Vehicle& vehicle);
-  void UpdateButtonDriftMode();  // it shows the handling that it leads to
+  void UpdateButtonDriftMode();  // it is lit while the mode is on
 
  protected:
   void OnStart() override;

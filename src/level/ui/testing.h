@@ -32,7 +32,7 @@ inline std::string TextOf(const engine::SceneObject& object, std::string_view pa
 
 struct Town {
   LevelManager* Level = nullptr;
-  Town() {
+  explicit Town(const std::string& place = "scenes/town") {
     Testing::FreshGame();
     engine::recipes::LoadLooks();
     engine::localization.Load("content/texts");
@@ -44,7 +44,7 @@ struct Town {
     }
     DataTransfer::SetSceneMode(SceneMode::Single);
     DataTransfer::SetSelectedVehicleId("8b08ad0bffb5493585a3e019ce2f62a7");
-    engine::Loading scene = engine::content.LoadScene("scenes/town");
+    engine::Loading scene = engine::content.LoadScene(place);
     for (int i = 0; i < 3000 && !scene.Done(); ++i) engine::world.Frame(0.02);
     REQUIRE(scene.Status() == engine::LoadStatus::Succeeded);
     Play(2);

@@ -32,6 +32,7 @@ DESCRIBE_AS(MainPanel, "LevelMainPanel") {
   FIELDS(ButtonPause, ButtonRepair, ButtonPhone, ButtonPlayerBoard, ButtonSetting, ButtonMap, VehicleConditionPanel);
 
   FIELD(RadarPanel).Optional();
+  METHOD(OpenMap);
 }
 DESCRIBE(PausePanel) {
   FIELDS(ButtonUnpause, ButtonChangeCar, ButtonHowToPlay, ButtonGarage, ButtonSettings, ButtonTeleportToStart);
@@ -73,6 +74,7 @@ void MainPanel::Close() {
   BasePanel::Close();
   GameplayUiEvents::InvokeMainPanelClose();
 }
+void MainPanel::OpenMap() { ButtonMap->OnClick(); }
 void PausePanel::Unpause() {
   if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey::Unpause);
 }

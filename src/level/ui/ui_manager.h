@@ -62,6 +62,7 @@ class MainPanel : public BasePanel {  // while driving
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
+  void OpenMap();  // by a tap on the radar
 };
 
 class PausePanel : public BasePanel {

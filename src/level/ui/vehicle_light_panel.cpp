@@ -29,6 +29,7 @@ DESCRIBE(VehicleLightPanel) {
   METHOD(ToggleWarn);
   METHOD(TogglePoliceFlashLights);
   METHOD(TogglePlayBeep);
+  METHOD(Repair);
 }
 
 void VehicleLightPanel::OnStart() {
@@ -98,6 +99,11 @@ void VehicleLightPanel::ResetBackgroundColor() {
   ChangeBackgroundColor(false, {m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn});
 }
 
+void VehicleLightPanel::SetDrift(bool isOn) {
+  ChangeBackgroundColor(isOn, {m_ButtonDrift});
+  m_DriftImage->Show(isOn ? m_SpriteDriftOn : m_SpriteDriftOff);
+}
+
 void VehicleLightPanel::OnHead(bool isOn) {
   ChangeBackgroundColor(isOn, {m_ButtonHead});
   m_HeadLightImage->Show(isOn ? m_EnabledHeadLightSprite : m_DisabledHeadLightSprite);
@@ -129,6 +135,8 @@ void VehicleLightPanel::TogglePoliceFlashLights() {
 void VehicleLightPanel::TogglePlayBeep() {
   if (m_Vehicle && m_Vehicle->CarController) m_Vehicle->CarController->PlayBeep(true);
 }
+
+void VehicleLightPanel::Repair() { EntryPoint::Get<UiManager>()->Click(ButtonKey::Repair); }
 
 void VehicleLightPanel::CameraIndexChangeHandler(int activeIndex) {
   constexpr const char* numbers[] = {"2", "3", "1"};

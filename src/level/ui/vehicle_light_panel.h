@@ -25,13 +25,14 @@ class VehicleLightPanel : public BasePanel {
   void ToggleWarn();
   void TogglePoliceFlashLights();
   void TogglePlayBeep();
+  void Repair();  // on phones its button lies in the drawer, among the lamps
 
   void OnHead(bool isOn);
   void OnLeft(bool isOn) { ChangeBackgroundColor(isOn, {m_ButtonTurnLeft}); }
   void OnRight(bool isOn) { ChangeBackgroundColor(isOn, {m_ButtonTurnRight}); }
   void OnWarn(bool isOn) { ChangeBackgroundColor(isOn, {m_ButtonWarn}); }
   void OnPoliceFlashLights(bool isOn);
-  void SetDrift(bool isOn) { m_DriftImage->Show(isOn ? m_SpriteDriftOn : m_SpriteDriftOff); }
+  void SetDrift(bool isOn);
   void SetDriftPhysics() { SetDrift(true); }
   void SetDefaultPhysics() { SetDrift(false); }
   void ChangeBackgroundColor(bool isOn, std::initializer_list<engine::Ref<engine::ui::Button>> buttons);

@@ -17,6 +17,7 @@ using namespace TesselChat::UI;
 DESCRIBE(FocusTracker) {}
 DESCRIBE(ChatController) {
   FIELDS(scrollRect, messageProtoform, systemProtoform, messageInput, chatTitle, chatPartner, messageInputPlaceholder);
+  FIELD(titleRow);
   FIELDS(messageInputLayout, noDialogSelected, scrollDownButton, mobileInputOverlay, maximizedActions,
          minimizedActions);
   FIELDS(containersColors, scrollDownButtonOffset);
@@ -116,6 +117,7 @@ void ChatController::ShowChat() {
   if (!Running() || !ChatClient::TryGetModule<ChatModule>()) return;
   ChatRoom room = CurrentChat();
   chatTitle->ShowTerm(TitleTerm(room));
+  titleRow->SetActive(room.Type == ChatType::PRIVATE);  // of the others, the tab says it all
   ShowPartner();
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());

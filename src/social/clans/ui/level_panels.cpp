@@ -10,7 +10,7 @@
 namespace Drav::Clans::UI {
 
 DESCRIBE(ClanLevelRewardItem) {
-  FIELDS(m_ContentMainView, m_ContentDescView, m_ImageIcon, m_TextLevel, m_Desc);
+  FIELDS(m_ContentMainView, m_ContentDescView, m_ImageIcon, m_TextLevel, m_Summary, m_Desc);
   METHOD(ShowDescription);
 }
 DESCRIBE(ClanLevelExpItem) { FIELD(m_TextExp); }
@@ -31,6 +31,7 @@ void ClanLevelRewardItem::Setup(const ClanLevelData& data) {
   m_ImageIcon->Show(data.GetIconAsync());
   m_ImageIcon->SetColor(data.IconColor());
   m_TextLevel->Show(fmt::format("{} {}", engine::Translate("key_level"), data.TargetLevel()));
+  m_Summary->Show(data.Description());
   m_Desc->Show(data.Description());
   ShowDescription(false);
 }

@@ -15,7 +15,7 @@ class ClanLevelRewardItem : public engine::Component {  // a card with the pictu
  private:
   engine::Ref<engine::SceneObject> m_ContentMainView, m_ContentDescView;
   engine::Ref<engine::ui::Image> m_ImageIcon;
-  engine::Ref<engine::ui::Text> m_TextLevel, m_Desc;
+  engine::Ref<engine::ui::Text> m_TextLevel, m_Summary, m_Desc;
 };
 
 class ClanLevelExpItem : public engine::Component {

@@ -1,0 +1,278 @@
+// A level played on a phone, by fingers that come the way a screen's do.
+#include <doctest/doctest.h>
+
+#include "app/panels/hud_layout.h"
+#include "app/panels/settings_panel.h"
+#include "app/settings.h"
+#include "engine/input/display.h"
+#include "engine/platform/preferences.h"
+#include "engine/render/camera.h"
+#include "engine/ui/canvas.h"
+#include "foundation/game_settings.h"
+#include "level/map/minimap.h"
+#include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
+#include "level/ui/vehicle_light_panel.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/mobile_controls.h"
+
+namespace Drav::TouchTest {
+
+using engine::SceneObject;
+using engine::TouchPhase;
+using engine::Vec2;
+using engine::Vec3;
+using Gameplay::UI::UiManager;
+
+struct Phone {  // the narrowest one, with two pixels a point
+  Phone() {
+    Kiv::GameSettings::SetMobilePlatform(true);
+    engine::content.Phone = true;
+    engine::display.Resize(1334, 750);
+    engine::preferences.Delete("ButtonsPanelIsOpen");
+  }
+  ~Phone() {
+    Kiv::GameSettings::SetMobilePlatform(m_WasMobile);
+    engine::content.Phone = false;
+    engine::display.Resize(m_Width, m_Height);
+    engine::input = {};
+  }
+
+ private:
+  bool m_WasMobile = Kiv::GameSettings::IsMobilePlatform();
+  int m_Width = engine::display.Width, m_Height = engine::display.Height;
+};
+
+void Frames(int count) {
+  for (int i = 0; i < count; ++i) {
+    engine::input.BeginFrame(0.02f);
+    engine::ui::events.Handle(engine::input);
+    engine::world.Frame(0.02);
+  }
+}
+
+struct Finger {
+  int Id = 0;
+  bool IsDown = false;
+  Vec2 At;
+
+  void Put(Vec2 at) {  // down, or on to there
+    if (IsDown && at == At) return;
+    At = at;
+    Feed(std::exchange(IsDown, true) ? TouchPhase::Moved : TouchPhase::Began);
+  }
+  void Lift() {
+    if (std::exchange(IsDown, false)) Feed(TouchPhase::Ended);
+  }
+  void Tap(Vec2 at) { Drag(at, at); }
+  void Drag(Vec2 from, Vec2 to) {
+    for (int step = 0; step <= 10; ++step) {
+      Put(from + (to - from) * (float(step) / 10));
+      Frames(1);
+    }
+    Lift();
+    Frames(15);
+  }
+
+ private:
+  void Feed(TouchPhase phase) const {
+    engine::input.Feed({.What = engine::InputEvent::Kind::Touch, .Button = Id, .Phase = phase, .Position = At});
+  }
+};
+
+Vec2 MiddleOf(const SceneObject& object) {
+  auto* rect = object.Get<engine::ui::RectTransform>();
+  rect->RebuildNow();
+  return (rect->ScreenCorners()[0] + rect->ScreenCorners()[2]) / 2;
+}
+// The one of that name which is seen.
+SceneObject& Seen(const engine::Component& within, std::string_view name) {
+  auto parts = within.Object().GetAllInChildren<engine::ui::RectTransform>(false);
+  auto found = std::ranges::find_if(parts, [&](auto* part) { return part->Object().Name == name; });
+  REQUIRE_MESSAGE(found != parts.end(), name);
+  return (*found)->Object();
+}
+
+struct Ground : Phone, Town {
+  Kiv::CarController& Car = *Level->SelectedVehicle->CarController;
+  UiManager& Hud = *EntryPoint::Get<UiManager>();
+  Finger Left{0}, Right{1}, Third{2};
+
+  Ground() : Town("scenes/test ground") {}
+  Vec2 Control(std::string_view name) const { return MiddleOf(Seen(*Hud.InputMobilePanel, name)); }
+  void Tap(std::string_view name) { Right.Tap(MiddleOf(Seen(Hud, name))); }
+  void Begin(MobileInputType steering) {
+    GameSettings::Settings::SetMobileInputType(int(steering));
+    Level->VehicleMoveTo({150, Car.Object().Position().y + 0.3f, 218}, engine::Quat::Euler(0, 90, 0));
+    Frames(75);
+  }
+
+  // As a player does it: from -1 for full left to 1.
+  void Steer(MobileInputType steering, float wish) {
+    if (steering == MobileInputType::Buttons) {
+      Vec2 arrow = Control(wish < 0 ? "left" : "right");
+      if (std::abs(wish) < 0.3f || arrow != Left.At) Left.Lift();
+      if (std::abs(wish) >= 0.3f) Left.Put(arrow);
+    } else if (steering == MobileInputType::SteeringWheel) {
+      float angle = Left.IsDown ? wish * 120 * engine::DegToRad : 0;
+      Left.Put(Control("steer") + Vec2{std::sin(angle), std::cos(angle)} * 120);
+    } else {
+      engine::input.Feed({.What = engine::InputEvent::Kind::Tilt, .Acceleration = {wish * 0.55f, -0.8f, 0}});
+    }
+  }
+};
+
+constexpr MobileInputType Steerings[] = {MobileInputType::Buttons, MobileInputType::SteeringWheel,
+                                         MobileInputType::Accelerometer};
+
+TEST_CASE("the same slalom is driven with buttons, with the wheel and by tilting") {
+  for (MobileInputType steering : Steerings) {
+    CAPTURE(engine::EnumText(steering));
+    Ground ground;
+    ground.Begin(steering);
+    Kiv::CarController& car = ground.Car;
+    bool allAtOnce = false;
+    int frames = 0;
+    for (int gate = 0; gate < 7; ++gate) {
+      CAPTURE(gate);
+      const Vec3 aim{185 + 30.f * float(gate), 0, gate % 2 ? 214.f : 222.f};
+      for (; car.Object().Position().x < aim.x && frames < 2000; ++frames) {
+        Vec3 ahead = car.Object().ToLocal(aim + Vec3{3, 0, 0});
+        ground.Steer(steering, std::clamp(std::atan2(ahead.x, ahead.z) * engine::RadToDeg / 15, -1.f, 1.f));
+        if (car.SpeedInHour() < 42)
+          ground.Right.Put(ground.Control("gas"));
+        else
+          ground.Right.Lift();
+        if (frames == 1) ground.Third.Put(ground.Control("nitro"));
+        if (frames == 40) ground.Third.Lift();
+        Frames(1);
+        const Kiv::CarControllerInput& input = *ground.Level->CarControllerInput;
+        allAtOnce |= ground.Right.IsDown && input.Acceleration() == 1 && input.Boost() && input.Horizontal() < -0.1f;
+      }
+      REQUIRE(frames < 2000);
+      CHECK(std::abs(car.Object().Position().z - aim.z) < 2);
+    }
+    CHECK(allAtOnce);
+
+    ground.Right.Lift();
+    ground.Left.Lift();
+    ground.Third.Put(ground.Control("brake"));
+    for (int i = 0; i < 200 && car.SpeedInHour() > 3; ++i) Frames(1);
+    CHECK(car.SpeedInHour() <= 3);
+  }
+}
+
+TEST_CASE("the wheel turns about its middle, and lets go when the pause hides it") {
+  Ground ground;
+  ground.Begin(MobileInputType::SteeringWheel);
+  Vec2 middle = ground.Control("steer");
+  for (float wish : {0.f, 0.25f, 0.5f}) {
+    ground.Steer(MobileInputType::SteeringWheel, wish);
+    Frames(10);
+  }
+  CHECK(ground.Level->CarControllerInput->Horizontal() == doctest::Approx(0.5).epsilon(0.05));
+  CHECK(Distance(ground.Control("steer"), middle) < 1);
+
+  ground.Tap("buttonPause");
+  ground.Left.Lift();
+  ground.Tap("buttonUnpause");
+  Frames(30);
+  CHECK(ground.Level->CarControllerInput->Horizontal() == doctest::Approx(0));
+}
+
+TEST_CASE("a finger turns the camera while another holds a pedal, and two zoom the map") {
+  Ground ground;
+  ground.Begin(MobileInputType::Buttons);
+  auto heading = [] {
+    Vec3 ahead = engine::Camera::Main()->Object().Rotation() * Vec3{0, 0, 1};
+    return std::atan2(ahead.x, ahead.z) * engine::RadToDeg;
+  };
+  float before = heading();
+  ground.Right.Put(ground.Control("handbrake"));
+  ground.Left.Drag({500, 380}, {800, 380});
+  CHECK(engine::DeltaAngle(before, heading()) > 35);
+  CHECK(engine::DeltaAngle(before, heading()) < 80);
+  CHECK(ground.Level->CarControllerInput->HandBrake());
+  ground.Right.Lift();
+
+  ground.Tap("radarPanel");
+  auto* map = Gameplay::Minimap::MinimapControler::Instance();
+  REQUIRE(map->IsVisible);
+  float scale = map->MapScale;
+  for (float apart = 60; apart <= 160; apart += 10) {
+    ground.Left.Put({850 - apart, 380});
+    ground.Right.Put({850 + apart, 380});
+    Frames(1);
+  }
+  CHECK(map->MapScale > scale * 1.3f);  // what is spread comes nearer, and not all the way at once
+  CHECK(map->MapScale < scale * 2.4f);
+}
+
+TEST_CASE("drift mode is lit while it is on, and the drawer has the lights and stays open") {
+  Ground ground;
+  auto* plate = Seen(ground.Hud, "buttonDrift").Get<engine::ui::Plate>();
+  const engine::ui::Tint off = plate->Ground({});
+  Frames(60);
+  ground.Tap("buttonDrift");
+  CHECK(ground.Car.IsUsedPhysicsDrift());
+  CHECK(plate->Ground({}) != off);
+
+  CHECK(MiddleOf(Seen(ground.Hud, "buttonWarn")).y > float(engine::display.Height));
+  ground.Tap("openDrawer");
+  ground.Tap("buttonWarn");
+  CHECK(ground.Level->SelectedVehicle->Lights->IsWarnLightOn);
+  CHECK(engine::preferences.GetInt("ButtonsPanelIsOpen", 0) == 1);
+  ground.Tap("closeDrawer");
+  CHECK(MiddleOf(Seen(ground.Hud, "buttonWarn")).y > float(engine::display.Height));
+}
+
+TEST_CASE("the editor moves the controls in use, and wherever the gas is dropped it still drives") {
+  using namespace Kelto::UIPositioningSystem;
+  Ground ground;
+  auto& editor = *ground.Hud.SettingPanel->Object().GetInChildren<UIPositioningMobileSettingsPanel>();
+  auto open = [&] {
+    ground.Hud.Click(Gameplay::UI::ButtonKey::Settings);
+    Frames(15);
+    editor.Open();
+    Frames(5);
+  };
+  auto close = [&] {
+    ground.Right.Tap(MiddleOf(Seen(editor, "done")));
+    ground.Hud.SettingPanel->Close();
+    Frames(15);
+  };
+
+  std::optional<Vec2> home;
+  for (MobileInputType steering : Steerings) {
+    CAPTURE(engine::EnumText(steering));
+    ground.Begin(steering);
+    if (!home) home = ground.Control("gas");
+    CHECK(Distance(ground.Control("gas"), *home) < 1);  // moving the others has left it alone
+
+    open();
+    for (auto* copy : editor.Object().GetAllInChildren<UIPositioningElementEditor>(false))
+      CHECK_MESSAGE(Distance(MiddleOf(copy->Object()), ground.Control(copy->Object().Name)) < 1, copy->Object().Name);
+    const Vec2 free{660, 420};
+    ground.Right.Drag(MiddleOf(Seen(editor, "gas")), free);
+    close();
+    CHECK(Distance(ground.Control("gas"), free) < 1);
+
+    // The radar, the pause, the drift button, the chat, the speed.
+    for (Vec2 taken : {Vec2{110, 640}, {1260, 680}, {1200, 375}, {80, 375}, {760, 80}}) {
+      CAPTURE(taken.x);
+      open();
+      ground.Right.Drag(MiddleOf(Seen(editor, "gas")), taken);
+      close();
+      CHECK(Distance(ground.Control("gas"), taken) > 60);
+      ground.Right.Put(ground.Control("gas"));
+      Frames(2);
+      CHECK(ground.Level->CarControllerInput->Acceleration() == 1);
+      ground.Right.Lift();
+      Frames(2);
+    }
+  }
+}
+
+}  // namespace Drav::TouchTest

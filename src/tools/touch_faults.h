@@ -1,0 +1,22 @@
+#pragma once
+// What is wrong with a screen for fingers: controls that are too small or lie on each other, and in a level a HUD whose
+// parts cover each other or the road.
+#include <string>
+#include <vector>
+
+#include "engine/ui/canvas.h"
+
+namespace engine::ui {
+
+// Of any panel. A small control counts with the free room around it, since a finger that just misses it still hits it.
+std::vector<std::string> FindControlFaults(Canvas& canvas, bool forFingers);
+
+struct HudParts {
+  std::vector<SceneObject*> Passing;  // there for moments, or opened by the player: these may stand on the road
+  std::vector<SceneObject*> Movable;  // what the editor of the layout moves
+  std::vector<Box> Blocked;           // where that editor keeps them off
+};
+// Of all that is seen together while driving. Here each control must be large enough by itself.
+std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts);
+
+}  // namespace engine::ui
