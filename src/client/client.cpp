@@ -93,7 +93,7 @@ std::string Client::Start() {
   engine::content.Phone = options.Flag("touch");
   engine::ui::StartInterface(folder);
   engine::recipes::SetRecipeFolder(folder + "/recipes");
-  engine::recipes::LoadLooks();
+  engine::recipes::LoadLooks(sharedFolder + "/textures");
   m_Parts->Connections += engine::renderer.OnOverlay.Add(&engine::ui::DrawInterface);
   m_Parts->Connections += engine::renderer.OnWorldCanvases.Add(&engine::ui::DrawWorldCanvases);
 
@@ -121,7 +121,7 @@ bool Client::Frame() {
   engine::input.BeginFrame(float(delta));
   if (!engine::debugOverlay.Handle(engine::input)) engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
-  if (!IsWatched() || engine::application.Paused()) {
+  if (!IsWatched() || engine::window.Hidden()) {
     engine::window.LimitFrameRate();
     return true;
   }

@@ -4,6 +4,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <mutex>
 #include <sstream>
 
 namespace engine::recipes {
@@ -62,13 +64,24 @@ static std::shared_ptr<const JsonValue> Keep(JsonValue value) {
   return std::make_shared<const JsonValue>(std::move(value));
 }
 
+// Those at the top of the folder are collections that many ask, such as "things". A car or a town is read by one maker.
+static std::shared_ptr<const JsonValue> LoadOnce(const std::string& name) {
+  if (name.find('/') != name.npos) return Keep(LoadMerged(name, 0));
+  static std::mutex mutex;
+  static auto* known = new std::map<std::string, std::shared_ptr<const JsonValue>>;  // workers may outlive statics
+  std::lock_guard lock(mutex);
+  std::shared_ptr<const JsonValue>& file = (*known)[fmt::format("{}/{}", RecipeFolder(), name)];
+  if (!file) file = Keep(LoadMerged(name, 0));
+  return file;
+}
+
 bool Recipe::Exists(const std::string& name) {
   return std::filesystem::exists(fmt::format("{}/{}.json", RecipeFolder(), name));
 }
 
 Recipe Recipe::Load(const std::string& name) {
   Recipe recipe;
-  recipe.m_File = Keep(LoadMerged(name, 0));
+  recipe.m_File = LoadOnce(name);
   recipe.m_Value = recipe.m_File.get();
   recipe.m_Place = name;
   return recipe;
@@ -161,8 +174,6 @@ std::vector<Vec2> Recipe::Points() const {
 }
 
 std::string Recipe::Dump() const { return WriteJson(*m_Value); }
-
-// ---- Lines
 
 Profile::Profile(const Recipe& parent, std::string_view key, float otherwise) {
   if (!parent.Has(key)) {

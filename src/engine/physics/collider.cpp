@@ -61,12 +61,68 @@ Collider::Shape SphereCollider::BuildShape(const Vec3& scale, bool) {
   return {std::make_unique<btSphereShape>(std::max(Radius * std::max({s.x, s.y, s.z}), 0.005f)), Center * scale};
 }
 
-// ---- Meshes ----
+namespace {
+
+constexpr float Skin = 0.01f;
+
+// A town has a quarter of a million triangles, and bodies slide over a few hundred: only those get their edges.
+class TriangleTree : public btBvhTriangleMeshShape {
+ public:
+  TriangleTree(btTriangleIndexVertexArray& triangles, const std::vector<Vec3>& vertices,
+               const std::vector<uint32_t>& indices)
+      : btBvhTriangleMeshShape(&triangles, true), m_Vertices(vertices), m_Indices(indices) {
+    setMargin(Skin);
+    setTriangleInfoMap(&m_Edges);
+  }
+
+  void LearnEdges(int triangle) {
+    if (m_Edges.find(triangle)) return;
+    Neighbours around(triangle);
+    for (int i = 0; i < 3; ++i) around.Corners[i] = ToBullet(m_Vertices[m_Indices[size_t(triangle * 3 + i)]]);
+    around.Mesh.addTriangle(around.Corners[0], around.Corners[1], around.Corners[2]);
+    btVector3 low = around.Corners[0], high = low, margin(Skin, Skin, Skin);
+    for (const btVector3& corner : around.Corners) {
+      low.setMin(corner);
+      high.setMax(corner);
+    }
+    processAllTriangles(&around, low - margin, high + margin);
+    btBvhTriangleMeshShape patch(&around.Mesh, false);
+    btTriangleInfoMap edges;
+    btGenerateInternalEdgeInfo(&patch, &edges);
+    const btTriangleInfo* own = edges.find(0);
+    m_Edges.insert(triangle, own ? *own : btTriangleInfo());
+  }
+
+ private:
+  struct Neighbours : btTriangleCallback {  // the triangles that share an edge with one
+    int Of;
+    btVector3 Corners[3];
+    btTriangleMesh Mesh;
+    explicit Neighbours(int of) : Of(of) {}
+    void processTriangle(btVector3* other, int, int triangle) override {
+      int shared = 0;
+      for (const btVector3& corner : Corners)
+        for (int i = 0; i < 3; ++i) shared += corner.distance2(other[i]) < 1e-8f;
+      if (shared >= 2 && triangle != Of) Mesh.addTriangle(other[0], other[1], other[2]);
+    }
+  };
+  const std::vector<Vec3>& m_Vertices;
+  const std::vector<uint32_t>& m_Indices;
+  btTriangleInfoMap m_Edges;
+};
+
+}  // namespace
+
+void LearnEdges(const btCollisionObjectWrapper& touched, int triangle) {
+  const btCollisionShape* shape = touched.getCollisionObject()->getCollisionShape();
+  if (shape->getShapeType() != SCALED_TRIANGLE_MESH_SHAPE_PROXYTYPE || triangle < 0) return;
+  auto* scaled = const_cast<btScaledBvhTriangleMeshShape*>(static_cast<const btScaledBvhTriangleMeshShape*>(shape));
+  static_cast<TriangleTree*>(scaled->getChildShape())->LearnEdges(triangle);
+}
 
 struct CollisionMesh::Built {
   std::unique_ptr<btTriangleIndexVertexArray> Triangles;
-  std::unique_ptr<btBvhTriangleMeshShape> Tree;
-  btTriangleInfoMap Edges;
+  std::unique_ptr<TriangleTree> Tree;
   std::vector<Vec3> Hull;
 };
 
@@ -82,6 +138,14 @@ CollisionMesh::CollisionMesh(std::vector<Vec3> vertices, std::vector<uint32_t> i
 }
 CollisionMesh::~CollisionMesh() = default;
 
+void CollisionMesh::Prepare() {
+  if (m_Built->Tree || m_Indices.empty()) return;
+  m_Built->Triangles = std::make_unique<btTriangleIndexVertexArray>(
+      int(m_Indices.size() / 3), reinterpret_cast<int*>(m_Indices.data()), int(3 * sizeof(int)), int(m_Vertices.size()),
+      &m_Vertices[0].x, int(sizeof(Vec3)));
+  m_Built->Tree = std::make_unique<TriangleTree>(*m_Built->Triangles, m_Vertices, m_Indices);
+}
+
 void MeshCollider::SetMesh(std::shared_ptr<CollisionMesh> mesh) {
   m_Mesh = std::move(mesh);
   Refresh();
@@ -92,8 +156,6 @@ Collider::Shape MeshCollider::BuildShape(const Vec3& scale, bool moving) {
     if (auto* source = Object().Get<ICollisionMeshSource>()) m_Mesh = source->GetCollisionMesh();
   if (!m_Mesh || m_Mesh->m_Indices.empty()) return {};
   CollisionMesh::Built& built = *m_Mesh->m_Built;
-  constexpr float Skin = 0.01f;
-
   if (moving || Convex) {
     if (built.Hull.empty()) {
       btConvexHullShape all(&m_Mesh->m_Vertices[0].x, int(m_Mesh->m_Vertices.size()), sizeof(Vec3));
@@ -110,14 +172,7 @@ Collider::Shape MeshCollider::BuildShape(const Vec3& scale, bool moving) {
     return {std::move(hull), {}};
   }
 
-  if (!built.Tree) {
-    built.Triangles = std::make_unique<btTriangleIndexVertexArray>(
-        int(m_Mesh->m_Indices.size() / 3), reinterpret_cast<int*>(m_Mesh->m_Indices.data()), int(3 * sizeof(int)),
-        int(m_Mesh->m_Vertices.size()), &m_Mesh->m_Vertices[0].x, int(sizeof(Vec3)));
-    built.Tree = std::make_unique<btBvhTriangleMeshShape>(built.Triangles.get(), true);
-    built.Tree->setMargin(Skin);
-    btGenerateInternalEdgeInfo(built.Tree.get(), &built.Edges);
-  }
+  m_Mesh->Prepare();
   auto shape = std::make_unique<btScaledBvhTriangleMeshShape>(built.Tree.get(), ToBullet(scale));
   shape->setMargin(Skin);
   return {std::move(shape), {}};

@@ -77,6 +77,7 @@ class CollisionMesh {
   ~CollisionMesh();
   const std::vector<Vec3>& Vertices() const { return m_Vertices; }
   const std::vector<uint32_t>& Indices() const { return m_Indices; }
+  void Prepare();  // sorts the triangles for searches now; else the first collider that stands still does
 
  private:
   friend class MeshCollider;

@@ -45,6 +45,7 @@ class Physics {
   size_t OverlapBox(const Pose& pose, const Vec3& size, std::span<Collider*> found, const RayOptions& options = {});
 
   void Step(float seconds);  // called by the frame
+  int NearPairs() const;     // of shapes that are close enough to be tested in each step: what a step costs
 
  private:
   friend struct PhysicsScene;

@@ -24,6 +24,8 @@ bool MeetByLayer(uint32_t groupA, uint32_t maskA, uint32_t groupB, uint32_t mask
 // A sliding solid would catch on the edges between the triangles of flat ground.
 bool SmoothInnerEdges(btManifoldPoint& point, const btCollisionObjectWrapper* a, int partA, int indexA,
                       const btCollisionObjectWrapper* b, int partB, int indexB) {
+  LearnEdges(*a, indexA);
+  LearnEdges(*b, indexB);
   btAdjustInternalEdgeContacts(point, a, b, partA, indexA);
   btAdjustInternalEdgeContacts(point, b, a, partB, indexB);
   return true;
@@ -51,11 +53,15 @@ void Physics::SetLayersCollide(int a, int b, bool collide) {
 }
 
 void Physics::Step(float seconds) { PhysicsScene::Get().Step(seconds); }
+int Physics::NearPairs() const { return PhysicsScene::Get().Dispatcher.getNumManifolds(); }
 
 bool LayerFilter::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const {
   auto* first = static_cast<btCollisionObject*>(a->m_clientObject);
   auto* second = static_cast<btCollisionObject*>(b->m_clientObject);
   if (first->getUserIndex() != IsBody && second->getUserIndex() != IsBody) return false;
+  // What nothing can push, such as a parked car and the street below it, has only triggers to tell about itself.
+  auto isFixed = [](const btCollisionObject* o) { return o->isStaticOrKinematicObject() && o->hasContactResponse(); };
+  if (isFixed(first) && isFixed(second)) return false;
   if (!MeetByLayer(uint32_t(a->m_collisionFilterGroup), uint32_t(a->m_collisionFilterMask),
                    uint32_t(b->m_collisionFilterGroup), uint32_t(b->m_collisionFilterMask)))
     return false;

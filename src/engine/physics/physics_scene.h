@@ -18,7 +18,10 @@ inline bool Finite(const Vec3& v) { return std::isfinite(v.x + v.y + v.z); }
 
 class Joint;
 
-// Decides which objects meet at all: layers on both sides, and no pair of two that stand still.
+// Works out how a triangle of a mesh joins its neighbours, when it is first touched. Nothing for other shapes.
+void LearnEdges(const btCollisionObjectWrapper& touched, int triangle);
+
+// Decides which objects meet at all: layers on both sides, and no pair of two solids that can't be pushed.
 struct LayerFilter : btOverlapFilterCallback {
   bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
 };

@@ -128,6 +128,54 @@ TEST_CASE("layers decide who meets") {
   world.Quit();
 }
 
+TEST_CASE("a parked body costs nothing until it can be pushed, and still stops others and is told to triggers") {
+  MakeBox("ground", {0, -0.5f, 0}, {20, 1, 20});
+  RigidBody& parked = MakeBody("parked", {0, 0.49f, 0}, Vec3::One);
+  parked.SetKinematic(true);
+  MakeBody("beside it", {0.9f, 0.49f, 0}, Vec3::One).SetKinematic(true);
+  StepWorld(0.1f);
+  CHECK(physics.NearPairs() == 0);
+
+  Collider& zone = *MakeBox("zone", {-0.5f, 0.5f, 0}, {0.2f, 0.2f, 0.2f}).Get<Collider>();
+  zone.SetTrigger(true);
+  int entered = 0;
+  zone.OnTriggerEnter.Add([&](Collider&) { ++entered; });
+  RigidBody& crate = MakeBody("crate", {0, 2, 0}, {0.5f, 0.5f, 0.5f});
+  StepWorld(2);
+  CHECK(entered == 1);
+  CHECK(crate.Object().Position().y == doctest::Approx(1.24).epsilon(0.02));
+
+  parked.SetKinematic(false);
+  StepWorld(2);
+  CHECK(parked.Object().Position().y == doctest::Approx(0.5).epsilon(0.03));  // the ground holds it
+  world.Quit();
+}
+
+TEST_CASE("a solid slides over the edges between the triangles of flat ground") {
+  std::vector<Vec3> corners;
+  std::vector<uint32_t> indices;
+  for (uint32_t i = 0; i < 80; ++i) {
+    float z = float(i) * 0.7f - 3;
+    corners.insert(corners.end(), {{-4, 0, z}, {-4, 0, z + 0.7f}, {4, 0, z + 0.7f}, {4, 0, z}});
+    for (uint32_t corner : {0, 1, 2, 0, 2, 3}) indices.push_back(i * 4 + corner);
+  }
+  world.Create("ground").Add<MeshCollider>([&](MeshCollider& ground) {
+    ground.SetMesh(std::make_shared<CollisionMesh>(corners, indices));
+    ground.Friction = 0;
+  });
+  RigidBody& crate = MakeBody("crate", {0, 0.5f, 0}, Vec3::One);
+  crate.SetVelocity({0, 0, 12});
+  float highest = 0;
+  for (int i = 0; i < 150; ++i) {
+    crate.AddForce({0, -2000, 0});
+    world.Frame(0.02);
+    highest = std::max(highest, crate.Object().Position().y);
+  }
+  CHECK(crate.Velocity().z > 11.5f);
+  CHECK(highest < 0.53f);
+  world.Quit();
+}
+
 TEST_CASE("a door hangs on its car, swings, comes along and breaks off") {
   RigidBody& car = MakeBody("car", {0, 5, 0}, {1.6f, 1, 4}, 1000);
   car.SetGravity(false);

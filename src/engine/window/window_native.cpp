@@ -246,11 +246,18 @@ void Window::Present() {
   SDL_GL_SwapWindow(m_Handle->Window);
 }
 
+bool Window::Hidden() const {
+  if (m_Mode != WindowMode::Window) return false;
+  return SDL_GetWindowFlags(m_Handle->Window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED);
+}
+
 void Window::LimitFrameRate() {
-  if (display.TargetFrameRate <= 0) return;
+  constexpr int hiddenRate = 12;  // as often as a room wants to hear from a car
+  int rate = Hidden() ? hiddenRate : display.TargetFrameRate;
+  if (rate <= 0) return;
   using Seconds = std::chrono::duration<double>;
   double now = Seconds(std::chrono::steady_clock::now().time_since_epoch()).count();
-  double step = 1.0 / display.TargetFrameRate;
+  double step = 1.0 / rate;
   m_NextFrame = std::max(m_NextFrame + step, now - step);  // a late frame isn't made up for by a burst
   if (m_NextFrame > now) std::this_thread::sleep_for(Seconds(m_NextFrame - now));
 }

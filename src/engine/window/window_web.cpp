@@ -4,6 +4,7 @@
 
 #include "engine/input/display.h"
 #include "engine/input/input.h"
+#include "engine/platform/application.h"
 #include "engine/window/window.h"
 
 // clang-format off
@@ -66,6 +67,8 @@ void Window::FollowWishes() { PageWishes(input.CursorVisible, input.CursorLocked
 
 // The browser shows the picture by itself. Wishes can't wait for the next frame: the click that allows them wears off.
 void Window::Present() { FollowWishes(); }
+
+bool Window::Hidden() const { return application.Paused(); }
 
 void Window::LimitFrameRate() {
   if (display.TargetFrameRate <= 0) return;
