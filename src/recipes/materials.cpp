@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <set>
 
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
@@ -16,7 +17,20 @@
 
 namespace engine::recipes {
 
-static void LoadMaterial(const std::string& name, const Recipe& recipe) {
+using TextureLayers = std::map<std::string, Shared<Texture>>;
+
+static std::vector<Shared<Texture>>& TexturesOfMaterials() {
+  static auto* textures = new std::vector<Shared<Texture>>;  // never destroyed: the graphics card is gone by then
+  return *textures;
+}
+const std::vector<Shared<Texture>>& MaterialTextures() { return TexturesOfMaterials(); }
+
+static bool TakesLayers(const Recipe& material) {
+  ShaderKind shader = FindShader(material.Text("shader", "Lit"));
+  return shader == ShaderKind::Lit || shader == ShaderKind::Facade;
+}
+
+static void LoadMaterial(const std::string& name, const Recipe& recipe, const TextureLayers& layers) {
   Shared<Material> material = Material::Create(name, FindShader(recipe.Text("shader", "Lit")));
   for (auto& [key, value] : recipe.Members()) {
     if (key == "shader") continue;
@@ -30,7 +44,9 @@ static void LoadMaterial(const std::string& name, const Recipe& recipe) {
     } else if (FindProperty(key) == Property::Unknown) {
       value.Refuse("surfaces have no such property");
     } else if (key.ends_with("Tex")) {
-      material->Set(key, FindTexture(value.Text()));
+      auto layer = key == "_MainTex" && TakesLayers(recipe) ? layers.find(value.Text()) : layers.end();
+      material->Set(
+          key, TexturesOfMaterials().emplace_back(layer != layers.end() ? layer->second : FindTexture(value.Text())));
     } else if (value.IsNumber()) {
       material->Set(key, value.Number());
     } else if (key == "_MainTex_ST") {
@@ -43,14 +59,14 @@ static void LoadMaterial(const std::string& name, const Recipe& recipe) {
   AddMaterial(material);
 }
 
-// Painting takes most of a start, so pictures are kept under a name that changes with their recipe.
+// Painting is slow, so pictures are kept under a name that changes with their recipe.
 static Image PaintOrRemember(const Recipe& recipe, const std::string& cacheFolder) {
   constexpr int painterVersion = 1;
   if (cacheFolder.empty()) return PaintTexture(recipe);
   uint64_t hash = 14695981039346656037ull + painterVersion;
   for (char c : recipe.Dump()) hash = (hash ^ uint8_t(c)) * 1099511628211ull;
   std::string file = fmt::format("{}/{:016x}.pixels", cacheFolder, hash), pixels;
-  int size = recipe.Int("size", 256);
+  int size = TextureSize(recipe);
   if (ReadFile(file, pixels) == FileState::Read && pixels.size() == size_t(size) * size_t(size) * 4) {
     Image image(size, size);
     std::memcpy(image.Pixels.data(), pixels.data(), pixels.size());
@@ -63,14 +79,35 @@ static Image PaintOrRemember(const Recipe& recipe, const std::string& cacheFolde
   return image;
 }
 
-static Shared<Texture> MakeTexture(const Recipe& all, const std::string& name, const std::string& cacheFolder) {
-  if (!all.Has(name)) return {};
-  try {
-    return Texture::Create(PaintOrRemember(all[name], cacheFolder), {.Srgb = true, .Mipmaps = true, .Repeat = true});
-  } catch (const Fault& fault) {
-    LogError("{}", fault.what());
-    return {};
+constexpr TextureOptions SurfaceTexture{.Srgb = true, .Mipmaps = true, .Repeat = true};
+
+static std::function<Image()> PainterOf(const Recipe& recipe, const std::string& cacheFolder) {
+  return [recipe, cacheFolder] {
+    try {
+      return PaintOrRemember(recipe, cacheFolder);
+    } catch (const Fault& fault) {
+      LogError("{}", fault.what());
+      return Image();
+    }
+  };
+}
+
+// The pictures of plain materials are the layers of one stack for each size: a cell of the town is then one draw, or
+// two, however many materials it has.
+static TextureLayers StackTextures(const Recipe& materials, const Recipe& textures, const std::string& cacheFolder) {
+  std::map<int, std::set<std::string>> bySize;
+  for (auto& [name, material] : materials.Members())
+    if (std::string texture = material.Text("_MainTex", ""); textures.Has(texture) && TakesLayers(material))
+      bySize[TextureSize(textures[texture])].insert(texture);
+  TextureLayers layers;
+  for (auto& [size, names] : bySize) {
+    std::vector<std::function<Image()>> painters;
+    for (const std::string& name : names) painters.push_back(PainterOf(textures[name], cacheFolder));
+    auto name = names.begin();
+    for (Shared<Texture>& layer : Texture::CreateLayers(size, SurfaceTexture, std::move(painters)))
+      layers[*name++] = layer;
   }
+  return layers;
 }
 
 // "things/bench", "plants/pine", "cars/hatch"
@@ -100,10 +137,13 @@ void LoadLooks(const std::string& cacheFolder) {
   if (std::exchange(loaded, true)) return;
   AddMeshMaker(MakeMesh);
   try {
-    AddTextureMaker([all = Recipe::Load("textures"), cacheFolder](const std::string& name) {
-      return MakeTexture(all, name, cacheFolder);
+    const Recipe textures = Recipe::Load("textures"), materials = Recipe::Load("materials");
+    AddTextureMaker([textures, cacheFolder](const std::string& name) {
+      if (!textures.Has(name)) return Shared<Texture>();
+      return Texture::CreateLater(TextureSize(textures[name]), SurfaceTexture, PainterOf(textures[name], cacheFolder));
     });
-    for (auto& [name, recipe] : Recipe::Load("materials").Members()) LoadMaterial(name, recipe);
+    const TextureLayers layers = StackTextures(materials, textures, cacheFolder);
+    for (auto& [name, recipe] : materials.Members()) LoadMaterial(name, recipe, layers);
   } catch (const Fault& fault) {
     LogError("{}", fault.what());
   }

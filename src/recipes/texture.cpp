@@ -16,7 +16,7 @@ struct Canvas {
 
   explicit Canvas(int size) : Size(size), Pixels(size_t(size * size), {0.5f, 0.5f, 0.5f, 1}) {}
   Color& At(int x, int y) {
-    auto wrap = [&](int i) { return ((i % Size) + Size) % Size; };
+    auto wrap = [&](int i) { return i >= 0 && i < Size ? i : ((i % Size) + Size) % Size; };
     return Pixels[size_t(wrap(y) * Size + wrap(x))];
   }
   // `clear` replaces the alpha of the picture where the layer covers it.
@@ -32,22 +32,40 @@ struct Canvas {
   }
 };
 
+// SmoothNoise at every pixel. Its lines of whole numbers are asked once, and the rows between them blended.
+void AddNoise(std::vector<float>& sums, int size, int period, uint32_t seed, float share) {
+  auto place = [&](int pixel) { return float(pixel) * float(period) / float(size); };
+  std::vector<float> above(size_t(size), 0), below = above;
+  int line = -1;
+  for (int y = 0; y < size; ++y) {
+    if (int(place(y)) != line) {
+      line = int(place(y));
+      for (int x = 0; x < size; ++x) {
+        above[size_t(x)] = SmoothNoise(place(x), float(line), period, seed);
+        below[size_t(x)] = SmoothNoise(place(x), float(line + 1), period, seed);
+      }
+    }
+    const float v = SmoothStep(0, 1, place(y) - float(line));
+    for (size_t x = 0; x < size_t(size); ++x)
+      sums[size_t(y * size) + x] += LerpUnclamped(above[x], below[x], v) * share;
+  }
+}
+
 void PaintNoise(Canvas& canvas, const Recipe& layer, uint32_t seed) {
   int across = std::max(1, int(layer["noise"].Number())), octaves = layer.Int("octaves", 3);
   float amount = layer.Number("amount", 0.15f), power = layer.Number("power", 1);
   bool tints = layer.Has("color");
   Color color = tints ? layer["color"].Color() : Color{};
+  const float clear = layer.Number("clear", -1);
+  std::vector<float> sums(canvas.Pixels.size());
+  float share = 0.5f;
+  for (int octave = 0; octave < octaves; ++octave, share /= 2)
+    AddNoise(sums, canvas.Size, across << octave, seed + uint32_t(octave), share);
   for (int y = 0; y < canvas.Size; ++y)
     for (int x = 0; x < canvas.Size; ++x) {
-      float sum = 0, share = 0.5f;
-      for (int octave = 0, period = across; octave < octaves; ++octave, period *= 2, share /= 2)
-        sum += SmoothNoise(float(x) * float(period) / float(canvas.Size), float(y) * float(period) / float(canvas.Size),
-                           period, seed + uint32_t(octave)) *
-               share;
-      float value = sum / (1 - share * 2 + 1e-6f);
+      float value = sums[size_t(y * canvas.Size + x)] / (1 - share * 2 + 1e-6f);
       if (tints)
-        canvas.Cover(x, y, color, Clamp01(std::pow(Clamp01(value * 1.6f - 0.3f), power) * amount),
-                     layer.Number("clear", -1));
+        canvas.Cover(x, y, color, Clamp01(std::pow(Clamp01(value * 1.6f - 0.3f), power) * amount), clear);
       else
         canvas.Brighten(x, y, 1 + (value - 0.5f) * 2 * amount);
     }
@@ -92,8 +110,10 @@ void PaintRect(Canvas& canvas, const Recipe& layer) {
   int step = std::max(1, layer.Int("repeat", 1));
   for (int copy = 0; copy < step; ++copy) {
     float shift = float(copy) / float(step);
-    for (int y = 0; y < canvas.Size; ++y)
-      for (int x = 0; x < canvas.Size; ++x) {
+    auto pixel = [&](float place) { return std::clamp(FloorToInt(place * float(canvas.Size)), 0, canvas.Size - 1); };
+    const int lastX = pixel(right + shift + soft), lastY = pixel(bottom + soft);
+    for (int y = pixel(top - soft); y <= lastY; ++y)
+      for (int x = pixel(left + shift - soft); x <= lastX; ++x) {
         float u = (float(x) + 0.5f) / float(canvas.Size) - shift, v = (float(y) + 0.5f) / float(canvas.Size);
         float roof = top;
         if (arch > 0) {  // a round top
@@ -218,9 +238,14 @@ void PaintText(Canvas& canvas, const Recipe& layer) {
 
 }  // namespace
 
-Image PaintTexture(const Recipe& recipe) {
+int TextureSize(const Recipe& recipe) {
   int size = recipe.Int("size", 256);
   if (size < 4 || size > 2048) recipe.Refuse("a picture has 4 to 2048 pixels on a side");
+  return size;
+}
+
+Image PaintTexture(const Recipe& recipe) {
+  const int size = TextureSize(recipe);
   Canvas canvas(size);
   Random random(uint64_t(recipe.Int("seed", 1)));
   Recipe layers = recipe["layers"];

@@ -16,6 +16,7 @@
 
 namespace engine::recipes {
 
+int TextureSize(const Recipe& recipe);     // pixels on a side; throws Fault
 Image PaintTexture(const Recipe& recipe);  // throws Fault; safe on any thread
 
 }  // namespace engine::recipes

@@ -18,10 +18,10 @@ namespace {
 
 constexpr char OverlayVertexShader[] = R"(
   layout(location=0) in vec2 aPosition; layout(location=1) in vec2 aUv; layout(location=2) in vec4 aColor;
-  uniform vec4 uSize; out vec2 vUv; out vec4 vColor;
+  uniform mat4 uMatrix; out vec2 vUv; out vec4 vColor;
   void main() {
     vUv = aUv; vColor = vec4(aColor.rgb * aColor.a, aColor.a);
-    gl_Position = vec4(aPosition / uSize.xy * 2.0 - 1.0, 0.0, 1.0);
+    gl_Position = uMatrix * vec4(aPosition, 0.0, 1.0);
   })";
 constexpr char OverlayFragmentShader[] = R"(
   uniform sampler2D uTexture; in vec2 vUv; in vec4 vColor; out vec4 oColor;
@@ -78,7 +78,7 @@ void StartImGui() {
 }
 
 void DrawImGui(const ImDrawData& data, RenderTarget& target) {
-  s_Overlay->Program->Set("uSize", Vec4{float(target.Width()), float(target.Height()), 0, 0});
+  s_Overlay->Program->Set("uMatrix", target.FromPixels());
   s_Overlay->Program->SetTexture("uTexture", *s_Overlay->Font);
   for (int i = 0; i < data.CmdListsCount; ++i) {
     const ImDrawList& list = *data.CmdLists[i];

@@ -1,7 +1,7 @@
 #pragma once
 // The graphics card: textures, targets to draw into, shaders, vertices and single draws. Everything above draws through
 // these few types; no other header knows OpenGL. All of it can be created without graphics (tests, tools) and then
-// draws nothing.
+// draws nothing. What is bound and set already isn't sent again: in a browser each call is dear.
 //
 // Rows count from the top everywhere: v = 0 is the top of a picture, also of one that was drawn into a target, and a
 // clip position of y = -1 is the top row. Colours in targets are premultiplied by their alpha.
@@ -12,7 +12,6 @@
 #include <string_view>
 
 #include "engine/core/ref.h"
-#include "engine/loop/task.h"
 #include "engine/math/rotation.h"
 #include "engine/render/image.h"
 
@@ -23,12 +22,19 @@ struct TextureOptions {
   bool Mipmaps = false;
   bool Repeat = false;
   bool Smooth = true;
+  bool Floats = false;  // four numbers a pixel instead of four bytes: a table for shaders
 };
 
 class Texture : public Counted {
  public:
   static Shared<Texture> Create(int width, int height, const void* rgba = nullptr, TextureOptions options = {});
   static Shared<Texture> Create(const Image& image, TextureOptions options = {});
+  // A square that takes neither time nor memory until it is first drawn or prepared.
+  static Shared<Texture> CreateLater(int size, TextureOptions options, std::function<Image()> paint);
+  // Such squares as the layers of one texture, so that surfaces with different ones share a draw. Only the materials of
+  // meshes can show a layer, and not as paint or leaves.
+  static std::vector<Shared<Texture>> CreateLayers(int size, TextureOptions options,
+                                                   std::vector<std::function<Image()>> painters);
   static const Shared<Texture>& White();
   virtual ~Texture();
   Texture(const Texture&) = delete;
@@ -38,14 +44,27 @@ class Texture : public Counted {
   void Update(int x, int y, int width, int height, const void* rgba);
   void RebuildMipmaps();  // after updates
 
+  void Prepare();
+  const Shared<Texture>& Stack() const { return m_Stack; }  // that it is a layer of
+  int Layer() const { return m_Layer; }
+
  private:
   friend class RenderTarget;
   friend class Shader;
-  friend void BindTexture(const Texture& texture, int unit);
   Texture(int width, int height, TextureOptions options);
+  void Allocate(unsigned format);
+  void Bind(int unit);
+  unsigned Kind() const;
+
   int m_Width, m_Height;
   TextureOptions m_Options;
   unsigned m_Name = 0;
+  size_t m_Bytes = 0;
+  std::function<Image()> m_Paint;
+  Shared<Texture> m_Stack;
+  int m_Layer = 0;
+  int m_Layers = 0;  // of a stack
+  bool m_MipmapsAreOld = false;
 };
 
 struct TargetOptions {
@@ -65,22 +84,28 @@ class RenderTarget : public Counted {
   int Height() const { return m_Height; }
   int Samples() const { return m_Options.Samples; }
   const Shared<engine::Texture>& Texture() const { return m_Texture; }
+  Mat4 FromPixels() const;  // to clip positions, from pixels that count from the upper left corner
 
   void Bind();  // following draws go here
   void Clear(const Color& color);
   void ClearDepth();
-  void Resolve();  // after the last draw: smooths edges into the texture, and shrinks its small copies
+  // After the last draw: smooths edges into the texture, shrinks its small copies, and forgets the depth.
+  void Resolve();
 
-  Image Read() const;             // waits for the card; see also ReadLater
-  Task<Image> ReadLater() const;  // takes the picture as it is now, and hands it over some frames later
+  Image Read() const;  // waits for the card: for tests and tools, not for frames of the game
 
  private:
   friend class Device;
   RenderTarget(int width, int height, TargetOptions options);
+  void AttachBuffer(unsigned& name, unsigned attachment, unsigned format);
+  bool Exists() const { return m_Frame || m_IsWindow; }
+
   int m_Width, m_Height;
   TargetOptions m_Options;
   Shared<engine::Texture> m_Texture;
   unsigned m_Frame = 0, m_SampledFrame = 0, m_SampledColor = 0, m_Depth = 0;
+  size_t m_Bytes = 0;
+  bool m_IsWindow = false;  // whose rows alone count from the bottom
 };
 
 // GLSL ES 3.0 without its first lines. Attributes have fixed locations; textures are bound by their uniform's name.
@@ -95,16 +120,22 @@ class Shader : public Counted {
   void Set(std::string_view uniform, float value);
   void Set(std::string_view uniform, const Vec4& value);
   void Set(std::string_view uniform, const Mat4& value);
-  void SetTexture(std::string_view uniform, const Texture& texture, int unit = 0);
+  void SetTexture(std::string_view uniform, Texture& texture, int unit = 0);  // units 0 to 7
   void BindBlock(std::string_view block, int point);
 
  private:
   friend class Device;
-  explicit Shader(std::string_view name) : m_Name(name) {}
-  int Find(std::string_view uniform);
-  std::string m_Name;
+  struct Uniform {
+    std::string Name;
+    int Location;
+    Vec4 Value{0, 0, 0, 0};  // as a new program has it
+  };
+  Shader() = default;
+  Uniform& Find(std::string_view uniform);
+  int Change(std::string_view uniform, const Vec4& value);  // where to send it; -1 when there is no need
+
   unsigned m_Program = 0;
-  std::vector<std::pair<std::string, int>> m_Uniforms;
+  std::vector<Uniform> m_Uniforms;
 };
 
 struct Attribute {
@@ -120,17 +151,15 @@ class Geometry : public Counted {
   Geometry(const Geometry&) = delete;
 
   void SetVertices(const void* vertices, size_t bytes);
-  void UpdateVertices(size_t offset, const void* vertices, size_t bytes);
   void SetIndices(std::span<const uint32_t> indices);
-  int IndexCount() const { return m_IndexCount; }
-  int Stride() const { return m_Stride; }
+  void SetQuadIndices(size_t quads);  // for at least so many, of four vertices each
 
  private:
   friend class Device;
   Geometry() = default;
-  int m_Stride = 0, m_IndexCount = 0;
-  bool m_Changing = false;
-  size_t m_Room = 0;
+  unsigned Usage() const;
+  bool m_Changing = false, m_ShortIndices = false;
+  size_t m_VertexBytes = 0, m_IndexBytes = 0, m_Quads = 0;
   unsigned m_Array = 0, m_Vertices = 0, m_Indices = 0;
 };
 
@@ -153,51 +182,36 @@ struct DrawState {
 struct DrawStatistics {
   int Draws = 0;
   long Triangles = 0;
-  int Passes = 0;
 };
 
 class Device {
  public:
-  // After the window was opened. The screen is a target like any other; Present shows it.
-  bool Start();
+  bool Start();  // after the window was opened
   void Stop();
   bool Ready() const { return m_Ready; }
   bool IsSoftware() const { return m_Software; }  // no graphics card: the processor draws
-  RenderTarget& Screen();                         // follows the size of the display
-  void Present();                                 // also hands over the pictures of ReadLater
 
-  void Draw(Shader& shader, const Geometry& geometry, const DrawState& state, int first, int count);
-  void DrawInstanced(Shader& shader, const Geometry& geometry, const DrawState& state, int instances, int first,
-                     int count);
+  // The screen is a target that follows the size of the display; Present shows it. It is the window itself, which
+  // saves a copy of each picture, unless there is none or the picture is kept to be read afterwards.
+  RenderTarget& Screen();
+  void KeepPicture(bool keep) { m_KeepsPicture = keep; }
+  void Present();
+
+  void Draw(Shader& shader, const Geometry& geometry, const DrawState& state, int first, int count, int instances = 1);
   void DrawTriangle(Shader& shader, const DrawState& state);  // covers the target; the shader uses gl_VertexID
   void Copy(RenderTarget& from, RenderTarget& to);            // a resolved picture, stretched to the other size
+  void SetBlock(int point, const void* data, size_t bytes);   // a block of uniforms that shaders share
 
-  // Per-instance attributes of the following instanced draws: `vectors` times four floats from location `first` on.
-  void SetInstances(const void* data, size_t bytes, int first, int vectors);
-  void SelectInstances(const Geometry& geometry, size_t offset);
-  void SetBlock(int point, const void* data, size_t bytes);  // a block of uniforms that shaders share
-
+  size_t Memory() const;      // bytes of all textures, targets and vertices
   DrawStatistics Statistics;  // since the last Present
   DrawStatistics LastFrame;
 
  private:
-  friend class RenderTarget;
-  struct Reading {
-    unsigned Buffer;
-    void* Fence;
-    int Width, Height;
-    Completion<Image> Result;
-  };
-  void Apply(const DrawState& state);
-  void FinishReadings(bool wait);
+  RenderTarget& Window();
 
-  bool m_Ready = false, m_Software = false;
-  bool m_StateKnown = false;
-  DrawState m_State;
-  unsigned m_EmptyArray = 0, m_Instances = 0, m_Blocks[8] = {};
-  int m_InstanceFirst = 0, m_InstanceVectors = 0;
-  Shared<RenderTarget> m_Screen;
-  std::vector<Reading> m_Readings;
+  bool m_Ready = false, m_Software = false, m_KeepsPicture = false;
+  unsigned m_EmptyArray = 0, m_Blocks[8] = {};
+  Shared<RenderTarget> m_Screen, m_Window;
 };
 extern Device device;
 

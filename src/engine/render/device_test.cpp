@@ -45,16 +45,6 @@ TEST_CASE("a batch of coloured and textured triangles is drawn offscreen, read b
   CHECK(image.Pixel(50, 150) == Color{0, 0, 1, 1});
   CHECK(SavePng("build/pictures/device.png", image));
   CHECK(LoadImage("build/pictures/device.png").Pixels == image.Pixels);
-
-  Task<Image> later = screen.ReadLater();
-  screen.Clear({1, 1, 1, 1});
-  for (int i = 0; i < 1000 && !later.Done(); ++i) device.Present();
-  REQUIRE(later.Done());
-  auto check = [](Task<Image> result) -> Task<void> {
-    Image picture = co_await result;
-    CHECK(picture.Pixel(50, 30) == Color{1, 0, 0, 1});
-  };
-  check(later).Detach();
 }
 
 TEST_CASE("broken pictures are refused with a reason") {

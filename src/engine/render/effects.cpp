@@ -291,7 +291,7 @@ Bounds SpriteRenderer::Bounds() const {
 void SpriteRenderer::Draw(const Camera& camera, QuadBatch& batch) {
   Vec3 corners[4];
   Corners(corners, FaceCamera ? camera.Object().Rotation() : Object().Rotation());
-  const engine::Texture* picture = Picture ? Picture.get() : FindTexture(Texture).get();
+  engine::Texture* picture = Picture ? Picture.get() : FindTexture(Texture).get();
   batch.Begin({picture, Blend::Alpha, false, Premultiplied, OnTop, SortingOrder}, Object().Position());
   float left = Part.x, right = Part.x + Part.width, top = Part.y, bottom = Part.y + Part.height;
   if (FlipX) std::swap(left, right);

@@ -95,6 +95,11 @@ void AddMaterial(Shared<Material> material) {
   MaterialLibrary()[name] = std::move(material);
 }
 
+const Material* KnownMaterial(const std::string& name) {
+  auto found = MaterialLibrary().find(name);
+  return found == MaterialLibrary().end() ? nullptr : found->second.get();
+}
+
 const Shared<Material>& FindMaterial(const std::string& name) {
   auto [found, missing] = MaterialLibrary().try_emplace(name);
   if (missing) {

@@ -57,7 +57,7 @@ class PropertyBlock {
   void Set(std::string_view property, Shared<Texture> texture);
   const Vec4* Get(std::string_view property) const { return Find(FindProperty(property)); }
   const Shared<Texture>* GetTexture(std::string_view property) const;
-  void Clear() { m_Values.clear(), m_Textures.clear(); }
+  void Clear() { *this = {}; }
   bool Empty() const { return m_Values.empty() && m_Textures.empty(); }
 
   void Put(Property property, const Vec4& value);
@@ -77,8 +77,14 @@ class Material : public Counted {
 
   const std::string& Name() const { return m_Name; }
   ShaderKind Shader() const { return m_Shader; }
-  void SetShader(ShaderKind shader) { m_Shader = shader, ++m_Version; }
-  template <class V> void Set(std::string_view property, V value) { m_Properties.Set(property, value), ++m_Version; }
+  void SetShader(ShaderKind shader) {
+    m_Shader = shader;
+    ++m_Version;
+  }
+  template <class V> void Set(std::string_view property, V value) {
+    m_Properties.Set(property, value);
+    ++m_Version;
+  }
   const PropertyBlock& Properties() const { return m_Properties; }
 
   // How it is drawn: both sides, over or behind others, marking or testing the stencil.
@@ -102,6 +108,7 @@ class Material : public Counted {
 // The library of named materials: "paint", "glass", "chrome", "tyre", "asphalt"... A name that isn't there gives a
 // plain grey one and one warning.
 const Shared<Material>& FindMaterial(const std::string& name);
+const Material* KnownMaterial(const std::string& name);  // or none, without a word
 void AddMaterial(Shared<Material> material);
 
 }  // namespace engine

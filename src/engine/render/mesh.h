@@ -42,6 +42,8 @@ struct MeshData {  // what recipes make, on any thread
 class Mesh : public Counted {
  public:
   static Shared<Mesh> Create(MeshData data, std::string name = {});
+  // One that nobody reads, bends or copies: its triangles go to the graphics card at once, and leave main memory.
+  static Shared<Mesh> CreateToDraw(MeshData data, std::string name = {});
   Shared<Mesh> Copy() const;  // for one owner to bend
   virtual ~Mesh();
 
@@ -59,9 +61,17 @@ class Mesh : public Counted {
   void RecalculateNormals();
   void RecalculateBounds();
 
+  // For the renderer. On the card the slots lie in another order, in which those that can share a draw are neighbours.
+  struct DrawnSlot {
+    int Slot;
+    int First, Count;  // of the indices there
+  };
+  const std::vector<DrawnSlot>& DrawOrder();
+  const Geometry* Upload();  // if it is new or has changed; none without graphics
+  uint32_t Id() const { return m_Id; }
+
  private:
-  friend class Renderer;
-  Mesh() = default;
+  Mesh();
   void KeepRest();
   std::vector<Vec3> SpotNormals(const std::vector<Vec3>* rest) const;
 
@@ -70,7 +80,8 @@ class Mesh : public Counted {
   std::vector<Vec3> m_RestPositions, m_RestNormals;  // as made; empty until the first change
   std::vector<uint32_t> m_Spots;                     // vertices at one place share a number
   uint32_t m_SpotCount = 0;
-  bool m_Changed = true, m_Bends = false;
+  bool m_Changed = true, m_Bends = false, m_OnlyToDraw = false;
+  std::vector<DrawnSlot> m_DrawOrder;
   uint32_t m_Id;
   Shared<Geometry> m_Geometry;
 };

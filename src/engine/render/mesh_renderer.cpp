@@ -18,19 +18,40 @@ void MeshRenderer::OnCreate() {
   if (!m_Mesh && !m_MeshName.empty()) SetMesh(FindMesh(m_MeshName));
 }
 
-void MeshRenderer::OnEnable() { renderer.Enlist(*this); }
-void MeshRenderer::OnDisable() { renderer.Unlist(*this); }
+void MeshRenderer::OnEnable() { Enlist(!m_Levels); }
+void MeshRenderer::OnDisable() { Enlist(false); }
+
+void MeshRenderer::Belong(LevelsOfDetail* levels) {
+  m_Levels = levels;
+  Enlist(Running() && !levels);
+}
+
+void MeshRenderer::Enlist(bool listed) {
+  if (listed == (m_ListedAt >= 0)) return;
+  std::vector<MeshRenderer*>& list = renderer.m_Renderers;
+  if (listed) {
+    m_ListedAt = int(list.size());
+    list.push_back(this);
+    return;
+  }
+  list[size_t(m_ListedAt)] = list.back();
+  list.back()->m_ListedAt = m_ListedAt;
+  list.pop_back();
+  m_ListedAt = -1;
+}
 
 void MeshRenderer::SetMesh(Shared<engine::Mesh> mesh) {
   m_Mesh = std::move(mesh);
   m_OwnsMesh = false;
   m_PoseVersion = 0;
-  size_t had = m_Slots.size(), wanted = m_Mesh ? m_Mesh->Slots().size() : 0;
-  m_Slots.resize(wanted);
+  std::vector<Surfaces::Slot>& slots = m_Surfaces.Slots;
+  size_t had = slots.size(), wanted = m_Mesh ? m_Mesh->Slots().size() : 0;
+  slots.resize(wanted);
   for (size_t i = had; i < wanted; ++i) {
     const std::string& name = i < m_MaterialNames.size() ? m_MaterialNames[i] : m_Mesh->Slots()[i].Material;
-    m_Slots[i].Material = FindMaterial(name);
+    slots[i].Material = FindMaterial(name);
   }
+  m_Surfaces.Changed();
 }
 
 engine::Mesh& MeshRenderer::OwnMesh() {
@@ -41,14 +62,14 @@ engine::Mesh& MeshRenderer::OwnMesh() {
 
 std::vector<Shared<Material>> MeshRenderer::Materials() const {
   std::vector<Shared<engine::Material>> materials;
-  for (const SurfaceSlot& slot : m_Slots) materials.push_back(slot.Material);
+  for (const Surfaces::Slot& slot : m_Surfaces.Slots) materials.push_back(slot.Material);
   return materials;
 }
 
 void MeshRenderer::SetMaterial(int slot, Shared<engine::Material> material) {
   if (slot < 0 || slot >= SlotCount() || !material) return;
-  m_Slots[size_t(slot)].Material = std::move(material);
-  m_Slots[size_t(slot)].MaterialVersion = 0;
+  m_Surfaces.Slots[size_t(slot)].Material = std::move(material);
+  m_Surfaces.Changed();
 }
 
 void MeshRenderer::SetMaterials(const std::vector<Shared<engine::Material>>& materials) {
@@ -57,17 +78,13 @@ void MeshRenderer::SetMaterials(const std::vector<Shared<engine::Material>>& mat
 
 void MeshRenderer::SetPropertyBlock(const PropertyBlock& block, int slot) {
   if (slot >= SlotCount()) return;
-  if (slot >= 0) {
-    m_Slots[size_t(slot)].Block = block;
-    m_Slots[size_t(slot)].MaterialVersion = 0;
-    return;
-  }
-  m_Block = block;
-  for (SurfaceSlot& each : m_Slots) each.MaterialVersion = 0;
+  (slot < 0 ? m_Surfaces.Common : m_Surfaces.Slots[size_t(slot)].Block) = block;
+  m_Surfaces.Changed();
 }
 
 PropertyBlock MeshRenderer::GetPropertyBlock(int slot) const {
-  return slot < 0 ? m_Block : slot < SlotCount() ? m_Slots[size_t(slot)].Block : PropertyBlock{};
+  if (slot >= SlotCount()) return {};
+  return slot < 0 ? m_Surfaces.Common : m_Surfaces.Slots[size_t(slot)].Block;
 }
 
 Placement Placement::Of(const Mesh& mesh, const Vec3& position, const Quat& rotation, const Vec3& scale) {
@@ -95,26 +112,32 @@ Bounds MeshRenderer::Bounds() const {
 bool MeshRenderer::Visible() const { return m_SeenIn + 1 >= renderer.Frame() && m_SeenIn != 0; }
 
 void LevelsOfDetail::SetLevels(std::vector<Level> levels) {
-  OnDisable();
+  Claim(false);
   m_Levels = std::move(levels);
-  for (size_t i = 0; i < m_Levels.size(); ++i)
-    for (const Ref<MeshRenderer>& shown : m_Levels[i].Renderers)
-      if (shown) shown->m_Levels = this, shown->m_Level = uint8_t(i);
+  Claim(Running());
+}
+
+void LevelsOfDetail::OnEnable() {
+  Claim(true);
+  renderer.m_Levels.push_back(this);
 }
 
 void LevelsOfDetail::OnDisable() {
-  for (Level& level : m_Levels)
-    for (const Ref<MeshRenderer>& shown : level.Renderers)
-      if (shown && shown->m_Levels == this) shown->m_Levels = nullptr;
+  Claim(false);
+  std::erase(renderer.m_Levels, this);
 }
 
-int LevelsOfDetail::LevelFor(const Vec3& eye, uint64_t view) {
-  if (m_ForView == view) return m_Shown;
-  m_ForView = view;
-  float distance = Distance(Object().Position(), eye);
-  m_Shown = 0;
-  while (m_Shown < int(m_Levels.size()) && distance >= m_Levels[size_t(m_Shown)].Distance * Bias) ++m_Shown;
-  return m_Shown;
+void LevelsOfDetail::Claim(bool claim) {
+  for (Level& level : m_Levels)
+    for (const Ref<MeshRenderer>& shown : level.Renderers)
+      if (shown && (claim || shown->m_Levels == this)) shown->Belong(claim ? this : nullptr);
+}
+
+const LevelsOfDetail::Level* LevelsOfDetail::LevelFor(const Vec3& eye) const {
+  const float distance = Distance(Object().Position(), eye);
+  for (const Level& level : m_Levels)
+    if (distance < level.Distance * Bias) return &level;
+  return nullptr;
 }
 
 }  // namespace engine

@@ -1,7 +1,6 @@
 #pragma once
 // Draws a mesh at its object's place. Shared meshes and materials are drawn together; overrides cost nothing extra.
-#include "engine/render/material.h"
-#include "engine/render/mesh.h"
+#include "engine/render/surfaces.h"
 #include "engine/scene/scene.h"
 
 namespace engine {
@@ -11,17 +10,6 @@ ENUM(ShadowMode, Off, On, Only)
 
 class LevelsOfDetail;
 
-// What the graphics card gets for a material with its overrides, worked out when one of them changes.
-struct SurfaceLook {
-  Vec4 Color, Params, TexturePlace, Extra;
-};
-struct SurfaceSlot {
-  Shared<engine::Material> Material;
-  PropertyBlock Block;
-  SurfaceLook Ready;
-  uint32_t MaterialVersion = 0;
-  uint32_t Group = 0;  // slots of the same group and mesh are drawn together
-};
 struct Placement {  // where a mesh stands, and the ball around it
   Mat4 Matrix;
   Vec3 Center;
@@ -36,8 +24,8 @@ class MeshRenderer : public Component {
   void SetMesh(Shared<engine::Mesh> mesh);  // materials of its slots come from the library, unless they were set
   engine::Mesh& OwnMesh();  // a copy for this renderer alone, made on the first call; has to have a mesh
 
-  int SlotCount() const { return int(m_Slots.size()); }
-  const Shared<engine::Material>& Material(int slot = 0) const { return m_Slots[size_t(slot)].Material; }
+  int SlotCount() const { return int(m_Surfaces.Slots.size()); }
+  const Shared<engine::Material>& Material(int slot = 0) const { return m_Surfaces.Slots[size_t(slot)].Material; }
   std::vector<Shared<engine::Material>> Materials() const;
   void SetMaterial(int slot, Shared<engine::Material> material);
   void SetMaterials(const std::vector<Shared<engine::Material>>& materials);
@@ -52,27 +40,27 @@ class MeshRenderer : public Component {
   ShadowMode Shadows = ShadowMode::On;
 
  private:
-  friend class Renderer;
+  friend class ViewPainter;
   friend class LevelsOfDetail;
 
   void OnCreate() override;
   void OnEnable() override;
   void OnDisable() override;
   void Place();
+  void Belong(LevelsOfDetail* levels);
+  void Enlist(bool listed);
 
   std::string m_MeshName;  // content
   std::vector<std::string> m_MaterialNames;
   Shared<engine::Mesh> m_Mesh;
   bool m_OwnsMesh = false;
-  std::vector<SurfaceSlot> m_Slots;
-  PropertyBlock m_Block;
+  Surfaces m_Surfaces;
 
   uint32_t m_PoseVersion = 0;  // that the placement was worked out for
   Placement m_Placement;
-  uint32_t m_ListedAt = 0;
+  int m_ListedAt = -1;  // in the renderer, while it runs and belongs to no levels of detail
   uint64_t m_SeenIn = 0;
   LevelsOfDetail* m_Levels = nullptr;
-  uint8_t m_Level = 0;
 };
 
 // Shows one of several sets of renderers by distance from the camera. Their shadows come from the level that is shown.
@@ -89,14 +77,13 @@ class LevelsOfDetail : public Component {
   static float Bias;  // multiplies all distances
 
  private:
-  friend class Renderer;
-  void OnEnable() override { SetLevels(std::move(m_Levels)); }
+  friend class ViewPainter;
+  void OnEnable() override;
   void OnDisable() override;
-  int LevelFor(const Vec3& eye, uint64_t view);
+  void Claim(bool claim);
+  const Level* LevelFor(const Vec3& eye) const;
 
   std::vector<Level> m_Levels;
-  uint64_t m_ForView = 0;
-  int m_Shown = 0;
 };
 
 }  // namespace engine

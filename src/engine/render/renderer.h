@@ -1,6 +1,8 @@
 #pragma once
 // Draws what cameras see: culls, sorts and groups mesh renderers, casts the sun's shadows, paints the sky, and then
 // everything see-through from back to front.
+#include <memory>
+
 #include "engine/core/event.h"
 #include "engine/render/camera.h"
 #include "engine/render/device.h"
@@ -16,8 +18,10 @@ struct RenderQuality {
   bool SoftShadows = true;
   float DetailBias = 1;  // multiplies the distances of levels of detail
   float Scale = 1;       // of the picture before it is stretched to the screen
+  int MostPixels = 0;    // of a screen that count before that scale; 0: all. The interface always has all.
   // 0 to display.QualityLevels - 1. Without a graphics card the same levels have to make do with less.
   static RenderQuality Level(int level, bool software = false);
+  float ScaleFor(int width, int height) const;
 };
 
 // Flat pieces that are rebuilt in each frame: particles, trails, signs, texts in the world. Sorted with everything else
@@ -25,7 +29,7 @@ struct RenderQuality {
 class QuadBatch {
  public:
   struct Style {
-    const engine::Texture* Texture = nullptr;  // white when there is none; has to live until the frame is drawn
+    engine::Texture* Texture = nullptr;  // white when there is none; has to live until the frame is drawn
     engine::Blend Blend = engine::Blend::Alpha;
     bool Lit = false;            // by the sky, with fog
     bool Premultiplied = false;  // the picture was drawn into a target
@@ -43,7 +47,7 @@ class QuadBatch {
   void Quad(const Corner& a, const Corner& b, const Corner& c, const Corner& d);
 
  private:
-  friend class Renderer;
+  friend class ViewPainter;
   struct Piece {
     Style Look;
     float Distance;
@@ -54,14 +58,22 @@ class QuadBatch {
   Vec3 m_Eye, m_Forward;
 };
 
+class ViewPainter;
+
 class Renderer {
  public:
+  Renderer();
+  ~Renderer();
+
   RenderQuality Quality = RenderQuality::Level(2);
-  bool FollowDisplay = true;  // takes the quality from display.QualityLevel
+  // Takes the quality from display.QualityLevel, and lets details come a few frames late. False is for pictures that
+  // are looked at: they are whole at once, and the screen can be read afterwards.
+  bool FollowDisplay = true;
 
   void DrawFrame();  // all cameras in order of depth, then the overlay; the caller presents
   void Draw(Camera& camera, RenderTarget& target);
 
+  Event<const Camera&> OnView;               // before it is drawn, for whoever builds what comes near
   Event<const Camera&, QuadBatch&> OnQuads;  // for whoever shows flat things in the world
   Event<const Mat4&> OnWorldCanvases;  // panels in the world, with the scene's depth; the matrix leads to the target
   Event<RenderTarget&> OnOverlay;      // the interface, over the finished picture
@@ -73,70 +85,17 @@ class Renderer {
 
  private:
   friend class MeshRenderer;
+  friend class LevelsOfDetail;
   friend class Scatter;
-  struct Instance {
-    Vec4 Rows[3];
-    SurfaceLook Surface;
-  };
-  struct Item {  // one slot of one mesh at one place
-    uint64_t Key;
-    Mesh* Shape;
-    const Placement* Place;
-    const SurfaceSlot* Surface;
-    float Distance;
-    int Slot;
-  };
-  struct Run {  // items that are drawn with one call
-    size_t First, Count;
-    float Distance;
-  };
-  struct Group {  // materials that can share a draw
-    ShaderKind Shader;
-    Shared<Texture> First, Second;
-    bool TwoSided, Transparent, Decal;
-    engine::Blend Blend;
-    int Order;
-    Compare StencilTest;
-    StencilAction StencilPass;
-    int StencilValue;
-    friend bool operator==(const Group&, const Group&) = default;
-  };
-  struct FrameData;
-  struct View;
+  friend class ViewPainter;
+  ViewPainter& Painter();
 
-  void Prepare();
-  void Enlist(MeshRenderer& renderer);
-  void Unlist(MeshRenderer& renderer);
-  void Refresh(SurfaceSlot& slot, const PropertyBlock& common);
-  uint32_t FindGroup(const Group& group);
-  void Collect(const Camera& camera, const View& view);
-  void CollectScatter(Scatter& scatter, const View& view, float shadowReach);
-  void AddItems(Mesh& mesh, const Placement& place, std::vector<SurfaceSlot>& slots, const PropertyBlock& common,
-                float distance, bool seen, bool casts);
-  void FillInstances(const std::vector<Item>& items);
-  std::vector<Run> FindRuns(const std::vector<Item>& items) const;
-  void DrawRun(const Run& run, const std::vector<Item>& items);
-  void DrawShadows(const Environment& environment, const View& view, FrameData& frame);
-  void DrawSurroundings(const Environment& environment, FrameData& frame);
-  void AddHalos(const View& view, const Environment& environment);
-  void DrawTransparent(const Camera& camera, const View& view);
-  Geometry& Upload(Mesh& mesh);
-
-  std::vector<MeshRenderer*> m_Renderers;
+  std::vector<MeshRenderer*> m_Renderers;  // but for those that levels of detail choose from
+  std::vector<LevelsOfDetail*> m_Levels;
   std::vector<Scatter*> m_Scatters;
-  std::vector<Group> m_Groups;
-  std::vector<Item> m_Opaque, m_Clear, m_Casters;
-  std::vector<Instance> m_Instances;
-  QuadBatch m_Quads;
-
-  Shared<Shader> m_Surfaces[3][size_t(ShaderKind::Count)];  // without shadows, with hard ones, with soft ones
-  Shared<Shader> m_Shadow, m_LeafShadow, m_Sky, m_Mirror, m_Clouds, m_Quad;
-  Shared<Geometry> m_QuadGeometry;
-  Shared<RenderTarget> m_Scene, m_ShadowMap, m_MirrorMap, m_CloudMap;
-  Shared<Texture> m_DitherPattern;
-  Vec4 m_SurroundingsOf[6];
-  int m_ShaderQuality = 0;
-  uint64_t m_Frame = 1, m_ViewNumber = 0;
+  std::unique_ptr<ViewPainter> m_Painter;
+  Shared<RenderTarget> m_Scene;
+  uint64_t m_Frame = 1;
 };
 extern Renderer renderer;
 

@@ -163,3 +163,127 @@ TEST_CASE("pictures painted at run time lie on paint; dither and stencil leave t
   CHECK(at({2.9f, 0.4f, 0.7f}).g > 0.9f);
   world.Quit();
 }
+
+static SceneObject& AddFlatCamera() {  // sees four metres across a picture of 200 x 100
+  SceneObject& eye = world.Create("camera");
+  eye.SetPosition({0, 0, -5});
+  eye.Add<Camera>([](Camera& camera) {
+    camera.Orthographic = true;
+    camera.OrthographicSize = 1;
+    camera.Clear = ClearMode::Color;
+    camera.Background = {0, 0, 0, 1};
+    camera.Shadows = false;
+  });
+  return eye;
+}
+
+static Image DrawAndCount() {
+  device.Present();
+  renderer.DrawFrame();
+  Image image = device.Screen().Read();
+  device.Present();
+  return image;
+}
+
+TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour and its layer") {
+  REQUIRE(StartOffscreen(200, 100));
+  AddFlatCamera();
+  int painted = 0;
+  auto plain = [&](uint8_t red, uint8_t green, uint8_t blue) {
+    return [=, &painted] {
+      ++painted;
+      Image image(4, 4);
+      for (size_t i = 0; i < image.Pixels.size(); ++i)
+        image.Pixels[i] = std::array{red, green, blue, uint8_t(255)}[i % 4];
+      return image;
+    };
+  };
+  auto layers = Texture::CreateLayers(4, {}, {plain(255, 255, 0), plain(255, 0, 0), plain(0, 0, 255)});
+  MeshData stripes;  // upright, side by side, sharing their edges' vertices
+  for (float x : {-2.f, -1.f, 0.f, 1.f})
+    for (float y : {0.f, 1.f}) stripes.Vertices.push_back({{x, y, 0}, {0, 0, -1}});
+  for (uint32_t i = 0; i < 3; ++i) {
+    for (uint32_t corner : {0, 1, 3, 0, 3, 2}) stripes.Indices.push_back(i * 2 + corner);
+    Shared<Material> material = Material::Create(fmt::format("stripe {}", i), ShaderKind::Unlit);
+    if (i == 1)
+      material->Set("_Color", Color{0, 1, 0, 1});
+    else
+      material->Set("_MainTex", layers[1 + i / 2]);
+    AddMaterial(material);
+    shapes::EndSlot(stripes, material->Name());
+  }
+  AddMesh("stripes", Mesh::CreateToDraw(stripes));
+  CHECK(FindMesh("stripes")->Vertices().empty());
+  AddShape("stripes", {0, 0, 0}, {});
+  MeshRenderer& lower = AddShape("stripes", {0, -1, 0}, {});
+  PropertyBlock white;
+  white.Set("_Color", Color{1, 1, 1, 1});
+  lower.SetPropertyBlock(white, 1);
+  CHECK(painted == 0);
+
+  DrawAndCount();  // the first one also paints the sky
+  Image image = DrawAndCount();
+  CHECK(device.LastFrame.Draws == 1);
+  CHECK(painted == 2);
+  const Color red{1, 0, 0, 1}, green{0, 1, 0, 1}, blue{0, 0, 1, 1};
+  for (auto [x, y, color] : {std::tuple(25, 25, red),
+                             {75, 25, green},
+                             {125, 25, blue},
+                             {25, 75, red},
+                             {75, 75, Color{1, 1, 1, 1}},
+                             {125, 75, blue}})
+    CHECK(image.Pixel(x, y) == color);
+
+  // A texture of its own parts a slot from the others, and leaves the card with the last one who shows it.
+  const size_t before = device.Memory();
+  PropertyBlock own;
+  own.Set("_MainTex", Texture::Create(plain(255, 0, 255)()));
+  lower.SetPropertyBlock(std::exchange(own, {}), 0);
+  image = DrawAndCount();
+  CHECK(image.Pixel(25, 75) == Color{1, 0, 1, 1});
+  CHECK(image.Pixel(125, 75) == blue);
+  CHECK(image.Pixel(25, 25) == red);
+  const size_t withIt = device.Memory();
+  CHECK(withIt > before);
+  world.Destroy(&lower.Object());
+  world.Frame(0);
+  DrawAndCount();
+  CHECK(device.Memory() == withIt - 4 * 4 * 4);
+  world.Quit();
+}
+
+TEST_CASE("levels of detail show one of their renderers, unless that or they are switched off") {
+  REQUIRE(StartOffscreen(200, 100));
+  SceneObject& eye = AddFlatCamera();
+  MeshRenderer &near = AddShape("box", {}, {}), &far = AddShape("ball", {}, {});
+  LevelsOfDetail& levels = world.Create("levels").Add<LevelsOfDetail>();
+  levels.SetLevels({{10, {near}}, {50, {far}}});
+  auto shownFrom = [&](float distance) {
+    eye.SetPosition({0, 0, -distance});
+    DrawAndCount();
+    DrawAndCount();
+    return std::string(near.Visible() ? "near" : "") + (far.Visible() ? "far" : "");
+  };
+  CHECK(shownFrom(5) == "near");
+  CHECK(shownFrom(20) == "far");
+  CHECK(shownFrom(60) == "");
+  near.SetEnabled(false);
+  CHECK(shownFrom(5) == "");
+  near.SetEnabled(true);
+  levels.SetEnabled(false);
+  CHECK(shownFrom(60) == "nearfar");
+  levels.SetEnabled(true);
+  world.Destroy(&near.Object());
+  world.Frame(0);
+  eye.SetPosition({0, 0, -5});
+  DrawAndCount();
+  CHECK(renderer.Last.Drawn == 0);
+  world.Quit();
+}
+
+TEST_CASE("a phone's scene has at most a million pixels; a small screen and the higher levels keep all") {
+  const float scale = RenderQuality::Level(1).ScaleFor(2400, 1080);
+  CHECK(2400 * scale * 1080 * scale == doctest::Approx(1e6).epsilon(0.01));
+  CHECK(RenderQuality::Level(1).ScaleFor(1280, 720) == 1);
+  CHECK(RenderQuality::Level(2).ScaleFor(2400, 1080) == 1);
+}

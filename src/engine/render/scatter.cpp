@@ -10,15 +10,16 @@ void Scatter::SetLevels(std::vector<Level> levels) {
   m_Levels.clear();
   for (Level& level : levels) {
     Shape shape{std::move(level), {}};
-    for (const MeshData::Slot& slot : shape.Of.Mesh->Slots()) shape.Slots.push_back({FindMaterial(slot.Material)});
+    for (const MeshData::Slot& slot : shape.Of.Mesh->Slots())
+      shape.Looks.Slots.push_back({FindMaterial(slot.Material)});
     m_Levels.push_back(std::move(shape));
   }
 }
 
 void Scatter::SetMaterial(std::string_view slot, const Shared<Material>& material) {
   for (Shape& level : m_Levels)
-    for (size_t i = 0; i < level.Slots.size(); ++i)
-      if (level.Of.Mesh->Slots()[i].Material == slot) level.Slots[i] = {material};
+    for (size_t i = 0; i < level.Looks.Slots.size(); ++i)
+      if (level.Of.Mesh->Slots()[i].Material == slot) level.Looks.Slots[i] = {material};
 }
 
 void Scatter::Add(const Vec3& place, float yaw, float size) {

@@ -19,13 +19,13 @@ class Scatter : public Component {
   int Count() const { return int(m_Places.size()); }
 
  private:
-  friend class Renderer;
+  friend class ViewPainter;
   void OnEnable() override;
   void OnDisable() override;
 
   struct Shape {
     Level Of;
-    std::vector<SurfaceSlot> Slots;
+    Surfaces Looks;
   };
   std::vector<Shape> m_Levels;
   std::vector<Placement> m_Places;

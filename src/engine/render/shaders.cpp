@@ -58,18 +58,26 @@ vec3 ToScreen(vec3 c) {
 vec3 ToLight(vec3 c) { return c * (c * (c * 0.305306011 + 0.682171111) + 0.012522878); }
 )";
 
+const char* const Table = R"(
+uniform highp sampler2D uTable;  // for each copy: three rows of its matrix, then four for the look of each slot
+uniform vec4 uRun;               // where the first copy begins, how long each one is, the first slot that is drawn
+vec4 iRow0, iRow1, iRow2;
+vec4 Row(int i) { return texelFetch(uTable, ivec2(i & 1023, i >> 10), 0); }
+int ReadPlace() {  // and where the looks begin
+  int at = int(uRun.x) + gl_InstanceID * int(uRun.y);
+  iRow0 = Row(at);
+  iRow1 = Row(at + 1);
+  iRow2 = Row(at + 2);
+  return at + 3;
+}
+)";
+
 const char* const SurfaceVertex = R"(
 layout(location=0) in vec3 aPosition;
 layout(location=1) in vec3 aNormal;
 layout(location=2) in vec2 aUv;
 layout(location=3) in vec4 aColor;
-layout(location=4) in vec4 iRow0;
-layout(location=5) in vec4 iRow1;
-layout(location=6) in vec4 iRow2;
-layout(location=7) in vec4 iColor;
-layout(location=8) in vec4 iParams;
-layout(location=9) in vec4 iTexturePlace;
-layout(location=10) in vec4 iExtra;
+layout(location=4) in float aSlot;
 out vec3 vPosition;
 out vec3 vNormal;
 out vec2 vUv;
@@ -92,9 +100,11 @@ vec3 LeafCorner(vec3 right, vec3 up) {
 }
 #endif
 void main() {
+  int look = ReadPlace() + int(aSlot - uRun.z) * 4;
+  vec4 iColor = Row(look), iParams = Row(look + 1), iTexturePlace = Row(look + 2), iExtra = Row(look + 3);
   vec4 p = vec4(aPosition, 1.0);
   vec3 place = vec3(dot(iRow0, p), dot(iRow1, p), dot(iRow2, p));
-vec3 shaded = place;
+  vec3 shaded = place;
 #ifdef FOLIAGE
   // They come forward to hide what is inside the crown, and a crown casts no shadow on itself: that would show as lines.
   vec3 corner = LeafCorner(uRight.xyz, uUp.xyz);
@@ -124,7 +134,11 @@ vec3 shaded = place;
 )";
 
 const char* const SurfaceFragment = R"(
+#ifdef STACKED
+uniform sampler2DArray uTexture;
+#else
 uniform sampler2D uTexture;
+#endif
 uniform sampler2D uSecondTexture;
 uniform sampler2D uMirror;
 uniform sampler2DShadow uShadowMap;
@@ -135,7 +149,7 @@ in vec4 vColor;
 in vec3 vShadowNear;
 in vec3 vShadowFar;
 flat in vec4 vParams;  // glow, gloss, metal, blur
-flat in vec4 vExtra;   // colour of the glow; paint: how much the overlay covers
+flat in vec4 vExtra;   // colour of the glow, and the layer from 1 on with a half for panes; paint: how much the overlay covers
 flat in float vAlpha;
 in vec4 vAir;
 #ifdef PAINT
@@ -173,13 +187,16 @@ float Sunlight() {
 }
 
 void main() {
-#ifdef UNLIT
-  vec4 plain = texture(uTexture, vUv);
-  oColor = vec4(plain.rgb * pow(vColor.rgb, vec3(1.0 / 2.2)), plain.a * vAlpha);
+#ifdef STACKED
+  vec4 skin = max(texture(uTexture, vec3(vUv, floor(vExtra.w) - 1.0)), float(vExtra.w < 1.0));
 #else
   vec4 skin = texture(uTexture, vUv);
+#endif
+#ifdef UNLIT
+  oColor = vec4(skin.rgb * pow(vColor.rgb, vec3(1.0 / 2.2)), skin.a * vAlpha);
+#else
   vec3 albedo = skin.rgb * vColor.rgb;
-  float alpha = vAlpha, gloss = vParams.y, glow = vParams.x, blur = vParams.w;
+  float alpha = vAlpha, gloss = vParams.y, blur = vParams.w;
 #ifdef DITHER
   // Leaves out pixels after the pattern, so the surface needs no sorting.
   if (texture(uSecondTexture, gl_FragCoord.xy / 8.0).r >= alpha - 0.001) discard;
@@ -224,24 +241,22 @@ void main() {
     way = normalize(way);
     float cone = uLampColor[i].w < 0.0 ? 1.0 : smoothstep(uLampColor[i].w, mix(uLampColor[i].w, 1.0, 0.35), -dot(way, uLampAim[i].xyz));
     float fall = 1.0 - far * far;
-        float facing = max(dot(n, way), 0.0);
+    float facing = max(dot(n, way), 0.0);
 #ifdef FOLIAGE
     facing = dot(n, way) * 0.35 + 0.35;
 #endif
     light += uLampColor[i].rgb * (facing * cone * fall * fall / (0.15 + far * far * 6.0));
   }
-#ifdef SPOTS
-  // A texture that isn't opaque marks panes: they mirror, and behind some of them somebody is at home at night.
-  float pane = 1.0 - skin.a;
+#ifdef LIT
+  // Where a facade isn't opaque there are panes: they mirror, and behind some of them somebody is at home at night.
+  float pane = (1.0 - skin.a) * fract(vExtra.w) * 2.0;
   gloss = mix(gloss, 1.08, pane);
   blur = mix(blur, 0.0, pane);
-  float home = step(0.62, Hash(floor(vUv) + vec2(3.0, 7.0))) * uGround.w * pane;
-  glow += home;
 #endif
   vec3 c = albedo * light;
 #if defined(PAINT) || defined(GLASS)
   if (!front) {  // the inside of each panel is dark, so it needs no second skin
-        c = vec3(0.045) * ambient * (0.6 + 0.4 * n.y);
+    c = vec3(0.045) * ambient * (0.6 + 0.4 * n.y);
     gloss = 0.0;
 #ifdef GLASS
     alpha *= 0.16;  // but who sits behind a pane looks through it
@@ -268,8 +283,11 @@ void main() {
     c += uSunColor.rgb * (spot + pow(shine, 16.0) * sun * 0.25 * metal * albedo);
     alpha = min(1.0, alpha + spot);
   }
-#ifdef SPOTS
-  c += vec3(1.0, 0.62, 0.26) * home * (0.35 + 0.65 * Hash(floor(vUv) * 1.7));
+#ifdef LIT
+  if (uGround.w * pane > 0.0) {
+    float home = step(0.62, Hash(floor(vUv) + vec2(3.0, 7.0))) * uGround.w * pane;
+    c += vec3(1.0, 0.62, 0.26) * home * (0.35 + 0.65 * Hash(floor(vUv) * 1.7));
+  }
 #endif
 #ifdef PAINT
   c += albedo * vParams.x;
@@ -286,14 +304,12 @@ const char* const ShadowVertex = R"(
 layout(location=0) in vec3 aPosition;
 layout(location=1) in vec3 aNormal;
 layout(location=2) in vec2 aUv;
-layout(location=4) in vec4 iRow0;
-layout(location=5) in vec4 iRow1;
-layout(location=6) in vec4 iRow2;
 uniform mat4 uLight;
 uniform vec4 uLightRight;
 uniform vec4 uLightUp;
 out vec2 vUv;
 void main() {
+  ReadPlace();
   vec4 p = vec4(aPosition, 1.0);
   vUv = aUv;
   vec3 place = vec3(dot(iRow0, p), dot(iRow1, p), dot(iRow2, p));

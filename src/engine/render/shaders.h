@@ -3,6 +3,7 @@
 namespace engine::shaders {
 
 extern const char* const FrameBlock;  // uniforms of a view, and helpers that every program may use
+extern const char* const Table;       // goes before the vertex stages of surfaces and shadows
 extern const char* const SurfaceVertex;
 extern const char* const SurfaceFragment;
 extern const char* const ShadowVertex;

@@ -6,7 +6,7 @@
 
 namespace engine {
 
-static uint32_t Scatter(uint32_t x, uint32_t y, uint32_t seed) {
+static uint32_t Scramble(uint32_t x, uint32_t y, uint32_t seed) {
   uint32_t h = x * 0x8da6b343u ^ y * 0xd8163841u ^ seed * 0xcb1ab31fu;
   h = (h ^ h >> 15) * 0x2c1b3c6du;
   h = (h ^ h >> 12) * 0x297a2d39u;
@@ -19,12 +19,28 @@ float SmoothNoise(float x, float y, int period, uint32_t seed) {
   u = u * u * (3 - 2 * u);
   v = v * v * (3 - 2 * v);
   auto wrap = [&](int i) { return uint32_t(((i % period) + period) % period); };
-  auto at = [&](int i, int j) { return float(Scatter(wrap(i), wrap(j), seed) & 0xffff) / 65535; };
+  auto at = [&](int i, int j) { return float(Scramble(wrap(i), wrap(j), seed) & 0xffff) / 65535; };
   float top = LerpUnclamped(at(column, row), at(column + 1, row), u);
   return LerpUnclamped(top, LerpUnclamped(at(column, row + 1), at(column + 1, row + 1), u), v);
 }
 
+// An ordered pattern of eight by eight thresholds.
+static Image PaintDither() {
+  Image pattern(8, 8);
+  for (int y = 0; y < 8; ++y)
+    for (int x = 0; x < 8; ++x) {
+      int value = 0;
+      for (int bit = 0; bit < 3; ++bit) {
+        int a = x >> bit & 1, b = y >> bit & 1;
+        value |= ((a ^ b) << 1 | b) << ((2 - bit) * 2);
+      }
+      std::fill_n(pattern.At(x, y), 4, uint8_t(value * 4 + 2));
+    }
+  return pattern;
+}
+
 static Shared<Texture> MakeBasic(const std::string& name) {
+  if (name == "dither") return Texture::CreateLater(8, {.Repeat = true, .Smooth = false}, PaintDither);
   constexpr int size = 64;
   Image image(size, size);
   for (int y = 0; y < size; ++y)
@@ -54,7 +70,7 @@ static Shared<Texture> MakeBasic(const std::string& name) {
       pixel[0] = pixel[1] = pixel[2] = 255;
       pixel[3] = uint8_t(Clamp01(alpha) * 255);
     }
-  return Texture::Create(image, {.Mipmaps = true});
+  return Texture::CreateLater(size, {.Mipmaps = true}, [image] { return image; });
 }
 
 struct TextureLibrary {

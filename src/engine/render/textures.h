@@ -1,6 +1,6 @@
 #pragma once
 // The library of named textures. Content and recipes add to it; what small effects need is always there: "white",
-// "smoke", "glow", "spark", "ring".
+// "smoke", "glow", "spark", "ring", "dither".
 #include <functional>
 #include <string>
 

@@ -1,0 +1,48 @@
+#include "engine/render/programs.h"
+
+#include "engine/render/shaders.h"
+
+namespace engine {
+
+Shader& Programs::Of(Other which) {
+  Shared<Shader>& program = m_Others[which];
+  if (program) return *program;
+  using namespace shaders;
+  const std::string frame = FrameBlock, shadowVertex = std::string(Table) + ShadowVertex;
+  switch (which) {
+    case Shadow: program = Shader::Create("shadow", shadowVertex, ShadowFragment); break;
+    case LeafShadow: program = Shader::Create("leaf shadow", shadowVertex, ShadowFragment, "#define FOLIAGE\n"); break;
+    case Sky: program = Shader::Create("sky", FullVertex, SkyFragment, frame); break;
+    case Mirror: program = Shader::Create("surroundings", FullVertex, MirrorFragment, frame); break;
+    case Clouds: program = Shader::Create("clouds", FullVertex, MirrorFragment, "#define CLOUDS\n" + frame); break;
+    default: program = Shader::Create("quads", QuadVertex, QuadFragment, frame); break;
+  }
+  program->BindBlock("Frame", 0);
+  ++m_Made;
+  return *program;
+}
+
+Shader& Programs::Of(ShaderKind kind, bool stacked, const RenderQuality& quality) {
+  const int shadows = quality.ShadowSize == 0 ? 0 : 1 + quality.SoftShadows;
+  Shared<Shader>& program = m_Surfaces[shadows][size_t(kind)][stacked];
+  if (program) return *program;
+  static constexpr const char* names[Kinds] = {"LIT", "LIT", "PAINT", "GLASS", "UNLIT", "DITHER", "FOLIAGE", "WATER"};
+  std::string defines = fmt::format("#define {}\n{}", names[size_t(kind)], stacked ? "#define STACKED\n" : "");
+  // Without shadows every moment counts: rough surfaces don't mirror then.
+  defines += shadows ? fmt::format("#define SHADOWS {}\n#define MATT 0.0\n", shadows) : "#define MATT 0.45\n";
+  program = Shader::Create(names[size_t(kind)], std::string(shaders::Table) + shaders::SurfaceVertex,
+                           shaders::SurfaceFragment, defines + shaders::FrameBlock);
+  program->BindBlock("Frame", 0);
+  ++m_Made;
+  return *program;
+}
+
+void Programs::PrepareNext(const RenderQuality& quality) {
+  const int before = m_Made;
+  Of(ShaderKind::Lit, true, quality);
+  for (size_t kind = 0; kind < Kinds && m_Made == before; ++kind)
+    if (ShaderKind(kind) != ShaderKind::Facade) Of(ShaderKind(kind), false, quality);
+  for (int other = 0; other < OtherCount && m_Made == before; ++other) Of(Other(other));
+}
+
+}  // namespace engine

@@ -1,0 +1,21 @@
+#pragma once
+// The renderer's shader programs, each made when it is first wanted.
+#include "engine/render/renderer.h"
+
+namespace engine {
+
+class Programs {
+ public:
+  enum Other { Shadow, LeafShadow, Sky, Mirror, Clouds, Quads, OtherCount };
+  Shader& Of(Other which);
+  Shader& Of(ShaderKind kind, bool stacked, const RenderQuality& quality);
+  void PrepareNext(const RenderQuality& quality);  // makes one of those that the game is going to want
+
+ private:
+  static constexpr size_t Kinds = size_t(ShaderKind::Count);
+  Shared<Shader> m_Surfaces[3][Kinds][2];  // without shadows, with hard ones, with soft ones
+  Shared<Shader> m_Others[OtherCount];
+  int m_Made = 0;
+};
+
+}  // namespace engine
