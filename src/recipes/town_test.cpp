@@ -2,10 +2,11 @@
 
 #include <doctest/doctest.h>
 
-#include <chrono>
-
 #include "engine/physics/physics.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/content.h"
 #include "recipes/ground.h"
+#include "recipes/materials.h"
 
 using namespace engine;
 using namespace engine::recipes;
@@ -33,10 +34,7 @@ TEST_CASE("surfaces claim their places, with kerbs, bridges and hills") {
 
 TEST_CASE("the town stands, and can be driven on") {
   Town& town = world.Create("town").Add<Town>();
-  auto start = std::chrono::steady_clock::now();
   town.Build("port-merrow");
-  double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  MESSAGE("built in " << took << " s");
   CHECK(town.Places("spawn").size() >= 6);
   for (const char* kind : {"repair", "gasoline", "electro", "nitro", "garage", "ramp"})
     CHECK(!town.Places(kind).empty());
@@ -78,4 +76,41 @@ TEST_CASE("the town stands, and can be driven on") {
   const RoadGraph& roads = town.Roads();
   CHECK(roads.Route(roads.Closest({706, 40}), roads.Closest({836, 797})).size() > 50);
   world.Quit();
+}
+
+TEST_CASE("a town is made behind the loading screen, kept for the next visit, and fine only around the camera") {
+  LoadLooks();
+  content.AddFile("towns.json", R"({ "scenes/town": { "scene": 0, "children": [
+    { "object": null, "Town": { "plan": "port-merrow", "loose": ["cone"] } } ] } })");
+  auto visit = [] {
+    std::set<float> progress;
+    Loading loading = content.LoadScene("scenes/town");
+    for (; !loading.Done(); world.Frame(0)) progress.insert(loading.Progress());
+    REQUIRE(loading.Status() == LoadStatus::Succeeded);
+    return progress.size();
+  };
+  CHECK(visit() > 3);
+  const Shared<Mesh> ground = world.FindObject("ground")->Get<MeshRenderer>()->Mesh();
+  visit();
+  CHECK(world.FindObject("ground")->Get<MeshRenderer>()->Mesh() == ground);
+
+  Camera& camera = world.Create("camera").Add<Camera>();
+  renderer.FollowDisplay = false;
+  renderer.Quality = RenderQuality::Level(1);
+  for (Vec3 eye : {Vec3{352, 3, 250}, Vec3{268, 3, 690}}) {
+    camera.Object().SetPosition(eye);
+    renderer.DrawFrame();
+    CHECK(renderer.Last.Groups < 220);
+    int fine = 0;
+    for (LevelsOfDetail* piece : world.FindAll<LevelsOfDetail>()) {
+      if (piece->Object().Name != "houses") continue;
+      const bool isFine = bool(piece->Object().GetAllInChildren<MeshRenderer>().back()->Mesh());
+      const float distance = Distance(piece->Object().Position(), eye);
+      if (distance < 150 || distance > 240) CHECK(isFine == (distance < 150));
+      fine += isFine;
+    }
+    CHECK(fine > 2);
+  }
+  world.Quit();
+  content.Clear();
 }

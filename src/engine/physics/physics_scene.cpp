@@ -218,8 +218,7 @@ void PhysicsScene::AddBody(RigidBody& body) {
   if (!body.m_Id) body.m_Id = ++s_LastId;
   Bodies.push_back(&body);
   BodiesUnsorted = true;
-  World.addRigidBody(body.m_Body.get(), 0, 0);
-  body.m_ShapeChanged = ShapesChanged = true;
+  body.m_ShapeChanged = ShapesChanged = true;  // it enters the world with its shape
 }
 
 void PhysicsScene::RemoveBody(RigidBody& body) {

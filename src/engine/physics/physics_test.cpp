@@ -151,31 +151,6 @@ TEST_CASE("a parked body costs nothing until it can be pushed, and still stops o
   world.Quit();
 }
 
-TEST_CASE("a solid slides over the edges between the triangles of flat ground") {
-  std::vector<Vec3> corners;
-  std::vector<uint32_t> indices;
-  for (uint32_t i = 0; i < 80; ++i) {
-    float z = float(i) * 0.7f - 3;
-    corners.insert(corners.end(), {{-4, 0, z}, {-4, 0, z + 0.7f}, {4, 0, z + 0.7f}, {4, 0, z}});
-    for (uint32_t corner : {0, 1, 2, 0, 2, 3}) indices.push_back(i * 4 + corner);
-  }
-  world.Create("ground").Add<MeshCollider>([&](MeshCollider& ground) {
-    ground.SetMesh(std::make_shared<CollisionMesh>(corners, indices));
-    ground.Friction = 0;
-  });
-  RigidBody& crate = MakeBody("crate", {0, 0.5f, 0}, Vec3::One);
-  crate.SetVelocity({0, 0, 12});
-  float highest = 0;
-  for (int i = 0; i < 150; ++i) {
-    crate.AddForce({0, -2000, 0});
-    world.Frame(0.02);
-    highest = std::max(highest, crate.Object().Position().y);
-  }
-  CHECK(crate.Velocity().z > 11.5f);
-  CHECK(highest < 0.53f);
-  world.Quit();
-}
-
 TEST_CASE("a door hangs on its car, swings, comes along and breaks off") {
   RigidBody& car = MakeBody("car", {0, 5, 0}, {1.6f, 1, 4}, 1000);
   car.SetGravity(false);

@@ -5,7 +5,9 @@
 #include <fstream>
 #include <iterator>
 
+#include "engine/loop/time_slice.h"
 #include "engine/scene/builder.h"
+#include "engine/scene/preparation.h"
 
 namespace engine {
 
@@ -50,18 +52,7 @@ void Loading::Finish(bool success) const {
   m_State->Finished.Set(success);
 }
 
-namespace {
-
-class TimeSlice {  // what may be done in one frame while something else is shown
- public:
-  bool Over() const { return std::chrono::steady_clock::now() - m_Start > std::chrono::milliseconds(6); }
-  void Restart() { m_Start = std::chrono::steady_clock::now(); }
-
- private:
-  std::chrono::steady_clock::time_point m_Start = std::chrono::steady_clock::now();
-};
-
-}  // namespace
+namespace {}  // namespace
 
 // ---- Files ----
 
@@ -182,14 +173,12 @@ Task<void> Content::ReadFolder(std::filesystem::path folder, Loading loading) {
     }
     for (FileOnDisk& file : *files) ReadFromDisk(file);
   });
-  TimeSlice slice;
+  TimeSlice slice(TimeSlice::BehindLoadingScreen);
   for (size_t i = 0; i < files->size(); ++i) {
     FileOnDisk& file = (*files)[i];
     AddParsed(std::move(file.Name), std::move(file.Json), std::move(file.Fault), file.Size);
     loading.m_State->Progress = float(i + 1) / float(files->size() + 1);
-    if (!slice.Over()) continue;
-    co_await NextFrame();
-    slice.Restart();
+    if (slice.Over()) co_await slice.Next();
   }
   ReadAssets();
   if (files->empty()) LogError("there is no content in '{}'", folder.string());
@@ -215,15 +204,13 @@ Loading Content::Prepare(std::string label) {
 }
 
 Task<void> Content::PrepareAll(std::vector<std::string> addresses, Loading loading) {
-  TimeSlice slice;
+  TimeSlice slice(TimeSlice::InPlay);
   size_t count = 0;
   for (const std::string& address : addresses) {
     Template* entry = FindEntry(address);
     if (entry && !entry->IsAsset() && !entry->IsScene()) Compile(*entry);
     loading.m_State->Progress = float(++count) / float(addresses.size() + 1);
-    if (!slice.Over()) continue;
-    co_await NextFrame();
-    slice.Restart();
+    if (slice.Over()) co_await slice.Next();
   }
   co_await NextFrame();
   loading.Finish(true);
@@ -413,27 +400,32 @@ Task<void> Content::BuildScene(Template* entry, Loading loading) {
   std::vector<SceneObject*> roots;
   const JsonValue* children = ChildrenOf(*entry, builder);
   size_t count = children ? children->Size() : 0;
-  TimeSlice slice;
+  TimeSlice slice(TimeSlice::BehindLoadingScreen);
   auto drop = [&] {
     for (SceneObject* root : roots) world.DropStored(*root);
     loading.Finish(false);
   };
   for (size_t i = 0; i < count; ++i) {
     roots.push_back(&builder.Build(children->Items()[i], nullptr));
-    loading.m_State->Progress = 0.8f * float(i + 1) / float(count);
-    if (!slice.Over()) continue;
-    co_await NextFrame();
+    loading.m_State->Progress = 0.2f * float(i + 1) / float(count);
+    if (slice.Over()) co_await slice.Next();
     if (number != m_SceneLoads) co_return drop();  // another scene was asked for meanwhile
-    slice.Restart();
   }
   while (!builder.FinishSome(500)) {
-    if (!slice.Over()) continue;
-    co_await NextFrame();
+    if (slice.Over()) co_await slice.Next();
     if (number != m_SceneLoads) co_return drop();
-    slice.Restart();
   }
   builder.ReportMisspelledNames();
   Take(builder);
+  std::vector<IPrepared*> slow;
+  for (SceneObject* root : roots) root->Collect(slow);
+  for (size_t i = 0; i < slow.size(); ++i)
+    for (float done = 0; done < 1;) {
+      if (slice.Over()) co_await slice.Next();
+      if (number != m_SceneLoads) co_return drop();
+      done = slow[i]->PrepareSome();
+      loading.m_State->Progress = 0.2f + 0.65f * (float(i) + done) / float(slow.size());
+    }
   loading.m_State->Progress = 0.95f;
   co_await NextFrame();
   if (number != m_SceneLoads) co_return drop();

@@ -48,12 +48,15 @@ static const TrafficCarLook* FindLook(const std::string& recipe) {
     look.Middle = make(recipes::CarDetail::Low);
     look.Far = make(recipes::CarDetail::Hint);
     look.Near = engine::Mesh::Create(Merge(look.Shape, recipes::CarDetail::Full, false), recipe);
+    look.Shape.Parts.clear();
     return &look;
   } catch (const recipes::Fault& fault) {
     engine::LogError("{}", fault.what());
     return nullptr;
   }
 }
+
+void TrafficCarBody::Prepare(const std::string& recipe) { FindLook(recipe); }
 
 float TrafficCarBody::Length() const { return m_Look ? m_Look->Shape.Size.z : 4.2f; }
 float TrafficCarBody::WheelBase() const {

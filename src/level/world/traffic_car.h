@@ -13,6 +13,7 @@ class TrafficCarBody : public engine::Component {
  public:
   // Makes a car from a recipe; cars of one recipe share their meshes.
   void Build(const std::string& recipe, const engine::Color& paint);
+  static void Prepare(const std::string& recipe);  // makes those ahead
   float Length() const;
   float WheelBase() const;
 

@@ -12,6 +12,13 @@ using Navigation::Lane;
 
 DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
 
+// Also where no traffic drives: parked cars are of the same kinds.
+float TrafficManager::PrepareSome() {
+  if (m_Prepared == m_Recipes.size()) return 1;
+  TrafficCarBody::Prepare(m_Recipes[m_Prepared++]);
+  return float(m_Prepared) / float(m_Recipes.size());
+}
+
 void TrafficManager::Initialize() {
   auto* level = EntryPoint::Get<LevelManager>();
   auto* streets = Navigation::TownStreets::Find();

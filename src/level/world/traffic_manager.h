@@ -2,6 +2,7 @@
 // Fills the streets around the player with traffic, in levels that one plays alone. Cars that get far away come back
 // out of sight somewhere nearer.
 #include "engine/audio/audio.h"
+#include "engine/scene/preparation.h"
 #include "level/level_manager.h"
 #include "level/navigation/town_streets.h"
 #include "level/world/traffic.h"
@@ -9,7 +10,7 @@
 
 namespace Drav::Gameplay::Environment {
 
-class TrafficManager : public engine::Component, public IInitializable {
+class TrafficManager : public engine::Component, public IInitializable, public engine::IPrepared {
   CLASS(TrafficManager, engine::Component)
  public:
   void Initialize() override;
@@ -17,6 +18,7 @@ class TrafficManager : public engine::Component, public IInitializable {
   const Traffic* GetTraffic() const { return m_Traffic.get(); }
 
  protected:
+  float PrepareSome() override;
   void OnPhysicsStep() override;
   void OnUpdate() override;
 
@@ -47,7 +49,7 @@ class TrafficManager : public engine::Component, public IInitializable {
   std::vector<Driver> m_Drivers;
   engine::Vec3 m_Center;
   engine::Random m_Random{5};
-  size_t m_Checked = 0;
+  size_t m_Checked = 0, m_Prepared = 0;
   bool m_IsDark = false;
 };
 
