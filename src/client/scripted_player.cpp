@@ -19,6 +19,7 @@
 #include "engine/text/localization.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/events.h"
+#include "engine/ui/pictures.h"
 #include "engine/ui/widgets.h"
 #include "level/level_manager.h"
 #include "vehicle/vehicle.h"
@@ -276,7 +277,11 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     s_Watched = true;
     renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
     renderer.Quality = RenderQuality::Level(display.QualityLevel);
-    co_await Frames(2);  // the second one shows what the first one set up
+    co_await NextFrame();  // asks for photographs, and sets up what the last frame shows
+    s_Watched = false;
+    co_await Until(ui::ArePicturesMade);
+    s_Watched = true;
+    co_await NextFrame();
     renderer.FollowDisplay = true;
     s_Watched = false;
     if (!SavePng(path, device.Screen().Read())) co_return false;

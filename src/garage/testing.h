@@ -9,6 +9,7 @@
 #include "engine/platform/files.h"
 #include "engine/render/image.h"
 #include "engine/render/renderer.h"
+#include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
@@ -60,6 +61,10 @@ struct GarageStage : engine::ui::Stage {
   // Into build/pictures. Names texts that are cut and things that stick out.
   std::vector<std::string> Picture(const std::string& name) {
     engine::renderer.DrawFrame();
+    if (!engine::ui::ArePicturesMade()) {
+      while (!engine::ui::ArePicturesMade()) engine::world.Frame(0);
+      engine::renderer.DrawFrame();
+    }
     engine::SavePng("build/pictures/" + name + ".png", engine::device.Screen().Read());
     engine::device.Present();
     return Garage().Get<engine::ui::Canvas>()->FindFaults();

@@ -9,31 +9,62 @@ DESCRIBE(CarModel) { FIELDS(m_Recipe); }
 
 // What all cars of a recipe share.
 struct CarMeshes {
+  std::string Recipe;
   recipes::CarShape Shape;
   std::vector<Shared<Mesh>> Panels;
   Shared<Mesh> Wheel, FarWheel, Far, Shade;
+  bool Failed = false;
+
+  bool MakeSome() {  // false: nothing was left to do
+    if (Far || Failed) return false;
+    try {
+      if (Panels.empty())
+        MakePanels();
+      else
+        MakeTheRest();
+    } catch (const recipes::Fault& fault) {
+      LogError("{}", fault.what());
+      Failed = true;
+    }
+    return true;
+  }
+  void MakePanels() {
+    Shape = recipes::MakeCar(Recipe);
+    for (recipes::CarPart& part : Shape.Parts) Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
+  }
+  void MakeTheRest() {
+    Wheel = Mesh::Create(recipes::MakeWheel(Shape.Wheels), "wheel");
+    FarWheel = Mesh::Create(recipes::MakeWheel(Shape.Wheels, recipes::CarDetail::Low), "far wheel");
+    MeshData far;
+    for (const recipes::CarPart& part : recipes::MakeCar(Recipe, recipes::CarDetail::Low).Parts) far.Append(part.Mesh);
+    Shade = Mesh::Create(recipes::MakeCarShade(Shape), "shade");
+    Far = Mesh::Create(std::move(far), "far body");
+  }
 };
 
-static const CarMeshes* FindCarMeshes(const std::string& recipe) {
-  static auto* library = new std::map<std::string, CarMeshes>;
-  auto [found, missing] = library->try_emplace(recipe);
-  CarMeshes& meshes = found->second;
-  if (!missing) return meshes.Far ? &meshes : nullptr;
-  try {
-    meshes.Shape = recipes::MakeCar(recipe);
-    for (recipes::CarPart& part : meshes.Shape.Parts)
-      meshes.Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
-    meshes.Wheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels), "wheel");
-    meshes.FarWheel = Mesh::Create(recipes::MakeWheel(meshes.Shape.Wheels, recipes::CarDetail::Low), "far wheel");
-    MeshData far;
-    for (const recipes::CarPart& part : recipes::MakeCar(recipe, recipes::CarDetail::Low).Parts) far.Append(part.Mesh);
-    meshes.Shade = Mesh::Create(recipes::MakeCarShade(meshes.Shape), "shade");
-    meshes.Far = Mesh::Create(std::move(far), "far body");
-    return &meshes;
-  } catch (const recipes::Fault& fault) {
-    LogError("{}", fault.what());
-    return nullptr;
-  }
+// Those that cars use are kept, and the few others that were last asked for.
+static std::shared_ptr<CarMeshes> KeptCarMeshes(const std::string& recipe) {
+  static auto& kept =
+      *new std::vector<std::shared_ptr<CarMeshes>>;  // never destroyed: the graphics card is gone by then
+  auto found = std::ranges::find(kept, recipe, &CarMeshes::Recipe);
+  std::shared_ptr<CarMeshes> meshes = found != kept.end() ? *found : std::make_shared<CarMeshes>(recipe);
+  std::erase(kept, meshes);
+  kept.insert(kept.begin(), meshes);
+  constexpr int mostUnused = 3;
+  int unused = 0;
+  std::erase_if(kept, [&](const auto& other) { return other.use_count() == 1 && ++unused > mostUnused; });
+  return meshes;
+}
+
+static std::shared_ptr<const CarMeshes> FindCarMeshes(const std::string& recipe) {
+  std::shared_ptr<CarMeshes> meshes = KeptCarMeshes(recipe);
+  while (meshes->MakeSome()) continue;
+  return meshes->Failed ? nullptr : meshes;
+}
+
+Task<void> CarModel::Prepare(std::string recipe) {
+  const std::shared_ptr<CarMeshes> meshes = KeptCarMeshes(recipe);
+  while (meshes->MakeSome()) co_await NextFrame();
 }
 
 void CarModel::OnLateUpdate() {
@@ -50,8 +81,8 @@ void CarModel::OnCreate() {
 
 const recipes::CarShape& CarModel::Shape() const {
   static const recipes::CarShape none;
-  const CarMeshes* meshes = FindCarMeshes(m_Recipe);
-  return meshes ? meshes->Shape : none;
+  if (!m_Meshes) m_Meshes = FindCarMeshes(m_Recipe);
+  return m_Meshes ? m_Meshes->Shape : none;
 }
 
 static void ColorSlots(MeshRenderer& renderer, std::string_view material, const Color& color) {
@@ -74,7 +105,8 @@ MeshRenderer& CarModel::AddPart(SceneObject& parent, const std::string& name, co
 void CarModel::Build(const std::string& recipe) {
   if (!m_Panels.empty()) return;
   m_Recipe = recipe;
-  const CarMeshes* meshes = FindCarMeshes(recipe);
+  m_Meshes = FindCarMeshes(recipe);
+  const CarMeshes* meshes = m_Meshes.get();
   if (!meshes) return;
   const recipes::CarShape& shape = meshes->Shape;
   const recipes::CarWheels& w = shape.Wheels;
@@ -126,7 +158,7 @@ void CarModel::SetDamaged(bool damaged) {
 }
 
 void CarModel::SetWheelLook(const std::string& rim) {
-  const CarMeshes* own = FindCarMeshes(m_Recipe);
+  const CarMeshes* own = m_Meshes.get();
   if (!own || rim == m_WheelLook) return;
   struct Look {
     recipes::CarWheels Wheels;

@@ -12,11 +12,14 @@ struct MaterialSlots {  // the slots of one renderer that show a certain materia
   std::vector<int> Slots;
 };
 
+struct CarMeshes;
+
 class CarModel : public Component {
   CLASS(CarModel, Component)
  public:
   // Does nothing when the parts stand already. Content names the recipe; code calls this.
   void Build(const std::string& recipe);
+  static Task<void> Prepare(std::string recipe);  // makes its meshes over a few frames, so that Build is quick
   const recipes::CarShape& Shape() const;
 
   const std::vector<MeshRenderer*>& Panels() const { return m_Panels; }  // "body" first; not the wheels
@@ -44,6 +47,7 @@ class CarModel : public Component {
   MeshRenderer& AddPart(SceneObject& parent, const std::string& name, const Shared<Mesh>& mesh, ShadowMode shadows);
 
   std::string m_Recipe, m_WheelLook;
+  mutable std::shared_ptr<const CarMeshes> m_Meshes;
   std::vector<MeshRenderer*> m_Panels;
   std::vector<MeshRenderer*> m_Far;
   std::vector<Ref<MeshRenderer>> m_WheelMeshes;  // near and far of each wheel

@@ -1,11 +1,12 @@
 #include "vehicle/livery_picture.h"
 
-#include <functional>
+#include <cstring>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
-#include "engine/render/device.h"
+#include "engine/loop/time_slice.h"
 #include "engine/render/mesh.h"
+#include "engine/scene/content.h"
 #include "vehicle/lettering.h"
 
 namespace Drav::VehicleManagment {
@@ -15,7 +16,6 @@ using recipes::Recipe;
 
 namespace {
 
-constexpr int Side = 1024;
 constexpr float CarLength = 4.4f, CarHeight = 1.5f, CarWidth = 1.8f;  // of a usual car: keeps discs round
 
 // One surface of the car in the picture.
@@ -27,9 +27,9 @@ struct Field {
     float x = (u - Left) / Width, y = 1 - (v - Top) / Height;
     return {Mirrored ? 1 - x : x, y};
   }
-  Vec2 Pixel(Vec2 place) const {
+  Vec2 Pixel(Vec2 place, float side) const {
     float x = Mirrored ? 1 - place.x : place.x;
-    return {(Left + x * Width) * Side, (Top + (1 - place.y) * Height) * Side};
+    return {(Left + x * Width) * side, (Top + (1 - place.y) * Height) * side};
   }
 };
 // The right flank's nose lies to the right.
@@ -39,38 +39,39 @@ constexpr Field TopSide{0, 0.5f, 1, 0.3f, CarLength, CarWidth, true};
 constexpr Field NoseSide{0, 0.8f, 0.5f, 0.2f, CarWidth, CarHeight, false},
     TailSide{0.5f, 0.8f, 0.5f, 0.2f, CarWidth, CarHeight, false};
 
-using Inside = std::function<bool(Vec2)>;
-
 class LiveryPainter {
  public:
-  explicit LiveryPainter(Image& image) : m_Image(image) {}
-
-  void Paint(const Recipe& livery) {
-    Color ground = livery["ground"].Color();
-    const uint32_t pixel = PackColor(WithAlpha(ground, 1));
+  // A picture that is less high than wide gets the fields at its top.
+  LiveryPainter(const std::string& name, int width, int height) : m_Image(width, height), m_Side(float(width)) {
+    const Recipe all = Recipe::Load("liveries"), livery = all[name];
+    const Recipe base = livery.Has("use") ? all[livery["use"].Text()] : livery;
+    const uint32_t pixel = PackColor(WithAlpha(base["ground"].Color(), 1));
     for (size_t i = 0; i < m_Image.Pixels.size(); i += 4) std::memcpy(&m_Image.Pixels[i], &pixel, 4);
-    Layers(livery);
+    AddLayers(base);
+    if (livery.Has("use")) AddLayers(livery);
   }
 
-  void Layers(const Recipe& livery) {
-    if (!livery.Has("layers")) return;
-    for (size_t i = 0; i < livery["layers"].Size(); ++i) {
-      Recipe layer = livery["layers"][i];
-      std::string on = layer.Text("on", "sides");
-      if (on == "sides")
-        Layer(layer, RightFlank), Layer(layer, LeftFlank);
-      else if (on == "top")
-        Layer(layer, TopSide);
-      else if (on == "nose")
-        Layer(layer, NoseSide);
-      else if (on == "tail")
-        Layer(layer, TailSide);
-      else
-        layer.Refuse("a car has sides, top, nose and tail");
+  bool PaintSome() {  // one layer on one field; false: all are painted
+    if (m_Painted == m_Coats.size()) return false;
+    const auto& [layer, field] = m_Coats[m_Painted++];
+    if (field->Top * m_Side < float(m_Image.Height)) Layer(layer, *field);
+    return true;
+  }
+  Image& Picture() { return m_Image; }
+
+ private:
+  void AddLayers(const Recipe& livery) {
+    static constexpr std::pair<std::string_view, const Field*> fields[] = {
+        {"sides", &RightFlank}, {"sides", &LeftFlank}, {"top", &TopSide}, {"nose", &NoseSide}, {"tail", &TailSide}};
+    for (size_t i = 0; livery.Has("layers") && i < livery["layers"].Size(); ++i) {
+      const Recipe layer = livery["layers"][i];
+      const size_t before = m_Coats.size();
+      for (auto [name, field] : fields)
+        if (name == layer.Text("on", "sides")) m_Coats.emplace_back(layer, field);
+      if (m_Coats.size() == before) layer.Refuse("a car has sides, top, nose and tail");
     }
   }
 
- private:
   void Cover(int x, int y, const Color& color, float share) {
     uint8_t* pixel = m_Image.At(x, y);
     const float ink[3] = {color.r, color.g, color.b};
@@ -79,23 +80,23 @@ class LiveryPainter {
   }
 
   // Asks at the corners of pixels, and inside those on an edge, so that it is smooth. `low` and `high` bound the shape.
-  void Fill(const Field& field, const Inside& inside, const Color& color, const Color& to, Vec2 low = {0, 0},
+  template <class Inside>
+  void Fill(const Field& field, Inside inside, const Color& color, const Color& to, Vec2 low = {0, 0},
             Vec2 high = {1, 1}) {
-    auto [left, right] = std::minmax({field.Pixel(low).x, field.Pixel(high).x});
-    auto [top, bottom] = std::minmax({field.Pixel(low).y, field.Pixel(high).y});
-    const int x0 = int(std::max(left, field.Left * Side)), y0 = int(std::max(top, field.Top * Side));
-    const int x1 = int(std::min(right + 1, (field.Left + field.Width) * Side));
-    const int y1 = int(std::min(bottom + 1, (field.Top + field.Height) * Side));
-    auto asked = [&](float x, float y) { return inside(field.Place(x / Side, y / Side)); };
-    std::vector<uint8_t> above, below;
-    auto ask = [&](int y) {
-      std::vector<uint8_t> row;
-      for (int x = x0; x <= x1; ++x) row.push_back(asked(float(x), float(y)));
-      return row;
+    const Vec2 a = field.Pixel(low, m_Side), b = field.Pixel(high, m_Side);
+    const int x0 = int(std::max(std::min(a.x, b.x), field.Left * m_Side));
+    const int y0 = int(std::max(std::min(a.y, b.y), field.Top * m_Side));
+    const int x1 = int(std::min(std::max(a.x, b.x) + 1, (field.Left + field.Width) * m_Side));
+    const int y1 = int(std::min(std::max(a.y, b.y) + 1, (field.Top + field.Height) * m_Side));
+    if (x1 <= x0 || y1 <= y0) return;
+    auto asked = [&](float x, float y) { return inside(field.Place(x / m_Side, y / m_Side)); };
+    std::vector<uint8_t> above(size_t(x1 - x0 + 1)), below = above;
+    auto ask = [&](std::vector<uint8_t>& row, int y) {
+      for (int x = x0; x <= x1; ++x) row[size_t(x - x0)] = asked(float(x), float(y));
     };
-    if (x1 > x0 && y1 > y0) above = ask(y0);
-    for (int y = y0; y < y1 && x1 > x0; ++y, above.swap(below)) {
-      below = ask(y + 1);
+    ask(above, y0);
+    for (int y = y0; y < y1; ++y, above.swap(below)) {
+      ask(below, y + 1);
       for (int x = x0; x < x1; ++x) {
         size_t i = size_t(x - x0);
         int corners = above[i] + above[i + 1] + below[i] + below[i + 1];
@@ -106,7 +107,7 @@ class LiveryPainter {
           for (float dy : {0.25f, 0.75f})
             for (float dx : {0.25f, 0.75f}) share += asked(float(x) + dx, float(y) + dy) ? 0.25f : 0;
         }
-        Cover(x, y, Lerp(color, to, field.Place((float(x) + 0.5f) / Side, 0).x), share);
+        Cover(x, y, Lerp(color, to, field.Place((float(x) + 0.5f) / m_Side, 0).x), share);
       }
     }
   }
@@ -118,13 +119,19 @@ class LiveryPainter {
     float low = 0, high = 1;
     if (layer.Has("band")) {
       Vec2 band = layer["band"].Pair();
-      low = height(band.x), high = height(band.y);
+      low = height(band.x);
+      high = height(band.y);
     }
     auto within = [low, high](Vec2 p) { return p.y >= low && p.y <= high; };
 
     if (layer.Has("shape")) {
       std::vector<Vec2> points = layer["shape"].Points();
-      for (Vec2& p : points) p.y = height(p.y);
+      Vec2 least{1, 1}, most;
+      for (Vec2& p : points) {
+        p.y = height(p.y);
+        least = {std::min(least.x, p.x), std::min(least.y, p.y)};
+        most = {std::max(most.x, p.x), std::max(most.y, p.y)};
+      }
       Fill(
           field,
           [&](Vec2 p) {
@@ -135,7 +142,7 @@ class LiveryPainter {
             }
             return in;
           },
-          color, to);
+          color, to, least, most);
     } else if (layer.Has("checks")) {
       Vec3 checks = layer["checks"].Triple();
       float foot = height(checks.x), row = (height(checks.y) - foot) / 2;
@@ -201,47 +208,54 @@ class LiveryPainter {
     } else if (layer.Has("words")) {
       Vec2 at = layer["at"].Pair();
       at.y = height(at.y);
-      float tall = layer.Number("height", 0.2f) * field.Height * Side;
-      WriteWords(m_Image, layer["words"].Text(), field.Pixel(at), tall,
-                 layer.Number("width", 0.8f) * field.Width * Side, color);
+      float tall = layer.Number("height", 0.2f) * field.Height * m_Side;
+      WriteWords(m_Image, layer["words"].Text(), field.Pixel(at, m_Side), tall,
+                 layer.Number("width", 0.8f) * field.Width * m_Side, color);
     } else {
-      Fill(field, within, color, to);
+      Fill(field, within, color, to, {0, low}, {1, high});
     }
   }
 
-  Image& m_Image;
+  Image m_Image;
+  float m_Side;
+  std::vector<std::pair<Recipe, const Field*>> m_Coats;
+  size_t m_Painted = 0;
 };
+
+using LiveryTextures = std::map<std::pair<std::string, int>, Shared<Texture>>;
+
+LiveryTextures& WornLiveries() {
+  static LiveryTextures* worn = [] {  // never destroyed: the graphics card is gone by then
+    content.OnSceneLoaded.Add([](const std::string&) { WornLiveries().clear(); });
+    return new LiveryTextures;
+  }();
+  return *worn;
+}
 
 }  // namespace
 
-static const Recipe& AllLiveries() {
-  static const Recipe all = Recipe::Load("liveries");
-  return all;
+Image PaintLiveryFlank(const std::string& name, int width) {
+  LiveryPainter painter(name, width, int(float(width) * RightFlank.Height));
+  while (painter.PaintSome()) continue;
+  return std::move(painter.Picture());
 }
 
-Image PaintLivery(const std::string& name) {
-  const Recipe& all = AllLiveries();
-  Image image(Side, Side);
-  LiveryPainter painter(image);
-  Recipe livery = all[name];
-  if (livery.Has("use")) {
-    painter.Paint(all[livery["use"].Text()]);
-    painter.Layers(livery);
-  } else {
-    painter.Paint(livery);
+Task<Shared<Texture>> LoadLivery(std::string name, int size) {
+  if (auto worn = WornLiveries().find({name, size}); worn != WornLiveries().end()) co_return worn->second;
+  std::erase_if(WornLiveries(), [](const auto& entry) { return entry.second->References == 1; });
+  try {
+    if (!Recipe::Load("liveries").Has(name)) co_return {};
+    TimeSlice slice(TimeSlice::InPlay);
+    LiveryPainter painter(name, size, size);
+    while (device.Ready() && painter.PaintSome())
+      if (slice.Over()) co_await slice.Next();
+    Shared<Texture>& texture = WornLiveries()[{name, size}];  // another car may have been quicker
+    if (!texture) texture = Texture::Create(painter.Picture(), {.Srgb = true, .Mipmaps = true});
+    co_return texture;
+  } catch (const recipes::Fault& fault) {
+    LogError("{}", fault.what());
   }
-  return image;
-}
-
-Shared<Texture> FindLivery(const std::string& name) {
-  static auto* painted = new std::map<std::string, Shared<Texture>>;
-  auto [found, missing] = painted->try_emplace(name);
-  if (missing) try {
-      if (AllLiveries().Has(name)) found->second = Texture::Create(PaintLivery(name), {.Srgb = true, .Mipmaps = true});
-    } catch (const recipes::Fault& fault) {
-      LogError("{}", fault.what());
-    }
-  return found->second;
+  co_return {};
 }
 
 }  // namespace Drav::VehicleManagment

@@ -16,12 +16,16 @@
 //     {"words": "TAXI", "at": [0.5, 0.45], "height": 0.2, "color": ""}
 //   ]}
 // "on" says where: "sides" when left out, or "top", "nose", "tail". "use" takes another livery's layers first.
-#include "engine/render/image.h"
+#include "engine/loop/task.h"
+#include "engine/render/device.h"
 #include "recipes/recipe.h"
 
 namespace Drav::VehicleManagment {
 
-engine::Image PaintLivery(const std::string& name);                   // throws recipes::Fault
-engine::Shared<engine::Texture> FindLivery(const std::string& name);  // painted once; none for an unknown one
+constexpr int LiverySize = 1024;  // pixels on a side; half of it does for the cars of other players
+
+// Painted over a few frames, and shared while somebody wears it. None for an unknown one.
+engine::Task<engine::Shared<engine::Texture>> LoadLivery(std::string name, int size = LiverySize);
+engine::Image PaintLiveryFlank(const std::string& name, int width);  // the right one alone; throws recipes::Fault
 
 }  // namespace Drav::VehicleManagment

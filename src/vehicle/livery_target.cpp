@@ -47,7 +47,7 @@ void LiveryTarget::SetDecals(const std::vector<DecalData>& decals, bool needSave
 Task<void> LiveryTarget::SetDecalsAsync(std::vector<DecalData> decals, CancelToken token) {
   auto* painter = world.FindFirst<ILiveryTextures>();
   if (!painter) co_return;
-  Shared<Texture> texture = co_await painter->CreateTexture(std::move(decals), PaintedSize(), token);
+  Shared<Texture> texture = co_await painter->CreateTexture(std::move(decals), PaintedSize(), token, !IsSeenClosely());
   if (!token.Cancelled()) SetTexture(texture);
 }
 
@@ -97,6 +97,11 @@ void VehicleLiveryTarget::Init() {
   }
   LiveryTarget::Init();
   RestoreDecals();
+}
+
+bool VehicleLiveryTarget::IsSeenClosely() const {
+  const auto& view = _vehicleTuning->Vehicle->MpView;
+  return !view || view->IsMine();
 }
 
 const std::vector<DecalData>& VehicleLiveryTarget::GetDecals() const { return _vehicleTuning->Data.Decals; }

@@ -14,7 +14,8 @@ struct ILiveryTextures {
   virtual ~ILiveryTextures() = default;
   virtual engine::Task<engine::Shared<engine::Texture>> CreateTexture(std::vector<DecalData> decals,
                                                                       engine::Vec3 paintedSize,
-                                                                      engine::CancelToken token) = 0;
+                                                                      engine::CancelToken token,
+                                                                      bool halfSize = false) = 0;
 };
 
 class LiveryTarget;
@@ -73,6 +74,7 @@ class LiveryTarget : public engine::Component {
   void OnCreate() override { Init(); }
   void OnDestroy() override { _request.Cancel(); }
   virtual void Init();
+  virtual bool IsSeenClosely() const { return true; }  // else a quarter of the pixels will do
   virtual engine::Task<void> RestoreDecalsAsync(engine::CancelToken token) = 0;
 
   std::vector<engine::Ref<LiveryComponent>> _liveryComponents;
@@ -97,6 +99,7 @@ class VehicleLiveryTarget : public LiveryTarget {  // beside a car's tuning; wha
 
  private:
   void Init() override;
+  bool IsSeenClosely() const override;
   engine::Task<void> RestoreDecalsAsync(engine::CancelToken token) override;
 
   engine::Ref<Drav::VehicleManagment::VehicleTuning> _vehicleTuning;

@@ -7,7 +7,9 @@
 #include "data/constants.h"
 #include "data/player_data.h"
 #include "foundation/game_events.h"
+#include "recipes/car_model.h"
 #include "vehicle/vehicle.h"
+#include "vehicle_sim/car_assembly.h"
 
 namespace Drav::VehicleManagment {
 
@@ -54,13 +56,19 @@ static void RefuseEmpty(const std::string& id, const char* operation) {
 engine::Task<Vehicle*> VehicleResourceContainer::GetVehicleProtoformByIdAsync(std::string id,
                                                                               engine::CancelToken token) {
   RefuseEmpty(id, "GetVehicleProtoformByIdAsync");
-  if (IsHasInCacheProtoformVehicle(id)) co_return m_CachedProtoforms[id].get();
-  const VehicleResource* entry = GetVehicleById(id);
-  if (!entry || entry->Path.empty()) {
-    engine::LogError("[GetVehicleProtoformByIdAsync] Vehicle with id {} not found", id);
-    co_return nullptr;
+  if (!IsHasInCacheProtoformVehicle(id)) {
+    const VehicleResource* entry = GetVehicleById(id);
+    if (!entry || entry->Path.empty()) {
+      engine::LogError("[GetVehicleProtoformByIdAsync] Vehicle with id {} not found", id);
+      co_return nullptr;
+    }
+    if (token.Cancelled() || !LoadAndCacheProtoformVehicle(*entry)) co_return nullptr;
   }
-  co_return token.Cancelled() ? nullptr : LoadAndCacheProtoformVehicle(*entry);
+  const engine::Ref<Vehicle> protoform = m_CachedProtoforms[id];
+  // Where frames are seen, its meshes aren't made in the one in which it appears.
+  auto* body = protoform->Get<Kiv::CarAssembly>();
+  if (body && engine::device.Ready()) co_await engine::CarModel::Prepare(body->Recipe());
+  co_return protoform.get();
 }
 
 engine::Task<VehicleCofiguraton*> VehicleResourceContainer::GetVehicleConfigByIdAsync(std::string id,

@@ -102,7 +102,8 @@ bool VehicleTuning::FillIn(VehicleTuningData& data) {
   return true;
 }
 
-// Everything that it needs is made at once, so there is nothing to wait for; a caller may still cancel it.
+// But for the livery's picture everything is made at once, so there is nothing to wait for; a caller may still cancel
+// it.
 engine::Task<void> VehicleTuning::SetDataAsync(VehicleTuningData data, engine::CancelToken token) {
   engine::CancelToken mine = m_SetDataCts.Restart(token);
   if (mine.Cancelled()) co_return;
@@ -155,12 +156,21 @@ engine::Vec3 VehicleTuning::WheelOffsetScale() const {
   return wheel ? wheel->OffsetScale : engine::Vec3();
 }
 
+// The car keeps its looks for the few frames in which the picture is painted.
+static engine::Task<void> ShowLivery(VehicleTuning& car, std::string name, float gloss, engine::CancelToken token) {
+  const bool isOthers = car.Vehicle->MpView && !car.Vehicle->MpView->IsMine();
+  auto picture = LoadLivery(std::move(name), isOthers ? LiverySize / 2 : LiverySize);
+  car.PaintingService.SetLivery(co_await picture.With(token), gloss);
+  if (car.BodyKitsService.Spoiler) car.PaintingService.SetColorBodyElements({car.BodyKitsService.Spoiler.get()});
+}
+
 void VehicleTuning::ApplyLivery() {
   const auto* livery = ElementAt(Vehicle->Cofiguraton->TuningConfig->Liveries, Data.LiveryIndex);
   m_IsPolice = livery && livery->IsPolice;
-  engine::Shared<engine::Texture> picture;
-  if (livery) picture = FindLivery(TuningConstants::LiveryPaths.at(livery->Value));
-  PaintingService.SetLivery(picture, livery ? livery->Gloss : 0);
+  if (livery)
+    ShowLivery(*this, TuningConstants::LiveryPaths.at(livery->Value), livery->Gloss, m_SetDataCts.Token()).Detach();
+  else
+    PaintingService.SetLivery({}, 0);
   if (Vehicle->Lights) {
     if (m_IsPolice)
       Vehicle->Lights->InitializePoliceFlashingLights(DataTransfer::CurrentMode() == SceneMode::Garage);

@@ -105,9 +105,9 @@ CarSide SideAt(Vec2 place, const Vec3& body) {
 
 }  // namespace
 
-void LiveryPainter::EnableRender(const Vec3& paintedSize) {
-  if (!_renderTexture)
-    _renderTexture = RenderTarget::Create(_config->TextureWidth(), _config->TextureHeight(), {.Mipmaps = true});
+void LiveryPainter::EnableRender(const Vec3& paintedSize, bool halfSize) {
+  const int width = _config->TextureWidth() >> halfSize, height = _config->TextureHeight() >> halfSize;
+  if (!_renderTexture) _renderTexture = RenderTarget::Create(width, height, {.Mipmaps = true});
   if (!_shader) _shader = Shader::Create("decal", s_CoverVertex, s_DecalFragment);
   _paintedSize = paintedSize;
   _isRendering = _isChanged = true;

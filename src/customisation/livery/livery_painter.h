@@ -50,7 +50,7 @@ class LiveryPainter : public engine::Component {
   void OnLateUpdate() override { Render(); }
 
   // The render texture follows every change at the end of its frame. `paintedSize`: the body in metres.
-  void EnableRender(const engine::Vec3& paintedSize);
+  void EnableRender(const engine::Vec3& paintedSize, bool halfSize = false);
   void DisableRender() { _isRendering = false; }    // it keeps its last picture
   engine::Shared<engine::Texture> CreateTexture();  // gives the picture away as it is now; none before EnableRender
   void Clear();

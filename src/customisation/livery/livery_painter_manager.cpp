@@ -84,18 +84,23 @@ void LiveryPainterManager::LoadData() {
 
 // A list that opens asks for dozens at once; made in one frame they would be a jerk.
 bool LiveryPainterManager::TakeTurnToMakeSprite() {
-  constexpr int mostInFrame = 4;
-  if (std::exchange(_spriteFrame, engine::loop.Time.Frame) != engine::loop.Time.Frame) _spritesInFrame = 0;
-  return ++_spritesInFrame <= mostInFrame;
+  if (std::exchange(_spriteFrame, engine::loop.Time.Frame) == engine::loop.Time.Frame) return !_spriteSlice.Over();
+  _spriteSlice = engine::TimeSlice(engine::TimeSlice::InPlay);
+  return true;
 }
 
 static DecalSprite MakeSprite(const LiveryDecalConfig& config) {
   engine::Image image = config.MakePicture();
   if (image.Empty()) return {};
-  ui::Picture picture = ui::AddPicture(fmt::format("decal sprites/{}", config.UniqueID()), image, {64, 64});
   for (size_t i = 0; i < image.Pixels.size(); i += 4)
     for (size_t c = 0; c < 3; ++c) image.Pixels[i + c] = uint8_t(image.Pixels[i + c] * image.Pixels[i + 3] / 255);
-  return {engine::Texture::Create(image, {.Mipmaps = true}), picture};
+  auto texture = engine::Texture::Create(image, {.Mipmaps = true});
+  return {texture, ui::AddPicture(fmt::format("decal sprites/{}", config.UniqueID()), texture, {64, 64})};
+}
+
+void LiveryPainterManager::OnDestroy() {
+  for (auto& [id, sprite] : _sprites)  // or the interface would keep them for ever
+    if (sprite.Picture) ui::AddPicture(ui::NameOf(sprite.Picture), engine::Shared<engine::Texture>(), {64, 64});
 }
 
 engine::Task<DecalSprite> LiveryPainterManager::LoadSpriteAsync(const LiveryDecalConfig* config) {

@@ -8,6 +8,7 @@
 #include "customisation/livery/livery_painter.h"
 #include "data/saved_document.h"
 #include "economy/rewards.h"
+#include "engine/loop/time_slice.h"
 #include "records/decal_catalogue.h"
 
 namespace Kelto::LiveryCreatorSystem {
@@ -69,6 +70,7 @@ class LiveryPainterManager : public engine::Component,
 
  protected:
   void OnCreate() override;
+  void OnDestroy() override;
 
  private:
   void LoadData();
@@ -84,7 +86,7 @@ class LiveryPainterManager : public engine::Component,
 
   std::map<int, DecalSprite> _sprites;
   uint64_t _spriteFrame = 0;
-  int _spritesInFrame = 0;
+  engine::TimeSlice _spriteSlice{engine::TimeSlice::InPlay};
 };
 
 }  // namespace Kelto::LiveryCreatorSystem

@@ -15,14 +15,14 @@ void OneShotLiveryPainter::OnDestroy() {
 }
 
 Task<Shared<Texture>> OneShotLiveryPainter::CreateTexture(std::vector<DecalData> decals, Vec3 paintedSize,
-                                                          CancelToken token) {
+                                                          CancelToken token, bool halfSize) {
   if (decals.empty()) {
     LogError("Error Create Texture!!! Decals is Null or Empty!!!");
     co_return {};
   }
   token.ThrowIfCancelled();
   for (DecalData& decal : decals) DecalDataUtility::SetPlace(decal, {decal.uvPosX, decal.uvPosY}, {}, {});
-  LiveryTask task{{DecalDataUtility::GetHash(decals), std::move(decals), paintedSize}, token, {}};
+  LiveryTask task{{DecalDataUtility::GetHash(decals), std::move(decals), paintedSize, halfSize}, token, {}};
   if (Shared<Texture> known = TryGetCachedTexture(task.key)) co_return known;
   _queueTasks.push_back(task);
   if (_worker.Done()) _worker = CreateTexturesFromQueueAsync();
@@ -48,7 +48,7 @@ Task<Shared<Texture>> OneShotLiveryPainter::CreateTextureAsync(LiveryTask task) 
   co_await Until([&] { return !HasDirtyDecals() || task.token.Cancelled(); });
   Shared<Texture> texture;
   if (!task.token.Cancelled()) {
-    EnableRender(task.key.paintedSize);
+    EnableRender(task.key.paintedSize, task.key.halfSize);
     texture = LiveryPainter::CreateTexture();
     DisableRender();
     StoreCachedTexture(task.key, texture);

@@ -11,7 +11,8 @@ class OneShotLiveryPainter : public LiveryPainter, public ILiveryTextures {
   CLASS(OneShotLiveryPainter, LiveryPainter)
  public:
   engine::Task<engine::Shared<engine::Texture>> CreateTexture(std::vector<DecalData> decals, engine::Vec3 paintedSize,
-                                                              engine::CancelToken token) override;
+                                                              engine::CancelToken token,
+                                                              bool halfSize = false) override;
   int QueueCount() const { return int(_queueTasks.size()); }
   static void ClearTextureCache() { Cache().clear(); }  // cars keep the picture that they show
 
@@ -20,6 +21,7 @@ class OneShotLiveryPainter : public LiveryPainter, public ILiveryTextures {
     int32_t hash;
     std::vector<DecalData> decals;  // what is seen of them: two liveries may hash alike
     engine::Vec3 paintedSize;
+    bool halfSize;
     friend bool operator==(const LiveryKey&, const LiveryKey&) = default;
   };
   struct LiveryTask {

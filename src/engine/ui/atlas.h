@@ -1,9 +1,14 @@
 #pragma once
-// One store of small pictures for the whole interface: glyphs, rounded corners, shadows, icons, photographs. A vertex
-// names the page it draws from, so a screen full of different things is one draw call.
+// One store of small pictures for the whole interface: glyphs, rounded corners, shadows, icons. A vertex names the page
+// it draws from, so a screen full of different things is one draw call. The pages lie on the graphics card alone.
 #include <cstdint>
-#include <memory>
 #include <vector>
+
+#include "engine/core/ref.h"
+
+namespace engine {
+class Texture;
+}
 
 namespace engine::ui {
 
@@ -20,14 +25,10 @@ class Atlas {
  public:
   static constexpr int Side = 2048;
   static constexpr int PageLimit = 12;
-  struct Page {
-    std::vector<uint32_t> Pixels = std::vector<uint32_t>(size_t(Side) * Side);
-    int ChangedFrom = 0, ChangedTo = Side;  // rows that the graphics card hasn't got yet
-  };
 
   Atlas();
+  ~Atlas();
   Tile Add(const Bitmap& bitmap);
-  Tile Add(int width, int height, const uint32_t* pixels);
   template <class F> Tile Paint(int width, int height, F colorAt) {  // colorAt(x, y)
     Bitmap bitmap{width, height, std::vector<uint32_t>(size_t(width) * height)};
     for (int y = 0, i = 0; y < height; ++y)
@@ -35,21 +36,23 @@ class Atlas {
     return Add(bitmap);
   }
 
-  std::vector<std::unique_ptr<Page>>& Pages() { return m_Pages; }
-  // Forgets everything when the pages run out; whoever keeps tiles compares this number and makes them anew.
+  Texture* Page(size_t number) const;
+  // Forgets everything when the pages run out, or graphics have come since they were filled. Whoever keeps tiles
+  // compares this number and makes them anew.
   uint32_t Generation() const { return m_Generation; }
-  bool Full() const { return m_Full; }
-  void Clear();
+  void ClearIfUnfit();
 
  private:
   struct Shelf {
     int Page, Y, Height, Used;
   };
-  std::vector<std::unique_ptr<Page>> m_Pages;
+  void AddPage();
+
+  std::vector<Shared<Texture>> m_Pages;
   std::vector<Shelf> m_Shelves;
   std::vector<int> m_Bottoms;  // of each page: where the next shelf begins
-  uint32_t m_Generation = 0;
-  bool m_Full = false;
+  uint32_t m_Generation = 1;
+  bool m_Full = false, m_HasGraphics = false;
 };
 extern Atlas atlas;
 

@@ -123,7 +123,7 @@ Canvas::Surroundings Canvas::Outside() const {
 
 const Mesh& Canvas::Paint() {
   Arrange();
-  if (atlas.Full()) atlas.Clear();
+  atlas.ClearIfUnfit();
   if (m_AtlasGeneration != atlas.Generation()) m_AtlasGeneration = atlas.Generation(), m_PaintChanged = true;
   if (!m_PaintChanged && m_Afterimages.empty()) return m_Mesh;
   m_PaintChanged = false;

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/core/log.h"
 
@@ -78,37 +79,44 @@ float Advance(int font, char32_t character) {
   return entry->second;
 }
 
-const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool slanted) {
-  static const Glyph none;
-  FontStore& store = Fonts();
-  if (font < 0 || font >= int(store.Fonts.size())) return none;
-  if (store.Generation != atlas.Generation()) store.Glyphs.clear(), store.Generation = atlas.Generation();
+// Quarters of a pixel are as fine as the eye sees.
+static uint64_t InQuarters(float size) { return uint64_t(std::lround(size * 4)); }
 
-  auto size64 = uint64_t(std::lround(size * 4));  // quarters of a pixel are as fine as the eye sees
-  uint64_t key = uint64_t(character) << 32 | size64 << 12 | uint64_t(font) << 4 | uint64_t(shift) << 1 | slanted;
-  auto [entry, isNew] = store.Glyphs.try_emplace(key);
-  if (!isNew) return entry->second;
-
-  FontFile& file = store.Fonts[size_t(font)];
-  if (file.Size != float(size64)) {
-    FT_Set_Char_Size(file.Face, 0, FT_F26Dot6(size64 * 16), 72, 72);
-    file.Size = float(size64);
+GlyphPixels DrawGlyph(int font, char32_t character, float size, int shift, bool slanted) {
+  if (font < 0 || font >= FontCount()) return {};
+  FontFile& file = Fonts().Fonts[size_t(font)];
+  if (file.Size != float(InQuarters(size))) {
+    FT_Set_Char_Size(file.Face, 0, FT_F26Dot6(InQuarters(size) * 16), 72, 72);
+    file.Size = float(InQuarters(size));
   }
-  if (FT_Load_Char(file.Face, character, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT)) return entry->second;
+  if (FT_Load_Char(file.Face, character, FT_LOAD_NO_BITMAP | FT_LOAD_TARGET_LIGHT)) return {};
   FT_GlyphSlot slot = file.Face->glyph;
   if (slanted) {
     FT_Matrix slant{0x10000, 0x3800, 0, 0x10000};
     FT_Outline_Transform(&slot->outline, &slant);
   }
   FT_Outline_Translate(&slot->outline, shift * 16, 0);
-  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return entry->second;
-  const FT_Bitmap& bitmap = slot->bitmap;
-  Glyph& glyph = entry->second;
-  glyph.Left = float(slot->bitmap_left);
-  glyph.Top = float(slot->bitmap_top);
-  glyph.Tile = atlas.Paint(int(bitmap.width), int(bitmap.rows),
-                           [&](int x, int y) { return 0x01010101u * bitmap.buffer[y * bitmap.pitch + x]; });
+  if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return {};
+  const FT_Bitmap& drawn = slot->bitmap;
+  GlyphPixels glyph{{int(drawn.width), int(drawn.rows), {}}, float(slot->bitmap_left), float(slot->bitmap_top)};
+  glyph.Bitmap.Pixels.reserve(size_t(drawn.width) * drawn.rows);
+  for (int y = 0; y < glyph.Bitmap.Height; ++y)
+    for (int x = 0; x < glyph.Bitmap.Width; ++x)
+      glyph.Bitmap.Pixels.push_back(0x01010101u * drawn.buffer[y * drawn.pitch + x]);
   return glyph;
+}
+
+const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool slanted) {
+  static const Glyph none;
+  FontStore& store = Fonts();
+  if (font < 0 || font >= FontCount()) return none;
+  if (std::exchange(store.Generation, atlas.Generation()) != atlas.Generation()) store.Glyphs.clear();
+  uint64_t key =
+      uint64_t(character) << 32 | InQuarters(size) << 12 | uint64_t(font) << 4 | uint64_t(shift) << 1 | slanted;
+  auto [entry, isNew] = store.Glyphs.try_emplace(key);
+  if (!isNew) return entry->second;
+  const GlyphPixels drawn = DrawGlyph(font, character, size, shift, slanted);
+  return entry->second = {atlas.Add(drawn.Bitmap), drawn.Left, drawn.Top};
 }
 
 }  // namespace engine::ui

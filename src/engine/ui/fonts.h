@@ -23,4 +23,10 @@ float Advance(int font, char32_t character);  // in parts of the font size
 // `size` in pixels; `shift` in quarters of a pixel to the right, without which narrow spaces vanish in small text.
 const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool slanted);
 
+struct GlyphPixels {
+  ui::Bitmap Bitmap;
+  float Left = 0, Top = 0;
+};
+GlyphPixels DrawGlyph(int font, char32_t character, float size, int shift = 0, bool slanted = false);  // not kept
+
 }  // namespace engine::ui

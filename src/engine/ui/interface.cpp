@@ -5,6 +5,7 @@
 #include <fstream>
 #include <limits>
 #include <sstream>
+#include <unordered_map>
 
 #include "engine/core/log.h"
 #include "engine/render/device.h"
@@ -25,10 +26,10 @@ constexpr int TexturesADraw = 8;
 class QuadDrawer {
  public:
   QuadDrawer() {
-    m_Geometry = Geometry::Create({{0, 2}, {1, 2}, {2, 4, true}, {3, 1}}, true);
+    // Photographs and maps stay sharp until they are shown at less than half their size.
     std::string choice;
     for (int i = 0; i < TexturesADraw; ++i)
-      choice += (i ? "else " : "") + fmt::format("if (slot < {}.5) color = texture(uTexture{}, vUv);\n", i, i);
+      choice += (i ? "else " : "") + fmt::format("if (slot < {}.5) color = texture(uTexture{}, vUv, -0.5);\n", i, i);
     std::string samplers;
     for (int i = 0; i < TexturesADraw; ++i) samplers += fmt::format("uniform sampler2D uTexture{};\n", i);
     m_Shader = Shader::Create("interface", R"(
@@ -48,80 +49,62 @@ class QuadDrawer {
       })");
   }
 
-  void Draw(const Mesh& mesh, const Mat4& matrix, const DrawState& state) {
+  void Draw(Canvas& canvas, const Mat4& matrix, const DrawState& state) {
+    const Mesh& mesh = canvas.Paint();
     if (mesh.empty()) return;
-    UploadAtlas();
-    struct Batch {
-      size_t First;
-      std::vector<uint32_t> Textures;
-    };
-    std::vector<Batch> batches{{0, {}}};
-    Mesh vertices = mesh;
-    for (size_t i = 0; i < vertices.size(); i += 4) {
-      uint32_t texture = vertices[i].Texture & ~GrayTexture;
-      auto* known = &batches.back().Textures;
-      size_t slot = size_t(std::ranges::find(*known, texture) - known->begin());
-      if (slot == TexturesADraw) {
-        batches.push_back({i, {}});
-        known = &batches.back().Textures;
-        slot = 0;
-      }
-      if (slot == known->size()) known->push_back(texture);
-      float number = float(slot) + (vertices[i].Texture & GrayTexture ? 16.f : 0.f);
-      for (size_t k = i; k < i + 4; ++k) vertices[k].Texture = std::bit_cast<uint32_t>(number);
-    }
-    GrowIndices(vertices.size() / 4);
-    m_Geometry->SetVertices(vertices.data(), vertices.size() * sizeof(Vertex));
+    if (!m_OnCard.contains(&canvas)) std::erase_if(m_OnCard, [](const auto& entry) { return !entry.first; });
+    OnCard& sent = m_OnCard[&canvas];
+    if (std::exchange(sent.Version, canvas.MeshVersion()) != canvas.MeshVersion()) Send(mesh, sent);
     m_Shader->Set("uMatrix", matrix);
-    for (size_t b = 0; b < batches.size(); ++b) {
-      size_t end = b + 1 < batches.size() ? batches[b + 1].First : vertices.size();
-      for (size_t i = 0; i < TexturesADraw; ++i) {
-        uint32_t texture = i < batches[b].Textures.size() ? batches[b].Textures[i] : 0;
-        m_Shader->SetTexture(fmt::format("uTexture{}", i), Find(texture), int(i));
+    for (const Batch& batch : sent.Batches) {
+      for (int i = 0; i < TexturesADraw; ++i) {
+        const char name[] = {'u', 'T', 'e', 'x', 't', 'u', 'r', 'e', char('0' + i), 0};
+        m_Shader->SetTexture(name, i < batch.Used ? Find(batch.Textures[i]) : *m_Nothing, i);
       }
-      device.Draw(*m_Shader, *m_Geometry, state, int(batches[b].First / 4 * 6), int((end - batches[b].First) / 4 * 6));
+      device.Draw(*m_Shader, *sent.Quads, state, batch.First * 6, batch.Count * 6);
     }
   }
 
  private:
-  const Texture& Find(uint32_t number) {
-    if (number >= OwnTexture) {
-      Texture* own = TextureOf(number);
-      return own ? *own : *Texture::White();
+  struct Batch {
+    int First = 0, Count = 0;  // quads
+    uint32_t Textures[TexturesADraw] = {};
+    int Used = 0;
+  };
+  struct OnCard {  // a canvas as it was last painted
+    Shared<Geometry> Quads = Geometry::Create({{0, 2}, {1, 2}, {2, 4, true}, {3, 1}}, true);
+    std::vector<Batch> Batches;
+    uint32_t Version = 0;
+  };
+
+  void Send(const Mesh& mesh, OnCard& to) {
+    m_Vertices = mesh;
+    to.Batches.assign(1, {});
+    for (size_t i = 0; i < m_Vertices.size(); i += 4) {
+      const uint32_t texture = m_Vertices[i].Texture & ~GrayTexture;
+      Batch* batch = &to.Batches.back();
+      int slot = int(std::find(batch->Textures, batch->Textures + batch->Used, texture) - batch->Textures);
+      if (slot == TexturesADraw) {
+        batch = &to.Batches.emplace_back(Batch{.First = int(i / 4)});
+        slot = 0;
+      }
+      if (slot == batch->Used) batch->Textures[batch->Used++] = texture;
+      ++batch->Count;
+      float number = float(slot) + (m_Vertices[i].Texture & GrayTexture ? 16.f : 0.f);
+      for (size_t k = i; k < i + 4; ++k) m_Vertices[k].Texture = std::bit_cast<uint32_t>(number);
     }
-    return number < m_Pages.size() ? *m_Pages[number] : *Texture::White();
+    to.Quads->SetQuadIndices(m_Vertices.size() / 4);
+    to.Quads->SetVertices(m_Vertices.data(), m_Vertices.size() * sizeof(Vertex));
   }
-  void UploadAtlas() {
-    auto& pages = atlas.Pages();
-    if (m_Generation != atlas.Generation()) m_Generation = atlas.Generation();
-    while (m_Pages.size() < pages.size()) {
-      m_Pages.push_back(Texture::Create(Atlas::Side, Atlas::Side));
-      pages[m_Pages.size() - 1]->ChangedFrom = 0;
-      pages[m_Pages.size() - 1]->ChangedTo = Atlas::Side;
-    }
-    for (size_t i = 0; i < pages.size(); ++i) {
-      Atlas::Page& page = *pages[i];
-      if (page.ChangedTo <= page.ChangedFrom) continue;
-      m_Pages[i]->Update(0, page.ChangedFrom, Atlas::Side, page.ChangedTo - page.ChangedFrom,
-                         &page.Pixels[size_t(page.ChangedFrom) * Atlas::Side]);
-      page.ChangedFrom = Atlas::Side;
-      page.ChangedTo = 0;
-    }
-  }
-  void GrowIndices(size_t quads) {
-    if (quads <= m_Quads) return;
-    m_Quads = quads + quads / 2;
-    std::vector<uint32_t> indices;
-    indices.reserve(m_Quads * 6);
-    for (uint32_t i = 0; i < m_Quads * 4; i += 4) indices.insert(indices.end(), {i, i + 1, i + 2, i, i + 2, i + 3});
-    m_Geometry->SetIndices(indices);
+  Texture& Find(uint32_t number) {
+    Texture* texture = number >= OwnTexture ? TextureOf(number) : atlas.Page(number);
+    return texture ? *texture : *m_Nothing;  // a picture that is still being made
   }
 
-  Shared<Geometry> m_Geometry;
   Shared<Shader> m_Shader;
-  std::vector<Shared<Texture>> m_Pages;
-  uint32_t m_Generation = 0;
-  size_t m_Quads = 0;
+  Shared<Texture> m_Nothing = Texture::Create(engine::Image(1, 1));
+  std::unordered_map<Ref<Canvas>, OnCard> m_OnCard;
+  Mesh m_Vertices;
 };
 QuadDrawer& Drawer() {
   static auto* drawer = new QuadDrawer;  // lives as long as the device, which may end after static objects
@@ -147,28 +130,35 @@ std::vector<Problem> StartInterface(const std::string& contentFolder) {
 }
 
 void DrawCanvas(RenderTarget& target, Canvas& canvas) {
-  const Mesh& mesh = canvas.Paint();
-  if (!device.Ready()) return;
+  if (canvas.Paint().empty() || !device.Ready()) return;
   target.Bind();
-  // The top row of a target is at y = -1.
-  Mat4 matrix;
-  matrix.Columns[0] = {2 / float(target.Width()), 0, 0, 0};
-  matrix.Columns[1] = {0, 2 / float(target.Height()), 0, 0};
-  matrix.Columns[3] = {-1, -1, 0, 1};
-  Drawer().Draw(mesh, matrix, {.Blend = Blend::Premultiplied});
+  Drawer().Draw(canvas, target.FromPixels(), {.Blend = Blend::Premultiplied});
 }
+
 int hiddenBelow = std::numeric_limits<int>::min();
 void DrawInterface(RenderTarget& target) {
   for (auto& canvas : std::vector(events.Canvases()))
     if (canvas && canvas->Running() && !canvas->InWorld() && canvas->Order() >= hiddenBelow)
       DrawCanvas(target, *canvas);
 }
+
+// False when all its corners lie beyond one side of the view.
+static bool MayBeSeen(const Mat4& toClip, const Vec2& pixels) {
+  int beyond = ~0;
+  for (const Vec2& corner : {Vec2{}, Vec2{pixels.x, 0}, Vec2{0, pixels.y}, pixels}) {
+    const auto [x, y, z, w] = toClip * Vec4{corner.x, corner.y, 0, 1};
+    beyond &= (x < -w) | (x > w) << 1 | (y < -w) << 2 | (y > w) << 3 | (z < -w) << 4 | (z > w) << 5;
+  }
+  return !beyond;
+}
+
 void DrawWorldCanvases(const Mat4& viewProjection) {
+  if (!device.Ready()) return;
   for (auto& canvas : std::vector(events.Canvases())) {
     if (!canvas || !canvas->Running() || !canvas->InWorld()) continue;
-    const Mesh& mesh = canvas->Paint();
-    if (device.Ready())
-      Drawer().Draw(mesh, viewProjection * canvas->WorldMatrix(), {.Blend = Blend::Premultiplied, .DepthTest = true});
+    const Mat4 toClip = viewProjection * canvas->WorldMatrix();
+    if (MayBeSeen(toClip, canvas->Size() * canvas->Scale()))
+      Drawer().Draw(*canvas, toClip, {.Blend = Blend::Premultiplied, .DepthTest = true});
   }
 }
 

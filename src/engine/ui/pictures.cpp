@@ -10,13 +10,12 @@
 #include <sstream>
 
 #include "engine/core/log.h"
+#include "engine/loop/time_slice.h"
 #include "engine/render/device.h"
 #include "engine/types/json.h"
 #include "engine/ui/svg.h"
 
 namespace engine::ui {
-
-Event<> OnPicturesChanged;
 
 namespace {
 
@@ -25,7 +24,8 @@ struct Entry {
   std::optional<SvgPicture> Svg;
   std::optional<Bitmap> Pixels;
   Shared<engine::Texture> Texture;
-  std::function<engine::Image(const std::string&)> Make;
+  bool IsTexture = false;  // also while there is none
+  PictureMaker Make;       // until it is made
 
   struct Drawn {
     int Width, Height;
@@ -37,13 +37,15 @@ struct Entry {
 struct Maker {
   std::string Prefix;
   Vec2 Size;
-  std::function<engine::Image(const std::string&)> Make;
+  PictureMaker Make;
 };
 struct PictureStore {
   std::vector<std::string> Names{""};
   std::deque<Entry> Entries = std::deque<Entry>(1);
   std::map<std::string, int, std::less<>> ByName;
   std::vector<Maker> Makers;
+  std::deque<Picture> Wanted;
+  bool IsMaking = false;
 };
 PictureStore& Store() {
   static PictureStore store;
@@ -61,7 +63,6 @@ Picture Admit(std::string_view name, Entry entry) {
     store.Entries.push_back(std::move(entry));
   } else {
     store.Entries[size_t(known->second)] = std::move(entry);
-    OnPicturesChanged();
   }
   return {known->second};
 }
@@ -92,17 +93,15 @@ Bitmap Halved(const Bitmap& from) {
 const Tile& TileOf(Picture picture, float width, float height) {
   static const Tile none;
   Entry& entry = EntryOf(picture);
-  if (entry.Generation != atlas.Generation()) entry.Tiles.clear(), entry.Generation = atlas.Generation();
+  if (std::exchange(entry.Generation, atlas.Generation()) != atlas.Generation()) entry.Tiles.clear();
   int w = std::clamp(int(std::lround(width)), 1, Atlas::Side), h = std::clamp(int(std::lround(height)), 1, Atlas::Side);
-  if (entry.Make) {
-    engine::Image made = entry.Make(NameOf(picture));
-    if (!made.Empty()) entry.Pixels = Premultiplied(made);
-    entry.Make = nullptr;
-  }
   int level = 0;
   if (entry.Pixels) {  // photographs are kept in halves of their size, so that scrolling and growing need no new ones
-    w = entry.Pixels->Width, h = entry.Pixels->Height;
-    while (float(w) > width * 2 && w > 8 && h > 8) w /= 2, h /= 2, ++level;
+    while (float(entry.Pixels->Width >> level) > width * 2 &&
+           std::min(entry.Pixels->Width, entry.Pixels->Height) >> level > 8)
+      ++level;
+    w = entry.Pixels->Width >> level;
+    h = entry.Pixels->Height >> level;
   }
   for (auto& drawn : entry.Tiles)
     if (drawn.Width == w && drawn.Height == h) return drawn.Tile;
@@ -119,7 +118,40 @@ const Tile& TileOf(Picture picture, float width, float height) {
   return entry.Tiles.emplace_back(w, h, tile).Tile;
 }
 
+Task<void> MakeWantedPictures() {
+  struct Making {  // also ends when the loop does
+    Making() { Store().IsMaking = true; }
+    ~Making() { Store().IsMaking = false; }
+  } making;
+  TimeSlice slice(TimeSlice::InPlay);
+  co_await slice.Next();  // not inside the frame that is being painted
+  for (std::deque<Picture>& wanted = Store().Wanted; !wanted.empty(); wanted.pop_front()) {
+    if (slice.Over()) co_await slice.Next();
+    co_await MakePicture(wanted.front());
+  }
+}
+
+void WantPicture(Picture picture) {
+  PictureStore& store = Store();
+  if (std::ranges::find(store.Wanted, picture) == store.Wanted.end()) store.Wanted.push_back(picture);
+  if (!store.IsMaking) MakeWantedPictures().Detach();
+}
+
 }  // namespace
+
+Task<void> MakePicture(Picture picture) {
+  const PictureMaker make = EntryOf(picture).Make;
+  if (!make) co_return;
+  try {
+    Shared<Texture> texture = co_await make(NameOf(picture));
+    EntryOf(picture).Texture = std::move(texture);
+  } catch (const std::exception& error) {
+    LogError("the picture '{}' can't be made: {}", NameOf(picture), error.what());
+  }
+  EntryOf(picture).Make = nullptr;
+}
+
+bool ArePicturesMade() { return !Store().IsMaking; }
 
 void LoadPictures(const std::string& folder, std::vector<Problem>& problems) {
   std::vector<std::filesystem::path> files;
@@ -151,6 +183,7 @@ Picture FindPicture(std::string_view name) {
     if (!name.starts_with(maker.Prefix)) continue;
     Entry entry;
     entry.Size = maker.Size;
+    entry.IsTexture = true;
     entry.Make = maker.Make;
     return Admit(name, std::move(entry));
   }
@@ -190,10 +223,11 @@ Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size)
 Picture AddPicture(std::string_view name, Shared<Texture> texture, Vec2 size) {
   Entry entry;
   entry.Size = size == Vec2{} && texture ? Vec2{float(texture->Width()) / 2, float(texture->Height()) / 2} : size;
+  entry.IsTexture = true;
   entry.Texture = std::move(texture);
   return Admit(name, std::move(entry));
 }
-void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<engine::Image(const std::string& name)> make) {
+void AddPictureMaker(std::string_view prefix, Vec2 size, PictureMaker make) {
   Store().Makers.push_back({std::string(prefix), size, std::move(make)});
 }
 
@@ -202,12 +236,16 @@ void PaintPart(Painter& painter, Picture picture, const Box& box, const Box& par
   Entry& entry = EntryOf(picture);
   float u0 = part.Left, u1 = part.Right, v0 = part.Top, v1 = part.Bottom;
   uint32_t texture = OwnTexture + uint32_t(picture.Id);
-  if (!entry.Texture) {
+  if (entry.Make) WantPicture(picture);
+  if (!entry.IsTexture) {
     const Tile& tile = TileOf(picture, box.Width() / part.Width(), box.Height() / part.Height());
     if (!tile.Width) return;
     auto across = [&](float u) { return (float(tile.X) + u * float(tile.Width)) / Atlas::Side; };
     auto down = [&](float v) { return (float(tile.Y) + v * float(tile.Height)) / Atlas::Side; };
-    u0 = across(u0), u1 = across(u1), v0 = down(v0), v1 = down(v1);
+    u0 = across(u0);
+    u1 = across(u1);
+    v0 = down(v0);
+    v1 = down(v1);
     texture = tile.Page;
   }
   painter.Quad({{box.Left, box.Top, u0, v0, tint.Value, texture},

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/core/event.h"
 #include "engine/core/ref.h"
+#include "engine/loop/task.h"
 #include "engine/ui/painter.h"
 #include "engine/ui/values.h"
 
@@ -30,9 +30,12 @@ engine::Image PixelsOf(Picture picture);  // at twice its size, not premultiplie
 // A picture of this name from now on. `size` in units; zero: half its pixels, for sharpness on dense screens.
 Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size = {});
 Picture AddPicture(std::string_view name, Shared<Texture> texture, Vec2 size = {});
-// Names below `prefix` are made when they are first painted; until then they have this size.
-void AddPictureMaker(std::string_view prefix, Vec2 size, std::function<engine::Image(const std::string& name)> make);
-extern Event<> OnPicturesChanged;
+// Names below `prefix` are pictures of this size that are made when they are first painted: one after another, a few
+// milliseconds in each frame. Until then, or when the maker gives none, they show nothing.
+using PictureMaker = std::function<Task<Shared<Texture>>(std::string name)>;  // a premultiplied texture
+void AddPictureMaker(std::string_view prefix, Vec2 size, PictureMaker make);
+Task<void> MakePicture(Picture picture);  // now and out of turn, unless it is made
+bool ArePicturesMade();                   // all that have been painted
 
 void PaintPicture(Painter& painter, Picture picture, const Box& box, Tint tint);
 // The border keeps its form, the middle stretches. Border in units of the picture.

@@ -28,7 +28,7 @@ class Window {
   bool HasGraphics() const { return m_Handle != nullptr; }  // OpenGL ES may be called
   WindowMode Mode() const { return m_Mode; }
   bool Hidden() const;  // nobody can see it: the game goes on, in few frames and without a picture
-  bool Poll();  // feeds `input`; false when the player closed the window
+  bool Poll();          // feeds `input`; false when the player closed the window
   void Present();
   void LimitFrameRate();    // after a frame: sleeps as the frame cap asks for
   bool IsFrameDue() const;  // a page can't sleep, so it leaves out the browser's frames until this is true
