@@ -58,7 +58,7 @@ void EachPart(auto add) {
   for (int i = 2; i < 10; ++i) add(Vec3{i % 2 ? 0.8f : -0.8f, 0.6f, -1.8f + 0.45f * float(i)}, Vec3{0.2f, 0.3f, 0.6f});
 }
 
-double Ours(int cars, bool parked) {
+double Ours(int cars, bool parked, int fixedCars = 0) {
   std::vector<Vec3> vertices;
   std::vector<uint32_t> indices;
   MakeTriangles(vertices, indices);
@@ -67,6 +67,16 @@ double Ours(int cars, bool parked) {
     SceneObject& object = world.Create("box");
     object.SetPose(place.Position + Vec3::Up * (place.Size.y * 0.4f), Quat::Euler(0, place.Turn, 0));
     object.Add<BoxCollider>([&](BoxCollider& box) { box.Size = place.Size; });
+  }
+  for (const Place& place : Places(7, fixedCars)) {  // as a room has them at the kerb, a little sunk into the street
+    SceneObject& object = world.Create("fixed car");
+    object.SetPose(place.Position - Vec3::Up * 0.2f, Quat::Euler(0, place.Turn, 0));
+    object.Add<RigidBody>().SetKinematic(true);
+    EachPart([&](const Vec3& center, const Vec3& size) {
+      BoxCollider& box = object.Add<BoxCollider>();
+      box.Center = center;
+      box.Size = size;
+    });
   }
   std::vector<RigidBody*> bodies;
   for (const Place& place : Places(9, cars)) {
@@ -194,4 +204,6 @@ int main() {
     fmt::print("{:>5} {:>15.1f} {:>15.1f} {:>7.2f} {:>16.2f}\n", cars, ours / cars, bullets / cars, ours / bullets,
                parked / cars);
   }
+  fmt::print("a step of 10 cars: {:.0f} us; among 232 that can't be pushed: {:.0f} us\n", Ours(10, false),
+             Ours(10, false, 232));
 }
