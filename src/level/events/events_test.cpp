@@ -13,6 +13,7 @@
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "level/world/environment.h"
+#include "level/world/triggers.h"
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle_sim/car_controller.h"
