@@ -20,57 +20,64 @@ static void CallIfSet(const AdCall& call) {
   if (call) call();
 }
 
-// ---- interstitial
+void FullScreenAd::RestFor(double seconds) { _nextAvailableTime = RealTime() + seconds; }
+bool FullScreenAd::IsRested() const { return RealTime() >= _nextAvailableTime; }
 
-Interstitial::Interstitial(AdsManager& manager) : m_Manager(manager) {
-  m_Connections += XAds::Interstitial::OnShow.Add([this] { Opened(); });
-}
-bool Interstitial::IsReady() const { return XAds::Interstitial::IsReady() && RealTime() >= _nextAvailableTime; }
-
-void Interstitial::Show(const std::string& placement, AdCall onClose, AdCall onError, AdCall onOpen) {
-  if (AdsManager::IsAllAdsRemoved() || AdsManager::IsInterstitialAdsRemoved()) {
-    bool skipped = IsReady();
-    CallIfSet(onError);
-    if (!skipped) return;
-    _nextAvailableTime = RealTime() + m_Manager.InterstitialInterval;
-    OnAdShowAnalytics(placement, true);
-    return;
-  }
-  if (!IsReady()) return CallIfSet(onError);
+const Spanlet::Modules::Ads::AdPlace* FullScreenAd::Begin(const std::string& placement, AdCall onOpen) {
   _placement = placement;
   _onOpen = std::move(onOpen);
-  if (!std::exchange(m_OnScreen, true)) m_Manager.PauseGame();
-  engine::Ref<AdsManager> manager = m_Manager;
-  XAds::Interstitial::Show(
-      m_Manager.GetAdPlace(placement),
-      [this, manager, onClose] {
-        if (manager) Finish(OnClose, onClose);
-      },
-      [this, manager, onError] {
-        if (manager) Finish(OnError, onError);
-      });
+  if (!m_Manager.IsAdOnScreen()) m_Manager.PauseGame();
+  m_OnScreen = true;
+  return m_Manager.GetAdPlace(placement);
 }
-void Interstitial::Opened() {
-  _nextAvailableTime = RealTime() + m_Manager.InterstitialInterval;
+void FullScreenAd::Opened() {
   OnOpen();
   CallIfSet(std::exchange(_onOpen, {}));
   OnAdShowAnalytics(_placement, false);
 }
 // The game runs again before anybody is told, so that whoever shows the next advert from inside a call finds it in
 // order.
-void Interstitial::Finish(engine::Event<>& event, const AdCall& call) {
-  _onOpen = {};
-  if (std::exchange(m_OnScreen, false)) m_Manager.ResumeGame();
-  event();
-  CallIfSet(call);
+AdCall FullScreenAd::Ending(AdCall tell) {
+  return [this, manager = engine::Ref<AdsManager>(m_Manager), tell] {
+    if (!manager) return;
+    _onOpen = {};
+    if (std::exchange(m_OnScreen, false) && !m_Manager.IsAdOnScreen()) m_Manager.ResumeGame();
+    tell();
+  };
+}
+static AdCall Telling(engine::Event<>& everybody, AdCall caller) {
+  return [&everybody, caller] {
+    everybody();
+    CallIfSet(caller);
+  };
 }
 
-// ---- rewarded
+Interstitial::Interstitial(AdsManager& manager) : FullScreenAd(manager) {
+  m_Connections += XAds::Interstitial::OnShow.Add([this] {
+    RestFor(m_Manager.InterstitialInterval);
+    Opened();
+  });
+}
+bool Interstitial::IsReady() const { return XAds::Interstitial::IsReady() && IsRested(); }
 
-Rewarded::Rewarded(AdsManager& manager) : m_Manager(manager) {
+void Interstitial::Show(const std::string& placement, AdCall onClose, AdCall onError, AdCall onOpen) {
+  if (AdsManager::IsAllAdsRemoved() || AdsManager::IsInterstitialAdsRemoved()) {
+    bool skipped = IsReady();
+    CallIfSet(onError);
+    if (!skipped) return;
+    RestFor(m_Manager.InterstitialInterval);
+    OnAdShowAnalytics(placement, true);
+    return;
+  }
+  if (!IsReady()) return CallIfSet(onError);
+  XAds::Interstitial::Show(Begin(placement, std::move(onOpen)), Ending(Telling(OnClose, onClose)),
+                           Ending(Telling(OnError, onError)));
+}
+
+Rewarded::Rewarded(AdsManager& manager) : FullScreenAd(manager) {
   m_Connections += XAds::Rewarded::OnShow.Add([this] { Opened(); });
 }
-bool Rewarded::IsReady() const { return XAds::Rewarded::IsReady() && RealTime() >= _nextAvailableTime; }
+bool Rewarded::IsReady() const { return XAds::Rewarded::IsReady() && IsRested(); }
 
 void Rewarded::Show(const std::string& placement, AdCall onOpen, AdCall onClose, AdCall onRewarded, AdCall onError) {
   if (AdsManager::IsAllAdsRemoved()) {  // the reward comes without an advert
@@ -80,45 +87,15 @@ void Rewarded::Show(const std::string& placement, AdCall onOpen, AdCall onClose,
     return;
   }
   if (!IsReady()) return CallIfSet(onError);
-  _placement = placement;
-  _nextAvailableTime = RealTime() + m_Manager.RewardedInterval;
-  _onOpen = std::move(onOpen);
-  if (!std::exchange(m_OnScreen, true)) m_Manager.PauseGame();
-  auto finish = [this, manager = engine::Ref<AdsManager>(m_Manager)] {
-    if (manager) Finish();
-    return bool(manager);
+  RestFor(m_Manager.RewardedInterval);
+  const AdCall closed = Telling(OnClose, onClose);
+  const AdCall earned = [rewarded = Telling(OnRewarded, onRewarded), closed] {
+    rewarded();
+    closed();
   };
-  XAds::Rewarded::Show(
-      m_Manager.GetAdPlace(placement),
-      [this, finish, onRewarded, onClose] {
-        if (!finish()) return;
-        OnRewarded();
-        CallIfSet(onRewarded);
-        OnClose();
-        CallIfSet(onClose);
-      },
-      [this, finish, onClose] {
-        if (!finish()) return;
-        OnClose();
-        CallIfSet(onClose);
-      },
-      [this, finish, onError] {
-        if (!finish()) return;
-        OnError();
-        CallIfSet(onError);
-      });
+  XAds::Rewarded::Show(Begin(placement, std::move(onOpen)), Ending(earned), Ending(closed),
+                       Ending(Telling(OnError, onError)));
 }
-void Rewarded::Opened() {
-  OnOpen();
-  CallIfSet(std::exchange(_onOpen, {}));
-  OnAdShowAnalytics(_placement, false);
-}
-void Rewarded::Finish() {
-  _onOpen = {};
-  if (std::exchange(m_OnScreen, false)) m_Manager.ResumeGame();
-}
-
-// ---- manager
 
 DESCRIBE(AdsManager) { FIELDS(UseAdPlaces, FirstInterstitialInterval, InterstitialInterval, RewardedInterval); }
 
@@ -126,7 +103,7 @@ void AdsManager::OnCreate() {
   if (RemoveIfSurplus()) return;
   FirstInterstitialInterval = Drav::RemoteConfig::Get("Inter_Delay", FirstInterstitialInterval);
   InterstitialInterval = Drav::RemoteConfig::Get("Inter_Timer", InterstitialInterval);
-  Interstitial._nextAvailableTime = RealTime() + FirstInterstitialInterval;
+  Interstitial.RestFor(FirstInterstitialInterval);
   SetDontDestroyOnLoad();
 }
 

@@ -15,49 +15,49 @@ namespace Vandor::Yandex::Ads {
 
 using AdCall = std::function<void()>;
 
-// An advert that may interrupt: it keeps its distance from the one before, and privileges remove it.
-class Interstitial {
+class AdsManager;
+
+// What both kinds have in common: the game waits from the request until the answer.
+class FullScreenAd {
  public:
   engine::Event<> OnOpen, OnClose, OnError;
   engine::Event<const std::string&, bool> OnAdShowAnalytics;  // the place; true: skipped, thanks to a privilege
-  bool IsReady() const;
-  void Show(const std::string& placement, AdCall onClose = {}, AdCall onError = {}, AdCall onOpen = {});
+  bool IsOnScreen() const { return m_OnScreen; }
+  void RestFor(double seconds);  // until then it isn't ready
 
- private:
-  friend class AdsManager;
-  explicit Interstitial(class AdsManager& manager);
+ protected:
+  explicit FullScreenAd(AdsManager& manager) : m_Manager(manager) {}
+  bool IsRested() const;
+  const Spanlet::Modules::Ads::AdPlace* Begin(const std::string& placement, AdCall onOpen);
   void Opened();
-  void Finish(engine::Event<>& event, const AdCall& call);
+  AdCall Ending(AdCall tell);  // for the advertising service to call
 
   AdsManager& m_Manager;
   engine::Connections m_Connections;
+
+ private:
   std::string _placement;
   AdCall _onOpen;
   double _nextAvailableTime = 0;
   bool m_OnScreen = false;
 };
 
-// An advert that the player chooses to watch, for a reward.
-class Rewarded {
+// An advert that may interrupt: it keeps its distance from the one before, and privileges remove it.
+class Interstitial : public FullScreenAd {
  public:
-  engine::Event<> OnOpen, OnRewarded, OnClose, OnError;
-  engine::Event<const std::string&, bool> OnAdShowAnalytics;
+  explicit Interstitial(AdsManager& manager);
+  bool IsReady() const;
+  void Show(const std::string& placement, AdCall onClose = {}, AdCall onError = {}, AdCall onOpen = {});
+};
+
+// An advert that the player chooses to watch, for a reward.
+class Rewarded : public FullScreenAd {
+ public:
+  explicit Rewarded(AdsManager& manager);
+  engine::Event<> OnRewarded;
   bool IsReady() const;
   void Show(const std::string& placement, AdCall onOpen = {}, AdCall onClose = {}, AdCall onRewarded = {},
             AdCall onError = {});
-
- private:
-  friend class AdsManager;
-  explicit Rewarded(AdsManager& manager);
-  void Opened();
-  void Finish();
-
-  AdsManager& m_Manager;
-  engine::Connections m_Connections;
-  std::string _placement;
-  AdCall _onOpen;
-  double _nextAvailableTime = 0;
-  bool m_OnScreen = false;
 };
 
 class AdsManager : public Drav::SingletoneNulleble<AdsManager> {
@@ -67,22 +67,20 @@ class AdsManager : public Drav::SingletoneNulleble<AdsManager> {
   Ads::Interstitial Interstitial;
   Ads::Rewarded Rewarded;
 
+  bool UseAdPlaces = true;
+  int FirstInterstitialInterval = 120, InterstitialInterval = 60, RewardedInterval = 1;  // seconds
+
   static bool IsAllAdsRemoved();
   static bool IsInterstitialAdsRemoved();
-  void PauseGame();
-  void ResumeGame();
+  bool IsAdOnScreen() const { return Interstitial.IsOnScreen() || Rewarded.IsOnScreen(); }
+  const Spanlet::Modules::Ads::AdPlace* GetAdPlace(const std::string& placement) const;  // none without a name
+  void PauseGame();   // when the first advert comes
+  void ResumeGame();  // when the last one has gone
 
  protected:
   void OnCreate() override;
 
  private:
-  friend class Ads::Interstitial;
-  friend class Ads::Rewarded;
-  const Spanlet::Modules::Ads::AdPlace* GetAdPlace(const std::string& placement) const;  // none without a name
-
-  bool UseAdPlaces = true;
-  int FirstInterstitialInterval = 120, InterstitialInterval = 60, RewardedInterval = 1;  // seconds
-
   // What was done to the game for the advert, to be undone whatever scene runs by then.
   struct {
     bool Time = false, Gameplay = false, Sound = false;

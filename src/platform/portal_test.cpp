@@ -107,7 +107,17 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   CHECK(told == "first second ");
   CHECK(!GameControl::IsTimePaused());
 
+  // One that comes while another is on the screen: the game waits for both.
   Pass(60);
+  ads.Rewarded.Show("wheel");
+  ads.Interstitial.Show("level_ad");
+  sdk->OnHidden(Inter);
+  CHECK(GameControl::IsTimePaused());
+  sdk->OnHidden(Reward);
+  CHECK(!GameControl::IsTimePaused());
+  CHECK(!WebAudioController::MasterMute());
+
+  Pass(61);
   told.clear();
   privileges.Held = PrivilegeType::Premium;
   ads.Interstitial.OnAdShowAnalytics.Add(
