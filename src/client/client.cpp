@@ -119,7 +119,10 @@ bool Client::Frame() {
   double delta = std::chrono::duration<double>(now - std::exchange(m_Parts->LastFrame, now)).count();
   engine::application.SetFocused(engine::display.Focused);
   engine::input.BeginFrame(float(delta));
-  if (!engine::debugOverlay.Handle(engine::input)) engine::ui::events.Handle(engine::input);
+  if (Kiv::GameSettings::CheatEnabled() && engine::debugOverlay.Handle(engine::input))
+    engine::input.WithholdKeys();
+  else
+    engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
   if (!IsWatched() || engine::window.Hidden()) {
     engine::window.LimitFrameRate();

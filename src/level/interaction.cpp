@@ -136,7 +136,7 @@ void InteractionController::Interact(bool success) {
 
 void InteractionController::OnUpdate() {
   if (!_isInteractionActive || _isMobile || !_interactionView || !_interactionView->Object().Active()) return;
-  if (engine::input.Pressed(_keyInteract) && !engine::ui::events.IsTyping()) Interact(true);
+  if (engine::input.Pressed(_keyInteract)) Interact(true);
 }
 
 // ---- Triggers ----

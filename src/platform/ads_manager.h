@@ -74,8 +74,8 @@ class AdsManager : public Drav::SingletoneNulleble<AdsManager> {
   static bool IsInterstitialAdsRemoved();
   bool IsAdOnScreen() const { return Interstitial.IsOnScreen() || Rewarded.IsOnScreen(); }
   const Spanlet::Modules::Ads::AdPlace* GetAdPlace(const std::string& placement) const;  // none without a name
-  void PauseGame();   // when the first advert comes
-  void ResumeGame();  // when the last one has gone
+  void PauseGame();                                                                      // when the first advert comes
+  void ResumeGame();                                                                     // when the last one has gone
 
  protected:
   void OnCreate() override;

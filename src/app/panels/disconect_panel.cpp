@@ -1,7 +1,5 @@
 #include "app/panels/disconect_panel.h"
 
-#include "app/data_transfer.h"
-#include "engine/input/input.h"
 #include "foundation/object_pool_system.h"
 
 namespace Drav::UI {
@@ -10,6 +8,7 @@ DESCRIBE(DisconectButton) { FIELD(m_Button); }
 DESCRIBE(DisconectPanel) {
   FIELDS(m_TextDescription, m_ContentButtons);
   FIELD(m_ButtonInstance).Optional();
+  METHOD(Back);
 }
 
 void DisconectButton::OnStart() {
@@ -20,10 +19,6 @@ void DisconectButton::OnStart() {
 void DisconectButton::Init(const std::string& text, std::function<void()> onClick) {
   m_Button->SetText(text);
   m_OnClick = std::move(onClick);
-}
-
-static void ShowCursor(bool visible) {
-  if (DataTransfer::CurrentMode() != SceneMode::Garage) engine::input.CursorVisible = visible;
 }
 
 void DisconectPanel::OpenWith(const std::string& textDescription, const std::string& textButton,
@@ -39,13 +34,15 @@ void DisconectPanel::OpenWith(const std::string& textDescription, const std::str
       if (next) next();
     });
   Open();
-  ShowCursor(true);
+}
+
+void DisconectPanel::Back() {
+  if (m_ButtonInstance) m_ButtonInstance->Press();
 }
 
 void DisconectPanel::Close() {
   if (m_ButtonInstance) ObjectPoolSystem::Disable(m_ButtonInstance.get());
   m_ButtonInstance = nullptr;
-  ShowCursor(false);
   BasePanel::Close();
 }
 

@@ -10,6 +10,7 @@ class DisconectButton : public engine::Component {
   CLASS(DisconectButton, engine::Component)
  public:
   void Init(const std::string& text, std::function<void()> onClick);
+  void Press() { m_Button->Press(); }
 
  protected:
   void OnStart() override;
@@ -25,6 +26,7 @@ class DisconectPanel : public BasePanel {
  public:
   static inline engine::Event<DisconectPanel&> OnPanelCreated;  // with each message
   void OpenWith(const std::string& textDescription, const std::string& textButton, std::function<void()> action);
+  void Back();
   void Close() override;
 
  private:

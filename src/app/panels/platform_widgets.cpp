@@ -47,7 +47,7 @@ void ButtonStatwellSender::Send() const {
 void DevelopmentAdPanel::Install() {
   Spanlet::Sdk::DevelopmentAds::ShowView = [](Spanlet::Sdk::AdKind kind, float seconds, std::function<void(bool)> end) {
     engine::SceneObject& screen = engine::world.Create("development advert");
-    screen.Add<engine::ui::Canvas>().SetOrder(1000);
+    screen.Add<engine::ui::Canvas>().SetLayer(engine::ui::Layer::Adverts);
     screen.Persist();
     auto* panel = engine::content.New<DevelopmentAdPanel>("platform/developmentAd", &screen);
     if (panel) return panel->Begin(kind == Spanlet::Sdk::AdKind::Rewarded, seconds, std::move(end));

@@ -91,7 +91,7 @@ void ChatLogController::OnUpdate() {
     m_View->SetActive(IsWanted());
     Trim();
   }
-  if (!engine::input.Pressed(ChatEnterKey) || engine::ui::events.IsTyping()) return;
+  if (!engine::ui::events.Pressed(ChatEnterKey, *this)) return;
   auto* level = EntryPoint::Get<UiManager>();
   auto* garage = EntryPoint::Get<UiGarageController>();
   if ((!level || level->CanOpenChat()) && (!garage || garage->CanOpenChat())) OpenChat();

@@ -29,6 +29,7 @@ void Input::Reset() {
 void Input::BeginFrame(float seconds) {
   for (Switch& key : m_Keys) key.Pressed = key.Released = false;
   for (Switch& button : m_Buttons) button.Pressed = button.Released = false;
+  m_Withheld = false;
   m_PointerDelta = {};
   m_Wheel = 0;
   std::erase_if(m_Touches, [](auto& touch) { return touch.Phase >= TouchPhase::Ended; });
@@ -126,7 +127,7 @@ float Input::Axis(const std::string& name) const {
   if (name == "Mouse Y") return m_PointerDelta.y * 0.05f;
   if (name == "Mouse ScrollWheel") return m_Wheel * 0.1f;
   auto found = m_Axes.find(name);
-  if (found == m_Axes.end()) return 0;
+  if (found == m_Axes.end() || m_Withheld) return 0;
   return found->second.Value;
 }
 
@@ -137,7 +138,7 @@ float Input::AxisRaw(const std::string& name) const {
 
 bool Input::AnyKeyPressed() const {
   for (const Switch& key : m_Keys)
-    if (key.Pressed) return true;
+    if (key.Pressed && !m_Withheld) return true;
   return false;
 }
 

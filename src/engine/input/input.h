@@ -70,8 +70,13 @@ class Input {
   void Reset();                    // everything released, as when the window loses the focus
   const std::vector<InputEvent>& Events() const { return m_Events; }
 
-  bool Held(Key key) const { return m_Keys[size_t(key)].Held; }
-  bool Pressed(Key key) const { return m_Keys[size_t(key)].Pressed; }  // in this frame
+  // The interface comes first. For the rest of the frame the game doesn't see a press that it took, or any key at all.
+  void Take(Key key) { m_Keys[size_t(key)].Pressed = false; }
+  void WithholdKeys() { m_Withheld = true; }
+  bool WentDown(Key key) const { return m_Keys[size_t(key)].Pressed; }  // also while keys are withheld
+
+  bool Held(Key key) const { return !m_Withheld && m_Keys[size_t(key)].Held; }
+  bool Pressed(Key key) const { return !m_Withheld && WentDown(key); }  // in this frame
   bool Released(Key key) const { return m_Keys[size_t(key)].Released; }
   bool AnyKeyPressed() const;
   bool Shift() const { return Held(Key::LeftShift) || Held(Key::RightShift); }
@@ -129,6 +134,7 @@ class Input {
 
   std::vector<InputEvent> m_Fed, m_Events;
   Switch m_Keys[size_t(Key::Count)], m_Buttons[8];
+  bool m_Withheld = false;
   Vec2 m_Pointer, m_PointerDelta;
   float m_Wheel = 0;
   std::vector<engine::Touch> m_Touches;

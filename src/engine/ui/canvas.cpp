@@ -16,7 +16,7 @@ namespace engine::ui {
 Edges screenCutouts;
 
 DESCRIBE(Canvas) {
-  FIELDS(m_Units, m_Reference, m_Order, m_World, m_UnitsPerMeter, m_WorldSize);
+  FIELDS(m_Units, m_Reference, m_Layer, m_World, m_UnitsPerMeter, m_WorldSize);
   d.Needs<RectTransform>();
   d.Order(1000);  // lays out after everybody's late update
 }

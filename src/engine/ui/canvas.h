@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/ui/layers.h"
 #include "engine/ui/painter.h"
 #include "engine/ui/rect_transform.h"
 
@@ -33,8 +34,8 @@ class Canvas : public Component, public IFieldsChanged {
   Vec2 ToScreen(Vec2 point) const;
   Vec2 FromScreen(Vec2 screen) const;
   Edges SafeEdges() const;  // in units, with the margin that every screen keeps
-  int Order() const { return m_Order; }
-  void SetOrder(int order) { m_Order = order; }
+  ui::Layer Layer() const { return m_Layer; }
+  void SetLayer(ui::Layer layer) { m_Layer = layer; }
   bool InWorld() const { return m_World; }
   Mat4 WorldMatrix() const;  // from its pixels to the world, for canvases that hang in the scene
 
@@ -71,7 +72,7 @@ class Canvas : public Component, public IFieldsChanged {
 
   ui::Units m_Units = ui::Units::Fit;
   Vec2 m_Reference{1280, 720};
-  int m_Order = 0;
+  ui::Layer m_Layer = ui::Layer::Scene;
   bool m_World = false;         // hangs in the scene instead of lying over the screen
   float m_UnitsPerMeter = 100;  // there
   Vec2 m_WorldSize{200, 100};

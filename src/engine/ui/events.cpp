@@ -11,12 +11,12 @@ namespace engine::ui {
 
 EventSystem events;
 
-DESCRIBE(KeyArea) { FIELDS(m_Back); }
+DESCRIBE(KeyArea) { FIELDS(Shared, m_Back, m_MainKeys); }
 
 namespace {
 
-constexpr float DragStart = 8;        // units until a press becomes a drag
-constexpr double DoubleClick = 0.35;  // seconds
+constexpr float DragStart = 8;       // units until a press becomes a drag
+constexpr double DoubleClick = 0.5;  // seconds
 
 // Groups above can switch everything below them off.
 bool Reachable(const SceneObject* object) {
@@ -29,14 +29,17 @@ bool IsBelow(const SceneObject* object, const SceneObject& ancestor) {
     if (object == &ancestor) return true;
   return false;
 }
+std::vector<int> PathFromRoot(const SceneObject* object) {  // sorts as things are drawn
+  std::vector<int> path;
+  for (; object->Parent(); object = object->Parent()) path.insert(path.begin(), object->SiblingIndex());
+  return path;
+}
 
 SceneObject* HitByPress(int pointer, Vec2 screen, Canvas** on = nullptr) {
   return pointer > 0 || input.MouseIsFinger ? HitByFinger(screen, on) : events.HitAt(screen, on);
 }
 
 }  // namespace
-
-// ---- Canvases and areas ----
 
 void EventSystem::Add(Canvas& canvas) {
   Remove(canvas);
@@ -47,17 +50,31 @@ void EventSystem::Remove(Canvas& canvas) {
 }
 const std::vector<Ref<Canvas>>& EventSystem::Canvases() {
   std::erase_if(m_Canvases, [](auto& canvas) { return !canvas; });
-  std::ranges::stable_sort(m_Canvases, {}, [](auto& canvas) { return canvas->Order(); });
+  std::ranges::stable_sort(m_Canvases, {}, [](auto& canvas) { return canvas->Layer(); });
   return m_Canvases;
 }
 
 void KeyArea::OnEnable() { events.EnterArea(*this); }
 void KeyArea::OnDisable() { events.LeaveArea(*this); }
-bool KeyArea::Back() {
-  if (m_Back.Empty()) return false;
-  m_Back();
-  return true;
+
+bool KeyArea::OnKey(const KeyEvent& event) {
+  // A key that is held does its work once, and doesn't go on to what comes up next.
+  if (event.Key == Key::Escape) {
+    if (!event.Repeat) m_Back();
+    return true;
+  }
+  if (event.Key != Key::Return && event.Key != Key::PadEnter && !std::ranges::count(m_MainKeys, event.Key))
+    return false;
+  Button* main = MainButton();
+  if (main && !event.Repeat) main->Press();
+  return main;
 }
+Button* KeyArea::MainButton() const {
+  std::vector<Button*> buttons = Object().GetAllInChildren<Button>(false);
+  std::erase_if(buttons, [](Button* button) { return !button->IsMain() || !button->IsInteractable(); });
+  return buttons.size() == 1 ? buttons[0] : nullptr;
+}
+
 void EventSystem::EnterArea(KeyArea& area) {
   LeaveArea(area);
   m_Areas.emplace_back(&area);
@@ -66,10 +83,27 @@ void EventSystem::LeaveArea(KeyArea& area) {
   std::erase_if(m_Areas, [&](auto& known) { return !known || known == &area; });
   if (m_Selected && IsBelow(m_Selected.get(), area.Object())) Select(nullptr);
 }
-KeyArea* EventSystem::TopArea() const {
-  for (size_t i = m_Areas.size(); i-- > 0;)
-    if (m_Areas[i]) return m_Areas[i].get();
-  return nullptr;
+
+bool EventSystem::LiesAbove(const SceneObject& one, const SceneObject& other) const {
+  auto height = [this](const SceneObject& object) {
+    Canvas* canvas = object.GetInParents<Canvas>();
+    auto place = std::ranges::find_if(m_Canvases, [canvas](auto& known) { return known == canvas; });
+    return std::tuple(canvas ? canvas->Layer() : Layer::Scene, place - m_Canvases.begin(), PathFromRoot(&object));
+  };
+  return height(one) > height(other);
+}
+KeyArea* EventSystem::Owner() const {
+  KeyArea* top = nullptr;
+  for (auto& area : m_Areas)
+    if (area && (!top || LiesAbove(area->Object(), top->Object()))) top = area.get();
+  return top;
+}
+bool EventSystem::IsCovered(const SceneObject& object) const {
+  KeyArea* owner = Owner();
+  return owner && !owner->Shared && LiesAbove(owner->Object(), object);
+}
+bool EventSystem::Pressed(engine::Key key, const Component& listener) const {
+  return input.WentDown(key) && !IsCovered(listener.Object());
 }
 
 void EventSystem::Reset() {
@@ -79,14 +113,15 @@ void EventSystem::Reset() {
   m_Selected = nullptr;
 }
 
-// ---- Pointers ----
-
 SceneObject* EventSystem::HitAt(Vec2 screen, Canvas** on) const {
   Canvas* best = nullptr;
   SceneObject* hit = nullptr;
-  for (auto& canvas : m_Canvases) {  // of equal order, the newest lies on top
-    if (!canvas || !canvas->Running() || canvas->InWorld() || (best && canvas->Order() < best->Order())) continue;
-    if (SceneObject* found = canvas->Hit(canvas->FromScreen(screen))) hit = found, best = canvas.get();
+  for (auto& canvas : m_Canvases) {
+    if (!canvas || !canvas->Running() || canvas->InWorld() || (best && canvas->Layer() < best->Layer())) continue;
+    SceneObject* found = canvas->Hit(canvas->FromScreen(screen));
+    if (!found) continue;
+    hit = found;
+    best = canvas.get();
   }
   if (on) *on = best;
   return hit;
@@ -196,8 +231,11 @@ void EventSystem::Release(int id, int button, bool cancelled) {
     Send(Make(PointerEvent::Kind::Up, id, button), pressed.get());
     SceneObject* hit = HitByPress(id, pointer.Screen);
     if (pressed && hit == pressed.get() && !cancelled) {
-      pointer.Clicks = loop.Time.Real - pointer.LastClick < DoubleClick ? pointer.Clicks + 1 : 1;
+      const bool again = loop.Time.Real - pointer.LastClick < DoubleClick && pointer.On &&
+                         Length(pointer.Screen - pointer.LastClickAt) < 3 * DragStart * pointer.On->Scale();
+      pointer.Clicks = again ? pointer.Clicks + 1 : 1;
       pointer.LastClick = loop.Time.Real;
+      pointer.LastClickAt = pointer.Screen;
       PointerEvent click = Make(PointerEvent::Kind::Click, id, button);
       click.Clicks = pointer.Clicks;
       Send(click, hit);
@@ -209,18 +247,40 @@ void EventSystem::Release(int id, int button, bool cancelled) {
     Move(0, pointer.Screen);
 }
 
-void EventSystem::Handle(const Input& input) {
-  for (const InputEvent& event : std::vector(input.Events())) Handle(event);
+void EventSystem::Handle(Input& input) {
+  auto keepsKeys = [this] {
+    KeyArea* owner = Owner();
+    return IsTyping() || (owner && !owner->Shared);
+  };
+  if (m_Selected && IsCovered(*m_Selected)) Select(nullptr);
+  const bool keptKeys = keepsKeys();
+  for (const InputEvent& event : std::vector(input.Events()))
+    if (Handle(event)) input.Take(event.Key);
+  if (keptKeys || keepsKeys()) input.WithholdKeys();
   // Things move below a pointer that rests.
   if (!m_Pointers[0].Held) Move(0, m_Pointers[0].Screen);
 }
 
-void EventSystem::Handle(const InputEvent& event) {
+bool EventSystem::Handle(const InputEvent& event) {
+  using Kind = InputEvent::Kind;
+  if (event.What == Kind::Text) return Key({engine::Key::None, event.Text, m_Shift, m_Control});
+  if (event.What == Kind::KeyDown || event.What == Kind::KeyUp) {
+    const bool down = event.What == Kind::KeyDown;
+    if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
+    if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
+    return down && Key({event.Key, {}, m_Shift, m_Control, event.Repeat});
+  }
+  if (event.What == Kind::FocusLost) m_Shift = m_Control = false;
+  HandlePointer(event);
+  return false;
+}
+
+void EventSystem::HandlePointer(const InputEvent& event) {
   using Kind = InputEvent::Kind;
   switch (event.What) {
     case Kind::Move: return Move(0, event.Position);
-    case Kind::ButtonDown: return Move(0, event.Position), Press(0, event.Button);
-    case Kind::ButtonUp: return Move(0, event.Position), Release(0, event.Button, false);
+    case Kind::ButtonDown: Move(0, event.Position); return Press(0, event.Button);
+    case Kind::ButtonUp: Move(0, event.Position); return Release(0, event.Button, false);
     case Kind::Wheel: {
       PointerEvent wheel = Make(PointerEvent::Kind::Wheel, 0, 0);
       wheel.Delta = event.Delta;
@@ -229,30 +289,21 @@ void EventSystem::Handle(const InputEvent& event) {
     }
     case Kind::Touch: {
       int id = 1 + std::clamp(event.Button, 0, int(m_Pointers.size()) - 2);
-      if (event.Phase == TouchPhase::Began) m_Pointers[size_t(id)].Screen = event.Position, Press(id, 0);
-      if (event.Phase == TouchPhase::Moved) Move(id, event.Position);
-      if (event.Phase == TouchPhase::Ended || event.Phase == TouchPhase::Cancelled)
-        Move(id, event.Position), Release(id, 0, event.Phase == TouchPhase::Cancelled);
+      if (event.Phase == TouchPhase::Stationary) return;
+      if (event.Phase == TouchPhase::Began) {
+        m_Pointers[size_t(id)].Screen = event.Position;
+        return Press(id, 0);
+      }
+      Move(id, event.Position);
+      if (event.Phase != TouchPhase::Moved) Release(id, 0, event.Phase == TouchPhase::Cancelled);
       return;
     }
-    case Kind::KeyDown:
-    case Kind::KeyUp: {
-      bool down = event.What == Kind::KeyDown;
-      if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
-      if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
-      if (down) Key({event.Key, {}, m_Shift, m_Control, event.Repeat});
-      return;
-    }
-    case Kind::Text: Key({engine::Key::None, event.Text, m_Shift, m_Control}); return;
     case Kind::FocusLost:
-      m_Shift = m_Control = false;
       for (int i = 0; i < int(m_Pointers.size()); ++i) Release(i, 0, true);
       return;
-    case Kind::Tilt: return;
+    default: return;
   }
 }
-
-// ---- Keys ----
 
 void EventSystem::Select(SceneObject* object, bool byKeys) {
   if (object == m_Selected.get()) return;
@@ -272,23 +323,23 @@ bool EventSystem::IsTyping() const {
 
 bool EventSystem::Key(const KeyEvent& event) {
   using engine::Key;
-  if (m_Selected)
+  if (m_Selected && !IsCovered(*m_Selected))
     if (auto* selectable = m_Selected->Get<ISelectable>(); selectable && selectable->OnKey(event)) return true;
-  KeyArea* area = TopArea();
-  if (!area || event.Key == Key::None) return false;
-  if (event.Key == Key::Escape) return area->Back();
-  if (event.Key == Key::Tab) return Walk(event.Shift ? Vec2{-1, -1} : Vec2{1, 1});
-  if (event.Key == Key::Up) return Walk({0, -1});
-  if (event.Key == Key::Down) return Walk({0, 1});
-  if (event.Key == Key::Left) return Walk({-1, 0});
-  if (event.Key == Key::Right) return Walk({1, 0});
+  KeyArea* owner = Owner();
+  if (!owner || event.Key == Key::None) return false;
+  if (owner->OnKey(event)) return true;
+  if (owner->Shared) return false;
+  if (event.Key == Key::Tab) return Walk(*owner, event.Shift ? Vec2{-1, -1} : Vec2{1, 1});
+  if (event.Key == Key::Up) return Walk(*owner, {0, -1});
+  if (event.Key == Key::Down) return Walk(*owner, {0, 1});
+  if (event.Key == Key::Left) return Walk(*owner, {-1, 0});
+  if (event.Key == Key::Right) return Walk(*owner, {1, 0});
   return false;
 }
 
 // To the nearest thing that can be selected on that side. Tab walks in reading order instead.
-bool EventSystem::Walk(Vec2 way) {
-  KeyArea* area = TopArea();
-  auto* areaRect = area->Get<RectTransform>();
+bool EventSystem::Walk(KeyArea& area, Vec2 way) {
+  auto* areaRect = area.Get<RectTransform>();
   Canvas* canvas = areaRect ? areaRect->Canvas() : nullptr;
   if (!canvas) return false;
   canvas->Arrange();
@@ -299,7 +350,7 @@ bool EventSystem::Walk(Vec2 way) {
     Box Area;
   };
   std::vector<Candidate> all;
-  for (ISelectable* selectable : area->Object().GetAllInChildren<ISelectable>(false)) {
+  for (ISelectable* selectable : area.Object().GetAllInChildren<ISelectable>(false)) {
     auto* component = dynamic_cast<Component*>(selectable);
     auto* rect = component ? component->Get<RectTransform>() : nullptr;
     if (!rect || !component->Running() || !selectable->CanSelect() || !Reachable(&component->Object())) continue;
@@ -334,7 +385,9 @@ bool EventSystem::Walk(Vec2 way) {
             gapY = std::max({0.f, a.Top - b.Bottom, b.Top - a.Bottom});
       float along = way.x != 0 ? gapX : gapY, aside = way.x != 0 ? gapY : gapX;
       float distance = along + aside * 3 + Length(candidate.Middle - current->Middle) * 0.05f;
-      if (distance < best) best = distance, next = candidate.Object;
+      if (distance >= best) continue;
+      best = distance;
+      next = candidate.Object;
     }
   }
   if (!next) return false;

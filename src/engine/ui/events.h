@@ -1,6 +1,6 @@
 #pragma once
 // What pointers and keys do to the interface. An event goes to the thing that was hit and then to its parents, until
-// one of them takes it.
+// one of them takes it. Keys have one owner, the topmost KeyArea; the game gets only those that it leaves.
 #include <array>
 #include <string>
 #include <vector>
@@ -11,6 +11,7 @@
 
 namespace engine::ui {
 
+class Button;
 class Canvas;
 
 struct PointerEvent {
@@ -57,25 +58,38 @@ class ISelectable {
   virtual bool OnKey(const KeyEvent& event) { return false; }
 };
 
-// Marks a panel whose buttons can be walked through by keys while it is the newest one open. Escape goes back.
+// Marks a panel that owns the keys while it is the topmost one on the screen. Escape is its way back, Enter its main
+// button, arrows and Tab walk through its buttons, and the pointer is free.
 class KeyArea : public Component {
   CLASS(KeyArea, Component)
  public:
-  bool Back();
+  // It stands beside the driving, or reads keys itself: it takes only those of its way back and its main button.
+  bool Shared = false;
+
+  bool OnKey(const KeyEvent& event);  // true: taken
+  bool HasWayBack() const { return !m_Back.Empty(); }
 
  protected:
   void OnEnable() override;
   void OnDisable() override;
 
  private:
+  Button* MainButton() const;  // none where there are several
+
   Wiring m_Back;
+  std::vector<Key> m_MainKeys;  // beside Enter
 };
 
 class EventSystem {
  public:
-  // Handles what happened in this frame. The program calls it before the world's frame.
-  void Handle(const Input& input);
-  void Handle(const InputEvent& event);
+  // Handles what happened in this frame, and leaves in `input` only the keys that are the game's. The program calls it
+  // before the world's frame.
+  void Handle(Input& input);
+  bool Handle(const InputEvent& event);  // true: a key that was taken
+
+  KeyArea* Owner() const;  // none: keys and pointer are the game's
+  // For a panel's own shortcuts: whether the key went down in this frame, and nothing covers the listener.
+  bool Pressed(engine::Key key, const Component& listener) const;
 
   // Whether the interface has this pointer; then the game behind leaves it alone. -1: any of them.
   bool IsPointerOver(int pointer = -1) const;
@@ -104,6 +118,7 @@ class EventSystem {
     float Moved = 0;
     bool Held = false, Dragging = false;
     double LastClick = -1;
+    Vec2 LastClickAt;
     int Clicks = 0;
   };
   void Move(int id, Vec2 screen);
@@ -113,8 +128,10 @@ class EventSystem {
   Ref<SceneObject> Send(PointerEvent event, SceneObject* first);  // who took it
   PointerEvent Make(PointerEvent::Kind kind, int id, int button) const;
   bool Key(const KeyEvent& event);
-  bool Walk(Vec2 way);
-  KeyArea* TopArea() const;
+  bool Walk(KeyArea& area, Vec2 way);
+  void HandlePointer(const InputEvent& event);
+  bool LiesAbove(const SceneObject& one, const SceneObject& other) const;
+  bool IsCovered(const SceneObject& object) const;
 
   std::vector<Ref<Canvas>> m_Canvases;
   std::vector<Ref<KeyArea>> m_Areas;

@@ -135,10 +135,10 @@ void DrawCanvas(RenderTarget& target, Canvas& canvas) {
   Drawer().Draw(canvas, target.FromPixels(), {.Blend = Blend::Premultiplied});
 }
 
-int hiddenBelow = std::numeric_limits<int>::min();
+Layer hiddenBelow = Layer::Scene;
 void DrawInterface(RenderTarget& target) {
   for (auto& canvas : std::vector(events.Canvases()))
-    if (canvas && canvas->Running() && !canvas->InWorld() && canvas->Order() >= hiddenBelow)
+    if (canvas && canvas->Running() && !canvas->InWorld() && canvas->Layer() >= hiddenBelow)
       DrawCanvas(target, *canvas);
 }
 

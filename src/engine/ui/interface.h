@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/math/rotation.h"
+#include "engine/ui/layers.h"
 
 namespace engine {
 class RenderTarget;
@@ -17,7 +18,7 @@ class Canvas;
 // Reads theme.json and the pictures of content/ui. Before any template is read.
 std::vector<Problem> StartInterface(const std::string& contentFolder);
 
-extern int hiddenBelow;                    // canvases of a lower order aren't drawn: a panel covers the screen
+extern Layer hiddenBelow;                  // canvases of a lower layer aren't drawn: a panel covers the screen
 void DrawInterface(RenderTarget& target);  // all canvases that lie over the screen, in their order
 void DrawCanvas(RenderTarget& target, Canvas& canvas);
 void DrawWorldCanvases(const Mat4& viewProjection);  // into the target that is bound, with its depth

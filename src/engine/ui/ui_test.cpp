@@ -270,6 +270,57 @@ TEST_CASE("an input field types, selects, copies and checks") {
   CHECK(!events.IsTyping());
 }
 
+TEST_CASE("keys belong to the topmost area, and the game gets what that leaves") {
+  Stage stage;
+  auto area = [&](const char* layer, const char* more) -> SceneObject& {
+    return Make(stage, fmt::format(R"({{ "object": null, "Canvas": {{ "layer": "{}" }}, "TestRoom": {{}}, "children": [
+      {{ "panel": "veil", "KeyArea": {{ "back": "Close" {} }}, "children": [
+        {{ "button": "=Yes", "at": "center", "face": "main", "click": ["Join", 1] }},
+        {{ "input field": "", "at": "top", "width": 200 }} ] }} ] }})",
+                                   layer, more));
+  };
+  auto reachesGame = [](Key key, bool repeat = false) {
+    input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key, .Repeat = repeat});
+    input.BeginFrame(0.1f);
+    events.Handle(input);
+    const bool seen = input.Pressed(key);
+    if (key == Key::W) CHECK((input.Held(key) && input.Axis("Vertical") > 0) == seen);
+    input.Reset();
+    return seen;
+  };
+  CHECK(reachesGame(Key::Escape));
+
+  SceneObject& map = area("Hud", R"(, "shared": true, "mainKeys": ["E"])");
+  auto& onMap = *map.Get<ui_test::Room>();
+  for (Key key : {Key::W, Key::Up, Key::Space, Key::Tab}) CHECK(reachesGame(key));
+  for (Key key : {Key::Escape, Key::Return, Key::E}) CHECK_FALSE(reachesGame(key));
+  CHECK_FALSE(reachesGame(Key::Escape, true));
+  CHECK(onMap.Closed == 1);
+  CHECK(onMap.Joined == 2);
+  map.GetInChildren<ui::InputField>()->Activate();
+  CHECK_FALSE(reachesGame(Key::W));
+
+  // The layer decides, not what came last; and what was being typed below lets go.
+  SceneObject& advert = area("Adverts", "");
+  SceneObject& dialog = area("Dialogs", "");
+  for (Key key : {Key::W, Key::M, Key::Escape, Key::Return}) CHECK_FALSE(reachesGame(key));
+  CHECK_FALSE(events.IsTyping());
+  CHECK(advert.Get<ui_test::Room>()->Closed == 1);
+  CHECK(advert.Get<ui_test::Room>()->Joined == 1);
+  CHECK(dialog.Get<ui_test::Room>()->Closed + dialog.Get<ui_test::Room>()->Joined + onMap.Closed == 1);
+}
+
+TEST_CASE("a button that costs something takes a double click once") {
+  Stage stage;
+  SceneObject& buy = Make(stage, R"({ "button": "=Buy", "at": "center", "TestRoom": {}, "click": ["Join", 1],
+    "Button.ignoresDoubleClick": true })");
+  for (float pause : {1.f, 0.2f, 0.2f, 1.f}) {
+    stage.Wait(pause);
+    stage.Click(*buy.Get<ui::Button>());
+  }
+  CHECK(buy.Get<ui_test::Room>()->Joined == 2);
+}
+
 TEST_CASE("buttons follow the length of their words when the language changes") {
   Stage stage;
   SceneObject& panel = Make(stage, R"({ "panel": null, "children": [ { "row": 8, "at": "top left", "children": [

@@ -10,8 +10,9 @@ namespace engine::ui {
 
 DESCRIBE(Selectable) { FIELDS(m_Interactable); }
 DESCRIBE(Button) {
-  FIELDS(m_Click);
+  FIELDS(m_Click, m_IgnoresDoubleClick);
   FIELD(m_Label).Optional();
+  d.Callable("Press", &Button::PressIfShown);
 }
 DESCRIBE(Toggle) {
   FIELDS(m_On, m_Change);
@@ -81,7 +82,9 @@ bool Button::OnPointer(const PointerEvent& event) {
       Look(Plate::Pressed, false);
       OnUp();
       return event.What == Kind::Up;
-    case Kind::Click: Press(); return true;
+    case Kind::Click:
+      if (event.Clicks == 1 || !m_IgnoresDoubleClick) Press();
+      return true;
     default: return false;  // a list around it wants drags
   }
 }
@@ -102,6 +105,9 @@ void Button::Press() {
   Ref<Button> self = this;
   m_Click();
   if (self) OnClick();
+}
+void Button::PressIfShown() {
+  if (Running()) Press();
 }
 void Button::SetText(std::string richText) {
   if (m_Label) m_Label->Show(std::move(richText));

@@ -39,6 +39,7 @@ class Button : public Selectable {
   bool OnKey(const KeyEvent& event) override;
   bool CanSelect() const override { return true; }
   virtual void Press();  // as if it was clicked
+  void PressIfShown();   // "back": "buttonSkip.Press"
 
   void SetText(std::string richText);
   template <class... A> void SetTerm(std::string_view term, const A&... values) {
@@ -52,6 +53,7 @@ class Button : public Selectable {
  private:
   Wiring m_Click;
   Ref<Text> m_Label;
+  bool m_IgnoresDoubleClick = false;  // for what costs something, or comes up under the pointer
   bool m_Held = false;
 };
 

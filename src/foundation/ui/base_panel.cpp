@@ -1,7 +1,5 @@
 #include "foundation/ui/base_panel.h"
 
-#include <limits>
-
 #include "engine/ui/graphics.h"
 #include "engine/ui/interface.h"
 #include "foundation/ui/toast.h"
@@ -69,7 +67,7 @@ static engine::Ref<engine::ui::Canvas> s_PanelCanvas;
 engine::ui::Canvas& Panels::Canvas() {
   if (!s_PanelCanvas) {
     s_PanelCanvas = &engine::world.Create("panels").Add<engine::ui::Canvas>();
-    s_PanelCanvas->SetOrder(50);  // over what a scene always shows
+    s_PanelCanvas->SetLayer(engine::ui::Layer::Panels);
   }
   return *s_PanelCanvas;
 }
@@ -80,7 +78,7 @@ void Panels::HideWhatIsCovered() {
     auto* plate = panel->Get<engine::ui::Plate>();
     covered |= panel->ActiveSelf() && panel->Get<BasePanel>() && plate && plate->Hit({});
   }
-  engine::ui::hiddenBelow = covered ? s_PanelCanvas->Order() : std::numeric_limits<int>::min();
+  engine::ui::hiddenBelow = covered ? engine::ui::Layer::Panels : engine::ui::Layer::Scene;
 }
 engine::SceneObject& Panels::Cradle() {
   engine::SceneObject& canvas = Canvas().Object();

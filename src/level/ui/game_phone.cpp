@@ -2,8 +2,8 @@
 
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
+#include "level/ui/level_ads.h"
 #include "level/ui/ui_manager.h"
-#include "platform/ads_manager.h"
 #include "platform/statwell.h"
 #include "vehicle_sim/car_controller_input.h"
 
@@ -31,8 +31,6 @@ DESCRIBE(ButtonGamePhoneLowrider) {}
 DESCRIBE(ButtonGamePhoneRepairCar) {}
 DESCRIBE(ButtonGamePhoneTeleportToStart) {}
 DESCRIBE(GamePhoneMusicPlayerPanel) { FIELDS(_iconTrack, _textTrackName, _buttonPlayOrStop, _buttonNext, _buttonPrev); }
-
-// ---- The phone ----
 
 void GamePhoneController::OnCreate() {
   if (!_phoneWindowsController) _phoneWindowsController = Get<WindowsController>();
@@ -77,8 +75,6 @@ void GamePhoneController::ReturnToMainMenu() {
     _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
 }
 
-// ---- Questions ----
-
 void GamePhoneConfirmationController::OnStart() {
   if (!_phoneWindowsController) _phoneWindowsController = Get<WindowsController>();
   _phoneWindowsController->OnChangeWindowsGroup.Add(this, [this](const std::string& type) {
@@ -100,8 +96,6 @@ void GamePhoneConfirmationController::DisplayConfirmation(const std::string& mai
   _textAdditional->Object().SetActive(!additionalText.empty());
   _phoneWindowsController->Display(_windowsGroupType);
 }
-
-// ---- Apps ----
 
 bool ButtonGamePhone::Init() {
   if (!_controller) _controller = Object().GetInParents<GamePhoneController>();
@@ -125,7 +119,8 @@ void ButtonGamePhoneChangeCar::OnButtonClick() {
   StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneControl::OnButtonClick() {
-  _typeAction == TypeAction::CloseGamePhone ? _controller->Close() : _controller->ReturnToMainMenu();
+  if (_typeAction == TypeAction::CloseGamePhone) return _controller->Close();
+  _controller->ReturnToMainMenu();
 }
 void ButtonConfirmationGamePhone::OnButtonClick() {
   _controller->ConfirmationController()->DisplayConfirmation(GetConfirmationMainText(), GetConfirmationAdditionalText(),
@@ -148,23 +143,11 @@ void ButtonGamePhoneLowrider::OnButtonClick() {
   StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneRepairCar::OnButtonClick() {
-  auto* ads = Drav::AdsManager::Instance();
-  engine::Ref<GamePhoneSystem::LevelManager> level = LevelManager();
-  if (!ads || !level) return;
-  bool couldControl = level->IsCanControlVehicle;
-  level->SetVehicleCanControl(false, true);
-  level->KeyboardInputBlockUI();
-  auto restore = [level, couldControl, phone = _controller] {
-    if (!level) return;
-    level->SetVehicleCanControl(couldControl, false);
-    level->KeyboardInputUnBlockUI();
+  using namespace Drav::Gameplay::Advertisements;
+  if (!LevelManager()) return;
+  RepairForAdvert(*LevelManager(), RepairAdvert::Rewarded, "phone_repair", [phone = _controller] {
     if (phone) phone->Close();
-  };
-  auto repair = [level, restore] {
-    if (level) level->Repair(true, false, true, true);
-    restore();
-  };
-  ads->Rewarded.Show("phone_repair", {}, restore, repair, restore);
+  });
   StatwellSendEventSuccessClick();
 }
 void ButtonGamePhoneTeleportToStart::OnButtonClick() {
@@ -172,8 +155,6 @@ void ButtonGamePhoneTeleportToStart::OnButtonClick() {
   LevelManager()->Respawn();
   _controller->Close();
 }
-
-// ---- Music ----
 
 void GamePhoneMusicPlayerPanel::OnStart() {
   _musicPlayer = EntryPoint::Get<Drav::MusicPlayer>();

@@ -9,8 +9,14 @@ class GameplayUiEvents {
   static inline engine::Event<> OnPauseEvent, OnUnpauseEvent, OnMainPanelClose, OnMainPanelOpen;
   static inline bool IsPaused = false;
 
-  static void OnPauseInvoke() { IsPaused = true, OnPauseEvent(); }
-  static void OnUnpauseInvoke() { IsPaused = false, OnUnpauseEvent(); }
+  static void OnPauseInvoke() {
+    IsPaused = true;
+    OnPauseEvent();
+  }
+  static void OnUnpauseInvoke() {
+    IsPaused = false;
+    OnUnpauseEvent();
+  }
   static void InvokeMainPanelOpen() { OnMainPanelOpen(); }
   static void InvokeMainPanelClose() { OnMainPanelClose(); }
 };

@@ -27,6 +27,35 @@ using engine::Translate;
 
 DESCRIBE(LevelAdManager) {}
 
+// Takes the car and the shortcuts out of the player's hands. What it answers gives him back what he had.
+static std::function<void()> SuspendControls(LevelManager& level, bool handbrake) {
+  const bool keysWereBlocked = level.IsKeyboardInputUnBlockUI, couldControl = level.IsCanControlVehicle;
+  level.KeyboardInputBlockUI();
+  level.SetVehicleCanControl(false, handbrake);
+  return [level = engine::Ref(&level), keysWereBlocked, couldControl] {
+    if (!level) return;
+    if (!keysWereBlocked) level->KeyboardInputUnBlockUI();
+    level->SetVehicleCanControl(couldControl, false);
+  };
+}
+
+void RepairForAdvert(LevelManager& level, RepairAdvert kind, const std::string& placement, std::function<void()> then) {
+  auto* ads = AdsManager::Instance();
+  if (!ads) return;
+  auto end = [resume = SuspendControls(level, true), then] {
+    resume();
+    if (then) then();
+  };
+  auto repair = [level = engine::Ref(&level), end] {
+    if (level) level->Repair(true, false, true, true);
+    end();
+  };
+  if (kind == RepairAdvert::Interstitial)
+    ads->Interstitial.Show(placement, repair, repair);
+  else
+    ads->Rewarded.Show(placement, {}, end, repair, end);
+}
+
 void LevelAdManager::Initialize() {
   if (TryInitFullScreenAd()) StartRoutine(RunFullScreenAd());
 }
@@ -51,7 +80,7 @@ bool LevelAdManager::TryInitFullScreenAd() {
 bool LevelAdManager::MayInterrupt() const {
   auto* hud = EntryPoint::Get<UI::UiManager>();
   auto* ads = AdsManager::Instance();
-  return hud && !hud->PausePanel->IsOpen() && !hud->SelectVehiclePanel->IsOpen() && ads &&
+  return hud && !hud->PausePanel->IsOpen() && !hud->SelectVehiclePanel->IsOpen() && ads && !ads->IsAdOnScreen() &&
          ads->Interstitial.IsReady() && !AdsManager::IsAllAdsRemoved() && !AdsManager::IsInterstitialAdsRemoved();
 }
 
@@ -60,9 +89,7 @@ engine::Routine LevelAdManager::RunFullScreenAd() {
     co_await engine::Delay(m_FullScreenAdInterval);
     if (!MayInterrupt()) continue;
     auto& level = *EntryPoint::Get<LevelManager>();
-    const bool keysWereBlocked = level.IsKeyboardInputUnBlockUI, couldControl = level.IsCanControlVehicle;
-    level.KeyboardInputBlockUI();
-    level.SetVehicleCanControl(false, false);
+    const auto resume = SuspendControls(level, false);
     level.PauseGame();
 
     auto& panel = Drav::UI::Panels::Open<Ad::FullScreenAdPanel>();
@@ -78,8 +105,7 @@ engine::Routine LevelAdManager::RunFullScreenAd() {
     co_await engine::Until([&panel] { return !panel.IsOpen(); });
 
     level.UnpauseGame();
-    if (!keysWereBlocked) level.KeyboardInputUnBlockUI();
-    level.SetVehicleCanControl(couldControl, false);
+    resume();
   }
 }
 

@@ -6,6 +6,10 @@
 #include "foundation/ui/base_panel.h"
 #include "records/scene_mode.h"
 
+namespace Drav::Gameplay::VehicleManagment {
+class LevelManager;
+}
+
 namespace Drav::Gameplay::Ad {
 
 class FullScreenAdPanel : public Drav::UI::BasePanel {
@@ -25,6 +29,11 @@ class FullScreenAdPanel : public Drav::UI::BasePanel {
 }  // namespace Drav::Gameplay::Ad
 
 namespace Drav::Gameplay::Advertisements {
+
+// Repairs the player's car for an advert, during which it stands. `then` is called however the advert ends.
+enum class RepairAdvert { Rewarded, Interstitial };
+void RepairForAdvert(VehicleManagment::LevelManager& level, RepairAdvert kind, const std::string& placement,
+                     std::function<void()> then = {});
 
 class LevelAdManager : public engine::Component, public IInitializable {
   CLASS(LevelAdManager, engine::Component)

@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
-#include "app/panels/disconect_panel.h"
 #include "app/panels/settings_panel.h"
 #include "app/session.h"
+#include "engine/ui/events.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
-#include "level/ui/fitting_panels.h"
-#include "level/ui/level_ads.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/ui_manager.h"
 #include "social/ui/chat_window.h"
@@ -24,20 +22,14 @@ bool UiControllerInput::ChatIsOpen() { return TesselChat::Modules::Chat::UI::Cha
 void UiControllerInput::Initialize() {
   m_UiManager = EntryPoint::Get<UiManager>();
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
-  if (m_IsMobile) engine::input.CursorVisible = true, engine::input.CursorLocked = false;
+  m_IsCursorForcedVisible = true;
+  ApplyCursor();
 }
 
 static bool Opened(const BasePanel* panel) { return panel && panel->IsOpen(); }
 
 bool UiControllerInput::IsAnyPanelOpen() const {
-  const UiManager& hud = *m_UiManager;
-  return ChatIsOpen() || Opened(hud.SelectVehiclePanel.get()) || Opened(hud.SettingPanel.get()) ||
-         Opened(hud.GamePhone.get()) || UiManager::IsLowriderPlaying() || Opened(hud.MinimapPanel.get()) ||
-         Opened(hud.PlayerRoomBoard.get()) || Opened(hud.PausePanel.get()) || Opened(hud.HowToPlayPanel.get()) ||
-         Opened(FittingFuel::Instance()) || Opened(FittingRepair::Instance()) ||
-         Opened(engine::world.FindFirst<Drav::UI::DisconectPanel>()) ||
-         Opened(engine::world.FindFirst<Ad::FullScreenAdPanel>()) ||
-         std::ranges::any_of(OtherPanels, [](auto& isOpen) { return isOpen(); });
+  return engine::ui::events.Owner() || std::ranges::any_of(OtherPanels, [](auto& isOpen) { return isOpen(); });
 }
 
 void UiControllerInput::OnUpdate() {
@@ -47,20 +39,19 @@ void UiControllerInput::OnUpdate() {
   ReadCursorKey(needed);
   m_IsCursorForcedVisible = needed;
   ApplyCursor();
-  m_WasNeeded = needed;
 }
 
 void UiControllerInput::ReadShortcuts() {
   auto* level = EntryPoint::Get<VehicleManagment::LevelManager>();
-  if (ChatIsOpen() || (level && level->IsKeyboardInputUnBlockUI)) return;
+  if (level && level->IsKeyboardInputUnBlockUI) return;
   if (engine::input.Pressed(m_MapKey))
     ToggleMap();
   else if (engine::input.Pressed(m_PhoneKey))
     OpenPhone();
   else if (engine::input.Pressed(m_LeaderbordKey))
     OpenLiderbord();
-  else if (engine::input.Pressed(m_SettingKey) && !(m_WasNeeded && m_SettingKey == engine::Key::Escape))
-    OpenSetting();  // an open panel has taken the key already, as its way back
+  else if (engine::input.Pressed(m_SettingKey))
+    OpenSetting();
 }
 void UiControllerInput::ReadCursorKey(bool needed) {
   if (needed)
@@ -75,13 +66,10 @@ void UiControllerInput::ApplyCursor() {
   engine::input.CursorVisible = shown;
   engine::input.CursorLocked = !shown;
 }
-void UiControllerInput::OnDestroy() {
+void UiControllerInput::OnDisable() {
   m_IsCursorForcedVisible = true;
-  engine::input.CursorVisible = true;
-  engine::input.CursorLocked = false;
+  ApplyCursor();
 }
-
-// ---- Commands ----
 
 void UiControllerInput::ToggleMap() {
   UiManager& hud = *m_UiManager;

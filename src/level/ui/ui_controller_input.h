@@ -24,12 +24,12 @@ class UiControllerInput : public engine::Component {
   void OpenSetting();
   void UpdateForcedCursor(bool anyPanelIsOpen) { m_IsCursorForcedVisible = anyPanelIsOpen; }
 
-  // Whether the pointer is needed by something that the interface of a level doesn't know: chat, rewards, events.
+  // Whether the pointer is needed by something that doesn't own the keys, such as the invitation to an event.
   static inline std::vector<std::function<bool()>> OtherPanels;
 
  protected:
   void OnUpdate() override;
-  void OnDestroy() override;
+  void OnDisable() override;
 
  private:
   void ReadShortcuts();
@@ -39,7 +39,7 @@ class UiControllerInput : public engine::Component {
   engine::Key m_MapKey = engine::Key::M, m_PhoneKey = engine::Key::J, m_LeaderbordKey = engine::Key::Tab,
               m_SettingKey = engine::Key::Escape, m_ShowCursorKey = engine::Key::C;
   bool m_HoldKeyToShowCursor = false;
-  bool m_IsCursorShownByKey = false, m_IsMobile = false, m_WasNeeded = true;
+  bool m_IsCursorShownByKey = false, m_IsMobile = false;
   engine::Ref<UiManager> m_UiManager;
 };
 

@@ -15,6 +15,7 @@
 #include "level/level_manager.h"
 #include "level/ui/condition_panels.h"
 #include "level/ui/gameplay_ui_events.h"
+#include "level/ui/level_ads.h"
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/vehicle_light_panel.h"
@@ -57,11 +58,15 @@ template <class T> static void Open(const engine::Ref<T>& panel) {
 template <class T> static void Close(const engine::Ref<T>& panel) {
   if (panel) panel->Close();
 }
+template <class T> static void SetOpen(const engine::Ref<T>& panel, bool open) {
+  if (open)
+    Open(panel);
+  else
+    Close(panel);
+}
 static void RefuseUntilLater(int seconds) {
   Toast::Show(engine::FormatText(engine::Translate("key_can_use_once_every_{0}_seconds"), seconds));
 }
-
-// ---- Panels that tell of themselves ----
 
 BasePanel& MainPanel::Open() {
   if (IsOpen()) return *this;
@@ -79,8 +84,6 @@ void PausePanel::Unpause() {
   if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey::Unpause);
 }
 
-// ---- Start ----
-
 void UiManager::Initialize() {
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
   m_LevelManager = EntryPoint::Get<LevelManager>();
@@ -90,9 +93,12 @@ void UiManager::Initialize() {
                    RemoteConfig::Get(Constants::GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA, true);
   SettingPanel = GameSettings::SettingPanelAccess::GetPanel();
   SettingPanel->Object().SetActive(false);
+  SettingPanel->Get<engine::ui::KeyArea>()->Shared = true;  // here the car drives on behind it
   InitPanels();
   BindButtons();
 }
+
+void UiManager::OnDestroy() { GameplayUiEvents::IsPaused = false; }  // a level may be left from its pause
 
 void UiManager::InitPanels() {
   MainPanel->Open();
@@ -140,8 +146,6 @@ void UiManager::BindButtons() {
   bind(MinimapExit, ButtonKey::back);
 }
 
-// ---- What is seen ----
-
 void UiManager::ShowDashboard(bool shown) {  // it came with the car
   if (!m_Dashboard) m_Dashboard = engine::world.FindFirst<Kiv::CarStateUI>();
   if (m_Dashboard) m_Dashboard->Object().SetActive(shown);
@@ -161,8 +165,8 @@ void UiManager::CloseCurrentPanel() {
   if (auto panel = std::exchange(m_CurrentPanel, nullptr)) panel->Close();
 }
 void UiManager::EnableInteractionViewAndQuestHUD(bool enabled) {
-  enabled ? Open(InteractionView) : Close(InteractionView);
-  enabled ? Open(QuestHUDInfo) : Close(QuestHUDInfo);
+  SetOpen(InteractionView, enabled);
+  SetOpen(QuestHUDInfo, enabled);
 }
 void UiManager::SetMobileInputUi(Kiv::MobileUI* mobileUI) {
   if (!mobileUI) return;
@@ -194,8 +198,6 @@ void UiManager::PlayBeep() {
   if (!UI::IsOpen(MinimapPanel.get())) VehicleLightPanel->TogglePlayBeep();
 }
 
-// ---- Commands ----
-
 void UiManager::RestoreDriving() {
   OpenDrivingPanels();
   OpenInputUi();
@@ -209,18 +211,13 @@ void UiManager::Resume() {
 }
 
 // No command may close the pause menu and leave the game standing without it.
-void UiManager::LeavePauseFor(ButtonKey key) {
-  using Key = ButtonKey;
+void UiManager::LeavePause() {
   if (m_CurrentPanel != PausePanel) return;
-  auto isOneOf = [key](std::initializer_list<Key> keys) { return std::ranges::count(keys, key) > 0; };
-  bool resumesItself = isOneOf({Key::Garage, Key::HowToPlayInPause, Key::ChangeCar, Key::Settings});
-  if (!resumesItself && !isOneOf({Key::TeleportToStart, Key::Map, Key::LowriderGame})) return;
   CloseCurrentPanel();
-  if (!resumesItself) Resume();
+  Resume();
 }
 
 void UiManager::Click(ButtonKey key) {
-  LeavePauseFor(key);
   switch (key) {
     case ButtonKey::back: ClickBack(); break;
     case ButtonKey::Pause: Pause(); break;
@@ -238,38 +235,50 @@ void UiManager::Click(ButtonKey key) {
       Session::GameplayStart();
       break;
     case ButtonKey::Garage:
+      PausePanel->Close();
       m_LevelManager->UnpauseGame();
       m_LevelManager->LeaveLevel(true, false);
       break;
     case ButtonKey::HowToPlayInPause:
-      Resume();
+      LeavePause();
       Open(HowToPlayPanel);
       break;
     case ButtonKey::Repair: Repair(); break;
-    case ButtonKey::ChangeCar: OpenVehicleSelection(); break;
+    case ButtonKey::ChangeCar:
+      PausePanel->Close();
+      OpenVehicleSelection();
+      break;
     case ButtonKey::Settings:
+      LeavePause();
       if (UI::IsOpen(SettingPanel.get()) || UI::IsOpen(MinimapPanel.get()) || SelectVehiclePanel->IsOpen() ||
           IsLowriderPlaying())
         break;
       OnSettingsButtonPressed();
       Resume();
       break;
-    case ButtonKey::TeleportToStart: TeleportToStart(); break;
+    case ButtonKey::TeleportToStart:
+      LeavePause();
+      TeleportToStart();
+      break;
     case ButtonKey::ToggleDriftMode: TryToggleDriftMode(); break;
-    case ButtonKey::LowriderGame: ToggleLowrider(); break;
+    case ButtonKey::LowriderGame:
+      LeavePause();
+      ToggleLowrider();
+      break;
     case ButtonKey::LowriderGameEnd:
       if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && IsLowriderPlaying())
         Lowrider()->EndGame();
       break;
     case ButtonKey::ButtonPhone: TogglePhone(); break;
     case ButtonKey::Map:
+      LeavePause();
       if (!MinimapPanel) break;
       m_CurrentPanel = MinimapPanel;
       MinimapPanel->Open();
       CloseDrivingPanels();
       break;
     case ButtonKey::PlayerBoard:
-      if (m_EnabledPlayerBoard) PlayerRoomBoard->IsOpen() ? PlayerRoomBoard->Close() : void(PlayerRoomBoard->Open());
+      if (m_EnabledPlayerBoard) SetOpen(PlayerRoomBoard, !PlayerRoomBoard->IsOpen());
       break;
     default: throw std::out_of_range(fmt::format("key: the interface of a level has no command {}", int(key)));
   }
@@ -369,23 +378,11 @@ void UiManager::TeleportToStart() {
 void UiManager::Repair() {
   auto* ads = AdsManager::Instance();
   if (!ads) return;
-  bool couldControl = m_LevelManager->IsCanControlVehicle;
-  m_LevelManager->SetVehicleCanControl(false, true);
-  m_LevelManager->KeyboardInputBlockUI();
-  auto restore = [level = m_LevelManager, couldControl] {
-    if (!level) return;
-    level->SetVehicleCanControl(couldControl, false);
-    level->KeyboardInputUnBlockUI();
-  };
-  auto repair = [level = m_LevelManager, restore] {
-    if (level) level->Repair(true, false, true, true);
-    restore();
-  };
+  using Advertisements::RepairAdvert;
   VehicleLightPanel->Init(m_LevelManager->SelectedVehicle.get());
-  if (m_IsFromRussia && ads->Interstitial.IsReady())
-    ads->Interstitial.Show("repair", repair, repair);
-  else
-    ads->Rewarded.Show("repair", {}, restore, repair, restore);
+  const bool interstitial = m_IsFromRussia && ads->Interstitial.IsReady();
+  Advertisements::RepairForAdvert(*m_LevelManager, interstitial ? RepairAdvert::Interstitial : RepairAdvert::Rewarded,
+                                  "repair");
 }
 
 }  // namespace Drav::Gameplay::UI

@@ -119,6 +119,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
 
  private:
   using LevelManager = VehicleManagment::LevelManager;
+  void OnDestroy() override;
   void InitPanels();
   engine::Task<void> ClosePausePanelNextFrame();
   void BindButtons();
@@ -129,7 +130,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void RestoreDriving();  // and the level runs on
   void Resume();          // as RestoreDriving, with the car in the player's hands
   void Pause();
-  void LeavePauseFor(ButtonKey key);
+  void LeavePause();
   void OpenVehicleSelection();
 
   void Repair();

@@ -158,7 +158,7 @@ void ChatController::RemoveMessage(const ChatRemoveMessage& removal) {
 }
 
 void ChatController::OnUpdate() {
-  if (engine::input.Pressed(ChatFocusKey)) FocusInput();
+  if (engine::ui::events.Pressed(ChatFocusKey, *this)) FocusInput();
 }
 
 void ChatController::OnLateUpdate() {
@@ -247,7 +247,7 @@ void ChatWindowController::OnChatInitialized() {
 }
 
 void ChatWindowController::OnUpdate() {
-  if (engine::input.Pressed(ChatEnterKey) && chatController->IsMinimized() && ChatClient::IsConnected())
+  if (engine::ui::events.Pressed(ChatEnterKey, *this) && chatController->IsMinimized() && ChatClient::IsConnected())
     chatController->SetMinimized(false);
 }
 

@@ -1,0 +1,104 @@
+// Who gets the keys in a level, with the town's own panels and in the order of the program's frame.
+#include "app/session.h"
+#include "engine/ui/events.h"
+#include "foundation/game_settings.h"
+#include "level/ui/gameplay_ui_events.h"
+#include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
+#include "vehicle/fuel.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Gameplay::UI::keys_test {
+
+using engine::Key;
+
+void Frames(float seconds) {
+  for (float passed = 0; passed < seconds; passed += 0.02f) {
+    engine::input.BeginFrame(0.02f);
+    engine::ui::events.Handle(engine::input);
+    engine::world.Frame(0.02);
+  }
+}
+void Hold(Key key, float seconds = 0.06f) {
+  engine::input.Feed({.What = engine::InputEvent::Kind::KeyDown, .Key = key});
+  Frames(seconds);
+  engine::input.Feed({.What = engine::InputEvent::Kind::KeyUp, .Key = key});
+  Frames(0.4f);
+}
+
+struct Desk {
+  Desk() { Kiv::GameSettings::SetMobilePlatform(false); }
+  ~Desk() { Kiv::GameSettings::SetMobilePlatform(true); }
+};
+struct TownAtDesk : Desk, Town {
+  UiManager& Hud = *EntryPoint::Get<UiManager>();
+  TownAtDesk() { Session::GameplayStart(); }
+  bool Drives() {
+    Level->VehicleMoveTo({125, 0.5f, 244}, engine::Quat::Euler(0, 90, 0));
+    Frames(0.5f);
+    Hold(Key::W, 1);
+    const bool moved = Level->SelectedVehicle->CarController->SpeedInHour() > 5;
+    Level->VehicleMoveTo({125, 0.5f, 244}, engine::Quat::Euler(0, 90, 0));
+    Frames(0.5f);
+    return moved;
+  }
+};
+
+TEST_CASE("Escape closes what is open in a level and nothing more, and the car keeps its keys where it drives on") {
+  TownAtDesk town;
+  UiManager& hud = town.Hud;
+  const struct {
+    const char* What;
+    std::function<void()> Open;
+    bool Drives;
+  } cases[] = {
+      {"settings", [] { Hold(Key::Escape); }, true},
+      {"map", [] { Hold(Key::M); }, true},
+      {"phone", [] { Hold(Key::F); }, true},
+      {"how to play", [&] { hud.Click(ButtonKey::HowToPlayInPause); }, true},
+      {"lowrider game", [&] { hud.Click(ButtonKey::LowriderGame); }, false},
+      {"other cars", [&] { hud.Click(ButtonKey::ChangeCar); }, false},
+      {"pause", [&] { hud.Click(ButtonKey::Pause); }, false},
+      {"empty tank", [&] { town.Level->SelectedVehicle->EngineFuel->Empty(); }, false},
+  };
+  for (auto& test : cases) {
+    INFO(std::string(test.What));
+    test.Open();
+    Frames(7);
+    REQUIRE(engine::ui::events.Owner());
+    CHECK_FALSE(engine::input.CursorLocked);
+    if (test.Drives) CHECK(town.Drives());
+    Hold(Key::Escape);
+    CHECK_FALSE(engine::ui::events.Owner());
+    CHECK(hud.MainPanel->IsOpen());
+    CHECK(engine::input.CursorLocked);
+  }
+}
+
+TEST_CASE("no key reaches the car or the HUD under the loading screen or an advert") {
+  TownAtDesk town;
+  engine::SceneObject& advert = engine::world.Create("advert");
+  advert.Add<engine::ui::Canvas>().SetLayer(engine::ui::Layer::Adverts);
+  advert.SetActive(false);
+  engine::content.New("platform/developmentAd", &advert)->FindChild("close")->SetActive(false);
+  engine::SceneObject& loading = *engine::content.New(Loader::ScreenAddress);
+  loading.GetInChildren<SceneManagment::ILoadingScreen>()->Show("", {}, true);
+  loading.SetActive(false);
+
+  for (engine::SceneObject* cover : {&advert, &loading}) {
+    cover->SetActive(true);
+    for (Key key : {Key::M, Key::F, Key::Escape}) Hold(key);
+    CHECK_FALSE(town.Drives());
+    CHECK_FALSE(engine::input.CursorLocked);
+    cover->SetActive(false);
+    CHECK_FALSE(engine::ui::events.Owner());
+  }
+  CHECK(town.Drives());
+}
+
+TEST_CASE("a level that was left from its pause doesn't pause the next one") {
+  TownAtDesk().Hud.Click(ButtonKey::Pause);
+  CHECK_FALSE(GameplayUiEvents::IsPaused);
+}
+
+}  // namespace Drav::Gameplay::UI::keys_test
