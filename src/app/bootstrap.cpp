@@ -118,6 +118,7 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
   co_await region.TryConnect();
   clock.Done("region");
   bool online = region.IsInitialized();
+  if (online && !TimeManager::Instance().IsServerTimeInited()) TimeManager::Instance().SyncServerTime().Detach();
   if (online) online = co_await WithPatience([] { return TimeManager::Instance().IsServerTimeInited(); });
   if (!online) co_return AskToSynchronizeAgain().Detach();  // no region answers, or its server went away
   clock.Done("server time");

@@ -10,6 +10,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
+#include "net/rooms/client/networker.h"
 
 namespace Drav::SceneManagment {
 
@@ -20,7 +21,7 @@ using Events::GameEvents;
 DESCRIBE(LoaderSettings) { FIELDS(MinTimeToLoadScene, TipsLocalizationKeys); }
 DESCRIBE(Loader) {}
 
-// ---- Tips ----
+constexpr double LongestSpawn = 60;  // seconds, for a level that neither brings the car nor says that it failed
 
 const LoaderSettings& LoaderSettings::Current() {
   static const auto* usual = new LoaderSettings;
@@ -45,8 +46,6 @@ std::string LoadingTip::GetNextTip() {
   if (++m_CurrentTipIndex >= m_RebuildedTips.size()) RebuildTips();
   return tip;
 }
-
-// ---- What is loaded, and what it waits for ----
 
 namespace {
 
@@ -97,8 +96,6 @@ bool WaitContentDependency::IsDone() const { return IsLabelReady("BackgroundLoad
 bool WaitContentDependency::ShouldContinue() const {
   return DataTransfer::CurrentMode() != SceneMode::Multiplayer || services.IsNetworkConnected();
 }
-
-// ---- Requests ----
 
 void Loader::OnCreate() {
   if (!RemoveIfSurplus()) SetDontDestroyOnLoad();
@@ -166,14 +163,13 @@ void Loader::LoadingComplete(bool isGameplay) {
 void Loader::Fail(const Request& request, const char* term) {
   if (!request.IsGarage) {
     LoadHasErrorReturnToGarage();
+    Multiplayer::Networker::Instance().AbandonRoom();
     services.ShowToast(Translate(term), 5);
     return;
   }
   m_IsLoading = false;
   services.ShowInformation(Translate(term), Translate("key_retry"), [] { LoadGarage(false, false, true); });
 }
-
-// ---- The sequence ----
 
 void Loader::Start(Request request) {
   m_IsLoading = true;
@@ -237,12 +233,17 @@ engine::Task<void> Loader::LoadSceneAsync(Request request, engine::CancelToken t
   if (scene.IsFailed()) co_return Fail(request, "key_content_loading_error");
   co_await engine::Delay(0.5, Clock::Unscaled, token);
 
-  bool multiplayer = DataTransfer::CurrentMode() == SceneMode::Multiplayer;
-  if (multiplayer && !services.IsNetworkConnected()) co_return Fail(request, "key_server_error");
-  if (engine::Ref<IPlayerSpawn> level = engine::world.FindFirst<IPlayerSpawn>()) {
-    co_await engine::Until([level] { return !level || level->HasSelectedVehicle() || level->SpawnFailed(); }, token);
-    if (level && level->SpawnFailed()) co_return Fail(request, "key_content_loading_error");
-  }
+  const bool multiplayer = DataTransfer::CurrentMode() == SceneMode::Multiplayer;
+  auto isCutOff = [multiplayer] { return multiplayer && !services.IsNetworkConnected(); };
+  const engine::Ref<IPlayerSpawn> level = engine::world.FindFirst<IPlayerSpawn>();
+  auto hasCar = [level] { return !level || level->HasSelectedVehicle(); };
+  co_await engine::Until(
+      [&, last = engine::loop.Time.Unscaled + LongestSpawn] {
+        return isCutOff() || hasCar() || level->SpawnFailed() || engine::loop.Time.Unscaled > last;
+      },
+      token);
+  if (isCutOff()) co_return Fail(request, "key_server_error");
+  if (!hasCar()) co_return Fail(request, "key_content_loading_error");
   if (multiplayer) co_await engine::Delay(2, Clock::Unscaled, token);
 
   auto uncovered = [this, request] {

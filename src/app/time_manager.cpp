@@ -33,27 +33,25 @@ void TimeManager::OnUpdate() {
   TrySyncServerTime();
 }
 
-bool TimeManager::NeedSyncServerTime() const {
-  if (m_IsFetchingServerTime) return false;
-  return m_CachedServerTimestamp < 1 || RealTime() - m_ServerTimeCacheTime > SERVER_TIME_ASYNC_COOLDOWN;
-}
+bool TimeManager::NeedSyncServerTime() const { return !m_IsFetchingServerTime && RealTime() >= m_NextSyncTime; }
 void TimeManager::TrySyncServerTime() {
   if (NeedSyncServerTime()) SyncServerTime().Detach();
 }
 
 engine::Task<void> TimeManager::SyncServerTime() {
-  m_IsFetchingServerTime = true;
+  if (std::exchange(m_IsFetchingServerTime, true)) co_return;
+  std::optional<int64_t> timestamp;
   try {
-    std::optional<int64_t> timestamp = co_await services.AskServerTime();
-    if (timestamp) {
-      m_CachedServerTimestamp = *timestamp;
-      m_ServerTimeCacheTime = RealTime();
-      m_ServerTimeInited = true;
-    }
+    timestamp = co_await services.AskServerTime();
   } catch (const std::exception& error) {
     engine::LogError("Error get Server Time: {}", error.what());
   }
   m_IsFetchingServerTime = false;
+  m_NextSyncTime = RealTime() + (timestamp ? SERVER_TIME_ASYNC_COOLDOWN : m_PauseAfterFailure);
+  m_PauseAfterFailure = timestamp ? 1 : std::min(2 * m_PauseAfterFailure, SERVER_TIME_ASYNC_COOLDOWN);
+  if (!timestamp) co_return;
+  m_CachedServerTimestamp = *timestamp;
+  m_ServerTimeInited = true;
 }
 
 engine::DateTime TimeManager::GetTime() {

@@ -37,7 +37,8 @@ class TimeManager : public SingletoneBase<TimeManager> {
   bool m_IsPaused = false, m_ServerTimeInited = false, m_IsFetchingServerTime = false;
   float m_FixedDeltaTime = 0.02f, m_TempDeltaTime = 0;
   engine::DateTime m_LastUpdatedTime;
-  double m_TimeSinceLastUpdate = 0, m_ServerTimeCacheTime = 0;
+  double m_TimeSinceLastUpdate = 0, m_NextSyncTime = 0;
+  float m_PauseAfterFailure = 1;  // seconds; doubles up to the usual pause
   int64_t m_CachedServerTimestamp = 0;
 };
 

@@ -48,8 +48,18 @@ void LevelManager::Initialize() {
   CurrentMode = DataTransfer::CurrentMode();
   IsFirstLaunch = PlayerData::IsFirstLaunchInGameplay(CurrentMode);
   if (IsFirstLaunch) GameplayEvents::FirstLaunch(CurrentMode);
-  InitializeAsync().Detach();
+  WatchSpawn(InitializeAsync()).Detach();
 }
+
+engine::Task<void> LevelManager::WatchSpawn(engine::Task<void> step) {
+  try {
+    co_await step;
+  } catch (const std::exception& error) {
+    engine::LogError("[LevelManager] The player can't be put into the level: {}", error.what());
+    m_SpawnFailed = true;
+  }
+}
+bool LevelManager::SpawnFailed() const { return m_SpawnFailed || (LevelRoomManager && LevelRoomManager->HasFailed()); }
 
 engine::Task<void> LevelManager::InitializeAsync() {
   VehicleContainer = co_await VehicleResourceContainer::GetContainerAsync();
@@ -68,7 +78,7 @@ engine::Task<void> LevelManager::InitializeAsync() {
     if (m_SpawnFailed) co_return;
     LevelRoomManager->InitializeAsync().Detach();
   } else {
-    SpawnOrFindVehicle().Detach();
+    WatchSpawn(SpawnOrFindVehicle()).Detach();
     GetOrAddVehicleMapObject();
   }
   GameplayEvents::LevelStarted();
@@ -77,7 +87,9 @@ engine::Task<void> LevelManager::InitializeAsync() {
 engine::Task<void> LevelManager::SpawnOrFindVehicle() {
   const std::string& id = DataTransfer::SelectedVehicleId();
   if (id.empty()) {  // the level was started without the garage: a car may stand in it
-    if (auto* vehicle = engine::world.FindFirst<Vehicle>()) InitVehicle(*vehicle);
+    auto* vehicle = engine::world.FindFirst<Vehicle>();
+    m_SpawnFailed = !vehicle;
+    if (vehicle) InitVehicle(*vehicle);
     co_return;
   }
   Vehicle* protoform = co_await VehicleContainer->GetVehicleProtoformByIdAsync(id);

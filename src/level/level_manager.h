@@ -61,7 +61,7 @@ class LevelManager : public engine::Component,
   void SetNewVehicle(Vehicle& vehicle);         // changes cars during play
   bool TryDestroyVehicle(Vehicle* vehicle) override;
   bool HasSelectedVehicle() const override { return bool(SelectedVehicle); }
-  bool SpawnFailed() const override { return m_SpawnFailed; }
+  bool SpawnFailed() const override;
   bool IsPlayerVehicle(const Vehicle& vehicle) const override { return SelectedVehicle == &vehicle; }
   bool IsPlayerVehicle(const engine::Collider* collider) const {
     return SelectedVehicle && SelectedVehicle->IsMyColliderBase(collider);
@@ -108,6 +108,7 @@ class LevelManager : public engine::Component,
 
  private:
   engine::Task<void> InitializeAsync();
+  engine::Task<void> WatchSpawn(engine::Task<void> step);  // its failure is the spawn's
   engine::Task<void> SpawnOrFindVehicle();
   engine::Task<engine::Component*> WaitForRoom(engine::Component* (*find)(engine::SceneObject&), std::string name);
   engine::Routine MoveVehicle(engine::Pose pose);

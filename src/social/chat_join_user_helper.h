@@ -12,30 +12,35 @@ struct ILobbyGate {
   virtual engine::Task<bool> ConnectAndJoinLobbyIfNeed() = 0;
   virtual engine::Task<bool> JoinRoomAsync(Multiplayer::Common::RoomInfo room) = 0;
   virtual engine::Task<bool> LeaveLobbyAsync() = 0;
+  virtual void GiveUpEntering() = 0;
 };
 
 class ChatJoinUserHelper : public engine::Component {
   CLASS(ChatJoinUserHelper, engine::Component)
  public:
+  static constexpr int GivenUp = 0, RoomNotFound = -1, FailedToJoin = -2;  // the codes of errors
   struct IJoinUserCallback {
     virtual ~IJoinUserCallback() = default;
     virtual void OnJoinError(int code, const std::string& message) = 0;
     virtual void OnJoinSuccess() = 0;
   };
   void SetJoinUserCallback(IJoinUserCallback* callback) { m_JoinUserCallback = callback; }
-  engine::Task<void> JoinToUser(TesselChat::User user);
+  engine::Task<void> JoinToUser(TesselChat::User user);  // however it ends, the callback hears of it
+  void GiveUp();
 
  protected:
   void OnStart() override;
 
  private:
   static constexpr double RoomListTimeout = 10;  // seconds
-  engine::Task<void> OnRoomListUpdate(std::vector<Multiplayer::Common::RoomInfo> roomList);
+  engine::Task<void> Join(engine::CancelToken token);
+  engine::Task<void> OnRoomListUpdate(std::vector<Multiplayer::Common::RoomInfo> roomList, engine::CancelToken token);
   void Fail(int code, const char* message);
 
   ILobbyGate* m_Controller = nullptr;
   IJoinUserCallback* m_JoinUserCallback = nullptr;
   std::optional<TesselChat::User> m_JoinToUser;
+  engine::CancelSource m_Joining;
 };
 
 }  // namespace Drav::Chat

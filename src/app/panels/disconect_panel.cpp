@@ -6,7 +6,7 @@ namespace Drav::UI {
 
 DESCRIBE(DisconectButton) { FIELD(m_Button); }
 DESCRIBE(DisconectPanel) {
-  FIELDS(m_TextDescription, m_ContentButtons);
+  FIELDS(m_TextDescription, m_ContentButtons, m_ButtonBack);
   FIELD(m_ButtonInstance).Optional();
   METHOD(Back);
 }
@@ -22,8 +22,10 @@ void DisconectButton::Init(const std::string& text, std::function<void()> onClic
 }
 
 void DisconectPanel::OpenWith(const std::string& textDescription, const std::string& textButton,
-                              std::function<void()> action) {
+                              std::function<void()> action, std::function<void()> back) {
   OnPanelCreated(*this);
+  m_ButtonBack->SetActive(bool(back));
+  m_Back = back ? back : action;
   m_TextDescription->Show(textDescription);
   if (engine::SceneObject* protoform = engine::content.FindTemplate("ProtoformDisconectPanelButton"))
     m_ButtonInstance = ObjectPoolSystem::Instantiate(*protoform, m_ContentButtons.get()).Get<DisconectButton>();
@@ -37,7 +39,9 @@ void DisconectPanel::OpenWith(const std::string& textDescription, const std::str
 }
 
 void DisconectPanel::Back() {
-  if (m_ButtonInstance) m_ButtonInstance->Press();
+  auto back = m_Back;
+  Close();
+  if (back) back();
 }
 
 void DisconectPanel::Close() {
@@ -47,7 +51,7 @@ void DisconectPanel::Close() {
 }
 
 void DisconectingHandler::ShowPanel(const std::string& textDescription, const std::string& textButton,
-                                    std::function<void()> action) {
+                                    std::function<void()> action, std::function<void()> back) {
   if (!m_DisconectPanel) {
     engine::SceneObject* canvas = engine::content.New("DisconectPanel_Canvas");
     m_DisconectPanel = canvas ? canvas->GetInChildren<DisconectPanel>() : nullptr;
@@ -56,7 +60,7 @@ void DisconectingHandler::ShowPanel(const std::string& textDescription, const st
   }
   if (m_DisconectPanel->IsOpen()) return;
   m_DisconectPanel->OnClose.Add(m_DisconectPanel.get(), [] { Dispose(); });
-  m_DisconectPanel->OpenWith(textDescription, textButton, std::move(action));
+  m_DisconectPanel->OpenWith(textDescription, textButton, std::move(action), std::move(back));
 }
 void DisconectingHandler::Dispose() {
   if (m_DisconectPanel) engine::world.Destroy(&m_DisconectPanel->Object().Root());

@@ -1,6 +1,6 @@
 #pragma once
-// One message with one button for a connection that was lost. The first cause is what the player sees: messages that
-// come while it is open are dropped.
+// One message for a connection that was lost, with a button, and with a way back where that button only tries again.
+// The first cause is what the player sees: messages that come while it is open are dropped.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 
@@ -10,7 +10,6 @@ class DisconectButton : public engine::Component {
   CLASS(DisconectButton, engine::Component)
  public:
   void Init(const std::string& text, std::function<void()> onClick);
-  void Press() { m_Button->Press(); }
 
  protected:
   void OnStart() override;
@@ -25,7 +24,8 @@ class DisconectPanel : public BasePanel {
   CLASS(DisconectPanel, BasePanel)
  public:
   static inline engine::Event<DisconectPanel&> OnPanelCreated;  // with each message
-  void OpenWith(const std::string& textDescription, const std::string& textButton, std::function<void()> action);
+  void OpenWith(const std::string& textDescription, const std::string& textButton, std::function<void()> action,
+                std::function<void()> back = {});
   void Back();
   void Close() override;
 
@@ -33,12 +33,14 @@ class DisconectPanel : public BasePanel {
   engine::Ref<engine::ui::Text> m_TextDescription;
   engine::Ref<engine::SceneObject> m_ContentButtons;
   engine::Ref<DisconectButton> m_ButtonInstance;
+  engine::Ref<engine::SceneObject> m_ButtonBack;
+  std::function<void()> m_Back;
 };
 
 class DisconectingHandler {
  public:
-  static void ShowPanel(const std::string& textDescription, const std::string& textButton,
-                        std::function<void()> action);
+  static void ShowPanel(const std::string& textDescription, const std::string& textButton, std::function<void()> action,
+                        std::function<void()> back = {});
   static void Dispose();
 
  private:

@@ -35,8 +35,10 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
   helper->JoinToUser(user).Detach();
 }
 void ChatSceneController::OnJoinError(int code, const std::string&) {
-  Toast::Show(code == -1 ? engine::Translate("key_room_join_not_found")
-                         : fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
+  if (code == ChatJoinUserHelper::RoomNotFound)
+    Toast::Show(engine::Translate("key_room_join_not_found"));
+  else if (code != ChatJoinUserHelper::GivenUp)
+    Toast::Show(fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
   if (joinUserIndicator) joinUserIndicator->SetActive(false);
 }
 
@@ -65,17 +67,14 @@ void ChatGameplayController::Bind() {
 
 void ChatGameplayController::JoinToUser(const TesselChat::User& user) {
   if (auto* level = EntryPoint::Get<LevelManager>(); level && level->LevelRoomManager)
-    level->LevelRoomManager->IsChangingRooms = true;
+    level->LevelRoomManager->BeginChangingRooms();
   ChatSceneController::JoinToUser(user);
 }
 
 void ChatGameplayController::OnJoinError(int code, const std::string& message) {
   ChatSceneController::OnJoinError(code, message);
   auto* level = EntryPoint::Get<LevelManager>();
-  if (!level || !level->LevelRoomManager) return;
-  level->LevelRoomManager->IsChangingRooms = false;
-  // The player has left his own room for the friend's, and its level is nothing without it.
-  if (!level->LevelRoomManager->CurrentRoom()) level->LevelRoomManager->LeaveRoom(false, true);
+  if (level && level->LevelRoomManager) level->LevelRoomManager->GiveUpChangingRooms();
 }
 
 void ChatGameplayController::LetDrive(bool drive) {

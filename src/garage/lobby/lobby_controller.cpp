@@ -4,6 +4,7 @@
 
 #include "app/data_transfer.h"
 #include "app/loader.h"
+#include "app/services.h"
 #include "data/player_data.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
@@ -26,6 +27,7 @@ namespace Drav::Garage::Lobby {
 using engine::Task;
 using Multiplayer::Keys;
 using Multiplayer::NetworkLogger;
+using Multiplayer::Client::ClientState;
 using Multiplayer::Client::RoomClientView;
 using Multiplayer::Client::Configs::MainConfig;
 using Multiplayer::Common::GameEvents::EventConfigBuilder;
@@ -50,8 +52,6 @@ void LobbyController::Initialize() {
   m_IsInitialized = true;
 }
 
-// ---- Server and lobby ----
-
 Task<bool> LobbyController::ConnectAndJoinLobbyIfNeed() {
   if (m_Joining.Done()) m_Joining = ConnectAndJoin();
   return m_Joining;
@@ -59,6 +59,7 @@ Task<bool> LobbyController::ConnectAndJoinLobbyIfNeed() {
 
 Task<bool> LobbyController::ConnectAndJoin() {
   if (Net().Client) Net().Client->IsQueueRunning = true;
+  co_await engine::Until([this] { return !Net().Client || Net().Client->ClientState != ClientState::LeavingRoom; });
   bool joined = co_await ConnectedToServerAsync();
   if (joined) joined = co_await JoinLobbyAsync();
   if (!joined) Net().Disconect(DisconnectCause::UnknownServerError);
@@ -96,7 +97,6 @@ Task<bool> LobbyController::JoinLobbyAsync() {
     Net().RequestCurrentLobbyUpdateRoomsData();
     co_return true;
   }
-  co_await ChatLogin();
   std::string lobby;
   if (ChatClient::IsInitialized) lobby = ChatClient::UserManager->GetUser().GlobalRoomId;
   co_return co_await Net().LobbyJoinOrCreateAsync(lobby.empty() ? std::string(Keys::DEFAULT_LOBBY_NAME) : lobby);
@@ -107,8 +107,6 @@ Task<bool> LobbyController::LeaveLobbyAsync() {
   auto response = co_await Net().LeaveLobbyAsync();
   co_return response.IsOk;
 }
-
-// ---- Rooms ----
 
 Task<bool> LobbyController::CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId) {
   struct RemoteValues final : EventConfigBuilder::Source {
@@ -127,15 +125,7 @@ Task<bool> LobbyController::CreateAndJoinNewRoomAsync(std::string name, int maxP
                                           std::string(Keys::TRANSFER_DATA_KICK_PLAYERS)};
   options.CustomProperties.SetProperty(Keys::TRANSFER_DATA_LEVEL_ID, levelId);
 
-  if (ChatClient::IsInitialized) {
-    ChatRoom room = ChatRoom::Room(options.id, name, maxPlayers);
-    bool mayChat = co_await SetupLocalChat(room, UserLocation{levelId, options.id, name});
-    if (!mayChat) co_return false;
-  }
-  bool joined = co_await Net().CreateRoomAsync(options);
-  if (joined) joined = co_await Net().JoinRoomAsync(options.id);
-  if (!joined) Net().Disconect(DisconnectCause::UnknownClientError);
-  co_return joined;
+  return Enter(ChatRoom::Room(options.id, name, maxPlayers), UserLocation{levelId, options.id, name}, options);
 }
 
 Task<bool> LobbyController::JoinRoomAsync(RoomInfo room) {
@@ -143,31 +133,77 @@ Task<bool> LobbyController::JoinRoomAsync(RoomInfo room) {
     NetworkLogger::LogError("[LobbyController] JoinRoomAsync: RoomInfo is Null");
     co_return false;
   }
-  if (ChatClient::IsInitialized) {
-    ChatRoom chat = ChatRoom::Room(room.Id, room.Name, room.MaxPlayers);
-    bool mayChat = co_await SetupLocalChat(chat, UserLocation{"", room.Id, room.Name});
-    if (!mayChat) co_return false;
+  co_return co_await Enter(ChatRoom::Room(room.Id, room.Name, room.MaxPlayers), UserLocation{"", room.Id, room.Name},
+                           std::nullopt);
+}
+
+Task<bool> LobbyController::Enter(ChatRoom room, UserLocation userLocation,
+                                  std::optional<Multiplayer::RoomOptions> toCreate) {
+  if (IsEntering()) co_return false;
+  const engine::CancelToken token = m_Entering.Restart();
+  bool entered = false;
+  try {
+    const bool mayChat = !ChatClient::IsInitialized || co_await SetupLocalChat(room, userLocation).With(token);
+    if (mayChat) entered = co_await AskServerForRoom(room.ID, std::move(toCreate), token);
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("[LobbyController] The room can't be entered: {}", error.what());
+    Net().Disconect(DisconnectCause::UnknownClientError);
   }
-  co_return co_await Net().JoinRoomAsync(room.Id);
+  m_Entering.Cancel();
+  co_return entered;
+}
+
+Task<bool> LobbyController::AskServerForRoom(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate,
+                                             engine::CancelToken token) {
+  bool asked = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
+  if (asked) asked = co_await Net().JoinRoomAsync(roomId).With(token);
+  if (!asked && toCreate) Net().Disconect(DisconnectCause::UnknownClientError);
+  // The connection ends if no answer comes.
+  co_await engine::Until([this] { return !Net().Client || Net().Client->ClientState != ClientState::JoiningOnRoom; },
+                         token);
+  co_return asked&& Net().Client&& Net().Client -> ClientState == ClientState::JoinedOnRoom;
+}
+
+void LobbyController::GiveUpEntering() {
+  if (!IsEntering()) return;
+  m_Entering.Cancel();
+  const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
+  if (state == ClientState::JoinedOnRoom) return;  // too late: the level loads
+  services.LeaveLocalChatRoom();
+  // A request that is on its way can't be called back, but the server keeps nobody whose connection has ended.
+  if (state == ClientState::CreatingRoom || state == ClientState::JoiningOnRoom)
+    Net().Disconect(DisconnectCause::UnknownClientError);
+}
+
+// The text of the chat's refusal; "" when there is none.
+static Task<std::string> EnterChatRoom(ChatRoom room) {
+  try {
+    if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>()) co_await chat->SetLocalRoom(room);
+  } catch (const TesselChat::ChatRoomConnectException& refused) {
+    int minutes = int(std::nearbyint(double(refused.Time) / 60000));  // halves to the even neighbour
+    co_return refused.Description == "KICK"
+        ? engine::FormatText(engine::Translate("chat_user_kicked_placeholder"), minutes)
+        : refused.what();
+  } catch (const TesselChat::ChatUnreachable& error) {
+    engine::LogWarning("[LobbyController] The room has no chat: {}", error.what());
+  }
+  co_return "";
 }
 
 Task<bool> LobbyController::SetupLocalChat(ChatRoom room, UserLocation userLocation) {
-  std::string refusal;
-  try {
-    if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>()) co_await chat->SetLocalRoom(room);
-    co_await ChatClient::UserManager->ChangeUserLocation(userLocation);
-    co_return true;
-  } catch (const TesselChat::ChatRoomConnectException& refused) {
-    int minutes = int(std::nearbyint(double(refused.Time) / 60000));  // halves to the even neighbour
-    refusal = refused.Description == "KICK"
-                  ? engine::FormatText(engine::Translate("chat_user_kicked_placeholder"), minutes)
-                  : refused.what();
-  }
-  Toast::Show(refusal, 2);
-  co_return false;
+  const engine::CancelToken token = IsEntering() ? m_Entering.Token() : engine::CancelToken();
+  Task<std::string> answer = EnterChatRoom(std::move(room));
+  // A chat that isn't there takes the request when it comes back.
+  const double last = engine::loop.Time.Real + CHAT_ROOM_TIMEOUT;
+  co_await engine::Until([&] { return answer.Done() || !ChatClient::IsConnected() || engine::loop.Time.Real > last; },
+                         token);
+  const std::string refusal = answer.Done() ? co_await answer : std::string();
+  if (refusal.empty())
+    ChatClient::UserManager->ChangeUserLocation(userLocation).Detach();
+  else
+    Toast::Show(refusal, 2);
+  co_return refusal.empty();
 }
-
-// ---- The room's level ----
 
 void LobbyController::StartLoadingLevel(const RoomClientView& room) {
   StartLoadingLevel(room.CustomProperties.GetPropertyOr<std::string>(Keys::TRANSFER_DATA_LEVEL_ID));
@@ -192,19 +228,21 @@ void LobbyController::TryLoadLevel(const std::string& levelId) {
     NetworkLogger::LogError("[LobbyController] Cant load level: {}, data is null", levelId);
     return LeaveRoomWithoutLevel();
   }
+  if (Loader::Instance().IsLoading()) return Net().AbandonRoom();  // the player is on his way elsewhere
   Loader::LoadScene(*level, engine::Translate("key_multiplayer_game"), SceneMode::Multiplayer, false, true);
+  if (!Loader::Instance().IsLoading()) LeaveRoomWithoutLevel();
 }
 
 // The room plays somewhere that this client doesn't know: back to the others.
 void LobbyController::LeaveRoomWithoutLevel() {
   Toast::Show(engine::Translate("key_content_loading_error"), 2);
-  if (!Net().Client) return;
-  Net().Client->IsQueueRunning = true;
-  Net().LeaveRoomAsync().Detach();
+  Net().AbandonRoom();
 }
 
 void LobbyController::ReturnAndLoadCurrentRoom() {
+  if (Loader::Instance().IsLoading()) return;
   if (Net().Client && Net().Client->InRoom()) return StartLoadingLevel(*Net().Client->CurrentRoom);
+  Toast::Show(engine::Translate("key_technical_issue"), 5);
   engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't return to room because player is not in room");
   if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
   DataTransfer::SetIsCarRepairShop(false);

@@ -38,9 +38,12 @@ class LobbyController : public engine::Component, public IInitializable, public 
   engine::Task<bool> JoinLobbyAsync();
   engine::Task<bool> LeaveLobbyAsync() override;
 
+  // True: the player is in the room, and its level loads. One request at a time: another one meanwhile is refused.
   engine::Task<bool> CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId);
-  // True: the request is on its way. The level is loaded when the server's answer has come.
   engine::Task<bool> JoinRoomAsync(RoomInfo room) override;
+  bool IsEntering() const { return m_Entering.Active(); }
+  void GiveUpEntering() override;  // the player has gone elsewhere: he isn't pulled in, nor kept by the server
+  // False: the chat refuses the player this room, and he was told. Without an answer he plays all the same.
   engine::Task<bool> SetupLocalChat(TesselChat::Modules::Chat::ChatRoom room, TesselChat::UserLocation userLocation);
 
   void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
@@ -50,7 +53,13 @@ class LobbyController : public engine::Component, public IInitializable, public 
 
  private:
   static constexpr int TIME_TO_LOAD = 30;    // seconds until the server gives up on the player
-  static constexpr float CHAT_TIMEOUT = 10;  // seconds
+  static constexpr float CHAT_TIMEOUT = 10;  // seconds, for its login
+  static constexpr float CHAT_ROOM_TIMEOUT = 5;
+  void OnDestroy() override { GiveUpEntering(); }
+  engine::Task<bool> Enter(TesselChat::Modules::Chat::ChatRoom room, TesselChat::UserLocation userLocation,
+                           std::optional<Multiplayer::RoomOptions> toCreate);
+  engine::Task<bool> AskServerForRoom(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate,
+                                      engine::CancelToken token);
   engine::Task<bool> ConnectAndJoin();
   engine::Task<void> ChatLogin();
   void TryLoadLevel(const std::string& levelId);
@@ -58,6 +67,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
 
   bool m_IsInitialized = false;
   engine::Task<bool> m_Joining;
+  engine::CancelSource m_Entering;
   int64_t m_StartingTimestamp = 0, m_BackgroundTime = 0;
   static inline Drav::VehicleManagment::VehicleTuningData
       _cachedTuningData;  // of the garage, for controllers in levels

@@ -39,9 +39,9 @@ DESCRIBE(LobbyButtonClose) {}
 DESCRIBE(LobbyCreateRoomPanel) {
   FIELDS(m_NicknameInputField, m_NameRoomInputField, m_MaxPlayersStepper, m_CreateButton, _singleGameLoader);
 }
-DESCRIBE(LobbyMainPanel) { FIELDS(GeneralPanel, LoadingPanel, RoomListPanel, CreateRoomPanel, m_Boards); }
-
-// ---- The screen ----
+DESCRIBE(LobbyMainPanel) {
+  FIELDS(GeneralPanel, LoadingPanel, RoomListPanel, CreateRoomPanel, m_Boards, m_TextSearching, m_TextEntering);
+}
 
 void LobbyMainPanel::OnCreate() {
   m_LobbyController = Get<LobbyController>();
@@ -51,11 +51,15 @@ void LobbyMainPanel::OnCreate() {
 }
 
 void LobbyMainPanel::CloseAll() {
+  const bool wasOpen = IsOpen();
   m_ClosePanelCts.Cancel();
   GeneralPanel->SetActive(false);
   LoadingPanel->SetActive(false);
   RoomListPanel->Close();
   CreateRoomPanel->Close();
+  if (!wasOpen) return;
+  m_LobbyRoomManager->StopQuickPlay();
+  m_LobbyController->GiveUpEntering();
 }
 
 BasePanel& LobbyMainPanel::Open() {
@@ -67,18 +71,24 @@ BasePanel& LobbyMainPanel::Open() {
   return BasePanel::Open();
 }
 
-void LobbyMainPanel::ShowLoading(bool shown) {
-  LoadingPanel->SetActive(shown);
-  m_Boards->SetActive(!shown);
+void LobbyMainPanel::ShowWait() {
+  if (!IsOpen()) return;
+  const bool entering =
+      m_LobbyController->IsEntering() || m_LobbyRoomManager->IsPlayingQuickly() || Loader::Instance().IsLoading();
+  const bool waits = entering || !m_LobbyController->InLobby();
+  LoadingPanel->SetActive(waits);
+  m_Boards->SetActive(!waits);
+  m_TextEntering->Object().SetActive(entering);
+  m_TextSearching->Object().SetActive(!entering);
 }
 void LobbyMainPanel::StartWait() { WaitForConnection(m_ClosePanelCts.Restart(LifeToken())).Detach(); }
 
 Task<void> LobbyMainPanel::WaitForConnection(engine::CancelToken token) {
   auto isThere = [this] { return m_LobbyController->IsConnected() && m_LobbyController->InLobby(); };
   m_LobbyRoomManager->StopUpdateRooms(false);
-  ShowLoading(!isThere());
+  ShowWait();
   co_await engine::Until(isThere, token);
-  ShowLoading(false);
+  ShowWait();
   CreateRoomPanel->CheckPlayerNickName();
   m_LobbyRoomManager->StartUpdateRooms();
 }
@@ -94,8 +104,6 @@ void LobbyButtonClose::OnCreate() {
     if (auto* garage = EntryPoint::Get<UI::UiGarageController>()) garage->Click(UI::ButtonKey::Back);
   });
 }
-
-// ---- Rooms ----
 
 void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, const RoomInfo& room, bool selected) {
   m_RoomManager = roomManager;
@@ -172,8 +180,6 @@ void LobbyRoomListPanel::ShowSelected(const RoomInfo* room) {
   }
   Content->Refresh();
 }
-
-// ---- A room of one's own ----
 
 void LobbyStepperMaxPlayers::OnCreate() {
   _buttonIncrease->OnClick.Add(this, [this] { ChangeValue(true); });
@@ -302,6 +308,8 @@ Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
       refusal.clear();
     } catch (const TesselChat::ChatException& refused) {
       refusal = TextOfRefusal(refused);
+    } catch (const TesselChat::ChatUnreachable& error) {
+      engine::LogWarning("The name can't be changed: {}", error.what());
     }
   }
   if (refusal.empty())

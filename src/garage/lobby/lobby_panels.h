@@ -137,7 +137,6 @@ class LobbyMainPanel : public UI::NavigationPanel, public UI::IGarageLobby {
   void Close() override { CloseAll(); }
   void CloseAll() override;
   void StartWait();  // for the connection, behind which the rooms appear
-  void ShowLoading(bool shown);
 
   void OpenRooms() override { Open(); }
   bool IsRoomListOpen() const override { return IsOpen(); }
@@ -147,10 +146,14 @@ class LobbyMainPanel : public UI::NavigationPanel, public UI::IGarageLobby {
  protected:
   void OnCreate() override;
   void OnStart() override { CloseAll(); }
+  void OnLateUpdate() override { ShowWait(); }
 
  private:
   engine::Task<void> WaitForConnection(engine::CancelToken token);
+  void ShowWait();
+
   engine::Ref<engine::SceneObject> m_Boards;  // what is hidden meanwhile
+  engine::Ref<engine::ui::Text> m_TextSearching, m_TextEntering;
   engine::Ref<LobbyController> m_LobbyController;
   engine::Ref<LobbyRoomManager> m_LobbyRoomManager;
   engine::CancelSource m_ClosePanelCts;

@@ -29,8 +29,6 @@ void LobbyRoomManager::OnStart() {
   m_LobbyController->Net().ClientEvents.OnLobbyUpdateRooms.Add(this, &LobbyRoomManager::UpdateRooms);
 }
 
-// ---- The list ----
-
 RoomInfo* LobbyRoomManager::FindByName(const std::string& name) {
   auto known = std::ranges::find(m_CachedRoomList, name, &RoomInfo::Name);
   return known == m_CachedRoomList.end() ? nullptr : &*known;
@@ -74,8 +72,6 @@ void LobbyRoomManager::RefreshSelection() {
   m_LobbyUiController->RoomListPanel->ShowSelected(m_SelectedRoomInfo ? &*m_SelectedRoomInfo : nullptr);
 }
 
-// ---- Entering ----
-
 void LobbyRoomManager::ConnectSelectedRoom(bool isShowAd) { Join(isShowAd).Detach(); }
 
 Task<void> LobbyRoomManager::Join(bool isShowAd) {
@@ -99,24 +95,20 @@ std::string LobbyRoomManager::FirstLevelId() {
 }
 
 void LobbyRoomManager::QuickPlay(bool isShowAd) {
-  if (m_QuickPlay.Done()) m_QuickPlay = PlayQuickly(isShowAd);
+  if (m_QuickPlay.Done()) m_QuickPlay = PlayQuickly(isShowAd, m_CtsQuickPlay.Restart());
 }
 
-Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd) {
-  struct Waiting {  // however it ends
-    engine::Ref<LobbyMainPanel> Panel;
-    ~Waiting() {
-      if (Panel) Panel->ShowLoading(false);
-    }
-  } waiting{m_LobbyUiController};
-  m_LobbyUiController->ShowLoading(true);
-  if (isShowAd) co_await services.ShowInterstitial("quick_play");
+Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken token) {
+  if (isShowAd) co_await services.ShowInterstitial("quick_play").With(token);
 
   m_awaitUpdateRooms = false;
-  bool joined = co_await m_LobbyController->ConnectAndJoinLobbyIfNeed();
+  bool joined = co_await m_LobbyController->ConnectAndJoinLobbyIfNeed().With(token);
   if (!joined) co_return;
-  co_await engine::Until([this] { return m_awaitUpdateRooms || !m_LobbyController->InLobby(); });
-  if (!m_LobbyController->InLobby()) co_return;
+  Multiplayer::Networker& net = m_LobbyController->Net();
+  auto isListed = [self = engine::Ref(this)] { return !self || self->m_awaitUpdateRooms; };
+  bool listed = co_await net.Answered(isListed, Multiplayer::Keys::SERVER_TIMEOUT_JOIN_OR_CREATE_LOBBY).With(token);
+  if (!listed && net.IsConnected()) net.Disconect(DisconnectCause::ServerTimeout);
+  if (!listed) co_return;
 
   const RoomInfo* fullest = nullptr;  // with a free seat
   for (const RoomInfo& room : m_CachedRoomList)
@@ -130,8 +122,6 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd) {
                                                           Multiplayer::Keys::ROOM_MAX_PLAYERS, FirstLevelId());
   }
 }
-
-// ---- Lost connections ----
 
 void DisconectHandler::OnCreate() {
   m_LobbyController = Get<LobbyController>();
@@ -154,7 +144,9 @@ void DisconectHandler::Disconect(DisconnectCause cause) {
 }
 void DisconectHandler::ServerError(const std::string& description, const std::string& textButton,
                                    std::function<void()> buttons) {
-  Drav::UI::DisconectingHandler::ShowPanel(description, textButton, std::move(buttons));
+  Drav::UI::DisconectingHandler::ShowPanel(description, textButton, std::move(buttons), [] {
+    if (auto* garage = EntryPoint::Get<UI::UiGarageController>()) garage->Click(UI::ButtonKey::Back);
+  });
 }
 void DisconectHandler::ReConntect() { m_LobbyController->ConnectAndJoinLobbyIfNeed().Detach(); }
 

@@ -14,6 +14,8 @@ class LobbyRoomManager : public engine::Component {
   void SelectRoom(const RoomInfo& room);  // one that the lobby doesn't have any more is ignored
   void ConnectSelectedRoom(bool isShowAd);
   void QuickPlay(bool isShowAd);
+  bool IsPlayingQuickly() const { return !m_QuickPlay.Done(); }
+  void StopQuickPlay() { m_CtsQuickPlay.Cancel(); }
   void ClearCachedRooms() { m_CachedRoomList.clear(); }
   const std::optional<RoomInfo>& SelectedRoom() const { return m_SelectedRoomInfo; }
   const std::vector<RoomInfo>& Rooms() const { return m_CachedRoomList; }
@@ -28,17 +30,18 @@ class LobbyRoomManager : public engine::Component {
   void RefreshSelection();
   RoomInfo* FindByName(const std::string& name);
   engine::Task<void> Join(bool isShowAd);
-  engine::Task<void> PlayQuickly(bool isShowAd);
+  engine::Task<void> PlayQuickly(bool isShowAd, engine::CancelToken token);
 
   engine::Ref<LobbyController> m_LobbyController;
   engine::Ref<LobbyMainPanel> m_LobbyUiController;
   std::vector<RoomInfo> m_CachedRoomList;  // one for each name, the oldest first
   std::optional<RoomInfo> m_SelectedRoomInfo;
   engine::Task<void> m_QuickPlay;
+  engine::CancelSource m_CtsQuickPlay;
   bool m_awaitUpdateRooms = false;  // a list has come
 };
 
-// Tells the player who looks at the rooms that the connection is gone, and offers to try again.
+// Tells the player who looks at the rooms that the connection is gone, and offers to try again or to go back.
 class DisconectHandler : public engine::Component {
   CLASS(DisconectHandler, engine::Component)
  public:

@@ -1,5 +1,6 @@
 #include "level/room/disconect_handler_module.h"
 
+#include "app/loader.h"
 #include "app/panels/disconect_panel.h"
 #include "engine/text/localization.h"
 
@@ -18,7 +19,13 @@ engine::Task<void> DisconectHandlerModule::InitializeAsync(LevelRoomManager& man
 }
 
 void DisconectHandlerModule::Disconnected(DisconnectCause cause) {
-  if (cause == DisconnectCause::ApplicationQuit) return;  // nobody is there to read it
+  if (cause != DisconnectCause::ApplicationQuit) Tell(cause).Detach();
+}
+
+// A load that fails tells why by itself, and who has left the level needs no way out of it.
+engine::Task<void> DisconectHandlerModule::Tell(DisconnectCause cause) {
+  co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
+  if (!m_LevelRoomManager || !m_LevelRoomManager->IsPlayerStaying()) co_return;
   bool elsewhere = cause == DisconnectCause::ConnectionAnotherDevice;
   UI::DisconectingHandler::ShowPanel(elsewhere ? m_DescriptionConnectedAnotherDevice : m_DescriptionServerError,
                                      engine::Translate("key_garage"), [self = engine::Ref(this)] {

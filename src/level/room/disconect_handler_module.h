@@ -14,6 +14,8 @@ class DisconectHandlerModule : public engine::Component,
   void ExitToGarage();
 
  private:
+  engine::Task<void> Tell(Drav::Multiplayer::DisconnectCause cause);
+
   std::string m_DescriptionServerError, m_DescriptionConnectedAnotherDevice;
   engine::Ref<LevelRoomManager> m_LevelRoomManager;
 };

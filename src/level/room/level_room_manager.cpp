@@ -1,5 +1,6 @@
 #include "level/room/level_room_manager.h"
 
+#include "app/data_transfer.h"
 #include "app/loader.h"
 #include "app/services.h"
 #include "engine/text/localization.h"
@@ -31,31 +32,38 @@ engine::Task<void> LevelRoomManager::InitializeAsync() {
   if (IsInitialized) co_return;
   // First of all, because a leave or a kick may come while the modules are still being set up.
   Net().ClientEvents.OnLeaveRoom.Add(this, [this] {
-    if (!IsChangingRooms) FinishLeaving();
+    if (m_Stay != Stay::ChangingRooms) LeaveRoom(false, true);
   });
   if (!SpawnManager) SpawnManager = engine::world.FindFirst<::Multiplayer::Gameplay::MultiiplayerSpawnManager>();
-  for (ILevelRoomModule* module : Object().GetAllInChildren<ILevelRoomModule>())
-    co_await module->InitializeAsync(*this);
-  IsInitialized = true;
+  try {
+    for (ILevelRoomModule* module : Object().GetAllInChildren<ILevelRoomModule>())
+      co_await module->InitializeAsync(*this);
+    IsInitialized = true;
+  } catch (const std::exception& error) {
+    if (m_Stay != Stay::Staying) co_return;  // the player went before all was ready
+    NetworkLogger::LogError("[LevelRoomManager] The room can't be set up: {}", error.what());
+    m_Stay = Stay::Failed;
+  }
 }
 
 void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
-  Bootstrap::Networker& net = Net();
-  const bool inRoom = net.IsConnected() && net.Client->InRoom();
-  if (std::exchange(m_LeavingRoom, true) && inRoom) return;
-  m_ShowAdOnLeaveRoom = showAd;
-  if (!inRoom) return FinishLeaving();
-  OnLeaving();
-  if (closeSession)
-    net.LeaveRoomAsync().Detach();  // its answer loads the garage
-  else
-    LeaveInBackground(showAd).Detach();
+  if (std::exchange(m_Stay, Stay::Leaving) == Stay::Leaving) return;
+  const bool inRoom = Net().IsConnected() && Net().Client->InRoom();
+  if (inRoom) OnLeaving();
+  if (inRoom && !closeSession) return LeaveInBackground(showAd).Detach();
+  Net().AbandonRoom();
+  // A load that failed is on its way there already.
+  if (DataTransfer::CurrentMode() != SceneMode::Garage) Loader::LoadGarage(showAd, true, true);
 }
 
-void LevelRoomManager::FinishLeaving() {
-  if (std::exchange(m_GarageIsLoading, true)) return;
-  if (Net().Client) Net().Client->IsQueueRunning = false;
-  Loader::LoadGarage(m_ShowAdOnLeaveRoom, true, true);
+void LevelRoomManager::BeginChangingRooms() {
+  if (m_Stay == Stay::Staying) m_Stay = Stay::ChangingRooms;
+}
+void LevelRoomManager::GiveUpChangingRooms() {
+  if (m_Stay != Stay::ChangingRooms) return;
+  m_Stay = Stay::Staying;
+  // The level is nothing without its room.
+  if (!CurrentRoom() || Net().Client->ClientState != ClientState::JoinedOnRoom) LeaveRoom(false, true);
 }
 
 engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
@@ -65,8 +73,8 @@ engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
   auto* player = TryGetModule<LocalPlayerCreator>();
   if (objects && player && player->LocalVehicle) objects->DestroyRoomObjectView(*player->LocalVehicle->RoomView, false);
   co_await engine::NextFrame();
-  Net().Send();  // the last words before the queue stands still
-  keeper.Run({});
+  Net().SendNow();
+  keeper.Run({}, Net());
   Loader::LoadGarage(showAd, true, false);
 }
 
@@ -84,7 +92,7 @@ static engine::Task<void> TellOfKick() {  // outlives the level
 
 void LevelRoomManager::KickUser() {
   ::Multiplayer::Gameplay::Events::GameplayEvents::OnCurrentUserKickInvoke();
-  if (!std::exchange(m_IsKicked, true)) TellOfKick().Detach();  // the chat and the administrator may both say so
+  if (m_Stay != Stay::Leaving) TellOfKick().Detach();  // the chat and the administrator may both say so
   LeaveRoom(false, true);
 }
 
@@ -125,12 +133,13 @@ using Drav::Multiplayer::Networker;
 
 DESCRIBE(BackgroundMultiplayerManager) {}
 
-static void RunQueue(bool running) {
-  if (auto& client = Networker::Instance().Client) client->IsQueueRunning = running;
+void BackgroundMultiplayerManager::RunQueue(bool running) {
+  if (m_Networker->Client) m_Networker->Client->IsQueueRunning = running;
 }
 
-void BackgroundMultiplayerManager::Run(const std::vector<engine::Component*>& components) {
+void BackgroundMultiplayerManager::Run(const std::vector<engine::Component*>& components, Networker& net) {
   if (std::exchange(IsRunning, true)) return;
+  m_Networker = &net;
   SetDontDestroyOnLoad();
   RunQueue(false);
   for (engine::Component* component : components) {

@@ -22,28 +22,34 @@ class LevelRoomManager : public engine::Component {
   CLASS(LevelRoomManager, engine::Component)
  public:
   bool IsInitialized = false;
-  bool IsChangingRooms = false;  // leaving this one doesn't lead to the garage then
   engine::Ref<::Multiplayer::Gameplay::MultiiplayerSpawnManager> SpawnManager;
   // The game's own; tests set another before InitializeAsync.
   Bootstrap::Networker* Networker = nullptr;
   engine::Event<> OnLeaving;  // the level, while the room still hears the player
 
   engine::Task<void> InitializeAsync();
+  bool HasFailed() const { return m_Stay == Stay::Failed; }  // a module couldn't be set up: there will be no car
+  bool IsPlayerStaying() const { return m_Stay == Stay::Staying; }
   template <class T> T* TryGetModule() const { return Object().GetInChildren<T>(); }
   RoomClientView* CurrentRoom() const { return Net().Client ? Net().Client->CurrentRoom.get() : nullptr; }
   PlayerClientView* LocalPlayer() const { return Net().Client ? Net().Client->LocalPlayer.get() : nullptr; }
   Bootstrap::Networker& Net() const { return Networker ? *Networker : Bootstrap::Networker::Instance(); }
 
-  // To the garage. Without closeSession the player stays in the room, and comes back to it.
+  // To the garage, at once and whatever the server says. Without closeSession the player stays in the room, and comes
+  // back to it.
   void LeaveRoom(bool showAd, bool closeSession);
   void ResetPlayerProperties();  // he drives no car
   void KickUser();               // he was thrown out
 
+  // On the way into another room, leaving this one doesn't lead to the garage. If that way is given up, it does.
+  void BeginChangingRooms();
+  void GiveUpChangingRooms();
+
  private:
-  void FinishLeaving();
+  enum class Stay : uint8_t { Staying, Failed, ChangingRooms, Leaving };
   engine::Task<void> LeaveInBackground(bool showAd);
 
-  bool m_ShowAdOnLeaveRoom = false, m_LeavingRoom = false, m_GarageIsLoading = false, m_IsKicked = false;
+  Stay m_Stay = Stay::Staying;
 };
 
 class ClinentMessageQueueRunning : public engine::Component, public ILevelRoomModule {
@@ -92,8 +98,10 @@ class BackgroundMultiplayerManager : public Drav::SingletoneNulleble<BackgroundM
   CLASS(BackgroundMultiplayerManager, engine::Component)
  public:
   bool IsRunning = false;
-  void Run(const std::vector<engine::Component*>& components);  // these come along, switched off
-  void Stop();                                                  // back in the level
+  // The components come along, switched off.
+  void Run(const std::vector<engine::Component*>& components,
+           Drav::Multiplayer::Networker& net = Drav::Multiplayer::Networker::Instance());
+  void Stop();  // back in the level
   void StopByDisconnect();
 
  private:
@@ -101,7 +109,10 @@ class BackgroundMultiplayerManager : public Drav::SingletoneNulleble<BackgroundM
     engine::Ref<engine::Component> Component;
     engine::Ref<engine::SceneObject> Parent;
   };
+  void RunQueue(bool running);
+
   std::vector<Kept> m_Components;
+  Drav::Multiplayer::Networker* m_Networker = nullptr;
 };
 
 }  // namespace Multiplayer::Gameplay

@@ -55,8 +55,12 @@ engine::Task<void> LocalPlayerCreator::InitializeAsync(LevelRoomManager& manager
   auto made =
       co_await manager.Net().InstantiateRoomObjectAsync({name, name, Common::SourcePathType::Resources}, {}, {});
   if (made.RoomObjectView) LocalVehicle = made.RoomObjectView->Get<MultiplayerVehicleView>();
+  if (made.Response.Code == ResponseCode::ClientTimeout && manager.CurrentRoom())
+    manager.Net().Disconect(DisconnectCause::ServerTimeout);
   if (!LocalVehicle) throw std::runtime_error("The room gave no place for the player's car");
   SpawnSelectedVehicle(DataTransfer::SelectedVehicleId(), start.Position, start.Rotation);
+  co_await engine::Until([this] { return !LocalVehicle || LocalVehicle->IsInitialized || LocalVehicle->SpawnFailed; });
+  if (!LocalVehicle || !LocalVehicle->IsInitialized) throw std::runtime_error("The player's car can't be loaded");
 }
 
 engine::Task<engine::Pose> LocalPlayerCreator::FindSpawnPoint(LevelRoomManager& manager) {
@@ -160,6 +164,11 @@ void RoomPlayerKicker::RpcKick(std::string userID) {
 
 engine::Task<void> LocalRoomPlayerKickModule::InitializeAsync(LevelRoomManager& manager) {
   m_LevelRoomManager = manager;
+  MakeKicker(manager).Detach();  // the room is whole without the chat
+  co_return;
+}
+
+engine::Task<void> LocalRoomPlayerKickModule::MakeKicker(LevelRoomManager& manager) {
   co_await engine::Until([] { return RoomServices::IsChatReady(); });
   if (!IsAdmin()) co_return;
   std::string name(Keys::RESOURCES_NAME_ROOM_PLAYER_KICKER);

@@ -83,6 +83,8 @@ class LocalRoomPlayerKickModule : public engine::Component, public ILevelRoomMod
   bool IsAdmin() const;
 
  private:
+  engine::Task<void> MakeKicker(LevelRoomManager& manager);
+
   engine::Ref<LevelRoomManager> m_LevelRoomManager;
   engine::Ref<RoomPlayerKicker> m_Kicker;
 };

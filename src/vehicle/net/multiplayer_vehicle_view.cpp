@@ -71,6 +71,7 @@ engine::Task<void> MultiplayerVehicleView::SpawnAsOwner(std::string vehicleId, e
   using namespace Drav::VehicleManagment;
   auto* catalogue = co_await VehicleResourceContainer::GetContainerAsync();
   auto* configuration = catalogue ? co_await catalogue->GetVehicleConfigByIdAsync(vehicleId) : nullptr;
+  SpawnFailed = !configuration;
   if (!configuration) co_return Drav::Multiplayer::NetworkLogger::LogError("[SpawnVehicle] No vehicle '{}'", vehicleId);
   Drav::Multiplayer::Hashtables::PropertyMap properties{{std::string(Keys::TRANSFER_DATA_VEHICLE_ID), vehicleId},
                                                         {std::string(Keys::TRANSFER_DATA_SPAWN_POSITION), position},
@@ -100,7 +101,9 @@ engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::
   }
   auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
   Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(vehicleId) : nullptr;
-  if (!prototype || number != m_Spawns) co_return;  // a later call brings another car
+  if (number != m_Spawns) co_return;  // a later call brings another car
+  SpawnFailed = !prototype;
+  if (!prototype) co_return;
   SetVehicle(*engine::world.Instantiate(prototype->Object(), position, rotation).Get<Gameplay::Vehicle>());
 }
 

@@ -68,6 +68,7 @@ class MultiplayerVehicleView : public engine::Component, public Drav::VehicleMan
       "MultiplayerVehicleView::AddMapObject"};
 
   bool IsInitialized = false;
+  bool SpawnFailed = false;  // the car that was asked for last can't be loaded
   engine::Ref<RoomObjectView> RoomView;
   engine::Ref<Gameplay::Vehicle> Vehicle;
   int MaxStoppedStateCounter = 3;       // looks without news after which a copy stands still

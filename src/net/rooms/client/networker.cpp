@@ -46,6 +46,12 @@ void Networker::Send() {
   if (m_Network) m_Network->Flush();
 }
 
+void Networker::SendNow() {
+  if (!IsConnected()) return;
+  while (ClientNetworkPeer.Outgoing() > 0) ClientNetworkPeer.SendOutgoingCommands();
+  m_Network->Flush();
+}
+
 // Connecting.
 
 Task<ServerResponse> Networker::ConnectClientWitthOptionsAsync(ConnectionOptions options) {
@@ -265,6 +271,13 @@ Task<bool> Networker::LeaveRoomAsync() {
   bool left = co_await AnsweredOrDisconnect([this] { return Client->ClientState != ClientState::LeavingRoom; },
                                             Keys::SERVER_TIMEOUT_LEAVE_ROOM);
   co_return left;
+}
+
+void Networker::AbandonRoom() {
+  if (!IsConnected() || Client->ClientState != ClientState::JoinedOnRoom) return;
+  Client->IsQueueRunning = true;
+  LeaveRoomAsync().Detach();
+  SendNow();
 }
 
 bool Networker::GetBufferedCommands() {

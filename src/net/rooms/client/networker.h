@@ -22,6 +22,7 @@ class Networker : public engine::Living {
   void Receive();
   void Dispatch() { ClientNetworkPeer.DispatchIncomingCommands(); }
   void Send();
+  void SendNow();  // all that waits, whatever the interval: the last words before the queue stands still
 
   engine::Task<ServerResponse> ConnectClientWitthOptionsAsync(Common::ConnectionOptions options);
   void Disconect(DisconnectCause cause);
@@ -36,6 +37,7 @@ class Networker : public engine::Living {
   engine::Task<bool> CreateRoomAsync(RoomOptions roomOptions);
   engine::Task<bool> JoinRoomAsync(std::string roomId);  // whether it was sent; ClientEvents tell of the entry
   engine::Task<bool> LeaveRoomAsync();
+  void AbandonRoom();  // leaves the room, if there is one, also while the queue stands still; nobody waits for it
   bool GetBufferedCommands();
   bool SendRoomProperies(const PropertyContainer& container);
   bool SendPlayerProperies(const PropertyContainer& container);

@@ -76,7 +76,8 @@ ResponceInstantiateRoomObject RoomMamager::LoacalInstantiateRoomObject(PlayerPoi
 
 void RoomMamager::CmdClientRoomEventObjectDestroy(int32_t viewId) {
   if (View* view = TryGetRoomObjectViewByViewId(viewId)) return DestroyRoomObjectView(*view, true);
-  NetworkLogger::LogError("CmdClientRoomEventObjectDestroy, RoomObject ViewId:{} not found", viewId);
+  // The owner hears of it again, and who has just come hears of objects that he never had.
+  NETWORK_LOG("CmdClientRoomEventObjectDestroy, RoomObject ViewId:{} not found", viewId);
 }
 
 void RoomMamager::DestroyRoomObjectView(View& view, bool localOnly) {
@@ -126,7 +127,8 @@ void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
   if (Extensions::IsBlank(rpcData.MethodName))
     return NetworkLogger::LogError("[ExecuteRpc], methodName IsNullOrWhiteSpace");
   View* view = TryGetRoomObjectViewByViewId(rpcData.ViewId);
-  if (!view) return NetworkLogger::LogError("[ExecuteRpc], room object not found");
+  // Calls that waited while the level loaded come before their objects.
+  if (!view) return NetworkLogger::Log("[ExecuteRpc], room object not found");
   auto result = NetworkRPC::Invoke(view->Object().Components(), rpcData.MethodName, rpcData.RpcParameters);
   if (result.Called == 1) return;
   if (result.Named == 0)
