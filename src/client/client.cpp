@@ -139,7 +139,9 @@ bool Client::Frame() {
 }
 
 void Client::Quit() {
+  GameData::Flush();
   engine::world.Quit();
+  GameData::WriteToDisk();  // what the last objects wrote as they went
   engine::content.Clear();
   engine::audio.UseDevice(nullptr);
   m_Parts->Connections.Clear();

@@ -5,6 +5,7 @@
 #include "data/network_save_system.h"
 #include "data/other_save_providers.h"
 #include "engine/core/log.h"
+#include "engine/platform/preferences.h"
 
 namespace Drav::Data {
 
@@ -43,9 +44,19 @@ void GameData::UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_
   s_SetupExpected = std::move(cloud);
 }
 
-// ---- Start ----
+void GameData::WriteToDisk() {
+  OnFlush();
+  if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_Current.get()); file && file->IsDirty()) file->ForceSave();
+  NetworkSaveSystem::WriteUnsent();
+  engine::preferences.Save();
+}
+void GameData::Flush() {
+  WriteToDisk();
+  if (NetworkSaveSystem::HasPendingChanges()) NetworkSaveSystem::ForceSave();
+}
 
 void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError) {
+  OnFlush();
   s_IsInitialized = false;
   engine::CancelToken token = s_Start.Restart();
   if (s_Current) s_Current->ForceSave();  // disposing drops what wasn't written yet
@@ -181,8 +192,6 @@ void GameData::RunProcessSaving() {
     engine::LogError("[GameData] RunSavingProcess, current is YandexCloudSaveProvider, yandex is obsolete");
 }
 
-// ---- The player's choice ----
-
 bool GameData::CanResolve(const char* operation) {
   const char* missing = !s_ConflictData    ? "ConflictData is false"
                         : !s_SetupCurrent  ? "SetupCurrentService is null"
@@ -194,6 +203,7 @@ bool GameData::CanResolve(const char* operation) {
 
 void GameData::ResolveConflictUseCurrent() {
   if (!CanResolve("ResolveConflictUseCurrent")) return;
+  OnFlush();
   s_SetupCurrent->ForceSave();  // the file is what will be compared before it goes
   s_SetupExpected->ClearAllSaves();
   TransferData(*s_SetupCurrent, *s_SetupExpected);
@@ -206,6 +216,7 @@ void GameData::ResolveConflictUseCurrent() {
 
 void GameData::ResolveConflictUseExpected() {
   if (!CanResolve("ResolveConflictUseExpected")) return;
+  OnFlush();  // or it would go into the cloud copy later
   s_SetupCurrent->ClearAllSaves();
   UseExpected("ResolveConflictUseExpected, CurrentService data ignored. Set ExpectedService");
 }
@@ -217,6 +228,7 @@ void GameData::UseExpected(const char* message) {
   RunProcessSaving();
   s_Current->ForceSave();
   Log(message);
+  OnStoreChosen();
 }
 
 }  // namespace Drav::Data

@@ -29,8 +29,14 @@ class GameData {
   // Chooses the store: a guest's local file, or the cloud copy after it was merged with the local one. One of the two
   // is called, for guests before this returns.
   static void Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError);
-  // The player signed in and a store was chosen; what depends on saved settings takes them anew.
+  // Another store is current now, after a sign-in or the player's choice: what was read of the old one is void.
   static inline engine::Event<> OnStoreChosen;
+
+  // For the moments after which the program may be gone. Systems write what they hold back (OnFlush), and then
+  // everything is on the disk. Flush also begins to send it. Neither waits for the network.
+  static void Flush();
+  static void WriteToDisk();
+  static inline engine::Event<> OnFlush;
 
   // The two sides of that choice: what this device holds, and the cloud copy. nullptr without a conflict.
   static ISaveProvider* SetupCurrent() { return s_ConflictData ? s_SetupCurrent.get() : nullptr; }

@@ -76,9 +76,13 @@ void LocalFileDataProvider::DeleteKey(const std::string& key) {
 
 bool LocalFileDataProvider::IsEmpty() const { return !HasKey(GameConstants::SAVE_KEY_MONEY); }
 
+static bool IsPlain(const JsonValue* value) {
+  return value && (value->IsBool() || value->IsNumber() || value->IsString());
+}
+
 // Numbers are rounded to the nearest whole, halves to the even one. Texts that are no numbers give the default.
 static int64_t ToInteger(const JsonValue* value, int64_t defaultValue, int64_t lowest, int64_t highest) {
-  if (!value || value->IsNull()) return defaultValue;
+  if (!IsPlain(value)) return defaultValue;
   if (value->IsBool()) return value->AsBool();
   if (value->IsString()) return engine::ParseInteger(value->AsString(), lowest, highest).value_or(defaultValue);
   if (value->IsInteger())
@@ -95,13 +99,13 @@ int64_t LocalFileDataProvider::GetLong(const std::string& key, int64_t defaultVa
 }
 float LocalFileDataProvider::GetFloat(const std::string& key, float defaultValue) const {
   const JsonValue* value = m_Data.Find(key);
-  if (!value || value->IsNull()) return defaultValue;
+  if (!IsPlain(value)) return defaultValue;
   if (value->IsBool()) return value->AsBool();
   return value->IsString() ? TypeMapper::FromString(value->AsString(), defaultValue) : float(value->AsDouble());
 }
 bool LocalFileDataProvider::GetBool(const std::string& key, bool defaultValue) const {
   const JsonValue* value = m_Data.Find(key);
-  if (!value || value->IsNull()) return defaultValue;
+  if (!IsPlain(value)) return defaultValue;
   if (value->IsString()) return TypeMapper::FromString(value->AsString(), defaultValue);
   return value->IsBool() ? value->AsBool() : value->AsDouble() != 0;
 }

@@ -1,6 +1,9 @@
 // The repair of tuning values needs the configurations, which stand here.
 #include "records/vehicle_tuning_data.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "data/vehicle_configuration_base.h"
 #include "records/decal_catalogue.h"
 
@@ -51,6 +54,19 @@ void VehicleTuningData::TryFix(const Data::VehicleConfigurationBase* vehicleConf
   fix(SpoilerIndex, TuningType::Spoiler);
   if (!VehicleTuningDataHelper::IsRemovedPlate(*this, false) && PlateType == NumberPlateType::None)
     PlateType = NumberPlateType::Simple;
+
+  const auto& start = *vehicleConfig->TuningDeafaultConfig;
+  auto keep = [](std::initializer_list<float*> values, float least, float most, float usual) {
+    for (float* value : values) *value = std::isfinite(*value) ? std::clamp(*value, least, most) : usual;
+  };
+  keep({&ColorWindowSaturation}, start.MinWindowColorSaturation, start.MaxWindowColorSaturation,
+       start.DefaultWindowColorSaturation);
+  keep({&WheelSizeFront, &WheelSizeRear, &WheelSizeOverall}, start.MinWheelSize, start.MaxWheelSize,
+       start.DefaultWheelSize);
+  keep({&WheelAngleFront, &WheelAngleRear, &WheelAngleOverall}, start.MinWheelAngle, start.MaxWheelAngle,
+       start.DefaultWheelAngle);
+  keep({&SuspensionHeightFront, &SuspensionHeightRear, &SuspensionHeightOverall}, start.MinVehicleHeight,
+       start.MaxVehicleHeight, start.DefaultVehicleHeight);
 
   if (Decals.empty()) return;
   auto* catalogue = engine::world.FindFirst<Kelto::LiveryCreatorSystem::IDecalCatalogue>();

@@ -77,6 +77,8 @@ engine::DateTime AutoTimeInterval::AddInterval(const engine::DateTime& date, int
 // How many whole periods lie between the start and now; -1 before the start. Months differ in length, so a first guess
 // is corrected.
 int64_t AutoTimeInterval::StepsUntil(const engine::DateTime& start, int64_t currentUnixTime) const {
+  constexpr int64_t endOfYear9999 = 253'402'300'799;  // the calendar wraps round some time after it
+  currentUnixTime = std::min(currentUnixTime, endOfYear9999);
   if (start.ToUnix() > currentUnixTime) return -1;
   int64_t steps = (currentUnixTime - start.ToUnix()) / TotalSecondsInterval();
   while (steps > 0 && AddInterval(start, steps).ToUnix() > currentUnixTime) --steps;

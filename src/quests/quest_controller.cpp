@@ -19,6 +19,12 @@ DESCRIBE(QuestController) {
 DESCRIBE_AS(QuestController::Data, "QuestSaves") {
   FIELD(singleQuests).As("sQ");
   FIELD(multiQuests).As("mQ");
+  FIELD(unpaid).As("uR");
+}
+DESCRIBE(UnpaidReward) {
+  FIELD(Type).As("t");
+  FIELD(Amount).As("a");
+  FIELD(AsUniversal).As("u");
 }
 
 // ---- Start and save ----
@@ -28,6 +34,7 @@ void QuestController::Initialize() {
   if (_allSingleQuestConfigs) _allSingleQuestConfigs->FillIfEmpty();
   if (_allMultiQuestConfigs) _allMultiQuestConfigs->FillIfEmpty();
   LoadData();
+  Drav::GameData::OnFlush.Add(this, &QuestController::SaveWhatWaits);
   OnInitialized();
 }
 
@@ -49,6 +56,8 @@ void QuestController::LoadData() {
     _singleQuestsInstance.push_back(std::make_shared<SingleQuestInstance>(quest));
   for (const SavedMultiQuest& quest : data.multiQuests)
     _multiQuestsInstance.push_back(std::make_shared<MultiQuestInstance>(quest));
+  m_Unpaid = data.unpaid.value_or(std::vector<UnpaidReward>());  // the scene or the program ended before the payment
+  PayOnceShown().Detach();
   InitLoaded(_singleQuestsInstance);
   InitLoaded(_multiQuestsInstance);
   SaveData(true, false);  // without what is gone
@@ -69,6 +78,7 @@ void QuestController::SaveData(bool force, bool forceSaveSystem) {
     if (!quest->IsNull()) data.singleQuests.push_back(quest->Save());
   for (const auto& quest : _multiQuestsInstance)
     if (!quest->IsNull()) data.multiQuests.push_back(quest->Save());
+  if (!m_Unpaid.empty()) data.unpaid = m_Unpaid;
   if (m_Document.Save(data)) {
     _needSave = false;
     if (forceSaveSystem) Drav::GameData::Current().ForceSave();
@@ -80,8 +90,7 @@ void QuestController::OnUpdate() {
   if (_needSave && engine::loop.Time.Frame % 10 == 0) SaveData(false, false);
 }
 
-void QuestController::OnDestroy() {
-  for (const auto& quest : std::exchange(m_Unpaid, {})) Pay(quest);  // the player leaves before the panel has closed
+void QuestController::SaveWhatWaits() {
   if (_needSave) SaveData(true, false);
 }
 
@@ -332,33 +341,38 @@ bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewar
     for (const auto& part : multi->SingleQuests()) TryClaimReward(part.get(), true);
   if (!instance->CanClaimReward()) return false;
   instance->MarkRewardClaimed();
-  m_Unpaid.push_back(alive);
+  if (const QuestConfig* config = instance->Config())
+    m_Unpaid.push_back({config->RewardType(), config->GetFinalReward(), config->ClaimAsUniversal()});
   TrySendUpdateEvents(*instance, {.hasStatusChange = true});
-  PayOnceShown(alive).Detach();
+  PayOnceShown().Detach();
   SaveData(true, true);
   return true;
 }
 
-engine::Task<void> QuestController::PayOnceShown(std::shared_ptr<QuestInstance> instance) {
-  co_await engine::NextFrame();
-  co_await ICompletionPanel::Closed();
-  if (std::erase(m_Unpaid, instance)) Pay(instance);
-}
-
-void QuestController::Pay(const std::shared_ptr<QuestInstance>& instance) {
-  QuestConfig* config = instance->Config();
-  if (!config) return;
-  int amount = config->GetFinalReward();
-  if (config->ClaimAsUniversal() && config->RewardType() == QuestRewardType::Soft)
-    Drav::UniversalReward::ShowAddMoney(amount);
-  else if (config->ClaimAsUniversal())
-    Drav::UniversalReward::ShowAddCrystals(amount);
-  else if (config->RewardType() == QuestRewardType::Soft)
-    Drav::PlayerData::Money().Add(amount, true);
-  else if (config->RewardType() == QuestRewardType::Hard)
-    Drav::PlayerData::Crystals().Add(amount, true);
+static void Pay(const UnpaidReward& reward) {
+  if (reward.AsUniversal && reward.Type == QuestRewardType::Soft)
+    Drav::UniversalReward::ShowAddMoney(reward.Amount);
+  else if (reward.AsUniversal)
+    Drav::UniversalReward::ShowAddCrystals(reward.Amount);
+  else if (reward.Type == QuestRewardType::Soft)
+    Drav::PlayerData::Money().Add(reward.Amount, true);
+  else if (reward.Type == QuestRewardType::Hard)
+    Drav::PlayerData::Crystals().Add(reward.Amount, true);
   else
     LogError("Hasnt Reward");
+}
+
+engine::Task<void> QuestController::PayOnceShown() {
+  co_await engine::NextFrame();
+  co_await ICompletionPanel::Closed();
+  // Money that is earned may finish further quests, which write the save: the debt must be gone from it by then. Those
+  // wait for their own turn.
+  for (size_t due = m_Unpaid.size(); due > 0 && !m_Unpaid.empty(); --due) {
+    const UnpaidReward reward = m_Unpaid.front();
+    m_Unpaid.erase(m_Unpaid.begin());
+    Pay(reward);
+    SaveData(true, due == 1);
+  }
 }
 
 }  // namespace Kelto::QuestSystem

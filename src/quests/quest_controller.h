@@ -12,17 +12,24 @@ namespace Kelto::QuestSystem {
 
 enum class QuestLifecycleType : int32_t { Created, Removed };
 
-// The panel that shows the reward of a finished quest. Payments and notices wait until it closes.
+// The panel that shows the reward of a finished quest. Payments and notices wait while it is shown.
 struct ICompletionPanel {
   virtual ~ICompletionPanel() = default;
-  bool IsActive = false;  // whoever waits clears it; the panel sets it when it closes
+  virtual bool IsShown() const = 0;
 
-  // co_await ICompletionPanel::Closed() goes on at once in scenes without such a panel.
   static auto Closed() {
     engine::Ref<ICompletionPanel> panel = engine::world.FindFirst<ICompletionPanel>();
-    if (panel) panel->IsActive = false;
-    return engine::Until([panel] { return !panel || panel->IsActive; });
+    return engine::Until([panel] { return !panel || !panel->IsShown(); });
   }
+};
+
+// A reward that was claimed and isn't paid yet. It is saved with the claim, so that nothing can come between them.
+struct UnpaidReward {
+  CLASS(UnpaidReward, void)
+ public:
+  QuestRewardType Type{};
+  int32_t Amount = 0;
+  bool AsUniversal = false;
 };
 
 // Who wants to hear of single quests, by their ids. The last one to subscribe is called first; a subscription ends with
@@ -84,6 +91,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
    public:
     std::vector<SavedQuest> singleQuests;
     std::vector<SavedMultiQuest> multiQuests;
+    std::optional<std::vector<UnpaidReward>> unpaid;
   };
 
   engine::Event<> OnInitialized, OnEndSaving;
@@ -163,7 +171,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
 
  protected:
   void OnUpdate() override;
-  void OnDestroy() override;
+  void OnDestroy() override { SaveWhatWaits(); }
 
  private:
   template <class List> void Deliver(List& quests, const QuestMessage& message);
@@ -176,8 +184,8 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   void TrySendUpdateEvents(QuestInstance& instance, const QuestUpdateResult& result);
   void SendLifecycle(QuestInstance& instance, QuestLifecycleType type);
   void UpdateUsedMessageTypes();
-  engine::Task<void> PayOnceShown(std::shared_ptr<QuestInstance> instance);
-  void Pay(const std::shared_ptr<QuestInstance>& instance);
+  engine::Task<void> PayOnceShown();
+  void SaveWhatWaits();
 
   engine::Ref<ListSingleQuestConfigs> _allSingleQuestConfigs;
   engine::Ref<ListMultiQuestConfigs> _allMultiQuestConfigs;
@@ -186,7 +194,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   std::vector<std::shared_ptr<MultiQuestInstance>> _multiQuestsInstance;
   std::set<QuestMessageType> _usedMessageTypes;
   QuestUpdateEventStorage _questUpdateEventStorage;
-  std::vector<std::shared_ptr<QuestInstance>> m_Unpaid;  // claimed, and waiting for the panel to close
+  std::vector<UnpaidReward> m_Unpaid;
   Drav::Data::SavedDocument<Data> m_Document{SAVE_KEY, "Quest Saves"};
   uint64_t m_LastNumber = 0;
   bool _needSave = false, m_IsInitialized = false;

@@ -143,27 +143,40 @@ TEST_CASE("quests inside another follow each other, one step a message") {
 namespace {
 struct ShownReward : engine::Component, ICompletionPanel {
   CLASS(ShownReward, engine::Component)
+ public:
+  bool Shown = true;
+  bool IsShown() const override { return Shown; }
 };
 DESCRIBE(ShownReward) {}
 }  // namespace
 
-TEST_CASE("a claimed reward is paid when its panel closes, or when the player leaves before") {
+TEST_CASE("a claimed reward is paid once: at once, when its panel closes, or at the next start") {
   QuestStage stage(R"(
     "job": { "SingleQuestConfig": null, "uniqueID": "job", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 100 },
-    "tip": { "SingleQuestConfig": null, "uniqueID": "tip", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 11 })");
+    "task": { "SingleQuestConfig": null, "uniqueID": "task", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 20 },
+    "tip": { "SingleQuestConfig": null, "uniqueID": "tip", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 3 })");
   auto& panel = world.Create("panel").Add<ShownReward>();
-  QuestInstance *job = stage.Take("job"), *tip = stage.Take("tip");
+  QuestInstance *job = stage.Take("job"), *task = stage.Take("task"), *tip = stage.Take("tip");
   stage.Send(Type::Drift, 1);
-  int money = Drav::PlayerData::Money().Get();
+  auto earned = [before = Drav::PlayerData::Money().Get()] {
+    for (int i = 0; i < 5; ++i) world.Frame(0.02);
+    return Drav::PlayerData::Money().Get() - before;
+  };
   CHECK(stage.Quests->TryClaimReward(job, false));
-  for (int i = 0; i < 5; ++i) world.Frame(0.02);
-  CHECK(Drav::PlayerData::Money().Get() == money);
-  panel.IsActive = true;
-  world.Frame(0.02);
-  CHECK(Drav::PlayerData::Money().Get() == money + 100);
+  CHECK(earned() == 0);
+  panel.Shown = false;
+  CHECK(earned() == 100);
+  CHECK(stage.Quests->TryClaimReward(task, false));  // on the phone
+  CHECK(earned() == 120);
+
+  panel.Shown = true;
   CHECK(stage.Quests->TryClaimReward(tip, false));
-  stage.Restart();
-  CHECK(Drav::PlayerData::Money().Get() == money + 111);
+  CHECK(earned() == 120);
+  world.Destroy(&panel.Object());
+  for (int start = 0; start < 2; ++start) {
+    stage.Restart();
+    CHECK(earned() == 123);
+  }
   CHECK(!stage.Quests->CanClaimReward(content.Find<QuestConfig>("tip")));
 }
 

@@ -204,18 +204,9 @@ void VehicleTuning::ApplySpoiler() {
 void VehicleTuning::KeepWithinLimits(VehicleTuningData& data) const {
   using Kelto::LiveryCreatorSystem::DecalDataUtility;
   data.TryFix(Vehicle->Cofiguraton.get());
-  const auto& start = *Vehicle->Cofiguraton->TuningDeafaultConfig;
   auto keep = [](std::initializer_list<float*> values, float least, float most, float usual) {
     for (float* value : values) *value = std::isfinite(*value) ? std::clamp(*value, least, most) : usual;
   };
-  keep({&data.ColorWindowSaturation}, start.MinWindowColorSaturation, start.MaxWindowColorSaturation,
-       start.DefaultWindowColorSaturation);
-  keep({&data.WheelSizeFront, &data.WheelSizeRear, &data.WheelSizeOverall}, start.MinWheelSize, start.MaxWheelSize,
-       start.DefaultWheelSize);
-  keep({&data.WheelAngleFront, &data.WheelAngleRear, &data.WheelAngleOverall}, start.MinWheelAngle, start.MaxWheelAngle,
-       start.DefaultWheelAngle);
-  keep({&data.SuspensionHeightFront, &data.SuspensionHeightRear, &data.SuspensionHeightOverall}, start.MinVehicleHeight,
-       start.MaxVehicleHeight, start.DefaultVehicleHeight);
 
   constexpr size_t longestPlateText = 12;
   for (std::string* text : {&data.PlateNumber, &data.PlateArea})

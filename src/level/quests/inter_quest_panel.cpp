@@ -35,7 +35,6 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
 }
 
 void InterQuestPanel::Close() {
-  IsActive = true;
   WindowRoot->SetActive(false);
   SetCameraInput(true);
 }

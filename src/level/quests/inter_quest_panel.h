@@ -11,7 +11,7 @@ class InterQuestPanel : public engine::Component, public ICompletionPanel {
  public:
   void Open(QuestInstance& questInstance);
   void Close();
-  bool IsShown() const { return WindowRoot->ActiveSelf(); }
+  bool IsShown() const override { return WindowRoot->ActiveSelf(); }
 
  protected:
   void OnCreate() override;

@@ -93,7 +93,8 @@ void GamePhoneQuestsController::OnUpdate() {
 }
 engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
   co_await engine::NextFrame();
-  if (!engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>()) co_return;
+  auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
+  if (!reward || !reward->IsShown()) co_return;
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   TryOpenMapQuests();
 }

@@ -42,6 +42,7 @@ class RegionManager : public engine::Component {
  protected:
   void OnStart() override;
   void OnUpdate() override;
+  void OnDestroy() override { OnVisitedRegionsTotal.Forget(); }  // the next level may play with another save
 
  private:
   engine::Task<void> InitializeAsync();

@@ -127,12 +127,9 @@ class LoggedNotifications final : public Notifications {
 class NoMessaging final : public Messaging {
   engine::Task<std::string> GetToken() override { co_return std::string(); }
 };
-class LoggedReview final : public Review {
-  engine::Task<bool> RequestFlow() override { co_return true; }
-  engine::Task<bool> LaunchFlow() override {
-    engine::LogInfo("[Review] Here a store would ask for a review");
-    co_return true;
-  }
+class NoReview final : public Review {  // there is no store, so nobody is asked for a review, nor paid for one
+  engine::Task<bool> RequestFlow() override { co_return false; }
+  engine::Task<bool> LaunchFlow() override { co_return false; }
 };
 class LocalDevice final : public Device {
   std::string Language() override {
@@ -164,7 +161,7 @@ void UseLocalServices() {
   UseIfMissing<LocalGameServices>(services.Games);
   UseIfMissing<LoggedNotifications>(services.Notifications);
   UseIfMissing<NoMessaging>(services.Messaging);
-  UseIfMissing<LoggedReview>(services.Review);
+  UseIfMissing<NoReview>(services.Review);
   UseIfMissing<LocalDevice>(services.Device);
 }
 

@@ -23,7 +23,7 @@ void UtilsModule::OnEvent(const Message&) { OnRequestShowAds(); }
 
 engine::Task<bool> UtilsModule::CheckObscent(std::string content) {
   auto reply = co_await ChatClient::SendRequest<CheckObscentModel>(TypeMessage::CHECK_OBSCENT, content);
-  if (!reply) throw std::runtime_error("The chat isn't connected");
+  if (!reply) throw ChatUnreachable();
   co_return reply->Content.Result;
 }
 
@@ -33,10 +33,16 @@ namespace TesselChat::Modules::Analytics::Scripts {
 
 static bool IsChatConnected() { return ChatClient::ConnectionManager && ChatClient::ConnectionManager->IsConnected(); }
 
+// Nobody waits for statistics, and nothing is amiss when the connection goes while they are on their way.
 static engine::Task<ResultModel> SendForResult(TypeMessage type, engine::JsonValue content) {
-  auto reply = co_await ChatClient::SendRequest(type, std::move(content));
-  if (!reply) throw std::runtime_error("The chat isn't connected");
-  co_return reply->Content;
+  try {
+    if (auto reply = co_await ChatClient::SendRequest(type, std::move(content))) co_return reply->Content;
+  } catch (const ChatUnreachable&) {
+    engine::LogInfo("[AnalyticsModule] The chat didn't answer {}", engine::EnumText(type));
+  }
+  ResultModel lost;
+  lost.Status = Status::ERROR;
+  co_return lost;
 }
 static engine::Task<ResultModel> LaterResult() { co_return ResultModel(); }
 

@@ -22,6 +22,14 @@ static engine::HttpRequest JsonRequest(std::string url, std::string method = "GE
   return request;
 }
 
+static bool SaysNone(const engine::HttpAnswer& answer) {
+  return answer.Status == 404 || (answer.Result == engine::HttpResult::Success &&
+                                  answer.Body.find(R"("status": "empty")") != std::string::npos);
+}
+static std::string FaultOf(const engine::HttpAnswer& answer) {
+  return answer.Error.empty() ? std::string(engine::EnumText(answer.Result)) : answer.Error;
+}
+
 engine::Task<bool> LeaderboardApi::TryInit() {
   if (_initState == InitState::Initializing)
     co_await engine::Until([] { return _initState != InitState::Initializing; });
@@ -45,30 +53,27 @@ void LeaderboardApi::UseForTests(std::string baseUrl) {
   _initState = _baseUrl.empty() ? InitState::Uninitialized : InitState::Initialized;
 }
 
-// ---- Saving ----
-
-engine::Task<void> LeaderboardApi::SetLeaderboardResult(std::string leaderboardName, std::string userName,
+engine::Task<bool> LeaderboardApi::SetLeaderboardResult(std::string leaderboardName, std::string userName,
                                                         std::string userId, int64_t points) {
-  if (!co_await TryInit()) co_return;
+  if (!co_await TryInit()) co_return false;
   LeaderboardEntry entry;
   entry.leaderboardName = std::move(leaderboardName);
   entry.userName = std::move(userName);
   entry.userId = std::move(userId);
   entry.points = points;
-  co_await SendLeaderboardResult(engine::Save(entry, engine::PlainFormat));
+  co_return co_await SendLeaderboardResult(engine::Save(entry, engine::PlainFormat));
 }
-engine::Task<void> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
+engine::Task<bool> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
   if (_useMockData) {
     engine::LogInfo("API Leaderboard - SendLeaderboardResult - Mock Data: {}", jsonData);
-    co_return;
+    co_return true;
   }
   engine::HttpAnswer answer =
       co_await engine::Fetch(JsonRequest(_baseUrl + "/leaderboard/save", "POST", std::move(jsonData)));
   if (answer.Result != engine::HttpResult::Success)
     engine::LogError("API Leaderboard - SendLeaderboardResult - Error: {}", answer.Error);
+  co_return answer.Result == engine::HttpResult::Success;
 }
-
-// ---- Reading ----
 
 engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetTopPlayers(std::string leaderboardName, int limit) {
   if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || !co_await TryInit()) co_return std::nullopt;
@@ -91,34 +96,35 @@ engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetAddaptiveTopPlayers(std
 }
 engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetLeaderboardEntriesRequest(std::string url) {
   engine::HttpAnswer answer = co_await engine::Fetch(JsonRequest(std::move(url)));
-  if (answer.Result != engine::HttpResult::Success) co_return std::nullopt;
-  if (answer.Body.find(R"("status": "empty")") != std::string::npos) co_return std::nullopt;
   std::vector<LeaderboardEntry> entries;
-  std::string fault = Drav::ReadJson(entries, answer.Body);
+  if (SaysNone(answer)) co_return entries;
+  std::string fault =
+      answer.Result == engine::HttpResult::Success ? Drav::ReadJson(entries, answer.Body) : FaultOf(answer);
   if (fault.empty()) co_return entries;
   engine::LogError("API Leaderboard - GetLeaderboardEntriesRequest - Error: {}", fault);
   co_return std::nullopt;
 }
-engine::Task<std::optional<LeaderboardEntry>> LeaderboardApi::GetPlayerInfo(std::string leaderboardName,
-                                                                            std::string userId, std::string userName) {
+engine::Task<LeaderboardApi::PlayerInfo> LeaderboardApi::GetPlayerInfo(std::string leaderboardName, std::string userId,
+                                                                       std::string userName) {
   if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || CheckIsNullOrEmptyPlayer(userId, userName))
-    co_return std::nullopt;
-  if (!co_await TryInit()) co_return std::nullopt;
+    co_return PlayerInfo();
+  if (!co_await TryInit()) co_return PlayerInfo();
   LeaderboardEntry entry;
   if (_useMockData) {
     entry.leaderboardName = leaderboardName;
     entry.userName = userName;
     entry.userId = userId;
     entry.points = engine::random.Range(7000, 15000);
-    co_return entry;
+    co_return PlayerInfo{true, entry};
   }
   engine::HttpAnswer answer =
       co_await engine::Fetch(JsonRequest(OfPlayer(_baseUrl, leaderboardName, "player", userId, userName)));
-  if (answer.Result != engine::HttpResult::Success) co_return std::nullopt;
-  std::string fault = Drav::ReadJson(entry, answer.Body);
-  if (fault.empty()) co_return entry;
+  if (SaysNone(answer)) co_return PlayerInfo{true, std::nullopt};
+  std::string fault =
+      answer.Result == engine::HttpResult::Success ? Drav::ReadJson(entry, answer.Body) : FaultOf(answer);
+  if (fault.empty()) co_return PlayerInfo{true, entry};
   engine::LogError("API Leaderboard - GetPlayerInfo - Error: {}", fault);
-  co_return std::nullopt;
+  co_return PlayerInfo();
 }
 
 bool LeaderboardApi::CheckIsNullOrEmptyLeaderboard(const std::string& leaderboardName) {

@@ -1,5 +1,5 @@
 #pragma once
-// The leaderboard service of the player's region. Whatever fails is logged; a reader gets nothing then.
+// The leaderboard service of the player's region. Whatever fails is logged, and never answered like "there is none".
 #include "engine/loop/task.h"
 #include "net/service/leaderboard.h"
 
@@ -7,19 +7,23 @@ namespace Kelto::Leaderboard {
 
 class LeaderboardApi {
  public:
-  using Entries = std::optional<std::vector<LeaderboardEntry>>;
+  using Entries = std::optional<std::vector<LeaderboardEntry>>;  // none: it failed
+  struct PlayerInfo {
+    bool IsAnswered = false;
+    std::optional<LeaderboardEntry> Entry;  // none in an answer: he has no points there
+  };
 
   static bool IsInited() { return _initState == InitState::Initialized; }
   static engine::Task<bool> TryInit();  // waits until a region is connected
 
-  static engine::Task<void> SetLeaderboardResult(std::string leaderboardName, std::string userName, std::string userId,
+  // True: the service has it.
+  static engine::Task<bool> SetLeaderboardResult(std::string leaderboardName, std::string userName, std::string userId,
                                                  int64_t points);
-  static engine::Task<void> SendLeaderboardResult(std::string jsonData);
+  static engine::Task<bool> SendLeaderboardResult(std::string jsonData);
   static engine::Task<Entries> GetTopPlayers(std::string leaderboardName, int limit);
   static engine::Task<Entries> GetAddaptiveTopPlayers(std::string leaderboardName, std::string userId,
                                                       std::string userName);  // those around the player
-  static engine::Task<std::optional<LeaderboardEntry>> GetPlayerInfo(std::string leaderboardName, std::string userId,
-                                                                     std::string userName);
+  static engine::Task<PlayerInfo> GetPlayerInfo(std::string leaderboardName, std::string userId, std::string userName);
 
   static std::vector<LeaderboardEntry> GenerateMockLeaderboard(const std::string& leaderboardName, int limit,
                                                                const std::string& userId, const std::string& userName);

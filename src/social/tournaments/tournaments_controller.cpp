@@ -21,6 +21,8 @@ using Leaderboard::LeaderboardApi;
 DESCRIBE(SavedTournament) {
   FIELD(type).As("t");
   FIELD(endTime).As("eT");
+  FIELD(unsentTotal).As("uT");
+  FIELD(collected).As("c");
 }
 DESCRIBE(TournamentsSaves) { FIELD(activeTournaments).As("aT"); }
 DESCRIBE(TournamentRewardOverrideEntry) {
@@ -32,12 +34,32 @@ DESCRIBE(TournamentsController) { FIELDS(_tournamentConfigs, _rewardsConfigs); }
 static double SinceStart() { return engine::loop.Time.Real; }
 int64_t TournamentsController::CurrentUnixTime() { return Drav::ServerClock::Timestamp(); }
 
-// ---- The beginning of a scene ----
+static bool CountsTheBest(TournamentType type) {
+  return type == TournamentType::MaxDriftScore || type == TournamentType::MaxLowriderScore;
+}
+
+void ClientTournamentData::SetScore(int64_t points) {
+  score = points;
+  if (IsSynchronized())
+    unsentTotal = points;
+  else
+    collected = points;
+  lastTimeChangeScore = SinceStart();
+}
+
+void ClientTournamentData::MergeWith(int64_t leaderboardPoints) {
+  const int64_t before = std::max(leaderboardPoints, unsentTotal);
+  score = CountsTheBest(type) ? std::max(before, collected) : before + collected;
+  collected = 0;
+  unsentTotal = score == leaderboardPoints ? 0 : score;
+  lastTimeSelfSynchronized = SinceStart();
+}
 
 void TournamentsController::Initialize() {
   if (!_inited && !m_Life.Active()) InitializeAsync().Detach();
 }
 void TournamentsController::OnDestroy() {
+  SaveWhatWaits();
   m_Life.Cancel();
   _ctsSynchronizing.Cancel();
 }
@@ -55,6 +77,7 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   UpdatePlayerData();
   CaptureRewardsOverrides();
   LoadData();
+  Drav::GameData::OnFlush.Add(this, &TournamentsController::SaveWhatWaits);
   SynchronizeRemainingTimes();
   SynchronizeLeaderboards(false);
   co_await engine::Until([this] { return !m_Synchronizing; }, life);
@@ -103,22 +126,26 @@ void TournamentsController::CaptureRewardsOverrides() {
 }
 
 bool TournamentsController::CompleteEndedTournaments() {
+  constexpr int64_t forgottenAfter = 60 * 86400;  // by the leaderboard, too
   const int64_t now = CurrentUnixTime();
-  bool removed = false;
-  for (size_t i = _activeTournaments.size(); i-- > 0;) {
-    const ClientTournamentData& tournament = *_activeTournaments[i];
-    if (now < tournament.endTime) continue;
-    if (tournament.Position() > 0) {
-      using QuestSystem::QuestMessageParameterType, QuestSystem::QuestMessageType;
-      _questController->SendMessage({QuestMessageType::TournamentComplete,
-                                     std::string(engine::EnumText(tournament.type)),
-                                     {{QuestMessageParameterType::TournamentPosition, tournament.Position()}}});
-      GiveRewards(tournament);
-    }
-    _activeTournaments.erase(_activeTournaments.begin() + ptrdiff_t(i));
-    removed = true;
+  auto isOver = [now](const Tournament& tournament) { return now >= tournament->endTime; };
+  std::ranges::copy_if(_activeTournaments, std::back_inserter(m_Ended), isOver);
+  std::erase_if(_activeTournaments, isOver);
+
+  const size_t before = m_Ended.size();
+  for (size_t i = before; i-- > 0;) {
+    const Tournament tournament = m_Ended[i];
+    if (!tournament->IsSynchronized() && now < tournament->endTime + forgottenAfter) continue;
+    m_Ended.erase(m_Ended.begin() + ptrdiff_t(i));
+    if (tournament->Position() <= 0) continue;
+    GiveRewards(*tournament);
+    SaveData(true);  // with the prize, before anything can write the one without the other
+    using QuestSystem::QuestMessageParameterType, QuestSystem::QuestMessageType;
+    _questController->SendMessage({QuestMessageType::TournamentComplete,
+                                   std::string(engine::EnumText(tournament->type)),
+                                   {{QuestMessageParameterType::TournamentPosition, tournament->Position()}}});
   }
-  return removed;
+  return m_Ended.size() != before;
 }
 void TournamentsController::GiveRewards(const ClientTournamentData& tournament) const {
   TournamentRewardsConfig* rewards = GetTournamentRewardsConfig(tournament.type);
@@ -142,14 +169,12 @@ bool TournamentsController::CreateMissingTournaments() {
       if ((*running)->endTime == next) return;
       _activeTournaments.erase(running);
     }
-    _activeTournaments.push_back(std::make_shared<ClientTournamentData>(config.Type(), next));
+    _activeTournaments.push_back(std::make_shared<ClientTournamentData>(SavedTournament{config.Type(), next}));
     _activeTournaments.back()->RecalculateRemainedTime(now);
     created = true;
   });
   return created;
 }
-
-// ---- Look-ups ----
 
 TournamentsController::Tournament TournamentsController::FindActiveClientTournamentData(TournamentType type) const {
   auto found = std::ranges::find(_activeTournaments, type, [](auto& one) { return one->type; });
@@ -175,91 +200,96 @@ std::string TournamentsController::GetLeaderboardName(const ClientTournamentData
   return fmt::format("{}_{}", engine::EnumText(tournament.type), tournament.endTime);
 }
 
-// ---- Scores ----
-
 void TournamentsController::UpdateScore(TournamentType type, int64_t value, ScoreUpdateType mode) {
   Tournament tournament = FindActiveClientTournamentData(type);
   if (!tournament || value <= 0 || tournament->remainedTime <= 0) return;
-  int64_t& score = tournament->score;
+  const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;
-  score = mode == ScoreUpdateType::Increase ? score + value : value;
-  tournament->lastTimeChangeScore = SinceStart();
-  // Until the leaderboard has told what the player had before, this would take his earlier points away.
-  if (tournament->lastTimeSelfSynchronized > 0) SetLeaderboardScore(tournament);
-  SaveData(false);
+  const bool wasBehind = tournament->IsBehind();  // then only the save keeps these points
+  tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
+  SetLeaderboardScore(tournament);
+  SaveData(wasBehind);
 }
-// One request at a time: two might arrive in the other order, and the lower score would stay.
-static engine::Task<void> SendScore(TournamentsController::Tournament tournament, std::string id, std::string name) {
-  if (std::exchange(tournament->isSending, true)) co_return;
-  const std::string leaderboard = TournamentsController::GetLeaderboardName(*tournament);
-  int64_t sent = 0;
-  do {
-    sent = tournament->score;
-    co_await LeaderboardApi::SetLeaderboardResult(leaderboard, name, id, sent);
-  } while (tournament->score != sent);
-  tournament->isSending = false;
-}
+
 void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
   UpdatePlayerData();
-  SendScore(tournament, _selfPlayerID, _selfPlayerName).Detach();
+  // One request at a time: two might arrive in the other order, and the lower score would stay. And until the
+  // leaderboard has told what the player had before, a request would take his earlier points away.
+  if (!tournament->isSending && tournament->IsSynchronized() && tournament->remainedTime > 0)
+    SendScore(tournament).Detach();
+}
+engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
+  tournament->isSending = true;
+  for (bool arrived = true; arrived && tournament->unsentTotal > 0;) {
+    const int64_t sent = tournament->unsentTotal;
+    arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), _selfPlayerName,
+                                                            _selfPlayerID, sent);
+    if (arrived) tournament->lastTimeConfirmed = SinceStart();
+    if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
+    SaveData(!arrived);
+  }
+  tournament->isSending = false;
 }
 
-// ---- What the leaderboards say ----
+void TournamentsController::CatchUp() {
+  if (!std::ranges::all_of(_activeTournaments, &ClientTournamentData::IsSynchronized)) SynchronizeLeaderboards(false);
+  for (const Tournament& tournament : std::vector(_activeTournaments)) SetLeaderboardScore(tournament);
+}
 
 void TournamentsController::SynchronizeLeaderboards(bool syncEntries) {
-  if (m_Synchronizing || _activeTournaments.empty()) return;
+  if (m_Synchronizing || (_activeTournaments.empty() && m_Ended.empty())) return;
   UpdatePlayerData();
   m_Synchronizing = true;
   SynchronizeAllAsync(syncEntries, _ctsSynchronizing.Restart()).Detach();
 }
 engine::Task<void> TournamentsController::SynchronizeAllAsync(bool syncEntries, engine::CancelToken token) {
   std::vector<Tournament> tournaments = _activeTournaments;  // the list may change meanwhile
+  tournaments.insert(tournaments.end(), m_Ended.begin(), m_Ended.end());
   for (const Tournament& tournament : tournaments) {
-    co_await SynchronizeLeaderboardAsync(tournament, syncEntries);
+    const bool answered = co_await SynchronizeLeaderboardAsync(tournament, syncEntries);
     if (token.Cancelled()) co_return;
+    if (!answered && FindTournamentConfig(tournament->type)) break;  // the others would wait as long, in vain
   }
   m_Synchronizing = false;
-}
-
-static bool CountsTheBest(TournamentType type) {
-  return type == TournamentType::MaxDriftScore || type == TournamentType::MaxLowriderScore;
 }
 
 engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament tournament, bool syncEntries) {
   TournamentConfig* config = FindTournamentConfig(tournament->type);
   if (!config) co_return false;
-  const std::string name = GetLeaderboardName(*tournament), playerId = _selfPlayerID, playerName = _selfPlayerName;
+  const std::string name = GetLeaderboardName(*tournament);
   if (syncEntries) {
-    tournament->leaderboardEntries = co_await LeaderboardApi::GetTopPlayers(name, config->MaxPlayers());
-    tournament->lastTimeEntriesSynchronized = SinceStart();
+    if (auto entries = co_await LeaderboardApi::GetTopPlayers(name, config->MaxPlayers())) {
+      tournament->leaderboardEntries = std::move(entries);
+      tournament->lastTimeEntriesSynchronized = SinceStart();
+    }
   }
-  // The controller may be gone after a wait.
   const double asked = SinceStart();
-  std::optional<LeaderboardEntry> entry;
-  if (!playerId.empty())  // else the chat hasn't said yet who the player is
-    entry = co_await LeaderboardApi::GetPlayerInfo(name, playerId, playerName);
-  const bool first = tournament->lastTimeSelfSynchronized <= 0;
-  int64_t& score = tournament->score;
-  if (!entry) {
-    entry.emplace();
-    entry->leaderboardName = name;
-    entry->userId = playerId;
-    entry->userName = playerName;
-    entry->position = -1;
-  } else if (first && !CountsTheBest(tournament->type)) {
-    score += entry->points;
-  } else {
-    constexpr double underWay = 5;  // points sent a moment ago may not have been there when the service answered
-    bool isNewer = first || tournament->lastTimeChangeScore > asked - underWay;
-    score = isNewer ? std::max(score, entry->points) : entry->points;
+  LeaderboardApi::PlayerInfo own;
+  if (!_selfPlayerID.empty())  // else the chat hasn't said yet who the player is
+    own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
+
+  if (own.IsAnswered) {
+    const bool hadCollected = tournament->collected > 0;
+    // A score that was confirmed while this question was on its way may be missing from its answer.
+    if (tournament->lastTimeConfirmed < asked) tournament->MergeWith(own.Entry ? own.Entry->points : 0);
+    if (hadCollected) {  // they must not be added again
+      SaveData(true);
+      Drav::GameData::Current().ForceSave();
+    }
+    SetLeaderboardScore(tournament);
   }
-  const bool isSent = entry->points == score;
-  entry->points = score;
-  tournament->selfLeaderboardEntry = std::move(entry);
-  tournament->lastTimeSelfSynchronized = SinceStart();
-  if (first && !isSent) SendScore(tournament, playerId, playerName).Detach();
-  co_return true;
+  if (own.Entry) {
+    tournament->selfLeaderboardEntry = std::move(own.Entry);
+  } else if (!tournament->selfLeaderboardEntry) {
+    LeaderboardEntry& unranked = tournament->selfLeaderboardEntry.emplace();
+    unranked.leaderboardName = name;
+    unranked.userId = _selfPlayerID;
+    unranked.userName = _selfPlayerName;
+    unranked.position = -1;
+  }
+  tournament->selfLeaderboardEntry->points = tournament->score;
+  co_return own.IsAnswered;
 }
 
 void TournamentsController::SynchronizeRemainingTimes() {
@@ -277,26 +307,35 @@ void TournamentsController::OnUpdate() {
     SynchronizeRemainingTimes();
     _secondsUntilResync = 0;
   }
+  if (++m_SecondsSinceRetry >= RETRY_SECONDS) {
+    CatchUp();
+    m_SecondsSinceRetry = 0;
+  }
   if (_isSaveSkipped) SaveData(false);
   OnTimePassed();
 }
 
-// ---- Saving ----
-
 void TournamentsController::LoadData() {
+  m_IsLoaded = true;
   TournamentsSaves saves;
   if (!m_Saved.Load(saves)) return;
   _activeTournaments.clear();
+  m_Ended.clear();
   for (const SavedTournament& saved : saves.activeTournaments)
-    _activeTournaments.push_back(std::make_shared<ClientTournamentData>(saved.type, saved.endTime));
+    (saved.endTime > CurrentUnixTime() ? _activeTournaments : m_Ended)
+        .push_back(std::make_shared<ClientTournamentData>(saved));
+}
+void TournamentsController::SaveWhatWaits() {
+  if (_isSaveSkipped) SaveData(true);
 }
 void TournamentsController::SaveData(bool force) {
-  if (!_inited) return;
+  if (!m_IsLoaded) return;
   _isSaveSkipped =
       !force && !Drav::Utility::IsCooldownPassed("tournaments_save_cooldown", SAVE_COOLDOWN_IN_SECONDS, false);
   if (_isSaveSkipped) return;
   TournamentsSaves saves;
   for (const Tournament& tournament : _activeTournaments) saves.activeTournaments.push_back(*tournament);
+  for (const Tournament& tournament : m_Ended) saves.activeTournaments.push_back(*tournament);
   m_Saved.Save(saves);
 }
 

@@ -15,11 +15,13 @@ namespace Kelto::TournamentsSystem {
 
 using Leaderboard::LeaderboardEntry;
 
-struct SavedTournament {  // points come back from the leaderboard
+struct SavedTournament {  // points come back from the leaderboard; only those that it hasn't got are kept here
   CLASS(SavedTournament, void)
  public:
   TournamentType type{};
-  int64_t endTime = 0;  // Unix seconds
+  int64_t endTime = 0;      // Unix seconds
+  int64_t unsentTotal = 0;  // a whole score that the leaderboard hasn't confirmed
+  int64_t collected = 0;    // points won while the leaderboard hadn't told what the player had before
 };
 struct TournamentsSaves {
   CLASS(TournamentsSaves, void)
@@ -28,14 +30,19 @@ struct TournamentsSaves {
 };
 
 struct ClientTournamentData : SavedTournament {  // one that runs
-  ClientTournamentData(TournamentType which, int64_t end) : SavedTournament{which, end} {}
+  explicit ClientTournamentData(const SavedTournament& saved) : SavedTournament(saved), score(saved.collected) {}
   int64_t score = 0, remainedTime = 0;
   Leaderboard::LeaderboardApi::Entries leaderboardEntries;
   std::optional<LeaderboardEntry> selfLeaderboardEntry;
   // Seconds since the program's start; 0: never
   double lastTimeChangeScore = 0, lastTimeEntriesSynchronized = 0, lastTimeSelfSynchronized = 0;
+  double lastTimeConfirmed = 0;
 
   bool isSending = false;
+  bool IsSynchronized() const { return lastTimeSelfSynchronized > 0; }
+  bool IsBehind() const { return !IsSynchronized() || unsentTotal > 0; }  // the leaderboard lacks something
+  void SetScore(int64_t points);
+  void MergeWith(int64_t leaderboardPoints);
   int Position() const { return selfLeaderboardEntry ? selfLeaderboardEntry->position : -1; }
   void RecalculateRemainedTime(int64_t currentTime) { remainedTime = std::max<int64_t>(endTime - currentTime, 0); }
 };
@@ -54,6 +61,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   static constexpr const char *SAVE_KEY = "TOURNAMENTS_SAVES",
                               *FLAG_REWARDS_OVERRIDES = "tournaments_rewards_overrides";
   static constexpr float SAVE_COOLDOWN_IN_SECONDS = 5;
+  static constexpr int RETRY_SECONDS = 15;                   // after the leaderboard failed
   using Tournament = std::shared_ptr<ClientTournamentData>;  // may end while somebody waits for its leaderboard
 
   engine::Event<> OnTimePassed;  // each second
@@ -99,18 +107,22 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   void FollowRename();
   void LoadData();
   void SaveData(bool force);
+  void SaveWhatWaits();
+  engine::Task<void> SendScore(Tournament tournament);
+  void CatchUp();
 
   engine::Ref<ListTournamentConfigs> _tournamentConfigs;
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
   bool _inited = false, _isSaveSkipped = false;
   std::vector<Tournament> _activeTournaments;
+  std::vector<Tournament> m_Ended;  // kept until the leaderboard has told the player's place
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
   std::string _selfPlayerID, _selfPlayerName;
   engine::Ref<QuestSystem::QuestController> _questController;
   engine::CancelSource _ctsSynchronizing, m_Life;
-  bool m_Synchronizing = false;
+  bool m_Synchronizing = false, m_IsLoaded = false;
   double _tempDeltaForSecond = 0;
-  int _secondsUntilResync = 0;
+  int _secondsUntilResync = 0, m_SecondsSinceRetry = 0;
   Drav::Data::SavedDocument<TournamentsSaves> m_Saved{SAVE_KEY, "Tournaments Saves"};
 };
 

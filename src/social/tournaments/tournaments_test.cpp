@@ -27,13 +27,16 @@ struct TournamentWorld : ChatWorld {
     engine::ReadFile(path, text);
     engine::content.AddFile(path, std::move(text));
     Drav::ServerClock::Timestamp = [this] { return Now; };
-    LeaderboardApi::UseForTests(fmt::format("http://127.0.0.1:{}/rest/v1/public", Server->ServicePort()));
+    Service(true);
     REQUIRE(Login());
     Enter();
   }
   ~TournamentWorld() {
     Drav::ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
     LeaderboardApi::UseForTests("");
+  }
+  void Service(bool answers) {
+    LeaderboardApi::UseForTests(fmt::format("http://127.0.0.1:{}/rest/v1/public", answers ? Server->ServicePort() : 1));
   }
   void Enter() {  // as a scene begins
     engine::world.ClearScene();
@@ -100,6 +103,33 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     REQUIRE(world.Result(TesselChat::Chat::UserManager->UpdateUserName("Renamed")));
     CHECK(world.StepUntil([&] { return world.Top(TotalDriftScore)[1].userName == "Renamed"; }));
     CHECK(drift->selfLeaderboardEntry->userName == "Renamed");
+  }
+  SUBCASE("a leaderboard that fails takes no points away, and gets those that were won meanwhile") {
+    engine::LogCapture failures;
+    world.Service(false);
+    tournaments.IncreaseScore(TotalDriftScore, 10);
+    for (int scene = 0; scene < 2; ++scene) {
+      world.Enter();
+      world.Controller->IncreaseScore(TotalDriftScore, 20);
+    }
+    world.Service(true);
+    world.Controller->IncreaseScore(TotalDriftScore, 5);
+    REQUIRE(world.StepUntil([&] { return world.Top(TotalDriftScore).at(1).points != 750; }));
+    CHECK(world.Top(TotalDriftScore)[1].points == 805);
+    world.Enter();
+    CHECK(world.Controller->GetScore(TotalDriftScore) == 805);
+  }
+  SUBCASE("prizes wait until the leaderboard tells the place") {
+    engine::LogCapture failures;
+    world.Now = drift->endTime + 60;
+    world.Service(false);
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 0);
+    world.Service(true);
+    for (int scene = 0; scene < 2; ++scene) {
+      world.Enter();
+      CHECK(Drav::UniversalReward::Waiting() == 2);
+    }
   }
   SUBCASE("the end of the week") {
     world.Now = drift->endTime + 60;
