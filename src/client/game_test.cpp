@@ -2,20 +2,17 @@
 // Scripts drive blind, and places to start and the traffic are left to chance. So a drive that is judged takes place on
 // Market Field, where no traffic comes, along the free aisle at 244 north. Players wait for each other, not for time.
 #include <doctest/doctest.h>
-#include <signal.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <optional>
-#include <sstream>
-#include <thread>
 
 #include "engine/math/vector.h"
-#include "testing/folder.h"
-#include "testing/process.h"
+#include "testing/players.h"
+
+using namespace Played;
 
 namespace {
 
@@ -25,95 +22,14 @@ struct Sighting {  // a line of the step "cars"
   float Speed = 0;  // in metres a second
 };
 
-class Servers {
- public:
-  explicit Servers(bool start = true) {
-    if (start) Start();
-  }
-  ~Servers() { m_Game.reset(), m_Chat.reset(); }
-  void Start() {
-    m_Chat.emplace("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
-    StartGameServer();
-  }
-  void StartGameServer() {
-    m_Game.reset();
-    std::vector<std::string> settings = Settings("servers");
-    settings.push_back("--local");
-    m_Game.emplace("kerbside-server", settings, Folder.Path + "/server.log");
-  }
-  std::vector<std::string> Settings(const std::string& who) const {
-    std::filesystem::create_directories(Folder.Path + "/" + who);
-    return {"--data",
-            Folder.Path + "/" + who,
-            "--port",
-            Port,
-            "--http-port",
-            HttpPort,
-            "--chat-port",
-            ChatPort,
-            "--chat-events-port",
-            EventsPort,
-            "--service-key",
-            "0123456789abcdef"};
-  }
-  TestFolder Folder;
-
- private:
-  // The chat takes the port after its own, too.
-  const int m_First = 20000 + getpid() * 8 % 12000;
-  const std::string Port = std::to_string(m_First), HttpPort = std::to_string(m_First + 1),
-                    ChatPort = std::to_string(m_First + 2), EventsPort = std::to_string(m_First + 4);
-  std::optional<Process> m_Game, m_Chat;
-};
-
-class Player {
- public:
-  Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content")
-      : m_Name(std::move(name)), m_Folder(servers.Folder.Path + "/" + m_Name) {
-    std::vector<std::string> settings = servers.Settings(m_Name);
-    settings.insert(settings.end(),
-                    {"--offscreen", "--mute", "--language", "en", "--content", content, "--steps", steps});
-    m_Process.emplace("kerbside", settings, Log());
-  }
-  void Kill() { m_Process->End(SIGKILL); }
-  bool Says(const std::string& words, double seconds = 0) const {  // in its log, within this time
-    for (; seconds > 0 && Read().find(words) == std::string::npos; seconds -= 0.05)
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    return Read().find(words) != std::string::npos;
-  }
-  // True when all steps succeeded. Otherwise the end of the log says why.
-  bool Finish(double seconds) {
-    bool success = m_Process->Wait(seconds) == 0;
-    std::string pictures = "build/pictures/game/" + m_Name;
-    std::filesystem::create_directories(pictures);
-    for (auto& file : std::filesystem::recursive_directory_iterator(m_Folder))
-      if (file.path().extension() == ".png")
-        std::filesystem::copy(file, pictures, std::filesystem::copy_options::overwrite_existing);
-    std::string log = Read();
-    if (!success) MESSAGE(m_Name, ": ", log.substr(log.size() - std::min<size_t>(log.size(), 2000)));
-    return success;
-  }
-  std::vector<Sighting> Cars(const std::string& whose) const {  // "Own" or "Other"
-    std::vector<Sighting> cars;
-    std::istringstream lines(Read());
-    for (std::string line; std::getline(lines, line);) {
-      Sighting s;
-      if (line.starts_with(whose + " car ") && std::sscanf(line.c_str() + whose.size() + 5, "%lf: %f %f %f, %f",
-                                                           &s.Time, &s.Place.x, &s.Place.y, &s.Place.z, &s.Speed) == 5)
-        cars.push_back(s);
-    }
-    return cars;
-  }
-
- private:
-  std::string Log() const { return m_Folder + ".log"; }
-  std::string Read() const {
-    std::ifstream stream(Log());
-    return {std::istreambuf_iterator<char>(stream), {}};
-  }
-  std::string m_Name, m_Folder;
-  std::optional<Process> m_Process;
-};
+std::vector<Sighting> Cars(const Player& player, const std::string& whose) {  // "Own" or "Other"
+  std::vector<Sighting> cars;
+  for (const std::string& line : player.Lines(whose + " car "))
+    if (Sighting s;
+        std::sscanf(line.c_str(), "%lf: %f %f %f, %f", &s.Time, &s.Place.x, &s.Place.y, &s.Place.z, &s.Speed) == 5)
+      cars.push_back(s);
+  return cars;
+}
 
 // How far a copy was from its owner's car at most, among the moments when that drove within these speeds.
 std::optional<float> WorstError(const std::vector<Sighting>& owner, const std::vector<Sighting>& copy, float slowest,
@@ -131,8 +47,6 @@ std::optional<float> WorstError(const std::vector<Sighting>& owner, const std::v
   return worst;
 }
 
-const std::string IntoLobby = "until scenes/garage 90; click buttonPlay; click With others; until LobbyController 20;";
-
 }  // namespace
 
 TEST_CASE("alone: from the garage into the town, a drive that goes on in the background, and home") {
@@ -146,7 +60,8 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
     click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
   REQUIRE(player.Finish(200));
   auto crossedTheField = [](const Sighting& car) { return car.Place.z < 385 && car.Place.x > 180 && car.Speed > 15; };
-  CHECK(std::ranges::any_of(player.Cars("Own"), crossedTheField));
+  CHECK(std::ranges::any_of(Cars(player, "Own"), crossedTheField));
+  for (const std::string& error : player.Lines("error: ")) FAIL_CHECK(error);
 }
 
 TEST_CASE("together: one is killed and comes back, the server starts anew, and they find each other again") {
@@ -184,7 +99,7 @@ TEST_CASE("together: two players see each other's cars where they are") {
     near 60; wait 2; picture with host; wait 3; quit)");
   REQUIRE(guest.Finish(300));
   REQUIRE(host.Finish(60));
-  auto truth = host.Cars("Own"), seen = guest.Cars("Other");
+  auto truth = Cars(host, "Own"), seen = Cars(guest, "Other");
   std::erase_if(truth, [](const Sighting& car) { return car.Place.x > 230; });  // the jump to the guest is no drive
   REQUIRE(!truth.empty());
   auto standing = WorstError(truth, seen, 0, 0.1f), driving = WorstError(truth, seen, 12, 18);
@@ -193,6 +108,8 @@ TEST_CASE("together: two players see each other's cars where they are") {
   MESSAGE("standing: ", *standing, " m, at 15 m/s: ", *driving, " m");
   CHECK(*standing < 0.5f);
   CHECK(*driving < 2);
+  for (const Player* player : {&host, &guest})
+    for (const std::string& error : player->Lines("error: ")) FAIL_CHECK(error);
 }
 
 TEST_CASE("together: a timed event from its announcement to its reward, in which the cargo changes hands") {
@@ -223,14 +140,19 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
   Servers servers(false);
   Player player(servers, "starting", R"(
     until key_synchronization_error 60; picture no server; wait 2; click key_retry
-    until scenes/garage 60; wait 1; click buttonSignIn; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
+    until scenes/garage 60; recover 60; click buttonPlay; click Alone in the city; click "Level 1"; job 90; hold E 0.1
+    click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; facts
+    click buttonSignIn; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
   REQUIRE(player.Says("no server.png", 60));
   servers.Start();
-  REQUIRE(player.Finish(120));
+  REQUIRE(player.Finish(240));
   CHECK(player.Says("[GameData] Initialize, isGuest: False"));
   // The next start finds the account, and its progress on the server.
-  Player again(servers, "starting", "until scenes/garage 60; quit");
-  CHECK(again.Finish(60));
+  Player again(servers, "starting", "until scenes/garage 60; facts; quit");
+  REQUIRE(again.Finish(60));
+  CHECK(again.Says("[GameData] Initialize, isGuest: False"));
+  CHECK(std::stoi(player.Lines("Money: ").at(0)) >= std::stoi(player.Lines("The job pays ").at(0)));
+  CHECK(again.Lines("Money: ") == player.Lines("Money: "));
 }
 
 TEST_CASE("damaged content is named with its place, and the rest of the game works") {

@@ -9,6 +9,7 @@
 #include "app/entry_point.h"
 #include "app/loader.h"
 #include "data/player_data.h"
+#include "client/scripted_steps.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
@@ -30,14 +31,9 @@ namespace Drav {
 using namespace engine;
 using VehicleManagment::Vehicle;
 
-namespace {
+namespace Scripted {
 
 bool s_Watched = true, s_WatchedAfterwards = true;
-
-struct PlayerStep {
-  std::string What, Name;
-  float Seconds = 0;
-};
 
 // "until Foo Bar 20": the last word is a time if it is a number.
 PlayerStep ReadStep(const std::string& text) {
@@ -287,12 +283,13 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
     if (!SavePng(path, device.Screen().Read())) co_return false;
     std::printf("Picture: %s\n", path.c_str());
   } else {
-    co_return step.What.empty() || step.What == "quit";
+    co_return step.What.empty() || step.What == "quit" || co_await TakeHabit(step, pictureFolder);
   }
   co_return true;
 }
 
-}  // namespace
+}  // namespace Scripted
+using namespace Scripted;
 
 Task<bool> TakeSteps(std::string steps, std::string pictureFolder) {
   std::ranges::replace(steps, '\n', ';');

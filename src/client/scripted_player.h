@@ -21,6 +21,18 @@
 //   where NAME                says the pixel in the middle of a control, once it can be clicked
 //   draw off, draw once       whether pictures are drawn after the last step: none, the next one, or all with "on"
 //   wait 2, picture NAME, quit
+//
+// And those of scripted_habits.cpp:
+//   pause NAME                says "Paused: NAME", and goes on once a file of that name lies among the pictures
+//   try NAME                  clicks it if it can be clicked now
+//   listen                    says from now on what the player is told, in toasts and in messages that stop the game
+//   recover 30                waits while the game says that it waits, else presses Escape, until he drives or has the
+//                             garage's buttons; says which
+//   workshop                  drives into the garage's door
+//   job                       does a job of the town, up to the card that says so
+//   facts                     says his money, and his distance in the tournament
+//   monkey 7 120              clicks and presses at random, by this seed and for so many seconds; fails when for 30 s
+//                             nothing can be clicked or driven
 #include <string>
 
 #include "engine/loop/task.h"

@@ -8,8 +8,10 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <random>
 #include <stdexcept>
 #include <thread>
 
@@ -23,6 +25,26 @@ int FreePort() {
   getsockname(handle, reinterpret_cast<sockaddr*>(&address), &size);
   close(handle);
   return ntohs(address.sin_port);
+}
+
+static bool IsFree(int port) {
+  int handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(uint16_t(port));
+  const bool bound = bind(handle, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0;
+  close(handle);
+  return bound;
+}
+int FreePorts(int count) {
+  constexpr int lowest = 10000, blocks = 1200, block = 8;
+  static std::atomic<unsigned> next = std::random_device()() % blocks;
+  for (;;) {
+    const int first = lowest + int(next++ % blocks) * block;
+    int free = 0;
+    while (free < count && IsFree(first + free)) ++free;
+    if (free == count) return first;
+  }
 }
 
 Process::Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log) {
@@ -39,6 +61,10 @@ Process::Process(const std::string& program, const std::vector<std::string>& arg
   if (fault) throw std::runtime_error(path + " can't be started");
 }
 Process::~Process() { End(SIGKILL); }
+
+void Process::Signal(int signal) {
+  if (m_Id) kill(m_Id, signal);
+}
 
 int Process::End(int signal) {
   if (!m_Id) return 0;

@@ -6,7 +6,8 @@
 #include <utility>
 #include <vector>
 
-int FreePort();  // several checkouts may run tests at once
+int FreePort();            // several checkouts may run tests at once
+int FreePorts(int count);  // the first of so many in a row, which no outgoing connection will take meanwhile
 
 class Process {
  public:
@@ -16,6 +17,7 @@ class Process {
   Process(Process&& other) noexcept : m_Id(std::exchange(other.m_Id, 0)) {}
   Process& operator=(Process&& other) noexcept { return std::swap(m_Id, other.m_Id), *this; }
 
+  void Signal(int signal);
   int End(int signal);       // its status
   int Wait(double seconds);  // its exit code; -1 and its end when it takes longer
 

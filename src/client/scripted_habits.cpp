@@ -1,0 +1,190 @@
+// Steps of a scripted player that take some judgement: he finds his way back, does a job, or plays like a monkey.
+#include <cstdio>
+#include <map>
+#include <set>
+
+#include "app/data_transfer.h"
+#include "app/loader.h"
+#include "client/scripted_steps.h"
+#include "data/player_data.h"
+#include "engine/core/random.h"
+#include "engine/platform/files.h"
+#include "engine/ui/canvas.h"
+#include "foundation/ui/toast.h"
+#include "level/level_manager.h"
+#include "level/world/triggers.h"
+#include "quests/map/inter_quest_panel.h"
+#include "quests/map/map_quest_points.h"
+#include "quests/map/map_quests.h"
+#include "tournaments/tournaments_controller.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Scripted {
+namespace {
+
+using engine::Clock;
+using engine::Task;
+using engine::world;
+using engine::ui::events;
+
+double Now() { return engine::loop.Time.Real; }
+Task<bool> Do(std::string what, std::string name, float seconds) {
+  const PlayerStep step{std::move(what), std::move(name), seconds};
+  const std::string noPictures;
+  co_return co_await Take(step, noPictures);
+}
+
+// What asks for an answer, if its button can be reached.
+engine::ui::KeyArea* Question() {
+  engine::ui::KeyArea* owner = events.Owner();
+  if (!owner || owner->Object().GetInParents<engine::ui::Canvas>()->Layer() != engine::ui::Layer::Answers)
+    return nullptr;
+  return std::ranges::any_of(owner->Object().GetAllInChildren<engine::ui::Button>(false), CanClick) ? owner : nullptr;
+}
+bool HasTheWheel() {
+  engine::ui::KeyArea* owner = events.Owner();
+  return OwnCar() && OwnCar()->CanControl && engine::loop.Time.Scale > 0 && (!owner || owner->Shared);
+}
+bool ShowsThatItWaits() { return Loader::Instance().IsLoading() || world.FindFirst<engine::ui::LoadingKerb>(false); }
+Task<void> MoveCarTo(engine::Vec3 place) {
+  if (OwnCar()) EntryPoint::Get<LevelManager>()->VehicleMoveTo(place + engine::Vec3{0, 0.4f, 0}, {});
+  co_await engine::Delay(0.6);
+}
+
+Task<void> TellWhatIsTold() {
+  for (std::string last;; co_await engine::NextFrame()) {
+    engine::Component* teller = Question();
+    if (!teller && Toast::Instance().IsShown()) teller = world.FindFirst<Vandor::Utility::ToastUi>(false);
+    const std::string told = teller ? teller->Object().GetInChildren<engine::ui::Text>()->Shown() : "";
+    if (std::exchange(last, told) != told && !told.empty()) std::printf("Told: %s\n", told.c_str());
+  }
+}
+
+Task<bool> Listen(PlayerStep, std::string) {
+  TellWhatIsTold().Detach();
+  co_return true;
+}
+
+Task<bool> Pause(PlayerStep step, std::string folder) {
+  std::printf("Paused: %s\n", step.Name.c_str());
+  std::string content;
+  co_await engine::Until(
+      [&] { return engine::ReadFile(folder + "/" + step.Name, content) == engine::FileState::Read; });
+  co_return true;
+}
+
+Task<bool> Try(PlayerStep step, std::string) {
+  if (FindControl(step.Name)) co_await Do("click", step.Name, 0.1f);
+  co_return true;
+}
+
+Task<bool> Recover(PlayerStep step, std::string) {
+  const double start = Now();
+  for (int calm = 0; Now() < start + step.Seconds;) {
+    co_await engine::Delay(0.5, Clock::Real);
+    const char* found = nullptr;
+    if (HasTheWheel()) {
+      for (const char* key : {"W", "S"}) {  // he may stand at a wall
+        if (!found) co_await Do("hold", key, 1);
+        if (HasTheWheel() && std::abs(OwnCar()->CarController->SpeedInHour()) > 3) found = "Driving";
+      }
+    } else if (FindControl("buttonPlay")) {
+      if (++calm > 3) found = "In the garage";  // popups take a moment to come
+    } else if (Question() || !ShowsThatItWaits()) {
+      calm = 0;
+      co_await Do("hold", "Escape", 0.05f);
+    }
+    if (!found) continue;
+    std::printf("Recovered: %s after %.1f s\n", found, Now() - start);
+    co_return true;
+  }
+  co_return false;
+}
+
+Task<bool> Workshop(PlayerStep, std::string) {
+  engine::Ref<engine::Component> door = world.FindFirst<Gameplay::Environment::Triggers::GarageMarkerTrigger>();
+  if (!door || !OwnCar()) co_return false;
+  co_await MoveCarTo(door->Object().Position());
+  for (int i = 0; i < 10 && OwnCar(); ++i) {
+    co_await Do("hold", "E", 0.1f);
+    co_await engine::Delay(0.4, Clock::Real);
+  }
+  co_return !OwnCar();
+}
+
+Task<bool> Job(PlayerStep step, std::string) {
+  using namespace Kelto::QuestSystem;
+  const double last = Now() + step.Seconds;
+  co_await engine::Until([&] { return HasTheWheel() || Now() > last; });
+  auto* jobs = world.FindFirst<MapQuestController>();
+  auto* card = world.FindFirst<InterQuestPanel>();
+  auto* pizza = engine::content.Find<MapQuestConfig>("jobs/pizza");
+  if (!OwnCar() || !jobs || !card || !pizza || !jobs->TryStartQuest(pizza)) co_return false;
+  while (!card->IsShown() && Now() < last) {
+    auto* goal = world.FindFirst<MapQuestTriggerPoint>(false);
+    co_await MoveCarTo(goal ? goal->Object().Position() : OwnCar()->Object().Position());
+  }
+  std::printf("The job pays %d\n", pizza->MultiQuest()->GetFinalReward());
+  co_return card->IsShown();
+}
+
+Task<bool> Facts(PlayerStep step, std::string) {
+  using namespace Kelto::TournamentsSystem;
+  std::printf("Money: %d\n", PlayerData::Money().Get());
+  auto distance = [] {
+    auto* tournaments = world.FindFirst<TournamentsController>();
+    return tournaments ? tournaments->FindActiveClientTournamentData(TournamentType::TotalDistanceDriven) : nullptr;
+  };
+  const double last = Now() + step.Seconds;  // so long he waits for the leaderboard
+  co_await engine::Until([&] { return (distance() && !distance()->IsBehind()) || Now() >= last; });
+  if (auto own = distance())
+    std::printf("Distance: %lld\n", static_cast<long long>(std::max(own->score, own->unsentTotal + own->collected)));
+  co_return true;
+}
+
+// Left to chance alone he would hardly ever come into a room, or out of it.
+constexpr const char* WaysOn[] = {"buttonPlay",  "With others",  "createButton", "buttonQuickPlay",
+                                  "buttonPause", "buttonGarage", "Level 1"};
+constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Tab", "W",  "W+D",  "S",      "M",
+                                      "F",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};
+
+Task<bool> Monkey(PlayerStep step, std::string) {
+  engine::Random dice(std::stoull(step.Name));
+  std::set<std::string> places;
+  for (double end = Now() + step.Seconds, lastFree = Now(); Now() < end;) {
+    std::vector<engine::ui::Selectable*> controls = world.FindAll<engine::ui::Selectable>();
+    std::erase_if(controls, [](auto* control) { return !CanClick(control); });
+    if (HasTheWheel() || (!controls.empty() && !engine::input.CursorLocked)) lastFree = Now();
+    if (Now() > lastFree + 30) co_return false;
+    const std::string place =
+        fmt::format("{} {}", engine::content.ActiveScene(), engine::EnumText(DataTransfer::CurrentMode()));
+    if (places.insert(place).second) std::printf("The monkey came to %s\n", place.c_str());
+
+    const int whim = dice.Range(0, 100);
+    if (whim < 2 && HasTheWheel()) {
+      co_await Workshop({}, "");
+    } else if (whim < 40) {
+      co_await Do("hold", MonkeyKeys[dice.Range(0, int(std::size(MonkeyKeys)))], dice.Range(0.02f, 0.5f));
+    } else if (!controls.empty()) {
+      engine::ui::Selectable* target = dice.Pick(controls);
+      for (const char* name : WaysOn)
+        if (auto* way = FindControl(name); way && dice.Range(0, 100) < (OwnCar() ? 15 : 50)) target = way;
+      const engine::Vec2 at = MiddleOf(*target);
+      co_await Do("press", fmt::format("{} {}", at.x, at.y), whim < 55 ? 2 : 1);
+    }
+    co_await engine::Delay(dice.Range(0.f, 0.3f), Clock::Real);
+  }
+  co_return true;
+}
+
+}  // namespace
+
+Task<bool> TakeHabit(PlayerStep step, std::string pictureFolder) {
+  static const std::map<std::string, Task<bool> (*)(PlayerStep, std::string)> habits = {
+      {"pause", Pause},       {"try", Try}, {"listen", Listen}, {"recover", Recover},
+      {"workshop", Workshop}, {"job", Job}, {"facts", Facts},   {"monkey", Monkey}};
+  auto habit = habits.find(step.What);
+  co_return habit != habits.end() && co_await habit->second(step, pictureFolder);
+}
+
+}  // namespace Drav::Scripted

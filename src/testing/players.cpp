@@ -1,0 +1,107 @@
+#include "testing/players.h"
+
+#include <doctest/doctest.h>
+#include <signal.h>
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <thread>
+
+namespace Played {
+
+Servers::Servers(bool start) {
+  if (start) Start();
+}
+void Servers::Start() {
+  StartChatServer();
+  StartGameServer();
+}
+void Servers::StartGameServer() {
+  Game.reset();
+  std::vector<std::string> settings = Settings("servers");
+  settings.push_back("--local");
+  Game.emplace("kerbside-server", settings, Folder.Path + "/server.log");
+}
+void Servers::StartChatServer() {
+  Chat.reset();
+  Chat.emplace("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
+}
+std::vector<std::string> Servers::Settings(const std::string& who) const {
+  std::filesystem::create_directories(Folder.Path + "/" + who);
+  std::vector<std::string> settings{"--data", Folder.Path + "/" + who, "--service-key", "0123456789abcdef"};
+  for (auto [name, number] :
+       {std::pair("--port", 0), {"--http-port", 1}, {"--chat-port", 2}, {"--chat-events-port", 4}})
+    settings.insert(settings.end(), {name, std::to_string(m_FirstPort + number)});
+  return settings;
+}
+
+Player::Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content)
+    : m_Name(std::move(name)), m_Folder(servers.Folder.Path + "/" + m_Name) {
+  m_LogBefore = Read().size();
+  std::vector<std::string> settings = servers.Settings(m_Name);
+  settings.insert(settings.end(),
+                  {"--offscreen", "--mute", "--language", "en", "--content", content, "--steps", steps});
+  m_Process.emplace("kerbside", settings, m_Folder + ".log");
+}
+void Player::Kill() { m_Process->End(SIGKILL); }
+
+std::string Player::Read() const {
+  std::ifstream stream(m_Folder + ".log");
+  return std::string(std::istreambuf_iterator<char>(stream), {}).substr(m_LogBefore);
+}
+bool Player::Says(const std::string& words, double seconds) const {
+  auto hasSaid = [this](const std::string& text) { return Read().find(text) != std::string::npos; };
+  for (; seconds > 0 && !hasSaid(words) && !hasSaid("This step didn't succeed"); seconds -= 0.05)
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  return hasSaid(words);
+}
+std::vector<std::string> Player::Lines(const std::string& beginning) const {
+  std::vector<std::string> found;
+  std::istringstream lines(Read());
+  for (std::string line; std::getline(lines, line);)
+    if (line.starts_with(beginning)) found.push_back(line.substr(beginning.size()));
+  return found;
+}
+void Player::GoOn(const std::string& name) const {
+  std::filesystem::create_directories(Profile() + "/pictures");
+  std::ofstream(Profile() + "/pictures/" + name);
+}
+
+bool Player::Ends(double seconds) {
+  const bool success = m_Process->Wait(seconds) == 0;
+  const std::string pictures = "build/pictures/game/" + m_Name;
+  std::filesystem::create_directories(pictures);
+  std::ofstream(pictures + "/log.txt") << Read();
+  for (auto& file : std::filesystem::recursive_directory_iterator(m_Folder))
+    if (file.path().extension() == ".png")
+      std::filesystem::copy(file, pictures, std::filesystem::copy_options::overwrite_existing);
+  return success;
+}
+bool Player::Finish(double seconds) {
+  const bool success = Ends(seconds);
+  if (!success) MESSAGE(LastWords());
+  return success;
+}
+std::string Player::LastWords() const {
+  const std::string log = Read();
+  return m_Name + ": " + log.substr(log.size() - std::min<size_t>(log.size(), 2000));
+}
+
+void PlaySideBySide(const std::vector<std::function<std::string()>>& stories) {
+  std::vector<std::string> faults(stories.size());
+  std::atomic<size_t> next = 0;
+  std::vector<std::thread> threads(std::clamp(std::thread::hardware_concurrency() / 2, 2u, 6u));
+  for (std::thread& thread : threads)
+    thread = std::thread([&] {
+      for (size_t i; (i = next++) < stories.size();) faults[i] = stories[i]();
+    });
+  for (std::thread& thread : threads) thread.join();
+  for (const std::string& fault : faults) CHECK_MESSAGE(fault.empty(), fault);
+}
+
+bool IsLongTest() { return std::getenv("KERBSIDE_TEST_LONG"); }
+
+}  // namespace Played

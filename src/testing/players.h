@@ -1,0 +1,57 @@
+#pragma once
+// For tests in which scripted players (client/scripted_player.h) play the built game against the built servers. What
+// they saw is left in build/pictures/game. Any number of them may run side by side, also in threads.
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "testing/folder.h"
+#include "testing/process.h"
+
+namespace Played {
+
+class Servers {
+ public:
+  explicit Servers(bool start = true);
+  void Start();
+  void StartGameServer();  // anew
+  void StartChatServer();
+  std::vector<std::string> Settings(const std::string& who) const;
+
+  TestFolder Folder;
+  std::optional<Process> Game, Chat;
+
+ private:
+  const int m_FirstPort = FreePorts(5);  // the chat takes the one after its own, too
+};
+
+class Player {
+ public:
+  // One of the same name has the data folder of the one before.
+  Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content");
+  void Kill();
+  bool Says(const std::string& words, double seconds = 0) const;       // in its log, within this time
+  std::vector<std::string> Lines(const std::string& beginning) const;  // of its log, without that beginning
+  void GoOn(const std::string& name) const;                            // after the step "pause NAME"
+  bool Ends(double seconds);                                           // true when all steps succeeded
+  bool Finish(double seconds);                                         // the same, and says why not
+  std::string LastWords() const;
+  std::string Profile() const { return m_Folder + "/profile1"; }
+
+ private:
+  std::string Read() const;  // what it has said; a player before it doesn't count
+  std::string m_Name, m_Folder;
+  size_t m_LogBefore = 0;
+  std::optional<Process> m_Process;
+};
+
+// Each story answers what went wrong in it, or "". A few run at a time.
+void PlaySideBySide(const std::vector<std::function<std::string()>>& stories);
+
+bool IsLongTest();
+
+inline const std::string IntoLobby =
+    "until scenes/garage 90; click buttonPlay; click With others; until LobbyController 20;";
+
+}  // namespace Played
