@@ -20,6 +20,7 @@
 #include "foundation/ui/window_groups.h"
 #include "platform/game_control.h"
 #include "platform/statwell.h"
+#include "engine/platform/application.h"
 
 namespace Drav {
 
@@ -55,6 +56,9 @@ void FillAppHooks() {
 }
 
 void ListenInApp(engine::Connections& connections) {
+  connections += engine::application.OnPauseChanged.Add([](bool paused) {
+    if (paused) Data::GameData::Flush();  // what is put aside may never be taken up again
+  });
   connections += Events::GameEvents::OnAudioVolumeChanged.Add([](float volume, AudioChannel channel) {
     if (channel == AudioChannel::Default) InterfaceSounds::SetVolume(volume);
   });

@@ -3,8 +3,6 @@
 #include "client/connect.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
-#include "economy/reward_views.h"
-#include "economy/shop/no_money_panel.h"
 #include "foundation/debug/debug_tools.h"
 #include "foundation/game_settings.h"
 #include "level/events/delivery_event.h"
@@ -12,7 +10,6 @@
 #include "level/level_manager.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/map/agents.h"
-#include "level/quests/inter_quest_panel.h"
 #include "level/quests/quest_hud.h"
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
@@ -92,20 +89,14 @@ void FillLevelHooks() {
 
 void ListenInLevels(engine::Connections& connections) {
   using Gameplay::Events::GameplayEvents;
-  using Kelto::QuestSystem::InterQuestPanel, Kelto::QuestSystem::QuestHUDInfo;
+  using Kelto::QuestSystem::QuestHUDInfo;
   connections += GameplayEvents::OnLevelStarterd.Add(&RestoreCameraSensitivity);
   connections += Kiv::CameraController::OnChangeCameraIndex.Add(&GameplayEvents::InvokeChangeCameraIndex);
   connections += Kiv::CameraController::OnChangeCameraControl.Add(&GameplayEvents::InvokeChangeCameraControl);
   connections +=
       Timed::ClientGameEvents::OnStatusPanelStateChanged.Add([] { QuestHUDInfo::OnStatusPanelStateChanged(); });
 
-  Gameplay::UI::UiControllerInput::OtherPanels = {
-      [] { return UniversalReward::Panel() && UniversalReward::Panel()->IsOpen(); },
-      Kelto::ShopSystem::NoMoneyPanel::IsDisplayed, [] { return RoomEvents() && RoomEvents()->NeedCursor(); },
-      [] {
-        auto* reward = engine::world.FindFirst<InterQuestPanel>();
-        return reward && reward->IsShown();
-      }};
+  Gameplay::UI::UiControllerInput::OtherPanels = {[] { return RoomEvents() && RoomEvents()->NeedCursor(); }};
 }
 
 }  // namespace Drav

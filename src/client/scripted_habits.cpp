@@ -13,10 +13,10 @@
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "level/world/triggers.h"
-#include "quests/map/inter_quest_panel.h"
-#include "quests/map/map_quest_points.h"
-#include "quests/map/map_quests.h"
-#include "tournaments/tournaments_controller.h"
+#include "level/quests/inter_quest_panel.h"
+#include "level/quests/map_quest_points.h"
+#include "level/quests/map_quests.h"
+#include "social/tournaments/tournaments_controller.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Scripted {

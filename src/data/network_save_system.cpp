@@ -16,6 +16,7 @@
 #include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
 #include "records/save_records.h"
+#include "net/service/network_config.h"
 
 namespace Network::Client::Data {
 
@@ -67,33 +68,32 @@ bool IsAccepted(const std::optional<std::string>& answer) {
 
 }  // namespace
 
-// ---- Loading ----
+NetworkSaveSystem::State NetworkSaveSystem::s_State;
 
 engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   std::string account = CurrentAccount();
-  if (s_IsInitialized && s_Account == account && !s_IsOvertaken) co_return;
-  if (HasPendingChanges()) KeepUnsent()();  // another player signed in; what the one before didn't send waits
-  s_IsInitialized = s_IsOvertaken = false;
-  s_Account = account;
-  s_Data.Clear();
+  if (s_State.IsInitialized && s_State.Account == account && !s_State.IsOvertaken) co_return;
+  WriteUnsent();  // another player signed in; what the one before didn't send waits
+  s_State.IsInitialized = s_State.IsOvertaken = false;
+  s_State.Account = account;
+  s_State.Data.Clear();
   std::optional<SaveMap> saves = co_await LoadSavesAsync();
-  if (!saves || s_Account != account) {
+  const std::string server = saves ? co_await ServerAddress() : std::string();
+  if (!saves || s_State.Account != account) {
     NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
     co_return;
   }
-  s_ServerStamps = {StampOf(*saves)};
-  for (auto& [key, value] : *saves) s_Data.Set(key, std::move(value));
-  s_SentChange = s_KeptChange = s_Changes;
-  s_IsSaving = s_LateAnswer = false;
-  s_CopiedStamp = 0;
-  s_FileState = 0;
-  if (s_UnsentFile) s_UnsentFile->Close();
-  s_UnsentFile = std::make_shared<OrderedFile>(
-      fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), Stamp().Add(account).Value()));
-  s_IsInitialized = true;
+  s_State.ServerStamps = {StampOf(*saves)};
+  for (auto& [key, value] : *saves) s_State.Data.Set(key, std::move(value));
+  s_State.SentChange = s_State.KeptChange = s_State.Changes;
+  s_State.IsSaving = s_State.LateAnswer = false;
+  s_State.CopiedStamp = 0;
+  s_State.FileState = 0;
+  OpenUnsentFile(server);
+  s_State.IsInitialized = true;
   TakeUnsent();
-  s_Connections.Clear();
-  s_Connections += engine::world.OnQuit.Add([] { FlushAtQuit(); });
+  s_State.AtQuit.Disconnect();
+  s_State.AtQuit = engine::world.OnQuit.Add([] { FlushAtQuit(); });
 }
 
 static engine::Task<std::optional<std::string>> PostToService(std::string path, std::string json) {
@@ -102,13 +102,16 @@ static engine::Task<std::optional<std::string>> PostToService(std::string path, 
   co_return response.IsSuccess() ? std::optional(response.Text) : std::nullopt;
 }
 NetworkSaveSystem::PostFunction NetworkSaveSystem::Post = PostToService;
+std::function<engine::Task<std::string>()> NetworkSaveSystem::ServerAddress = [] {
+  return Drav::NetwotkConfig::Current().GetServiceDomain();
+};
 
 engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path, std::string json) {
   engine::Task<std::optional<std::string>> answer = Post(path, std::move(json));
   double last = engine::loop.Time.Real + LongestAnswer;
   co_await engine::Until([&] { return answer.Done() || engine::loop.Time.Real > last; });
   if (!answer.Done()) {
-    s_LateAnswer = true;
+    s_State.LateAnswer = true;
     NetworkLogger::LogError("[NetworkSaveSystem] no answer to {} within {} seconds", path, LongestAnswer);
     co_return std::nullopt;
   }
@@ -125,7 +128,7 @@ engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadS
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
-      s_LastContact = engine::loop.Time.Real;
+      s_State.LastContact = engine::loop.Time.Real;
       co_return std::move(saves->SaveData).value_or(SaveMap());
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -137,77 +140,93 @@ engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadS
 
 // The file of unsent changes goes where the player may still find it.
 void NetworkSaveSystem::SetAside(bool mustRestart) {
-  std::string aside = engine::SetFileAside(s_UnsentFile->Path(), "overtaken");
+  std::string aside = engine::SetFileAside(s_State.UnsentFile->Path(), "overtaken");
   NetworkLogger::LogWarning(
       "[NetworkSaveSystem] another device changed these saves since; what this one didn't send is kept as {}", aside);
   OnOvertaken(mustRestart);
 }
 
+void NetworkSaveSystem::OpenUnsentFile(const std::string& server) {
+  auto pathOf = [](const Stamp& name) { return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value()); };
+  if (s_State.UnsentFile) s_State.UnsentFile->Close();
+  // A file that is named by the account alone belongs to the server whose copy it builds on.
+  s_State.UnsentFile = std::make_shared<OrderedFile>(pathOf(Stamp().Add(s_State.Account)));
+  std::string text;
+  UnsentSaves unsent;
+  if (s_State.UnsentFile->Read(text) && engine::Load(unsent, text, engine::SharedFormat, s_State.UnsentFile->Path()) &&
+      std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()))
+    return;
+  s_State.UnsentFile = std::make_shared<OrderedFile>(pathOf(Stamp().Add(s_State.Account).Add(server)));
+}
+
 void NetworkSaveSystem::TakeUnsent() {
   std::string text;
-  if (!s_UnsentFile->Read(text)) return;
+  if (!s_State.UnsentFile->Read(text)) return;
   UnsentSaves unsent;
-  if (!engine::Load(unsent, text, engine::SharedFormat, s_UnsentFile->Path())) {
-    s_UnsentFile->SetAside("it holds no saves");
+  if (!engine::Load(unsent, text, engine::SharedFormat, s_State.UnsentFile->Path())) {
+    s_State.UnsentFile->SetAside("it holds no saves");
     return;
   }
-  int64_t server = s_ServerStamps.front();
+  int64_t server = s_State.ServerStamps.front();
   if (StampOf(unsent.SaveData) == server) {  // they arrived, only the answer didn't
-    s_UnsentFile->Delete(++s_FileState);
-    s_CopiedStamp = unsent.CopiedStamp;
+    s_State.UnsentFile->Delete(++s_State.FileState);
+    s_State.CopiedStamp = unsent.CopiedStamp;
     return;
   }
   if (std::ranges::count(unsent.ServerStamps, server) == 0) {
     SetAside(false);
     return;
   }
-  s_Data.Clear();
-  for (auto& [key, value] : unsent.SaveData) s_Data.Set(key, std::move(value));
-  s_CopiedStamp = unsent.CopiedStamp;
-  s_KeptChange = ++s_Changes;
+  s_State.Data.Clear();
+  for (auto& [key, value] : unsent.SaveData) s_State.Data.Set(key, std::move(value));
+  s_State.CopiedStamp = unsent.CopiedStamp;
+  s_State.KeptChange = ++s_State.Changes;
 }
 
-// ---- Values ----
-
 bool NetworkSaveSystem::CheckInitialized(const char* operation, const std::string& consequence) {
-  if (!s_IsInitialized)
+  if (!s_State.IsInitialized)
     NetworkLogger::LogWarning("[NetworkSaveSystem, {}] is not initialized. {}", operation, consequence);
-  return s_IsInitialized;
+  return s_State.IsInitialized;
 }
 
 std::string NetworkSaveSystem::Get(const std::string& key, const std::string& defaultValue) {
   if (!CheckInitialized("Get", "Return default value: " + defaultValue)) return defaultValue;
-  const std::string* value = s_Data.Find(key);
+  const std::string* value = s_State.Data.Find(key);
   return value ? *value : defaultValue;
 }
 void NetworkSaveSystem::Set(const std::string& key, const std::string& value) {
   if (!CheckInitialized("Set", "value was not set: " + key)) return;  // the value may be a secret
-  if (const std::string* old = s_Data.Find(key); old && *old == value) return;
-  s_Data.Set(key, value);
-  ++s_Changes;
+  if (const std::string* old = s_State.Data.Find(key); old && *old == value) return;
+  s_State.Data.Set(key, value);
+  ++s_State.Changes;
 }
 bool NetworkSaveSystem::Has(const std::string& key) {
-  return CheckInitialized("Has", "Return false") && s_Data.Find(key);
+  return CheckInitialized("Has", "Return false") && s_State.Data.Find(key);
 }
 void NetworkSaveSystem::Delete(const std::string& key) {
-  if (!CheckInitialized("Delete", "value was not deleted: " + key) || !s_Data.Find(key)) return;
-  s_Data.Erase(key);
-  ++s_Changes;
+  if (!CheckInitialized("Delete", "value was not deleted: " + key) || !s_State.Data.Find(key)) return;
+  s_State.Data.Erase(key);
+  ++s_State.Changes;
 }
 void NetworkSaveSystem::Clear() {
   if (!CheckInitialized("Clear", "data was not cleared")) return;
-  s_Data.Clear();
-  ++s_Changes;
+  s_State.Data.Clear();
+  ++s_State.Changes;
 }
 
-// ---- Sending ----
-
-void NetworkSaveSystem::ForceSave() { SaveImmediatelyAsync().Detach(); }
+// The file comes first: the server may take long.
+void NetworkSaveSystem::ForceSave() {
+  if (HasPendingChanges() && s_State.KeptChange != s_State.Changes) engine::Background(KeepUnsent()).Detach();
+  if (!s_State.IsSaving) SaveImmediatelyAsync().Detach();
+}
+void NetworkSaveSystem::WriteUnsent() {
+  if (HasPendingChanges()) KeepUnsent()();
+}
 
 void NetworkSaveSystem::RunProcessSaving() {
-  if (!s_IsInitialized) {
+  if (!s_State.IsInitialized) {
     NetworkLogger::LogWarning("[NetworkSaveSystem] RunSaveLoopAsync: Is not initialized, loop will not start");
-  } else if (!std::exchange(s_LoopRuns, true)) {
+  } else if (!std::exchange(s_State.LoopRuns, true)) {
     RunSaveLoopInternal().Detach();
     RunKeepLoop().Detach();
   }
@@ -216,36 +235,36 @@ void NetworkSaveSystem::RunProcessSaving() {
 engine::Task<void> NetworkSaveSystem::RunSaveLoopInternal() {
   for (;;) {
     co_await engine::Delay(intervalSaves, engine::Clock::Real);
-    if (s_IsInitialized) co_await SaveImmediatelyAsync();
+    if (s_State.IsInitialized) co_await SaveImmediatelyAsync();
   }
 }
 
 engine::Task<void> NetworkSaveSystem::RunKeepLoop() {
   for (;;) {
     co_await engine::Delay(1, engine::Clock::Real);
-    if (HasPendingChanges() && s_KeptChange != s_Changes) co_await engine::Background(KeepUnsent());
+    if (HasPendingChanges() && s_State.KeptChange != s_State.Changes) co_await engine::Background(KeepUnsent());
   }
 }
 
 // What writes the account's file as it should be now: gone when the server has everything. May run on a worker.
 std::function<void()> NetworkSaveSystem::KeepUnsent() {
-  s_KeptChange = s_Changes;
-  uint64_t number = ++s_FileState;
-  if (!HasPendingChanges()) return [file = s_UnsentFile, number] { file->Delete(number); };
+  s_State.KeptChange = s_State.Changes;
+  uint64_t number = ++s_State.FileState;
+  if (!HasPendingChanges()) return [file = s_State.UnsentFile, number] { file->Delete(number); };
   UnsentSaves::StaticType();  // the registry isn't for workers to set up
-  return [file = s_UnsentFile, number, stamps = s_ServerStamps, copied = s_CopiedStamp, data = s_Data.Take()] {
+  return [file = s_State.UnsentFile, number, stamps = s_State.ServerStamps, copied = s_State.CopiedStamp, data = s_State.Data.Take()] {
     file->Write(number, [&] { return engine::Save(UnsentSaves{stamps, copied, ToMap(data)}); });
   };
 }
 
 engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   if (!CheckInitialized("SaveImmediately", "data was not saved") || !HasPendingChanges()) co_return false;
-  if (s_IsSaving) {
+  if (s_State.IsSaving) {
     NetworkLogger::LogWarning("[NetworkSaveSystem, SaveImmediately] already saving");
     co_return false;
   }
-  s_IsSaving = true;
-  std::string account = s_Account;
+  s_State.IsSaving = true;
+  std::string account = s_State.Account;
   bool sent = false;
   try {
     co_await engine::NextFrame();  // further changes of this frame come along
@@ -253,19 +272,19 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
   } catch (const std::exception& error) {
     NetworkLogger::LogError("[NetworkSaveSystem, SaveImmediately] Failed save data: {}", error.what());
   }
-  if (s_Account == account) s_IsSaving = false;
+  if (s_State.Account == account) s_State.IsSaving = false;
   co_return sent;
 }
 
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
-  std::string account = s_Account;
+  std::string account = s_State.Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  if (engine::loop.Time.Real - s_LastContact > LongestSilence) {
+  if (engine::loop.Time.Real - s_State.LastContact > LongestSilence) {
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
-    if (!saves || s_Account != account) co_return false;
-    if (std::ranges::count(s_ServerStamps, StampOf(*saves)) == 0) {
+    if (!saves || s_State.Account != account) co_return false;
+    if (std::ranges::count(s_State.ServerStamps, StampOf(*saves)) == 0) {
       KeepUnsent()();
-      s_IsOvertaken = true;
+      s_State.IsOvertaken = true;
       SetAside(true);
       co_return false;
     }
@@ -285,30 +304,30 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     int64_t Stamp = 0;
   };
   auto parcel = std::make_shared<Parcel>();
-  uint64_t change = s_Changes;
-  auto write = [parcel, request, data = s_Data.Take()]() mutable {
+  uint64_t change = s_State.Changes;
+  auto write = [parcel, request, data = s_State.Data.Take()]() mutable {
     request.SaveData = ToMap(data);
     parcel->Json = engine::Save(request, engine::PlainFormat);
     parcel->Stamp = StampOf(*request.SaveData);
     request.SaveData.reset();  // large things go where they came from, not on the game's time
   };
   co_await engine::Background(std::move(write));
-  if (s_Account != account) co_return false;
+  if (s_State.Account != account) co_return false;
   // From here on the server may have this copy, whether its answer arrives or not; the file must know that.
-  if (std::ranges::count(s_ServerStamps, parcel->Stamp) == 0) s_ServerStamps.push_back(parcel->Stamp);
+  if (std::ranges::count(s_State.ServerStamps, parcel->Stamp) == 0) s_State.ServerStamps.push_back(parcel->Stamp);
   co_await engine::Background(KeepUnsent());
-  if (s_Account != account) co_return false;
+  if (s_State.Account != account) co_return false;
 
-  bool answeredLate = std::exchange(s_LateAnswer, false);
+  bool answeredLate = std::exchange(s_State.LateAnswer, false);
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
-  if (!IsAccepted(answer) || s_Account != account) {
-    s_LateAnswer |= answeredLate;
+  if (!IsAccepted(answer) || s_State.Account != account) {
+    s_State.LateAnswer |= answeredLate;
     co_return false;
   }
-  s_LastContact = engine::loop.Time.Real;
+  s_State.LastContact = engine::loop.Time.Real;
   // An older copy that is still on its way would replace this one: then this one goes again.
-  if (!answeredLate) s_SentChange = change;
-  s_ServerStamps = {parcel->Stamp};
+  if (!answeredLate) s_State.SentChange = change;
+  s_State.ServerStamps = {parcel->Stamp};
   co_await engine::Background(KeepUnsent());
   co_return !answeredLate;
 }
@@ -318,8 +337,8 @@ void NetworkSaveSystem::FlushAtQuit() {
   KeepUnsent()();  // whatever happens to the network now, nothing is lost
   using SteadyClock = std::chrono::steady_clock;
   auto last = SteadyClock::now() + std::chrono::seconds(1);
-  while ((HasPendingChanges() || s_IsSaving) && SteadyClock::now() < last) {
-    if (!s_IsSaving) ForceSave();
+  while ((HasPendingChanges() || s_State.IsSaving) && SteadyClock::now() < last) {
+    if (!s_State.IsSaving) ForceSave();
     ++engine::loop.Time.Frame;
     engine::loop.RunPosted();
     engine::loop.Poll(engine::Phase::Update);
@@ -328,18 +347,9 @@ void NetworkSaveSystem::FlushAtQuit() {
 }
 
 void NetworkSaveSystem::Reset() {
-  s_IsInitialized = s_LoopRuns = s_IsSaving = s_LateAnswer = s_IsOvertaken = false;
-  s_LastContact = 0;
-  s_Account.clear();
-  s_Data.Clear();
-  s_Changes = s_SentChange = s_KeptChange = s_FileState = 0;
-  s_ServerStamps.clear();
-  s_CopiedStamp = 0;
-  s_UnsentFile.reset();
-  s_Connections.Clear();
+  s_State.AtQuit.Disconnect();
+  s_State = {};
 }
-
-// ---- The provider ----
 
 std::string NetworkSaveProvider::ReadText(const std::string& key, const std::string& defaultText) const {
   return NetworkSaveSystem::Get(GameData::ModifySaveKey(key), defaultText);

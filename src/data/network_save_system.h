@@ -1,6 +1,6 @@
 #pragma once
 // A signed-in player's values: the game server keeps them, this is the working copy. Changes are sent every few
-// seconds; until the server has them they also stand in a file of this account, so that neither a crash nor a dead
+// seconds; until the server has them they also stand in a file of this account and server, so that neither a crash nor a dead
 // network loses them.
 #include <functional>
 #include <map>
@@ -26,12 +26,14 @@ class NetworkSaveSystem {
   // Sends a JSON text to the game server's service: the answer, or nothing when it failed.
   using PostFunction = std::function<engine::Task<std::optional<std::string>>(std::string path, std::string json)>;
   static PostFunction Post;
+  // Where that goes. One account serves every server, and each has saves of its own for it.
+  static std::function<engine::Task<std::string>()> ServerAddress;
 
   // Loads the saves of the player who is signed in now. What another one had is put away first.
   static engine::Task<void> InitializeAsync();
-  static bool IsInitialized() { return s_IsInitialized; }
-  static bool IsEmpty() { return s_Data.Empty(); }
-  static std::vector<std::string> Keys() { return s_Data.Keys(); }
+  static bool IsInitialized() { return s_State.IsInitialized; }
+  static bool IsEmpty() { return s_State.Data.Empty(); }
+  static std::vector<std::string> Keys() { return s_State.Data.Keys(); }
 
   static std::string Get(const std::string& key, const std::string& defaultValue);
   static void Set(const std::string& key, const std::string& value);
@@ -40,16 +42,17 @@ class NetworkSaveSystem {
   static void Clear();
 
   static void ForceSave();
+  static void WriteUnsent();  // into their file, before it returns
   static void RunProcessSaving();
   static engine::Task<bool> SaveImmediatelyAsync();  // true: the server has everything up to now
-  static bool HasPendingChanges() { return s_IsInitialized && !s_IsOvertaken && s_Changes != s_SentChange; }
+  static bool HasPendingChanges() { return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange; }
 
-  static uint64_t LastChange() { return s_Changes; }
-  static bool HasSent(uint64_t change) { return s_IsInitialized && s_SentChange >= change; }
+  static uint64_t LastChange() { return s_State.Changes; }
+  static bool HasSent(uint64_t change) { return s_State.IsInitialized && s_State.SentChange >= change; }
 
   // Names the local save that was copied into this one: it may go once the server has the copy. Never 0 until then.
-  static void SetCopiedStamp(int64_t stamp) { s_CopiedStamp = stamp; }
-  static int64_t CopiedStamp() { return s_CopiedStamp; }
+  static void SetCopiedStamp(int64_t stamp) { s_State.CopiedStamp = stamp; }
+  static int64_t CopiedStamp() { return s_State.CopiedStamp; }
 
   // Another device went on with the same saves; what this one hadn't sent was set aside. `mustRestart`: that happened
   // in the middle of the game, whose values are old now, and nothing more is sent until the saves are loaded anew.
@@ -67,22 +70,26 @@ class NetworkSaveSystem {
   static engine::Task<std::optional<std::string>> Ask(std::string path, std::string json);
   static std::function<void()> KeepUnsent();
   static void TakeUnsent();
+  static void OpenUnsentFile(const std::string& server);
   static void FlushAtQuit();
   static bool CheckInitialized(const char* operation, const std::string& consequence);
 
-  static inline bool s_IsInitialized = false, s_LoopRuns = false, s_IsSaving = false;
-  static inline std::string s_Account;  // whose saves these are
-  static inline Drav::Data::StoredValues<std::string> s_Data;
-  static inline uint64_t s_Changes = 0, s_SentChange = 0;
-  static inline std::shared_ptr<Drav::Data::OrderedFile> s_UnsentFile;
-  static inline uint64_t s_FileState = 0, s_KeptChange = 0;
-  // What the server may hold: the copy that it confirmed, and those whose answer got lost.
-  static inline std::vector<int64_t> s_ServerStamps;
-  static inline bool s_LateAnswer = false;  // an older copy may still arrive at the server
-  static inline bool s_IsOvertaken = false;
-  static inline double s_LastContact = 0;
-  static inline int64_t s_CopiedStamp = 0;
-  static inline engine::Connections s_Connections;
+  struct State {
+    bool IsInitialized = false, LoopRuns = false, IsSaving = false;
+    std::string Account;  // whose saves these are
+    Drav::Data::StoredValues<std::string> Data;
+    uint64_t Changes = 0, SentChange = 0;
+    std::shared_ptr<Drav::Data::OrderedFile> UnsentFile;
+    uint64_t FileState = 0, KeptChange = 0;
+    // What the server may hold: the copy that it confirmed, and those whose answer got lost.
+    std::vector<int64_t> ServerStamps;
+    bool LateAnswer = false;  // an older copy may still arrive at the server
+    bool IsOvertaken = false;
+    double LastContact = 0;
+    int64_t CopiedStamp = 0;
+    engine::Connection AtQuit;
+  };
+  static State s_State;
 };
 
 // The save facade's view of it.

@@ -122,6 +122,8 @@ TEST_CASE_FIXTURE(PlayerFixture, "tuning that a car's lists don't know") {
   data.ColorBodyIndex = 5;
   data.WheelIndex = -2;
   data.SpoilerIndex = 2;
+  data.WheelSizeFront = 0;
+  data.WheelAngleRear = NAN;
   data.PlateArea = "REMOVED";
   for (int id : {3, 99, 4}) data.Decals.push_back({.decalID = id});
   engine::world.Create().Add<TestCatalogue>();
@@ -130,6 +132,8 @@ TEST_CASE_FIXTURE(PlayerFixture, "tuning that a car's lists don't know") {
   CHECK(data.ColorBodyIndex == 1);
   CHECK(data.WheelIndex == 0);
   CHECK(data.SpoilerIndex == 4);
+  CHECK(data.WheelSizeFront == Start.MinWheelSize);
+  CHECK(data.WheelAngleRear == Start.DefaultWheelAngle);
   CHECK(data.PlateType == NumberPlateType::None);
   REQUIRE(data.Decals.size() == 2);
   CHECK(data.Decals[1].decalID == 4);

@@ -18,6 +18,7 @@
 #include "foundation/json_packer.h"
 #include "records/save_records.h"
 #include "testing/folder.h"
+#include "engine/core/hook.h"
 
 using namespace Drav::Data;
 using Network::Client::Data::LocalUserIdentity;
@@ -37,6 +38,8 @@ struct SaveFixture {
   bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
   std::optional<std::string> Nonsense;
   int Sends = 0;
+  std::string Address = "here";
+  engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress, [this] { return Name(); }};
 
   SaveFixture() {
     engine::SetDataFolder(Folder.Path);
@@ -45,6 +48,7 @@ struct SaveFixture {
     SignIn("somebody");
   }
   ~SaveFixture() { Stop(); }
+  engine::Task<std::string> Name() { co_return Address; }
   void SignIn(const std::string& id) { LocalUserIdentity::Use(IdentityPlatform::Google, id); }
 
   engine::Task<std::optional<std::string>> Answer(std::string path, std::string json) {
@@ -174,6 +178,12 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file keeps values of every kind") {
   std::string again;
   engine::ReadFile(Folder.Path + SaveName, again);
   CHECK(again == stored);  // byte for byte
+
+  engine::WriteFile(Folder.Path + SaveName, Kelto::Utils::XXTEA::Encrypt(R"({"record": {"a": []}})"));
+  LocalFileDataProvider odd(Folder.Path);
+  CHECK(odd.GetFloat("record", 7) == 7);
+  CHECK(odd.GetInt("record", 7) == 7);
+  CHECK(odd.GetBool("record", true));
 }
 
 TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at the end") {
@@ -322,6 +332,9 @@ TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
   REQUIRE(GameData::ConflictData());
   Frames(8);
   CHECK(Sends == 0);
+  bool readAnew = false;
+  engine::Connections systems;
+  systems += GameData::OnStoreChosen.Add([&] { readAnew = true; });
   SUBCASE("for the local data") {
     GameData::Current().SetInt("player_money", 6);  // played on meanwhile
     GameData::ResolveConflictUseCurrent();
@@ -335,6 +348,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
     CHECK(ServerHas("saves_data_to_network", "0"));
     CHECK(Server["somebody"]["only_cloud"] == "1");
   }
+  CHECK(readAnew);
   CHECK_FALSE(GameData::ConflictData());
   CHECK(LocalIsErased());
   GameData::ResolveConflictUseCurrent();
@@ -386,6 +400,22 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Reachable = true;
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 20);
+    CHECK(ServerHas("player_money", "20"));
+  }
+  SUBCASE("he plays on another server in between") {
+    Reachable = false;
+    saves.SetInt("player_money", 20);
+    GameData::WriteToDisk();
+    Crash();
+    Reachable = true;
+    auto first = std::exchange(Server, {{"somebody", {{"player_money", "99"}, {"saves_data_to_network", "1"}}}});
+    Address = "elsewhere";
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 99);
+    Stop();
+    Server = first;
+    Address = "here";
+    REQUIRE(Start());
     CHECK(ServerHas("player_money", "20"));
   }
   SUBCASE("meanwhile another device went on") {
