@@ -11,6 +11,7 @@
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
 #include "data/player_data.h"
+#include "engine/platform/application.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -20,7 +21,6 @@
 #include "foundation/ui/window_groups.h"
 #include "platform/game_control.h"
 #include "platform/statwell.h"
-#include "engine/platform/application.h"
 
 namespace Drav {
 

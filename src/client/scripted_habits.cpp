@@ -12,10 +12,10 @@
 #include "engine/ui/canvas.h"
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
-#include "level/world/triggers.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
 #include "level/quests/map_quests.h"
+#include "level/world/triggers.h"
 #include "social/tournaments/tournaments_controller.h"
 #include "vehicle_sim/car_controller.h"
 

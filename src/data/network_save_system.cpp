@@ -13,10 +13,10 @@
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
+#include "net/service/network_config.h"
 #include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
 #include "records/save_records.h"
-#include "net/service/network_config.h"
 
 namespace Network::Client::Data {
 
@@ -147,7 +147,9 @@ void NetworkSaveSystem::SetAside(bool mustRestart) {
 }
 
 void NetworkSaveSystem::OpenUnsentFile(const std::string& server) {
-  auto pathOf = [](const Stamp& name) { return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value()); };
+  auto pathOf = [](const Stamp& name) {
+    return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value());
+  };
   if (s_State.UnsentFile) s_State.UnsentFile->Close();
   // A file that is named by the account alone belongs to the server whose copy it builds on.
   s_State.UnsentFile = std::make_shared<OrderedFile>(pathOf(Stamp().Add(s_State.Account)));
@@ -252,7 +254,8 @@ std::function<void()> NetworkSaveSystem::KeepUnsent() {
   uint64_t number = ++s_State.FileState;
   if (!HasPendingChanges()) return [file = s_State.UnsentFile, number] { file->Delete(number); };
   UnsentSaves::StaticType();  // the registry isn't for workers to set up
-  return [file = s_State.UnsentFile, number, stamps = s_State.ServerStamps, copied = s_State.CopiedStamp, data = s_State.Data.Take()] {
+  return [file = s_State.UnsentFile, number, stamps = s_State.ServerStamps, copied = s_State.CopiedStamp,
+          data = s_State.Data.Take()] {
     file->Write(number, [&] { return engine::Save(UnsentSaves{stamps, copied, ToMap(data)}); });
   };
 }

@@ -1,7 +1,7 @@
 #pragma once
 // A signed-in player's values: the game server keeps them, this is the working copy. Changes are sent every few
-// seconds; until the server has them they also stand in a file of this account and server, so that neither a crash nor a dead
-// network loses them.
+// seconds; until the server has them they also stand in a file of this account and server, so that neither a crash nor
+// a dead network loses them.
 #include <functional>
 #include <map>
 #include <memory>
@@ -45,7 +45,9 @@ class NetworkSaveSystem {
   static void WriteUnsent();  // into their file, before it returns
   static void RunProcessSaving();
   static engine::Task<bool> SaveImmediatelyAsync();  // true: the server has everything up to now
-  static bool HasPendingChanges() { return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange; }
+  static bool HasPendingChanges() {
+    return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange;
+  }
 
   static uint64_t LastChange() { return s_State.Changes; }
   static bool HasSent(uint64_t change) { return s_State.IsInitialized && s_State.SentChange >= change; }

@@ -10,6 +10,7 @@
 #include "data/local_file_data_provider.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
+#include "engine/core/hook.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
@@ -18,7 +19,6 @@
 #include "foundation/json_packer.h"
 #include "records/save_records.h"
 #include "testing/folder.h"
-#include "engine/core/hook.h"
 
 using namespace Drav::Data;
 using Network::Client::Data::LocalUserIdentity;
@@ -39,7 +39,8 @@ struct SaveFixture {
   std::optional<std::string> Nonsense;
   int Sends = 0;
   std::string Address = "here";
-  engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress, [this] { return Name(); }};
+  engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress,
+                                                            [this] { return Name(); }};
 
   SaveFixture() {
     engine::SetDataFolder(Folder.Path);

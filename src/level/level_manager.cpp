@@ -13,6 +13,7 @@
 #include "level/level_vehicle_manager.h"
 #include "level/room/level_room_manager.h"
 #include "level/room/local_player.h"
+#include "level/room/spawn_manager.h"
 #include "platform/statwell.h"
 #include "platform/yandex_mute.h"
 #include "vehicle/fuel.h"

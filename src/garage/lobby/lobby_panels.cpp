@@ -11,7 +11,7 @@
 #include "foundation/utility.h"
 #include "garage/modes.h"
 #include "level/room/level_room_manager.h"
-#include "level/room/local_player.h"
+#include "level/room/multiplayer_utility.h"
 #include "platform/statwell.h"
 #include "social/chat/user_manager.h"
 #include "social/word_filter.h"

@@ -7,7 +7,7 @@
 #include "foundation/ui/toast.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/modes.h"
-#include "level/room/local_player.h"
+#include "level/room/multiplayer_utility.h"
 #include "platform/statwell.h"
 
 namespace Drav::Garage::Lobby {

@@ -5,6 +5,7 @@
 #include "app/services.h"
 #include "engine/text/localization.h"
 #include "level/room/local_player.h"
+#include "level/room/spawn_manager.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/user_manager.h"
 #include "vehicle/net/gameplay_events.h"

@@ -1,39 +1,11 @@
 #include "level/room/local_player.h"
 
 #include "app/data_transfer.h"
-#include "engine/core/random.h"
-#include "engine/text/localization.h"
+#include "level/room/spawn_manager.h"
 #include "platform/ads_manager.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/vehicle_trackers.h"
-
-namespace Multiplayer::Gameplay {
-
-DESCRIBE(MultiiplayerSpawnManager) { FIELDS(m_SpawnPoints); }
-
-void MultiiplayerSpawnManager::OnStart() {
-  if (m_SpawnPoints.empty())  // content left the choice to the level: every place made to look for cars
-    for (auto* place : engine::world.FindAll<Drav::PhysicBoxTrigger>())
-      if (place->Object().Tag == "spawn") m_SpawnPoints.push_back(place);
-}
-
-engine::SceneObject* MultiiplayerSpawnManager::GetSpawnPoint() const {
-  std::vector<engine::SceneObject*> free;
-  for (auto& point : m_SpawnPoints)
-    if (point && point->CheckAvailable()) free.push_back(&point->Object());
-  return free.empty() ? nullptr : engine::random.Pick(free);
-}
-engine::SceneObject* MultiiplayerSpawnManager::GetAnySpawnPoint() const {
-  return m_SpawnPoints.empty() ? nullptr : &engine::random.Pick(m_SpawnPoints)->Object();
-}
-bool MultiiplayerSpawnManager::IsAvailable(const engine::SceneObject* spawnPoint) const {
-  for (auto& point : m_SpawnPoints)
-    if (point && &point->Object() == spawnPoint) return point->CheckAvailable();
-  return false;
-}
-
-}  // namespace Multiplayer::Gameplay
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
@@ -41,12 +13,6 @@ using ::Multiplayer::Gameplay::Events::GameplayEvents;
 
 DESCRIBE(LocalPlayerCreator) {}
 DESCRIBE(LocalPlayerPassiveMode) {}
-DESCRIBE(RoomPlayerKicker) { d.Needs<RoomObjectView>(); }
-DESCRIBE(LocalRoomPlayerKickModule) {}
-
-static const NetworkRPC s_Kick("RpcKick", &RoomPlayerKicker::RpcKick);
-
-// The car.
 
 engine::Task<void> LocalPlayerCreator::InitializeAsync(LevelRoomManager& manager) {
   co_await engine::Delay(1, engine::Clock::Real);
@@ -87,8 +53,6 @@ void LocalPlayerCreator::SpawnSelectedVehicle(const std::string& vehicleId, cons
 void LocalPlayerCreator::SetNewVehicle(VehicleManagment::Vehicle& vehicle) {
   if (LocalVehicle) LocalVehicle->SetNewVehicle(vehicle);
 }
-
-// Passive mode.
 
 engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& manager) {
   auto* creator = manager.TryGetModule<LocalPlayerCreator>();
@@ -144,52 +108,4 @@ void LocalPlayerPassiveMode::Raise(bool isOn, const Request& request) const {
                                            request.TransparencyForOtherPlayers);
 }
 
-// Kicking.
-
-void RoomPlayerKicker::Kick(const std::string& userID) {
-  auto* view = Get<RoomObjectView>();
-  if (!view->IsMine()) return NetworkLogger::LogError("RoomPlayerKicker: Admin cant be Kicked!");
-  view->RPC("RpcKick", RPCTarget::Others, {userID});
-}
-
-void RoomPlayerKicker::RpcKick(std::string userID) {
-  auto* view = Get<RoomObjectView>();
-  Bootstrap::Networker& net = view->RoomController()->GetNetworker();
-  if (!net.Client || !net.Client->InRoom() || net.Client->LocalPlayer->UserId != userID) return;
-  if (!RoomServices::IsAdministrator(net.Client->CurrentRoom->Id, view->Owner()->ExtId))
-    return NetworkLogger::LogWarning("[RpcKick] {} is no administrator of this room", view->Owner()->UserId);
-  for (auto* manager : engine::world.FindAll<LevelRoomManager>(true))
-    if (&manager->Net() == &net) manager->KickUser();
-}
-
-engine::Task<void> LocalRoomPlayerKickModule::InitializeAsync(LevelRoomManager& manager) {
-  m_LevelRoomManager = manager;
-  MakeKicker(manager).Detach();  // the room is whole without the chat
-  co_return;
-}
-
-engine::Task<void> LocalRoomPlayerKickModule::MakeKicker(LevelRoomManager& manager) {
-  co_await engine::Until([] { return RoomServices::IsChatReady(); });
-  if (!IsAdmin()) co_return;
-  std::string name(Keys::RESOURCES_NAME_ROOM_PLAYER_KICKER);
-  auto made =
-      co_await manager.Net().InstantiateRoomObjectAsync({name, name, Common::SourcePathType::Resources}, {}, {});
-  if (made.RoomObjectView) m_Kicker = made.RoomObjectView->Get<RoomPlayerKicker>();
-}
-
-bool LocalRoomPlayerKickModule::IsAdmin() const {
-  return m_LevelRoomManager && m_LevelRoomManager->CurrentRoom() && m_LevelRoomManager->LocalPlayer() &&
-         RoomServices::IsAdministrator(m_LevelRoomManager->CurrentRoom()->Id, m_LevelRoomManager->LocalPlayer()->ExtId);
-}
-
 }  // namespace Drav::Multiplayer::Client::Gameplay::Room
-
-namespace Multiplayer::UtilityScripts {
-
-static std::string WithNumber(std::string_view term) {
-  return fmt::format("{} {}", engine::Translate(term), engine::random.Range(0, 1000));
-}
-std::string MultiplayerUtility::GetRandomNickName() { return WithNumber("key_player"); }
-std::string MultiplayerUtility::GetRandomRoomName() { return WithNumber("key_room"); }
-
-}  // namespace Multiplayer::UtilityScripts

@@ -1,26 +1,7 @@
 #pragma once
-// The local player in a room: where he starts, his car, and its passive mode while he can't look after it.
-#include "foundation/world/physic_trigger.h"
+// The local player in a room: his car, and its passive mode while he can't look after it.
 #include "level/room/level_room_manager.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
-
-namespace Multiplayer::Gameplay {
-
-class MultiiplayerSpawnManager : public engine::Component {
-  CLASS(MultiiplayerSpawnManager, engine::Component)
- public:
-  engine::SceneObject* GetSpawnPoint() const;     // a free one by chance; none when all are taken
-  engine::SceneObject* GetAnySpawnPoint() const;  // free or not
-  bool IsAvailable(const engine::SceneObject* spawnPoint) const;
-
- protected:
-  void OnStart() override;
-
- private:
-  std::vector<engine::Ref<Drav::PhysicBoxTrigger>> m_SpawnPoints;
-};
-
-}  // namespace Multiplayer::Gameplay
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
@@ -64,38 +45,4 @@ class LocalPlayerPassiveMode : public engine::Component, public ILevelRoomModule
   std::optional<Request> m_EndsAtCollision;
 };
 
-// The administrator's hand: an object that only his client makes, and that all others obey only if their own chat knows
-// its owner as administrator.
-class RoomPlayerKicker : public engine::Component {
-  CLASS(RoomPlayerKicker, engine::Component)
- public:
-  void Kick(const std::string& userID);
-  void RpcKick(std::string userID);
-};
-
-class LocalRoomPlayerKickModule : public engine::Component, public ILevelRoomModule {
-  CLASS(LocalRoomPlayerKickModule, engine::Component)
- public:
-  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
-  void Kick(const std::string& userID) {
-    if (m_Kicker) m_Kicker->Kick(userID);
-  }
-  bool IsAdmin() const;
-
- private:
-  engine::Task<void> MakeKicker(LevelRoomManager& manager);
-
-  engine::Ref<LevelRoomManager> m_LevelRoomManager;
-  engine::Ref<RoomPlayerKicker> m_Kicker;
-};
-
 }  // namespace Drav::Multiplayer::Client::Gameplay::Room
-
-namespace Multiplayer::UtilityScripts {
-
-struct MultiplayerUtility {
-  static std::string GetRandomNickName();  // "Player 512"
-  static std::string GetRandomRoomName();
-};
-
-}  // namespace Multiplayer::UtilityScripts

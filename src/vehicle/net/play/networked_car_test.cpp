@@ -15,6 +15,7 @@
 #include "engine/ui/interface.h"
 #include "level/room/local_player.h"
 #include "level/room/networker_host.h"
+#include "level/room/room_kick.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/fuel.h"
 #include "vehicle/net/damage_sync.h"

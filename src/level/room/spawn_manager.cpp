@@ -1,0 +1,30 @@
+#include "level/room/spawn_manager.h"
+
+#include "engine/core/random.h"
+
+namespace Multiplayer::Gameplay {
+
+DESCRIBE(MultiiplayerSpawnManager) { FIELDS(m_SpawnPoints); }
+
+void MultiiplayerSpawnManager::OnStart() {
+  if (m_SpawnPoints.empty())  // content left the choice to the level: every place made to look for cars
+    for (auto* place : engine::world.FindAll<Drav::PhysicBoxTrigger>())
+      if (place->Object().Tag == "spawn") m_SpawnPoints.push_back(place);
+}
+
+engine::SceneObject* MultiiplayerSpawnManager::GetSpawnPoint() const {
+  std::vector<engine::SceneObject*> free;
+  for (auto& point : m_SpawnPoints)
+    if (point && point->CheckAvailable()) free.push_back(&point->Object());
+  return free.empty() ? nullptr : engine::random.Pick(free);
+}
+engine::SceneObject* MultiiplayerSpawnManager::GetAnySpawnPoint() const {
+  return m_SpawnPoints.empty() ? nullptr : &engine::random.Pick(m_SpawnPoints)->Object();
+}
+bool MultiiplayerSpawnManager::IsAvailable(const engine::SceneObject* spawnPoint) const {
+  for (auto& point : m_SpawnPoints)
+    if (point && &point->Object() == spawnPoint) return point->CheckAvailable();
+  return false;
+}
+
+}  // namespace Multiplayer::Gameplay

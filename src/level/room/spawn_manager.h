@@ -1,0 +1,21 @@
+#pragma once
+// The places of a level at which the players of a room start.
+#include "foundation/world/physic_trigger.h"
+
+namespace Multiplayer::Gameplay {
+
+class MultiiplayerSpawnManager : public engine::Component {
+  CLASS(MultiiplayerSpawnManager, engine::Component)
+ public:
+  engine::SceneObject* GetSpawnPoint() const;     // a free one by chance; none when all are taken
+  engine::SceneObject* GetAnySpawnPoint() const;  // free or not
+  bool IsAvailable(const engine::SceneObject* spawnPoint) const;
+
+ protected:
+  void OnStart() override;
+
+ private:
+  std::vector<engine::Ref<Drav::PhysicBoxTrigger>> m_SpawnPoints;
+};
+
+}  // namespace Multiplayer::Gameplay
