@@ -21,12 +21,12 @@ void FinishTasks(const std::string& profile) {
   Kelto::Utils::XXTEA::LoadKey(profile + "/storage.key");
   Drav::Data::LocalFileDataProvider save(profile);
   engine::JsonValue quests = engine::ParseJson(save.GetString("QUESTS_SAVES", "")).value_or(engine::JsonValue());
-  constexpr int completedWaitingReward = 4;
+  constexpr int completed = 8;
   for (engine::JsonValue& list : quests.Items())
     for (engine::JsonValue& set : list.Items())
       for (engine::JsonValue& member : set.Items())
         if (member.Key == "sQ" && set["sc"].AsString() == "daily")
-          for (engine::JsonValue& task : member.Items()) task.Set("st", completedWaitingReward);
+          for (engine::JsonValue& task : member.Items()) task.Set("st", completed);
   save.SetString("QUESTS_SAVES", engine::WriteJson(quests));
   save.ForceSave();
 }
@@ -54,7 +54,7 @@ std::string Play(const Fate& fate) {
   const struct {
     const char *What, *Steps, *Gains;
   } deeds[] = {
-      {"a claim", "hold F 0.1; click quests_title; click today; click buttonClaim; wait 0.2", "Money: "},
+      {"a claim", "hold F 0.1; click quests_title; wait 0.5; try today; click buttonClaim; wait 0.2", "Money: "},
       {"a job", "job 90", "Money: "},
       {"a score", "go 125 244 90; wait 1; hold W 7; hold Space 3", "Distance: "},
   };

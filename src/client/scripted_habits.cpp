@@ -10,6 +10,7 @@
 #include "engine/core/random.h"
 #include "engine/platform/files.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/ornaments.h"
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "level/quests/inter_quest_panel.h"
@@ -28,6 +29,20 @@ using engine::world;
 using engine::ui::events;
 
 double Now() { return engine::loop.Time.Real; }
+
+// A clock for how long the player has to bear something. On a machine that can't keep up, it runs slow with the game.
+class Patience : public engine::Living {
+ public:
+  Patience() { Count().Detach(); }
+  ~Patience() override { EndLife(); }
+  double Used = 0;
+
+ private:
+  Task<void> Count() {
+    for (;; co_await engine::NextFrame()) Used += std::min(engine::loop.Time.UnscaledDelta, 1.f / 30);
+  }
+};
+
 Task<bool> Do(std::string what, std::string name, float seconds) {
   const PlayerStep step{std::move(what), std::move(name), seconds};
   const std::string noPictures;
@@ -79,8 +94,8 @@ Task<bool> Try(PlayerStep step, std::string) {
 }
 
 Task<bool> Recover(PlayerStep step, std::string) {
-  const double start = Now();
-  for (int calm = 0; Now() < start + step.Seconds;) {
+  Patience patience;
+  for (int calm = 0; patience.Used < step.Seconds;) {
     co_await engine::Delay(0.5, Clock::Real);
     const char* found = nullptr;
     if (HasTheWheel()) {
@@ -95,14 +110,15 @@ Task<bool> Recover(PlayerStep step, std::string) {
       co_await Do("hold", "Escape", 0.05f);
     }
     if (!found) continue;
-    std::printf("Recovered: %s after %.1f s\n", found, Now() - start);
+    std::printf("Recovered: %s after %.1f s\n", found, patience.Used);
     co_return true;
   }
   co_return false;
 }
 
 Task<bool> Workshop(PlayerStep, std::string) {
-  engine::Ref<engine::Component> door = world.FindFirst<Gameplay::Environment::Triggers::GarageMarkerTrigger>();
+  engine::Ref<engine::Component> door =
+      world.FindFirst<Gameplay::Environment::Triggers::Trigger::GarageMarkerTrigger>();
   if (!door || !OwnCar()) co_return false;
   co_await MoveCarTo(door->Object().Position());
   for (int i = 0; i < 10 && OwnCar(); ++i) {
@@ -151,11 +167,12 @@ constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Ta
 Task<bool> Monkey(PlayerStep step, std::string) {
   engine::Random dice(std::stoull(step.Name));
   std::set<std::string> places;
-  for (double end = Now() + step.Seconds, lastFree = Now(); Now() < end;) {
+  Patience patience;
+  for (const double end = Now() + step.Seconds; Now() < end;) {
     std::vector<engine::ui::Selectable*> controls = world.FindAll<engine::ui::Selectable>();
     std::erase_if(controls, [](auto* control) { return !CanClick(control); });
-    if (HasTheWheel() || (!controls.empty() && !engine::input.CursorLocked)) lastFree = Now();
-    if (Now() > lastFree + 30) co_return false;
+    if (HasTheWheel() || (!controls.empty() && !engine::input.CursorLocked)) patience.Used = 0;
+    if (patience.Used > 30) co_return false;
     const std::string place =
         fmt::format("{} {}", engine::content.ActiveScene(), engine::EnumText(DataTransfer::CurrentMode()));
     if (places.insert(place).second) std::printf("The monkey came to %s\n", place.c_str());

@@ -87,6 +87,7 @@ TEST_CASE_FIXTURE(PlayerFixture, "a car's tuning is read as it was written, and 
   CHECK(fresh.PlateType == NumberPlateType::Simple);
   CHECK(fresh.ColorWindowSaturation == 1.16f);
 
+  Start.MaxWindowColorSaturation = Start.MaxWheelSize = Start.MaxVehicleHeight = 20;  // room for a value each
   VehicleTuningData tuned = fresh;
   int index = 0;
   EachTuningField([&](const TuningKeys&, auto value, auto) {

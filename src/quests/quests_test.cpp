@@ -253,6 +253,14 @@ TEST_CASE("sets of quests renew when their period ends") {
     sets = begin();
     CHECK(value() == 0);
     CHECK(sets->GetQuestRemainedTime("daily") == 24 * 3600);
+
+    // Milliseconds for seconds, and worse.
+    for (int64_t impossible : {now * 1000, INT64_MAX}) {
+      stage.Save->SetString("TEMPORARY_QUESTS_SAVES",
+                            fmt::format(R"({{"ds":[{{"id":"daily","cT":{}}}]}})", impossible));
+      stage.Restart();
+      CHECK(begin()->GetQuestRemainedTime("daily") == 24 * 3600);
+    }
   }
   Drav::ServerClock::Timestamp = clock;
 }

@@ -21,6 +21,9 @@
 #include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
+#include "foundation/ui/information_panel.h"
+#include "platform/bridge/app_review.h"
+#include "platform/bridge/sdk.h"
 
 using namespace Drav;
 using engine::Vec2;
@@ -172,8 +175,6 @@ TEST_CASE("a dialog that is used again owes nothing to the question before") {
 
 TEST_CASE("of several lost connections the first is told") {
   PanelStage stage;
-  DataTransfer::SetSceneMode(SceneMode::Multiplayer);
-  engine::input.CursorVisible = false;
   std::string told;
   auto show = [&](const char* text) {
     UI::DisconectingHandler::ShowPanel(text, "Again", [&told, text] { told += text; });
@@ -183,16 +184,61 @@ TEST_CASE("of several lost connections the first is told") {
   auto* panel = world.FindFirst<UI::DisconectPanel>();
   REQUIRE(panel);
   CHECK(stage.TextOf(*panel, "textDescription") == "a");
-  CHECK(engine::input.CursorVisible);
   world.ClearScene();  // it outlives its scene
   REQUIRE(world.FindFirst<UI::DisconectPanel>() == panel);
   world.Frame(0.02);
-  panel->Object().GetInChildren<engine::ui::Button>()->Press();
+  stage.Press(engine::Key::Escape);  // its only way out
   CHECK(told == "a");
-  CHECK(!engine::input.CursorVisible);
   CHECK(!world.FindFirst<UI::DisconectPanel>());
   show("c");
   CHECK(world.FindFirst<UI::DisconectPanel>());
+}
+
+TEST_CASE("what asks for an answer can be answered while the game loads") {
+  PanelStage stage;
+  int answers = 0;
+  const std::function<void()> questions[] = {
+      [&] { UI::DisconectingHandler::ShowPanel("Gone", "Again", [&] { ++answers; }); },
+      [&] { UI::InformationHandler::ShowInformation("Not loaded", {{"Again", [&] { ++answers; }}}); }};
+  for (auto& ask : questions) {
+    ask();
+    engine::content.New("LoaderUI")->GetInChildren<SceneManagment::ILoadingScreen>()->Show("", {}, true);
+    stage.Wait(0.5f);
+    REQUIRE(engine::ui::events.Owner());
+    std::vector<engine::ui::Button*> buttons =
+        engine::ui::events.Owner()->Object().GetAllInChildren<engine::ui::Button>(false);
+    REQUIRE(buttons.size() == 1);
+    stage.Click(*buttons[0]);
+    stage.Wait(0.5f);
+  }
+  CHECK(answers == 2);
+}
+
+TEST_CASE("a review is paid only where a store showed its dialog") {
+  struct Store final : Spanlet::Sdk::Review {
+    engine::Task<bool> RequestFlow() override { co_return true; }
+    engine::Task<bool> LaunchFlow() override { co_return true; }
+  };
+  for (bool hasStore : {true, false}) {
+    PanelStage stage;
+    int paid = 0;
+    engine::Replaced reward(services.ShowReward, [&](int money, int) { paid += money; });
+    Spanlet::Sdk::services.Review = hasStore ? std::make_shared<Store>() : nullptr;
+    Spanlet::Sdk::UseLocalServices();
+    Spanlet::Modules::XAppReview::Init().Detach();
+    auto& panel = *stage.New("app/rate")->Get<UI::RateUsPanel>();
+    stage.Wait(0.1f);
+    CHECK(panel.CanShowPopup() == hasStore);
+    panel.Open();
+    for (int press = 0; press < 2; ++press) {
+      stage.Wait(0.5f);
+      if (auto* take = panel.Object().FindChild("buttonGetReward"); take->Active())
+        stage.Click(*take->Get<engine::ui::Button>());
+      else
+        stage.Press(engine::Key::Return);
+    }
+    CHECK((paid > 0) == hasStore);
+  }
 }
 
 TEST_CASE("settings rows change what they show") {

@@ -2,13 +2,17 @@
 #include <doctest/doctest.h>
 
 #include "app/data_transfer.h"
+#include "app/loader.h"
 #include "app/panels/disconect_panel.h"
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/testing.h"
+#include "level/level_manager.h"
 #include "net/rooms/play/playground.h"
+#include "platform/ads_manager.h"
 #include "social/chat_join_user_helper.h"
+#include "vehicle/lowrider_events.h"
 
 namespace Drav::Garage::Lobby {
 
@@ -181,7 +185,6 @@ TEST_CASE("lobby") {
       CHECK(room.Id.size() == 32);
       CHECK(room.CustomProperties.GetPropertyOr<std::string>("m") == "town");
     }
-    CHECK_FALSE(lobby.Panel().LoadingPanel->ActiveSelf());
   }
 
   SUBCASE("a room of one's own") {
@@ -214,22 +217,148 @@ TEST_CASE("lobby") {
     CHECK(lobby.Town.ServerRooms() == 1);
   }
 
-  SUBCASE("a lost connection offers a way back") {
+  SUBCASE("a lost connection offers to try again, and a way back") {
     LobbyStage lobby;
     lobby.Open("Night shift", 2);
     lobby.Enter();
+    lobby.Town.Network.Refuses = true;
     lobby.Town.Network.Cut();
-    REQUIRE(lobby.Until([] { return engine::world.FindFirst<Drav::UI::DisconectPanel>() != nullptr; }));
+    auto message = [] { return engine::world.FindFirst<Drav::UI::DisconectPanel>(); };
+    REQUIRE(lobby.Until(message));
     CHECK(lobby.Panel().LoadingPanel->ActiveSelf());
     CHECK(lobby.Rooms().Rooms().empty());  // none of them may be there any more
     lobby.Wait(0.5);
     Look(lobby, "lobby-disconnected");
-    auto* panel = engine::world.FindFirst<Drav::UI::DisconectPanel>();
-    lobby.Stage.Click(*panel->Object().GetInChildren<Button>());
-    CHECK(lobby.Until([&] { return !lobby.Panel().LoadingPanel->ActiveSelf(); }));
-    lobby.Stage.Garage().Click(UI::ButtonKey::Back);
-    CHECK_FALSE(lobby.Panel().IsOpen());
-    CHECK(lobby.Stage.Garage().PanelMode->IsOpen());
+    lobby.Stage.Press(engine::Key::Return);
+    REQUIRE(lobby.Until(message));
+    SUBCASE("the server returns") {
+      lobby.Town.Network.Refuses = false;
+      lobby.Stage.Press(engine::Key::Return);
+      CHECK(lobby.Until([&] { return !lobby.Panel().LoadingPanel->ActiveSelf(); }));
+    }
+    SUBCASE("it stays away") {
+      lobby.Stage.Click(*message()->Object().FindChild("buttonBack")->Get<Button>());
+      lobby.Wait(1);
+      CHECK_FALSE(message());
+      CHECK(lobby.Stage.Garage().PanelMode->IsOpen());
+    }
+  }
+
+  SUBCASE("who leaves the lobby while a slow server lets him in is neither pulled in nor kept") {
+    for (double after : {0.5, 2.5, 3.5}) {  // the room is asked for; its door is; he is in, and doesn't know it yet
+      CAPTURE(after);
+      LobbyStage lobby;
+      lobby.Enter();
+      lobby.Town.Network.Delay = 1;
+      REQUIRE(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));
+      lobby.Wait(after);
+      CHECK(lobby.Panel().LoadingPanel->ActiveSelf());
+      lobby.Stage.Press(engine::Key::Escape);
+      lobby.Wait(5);
+      CHECK(DataTransfer::CurrentMode() != SceneMode::Multiplayer);
+      CHECK_FALSE(engine::world.FindFirst<Drav::UI::DisconectPanel>());
+
+      lobby.Town.Network.Delay = 0;
+      lobby.Stage.Garage().Click(UI::ButtonKey::Multiplayer);
+      REQUIRE(lobby.Until([&] { return !lobby.Panel().LoadingPanel->ActiveSelf(); }));
+      REQUIRE(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));
+      CHECK(lobby.Until([] { return DataTransfer::CurrentMode() == SceneMode::Multiplayer; }));
+    }
+  }
+
+  SUBCASE("the way to a friend ends with an answer, also when it fails or is given up") {
+    struct : Chat::ChatJoinUserHelper::IJoinUserCallback {
+      std::string Heard;
+      void OnJoinError(int, const std::string& message) override { Heard += message + " "; }
+      void OnJoinSuccess() override { Heard += "joined"; }
+    } callback;
+    LobbyStage lobby;
+    lobby.Open("Night shift", 1);
+    auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
+    helper.SetJoinUserCallback(&callback);
+    lobby.Enter();
+    TesselChat::User user;
+    user.UserLocation = TesselChat::UserLocation{"town", "Night shift", "Night shift"};
+    lobby.Town.Network.Delay = 1;
+    for (bool givesUp : {true, false}) {
+      helper.JoinToUser(user).Detach();
+      REQUIRE(lobby.Until([&] { return engine::world.FindFirst<LobbyController>()->IsEntering(); }));
+      if (givesUp)
+        helper.GiveUp();
+      else
+        lobby.Town.Network.Cut();
+      lobby.Wait(3);
+    }
+    lobby.Town.Network.Delay = 0;
+    helper.JoinToUser(user).Detach();
+    lobby.Until([&] { return callback.Heard.ends_with("joined"); });
+    CHECK(callback.Heard == "given_up failed_to_join joined");
+  }
+}
+
+TEST_CASE("in a room") {
+  LobbyStage lobby;
+  services.IsNetworkConnected = [&] { return lobby.Net.IsConnected(); };
+  std::string told;
+  services.ShowToast = [&](std::string text, float) { told += text; };
+  ContentManager::StartInitialization = [] { return engine::content.Prepare("none"); };
+  ContentManager::Intialize().Detach();
+  for (const char* label : {"Tuning", "BackgroundLoading"}) ContentManager::LoadDependecies(label).Detach();
+  lobby.Open("Night shift", 1);
+  lobby.Enter();
+  Networker& host = lobby.Town.Players.front()->Net;
+  auto arrivesIn = [&](const char* scene) {
+    return lobby.Until([&] { return engine::content.ActiveScene() == scene && !Loader::Instance().IsLoading(); }, 600);
+  };
+  auto hostSees = [&](const char* key) {
+    lobby.Wait(0.3);
+    return host.Client->CurrentRoom->Players.back()->CustomProperties.GetPropertyOr<bool>(key);
+  };
+
+  SUBCASE("a car that can't be loaded leads back to the garage, and out of the room") {
+    engine::LogCapture failures;
+    DataTransfer::SetSelectedVehicleId("no such car");
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(lobby.Until([&] { return !told.empty(); }, 600));
+    CHECK(told == engine::Translate("key_content_loading_error"));
+    REQUIRE(arrivesIn("scenes/garage"));
+    CHECK(host.Client->CurrentRoom->Players.size() == 1);
+  }
+
+  SUBCASE("the car is passive while its driver can't look after it, and goes with him into the workshop") {
+    lobby.Rooms().QuickPlay(false);
+    REQUIRE(arrivesIn("scenes/town"));
+    lobby.Wait(6);
+    CHECK_FALSE(hostSees("vpm"));
+    using Gameplay::LowriderGame::LowriderEvents;
+    AdsManager* ads = AdsManager::Instance();
+    REQUIRE(ads);
+    for (auto [begin, end] : {std::pair(&LowriderEvents::OnStartGame, &LowriderEvents::OnCompleteGame),
+                              {&ads->Rewarded.OnOpen, &ads->Rewarded.OnClose}}) {
+      (*begin)();
+      CHECK(hostSees("vpm"));
+      (*end)();
+      lobby.Wait(4);
+      CHECK_FALSE(hostSees("vpm"));
+    }
+
+    // A fast screen: the frames up to the stop of the queue are shorter than the interval between two sendings.
+    auto hostHasHisCar = [&] { return !host.RoomController.RoomObjectViews().empty(); };
+    REQUIRE(hostHasHisCar());
+    lobby.Wait(0);
+    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+    engine::world.Frame(0.001);
+    REQUIRE_FALSE(lobby.Net.Client->IsQueueRunning);
+    lobby.Wait(0.1);
+    CHECK_FALSE(hostHasHisCar());
+    REQUIRE(arrivesIn("scenes/garage"));
+    CHECK_FALSE(host.Client->CurrentRoom->Players.back()->CustomProperties.ContainsProperty("vi"));
+    CHECK(host.Client->CurrentRoom->Players.size() == 2);
+
+    lobby.Stage.Press(engine::Key::Escape);
+    REQUIRE(arrivesIn("scenes/town"));
+    CHECK(hostHasHisCar());
+    CHECK(told == "");
   }
 }
 

@@ -5,6 +5,7 @@
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
+#include "level/world/regions.h"
 #include "vehicle/fuel.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -96,9 +97,17 @@ TEST_CASE("no key reaches the car or the HUD under the loading screen or an adve
   CHECK(town.Drives());
 }
 
-TEST_CASE("a level that was left from its pause doesn't pause the next one") {
-  TownAtDesk().Hud.Click(ButtonKey::Pause);
+TEST_CASE("a level leaves neither its pause nor its visited regions to the next one") {
+  using Environment::Regions::RegionManager;
+  {
+    TownAtDesk town;
+    Frames(RegionManager::VISIT_REGION_DELAY + 1);
+    REQUIRE(RegionManager::OnVisitedRegionsTotal.Last());
+    town.Hud.Click(ButtonKey::Pause);
+    town.Hud.Click(ButtonKey::Garage);
+  }
   CHECK_FALSE(GameplayUiEvents::IsPaused);
+  CHECK_FALSE(RegionManager::OnVisitedRegionsTotal.Last());
 }
 
 }  // namespace Drav::Gameplay::UI::keys_test
