@@ -8,8 +8,8 @@
 
 #include "app/entry_point.h"
 #include "app/loader.h"
-#include "data/player_data.h"
 #include "client/scripted_steps.h"
+#include "data/player_data.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"

@@ -16,6 +16,9 @@ void GameSettings::InitFlags(bool force) {
       engine::content.Has("GameSettings") ? engine::content.Find<GameSettings>("GameSettings") : nullptr;
   m_IsDraft = asset && asset->m_ReleaseVersion && PageAddress.find("draft") != std::string::npos;
   m_CheatEnabled = m_LeaderboardUseMockData = m_StatwellUseMockData = false;
+#ifdef KERBSIDE_CHEATS
+  m_CheatEnabled = true;
+#endif
   m_FlagsInited = true;
 }
 

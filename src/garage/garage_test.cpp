@@ -164,15 +164,20 @@ TEST_CASE("garage") {
     engine::Connections connections;
     connections += upgrades.OnAnyUpgrade.Add([&] { ++steps; });
     float before = stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro;
-    stage.Click(*panel.ButtonUse);
+    auto buy = [&] {
+      stage.Wait(0.6f);
+      stage.Click(*panel.ButtonUse);
+    };
+    buy();
+    stage.Click(*panel.ButtonUse);  // a double click buys one step
     CHECK(PlayerData::Money().Get() == 18500);
     CHECK(Texts(panel.Object()).contains("Nitro bottle [2/4]"));
     CHECK(stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro > before);
     PlayerData::Money().Set(3999);
-    stage.Click(*panel.ButtonUse);  // a coin is missing
+    buy();  // a coin is missing
     CHECK(PlayerData::Money().Get() == 3999);
     PlayerData::Money().Set(13000);
-    for (int i = 0; i < 4; ++i) stage.Click(*panel.ButtonUse);
+    for (int i = 0; i < 4; ++i) buy();
     CHECK(steps == 3);
     CHECK(PlayerData::Money().Get() == 0);
     CHECK(upgrades.IsMaxLevel(UpgradeType::EngineNitro));

@@ -108,7 +108,7 @@ void TournamentsController::FollowRename() {
   for (const Tournament& tournament : _activeTournaments) {
     if (tournament->selfLeaderboardEntry) tournament->selfLeaderboardEntry->userName = _selfPlayerName;
     if (tournament->score <= 0 || tournament->lastTimeSelfSynchronized <= 0) continue;
-    tournament->lastTimeChangeScore = SinceStart();
+    tournament->SetScore(tournament->score);
     SetLeaderboardScore(tournament);
   }
 }
