@@ -26,7 +26,10 @@ struct HttpServerOptions {
   uint16_t Port = 0;  // 0: any free one
   bool LoopbackOnly = false;
   int Workers = 4;
-  size_t MaxBody = 4 * 1024 * 1024, MaxConnections = 2000;
+  size_t MaxBody = 4 * 1024 * 1024;
+  size_t MaxConnections = 2000, MaxOfAddress = 256;  // see seats.h
+  // Of all long bodies and answers together, and once more of the short ones. Who keeps one waiting gives way.
+  size_t MaxHeld = 4 * 1024 * 1024;
   int IdleSeconds = 30, RequestSeconds = 15;
 };
 

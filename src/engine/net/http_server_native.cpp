@@ -15,11 +15,18 @@
 #include "engine/core/log.h"
 #include "engine/net/asio.h"
 #include "engine/net/main_calls.h"
+#include "engine/net/seats.h"
 
 namespace engine {
 namespace {
 namespace http = boost::beast::http;
 class HttpSession;
+
+struct HeldMemory {  // by bodies and answers; only the thread of the sockets touches it
+  static constexpr size_t LongestShort = 64 * 1024;
+  size_t Bytes = 0;
+  std::list<HttpSession*> Slow;  // whose peer has yet to send or read them, the oldest first
+};
 }  // namespace
 
 struct HttpServer::Impl {
@@ -27,7 +34,8 @@ struct HttpServer::Impl {
   HttpServer::Gate Gate;
   HttpServer::Handler Handler;
   uint16_t Port = 0;
-  std::atomic<size_t> Connections{0};
+  engine::Seats Seats;
+  HeldMemory Short, Long;
   std::atomic<int> Unanswered{0};  // requests whose body is read or being read
   std::atomic<int> Busy{0};        // handlers at work
   std::atomic<bool> Stopping{false};
@@ -43,6 +51,7 @@ struct HttpServer::Impl {
       : Options(options),
         Gate(std::move(gate)),
         Handler(std::move(handler)),
+        Seats(options.MaxConnections, options.MaxOfAddress),
         Workers(size_t(std::max(options.Workers, 1))),
         Listener(OpenAcceptor(Context, options.Port, options.LoopbackOnly)) {
     Port = Listener.local_endpoint().port();
@@ -59,11 +68,19 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     m_Stream.TcpSocket().set_option(tcp::no_delay(true), ignored);
     m_Remote = m_Stream.TcpSocket().remote_endpoint(ignored).address().to_string(ignored);
   }
-  ~HttpSession() { --m_Server.Connections; }
 
+  void Start() {
+    m_Seat = m_Server.Seats.Take(m_Remote, [weak = weak_from_this()] {
+      if (auto self = weak.lock()) self->m_Stream.Close();
+    });
+    if (m_Seat) ReadHead();
+  }
+
+ private:
   void ReadHead() {
+    if (m_Buffer.capacity() > 4096) m_Buffer.shrink_to_fit();
     m_Parser.emplace();
-    m_Parser->header_limit(16 * 1024);
+    m_Parser->header_limit(8 * 1024);
     m_Parser->body_limit(m_Server.Options.MaxBody);
     m_Stream.SetDeadline(m_Server.Options.IdleSeconds);
     http::async_read_header(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
@@ -74,8 +91,6 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
         self->Answer({error == http::error::body_limit ? 413 : 400, ""}, false);
     });
   }
-
- private:
   void Judge() {
     auto& request = m_Parser->get();
     m_KeepAlive = request.keep_alive();
@@ -89,11 +104,15 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     // An unread body can't be skipped, so its connection ends with the answer.
     if (auto reply = Guarded<std::optional<HttpReply>>([&] { return m_Server.Gate(m_Head); }))
       return Answer(std::move(*reply), m_Parser->is_done());
+    const size_t size = m_Parser->is_done() ? 0 : m_Parser->content_length().value_or(m_Server.Options.MaxBody);
+    if (!Hold(size)) return Answer({503, ""}, false);
+    m_Buffer.reserve(std::min<size_t>(size, 16 * 1024));  // else it is read in pieces of 512 bytes
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     if (!boost::beast::iequals(request[http::field::expect], "100-continue")) return ReadBody();
     static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
     asio::async_write(m_Stream, asio::buffer(goOn), [self = shared_from_this()](ErrorCode error, size_t) {
-      if (!error) self->ReadBody();
+      if (!error) return self->ReadBody();
+      self->Release();
     });
   }
   void ReadBody() {
@@ -101,6 +120,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     http::async_read(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
       if (!error) return self->Handle();
       --self->m_Server.Unanswered;
+      self->Release();
       if (error == http::error::body_limit) self->Answer({413, ""}, false);
     });
   }
@@ -108,6 +128,8 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   // which wakes the others.
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
+    m_Seat->SetSilent(false);
+    if (auto place = std::exchange(m_AmongSlow, {})) m_Memory->Slow.erase(*place);
     ++m_Server.Busy;
     m_Server.Arrived.push_back(shared_from_this());
     if (m_Server.Arrived.size() > 1) return;
@@ -143,27 +165,56 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
                                reply.Body.empty() ? "" : "Content-Type: application/json\r\n",
                                m_KeepAlive ? "" : "Connection: close\r\n", reply.Body.size());
     m_AnswerBody = std::move(reply.Body);
+    m_Seat->SetSilent(true);
+    Hold(m_AnswerBody.size());  // it is there, with room or without
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     std::array answer{asio::buffer(m_AnswerHead), asio::buffer(m_AnswerBody)};
     asio::async_write(m_Stream, answer, [self = shared_from_this()](ErrorCode error, size_t) {
       if (std::exchange(self->m_Handled, false)) --self->m_Server.Unanswered;
+      self->Release();
+      std::string().swap(self->m_AnswerBody);
       if (error) return;
       if (self->m_KeepAlive) return self->ReadHead();
       ErrorCode ignored;
       self->m_Stream.TcpSocket().shutdown(tcp::socket::shutdown_send, ignored);
-      if (self->m_Unread) self->Drain(4 * self->m_Server.Options.MaxBody);
+      if (self->m_Unread) self->Drain(16 * 1024 * 1024);
     });
   }
   // Closing while the client still sends would destroy the answer on its way; so read on for a moment.
   void Drain(size_t most) {
     m_Stream.SetDeadline(2);
     m_Buffer.clear();
-    m_Stream.async_read_some(m_Buffer.prepare(65536), [self = shared_from_this(), most](ErrorCode error, size_t size) {
+    m_Stream.async_read_some(m_Buffer.prepare(8192), [self = shared_from_this(), most](ErrorCode error, size_t size) {
       if (!error && size < most) self->Drain(most - size);
     });
   }
+  // False: there is too much even without those who are slow.
+  bool Hold(size_t bytes) {
+    Release();
+    if (bytes == 0) return true;
+    HeldMemory& memory = bytes > HeldMemory::LongestShort ? m_Server.Long : m_Server.Short;
+    auto isFull = [&] { return memory.Bytes > 0 && memory.Bytes + bytes > m_Server.Options.MaxHeld; };
+    while (isFull() && !memory.Slow.empty()) {
+      memory.Slow.front()->m_Stream.Close();
+      memory.Slow.front()->Release();
+    }
+    const bool hasRoom = !isFull();
+    m_Memory = &memory;
+    m_Held = bytes;
+    memory.Bytes += bytes;
+    m_AmongSlow = memory.Slow.insert(memory.Slow.end(), this);
+    return hasRoom;
+  }
+  void Release() {
+    if (auto place = std::exchange(m_AmongSlow, {})) m_Memory->Slow.erase(*place);
+    if (m_Memory) m_Memory->Bytes -= std::exchange(m_Held, 0);
+  }
 
   Stream m_Stream;
+  std::shared_ptr<Seats::Seat> m_Seat;
+  HeldMemory* m_Memory = nullptr;
+  size_t m_Held = 0;
+  std::optional<std::list<HttpSession*>::iterator> m_AmongSlow;
   HttpServer::Impl& m_Server;
   std::string m_Remote;
   boost::beast::flat_buffer m_Buffer;
@@ -187,9 +238,7 @@ std::unique_ptr<HttpServer> HttpServer::Start(const HttpServerOptions& options, 
     return nullptr;
   }
   AcceptLoop(impl->Listener, impl->Pause, [server = impl.get()](Socket socket) {
-    if (server->Connections >= server->Options.MaxConnections) return;
-    ++server->Connections;
-    std::make_shared<HttpSession>(std::move(socket), *server)->ReadHead();
+    std::make_shared<HttpSession>(std::move(socket), *server)->Start();
   });
   impl->Thread = std::thread([server = impl.get()] { server->Context.run(); });
   return std::unique_ptr<HttpServer>(new HttpServer(std::move(impl)));

@@ -9,6 +9,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <list>
 #include <thread>
 
 #include "engine/core/log.h"
@@ -46,7 +47,19 @@ template <class Done> bool FramesUntil(Done done) {
 struct RawClient {
   int Handle = socket(AF_INET, SOCK_STREAM, 0);
   RawClient() = default;
-  explicit RawClient(uint16_t port) { Connect(port); }
+  explicit RawClient(uint16_t port, uint8_t from = 1) {  // from 127.0.0.x
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK - 1 + from);
+    REQUIRE(bind(Handle, reinterpret_cast<sockaddr*>(&own), sizeof own) == 0);
+    Connect(port);
+  }
+  bool IsHungUpOn() {  // never waits
+    char part[4096];
+    ssize_t size;
+    while ((size = recv(Handle, part, sizeof part, MSG_DONTWAIT)) > 0) continue;
+    return size == 0 || errno == ECONNRESET;
+  }
   void Connect(uint16_t port) {
     int small = 4096;
     setsockopt(Handle, SOL_SOCKET, SO_RCVBUF, &small, sizeof small);
@@ -259,6 +272,52 @@ TEST_CASE("clients that misbehave don't disturb the others") {
   slowId = 0;
   REQUIRE(FramesUntil([&] { return slowId != 0; }, step));
   CHECK(SecondsOf([&] { server.Server.reset(); }) < 1.3);
+}
+
+TEST_CASE("no address takes every connection, and the silent give way") {
+  ListenOptions options;
+  options.MaxConnections = 6;
+  options.MaxOfAddress = 3;
+  TestServer server(options);
+  REQUIRE(server.Server);
+  size_t calls = 0;
+  server.Server->On(5, [&](ConnectionId, std::span<const uint8_t>) { ++calls; });
+  auto until = [&](auto done) { return FramesUntil(done, [&] { server.Step(); }); };
+  std::list<RawClient> players, idlers;
+  auto play = [&](uint8_t from) {
+    RawClient& player = players.emplace_back(server.Port, from);
+    player.Upgrade();
+    player.Send(std::string_view("\x82\x85\0\0\0\0\0\0\0\0\5", 11));
+    return until([&, before = calls] { return calls > before || player.IsHungUpOn(); }) && !player.IsHungUpOn();
+  };
+  LogCapture log;
+  for (int i = 0; i < 3; ++i) CHECK(play(2));
+  CHECK(!play(2));
+  players.pop_back();
+  for (int i = 0; i < 20; ++i) idlers.emplace_back(server.Port);  // as through the proxy, which has no share
+  CHECK(play(1));
+  CHECK(play(3));
+  CHECK(until([&] { return std::ranges::count_if(idlers, &RawClient::IsHungUpOn) == 19; }));
+  CHECK(!idlers.back().IsHungUpOn());
+  CHECK(std::ranges::none_of(players, &RawClient::IsHungUpOn));
+}
+
+TEST_CASE("HTTP: idle connections and unfinished bodies give way to a request") {
+  HttpServerOptions options{.LoopbackOnly = true, .MaxBody = 100000, .MaxConnections = 20, .MaxHeld = 300000};
+  std::string error;
+  auto server = HttpServer::Start(
+      options, [](const HttpHead&) { return std::nullopt; },
+      [](const HttpHead&, std::string body) { return HttpReply{200, std::to_string(body.size())}; }, error);
+  REQUIRE(server);
+  const std::string head = "POST / HTTP/1.0\r\nContent-Length: 100000\r\n\r\n";
+  for (auto [begun, count, left] : {std::tuple(head, 10, 3), {"", 40, 20}}) {
+    std::list<RawClient> idlers;
+    for (int i = 0; i < count; ++i) idlers.emplace_back(server->Port()).Send(begun);
+    CHECK(FramesUntil([&] { return count - std::ranges::count_if(idlers, &RawClient::IsHungUpOn) == left; }));
+    RawClient honest(server->Port());
+    honest.Send(head + std::string(100000, 'x'));
+    CHECK(honest.Read().ends_with("100000"));
+  }
 }
 
 TEST_CASE("a flooding client is read at a bounded rate, without loss") {

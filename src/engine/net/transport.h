@@ -58,11 +58,11 @@ struct ListenOptions {
   std::string CertificateFile, KeyFile;  // both set: TLS
   int Threads = 1;                       // one serves about a thousand busy players
   bool Texts = false;                    // for other protocols: each frame is a text and comes as one call 0
-  size_t MaxConnections = 5000;
-  size_t MaxFrame = 64 * 1024;      // what a client may send at once
-  size_t MaxBacklog = 1024 * 1024;  // a client that leaves more unread is dropped
-  int CallsPerFlush = 64;           // more of them wait until the next Flush
-  int HandshakeSeconds = 10, IdleSeconds = 30, StopSeconds = 1;
+  size_t MaxConnections = 5000, MaxOfAddress = 256;  // see seats.h
+  size_t MaxFrame = 64 * 1024;                       // what a client may send at once
+  size_t MaxBacklog = 1024 * 1024;                   // a client that leaves more unread is dropped
+  int CallsPerFlush = 64;                            // more of them, or more than MaxFrame, wait until the next Flush
+  int HandshakeSeconds = 10, IdleSeconds = 30, CloseSeconds = 3, StopSeconds = 1;
 };
 // None, and the reason, when the port or the certificate can't be had.
 std::unique_ptr<ServerTransport> Listen(const ListenOptions& options, std::string& error, uint16_t* port = nullptr);

@@ -17,6 +17,7 @@
 
 #include "engine/core/log.h"
 #include "engine/net/asio.h"
+#include "engine/net/seats.h"
 #include "engine/net/transport.h"
 
 namespace engine {
@@ -71,14 +72,15 @@ struct Worker {
 
   void HandOver();
   void Deliver();
+  void Drop(ConnectionId connection);  // for the sake of a new one
 };
 
 class Session : public std::enable_shared_from_this<Session> {
  public:
   Session(Socket socket, ConnectionId id, Worker& worker, Inbox& inbox, const ListenOptions& options,
-          std::atomic<size_t>& count)
+          std::atomic<size_t>& count, std::shared_ptr<Seats::Seat> seat)
       : m_Stream(std::move(socket)),
-        m_Socket(m_Stream),
+        m_Seat(std::move(seat)),
         m_Id(id),
         m_Worker(worker),
         m_Inbox(inbox),
@@ -97,13 +99,11 @@ class Session : public std::enable_shared_from_this<Session> {
   }
 
   void Queue(const Packet& packet) {
-    if (m_Ended || m_Closing) return;
+    if (!m_Open || m_Ended || m_Closing) return;
     m_Backlog += packet.Encoded().size();
     m_Queue.push_back(packet);
-    if (m_Backlog > m_Options.MaxBacklog) {  // it must miss nothing, so a client that can't keep up has to go
-      End("too slow: " + std::to_string(m_Backlog / 1024) + " KB unread");
-      m_Stream.Close();
-    }
+    if (m_Backlog > m_Options.MaxBacklog)  // it must miss nothing, so a client that can't keep up has to go
+      Drop("too slow: " + std::to_string(m_Backlog / 1024) + " KB unread");
   }
   void WriteQueued() {
     if (m_Writing || m_Ended || m_Queue.empty()) return;
@@ -114,19 +114,25 @@ class Session : public std::enable_shared_from_this<Session> {
       if (m_Buffers.size() == most) break;
     }
     m_Writing = true;
-    m_Socket.async_write(m_Buffers, [self = shared_from_this()](ErrorCode error, size_t size) { self->Wrote(error); });
+    m_Socket->async_write(m_Buffers, [self = shared_from_this()](ErrorCode error, size_t size) { self->Wrote(error); });
   }
   void Close(websocket::close_code code) {  // after what is queued
     if (m_Closing || m_Ended) return;
     m_Closing = true;
     m_Code = code;
+    m_Stream.SetDeadline(m_Options.CloseSeconds);
     if (!m_Open)
       m_Stream.Close();
     else if (!m_Writing && m_Queue.empty())
       SendClose();
   }
+  void Drop(std::string reason) {
+    End(std::move(reason));
+    m_Stream.Close();
+  }
   void Resume() {
     m_Taken = 0;
+    m_TakenBytes = 0;
     if (!m_Ended) Read();
   }
 
@@ -144,24 +150,26 @@ class Session : public std::enable_shared_from_this<Session> {
     });
   }
   void Accept() {
+    m_Socket = std::make_unique<websocket::stream<Stream, false>>(m_Stream);
     websocket::stream_base::timeout limits{};
     limits.handshake_timeout = std::chrono::seconds(m_Options.HandshakeSeconds);
     limits.idle_timeout = std::chrono::seconds(m_Options.IdleSeconds);
     limits.keep_alive_pings = true;  // finds connections whose other end is gone
-    m_Socket.set_option(limits);
-    m_Socket.read_message_max(m_Options.MaxFrame);
-    m_Socket.binary(!m_Options.Texts);
-    m_Socket.auto_fragment(false);
-    m_Socket.async_accept(m_Request, [self = shared_from_this()](ErrorCode error) {
+    m_Socket->set_option(limits);
+    m_Socket->read_message_max(m_Options.MaxFrame);
+    m_Socket->binary(!m_Options.Texts);
+    m_Socket->auto_fragment(false);
+    m_Socket->async_accept(m_Request, [self = shared_from_this()](ErrorCode error) {
       if (error) return self->End("no websocket: " + error.message());
       self->m_Open = true;
       auto target = self->m_Request.target();
       self->m_Inbox.Put({.Connection = self->m_Id, .Content = Bytes(target.begin(), target.end())});
+      self->m_Request = {};
       self->Read();
     });
   }
   void Read() {
-    m_Socket.async_read(m_Read, [self = shared_from_this()](ErrorCode error, size_t) { self->Received(error); });
+    m_Socket->async_read(m_Read, [self = shared_from_this()](ErrorCode error, size_t) { self->Received(error); });
   }
   void Received(ErrorCode error) {
     if (error == websocket::error::closed) return End("closed by the client");
@@ -174,13 +182,13 @@ class Session : public std::enable_shared_from_this<Session> {
     else
       sound = SplitPackets(frame, m_Id, calls);
     m_Read.consume(frame.size());
-    if (!sound) {
-      End("malformed frame");
-      return m_Stream.Close();
-    }
-    m_Taken += int(calls.size());
-    m_Inbox.Put(std::move(calls));
-    if (m_Taken >= m_Options.CallsPerFlush)
+    if (m_Read.capacity() > 4096) m_Read.shrink_to_fit();
+    if (!sound) return Drop("malformed frame");
+    if (!std::exchange(m_HasSpoken, true)) m_Seat->SetSilent(false);
+    m_Taken += std::max(int(calls.size()), 1);
+    m_TakenBytes += frame.size();
+    if (!m_Closing) m_Inbox.Put(std::move(calls));
+    if (m_Taken >= m_Options.CallsPerFlush || m_TakenBytes >= m_Options.MaxFrame)
       m_Worker.Paused.push_back(shared_from_this());
     else
       Read();
@@ -198,7 +206,7 @@ class Session : public std::enable_shared_from_this<Session> {
       SendClose();
   }
   void SendClose() {
-    m_Socket.async_close(m_Code, [self = shared_from_this()](ErrorCode) { self->End("closed by the server"); });
+    m_Socket->async_close(m_Code, [self = shared_from_this()](ErrorCode) { self->End("closed by the server"); });
   }
   void End(std::string reason) {  // the first reason counts
     if (m_Ended) return;
@@ -208,7 +216,8 @@ class Session : public std::enable_shared_from_this<Session> {
   }
 
   Stream m_Stream;
-  websocket::stream<Stream, false> m_Socket;  // false: without compression
+  std::unique_ptr<websocket::stream<Stream, false>> m_Socket;  // once it was asked for; false: without compression
+  std::shared_ptr<Seats::Seat> m_Seat;
   ConnectionId m_Id;
   Worker& m_Worker;
   Inbox& m_Inbox;
@@ -218,9 +227,9 @@ class Session : public std::enable_shared_from_this<Session> {
   http::request<http::empty_body> m_Request;
   std::deque<Packet> m_Queue;
   std::vector<asio::const_buffer> m_Buffers;  // what is being written
-  size_t m_Backlog = 0;
+  size_t m_Backlog = 0, m_TakenBytes = 0;
   int m_Taken = 0;
-  bool m_Open = false, m_Writing = false, m_Closing = false, m_Ended = false;
+  bool m_Open = false, m_HasSpoken = false, m_Writing = false, m_Closing = false, m_Ended = false;
   websocket::close_code m_Code = websocket::close_code::normal;
 };
 
@@ -263,9 +272,15 @@ void Worker::Deliver() {
     if (auto session = paused.lock()) session->Resume();
 }
 
+void Worker::Drop(ConnectionId connection) {
+  auto found = Sessions.find(connection);
+  if (found != Sessions.end()) std::shared_ptr(found->second)->Drop("silent while the server is full");
+}
+
 class WebSocketServer final : public ServerTransport {
  public:
-  explicit WebSocketServer(const ListenOptions& options) : m_Options(options) {
+  explicit WebSocketServer(const ListenOptions& options)
+      : m_Options(options), m_Seats(options.MaxConnections, options.MaxOfAddress) {
     if (!options.CertificateFile.empty()) {
       m_Tls.emplace(asio::ssl::context::tls_server);
       m_Tls->set_options(asio::ssl::context::default_workarounds | SSL_OP_NO_TLSv1 | SSL_OP_NO_TLSv1_1);
@@ -327,28 +342,33 @@ class WebSocketServer final : public ServerTransport {
   Worker& WorkerOf(ConnectionId connection) { return *m_Workers[connection % m_Workers.size()]; }
 
   void Accept(Socket socket) {
-    if (m_Count >= m_Options.MaxConnections) {
-      if (!std::exchange(m_Full, true)) LogWarning("network: full, {} connections", m_Options.MaxConnections);
+    ErrorCode ignored;
+    const std::string address = socket.remote_endpoint(ignored).address().to_string(ignored);
+    const ConnectionId id = ++m_Last;
+    Worker& worker = WorkerOf(id);
+    auto seat =
+        m_Seats.Take(address, [&worker, id] { asio::post(worker.Context, [&worker, id] { worker.Drop(id); }); });
+    if (!seat) {
+      if (!std::exchange(m_Full, true))
+        LogWarning("network: no room for {}, with {} connections", address, m_Count.load());
       return;
     }
     m_Full = false;
     ++m_Count;
-    ErrorCode ignored;
     socket.set_option(tcp::no_delay(true), ignored);
     // Without a limit the system hides megabytes of backlog from ours.
     socket.set_option(asio::socket_base::send_buffer_size(64 * 1024), ignored);
-    ConnectionId id = ++m_Last;
-    Worker& worker = WorkerOf(id);
     int handle = socket.release(ignored);
-    asio::post(worker.Context, [this, &worker, id, handle] {
+    asio::post(worker.Context, [this, &worker, id, handle, seat] {
       Socket own(worker.Context, tcp::v4(), handle);
-      auto session = std::make_shared<Session>(std::move(own), id, worker, m_Inbox, m_Options, m_Count);
+      auto session = std::make_shared<Session>(std::move(own), id, worker, m_Inbox, m_Options, m_Count, seat);
       worker.Sessions.emplace(id, session);
       session->Start(m_Tls ? &*m_Tls : nullptr);
     });
   }
 
   ListenOptions m_Options;
+  Seats m_Seats;
   Inbox m_Inbox;
   std::atomic<size_t> m_Count{0};
   std::optional<asio::ssl::context> m_Tls;

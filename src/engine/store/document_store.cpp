@@ -21,4 +21,9 @@ StoreStatus DocumentStore::FindOrInsert(const std::string& collection, const std
   return status == StoreStatus::Duplicate ? Find(collection, key, value, document) : status;
 }
 
+StoreStatus DocumentStore::Put(const std::string& collection, JsonValue& document) {
+  StoreStatus status = Replace(collection, "_id", document["_id"].AsString(), document);
+  return status == StoreStatus::NotFound ? Insert(collection, document) : status;
+}
+
 }  // namespace engine

@@ -1,6 +1,7 @@
 #pragma once
 // Documents in collections, kept in a SQLite file or in a MongoDB database. A document is a record; its "_id" is 24 hex
 // digits. Calls block, and may come from any thread at any time.
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -29,10 +30,15 @@ class DocumentStore {
   virtual StoreStatus Insert(const std::string& collection, JsonValue& document) = 0;  // fills "_id"
   virtual StoreStatus Replace(const std::string& collection, const std::string& key, const std::string& value,
                               const JsonValue& document) = 0;
+  virtual StoreStatus Remove(const std::string& collection, const std::string& key, const std::string& value) = 0;
+  // Hands over one document after another. Unless it answers Ok, some may be missing.
+  virtual StoreStatus ReadAll(const std::string& collection, const std::function<void(const JsonValue&)>& take) = 0;
 
   // Of several who ask for the same new document at once, all get the one that was first.
   StoreStatus FindOrInsert(const std::string& collection, const std::string& key, const std::string& value,
                            const JsonValue& fresh, JsonValue& document);
+  // Replaces the document that has this one's "_id", or inserts it.
+  StoreStatus Put(const std::string& collection, JsonValue& document);
 };
 
 // None, and the reason, when the file is no database or can't be opened. `durable` also survives a power cut, at half
@@ -40,7 +46,7 @@ class DocumentStore {
 std::unique_ptr<DocumentStore> OpenSqlite(const std::string& file, bool durable, std::string& error);
 
 // The address may hold a password and is never logged. None when it is malformed; a server that doesn't answer shows in
-// the calls.
+// the calls. `database` counts where the address names none.
 std::unique_ptr<DocumentStore> OpenMongo(const std::string& address, const std::string& database, std::string& error);
 
 std::string NewDocumentId();

@@ -87,6 +87,28 @@ class MongoStore final : public DocumentStore {
     });
   }
 
+  StoreStatus Remove(const std::string& collection, const std::string& key, const std::string& value) override {
+    BsonText filter(RecordOf({{key.c_str(), value}}));
+    return WithCollection(collection, [&](mongoc_collection_t* target, bson_error_t& error) {
+      bson_t reply;
+      bool done = mongoc_collection_delete_one(target, &filter.Value, nullptr, &reply, &error);
+      bool matched = ReadBson(&reply)["deletedCount"].AsInteger() > 0;
+      bson_destroy(&reply);
+      return !done ? Failure(error) : matched ? StoreStatus::Ok : StoreStatus::NotFound;
+    });
+  }
+
+  StoreStatus ReadAll(const std::string& collection, const std::function<void(const JsonValue&)>& take) override {
+    BsonText everything;
+    return WithCollection(collection, [&](mongoc_collection_t* target, bson_error_t& error) {
+      mongoc_cursor_t* cursor = mongoc_collection_find_with_opts(target, &everything.Value, nullptr, nullptr);
+      for (const bson_t* found = nullptr; mongoc_cursor_next(cursor, &found);) take(ReadBson(found));
+      StoreStatus status = mongoc_cursor_error(cursor, &error) ? Failure(error) : StoreStatus::Ok;
+      mongoc_cursor_destroy(cursor);
+      return status;
+    });
+  }
+
  private:
   template <class F> StoreStatus WithCollection(const std::string& collection, F work) {
     mongoc_client_t* client = mongoc_client_pool_pop(m_Pool);
@@ -144,13 +166,15 @@ std::unique_ptr<DocumentStore> OpenMongo(const std::string& address, const std::
        })
     if (!mongoc_uri_has_option(uri, option)) mongoc_uri_set_option_as_int32(uri, option, limit);
   mongoc_client_pool_t* pool = mongoc_client_pool_new(uri);
+  const char* named = mongoc_uri_get_database(uri);
+  const std::string name = named && *named ? named : database;
   mongoc_uri_destroy(uri);
   if (!pool) {
     error = "the database address has options that don't fit together";
     return nullptr;
   }
   mongoc_client_pool_set_error_api(pool, MONGOC_ERROR_API_VERSION_2);
-  return std::make_unique<MongoStore>(pool, database);
+  return std::make_unique<MongoStore>(pool, name);
 }
 
 }  // namespace engine

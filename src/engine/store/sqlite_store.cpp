@@ -76,16 +76,33 @@ class SqliteStore final : public DocumentStore {
       int result = sqlite3_step(find);
       if (result == SQLITE_DONE) return StoreStatus::NotFound;
       if (result != SQLITE_ROW) return Failure(connection);
-      Problem problem;
-      auto read = ParseJson(
-          {reinterpret_cast<const char*>(sqlite3_column_text(find, 0)), size_t(sqlite3_column_bytes(find, 0))},
-          &problem);
-      if (!read || !read->IsRecord()) {
-        LogError("store: a damaged document in {} of {}: {}", collection, m_File, problem.What);
-        return StoreStatus::Failed;
+      return ReadRow(find, collection, document);
+    });
+  }
+
+  StoreStatus ReadAll(const std::string& collection, const std::function<void(const JsonValue&)>& take) override {
+    return WithConnection([&](SqliteConnection& connection) {
+      sqlite3_stmt* all = Prepare(connection, "SELECT \"document\" FROM " + QuotedName(collection) + " ORDER BY rowid");
+      if (!all) return Failure(connection);
+      Statement guard(all);
+      for (int result; (result = sqlite3_step(all)) != SQLITE_DONE;) {
+        if (result != SQLITE_ROW) return Failure(connection);
+        JsonValue document;
+        if (StoreStatus status = ReadRow(all, collection, document); status != StoreStatus::Ok) return status;
+        take(document);
       }
-      document = std::move(*read);
       return StoreStatus::Ok;
+    });
+  }
+
+  StoreStatus Remove(const std::string& collection, const std::string& key, const std::string& value) override {
+    return WithConnection([&](SqliteConnection& connection) {
+      sqlite3_stmt* remove =
+          Prepare(connection, "DELETE FROM " + QuotedName(collection) + " WHERE " + QuotedName(key) + "=?1");
+      if (!remove) return Failure(connection);
+      Statement guard(remove);
+      BindText(remove, 1, value);
+      return Change(connection, remove);
     });
   }
 
@@ -139,7 +156,11 @@ class SqliteStore final : public DocumentStore {
     std::string set =
         "PRAGMA journal_mode=WAL; PRAGMA journal_size_limit=67108864; PRAGMA wal_autocheckpoint=8000; PRAGMA "
         "synchronous=";
-    sqlite3_exec(connection->Database, (set + (m_Durable ? "FULL" : "NORMAL")).c_str(), nullptr, nullptr, nullptr);
+    if (sqlite3_exec(connection->Database, (set + (m_Durable ? "FULL" : "NORMAL")).c_str(), nullptr, nullptr,
+                     nullptr)) {
+      error = m_File + ": " + sqlite3_errmsg(connection->Database);
+      return nullptr;
+    }
     return connection;
   }
   void Give(std::unique_ptr<SqliteConnection> connection) {
@@ -195,11 +216,27 @@ class SqliteStore final : public DocumentStore {
       }
       BindText(write, count + 2, text);
       if (key) BindText(write, count + 3, value);
-      // There is one writer at a time anyway; waiting here is fair and quick, in the database it is by chance.
-      std::lock_guard lock(m_Writing);
-      if (sqlite3_step(write) != SQLITE_DONE) return Failure(connection);
-      return sqlite3_changes(connection.Database) ? StoreStatus::Ok : StoreStatus::NotFound;
+      return Change(connection, write);
     });
+  }
+
+  StoreStatus Change(SqliteConnection& connection, sqlite3_stmt* statement) {
+    // There is one writer at a time anyway; waiting here is fair and quick, in the database it is by chance.
+    std::lock_guard lock(m_Writing);
+    if (sqlite3_step(statement) != SQLITE_DONE) return Failure(connection);
+    return sqlite3_changes(connection.Database) ? StoreStatus::Ok : StoreStatus::NotFound;
+  }
+
+  StoreStatus ReadRow(sqlite3_stmt* row, const std::string& collection, JsonValue& document) const {
+    Problem problem;
+    auto read = ParseJson(
+        {reinterpret_cast<const char*>(sqlite3_column_text(row, 0)), size_t(sqlite3_column_bytes(row, 0))}, &problem);
+    if (!read || !read->IsRecord()) {
+      LogError("store: a damaged document in {} of {}: {}", collection, m_File, problem.What);
+      return StoreStatus::Failed;
+    }
+    document = std::move(*read);
+    return StoreStatus::Ok;
   }
 
   std::string m_File;

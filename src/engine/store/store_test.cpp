@@ -58,6 +58,18 @@ TEST_CASE("documents in SQLite and MongoDB behave alike") {
     CHECK(store->Find("Players", "Guest", "g-1", found) == StoreStatus::Ok);
     CHECK(found["Name"].AsString() == "Ann");
 
+    bob.Set("Guest", "g-2");
+    JsonValue cleo = Player("Cleo");
+    cleo.Set("_id", NewDocumentId());
+    CHECK(store->Put("Players", bob) == StoreStatus::Ok);
+    CHECK(store->Put("Players", cleo) == StoreStatus::Ok);
+    CHECK(store->Remove("Players", "_id", ann["_id"].AsString()) == StoreStatus::Ok);
+    CHECK(store->Remove("Players", "Name", "Ann") == StoreStatus::NotFound);
+    std::string all;
+    auto note = [&](const JsonValue& player) { all += player["Name"].AsString() + player["Guest"].AsString() + " "; };
+    CHECK(store->ReadAll("Players", note) == StoreStatus::Ok);
+    CHECK(all == "Bobg-2 Cleo ");
+
     // Everybody who asks for the same new document gets the same one.
     for (int round = 0; round < 20; ++round) {
       std::string name = "racer " + std::to_string(round), ids[8];

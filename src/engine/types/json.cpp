@@ -281,10 +281,10 @@ class JsonParser {
     if (m_At == m_End) return Fail("something is missing at the end");
     if (depth > s_DeepestNesting) return Fail("nested too deeply");
     value.Line = Line;
-    const char* first = m_LineStart;
-    while (*first == ' ' || *first == '\t') ++first;
-    value.Indent = uint16_t(first - m_LineStart);
-    value.StartsLine = first == m_At;
+    m_LineText = std::max(m_LineText, m_LineStart);  // the blanks of a line are counted once, for all its values
+    while (*m_LineText == ' ' || *m_LineText == '\t') ++m_LineText;
+    value.Indent = uint16_t(m_LineText - m_LineStart);
+    value.StartsLine = m_LineText == m_At;
 
     if (*m_At == '{' || *m_At == '[') return Items(value, depth);
     if (*m_At == '"') {
@@ -334,7 +334,7 @@ class JsonParser {
     return "a comma is missing";
   }
 
-  const char *m_At, *m_End, *m_LineStart;
+  const char *m_At, *m_End, *m_LineStart, *m_LineText = m_LineStart;
 };
 
 }  // namespace

@@ -160,10 +160,16 @@ JsonValue FakeMongo::Insert(const std::string& collection, const JsonValue& docu
   return answer;
 }
 
+std::string FakeMongo::LastDatabase() {
+  std::lock_guard lock(m_Mutex);
+  return m_LastDatabase;
+}
+
 JsonValue FakeMongo::Run(const JsonValue& command) {
   std::lock_guard lock(m_Mutex);
   const std::string &name = command.Items().front().Key, &collection = command.Items().front().AsString();
   JsonValue answer = JsonValue::Record();
+  if (Documents.contains(collection)) m_LastDatabase = command["$db"].AsString();
   if (name == "hello" || name == "isMaster" || name == "ismaster") {
     for (const char* yes : {"ismaster", "isWritablePrimary", "helloOk"}) answer.Set(yes, true);
     answer.Set("maxBsonObjectSize", 16777216);
@@ -174,7 +180,7 @@ JsonValue FakeMongo::Run(const JsonValue& command) {
   } else if (name == "find") {
     JsonValue found = JsonValue::List();
     for (const JsonValue& document : Documents[collection])
-      if (found.Size() == 0 && Matches(document, command["filter"])) found.Add(document);
+      if ((found.Size() == 0 || command["limit"].IsNull()) && Matches(document, command["filter"])) found.Add(document);
     JsonValue& cursor = answer.Set("cursor");
     cursor.Set("firstBatch", found);
     cursor.Set("id", 0);
@@ -193,6 +199,11 @@ JsonValue FakeMongo::Run(const JsonValue& command) {
     }
     answer.Set("n", count);
     answer.Set("nModified", count);
+  } else if (name == "delete") {
+    size_t count = 0;
+    for (const JsonValue& removal : command["deletes"].Items())
+      count += std::erase_if(Documents[collection], [&](auto& document) { return Matches(document, removal["q"]); });
+    answer.Set("n", count);
   } else if (name == "createIndexes") {
     for (const JsonValue& index : command["indexes"].Items())
       if (index["unique"].AsBool()) m_Unique[collection].insert(index["key"].Items().front().Key);

@@ -18,6 +18,7 @@ class FakeMongo {
   ~FakeMongo();
   uint16_t Port() const { return m_Port; }
   std::string Address() const { return "mongodb://127.0.0.1:" + std::to_string(m_Port); }
+  std::string LastDatabase();  // that a command about documents named
 
   std::atomic<int> DelayMilliseconds{0};  // before each answer, but not to greetings
   std::atomic<bool> HangsUp{false};
@@ -35,6 +36,7 @@ class FakeMongo {
   uint16_t m_Port;
   std::atomic<bool> m_Stopping{false};
   std::mutex m_Mutex;
+  std::string m_LastDatabase;
   std::map<std::string, std::set<std::string>> m_Unique;
   std::list<std::thread> m_Threads;
 };
