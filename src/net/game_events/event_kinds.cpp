@@ -143,7 +143,7 @@ bool DeliveryEvent::SetClientData(const std::string& userId, const ValueMap& pay
   bool scored = ServerBaseEvent::SetClientData(userId, payload);
   const auto* place = FindFlag<engine::Vec3>(payload, EventClientDataFlags::LastPosition);
   if (!place || !Holds(userId)) return scored;
-  m_EventProp->SetPosition(Common::NetworkValidator::Sanitize(*place));
+  m_EventProp->SetPosition(Common::NetworkValidator::Place(*place));
   SetPropToCustomData();
   return true;
 }

@@ -85,7 +85,7 @@ void EventManager::RegisterMember(PlayerServerView& user) {
   if (m_Disposed || user.UserId.empty() || UserContainsInRegisteredMembers(user)) return;
   bool played = CurrentEvent && CurrentEvent->TryGetMemberById(user.UserId);
   auto& list = played ? m_RegisterMembersQueue : m_RegisteredMembers;
-  if (!Lists(list, user.UserId)) list.push_back({user.UserId, user.Name, user.Connection});
+  if (!Lists(list, user.UserId)) list.push_back({user.UserId, user.ClientId});
 }
 
 void EventManager::UnregisterMember(PlayerServerView& user) {
@@ -167,7 +167,7 @@ void EventManager::SendNotification(TextType text, const std::vector<Value>& arg
 void EventManager::SendNotification(const EventMemberServer& member, TextType text, const std::vector<Value>& args,
                                     TextType additionalText, const std::vector<Value>& additionalArgs) {
   if (text == TextType::None || !CurrentEvent) return;
-  if (EncodedCommand message = ServerNetworkPeer::RoomNotification(text, args, additionalText, additionalArgs))
+  if (EncodedCommand message = ServerNetworkPeer::CrateCmdRoomNotification(text, args, additionalText, additionalArgs))
     m_Server.ServerNetworkPeer.EnqueueCommand(member.Connection, message);
   else
     NetworkLogger::LogError("[EventManager SendNotification] Sending notification failed: Create failed, roomId: {}",
@@ -178,7 +178,8 @@ void EventManager::SendRewards(const std::vector<EventMemberServer>& members) {
   if (!CurrentEvent) return;
   const std::string eventId(CurrentEvent->UniqueEventId());
   for (const EventMemberServer& member : members) {
-    if (EncodedCommand message = ServerNetworkPeer::GameEventsReward(eventId, member.RewardType, member.RewardValue))
+    if (EncodedCommand message =
+            ServerNetworkPeer::CrateCmdGameEventsSendReward(eventId, member.RewardType, member.RewardValue))
       m_Server.ServerNetworkPeer.EnqueueCommand(member.Connection, message);
     else
       NetworkLogger::LogError("[EventManager SendRewards] Sending reward failed: Create failed, roomId: {}",

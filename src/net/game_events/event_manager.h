@@ -13,7 +13,7 @@
 namespace Drav::Multiplayer::Server::GameEvents {
 
 struct RegisteredMember {  // a player who wants to take part
-  std::string UserId, UserName;
+  std::string UserId;
   ConnectionId Connection{};
 };
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/log.h"
 #include "engine/debug/testing.h"
 #include "engine/text/localization.h"
 #include "net/game_events/event_manager_debug_window.h"
@@ -34,6 +35,10 @@ struct EventPlay : Playground {
   EventManager& Events() const { return *static_cast<EventManager*>(ServerRoom()->Events()); }
   bool Reach(ServerState state) {
     return StepUntil([&] { return Events().CurrentStateEnum == state; });
+  }
+  bool EndsEarly() {
+    REQUIRE(Events().CurrentEvent->EventRemainingTime > 3);
+    return StepUntil([&] { return Events().CurrentStateEnum != ServerState::Gameplay; }, 1);
   }
   const Server::GameEvents::EventMemberServer& Member(size_t who) const {
     return *Events().CurrentEvent->TryGetMemberById(Players[who]->UserId());
@@ -89,15 +94,54 @@ TEST_CASE("packages belong to whoever collects them, and the last one delivered 
   play.Command(0, EventClientCmdFlags::CollectedProp, first);
   play.Command(1, EventClientCmdFlags::DeliveredProp, first);  // not his
   CHECK(play.Member(1).ScoreValue == 0);
-  for (const EventProp& package : packages) {
-    play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, package.UniquePropId);
-    play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, package.UniquePropId);
+  auto deliver = [&](const EventProp& package) {
+    for (auto step : {EventClientCmdFlags::CollectedProp, EventClientCmdFlags::DeliveredProp})
+      play.Players[0]->Net.GameEventsSendEventCmd("cur", step, package.UniquePropId);
+  };
+  for (size_t i = 0; i + 1 < packages.size(); ++i) deliver(packages[i]);
+  play.Command(0, EventClientCmdFlags::DeliveredProp, first);  // twice
+  CHECK(play.Member(0).ScoreValue == 19 * 5000);
+  REQUIRE(play.Events().CurrentStateEnum == ServerState::Gameplay);
+  deliver(packages.back());
+  CHECK(play.EndsEarly());
+}
+
+TEST_CASE("play also ends with the last target, and with the last player") {
+  EventPlay play("tch");
+  REQUIRE(play.Reach(ServerState::Gameplay));
+  SUBCASE("target") {
+    for (const EventProp& target : play.Props())
+      play.Players[0]->Net.GameEventsSendEventData("tch",
+                                                   {{uint8_t(EventClientDataFlags::DestroyProp), target.UniquePropId}});
   }
-  play.Players[0]->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::DeliveredProp, first);  // twice
-  REQUIRE(play.StepUntil(
-      [&] { return play.Events().CurrentStateEnum != ServerState::Gameplay || play.Member(0).ScoreValue >= 100000; },
-      2));
-  CHECK(play.Reach(ServerState::Waiting));
+  SUBCASE("player") {
+    for (auto& player : play.Players) player->Net.GameEventsUnregisterPlayerAsMember();
+  }
+  CHECK(play.EndsEarly());
+}
+
+TEST_CASE("results show the name that a player has when the event begins") {
+  EventPlay play("drf");
+  play.Players[0]->Net.Client->LocalPlayer->SetName("Anna the Second");
+  REQUIRE(play.Reach(ServerState::Start));
+  CHECK(play.Member(0).UserName == "Anna the Second");
+}
+
+TEST_CASE("a fault in one room's events stops nothing") {
+  struct Broken final : Server::IRoomEvents {
+    void Update() override { throw std::runtime_error("on purpose"); }
+    void RegisterMember(Server::PlayerServerView&) override {}
+    void UnregisterMember(Server::PlayerServerView&) override {}
+    std::string_view CurrentEventId() const override { return ""; }
+    void SetClientEventData(Server::PlayerServerView&, const ValueMap&) override {}
+    void SetClientEventCmd(Server::PlayerServerView&, EventClientCmdFlags, const Value&) override {}
+  };
+  EventPlay play("drf");
+  engine::LogCapture log;
+  play.Server->CreateRoomEvents = [](auto&, auto&) { return std::make_unique<Broken>(); };
+  CHECK(play.AddInRoom("cleo", "broken").InRoom());
+  CHECK(log.Contains("The events of room broken failed: on purpose"));
+  CHECK(play.Reach(ServerState::Gameplay));
 }
 
 TEST_CASE("the cargo pays by the second, goes from car to car, and stays behind when its carrier leaves") {

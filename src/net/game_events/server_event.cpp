@@ -37,8 +37,10 @@ const EventSetup& ServerBaseEvent::Setup() const {
 void ServerBaseEvent::Initialize() {
   EventRemainingTime = EventDuration();
   m_SortedMembers.clear();
-  for (const RegisteredMember& player : Context.RegisteredMembers())
-    m_SortedMembers.push_back({{player.UserId, player.UserName}, true, player.Connection});
+  for (const RegisteredMember& member : Context.RegisteredMembers())
+    for (const PlayerServerView* player : Context.CurrentRoom.Players)  // under the name that he has now
+      if (player->UserId == member.UserId)
+        m_SortedMembers.push_back({{player->UserId, player->Name}, true, player->ClientId});
   m_RewardCalculator = CreateRewardCalculator();
 }
 

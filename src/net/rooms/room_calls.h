@@ -13,7 +13,7 @@ enum class RoomCall : engine::CallId {
   ReceiveCommandsFromClientRPC = 1,  // a batch of commands
   ReceiveCommandFromServerRPC,       // a batch of commands
   ServerLeaveLobby,                  // lobby name, user id
-  TargetLeaveLobbyResult,            // response code, lobby name
+  TargetLeaveLobbyResult,            // lobby name, response code
   TargetDisconnectPlayer,            // disconnect cause as a byte
   ServerGetPlayersInRoom,            // lobby name, room id
   TargetGetPlayersResult,            // room id, response code; if it is Ok: their number, and the properties of each

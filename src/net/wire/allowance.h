@@ -1,23 +1,27 @@
 #pragma once
-// How much somebody may send: a store that fills up by itself. It bears bursts, but no flood.
+// How much somebody may cause: a store that fills up by itself. It bears bursts, but no flood.
 #include <algorithm>
 
 namespace Drav::Multiplayer::Common {
 
 class Allowance {
  public:
-  static constexpr double Most = 512 * 1024, PerSecond = 64 * 1024;
+  constexpr Allowance(double most, double perSecond) : m_Most(most), m_PerSecond(perSecond), m_Left(most) {}
 
-  bool Take(double amount, double now) {  // false: not that much is left
-    m_Left = std::min(Most, m_Left + (now - m_Since) * PerSecond);
+  double Left(double now) {  // the time is in seconds
+    m_Left = std::min(m_Most, m_Left + std::max(0.0, now - m_Since) * m_PerSecond);
     m_Since = now;
-    if (amount > m_Left) return false;
+    return m_Left;
+  }
+  bool Take(double amount, double now) {  // false: not that much is left, and nothing is taken
+    if (amount > Left(now)) return false;
     m_Left -= amount;
     return true;
   }
+  void Owe(double amount, double now) { m_Left = Left(now) - amount; }  // for what has happened already
 
  private:
-  double m_Left = Most, m_Since = 0;
+  double m_Most, m_PerSecond, m_Left, m_Since = 0;
 };
 
 }  // namespace Drav::Multiplayer::Common

@@ -33,6 +33,7 @@ template <class T> class BinaryConverter : public IBinaryTypeConverter {
       Write(writer, value.As<T>());
   }
   Value Read(BinaryReader& reader) const override {
+    if constexpr (!IsPlain<T> && !std::is_arithmetic_v<T>) reader.Spend(sizeof(T) + BoxCost);
     T value{};
     if (!Read(reader, value)) return {};
     return Value(std::move(value));
@@ -43,6 +44,8 @@ template <class T> class BinaryConverter : public IBinaryTypeConverter {
   void ReadInto(BinaryReader& reader, void* value) const override { Read(reader, *static_cast<T*>(value)); }
 
  protected:
+  static constexpr size_t BoxCost = 32;  // of a value that stands beside its holder
+
   virtual void WriteMissing(BinaryWriter& writer) const {
     throw WireError("A missing value can't be written as " + WireTypeOf<T>().FullName());
   }
@@ -107,7 +110,10 @@ template <class T> class ArrayConverter : public BinaryConverter<std::vector<T>>
           place += 1 + sizeof element;
         }
       } else {
-        for (const T& element : array) writer.Byte(id), writer.Write(element);
+        for (const T& element : array) {
+          writer.Byte(id);
+          writer.Write(element);
+        }
       }
     }
   }
@@ -163,7 +169,8 @@ template <class K, class Map> class MapConverter : public BinaryConverter<Map> {
     if (AllowsNegativeCount && stated < 0) return true;
     size_t count = reader.Count(stated, sizeof(typename Map::Entry));
     if (std::is_same_v<K, std::string> && count > BinaryReader::MaxTextKeys) throw WireError("A map has too many keys");
-    map.Reserve(std::min<size_t>(count, 256));
+    std::vector<typename Map::Entry> entries;
+    entries.reserve(count);
     for (size_t i = 0; i < count; ++i) {
       uint8_t id = *reader.Take(1);
       K key{};
@@ -171,8 +178,9 @@ template <class K, class Map> class MapConverter : public BinaryConverter<Map> {
         reader.Read(key);
       else if (id != 0 || std::is_same_v<K, std::string>)
         FailElement(id, WireTypeOf<K>(), "Unknown key type ID: {}");
-      map[key] = reader.ReadValue("Unknown value type ID: {}");
+      entries.push_back({std::move(key), reader.ReadValue("Unknown value type ID: {}")});
     }
+    map.Assign(std::move(entries));
     return true;
   }
 

@@ -58,14 +58,18 @@ Bytes DecompressData(std::span<const uint8_t> data, BinaryReader& reader) {
   return body;
 }
 
-void ReadBody(BinaryReader& reader, std::vector<Value>& values) {
-  if (reader.Remaining() == 0)
-    return engine::LogError("[BinarySerializer] [DeserializeObjectsInternal] param data is empty.");
+std::vector<Value> ReadBody(BinaryReader& reader) {
+  std::vector<Value> values;
+  if (reader.Remaining() == 0) {
+    engine::LogError("[BinarySerializer] [DeserializeObjectsInternal] param data is empty.");
+    return values;
+  }
   size_t count = reader.Count(reader.Read<int32_t>(), sizeof(Value));
   values.reserve(count);
   for (size_t i = 0; i < count; ++i)
     values.push_back(
         reader.ReadValue("Unknown type ID: {}. Make sure all types are registered on both client and server."));
+  return values;
 }
 
 bool ReadHeader(BinaryReader& reader) {  // answers whether the body is compressed
@@ -75,14 +79,6 @@ bool ReadHeader(BinaryReader& reader) {  // answers whether the body is compress
   auto version = reader.Read<uint8_t>();
   if (version > Header::VERSION) throw WireError(fmt::format("Unsupported version: {}", version));
   return reader.Read<uint8_t>() & Header::FLAG_COMPRESSED;
-}
-
-void ReadPacket(BinaryReader& reader, std::vector<Value>& values) {
-  values.clear();
-  if (!ReadHeader(reader)) return ReadBody(reader, values);
-  Bytes body = DecompressData(reader.Rest(), reader);
-  BinaryReader inner(body, reader);
-  ReadBody(inner, values);
 }
 
 }  // namespace
@@ -134,34 +130,31 @@ Bytes BinarySerializer::Compressed(std::span<const uint8_t> packet) {
 }
 
 std::vector<Value> BinarySerializer::DeserializeArray(std::span<const uint8_t> data) {
-  std::vector<Value> values;
-  DeserializeArray(data, values);
-  return values;
+  ReadBudget budget;
+  return DeserializeArray(data, budget);
 }
 
-void BinarySerializer::DeserializeArray(std::span<const uint8_t> data, std::vector<Value>& values) {
-  values.clear();
-  if (!data.data()) return;
-  BinaryReader reader(data);
-  try {
-    ReadPacket(reader, values);
-  } catch (...) {
-    values.clear();  // nobody gets half a packet
-    throw;
-  }
+std::vector<Value> BinarySerializer::DeserializeArray(std::span<const uint8_t> data, ReadBudget& budget) {
+  if (!data.data()) return {};
+  BinaryReader reader(data, budget);
+  if (!ReadHeader(reader)) return ReadBody(reader);
+  Bytes body = DecompressData(reader.Rest(), reader);
+  BinaryReader inner(body, budget);
+  return ReadBody(inner);
 }
 
-size_t BinarySerializer::Unpack(std::span<const uint8_t> packet, Bytes& body) {
+size_t BinarySerializer::Unpack(std::span<const uint8_t> packet, Bytes& body, ReadBudget& budget) {
   body.clear();
   if (!packet.data()) return 0;
-  BinaryReader reader(packet);
-  reader.Spend(BinaryReader::Allowance - Constants::MaxState);
-  if (ReadHeader(reader))
+  BinaryReader reader(packet, budget);
+  if (ReadHeader(reader)) {
     body = DecompressData(reader.Rest(), reader);
-  else
+  } else {
+    reader.Spend(reader.Remaining());
     body.assign(reader.Rest().begin(), reader.Rest().end());
+  }
   if (body.empty()) return 0;
-  BinaryReader values(body);
+  BinaryReader values(body, budget);
   const size_t count = values.Count(values.Read<int32_t>(), 0);
   for (size_t i = 0; i < count; ++i) {
     const uint8_t size = values.Remaining() ? s_PlainSizes[*values.Rest().data()] : 0;
@@ -173,11 +166,16 @@ size_t BinarySerializer::Unpack(std::span<const uint8_t> packet, Bytes& body) {
   return count;
 }
 
-std::vector<Value> BinarySerializer::DeserializeArray(std::span<const uint8_t> data, BinaryReader& outer) {
-  std::vector<Value> values;
-  BinaryReader reader(data, outer);
-  ReadPacket(reader, values);
-  return values;
+std::optional<size_t> BinarySerializer::CostOf(const Value& value, ReadBudget most) {
+  ReadBudget left = most;
+  try {
+    BinaryWriter writer;
+    writer.WriteValue(value);
+    BinaryReader(writer.Written(), left).ReadValue();
+  } catch (const WireError&) {
+    return {};
+  }
+  return most.Memory - left.Memory;
 }
 
 void BinarySerializer::RegisterConverter(const IBinaryTypeConverter& converter, uint8_t typeId) {

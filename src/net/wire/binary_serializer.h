@@ -3,6 +3,8 @@
 // the number of values, then each one's type id and payload. Long bodies are compressed when the caller asks for it.
 //
 // Type ids are part of what client and server agree on, so each type is registered under a fixed one.
+#include <optional>
+
 #include "net/wire/binary_converter.h"
 
 namespace Nox::Serialization {
@@ -14,7 +16,8 @@ struct Header {
 };
 struct Constants {
   static constexpr size_t CompressionThreshold = 512;
-  static constexpr size_t MaxState = 16 * 1024;  // of an object, unpacked: others send theirs many times a second
+  // For the state of an object and for a remote call, which others send many times a second.
+  static constexpr ReadBudget StateBudget{.Memory = 16 * 1024, .Levels = 8};
 };
 
 class BinarySerializer {
@@ -25,8 +28,7 @@ class BinarySerializer {
 
   // Missing data (no pointer) gives no values. All other faults throw a WireError.
   static std::vector<Value> DeserializeArray(std::span<const uint8_t> data);
-  static void DeserializeArray(std::span<const uint8_t> data, std::vector<Value>& values);
-  static std::vector<Value> DeserializeArray(std::span<const uint8_t> data, BinaryReader& outer);  // a nested packet
+  static std::vector<Value> DeserializeArray(std::span<const uint8_t> data, ReadBudget& budget);
   template <class T> static T Deserialize(std::span<const uint8_t> data) {
     auto values = DeserializeArray(data);
     return values.empty() ? T{} : values.front().As<T>();
@@ -34,7 +36,10 @@ class BinarySerializer {
 
   // For those who know the types and read the values themselves: the body, uncompressed and checked, and how many
   // values it holds. They begin at offset 4.
-  static size_t Unpack(std::span<const uint8_t> packet, Bytes& body);
+  static size_t Unpack(std::span<const uint8_t> packet, Bytes& body, ReadBudget& budget);
+
+  // What reading this value would cost its receiver; none when that is more than this budget.
+  static std::optional<size_t> CostOf(const Value& value, ReadBudget most);
 
   // For packets whose body somebody else writes. Compressing is left to whoever sends it, on any thread.
   static void WriteHeader(BinaryWriter& writer);

@@ -246,6 +246,23 @@ TEST_CASE("packets") {
   CHECK_THROWS_WITH(Again(nested), "Values are nested too deeply");
 }
 
+TEST_CASE("a key that comes again keeps its place and its last value; values are equal by what they hold") {
+  for (int count : {3, 3000}) {
+    std::vector<Dictionary<std::string>::Entry> entries;
+    for (int i = 0; i < count; ++i) entries.push_back({std::to_string(count - i), i});
+    entries.push_back({std::to_string(count - 1), "again"});
+    Dictionary<std::string> map;
+    map.Assign(entries);
+    REQUIRE(map.Count() == size_t(count));
+    CHECK((map.begin()[1].Held == Value("again")));
+    CHECK((map.begin()[2].Held == Value(2)));
+  }
+  CHECK((Value(std::vector{1, 2}) == Value(std::vector{1, 2})));
+  CHECK((Value(std::vector{1, 2}) != Value(std::vector{1, 3})));  // their texts are alike
+  CHECK((Value(1) != Value(1.0f)));
+  CHECK((Value(true) != Value(false)));
+}
+
 struct Stranger {};
 struct StrangerConverter : RecordConverter<Stranger, StrangerConverter> {
   static void Fields(auto&, auto&) {}

@@ -24,10 +24,12 @@ void BinaryWriter::Text(std::string_view text) {
 void BinaryWriter::Character(char16_t unit) {
   if (unit >= 0xD800 && unit < 0xE000) throw WireError("Half of a surrogate pair can't be written");
   if (unit < 0x80) return Byte(uint8_t(unit));
-  if (unit < 0x800)
+  if (unit < 0x800) {
     Byte(uint8_t(0xC0 | unit >> 6));
-  else
-    Byte(uint8_t(0xE0 | unit >> 12)), Byte(uint8_t(0x80 | (unit >> 6 & 0x3F)));
+  } else {
+    Byte(uint8_t(0xE0 | unit >> 12));
+    Byte(uint8_t(0x80 | (unit >> 6 & 0x3F)));
+  }
   Byte(uint8_t(0x80 | (unit & 0x3F)));
 }
 
@@ -88,9 +90,9 @@ Value BinaryReader::ReadValue(const char* unknown) {
   uint8_t id = *Take(1);
   if (id == 0) return {};
   const WireType& type = BinarySerializer::TypeById(id, unknown);
-  if (++m_Budget->Depth > MaxDepth) throw WireError("Values are nested too deeply");
+  if (--m_Budget->Levels < 0) throw WireError("Values are nested too deeply");
   Value value = type.Converter->Read(*this);
-  --m_Budget->Depth;
+  ++m_Budget->Levels;
   return value;
 }
 
@@ -109,9 +111,9 @@ void BinaryReader::FailTyped(uint8_t id, const WireType& wanted) { FailElement(i
 
 void BinaryReader::Payload(const WireType& type, void* value) {
   BinaryWriter::IdOf(type);
-  if (++m_Budget->Depth > MaxDepth) throw WireError("Values are nested too deeply");
+  if (--m_Budget->Levels < 0) throw WireError("Values are nested too deeply");
   type.Converter->ReadInto(*this, value);
-  --m_Budget->Depth;
+  ++m_Budget->Levels;
 }
 
 size_t BinaryReader::Count(int32_t stated, size_t size) {
@@ -123,7 +125,7 @@ size_t BinaryReader::Count(int32_t stated, size_t size) {
 }
 
 void BinaryReader::Spend(size_t memory) {
-  if (memory > m_Budget->Memory) throw WireError("The packet needs too much memory");
+  if (memory > m_Budget->Memory) throw BudgetExceeded("The packet needs too much memory");
   m_Budget->Memory -= memory;
 }
 

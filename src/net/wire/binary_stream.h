@@ -21,6 +21,10 @@ struct WireError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
+struct BudgetExceeded : WireError {  // the packet may be sound, but it is more than this reader takes
+  using WireError::WireError;
+};
+
 // Types whose payload is their own bytes.
 template <class T> constexpr bool IsPlainType() {
   if constexpr (std::is_arithmetic_v<T>)
@@ -131,15 +135,21 @@ class BinaryWriter {
   uint8_t *m_At = nullptr, *m_End = nullptr;
 };
 
-// What a peer states is believed only as far as it can be true: a count needs that many bytes behind it, and everything
-// that one packet brings into memory, nested packets included, shares one allowance.
+// What reading may still bring into memory, nested packets included. The time that it takes grows with that, so
+// whoever hands one to a reader learns from it what the packet cost, also when it failed.
+struct ReadBudget {
+  size_t Memory = 4 << 20;
+  int Levels = 32;  // of values in values
+};
+
+// What a peer states is believed only as far as it can be true: a count needs that many bytes behind it, and memory is
+// spent before it is taken.
 class BinaryReader {
  public:
-  static constexpr size_t Allowance = 4 << 20;
-  static constexpr int MaxDepth = 32, MaxTextKeys = 4096;
+  static constexpr int MaxTextKeys = 4096;
 
   explicit BinaryReader(std::span<const uint8_t> data) : m_At(data.data()), m_End(data.data() + data.size()) {}
-  BinaryReader(std::span<const uint8_t> data, BinaryReader& outer) : BinaryReader(data) { m_Budget = outer.m_Budget; }
+  BinaryReader(std::span<const uint8_t> data, ReadBudget& budget) : BinaryReader(data) { m_Budget = &budget; }
   BinaryReader(const BinaryReader&) = delete;
 
   template <class T> void Read(T& value) {
@@ -186,21 +196,17 @@ class BinaryReader {
   // Checks a stated number of entries, of which each takes at least a byte here and `size` bytes in memory.
   size_t Count(int32_t stated, size_t size);
   void Spend(size_t memory);
-  size_t Unspent() const { return m_Budget->Memory; }
+  ReadBudget& Budget() const { return *m_Budget; }
 
  private:
-  struct Budget {
-    size_t Memory = Allowance;
-    int Depth = 0;
-  };
   char16_t Character();
   void Payload(const WireType& type, void* value);
   [[noreturn]] static void FailShort();
   [[noreturn]] static void FailTyped(uint8_t id, const WireType& wanted);
 
   const uint8_t *m_At, *m_End;
-  Budget m_Own;
-  Budget* m_Budget = &m_Own;
+  ReadBudget m_Own;
+  ReadBudget* m_Budget = &m_Own;
 };
 
 }  // namespace Nox::Serialization

@@ -103,6 +103,8 @@ TEST_CASE("batches: one encoding for all receivers, limits, and what can go wron
 TEST_CASE("streams give their values back repaired and in order") {
   const float nan = std::nanf("");
   NetworkStream out(true), in(false);
+  in.SetPosition(3);  // there is nothing yet
+  CHECK(in.Position() == 0);
   out.WriteNext(nan);
   out.WriteNext(engine::Vec3{1, nan, 3});
   out.WriteNext(engine::Quat{0.001f, 0, 0, 0});

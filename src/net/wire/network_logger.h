@@ -18,6 +18,7 @@ class NetworkLogger {
   static void LogDetailed(std::string_view message);
   static void LogWarning(std::string_view message);
   static void LogError(std::string_view message);
+  static size_t LinesOfThread();  // so far; for whoever lets the one who caused them pay
 
   template <class First, class... A>
   static void LogWarning(fmt::format_string<First, A...> format, First&& first, A&&... rest) {
@@ -26,6 +27,11 @@ class NetworkLogger {
   template <class First, class... A>
   static void LogError(fmt::format_string<First, A...> format, First&& first, A&&... rest) {
     LogError(fmt::format(format, std::forward<First>(first), std::forward<A>(rest)...));
+  }
+  // The context is the name of the object that it is about.
+  template <class... A>
+  static void LogErrorFormat(std::string_view context, fmt::format_string<A...> format, A&&... arguments) {
+    LogError("{} ({})", fmt::format(format, std::forward<A>(arguments)...), context);
   }
 };
 

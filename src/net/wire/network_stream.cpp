@@ -24,10 +24,12 @@ Bytes NetworkStream::Serialize() { return BinarySerializer::Compressed(Packet())
 void NetworkStream::Deserialize(std::span<const uint8_t> bytes) {
   m_Length = m_Position = 0;
   m_Offset = sizeof(int32_t);
-  m_Length = int(BinarySerializer::Unpack(bytes, m_Body));
+  ReadBudget budget = Constants::StateBudget;
+  m_Length = int(BinarySerializer::Unpack(bytes, m_Body, budget));
 }
 
 void NetworkStream::SetPosition(int index) {
+  if (IsWrite || m_Length == 0) return;
   BinaryReader reader(std::span(m_Body).subspan(sizeof(int32_t)));
   m_Position = std::clamp(index, 0, m_Length);
   for (int i = 0; i < m_Position; ++i) reader.SkipValue();

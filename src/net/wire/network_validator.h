@@ -1,6 +1,7 @@
 #pragma once
 // Repairs floating-point values that came from the network: no NaN, no infinity and no empty rotation gets past a typed
 // read.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/math/rotation.h"
@@ -28,6 +29,18 @@ class NetworkValidator {
   }
   static engine::Color SanitizeColor(const engine::Color& c) {
     return {SanitizeFloat(c.r), SanitizeFloat(c.g), SanitizeFloat(c.b), std::isfinite(c.a) ? c.a : 1};
+  }
+
+  // Finite numbers can still be too large to reckon with.
+  static engine::Vec3 Within(const engine::Vec3& vector, float most) {
+    const engine::Vec3 v = SanitizeVector3(vector);
+    return {std::clamp(v.x, -most, most), std::clamp(v.y, -most, most), std::clamp(v.z, -most, most)};
+  }
+  static engine::Vec3 Place(const engine::Vec3& position) { return Within(position, 100000); }
+  static engine::Quat Rotation(const engine::Quat& rotation) {  // of length 1
+    const engine::Quat q = SanitizeQuaternion(rotation);
+    const double length = std::hypot(std::hypot(double(q.x), double(q.y)), std::hypot(double(q.z), double(q.w)));
+    return {float(q.x / length), float(q.y / length), float(q.z / length), float(q.w / length)};
   }
 
   // Values of other types pass unchanged.

@@ -88,12 +88,14 @@ void PropertyContainerConvertor::Fields(BinaryWriter& writer, const PropertyCont
 void PropertyContainerConvertor::Fields(BinaryReader& reader, PropertyContainer& container) {
   size_t count = reader.Count(reader.Read<int32_t>(), sizeof(PropertyMap::Entry));
   if (count > BinaryReader::MaxTextKeys) throw WireError("A property container has too many keys");
-  container.m_Properties.Reserve(count);
+  std::vector<PropertyMap::Entry> entries;
+  entries.reserve(count);
   for (size_t i = 0; i < count; ++i) {
     std::string key = reader.Text();
     Value value = reader.ReadValue();
-    if (!Extensions::IsBlank(key)) container.m_Properties[key] = std::move(value);
+    if (!Extensions::IsBlank(key)) entries.push_back({std::move(key), std::move(value)});
   }
+  container.m_Properties.Assign(std::move(entries));
   if (count > 0) container.TimestampLastModified = std::time(nullptr);
 }
 

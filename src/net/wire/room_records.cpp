@@ -55,7 +55,7 @@ void RpcDataConverter::Fields(BinaryReader& reader, RpcData& call) {
   reader(call.ViewId, call.OwnerUserId, call.MethodName);
   Bytes packet;
   reader.Block(packet);
-  if (!packet.empty()) call.RpcParameters = BinarySerializer::DeserializeArray(packet, reader);
+  if (!packet.empty()) call.RpcParameters = BinarySerializer::DeserializeArray(packet, reader.Budget());
 }
 
 }  // namespace Drav::Multiplayer::Common

@@ -56,10 +56,23 @@ void CommandTransfer::ServerSendCommandsToClient(ConnectionId connection, std::v
   }
 }
 
+static void LogFailedBatch(const std::exception& error) {
+  NetworkLogger::LogError("[ReceiveIncomingCommands] Failed deserializing command, Exception: {}", error.what());
+}
+
 void CommandTransfer::ReceiveIncomingCommands(std::span<const uint8_t> batch,
                                               const std::function<void(CommandMessage)>& execute) {
   try {
     TransferReader reader(batch);
+    ReceiveIncomingCommands(reader, execute);
+  } catch (const std::exception& error) {
+    LogFailedBatch(error);
+  }
+}
+
+void CommandTransfer::ReceiveIncomingCommands(TransferReader& reader,
+                                              const std::function<void(CommandMessage)>& execute) {
+  try {
     auto count = reader.ReadNext<uint8_t>();
     if (count == 0) return NetworkLogger::LogWarning("[ReceiveIncomingCommands] received command count is 0");
     auto commands = reader.TakeNext<std::vector<CommandMessage>>();
@@ -72,7 +85,7 @@ void CommandTransfer::ReceiveIncomingCommands(std::span<const uint8_t> batch,
       execute(std::move(commands[i]));
     }
   } catch (const std::exception& error) {
-    NetworkLogger::LogError("[ReceiveIncomingCommands] Failed deserializing command, Exception: {}", error.what());
+    LogFailedBatch(error);
   }
 }
 

@@ -16,7 +16,9 @@ class TransferBuilder {
     m_Data.push_back(std::move(value));
     return *this;
   }
-  Nox::Serialization::Bytes Build() const { return Nox::Serialization::BinarySerializer::SerializeArray(m_Data, true); }
+  Nox::Serialization::Bytes Build(bool compress = true) const {
+    return Nox::Serialization::BinarySerializer::SerializeArray(m_Data, compress);
+  }
   void Reset() { m_Data.clear(); }
 
  private:
@@ -27,9 +29,11 @@ class TransferReader {
  public:
   TransferReader() = default;
   explicit TransferReader(std::span<const uint8_t> bytes) { SetRequest(bytes); }
+  TransferReader(std::span<const uint8_t> bytes, Nox::Serialization::ReadBudget& budget)
+      : m_Data(Nox::Serialization::BinarySerializer::DeserializeArray(bytes, budget)) {}
   TransferReader& SetRequest(std::span<const uint8_t> bytes) {
-    m_Position = 0;
-    Nox::Serialization::BinarySerializer::DeserializeArray(bytes, m_Data);
+    Reset();  // nobody gets the last packet in place of a damaged one
+    m_Data = Nox::Serialization::BinarySerializer::DeserializeArray(bytes);
     return *this;
   }
   template <class T> ReadResult<T> ReadNext() { return Common::ReadNext<T>(m_Data, m_Position); }
@@ -69,9 +73,11 @@ class CommandTransfer {
   // Hands the commands of a batch on, one after another. What goes wrong with one of them ends the batch and is logged.
   static void ReceiveIncomingCommands(std::span<const uint8_t> batch,
                                       const std::function<void(CommandMessage)>& execute);
+  static void ReceiveIncomingCommands(TransferReader& batch, const std::function<void(CommandMessage)>& execute);
+
+  std::span<const uint8_t> Write(std::span<const EncodedCommand> commands, uint32_t tick);  // valid until the next one
 
  private:
-  std::span<const uint8_t> Write(std::span<const EncodedCommand> commands, uint32_t tick);
   Nox::Serialization::BinaryWriter m_Writer;
 };
 

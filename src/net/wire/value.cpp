@@ -15,13 +15,23 @@ void Value::FailCast(const WireType& wanted) const {
   throw WireError(fmt::format("Cannot cast {} to {}", m_Type ? m_Type->ShortName() : "null", wanted.ShortName()));
 }
 
+bool Value::operator==(const Value& other) const {
+  if (IsSame(other)) return true;
+  if (m_Type != other.m_Type) return false;
+  if (!m_Boxed)
+    return m_Type->PlainSize ? std::memcmp(Held(), other.Held(), m_Type->PlainSize) == 0 : m_Data == other.m_Data;
+  BinaryWriter own, others;
+  own.WriteValue(*this);
+  others.WriteValue(other);
+  return std::ranges::equal(own.Written(), others.Written());
+}
+
 std::string DotNamespaces(std::string_view cppName) {
   std::string name;
   for (size_t i = 0; i < cppName.size(); ++i) {
-    if (cppName.substr(i, 2) == "::")
-      name += '.', ++i;
-    else
-      name += cppName[i];
+    const bool separates = cppName.substr(i, 2) == "::";
+    name += separates ? '.' : cppName[i];
+    if (separates) ++i;
   }
   return name;
 }

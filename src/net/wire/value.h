@@ -2,6 +2,8 @@
 // A value whose type is known only at run time: what packets, command payloads and property tables are made of.
 // Numbers, vectors and enumerations lie inside the value; texts, arrays and records stand beside it, immutable and
 // shared by all copies.
+#include <algorithm>
+#include <array>
 #include <cstdint>
 #include <cstring>
 #include <string>
@@ -67,27 +69,27 @@ class Value {
     requires(!std::is_same_v<Held, Value> && !std::is_pointer_v<Held> && !std::is_array_v<std::remove_reference_t<T>>)
   Value(T&& value) : m_Type(&WireTypeOf<Held>()) {
     if constexpr (FitsInside<Held>()) {
-      std::memcpy(m_Data, &value, sizeof value);
+      std::memcpy(m_Data.data(), &value, sizeof value);
       m_Stamp = ++s_LastStamp;
     } else {
       m_Boxed = true;
       SetBox(new BoxOf<Held>(std::forward<T>(value)));
     }
   }
-  Value(const Value& other) {
-    std::memcpy(static_cast<void*>(this), &other, sizeof *this);
+  Value(const Value& other)
+      : m_Type(other.m_Type), m_Data(other.m_Data), m_Stamp(other.m_Stamp), m_Boxed(other.m_Boxed) {
     if (m_Boxed) ++GetBox()->References;
   }
-  Value(Value&& other) noexcept {
-    std::memcpy(static_cast<void*>(this), &other, sizeof *this);
-    other.m_Type = nullptr;
-    other.m_Boxed = false;
-  }
+  Value(Value&& other) noexcept
+      : m_Type(std::exchange(other.m_Type, nullptr)),
+        m_Data(other.m_Data),
+        m_Stamp(other.m_Stamp),
+        m_Boxed(std::exchange(other.m_Boxed, false)) {}
   Value& operator=(Value other) noexcept {
-    char kept[sizeof *this];
-    std::memcpy(kept, this, sizeof *this);
-    std::memcpy(static_cast<void*>(this), &other, sizeof *this);
-    std::memcpy(static_cast<void*>(&other), kept, sizeof *this);
+    std::swap(m_Type, other.m_Type);
+    std::swap(m_Data, other.m_Data);
+    std::swap(m_Stamp, other.m_Stamp);
+    std::swap(m_Boxed, other.m_Boxed);
     return *this;
   }
   ~Value() {
@@ -108,13 +110,14 @@ class Value {
     if (m_Boxed && Is<T>() && GetBox()->References == 1) return std::move(*const_cast<T*>(If<T>()));
     return As<T>();
   }
-  const void* Held() const { return m_Boxed ? GetBox()->Content() : m_Data; }
+  const void* Held() const { return m_Boxed ? GetBox()->Content() : m_Data.data(); }
 
   // The very same value, not merely an equal one: values are told apart as if each stood in a place of its own.
   bool IsSame(const Value& other) const {
     if (m_Type != other.m_Type || !m_Type) return m_Type == other.m_Type;
     return m_Boxed ? GetBox() == other.GetBox() : m_Stamp == other.m_Stamp;
   }
+  bool operator==(const Value& other) const;  // of one type, and alike on the wire
   std::string ToString() const { return m_Type ? m_Type->Text(Held()) : std::string(); }
 
  private:
@@ -132,19 +135,19 @@ class Value {
   }
   Box* GetBox() const {
     Box* box;
-    std::memcpy(&box, m_Data, sizeof box);
+    std::memcpy(&box, m_Data.data(), sizeof box);
     return box;
   }
   void SetBox(Box* box) {
     ++box->References;
-    std::memcpy(m_Data, &box, sizeof box);
+    std::memcpy(m_Data.data(), &box, sizeof box);
   }
   [[noreturn]] void FailCast(const WireType& wanted) const;
 
   static inline thread_local constinit uint32_t s_LastStamp = 0;
 
   const WireType* m_Type = nullptr;
-  alignas(8) unsigned char m_Data[16];
+  alignas(8) std::array<unsigned char, 16> m_Data{};
   uint32_t m_Stamp = 0;
   bool m_Boxed = false;
 };
@@ -161,6 +164,11 @@ template <class K> class Dictionary {
   Dictionary() = default;
   Dictionary(std::initializer_list<Entry> entries) {
     for (const Entry& entry : entries) (*this)[entry.Key] = entry.Held;
+  }
+  // Takes many entries at once, without a search for each. A key that comes again keeps its place and its last value.
+  void Assign(std::vector<Entry> entries) {
+    m_Entries = std::move(entries);
+    if (HasRepeatedKeys()) MergeRepeatedKeys();
   }
   Value& operator[](View key) {
     if (Value* held = Find(key)) return *held;
@@ -185,6 +193,37 @@ template <class K> class Dictionary {
   auto end() const { return m_Entries.end(); }
 
  private:
+  std::vector<Entry*> ByKey() {  // equal keys in the order of their coming
+    std::vector<Entry*> order;
+    order.reserve(m_Entries.size());
+    for (Entry& entry : m_Entries) order.push_back(&entry);
+    std::stable_sort(order.begin(), order.end(), [](const Entry* a, const Entry* b) { return a->Key < b->Key; });
+    return order;
+  }
+  bool HasRepeatedKeys() {
+    if (m_Entries.size() <= 16) {
+      for (const Entry& entry : m_Entries)
+        if (Find(entry.Key) != &entry.Held) return true;
+      return false;
+    }
+    std::vector<Entry*> order = ByKey();
+    auto same = [](const Entry* a, const Entry* b) { return a->Key == b->Key; };
+    return std::adjacent_find(order.begin(), order.end(), same) != order.end();
+  }
+  void MergeRepeatedKeys() {
+    std::vector<Entry*> firsts;
+    for (Entry* entry : ByKey()) {
+      if (firsts.empty() || firsts.back()->Key != entry->Key)
+        firsts.push_back(entry);
+      else
+        firsts.back()->Held = std::move(entry->Held);
+    }
+    std::sort(firsts.begin(), firsts.end());
+    std::vector<Entry> merged;
+    for (Entry* entry : firsts) merged.push_back(std::move(*entry));
+    m_Entries = std::move(merged);
+  }
+
   std::vector<Entry> m_Entries;
 };
 

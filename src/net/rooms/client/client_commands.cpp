@@ -116,9 +116,8 @@ void CmdRoomEventObjectInstantiated(Networker& networker, const NetworkCommand& 
   object.ViewId = command.GetFlagValue<int32_t>(PayloadFlag::RoomObjectViewId);
   object.OwnerUserId = command.GetFlagValue<string>(PayloadFlag::OwnerUserId);
   object.SourceData = command.GetFlagValue<ObjectSourceData>(PayloadFlag::Data);
-  object.StartedPosition = NetworkValidator::SanitizeVector3(command.GetFlagValue<engine::Vec3>(PayloadFlag::Position));
-  object.StartedRotation =
-      NetworkValidator::SanitizeQuaternion(command.GetFlagValue<engine::Quat>(PayloadFlag::Rotation));
+  object.StartedPosition = NetworkValidator::Place(command.GetFlagValue<engine::Vec3>(PayloadFlag::Position));
+  object.StartedRotation = NetworkValidator::Rotation(command.GetFlagValue<engine::Quat>(PayloadFlag::Rotation));
   networker.RoomController.CmdClientRoomEventObjectInstantiate(object);
 }
 
@@ -163,7 +162,7 @@ void CmdRoomEventReward(Networker& networker, const NetworkCommand& command) {
       command.GetFlagValue<int32_t>(PayloadFlag::Value));
 }
 
-void CmdClanTournamentData(Networker&, const NetworkCommand& command) {  // the game asks the service instead
+void GetDataCmd(Networker&, const NetworkCommand& command) {  // the game asks the service instead
   NetworkLogger::Log(fmt::format("[GetDataCmd] UniqueEventId: {}, EndAt: {}",
                                  command.GetFlagValue<string>(PayloadFlag::Id),
                                  command.GetFlagValue<int64_t>(PayloadFlag::Time)));
@@ -186,7 +185,7 @@ const ClientCommand s_ClientCommands[] = {
     {OpCode::RoomNotification, CmdRoomNotification},
     {OpCode::RoomSync_GE, CmdRoomSync},
     {OpCode::RoomReceiveReward_GE, CmdRoomEventReward},
-    {OpCode::CT_GetData, CmdClanTournamentData},
+    {OpCode::CT_GetData, GetDataCmd},
 };
 
 }  // namespace

@@ -67,12 +67,12 @@ void ClientNetworkPeer::SendInFrame() {
   ClientManager* client = m_Networker.Client.get();
   if (!m_Networker.IsConnected() || !client->LocalPlayer || !client->IsQueueRunning) return;
   const double now = engine::loop.Time.Real;
-  if (now - m_LastViewUpdate >= SerializeInterval) {
+  if (now - m_LastViewUpdate >= UpdateIntervalOnSerialize()) {
     UpdateViews();
     m_LastViewUpdate = now;
     m_SendAsap = true;
   }
-  if (!m_SendAsap && now - m_LastSend < UpdateInterval) return;
+  if (!m_SendAsap && now - m_LastSend < UpdateInterval()) return;
   int batches = 0;
   for (; batches < MaxDatagrams && !m_OutgoingCommandQueue.empty(); ++batches) SendOutgoingCommands();
   m_SendAsap = batches == MaxDatagrams;

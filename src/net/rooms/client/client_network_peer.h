@@ -14,10 +14,15 @@ namespace Drav::Multiplayer::Client {
 
 class ClientNetworkPeer {
  public:
-  static constexpr int MaxDatagrams = 10;             // batches in a frame
-  static constexpr double UpdateInterval = 0.03;      // seconds between two bursts
-  static constexpr double SerializeInterval = 0.075;  // seconds between two states of an object
-  static constexpr int SerializationRate = 12;        // states a second, as receivers may expect them
+  static constexpr int MaxDatagrams = 10;  // batches in a frame
+
+  // Bursts of commands a second, and states of an object a second.
+  static int SendRate() { return PerThousand(sendFrequency); }
+  static void SetSendRate(int rate) { sendFrequency = PerThousand(rate); }
+  static int SerializationRate() { return PerThousand(serializationFrequency); }
+  static void SetSerializationRate(int rate) { serializationFrequency = PerThousand(rate); }
+  // At or below this scale of time, what arrived runs late in the frame and not in the physics steps.
+  static inline float MinimalTimeScaleToDispatchInFixedUpdate = -1;
 
   explicit ClientNetworkPeer(Bootstrap::Networker& networker) : m_Networker(networker) {}
 
@@ -53,6 +58,12 @@ class ClientNetworkPeer {
   bool CmdClanTournamentGetData();
 
  private:
+  static int PerThousand(int value) { return value == 0 ? 0 : 1000 / value; }
+  static double UpdateInterval() { return sendFrequency / 1000.0; }  // seconds
+  // A little early, since a frame hardly ever ends at the very moment.
+  static double UpdateIntervalOnSerialize() { return (PerThousand(SerializationRate()) - 8) / 1000.0; }
+  static inline int sendFrequency = 30, serializationFrequency = 80;  // milliseconds
+
   struct Entry {
     PayloadFlag Flag;
     Value Content;

@@ -116,8 +116,4 @@ std::string RoomClientView::ToDebugString() const {
 
 }  // namespace Rooms
 
-namespace Configs {
-DESCRIBE(MainConfig) { FIELDS(m_AppVersion); }
-}  // namespace Configs
-
 }  // namespace Drav::Multiplayer::Client

@@ -1,7 +1,7 @@
 #pragma once
 // The client's picture of the lobby and the room it is in, and of the players there.
-#include "engine/scene/content.h"
 #include "net/rooms/room_calls.h"
+#include "net/wire/allowance.h"
 
 namespace Drav::Multiplayer::Client {
 namespace Players {
@@ -15,6 +15,7 @@ class PlayerClientView {
 
   PropertyContainer CustomProperties;
   std::string Name, ModifiedName, UserId, ExtId;  // as the properties have them
+  Common::Allowance CarsToBuild{1, 2};            // building one is dear, so he can't ask for many
 
   explicit operator bool() const { return !UserId.empty(); }
   void SetUserId(const std::string& userId);
@@ -53,6 +54,7 @@ class RoomClientView : public RoomInfo {
 
   std::vector<PlayerPointer> Players;  // in the order of their entry
   PropertyContainer CustomProperties;
+  Common::Allowance CarsToBuild{Keys::ROOM_MAX_PLAYERS, 4};  // for all members together, who may come and go
 
   bool IsFull() const { return PlayerCount >= MaxPlayers; }
   std::vector<RoomObjectServerInfo> GetListRoomObjectsView() const;
@@ -65,19 +67,6 @@ class RoomClientView : public RoomInfo {
 };
 
 }  // namespace Rooms
-
-namespace Configs {
-
-class MainConfig : public engine::Asset {  // keeps clients of different versions in lobbies of their own
-  CLASS(MainConfig, engine::Asset)
- public:
-  const std::string& AppVersion() const { return m_AppVersion; }
-
- private:
-  std::string m_AppVersion = "0.1";
-};
-
-}  // namespace Configs
 
 using Lobbies::LobbyClientView;
 using Players::PlayerClientView;

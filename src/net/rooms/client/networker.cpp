@@ -143,11 +143,11 @@ Task<bool> Networker::AnsweredOrDisconnect(std::function<bool()> test, double se
 }
 
 Task<std::shared_ptr<Networker::Question>> Networker::Ask(RoomCall call, RoomCall answer, std::string key,
-                                                          TransferBuilder arguments, Clock clock) {
+                                                          TransferBuilder arguments, double seconds, Clock clock) {
   auto question = std::make_shared<Question>(Question{answer, std::move(key), {}});
   m_Questions.push_back(question);
   m_Network->Call(engine::CallId(call), arguments.Build());
-  co_await Answered([&] { return question->Content.has_value(); }, Keys::SERVER_TIMEOUT_GET_PLAYERS_IN_ROOM, clock);
+  co_await Answered([&] { return question->Content.has_value(); }, seconds, clock);
   std::erase(m_Questions, question);
   co_return question;
 }
@@ -204,7 +204,7 @@ Task<ServerResponse> Networker::LeaveLobbyAsync() {
   TransferBuilder arguments;
   arguments.Write(lobbyName).Write(Client->LocalPlayer->UserId);
   auto question = co_await Ask(RoomCall::ServerLeaveLobby, RoomCall::TargetLeaveLobbyResult, lobbyName,
-                               std::move(arguments), Clock::Game);
+                               std::move(arguments), Keys::SERVER_TIMEOUT_LEAVE_LOBBY, Clock::Game);
   ServerResponse response = ResponseCode::LevaeLobbyTimeout;
   if (question->Content)
     response = question->Content->ReadNext<ResponseCode>();
@@ -302,7 +302,7 @@ Task<ResponsePropertyContainers> Networker::GetPlayersInRoom() {
   TransferBuilder arguments;
   arguments.Write(Client->CurrentLobby->Name).Write(roomId);
   auto question = co_await Ask(RoomCall::ServerGetPlayersInRoom, RoomCall::TargetGetPlayersResult, roomId,
-                               std::move(arguments), Clock::Real);
+                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PLAYERS_IN_ROOM, Clock::Real);
   result.Response = ResponseCode::GetPlayerRoomTimeout;
   if (question->Content)
     result.Response = question->Content->ReadNext<ResponseCode>();
@@ -326,7 +326,7 @@ Task<ResponsePropertyContainer> Networker::GetPropertiesRoom() {
   TransferBuilder arguments;
   arguments.Write(Client->CurrentLobby->Name).Write(roomId);
   auto question = co_await Ask(RoomCall::ServerGetPropertiesRoom, RoomCall::TargetGetPropertiesRoomResult, roomId,
-                               std::move(arguments), Clock::Real);
+                               std::move(arguments), Keys::SERVER_TIMEOUT_GET_PROPERTIES_ROOM, Clock::Real);
   result.Response = ResponseCode::GetPropertiesRoomTimeout;
   if (question->Content)
     result.Response = question->Content->ReadNext<ResponseCode>();

@@ -84,7 +84,7 @@ class Networker : public engine::Living {
   bool HasLocalPlayer() const { return Client && Client->LocalPlayer && *Client->LocalPlayer; }
 
   engine::Task<std::shared_ptr<Question>> Ask(RoomCall call, RoomCall answer, std::string key,
-                                              TransferBuilder arguments, engine::Clock clock);
+                                              TransferBuilder arguments, double seconds, engine::Clock clock);
   engine::Task<bool> AnsweredOrDisconnect(std::function<bool()> test, double seconds);
   void Listen();
   engine::Task<void> BecomeUsable();

@@ -18,7 +18,8 @@ LocalPlayerSync::LocalPlayerSync(Networker& networker)
   m_Networker.GetBufferedCommands();
 }
 
-LocalRoomSync::LocalRoomSync(Networker& networker) : m_Networker(networker), m_Room(networker.Client->CurrentRoom) {
+LocalRoomSync::LocalRoomSync(Networker& networker)
+    : m_Networker(networker), m_Room(networker.Client->CurrentRoom), m_OfServer(m_Room->CustomProperties.Properties()) {
   m_Connections += m_Room->CustomProperties.OnPropertiesChanged.Add([this](PropertyContainer& properties) {
     if (!m_Networker.IsConnected() || !*m_Room) return;
     m_Networker.SendRoomProperies(properties);
@@ -27,7 +28,7 @@ LocalRoomSync::LocalRoomSync(Networker& networker) : m_Networker(networker), m_R
   m_Connections +=
       m_Networker.ClientEvents.OnInPlayingRoomPropertiesChanged.Add([this](const PropertyContainer& properties) {
         if (!m_Networker.IsConnected() || !*m_Room) return;
-        m_Room->CustomProperties.Merge(properties, false, false);
+        TakeOver(properties);
         m_Networker.ClientRoomEvents.OnRoomPropertiesChanged(properties);
       });
   m_Connections += m_Networker.ClientEvents.OnInPlayingRoomPlayerProperiesChanged.Add(
@@ -38,6 +39,14 @@ LocalRoomSync::LocalRoomSync(Networker& networker) : m_Networker(networker), m_R
         player->SyncByProperties(properties, true, false);  // these are all that he has: what he dropped is missing
         m_Networker.ClientRoomEvents.OnRoomPlayerPropertiesChanged(*player);
       });
+}
+
+// What the server no longer has goes here too: else a member could heap up keys, which would all be sent back.
+void LocalRoomSync::TakeOver(const PropertyContainer& properties) {
+  Hashtables::PropertyMap changes = properties.Properties();
+  for (const auto& [key, value] : std::exchange(m_OfServer, changes))
+    if (!changes.Contains(key)) changes[key] = Value();
+  m_Room->CustomProperties.Merge(changes, false, false);
 }
 
 }  // namespace Drav::Multiplayer::Client

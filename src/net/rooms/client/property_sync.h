@@ -23,8 +23,11 @@ class LocalRoomSync {
   void Remove(std::string_view key) { m_Room->CustomProperties.RemoveProperty(key); }
 
  private:
+  void TakeOver(const PropertyContainer& properties);
+
   Networker& m_Networker;
   std::shared_ptr<RoomClientView> m_Room;
+  Hashtables::PropertyMap m_OfServer;  // as it told them last
   engine::Connections m_Connections;
 };
 

@@ -16,6 +16,7 @@ RoomMamager::View* RoomMamager::TryGetRoomObjectViewByViewId(int32_t viewId) con
 engine::Task<ResponceInstantiateRoomObject> RoomMamager::InstantiateRoomObjectAsync(ObjectSourceData data,
                                                                                     engine::Vec3 position,
                                                                                     engine::Quat rotation) {
+  constexpr double instantiateTimeout = 10;  // seconds
   int32_t instantiateId;
   do instantiateId = int32_t(engine::random.Next());
   while (m_WaitingInstantiateIds.contains(instantiateId));
@@ -30,7 +31,7 @@ engine::Task<ResponceInstantiateRoomObject> RoomMamager::InstantiateRoomObjectAs
         return m_WaitingInstantiateIds[instantiateId].Response.Code != ResponseCode::None ||
                m_Networker.Client->CurrentRoom != room;
       },
-      Keys::SERVER_TIMEOUT_SET_PLAYER_DATA);
+      instantiateTimeout);
   result = m_WaitingInstantiateIds[instantiateId];
   m_WaitingInstantiateIds.erase(instantiateId);
   if (!result.Response.IsOk && result.Response.Code == ResponseCode::None)
@@ -62,16 +63,24 @@ ResponceInstantiateRoomObject RoomMamager::LoacalInstantiateRoomObject(PlayerPoi
     NetworkLogger::LogError("[LoacalInstantiateRoomObject] No template for a room object: {}", source.Path);
     return {{}, ResponseCode::ProtoformNotFound};
   }
+  DestroyEarlierObject(*owner, source.Path);
   engine::SceneObject& copy = engine::world.Instantiate(*prototype, object.StartedPosition, object.StartedRotation);
   View* view = copy.Get<View>();
   if (!view) return {{}, ResponseCode::RoomObjectNotFound};
-  view->Initialize(object.ViewId, m_Networker.Client->LocalPlayer->UserId, source.BufferedKey, std::move(owner), *this);
+  view->Initialize(object.ViewId, m_Networker.Client->LocalPlayer->UserId, source, std::move(owner), *this);
   m_RoomObjectViews[object.ViewId] = view;
   view->OnDestroyObject.Add(&m_Networker, [this](View& gone) {
     auto found = m_RoomObjectViews.find(gone.ViewId());
     if (found != m_RoomObjectViews.end() && (!found->second || found->second == &gone)) m_RoomObjectViews.erase(found);
   });
   return {view, ResponseCode::Ok};
+}
+
+// A player has one car, and one of everything else.
+void RoomMamager::DestroyEarlierObject(const PlayerClientView& owner, const std::string& path) {
+  for (auto& [viewId, view] : m_RoomObjectViews)
+    if (view && view->Owner()->UserId == owner.UserId && view->Path() == path)
+      return DestroyRoomObjectView(*view, true);
 }
 
 void RoomMamager::CmdClientRoomEventObjectDestroy(int32_t viewId) {

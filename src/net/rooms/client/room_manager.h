@@ -48,6 +48,7 @@ class RoomMamager {
 
  private:
   ResponceInstantiateRoomObject LoacalInstantiateRoomObject(PlayerPointer owner, const RoomObjectServerInfo& object);
+  void DestroyEarlierObject(const PlayerClientView& owner, const std::string& path);
 
   Bootstrap::Networker& m_Networker;
   std::map<int32_t, engine::Ref<View>> m_RoomObjectViews;

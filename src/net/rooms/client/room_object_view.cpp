@@ -6,12 +6,12 @@ namespace Drav::Multiplayer::Client::Gameplay::Room {
 
 DESCRIBE(RoomObjectView) { FIELDS(ObservedComponents); }
 
-void RoomObjectView::Initialize(int32_t viewId, std::string_view userId, std::string bufferedKey, PlayerPointer owner,
+void RoomObjectView::Initialize(int32_t viewId, std::string_view userId, ObjectSourceData source, PlayerPointer owner,
                                 Client::Rooms::RoomMamager& roomMamager) {
   if (IsInitialized()) return;
   m_ViewId = viewId;
   m_Owner = std::move(owner);
-  m_BufferedKey = std::move(bufferedKey);
+  m_Source = std::move(source);
   m_RoomMamager = &roomMamager;
   m_IsMine = m_Owner && *m_Owner && m_Owner->UserId == userId;
 }
@@ -30,8 +30,8 @@ bool RoomObjectView::Exchange(Common::NetworkStream& stream) {
   for (auto& component : ObservedComponents) {
     auto* part = dynamic_cast<INetworkSerialize*>(component.get());
     if (component && !part)
-      NetworkLogger::LogError("Observed scripts have to implement INetworkSerialize. {} does not.",
-                              component->Type().Name);
+      NetworkLogger::LogErrorFormat(Object().Name, "Observed scripts have to implement INetworkSerialize. {} does not.",
+                                    component->Type().Name);
     if (!part) return false;
     parts.push_back(part);
   }

@@ -1,6 +1,7 @@
 #pragma once
 // An object that exists once in a room and has a copy on each member's client: who owns it, which of its components
 // send their state, and which of their functions may be called from other clients.
+#include "engine/scene/content.h"
 #include "engine/scene/scene.h"
 #include "net/rooms/client/client_views.h"
 #include "net/rooms/client/network_rpc.h"
@@ -29,14 +30,15 @@ class RoomObjectView : public engine::Component {
   CLASS(RoomObjectView, engine::Component)
  public:
   // Once, by the room manager that made the object.
-  void Initialize(int32_t viewId, std::string_view userId, std::string bufferedKey, PlayerPointer owner,
+  void Initialize(int32_t viewId, std::string_view userId, ObjectSourceData source, PlayerPointer owner,
                   Client::Rooms::RoomMamager& roomMamager);
 
   int32_t ViewId() const { return m_ViewId; }
   bool IsMine() const { return m_IsMine; }
   bool IsInitialized() const { return m_RoomMamager != nullptr; }
   const PlayerPointer& Owner() const { return m_Owner; }
-  const std::string& BufferedKey() const { return m_BufferedKey; }
+  const std::string& BufferedKey() const { return m_Source.BufferedKey; }
+  const std::string& Path() const { return m_Source.Path; }  // of its template
   Client::Rooms::RoomMamager* RoomController() const { return m_RoomMamager; }
 
   std::vector<engine::Ref<engine::Component>> ObservedComponents;  // in the order of the stream
@@ -47,6 +49,7 @@ class RoomObjectView : public engine::Component {
   void DestroyRoomObject();  // for everybody in the room; only its owner may
   void SerializeView(Common::NetworkStream& stream);
   void DeserializeView(Common::NetworkStream& stream);
+  Common::RoomObjectClientInfo ToClientInfo() const { return {0, m_ViewId, m_Owner ? m_Owner->UserId : ""}; }
   std::string ToDebugString() const;
 
  protected:
@@ -58,7 +61,7 @@ class RoomObjectView : public engine::Component {
   int32_t m_ViewId = 0;
   bool m_IsMine = false;
   PlayerPointer m_Owner;
-  std::string m_BufferedKey;
+  ObjectSourceData m_Source;
   Client::Rooms::RoomMamager* m_RoomMamager = nullptr;
 };
 

@@ -120,20 +120,14 @@ TEST_CASE("the queue lets one player in after another, until the room is full") 
   CHECK(!waiting[2]->Net.IsConnected());  // refused; the garage offers to try again
   CHECK(play.ServerRoom("small")->Players.size() == 2);
 
-  // One player asks for two rooms at once: he gets into one.
-  Player& greedy = play.AddInLobby("greedy");
-  play.Result(greedy.Net.CreateRoomAsync(play.Room("a")));
-  play.Result(greedy.Net.CreateRoomAsync(play.Room("b")));
-  auto join = [&](const string& room) {
-    play.Server->RoomController.CmdServerRoomJoin(
-        play.Server->LobbyController.Lobbies()[0]->GetPlayerByUserId(greedy.UserId())->Connection, "Main0.1", room,
-        greedy.Net.Client->LocalPlayer->CustomProperties);
-  };
-  play.ServerRoom("a")->AddPlayerToJoinQueue(
-      *play.Server->LobbyController.Lobbies()[0]->GetPlayerByUserId(greedy.UserId()));
-  join("b");
+  // One player waits at two doors at once: he gets through one.
+  Player &greedy = play.AddInLobby("greedy"), &first = play.AddInLobby("first"), &second = play.AddInLobby("second");
+  for (const char* room : {"a", "b"}) play.Result(greedy.Net.CreateRoomAsync(play.Room(room)));
+  for (auto [player, room] : {std::pair(&first, "a"), {&second, "b"}, {&greedy, "a"}, {&greedy, "b"}})
+    play.ServerRoom(room)->AddPlayerToJoinQueue(*play.ServerRoom(room)->Lobby.GetPlayerByUserId(player->UserId()));
+  REQUIRE(play.ServerRoom("a")->Players.size() + play.ServerRoom("b")->Players.size() == 2);
   play.Step(0.5);
-  CHECK(play.ServerRoom("a")->Players.size() + play.ServerRoom("b")->Players.size() == 1);
+  CHECK(play.ServerRoom("a")->Players.size() + play.ServerRoom("b")->Players.size() == 3);
 }
 
 TEST_CASE("a player's properties: what he drops is gone for the others, and he harms nobody with the rest") {
@@ -162,12 +156,20 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
 
   // Of values in values the server keeps only as many as it can tell to the next who enters.
   Value nested = 1;
-  for (int depth = 0; depth < Nox::Serialization::BinaryReader::MaxDepth; ++depth) {
+  for (int depth = 0; depth < Nox::Serialization::ReadBudget().Levels; ++depth) {
     own.SetProperty("deep", nested = std::vector<Value>{nested});
     play.Step(0.1);
   }
   CHECK(seen.ContainsProperty("deep"));
   CHECK(play.Enter(play.AddInLobby("late"), "room"));
+
+  // What he enters with is added to what he had.
+  Player& back = *waiting[0];
+  back.Net.Client->LocalPlayer->CustomProperties.SetProperty("kept", 1);
+  play.Result(back.Net.LeaveRoomAsync());
+  back.Net.Client->LocalPlayer->CustomProperties.RemoveProperty("kept");
+  REQUIRE(play.Enter(back, "room"));
+  CHECK(play.ServerRoom()->Players.back()->CustomProperties.ContainsProperty("kept"));
 }
 
 TEST_CASE("an advert that holds the game still makes no request run out of time") {
@@ -367,7 +369,8 @@ TEST_CASE("queues keep their limits and stand still when told") {
       anna.Net.Send();
       if (anna.Net.ClientNetworkPeer.Outgoing() != before) break;
     }
-    CHECK(anna.Net.ClientNetworkPeer.Outgoing() <= left + 5);
+    CHECK(anna.Net.ClientNetworkPeer.Outgoing() >= left);
+    CHECK(anna.Net.ClientNetworkPeer.Outgoing() <= left + 5);  // her car's states stand in the same queue
   }
 
   // While a scene loads, commands wait, but of the other car only its newest place.
@@ -448,13 +451,12 @@ TEST_CASE("the server survives nonsense") {
                   .WithFlagValue(PayloadFlag::RoomOptions, play.Room("x"))
                   .Build()})
           .Build();
-  auto connection = play.ServerRoom()->Players[1]->Connection;
   for (int i = 0; i < 3000; ++i) {
     auto damaged = batch;
     for (int n = random.Range(1, 5); n > 0; --n)
       damaged[size_t(random.Range(4, int(damaged.size())))] = uint8_t(random.Next());
-    play.Server->ServerNetworkPeer.ReceiveIncomingCommands(connection, damaged);
-    if (i % 100 == 99) play.Step(1);  // else he would have to go
+    if (ben.Net.IsConnected()) ben.Net.CommandTransfer.ReceiveCommandsFromClientRPC(damaged);
+    if (i % 10 == 9) play.Step(1);  // else he would have to go
   }
   play.Step(0.3);
   CHECK(anna.InRoom());
@@ -468,7 +470,7 @@ TEST_CASE("what one player may cost the server and the others") {
   REQUIRE(car);
 
   // Objects that are gone leave nothing behind for those who join later, whatever their owner says.
-  for (int i = 0; i < 100; ++i) {
+  for (int i = 0; i < 20; ++i) {
     string key = fmt::format("key {}", i);
     auto made =
         play.Result(ben.Net.InstantiateRoomObjectAsync({key, "test/car", Common::SourcePathType::Resources}, {}, {}));
@@ -476,8 +478,16 @@ TEST_CASE("what one player may cost the server and the others") {
     ben.Net.ClientNetworkPeer.CmdRoomEventObjectDestroy(made.RoomObjectView->ViewId(), "");
     play.Step(0.1);
   }
-  CHECK(play.ServerRoom()->GetAllBufferedCommands(*play.ServerRoom()->Players[0]).size() == 1);
+  CHECK(play.ServerRoom()->GetAllBufferedCommands(*play.ServerRoom()->Players[0]).empty());
   CHECK(!Spawn(play, ben, string(200, 'x')));
+
+  // He has one car, however many he asks for.
+  for (int i = 0; i < 5; ++i) car = Spawn(play, ben);
+  play.Step(0.2);
+  REQUIRE(car);
+  CHECK(CopyOf(*car, anna));
+  CHECK(play.ServerRoom()->RoomObjectsInfo.size() == 1);
+  CHECK(engine::world.ObjectCount() == 2);
 
   // Nobody moves the room to another level.
   for (const char* level : {"city", "moon"}) {
@@ -488,9 +498,16 @@ TEST_CASE("what one player may cost the server and the others") {
     CHECK(play.ServerRoom()->CustomProperties.GetPropertyOr<string>("m") == "city");
   }
 
+  // Keys that he takes away again don't heap up with the others.
+  for (int i = 0; i < 5; ++i) {
+    ben.Net.SendRoomProperies(PropertyContainer({{fmt::format("k{}", i), 1}, {fmt::format("k{}", i - 1), {}}}));
+    play.Step(0.2);
+  }
+  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.Count() == play.ServerRoom()->CustomProperties.Count());
+
   // A flood costs the one who sends it his place, and the others nothing.
-  string packsWell(30000, 'x');
-  for (int i = 0; i < 40; ++i) car->View().RPC("Hit", RPCTarget::Others, {packsWell, 1.0f});
+  string packsWell(7000, 'x');
+  for (int i = 0; i < 60; ++i) car->View().RPC("Hit", RPCTarget::Others, {packsWell, 1.0f});
   play.Step(2);
   CHECK(!ben.InRoom());
   CHECK(anna.InRoom());

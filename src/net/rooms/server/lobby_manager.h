@@ -14,23 +14,30 @@ class LobbyMamager {
   void CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId, const std::string& userName,
                                   const std::string& lobbyName, std::string_view chatUserId);
   void CmdServerLobbyUpdate(ConnectionId connection, const std::string& lobbyName);
-  void ServerLeaveLobby(ConnectionId connection, std::span<const uint8_t> transfer);
+  void ServerLeaveLobby(ConnectionId connection, TransferReader& transfer);
 
   LobbyServerView* GetLobbyByName(std::string_view name) const;
-  PlayerServerView* GetPlayerByConnection(ConnectionId connection) const;
+  PlayerServerView* ServerGetPlayerByClientId(ConnectionId clientId) const;
   const std::vector<std::unique_ptr<LobbyServerView>>& Lobbies() const { return m_Lobbies; }
 
   void PlayerDisconnectHandler(ConnectionId connection);
+  void MakeWayForRoom();  // where there are too many empty ones, the oldest goes
   void Update();
+  void SendRoomLists();
 
  private:
   ResponseCode Join(ConnectionId connection, const std::string& userId, const std::string& userName,
                     const std::string& lobbyName, std::string_view chatUserId);
-  void RemovePlayer(PlayerServerView& player, bool sendRoomLeaveEvent);  // from his room, too
+  LobbyServerView& ServerGetOrCreateLobbyByName(const std::string& name);
+  void ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& userId);
+  void ServerDisconectPlayer(PlayerServerView& player, bool sendRoomLeaveEvent);  // from his room, too
+  void RemoveEmptyLobbies();
 
   ServerManager& m_Server;
   std::vector<std::unique_ptr<LobbyServerView>> m_Lobbies;
+  std::map<std::string, LobbyServerView*, std::less<>> m_LobbiesByName;
   std::unordered_map<ConnectionId, PlayerServerView*> m_Players;
+  std::unordered_map<std::string, PlayerServerView*> m_PlayersByUserId;
   double m_NextCleaning = 0;  // real time
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// A lobby on the game server: the players who joined it and their rooms. It lives as long as the server.
+// A lobby on the game server: the players who joined it, their rooms, and the list of those that they are shown.
 #include <unordered_map>
 
 #include "net/rooms/server/room_server_view.h"
@@ -14,31 +14,36 @@ class LobbyServerView {
   const std::string Name;
   std::vector<std::unique_ptr<RoomServerView>> Rooms;                          // in the order of their creation
   std::unordered_map<std::string, std::unique_ptr<PlayerServerView>> Players;  // by user id, also those in rooms
+  engine::Event<RoomServerView&> OnRoomAdded, OnRoomRemoved;
+  engine::Event<LobbyServerView&, RoomServerView&> OnRoomUpdated;
 
   RoomServerView& AddRoom(const RoomOptions& options);
+  void RemoveRoom(RoomServerView& room);  // an empty one
   RoomServerView* GetRoomById(std::string_view id) const;
+  RoomServerView* GetRoomByName(std::string_view name) const;
+  bool ContainsRoomByName(std::string_view name) const { return GetRoomByName(name) != nullptr; }
   PlayerServerView* GetPlayerByUserId(const std::string& userId) const;
 
-  void ForgetRoomsOf(const PlayerServerView& owner);  // he goes: nobody waits any more for those he never entered
+  void RemovePlayer(PlayerServerView& player);    // who is in no room; that ends him
+  void HandleUpdatedRoom(RoomServerView& room);   // the players in the lobby soon see the new list
+  void PlayerReturned(PlayerServerView& player);  // from a room: he needs the list even if it is as before
 
-  void RoomsChanged() { m_Changed = true; }  // the players in the lobby soon see the new list
-  void PlayerReturned() {                    // from a room: he needs the list even if it is as before
-    m_Changed = true;
-    m_LastList.reset();
-  }
   void Update();
-  void RemoveExpiredRooms();  // once a second
-  EncodedCommand RoomList() const;
+  void MarkExpiredRooms();  // once a second; they go when the list has shown them as going
+  void SendRoomList();      // to those who lack it, when its time has come
+
+  // As many as a list holds: if there are more, first those with players and a free place, and empty ones last.
+  std::vector<RoomInfo> GetRoomsInfo() const;
+  const EncodedCommand& RoomList();
+  uint64_t RoomListNumber() const { return m_ListNumber; }
   std::string ToDebugString() const;
 
  private:
-  void SendRoomList();
-
   ServerManager& m_Server;
-  static constexpr double ListInterval = 0.2;  // seconds; everybody in the lobby gets the whole list
-  bool m_Changed = false;
-  double m_NextList = 0;
-  EncodedCommand m_LastList;
+  EncodedCommand m_List;
+  uint64_t m_ListNumber = 0;  // grows with each list that differs from the one before
+  bool m_ListIsOld = true, m_ListIsDue = false;
+  double m_NextList = 0;  // real time
 };
 
 }  // namespace Lobbies

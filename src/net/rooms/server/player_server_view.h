@@ -1,7 +1,6 @@
 #pragma once
 // A player as the game server knows him: made when his client joins a lobby.
 #include "net/rooms/room_calls.h"
-#include "net/wire/allowance.h"
 
 namespace Drav::Multiplayer::Server {
 
@@ -16,17 +15,18 @@ namespace Players {
 
 class PlayerServerView {
  public:
-  PlayerServerView(ConnectionId connection, std::string name, std::string userId, Lobbies::LobbyServerView& lobby)
-      : Name(std::move(name)), UserId(std::move(userId)), Connection(connection), Lobby(lobby) {}
+  PlayerServerView(ConnectionId clientId, std::string name, std::string userId, Lobbies::LobbyServerView& lobby)
+      : Name(std::move(name)), UserId(std::move(userId)), ClientId(clientId), Lobby(lobby) {}
 
   std::string Name;
   const std::string UserId;
-  const ConnectionId Connection;
+  const ConnectionId ClientId;  // his connection
   PropertyContainer CustomProperties;
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
-  Common::Allowance Relayed;  // what the others in the room must read because of him
+  uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 
+  bool LocatedInLobby() const { return Room == nullptr; }
   bool LocatedInRoom() const { return Room != nullptr; }
   bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }
   // The player's properties become these, unless they claim to be somebody else's.

@@ -1,6 +1,7 @@
 #include "net/rooms/server/room_manager.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/binary_serializer.h"
@@ -8,9 +9,29 @@
 namespace Drav::Multiplayer::Server::Rooms {
 namespace {
 
-constexpr size_t MaxTextLength = 128;     // of names, ids and keys
-constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
-constexpr size_t MaxPlayerBytes = 30000;  // of a player's properties: a join answer carries those of all members
+using Nox::Serialization::BinarySerializer;
+using Nox::Serialization::ReadBudget;
+
+const RoomObjectServerInfo* OwnObject(const PlayerServerView& sender, int32_t viewId) {
+  const RoomObjectServerInfo* object = sender.Room->GetRoomObjectById(viewId);
+  return object && object->OwnerUserId == sender.UserId ? object : nullptr;
+}
+
+bool IsWithinLimits(const RoomOptions& options) {
+  return options.id.size() <= Limits::MaxText && options.Name.size() <= Limits::MaxText &&
+         BinarySerializer::CostOf(options.CustomRoomPropertiesForLobby, Limits::RoomSetup) &&
+         BinarySerializer::CostOf(options.EventSystemSetup, Limits::RoomSetup);
+}
+
+// What reading a player's properties costs the others. None, and a line in the log, for more than he may have.
+std::optional<size_t> CostOfProperties(const PlayerServerView& player, const PropertyContainer& properties) {
+  std::optional<size_t> cost;
+  if (properties.Count() <= Limits::MaxKeys &&
+      properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME).size() <= Limits::MaxText)
+    cost = BinarySerializer::CostOf(properties, Limits::PlayerProperties);
+  if (!cost) NetworkLogger::LogError("[RoomMamager] The properties of player {} are too large", player.UserId);
+  return cost;
+}
 
 }  // namespace
 
@@ -26,7 +47,7 @@ RoomServerView* RoomMamager::FindRoom(std::string_view lobbyName, std::string_vi
 }
 
 PlayerServerView* RoomMamager::FindMember(ConnectionId connection, const NetworkCommand& command) const {
-  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
   bool named = player && player->Room &&
                player->Lobby.Name == command.GetFlagValue<std::string>(PayloadFlag::LobbyName) &&
                player->Room->Id == command.GetFlagValue<std::string>(PayloadFlag::RoomId);
@@ -36,7 +57,7 @@ PlayerServerView* RoomMamager::FindMember(ConnectionId connection, const Network
 void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName,
                                       const RoomOptions& options) {
   LobbyServerView* lobby = m_Server.LobbyController.GetLobbyByName(lobbyName);
-  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
   auto isOwnAndEmpty = [&](auto& room) { return room->OwnerUserId == player->UserId && room->Players.empty(); };
   ResponseCode code = ResponseCode::Ok;
   if (Extensions::IsBlank(lobbyName))
@@ -49,11 +70,13 @@ void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string
     code = ResponseCode::RoomAlreadyExist;
   else if (!player || &player->Lobby != lobby)
     code = ResponseCode::PlayerServerViewNotFound;
-  else if (options.id.size() > MaxTextLength || options.Name.size() > MaxTextLength)
+  else if (!IsWithinLimits(options))
     code = ResponseCode::DataNotValid;
-  else if (std::ranges::count_if(lobby->Rooms, isOwnAndEmpty) >= MaxEmptyRoomsOfPlayer)
+  else if (std::ranges::count_if(lobby->Rooms, isOwnAndEmpty) >= Limits::MaxEmptyRoomsOfPlayer)
     code = ResponseCode::InternalServerErrorCreateRoom;
   if (code == ResponseCode::Ok) {
+    if (!m_Server.Intake.Charge(connection, Limits::RoomCost)) return;
+    m_Server.LobbyController.MakeWayForRoom();
     RoomOptions own = options;
     own.OwnerUserId = player->UserId;
     lobby->AddRoom(own);
@@ -65,7 +88,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
                                     const PropertyContainer& userProperties) {
   ResponseCode code;
   RoomServerView* room = FindRoom(lobbyName, roomId, code);
-  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
   if (room && room->RemovedFromList)
     code = ResponseCode::RoomRemovedFromList;
   else if (room && (!player || player->Lobby.Name != lobbyName))
@@ -83,17 +106,25 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     code = ResponseCode::PlayerAlreadyInOtherRoom;
   if (code != ResponseCode::Ok) return SendPlayerJoinRoomResult(*player, *room, code);
 
-  player->CustomProperties.Merge(Checked(*player, userProperties), true, true);
-  if (!MayRelay(*player, ServerNetworkPeer::RoomEventUserEnter(player->UserId, player->CustomProperties))) return;
+  PropertyContainer merged = player->CustomProperties;
+  std::optional<size_t> cost = CostOfProperties(*player, userProperties);
+  if (cost) {
+    merged.Merge(userProperties, false, false);
+    merged.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, player->UserId);
+    cost = CostOfProperties(*player, merged);
+  }
+  if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
+  if (!MayRelay(*player, Limits::RelayCost + 2 * *cost)) return;  // the others hear of his leaving, too
+  player->CustomProperties.Merge(merged, true, true);
   room->AddPlayerToJoinQueue(*player);
 }
 
 void RoomMamager::SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room,
                                            ResponseCode code) {
-  if (code != ResponseCode::Ok) return m_Server.ServerNetworkPeer.CmdRoomJoin(user.Connection, code);
+  if (code != ResponseCode::Ok) return m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code);
   std::vector<PropertyContainer> players;
   for (const PlayerServerView* player : room.Players) players.push_back(player->CustomProperties);
-  m_Server.ServerNetworkPeer.CmdRoomJoin(user.Connection, code, room.CloneAsRoomInfo(), room.CustomProperties,
+  m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code, room.CloneAsRoomInfo(), room.CustomProperties,
                                          std::move(players));
 }
 
@@ -104,10 +135,15 @@ void RoomMamager::ServerRoomEventUserLeave(const RoomServerView& room, const Pla
   room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.CustomProperties));
 }
 
+void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
+                                         TextType additionalText, const std::vector<Value>& additionalArgs) {
+  room.SendToAll(ServerNetworkPeer::CrateCmdRoomNotification(text, args, additionalText, additionalArgs));
+}
+
 void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string& lobbyName, const std::string& roomId) {
   ResponseCode code;
   RoomServerView* room = FindRoom(lobbyName, roomId, code);
-  PlayerServerView* player = m_Server.LobbyController.GetPlayerByConnection(connection);
+  PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
   if (room && (!player || player->Lobby.Name != lobbyName))
     code = ResponseCode::PlayerServerViewNotFound;
   else if (room && player->Room != room)
@@ -119,137 +155,147 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
 
 void RoomMamager::CmdServerRoomGetBufferedCommands(PlayerServerView& sender) {
   for (EncodedCommand& command : sender.Room->GetAllBufferedCommands(sender))
-    m_Server.ServerNetworkPeer.EnqueueCommand(sender.Connection, std::move(command));
+    m_Server.Answer(sender.ClientId, std::move(command));
 }
 
 void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object) {
   RoomServerView& room = *sender.Room;
   const ObjectSourceData& source = object.SourceData;
   if (!source.IsValid() || object.OwnerUserId != sender.UserId) return;
-  if (source.Path.size() > MaxTextLength || source.BufferedKey.size() > MaxTextLength) return;
-  if (room.CountObjects(sender) >= RoomServerView::MaxObjectsOfPlayer)
+  if (source.Path.size() > Limits::MaxText || source.BufferedKey.size() > Limits::MaxText) return;
+  if (!MayRelay(sender, Limits::ObjectRelayCost)) return;
+  // A player has one car, and one of everything else: a second takes the place of the first.
+  for (const RoomObjectServerInfo* earlier : room.ObjectsOf(sender))
+    if (earlier->SourceData.Path == source.Path) DestroyObject(sender, *earlier);
+  if (int(room.ObjectsOf(sender).size()) >= Limits::MaxObjectsOfPlayer)
     return NetworkLogger::LogError("[CmdServerRoomEventObjectInstantiate] Player {} has too many objects",
                                    sender.UserId);
   object.ViewId = room.AllocateViewId();
-  EncodedCommand command = ServerNetworkPeer::RoomEventObjectInstantiate(object);
-  if (!command || !MayRelay(sender, command)) return;
-  std::string bufferedKey = object.SourceData.BufferedKey;
+  EncodedCommand command = ServerNetworkPeer::CreareResponceRoomEventObjectInstantiate(object);
+  room.BufferedCommand(sender, source.BufferedKey, command);
   room.AddRoomObject(std::move(object));
-  room.BufferedCommand(sender, bufferedKey, command);
   room.SendToAll(command);
 }
 
 void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
                                                   const std::string& bufferedKey) {
-  RoomServerView& room = *sender.Room;
-  const RoomObjectServerInfo* object = room.GetOwnObject(sender, viewId);
+  const RoomObjectServerInfo* object = OwnObject(sender, viewId);
   if (!object) return;
-  room.RemoveBufferedCommand(sender, object->SourceData.BufferedKey);  // late joiners must not see it
-  if (!Extensions::IsBlank(bufferedKey)) room.RemoveBufferedCommand(sender, bufferedKey);
-  room.RemoveRoomObject(viewId);
-  room.SendToOthers(sender, ServerNetworkPeer::RoomEventObjectDestroy(viewId));
+  if (!Extensions::IsBlank(bufferedKey)) sender.Room->RemoveBufferedCommand(sender, bufferedKey);
+  DestroyObject(sender, *object);
 }
 
+void RoomMamager::DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object) {
+  RoomServerView& room = *owner.Room;
+  room.RemoveBufferedCommand(owner, object.SourceData.BufferedKey);  // late joiners must not see it
+  room.SendToOthers(owner, ServerNetworkPeer::CreateResponceRoomEventObjectDestroy(object.ViewId));
+  room.RemoveRoomObject(object.ViewId);
+}
+
+// Of each object only the last state counts, and only one that the others can read.
 void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
                                             const std::vector<SerializeViewData>& serializeViewBatches) {
-  const RoomServerView& room = *sender.Room;
   std::vector<SerializeViewData> own;
-  for (const SerializeViewData& view : serializeViewBatches) {
+  std::string fault;  // the first one: a command gets one line
+  auto note = [&](auto describe) {
+    if (fault.empty()) fault = describe();
+  };
+  for (const SerializeViewData& view : serializeViewBatches | std::views::reverse) {
     if (view.ViewId == 0)
-      NetworkLogger::LogWarning("[CmdServerRoomObjectStream] RoomObjectViewId is 0");
+      note([] { return "RoomObjectViewId is 0"; });
     else if (view.Data.empty())
-      NetworkLogger::LogWarning("[CmdServerRoomObjectStream] Data is null or empty");
-    else if (!room.RoomObjectsInfo.contains(view.ViewId))
-      NetworkLogger::LogWarning("[CmdServerRoomObjectStream] RoomObject not found, viewId: {}", view.ViewId);
-    else if (room.GetOwnObject(sender, view.ViewId))
-      own.push_back(view);
+      note([] { return "Data is null or empty"; });
+    else if (!sender.Room->GetRoomObjectById(view.ViewId))
+      note([&] { return fmt::format("RoomObject not found, viewId: {}", view.ViewId); });
+    else if (OwnObject(sender, view.ViewId) && !std::ranges::count(own, view.ViewId, &SerializeViewData::ViewId))
+      own.insert(own.begin(), view);
   }
-  if (own.empty()) return;
-  EncodedCommand command = ServerNetworkPeer::RoomEventObjectStream(std::move(own));
-  if (MayRelay(sender, command)) room.SendToAll(command);
+  if (!fault.empty()) NetworkLogger::LogWarning("[CmdServerRoomObjectStream] {}", fault);
+  for (const SerializeViewData& view : own) {
+    auto unpack = [&](ReadBudget& budget) { BinarySerializer::Unpack(view.Data, m_State, budget); };
+    if (!MayRelayPacked(sender, Limits::StateRelayCost + view.Data.size(), unpack)) return;
+  }
+  if (!own.empty()) sender.Room->SendToAll(ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
 }
 
 void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
-  auto call = Nox::Serialization::BinarySerializer::Deserialize<RpcData>(rpcData);
+  std::vector<Value> values;
+  auto unpack = [&](ReadBudget& budget) { values = BinarySerializer::DeserializeArray(rpcData, budget); };
+  if (!MayRelayPacked(sender, Limits::RelayCost + rpcData.size(), unpack) || values.empty()) return;
   // Who calls on whose object is checked here, because receivers can't know who sent it.
-  if (call.OwnerUserId != sender.UserId || !sender.Room->GetOwnObject(sender, call.ViewId)) return;
-  EncodedCommand command = ServerNetworkPeer::RoomEventRPC(rpcData);
-  size_t unpacked = Nox::Serialization::BinarySerializer::SerializeArray(call.RpcParameters, false).size();
-  if (MayRelay(sender, command, unpacked)) sender.Room->SendToOthers(sender, command);
+  const RpcData& call = values.front().As<RpcData>();
+  if (call.OwnerUserId != sender.UserId || !OwnObject(sender, call.ViewId)) return;
+  sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData));
 }
 
+// A change costs as much as the properties that the others are sent, also when it is refused.
 void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
                                                       const PropertyContainer& roomProperties) {
-  if (!sender.Room->MergeProperties(roomProperties)) return;
-  EncodedCommand command = ServerNetworkPeer::RoomEventPropertiesChanged(sender.Room->CustomProperties);
-  if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
+  RoomServerView& room = *sender.Room;
+  const bool merged = room.MergeProperties(roomProperties);
+  const size_t cost = BinarySerializer::CostOf(room.CustomProperties, {}).value_or(0);
+  if (!m_Server.Intake.Charge(sender.ClientId, cost) || !MayRelay(sender, Limits::RelayCost + cost) || !merged) return;
+  room.SendToOthers(sender, ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties));
 }
 
 void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
                                                           const PropertyContainer& userProperties) {
   if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
-  sender.SyncByProperties(Checked(sender, userProperties));
+  const std::optional<size_t> cost = CostOfProperties(sender, userProperties);
+  if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
+  sender.SyncByProperties(userProperties);
   sender.Room->DropTakenExternalId(sender);
-  EncodedCommand command = ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties);
-  if (MayRelay(sender, command)) sender.Room->SendToOthers(sender, command);
+  sender.Room->SendToOthers(sender,
+                            ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
 }
 
-bool RoomMamager::MayRelay(PlayerServerView& sender, const EncodedCommand& command, size_t unpacked) {
-  constexpr double commandCost = 500;  // of handling one, however short it is
-  if (!command) return false;
-  if (sender.Relayed.Take(double(std::max(command->size(), unpacked)) + commandCost, engine::loop.Time.Real))
-    return true;
-  NetworkLogger::LogWarning("[RoomMamager] Player {} sends too much and is disconnected", sender.UserId);
-  m_Server.Network.Disconnect(sender.Connection);
-  return false;
+bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
+  return m_Server.Intake.ChargeRelay(sender.ClientId, cost);
 }
 
-PropertyContainer RoomMamager::Checked(const PlayerServerView& sender, PropertyContainer properties) {
-  Nox::Serialization::BinaryWriter size;
-  size.Write(properties);
-  if (size.Size() > MaxPlayerBytes)
-    throw Nox::Serialization::WireError(fmt::format("A player's properties have {} bytes", size.Size()));
-  if (properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME).size() > MaxTextLength)
-    throw Nox::Serialization::WireError("A player's name is too long");
-  // A join answer holds them deeper than they came. If that is too deep to be read, nobody could enter any more.
-  CommandMessageBuilder answer(OpCode::RoomJoin);
-  answer.WithFlagValue(PayloadFlag::RoomUsersProperties, std::vector{properties});
-  using Nox::Serialization::BinarySerializer;
-  BinarySerializer::DeserializeArray(BinarySerializer::Serialize(std::vector{answer.Build()}, false));
-  properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, sender.UserId);
-  return properties;
+template <class F> bool RoomMamager::MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack) {
+  constexpr ReadBudget most = Nox::Serialization::Constants::StateBudget;
+  ReadBudget left = most;
+  bool isReadable = true;
+  try {
+    unpack(left);
+  } catch (const Nox::Serialization::WireError& error) {
+    NetworkLogger::LogError("[RoomMamager] Player {} sends what nobody can read: {}", sender.UserId, error.what());
+    isReadable = false;
+    left.Memory = 0;
+  }
+  const size_t unpacked = most.Memory - left.Memory;
+  return m_Server.Intake.Charge(sender.ClientId, unpacked) && MayRelay(sender, cost + unpacked) && isReadable;
 }
 
-void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, std::span<const uint8_t> transfer) {
-  TransferReader reader(transfer);
-  std::string lobbyName = reader.ReadNext<std::string>(), roomId = reader.ReadNext<std::string>();
-  ResponseCode code;
-  RoomServerView* room = FindRoom(lobbyName, roomId, code);
-  TransferBuilder answer;
+RoomServerView* RoomMamager::FindAskedRoom(TransferReader& question, TransferBuilder& answer) const {
+  std::string lobbyName = question.ReadNext<std::string>(), roomId = question.ReadNext<std::string>();
+  ResponseCode code = ResponseCode::RoomIdIsNullOrWhiteSpace;
+  RoomServerView* room = Extensions::IsBlank(roomId) ? nullptr : FindRoom(lobbyName, roomId, code);
   answer.Write(roomId).Write(code);
-  if (room) {
+  return room;
+}
+
+void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader& transfer) {
+  TransferBuilder answer;
+  if (RoomServerView* room = FindAskedRoom(transfer, answer)) {
     answer.Write(int32_t(room->Players.size()));
     for (const PlayerServerView* player : room->Players) answer.Write(player->CustomProperties);
   }
-  m_Server.Call(connection, RoomCall::TargetGetPlayersResult, answer);
+  m_Server.Answer(connection, RoomCall::TargetGetPlayersResult, answer);
 }
 
-void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, std::span<const uint8_t> transfer) {
-  TransferReader reader(transfer);
-  std::string lobbyName = reader.ReadNext<std::string>(), roomId = reader.ReadNext<std::string>();
-  ResponseCode code;
-  RoomServerView* room = FindRoom(lobbyName, roomId, code);
+void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, TransferReader& transfer) {
   TransferBuilder answer;
-  answer.Write(roomId).Write(code);
-  if (room) answer.Write(room->CustomProperties);
-  m_Server.Call(connection, RoomCall::TargetGetPropertiesRoomResult, answer);
+  if (RoomServerView* room = FindAskedRoom(transfer, answer)) answer.Write(room->CustomProperties);
+  m_Server.Answer(connection, RoomCall::TargetGetPropertiesRoomResult, answer);
 }
 
-// ---- Timed events ----
-
-static IRoomEvents* EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
+// A report makes the room tell everybody how the event stands.
+IRoomEvents* RoomMamager::EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
   IRoomEvents* events = sender.Room->Events();
-  return events && !unqueEventId.empty() && events->CurrentEventId() == unqueEventId ? events : nullptr;
+  const bool isCurrent = events && !unqueEventId.empty() && events->CurrentEventId() == unqueEventId;
+  return isCurrent && MayRelay(sender, Limits::RelayCost) ? events : nullptr;
 }
 
 void RoomMamager::ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender) {

@@ -2,6 +2,7 @@
 // What clients ask of rooms. The sender is whoever holds the connection, never whom a payload names; what he may not do
 // or what makes no sense is dropped without an answer, unless he waits for one.
 #include "net/rooms/server/lobby_server_view.h"
+#include "net/wire/text_type.h"
 
 namespace Drav::Multiplayer::Server {
 namespace Rooms {
@@ -14,8 +15,8 @@ class RoomMamager {
   void CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
                          const PropertyContainer& userProperties);
   void CmdServerRoomLeave(ConnectionId connection, const std::string& lobbyName, const std::string& roomId);
-  void ServerGetPlayersInRoom(ConnectionId connection, std::span<const uint8_t> transfer);
-  void ServerGetPropertiesRoom(ConnectionId connection, std::span<const uint8_t> transfer);
+  void ServerGetPlayersInRoom(ConnectionId connection, TransferReader& transfer);
+  void ServerGetPropertiesRoom(ConnectionId connection, TransferReader& transfer);
 
   // The sender as a member of the room that the command names, or nobody.
   PlayerServerView* FindMember(ConnectionId connection, const NetworkCommand& command) const;
@@ -41,15 +42,21 @@ class RoomMamager {
   void SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room, ResponseCode code);
   void ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player);
   void ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player);
+  void ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args = {},
+                              TextType additionalText = TextType::None, const std::vector<Value>& additionalArgs = {});
 
  private:
   RoomServerView* FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const;
-  // False when a player makes the others read more than they can: he has to go, not they.
-  bool MayRelay(PlayerServerView& sender, const EncodedCommand& command, size_t unpacked = 0);
-  // What a player may say of himself: his own id, and no more than the others can read. Throws a WireError.
-  static PropertyContainer Checked(const PlayerServerView& sender, PropertyContainer properties);
+  RoomServerView* FindAskedRoom(TransferReader& question, TransferBuilder& answer) const;  // and begins the answer
+  IRoomEvents* EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId);
+  // False when a player costs the others more than they can bear: he has to go, not they.
+  bool MayRelay(const PlayerServerView& sender, size_t cost);
+  // The same for a packet inside a command, which the others will unpack. False also when they couldn't.
+  template <class F> bool MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack);
+  void DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object);
 
   ServerManager& m_Server;
+  Nox::Serialization::Bytes m_State;  // where states are tried; kept for its memory
 };
 
 }  // namespace Rooms

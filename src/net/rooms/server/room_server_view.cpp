@@ -3,13 +3,12 @@
 #include <algorithm>
 
 #include "net/rooms/server/server_manager.h"
+#include "net/wire/binary_serializer.h"
 
 namespace Drav::Multiplayer::Server::Rooms {
 namespace {
 
-constexpr size_t MaxPropertyBytes = 60000;  // a room's properties must fit into one message
-constexpr int32_t MaxLifeTime = 3600;       // seconds that an empty room may live
-constexpr double AdmissionInterval = 0.1;   // seconds between two players who enter
+constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
 
 // Remembered for the room's whole life; clients may send neither.
 void RemoveServerKeys(PropertyContainer& properties) {
@@ -19,25 +18,30 @@ void RemoveServerKeys(PropertyContainer& properties) {
 
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
                                              const Common::GameEvents::EventSystemSetup& limits) {
-  setup.RewardForFirstPlace = std::min(setup.RewardForFirstPlace, limits.RewardForFirstPlace);
-  setup.RewardForSecondPlace = std::min(setup.RewardForSecondPlace, limits.RewardForSecondPlace);
-  setup.RewardForThirdPlace = std::min(setup.RewardForThirdPlace, limits.RewardForThirdPlace);
-  setup.RewardForOtherPlaces = std::min(setup.RewardForOtherPlaces, limits.RewardForOtherPlaces);
+  bool isLowered = setup.DurationCooldownBetweenEvents < limits.DurationCooldownBetweenEvents;
   setup.DurationCooldownBetweenEvents =
       std::max(setup.DurationCooldownBetweenEvents, limits.DurationCooldownBetweenEvents);
+  using Setup = Common::GameEvents::EventSystemSetup;
+  for (auto reward : {&Setup::RewardForFirstPlace, &Setup::RewardForSecondPlace, &Setup::RewardForThirdPlace,
+                      &Setup::RewardForOtherPlaces}) {
+    isLowered |= setup.*reward > limits.*reward;
+    setup.*reward = std::min(setup.*reward, limits.*reward);
+  }
+  if (isLowered) NetworkLogger::LogWarning("[RoomServerView] A room's events get the server's rewards and pause");
   return setup;
 }
 
 }  // namespace
 
+// Nobody gets a larger room, or one that stands empty for longer, than the game itself asks for.
 RoomServerView::RoomServerView(const RoomOptions& options, ServerManager& server, Lobbies::LobbyServerView& lobby)
-    : m_Server(server), m_Lobby(lobby) {
+    : Lobby(lobby), m_Server(server) {
   Id = options.id;
   Name = options.Name;
   OwnerUserId = options.OwnerUserId;
-  MaxPlayers = std::clamp(options.MaxPlayers, 1, 255);
-  LifeTimeWaitOnEnter = std::clamp(options.LifeTimeWaitOnEnter, 0, MaxLifeTime);
-  LifeTimeWaitOnLeave = std::clamp(options.LifeTimeWaitOnLeave, 0, MaxLifeTime);
+  MaxPlayers = std::clamp(options.MaxPlayers, 1, Keys::ROOM_MAX_PLAYERS);
+  LifeTimeWaitOnEnter = std::clamp(options.LifeTimeWaitOnEnter, 0, Keys::ROOM_EMPTY_LIFE_TIME_WAIT_ENTER);
+  LifeTimeWaitOnLeave = std::clamp(options.LifeTimeWaitOnLeave, 0, Keys::ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE);
   CustomRoomPropertiesForLobby = options.CustomRoomPropertiesForLobby;
   CreatedRoomTimestamp = LastChangedRoomTimestamp = server.UnixTime();
   MergeProperties(options.CustomProperties);
@@ -64,59 +68,73 @@ std::string RoomServerView::ToDebugString() const {
 }
 
 bool RoomServerView::MergeProperties(const PropertyContainer& properties) {
+  auto refuse = [this] {
+    NetworkLogger::LogError("[RoomServerView] Properties of room {} would grow too large", Id);
+    return false;
+  };
+  if (properties.Count() > Limits::MaxKeys) return refuse();
   PropertyContainer allowed = properties, merged = CustomProperties;
   RemoveServerKeys(allowed);
+  RemoveServerKeys(merged);
   // The room plays where its creator said; a member who could change that would keep everybody else out.
   if (CustomProperties.ContainsProperty(Keys::TRANSFER_DATA_LEVEL_ID))
     allowed.RemoveProperty(Keys::TRANSFER_DATA_LEVEL_ID);
   merged.Merge(allowed, false, false);
-  Nox::Serialization::BinaryWriter size;
-  size.Write(merged);
-  if (size.Size() > MaxPropertyBytes) {
-    NetworkLogger::LogError("[RoomServerView] Properties of room {} would grow to {} bytes", Id, size.Size());
-    return false;
-  }
+  // Members send the whole of them back with each change, the server's own keys and a new one included.
+  if (merged.Count() > Limits::MaxKeys / 2) return refuse();
+  if (!Nox::Serialization::BinarySerializer::CostOf(merged, Limits::RoomProperties)) return refuse();
   CustomProperties.Merge(allowed, false, true);
   return true;
 }
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
-  auto isWaiting = [&](const PlayerServerViewQueueData& waiting) { return waiting.UserId == player.UserId; };
-  if (player.Room == this || std::ranges::any_of(m_QueueJoinRoom, isWaiting))
-    return m_Server.RoomController.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInQueueJoinRoom);
-  m_QueueJoinRoom.push_back({player.UserId, player.Connection});
-  Update();
+  RoomMamager& manager = m_Server.RoomController;
+  if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player))
+    return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInQueueJoinRoom);
+  if (m_QueueJoinRoom.size() >= 2 * size_t(Keys::ROOM_MAX_PLAYERS))
+    return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
+  m_QueueJoinRoom.push_back(&player);
+  ProccesJoinQueue();
 }
+
+void RoomServerView::RemovePlayerFromJoinQueue(const PlayerServerView& player) { std::erase(m_QueueJoinRoom, &player); }
 
 void RoomServerView::Update() {
-  while (!m_QueueJoinRoom.empty() && engine::loop.Time.Game >= m_NextAdmission) {
-    PlayerServerViewQueueData next = std::move(m_QueueJoinRoom.front());
-    m_QueueJoinRoom.pop_front();
-    if (Admit(next)) m_NextAdmission = engine::loop.Time.Game + AdmissionInterval;
+  ProccesJoinQueue();
+  if (!m_EventManager) return;
+  try {
+    m_EventManager->Update();
+  } catch (const std::exception& error) {  // the next pass goes on, and so do all other rooms
+    NetworkLogger::LogError("[RoomServerView] The events of room {} failed: {}", Id, error.what());
   }
-  if (m_EventManager) m_EventManager->Update();
 }
 
-bool RoomServerView::Admit(const PlayerServerViewQueueData& waiting) {
-  PlayerServerView* player = m_Lobby.GetPlayerByUserId(waiting.UserId);
-  if (!player || player->Connection != waiting.Connection) {
-    NetworkLogger::LogError("[ProccesJoinQueue] PlayerServerView not valid, Room: {}", ToDebugString());
-    return false;
-  }
+void RoomServerView::ProccesJoinQueue() {
   RoomMamager& manager = m_Server.RoomController;
-  if (player->Room) {  // another room's queue was faster
-    manager.SendPlayerJoinRoomResult(*player, *this, ResponseCode::PlayerAlreadyInOtherRoom);
-  } else if (IsFull()) {
-    manager.SendPlayerJoinRoomResult(*player, *this, ResponseCode::RoomIsFull);
-  } else {
-    DropTakenExternalId(*player);
-    Players.push_back(player);
-    player->Room = this;
-    MembersChanged();
-    manager.SendPlayerJoinRoomResult(*player, *this, ResponseCode::Ok);
-    manager.ServerRoomEventUserEnter(*this, *player);
+  while (!m_QueueJoinRoom.empty() && engine::loop.Time.Game >= m_NextAdmission) {
+    PlayerServerView& player = *m_QueueJoinRoom.front();
+    m_QueueJoinRoom.pop_front();
+    if (player.Room) {  // another room's queue was faster
+      manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInOtherRoom);
+    } else if (IsFull()) {
+      manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
+    } else if (RemovedFromList) {
+      manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomRemovedFromList);
+    } else {
+      m_NextAdmission = engine::loop.Time.Game + AdmissionInterval;
+      AddPlayer(player);
+      manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::Ok);
+      manager.ServerRoomEventUserEnter(*this, player);
+    }
   }
-  return true;
+}
+
+void RoomServerView::AddPlayer(PlayerServerView& player) {
+  DropTakenExternalId(player);
+  Players.push_back(&player);
+  player.Room = this;
+  RoomChanged();
+  OnJoin(*this, player);
 }
 
 void RoomServerView::DropTakenExternalId(PlayerServerView& player) const {
@@ -132,22 +150,23 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   if (player.Room != this) return;
   std::erase(Players, &player);
   player.Room = nullptr;
-  MembersChanged();
-  m_Lobby.PlayerReturned();
+  RoomChanged();
+  Lobby.PlayerReturned(player);
+  OnLeave(*this, player);
 
   size_t objects = RoomObjectsInfo.size();
   for (auto& [viewId, object] : RoomObjectsInfo)
-    if (object.OwnerUserId == player.UserId) SendToAll(ServerNetworkPeer::RoomEventObjectDestroy(viewId));
+    if (object.OwnerUserId == player.UserId) SendToAll(ServerNetworkPeer::CreateResponceRoomEventObjectDestroy(viewId));
   std::erase_if(RoomObjectsInfo, [&](auto& entry) { return entry.second.OwnerUserId == player.UserId; });
   if (RoomObjectsInfo.size() != objects) WriteObjectsProperty();
   std::erase_if(m_BufferedCommands, [&](const Buffered& buffered) { return buffered.UserId == player.UserId; });
   if (m_EventManager) m_EventManager->UnregisterMember(player);
 }
 
-void RoomServerView::MembersChanged() {
+void RoomServerView::RoomChanged() {
   PlayerCount = int32_t(Players.size());
   LastChangedRoomTimestamp = m_Server.UnixTime();
-  m_Lobby.RoomsChanged();
+  Lobby.HandleUpdatedRoom(*this);
 }
 
 bool RoomServerView::Expired(int64_t now) const {
@@ -158,10 +177,10 @@ bool RoomServerView::Expired(int64_t now) const {
 
 void RoomServerView::SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const {
   for (const PlayerServerView* player : Players)
-    if (player != &sender) m_Server.ServerNetworkPeer.EnqueueCommand(player->Connection, command);
+    if (player != &sender) m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId, command);
 }
 void RoomServerView::SendToAll(const EncodedCommand& command) const {
-  for (const PlayerServerView* player : Players) m_Server.ServerNetworkPeer.EnqueueCommand(player->Connection, command);
+  for (const PlayerServerView* player : Players) m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId, command);
 }
 
 int32_t RoomServerView::AllocateViewId() {
@@ -174,16 +193,18 @@ void RoomServerView::AddRoomObject(RoomObjectServerInfo info) {
   int32_t viewId = info.ViewId;
   if (RoomObjectsInfo.try_emplace(viewId, std::move(info)).second) WriteObjectsProperty();
 }
-const RoomObjectServerInfo* RoomServerView::GetOwnObject(const PlayerServerView& owner, int32_t viewId) const {
+const RoomObjectServerInfo* RoomServerView::GetRoomObjectById(int32_t viewId) const {
   auto found = RoomObjectsInfo.find(viewId);
-  return found != RoomObjectsInfo.end() && found->second.OwnerUserId == owner.UserId ? &found->second : nullptr;
+  return found == RoomObjectsInfo.end() ? nullptr : &found->second;
 }
 void RoomServerView::RemoveRoomObject(int32_t viewId) {
   if (RoomObjectsInfo.erase(viewId)) WriteObjectsProperty();
 }
-int RoomServerView::CountObjects(const PlayerServerView& owner) const {
-  return int(
-      std::ranges::count_if(RoomObjectsInfo, [&](auto& entry) { return entry.second.OwnerUserId == owner.UserId; }));
+std::vector<const RoomObjectServerInfo*> RoomServerView::ObjectsOf(const PlayerServerView& owner) const {
+  std::vector<const RoomObjectServerInfo*> objects;
+  for (auto& [viewId, object] : RoomObjectsInfo)
+    if (object.OwnerUserId == owner.UserId) objects.push_back(&object);
+  return objects;
 }
 
 void RoomServerView::WriteObjectsProperty() {

@@ -2,6 +2,7 @@
 // One room on the game server: its properties, members, those who wait to enter, the objects in it, and the commands
 // that bring a late joiner up to date.
 #include <deque>
+#include <map>
 
 #include "net/rooms/server/player_server_view.h"
 
@@ -25,29 +26,30 @@ struct IRoomEvents {
 
 class RoomServerView : public RoomInfo {
  public:
-  static constexpr int MaxObjectsOfPlayer = 64;
-
   RoomServerView(const RoomOptions& options, ServerManager& server, Lobbies::LobbyServerView& lobby);
   ~RoomServerView();
   RoomServerView(const RoomServerView&) = delete;
 
+  Lobbies::LobbyServerView& Lobby;
   int64_t CreatedRoomTimestamp = 0, LastChangedRoomTimestamp = 0;  // Unix seconds; the last change of members
   int32_t LifeTimeWaitOnEnter = 0, LifeTimeWaitOnLeave = 0;
   std::vector<std::string> CustomRoomPropertiesForLobby;
   PropertyContainer CustomProperties;
   std::vector<PlayerServerView*> Players;  // in the order of their entry
   std::map<int32_t, RoomObjectServerInfo> RoomObjectsInfo;
+  engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
-  bool ContainsPlayer(const PlayerServerView& player) const { return player.Room == this; }
+  bool ContainsPlayerById(const PlayerServerView& player) const { return player.Room == this; }
   RoomInfo CloneAsRoomInfo() const;  // without the owner
   std::string ToDebugString() const;
 
-  // False when the result would be too large to send: then nothing changes.
+  // False when the result would be more than a room may hold: then nothing changes.
   bool MergeProperties(const PropertyContainer& properties);
 
   // Players enter one after another. Each gets an answer, unless he has gone meanwhile.
   void AddPlayerToJoinQueue(PlayerServerView& player);
+  void RemovePlayerFromJoinQueue(const PlayerServerView& player);
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
 
@@ -58,9 +60,9 @@ class RoomServerView : public RoomInfo {
 
   int32_t AllocateViewId();
   void AddRoomObject(RoomObjectServerInfo info);
-  const RoomObjectServerInfo* GetOwnObject(const PlayerServerView& owner, int32_t viewId) const;  // none of others
+  const RoomObjectServerInfo* GetRoomObjectById(int32_t viewId) const;
   void RemoveRoomObject(int32_t viewId);
-  int CountObjects(const PlayerServerView& owner) const;
+  std::vector<const RoomObjectServerInfo*> ObjectsOf(const PlayerServerView& owner) const;
 
   // The newest command under each key of each player, kept for those who join later.
   void BufferedCommand(const PlayerServerView& sender, const std::string& bufferKey, EncodedCommand command);
@@ -70,22 +72,17 @@ class RoomServerView : public RoomInfo {
   IRoomEvents* Events() const { return m_EventManager.get(); }
 
  private:
-  friend class ServerManager;
-  struct PlayerServerViewQueueData {
-    std::string UserId;
-    ConnectionId Connection;
-  };
   struct Buffered {
     std::string UserId, Key;
     EncodedCommand Command;
   };
-  bool Admit(const PlayerServerViewQueueData& waiting);  // false: nobody was there any more
-  void MembersChanged();
+  void ProccesJoinQueue();
+  void AddPlayer(PlayerServerView& player);
+  void RoomChanged();
   void WriteObjectsProperty();
 
   ServerManager& m_Server;
-  Lobbies::LobbyServerView& m_Lobby;
-  std::deque<PlayerServerViewQueueData> m_QueueJoinRoom;
+  std::deque<PlayerServerView*> m_QueueJoinRoom;
   double m_NextAdmission = 0;  // game time
   int32_t m_LastUsedViewId = 0;
   std::vector<Buffered> m_BufferedCommands;

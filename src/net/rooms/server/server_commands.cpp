@@ -54,9 +54,8 @@ void ObjectInstantiate(ServerManager& server, PlayerServerView& member, const Ne
   object.InstantiateId = command.GetFlagValue<int32_t>(PayloadFlag::InstantiateId);
   object.OwnerUserId = Text(command, PayloadFlag::OwnerUserId);
   object.SourceData = command.GetFlagValue<ObjectSourceData>(PayloadFlag::Data);
-  object.StartedPosition = NetworkValidator::SanitizeVector3(command.GetFlagValue<engine::Vec3>(PayloadFlag::Position));
-  object.StartedRotation =
-      NetworkValidator::SanitizeQuaternion(command.GetFlagValue<engine::Quat>(PayloadFlag::Rotation));
+  object.StartedPosition = NetworkValidator::Place(command.GetFlagValue<engine::Vec3>(PayloadFlag::Position));
+  object.StartedRotation = NetworkValidator::Rotation(command.GetFlagValue<engine::Quat>(PayloadFlag::Rotation));
   server.RoomController.CmdServerRoomEventObjectInstantiate(member, std::move(object));
 }
 void ObjectStream(ServerManager& server, PlayerServerView& member, const NetworkCommand& command) {

@@ -8,6 +8,7 @@ namespace Drav::Multiplayer::Server {
 
 ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
     : Network(std::move(transport)),
+      Intake(Network),
       ServerNetworkPeer(*this),
       LobbyController(*this),
       RoomController(*this),
@@ -15,62 +16,54 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
   Common::RegisterGameTypes();
   Network.OnConnected.Add([this](ConnectionId connection) { OnPlayerConnect(connection); });
   Network.OnDisconnected.Add([this](ConnectionId connection, const std::string&) {
-    m_Incoming.erase(connection);
     LobbyController.PlayerDisconnectHandler(connection);
     OnPlayerDisconnect(connection);
   });
   CommandTransfer.ReceiveCommandFromServerRPC = [this](ConnectionId connection, std::span<const uint8_t> batch) {
-    // Long batches are compressed by the socket threads.
-    bool isLong = batch.size() > Nox::Serialization::Header::Size + Nox::Serialization::Constants::CompressionThreshold;
-    Network.Send(connection, engine::Packet(engine::CallId(RoomCall::ReceiveCommandFromServerRPC), batch,
-                                            isLong ? Nox::Serialization::BinarySerializer::Compressed : nullptr));
+    Network.Send(connection, PacketOf(RoomCall::ReceiveCommandFromServerRPC, batch));
   };
-  Serve(RoomCall::ReceiveCommandsFromClientRPC,
-        [this](auto connection, auto batch) { ServerNetworkPeer.ReceiveIncomingCommands(connection, batch); });
-  Serve(RoomCall::ServerLeaveLobby,
-        [this](auto connection, auto transfer) { LobbyController.ServerLeaveLobby(connection, transfer); });
-  Serve(RoomCall::ServerGetPlayersInRoom,
-        [this](auto connection, auto transfer) { RoomController.ServerGetPlayersInRoom(connection, transfer); });
-  Serve(RoomCall::ServerGetPropertiesRoom,
-        [this](auto connection, auto transfer) { RoomController.ServerGetPropertiesRoom(connection, transfer); });
+  Intake.Serve(RoomCall::ReceiveCommandsFromClientRPC,
+               [this](auto client, auto& batch) { ServerNetworkPeer.ReceiveIncomingCommands(client, batch); });
+  Intake.Serve(RoomCall::ServerLeaveLobby,
+               [this](auto client, auto& transfer) { LobbyController.ServerLeaveLobby(client, transfer); });
+  Intake.Serve(RoomCall::ServerGetPlayersInRoom,
+               [this](auto client, auto& transfer) { RoomController.ServerGetPlayersInRoom(client, transfer); });
+  Intake.Serve(RoomCall::ServerGetPropertiesRoom,
+               [this](auto client, auto& transfer) { RoomController.ServerGetPropertiesRoom(client, transfer); });
 }
 ServerManager::~ServerManager() = default;
 
-void ServerManager::Serve(RoomCall call, std::function<void(ConnectionId, std::span<const uint8_t>)> handler) {
-  Network.On(engine::CallId(call), [this, handler = std::move(handler)](ConnectionId connection, auto content) {
-    if (!MayAsk(connection, content.size())) return;
-    try {
-      handler(connection, content);
-    } catch (const std::exception& error) {  // only this sender loses his call
-      NetworkLogger::LogError("[ServerManager] A call of client {} failed: {}", connection, error.what());
-    }
-  });
-}
-
-bool ServerManager::MayAsk(ConnectionId connection, size_t size) {
-  constexpr double cost = 300;  // of handling a call or a command, however short it is
-  if (!Network.IsConnected(connection)) return false;
-  if (m_Incoming[connection].Take(double(size) + cost, engine::loop.Time.Real)) return true;
-  NetworkLogger::LogWarning("[ServerManager] Client {} asks too much and is disconnected", connection);
-  Network.Disconnect(connection);
-  return false;
-}
-
-void ServerManager::Receive() { Network.Receive(); }
+void ServerManager::Receive() { Intake.Receive(); }
 void ServerManager::Update() { LobbyController.Update(); }
+
 // A small packet costs about as much as a large one. In a crowd two frames share theirs: that halves the load of the
 // sockets and delays nobody for longer than a frame.
 void ServerManager::Send() {
   m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
   if (m_SkippedSend) return;
   ServerNetworkPeer.SendOutgoingCommands();
+  // Whoever has left a room takes no list before he has the answer to that.
+  if (ServerNetworkPeer.QueuedCommands() == 0) LobbyController.SendRoomLists();
   Network.Flush();
 }
 
 int64_t ServerManager::UnixTime() const { return int64_t(m_UnixStart + engine::loop.Time.Real); }
 
-void ServerManager::Call(ConnectionId connection, RoomCall call, const TransferBuilder& transfer) {
-  Network.Call(connection, engine::CallId(call), transfer.Build());
+void ServerManager::Answer(ConnectionId asker, EncodedCommand command) {
+  if (command && Intake.Charge(asker, command->size())) ServerNetworkPeer.EnqueueCommand(asker, std::move(command));
+}
+
+void ServerManager::Answer(ConnectionId asker, RoomCall call, const TransferBuilder& transfer) {
+  const Nox::Serialization::Bytes content = transfer.Build(false);
+  if (Intake.Charge(asker, content.size())) Network.Send(asker, PacketOf(call, content));
+}
+
+// What fits into one segment of the line gains little by being compressed, which costs more than sending it. The
+// socket threads compress the rest.
+engine::Packet ServerManager::PacketOf(RoomCall call, std::span<const uint8_t> transfer) {
+  constexpr size_t segment = 1400;
+  return {engine::CallId(call), transfer,
+          transfer.size() > segment ? Nox::Serialization::BinarySerializer::Compressed : nullptr};
 }
 
 }  // namespace Drav::Multiplayer::Server

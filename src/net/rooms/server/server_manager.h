@@ -3,6 +3,7 @@
 // several may live in one process.
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
+#include "net/rooms/server/intake.h"
 #include "net/rooms/server/lobby_manager.h"
 #include "net/rooms/server/room_manager.h"
 #include "net/rooms/server/server_network_peer.h"
@@ -21,6 +22,7 @@ class ServerManager {
   void Send();
 
   engine::NetworkServer Network;
+  Server::Intake Intake;
   Common::CommandTransfer CommandTransfer;
   Server::ServerNetworkPeer ServerNetworkPeer;
   LobbyMamager LobbyController;
@@ -34,16 +36,17 @@ class ServerManager {
   Common::GameEvents::EventSystemSetup EventLimits = Common::GameEvents::Const::DEFAULT_SETUP();
 
   int64_t UnixTime() const;  // seconds; runs with the frame loop's real time
-  void Call(ConnectionId connection, RoomCall call, const TransferBuilder& transfer);
-  // False when a client asks so much that the others would have to wait for their answers: then it has to go.
-  bool MayAsk(ConnectionId connection, size_t size);
+
+  // Answers, which the asker pays for.
+  void Answer(ConnectionId asker, EncodedCommand command);
+  void Answer(ConnectionId asker, RoomCall call, const TransferBuilder& transfer);
+
+  static engine::Packet PacketOf(RoomCall call, std::span<const uint8_t> transfer);  // one that isn't compressed yet
 
  private:
-  void Serve(RoomCall call, std::function<void(ConnectionId, std::span<const uint8_t>)> handler);
   static constexpr size_t Crowd = 600;
   double m_UnixStart;
   bool m_SkippedSend = false;
-  std::unordered_map<ConnectionId, Common::Allowance> m_Incoming;
 };
 
 }  // namespace Drav::Multiplayer::Server

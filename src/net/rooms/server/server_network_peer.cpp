@@ -9,7 +9,7 @@ using Common::PayloadFlag;
 
 ServerNetworkPeer::ServerNetworkPeer(ServerManager& server) : m_Server(server) {}
 
-void ServerNetworkPeer::ReceiveIncomingCommands(ConnectionId connection, std::span<const uint8_t> batch) {
+void ServerNetworkPeer::ReceiveIncomingCommands(ConnectionId connection, TransferReader& batch) {
   Common::CommandTransfer::ReceiveIncomingCommands(batch, [&](CommandMessage message) {
     ExecuteCommand(connection, m_CommandPool.Get(std::move(message), m_Server.Network.Tick()));
   });
@@ -20,7 +20,7 @@ void ServerNetworkPeer::ExecuteCommand(ConnectionId connection, NetworkCommand& 
     NetworkCommand& Command;
     ~Release() { Command.Release(); }
   } release{command};
-  if (!m_Server.MayAsk(connection, 0)) return;
+  if (!m_Server.Intake.Charge(connection, Limits::CommandCost)) return;
   if (auto handler = Common::CommandHandlerProvider::ProvideForServer(command.OpCode))
     handler(m_Server, connection, command);
 }
@@ -68,28 +68,28 @@ EncodedCommand ServerNetworkPeer::Build(CommandMessageBuilder& builder) {
 }
 
 void ServerNetworkPeer::CmdLobbyJoinOrCreate(ConnectionId connection, ResponseCode code, const std::string& lobbyName) {
-  EnqueueCommand(connection, Build(CommandMessageBuilder(OpCode::LobbyJoinOrCreate)
-                                       .WithFlagValue(PayloadFlag::ServerReponceCode, code)
-                                       .WithFlagValue(PayloadFlag::LobbyName, lobbyName)));
+  m_Server.Answer(connection, Build(CommandMessageBuilder(OpCode::LobbyJoinOrCreate)
+                                        .WithFlagValue(PayloadFlag::ServerReponceCode, code)
+                                        .WithFlagValue(PayloadFlag::LobbyName, lobbyName)));
 }
 void ServerNetworkPeer::CmdRoomCreate(ConnectionId connection, ResponseCode code) {
-  EnqueueCommand(connection,
-                 Build(CommandMessageBuilder(OpCode::RoomCreate).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
+  m_Server.Answer(connection,
+                  Build(CommandMessageBuilder(OpCode::RoomCreate).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
 }
 void ServerNetworkPeer::CmdRoomJoin(ConnectionId connection, ResponseCode code, Value info, Value roomProperties,
                                     Value playerProperties) {
-  EnqueueCommand(connection, Build(CommandMessageBuilder(OpCode::RoomJoin)
-                                       .WithFlagValue(PayloadFlag::ServerReponceCode, code)
-                                       .WithFlagValue(PayloadFlag::RoomInfo, std::move(info))
-                                       .WithFlagValue(PayloadFlag::RoomProperties, std::move(roomProperties))
-                                       .WithFlagValue(PayloadFlag::RoomUsersProperties, std::move(playerProperties))));
+  m_Server.Answer(connection, Build(CommandMessageBuilder(OpCode::RoomJoin)
+                                        .WithFlagValue(PayloadFlag::ServerReponceCode, code)
+                                        .WithFlagValue(PayloadFlag::RoomInfo, std::move(info))
+                                        .WithFlagValue(PayloadFlag::RoomProperties, std::move(roomProperties))
+                                        .WithFlagValue(PayloadFlag::RoomUsersProperties, std::move(playerProperties))));
 }
 void ServerNetworkPeer::CmdRoomLeave(ConnectionId connection, ResponseCode code) {
-  EnqueueCommand(connection,
-                 Build(CommandMessageBuilder(OpCode::RoomLeave).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
+  m_Server.Answer(connection,
+                  Build(CommandMessageBuilder(OpCode::RoomLeave).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
 }
 
-EncodedCommand ServerNetworkPeer::LobbyEventUpdate(std::vector<RoomInfo> rooms) {
+EncodedCommand ServerNetworkPeer::CreateResponceLobbyEventUpdate(std::vector<RoomInfo> rooms) {
   return Build(CommandMessageBuilder(OpCode::LobbyEventUpdate).WithFlagValue(PayloadFlag::RoomInfo, std::move(rooms)));
 }
 EncodedCommand ServerNetworkPeer::RoomEventUserLeave(const std::string& userId, const PropertyContainer& properties) {
@@ -112,7 +112,7 @@ EncodedCommand ServerNetworkPeer::RoomEventUserPropertiesChanged(const std::stri
                    .WithFlagValue(PayloadFlag::UserId, userId)
                    .WithFlagValue(PayloadFlag::UserProperties, properties));
 }
-EncodedCommand ServerNetworkPeer::RoomEventObjectInstantiate(const RoomObjectServerInfo& object) {
+EncodedCommand ServerNetworkPeer::CreareResponceRoomEventObjectInstantiate(const RoomObjectServerInfo& object) {
   return Build(CommandMessageBuilder(OpCode::RoomEventObjectInstantiate)
                    .WithFlagValue(PayloadFlag::InstantiateId, object.InstantiateId)
                    .WithFlagValue(PayloadFlag::OwnerUserId, object.OwnerUserId)
@@ -121,20 +121,21 @@ EncodedCommand ServerNetworkPeer::RoomEventObjectInstantiate(const RoomObjectSer
                    .WithFlagValue(PayloadFlag::Position, object.StartedPosition)
                    .WithFlagValue(PayloadFlag::Rotation, object.StartedRotation));
 }
-EncodedCommand ServerNetworkPeer::RoomEventObjectStream(std::vector<SerializeViewData> views) {
+EncodedCommand ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::vector<SerializeViewData> views) {
   return Build(CommandMessageBuilder(OpCode::RoomEventObjectStream)
                    .WithFlagValue(PayloadFlag::RoomObjectData, std::move(views)));
 }
-EncodedCommand ServerNetworkPeer::RoomEventObjectDestroy(int32_t viewId) {
+EncodedCommand ServerNetworkPeer::CreateResponceRoomEventObjectDestroy(int32_t viewId) {
   return Build(
       CommandMessageBuilder(OpCode::RoomEventObjectDestroy).WithFlagValue(PayloadFlag::RoomObjectViewId, viewId));
 }
-EncodedCommand ServerNetworkPeer::RoomEventRPC(const Nox::Serialization::Bytes& rpcData) {
+EncodedCommand ServerNetworkPeer::CreateResponceRoomEventRPC(const Nox::Serialization::Bytes& rpcData) {
   return Build(CommandMessageBuilder(OpCode::RoomEventRPC).WithFlagValue(PayloadFlag::RoomRpcData, rpcData));
 }
 
-EncodedCommand ServerNetworkPeer::RoomNotification(TextType text, const std::vector<Value>& args,
-                                                   TextType additionalText, const std::vector<Value>& additionalArgs) {
+EncodedCommand ServerNetworkPeer::CrateCmdRoomNotification(TextType text, const std::vector<Value>& args,
+                                                           TextType additionalText,
+                                                           const std::vector<Value>& additionalArgs) {
   CommandMessageBuilder builder(OpCode::RoomNotification);
   builder.WithFlagValue(PayloadFlag::Text, text);
   if (!args.empty()) builder.WithFlagValue(PayloadFlag::FormatedArgs, args);
@@ -145,15 +146,17 @@ EncodedCommand ServerNetworkPeer::RoomNotification(TextType text, const std::vec
   return Build(builder);
 }
 
-EncodedCommand ServerNetworkPeer::GameEventsReward(const std::string& eventUnqueId,
-                                                   Common::GameEvents::EventRewardType type, int32_t rewardValue) {
+EncodedCommand ServerNetworkPeer::CrateCmdGameEventsSendReward(const std::string& eventUnqueId,
+                                                               Common::GameEvents::EventRewardType type,
+                                                               int32_t rewardValue) {
   return Build(CommandMessageBuilder(OpCode::RoomReceiveReward_GE)
                    .WithFlagValue(PayloadFlag::Data, eventUnqueId)
                    .WithFlagValue(PayloadFlag::Type, type)
                    .WithFlagValue(PayloadFlag::Value, rewardValue));
 }
 
-EncodedCommand ServerNetworkPeer::ClanTournamentData(const Network::Common::Clans::Tournaments::ClanEventData& event) {
+EncodedCommand ServerNetworkPeer::CrateCmdClanTournamentSendData(
+    const Network::Common::Clans::Tournaments::ClanEventData& event) {
   return Build(CommandMessageBuilder(OpCode::CT_GetData)
                    .WithFlagValue(PayloadFlag::Id, event.UniqueEventId)
                    .WithFlagValue(PayloadFlag::Time, event.EndAt)

@@ -18,7 +18,7 @@ class ServerNetworkPeer {
 
   explicit ServerNetworkPeer(ServerManager& server);
 
-  void ReceiveIncomingCommands(ConnectionId connection, std::span<const uint8_t> batch);
+  void ReceiveIncomingCommands(ConnectionId connection, TransferReader& batch);
   void ExecuteCommand(ConnectionId connection, NetworkCommand& command);
 
   void EnqueueCommand(ConnectionId connection, EncodedCommand command);  // none: it couldn't be built, which was logged
@@ -26,27 +26,27 @@ class ServerNetworkPeer {
   size_t QueuedCommands() const { return m_OutgoingCommandQueue.size(); }
   void Reset();
 
-  // Messages. The connection comes first where only one client ever gets them.
+  // Messages. The connection comes first where they answer one client.
   void CmdLobbyJoinOrCreate(ConnectionId connection, ResponseCode code, const std::string& lobbyName);
   void CmdRoomCreate(ConnectionId connection, ResponseCode code);
   void CmdRoomJoin(ConnectionId connection, ResponseCode code, Value info = {}, Value roomProperties = {},
                    Value playerProperties = {});
   void CmdRoomLeave(ConnectionId connection, ResponseCode code);
-  static EncodedCommand LobbyEventUpdate(std::vector<RoomInfo> rooms);
+  static EncodedCommand CreateResponceLobbyEventUpdate(std::vector<RoomInfo> rooms);
   static EncodedCommand RoomEventUserLeave(const std::string& userId, const PropertyContainer& userProperties);
   static EncodedCommand RoomEventUserEnter(const std::string& userId, const PropertyContainer& userProperties);
   static EncodedCommand RoomEventPropertiesChanged(const PropertyContainer& roomProperties);
   static EncodedCommand RoomEventUserPropertiesChanged(const std::string& userId, const PropertyContainer& properties);
-  static EncodedCommand RoomEventObjectInstantiate(const RoomObjectServerInfo& object);
-  static EncodedCommand RoomEventObjectStream(std::vector<SerializeViewData> views);
-  static EncodedCommand RoomEventObjectDestroy(int32_t viewId);
-  static EncodedCommand RoomEventRPC(const Nox::Serialization::Bytes& rpcData);
-  static EncodedCommand RoomNotification(TextType text, const std::vector<Value>& args = {},
-                                         TextType additionalText = TextType::None,
-                                         const std::vector<Value>& additionalArgs = {});
-  static EncodedCommand GameEventsReward(const std::string& eventUnqueId, Common::GameEvents::EventRewardType type,
-                                         int32_t rewardValue);
-  static EncodedCommand ClanTournamentData(const Network::Common::Clans::Tournaments::ClanEventData& event);
+  static EncodedCommand CreareResponceRoomEventObjectInstantiate(const RoomObjectServerInfo& object);
+  static EncodedCommand CreateResponceRoomEventObjectStream(std::vector<SerializeViewData> views);
+  static EncodedCommand CreateResponceRoomEventObjectDestroy(int32_t viewId);
+  static EncodedCommand CreateResponceRoomEventRPC(const Nox::Serialization::Bytes& rpcData);
+  static EncodedCommand CrateCmdRoomNotification(TextType text, const std::vector<Value>& args = {},
+                                                 TextType additionalText = TextType::None,
+                                                 const std::vector<Value>& additionalArgs = {});
+  static EncodedCommand CrateCmdGameEventsSendReward(const std::string& eventUnqueId,
+                                                     Common::GameEvents::EventRewardType type, int32_t rewardValue);
+  static EncodedCommand CrateCmdClanTournamentSendData(const Network::Common::Clans::Tournaments::ClanEventData& event);
 
   static EncodedCommand Build(CommandMessageBuilder& builder);  // none, and a logged error, when a value can't be sent
 

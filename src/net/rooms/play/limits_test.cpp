@@ -1,0 +1,206 @@
+// What a client who keeps to no rule can do to the others, and that an honest one never notices a limit.
+#include <doctest/doctest.h>
+
+#include "engine/core/log.h"
+#include "net/rooms/play/playground.h"
+#include "net/rooms/server/testing.h"
+
+namespace Drav::Multiplayer::LimitTests {
+
+using Nox::Serialization::BinarySerializer;
+using Nox::Serialization::Bytes;
+using Testing::BareClient;
+using Testing::Batch;
+using Testing::UsualRoom;
+
+struct HostilePlay : Playground {
+  engine::LogCapture Log;
+  std::vector<std::unique_ptr<BareClient>> Strangers;
+
+  BareClient& AddStranger() {
+    Strangers.push_back(std::make_unique<BareClient>(Network.Connect(), fmt::format("stranger{}", Strangers.size())));
+    Run(0.03);
+    return *Strangers.back();
+  }
+  BareClient& AddMember(PropertyContainer properties = {}) {
+    BareClient& member = AddStranger();
+    member.Send(Batch({member.JoinLobby(), member.Join(std::move(properties))}));
+    Run(0.2);
+    return member;
+  }
+  void Run(double seconds) {
+    for (const double end = engine::loop.Time.Real + seconds; engine::loop.Time.Real < end; Step())
+      for (auto& stranger : Strangers) stranger->Step();
+  }
+};
+
+PropertyContainer ManyKeys(int count, int first = 0) {
+  Hashtables::PropertyMap map;
+  std::vector<Hashtables::PropertyMap::Entry> entries;
+  for (int i = first; i < first + count; ++i) entries.push_back({fmt::format("k{}", i), uint8_t(1)});
+  map.Assign(std::move(entries));
+  return map;
+}
+Value SmallArrays(size_t count) { return std::vector<Value>(count, std::vector<Value>()); }
+
+TEST_CASE("whoever costs too much has to go after a few lines in the log, however little he sends") {
+  const struct {
+    const char* Kind;
+    int Times;
+    std::function<void(BareClient&)> Send;
+  } floods[] = {
+      {"packets that unpack to megabytes", 5,
+       [](BareClient& he) { he.Send(he.InRoom(OpCode::RoomLeave, PayloadFlag::Data, SmallArrays(40000))); }},
+      {"packets that fail at their very end", 12,
+       [](BareClient& he) {
+         Bytes packet = BinarySerializer::Serialize(SmallArrays(1500), false);
+         packet.pop_back();
+         he.Send(BinarySerializer::Compressed(packet));
+       }},
+      {"questions with long answers", 150, [](BareClient& he) { he.Ask(RoomCall::ServerGetPlayersInRoom); }},
+      {"calls that nobody takes", 500, [](BareClient& he) { he.Net.Call(200, {}); }},
+      {"states of nothing", 8,
+       [](BareClient& he) {
+         he.Send(he.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData,
+                           std::vector<SerializeViewData>(4000)));
+       }},
+      {"states that the others would have to unpack", 40,
+       [](BareClient& he) {
+         std::vector<SerializeViewData> views{{1, BinarySerializer::Serialize(SmallArrays(3000), true)}};
+         he.Send(he.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData, views));
+       }},
+      {"changes that are refused", 70,
+       [](BareClient& he) {
+         he.Send(he.InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, ManyKeys(60, 100)));
+       }},
+      {"one car after another", 64, [](BareClient& he) { he.Send(he.Instantiate("car")); }},
+  };
+  for (auto& flood : floods) {
+    CAPTURE(std::string(flood.Kind));
+    HostilePlay play;
+    Player& anna = play.AddInRoom("anna");
+    anna.Net.Client->IsQueueRunning = false;  // she has no templates for his objects, and would say so
+    play.Log.Lines.clear();
+    BareClient& he = play.AddMember({{{"long", std::string(10000, 'x')}}});
+    PropertyContainer heavy = ManyKeys(60);
+    heavy.SetProperty("long", std::string(8000, 'x'));
+    he.Send(Batch(
+        {he.Instantiate("car"), he.InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, heavy)}));
+    play.Run(0.1);
+    REQUIRE(play.Log.Lines.empty());
+
+    for (int i = 0; i < flood.Times; ++i) flood.Send(he);
+    play.Run(0.5);
+    CHECK(he.IsClosed());
+    CHECK(std::ssize(play.Log.Lines) <= flood.Times + 1);
+    CHECK(he.ReceivedBytes < Server::Limits::KB * 1024);
+    CHECK(play.ServerRoom()->Players.size() == 1);
+    CHECK(anna.InRoom());
+  }
+}
+
+TEST_CASE("the dear calls of many take turns, behind the cheap ones of everybody else") {
+  HostilePlay play;
+  play.AddInRoom("anna");
+  BareClient& honest = play.AddStranger();
+  for (int i = 0; i < 40; ++i) play.AddStranger();
+  const Bytes dear = TransferBuilder().Write("Main0.1").Write("room").Write(SmallArrays(1500)).Build();
+  for (size_t i = 1; i < play.Strangers.size(); ++i) {
+    play.Strangers[i]->Net.Call(engine::CallId(RoomCall::ServerGetPropertiesRoom), dear);
+    play.Strangers[i]->Ask(RoomCall::ServerGetPropertiesRoom);  // which must not overtake it
+  }
+  honest.Ask(RoomCall::ServerGetPropertiesRoom);
+  auto served = [&] { return std::ranges::count_if(play.Strangers, [](auto& one) { return one->Answers > 0; }); };
+  play.Run(0.03);
+  CHECK(honest.Answers == 1);
+  CHECK(served() < 5);
+  play.Run(1);
+  for (size_t i = 1; i < play.Strangers.size(); ++i) CHECK(play.Strangers[i]->Answers == 2);
+}
+
+TEST_CASE("whatever its members put into a room, the next player can enter it") {
+  const Value fillings[] = {std::vector<Value>(59000), std::vector<Value>(4000), std::vector<Value>(350),
+                            SmallArrays(100), std::string(11000, 'x')};
+  for (const Value& filling : fillings) {
+    CAPTURE(filling.ToString().substr(0, 30));
+    HostilePlay play;
+    BareClient& first = play.AddStranger();
+    RoomOptions options = UsualRoom("room");
+    options.MaxPlayers = 255;
+    first.Send(Batch({first.JoinLobby(), first.Create(options), first.Join()}));
+    for (int i = 0; i < 8; ++i) play.AddMember();
+    int keys = 0;
+    for (auto& member : play.Strangers) {
+      PropertyContainer own({{"p3", Common::RoomUserId(member->ChatId)}, {"filling", filling}});
+      member->Send(member->InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, own));
+      for (const PropertyContainer& change :
+           {PropertyContainer({{member->ChatId, filling}}), ManyKeys(2100, keys += 2100)})
+        member->Send(member->InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, change));
+      for (int i = 0; i < 8; ++i) member->Send(member->Instantiate(std::string(127, 'x') + char('a' + i)));
+    }
+    play.Run(2);
+    REQUIRE(play.ServerRoom()->Players.size() == 9);
+    Player& anna = play.AddInRoom("anna");
+    CHECK(anna.Others() == 9);
+    CHECK(play.ServerRoom()->IsFull());
+    play.Run(1);
+    CHECK(anna.InRoom());
+  }
+}
+
+TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list always shows those with players") {
+  HostilePlay play;
+  play.AddInRoom("anna");
+  RoomOptions options = UsualRoom("padded");
+  options.CustomRoomPropertiesForLobby.resize(3000);
+  BareClient& padder = play.AddStranger();
+  padder.Send(Batch({padder.JoinLobby(), padder.Create(options)}));
+  play.Run(0.1);
+  CHECK(!play.ServerRoom("padded"));
+
+  for (int i = 0; i < 220; ++i) play.AddStranger();
+  for (auto& he : play.Strangers) {
+    he->Send(he->JoinLobby());
+    for (char room : {'a', 'b', 'c'}) {
+      options = UsualRoom(fmt::format("{:_<127}{}", he->ChatId, room));
+      options.LifeTimeWaitOnEnter = options.LifeTimeWaitOnLeave = 3600;
+      he->Send(he->Create(options));
+    }
+  }
+  play.Run(2);
+  CHECK(play.ServerRooms() == Server::Limits::MaxEmptyRooms + 1);
+  play.AddInRoom("ben", "last");
+  Player& late = play.AddInLobby("late");
+  std::vector<RoomInfo> listed;
+  late.Net.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { listed = rooms; });
+  REQUIRE(play.StepUntil([&] { return !listed.empty(); }));
+  CHECK(listed.size() < 400);
+  CHECK(listed.front().Id == "room");
+  CHECK(listed.back().Id == "last");
+  play.Run(40);
+  CHECK(play.ServerRooms() == 2);
+}
+
+TEST_CASE("a driver whose line stands still for as long as it may meets no limit") {
+  HostilePlay play;
+  play.AddInRoom("anna").Net.Client->IsQueueRunning = false;
+  play.Log.Lines.clear();
+  BareClient& driver = play.AddMember();
+  driver.Send(driver.Instantiate("car"));
+  play.Run(0.1);
+  const Bytes state = BinarySerializer::SerializeArray(std::vector<Value>(25, 1.5f), false);
+  const CommandMessage drive = driver.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData,
+                                             std::vector<SerializeViewData>{{1, state}});
+  PropertyContainer lights = ManyKeys(45);
+  lights.SetProperty("p3", Common::RoomUserId(driver.ChatId));
+  for (int second = 0; second < engine::ListenOptions().IdleSeconds; ++second) {
+    for (int i = 0; i < 13; ++i) driver.Send(drive);
+    if (second % 2)
+      driver.Send(driver.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, lights));
+  }
+  play.Run(1);
+  CHECK(driver.IsConnected());
+  CHECK(play.Log.Lines.empty());
+}
+
+}  // namespace Drav::Multiplayer::LimitTests

@@ -1,0 +1,103 @@
+#include "net/rooms/server/intake.h"
+
+#include "engine/loop/task.h"
+
+namespace Drav::Multiplayer::Server {
+
+Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
+  network.OnConnected.Add([this](ConnectionId client) { m_Accounts[client]; });
+  network.OnDisconnected.Add([this](ConnectionId client, const std::string&) { m_Accounts.erase(client); });
+  for (int call = 0; call <= UINT8_MAX; ++call)  // calls that nobody serves cost their sender, too
+    network.On(engine::CallId(call), [this, call](ConnectionId client, std::span<const uint8_t> content) {
+      Take(client, engine::CallId(call), content);
+    });
+}
+
+void Intake::Serve(RoomCall call, Handler handler) { m_Handlers[engine::CallId(call)] = std::move(handler); }
+
+void Intake::Receive() {
+  ++m_Frame;
+  m_Network.Receive();
+  TakeTurns();
+}
+
+Intake::Account* Intake::Find(ConnectionId client) {
+  auto found = m_Accounts.find(client);
+  if (found == m_Accounts.end() || found->second.IsDismissed) return nullptr;
+  Account& account = found->second;
+  if (std::exchange(account.Frame, m_Frame) != m_Frame) account.SpentInFrame = 0;
+  return &account;
+}
+
+void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content) {
+  if (!Charge(client, content.size() + Limits::CallCost)) return;
+  Account& account = *Find(client);
+  const bool isHisTurn = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame;
+  if (isHisTurn && Run(client, call, content, Limits::ShareOfFrame)) return;
+  if (account.IsDismissed) return;
+  account.WaitingBytes += content.size();
+  if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
+  if (account.Waiting.empty()) m_Turns.push_back(client);
+  account.Waiting.push_back({call, {content.begin(), content.end()}});
+}
+
+void Intake::TakeTurns() {
+  for (const size_t end = m_Spent + Limits::TurnsOfFrame; m_Spent < end && !m_Turns.empty(); m_Turns.pop_front()) {
+    const ConnectionId client = m_Turns.front();
+    Account* account = Find(client);
+    if (!account) continue;
+    WaitingCall next = std::move(account->Waiting.front());
+    account->Waiting.pop_front();
+    account->WaitingBytes -= next.Content.size();
+    m_Spent += next.Content.size();  // he paid when it came, but the work is done now
+    if (!account->Waiting.empty()) m_Turns.push_back(client);
+    if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
+      NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
+  }
+}
+
+bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most) {
+  const size_t lines = NetworkLogger::LinesOfThread();
+  Nox::Serialization::ReadBudget budget{.Memory = most};
+  std::optional<TransferReader> transfer;
+  try {
+    auto handler = m_Handlers.find(call);
+    if (handler == m_Handlers.end()) throw std::runtime_error(fmt::format("nobody takes call {}", call));
+    transfer.emplace(content, budget);
+    if (Charge(client, most - budget.Memory)) handler->second(client, *transfer);
+  } catch (const std::exception& error) {  // only this sender loses his call
+    if (!transfer && dynamic_cast<const Nox::Serialization::BudgetExceeded*>(&error)) {
+      Charge(client, most);
+      return false;
+    }
+    NetworkLogger::LogError("[ServerManager] A call of client {} failed: {}", client, error.what());
+    if (!transfer) Charge(client, most - budget.Memory);
+  }
+  if (size_t caused = NetworkLogger::LinesOfThread() - lines) Charge(client, caused * Limits::LogLineCost);
+  return true;
+}
+
+bool Intake::Charge(ConnectionId client, size_t cost) {
+  Account* account = Find(client);
+  if (!account) return false;
+  account->SpentInFrame += cost;
+  m_Spent += cost;
+  if (!account->Asking.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "asks too much");
+  return !account->IsDismissed;
+}
+
+bool Intake::ChargeRelay(ConnectionId client, size_t cost) {
+  Account* account = Find(client);
+  if (!account) return false;
+  if (!account->Relaying.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "sends too much");
+  return !account->IsDismissed;
+}
+
+void Intake::Dismiss(ConnectionId client, Account& account, const char* why) {
+  NetworkLogger::LogWarning("[ServerManager] Client {} {} and is disconnected", client, why);
+  account.IsDismissed = true;
+  account.Waiting.clear();
+  m_Network.Disconnect(client);
+}
+
+}  // namespace Drav::Multiplayer::Server

@@ -1,0 +1,53 @@
+#pragma once
+// Where the calls of clients enter the game server. Each client pays for what he costs (room_limits.h) and has to go
+// when he can't. Cheap calls run as they come; dear ones wait for their turn, so that many clients together can't hold
+// up a frame either. The calls of one client keep their order.
+#include <deque>
+#include <list>
+#include <unordered_map>
+
+#include "net/rooms/room_calls.h"
+#include "net/rooms/server/room_limits.h"
+
+namespace Drav::Multiplayer::Server {
+
+class Intake {
+ public:
+  using Handler = std::function<void(ConnectionId, TransferReader&)>;
+
+  explicit Intake(engine::NetworkServer& network);
+  void Serve(RoomCall call, Handler handler);
+  void Receive();  // once a frame
+
+  // False: he has had too much, and nothing more is done for him.
+  bool Charge(ConnectionId client, size_t cost);
+  bool ChargeRelay(ConnectionId client, size_t cost);
+
+ private:
+  struct WaitingCall {
+    engine::CallId Call;
+    Nox::Serialization::Bytes Content;
+  };
+  struct Account {
+    Common::Allowance Asking = Limits::Asking, Relaying = Limits::Relaying;
+    uint64_t Frame = 0;
+    size_t SpentInFrame = 0, WaitingBytes = 0;
+    std::list<WaitingCall> Waiting;
+    bool IsDismissed = false;
+  };
+  Account* Find(ConnectionId client);  // none for one who has gone or has to
+  void Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content);
+  void TakeTurns();
+  // False: it unpacks to more than that, and wasn't run.
+  bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most);
+  void Dismiss(ConnectionId client, Account& account, const char* why);
+
+  engine::NetworkServer& m_Network;
+  std::unordered_map<engine::CallId, Handler> m_Handlers;
+  std::unordered_map<ConnectionId, Account> m_Accounts;
+  std::deque<ConnectionId> m_Turns;  // of those who have calls waiting
+  uint64_t m_Frame = 0;
+  size_t m_Spent = 0;  // by all, ever
+};
+
+}  // namespace Drav::Multiplayer::Server

@@ -1,0 +1,37 @@
+#pragma once
+// What the game server lets one client cause and keep. Costs are counted in bytes: those that he sends, those that they
+// unpack to, those of his answers, and a price for whatever takes time without being long. A driver uses a sixth of
+// what comes back to him each second.
+#include "net/wire/allowance.h"
+#include "net/wire/binary_stream.h"
+
+namespace Drav::Multiplayer::Server::Limits {
+
+using Common::Allowance;
+using Nox::Serialization::ReadBudget;
+
+constexpr size_t KB = 1024;
+
+// What he may cost the server, and what he may cost each of the others in his room. Beyond that he is disconnected.
+constexpr Allowance Asking{1024 * KB, 128 * KB};
+constexpr Allowance Relaying{512 * KB, 64 * KB};
+
+constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB;
+constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
+
+// Up to a share in a frame he is served at once. What is dearer takes turns with the dear calls of all others.
+constexpr size_t ShareOfFrame = 16 * KB, TurnsOfFrame = 256 * KB, MaxPacket = 256 * KB, MaxWaiting = 128 * KB;
+
+// The answer to a join holds the room's properties and those of all members, some levels deeper than they came.
+constexpr ReadBudget PlayerProperties{.Memory = 12 * KB, .Levels = 8};
+constexpr ReadBudget RoomProperties{.Memory = 16 * KB, .Levels = 8};
+constexpr ReadBudget RoomSetup{.Memory = 4 * KB, .Levels = 8};  // of its events, and its keys for the lobby
+constexpr size_t MaxKeys = 128, MaxText = 128;                  // of properties; of names, ids and paths
+constexpr int MaxObjectsOfPlayer = 4;                           // each of another template
+
+constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
+constexpr size_t MaxEmptyRooms = 500;     // of the whole server; the oldest gives way
+constexpr size_t MaxEmptyLobbies = 100;
+constexpr size_t MaxRoomList = 100 * KB;  // about 1,400 rooms as the game names them
+
+}  // namespace Drav::Multiplayer::Server::Limits
