@@ -20,7 +20,7 @@ bool Equal(const EventsSyncHandler::EventProp& a, const EventsSyncHandler::Event
     return false;
   for (const auto& [flag, value] : a.PropData) {
     const auto* other = b.PropData.Find(flag);
-    if (!other || other->Type() != value.Type() || other->ToString() != value.ToString()) return false;
+    if (!other || *other != value) return false;
   }
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include "app/data_transfer.h"
 #include "data/constants.h"
+#include "engine/text/unicode.h"
 #include "foundation/extensions.h"
 #include "foundation/object_pool_system.h"
 #include "level/level_manager.h"
@@ -11,6 +12,10 @@
 namespace Drav::Gameplay::Multiplayer::Leaderboard {
 
 DESCRIBE(RoomLeaderboardModule) {}
+
+static LeaderboardTable EmptyTable(const auto& known) {
+  return {known.id, known.sortType, known.maxEntries, {}, 0, known.updateRule};
+}
 
 LowriderLeaderboardHandler::LowriderLeaderboardHandler()
     : BaseLeaderboardHandler(GameConstants::MP_LEADERBOARD_ID_LOWRIDER_GAME,
@@ -29,15 +34,14 @@ void BaseLeaderboardHandler::Initialize(RoomLeaderboardModule& module) {
 engine::Task<void> RoomLeaderboardModule::InitializeAsync(LevelRoomManager& manager) {
   m_LevelRoomManager = manager;
   for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the first player of a room brings them
-    if (!manager.CurrentRoom()->CustomProperties.ContainsProperty(known.id))
-      PushLeaderboard({known.id, known.sortType, known.maxEntries, {}, 0, known.updateRule});
+    if (!TryGetLeaderboard(known.id)) PushLeaderboard(EmptyTable(known));
   m_LeaderboardHandlers.push_back(std::make_unique<LowriderLeaderboardHandler>());
   m_LeaderboardHandlers.push_back(std::make_unique<DriftLeaderboardHandler>());
   for (auto& handler : m_LeaderboardHandlers) handler->Initialize(*this);
   manager.Net().ClientEvents.OnInPlayingRoomPropertiesChanged.Add(this, [this](const auto& properties) {
     for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
       LeaderboardTable table = properties.template GetPropertyOr<LeaderboardTable>(known.id);
-      if (table.LeaderboardId.empty()) continue;
+      if (table.LeaderboardId != known.id) continue;
       auto [seen, isNew] = m_LeaderboardTimestamps.try_emplace(table.LeaderboardId, table.TimestampLastModified);
       if (isNew || std::exchange(seen->second, table.TimestampLastModified) != table.TimestampLastModified)
         OnLeaderboardUpdated(table.LeaderboardId);
@@ -50,9 +54,19 @@ std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const s
   auto* room = m_LevelRoomManager ? m_LevelRoomManager->CurrentRoom() : nullptr;
   if (!room) return {};
   auto table = room->CustomProperties.GetPropertyOr<LeaderboardTable>(leaderboardId);
-  if (table.LeaderboardId.empty()) return {};
-  for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the rule doesn't travel with the table
-    if (known.id == leaderboardId) table.UpdateRule = known.updateRule;
+  if (leaderboardId.empty() || table.LeaderboardId != leaderboardId) return {};
+  // Any member may have written it, so its rules are the known ones, whatever it says itself.
+  int rows = ::Drav::Multiplayer::Keys::ROOM_MAX_PLAYERS;
+  for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
+    if (known.id != leaderboardId) continue;
+    rows = table.MaxEntries = known.maxEntries;
+    table.SortType = known.sortType;
+    table.UpdateRule = known.updateRule;
+  }
+  table.Sort();
+  if (std::ssize(table.Entries) > rows) table.Entries.resize(size_t(rows));
+  constexpr size_t longestName = 32;
+  for (auto& entry : table.Entries) entry.Username.resize(engine::FirstUnits(entry.Username, longestName).size());
   return table;
 }
 
@@ -62,6 +76,10 @@ void RoomLeaderboardModule::PushLeaderboard(const LeaderboardTable& table) {
 
 template <class F> void RoomLeaderboardModule::Change(const std::string& leaderboardId, F change) {
   std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
+  auto* room = m_LevelRoomManager ? m_LevelRoomManager->CurrentRoom() : nullptr;
+  if (!table && room && room->CustomProperties.ContainsProperty(leaderboardId))  // somebody put something else there
+    for (const auto& known : GameConstants::MP_LEADERBOARDS())
+      if (known.id == leaderboardId) table = EmptyTable(known);
   if (!table) return;
   change(*table);
   PushLeaderboard(*table);

@@ -52,6 +52,21 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   CHECK(scores() == "2 000;1 200;");
   town.Tables->RemoveEntry("lowrider", "other");
   CHECK(scores() == "1 200;");
+
+  // Whatever a member puts in a table's place, the board has ten rows at most, and the next score is recorded.
+  using Client::Rooms::Leaderboard::LeaderboardTable;
+  using Client::Rooms::Leaderboard::SortType;
+  PropertyContainer& properties = town.Tables->Host()->CurrentRoom()->CustomProperties;
+  const LeaderboardTable endless("lowrider", SortType::Ascending, 8000, {8000, {"somebody", "Boris", 1}});
+  properties.Merge(Hashtables::PropertyMap{{"lowrider", endless}}, false, false);
+  town.Tables->OnLeaderboardUpdated("lowrider");
+  CHECK(std::ranges::count(scores(), ';') == 10);
+  for (const Value& other : {Value("a text"), Value(LeaderboardTable("m", SortType::Descending, 10))}) {
+    properties.Merge(Hashtables::PropertyMap{{"lowrider", other}}, false, false);
+    LowriderEvents::InvokeWriteLeaderboardScore(500);
+    CHECK(scores() == "500;");
+    CHECK(properties.GetPropertyOr<std::string>("m") == "city");
+  }
 }
 
 TEST_CASE(

@@ -14,6 +14,7 @@ DESCRIBE(MultiplayerVehicleDamageSync) {}
 
 static const Drav::Multiplayer::Client::NetworkRPC s_DamageCalls[] = {
     {"RPCSendDamageDatas", &MultiplayerVehicleDamageSync::RPCSendDamageDatas},
+    {"RPCSendDamageData", &MultiplayerVehicleDamageSync::RPCSendDamageData},
     {"RPCSendLoseObject", &MultiplayerVehicleDamageSync::RPCSendLoseObject},
     {"RPCSendDetachObject", &MultiplayerVehicleDamageSync::RPCSendDetachObject},
     {"RPCSendDeathObject", &MultiplayerVehicleDamageSync::RPCSendDeathObject},
@@ -91,10 +92,11 @@ void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> da
   const engine::SceneObject& car = Vehicle->Object();
   datas.resize(std::min<size_t>(datas.size(), 5));
   for (const DamageData& data : datas) {
+    if (!m_HitsToShow.Take(1, engine::loop.Time.Real)) return;
     DamageData hit;
-    hit.DamagePoint = car.ToWorld(NetworkValidator::SanitizeVector3(data.DamagePoint));
-    hit.DamageForce = car.Rotation() * NetworkValidator::SanitizeVector3(data.DamageForce);
-    hit.SurfaceNormal = car.Rotation() * NetworkValidator::SanitizeVector3(data.SurfaceNormal);
+    hit.DamagePoint = car.ToWorld(NetworkValidator::Within(data.DamagePoint, 100));
+    hit.DamageForce = car.Rotation() * NetworkValidator::Within(data.DamageForce, 1e6f);
+    hit.SurfaceNormal = car.Rotation() * NetworkValidator::Within(data.SurfaceNormal, 1);
     hit.MassFactor = engine::Clamp01(NetworkValidator::SanitizeFloat(data.MassFactor));
     hit.DamageMultiplier = engine::Clamp01(NetworkValidator::SanitizeFloat(data.DamageMultiplier));
     controller->DoSetDamage(hit).Detach();

@@ -33,6 +33,7 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
   std::vector<engine::Ref<Kiv::DamageableObject>> m_DamageableObjects;
 
   void RPCSendDamageDatas(std::vector<Kiv::DamageData> datas);  // in the car's own space
+  void RPCSendDamageData(Kiv::DamageData data) { RPCSendDamageDatas({data}); }
   void RPCSendLoseObject(int32_t index);
   void RPCSendDetachObject(int32_t index);
   void RPCSendDeathObject(int32_t index);
@@ -48,6 +49,7 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
   void CollectParts();
   Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
   VehicleDamageBatching m_DamageBatching{5, 0.5f};
+  Drav::Multiplayer::Common::Allowance m_HitsToShow{40, 20};  // bending a body is dear; an owner sends half of this
 };
 
 }  // namespace Multiplayer::Gameplay

@@ -30,12 +30,8 @@ void MultiplayerVehicleControlSync::RpcSendGear(uint8_t value) {
   if (!IsMine && Vehicle && Vehicle->CarController) Vehicle->CarController->SetCurrentGear(int(value) - 1);
 }
 
-// Finite numbers of another client can still be too large to reckon with.
-static engine::Vec3 Within(const engine::Vec3& v, float most) {
-  return {std::clamp(v.x, -most, most), std::clamp(v.y, -most, most), std::clamp(v.z, -most, most)};
-}
-
 void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
+  using Drav::Multiplayer::Common::NetworkValidator;
   if (stream.IsWrite) Measure();
   State& s = m_State;
   if (stream.IsWrite) {
@@ -50,9 +46,9 @@ void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
   s.Boost = stream.ReadNext<bool>();
   s.Pitch = stream.ReadNext<uint8_t>();
   s.Brake = engine::Clamp01(stream.ReadNext<float>());
-  s.Position = Within(stream.ReadNext<engine::Vec3>(), 100000);
-  s.Rotation = engine::Normalized(stream.ReadNext<engine::Quat>());
-  s.Velocity = Within(stream.ReadNext<engine::Vec3>(), 500);
+  s.Position = NetworkValidator::Place(stream.ReadNext<engine::Vec3>());
+  s.Rotation = NetworkValidator::Rotation(stream.ReadNext<engine::Quat>());
+  s.Velocity = NetworkValidator::Within(stream.ReadNext<engine::Vec3>(), 500);
   s.IsPaused = stream.ReadNext<bool>();
   m_UpdateTime = float(engine::loop.Time.Game);
   m_StateClock.Arrived(m_UpdateTime);
@@ -132,7 +128,7 @@ void MultiplayerVehicleControlSync::OnUpdate() {
   if (IsMine || !VehicleView || !Net().IsConnected()) return;
   m_CheckStoppedTimer += engine::loop.Time.Delta;
   const float interval =
-      VehicleView->CheckStoppedUpdateRate + 1.0f / Drav::Multiplayer::Client::ClientNetworkPeer::SerializationRate;
+      VehicleView->CheckStoppedUpdateRate + 1.0f / Drav::Multiplayer::Client::ClientNetworkPeer::SerializationRate();
   if (m_CheckStoppedTimer < interval) return;
   m_CheckStoppedTimer = 0;
   if (int(m_UpdateTime) != int(m_LastUpdateTime)) {

@@ -54,7 +54,7 @@ class MultiplayerVehicleControlSync : public BaseVehicleMultiplayerComponent,
   // doesn't throw the copy back.
   struct StateClock {
     float Time = 0;  // when the last state would have come without jitter
-    float Interval = 1.0f / Drav::Multiplayer::Client::ClientNetworkPeer::SerializationRate;
+    float Interval = 1.0f / Drav::Multiplayer::Client::ClientNetworkPeer::SerializationRate();
     void Arrived(float now);
   };
   StateClock m_StateClock;

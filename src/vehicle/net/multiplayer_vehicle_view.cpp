@@ -88,16 +88,26 @@ void MultiplayerVehicleView::SetNewVehicle(Gameplay::Vehicle& vehicle) {
 
 void MultiplayerVehicleView::RPCSpawnVehicle(std::string vehicleId, engine::Vec3 spawnPosition,
                                              engine::Quat spawnRotation) {
-  Spawn(std::move(vehicleId), spawnPosition, spawnRotation).Detach();
+  using Drav::Multiplayer::Common::NetworkValidator;
+  Spawn(std::move(vehicleId), NetworkValidator::Place(spawnPosition), NetworkValidator::Rotation(spawnRotation))
+      .Detach();
+}
+
+// Building a car is dear: its owner can't ask for many, and neither can a crowd that comes and goes.
+bool MultiplayerVehicleView::MayBuildCopy() const {
+  const double now = engine::loop.Time.Real;
+  auto& client = RoomView->RoomController()->GetNetworker().Client;
+  auto& own = RoomView->Owner()->CarsToBuild;
+  if (own.Left(now) < 1 || (client && client->InRoom() && !client->CurrentRoom->CarsToBuild.Take(1, now))) return false;
+  return own.Take(1, now);
 }
 
 engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::Vec3 position, engine::Quat rotation) {
   const int number = ++m_Spawns;
   if (vehicleId.empty()) co_return;
-  if (!IsMine()) {  // building a car is dear, so others can't ask for many
-    co_await engine::Until([this] { return engine::loop.Time.Real >= m_NextSpawn; }, LifeToken());
+  if (!IsMine()) {
+    co_await engine::Until([&] { return number != m_Spawns || MayBuildCopy(); }, LifeToken());
     if (number != m_Spawns) co_return;
-    m_NextSpawn = engine::loop.Time.Real + 0.5;
   }
   auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
   Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(vehicleId) : nullptr;

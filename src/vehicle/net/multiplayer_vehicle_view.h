@@ -104,10 +104,10 @@ class MultiplayerVehicleView : public engine::Component, public Drav::VehicleMan
   engine::Task<void> SpawnByProperties();
   void SetVehicle(Gameplay::Vehicle& vehicle);
   void Initialize();
+  bool MayBuildCopy() const;
 
   std::vector<engine::Ref<BaseVehicleMultiplayerComponent>> m_Component;
   int m_Spawns = 0;  // only the newest one binds its car
-  double m_NextSpawn = 0;
 };
 
 }  // namespace Multiplayer::Gameplay

@@ -207,6 +207,25 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(engine::world.FindAll<Vehicle>(true).empty());
 }
 
+TEST_CASE("a car that is to stand nowhere stands somewhere for those who join later") {
+  for (float wrong : {std::nanf(""), 3e38f}) {
+    Cars play;
+    Player& owner = play.AddInRoom("owner");
+    MultiplayerVehicleView* view = play.Spawn(owner);
+    owner.Net.Client->LocalPlayer->CustomProperties.SetProperties(
+        {{"sp", Vec3{wrong, wrong, 0}}, {"sr", engine::Quat{wrong, 0, 0, wrong}}});
+    play.Step(0.2);
+    owner.Net.Client->IsQueueRunning = false;  // no state puts it right
+    Player& late = play.AddInRoom("late");
+    const engine::SceneObject& copy = play.CopyOf(*view, late)->Vehicle->Object();
+    CHECK(Length(copy.Position()) < 200000);
+    CHECK(Length(copy.Rotation() * Vec3::Up) == doctest::Approx(1));
+    MultiplayerVehicleView* own = play.Spawn(late, {50, 0.2f, 0});
+    play.Step(2);
+    CHECK(own->Vehicle->Object().Position().y > -1);
+  }
+}
+
 TEST_CASE("the stream of a car, byte for byte: 15 values, each behind the number of its type") {
   Cars play;
   MultiplayerVehicleView* view = play.Spawn(play.AddInRoom("owner"));
