@@ -55,7 +55,7 @@ TEST_CASE("addresses of a release, of the development region and of this machine
     engine::options.Set("database-user", "root");
     engine::options.Set("database-password", "a@b/c%41 d");
     CHECK(config.GetDbConnectionString() ==
-          "mongodb://root:a%40b%2Fc%41%20d@localhost:27017?authMechanism=SCRAM-SHA-1");
+          "mongodb://root:a%40b%2Fc%41%20d@localhost:27017/?authMechanism=SCRAM-SHA-1");
     engine::LogCapture log;
     CHECK(config.GetChatApiServerInternalGetClansFullUrl() == "available_only_for_server");
     NetwotkConfig::IsServer = true;
@@ -76,6 +76,42 @@ TEST_CASE("addresses of a release, of the development region and of this machine
   NetworkContent nothing("\"useWSS\": true");
   engine::content.Clear();
   CHECK(NetwotkConfig::Current().GetPingUrlByKey("local") == "http://localhost:7779/ping");
+}
+
+TEST_CASE("the settings name a region with its port, else the remote list counts; none of that moves a server") {
+  NetworkContent nothing("\"useWSS\": true");
+  engine::content.Clear();
+  NetwotkConfig& config = NetwotkConfig::Current();
+  const struct {
+    std::vector<std::string> Settings;
+    std::string Key, Ping, Rooms;
+  } cases[] = {
+      {{"--region", "own.example:8443"}, "main", "https://own.example:8443/service/ping", "wss://own.example:8443/"},
+      {{}, "us", "https://us.example:443/service/ping", "wss://us.example:443/"},
+      {{"--server", "den"}, "local", "http://den:7779/ping", "ws://den:7777/"},
+  };
+  for (auto [settings, key, ping, rooms] : cases) {
+    settings.insert(settings.end(), {"--data", "/nowhere"});
+    REQUIRE(engine::options.Read(settings) == "");
+    NetwotkConfig::IsServer = true;
+    config.ReadSettings();
+    CHECK(config.GetDbName() == "quenda2");
+    CHECK(config.GetChatApiServerInternalGetClansFullUrl() ==
+          "http://127.0.0.1:7781/quenda2-ws/api/v1/websocket/clans");
+
+    NetwotkConfig::IsServer = false;
+    config.ReadSettings();
+    config.OfferRegions(RegionConnector::ParseRegions("eu.example#eu;us.example#us"));
+    NetwotkConfig::ChosenRegion = {"chat", key};
+    CHECK(config.GetPingUrlByKey(key) == ping);
+    std::string url;
+    auto ask = [](std::string* url) -> engine::Task<void> { *url = co_await NetwotkConfig::Current().GetRoomsUrl(); };
+    ask(&url).Detach();
+    CHECK(url == rooms);
+  }
+  engine::options.Read({"--data", "/nowhere"});
+  config.ReadSettings();
+  NetwotkConfig::ChosenRegion = {};
 }
 
 TEST_CASE("the region that worked last is tried first") {

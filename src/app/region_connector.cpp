@@ -52,15 +52,17 @@ static int AtLeastOne(const char* key, int usual) {
 }
 
 static std::vector<ConnectionRegionData> ListedRegions() {
+  std::vector<ConnectionRegionData> remote = RegionConnector::ParseRegions(RemoteConfig::Get("imsdk_url", ""));
+  NetwotkConfig& config = NetwotkConfig::Current();
+  config.OfferRegions(remote);
   if (const std::string& region = engine::options.Text("region"); !region.empty()) return {{region, "main"}};
-  const NetwotkConfig& config = NetwotkConfig::Current();
   if (config.UseDevelopmentRegion() && !config.GetChatConnectionRegions().empty()) {
     std::string list;
     for (const ConnectionRegionData& region : config.GetChatConnectionRegions())
       list += (list.empty() ? "" : ";") + region.RegionUri + "#" + region.RegionKey;
     return RegionConnector::ParseRegions(list);
   }
-  return RegionConnector::ParseRegions(RemoteConfig::Get("imsdk_url", ""));
+  return remote;
 }
 
 engine::Task<void> RegionConnector::TryConnect() {

@@ -2,7 +2,6 @@
 
 #include "engine/core/log.h"
 #include "engine/platform/options.h"
-#include "engine/platform/preferences.h"
 #include "engine/scene/scene.h"
 #include "foundation/json_packer.h"
 #include "net/game_events/event_manager.h"
@@ -50,18 +49,19 @@ GameServer::GameServer() = default;
 
 std::string GameServer::Start() {
   NetwotkConfig::IsServer = true;
+  NetwotkConfig& config = NetwotkConfig::Current();
+  config.ReadSettings();
   std::string folder = options.Text("data") + "/server";
   m_Folder = engine::FolderClaim(folder);
   if (!m_Folder) return "The folder " + folder + " can't be written, or another server uses it.";
   if (ServiceServer::Encryption::FindServiceKey(options.Text("data")).size() < Kelto::Utils::XXTEA::ShortestKey)
     return "The service key needs at least 13 characters.";
-  engine::preferences.Open(folder + "/state.json");
-  ServerDatabase::Initialize();
+  if (std::string fault = ServerDatabase::Initialize(); !fault.empty()) return fault;
   ServerUserSavesDatabase::InitializeDatabase();
-  ServerSaveSystem::InitializeAsync();
+  ServerSaveSystem::InitializeAsync(folder + "/state.json");
 
   engine::ListenOptions listen;
-  listen.Port = uint16_t(options.Number("port"));
+  listen.Port = config.GetServerPort();
   listen.LoopbackOnly = options.Flag("local");
   listen.Threads = 2;  // a thousand players are a little much for one
   std::string fault;
@@ -71,9 +71,11 @@ std::string GameServer::Start() {
   m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
   m_Rooms->EventLimits = ReadEventLimits(folder + "/remote_config.json");
 
-  ServiceServer::ServiceOptions service{uint16_t(options.Number("http-port")), options.Flag("local")};
+  ServiceServer::ServiceOptions service{config.GetServiceServerPort(), options.Flag("local")};
   m_ServiceServer = std::make_unique<HttpServiceServer>(service);
-  service.Port = uint16_t(options.Number("chat-events-port"));
+  service.Port = config.GetChatEventsServerPort();
+  service.LoopbackOnly |= !options.Given("chat-address") && !options.Given("chat-secret");
+  service.MaxBody = 16 * 1024 * 1024;  // all gangs at once
   m_ChatEventsServer = std::make_unique<HttpServiceServer>(service);
   if (!m_ServiceServer->IsListening() || !m_ChatEventsServer->IsListening()) return "The service can't listen.";
 
@@ -101,7 +103,7 @@ GameServer::~GameServer() {
   m_Rooms.reset();
   ServerUserSavesDatabase::Dispose();
   ServerDatabase::Dispose();
-  engine::preferences.Save();
+  ServerSaveSystem::Current.reset();
 }
 
 }  // namespace Drav

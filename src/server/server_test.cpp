@@ -96,7 +96,7 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
   for (bool sqlite : {true, false}) {
     CAPTURE(sqlite);
     std::vector<std::string> database;
-    if (!sqlite) database = {"--database", mongo.Address()};
+    if (!sqlite) database = {"--database", mongo.Address() + "/named", "--region", "play.example.org"};
     TestGameServer server(database);
     TestAccount ann, bob, editor;
     editor.Platform = IdentityPlatform::Editor;
@@ -119,20 +119,13 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     CHECK(server.Ask("POST", "/getsaves", bob.Get()) == std::pair(200, fresh(bob)));
     CHECK(server.Ask("POST", "/getsaves", editor.Get()).first == 200);
 
-    Network::Server::SaveSytemServer::Initialize();
-    Network::Server::ServerData note{"", "first"};
-    CHECK(Network::Server::SaveSytemServer::Store(note));
-    note.Data = "second";
-    CHECK(Network::Server::SaveSytemServer::Store(note));
-    CHECK(Network::Server::SaveSytemServer::Load(note.Id)->Data == "second");
-    Network::Server::SaveSytemServer::Dispose();
-
     // A restart forgets nothing, and typed readers find what the client stored.
     server.Server.reset();
     server.Start();
     CHECK(ServerUserSavesDatabase::GetIntAsync(ann.Key.Id(), IdentityPlatform::Google, "only", 0) == 1);
     CHECK(ServerUserSavesDatabase::GetIntAsync("nobody", IdentityPlatform::Google, "only", 5) == 5);
   }
+  CHECK(mongo.LastDatabase() == "named");
 }
 
 TEST_CASE("bad requests and their answers") {
@@ -141,6 +134,9 @@ TEST_CASE("bad requests and their answers") {
   TestAccount ann, eve, internal;
   internal.Platform = IdentityPlatform::Internal;
   engine::LogCapture log;
+  std::string endless = "{";
+  for (int i = 0; i < 20000; ++i) endless += R"("":"",)";
+  endless += "}";
   std::string stolen = eve.Get();
   stolen.replace(stolen.find(eve.Key.Id()), 32, ann.Key.Id());
   struct Case {
@@ -157,6 +153,8 @@ TEST_CASE("bad requests and their answers") {
            {"POST", "/getsaves", "{", 400, "Invalid JSON format"},
            {"POST", "/getsaves", "[1]", 400, "Invalid JSON format"},
            {"POST", "/getsaves", R"({"platformId":{}})", 400, "Invalid JSON format"},
+           {"POST", "/setsaves", ann.Set(endless), 400, "Invalid JSON format"},
+           {"POST", "/setsaves", ann.Set(R"(/*"*/)" + endless), 400, "Invalid JSON format"},
            {"POST", "/getsaves", "null", 400, "Invalid request data"},
            {"POST", "/getsaves", R"({"platformId":" ","platformIndex":4})", 400, "Invalid request data"},
            {"POST", "/getsaves", R"({"platformId":"x","platformIndex":5})", 400, "Invalid request data"},
@@ -173,7 +171,7 @@ TEST_CASE("bad requests and their answers") {
            {"GET", "/ctgeteventdata", "", 500, "Failed to execute request"},
        }) {
     CAPTURE(bad.Path);
-    CAPTURE(bad.Body);
+    CAPTURE(bad.Body.substr(0, 200));
     auto [status, text] = server.Ask(bad.Method, bad.Path, bad.Body);
     CHECK(status == bad.Status);
     CHECK(text == (bad.Error.empty() ? "" : "{\"error\":\"" + bad.Error + "\"}"));
@@ -233,17 +231,22 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   // A score counts only for a clan that lists the player; the event's answer is made once for all who ask.
   struct TestTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
     int Score = 0, Reads = 0;
-    void AddScore(const std::string&, const std::string&, int32_t score) override { Score += score, ++Revision; }
+    void AddScore(const std::string&, const std::string&, int32_t score) override {
+      Score += score;
+      ++Revision;
+    }
     std::optional<Network::Server::Clans::Tournaments::ClanEventData> GetEventData() override {
       ++Reads;
-      return {};
+      return {{"e", 7, 9, {{"c1", Score}}}};
     }
   } tournament;
   TestTournament::Current = &tournament;
   CHECK(server.Ask("POST", "/ctaddscore", R"({"clanId":"c1","eventId":"e","score":5,"extId":"x1"})").first == 200);
   CHECK(server.Ask("POST", "/ctaddscore", R"({"clanId":"c1","eventId":"e","score":5,"extId":"x2"})").first == 200);
   CHECK(tournament.Score == 5);
-  for (int i = 0; i < 3; ++i) CHECK(server.Ask("GET", "/ctgeteventdata", "") == std::pair(200, std::string("null")));
+  const std::string standing = R"({"UniqueEventId":"e","UniqueEventStartedHash":7,"EndAt":9,"Entries":[{"ClanId":"c1",)"
+                               R"("Score":5,"TournamentRewardType":0,"RewardValue":0,"IsReleased":false}]})";
+  for (int i = 0; i < 3; ++i) CHECK(server.Ask("GET", "/ctgeteventdata", "") == std::pair(200, standing));
   CHECK(tournament.Reads == 1);
   TestTournament::Current = nullptr;
 }
@@ -268,6 +271,44 @@ TEST_CASE("without its database the server says so, and never gives an empty sav
   CHECK(answer.second.find(R"("coins":"12")") != std::string::npos);
 }
 
+TEST_CASE("a database that can't be used ends the start with a message; a user and a password make a sound address") {
+  TestGameServer server;
+  server.Server.reset();
+  std::ofstream(server.Folder.Path + "/server/saves.db") << std::string(5000, 'x');
+  CHECK(GameServer().Start().ends_with("saves.db: file is not a database"));
+  engine::options.Set("database-user", "root");
+  engine::options.Set("database-password", "a@b/c?");
+  CHECK(GameServer().Start() == "");
+}
+
+TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophies are posted to it") {
+  std::mutex mutex;
+  std::string posted, error;
+  auto chat = engine::HttpServer::Start(
+      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; },
+      [&](const engine::HttpHead& head, const std::string& body) -> engine::HttpReply {
+        std::lock_guard lock(mutex);
+        if (head.Header("X-Chat-Secret") != "s3cret") return {403};
+        if (head.Path == "/quenda2-ws/api/v1/websocket/clans") return {200, R"([{"id":"c1"}])"};
+        posted = head.Method + " " + head.Path + " " + body;
+        return {200};
+      },
+      error);
+  TestGameServer server({"--chat-api", fmt::format("http://127.0.0.1:{}", chat->Port()), "--chat-secret", "s3cret"});
+  server.Server.reset();
+  std::ofstream(server.Folder.Path + "/server/state.json")
+      << R"({"clan_tournament_snapshot_state": "{\"EventId\":\"cexp\",\"EndAt\":1000,\"Entries\":{\"c1\":50}}"})";
+  server.Start();
+  for (auto end = std::chrono::steady_clock::now() + 30s;; std::this_thread::sleep_for(1ms)) {
+    REQUIRE(std::chrono::steady_clock::now() < end);
+    server.Server->Frame(0.02);
+    if (std::lock_guard lock(mutex); !posted.empty()) break;
+  }
+  CHECK(posted.starts_with(R"(POST /quenda2-ws/api/v1/websocket/clan/attribute {"clanId":"c1",)"
+                           R"("key":"tournaments_history","value":"[{\"EventId\":\"cexp\",)"));
+  CHECK(posted.ends_with(R"(\"Score\":50,\"RewardValue\":1,\"TournamentRewardType\":1}]"})"));
+}
+
 TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {
   struct BrokenStore final : engine::DocumentStore {
     using Status = engine::StoreStatus;
@@ -280,6 +321,8 @@ TEST_CASE("what nobody foresaw is answered as the server's own fault, without it
     }
     Status Insert(Text, JsonValue&) override { return Status::Ok; }
     Status Replace(Text, Text, Text, const JsonValue&) override { return Status::Ok; }
+    Status Remove(Text, Text, Text) override { return Status::Ok; }
+    Status ReadAll(Text, const std::function<void(const JsonValue&)>&) override { return Status::Ok; }
   };
   struct BrokenTournament final : Network::Server::Clans::Tournaments::ITournamentManager {
     void AddScore(const std::string&, const std::string&, int32_t) override { throw std::runtime_error("no sum"); }

@@ -13,7 +13,7 @@ using Network::Server::Clans::ClanManager;
 using Network::Server::Clans::Tournaments::ITournamentManager;
 
 void SendScoreCmd(ServerManager& server, ConnectionId sender, const NetworkCommand& command) {
-  PlayerServerView* player = server.LobbyController.GetPlayerByConnection(sender);
+  PlayerServerView* player = server.LobbyController.ServerGetPlayerByClientId(sender);
   if (!player || !ITournamentManager::Current || !ClanManager::Current) return;
   const auto& clanId = command.GetFlagValue<std::string>(PayloadFlag::Id);
   auto* clan = ClanManager::Current->TryGetClanById(clanId);
@@ -24,7 +24,7 @@ void SendScoreCmd(ServerManager& server, ConnectionId sender, const NetworkComma
 
 void GetDataCmd(ServerManager& server, ConnectionId sender, const NetworkCommand&) {
   auto event = ITournamentManager::Current ? ITournamentManager::Current->GetEventData() : std::nullopt;
-  if (event) server.ServerNetworkPeer.EnqueueCommand(sender, ServerNetworkPeer::ClanTournamentData(*event));
+  if (event) server.Answer(sender, ServerNetworkPeer::CrateCmdClanTournamentSendData(*event));
 }
 
 const Common::ServerCommand s_TournamentCommands[] = {{OpCode::CT_SendScore, SendScoreCmd},

@@ -15,6 +15,7 @@
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "level/room/level_room_manager.h"
+#include "net/rooms/client/main_config.h"
 #include "platform/bridge/remote_config.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/user_manager.h"

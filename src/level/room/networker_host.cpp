@@ -8,14 +8,28 @@
 
 namespace Drav::Multiplayer::Bootstrap {
 
-DESCRIBE(NetworkerHost) { d.Order(-1000); }
+DESCRIBE(NetworkerHost) {
+  FIELDS(m_ConnectedOnAwake);
+  d.Order(-1000);
+}
 
 static engine::Task<std::unique_ptr<engine::ClientTransport>> ConnectToRegion() {
-  const NetwotkConfig& config = NetwotkConfig::Current();
-  std::string domain = co_await config.GetDomain();
-  if (domain.empty()) co_return nullptr;
-  co_return engine::ConnectTo(
-      fmt::format("{}://{}:{}/", config.UseWSS() ? "wss" : "ws", domain, config.GetClientPort()));
+  std::string url = co_await NetwotkConfig::Current().GetRoomsUrl();
+  co_return url.empty() ? nullptr : engine::ConnectTo(url);
+}
+
+static bool DispatchesInPhysicsSteps() {
+  return engine::loop.Time.Scale > Client::ClientNetworkPeer::MinimalTimeScaleToDispatchInFixedUpdate;
+}
+
+engine::Task<void> NetworkerHost::ConnectAsync() {
+  using Data::PlayerData;
+  const std::string login = PlayerData::GetUserIdentifier();
+  const Common::ConnectionOptions options{.UserId = login.empty() ? "" : Common::RoomUserId(login),
+                                          .ExtId = PlayerData::GetUserExtId(),
+                                          .NickName = PlayerData::GetNickName(),
+                                          .ChatUserId = login};
+  co_await Networker::Instance().ConnectClientWitthOptionsAsync(options);
 }
 
 void NetworkerHost::OnCreate() {
@@ -36,11 +50,12 @@ void NetworkerHost::OnCreate() {
     Networker::Instance().AppQuits = true;
     Networker::Instance().Disconect(DisconnectCause::ApplicationQuit);
   });
+  if (m_ConnectedOnAwake) ConnectAsync().Detach();
 }
 
 void NetworkerHost::OnPhysicsStep() {
   Networker::Instance().Receive();
-  Networker::Instance().Dispatch();
+  if (DispatchesInPhysicsSteps()) Networker::Instance().Dispatch();
 }
 
 void NetworkerHost::OnUpdate() {
@@ -51,7 +66,10 @@ void NetworkerHost::OnUpdate() {
   if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::UnknownClientError);
 }
 
-void NetworkerHost::OnLateUpdate() { Networker::Instance().Send(); }
+void NetworkerHost::OnLateUpdate() {
+  if (!DispatchesInPhysicsSteps()) Networker::Instance().Dispatch();
+  Networker::Instance().Send();
+}
 
 void NetworkerHost::Absence::Set(bool away) {
   m_Lasts = away;

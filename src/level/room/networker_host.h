@@ -9,6 +9,7 @@ namespace Drav::Multiplayer::Bootstrap {
 class NetworkerHost : public SingletoneBase<NetworkerHost> {
   CLASS(NetworkerHost, engine::Component)
  public:
+  engine::Task<void> ConnectAsync();  // as the player, without a version; the lobby connects by itself
   void SetAppPause(bool paused) { m_Paused.Set(paused); }
   void SetAppOutOfFocus(bool outOfFocus) { m_Unfocused.Set(outOfFocus); }
 
@@ -30,6 +31,7 @@ class NetworkerHost : public SingletoneBase<NetworkerHost> {
     bool m_Lasts = false;
   };
   Absence m_Paused, m_Unfocused;
+  bool m_ConnectedOnAwake = false;
 };
 
 }  // namespace Drav::Multiplayer::Bootstrap

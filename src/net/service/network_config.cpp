@@ -27,25 +27,40 @@ DESCRIBE(NetwotkConfig) {
 NetwotkConfig& NetwotkConfig::Current() {
   if (engine::content.Has("NetworkConfig"))
     if (auto* config = engine::content.Find<NetwotkConfig>("NetworkConfig")) return *config;
-  static auto* local = [] {
-    auto* config = new NetwotkConfig;
-    config->m_DisconnectOnLoseFocus = engine::ThisHost().IsPage;  // a window in the background stays in its room
-    const std::string& chat = engine::options.Text("chat-api");
-    config->m_ChatApiServerInternalEndpoint =
-        chat.empty() ? fmt::format("http://127.0.0.1:{}", engine::options.Number("chat-port") + 1) : chat;
-    if (const std::string& region = engine::options.Text("region"); !region.empty()) {
-      config->m_ConnectionRegionData = {{region, "main"}};
-      return config;
-    }
-    config->m_UseDevelopmentRegion = config->m_UseLocalHostServer = true;
-    config->m_DevelopmentServerPort = uint16_t(engine::options.Number("port"));
-    config->m_DevelopmentServiceServerPort = uint16_t(engine::options.Number("http-port"));
-    if (engine::options.Given("server")) config->m_LocalHost = engine::options.Text("server");
-    config->m_DevelopmentRegionData = {config->m_LocalHost, "local"};
-    config->m_DevChatConnectionRegionData = {config->m_DevelopmentRegionData};
-    return config;
-  }();
-  return *local;
+  static NetwotkConfig ofSettings;
+  if (!ofSettings.m_IsOfSettings) ofSettings.ReadSettings();
+  return ofSettings;
+}
+
+void NetwotkConfig::ReadSettings() {
+  const engine::Options& options = engine::options;
+  m_IsOfSettings = true;
+  m_DisconnectOnLoseFocus = engine::ThisHost().IsPage;  // a window in the background stays in its room
+  m_ServerPort = m_DevelopmentServerPort = uint16_t(options.Number("port"));
+  m_ServiceServerPort = m_DevelopmentServiceServerPort = uint16_t(options.Number("http-port"));
+  m_ChatEventsServerPort = m_DevelopmentChatEventsServerPort = uint16_t(options.Number("chat-events-port"));
+  m_ChatApiServerInternalEndpoint = options.Text("chat-api");
+  if (m_ChatApiServerInternalEndpoint.empty())
+    m_ChatApiServerInternalEndpoint = fmt::format("http://127.0.0.1:{}", options.Number("chat-port") + 1);
+  if (IsServer) {  // no setting of the game, with which it may share a file, moves it to another database
+    m_UseDevelopmentRegion = options.Flag("development");
+    m_UseLocalHostServer = false;
+    return;
+  }
+  m_LocalHost = options.Given("server") ? options.Text("server") : "localhost";
+  m_DevelopmentRegionData = {m_LocalHost, "local"};
+  m_DevChatConnectionRegionData = {m_DevelopmentRegionData};
+  OfferRegions({});
+}
+
+void NetwotkConfig::OfferRegions(std::vector<ConnectionRegionData> listed) {
+  if (!m_IsOfSettings) return;
+  if (const std::string& region = engine::options.Text("region"); !region.empty())
+    listed = {{region, "main"}};
+  else if (engine::options.Given("server"))
+    listed.clear();
+  m_ConnectionRegionData = std::move(listed);
+  m_UseDevelopmentRegion = m_UseLocalHostServer = m_ConnectionRegionData.empty();
 }
 
 bool NetwotkConfig::UseDevelopmentRegion() const {
@@ -54,14 +69,18 @@ bool NetwotkConfig::UseDevelopmentRegion() const {
   return m_UseDevelopmentRegion;
 }
 
-// ---- Clients ----
-
 static bool IsClient() {
   if (!NetwotkConfig::IsServer) return true;
   NetworkLogger::LogWarning("GetServiceDomain Only for Clients");
   return false;
 }
 constexpr const char* s_OnlyForClients = "available_only_for_clients";
+
+static std::string WithPort(const std::string& domain, uint16_t usual) {  // a region may name its own
+  const size_t colon = domain.rfind(':');
+  const bool hasOne = colon != domain.npos && !domain.ends_with(']');
+  return hasOne ? domain : fmt::format("{}:{}", domain, usual);
+}
 
 engine::Task<std::string> NetwotkConfig::GetDomain(engine::CancelToken token) const {
   if (!IsClient()) co_return s_OnlyForClients;
@@ -85,7 +104,11 @@ std::string NetwotkConfig::GetPingUrlByKey(const std::string& key) const {
   if (!IsClient()) return s_OnlyForClients;
   if (UseLocalHostServer())
     return fmt::format("{}://{}:{}/ping", GetServiceProtocol(), DevelopmentDomain(), GetServiceServerPort());
-  return fmt::format("https://{}:{}/service/ping", GetDomainByKey(key), m_ClientPort);
+  return fmt::format("https://{}/service/ping", WithPort(GetDomainByKey(key), m_ClientPort));
+}
+engine::Task<std::string> NetwotkConfig::GetRoomsUrl() const {
+  std::string domain = co_await GetDomain();
+  co_return domain.empty() ? "" : fmt::format("{}://{}/", UseWSS() ? "wss" : "ws", WithPort(domain, GetClientPort()));
 }
 
 std::string NetwotkConfig::GetDomainByKeyInternal(const std::string& key) const {
@@ -93,8 +116,6 @@ std::string NetwotkConfig::GetDomainByKeyInternal(const std::string& key) const 
     if (region.RegionKey == key) return region.RegionUri;
   return {};
 }
-
-// ---- The database ----
 
 std::string NetwotkConfig::GetDbAuthMechanism() const {
   if (m_UseLocalDb()) return {};
@@ -122,12 +143,10 @@ static std::string PercentEncoded(std::string_view text) {
 
 std::string NetwotkConfig::GetDbConnectionString() const {
   if (m_UseLocalDb()) return fmt::format("mongodb://localhost:{}{}", m_DevLocalDbPort, GetDbAuthMechanism());
-  return fmt::format("mongodb://{}:{}@{}:{}{}", PercentEncoded(engine::options.Text("database-user")),
+  return fmt::format("mongodb://{}:{}@{}:{}/{}", PercentEncoded(engine::options.Text("database-user")),
                      PercentEncoded(engine::options.Text("database-password")), m_DbHost,
                      m_UseDevelopmentRegion ? m_DevDbPort : m_DbPort, GetDbAuthMechanism());
 }
-
-// ---- The chat server's internal interface ----
 
 static bool IsGameServer() {
   if (NetwotkConfig::IsServer) return true;

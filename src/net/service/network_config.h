@@ -13,9 +13,12 @@ ENUM(AuthMechanism, None, ScramSha1)
 class NetwotkConfig : public engine::Asset {
   CLASS(NetwotkConfig, engine::Asset)
  public:
-  // The asset "NetworkConfig" of the loaded content, or one with the usual values and this machine as its only region.
+  // The asset "NetworkConfig", where content has one. Else the program's settings say it all: a server uses the names
+  // of a release, and the game plays in the region that they name, else in the listed ones, else on this machine.
   static NetwotkConfig& Current();
-  static inline bool IsServer = false;              // this process is the game server
+  void ReadSettings();                                          // anew
+  void OfferRegions(std::vector<ConnectionRegionData> listed);  // those of the remote settings; an asset has its own
+  static inline bool IsServer = false;                          // this process is the game server
   static inline ConnectionRegionData ChosenRegion;  // told by the RegionConnector; not valid until one has answered
 
   // A draft build, or the asset, asks for the development region.
@@ -27,6 +30,7 @@ class NetwotkConfig : public engine::Asset {
   std::string GetDomainByKey(const std::string& key) const;
   engine::Task<std::string> GetServiceDomain(engine::CancelToken token = {}) const;
   std::string GetPingUrlByKey(const std::string& key) const;
+  engine::Task<std::string> GetRoomsUrl() const;  // "" when the region has no domain
 
   // For both.
   std::string GetNetVersion() const { return m_UseDevelopmentRegion ? m_DevNetVersion : m_NetVersion; }
@@ -65,6 +69,7 @@ class NetwotkConfig : public engine::Asset {
     return m_UseLocalHostServer ? m_LocalHost : m_DevelopmentRegionData.RegionUri;
   }
 
+  bool m_IsOfSettings = false;
   std::string m_NetVersion = "1.0";
   uint16_t m_ServerPort = 8888, m_ServiceServerPort = 8889, m_ChatEventsServerPort = 6778;
   bool m_UseWSS = true;

@@ -4,6 +4,24 @@
 
 namespace Drav {
 
+// For a stranger's text, before it is parsed. It may count too many, but never too few.
+inline bool HasAtMostValues(std::string_view json, size_t most) {
+  size_t values = 1;
+  bool mayBeText = true, isText = false;
+  for (size_t i = 0; i < json.size() && values <= most; ++i) {
+    const char c = json[i];
+    if (isText && c == '\\')
+      ++i;
+    else if (c == '"' && mayBeText)
+      isText = !isText;
+    else if (!isText && c == '/')
+      mayBeText = false;  // a comment may hold quotes
+    else if (!isText && (c == ',' || c == '[' || c == '{'))
+      ++values;
+  }
+  return values <= most;
+}
+
 template <class T> std::string ReadJson(T& value, std::string_view text) {  // the fault; then the value is as it was
   engine::Problem problem;
   std::optional<engine::JsonValue> json = engine::ParseJson(text, &problem);

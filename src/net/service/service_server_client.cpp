@@ -1,6 +1,7 @@
 #include "net/service/service_server_client.h"
 
 #include "engine/net/http_client.h"
+#include "engine/platform/options.h"
 #include "engine/text/unicode.h"
 #include "net/service/encryption_service.h"
 #include "net/service/network_config.h"
@@ -58,8 +59,15 @@ engine::Task<Response> ServiceServerClient::PostEncryptAsync(std::string path, s
   co_return Deciphered(std::move(response));
 }
 
+std::vector<std::pair<std::string, std::string>> ServiceServer::Headers() {
+  std::vector<std::pair<std::string, std::string>> headers{{"Content-Type", "application/json"}};
+  if (engine::options.Given("chat-secret")) headers.emplace_back("X-Chat-Secret", engine::options.Text("chat-secret"));
+  return headers;
+}
+
 engine::Task<Response> ServiceServer::GetAsync(std::string url) {
-  return Send({.Url = std::move(url)}, "[ServiceServer] GET Failed to send request, url: {0}, error: {1}");
+  return Send({.Url = std::move(url), .Headers = Headers()},
+              "[ServiceServer] GET Failed to send request, url: {0}, error: {1}");
 }
 
 }  // namespace Drav::ServiceServer::Client

@@ -5,6 +5,7 @@
 //   auto time = co_await ServiceServerClient::GetEncryptAsync<ServerTimeResponse>("/servertime");
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/loop/task.h"
 #include "engine/types/document.h"
@@ -51,6 +52,7 @@ class ServiceServerClient {
 // The game server's own requests, to the chat server.
 class ServiceServer {
  public:
+  static std::vector<std::pair<std::string, std::string>> Headers();  // by which the two know each other
   static engine::Task<Response> GetAsync(std::string url);
   template <class T> static engine::Task<std::optional<T>> GetAsync(std::string url) {
     Response response = co_await GetAsync(std::move(url));

@@ -23,7 +23,7 @@ ClanManager::ClanManager()
       m_ClanProvider(std::make_unique<Implementations::ChatServerClanProvider>()) {}
 
 engine::Task<void> ClanManager::InitializeAsync(engine::CancelToken token) {
-  m_Connections += m_ClanProvider->OnClansUpdate.Add([this](const ClanMap& clans) { OnClansUpdate(clans); });
+  m_Connections += m_ClanProvider->OnClansUpdate.Add([this](const ClanMap& clans) { HandleClansUpdate(clans); });
   return m_ClanProvider->InitializeAsync(std::move(token));
 }
 
@@ -60,11 +60,15 @@ engine::Task<void> ChatServerClanProvider::InitializeAsync(engine::CancelToken t
 engine::Task<void> ChatServerClanProvider::FetchClansFromServer(engine::CancelToken token) {
   using Drav::ServiceServer::Client::ServiceServer;
   std::string url = NetwotkConfig::Current().GetChatApiServerInternalGetClansFullUrl();
-  std::optional<std::vector<ClanRecord>> clans = co_await ServiceServer::GetAsync<std::vector<ClanRecord>>(url);
-  if (token.Cancelled()) co_return;  // this object may be gone
-  if (!clans) {
+  std::optional<std::vector<ClanRecord>> clans;
+  for (;;) {
+    clans = co_await ServiceServer::GetAsync<std::vector<ClanRecord>>(url);
+    if (token.Cancelled()) co_return;  // this object may be gone
+    if (m_HasList) co_return;          // the chat server has sent a newer one by itself
+    if (clans) break;
     NetworkLogger::LogError("ChatServerClanProvider: Failed to fetch clans from server, clans is null");
-    co_return;
+    co_await engine::Delay(30, engine::Clock::Real, token);
+    if (m_HasList) co_return;
   }
   std::vector<ServerClanView> views;
   for (ClanRecord& clan : *clans) views.emplace_back(std::move(clan));
@@ -73,6 +77,7 @@ engine::Task<void> ChatServerClanProvider::FetchClansFromServer(engine::CancelTo
 
 void ChatServerClanProvider::ClansUpdateHandler(const std::vector<ServerClanView>& clans) {
   if (m_Disposed) return;
+  m_HasList = true;
   m_ClanDatas.clear();
   for (const ServerClanView& clan : clans) {
     if (!clan.Id().empty())
@@ -105,7 +110,7 @@ const std::string* ClanAtributesDataProvider::Find(const std::string& clanId, co
   return found == clan->Attributes().end() ? nullptr : &found->second;
 }
 
-engine::Task<void> ClanAtributesDataProvider::Send(std::string clanId, std::string key, std::string value) {
+engine::Task<bool> ClanAtributesDataProvider::Send(std::string clanId, std::string key, std::string value) {
   engine::JsonValue body = engine::JsonValue::Record();
   body.Set("clanId", clanId);
   body.Set("key", key);
@@ -113,13 +118,14 @@ engine::Task<void> ClanAtributesDataProvider::Send(std::string clanId, std::stri
   engine::HttpRequest request;
   request.Url = NetwotkConfig::Current().GetChatApiServerInternalGetClanAttributesFullUrl();
   request.Method = "POST";
-  request.Headers = {{"Content-Type", "application/json"}};
+  request.Headers = Drav::ServiceServer::Client::ServiceServer::Headers();
   request.Body = engine::WriteJson(body);
-  auto send = [](engine::HttpRequest request) -> engine::Task<void> {  // goes on when this object is gone
+  auto send = [](engine::HttpRequest request) -> engine::Task<bool> {  // goes on when this object is gone
     engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
     if (answer.Result != engine::HttpResult::Success)
       NetworkLogger::LogError("[ClanAtributesDataProvider] Set failed, result: {}, text: {}", int(answer.Result),
                               answer.Body.empty() ? answer.Error : answer.Body);
+    co_return answer.Result == engine::HttpResult::Success;
   };
   return send(std::move(request));
 }

@@ -52,13 +52,14 @@ struct IClanDataProvider {
     if (!json || json->IsNull() || !engine::FieldReader("", engine::PlainFormat).Read(value, *json)) return {};
     return value;
   }
-  template <class T> engine::Task<void> SetAsync(std::string clanId, std::string key, const T& value) {
+  // True when the chat server has stored it.
+  template <class T> engine::Task<bool> SetAsync(std::string clanId, std::string key, const T& value) {
     return Send(std::move(clanId), std::move(key), engine::Save(value, engine::PlainFormat));
   }
 
  protected:
   virtual const std::string* Find(const std::string& clanId, const std::string& key) const = 0;
-  virtual engine::Task<void> Send(std::string clanId, std::string key, std::string value) = 0;
+  virtual engine::Task<bool> Send(std::string clanId, std::string key, std::string value) = 0;
 };
 
 class ClanManager {
@@ -77,6 +78,8 @@ class ClanManager {
   static inline ClanManager* Current = nullptr;  // the running server's
 
  private:
+  void HandleClansUpdate(const ClanMap& clans) { OnClansUpdate(clans); }
+
   std::unique_ptr<IClanProvider> m_ClanProvider;
   engine::Connections m_Connections;
 };
@@ -108,7 +111,7 @@ class ChatServerClanProvider final : public IClanProvider {
   void DisposeInternal();
 
   ClanMap m_ClanDatas;
-  bool m_Disposed = false;
+  bool m_Disposed = false, m_HasList = false;
   engine::Connections m_Connections;
   engine::CancelSource m_Life;
 };
@@ -119,7 +122,7 @@ class ClanAtributesDataProvider final : public IClanDataProvider {
 
  protected:
   const std::string* Find(const std::string& clanId, const std::string& key) const override;
-  engine::Task<void> Send(std::string clanId, std::string key, std::string value) override;
+  engine::Task<bool> Send(std::string clanId, std::string key, std::string value) override;
 
  private:
   const ClanManager& m_ClanManager;

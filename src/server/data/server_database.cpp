@@ -29,17 +29,13 @@ StoreStatus Collection::FindOrInsert(const std::string& key, const std::string& 
   StoreStatus status = Open();
   return status == StoreStatus::Ok ? m_Store->FindOrInsert(m_Name, key, value, fresh, document) : status;
 }
-StoreStatus Collection::Insert(engine::JsonValue& document) {
-  StoreStatus status = Open();
-  return status == StoreStatus::Ok ? m_Store->Insert(m_Name, document) : status;
-}
 StoreStatus Collection::Replace(const std::string& key, const std::string& value, const engine::JsonValue& document) {
   StoreStatus status = Open();
   return status == StoreStatus::Ok ? m_Store->Replace(m_Name, key, value, document) : status;
 }
 
-void ServerDatabase::Initialize() {
-  if (s_IsInitialized) return;
+std::string ServerDatabase::Initialize() {
+  if (s_IsInitialized) return {};
   s_IsInitialized = true;
   const Drav::NetwotkConfig& config = Drav::NetwotkConfig::Current();
   const engine::Options& options = engine::options;
@@ -50,8 +46,8 @@ void ServerDatabase::Initialize() {
     s_Store = engine::OpenMongo(config.GetDbConnectionString(), config.GetDbName(), error);
   else
     s_Store = engine::OpenSqlite(options.Text("data") + "/server/saves.db", options.Flag("durable"), error);
-  if (!s_Store)
-    NetworkLogger::LogError("[{}, InitializeDatabase] failed to connect to database, error: {}", s_DatabaseTag, error);
+  if (s_Store) return {};
+  return fmt::format("[{}, InitializeDatabase] failed to connect to database, error: {}", s_DatabaseTag, error);
 }
 
 std::unique_ptr<Collection> ServerDatabase::GetCollection(const std::string& name, std::vector<std::string> keys) {
@@ -77,21 +73,6 @@ void ServerDatabase::Dispose() {
 
 void SaveSytemServer::Initialize() {
   s_DataCollection = ServerDatabase::GetCollection(Drav::NetwotkConfig::Current().GetDbCollectionNameServerData(), {});
-}
-std::optional<ServerData> SaveSytemServer::Load(const std::string& id) {
-  engine::JsonValue document;
-  if (!s_DataCollection || s_DataCollection->Find("_id", id, document) != StoreStatus::Ok) return {};
-  return ServerData{id, document["Data"].AsString()};
-}
-bool SaveSytemServer::Store(ServerData& data) {
-  if (!s_DataCollection) return false;
-  engine::JsonValue document = engine::JsonValue::Record();
-  if (!data.Id.empty()) document.Set("_id", data.Id);
-  document.Set("Data", data.Data);
-  StoreStatus status =
-      data.Id.empty() ? s_DataCollection->Insert(document) : s_DataCollection->Replace("_id", data.Id, document);
-  if (status == StoreStatus::Ok) data.Id = document["_id"].AsString();
-  return status == StoreStatus::Ok;
 }
 
 }  // namespace Network::Server

@@ -18,7 +18,6 @@ class Collection {
   engine::StoreStatus Find(const std::string& key, const std::string& value, engine::JsonValue& document);
   engine::StoreStatus FindOrInsert(const std::string& key, const std::string& value, const engine::JsonValue& fresh,
                                    engine::JsonValue& document);
-  engine::StoreStatus Insert(engine::JsonValue& document);
   engine::StoreStatus Replace(const std::string& key, const std::string& value, const engine::JsonValue& document);
 
  private:
@@ -34,7 +33,8 @@ class ServerDatabase {
   static bool IsConnected() { return s_Store != nullptr; }
   static bool IsInitialized() { return s_IsInitialized; }
 
-  static void Initialize();  // once; a fault is logged, and the server runs on without a database
+  // Once. What prevents it, for the operator, or "". A MongoDB server that doesn't answer yet is asked again later.
+  static std::string Initialize();
   // `keys`: the members that documents are found by. None, with a line in the log, without a database.
   static std::unique_ptr<Collection> GetCollection(const std::string& name, std::vector<std::string> keys);
 
@@ -46,10 +46,9 @@ class ServerDatabase {
   static inline bool s_IsInitialized = false;
 };
 
-// Texts that belong to the server itself. The collection stands ready; nothing is kept in it yet, so the server doesn't
-// open it.
+// For texts that belong to the server itself. Nothing is kept in the collection yet, so the server doesn't open it.
 struct ServerData {
-  std::string Id;  // made when it is stored
+  std::string Id;
   std::string Data;
 };
 class SaveSytemServer {
@@ -57,8 +56,6 @@ class SaveSytemServer {
   static bool IsInitialized() { return s_DataCollection != nullptr; }
   static void Initialize();
   static void Dispose() { s_DataCollection.reset(); }
-  static std::optional<ServerData> Load(const std::string& id);
-  static bool Store(ServerData& data);  // creates it while it has no id
 
  private:
   static inline std::unique_ptr<Collection> s_DataCollection;

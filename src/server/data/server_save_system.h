@@ -1,8 +1,9 @@
 #pragma once
 // The server's own values that outlive a restart and belong to no player. Main thread only.
+#include <map>
 #include <memory>
 
-#include "engine/platform/preferences.h"
+#include "engine/loop/task.h"
 #include "records/text_form.h"
 
 namespace Network::Server::Saves {
@@ -22,12 +23,15 @@ class IServerSaveProvider {
   virtual void SetBool(const std::string& key, bool value) = 0;
   virtual bool HasKey(const std::string& key) const = 0;
   virtual void DeleteKey(const std::string& key) = 0;
-  virtual void ForceSave() = 0;  // else everything is written at the end of the frame in which it changed
+  virtual void ForceSave() = 0;  // else a change is written right after its frame, by another thread
   virtual void ClearAllSaves() = 0;
 };
 
-class PrefvaultServerSaveProvider final : public IServerSaveProvider {
+class PrefvaultServerSaveProvider final : public IServerSaveProvider, public engine::Living {
  public:
+  explicit PrefvaultServerSaveProvider(const std::string& file);  // "": nothing is stored
+  ~PrefvaultServerSaveProvider() override;
+
   int32_t GetInt(const std::string& key, int32_t defaultValue) const override { return Get(key, defaultValue); }
   void SetInt(const std::string& key, int32_t value) override { Set(key, value); }
   int64_t GetLong(const std::string& key, int64_t defaultValue) const override { return Get(key, defaultValue); }
@@ -40,27 +44,37 @@ class PrefvaultServerSaveProvider final : public IServerSaveProvider {
   void SetString(const std::string& key, const std::string& value) override { Set(key, value); }
   bool GetBool(const std::string& key, bool defaultValue) const override { return Get(key, defaultValue); }
   void SetBool(const std::string& key, bool value) override { Set(key, value); }
-  bool HasKey(const std::string& key) const override { return engine::preferences.Has(key); }
+  bool HasKey(const std::string& key) const override { return m_Values.contains(key); }
   void DeleteKey(const std::string& key) override;
-  void ForceSave() override { engine::preferences.Save(); }
+  void ForceSave() override;
   void ClearAllSaves() override;
 
  private:
   using TypeMapper = Common::Data::TypeMapper;
   template <class T> T Get(const std::string& key, const T& defaultValue) const {
-    std::string text = engine::preferences.GetString(key, TypeMapper::ToString<T>(defaultValue));
-    return TypeMapper::FromString<T>(text, defaultValue);
+    auto found = m_Values.find(key);
+    return found == m_Values.end() ? defaultValue : TypeMapper::FromString<T>(found->second, defaultValue);
   }
   template <class T> void Set(const std::string& key, const T& value) { SetText(key, TypeMapper::ToString<T>(value)); }
   void SetText(const std::string& key, const std::string& text);
   void Changed();
-  static inline bool s_Saving = false;
+  engine::Task<void> WriteChanges();
+  std::string Text() const;
+
+  struct File;
+  std::shared_ptr<File> m_File;
+  std::map<std::string, std::string> m_Values;
+  uint64_t m_Version = 0;  // grows with each change
+  bool m_IsWriting = false;
 };
 
 class ServerSaveSystem {
  public:
   static bool IsInitialized() { return Current != nullptr; }
-  static void InitializeAsync() { Current = std::make_unique<PrefvaultServerSaveProvider>(); }
+  static void InitializeAsync(const std::string& file) {
+    Current.reset();
+    Current = std::make_unique<PrefvaultServerSaveProvider>(file);
+  }
   static inline std::unique_ptr<IServerSaveProvider> Current;
 };
 

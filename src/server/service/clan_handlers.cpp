@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/net/main_calls.h"
+#include "engine/net/token.h"
 #include "engine/platform/options.h"
 #include "engine/text/unicode.h"
 #include "net/service/network_config.h"
@@ -21,23 +22,8 @@ using Network::Server::Clans::Tournaments::ITournamentManager;
 DESCRIBE(TransactionRequest) { FIELDS(UserId, Type, Metadata); }
 DESCRIBE(ClanUpgradeMetadata) { FIELDS(Xp); }
 
-// ---- The tournament ----
-
 std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& response) {
-  auto refuse = [&](std::string_view log, std::string_view error) {
-    NetworkLogger::LogError("[CTAddScore] {}", log);
-    return CreateErrorResponse(response, 400, error);
-  };
-  if (request.IsEmpty()) return refuse("Empty request body", "Empty request body");
-  engine::Problem problem;
-  std::optional<engine::JsonValue> json = engine::ParseJson(*request.Body, &problem);
-  if (!json) return refuse("JSON parse error: " + problem.What, "Invalid JSON format");
-  CTAddScoreRequest score;
-  engine::FieldReader reader("the request", engine::PlainFormat);
-  if (!json->IsNull() && !reader.Read(score, *json))
-    return refuse("JSON parse error: " + reader.Problems.front().What, "Invalid JSON format");
-  if (!score.IsValid()) return refuse("Invalid request data", "Invalid request data");
-
+  const auto score = ReadRequest<CTAddScoreRequest>(request);
   auto add = [&] {
     ITournamentManager* tournament = ITournamentManager::Current;
     ClanManager* clans = ClanManager::Current;
@@ -52,47 +38,45 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
   try {
     if (engine::CallMain(add).value_or(false)) return CreateSuccessResponse(response);
   } catch (const std::exception& error) {
-    NetworkLogger::LogError("[CTAddScore] Internal error: {}", error.what());
-    return CreateErrorResponse(response, 500, "Internal server error");
+    throw RefusedRequest{500, fmt::format("Internal error: {}", error.what()), "Internal server error"};
   }
-  NetworkLogger::LogError("[CTAddScore] Failed to add score canAdd: False");
-  return CreateErrorResponse(response, 500, "Failed execute");
+  throw RefusedRequest{500, "Failed to add score canAdd: False", "Failed execute"};
+}
+
+static std::string EventText(const std::optional<Network::Server::Clans::Tournaments::ClanEventData>& event) {
+  if (!event) return "null";
+  engine::JsonValue json = *engine::ParseJson(engine::Save(*event, engine::PlainFormat));
+  engine::JsonValue entries = json["Entries"];
+  for (engine::JsonValue& entry : entries.Items()) entry.Set("IsReleased", false);  // as in every event that runs
+  json.Set("Entries", std::move(entries));
+  return engine::WriteJson(json);
 }
 
 std::string CTGetEventData::ProcessRequest(const Request&, HttpResponse& response) {
   std::lock_guard lock(m_Mutex);
-  uint64_t revision = ITournamentManager::Revision;
-  response.IsEncrypted = EncryptionService() != nullptr;
-  if (revision == m_Revision) return m_Answer;
-  auto read = [] {
-    ITournamentManager* tournament = ITournamentManager::Current;
-    if (!tournament) return std::string();
-    auto data = tournament->GetEventData();
-    return data ? engine::Save(*data, engine::PlainFormat) : "null";
-  };
-  auto fail = [&](std::string_view error) {
-    response.IsEncrypted = false;
-    return CreateErrorResponse(response, 500, error);
-  };
-  std::string answer;
-  try {
-    answer = engine::CallMain(read).value_or("");
-  } catch (const std::exception& error) {
-    NetworkLogger::LogError("[CTGetData] Exception: {}", error.what());
-    return fail("Unknown error");
+  if (uint64_t revision = ITournamentManager::Revision; revision != m_Revision) {
+    std::optional<Network::Server::Clans::Tournaments::ClanEventData> event;
+    auto read = [&] {
+      if (ITournamentManager::Current) event = ITournamentManager::Current->GetEventData();
+      return ITournamentManager::Current != nullptr;
+    };
+    try {
+      if (!engine::CallMain(read).value_or(false))
+        return CreateErrorResponse(response, 500, "Failed to execute request");
+    } catch (const std::exception& error) {
+      throw RefusedRequest{500, fmt::format("Exception: {}", error.what()), "Unknown error"};
+    }
+    m_Answer = EncryptionService() ? EncryptionService()->Encrypt(EventText(event)) : EventText(event);
+    m_Revision = revision;
   }
-  if (answer.empty()) return fail("Failed to execute request");
-  m_Answer = EncryptionService() ? EncryptionService()->Encrypt(answer) : answer;
-  m_Revision = revision;
+  response.IsEncrypted = EncryptionService() != nullptr;
   return m_Answer;
 }
-
-// ---- The chat server ----
 
 bool ChatServerHandler::IsAllowed(const engine::HttpHead& head) const {
   // Behind a proxy every request comes from a near address, so an address only counts where no proxy leads to.
   const std::string& secret = engine::options.Text("chat-secret");
-  if (!secret.empty() && head.Header("X-Chat-Secret") == secret) return true;
+  if (!secret.empty() && engine::Fingerprint(head.Header("X-Chat-Secret")) == engine::Fingerprint(secret)) return true;
   return head.Port == engine::options.Number("chat-events-port") && head.Remote == engine::options.Text("chat-address");
 }
 
@@ -128,11 +112,6 @@ template <class T> T ReadOrThrow(const engine::JsonValue& json) {
   if (!reader.Read(value, json)) throw std::invalid_argument(reader.Problems.front().What);
   return value;
 }
-engine::JsonValue ParseOrThrow(const std::string& text) {
-  engine::Problem problem;
-  std::optional<engine::JsonValue> json = engine::ParseJson(text, &problem);
-  return json ? std::move(*json) : throw std::invalid_argument(problem.What);
-}
 
 }  // namespace
 
@@ -146,47 +125,31 @@ std::unique_ptr<ITransactionCommand> TransactionFactory::Create(const Transactio
 
 static constexpr const char* s_ChatSuccess = R"({"success":true})";
 
-std::string ChatTransactionHandler::ProcessRequest(const Request& request, HttpResponse& response) {
-  auto refuse = [&](std::string_view log, std::string_view error) {
-    NetworkLogger::LogError("[ChatTransactionHandler] {}", log);
-    return CreateErrorResponse(response, 400, error);
-  };
-  if (request.IsEmpty()) return refuse("Empty request body", "Empty request body");
+std::string ChatTransactionHandler::ProcessRequest(const Request& request, HttpResponse&) {
+  const auto transaction = ReadRequest<TransactionRequest>(request);
   try {
-    engine::JsonValue json = ParseOrThrow(*request.Body);
-    TransactionRequest transaction;
-    if (!json.IsNull()) transaction = ReadOrThrow<TransactionRequest>(json);
-    if (!transaction.IsValid()) return refuse("Invalid request data", "Invalid request data");
     if (TransactionFactory::Create(transaction)->ExecuteAsync()) return s_ChatSuccess;
-    return refuse("Transaction execution failed: " + transaction.ToDebugString(), "Transaction execution failed");
   } catch (const std::exception& error) {
-    return refuse(fmt::format("Exception: {}", error.what()), error.what());
+    throw Malformed(error.what());
   }
+  throw RefusedRequest{400, "Transaction execution failed: " + transaction.ToDebugString(),
+                       "Transaction execution failed"};
 }
 
-std::string Handlers::Chat::Clans::ClansListChangeHandler::ProcessRequest(const Request& request,
-                                                                          HttpResponse& response) {
+std::string Handlers::Chat::Clans::ClansListChangeHandler::ProcessRequest(const Request& request, HttpResponse&) {
   using Network::Server::Clans::ClanRecord;
   using Network::Server::Clans::ProviderEvents::ChatServerClanProviderEvents;
-  auto refuse = [&](std::string_view log, std::string_view error) {
-    NetworkLogger::LogError("[ClansListChangeHandler] {}", log);
-    return CreateErrorResponse(response, 400, error);
-  };
-  if (request.IsEmpty()) return refuse("Empty request body", "Empty request body");
+  auto clans = ReadRequest<std::vector<ClanRecord>>(request);
+  if (clans.empty()) NetworkLogger::LogWarning("[ClansListChangeHandler] Empty clans list");
+  std::vector<ServerClanView> views;
+  views.reserve(clans.size());
+  for (ClanRecord& clan : clans) views.emplace_back(std::move(clan));
   try {
-    engine::JsonValue json = ParseOrThrow(*request.Body);
-    if (json.IsNull()) return refuse("Invalid request data", "Invalid request data");
-    auto clans = ReadOrThrow<std::vector<ClanRecord>>(json);
-    if (clans.empty()) NetworkLogger::LogWarning("[ClansListChangeHandler] Empty clans list");
-    std::vector<ServerClanView> views;
-    views.reserve(clans.size());
-    for (ClanRecord& clan : clans) views.emplace_back(std::move(clan));
-    if (!ChatServerClanProviderEvents::OnClansReceivedHandlerAsync(views))
-      throw std::runtime_error("the server is busy");
-    return s_ChatSuccess;
+    if (ChatServerClanProviderEvents::OnClansReceivedHandlerAsync(views)) return s_ChatSuccess;
   } catch (const std::exception& error) {
-    return refuse(fmt::format("Exception: {}", error.what()), error.what());
+    throw Malformed(error.what());
   }
+  throw Malformed("the server is busy");
 }
 
 }  // namespace Drav::ServiceServer

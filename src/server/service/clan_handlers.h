@@ -9,14 +9,14 @@ namespace Drav::ServiceServer {
 
 class CTAddScore final : public BaseRequestHandler {
  public:
-  static constexpr RequestAttribute Route{"/ctaddscore"};
+  static constexpr RequestAttribute Route{"/ctaddscore", "CTAddScore"};
   bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 
 class CTGetEventData final : public BaseRequestHandler {
  public:
-  static constexpr RequestAttribute Route{"/ctgeteventdata"};
+  static constexpr RequestAttribute Route{"/ctgeteventdata", "CTGetData"};
   bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 
@@ -33,6 +33,10 @@ class ChatServerHandler : public BaseRequestHandler {
   bool IsEncryptResponse() const override { return false; }
   bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
   bool IsAllowed(const engine::HttpHead& head) const override;
+
+ protected:
+  RefusedRequest Malformed(const std::string& what) const override { return {400, "Exception: " + what, what}; }
+  size_t MaxValues() const override { return 1000000; }
 };
 
 struct TransactionRequest {
@@ -61,7 +65,7 @@ class TransactionFactory {
 
 class ChatTransactionHandler final : public ChatServerHandler {
  public:
-  static constexpr RequestAttribute Route{"/validate-transaction"};
+  static constexpr RequestAttribute Route{"/validate-transaction", "ChatTransactionHandler"};
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 
@@ -71,7 +75,7 @@ namespace Drav::ServiceServer::Handlers::Chat::Clans {
 
 class ClansListChangeHandler final : public ChatServerHandler {
  public:
-  static constexpr RequestAttribute Route{"/clanlist"};
+  static constexpr RequestAttribute Route{"/clanlist", "ClansListChangeHandler"};
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/text/unicode.h"
+#include "net/service/read_json.h"
 #include "net/wire/network_logger.h"
 #include "server/service/clan_handlers.h"
 #include "server/service/save_handlers.h"
@@ -10,14 +11,28 @@ namespace Drav::ServiceServer {
 
 using Multiplayer::Common::NetworkLogger;
 
-// ---- Handlers ----
-
-engine::HttpReply BaseRequestHandler::Execute(const std::string& body) {
+engine::HttpReply BaseRequestHandler::Execute(const std::string& body, std::string_view name) {
   HttpResponse response;
-  std::string text = ProcessRequest(ConvertToRequest(body), response);
+  std::string text;
+  try {
+    text = ProcessRequest(ConvertToRequest(body), response);
+  } catch (const RefusedRequest& refused) {
+    NetworkLogger::LogError("[{}] {}", name, refused.Log);
+    text = CreateErrorResponse(response, refused.Status, refused.Error);
+  }
   if (m_EncryptionService && IsEncryptResponse() && !response.IsEncrypted && !engine::IsBlank(text))
     text = m_EncryptionService->Encrypt(text);
   return {response.StatusCode, std::move(text)};
+}
+
+engine::JsonValue BaseRequestHandler::ParseRequest(const Request& request) const {
+  if (request.IsEmpty()) throw RefusedRequest{400, "Empty request body", "Empty request body"};
+  if (!HasAtMostValues(*request.Body, MaxValues())) throw Malformed("too many values");
+  engine::Problem problem;
+  std::optional<engine::JsonValue> json = engine::ParseJson(*request.Body, &problem);
+  if (!json) throw Malformed(problem.What);
+  if (json->IsNull()) throw RefusedRequest{400, "Invalid request data", "Invalid request data"};
+  return std::move(*json);
 }
 
 Request BaseRequestHandler::ConvertToRequest(const std::string& body) const {
@@ -41,8 +56,6 @@ std::string BaseRequestHandler::CreateSuccessResponse(HttpResponse& response) {
   return R"({"ok":true})";
 }
 
-// ---- The endpoint ----
-
 void HttpServiceServer::RegisterHandlers() {
   Register<Ping>();
   Register<GetServerTime>();
@@ -56,7 +69,7 @@ void HttpServiceServer::RegisterHandlers() {
 
 void HttpServiceServer::Register(const RequestAttribute& route, std::unique_ptr<BaseRequestHandler> handler) {
   handler->SetEncryptionService(&Encryption::EncryptionService::Default());
-  if (!_handlers.try_emplace(std::string(route.AbsolutePath), std::move(handler)).second)
+  if (!_handlers.try_emplace(std::string(route.AbsolutePath), route.Name, std::move(handler)).second)
     engine::LogWarning("[RestServer] Duplicate handler for {} detected.", route.AbsolutePath);
 }
 
@@ -66,6 +79,7 @@ HttpServiceServer::HttpServiceServer(const ServiceOptions& options) {
   listen.Port = options.Port;
   listen.LoopbackOnly = options.LoopbackOnly;
   listen.Workers = options.Workers;
+  listen.MaxBody = options.MaxBody;
   std::string error;
   m_Listener = engine::HttpServer::Start(
       listen, [this](const engine::HttpHead& head) { return Judge(head); },
@@ -76,21 +90,22 @@ HttpServiceServer::HttpServiceServer(const ServiceOptions& options) {
 std::optional<engine::HttpReply> HttpServiceServer::Judge(const engine::HttpHead& head) const {
   auto found = _handlers.find(head.Path);
   if (found == _handlers.end()) return engine::HttpReply{404};
-  if (!found->second->IsTargetMethod(head.Method)) {
+  if (!found->second.Handler->IsTargetMethod(head.Method)) {
     engine::LogWarning("[RestServer] Method not allowed: {} {}", head.Method, head.Path);
     return engine::HttpReply{405};
   }
-  if (!found->second->IsAllowed(head)) {
+  if (!found->second.Handler->IsAllowed(head)) {
     engine::LogWarning("[RestServer] Refused: {} {} from {}", head.Method, head.Path, head.Remote);
     return engine::HttpReply{403};
   }
-  if (found->second->IsInstant()) return Handle(head, "");
+  if (found->second.Handler->IsInstant()) return Handle(head, "");
   return std::nullopt;
 }
 
 engine::HttpReply HttpServiceServer::Handle(const engine::HttpHead& head, const std::string& body) const {
   try {
-    return _handlers.find(head.Path)->second->Execute(body);
+    const Served& served = _handlers.find(head.Path)->second;
+    return served.Handler->Execute(body, served.Name);
   } catch (...) {
     engine::LogError("[RestServer] Handler exception: {}", engine::CurrentError());
     return {500, ""};

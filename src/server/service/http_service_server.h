@@ -24,6 +24,12 @@ struct HttpResponse {
 
 struct RequestAttribute {
   std::string_view AbsolutePath;
+  std::string_view Name;  // in the log
+};
+
+struct RefusedRequest {  // thrown by a handler: what the log says, and what the client is told
+  int Status;
+  std::string Log, Error;
 };
 
 class BaseRequestHandler {
@@ -36,11 +42,25 @@ class BaseRequestHandler {
   virtual bool IsInstant() const { return false; }  // needs no body and never waits, so no worker either
   virtual std::string ProcessRequest(const Request& request, HttpResponse& response) = 0;
 
-  engine::HttpReply Execute(const std::string& body);
+  engine::HttpReply Execute(const std::string& body, std::string_view name);
   void SetEncryptionService(const Encryption::IEncryptionService* service) { m_EncryptionService = service; }
   static std::string CreateErrorResponse(HttpResponse& response, int statusCode, std::string_view error);
 
  protected:
+  // What the body holds. Refuses one that is empty, has another form, or isn't valid by the record's own rule.
+  template <class T> T ReadRequest(const Request& request) const {
+    T value{};
+    engine::FieldReader reader("the request", engine::PlainFormat);
+    if (!reader.Read(value, ParseRequest(request))) throw Malformed(reader.Problems.front().What);
+    if constexpr (requires { value.IsValid(); })
+      if (!value.IsValid()) throw RefusedRequest{400, "Invalid request data", "Invalid request data"};
+    return value;
+  }
+  virtual RefusedRequest Malformed(const std::string& what) const {
+    return {400, "JSON parse error: " + what, "Invalid JSON format"};
+  }
+  virtual size_t MaxValues() const { return 10000; }  // each takes fifty times the memory of its shortest text
+
   static std::string CreateSuccessResponse(HttpResponse& response);
   template <class T> static std::string CreateSuccessResponse(HttpResponse& response, const T& data) {
     response.StatusCode = 200;
@@ -49,6 +69,7 @@ class BaseRequestHandler {
   const Encryption::IEncryptionService* EncryptionService() const { return m_EncryptionService; }
 
  private:
+  engine::JsonValue ParseRequest(const Request& request) const;
   Request ConvertToRequest(const std::string& body) const;
   const Encryption::IEncryptionService* m_EncryptionService = nullptr;
 };
@@ -57,6 +78,7 @@ struct ServiceOptions {
   uint16_t Port = 0;
   bool LoopbackOnly = false;
   int Workers = 4;
+  size_t MaxBody = 1024 * 1024;  // thirty times a full save
 };
 
 class HttpServiceServer {
@@ -69,14 +91,21 @@ class HttpServiceServer {
   uint16_t Port() const { return m_Listener ? m_Listener->Port() : 0; }
   void Dispose() { m_Listener.reset(); }  // after what was accepted is answered
 
+  // What the sockets' side asks of each request: first by its head alone, then, if there is no answer yet, with its
+  // body.
+  std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;
+  engine::HttpReply Handle(const engine::HttpHead& head, const std::string& body) const;
+
  private:
   template <class Handler> void Register() { Register(Handler::Route, std::make_unique<Handler>()); }
   void Register(const RequestAttribute& route, std::unique_ptr<BaseRequestHandler> handler);
   void RegisterHandlers();
-  std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;
-  engine::HttpReply Handle(const engine::HttpHead& head, const std::string& body) const;
 
-  std::map<std::string, std::unique_ptr<BaseRequestHandler>, std::less<>> _handlers;  // by path
+  struct Served {
+    std::string_view Name;
+    std::unique_ptr<BaseRequestHandler> Handler;
+  };
+  std::map<std::string, Served, std::less<>> _handlers;  // by path
   std::unique_ptr<engine::HttpServer> m_Listener;
 };
 

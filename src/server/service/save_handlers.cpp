@@ -8,12 +8,10 @@
 #include "engine/core/log.h"
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
-#include "net/wire/network_logger.h"
 #include "server/data/server_user_saves_database.h"
 
 namespace Drav::ServiceServer {
 
-using Multiplayer::Common::NetworkLogger;
 using Network::Client::Data::NetworkSaveUserData;
 using Network::Server::Data::ServerUserSavesDatabase;
 
@@ -25,16 +23,16 @@ std::string GetServerTime::ProcessRequest(const Request&, HttpResponse&) {
 
 namespace {
 
-struct RefusedRequest {
-  int Status;
-  std::string Log, Error;
-};
-
 // Keys of outside sign-in services whose word about their users counts, separated by commas.
 const std::vector<std::string>& TrustedIssuers() {
   static const std::vector<std::string> issuers = [] {
     std::vector<std::string> keys(1);
-    for (char c : engine::options.Text("issuers")) c == ',' ? void(keys.emplace_back()) : keys.back().push_back(c);
+    for (char c : engine::options.Text("issuers")) {
+      if (c == ',')
+        keys.emplace_back();
+      else
+        keys.back().push_back(c);
+    }
     return keys;
   }();
   return issuers;
@@ -45,7 +43,8 @@ const std::vector<std::string>& TrustedIssuers() {
 bool IsProven(const Network::Common::Data::SaveRequest& request) {
   static std::mutex mutex;
   static std::unordered_map<std::string, engine::TokenClaims> known;
-  if (!request.Token) return false;
+  constexpr size_t longestToken = 512;
+  if (!request.Token || request.Token->size() > longestToken) return false;
   int64_t now = std::time(nullptr);
   std::optional<engine::TokenClaims> claims;
   {
@@ -63,42 +62,26 @@ bool IsProven(const Network::Common::Data::SaveRequest& request) {
   return claims->Id == *request.PlatformId && claims->Platform == request.PlatformIndex;
 }
 
-template <class T> T ReadSaveRequest(const Request& request) {
-  if (request.IsEmpty()) throw RefusedRequest{400, "Empty request body", "Empty request body"};
-  engine::Problem problem;
-  std::optional<engine::JsonValue> json = engine::ParseJson(*request.Body, &problem);
-  if (!json) throw RefusedRequest{400, "JSON parse error: " + problem.What, "Invalid JSON format"};
-  if (json->IsNull()) throw RefusedRequest{400, "Invalid request data", "Invalid request data"};
-  T data;
-  engine::FieldReader reader("the request", engine::PlainFormat);
-  if (!reader.Read(data, *json))
-    throw RefusedRequest{400, "JSON parse error: " + reader.Problems.front().What, "Invalid JSON format"};
-  if (!data.IsValid()) throw RefusedRequest{400, "Invalid request data", "Invalid request data"};
-  if (!IsProven(data)) throw RefusedRequest{403, "No valid token", "Not signed in"};
-  return data;
+template <class T> T Proven(T request) {
+  if (!IsProven(request)) throw RefusedRequest{403, "No valid token", "Not signed in"};
+  return request;
 }
 
-template <class F> std::string AnswerSaveRequest(std::string_view name, HttpResponse& response, F answer) {
-  auto refuse = [&](const RefusedRequest& refused) {
-    NetworkLogger::LogError("[{}] {}", name, refused.Log);
-    return BaseRequestHandler::CreateErrorResponse(response, refused.Status, refused.Error);
-  };
+template <class F> std::string AnswerSaveRequest(F answer) {
   try {
     return answer();
-  } catch (const RefusedRequest& refused) {
-    return refuse(refused);
   } catch (const std::invalid_argument& error) {
-    return refuse({400, fmt::format("Platform error: {}", error.what()), error.what()});
+    throw RefusedRequest{400, fmt::format("Platform error: {}", error.what()), error.what()};
   } catch (const std::exception& error) {
-    return refuse({500, fmt::format("Internal error: {}", error.what()), "Internal server error"});
+    throw RefusedRequest{500, fmt::format("Internal error: {}", error.what()), "Internal server error"};
   }
 }
 
 }  // namespace
 
 std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& response) {
-  return AnswerSaveRequest("GetSaves", response, [&] {
-    auto data = ReadSaveRequest<Network::Common::Data::GetSaveRequest>(request);
+  return AnswerSaveRequest([&] {
+    auto data = Proven(ReadRequest<Network::Common::Data::GetSaveRequest>(request));
     auto saved = ServerUserSavesDatabase::GetSavesByPlatformId(*data.PlatformId, data.GetPlatform(), true);
     // An empty answer would look like a new player, and the next upload would overwrite the old one's save.
     if (!saved) throw RefusedRequest{500, "Failed to get saves", "Failed to get saves"};
@@ -111,8 +94,8 @@ std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& respo
 }
 
 std::string SetSaves::ProcessRequest(const Request& request, HttpResponse& response) {
-  return AnswerSaveRequest("SetSaves", response, [&] {
-    auto data = ReadSaveRequest<Network::Common::Data::SetSaveRequest>(request);
+  return AnswerSaveRequest([&] {
+    auto data = Proven(ReadRequest<Network::Common::Data::SetSaveRequest>(request));
     if (!ServerUserSavesDatabase::SetSavesByPlatformId(data.InternalId.value_or(""), *data.PlatformId,
                                                        data.GetPlatform(), *data.SaveData))
       throw RefusedRequest{500, "Failed to set saves", "Failed to set saves"};

@@ -8,7 +8,7 @@ namespace Drav::ServiceServer {
 
 class Ping final : public BaseRequestHandler {
  public:
-  static constexpr RequestAttribute Route{"/ping"};
+  static constexpr RequestAttribute Route{"/ping", "Ping"};
   bool IsEncryptResponse() const override { return false; }
   bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
   bool IsInstant() const override { return true; }
@@ -17,7 +17,7 @@ class Ping final : public BaseRequestHandler {
 
 class GetServerTime final : public BaseRequestHandler {
  public:
-  static constexpr RequestAttribute Route{"/servertime"};
+  static constexpr RequestAttribute Route{"/servertime", "GetServerTime"};
   bool IsTargetMethod(std::string_view method) const override { return method == "GET"; }
   bool IsInstant() const override { return true; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
@@ -25,14 +25,14 @@ class GetServerTime final : public BaseRequestHandler {
 
 class GetSaves final : public BaseRequestHandler {
  public:
-  static constexpr RequestAttribute Route{"/getsaves"};
+  static constexpr RequestAttribute Route{"/getsaves", "GetSaves"};
   bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 
 class SetSaves final : public BaseRequestHandler {
  public:
-  static constexpr RequestAttribute Route{"/setsaves"};
+  static constexpr RequestAttribute Route{"/setsaves", "SetSaves"};
   bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };

@@ -23,8 +23,6 @@ std::string ServerClanEntry::ToDebugString(bool shorten) const {
                      engine::EnumText(TournamentRewardType), RewardValue);
 }
 
-// ---- From start to end ----
-
 void BaseEvent::Initialize(TournamentManager& context, int64_t endAt) {
   if (m_Context) return;
   m_Context = &context;
@@ -56,8 +54,6 @@ void BaseEvent::EndEvent() {
 
 int64_t BaseEvent::RemainingTime() const { return m_EndAt - m_Context->UnixNow(); }
 
-// ---- Points and places ----
-
 bool BaseEvent::AddScore(const std::string& clanId, int32_t score) {
   if (score < 1 || !m_IsActive || clanId.empty()) {
     NetworkLogger::LogError("[AddScore] Failed, clanId: {}, score: {}, disposed: False, active: {}, entryies: {}",
@@ -70,7 +66,7 @@ bool BaseEvent::AddScore(const std::string& clanId, int32_t score) {
     return false;
   }
   entry->AddScore(score);
-  m_Context->TakeSnapshot(*this);
+  m_Context->NoteScore(*entry);
   m_IsDirty = true;
   return true;
 }

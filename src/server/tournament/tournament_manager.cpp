@@ -27,19 +27,21 @@ void SimpleRewardCalculator::Calculate(std::span<ServerClanEntry> entries) const
   }
 }
 
-// ---- The event of the week ----
-
 engine::Task<void> TournamentManager::InitializeAsync() {
   m_KnowsClans = !ClanManager.Clans().empty();
   ClanManager.OnClansUpdate.Add(this, [this](const ClanMap&) { m_KnowsClans = true; });
   LoadSnapshot();
+  const std::string owed = ServerSaveSystem::Current->GetString(SAVE_KEY_OWED_RESULTS, "{}");
+  engine::Load(m_OwedResults, owed, engine::PlainFormat, SAVE_KEY_OWED_RESULTS);
   InitializeEvent(0);
   Current = this;
   WatchLoop().Detach();
+  HandOutLoop().Detach();
   return {};
 }
 TournamentManager::~TournamentManager() {
   if (Current == this) Current = nullptr;
+  SaveSnapshot();
   EndLife();
 }
 
@@ -68,6 +70,7 @@ void TournamentManager::InitializeEvent(int64_t notBefore) {
 
 engine::Task<void> TournamentManager::WatchLoop() {
   for (;; co_await engine::Delay(ServerConst::EVENT_LOOP_DELAY, engine::Clock::Unscaled)) {
+    SaveSnapshot();
     if (!m_CurrentEvent || m_CurrentEvent->RemainingTime() >= 1) continue;
     if (!m_KnowsClans && !m_Snapshot.Entries.empty()) continue;  // there would be nobody to hand the trophies to
     m_CurrentEvent->EndEvent();
@@ -89,21 +92,64 @@ std::optional<ClanEventData> TournamentManager::GetEventData() {
   return m_CurrentEvent ? m_CurrentEvent->GetEventData() : std::nullopt;
 }
 
-// ---- What stays ----
-
 void TournamentManager::AddEventInHistoryClans(const BaseEvent& event) {
-  const std::string key(Const::EVENT_CLAN_HISTORY_KEY);
   const int64_t now = UnixNow();
-  for (const ServerClanEntry& entry : event.SortedEntries()) {
-    if (entry.Score == 0) continue;
-    // The chat server's list may not show yet what was written last.
-    std::vector<ClanEventHistoryEntry>& history = m_WrittenHistories[entry.ClanId];
-    auto listed = ClanManager.DataProvider->GetAsync<std::vector<ClanEventHistoryEntry>>(entry.ClanId, key);
-    if (listed && listed->size() >= history.size()) history = std::move(*listed);
-    history.push_back(
-        {std::string(event.UniqueEventId()), now, entry.Score, entry.RewardValue, entry.TournamentRewardType});
-    ClanManager.DataProvider->SetAsync(entry.ClanId, key, history).Detach();
+  for (const ServerClanEntry& entry : event.SortedEntries())
+    if (entry.Score != 0)
+      m_OwedResults[entry.ClanId].push_back(
+          {std::string(event.UniqueEventId()), now, entry.Score, entry.RewardValue, entry.TournamentRewardType});
+  SaveOwedResults();
+}
+
+void TournamentManager::SaveOwedResults() const {
+  ServerSaveSystem::Current->SetString(SAVE_KEY_OWED_RESULTS, engine::Save(m_OwedResults, engine::PlainFormat));
+}
+
+// Every player is sent the history of every clan, so the oldest weeks go: those without a trophy soon.
+static void Shorten(std::vector<ClanEventHistoryEntry>& history) {
+  constexpr ptrdiff_t mostWeeks = 100, mostWithoutTrophy = 8;
+  constexpr auto type = &ClanEventHistoryEntry::TournamentRewardType;
+  while (std::ranges::count(history, TournamentRewardType::None, type) > mostWithoutTrophy)
+    history.erase(std::ranges::find(history, TournamentRewardType::None, type));
+  if (std::ssize(history) > mostWeeks) history.erase(history.begin(), history.end() - mostWeeks);
+}
+
+engine::Task<void> TournamentManager::HandOutLoop() {
+  constexpr int mostFailures = 3;
+  constexpr double pauseAfterFailure = 10;
+  for (;;) {
+    int failures = 0;
+    const size_t owedClans = m_OwedResults.size();
+    for (auto owed = m_OwedResults.begin(); owed != m_OwedResults.end() && failures < mostFailures;) {
+      const bool isTaken = co_await HandOut(owed->first);
+      if (!isTaken) ++failures;
+      owed = owed->second.empty() ? m_OwedResults.erase(owed) : std::next(owed);
+    }
+    if (m_OwedResults.size() != owedClans) SaveOwedResults();
+    co_await engine::Delay(failures ? pauseAfterFailure : ServerConst::EVENT_LOOP_DELAY, engine::Clock::Unscaled);
   }
+}
+
+// The whole history is written, so writing it twice adds nothing.
+engine::Task<bool> TournamentManager::HandOut(std::string clanId) {
+  std::vector<ClanEventHistoryEntry>& owed = m_OwedResults[clanId];
+  if (!ClanManager.TryGetClanById(clanId)) {
+    constexpr int64_t disbandedAfter = 30 * 86400;
+    if (m_KnowsClans) std::erase_if(owed, [&](auto& result) { return result.ReceivedAt < UnixNow() - disbandedAfter; });
+    co_return true;
+  }
+  const std::string key(Const::EVENT_CLAN_HISTORY_KEY);
+  auto history = ClanManager.DataProvider->GetAsync<std::vector<ClanEventHistoryEntry>>(clanId, key)
+                     .value_or(std::vector<ClanEventHistoryEntry>());
+  std::erase_if(owed, [&](auto& result) { return std::ranges::count(history, result) > 0; });
+  Shorten(owed);
+  history.insert(history.end(), owed.begin(), owed.end());
+  Shorten(history);
+  if (owed.empty()) m_WrittenHistories.erase(clanId);
+  if (owed.empty() || m_WrittenHistories[clanId] == history) co_return true;  // the list may not show it yet
+  const bool isStored = co_await ClanManager.DataProvider->SetAsync(clanId, key, history);
+  if (isStored) m_WrittenHistories[clanId] = std::move(history);
+  co_return isStored;
 }
 
 std::optional<int32_t> TournamentManager::TryGetScoreFromSnapshot(const std::string& clanId) const {
@@ -119,6 +165,17 @@ void TournamentManager::TakeSnapshot(const BaseEvent& event) {
         event.UniqueEventId());
   for (const ServerClanEntry& entry : event.SortedEntries())
     if (entry.Score != 0) m_Snapshot.Entries[entry.ClanId] = entry.Score;
+  m_SnapshotIsSaved = false;
+  SaveSnapshot();
+}
+
+void TournamentManager::NoteScore(const ClanEntry& entry) {
+  m_Snapshot.Entries[entry.ClanId] = entry.Score;
+  m_SnapshotIsSaved = false;
+}
+
+void TournamentManager::SaveSnapshot() {
+  if (std::exchange(m_SnapshotIsSaved, true)) return;
   ServerSaveSystem::Current->SetString(SAVE_KEY_SNAPSHOT_STATE, engine::Save(m_Snapshot, engine::PlainFormat));
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 // The weekly tournament of the clans: each week another event, in which members collect points for their clan. Scores
-// are stored as they come, so a server that starts again goes on where it was. What a clan has won stays with it, as an
-// attribute on the chat server.
+// are stored each second, so a server that starts again goes on where it was. What a clan has won stays with it, as an
+// attribute on the chat server; until the chat's list shows it there, it is kept here too.
 #include <span>
 
 #include "engine/text/date.h"
@@ -51,6 +51,7 @@ struct SimpleRewardCalculator final : IRewardCalculator {  // a trophy each for 
 class TournamentManager final : public ITournamentManager, public engine::Living {
  public:
   static constexpr const char* SAVE_KEY_SNAPSHOT_STATE = "clan_tournament_snapshot_state";
+  static constexpr const char* SAVE_KEY_OWED_RESULTS = "clan_tournament_owed_results";
 
   explicit TournamentManager(Clans::ClanManager& clans) : ClanManager(clans) {}
   ~TournamentManager() override;  // the event doesn't end: the next start goes on with it
@@ -68,20 +69,27 @@ class TournamentManager final : public ITournamentManager, public engine::Living
   // For the event.
   std::optional<int32_t> TryGetScoreFromSnapshot(const std::string& clanId) const;
   void TakeSnapshot(const BaseEvent& event);
+  void NoteScore(const ClanEntry& entry);  // in the snapshot
   void CalculateRewards(std::span<ServerClanEntry> entries) const { m_RewardCalculator->Calculate(entries); }
 
  private:
   engine::Task<void> WatchLoop();
   void InitializeEvent(int64_t notBefore);
   void AddEventInHistoryClans(const BaseEvent& event);
+  engine::Task<void> HandOutLoop();
+  engine::Task<bool> HandOut(std::string clanId);  // false: the chat server didn't take it
+  void SaveOwedResults() const;
+  void SaveSnapshot();
   void LoadSnapshot();
   void ClearSnapshot();
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::unique_ptr<IRewardCalculator> m_RewardCalculator = std::make_unique<SimpleRewardCalculator>();
   StateSnapshot m_Snapshot;
-  bool m_KnowsClans = false;                                                     // the chat server has answered
-  std::map<std::string, std::vector<ClanEventHistoryEntry>> m_WrittenHistories;  // by clan
+  bool m_SnapshotIsSaved = true;
+  bool m_KnowsClans = false;                                                    // the chat server has answered
+  using Histories = std::map<std::string, std::vector<ClanEventHistoryEntry>>;  // by clan
+  Histories m_OwedResults, m_WrittenHistories;
 };
 
 }  // namespace Network::Server::Clans::Tournaments

@@ -12,15 +12,16 @@ using Network::Server::Saves::ServerSaveSystem;
 struct KeptHistories final : IClanDataProvider {
   std::map<std::string, std::string> Texts;
   bool Lags = false;  // the chat server's list doesn't show what was written
+  bool IsAway = false;
 
  protected:
   const std::string* Find(const std::string& clanId, const std::string&) const override {
     auto found = Texts.find(clanId);
     return Lags || found == Texts.end() ? nullptr : &found->second;
   }
-  engine::Task<void> Send(std::string clanId, std::string, std::string value) override {
-    Texts[clanId] = value;
-    return {};
+  engine::Task<bool> Send(std::string clanId, std::string, std::string value) override {
+    if (!IsAway) Texts[clanId] = value;
+    co_return !IsAway;
   }
 };
 
@@ -41,8 +42,7 @@ struct TournamentServer {
   std::unique_ptr<TournamentManager> Tournament;
 
   explicit TournamentServer(const std::string& stored = "") {
-    engine::preferences.DeleteAll();
-    ServerSaveSystem::InitializeAsync();
+    ServerSaveSystem::InitializeAsync("");
     if (!stored.empty()) ServerSaveSystem::Current->SetString(TournamentManager::SAVE_KEY_SNAPSHOT_STATE, stored);
     Clans.DataProvider.reset(Histories);
     Restart();
@@ -55,10 +55,13 @@ struct TournamentServer {
     Tournament->UtcNow = [this] { return Now; };
     Tournament->InitializeAsync().Detach();
   }
-  void Wait(int seconds = 2) {
+  void Wait(int seconds = 3) {
     for (int i = 0; i < seconds * 4; ++i) engine::world.Frame(0.25);
   }
-  void List(std::vector<std::string> ids) { ListClans(std::move(ids)), Wait(); }
+  void List(std::vector<std::string> ids) {
+    ListClans(std::move(ids));
+    Wait(3);
+  }
   ClanEventData Event() { return Tournament->GetEventData().value(); }
   void Score(const char* clan, int32_t points) { Tournament->AddScore(clan, Event().UniqueEventId, points); }
   std::vector<ClanEventHistoryEntry> History(const char* clan) {
@@ -119,6 +122,19 @@ TEST_CASE("no result of a week is paid twice or lost") {
     server.List({"a", "b"});
     CHECK(server.Event().UniqueEventId == "cadv");
     CHECK(server.History("b").at(0).Score == 50);
+  }
+  SUBCASE("a trophy waits for a chat server that is away at the week's end, also over a restart") {
+    server.Histories->IsAway = true;
+    server.Now = {2026, 7, 20};
+    server.Wait();
+    CHECK(server.Event().UniqueEventId == "cadv");
+    server.Restart();
+    server.List({"a", "b"});
+    server.Histories->IsAway = false;
+    server.Wait(30);
+    REQUIRE(server.History("b").size() == 1);
+    CHECK(server.History("b")[0].TournamentRewardType == TournamentRewardType::GoldTrophy);
+    CHECK(ServerSaveSystem::Current->GetString(TournamentManager::SAVE_KEY_OWED_RESULTS, "") == "{}");
   }
   SUBCASE("a second result is added also when the list doesn't show the first") {
     server.Histories->Lags = true;
