@@ -15,7 +15,7 @@ using Drav::Gameplay::Events::GameplayEvents;
 DESCRIBE(InteractionViewDataConfig) { FIELDS(_visualColor, _title, _action, _description); }
 DESCRIBE(InteractionView) {
   FIELDS(_canvas, _localizedInteractPC, _textInteractPC, _textKeyCap, _buttonInteractMobile);
-  METHOD(Press);
+  METHOD(Tap);
 }
 DESCRIBE(InteractionController) { FIELD(_keyInteract); }
 DESCRIBE(InteractionTrigger) {
@@ -71,7 +71,7 @@ void InteractionView::Hide() {
   _canvas->SetActive(false);
   _callbackInteract = {};
 }
-void InteractionView::Press() {
+void InteractionView::Tap() {
   if (auto callback = _callbackInteract) callback(true);
 }
 

@@ -64,7 +64,7 @@ class InteractionView : public Drav::UI::BasePanel {
   void Show(const std::string& actionText, std::function<void(bool)> callbackInteract);
   void Hide();
   void SetActionText(const std::string& actionText);
-  void Press();  // the touch button
+  void Tap();  // the touch button
 
  private:
   engine::Ref<engine::SceneObject> _canvas;

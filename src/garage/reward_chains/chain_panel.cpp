@@ -17,7 +17,7 @@ DESCRIBE(RewardChainSlotUI) {
   FIELDS(_icon, _textTitle, _textDescription, _textDescriptionReward, _textProgress, _textProgressFormat,
          _imageFillAmountProgress, m_Visual);
   FIELD(_stateController).Optional();
-  METHOD(Press);
+  METHOD(Tap);
 }
 DESCRIBE(RewardChainSlotUIArrows) { FIELDS(_slotUI, _arrows, _activeColor, _inactiveColor); }
 DESCRIBE(RewardChainGridUIButtonShow) { FIELDS(_buttonIcon, _notification); }
@@ -59,7 +59,7 @@ void RewardChainSlotUI::Display(RewardChainController& controller, const RewardC
   }
   OnDisplay();
 }
-void RewardChainSlotUI::Press() {
+void RewardChainSlotUI::Tap() {
   if (!_controller || !_currentChainConfig) return;
   const RewardChainData* chain = _controller->FindActiveChain(*_currentChainConfig);
   const RewardChainSlotConfig& slot = *_currentChainConfig->Slot(_indexSlot);

@@ -20,7 +20,7 @@ class RewardChainSlotUI : public engine::Component {
   engine::Event<RewardReceivePanel> OnNeedOpenReceivePanel;
   void Display(RewardChainController& controller, const RewardChainConfig& chainConfig, int indexSlot);
   RewardChainSlotStatus Status() const { return _status; }
-  void Press();
+  void Tap();
 
  private:
   engine::Ref<engine::ui::Image> _icon;

@@ -10,9 +10,11 @@
 #include "engine/ui/canvas.h"
 #include "foundation/game_settings.h"
 #include "level/map/minimap.h"
+#include "level/stations.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "level/ui/vehicle_light_panel.h"
+#include "vehicle/fuel.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
@@ -226,6 +228,19 @@ TEST_CASE("drift mode is lit while it is on, and the drawer has the lights and s
   CHECK(engine::preferences.GetInt("ButtonsPanelIsOpen", 0) == 1);
   ground.Tap("closeDrawer");
   CHECK(MiddleOf(Seen(ground.Hud, "buttonWarn")).y > float(engine::display.Height));
+}
+
+TEST_CASE("a tap on a station's prompt does what the key does") {
+  Ground ground;
+  auto& tank = *ground.Level->SelectedVehicle->EngineFuel;
+  tank.SetFuel(tank.Fuel * 0.9f);
+  const float before = tank.Fuel;
+  using Gameplay::VehicleManagment::FuelStations::GasolineStation;
+  Vec3 pumps = engine::world.FindFirst<GasolineStation>()->Object().Position();
+  ground.Level->VehicleMoveTo(pumps + Vec3{0, 0.5f, 0}, {});
+  Frames(75);
+  ground.Tap("buttonInteractMobile");
+  CHECK(tank.Fuel > before);
 }
 
 TEST_CASE("the editor moves the controls in use, and wherever the gas is dropped it still drives") {
