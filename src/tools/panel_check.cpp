@@ -4,6 +4,7 @@
 //   panel_check                    all of content/ui
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
+#include <cctype>
 #include <cstdio>
 #include <cstring>
 #include <map>
@@ -37,8 +38,11 @@ std::vector<std::string> PanelAddresses(std::string_view beginning) {
     ReadFile(path.string(), text);
     std::optional<JsonValue> file = ParseJson(text);
     if (!file) continue;
-    for (const JsonValue& entry : file->Items())
-      if (entry.Key.starts_with(beginning) && !entry.Items().empty()) addresses.push_back(entry.Key);
+    for (const JsonValue& entry : file->Items()) {
+      if (!entry.Key.starts_with(beginning) || entry.Items().empty()) continue;
+      bool isAsset = std::isupper(static_cast<unsigned char>(entry.Items()[0].Key[0]));  // it begins with its class
+      if (!isAsset) addresses.push_back(entry.Key);
+    }
   }
   return addresses;
 }
@@ -193,13 +197,35 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   return Report(name, stage.Root().FindFaults()) + Report(name, ui::FindHudFaults(stage.Root(), parts));
 }
 
+// Every goal of a job or of the story must fit the narrowest card, which has two lines.
+int CheckGoals(const char* language) {
+  ui::Stage stage(NarrowPhone, language);
+  Show(stage, "level/hud");
+  SceneObject& card = *stage.Root().Object().FindChild("questHUDInfo")->FindChild("plate");
+  card.SetActive(true);
+  auto& goal = *card.FindChild("textTarget")->Get<ui::Text>();
+  std::vector<std::string> faults;
+  for (const std::filesystem::directory_entry& file : std::filesystem::directory_iterator("content/texts/en")) {
+    std::string text;
+    ReadFile(file.path().string(), text);
+    const JsonValue terms = ParseJson(text).value_or(JsonValue());
+    for (const JsonValue& term : terms.Items()) {
+      if (!term.Key.starts_with("quest_") || !term.Key.ends_with("_target")) continue;
+      goal.Show(Translate(term.Key));
+      stage.Root().Arrange();
+      if (goal.Overflows()) faults.push_back(fmt::format("{}: \"{}\" is too long", term.Key, goal.Shown()));
+    }
+  }
+  return Report(fmt::format("hud-goals-{}", language), faults);
+}
+
 int CheckHuds(bool pictures) {
   // A pixel here is one of a web page, which is what thumbs are measured in.
   const ui::TestScreen screens[] = {{667, 375, true, {}, "-667"},
                                     {844, 390, true, {47, 0, 47, 21}, "-844"},
                                     {915, 412, true, {}, "-915"},
                                     {1024, 768, true, {}, "-1024"}};
-  int faults = 0;
+  int faults = CheckGoals("en") + CheckGoals("ru");
   for (const Moment& moment : Moments)
     for (const ui::TestScreen& screen : screens)
       for (const char* language : {"en", "ru"}) faults += CheckHud(moment, screen, language, pictures);
