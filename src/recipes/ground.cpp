@@ -197,8 +197,6 @@ Ground::Ground(const TownPlan& plan) : m_Plan(plan), m_Cells(int(std::ceil(plan.
   Painter(*this).Paint();
 }
 
-// ---- Questions
-
 Surface Ground::Top(const std::array<float, Fields>& inside) const {
   for (size_t i = 0; i < Fields; ++i)
     if (inside[i] > 0) return Surface(i);
@@ -245,8 +243,6 @@ Vec3 Ground::NormalAt(const Vec2& p) const {
   return Normalized(Vec3{NodeAt(x - 1, y).Height - NodeAt(x + 1, y).Height, 2 * Cell,
                          NodeAt(x, y - 1).Height - NodeAt(x, y + 1).Height});
 }
-
-// ---- Meshes
 
 struct Ground::Builder {
   const Ground& Of;

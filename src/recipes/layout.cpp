@@ -123,6 +123,10 @@ class Planner {
     return false;
   }
 
+  bool MayPark(const Vec2& p) const {
+    return m_Plan.RailDistance(p) > TownPlan::KeptClear && !m_Plan.IsNearJunction(p, TownPlan::KeptClear);
+  }
+
   void Put(std::vector<Standing>& list, const char* kind, const Vec2& at, float yaw, float size = 1, int level = 0) {
     list.push_back({kind, at, Repeat(yaw, 360), size, level});
   }
@@ -153,7 +157,7 @@ class Planner {
           continue;
         }
         if (street.Width >= 12 && !street.IsWide() && street.Houses != "none" && i % 2 == 0 && !NearPlace(p, 16) &&
-            m_Random.Chance(0.35f)) {
+            m_Random.Chance(0.35f) && MayPark(at)) {
           static constexpr const char* kinds[] = {"parked hatch", "parked saloon", "parked estate", "parked classic",
                                                   "parked van"};
           float drift = m_Random.Range(-0.12f, 0.12f), lean = m_Random.Range(-1.5f, 1.5f);
@@ -263,7 +267,7 @@ class Planner {
     int number = 0;
     for (const Vec2& bay : bays.Middles) {
       ++number;
-      if (NearPlace(bay, 14) || m_Plan.RailDistance(bay) < 6) continue;
+      if (NearPlace(bay, 14) || !MayPark(bay)) continue;
       if (number % 12 == 6) {
         Put(m_Layout.Things, "planter", bay, 0);
         Put(m_Layout.Plants, "tree", bay, float(number) * 40, 0.9f);

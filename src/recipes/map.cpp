@@ -42,6 +42,18 @@ Image DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layo
       uint32_t packed = PackColor({color.r * light, color.g * light, color.b * light, 1});
       std::memcpy(map.At(x, y), &packed, 4);
     }
+  for (const Street& street : plan.Streets)  // tunnels show through the hill
+    for (size_t i = 0; i + 1 < street.Line.size(); ++i) {
+      if (!street.Covered[i] && !street.Covered[i + 1]) continue;
+      Vec2 middle = (street.Line[i] + street.Line[i + 1]) / 2, along = street.Along(i);
+      float half = street.Halves[i], length = Distance(street.Line[i], street.Line[i + 1]);
+      shape(middle, half + length, WithAlpha(SurfaceColor(Surface::Asphalt), i / 2 % 2 ? 0.8f : 0.5f),
+            [&](const Vec2& p) {
+              Vec2 way = p - middle;
+              return std::min(length / 2 + 0.2f - std::abs(Dot(way, along)),
+                              half - std::abs(way.x * along.y - way.y * along.x));
+            });
+    }
   for (const Vec2& rail : plan.Railway)
     shape(rail, 1.4f, {0.36f, 0.32f, 0.32f, 0.8f}, [&](const Vec2& p) { return 1.1f - Distance(p, rail); });
   for (const Standing& plant : layout.Plants) {

@@ -144,8 +144,6 @@ MeshData Roads::Markings(int column, int row) const {
   return mesh;
 }
 
-// ---- The railway
-
 static bool IsPaved(Surface surface) { return surface <= Surface::Paving; }
 
 std::vector<Vec3> Roads::RailLine() const {
@@ -212,8 +210,6 @@ MeshData Roads::Railway(int column, int row) const {
   }
   return all;
 }
-
-// ---- Tunnels
 
 MeshData Roads::Tunnels() const {
   MeshData road, wall, lamps, lines, portal, roof;

@@ -9,11 +9,10 @@ class Roads {
   Roads(const TownPlan& plan, const Ground& ground);
 
   MeshData Markings(int column, int row) const;  // of one chunk, a little above the road
-  MeshData Tunnels() const;
+  MeshData Tunnels() const;                      // road, walls and portals; also to collide with
   // Rails, sleepers and ballast; flush with the street where they cross one.
   MeshData Railway(int column, int row) const;
-  std::vector<Vec3> RailLine() const;  // the top of the rails along their middle, every 2 metres // road, walls and
-                                       // portals; also to collide with
+  std::vector<Vec3> RailLine() const;  // the top of the rails along their middle, every 2 metres
 
   // True where a street has room for itself: lines are drawn and things stand beside it.
   bool IsFree(size_t street, size_t point) const { return m_Free[street][point]; }

@@ -5,6 +5,7 @@
 #include "recipes/map.h"
 #include "recipes/materials.h"
 #include "recipes/plant.h"
+#include "recipes/surroundings.h"
 #include "recipes/thing.h"
 
 namespace engine::recipes {
@@ -50,6 +51,7 @@ void TownParts::ReadPlan() {
 void TownParts::ReadLayout() {
   const std::string name = "towns/" + m_PlanName + ".layout";
   Layout = Recipe::Exists(name) ? TownLayout::Read(Recipe::Load(name)) : TownLayout::Generate(*Plan, *Land, *Streets);
+  std::ranges::copy(PlantWoods(*Plan, *Land), std::back_inserter(Layout.Plants));
 }
 
 void TownParts::PlanCells() {
@@ -57,6 +59,8 @@ void TownParts::PlanCells() {
   for (const Shared<Texture>& texture : MaterialTextures()) Then([texture] { texture->Prepare(); });
   for (int cell = 0; cell < side * side; ++cell) Then([=, this] { AddGround(cell % side, cell / side); });
   Then([this] { AddSurroundings(); });
+  for (int rim = 0; rim < 4; ++rim)
+    Then([=, this] { AddPiece("hedge", MakeHedge(*Plan, *Land, rim), INFINITY, true); });
   Then([this] { AddPlaces(); });
   for (auto add : {&TownParts::AddHouses, &TownParts::AddPlants, &TownParts::AddThings})
     for (int cell = 0; cell < side * side; ++cell) Then([=, this] { (this->*add)(size_t(cell)); });
@@ -129,46 +133,10 @@ void TownParts::AddGround(int column, int row) {
   AddPiece("markings", Streets->Markings(column, row), 350);
 }
 
-// The land around the town: water to the sea's side, hills on the others, so that no street ends in nothing.
-static MeshData MakeSurroundings(const TownPlan& plan) {
-  MeshData land;
-  float size = plan.Size, reach = 2400;
-  bool sea = !plan.Sea.empty();
-  constexpr int steps = 40;
-  auto at = [&](int i, int k) {
-    // Closer together near the town.
-    auto spread = [&](int n) {
-      float t = float(n) / steps * 2 - 1;
-      return size / 2 + t * (size / 2 + reach * std::pow(std::abs(t), 2.f));
-    };
-    Vec2 p{spread(i), spread(k)};
-    float out = std::max({-p.x, p.x - size, -p.y, p.y - size, 0.f});
-    float south = sea ? SmoothStep(250, -150, p.y) : 0;
-    float hills = SmoothStep(120, 1500, out) * (60 + 150 * SmoothNoise(p.x / 420 + 50, p.y / 420 + 50, 1000) +
-                                                40 * SmoothNoise(p.x / 130 + 50, p.y / 130 + 50, 1000));
-    return Vec3{p.x, (out > 0 ? -0.05f : -5.f) + hills * (1 - south) - 8 * south, p.y};
-  };
-  for (int k = 0; k < steps; ++k)
-    for (int i = 0; i < steps; ++i) {
-      Vec3 a = at(i, k), b = at(i, k + 1), c = at(i + 1, k + 1), d = at(i + 1, k);
-      if (a.y < -4 && b.y < -4 && c.y < -4 && d.y < -4) continue;
-      float height = (a.y + c.y) / 2;
-      Color green = Lerp(Color{0.36f, 0.47f, 0.24f, 1}, Color{0.42f, 0.50f, 0.36f, 1}, Clamp01(height / 160));
-      shapes::Quad(land, a, b, c, d, PackColor(green));
-    }
-  shapes::Smooth(land, 70);
-  shapes::EndSlot(land, "foliage");
-  return land;
-}
-
 void TownParts::AddSurroundings() {
   AddPiece("tunnel", Streets->Tunnels(), INFINITY, true);
-  MeshData water;
-  float size = Plan->Size, low = Ground::WaterLevel;
-  shapes::Quad(water, {-2400, low, -3400}, {-2400, low, size}, {size + 2400, low, size}, {size + 2400, low, -3400});
-  shapes::EndSlot(water, "water");
-  AddPiece("water", std::move(water));
-  AddPiece("surroundings", MakeSurroundings(*Plan));
+  AddPiece("water", MakeWater(*Plan, *Land));
+  AddPiece("surroundings", MakeSurroundings(*Plan, *Land));
 }
 
 // A curved foot and a straight top, so that springs aren't hit: 9 metres long, 2.1 high.
@@ -268,7 +236,7 @@ void TownParts::AddPlants(size_t cell) {
   MeshData trunks;
   for (const Standing& plant : Layout.Plants) {
     if (CellOf(plant.At) != cell) continue;
-    const int variant = int(plant.At.x * 7 + plant.At.y * 3) % 3;
+    const int variant = std::abs(int(plant.At.x * 7 + plant.At.y * 3)) % 3;
     Copies& copies = Scattered[{fmt::format("{} {}", plant.Kind, variant), cell}];
     if (copies.All.empty()) copies = {"plants", PlantKind(plant.Kind, variant).Levels};
     Vec3 place{plant.At.x, Land->Height(plant.At) - 0.05f, plant.At.y};

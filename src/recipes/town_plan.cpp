@@ -42,6 +42,53 @@ float TownPlan::RailDistance(const Vec2& p) const {
   return closest;
 }
 
+bool TownPlan::IsNearJunction(const Vec2& p, float reach) const {
+  auto isNear = [&](const Street& street) {
+    for (size_t i = 0; i + 1 < street.Line.size(); ++i)
+      if (SegmentDistance(street.Line[i], street.Line[i + 1], p) < street.Halves[i] + reach) return true;
+    return false;
+  };
+  return std::ranges::count_if(Streets, isNear) > 1;
+}
+
+// Digs into the hill where it is too steep, and banks the street up below. In a bend the inner lane counts, which has
+// the shorter way. The ends stay at the height of the streets that they meet.
+static void LimitSlopes(Street& street) {
+  constexpr float steepest = 0.125f;
+  constexpr size_t level = 4;  // points at each end
+  std::vector<float>& heights = street.Elevations;
+  std::vector<float> rises;
+  for (size_t i = 0; i + 1 < heights.size(); ++i) {
+    float bend = Distance(street.Along(i), street.Along(i + 1));  // radians, nearly
+    rises.push_back(steepest * (Distance(street.Line[i], street.Line[i + 1]) - bend * street.Halves[i] / 2));
+  }
+  for (int turn = 0; turn < 2000; ++turn) {
+    float worst = 0;
+    for (size_t i = level - 1; i + level < heights.size(); ++i) {
+      float rise = heights[i + 1] - heights[i], excess = rise - std::clamp(rise, -rises[i], rises[i]);
+      if (i >= level) heights[i] += excess / 2;
+      if (i + 1 + level < heights.size()) heights[i + 1] -= excess / 2;
+      worst = std::max(worst, std::abs(excess));
+    }
+    if (worst < 0.005f) break;
+  }
+}
+
+// Slopes are evened out along the street; a tunnel runs level.
+static void LayOnLand(Street& street, const TownPlan& plan) {
+  std::vector<float> natural;
+  for (const Vec2& p : street.Line) natural.push_back(plan.NaturalHeight(p));
+  int reach = 7, last = int(natural.size()) - 1;
+  for (int p = 0; p <= last; ++p) {
+    int near = std::min({reach, p, last - p});
+    float sum = 0;
+    for (int k = p - near; k <= p + near; ++k) sum += natural[size_t(k)];
+    street.Elevations.push_back(street.Tunnel ? 0 : sum / float(near * 2 + 1));
+    street.Covered.push_back(street.Tunnel && natural[size_t(p)] > 7.5f);
+  }
+  LimitSlopes(street);
+}
+
 static Street ReadStreet(const std::string& name, const Recipe& recipe) {
   Street street;
   street.Name = name;
@@ -104,18 +151,7 @@ TownPlan::TownPlan(const Recipe& recipe) {
       half = std::min(half, Lerp(halfAtEnd[1], half, SmoothStep(0, 60, street.Length - way)));
       street.Halves.push_back(half);
     }
-
-    // Slopes are evened out along the street; a tunnel runs level.
-    std::vector<float> natural;
-    for (const Vec2& p : street.Line) natural.push_back(NaturalHeight(p));
-    int reach = 7, last = int(natural.size()) - 1;
-    for (int p = 0; p <= last; ++p) {
-      int near = std::min({reach, p, last - p});
-      float sum = 0;
-      for (int k = p - near; k <= p + near; ++k) sum += natural[size_t(k)];
-      street.Elevations.push_back(street.Tunnel ? 0 : sum / float(near * 2 + 1));
-      street.Covered.push_back(street.Tunnel && natural[size_t(p)] > 7.5f);
-    }
+    LayOnLand(street, *this);
   }
 
   if (recipe.Has("areas"))

@@ -76,7 +76,10 @@ struct TownPlan {
 
   explicit TownPlan(const Recipe& recipe);
   float NaturalHeight(const Vec2& p) const;
-  float RailDistance(const Vec2& p) const;  // to the middle of the track; large in a plan without one
+  float RailDistance(const Vec2& p) const;                // to the middle of the track; large in a plan without one
+  bool IsNearJunction(const Vec2& p, float reach) const;  // two streets come this close to it
+  // Nothing is parked within so many metres of rails or of a junction.
+  static constexpr float KeptClear = 10;
 };
 
 bool Inside(const std::vector<Vec2>& outline, const Vec2& p);

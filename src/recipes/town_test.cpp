@@ -55,7 +55,6 @@ TEST_CASE("the town stands, and can be driven on") {
       };
       Vec3 from = at(i) + Vec3{0, 0.45f, 0}, way = at(i + 1) + Vec3{0, 0.45f, 0} - from;
       bool blocked = false;
-      for (const Place& place : town.Places("ramp")) blocked |= Distance(place.At, street.Line[i]) < 14;
       for (const Standing& thing : town.Layout().Things)  // cars knock these over
         blocked |= thing.Kind == "barrier" && Distance(thing.At, street.Line[i]) < 8;
       if (blocked || street.Surface == "gravel") continue;
