@@ -16,7 +16,7 @@ DESCRIBE(NaighborNodeData) { FIELDS(Node, Distance); }
 DESCRIBE(NavigationNode) { FIELDS(Naighbors); }
 DESCRIBE(NavigationManager) { FIELDS(Nodes, MaxDistanceToNode); }
 
-static Vec3 ClosestOnLine(const Vec3& a, const Vec3& b, const Vec3& p) {
+Vec3 ClosestOnLine(const Vec3& a, const Vec3& b, const Vec3& p) {
   Vec3 way = b - a;
   float square = LengthSquared(way);
   return square > 0 ? a + way * engine::Clamp01(Dot(p - a, way) / square) : a;

@@ -7,6 +7,9 @@
 
 namespace Drav::Gameplay::Navigation {
 
+// The point between a and b that lies closest to p.
+engine::Vec3 ClosestOnLine(const engine::Vec3& a, const engine::Vec3& b, const engine::Vec3& p);
+
 namespace Nodes {
 
 class NavigationNode;

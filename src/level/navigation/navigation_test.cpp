@@ -30,7 +30,7 @@ TEST_CASE("streets become a net of lanes that lead everywhere and stay on the ro
   size_t usable = 0, lost = 0, aside = 0, points = 0;
   for (size_t i = 0; i < reached.size(); ++i) {
     const Lane& lane = net.Lanes()[i];
-    if (lane.Next.empty()) continue;  // a ramp stands there
+    REQUIRE(!lane.Next.empty());
     ++usable;
     lost += !reached[i];
     for (const Vec3& p : lane.Line) {
@@ -59,7 +59,10 @@ TEST_CASE("the way between two places follows the edges") {
   };
   // A square of 100 metres, driven around in one direction, with a dead end in the north.
   NavigationNode &a = add(0, 0), &b = add(100, 0), &c = add(100, 100), &d = add(0, 100), &end = add(0, 300);
-  a.Connect(b), b.Connect(c), c.Connect(d), d.Connect(a);
+  a.Connect(b);
+  b.Connect(c);
+  c.Connect(d);
+  d.Connect(a);
   end.Connect(d);
   using Path = NavigationManager::Path;
   CHECK(manager.FindPath({10, 0, 5}, {90, 0, 100}, false, false) == Path{{0, 0, 0}, {100, 0, 0}, {100, 0, 100}});
@@ -69,7 +72,8 @@ TEST_CASE("the way between two places follows the edges") {
   CHECK(manager.FindPath({0, 0, 0}, {0, 0, 290}, true, true) == Path{{0, 0, 0}});                 // no edge leads there
   CHECK(manager.FindPath({-400, 0, 0}, {100, 0, 0}, false, false).size() == 2);                   // far from any edge
   d.Naighbors[0].SetDistance(1000);
-  d.Connect(end), end.Connect(a);
+  d.Connect(end);
+  end.Connect(a);
   CHECK(manager.FindPath({0, 0, 99}, {1, 0, 0}, false, false).size() == 3);  // the longer way counts less
   manager.Nodes.clear();
   CHECK(manager.FindPath({0, 0, 0}, {9, 0, 0}, true, true).empty());

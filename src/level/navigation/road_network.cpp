@@ -102,7 +102,6 @@ RoadNetwork::RoadNetwork(const TownPlan& plan, const HeightOf& height) {
   CutAtJunctions();
   AddLanes();
   for (size_t i = 0; i < m_Junctions.size(); ++i) AddTurns(int(i), height);
-  CloseLanes(plan);
 }
 
 int RoadNetwork::JunctionAt(const Vec2& place, float reach) {
@@ -143,7 +142,7 @@ void RoadNetwork::FindMeetings(const TownPlan& plan) {
             if (Distance(other.Line[q], ending.Line[end]) < Distance(other.Line[closest], ending.Line[end]))
               closest = q;
           if (Distance(other.Line[closest], ending.Line[end]) > other.Halves[closest] + 3) continue;
-          ofA ? join(end, closest) : join(closest, end);
+          join(ofA ? end : closest, ofA ? closest : end);
         }
     }
 }
@@ -252,7 +251,10 @@ void RoadNetwork::FindDeadEnds() {
     for (const Junction& junction : m_Junctions) {
       int open = 0, only = -1;
       for (int road : junction.Roads)
-        if (!m_Roads[size_t(road)].Dead) ++open, only = road;
+        if (!m_Roads[size_t(road)].Dead) {
+          ++open;
+          only = road;
+        }
       if (open != 1) continue;
       m_Roads[size_t(only)].Dead = changed = true;
     }
@@ -278,6 +280,7 @@ void RoadNetwork::CutAtJunctions() {
             std::vector<Vec3> way = crossed.Line;
             if (crossed.To == int(number)) std::reverse(way.begin(), way.end());
             float margin = crossed.OneWay || road.OneWay ? 4.5f : road.Half < 5 ? 2.5f : 8.5f;
+            if (crossed.OneWay && !road.OneWay) cut = std::max(cut, crossed.Half + margin);
             if (DistanceToLine(way, Flat(line[i]), 60) < crossed.Half + margin) cut = std::max(cut, gone + 1);
           }
         }
@@ -292,6 +295,8 @@ void RoadNetwork::AddLanes() {
     const Road& road = m_Roads[index];
     if (road.Dead) continue;
     std::vector<float> ways = Lengths(road.Line);
+    int forward = int(m_Lanes.size());
+    float median = std::ranges::max(road.Inner), edge = std::ranges::min(road.Outer);
     for (bool back : {false, true}) {
       if (back && road.OneWay) continue;
       int before = -1;
@@ -320,12 +325,19 @@ void RoadNetwork::AddLanes() {
         if (back) std::reverse(lane.Line.begin(), lane.Line.end());
         lane.Way = Lengths(lane.Line);
         lane.Speed = SafeSpeeds(lane.Line, road.Speed);
+        constexpr float halfCar = 0.6f;  // its flank may reach over the line at the edge
+        float middle = engine::Lerp(median, edge, share);
+        lane.RoomRight = road.OneWay ? 3.5f : edge - middle - halfCar;
+        lane.RoomLeft = road.OneWay ? 3.5f : middle + (median > 0 ? -median : edge) - halfCar;
         lane.Left = before;
         before = int(m_Lanes.size());
         if (lane.Left >= 0) m_Lanes[size_t(lane.Left)].Right = before;
         m_Lanes.push_back(std::move(lane));
       }
     }
+    if (road.OneWay || median > 0) continue;
+    m_Lanes[size_t(forward)].Opposite = forward + road.Lanes;
+    m_Lanes[size_t(forward + road.Lanes)].Opposite = forward;
   }
 }
 
@@ -420,29 +432,12 @@ void RoadNetwork::FindCrossings(Junction& junction) {
   for (int a : junction.Turns)
     for (int b : junction.Turns) {
       if (m_Lanes[size_t(a)].From == m_Lanes[size_t(b)].From) continue;  // they follow each other
-      float closest = 1e9f;
-      for (const Vec3& p : m_Lanes[size_t(a)].Line)
-        closest = std::min(closest, DistanceToLine(m_Lanes[size_t(b)].Line, Flat(p), 1e9f));
-      if (closest < apart) m_Lanes[size_t(a)].Crossing.push_back(b);
+      const Lane& other = m_Lanes[size_t(b)];
+      float until = -1;
+      for (float way = 0; way < other.Length() + 0.5f; way += 0.5f)
+        if (DistanceToLine(m_Lanes[size_t(a)].Line, Flat(other.At(way)), 1e9f) < apart) until = way;
+      if (until >= 0) m_Lanes[size_t(a)].Conflicts.push_back({b, until});
     }
-}
-
-// Ramps stand on some streets. Nobody drives there but players.
-void RoadNetwork::CloseLanes(const TownPlan& plan) {
-  std::vector<bool> closed(m_Lanes.size());
-  for (size_t i = 0; i < m_Lanes.size(); ++i)
-    for (const engine::recipes::Place& place : plan.Places)
-      if (place.Kind == "ramp")
-        for (const Vec3& p : m_Lanes[i].Line) closed[i] = closed[i] || Distance(Flat(p), place.At) < 5.5f;
-  for (bool changed = true; changed;) {
-    changed = false;
-    for (size_t i = 0; i < m_Lanes.size(); ++i) {
-      std::vector<int>& next = m_Lanes[i].Next;
-      std::erase_if(next, [&](int lane) { return bool(closed[size_t(lane)]); });
-      if (closed[i]) next.clear();
-      if (!closed[i] && next.empty()) closed[i] = changed = true;
-    }
-  }
 }
 
 int RoadNetwork::AddSignal(const Vec2& place, float yaw) {

@@ -35,9 +35,15 @@ struct Lane {
   int Junction = -1;          // at its end, or that it crosses
   int Signal = -1;            // of a lane along a road: 0 or 1, the group of lights that stops it; -1: none
   int Left = -1, Right = -1;  // neighbours in the same direction
-  int From = -1;              // the lane that a turn begins at
-  float Bend = 0;             // degrees that a turn bends to the right
-  std::vector<int> Crossing;  // turns that can't be used at the same time
+  int Opposite = -1;          // the neighbour in the other direction, where nothing parts them
+  float RoomLeft = 3.5f, RoomRight = 1.3f;  // metres that a car may stray from it without leaving the carriageway
+  int From = -1;                            // the lane that a turn begins at
+  float Bend = 0;                           // degrees that a turn bends to the right
+  struct Conflict {                         // another turn that crosses or joins this one
+    int Turn;
+    float Until;  // metres along that turn
+  };
+  std::vector<Conflict> Conflicts;
 
   float Length() const { return Way.back(); }
   engine::Vec3 At(float way) const;
@@ -78,7 +84,6 @@ class RoadNetwork {
   void AddTurns(int junction, const HeightOf& height);
   void AddTurn(int from, int to, const HeightOf& height);
   void FindCrossings(Junction& junction);
-  void CloseLanes(const engine::recipes::TownPlan& plan);
 
   std::vector<Junction> m_Junctions;
   std::vector<Road> m_Roads;

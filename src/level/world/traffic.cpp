@@ -9,43 +9,75 @@ using Navigation::Lane;
 
 namespace {
 
-constexpr float Push = 2.2f, Brake = 2.6f;  // metres a second squared that drivers like
-constexpr float Patience = 5;               // seconds until a driver insists on his turn
+constexpr float Patience = 2;  // seconds until a driver insists on his turn
+constexpr float LongPatience = 10;
+constexpr float RingPerCar = 25;        // metres of a roundabout; with more cars it would lock
+constexpr float StreetPerCar = 50;      // metres of a lane; a fuller one gets no new car
+constexpr float YellowSeconds = 1.15f;  // who gets to the line within them drives on
 
-// How a driver changes his speed: toward the one he wants, and away from what is ahead.
-float Acceleration(float speed, float wanted, float gap, float aheadSpeed) {
-  float ratio = speed / std::max(0.5f, wanted);
-  float free = ratio <= 1 ? Push * (1 - ratio * ratio * ratio * ratio) : std::max(-Brake, (wanted - speed) * 1.5f);
-  float distance = 1.8f + std::max(0.f, speed * 1.1f + speed * (speed - aheadSpeed) / (2 * std::sqrt(Push * Brake)));
-  float closeness = distance / std::max(0.2f, gap);
-  return std::clamp(free - Push * closeness * closeness, -9.f, Push);
-}
-
-float Across(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+bool Contains(const std::vector<int>& numbers, int number) { return std::ranges::count(numbers, number) > 0; }
 
 }  // namespace
 
+float TrafficObstacle::DistanceTo(const Vec3& place) const {
+  Vec3 way = place - At;
+  if (std::abs(way.y) > 3) return 1e9f;
+  float along = std::abs(way.x * Forward.x + way.z * Forward.z),
+        across = std::abs(way.x * Forward.z - way.z * Forward.x);
+  return std::hypot(std::max(0.f, along - HalfLength), std::max(0.f, across - HalfWidth));
+}
+
 Traffic::Traffic(const Navigation::RoadNetwork& roads)
-    : m_Roads(roads), m_OnLane(roads.Lanes().size()), m_Holding(roads.Lanes().size()) {}
+    : m_Roads(roads), m_OnLane(roads.Lanes().size()), m_Holding(roads.Lanes().size()) {
+  float ring = 0;
+  for (const Navigation::Road& road : roads.Roads())
+    if (road.OneWay) ring += road.Length;
+  m_RingCapacity = std::max(1, int(ring / RingPerCar));
+}
 
 bool Traffic::Place(size_t index, int number, float way, float room) {
-  const Lane& lane = m_Roads.Lanes()[size_t(number)];
-  if (lane.Road < 0 || lane.Next.empty()) return false;
-  for (int other : m_OnLane[size_t(number)])
-    if (other != int(index) && std::abs(Cars[size_t(other)].Way - way) < room) return false;
+  const Lane& lane = LaneAt(number);
+  TrafficCar& car = Cars[index];
+  float toLine = lane.Length() - way - car.Length / 2;
+  if (lane.Road < 0 || toLine < 1 || (IsRing(number) && !HasRoomOnRing())) return false;
   Vec3 place = lane.At(way);
   for (const TrafficObstacle& obstacle : Obstacles)
     if (Distance(obstacle.At, place) < 18) return false;
+  float free = toLine;
+  for (const TrafficCar& other : Cars) {
+    if (other.Parked || &other == &car) continue;
+    if (Touches(other.Claim, place)) return false;
+    float behind;  // how far the other one has to drive to this place
+    if (other.Lane == number)
+      behind = way - other.Way;
+    else if (other.Next == number)
+      behind = way + LaneAt(other.Lane).Length() - other.Way;
+    else if (Contains(other.Held, other.Next) && LaneAt(other.Next).Next[0] == number)
+      behind = way;
+    else if (LaneAt(other.Lane).From == number)
+      behind = way - lane.Length() - other.Way;
+    else
+      continue;
+    if (behind > -room && behind < room + Stopping(other)) return false;
+    if (behind < 0) free = std::min(free, -behind - (other.Length + car.Length) / 2);
+  }
   Remove(index);
-  TrafficCar& car = Cars[index];
-  car.Lane = number;
-  car.Next = ChooseNext(number);
-  car.Way = way;
-  car.Speed = lane.SpeedAt(way) * 0.7f;
-  car.Aside = car.Waited = car.Stuck = car.Acceleration = 0;
-  car.Parked = false;
-  m_OnLane[size_t(number)].push_back(int(index));
+  car = {.Length = car.Length, .Haste = car.Haste, .Parked = false};
+  MoveTo(car, number, way);
+  car.Speed = std::min(lane.SpeedAt(way) * 0.7f, std::sqrt(Brake * std::max(0.f, free - 2)));
   return true;
+}
+
+bool Traffic::PlaceAnywhere(size_t car, int attempts, const std::function<bool(const Vec3&)>& suits) {
+  for (int attempt = 0; attempt < attempts; ++attempt) {
+    int number = m_Random.Range(0, int(m_Roads.Lanes().size()));
+    const Lane& lane = LaneAt(number);
+    if (lane.Road < 0 || !m_Random.Chance(lane.Length() / 250)) continue;
+    if (float(m_OnLane[size_t(number)].size()) * StreetPerCar > lane.Length()) continue;
+    float way = m_Random.Value() * lane.Length();
+    if (suits(lane.At(way)) && Place(car, number, way)) return true;
+  }
+  return false;
 }
 
 void Traffic::Remove(size_t index) {
@@ -53,240 +85,300 @@ void Traffic::Remove(size_t index) {
   for (int turn : std::vector(car.Held)) Release(car, turn);
   if (car.Lane >= 0) std::erase(m_OnLane[size_t(car.Lane)], int(index));
   car.Lane = car.Next = -1;
+  car.Claim.clear();
   car.Parked = true;
 }
 
-void Traffic::Release(TrafficCar& car, int turn) {
-  std::erase(m_Holding[size_t(turn)], int(&car - Cars.data()));
-  std::erase(car.Held, turn);
+void Traffic::MoveTo(TrafficCar& car, int lane, float way) {
+  if (car.Lane >= 0) std::erase(m_OnLane[size_t(car.Lane)], IndexOf(car));
+  m_OnLane[size_t(lane)].push_back(IndexOf(car));
+  car.Lane = lane;
+  car.Way = way;
+  car.Next = ChooseNext(lane);
+  car.Asked = 0;
 }
 
-int Traffic::ChooseNext(int lane) {
-  const std::vector<int>& next = m_Roads.Lanes()[size_t(lane)].Next;
-  return next.empty() ? -1 : next[size_t(m_Random.Range(0, int(next.size())))];
-}
+int Traffic::ChooseNext(int lane) { return m_Random.Pick(LaneAt(lane).Next); }
 
 void Traffic::Step(float seconds) {
-  for (size_t i = 0; i < Cars.size(); ++i)
-    if (!Cars[i].Parked) Drive(i, seconds);
+  std::erase_if(m_Claiming, [&](int car) { return Cars[size_t(car)].Claim.empty(); });
+  for (TrafficCar& car : Cars)
+    if (!car.Parked) Drive(car, seconds);
 }
 
-Vec3 Traffic::PlaceAhead(const TrafficCar& car, float distance) const {
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
-  const Lane* lane = &lanes[size_t(car.Lane)];
-  float way = car.Way + distance;
-  for (int next = car.Next; way > lane->Length() && next >= 0;) {
-    way -= lane->Length();
-    lane = &lanes[size_t(next)];
-    next = lane->Road < 0 && !lane->Next.empty() ? lane->Next[0] : -1;
+// Beyond the next road it isn't known yet where the car goes: there the way runs straight on.
+Traffic::Spot Traffic::SpotAhead(const TrafficCar& car, float distance) const {
+  Spot spot{&LaneAt(car.Lane), car.Way + distance};
+  for (int next = car.Next; spot.Way > spot.Lane->Length() && next >= 0;) {
+    spot = {&LaneAt(next), spot.Way - spot.Lane->Length()};
+    next = spot.Lane->Road < 0 ? spot.Lane->Next[0] : -1;
   }
-  Vec3 place = lane->At(way);
-  if (car.Aside == 0) return place;
-  Vec3 along = lane->Direction(way);
-  float aside = car.Aside * engine::Clamp01(1 - distance / 20);
-  return place + Vec3{along.z, 0, -along.x} * aside;
+  return spot;
+}
+
+Vec3 Traffic::PlaceAhead(const TrafficCar& car, float distance, const Swerve& swerve) const {
+  auto [lane, way] = SpotAhead(car, distance);
+  float aside = swerve.At(car.Driven + distance);
+  if (aside == 0) return lane->At(way);
+  Vec3 along = Normalized(lane->At(way + 2) - lane->At(way - 2));
+  return lane->At(way) + Vec3{along.z, 0, -along.x} * aside;
 }
 
 engine::Pose Traffic::PoseOf(const TrafficCar& car, float wheelBase) const {
+  if (car.Turning) return car.Turning->At(car.Turning->Share);
   Vec3 front = PlaceAhead(car, wheelBase / 2), rear = PlaceAhead(car, -wheelBase / 2);
   return {(front + rear) * 0.5f, engine::Quat::Look(front - rear)};
 }
 
 float Traffic::Bend(const TrafficCar& car) const {
-  const Lane& lane = m_Roads.Lanes()[size_t(car.Lane)];
+  if (car.Turning) return car.Turning->TurnsRound ? -180.f : 0;
+  const Lane& lane = LaneAt(car.Lane);
   if (lane.Road < 0) return lane.Bend;
-  return car.Next >= 0 && lane.Length() - car.Way < 35 ? m_Roads.Lanes()[size_t(car.Next)].Bend : 0;
+  return lane.Length() - car.Way < 35 ? LaneAt(car.Next).Bend : 0;
 }
 
-void Traffic::LookForCars(const TrafficCar& car, size_t index, Ahead& ahead) const {
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
+bool Traffic::IsGreen(const Lane& lane) const {
+  return lane.Signal < 0 || !Lights || Lights(lane.Signal) == Light::Green;
+}
+
+bool Traffic::IsRing(int lane) const {
+  return LaneAt(lane).Road >= 0 && m_Roads.Roads()[size_t(LaneAt(lane).Road)].OneWay;
+}
+
+Traffic::Ahead Traffic::LookForCars(const TrafficCar& car) const {
+  Ahead ahead;
+  auto follow = [&](const TrafficCar& leader, float gap) {
+    ahead.Take({gap - (leader.Length + car.Length) / 2 - (leader.IsBlocked ? RoomToPass : 0), leader.Speed});
+  };
+  // Whoever leaves a lane is in the way at first, wherever he turns.
+  auto followTurning = [&](int from, float toLine) {
+    for (int turn : LaneAt(from).Next)
+      for (int number : {turn, LaneAt(turn).Next[0]})
+        for (int other : m_OnLane[size_t(number)]) {
+          const TrafficCar& leader = Cars[size_t(other)];
+          float way = leader.Way + (number == turn ? 0 : LaneAt(turn).Length());
+          if (&leader != &car && toLine + way > 0 && way - leader.Length / 2 < 9) follow(leader, toLine + way);
+        }
+  };
   int number = car.Lane, next = car.Next;
   for (float before = -car.Way; number >= 0 && before < 60;) {
+    const Lane& lane = LaneAt(number);
     for (int other : m_OnLane[size_t(number)]) {
-      const TrafficCar& leader = Cars[size_t(other)];
-      float gap = before + leader.Way;
-      if (other == int(index) || gap < 0 || (gap == 0 && other > int(index))) continue;
-      ahead.Take(gap - (leader.Length + car.Length) / 2, leader.Speed);
+      float gap = before + Cars[size_t(other)].Way;
+      if (gap > 0 || (gap == 0 && other < IndexOf(car))) follow(Cars[size_t(other)], gap);
     }
-    if (lanes[size_t(number)].Road < 0)  // whoever turns off from the same lane is in the way at first
-      for (int beside : lanes[size_t(lanes[size_t(number)].From)].Next)
-        for (int other : m_OnLane[size_t(beside)]) {
-          const TrafficCar& leader = Cars[size_t(other)];
-          float gap = before + leader.Way;
-          if (beside != number && gap > 0 && leader.Way - leader.Length / 2 < 5)
-            ahead.Take(gap - (leader.Length + car.Length) / 2, leader.Speed);
-        }
-    before += lanes[size_t(number)].Length();
+    if (lane.Road < 0) followTurning(lane.From, before);
+    if (lane.Road >= 0 && next < 0) followTurning(number, before + lane.Length());
+    before += lane.Length();
     number = next;
-    next = number >= 0 && lanes[size_t(number)].Road < 0 ? lanes[size_t(number)].Next[0] : -1;
+    next = number >= 0 && LaneAt(number).Road < 0 ? LaneAt(number).Next[0] : -1;
   }
+  return ahead;
 }
 
 // Follows the car's own way with the eyes, and stops at the first thing that stands or soon will stand in it.
-bool Traffic::LookForObstacles(const TrafficCar& car, Ahead& ahead) const {
-  float reach = std::min(45.f, car.Speed * car.Speed / (2 * Brake) + 12);
+Traffic::Ahead Traffic::LookForObstacles(const TrafficCar& car, float reach) const {
+  constexpr float step = 0.5f, wide = HalfWidth + 0.25f;
+  Ahead ahead;
   Vec3 here = PlaceAhead(car, 0);
-  bool found = false;
-  for (const TrafficObstacle& obstacle : Obstacles) {
-    if (Distance(obstacle.At, here) > reach + 12) continue;
-    float wide = 0.95f + obstacle.HalfWidth + 0.3f;
-    float speed = Length(obstacle.Velocity);
-    for (float distance = car.Length / 2; distance < reach; distance += 1.6f) {
-      Vec3 place = PlaceAhead(car, distance);
-      if (std::abs(place.y - obstacle.At.y) > 3) continue;
-      bool blocked = false;
-      for (float part : {-0.8f, 0.f, 0.8f})
-        blocked |= Across(place, obstacle.At + obstacle.Forward * (part * obstacle.HalfLength)) < wide;
-      for (float soon : {0.35f, 0.7f})
-        blocked |= speed > 2 && Across(place, obstacle.At + obstacle.Velocity * soon) < wide;
-      if (!blocked) continue;
-      Vec3 along = Normalized(PlaceAhead(car, distance + 1) - place);
-      float gap = distance - car.Length / 2 - 0.8f;
-      if (gap < ahead.Gap) found = !obstacle.IsBarrier;
-      ahead.Take(gap, std::max(0.f, Dot(obstacle.Velocity, along)));
-      break;
+  auto firstGap = [&](auto clearance) {  // strides over what is far from the way
+    for (float gap = 0; gap < std::min(reach, ahead.Gap);) {
+      float free = clearance(PlaceAhead(car, car.Length / 2 + gap));
+      if (free < 0) return gap;
+      gap += std::clamp(free * 0.6f, step / 2, 6.f);
     }
+    return 1e9f;
+  };
+  for (const TrafficObstacle& obstacle : Obstacles) {
+    if (Distance(obstacle.At, here) > reach + 12 + Length(obstacle.Velocity)) continue;
+    bool moves = Length(obstacle.Velocity) > 2;
+    float gap = firstGap([&](const Vec3& place) {
+      float distance = obstacle.DistanceTo(place);
+      if (moves)
+        for (float soon : {0.35f, 0.7f})
+          distance = std::min(distance, obstacle.DistanceTo(place - obstacle.Velocity * soon));
+      return distance - wide;
+    });
+    if (gap >= reach) continue;
+    auto [lane, way] = SpotAhead(car, car.Length / 2 + gap);
+    ahead.Take({gap, std::max(0.f, Dot(obstacle.Velocity, lane->Direction(way))), &obstacle});
   }
-  return found;
+  for (int other : m_Claiming) {
+    const std::vector<Vec3>& claim = Cars[size_t(other)].Claim;
+    if (other == IndexOf(car) || claim.empty() || Distance(claim.front(), here) > reach + 50) continue;
+    float gap = firstGap([&](const Vec3& place) {
+      float nearest = 1e9f;
+      for (const Vec3& claimed : claim) nearest = std::min(nearest, LengthSquared(claimed - place));
+      return std::sqrt(nearest) - Abreast;
+    });
+    bool drivesThrough = Cars[size_t(other)].IsWishing && gap <= Stopping(car) / 2;
+    if (!drivesThrough) ahead.Take({gap});
+  }
+  return ahead;
+}
+
+float Traffic::BeyondJunction(const TrafficCar& car) const {
+  return ToLine(car) + LaneAt(car.Next).Length() + car.Length + RoomToPass + 3;
+}
+
+// A roundabout stays in motion as long as it has gaps.
+bool Traffic::HasRoomOnRing() const {
+  auto isOnRing = [&](const TrafficCar& car) {
+    return !car.Parked &&
+           (IsRing(car.Lane) || std::ranges::any_of(car.Held, [&](int turn) { return IsRing(LaneAt(turn).Next[0]); }));
+  };
+  return std::ranges::count_if(Cars, isOnRing) < m_RingCapacity;
 }
 
 // A car that stops behind the junction must not stand in it.
 bool Traffic::HasRoomBehind(const TrafficCar& car) const {
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
-  int beyond = lanes[size_t(car.Next)].Next[0];
-  float room = lanes[size_t(beyond)].Length();
+  const Lane& turn = LaneAt(car.Next);
+  int beyond = turn.Next[0];
+  if (IsRing(beyond) && IsRing(car.Lane)) return true;
+  if (IsRing(beyond) && !HasRoomOnRing()) return false;
+  float length = LaneAt(beyond).Length(), room = length;
   for (int other : m_OnLane[size_t(beyond)]) {
     const TrafficCar& last = Cars[size_t(other)];
-    if (last.Way - last.Length / 2 < car.Length + 3 && last.Speed < 3) return false;
+    float needed = car.Length + 3 + (last.IsBlocked ? RoomToPass : 0);
+    if (last.Way - last.Length / 2 < needed && last.Speed < 3) return false;
     room -= last.Length + 2;
   }
-  if (lanes[size_t(beyond)].Length() > 60) return true;
-  for (int turn : m_Roads.Junctions()[size_t(lanes[size_t(car.Next)].Junction)].Turns)  // others are on their way there
-    if (lanes[size_t(turn)].Next == lanes[size_t(car.Next)].Next)
-      for (int other : m_Holding[size_t(turn)])
-        if (Cars[size_t(other)].Lane != beyond) room -= Cars[size_t(other)].Length + 2;
-  // A roundabout stays in motion as long as nobody fills its last gap from outside.
-  auto isRing = [&](int lane) { return m_Roads.Roads()[size_t(lanes[size_t(lane)].Road)].OneWay; };
-  return room == lanes[size_t(beyond)].Length() || room > car.Length + (isRing(beyond) && !isRing(car.Lane) ? 6 : 0);
+  if (length > 60) return true;
+  for (int other : m_Roads.Junctions()[size_t(turn.Junction)].Turns)  // others are on their way there
+    if (LaneAt(other).Next[0] == beyond)
+      for (int holder : m_Holding[size_t(other)])
+        if (Cars[size_t(holder)].Lane != beyond) room -= Cars[size_t(holder)].Length + 2;
+  return room == length || room > car.Length;
 }
 
-bool Traffic::MayCross(size_t index, float toLine) {
-  TrafficCar& car = Cars[index];
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
-  const Lane &lane = lanes[size_t(car.Lane)], &turn = lanes[size_t(car.Next)];
-  float stopping = car.Speed * car.Speed / (2 * Brake);
-  if (toLine > stopping + 9) return true;  // time enough
-  bool green = lane.Signal < 0 || !Lights || Lights(lane.Signal) == Light::Green;
-  bool held = std::find(car.Held.begin(), car.Held.end(), car.Next) != car.Held.end();
-  if (held) {
-    if (green || toLine < -1.5f || (car.Speed > 3 && toLine < car.Speed * car.Speed / 9)) return true;
-    Release(car, car.Next);
-    return false;
+// Somebody has that turn, and hasn't passed the place yet where the two ways part.
+bool Traffic::IsInTheWay(const Lane::Conflict& conflict) const {
+  return std::ranges::any_of(m_Holding[size_t(conflict.Turn)], [&](int index) {
+    const TrafficCar& holder = Cars[size_t(index)];
+    return holder.Lane != conflict.Turn || holder.Way - holder.Length / 2 < conflict.Until + 1;
+  });
+}
+
+// Nobody crosses its way, and nobody who would has waited longer.
+bool Traffic::IsTurnFree(const TrafficCar& car) const {
+  const Lane& turn = LaneAt(car.Next);
+  for (const Lane::Conflict& conflict : turn.Conflicts) {
+    int other = conflict.Turn;
+    auto isTrespassing = [&](int index) { return !Contains(Cars[size_t(index)].Held, other); };
+    if (IsInTheWay(conflict) || std::ranges::any_of(m_OnLane[size_t(other)], isTrespassing)) return false;
+    if (IsRing(car.Lane)) continue;  // the roundabout has the right of way
+    for (int index : m_OnLane[size_t(LaneAt(other).From)]) {
+      const TrafficCar& rival = Cars[size_t(index)];
+      if (rival.IsAsking && rival.Next == other && rival.Asked > std::max(Patience, car.Asked)) return false;
+    }
   }
-  if (!green || !HasRoomBehind(car)) return false;
-  for (int other : m_OnLane[size_t(car.Lane)])
-    if (Cars[size_t(other)].Way > car.Way && Cars[size_t(other)].Held.empty()) return false;  // one by one
-  for (int other : turn.Crossing)
-    if (!m_Holding[size_t(other)].empty()) return false;
-  // Somebody who has waited long at the line of another road goes first.
-  for (int other : turn.Crossing)
-    for (int rival : m_OnLane[size_t(other)])
-      if (!Cars[size_t(rival)].Parked) return false;
-  if (car.Stuck < Patience)
-    for (const TrafficCar& rival : Cars)
-      if (!rival.Parked && rival.Stuck > Patience && rival.Next >= 0 &&
-          lanes[size_t(rival.Next)].Junction == turn.Junction && lanes[size_t(rival.Lane)].Length() - rival.Way < 6 &&
-          (lanes[size_t(rival.Lane)].Signal < 0 || !Lights ||
-           Lights(lanes[size_t(rival.Lane)].Signal) == Light::Green) &&
-          std::find(turn.Crossing.begin(), turn.Crossing.end(), rival.Next) != turn.Crossing.end())
-        return false;
-  car.Held.push_back(car.Next);
-  m_Holding[size_t(car.Next)].push_back(int(index));
   return true;
 }
 
-// Passes what stands in the way on the lane beside.
-bool Traffic::TryChangeLane(size_t index) {
-  TrafficCar& car = Cars[index];
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
-  const Lane& lane = lanes[size_t(car.Lane)];
-  if (lane.Road < 0 || lane.Length() - car.Way < 18 || std::abs(car.Aside) > 0.5f) return false;
-  for (int beside : {lane.Left, lane.Right}) {
-    if (beside < 0 || lanes[size_t(beside)].Next.empty()) continue;
-    const Lane& other = lanes[size_t(beside)];
-    float way = other.Closest(lane.At(car.Way));
-    bool free = true;
-    for (int neighbour : m_OnLane[size_t(beside)]) {
-      const TrafficCar& there = Cars[size_t(neighbour)];
-      float gap = there.Way - way;
-      free &= gap > 9 || gap < -9 - there.Speed * 1.5f;
-    }
-    for (const TrafficObstacle& obstacle : Obstacles)
-      for (float distance : {0.f, 5.f, 10.f}) free &= Across(other.At(way + distance), obstacle.At) > 2.8f;
-    if (!free) continue;
-    Vec3 along = other.Direction(way), shift = lane.At(car.Way) - other.At(way);
-    if (!car.Held.empty()) Release(car, car.Held[0]);
-    std::erase(m_OnLane[size_t(car.Lane)], int(index));
-    m_OnLane[size_t(beside)].push_back(int(index));
-    car.Lane = beside;
-    car.Way = way;
-    car.Next = ChooseNext(beside);
-    car.Aside = Dot(shift, Vec3{along.z, 0, -along.x});
-    return true;
-  }
-  return false;
+void Traffic::Hold(TrafficCar& car, int turn) {
+  if (Contains(car.Held, turn)) return;
+  car.Held.push_back(turn);
+  m_Holding[size_t(turn)].push_back(IndexOf(car));
 }
 
-void Traffic::Drive(size_t index, float seconds) {
-  TrafficCar& car = Cars[index];
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
-  const Lane& lane = lanes[size_t(car.Lane)];
-  float toEnd = lane.Length() - car.Way;
-  float wanted = lane.SpeedAt(car.Way);
-  if (car.Next >= 0) {
-    float then = lanes[size_t(car.Next)].Speed[0];
-    wanted = std::min(wanted, std::sqrt(then * then + 2 * 2 * std::max(0.f, toEnd)));
-  }
-  wanted *= car.Haste;
+void Traffic::Release(TrafficCar& car, int turn) {
+  std::erase(m_Holding[size_t(turn)], IndexOf(car));
+  std::erase(car.Held, turn);
+}
 
-  Ahead ahead;
-  LookForCars(car, index, ahead);
-  Ahead inTheWay;
-  bool blocked = LookForObstacles(car, inTheWay) && inTheWay.Gap < ahead.Gap;  // by somebody
-  ahead.Take(inTheWay.Gap, inTheWay.Speed);
-  float toLine = toEnd - car.Length / 2;
-  if (lane.Road >= 0 && (car.Next < 0 || !MayCross(index, toLine))) ahead.Take(toLine + 1.2f, 0);
+bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
+  float toLine = ToLine(car);
+  bool mayGo = isWayFree && IsGreen(LaneAt(car.Lane));
+  bool isNextInLine = std::ranges::none_of(m_OnLane[size_t(car.Lane)], [&](int index) {
+    const TrafficCar& other = Cars[size_t(index)];
+    return other.Way > car.Way && !Contains(other.Held, other.Next);
+  });
+  if (Contains(car.Held, car.Next)) {
+    bool tooLate = toLine < car.Speed * std::min(YellowSeconds, car.Speed / 8);
+    if ((mayGo && isNextInLine) || tooLate || (car.Detour.TakesTurn && isWayFree)) return true;
+    Release(car, car.Next);
+    return false;
+  }
+  if (toLine > Stopping(car) + 9) return true;  // time enough
+  // Who didn't get through in a whole green keeps asking at red, lest the others fill the junction again.
+  car.IsAsking = isWayFree && !mayGo && car.Asked > LongPatience;
+  if (!mayGo || !isNextInLine || !HasRoomBehind(car)) return false;
+  car.IsAsking = !IsTurnFree(car);
+  if (!car.IsAsking) Hold(car, car.Next);
+  return !car.IsAsking;
+}
+
+void Traffic::Drive(TrafficCar& car, float seconds) {
+  car.IsAsking = false;
+  if (car.Turning) {
+    constexpr float takes = 6;  // seconds
+    car.Turning->Share += seconds / takes;
+    if (car.Turning->Share < 1) return;
+    car.Turning.reset();
+    car.Claim.clear();
+  }
+  const Lane& lane = LaneAt(car.Lane);
+  float toLine = ToLine(car), then = LaneAt(car.Next).Speed[0];
+  float wanted = std::min(lane.SpeedAt(car.Way), std::sqrt(then * then + 4 * std::max(0.f, lane.Length() - car.Way)));
+  wanted *= car.Haste;
+  if (!car.Detour.Aside.empty()) wanted = std::min(wanted, car.Detour.Speed);
+
+  bool nearsJunction = lane.Road >= 0 && toLine < Stopping(car) + 9;
+  Ahead ahead = LookForCars(car);
+  Ahead inTheWay = LookForObstacles(car, std::max(Stopping(car) + 14, nearsJunction ? BeyondJunction(car) : 0));
+  bool stands = inTheWay.Speed < 1.5f, isFirst = inTheWay.Gap < ahead.Gap;
+  bool isSomebody = inTheWay.Obstacle && !inTheWay.Obstacle->IsBarrier;
+  car.IsBlocked = isSomebody && stands && isFirst;
+  ahead.Take({inTheWay.Gap - (car.IsBlocked ? RoomToPass : 0), inTheWay.Speed});
+  if (lane.Road >= 0 && !MayCross(car, !stands || inTheWay.Gap >= BeyondJunction(car))) ahead.Take({toLine + 1.2f});
+  // After a very short road a car may come to rest beyond the line, and waits for its turn there.
+  if (lane.Road < 0 && !Contains(car.Held, car.Lane)) {
+    if (std::ranges::any_of(lane.Conflicts, [&](const Lane::Conflict& conflict) { return IsInTheWay(conflict); }))
+      ahead.Take({0});
+    else
+      Hold(car, car.Lane);
+  }
   // Junctions can be so close that the next light has to be minded before the first one is behind.
   int turn = lane.Road < 0 ? car.Lane : car.Next;
-  const Lane& beyond = lanes[size_t(turn >= 0 ? lanes[size_t(turn)].Next[0] : car.Lane)];
-  if (turn >= 0 && beyond.Length() < 50 && beyond.Signal >= 0 && Lights && Lights(beyond.Signal) != Light::Green)
-    ahead.Take(toLine + (turn == car.Lane ? 0 : lanes[size_t(turn)].Length()) + beyond.Length() + 1.2f, 0);
+  const Lane& beyond = LaneAt(LaneAt(turn).Next[0]);
+  if (beyond.Length() < 50 && !IsGreen(beyond))
+    ahead.Take({toLine + (turn == car.Lane ? 0 : LaneAt(turn).Length()) + beyond.Length() + 1.2f});
 
-  car.Acceleration = Acceleration(car.Speed, wanted, ahead.Gap, ahead.Speed);
+  // The driver speeds up toward what he wants, and brakes as what is ahead comes close.
+  float ratio = car.Speed / std::max(0.5f, wanted);
+  float free = ratio <= 1 ? Push * (1 - ratio * ratio * ratio * ratio) : std::max(-Brake, (wanted - car.Speed) * 1.5f);
+  float safe = 1.8f + std::max(0.f, car.Speed * (1.1f + (car.Speed - ahead.Speed) / (2 * std::sqrt(Push * Brake))));
+  float closeness = safe / std::max(0.2f, ahead.Gap);
+  car.Acceleration = std::clamp(free - Push * closeness * closeness, -9.f, Push);
   car.Speed = std::max(0.f, car.Speed + car.Acceleration * seconds);
-  car.Way += car.Speed * seconds;
+  bool backsUp = car.IsBlocked && car.Stuck > 4 && inTheWay.Gap < RoomToPass + 1 && MayBackUp(car);
+  float moved = (backsUp ? -0.8f : car.Speed) * seconds;
+  car.Way += moved;
+  car.Driven += moved;
+
   bool rests = car.Speed < 0.3f;
   car.Stuck = rests ? car.Stuck + seconds : 0;
-  car.Waited = rests && blocked ? car.Waited + seconds : 0;
-  float back = (0.1f + car.Speed * 0.16f) * seconds;
-  car.Aside = std::abs(car.Aside) < back ? 0 : car.Aside - std::copysign(back, car.Aside);
-  if (blocked && ahead.Speed < 1.5f && ahead.Gap > 5 && ahead.Gap < 30) TryChangeLane(index);
-  Advance(index);
+  car.Waited = rests && car.IsBlocked ? car.Waited + seconds : 0;
+  if (car.IsAsking) car.Asked += seconds;
+  car.NextIdea -= seconds;
+  if (car.NextIdea <= 0 && (car.IsBlocked || car.Stuck > 0)) FindAnotherWay(car, inTheWay);
+  Advance(car);
 }
 
-void Traffic::Advance(size_t index) {
-  TrafficCar& car = Cars[index];
-  const std::vector<Lane>& lanes = m_Roads.Lanes();
-  while (car.Next >= 0 && car.Way > lanes[size_t(car.Lane)].Length()) {
-    car.Way -= lanes[size_t(car.Lane)].Length();
-    std::erase(m_OnLane[size_t(car.Lane)], int(index));
-    car.Lane = car.Next;
-    car.Next = ChooseNext(car.Lane);
-    m_OnLane[size_t(car.Lane)].push_back(int(index));
-  }
-  if (lanes[size_t(car.Lane)].Road >= 0 && car.Way > car.Length / 2 + 0.5f)
+void Traffic::Advance(TrafficCar& car) {
+  while (car.Way > LaneAt(car.Lane).Length()) MoveTo(car, car.Next, car.Way - LaneAt(car.Lane).Length());
+  bool isOnRoad = LaneAt(car.Lane).Road >= 0;
+  if (isOnRoad && car.Way > std::min(car.Length / 2 + 0.5f, LaneAt(car.Lane).Length() / 2))
     for (int turn : std::vector(car.Held))
       if (turn != car.Next) Release(car, turn);
+  if (!isOnRoad) car.Detour.TakesTurn = false;
+  car.IsWishing &= car.Stuck > 0;
+  if (car.Turning || car.IsWishing) return;
+  if (car.Driven > car.Detour.End() + car.Length / 2) car.Detour = {};
+  // The claim has a place for each metre, and ends with the swerve.
+  float left = car.Detour.End() - car.Driven + car.Length / 2;
+  size_t kept = car.Detour.Aside.empty() ? 0 : size_t(std::max(0.f, left));
+  if (car.Claim.size() > kept) car.Claim.erase(car.Claim.begin(), car.Claim.end() - std::ptrdiff_t(kept));
 }
 
 }  // namespace Drav::Gameplay::Environment

@@ -1,8 +1,9 @@
 #pragma once
 // How the traffic of a town drives: each car follows its lane, keeps its distance, waits at red lights and for whoever
-// crosses its way, and lets nobody into a junction that can't leave it. Knows nothing of the scene.
+// crosses its way, and lets nobody into a junction that can't leave it. What stands in the street is passed, and who
+// can't pass turns round (traffic_detours.cpp). Knows nothing of the scene.
 #include <functional>
-#include <span>
+#include <optional>
 
 #include "engine/core/random.h"
 #include "engine/math/rotation.h"
@@ -10,16 +11,49 @@
 
 namespace Drav::Gameplay::Environment {
 
+// How far right of its lane a car drives, by the metres that it has driven.
+struct Swerve {
+  static constexpr float Step = 0.5f;  // metres from one value to the next
+  float From = 0;
+  std::vector<float> Aside;
+  float Speed = 0;         // the highest one that suits it
+  bool TakesTurn = false;  // it leads across the stop line, so a light that changes doesn't stop it half way
+
+  float At(float driven) const;
+  float End() const { return From + Step * float(Aside.size()); }
+  void Add(float aside, float metres);  // eases over to there
+};
+
+// Forward, back and forward again: into the lane of the other direction, or over into the next one.
+struct Manoeuvre {
+  engine::Pose From;
+  engine::Vec3 To;
+  bool TurnsRound = false;
+  float Radius = 0, Share = 0;
+  engine::Pose At(float share) const;
+};
+
 struct TrafficCar {
   int Lane = -1, Next = -1;  // Next: the turn or lane that it takes afterwards
   float Way = 0;             // of its middle along the lane
+  float Driven = 0;          // metres since it was placed
   float Speed = 0, Acceleration = 0;
   float Length = 4.2f, Haste = 1;  // Haste: its share of the speed that others drive
-  float Aside = 0;                 // metres to the right of its lane, on the way back to it
   float Waited = 0;                // seconds at rest for somebody who isn't traffic
   float Stuck = 0;                 // seconds at rest at all
-  bool Parked = false;             // takes no part: out of order, or not in use
+  float Asked = 0;                 // seconds for which nothing but other drivers kept it from its turn
+  float NextIdea = 0;              // seconds until the driver looks for another way again
+  bool IsAsking = false;           // for its turn, right now
+  bool IsBlocked = false;          // by something that stands in its way; the next car leaves it room
+  bool IsWishing = false;          // its claim is only a wish so far: who is on that way drives on
+  bool Parked = true;              // takes no part: out of order, or not in use
   std::vector<int> Held;           // turns that are kept free for it
+  Swerve Detour;
+  std::optional<Manoeuvre> Turning;
+  std::vector<engine::Vec3> Claim;  // its way outside its lane, which all others keep out of
+
+  // A knot that nobody can undo is cut: such a car is taken off the street.
+  bool GivesUp() const { return Stuck > 55; }
 };
 
 // What the traffic waits for: players' cars, cars that crashed.
@@ -27,6 +61,8 @@ struct TrafficObstacle {
   engine::Vec3 At, Forward, Velocity;
   float HalfLength = 2.2f, HalfWidth = 0.95f;
   bool IsBarrier = false;  // nobody loses patience with it, or drives around it
+
+  float DistanceTo(const engine::Vec3& place) const;  // from its outline; very far from another level
 };
 
 class Traffic {
@@ -40,8 +76,9 @@ class Traffic {
   std::vector<TrafficObstacle> Obstacles;
 
   void Step(float seconds);
-  // Puts a car onto a lane along a road. False when there is no room.
+  // Puts a car onto a lane along a road, no faster than it can stop. False when there is no room.
   bool Place(size_t car, int lane, float way, float room = 14);
+  bool PlaceAnywhere(size_t car, int attempts, const std::function<bool(const engine::Vec3&)>& suits);
   void Remove(size_t car);
 
   engine::Pose PoseOf(const TrafficCar& car, float wheelBase = 2.5f) const;
@@ -49,26 +86,66 @@ class Traffic {
   const Navigation::RoadNetwork& Roads() const { return m_Roads; }
 
  private:
+  static constexpr float Push = 2.2f, Brake = 2.6f;         // metres a second squared that drivers like
+  static constexpr float HalfWidth = 0.9f, Abreast = 2.1f;  // of a car; between the middles of two that pass
+  static constexpr float RoomToPass = 3;                    // further metres that are left before what may be passed
+
   struct Ahead {
     float Gap = 1e9f, Speed = 0;
-    void Take(float gap, float speed) {
-      if (gap < Gap) Gap = gap, Speed = speed;
+    const TrafficObstacle* Obstacle = nullptr;  // none: a car of the traffic, or a line
+    void Take(const Ahead& other) {
+      if (other.Gap < Gap) *this = other;
     }
   };
-  void Drive(size_t index, float seconds);
-  void Advance(size_t index);
-  void LookForCars(const TrafficCar& car, size_t index, Ahead& ahead) const;
-  bool LookForObstacles(const TrafficCar& car, Ahead& ahead) const;
-  bool MayCross(size_t index, float toLine);
-  bool HasRoomBehind(const TrafficCar& car) const;
-  bool TryChangeLane(size_t index);
-  void Release(TrafficCar& car, int turn);
+  struct Spot {
+    const Navigation::Lane* Lane;
+    float Way;
+  };
+  const Navigation::Lane& LaneAt(int number) const { return m_Roads.Lanes()[size_t(number)]; }
+  int IndexOf(const TrafficCar& car) const { return int(&car - Cars.data()); }
+  bool IsGreen(const Navigation::Lane& lane) const;
+  bool IsRing(int lane) const;
+  float ToLine(const TrafficCar& car) const { return LaneAt(car.Lane).Length() - car.Way - car.Length / 2; }
+  static float Stopping(const TrafficCar& car) { return car.Speed * car.Speed / (2 * Brake); }
+  Spot SpotAhead(const TrafficCar& car, float distance) const;
+  engine::Vec3 PlaceAhead(const TrafficCar& car, float distance, const Swerve& swerve) const;
+  engine::Vec3 PlaceAhead(const TrafficCar& car, float distance) const { return PlaceAhead(car, distance, car.Detour); }
+
+  void Drive(TrafficCar& car, float seconds);
+  void Advance(TrafficCar& car);
+  void MoveTo(TrafficCar& car, int lane, float way);
+  Ahead LookForCars(const TrafficCar& car) const;
+  Ahead LookForObstacles(const TrafficCar& car, float reach) const;
   int ChooseNext(int lane);
-  engine::Vec3 PlaceAhead(const TrafficCar& car, float distance) const;
+
+  float BeyondJunction(const TrafficCar& car) const;  // metres until it has left the junction ahead behind
+  bool MayCross(TrafficCar& car, bool isWayFree);
+  bool HasRoomBehind(const TrafficCar& car) const;
+  bool HasRoomOnRing() const;
+  bool IsTurnFree(const TrafficCar& car) const;
+  bool IsInTheWay(const Navigation::Lane::Conflict& conflict) const;
+  void Hold(TrafficCar& car, int turn);
+  void Release(TrafficCar& car, int turn);
+
+  void FindAnotherWay(TrafficCar& car, const Ahead& obstacle);
+  bool TryChangeLane(TrafficCar& car, float gap);
+  bool TryPass(TrafficCar& car, float gap);
+  std::optional<Swerve> PlanSwerve(const TrafficCar& car, float gap, float aside) const;
+  bool TryLeaveLane(TrafficCar& car, float gap);
+  bool TryManoeuvre(TrafficCar& car, int lane);
+  bool MayBackUp(const TrafficCar& car) const;
+  bool IsClear(const engine::Vec3& place, float margin) const;  // of obstacles
+  bool MayClaim(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;
+  bool IsClaimed(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;  // by another
+  void Claim(TrafficCar& car, std::vector<engine::Vec3> way);
+  void Wish(TrafficCar& car, std::vector<engine::Vec3> way);
+  static bool Touches(const std::vector<engine::Vec3>& way, const engine::Vec3& place);
 
   const Navigation::RoadNetwork& m_Roads;
   std::vector<std::vector<int>> m_OnLane;   // cars by lane
   std::vector<std::vector<int>> m_Holding;  // cars by the turn that is kept free for them
+  std::vector<int> m_Claiming;              // cars with a claim
+  int m_RingCapacity = 0;
   engine::Random m_Random{7};
 };
 

@@ -42,9 +42,9 @@ std::vector<MaterialData> FindLamp(engine::SceneObject& object, std::string_view
 
 void TrafficLight::OnCreate() {
   m_CullingObject = Object().GetOrAdd<CullingObject>();
-  if (m_RedLight.empty()) m_RedLight = FindLamp(Object(), "red");
-  if (m_YellowLight.empty()) m_YellowLight = FindLamp(Object(), "amber");
-  if (m_GreenLight.empty()) m_GreenLight = FindLamp(Object(), "green light");
+  if (m_RedLight.empty()) m_RedLight = FindLamp(Object(), "signal red");
+  if (m_YellowLight.empty()) m_YellowLight = FindLamp(Object(), "signal amber");
+  if (m_GreenLight.empty()) m_GreenLight = FindLamp(Object(), "signal green");
 }
 
 void TrafficLight::Initialize() {
@@ -122,9 +122,11 @@ engine::Routine TrafficLightController::Switch(Props::TrafficDirection trafficDi
   for (TrafficLight* light : InGroup(trafficDirection)) light->YellowOn();
   co_await engine::Delay(m_DelayTimeForSwitching);
   for (TrafficLight* light : InGroup(trafficDirection)) {
-    toGreen ? light->RedOff(true) : light->GreenOff(true);
-    light->YellowOff(true);
-    toGreen ? light->GreenOn() : light->RedOn();
+    light->AllOff();
+    if (toGreen)
+      light->GreenOn();
+    else
+      light->RedOn();
   }
 }
 
@@ -134,9 +136,9 @@ void DragTrafficLight::OnCreate() {
   m_CullingObject = Object().GetOrAdd<CullingObject>();
   m_MeshRenderer = Object().GetInChildren<engine::MeshRenderer>();
   if (m_MaterialIndexes.empty())
-    for (const MaterialData& part : FindLamp(Object(), "green light")) m_MaterialIndexes = part.MaterialsIndexes;
+    for (const MaterialData& part : FindLamp(Object(), "signal green")) m_MaterialIndexes = part.MaterialsIndexes;
   SetEmission(IsOn ? 1.f : 0.f);
-  m_CullingObject->OnUnCulling.Add(this, [this] { IsOn ? On(true) : Off(true); });
+  m_CullingObject->OnUnCulling.Add(this, [this] { SetEmission(IsOn ? 1.f : 0.f); });
 }
 void DragTrafficLight::On(bool force) {
   if (IsOn && !force) return;

@@ -43,7 +43,6 @@ void TrafficManager::Initialize() {
     driver.Car->Build(m_Recipes[i % m_Recipes.size()],
                       m_Colors.empty() ? engine::Color{0.7f, 0.7f, 0.7f, 1} : m_Random.Pick(m_Colors));
     TrafficCar& car = m_Traffic->Cars[i];
-    car.Parked = true;
     car.Length = driver.Car->Length();
     car.Haste = m_Random.Range(0.85f, 1.1f);
   }
@@ -55,7 +54,9 @@ void TrafficManager::FindObstacles() {
     if (!vehicle || !vehicle->Object().Active()) continue;
     Vec3 velocity =
         vehicle->CarController && vehicle->CarController->RB ? vehicle->CarController->RB->Velocity() : Vec3{};
-    m_Traffic->Obstacles.push_back({vehicle->Object().Position(), vehicle->Object().Forward(), velocity});
+    TrafficObstacle obstacle{vehicle->Object().Position(), vehicle->Object().Forward(), velocity};
+    if (vehicle->CarController) obstacle.HalfLength = std::max(obstacle.HalfLength, vehicle->CarController->Size / 2);
+    m_Traffic->Obstacles.push_back(obstacle);
   }
   for (const Driver& driver : m_Drivers)
     if (driver.Car->Loose())
@@ -64,7 +65,7 @@ void TrafficManager::FindObstacles() {
   for (const auto& car : TrafficCarBody::PushedAway())
     if (car)
       m_Traffic->Obstacles.push_back(
-          {car->Object().Position(), car->Object().Forward(), car->Body().Velocity(), car->Length() / 2, 0.8f, true});
+          {car->Object().Position(), car->Object().Forward(), car->Body().Velocity(), car->Length() / 2, 0.9f});
   for (auto* crossing : engine::world.FindAll<SplineTraffic::TrainsCrossing>())
     for (const engine::Pose& barrier : crossing->Barriers()) {
       Vec3 arm = barrier.Rotation * Vec3::Right;
@@ -90,7 +91,12 @@ void TrafficManager::OnUpdate() {
     for (size_t i = 0; i < m_Drivers.size(); ++i) Relocate(i, true);
   m_Traffic->Step(seconds);
   for (size_t i = 0; i < m_Drivers.size(); ++i)
-    m_Drivers[i].Car->Loose() ? WaitForRescue(i, seconds) : MoveCar(i, seconds);
+    if (m_Drivers[i].Car->Loose())
+      WaitForRescue(i, seconds);
+    else
+      MoveCar(i, seconds);
+  for (size_t i = 0; i < m_Drivers.size(); ++i)
+    if (!m_Traffic->Cars[i].Parked && m_Traffic->Cars[i].GivesUp()) Relocate(i, false);
   // One of them a frame: is it too far away, or stuck where nobody looks?
   m_Checked = (m_Checked + 1) % m_Drivers.size();
   const TrafficCar& car = m_Traffic->Cars[m_Checked];
@@ -148,7 +154,8 @@ void TrafficManager::HearEngine(Driver& driver, float speed) {
       source.Rolloff = engine::AudioRolloff::Linear;
     });
   }
-  if (near != driver.Engine->IsPlaying()) near ? driver.Engine->Play() : driver.Engine->Stop();
+  if (near && !driver.Engine->IsPlaying()) driver.Engine->Play();
+  if (!near && driver.Engine->IsPlaying()) driver.Engine->Stop();
   driver.Engine->Pitch = 1 + std::fmod(speed, 6.f) * 0.14f + speed * 0.05f;  // through the gears
 }
 
@@ -247,20 +254,13 @@ bool TrafficManager::IsSeen(const Vec3& place) const {
 }
 
 void TrafficManager::Relocate(size_t index, bool anywhere) {
-  const std::vector<Lane>& lanes = m_Traffic->Roads().Lanes();
-  for (int attempt = 0; attempt < (anywhere ? 200 : 25); ++attempt) {
-    int number = m_Random.Range(0, int(lanes.size()));
-    const Lane& lane = lanes[size_t(number)];
-    if (lane.Road < 0 || !m_Random.Chance(lane.Length() / 250)) continue;
-    float way = m_Random.Value() * lane.Length();
-    Vec3 place = lane.At(way);
+  auto suits = [&](const Vec3& place) {
     float distance = Distance(place, m_Center);
-    if (distance > m_Far || distance < (anywhere ? 25 : m_Near) || (!anywhere && IsSeen(place))) continue;
-    if (!m_Traffic->Place(index, number, way)) continue;
-    m_Drivers[index].Car->Mend();
-    m_Drivers[index].Return = 1;
-    return;
-  }
+    return distance < m_Far && (anywhere ? distance > 25 : distance > m_Near && !IsSeen(place));
+  };
+  if (!m_Traffic->PlaceAnywhere(index, anywhere ? 200 : 25, suits)) return;
+  m_Drivers[index].Car->Mend();
+  m_Drivers[index].Return = 1;
 }
 
 }  // namespace Drav::Gameplay::Environment

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include "level/world/traffic.h"
 #include "recipes/layout.h"
@@ -33,82 +34,168 @@ struct Streets {
     for (size_t i = 0; i < Roads.Lanes().size(); ++i) {
       const Navigation::Lane& lane = Roads.Lanes()[i];
       float distance = Distance(lane.At(lane.Closest(place)), place);
-      if (lane.Road >= 0 && distance < closest) closest = distance, best = int(i);
+      if (lane.Road < 0 || distance >= closest) continue;
+      closest = distance;
+      best = int(i);
     }
     return best;
   }
 };
 
-}  // namespace
-
-TEST_CASE("traffic flows: cars don't touch each other, mind the lights, and nobody waits for ever") {
-  Streets streets;
-  Traffic traffic(streets.Roads);
-  traffic.Lights = [&](int group) { return streets.Light(group); };
-  traffic.Cars.resize(90);
-  engine::Random random(3);
-  for (size_t i = 0; i < traffic.Cars.size(); ++i) {
-    traffic.Cars[i].Parked = true;
-    for (int attempt = 0; attempt < 300 && traffic.Cars[i].Parked; ++attempt) {
-      int lane = random.Range(0, int(streets.Roads.Lanes().size()));
-      traffic.Place(i, lane, random.Value() * streets.Roads.Lanes()[size_t(lane)].Length());
-    }
-    REQUIRE(!traffic.Cars[i].Parked);
-  }
-  int touches = 0, ranRed = 0;
-  float longest = 0;
-  double driven = 0;
-  for (int second = 0; second < 900; ++second) {
-    std::vector<int> before;
-    for (const TrafficCar& car : traffic.Cars) {
-      const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(car.Lane)];
-      bool behindLine = car.Way + car.Length / 2 < lane.Length();
-      before.push_back(behindLine && lane.Signal >= 0 ? car.Lane : -1);
-    }
-    bool red = std::fmod(streets.Time, 10) > 4 && std::fmod(streets.Time, 10) < 8;
-    streets.Play(traffic, 1);
-    std::vector<Vec3> places;
-    for (size_t i = 0; i < traffic.Cars.size(); ++i) {
-      const TrafficCar& car = traffic.Cars[i];
-      places.push_back(traffic.PoseOf(car).Position);
-      longest = std::max(longest, car.Stuck);
-      driven += car.Speed;
-      if (red && before[i] >= 0 && car.Lane != before[i])
-        ranRed += streets.Light(streets.Roads.Lanes()[size_t(before[i])].Signal) == Traffic::Light::Red;
-    }
-    for (size_t i = 0; i < places.size(); ++i)
-      for (size_t k = i + 1; k < places.size(); ++k) touches += Distance(places[i], places[k]) < 1.7f;
-  }
-  CHECK(touches <= 2);
-  CHECK(ranRed == 0);
-  CHECK(longest < 100);
-  CHECK(driven / 900 / 90 > 6);  // metres a second
+// Two cars, each seen as a line with round ends, overlap.
+bool Overlap(const engine::Pose& a, const engine::Pose& b) {
+  if (Distance(a.Position, b.Position) > 5) return false;
+  for (float alongA : {-1.2f, -0.6f, 0.f, 0.6f, 1.2f})
+    for (float alongB : {-1.2f, -0.6f, 0.f, 0.6f, 1.2f})
+      if (Distance(a.Position + a.Rotation * Vec3{0, 0, alongA}, b.Position + b.Rotation * Vec3{0, 0, alongB}) < 1.6f)
+        return true;
+  return false;
 }
 
-TEST_CASE("a driver stops for who stands in his way, passes where there is another lane, and drives on") {
-  Streets streets;
+struct Watched {
+  float LongestWait = 0, Speed = 0;
+  int Overlaps = 0, Hits = 0, RanRed = 0, GaveUp = 0;
+  std::string Where;
+};
+
+// Ten minutes of the traffic that the town keeps around a player who stands still and sees everything: no car is taken
+// away before it is far from him.
+Watched Watch(Streets& streets, const engine::Pose& player) {
+  constexpr float step = 0.05f, far = 240;
+  constexpr int steps = 12000;
   Traffic traffic(streets.Roads);
-  traffic.Cars.resize(1);
-  // A street with one lane in each direction.
-  int lane = streets.LaneNear({353, 0, 250});
-  REQUIRE(traffic.Place(0, lane, 5));
-  const Navigation::Lane& road = streets.Roads.Lanes()[size_t(lane)];
-  traffic.Obstacles = {{road.At(50), road.Direction(50), {}}};
-  streets.Play(traffic, 15);
-  CHECK(traffic.Cars[0].Lane == lane);
-  CHECK(traffic.Cars[0].Speed < 0.1f);
-  CHECK(traffic.Cars[0].Way + traffic.Cars[0].Length / 2 < 48);
-  CHECK(traffic.Cars[0].Waited > 3);
-  traffic.Obstacles.clear();
-  streets.Play(traffic, 4);
-  CHECK(traffic.Cars[0].Speed > 4);
-  // The avenue has three.
-  lane = streets.LaneNear({480, 0, 586});
-  REQUIRE(traffic.Place(0, lane, 10));
-  traffic.Obstacles = {{streets.Roads.Lanes()[size_t(lane)].At(60), {1, 0, 0}, {}}};
-  streets.Play(traffic, 14);
-  CHECK((traffic.Cars[0].Lane != lane || traffic.Cars[0].Way > 64));
-  CHECK(traffic.Cars[0].Speed > 4);
+  traffic.Lights = [&](int group) { return streets.Light(group); };
+  traffic.Obstacles = {{player.Position, player.Rotation * Vec3::Forward, {}}};
+  traffic.Cars.resize(72);
+  engine::Random random(3);
+  for (TrafficCar& car : traffic.Cars) car.Haste = random.Range(0.85f, 1.1f);
+  auto suits = [&](const Vec3& place) { return std::abs(Distance(place, player.Position) - 165) < far - 165; };
+  auto mayStopAt = [&](const TrafficCar& car) {  // the lane whose light it hasn't passed yet
+    if (car.Parked || car.Detour.TakesTurn) return -1;
+    const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(car.Lane)];
+    return lane.Signal >= 0 && car.Way + car.Length / 2 < lane.Length() ? car.Lane : -1;
+  };
+  Watched seen;
+  auto note = [&](const char* what, const Vec3& at) {
+    if (seen.Where.size() < 300) seen.Where += fmt::format("{} at ({:.0f}, {:.0f}); ", what, at.x, at.z);
+  };
+  std::vector<int> before(traffic.Cars.size());
+  std::vector<engine::Pose> poses(traffic.Cars.size());
+  streets.Time = 0;
+  for (int count = 0; count < steps; ++count, streets.Time += step) {
+    std::ranges::transform(traffic.Cars, before.begin(), mayStopAt);
+    traffic.Step(step);
+    for (size_t i = 0; i < traffic.Cars.size(); ++i) {
+      const TrafficCar& car = traffic.Cars[i];
+      if (car.Parked) continue;
+      seen.LongestWait = std::max(seen.LongestWait, car.Stuck);
+      seen.Speed += car.Speed / steps / float(traffic.Cars.size());
+      bool crossed = before[i] == car.Lane && mayStopAt(car) < 0 && !car.Detour.TakesTurn;
+      if (!crossed || streets.Light(streets.Roads.Lanes()[size_t(car.Lane)].Signal) != Traffic::Light::Red) continue;
+      ++seen.RanRed;
+      note("red", traffic.PoseOf(car).Position);
+    }
+    if (count % 5) continue;
+    for (size_t i = 0; i < traffic.Cars.size(); ++i) {
+      const TrafficCar& car = traffic.Cars[i];
+      if (!car.Parked && car.GivesUp()) {
+        if (++seen.GaveUp == 1) note("gives up", traffic.PoseOf(car).Position);
+        traffic.Remove(i);
+      }
+      if (car.Parked || Distance(traffic.PoseOf(car).Position, player.Position) > far + 40)
+        traffic.PlaceAnywhere(i, 25, suits);
+      if (car.Parked) continue;
+      poses[i] = traffic.PoseOf(car);
+      if (Overlap(poses[i], player) && ++seen.Hits == 1) note("hit", poses[i].Position);
+      for (size_t k = 0; k < i; ++k)
+        if (!traffic.Cars[k].Parked && Overlap(poses[i], poses[k]) && ++seen.Overlaps % 20 == 1)
+          note("overlap", poses[i].Position);
+    }
+  }
+  return seen;
+}
+
+}  // namespace
+
+TEST_CASE("wherever the player stands, no car waits a minute, touches another or runs a red light") {
+  struct Stand {
+    std::string Name;
+    Vec2 At;
+    float Yaw;
+    bool IsRandom = false;
+  };
+  std::vector<Stand> stands = {{"in the middle of the roundabout", {334, 768}, 0},
+                               {"on the roundabout", {334, 747}, 80},
+                               {"with two wheels on the avenue's kerb", {480, 579.5f}, 94},
+                               {"in the only lane", {353, 250}, 0},
+                               {"across a narrow lane", {165, 800}, 100},
+                               {"at a stop line", {352.5f, 412}, 0},
+                               {"in a junction with lights", {645, 330}, 45},
+                               {"in a hairpin", {925, 722}, 0}};
+  Streets streets;
+  engine::Random random(9);
+  for (int i = 0; std::getenv("KERBSIDE_TEST_LONG") && i < 150; ++i) {
+    const Navigation::Lane& lane = random.Pick(streets.Roads.Lanes());
+    Vec3 at = lane.At(random.Value() * lane.Length()) + Vec3{random.Range(-2.f, 2.f), 0, random.Range(-2.f, 2.f)};
+    float yaw = random.Value() * 360;
+    stands.push_back({fmt::format("at ({:.2f}, {:.2f}), heading {:.1f}", at.x, at.z, yaw), {at.x, at.z}, yaw, true});
+  }
+  float longest = 0;
+  size_t knots = 0, brushes = 0;
+  for (const Stand& stand : stands) {
+    Watched seen = Watch(
+        streets, {{stand.At.x, streets.Ground.Height(stand.At), stand.At.y}, engine::Quat::Euler(0, stand.Yaw, 0)});
+    INFO("the player stands " << stand.Name << ": " << seen.Where);
+    CHECK(seen.LongestWait < 60);
+    int faults = seen.Overlaps + seen.Hits + seen.RanRed;
+    if (!stand.IsRandom) CHECK(faults + seen.GaveUp == 0);
+    knots += seen.GaveUp > 0;
+    brushes += faults > 0;
+    CHECK(seen.Speed > 3);  // metres a second
+    longest = std::max(longest, seen.LongestWait);
+  }
+  // Most random places lie in a junction or across two lanes.
+  CHECK(knots <= stands.size() / 4);
+  CHECK(brushes <= stands.size() / 25);
+  MESSAGE("the longest wait was " << longest << " s; drivers gave up at " << knots << " of " << stands.size()
+                                  << " places");
+}
+
+TEST_CASE("a driver passes what stands in his way, turns round where he can't, and waits at a barrier") {
+  struct Case {
+    const char* Name;
+    Vec3 Lane;
+    float Aside, Yaw;  // of the obstacle, from the lane
+    bool IsBarrier;
+    const char* Outcome;
+  };
+  Streets streets;
+  for (const Case& c : {Case{"at the avenue's kerb", {480, 0, 582}, 1.9f, 0, false, "passed without stopping"},
+                        {"in a lane of the avenue", {480, 0, 586}, 0, 0, false, "passed without stopping"},
+                        {"in the only lane", {353, 0, 250}, 0, 0, false, "passed without stopping"},
+                        {"across a narrow lane", {166, 0, 800}, -1.5f, 90, false, "turned round"},
+                        {"a barrier", {353, 0, 250}, 0, 0, true, "waits"}}) {
+    CAPTURE(c.Name);
+    Traffic traffic(streets.Roads);
+    const TrafficCar& car = traffic.Cars.emplace_back();
+    int number = streets.LaneNear(c.Lane);
+    const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(number)];
+    REQUIRE(traffic.Place(0, number, 5));
+    engine::Quat along = engine::Quat::Look(lane.Direction(60));
+    engine::Pose standing{lane.At(60) + along * Vec3{c.Aside, 0, 0}, along * engine::Quat::Euler(0, c.Yaw, 0)};
+    traffic.Obstacles = {{standing.Position, standing.Rotation * Vec3::Forward, {}, 2.2f, 0.95f, c.IsBarrier}};
+    std::string outcome = "waits";
+    float waited = 0;
+    for (int step = 0; step < 500 && outcome == "waits"; ++step) {
+      streets.Play(traffic, 0.1);
+      engine::Pose pose = traffic.PoseOf(car);
+      REQUIRE_FALSE(Overlap(pose, standing));
+      waited = std::max(waited, car.Stuck);
+      if (lane.Closest(pose.Position) > 70) outcome = waited > 0 ? "passed" : "passed without stopping";
+      if (car.Lane == lane.Opposite && car.Speed > 3) outcome = "turned round";
+    }
+    CHECK(outcome == c.Outcome);
+  }
 }
 
 TEST_CASE("nobody drives into a car that stands in the street, however it stands") {
@@ -125,7 +212,6 @@ TEST_CASE("nobody drives into a car that stands in the street, however it stands
     traffic.Obstacles.push_back({lane.At(way) + aside, engine::Quat::Euler(0, yaw, 0) * Vec3::Forward, {}});
   }
   for (size_t i = 0; i < traffic.Cars.size(); ++i) {
-    traffic.Cars[i].Parked = true;
     for (int attempt = 0; attempt < 300 && traffic.Cars[i].Parked; ++attempt) {
       int lane = random.Range(0, int(lanes.size()));
       traffic.Place(i, lane, random.Value() * lanes[size_t(lane)].Length());

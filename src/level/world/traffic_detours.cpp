@@ -1,0 +1,256 @@
+// What a driver does about something that stands in his way: he changes lanes, steers around it, takes another turn or
+// turns round. Outside his lane he first claims the way, and the others keep out of it.
+#include <algorithm>
+#include <utility>
+
+#include "level/world/traffic.h"
+
+namespace Drav::Gameplay::Environment {
+
+using engine::Vec3;
+using Navigation::Lane;
+
+namespace {
+
+constexpr float Behind = 4, FrontAxle = 1.5f;  // metres from a car's middle: what a new swerve takes over from the old
+
+Swerve Continue(const TrafficCar& car, float shift) {
+  Swerve swerve{car.Driven - Behind};
+  for (float at = -Behind; at <= FrontAxle; at += Swerve::Step)
+    swerve.Aside.push_back(car.Detour.At(car.Driven + at) + shift);
+  return swerve;
+}
+
+float SwerveSpeed(float aside, float metres) {
+  return std::max(2.5f, 0.8f * metres / std::sqrt(std::abs(aside) + 0.1f));
+}
+
+}  // namespace
+
+float Swerve::At(float driven) const {
+  float place = std::max(0.f, driven - From) / Step;
+  size_t i = size_t(place);
+  return i + 1 < Aside.size() ? engine::Lerp(Aside[i], Aside[i + 1], place - float(i)) : 0;
+}
+
+void Swerve::Add(float aside, float metres) {
+  float from = Aside.back();
+  int steps = std::max(1, int(metres / Step));
+  for (int i = 1; i <= steps; ++i)
+    Aside.push_back(engine::Lerp(from, aside, engine::recipes::SmoothStep(0, float(steps), float(i))));
+}
+
+engine::Pose Manoeuvre::At(float share) const {
+  if (!TurnsRound) {  // as into a parking space: the nose points over while it drives on, and away while it backs
+    float side = Dot(To - From.Position, From.Rotation * Vec3::Right) > 0 ? 1 : -1, phase = share * 3 * engine::Pi;
+    float over = share - std::sin(2 * phase) / (6 * engine::Pi), on = std::sin(phase * 2 / 3) * Radius / 2;
+    return {Lerp(From.Position, To, over) + From.Rotation * Vec3{0, 0, on},
+            From.Rotation * engine::Quat::Euler(0, side * 24 * std::sin(phase), 0)};
+  }
+  // Three arcs of 60 degrees lead back to where they began; the way across the street is added evenly.
+  int arc = std::min(2, int(share * 3));
+  float angle = (float(arc) + engine::recipes::SmoothStep(0, 1, share * 3 - float(arc))) * engine::Pi / 3;
+  Vec3 onCircle{std::cos(angle), 0, std::sin(angle)};
+  const Vec3 middles[] = {{-1, 0, 0}, {0, 0, std::sqrt(3.f)}, {1, 0, 0}};
+  Vec3 local = (middles[arc] + (arc == 1 ? -onCircle : onCircle)) * Radius;
+  return {Lerp(From.Position, To, angle / engine::Pi) + From.Rotation * local,
+          From.Rotation * engine::Quat::Euler(0, -angle * engine::RadToDeg, 0)};
+}
+
+void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
+  constexpr float beforeAnotherTurn = 12, beforeLeaving = 10;  // seconds at rest
+  car.NextIdea = 0.4f;
+  if (std::exchange(car.IsWishing, false)) car.Claim.clear();
+  if (car.IsBlocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
+  if (LaneAt(car.Lane).Road < 0 || std::ranges::count(car.Held, car.Next)) return;
+  bool isAtLine = ToLine(car) < 3;
+  bool isHopeless =
+      car.IsBlocked ? car.Stuck > beforeLeaving : isAtLine && !car.IsAsking && car.Stuck > beforeLeaving * 3;
+  if (isHopeless && TryLeaveLane(car, obstacle.Gap)) return;
+  if (isAtLine && !car.IsAsking && car.Stuck > (car.IsBlocked ? 3 : beforeAnotherTurn)) car.Next = ChooseNext(car.Lane);
+}
+
+bool Traffic::IsClear(const Vec3& place, float margin) const {
+  return std::ranges::all_of(
+      Obstacles, [&](const TrafficObstacle& obstacle) { return obstacle.DistanceTo(place) > HalfWidth + margin; });
+}
+
+bool Traffic::Touches(const std::vector<Vec3>& way, const Vec3& place) {
+  return std::ranges::any_of(way, [&](const Vec3& p) { return LengthSquared(p - place) < Abreast * Abreast; });
+}
+
+bool Traffic::IsClaimed(const TrafficCar& car, const std::vector<Vec3>& way) const {
+  return std::ranges::any_of(m_Claiming, [&](int other) {
+    auto isOnWay = [&](const Vec3& claimed) { return Touches(way, claimed); };
+    const TrafficCar& claimer = Cars[size_t(other)];
+    bool counts = other != IndexOf(car) && (!claimer.IsWishing || claimer.Stuck > car.Stuck);
+    return counts && std::ranges::any_of(claimer.Claim, isOnWay);
+  });
+}
+
+void Traffic::Claim(TrafficCar& car, std::vector<Vec3> way) {
+  car.Claim = std::move(way);
+  car.IsWishing = false;
+  if (!std::ranges::count(m_Claiming, IndexOf(car))) m_Claiming.push_back(IndexOf(car));
+}
+
+// Who has waited long is let through. He gives that up now and then, lest he hold up those whom he waits for.
+void Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
+  constexpr float after = 8, period = 40;  // seconds at rest
+  if (!car.Claim.empty() || std::fmod(car.Stuck, period) < after || IsClaimed(car, way)) return;
+  Claim(car, std::move(way));
+  car.IsWishing = true;
+}
+
+// Nobody is there, has claimed it, or is about to drive there.
+bool Traffic::MayClaim(const TrafficCar& car, const std::vector<Vec3>& way) const {
+  if (IsClaimed(car, way)) return false;
+  Vec3 here = PlaceAhead(car, 0);
+  for (const TrafficCar& other : Cars) {
+    if (other.Parked || &other == &car || (other.Lane == car.Lane && other.Way < car.Way)) continue;
+    if (Distance(PlaceAhead(other, 0), here) > 120) continue;
+    float reach = other.Length / 2 + (other.Stuck > 1 ? 0 : Stopping(other) + 3);
+    for (float distance = -other.Length / 2; distance < reach + 0.5f; distance += 1)
+      if (Touches(way, PlaceAhead(other, distance))) return false;
+  }
+  return true;
+}
+
+bool Traffic::TryChangeLane(TrafficCar& car, float gap) {
+  const Lane& lane = LaneAt(car.Lane);
+  float metres = std::min(gap + 0.5f, 22.f);
+  if (lane.Road < 0 || metres < 4 || ToLine(car) < std::max(gap, metres + 2) || !car.Detour.Aside.empty()) return false;
+  for (int beside : {lane.Left, lane.Right}) {
+    if (beside < 0) continue;
+    const Lane& other = LaneAt(beside);
+    float way = other.Closest(lane.At(car.Way));
+    Vec3 along = other.Direction(way);
+    float shift = Dot(lane.At(car.Way) - other.At(way), Vec3{along.z, 0, -along.x});
+    TrafficCar there = car;
+    there.Lane = beside;
+    there.Next = other.Next[0];
+    there.Way = way;
+    there.Detour = Continue(car, shift);
+    there.Detour.Add(0, metres);
+    there.Detour.Speed = SwerveSpeed(shift, metres);
+    std::vector<Vec3> claim;
+    for (float distance = 0; distance < there.Detour.End() - car.Driven; distance += 1)
+      claim.push_back(PlaceAhead(there, distance));
+    bool isFree = IsClear(PlaceAhead(there, gap + car.Length), 0.4f) &&
+                  std::ranges::all_of(claim, [&](const Vec3& place) { return IsClear(place, 0.3f); });
+    if (!isFree || !MayClaim(car, claim)) continue;
+    Release(car, car.Next);
+    MoveTo(car, beside, way);
+    car.Detour = std::move(there.Detour);
+    Claim(car, std::move(claim));
+    return true;
+  }
+  return false;
+}
+
+// Out to `aside` before the obstacle, along it, and back behind it. None where that leaves the road or hits something.
+std::optional<Swerve> Traffic::PlanSwerve(const TrafficCar& car, float gap, float aside) const {
+  constexpr float margin = 0.4f, longest = 30;
+  Swerve swerve = Continue(car, 0);
+  float change = std::abs(aside - swerve.Aside.back()), room = gap + car.Length / 2 - FrontAxle;
+  float out = std::min(room, 5 + change * 3.5f), back = 2.5f + std::abs(aside) * 1.5f;
+  if (out < change * 1.3f) return {};
+  if (room > out + 1) swerve.Add(swerve.Aside.back(), room - out);
+  swerve.Add(aside, out);
+  swerve.Speed = std::min(SwerveSpeed(change, out), 4 + SwerveSpeed(aside, back));
+  for (float beside = 1; beside < longest; beside += 1) {
+    swerve.Add(aside, 1);
+    Swerve whole = swerve;
+    whole.Add(0, back);
+    float end = whole.End() - car.Driven;
+    bool isFree = true;
+    for (float distance = FrontAxle; isFree && distance < end + car.Length; distance += Swerve::Step) {
+      const Lane& lane = *SpotAhead(car, distance).Lane;
+      float here = whole.At(car.Driven + distance);
+      float kept = distance < car.Length / 2 + 0.5f ? 0.1f : margin;
+      isFree = here >= -lane.RoomLeft && here <= lane.RoomRight && IsClear(PlaceAhead(car, distance, whole), kept);
+      if (!isFree && car.Driven + distance < swerve.End()) return {};  // staying out longer doesn't help
+    }
+    if (isFree) return whole;
+  }
+  return {};
+}
+
+bool Traffic::TryPass(TrafficCar& car, float gap) {
+  for (float aside :
+       {-0.4f, 0.4f, -0.8f, 0.8f, -1.3f, 1.3f, -1.8f, 1.8f, -2.3f, 2.3f, -2.9f, 2.9f, -3.5f, 3.5f, -4.2f}) {
+    std::optional<Swerve> swerve = PlanSwerve(car, gap, aside);
+    if (!swerve || car.Speed > swerve->Speed + 2) continue;
+    float end = swerve->End() - car.Driven;
+    // Who would have to wait at the line in the middle of it takes his turn now, or stays where he is.
+    swerve->TakesTurn = LaneAt(car.Lane).Road >= 0 && end > ToLine(car);
+    if (swerve->TakesTurn && !std::ranges::count(car.Held, car.Next) &&
+        !(IsGreen(LaneAt(car.Lane)) && HasRoomBehind(car) && IsTurnFree(car)))
+      continue;
+    std::vector<Vec3> claim;
+    for (float distance = 0; distance < end; distance += 1) claim.push_back(PlaceAhead(car, distance, *swerve));
+    if (!MayClaim(car, claim)) {
+      Wish(car, std::move(claim));
+      continue;
+    }
+    if (swerve->TakesTurn) Hold(car, car.Next);
+    car.Detour = std::move(*swerve);
+    Claim(car, std::move(claim));
+    return true;
+  }
+  return false;
+}
+
+// Over into a lane that is free; failing that round, or toward the middle of the road from where he can turn.
+bool Traffic::TryLeaveLane(TrafficCar& car, float gap) {
+  const Lane& lane = LaneAt(car.Lane);
+  Vec3 blocked = PlaceAhead(car, car.Length / 2 + std::min(gap, 40.f) + 1);
+  auto isFree = [&](int beside) {
+    return beside >= 0 &&
+           IsClear(blocked + LaneAt(beside).At(LaneAt(beside).Closest(lane.At(car.Way))) - lane.At(car.Way), 0.6f);
+  };
+  for (int beside : {lane.Left, lane.Right})
+    if (isFree(beside) && TryManoeuvre(car, beside)) return true;
+  for (int other : {lane.Opposite, lane.Left, lane.Right})
+    if (other >= 0 && TryManoeuvre(car, other)) return true;
+  return false;
+}
+
+bool Traffic::TryManoeuvre(TrafficCar& car, int number) {
+  const Lane& lane = LaneAt(number);
+  engine::Pose from = PoseOf(car);
+  float way = std::min(lane.Closest(from.Position), lane.Length() - car.Length / 2 - 0.3f);
+  for (float radius : {3.6f, 2.4f, 1.2f, 0.4f}) {
+    Manoeuvre turn{from, lane.At(way), number == LaneAt(car.Lane).Opposite, radius};
+    std::vector<Vec3> claim;
+    for (int i = 1; i <= 12; ++i) {
+      engine::Pose pose = turn.At(float(i) / 12);
+      for (float end : {-1.f, 1.f})
+        claim.push_back(pose.Position + pose.Rotation * Vec3{0, 0, end * (car.Length / 2 - HalfWidth)});
+    }
+    if (!std::ranges::all_of(claim, [&](const Vec3& place) { return IsClear(place, 0.3f); })) continue;
+    if (!MayClaim(car, claim)) {
+      Wish(car, std::move(claim));
+      continue;
+    }
+    for (int held : std::vector(car.Held)) Release(car, held);
+    MoveTo(car, number, way);
+    car.Turning = turn;
+    car.Detour = {};
+    Claim(car, std::move(claim));
+    car.Speed = car.Stuck = car.Waited = 0;
+    car.IsBlocked = false;
+    return true;
+  }
+  return false;
+}
+
+bool Traffic::MayBackUp(const TrafficCar& car) const {
+  Vec3 behind = PlaceAhead(car, -car.Length / 2);
+  if (car.Way < -2 || !IsClear(behind, 0)) return false;
+  return std::ranges::none_of(Cars, [&](const TrafficCar& other) {
+    return !other.Parked && &other != &car && Distance(PlaceAhead(other, other.Length / 2), behind) < 1.5f;
+  });
+}
+
+}  // namespace Drav::Gameplay::Environment
