@@ -58,7 +58,10 @@ void VehicleCloseDriftTracker::SetState(CloseDriftState state) {
 }
 
 void VehicleCloseDriftTracker::EnterState() {
-  m_CurState == CloseDriftState::Raycasting ? SetTriggers(false) : HideVisuals();
+  if (m_CurState == CloseDriftState::Raycasting)
+    SetTriggers(false);
+  else
+    HideVisuals();
 }
 
 void VehicleCloseDriftTracker::ExitState() {
@@ -90,7 +93,9 @@ void VehicleCloseDriftTracker::FollowDrift(float seconds) {
     m_IsDrifting = true;
   } else if (m_IsDrifting) {
     m_CurrentWaitDriftTime += seconds;
-    if (m_CurrentWaitDriftTime > m_Holder->Config->DriftWaitTime) m_IsDrifting = false, m_CurrentWaitDriftTime = 0;
+    if (m_CurrentWaitDriftTime <= m_Holder->Config->DriftWaitTime) return;
+    m_IsDrifting = false;
+    m_CurrentWaitDriftTime = 0;
   }
 }
 

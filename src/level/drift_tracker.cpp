@@ -42,7 +42,10 @@ void VehicleDriftTracker::Step(const DriftReading* reading, const DriftConfigura
   }
   VelocityAngle = reading->VelocityAngle;
   VelocityAngleAbs = std::abs(VelocityAngle);
-  IsDriftingTime ? Hold(*reading, rules, seconds) : TryStart(*reading, rules, seconds);
+  if (IsDriftingTime)
+    Hold(*reading, rules, seconds);
+  else
+    TryStart(*reading, rules, seconds);
 }
 
 void VehicleDriftTracker::ShowWaiting(float percent) {

@@ -52,8 +52,6 @@ std::string InteractionViewData::GetActionText(const std::vector<std::string>& a
   return Fill(viewConfig->StringAction(), args);
 }
 
-// ---- The prompt ----
-
 void InteractionView::Init(bool isMobile, std::string key) {
   _isMobile = isMobile;
   _textKey = std::move(key);
@@ -80,8 +78,6 @@ void InteractionView::SetActionText(const std::string& actionText) {
   _textInteractPC->Show(
       Fill(_localizedInteractPC, {Utils::TextHelper::MarkupColorText(_textKey, "orange"), actionText}));
 }
-
-// ---- The controller ----
 
 void InteractionController::Initialize() {
   _isMobile = Kiv::GameSettings::IsMobilePlatform();
@@ -138,8 +134,6 @@ void InteractionController::OnUpdate() {
   if (!_isInteractionActive || _isMobile || !_interactionView || !_interactionView->Object().Active()) return;
   if (engine::input.Pressed(_keyInteract)) Interact(true);
 }
-
-// ---- Triggers ----
 
 void InteractionTrigger::OnStart() {
   if (!_triggerCollider) _triggerCollider = Get<engine::Collider>();

@@ -43,8 +43,6 @@ void LevelManager::RequireLevelMode(const char* operation) const {
     throw std::out_of_range(fmt::format("[LevelManager] {}: mode {}", operation, int(CurrentMode)));
 }
 
-// ---- Start ----
-
 void LevelManager::Initialize() {
   CurrentMode = DataTransfer::CurrentMode();
   IsFirstLaunch = PlayerData::IsFirstLaunchInGameplay(CurrentMode);
@@ -100,8 +98,6 @@ engine::Task<void> LevelManager::SpawnOrFindVehicle() {
   InitVehicle(*engine::world.Instantiate(protoform->Object(), start.Position, start.Rotation).Get<Vehicle>());
 }
 
-// ---- The player's car ----
-
 void LevelManager::InitVehicle(Vehicle& vehicle) {
   SelectedVehicle = vehicle;
   vehicle.Initialize(true, true, true);
@@ -155,8 +151,6 @@ Kiv::CarController* LevelManager::GetSelectedCar() const {
   return SelectedVehicle ? SelectedVehicle->CarController.get() : nullptr;
 }
 
-// ---- Cars of the level ----
-
 void LevelManager::RegVehicle(Vehicle& vehicle) {
   if (std::ranges::none_of(VehiclesOnLevel, [&](const auto& known) { return known == &vehicle; }))
     VehiclesOnLevel.push_back(vehicle);
@@ -165,11 +159,13 @@ void LevelManager::UnregVehicle(Vehicle& vehicle) {
   std::erase_if(VehiclesOnLevel, [&](const auto& known) { return !known || known == &vehicle; });
 }
 
-Vehicle* LevelManager::FindVehicle(const engine::Collider* collider, bool useAllColliders) const {
-  for (const auto& vehicle : VehiclesOnLevel)
-    if (vehicle && (useAllColliders ? vehicle->IsMyColliderAll(collider) : vehicle->IsMyColliderBase(collider)))
-      return vehicle.get();
-  return nullptr;
+bool LevelManager::IsVehicleByCollider(const engine::Collider* collider, Vehicle*& vehicle,
+                                       bool useAllColliders) const {
+  auto found = std::ranges::find_if(VehiclesOnLevel, [&](const auto& known) {
+    return known && (useAllColliders ? known->IsMyColliderAll(collider) : known->IsMyColliderBase(collider));
+  });
+  vehicle = found == VehiclesOnLevel.end() ? nullptr : found->get();
+  return vehicle;
 }
 
 bool LevelManager::TryGetVehicleByUserId(const std::string& userId, Vehicle*& vehicle) const {
@@ -179,8 +175,6 @@ bool LevelManager::TryGetVehicleByUserId(const std::string& userId, Vehicle*& ve
   vehicle = found == VehiclesOnLevel.end() ? nullptr : found->get();
   return vehicle;
 }
-
-// ---- The level ----
 
 void LevelManager::Respawn() {
   RequireLevelMode("Respawn");
@@ -271,8 +265,6 @@ void LevelManager::ToggleDriftMode() {
     Toast::Show(engine::Translate("key_drift_mode_enabled"), 1.f);
   }
 }
-
-// ---- Trackers and modules ----
 
 VehicleDistanceTracker& LevelManager::GetOrAddDistanceTracker() {
   if (auto* known = Get<VehicleDistanceTracker>()) return *known;

@@ -56,7 +56,7 @@ class LevelManager : public engine::Component,
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
 
-  // ---- The player's car ----
+  // The player's car.
   void InitVehicle(Vehicle& vehicle) override;  // it becomes the player's
   void SetNewVehicle(Vehicle& vehicle);         // changes cars during play
   bool TryDestroyVehicle(Vehicle* vehicle) override;
@@ -71,16 +71,17 @@ class LevelManager : public engine::Component,
   void SetPlayerController(Kiv::PlayerController* controller) override;
   Kiv::CarController* GetSelectedCar() const override;
 
-  // ---- Cars of the level ----
+  // Cars of the level.
   void RegVehicle(Vehicle& vehicle) override;
   void UnregVehicle(Vehicle& vehicle) override;
-  Vehicle* FindVehicle(const engine::Collider* collider, bool useAllColliders = false) const;  // whose collider it is
+  bool IsVehicleByCollider(const engine::Collider* collider, Vehicle*& vehicle, bool useAllColliders = false) const;
   bool IsVehicleByCollider(const engine::Collider* collider, bool useAllColliders = false) const {
-    return FindVehicle(collider, useAllColliders);
+    Vehicle* owner = nullptr;
+    return IsVehicleByCollider(collider, owner, useAllColliders);
   }
   bool TryGetVehicleByUserId(const std::string& userId, Vehicle*& vehicle) const;
 
-  // ---- The level ----
+  // The level.
   void Respawn();
   void VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation);
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
@@ -92,7 +93,7 @@ class LevelManager : public engine::Component,
   void UnpauseGame();
   void ToggleDriftMode();
 
-  // ---- What is measured of the player's car, made when it is first asked for ----
+  // What is measured of the player's car, made when it is first asked for.
   Drav::VehicleManagment::Telemetry::VehicleDistanceTracker& GetOrAddDistanceTracker();
   Drav::VehicleManagment::VehicleCollisionTracker& GetOrAddCollisionTracker();
   Drift::VehicleDriftTracker& GetOrAddDriftTracker();

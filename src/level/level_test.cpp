@@ -55,14 +55,12 @@ TEST_CASE("the multiplier rises step by step, and normal handling ends everythin
   float before = drift.CurrentScore;
   slide.Steps(1, {45, 72, true});
   CHECK(drift.CurrentScore - before == doctest::Approx(45 / 90.f * 72 * 0.02f * 3));
-  int highest = 0;
-  for (int i = 0; i < 2000; ++i) {
-    int last = drift.CurrentMultiplier;
-    slide.Steps(1, {45, 72, true});
-    CHECK(drift.CurrentMultiplier - last <= 1);
-    highest = std::max(highest, drift.CurrentMultiplier);
-  }
-  CHECK(highest == slide.Rules.MaxMultiplier);
+  slide.Rules.CurveTargetScoreMultiplier = {{1, 150}, {2, 500}, {3, 0}, {4, 2400}};  // none means 100
+  std::vector<int> risesAt;
+  drift.OnChangeMultiplier.Add([&](float) { risesAt.push_back(int(drift.CurrentScore / 50) * 50); });
+  slide.Steps(2000, {45, 72, true});
+  CHECK(risesAt == std::vector{150, 500, 500, 2400});
+  CHECK(drift.CurrentMultiplier == slide.Rules.MaxMultiplier);
   drift.Step(nullptr, slide.Rules, 0.02f);
   CHECK(slide.Told == "start end ");
   CHECK(drift.CurrentMultiplier == 1);

@@ -13,7 +13,7 @@ DESCRIBE(VehicleCofiguraton) {
   FIELDS(Vehicle, VehicleType, Name, UnlockType, TypeCurrency, m_Price, NicknameOffsetY);
   FIELDS(PhysicsDefault, CameraSettings);
   FIELD(PhysicsDrift).Optional();
-  FIELD(DriftConfig).Optional();
+  FIELD(DriftConfig);
 }
 
 std::string VehiclesExtensions::ToKey(Vehicles vehicles) {

@@ -30,7 +30,7 @@ DESCRIBE_AS(InteractiveActivityManager::SaveRecord, "ActivitySaves") {
 }
 DESCRIBE(InteractiveActivityManager) {}
 DESCRIBE(InteractiveActivityZoneVisual) { FIELDS(_imageFill, m_Text); }
-DESCRIBE(InteractiveActivityZoneBase) { FIELD(_visual).Optional(); }
+DESCRIBE(InteractiveActivityZoneBase) { FIELD(_visual); }
 DESCRIBE(InteractiveActivityZoneFineConfig) { FIELDS(_fineID, _fine, _timePaying, m_Cooldown); }
 DESCRIBE(InteractiveActivityZoneFine) { FIELDS(m_Config, _colorDefault, _colorCooldown); }
 DESCRIBE(InteractiveActivityZoneRace) {
@@ -148,7 +148,7 @@ void InteractiveActivityZoneFine::EndInit() {
 }
 
 void InteractiveActivityZoneFine::UpdateVisualText() {
-  if (_visual) _visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
+  _visual->SetText(TextLocalizePresets::GetFineAmountText(m_Config->Fine()));
 }
 void InteractiveActivityZoneFine::SubscribeEvents() {
   m_Listener += _activityManager->OnUpdateCooldown.Add(
@@ -175,7 +175,7 @@ void InteractiveActivityZoneFine::CooldownUpdated(const std::string& activityID,
     UpdateVisualCooldown(remainedTime);
 }
 void InteractiveActivityZoneFine::UpdateVisualCooldown(int64_t remainedTime) {
-  if (_visual) _visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
+  _visual->SetProgress(float(remainedTime) / float(std::max<int64_t>(1, m_Config->Cooldown())));
 }
 
 void InteractiveActivityZoneFine::UpdateZoneState() {
@@ -193,10 +193,8 @@ void InteractiveActivityZoneFine::UpdateZoneState() {
   } else {
     _currentState = present ? FineZoneState::Paying : FineZoneState::ReadyToPay;
   }
-  if (_visual) {
-    _visual->SetColorProgress(_currentState == FineZoneState::Cooldown ? _colorCooldown : _colorDefault);
-    _visual->SetProgress(0);
-  }
+  _visual->SetColorProgress(_currentState == FineZoneState::Cooldown ? _colorCooldown : _colorDefault);
+  _visual->SetProgress(0);
   if (before == FineZoneState::Paying && _currentState != FineZoneState::Paying) StopPaying();
   if (_currentState == FineZoneState::Paying) StartPaying();
   if (_currentState == FineZoneState::Cooldown) UpdateVisualCooldown();
@@ -207,7 +205,7 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
     co_await engine::NextFrame(token);
     if (!_playerCollider) co_return UpdateZoneState();  // a car that is exchanged never drives out
     timer = std::min(timer + engine::loop.Time.Delta, m_Config->TimePaying());
-    if (_visual) _visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
+    _visual->SetProgress(timer / std::max(0.01f, m_Config->TimePaying()));
   }
   if (Drav::PlayerData::Money().TrySpend(m_Config->Fine())) {
     _activityManager->AddCooldown(m_Config->FineID(), m_Config->Cooldown());
@@ -234,10 +232,9 @@ void InteractiveActivityZoneRace::OnDisable() {
 }
 
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
-  if (_visual)
-    _visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
-                     : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
-                                      : TextLocalizePresets::GetRaceCountdownText(countdown));
+  _visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
+                   : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
+                                    : TextLocalizePresets::GetRaceCountdownText(countdown));
 }
 
 void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
@@ -278,7 +275,7 @@ void InteractiveActivityZoneRace::UpdateZoneState() {
     if (_playerVehicle && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
       Toast::Show(TextLocalizePresets::GetRaceNotEnoughPlayersText(), 2.f);
     _currentState = RaceZoneState::Idle;
-    if (_visual) _visual->SetProgress(0);
+    _visual->SetProgress(0);
     StopCountdown();
     PlayerVehicleControlEnable(true);
     UpdateVisualText(-1);
@@ -302,7 +299,7 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
     co_await engine::NextFrame(token);
     second += engine::loop.Time.UnscaledDelta;
     total += engine::loop.Time.UnscaledDelta;
-    if (_visual) _visual->SetProgress(total / float(countdown));
+    _visual->SetProgress(total / float(countdown));
     if (second < 1) continue;
     second = 0;
     UpdateVisualText(--m_Timer);

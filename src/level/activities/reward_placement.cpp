@@ -22,7 +22,7 @@ DESCRIBE_AS(RewardWorldPlacementController::SaveRecord, "RewardPlacementSaves") 
 DESCRIBE(RewardWorldPlacementController) { FIELDS(_maxZones, _maxCompletedZonesHistory); }
 DESCRIBE(RewardWorldPlacementZone) {
   FIELDS(_zoneID, m_Configs, _activateObject);
-  FIELD(m_MinimapObject).Optional();
+  FIELD(m_MinimapObject);
 }
 
 int RewardWorldPlacementConfig::GetFinalReward() const {
@@ -147,7 +147,10 @@ void RewardWorldPlacementZone::Activate(bool isActive) {
   if (!_activateObject || isActive == IsActive()) return;
   if (isActive) RandomizeConfig();
   _activateObject->SetActive(isActive);
-  if (m_MinimapObject) isActive ? m_MinimapObject->TryRegister() : m_MinimapObject->TryUnregister();
+  if (isActive)
+    m_MinimapObject->TryRegister();
+  else
+    m_MinimapObject->TryUnregister();
 }
 
 void RewardWorldPlacementZone::RandomizeConfig() {

@@ -35,7 +35,8 @@ void VehicleRamHandler::OnActivate() {
   if (!level) return LogError("[T] LevelManager not found");
   m_Subscriptions +=
       level->GetOrAddCollisionTracker().OnCollisionInitiated.Add(this, [this, level](engine::Collider* other) {
-        Vehicle* vehicle = level && other ? level->FindVehicle(other, true) : nullptr;
+        Vehicle* vehicle = nullptr;
+        if (level) level->IsVehicleByCollider(other, vehicle, true);
         if (vehicle && !level->IsPlayerVehicle(*vehicle)) Count(m_Data.Progress() + 1);
       });
 }

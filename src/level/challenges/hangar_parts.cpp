@@ -22,8 +22,6 @@ std::string RumpBuggyQuestData::DescriptionOnGarage() {
 int RumpBuggyQuestData::Progress() { return GameData::Current().GetInt(Id, 0); }
 void RumpBuggyQuestData::AddProgress(int value) { GameData::Current().SetInt(Id, Progress() + value); }
 
-// ---- A part ----
-
 void RumpBaggyQuestTrigger::Init(int i, RumpBuggyQuest& quest, LevelManager& levelManager) {
   Index = i;
   m_Quest = quest;
@@ -52,8 +50,6 @@ void RumpBaggyQuestTrigger::Release() {
       .Call([this] { engine::world.Destroy(&Object()); })
       .Play();
 }
-
-// ---- All of them ----
 
 bool RumpBuggyQuest::IsClaimed(int index) {
   return GameData::Current().GetBool(RumpBuggyQuestData::Id + std::to_string(index), false);

@@ -37,8 +37,10 @@ bool ClientBaseEvent::IsPlayersCar(const engine::Collider& collider) const {
 }
 Drav::VehicleManagment::Vehicle* ClientBaseEvent::FindOtherCar(const engine::Collider* collider) const {
   const LevelManager& level = *Context->LevelManager;
-  auto* car = level.SelectedVehicle ? level.FindVehicle(collider, true) : nullptr;
-  return car && !level.IsPlayerVehicle(*car) ? car : nullptr;
+  Drav::VehicleManagment::Vehicle* car = nullptr;
+  return level.SelectedVehicle && level.IsVehicleByCollider(collider, car, true) && !level.IsPlayerVehicle(*car)
+             ? car
+             : nullptr;
 }
 
 void ClientBaseEvent::LogMissingContent() {

@@ -9,8 +9,6 @@ namespace Drav::Multiplayer::Client::GameEvents {
 
 using engine::Translate;
 
-// ---- One parcel ----
-
 CourierEventPackageProp::~CourierEventPackageProp() {
   ReleasePropTrigger();
   ReleaseTargetTrigger();
@@ -86,6 +84,7 @@ void CourierEventPackageProp::ReleaseTargetTrigger() {
 void CourierEventPackageProp::CreateMapMarkerProp() {
   m_CurrentPropMinimapAgent =
       &Context().GetMinimapAgent(true).SetMapIcon(m_Event.m_BoxMinimapIcon).SetPosition(Position);
+  m_CurrentPropMinimapAgent->SetName(Translate("key_package"));
   m_CurrentPropMinimapAgent->SetCanFlip(true).SetCollapseInList(true).SetAddRadarRotation(true).Show();
 }
 void CourierEventPackageProp::CreateMapMarkerTarget() {
@@ -100,8 +99,6 @@ void CourierEventPackageProp::OnDelivered() {
   m_Event.OnDelivered();
   ToastPoints("key_package_delivered", RewardAmount());
 }
-
-// ---- The event ----
 
 CourierEvent::CourierEvent()
     : ClientBaseEvent(
@@ -123,6 +120,7 @@ void CourierEvent::StartEvent() {
 
 void CourierEvent::EndEvent() {
   ClientBaseEvent::EndEvent();
+  Context->ClearNavigationDestination(UniqueEventId());
   m_PropPackeges.clear();
   m_TargetPositionIndeces.clear();
   ReleseStatusPanel(false);
@@ -144,6 +142,24 @@ void CourierEvent::UpdateProps(const std::vector<EventProp>& propData) {
     }
     m_PropPackeges.at(id).UpdateState(prop);
   }
+  ShowWayToParcel();
+}
+
+// To the nearest one that lies free, for a player who carries none.
+void CourierEvent::ShowWayToParcel() {
+  const auto* car = Context->LevelManager->SelectedVehicle.get();
+  const CourierEventPackageProp* nearest = nullptr;
+  auto distance = [&](const CourierEventPackageProp& parcel) {
+    return Distance(parcel.Position, car->Object().Position());
+  };
+  if (car && !AnyPackageIsDelivering())
+    for (const auto& [id, parcel] : m_PropPackeges)
+      if (!parcel.IsCollected() && !parcel.IsDelivered && (!nearest || distance(parcel) < distance(*nearest)))
+        nearest = &parcel;
+  if (nearest)
+    Context->SetNavigationDestination(UniqueEventId(), nearest->Position);
+  else
+    Context->ClearNavigationDestination(UniqueEventId());
 }
 
 bool CourierEvent::AnyPackageIsDelivering() const {

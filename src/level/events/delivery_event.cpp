@@ -54,8 +54,6 @@ bool DeliveryEvent::IsPlayerWithCargo(const std::string& userId) const {
 }
 bool DeliveryEvent::IsDelivering() const { return Context && IsPlayerWithCargo(Context->UserId()); }
 
-// ---- What the server tells ----
-
 void DeliveryEvent::OnSync(const std::string& unqueEventId) {
   if (unqueEventId != UniqueEventId() || m_SpawnPointIndex != Const::INVALID_VALUE) return;
   m_SpawnPointIndex =
@@ -123,8 +121,6 @@ void DeliveryEvent::HideCargo() {
   ReleseStatusPanel();
 }
 
-// ---- What is seen of it ----
-
 void DeliveryEvent::CreateCargoMinimapAgent(const Vec3& position) {
   m_CargoMinimapAgent = &Context->GetMinimapAgent(false).SetPosition(position).SetName(Translate("key_cargo"));
   m_CargoMinimapAgent->SetMapIcon(m_IconCargo)
@@ -160,8 +156,6 @@ void DeliveryEvent::UpdateStatusPanel(int score) {
     m_StatusPanel->SetTextStatus(Translate("key_trophy_is_held") + " [" + Context->GetDescScore(score) + "]");
 }
 void DeliveryEvent::ReleseStatusPanel() { Context->ReleaseStatusPanel(std::exchange(m_StatusPanel, nullptr).get()); }
-
-// ---- What the server is told ----
 
 void DeliveryEvent::OnPropEnter(const EventTrigger& trigger) {
   if (m_PropTrigger == &trigger) TrySendCmd(EventClientCmdFlags::SetPropOwner, Context->UserId());

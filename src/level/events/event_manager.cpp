@@ -47,8 +47,6 @@ void EventManager::Dispose() {
   for (EventPointer& pointer : EventPointerPool) pointer.Release();
 }
 
-// ---- Phases ----
-
 void EventManager::OnUpdate() {
   if (CurrentState) CurrentState->UpdateState();
 }
@@ -86,8 +84,6 @@ bool EventManager::GiveReward(EventRewardType rewardType, int rewardValue) {
   return true;
 }
 
-// ---- To the server ----
-
 engine::Task<void> EventManager::RegisterAfterLoading() {
   engine::CancelToken token = m_Registration.Restart();
   co_await engine::Until([] { return !Loader::Instance().IsLoading(); }, token);
@@ -112,8 +108,6 @@ bool EventManager::TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdF
   return MaySend(event) &&
          LevelRoomManager->Net().GameEventsSendEventCmd(std::string(event.UniqueEventId()), flag, std::move(value));
 }
-
-// ---- On the maps and the screen ----
 
 void EventManager::SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                             const engine::Color& color, int priority) {
@@ -144,8 +138,6 @@ EventPointer& EventManager::GetPointer() { return TakeFrom(EventPointerPool); }
 void EventManager::ReleasePointer(EventPointer*& pointer) {
   if (pointer) std::exchange(pointer, nullptr)->Release();
 }
-
-// ---- Panels ----
 
 void EventManager::CreatePanels() {
   auto create = [this]<class T>(engine::Ref<T>& panel, std::string_view address) {
@@ -254,8 +246,6 @@ std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {
                        member.EqualsByUserId(m_UserId)});
   return entries;
 }
-
-// ---- Texts ----
 
 static constexpr const char* s_Nothing = "—";
 

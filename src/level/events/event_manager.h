@@ -37,7 +37,7 @@ class EventManager : public engine::Component,
   void RealeseCurrentEvent();
   void RealeseCurrentState();
 
-  // ---- To the server ----
+  // To the server.
   const std::string& UserId() const { return m_UserId; }
   void RegisterAsMember();
   void UnregisterAsMember();
@@ -54,7 +54,7 @@ class EventManager : public engine::Component,
   EventPointer& GetPointer();
   void ReleasePointer(EventPointer*& pointer);
 
-  // ---- Panels. There is one of each; asking for one that is in use is logged, and changes nothing ----
+  // Panels. There is one of each; asking for one that is in use is logged, and changes nothing.
   BaseGameEventsEventInfoPanel* GetStartPanel();
   void ReleaseStartPanel() { Release(m_CachedStartPanel.get()); }
   GameEventsGameplayPanel* GetGameplayPanel();  // takes it back first
@@ -74,7 +74,7 @@ class EventManager : public engine::Component,
   bool IsNeedReplaceQuest() const { return StatusPanelUsed(); }
   bool NeedCursor() const;
 
-  // ---- Texts. What there is none of is a dash ----
+  // Texts. What there is none of is a dash.
   static std::string GetDescReward(EventRewardType rewardType, int rewardValue);
   std::string GetDescScore(int score) const;
   static std::string GetDescRank(int rank);

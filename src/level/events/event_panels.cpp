@@ -52,8 +52,6 @@ void BaseGameEventPanel::SetVisible(bool shouldBeOpened) {
     Close();
 }
 
-// ---- Before and during play ----
-
 void BaseGameEventsEventInfoPanel::SetInfoEvent(const std::string& nameEvent, const std::string& descEvent) {
   m_Title->ShowPlain(nameEvent);
   m_Desc->ShowPlain(descEvent);
@@ -95,8 +93,6 @@ engine::Task<void> GameEventsStatusPanel::ReleaseAfter(float delay, std::functio
   if (Context) Context->ReleaseStatusPanel(this);
   if (onEnd) onEnd();
 }
-
-// ---- In which somebody speaks ----
 
 void BaseCharacterEventPanel::SetInfoEvent(const std::string& title, const std::string& description,
                                            const std::string& hint, const std::string& buttonText,

@@ -30,8 +30,6 @@ class BaseGameEventPanel : public Drav::UI::BasePanel {
   std::function<bool()> m_ShouldBeOpened;
 };
 
-// ---- Before and during play ----
-
 // The event that comes, and when.
 class BaseGameEventsEventInfoPanel : public BaseGameEventPanel {
   CLASS(BaseGameEventsEventInfoPanel, BaseGameEventPanel)
@@ -90,8 +88,6 @@ class GameEventsStatusPanel : public BaseGameEventPanel {
   engine::Ref<engine::ui::Text> m_TextStatus;
   engine::CancelSource m_CloseWithDelayCst;
 };
-
-// ---- In which somebody speaks ----
 
 struct ChOffset {  // how a portrait sits in its frame
   CLASS(ChOffset, void)

@@ -5,8 +5,6 @@
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
-// ---- Countdowns ----
-
 void CountdownState::CreateStartPanel(const ClientBaseEvent* event, int time, engine::Event<int>& onTimeChanged) {
   m_StartPanel = event ? Context->GetStartPanel() : nullptr;
   if (!m_StartPanel) return;
@@ -37,8 +35,6 @@ void StateStart::Enter() {
   CreateStartPanel(Context->CurrentEvent, sync.StartRemainingTime, sync.OnStartRemainingTimeChanged);
   ClientGameEvents::OnUIEventStarted();
 }
-
-// ---- Play ----
 
 void StateGameplay::Enter() {
   EventsSyncHandler& sync = Context->SyncHandler;

@@ -14,8 +14,6 @@ DESCRIBE(EventTrigger) {
   FIELD(m_AreaEffect).Optional();
 }
 
-// ---- Places to drive into ----
-
 EventTrigger& EventTrigger::Take(const EventTrigger& protoform, engine::SceneObject& parent,
                                  const engine::Vec3& position) {
   return ObjectPoolSystem::Instantiate(protoform, &parent).SetPosition(position);
@@ -77,8 +75,6 @@ EventTrigger& EventTrigger::SetPosition(const engine::Vec3& position) {
   Object().SetPosition(position);
   return *this;
 }
-
-// ---- Maps and pointers ----
 
 EventMinimapAgent& EventMinimapAgent::Show() {
   if (std::exchange(m_IsVisible, true)) return *this;

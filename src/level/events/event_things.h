@@ -50,18 +50,18 @@ class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
   using MapOptions = Drav::Gameplay::Minimap::Options;
   bool IsReleased = false;  // it lies in its pool
 
-  EventMinimapAgent& SetPose(const engine::Pose& pose) { return m_Pose = pose, *this; }
+  EventMinimapAgent& SetPose(const engine::Pose& pose) { return Set(m_Pose, pose); }
   EventMinimapAgent& SetPosition(const engine::Vec3& position) { return SetPose({position, {}}); }
-  EventMinimapAgent& SetMapIcon(engine::ui::Picture icon) { return m_MapIcon = icon, *this; }
-  EventMinimapAgent& SetIconColor(const engine::Color& color) { return m_IconColor = color, *this; }
-  EventMinimapAgent& SetName(std::string name) { return m_Name = std::move(name), *this; }
-  EventMinimapAgent& SetUniqueIdentifier(std::string id) { return m_UniqueIdentifier = std::move(id), *this; }
-  EventMinimapAgent& SetPriority(int priority) { return m_Priority = priority, *this; }
-  EventMinimapAgent& SetOptions(MapOptions options) { return m_Options = options, *this; }
-  EventMinimapAgent& SetCanFlip(bool canFlip) { return m_CanFlip = canFlip, *this; }
-  EventMinimapAgent& SetCollapseInList(bool collapse) { return m_CollapseInList = collapse, *this; }
-  EventMinimapAgent& SetAddRadarRotation(bool add) { return m_AddRadarRotation = add, *this; }
-  EventMinimapAgent& SetStickToEdge(bool stick) { return m_StickToEdge = stick, *this; }
+  EventMinimapAgent& SetMapIcon(engine::ui::Picture icon) { return Set(m_MapIcon, icon); }
+  EventMinimapAgent& SetIconColor(const engine::Color& color) { return Set(m_IconColor, color); }
+  EventMinimapAgent& SetName(std::string name) { return Set(m_Name, std::move(name)); }
+  EventMinimapAgent& SetUniqueIdentifier(std::string id) { return Set(m_UniqueIdentifier, std::move(id)); }
+  EventMinimapAgent& SetPriority(int priority) { return Set(m_Priority, priority); }
+  EventMinimapAgent& SetOptions(MapOptions options) { return Set(m_Options, options); }
+  EventMinimapAgent& SetCanFlip(bool canFlip) { return Set(m_CanFlip, canFlip); }
+  EventMinimapAgent& SetCollapseInList(bool collapse) { return Set(m_CollapseInList, collapse); }
+  EventMinimapAgent& SetAddRadarRotation(bool add) { return Set(m_AddRadarRotation, add); }
+  EventMinimapAgent& SetStickToEdge(bool stick) { return Set(m_StickToEdge, stick); }
 
   EventMinimapAgent& Show();  // without an identifier it gets a new one
   void Hide();
@@ -80,6 +80,10 @@ class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
   bool StickToEdge() const override { return m_StickToEdge; }
 
  private:
+  template <class T> EventMinimapAgent& Set(T& member, T value) {
+    member = std::move(value);
+    return *this;
+  }
   engine::Pose m_Pose;
   engine::ui::Picture m_MapIcon;
   std::string m_Name, m_UniqueIdentifier;
@@ -95,8 +99,14 @@ class EventPointer : public ScreenSpaceTargetIndicator::ITarget {
  public:
   bool IsReleased = false;  // it lies in its pool
 
-  EventPointer& SetVisible(bool isVisible) { return m_IsVisible = isVisible, *this; }
-  EventPointer& SetPosition(const engine::Vec3& position) { return m_Position = position, *this; }
+  EventPointer& SetVisible(bool isVisible) {
+    m_IsVisible = isVisible;
+    return *this;
+  }
+  EventPointer& SetPosition(const engine::Vec3& position) {
+    m_Position = position;
+    return *this;
+  }
   void Show();
   void Hide();
   void Release();

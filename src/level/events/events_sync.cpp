@@ -90,7 +90,10 @@ void EventsSyncHandler::UpdateMembersRankAndScore() {
 
 void EventsSyncHandler::ChangeState(GameEvents::State state) {
   // An event that is called off during its countdown pays nothing: its results must not promise an earlier reward.
-  if (state == GameEvents::State::Start) RewardType = EventRewardType::None, RewardValue = -1;
+  if (state == GameEvents::State::Start) {
+    RewardType = EventRewardType::None;
+    RewardValue = -1;
+  }
   State = state;
   UpdateStateData();
   if (state != GameEvents::State::Gameplay) Rank = Score = -1;

@@ -33,8 +33,12 @@ TEST_CASE("the copy of a room's events tells only what changed, and knows the pl
   using Heard = std::vector<std::string>;
   Heard heard;
   auto note = [&](auto& event, const char* what) { event.Add([&heard, what](auto&&...) { heard.push_back(what); }); };
-  note(sync.OnUniqueEventIdChanged, "id"), note(sync.OnMembersChanged, "members"), note(sync.OnRankChanged, "rank");
-  note(sync.OnPropsChanged, "props"), note(sync.OnStateChanged, "state"), note(sync.OnSync, "sync");
+  note(sync.OnUniqueEventIdChanged, "id");
+  note(sync.OnMembersChanged, "members");
+  note(sync.OnRankChanged, "rank");
+  note(sync.OnPropsChanged, "props");
+  note(sync.OnStateChanged, "state");
+  note(sync.OnSync, "sync");
   sync.OnEndRemainingTimeChanged.Add([&](int seconds) { heard.push_back(std::to_string(seconds)); });
   auto member = [](std::string id, int score, int reward) {
     return EventMember{id, "name of " + id, score, reward, EventRewardType::Soft};
@@ -142,7 +146,10 @@ struct EventTown : Town, Playground {
   Server::GameEvents::EventManager& OnServer() const {
     return *static_cast<Server::GameEvents::EventManager*>(ServerRoom()->Events());
   }
-  void Skip(ServerState state) { OnServer().ChangeState(state), Step(0.2); }
+  void Skip(ServerState state) {
+    OnServer().ChangeState(state);
+    Step(0.2);
+  }
   void Reach(State state) {
     REQUIRE(StepUntil([&] { return Events->CurrentStateEnum == state; }));
   }
@@ -289,7 +296,8 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   town.Ben->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, parcel(2).UniquePropId);
   town.DriveTo(parcel(0).Position);
   CHECK(parcel(0).IsDelivering());
-  CHECK(town.OnMap("key_target") == 19);  // Ben's is seen nowhere
+  CHECK(town.OnMap("key_package") == 18);  // Ben's is seen nowhere
+  CHECK(town.OnMap("key_target") == 1);
   CHECK(town.HasRoute(std::to_string(parcel(0).UniquePropId)));
   CHECK(town.Events->IsNeedReplaceQuest());
   town.DriveTo(parcel(1).Position);

@@ -6,8 +6,6 @@
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
-// ---- Drifts ----
-
 DriftEvent::DriftEvent()
     : ClientBaseEvent(
           {Const::UNQUIE_ID_EVENT_DRIFT, "key_drift_master", "key_drift_master_description", ChVariant::MariaTeresa}) {}
@@ -40,8 +38,6 @@ void DriftEvent::SendDriftScore() {
   SetPayload(EventClientDataFlags::AddScore, int32_t(gain));
   TrySendPayload();
 }
-
-// ---- Crashes ----
 
 MegaCrashEvent::MegaCrashEvent()
     : ClientBaseEvent(

@@ -40,8 +40,6 @@ void TargetSmashEventObstacle::Release() {
   m_OnRelease = {};
 }
 
-// ---- Looks ----
-
 void TargetSmashEventObstacle::SetVariantByIndex(int index) {
   IndexVariant = index;
   if (index < 0 || index >= VariantsCount()) return;
@@ -57,8 +55,6 @@ int TargetSmashEventObstacle::GetDefaultScoreByIndexVariant(int cloneIndexVarian
                             : m_Variants[size_t(std::clamp(cloneIndexVariant, 0, VariantsCount() - 1))].DefaultScore;
 }
 int TargetSmashEventObstacle::GetRandomVariantIndex() const { return engine::random.Range(0, VariantsCount()); }
-
-// ---- Breaking ----
 
 void TargetSmashEventObstacle::TriggerEnter(engine::Collider& other) {
   if (IsDynamic || !m_IsValidTarget || !m_IsValidTarget(other)) return;

@@ -33,8 +33,6 @@ static bool IsAdmin(const std::string& extId) {
   return chat && Room() && chat->GetUser(Room()->CurrentRoom()->Id, extId).IsAdmin;
 }
 
-// ---- A player ----
-
 void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback callback) {
   m_Entry = entry;
   m_Callback = std::move(callback);
@@ -45,8 +43,6 @@ void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback
   m_ButtonAction->SetActive(!entry.isMine);
   Get<engine::ui::Plate>()->SetFill(entry.isMine ? _highlightColor : _normalColor);
 }
-
-// ---- What can be done with him ----
 
 void PlayerBoardPopupReportUI::Show(const std::string& playerName, Callback callback) {
   title->ShowTerm("chat_report_whom", engine::ui::Escaped(playerName));
@@ -114,8 +110,6 @@ void PlayerBoardPopupUI::Hide() {
   m_Report->Hide();
   if (m_Menu) m_Menu->Close();
 }
-
-// ---- The board ----
 
 static void LetLookAround(bool look) {
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();

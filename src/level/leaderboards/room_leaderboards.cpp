@@ -24,20 +24,21 @@ LowriderLeaderboardHandler::LowriderLeaderboardHandler()
 DriftLeaderboardHandler::DriftLeaderboardHandler()
     : BaseLeaderboardHandler(GameConstants::MP_LEADERBOARD_ID_DRIFT, Events::GameplayEvents::OnLeaderboardDriftScore) {}
 
-void BaseLeaderboardHandler::Initialize(RoomLeaderboardModule& module) {
+engine::Task<void> BaseLeaderboardHandler::InitializeAsync(RoomLeaderboardModule& module) {
   m_Listening = m_BestScores.Add(&module, [this, &module](int score) {
-    auto* player = module.Host() ? module.Host()->LocalPlayer() : nullptr;
+    auto* player = module.LevelRoomManager ? module.LevelRoomManager->LocalPlayer() : nullptr;
     if (player && score > 0) module.WriteEntry(m_LeaderboardId, player->UserId, player->Name, score);
   });
+  co_return;
 }
 
-engine::Task<void> RoomLeaderboardModule::InitializeAsync(LevelRoomManager& manager) {
-  m_LevelRoomManager = manager;
+engine::Task<void> RoomLeaderboardModule::InitializeAsync(Leaderboard::LevelRoomManager& manager) {
+  LevelRoomManager = manager;
   for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the first player of a room brings them
     if (!TryGetLeaderboard(known.id)) PushLeaderboard(EmptyTable(known));
   m_LeaderboardHandlers.push_back(std::make_unique<LowriderLeaderboardHandler>());
   m_LeaderboardHandlers.push_back(std::make_unique<DriftLeaderboardHandler>());
-  for (auto& handler : m_LeaderboardHandlers) handler->Initialize(*this);
+  for (auto& handler : m_LeaderboardHandlers) co_await handler->InitializeAsync(*this);
   manager.Net().ClientEvents.OnInPlayingRoomPropertiesChanged.Add(this, [this](const auto& properties) {
     for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
       LeaderboardTable table = properties.template GetPropertyOr<LeaderboardTable>(known.id);
@@ -51,7 +52,7 @@ engine::Task<void> RoomLeaderboardModule::InitializeAsync(LevelRoomManager& mana
 }
 
 std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const std::string& leaderboardId) const {
-  auto* room = m_LevelRoomManager ? m_LevelRoomManager->CurrentRoom() : nullptr;
+  auto* room = LevelRoomManager ? LevelRoomManager->CurrentRoom() : nullptr;
   if (!room) return {};
   auto table = room->CustomProperties.GetPropertyOr<LeaderboardTable>(leaderboardId);
   if (leaderboardId.empty() || table.LeaderboardId != leaderboardId) return {};
@@ -71,7 +72,7 @@ std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const s
 }
 
 void RoomLeaderboardModule::PushLeaderboard(const LeaderboardTable& table) {
-  if (auto* room = m_LevelRoomManager->CurrentRoom()) room->CustomProperties.SetProperty(table.LeaderboardId, table);
+  if (auto* room = LevelRoomManager->CurrentRoom()) room->CustomProperties.SetProperty(table.LeaderboardId, table);
 }
 
 template <class F> void RoomLeaderboardModule::Change(const std::string& leaderboardId, F change) {
@@ -96,7 +97,7 @@ void RoomLeaderboardModule::ClearEntries(const std::string& leaderboardId) {
   Change(leaderboardId, [](LeaderboardTable& table) { table.ClearTable(); });
 }
 bool RoomLeaderboardModule::RemoveLeaderboard(const std::string& leaderboardId) {
-  auto* room = m_LevelRoomManager->CurrentRoom();
+  auto* room = LevelRoomManager->CurrentRoom();
   return room && room->CustomProperties.RemoveProperty(leaderboardId);
 }
 

@@ -18,7 +18,7 @@ class BaseLeaderboardHandler {
  public:
   BaseLeaderboardHandler(const BaseLeaderboardHandler&) = delete;
   virtual ~BaseLeaderboardHandler() { Dispose(); }
-  void Initialize(RoomLeaderboardModule& module);
+  engine::Task<void> InitializeAsync(RoomLeaderboardModule& module);
   void Dispose() { m_Listening.Disconnect(); }
 
  protected:
@@ -42,9 +42,9 @@ struct DriftLeaderboardHandler : BaseLeaderboardHandler {
 class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule {
   CLASS(RoomLeaderboardModule, engine::Component)
  public:
-  engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
+  engine::Ref<Leaderboard::LevelRoomManager> LevelRoomManager;
+  engine::Task<void> InitializeAsync(Leaderboard::LevelRoomManager& manager) override;
   engine::Event<const std::string&> OnLeaderboardUpdated;  // its id
-  Leaderboard::LevelRoomManager* Host() const { return m_LevelRoomManager.get(); }
 
   std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;
   void PushLeaderboard(const LeaderboardTable& table);
@@ -57,7 +57,6 @@ class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule 
  private:
   template <class F> void Change(const std::string& leaderboardId, F change);
 
-  engine::Ref<LevelRoomManager> m_LevelRoomManager;
   std::vector<std::unique_ptr<BaseLeaderboardHandler>> m_LeaderboardHandlers;
   std::map<std::string, int64_t> m_LeaderboardTimestamps;
 };

@@ -81,6 +81,7 @@ bool LowriderControler::CreateScreens() {
     m_Buttons = engine::content.New<UI::MobileInputPanel>(
         GameConstants::RESOURCE_NAME_LOWRIDER_GAME_CANVAS_MOBILE_INPUT, &Object());
   UI::ViewportPanel& view = *m_Screen->ViewportPanel;
+  view.StartsWithTutorial = PlayerData::GetLowriderBestScore() <= 0;
   view.ClearComment();
   view.SetScore("0");
   view.AddListenerButtonExit([this] { EndGame(); });

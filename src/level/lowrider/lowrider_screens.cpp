@@ -18,8 +18,6 @@ DESCRIBE(ViewportPanel) {
 DESCRIBE(MobileInputPanel) { FIELDS(ButtonUp, ButtonDown, ButtonLeft, ButtonRight); }
 DESCRIBE(LowriderUiManager) { FIELDS(ViewportPanel); }
 
-// ---- Arrows ----
-
 void LowriderUIItem::SetType(TypeItem type) {
   if (type == TypeItem::None || type > TypeItem::DownRight) throw std::out_of_range("type: no arrow looks like it");
   const ViewSettings& all = m_Settings;
@@ -38,16 +36,17 @@ void LowriderUIItem::SetAnchoredPosition(engine::Vec2 position) {
   rect->SetAnchors({{0, 0}, {0, 0}, {0.5f, 0}, position, rect->Anchors().Size});
 }
 
-// ---- The track and what stands around it ----
-
 void ViewportPanel::OnStart() {
   m_ButtonLowriderGameTutorialOpen->OnClick.Add(this, [this] { OpenTutorial(true); });
   m_ButtonLowriderGameTutorialClose->OnClick.Add(this, [this] { OpenTutorial(false); });
-  OpenTutorial(false);
+  OpenTutorial(StartsWithTutorial);
 }
 void ViewportPanel::OpenTutorial(bool isOpen) {
   m_PanelTutorial->SetActive(isOpen);
-  isOpen ? OnOpenTutorial() : OnCloseTutorial();
+  if (isOpen)
+    OnOpenTutorial();
+  else
+    OnCloseTutorial();
 }
 
 void ViewportPanel::ShowAddedScore(int score, bool animate) {

@@ -2,8 +2,10 @@
 
 #include "engine/core/random.h"
 #include "level/lowrider/lowrider_controler.h"
+#include "level/lowrider/lowrider_screens.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/wheel.h"
 
@@ -23,9 +25,16 @@ TEST_CASE("an arrow is worth most in the middle") {
   engine::world.Quit();
 }
 
-TEST_CASE("the lowrider game") {
+TEST_CASE("the lowrider game is explained and played to a score, also after a trip home") {
   engine::random = engine::Random(5);
   Town town;
+  auto& hud = *EntryPoint::Get<Gameplay::UI::UiManager>();
+  hud.Click(Gameplay::UI::ButtonKey::Pause);
+  hud.Click(Gameplay::UI::ButtonKey::Garage);
+  for (int i = 0; i < 5000 && engine::world.FindFirst<LevelManager>(); ++i) Play(0.02f);
+  Play(5);
+  REQUIRE_FALSE(engine::world.FindFirst<LevelManager>());
+  town.Load();
   auto* game = EntryPoint::Get<LowriderControler>();
   REQUIRE(game);
   auto& car = *town.Level->SelectedVehicle;
@@ -37,6 +46,10 @@ TEST_CASE("the lowrider game") {
   Play(0.1f);
   REQUIRE(game->IsPlaying());
   CHECK(town.Level->IsKeyboardInputUnBlockUI);
+  auto& screen = *engine::world.FindFirst<Gameplay::LowriderGame::UI::ViewportPanel>();
+  CHECK(screen.IsOpenedTutorial());
+  CHECK(game->IsPaused);
+  screen.OpenTutorial(false);
   CHECK(car.Object().Get<VehicleLowrider>()->WheelsOf(TypeItem::Up) == 2);
 
   auto press = [&](TypeItem type) {

@@ -38,6 +38,9 @@ engine::Task<void> DynamicMinimapObject::InitializeAsync() {
   UpdateUniqueID();
   if (!m_NameWasSet) m_EffectiveName = m_Name.ToString();
   m_Initialized = true;
+  Init();
+}
+void DynamicMinimapObject::Init() {
   if (_autoRegister && Object().Active()) Register();
 }
 void DynamicMinimapObject::UpdateUniqueID() {
@@ -62,7 +65,10 @@ void DynamicMinimapObject::Request(bool registered) { CarryOut(registered, m_Req
 engine::Task<void> DynamicMinimapObject::CarryOut(bool registered, engine::CancelToken token) {
   co_await engine::NextFrame(token);
   co_await engine::Until([this] { return m_Initialized; }, token);
-  registered ? Register() : Unregister();
+  if (registered)
+    Register();
+  else
+    Unregister();
 }
 
 void DynamicMinimapObject::Register() {

@@ -41,6 +41,7 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
 
  private:
   engine::Task<void> InitializeAsync();
+  void Init();
   void Request(bool registered);
   engine::Task<void> CarryOut(bool registered, engine::CancelToken token);
 

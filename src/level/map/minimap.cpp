@@ -14,6 +14,7 @@
 #include "foundation/ui/toast.h"
 #include "level/map/map_geometry.h"
 #include "level/map/routes.h"
+#include "level/world/environment.h"
 #include "level/world/regions.h"
 #include "platform/statwell.h"
 #include "recipes/town.h"
@@ -48,26 +49,21 @@ void AgentIcons::Add(const IMinimapAgent& agent, const engine::SceneObject& prot
   if (Find(agent)) return;
   auto* icon = ObjectPoolSystem::Instantiate(protoform, &parent).Get<MapAgentGraphics>();
   icon->Initialize(agent.MapIcon(), agent.IconColor(), agent.Priority(), &parent);
+  // The lower its number, the later it is drawn.
+  auto isBelow = [&](const auto& other) { return other.second && other.second->Priority >= icon->Priority; };
+  icon->Object().SetSiblingIndex(int(std::ranges::count_if(m_Icons, isBelow)));
   m_Icons[&agent] = icon;
-  Reorder();
 }
 void AgentIcons::Remove(const IMinimapAgent& agent) {
   if (MapAgentGraphics* icon = Find(agent)) {
+    icon->SetAsLastSibling();  // out of the order of those that are shown
     icon->Release();
     ObjectPoolSystem::Disable(icon);
   }
   m_Icons.erase(&agent);
-  Reorder();
 }
 void AgentIcons::Clear() {
   while (!m_Icons.empty()) Remove(*m_Icons.begin()->first);
-}
-void AgentIcons::Reorder() {
-  std::vector<MapAgentGraphics*> icons;
-  for (auto& [agent, icon] : m_Icons)
-    if (icon) icons.push_back(icon.get());
-  std::ranges::stable_sort(icons, std::greater(), &MapAgentGraphics::Priority);
-  for (MapAgentGraphics* icon : icons) icon->SetAsLastSibling();
 }
 
 // ---- Setting up
@@ -90,7 +86,7 @@ engine::Task<void> MinimapControler::InitializeAsync() {
   if (!m_AgentProtoform || !m_ItemProtoform) co_return;
   co_await engine::NextFrame();  // by then everybody in the scene has started
   m_Panel = engine::world.FindFirst<MinimapPanel>();
-  m_RegionManager = engine::world.FindFirst<RegionManager>();
+  if (auto* environment = EntryPoint::Get<Environment::Environment>()) m_RegionManager = environment->RegionManager;
   m_LevelManager = EntryPoint::Get<Drav::LevelManager>();
   m_Navigation = EntryPoint::Get<Navigation::MinimapNavigationControler>();
   if (m_Panel) {

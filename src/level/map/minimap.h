@@ -59,7 +59,6 @@ class AgentIcons {
   const std::map<const IMinimapAgent*, engine::Ref<MapAgentGraphics>>& All() const { return m_Icons; }
 
  private:
-  void Reorder();
   std::map<const IMinimapAgent*, engine::Ref<MapAgentGraphics>> m_Icons;
 };
 

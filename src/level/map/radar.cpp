@@ -3,6 +3,7 @@
 #include "data/constants.h"
 #include "level/map/map_geometry.h"
 #include "level/map/routes.h"
+#include "recipes/town.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/player_controller.h"
 
@@ -12,7 +13,7 @@ using engine::Vec2;
 using engine::Vec3;
 
 DESCRIBE(RadarPanel) {
-  FIELDS(RootTransform, MininapTransform, MinimapAgentsTransform, NavigationLineRendererCreator);
+  FIELDS(RootTransform, MininapTransform, MinimapAgentsTransform, NavigationLineRendererCreator, Sea);
   FIELD(FlurTransform).Optional();
 }
 DESCRIBE(RadarManager) { FIELDS(m_RefreshRate, m_Zoom, m_NavigationLineThickness, m_EdgePadding, m_Round); }
@@ -26,6 +27,9 @@ void RadarManager::Initialize() {
   m_Panel->OnEnablePanel.Add(this, &RadarManager::Show);
   m_Panel->OnDisablePanel.Add(this, &RadarManager::Hide);
   m_Panel->NavigationLineRendererCreator->SetLineThickness(m_NavigationLineThickness);
+  if (auto* town = engine::world.FindFirst<engine::Town>(); town && !town->Plan().Sea.empty())
+    m_Coast = Vec3{town->Plan().Size / 2, 0, std::ranges::max(town->Plan().Sea, {}, &Vec2::y).y};
+  m_Panel->Sea->Object().SetActive(m_Coast.has_value());
   m_IsReady = true;
   if (m_Panel->Object().Active()) Show();
 }
@@ -78,6 +82,7 @@ void RadarManager::Redraw() {
     m_Offset = MinimapControler::GetRemappedOffset(m_Map->PlayerAgent->Pose().Position, m_Zoom, m_Map->WorldMapRect,
                                                    m_Panel->MininapTransform->Area());
     m_Panel->MininapTransform->SetOffset(m_Offset);
+    if (m_Coast) m_Panel->Sea->SetOffset(WorldToMapPosition(*m_Coast) - Vec2{0, m_Panel->Sea->Height() / 2});
   }
   for (IMinimapAgent* agent : m_Map->Agents)
     if (MapAgentGraphics* icon = m_Icons.Find(*agent)) {

@@ -10,6 +10,7 @@ class RadarPanel : public Drav::UI::BasePanel {
   engine::Ref<engine::ui::RectTransform> RootTransform;     // turns
   engine::Ref<engine::ui::RectTransform> MininapTransform;  // the picture in it
   engine::Ref<engine::ui::RectTransform> MinimapAgentsTransform;
+  engine::Ref<engine::ui::RectTransform> Sea;            // behind the picture, for where that ends
   engine::Ref<engine::ui::RectTransform> FlurTransform;  // a strip at the foot that icons keep above
   engine::Ref<Navigation::NavigationUILineRendererController> NavigationLineRendererCreator;
 };
@@ -45,7 +46,8 @@ class RadarManager : public engine::Component, public IMinimapControler, public 
   engine::Ref<Navigation::MinimapNavigationControler> m_Navigation;
   AgentIcons m_Icons;
   engine::Vec2 m_Offset;
-  float m_Turn = 0;  // degrees, counter-clockwise
+  std::optional<engine::Vec3> m_Coast;  // the sea lies south of it
+  float m_Turn = 0;                     // degrees, counter-clockwise
   bool m_IsVisible = false, m_IsReady = false;
   engine::CancelSource m_Showing;
   engine::Connections m_FromMap;

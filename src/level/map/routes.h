@@ -1,6 +1,8 @@
 #pragma once
 // The routes that maps show: each with a destination, trimmed to what lies ahead of the player's car, and found anew
 // when he leaves it.
+#include <span>
+
 #include "app/entry_point.h"
 #include "engine/ui/graphics.h"
 #include "level/level_manager.h"
@@ -57,7 +59,8 @@ class MinimapNavigationControler : public engine::Component, public IInitializab
   void ClearDestination(const std::string& uniqueID);
   void PathComplete(const std::string& uniqueID) { ClearDestination(uniqueID); }
   void ClearAllDestinations();
-  bool HasDestination(const std::string& uniqueID) const;
+  bool HasDestination(const std::string& uniqueID) const { return !RemainingPath(uniqueID).empty(); }
+  std::span<const engine::Vec3> RemainingPath(const std::string& uniqueID) const;  // as it is drawn, from the car on
   bool CanSetDestination(const engine::Vec3& worldPosition) const;
   void UpdateNavigation(bool force = false);
 

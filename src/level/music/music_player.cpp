@@ -50,7 +50,10 @@ void MusicPlayer::SetNewTrack(int index, bool play, bool save) {
   if (index < 0) index = int(tracks.size()) - 1;
   _currentTrack = tracks[size_t(index)];
   _currentTrackIndex = index;
-  play ? Play(save) : Stop(save);
+  if (play)
+    Play(save);
+  else
+    Stop(save);
   OnChangeCurrentTrack(_currentTrack.get());
   OnChangeCurrentTrackEmpty();
 }

@@ -26,8 +26,6 @@ DESCRIBE(VehicleDestroyedPanel) { FIELDS(m_TextDescription, m_AdditionalElements
 
 static double Now() { return engine::loop.Time.Unscaled; }
 
-// ---- Offers of help ----
-
 void OfferSchedule::Want(double now) {
   if (m_OnScreen || m_At >= 0 || m_Declines > 1 || now < m_BlockedUntil) return;
   m_At = now + double(m_Declines == 1 ? DelayAfterDecline : FirstDelay);
@@ -79,8 +77,6 @@ static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer,
   panel.Open();
 }
 
-// ---- Speed and endurance ----
-
 void Speedometr::Init(Vehicle* vehicle) {
   m_Vehicle = vehicle;
 
@@ -114,13 +110,14 @@ void Speedometr::TryShowRepairPanelAsync() {
   if (m_Vehicle) ShowOffer<FittingRepair>(s_Repair, *this, m_Offer, *m_Vehicle);
 }
 
-// ---- Tanks ----
-
 void VehicleDashboardUI::Init(Vehicle* vehicle, bool isMobile) {
   m_Vehicle = vehicle;
   m_FuelBar->SetActive(vehicle && vehicle->EngineFuel);
   m_NitroBar->SetActive(vehicle && vehicle->NitroFuel);
-  isMobile ? HidePcHints() : ShowPcHints();
+  if (isMobile)
+    HidePcHints();
+  else
+    ShowPcHints();
 }
 void VehicleDashboardUI::SetHints(bool shown) {
   for (auto& hint : m_HintsForPc)
@@ -138,8 +135,6 @@ void VehicleDashboardUI::Invoke() {
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
   if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);
 }
-
-// ---- The panel around both ----
 
 void VehicleConditionPanel::OnStart() { WaitForVehicle().Detach(); }
 engine::Task<void> VehicleConditionPanel::WaitForVehicle() {
@@ -169,8 +164,6 @@ void VehicleConditionPanel::OnUpdate() {
   m_Speedometr->Invoke();
   m_VehicleDashboardUI->Invoke();
 }
-
-// ---- Out of order ----
 
 void VehicleDestroyedPanel::OnCreate() {
   SetElements(false);

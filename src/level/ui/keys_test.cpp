@@ -47,6 +47,7 @@ struct TownAtDesk : Desk, Town {
 
 TEST_CASE("Escape closes what is open in a level and nothing more, and the car keeps its keys where it drives on") {
   TownAtDesk town;
+  PlayerData::SetLowriderBestScore(100);  // he needs no help with that game
   UiManager& hud = town.Hud;
   const struct {
     const char* What;

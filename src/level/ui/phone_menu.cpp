@@ -11,6 +11,7 @@
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(PhonePage) {}
+DESCRIBE(ButtonPanel) {}
 DESCRIBE(PhonePanel) { FIELDS(ButtonTachPhone, RectTransform); }
 DESCRIBE(PhoneHomePanel) {
   FIELDS(ButtonLowrider, ButtonJob, ButtonMusic, ButtonTeleportToStart, ButtonRepeirCar, ButtonChangeCar, ButtonGarage);
@@ -44,6 +45,7 @@ engine::Task<void> PhoneController::ShowPhoneHomeAsync() {
   if (m_PhonePanel)
     m_HomePanelInstance = engine::content.New<UI::PhoneHomePanel>("phone_menu/home", m_PhonePanel->RectTransform.get());
   if (!m_HomePanelInstance) co_return Close();  // so that it can be opened again
+  m_PhonePanel->HomePanel = m_HomePanelInstance;
   m_HomePanelInstance->SetPlayerName(PlayerData::GetNickName());
   const UI::PhoneHomePanel& home = *m_HomePanelInstance;
   Bind(home.ButtonLowrider, ButtonKey::Lowrider);
@@ -60,6 +62,7 @@ engine::Task<void> PhoneController::ShowGaragePanelAsync() {
   m_PhoneGaragePanel =
       engine::content.New<UI::PhoneGaragePanel>("phone_menu/garage", m_PhonePanel->RectTransform.get());
   if (!m_PhoneGaragePanel) co_return;
+  m_PhonePanel->GaragePanel = m_PhoneGaragePanel;
   Bind(m_PhoneGaragePanel->ButtonYes, ButtonKey::Yes);
   Bind(m_PhoneGaragePanel->ButtonNo, ButtonKey::No);
   Bind(m_PhoneGaragePanel->ButtonTach, ButtonKey::ButtonTachGarage);
@@ -68,6 +71,7 @@ engine::Task<void> PhoneController::ShowMusicPanelAsync() {
   if (!m_PhonePanel) co_return;
   m_PhoneMusicPanel = engine::content.New<UI::PhoneMusicPanel>("phone_menu/music", m_PhonePanel->RectTransform.get());
   if (!m_PhoneMusicPanel) co_return;
+  m_PhonePanel->MusicPanel = m_PhoneMusicPanel;
   Bind(m_PhoneMusicPanel->ButtonPreviousMusic, ButtonKey::PreviousMusic);
   Bind(m_PhoneMusicPanel->ButtonPausePlayMusic, ButtonKey::PausePlayMusic);
   Bind(m_PhoneMusicPanel->ButtonNextMusic, ButtonKey::NextMusic);
@@ -87,23 +91,37 @@ void PhoneController::ClickButton(ButtonKey key) {
   auto command = [this](Hud hudKey) {
     if (m_UiManager) m_UiManager->Click(hudKey);
   };
-  auto close = [this] { CloseMusicPanel(), Close(); };
   switch (key) {
     case ButtonKey::Lowrider:
       command(Hud::Unpause);
       if (auto* game = UI::UiManager::Lowrider()) game->StartGame();
       break;
     case ButtonKey::Music: ShowMusicPanelAsync().Detach(); break;
-    case ButtonKey::Info: command(Hud::HowToPlayInPause), close(); break;
-    case ButtonKey::RepairCar: command(Hud::Unpause), command(Hud::Repair); break;
-    case ButtonKey::TeleportToStart: close(), command(Hud::TeleportToStart); break;
+    case ButtonKey::Info:
+      command(Hud::HowToPlayInPause);
+      Close();
+      break;
+    case ButtonKey::RepairCar:
+      command(Hud::Unpause);
+      command(Hud::Repair);
+      break;
+    case ButtonKey::TeleportToStart:
+      Close();
+      command(Hud::TeleportToStart);
+      break;
     case ButtonKey::Map:
       if (m_MinimapPanel) m_MinimapPanel->Open();
-      close();
+      Close();
       break;
-    case ButtonKey::Setting: command(Hud::Settings), close(); break;
+    case ButtonKey::Setting:
+      command(Hud::Settings);
+      Close();
+      break;
     case ButtonKey::Garage: ShowGaragePanelAsync().Detach(); break;
-    case ButtonKey::Yes: close(), command(Hud::Garage); break;
+    case ButtonKey::Yes:
+      Close();
+      command(Hud::Garage);
+      break;
     case ButtonKey::No:
     case ButtonKey::ButtonTachGarage:
       if (m_PhoneGaragePanel) m_PhoneGaragePanel->DestroyPanel();
@@ -112,14 +130,18 @@ void PhoneController::ClickButton(ButtonKey key) {
       if (m_Radio) m_Radio->Previous();
       break;
     case ButtonKey::PausePlayMusic:
-      if (m_Radio) m_Radio->IsMute() ? m_Radio->Unmute() : m_Radio->Mute();
+      if (m_Radio && m_Radio->IsMute())
+        m_Radio->Unmute();
+      else if (m_Radio)
+        m_Radio->Mute();
       break;
     case ButtonKey::NextMusic:
       if (m_Radio) m_Radio->Next();
       break;
     case ButtonKey::ButtonTachMusic: CloseMusicPanel(); break;
     case ButtonKey::ButtonTachPhone:
-      command(Hud::Unpause), close();
+      command(Hud::Unpause);
+      Close();
       if (m_UiManager) m_UiManager->UiControllerInput->m_IsCursorForcedVisible = false;
       break;
     case ButtonKey::ExitMap: command(Hud::Unpause); break;

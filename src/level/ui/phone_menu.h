@@ -21,11 +21,20 @@ class PhonePage : public BasePanel {
  public:
   void DestroyPanel() { engine::world.Destroy(&Object()); }
 };
+class ButtonPanel : public engine::Component {  // marks a group of buttons
+  CLASS(ButtonPanel, engine::Component)
+};
+class PhoneHomePanel;
+class PhoneGaragePanel;
+class PhoneMusicPanel;
 class PhonePanel : public PhonePage {  // the frame around the others
   CLASS(PhonePanel, PhonePage)
  public:
   engine::Ref<engine::ui::Button> ButtonTachPhone;
   engine::Ref<engine::SceneObject> RectTransform;
+  engine::Ref<PhoneHomePanel> HomePanel;  // the pages that are shown in it
+  engine::Ref<PhoneGaragePanel> GaragePanel;
+  engine::Ref<PhoneMusicPanel> MusicPanel;
   void SetActivePanel() { Object().SetActive(true); }
 };
 class PhoneHomePanel : public PhonePage {

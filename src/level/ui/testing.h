@@ -32,7 +32,7 @@ inline std::string TextOf(const engine::SceneObject& object, std::string_view pa
 
 struct Town {
   LevelManager* Level = nullptr;
-  explicit Town(const std::string& place = "scenes/town") {
+  explicit Town(const std::string& address = "scenes/town", const char* car = "8b08ad0bffb5493585a3e019ce2f62a7") {
     Testing::FreshGame();
     engine::recipes::LoadLooks();
     engine::localization.Load("content/texts");
@@ -42,9 +42,12 @@ struct Town {
       engine::ReadFile(path.string(), text);
       engine::content.AddFile(path.string(), std::move(text));
     }
+    DataTransfer::SetSelectedVehicleId(car);
+    Load(address);
+  }
+  void Load(const std::string& address = "scenes/town") {  // anew, with the same save
     DataTransfer::SetSceneMode(SceneMode::Single);
-    DataTransfer::SetSelectedVehicleId("8b08ad0bffb5493585a3e019ce2f62a7");
-    engine::Loading scene = engine::content.LoadScene(place);
+    engine::Loading scene = engine::content.LoadScene(address);
     for (int i = 0; i < 3000 && !scene.Done(); ++i) engine::world.Frame(0.02);
     REQUIRE(scene.Status() == engine::LoadStatus::Succeeded);
     Play(2);

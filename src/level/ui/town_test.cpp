@@ -58,7 +58,7 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   auto& fuel = *world.FindFirst<GasolineStation>();
   auto& nitro = *world.FindFirst<NitroStation>();
   auto& charger = *world.FindFirst<ElectroStation>();
-  CHECK(fuel.GetOptionalInteractionViewData().titleArgs[0] == "Station (fuel)");
+  CHECK(fuel.GetOptionalInteractionViewData().titleArgs[0] == "Filling station (fuel)");
   CHECK(fuel.GetOptionalInteractionViewData().overrideDescription.empty());
   CHECK(!charger.GetOptionalInteractionViewData().overrideDescription.empty());
   CHECK(!charger.PrepareInteraction(body));
@@ -111,7 +111,10 @@ TEST_CASE("far things are switched off, by cells and then by distance, some at a
   CHECK(!everywhere.IsCulled);
   CHECK(elsewhere.IsCulled);
 
-  for (float x : {905.f, 900.f}) town.Level->VehicleMoveTo({x, 1, 178}, {}), Play(1);
+  for (float x : {905.f, 900.f}) {
+    town.Level->VehicleMoveTo({x, 1, 178}, {});
+    Play(1);
+  }
   CHECK(near.IsCulled);
   CHECK(!elsewhere.IsCulled);
 }

@@ -37,7 +37,7 @@ TEST_CASE("the player is told of what he knocks over") {
   using namespace Drav::Gameplay::Environment;
   Drav::Town town;
   int told = 0;
-  Connections listeners;
+  engine::Connections listeners;
   listeners += EnvironmentEvents::OnPropCollisionEnter.Add([&](BaseProp& prop, const Collision&) {
     ++told;
     CHECK(prop.PropType == "Cone");

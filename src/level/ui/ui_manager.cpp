@@ -32,23 +32,17 @@ namespace Drav::Gameplay::UI {
 DESCRIBE_AS(MainPanel, "LevelMainPanel") {
   FIELDS(ButtonPause, ButtonRepair, ButtonPhone, ButtonPlayerBoard, ButtonSetting, ButtonMap, VehicleConditionPanel);
 
-  FIELD(RadarPanel).Optional();
+  FIELD(RadarPanel);
   METHOD(OpenMap);
 }
-DESCRIBE(PausePanel) {
+DESCRIBE_AS(Pause::PausePanel, "PausePanel") {
   FIELDS(ButtonUnpause, ButtonChangeCar, ButtonHowToPlay, ButtonGarage, ButtonSettings, ButtonTeleportToStart);
   METHOD(Unpause);
 }
 DESCRIBE(UiManager) {
   FIELDS(MainPanel, VehicleLightPanel, PausePanel, SelectVehiclePanel, UiControllerInput, InteractionView);
-  FIELD(MinimapPanel).Optional();
-  FIELD(MinimapExit).Optional();
+  FIELDS(MinimapPanel, MinimapExit, HowToPlayPanel, QuestHUDInfo, GamePhone, PlayerRoomBoard);
   FIELD(MarkerPanel).Optional();
-  FIELD(HowToPlayPanel).Optional();
-  FIELD(QuestHUDInfo).Optional();
-  FIELD(GamePhone).Optional();
-  FIELD(PlayerRoomBoard).Optional();
-  METHOD(Click);
 }
 
 static bool IsOpen(const BasePanel* panel) { return panel && panel->IsOpen(); }
@@ -80,7 +74,7 @@ void MainPanel::Close() {
   GameplayUiEvents::InvokeMainPanelClose();
 }
 void MainPanel::OpenMap() { ButtonMap->OnClick(); }
-void PausePanel::Unpause() {
+void Pause::PausePanel::Unpause() {
   if (auto* hud = EntryPoint::Get<UiManager>()) hud->Click(ButtonKey::Unpause);
 }
 
@@ -114,7 +108,7 @@ void UiManager::InitPanels() {
   MainPanel->OnClose.Add(this, [this] { EnableInteractionViewAndQuestHUD(false); });
 }
 engine::Task<void> UiManager::ClosePausePanelNextFrame() {
-  engine::Ref<UI::PausePanel> panel = PausePanel;
+  engine::Ref<Pause::PausePanel> panel = PausePanel;
   co_await engine::NextFrame(LifeToken());
   if (panel && m_CurrentPanel != panel) panel->Close();
 }
@@ -125,14 +119,14 @@ void UiManager::BindButtons() {
     button->Object().SetActive(available);
     button->OnClick.Add(this, [this, key] { Click(key); });
   };
-  m_EnabledPlayerBoard = CurrentMode == SceneMode::Multiplayer && PlayerRoomBoard;
+  m_EnabledPlayerBoard = CurrentMode == SceneMode::Multiplayer;
   bind(MainPanel->ButtonPause, ButtonKey::Pause);
   bind(MainPanel->ButtonRepair, ButtonKey::Repair);
   bind(MainPanel->VehicleConditionPanel->ButtonDriftMode, ButtonKey::ToggleDriftMode, !m_IsMobile);
-  bind(MainPanel->ButtonPhone, ButtonKey::ButtonPhone, bool(GamePhone));
+  bind(MainPanel->ButtonPhone, ButtonKey::ButtonPhone);
   bind(MainPanel->ButtonSetting, ButtonKey::Settings);
   bind(MainPanel->ButtonPlayerBoard, ButtonKey::PlayerBoard, m_EnabledPlayerBoard);
-  bind(MainPanel->ButtonMap, ButtonKey::Map, bool(MinimapPanel));
+  bind(MainPanel->ButtonMap, ButtonKey::Map);
   VehicleLightPanel->ButtonChangeCam->OnClick.Add(this, [this] {
     if (auto* input = m_LevelManager->CarControllerInput.get()) input->ChangeView();
   });
@@ -141,7 +135,7 @@ void UiManager::BindButtons() {
   bind(PausePanel->ButtonGarage, ButtonKey::Garage);
   bind(PausePanel->ButtonSettings, ButtonKey::Settings);
   bind(PausePanel->ButtonTeleportToStart, ButtonKey::TeleportToStart);
-  bind(PausePanel->ButtonHowToPlay, ButtonKey::HowToPlayInPause, bool(HowToPlayPanel));
+  bind(PausePanel->ButtonHowToPlay, ButtonKey::HowToPlayInPause);
   bind(SelectVehiclePanel->ButtonClose, ButtonKey::back);
   bind(MinimapExit, ButtonKey::back);
 }
@@ -189,13 +183,13 @@ void UiManager::Hide() {
   Object().SetActive(false);
   CloseInputUi();
 }
-bool UiManager::CanOpenChat() const { return !UI::IsOpen(PlayerRoomBoard.get()); }
+bool UiManager::CanOpenChat() const { return !PlayerRoomBoard->IsOpen(); }
 bool UiManager::IsLowriderPlaying() {
   ILowriderGame* game = Lowrider();
   return game && game->IsPlaying();
 }
 void UiManager::PlayBeep() {
-  if (!UI::IsOpen(MinimapPanel.get())) VehicleLightPanel->TogglePlayBeep();
+  if (!MinimapPanel->IsOpen()) VehicleLightPanel->TogglePlayBeep();
 }
 
 void UiManager::RestoreDriving() {
@@ -250,7 +244,7 @@ void UiManager::Click(ButtonKey key) {
       break;
     case ButtonKey::Settings:
       LeavePause();
-      if (UI::IsOpen(SettingPanel.get()) || UI::IsOpen(MinimapPanel.get()) || SelectVehiclePanel->IsOpen() ||
+      if (UI::IsOpen(SettingPanel.get()) || MinimapPanel->IsOpen() || SelectVehiclePanel->IsOpen() ||
           IsLowriderPlaying())
         break;
       OnSettingsButtonPressed();
@@ -272,7 +266,6 @@ void UiManager::Click(ButtonKey key) {
     case ButtonKey::ButtonPhone: TogglePhone(); break;
     case ButtonKey::Map:
       LeavePause();
-      if (!MinimapPanel) break;
       m_CurrentPanel = MinimapPanel;
       MinimapPanel->Open();
       CloseDrivingPanels();
@@ -341,16 +334,15 @@ void UiManager::OnSettingsButtonPressed() {
 }
 
 void UiManager::TogglePhone() {
-  if (!GamePhone) return;
   if (GamePhone->IsOpen()) return GamePhone->Close();
-  if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && !UI::IsOpen(MinimapPanel.get()) &&
-      !IsLowriderPlaying() && !UI::IsOpen(PlayerRoomBoard.get()))
+  if (!UI::IsOpen(SettingPanel.get()) && m_CurrentPanel != SelectVehiclePanel && !MinimapPanel->IsOpen() &&
+      !IsLowriderPlaying() && !PlayerRoomBoard->IsOpen())
     GamePhone->Open();
 }
 
 void UiManager::ToggleLowrider() {
   ILowriderGame* game = Lowrider();
-  if (!game || game->IsPlaying() || UI::IsOpen(SettingPanel.get()) || UI::IsOpen(MinimapPanel.get())) return;
+  if (!game || game->IsPlaying() || UI::IsOpen(SettingPanel.get()) || MinimapPanel->IsOpen()) return;
   game->StartGame();
   if (game->IsPlaying()) Close(GamePhone);
 }

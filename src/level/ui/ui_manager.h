@@ -65,6 +65,7 @@ class MainPanel : public BasePanel {  // while driving
   void OpenMap();  // by a tap on the radar
 };
 
+namespace Pause {
 class PausePanel : public BasePanel {
   CLASS(PausePanel, BasePanel)
  public:
@@ -72,6 +73,7 @@ class PausePanel : public BasePanel {
       ButtonTeleportToStart;
   void Unpause();  // the way back by key
 };
+}  // namespace Pause
 
 // A little game in which the car hops. A level that has it, has a component like this.
 class ILowriderGame {
@@ -87,7 +89,7 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
  public:
   engine::Ref<UI::MainPanel> MainPanel;
   engine::Ref<UI::VehicleLightPanel> VehicleLightPanel;
-  engine::Ref<UI::PausePanel> PausePanel;
+  engine::Ref<Pause::PausePanel> PausePanel;
   engine::Ref<UI::SelectVehiclePanel> SelectVehiclePanel;
   engine::Ref<UI::UiControllerInput> UiControllerInput;
   engine::Ref<Kelto::InteractionSystem::InteractionView> InteractionView;

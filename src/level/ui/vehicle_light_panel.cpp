@@ -19,7 +19,7 @@ using VehicleManagment::LevelManager;
 
 DESCRIBE(VehicleLightPanel) {
   FIELDS(ButtonChangeCam, m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn, m_ButtonPoliceFlashLights);
-  FIELDS(m_ButtonHorn, m_ButtonDrift, m_CameraIndexText, m_NormalColor, m_ActiveColor);
+  FIELDS(m_Content, m_ButtonHorn, m_ButtonDrift, m_CameraIndexText, m_NormalColor, m_ActiveColor);
   FIELDS(m_DriftImage, m_SpriteDriftOn, m_SpriteDriftOff);
   FIELDS(m_PoliceFlashImage, m_EnabledPoliceFlashSprite, m_DisabledPoliceFlashSprite);
   FIELDS(m_HeadLightImage, m_EnabledHeadLightSprite, m_DisabledHeadLightSprite);
@@ -34,7 +34,7 @@ DESCRIBE(VehicleLightPanel) {
 
 void VehicleLightPanel::OnStart() {
   bool isMobile = Kiv::GameSettings::IsMobilePlatform();
-  m_ButtonDrift->Object().SetActive(isMobile);  // with keys, the condition panel has it
+  m_ButtonDrift->SetInteractable(isMobile);  // with keys, the condition panel has it
   ResetPanel();
   if (isMobile) {
     GameplayEvents::OnSetVehicleDefaultPhysics.Add(this, &VehicleLightPanel::SetDefaultPhysics);
@@ -55,7 +55,9 @@ engine::Task<void> VehicleLightPanel::WaitForVehicle() {
   auto* player = level->PlayerController.get();
   if (player && player->Camera && player->Camera->ActivePresetIndex >= 0)
     CameraIndexChangeHandler(player->Camera->ActivePresetIndex);
-  GameplayEvents::OnSetNewVehicle.Add(this, [this, level](Vehicle&) { Init(level->SelectedVehicle.get()); });
+  GameplayEvents::OnSetNewVehicle.Add(this, [this, level](Vehicle&) {
+    if (m_Content->ActiveSelf()) Init(level->SelectedVehicle.get());
+  });
 }
 
 void VehicleLightPanel::Init(Vehicle* vehicle) {
@@ -92,6 +94,7 @@ void VehicleLightPanel::ResetPanel() {
 
 void VehicleLightPanel::ChangeBackgroundColor(bool isOn,
                                               std::initializer_list<engine::Ref<engine::ui::Button>> buttons) {
+  if (!m_Content->ActiveSelf()) return;
   for (auto& button : buttons) button->Get<engine::ui::Plate>()->SetFill(isOn ? m_ActiveColor : m_NormalColor);
 }
 

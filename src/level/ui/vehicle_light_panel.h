@@ -48,6 +48,7 @@ class VehicleLightPanel : public BasePanel {
   engine::Task<void> WaitForVehicle();
   engine::Task<void> InitAsync(engine::Ref<Vehicle> vehicle, engine::CancelToken token);
   template <class F> void WithLights(F action);
+  engine::Ref<engine::SceneObject> m_Content;
   engine::Ref<engine::ui::Button> m_ButtonHead, m_ButtonTurnLeft, m_ButtonTurnRight, m_ButtonWarn,
       m_ButtonPoliceFlashLights, m_ButtonHorn, m_ButtonDrift;
   engine::Ref<engine::ui::Image> m_DriftImage, m_PoliceFlashImage, m_HeadLightImage;

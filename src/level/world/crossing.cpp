@@ -6,7 +6,8 @@ namespace Drav::Gameplay::Environment::SplineTraffic {
 
 DESCRIBE(CsrossindData) { FIELDS(Path, m_ProgressStart, m_ProgressEnd); }
 DESCRIBE(TrainsCrossing) {
-  FIELDS(m_Vehicle, m_Data, m_BarriersAnimatorsOpen, m_BarriersAnimatorsClose, m_BlinkingRate, m_OnEnter, m_OnExit);
+  FIELDS(m_Vehicle, m_Data, m_BarriersAnimatorsOpen, m_BarriersAnimatorsClose, m_LightObjects);
+  FIELDS(m_BlinkingRate, m_OnEnter, m_OnExit);
 }
 DESCRIBE(TownRailway) { d.Order(55); }  // after the town
 
@@ -16,7 +17,7 @@ void TownRailway::OnCreate() {
 
 void TrainsCrossing::OnStart() {
   m_CullingObject = Object().GetOrAdd<CullingObject>();
-  if (m_LightObjects.empty()) m_LightObjects = Props::FindLamp(Object(), "red");
+  if (m_LightObjects.empty()) m_LightObjects = Props::FindLamp(Object(), "signal red");
   m_Vehicle->OnProgressChanged.Add(this, &TrainsCrossing::VehicleProgressChanged);
   SetValue(false);
 }
@@ -36,7 +37,10 @@ void TrainsCrossing::VehicleProgressChanged(float progress) {
   if (!IsValidPath(m_Vehicle->CurrentPath.get())) return;
   m_IsInside = IsInside(progress);
   if (m_IsInside == std::exchange(m_PreviouseIsInside, m_IsInside)) return;
-  m_IsInside ? Enter() : Exit();
+  if (m_IsInside)
+    Enter();
+  else
+    Exit();
 }
 
 void TrainsCrossing::Enter() {
@@ -44,8 +48,10 @@ void TrainsCrossing::Enter() {
   for (auto& barrier : m_BarriersAnimatorsClose)
     if (barrier) barrier->Play();
   Blink(m_Blinking.Restart());
+  m_IsOpened = true;
 }
 void TrainsCrossing::Exit() {
+  m_IsOpened = false;
   m_OnExit();
   m_Blinking.Cancel();
   for (auto& barrier : m_BarriersAnimatorsOpen)
@@ -63,7 +69,7 @@ engine::Task<void> TrainsCrossing::Blink(engine::CancelToken token) {
 std::vector<engine::Pose> TrainsCrossing::Barriers() const {
   std::vector<engine::Pose> poses;
   for (const auto& barrier : m_BarriersAnimatorsClose)
-    if (m_IsInside && barrier) poses.push_back(barrier->Object().Pose());
+    if (m_IsOpened && barrier) poses.push_back(barrier->Object().Pose());
   return poses;
 }
 

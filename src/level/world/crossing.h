@@ -35,7 +35,7 @@ class TrainsCrossing : public engine::Component {
   bool IsInside(float progress) const;
   void Enter();
   void Exit();
-  void SetValue(bool isOn) { Props::SetLamp(m_LightObjects, isOn ? 1.2f : 0.f); }
+  void SetValue(bool isOn) { Props::SetLamp(m_LightObjects, isOn ? 1.f : 0.f); }
   engine::Task<void> Blink(engine::CancelToken token);
 
   engine::Ref<RigibodySplineVehicle> m_Vehicle;
@@ -47,6 +47,7 @@ class TrainsCrossing : public engine::Component {
   engine::Wiring m_OnEnter, m_OnExit;
   engine::CancelSource m_Blinking;
   bool m_IsInside = false, m_PreviouseIsInside = false;
+  bool m_IsOpened = false;  // to the train: the barriers are down
 };
 
 }  // namespace Drav::Gameplay::Environment::SplineTraffic

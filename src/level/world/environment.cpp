@@ -8,14 +8,12 @@
 namespace Drav::Gameplay::Environment {
 
 DESCRIBE_AS(Environment, "LevelEnvironment") {
-  FIELD(DragTrafficLight).Optional();
-  FIELD(RegionManager).Optional();
-  FIELDS(TrafficLights, TimeTrafficLightCycle, DynamicPropsUpdateRateSecons);
+  FIELD(DragTrafficLight).Optional();  // not every level has a drag strip
+  FIELDS(RegionManager, TrafficLights, TimeTrafficLightCycle, DynamicPropsUpdateRateSecons);
 }
 
 void Environment::Initialize() {
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
-  if (!RegionManager) RegionManager = EntryPoint::Get<Regions::RegionManager>();
   SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
   if (mode == SceneMode::Multiplayer) return;  // everybody would see other lights
   if (mode != SceneMode::Single) throw std::out_of_range(fmt::format("{} not supported", engine::EnumText(mode)));

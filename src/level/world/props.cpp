@@ -21,8 +21,8 @@ DESCRIBE(DestructibleProp) {
 
 // ---- What tells of the player's hits
 
-Environment* BaseProp::GetEnvironment() {
-  if (!m_Environment) m_Environment = EntryPoint::Get<Environment>();
+Environment* BaseProp::Environment() {
+  if (!m_Environment) m_Environment = EntryPoint::Get<Gameplay::Environment::Environment>();
   return m_Environment.get();
 }
 
@@ -34,7 +34,7 @@ void BaseProp::OnStart() {
 }
 
 bool BaseProp::IsValidCollision(const engine::Collider* other) {
-  Environment* environment = GetEnvironment();
+  auto* environment = Environment();
   auto* level = environment ? environment->LevelManager.get() : nullptr;
   return level && level->SelectedVehicle && level->SelectedVehicle->IsMyColliderAll(other);  // bumpers and doors, too
 }
@@ -51,11 +51,11 @@ void DynamicProp::OnStart() {
   BaseProp::OnStart();
   InitialPosition = Object().Position();
   InitialRotation = Object().Rotation();
-  if (Environment* environment = GetEnvironment()) environment->RegDynamicProp(this);
+  if (auto* environment = Environment()) environment->RegDynamicProp(this);
   if (m_Body) m_Body->Sleep();
 }
 void DynamicProp::OnDestroy() {
-  if (Environment* environment = GetEnvironment()) environment->UnregDynamicProp(this);
+  if (auto* environment = Environment()) environment->UnregDynamicProp(this);
 }
 
 void DynamicProp::CollisionEnter(const engine::Collision& hit) {
@@ -105,7 +105,7 @@ void CompositePropPart::Recovery() {
 
 void CompositeProp::OnStart() {
   Init();
-  if (Environment* environment = GetEnvironment()) environment->RegDynamicProp(this);
+  if (auto* environment = Environment()) environment->RegDynamicProp(this);
 }
 void CompositeProp::Init() {
   if (_parts.empty())
@@ -121,7 +121,7 @@ void CompositeProp::EnterCollisionPropPart(CompositePropPart&, const engine::Col
   for (auto& part : _parts)
     if (part) part->Fracture(hit.RelativeVelocity);
   if (hit.OtherBody) hit.OtherBody->SetVelocity(hit.RelativeVelocity * _multiplierRecoveryVehicleVelocity);
-  Environment* environment = GetEnvironment();
+  auto* environment = Environment();
   if (SendEventCollision && environment && environment->LevelManager &&
       environment->LevelManager->IsPlayerVehicle(*vehicle))
     EnvironmentEvents::PropCollisionEnter(*this, hit);

@@ -15,7 +15,7 @@ class BaseProp : public engine::Component {
   CLASS(BaseProp, engine::Component)
  public:
   std::string PropType;  // what rules of quests call it
-  Environment* GetEnvironment();
+  Gameplay::Environment::Environment* Environment();
   virtual void CollisionEnter(const engine::Collision& hit);
   virtual void CollisionExit(engine::Collider& other);
   virtual bool IsValidCollision(const engine::Collider* other);  // of the player's car
@@ -25,7 +25,7 @@ class BaseProp : public engine::Component {
   engine::Ref<engine::RigidBody> m_Body;
 
  private:
-  engine::Ref<Environment> m_Environment;
+  engine::Ref<Gameplay::Environment::Environment> m_Environment;
 };
 
 class DynamicProp : public BaseProp {

@@ -22,7 +22,10 @@ void Instruction::Enter() {
   RigibodySplineVehicle& vehicle = *Context->Context;
   vehicle.SetPath(*Container, StartedProgress, MaxSpeed);
   ResetPerformedProgressEvents();
-  IsWaitable ? vehicle.Idle() : vehicle.Drive();
+  if (IsWaitable)
+    vehicle.Idle();
+  else
+    vehicle.Drive();
 }
 
 void Instruction::UpdateState() {

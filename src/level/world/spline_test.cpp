@@ -45,7 +45,10 @@ TEST_CASE("vehicles advance as an animation does") {
   CHECK(DrivingState::CalculateDuration(10, 100, EasingMode::EaseIn) == 20);
   RigibodySplineVehicle &once = Vehicle(path, 10), &pingPong = Vehicle(path, 10);
   pingPong.LoopMode = LoopMode::PingPong;
-  for (auto* vehicle : {&once, &pingPong}) vehicle->Move(1), vehicle->Drive();
+  for (auto* vehicle : {&once, &pingPong}) {
+    vehicle->Move(1);
+    vehicle->Drive();
+  }
   Run(5);
   CHECK(once.PathProgress == doctest::Approx(0.5).epsilon(0.01));
   Run(6);

@@ -14,12 +14,12 @@ DESCRIBE(TownProps) {
 }
 
 DESCRIBE(OnTownGround) {
-  d.Order(-50);  // before others look where they stand
+  d.Order(5);  // after the town, and before anybody starts and looks where he stands
 }
 
 void OnTownGround::OnCreate() {
   auto* town = engine::world.FindFirst<engine::Town>();
-  if (!town) return;
+  if (!town) return engine::LogError("'{}' should stand on the ground of a town, but there is none", Object().Name);
   engine::Vec3 place = Object().Position();
   Object().SetPosition({place.x, town->Height(place), place.z});
 }

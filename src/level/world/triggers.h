@@ -16,10 +16,19 @@ class DerbyArenaTrigger : public engine::Component {
   void OnStart() override;
 };
 
+// Brings the player back to the start, behind a short fade, and tells him why.
 class OutOfWorldBoundsTrigger : public engine::Component {
   CLASS(OutOfWorldBoundsTrigger, engine::Component)
  protected:
   void OnStart() override;
+
+ private:
+  engine::Routine BringBack();
+  void Splash(Drav::VehicleManagment::Vehicle& vehicle);
+
+  engine::Ref<engine::ui::CanvasGroup> m_Curtain;
+  UniversalString m_Notice;
+  engine::Ref<engine::SceneObject> m_Splash;  // none on dry land
 };
 
 namespace Triggers {

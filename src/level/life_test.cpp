@@ -1,0 +1,210 @@
+// The living town as a player meets it: its lights, its railway, its limits, and what it remembers of him.
+#include "foundation/clock.h"
+#include "foundation/ui/toast.h"
+#include "level/activities/activity_zones.h"
+#include "level/activities/reward_placement.h"
+#include "level/drift_tracker.h"
+#include "level/level_places.h"
+#include "level/ui/testing.h"
+#include "level/world/crossing.h"
+#include "level/world/props.h"
+#include "level/world/regions.h"
+#include "level/world/traffic_manager.h"
+#include "level/world/triggers.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+namespace Drav::Gameplay::life_test {
+
+using engine::Quat;
+using engine::Vec3;
+using engine::world;
+
+float Glow(engine::SceneObject& object, std::string_view material) {
+  std::vector<Props::MaterialData> lamp = Props::FindLamp(object, material);
+  REQUIRE(!lamp.empty());
+  int slot = lamp[0].MaterialsIndexes[0];
+  engine::PropertyBlock block = lamp[0].MeshRenderer->GetPropertyBlock(slot);
+  return block.Get("_EmissionForce") ? block.Get("_EmissionForce")->x : -1;
+}
+
+void Throw(Town& town, const Vec3& place, float yaw, float speed) {
+  town.Level->VehicleMoveTo(place, Quat::Euler(0, yaw, 0));
+  Play(0.1f);
+  town.Level->SelectedVehicle->CarController->RB->SetVelocity(Quat::Euler(0, yaw, 0) * Vec3{0, 0, speed});
+}
+
+TEST_CASE("the lights of a junction show one colour at a time, and never green to both streets") {
+  Town town;
+  const Vec3 junction{352, 0, 595};
+  town.Level->VehicleMoveTo(junction + Vec3{-30, 0.3f, -19}, {});
+  Props::TrafficLight* lights[2] = {};
+  for (auto* light : world.FindAll<Props::TrafficLight>())
+    if (Distance(light->Object().Position(), junction) < 30) lights[int(light->TrafficDirection)] = light;
+  REQUIRE((lights[0] && lights[1]));
+  Play(10);
+  auto shown = [](Props::TrafficLight& light) {
+    std::string lit;
+    for (std::string color : {"red", "amber", "green"})
+      if (Glow(light.Object(), "signal " + color) > 0) lit += color[0];
+    return lit;
+  };
+  std::set<std::string> phases;
+  for (int step = 0; step < 100; ++step) {
+    Play(0.2f);
+    phases.insert(shown(*lights[0]) + "/" + shown(*lights[1]));
+  }
+  CHECK(fmt::format("{}", fmt::join(phases, " ")) == "ag/ra g/r r/g ra/ag");
+}
+
+TEST_CASE("crossings are closed whenever the train is on them, and the traffic flows on") {
+  using Environment::SplineTraffic::TrainsCrossing;
+  Town town;
+  town.Level->VehicleMoveTo({860, 0.3f, 352}, {});
+  std::vector<TrainsCrossing*> crossings = world.FindAll<TrainsCrossing>();
+  auto train = world.FindAll<Environment::SplineTraffic::RigibodySplineVehicle>();
+  const Environment::Traffic& traffic = *EntryPoint::Get<Environment::TrafficManager>()->GetTraffic();
+  REQUIRE(crossings.size() == 2);
+  int passing = 0, blinking = 0, open = 0;
+  float longestWait = 0;
+  for (int step = 0, steps = std::getenv("KERBSIDE_TEST_LONG") ? 1200 : 150; step < steps; ++step) {
+    Play(0.5f);
+    for (TrainsCrossing* crossing : crossings) {
+      bool isClosed = !crossing->Barriers().empty(), isLit = Glow(crossing->Object(), "signal red") > 0;
+      open += !isClosed;
+      blinking += isLit;
+      REQUIRE((isClosed || !isLit));
+      for (auto* wagon : train) {
+        if (Distance(wagon->Object().Position(), crossing->Object().Position()) > 10) continue;
+        ++passing;
+        REQUIRE(isClosed);
+        REQUIRE(std::abs((crossing->Barriers()[0].Rotation * Vec3::Right).y) < 0.3f);  // the arm is down
+      }
+    }
+    for (const Environment::TrafficCar& car : traffic.Cars) longestWait = std::max(longestWait, car.Stuck);
+  }
+  CHECK(passing > 0);
+  CHECK(blinking > 0);
+  CHECK(open > passing);
+  CHECK(Environment::TrafficCarBody::PushedAway().empty());
+  CHECK(longestWait < 60);
+  MESSAGE("the longest wait was " << longestWait << " s");
+}
+
+TEST_CASE("the hedge stops a car, and who gets over it or into the water fades back to the start") {
+  struct Case {
+    const char* Scene;
+    Vec3 From;
+    float Yaw;
+    bool ComesBack, Splashes;
+  };
+  std::optional<Town> town;
+  std::string loaded;
+  Vec3 start;
+  for (const Case& c : {Case{"scenes/town", {985, 0.3f, 560}, 90, false, false},
+                        {"scenes/town", {992, 6, 560}, 90, true, false},
+                        {"scenes/town", {458, 1.5f, 385}, 180, true, true},
+                        {"scenes/town", {706, 1.5f, 12}, 180, true, true},
+                        {"scenes/test ground", {590, 6, 560}, 90, true, false}}) {
+    INFO(std::string(c.Scene) << " " << c.From.x << " " << c.From.z);
+    if (std::exchange(loaded, c.Scene) != c.Scene)
+      start = town.emplace(c.Scene).Level->SelectedVehicle->Object().Position();
+    engine::SceneObject& car = town->Level->SelectedVehicle->Object();
+    Throw(*town, c.From, c.Yaw, 15);
+    bool splashed = false, jumpedInTheDark = false;
+    for (int frame = 0; frame < 200; ++frame) {
+      Vec3 before = car.Position();
+      world.Frame(0.02);
+      for (auto* edge : world.FindAll<Environment::OutOfWorldBoundsTrigger>()) {
+        for (auto* drops : edge->Object().GetAllInChildren<engine::ParticleSystem>())
+          splashed |= drops->ParticleCount() > 0;
+        auto& curtain = *edge->Object().Parent()->GetInChildren<engine::ui::CanvasGroup>();
+        jumpedInTheDark |= Distance(before, car.Position()) > 50 && curtain.Object().Active() && curtain.Alpha() == 1;
+      }
+    }
+    CHECK((Distance(car.Position(), start) < 2) == c.ComesBack);
+    CHECK(jumpedInTheDark == c.ComesBack);
+    CHECK(splashed == c.Splashes);
+  }
+}
+
+TEST_CASE("a wall of crates stands a slow car, bursts before a fast one, and is built up again") {
+  Town town;
+  auto& wall = *world.FindFirst<Environment::CompositeProp>();
+  engine::SceneObject& crate = *wall.Object().FirstChild();
+  Vec3 place = crate.Position(), before = wall.Object().Position() + Vec3{0, 0.1f, -3.4f};
+  Throw(town, before, 0, 3);
+  Play(1);
+  CHECK_FALSE(wall.IsFractured());
+  Throw(town, before, 0, 14);
+  Play(1);
+  CHECK(wall.IsFractured());
+  CHECK(Distance(crate.Position(), place) > 1);
+  town.Level->Respawn();
+  Play(10);
+  CHECK_FALSE(crate.Active());
+  Play(20);
+  CHECK(crate.Active());
+  CHECK(Distance(crate.Position(), place) < 0.01f);
+}
+
+TEST_CASE("regions, fines and presents are remembered, and the time away counts") {
+  using Kelto::InteractiveActivitySystem::InteractiveActivityManager;
+  using Kelto::RewardWorldPlacement::RewardWorldPlacementController;
+  int64_t now = 1800000000;
+  Town town;
+  auto clock = std::exchange(ServerClock::Timestamp, [&] { return now; });
+  auto visited = [] { return EntryPoint::Get<Environment::Environment>()->RegionManager->VisitedRegions(); };
+  Play(5);
+  town.Level->VehicleMoveTo({402, 0.3f, 380}, {});
+  EntryPoint::Get<InteractiveActivityManager>()->AddCooldown("short", 50);
+  EntryPoint::Get<InteractiveActivityManager>()->AddCooldown("long", 300);
+  auto* presents = EntryPoint::Get<RewardWorldPlacementController>();
+  presents->SetZoneCooldown(1, 50);
+  presents->SetZoneCooldown(2, 300);
+  Play(6);
+  CHECK(visited() == std::vector<std::string>{"region_avenue", "region_park"});
+
+  now += 100;
+  town.Load();
+  CHECK(visited() == std::vector<std::string>{"region_avenue", "region_park"});
+  auto* fines = EntryPoint::Get<InteractiveActivityManager>();
+  CHECK_FALSE(fines->HasCooldown("short"));
+  CHECK(fines->GetCooldownRemainedTime("long") == doctest::Approx(193).epsilon(0.03));
+  presents = EntryPoint::Get<RewardWorldPlacementController>();
+  CHECK_FALSE(presents->HasZoneCooldown(1));
+  CHECK(presents->HasZoneCooldown(2));
+  CHECK_FALSE(presents->FindZoneByID(2)->IsActive());
+  ServerClock::Timestamp = clock;
+}
+
+TEST_CASE("the marker of the garage leads into its workshop") {
+  Town town;
+  town.Level->VehicleMoveTo(LevelPlaces::Find("garage")->Position() + Vec3{0, 0.3f, 0}, {});
+  Play(1);
+  auto* prompt = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  REQUIRE(prompt->IsInteractionActive());
+  prompt->Interact(true);
+  CHECK(DataTransfer::IsCarRepairShop());
+  CHECK(Loader::Instance().IsLoading());
+}
+
+TEST_CASE("a hit is told as points: its force up to a limit, by the weights of the hit") {
+  Town town;
+  auto& damage = *town.Level->SelectedVehicle->DamageController;
+  damage.DamageFactor = 2;
+  damage.MaxCollisionMagnitude = 50;
+  std::vector<int> told;
+  engine::Connections listeners;
+  listeners += Events::GameplayEvents::OnVehicleDamage.Add([&](auto&, int points, auto*) { told.push_back(points); });
+  for (const Kiv::DamageData& hit : {Kiv::DamageData{.DamageForce = {3, 0, 4}},
+                                     {.DamageForce = {0, 0, 80}},
+                                     {.DamageForce = {0, 0, 11}, .MassFactor = 0.5f, .DamageMultiplier = 0.5f}}) {
+    damage.OnDamageAction(hit);
+    Play(0.5f);
+  }
+  CHECK(told == std::vector{10, 100, 5});
+}
+
+}  // namespace Drav::Gameplay::life_test

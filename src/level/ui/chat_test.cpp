@@ -1,0 +1,60 @@
+// The chat in the level of a room, with a real chat server and a real game server.
+#include "client/bridges/chat_scene.h"
+
+#include "level/room/level_room_manager.h"
+#include "level/ui/testing.h"
+#include "net/rooms/play/playground.h"
+#include "social/testing.h"
+#include "social/ui/chat_window.h"
+
+namespace Drav::Chat::Testing {
+
+namespace {
+
+using Gameplay::UI::Chat::ChatGameplayController;
+using Multiplayer::Client::Gameplay::Room::LevelRoomManager;
+
+struct ChatTown : ChatWorld, Town, Multiplayer::Playground {
+  Multiplayer::Player& Anna = AddInLobby("anna");
+  ChatTown() {
+    REQUIRE(Login());
+    REQUIRE(Playground::Result(Anna.Net.CreateRoomAsync(Room("room"))));
+    REQUIRE(Enter(Anna, "room"));
+    Level->LevelRoomManager = engine::world.Create("room").Add<LevelRoomManager>();
+    Level->LevelRoomManager->Networker = &Anna.Net;
+    Level->LevelRoomManager->InitializeAsync().Detach();
+    if (!engine::world.FindFirst<ChatGameplayController>()) engine::content.New("chat/level");
+    Step(0.2);
+  }
+  ~ChatTown() { engine::world.Quit(); }  // while the player's network still lives
+  bool IsSentHome() {
+    return Playground::StepUntil(
+        [&] { return !Anna.Net.Client->InRoom() && !engine::world.FindFirst<LevelManager>(); });
+  }
+};
+
+}  // namespace
+
+TEST_CASE("the car rests while its driver writes, and a kick in the chat ends the stay in the room") {
+  ChatTown town;
+  auto& window = *engine::world.FindFirst<TesselChat::Modules::Chat::UI::ChatPanel>();
+  window.Open();
+  CHECK_FALSE(town.Level->IsCanControlVehicle);
+  window.Close();
+  CHECK(town.Level->IsCanControlVehicle);
+  town.Module().OnKickUser({});
+  CHECK(town.IsSentHome());
+}
+
+TEST_CASE("who has left his room for a friend's and doesn't get in is sent home") {
+  ChatTown town;
+  town.Level->LevelRoomManager->BeginChangingRooms();
+  town.Anna.Net.LeaveRoomAsync().Detach();
+  REQUIRE(town.Playground::StepUntil([&] { return !town.Anna.Net.Client->InRoom(); }));
+  town.Step(1);
+  REQUIRE(engine::world.FindFirst<LevelManager>());
+  ChatClient::GetModule<TesselChat::FriendsModule>().OnRequestJoinToUser({});  // who is in no room
+  CHECK(town.IsSentHome());
+}
+
+}  // namespace Drav::Chat::Testing

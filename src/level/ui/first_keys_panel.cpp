@@ -1,0 +1,30 @@
+#include "level/ui/first_keys_panel.h"
+
+#include <algorithm>
+
+#include "app/panels/keyboard_hints.h"
+#include "level/level_manager.h"
+
+namespace Drav::Gameplay::UI {
+
+DESCRIBE_AS(FirstKeysPanel::Lesson, "FirstKeysLesson") { FIELDS(Keys, Row); }
+DESCRIBE(FirstKeysPanel) { FIELDS(m_Card, m_Lessons); }
+
+void FirstKeysPanel::OnUpdate() {
+  constexpr float pale = 0.4f, lingers = 3;
+  auto* level = EntryPoint::Get<LevelManager>();
+  auto* hints = EntryPoint::Get<Kelto::KeyboardHintsSystem::KeyboardHintsController>();
+  if (!level || !level->SelectedVehicle || !hints) return;
+  m_Card->SetActive(level->IsFirstLaunch && m_SecondsLeft > 0 && hints->CanShowKeyboardHints());
+  if (!m_Card->ActiveSelf()) return;
+  m_SecondsLeft -= engine::loop.Time.Delta;
+  for (Lesson& lesson : m_Lessons) {
+    if (lesson.IsTried || std::ranges::none_of(lesson.Keys, [](engine::Key key) { return engine::input.Held(key); }))
+      continue;
+    lesson.IsTried = true;
+    lesson.Row->SetAlpha(pale);
+  }
+  if (std::ranges::all_of(m_Lessons, &Lesson::IsTried)) m_SecondsLeft = std::min(m_SecondsLeft, lingers);
+}
+
+}  // namespace Drav::Gameplay::UI

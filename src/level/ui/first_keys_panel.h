@@ -1,0 +1,28 @@
+#pragma once
+// Names the keys to a player who is in a level for the first time. Each one pales once he has tried it; the card goes
+// when all have, or after a minute of driving.
+#include "engine/input/input.h"
+#include "engine/ui/widgets.h"
+
+namespace Drav::Gameplay::UI {
+
+class FirstKeysPanel : public engine::Component {
+  CLASS(FirstKeysPanel, engine::Component)
+ public:
+  struct Lesson {
+    CLASS(Lesson, void)
+    std::vector<engine::Key> Keys;  // any of them counts
+    engine::Ref<engine::ui::CanvasGroup> Row;
+    bool IsTried = false;
+  };
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  engine::Ref<engine::SceneObject> m_Card;
+  std::vector<Lesson> m_Lessons;
+  float m_SecondsLeft = 60;
+};
+
+}  // namespace Drav::Gameplay::UI
