@@ -1,0 +1,148 @@
+// Holds each level against its content: whoever places something badly is told here what and where.
+#include "level/activities/activity_zones.h"
+#include "level/activities/reward_placement.h"
+#include "level/challenges/hangar_parts.h"
+#include "level/events/event_places.h"
+#include "level/navigation/town_streets.h"
+#include "level/quests/map_quest_points.h"
+#include "level/ui/testing.h"
+#include "level/world/traffic_manager.h"
+
+namespace {
+
+using engine::Quat;
+using engine::Vec2;
+using engine::Vec3;
+using engine::recipes::Surface;
+using engine::recipes::TownPlan;
+
+struct Survey : Drav::Town {
+  engine::Town& Land = *engine::world.FindFirst<engine::Town>();
+  std::vector<std::string> Faults;
+
+  explicit Survey(const char* scene) : Town(scene) {
+    Level->SelectedVehicle->Object().SetActive(false);
+    if (auto* traffic = engine::world.FindFirst<Drav::Gameplay::Environment::TrafficManager>())
+      for (engine::SceneObject* car : traffic->Object().Children())
+        if (car->Name == "traffic car") car->SetActive(false);
+    engine::physics.Step(0.02f);
+  }
+  void Report(const std::string& what, const Vec3& at, const std::string& fault) {
+    Faults.push_back(fmt::format("{} at ({:.0f}, {:.0f}) {}", what, at.x, at.z, fault));
+  }
+  Vec3 OnGround(const Vec3& place) const { return {place.x, Land.Height(place), place.z}; }
+
+  // What stands in a box over the ground, if it weighs as much as `least` or can't be moved at all.
+  static engine::Collider* InTheWay(const Vec3& place, const Quat& heading, const Vec2& size, float least) {
+    engine::Collider* found[16];
+    size_t count =
+        engine::physics.OverlapBox({place + heading * Vec3{0, 1.1f, 0}, heading}, {size.x, 1.2f, size.y}, found);
+    for (engine::Collider* collider : std::span(found, count)) {
+      bool isTrain = collider->Body() && collider->Body()->Mass() > 10000;
+      if (!isTrain && (!collider->Body() || collider->Body()->Mass() >= least)) return collider;
+    }
+    return nullptr;
+  }
+  // What a car meets first that drives straight on; nothing when the way is free. A jump may lead over water.
+  std::string Ahead(const Vec3& place, const Quat& heading, float from, float to, float width, float least,
+                    float flight = 0) {
+    for (float way = from; way <= to; way += 1) {
+      Vec3 at = OnGround(place + heading * Vec3{0, 0, way});
+      bool flies = way > 0 && way < flight;
+      if (flies) at.y = std::max(at.y, place.y + 0.5f);
+      if (!flies && Land.SurfaceAt(at) == Surface::Water) return fmt::format("water after {} m", way);
+      if (auto* thing = InTheWay(at, heading, {width, 1.2f}, least))
+        return fmt::format("'{}' after {} m", (thing->Body() ? thing->Body()->Object() : thing->Object()).Name, way);
+    }
+    return {};
+  }
+
+  void CheckSpot(const std::string& what, const Vec3& place, bool mayHaveRoof = false) {
+    constexpr float car = 500;  // kilograms: all that is lighter is pushed aside
+    if (Land.SurfaceAt(place) == Surface::Water) return Report(what, place, "lies in the water");
+    if (float over = place.y - Land.Height(place); std::abs(over) > 0.3f)
+      return Report(what, place, fmt::format("is {:.1f} m above the ground", over));
+    engine::RayHit top;
+    engine::physics.Raycast(place + Vec3{0, 100, 0}, -Vec3::Up, 101, top);
+    if (!top.Collider) return Report(what, place, "has no ground under it");
+    if (!mayHaveRoof && top.Point.y > place.y + 0.5f && (!top.Body || top.Body->Mass() > car))
+      return Report(what, place, "lies under or in '" + top.Collider->Object().Name + "'");
+    for (float yaw = 0; yaw < 360; yaw += 15)
+      if (Ahead(place, Quat::Euler(0, yaw, 0), -2, 10, 2.2f, car).empty()) return;
+    Report(what, place, "has no room to drive off");
+  }
+  template <class T> void CheckAll(const std::string& what) {
+    for (T* marker : engine::world.FindAll<T>(true)) CheckSpot(what, marker->Object().Position());
+  }
+
+  void CheckPlaces() {
+    for (const engine::recipes::Place& place : Land.Plan().Places) {
+      Vec3 at = OnGround({place.At.x, 0, place.At.y});
+      Quat heading = Quat::Euler(0, place.Yaw, 0);
+      std::string what = "'" + place.Name + "'";
+      if (place.Kind != "ramp") CheckSpot(what, at, place.Kind != "spawn");
+      std::string met = place.Kind == "spawn" ? Ahead(at, heading, -6, 50, 2.8f, 0)
+                        : place.Kind == "ramp"
+                            ? Ahead(at, heading, -30, -6, 3, 30) + Ahead(at, heading, 6, 85, 6.4f, 30, 40)
+                            : "";
+      if (!met.empty()) Report(what, at, "leads into " + met);
+    }
+  }
+
+  void CheckStreets() {
+    const TownPlan& plan = Land.Plan();
+    for (const engine::recipes::Standing& thing : Land.Layout().Things) {
+      if (!thing.Kind.starts_with("parked ")) continue;
+      Vec3 at{thing.At.x, 0, thing.At.y};
+      if (plan.RailDistance(thing.At) < TownPlan::KeptClear) Report(thing.Kind, at, "stands by the rails");
+      if (plan.IsNearJunction(thing.At, TownPlan::KeptClear)) Report(thing.Kind, at, "stands by a junction");
+    }
+    for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Lanes())
+      for (float way = 0; way < lane.Length(); way += 2)
+        if (auto* thing = InTheWay(lane.At(way), Quat::Look(lane.Direction(way)), {1.8f, 2}, 0)) {
+          Report("a lane", lane.At(way), "runs into '" + thing->Object().Name + "'");
+          break;
+        }
+    for (const engine::recipes::Street& street : plan.Streets)
+      for (size_t i = 0; i + 1 < street.Line.size(); ++i)
+        for (float side : {-0.5f, 0.5f}) {
+          auto at = [&](size_t k) {  // as the wheels find it, in the middle of each half
+            Vec2 p = street.Line[k] + Vec2{street.Along(k).y, -street.Along(k).x} * (street.Halves[k] * side);
+            engine::RayHit ground{{p.x, -100, p.y}};
+            engine::physics.Raycast({p.x, street.Elevations[k] + 0.5f, p.y}, -Vec3::Up, 2, ground);
+            return ground.Body ? Vec3{p.x, street.Elevations[k], p.y} : ground.Point;
+          };
+          Vec3 way = at(i + 1) - at(i);
+          if (float slope = std::abs(way.y) / std::hypot(way.x, way.z); slope > 0.15f)
+            Report(street.Name, at(i), fmt::format("rises by {:.0f} %", slope * 100));
+        }
+  }
+
+  void CheckEventPlaces() {
+    using namespace Drav::Multiplayer::Common::GameEvents;
+    for (const char* address : {"game_events/courier_places", "game_events/cargo_places"}) {
+      auto& places = *engine::content.Find<EventPositionContainer>(address);
+      for (int i = 0; i < int(places.Positions.size()); ++i) CheckSpot(address, places.GetPositionByIndex(i));
+    }
+    auto& poses = *engine::content.Find<EventPoseContainer>("game_events/smash_poses");
+    for (int i = 0; poses.FindPose(i); ++i) CheckSpot("game_events/smash_poses", poses.FindPose(i)->Position);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("all that a player is sent to stands on open ground, and streets and ramps are free") {
+  for (std::string scene : {"scenes/town", "scenes/test ground"}) {
+    Survey survey(scene.c_str());
+    survey.CheckPlaces();
+    survey.CheckStreets();
+    survey.CheckAll<Kelto::QuestSystem::MapQuestEntryPoint>("the ring of a job");
+    survey.CheckAll<Kelto::QuestSystem::MapQuestTriggerPoint>("the goal of a job");
+    survey.CheckAll<Kelto::RewardWorldPlacement::RewardWorldPlacementZone>("a present");
+    survey.CheckAll<Kelto::InteractiveActivitySystem::InteractiveActivityZoneBase>("a zone");
+    for (auto* quest : engine::world.FindAll<Drav::Gameplay::Quests::RumpBuggyQuest>())
+      for (const Vec3& place : quest->AvailablePositions) survey.CheckSpot("a lost part", survey.OnGround(place));
+    if (scene == "scenes/town") survey.CheckEventPlaces();
+    for (const std::string& fault : survey.Faults) FAIL_CHECK(scene << ": " << fault);
+  }
+}
