@@ -72,7 +72,9 @@ std::string GameServer::Start() {
   m_Rooms->EventLimits = ReadEventLimits(folder + "/remote_config.json");
 
   ServiceServer::ServiceOptions service{config.GetServiceServerPort(), options.Flag("local")};
+  service.AnyOrigin = true;
   m_ServiceServer = std::make_unique<HttpServiceServer>(service);
+  service.AnyOrigin = false;
   service.Port = config.GetChatEventsServerPort();
   service.LoopbackOnly |= !options.Given("chat-address") && !options.Given("chat-secret");
   service.MaxBody = 16 * 1024 * 1024;  // all gangs at once

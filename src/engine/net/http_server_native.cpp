@@ -101,6 +101,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
               m_Server.Port,
               [&request](const char* name) { return std::string(request[name]); },
               std::string(target)};
+    if (m_Server.Options.AnyOrigin && m_Head.Method == "OPTIONS") return Answer({204, ""}, m_Parser->is_done());
     // An unread body can't be skipped, so its connection ends with the answer.
     if (auto reply = Guarded<std::optional<HttpReply>>([&] { return m_Server.Gate(m_Head); }))
       return Answer(std::move(*reply), m_Parser->is_done());
@@ -156,14 +157,22 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       return HttpReply{500, ""};
     }
   }
+  // Errors need them too, or a page can't tell them from a broken line. The rest answers a browser's question ahead.
+  const char* OriginFields(int status) const {
+    if (!m_Server.Options.AnyOrigin) return "";
+    if (status != 204) return "Access-Control-Allow-Origin: *\r\n";
+    return "Access-Control-Allow-Origin: *\r\nAccess-Control-Allow-Methods: GET, POST\r\n"
+           "Access-Control-Allow-Headers: Content-Type, Authorization\r\nAccess-Control-Max-Age: 86400\r\n";
+  }
   void Answer(HttpReply reply, bool mayKeep) {
     m_KeepAlive = m_KeepAlive && mayKeep && !m_Server.Stopping;
     m_Unread = !mayKeep;
-    // Three fields at most: printing them takes a fraction of the time of Beast's serializer.
-    m_AnswerHead = fmt::format("HTTP/1.1 {} {}\r\n{}{}Content-Length: {}\r\n\r\n", reply.Status,
-                               std::string_view(http::obsolete_reason(http::int_to_status(unsigned(reply.Status)))),
-                               reply.Body.empty() ? "" : "Content-Type: application/json\r\n",
-                               m_KeepAlive ? "" : "Connection: close\r\n", reply.Body.size());
+    // A few fields only: printing them takes a fraction of the time of Beast's serializer.
+    m_AnswerHead =
+        fmt::format("HTTP/1.1 {} {}\r\n{}{}{}Content-Length: {}\r\n\r\n", reply.Status,
+                    std::string_view(http::obsolete_reason(http::int_to_status(unsigned(reply.Status)))),
+                    OriginFields(reply.Status), reply.Body.empty() ? "" : "Content-Type: application/json\r\n",
+                    m_KeepAlive ? "" : "Connection: close\r\n", reply.Body.size());
     m_AnswerBody = std::move(reply.Body);
     m_Seat->SetSilent(true);
     Hold(m_AnswerBody.size());  // it is there, with room or without

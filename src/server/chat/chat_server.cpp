@@ -118,6 +118,7 @@ std::string ChatServer::Start() {
   engine::HttpServerOptions service;
   service.Port = m_Options.ServicePort;
   service.LoopbackOnly = m_Options.LoopbackOnly;
+  service.AnyOrigin = true;
   m_Service = engine::HttpServer::Start(
       service, [](const engine::HttpHead&) { return std::nullopt; },
       [this](const engine::HttpHead& head, const std::string& body) {

@@ -78,6 +78,7 @@ HttpServiceServer::HttpServiceServer(const ServiceOptions& options) {
   engine::HttpServerOptions listen;
   listen.Port = options.Port;
   listen.LoopbackOnly = options.LoopbackOnly;
+  listen.AnyOrigin = options.AnyOrigin;
   listen.Workers = options.Workers;
   listen.MaxBody = options.MaxBody;
   std::string error;

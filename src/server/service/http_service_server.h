@@ -77,6 +77,7 @@ class BaseRequestHandler {
 struct ServiceOptions {
   uint16_t Port = 0;
   bool LoopbackOnly = false;
+  bool AnyOrigin = false;  // pages may call it
   int Workers = 4;
   size_t MaxBody = 1024 * 1024;  // thirty times a full save
 };
