@@ -11,6 +11,7 @@
 #include "data/stamp.h"
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
+#include "engine/platform/host.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
 #include "net/service/network_config.h"
@@ -337,7 +338,8 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
 
 void NetworkSaveSystem::FlushAtQuit() {
   if (!HasPendingChanges()) return;
-  KeepUnsent()();  // whatever happens to the network now, nothing is lost
+  KeepUnsent()();                         // whatever happens to the network now, nothing is lost
+  if (engine::ThisHost().IsPage) return;  // no answer reaches a page that waits; it sends when it is hidden
   using SteadyClock = std::chrono::steady_clock;
   auto last = SteadyClock::now() + std::chrono::seconds(1);
   while ((HasPendingChanges() || s_State.IsSaving) && SteadyClock::now() < last) {

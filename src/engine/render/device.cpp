@@ -76,6 +76,14 @@ void Geometry::SetQuadIndices(size_t quads) {
   m_Quads = quads;
 }
 
+// A browser gives its own name, and that of the card only through an extension.
+static std::string_view NameOfCard() {
+  constexpr GLenum unmaskedRenderer = 0x9246;
+  auto text = [](GLenum name) { return std::string_view(reinterpret_cast<const char*>(glGetString(name))); };
+  return text(text(GL_EXTENSIONS).find("WEBGL_debug_renderer_info") != std::string_view::npos ? unmaskedRenderer
+                                                                                              : GL_RENDERER);
+}
+
 bool Device::Start() {
   m_Ready = window.HasGraphics();
   if (!m_Ready) return false;
@@ -85,7 +93,7 @@ bool Device::Start() {
   glGenVertexArrays(1, &m_EmptyArray);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   glFrontFace(GL_CCW);  // the world is left-handed, and pictures are drawn from the top
-  std::string_view card = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  std::string_view card = NameOfCard();
   m_Software = false;
   for (const char* name : {"llvmpipe", "softpipe", "SwiftShader", "Software", "Basic Render"})
     m_Software |= card.find(name) != card.npos;

@@ -44,7 +44,6 @@ class Window {
   std::unique_ptr<Handle> m_Handle;
   WindowMode m_Mode = WindowMode::None;
   bool m_Fullscreen = false;
-  int m_SwapInterval = -1;
   double m_NextFrame = 0;
 };
 extern Window window;

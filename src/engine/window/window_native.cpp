@@ -25,6 +25,7 @@ struct Window::Handle {
   SDL_Window* Window = nullptr;
   SDL_GLContext Context = nullptr;
   bool CursorVisible = true, CursorLocked = false, TextEntry = false;
+  int SwapInterval = -1;
   ~Handle() {
     if (Context) SDL_GL_DeleteContext(Context);
     if (Window) SDL_DestroyWindow(Window);
@@ -133,7 +134,6 @@ std::string Window::Open(const WindowOptions& options) {
   m_Handle = std::move(handle);
   m_Mode = options.Mode;
   m_Fullscreen = options.Fullscreen;
-  m_SwapInterval = -1;
   if (m_Mode == WindowMode::Window) {
     int width, height;
     SDL_GL_GetDrawableSize(m_Handle->Window, &width, &height);
@@ -239,9 +239,9 @@ void Window::FollowWishes() {
 
 void Window::Present() {
   if (!m_Handle || m_Mode != WindowMode::Window) return;
-  if (int wanted = std::clamp(display.VSyncCount, 0, 1); wanted != m_SwapInterval) {
+  if (int wanted = std::clamp(display.VSyncCount, 0, 1); wanted != m_Handle->SwapInterval) {
     SDL_GL_SetSwapInterval(wanted);
-    m_SwapInterval = wanted;
+    m_Handle->SwapInterval = wanted;
   }
   SDL_GL_SwapWindow(m_Handle->Window);
 }
