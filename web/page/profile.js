@@ -1,42 +1,47 @@
 // Gives this tab a profile that no other tab has.
 const MOST_PROFILES = 64;
-const LETTING_GO = 1000; // milliseconds for the page that this one has replaced
-const ANSWERING = 3000; // for a tab that is busy loading
+const LETTING_GO = 5000; // milliseconds for the page that a reload has replaced
+const ANSWERING = 2000;
 
-function claimByLock(name, patience) {
+function takeLock(name, options) {
   return new Promise((resolve, reject) => {
-    const hold = () => {
-      resolve(true);
-      return new Promise(() => {});
+    const hold = (lock) => {
+      resolve(lock !== null);
+      return lock && new Promise(() => {});
     };
-    navigator.locks.request(name, { signal: AbortSignal.timeout(patience) }, hold).catch((error) => {
-      if (["TimeoutError", "AbortError"].includes(error.name)) resolve(false);
-      else reject(error);
-    });
+    navigator.locks.request(name, options, hold).catch((error) => (options.signal?.aborted ? resolve(false) : reject(error)));
   });
+}
+
+// Running out of time proves nothing on a slow phone: the last word is always the browser's.
+async function claimByLock(name, wasOurs) {
+  return (wasOurs && (await takeLock(name, { signal: AbortSignal.timeout(LETTING_GO) }))) || takeLock(name, { ifAvailable: true });
 }
 
 // Pages from http:// have no locks. A tab leaves a mark while it has a profile; since a killed one leaves it for good,
 // whoever finds a mark asks whether anybody is there. storage.js locks out an owner who was too deep asleep to answer.
 async function claimByAsking(name) {
-  const channel = new BroadcastChannel(name);
-  if (localStorage.getItem(name)) {
-    const answered = await new Promise((resolve) => {
-      channel.onmessage = ({ data }) => data === "mine" && resolve(true);
-      channel.postMessage("whose");
-      setTimeout(resolve, ANSWERING, false);
-    });
-    if (answered) {
-      channel.close();
-      return false;
-    }
-  }
+  if (localStorage.getItem(name) && (await isAnswered(name))) return false;
   const mark = String(Math.random());
   const isMine = () => localStorage.getItem(name) === mark;
   localStorage.setItem(name, mark);
-  channel.onmessage = ({ data }) => data === "whose" && isMine() && channel.postMessage("mine");
+  const doorman = new Worker(new URL("doorman.js", import.meta.url), { name });
+  addEventListener("storage", () => isMine() || doorman.terminate());
   addEventListener("pagehide", () => isMine() && localStorage.removeItem(name));
   return true;
+}
+
+async function isAnswered(name) {
+  const channel = new BroadcastChannel(name);
+  let answered = false;
+  channel.onmessage = ({ data }) => (answered ||= data === "mine");
+  // In steps, so that a long stall of this tab counts as one.
+  for (let waited = 0; waited < ANSWERING && !answered; waited += 100) {
+    channel.postMessage("whose");
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  channel.close();
+  return answered;
 }
 
 // The first free number; after a reload the one that the tab had.
@@ -45,8 +50,7 @@ export async function claimProfile() {
   const numbers = new Set([before || 1, ...Array.from({ length: MOST_PROFILES }, (_, i) => i + 1)]);
   for (const number of numbers) {
     const name = `kerbside/profile${number}`;
-    const patience = number === before ? 5 * LETTING_GO : LETTING_GO;
-    if (!(await (navigator.locks ? claimByLock(name, patience) : claimByAsking(name)))) continue;
+    if (!(await (navigator.locks ? claimByLock(name, number === before) : claimByAsking(name)))) continue;
     sessionStorage.setItem("kerbside/profile", number);
     return number;
   }

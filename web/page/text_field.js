@@ -43,14 +43,15 @@ export class TextField {
       placeholder: wanted.placeholder,
       value: wanted.text,
       autocomplete: "off",
-      oninput: () => tell("FieldChanged", input.value),
-      onfocus: () => queueMicrotask(() => tell("FieldFocused")),
-      onblur: () => queueMicrotask(() => document.hasFocus() && tell("FieldLeft")),
-      onkeydown: (event) => event.key === "Escape" && tell("FieldLeft"),
     });
+    input.addEventListener("input", () => tell("FieldChanged", input.value));
+    input.addEventListener("keydown", (event) => event.key === "Escape" && tell("FieldLeft"));
+    // These two also come in the middle of the game's own call.
+    input.addEventListener("focus", () => queueMicrotask(() => tell("FieldFocused")));
+    input.addEventListener("blur", () => queueMicrotask(() => document.hasFocus() && tell("FieldLeft")));
     if (wanted.maxLength > 0) input.maxLength = wanted.maxLength;
     const close = button(wanted.closeStyle, "button", this.pictures.close);
-    close.onclick = () => tell("FieldLeft");
+    close.addEventListener("click", () => tell("FieldLeft"));
     const form = element("form", wanted.containerStyle, { noValidate: true });
     form.append(close, input, button(wanted.submitStyle, "submit", this.pictures.submit));
     form.onsubmit = (event) => {
@@ -58,7 +59,7 @@ export class TextField {
       tell("FieldSubmitted", input.value);
     };
     const overlay = element("div", wanted.overlayStyle, { id: "field" });
-    overlay.onclick = (event) => event.target === overlay && tell("FieldLeft");
+    overlay.addEventListener("click", (event) => event.target === overlay && tell("FieldLeft"));
     overlay.append(form);
     document.body.append(overlay);
     this.#shown = { id, input, overlay };

@@ -90,8 +90,8 @@ export class Voices {
     this.#voices.delete(id);
   }
 
-  // Seconds of each clip that is heard now.
-  get lengths() {
-    return [...this.#voices.values()].map((voice) => voice.source.buffer.duration);
+  // For tests to listen in.
+  get playing() {
+    return [...this.#voices.values()].map(({ source, loudness }) => ({ seconds: source.buffer.duration, output: loudness }));
   }
 }

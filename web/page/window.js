@@ -36,7 +36,7 @@ export class GameWindow {
     onGesture((event) => this.#useGesture(event));
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;
-    turn.onclick = () => (turn.hidden = true);
+    turn.addEventListener("click", () => (turn.hidden = true));
     this.fit();
   }
 

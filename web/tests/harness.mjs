@@ -1,4 +1,4 @@
-// Servers, browsers and players for the page's tests.
+// Servers, browsers and players for the page's tests. What they saw is left in build/pictures/page.
 //
 // Keys, mouse and fingers are the browser's own events. The scripted player (src/client/scripted_player.h) only says
 // where things are, waits for them, and leaves out the drawing between pictures, which takes seconds without a graphics card.
@@ -8,6 +8,7 @@ import { once } from "node:events";
 import fs from "node:fs";
 import os from "node:os";
 import path from "node:path";
+import test from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { chromium } from "playwright-core";
@@ -19,6 +20,8 @@ const pictures = `${root}/build/pictures/page`;
 
 export const DESK = { viewport: { width: 960, height: 540 }, locale: "en-GB" };
 export const PHONE = { viewport: { width: 780, height: 360 }, deviceScaleFactor: 1.5, hasTouch: true, isMobile: true, locale: "ru-RU" };
+
+export const MARKET_FIELD = "go 125 244 90"; // no traffic comes there; the car heads east, along a free aisle
 
 export async function until(what, isThere) {
   for (const end = Date.now() + PATIENCE * 1000; Date.now() < end; await sleep(100)) {
@@ -144,7 +147,7 @@ export class Tab {
     this.device = device;
     page.on("console", (message) => {
       this.lines.push(message.text());
-      if (message.type() === "error" || /WebGL|GL_INVALID/.test(message.type() === "warning" ? message.text() : "")) this.errors.push(message.text());
+      if (message.type() === "error" || /WebGL|GL_INVALID/.test(message.type() === "warning" ? message.text() : "")) this.errors.push(`${message.text()} ${message.location().url}`);
     });
     page.on("pageerror", (error) => this.errors.push(error.stack));
   }
@@ -221,11 +224,21 @@ export class Tab {
     await this.session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   }
 
-  // The strongest sample at the loudspeakers during a moment, 0 to 1.
-  loudness() {
-    return this.page.evaluate(async () => {
-      const { context, output } = kerbside.voices;
-      if (!context) return 0;
+  profile() {
+    return this.page.evaluate(() => kerbside.storage.profile);
+  }
+
+  // The lengths of the songs that are being played.
+  songs() {
+    return this.page.evaluate(() => kerbside.voices.playing.map(({ seconds }) => seconds).filter((seconds) => seconds > 20));
+  }
+
+  // The strongest sample during a moment, 0 to 1: at the loudspeakers, or of the sound of this length on its way there.
+  loudness(length) {
+    return this.page.evaluate(async (wanted) => {
+      const { context, playing } = kerbside.voices;
+      const output = wanted ? playing.find(({ seconds }) => seconds === wanted)?.output : kerbside.voices.output;
+      if (!output) return 0;
       const ear = new AnalyserNode(context, { fftSize: 8192 });
       output.connect(ear);
       await new Promise((resolve) => setTimeout(resolve, 250));
@@ -233,7 +246,7 @@ export class Tab {
       ear.getFloatTimeDomainData(samples);
       output.disconnect(ear);
       return Math.max(...samples.map(Math.abs));
-    });
+    }, length);
   }
 
   // Leaves the picture in build/pictures/page, and tells how many colours it has.
@@ -248,4 +261,24 @@ export class Tab {
       return new Set(new Uint32Array(small.getImageData(0, 0, 64, 36).data.buffer)).size;
     }, png.toString("base64"));
   }
+}
+
+// A test with a site and browsers of its own, in which nothing may write an error to the console.
+export function pageTest(name, play) {
+  test(name, async () => {
+    const site = new Site();
+    const browsers = [];
+    const open = async (...how) => {
+      browsers.push(await Browser.open(site, ...how));
+      return browsers.at(-1);
+    };
+    try {
+      await site.start();
+      await play(open, site);
+      assert.deepEqual(browsers.flatMap((browser) => browser.tabs).flatMap((tab) => tab.errors), []);
+    } finally {
+      for (const browser of browsers) await browser.close();
+      await site.end();
+    }
+  });
 }

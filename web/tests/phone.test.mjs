@@ -1,0 +1,44 @@
+import assert from "node:assert/strict";
+import { MARKET_FIELD, PHONE, pageTest, until } from "./harness.mjs";
+
+pageTest("on a phone: a name through the page's field, a drive by two fingers, and the radio", async (open) => {
+  const tab = await (await open("phone", PHONE)).tab();
+  await tab.where("buttonPlay");
+  await tab.picture("phone 1 garage");
+  await tab.press("buttonPlay", "garage_together", "nicknameInputField");
+  await tab.page.waitForFunction(() => document.fullscreenElement);
+  const field = tab.page.locator("#field input:focus");
+  await field.clear();
+  await tab.page.keyboard.type("Ёжик<7");
+  assert.equal(await field.inputValue(), "Ёжик7");
+  await tab.picture("phone 2 typing");
+  await tab.page.locator("#field [type=submit]").tap();
+  await field.waitFor({ state: "detached" });
+  await tab.press("createButton");
+  await tab.until("scenes/town");
+  await tab.car();
+
+  await tab.play(MARKET_FIELD);
+  await tab.fingerDown("gas");
+  await until("the car drives east", async () => (await tab.car()).x > 135);
+  await tab.fingerDown("left");
+  await until("the car has turned left", async () => Math.abs((await tab.car()).heading) < 45);
+  assert((await tab.picture("phone 3 driving")) > 200);
+  assert((await tab.car()).speed > 3);
+  await tab.fingersUp();
+
+  const oneSong = async (other) => {
+    const songs = await tab.songs();
+    return songs.length === 1 && songs[0] !== other && songs[0];
+  };
+  await tab.press("openDrawer", "buttonToggle", "buttonMute");
+  const first = await until("the radio plays", oneSong);
+  await tab.press("buttonNext");
+  const next = await until("the radio plays its next song", () => oneSong(first));
+  await until("it is heard", async () => (await tab.loudness(next)) > 0.01 && (await tab.loudness()) > 0.01);
+
+  await tab.page.reload();
+  await tab.until("Ёжик7");
+  await tab.until("scenes/garage");
+  await tab.picture("phone 4 named");
+});

@@ -1,0 +1,32 @@
+import assert from "node:assert/strict";
+import { DESK, pageTest } from "./harness.mjs";
+
+const says = (tab, words) => tab.page.locator("#message", { hasText: words }).waitFor();
+
+pageTest("what goes wrong is said, and a lost picture comes back", async (open, site) => {
+  const blind = await (await open("blind", DESK, "--disable-webgl2")).tab();
+  await says(blind, "WebGL 2");
+  await blind.picture("trouble 1 no WebGL");
+
+  const browser = await open("unlucky", DESK);
+  const tab = await browser.tab();
+  await tab.where("buttonPlay");
+  const reloaded = tab.page.waitForEvent("load");
+  await tab.page.evaluate(() => game.getContext("webgl2").getExtension("WEBGL_lose_context").loseContext());
+  await reloaded;
+  await tab.where("buttonPlay");
+  assert.equal(await tab.profile(), 1);
+  assert((await tab.picture("trouble 2 picture is back")) > 200);
+
+  site.configure({ steps: "draw off", "http-port": site.port + 6 }); // the port for the chat's reports is not for pages
+  await tab.page.reload();
+  await tab.where("key_retry");
+  await tab.play("wait 0.5");
+  await tab.picture("trouble 3 no server");
+  assert(tab.errors.some((error) => error.includes("CORS")));
+  tab.errors = [];
+  await tab.page.close();
+
+  site.configure({ "service-key": "" });
+  await says(await browser.tab(), "isn't set up");
+});
