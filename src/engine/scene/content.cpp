@@ -324,20 +324,26 @@ void Content::ReadAssets() {
   for (Unread& asset : assets) asset.Entry->Configuration->OnLoaded();
 }
 
-// The main value of an asset may be another one, whose values it starts with. The lowest one comes first.
+// The main value of an asset may be another one, whose values it starts with; or a list, of which each further one lays
+// its own values over the first. The lowest one comes first.
 std::vector<const Template*> Content::LayersOf(const Template& asset) {
   std::vector<const Template*> layers{&asset};
   for (;;) {
     const JsonValue& first = layers[0]->Json->Items()[0];
-    if (first.IsNull()) return layers;
-    const Template* base = FindEntry(first.AsString());
-    if (!base || !base->IsAsset() || base->Json->Items()[0].Key != first.Key ||
-        std::ranges::find(layers, base) != layers.end()) {
-      Report({*layers[0]->File, first.Line,
-              fmt::format("there is no {} '{}' to start from", first.Key, first.AsString())});
-      return layers;
+    std::vector<const Template*> bases;
+    for (const JsonValue& name :
+         first.IsList() ? std::span(first.Items()) : std::span(&first, first.IsNull() ? 0 : 1)) {
+      const Template* base = FindEntry(name.AsString());
+      if (!base || !base->IsAsset() || base->Json->Items()[0].Key != first.Key ||
+          std::ranges::find(layers, base) != layers.end()) {
+        Report({*layers[0]->File, first.Line,
+                fmt::format("there is no {} '{}' to start from", first.Key, name.AsString())});
+        return layers;
+      }
+      bases.push_back(base);
     }
-    layers.insert(layers.begin(), base);
+    if (bases.empty()) return layers;
+    layers.insert(layers.begin(), bases.begin(), bases.end());
   }
 }
 
