@@ -1,13 +1,22 @@
 #pragma once
-// Sound sources that follow the volume settings.
+// The settings set the volumes of the mixer's channels, so every source obeys them: as an effect, unless it is told
+// otherwise.
 
 #include "app/entry_point.h"
 #include "app/settings.h"
 #include "foundation/audio/audio_wrapper.h"
 
+namespace Drav {
+
+constexpr engine::AudioChannel MixerChannel(AudioChannel channel) {
+  return channel == AudioChannel::Channel_1 ? engine::AudioChannel::Music : engine::AudioChannel::Effects;
+}
+
+}  // namespace Drav
+
 namespace Drav::GameSettings {
 
-// Keeps the volume of a scene's sound sources in step with the settings.
+// Puts sources on a channel, at a share of its volume.
 class AudioVolumeHandler : public engine::Component {
   CLASS(AudioVolumeHandler, engine::Component)
  public:
@@ -23,7 +32,7 @@ class AudioVolumeHandler : public engine::Component {
   void OnCreate() override;
 
  private:
-  void Apply(float volume, AudioChannel channel);
+  void Apply(const AudioConfig& config) const;
   std::vector<AudioConfig> AudioSources;
 };
 

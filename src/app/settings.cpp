@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "app/audio_volume.h"
 #include "app/services.h"
 #include "data/game_data.h"
 #include "engine/input/display.h"
@@ -38,6 +39,11 @@ float Settings::GetAudioVolume(AudioChannel channel) { return preferences.GetFlo
 void Settings::SetAudioVolume(float volume, AudioChannel channel) {
   volume = engine::Clamp01(volume);
   preferences.SetFloat(ChannelSaveKey(channel), volume);
+  // The one place where the settings reach what is heard. The sliders begin in the middle, which is a quarter of a
+  // channel; that is played at half of the full gain, so that it is loud enough and crashes still have room above it.
+  float gain = 3 * volume / (1 + 2 * volume);
+  engine::audio.ChannelVolume[int(MixerChannel(channel))] = gain;
+  if (channel == AudioChannel::Default) engine::audio.ChannelVolume[int(engine::AudioChannel::Interface)] = gain;
   GameEvents::InvokeAudioVolumeChanged(volume, channel);
 }
 void Settings::UpdateAudioVolume() {

@@ -17,7 +17,6 @@
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/boot_panels.h"
-#include "foundation/ui/interface_sounds.h"
 #include "foundation/ui/window_groups.h"
 #include "platform/game_control.h"
 #include "platform/statwell.h"
@@ -58,9 +57,6 @@ void FillAppHooks() {
 void ListenInApp(engine::Connections& connections) {
   connections += engine::application.OnPauseChanged.Add([](bool paused) {
     if (paused) Data::GameData::Flush();  // what is put aside may never be taken up again
-  });
-  connections += Events::GameEvents::OnAudioVolumeChanged.Add([](float volume, AudioChannel channel) {
-    if (channel == AudioChannel::Default) InterfaceSounds::SetVolume(volume);
   });
   connections += Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   connections += Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {

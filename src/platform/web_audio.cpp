@@ -128,6 +128,9 @@ void WebAudioSource::mute(bool value) {
 void WebAudioSource::loop(bool value) {
   if (std::exchange(m_Loop, value) != value) WebAudioController::Page().SetLoop(*this, value);
 }
+void WebAudioSource::channel(engine::AudioChannel value) {
+  if (std::exchange(m_Channel, value) != value) WebAudioController::Page().SetVolume(*this, m_Volume);
+}
 void WebAudioSource::volume(float value) {
   if (!std::isfinite(value) || engine::Approximately(m_Volume, WebAudioController::ClampVolume(value))) return;
   m_Volume = WebAudioController::ClampVolume(value);

@@ -99,6 +99,8 @@ class WebAudioSource : public Kelto::AudioWrapper::AudioSourceWrapper {
   void mute(bool value) override;
   bool loop() const override { return m_Loop; }
   void loop(bool value) override;
+  engine::AudioChannel channel() const { return m_Channel; }
+  void channel(engine::AudioChannel value) override;
   float volume() const override { return m_Volume; }
   void volume(float value) override;
   float pitch() const override { return m_Pitch; }
@@ -154,6 +156,7 @@ class WebAudioSource : public Kelto::AudioWrapper::AudioSourceWrapper {
   bool m_IsPaused = false, m_IsPlaying = false, m_IsDestroyed = false, m_IsPlayingBeforePause = false;
   bool m_PlayOnAwake = false, m_Mute = false, m_Loop = false, m_Is3d = false, m_isManual3d = false;
   float m_Volume = 1, m_Pitch = 1, m_MinDistance = 1, m_MaxDistance = 500, m_RolloffFactor = 1, m_ConeOuterGain = 0;
+  engine::AudioChannel m_Channel = engine::AudioChannel::Effects;
   PanningModel m_PanningModel = PanningModel::HRTF;
   DistanceModel m_DistanceModel = DistanceModel::Inverse;
 };

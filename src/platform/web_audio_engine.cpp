@@ -49,6 +49,7 @@ class EngineAudioPage final : public WebAudioPage {
     if (found != m_Sources.end() && found->second) Apply(source, *found->second);
   }
   static void Apply(const WebAudioSource& source, engine::AudioSource& native) {
+    native.Channel = source.channel();
     native.Mute = source.mute();
     native.Loop = source.loop();
     native.Volume = source.volume();

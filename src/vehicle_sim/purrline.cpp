@@ -1,5 +1,6 @@
 #include "vehicle_sim/purrline.h"
 
+#include "app/audio_volume.h"
 #include "engine/core/random.h"
 #include "engine/render/camera.h"
 #include "foundation/extensions.h"
@@ -27,7 +28,7 @@ DESCRIBE(Tamix_to_Prl_Mob) {}
 DESCRIBE(MufflerRandom) {
   FIELDS(masterVolume, playDuringShifting, pitchMultiplier, playTime, offClip, onClip, mufflerOffVolCurve,
          mufflerOnVolCurve);
-  FIELD(m_Purrline).Optional();
+  FIELD(m_Purrline);
 }
 
 bool IsCameraNear(const Component& component, float distance) {
@@ -35,43 +36,19 @@ bool IsCameraNear(const Component& component, float distance) {
   return camera && LengthSquared(camera->Object().Position() - component.Object().Position()) <= distance * distance;
 }
 
-const Purrline::Layer Purrline::m_Layers[9] = {
-    {&Purrline::engineIdle, &Purrline::idleClipContainer, &Purrline::idleVolCurve, &Purrline::idlePitchCurve},
-    {&Purrline::lowOn, &Purrline::lowOnClipContainer, &Purrline::lowVolCurve, &Purrline::lowPitchCurve, Weight::On},
-    {&Purrline::lowOff, &Purrline::lowOffClipContainer, &Purrline::lowVolCurve, &Purrline::lowPitchCurve, Weight::Off},
-    {&Purrline::medOn, &Purrline::medOnClipContainer, &Purrline::medVolCurve, &Purrline::medPitchCurve, Weight::On},
-    {&Purrline::medOff, &Purrline::medOffClipContainer, &Purrline::medVolCurve, &Purrline::medPitchCurve, Weight::Off},
-    {&Purrline::highOn, &Purrline::highOnClipContainer, &Purrline::highVolCurve, &Purrline::highPitchCurve, Weight::On},
-    {&Purrline::highOff, &Purrline::highOffClipContainer, &Purrline::highVolCurve, &Purrline::highPitchCurve,
-     Weight::Off},
-    {&Purrline::maxRPM, &Purrline::maxRPMClipContainer, &Purrline::maxRPMVolCurve, &Purrline::highPitchCurve},
-    {&Purrline::reversing, &Purrline::reversingClipContainer, &Purrline::reversingVolCurve,
-     &Purrline::reversingPitchCurve},
-};
-
 // A layer's clip was made at certain revs; its pitch is a straight line through them, and it fades to its neighbours
 // along a curve between straight and equal power.
 void Purrline::TakeEngine() {
   if (m_Engine.empty()) return;
-  static constexpr const char* names[] = {"idle",       "low on",  "low off",  "medium on",
-                                          "medium off", "high on", "high off", "limiter"};
-  for (int i = 0; i < 8; ++i) {
-    AudioClipContainer& clip = this->*m_Layers[i].Clip;
-    if (clip.IsNull()) clip = AudioClipContainer(ClipRef(audioClips.Find(m_Engine + "/" + names[i])));
-  }
+  for (const Layer* layer : m_Turning)
+    if (layer->Clip.IsNull()) layer->Clip = AudioClipContainer(ClipRef(audioClips.Find(m_Engine + "/" + layer->Name)));
   if (reversingClipContainer.IsNull())
     reversingClipContainer = AudioClipContainer(ClipRef(audioClips.Find("car/reverse")));
 
-  struct Band {
-    const char* Clip;
-    Curve *Volume, *Pitch;
-  } bands[] = {{"idle", &idleVolCurve, &idlePitchCurve},
-               {"low on", &lowVolCurve, &lowPitchCurve},
-               {"medium on", &medVolCurve, &medPitchCurve},
-               {"high on", &highVolCurve, &highPitchCurve}};
+  const Layer* bands[] = {&m_Idle, &m_LowOn, &m_MedOn, &m_HighOn};
   float middle[4], top = 1;
   for (int i = 0; i < 4; ++i) {
-    AudioClip* clip = audioClips.Find(m_Engine + "/" + bands[i].Clip);
+    AudioClip* clip = audioClips.Find(m_Engine + "/" + bands[i]->Name);
     if (!clip || clip->Revs() <= 0) return;
     top = clip->TopRevs();
     middle[i] = clip->Revs() / top;
@@ -84,8 +61,8 @@ void Purrline::TakeEngine() {
     points.push_back({middle[i], 1});
     for (int q = 3; i < 3 && q >= 0; --q) points.push_back({Lerp(middle[i + 1], middle[i], float(q) / 4), fade[q]});
     if (i == 3) points.insert(points.end(), {{0.96f, 1}, {0.99f, 0.3f}});  // leaves the limiter's gaps
-    if (bands[i].Volume->Empty()) *bands[i].Volume = Curve::Straight(points);
-    if (bands[i].Pitch->Empty()) *bands[i].Pitch = Curve::Straight({{0, 0}, {1.2f, 1.2f / middle[i]}});
+    if (bands[i]->Volume.Empty()) bands[i]->Volume = Curve::Straight(points);
+    if (bands[i]->Pitch.Empty()) bands[i]->Pitch = Curve::Straight({{0, 0}, {1.2f, 1.2f / middle[i]}});
   }
   if (maxRPMVolCurve.Empty()) maxRPMVolCurve = Curve::Straight({{0.96f, 0}, {0.99f, 1}});
   if (reversingVolCurve.Empty()) reversingVolCurve = Curve::Straight({{0, 0.1f}, {0.3f, 0.5f}, {1, 0.8f}});
@@ -102,6 +79,7 @@ AudioSourceWrapper* Purrline::CreateSource(const AudioClipContainer& clip, float
     source->minDistance(minDistance * 4);
     source->maxDistance(maxDistance);
   }
+  source->channel(MixerChannel(m_Channel));
   source->clip(clip.Clip());
   source->loop(loop);
   return source;
@@ -109,11 +87,8 @@ AudioSourceWrapper* Purrline::CreateSource(const AudioClipContainer& clip, float
 
 void Purrline::OnCreate() {
   TakeEngine();
-  for (const Layer& layer : m_Layers)
-    this->*layer.Source = CreateSource(this->*layer.Clip, minDistance, maxDistance, true, true);
-  Drav::Events::GameEvents::OnAudioVolumeChanged.Add(this, [this](float channelVolume, Drav::AudioChannel channel) {
-    if (channel == m_Channel) RecalculateCurrentVolume(channelVolume);
-  });
+  for (const Layer* layer : m_Turning) layer->Source = CreateSource(layer->Clip, minDistance, maxDistance, true, true);
+  reversing = CreateSource(reversingClipContainer, minDistance, maxDistance, true, true);
 }
 
 void Purrline::OnEnable() { StartRoutine(WaitForSources()); }
@@ -131,12 +106,7 @@ void Purrline::OnStart() {
   if (!m_Vehicle) m_Vehicle = Object().GetInParents<CarController>();
   clipsValue = engineCurrentRPM / maxRPMLimit;
   isCameraNear = m_Vehicle && Kiv::IsCameraNear(*m_Vehicle, maxDistance);
-  RecalculateCurrentVolume();
   UpdateStartRange();
-}
-
-void Purrline::RecalculateCurrentVolume() {
-  RecalculateCurrentVolume(Drav::GameSettings::Settings::GetAudioVolume(m_Channel));
 }
 
 void Purrline::UpdateStartRange() {
@@ -152,7 +122,8 @@ void Purrline::StopSource(AudioSourceWrapper* source) {
 }
 
 void Purrline::StopAllSources() {
-  for (const Layer& layer : m_Layers) StopSource((this->*layer.Source).get());
+  for (const Layer* layer : m_Turning) StopSource(layer->Source.get());
+  StopSource(reversing.get());
 }
 
 float Purrline::ShareOf(const Layer& layer) const {
@@ -160,19 +131,29 @@ float Purrline::ShareOf(const Layer& layer) const {
 }
 
 void Purrline::Play(const Layer& layer) {
-  AudioSourceWrapper* source = (this->*layer.Source).get();
-  if (!source || (this->*layer.Clip).IsNull()) return;
-  source->volume((this->*layer.Volume)(clipsValue)*_currentVolume * ShareOf(layer));
-  source->pitch((this->*layer.Pitch)(clipsValue)*pitchMultiplier);
-  source->Play();
+  if (!layer.Source || layer.Clip.IsNull()) return;
+  layer.Source->volume(layer.Volume(clipsValue) * volume * ShareOf(layer));
+  layer.Source->pitch(layer.Pitch(clipsValue) * pitchMultiplier);
+  layer.Source->Play();
   // Layers of one engine that don't turn together cancel each other.
-  auto* own = dynamic_cast<Drav::TesselAudioSource*>(source);
-  if (!own || !own->Native() || &layer == &m_Layers[8]) return;
-  for (const Layer& other : m_Layers) {
-    auto* playing = dynamic_cast<Drav::TesselAudioSource*>((this->*other.Source).get());
-    if (&other == &layer || &other == &m_Layers[8] || !playing || !playing->isPlaying()) continue;
-    return own->Native()->PlayInStep(*playing->Native());
+  auto* own = dynamic_cast<Drav::TesselAudioSource*>(layer.Source.get());
+  if (!own || !own->Native() || &layer == &m_Reversing) return;
+  for (const Layer* other : m_Turning) {
+    auto* playing = dynamic_cast<Drav::TesselAudioSource*>(other->Source.get());
+    if (other != &layer && playing && playing->isPlaying()) return own->Native()->PlayInStep(*playing->Native());
   }
+}
+
+void Purrline::Blend(const Layer& layer) {
+  AudioSourceWrapper* source = layer.Source.get();
+  if (!source || layer.Clip.IsNull()) return;
+  float level = layer.Volume(clipsValue) * volume, heard = level * ShareOf(layer);
+  if (&layer == &m_HighOn && maxRPM && maxRPM->volume() >= 0.95f) heard /= 3.3f;
+  if (!source->isPlaying() && level > optimisationLevel && (heard >= optimisationLevel || !destroyAudioSources))
+    Play(layer);
+  source->volume(heard);
+  source->pitch(layer.Pitch(clipsValue) * pitchMultiplier);
+  if (destroyAudioSources && heard < optimisationLevel && source->isPlaying()) source->Stop();
 }
 
 void Purrline::OnPhysicsStep() {
@@ -218,18 +199,8 @@ void Purrline::OnUpdate() {
     return;
   }
   FollowThrottle();
-  for (int i = 0; i < 7; ++i) {
-    const Layer& layer = m_Layers[i];
-    AudioSourceWrapper* source = (this->*layer.Source).get();
-    if (!source || (this->*layer.Clip).IsNull()) continue;
-    float level = (this->*layer.Volume)(clipsValue)*_currentVolume, heard = level * ShareOf(layer);
-    if (layer.Source == &Purrline::highOn && maxRPM && maxRPM->volume() >= 0.95f) heard /= 3.3f;
-    if (!source->isPlaying() && level > optimisationLevel && (heard >= optimisationLevel || !destroyAudioSources))
-      Play(layer);
-    source->volume(heard);
-    source->pitch((this->*layer.Pitch)(clipsValue)*pitchMultiplier);
-    if (destroyAudioSources && heard < optimisationLevel && source->isPlaying()) source->Stop();
-  }
+  for (const Layer* layer : m_Turning)
+    if (layer != &m_Limiter) Blend(*layer);
   PlayLimiter();
   PlayReversing();
 }
@@ -238,7 +209,7 @@ void Purrline::PlayLimiter() {
   useRPMLimit &= !maxRPMClipContainer.IsNull();
   if (!maxRPM) return;
   if (!useRPMLimit) return StopSource(maxRPM.get());
-  float level = maxRPMVolCurve(clipsValue) * _currentVolume;
+  float level = maxRPMVolCurve(clipsValue) * volume;
   if (level > optimisationLevel) {
     if (!maxRPM->isPlaying()) PlayRPMLimit();
     maxRPM->volume(level);
@@ -253,17 +224,15 @@ void Purrline::PlayReversing() {
   enableReverseGear &= !reversingClipContainer.IsNull();
   if (!enableReverseGear) isReversing = false;
   if (!reversing) return;
-  if (isReversing && reversingVolCurve(clipsValue) * _currentVolume > optimisationLevel) {
+  if (isReversing && reversingVolCurve(clipsValue) * volume > optimisationLevel) {
     if (!reversing->isPlaying()) return PlayReverse();
     float speed = carCurrentSpeed / carMaxSpeedReverse;
-    reversing->volume(reversingVolCurve(speed) * _currentVolume);
+    reversing->volume(reversingVolCurve(speed) * volume);
     reversing->pitch(reversingPitchCurve(speed));
   } else if (!isReversing || destroyAudioSources) {
     StopSource(reversing.get());
   }
 }
-
-// ---- Followers of the car ----
 
 Routine Tamix_to_Prl::WaitForEngine() {
   m_Car = Object().GetInParents<CarController>();
@@ -321,15 +290,13 @@ void Tamix_to_Prl_Mob::OnUpdate() {
   m_Purrline->carCurrentSpeed = m_Car->CurrentSpeed;
 }
 
-// ---- Exhaust pops ----
-
 void MufflerRandom::OnCreate() {
-  if (!m_Purrline) m_Purrline = Get<Purrline>();
   if (mufflerOffVolCurve.Empty()) mufflerOffVolCurve = Curve::Straight({{0.35f, 0}, {0.6f, 0.5f}, {1, 1}});
   if (mufflerOnVolCurve.Empty()) mufflerOnVolCurve = Curve::Straight({{0.3f, 0}, {0.7f, 0.6f}, {1, 0.8f}});
 }
 
-void MufflerRandom::Pop(Ref<AudioSource>& source, const std::vector<ClipRef>& clips, float level, bool release) {
+void MufflerRandom::Pop(Ref<AudioSource>& source, const std::vector<ClipRef>& clips, float level, float pitch,
+                        bool release) {
   if (clips.empty()) return;
   if (!source) {
     const Purrline& engineSound = *m_Purrline;
@@ -339,11 +306,12 @@ void MufflerRandom::Pop(Ref<AudioSource>& source, const std::vector<ClipRef>& cl
       made.DopplerLevel = engineSound.dopplerLevel;
       made.MinDistance = engineSound.minDistance;
       made.MaxDistance = engineSound.maxDistance;
+      made.Channel = MixerChannel(engineSound.m_Channel);
       made.Loop = true;
     });
   }
-  source->Volume = level * Drav::GameSettings::Settings::GetAudioVolume(m_Purrline->m_Channel);
-  source->Pitch = pitchMultiplier * (playDuringShifting ? m_Purrline->medPitchCurve(clipsValue) : 1);
+  source->Volume = level;
+  source->Pitch = pitch;
   if (source->IsPlaying()) return;
   source->Clip = clips[size_t(engine::random.Range(0, int(clips.size())))];
   source->Play();
@@ -365,10 +333,11 @@ void MufflerRandom::OnUpdate() {
   bool pressed = m_Purrline->gasPedalPressing, shifting = m_Purrline->isShifting;
   float off = mufflerOffVolCurve(clipsValue) * masterVolume, on = mufflerOnVolCurve(clipsValue) * masterVolume;
   bool mayPlay = playDuringShifting || !shifting;
-  if (!pressed && mayPlay && off > Audible && oneShotController == Shot::Fired) Pop(offLoop, offClip, off, true);
+  float pitch = pitchMultiplier * (playDuringShifting ? m_Purrline->medPitchCurve(clipsValue) : 1);
+  if (!pressed && mayPlay && off > Audible && oneShotController == Shot::Fired) Pop(offLoop, offClip, off, pitch, true);
   if (pressed && oneShotController == Shot::Idle) oneShotController = Shot::Armed;
-  if (shifting && playDuringShifting && off > Audible) Pop(offLoop, offClip, off, true);
-  if (mayPlay && on > Audible && oneShotController == Shot::Armed) Pop(onLoop, onClip, on, false);
+  if (shifting && playDuringShifting) Pop(offLoop, offClip, off, pitchMultiplier, true);
+  if (mayPlay && on > Audible && oneShotController == Shot::Armed) Pop(onLoop, onClip, on, pitch, false);
 }
 
 }  // namespace Kiv

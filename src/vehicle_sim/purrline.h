@@ -24,7 +24,7 @@ bool IsCameraNear(const engine::Component& component, float distance);
 class Purrline : public engine::Component {
   CLASS(Purrline, engine::Component)
  public:
-  float volume = 1;
+  float volume = 1;  // beside the others of its channel
   Drav::AudioChannel m_Channel = Drav::AudioChannel::Default;
   engine::Ref<CarController> m_Vehicle;
   bool destroyAudioSources = true;  // silent layers stop
@@ -57,19 +57,17 @@ class Purrline : public engine::Component {
   float gasPedalValue = 1, clipsValue = 0;
   bool isCameraNear = false;
 
-  void PlayIdle() { Play(m_Layers[0]); }
-  void PlayLowOn() { Play(m_Layers[1]); }
-  void PlayLowOff() { Play(m_Layers[2]); }
-  void PlayMedOn() { Play(m_Layers[3]); }
-  void PlayMedOff() { Play(m_Layers[4]); }
-  void PlayHighOn() { Play(m_Layers[5]); }
-  void PlayHighOff() { Play(m_Layers[6]); }
-  void PlayRPMLimit() { Play(m_Layers[7]); }
-  void PlayReverse() { Play(m_Layers[8]); }
+  void PlayIdle() { Play(m_Idle); }
+  void PlayLowOn() { Play(m_LowOn); }
+  void PlayLowOff() { Play(m_LowOff); }
+  void PlayMedOn() { Play(m_MedOn); }
+  void PlayMedOff() { Play(m_MedOff); }
+  void PlayHighOn() { Play(m_HighOn); }
+  void PlayHighOff() { Play(m_HighOff); }
+  void PlayRPMLimit() { Play(m_Limiter); }
+  void PlayReverse() { Play(m_Reversing); }
   void StopSource(AudioSourceWrapper* source);
   void StopAllSources();
-  void RecalculateCurrentVolume();
-  void RecalculateCurrentVolume(float masterVolume) { _currentVolume = volume * masterVolume; }
   void UpdateStartRange();
   AudioSourceWrapper* CreateSource(const AudioClipContainer& clip, float minDistance, float maxDistance, bool loop,
                                    bool is3d);
@@ -85,15 +83,28 @@ class Purrline : public engine::Component {
  private:
   enum class Weight { Always, On, Off };
   struct Layer {
-    engine::Ref<AudioSourceWrapper> Purrline::* Source;
-    AudioClipContainer Purrline::* Clip;
-    engine::Curve Purrline::* Volume;
-    engine::Curve Purrline::* Pitch;
+    const char* Name;  // of its clip in an engine's set
+    engine::Ref<AudioSourceWrapper>& Source;
+    AudioClipContainer& Clip;
+    engine::Curve &Volume, &Pitch;
     Weight By = Weight::Always;
   };
-  static const Layer m_Layers[9];
+  const Layer m_Idle{"idle", engineIdle, idleClipContainer, idleVolCurve, idlePitchCurve};
+  const Layer m_LowOn{"low on", lowOn, lowOnClipContainer, lowVolCurve, lowPitchCurve, Weight::On};
+  const Layer m_LowOff{"low off", lowOff, lowOffClipContainer, lowVolCurve, lowPitchCurve, Weight::Off};
+  const Layer m_MedOn{"medium on", medOn, medOnClipContainer, medVolCurve, medPitchCurve, Weight::On};
+  const Layer m_MedOff{"medium off", medOff, medOffClipContainer, medVolCurve, medPitchCurve, Weight::Off};
+  const Layer m_HighOn{"high on", highOn, highOnClipContainer, highVolCurve, highPitchCurve, Weight::On};
+  const Layer m_HighOff{"high off", highOff, highOffClipContainer, highVolCurve, highPitchCurve, Weight::Off};
+  const Layer m_Limiter{"limiter", maxRPM, maxRPMClipContainer, maxRPMVolCurve, highPitchCurve};
+  const Layer m_Reversing{"", reversing, reversingClipContainer, reversingVolCurve, reversingPitchCurve};
+  // The layers that turn with the crankshaft: all but the whine of the reverse gear.
+  const Layer* const m_Turning[8] = {&m_Idle,   &m_LowOn,  &m_LowOff,  &m_MedOn,
+                                     &m_MedOff, &m_HighOn, &m_HighOff, &m_Limiter};
+
   void TakeEngine();
   void Play(const Layer& layer);
+  void Blend(const Layer& layer);
   float ShareOf(const Layer& layer) const;
   void FollowThrottle();
   void Oscillate();
@@ -104,7 +115,7 @@ class Purrline : public engine::Component {
 
   std::string m_Engine;  // "engine-calm" and the like: a set of clips
   bool alreadyDestroyed = false, m_Started = false;
-  float _currentVolume = 0, clipsValue2 = 0;
+  float clipsValue2 = 0;
   float shakeVolumeChangeDetect = 0, _oscillateRange = 0, _oscillateOffset = 0, lenght = 0, randomShakingValue = 0;
 };
 
@@ -173,7 +184,7 @@ class MufflerRandom : public engine::Component {
  private:
   enum class Shot { Idle, Armed, Fired };
   void Pop(engine::Ref<engine::AudioSource>& source, const std::vector<engine::ClipRef>& clips, float volume,
-           bool release);
+           float pitch, bool release);
   engine::Routine StopLater(engine::Ref<engine::AudioSource> source, bool release);
   engine::Ref<engine::AudioSource> offLoop, onLoop;
   Shot oneShotController = Shot::Idle;

@@ -1,5 +1,6 @@
 #include "vehicle_sim/vehicle_sfx.h"
 
+#include "app/audio_volume.h"
 #include "engine/core/random.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/package_helpers.h"
@@ -17,16 +18,12 @@ DESCRIBE(VehicleSFX) {
          m_Channel);
   FIELDS(_lowSuspensionClip, _mediumSuspensionClip, _highSuspensionClip, _defaultCollisionClip, _defaultFrictionClip,
          _easyShardsClip, _mediumShardsClip, _hardShardsClip);
-  FIELD(WheelsEffectSourceRef).Optional();
-  FIELD(FrictionEffectSourceRef).Optional();
-  FIELD(OtherEffectsSource).Optional();
-  FIELD(OtherEffectsSource3d).Optional();
+  FIELDS(WheelsEffectSourceRef, FrictionEffectSourceRef, OtherEffectsSource, OtherEffectsSource3d);
 }
 DESCRIBE(CarSFX) {
   FIELDS(MaxTurboVolume, MinTurboPith, MaxTurboPith, MaxBlowOffVolume, MinTimeBetweenBlowOffSounds, _startEngineClip,
          _stopEngineClip, _turboBlowOffClip, _backFireClips);
-  FIELD(TurboSource).Optional();
-  FIELD(BoostSource).Optional();
+  FIELDS(TurboSource, BoostSource);
 }
 
 void VehicleSFX::OnStart() {
@@ -36,23 +33,19 @@ void VehicleSFX::OnStart() {
     return SetEnabled(false);
   }
   m_LevelStart = loop.Time.Game;
+  for (AudioSourceWrapper* source : Object().GetAllInChildren<AudioSourceWrapper>())
+    source->channel(MixerChannel(m_Channel));
   if (Works(OtherEffectsSource))
     m_Vehicle->CollisionAction.Add(this, [this](VehicleController&, const Collision& hit) { OnCollision(hit); });
-  if (Works(WheelsEffectSourceRef)) {
-    WheelsEffectSourceRef->volume(0);
-    WheelsEffectSourceRef->Stop();
-    UpdateAction.push_back(&VehicleSFX::UpdateWheels);
-  }
-  if (Works(FrictionEffectSourceRef)) {
-    FrictionEffectSourceRef->Stop();
-    UpdateAction.push_back(&VehicleSFX::UpdateFrictions);
+  if (Works(FrictionEffectSourceRef))
     m_Vehicle->CollisionStayAction.Add(this,
                                        [this](VehicleController&, const Collision& hit) { OnCollisionStay(hit); });
-  }
 }
 
 void VehicleSFX::OnUpdate() {
-  for (size_t i = 0; i < UpdateAction.size(); ++i) (this->*UpdateAction[i])();
+  if (!m_Vehicle) return;
+  if (Works(WheelsEffectSourceRef)) UpdateWheels();
+  UpdateFrictions();
 }
 
 void VehicleSFX::OnDestroy() {
@@ -66,7 +59,14 @@ void VehicleSFX::PlayOnce(const AudioClipContainer& clip, float volume) {
   if (OtherEffectsSource && !clip.IsNull()) OtherEffectsSource->PlayOneShot(clip, volume, true);
 }
 
-// ---- Tyres ----
+// A silent loop beside the source.
+AudioSourceWrapper& VehicleSFX::CopyOf(const AudioSourceWrapper& source) {
+  AudioSourceWrapper& copy = world.Instantiate(source, source.Object().Parent());
+  copy.Stop();
+  copy.volume(0);
+  copy.loop(true);
+  return copy;
+}
 
 GroundSound& VehicleSFX::SoundOf(GroundType type) {
   auto [found, missing] = WheelSounds.try_emplace(type);
@@ -74,10 +74,7 @@ GroundSound& VehicleSFX::SoundOf(GroundType type) {
   if (!missing || GroundSounds.empty()) return sound;
   auto listed = std::find_if(GroundSounds.begin(), GroundSounds.end(), [&](auto& s) { return s.GroundType == type; });
   sound = listed == GroundSounds.end() ? GroundSounds.front() : *listed;
-  sound.Source = world.Instantiate(*WheelsEffectSourceRef, WheelsEffectSourceRef->Object().Parent());
-  sound.Source->Stop();
-  sound.Source->volume(0);
-  sound.Source->loop(true);
+  sound.Source = CopyOf(*WheelsEffectSourceRef);
   return sound;
 }
 
@@ -89,7 +86,7 @@ void VehicleSFX::UpdateWheels() {
     ++sound.WheelsCount;
     sound.Slip = std::max(sound.Slip, wheel->SlipNormalized);
   }
-  float speedFactor = Clamp01(m_Vehicle->CurrentSpeed / 30), channel = ChannelVolume();
+  float speedFactor = Clamp01(m_Vehicle->CurrentSpeed / 30);
   for (auto& [type, sound] : WheelSounds) {
     if (!sound.Source) continue;
     bool slips = sound.Slip >= 0.9f;
@@ -97,12 +94,10 @@ void VehicleSFX::UpdateWheels() {
     float target = slips ? Clamp01(sound.Slip - 0.5f) : speedFactor;
     if (sound.WheelsCount == 0 || speedFactor == 0 || container.IsNull()) target = 0;
     if (auto clip = container.Clip(); clip && !SameClip(clip, sound.Source->clip())) sound.Source->clip(clip);
-    // The blend is kept apart from the channel's volume, else the loudness would hang on the frame rate.
-    sound.Loudness = Lerp(sound.Loudness, target, loop.Time.Delta * 10);
-    if (target == 0 && sound.Loudness < 0.002f) sound.Loudness = 0;
-    float volume = channel * sound.Loudness;
+    float volume = Lerp(sound.Source->volume(), target, loop.Time.Delta * 10);
+    if (target == 0 && volume < 0.002f) volume = 0;
     sound.Source->volume(volume);
-    sound.Source->pitch(0.7f + Clamp01(sound.Loudness) * 0.5f);
+    sound.Source->pitch(0.7f + Clamp01(volume) * 0.5f);
     sound.Slip = 0;
     sound.WheelsCount = 0;
     if (Approximately(volume, 0)) {
@@ -112,8 +107,6 @@ void VehicleSFX::UpdateWheels() {
     }
   }
 }
-
-// ---- Springs ----
 
 void VehicleSFX::OnPhysicsStep() {
   if (!m_Vehicle || loop.Time.Game - m_LevelStart < 0.5) return;
@@ -128,11 +121,9 @@ void VehicleSFX::OnPhysicsStep() {
     if (m_SuspensionTimes[level] >= 0 && loop.Time.Game - m_SuspensionTimes[level] < MinTimeBetweenSuspensionSounds)
       return;
     m_SuspensionTimes[level] = loop.Time.Game;
-    return PlayOnce(*clips[level], FullVolume() * Clamp01(force + 0.4f));
+    return PlayOnce(*clips[level], Clamp01(force + 0.4f));
   }
 }
-
-// ---- Crashes and scraping ----
 
 static const ColissionEvent* FindCollisionSound(const std::vector<ColissionEvent>& events, int layer, float strength) {
   for (const ColissionEvent& event : events)
@@ -151,8 +142,7 @@ void VehicleSFX::OnCollision(const Collision& collision) {
   const ColissionEvent* event = FindCollisionSound(CollisionEvents, collision.Other->Object().Layer, strength);
   float divider =
       event && std::isfinite(event->MaxMagnitudeCollision) ? event->MaxMagnitudeCollision : DefaultMagnitudeDivider;
-  PlayOnce(event ? event->audioClip : _defaultCollisionClip,
-           ChannelVolume() * Clamp01(strength / std::clamp(divider, 0.1f, 40.f)));
+  PlayOnce(event ? event->audioClip : _defaultCollisionClip, Clamp01(strength / std::clamp(divider, 0.1f, 40.f)));
 }
 
 void VehicleSFX::OnCollisionStay(const Collision& collision) {
@@ -169,10 +159,8 @@ void VehicleSFX::PlayFrictionSound(const Collision& collision) {
   auto found =
       std::find_if(FrictionSounds.begin(), FrictionSounds.end(), [&](auto& data) { return data.Clip == clip; });
   if (found == FrictionSounds.end()) {
-    AudioSourceWrapper& source =
-        world.Instantiate(*FrictionEffectSourceRef, FrictionEffectSourceRef->Object().Parent());
+    AudioSourceWrapper& source = CopyOf(*FrictionEffectSourceRef);
     source.clip(clip.Clip());
-    source.loop(true);
     found = FrictionSounds.insert(found, {clip, source, 0});
   }
   if (found->Source && !found->Source->isPlaying()) found->Source->Play();
@@ -190,11 +178,9 @@ void VehicleSFX::UpdateFrictions() {
       continue;
     }
     friction.Source->pitch(0.4f + speedFactor * 0.8f);
-    friction.Source->volume(speedFactor * ChannelVolume() * (1 - elapsed / PlayFrictionTime));
+    friction.Source->volume(speedFactor * (1 - elapsed / PlayFrictionTime));
   }
 }
-
-// ---- Glass, listener ----
 
 void VehicleSFX::PlayGlassShards(GlassShardsType type, const Vec3&) {
   if (type == GlassShardsType::None) return;
@@ -203,18 +189,17 @@ void VehicleSFX::PlayGlassShards(GlassShardsType type, const Vec3&) {
   last = loop.Time.Real;
   PlayOnce(type == GlassShardsType::Easy     ? _easyShardsClip
            : type == GlassShardsType::Medium ? _mediumShardsClip
-                                             : _hardShardsClip,
-           FullVolume());
+                                             : _hardShardsClip);
 }
 
+// The player may take the car over in the frame in which its sounds were placed, before they have started.
 void VehicleSFX::AddStudioListiner() {
-  if (m_Vehicle) m_Vehicle->Object().GetOrAdd<AudioListener>().SetEnabled(true);
+  if (auto* vehicle = Object().GetInParents<VehicleController>())
+    vehicle->Object().GetOrAdd<AudioListener>().SetEnabled(true);
 }
 void VehicleSFX::RemoveStudioListiner() {
-  if (m_Vehicle) world.Destroy(m_Vehicle->Get<AudioListener>());
+  if (auto* vehicle = Object().GetInParents<VehicleController>()) world.Destroy(vehicle->Get<AudioListener>());
 }
-
-// ---- Cars ----
 
 void CarSFX::OnStart() {
   VehicleSFX::OnStart();
@@ -224,46 +209,43 @@ void CarSFX::OnStart() {
     LogError("[{}] CarSFX without CarController in parent", Object().Name);
     return SetEnabled(false);
   }
-  if (Works(BoostSource) && Car->EnableBoost)
-    UpdateAction.push_back(static_cast<void (VehicleSFX::*)()>(&CarSFX::UpdateBoost));
-  else if (BoostSource)
-    BoostSource->Stop();
-  if (Works(TurboSource) && Car->Engine().EnableTurbo)
-    UpdateAction.push_back(static_cast<void (VehicleSFX::*)()>(&CarSFX::UpdateTurbo));
-  else if (TurboSource)
-    TurboSource->Stop();
   Car->BackFireAction.Add(this, &CarSFX::OnBackFire);
-  Car->OnStartEngineAction.Add(this, [this](float) { PlayOnce(_startEngineClip, FullVolume()); });
-  Car->OnStopEngineAction.Add(this, [this] { PlayOnce(_stopEngineClip, FullVolume()); });
+  Car->OnStartEngineAction.Add(this, [this](float) { PlayOnce(_startEngineClip); });
+  Car->OnStopEngineAction.Add(this, [this] { PlayOnce(_stopEngineClip); });
   Car->OnPlayBeep.Add(this, &CarSFX::PlayBeep);
 }
 
+void CarSFX::OnUpdate() {
+  VehicleSFX::OnUpdate();
+  if (!Car) return;
+  if (Works(BoostSource) && Car->EnableBoost) UpdateBoost();
+  if (Works(TurboSource) && Car->Engine().EnableTurbo) UpdateTurbo();
+}
+
 void CarSFX::OnBackFire() {
-  if (!_backFireClips.empty()) PlayOnce(engine::random.Pick(_backFireClips), FullVolume());
+  if (!_backFireClips.empty()) PlayOnce(engine::random.Pick(_backFireClips));
 }
 
 void CarSFX::PlayBeep(bool is3d) {
   auto clip = Car->Vehicle ? Car->Vehicle->GetClipBeep() : nullptr;
   AudioSourceWrapper* source = (is3d ? OtherEffectsSource3d : OtherEffectsSource).get();
-  if (clip && source) source->PlayOneShot(clip, FullVolume());
+  if (clip && source) source->PlayOneShot(clip);
 }
 
 void CarSFX::UpdateTurbo() {
-  if (!TurboSource) return;
   float pressure = Clamp01(Car->CurrentTurbo);
   if (!TurboSource->isPlaying() && pressure > 0.01f) TurboSource->Play();
-  TurboSource->volume(ChannelVolume() * MaxTurboVolume * pressure);
+  TurboSource->volume(MaxTurboVolume * pressure);
   TurboSource->pitch(Lerp(MinTurboPith, MaxTurboPith, pressure));
   if (Car->CurrentTurbo > 0.2f && (Car->CurrentAcceleration < 0.2f || Car->InChangeGear()) &&
       loop.Time.Real - LastBlowOffTime > MinTimeBetweenBlowOffSounds) {
-    PlayOnce(_turboBlowOffClip, MaxBlowOffVolume * ChannelVolume() * Car->CurrentTurbo);
+    PlayOnce(_turboBlowOffClip, MaxBlowOffVolume * Car->CurrentTurbo);
     LastBlowOffTime = loop.Time.Real;
   }
 }
 
 void CarSFX::UpdateBoost() {
-  if (!BoostSource || BoostSource->isPlaying() == Car->InBoost) return;
-  BoostSource->volume(0.8f * FullVolume());
+  if (BoostSource->isPlaying() == Car->InBoost) return;
   if (Car->InBoost)
     BoostSource->Play();
   else

@@ -34,7 +34,6 @@ struct GroundSound {
   engine::Ref<AudioSourceWrapper> Source;
   float Slip = 0;  // of this frame
   int WheelsCount = 0;
-  float Loudness = 0;  // before the channel's volume
 };
 
 struct ColissionEvent {
@@ -69,12 +68,9 @@ class VehicleSFX : public engine::Component {
   void OnPhysicsStep() override;
   void OnUpdate() override;
   void OnDestroy() override;
-  float ChannelVolume() const { return Drav::GameSettings::Settings::GetAudioVolume(m_Channel); }
-  // For sounds that are at their loudest with the sliders in the middle: lower sliders still turn them down.
-  float FullVolume() const { return std::min(1.f, ChannelVolume() / 0.25f); }
-  void PlayOnce(const AudioClipContainer& clip, float volume);
+  void PlayOnce(const AudioClipContainer& clip, float volume = 1);
   static bool Works(const engine::Ref<AudioSourceWrapper>& source) { return source && source->Object().Active(); }
-  std::vector<void (VehicleSFX::*)()> UpdateAction;
+  AudioSourceWrapper& CopyOf(const AudioSourceWrapper& source);
   engine::Ref<VehicleController> m_Vehicle;
 
  private:
@@ -107,6 +103,7 @@ class CarSFX : public VehicleSFX {
 
  protected:
   void OnStart() override;
+  void OnUpdate() override;
 
  private:
   void UpdateTurbo();

@@ -17,8 +17,6 @@ namespace {
 
 constexpr int InnerRate = 2 * Sound::Rate;  // sounds with hard edges are made at twice the rate: no false tones
 
-// ---- reading
-
 void OverrideRecipe(json::object& base, const json::object& with) {
   for (const auto& [key, value] : with) {
     json::value* old = base.if_contains(key);
@@ -101,8 +99,6 @@ double EntryOr(const json::array& entries, size_t index, double fallback) {
   return index < entries.size() ? RecipeNumber(entries[index]) : fallback;
 }
 
-// ---- engines
-
 // "idle": [revs, load, loudness, cycles fired and cut]. A layer is a whole number of cycles, so that it closes.
 struct EngineLayer {
   double Revs, Load, Level;
@@ -160,8 +156,6 @@ std::vector<Ignition> MovingIgnitions(const json::object& recipe, const RecipeCu
   }
   return ignitions;
 }
-
-// ---- finishing
 
 Samples HalveRate(const Samples& samples, bool loop) {
   constexpr int reach = 31;

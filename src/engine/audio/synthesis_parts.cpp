@@ -130,8 +130,6 @@ class WhiteNoise {  // loudness 1
   uint32_t m_State;
 };
 
-// ---- sources
-
 using StepFunction = void (*)(Samples&, const StepArguments&, const SoundSetting&);
 
 // Calls wave(phase, phase a sample) along the frequency; a loop gets whole waves.
@@ -274,8 +272,6 @@ void WhineSource(Samples& samples, const StepArguments& arguments, const SoundSe
     turned += (setting.MovingRevs ? setting.MovingRevs->At(i * seconds) : setting.Revs) / 60 * seconds;
   }
 }
-
-// ---- steps
 
 template <class F>
 void FrequencyStep(Samples& samples, const StepArguments& arguments, const SoundSetting& setting, F pick) {

@@ -29,7 +29,10 @@ void AudioSourceWrapper::PlayOneShot(const AudioClipContainer& container, float 
   if (!returnIfNull || !container.IsNull()) PlayOneShot(container.Clip(), volumeScale);
 }
 
-DESCRIBE(TesselAudioSource) { d.Needs<engine::AudioSource>(); }
+DESCRIBE(TesselAudioSource) {
+  d.Needs<engine::AudioSource>();
+  d.Order(-1000);  // before all who set it up when they are created
+}
 
 void TesselAudioSource::OnCreate() {
   _audioSource = Get<engine::AudioSource>();
@@ -46,6 +49,9 @@ void TesselAudioSource::mute(bool value) {
 }
 void TesselAudioSource::loop(bool value) {
   if (_audioSource) _audioSource->Loop = value;
+}
+void TesselAudioSource::channel(engine::AudioChannel value) {
+  if (_audioSource) _audioSource->Channel = value;
 }
 void TesselAudioSource::volume(float value) {
   if (_audioSource) _audioSource->Volume = value;

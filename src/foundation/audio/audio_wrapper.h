@@ -57,7 +57,8 @@ class AudioSourceWrapper : public engine::Component {
   virtual void mute(bool value) = 0;
   virtual bool loop() const = 0;
   virtual void loop(bool value) = 0;
-  virtual float volume() const = 0;  // 0 to 1
+  virtual void channel(engine::AudioChannel value) = 0;  // the mixer applies its volume; effects unless it is set
+  virtual float volume() const = 0;                      // 0 to 1, beside the others of its channel
   virtual void volume(float value) = 0;
   virtual float pitch() const = 0;
   virtual void pitch(float value) = 0;
@@ -98,6 +99,7 @@ class TesselAudioSource final : public AudioSourceWrapper {
   void mute(bool value) override;
   bool loop() const override { return _audioSource && _audioSource->Loop; }
   void loop(bool value) override;
+  void channel(engine::AudioChannel value) override;
   float volume() const override { return _audioSource ? _audioSource->Volume : 0; }
   void volume(float value) override;
   float pitch() const override { return _audioSource ? _audioSource->Pitch : 1; }

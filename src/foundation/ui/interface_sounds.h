@@ -9,7 +9,6 @@ class InterfaceSounds : public SingletoneBase<InterfaceSounds> {
   CLASS(InterfaceSounds, engine::Component)
  public:
   static void Play(const std::string& sound);  // of content/sounds/interface.json
-  static void SetVolume(float volume) { Instance().m_Source->Volume = volume; }
 
  protected:
   void OnCreate() override;

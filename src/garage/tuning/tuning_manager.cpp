@@ -45,7 +45,7 @@ DESCRIBE(TuningManager) {
          ProtoformTuningSetNoneButton);
   FIELDS(m_PriceNoneButton, m_UnlockTypeNoneButton);
   FIELD(TuningDefaultPriceConfiguration).Optional();
-  FIELD(m_SFXSource).Optional();
+  FIELD(m_SFXSource);
 }
 
 static bool IsRoomInBackground() {
@@ -512,10 +512,8 @@ void TuningManager::WriteSelected(bool preview) {
       m_TuningData.SmokeColorIndex = index;
       break;
     case TuningType::Beep:
-      if (m_SFXSource) {
-        m_SFXSource->clip(m_CurrentVehicle->Cofiguraton->TuningConfig->BeepClips[size_t(index)].Value.Clip());
-        m_SFXSource->Play();
-      }
+      m_SFXSource->clip(m_CurrentVehicle->Cofiguraton->TuningConfig->BeepClips[size_t(index)].Value.Clip());
+      m_SFXSource->Play();
       m_TuningData.BeepIndex = index;
       break;
     default: throw std::out_of_range("Unknown type: " + NameOf(SelectedType));
