@@ -66,7 +66,54 @@ float CarMaker::SurfaceAt(float height, bool front) const {
     for (const Corner& corner : face.Corners)
       if (std::abs(corner.Place.x) < 0.15f && std::abs(corner.Place.y - height) < 0.1f)
         best = front ? std::max(best, corner.Place.z) : std::min(best, corner.Place.z);
-  return best;
+  if (best == 0 || !m_Recipe.Has("add")) return best;
+  float bumper = 0;  // how far a band stands out there
+  for (auto& [name, extra] : m_Recipe["add"].Members()) {
+    if (!extra.Has("band")) continue;
+    Recipe band = extra["band"];
+    bool reaches = front ? band[3].Number() > best : band[4].Number() < best;
+    if (reaches && std::abs(band[size_t(0)].Number() - height) < band[1].Number() / 2 + 0.04f)
+      bumper = std::max(bumper, band[2].Number());
+  }
+  return front ? best + bumper : best - bumper;
+}
+
+void CarMaker::FindPlaces() {
+  const Shell &body = m_Shells[0], &top = m_Shells.back();
+  auto onLid = [this](const Shell& shell, float z) { return Stretched({0, shell.Top(z) + shell.Crown(z), z}); };
+  float front = top.Front - top.Nose(1), rear = top.Rear + top.Tail(1);
+  m_Car.Roof = onLid(top, Lerp(rear, front, 0.62f));
+  // Of a hatchback the roof's edge, of others that of the boot.
+  const Shell& last = rear < body.Rear + 0.75f ? top : body;
+  m_Car.Deck = onLid(last, last.Rear + last.Tail(1) + 0.09f);
+  m_Car.Cabin = {Stretched({-top.HalfWidth, body.Top(m_Eyes.z), Lerp(top.Rear, rear, 0.5f)}),
+                 Stretched({top.HalfWidth, 0, Lerp(top.Front, front, 0.5f)})};
+  m_Car.Cabin.Max.y = std::max(m_Car.Roof.y, m_Car.DriversEyes.y + 0.2f);
+  m_Car.Engine = onLid(body, m_Recipe.Number("engine", m_Car.Wheels.FrontZ));
+  m_Car.Exhaust = {Stretched({body.HalfWidth * 0.55f, body.Bottom(body.Rear), body.Rear + 0.08f}), -Vec3::Forward};
+}
+
+// The middle of what is red on the right side of the tail.
+static Vec3 FindTailLamp(const std::vector<CarPart>& parts) {
+  Bounds lamp;
+  for (const CarPart& part : parts)
+    for (const MeshData::Slot& slot : part.Mesh.Slots)
+      for (int i = slot.First; slot.Material == "red" && i < slot.First + slot.Count; ++i)
+        if (Vec3 place = part.Mesh.Vertices[part.Mesh.Indices[size_t(i)]].Position; place.x >= 0 && place.z < 0)
+          lamp.Add(place);
+  return lamp.Empty() ? Vec3{} : Vec3{Lerp(lamp.Min.x, lamp.Max.x, 0.7f), lamp.Center().y, lamp.Min.z};
+}
+
+MeshData CarMaker::TakeMesh(const std::string& part) {
+  MeshData whole;
+  for (auto& [material, mesh] : m_Made[part]) {
+    uint32_t base = uint32_t(whole.Vertices.size());
+    whole.Vertices.insert(whole.Vertices.end(), mesh.Vertices.begin(), mesh.Vertices.end());
+    for (uint32_t index : mesh.Indices) whole.Indices.push_back(base + index);
+    shapes::EndSlot(whole, m_Materials[size_t(material)]);
+  }
+  m_Made.erase(part);
+  return whole;
 }
 
 CarShape CarMaker::Make() {
@@ -92,11 +139,12 @@ CarShape CarMaker::Make() {
              m_Recipe["cabin"].Text("mat", "paint"));
   }
   if (!m_Low) AddShell(Shell(m_Recipe["body"], 20, nullptr), Inner, {0, 0.4f, 1, Shell::Rim, Shell::Middle}, "inside");
+  ReadStretch();
+  SeatDriver();
   if (!m_Hint) {
     OpenArches();
     OpenCabin();
   }
-  ReadStretch();
   CutPanels();
   if (m_Recipe.Has("plates")) {
     Vec2 heights = m_Recipe["plates"].Pair();
@@ -107,18 +155,12 @@ CarShape CarMaker::Make() {
   EmitFaces();
   m_Car.PaintedSize = Stretched({m_Shells[0].HalfWidth, OverlayHeight(), m_Shells[0].Front}) -
                       Stretched({-m_Shells[0].HalfWidth, 0, m_Shells[0].Rear});
-  const Shell& top = m_Shells.back();
-  float over = Lerp(top.Rear + top.Tail(1), top.Front - top.Nose(1), 0.62f);
-  m_Car.Roof = Stretched({0, top.Top(over) + top.Crown(over), over});
-  // Of a hatchback the roof's edge, of others that of the boot.
-  const Shell& last = top.Rear + top.Tail(1) < body.Rear + 0.75f ? top : body;
-  float edge = last.Rear + last.Tail(1) + 0.09f;
-  m_Car.Deck = Stretched({0, last.Top(edge) + last.Crown(edge), edge});
-  m_Car.DriversEyes = m_Recipe.Has("eyes") ? Stretched(m_Recipe["eyes"].Triple()) : m_Car.Roof + Vec3{0, 0.3f, 0};
+  FindPlaces();
   if (!m_Hint) {
     AddWheelHouses();
-    AddSeats();
     AddExtras();
+    AddReversingLamps();
+    Furnish();
   }
 
   CarWheels& wheels = m_Car.Wheels;
@@ -127,22 +169,13 @@ CarShape CarMaker::Make() {
   wheels.RearZ = Stretched({0, 0, wheels.RearZ}).z;
 
   Bounds bounds;
-  m_Car.Parts.push_back({"body", {}});
-  for (auto& [name, meshes] : m_Made) {
-    size_t at = 0;
-    if (name != "body") {
-      at = m_Car.Parts.size();
-      m_Car.Parts.push_back({name, {}});
-    }
-    MeshData& part = m_Car.Parts[at].Mesh;
-    for (auto& [material, mesh] : meshes) {
-      uint32_t base = uint32_t(part.Vertices.size());
-      part.Vertices.insert(part.Vertices.end(), mesh.Vertices.begin(), mesh.Vertices.end());
-      for (uint32_t index : mesh.Indices) part.Indices.push_back(base + index);
-      shapes::EndSlot(part, m_Materials[size_t(material)]);
-    }
-    bounds.Add(part.Bounds());
+  m_Car.Parts.push_back({"body", TakeMesh("body")});
+  while (!m_Made.empty()) {
+    std::string name = m_Made.begin()->first;
+    m_Car.Parts.push_back({name, TakeMesh(name)});
   }
+  for (const CarPart& part : m_Car.Parts) bounds.Add(part.Mesh.Bounds());
+  m_Car.TailLamp = FindTailLamp(m_Car.Parts);
   m_Car.Size = bounds.Size();
   m_Car.FrontZ = bounds.Max.z;
   m_Car.RearZ = bounds.Min.z;

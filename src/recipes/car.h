@@ -12,8 +12,10 @@
 //                 that name, which makes room for another one
 //   stretch       metres that a variant is longer, wider or higher than its base, with round arches: `nose`, `middle`
 //                 (wheelbase), `tail`, `wide` (each side), `deep` (flanks), `tall` (cabin), `lift` (above its wheels)
+//                 and tubes whose names begin with "exhaust" blow from their ends
+//   engine        z of the engine; else it lies over the front axle
 //   colors        of materials other than the paint, such as "second" or "rim"
-//   eyes          where the driver looks from, for cars without a cabin
+//   eyes          where the driver looks from, for cars without a windscreen; `hub`: the middle of his wheel
 // `wheels` with `fit` are larger or smaller than those that the arches are cut for.
 #include <string>
 #include <vector>
@@ -37,6 +39,10 @@ struct CarPart {
   MeshData Mesh;     // a slot for each material
 };
 
+struct CarOutlet {
+  Vec3 Place, Way;
+};
+
 struct CarShape {
   std::string Name;
   Color Paint;
@@ -47,8 +53,16 @@ struct CarShape {
   float FrontZ = 0, RearZ = 0;
   Vec3 FrontPlate, RearPlate;  // middle of the number plates; none where z is 0
   Vec3 PaintedSize;            // metres that the fields of its livery span
-  Vec3 DriversEyes, Roof;      // Roof: where something stands on it
+  Vec3 Roof;                   // where something stands on it
   Vec3 Deck;                   // the edge at the tail that carries a spoiler
+  Bounds Cabin;                // from the belt line up; of an open car, what stands above its tub
+  Vec3 Engine;                 // on its lid
+  Vec3 TailLamp;               // the right one; the left one is its mirror
+  CarOutlet Exhaust;           // likewise
+
+  Vec3 DriversEyes, SteeringHub;
+  static constexpr float SteeringTilt = 22;  // degrees that the top of the wheel leans forward
+  MeshData SteeringWheel, Driver;            // the wheel stands upright around the origin; none in the low details
   int Triangles() const;
 };
 

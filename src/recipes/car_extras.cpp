@@ -82,36 +82,12 @@ void CarMaker::AddWheelHouses() {
     }
 }
 
-void CarMaker::AddSeats() {
-  if (m_Shells.size() < 2 || m_Low) return;
-  Recipe recipe = m_Recipe["cabin"];
-  int rows = recipe.Int("rows", 2);
-  if (rows == 0) return;
-  const Shell& cabin = m_Shells[1];
-  float belt = m_Shells[0].Top((cabin.Front + cabin.Rear) / 2), hip = belt - 0.12f, aside = cabin.HalfWidth * 0.48f;
-  float middle = (cabin.Front - cabin.Nose(1) + cabin.Rear + cabin.Tail(1)) / 2;
-  float seat = recipe.Number("seat", middle + 0.25f), roof = cabin.Top(seat);
-  m_Car.DriversEyes = Stretched({-aside, std::min(hip + 0.46f, roof - 0.13f), seat - 0.16f});
-  int inside = MaterialOf("inside"), cloth = MaterialOf("seat");
-  for (int row = 0; row < rows; ++row) {
-    float z = seat - 0.88f * float(row);
-    if (z < cabin.Rear + cabin.Tail(0.6f) + 0.42f) break;
-    Ball(cloth, {aside, hip, z - 0.22f}, {0.50f, 0.62f, 0.17f}, 0.45f, true);
-    Ball(cloth, {aside, std::min(hip + 0.40f, roof - 0.2f), z - 0.27f}, {0.24f, 0.17f, 0.10f}, 0.5f, true);
-  }
-  Box(inside, {0, belt - 0.04f, seat + 0.62f}, {cabin.HalfWidth * 1.75f, 0.12f, 0.35f}, 0.9f, false);
-  int steps = m_Low ? 8 : 24;
-  auto onWheel = [&](float angle, float share) {
-    return Vec3{-aside + 0.17f * share * std::cos(angle), belt + 0.05f + 0.15f * share * std::sin(angle),
-                seat + 0.37f + 0.06f * share * std::sin(angle)};
-  };
-  std::vector<Vec3> ring;
-  for (int i = 0; i <= steps; ++i) ring.push_back(onWheel(float(i) * 2 * Pi / float(steps), 1));
-  Tube(inside, ring, 0.013f, false);
-  if (m_Low) return;
-  for (float angle : {0.15f, Pi - 0.15f, Pi * 1.5f})
-    Tube(inside, {onWheel(angle, 0.2f), onWheel(angle, 1)}, 0.011f, false);
-  Ball(inside, onWheel(0, 0), {0.10f, 0.09f, 0.05f}, 0.5f, false);
+// On both sides of the number plate.
+void CarMaker::AddReversingLamps() {
+  if (m_Car.RearPlate.z == 0 || m_Low) return;
+  float height = m_Recipe["plates"].Pair().y;
+  m_ExtraPart = "reversing lamps";
+  Box(MaterialOf("reversing"), {0.325f, height, SurfaceAt(height, false) + 0.055f}, {0.075f, 0.05f, 0.12f}, 1, true);
 }
 
 void CarMaker::AddExtras() {
@@ -132,6 +108,12 @@ void CarMaker::AddExtras() {
       for (size_t i = 0; i < extra["tube"].Size(); ++i) path.push_back(extra["tube"][i].Triple());
       if (path.size() < 2) extra["tube"].Refuse("a tube needs two points");
       Tube(material, path, extra.Number("r", 0.02f), mirror);
+      if (name.starts_with("exhaust")) {
+        Vec3 way = Normalized(path.back() - path[path.size() - 2]);
+        float bore = extra.Number("r", 0.02f) * 1.8f;  // it is black inside
+        Ball(MaterialOf("inside"), path.back() - way * (bore * 0.3f), Vec3::One * bore, 1, mirror);
+        if (name == "exhaust") m_Car.Exhaust = {Stretched(path.back()), way};
+      }
     } else if (extra.Has("band")) {
       AddBand(extra.Text("mat", "trim"), extra["band"]);
     } else if (extra.Has("spare")) {

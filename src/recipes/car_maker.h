@@ -1,6 +1,7 @@
 #pragma once
 // How a recipe becomes a car, for the files car*.cpp only: shells are laid out as faces (car_skin.cpp), cut into
-// panels, turned into meshes (car_mesh.cpp), and get what hangs on them (car_extras.cpp). car.cpp runs the whole.
+// panels, turned into meshes (car_mesh.cpp), and get what hangs on them (car_extras.cpp) and what stands in them
+// (car_cabin.cpp). car.cpp runs the whole.
 #include <array>
 #include <functional>
 #include <map>
@@ -83,7 +84,8 @@ class CarMaker {
     float Gap = 0;  // metres on its side
     Vec3 Push;      // recess
     float Floor = NAN;
-    bool OnMiddle = false;  // else it is one on each side of the car
+    std::string Walls = "trim";  // of a recess, to its left and right
+    bool OnMiddle = false;       // else it is one on each side of the car
   };
 
   void ReadWheels();
@@ -99,11 +101,19 @@ class CarMaker {
   void Stitch();
   void EmitFaces();
   void AddWheelHouses();
+  void SeatDriver();
+  void Furnish();
   void AddSeats();
+  void AddDashboard();
+  void AddSteeringWheel();
+  void AddDriver();
+  void AddReversingLamps();
+  void FindPlaces();
   void AddExtras();
   void AddBand(const std::string& material, const Recipe& band);
   float SurfaceAt(float height, bool front) const;
 
+  MeshData TakeMesh(const std::string& part);
   int MaterialOf(const std::string& name);
   int PartNamed(const std::string& name) const;
   Vec3 Stretched(const Vec3& place) const;
@@ -130,6 +140,8 @@ class CarMaker {
   int m_Cells = 0;
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
   std::string m_ExtraPart = "body";
+  Color m_Tint{1, 1, 1, 1};  // of what is added now
+  Vec3 m_Eyes, m_Cowl;       // before the stretch; the cowl is the foot of the windscreen
 };
 
 }  // namespace engine::recipes

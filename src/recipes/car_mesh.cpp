@@ -181,8 +181,9 @@ void CarMaker::EmitFaces() {
     if (part.Push != Vec3{} || !std::isnan(part.Floor)) {  // the walls of a recess
       Vec3 normal = Normalized(Cross(rim.From->Place - rim.To->Place, rim.From->Normal) * 1e3f);
       Corner a{rim.From->Place, normal, {}}, b{rim.To->Place, normal, {}}, c{to, normal, {}}, d{from, normal, {}};
-      Triangle(part.Name, trim, a, b, c, true, sided);
-      Triangle(part.Name, trim, a, c, d, true, sided);
+      int wall = std::abs(normal.x) > 0.5f ? MaterialOf(part.Walls) : trim;
+      Triangle(part.Name, wall, a, b, c, true, sided);
+      Triangle(part.Name, wall, a, c, d, true, sided);
     } else {  // sheet metal that turns inward
       Corner a{from, -rim.From->Normal, {}}, b{to, -rim.To->Normal, {}};
       Corner c{from - rim.From->Normal * 0.03f, a.Normal, {}}, d{to - rim.To->Normal * 0.03f, b.Normal, {}};
@@ -235,7 +236,7 @@ void CarMaker::Triangle(const std::string& part, int material, const Corner& a, 
       Vec3 normal = StretchedNormal(*corner) * flip;
       float daylight = 0.38f + 0.62f * SmoothStep(0.12f, 0.72f, place.y);
       mesh.Vertices.push_back(
-          {moved, normal, OverlayPlace(place, facing * (1 / 3.f), row), PackColor({1, 1, 1, daylight * dark})});
+          {moved, normal, OverlayPlace(place, facing * (1 / 3.f), row), PackColor(WithAlpha(m_Tint, daylight * dark))});
     }
     if (side)
       mesh.Indices.insert(mesh.Indices.end(), {first, first + 2, first + 1});

@@ -12,7 +12,7 @@ struct CarMeshes {
   std::string Recipe;
   recipes::CarShape Shape;
   std::vector<Shared<Mesh>> Panels;
-  Shared<Mesh> Wheel, FarWheel, Far, Shade;
+  Shared<Mesh> Wheel, FarWheel, Far, Shade, SteeringWheel, Driver;
   bool Failed = false;
 
   bool MakeSome() {  // false: nothing was left to do
@@ -31,6 +31,8 @@ struct CarMeshes {
   void MakePanels() {
     Shape = recipes::MakeCar(Recipe);
     for (recipes::CarPart& part : Shape.Parts) Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
+    SteeringWheel = Mesh::Create(std::move(Shape.SteeringWheel), "steering wheel");
+    if (!Shape.Driver.Indices.empty()) Driver = Mesh::Create(std::move(Shape.Driver), "driver");
   }
   void MakeTheRest() {
     Wheel = Mesh::Create(recipes::MakeWheel(Shape.Wheels), "wheel");
@@ -123,11 +125,29 @@ void CarModel::Build(const std::string& recipe) {
   AddPart(Object(), "shadow", meshes->Far, ShadowMode::Only);
   m_Shade = AddPart(Object(), "shade", meshes->Shade, ShadowMode::Off).Object();
 
+  auto mount = [this](const char* name, const Vec3& place) -> SceneObject& {
+    SceneObject& object = world.Create(name, &Object());
+    object.SetLocalPosition(place);
+    return object;
+  };
+  m_Eyes = mount("driver's eyes", shape.DriversEyes);
+  m_Roof = mount("roof", shape.Roof);
+  m_SteeringWheel = AddPart(Object(), "steering wheel", meshes->SteeringWheel, ShadowMode::Off);
+  m_SteeringWheel->Object().SetLocalPosition(shape.SteeringHub);
+  m_SteeringWheel->Object().SetLocalRotation(Quat::Euler(shape.SteeringTilt, 0, 0));
+  levels[0].Renderers.push_back(m_SteeringWheel.get());
+  if (meshes->Driver) {
+    m_Driver = AddPart(Object(), "driver", meshes->Driver, ShadowMode::Off);
+    m_Driver->Object().SetActive(false);
+    levels[0].Renderers.push_back(m_Driver.get());
+  }
+
   static constexpr const char* names[4] = {"wheel front right", "wheel front left", "wheel rear right",
                                            "wheel rear left"};
   for (int i = 0; i < 4; ++i) {
     float side = i & 1 ? -1.f : 1.f;
     m_Wheels[i] = &world.Create(names[i], &Object());
+    m_Wheels[i]->Layer = Object().Layer;
     m_Wheels[i]->SetLocalPosition({side * (w.Track - w.Width / 2), w.Radius, i < 2 ? w.FrontZ : w.RearZ});
     for (int far : {0, 1}) {
       MeshRenderer& wheel = AddPart(*m_Wheels[i], far ? "far mesh" : "mesh", far ? meshes->FarWheel : meshes->Wheel,
@@ -140,16 +160,22 @@ void CarModel::Build(const std::string& recipe) {
   for (auto [plate, place, name] : {std::tuple(&m_FrontPlate, shape.FrontPlate, "front plate"),
                                     std::tuple(&m_RearPlate, shape.RearPlate, "rear plate")}) {
     if (place.z == 0) continue;
-    SceneObject& mount = world.Create(name, &Object());
-    mount.SetLocalPosition(place);
-    if (place.z > 0) mount.SetLocalRotation(Quat::Euler(0, 180, 0));  // read from outside
-    *plate = mount;
+    *plate = mount(name, place);
+    if (place.z > 0) (*plate)->SetLocalRotation(Quat::Euler(0, 180, 0));  // read from outside
   }
   for (auto& [material, color] : shape.Colors)
     for (const LevelsOfDetail::Level& level : levels)
       for (const Ref<MeshRenderer>& renderer : level.Renderers) ColorSlots(*renderer, material, color);
   Object().GetOrAdd<LevelsOfDetail>().SetLevels(std::move(levels));
   SetPaint(shape.Paint);
+}
+
+void CarModel::ShowDriver(bool shown) {
+  if (m_Driver && m_Driver->Object().ActiveSelf() != shown) m_Driver->Object().SetActive(shown);
+}
+
+std::vector<Ref<MeshRenderer>> CarModel::Unbending() const {
+  return {m_Shade->Get<MeshRenderer>(), m_SteeringWheel, m_Driver};
 }
 
 void CarModel::SetDamaged(bool damaged) {

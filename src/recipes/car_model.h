@@ -28,6 +28,11 @@ class CarModel : public Component {
   SceneObject* Wheel(int number) const { return m_Wheels[number]; }
   SceneObject* FrontPlate() const { return m_FrontPlate.get(); }  // may be none
   SceneObject* RearPlate() const { return m_RearPlate.get(); }
+  SceneObject* Eyes() const { return m_Eyes.get(); }
+  SceneObject* Roof() const { return m_Roof.get(); }
+  SceneObject& SteeringWheel() const { return m_SteeringWheel->Object(); }  // turns about its own z
+  MeshRenderer* FarBody() const { return m_Far[0]; }
+  std::vector<Ref<MeshRenderer>> Unbending() const;  // what no crash dents
 
   // "paint", "glass", "white" (head lamps), "red" (tail and stop lamps), "amber left", "amber right", ...
   std::vector<MaterialSlots> Slots(std::string_view material) const;
@@ -37,6 +42,7 @@ class CarModel : public Component {
   void SetHeadLights(
       bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
   void SetDamaged(bool damaged);  // keeps the panels in sight to a greater distance: the stand-in is always whole
+  void ShowDriver(bool shown);
   void SetOnGround(bool onGround) { m_OnGround = onGround; }  // shows the dark spot below the car
 
   static constexpr float NearDistance = 28, DamagedDistance = 75, FarDistance = 500;
@@ -52,7 +58,8 @@ class CarModel : public Component {
   std::vector<MeshRenderer*> m_Far;
   std::vector<Ref<MeshRenderer>> m_WheelMeshes;  // near and far of each wheel
   SceneObject* m_Wheels[4] = {};
-  Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Shade, m_HeadLights;
+  Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Eyes, m_Roof, m_Shade, m_HeadLights;
+  Ref<MeshRenderer> m_SteeringWheel, m_Driver;
   bool m_OnGround = true, m_Damaged = false;
 };
 

@@ -2,8 +2,6 @@
 
 namespace engine::recipes {
 
-// ---- The uncut shell
-
 void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>& rows, const std::string& material) {
   int columns = int(shell.Plan.size()), rowCount = int(rows.size());
   Recipe arch = m_Recipe["arch"];
@@ -64,8 +62,6 @@ void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>
       if (corners.size() > 2) m_Faces.push_back(std::move(face));
     }
 }
-
-// ---- Cutting
 
 // The same point from either side, so that no cracks open.
 static Corner Between(const Corner& a, const Corner& b, float fromA, float fromB) {
@@ -200,7 +196,7 @@ void CarMaker::OpenArches() {
   }
 }
 
-// The body's lid under the cabin becomes a dark floor that is seen through the windows.
+// The body's lid under the cabin becomes the floor that is seen through the windows.
 void CarMaker::OpenCabin() {
   if (m_Shells.size() < 2) return;
   const Shell& cabin = m_Shells[1];
@@ -219,6 +215,14 @@ void CarMaker::OpenCabin() {
     };
     Cut(Walls(outline, 0, 2), wanted, int(m_Parts.size() - 1), shell == Body ? MaterialOf("inside") : TakeAway);
   }
+  if (m_Low || m_Recipe["cabin"].Int("rows", 2) == 0) return;
+  // From the dashboard to the last seats it lies lower, between the linings of the doors.
+  int lid = int(m_Parts.size() - 1);
+  float back = m_Eyes.z - 0.45f - 0.88f * float(m_Recipe["cabin"].Int("rows", 2) - 1);
+  m_Parts.push_back({.Name = "interior", .Floor = m_Shells[0].Top(m_Eyes.z) - 0.34f, .Walls = "seat"});
+  Cut(
+      {Beyond(2, back, true), Beyond(0, cabin.HalfWidth * 0.88f, false)},
+      [&](const Face& face) { return face.Part == lid; }, lid + 1, Unchanged);
 }
 
 // An outline's corners, rounded; four numbers [x, y, radius, radius] are an ellipse.
@@ -288,6 +292,7 @@ void CarMaker::CutOne(const std::string& name, const Recipe& cut) {
   auto wanted = [&](const Face& face) {
     if (inside >= 0 && face.Part != inside) return false;
     if (face.Shell == Inner || (shell >= 0 && face.Shell != shell)) return false;
+    if (m_Parts[size_t(face.Part)].Name == "interior") return false;  // a bonnet ends at the windscreen
     float row = 0, z = 0;
     for (const Corner& corner : face.Corners) {
       row += corner.Plan.y / float(face.Corners.size());

@@ -1,6 +1,8 @@
 // Draws cars as the game has them, with lights and tuning, without a display:
-//   car_preview [day|evening|night|garage]
-//   [head|left|warn|stop|police|seat|back|tuned|stickers|livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
+//   car_preview [day|evening|night|garage] [head|left|warn|stop|reverse|police|seat|back|tuned|stickers]...
+//               [livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
+// With "sheet" each car gets a row of three: from the front, from the rear with its blinkers on, and from the driver's
+// seat; without names, all cars of the catalogue.
 #include <cstdio>
 #include <thread>
 
@@ -11,38 +13,42 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
-#include "recipes/car_model.h"
 #include "recipes/materials.h"
 #include "vehicle/livery_target.h"
 #include "vehicle/plates/number_plate_manager.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
 
 using namespace engine;
 using Drav::VehicleManagment::Vehicle;
 
-int main(int count, char** arguments) {
-  std::vector<std::string> words(arguments + 1, arguments + count);
-  std::string out = "build/pictures/cars.png", light = "day";
-  if (!words.empty() && words.back().ends_with(".png")) out = words.back(), words.pop_back();
-  auto take = [&](const char* word) { return std::erase(words, word) > 0; };
-  for (const char* name : {"day", "evening", "night", "garage"})
-    if (take(name)) light = name;
-  bool head = take("head"), left = take("left"), warn = take("warn"), stop = take("stop"), police = take("police");
-  bool seat = take("seat"), back = take("back"), tuned = take("tuned"), stickers = take("stickers");
-  int livery = -1, wheel = -1, spoiler = -1, neon = -1;
-  for (auto [word, index] :
-       {std::pair("livery=", &livery), {"wheel=", &wheel}, {"spoiler=", &spoiler}, {"neon=", &neon}})
-    std::erase_if(words, [&](const std::string& w) {
-      if (!w.starts_with(word)) return false;
-      *index = std::atoi(w.c_str() + std::string_view(word).size());
-      return true;
-    });
-  if (words.empty()) words = {"marlin"};
+namespace {
 
-  if (!StartOffscreen(2560, 1440)) return 1;
+struct Wishes {
+  std::vector<std::string> Words;  // what is left of them: the cars' names
+  bool Take(const char* word) { return std::erase(Words, word) > 0; }
+  int Number(std::string_view word) {
+    auto found = std::ranges::find_if(Words, [&](const std::string& w) { return w.starts_with(word); });
+    if (found == Words.end()) return -1;
+    int number = std::atoi(found->c_str() + word.size());
+    Words.erase(found);
+    return number;
+  }
+
+  bool Head = Take("head"), Left = Take("left"), Warn = Take("warn"), Stop = Take("stop"), Reverse = Take("reverse");
+  bool Police = Take("police"), Seat = Take("seat"), Back = Take("back"), Tuned = Take("tuned");
+  bool Stickers = Take("stickers"), Sheet = Take("sheet");
+  int Livery = Number("livery="), Wheel = Number("wheel="), Spoiler = Number("spoiler="), Neon = Number("neon=");
+};
+
+void Pass(int frames) {
+  for (int i = 0; i < frames; ++i) world.Frame(0.02);
+}
+
+void SetStage(const std::string& light) {
   recipes::LoadLooks();
   localization.Load("content/texts");
   ui::StartInterface("content");
@@ -54,7 +60,10 @@ int main(int count, char** arguments) {
   Drav::Data::GameData::UseForTests(std::make_shared<Drav::Data::MemorySaveProvider>());
   content.New("world/" + light);
   SceneObject& ground = world.Create("ground");
-  ground.Add<BoxCollider>([](BoxCollider& box) { box.Center = {0, -0.5f, 0}, box.Size = {400, 1, 400}; });
+  ground.Add<BoxCollider>([](BoxCollider& box) {
+    box.Center = {0, -0.5f, 0};
+    box.Size = {400, 1, 400};
+  });
   if (light != "garage") {
     ground.SetLocalScale({400, 1, 400});
     ground.Add<MeshRenderer>([](MeshRenderer& plane) { plane.SetMesh(FindMesh("plane")); });
@@ -62,65 +71,141 @@ int main(int count, char** arguments) {
   world.Create("plates").Add<Kelto::NumberPlateSystem::NumberPlateManager>();
   content.New("livery/painters");
   world.Create("entry").Add<Drav::EntryPoint>();
-  Vehicle* first = nullptr;
-  for (size_t i = 0; i < words.size(); ++i) {
-    Vehicle* car = content.New<Vehicle>("vehicles/" + words[i]);
-    if (!car) return std::fprintf(stderr, "there is no car %s\n", words[i].c_str()), 1;
-    float x = (float(i) - float(words.size() - 1) / 2) * 3.4f;
-    car->ResetVehicleTo({x, 0.15f, 0}, Quat::Euler(0, back ? 30.f : 212.f, 0));
-    car->Initialize(false, false, false);
-    if (tuned) car->Tuning->RandomTuning(false, true, false);
-    if (stickers) {  // a start number on both doors, and some more
-      auto stick = [](int id, float u, float v, float scale, uint8_t r, uint8_t g, uint8_t b) {
-        return Kelto::LiveryCreatorSystem::DecalData{
-            .decalID = id, .uvPosX = u, .uvPosY = 1 - v, .scale = scale, .r = r, .g = g, .b = b, .a = 255};
-      };
-      car->Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals(
-          {stick(52, 0.5f, 0.145f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.145f, 1.1f, 27, 35, 66),
-           stick(52, 0.5f, 0.395f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.395f, 1.1f, 27, 35, 66),
-           stick(60, 0.76f, 0.13f, 0.8f, 255, 140, 20), stick(48, 0.82f, 0.65f, 1.1f, 255, 255, 255),
-           stick(124, 0.2f, 0.11f, 1, 255, 255, 255)},
-          false);
-    }
-    Drav::VehicleManagment::VehicleTuningData look = car->Tuning->Data;
-    int shift = int(i);  // each car wears the next one
-    if (livery >= 0) look.LiveryIndex = livery + shift;
-    if (wheel >= 0) look.WheelIndex = wheel + shift;
-    if (spoiler >= 0) look.SpoilerIndex = spoiler + shift;
-    if (neon >= 0) look.ColorNeonIndex = neon + shift;
-    if (livery + wheel + spoiler + neon > -4) car->Tuning->SetDataAsync(look, {}).Detach();
-    if (head) car->Lights->HeadOn(true);
-    if (left) car->Lights->LeftOn(true);
-    if (warn) car->Lights->WarnOn(true);
-    if (police) car->Lights->PoliceFlashingLightsOn();
-    car->CarController->ParkingBrake = stop;
-    if (!first) first = car;
-  }
-  Camera& camera = world.Create("camera").Add<Camera>();
-  camera.Object().Tag = "MainCamera";
-  for (int i = 0; i < 70; ++i) world.Frame(0.02);  // it sinks into its springs
-  if (seat) {
-    SceneObject& eyes = *first->CarController->FirstPersonCameraPos;
-    camera.Object().SetPose(eyes.Position(), eyes.Rotation());
-    camera.FieldOfView = 70;
-  } else {
-    float away = 5.2f + 2.6f * float(words.size());
-    camera.Object().SetPose({0, 1.6f, -away}, Quat::Look(Vec3{0, 0.65f, 0} - Vec3{0, 1.6f, -away}));
-    camera.FieldOfView = 38;
-  }
-  for (int i = 0; i < 3; ++i) world.Frame(0.02);
   renderer.FollowDisplay = false;
   renderer.Quality = RenderQuality::Level(3);
+}
+
+// A start number on both doors, and some more.
+void Stick(Vehicle& car) {
+  auto stick = [](int id, float u, float v, float scale, uint8_t r, uint8_t g, uint8_t b) {
+    return Kelto::LiveryCreatorSystem::DecalData{
+        .decalID = id, .uvPosX = u, .uvPosY = 1 - v, .scale = scale, .r = r, .g = g, .b = b, .a = 255};
+  };
+  car.Get<Kelto::LiveryCreatorSystem::LiveryTarget>()->SetDecals(
+      {stick(52, 0.5f, 0.145f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.145f, 1.1f, 27, 35, 66),
+       stick(52, 0.5f, 0.395f, 1.5f, 255, 255, 255), stick(8, 0.5f, 0.395f, 1.1f, 27, 35, 66),
+       stick(60, 0.76f, 0.13f, 0.8f, 255, 140, 20), stick(48, 0.82f, 0.65f, 1.1f, 255, 255, 255),
+       stick(124, 0.2f, 0.11f, 1, 255, 255, 255)},
+      false);
+}
+
+// Each car wears the next of the looks that were asked for.
+Vehicle& Show(const Wishes& wishes, int number, const Pose& pose) {
+  const std::string& name = wishes.Words[size_t(number)];
+  Vehicle* car = content.New<Vehicle>("vehicles/" + name);
+  if (!car) {
+    std::fprintf(stderr, "there is no car %s\n", name.c_str());
+    std::_Exit(1);
+  }
+  car->ResetVehicleTo(pose.Position, pose.Rotation);
+  car->Initialize(false, false, false);
+  if (wishes.Tuned) car->Tuning->RandomTuning(false, true, false);
+  if (wishes.Stickers) Stick(*car);
+  Drav::VehicleManagment::VehicleTuningData look = car->Tuning->Data;
+  if (wishes.Livery >= 0) look.LiveryIndex = wishes.Livery + number;
+  if (wishes.Wheel >= 0) look.WheelIndex = wishes.Wheel + number;
+  if (wishes.Spoiler >= 0) look.SpoilerIndex = wishes.Spoiler + number;
+  if (wishes.Neon >= 0) look.ColorNeonIndex = wishes.Neon + number;
+  if (wishes.Livery + wishes.Wheel + wishes.Spoiler + wishes.Neon > -4) car->Tuning->SetDataAsync(look, {}).Detach();
+  Pass(1);
+  if (wishes.Head) car->Lights->HeadOn(true);
+  if (wishes.Left) car->Lights->LeftOn(true);
+  if (wishes.Warn) car->Lights->WarnOn(true);
+  if (wishes.Police) car->Lights->PoliceFlashingLightsOn();
+  if (wishes.Reverse) {
+    car->CarController->IsLocalVehicle = false;  // else its gearbox goes back to neutral
+    car->CarController->SetCurrentGear(-1);
+  }
+  car->CarController->ParkingBrake = wishes.Stop;
+  return *car;
+}
+
+void LookAt(Camera& camera, const Vec3& from, const Vec3& to, float fieldOfView) {
+  camera.Object().SetPose(from, Quat::Look(to - from));
+  camera.FieldOfView = fieldOfView;
+}
+void SitDown(Camera& camera, const Vehicle& car) {
+  camera.Object().SetPose(car.CarController->FirstPersonCameraPos->Pose());
+  camera.FieldOfView = 62;
+  camera.Near = 0.05f;
+}
+
+// What the camera sees, at half its size.
+void Shoot(Image& picture, int left, int top) {
+  Pass(3);
   renderer.DrawFrame();
-  Image large = device.Screen().Read(), small(large.Width / 2, large.Height / 2);
-  for (int y = 0; y < small.Height; ++y)
-    for (int x = 0; x < small.Width; ++x)
+  Image large = device.Screen().Read();
+  for (int y = 0; y < large.Height / 2; ++y)
+    for (int x = 0; x < large.Width / 2; ++x)
       for (int c = 0; c < 4; ++c)
-        small.At(x, y)[c] = uint8_t((large.At(x * 2, y * 2)[c] + large.At(x * 2 + 1, y * 2)[c] +
-                                     large.At(x * 2, y * 2 + 1)[c] + large.At(x * 2 + 1, y * 2 + 1)[c]) /
-                                    4);
+        picture.At(left + x, top + y)[c] = uint8_t((large.At(x * 2, y * 2)[c] + large.At(x * 2 + 1, y * 2)[c] +
+                                                    large.At(x * 2, y * 2 + 1)[c] + large.At(x * 2 + 1, y * 2 + 1)[c]) /
+                                                   4);
   device.Present();
-  bool written = SavePng(out, small);
+}
+
+constexpr int CellWidth = 560, CellHeight = 300;
+
+Image DrawSheet(const Wishes& wishes, Camera& camera) {
+  Image sheet(CellWidth * 3, CellHeight * int(wishes.Words.size()));
+  for (int row = 0; row < int(wishes.Words.size()); ++row) {
+    Vehicle& car = Show(wishes, row, {{0, 0.15f, 0}, Quat::Euler(0, 212, 0)});
+    Pass(70);  // it sinks into its springs
+    const Kiv::CarController& body = *car.CarController;
+    Vec3 middle = car.Object().ToWorld(body.Bounds.Center());
+    Vec3 tripod = middle + Vec3{0, 0.2f, -1} * (1.2f + 0.75f * body.Size + 1.5f * body.Height);
+    camera.Near = 0.3f;
+    LookAt(camera, tripod, middle, 26);
+    Shoot(sheet, 0, row * CellHeight);
+    car.ResetVehicleTo(car.Object().Position(), Quat::Euler(0, 30, 0));
+    car.Lights->WarnOn(true);
+    Pass(12);
+    Shoot(sheet, CellWidth, row * CellHeight);
+    SitDown(camera, car);
+    Shoot(sheet, CellWidth * 2, row * CellHeight);
+    world.Destroy(&car.Object());
+  }
+  return sheet;
+}
+
+Image DrawRow(const Wishes& wishes, Camera& camera) {
+  const int count = int(wishes.Words.size());
+  std::vector<Vehicle*> cars;
+  for (int i = 0; i < count; ++i)
+    cars.push_back(
+        &Show(wishes, i,
+              {{(float(i) - float(count - 1) / 2) * 3.4f, 0.15f, 0}, Quat::Euler(0, wishes.Back ? 30.f : 212.f, 0)}));
+  Pass(70);
+  if (wishes.Seat)
+    SitDown(camera, *cars[0]);
+  else
+    LookAt(camera, {0, 1.6f, -5.2f - 2.6f * float(count)}, {0, 0.65f, 0}, 38);
+  Image picture(1280, 720);
+  Shoot(picture, 0, 0);
+  return picture;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  Wishes wishes{{arguments + 1, arguments + count}};
+  std::string out = "build/pictures/cars.png", light = "day";
+  if (!wishes.Words.empty() && wishes.Words.back().ends_with(".png")) {
+    out = wishes.Words.back();
+    wishes.Words.pop_back();
+  }
+  for (const char* name : {"day", "evening", "night", "garage"})
+    if (wishes.Take(name)) light = name;
+  if (!(wishes.Sheet ? StartOffscreen(CellWidth * 2, CellHeight * 2) : StartOffscreen(2560, 1440))) return 1;
+  SetStage(light);
+  if (wishes.Words.empty() && wishes.Sheet)
+    for (const auto& model : content.FindAll<Drav::VehicleManagment::VehicleResourceContainer>().at(0)->Vehicles)
+      wishes.Words.push_back(model.Path.substr(model.Path.find('/') + 1));
+  if (wishes.Words.empty()) wishes.Words = {"marlin"};
+
+  Camera& camera = world.Create("camera").Add<Camera>();
+  camera.Object().Tag = "MainCamera";
+  bool written = SavePng(out, wishes.Sheet ? DrawSheet(wishes, camera) : DrawRow(wishes, camera));
   std::printf("%s\n", out.c_str());
   world.Quit();
   renderer.Reset();

@@ -255,8 +255,8 @@ void main() {
 #endif
   vec3 c = albedo * light;
 #if defined(PAINT) || defined(GLASS)
-  if (!front) {  // the inside of each panel is dark, so it needs no second skin
-    c = vec3(0.045) * ambient * (0.6 + 0.4 * n.y);
+  if (!front) {  // the inside of each panel is lined with grey cloth, so it needs no second skin
+    c = vec3(0.2, 0.195, 0.19) * (light + uHorizon.rgb * 0.35);
     gloss = 0.0;
 #ifdef GLASS
     alpha *= 0.16;  // but who sits behind a pane looks through it

@@ -1,0 +1,153 @@
+// What stands in a car. All of it is placed from the driver's eyes, and those from the windscreen, so that every car
+// shows him the road above a wheel and two dials.
+#include "recipes/car_maker.h"
+
+namespace engine::recipes {
+
+namespace {
+
+constexpr float WheelRadius = 0.165f;
+constexpr Color Plain{1, 1, 1, 1}, Charcoal{0.24f, 0.245f, 0.26f, 1}, Slate{0.43f, 0.44f, 0.47f, 1},
+    Silver{0.86f, 0.87f, 0.89f, 1};
+
+Vec3 Around(float degrees, float radius) {  // clockwise from the top, as the driver sees it
+  return Vec3{std::sin(degrees * DegToRad), std::cos(degrees * DegToRad), 0} * radius;
+}
+
+}  // namespace
+
+void CarMaker::SeatDriver() {
+  if (m_Recipe.Has("eyes")) {
+    m_Eyes = m_Recipe["eyes"].Triple();
+  } else {
+    if (m_Shells.size() < 2) m_Recipe.Refuse("a car without a cabin needs \"eyes\"");
+    const Shell& cabin = m_Shells[1];
+    float top = 0;
+    for (const Vec2& corner : m_Recipe["cuts"]["windscreen"]["at"].Points()) top = std::max(top, corner.y);
+    m_Cowl = cabin.Wall({0, cabin.Front}, 0);
+    m_Cowl.y = m_Shells[0].Top(m_Cowl.z) + m_Shells[0].Crown(m_Cowl.z);
+    Vec3 header = cabin.Wall({0, cabin.Front}, top);
+    float height = std::clamp(Lerp(m_Cowl.y, header.y, 0.66f), m_Cowl.y + 0.26f, m_Cowl.y + 0.44f);
+    m_Eyes = {-cabin.HalfWidth * 0.43f, std::min(height, header.y - 0.055f),
+              std::min(header.z - 0.22f, m_Cowl.z - 1 / m_Stretch[2].Slope(m_Cowl.z - 0.5f))};
+  }
+  m_Car.DriversEyes = Stretched(m_Eyes);
+  m_Car.SteeringHub =
+      m_Recipe.Has("hub") ? Stretched(m_Recipe["hub"].Triple()) : m_Car.DriversEyes + Vec3{0, -0.335f, 0.5f};
+}
+
+void CarMaker::Furnish() {
+  if (m_Low) return;
+  const bool closed = !m_Recipe.Has("eyes");
+  if (closed) m_Cowl = Stretched(m_Cowl);
+  // People and dials have their size whatever the car's is.
+  const auto stretch = std::exchange(m_Stretch, {});
+  m_ExtraPart = "body";
+  if (closed) {
+    AddSeats();
+    AddDashboard();
+  }
+  AddSteeringWheel();
+  if (m_Shells.size() < 2 || closed) AddDriver();  // a single-seater has its helmet
+  m_Tint = Plain;
+  m_Stretch = stretch;
+}
+
+void CarMaker::AddSeats() {
+  const Vec3& eyes = m_Car.DriversEyes;
+  int cloth = MaterialOf("seat");
+  for (int row = 0; row < m_Recipe["cabin"].Int("rows", 2); ++row) {
+    float z = eyes.z - 0.2f - 0.88f * float(row);
+    if (z < m_Car.Cabin.Min.z + 0.5f) break;
+    Ball(cloth, {-eyes.x, eyes.y - 0.48f, z}, {0.48f, 0.66f, 0.17f}, 0.45f, true);
+    Ball(cloth, {-eyes.x, eyes.y - 0.08f, z - 0.03f}, {0.23f, 0.17f, 0.10f}, 0.5f, true);
+  }
+}
+
+void CarMaker::AddDashboard() {
+  const Vec3& eyes = m_Car.DriversEyes;
+  const int plastic = MaterialOf("cabin"), lit = MaterialOf("dial");
+  const float face = eyes.z + 0.68f, top = std::min(eyes.y - 0.27f, m_Cowl.y + 0.14f), half = m_Car.Cabin.Max.x * 0.88f;
+  auto corner = [](const Vec3& place) { return Corner{place, -Vec3::Forward, {}}; };
+  auto plate = [&](int material, const Color& tint, const Vec3& middle, const Vec3& up, const Vec3& across) {
+    m_Tint = tint;
+    Flat("body", material, middle - up - across, middle + up - across, middle + up + across, middle - up + across,
+         false);
+  };
+
+  // Its section, from the knees over the rounded edge to the windscreen, which is narrower.
+  const Vec3 section[] = {{half, top - 0.42f, face + 0.1f},   {half, top - 0.16f, face},
+                          {half, top - 0.145f, face - 0.01f}, {half, top - 0.04f, face},
+                          {half, top, face + 0.06f},          {half * 0.7f, m_Cowl.y - 0.03f, m_Cowl.z - 0.22f}};
+  const Color tints[] = {Plain, Silver, Slate, Slate, Charcoal};
+  for (size_t i = 0; i < std::size(tints); ++i) {
+    m_Tint = tints[i];
+    const Vec3 &low = section[i], &high = section[i + 1], middle{0, 1, 1};
+    Flat("body", i == 0 ? MaterialOf("seat") : plastic, low * middle, high * middle, high, low);
+  }
+
+  const Vec3 dials{eyes.x, eyes.y - 0.305f, face - 0.025f};
+  m_Tint = Charcoal;
+  Ball(plastic, dials + Vec3{0, 0, 0.085f}, {0.36f, 0.17f, 0.16f}, 0.45f, false);
+  for (float side : {-1.f, 1.f}) {
+    const Vec3 middle = dials + Vec3{side * 0.073f, 0.004f, 0};
+    for (auto [radius, tint, out] : {std::tuple(0.062f, Silver, 0.f), {0.057f, Color{0.07f, 0.08f, 0.1f, 1}, 0.002f}}) {
+      m_Tint = tint;
+      const Vec3 center = middle - Vec3::Forward * out;
+      for (float angle = 0; angle < 360; angle += 22.5f)
+        Triangle("body", plastic, corner(center), corner(center + Around(angle, radius)),
+                 corner(center + Around(angle + 22.5f, radius)), false);
+    }
+    const Vec3 marks = middle - Vec3::Forward * 0.004f;
+    for (float angle = -120; angle <= 120; angle += 30)
+      plate(lit, Plain, marks + Around(angle, 0.046f), Around(angle, 0.006f), Around(angle + 90, 0.0018f));
+    const float needle = side * 25 - 45;
+    plate(MaterialOf("needle"), Plain, marks + Around(needle, 0.018f), Around(needle, 0.024f),
+          Around(needle + 90, 0.002f));
+  }
+
+  // The radio in the middle, and air vents to both sides.
+  const Vec3 radio{0, top - 0.09f, face - 0.012f};
+  plate(plastic, Charcoal, radio, {0, 0.045f, 0}, {0.12f, 0, 0});
+  plate(lit, Plain, radio + Vec3{0, 0.014f, -0.002f}, {0, 0.007f, 0}, {0.06f, 0, 0});
+  for (float x : {-half + 0.11f, half * 0.4f, half - 0.11f})
+    for (float y : {-0.022f, 0.f, 0.022f})
+      plate(plastic, Charcoal, radio + Vec3{x, y, 0}, {0, 0.007f, 0}, {0.055f, 0, 0});
+}
+
+void CarMaker::AddSteeringWheel() {
+  const int plastic = MaterialOf("cabin");
+  const Vec3 hub{0, 1, 0};  // up here it has the daylight of a cabin
+  m_ExtraPart = "steering wheel";
+  m_Tint = Charcoal;
+  std::vector<Vec3> rim;
+  for (float angle = 180; angle <= 540; angle += 15) rim.push_back(hub + Around(angle, WheelRadius));
+  Tube(plastic, rim, 0.015f, false);
+  Ball(plastic, hub, {0.12f, 0.11f, 0.05f}, 0.6f, false);
+  m_Tint = Silver;
+  for (float angle : {-95.f, 95.f, 180.f})
+    Tube(plastic, {hub + Around(angle, 0.04f), hub + Around(angle, WheelRadius)}, 0.011f, false);
+  m_Tint = {0.95f, 0.72f, 0.15f, 1};  // the mark that shows where the top is
+  Tube(plastic, {hub + Around(-3.5f, WheelRadius), hub + Around(3.5f, WheelRadius)}, 0.0165f, false);
+  m_Car.SteeringWheel.Append(TakeMesh(m_ExtraPart), -hub);
+}
+
+void CarMaker::AddDriver() {
+  const Vec3 &eyes = m_Car.DriversEyes, head = eyes + Vec3{0, -0.035f, -0.06f};
+  const int cloth = MaterialOf("cabin");
+  m_ExtraPart = "driver";
+  m_Tint = {0.93f, 0.72f, 0.58f, 1};
+  Ball(cloth, head, {0.16f, 0.2f, 0.18f}, 0.9f, false);
+  m_Tint = {0.25f, 0.17f, 0.12f, 1};
+  Ball(cloth, head + Vec3{0, 0.04f, -0.02f}, {0.175f, 0.15f, 0.19f}, 0.9f, false);
+  m_Tint = {0.9f, 0.9f, 0.86f, 1};
+  Ball(cloth, eyes + Vec3{0, -0.4f, -0.06f}, {0.4f, 0.52f, 0.22f}, 0.6f, false);
+  for (float side : {-1.f, 1.f})
+    Tube(cloth,
+         {eyes + Vec3{side * 0.17f, -0.22f, -0.05f}, eyes + Vec3{side * 0.22f, -0.4f, 0.2f},
+          m_Car.SteeringHub + Vec3{side * WheelRadius, 0, -0.02f}},
+         0.04f, false);
+  m_Car.Driver = TakeMesh(m_ExtraPart);
+}
+
+}  // namespace engine::recipes
