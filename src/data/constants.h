@@ -7,6 +7,7 @@
 
 #include "engine/math/vector.h"
 #include "engine/text/culture.h"
+#include "foundation/layers.h"
 
 namespace Drav::Multiplayer::Client::Rooms::Leaderboard {
 enum class SortType : uint8_t;
@@ -282,9 +283,9 @@ class GameConstants {
   static constexpr int CLAN_EXP_RATIO_MONEY = 1;
 
   // Layers, and the order of the map's marks.
-  static constexpr int LAYER_WORLD = 6;
-  static constexpr int LAYER_ONLY_WORLD_COLLISION = 7;
-  static constexpr int LAYER_CAR_DETECTION_TRIGGER = 8;
+  static constexpr int LAYER_WORLD = Layers::World;
+  static constexpr int LAYER_ONLY_WORLD_COLLISION = Layers::PassiveCar;
+  static constexpr int LAYER_CAR_DETECTION_TRIGGER = Layers::CarDetection;
   static constexpr int MINIMAP_PRIORITY_PLAYER = 0;
   static constexpr int MINIMAP_PRIORITY_OTHER_PLAYER = 1;
   static constexpr int MINIMAP_PRIORITY_GAME_EVENTS = 2;

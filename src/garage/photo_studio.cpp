@@ -1,15 +1,14 @@
 #include "garage/photo_studio.h"
 
 #include "engine/render/renderer.h"
+#include "foundation/layers.h"
 
 namespace Drav::Garage {
 
 DESCRIBE(PhotoStudio) {}
 
-constexpr int s_StudioLayer = 30;
-
 static void MoveToStudio(engine::SceneObject& object) {
-  object.Layer = s_StudioLayer;
+  object.Layer = Layers::Studio;
   for (engine::SceneObject* child : object.Children()) MoveToStudio(*child);
 }
 
@@ -37,7 +36,7 @@ engine::Shared<engine::Texture> PhotoStudio::Take(engine::SceneObject& subject, 
   engine::Camera& camera = tripod.Add<engine::Camera>([&](engine::Camera& c) {
     c.FieldOfView = shot.FieldOfView;
     c.Clear = engine::ClearMode::Color;
-    c.CullingMask = 1 << s_StudioLayer;
+    c.CullingMask = 1 << Layers::Studio;
     c.Shadows = false;
     c.Target = m_Film;
   });

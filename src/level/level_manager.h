@@ -6,9 +6,10 @@
 #include "engine/core/hook.h"
 #include "foundation/world/grid_area.h"
 #include "records/scene_mode.h"
+#include "vehicle/collision_tracker.h"
+#include "vehicle/distance_trackers.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle/vehicle.h"
-#include "vehicle/vehicle_trackers.h"
 
 namespace Drav::VehicleManagment {
 class VehicleResourceContainer;

@@ -16,6 +16,7 @@ struct DamageData {
   float MassFactor = 1;                     // below 1 when the other body is much lighter
   float DamageMultiplier = 1;               // 1 / number of contacts used from that collision
   engine::Ref<engine::Component> Obstacle;  // the other collider; never sent
+  double Time = 0;                          // real seconds at which it struck; never sent
 };
 
 }  // namespace Kiv

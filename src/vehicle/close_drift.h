@@ -31,7 +31,8 @@ class VehicleCloseDriftHolder : public engine::Component {
   engine::Ref<PhysicBoxTrigger> m_TriggerR, m_TriggerL;                          // feel obstacles beside the car
   std::vector<engine::Ref<engine::SceneObject>> m_LocalPointsR, m_LocalPointsL;  // along the sides, from the tail
 
-  void FitTo(const engine::Bounds& car);  // makes triggers and points; in the car's space
+ protected:
+  void OnCreate() override;  // makes triggers and points along the body
 };
 
 }  // namespace Drav::VehicleManagment::Drift::CloseDrift

@@ -1,6 +1,5 @@
 #include "vehicle/engine_damageable_object.h"
 
-#include "foundation/utility.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
@@ -26,12 +25,9 @@ void EngineDamageableObject::OnStart() {
 }
 
 void EngineDamageableObject::SetVehicleDamage(const Kiv::DamageData& hit) {
-  if (!Utility::IsCooldownPassed("SetVehicleDamage_OnDamage" + m_Vehicle->Id(), 0.2f)) return;
-  const Kiv::VehicleDamageController& controller = *m_Vehicle->DamageController;
-  float force = std::min(Length(hit.DamageForce), controller.MaxCollisionMagnitude);
-  float damage =
-      std::floor(force * controller.DamageFactor * hit.MassFactor * hit.DamageMultiplier * m_DamageMultiplier);
-  DamageableObject::SetDamage(damage);
+  int points = HitPoints(*m_Vehicle->DamageController, hit, m_DamageMultiplier);
+  if (int damage = m_Cooldown.Count(hit.Time, int(GetClampedDamage(float(points)))))
+    DamageableObject::SetDamage(float(damage));
 }
 
 }  // namespace Drav::VehicleManagment::Health

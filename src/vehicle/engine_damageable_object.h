@@ -1,6 +1,6 @@
 #pragma once
 // The health of a car's engine. Only hits on the car wear it down; when it is gone, the car is dead.
-#include "records/damage_data.h"
+#include "vehicle/hit_points.h"
 #include "vehicle_sim/damageable_object.h"
 
 namespace Drav::VehicleManagment {
@@ -23,6 +23,7 @@ class EngineDamageableObject : public Kiv::DamageableObject {
  private:
   engine::Ref<Vehicle> m_Vehicle;
   float m_DamageMultiplier = 1;
+  HitCooldown m_Cooldown;
 };
 
 }  // namespace Drav::VehicleManagment::Health

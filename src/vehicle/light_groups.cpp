@@ -25,9 +25,7 @@ DESCRIBE(LightObjectData) {
 }
 DESCRIBE(VehicleLightObject) { FIELDS(Repeating, RepeatingDelay, LightObjects, MaterialData, LampMaterial, EveryLamp); }
 DESCRIBE(VehiclePoliceLightObject) { FIELDS(Delay); }
-DESCRIBE(VehicleLensFlare) { FIELD(m_LensFlare).Optional(), FIELDS(m_External, m_Brightness, m_UpdateRate); }
-
-// ---- Materials ----
+DESCRIBE(VehicleLensFlare) { FIELDS(m_LensFlare, m_External, m_Brightness, m_UpdateRate); }
 
 void SimpleLightHandler::Switch(bool isOn, bool force) {
   if (IsOn == isOn && !force) return;
@@ -60,8 +58,6 @@ void SimpleLightHandler::SetValue(float value) {
   }
 }
 
-// ---- Glow ----
-
 void LampEffectHandler::On() {
   if (std::exchange(IsOn, true)) return;
   for (const LightObjectData& lamp : m_LightObjects) {
@@ -91,7 +87,10 @@ void LampEffectHandler::Off() {
   IsOn = false;
   for (Instance& instance : std::exchange(m_Instances, {})) {
     if (!instance.Copy) continue;
-    if (auto* particles = instance.Copy->Get<engine::ParticleSystem>()) particles->Stop(), particles->Clear();
+    if (auto* particles = instance.Copy->Get<engine::ParticleSystem>()) {
+      particles->Stop();
+      particles->Clear();
+    }
     instance.Copy->SetParent(instance.FormerParent.get(), false);
     ObjectPoolSystem::Disable(instance.Copy.get());
   }
@@ -114,7 +113,12 @@ void ParticleLight::SetBroken(engine::SceneObject& copy, bool broken) const {
 }
 
 void ParticleSystemLightHandler::SetBroken(engine::SceneObject& copy, bool broken) const {
-  if (auto* particles = copy.Get<engine::ParticleSystem>()) broken ? particles->Stop() : particles->Play();
+  auto* particles = copy.Get<engine::ParticleSystem>();
+  if (!particles) return;
+  if (broken)
+    particles->Stop();
+  else
+    particles->Play();
 }
 
 std::string_view SimpleLensFlareHandler::ProtoformOf(const LightObjectData& lamp) const {
@@ -124,15 +128,17 @@ void SimpleLensFlareHandler::Prepare(engine::SceneObject& copy, const LightObjec
   if (auto* flare = copy.Get<VehicleLensFlare>()) flare->SetData(lamp);
 }
 void SimpleLensFlareHandler::SetBroken(engine::SceneObject& copy, bool broken) const {
-  if (auto* flare = copy.Get<VehicleLensFlare>()) broken ? flare->Death() : flare->Restore();
+  auto* flare = copy.Get<VehicleLensFlare>();
+  if (!flare) return;
+  if (broken)
+    flare->Death();
+  else
+    flare->Restore();
 }
 
 void VehicleLensFlare::SetData(const LightObjectData& lamp) {
-  if (!m_LensFlare) m_LensFlare = Get<engine::SpriteRenderer>();
-  if (m_LensFlare) {
-    m_LensFlare->Texture = lamp.Flare;
-    m_LensFlare->Color = WithAlpha(lamp.Color, 0);  // not as bright as it was on its last lamp
-  }
+  m_LensFlare->Texture = lamp.Flare;
+  m_LensFlare->Color = WithAlpha(lamp.Color, 0);  // not as bright as it was on its last lamp
   m_Brightness = lamp.Brightness;
   m_External = lamp.External;
   m_Color = lamp.Color;
@@ -153,19 +159,17 @@ void VehicleLensFlare::OnUpdate() {
   float angle = m_External ? Angle(Object().Forward(), way) : 1;
   if (angle != 0) m_FinalFlareBrightness = BrightnessAt(std::max(Length(way), 0.01f), angle, m_Brightness);
   // A lamp seen from behind shows nothing.
-  if (m_LensFlare) m_LensFlare->Color = WithAlpha(m_Color, engine::Clamp01(m_FinalFlareBrightness));
+  m_LensFlare->Color = WithAlpha(m_Color, engine::Clamp01(m_FinalFlareBrightness));
 }
 
 void VehicleLensFlare::Death() {
   m_IsDeath = true;
-  if (m_LensFlare) m_LensFlare->SetEnabled(false);
+  m_LensFlare->SetEnabled(false);
 }
 void VehicleLensFlare::Restore() {
   m_IsDeath = false;
-  if (m_LensFlare) m_LensFlare->SetEnabled(true);
+  m_LensFlare->SetEnabled(true);
 }
-
-// ---- Groups ----
 
 void VehicleLightObject::CopySettings(const VehicleLightObject& other) {
   Repeating = other.Repeating;
@@ -176,14 +180,15 @@ void VehicleLightObject::CopySettings(const VehicleLightObject& other) {
   EveryLamp = other.EveryLamp;
 }
 
-// One on each side of every panel: there the surface of the lamps has its middle, and looks that way.
+// One at each corner of the car that a panel reaches: there the surface of the lamps has its middle, and looks that
+// way.
 void VehicleLightObject::FindLamps(engine::CarModel& model) {
   for (engine::MeshRenderer* panel : model.Panels()) {
     const engine::Mesh& mesh = *panel->Mesh();
     struct Surface {
       engine::Vec3 Middle, Normal;
       float Area = 0;
-    } sides[2];
+    } sides[4];
     for (const engine::MeshData::Slot& slot : mesh.Slots()) {
       if (slot.Material != LampMaterial) continue;
       for (int i = slot.First; i < slot.First + slot.Count; i += 3) {
@@ -191,7 +196,7 @@ void VehicleLightObject::FindLamps(engine::CarModel& model) {
         for (int k = 0; k < 3; ++k) corner[k] = mesh.Vertices()[mesh.Indices()[size_t(i + k)]].Position;
         engine::Vec3 across = Cross(corner[1] - corner[0], corner[2] - corner[0]);
         engine::Vec3 middle = (corner[0] + corner[1] + corner[2]) / 3;
-        Surface& side = sides[middle.x > 0];
+        Surface& side = sides[(middle.x > 0) + 2 * (middle.z > 0)];
         float area = Length(across) / 2;
         side.Middle += middle * area;
         side.Normal += mesh.Vertices()[mesh.Indices()[size_t(i)]].Normal * area;
@@ -256,6 +261,13 @@ void VehicleLightObject::Off(bool force) {
   Show(false, force);
 }
 
+void VehicleLightObject::Switch(bool on, bool force) {
+  if (on)
+    On(force);
+  else
+    Off(force);
+}
+
 engine::Routine VehicleLightObject::Blink(bool force) {
   if (FirstDelay() > 0) co_await engine::Delay(FirstDelay());
   for (;;) {
@@ -267,10 +279,20 @@ engine::Routine VehicleLightObject::Blink(bool force) {
 }
 
 void VehicleLightObject::Show(bool lit, bool force) {
-  lit ? m_HandlerLight->On(force) : m_HandlerLight->Off(force);
-  for (ILensFlareHandler* effects : {m_Particle.get(), m_HandlerLensFlare.get()}) lit ? effects->On() : effects->Off();
-  for (ILightObject* other : std::vector(m_AdditionalLightObjects)) lit ? other->On(force) : other->Off(force);
-  (lit ? OnLightOn : OnLightOff)();
+  const std::vector<ILightObject*> others = m_AdditionalLightObjects;  // they may sign off meanwhile
+  if (lit) {
+    m_HandlerLight->On(force);
+    m_Particle->On();
+    m_HandlerLensFlare->On();
+    for (ILightObject* other : others) other->On(force);
+    OnLightOn();
+  } else {
+    m_HandlerLight->Off(force);
+    m_Particle->Off();
+    m_HandlerLensFlare->Off();
+    for (ILightObject* other : others) other->Off(force);
+    OnLightOff();
+  }
   if (m_OnSwitch) m_OnSwitch(lit);
 }
 
@@ -278,7 +300,10 @@ void VehicleLightObject::RegAddiLightObject(ILightObject* lightObject) {
   if (!lightObject || std::ranges::find(m_AdditionalLightObjects, lightObject) != m_AdditionalLightObjects.end())
     return;
   m_AdditionalLightObjects.push_back(lightObject);
-  IsActive ? lightObject->On(true) : lightObject->Off(true);
+  if (IsActive)
+    lightObject->On(true);
+  else
+    lightObject->Off(true);
 }
 
 void VehicleLightObject::UnregAddiLightObject(ILightObject* lightObject, bool setOff) {

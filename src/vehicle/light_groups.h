@@ -160,7 +160,10 @@ class VehicleLightObject {  // a group
  public:
   VehicleLightObject() = default;
   VehicleLightObject(const VehicleLightObject& other) { CopySettings(other); }
-  VehicleLightObject& operator=(const VehicleLightObject& other) { return CopySettings(other), *this; }
+  VehicleLightObject& operator=(const VehicleLightObject& other) {
+    CopySettings(other);
+    return *this;
+  }
   virtual ~VehicleLightObject() = default;
 
   bool IsActive = false;  // a blinking group: for as long as it blinks
@@ -175,6 +178,7 @@ class VehicleLightObject {  // a group
   void Initialize(VehicleLights& vehicleLights, std::function<void(bool)> onSwitch = {});
   void On(bool force);
   void Off(bool force);
+  void Switch(bool on, bool force);
   void RegAddiLightObject(ILightObject* lightObject);  // switched to the group's state at once
   void UnregAddiLightObject(ILightObject* lightObject, bool setOff);
   virtual void Dispose();

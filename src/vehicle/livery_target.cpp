@@ -27,8 +27,6 @@ bool LiveryComponent::TryGetWorldBounds(Bounds& bounds) const {
   return !bounds.Empty();
 }
 
-// ---- Any target ----
-
 void LiveryTarget::Init() {
   for (auto& component : _liveryComponents)
     if (component) component->Init(*this);
@@ -82,8 +80,6 @@ Bounds LiveryTarget::LocalBounds() const {
   }
   return all.Empty() ? Bounds::Around({}, {}) : all;
 }
-
-// ---- Cars ----
 
 void VehicleLiveryTarget::Init() {
   _vehicleTuning = Get<Drav::VehicleManagment::VehicleTuning>();

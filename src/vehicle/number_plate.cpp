@@ -66,8 +66,6 @@ void BasePlate::Paint() {
   m_MeshRendererBody->SetPropertyBlock(block, 0);
 }
 
-// ---- Pictures ----
-
 Vec2 PlateSize(EPlateType type) { return type == EPlateType::DoubleNumber ? Vec2{0.29f, 0.17f} : Vec2{0.52f, 0.112f}; }
 
 static void Fill(Image& picture, int left, int top, int right, int bottom, const Color& color) {

@@ -48,7 +48,7 @@ void VehicleTransparentEffect::ResetEffect() {
 void VehiclePassiveMode::Init(VehicleManagment::Vehicle& vehicle) {
   Vehicle = vehicle;
   int layer = vehicle.Object().Layer;
-  m_DefaultLayer = layer == GameConstants::LAYER_ONLY_WORLD_COLLISION ? 0 : layer;
+  m_DefaultLayer = layer == GameConstants::LAYER_ONLY_WORLD_COLLISION ? Layers::Default : layer;
 }
 
 void VehiclePassiveMode::ReInitialize(VehicleManagment::Vehicle& vehicle) {

@@ -3,20 +3,20 @@
 #include <algorithm>
 
 #include "data/player_data.h"
-#include "recipes/car_model.h"
 #include "vehicle/close_drift.h"
+#include "vehicle/damage_tracker.h"
+#include "vehicle/distance_trackers.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_audio.h"
 #include "vehicle/vehicle_bridge_notifier.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_state.h"
-#include "vehicle/vehicle_trackers.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle/vehicle_upgrade.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/vehicle_components.h"
+#include "vehicle_sim/car_detection_trigger.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 #include "vehicle_sim/vehicle_vfx.h"
 
@@ -54,28 +54,10 @@ void Vehicle::OnCreate() {
   link(VehicleState);
   link(VehicleUpgrade);
   link(VehicleHolderCloseDrift);
+  link(DamageTracker);
   NitroFuel = Object().GetInChildren<Fuel::NitroFuel>();
   for (auto* tank : Object().GetAllInChildren<Fuel::AbstractFuel>())
     if (tank != NitroFuel.get()) EngineFuel = tank;
-}
-
-// Places on the car that follow from its shape: the driver's seat, and the roof for what police cars carry.
-void Vehicle::PlaceMounts() {
-  auto* model = Object().GetInChildren<engine::CarModel>();
-  if (!model || model->Panels().empty()) return;
-  auto mount = [this](const char* name, const engine::Vec3& place) {
-    engine::SceneObject& object = engine::world.Create(name, &Object());
-    object.SetLocalPosition(place);
-    return engine::Ref(&object);
-  };
-  if (CarController && !CarController->FirstPersonCameraPos)
-    CarController->FirstPersonCameraPos = mount("driver's eyes", model->Shape().DriversEyes);
-  if (Lights && !Lights->PoliceFlashingLightParent)
-    Lights->PoliceFlashingLightParent = mount("police lights", model->Shape().Roof);
-  const engine::recipes::CarShape& shape = model->Shape();
-  if (VehicleHolderCloseDrift && VehicleHolderCloseDrift->m_LocalPointsR.empty())
-    VehicleHolderCloseDrift->FitTo(
-        {{-shape.Size.x / 2, 0, shape.RearZ}, {shape.Size.x / 2, shape.Size.y, shape.FrontZ}});
 }
 
 void Vehicle::FindColliders() {
@@ -89,10 +71,7 @@ void Vehicle::FindColliders() {
 }
 
 void Vehicle::OnEnable() {
-  if (VehicleAllColliders.empty()) {  // by now every part of the car was created
-    FindColliders();
-    PlaceMounts();
-  }
+  if (VehicleAllColliders.empty()) FindColliders();  // by now every part of the car was created
   OnEnabled();
   VehiclesDistanceTracker::Registry(*this);
   if (!m_Level) m_Level = engine::world.FindFirst<ILevelOfVehicles>();

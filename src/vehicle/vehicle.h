@@ -11,6 +11,10 @@ class VehicleDamageController;
 class CarVFX;
 }  // namespace Kiv
 
+namespace Drav::Gameplay::VehicleManagment {
+class VehicleDamageTracker;
+}
+
 namespace Drav::VehicleManagment {
 
 namespace Fuel {
@@ -54,6 +58,7 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
   // Parts, found on the car when it is created.
   engine::Ref<Kiv::CarController> CarController;
   engine::Ref<Kiv::VehicleDamageController> DamageController;
+  engine::Ref<Gameplay::VehicleManagment::VehicleDamageTracker> DamageTracker;
   engine::Ref<VehicleTuning> Tuning;
   engine::Ref<Light::VehicleLights> Lights;
   engine::Ref<Sound::VehicleAudio> Audio;
@@ -96,7 +101,6 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
 
  private:
   void FindColliders();
-  void PlaceMounts();
   engine::Ref<Kiv::CarControllerInput> m_CarControllerInput;
   engine::Ref<ILevelOfVehicles> m_Level;
   engine::Connections m_TankListeners;

@@ -25,23 +25,11 @@ void VehicleBridgeNotifier::OnStart() {
 void VehicleBridgeNotifier::OnEnable() {
   if (!m_Vehicle) return;
   m_Listeners.Clear();
-  m_Listeners += m_Vehicle->OnDead.Add(this, [this](bool) { Refresh(); });
+  m_Listeners += m_Vehicle->OnDead.Add(this, [this](bool) { TryAlertEngineEmpty(); });
   if (m_Vehicle->EngineFuel)
     m_Listeners += m_Vehicle->EngineFuel->OnFuelEmpty.Add(this, [this] { TryAlertEngineEmpty(); });
   if (m_Vehicle->NitroFuel) m_Listeners += m_Vehicle->NitroFuel->OnFuelEmpty.Add(this, [this] { AlertNitroEmpty(); });
-  Refresh();
-}
-
-void VehicleBridgeNotifier::Refresh() {
-  TryAlertBroken();
   TryAlertEngineEmpty();
-}
-
-void VehicleBridgeNotifier::TryAlertBroken() {
-  if (!m_Vehicle->IsDead) return;
-  engine::Ref<VehicleBridgeNotifier> self = this;
-  Toast::Show(InRed(engine::Translate("key_vehicle_broken_notify")), m_Vehicle.get(),
-              [self] { return !self || !self->Running() || !self->m_Vehicle || !self->m_Vehicle->IsDead; });
 }
 
 void VehicleBridgeNotifier::TryAlertEngineEmpty() {

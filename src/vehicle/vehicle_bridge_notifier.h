@@ -1,5 +1,5 @@
 #pragma once
-// Tells the player what the car lacks: a broken engine, an empty tank, no nitro.
+// Tells the player that a tank is empty. A wreck has its banner on the HUD.
 #include "engine/scene/scene.h"
 
 namespace Drav::VehicleManagment {
@@ -17,8 +17,6 @@ class VehicleBridgeNotifier : public engine::Component {  // removes itself from
   void OnDisable() override { m_Listeners.Clear(); }
 
  private:
-  void Refresh();
-  void TryAlertBroken();
   void TryAlertEngineEmpty();
   void AlertNitroEmpty();
   engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;

@@ -17,9 +17,11 @@ DESCRIBE(VehicleLights) {
   FIELD(PoliceFlashingLightParent).Optional();
   d.Order(20);  // after the car that it belongs to
 }
-DESCRIBE(VehiclePoliceFlashingLight) { FIELD(m_AudioSource).Optional(), FIELD(m_LightObjects); }
+DESCRIBE(VehiclePoliceFlashingLight) { FIELDS(m_AudioSource, m_LightObjects); }
 
 void VehicleLights::OnCreate() {
+  if (auto* model = Get<engine::CarModel>(); model && !PoliceFlashingLightParent)
+    PoliceFlashingLightParent = model->Roof();
   HeadLightObject.Initialize(*this, [this](bool lit) {
     if (auto* model = Object().GetInChildren<engine::CarModel>()) model->SetHeadLights(lit);
     OnHeadLight(lit);
@@ -52,14 +54,17 @@ void VehicleLights::OnPhysicsStep() {
   bool braking = car.CurrentBrake > 0 || car.InHandBrake();
   if (braking == InBrake) return;
   InBrake = braking;
-  braking ? StopLightObject.On(false) : StopLightObject.Off(false);
+  StopLightObject.Switch(braking, false);
 }
 
-void VehicleLights::ToggleHeadLights() { HeadLightObject.IsActive ? HeadOff(false) : HeadOn(false); }
+void VehicleLights::ToggleHeadLights() { HeadLightObject.Switch(!HeadLightObject.IsActive, false); }
 
 void VehicleLights::ToggleTurn(VehicleLightObject& turn, VehicleLightObject& other) {
   if (IsWarnLightOn) WarnOff(false);
-  turn.IsActive ? turn.Off(false) : TurnOn(turn, other, false);
+  if (turn.IsActive)
+    turn.Off(false);
+  else
+    TurnOn(turn, other, false);
 }
 void VehicleLights::TurnOn(VehicleLightObject& turn, VehicleLightObject& other, bool force) {
   if (IsWarnLightOn) WarnOff(false);
@@ -70,7 +75,10 @@ void VehicleLights::TurnOn(VehicleLightObject& turn, VehicleLightObject& other, 
 void VehicleLights::ToggleWarnLights() {
   TurnLightLeftObject.Off(true);
   TurnLightRightObject.Off(true);
-  IsWarnLightOn ? WarnOff(false) : WarnOn(false);
+  if (IsWarnLightOn)
+    WarnOff(false);
+  else
+    WarnOn(false);
 }
 void VehicleLights::WarnOn(bool) {
   TurnLightLeftObject.On(false);
@@ -84,8 +92,6 @@ void VehicleLights::WarnOff(bool) {
   IsWarnLightOn = false;
   OnWarnLight(false);
 }
-
-// ---- Police ----
 
 VehiclePoliceFlashingLight* VehicleLights::GetOrLoadPoliceFlashingLight() {
   if (PoliceFlashingLightInstance) return PoliceFlashingLightInstance.get();
@@ -101,8 +107,10 @@ void VehicleLights::InitializePoliceFlashingLights(bool enableLights) {
 }
 
 void VehicleLights::TogglePoliceFlashingLights() {
-  PoliceFlashingLightInstance && PoliceFlashingLightInstance->IsActive ? PoliceFlashingLightsOff()
-                                                                       : PoliceFlashingLightsOn();
+  if (PoliceFlashingLightInstance && PoliceFlashingLightInstance->IsActive)
+    PoliceFlashingLightsOff();
+  else
+    PoliceFlashingLightsOn();
 }
 
 void VehicleLights::PoliceFlashingLightsOn() {
@@ -127,7 +135,6 @@ void VehicleLights::DisposePoliceFlashingLights() {
 void VehiclePoliceFlashingLight::Initialize(Vehicle& vehicle) {
   if (!m_DefaultParent) m_DefaultParent = Object().Parent();
   m_Vehicle = vehicle;
-  if (!m_AudioSource) m_AudioSource = Get<AudioSourceWrapper>();
   for (VehicleLightObject& lamps : m_LightObjects) lamps.Initialize(*vehicle.Lights);
   Object().SetParent(vehicle.Lights->PoliceFlashingLightParent.get(), false);
   Object().SetLocalPosition({});
@@ -141,14 +148,14 @@ void VehiclePoliceFlashingLight::On(bool force) {
   for (VehicleLightObject& lamps : m_LightObjects) lamps.On(force);
   m_IsCanAudio =
       m_Vehicle && m_Vehicle->CarController->IsPlayerVehicle && DataTransfer::CurrentMode() != SceneMode::Garage;
-  if (m_IsCanAudio && m_AudioSource) m_AudioSource->Play();
+  if (m_IsCanAudio) m_AudioSource->Play();
 }
 
 void VehiclePoliceFlashingLight::Off(bool force) {
   if (!IsActive) return;
   IsActive = false;
   for (VehicleLightObject& lamps : m_LightObjects) lamps.Off(force);
-  if (m_IsCanAudio && m_AudioSource) m_AudioSource->Stop();
+  if (m_IsCanAudio) m_AudioSource->Stop();
 }
 
 void VehiclePoliceFlashingLight::Dispose() {

@@ -80,7 +80,10 @@ int VehicleTuning::FindDefaultWheel() const {
 bool VehicleTuning::FillIn(VehicleTuningData& data) {
   const auto& choices = *Vehicle->Cofiguraton->TuningConfig;
   bool changed = false;
-  if (data.WheelIndex < 0) data.WheelIndex = FindDefaultWheel(), changed = true;
+  if (data.WheelIndex < 0) {
+    data.WheelIndex = FindDefaultWheel();
+    changed = true;
+  }
   if (data.ColorBodyIndex < 0 && !choices.BodyColors.empty()) {
     data.ColorBodyIndex = engine::random.Range(0, int(choices.BodyColors.size()));
     changed = true;

@@ -3,7 +3,9 @@
 // first time it also fills in what the player's save leaves open.
 #include "engine/loop/task.h"
 #include "records/vehicle_tuning_data.h"
-#include "vehicle/tuning_services.h"
+#include "vehicle/tuning_body_kits.h"
+#include "vehicle/tuning_painting.h"
+#include "vehicle/tuning_setup.h"
 
 namespace Drav::VehicleManagment {
 

@@ -65,8 +65,6 @@ bool StuckWatch::StillReversing(const BaseAIConfig& config, double now, float st
   return false;
 }
 
-// ---- Every driver ----
-
 void BaseAIControl::OnStart() {
   Car = Get<CarController>();
   if (!Car) {
@@ -139,8 +137,6 @@ bool BaseAIControl::Probe(const Vec3& localPoint, const Vec3& localDirection, fl
                          {.Layers = AiDetectionMask, .Triggers = true, .Ignored = Car->RB.get()});
 }
 
-// ---- On a route ----
-
 void PositioningAIControl::OnStart() {
   if (!AIPath) AIPath = Kiv::AIPath::FirstPath;
   if (!AIPath) {
@@ -174,8 +170,6 @@ void PositioningAIControl::OnPhysicsStep() {
 RoutePoint PositioningAIControl::Ahead(float offset, float perSpeed) const {
   return AIPath->GetRoutePoint(ProgressDistance + offset + perSpeed * Car->CurrentSpeed);
 }
-
-// ---- Racer ----
 
 void RaceAIControl::OnStart() {
   PositioningAIControl::OnStart();
@@ -258,8 +252,6 @@ void RaceAIControl::AdditionalProbes() {
                               RaceAIConfig.ObstacleHitDistance + size.z, hit);
 }
 
-// ---- Drifter ----
-
 void DriftAIControl::OnStart() {
   PositioningAIControl::OnStart();
   if (auto* asset = dynamic_cast<DriftAIConfigAsset*>(AIConfigAsset.get())) DriftAIConfig = asset->DriftAIConfig;
@@ -305,8 +297,6 @@ void DriftAIControl::Look() {
   AheadRB = hit.Collider->Body();
   DistanceToAheadRB = hit.Distance;
 }
-
-// ---- Pursuer ----
 
 void PursuitAIControl::OnStart() {
   BaseAIControl::OnStart();

@@ -28,8 +28,6 @@ DESCRIBE(CameraController) {
   FIELD(UserControl).Optional();
 }
 
-// ---- Views ----
-
 float CameraPreset::PartOfSize(float targetSize) const {
   return InverseLerp(MinTargetVehicleSize, MaxTargetVehicleSize, targetSize);
 }
@@ -127,7 +125,8 @@ void CameraController::UpdateActiveCamera(bool fastCameraRotation, bool reset) {
   if (view.IsFirstPerson && Car && !Car->FirstPersonCameraPos) {
     bool other =
         std::any_of(CameraPresets.begin(), CameraPresets.end(), [](auto& preset) { return !preset.IsFirstPerson; });
-    return other ? SetNextCamera() : void();
+    if (other) SetNextCamera();
+    return;
   }
   if (compensator) compensator->Activate(MainCamera.get(), view.StandardFOV);
   if (!fastCameraRotation) return;
@@ -150,6 +149,7 @@ void CameraController::UpdateActiveCamera(bool fastCameraRotation, bool reset) {
     m_StartedRotation = boom.LocalRotation();
   }
   LocalCameraPos = boom.LocalPosition();
+  m_BoomTurn = boom.LocalRotation();
   RayDistance = Length(LocalCameraPos);
   if (!MainCamera) return;
   MainCamera->Object().SetLocalPosition(view.CameraLocalPosition);
@@ -172,8 +172,6 @@ float CameraController::GetCurrentVehicleSize() const {
   if (!Car) return 0;
   return Car->Size + (Car->ConnectedTrailer ? Car->ConnectedTrailer->Size : 0);
 }
-
-// ---- Taken over and given back ----
 
 void CameraController::SetControl(bool control) {
   _isControl = control;
@@ -198,8 +196,6 @@ void CameraController::OnResetCar() {
   Object().SetPosition(TargetPoint());
   if (!CameraWasRotatedManually()) UpdateActiveCamera(true, true);
 }
-
-// ---- A frame ----
 
 Vec3 CameraController::TargetPoint() {
   if (CurrentFrame == loop.Time.Frame && CurrentFrame != 0) return _TargetPoint;
@@ -335,6 +331,7 @@ void CameraController::PlaceBoom() {
 bool CameraController::CheckObstacles() {
   SceneObject& boom = *CameraParentTransform;
   boom.SetLocalPosition(LocalCameraPos + CurrentShakeCameraPos);
+  boom.SetLocalRotation(m_BoomTurn);
   if (!ActivePreset().CheckObstacles || RayDistance <= 0.2f) return false;
   Vec3 pivot = Object().Position(), direction = Normalized(boom.Position() - pivot);
   RayHit hits[4];
@@ -344,9 +341,25 @@ bool CameraController::CheckObstacles() {
     if (hit.Body) continue;  // what moves doesn't push the camera
     float distance = std::max(hit.Distance + 0.2f - DistanceToObstacle, 0.f);
     boom.SetPosition(pivot + direction * distance);
+    RiseAboveCar(distance);
     return true;
   }
   return false;
+}
+
+// Pushed up to the tail, the camera would show nothing but paint. It climbs instead, and looks over the car.
+void CameraController::RiseAboveCar(float distance) {
+  SceneObject& boom = *CameraParentTransform;
+  float clear = std::min(Car->Size / 2 + 2.5f, RayDistance);
+  if (distance >= clear) return;
+  float rise = std::min(clear - distance, 2.5f);
+  RayHit ceiling;
+  if (physics.Raycast(boom.Position(), Vec3::Up, rise + 0.3f, ceiling,
+                      {.Layers = ObstacleMask, .Ignored = Car->RB.get()}))
+    rise = std::max(ceiling.Distance - 0.3f, 0.f);
+  constexpr float Dip = 10;  // degrees for each metre
+  boom.SetPosition(boom.Position() + Vec3::Up * rise);
+  boom.SetLocalRotation(m_BoomTurn * Quat::Euler(rise * Dip, 0, 0));
 }
 
 void CameraController::ApplyGForce() {
@@ -394,11 +407,14 @@ Routine CameraController::SoftMove(bool needCheckObstacles) {
     turn = Slerp(turn, goalTurn, part);
     CameraParentTransform->SetLocalRotation(turn);
     LocalCameraPos = position;
+    m_BoomTurn = turn;
     RayDistance = Length(position) + DistanceToObstacle;
-    if (needCheckObstacles)
+    if (needCheckObstacles) {
       PlaceBoom();
-    else
-      CameraParentTransform->SetLocalPosition(position), ApplyGForce();
+    } else {
+      CameraParentTransform->SetLocalPosition(position);
+      ApplyGForce();
+    }
   }
 }
 

@@ -101,6 +101,7 @@ class CameraController : public InitializePlayer {
   void TurnPivot(float delta);
   void TurnView(float delta);
   bool CheckObstacles();
+  void RiseAboveCar(float distance);
   void ApplyGForce();
   void Shake(float delta);
   void PlaceBoom();
@@ -117,7 +118,7 @@ class CameraController : public InitializePlayer {
   float RayDistance = 0;
   bool ManualRotation = false, m_IsSetStartedT = false;
   engine::Vec3 LocalCameraPos, CurrentShakeCameraPos, TargetShakeCameraPos, m_StartedPosition, _TargetPoint;
-  engine::Quat m_StartedRotation;
+  engine::Quat m_StartedRotation, m_BoomTurn;
   uint64_t CurrentFrame = 0;
   engine::RoutineHandle SoftMoveCameraSteprun;
   engine::Connections m_FromCar;

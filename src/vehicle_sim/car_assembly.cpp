@@ -1,6 +1,12 @@
 #include "vehicle_sim/car_assembly.h"
 
+#include "engine/physics/physics.h"
+#include "engine/render/camera.h"
+#include "foundation/layers.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/car_lighting.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+#include "vehicle_sim/vehicle_vfx.h"
 #include "vehicle_sim/wheel.h"
 
 namespace Kiv {
@@ -13,10 +19,12 @@ DESCRIBE(CarAssembly) {
   d.Needs<RigidBody>();
   d.Order(-200);  // before the car looks for its wheels
   FIELDS(m_Recipe, m_SuspensionDistance, m_SuspensionRest, m_MassHeight, m_MassInFront, m_AllWheelSteering);
-  FIELD(m_Rules).Optional();
+  FIELDS(m_Rules, m_Car, m_Damage, m_Effects, m_Shards);
 }
 
 void CarAssembly::OnCreate() {
+  for (auto [a, b] : Drav::Layers::PassThrough) physics.SetLayersCollide(a, b, false);
+  Object().Layer = Drav::Layers::Car;
   CarModel& model = Object().GetOrAdd<CarModel>();
   model.Build(m_Recipe);
   if (model.Panels().empty()) return;
@@ -29,16 +37,25 @@ void CarAssembly::OnCreate() {
     body->SetCenterOfMass({0, size.y * m_MassHeight, Lerp(wheels.RearZ, wheels.FrontZ, m_MassInFront)});
     body->SetInertiaBox({size.x * 0.85f, size.y * 0.9f, size.z * 0.95f});
   }
-  if (m_Rules) MakePanels(model);
+  MakePanels(model);
+
+  m_Car->BaseViews = {model.Panel("body"), model.FarBody()};
+  m_Car->FirstPersonCameraPos = model.Eyes();
+  m_Car->SteerWheel = model.SteeringWheel();
+  m_Damage->IgnoreDeformMeshes = model.Unbending();
+  m_Effects->FitTo(model.Shape());
 }
 
 void CarAssembly::OnUpdate() {
   if (m_Wheels.empty()) return;
-  Get<CarModel>()->SetOnGround(
-      std::any_of(m_Wheels.begin(), m_Wheels.end(), [](auto& wheel) { return wheel && wheel->IsGrounded(); }));
+  CarModel& model = *Get<CarModel>();
+  model.SetOnGround(m_Car->VehicleIsGrounded);
+  // Whoever looks through the driver's eyes doesn't see his head. The camera follows them a frame later.
+  Camera* camera = Camera::Main();
+  float reach = 0.6f + m_Car->CurrentSpeed * loop.Time.Delta;
+  bool inside = camera && Distance(camera->Object().Position(), model.Eyes()->Position()) < reach;
+  model.ShowDriver(m_Car->CarControl && !inside);
 }
-
-// ---- Wheels ----
 
 void CarAssembly::MakeWheels(CarModel& model) {
   const recipes::CarWheels& shape = model.Shape().Wheels;
@@ -69,12 +86,13 @@ void CarAssembly::MakeWheels(CarModel& model) {
   for (size_t i = 0; i < 4; ++i) m_Wheels[i]->AntiRollWheel = m_Wheels[i ^ 1];
 }
 
-// ---- Solids ----
-
-// Solids begin above any kerb: those are for the wheels.
-static void AddSolid(SceneObject& object, Bounds bounds) {
-  constexpr float Clearance = 0.3f;
-  bounds.Min.y = std::min(std::max(bounds.Min.y, Clearance), bounds.Max.y - 0.05f);
+// Solids begin above any kerb, and the higher the farther they reach beyond an axle: kerbs and ramps are for the
+// wheels.
+static void AddSolid(SceneObject& object, Bounds bounds, const recipes::CarWheels& wheels) {
+  constexpr float Clearance = 0.3f, Rise = 0.35f;  // metres, and metres for each one of overhang
+  float overhang = std::max(bounds.Max.z - wheels.FrontZ, wheels.RearZ - bounds.Min.z);
+  bounds.Min.y = std::max({bounds.Min.y, Clearance, overhang * Rise});
+  bounds.Max.y = std::max(bounds.Max.y, bounds.Min.y + 0.08f);
   object.Add<BoxCollider>([&](BoxCollider& box) {
     box.Center = bounds.Center();
     box.Size = bounds.Size();
@@ -83,25 +101,15 @@ static void AddSolid(SceneObject& object, Bounds bounds) {
 }
 
 void CarAssembly::MakeSolids(CarModel& model) {
-  MeshRenderer* cabin = model.Panel("interior");
-  Bounds body = model.Panel("body")->Mesh()->Bounds();
-  float belt = cabin ? cabin->Mesh()->Bounds().Min.y : Lerp(body.Min.y, body.Max.y, 0.6f);
-  Vec3 size = model.Shape().Size;
+  const recipes::CarShape& shape = model.Shape();
+  const Bounds body = model.Panel("body")->Mesh()->Bounds(), &cabin = shape.Cabin;
   // A little inside the panels, which have solids of their own and are hit first.
-  float side = size.x * 0.4f;
-  AddSolid(Object(), {{-side, body.Min.y + 0.08f, body.Min.z + 0.25f}, {side, belt, body.Max.z - 0.25f}});
-  Bounds roof = cabin ? cabin->Mesh()->Bounds() : body;
-  AddSolid(Object(), {{-side * 0.78f, belt, Lerp(roof.Min.z, roof.Max.z, 0.12f)},
-                      {side * 0.78f, body.Max.y, Lerp(roof.Min.z, roof.Max.z, 0.8f)}});
-  if (CarController* car = Get<CarController>(); car && !car->FirstPersonCameraPos) {
-    SceneObject& eyes = world.Create("driver's eyes", &Object());
-    eyes.SetLocalPosition(
-        {size.x * -0.19f, std::max(body.Max.y - 0.22f, belt + 0.15f), Lerp(roof.Min.z, roof.Max.z, 0.66f)});
-    car->FirstPersonCameraPos = eyes;
-  }
+  float side = shape.Size.x * 0.4f;
+  AddSolid(Object(), {{-side, body.Min.y + 0.08f, body.Min.z + 0.25f}, {side, cabin.Min.y, body.Max.z - 0.25f}},
+           shape.Wheels);
+  AddSolid(Object(), {{-side * 0.78f, cabin.Min.y, cabin.Min.z}, {side * 0.78f, body.Max.y, cabin.Max.z}},
+           shape.Wheels);
 }
-
-// ---- Panels ----
 
 PartJoint HangPanel(const PanelRule& rule, PanelEdge edge, const Bounds& bounds) {
   PartJoint joint;
@@ -150,6 +158,7 @@ void CarAssembly::MakeGlass(MeshRenderer& part) {
   if (part.Object().Name == "body" || (window < 0 && lamp < 0)) return;
   part.Object().Add<GlassDO>([&](GlassDO& glass) {
     glass.Renderer = part;
+    glass.ShardsParticles = m_Shards;
     glass.GlassMaterialIndex = window >= 0 ? window : lamp;
     glass.BrokenGlassMaterial = FindMaterial(window >= 0 ? "broken glass" : "broken lamp");
     glass.Health = window >= 0 ? m_Rules->GlassHealth : m_Rules->LampHealth;
@@ -159,6 +168,14 @@ void CarAssembly::MakeGlass(MeshRenderer& part) {
 
 void CarAssembly::MakePanels(CarModel& model) {
   for (MeshRenderer* part : model.Panels()) MakeGlass(*part);
+  if (MeshRenderer* lamps = model.Panel("reversing lamps"))
+    lamps->Object().Add<LightObject>([&](LightObject& light) {
+      light.CarLightType = CarLightType::Reverse;
+      light.OnLightMaterial = FindMaterial("reversing lit");
+      light.BrokenGlassMaterial = FindMaterial("broken lamp");
+      light.Health = m_Rules->LampHealth;
+      light.SoundShardsType = GlassShardsType::Easy;
+    });
   for (MeshRenderer* part : model.Panels()) {
     const std::string& name = part->Object().Name;
     const PanelRule* rule = nullptr;
@@ -173,7 +190,7 @@ void CarAssembly::MakePanels(CarModel& model) {
             !(left && other->Object().Name.ends_with("right")) && !(right && other->Object().Name.ends_with("left")))
           other->Object().SetParent(&part->Object(), true);
     Bounds bounds = part->Mesh()->Bounds();
-    AddSolid(part->Object(), bounds);
+    AddSolid(part->Object(), bounds, model.Shape().Wheels);
     part->Object().Add<DetachableObject>([&](DetachableObject& panel) {
       panel.Mass = rule->Mass;
       panel.LooseForce = rule->LooseForce;

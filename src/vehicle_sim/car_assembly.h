@@ -1,13 +1,14 @@
 #pragma once
 // Makes a car of a recipe drivable and breakable: springs and tyres under its wheels, solids to hit, panels that hang
 // and fall off, glass and lamps that break. How panels hang is written in content, where they hang follows from their
-// shape.
+// shape. The recipe alone says where anything is on a car; this hands its places to the controller and the effects.
 #include "engine/scene/content.h"
 #include "recipes/car_model.h"
 #include "vehicle_sim/detachable_object.h"
 
 namespace Kiv {
 
+class CarVFX;
 class Wheel;
 
 enum class PanelEdge : uint8_t { Front, Rear, Top, Left, Right };
@@ -41,9 +42,6 @@ PartJoint HangPanel(const PanelRule& rule, PanelEdge edge, const engine::Bounds&
 class CarAssembly : public engine::Component {
   CLASS(CarAssembly, engine::Component)
  public:
-  void Set(std::string recipe, PanelRules* rules) {
-    m_Recipe = std::move(recipe), m_Rules = rules;
-  }  // before it is created
   const std::string& Recipe() const { return m_Recipe; }
 
  protected:
@@ -58,6 +56,10 @@ class CarAssembly : public engine::Component {
 
   std::string m_Recipe;
   engine::Ref<PanelRules> m_Rules;
+  engine::Ref<CarController> m_Car;
+  engine::Ref<VehicleDamageController> m_Damage;
+  engine::Ref<CarVFX> m_Effects;
+  engine::Ref<engine::ParticleSystem> m_Shards;  // of all panes and lamps
   float m_SuspensionDistance = 0.2f, m_SuspensionRest = 0.5f;
   float m_MassHeight = 0.35f, m_MassInFront = 0.52f;  // shares of the height and of the wheelbase
   bool m_AllWheelSteering = false;

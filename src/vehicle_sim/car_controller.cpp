@@ -33,7 +33,7 @@ void CarController::OnCreate() {
     if (wheel->IsSteeringWheel()) SteeringWheels.push_back(wheel);
     wheel->OnDeathAction.Add(this, &CarController::CheckWheelsDeath);
   }
-  m_MotorTorquePerWheel = Engine().MaxMotorTorque / float(std::max<size_t>(DriveWheels.size(), 1));
+  MaxMotorTorque = Engine().MaxMotorTorque / float(std::max<size_t>(DriveWheels.size(), 1));
   if (StartEngineInAwake) {
     EngineIsOn = true;
     EngineRPM = MinRPM();
@@ -74,9 +74,13 @@ void CarController::OnPhysicsStep() {
   TurnSteerWheel();
 }
 
-// ---- Engine ----
-
 float CarController::EngineHealth() const { return EngineDamageableObject ? EngineDamageableObject->HealthPercent : 1; }
+
+// The share of the throttle that the engine obeys, and its chance to start. One that lives can limp to a workshop.
+float CarController::EngineStrength() const {
+  constexpr float Limping = 0.3f;
+  return EngineHealth() > 0 ? std::max(EngineHealth(), Limping) : 0;
+}
 
 void CarController::EngineStage(float step) {
   bool driven = CarControl && !BlockControl;
@@ -113,7 +117,7 @@ void CarController::EngineStage(float step) {
   seen.HasReverse = Gearbox().HasRGear;
   seen.InHandBrake = InHandBrake();
   seen.InChangeGear = InChangeGear();
-  seen.Health = EngineHealth();
+  seen.Health = EngineStrength();
   if (StepEngine(*this, Engine(), Steer().TCS, seen, step)) PlayBackfireWithProbability();
 
   IFuelTank* nitro = EnableBoost && Vehicle ? Vehicle->GetNitroTank() : nullptr;
@@ -138,7 +142,7 @@ Routine CarController::StartingEngine() {
   }
   EngineRPM = MinRPM();
   // A damaged engine may fail to start; the driver tries again.
-  EngineIsOn = !EngineDamageableObject || EngineDamageableObject->HealthPercent >= engine::random.Value();
+  EngineIsOn = EngineStrength() >= engine::random.Value();
 }
 
 void CarController::StopEngine() {
@@ -155,8 +159,6 @@ void CarController::ResetEngine() {
 void CarController::PlayBackfireWithProbability(float probability) {
   if (probability >= engine::random.Value()) BackFireAction();
 }
-
-// ---- Gearbox ----
 
 void CarController::SetCurrentGear(int gear) {
   if (gear == m_CurrentGear || gear < -1 || gear + 1 >= int(AllGearsRatio.size())) return;
@@ -189,8 +191,7 @@ void CarController::TransmissionStage(float step) {
 
   bool drives = !Approximately(CurrentAcceleration, 0) && (Gearbox().HasRGear || m_CurrentGear >= 0);
   float ratio = AllGearsRatio[size_t(CurrentGearIndex())];
-  float torque =
-      drives && !InChangeGear() ? CurrentAcceleration * CurrentMotorTorque() * m_MotorTorquePerWheel * ratio : 0;
+  float torque = drives && !InChangeGear() ? CurrentAcceleration * CurrentMotorTorque() * MaxMotorTorque * ratio : 0;
   for (auto& wheel : DriveWheels)
     if (wheel) wheel->SetMotorTorque(drives ? TorqueOnWheel(torque, ratio, EngineRPM, wheel->RPM()) : 0);
 
@@ -207,8 +208,6 @@ void CarController::TransmissionStage(float step) {
   if (choice.Shift == GearChoice::Down) PrevGear();
   SetCurrentGear(choice.Gear);
 }
-
-// ---- Brakes and steering ----
 
 void CarController::BrakeStage() {
   BrakeReading seen{InHandBrake(), CurrentAcceleration, CurrentBrake, CurrentSpeed, Steer().ABS};
@@ -254,8 +253,6 @@ void CarController::TurnSteerWheel() {
   SteerWheel->SetLocalRotation(Quat::AngleAxis(SteerWheelStartXAngle, Vec3::Right) *
                                Quat::AngleAxis(turn, -Vec3::Forward));
 }
-
-// ---- Trailer, reset, death ----
 
 void CarController::OnTriggerEnter(Collider& other) {
   if (!MaskExtentions::LayerInMask(TrailerConnectorMask, other.Object().Layer) || !other.Body()) return;

@@ -36,7 +36,7 @@ class CarController : public VehicleController, public EngineState, public Steer
   bool HasWheelsBurnout = false;
   engine::Ref<DamageableObject> EngineDamageableObject;
 
-  // ---- Physics profile ----
+  // Physics profile
   engine::Ref<const VehiclePhysics> Physics;
   void SetPhysics(const VehiclePhysics* profile);
   void SetPhysicsDefault() { SetPhysics(Vehicle ? Vehicle->GetPhysicsDefault() : nullptr); }
@@ -48,12 +48,13 @@ class CarController : public VehicleController, public EngineState, public Steer
   const SteerConfig& Steer() const { return Profile().Steer; }
   const GearboxConfig& Gearbox() const { return Profile().Gearbox; }
 
-  // ---- Engine ----
+  // Engine
   engine::Event<float> OnStartEngineAction;  // how long the start takes
   engine::Event<> OnStopEngineAction, BackFireAction;
   bool StartEngineInAwake = false;
   float StartEngineDellay = 0.5f;
   bool EnableBoost = false, m_UseFuel = false;
+  float MaxMotorTorque = 0;  // the share of one drive wheel; fixed at creation
   void StartEngine();
   void StopEngine();
   void ResetEngine();
@@ -64,7 +65,7 @@ class CarController : public VehicleController, public EngineState, public Steer
   void PlayBackfireWithProbability() { PlayBackfireWithProbability(Engine().ProbabilityBackfire); }
   void PlayBackfireWithProbability(float probability);
 
-  // ---- Gearbox ----
+  // Gearbox
   engine::Event<int> OnChangeGearAction;
   std::vector<float> AllGearsRatio;  // index: gear + 1
   std::vector<engine::Ref<Wheel>> DriveWheels, SteeringWheels;
@@ -76,14 +77,16 @@ class CarController : public VehicleController, public EngineState, public Steer
   void NextGear();
   void PrevGear();
 
-  // ---- Brakes and steering ----
+  // Brakes and steering
   bool ABSIsActive = false;
+  engine::Ref<engine::SceneObject> SteerWheel;  // in the cabin
+  float SteerWheelMaxAngle = 180;
   bool InHandBrake() const {
     return ParkingBrake || m_StopVehicle || (CarControl && !BlockControl && CarControl->HandBrake());
   }
   float HorizontalControl() const { return CarControl && !BlockControl ? CarControl->Horizontal() : 0; }
 
-  // ---- Trailer ----
+  // Trailer
   engine::Event<> OnConnectTrailer;  // after each connect or release
   uint32_t TrailerConnectorMask = 0;
   engine::Ref<engine::SceneObject> TrailerConnectorPosition;
@@ -102,6 +105,7 @@ class CarController : public VehicleController, public EngineState, public Steer
 
  private:
   const VehiclePhysics& Profile() const;
+  float EngineStrength() const;
   void EngineStage(float step);
   void TransmissionStage(float step);
   void BrakeStage();
@@ -111,10 +115,8 @@ class CarController : public VehicleController, public EngineState, public Steer
   void OnTriggerExit(engine::Collider& other);
   engine::Routine StartingEngine();
 
-  engine::Ref<engine::SceneObject> SteerWheel;  // in the cabin
-  float SteerWheelMaxAngle = 180, SteerWheelStartXAngle = 0;
+  float SteerWheelStartXAngle = 0;
   engine::RoutineHandle StartEngineSteprun;
-  float m_MotorTorquePerWheel = 0;  // fixed at creation
   int m_CurrentGear = 0;
 };
 

@@ -13,8 +13,6 @@ DESCRIBE(LightObject) {
 }
 DESCRIBE(CarLighting) { FIELD(TurnsSwitchHalfRepeatTime); }
 
-// ---- A lamp ----
-
 void LightObject::InitDamageObject() {
   if (IsInited) return;
   GlassDO::InitDamageObject();
@@ -81,8 +79,6 @@ void LightObject::RestoreObject() {
   if (LightGO) LightGO->SetActive(LightIsOn);
 }
 
-// ---- All lamps of a vehicle ----
-
 void CarLighting::OnStart() {
   for (LightObject* light : Object().GetAllInChildren<LightObject>(false)) switch (light->CarLightType) {
       case CarLightType::Main: MainLights.push_back(light); break;
@@ -94,7 +90,11 @@ void CarLighting::OnStart() {
     }
   SetCar(Get<CarController>());
   for (auto* group : {&MainLights, &ReverseLights, &BrakeLights, &LeftTurnLights, &RightTurnLights})
-    for (auto& light : *group) light->TryInitSoftSwitch();
+    InitSoftSwitches(*group);
+}
+
+void CarLighting::InitSoftSwitches(const Lights& lights) {
+  for (auto& light : lights) light->TryInitSoftSwitch();
 }
 
 void CarLighting::SetCar(CarController* car) {

@@ -1,6 +1,6 @@
 #pragma once
 // The vehicle package's own lamps: brake and reverse lamps that follow the car, turn signals, and a trailer's lamps
-// that repeat them. The game's cars switch their lights elsewhere.
+// that repeat them. The game's cars have their reversing lamps from here, and switch the others elsewhere.
 #include "vehicle_sim/damageable_object.h"
 
 namespace Kiv {
@@ -70,6 +70,7 @@ class CarLighting : public engine::Component {
 
  private:
   using Lights = std::vector<engine::Ref<LightObject>>;
+  static void InitSoftSwitches(const Lights& lights);
   void SwitchGroup(Lights CarLighting::* group, CarLightType type, bool value);
   void OnChangeGear(int gear) { SetActiveReverse(gear < 0); }
   engine::Routine DoTurnsEnable(TurnsStates state);

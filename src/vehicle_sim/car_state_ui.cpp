@@ -1,7 +1,5 @@
 #include "vehicle_sim/car_state_ui.h"
 
-#include "engine/input/display.h"
-#include "engine/physics/collider.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/damageable_object.h"
 #include "vehicle_sim/wheel.h"
@@ -29,11 +27,6 @@ DESCRIBE(CarStateUI) {
   FIELD(HandbrakeIcon).Optional();
   FIELD(EngineImage).Optional();
   FIELD(WheelImageRef).Optional();
-}
-DESCRIBE(DisappearingText) { FIELDS(Text, DisappearTime, Action); }
-DESCRIBE(TargetFrameSwitch) {
-  FIELD(CurrentFpsText);
-  METHOD(Switch);
 }
 
 RpmState RpmStateOf(float rpm, float cutOffRpm) {
@@ -80,8 +73,6 @@ void CarStateUI::Uninitialize() {
   InitializePlayer::Uninitialize();
 }
 
-// ---- Health of parts ----
-
 void CarStateUI::Follow(DamageableObject* part, ui::Graphic* image) {
   if (!part || !image) return;
   auto show = [this, part = Ref(part), image = Ref(image)](float) {
@@ -102,8 +93,6 @@ void CarStateUI::OnChangeHealthPart(DamageableObject& part, ui::Graphic& image) 
   else
     image.SetColor(color);
 }
-
-// ---- Each frame ----
 
 void CarStateUI::OnUpdate() {
   if (!IsInitialized || !Vehicle) return;
@@ -166,33 +155,6 @@ void CarStateUI::ShowLamp(Ref<ui::Graphic>& lamp, float& alpha, bool on) {
   if (!lamp || next == alpha) return;
   alpha = next;
   lamp->SetColor(WithAlpha(Color{}, alpha));
-}
-
-// ---- Small displays ----
-
-void DisappearingText::OnStart() {
-  Collider* trigger = Get<Collider>();
-  if (!trigger) return;
-  auto& event = Action == int(DisappearAction::OnExit) ? trigger->OnTriggerExit : trigger->OnTriggerEnter;
-  event.Add(this, [this](Collider&) {
-    if (!m_Fade) m_Fade = StartRoutine(Fade());
-  });
-}
-
-Routine DisappearingText::Fade() {
-  for (float timer = DisappearTime; timer > 0;) {
-    co_await NextFrame();
-    timer -= loop.Time.Delta;
-    if (Text) Text->SetColor(WithAlpha(Color{}, Clamp01(timer / DisappearTime)));
-  }
-  if (Text) world.Destroy(&Text->Object());
-}
-
-void TargetFrameSwitch::OnStart() { Set(GameSettings::IsMobilePlatform() ? 30 : 60); }
-void TargetFrameSwitch::Switch() { Set(display.TargetFrameRate == 60 ? 30 : 60); }
-void TargetFrameSwitch::Set(int rate) {
-  display.TargetFrameRate = rate;
-  CurrentFpsText->ShowPlain(fmt::format("Max FPS: {}", rate));
 }
 
 }  // namespace Kiv

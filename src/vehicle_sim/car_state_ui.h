@@ -60,35 +60,4 @@ class CarStateUI : public InitializePlayer {
   engine::Connections m_FromParts;
 };
 
-// A text in the world that fades when a car drives through.
-class DisappearingText : public engine::Component {
-  CLASS(DisappearingText, engine::Component)
- public:
-  enum class DisappearAction : int32_t { OnEnter = 0, OnExit = 1 };
-  engine::Ref<engine::ui::Text> Text;
-  float DisappearTime = 3;
-  int Action = 0;
-
- protected:
-  void OnStart() override;
-
- private:
-  engine::Routine Fade();
-  engine::RoutineHandle m_Fade;
-};
-
-// A button that limits the frame rate to 30 or 60.
-class TargetFrameSwitch : public engine::Component {
-  CLASS(TargetFrameSwitch, engine::Component)
- public:
-  engine::Ref<engine::ui::Text> CurrentFpsText;
-  void Switch();
-
- protected:
-  void OnStart() override;
-
- private:
-  void Set(int rate);
-};
-
 }  // namespace Kiv

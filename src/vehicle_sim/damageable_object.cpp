@@ -70,8 +70,6 @@ void DamageableObject::RestoreObject() {
   OnRestore();
 }
 
-// ---- Glass ----
-
 void GlassDO::InitDamageObject() {
   if (IsInited) return;
   DamageableObject::InitDamageObject();
@@ -94,10 +92,12 @@ void GlassDO::DoDeath() {
     Renderer->SetEnabled(false);
   if (ShardsParticles) {
     ShardsParticles->Object().SetActive(true);
+    ShardsParticles->Object().SetPosition(CenterPoint());  // all panes of a car may share them
+    ShardsParticles->Stop();
     ShardsParticles->Play();
   }
   auto* vehicle = Object().GetInParents<VehicleController>();
-  if (vehicle && vehicle->GetSfx()) vehicle->GetSfx()->PlayGlassShards(SoundShardsType, Object().Position());
+  if (vehicle && vehicle->VehicleSFX) vehicle->VehicleSFX->PlayGlassShards(SoundShardsType, Object().Position());
 }
 
 void GlassDO::RestoreObject() {
@@ -108,8 +108,6 @@ void GlassDO::RestoreObject() {
     Renderer->SetEnabled(true);
   if (ShardsParticles) ShardsParticles->Object().SetActive(false);
 }
-
-// ---- Parts that move ----
 
 void MoveableDO::OnCreate() {
   DamageableObject::OnCreate();

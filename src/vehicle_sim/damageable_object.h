@@ -33,7 +33,10 @@ class DamageableObject : public engine::Component {
   const engine::Vec3& LocalCenterPoint() const { return m_LocalCenterPoint; }
   engine::Vec3 CenterPoint() const { return Object().ToWorld(m_LocalCenterPoint); }
   engine::Vec3 CalculateLocalCenterPoint();
-  void SetLocalCenterPoint(const engine::Vec3& center) { m_LocalCenterPoint = center, m_CenterIsKnown = true; }
+  void SetLocalCenterPoint(const engine::Vec3& center) {
+    m_LocalCenterPoint = center;
+    m_CenterIsKnown = true;
+  }
 
  protected:
   void OnCreate() override;

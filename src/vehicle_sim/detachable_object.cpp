@@ -123,8 +123,8 @@ bool DetachableObject::Drifted() const {
 }
 
 void DetachableObject::OnUpdate() {
-  if (!m_IsLoose) return;
-  if (!m_ChildsIsDestroyed) {  // glass and lamps go with their panel
+  if (!m_IsLoose || m_RepairSteprun.Running()) return;  // a repair takes the hinge a frame before the panel is back
+  if (!m_ChildsIsDestroyed) {                           // glass and lamps go with their panel
     m_ChildsIsDestroyed = true;
     for (auto& part : m_DestroyableChilds)
       if (part) part->Kill();
@@ -149,6 +149,8 @@ void DetachableObject::OnUpdate() {
 }
 
 void DetachableObject::OnJointBreak() {
+  if (!m_Started || m_IsDetached) return;
+  SetAsLoose();  // whoever joined late never saw it hang, and without a body it would stay in the air
   SetEnabled(false);
   m_IsDetached = true;
   if (m_Hinge) {
@@ -194,6 +196,8 @@ Routine DetachableObject::Repair() {
   Object().SetLocalPosition(m_InitialPos);
   Object().SetLocalRotation(m_InitialRot);
   Object().SetLocalScale(Vec3::One);
+  // The car may have become passive, or solid again, while the panel lay on the road.
+  if (m_InitialParent) OtherExtentions::SetLayerRecursively(Object(), m_InitialParent->Layer);
   RestoreColliders(true);
   OnRestore();
   OnRestoreAction();

@@ -6,8 +6,6 @@ using engine::Clamp01;
 using engine::Lerp;
 using engine::MoveTowards;
 
-// ---- Engine ----
-
 float TractionFactor(float tcs, float slip) { return Clamp01((tcs * 0.5f + slip - 2) * -2); }
 
 static float TargetEngineRpm(const EngineState& state, const EngineConfig& engine, const EngineReading& seen) {
@@ -68,8 +66,6 @@ float EngineTorque(const EngineState& state, const EngineConfig& engine, float t
          (tcs > 0 ? state.TCSMultiplayer : 1) * fade;
 }
 
-// ---- Gearbox ----
-
 std::vector<float> MakeGearTable(const GearboxConfig& gearbox) {
   std::vector<float> ratios{-gearbox.ReversGearRatio * gearbox.MainRatio, 0};
   for (float ratio : gearbox.GearsRatio) ratios.push_back(ratio * gearbox.MainRatio);
@@ -112,8 +108,6 @@ GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
   return choice;
 }
 
-// ---- Brakes ----
-
 WheelBraking BrakeWheel(const BrakeReading& seen, bool driveWheel, float slip) {
   if (seen.InHandBrake) return {.HandBrake = true};
   // Both pedals at low speed: the driven wheels may spin while the others hold the car.
@@ -121,8 +115,6 @@ WheelBraking BrakeWheel(const BrakeReading& seen, bool driveWheel, float slip) {
   if (seen.ABS > 0 && seen.Brake > 0 && slip > 2.8f - 1.2f * seen.ABS) return {.Released = true};
   return {.Pedal = seen.Brake};
 }
-
-// ---- Steering ----
 
 // Yaw that a driver with four keys can't give: into a slide, round with the hand brake, and against spinning round.
 static float HelpYaw(const SteerConfig& steer, const SteerReading& seen, float step) {

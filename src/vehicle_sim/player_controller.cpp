@@ -1,50 +1,15 @@
 #include "vehicle_sim/player_controller.h"
 
-#include "engine/platform/host.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/game_controller.h"
 #include "vehicle_sim/vehicle_sfx.h"
 
 namespace Kiv {
 
 using namespace engine;
 
-DESCRIBE(InitializePlayer) { FIELD(TargetVehicle).Optional(); }
 DESCRIBE(PlayerController) { FIELDS(InitializeObjects, NeedAddAudiolistinerToCar); }
-DESCRIBE(GameController) {}
-
-// ---- A part of the rig ----
-
-Kiv::GameController* InitializePlayer::GameController() { return Kiv::GameController::Instance(); }
-
-void InitializePlayer::OnStart() {
-  if (IsInitialized) return;
-  if (TargetVehicle)
-    Initialize(TargetVehicle.get());
-  else
-    Object().SetActive(false);
-}
-
-bool InitializePlayer::Initialize(VehicleController* vehicle) {
-  if (IsInitialized) Uninitialize();
-  Object().SetActive(true);
-  Vehicle = vehicle;
-  Car = dynamic_cast<CarController*>(vehicle);
-  IsInitialized = vehicle;
-  if (!vehicle) LogError("Error initialize player: Car is null");
-  return IsInitialized;
-}
-
-void InitializePlayer::Uninitialize() {
-  Vehicle = nullptr;
-  Car = nullptr;
-  IsInitialized = false;
-  Object().SetActive(false);
-}
-
-// ---- The rig ----
 
 void PlayerController::OnStart() {
   if (auto* level = world.FindFirst<ILevelOfPlayer>()) level->SetPlayerController(this);
@@ -75,13 +40,13 @@ bool PlayerController::Initialize(VehicleController* vehicle) {
     part->Initialize(vehicle);
   }
   Vehicle->IsPlayerVehicle = true;
-  if (Car && NeedAddAudiolistinerToCar && Car->GetSfx()) Car->GetSfx()->AddStudioListiner();
+  if (Car && NeedAddAudiolistinerToCar && Car->VehicleSFX) Car->VehicleSFX->AddStudioListiner();
   return true;
 }
 
 void PlayerController::Uninitialize() {
   if (Car) {
-    if (NeedAddAudiolistinerToCar && Car->GetSfx()) Car->GetSfx()->RemoveStudioListiner();
+    if (NeedAddAudiolistinerToCar && Car->VehicleSFX) Car->VehicleSFX->RemoveStudioListiner();
     Car->StopEngine();
   }
   if (Vehicle) Vehicle->IsPlayerVehicle = false;
@@ -101,37 +66,5 @@ void PlayerController::ExitFromCar() {
   Uninitialize();
   if (car) OnExitAction(*car);
 }
-
-// ---- The level's side ----
-
-void GameController::Init(CarController* car) {
-  PlayerCar1 = car;
-  // One set-up at a time: a car that is chosen meanwhile is the one that it takes.
-  if (!m_InSetUp) SetUpPlayer().Detach();
-  engine::KeepScreenOn(true);
-}
-void GameController::OnDisable() { engine::KeepScreenOn(false); }
-
-Task<void> GameController::SetUpPlayer() {
-  m_InSetUp = true;
-  PlayerController* rig = dynamic_cast<PlayerController*>(Player1.get());
-  if (!rig) {
-    auto creation = PlayerController::GetOrCreatePlayerController();
-    rig = co_await creation;
-  }
-  m_InSetUp = false;
-  if (!rig) {
-    LogError("There is no template '{}' for the player's rig", PlayerController::TemplateName());
-    co_return;
-  }
-  Player1 = rig;
-  if (rig->Initialize(PlayerCar1.get())) rig->Object().Name = "PlayerController_" + PlayerCar1->Object().Name;
-  if (auto* level = world.FindFirst<ILevelOfPlayer>()) level->SetCarControllerInput(rig->Input.get());
-  if (auto* hud = world.FindFirst<ILevelHud>())
-    hud->SetMobileInputUi(rig->Input ? rig->Input->MobileUI.get() : nullptr);
-}
-
-void GameController::RestartScene() { content.LoadScene(content.ActiveScene()); }
-void GameController::ChangeTimeScale(float delta) { loop.Time.Scale = std::clamp(loop.Time.Scale + delta, 0.1f, 2.f); }
 
 }  // namespace Kiv

@@ -30,7 +30,7 @@ void VehicleController::OnCreate() {
 void VehicleController::MeasureBounds() {
   auto toOwn = [this](const MeshRenderer& renderer) {
     engine::Bounds own, mesh = renderer.Mesh() ? renderer.Mesh()->Bounds() : engine::Bounds{};
-    if (mesh.Empty()) return own;
+    if (mesh.Empty() || mesh.Size().y == 0) return own;  // a spot on the ground is no part of the body
     for (int corner = 0; corner < 8; ++corner)
       own.Add(Object().ToLocal(
           renderer.Object().ToWorld({corner & 1 ? mesh.Max.x : mesh.Min.x, corner & 2 ? mesh.Max.y : mesh.Min.y,
@@ -43,7 +43,9 @@ void VehicleController::MeasureBounds() {
     engine::Bounds own = toOwn(*renderer);
     Bounds.Add(own);
     float size = own.Empty() ? 0 : LengthSquared(own.Size());
-    if (size > largestSize) largest = renderer, largestSize = size;
+    if (size <= largestSize) continue;
+    largest = renderer;
+    largestSize = size;
   }
   if (Bounds.Empty()) Bounds = engine::Bounds::Around({0, 0.7f, 0}, {1.8f, 1.4f, 4.2f});  // a car without a body
   if (BaseViews.empty() && largest) BaseViews.push_back(largest);
@@ -87,7 +89,7 @@ void VehicleController::RestoreVehicle() {
     LogError("VehicleDamageController component not found");
 }
 
-void VehicleController::SetSfx(VehicleSFX* vehicleSFX) { m_VehicleSFX = vehicleSFX; }
+void VehicleController::SetSfx(Kiv::VehicleSFX* vehicleSFX) { VehicleSFX = vehicleSFX; }
 
 bool VehicleController::IsVisible(bool forceCheck) {
   if (Drav::SceneManagment::DataTransfer::CurrentMode() == Drav::SceneMode::Garage) return true;

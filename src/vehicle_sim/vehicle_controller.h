@@ -18,6 +18,7 @@ class VehicleController : public engine::Component {
   engine::Ref<engine::SceneObject> FirstPersonCameraPos;
   engine::Ref<engine::RigidBody> RB;
   engine::Ref<engine::BoxCollider> ColliderForAI;  // a trigger of the vehicle's size
+  engine::Ref<Kiv::VehicleSFX> VehicleSFX;
 
   engine::Bounds Bounds;  // in its own space
   float Size = 0;         // longest edge
@@ -41,8 +42,7 @@ class VehicleController : public engine::Component {
   // Contacts of panels that hang on the vehicle count as its own.
   void TakeCollision(const engine::Collision& collision) { CollisionAction(*this, collision); }
 
-  void SetSfx(VehicleSFX* vehicleSFX);
-  VehicleSFX* GetSfx() const { return m_VehicleSFX.get(); }
+  void SetSfx(Kiv::VehicleSFX* vehicleSFX);
   bool IsVisible(bool forceCheck = false);  // looked up twice a second
   bool VehicleIsVisible() { return IsVisible(false); }
   float SpeedInHour() const;      // km/h, or miles
@@ -56,7 +56,6 @@ class VehicleController : public engine::Component {
 
  private:
   void MeasureBounds();
-  engine::Ref<VehicleSFX> m_VehicleSFX;
   double m_LastCheckVisibleTime = 0;
   bool m_IsVisible = false;
 };

@@ -18,8 +18,6 @@ DESCRIBE(VehicleDamageController) {
          IgnoreDeformColliders, IgnoreFindInChildsMeshesAndColliders, EnableLogAndGizmo);
 }
 
-// ---- What a hit does, without a scene ----
-
 float MassFactorOf(float otherMass, float ownMass) {
   float share = ownMass > 0 ? Clamp01(otherMass / ownMass) : 1;
   return share <= 0.1f ? std::sqrt(share) : 1;
@@ -51,10 +49,8 @@ bool DentVertices(std::vector<Vec3>& vertices, const DamageSettings& settings, c
   return moved;
 }
 
-// ---- Set-up ----
-
 void VehicleDamageController::OnCreate() {
-  m_Vehicle = Get<VehicleController>();
+  m_Vehicle = Get<Kiv::VehicleController>();
   m_Body = Get<RigidBody>();
   m_InitialMass = m_Body ? m_Body->Mass() : 0;
   if (DamageDistanceCurve.Empty()) DamageDistanceCurve = Curve::Smooth({{0, 1}, {0.3f, 0.55f}, {1, 0}});
@@ -136,8 +132,6 @@ void VehicleDamageController::CalculateMoveableObjects() {
   for (MoveableDO* part : Object().GetAllInChildren<MoveableDO>(true)) m_MoveObjects.push_back(part);
 }
 
-// ---- Contacts ----
-
 void VehicleDamageController::TakeCollision(const Collision& collision) {
   OnCollisionEnterEvent(collision);
   TakeContacts(collision, false);
@@ -160,7 +154,10 @@ void VehicleDamageController::TakeContacts(const Collision& collision, bool last
     const ContactPoint& contact = collision.Contacts[i];
     Vec3 force = byImpulse ? impulse : collision.RelativeVelocity;
     Vec3 normal = byImpulse ? Normalized(impulse) : contact.Normal;
-    if (lasting && Dot(force, contact.Point - CenterPoint()) > 0) force = -force, normal = -normal;  // into the car
+    if (lasting && Dot(force, contact.Point - CenterPoint()) > 0) {  // into the car
+      force = -force;
+      normal = -normal;
+    }
     m_DamageQueue.push_back({contact.Point, force, normal, massFactor, 1 / float(count), contact.Other});
     if (EnableLogAndGizmo) DrawGizmo(m_DamageQueue.back());
   }
@@ -191,9 +188,8 @@ void VehicleDamageController::CheckDamageQueue() {
   m_Finalization = StartRoutine(FinalizeDamage());
 }
 
-// ---- One hit ----
-
 Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
+  data.Time = loop.Time.Unscaled;
   HitStrength hit = MeasureHit(*this, data, CenterPoint());
   if (!std::isfinite(hit.Magnitude + hit.SurfaceDot) || hit.Glancing()) co_return;
   DentMeshes(data, hit);
@@ -241,7 +237,7 @@ void VehicleDamageController::DentMeshes(const DamageData& data, const HitStreng
     if (!mesh.Transform || reach.Empty()) continue;
     Vec3 place = mesh.Transform->ToLocal(data.DamagePoint);
     Vec3 wider = Vec3::One * (hit.Radius * 0.5f);
-    reach.Min = reach.Min - wider, reach.Max = reach.Max + wider;
+    reach = {reach.Min - wider, reach.Max + wider};
     if (!reach.Contains(place)) continue;
     if (mesh.Verts.empty()) mesh.InitialVerts = mesh.Verts = mesh.Renderer->Mesh()->Positions();
     Vec3 localForce = Inverse(mesh.Transform->Rotation()) * hit.Force;
@@ -278,8 +274,6 @@ Routine VehicleDamageController::FinalizeDamage() {
   if (DamagablePartsEnabled)
     for (size_t i = 0; i < m_DamageableObjects.size(); ++i) m_DamageableObjects[i].ApplyDamage();
 }
-
-// ---- Repair ----
 
 void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
                                          bool restoreNitroFuel, std::function<void()> onRestoreAction) {

@@ -81,7 +81,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
 
   bool IsInited() const { return m_IsInited; }
   engine::Vec3 CenterPoint() const { return Object().ToWorld(m_LocalCenterPoint); }
-  VehicleController* GetVehicleController() const { return m_Vehicle.get(); }
+  Kiv::VehicleController* VehicleController() const { return m_Vehicle.get(); }
   engine::RigidBody* RB() const { return m_Body.get(); }
   engine::SceneObject& TR() const { return Object(); }
   const std::vector<engine::Ref<DetachableObject>>& DetachableObjects() const { return m_DetachableObjects; }
@@ -113,7 +113,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void RestoreImmediately(bool moveCar);
   void FinishRestore();
 
-  engine::Ref<VehicleController> m_Vehicle;
+  engine::Ref<Kiv::VehicleController> m_Vehicle;
   engine::Ref<engine::RigidBody> m_Body;
   std::vector<DamageMeshData> m_DamageableMeshes;
   std::vector<engine::Ref<DetachableObject>> m_DetachableObjects;

@@ -2,6 +2,7 @@
 
 #include "engine/core/random.h"
 #include "foundation/object_pool_system.h"
+#include "recipes/car.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/damageable_object.h"
 #include "vehicle_sim/package_helpers.h"
@@ -13,18 +14,15 @@ using namespace engine;
 
 DESCRIBE(CollissionParticles) {
   FIELDS(CollisionLayer, MinMagnitudeCollision, MaxMagnitudeCollision);
-  FIELD(Particles).Optional();
+  FIELD(Particles);
 }
 DESCRIBE(VehicleVFX) {
   FIELDS(MinTimeBetweenCollisions, CollisionParticlesList);
-  FIELD(DefaultCollisionParticles).Optional();
-  FIELD(TrailRef).Optional();
+  FIELDS(DefaultCollisionParticles, TrailRef);
 }
 DESCRIBE(CarVFX) {
   FIELDS(ExhaustParticles, BackFireParticles, BoostParticles, WindParticles, LightParticles, m_WindEffectTime);
-  FIELD(EngineHealth75Particles).Optional();
-  FIELD(EngineHealth50Particles).Optional();
-  FIELD(EngineHealth25Particles).Optional();
+  FIELDS(EngineHealth75Particles, EngineHealth50Particles, EngineHealth25Particles);
 }
 
 void VehicleVFX::OnCreate() {
@@ -44,8 +42,6 @@ void VehicleVFX::OnCreate() {
 void VehicleVFX::OnDestroy() {
   if (ParentForEffects) world.Destroy(ParentForEffects.get());
 }
-
-// ---- Wheels ----
 
 void VehicleVFX::OnUpdate() {
   if (!Vehicle) return;
@@ -118,8 +114,6 @@ void VehicleVFX::ResetAllTrails() {
   for (auto& trail : ActiveTrails) SetTrailAsFree(trail);
 }
 
-// ---- Collisions ----
-
 void VehicleVFX::CollisionStay(const Collision& collision) {
   if (Vehicle->CurrentSpeed < 1) return;
   if (collision.OtherBody && LengthSquared(collision.OtherBody->Velocity() - Vehicle->RB->Velocity()) <= 25) return;
@@ -149,7 +143,24 @@ ParticleSystem* VehicleVFX::GetParticlesForCollision(int layer, float magnitude)
   return DefaultCollisionParticles.get();
 }
 
-// ---- Cars ----
+// Of each list the first stands on the right and the second on the left.
+template <class Effect>
+static void PlaceInPairs(const std::vector<Ref<Effect>>& effects, const recipes::CarOutlet& right) {
+  for (size_t i = 0; i < effects.size(); ++i) {
+    Vec3 side{i % 2 ? -1.f : 1.f, 1, 1};
+    effects[i]->Object().SetLocalPosition(right.Place * side);
+    effects[i]->Object().SetLocalRotation(Quat::Look(right.Way * side));
+  }
+}
+
+void CarVFX::FitTo(const recipes::CarShape& shape) {
+  for (const Particles* blown : {&ExhaustParticles, &BackFireParticles, &BoostParticles})
+    PlaceInPairs(*blown, shape.Exhaust);
+  PlaceInPairs(LightParticles, {shape.TailLamp, -Vec3::Forward});
+  PlaceInPairs(WindParticles, {{0, shape.DriversEyes.y, shape.FrontZ + 4}, -Vec3::Forward});
+  for (auto& smoke : {EngineHealth75Particles, EngineHealth50Particles, EngineHealth25Particles})
+    smoke->Object().SetLocalPosition(shape.Engine);
+}
 
 void CarVFX::OnCreate() {
   VehicleVFX::OnCreate();

@@ -6,6 +6,10 @@
 #include "engine/render/effects.h"
 #include "vehicle_sim/vehicle_controller.h"
 
+namespace engine::recipes {
+struct CarShape;
+}
+
 namespace Kiv {
 
 class CarController;
@@ -60,6 +64,8 @@ class CarVFX : public VehicleVFX {
   Particles ExhaustParticles, BackFireParticles, BoostParticles, WindParticles;
   std::vector<engine::Ref<engine::TrailRenderer>> LightParticles;
   engine::Ref<engine::ParticleSystem> EngineHealth75Particles, EngineHealth50Particles, EngineHealth25Particles;
+
+  void FitTo(const engine::recipes::CarShape& shape);  // moves each effect to its place on this car
 
  protected:
   void OnCreate() override;

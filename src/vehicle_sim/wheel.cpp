@@ -55,6 +55,7 @@ void Wheel::SetPhysics(const WheelConfig& config) {
   collider->ForwardFriction = config.ForwardFriction;
   collider->SidewaysFriction = config.SidewaysFriction;
   DriveWheel = config.DriveWheel;
+  if (!DriveWheel) collider->MotorTorque = 0;  // nobody would take it back
   DrivePercent = config.DrivePercent;
   HandBrakeWheel = config.HandBrake;
   EnableBurnout = config.EnableBurnout;
@@ -103,8 +104,6 @@ void Wheel::ChangeGround(const GroundConfig* config) {
   CurrentGroundConfig = config;
   if (config) m_GroundStiffness = config->WheelStiffness;
 }
-
-// ---- The physics step ----
 
 void Wheel::OnPhysicsStep() {
   float step = loop.Time.FixedStep;
@@ -181,8 +180,6 @@ void Wheel::OnResetVehicle() {
   ChangeGround(GroundDetection::GetDefaultGroundConfig());
 }
 
-// ---- The model ----
-
 bool Wheel::ShowsItself() const { return WheelView && !IsDead() && Vehicle && Vehicle->IsVisible(); }
 
 void Wheel::Spin() { CurrentRotateAngle = std::fmod(CurrentRotateAngle + RPM() * loop.Time.Delta * 6.28f, 360.f); }
@@ -212,8 +209,6 @@ void Wheel::OnLateUpdate() {
     WheelHub->SetLocalRotation(hold);
   }
 }
-
-// ---- Damage ----
 
 void Wheel::SetDamage(float damage) {
   damage = GetClampedDamage(damage);
@@ -251,11 +246,10 @@ void Wheel::RestoreObject() {
   if (RigidBody* body = WheelView->Get<RigidBody>()) world.Destroy(body);
   if (Collider* collider = WheelView->GetInChildren<Collider>()) collider->SetEnabled(false);
   WheelView->SetParent(m_InitialParent.get());
+  WheelView->Layer = Object().Layer;
   WheelView->SetLocalScale(Vec3::One);
   WheelView->SetLocalPosition(ViewPlace());
 }
-
-// ---- Two-wheelers ----
 
 void BikeWheel::OnStart() {
   if (WheelView) StartLocalPos = WheelView->LocalPosition();

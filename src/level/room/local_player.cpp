@@ -3,9 +3,9 @@
 #include "app/data_transfer.h"
 #include "level/room/spawn_manager.h"
 #include "platform/ads_manager.h"
+#include "vehicle/collision_tracker.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
-#include "vehicle/vehicle_trackers.h"
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 

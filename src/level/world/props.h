@@ -2,6 +2,7 @@
 // Things in the street that react to cars: some fall over and stand up again later, some burst into loose pieces, some
 // break off their place.
 #include "engine/physics/rigid_body.h"
+#include "foundation/layers.h"
 #include "level/world/environment.h"
 
 namespace engine {
@@ -128,7 +129,7 @@ class DestructibleDependsHandler {
 class DestructibleProp : public engine::Component {
   CLASS(DestructibleProp, engine::Component)
  public:
-  static constexpr int IGNORED_LAYER = 6;
+  static constexpr int IGNORED_LAYER = Layers::World;
   bool IsDestructed = false;
   std::vector<DestructiblePropDepends> Depends;
   engine::Event<> OnDestruct, OnRepair;

@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "foundation/layers.h"
+
 namespace Drav::Gameplay::Environment::SplineTraffic {
 
 using engine::Vec3;
@@ -112,6 +114,7 @@ void RigibodySplineVehicle::Initialize() {
   if (std::exchange(m_Initialized, true)) return;
   DefaultMaxSpeed = MaxSpeed;
   m_IdleState.Context = m_DrivingState.Context = this;
+  Object().Layer = Layers::Car;
   m_Body = Object().GetOrAdd<engine::RigidBody>();
   m_Body->SetKinematic(true);
   IsCulled = true;

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "foundation/layers.h"
 #include "recipes/car.h"
 #include "recipes/recipe.h"
 
@@ -20,6 +21,7 @@ struct TrafficCarLook {
 static engine::MeshData Merge(const recipes::CarShape& car, recipes::CarDetail detail, bool wheels) {
   engine::MeshData whole;
   for (const recipes::CarPart& part : car.Parts) whole.Append(part.Mesh);
+  whole.Append(car.Driver);
   whole.Append(recipes::MakeCarShade(car));
   if (!wheels) return whole;
   const recipes::CarWheels& w = car.Wheels;
@@ -87,6 +89,7 @@ void TrafficCarBody::Build(const std::string& recipe, const engine::Color& paint
   Object().Add<engine::LevelsOfDetail>().SetLevels(std::move(levels));
 
   m_Solid = engine::world.Create("solid", &Object());
+  m_Solid->Layer = Layers::Car;
   Vec3 size = m_Look->Shape.Size;
   m_Solid->Add<engine::BoxCollider>([&](engine::BoxCollider& box) {
     box.Center = {0, size.y * 0.35f + 0.16f, 0};

@@ -22,6 +22,10 @@ static const Drav::Multiplayer::Client::NetworkRPC s_DamageCalls[] = {
 
 void VehicleDamageBatching::QueueDamageForBatch(const DamageData& damageData) {
   m_PendingDamageData.push_back(damageData);
+  BatchSend();
+}
+
+void VehicleDamageBatching::BatchSend() {
   if (m_SendAt < 0 && m_PendingDamageData.size() >= m_DamageBatchThreshold)
     m_SendAt = engine::loop.Time.Game + m_SendDelay;
 }
@@ -41,12 +45,10 @@ void VehicleDamageBatching::Clear() {
 }
 
 void MultiplayerVehicleDamageSync::CollectParts() {
-  m_DetachableObjects.clear();
-  m_DamageableObjects.clear();
-  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DetachableObject>(false))
-    m_DetachableObjects.push_back(part);
-  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DamageableObject>(false))
-    m_DamageableObjects.push_back(part);
+  DetachableObjects.clear();
+  DamageableObjects.clear();
+  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DetachableObject>(false)) DetachableObjects.push_back(part);
+  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DamageableObject>(false)) DamageableObjects.push_back(part);
 }
 
 void MultiplayerVehicleDamageSync::InitAsPlayer() {
@@ -69,15 +71,15 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
     m_DamageBatching.Clear();
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
-  for (int32_t i = 0; i < int32_t(m_DetachableObjects.size()); ++i) {
+  for (int32_t i = 0; i < int32_t(DetachableObjects.size()); ++i) {
     m_CarListeners +=
-        m_DetachableObjects[size_t(i)]->OnLoseAction.Add([this, i] { CallOthers("RPCSendLoseObject", {i}); });
+        DetachableObjects[size_t(i)]->OnLoseAction.Add([this, i] { CallOthers("RPCSendLoseObject", {i}); });
     m_CarListeners +=
-        m_DetachableObjects[size_t(i)]->OnDetachAction.Add([this, i] { CallOthers("RPCSendDetachObject", {i}); });
+        DetachableObjects[size_t(i)]->OnDetachAction.Add([this, i] { CallOthers("RPCSendDetachObject", {i}); });
   }
-  for (int32_t i = 0; i < int32_t(m_DamageableObjects.size()); ++i)
+  for (int32_t i = 0; i < int32_t(DamageableObjects.size()); ++i)
     m_CarListeners +=
-        m_DamageableObjects[size_t(i)]->OnDeathAction.Add([this, i] { CallOthers("RPCSendDeathObject", {i}); });
+        DamageableObjects[size_t(i)]->OnDeathAction.Add([this, i] { CallOthers("RPCSendDeathObject", {i}); });
 }
 
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
@@ -104,13 +106,13 @@ void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> da
 }
 
 void MultiplayerVehicleDamageSync::RPCSendLoseObject(int32_t index) {
-  if (auto part = Kiv::TransformExtensions::GetSafe(m_DetachableObjects, index); part && !IsMine) part->SetAsLoose();
+  if (auto part = Kiv::TransformExtensions::GetSafe(DetachableObjects, index); part && !IsMine) part->SetAsLoose();
 }
 void MultiplayerVehicleDamageSync::RPCSendDetachObject(int32_t index) {
-  if (auto part = Kiv::TransformExtensions::GetSafe(m_DetachableObjects, index); part && !IsMine) part->OnJointBreak();
+  if (auto part = Kiv::TransformExtensions::GetSafe(DetachableObjects, index); part && !IsMine) part->OnJointBreak();
 }
 void MultiplayerVehicleDamageSync::RPCSendDeathObject(int32_t index) {
-  if (auto part = Kiv::TransformExtensions::GetSafe(m_DamageableObjects, index); part && !IsMine) part->Kill();
+  if (auto part = Kiv::TransformExtensions::GetSafe(DamageableObjects, index); part && !IsMine) part->Kill();
 }
 
 void MultiplayerVehicleDamageSync::SyncRestoreDamage(bool smoothMeshRestore, bool moveCarWhileRestoring,

@@ -15,6 +15,7 @@ class VehicleDamageBatching {
       : m_DamageBatchThreshold(size_t(damageBatchThreshold)), m_SendDelay(sendDelay) {}
   std::function<void(std::vector<Kiv::DamageData>)> OnBatchedDamage;
   void QueueDamageForBatch(const Kiv::DamageData& damageData);
+  void BatchSend();         // begins the wait, when enough are there
   void Update(double now);  // game time; once a frame
   void Clear();             // what has not left yet is no longer true
 
@@ -29,8 +30,8 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
   CLASS(MultiplayerVehicleDamageSync, BaseVehicleMultiplayerComponent)
  public:
   // Parts are named by their places in these lists, which are alike for all cars of a model.
-  std::vector<engine::Ref<Kiv::DetachableObject>> m_DetachableObjects;
-  std::vector<engine::Ref<Kiv::DamageableObject>> m_DamageableObjects;
+  std::vector<engine::Ref<Kiv::DetachableObject>> DetachableObjects;
+  std::vector<engine::Ref<Kiv::DamageableObject>> DamageableObjects;
 
   void RPCSendDamageDatas(std::vector<Kiv::DamageData> datas);  // in the car's own space
   void RPCSendDamageData(Kiv::DamageData data) { RPCSendDamageDatas({data}); }

@@ -102,6 +102,12 @@ bool MultiplayerVehicleView::MayBuildCopy() const {
   return own.Take(1, now);
 }
 
+static engine::Task<Gameplay::Vehicle*> FindPrototype(std::string id) {
+  auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
+  if (!catalogue) co_return nullptr;
+  co_return co_await catalogue->GetVehicleProtoformByIdAsync(id);
+}
+
 engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::Vec3 position, engine::Quat rotation) {
   const int number = ++m_Spawns;
   if (vehicleId.empty()) co_return;
@@ -109,8 +115,7 @@ engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::
     co_await engine::Until([&] { return number != m_Spawns || MayBuildCopy(); }, LifeToken());
     if (number != m_Spawns) co_return;
   }
-  auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
-  Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(vehicleId) : nullptr;
+  Gameplay::Vehicle* prototype = co_await FindPrototype(vehicleId);
   if (number != m_Spawns) co_return;  // a later call brings another car
   SpawnFailed = !prototype;
   if (!prototype) co_return;
@@ -120,8 +125,7 @@ engine::Task<void> MultiplayerVehicleView::Spawn(std::string vehicleId, engine::
 engine::Task<Gameplay::Vehicle*> MultiplayerVehicleView::InstantiateVehicleByIdAsync(std::string id,
                                                                                      engine::Vec3 position,
                                                                                      engine::Quat rotation) {
-  auto* catalogue = co_await Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync();
-  Gameplay::Vehicle* prototype = catalogue ? co_await catalogue->GetVehicleProtoformByIdAsync(id) : nullptr;
+  Gameplay::Vehicle* prototype = co_await FindPrototype(id);
   co_return prototype ? engine::world.Instantiate(prototype->Object(), position, rotation).Get<Gameplay::Vehicle>()
                       : nullptr;
 }
@@ -131,7 +135,8 @@ void MultiplayerVehicleView::SetVehicle(Gameplay::Vehicle& vehicle) {
   Gameplay::Vehicle* before = Vehicle.get();
   bool replaced = false;
   if (before && before != &vehicle) {
-    replaced = level ? level->TryDestroyVehicle(before) : (engine::world.Destroy(&before->Object()), true);
+    replaced = !level || level->TryDestroyVehicle(before);
+    if (!level) engine::world.Destroy(&before->Object());
   }
   Vehicle = vehicle;
   if (vehicle.CarController) vehicle.CarController->IsLocalVehicle = IsMine();

@@ -4,15 +4,16 @@
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
 #include "foundation/game_events.h"
+#include "foundation/game_settings.h"
 #include "foundation/object_pool_system.h"
 #include "foundation/text_helper.h"
-#include "vehicle/vehicle_trackers.h"
+#include "vehicle/distance_trackers.h"
 
 namespace Multiplayer::Gameplay::Nickname {
 
 using Drav::Gameplay::VehiclesDistanceTracker;
 
-DESCRIBE(MultiplayerNicknameView) { FIELDS(m_Pivot, m_Text); }
+DESCRIBE(MultiplayerNicknameView) { FIELDS(m_Pivot, m_Text, m_Height, m_ShareOfScreen, m_ShareOfPhone); }
 DESCRIBE(MultiplayerVehicleNickname) {}
 DESCRIBE(MultiplayerNicknameManager) {}
 
@@ -30,6 +31,13 @@ void MultiplayerNicknameView::UpdatePosition() {
   if (!m_CacheTransformCamera || !m_Vehicle || !m_Vehicle->Vehicle) return;
   Object().SetPosition(m_Vehicle->Vehicle->Object().Position() + engine::Vec3::Up * m_Vehicle->OffsetY);
   m_Pivot->SetRotation(engine::Quat::Look(m_Pivot->Position() - m_CacheTransformCamera->Position()));
+  // As large on the screen at every distance; a phone's screen is low, so there it takes more of it.
+  const engine::Camera* camera = m_CacheTransformCamera->Get<engine::Camera>();
+  if (!camera) return;
+  float distance = Distance(m_Pivot->Position(), m_CacheTransformCamera->Position());
+  float screen = 2 * distance * std::tan(camera->FieldOfView / 2 * engine::DegToRad);  // metres that it is high there
+  float share = Kiv::GameSettings::IsMobilePlatform() ? m_ShareOfPhone : m_ShareOfScreen;
+  m_Pivot->SetLocalScale(engine::Vec3::One * (screen * share / m_Height));
 }
 
 void MultiplayerNicknameView::Release() {

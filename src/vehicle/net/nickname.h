@@ -19,6 +19,8 @@ class MultiplayerNicknameView : public engine::Component {  // one label, from a
  private:
   engine::Ref<engine::SceneObject> m_Pivot;  // turns to the camera
   engine::Ref<engine::ui::Text> m_Text;
+  float m_Height = 0.3f;                                   // of the plate as content makes it, metres
+  float m_ShareOfScreen = 0.036f, m_ShareOfPhone = 0.06f;  // of the height that it takes
   engine::Ref<const engine::SceneObject> m_CacheTransformCamera;
   engine::Ref<MultiplayerVehicleNickname> m_Vehicle;
 };

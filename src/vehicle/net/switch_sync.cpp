@@ -1,7 +1,5 @@
 #include "vehicle/net/switch_sync.h"
 
-#include "app/audio_volume.h"
-#include "app/settings.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/vehicle_lights.h"
@@ -24,8 +22,6 @@ static const Drav::Multiplayer::Client::NetworkRPC s_SwitchCalls[] = {
     {"RPCStartGame", &MultiplayerVehicleLowriderSync::RPCStartGame},
     {"RPCConpletedGame", &MultiplayerVehicleLowriderSync::RPCConpletedGame}};
 
-// Lights.
-
 void MultiplayerVehicleLightSync::InitOnce() {
   Net().ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add(this, [this](PlayerClientView& player) {
     if (!IsMine && Vehicle && player.UserId == OwnerId()) UpdateWithProperties();
@@ -34,12 +30,12 @@ void MultiplayerVehicleLightSync::InitOnce() {
 
 void MultiplayerVehicleLightSync::InitAsPlayer() {
   IsHeadLightOn = IsLeftLightOn = IsRightLightOn = IsWarnLightOn = IsPoliceFlashLightLightOn = false;
-  Publish();
+  SetProperties();
   auto* lights = Vehicle->Lights.get();
   if (!lights) return;
   auto follow = [this](engine::Event<bool>& event, bool& flag) {
     m_CarListeners += event.Add([this, &flag](bool on) {
-      if (std::exchange(flag, on) != on) Publish();
+      if (std::exchange(flag, on) != on) SetProperties();
     });
   };
   follow(lights->OnHeadLight, IsHeadLightOn);
@@ -49,7 +45,7 @@ void MultiplayerVehicleLightSync::InitAsPlayer() {
   follow(lights->OnPoliceFlashingLights, IsPoliceFlashLightLightOn);
 }
 
-void MultiplayerVehicleLightSync::Publish() {  // in one change, since each one sends all properties
+void MultiplayerVehicleLightSync::SetProperties() {  // in one change, since each one sends all properties
   OwnerProperties().SetProperties(
       {{std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_HEAD), IsHeadLightOn},
        {std::string(Keys::TRANSFER_DATA_VEHICLE_LIGHT_LEFT), IsLeftLightOn},
@@ -67,18 +63,19 @@ void MultiplayerVehicleLightSync::UpdateWithProperties() {
   IsPoliceFlashLightLightOn = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_LIGHT_POLICE_FLASH);
   auto* lights = Vehicle->Lights.get();
   if (!lights) return;
-  IsHeadLightOn ? lights->HeadOn(false) : lights->HeadOff(false);
+  lights->HeadLightObject.Switch(IsHeadLightOn, false);
   if (IsWarnLightOn) {
     lights->WarnOn(false);
   } else {
-    lights->WarnOff(false);
-    IsLeftLightOn ? lights->LeftOn(false) : lights->LeftOff(false);
-    IsRightLightOn ? lights->RightOn(false) : lights->RightOff(false);
+    lights->WarnOff(false);  // and both turn signals with it
+    if (IsLeftLightOn) lights->LeftOn(false);
+    if (IsRightLightOn) lights->RightOn(false);
   }
-  IsPoliceFlashLightLightOn ? lights->PoliceFlashingLightsOn() : lights->PoliceFlashingLightsOff();
+  if (IsPoliceFlashLightLightOn)
+    lights->PoliceFlashingLightsOn();
+  else
+    lights->PoliceFlashingLightsOff();
 }
-
-// Horn.
 
 void MultiplayerVehicleHornSync::InitAsPlayer() {
   if (Vehicle->CarController)
@@ -86,14 +83,13 @@ void MultiplayerVehicleHornSync::InitAsPlayer() {
 }
 
 void MultiplayerVehicleHornSync::InitAsClone() {
-  OnDestroy();
+  RemoveHorn();  // of the car before
   engine::SceneObject& horn = engine::world.Create("HornAudioSource");
   horn.SetParent(&Vehicle->Object(), false);
   auto& source = horn.Add<Drav::TesselAudioSource>();
   source.is3d(true);
   source.minDistance(10);
   source.maxDistance(100);
-  horn.Add<Drav::GameSettings::AudioVolumeHandler>().AddSource(source, Drav::AudioChannel::Default);
   m_WebAudioSource = &source;
 }
 
@@ -104,11 +100,9 @@ void MultiplayerVehicleHornSync::PlayBeepRPC() {
   m_WebAudioSource->Play();
 }
 
-void MultiplayerVehicleHornSync::OnDestroy() {
+void MultiplayerVehicleHornSync::RemoveHorn() {
   if (m_WebAudioSource) engine::world.Destroy(&m_WebAudioSource->Object());
 }
-
-// Lowrider.
 
 void MultiplayerVehicleLowriderSync::InitOnce() {
   if (!IsMine) return;
@@ -133,8 +127,6 @@ void MultiplayerVehicleLowriderSync::RPCVehicleJump(TypeItem type, float duratio
 void MultiplayerVehicleLowriderSync::RPCConpletedGame() {
   if (m_CloneLowrider) engine::world.Destroy(m_CloneLowrider.get());
 }
-
-// Passive mode.
 
 void MultiplayerVehiclePassiveMode::InitOnce() {
   VehiclePassiveMode = Object().GetOrAdd<PassiveMode>();
@@ -161,10 +153,17 @@ void MultiplayerVehiclePassiveMode::SetPassiveMode(const std::string& userId, bo
                                                    bool transparencyForOthers) {
   if (!IsMine || userId != OwnerId()) return;
   if (isOn)
-    VehiclePassiveMode->On(transparency, false);
+    Enable(transparency, transparencyForOthers);
   else
-    VehiclePassiveMode->Off(0);
-  SetProperties(isOn, isOn && transparencyForOthers, 0);
+    Disable(0);
+}
+void MultiplayerVehiclePassiveMode::Enable(bool transparency, bool transparencyForOthers) {
+  VehiclePassiveMode->On(transparency, false);
+  SetProperties(true, transparencyForOthers, 0);
+}
+void MultiplayerVehiclePassiveMode::Disable(uint8_t waitSeconds) {
+  VehiclePassiveMode->Off(waitSeconds);
+  SetProperties(false, false, waitSeconds);
 }
 
 void MultiplayerVehiclePassiveMode::SetProperties(bool passiveMode, bool transparency, uint8_t waitSeconds) {

@@ -21,7 +21,7 @@ class MultiplayerVehicleLightSync : public BaseVehicleMultiplayerComponent {
   void InitAsClone() override { UpdateWithProperties(); }
 
  private:
-  void Publish();
+  void SetProperties();
   void UpdateWithProperties();
 };
 
@@ -33,9 +33,10 @@ class MultiplayerVehicleHornSync : public BaseVehicleMultiplayerComponent {
  protected:
   void InitAsPlayer() override;
   void InitAsClone() override;
-  void OnDestroy() override;
+  void OnDestroy() override { RemoveHorn(); }
 
  private:
+  void RemoveHorn();
   engine::Ref<Drav::AudioSourceWrapper> m_WebAudioSource;  // of a copy
 };
 
@@ -70,6 +71,8 @@ class MultiplayerVehiclePassiveMode : public BaseVehicleMultiplayerComponent {
   void InitAsClone() override;
 
  private:
+  void Enable(bool transparency, bool transparencyForOthers);
+  void Disable(uint8_t waitSeconds);
   void SetProperties(bool passiveMode, bool transparency, uint8_t waitSeconds);
   engine::Task<void> UpdateWithProperties(engine::CancelToken token);
   engine::CancelSource m_SetCts;

@@ -39,8 +39,6 @@ bool NumberPlateManager::HasPlate(const std::string& vehicleId, const NumberPlat
   return !plate.IsEmpty() && std::ranges::count(GetAvailablePlates(vehicleId), plate) > 0;
 }
 
-// ---- New plates ----
-
 static NumberPlateType PickKind(NumberPlateType allowed) {
   std::vector<NumberPlateType> kinds;
   for (NumberPlateType kind : {NumberPlateType::Simple, NumberPlateType::Standard, NumberPlateType::Square})
@@ -98,8 +96,6 @@ void NumberPlateManager::AddUniversalPlate(const NumberPlateData& plate) {
   OnAddUniversalPlate();
   SaveData();
 }
-
-// ---- The saved document ----
 
 // A plate without a kind is a simple one; one without a number or an area is none.
 static bool TryFixNumberPlates(std::vector<NumberPlateData>& plates) {

@@ -1,34 +1,18 @@
 #pragma once
-// What is measured of cars while they drive: who hit whom, how far they went, how far they are from the camera, and the
-// points of their damage.
+// How far a car went, and how far all cars are from the camera.
 #include <unordered_map>
 
 #include "foundation/singletons.h"
-#include "records/damage_data.h"
 #include "vehicle/vehicle.h"
 
 namespace engine {
+
 class Camera;
 struct Collision;
+
 }  // namespace engine
 
-namespace Drav::VehicleManagment {
-
-// Tells whether the player's car struck something or was struck.
-class VehicleCollisionTracker : public engine::Component {
-  CLASS(VehicleCollisionTracker, engine::Component)
- public:
-  engine::Event<engine::Collider*> OnCollisionInitiated;
-  engine::Event<engine::Collider*> OnCollisionReceived;  // also a touch while it hardly moves
-  void Init(Vehicle* vehicle);                           // follows this car from now on
-
- private:
-  void CollisionEnter(const engine::Collision& collision);
-  engine::Ref<Vehicle> m_Vehicle;
-  engine::Connections m_Listener;
-};
-
-namespace Telemetry {
+namespace Drav::VehicleManagment::Telemetry {
 
 class VehicleDistanceTracker : public engine::Component {
   CLASS(VehicleDistanceTracker, engine::Component)
@@ -48,8 +32,7 @@ class VehicleDistanceTracker : public engine::Component {
   engine::Vec3 m_LastPosition;
 };
 
-}  // namespace Telemetry
-}  // namespace Drav::VehicleManagment
+}  // namespace Drav::VehicleManagment::Telemetry
 
 namespace Drav::Gameplay {
 
@@ -83,22 +66,4 @@ class VehiclesDistanceTracker : public SingletoneNulleble<VehiclesDistanceTracke
   std::unordered_map<engine::Ref<Vehicle>, DistanceTeckerInfo> m_Players;
 };
 
-namespace VehicleManagment {
-
-class VehicleDamageTracker : public engine::Component {
-  CLASS(VehicleDamageTracker, engine::Component)
- public:
-  int TotalDamage = 0;  // points
-  engine::Event<int> OnDamageChanged;
-  void OnDamage(const Kiv::DamageData& damageData);
-  void ResetScore() { TotalDamage = 0; }
-
- protected:
-  void OnStart() override;
-
- private:
-  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
-};
-
-}  // namespace VehicleManagment
 }  // namespace Drav::Gameplay

@@ -1,5 +1,5 @@
 #pragma once
-// Small components that vehicle templates combine with the car controller.
+// Small components that act on a rigid body: down force, its centre of mass, a way to and fro.
 #include "engine/physics/rigid_body.h"
 
 namespace Kiv {
@@ -44,26 +44,6 @@ class MoveRB : public engine::Component {
  private:
   engine::Vec3 GlobalStartPosition, GlobalEndPosition, TargetPosition;
   bool m_ToEnd = true;
-};
-
-// Marks a car for other systems' triggers.
-class CarDetectionTrigger : public engine::Component {
-  CLASS(CarDetectionTrigger, engine::Component)
- public:
-  static constexpr const char* TRIGGER_TAG = "CarDetectionTrigger";
-
- protected:
-  void OnStart() override;
-};
-
-class LookAtTransform : public engine::Component {
-  CLASS(LookAtTransform, engine::Component)
- public:
-  engine::Ref<engine::SceneObject> TargetTransform;
-  engine::Vec3 LocalPositionOffset, RotationOffset;  // degrees
-
- protected:
-  void OnLateUpdate() override;
 };
 
 }  // namespace Kiv

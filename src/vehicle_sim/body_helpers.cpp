@@ -1,4 +1,4 @@
-#include "vehicle_sim/vehicle_components.h"
+#include "vehicle_sim/body_helpers.h"
 
 #include "vehicle_sim/vehicle_controller.h"
 
@@ -15,8 +15,6 @@ DESCRIBE(MoveRB) {
   d.Needs<RigidBody>();
   FIELDS(StartPosition, EndPosition, Speed, UseRBMovePosition);
 }
-DESCRIBE(CarDetectionTrigger) { d.Needs<BoxCollider>(); }
-DESCRIBE(LookAtTransform) { FIELDS(TargetTransform, LocalPositionOffset, RotationOffset); }
 
 void AerodynamicForce::OnStart() {
   Vehicle = Object().GetInParents<VehicleController>();
@@ -54,19 +52,6 @@ void MoveRB::OnPhysicsStep() {
     TargetPosition = m_ToEnd ? GlobalEndPosition : GlobalStartPosition;
   }
   Object().SetPosition(MoveTowards(position, TargetPosition, Speed * loop.Time.FixedStep));
-}
-
-void CarDetectionTrigger::OnStart() {
-  Object().Tag = TRIGGER_TAG;
-  Object().Layer = 8;
-  if (Collider* collider = Get<Collider>()) collider->Refresh();
-}
-
-void LookAtTransform::OnLateUpdate() {
-  if (!TargetTransform) return;
-  Vec3 direction = TargetTransform->Position() - Object().Position();
-  if (SceneObject* parent = Object().Parent()) direction = Inverse(parent->Rotation()) * direction;
-  Object().SetLocalRotation(Quat::Look(direction + LocalPositionOffset) * Quat::Euler(RotationOffset));
 }
 
 }  // namespace Kiv

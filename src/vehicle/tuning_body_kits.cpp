@@ -1,0 +1,103 @@
+#include "vehicle/tuning_body_kits.h"
+
+#include "data/constants.h"
+#include "foundation/object_pool_system.h"
+#include "recipes/car_model.h"
+#include "vehicle/livery_object.h"
+#include "vehicle/number_plate.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/vehicle_vfx.h"
+
+namespace Drav::VehicleManagment {
+
+using namespace engine;
+using Constants::GameConstants;
+
+DESCRIBE(SpoilerElement) { FIELD(Stoplights); }
+
+void SpoilerElement::Glow(float force) {
+  PropertyBlock block;
+  block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, force);
+  Assign(Stoplights, block);
+}
+
+void VehicleTuningBodyKitsService::Initialize(Vehicle& vehicle) {
+  m_Vehicle = vehicle;
+  m_Model = vehicle.Object().GetInChildren<CarModel>();
+}
+
+void VehicleTuningBodyKitsService::SetPlates(const SceneObject& protoform) {
+  if (!m_Model || (m_PlateProtoform.get() == &protoform && (PlateF || PlateR))) return;
+  m_PlateProtoform = &protoform;
+  MountPlate(protoform, PlateF, m_Model->FrontPlate());
+  MountPlate(protoform, PlateR, m_Model->RearPlate());
+}
+
+void VehicleTuningBodyKitsService::MountPlate(const SceneObject& protoform, Ref<BasePlate>& plate,
+                                              SceneObject* container) {
+  if (plate) world.Destroy(&plate->Object());
+  if (!container) return;  // racing cars have none
+  SceneObject& copy = world.Instantiate(protoform, container);
+  plate = copy.Get<BasePlate>();
+  if (!plate) return;
+  // It goes with the bumper or lid in front of which it hangs.
+  Kiv::DetachableObject* carrier = nullptr;
+  float nearest = 0.35f;
+  for (MeshRenderer* panel : m_Model->Panels()) {
+    auto* part = panel->Get<Kiv::DetachableObject>();
+    if (!part) continue;
+    Bounds bounds = panel->Mesh()->Bounds();
+    Vec3 place = container->LocalPosition(), inside;
+    for (int axis = 0; axis < 3; ++axis)
+      (&inside.x)[axis] = std::clamp((&place.x)[axis], (&bounds.Min.x)[axis], (&bounds.Max.x)[axis]);
+    if (float away = Distance(place, inside); away < nearest) nearest = away, carrier = part;
+  }
+  plate->InitWith(carrier);
+  plate->SetTheme(m_PlateTheme.get());
+}
+
+void VehicleTuningBodyKitsService::SetPlateText(const std::string& number, const std::string& area) {
+  for (auto& plate : {PlateF, PlateR})
+    if (plate) plate->SetData(number, area);
+}
+void VehicleTuningBodyKitsService::SetPlateTheme(const Data::PlateTheme* theme) {
+  m_PlateTheme = theme;
+  for (auto& plate : {PlateF, PlateR})
+    if (plate) plate->SetTheme(theme);
+}
+
+void VehicleTuningBodyKitsService::RemoveNumberPlates() {
+  for (auto& plate : {PlateF, PlateR})
+    if (plate) world.Destroy(&plate->Object());
+}
+
+void VehicleTuningBodyKitsService::ShowBuiltInSpoiler(bool shown) {
+  if (MeshRenderer* builtIn = m_Model ? m_Model->Panel("spoiler") : nullptr) builtIn->Object().SetActive(shown);
+}
+
+void VehicleTuningBodyKitsService::SetSpoiler(const std::string& mesh, const Data::TransformData& place) {
+  RemoveSpoiler();
+  if (!m_Model) return;
+  const recipes::CarShape& shape = m_Model->Shape();
+  SceneObject& object = world.Create("spoiler", &m_Model->Object());
+  object.SetLocalPosition(shape.Deck + place.Position);
+  object.SetLocalRotation(Quat::Euler(place.Rotation));
+  constexpr float usualWidth = 1.84f;
+  object.SetLocalScale(place.Scale * Vec3{shape.Size.x / usualWidth, 1, 1});
+  auto& wing = object.Add<MeshRenderer>([&](MeshRenderer& renderer) { renderer.SetMesh(FindMesh(mesh)); });
+  Spoiler = object.Add<SpoilerElement>();
+  Spoiler->BodyColorMaterials = {SlotsOf(wing, "paint")};
+  Spoiler->Stoplights = {SlotsOf(wing, "red")};
+  if (m_Vehicle->Lights) m_Vehicle->Lights->StopLightObject.RegAddiLightObject(Spoiler.get());
+  ShowBuiltInSpoiler(false);
+}
+
+void VehicleTuningBodyKitsService::RemoveSpoiler() {
+  ShowBuiltInSpoiler(true);
+  if (!Spoiler) return;
+  if (m_Vehicle && m_Vehicle->Lights) m_Vehicle->Lights->StopLightObject.UnregAddiLightObject(Spoiler.get(), true);
+  world.Destroy(&Spoiler->Object());
+}
+
+}  // namespace Drav::VehicleManagment

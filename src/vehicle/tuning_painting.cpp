@@ -1,0 +1,119 @@
+#include "vehicle/tuning_painting.h"
+
+#include "engine/render/effects.h"
+#include "foundation/object_pool_system.h"
+#include "recipes/car_model.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_lights.h"
+
+namespace Drav::VehicleManagment {
+
+using namespace engine;
+
+std::vector<MaterialData> SlotsOf(const CarModel& model, std::string_view material) {
+  std::vector<MaterialData> found;
+  for (const MaterialSlots& slots : model.Slots(material)) {
+    MaterialData data;
+    data.MeshRenderer = slots.Renderer;
+    data.MaterialsIndexes = slots.Slots;
+    found.push_back(std::move(data));
+  }
+  return found;
+}
+
+void Assign(const std::vector<MaterialData>& materials, const PropertyBlock& block) {
+  for (const MaterialData& data : materials)
+    for (int slot : data.MaterialsIndexes)
+      if (data.MeshRenderer) data.MeshRenderer->SetPropertyBlock(block, slot);
+}
+
+DESCRIBE(BodyColorElement) { FIELD(BodyColorMaterials); }
+
+void BodyColorElement::SetMaterialPropertyBlock(const PropertyBlock& block) { Assign(BodyColorMaterials, block); }
+void BodyColorElement::SetColorBody(const Color& color) {
+  PropertyBlock block;
+  block.Set("_Color", color);
+  SetMaterialPropertyBlock(block);
+}
+
+void VehicleTuningPaintingService::Initialize(Vehicle& vehicle) {
+  m_Vehicle = vehicle;
+  auto* model = vehicle.Object().GetInChildren<CarModel>();
+  if (!model) return;
+  BodyColorMaterials = SlotsOf(*model, "paint");
+  WindowColorMaterials = SlotsOf(*model, "glass");
+  m_BodyColor = model->Shape().Paint;
+}
+
+void VehicleTuningPaintingService::SetColorBody(const Color& color) {
+  m_BodyColor = color;
+  PaintBody();
+}
+void VehicleTuningPaintingService::SetLivery(Shared<Texture> texture, float gloss) {
+  m_LiveryTexture = std::move(texture);
+  m_LiveryGloss = gloss;
+  PaintBody();
+}
+void VehicleTuningPaintingService::SetOverlayTexture(Shared<Texture> texture) {
+  m_OverlayTexture = std::move(texture);
+  PaintBody();
+}
+
+void VehicleTuningPaintingService::PaintBody() {
+  constexpr float plainGloss = 0.9f;
+  const Color white{1, 1, 1, 1};
+  PropertyBlock block;
+  block.Set("_Color", m_LiveryTexture ? white : m_BodyColor);
+  block.Set("_GlossOut", m_LiveryTexture ? m_LiveryGloss : plainGloss);
+  block.Set("_OverlayTint", m_OverlayTexture ? white : Color{0, 0, 0, 0});
+  if (m_LiveryTexture) {
+    block.Set("_MainTex", m_LiveryTexture);
+    block.Set("_ColOut", white);
+  }
+  if (m_OverlayTexture) block.Set("_OverlayTex", m_OverlayTexture);
+  m_LastBodyMaterialBlock = block;
+  Assign(BodyColorMaterials, block);
+}
+
+void VehicleTuningPaintingService::SetColorBodyElements(const std::vector<BodyColorElement*>& elements) {
+  if (m_LastBodyMaterialBlock.Empty()) return;
+  for (BodyColorElement* element : elements) element->SetMaterialPropertyBlock(m_LastBodyMaterialBlock);
+}
+
+void VehicleTuningPaintingService::SetColorWindow(const Color& color, float saturation) {
+  PropertyBlock block;
+  block.Set("_Color", color);
+  block.Set("_Alpha", 1 - std::exp(-1.16f * std::max(saturation, 0.f)));  // each layer of foil lets a share through
+  Assign(WindowColorMaterials, block);
+}
+
+void VehicleTuningPaintingService::SetColorNeon(const Color& color) {
+  if (!NeonProjector && m_Vehicle) {
+    Vec3 size = m_Vehicle->Object().GetInChildren<CarModel>()->Shape().Size;
+    NeonProjector = world.Create("neon", &m_Vehicle->Object()).Add<LightProjector>([&](LightProjector& projector) {
+      projector.Size = {size.x + 2.2f, size.z + 2};
+    });
+  }
+  if (!NeonProjector) return;
+  Shared<Material> own = NeonProjector->Material()->Copy();
+  own->Set("_Color", color);
+  NeonProjector->SetMaterial(std::move(own));
+  NeonProjector->SetEnabled(true);
+}
+void VehicleTuningPaintingService::DisableNeon() {
+  if (NeonProjector) NeonProjector->SetEnabled(false);
+}
+
+void VehicleTuningPaintingService::SetColorSmoke(Vehicle& vehicle, const Color& color) {
+  if (vehicle.VFX) vehicle.VFX->SetColorSlip(color);
+}
+
+MaterialData SlotsOf(MeshRenderer& renderer, std::string_view material) {
+  MaterialData data;
+  data.MeshRenderer = renderer;
+  for (int i = 0; i < renderer.SlotCount(); ++i)
+    if (renderer.Mesh()->Slots()[size_t(i)].Material == material) data.MaterialsIndexes.push_back(i);
+  return data;
+}
+
+}  // namespace Drav::VehicleManagment

@@ -1,0 +1,93 @@
+#include "vehicle/tuning_setup.h"
+
+#include "foundation/object_pool_system.h"
+#include "recipes/car_model.h"
+#include "vehicle/livery_object.h"
+#include "vehicle/vehicle.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+#include "vehicle_sim/vehicle_vfx.h"
+#include "vehicle_sim/wheel.h"
+
+namespace Drav::VehicleManagment {
+
+using namespace engine;
+
+void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
+  m_Vehicle = vehicle;
+  m_DefaultRadius.clear();
+  for (auto& wheel : vehicle.CarController->Wheels) m_DefaultRadius.push_back(wheel ? wheel->Radius() : 0);
+}
+
+// Size and offset go to the meshes: the view above them is the simulation's, which sets it back in a repair.
+static std::vector<MeshRenderer*> MeshesOf(const Kiv::Wheel& wheel) {
+  return wheel.WheelView ? wheel.WheelView->GetAllInChildren<MeshRenderer>() : std::vector<MeshRenderer*>();
+}
+static float SideOf(const Kiv::Wheel& wheel) { return Sign(wheel.Object().LocalPosition().x); }
+
+void VehicleTuningSetupService::SetWheels(const Data::WheelData& wheelData) {
+  auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
+  if (!model) return;
+  model->SetWheelLook(TuningConstants::WheelPaths.at(wheelData.Value));
+  for (auto& wheel : m_Vehicle->CarController->Wheels) {
+    if (!wheel) continue;
+    const Vec3& offset = wheel->ForwardWheel ? wheelData.OffsetPositionForward : wheelData.OffsetPositionRear;
+    for (MeshRenderer* mesh : MeshesOf(*wheel)) mesh->Object().SetLocalPosition(offset * Vec3{SideOf(*wheel), 1, 1});
+  }
+}
+
+static bool Selects(TuningConstants::ESuspensionType type, const Kiv::Wheel& wheel) {
+  using enum TuningConstants::ESuspensionType;
+  switch (type) {
+    case Reset:
+    case All: return true;
+    case Front: return wheel.ForwardWheel;
+    case Rear: return !wheel.ForwardWheel;
+  }
+  throw std::out_of_range(fmt::format("type: {}", int(type)));
+}
+
+void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, const Vec3& offsetScale) {
+  auto& wheels = m_Vehicle->CarController->Wheels;
+  for (size_t i = 0; i < wheels.size() && i < m_DefaultRadius.size(); ++i) {
+    if (!wheels[i] || !Selects(type, *wheels[i])) continue;
+    if (wheels[i]->Rollcore) wheels[i]->Rollcore->Radius = m_DefaultRadius[i] * value;
+    for (MeshRenderer* mesh : MeshesOf(*wheels[i])) mesh->Object().SetLocalScale(Vec3::One * value - offsetScale);
+  }
+}
+
+void VehicleTuningSetupService::SetWheelAngle(float overall, float front, float rear) {
+  for (auto& wheel : m_Vehicle->CarController->Wheels) {
+    if (!wheel) continue;
+    float angle = std::max(wheel->ForwardWheel ? front : rear, overall);
+    wheel->Object().SetLocalRotation(Quat::AngleAxis(angle * SideOf(*wheel), Vec3::Forward));
+  }
+}
+
+void VehicleTuningSetupService::SetVehicleHeight(float value, ESuspensionType type) {
+  for (auto& wheel : m_Vehicle->CarController->Wheels) {
+    if (!wheel || !Selects(type, *wheel)) continue;
+    Vec3 center = wheel->Center();
+    center.y = value;
+    wheel->SetInitalCenter(center);
+    wheel->ChangeWheelCenter(center);
+  }
+}
+
+void VehicleTuningSetupService::SetLiveryObject(const LiveryObject& liveryObject) {
+  auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
+  if (!model || m_LiveryObject.get() == &liveryObject) return;
+  ReleaseLiveryObject();
+  m_LiveryObject = &liveryObject;
+  ContainerLiveryObjects = liveryObject.Mount(model->Object(), model->Shape().Roof);
+  if (auto* damage = m_Vehicle->Get<Kiv::VehicleDamageController>(); damage && ContainerLiveryObjects)
+    damage->AddDetachableObject(*ContainerLiveryObjects);
+}
+
+void VehicleTuningSetupService::ReleaseLiveryObject() {
+  m_LiveryObject = nullptr;
+  if (ContainerLiveryObjects) world.Destroy(&ContainerLiveryObjects->Object());
+}
+
+}  // namespace Drav::VehicleManagment

@@ -1,0 +1,39 @@
+#pragma once
+// The hand of VehicleTuning that sets up wheels, ride height and horn, and what a livery puts on the roof.
+#include "data/tuning_records.h"
+#include "vehicle/tuning_painting.h"
+
+namespace Kiv {
+
+class DetachableObject;
+
+}  // namespace Kiv
+
+class LiveryObject;
+
+namespace Drav::VehicleManagment {
+
+class Vehicle;
+
+class VehicleTuningSetupService {
+ public:
+  using ESuspensionType = TuningConstants::ESuspensionType;
+  AudioClipPointer ClipBeep;                                  // the horn
+  engine::Ref<Kiv::DetachableObject> ContainerLiveryObjects;  // carries what the livery puts on the roof, if anything
+
+  void Initialize(Vehicle& vehicle);
+  void SetWheels(const Data::WheelData& wheelData);
+  void SetWheelSize(float value, ESuspensionType type, const engine::Vec3& offsetScale);
+  void SetWheelAngle(float overall, float front, float rear);  // camber, degrees; `overall` is the least of both
+  void SetVehicleHeight(float value, ESuspensionType type);    // of the wheels' place in the car: higher is lower
+  void SetClipBeep(AudioClipPointer clip) { ClipBeep = std::move(clip); }
+  void SetLiveryObject(const LiveryObject& liveryObject);  // on the roof, in place of the one before
+  void ReleaseLiveryObject();
+
+ private:
+  engine::Ref<Vehicle> m_Vehicle;
+  engine::Ref<const LiveryObject> m_LiveryObject;
+  std::vector<float> m_DefaultRadius;  // of each wheel
+};
+
+}  // namespace Drav::VehicleManagment

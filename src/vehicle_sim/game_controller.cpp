@@ -1,0 +1,44 @@
+#include "vehicle_sim/game_controller.h"
+
+#include "engine/platform/host.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/mobile_controls.h"
+#include "vehicle_sim/player_controller.h"
+
+namespace Kiv {
+
+using namespace engine;
+
+DESCRIBE(GameController) {}
+
+void GameController::Init(CarController* car) {
+  PlayerCar1 = car;
+  // One set-up at a time: a car that is chosen meanwhile is the one that it takes.
+  if (!m_InSetUp) SetUpPlayer().Detach();
+  KeepScreenOn(true);
+}
+void GameController::OnDisable() { KeepScreenOn(false); }
+
+Task<void> GameController::SetUpPlayer() {
+  m_InSetUp = true;
+  PlayerController* rig = dynamic_cast<PlayerController*>(Player1.get());
+  if (!rig) {
+    auto creation = PlayerController::GetOrCreatePlayerController();
+    rig = co_await creation;
+  }
+  m_InSetUp = false;
+  if (!rig) {
+    LogError("There is no template '{}' for the player's rig", PlayerController::TemplateName());
+    co_return;
+  }
+  Player1 = rig;
+  if (rig->Initialize(PlayerCar1.get())) rig->Object().Name = "PlayerController_" + PlayerCar1->Object().Name;
+  if (auto* level = world.FindFirst<ILevelOfPlayer>()) level->SetCarControllerInput(rig->Input.get());
+  if (auto* hud = world.FindFirst<ILevelHud>())
+    hud->SetMobileInputUi(rig->Input ? rig->Input->MobileUI.get() : nullptr);
+}
+
+void GameController::RestartScene() { content.LoadScene(content.ActiveScene()); }
+void GameController::ChangeTimeScale(float delta) { loop.Time.Scale = std::clamp(loop.Time.Scale + delta, 0.1f, 2.f); }
+
+}  // namespace Kiv
