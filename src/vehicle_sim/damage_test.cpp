@@ -38,6 +38,7 @@ TEST_CASE("contacts become records: three of five, none too soft, and none for a
   TestCar car = MakeTestCar("saloon", "saloon");
   Run(0.1f);
   auto& damage = *car.Object.Get<VehicleDamageController>();
+  damage.MaxContactPoints = 3;
   damage.DetachablePartsEnabled = false;  // hanging panels would make contacts of their own
   std::vector<DamageData> applied;
   damage.OnDamageAction.Add([&](const DamageData& data) { applied.push_back(data); });

@@ -3,18 +3,20 @@
 #include "engine/debug/testing.h"
 #include "engine/ui/testing.h"
 #include "vehicle_sim/ai_drivers.h"
+#include "vehicle_sim/body_helpers.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_lighting.h"
 #include "vehicle_sim/car_state_ui.h"
 #include "vehicle_sim/debug_windows.h"
+#include "vehicle_sim/disappearing_text.h"
 #include "vehicle_sim/game_controller.h"
 #include "vehicle_sim/lod_compensator.h"
 #include "vehicle_sim/mobile_controls.h"
+#include "vehicle_sim/overturned_prompt.h"
 #include "vehicle_sim/player_controller.h"
+#include "vehicle_sim/target_frame_switch.h"
 #include "vehicle_sim/testing.h"
 #include "vehicle_sim/trailer_controller.h"
-#include "vehicle_sim/vehicle_components.h"
-#include "vehicle_sim/vehicle_sfx.h"
 
 using namespace engine;
 using namespace Kiv;
@@ -215,9 +217,11 @@ TEST_CASE("the player's rig: bound to one car at a time, shows it, and lets it g
   CHECK_FALSE(rig->Camera->ActivePreset().IsFirstPerson);
   auto* dashboard = rig->Object().GetInChildren<CarStateUI>();
   REQUIRE(dashboard);
-  first.Car->RB->SetVelocity({0, 0, 12.5f});
-  Pass(0.14f);
-  CHECK(std::abs(std::stoi(dashboard->CurrentSpeedText->Shown()) - first.Car->SpeedInHour()) < 4);
+  first.Car->CarControl = first.Keys;
+  first.Keys->Down = true;
+  Pass(0.5f);
+  REQUIRE(dashboard->CurrentGearText->Object().Active());
+  CHECK(dashboard->CurrentGearText->Shown() == "R");
 
   auto shows = [](IDebugWindow& window, const char* pressed, const char* label) {
     return DebugGuiProbe::Press(window, pressed).find(label) != std::string::npos;
@@ -296,31 +300,86 @@ TEST_CASE("skid marks lie flat, also those that a tumbling car has used before")
   world.Quit();
 }
 
-TEST_CASE("the sound slider also turns down what a car plays once") {
-  struct Ears : AudioDevice {
-    float Gain = 0;  // of the last sound
-    int Start(AudioClip&, const VoiceState& state, double) override { return Gain = state.Gain, 1; }
-    void Change(int, const VoiceState&) override {}
-    double Offset(int) const override { return 0; }
-    void Stop(int) override {}
-    void Finish(int) override {}
-  };
-  audioClips.Open("content/sounds");
-  while (audioClips.Find("car/start")->Making()) world.Frame(0);
-  audio.UseDevice(std::make_unique<Ears>());
+TEST_CASE("backed against a wall, the camera rises and looks over the car") {
+  ui::LoadInterfaceContent();
+  MakeTestGround();
+  GameSettings::SetMobilePlatform(false);
+  TestCar test = MakeTestCar("saloon", "saloon");
+  auto* rig = content.New<PlayerController>("player/controller");
+  rig->Initialize(test.Car);
+  world.Create("wall").Add<BoxCollider>([](BoxCollider& wall) {
+    wall.Center = {0, 3, -3.5f};
+    wall.Size = {20, 6, 2};
+  });
+  Pass(1);
+  const SceneObject& camera = rig->Camera->MainCamera->Object();
+  CHECK(camera.Position().z > -2.5f);
+  CHECK(camera.Position().y > test.Car->Height + 1.5f);
+  CHECK(Angle(camera.Forward(), Vec3{0, 0, 8} - camera.Position()) < 20);
+  world.Quit();
+}
+
+TEST_CASE("a car on its side is offered its way back, for a key and for a finger") {
+  for (bool touch : {false, true}) {
+    CAPTURE(touch);
+    ui::Stage stage(touch ? ui::TestScreen::SmallPhone() : ui::TestScreen::Desktop());
+    MakeTestGround();
+    GameSettings::SetMobilePlatform(touch);
+    TestCar test = MakeTestCar("saloon", "saloon");
+    auto* rig = content.New<PlayerController>(PlayerController::TemplateName());
+    rig->Initialize(test.Car);
+    auto& prompt = *rig->Object().GetInChildren<OverturnedPrompt>();
+    Pass(2);
+    CHECK_FALSE(prompt.IsShown());
+    test.Object.SetPose({0, 1.6f, 0}, Quat::Euler(0, 0, 180));
+    Pass(3);
+    REQUIRE(prompt.IsShown());
+    auto& button = *prompt.Object().GetInChildren<ui::Button>();
+    CHECK(button.Object().FindChild("cap")->Active() == !touch);
+    stage.Click(button);
+    Pass(3);
+    CHECK(test.Object.Up().y > 0.99f);
+    CHECK_FALSE(prompt.IsShown());
+    world.Quit();
+  }
+}
+
+TEST_CASE("small displays: a text fades when a car drives through; a button halves the frame rate") {
+  ui::Stage stage;
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
-  content.AddFile("starter", R"({ "test/starter": { "object": null, "CarSFX": { "startEngineClip": "car/start" },
-      "children": [{ "object otherEffectsSource": null, "TesselAudioSource": {}, "AudioSource": {} }] } })");
-  content.New("test/starter", &car.Object);
-  Pass(1);
-  for (auto [channel, gain] : {std::pair{0.f, 0.f}, {0.125f, 0.5f}, {0.25f, 1.f}, {0.5f, 1.f}}) {
-    Drav::GameSettings::Settings::SetAudioVolume(channel, Drav::AudioChannel::Default);
-    auto& ears = static_cast<Ears&>(*audio.Device());
-    ears.Gain = 0;
-    car.Car->OnStartEngineAction(0);
-    CHECK(ears.Gain == doctest::Approx(gain));
+  auto label = [&]() -> ui::Text& { return world.Create("label", &stage.Root().Object()).Add<ui::Text>(); };
+  Ref<ui::Text> hint = label();
+  SceneObject& zone = world.Create("zone");
+  zone.SetPosition({0, 1, 10});
+  zone.Add<BoxCollider>([](BoxCollider& box) { box.SetTrigger(true); });
+  zone.Add<DisappearingText>([&](DisappearingText& text) { text.Text = hint; });
+  Pass(4);
+  CHECK(hint);
+  car.Keys->Up = true;
+  Pass(7);
+  CHECK(!hint);
+
+  GameSettings::SetMobilePlatform(false);
+  auto& rate =
+      world.Create("rate").Add<TargetFrameSwitch>([&](TargetFrameSwitch& own) { own.CurrentFpsText = label(); });
+  Pass(0.1f);
+  rate.Switch();
+  CHECK(display.TargetFrameRate == 30);
+  CHECK(rate.CurrentFpsText->Shown() == "Max FPS: 30");
+  world.Quit();
+}
+
+TEST_CASE("a camera that widens with speed keeps the models of its normal view") {
+  const float bias = LevelsOfDetail::Bias;
+  Camera& camera = world.Create("camera").Add<Camera>();
+  auto& compensator = camera.Object().Add<Drav::UtilityScripts::LODCompensator>();
+  compensator.Activate(&camera, 60);
+  for (auto [view, factor] : {std::pair(68.f, 1.f), {90.f, 1.8f}, {60.f, 1.f}, {90.f, 1.8f}}) {
+    camera.FieldOfView = view;
+    Pass(0.04f);
+    CHECK(LevelsOfDetail::Bias == doctest::Approx(bias * factor));
   }
   world.Quit();
-  audio.UseDevice(nullptr);
+  CHECK(LevelsOfDetail::Bias == bias);
 }

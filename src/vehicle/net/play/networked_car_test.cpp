@@ -6,20 +6,26 @@
 
 #include "app/data_transfer.h"
 #include "app/services.h"
-#include "app/settings.h"
 #include "client/testing.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
 #include "engine/core/hook.h"
+#include "engine/render/camera.h"
 #include "engine/ui/interface.h"
+#include "foundation/layers.h"
 #include "level/room/local_player.h"
 #include "level/room/networker_host.h"
 #include "level/room/room_kick.h"
 #include "net/rooms/play/playground.h"
+#include "recipes/car_model.h"
+#include "vehicle/distance_trackers.h"
 #include "vehicle/fuel.h"
+#include "vehicle/lowrider_events.h"
 #include "vehicle/net/damage_sync.h"
 #include "vehicle/net/driving_sync.h"
+#include "vehicle/net/gameplay_events.h"
+#include "vehicle/net/nickname.h"
 #include "vehicle/net/switch_sync.h"
 #include "vehicle/net/tuning_sync.h"
 #include "vehicle/vehicle_lights.h"
@@ -46,11 +52,11 @@ struct Cars : Playground {
       }
     }
     Kiv::MakeTestGround(20000);
-    // In the game each player has a world of his own, so a car never meets its copies. Solid parts of cars lie on few
-    // layers.
-    for (int a = 8; a < 12; ++a)
-      for (int b = 8; b < 12; ++b) engine::physics.SetLayersCollide(a, b, false);
+    CarsMeet(false);
   }
+  ~Cars() { CarsMeet(true); }
+  // In the game each player has a world of his own. Here they share one, where a car would stand inside its copies.
+  static void CarsMeet(bool meet) { engine::physics.SetLayersCollide(Drav::Layers::Car, Drav::Layers::Car, meet); }
   MultiplayerVehicleView* Spawn(Player& player, const Vec3& at = {0, 0.2f, 0}) {
     std::string name(Keys::RESOURCES_NAME_VEHICLE_VIEW);
     auto made = Result(player.Net.InstantiateRoomObjectAsync(
@@ -135,6 +141,7 @@ TEST_CASE("a copy follows its owner's car through delay, jitter and a pause") {
   keys.Up = false, keys.Down = true;
   play.Step(6);
   keys.Down = false;
+  keys.Space = true;
   play.Step(3);
   CHECK(!copy->GetSyncComponent<MultiplayerVehicleControlSync>()->IsStopped());
   CHECK(Distance(copy->Vehicle->Object().Position(), view->Vehicle->Object().Position()) < 1);
@@ -178,15 +185,6 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(hits == 5);
   counting.Disconnect();
 
-  // Another player's horn is as loud as this player wants his sounds.
-  using Drav::GameSettings::Settings;
-  auto* horn = copy->Vehicle->Object().GetInChildren<Drav::TesselAudioSource>();
-  REQUIRE(horn);
-  for (float volume : {0.f, 0.5f}) {
-    Settings::SetAudioVolume(volume, Drav::AudioChannel::Default);
-    CHECK(horn->volume() == volume);
-  }
-
   // Numbers that no car has.
   copy->GetSyncComponent<MultiplayerVehicleControlSync>()->RpcSendGear(200);
   copy->GetSyncComponent<MultiplayerVehicleDamageSync>()->RPCSendDeathObject(-5);
@@ -224,6 +222,84 @@ TEST_CASE("a car that is to stand nowhere stands somewhere for those who join la
     play.Step(2);
     CHECK(own->Vehicle->Object().Position().y > -1);
   }
+}
+
+TEST_CASE("what travels in calls: panels, a repair, the horn, a gear, drift mode, a lowrider's jump") {
+  Cars play;
+  engine::audioClips.Open("content/sounds");
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  view->Vehicle->Initialize(false, true, false);
+  Vehicle &car = *view->Vehicle, &copy = *play.CopyOf(*view, guest)->Vehicle;
+  auto arrives = [&](auto condition) { return play.StepUntil(condition); };
+  auto bonnetOf = [](Vehicle& of) { return of.Get<engine::CarModel>()->Panel("bonnet")->Get<Kiv::DetachableObject>(); };
+  Kiv::DetachableObject &bonnet = *bonnetOf(car), &copied = *bonnetOf(copy);
+  play.Step(0.2);
+
+  bonnet.SetAsLoose();
+  CHECK(arrives([&] { return copied.IsLoose(); }));
+  // Who joins now never saw it hang. It must fall all the same, and not stay in the air as a wall.
+  Kiv::DetachableObject& late = *bonnetOf(*play.CopyOf(*view, play.AddInRoom("late"))->Vehicle);
+  play.Step(0.2);
+  bonnet.OnJointBreak();
+  CHECK(arrives([&] { return copied.IsDetached() && late.IsDetached(); }));
+  CHECK(late.Get<engine::RigidBody>());
+  car.CarController->Wheels[0]->Kill();
+  CHECK(arrives([&] { return copy.CarController->Wheels[0]->IsDead(); }));
+  car.DamageController->RestoreCar(false, false, false, false, {});
+  CHECK(arrives([&] { return !copied.IsLoose() && !copy.CarController->Wheels[0]->IsDead(); }));
+
+  car.CarController->PlayBeep(false);
+  CHECK(arrives(
+      [&] { return copy.Object().FindChild("HornAudioSource")->Get<Drav::AudioSourceWrapper>()->isPlaying(); }));
+  car.CarController->SetPhysicsDrift();
+  CHECK(arrives([&] { return copy.CarController->IsUsedPhysicsDrift(); }));
+
+  using namespace Drav::Gameplay::LowriderGame;
+  const Kiv::Wheel& wheel = *copy.CarController->Wheels[0];
+  LowriderEvents::InvokeStartGame();
+  LowriderEvents::InvokeVehicleJump(TypeItem::Up, 1);
+  CHECK(arrives([&] { return Distance(wheel.Center(), wheel.InitialCenter) > 0.02f; }));
+  LowriderEvents::InvokeCompleteGame();
+
+  Cars::Drive(car).Down = true;
+  CHECK(arrives([&] { return copy.CarController->CurrentGear() == -1; }));
+}
+
+TEST_CASE("in a room, a passive player's car is driven through; his name is as large from near as from far") {
+  Cars play;
+  using namespace Drav::Multiplayer::Client::Gameplay::Room;
+  engine::world.Create("distances").Add<Drav::Gameplay::VehiclesDistanceTracker>();
+  engine::Camera& camera = engine::world.Create("camera").Add<engine::Camera>();
+  camera.Object().Tag = "MainCamera";
+  auto& level = engine::world.Create("level").Add<LevelRoomManager>();
+  engine::world.Create("names").Add<Nickname::MultiplayerNicknameManager>().InitializeAsync(level).Detach();
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner, {0, 0.2f, 20});
+  MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
+
+  float shares[2];
+  for (int far : {0, 1}) {
+    camera.Object().SetPosition({0, 2, far ? -20.f : 10.f});
+    play.Step(0.5);
+    auto label = copy->GetSyncComponent<Nickname::MultiplayerVehicleNickname>()->objNickName;
+    REQUIRE(label);
+    CHECK(label->Object().GetInChildren<engine::ui::Text>()->Shown() == "nick-owner");
+    shares[far] =
+        label->Object().FirstChild()->Scale().y / Distance(label->Object().Position(), camera.Object().Position());
+  }
+  CHECK(shares[1] == doctest::Approx(shares[0]).epsilon(0.01).scale(0));
+
+  Events::GameplayEvents::OnVehiclePassiveModeChanged(owner.UserId(), true, false, true);
+  REQUIRE(play.StepUntil(
+      [&] { return copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive; }));
+  Cars::CarsMeet(true);
+  Vehicle& rammer = *play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {0, 0.1f, 0}, {}));
+  rammer.CarController->RB->SetVelocity({0, 0, 20});
+  play.Step(2.5);
+  CHECK(rammer.Object().Position().z > 35);
+  CHECK(rammer.CarController->EngineHealth() == 1);
+  CHECK(Distance(copy->Vehicle->Object().Position(), {0, 0, 20}) < 0.3f);
 }
 
 TEST_CASE("the stream of a car, byte for byte: 15 values, each behind the number of its type") {

@@ -1,0 +1,138 @@
+// What comes out of the speakers while a car of the catalogue is driven.
+#include <doctest/doctest.h>
+
+#include <thread>
+
+#include "app/audio_volume.h"
+#include "app/data_transfer.h"
+#include "engine/audio/openal/openal_device.h"
+#include "engine/platform/preferences.h"
+#include "engine/render/camera.h"
+#include "vehicle/testing.h"
+#include "vehicle_sim/player_controller.h"
+
+using namespace engine;
+using namespace Drav::VehicleManagment;
+using Drav::GameSettings::SettingAudioType;
+using Drav::GameSettings::Settings;
+
+namespace {
+
+struct Heard {  // dB below full scale
+  double Loudness, Peak;
+  double OnPhone;  // what lies above 400 Hz
+};
+
+struct Speakers : TestYard {
+  LoopbackAudio* Device = nullptr;
+  Kiv::PlayerController* Rig = nullptr;
+  Camera* Eyes = nullptr;
+
+  Speakers() {
+    audioClips.Open("content/sounds");
+    auto device = OpenLoopbackAudio();
+    Device = device.get();
+    REQUIRE(Device);
+    audio.UseDevice(std::move(device));
+    preferences.DeleteAll();
+    Settings::UpdateAudioVolume();
+    Rig = &world.Create("rig").Add<Kiv::PlayerController>();
+    Eyes = &world.Create("camera").Add<Camera>();
+  }
+  ~Speakers() {
+    audio.UseDevice(nullptr);
+    preferences.DeleteAll();
+  }
+
+  static void Make(const std::string& beginning) {  // the test runs faster than clips are made
+    for (AudioClip* clip : audioClips.All())
+      while (clip->Name().starts_with(beginning) && clip->Making()) {
+        world.Frame(0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+  }
+  // As a level does it: the sounds are placed and the rig takes the car in one go.
+  Vehicle& Take(const std::string& path, float x) {
+    Vehicle& car = *content.New<Vehicle>(path);
+    car.ResetVehicleTo({x, 0, 0}, {});
+    car.Initialize(true, true, true);
+    Rig->Initialize(car.CarController.get());
+    Eyes->Object().SetParent(&car.Object(), false);
+    Listen(2);
+    return car;
+  }
+  Heard Listen(float seconds) {
+    std::vector<Samples> sides(2), high(2);
+    for (float time = 0; time < seconds; time += 0.02f) {
+      world.Frame(0.02);
+      std::vector<float> samples = Device->Render(engine::Sound::Rate / 50);
+      for (size_t i = 0; i < samples.size(); ++i) sides[i % 2].push_back(samples[i]);
+    }
+    for (size_t side = 0; side < 2; ++side) {
+      high[side] = sides[side];
+      for (int pass = 0; pass < 2; ++pass) {
+        float low = 0;
+        for (float& sample : high[side]) {
+          low += (sample - low) * (2 * Pi * 400 / engine::Sound::Rate);
+          sample -= low;
+        }
+      }
+    }
+    return {Loudness(sides, engine::Sound::Rate), PeakLevel(sides), Loudness(high, engine::Sound::Rate)};
+  }
+};
+
+}  // namespace
+
+TEST_CASE("at the default settings the engine leads, a phone plays it, and nothing clips; at 0 there is silence") {
+  Speakers speakers;
+  for (const char* clips : {"engine-calm/", "engine-hot/", "car/", "tyres/asphalt", "impacts/", "horns/", "music-ring"})
+    speakers.Make(clips);
+  Vehicle& first = speakers.Take("vehicles/pip", 300);
+  speakers.KeysOf(first).Up = true;
+  const Heard before = speakers.Listen(4);
+  Vehicle& car = speakers.Take("vehicles/marlin", 0);
+  const Heard idle = speakers.Listen(2);
+  car.CarController->PlayBeep(false);
+  const Heard horn = speakers.Listen(0.6f);
+  speakers.KeysOf(car).Up = true;
+  speakers.Listen(1.5f);
+  const Heard throttle = speakers.Listen(5);
+  CHECK(throttle.Loudness > before.Loudness - 6);  // the ears went along to the second car
+  CHECK(idle.OnPhone > -46);
+  CHECK(horn.Loudness > throttle.Loudness);
+  CHECK(horn.Loudness < throttle.Loudness + 6);
+
+  // Each slider silences what is its own, also a source that knows nothing of the settings.
+  auto& stranger = world.Create("stranger").Add<AudioSource>();
+  stranger.Clip = audioClips.Find("horns/siren");
+  stranger.Play();
+  Settings::SetAudioVolume(SettingAudioType::Sound, 0);
+  speakers.Listen(0.3f);
+  car.CarController->PlayBeep(true);
+  CHECK(speakers.Listen(1).Peak < -90);
+  auto& song = world.Create("song").Add<Drav::TesselAudioSource>();
+  world.Create("music").Add<Drav::GameSettings::AudioVolumeHandler>().AddSource(song, Drav::AudioChannel::Channel_1);
+  song.Native()->Clip = audioClips.Find("music-ring");
+  song.Native()->PlayAt(20);
+  const Heard music = speakers.Listen(4);
+  CHECK(music.Loudness < throttle.Loudness - 4);
+  CHECK(music.Loudness > throttle.Loudness - 12);
+
+  Settings::SetAudioVolume(SettingAudioType::Sound, 0.5f);
+  speakers.Block("wall", car.Object().Position() + Vec3{0, 2, 12}, {20, 4, 2});
+  car.CarController->PlayBeep(false);
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::Garage);  // where a car counts as seen, though nothing is drawn
+  const Heard crash = speakers.Listen(2);
+  Drav::DataTransfer::SetSceneMode(Drav::SceneMode::None);
+  CHECK(crash.Peak > throttle.Peak);
+  CHECK(crash.Peak < -1);
+
+  Settings::SetAudioVolume(SettingAudioType::Master, 0);
+  speakers.Listen(0.3f);
+  CHECK(speakers.Listen(1).Peak < -90);
+  fmt::print(
+      "idle {:.1f} dB ({:.1f} on a phone), throttle {:.1f} ({:.1f}), music {:.1f}, horn {:.1f}, a crash peaks at "
+      "{:.1f}\n",
+      idle.Loudness, idle.OnPhone, throttle.Loudness, throttle.OnPhone, music.Loudness, horn.Loudness, crash.Peak);
+}
