@@ -512,12 +512,17 @@ void World::Quit() {
   m_OwedTime = 0;
 }
 
+static SceneObject* FindActive(SceneObject& object, std::string_view name) {
+  if (!object.Active()) return nullptr;
+  if (object.Name == name) return &object;
+  for (SceneObject* child = object.FirstChild(); child; child = child->NextSibling())
+    if (SceneObject* found = FindActive(*child, name)) return found;
+  return nullptr;
+}
+
 SceneObject* World::FindObject(std::string_view name) const {
-  for (auto* root = m_FirstRoot; root; root = root->m_Next) {
-    if (root->m_Dying) continue;
-    SceneObject* found = root->Name == name ? root : root->FindChild(name);
-    if (found && found->m_Active) return found;
-  }
+  for (auto* root = m_FirstRoot; root; root = root->m_Next)
+    if (SceneObject* found = root->m_Dying ? nullptr : FindActive(*root, name)) return found;
   return nullptr;
 }
 
