@@ -9,6 +9,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/types/document.h"
+#include "foundation/extensions.h"
 #include "foundation/time_formatter.h"
 
 namespace Kelto::Utils {
@@ -87,8 +88,8 @@ template <class... A> static std::string TranslateWith(std::string_view term, co
 }
 
 static std::string CurrencyValue(int cost, std::string_view currency, bool leftIcon, const char* space) {
-  std::string icon = TextHelper::GetSpriteText(currency);
-  return leftIcon ? fmt::format("{}{}{}", icon, space, cost) : fmt::format("{}{}{}", cost, space, icon);
+  std::string icon = TextHelper::GetSpriteText(currency), amount = Drav::IntExtensions::ToNumberString(cost);
+  return leftIcon ? icon + space + amount : amount + space + icon;
 }
 std::string TextLocalizePresets::GetCurrencyValueText(int cost, std::string_view currency, bool leftIcon) {
   return CurrencyValue(cost, currency, leftIcon, " ");

@@ -176,6 +176,7 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   parts.Movable = {Show(stage, moment.Controls)};
   for (const char* address : {"level/hud", "level/drift", "chat/level", "game_events/screen"}) Show(stage, address);
   Show(stage, "player/dashboard", &part({"mainPanel"}));
+  SceneObject* overturned = Show(stage, "player/overturned");
   for (const char* address : moment.Event) Show(stage, address, &part({"panels"}));
   Show(stage, "chat/line", &part({"logContainer"}));
   SceneObject& toasts = part({"mainPanel", "toasts"});
@@ -188,8 +189,9 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   part({"questHUDInfo", "statusRoom"}).SetActive(carries);
   // A wreck takes no prompts, and nobody tunes the radio in it.
   part({"wreck"}).SetActive(!inRoom);
+  overturned->FindChild("prompt")->SetActive(!inRoom);
   part({"interactionView"}).SetActive(inRoom);
-  parts.Passing = {&toasts, &part({"wreck"}), &part({"interactionView"}), &part({"fingerRadio", "content"})};
+  parts.Passing = {&toasts, overturned, &part({"wreck"}), &part({"interactionView"}), &part({"fingerRadio", "content"})};
   stage.Wait(0.05f);
 
   std::string name = fmt::format("hud-{}{}-{}", moment.Name, screen.Name, language);

@@ -70,7 +70,7 @@ void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message
 
 void ChatLogController::Trim() {
   engine::SceneObject& lines = logContainer->Object();
-  while (lines.Active() && lines.FirstChild()) {
+  while (lines.Active() && lines.ChildCount() > 1) {  // the newest line stays, however high it is
     logContainer->RebuildNow();
     if (logContainer->Height() <= logContainer->Parent()->Height()) return;
     engine::world.Destroy(lines.FirstChild());

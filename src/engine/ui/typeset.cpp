@@ -198,7 +198,9 @@ size_t EndOfLine(const std::vector<TypesetText::Piece>& pieces, size_t first, fl
   size_t space = 0;
   for (size_t i = first; i < pieces.size(); ++i) {
     if (pieces[i].Character == LineBreak) return i;
-    bool inNumber = i > first && i + 1 < pieces.size() && IsDigit(pieces[i - 1]) && IsDigit(pieces[i + 1]);  // 20 000
+    // An amount stays whole: "20 000", also with the mark of its currency before it.
+    bool inNumber = i > first && i + 1 < pieces.size() && IsDigit(pieces[i + 1]) &&
+                    (IsDigit(pieces[i - 1]) || pieces[i - 1].Picture);
     if (pieces[i].Character == ' ' && !inNumber) space = i;
     width += pieces[i].Advance;
     if (room > 0 && width > room && pieces[i].Character != ' ' && i > first) return space > first ? space : i;
