@@ -191,7 +191,8 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   part({"wreck"}).SetActive(!inRoom);
   overturned->FindChild("prompt")->SetActive(!inRoom);
   part({"interactionView"}).SetActive(inRoom);
-  parts.Passing = {&toasts, overturned, &part({"wreck"}), &part({"interactionView"}), &part({"fingerRadio", "content"})};
+  parts.Passing = {&toasts, overturned, &part({"wreck"}), &part({"interactionView"}),
+                   &part({"fingerRadio", "content"})};
   stage.Wait(0.05f);
 
   std::string name = fmt::format("hud-{}{}-{}", moment.Name, screen.Name, language);

@@ -77,7 +77,7 @@ void RoomLeaderboardModule::PushLeaderboard(const LeaderboardTable& table) {
 
 template <class F> void RoomLeaderboardModule::Change(const std::string& leaderboardId, F change) {
   std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
-  auto* room = m_LevelRoomManager ? m_LevelRoomManager->CurrentRoom() : nullptr;
+  auto* room = LevelRoomManager ? LevelRoomManager->CurrentRoom() : nullptr;
   if (!table && room && room->CustomProperties.ContainsProperty(leaderboardId))  // somebody put something else there
     for (const auto& known : GameConstants::MP_LEADERBOARDS())
       if (known.id == leaderboardId) table = EmptyTable(known);

@@ -56,7 +56,7 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   // Whatever a member puts in a table's place, the board has ten rows at most, and the next score is recorded.
   using Client::Rooms::Leaderboard::LeaderboardTable;
   using Client::Rooms::Leaderboard::SortType;
-  PropertyContainer& properties = town.Tables->Host()->CurrentRoom()->CustomProperties;
+  PropertyContainer& properties = town.Tables->LevelRoomManager->CurrentRoom()->CustomProperties;
   const LeaderboardTable endless("lowrider", SortType::Ascending, 8000, {8000, {"somebody", "Boris", 1}});
   properties.Merge(Hashtables::PropertyMap{{"lowrider", endless}}, false, false);
   town.Tables->OnLeaderboardUpdated("lowrider");
