@@ -47,8 +47,6 @@ void QuadSource::OnDisable() {
 
 static engine::Blend ToBlend(ParticleBlend blend) { return blend == ParticleBlend::Glow ? Blend::Add : Blend::Alpha; }
 
-// ---- Particles
-
 template <class F> static void ForParticleChildren(SceneObject& object, F call) {
   for (SceneObject* child : object.Children()) {
     if (auto* system = child->Get<ParticleSystem>()) call(*system);
@@ -168,8 +166,6 @@ void ParticleSystem::Draw(const Camera& camera, QuadBatch& batch) {
   }
 }
 
-// ---- Trails and lines
-
 void TrailRenderer::OnLateUpdate() {
   double now = loop.Time.Game;
   std::erase_if(m_Points, [&](const Point& point) { return now - point.Born > Time; });
@@ -267,8 +263,6 @@ void LightProjector::Draw(const Camera& camera, QuadBatch& batch) {
                {middle + x - z, {1, 1}, packed});
   }
 }
-
-// ---- Pictures
 
 void SpriteRenderer::Corners(Vec3 (&corners)[4], const Quat& turn) const {
   Vec3 scale = Object().Scale(), place = Object().Position();

@@ -8,7 +8,7 @@ layout(std140) uniform Frame {
   mat4 uDirections;      // from clip space to directions of view
   mat4 uShadow[2];       // to the shadow map, near and far part
   vec4 uEye;             // w: seconds
-  vec4 uSunDirection;    // w: 1 with shadows
+  vec4 uSunDirection;    // w: squares that the shadow map holds side by side
   vec4 uSunColor;
   vec4 uZenith;          // w: clouds
   vec4 uHorizon;         // w: studio lamps
@@ -160,7 +160,7 @@ out vec4 oColor;
 float Sunlight() {
 #ifdef SHADOWS
   vec3 place = vShadowNear;
-  vec2 side = abs(place.xy - vec2(0.25, 0.5)) * vec2(4.0, 2.0);
+  vec2 side = abs(place.xy * vec2(uSunDirection.w * 2.0, 2.0) - 1.0);
   float edge = max(side.x, side.y), fade = 0.0, texel = uAir.z;
   if (edge > 0.97) {
     place = vShadowFar;
@@ -170,7 +170,7 @@ float Sunlight() {
     fade = smoothstep(0.85, 0.99, edge);
   }
   float light = 0.0;
-  vec2 step = vec2(texel * 0.5, texel);  // the map holds two squares side by side
+  vec2 step = vec2(texel / uSunDirection.w, texel);
 #if SHADOWS > 1
   light += texture(uShadowMap, vec3(place.xy + step * vec2(-0.5, -1.3), place.z));
   light += texture(uShadowMap, vec3(place.xy + step * vec2(1.3, -0.5), place.z));

@@ -54,7 +54,7 @@ void ViewPainter::Draw(Camera& camera, RenderTarget& target) {
   frame.ViewProjection = flip * clip;
   frame.Directions = Inverse(flip * projection * Mat4::View({}, eye.Rotation()));
   frame.Eye = WithW(view.Eye, float(loop.Time.Game));
-  frame.SunDirection = WithW(environment.SunDirection(), 0);
+  frame.SunDirection = WithW(environment.SunDirection(), float(quality.ShadowParts));
   frame.SunColor = ToLinear(environment.SunColor, environment.SunStrength * 0.62f);
   frame.Zenith = ToLinear(WithAlpha(environment.Zenith, environment.Clouds), environment.SkyStrength);
   frame.Horizon = ToLinear(WithAlpha(environment.Horizon, environment.Studio), environment.SkyStrength);
@@ -241,9 +241,9 @@ void ViewPainter::PlanShadows(const View& view, const Environment& environment, 
     local.x = std::floor(local.x / texel) * texel;
     local.y = std::floor(local.y / texel) * texel;
     const Vec3 center = turn * local;
-    Mat4 side;  // the half of the map that belongs to this part
-    side.Columns[0].x = 0.5f;
-    side.Columns[3].x = i ? 0.5f : -0.5f;
+    Mat4 side;  // the share of the map that belongs to this part
+    side.Columns[0].x = 1 / float(quality.ShadowParts);
+    side.Columns[3].x = float(2 * i + 1) / float(quality.ShadowParts) - 1;
     Mat4 toTexture;
     toTexture.Columns[0].x = toTexture.Columns[1].y = toTexture.Columns[2].z = 0.5f;
     toTexture.Columns[3] = {0.5f, 0.5f, 0.5f, 1};
@@ -259,23 +259,33 @@ void ViewPainter::PlanShadows(const View& view, const Environment& environment, 
         m_Table.Add(item, false, part.Runs);
     }
   }
-  frame.SunDirection.w = 1;
 }
 
 void ViewPainter::PlanTransparent(const View& view) {
   struct Entry {
     int Order;
     float Distance;
+    uint64_t Key;
     const DrawItem* Item;
     const QuadBatch::Piece* Piece;  // where there is no item
   };
   std::vector<Entry> entries;
   entries.reserve(m_Clear.size() + m_Quads.m_Pieces.size());
-  for (const DrawItem& item : m_Clear)
-    entries.push_back({item.Part->Group->Order, Dot(item.Place->Center - view.Eye, view.Forward), &item, nullptr});
+  for (const DrawItem& item : m_Clear) {
+    // Where the order can't be seen, equal things come together: what lies on a surface is behind all that floats, and
+    // far away it is enough to know roughly how far.
+    const DrawGroup& group = *item.Part->Group;
+    const float distance = Dot(item.Place->Center - view.Eye, view.Forward);
+    if (group.State.DepthBias != 0)
+      entries.push_back({group.Order, INFINITY, item.Key, &item, nullptr});
+    else if (distance > 64)
+      entries.push_back({group.Order, std::exp2(std::ceil(std::log2(distance))), item.Key, &item, nullptr});
+    else
+      entries.push_back({group.Order, distance, 0, &item, nullptr});
+  }
   for (const QuadBatch::Piece& piece : m_Quads.m_Pieces)
-    if (piece.Count > 0) entries.push_back({piece.Look.Order, piece.Distance, nullptr, &piece});
-  std::ranges::stable_sort(entries, {}, [](const Entry& entry) { return std::pair(entry.Order, -entry.Distance); });
+    if (piece.Count > 0) entries.push_back({piece.Look.Order, piece.Distance, 0, nullptr, &piece});
+  std::ranges::stable_sort(entries, {}, [](const Entry& e) { return std::tuple(e.Order, -e.Distance, e.Key); });
 
   m_ClearRuns.clear();
   m_ClearSteps.clear();
@@ -315,11 +325,11 @@ void ViewPainter::DrawSurroundings(const FrameData& frame) {
 }
 
 void ViewPainter::DrawShadows(const Environment& environment) {
-  const int size = renderer.Quality.ShadowSize;
+  const int size = renderer.Quality.ShadowSize, width = size * renderer.Quality.ShadowParts;
   if (size == 0)
     m_ShadowMap = {};
-  else if (!m_ShadowMap || m_ShadowMap->Height() != size)
-    m_ShadowMap = RenderTarget::Create(size * 2, size, {.ShadowMap = true});
+  else if (!m_ShadowMap || m_ShadowMap->Height() != size || m_ShadowMap->Width() != width)
+    m_ShadowMap = RenderTarget::Create(width, size, {.ShadowMap = true});
   if (m_Casters.empty()) return;
   m_ShadowMap->ClearDepth();
   Shader &plain = Programs.Of(Programs::Shadow), &leaves = Programs.Of(Programs::LeafShadow);
