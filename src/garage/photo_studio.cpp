@@ -1,6 +1,7 @@
 #include "garage/photo_studio.h"
 
 #include "engine/render/renderer.h"
+#include "engine/ui/pictures.h"
 #include "foundation/layers.h"
 
 namespace Drav::Garage {
@@ -18,6 +19,8 @@ PhotoStudio& PhotoStudio::OfScene() {
   object.SetPosition({0, -200, 0});
   return object.Add<PhotoStudio>();
 }
+
+void PhotoStudio::OnDestroy() { engine::ui::ForgetMadePictures(); }
 
 engine::SceneObject& PhotoStudio::NewSubject(float yaw) {
   engine::SceneObject& subject = engine::world.Create("subject", &Object());

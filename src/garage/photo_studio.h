@@ -1,5 +1,6 @@
 #pragma once
-// Takes pictures of things for the interface. They stay on the graphics card: reading one back would stall the frame.
+// Takes pictures of things for the interface. They stay on the graphics card, as reading one back would stall the
+// frame, and end with their scene.
 #include "engine/render/device.h"
 #include "engine/scene/scene.h"
 
@@ -19,6 +20,8 @@ class PhotoStudio : public engine::Component {
   engine::Shared<engine::Texture> Take(engine::SceneObject& subject, const Shot& shot);
 
  private:
+  void OnDestroy() override;
+
   engine::Shared<engine::RenderTarget> m_Film;  // with depth and samples, which the pictures don't keep
 };
 

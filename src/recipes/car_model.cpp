@@ -1,6 +1,6 @@
 #include "recipes/car_model.h"
 
-#include "engine/render/camera.h"
+#include "engine/render/renderer.h"
 #include "recipes/recipe.h"
 
 namespace engine {
@@ -13,60 +13,81 @@ struct CarMeshes {
   recipes::CarShape Shape;
   std::vector<Shared<Mesh>> Panels;
   Shared<Mesh> Wheel, FarWheel, Far, Shade, SteeringWheel, Driver;
-  bool Failed = false;
+};
 
-  bool MakeSome() {  // false: nothing was left to do
-    if (Far || Failed) return false;
-    try {
-      if (Panels.empty())
-        MakePanels();
-      else
-        MakeTheRest();
-    } catch (const recipes::Fault& fault) {
-      LogError("{}", fault.what());
-      Failed = true;
-    }
-    return true;
-  }
-  void MakePanels() {
-    Shape = recipes::MakeCar(Recipe);
-    for (recipes::CarPart& part : Shape.Parts) Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
-    SteeringWheel = Mesh::Create(std::move(Shape.SteeringWheel), "steering wheel");
-    if (!Shape.Driver.Indices.empty()) Driver = Mesh::Create(std::move(Shape.Driver), "driver");
-  }
+namespace {
+
+struct CarTriangles {  // made on any thread, in two steps
+  std::string Recipe;
+  recipes::CarShape Shape;
+  MeshData Wheel, FarWheel, Far;
+
+  void MakeNear() { Shape = recipes::MakeCar(Recipe); }
   void MakeTheRest() {
-    Wheel = Mesh::Create(recipes::MakeWheel(Shape.Wheels), "wheel");
-    FarWheel = Mesh::Create(recipes::MakeWheel(Shape.Wheels, recipes::CarDetail::Low), "far wheel");
-    MeshData far;
-    for (const recipes::CarPart& part : recipes::MakeCar(Recipe, recipes::CarDetail::Low).Parts) far.Append(part.Mesh);
-    Shade = Mesh::Create(recipes::MakeCarShade(Shape), "shade");
-    Far = Mesh::Create(std::move(far), "far body");
+    Wheel = recipes::MakeWheel(Shape.Wheels);
+    FarWheel = recipes::MakeWheel(Shape.Wheels, recipes::CarDetail::Low);
+    for (const recipes::CarPart& part : recipes::MakeCar(Recipe, recipes::CarDetail::Low).Parts) Far.Append(part.Mesh);
   }
 };
 
-// Those that cars use are kept, and the few others that were last asked for.
-static std::shared_ptr<CarMeshes> KeptCarMeshes(const std::string& recipe) {
-  static auto& kept =
-      *new std::vector<std::shared_ptr<CarMeshes>>;  // never destroyed: the graphics card is gone by then
-  auto found = std::ranges::find(kept, recipe, &CarMeshes::Recipe);
-  std::shared_ptr<CarMeshes> meshes = found != kept.end() ? *found : std::make_shared<CarMeshes>(recipe);
-  std::erase(kept, meshes);
-  kept.insert(kept.begin(), meshes);
+// Those that cars use, and the few others that were last asked for; the latest first.
+std::vector<std::shared_ptr<const CarMeshes>>& KeptCars() {
+  static auto* kept = new std::vector<std::shared_ptr<const CarMeshes>>;  // the graphics card ends before statics do
+  return *kept;
+}
+
+std::shared_ptr<const CarMeshes> FindKeptCar(const std::string& recipe) {
+  auto found = std::ranges::find(KeptCars(), recipe, &CarMeshes::Recipe);
+  if (found == KeptCars().end()) return {};
+  std::rotate(KeptCars().begin(), found, found + 1);
+  return KeptCars().front();
+}
+
+std::shared_ptr<const CarMeshes> KeepCar(CarTriangles made) {
+  auto meshes = std::make_shared<CarMeshes>(made.Recipe, std::move(made.Shape));
+  for (recipes::CarPart& part : meshes->Shape.Parts)
+    meshes->Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
+  meshes->SteeringWheel = Mesh::Create(std::move(meshes->Shape.SteeringWheel), "steering wheel");
+  if (!meshes->Shape.Driver.Indices.empty()) meshes->Driver = Mesh::Create(std::move(meshes->Shape.Driver), "driver");
+  meshes->Wheel = Mesh::Create(std::move(made.Wheel), "wheel");
+  meshes->FarWheel = Mesh::Create(std::move(made.FarWheel), "far wheel");
+  meshes->Far = Mesh::Create(std::move(made.Far), "far body");
+  meshes->Shade = Mesh::Create(recipes::MakeCarShade(meshes->Shape), "shade");
+  KeptCars().insert(KeptCars().begin(), meshes);
   constexpr int mostUnused = 3;
   int unused = 0;
-  std::erase_if(kept, [&](const auto& other) { return other.use_count() == 1 && ++unused > mostUnused; });
+  std::erase_if(KeptCars(), [&](const auto& other) { return other.use_count() == 1 && ++unused > mostUnused; });
   return meshes;
 }
 
-static std::shared_ptr<const CarMeshes> FindCarMeshes(const std::string& recipe) {
-  std::shared_ptr<CarMeshes> meshes = KeptCarMeshes(recipe);
-  while (meshes->MakeSome()) continue;
-  return meshes->Failed ? nullptr : meshes;
+std::shared_ptr<const CarMeshes> FindCarMeshes(const std::string& recipe) {
+  if (auto kept = FindKeptCar(recipe)) return kept;
+  try {
+    CarTriangles made{recipe};
+    made.MakeNear();
+    made.MakeTheRest();
+    return KeepCar(std::move(made));
+  } catch (const recipes::Fault& fault) {
+    LogError("{}", fault.what());
+    return {};
+  }
 }
 
+}  // namespace
+
 Task<void> CarModel::Prepare(std::string recipe) {
-  const std::shared_ptr<CarMeshes> meshes = KeptCarMeshes(recipe);
-  while (meshes->MakeSome()) co_await NextFrame();
+  if (!device.Ready() || !renderer.FollowDisplay || FindKeptCar(recipe)) co_return;
+  auto made = std::make_shared<CarTriangles>(recipe);
+  try {
+    co_await Background([made] { made->MakeNear(); });
+    co_await Background([made] { made->MakeTheRest(); });
+  } catch (const recipes::Fault&) {
+    co_return;  // Build finds it too, and says it
+  }
+  if (FindKeptCar(recipe)) co_return;
+  const std::shared_ptr<const CarMeshes> meshes = KeepCar(std::move(*made));
+  for (const Shared<Mesh>& panel : meshes->Panels) panel->Upload();
+  co_await NextFrame();
 }
 
 void CarModel::OnLateUpdate() {
@@ -83,7 +104,7 @@ void CarModel::OnCreate() {
 
 const recipes::CarShape& CarModel::Shape() const {
   static const recipes::CarShape none;
-  if (!m_Meshes) m_Meshes = FindCarMeshes(m_Recipe);
+  if (!m_Meshes && !m_Recipe.empty()) m_Meshes = FindCarMeshes(m_Recipe);
   return m_Meshes ? m_Meshes->Shape : none;
 }
 

@@ -19,7 +19,7 @@ class CarModel : public Component {
  public:
   // Does nothing when the parts stand already. Content names the recipe; code calls this.
   void Build(const std::string& recipe);
-  static Task<void> Prepare(std::string recipe);  // makes its meshes over a few frames, so that Build is quick
+  static Task<void> Prepare(std::string recipe);  // makes its meshes beside the frames, where those are watched
   const recipes::CarShape& Shape() const;
 
   const std::vector<MeshRenderer*>& Panels() const { return m_Panels; }  // "body" first; not the wheels

@@ -61,3 +61,25 @@ TEST_CASE("a wrong recipe is refused with its place") {
   CHECK_THROWS_WITH(recipe["body"]["plan"].Points(), "cars/odd/body/plan (line 2): a list is wanted");
   CHECK_THROWS_AS(MakeCar("no such car"), Fault);
 }
+
+TEST_CASE("a car is prepared beside the frames, and those that nobody shows any more leave the graphics card") {
+  REQUIRE(StartOffscreen(64, 64));
+  LoadLooks();
+  renderer.FollowDisplay = true;
+  auto prepare = [](const std::string& recipe) {
+    for (Task<void> task = CarModel::Prepare(recipe); !task.Done();) world.Frame(0);
+  };
+  prepare("coupe");
+  CarModel& shown = world.Create("car").Add<CarModel>();
+  const size_t prepared = device.Memory();
+  shown.Build("coupe");
+  shown.Panels()[0]->Mesh()->Upload();
+  CHECK(device.Memory() == prepared);
+  for (const char* other : {"hatch", "van", "saloon", "estate", "pickup", "no such car"}) prepare(other);
+  CHECK(CarModel::Prepare("coupe").Done());
+  CHECK(CarModel::Prepare("pickup").Done());
+  Task<void> again = CarModel::Prepare("hatch");
+  CHECK(!again.Done());
+  while (!again.Done()) world.Frame(0);
+  world.Quit();
+}

@@ -227,6 +227,7 @@ void PaintText(Canvas& canvas, const Recipe& layer) {
       Vec2 p = (Vec2{float(x) + 0.5f, float(y) + 0.5f} - first) * (1 / scale);
       float nearest = 1e9f;
       for (const Stroke& stroke : strokes) {
+        if (std::abs(p.x - stroke.From.x) > 5 + bold + 1 / scale) continue;  // of another letter
         Vec2 way = stroke.To - stroke.From;
         float t = Clamp01(Dot(p - stroke.From, way) / std::max(1e-6f, Dot(way, way)));
         nearest = std::min(nearest, Distance(p, stroke.From + way * t));

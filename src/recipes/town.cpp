@@ -13,14 +13,18 @@ DESCRIBE(Town) {
   FIELDS(m_Loose);
 }
 
-float Town::PrepareSome() { return m_PlanName.empty() ? 1 : TownParts::Find(m_PlanName, m_Loose)->MakeSome(); }
+float Town::PrepareSome() {
+  if (m_PlanName.empty()) return 1;
+  m_Parts = TownParts::Find(m_PlanName, m_Loose);
+  return m_Parts->MakeSome();
+}
 
 void Town::OnCreate() {
   if (!m_PlanName.empty()) Build(m_PlanName);
 }
 
 void Town::Build(const std::string& name) {
-  if (m_Parts) return;
+  if (std::exchange(m_Stands, true)) return;
   m_PlanName = name;
   m_Parts = TownParts::Find(name, m_Loose);
   while (m_Parts->MakeSome() < 1) continue;
@@ -96,7 +100,10 @@ void Town::FollowCamera(const Camera& camera) {
 }
 
 const TownPlan& Town::Plan() const { return *m_Parts->Plan; }
-const TownLayout& Town::Layout() const { return m_Parts->Layout; }
+const TownLayout& Town::Layout() const {
+  static const TownLayout none;
+  return m_Parts ? m_Parts->Layout : none;
+}
 Shared<Texture> Town::Map() const { return m_Parts ? m_Parts->Map : Shared<Texture>(); }
 
 float Town::Height(const Vec3& place) const { return m_Parts ? m_Parts->Land->Height({place.x, place.z}) : 0; }

@@ -47,6 +47,7 @@ class Town : public Component, public IPrepared {
   std::vector<std::string> m_Loose;  // kinds of things that somebody else puts up, because they can be knocked over
   std::shared_ptr<recipes::TownParts> m_Parts;
   std::vector<NearPiece> m_NearPieces;
+  bool m_Stands = false;
   std::shared_ptr<recipes::RoadGraph> m_Roads;
 };
 

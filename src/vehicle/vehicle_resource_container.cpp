@@ -65,9 +65,7 @@ engine::Task<Vehicle*> VehicleResourceContainer::GetVehicleProtoformByIdAsync(st
     if (token.Cancelled() || !LoadAndCacheProtoformVehicle(*entry)) co_return nullptr;
   }
   const engine::Ref<Vehicle> protoform = m_CachedProtoforms[id];
-  // Where frames are seen, its meshes aren't made in the one in which it appears.
-  auto* body = protoform->Get<Kiv::CarAssembly>();
-  if (body && engine::device.Ready()) co_await engine::CarModel::Prepare(body->Recipe());
+  if (auto* body = protoform->Get<Kiv::CarAssembly>()) co_await engine::CarModel::Prepare(body->Recipe());
   co_return protoform.get();
 }
 

@@ -48,6 +48,7 @@ class LiveryPainter : public engine::Component {
   };
 
   void OnLateUpdate() override { Render(); }
+  LiveryPainterManager& Manager() const { return *_manager; }
 
   // The render texture follows every change at the end of its frame. `paintedSize`: the body in metres.
   void EnableRender(const engine::Vec3& paintedSize, bool halfSize = false);

@@ -98,9 +98,10 @@ static DecalSprite MakeSprite(const LiveryDecalConfig& config) {
   return {texture, ui::AddPicture(fmt::format("decal sprites/{}", config.UniqueID()), texture, {64, 64})};
 }
 
-void LiveryPainterManager::OnDestroy() {
+void LiveryPainterManager::ForgetSprites() {
   for (auto& [id, sprite] : _sprites)  // or the interface would keep them for ever
     if (sprite.Picture) ui::AddPicture(ui::NameOf(sprite.Picture), engine::Shared<engine::Texture>(), {64, 64});
+  _sprites.clear();
 }
 
 engine::Task<DecalSprite> LiveryPainterManager::LoadSpriteAsync(const LiveryDecalConfig* config) {

@@ -66,11 +66,12 @@ class LiveryPainterManager : public engine::Component,
 
   // At once when it was made before in this scene. Empty for a decal without a picture.
   engine::Task<DecalSprite> LoadSpriteAsync(const LiveryDecalConfig* config);
+  void ForgetSprites();                             // where no editor shows them
   std::string DecalPicture(int id) const override;  // for rewards, which stand on a light ground: white is ink there
 
  protected:
   void OnCreate() override;
-  void OnDestroy() override;
+  void OnDestroy() override { ForgetSprites(); }
 
  private:
   void LoadData();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/data_transfer.h"
+#include "customisation/livery/livery_painter_manager.h"
 #include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
@@ -41,6 +43,7 @@ Task<void> OneShotLiveryPainter::CreateTexturesFromQueueAsync() {
     task.tcs.Set(texture);
     if (paints) co_await NextFrame();
   }
+  if (Drav::DataTransfer::CurrentMode() == Drav::SceneMode::Multiplayer) Manager().ForgetSprites();
 }
 
 Task<Shared<Texture>> OneShotLiveryPainter::CreateTextureAsync(LiveryTask task) {

@@ -71,6 +71,14 @@ bool LayerFilter::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProx
   return PhysicsScene::AttachedBody(collider) != first->getUserPointer();  // its own trigger
 }
 
+// A room has under a hundred near pairs; more than fit come from the heap.
+btDefaultCollisionConstructionInfo PhysicsScene::SmallPools() {
+  btDefaultCollisionConstructionInfo pools;
+  pools.m_defaultMaxPersistentManifoldPoolSize = 256;
+  pools.m_defaultMaxCollisionAlgorithmPoolSize = 1024;
+  return pools;
+}
+
 PhysicsScene::PhysicsScene() {
   World.getPairCache()->setOverlapFilterCallback(&Filter);
   World.setForceUpdateAllAabbs(false);  // thousands of still boxes cost nothing
@@ -99,8 +107,6 @@ Collider* PhysicsScene::ColliderAt(const btCollisionObject* object, int child) {
 RigidBody* PhysicsScene::BodyOf(const btCollisionObject* object) {
   return object->getUserIndex() == IsBody ? static_cast<RigidBody*>(object->getUserPointer()) : nullptr;
 }
-
-// ---- What stands in the world ----
 
 void PhysicsScene::Flush() {
   if (Pending.empty() && !ShapesChanged) return;
@@ -256,8 +262,6 @@ void PhysicsScene::MoveStillColliders() {
     }
   }
 }
-
-// ---- The step ----
 
 void PhysicsScene::Step(float seconds) {
   RestorePoses();
@@ -503,8 +507,6 @@ void PhysicsScene::RestorePoses() {
   Interpolated = false;
   Repose([](const RigidBody& body) { return body.m_Current; });
 }
-
-// ---- Who touches whom ----
 
 void PhysicsScene::TellContacts() {
   struct Meeting {

@@ -27,7 +27,8 @@ struct LayerFilter : btOverlapFilterCallback {
 };
 
 struct PhysicsScene {
-  btDefaultCollisionConfiguration Configuration;
+  static btDefaultCollisionConstructionInfo SmallPools();
+  btDefaultCollisionConfiguration Configuration{SmallPools()};
   btCollisionDispatcher Dispatcher{&Configuration};
   btDbvtBroadphase Broadphase;
   btSequentialImpulseConstraintSolver Solver;

@@ -21,8 +21,6 @@ DESCRIBE(Canvas) {
   d.Order(1000);  // lays out after everybody's late update
 }
 
-// ---- Units ----
-
 Vec2 Canvas::Size() const {
   auto* rect = Get<RectTransform>();
   return rect ? Vec2{rect->Width(), rect->Height()} : Vec2{};
@@ -70,8 +68,6 @@ Mat4 Canvas::WorldMatrix() const {
   return Object().Matrix() * pixels;
 }
 
-// ---- Life ----
-
 void Canvas::OnCreate() {
   display.OnResized.Add(this, &Canvas::Fit);
   localization.OnLanguageChanged.Add(this, [this] {  // every text has another size now
@@ -104,8 +100,6 @@ void Canvas::Arrange() {
       if (changed) changed->OnSizeChanged();
   }
 }
-
-// ---- Painting ----
 
 struct Canvas::Surroundings {
   Placement ToPixels;  // from units of the rectangle that is painted
@@ -255,8 +249,6 @@ void Canvas::FadeAway(RectTransform& rect) {
       .Play();
 }
 
-// ---- Pointers ----
-
 SceneObject* Canvas::Hit(Vec2 point) {
   Arrange();
   auto* rect = Get<RectTransform>();
@@ -285,8 +277,6 @@ SceneObject* Canvas::HitBelow(RectTransform& rect, Vec2 point) {  // in the unit
       if (graphic->Hit(p)) return &rect.Object();
   return nullptr;
 }
-
-// ---- Faults ----
 
 // Where a panel wrote it, not the word that it is made of; and the way to it.
 static std::string PathOf(const SceneObject& object) {

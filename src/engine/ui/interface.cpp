@@ -156,6 +156,7 @@ void DrawWorldCanvases(const Mat4& viewProjection) {
   if (!device.Ready()) return;
   for (auto& canvas : std::vector(events.Canvases())) {
     if (!canvas || !canvas->Running() || !canvas->InWorld()) continue;
+    if (canvas->MeshVersion() == 0) canvas->Paint();  // most come with their scene: while that is still covered
     const Mat4 toClip = viewProjection * canvas->WorldMatrix();
     if (MayBeSeen(toClip, canvas->Size() * canvas->Scale()))
       Drawer().Draw(*canvas, toClip, {.Blend = Blend::Premultiplied, .DepthTest = true});

@@ -77,8 +77,6 @@ void NineSlice(Mesh& out, const Box& box, float radius, const Tile& tile, Tint c
   }
 }
 
-// ---- Cutting ----
-
 struct Polygon {
   std::array<Vertex, 40> Points;
   int Count = 0;
@@ -213,8 +211,6 @@ void CutQuadsToEllipse(Mesh& mesh, size_t from, const Box& ellipse) {
     }
   }
 }
-
-// ---- Shapes ----
 
 void Painter::Gradient(const Box& b, Tint top, Tint bottom) {
   if (b.Empty()) return;

@@ -25,7 +25,8 @@ struct Entry {
   std::optional<Bitmap> Pixels;
   Shared<engine::Texture> Texture;
   bool IsTexture = false;  // also while there is none
-  PictureMaker Make;       // until it is made
+  PictureMaker Make;
+  bool IsMade = false;
 
   struct Drawn {
     int Width, Height;
@@ -118,6 +119,16 @@ const Tile& TileOf(Picture picture, float width, float height) {
   return entry.Tiles.emplace_back(w, h, tile).Tile;
 }
 
+// A few large drawings would fill page after page of the atlas. Each has a texture of the largest size that was asked
+// for.
+constexpr float LargestTile = 400 * 400;
+
+void DrawLarge(Entry& entry, float width, float height) {
+  int w = std::min(int(std::lround(width)), Atlas::Side), h = std::min(int(std::lround(height)), Atlas::Side);
+  if (!device.Ready() || (entry.Texture && entry.Texture->Width() >= w && entry.Texture->Height() >= h)) return;
+  entry.Texture = Texture::Create(w, h, entry.Svg->Draw(w, h).Pixels.data());
+}
+
 Task<void> MakeWantedPictures() {
   struct Making {  // also ends when the loop does
     Making() { Store().IsMaking = true; }
@@ -140,18 +151,24 @@ void WantPicture(Picture picture) {
 }  // namespace
 
 Task<void> MakePicture(Picture picture) {
+  if (IsPictureMade(picture)) co_return;
   const PictureMaker make = EntryOf(picture).Make;
-  if (!make) co_return;
   try {
     Shared<Texture> texture = co_await make(NameOf(picture));
     EntryOf(picture).Texture = std::move(texture);
   } catch (const std::exception& error) {
     LogError("the picture '{}' can't be made: {}", NameOf(picture), error.what());
   }
-  EntryOf(picture).Make = nullptr;
+  EntryOf(picture).IsMade = true;
 }
 
+bool IsPictureMade(Picture picture) { return !EntryOf(picture).Make || EntryOf(picture).IsMade; }
 bool ArePicturesMade() { return !Store().IsMaking; }
+
+void ForgetMadePictures() {
+  for (Entry& entry : Store().Entries)
+    if (std::exchange(entry.IsMade, false)) entry.Texture = {};
+}
 
 void LoadPictures(const std::string& folder, std::vector<Problem>& problems) {
   std::vector<std::filesystem::path> files;
@@ -236,9 +253,11 @@ void PaintPart(Painter& painter, Picture picture, const Box& box, const Box& par
   Entry& entry = EntryOf(picture);
   float u0 = part.Left, u1 = part.Right, v0 = part.Top, v1 = part.Bottom;
   uint32_t texture = OwnTexture + uint32_t(picture.Id);
-  if (entry.Make) WantPicture(picture);
-  if (!entry.IsTexture) {
-    const Tile& tile = TileOf(picture, box.Width() / part.Width(), box.Height() / part.Height());
+  const float width = box.Width() / part.Width(), height = box.Height() / part.Height();
+  if (entry.Svg && width * height > LargestTile) {
+    DrawLarge(entry, width, height);
+  } else if (!entry.IsTexture) {
+    const Tile& tile = TileOf(picture, width, height);
     if (!tile.Width) return;
     auto across = [&](float u) { return (float(tile.X) + u * float(tile.Width)) / Atlas::Side; };
     auto down = [&](float v) { return (float(tile.Y) + v * float(tile.Height)) / Atlas::Side; };
@@ -281,7 +300,10 @@ void PaintSliced(Painter& painter, Picture picture, const Box& box, float border
 }
 
 Texture* TextureOf(uint32_t number) {
-  return number < OwnTexture ? nullptr : EntryOf({int(number - OwnTexture)}).Texture.get();
+  if (number < OwnTexture) return nullptr;
+  const Picture picture{int(number - OwnTexture)};
+  if (!IsPictureMade(picture)) WantPicture(picture);
+  return EntryOf(picture).Texture.get();
 }
 
 }  // namespace engine::ui

@@ -30,12 +30,14 @@ engine::Image PixelsOf(Picture picture);  // at twice its size, not premultiplie
 // A picture of this name from now on. `size` in units; zero: half its pixels, for sharpness on dense screens.
 Picture AddPicture(std::string_view name, const engine::Image& image, Vec2 size = {});
 Picture AddPicture(std::string_view name, Shared<Texture> texture, Vec2 size = {});
-// Names below `prefix` are pictures of this size that are made when they are first painted: one after another, a few
+// Names below `prefix` are pictures of this size that are made when they are first drawn: one after another, a few
 // milliseconds in each frame. Until then, or when the maker gives none, they show nothing.
 using PictureMaker = std::function<Task<Shared<Texture>>(std::string name)>;  // a premultiplied texture
 void AddPictureMaker(std::string_view prefix, Vec2 size, PictureMaker make);
 Task<void> MakePicture(Picture picture);  // now and out of turn, unless it is made
-bool ArePicturesMade();                   // all that have been painted
+bool IsPictureMade(Picture picture);
+void ForgetMadePictures();  // those that are shown again are made again
+bool ArePicturesMade();     // all that have been drawn
 
 void PaintPicture(Painter& painter, Picture picture, const Box& box, Tint tint);
 // The border keeps its form, the middle stretches. Border in units of the picture.

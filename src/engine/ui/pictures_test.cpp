@@ -43,6 +43,13 @@ TEST_CASE("a picture that has to be made is asked for once, outside the painting
   CHECK(seen() == Color{0, 1, 0, 1});
   CHECK(asked == std::vector<std::string>{"slow/broken", "slow/green"});
   CHECK(log.Contains("no film"));
+
+  const size_t memory = device.Memory();
+  ui::ForgetMadePictures();
+  CHECK(device.Memory() < memory);
+  seen();
+  for (int i = 0; i < 100 && !ui::ArePicturesMade(); ++i) world.Frame(0.016);
+  CHECK(seen() == Color{0, 1, 0, 1});
 }
 
 TEST_CASE("a panel in the world is drawn while any of it is in sight") {

@@ -84,7 +84,7 @@ void TuningManager::StartTuning() {
   LoadTuning(m_Loading.Restart(LifeToken())).Detach();
 }
 
-// The pictures of all elements are made once in a run, behind the overlay, so that the lists never stutter.
+// The pictures of all elements are made once in a scene, behind the overlay, so that the lists never stutter.
 engine::Task<void> TuningManager::LoadTuning(engine::CancelToken token) {
   using Drav::UI::Common::LoadingResourcesPanel;
   if (AreTuningPhotosMade()) co_return;

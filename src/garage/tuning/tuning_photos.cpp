@@ -68,34 +68,32 @@ void StartTuningPhotos() {
 }
 
 struct UnmadePhoto {
-  std::string Name;
+  ui::Picture Picture;
   const char* Title;
 };
-static std::vector<UnmadePhoto>& UnmadePhotos() {  // the next one last
-  static std::vector<UnmadePhoto> photos = [] {
-    std::vector<UnmadePhoto> all;
-    auto add = [&](const auto& paths, const char* title) {
-      for (const auto& [key, path] : paths) all.push_back({path, title});
-    };
-    add(TuningConstants::WheelsIconPaths, "key_loading_wheels");
-    add(TuningConstants::SpoilerIconsPaths, "key_loading_spoilers");
-    add(TuningConstants::LiveryIconPaths, "key_loading_liveries");
-    return all;
-  }();
-  return photos;
+static std::vector<UnmadePhoto> UnmadePhotos() {  // the next one last
+  std::vector<UnmadePhoto> all;
+  auto add = [&](const auto& paths, const char* title) {
+    for (const auto& [key, path] : paths)
+      if (ui::Picture picture = ui::FindPicture(path); !ui::IsPictureMade(picture)) all.push_back({picture, title});
+  };
+  add(TuningConstants::WheelsIconPaths, "key_loading_wheels");
+  add(TuningConstants::SpoilerIconsPaths, "key_loading_spoilers");
+  add(TuningConstants::LiveryIconPaths, "key_loading_liveries");
+  return all;
 }
 
 bool AreTuningPhotosMade() { return UnmadePhotos().empty(); }
 
 Task<void> MakeTuningPhotos(CancelToken token, std::function<void(const char*, float)> tell) {
-  auto& photos = UnmadePhotos();
+  std::vector<UnmadePhoto> photos = UnmadePhotos();
   TimeSlice slice(2 * TimeSlice::InPlay);  // little else happens under the overlay
   for (const size_t all = photos.size(); !photos.empty(); photos.pop_back()) {
     if (slice.Over() || photos.size() == all) {
       tell(photos.back().Title, 1 - float(photos.size()) / float(all));
       co_await slice.Next(token);
     }
-    co_await ui::MakePicture(ui::FindPicture(photos.back().Name));
+    co_await ui::MakePicture(photos.back().Picture);
   }
 }
 

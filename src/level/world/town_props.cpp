@@ -24,6 +24,15 @@ void OnTownGround::OnCreate() {
   Object().SetPosition({place.x, town->Height(place), place.z});
 }
 
+// The meshes of the parked cars. The town stands before us in the scene, and so is prepared already.
+float TownProps::PrepareSome() {
+  auto* town = Object().Root().GetInChildren<engine::Town>();
+  if (!town || m_Prepared == town->Layout().Things.size()) return 1;
+  const std::string& kind = town->Layout().Things[m_Prepared++].Kind;
+  if (kind.starts_with("parked ")) TrafficCarBody::Prepare(kind.substr(7));
+  return float(m_Prepared) / float(town->Layout().Things.size());
+}
+
 void TownProps::OnCreate() {
   auto* streets = Navigation::TownStreets::Find();
   auto* environment = engine::world.FindFirst<Environment>();

@@ -51,6 +51,7 @@ static const TrafficCarLook* FindLook(const std::string& recipe) {
     look.Far = make(recipes::CarDetail::Hint);
     look.Near = engine::Mesh::Create(Merge(look.Shape, recipes::CarDetail::Full, false), recipe);
     look.Shape.Parts.clear();
+    for (engine::Mesh* mesh : {look.Near.get(), look.Middle.get(), look.Far.get(), look.Wheel.get()}) mesh->Upload();
     return &look;
   } catch (const recipes::Fault& fault) {
     engine::LogError("{}", fault.what());

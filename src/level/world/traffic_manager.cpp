@@ -1,5 +1,6 @@
 #include "level/world/traffic_manager.h"
 
+#include "app/data_transfer.h"
 #include "engine/render/camera.h"
 #include "level/world/crossing.h"
 #include "level/world/traffic_lights.h"
@@ -12,9 +13,8 @@ using Navigation::Lane;
 
 DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
 
-// Also where no traffic drives: parked cars are of the same kinds.
 float TrafficManager::PrepareSome() {
-  if (m_Prepared == m_Recipes.size()) return 1;
+  if (m_Prepared == m_Recipes.size() || DataTransfer::CurrentMode() != SceneMode::Single) return 1;
   TrafficCarBody::Prepare(m_Recipes[m_Prepared++]);
   return float(m_Prepared) / float(m_Recipes.size());
 }
