@@ -1,7 +1,7 @@
 // What the game costs a phone, stage by stage: the real client at quality 1, with real servers and nine more players,
 // each a program of its own. Times are processor time of the main thread without rasterising, unless they say "clock".
 //   bench_game [garage] [alone] [room] [full]      all of them when none is named
-#include <malloc.h>
+//   bench_game slow ...                            also says when a frame was too long, for `perf report`
 #include <unistd.h>
 
 #include <ctime>
@@ -18,7 +18,9 @@
 #include "engine/platform/options.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/pictures.h"
+#include "foundation/ui/base_panel.h"
 #include "gl_calls.h"
+#include "heap.h"
 #include "level/level_manager.h"
 #include "testing/folder.h"
 #include "testing/process.h"
@@ -35,12 +37,7 @@ double Seconds(clockid_t clock) {
   clock_gettime(clock, &now);
   return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
 }
-double Milliseconds() { return Seconds(CLOCK_THREAD_CPUTIME_ID) * 1e3; }
-
-double Heap() {
-  struct mallinfo2 heap = mallinfo2();
-  return double(heap.uordblks + heap.hblkhd);
-}
+double Milliseconds() { return Seconds(CLOCK_THREAD_CPUTIME_ID) * 1e3 - glMillisecondsOfTheCard; }
 
 std::vector<Vehicle*> OtherCars() {
   std::vector<Vehicle*> cars = world.FindAll<Vehicle>();
@@ -131,7 +128,7 @@ class Bench {
     PlaySteps("wait 1000", "").Detach();  // while steps are played, the client leaves the picture to us
     do {
       const bool covered = content.ActiveScene() == "scenes/boot" || Loader::Instance().IsLoading();
-      const double start = Milliseconds();
+      const double start = Milliseconds(), began = Seconds(CLOCK_MONOTONIC);
       if (!m_Client.Frame()) throw std::runtime_error("the game has ended");
       const double between = Milliseconds();
       renderer.DrawFrame();
@@ -141,16 +138,19 @@ class Bench {
       picture += end - between;
       double& record = covered ? longestCovered : longest;
       record = std::max(record, end - start);
+      if (NamesSlowFrames && end - start > (covered ? 100 : 16))
+        fmt::print("  {:.0f} ms: --time {:.4f},{:.4f}\n", end - start, began, Seconds(CLOCK_MONOTONIC));
       draws += device.LastFrame.Draws;
       ++frames;
     } while (!task.Done());
     if (!stage) return;
-    // The driver keeps in the heap what a card would hold.
-    const double graphics = double(device.Memory()), heap = Heap() - graphics;
     fmt::print("{:<22}{:6.1f}{:7.2f}{:8.2f}{:8.0f}{:8.0f}{:6.0f}{:6.0f}{:6}{:6.0f}{:9.0f}\n", stage,
                Seconds(CLOCK_MONOTONIC) - clock, logic / frames, picture / frames, longest, longestCovered,
-               draws / frames, double(glCalls - calls) / frames, physics.NearPairs(), heap / 1e6, graphics / 1e6);
+               draws / frames, double(glCalls - calls) / frames, physics.NearPairs(), OwnHeap() / 1e6,
+               double(device.Memory()) / 1e6);
   }
+
+  bool NamesSlowFrames = false;
 
   ~Bench() { m_Client.Quit(); }
 
@@ -165,6 +165,13 @@ Task<void> UntilDrivable() {
   co_await Until([] { return Loader::Instance().IsLoading(); });
   co_await Until([] { return !Loader::Instance().IsLoading(); });
 }
+Task<void> ClosePopups() {
+  for (int i = 0; i < 30; ++i) {
+    co_await Delay(0.1);
+    for (auto* popup : world.FindAll<Drav::UI::BasePopupPanel>())
+      if (popup->IsOpen()) popup->Close();
+  }
+}
 Task<void> UntilFull() {
   co_await Until([] { return OtherCars().size() == 9; });
 }
@@ -173,12 +180,13 @@ Task<void> UntilPhotographed() {
   co_await Until(ui::ArePicturesMade);
 }
 
-void Run(const std::set<std::string>& wanted) {
+void Run(std::set<std::string> wanted) {
+  Bench bench;
+  bench.NamesSlowFrames = wanted.erase("slow");
   auto wants = [&](const char* part) { return wanted.empty() || wanted.contains(part); };
   const std::string lobby = "click buttonPlay 90; click With others; until LobbyController 20;";
   // Along the avenue, then through narrow streets.
   const std::string drive = "go 300 583 90; wait 1; hold W 6; go 352 250 0; wait 1; hold W 6";
-  Bench bench;
   fmt::print("{:<22}{:>6}{:>7}{:>8}{:>8}{:>8}{:>6}{:>6}{:>6}{:>6}{:>9}\n", "", "clock", "logic", "picture", "longest",
              "covered", "draws", "calls", "pairs", "heap", "graphics");
   bench.Start();
@@ -199,6 +207,7 @@ void Run(const std::set<std::string>& wanted) {
     bench.Play("town with traffic", drive);
     bench.Play(nullptr, "click buttonPause; click buttonGarage");
     bench.Watch("back to the garage", UntilDrivable());
+    bench.Watch(nullptr, ClosePopups());
   }
   if (!wants("room") && !wants("full")) return;
   bench.Play(nullptr, lobby + "click createButton");

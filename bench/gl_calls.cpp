@@ -3,9 +3,29 @@
 #include <GLES3/gl3.h>
 #include <dlfcn.h>
 
+#include <ctime>
 #include <string_view>
 
 long glCalls = 0;
+double glMillisecondsOfTheCard = 0;
+
+static double ThreadMilliseconds() {
+  timespec now;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return double(now.tv_sec) * 1e3 + double(now.tv_nsec) * 1e-6;
+}
+
+// A driver without a card writes zeros all over a new texture or target.
+class CardsTime {
+ public:
+  explicit CardsTime(bool counts) : m_Start(counts ? ThreadMilliseconds() : 0) {}
+  ~CardsTime() {
+    if (m_Start > 0) glMillisecondsOfTheCard += ThreadMilliseconds() - m_Start;
+  }
+
+ private:
+  double m_Start;
+};
 
 static bool Rasterises(std::string_view name) {
   return name.starts_with("glDrawElements") || name.starts_with("glDrawArrays") || name == "glClear" ||
@@ -23,10 +43,12 @@ static Function<const GLubyte*, GLenum> Behind(Function<const GLubyte*, GLenum>,
   return [](GLenum) { return reinterpret_cast<const GLubyte*>("a card that takes no time"); };
 }
 
-#define GL_FUNCTION(Result, name, parameters, arguments) \
-  extern "C" Result name parameters {                    \
-    static const auto behind = Behind(name, #name);      \
-    ++glCalls;                                           \
-    return behind arguments;                             \
+#define GL_FUNCTION(Result, name, parameters, arguments)                                             \
+  extern "C" Result name parameters {                                                                \
+    static const auto behind = Behind(name, #name);                                                  \
+    static const bool allocates = std::string_view(#name).find("Storage") != std::string_view::npos; \
+    const CardsTime time(allocates);                                                                 \
+    ++glCalls;                                                                                       \
+    return behind arguments;                                                                         \
   }
 #include "gl_functions.inc"  // all that <GLES3/gl3.h> declares, listed by CMake
