@@ -22,7 +22,7 @@ void DataTransfer::SetSceneMode(SceneMode mode) {
 
 void DataTransfer::SetIsCarRepairShop(bool isCarRepairShop) {
   s_CarRepairShopData = {};
-  if (isCarRepairShop) s_CarRepairShopData = {true, s_CurrentMode, s_SelectedLevelData};
+  if (isCarRepairShop) s_CarRepairShopData = {true, s_CurrentMode, s_SelectedLevelData, s_SelectedVehicleId};
 }
 
 void DataTransfer::Clear() {

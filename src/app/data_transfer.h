@@ -10,6 +10,7 @@ struct CarRepairShopData {  // the player left a level to visit the repair shop 
   bool isCarRepairShop = false;
   SceneMode sceneMode = SceneMode::Garage;
   engine::Ref<LevelData> levelData;
+  std::string vehicleId;  // the car that drove in
 };
 
 class DataTransfer {

@@ -352,7 +352,7 @@ class GameConstants {
   static constexpr const char* RESOURCES_NAME_UPGRADE_ITEM_PANEL = "garage/upgrade_item";
   static constexpr const char* RESOURCES_NAME_UPGRADE_SKIP_CANVAS = "garage/upgrade_skip";
   static constexpr const char* RESOURCES_NAME_UPGRADE_BUTTON = "upgrade_button";
-  static constexpr const char* RESOURCES_NAME_VEHICLE_SELECTION_BUTTON = "garage/vehicle_button";
+  static constexpr const char* RESOURCES_NAME_VEHICLE_SELECTION_BUTTON = "garage/car";
   static constexpr const char* RESOURCES_NAME_STORE_ITEM = "shop/store_item";
   static constexpr const char* RESOURCES_NAME_UNIVERSAL_REWARD_PANEL = "ui/universal_reward";
   static constexpr const char* RESOURCES_NAME_QUEST_CANVAS = "quests/quest_panel";

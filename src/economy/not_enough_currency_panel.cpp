@@ -53,7 +53,7 @@ void NotEnoughCurrencyPanel::Close() {
 }
 void NotEnoughCurrencyPanel::SwapGemsToMoney(int moneyToAdd, int crystalsToSpend) {
   if (!PlayerData::Crystals().TrySpend(crystalsToSpend)) return TellFundsAreShort();
-  PlayerData::Money().Add(moneyToAdd, true);
+  PlayerData::Money().Add(moneyToAdd, false);  // exchanged, not earned
 }
 
 void NotEnoughCurrencyHandler::ShowNotEnoughMoneyAsync(int value, const engine::CancelToken& token) {

@@ -35,8 +35,6 @@ std::string PrivilegeData::ToString() const {
                      endUnixTime, isPermanent ? "True" : "False", remainedTime);
 }
 
-// ---- Life ----
-
 int64_t PrivilegeManager::CurrentUnixTime() { return Drav::ServerClock::Timestamp(); }
 
 void PrivilegeManager::OnCreate() {
@@ -90,8 +88,6 @@ void PrivilegeManager::TryDeactivatePrivileges(bool isEnterGame) {
   if (!ended.empty()) SaveData();
   _needTryDeactivate = false;
 }
-
-// ---- Held privileges ----
 
 PrivilegeData* PrivilegeManager::Find(PrivilegeType type) {
   auto found = m_Data.activePrivileges.find(type);
@@ -177,8 +173,6 @@ void PrivilegeManager::RevokePrivilege(PrivilegeType type) {
   Remove(type);
   SaveData();
 }
-
-// ---- Premium ----
 
 static PremiumPrivilegeConfig* PremiumConfig(bool onlyActive) {
   auto* manager = Drav::EntryPoint::Get<PrivilegeManager>();

@@ -26,8 +26,6 @@ int RewardBase::GetMultipliedNumericValue(float multiplier) const {
   return int(std::clamp(std::trunc(float(GetNumericValue()) * multiplier), -2147483648.f, 2147483520.f));
 }
 
-// ---- Guards ----
-
 RewardBase* Reward::ValidateReward(const char* operation) const {
   if (!IsNull()) return _rewardInstance.get();
   engine::LogError("Reward is null!!! Cant operation: {}!!!", operation);
@@ -97,8 +95,6 @@ PriceContainer Reward::GetPrice() const {
 bool RewardsPack::CanGiveOutReward() const {
   return std::ranges::any_of(_rewards, [](const Reward& reward) { return reward.CanGiveOutReward(); });
 }
-
-// ---- As text ----
 
 using Owner = std::unique_ptr<RewardBase>;
 

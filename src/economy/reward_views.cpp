@@ -87,8 +87,6 @@ DESCRIBE(UniversalRewardPanel) {
 }
 DESCRIBE(Confetti) { FIELDS(m_Count, m_Colors); }
 
-// ---- What was won ----
-
 void BaseRewardView::ReportWrongKind(const engine::TypeInfo& expected) const {
   engine::LogError("Tried to initialize {} with non-{}", Type().Name, expected.Name);
 }
@@ -183,8 +181,6 @@ void RewardViewFactory::ReturnView(BaseRewardView* view) {
   if (view) engine::world.Destroy(&view->Object());
 }
 
-// ---- The screen ----
-
 void UniversalRewardPanel::ShowCaption(const std::string& text) {
   m_TextCaption->Object().SetActive(!text.empty());
   m_TextCaption->ShowPlain(text);
@@ -211,8 +207,6 @@ void UniversalRewardPanel::Use() {
   if (m_RewardView) m_RewardView->Data = nullptr;
   UniversalReward::TakeCurrent();
 }
-
-// ---- Confetti ----
 
 void Confetti::OnEnable() {
   m_Start = engine::loop.Time.Unscaled;

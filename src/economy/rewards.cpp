@@ -41,8 +41,6 @@ DESCRIBE(RewardTuning) {
 }
 DESCRIBE(RewardVehicle) {}
 
-// ---- Amounts ----
-
 using TypeCurrency = RewardCurrency::TypeCurrency;
 
 static Drav::Data::PlayerCurrency* WalletOf(TypeCurrency type) {
@@ -134,8 +132,6 @@ std::string RewardCurrency::GetTextDescription(TypeCurrency type, int amount, bo
   return icon + text;
 }
 
-// ---- Decals ----
-
 static IDecalOwner* Decals() { return engine::world.FindFirst<IDecalOwner>(); }
 static engine::ui::Picture DecalIcon(int id) {
   IDecalOwner* decals = Decals();
@@ -174,8 +170,6 @@ engine::ui::Picture RewardDecalSequence::GetIcon(Context) const {
   return DecalIcon(locked || _configIDs.empty() ? locked : _configIDs.front());
 }
 std::string RewardDecalSequence::GetTextName(Context) const { return engine::Translate("key_livery_creator_decal"); }
-
-// ---- Privileges ----
 
 const engine::CustomValue& RewardPrivilege::Duration::Custom() {
   static const engine::CustomValue custom{
@@ -224,8 +218,6 @@ std::string RewardPrivilege::GetTextDescription(Context, float) const {
                                          Time::TimeComponents::None, Time::CompressionLevel::Strong);
 }
 
-// ---- Cars ----
-
 static const Drav::VehicleManagment::VehicleResource* FindResource(const std::string& vehicleId) {
   auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
       Drav::Constants::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
@@ -266,8 +258,6 @@ PriceContainer RewardVehicle::GetPriceReward() const {
   bool soft = config->TypeCurrency == Drav::TypeCurrency::Soft;
   return {soft ? config->Price() : 0, soft ? 0 : config->Price()};
 }
-
-// ---- Tuning ----
 
 static constexpr const char* GENERAL_TUNING_ICON = "rewards/Tuning";
 static constexpr TuningType s_SupportedTuning[] = {

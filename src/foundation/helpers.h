@@ -7,7 +7,7 @@
 namespace Drav {
 
 // co_await Ready<ShopManager, GameData>(): goes on when all of them are there and initialized. Scene components are
-// searched for, services with static functions are asked.
+// searched for, services with static functions are asked. It answers with the first, if that is a component.
 template <class T> bool IsReady() {
   if constexpr (requires {
                   { T::IsInitialized() } -> std::convertible_to<bool>;
@@ -18,8 +18,16 @@ template <class T> bool IsReady() {
     return manager && manager->IsInitialized();
   }
 }
-template <class... T> auto Ready(engine::CancelToken token = {}) {
-  return engine::Until([] { return (IsReady<T>() && ...); }, std::move(token));
+template <class First> struct ReadyWait : engine::UntilWait<bool (*)()> {
+  using UntilWait::UntilWait;
+  First* await_resume() const {
+    UntilWait::await_resume();
+    if constexpr (std::derived_from<First, engine::Component>) return engine::world.FindFirst<First>();
+    return nullptr;
+  }
+};
+template <class First, class... Others> ReadyWait<First> Ready(engine::CancelToken token = {}) {
+  return {[] { return IsReady<First>() && (IsReady<Others>() && ...); }, engine::Phase::Update, std::move(token)};
 }
 
 // True once a second, for countdown labels and the like.

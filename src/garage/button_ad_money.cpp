@@ -24,6 +24,7 @@ void ButtonAdMoney::OnStart() {
   Reward = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_AFTER_AD, Reward);
   m_IsUseTimer = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_USE_TIMER, true);
   ShowNextFrame().Detach();
+  engine::localization.OnLanguageChanged.Add(this, &ButtonAdMoney::Show);
   SetAsAvailable(true);
   m_Timer.OnChanged.Add(this, [this](int seconds) { m_TextTimer->Show(FormattingSeconds(float(seconds), true)); });
   m_Timer.OnEnd.Add(this, [this](const std::string&) { SetAsAvailable(false); });
@@ -37,7 +38,7 @@ engine::Task<void> ButtonAdMoney::ShowNextFrame() {
 void ButtonAdMoney::Show() {
   Button->SetInteractable(true);
   TextGet->Object().SetActive(true);
-  TextGet->Show(Price{Reward}.Text());
+  TextGet->Show(engine::Translate("key_get") + "\n" + Price{Reward}.Text());
 }
 void ButtonAdMoney::Hide() {
   Button->SetInteractable(false);
@@ -63,7 +64,7 @@ void ButtonAdMoney::OnEnable() {
 bool ButtonAdMoney::TryShow() {
   AdsManager* ads = AdsManager::Instance();
   if (!ads) return false;
-  if (IsFromRussia && !IsAvailable) {
+  if (!IsAvailable) {
     Toast::Show(engine::FormatText(engine::Translate("key_can_use_once_every_{0}_seconds"), Interval));
     return false;
   }
@@ -78,7 +79,8 @@ bool ButtonAdMoney::TryShow() {
 }
 void ButtonAdMoney::GiveReward() {
   PlayerData::Money().Add(Reward, true);
-  if (!IsFromRussia || !m_IsUseTimer) return;
+  // Without adverts it pays at a touch, so then nothing but the rest keeps it from paying without end.
+  if (!AdsManager::IsAllAdsRemoved() && !(IsFromRussia && m_IsUseTimer)) return;
   SetAsNotAvailable();
   m_TimeLastReceived = ServerClock::DeviceTime() + Interval;
   m_Timer.Start(m_TimeLastReceived);

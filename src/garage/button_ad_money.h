@@ -1,6 +1,6 @@
 #pragma once
 // Money for watching an advert. For players of the Russian portal a short advert takes the place of the long one, and
-// then the button rests for a while.
+// then the button rests for a while. So it does for everybody who is spared the advert.
 #include "engine/ui/widgets.h"
 #include "foundation/timers.h"
 

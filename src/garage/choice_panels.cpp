@@ -4,7 +4,6 @@
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
 #include "garage/button_ad_money.h"
-#include "garage/ratate_garage.h"
 #include "garage/ui_garage_controller.h"
 #include "vehicle/vehicle_tuning.h"
 
@@ -29,16 +28,6 @@ void StorePanel::OnStart() {
     else
       Close();
   });
-}
-
-BasePanel& ChoicePanel::Open() {
-  NavigationPanel::Open();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0, 0.34f);
-  return *this;
-}
-void ChoicePanel::Close() {
-  NavigationPanel::Close();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
 }
 
 }  // namespace Drav::Garage::UI

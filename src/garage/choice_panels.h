@@ -16,8 +16,6 @@ class NavigationPanel : public BasePanel {  // one that the player goes back fro
 class ChoicePanel : public NavigationPanel {  // cards below the car
   CLASS(ChoicePanel, NavigationPanel)
  public:
-  BasePanel& Open() override;
-  void Close() override;
   engine::Ref<engine::SceneObject> Content;
 };
 class ModePanel : public ChoicePanel {

@@ -32,14 +32,15 @@ class DailyItemButton : public engine::Component {  // one day
 
   void Inititialize(int index, engine::ui::Picture rewardSprite, int rewardValue,
                     std::function<void(DailyItemButton&)> onClick);
-  void Collected() { Look(DailyItemLook::Collected, "#tick key_collected"); }
-  void Unlocked() { Look(DailyItemLook::Unlocked, "key_collect"); }
-  void Locked() { Look(DailyItemLook::Locked, "key_soon"); }
+  void Collected();
+  void Unlocked();
+  void Locked();
   void SetRemainedTimeCanReward(int64_t remainedTime);  // seconds
   void Click() { m_OnClick(*this); }
 
  private:
-  void Look(DailyItemLook look, const std::string& status);
+  void Look(DailyItemLook look, const std::string& status, const engine::Color& frameColor);
+  engine::Ref<engine::ui::Plate> m_ImageFrame;
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextStatus;
   engine::Ref<engine::ui::Button> m_Button;
   engine::States<DailyItemLook> m_Look;

@@ -37,8 +37,6 @@ DESCRIBE(DailyRewardManager) { FIELDS(m_Data); }
 
 constexpr int MoscowHours = 3;  // ahead of UTC
 
-// ---- When ----
-
 // From the last claim on, the next time that it is this hour in Moscow.
 bool DailyRewardManager::CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour) {
   if (lastClaimTimestamp == 0) return true;
@@ -87,8 +85,6 @@ bool DailyRewardManager::CanOpenPanel() const {
   bool hasPlayed = counter.GetLaunches(SceneMode::Multiplayer) > 0 || counter.GetLaunches(SceneMode::Single) >= 1;
   return hasPlayed && !m_OpenAndSkipPanel && !m_Panel->IsOpen() && CanClaim && m_IsRewardPending;
 }
-
-// ---- The panel ----
 
 static engine::ui::Picture PhotoOf(const Drav::VehicleManagment::VehicleCofiguraton& config) {
   auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
@@ -158,8 +154,6 @@ engine::Task<void> DailyRewardManager::ProcessUpdateOnPanel(engine::CancelToken 
       UpdateTextTimer();
   }
 }
-
-// ---- Claiming ----
 
 void DailyRewardManager::ItemClick(DailyItemButton& item) {
   int index = item.Index;

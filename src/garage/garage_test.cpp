@@ -30,10 +30,6 @@ using Popups::PopupManager;
 using UI::ButtonKey;
 using VehicleManagment::VehicleManager;
 
-static void Look(GarageStage& stage, const std::string& name) {
-  for (auto& fault : stage.Picture(name)) MESSAGE(name, " ", fault);
-}
-
 static std::set<std::string> Texts(SceneObject& root) {  // that can be read
   std::set<std::string> texts;
   for (auto* text : root.GetAllInChildren<ui::Text>())
@@ -47,18 +43,18 @@ TEST_CASE("garage") {
       for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone()}) {
         std::string tail = std::string(screen.Name) + "-" + language;
         GarageStage stage(screen, language);
-        Look(stage, "garage" + tail);
+        stage.Look("garage" + tail);
         stage.Click(*stage.Garage().PanelMain->ButtonNextVehicle);
         stage.Wait(1);
-        Look(stage, "garage-buy" + tail);
+        stage.Look("garage-buy" + tail);
         stage.Click(*stage.Garage().PanelMain->ButtonVehicle);
         stage.Wait(1);
-        Look(stage, "cars" + tail);
+        stage.Look("cars" + tail);
         stage.Garage().Click(ButtonKey::Back);
         stage.Wait(1);
         stage.Click(*stage.Garage().PanelMain->ButtonPlay);
         stage.Wait(1);
-        Look(stage, "modes" + tail);
+        stage.Look("modes" + tail);
       }
   }
 
@@ -82,13 +78,87 @@ TEST_CASE("garage") {
     CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
     engine::world.FindFirst<NoMoneyPanel>()->Close();
     stage.Wait(0.5f);
-    PlayerData::Money().Set(1000);
+    PlayerData::Money().Set(cars.CurrentConfig()->Price() + 600);
     stage.Click(*garage.PanelMain->ButtonPlay);
     stage.Wait(0.2f);
     CHECK(cars.CurrentConfig()->IsPurchased());
     CHECK(PlayerData::Money().Get() == 600);
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
+  }
+  SUBCASE("a car for crystals goes by the crystals, however much money there is") {
+    GarageStage stage({}, "en", 1'000'000);
+    auto* car = content.Find<VehicleManagment::VehicleCofiguraton>("models/dromedary");
+    auto& play = *stage.Garage().PanelMain->ButtonPlay;
+    stage.Cars().SelectVehicleBy(car);
+    stage.Wait(1);
+    PlayerData::Crystals().Set(car->Price() - 1);
+    CHECK_FALSE(play.IsMain());
+    CHECK_FALSE(stage.Cars().TryBuyCurrentVehicle({}));
+    PlayerData::Crystals().Set(car->Price());
+    stage.Click(play);
+    CHECK(car->IsPurchased());
+    CHECK(std::pair(PlayerData::Money().Get(), PlayerData::Crystals().Get()) == std::pair(1'000'000, 0));
+  }
+  SUBCASE("the list tells cars apart: the police's, the fast ones, and a bus that fits beside it") {
+    GarageStage stage;
+    auto& garage = stage.Garage();
+    auto& selection = *EntryPoint::Get<UI::VehicleSelectionManager>();
+    auto model = [](const char* name) { return content.Find<VehicleManagment::VehicleCofiguraton>(name); };
+    for (auto [name, serves] : {std::pair{"models/pip", false}, {"models/merle", true}, {"models/aster", false}}) {
+      stage.Cars().SelectVehicleBy(model(name));
+      stage.Wait(0.5f);
+      CHECK_MESSAGE(Texts(garage.PanelMain->Object()).contains(Translate("key_can_serve_in_traffic_police")) == serves,
+                    name);
+    }
+    stage.Cars().SelectVehicleBy(0);
+    garage.Click(ButtonKey::Vehicle);
+    stage.Wait(1);
+    auto& panel = *garage.VehicleSelectionPanel;
+    stage.Click(*panel.ButtonPrevCategory);
+    CHECK(selection.CurrentCategory == UI::CategoryType::Collectible);
+    stage.Wait(0.5f);
+    stage.Click(*panel.ButtonNextCategory);
+    REQUIRE(selection.CurrentCategory == UI::CategoryType::All);
+    float faster = 2;
+    for (const char* name :
+         {"models/nightjar", "models/goshawk", "models/ember", "models/marlin", "models/albatross"}) {
+      selection.ClickButton(stage.Cars().GetVehicleIndexBy(model(name)));  // the first car is the player's, and first
+      stage.Wait(1);
+      float speed = panel.Object().GetInChildren<ui::Progress>()->Value();
+      CHECK_MESSAGE(speed < std::exchange(faster, speed), name);
+    }
+    stage.Wait(3);
+    stage.Look("cars-bus");
+    const SceneObject& bus = stage.Cars().CurrentVehicle->Object();
+    for (float end : {-4.3f, 4.3f}) {
+      float x = Camera::Main()->WorldToScreen(bus.Position() + bus.Forward() * end).x / 1280;
+      CHECK((x > 0 && x < 0.53f));
+    }
+  }
+  SUBCASE("popups keep their delays, counted from the first arrival and from each time they were seen") {
+    PopupManager::ForgetSession();
+    GarageStage stage;
+    stage.Save->SetBool(PopupManager::SAVE_KEY_FIRST_SESSION, false);
+    auto comesAfter = [&](int seconds) {
+      for (int i = 0; i < seconds * 4; ++i) world.Frame(0.25);
+      stage.Enter();
+      bool seen = false;
+      for (int i = 0; i < 16; ++i) {
+        stage.Wait(0.5f);
+        for (auto* popup : world.FindAll<Drav::UI::BasePopupPanel>()) {
+          MESSAGE(seconds, " ", popup->Object().Name, " ", engine::loop.Time.Real);
+          seen |= popup->Object().Name == "presentPanel";
+          popup->Close();
+        }
+      }
+      return seen;
+    };
+    CHECK_FALSE(comesAfter(0));
+    CHECK_FALSE(comesAfter(1700));
+    CHECK(comesAfter(100));
+    CHECK_FALSE(comesAfter(1900));  // it has no second delay
+    PopupManager::ForgetSession();
   }
   SUBCASE("the camera turns round the car") {
     Kiv::GameSettings::SetMobilePlatform(false);
@@ -126,7 +196,7 @@ TEST_CASE("garage") {
     CHECK(view.CheckObstacle({0, 1, -6}, {0, 1, 0}).z == doctest::Approx(-6));
   }
   SUBCASE("money and choices are there after a restart") {
-    GarageStage stage;
+    GarageStage stage({}, "en", 100000);
     int money = 0;
     std::string id;
     {
@@ -157,7 +227,7 @@ TEST_CASE("garage") {
     stage.Click(*stage.Garage().PanelMain->ButtonUpgrade);
     stage.Click(*stage.Garage().PanelMain->ButtonUpgrade);  // twice in a hurry
     stage.Wait(1);
-    Look(stage, "upgrades");
+    stage.Look("upgrades");
     auto& panel = *world.FindFirst<Upgrade::UI::UpgradePanel>();
     REQUIRE(panel.IsOpen());
     int steps = 0;
@@ -170,20 +240,20 @@ TEST_CASE("garage") {
     };
     buy();
     stage.Click(*panel.ButtonUse);  // a double click buys one step
-    CHECK(PlayerData::Money().Get() == 18500);
+    CHECK(PlayerData::Money().Get() == 13500);
     CHECK(Texts(panel.Object()).contains("Nitro bottle [2/4]"));
     CHECK(stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro > before);
-    PlayerData::Money().Set(3999);
+    PlayerData::Money().Set(12999);
     buy();  // a coin is missing
-    CHECK(PlayerData::Money().Get() == 3999);
-    PlayerData::Money().Set(13000);
+    CHECK(PlayerData::Money().Get() == 12999);
+    PlayerData::Money().Set(39000);
     for (int i = 0; i < 4; ++i) buy();
     CHECK(steps == 3);
     CHECK(PlayerData::Money().Get() == 0);
     CHECK(upgrades.IsMaxLevel(UpgradeType::EngineNitro));
     CHECK_FALSE(upgrades.IsMaxLevel(UpgradeType::Health));
     CHECK(Texts(panel.Object()).contains("Max Level"));
-    Look(stage, "upgrades-max");
+    stage.Look("upgrades-max");
     stage.Click(*panel.Content->All()[2]->Get<ui::Button>());
     CHECK_FALSE(panel.ButtonUse->IsMain());
     PlayerData::Money().Set(50000);  // as from the shop
@@ -206,12 +276,13 @@ TEST_CASE("garage") {
     GarageStage stage;
     auto& skip = Drav::UI::Panels::Open<Upgrade::UI::SkipPanel>();
     std::string pressed;
-    skip.Show(UpgradeType::EngineFuel, *stage.Cars().CurrentConfig()->UpdateConfig, 1).SetTextTimer("01:30");
+    skip.SetIconUpgrade("#fuel").SetTextUpgradeDescription("Fuel tank").SetTextCurrentNextLevel("From level 2 to 3");
+    skip.SetTextCurrentValue("750").SetTextNextValue("900").SetTextTimer("01:30");
     skip.SetTextButtonSkipAD("Watch").SetTextButtonSkipGems("5");
     skip.AddListenerExit([&] { pressed += "exit "; }).AddListenerSkipAd([&] { pressed += "advert "; });
     skip.AddListenerSkipGems([&] { pressed += "crystals"; });
     stage.Wait(0.5f);
-    Look(stage, "upgrades-skip");
+    stage.Look("upgrades-skip");
     CHECK(Texts(skip.Object()).contains("From level 2 to 3"));
     for (int round = 0; round < 2; ++round) {
       for (auto* button : skip.Object().GetAllInChildren<ui::Button>()) stage.Click(*button);
@@ -287,7 +358,7 @@ TEST_CASE("garage") {
     CHECK_FALSE(daily.CanOpenPanel());  // nobody has driven yet
     stage.Click(*stage.Garage().PanelMain->ButtonDailyReward);
     stage.Wait(1);
-    Look(stage, "daily");
+    stage.Look("daily");
     for (int day = 0; day < 8; ++day) {
       auto &today = *panel.DailyItemButton[size_t(day % 7)], &tomorrow = *panel.DailyItemButton[size_t(day + 1) % 7];
       CHECK(panel.DailyItemGlow->Object().Parent() == &today.Object());
@@ -296,7 +367,7 @@ TEST_CASE("garage") {
       daily.ItemClick(tomorrow);  // nor before its day
       stage.Wait(0.2f);
       REQUIRE(world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->IsBusy);
-      if (day == 6) Look(stage, "reward");
+      if (day == 6) stage.Look("reward");
       world.FindFirst<Drav::UI::Common::Rewards::UniversalRewardPanel>()->Use();
       stage.Wait(0.2f);
       CHECK_FALSE(UniversalReward::IsActive());
@@ -305,15 +376,15 @@ TEST_CASE("garage") {
         stage.Wait(0.7f);
         CHECK(Texts(tomorrow.Object()).contains("15h"));
         CHECK(panel.ButtonCloseHint->Object().Active());
-        Look(stage, "daily-waiting");
+        stage.Look("daily-waiting");
       }
       now += 30 * hour;
       stage.Wait(0.7f);
       CHECK(daily.CanClaim);
       CHECK_FALSE(panel.ButtonCloseHint->Object().Active());  // a slip of the finger doesn't skip the reward
     }
-    CHECK(PlayerData::Money().Get() == 20000 + 1000 + 2500 + 5000 + 1000);
-    CHECK(PlayerData::Crystals().Get() == 170);
+    CHECK(PlayerData::Money().Get() == 20000 + 1000 + 1500 + 2000 + 1000);
+    CHECK(PlayerData::Crystals().Get() == 300);
     CHECK(stage.Cars().GetVehicleConfigByID("8ef77449654447188fc0a422fcde904f")->IsPurchased());
     ServerClock::Timestamp = [] { return DateTime::UtcNow().ToUnix(); };
   }
@@ -364,7 +435,7 @@ TEST_CASE("garage") {
     stage.Wait(3);
     auto* choice = world.FindFirst<Drav::UI::SaveConflictPanel>();
     REQUIRE(choice->IsOpen());
-    Look(stage, "save-conflict");
+    stage.Look("save-conflict");
     choice->SelectCloud();
     choice->Resolve();
     stage.Wait(3);
@@ -399,7 +470,7 @@ TEST_CASE("garage") {
     stage.Wait(0.3f);
     REQUIRE(garage.PanelLevels->IsOpen());
     CHECK(garage.PanelLevels->Content->GetAllInChildren<Levels::LevelButton>().size() == 4);
-    Look(stage, "levels");
+    stage.Look("levels");
     garage.Click(ButtonKey::Back);
     CHECK(garage.PanelMode->IsOpen());
     CHECK_FALSE(garage.PanelLevels->Content->FirstChild());

@@ -22,11 +22,8 @@ DESCRIBE(CommunityPanel) { FIELDS(m_ButtonTelegram, m_ButtonDiscord); }
 DESCRIBE(HeaderPanel) {
   FIELDS(ButtonSettings, Home, m_Player);
   METHOD(Rename);
-  FIELD(ButtonPrize).Optional();
-  FIELD(ButtonTelegram).Optional();
+  FIELDS(ButtonPrize, ButtonTelegram, ButtonPremium, CommunityPanel);
   FIELD(ButtonLeaderboard).Optional();
-  FIELD(ButtonPremium).Optional();
-  FIELD(CommunityPanel).Optional();
 }
 DESCRIBE(TitlePanel) { FIELDS(TitleText); }
 

@@ -22,18 +22,9 @@ using VehicleManagment::VehicleManager;
 DESCRIBE_AS(MainPanel, "GarageMainPanel") {
   FIELDS(ButtonPlay, ButtonStartBuy, ButtonNextVehicle, ButtonPreviousVehicle, ButtonVehicle, Currencies, m_VehicleName,
          m_VehicleNumber);
-  FIELD(ButtonClan).Optional();
-  FIELD(ButtonTuning).Optional();
-  FIELD(ButtonDailyReward).Optional();
-  FIELD(ButtonShop).Optional();
-  FIELD(ButtonUpgrade).Optional();
-  FIELD(ButtonRewardPrize).Optional();
-  FIELD(ButtonQuests).Optional();
-  FIELD(ButtonCascadeOffer).Optional();
-  FIELD(ButtonTournaments).Optional();
-  FIELD(ButtonAchievements).Optional();
-  FIELD(ButtonFreeMoney).Optional();
-  FIELD(DailyRewardNotification).Optional();
+  FIELDS(ButtonClan, ButtonTuning, ButtonDailyReward, ButtonShop, ButtonUpgrade, ButtonRewardPrize, ButtonQuests);
+  FIELDS(ButtonCascadeOffer, ButtonTournaments, ButtonFreeMoney, DailyRewardNotification);
+  FIELD(ButtonAchievements).Optional();  // they are reached through the quests
 }
 
 void MainPanel::OnCreate() {

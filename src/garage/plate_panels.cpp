@@ -29,7 +29,7 @@ void VehiclePlatesPanel::OnCreate() {
 void VehiclePlatesPanel::VehicleChanged() {
   auto* manager = EntryPoint::Get<VehicleManager>();
   Vehicle* vehicle = manager ? manager->CurrentVehicle.get() : nullptr;
-  if (vehicle && !manager->GetPoliceLiveryIndexes(vehicle->Id()).empty())
+  if (vehicle && vehicle->Tuning->IsCanBeTrafficPolice())
     m_TrafficPolicePlate->Show("key_can_serve_in_traffic_police");
   else
     m_TrafficPolicePlate->Hide();

@@ -40,8 +40,7 @@ void PopupManager::CloseAll(const std::vector<PopupConfig>& popups) {
 void PopupManager::OnStart() {
   CloseAll(Popups);
   CloseAll(FirstSessionPopups);
-  auto* lobby = engine::world.FindFirst<UI::IGarageLobby>();
-  bool onlyVisits = DataTransfer::IsCarRepairShop() || (lobby && lobby->IsRoomInBackground());
+  bool onlyVisits = DataTransfer::IsCarRepairShop() || UI::UiGarageController::IsRoomInBackground();
   if (!onlyVisits) Arrive().Detach();
 }
 
@@ -89,8 +88,6 @@ engine::Task<void> PopupManager::ShowQueue() {
   }
   panelsForShowing.clear();
 }
-
-// ---- When each may come again ----
 
 PopupManager::PopupData& PopupManager::FindOrCreateData(const PopupConfig& config) {
   std::string id = config.id();

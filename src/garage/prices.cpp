@@ -6,15 +6,18 @@
 
 namespace Drav::Garage {
 
-static auto& BalanceOf(TypeCurrency currency) {
-  return currency == TypeCurrency::Hard ? PlayerData::Crystals() : PlayerData::Money();
+Data::PlayerCurrency& Price::Wallet() const {
+  return Currency == TypeCurrency::Hard ? PlayerData::Crystals() : PlayerData::Money();
 }
 
-int Price::Rest() const { return BalanceOf(Currency).Get() - Amount; }
-bool Price::TryPay() const { return Amount <= 0 || BalanceOf(Currency).TrySpend(Amount); }
+int Price::Rest() const { return Wallet().Get() - Amount; }
+bool Price::TryPay() const { return Amount <= 0 || Wallet().TrySpend(Amount); }
 
 std::string Price::Text() const {
-  return fmt::format("<sprite name={}> {}", engine::EnumText(Currency), engine::ui::Amount(Amount));
+  return Kelto::Utils::TextLocalizePresets::GetCurrencyValueTextWithoutSpace(Amount, engine::EnumText(Currency), true);
+}
+std::string Price::GroupedText() const {
+  return fmt::format("<sprite name={}>{}", engine::EnumText(Currency), engine::ui::Amount(Amount));
 }
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();

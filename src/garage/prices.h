@@ -2,6 +2,7 @@
 // What something in the garage costs, in money or in crystals.
 #include <string>
 
+#include "data/player_currency.h"
 #include "data/upgrade_config.h"
 
 namespace engine::ui {
@@ -14,10 +15,12 @@ struct Price {
   int Amount = 0;
   TypeCurrency Currency = TypeCurrency::Soft;
 
+  Data::PlayerCurrency& Wallet() const;
   int Rest() const;  // of the balance after paying; below 0: so much is missing
   bool TryPay() const;
-  std::string Text() const;       // the mark, then "48 000"
-  std::string TextToPay() const;  // the same, in red while the player has too little
+  std::string Text() const;         // the mark, then "48000": of cars and upgrades
+  std::string GroupedText() const;  // "48 000": of tuning
+  std::string TextToPay() const;    // Text, in red while the player has too little
   void ShowOn(engine::ui::Button& button, const std::string& action) const;  // which is yellow only if he can pay
 };
 

@@ -17,6 +17,7 @@ using Drav::GarageEvents;
 using engine::Vec2;
 using engine::Vec3;
 
+DESCRIBE(GarageCover) { FIELDS(Right, Bottom); }
 DESCRIBE(RatateGarage) {
   FIELDS(IsRotateStart, SpeedRotateStart, RotateStartSmoothing, startDistance, distanceMin, distanceMax, yOffset,
          StartTlltOfset);
@@ -31,11 +32,12 @@ void RatateGarage::OnStart() {
   if (!cameraTransform && engine::Camera::Main()) cameraTransform = engine::Camera::Main()->Object();
   if (auto* stand = Drav::EntryPoint::Get<Drav::Garage::VehicleManagment::VehicleManager>(); !target && stand)
     target = stand->Object();
-  m_DistanceMin = distanceMin, m_DistanceMax = distanceMax, m_YOffset = yOffset;
+  UseLimits();
   tiltAngle = StartTlltOfset + (tiltMin + tiltMax) / 2;
   distance = scrollDistance = std::clamp(startDistance, m_DistanceMin, m_DistanceMax);
   m_IsMobile = Kiv::GameSettings::IsMobilePlatform();
   if (!cameraTransform || !target) return;
+  if (auto* camera = cameraTransform->Get<engine::Camera>()) m_FieldOfView = camera->FieldOfView;
   rotation = m_Looks = Rotation();
   cameraTransform->SetRotation(rotation);
   cameraTransform->SetPosition(CalculateCameraPosition());
@@ -58,8 +60,6 @@ void RatateGarage::OnVehicleChange(Drav::VehicleManagment::Vehicle* vehicle) {
 void RatateGarage::OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget) {
   if (auto* surface = Get<engine::ui::Image>()) surface->SetEnabled(!liveryTarget);
 }
-
-// ---- Input ----
 
 bool RatateGarage::OnPointer(const engine::ui::PointerEvent& event) {
   using Kind = engine::ui::PointerEvent::Kind;
@@ -98,18 +98,25 @@ float RatateGarage::ZoomInput() const {
   return Length(between - moved) - Length(between);
 }
 
-// ---- Each frame ----
+void RatateGarage::UseLimits() {
+  const auto* own = m_Settings ? &m_Settings->GarageCameraSettings : nullptr;
+  m_DistanceMin = own ? own->MinDistance : distanceMin;
+  m_DistanceMax = own ? own->MaxDistance : distanceMax;
+  m_YOffset = own ? own->YOffset : yOffset;
+}
+
+static Vec2 CoveredShares() {
+  Vec2 most;
+  for (const GarageCover* cover : engine::world.FindAll<GarageCover>())
+    most = {std::max(most.x, cover->Right), std::max(most.y, cover->Bottom)};
+  return most;
+}
 
 void RatateGarage::OnUpdate() {
   if (!cameraTransform || !target || (m_LiveryPainter && m_LiveryPainter->IsEditMode())) return;
   float real = engine::loop.Time.UnscaledDelta;
   if (isDragging && engine::loop.Time.Real - lastDragTime > DragTimeoutThreshold) isDragging = false;
-  if (m_Settings) {
-    const auto& limits = m_Settings->GarageCameraSettings;
-    m_DistanceMin = limits.MinDistance, m_DistanceMax = limits.MaxDistance, m_YOffset = limits.YOffset;
-  } else {
-    m_DistanceMin = distanceMin, m_DistanceMax = distanceMax, m_YOffset = yOffset;
-  }
+  UseLimits();
   if (float axis = ZoomInput(); std::abs(axis) > 0.00001f) {
     IsRotateStart = false;
     scrollDistance = std::clamp(scrollDistance - axis * real * scrollSensitivity(), m_DistanceMin, m_DistanceMax);
@@ -128,9 +135,16 @@ void RatateGarage::OnUpdate() {
   auto* camera = cameraTransform->Get<engine::Camera>();
   float wider = m_IsMobile ? 1.33f : 1;  // panels take more of a phone's screen, and less of a long one
   if (camera) wider *= std::min(1.f, 16.f / 9 / camera->Aspect());
-  m_Covered.x = engine::SmoothDamp(m_Covered.x, m_CoveredTarget.x * wider, m_CoveredSpeed.x, 0.12f, real);
-  m_Covered.y = engine::SmoothDamp(m_Covered.y, m_CoveredTarget.y, m_CoveredSpeed.y, 0.12f, real);
+  const Vec2 covered = CoveredShares();
+  m_Covered.x = engine::SmoothDamp(m_Covered.x, covered.x * wider, m_CoveredSpeed.x, 0.12f, real);
+  m_Covered.y = engine::SmoothDamp(m_Covered.y, covered.y, m_CoveredSpeed.y, 0.12f, real);
   cameraTransform->SetPosition(CalculateCameraPosition());
+  if (camera) {  // with its back to a wall it looks wider instead, so that a bus still fits
+    float wanted = engine::Distance(FreePosition(), target->Position());
+    float reached = std::max(1.f, engine::Distance(cameraTransform->Position(), target->Position()));
+    float half = std::atan(std::tan(m_FieldOfView * engine::DegToRad / 2) * std::clamp(wanted / reached, 1.f, 2.f));
+    camera->FieldOfView = 2 * half * engine::RadToDeg;
+  }
   // It looks lower to lift the car; going lower itself would bring it below the floor.
   float lift = camera ? std::atan(m_Covered.y * std::tan(camera->FieldOfView * engine::DegToRad / 2)) : 0;
   cameraTransform->SetRotation(m_Looks * engine::Quat::Euler(lift * engine::RadToDeg, 0, 0));
@@ -143,15 +157,18 @@ void RatateGarage::RotateCamera() {
   rotation = Rotation();
 }
 
-Vec3 RatateGarage::CalculateCameraPosition() {
-  distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
+Vec3 RatateGarage::FreePosition() const {
   float away = distance * std::max(1.f, 0.7f / (1 - m_Covered.x));  // beside a wide panel the whole car still fits
   Vec3 position = target->Position() + m_Looks * Vec3{0, 0, -away} + Vec3{0, m_YOffset, 0};
   if (auto* camera = cameraTransform->Get<engine::Camera>(); camera && m_Covered.x != 0) {
-    float halfWidth = std::tan(camera->FieldOfView * engine::DegToRad / 2) * camera->Aspect() * away;
+    float halfWidth = std::tan(m_FieldOfView * engine::DegToRad / 2) * camera->Aspect() * away;
     position = position + m_Looks * Vec3{halfWidth * m_Covered.x, 0, 0};
   }
-  return ObstacleCheck ? CheckObstacle(position, target->Position()) : position;
+  return position;
+}
+Vec3 RatateGarage::CalculateCameraPosition() {
+  distance = std::clamp(distance, m_DistanceMin, m_DistanceMax);
+  return ObstacleCheck ? CheckObstacle(FreePosition(), target->Position()) : FreePosition();
 }
 Vec3 RatateGarage::CheckObstacle(const Vec3& targetPosition, const Vec3& point) const {
   Vec3 way = targetPosition - point;

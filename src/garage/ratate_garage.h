@@ -15,6 +15,13 @@ class EditorLiveryPainter;
 class LiveryTarget;
 }  // namespace Kelto::LiveryCreatorSystem
 
+// On a panel: the shares of the screen that it takes, on the right or at the bottom. The car moves into the rest.
+class GarageCover : public engine::Component {
+  CLASS(GarageCover, engine::Component)
+ public:
+  float Right = 0, Bottom = 0;
+};
+
 class RatateGarage : public engine::Component, public engine::ui::IPointerTarget {  // on the surface that is dragged
   CLASS(RatateGarage, engine::Component)
  public:
@@ -28,9 +35,6 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   void OnVehicleManagerInitialized() { m_CanRotate = true; }
   void OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryTarget);  // its editor takes camera and pointer
 
-  // Shares of the screen that a panel takes, on the right or at the bottom: the car moves into the rest.
-  void SetCovered(float right, float bottom = 0) { m_CoveredTarget = {right, bottom}; }
-  engine::Vec2 Covered() const { return m_CoveredTarget; }
   // Glides to where it looks along the car, turned by `yaw` degrees, until the player drags it. Any tilt is allowed.
   void LookFrom(const engine::Quat& car, float yaw, float tilt);
   float Distance() const { return distance; }
@@ -46,6 +50,8 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   float scrollSensitivity() const { return m_IsMobile ? m_ScrollSensitivityMobile : m_ScrollSensitivityPC; }
   float scrollSmoothing() const { return m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC; }
   float ZoomInput() const;
+  void UseLimits();
+  engine::Vec3 FreePosition() const;  // as if there were no walls
   engine::Quat Rotation() const { return engine::Quat::Euler(tiltAngle, lookAngle, 0); }
 
   engine::Ref<engine::SceneObject> cameraTransform,
@@ -73,5 +79,6 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   engine::Ref<Kelto::LiveryCreatorSystem::EditorLiveryPainter> m_LiveryPainter;
   bool m_Gliding = false;
   engine::Vec2 m_GlideTo;  // look angle and tilt
-  engine::Vec2 m_Covered, m_CoveredTarget, m_CoveredSpeed;
+  engine::Vec2 m_Covered, m_CoveredSpeed;
+  float m_FieldOfView = 0;  // where no wall is in the way
 };

@@ -1,5 +1,7 @@
 #pragma once
 // For tests of the garage: the whole scene with a fresh save, its buttons pressed where they are seen, and pictures.
+#include <doctest/doctest.h>
+
 #include "app/services.h"
 #include "client/testing.h"
 #include "data/game_data.h"
@@ -68,6 +70,9 @@ struct GarageStage : engine::ui::Stage {
     engine::SavePng("build/pictures/" + name + ".png", engine::device.Screen().Read());
     engine::device.Present();
     return Garage().Get<engine::ui::Canvas>()->FindFaults();
+  }
+  void Look(const std::string& name) {  // the same, and such a fault fails the test
+    for (auto& fault : Picture(name)) FAIL_CHECK(name, " ", fault);
   }
 };
 

@@ -2,6 +2,7 @@
 // For tests of the economy: the garage with a clock that stands still, and adverts that end when the test says so.
 #include <doctest/doctest.h>
 
+#include "app/testing.h"
 #include "app/time_manager.h"
 #include "economy/reward_views.h"
 #include "foundation/clock.h"
@@ -10,6 +11,7 @@
 #include "platform/ads_manager.h"
 #include "platform/bridge/ads.h"
 #include "platform/bridge/spanlet_config.h"
+#include "quests/quest_controller.h"
 
 namespace Drav {
 
@@ -26,6 +28,7 @@ struct EconomyStage : Garage::GarageStage {
   }
   ~EconomyStage() {
     ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
+    Testing::Client::UseRemoteValues({});
   }
 
   template <class T> static T& The() {
@@ -52,6 +55,27 @@ struct EconomyStage : Garage::GarageStage {
     engine::SceneObject* part = Seen(around, name);
     REQUIRE_MESSAGE(part, name);
     Push(*part->Get<engine::ui::RectTransform>());
+  }
+
+  static void FinishFirstChapter() {  // after which the garage offers more than the story
+    using Kelto::QuestSystem::QuestController;
+    auto& quests = The<QuestController>();
+    for (const auto& step : quests.FindMultiQuestConfig("story")->Quests()) {
+      QuestMessage done = step->GetMessageForComplete();
+      done.intValue = step->TargetValue();
+      quests.SendMessage(done);
+      if (step->UniqueID() == "story_car") return;
+    }
+  }
+  // The remote settings that the game is shipped with.
+  static void UseShippedSettings() {
+    std::string text;
+    engine::ReadFile("content/platform/services.json", text);
+    Vandor::Yandex::RemoteConfiguration::Flags flags;
+    auto services = engine::ParseJson(text);
+    for (const engine::JsonValue& flag : services->Find("flags")->Items())
+      flags[flag.Key] = flag.IsString() ? flag.AsString() : engine::WriteJson(flag);
+    Testing::Client::UseRemoteValues(flags);
   }
 
   void Return() {  // as after a drive

@@ -10,35 +10,30 @@
 #include "garage/button_ad_money.h"
 #include "garage/button_start_buy.h"
 #include "garage/modes.h"
+#include "garage/upgrades.h"
 #include "garage/vehicle_manager.h"
 
 namespace Drav::Garage::UI {
 
+using Upgrade::UpgradeManager;
 using VehicleManagment::VehicleManager;
 
 DESCRIBE(UiGarageController) {
   FIELDS(PanelHeader, PanelMain, PanelMode, PanelLevels, VehicleSelectionPanel);
-  FIELD(PanelTuning).Optional();
-  FIELD(PanelDailyReward).Optional();
-  FIELD(TelegramPanel).Optional();
-  FIELD(LabelPanel).Optional();
-  FIELD(QuestsPanel).Optional();
-  FIELD(ShopMainPanel).Optional();
-  FIELD(ShopPopupPanel).Optional();
-  FIELD(PrizePanel).Optional();
-  FIELD(CascadeOfferPanel).Optional();
-  FIELD(TournamentsPanel).Optional();
-  FIELD(AchievementsPanel).Optional();
-  FIELD(ClanPanel).Optional();
-  FIELD(PrivilegeIAPBonusPopup).Optional();
-  FIELD(PremiumControllerUI).Optional();
-  FIELD(WheelOfFortune).Optional();
-  FIELD(NumberPlateTuningUI).Optional();
-  FIELD(NumberPlateCaseUI).Optional();
-  FIELD(TournamentClanPanel).Optional();
+  FIELDS(PanelTuning, PanelDailyReward, TelegramPanel, LabelPanel, QuestsPanel, ShopMainPanel, ShopPopupPanel,
+         PrizePanel);
+  FIELDS(CascadeOfferPanel, TournamentsPanel, AchievementsPanel, ClanPanel, PremiumControllerUI, WheelOfFortune);
+  FIELDS(NumberPlateTuningUI, NumberPlateCaseUI, TournamentClanPanel);
+  FIELD(PrivilegeIAPBonusPopup).Optional();  // nothing is sold for real money
   METHOD(Click);
   METHOD(Back);
 }
+
+static IGarageLobby* Lobby() { return engine::world.FindFirst<IGarageLobby>(); }
+static IGarageTuning& Tuning() { return *engine::world.FindFirst<IGarageTuning>(); }
+static UpgradeManager& Upgrades() { return *EntryPoint::Get<UpgradeManager>(); }
+
+bool UiGarageController::IsRoomInBackground() { return Lobby() && Lobby()->IsRoomInBackground(); }
 
 static void Show(engine::Component* part, bool shown) {
   if (part) part->Object().SetActive(shown);
@@ -47,11 +42,6 @@ static bool IsOffered(const engine::Ref<BasePanel>& panel) {
   auto* offer = dynamic_cast<IGarageOffer*>(panel.get());
   return panel && (!offer || offer->IsOffered());
 }
-static void OpenPanel(const engine::Ref<BasePanel>& panel) {
-  if (panel) panel->Open();
-}
-
-// ---- Start ----
 
 std::vector<engine::Ref<BasePanel>> UiGarageController::OtherPanels() const {  // all that may lie over the main panel
   return {PanelMode.get(),    PanelTuning,      PanelLevels.get(),
@@ -61,16 +51,16 @@ std::vector<engine::Ref<BasePanel>> UiGarageController::OtherPanels() const {  /
           TournamentClanPanel};
 }
 void UiGarageController::CloseOtherPanels() {
-  if (auto* upgrade = engine::world.FindFirst<IGarageUpgrade>()) upgrade->ReleaseUpgradePanel();
+  Upgrades().ReleaseUpgradePanel();
   PanelMain->Open();
   for (auto& panel : OtherPanels())
     if (panel) panel->Close();
-  if (auto* lobby = engine::world.FindFirst<IGarageLobby>()) lobby->CloseAll();
+  if (auto* lobby = Lobby()) lobby->CloseAll();
 }
 
 void UiGarageController::Initialize() {
   CloseOtherPanels();
-  if (PanelHeader->CommunityPanel) PanelHeader->CommunityPanel->Init();
+  PanelHeader->CommunityPanel->Init();
   PanelIsInited = true;
   InitButtons();
   UpdateHeader();
@@ -83,9 +73,7 @@ void UiGarageController::InitButtons() {
     button->OnClick.Add(this, [this, key] { Click(key); });
   };
   auto open = [this](const engine::Ref<engine::ui::Button>& button, const engine::Ref<BasePanel>& panel) {
-    if (!button) return;
-    button->Object().SetActive(bool(panel));
-    button->OnClick.Add(this, [panel] { OpenPanel(panel); });
+    button->OnClick.Add(this, [panel] { panel->Open(); });
   };
   bind(PanelHeader->ButtonSettings, ButtonKey::Settings);
   bind(PanelHeader->ButtonLeaderboard, ButtonKey::Leaderboard, false);
@@ -97,17 +85,16 @@ void UiGarageController::InitButtons() {
   bind(main.ButtonNextVehicle, ButtonKey::NextVehicle);
   bind(main.ButtonPreviousVehicle, ButtonKey::PreviousVehicle);
   bind(main.ButtonVehicle, ButtonKey::Vehicle);
-  bind(main.ButtonTuning, ButtonKey::Tuning, bool(PanelTuning));
-  bind(main.ButtonDailyReward, ButtonKey::DailyReward, bool(PanelDailyReward));
-  bind(main.ButtonShop, ButtonKey::Shop, bool(ShopMainPanel));
-  bind(main.ButtonUpgrade, ButtonKey::Upgrade, engine::world.FindFirst<IGarageUpgrade>() != nullptr);
-  bind(main.ButtonQuests, ButtonKey::Quests, bool(QuestsPanel));
-  bind(main.ButtonRewardPrize, ButtonKey::RewardPrize, bool(PrizePanel));
-  if (main.ButtonFreeMoney) bind(main.ButtonFreeMoney->Button, ButtonKey::FreeMoney);
+  bind(main.ButtonTuning, ButtonKey::Tuning);
+  bind(main.ButtonDailyReward, ButtonKey::DailyReward);
+  bind(main.ButtonShop, ButtonKey::Shop);
+  bind(main.ButtonUpgrade, ButtonKey::Upgrade);
+  bind(main.ButtonQuests, ButtonKey::Quests);
+  bind(main.ButtonRewardPrize, ButtonKey::RewardPrize);
+  bind(main.ButtonFreeMoney->Button, ButtonKey::FreeMoney);
   open(main.ButtonCascadeOffer, CascadeOfferPanel);
   open(main.ButtonTournaments, TournamentsPanel);
   open(main.ButtonClan, ClanPanel);
-  Show(main.ButtonAchievements.get(), bool(AchievementsPanel));
   bind(VehicleSelectionPanel->ButtonClose, ButtonKey::Back);
 }
 
@@ -117,8 +104,8 @@ void UiGarageController::UpdateHeader() {
   Show(PanelHeader->ButtonSettings.get(), main);
   Show(PanelHeader->ButtonTelegram.get(), main && IsOffered(TelegramPanel));
   Show(PanelHeader->ButtonPrize.get(), main && IsOffered(LabelPanel));
-  if (PanelHeader->ButtonPremium) PanelHeader->ButtonPremium->SetActive(main && PremiumControllerUI);
-  if (PanelHeader->CommunityPanel) PanelHeader->CommunityPanel->SetActiveMainPanel(main);
+  PanelHeader->ButtonPremium->SetActive(main);
+  PanelHeader->CommunityPanel->SetActiveMainPanel(main);
 }
 void UiGarageController::OpenDefaultPanels() {
   CloseOtherPanels();
@@ -127,15 +114,13 @@ void UiGarageController::OpenDefaultPanels() {
 }
 bool UiGarageController::OpenedOnlyMainPanel() const {
   if (!PanelMain->IsOpen()) return false;
-  auto* lobby = engine::world.FindFirst<IGarageLobby>();
+  auto* lobby = Lobby();
   if (lobby && lobby->IsRoomListOpen()) return false;
   auto others = OtherPanels();
   others.insert(others.end(),
                 {WheelOfFortune, PremiumControllerUI, NumberPlateTuningUI, NumberPlateCaseUI, PrizePanel});
   return std::ranges::none_of(others, [](auto& panel) { return panel && panel->IsOpen(); });
 }
-
-// ---- Ways ----
 
 void UiGarageController::Go(BasePanel* panel) {
   if (CurrentPanel && CurrentPanel != panel) CurrentPanel->Close();
@@ -165,40 +150,33 @@ void UiGarageController::Click(ButtonKey key) {
       if (manager) manager->Previous();
       break;
     case ButtonKey::Tuning:
-      if (!PanelTuning) break;
       Go(PanelTuning.get());
       PanelMain->Close();
-      if (auto* tuning = engine::world.FindFirst<IGarageTuning>()) tuning->StartTuning();
+      Tuning().StartTuning();
       break;
-    case ButtonKey::FreeMoney:
-      if (PanelMain->ButtonFreeMoney) PanelMain->ButtonFreeMoney->TryShow();
-      break;
+    case ButtonKey::FreeMoney: PanelMain->ButtonFreeMoney->TryShow(); break;
     case ButtonKey::Back: Back(); break;
     case ButtonKey::Leaderboard: engine::LogError("[UiGarageController] Leaderboard not implemented"); break;
     case ButtonKey::Levels: Go(PanelLevels.get()); break;
     case ButtonKey::Multiplayer:
-      if (auto* lobby = engine::world.FindFirst<IGarageLobby>()) {
+      if (auto* lobby = Lobby()) {
         Go(nullptr);
         lobby->OpenRooms();
       }
       break;
-    case ButtonKey::DailyReward:
-      if (PanelDailyReward) Go(PanelDailyReward.get());
-      break;
-    case ButtonKey::Shop: OpenPanel(ShopMainPanel); break;
+    case ButtonKey::DailyReward: Go(PanelDailyReward.get()); break;
+    case ButtonKey::Shop: ShopMainPanel->Open(); break;
     case ButtonKey::CommunityChannel: break;
     case ButtonKey::Settings: GameSettings::SettingPanelAccess::OpenPanel(); break;
-    case ButtonKey::Upgrade:
-      if (auto* upgrade = engine::world.FindFirst<IGarageUpgrade>()) upgrade->ShowUpgradePanel();
-      break;
-    case ButtonKey::Telegram: OpenPanel(TelegramPanel); break;
-    case ButtonKey::Label: OpenPanel(LabelPanel); break;
-    case ButtonKey::Quests: OpenPanel(QuestsPanel); break;
+    case ButtonKey::Upgrade: Upgrades().ShowUpgradePanel(); break;
+    case ButtonKey::Telegram: TelegramPanel->Open(); break;
+    case ButtonKey::Label: LabelPanel->Open(); break;
+    case ButtonKey::Quests: QuestsPanel->Open(); break;
     case ButtonKey::Vehicle:
       PanelMain->Close();
       Go(VehicleSelectionPanel.get());
       break;
-    case ButtonKey::RewardPrize: OpenPanel(PrizePanel); break;
+    case ButtonKey::RewardPrize: PrizePanel->Open(); break;
   }
   UpdateHeader();
 }
@@ -212,7 +190,7 @@ void UiGarageController::Back() {
     if (auto action = std::exchange(m_OverrideBackButtonAction, nullptr)) action();
     return;
   }
-  auto* lobby = engine::world.FindFirst<IGarageLobby>();
+  auto* lobby = Lobby();
   if (lobby && lobby->IsRoomListOpen()) {
     lobby->CloseAll();
     Go(PanelMode.get());
@@ -227,18 +205,17 @@ void UiGarageController::Back() {
 }
 
 void UiGarageController::BackFromTuning() {
-  auto* tuning = engine::world.FindFirst<IGarageTuning>();
-  if (tuning && tuning->IsTypeSelected()) return tuning->BackButtonActionToMenu();
+  if (Tuning().IsTypeSelected()) return Tuning().BackButtonActionToMenu();
   if (!DataTransfer::IsCarRepairShop()) {
     ReturnToMain();
-    if (tuning) tuning->BackButtonAction();
+    Tuning().BackButtonAction();
     GameData::Current().ForceSave();
     return;
   }
   const auto& visit = DataTransfer::CurrentCarRepairShopData();  // the way leads back to where the player came from
   if (visit.sceneMode == SceneMode::Single && visit.levelData)
     Loader::LoadScene(*visit.levelData, engine::Translate("key_city"), SceneMode::Single, false, false);
-  else if (auto* room = engine::world.FindFirst<IGarageLobby>())
+  else if (auto* room = Lobby())
     room->ReturnAndLoadCurrentRoom();
 }
 

@@ -39,8 +39,7 @@ enum class ButtonKey : uint8_t {
 ENUM(ButtonKey, Play, NextVehicle, PreviousVehicle, Tuning, FreeMoney, Back, Leaderboard, Levels, Multiplayer,
      DailyReward, Shop, CommunityChannel, Settings, Upgrade, Telegram, Label, Quests, Vehicle, RewardPrize)
 
-// What the garage asks of subsystems that stand above it or come later. Each connects itself when its part of the scene
-// starts; what is not there has no button.
+// What the garage asks of the tuning shop and of the lobby, which build on it.
 class IGarageTuning {
  public:
   virtual ~IGarageTuning() = default;
@@ -48,12 +47,6 @@ class IGarageTuning {
   virtual bool IsTypeSelected() const = 0;
   virtual void BackButtonActionToMenu() = 0;
   virtual void BackButtonAction() = 0;
-};
-class IGarageUpgrade {
- public:
-  virtual ~IGarageUpgrade() = default;
-  virtual void ShowUpgradePanel() = 0;
-  virtual void ReleaseUpgradePanel() = 0;
 };
 class IGarageLobby {
  public:
@@ -83,7 +76,6 @@ class UiGarageController : public engine::Component, public IInitializable {
   engine::Ref<ModePanel> PanelMode;
   engine::Ref<LevelsPanel> PanelLevels;
   engine::Ref<VehicleSelectionPanel> VehicleSelectionPanel;
-  // Of later subsystems: whoever brings one puts it into the scene's template.
   engine::Ref<BasePanel> PanelTuning, PanelDailyReward, TelegramPanel, LabelPanel, QuestsPanel, ShopMainPanel,
       ShopPopupPanel, PrizePanel, CascadeOfferPanel, TournamentsPanel, AchievementsPanel, ClanPanel,
       PrivilegeIAPBonusPopup, PremiumControllerUI, WheelOfFortune, NumberPlateTuningUI, NumberPlateCaseUI,
@@ -97,7 +89,8 @@ class UiGarageController : public engine::Component, public IInitializable {
   void Back();
   void OverrideBackButton(std::function<void()> action);  // for the next Back
   void OpenDefaultPanels();
-  void UpdateHeader();  // most of it is only there with the main panel
+  static bool IsRoomInBackground();  // the player is only here for a visit, and his room goes on
+  void UpdateHeader();               // most of it is only there with the main panel
   bool OpenedOnlyMainPanel() const;
   bool CanOpenChat() const { return !ClanPanel || !ClanPanel->IsOpen(); }
 

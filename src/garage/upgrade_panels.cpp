@@ -19,14 +19,15 @@ namespace UI {
 
 DESCRIBE(UpgradeButtonPanel) {
   FIELDS(m_ButtonUpgrade, m_TextIcon, m_TextTitle, m_TextCurrentValue, m_TextNextValue, m_TextMaxValue, m_Level,
-         m_Shows);
+         m_ImageFrame, m_Shows);
 }
 DESCRIBE(UpgradePanel) {
   FIELDS(Content, ButtonUse);
   METHOD(Exit);
 }
 DESCRIBE(SkipPanel) {
-  FIELDS(m_TextIcon, m_TextUpgradeName, m_TextCurrentNextLevel, m_TextCurrentValue, m_TextNextValue, m_TextTimer);
+  FIELDS(m_ImageIconUpgrade, m_TextUpgrade, m_TextUpgradeName, m_TextCurrentNextLevel, m_TextCurrentValue,
+         m_TextNextValue, m_TextTimer);
   FIELDS(m_ButtonSkipForGems, m_ButtonSkipForAd, m_ButtonExit);
 }
 DESCRIBE(NonUpgradePanel) {
@@ -46,33 +47,41 @@ void UpgradeButtonPanel::Show(const Data::UpgradeConfig& config, int level) {
   m_TextMaxValue->Show(value + " " + engine::Translate("key_max"));
   m_Shows = max ? UpgradeContent::Max : UpgradeContent::Normal;
 }
+void UpgradeButtonPanel::Select(const engine::Color& frameColor) {
+  IsSelected = true;
+  m_ButtonUpgrade->SetSelected(true);
+  m_ImageFrame->Object().SetActive(true);
+  m_ImageFrame->SetFill(frameColor);
+}
+void UpgradeButtonPanel::Deselect() {
+  IsSelected = false;
+  m_ButtonUpgrade->SetSelected(false);
+  m_ImageFrame->Object().SetActive(false);
+}
 void UpgradeButtonPanel::AddButtonListener(std::function<void(UpgradeButtonPanel&)> callback) {
   m_ButtonUpgrade->OnClick.Add(this, [this, callback = std::move(callback)] { callback(*this); });
 }
 
-SkipPanel& SkipPanel::Show(UpgradeType type, const Data::UpgradeConfig& config, int level) {
-  m_TextIcon->ShowWords(UpgradeTypeExtensions::GetIconUpgrade(type));
-  m_TextUpgradeName->Show(UpgradeTypeExtensions::GetLocalizedName(type));
-  m_TextCurrentNextLevel->ShowTerm("upgrade_from_to", level + 1, level + 2);
-  m_TextCurrentValue->Show(config.GetValueString(type, level));
-  m_TextNextValue->Show(config.GetValueString(type, level + 1));
+SkipPanel& SkipPanel::Write(engine::ui::Text& label, const std::string& text) {
+  label.Show(text);
   return *this;
 }
-SkipPanel& SkipPanel::SetTextTimer(const std::string& text) {
-  m_TextTimer->Show(text);
+SkipPanel& SkipPanel::SetIconUpgrade(const std::string& icon) {
+  m_ImageIconUpgrade->ShowWords(icon);
   return *this;
 }
-SkipPanel& SkipPanel::SetTextButtonSkipAD(const std::string& text) {
-  m_ButtonSkipForAd->SetText(text);
-  return *this;
-}
-SkipPanel& SkipPanel::SetTextButtonSkipGems(const std::string& text) {
-  m_ButtonSkipForGems->SetText(text);
+SkipPanel& SkipPanel::SetIconUpgradeEnabled(bool value) {
+  m_ImageIconUpgrade->Object().SetActive(value);
   return *this;
 }
 SkipPanel& SkipPanel::Listen(engine::ui::Button& button, Callback callback) {
-  m_Listeners += button.OnClick.Add(this, std::move(callback));
+  button.OnClick.Add(this, std::move(callback));
   return *this;
+}
+void SkipPanel::Release() {
+  RemoveListenersSkipGems();
+  RemoveListenersSkipAd();
+  RemoveListenersExit();
 }
 
 }  // namespace UI

@@ -28,13 +28,14 @@ class UpgradeButtonPanel : public Drav::UI::BasePanel {  // one kind of upgrade
   bool IsSelected = false;
 
   void Show(const Data::UpgradeConfig& config, int level);  // level: from 0
-  void Select() { m_ButtonUpgrade->SetSelected(IsSelected = true); }
-  void Deselect() { m_ButtonUpgrade->SetSelected(IsSelected = false); }
+  void Select(const engine::Color& frameColor);
+  void Deselect();
   void AddButtonListener(std::function<void(UpgradeButtonPanel&)> callback);
 
  private:
   engine::Ref<engine::ui::Button> m_ButtonUpgrade;
   engine::Ref<engine::ui::Text> m_TextIcon, m_TextTitle, m_TextCurrentValue, m_TextNextValue, m_TextMaxValue;
+  engine::Ref<engine::ui::Plate> m_ImageFrame;
   engine::Ref<engine::ui::Stones> m_Level;
   engine::States<UpgradeContent> m_Shows;
 };
@@ -54,21 +55,31 @@ class SkipPanel : public Drav::UI::BasePanel {
   CLASS(SkipPanel, BasePanel)
  public:
   using Callback = std::function<void()>;
-  SkipPanel& Show(UpgradeType type, const Data::UpgradeConfig& config, int level);  // the step after this level
-  SkipPanel& SetTextTimer(const std::string& text);
-  SkipPanel& SetTextButtonSkipAD(const std::string& text);
-  SkipPanel& SetTextButtonSkipGems(const std::string& text);
+  SkipPanel& SetTextUpgrade(const std::string& text) { return Write(*m_TextUpgrade, text); }
+  SkipPanel& SetTextUpgradeDescription(const std::string& text) { return Write(*m_TextUpgradeName, text); }
+  SkipPanel& SetTextCurrentNextLevel(const std::string& text) { return Write(*m_TextCurrentNextLevel, text); }
+  SkipPanel& SetTextCurrentValue(const std::string& text) { return Write(*m_TextCurrentValue, text); }
+  SkipPanel& SetTextNextValue(const std::string& text) { return Write(*m_TextNextValue, text); }
+  SkipPanel& SetTextTimer(const std::string& text) { return Write(*m_TextTimer, text); }
+  SkipPanel& SetTextButtonSkipAD(const std::string& text) { return Write(*m_ButtonSkipForAd->Label(), text); }
+  SkipPanel& SetTextButtonSkipGems(const std::string& text) { return Write(*m_ButtonSkipForGems->Label(), text); }
+  SkipPanel& SetIconUpgrade(const std::string& icon);
+  SkipPanel& SetIconUpgradeEnabled(bool value);
+
   SkipPanel& AddListenerSkipGems(Callback callback) { return Listen(*m_ButtonSkipForGems, std::move(callback)); }
   SkipPanel& AddListenerSkipAd(Callback callback) { return Listen(*m_ButtonSkipForAd, std::move(callback)); }
   SkipPanel& AddListenerExit(Callback callback) { return Listen(*m_ButtonExit, std::move(callback)); }
-  void Release() { m_Listeners.Clear(); }
+  void RemoveListenersSkipGems() { m_ButtonSkipForGems->OnClick.RemoveAll(this); }
+  void RemoveListenersSkipAd() { m_ButtonSkipForAd->OnClick.RemoveAll(this); }
+  void RemoveListenersExit() { m_ButtonExit->OnClick.RemoveAll(this); }
+  void Release();
 
  private:
+  SkipPanel& Write(engine::ui::Text& label, const std::string& text);
   SkipPanel& Listen(engine::ui::Button& button, Callback callback);
-  engine::Ref<engine::ui::Text> m_TextIcon, m_TextUpgradeName, m_TextCurrentNextLevel, m_TextCurrentValue,
-      m_TextNextValue, m_TextTimer;
+  engine::Ref<engine::ui::Text> m_ImageIconUpgrade, m_TextUpgrade, m_TextUpgradeName, m_TextCurrentNextLevel,
+      m_TextCurrentValue, m_TextNextValue, m_TextTimer;
   engine::Ref<engine::ui::Button> m_ButtonSkipForGems, m_ButtonSkipForAd, m_ButtonExit;
-  engine::Connections m_Listeners;
 };
 
 // The parts of a dialog about a step that can't be paid, for whoever fills it. A toast says that at present.

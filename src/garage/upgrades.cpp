@@ -1,5 +1,6 @@
 #include "garage/upgrades.h"
 
+#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -7,7 +8,7 @@
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
-#include "garage/ratate_garage.h"
+#include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_upgrade.h"
@@ -42,17 +43,11 @@ UpgradeManager::ServiceUpgrade* UpgradeManager::Service() const {
 const Data::UpgradeConfig& UpgradeManager::Config() const { return *m_Vehicle->Cofiguraton->UpdateConfig; }
 bool UpgradeManager::IsMaxLevel(UpgradeType type) const { return !Service() || Service()->IsMaxLevel(type); }
 
-// ---- The panel ----
-
 void UpgradeManager::ShowUpgradePanel() {
   if (m_Panel->IsOpen() || !Service()) return;
   if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>())
     m_Hidden = garage->PanelMain->IsOpen() ? garage->PanelMain.get() : garage->CurrentPanel.get();
   if (m_Hidden) m_Hidden->Object().SetActive(false);
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) {
-    m_HiddenCovered = camera->Covered();
-    camera->SetCovered(0.34f);
-  }
   m_Panel->Open();
   Rebuild();
 }
@@ -61,7 +56,6 @@ void UpgradeManager::ReleaseUpgradePanel() {
   if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->Deselect();
   m_Panel->Close();
   if (auto hidden = std::exchange(m_Hidden, nullptr)) hidden->Object().SetActive(true);
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(m_HiddenCovered.x, m_HiddenCovered.y);
   if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->UpdateHeader();
 }
 
@@ -82,20 +76,23 @@ void UpgradeManager::InitializeTypeButton(UI::UpgradeButtonPanel& button, Servic
 void UpgradeManager::SelectedButton(UI::UpgradeButtonPanel& button) {
   if (m_SelectedButton) m_SelectedButton->Deselect();
   m_SelectedButton = button;
-  button.Select();
   RebuildApplyButton(button);
 }
-
-// ---- Buying ----
 
 static Price NextPrice(const Data::UpgradeConfig& config, UpgradeManager::ServiceUpgrade& service, UpgradeType type) {
   int next = service.GetIndexLevel(type) + 1;
   return {config.GetPrice(type, next), config.GetTypeCurrency(type, next)};
 }
 
+engine::Color UpgradeManager::GetButtonFrameColor(UpgradeType type) const {
+  using Constants::GameConstants;
+  return IsMaxLevel(type) ? GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED
+                          : GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW;
+}
 void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
   engine::ui::Button& use = *m_Panel->ButtonUse;
   bool max = IsMaxLevel(button.Type);
+  button.Select(GetButtonFrameColor(button.Type));
   use.SetInteractable(!max);
   if (max) return use.SetText(Translate("key_max") + " " + Translate("key_level"));
   NextPrice(Config(), *Service(), button.Type).ShowOn(use, Translate("upgrade_buy"));

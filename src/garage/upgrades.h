@@ -2,7 +2,6 @@
 // Larger tanks and a stronger body for the car on the stand, one step after another. A step is there as soon as it is
 // paid.
 #include "app/entry_point.h"
-#include "garage/ui_garage_controller.h"
 #include "garage/upgrade_panels.h"
 
 namespace Drav::VehicleManagment {
@@ -12,7 +11,7 @@ class ServiceUpgrade;
 
 namespace Drav::Garage::Upgrade {
 
-class UpgradeManager : public engine::Component, public IInitializable, public Garage::UI::IGarageUpgrade {
+class UpgradeManager : public engine::Component, public IInitializable {
   CLASS(UpgradeManager, engine::Component)
  public:
   using ServiceUpgrade = Drav::VehicleManagment::ServiceUpgrade;
@@ -21,8 +20,8 @@ class UpgradeManager : public engine::Component, public IInitializable, public G
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   void SetVehicle(Drav::VehicleManagment::Vehicle* vehicle);
-  void ShowUpgradePanel() override;  // instead of the panel that it is asked from
-  void ReleaseUpgradePanel() override;
+  void ShowUpgradePanel();  // instead of the panel that it is asked from
+  void ReleaseUpgradePanel();
 
   void InitializeTypeButton(UI::UpgradeButtonPanel& button, ServiceUpgrade& service);
   void SelectedButton(UI::UpgradeButtonPanel& button);
@@ -30,6 +29,7 @@ class UpgradeManager : public engine::Component, public IInitializable, public G
   void ClickUpgrade(UI::UpgradeButtonPanel& button);
   void Upgrade(ServiceUpgrade& service, UpgradeType type);  // without payment
   bool IsMaxLevel(UpgradeType type) const;
+  engine::Color GetButtonFrameColor(UpgradeType type) const;
 
  private:
   ServiceUpgrade* Service() const;
@@ -41,7 +41,6 @@ class UpgradeManager : public engine::Component, public IInitializable, public G
   std::vector<engine::Ref<UI::UpgradeButtonPanel>> m_UpgradeItemPanels;  // by type
   engine::Ref<UI::UpgradeButtonPanel> m_SelectedButton;
   engine::Ref<Drav::UI::BasePanel> m_Hidden;  // what comes back afterwards
-  engine::Vec2 m_HiddenCovered;
 };
 
 }  // namespace Drav::Garage::Upgrade

@@ -27,8 +27,6 @@ DESCRIBE_AS(VehicleManager, "GarageVehicleManager") {
   METHOD(Previous);
 }
 
-// ---- Start ----
-
 void VehicleManager::Initialize() { Start().Detach(); }
 
 engine::Task<void> VehicleManager::Start() {
@@ -41,7 +39,8 @@ engine::Task<void> VehicleManager::Start() {
   VehicleConfigs.resize(VehicleIds.size());
 
   SelectedVehicleID = GetSavedSelectedVehicleID();
-  auto saved = std::ranges::find(VehicleIds, SelectedVehicleID);
+  const auto& visit = DataTransfer::CurrentCarRepairShopData();
+  auto saved = std::ranges::find(VehicleIds, visit.isCarRepairShop ? visit.vehicleId : SelectedVehicleID);
   if (saved != VehicleIds.end()) SelectedVehicleIndex = int(saved - VehicleIds.begin());
   CurrentVehicleIndex = SelectedVehicleIndex;
 
@@ -80,8 +79,6 @@ engine::Task<void> VehicleManager::InitializeVehicle(int index, bool waitForInit
   if (waitForInitializationTuning) co_await shown;
 }
 
-// ---- The stand ----
-
 engine::Task<void> VehicleManager::UpdateCurrentVehicle(bool forceSelect, bool showLoading,
                                                         bool waitForInitializationTuning) {
   engine::CancelToken token = m_SwitchVehicleCts.Restart(LifeToken());
@@ -89,10 +86,7 @@ engine::Task<void> VehicleManager::UpdateCurrentVehicle(bool forceSelect, bool s
   CurrentVehicle = nullptr;
   std::string id = VehicleIds[size_t(CurrentVehicleIndex)];
 
-  struct Overlay {  // also released when a newer switch takes over
-    engine::CancelToken Token;
-    ~Overlay() { LoadingResourcesPanel::Hide(Token); }
-  } overlay{token};
+  LoadingResourcesPanel::HideAtEnd overlay{token};
   if (showLoading && !VehicleResourceContainer->IsHasInCacheProtoformVehicle(id)) {
     auto shown = LoadingResourcesPanel::ShowAsync(token);
     co_await shown;
@@ -166,8 +160,6 @@ std::string VehicleManager::GetSavedSelectedVehicleID() {
   return GameData::Current().GetString(SAVE_KEY_SELECTED_VEHICLE_ID, "");
 }
 
-// ---- Buying ----
-
 bool VehicleManager::TryBuyCurrentVehicle(const std::function<void()>& onNotEnoughMoney) {
   return TryBuyVehicleBy(CurrentConfig(), onNotEnoughMoney);
 }
@@ -197,8 +189,6 @@ bool VehicleManager::TryUnlockVehicle(const std::string& vehicleId) {
   if (CurrentVehicle && CurrentVehicle->Id() == vehicleId) Select(false, false);
   return true;
 }
-
-// ---- Police ----
 
 std::vector<int> VehicleManager::GetPoliceLiveryIndexes(const std::string& vehicleId) const {
   std::vector<int> indexes;

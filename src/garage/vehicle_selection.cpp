@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "data/constants.h"
 #include "economy/shop/no_money_panel.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
@@ -18,6 +19,7 @@
 
 namespace Drav::Garage::UI {
 
+using Constants::GameConstants;
 using Drav::UI::Common::LoadingResourcesPanel;
 using Drav::VehicleManagment::UnlockType;
 using Drav::VehicleManagment::VehicleType;
@@ -25,7 +27,7 @@ using engine::Translate;
 using Kelto::ShopSystem::NoMoneyPanel;
 using VehicleManagment::VehicleManager;
 
-DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_Look); }
+DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_ImageFrame, m_Look); }
 DESCRIBE(VehicleSelectionManager) {}
 
 constexpr CategoryType s_CategoriesOrder[] = {CategoryType::All, CategoryType::Car, CategoryType::SUV,
@@ -41,26 +43,29 @@ std::string CategoryTypeExtensions::ToLocalizeString(CategoryType categoryType) 
   }
   throw std::invalid_argument("no such category of cars");
 }
-std::string PriceText(int price, bool hard) {
-  return Price{price, hard ? TypeCurrency::Hard : TypeCurrency::Soft}.Text();
-}
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config) {
   Toast::Show(Translate("key_you_don't_have_enough_funds"));
   NoMoneyPanel::Display(config);
 }
 
-void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption,
-                                  bool selected) {
+void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption) {
   Config = config;
-  IsSelected = selected;
   m_ImageIcon->Show(icon);
   m_Text->ShowTerm(config.Name);
   m_Caption->Show(caption);
   m_Look = config.IsPurchased() ? CardLook::Owned : config.IsCollectible() ? CardLook::Collectible : CardLook::ForSale;
-  m_Button->SetSelected(selected);
 }
-
-// ---- Opening and closing ----
+void VehicleSelectionButton::Select(const engine::Color& frameColor) {
+  IsSelected = true;
+  m_Button->SetSelected(true);
+  m_ImageFrame->Object().SetActive(true);
+  m_ImageFrame->SetFill(frameColor);
+}
+void VehicleSelectionButton::Deselect() {
+  IsSelected = false;
+  m_Button->SetSelected(false);
+  m_ImageFrame->Object().SetActive(false);
+}
 
 void VehicleSelectionManager::Initialize() {
   auto* garage = EntryPoint::Get<UiGarageController>();
@@ -69,6 +74,8 @@ void VehicleSelectionManager::Initialize() {
   m_Panel->OnOpen.Add(this, [this] { Build(); });
   m_Panel->OnClose.Add(this, [this] { Release(); });
   m_Panel->Categories->OnChanged.Add(this, [this](int index) { SelectCategry(s_CategoriesOrder[index]); });
+  m_Panel->ButtonNextCategory->OnClick.Add(this, &VehicleSelectionManager::ClickNextCategory);
+  m_Panel->ButtonPrevCategory->OnClick.Add(this, &VehicleSelectionManager::ClickPrevCategory);
   m_Panel->Content->OnPicked.Add(this, [this](int index) { ClickButton(index); });
   m_Panel->ButtonCollectible->OnClick.Add(this, [this] { OnButtonCollectibleClick(); });
   UniversalReward::OnGiveOutReward.Add(this, &VehicleSelectionManager::Refresh);
@@ -86,10 +93,7 @@ engine::Task<void> VehicleSelectionManager::BuildAsync(engine::CancelToken token
     return std::ranges::all_of(manager->VehicleConfigs, [](auto& config) { return bool(config); });
   };
   if (!complete()) {
-    struct Overlay {
-      engine::CancelToken Token;
-      ~Overlay() { LoadingResourcesPanel::Hide(Token); }
-    } overlay{token};
+    LoadingResourcesPanel::HideAtEnd overlay{token};
     auto shown = LoadingResourcesPanel::ShowAsync(token);
     co_await shown;
     LoadingResourcesPanel::StartStagedProgress(LoadingResourcesPanel::Profile::Vehicles, token, 1200).Detach();
@@ -99,7 +103,6 @@ engine::Task<void> VehicleSelectionManager::BuildAsync(engine::CancelToken token
   if (m_Categories.empty()) Sort();
   VehicleCofiguraton* shown = manager->CurrentConfig();
   m_CurrentUserVehicle = manager->VehicleConfigs[size_t(manager->SelectedVehicleIndex)];  // may be another one
-  m_Panel->Categories->Select(0, false);
   SelectCategry(CategoryType::All, shown);
 }
 void VehicleSelectionManager::Sort() {
@@ -123,13 +126,21 @@ void VehicleSelectionManager::Release() {
   CurrentCategory = CategoryType::None;
 }
 
-// ---- The grid ----
+static int PlaceOf(CategoryType category) {
+  return int(std::ranges::find(s_CategoriesOrder, category) - std::begin(s_CategoriesOrder));
+}
+void VehicleSelectionManager::StepCategory(int step) {
+  constexpr int count = int(std::size(s_CategoriesOrder));
+  if (CurrentCategory != CategoryType::None)
+    SelectCategry(s_CategoriesOrder[(PlaceOf(CurrentCategory) + count + step) % count]);
+}
 
 void VehicleSelectionManager::SelectCategry(CategoryType category, VehicleCofiguraton* highlighted) {
   if (category == CurrentCategory)
     return engine::LogWarning("Category {} is already selected", engine::EnumText(category));
   if (category == CategoryType::None) return engine::LogError("Current category is None");
   CurrentCategory = category;
+  m_Panel->Categories->Select(PlaceOf(category), false);
   m_Shown = m_Categories[category];
   auto own = std::ranges::find(m_Shown, m_CurrentUserVehicle);
   bool has = own != m_Shown.end();
@@ -157,7 +168,13 @@ void VehicleSelectionManager::Rebuild() {
   auto show = [this, container](VehicleSelectionButton& button, int index) {
     VehicleCofiguraton& config = *m_Shown[size_t(index)];
     auto* entry = container->GetVehicleById(config.Id);
-    button.Show(config, entry ? entry->Icon : "", Caption(config), m_Selected == &config);
+    button.Show(config, entry ? entry->Icon : "", Caption(config));
+    if (m_Selected != &config)
+      button.Deselect();
+    else if (config.IsPurchased())
+      button.Select(GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED);
+    else
+      button.Select(GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW);
   };
   m_Panel->Content->Fill<VehicleSelectionButton>(int(m_Shown.size()), show);
 }
@@ -169,9 +186,8 @@ void VehicleSelectionManager::Refresh() {
 }
 std::string VehicleSelectionManager::Caption(const VehicleCofiguraton& config) const {
   if (m_CurrentUserVehicle == &config) return "<icon=tick> " + Translate("key_used");
-  if (config.IsPurchased()) return "<icon=tick> " + Translate("garage_owned");
+  if (config.IsPurchased() || config.UnlockType == UnlockType::Free) return "";
   if (config.IsCollectible()) return "<icon=gift> " + Translate("key_get");
-  if (config.UnlockType == UnlockType::Free) return Translate("garage_free");
   return Price{config.Price(), config.TypeCurrency}.Text();
 }
 
@@ -186,8 +202,6 @@ void VehicleSelectionManager::SelectButton(VehicleCofiguraton& config) {
   if (manager->CurrentConfig() != &config) manager->SelectVehicleBy(&config);
   ShowActions(config);
 }
-
-// ---- What can be done with the car ----
 
 std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config) {
   switch (config.UnlockType) {
@@ -205,16 +219,17 @@ static Traits TraitsOf(const VehicleSelectionManager::VehicleCofiguraton& config
   if (!config.PhysicsDefault) return {};
   const auto& physics = *config.PhysicsDefault;
   float mass = std::max(1.f, physics.Body.Mass);
-  return {std::min(1.f, physics.Engine.MaxMotorTorque / mass * 2.6f),
+  float power = physics.Engine.MaxMotorTorque * physics.Engine.MaxRPM / mass;  // for each kilogram
+  return {std::min(1.f, std::sqrt(power / 5000)),
           std::min(1.f, physics.Wheels.RearWheels.SidewaysFriction.ExtremumValue / 1.8f), std::min(1.f, mass / 2400)};
 }
 
 void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   VehicleSelectionPanel& panel = *m_Panel;
-  bool offroad = config.VehicleType == VehicleType::SUV;
+  const char* kind = config.VehicleType == VehicleType::SUV ? "garage_suv" : "garage_car";
+  if (config.IsCollectible()) kind = "garage_rare";
   Traits traits = TraitsOf(config);
-  panel.ShowVehicle(Translate(config.Name), Translate(offroad ? "garage_suv" : "garage_car"), traits.Speed, traits.Grip,
-                    traits.Strength);
+  panel.ShowVehicle(Translate(config.Name), Translate(kind), traits.Speed, traits.Grip, traits.Strength);
   panel.RemoveAllListenersButtonUse().SetActiveButtonUse(true).SetActivePanelCollectible(false).ShowRest("");
   if (!config.IsPurchased() && config.IsCollectible()) {
     panel.SetActiveButtonUse(false).SetActivePanelCollectible(true).SetTextPanelCollectibleDesc(HowToGet(config));

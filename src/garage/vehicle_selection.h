@@ -18,7 +18,6 @@ struct CategoryTypeExtensions {
   static std::string ToLocalizeString(CategoryType categoryType);
 };
 
-std::string PriceText(int price, bool hard);                               // "<coin> 48 000"
 std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config);  // of a car that has no price
 void TellNotEnoughMoney(Drav::VehicleManagment::VehicleCofiguraton& config);
 
@@ -31,12 +30,15 @@ class VehicleSelectionButton : public engine::Component {
   using VehicleCofiguraton = Drav::VehicleManagment::VehicleCofiguraton;
   engine::Ref<VehicleCofiguraton> Config;
   bool IsSelected = false;
-  void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption, bool selected);
+  void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption);
+  void Select(const engine::Color& frameColor);
+  void Deselect();
 
  private:
   engine::Ref<engine::ui::Button> m_Button;
   engine::Ref<engine::ui::Image> m_ImageIcon;
   engine::Ref<engine::ui::Text> m_Text, m_Caption;
+  engine::Ref<engine::ui::Plate> m_ImageFrame;
   engine::States<CardLook> m_Look;
 };
 
@@ -49,6 +51,8 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
   void Initialize() override;
   bool IsInitialized() const override { return true; }
   void SelectCategry(CategoryType category, VehicleCofiguraton* highlighted = nullptr);  // none: the first
+  void ClickNextCategory() { StepCategory(1); }
+  void ClickPrevCategory() { StepCategory(-1); }
   void ClickButton(int index);
   void ClickChangeVehicle();
   void ClickTryPurchaseVehicle(VehicleCofiguraton& config);
@@ -61,6 +65,7 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
   engine::Task<void> BuildAsync(engine::CancelToken token);
   void Release();
   void Sort();
+  void StepCategory(int step);
   void ShowAmount();  // how many of the shown ones are owned
   void Refresh();     // after something was bought, won or chosen
   void Rebuild();

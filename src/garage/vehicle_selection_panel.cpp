@@ -5,7 +5,6 @@
 #include "foundation/ui/loading_resources_panel.h"
 #include "garage/button_ad_money.h"
 #include "garage/choice_panels.h"
-#include "garage/ratate_garage.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "platform/statwell.h"
@@ -17,27 +16,20 @@ namespace Drav::Garage::UI {
 DESCRIBE(VehicleSelectionPanel) {
   FIELDS(ButtonClose, ButtonUse, ButtonCollectible, Categories, Content, TextDescCategory, TextAmountCar, m_TextName,
          m_TextKind, m_TextRest);
-  FIELDS(m_Speed, m_Grip, m_Strength, PanelCollectible, m_TextPanelCollectibleDesc);
+  FIELDS(ButtonNextCategory, ButtonPrevCategory, m_Speed, m_Grip, m_Strength, PanelCollectible,
+         m_TextPanelCollectibleDesc);
 }
 
 BasePanel& VehicleSelectionPanel::Open() {
   BasePanel::Open();
   StatwellSender::SendEvent("cars_tab_open");
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.47f);
   if (!Drav::VehicleManagment::VehicleResourceContainer::IsCachedProtoformVehicles) WaitForCars().Detach();
   return *this;
-}
-void VehicleSelectionPanel::Close() {
-  BasePanel::Close();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
 }
 engine::Task<void> VehicleSelectionPanel::WaitForCars() {
   using Drav::UI::Common::LoadingResourcesPanel;
   engine::CancelToken token = closeCancellationToken();
-  struct Overlay {
-    engine::CancelToken Token;
-    ~Overlay() { LoadingResourcesPanel::Hide(Token); }
-  } overlay{token};
+  LoadingResourcesPanel::HideAtEnd overlay{token};
   auto shown = LoadingResourcesPanel::ShowAsync(token);
   co_await shown;
   LoadingResourcesPanel::StartStagedProgress(LoadingResourcesPanel::Profile::Vehicles, token, 2000).Detach();

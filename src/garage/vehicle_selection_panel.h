@@ -13,13 +13,12 @@ namespace Drav::Garage::UI {
 class VehicleSelectionPanel : public NavigationPanel {
   CLASS(VehicleSelectionPanel, NavigationPanel)
  public:
-  engine::Ref<engine::ui::Button> ButtonClose, ButtonUse, ButtonCollectible;
-  engine::Ref<engine::ui::Tabs> Categories;  // instead of arrows: all categories are seen
+  engine::Ref<engine::ui::Button> ButtonClose, ButtonUse, ButtonCollectible, ButtonNextCategory, ButtonPrevCategory;
+  engine::Ref<engine::ui::Tabs> Categories;
   engine::Ref<engine::ui::List> Content;
 
   using BasePanel::Open;
   BasePanel& Open() override;
-  void Close() override;
   VehicleSelectionPanel& SetTextCategoryDesc(const std::string& text);
   VehicleSelectionPanel& SetTextAmountCar(const std::string& text);
   VehicleSelectionPanel& SetActiveButtonUse(bool active);

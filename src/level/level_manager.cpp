@@ -229,6 +229,7 @@ void LevelManager::VehiclePassiveMode(bool, bool, bool) {
 
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
+  if (SelectedVehicle) DataTransfer::SetSelectedVehicleId(SelectedVehicle->Id());  // it may have been changed here
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);
   if (SelectedVehicle && SelectedVehicle->Audio) SelectedVehicle->Audio->MuteSFX();
   if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)

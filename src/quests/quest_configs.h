@@ -125,12 +125,14 @@ class QuestAdditionalDataConfig : public engine::Asset {
   engine::ui::Picture _iconSoftCurrency, _iconHardCurrency;
 };
 
-// Where quests are looked up by their id. One that lists none holds all that content has of the kind.
+// Where quests are looked up by their id. One that lists none holds all that content has of the kind, but for
+// those without an id, which others only begin with.
 template <class T> class ListQuestConfigs : public Kelto::Utils::ListDatacards<T, std::string> {
  public:
   void FillIfEmpty() {
     if (!this->_objects.empty()) return;
-    for (T* quest : engine::content.FindAll<T>()) this->_objects.push_back(quest);
+    for (T* quest : engine::content.FindAll<T>())
+      if (!quest->UniqueID().empty()) this->_objects.push_back(quest);
   }
 
  protected:

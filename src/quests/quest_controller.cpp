@@ -1,6 +1,6 @@
 #include "quests/quest_controller.h"
 
-#include <climits>
+#include <algorithm>
 
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
@@ -26,8 +26,6 @@ DESCRIBE(UnpaidReward) {
   FIELD(Amount).As("a");
   FIELD(AsUniversal).As("u");
 }
-
-// ---- Start and save ----
 
 void QuestController::Initialize() {
   m_IsInitialized = true;
@@ -94,8 +92,6 @@ void QuestController::SaveWhatWaits() {
   if (_needSave) SaveData(true, false);
 }
 
-// ---- Messages ----
-
 void QuestController::SendMessage(const QuestMessage& message) {
   if (message.type == QuestMessageType::None || !HasUsedMessageType(message.type)) return;
   QuestMessage copy = message;  // the sender may be gone before the last quest has heard of it
@@ -106,13 +102,12 @@ void QuestController::SendMessage(const QuestMessage& message) {
 // Handlers create and remove quests meanwhile. Numbers rise along the list, so the walk always finds the next one.
 template <class List> void QuestController::Deliver(List& quests, const QuestMessage& message) {
   bool statusChanged = false;
+  auto after = [&](uint64_t number) {
+    return std::ranges::upper_bound(quests, number, {}, [](const auto& quest) { return quest->m_Number; });
+  };
   uint64_t last = 0;
-  for (size_t i = 0;; ++i) {
-    i = std::min(i, quests.size());
-    while (i > 0 && quests[i - 1]->m_Number > last) --i;
-    while (i < quests.size() && quests[i]->m_Number <= last) ++i;
-    if (i == quests.size()) break;
-    auto quest = quests[i];
+  for (auto next = after(last); next != quests.end(); next = after(last)) {
+    auto quest = *next;
     last = quest->m_Number;
     QuestUpdateResult result = quest->PerformMessage(message);
     if (result.hasValueChange || result.hasStatusChange) {
@@ -154,8 +149,6 @@ void QuestController::SendLifecycle(QuestInstance& instance, QuestLifecycleType 
     for (const auto& part : multi->SingleQuests())
       _questUpdateEventStorage._lifecycleSubscribers.Call(part->UniqueID(), *part, type);
 }
-
-// ---- Creating and removing ----
 
 template <class Instance, class Config>
 std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<Instance>>& quests, Config* config,
@@ -246,8 +239,6 @@ void QuestController::RemoveAllQuestsBySource(const std::string& source) {
   for (const auto& quest : FindAllQuestsBySource(source)) RemoveQuest(quest->Config(), true);
 }
 
-// ---- Finding ----
-
 SingleQuestConfig* QuestController::FindSingleQuestConfig(const std::string& uniqueID) const {
   return uniqueID.empty() || !_allSingleQuestConfigs ? nullptr : _allSingleQuestConfigs->Find(uniqueID);
 }
@@ -298,27 +289,17 @@ std::vector<std::shared_ptr<QuestInstance>> QuestController::FindAllQuestsBySour
 
 QuestInstance* QuestController::FindQuestWithHighestPriority(bool onlyActive, bool onlyVisibleInHUD) const {
   QuestInstance* best = nullptr;
-  int64_t priority = INT64_MIN;
-  auto consider = [&](const auto& quests, bool tiesWin) {
-    QuestInstance* found = nullptr;
-    int64_t highest = INT64_MIN;
-    for (const auto& quest : quests) {
-      if (!quest->Config() || (onlyActive && quest->Status() != QuestStatus::Active)) continue;
-      if (onlyVisibleInHUD && !quest->Config()->IsVisibleInHUD()) continue;
-      if (quest->Config()->Priority() <= highest) continue;
-      highest = quest->Config()->Priority();
-      found = quest.get();
-    }
-    if (!found || (best && (tiesWin ? highest < priority : highest <= priority))) return;
-    best = found;
-    priority = highest;
+  auto consider = [&](QuestInstance& quest) {
+    const QuestConfig* config = quest.Config();
+    if (!config || (onlyActive && quest.Status() != QuestStatus::Active)) return;
+    if (onlyVisibleInHUD && !config->IsVisibleInHUD()) return;
+    if (!best || config->Priority() > best->Config()->Priority()) best = &quest;
   };
-  consider(_singleQuestsInstance, false);
-  consider(_multiQuestsInstance, true);
+  // Of equals the first one wins, and one with steps before a single one.
+  for (const auto& quest : _multiQuestsInstance) consider(*quest);
+  for (const auto& quest : _singleQuestsInstance) consider(*quest);
   return best;
 }
-
-// ---- Rewards ----
 
 bool QuestController::CanClaimReward(const QuestInstance* instance, bool* isClaimed) const {
   if (isClaimed) *isClaimed = instance && instance->IsRewardClaimed();

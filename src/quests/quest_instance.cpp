@@ -17,8 +17,6 @@ DESCRIBE(SavedQuest) {
 }
 DESCRIBE(SavedMultiQuest) { FIELD(singleQuests).As("sQ"); }
 
-// ---- Any quest ----
-
 QuestInstance::QuestInstance(QuestConfig& config, std::string source, bool autoActivate)
     : _uniqueID(config.UniqueID()),
       _source(std::move(source)),
@@ -59,8 +57,6 @@ bool QuestInstance::TrySetStatus(QuestStatus newStatus) {
   _status = newStatus;
   return true;
 }
-
-// ---- One goal ----
 
 SavedQuest SingleQuestInstance::Save() const {
   SavedQuest saved;
@@ -125,8 +121,6 @@ QuestUpdateResult SingleQuestInstance::PerformMessage(const QuestMessage& messag
   if (reached) _status = QuestStatus::Completed;
   return {.hasValueChange = reached, .hasStatusChange = reached};
 }
-
-// ---- Several goals ----
 
 MultiQuestInstance::MultiQuestInstance(MultiQuestConfig& config, std::string source, bool autoActivate)
     : QuestInstance(config, std::move(source), autoActivate), _multiQuestConfig(&config) {

@@ -44,8 +44,6 @@ void QuestViewStateController::Apply(QuestStatus status) {
   m_Look = status;
 }
 
-// ---- The reward ----
-
 void QuestRewardUI::Display(const QuestConfig* config, const QuestController* controller) {
   bool shown = config && config->HasReward() && controller;
   SetActiveIfAny(_panelReward, shown);
@@ -62,13 +60,10 @@ void QuestRewardUI::Clear() {
   if (_iconReward) _iconReward->Show(engine::ui::Picture());
 }
 
-// ---- The quest ----
-
 void QuestViewUI::OnStart() { WaitForQuests().Detach(); }
 
 engine::Task<void> QuestViewUI::WaitForQuests() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   Init();
   co_await engine::NextFrame();
   if (_currentConfig) Refresh();
@@ -197,8 +192,6 @@ void QuestViewUI::SetTextWithProgress(const engine::Ref<engine::ui::Text>& text,
   text->Show(baseText.empty() ? progress : baseText + " " + progress);
 }
 
-// ---- With a button ----
-
 void ClaimableQuestViewUI::Init() {
   QuestViewUI::Init();
   _buttonClaim->OnClick.Add(this, &ClaimableQuestViewUI::Claim);
@@ -238,8 +231,6 @@ void ClaimableQuestViewUI::Claim() {
   }
   UpdateButtonState();
 }
-
-// ---- Order ----
 
 int QuestHelper::GetWeight(const QuestInstance* instance) {
   if (!instance) return 99;

@@ -18,11 +18,8 @@ DESCRIBE(TemporaryQuestTimer) {
   FIELD(_textTimer).Optional();
 }
 
-// ---- Lists ----
-
 engine::Task<void> QuestViewUICreator::AsyncInit() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1);
   _inited = true;
   OnEndInit();
@@ -113,11 +110,8 @@ void QuestViewUICreatorAutoBySource::ChangeSource(const std::string& source) {
   CreateBySource();
 }
 
-// ---- Time left ----
-
 engine::Task<void> TemporaryQuestTimer::WaitForQuests() {
-  co_await Drav::Ready<TemporaryQuestController>();
-  _controller = engine::world.FindFirst<TemporaryQuestController>();
+  _controller = co_await Drav::Ready<TemporaryQuestController>();
   if (Object().Active()) OnEnable();
 }
 void TemporaryQuestTimer::OnEnable() {

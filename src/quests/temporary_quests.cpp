@@ -21,8 +21,7 @@ void TemporaryQuestController::Initialize() {
 }
 
 engine::Task<void> TemporaryQuestController::InitializeAsync() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1);
   if (_allTemporaryQuestsConfings) _allTemporaryQuestsConfings->FillIfEmpty();
   m_IsInitialized = true;
@@ -115,8 +114,6 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
   if (_controller) _controller->RemoveAllQuestsBySource(uniqueID);
 }
-
-// ---- Time ----
 
 void TemporaryQuestController::OnUpdate() {
   if (!m_IsInitialized || !m_Ticker.Tick(engine::loop.Time.UnscaledDelta)) return;

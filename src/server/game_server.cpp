@@ -9,6 +9,7 @@
 #include "net/service/network_config.h"
 #include "platform/bridge/local_sdk.h"
 #include "platform/bridge/remote_config_module.h"
+#include "platform/bridge/spanlet_config.h"
 #include "server/data/server_save_system.h"
 #include "server/data/server_user_saves_database.h"
 #include "server/tournament/tournament_manager.h"
@@ -22,8 +23,8 @@ using Network::Server::Data::ServerUserSavesDatabase;
 using Network::Server::Saves::ServerSaveSystem;
 using ServiceServer::HttpServiceServer;
 
-// A room's events are set up by the player who makes it, from his remote settings. The server's own file of that kind
-// says how far he may go.
+// A room's events are set up by the player who makes it, from his remote settings. The server's own say how far he may
+// go: those of the content, and over them its file.
 static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const std::string& path) {
   using Multiplayer::Common::GameEvents::EventConfigBuilder;
   namespace Flags = Spanlet::Modules::RemoteConfig;
@@ -37,10 +38,14 @@ static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const s
     }
     std::string_view Text(std::string_view key) const {
       const std::string* text = File.Find(key);
-      return text ? *text : std::string_view();
+      if (text) return *text;
+      auto shipped = Shipped.find(std::string(key));
+      return shipped == Shipped.end() ? std::string_view() : shipped->second;
     }
     Spanlet::Sdk::RemoteSettings& File;
+    std::map<std::string, std::string> Shipped = Spanlet::SpanletConfig::Flags();
   };
+  Spanlet::SpanletConfig::Load(options.Text("content") + "/platform/services.json");
   Spanlet::Sdk::RemoteSettingsFile file(path);
   return EventConfigBuilder::Build(Settings(file));
 }

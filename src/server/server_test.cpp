@@ -353,9 +353,11 @@ TEST_CASE("the server's own settings say how much rooms may pay, and how often")
   server.Server.reset();
   std::ofstream(server.Folder.Path + "/server/remote_config.json")
       << R"({ "ge_reward_first_place": 40000, "ge_cooldown_between_events": 300, "ge_reward_second_place": "much" })";
+  engine::options.Set("content", "content");
   server.Start();
   const auto& limits = server.Server->Rooms().EventLimits;
   CHECK(limits.RewardForFirstPlace == 40000);
   CHECK(limits.DurationCooldownBetweenEvents == 300);
   CHECK(limits.RewardForSecondPlace == 15000);  // nonsense leaves the default
+  CHECK(limits.RewardForThirdPlace == 7000);    // as the content says
 }

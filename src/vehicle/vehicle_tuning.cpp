@@ -62,7 +62,7 @@ static std::string InLowerCase(std::string text) {
   return text;
 }
 
-// The first rims of the list whose name begins like that of the model's own; without any, the first of all.
+// The rims of the same name as the model's own, else the first whose name begins like that, else the first of all.
 int VehicleTuning::FindDefaultWheel() const {
   auto plain = [](std::string_view name) {
     std::string words = InLowerCase(std::string(name.substr(0, name.find(" ("))));
@@ -70,9 +70,11 @@ int VehicleTuning::FindDefaultWheel() const {
     return words;
   };
   const auto& wheels = Vehicle->Cofiguraton->TuningConfig->Wheels;
-  auto found = std::ranges::find_if(wheels, [&, own = plain(m_DefaultWheelName)](const Data::WheelData& wheel) {
-    return plain(engine::EnumText(wheel.Value)).starts_with(own);
-  });
+  const std::string own = plain(m_DefaultWheelName);
+  auto nameOf = [&](const Data::WheelData& wheel) { return plain(engine::EnumText(wheel.Value)); };
+  auto found = std::ranges::find(wheels, own, nameOf);
+  if (found == wheels.end())
+    found = std::ranges::find_if(wheels, [&](const Data::WheelData& wheel) { return nameOf(wheel).starts_with(own); });
   return found == wheels.end() ? 0 : int(found - wheels.begin());
 }
 

@@ -28,8 +28,6 @@ DESCRIBE(OrbitEditorLiveryInputController) {
          _minVerticalAngle, _maxVerticalAngle, _maxHorizontalAngle, _minZoomDistance, _maxZoomDistance);
 }
 
-// ---- Any controller ----
-
 void EditorLiveryInputController::Init() {
   auto* manager = Drav::EntryPoint::Get<LiveryPainterManager>();
   if (!manager) return;
@@ -68,8 +66,6 @@ void LiveryInputInstaller::OnCreate() {
   _inputController->SetupInput(chosen ? chosen->Get<ILiveryEditorInput>() : nullptr);
   if (SceneObject* other = (mobile ? _inputPC : _inputMobile).get()) world.Destroy(other);
 }
-
-// ---- Fixed views ----
 
 void EditorLiveryViewButtonUI::Init(FixedViewEditorLiveryInputController& controller) {
   Get<ui::Button>()->OnClick.Add(&controller, [&controller, view = _view] { controller.SetView(view); });
@@ -165,8 +161,6 @@ void FixedViewEditorLiveryInputController::Tick(float deltaTime) {
   _camera->FieldOfView = _current.FOV;
   _camera->Near = std::max(_savedNear, _camera->Object().Position().y - _ceilingHeight);
 }
-
-// ---- The orbit ----
 
 void OrbitEditorLiveryInputController::OnSetTarget(LiveryTarget* target) {
   EditorLiveryInputController::OnSetTarget(target);

@@ -8,8 +8,6 @@ using namespace engine;
 
 DESCRIBE(EditorLiveryPainter) { FIELD(_ghostColliders); }
 
-// ---- The car ----
-
 void EditorLiveryPainter::SetTarget(LiveryTarget* target) {
   if (target == _target.get()) return;
   if (_target) _target->RestoreDecals();
@@ -43,8 +41,6 @@ void EditorLiveryPainter::SetAndSaveDecalsOnTarget() {
   _target->SetDecals(GetDecalDatas(), true);
   OnSaveDecalsOnTarget();
 }
-
-// ---- The selected one ----
 
 void EditorLiveryPainter::SetSelectedDecalIndex(int index) {
   if (index == _selectedDecalIndex) return;
@@ -109,8 +105,6 @@ void EditorLiveryPainter::SetSelectedDecalColor(const Color& color) {
 void EditorLiveryPainter::SetSelectedDecalID(int decalID) {
   ApplySelectedDecalChanges([=](DecalData& decal) { decal.decalID = decalID; });
 }
-
-// ---- More and fewer ----
 
 void EditorLiveryPainter::AddNewDecal(const LiveryDecalConfig& config, Vec2 uvPosition, const Vec3& hitLocalPoint,
                                       const Vec3& hitLocalPointNormal, bool selectNewDecal) {

@@ -41,8 +41,6 @@ void GhostColliders::OnUpdate() {
   DeleteGhost();
 }
 
-// ---- Rays ----
-
 static bool Crosses(const Bounds& box, const Vec3& from, const Vec3& way, float reach) {
   constexpr float room = 1e-3f;  // flat patches have flat boxes
   float enters = 0;

@@ -24,8 +24,6 @@ void LiveryEditorInputBase::Disable() {
   ResetInput();
 }
 
-// ---- Fingers ----
-
 bool LiveryEditorInputMobile::PointerIsOverUI() const {
   return std::ranges::any_of(input.Touches(), [](const Touch& touch) { return ui::events.HitAt(touch.Position); });
 }
@@ -52,8 +50,6 @@ void LiveryEditorInputMobile::Tick(float) {
   if (pinch && std::abs(grown) > leastPinch) _asked.DecalScale = grown * _decalScaleSensitivity;
   if (std::abs(turn) > leastTurn) _asked.DecalRotate = turn * _decalRotationSensitivity;
 }
-
-// ---- Mouse and keys ----
 
 bool LiveryEditorInputPC::PointerIsOverUI() const { return ui::events.HitAt(input.Pointer()); }
 

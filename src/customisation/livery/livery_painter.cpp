@@ -18,8 +18,6 @@ void LiveryPainter::Init(LiveryPainterManager& manager) {
 }
 bool LiveryPainter::IsInited() const { return bool(_manager); }
 
-// ---- The list ----
-
 bool LiveryPainter::HasDirtyDecals() const {
   return std::ranges::any_of(_decalInstances, [](auto& instance) { return instance->isDirty; });
 }
@@ -69,8 +67,6 @@ Task<void> LiveryPainter::ApplyDecalAsync(std::shared_ptr<DecalInstance> decalIn
   decalInstance->isDirty = false;
   _isChanged = true;
 }
-
-// ---- The picture ----
 
 namespace {
 

@@ -10,8 +10,6 @@ namespace Kelto::LiveryCreatorSystem {
 DESCRIBE_AS(LiveryPainterManager::Data, "LiveryPainterData") { FIELD(unlockedDecals).As("uD"); }
 DESCRIBE(LiveryPainterManager) { FIELDS(_decalConfigs, _oneShotLiveryPainter, _editorLiveryPainter); }
 
-// ---- What is available ----
-
 void DecalsAvailableChecker::Init(LiveryPainterManager& manager) {
   _manager = manager;
   _achievementsController = Drav::EntryPoint::Get<AchievementsSystem::AchievementsController>();
@@ -42,8 +40,6 @@ bool DecalsAvailableChecker::IsDecalAchievementUnlocked(const LiveryDecalConfig*
 bool DecalsAvailableChecker::IsDecalClanLevelUnlocked(const LiveryDecalConfig* config) const {
   return ConfigIsNotNull(config, "Clan Level") && config->ForClanLevel() && MyClanHasLevel(config->RequireClanLevel());
 }
-
-// ---- The manager ----
 
 void LiveryPainterManager::OnCreate() {
   _availableChecker.Init(*this);
@@ -79,8 +75,6 @@ void LiveryPainterManager::LoadData() {
   Data data;
   if (_saved.Load(data)) _unlockedDecals = {data.unlockedDecals.begin(), data.unlockedDecals.end()};
 }
-
-// ---- Pictures ----
 
 // A list that opens asks for dozens at once; made in one frame they would be a jerk.
 bool LiveryPainterManager::TakeTurnToMakeSprite() {

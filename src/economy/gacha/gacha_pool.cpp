@@ -32,8 +32,6 @@ DESCRIBE(GachaPoolGenerator) {
 DESCRIBE(GachaPoolConfig) { FIELDS(GachaPool); }
 DESCRIBE(GachaPoolGeneratorConfig) { FIELDS(Generator); }
 
-// ---- What slots pay ----
-
 AvailableRewards GachaSlotRewardSingle::GetAvailableRewardsPack() const {
   return {&_rewardsPack, _rewardsPack.CanGiveOutReward()};
 }
@@ -83,8 +81,6 @@ const engine::CustomValue& GachaSlotReward::Custom() {
                                           read};
   return custom;
 }
-
-// ---- Choosing ----
 
 GachaSlotBase::GachaSlotBase(float weight, float chance, GachaRarity rarity) : _rarity(rarity) {
   OverrideWeight(weight);

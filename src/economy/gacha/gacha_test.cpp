@@ -43,17 +43,31 @@ TEST_CASE("draws") {
     CHECK(second > 2850);
     CHECK(second < 3150);
   }
-  SUBCASE("from remote settings") {
-    std::vector<GachaPoolGenerator> all;
-    REQUIRE(Load(
-        all, R"([{"id":"wheel","cts":[{"s":[{"c":10,"sRws":{"rI":{"$type":"Kelto.GachaSystem.GachaSlotRewardSingle, X",
-        "rws":{"rws":[{"rI":{"$type":"Kelto.RewardSystem.RewardCurrency, X","a":50}}]}}}}]}]}])"));
-    auto pool = all.at(0).GeneratePool();
-    REQUIRE(pool);
-    CHECK(PreparedGachaPool(*pool, true).FinalRewards()->Rewards()[0].GetNumericValue() == 50);
-  }
   CHECK(WheelOfFortuneControllerUI::AngleOf(3, 8, 0, 25) == 135 + 25 * 360);
   CHECK(WheelOfFortuneControllerUI::AngleOf(0, 8, 0, 25) == 360 + 25 * 360);
+}
+
+TEST_CASE("remote settings replace the wheel's prizes by their id, and nonsense leaves them") {
+  const std::string slot = R"({"c":10,"w":10,"sRws":{"rI":{"$type":"Kelto.GachaSystem.GachaSlotRewardSingle, X",
+      "rws":{"rws":[{"rI":{"$type":"Kelto.RewardSystem.RewardCurrency, X","a":51}}]}}}})";
+  struct {
+    const char* Key;
+    std::string Value;
+    bool Replaces;
+  } cases[] = {{"gacha_pool_generators", R"([{"id":"wheel","cts":[{"s":[)" + slot + "]}]}]", true},
+               {"gacha_pools", R"([{"id":"wheel","sls":[)" + slot + "]}]", true},
+               {"gacha_pool_generators", R"([{"id":"other","cts":[{"s":[)" + slot + "]}]}]", false},
+               {"gacha_pool_generators", R"([{"id":"wheel","cts":[{"s":[)" + slot, false},
+               {"gacha_pools", R"([{"id":"wheel","sls":7}])", false}};
+  EconomyStage stage;
+  for (auto& c : cases) {
+    CAPTURE(&c - cases);
+    Testing::Client::UseRemoteValues({{c.Key, c.Value}});
+    stage.Return();
+    auto* draw = stage.The<WheelOfFortuneController>().GetPreparedGachaPool(false, true);
+    REQUIRE(draw);
+    CHECK((draw->FinalRewards()->Rewards()[0].GetNumericValue() == 51) == c.Replaces);
+  }
 }
 
 TEST_CASE("wheel") {
@@ -81,14 +95,14 @@ TEST_CASE("wheel") {
     CHECK_FALSE(won.IsShowed());
     CHECK(stage.TextOf(panel, "textTimerFreeSpin") == "Free again in 8h");
 
-    PlayerData::Crystals().Set(49);
+    PlayerData::Crystals().Set(99);
     stage.Push(panel, "buttonHardSpin");
     CHECK((ShopSystem::NoMoneyPanel::IsDisplayed() && !panel.IsSpinning()));
     stage.The<ShopSystem::NoMoneyPanel>().Close();
-    PlayerData::Crystals().Set(110);
+    PlayerData::Crystals().Set(210);
     stage.Push(panel, "buttonHardSpin");
     stage.Push(panel, "buttonHardSpin");  // while it turns
-    CHECK(PlayerData::Crystals().Get() == 60);
+    CHECK(PlayerData::Crystals().Get() == 110);
     stage.Wait(5.2f);
     panel.Leave();  // takes the prize along
     CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "").find(R"("nM":2)") != std::string::npos);

@@ -28,8 +28,6 @@ DESCRIBE(WheelOfFortuneController) {
 }
 DESCRIBE(GachaManager) { FIELDS(_wheelOfFortune); }
 
-// ---- Spins ----
-
 static int64_t Now() { return Drav::ServerClock::Timestamp(); }
 
 void SpinContainer::Init() {
@@ -67,8 +65,6 @@ void SpinContainer::LoadFromData(const Data& data) {
   _remainedSpins = data.remainedSpins;
   _nextTimeReset = data.nextTimeReset;
 }
-
-// ---- The wheel ----
 
 void WheelOfFortuneController::Init(GachaManager& manager) {
   GachaControllerBase::Init(manager);
@@ -123,8 +119,6 @@ void WheelOfFortuneController::LoadData() {
   _freeSpins.TryUpdateSpins();
   _adSpins.TryUpdateSpins();
 }
-
-// ---- Remote settings ----
 
 template <class T> static void LoadExternal(const char* key, const char* name, std::vector<T>& to) {
   std::string text = Drav::RemoteConfig::Get(key, "");

@@ -41,8 +41,6 @@ static WheelOfFortuneController* FindWheel() {
   return manager ? manager->WheelOfFortune() : nullptr;
 }
 
-// ---- Its parts ----
-
 void WheelFace::Show(std::vector<GachaRarity> sectors, bool isPremium) {
   m_Sectors = std::move(sectors);
   m_IsPremium = isPremium;
@@ -103,8 +101,6 @@ void WheelOfFortuneRewardUI::Receive() {
 void WheelOfFortuneButtonSpinUI::UpdateUI(const engine::FormatValue& argument) {
   _buttonSpin->SetText(_stringTextSpin.FormatWithArgs({&argument, 1}));
 }
-
-// ---- The panel ----
 
 void WheelOfFortuneControllerUI::TryInit() {
   if (_controller || !(_controller = FindWheel())) return;
@@ -214,8 +210,6 @@ void WheelOfFortuneControllerUI::OnUpdate() {
   if (CanSpin() && _controller->HasFreeSpin()) Display(false);  // nobody pays while a free spin waits
 }
 
-// ---- Spinning ----
-
 float WheelOfFortuneControllerUI::AngleOf(int index, int count, float pointerAngle, int fullTurns) {
   float angle = 360.f / float(count) * float(index) - pointerAngle;
   while (angle <= 0) angle += 360;
@@ -273,8 +267,6 @@ void WheelOfFortuneControllerUI::EndSpin() {
   _controller->GiveOutRewardsFromQueue();
   Display(true);
 }
-
-// ---- In the garage ----
 
 void WheelOfFortuneButtonOpenUI::OnStart() {
   if (engine::Ref<WheelOfFortuneControllerUI> panel = engine::world.FindFirst<WheelOfFortuneControllerUI>()) {

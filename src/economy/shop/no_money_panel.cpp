@@ -22,8 +22,8 @@ void NoMoneyPanel::Display(const Drav::VehicleManagment::VehicleCofiguraton& veh
   Display(vehicle.TypeCurrency == Drav::TypeCurrency::Soft ? TypePanel::Soft : TypePanel::Hard);
 }
 void NoMoneyPanel::Display(TypePanel type) {
-  if (IsDisplayed() || !Drav::IsReady<ShopManager>()) return;
-  Drav::UI::Panels::Get<NoMoneyPanel>().Show(*engine::world.FindFirst<ShopManager>(), type);
+  auto* shop = Drav::EntryPoint::Get<ShopManager>();
+  if (shop && shop->IsInitialized() && !IsDisplayed()) Drav::UI::Panels::Get<NoMoneyPanel>().Show(*shop, type);
 }
 bool NoMoneyPanel::IsDisplayed() { return Displayed() != TypePanel::None; }
 NoMoneyPanel::TypePanel NoMoneyPanel::Displayed() {

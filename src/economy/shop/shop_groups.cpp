@@ -41,8 +41,6 @@ std::vector<ShopItem*> ShopItemGroup::Displayable(const std::vector<engine::Ref<
   return shown;
 }
 
-// ---- Special offers ----
-
 ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector<std::string>& ignoreItems,
                                                                bool allowIgnoreIfSingleCandidate) {
   std::vector<ShopItem*> candidates, ignored;
@@ -73,8 +71,6 @@ ShopItem* ShopItemGroupSpecialOffer::GetRandomShopItemForPopup(const std::vector
   }
   return allowIgnoreIfSingleCandidate && ignored.size() == 1 && begin(*ignored[0]) ? ignored[0] : nullptr;
 }
-
-// ---- Drawn offers ----
 
 void ShopItemGroupRefreshing::Init(ShopManager& manager) {
   ShopItemGroup::Init(manager);

@@ -18,8 +18,6 @@ DESCRIBE(ShopItemGroupRefreshingUI) {
 }
 DESCRIBE(ShopNotificationCanPurchase) { FIELDS(_notification, _shopItems); }
 
-// ---- A group ----
-
 bool ShopItemGroupUI::Display(ShopManager& shopManager, ShopItemGroup* group) {
   _shopManager = &shopManager;
   _displayedGroup = group;
@@ -77,8 +75,6 @@ void ShopItemGroupUI::DropWhatRanOut() {
   if (std::ranges::any_of(_displayedShopItemsUI, ranOut)) Display();
 }
 
-// ---- A group that draws its items ----
-
 void ShopItemGroupRefreshingUI::OnCreate() {
   m_GroupUI->OnDisplayEmpty.Add(this, &ShopItemGroupRefreshingUI::Draw);
   ShopManager::OnTimePassed.Add(this, [this] {
@@ -96,7 +92,7 @@ void ShopItemGroupRefreshingUI::Draw() {
   FollowTime();
 }
 void ShopItemGroupRefreshingUI::FollowTime() {
-  auto* shop = engine::world.FindFirst<ShopManager>();
+  auto* shop = Drav::EntryPoint::Get<ShopManager>();
   if (!shop || m_RegenerateTime < 1 || !Group()) return;
   m_TextTimer->Show(Utils::TimeFormatter::FormatTime(m_RegenerateTime - shop->CurrentUnixTime()));
   if (m_RegenerateTime < shop->CurrentUnixTime() && Group()->RegenerateTime() != m_RegenerateTime) m_GroupUI->Display();
@@ -106,15 +102,13 @@ void ShopItemGroupRefreshingUI::RegenerateViaRewardAD() {
   engine::Ref<ShopItemGroupRefreshing> group = Group();
   if (!ads || !group || !group->CanRegenerateViaRewardAD()) return;
   ads->Rewarded.Show(group->TotalRewardID(), {}, {}, [group, view = m_GroupUI] {
-    auto* shop = engine::world.FindFirst<ShopManager>();
+    auto* shop = Drav::EntryPoint::Get<ShopManager>();
     if (!group || !shop) return;
     group->Regenerate();
     shop->SaveData();
     if (view && view->Running()) view->Display();
   });
 }
-
-// ---- Marks ----
 
 void ShopNotificationCanPurchase::OverrideShopItems(const std::vector<ShopItem*>& items) {
   _shopItems.assign(items.begin(), items.end());
@@ -125,8 +119,7 @@ void ShopNotificationCanPurchase::OverrideShopItems(ShopItemGroup* group) {
 }
 engine::Task<void> ShopNotificationCanPurchase::Begin() {
   _notification->SetActive(false);
-  co_await Drav::Ready<ShopManager>();
-  auto* shop = engine::world.FindFirst<ShopManager>();
+  auto* shop = co_await Drav::Ready<ShopManager>();
   shop->OnAnyPurchase.Add(this, &ShopNotificationCanPurchase::UpdateNotification);
   shop->OnForceUpdateUI.Add(this, &ShopNotificationCanPurchase::UpdateNotification);
   _inited = true;

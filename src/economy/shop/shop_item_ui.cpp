@@ -41,8 +41,6 @@ DESCRIBE(ShopItemUI) {
   FIELD(_blockExceededLimits).Optional();
 }
 
-// ---- Its small views ----
-
 void ShopItemComponentUI::Display(ShopItem& shopItem) {
   _shopItem = &shopItem;
   Draw(shopItem);
@@ -139,8 +137,6 @@ void ShopItemDiscountUI::Draw(ShopItem& item) {
     m_TextDiscount->Show(
         fmt::format("−{}%  {}", saved, Utils::TextHelper::MarkupStrikethroughText(engine::ui::Amount(usual))));
 }
-
-// ---- The card ----
 
 void ShopItemUI::Display(ShopManager& shopManager, ShopItem& shopItem) {
   _shopManager = &shopManager;

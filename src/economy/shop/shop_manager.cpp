@@ -23,8 +23,6 @@ DESCRIBE(ShopSaves) {
 }
 DESCRIBE(ShopManager) { FIELDS(_shopItems, _shopItemGrops, _syncTimeEverySeconds); }
 
-// ---- Items ----
-
 void ShopItem::Init(ShopManager& manager) { InitEntity(manager, {&_payment, &_limitations, &_availability, &_reward}); }
 engine::ui::Picture ShopItem::Icon() const {
   auto& rewards = _reward.Rewards().RewardItems();
@@ -61,8 +59,6 @@ void ShopItem::Finish(bool paid, const std::function<void(bool)>& onPurchased) {
   if (onPurchased) onPurchased(paid);
   if (_shopManager) _shopManager->AfterTryPurchase(*this, paid);
 }
-
-// ---- The shop ----
 
 void ShopManager::Initialize() {
   _relatedTimeShopItems.clear();

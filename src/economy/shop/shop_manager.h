@@ -61,8 +61,6 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
   ShopItemReward _reward;
 };
 
-// ---- Groups ----
-
 class ShopItemGroup : public ShopEntity {  // a part of the shop's page
   CLASS(ShopItemGroup, ShopEntity)
  public:
@@ -167,8 +165,6 @@ class ShopItemGroupRefreshing : public ShopItemGroup {
   Items _availableShopItems;
   SaveData m_State;
 };
-
-// ---- The shop ----
 
 template <class Entity> class ListShopEntities : public Utils::ListDatacards<Entity, std::string> {
  protected:

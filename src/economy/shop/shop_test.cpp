@@ -70,12 +70,12 @@ TEST_CASE("shop") {
     stage.Item("daily_gift").TryPurchase();
     CHECK(events == "+daily_gift-daily_gift");
 
-    PlayerData::Crystals().Set(19);
+    PlayerData::Crystals().Set(59);
     stage.Item("money_1500").TryPurchase();  // one crystal short: nothing happens
     CHECK(stage.TakeAll() == 0);
-    CHECK(PlayerData::Crystals().Get() == 19);
+    CHECK(PlayerData::Crystals().Get() == 59);
 
-    PlayerData::Crystals().Set(50);
+    PlayerData::Crystals().Set(stage.Item("starter_kit").Payment().CurrencyCost());
     stage.Item("starter_kit").Availability().TryStartManual();
     stage.Item("starter_kit").TryPurchase();
     CHECK(stage.TakeAll() == 2);
@@ -98,7 +98,7 @@ TEST_CASE("shop") {
     stage.Return();
     CHECK(stage.Shop().FindShopItemGroupByID("cars")->GetAvailableShopItems() == today);
     CHECK(group.RegenerateTime() == 1766793600);  // midnight
-    PlayerData::Money().Set(50000);
+    PlayerData::Money().Set(200000);
     today[today[0]->UniqueID() == "car_wren"]->TryPurchase();  // the starter's kit has that one
     stage.TakeAll();
     CHECK(group.GetAvailableShopItems().size() == 2);
@@ -120,6 +120,37 @@ TEST_CASE("shop") {
     CHECK(starter.CanDisplay());
   }
 
+  SUBCASE("about every third day one dear car is among the three, and never two") {
+    ShopStage stage;
+    auto& group = dynamic_cast<ShopItemGroupRefreshing&>(stage.Group("cars"));
+    engine::random = Random(2);
+    int days = 0;
+    for (int day = 0; day < 1000; ++day) {
+      group.Regenerate();
+      auto cars = group.GetAvailableShopItems();
+      auto dear = std::ranges::count_if(cars, [](ShopItem* car) { return car->Payment().CurrencyCost() > 85000; });
+      REQUIRE((cars.size() == 3 && dear <= 1));
+      days += int(dear);
+    }
+    CHECK((days > 290 && days < 410));
+  }
+
+  SUBCASE("premium's gift is there while premium lasts; what spares the adverts lasts until the next start") {
+    ShopStage stage;
+    auto privileges = []() -> auto& { return ShopStage::The<PrivilegeManager>(); };
+    CHECK_FALSE(stage.Item("premium_gift").CanDisplay());
+    for (auto type : {PrivilegeType::Premium, PrivilegeType::NoAds}) privileges().GrantPrivilege(type, 60);
+    CHECK(stage.Item("premium_gift").CanBeBought());
+    stage.Pass(100);
+    stage.Wait(60);
+    CHECK_FALSE(stage.Item("premium_gift").CanDisplay());
+    REQUIRE(privileges().IsPrivilegeActive(PrivilegeType::NoAds));
+    privileges().GrantPrivilege(PrivilegeType::NoAds, 60);  // counts from now, not from when it ran out
+    stage.Now += 50;
+    stage.Return();
+    CHECK(privileges().IsPrivilegeActive(PrivilegeType::NoAds));
+  }
+
   SUBCASE("a box between two dates is shown as one thing, and gives all when it is taken") {
     ShopStage stage;
     ShopItem& box = stage.Item("winter_box_2026");
@@ -130,6 +161,7 @@ TEST_CASE("shop") {
     stage.Pass(100);
     CHECK(box.TextReward() == "<sprite name=Soft> 4K  <sprite name=Cards> 10");
     int money = PlayerData::Money().Get(), cards = PlayerData::Cards().Get();
+    PlayerData::Crystals().Set(box.Payment().CurrencyCost());
     box.TryPurchase();
     CHECK(PlayerData::Money().Get() == money);
     CHECK(stage.TakeAll() == 1);
@@ -151,7 +183,7 @@ TEST_CASE("the shop's page") {
     stage.Push(card, "purchaseButton");
     REQUIRE(stage.EndAdvert(false));
     CHECK(failed == 1);
-    for (int left = 5; left > 0; --left) {
+    for (int left = 3; left > 0; --left) {
       CHECK(stage.TextOf(card, "textPurchasesLeft") == std::to_string(left));
       stage.Push(card, "purchaseButton");
       stage.EndAdvert();
@@ -161,12 +193,12 @@ TEST_CASE("the shop's page") {
     stage.Pass(3 * 3600 + 60);
     CHECK(stage.TextOf(card, "time").starts_with("12h 5"));
     stage.Pass(13 * 3600);
-    CHECK(stage.TextOf(card, "textPurchasesLeft") == "5");
+    CHECK(stage.TextOf(card, "textPurchasesLeft") == "3");
     CHECK(stage.Seen(card, "purchaseButton"));
     CHECK_FALSE(stage.Seen(card, "blockExceededLimits"));
   }
   SUBCASE("missing money is had for crystals, and the card sees it") {
-    PlayerData::Money().Set(4940);
+    PlayerData::Money().Set(1140);
     PlayerData::Crystals().Set(2);
     stage.OpenAt("crystals");
     ShopItemUI& card = *stage.Card("crystals_40");
@@ -299,6 +331,7 @@ TEST_CASE("special offers") {
   CHECK(world.FindAll<ShopItemUI>().size() == 1);
   popup.Back();
 
+  PlayerData::Crystals().Set(stage.Item("starter_kit").Payment().CurrencyCost());
   stage.Push(wayBack);
   CHECK(stage.Seen(popup, "buttonClose"));
   stage.Push(popup, "purchaseButton");

@@ -26,8 +26,6 @@ void ShopMainUIGroupButton::Display(ShopItemGroup& group) {
   if (_scenodeAnimation) _scenodeAnimation->SetActive(group.HasParameterUI("ANIMATION_BUTTON_GROUP"));
 }
 
-// ---- The page ----
-
 void ShopMainUIController::OnCreate() {
   m_Tabs->OnChanged.Add(this, [this](int index) { ScrollToIndex(index, true); });
   _scrollRect->OnScrolled.Add(this, [this](engine::Vec2) { SelectByScroll(); });
@@ -56,7 +54,7 @@ void ShopMainUIController::DisplayGroups() {
     if (!group.Availability().IsValid() || group.GetAvailableShopItems().empty()) return;
     auto* view = TakeView<ShopItemGroupUI>(group.ProtoformShopItemGroupUI(), &_scrollRect->Content()->Object());
     if (view)
-      view->Display(*engine::world.FindFirst<ShopManager>(), &group);
+      view->Display(*Drav::EntryPoint::Get<ShopManager>(), &group);
     else
       engine::LogError("Error Display Shop Item Group!!! Group ({}) Protoform UI is Null!!!", group.UniqueID());
     _containers.push_back({&group, view});
@@ -130,8 +128,6 @@ void ShopMainUIOpenGroupButton::OnStart() {
     window->SelectShopItemGroup(_group.get(), _smoothScroll || wasOpen);
   });
 }
-
-// ---- Thanks ----
 
 void ShopGratitudeUI::Show(std::function<void()> onClose) {
   if (onClose) _actionsOnClose.push_back(std::move(onClose));

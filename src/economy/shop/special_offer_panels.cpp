@@ -16,8 +16,6 @@ DESCRIBE(ShopPopupItemUIButton) {
 DESCRIBE_AS(SpecialOfferPopupControllerUI::Container, "SpecialOfferContainer") { FIELDS(specialOffer, weight); }
 DESCRIBE(SpecialOfferPopupControllerUI) { FIELDS(_specialOffers); }
 
-// ---- The popup ----
-
 // Not the same offer twice in a row, unless it is the only one.
 ShopItem* ShopPopupUIController::Pick() const {
   if (!_shopItemGroup || !Drav::IsReady<ShopManager>()) return nullptr;
@@ -44,7 +42,7 @@ void ShopPopupUIController::TryDisplay() {
 }
 
 void ShopPopupUIController::Display(ShopItem* shopItem, bool needUseTimerCanClose) {
-  auto* shop = engine::world.FindFirst<ShopManager>();
+  auto* shop = Drav::EntryPoint::Get<ShopManager>();
   if (!shopItem || !shop || !shopItem->CanDisplay()) return;
   Release();
   GameData::Current().SetString(SAVE_KEY_POPUP_LAST_SHOP_ITEM, shopItem->UniqueID());
@@ -91,8 +89,6 @@ void ShopPopupUIController::Release() {
   Utils::ObjectPoolManager::ReturnObject(view);
 }
 
-// ---- The way back ----
-
 engine::Task<void> ShopPopupItemUIButton::Begin() {
   _container->SetActive(false);
   co_await Drav::Ready<ShopManager>();
@@ -115,8 +111,6 @@ void ShopPopupItemUIButton::Draw() {
   _blockTimer->SetActive(seconds >= 0);
   if (seconds >= 0) _textTimer->Show(Utils::TimeFormatter::FormatTime(seconds));
 }
-
-// ---- One of several ----
 
 bool SpecialOfferPopupControllerUI::IsOpen() const {
   return _currentSpecialOffer && _currentSpecialOffer->PopupPanel()->IsOpen();

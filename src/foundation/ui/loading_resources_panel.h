@@ -22,6 +22,10 @@ class LoadingResourcesPanel : public BasePanel {
 
   static engine::Task<LoadingResourcesPanel*> ShowAsync(engine::CancelToken token);
   static void Hide(engine::CancelToken token);
+  struct HideAtEnd {  // of its scope, also when the job is cancelled or fails
+    engine::CancelToken Token;
+    ~HideAtEnd() { Hide(Token); }
+  };
   // Walks through the titles of the profile, whatever is really loaded.
   static engine::Task<void> StartStagedProgress(Profile profile, engine::CancelToken token, int totalMs);
   static engine::Task<void> LoadAssetsAsync(std::vector<std::string> addresses, engine::CancelToken token,

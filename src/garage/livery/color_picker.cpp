@@ -19,8 +19,6 @@ DESCRIBE(ColorPicker) {
   FIELD(_transparencySlider).Optional();
 }
 
-// ---- Its parts ----
-
 void ColorField::OnCreate() {
   if (auto* usual = Get<ui::SliderFace>()) usual->SetEnabled(false);
 }
@@ -68,8 +66,6 @@ bool ColorPickerDragZone::OnPointer(const ui::PointerEvent& event) {
     OnChangeLocalPosition(local);
   return event.What != Wheel;
 }
-
-// ---- The picker ----
 
 void ColorPicker::OnCreate() {
   auto follow = [this](ui::Slider* slider, float& value) {

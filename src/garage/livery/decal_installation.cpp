@@ -42,8 +42,6 @@ InstallationData InstallationData::Of(const std::vector<int>& decalIDs, const Li
   return data;
 }
 
-// ---- The button ----
-
 void PainerSlotsPanelButtonAction::Init(std::function<void()> callback) {
   Get<ui::Button>()->OnClick.Add(this, std::move(callback));
 }
@@ -98,8 +96,6 @@ ui::Tint PainerSlotsPanelButtonAction::GetCostColor(const InstallationData& data
   const bool hard = data.costHard > 0 && !data.Has(InstallationBlocker::NotEnoughHardCurrency);
   return soft && hard ? _colorBuyForCurrency : soft ? _colorBuyForSoft : hard ? _colorBuyForHard : _colorCanInstall;
 }
-
-// ---- Where to get what is missing ----
 
 void InstallationBlockerPanelOpener::Init(Drav::UI::BasePanel& view) {
   _garage = Drav::EntryPoint::Get<Drav::Garage::UI::UiGarageController>();

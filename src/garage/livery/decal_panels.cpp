@@ -16,8 +16,6 @@ DESCRIBE(PainterSlotsPanelBase) { FIELDS(_slotsParent, _buttonAction); }
 DESCRIBE(PainterDecalShopPanel) {}
 DESCRIBE(PainterDecalLayersPanel) {}
 
-// ---- Either panel ----
-
 void PainterSlotsPanelBase::Init(EditorLiveryPainterUI& painterUI) {
   _manager = painterUI.Manager();
   _editorPainter = painterUI.EditorPainter();
@@ -58,8 +56,6 @@ template <class Slot, class F> void PainterSlotsPanelBase::FillSlots(int count, 
 void PainterSlotsPanelBase::TellNoRoom() const {
   Drav::Toast::Show(engine::Translate(_editorPainter->HasDecalLimitCapacity() ? "decals_no_paint" : "decals_no_room"));
 }
-
-// ---- Pending decals ----
 
 void PainterSlotsPanelBase::AddInstallationCandidate(const DecalData& decal) {
   _installationCandidates.push_back({_editorPainter->GetDecalsCount() - 1, decal});
@@ -119,8 +115,6 @@ bool PainterSlotsPanelBase::TryInstallCandidates() {
 void PainterSlotsPanelBase::OnClickButtonAction() {
   if (!TryInstallCandidates()) _blockerPanelOpener.TryOpenPanel(GetInstallationData().blocker);
 }
-
-// ---- The catalogue ----
 
 std::vector<const LiveryDecalConfig*> PainterDecalShopPanel::SortDecalConfigs(
     const ListLiveryDecalConfigs& configs) const {
@@ -200,8 +194,6 @@ void PainterDecalShopPanel::Close() {
   _selectedDecalConfig = nullptr;
   PainterSlotsPanelBase::Close();
 }
-
-// ---- Those on the car ----
 
 void PainterDecalLayersPanel::DisplayDecals() {
   std::vector<DecalData> decals = _editorPainter->GetDecals();

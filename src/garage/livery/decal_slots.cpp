@@ -51,8 +51,6 @@ void DecalFrame::Paint(ui::Painter& painter, engine::Vec2 size) {
   painter.Ring(box.Grown(-unit), radius - unit, 2 * unit, ui::White);
 }
 
-// ---- Of the editor's two panels ----
-
 void PainterSlotUIBase::OnCreate() { Get<ui::Button>()->OnClick.Add(this, &PainterSlotUIBase::OnClickButton); }
 
 void PainterSlotUIBase::OnClickButton() {
@@ -82,8 +80,6 @@ void PainterDecalLayerSlotUI::Display(int index, const DecalData& decal) {
   _decal = decal;
   _imageDecal->DisplayDecal(config);
 }
-
-// ---- The selector ----
 
 void DecalSelectorUI::Show() {
   _canvas->SetActive(true);
@@ -116,8 +112,6 @@ void DecalSelectorSlotUI::Display(DecalSelectorUI& selector, const LiveryDecalCo
 void DecalSelectorSlotUI::Choose() {
   if (_selector) _selector->TrySelectDecal(_config);
 }
-
-// ---- A place for a decal ----
 
 void EditorLiveryPainterSlotUI::OnCreate() {
   _buttonAdd->OnClick.Add(this, [this] { OnAddClick(*this); });

@@ -26,8 +26,6 @@ class DecalFrame : public engine::ui::Graphic {  // around a selected decal: see
   void Paint(engine::ui::Painter& painter, engine::Vec2 size) override;
 };
 
-// ---- Of the editor's two panels ----
-
 class PainterSlotUIBase : public engine::Component {  // on a button
   CLASS(PainterSlotUIBase, engine::Component)
  public:
@@ -72,8 +70,6 @@ class PainterDecalLayerSlotUI : public PainterSlotUIBase {
  private:
   DecalData _decal;
 };
-
-// ---- For screens that choose decals without a car ----
 
 class DecalSelectorUI : public engine::Component {  // the whole catalogue
   CLASS(DecalSelectorUI, engine::Component)

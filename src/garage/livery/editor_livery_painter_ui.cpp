@@ -24,8 +24,6 @@ DESCRIBE(EditorLiveryPainterUI) {
   FIELD(_textDecalsLimit).Optional();
 }
 
-// ---- The tools ----
-
 void EditorLiveryPainterToolsUI::Init(EditorLiveryPainterUI& view) {
   _manager = view.Manager();
   _editorPainter = view.EditorPainter();
@@ -57,8 +55,6 @@ void EditorLiveryPainterToolsUI::AutoSetColorPickerControlsActive() {
   if (_colorPicker)
     _colorPicker->SetControlsActive(config && config->IsRecolorable(), config && config->IsAlphaEditable());
 }
-
-// ---- The handle ----
 
 bool DecalManipulatorDragUI::OnPointer(const ui::PointerEvent& event) {
   using enum ui::PointerEvent::Kind;
@@ -123,8 +119,6 @@ void DecalManipulatorUI::ScaleOrRotate(Vec2 pointer) {
   if (goesWithin(_scaleDirLimitsX, _scaleDirLimitsY))
     _editorPainter->ModifySelectedDecalScale(raw.y / rect->Canvas()->Scale() * _scaleSensitivity);
 }
-
-// ---- The screen ----
 
 void EditorLiveryPainterUI::Initialize() {
   _manager = Drav::EntryPoint::Get<LiveryPainterManager>();

@@ -242,11 +242,11 @@ void LobbyController::LeaveRoomWithoutLevel() {
 
 void LobbyController::ReturnAndLoadCurrentRoom() {
   if (Loader::Instance().IsLoading()) return;
+  DataTransfer::SetIsCarRepairShop(false);  // the visit is over, whichever way it goes on
   if (Net().Client && Net().Client->InRoom()) return StartLoadingLevel(*Net().Client->CurrentRoom);
   Toast::Show(engine::Translate("key_technical_issue"), 5);
   engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't return to room because player is not in room");
   if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
-  DataTransfer::SetIsCarRepairShop(false);
   if (auto* garage = EntryPoint::Get<UI::UiGarageController>())
     garage->OpenDefaultPanels();
   else

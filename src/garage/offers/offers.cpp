@@ -25,8 +25,6 @@ DESCRIBE(OneTimeOffer) {
 DESCRIBE(TelegramPanel) { METHOD(OpenChannel); }
 DESCRIBE(LabelPanel) {}
 
-// ---- What both share ----
-
 static OfferStep StepOf(bool begun, bool paid) {
   return paid ? OfferStep::Done : begun ? OfferStep::Reward : OfferStep::Begin;
 }
@@ -53,8 +51,6 @@ void OneTimeOffer::GetReward() {
   PlayerData::Crystals().Add(CRYSTALS, true);
   GoOn(OfferStep::Done);
 }
-
-// ---- The channel ----
 
 std::string TelegramUrl::GetUrl() {
   if (LanguageHelper::ToLanguageCode(XPlatform::GetLanguage()) != "ru") return "";
@@ -83,8 +79,6 @@ void TelegramPanel::AddClicked() {
 void TelegramPanel::OpenChannel() {
   if (IsOffered()) engine::application.OpenLink(TelegramLink);
 }
-
-// ---- The shortcut ----
 
 OfferStep LabelPanel::Step() const {
   return StepOf(m_RewardManager->IsSubscribedShort, m_RewardManager->IsRewardShortClaimed);

@@ -3,8 +3,10 @@
 
 #include "economy/gift_panel.h"
 #include "engine/platform/application.h"
+#include "garage/button_ad_money.h"
 #include "garage/offers/garage_ad_manager.h"
 #include "garage/offers/prize_panel.h"
+#include "garage/panels/fitting_niki_panel.h"
 #include "garage/reward_manager.h"
 #include "garage/testing_economy.h"
 
@@ -24,7 +26,7 @@ TEST_CASE("offers") {
       CHECK(stage.EndAdvert(watched));
       CHECK(stage.TakeAll() == watched);
     }
-    CHECK(PlayerData::Money().Get() == money + 1000);
+    CHECK(PlayerData::Money().Get() == money + 200);
     stage.Return();
     CHECK(panel()->CurrentIndexSlot() == 1);
     stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds);  // they pay at once
@@ -38,6 +40,54 @@ TEST_CASE("offers") {
     stage.Wait(1.2f);
     CHECK(panel()->CurrentIndexSlot() == 0);
     CHECK((stage.Seen(button, "notification") && !stage.Seen(button, "timer")));
+  }
+
+  SUBCASE("the button pays for each advert that was watched; where it pays without one, it rests") {
+    Testing::Client::UseRemoteValues({{"ads_button_reward", "70"}, {"ads_button_interval", "5"}});
+    stage.Return();
+    auto& button = stage.The<Garage::UI::ButtonAdMoney>();
+    CHECK(stage.TextOf(button, "label") == "Get\n<sprite name=Soft>70");
+    for (bool watched : {true, false, true}) {
+      stage.Push(button);
+      REQUIRE(stage.EndAdvert(watched));
+    }
+    CHECK(PlayerData::Money().Get() == money + 140);
+
+    SUBCASE("no adverts") { stage.The<PrivilegeManager>().GrantPrivilegePermanent(PrivilegeType::NoAds); }
+    SUBCASE("a short advert") { button.IsFromRussia = true; }
+    for (int round = 1; round <= 2; ++round) {
+      AdsManager::Instance()->Interstitial.RestFor(0);
+      for (int press = 0; press < 2; ++press) {
+        stage.Push(button);
+        stage.EndAdvert(false);
+      }
+      CHECK(PlayerData::Money().Get() == money + 140 + 70 * round);
+      CHECK(stage.TextOf(button, "scenodeTimer").ends_with(Translate("key_symbol_second")));
+      stage.Wait(6);
+      CHECK_FALSE(stage.Seen(button, "scenodeTimer"));
+    }
+  }
+
+  SUBCASE("Nika's present pays for a whole advert, twice with premium, and goes when its time is up") {
+    auto& present = stage.The<Gameplay::UI::FittingNikiPanel>();
+    int crystals = PlayerData::Crystals().Get();
+    auto watch = [&](bool whole) {
+      present.OpenAsPopup();
+      stage.Push(present, "buttonGet");
+      REQUIRE(stage.EndAdvert(whole));
+      stage.TakeAll();
+      return std::pair(PlayerData::Money().Get() - money, PlayerData::Crystals().Get() - crystals);
+    };
+    CHECK(watch(false) == std::pair(0, 0));
+    CHECK(watch(true) == std::pair(5000, 15));
+    stage.The<PrivilegeManager>().GrantPrivilege(PrivilegeType::Premium, 3600);
+    CHECK(watch(true) == std::pair(15000, 45));
+    present.OpenAsPopup();
+    CHECK_FALSE(stage.Seen(present, "buttonSkip"));
+    stage.Wait(14);
+    CHECK(stage.Seen(present, "buttonSkip"));
+    stage.Wait(2);
+    CHECK_FALSE(present.IsOpen());
   }
 
   SUBCASE("a gift comes back after a while, also behind a closed window") {

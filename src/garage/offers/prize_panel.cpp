@@ -21,8 +21,6 @@ DESCRIBE(PrizePanel) {
 }
 DESCRIBE(ButtonRewardPrize) { FIELDS(_notification, _timer, _textTimer); }
 
-// ---- A rung ----
-
 void PrizeSlot::Initialize(PrizePanel& controller, const Reward& reward, int index, bool isLastSlot) {
   _controller = &controller;
   _reward = reward;
@@ -39,8 +37,6 @@ void PrizeSlot::Initialize(PrizePanel& controller, const Reward& reward, int ind
 void PrizeSlot::OnEnable() {
   if (_controller) _rewardUI->Display(_reward);
 }
-
-// ---- The ladder ----
 
 void PrizePanel::OnCreate() {
   int count = int(_rewards.size());
@@ -125,8 +121,6 @@ void PrizePanel::GiveCurrentReward() {
   m_Saved.Save(m_Data);
   UpdateSlots();
 }
-
-// ---- In the garage ----
 
 void ButtonRewardPrize::OnStart() {
   _controller = engine::world.FindFirst<PrizePanel>();

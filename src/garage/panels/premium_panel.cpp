@@ -41,8 +41,6 @@ static bool HasPremium() {
   return manager && manager->IsPrivilegeActive(PrivilegeType::Premium);
 }
 
-// ---- Parts of the window ----
-
 void PrivilegePremiumColorOptionUI::Display(int indexColor, const engine::Color& color,
                                             std::function<void(int)> callback) {
   if (!_callback) _button->OnClick.Add(this, [this] { _callback(_indexColor); });
@@ -74,8 +72,6 @@ void PrivilegePremiumLockedPopupUI::Show() {
   _popup->SetActive(true);
   _text->Show(_textString.ToString());
 }
-
-// ---- The window ----
 
 Drav::UI::BasePanel& PrivilegePremiumControllerUI::Open() {
   if (IsOpen()) return *this;
@@ -143,8 +139,6 @@ void PrivilegePremiumControllerUI::TrySave() {
   }
   _buttonSave->SetInteractable(false);
 }
-
-// ---- Views of a privilege ----
 
 void PrivilegeReactorUI::OnEnable() {
   if ((_manager = engine::world.FindFirst<PrivilegeManager>())) {

@@ -31,16 +31,13 @@ DESCRIBE(QuestsGaragePanel) {
 }
 DESCRIBE(NotificationChecker) { FIELDS(m_NotificationQuest, m_Number, m_FallbackInterval); }
 
-// ---- Start ----
-
 void QuestsGaragePanel::OnStart() {
   m_ButtonAchievements->OnClick.Add(this, &QuestsGaragePanel::OpenAchievements);
   WaitForQuests().Detach();
 }
 engine::Task<void> QuestsGaragePanel::WaitForQuests() {
-  co_await Ready<QuestController, TemporaryQuestController>();
-  _questController = engine::world.FindFirst<QuestController>();
-  _temporaryQuestController = engine::world.FindFirst<TemporaryQuestController>();
+  _questController = co_await Ready<QuestController>();
+  _temporaryQuestController = co_await Ready<TemporaryQuestController>();
   if (!_controllerUI) _controllerUI = engine::world.FindFirst<UiGarageController>();
   for (const TemporaryQuestsData& tab : _datas)
     tab.button->OnClick.Add(this, [this, config = tab.config] { SetupTemporaryQuests(config.get()); });
@@ -71,10 +68,13 @@ void QuestsGaragePanel::TryUnsubscribeEvents() {
   _eventsSubscribed = false;
 }
 
-// ---- Open and close ----
-
 static void ShowCurrencies(bool shown) {
-  if (auto* main = engine::world.FindFirst<MainPanel>()) shown ? main->ShowCurrencies() : main->HideCurrencies();
+  auto* main = engine::world.FindFirst<MainPanel>();
+  if (!main) return;
+  if (shown)
+    main->ShowCurrencies();
+  else
+    main->HideCurrencies();
 }
 
 BasePanel& QuestsGaragePanel::Open() {
@@ -95,8 +95,6 @@ void QuestsGaragePanel::OpenAchievements() {
   Close();
   _controllerUI->AchievementsPanel->Open([this] { Open(); });
 }
-
-// ---- The chosen set ----
 
 bool QuestsGaragePanel::HasReward(const TemporaryQuestsConfig* config) const {
   MultiQuestInstance* set = config ? _questController->FindMultiQuestInstance(config->MultiQuest()) : nullptr;
@@ -168,8 +166,6 @@ void QuestsGaragePanel::UpdateNotifications() {
                                           achievements->HasReadyToClaimAchievements(AchievementFilter::ReadyToClaim));
 }
 
-// ---- The number on the way here ----
-
 int NotificationChecker::WaitingRewards() {
   auto* quests = engine::world.FindFirst<QuestController>();
   int count = 0;
@@ -186,12 +182,12 @@ int NotificationChecker::WaitingRewards() {
 
 engine::Task<void> NotificationChecker::WaitForQuests() {
   m_NotificationQuest->SetActive(false);
-  co_await Ready<QuestController, AchievementsController>();
+  AchievementsController* achievements = co_await Ready<AchievementsController>();
+  QuestController* quests = co_await Ready<QuestController>();
   auto refresh = [this](auto&&) { RefreshNotifications(); };
-  auto* quests = engine::world.FindFirst<QuestController>();
   quests->OnQuestUpdateStatus.Add(this, refresh);
   quests->OnRemoveQuest.Add(this, refresh);
-  engine::world.FindFirst<AchievementsController>()->OnHasReadyToClaimChanged.Add(this, refresh);
+  achievements->OnHasReadyToClaimChanged.Add(this, refresh);
   RefreshNotifications();
   while (m_FallbackInterval > 0) {
     co_await engine::Delay(m_FallbackInterval);

@@ -30,7 +30,7 @@ TEST_CASE("quests in the garage") {
     CHECK(panel.CurrentTemporaryQuestsConfig()->UniqueID() == "daily");
     QuestViewUI& first = *panel.CreatedViewsUI().at(0);
     CHECK(first.CurrentConfig()->UniqueID() == "daily_props");
-    stage.Picture("quests");
+    stage.Look("quests");
     stage.Click(*ClaimButton(first));
     stage.Wait(0.2f);
     CHECK(PlayerData::Money().Get() == 20500);

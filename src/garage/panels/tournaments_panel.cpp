@@ -21,8 +21,6 @@ DESCRIBE(TournamentsControllerUI) {
   METHOD(GotoClans);
 }
 
-// ---- A tab ----
-
 void TournamentTypeOptionButtonUI::Display(TournamentConfig* config, Select callbackSelect) {
   _config = config;
   _callbackSelect = std::move(callbackSelect);
@@ -32,8 +30,6 @@ void TournamentTypeOptionButtonUI::Display(TournamentConfig* config, Select call
 void TournamentTypeOptionButtonUI::OnButtonClick() {
   if (!_isSelected && _config && _callbackSelect) _callbackSelect(_config->Type());
 }
-
-// ---- A row ----
 
 void TournamentEntryUI::Display(const LeaderboardEntry& entry, const TournamentConfig& tournamentConfig,
                                 const TournamentRewardsConfig* rewardsConfig, bool selfPlayer, bool useHighlight,
@@ -54,8 +50,6 @@ void TournamentEntryUI::Display(const LeaderboardEntry& entry, const TournamentC
   _rewardUI->Object().SetActive(earns);
   if (earns) _rewardUI->Display(slot->Rewards().front(), 1);
 }
-
-// ---- The panel ----
 
 Drav::UI::BasePanel& TournamentsControllerUI::Open() {
   if (IsOpen()) return *this;

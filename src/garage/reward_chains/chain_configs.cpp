@@ -27,8 +27,6 @@ static bool ChangeStatus(RewardChainData& chain, RewardChainSlotStatus status) {
 }
 static SlotProgressData AllOrNothing(bool done) { return {done, 1, float(done), done ? "1" : "0", "1"}; }
 
-// ---- What all slots share ----
-
 engine::ui::Picture RewardedSlotConfig::IconReward() const {
   engine::ui::Picture own = RewardChainSlotConfig::IconReward();
   return own || !FirstReward() ? own : FirstReward()->GetIcon(RewardVisualContext::RewardChainLegend);
@@ -61,8 +59,6 @@ SlotViewVisualData RewardedSlotConfig::GetViewVisualData(const RewardChainData& 
   return {chain.currentSlotStatus == RewardChainSlotStatus::ReadyToClaim ? SlotViewType::ReadyToClaim : TaskViewType()};
 }
 
-// ---- A gift ----
-
 bool RewardChainSlotFreeConfig::TryUnlock(RewardChainData& chain, RewardChainController&) const {
   return ChangeStatus(chain, RewardChainSlotStatus::ReadyToClaim);
 }
@@ -70,8 +66,6 @@ SlotProgressData RewardChainSlotFreeConfig::GetProgress(const RewardChainData& c
                                                         int slotIndex) const {
   return AllOrNothing(slotIndex <= chain.currentSlotIndex);
 }
-
-// ---- An advert ----
 
 bool RewardChainSlotRewardADConfig::TryUnlock(RewardChainData& chain, RewardChainController&) const {
   return ChangeStatus(chain, RewardChainSlotStatus::Unlocked);
@@ -94,8 +88,6 @@ SlotProgressData RewardChainSlotRewardADConfig::GetProgress(const RewardChainDat
   SlotViewType view = GetViewVisualData(chain, slotIndex).type;
   return AllOrNothing(view == SlotViewType::Completed || view == SlotViewType::ReadyToClaim);
 }
-
-// ---- A quest ----
 
 bool RewardChainSlotQuestConfig::TryCreateQuest(RewardChainController& controller) const {
   if (controller.QuestController()->FindAnyQuestInstance(QuestConfig())) return false;
@@ -128,8 +120,6 @@ SlotProgressData RewardChainSlotQuestConfig::GetProgress(const RewardChainData& 
   if (!quest) return {0, target, 0, "0", text(target)};
   return {quest->CurrentValue(), quest->TargetValue(), quest->Progress(), text(quest->CurrentValue()), text(target)};
 }
-
-// ---- A chain ----
 
 RewardChainSlotConfig* RewardChainConfig::Slot(int index) const {
   return index >= 0 && index < int(_slots.size()) ? _slots[size_t(index)].get() : nullptr;

@@ -39,8 +39,6 @@ struct SlotViewVisualData {
   std::string extraText;
 };
 
-// ---- Slots ----
-
 class RewardChainSlotConfig : public engine::Asset {
   CLASS(RewardChainSlotConfig, engine::Asset)
  public:
@@ -127,8 +125,6 @@ class RewardChainSlotQuestConfig : public RewardedSlotConfig {
   engine::Ref<QuestSystem::SingleQuestConfig> _questConfig;
   Utils::UniversalString _stringFormatValues{"{0}"};
 };
-
-// ---- Chains ----
 
 class RewardChainConfig : public engine::Asset {
   CLASS(RewardChainConfig, engine::Asset)

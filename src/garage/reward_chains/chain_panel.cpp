@@ -25,8 +25,6 @@ DESCRIBE(RewardChainGridUIController) {
   FIELDS(_chainConfig, _textTitle, _slotsUI, _textButtonClose, _textButtonCloseGarage, _textButtonCloseBack);
 }
 
-// ---- Slots ----
-
 void RewardChainSlotUI::Display(RewardChainController& controller, const RewardChainConfig& chainConfig,
                                 int indexSlot) {
   _currentChainConfig = nullptr;
@@ -82,15 +80,11 @@ void RewardChainSlotUIArrows::UpdateArrows() {
                                        [&](auto& arrow) { arrow->SetColor(active ? _activeColor : _inactiveColor); });
 }
 
-// ---- In the garage ----
-
 void RewardChainGridUIButtonShow::Show(bool show, bool showNotification, const RewardChainConfig* config) {
   Object().SetActive(show);
   _notification->SetActive(showNotification);
   if (config && config->Icon()) _buttonIcon->Show(config->Icon());
 }
-
-// ---- The window ----
 
 engine::Task<void> RewardChainGridUIController::Begin() {
   _buttonShow = engine::world.FindFirst<RewardChainGridUIButtonShow>();

@@ -14,34 +14,37 @@ TEST_CASE("a chain of rewards") {
   auto button = []() -> auto& { return EconomyStage::The<RewardChainGridUIButtonShow>(); };
   auto quests = []() -> auto& { return EconomyStage::The<QuestController>(); };
   REQUIRE(controller().IsInitialized());
-  RewardChainConfig& config = *controller().FindChainConfig("first steps");
+  RewardChainConfig& config = *controller().FindChainConfig("regular");
   auto chain = [&]() -> const RewardChainData& { return *controller().FindActiveChain(config); };
   using Type = QuestSystem::QuestMessageType;
 
   SUBCASE("is worked through in its window") {
+    CHECK_FALSE(button().Object().Active());  // a beginner has one list
+    stage.FinishFirstChapter();
+    stage.Wait(0.1f);
     CHECK(stage.Seen(button(), "notification"));
     stage.Push(button());
     CHECK(stage.TextOf(grid(), "buttonClose") == "To the garage");
     stage.Push(grid(), "slot1");
     CHECK(stage.TakeAll() == 1);
     CHECK(stage.Save->GetString(RewardChainController::SAVE_KEY, "") ==
-          R"({"aC":[{"id":"first steps","cSI":1,"cSS":1,"c":false}]})");
+          R"({"aC":[{"id":"regular","cSI":1,"cSS":1,"c":false}]})");
     CHECK_FALSE(stage.Seen(button(), "notification"));
     stage.Push(grid(), "slot3");  // its turn hasn't come, and it leads nowhere
     CHECK((grid().IsOpen() && !stage.EndAdvert()));
     stage.Push(grid(), "slot2");  // the quest isn't done: off to the town
     CHECK((!grid().IsOpen() && stage.Garage().PanelMode->IsOpen()));
-    quests().SendMessage({Type::Distance, 1500});
+    quests().SendMessage({Type::Distance, 5000});
     grid().Open();
     CHECK(stage.TextOf(grid(), "buttonClose") == "Back");
-    CHECK(stage.TextOf(grid(), "textProgress") == "1.5 km / 3 km");
+    CHECK(stage.TextOf(grid(), "textProgress") == "5 km / 10 km");
     std::string progress;
     for (auto& slot : controller().GetAllProgress(config)) progress += fmt::format("{} ", slot.progress);
     CHECK(progress == "1 0.5 0 0 0 0 ");
 
     stage.Return();
     CHECK(chain().currentSlotIndex == 1);
-    quests().SendMessage({Type::Distance, 1500});
+    quests().SendMessage({Type::Distance, 5000});
     CHECK(stage.Seen(button(), "notification"));
     grid().Open();
     stage.Push(grid(), "slot2");
@@ -53,7 +56,7 @@ TEST_CASE("a chain of rewards") {
     }
     stage.Push(grid(), "slot3");
     CHECK(stage.TakeAll() == 1);
-    for (auto [type, amount] : {std::pair{Type::Drift, 500}, {Type::MapQuestCompleted, 2}, {Type::Distance, 25000}}) {
+    for (auto [type, amount] : {std::pair{Type::Drift, 5000}, {Type::MapQuestCompleted, 20}, {Type::Distance, 80000}}) {
       quests().SendMessage({type, amount});
       REQUIRE(chain().currentSlotStatus == RewardChainSlotStatus::ReadyToClaim);
       controller().Perform(config);

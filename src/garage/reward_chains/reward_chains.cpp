@@ -10,11 +10,9 @@ namespace Kelto::RewardChainSystem {
 DESCRIBE(RewardChainSaves) { FIELD(activeChains).As("aC"); }
 DESCRIBE(RewardChainController) { FIELDS(_rewardChainConfigs); }
 
-// ---- Life ----
-
 engine::Task<void> RewardChainController::Begin() {
-  co_await Drav::Ready<QuestSystem::QuestController, ShopSystem::ShopManager>();
-  _questController = engine::world.FindFirst<QuestSystem::QuestController>();
+  co_await Drav::Ready<ShopSystem::ShopManager>();
+  _questController = co_await Drav::Ready<QuestSystem::QuestController>();
   m_Saved.Load(m_Data);
   TryStartChains();
   UpdateActiveChains();
@@ -50,8 +48,6 @@ RewardChainConfig* RewardChainController::FindChainConfig(const std::string& uni
   return _rewardChainConfigs ? _rewardChainConfigs->Find(uniqueID) : nullptr;
 }
 
-// ---- Going on ----
-
 void RewardChainController::UpdateActiveChains() {
   bool changed = false;
   for (RewardChainData& chain : m_Data.activeChains) changed |= UpdateActiveChain(chain, false);
@@ -78,8 +74,6 @@ void RewardChainController::InvokeChainSlotClaimReward(const RewardChainData& ch
   Statwell::StatwellSender::SendEventParams(
       "chain_claim_reward", {{"Chain: " + chain.uniqueID + " - Slot:", std::to_string(chain.currentSlotIndex + 1)}});
 }
-
-// ---- For views ----
 
 std::vector<SlotProgressData> RewardChainController::GetAllProgress(const RewardChainConfig& config) {
   RewardChainData* chain = FindActiveChain(config);

@@ -47,8 +47,6 @@ static std::string WithPrice(const Drav::UniversalString& text, int price, const
   return text.FormatWithArgs(values);
 }
 
-// ---- Those of the car ----
-
 void NumberPlateOptionUI::Display(const NumberPlateData& plate) {
   _displayedPlateData = plate;
   _numberPlateUI->Display(plate);
@@ -76,17 +74,14 @@ Drav::UI::BasePanel& NumberPlateTuningUI::Open() {
   if (IsOpen() || !Car()) return *this;
   TuningScreen::Open();
   Display();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) {
-    camera->SetCovered(0.35f);
+  if (auto* camera = engine::world.FindFirst<RatateGarage>())
     camera->LookFrom(Car()->Object().Rotation(), 20, 8);  // at the tail
-  }
   return *this;
 }
 
 void NumberPlateTuningUI::Close() {
   if (!IsOpen()) return;
   if (Car()) Apply(PlayerData::GetTuningData(*Car()->Cofiguraton));  // what was only tried goes
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
   TuningScreen::Close();
 }
 
@@ -146,8 +141,6 @@ void NumberPlateTuningUI::OpenCase() {
   if (auto* garage = EntryPoint::Get<UiGarageController>(); garage && garage->NumberPlateCaseUI)
     garage->NumberPlateCaseUI->Open();
 }
-
-// ---- The case ----
 
 void NumberPlateCaseUIAnimator::OnCreate() {
   _skeletonCase->OnUpdated.Add(this, [this] {

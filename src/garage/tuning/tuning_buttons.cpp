@@ -19,8 +19,6 @@ DESCRIBE(TuningSetIconButton) { FIELDS(m_Icon); }
 DESCRIBE(TuningSetNoneButton) { FIELDS(m_NoneBackgroundColor); }
 DESCRIBE(TuningSuspensionButton) { FIELDS(m_DescText); }
 
-// ---- Kinds of tuning ----
-
 void TuningMenuButton::Initialize(Tuning::TuningType type) {
   Type = type;
   m_Icon->ShowWords(TuningTypeExtensions::ToIcon(type));
@@ -47,8 +45,6 @@ void TuningTypeButton::Click() {
   m_Manager->SelectTypeButton(*this);
   m_Manager->SelectType(Type);
 }
-
-// ---- Elements ----
 
 void TuningSetButtonBase::Init(TuningManager& manager, const ButtonData& data) {
   m_Manager = manager;

@@ -65,7 +65,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   std::string GetTextDesc() const;
 
  private:
-  bool IsAllowedType(TuningType type) const;
   engine::Task<void> LoadTuning(engine::CancelToken token);
   void RebuildMenuTypes();
   void RebuildSetButtons();

@@ -3,10 +3,9 @@
 #include "data/vehicle_configuration_base.h"
 #include "engine/text/localization.h"
 #include "foundation/collections.h"
-#include "garage/ratate_garage.h"
+#include "garage/tuning/tuning_prices.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
-#include "garage/vehicle_selection.h"
 #include "platform/statwell.h"
 #include "records/vehicle_tuning_data.h"
 #include "vehicle/number_plate.h"
@@ -24,8 +23,6 @@ DESCRIBE(TuningConfigurator) {
 DESCRIBE(TuningScreen) { METHOD(Close); }
 DESCRIBE(TuningPanel) { FIELDS(SetPanel, BackButton, m_HeaderScenodes); }
 DESCRIBE(TuningSetPanel) { FIELDS(Types, Content, ButtonApply, Configurator, m_Elements, m_TextHeader, m_TextDesc); }
-
-// ---- Sliders ----
 
 void TuningConfigurator::OpenTinting(Vehicle& vehicle) {
   Close();
@@ -102,20 +99,16 @@ void TuningConfigurator::InitilizeConfigurator(const VehicleTuningData& data) {
                          false);
 }
 
-// ---- The panel ----
-
 Drav::UI::BasePanel& TuningPanel::Open() {
   SetHeaderActive(true);
   BasePanel::Open();
   StatwellSender::SendEvent("tuning_tab_open");
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0.35f);
   return *this;
 }
 void TuningPanel::Close() {
   if (!IsOpen()) return;
   SetPanel->Configurator->Close();
   BasePanel::Close();
-  if (auto* camera = engine::world.FindFirst<RatateGarage>()) camera->SetCovered(0);
 }
 void TuningPanel::SetHeaderActive(bool isActive) { CollectionHelper::SetActive(m_HeaderScenodes, isActive); }
 
@@ -135,7 +128,6 @@ void TuningSetPanel::ShowElements() {
 }
 
 void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnlockType unlockType) {
-  using Garage::UI::PriceText;
   ButtonApply->SetInteractable(!isInstalled);
   ButtonApply->SetFace(isInstalled ? "other" : "main");
   if (isInstalled) return ButtonApply->SetText("<icon=tick> " + Translate("key_installed"));
@@ -143,15 +135,12 @@ void TuningSetPanel::RebuildButtonApply(bool isInstalled, int price, TuningUnloc
     case TuningUnlockType::Free: return ButtonApply->SetText(Translate("key_change"));
     case TuningUnlockType::BuyByMoney:
     case TuningUnlockType::BuyByCrystal:
-      return ButtonApply->SetText(Translate("key_buy") + " " +
-                                  PriceText(price, unlockType == TuningUnlockType::BuyByCrystal));
+      return ButtonApply->SetText(Translate("key_buy") + " " + PriceOf(price, unlockType).GroupedText());
     case TuningUnlockType::InRewardChain:
     case TuningUnlockType::WheelOfFortune: return ButtonApply->SetText(Translate("key_get"));
     case TuningUnlockType::ClanLevel: return ButtonApply->SetText(Translate("key_receive_in_clan"));
   }
 }
-
-// ---- Screens beside it ----
 
 Vehicle* TuningScreen::Car() {
   auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();

@@ -3,12 +3,14 @@
 
 #include <doctest/doctest.h>
 
+#include "app/data_transfer.h"
 #include "data/vehicle_tuning_configuration.h"
 #include "economy/reward_views.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/ui/pictures.h"
 #include "garage/testing.h"
 #include "garage/tuning/number_plate_panels.h"
+#include "garage/tuning/tuning_kinds.h"
 #include "garage/tuning/tuning_photos.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
@@ -18,16 +20,13 @@ namespace Drav::Garage {
 
 using Kelto::ShopSystem::NoMoneyPanel;
 using namespace engine;
+using Drav::VehicleManagment::Tuning::TuningKind;
 using Drav::VehicleManagment::Tuning::TuningManager;
 using Drav::VehicleManagment::Tuning::TuningType;
 using Drav::VehicleManagment::Tuning::TuningUnlockType;
 using Drav::VehicleManagment::Tuning::UI::ButtonData;
 using Drav::VehicleManagment::Tuning::UI::TuningPanel;
 using UI::ButtonKey;
-
-static void Look(GarageStage& stage, const std::string& name) {
-  for (auto& fault : stage.Picture(name)) MESSAGE(name, " ", fault);
-}
 
 static TuningManager& EnterShop(GarageStage& stage) {
   stage.Click(*stage.Garage().PanelMain->ButtonTuning);
@@ -41,14 +40,16 @@ TEST_CASE("tuning shop: pictures") {
     GarageStage stage(screen, language);
     std::string tail = std::string(screen.Name) + "-" + language;
     TuningManager& shop = EnterShop(stage);
-    Look(stage, "tuning" + tail);
+    stage.Look("tuning" + tail);
     for (TuningType type :
          {TuningType::BodyColor, TuningType::Liveries, TuningType::Tinting, TuningType::Neon, TuningType::Disks,
           TuningType::Spoiler, TuningType::Suspension, TuningType::SmokeColor, TuningType::Beep}) {
       shop.SelectedMenuType(type);
       shop.SetButtons()[2]->Click();
       stage.Wait(1);
-      Look(stage, "tuning-" + std::string(EnumText(type)) + tail);
+      if (auto fitted = TuningKind::Of(type).Fitted)
+        CHECK(stage.Cars().CurrentVehicle->Tuning->Data.*fitted == shop.SetButtons()[2]->Index());
+      stage.Look("tuning-" + std::string(EnumText(type)) + tail);
     }
   }
 }
@@ -92,6 +93,70 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
   world.Quit();
   stage.Enter();
   CHECK(stage.Cars().CurrentVehicle->Tuning->Data.ColorBodyIndex == wanted);
+}
+
+TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is won leads to where it is won") {
+  GarageStage stage;
+  bool visit = false;
+  SUBCASE("at home") {}
+  SUBCASE("in the town's workshop, which leads nowhere else") {
+    visit = true;
+    DataTransfer::SetIsCarRepairShop(true);
+    stage.Enter();
+    stage.Wait(1);
+    CHECK(stage.Garage().PanelTuning->IsOpen());
+  }
+  auto& garage = stage.Garage();
+  TuningManager& shop = visit ? *EntryPoint::Get<TuningManager>() : EnterShop(stage);
+  shop.SelectedMenuType(TuningType::Neon);
+  auto buy = [&](TuningUnlockType type) {
+    auto button = std::ranges::find(shop.SetButtons(), type, [](auto& element) { return element->UnlockType(); });
+    REQUIRE(button != shop.SetButtons().end());
+    (*button)->Click();
+    shop.TryBuyTuning();
+    return (*button)->Index();
+  };
+  auto fitted = [&] { return PlayerData::GetTuningData(*stage.Cars().CurrentConfig()).ColorNeonIndex; };
+
+  PlayerData::Crystals().Set(200);
+  int neon = buy(TuningUnlockType::BuyByCrystal);
+  CHECK(fitted() == neon);
+  CHECK(std::pair(PlayerData::Money().Get(), PlayerData::Crystals().Get()) == std::pair(20000, 40));
+  for (auto [type, panel] : {std::pair{TuningUnlockType::InRewardChain, garage.CascadeOfferPanel},
+                             {TuningUnlockType::WheelOfFortune, garage.WheelOfFortune},
+                             {TuningUnlockType::ClanLevel, garage.ClanPanel}}) {
+    CAPTURE(int(type));
+    buy(type);
+    CHECK(panel->IsOpen() == !visit);
+    CHECK(fitted() == neon);
+    panel->Close();
+  }
+  UniversalReward::ShowUnlockTuning(stage.Cars().CurrentConfig(), TuningType::Neon, 8);
+  stage.Wait(0.2f);
+  UniversalReward::Panel()->Use();
+  stage.Wait(0.2f);
+  CHECK(buy(TuningUnlockType::InRewardChain) == 8);
+  CHECK(fitted() == 8);
+  shop.SetButtons()[0]->Click();
+  shop.TryBuyTuning();
+  CHECK(fitted() == -1);
+  DataTransfer::SetIsCarRepairShop(false);
+}
+
+TEST_CASE("plates are there after a restart, and a damaged list is mended") {
+  using Drav::VehicleManagment::NumberPlateType;
+  using Kelto::NumberPlateSystem::NumberPlateManager;
+  GarageStage stage;
+  stage.Save->SetString(NumberPlateManager::SAVE_KEY, R"({"vD":[{"vID":"bare"},
+      {"vID":"car","p":[{"n":"А 001 АА","a":"77","t":0},{"n":"","a":"77","t":1}]}],"uP":[{"n":"В 002 ВВ","a":"","t":2}]})");
+  stage.Enter();
+  auto* plates = EntryPoint::Get<NumberPlateManager>();
+  std::string mended = stage.Save->GetString(NumberPlateManager::SAVE_KEY, "");
+  CHECK(mended.starts_with(R"({"vD":[{"vID":"bare"},{"vID":"car","p":[{"n":"А 001 АА","a":"77","t":1}]})"));
+  CHECK(mended.find("В 002 ВВ") == std::string::npos);
+  auto won = plates->GenerateAndAddPlateToVehicle("bare", NumberPlateType::Square);
+  stage.Enter();
+  CHECK(EntryPoint::Get<NumberPlateManager>()->GetAvailablePlates("bare") == std::vector{won});
 }
 
 TEST_CASE("the suspension: what is fitted stands first, sliders take it off the list, and quests hear of no kind") {
@@ -244,9 +309,9 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   box->TryOpenCase();
   CHECK(PlayerData::Cards().Get() == 2);
   stage.Wait(0.6f);
-  Look(stage, "plate-case-rolls");
+  stage.Look("plate-case-rolls");
   stage.Wait(0.9f);
-  Look(stage, "plate-case");
+  stage.Look("plate-case");
   box->TryClose();
   CHECK(box->IsOpen());
   PlayerData::Cards().Set(12);
@@ -254,7 +319,7 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   CHECK(PlayerData::Cards().Get() == 12);
   stage.Wait(2.5f);
   REQUIRE(UniversalReward::Panel());
-  Look(stage, "plate-won");
+  stage.Look("plate-won");
   UniversalReward::Panel()->Use();
   stage.Wait(0.5f);
   box->TryClose();
@@ -262,7 +327,7 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
 
   plates->Select(1);
   stage.Wait(1.5f);
-  Look(stage, "plates");
+  stage.Look("plates");
   std::string fresh = worn().PlateNumber;
   CHECK(fresh != before);
   plates->Close();  // only tried

@@ -3,6 +3,7 @@
 #include "level/challenges/hangar_parts.h"
 #include "level/challenges/quest_panels.h"
 #include "level/challenges/vehicle_quests.h"
+#include "level/quests/map_quests.h"
 #include "level/ui/testing.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
@@ -25,6 +26,29 @@ TEST_CASE("challenges in the town") {
     }
     CHECK(GameData::Current().GetInt("quest_id_28", 0) == 10);
     CHECK(UniversalReward::IsActive());
+  }
+  SUBCASE("finished jobs count and given-up ones don't; the car is given once") {
+    auto& jobs = *EntryPoint::Get<MapQuestController>();
+    QuestData(GazelleQuestData).SetProgress(GazelleQuestData.Target - 1);
+    for (bool finished : {false, true}) {
+      jobs.OnEndQuestSuccess(finished);
+      Play(0.1f);
+      CHECK(owns(Vehicles::vehicle_gazelle) == finished);
+    }
+    EntryPoint::Get<GameplayQuestManager>()->Initialize();  // as in the next level
+    Play(0.1f);
+    CHECK(UniversalReward::Waiting() == 1);
+  }
+  SUBCASE("a ram counts when it meets another car") {
+    QuestData(ChernobogQuestData).SetProgress(ChernobogQuestData.Target - 1);
+    auto& rams = town.Level->GetOrAddCollisionTracker().OnCollisionInitiated;
+    auto& own = town.Level->SelectedVehicle->Object();
+    auto& other = world.Instantiate(*engine::content.FindTemplate("vehicles/pip"), {300, 1, 570}, {});
+    for (auto* hit : {&world.FindFirst<RumpBuggyQuest>()->CreatedTriggers().at(0)->Object(), &own, &other}) {
+      rams(hit->GetInChildren<engine::Collider>());
+      Play(0.1f);
+      CHECK(owns(Vehicles::vehicle_chernobog) == (hit == &other));
+    }
   }
   SUBCASE("each part is found once by driving to it, and the last one gives the car") {
     auto& quest = *world.FindFirst<RumpBuggyQuest>();

@@ -37,8 +37,6 @@ static std::string Duration(float seconds) {
 }
 static std::string Whole(float number) { return FormatText("{0:N0}", number); }
 
-// ---- Any kind ----
-
 BaseHandler::BaseHandler(Missions::Target& target) : m_Target(&target) { target.Reset(); }
 
 void BaseHandler::Initialize() {
@@ -77,8 +75,6 @@ float BaseHandler::Progress() const {
   return m_Target && m_Target->TargetValue > 0 ? engine::Clamp01(m_Target->CurrentValue / m_Target->TargetValue) : 0;
 }
 
-// ---- Distance ----
-
 const char* DistanceHandler::GetKey() const { return GameConstants::MISSION_KEY_DISTANCE; }
 void DistanceHandler::InStart() {
   DistanceTracker = m_LevelManager->GetOrAddDistanceTracker();
@@ -98,8 +94,6 @@ std::string DistanceHandler::ProgressText() const {
   return Distance(m_Target->CurrentValue, goal) + " / " + Distance(goal, goal);
 }
 
-// ---- Damage ----
-
 const char* DamageHandler::GetKey() const { return GameConstants::MISSION_KEY_DAMAGE; }
 void DamageHandler::Subscribe() {
   m_Subscriptions +=
@@ -116,8 +110,6 @@ std::string DamageHandler::Description() const {
 std::string DamageHandler::ProgressText() const {
   return Whole(m_Target->CurrentValue) + " / " + Whole(m_Target->TargetValue);
 }
-
-// ---- Time at speed ----
 
 const char* TimeSpeedHandler::GetKey() const { return GameConstants::MISSION_KEY_TIME_SPEED; }
 void TimeSpeedHandler::Subscribe() {
@@ -147,8 +139,6 @@ float TimeSpeedHandler::Progress() const {
                                          : 0;
 }
 
-// ---- Props ----
-
 const char* KnockDownPropsHandler::GetKey() const { return GameConstants::MISSION_KEY_KNOCK_DOWN_PROPS; }
 void KnockDownPropsHandler::Subscribe() {
   m_Subscriptions += EnvironmentEvents::OnPropCollisionEnter.Add([this](BaseProp& prop, const engine::Collision&) {
@@ -161,8 +151,6 @@ std::string KnockDownPropsHandler::Description() const {
 std::string KnockDownPropsHandler::ProgressText() const {
   return Whole(m_Target->CurrentValue) + " / " + Whole(m_Target->TargetValue);
 }
-
-// ---- The derby arena ----
 
 const char* SurviveOnDerbyHandler::GetKey() const { return GameConstants::MISSION_KEY_SURVIVE_ON_DERBY_ARENA; }
 void SurviveOnDerbyHandler::Subscribe() {

@@ -17,8 +17,6 @@ DESCRIBE(MiniMissionPanel) {
 }
 DESCRIBE(MissionPanel) { FIELD(MiniPanel); }
 
-// ---- The card ----
-
 void MiniMissionPanel::Show(Look look) {
   bool simple = look == Look::Simple, claim = look == Look::Completed;
   m_TextDescriptionCompleted->Object().SetActive(!simple);
@@ -39,8 +37,6 @@ void MiniMissionPanel::SetCompletedViewWithButton(const std::string& descriprion
 void MiniMissionPanel::Claim() {
   if (auto claim = std::exchange(m_OnClickClaim, nullptr)) claim();
 }
-
-// ---- What it shows ----
 
 void MissionPanel::OnStart() {
   m_Missions = EntryPoint::Get<MissionsManager>();

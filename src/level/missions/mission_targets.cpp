@@ -22,8 +22,6 @@ DESCRIBE(TimeSpeedContainer) { FIELD(Targets); }
 DESCRIBE(KnockDownPropsContainer) { FIELD(Targets); }
 DESCRIBE(SurviveOnDerbyArenaContainer) { FIELD(Targets); }
 
-// ---- Levels ----
-
 bool Target::Compare(float current, float target) const {
   bool equal = std::abs(current - target) <= 0.00001f;
   switch (ComparisonOperator) {
@@ -67,8 +65,6 @@ void TimeTarget::Reset() {
   CurrentDuration = 0;
 }
 std::string TimeTarget::Numbers() const { return engine::NumberText(TargetDuration) + Target::Numbers(); }
-
-// ---- Lists of them ----
 
 DistanceContainer::DistanceContainer()
     : LevelContainer({GameConstants::MISSION_KEY_DISTANCE, GameConstants::RC_NAME_DAILY_DISTANCE_MISSION_LEVEL_FORMAT,

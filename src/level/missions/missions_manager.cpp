@@ -8,7 +8,7 @@
 #include "engine/core/random.h"
 #include "engine/text/date.h"
 #include "foundation/clock.h"
-#include "foundation/timers.h"
+#include "level/missions/mission_panels.h"
 #include "platform/bridge/remote_config.h"
 
 namespace Drav::Gameplay::Missions {
@@ -30,8 +30,6 @@ BaseContainer& MissionsManager::FindContainer(const std::string& type) {
   throw std::out_of_range("no kind of mission: " + type);
 }
 
-// ---- The day ----
-
 void MissionsManager::Initialize() {
   Data::ISaveProvider& saves = GameData::Current();
   IsDailyTargetsReached = saves.GetBool(GameConstants::SAVE_KEY_DAILY_MISSION_IS_REACHED, false);
@@ -51,12 +49,16 @@ void MissionsManager::Initialize() {
     updated |= container->IsUpdated;
   }
   if (updated) ResetMission(false);
-  InvokeDelay::Delay(
-      this, [this] { StartMissions(); },
-      [] {
-        auto* level = EntryPoint::Get<LevelManager>();
-        return level && level->SelectedVehicle;
-      });
+  StartOnceDriving().Detach();
+}
+
+// Content may keep the missions switched off for a while.
+engine::Task<void> MissionsManager::StartOnceDriving() {
+  co_await engine::Until([this] {
+    auto* level = EntryPoint::Get<LevelManager>();
+    return Object().Active() && level && level->SelectedVehicle;
+  });
+  StartMissions();
 }
 
 bool MissionsManager::IsDayPassed() const {
@@ -88,8 +90,6 @@ void MissionsManager::DailyMissionsReached() {
   GameData::Current().SetBool(GameConstants::SAVE_KEY_DAILY_MISSION_IS_REACHED, true);
   OnMissionChanged();
 }
-
-// ---- The next mission ----
 
 std::string MissionsManager::GetRandomType(const std::string& previousType) {
   std::vector<std::string> candidates;
@@ -136,7 +136,7 @@ void MissionsManager::StartMissions() {
 }
 
 void MissionsManager::ProxyHandllerTargetReached() {
-  if (AcriveButtonClaim)
+  if (AcriveButtonClaim && engine::world.FindFirst<Ui::MissionPanel>())  // without a card nobody could claim it
     OnMissionChanged();
   else
     HandelerTargetReached();
@@ -154,7 +154,10 @@ void MissionsManager::HandelerTargetReached() {
   finished->Dispose();
   engine::loop.Post([finished] {});  // it may be what called
   OnRewarded(reward);
-  CurrentReceivedReward < MaxDailyReward ? StartMissions() : DailyMissionsReached();
+  if (CurrentReceivedReward < MaxDailyReward)
+    StartMissions();
+  else
+    DailyMissionsReached();
   GameData::Current().ForceSave();
 }
 

@@ -46,6 +46,7 @@ class MissionsManager : public engine::Component, public IInitializable {
  private:
   std::vector<BaseContainer*> Containers();
   BaseContainer& FindContainer(const std::string& type);  // throws std::out_of_range
+  engine::Task<void> StartOnceDriving();
   bool DrawNext();
   void SaveMission() const;
   std::shared_ptr<BaseHandler> m_CurHandler;

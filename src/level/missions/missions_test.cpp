@@ -1,5 +1,7 @@
 // Missions in the town: what each kind measures, what the card shows, and levels from the remote settings.
 #include "app/testing.h"
+#include "data/constants.h"
+#include "foundation/clock.h"
 #include "level/missions/mission_panels.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/testing.h"
@@ -59,6 +61,8 @@ TEST_CASE("missions in the town") {
   Town town;
   auto& missions = *EntryPoint::Get<MissionsManager>();
   auto& card = *world.FindFirst<Ui::MiniMissionPanel>();
+  CHECK((!missions.CurrentHandler() && !card.IsOpen()));  // a beginner has one list
+  town.BeginMissions();
 
   {  // A prop counts once.
     Target two(2, 0, ComparisonOperator::GreaterOrEqual);
@@ -109,6 +113,40 @@ TEST_CASE("missions in the town") {
   CHECK_FALSE(card.IsOpen());
   UI::GameplayUiEvents::OnMainPanelOpen();
   CHECK(card.IsOpen());
+
+  // Where there is no card, nobody waits for its button.
+  missions.AcriveButtonClaim = true;
+  world.Destroy(&world.FindFirst<Ui::MissionPanel>()->Object());
+  Play(0.1f);
+  money = PlayerData::Money().Get();
+  missions.TestComplete();
+  CHECK(PlayerData::Money().Get() > money);
+}
+
+TEST_CASE("what the day has paid outlasts a restart until 24 hours are over, and a level that is gone is drawn anew") {
+  using Keys = Constants::GameConstants;
+  Town town;
+  town.BeginMissions();
+  auto& missions = *EntryPoint::Get<MissionsManager>();
+  auto& save = GameData::Current();
+  const int64_t now = 1'800'000'000;
+  engine::Replaced clock(ServerClock::Timestamp, [&] { return now; });
+  struct {
+    int64_t Passed;
+    int Paid, Level, PaidAfter;
+    bool Over;
+  } cases[] = {{86399, 10000, 0, 10000, true}, {86400, 10000, 0, 0, false}, {100, 9999, 77, 9999, false}};
+  for (auto& c : cases) {
+    CAPTURE(c.Passed);
+    save.SetLong(Keys::SAVE_KEY_DAILY_MISSION_TIMESTAMP, now - c.Passed);
+    save.SetBool(Keys::SAVE_KEY_DAILY_MISSION_IS_REACHED, false);
+    save.SetInt(Keys::SAVE_KEY_DAILY_MISSION_REWARD_RECEIVED, c.Paid);
+    save.SetInt(Keys::SAVE_KEY_DAILY_MISSION_LEVEL, c.Level);
+    missions.Initialize();
+    CHECK(missions.CurrentReceivedReward == c.PaidAfter);
+    CHECK(missions.IsDailyTargetsReached == c.Over);
+    CHECK(missions.CurrentIndexLevel < 3);
+  }
 }
 
 }  // namespace Drav::Gameplay::Missions

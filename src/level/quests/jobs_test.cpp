@@ -1,11 +1,15 @@
 #include <set>
 
 #include "engine/physics/collider.h"
+#include "engine/physics/rigid_body.h"
 #include "level/interaction.h"
+#include "level/map/routes.h"
 #include "level/missions/missions_manager.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
 #include "level/quests/map_quests.h"
+#include "level/quests/phone_quests.h"
+#include "level/quests/quest_hud.h"
 #include "level/ui/testing.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -24,17 +28,31 @@ struct Jobs : Drav::Town {
     Level->VehicleMoveTo(place + engine::Vec3{0, 0.4f, 0}, {});
     Play(0.6f);
   }
-  void TakePizza() {
-    DriveTo({348, 0, 585});
+  void Take(MapQuestConfig& job) {
+    for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>())
+      if (ring->Config() == &job) DriveTo(ring->Object().Position());
     auto* prompt = Drav::EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
     REQUIRE(prompt->IsInteractionActive());
     prompt->Interact(true);
     Play(0.2f);
-    REQUIRE(Offers.CurrentStartedQuest() == &Pizza);
+    REQUIRE(Offers.CurrentStartedQuest() == &job);
   }
-  std::string Goal() {
-    QuestInstance* job = Quests.FindAnyQuestInstance(Pizza.MultiQuest());
-    return job ? job->CurrentGoalInstance()->UniqueID() : "";
+  void TakePizza() { Take(Pizza); }
+  static engine::Vec3 Place(const std::string& goal) {
+    for (auto* point : engine::world.FindAll<MapQuestTriggerPoint>(true))
+      if (point->Quest()->UniqueID() == goal) return point->Object().Position();
+    FAIL("no place for ", goal);
+    return {};
+  }
+  std::string Goal() {  // of what the player is shown
+    return Quests.FindQuestWithHighestPriority(true, true)->CurrentGoalInstance()->UniqueID();
+  }
+  static std::string Shown() {
+    return engine::world.FindFirst<QuestHUDInfo>()->Object().GetInChildren<engine::ui::Text>(false)->Shown();
+  }
+  static bool IsOffered(const MapQuestConfig& job) {
+    return std::ranges::any_of(engine::world.FindAll<MapQuestEntryPoint>(),
+                               [&](auto* ring) { return ring->Config() == &job && ring->IsActivated(); });
   }
 };
 
@@ -42,17 +60,20 @@ struct Jobs : Drav::Town {
 
 TEST_CASE("a job leads from place to place in its order, and pays once") {
   Jobs town;
+  CHECK(town.Shown() == engine::Translate("story_job_target"));
+  const engine::SceneObject& car = town.Level->SelectedVehicle->Object();
+  CHECK(Dot(Normalized(town.Place("pizza_crane") - car.Position()), car.Forward()) > 0.9f);  // ahead of the start
   town.TakePizza();
-  CHECK(town.Goal() == "pizza_theatre");
-  town.DriveTo({350, 0, 300});  // the last place: not yet
-  CHECK(town.Goal() == "pizza_theatre");
-  town.DriveTo({206, 0, 500});
-  CHECK(town.Goal() == "pizza_market");
-  town.DriveTo({110, 0, 424});
-  CHECK(town.Goal() == "pizza_station");
+  CHECK(town.Shown() == engine::Translate("quest_pizza_crane_target"));
+  town.DriveTo(town.Place("pizza_foundry"));  // the last place: not yet
+  CHECK(town.Goal() == "pizza_crane");
+  town.DriveTo(town.Place("pizza_crane"));
+  CHECK(town.Shown() == engine::Translate("quest_pizza_dock_target"));
+  town.DriveTo(town.Place("pizza_dock"));
+  CHECK(town.Goal() == "pizza_foundry");
 
   int money = PlayerData::Money().Get();
-  town.DriveTo({350, 0, 300});
+  town.DriveTo(town.Place("pizza_foundry"));
   CHECK(!town.Offers.CurrentStartedQuest());
   auto* panel = engine::world.FindFirst<InterQuestPanel>();
   REQUIRE(panel->IsShown());
@@ -61,14 +82,77 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   CHECK(PlayerData::Money().Get() == money + town.Pizza.MultiQuest()->GetFinalReward());
   CHECK(town.Offers.HasQuestCooldown(&town.Pizza));
   CHECK(!town.Offers.TryStartQuest(&town.Pizza));
+  CHECK(town.Goal() == "story_second");
 }
 
-TEST_CASE("a job that is given up pays nothing and rests a while") {
+TEST_CASE("the client's words stay for a player who drives on, and then make room for the road") {
   Jobs town;
   town.TakePizza();
-  town.DriveTo({206, 0, 500});
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
+  auto rollFor = [&](int seconds) {
+    for (int i = 0; i < seconds; ++i) {
+      town.Level->VehicleMoveTo({125, 0.3f, 244}, engine::Quat::Euler(0, 90, 0));
+      town.Level->SelectedVehicle->Get<engine::RigidBody>()->SetVelocity({15, 0, 0});
+      Play(1);
+    }
+  };
+  rollFor(6);
+  CHECK(phone.IsOpened());
+  rollFor(3);
+  CHECK_FALSE(phone.IsOpened());
+}
+
+TEST_CASE("where places come in any order, the route leads to one that is still open") {
+  using Routes = Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
+  Jobs town;
+  town.Take(*engine::content.Find<MapQuestConfig>("jobs/cats"));
+  for (const char* cat : {"cats_mill", "cats_wall", "cats_saddler"}) {
+    town.DriveTo(town.Place(cat));
+    CHECK(Drav::EntryPoint::Get<Routes>()->HasDestination(MapQuestController::DESTINATION_UNIQUE_ID));
+  }
+  CHECK(town.Goal() == "cats_cooper");
+}
+
+TEST_CASE("an episode is offered while the story waits for it, and only its own end lets the story go on") {
+  Jobs town;
+  auto& episode = *engine::content.Find<MapQuestConfig>("jobs/key");
+  CHECK_FALSE(town.IsOffered(episode));
+  town.TellStoryThrough("story_fuel");
+  town.DriveTo(town.Place("key_tower"));
+  CHECK(town.Goal() == "story_key");
+  town.Take(episode);
+  for (const char* goal : {"key_andy", "key_baker", "key_tower"}) town.DriveTo(town.Place(goal));
+  CHECK(town.Goal() == "story_car");
+  CHECK_FALSE(town.IsOffered(episode));
+}
+
+TEST_CASE("after a restart jobs still rest, the last two stay away, and the one that was on is dropped") {
+  Jobs town;
+  town.TakePizza();
+  int64_t now = MapQuestController::CurrentUnixTime();
+  Drav::GameData::Current().SetString(
+      MapQuestController::SAVE_KEY,
+      fmt::format(
+          R"({{"sQID":"pizza","ds":[{{"id":"choir","tEC":{}}},{{"id":"lamp","tEC":{}}},{{"id":"gone","tEC":{}}}],"lQ":["yard"]}})",
+          now + 900, now - 1, now + 900));
+  town.Offers.LoadData();
+  CHECK_FALSE(town.Quests.FindAnyQuestInstance(town.Pizza.MultiQuest()));
+  for (auto [job, offered] : {std::pair{"choir", false}, {"lamp", true}, {"yard", false}})
+    CHECK_MESSAGE(town.IsOffered(*town.Offers.FindConfig(job)) == offered, job);
+  CHECK(Drav::GameData::Current().GetString(MapQuestController::SAVE_KEY, "").find("gone") == std::string::npos);
+}
+
+TEST_CASE("a job that is given up on the phone pays nothing and rests a while") {
+  Jobs town;
+  town.TakePizza();
   int money = PlayerData::Money().Get();
-  REQUIRE(town.Offers.TryCancelCurrentQuest());
+  auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  auto answers = [&] { return talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false); };
+  for (int i = 0; i < 100 && answers().empty(); ++i) Play(0.1f);
+  REQUIRE(answers().size() == 2);
+  CHECK(talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false).size() == 2);
+  Play(1);
+  answers()[1]->Get<engine::ui::Button>()->Press();
   Play(0.2f);
   CHECK(PlayerData::Money().Get() == money);
   CHECK(!town.Quests.FindAnyQuestInstance(town.Pizza.MultiQuest()));
@@ -87,9 +171,9 @@ TEST_CASE("each job of the town can be taken somewhere, and cars can stand at al
     CHECK(Distance(car.Object().Position(), point.Object().Position()) < 3);
     CHECK(car.Object().Up().y > 0.9f);
   };
-  for (auto* point : engine::world.FindAll<MapQuestEntryPoint>())
+  for (auto* point : engine::world.FindAll<MapQuestEntryPoint>(true))
     addPlaces(*point, point->Config()->UniqueID(), starts);
-  for (auto* point : engine::world.FindAll<MapQuestTriggerPoint>())
+  for (auto* point : engine::world.FindAll<MapQuestTriggerPoint>(true))
     addPlaces(*point, point->Quest()->UniqueID(), goals);
   engine::content.Find<ListMapQuestConfigs>("quests/all jobs")->ForEach([&](MapQuestConfig& job) {
     CAPTURE(job.UniqueID());
@@ -105,6 +189,7 @@ TEST_CASE("daily missions change their kind, pay each time, and end when the day
   Drav::Town town;
   auto* missions = Drav::EntryPoint::Get<Drav::Gameplay::Missions::MissionsManager>();
   REQUIRE(missions);
+  town.BeginMissions();
   REQUIRE(missions->CurrentHandler());
   int start = PlayerData::Money().Get(), paid = 0, count = 0;
   while (!missions->IsDailyTargetsReached && count < 1000) {

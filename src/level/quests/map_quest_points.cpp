@@ -27,8 +27,6 @@ DESCRIBE(MapQuestTriggerPoint) {
 }
 DESCRIBE(QuestWorldSign) { FIELDS(m_NearDistance, m_MostScale); }
 
-// ---- Any place ----
-
 static std::string NameAndPosition(const engine::SceneObject& place) {
   engine::Vec3 at = place.Position();
   return fmt::format("Name: {}; Position: ({}, {}, {})", place.Name, at.x, at.y, at.z);
@@ -45,9 +43,8 @@ void MapQuestWorldBase::OnCreate() {
 }
 
 engine::Task<void> MapQuestWorldBase::WaitForQuests() {
-  co_await Drav::Ready<QuestController, MapQuestController>();
-  _questController = engine::world.FindFirst<QuestController>();
-  _mapQuestController = engine::world.FindFirst<MapQuestController>();
+  _questController = co_await Drav::Ready<QuestController>();
+  _mapQuestController = co_await Drav::Ready<MapQuestController>();
   _levelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
   _inited = true;
   EndInit();
@@ -78,17 +75,16 @@ bool MapQuestWorldBase::Activate(bool activate) {
   if (activate) {
     ObjectsSetActive(_objectsToActivate, true);
     _onActivate();
+    if (_minimapObject) _minimapObject->TryRegister();
   } else {
     ObjectsSetActive(_objectsToDeactivate, false);
     _onDeactivate();
+    if (_minimapObject) _minimapObject->TryUnregister();
   }
-  if (_minimapObject) activate ? _minimapObject->TryRegister() : _minimapObject->TryUnregister();
   _activated = activate;
   _firstActivate = false;
   return true;
 }
-
-// ---- Where a quest is taken ----
 
 void MapQuestWorldBase::UpdateMinimapObject(const QuestConfig* quest, const std::string& name) {
   if (!_minimapObject || !quest) return;
@@ -97,6 +93,14 @@ void MapQuestWorldBase::UpdateMinimapObject(const QuestConfig* quest, const std:
   _minimapObject->ChangeName(name, false);
   _minimapObject->TryAutoUpdate();
   if (_activated) _minimapObject->TryRegister();
+}
+
+// A place that was switched off as a whole takes its mark off the map, and looks at its quest anew when it is back.
+void MapQuestWorldBase::OnDisable() {
+  TryUnsubscribeEvents();
+  if (_minimapObject) _minimapObject->TryUnregister();
+  _activated = false;
+  _firstActivate = true;
 }
 
 void MapQuestEntryPoint::OnEnable() {
@@ -150,8 +154,6 @@ Kelto::InteractionSystem::InteractionOptionalViewData MapQuestEntryPoint::GetOpt
   return {.descriptionArgs = {quest->GetRewardText(true)}, .overrideTitle = quest->Name()};
 }
 
-// ---- Where a goal is ----
-
 void QuestMinimapAutoNavigation::SetDestination() {
   auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>();
   if (!routes) return;
@@ -162,6 +164,11 @@ void QuestMinimapAutoNavigation::SetDestination() {
     routes->SetDestination(id, Object().Position());
 }
 
+void MapQuestTriggerPoint::OnEnable() {
+  MapQuestWorldBase::OnEnable();
+  m_Leads = false;
+  UpdateTriggerPoint();
+}
 void MapQuestTriggerPoint::EndInit() {
   if (!_autoNavigation) _autoNavigation = Get<QuestMinimapAutoNavigation>();
   if (auto* collider = Get<engine::Collider>()) collider->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
@@ -188,17 +195,21 @@ void MapQuestTriggerPoint::UnsubscribeEvents() {
   }
 }
 void MapQuestTriggerPoint::UpdateTriggerPoint() {
-  QuestInstance* instance = _questController ? _questController->FindAnyQuestInstance(_quest.get()) : nullptr;
+  if (!_questController) return;
+  MultiQuestInstance* job = nullptr;
+  QuestInstance* instance = _questController->FindAnyQuestInstance(_quest.get(), &job);
   bool active = instance && instance->Status() == QuestStatus::Active;
-  if (Activate(active) && active && _autoNavigation) _autoNavigation->SetDestination();
+  Activate(active);
+  // Where several places are open at once, the route leads to the one that the player reads about.
+  bool leads = active && (!job || job->CurrentGoalInstance() == instance);
+  if (leads && !m_Leads && _autoNavigation) _autoNavigation->SetDestination();
+  m_Leads = leads;
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
   if (!_quest) return LogError("Quest in Trigger Point is Null!!! {}", NameAndPosition(Object()));
   _questController->SendMessage(_quest->GetMessageForComplete());
 }
-
-// ---- Signs ----
 
 void QuestWorldSign::OnLateUpdate() {
   engine::Camera* camera = engine::Camera::Main();

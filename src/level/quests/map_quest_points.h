@@ -24,7 +24,7 @@ class MapQuestWorldBase : public engine::Component {
   void OnCreate() override;  // stands on the ground
   void OnStart() override { WaitForQuests().Detach(); }
   void OnEnable() override { TrySubscribeEvents(); }
-  void OnDisable() override { TryUnsubscribeEvents(); }
+  void OnDisable() override;
   virtual void EndInit() { TrySubscribeEvents(); }
   virtual void SubscribeEvents() = 0;
   virtual void UnsubscribeEvents() = 0;
@@ -90,6 +90,7 @@ class MapQuestTriggerPoint : public MapQuestWorldBase {
   void OverrideQuest(SingleQuestConfig* newQuest) { _quest = newQuest; }
 
  protected:
+  void OnEnable() override;
   void EndInit() override;
   void SubscribeEvents() override;
   void UnsubscribeEvents() override;
@@ -103,6 +104,7 @@ class MapQuestTriggerPoint : public MapQuestWorldBase {
   engine::Ref<QuestMinimapAutoNavigation> _autoNavigation;
   engine::Ref<engine::ui::Text> m_TextTarget;
   engine::Ref<engine::ui::Image> m_Icon;
+  bool m_Leads = false;  // the route was laid to here
 };
 
 // A sign that turns to whoever looks at it, and stays readable from afar.

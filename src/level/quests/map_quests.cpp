@@ -36,8 +36,6 @@ DESCRIBE_AS(MapQuestController::Data, "MapQuestSaves") {
 
 int64_t MapQuestController::CurrentUnixTime() { return Drav::ServerClock::DeviceTime(); }
 
-// ---- Start and save ----
-
 void MapQuestController::Initialize() {
   m_IsInitialized = false;
   InitializeAsync().Detach();
@@ -45,8 +43,7 @@ void MapQuestController::Initialize() {
 
 // A quest that was on when the level ended isn't taken up again: the player finds it where it starts.
 engine::Task<void> MapQuestController::InitializeAsync() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   _allMapQuestConfigs->FillIfEmpty();
   UpdateAvailableQuests(false);
   _controller->OnQuestUpdateStatus.Add(this, &MapQuestController::QuestStatusChanged);
@@ -75,8 +72,6 @@ void MapQuestController::SaveData() {
 MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) const {
   return uniqueID.empty() || !_allMapQuestConfigs ? nullptr : _allMapQuestConfigs->Find(uniqueID);
 }
-
-// ---- What is on offer ----
 
 bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
   return !HasQuestCooldown(&config) && std::ranges::find(_lastQuests, config.UniqueID()) == _lastQuests.end();
@@ -148,8 +143,6 @@ void MapQuestController::OnUpdate() {
   _tempTimeCheckCooldown = 0;
   CheckQuestCooldownsEnd(false);
 }
-
-// ---- The one that is on ----
 
 bool MapQuestController::CanStartQuest(const MapQuestConfig* config) const {
   return _controller && config && config->MultiQuest() && CheckAvailableQuest(config) && !_currentStartedQuestConfig &&

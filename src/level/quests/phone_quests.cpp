@@ -34,20 +34,20 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) { FIELDS(m_SpeedThatCloses, _windowsGroupType, _configs); }
-
-// ---- The page ----
+DESCRIBE(GamePhoneQuestsController) { FIELDS(m_SpeedThatCloses, m_BriefingSeconds, _windowsGroupType, _configs); }
 
 engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
-  co_await Drav::Ready<QuestController, MapQuestController>();
-  auto& quests = *engine::world.FindFirst<QuestController>();
-  auto& jobs = *engine::world.FindFirst<MapQuestController>();
+  auto& quests = *co_await Drav::Ready<QuestController>();
+  auto& jobs = *co_await Drav::Ready<MapQuestController>();
   for (size_t i = 0; i < _configs.size(); ++i) {
     _configs[i].panel->Init(*this, quests);
     _configs[i].panel->Select(false);
     _configs[i].button->Init(*this, int(i));
   }
-  jobs.OnStartQuestEmpty.Add(this, &GamePhoneQuestsController::TryOpenMapQuests);
+  jobs.OnStartQuestEmpty.Add(this, [this] {
+    m_BriefingEnd = engine::loop.Time.Game + m_BriefingSeconds;
+    TryOpenMapQuests();
+  });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) TryOpenMapQuestsDeley().Detach();
   });
@@ -84,7 +84,7 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
   Select(0);
 }
 void GamePhoneQuestsController::OnUpdate() {
-  if (!m_OpenedItself || m_SpeedThatCloses <= 0) return;
+  if (!m_OpenedItself || m_SpeedThatCloses <= 0 || engine::loop.Time.Game < m_BriefingEnd) return;
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
   if (!level || !level->SelectedVehicle || level->SelectedVehicle->CarController->SpeedInHour() < m_SpeedThatCloses)
     return;
@@ -106,7 +106,10 @@ void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, in
 }
 void GamePhoneQuestsButtonSource::Select(bool selected) {
   _isSelected = selected;
-  if (_button) _button->SetInteractable(!selected), _button->SetSelected(selected);
+  if (_button) {
+    _button->SetInteractable(!selected);
+    _button->SetSelected(selected);
+  }
   AnimateScale();
 }
 void GamePhoneQuestsButtonSource::AnimateScale() {
@@ -118,8 +121,6 @@ void GamePhoneQuestsButtonSource::AnimateScale() {
                [area](float scale) { area->SetScale(scale); });
   m_Scale.Play();
 }
-
-// ---- Any panel ----
 
 void GamePhoneQuestsPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   _controller = controller;
@@ -170,8 +171,6 @@ void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, 
   _dialogueSession->Start();
 }
 
-// ---- The job ----
-
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   _mapQuestController = engine::world.FindFirst<MapQuestController>();
   GamePhoneQuestsPanel::Init(controller, questController);
@@ -215,8 +214,6 @@ void GamePhoneQuestsMapPanel::Select(bool selected) {
   SetupCurrentMapQuest();
   SetupDialogueSession(false);
 }
-
-// ---- A set that renews ----
 
 void GamePhoneQuestsTemporaryPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   _temporaryQuestController = engine::world.FindFirst<TemporaryQuestController>();
@@ -304,7 +301,10 @@ void GamePhoneQuestsTemporaryPanel::SetupDialogueSession(bool show, bool force) 
 }
 void GamePhoneQuestsTemporaryPanel::Select(bool selected) {
   GamePhoneQuestsPanel::Select(selected);
-  selected ? Refresh() : HideAllQuestViews();
+  if (selected)
+    Refresh();
+  else
+    HideAllQuestViews();
 }
 
 }  // namespace Kelto::GamePhoneSystem

@@ -145,6 +145,8 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
  private:
   engine::Task<void> WaitForQuests();
   float m_SpeedThatCloses = 30;  // km/h; what opened by itself makes room for the road
+  float m_BriefingSeconds = 8;   // but not before the client has had his say
+  double m_BriefingEnd = 0;
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, m_IsOpened = false, m_OpenedItself = false;

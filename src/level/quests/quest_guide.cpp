@@ -7,19 +7,24 @@
 
 namespace Kelto::QuestSystem {
 
-DESCRIBE(QuestGuide::Step) { FIELDS(goal, place); }
+DESCRIBE(QuestGuide::Step) {
+  FIELDS(goal, place);
+  FIELD(job).Optional();
+}
 DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
 
-static const engine::SceneObject* NearestJob(const engine::Vec3& from) {
-  const engine::SceneObject* nearest = nullptr;
-  for (const auto* job : engine::world.FindAll<MapQuestEntryPoint>())
-    if (job->IsActivated() &&
-        (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from)))
+static engine::SceneObject* FindJob(const engine::Vec3& from, const MapQuestConfig* wanted) {
+  engine::SceneObject* nearest = nullptr;
+  for (auto* job : engine::world.FindAll<MapQuestEntryPoint>()) {
+    if (!job->IsActivated()) continue;
+    if (job->Config() == wanted) return &job->Object();
+    if (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from))
       nearest = &job->Object();
+  }
   return nearest;
 }
 
-const engine::SceneObject* QuestGuide::Target() const {
+engine::SceneObject* QuestGuide::Target() const {
   auto* quests = engine::world.FindFirst<QuestController>();
   auto* jobs = engine::world.FindFirst<MapQuestController>();
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
@@ -27,7 +32,7 @@ const engine::SceneObject* QuestGuide::Target() const {
   for (const Step& step : m_Steps) {
     const QuestInstance* goal = quests->FindAnyQuestInstance(step.goal.get());
     if (!goal || goal->Status() != QuestStatus::Active) continue;
-    return step.place.empty() ? NearestJob(level->SelectedVehicle->Object().Position())
+    return step.place.empty() ? FindJob(level->SelectedVehicle->Object().Position(), step.job.get())
                               : Drav::Gameplay::LevelPlaces::Find(step.place);
   }
   return nullptr;
@@ -38,10 +43,10 @@ void QuestGuide::OnUpdate() {
   m_NextLook = 1;
   auto* routes = Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
   if (!routes) return;
-  const engine::SceneObject* target = Target();
-  if (!target)
-    routes->ClearDestination(DESTINATION_UNIQUE_ID);
-  else if (!routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(target->Position()))
+  engine::SceneObject* target = Target();
+  if (m_Shown != target) routes->ClearDestination(DESTINATION_UNIQUE_ID);
+  m_Shown = target;
+  if (target && !routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(target->Position()))
     routes->SetDestination(DESTINATION_UNIQUE_ID, target->Position(), 100, m_Color);
 }
 

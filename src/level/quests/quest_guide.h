@@ -1,5 +1,5 @@
 #pragma once
-// Shows the way for steps of a story that have no place of their own: to the nearest job, or to a station.
+// Shows the way for steps of a story that have no place of their own: to a job, or to a station.
 #include "level/quests/map_quests.h"
 
 namespace Kelto::QuestSystem {
@@ -13,16 +13,18 @@ class QuestGuide : public engine::Component {
     CLASS(Step, void)
    public:
     engine::Ref<SingleQuestConfig> goal;
-    std::string place;  // its kind in the town; "": where a job is on offer
+    std::string place;                // its kind in the town; "": where a job is on offer
+    engine::Ref<MapQuestConfig> job;  // this one rather than the nearest, while it is on offer
   };
 
  protected:
   void OnUpdate() override;
 
  private:
-  const engine::SceneObject* Target() const;  // none: nothing to show now
+  engine::SceneObject* Target() const;  // none: nothing to show now
   std::vector<Step> m_Steps;
   engine::Color m_Color{1, 1, 1, 1};
+  engine::Ref<engine::SceneObject> m_Shown;
   float m_NextLook = 1;  // seconds
 };
 

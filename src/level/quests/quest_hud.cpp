@@ -11,8 +11,7 @@ DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView); }
 DESCRIBE(QuestDoneToast) { FIELD(_text); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   _interactionController = Drav::EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   _inited = true;
   TrySubscribeEvent();
@@ -53,9 +52,8 @@ void QuestHUDInfo::AutoCanvalEnable() {
 }
 
 engine::Task<void> QuestDoneToast::WaitForQuests() {
-  co_await Drav::Ready<QuestController>();
-  if (auto* quests = engine::world.FindFirst<QuestController>())
-    m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Show(quest); });
+  QuestController* quests = co_await Drav::Ready<QuestController>();
+  m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Show(quest); });
 }
 void QuestDoneToast::Show(const QuestInstance& quest) const {
   if (quest.Status() != QuestStatus::CompletedWaitingReward || !quest.Config()) return;

@@ -13,11 +13,8 @@ DESCRIBE(QuestWorldActionResponseVariant) { FIELDS(_typeChecked, _configs, _sour
 DESCRIBE(QuestWorldActionResponse) { FIELD(_variants); }
 DESCRIBE(QuestWorldActionResponseSet) { FIELD(_responses); }
 
-// ---- The scene ----
-
 engine::Task<void> AutoSendMessageEnterScene::WaitForQuests() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   _controller->OnUpdateUsedMessageTypes.Add(this, &AutoSendMessageEnterScene::OnUpdateUsedMessageTypes);
   co_await engine::Delay(2, engine::Clock::Real);
   SendMessageScene();
@@ -30,11 +27,8 @@ void AutoSendMessageEnterScene::OnUpdateUsedMessageTypes(const std::set<QuestMes
   if (types.contains(QuestMessageType::EnteredScene)) SendMessageScene();
 }
 
-// ---- Places ----
-
 engine::Task<void> QuestMessageTrigger::WaitForQuests() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   _levelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
   _inited = true;
   if (auto* collider = Get<engine::Collider>())
@@ -50,11 +44,8 @@ void QuestMessageTrigger::SendMessage() {
   for (const QuestMessage& message : _questMessages) _controller->SendMessage(message);
 }
 
-// ---- Reactions ----
-
 engine::Task<void> QuestWorldAction::WaitForQuests() {
-  co_await Drav::Ready<QuestController>();
-  _controller = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<QuestController>();
   _inited = true;
   TrySubscribeEvent();
   OnSuccessInited();
@@ -74,7 +65,10 @@ void QuestWorldReaction::Apply(bool condition) {
   _isActive = condition;
   _firstEvaluate = false;
   ObjectsSetActive(condition ? _objectsToActivate : _objectsToDeactivate, condition);
-  condition ? _onActivate() : _onDeactivate();
+  if (condition)
+    _onActivate();
+  else
+    _onDeactivate();
 }
 void QuestWorldReaction::ObjectsSetActive(const std::vector<engine::Ref<engine::SceneObject>>& objects,
                                           bool active) const {

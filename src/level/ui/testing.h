@@ -15,6 +15,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/interface.h"
 #include "level/level_manager.h"
+#include "quests/quest_controller.h"
 #include "recipes/materials.h"
 
 namespace Drav {
@@ -54,6 +55,18 @@ struct Town {
     Level = EntryPoint::Get<LevelManager>();
     REQUIRE(Level);
   }
+  // Lets the story run up to and including this step.
+  static void TellStoryThrough(const std::string& last) {
+    auto& quests = *EntryPoint::Get<QuestController>();
+    for (const auto& step : quests.FindMultiQuestConfig("story")->Quests()) {
+      QuestMessage done = step->GetMessageForComplete();
+      done.intValue = step->TargetValue();
+      quests.SendMessage(done);
+      if (step->UniqueID() == last) break;
+    }
+    Play(0.1f);
+  }
+  static void BeginMissions() { TellStoryThrough("story_car"); }
   ~Town() {
     engine::world.Quit();
     engine::content.Clear();

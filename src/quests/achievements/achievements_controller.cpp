@@ -18,8 +18,7 @@ DESCRIBE(AchievementsController) { FIELD(_achievementConfigs); }
 void AchievementsController::Initialize() { InitializeAsync().Detach(); }
 
 engine::Task<void> AchievementsController::InitializeAsync() {
-  co_await Drav::Ready<QuestController>();
-  _questController = engine::world.FindFirst<QuestController>();
+  _questController = co_await Drav::Ready<QuestController>();
   co_await engine::Delay(0.1);
   if (_achievementConfigs) _achievementConfigs->FillIfEmpty();
   _questController->OnQuestUpdateStatus.Add(this, &AchievementsController::QuestStatusChanged);
@@ -102,8 +101,6 @@ void AchievementsController::CheckReadyToClaim() {
   _lastHasReadyState = ready;
   OnHasReadyToClaimChanged(ready);
 }
-
-// ---- Filters ----
 
 bool AchievementsController::IsAchievementMatchingFilter(const AchievementData& data, AchievementFilter filter) const {
   QuestInstance* quest = _questController ? _questController->FindSingleQuestInstance(data.uniqueID) : nullptr;

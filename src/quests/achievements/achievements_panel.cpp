@@ -36,9 +36,8 @@ void AchievementButtonFilterUI::SetSelected(bool selected) {
 void AchievementsControllerUI::OnCreate() { WaitForAchievements().Detach(); }
 
 engine::Task<void> AchievementsControllerUI::WaitForAchievements() {
-  co_await Drav::Ready<AchievementsController, QuestController>();
-  _controller = engine::world.FindFirst<AchievementsController>();
-  _questController = engine::world.FindFirst<QuestController>();
+  _controller = co_await Drav::Ready<AchievementsController>();
+  _questController = co_await Drav::Ready<QuestController>();
   for (const ButtonFilterData& data : _buttonFilterDatas) {
     auto& button = Drav::ObjectPoolSystem::Instantiate(*_protoformButtonFilterUI, _parentButtonsFilterUI.get());
     button.Display(data);

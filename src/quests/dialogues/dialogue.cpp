@@ -81,8 +81,6 @@ void DialogueSession::Dispose() {
   _started = false;
 }
 
-// ---- Captured ----
-
 DialogueSessionData::DialogueSessionData(const DialogueSession& session) {
   if (!session.Config()) return;
   dialogueID = session.Config()->UniqueID();

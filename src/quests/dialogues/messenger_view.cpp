@@ -28,8 +28,6 @@ DESCRIBE(DialogueMessengerView) {
 }
 DESCRIBE(DialogueMessengerQuestMessageSender) { FIELD(_messengerView).Optional(); }
 
-// ---- Answers ----
-
 void DialogueViewStateController::Apply(DialogueResponseViewType type) {
   ViewStateController::Apply(type);
   m_Look = type;
@@ -46,8 +44,6 @@ void DialogueMessengerResponseButton::Setup(DialogueResponseConfig& response) {
   _textResponse->Show(response.ResponseLabel());
   if (_view) _view->Apply(response.ViewType());
 }
-
-// ---- The session ----
 
 void DialogueMessengerView::Init() {
   _defaultMessagesHeight = _panelMessages->Height();
@@ -100,8 +96,6 @@ engine::Task<void> DialogueMessengerView::ContinueSoon(engine::CancelToken token
   co_await engine::Delay(0.1, engine::Clock::Unscaled, token);
   if (auto session = _currentSession) session->Continue();
 }
-
-// ---- Bubbles ----
 
 DialogueMessengerMessage& DialogueMessengerView::TakeMessage(bool ofPlayer) {
   auto& cached = ofPlayer ? _cachedPlayerMessages : _cachedNpcMessages;
@@ -162,8 +156,6 @@ void DialogueMessengerView::HideMessages() {
     (ofPlayer ? _cachedPlayerMessages : _cachedNpcMessages).push_back(message);
   }
 }
-
-// ---- The player's answers ----
 
 DialogueMessengerResponseButton& DialogueMessengerView::TakeResponseButton() {
   while (!_cachedResponseButtons.empty()) {
@@ -250,8 +242,6 @@ void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool
         .Then(_durationHideResponses, Ease::EaseInCubic, from, engine::Vec2{messages, responses}, resize);
   m_Panels.Call(end).Play();
 }
-
-// ---- Quests ----
 
 void DialogueMessengerQuestMessageSender::OnCreate() {
   if (!_messengerView) _messengerView = Get<DialogueMessengerView>();

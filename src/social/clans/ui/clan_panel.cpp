@@ -108,7 +108,12 @@ void ClanPanel::RebuildCategories() {
   UpdateBadges();
 }
 
-void ClanPanel::ClanUpdateHandler() { MyClanId() == m_PreviousClanId ? UpdateBadges() : RebuildCategories(); }
+void ClanPanel::ClanUpdateHandler() {
+  if (MyClanId() == m_PreviousClanId)
+    UpdateBadges();
+  else
+    RebuildCategories();
+}
 
 void ClanPanel::UnselectCategory() {
   m_CategoryPanel->SelectCategory(-1);

@@ -1,0 +1,26 @@
+#pragma once
+// What elements of tuning cost.
+#include "data/vehicle_tuning_configuration.h"
+#include "garage/prices.h"
+
+namespace Drav::VehicleManagment::Tuning {
+
+// The prices that all cars share. Each entry decides for the elements of its value; one that doesn't say how it is
+// unlocked goes by its gang level if it has one, else by its price in money.
+class TuningPriceList : public Data::VehicleTuningConfiguration {
+  CLASS(TuningPriceList, Data::VehicleTuningConfiguration)
+ public:
+  TuningPriceList();
+
+ protected:
+  void OnLoaded() override;
+
+ private:
+  void ForEachList(const auto& visit);
+};
+
+inline Garage::Price PriceOf(int amount, TuningUnlockType unlockType) {
+  return {amount, unlockType == TuningUnlockType::BuyByCrystal ? TypeCurrency::Hard : TypeCurrency::Soft};
+}
+
+}  // namespace Drav::VehicleManagment::Tuning
