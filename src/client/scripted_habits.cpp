@@ -12,6 +12,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/ornaments.h"
 #include "foundation/ui/toast.h"
+#include "garage/vehicle_manager.h"
 #include "level/level_manager.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
@@ -147,6 +148,9 @@ Task<bool> Job(PlayerStep step, std::string) {
 Task<bool> Facts(PlayerStep step, std::string) {
   using namespace Kelto::TournamentsSystem;
   std::printf("Money: %d\n", PlayerData::Money().Get());
+  auto* garage = EntryPoint::Get<VehicleManagment::VehicleManager>();
+  if (auto* car = garage ? garage->CurrentVehicle.get() : OwnCar())
+    std::printf("Model: %s\n", car->Cofiguraton->Name.c_str());
   auto distance = [] {
     auto* tournaments = world.FindFirst<TournamentsController>();
     return tournaments ? tournaments->FindActiveClientTournamentData(TournamentType::TotalDistanceDriven) : nullptr;

@@ -30,7 +30,7 @@
 //                             garage's buttons; says which
 //   workshop                  drives into the garage's door
 //   job                       does a job of the town, up to the card that says so
-//   facts                     says his money, and his distance in the tournament
+//   facts                     says his money, his car, and his distance in the tournament
 //   monkey 7 120              clicks and presses at random, by this seed and for so many seconds; fails when for 30 s
 //                             nothing can be clicked or driven
 #include <string>

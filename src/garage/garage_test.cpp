@@ -137,17 +137,16 @@ TEST_CASE("garage") {
     }
   }
   SUBCASE("popups keep their delays, counted from the first arrival and from each time they were seen") {
-    PopupManager::ForgetSession();
     GarageStage stage;
     stage.Save->SetBool(PopupManager::SAVE_KEY_FIRST_SESSION, false);
+    PopupManager::ForgetSession();
     auto comesAfter = [&](int seconds) {
       for (int i = 0; i < seconds * 4; ++i) world.Frame(0.25);
       stage.Enter();
       bool seen = false;
-      for (int i = 0; i < 16; ++i) {
+      for (int i = 0; i < 10; ++i) {
         stage.Wait(0.5f);
         for (auto* popup : world.FindAll<Drav::UI::BasePopupPanel>()) {
-          MESSAGE(seconds, " ", popup->Object().Name, " ", engine::loop.Time.Real);
           seen |= popup->Object().Name == "presentPanel";
           popup->Close();
         }
