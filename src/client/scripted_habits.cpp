@@ -148,7 +148,7 @@ Task<bool> Job(PlayerStep step, std::string) {
 Task<bool> Facts(PlayerStep step, std::string) {
   using namespace Kelto::TournamentsSystem;
   std::printf("Money: %d\n", PlayerData::Money().Get());
-  auto* garage = EntryPoint::Get<VehicleManagment::VehicleManager>();
+  auto* garage = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
   if (auto* car = garage ? garage->CurrentVehicle.get() : OwnCar())
     std::printf("Model: %s\n", car->Cofiguraton->Name.c_str());
   auto distance = [] {
