@@ -14,8 +14,8 @@ using namespace Played;
 
 namespace earnings {
 
-// As if he had done all of today's tasks, and not claimed them yet.
-void FinishTasks(const std::string& profile) {
+// As if he had done the first of today's tasks, and not claimed it yet.
+void FinishTask(const std::string& profile) {
   static std::mutex oneAtATime;  // the game's code knows of no threads
   std::lock_guard lock(oneAtATime);
   Kelto::Utils::XXTEA::LoadKey(profile + "/storage.key");
@@ -25,8 +25,7 @@ void FinishTasks(const std::string& profile) {
   for (engine::JsonValue& list : quests.Items())
     for (engine::JsonValue& set : list.Items())
       for (engine::JsonValue& member : set.Items())
-        if (member.Key == "sQ" && set["sc"].AsString() == "daily")
-          for (engine::JsonValue& task : member.Items()) task.Set("st", completed);
+        if (member.Key == "sQ" && set["sc"].AsString() == "daily") member.Items().front().Set("st", completed);
   save.SetString("QUESTS_SAVES", engine::WriteJson(quests));
   save.ForceSave();
 }
@@ -44,7 +43,7 @@ std::string Play(const Fate& fate) {
   {
     Player first(servers, fate.Name, start + "quit");
     if (!first.Ends(200)) return first.LastWords();
-    FinishTasks(first.Profile());
+    FinishTask(first.Profile());
   }
   if (fate.SignsIn) {
     Player player(servers, fate.Name, start + "click buttonSignIn; gone scenes/garage;" + start + "quit");

@@ -134,12 +134,18 @@ Task<bool> Job(PlayerStep step, std::string) {
   const double last = Now() + step.Seconds;
   co_await engine::Until([&] { return HasTheWheel() || Now() > last; });
   auto* jobs = world.FindFirst<MapQuestController>();
+  auto* quests = world.FindFirst<QuestController>();
   auto* card = world.FindFirst<InterQuestPanel>();
   auto* pizza = engine::content.Find<MapQuestConfig>("jobs/pizza");
   if (!OwnCar() || !jobs || !card || !pizza || !jobs->TryStartQuest(pizza)) co_return false;
   while (!card->IsShown() && Now() < last) {
-    auto* goal = world.FindFirst<MapQuestTriggerPoint>(false);
-    co_await MoveCarTo(goal ? goal->Object().Position() : OwnCar()->Object().Position());
+    std::vector<MapQuestTriggerPoint*> goals = world.FindAll<MapQuestTriggerPoint>();
+    std::erase_if(goals, [quests](MapQuestTriggerPoint* goal) {
+      QuestInstance* quest = quests->FindAnyQuestInstance(goal->Quest());
+      return !quest || quest->Status() != QuestStatus::Active;
+    });
+    if (goals.empty()) co_return false;
+    co_await MoveCarTo(goals.front()->Object().Position());
   }
   std::printf("The job pays %d\n", pizza->MultiQuest()->GetFinalReward());
   co_return card->IsShown();
