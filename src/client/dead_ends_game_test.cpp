@@ -36,14 +36,16 @@ struct Row {
   std::string Name() const {
     return std::string(IsChat ? "chat " : "server ") + (IsFrozen ? "frozen at " : "killed at ") + When.Name;
   }
-  // A silent server isn't noticed by who asks it nothing.
-  bool GoesUnnoticed() const { return IsChat || (IsFrozen && (When.Name == "driving" || When.Name == "leaving")); }
+  // He gets what he wanted, so there is nothing to tell.
+  bool GoesUnnoticed() const { return IsChat || (IsFrozen && When.Name == "leaving"); }
 };
 
 std::string Play(const Row& row) {
   Servers servers;
   std::string after = row.When.After;
   if (row.IsChat && row.When.Name == "opening the lobby") after += ";" + OpenRoom;
+  // He drives on, until the silence has been too long.
+  if (!row.IsChat && row.IsFrozen && row.When.Name == "driving") after += "; recover 30; until key_technical_issue 40";
   Player player(servers, row.Name(), row.When.Before + "listen; pause now;" + after + "; recover 30; quit");
   if (!player.Says("Paused: now", 400)) return player.LastWords();
   (row.IsChat ? servers.Chat : servers.Game)->Signal(row.IsFrozen ? SIGSTOP : SIGKILL);

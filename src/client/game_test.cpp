@@ -170,12 +170,13 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
   servers.Start();
   REQUIRE(player.Finish(240));
   CHECK(player.Says("[GameData] Initialize, isGuest: False"));
+  const std::string money = player.Lines("Money: ").at(0);
+  CHECK(std::stoi(money) >= std::stoi(player.Lines("The job pays ").at(0)));
   // The next start finds the account, and its progress on the server.
   Player again(servers, "starting", "until scenes/garage 60; facts; quit");
   REQUIRE(again.Finish(60));
   CHECK(again.Says("[GameData] Initialize, isGuest: False"));
-  CHECK(std::stoi(player.Lines("Money: ").at(0)) >= std::stoi(player.Lines("The job pays ").at(0)));
-  CHECK(again.Lines("Money: ") == player.Lines("Money: "));
+  CHECK(again.Lines("Money: ").at(0) == money);
 }
 
 TEST_CASE("damaged content is named with its place, and the rest of the game works") {
