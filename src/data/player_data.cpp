@@ -39,8 +39,6 @@ PlayerCurrency& PlayerData::Money() { return Currencies()[0]; }
 PlayerCurrency& PlayerData::Crystals() { return Currencies()[1]; }
 PlayerCurrency& PlayerData::Cards() { return Currencies()[2]; }
 
-// ---- Tuning ----
-
 static void ReadSaved(const std::string& key, int32_t& value) { value = Saves().GetInt(key, value); }
 static void ReadSaved(const std::string& key, float& value) { value = Saves().GetFloat(key, value); }
 static void ReadSaved(const std::string& key, std::string& value) { value = Saves().GetString(key, value); }
@@ -105,8 +103,6 @@ void PlayerData::SetInstalledSuspensionIndex(const std::string& vehicleId, int i
   Saves().SetInt(Save::SAVE_KEY_VEHICLE_INSTALLED_SUSPENSION_INDEX + vehicleId, index);
 }
 
-// ---- Upgrades, fuel, ownership ----
-
 static SavedDocument<PlayerData::VehicleUpgradeData> UpgradesOf(const std::string& vehicleId) {
   return {Save::SAVE_KEY_VEHICLE_UPGRADE_DATA + vehicleId, "Upgrades of " + vehicleId, engine::PlainFormat};
 }
@@ -134,8 +130,6 @@ void PlayerData::UnPurchaseVehicle(const std::string& vehicleId) {
   Saves().SetBool(Save::SAVE_KEY_VEHICLE_PURSHASE + vehicleId, false);
 }
 
-// ---- The player ----
-
 std::string PlayerData::GetNickName() {
   std::string name = Saves().GetString(Save::SAVE_KEY_PLAYER_NICKNAME, Save::PLAYER_NICKNAME_DEFAULT);
   if (!name.empty()) return name;
@@ -160,8 +154,6 @@ void PlayerData::SetUserIdentifier(const std::string& userId) {
 void PlayerData::ClearUserIdentifier() { Saves().DeleteKey(Save::SAVE_KEY_PLAYER_IDENTIFIER); }
 int64_t PlayerData::GetFirstLaunchTimestamp() { return Saves().GetLong(Save::SAVE_KEY_PLAYER_FIRST_LAUNCH, 0); }
 void PlayerData::SetFirstLaunchTimestamp(int64_t time) { Saves().SetLong(Save::SAVE_KEY_PLAYER_FIRST_LAUNCH, time); }
-
-// ---- Scores and firsts ----
 
 static std::string ModeKey(const char* name, SceneMode mode) { return name + std::to_string(int(mode)); }
 

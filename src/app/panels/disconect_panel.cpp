@@ -7,7 +7,6 @@ namespace Drav::UI {
 DESCRIBE(DisconectButton) { FIELD(m_Button); }
 DESCRIBE(DisconectPanel) {
   FIELDS(m_TextDescription, m_ContentButtons, m_ButtonBack);
-  FIELD(m_ButtonInstance).Optional();
   METHOD(Back);
 }
 

@@ -12,7 +12,7 @@ namespace Drav::Chat {
 using TesselChat::ChatClient;
 using TesselChat::Modules::Chat::UI::ChatPanel;
 
-DESCRIBE(ChatSceneController) { FIELD(joinUserIndicator).Optional(); }
+DESCRIBE(ChatSceneController) { FIELD(joinUserIndicator); }
 
 void ChatSceneController::OnStart() {
   ChatClient::OnInitialized.Add(this, [this] {
@@ -31,7 +31,7 @@ void ChatSceneController::OnDestroy() {
 void ChatSceneController::JoinToUser(const TesselChat::User& user) {
   auto* helper = engine::world.FindFirst<ChatJoinUserHelper>();
   if (!helper) return;
-  if (joinUserIndicator) joinUserIndicator->SetActive(true);
+  joinUserIndicator->SetActive(true);
   helper->JoinToUser(user).Detach();
 }
 void ChatSceneController::OnJoinError(int code, const std::string&) {
@@ -39,7 +39,7 @@ void ChatSceneController::OnJoinError(int code, const std::string&) {
     Toast::Show(engine::Translate("key_room_join_not_found"));
   else if (code != ChatJoinUserHelper::GivenUp)
     Toast::Show(fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
-  if (joinUserIndicator) joinUserIndicator->SetActive(false);
+  joinUserIndicator->SetActive(false);
 }
 
 }  // namespace Drav::Chat

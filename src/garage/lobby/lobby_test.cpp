@@ -89,7 +89,7 @@ struct LobbyStage {
 };
 
 static void Look(LobbyStage& lobby, const std::string& name) {
-  for (auto& fault : lobby.Stage.Picture(name)) MESSAGE(name, " ", fault);
+  for (auto& fault : lobby.Stage.Picture(name)) FAIL_CHECK(name, " ", fault);
 }
 
 TEST_CASE("lobby") {

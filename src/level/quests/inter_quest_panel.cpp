@@ -6,12 +6,7 @@
 
 namespace Kelto::QuestSystem {
 
-DESCRIBE(InterQuestPanel) {
-  FIELDS(m_ButtonGet, m_TextReward);
-  FIELD(m_TextName).Optional();
-  FIELD(m_Currency).Optional();
-  FIELDS(WindowRoot);
-}
+DESCRIBE(InterQuestPanel) { FIELDS(m_ButtonGet, m_TextReward, m_TextName, m_Currency, WindowRoot); }
 
 void InterQuestPanel::OnCreate() {
   m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
@@ -27,8 +22,8 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
   QuestConfig* config = questInstance.Config();
   if (!config) return;
   m_TextReward->Show(engine::ui::Amount(config->ValueReward()));
-  if (m_TextName) m_TextName->Show(config->Name());
-  if (m_Currency) m_Currency->Show(engine::EnumText(config->RewardType()));
+  m_TextName->Show(config->Name());
+  m_Currency->Show(engine::EnumText(config->RewardType()));
   WindowRoot->SetActive(true);
   engine::ui::events.OnSound("reward");
   SetCameraInput(false);

@@ -1,6 +1,5 @@
 #pragma once
-// The interface of a level: every command goes through Click, and this decides which panels are seen. Panels that a
-// level doesn't have are left out of its template; their commands then do nothing.
+// The interface of a level: every command goes through Click, and this decides which panels are seen.
 #include "app/entry_point.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"

@@ -53,10 +53,10 @@ std::string FriendsModule::GetLocationName(const std::string& locationId) const 
 }
 
 engine::Task<void> FriendsModule::SendFriendRequest(std::string userId) {
-  if (userId == ChatClient::UserManager->GetUser().ExtId) throw std::runtime_error("CANT_ADD_YOURSELF");
+  if (userId == ChatClient::UserManager->GetUser().ExtId) throw ChatException(Reason::OTHER, "CANT_ADD_YOURSELF");
   auto reply = co_await ChatClient::SendRequest(TypeMessage::SEND_FRIENDS_REQUEST, {}, std::move(userId));
   if (!reply) throw ChatUnreachable();
-  if (reply->Content.Status == Status::ERROR) throw std::runtime_error(reply->Content.Description);
+  if (reply->Content.Status == Status::ERROR) throw ChatException(Reason::OTHER, reply->Content.Description);
   OnSendFriendRequest();
 }
 

@@ -15,7 +15,8 @@ DESCRIBE(ConnectionController) { FIELD(connectionDialog); }
 
 std::string FailureText(const std::exception& error) {
   if (dynamic_cast<const ChatUnreachable*>(&error)) return engine::Translate("chat_offline");
-  std::string_view word = error.what();
+  if (!dynamic_cast<const ChatException*>(&error)) return error.what();
+  std::string_view word = error.what();  // the server's, for its refusal
   if (word == "USER_NOT_FOUND") return engine::Translate("chat_user_not_found");
   if (word == "CANT_ADD_YOURSELF") return engine::Translate("chat_add_friend_error_yourself");
   return std::string(word);
