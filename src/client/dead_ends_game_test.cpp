@@ -88,7 +88,7 @@ TEST_CASE("no dead ends: monkeys play while the servers stop and go on" * doctes
     if (!monkey.Says("The monkey came to", 120)) return monkey.LastWords();
     std::mt19937 dice(seed);
     auto isOverWithin = [&](unsigned seconds) {
-      return monkey.Says("Paused: done", 1 + dice() % seconds) || monkey.Says("This step didn't succeed");
+      return monkey.Says("Paused: done", 1 + dice() % seconds) || !monkey.IsPlaying();
     };
     for (int turn = 0; turn < 100 && !isOverWithin(45); ++turn) {
       Process& server = dice() % 3 ? *servers.Game : *servers.Chat;

@@ -53,10 +53,10 @@ std::string Player::Read() const {
   return std::string(std::istreambuf_iterator<char>(stream), {}).substr(m_LogBefore);
 }
 bool Player::Says(const std::string& words, double seconds) const {
-  auto hasSaid = [this](const std::string& text) { return Read().find(text) != std::string::npos; };
-  for (; seconds > 0 && !hasSaid(words) && !hasSaid("This step didn't succeed"); seconds -= 0.05)
+  auto hasSaid = [&] { return Read().find(words) != std::string::npos; };
+  for (; seconds > 0 && !hasSaid() && IsPlaying(); seconds -= 0.05)
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-  return hasSaid(words);
+  return hasSaid();
 }
 std::vector<std::string> Player::Lines(const std::string& beginning) const {
   std::vector<std::string> found;

@@ -31,6 +31,7 @@ class Player {
   // One of the same name has the data folder of the one before.
   Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content");
   void Kill();
+  bool IsPlaying() const { return m_Process->IsRunning(); }
   bool Says(const std::string& words, double seconds = 0) const;       // in its log, within this time
   std::vector<std::string> Lines(const std::string& beginning) const;  // of its log, without that beginning
   void GoOn(const std::string& name) const;                            // after the step "pause NAME"

@@ -62,6 +62,10 @@ Process::Process(const std::string& program, const std::vector<std::string>& arg
 }
 Process::~Process() { End(SIGKILL); }
 
+bool Process::IsRunning() const {
+  siginfo_t ended{};
+  return m_Id && waitid(P_PID, id_t(m_Id), &ended, WEXITED | WNOHANG | WNOWAIT) == 0 && ended.si_pid == 0;
+}
 void Process::Signal(int signal) {
   if (m_Id) kill(m_Id, signal);
 }

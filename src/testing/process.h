@@ -17,6 +17,7 @@ class Process {
   Process(Process&& other) noexcept : m_Id(std::exchange(other.m_Id, 0)) {}
   Process& operator=(Process&& other) noexcept { return std::swap(m_Id, other.m_Id), *this; }
 
+  bool IsRunning() const;
   void Signal(int signal);
   int End(int signal);       // its status
   int Wait(double seconds);  // its exit code; -1 and its end when it takes longer
