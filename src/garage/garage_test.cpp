@@ -9,6 +9,7 @@
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/rigid_body.h"
+#include "engine/render/camera.h"
 #include "foundation/clock.h"
 #include "foundation/game_settings.h"
 #include "garage/button_start_buy.h"
@@ -477,6 +478,37 @@ TEST_CASE("garage") {
     CHECK(garage.PanelMain->IsOpen());
     CHECK_FALSE(garage.CurrentPanel);
   }
+}
+
+TEST_CASE("two fingers that spread bring the car nearer, a little at a time") {
+  const bool wasMobile = Kiv::GameSettings::IsMobilePlatform();
+  Kiv::GameSettings::SetMobilePlatform(true);
+  {
+    GarageStage stage(ui::TestScreen::SmallPhone());
+    stage.Wait(2);
+    auto distance = [&] { return Distance(Camera::Main()->Object().Position(), Vec3{}); };
+    auto spread = [&](int from, int to) {
+      for (int apart = from; apart <= to + 5; apart += 5) {
+        TouchPhase phase = TouchPhase::Moved;
+        if (apart == from) phase = TouchPhase::Began;
+        if (apart > to) phase = TouchPhase::Ended;
+        for (int finger : {0, 1}) {
+          Vec2 at{844 + float(finger ? apart : -apart), 400};
+          input.Feed({.What = InputEvent::Kind::Touch, .Button = finger, .Phase = phase, .Position = at});
+        }
+        input.BeginFrame(0.016f);
+        world.Frame(0.016);
+      }
+      input.BeginFrame(0.016f);
+      stage.Wait(1);
+    };
+    for (int turn = 0; turn < 2; ++turn) {  // the first hasn't used up the whole way
+      float before = distance();
+      spread(60, 85);
+      CHECK(distance() < before - 0.2f);
+    }
+  }
+  Kiv::GameSettings::SetMobilePlatform(wasMobile);
 }
 
 }  // namespace Drav::Garage

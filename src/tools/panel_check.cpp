@@ -187,7 +187,8 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   part({"drawer"}).SetActive(inRoom);
   part({"questHUDInfo", "plate"}).SetActive(!carries);
   part({"questHUDInfo", "statusRoom"}).SetActive(carries);
-  // A wreck takes no prompts, and nobody tunes the radio in it.
+  // A wreck takes no prompts, and nobody tunes the radio in it. The points of a drift give way to a prompt.
+  part({"driftScorePanel"}).SetActive(!inRoom);
   part({"wreck"}).SetActive(!inRoom);
   overturned->FindChild("prompt")->SetActive(!inRoom);
   part({"interactionView"}).SetActive(inRoom);
@@ -213,7 +214,7 @@ int CheckGoals(const char* language) {
     ReadFile(file.path().string(), text);
     const JsonValue terms = ParseJson(text).value_or(JsonValue());
     for (const JsonValue& term : terms.Items()) {
-      if (!term.Key.starts_with("quest_") || !term.Key.ends_with("_target")) continue;
+      if (!term.Key.ends_with("_target") || term.Key.starts_with("feat_")) continue;  // achievements have no card
       goal.Show(Translate(term.Key));
       stage.Root().Arrange();
       if (goal.Overflows()) faults.push_back(fmt::format("{}: \"{}\" is too long", term.Key, goal.Shown()));

@@ -310,6 +310,25 @@ TEST_CASE("keys belong to the topmost area, and the game gets what that leaves")
   CHECK(dialog.Get<ui_test::Room>()->Closed + dialog.Get<ui_test::Room>()->Joined + onMap.Closed == 1);
 }
 
+TEST_CASE("a finger that just misses a small button presses it, unless that is covered; a mouse must hit") {
+  Stage stage;
+  SceneObject& room = Make(stage, R"({ "box": "fill", "TestRoom": {}, "children": [
+    { "box small": "center", "width": 24, "height": 24, "face": "other", "Button": { "click": ["Join", 1] } },
+    { "box cover": "fill", "fill": "veil", "active": false } ] })");
+  const Vec2 middle = stage.MiddleOf(*room.FindChild("small")->Get<ui::Button>());
+  auto tap = [&](float aside) {
+    for (TouchPhase phase : {TouchPhase::Began, TouchPhase::Ended})
+      ui::events.Handle({.What = InputEvent::Kind::Touch, .Phase = phase, .Position = middle + Vec2{aside, 0}});
+    return std::exchange(room.Get<Room>()->Joined, 0);
+  };
+  CHECK(tap(21) == 1);
+  CHECK(tap(26) == 0);
+  stage.Click(middle + Vec2{21, 0});
+  CHECK(room.Get<Room>()->Joined == 0);
+  room.FindChild("cover")->SetActive(true);
+  CHECK(tap(21) == 0);
+}
+
 TEST_CASE("a button that costs something takes a double click once") {
   Stage stage;
   SceneObject& buy = Make(stage, R"({ "button": "=Buy", "at": "center", "TestRoom": {}, "click": ["Join", 1],

@@ -5,6 +5,7 @@
 #include "economy/shop/no_money_panel.h"
 #include "engine/core/hook.h"
 #include "engine/ui/theme.h"
+#include "foundation/game_settings.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/testing.h"
 #include "garage/tuning/tuning_manager.h"
@@ -65,6 +66,33 @@ struct EditorStage : Drav::Garage::GarageStage {
 constexpr int s_Arrow = 58, s_Star = 56, s_Flag = 71, s_Roundel = 118, s_OfGangs = 124, s_OfTheWheel = 125;
 
 }  // namespace
+
+TEST_CASE("two fingers size and turn the chosen sticker") {
+  const bool wasMobile = Kiv::GameSettings::IsMobilePlatform();
+  Kiv::GameSettings::SetMobilePlatform(true);
+  {
+    EditorStage stage(ui::TestScreen::SmallPhone());
+    stage.Pick(s_Star);
+    const DecalData before = stage.Selected();
+    const Vec2 middle = stage.MiddleOf(stage.Part("dragPosition"));
+    auto put = [&](TouchPhase phase, float apart, float degrees) {
+      Vec2 way = Vec2{std::cos(degrees * DegToRad), std::sin(degrees * DegToRad)} * apart;
+      input.Feed({.What = InputEvent::Kind::Touch, .Button = 0, .Phase = phase, .Position = middle - way});
+      input.Feed({.What = InputEvent::Kind::Touch, .Button = 1, .Phase = phase, .Position = middle + way});
+      input.BeginFrame(0.016f);
+      ui::events.Handle(input);
+      world.Frame(0.016);
+    };
+    put(TouchPhase::Began, 150, 0);
+    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 150 + 5 * float(step), 0);
+    CHECK(stage.Selected().scale == Approx(before.scale + 0.5f).epsilon(0.1));
+    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 200, 2 * float(step));
+    CHECK(DeltaAngle(before.rotation, stage.Selected().rotation) == Approx(20).epsilon(0.1));
+    put(TouchPhase::Ended, 200, 20);
+    input.BeginFrame(0.016f);
+  }
+  Kiv::GameSettings::SetMobilePlatform(wasMobile);
+}
 
 TEST_CASE("decals are placed, shaped, paid for and kept") {
   for (auto [screen, language] : {std::pair(ui::TestScreen::Desktop(), "en"), {ui::TestScreen::SmallPhone(), "ru"}}) {

@@ -1,0 +1,27 @@
+#include "level/events/gives_way.h"
+
+#include "level/events/event_panels.h"
+#include "level/interaction.h"
+
+namespace Drav::Gameplay::UI {
+
+DESCRIBE(GivesWay) {
+  FIELD(m_Rival);
+  d.Needs<engine::ui::CanvasGroup>();
+}
+
+bool GivesWay::IsRivalUp() const {
+  if (m_Rival == Rival::Event)
+    return engine::world.FindFirst<Drav::Multiplayer::Client::GameEvents::GameEventsGameplayPanel>(false);
+  auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  return prompts && prompts->IsInteractionActive();
+}
+
+void GivesWay::OnLateUpdate() {
+  bool seen = !engine::content.Phone || !IsRivalUp();
+  auto* group = Get<engine::ui::CanvasGroup>();
+  group->SetAlpha(seen ? 1 : 0);
+  group->SetBlocksRaycasts(seen);
+}
+
+}  // namespace Drav::Gameplay::UI
