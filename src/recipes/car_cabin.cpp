@@ -27,9 +27,9 @@ void CarMaker::SeatDriver() {
     m_Cowl = cabin.Wall({0, cabin.Front}, 0);
     m_Cowl.y = m_Shells[0].Top(m_Cowl.z) + m_Shells[0].Crown(m_Cowl.z);
     Vec3 header = cabin.Wall({0, cabin.Front}, top);
-    float height = std::clamp(Lerp(m_Cowl.y, header.y, 0.66f), m_Cowl.y + 0.26f, m_Cowl.y + 0.44f);
-    m_Eyes = {-cabin.HalfWidth * 0.43f, std::min(height, header.y - 0.055f),
-              std::min(header.z - 0.22f, m_Cowl.z - 1 / m_Stretch[2].Slope(m_Cowl.z - 0.5f))};
+    float height = std::clamp(Lerp(m_Cowl.y, header.y, 0.66f), m_Cowl.y + 0.32f, m_Cowl.y + 0.44f);
+    m_Eyes = {-cabin.HalfWidth * 0.43f, std::min(height, header.y - 0.05f),
+              std::min(header.z - 0.22f, m_Cowl.z - 0.94f / m_Stretch[2].Slope(m_Cowl.z - 0.5f))};
   }
   m_Car.DriversEyes = Stretched(m_Eyes);
   m_Car.SteeringHub =
@@ -68,6 +68,9 @@ void CarMaker::AddDashboard() {
   const Vec3& eyes = m_Car.DriversEyes;
   const int plastic = MaterialOf("cabin"), lit = MaterialOf("dial");
   const float face = eyes.z + 0.68f, top = std::min(eyes.y - 0.27f, m_Cowl.y + 0.14f), half = m_Car.Cabin.Max.x * 0.88f;
+  const Recipe trim = m_Recipe.Has("dash") ? m_Recipe["dash"] : Recipe::Parse("{}", "dash");
+  const Color skin = trim.Has("color") ? trim["color"].Color() : Slate,
+              accent = trim.Has("accent") ? trim["accent"].Color() : Silver;
   auto corner = [](const Vec3& place) { return Corner{place, -Vec3::Forward, {}}; };
   auto plate = [&](int material, const Color& tint, const Vec3& middle, const Vec3& up, const Vec3& across) {
     m_Tint = tint;
@@ -79,7 +82,7 @@ void CarMaker::AddDashboard() {
   const Vec3 section[] = {{half, top - 0.42f, face + 0.1f},   {half, top - 0.16f, face},
                           {half, top - 0.145f, face - 0.01f}, {half, top - 0.04f, face},
                           {half, top, face + 0.06f},          {half * 0.7f, m_Cowl.y - 0.03f, m_Cowl.z - 0.22f}};
-  const Color tints[] = {Plain, Silver, Slate, Slate, Charcoal};
+  const Color tints[] = {Plain, accent, skin, skin, Charcoal};
   for (size_t i = 0; i < std::size(tints); ++i) {
     m_Tint = tints[i];
     const Vec3 &low = section[i], &high = section[i + 1], middle{0, 1, 1};
@@ -91,7 +94,7 @@ void CarMaker::AddDashboard() {
   Ball(plastic, dials + Vec3{0, 0, 0.085f}, {0.36f, 0.17f, 0.16f}, 0.45f, false);
   for (float side : {-1.f, 1.f}) {
     const Vec3 middle = dials + Vec3{side * 0.073f, 0.004f, 0};
-    for (auto [radius, tint, out] : {std::tuple(0.062f, Silver, 0.f), {0.057f, Color{0.07f, 0.08f, 0.1f, 1}, 0.002f}}) {
+    for (auto [radius, tint, out] : {std::tuple(0.064f, accent, 0.f), {0.057f, Color{0.07f, 0.08f, 0.1f, 1}, 0.002f}}) {
       m_Tint = tint;
       const Vec3 center = middle - Vec3::Forward * out;
       for (float angle = 0; angle < 360; angle += 22.5f)
@@ -106,10 +109,20 @@ void CarMaker::AddDashboard() {
           Around(needle + 90, 0.002f));
   }
 
-  // The radio in the middle, and air vents to both sides.
+  // The radio in the middle, or a screen with a map, and air vents to both sides.
   const Vec3 radio{0, top - 0.09f, face - 0.012f};
-  plate(plastic, Charcoal, radio, {0, 0.045f, 0}, {0.12f, 0, 0});
-  plate(lit, Plain, radio + Vec3{0, 0.014f, -0.002f}, {0, 0.007f, 0}, {0.06f, 0, 0});
+  if (trim.Flag("screen")) {
+    const Vec3 screen = radio + Vec3{0, 0.06f, -0.01f}, nearer{0, 0, -0.002f};
+    plate(plastic, accent, screen, {0, 0.075f, 0}, {0.14f, 0, 0});
+    plate(plastic, {0.08f, 0.14f, 0.24f, 1}, screen + nearer, {0, 0.07f, 0}, {0.135f, 0, 0});
+    for (float x : {-0.06f, 0.05f})
+      plate(lit, Plain, screen + nearer * 2 + Vec3::Right * x, {0.015f, 0.062f, 0}, {0.002f, 0, 0});
+    plate(lit, Plain, screen + nearer * 2, {0, 0.002f, 0}, {0.125f, 0.02f, 0});
+    plate(MaterialOf("needle"), Plain, screen + nearer * 3, {0, 0.009f, 0}, {0.009f, 0, 0});
+  } else {
+    plate(plastic, Charcoal, radio, {0, 0.045f, 0}, {0.12f, 0, 0});
+    plate(lit, Plain, radio + Vec3{0, 0.014f, -0.002f}, {0, 0.007f, 0}, {0.06f, 0, 0});
+  }
   for (float x : {-half + 0.11f, half * 0.4f, half - 0.11f})
     for (float y : {-0.022f, 0.f, 0.022f})
       plate(plastic, Charcoal, radio + Vec3{x, y, 0}, {0, 0.007f, 0}, {0.055f, 0, 0});

@@ -210,7 +210,7 @@ void VehicleLightObject::FindLamps(engine::CarModel& model) {
       engine::Vec3 normal = Normalized(side.Normal);
       lamp.LightRenderer = panel;
       lamp.DamageableObject = panel->Get<Kiv::DamageableObject>();
-      lamp.OffsetPosition = side.Middle / side.Area + normal * 0.04f;
+      lamp.OffsetPosition = side.Middle / side.Area + normal * 0.1f;  // clear of a rounded corner
       lamp.Rotation = EulerAngles(engine::Quat::Look(normal));
       LightObjects.push_back(std::move(lamp));
     }
