@@ -4,10 +4,6 @@
 
 namespace Drav::Gameplay::Drift {
 
-DESCRIBE(DriftConfiguration) {
-  FIELDS(WaitDriftTime, WaitEndDriftTime, MinAngle, MaxAngle, MinSpeed, ScorePerMeter, MinMultiplier, MaxMultiplier);
-  FIELD(CurveTargetScoreMultiplier);
-}
 DESCRIBE(VehicleDriftTracker) { d.Order(50); }  // after the car has moved
 
 const DriftConfiguration& VehicleDriftTracker::Rules() const {

@@ -1,23 +1,10 @@
 #pragma once
 // Drift points: when a slide counts, what it earns, and how its multiplier rises. Runs while the car drives with its
 // drift handling.
-#include "engine/math/curve.h"
-#include "engine/scene/content.h"
+#include "vehicle/drift_configuration.h"
 #include "vehicle/vehicle.h"
 
 namespace Drav::Gameplay::Drift {
-
-class DriftConfiguration : public engine::Asset {
-  CLASS(DriftConfiguration, engine::Asset)
- public:
-  float WaitDriftTime = 0;        // seconds before a slide counts
-  float WaitEndDriftTime = 2.5f;  // seconds in which a broken slide may go on
-  float MinAngle = 15, MaxAngle = 90;
-  float MinSpeed = 20;  // km/h
-  float ScorePerMeter = 3;
-  int MinMultiplier = 1, MaxMultiplier = 5;
-  engine::Curve CurveTargetScoreMultiplier;  // the score that leads from each multiplier to the next
-};
 
 struct DriftReading {       // of one physics step
   float VelocityAngle = 0;  // degrees from the heading to the way it goes, positive to the right
