@@ -5,11 +5,12 @@
 #include "data/ordered_file.h"
 #include "engine/platform/files.h"
 #include "foundation/clock.h"
+#include "platform/bridge/sdk.h"
 
 namespace Network::Client::Data {
 
 LocalAccountService::LocalAccountService() : LocalAccountService(engine::DataFolder()) {}
-LocalAccountService::LocalAccountService(std::string folder) : m_Path(std::move(folder) + "/account.key") {}
+LocalAccountService::LocalAccountService(std::string folder) : m_Path(Spanlet::Sdk::LocalAccountFile(folder)) {}
 
 void LocalAccountService::Activate() {
   std::string secret;

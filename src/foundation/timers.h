@@ -73,7 +73,7 @@ class TimerSteprunMilliseconds final : public CountdownTimer {
   const char* Unit() const override { return "milliseconds"; }
 };
 
-// Counts down to a date once a second, by the device clock that the server's time corrects.
+// Counts down to a date once a second, by the device's clock.
 class TimerSteprunDateTime {
  public:
   explicit TimerSteprunDateTime(engine::Component* owner, std::string id = {}) : Id(std::move(id)), Owner(owner) {}

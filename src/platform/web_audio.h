@@ -1,5 +1,5 @@
 #pragma once
-// Sound that the web page plays instead of the engine: the car radio and the police siren go through it on every build.
+// Sound that the web page plays instead of the engine: the car radio goes through it on every build.
 // On the web the page fetches and plays the files; elsewhere the engine's own audio serves the page's part.
 #include "engine/core/random.h"
 #include "engine/scene/content.h"

@@ -39,11 +39,30 @@ TEST_CASE("a development advert counts down, and a reward is earned only at its 
   XAds::Reset();
 }
 
-TEST_CASE("the interface is heard") {
+TEST_CASE("a click on a button is heard") {
+  struct Ear final : AudioDevice {
+    std::vector<std::string> Heard;
+    int Start(AudioClip& clip, const VoiceState& state, double) override {
+      if (state.Gain > 0) Heard.push_back(clip.Name());
+      return int(Heard.size());
+    }
+    void Change(int, const VoiceState&) override {}
+    double Offset(int) const override { return 0; }
+    void Stop(int) override {}
+    void Finish(int) override {}
+  };
+  ui::Stage stage;
   audioClips.Open("content/sounds");
-  Drav::InterfaceSounds::Play("toggle_on");
-  auto* source = Drav::InterfaceSounds::Instance().Get<AudioSource>();
-  REQUIRE(source);
-  CHECK(source->Channel == engine::AudioChannel::Interface);
+  audio.UseDevice(std::make_unique<Ear>());
+  Drav::InterfaceSounds::Instance();
+  Task<void> made = audioClips.Prepare("interface/");
+  while (!made.Done()) world.Frame(0.016);
+  content.AddFile("test/button.json", R"({ "test/button": { "button": "key_ok", "at": "center" } })");
+  stage.Click(*stage.New("test/button")->Get<ui::Button>());
+  stage.Wait(0.1f);
+  const std::vector<std::string>& heard = static_cast<Ear*>(audio.Device())->Heard;
+  REQUIRE(!heard.empty());
+  CHECK(heard[0].starts_with("interface/"));
+  audio.UseDevice(nullptr);
   world.Quit();
 }

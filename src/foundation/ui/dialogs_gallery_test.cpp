@@ -31,7 +31,7 @@ TEST_CASE("gallery of dialogs") {
                                 {{Translate("key_cancel"), {}, {}, {}, "other"}, {Translate("key_retry"), {}}});
         }
         stage.Wait(0.4f);
-        for (auto& fault : stage.Root().FindFaults()) MESSAGE(tail, " ", fault);
+        for (auto& fault : stage.Root().FindFaults()) FAIL_CHECK(tail, " ", fault);
         CHECK(stage.Save("build/pictures/" + std::string(name) + tail));
       }
       ui::Stage stage(screen, language);
@@ -44,7 +44,7 @@ TEST_CASE("gallery of dialogs") {
                              PopupController::PopupButton::Negative(Translate("gallery_remove"), {})});
       Drav::Toast::Show("<icon=tick>  " + Translate("gallery_toast"), Translate("gallery_toast_more"), 3);
       stage.Wait(0.5f);
-      for (auto& fault : stage.Root().FindFaults()) MESSAGE(tail, " ", fault);
+      for (auto& fault : stage.Root().FindFaults()) FAIL_CHECK(tail, " ", fault);
       CHECK(stage.Save("build/pictures/menu" + tail));
       world.Quit();
     }

@@ -1,10 +1,6 @@
 #pragma once
 // The overlay over the screen while cars or parts are loaded. Any number of jobs may ask for it, each with its token;
 // it stays until the last of them lets go.
-//
-//   co_await LoadingResourcesPanel::ShowAsync(token);
-//   co_await LoadingResourcesPanel::LoadAssetsAsync(addresses, token, LoadingResourcesPanel::Profile::Vehicles);
-//   LoadingResourcesPanel::Hide(token);                    // also when the job failed
 #include <optional>
 #include <span>
 #include <string>

@@ -430,7 +430,7 @@ TEST_CASE("keys cut a run into equal parts, and a held key holds") {
   world.Quit();
 }
 
-TEST_CASE("close buttons wait, and linked buttons act as one") {
+TEST_CASE("close buttons wait, also for the key that stands for them") {
   Stage stage;
   SceneObject& panel = MakePart(R"({ "panel": null, "children": [
     { "text wait": "key_loading", "at": "top" }, { "button close": "key_close", "at": "center" },
@@ -444,6 +444,8 @@ TEST_CASE("close buttons wait, and linked buttons act as one") {
   closer.ShowCloseUI(true);
   CHECK(panel.FindChild("wait")->ActiveSelf());
   CHECK(!panel.FindChild("close")->ActiveSelf());
+  button.Press();
+  CHECK(closed == 0);
   stage.Wait(1.1f);
   CHECK(panel.FindChild("close")->ActiveSelf());
   button.Press();

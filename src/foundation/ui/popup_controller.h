@@ -1,10 +1,9 @@
 #pragma once
 // The menu of actions beside what was pressed. It goes away with a choice, or a tap anywhere else.
 //
-//   PopupController::Open(friendRow, { PopupController::PopupButton::Neutral(Translate("key_invite"), [=] { Invite(id);
-//   }),
-//                                      PopupController::PopupButton::Negative(Translate("key_remove"), [=] {
-//                                      Remove(id); }) });
+//   using Button = PopupController::PopupButton;
+//   PopupController::Open(friendRow, {Button::Neutral(Translate("key_invite"), invite),
+//                                     Button::Negative(Translate("key_remove"), remove)});
 #include <functional>
 #include <string>
 #include <vector>

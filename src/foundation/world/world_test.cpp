@@ -90,6 +90,11 @@ TEST_CASE("volumes see solids, not triggers") {
   }
   CHECK(!place.CheckAvailable());
   CHECK(stays == 10);
+  auto& ball = world.Create("ball").Add<SpherePhysicTrigger>();
+  ball.Height = 4;
+  CHECK(ball.CheckAvailable());
+  ball.Radius = 3;
+  CHECK(!ball.CheckAvailable());
   engine::RayHit hit;
   auto first = world.FindFirst<engine::BoxCollider>();
   CHECK(ColliderExtensions::GetVolume(*first) == doctest::Approx(1).epsilon(0.2));

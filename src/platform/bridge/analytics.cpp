@@ -76,12 +76,12 @@ engine::Task<void> BlazeonInit::Init() {
   co_return;
 }
 
-template <class P> static void ListenToRevenue(P* provider, const char* configKey) {
+void IAnalyticsProvider::ListenToRevenue(const char* configKey) {
   if (!SpanletConfig::GetConfigValue(configKey, false)) return;
-  auto send = [provider](const Sdk::AdRevenue& revenue) { provider->SendAdRevenue(revenue); };
-  Ads::XAds::Banner::OnAdRevenue.Add(send);
-  Ads::XAds::Interstitial::OnAdRevenue.Add(send);
-  Ads::XAds::Rewarded::OnAdRevenue.Add(send);
+  auto send = [this](const Sdk::AdRevenue& revenue) { SendAdRevenue(revenue); };
+  m_Revenue += Ads::XAds::Banner::OnAdRevenue.Add(send);
+  m_Revenue += Ads::XAds::Interstitial::OnAdRevenue.Add(send);
+  m_Revenue += Ads::XAds::Rewarded::OnAdRevenue.Add(send);
 }
 
 bool AppStatwellAnalyticsProvider::IsFirstLaunch() {
@@ -92,7 +92,7 @@ bool AppStatwellAnalyticsProvider::IsFirstLaunch() {
 }
 engine::Task<void> AppStatwellAnalyticsProvider::Init() {
   Sdk::services.AppStatwell->Activate(SpanletConfig::GetConfigValue("AppStatwellApiKey", ""), !IsFirstLaunch());
-  ListenToRevenue(this, "AppStatwellSendAdRevenue");
+  ListenToRevenue("AppStatwellSendAdRevenue");
   co_return;
 }
 void AppStatwellAnalyticsProvider::Send(const std::string& eventName) {
@@ -119,7 +119,7 @@ void AppStatwellAnalyticsProvider::SetUserProperty(const std::string& name, cons
 
 engine::Task<void> BlazeonAnalyticsProvider::Init() {
   co_await WaitUntil(&BlazeonInit::IsInitialized);
-  ListenToRevenue(this, "BlazeonAnalyticsSendAdRevenue");
+  ListenToRevenue("BlazeonAnalyticsSendAdRevenue");
 }
 void BlazeonAnalyticsProvider::Send(const std::string& eventName, const EventArguments& args) {
   Sdk::services.Blazeon->Report(eventName, args);

@@ -17,6 +17,12 @@ class IAnalyticsProvider {
   virtual void Send(const std::string& eventName, const EventArguments& args) = 0;
   virtual void SendAdRevenue(const Sdk::AdRevenue& revenue) = 0;
   virtual void SetUserProperty(const std::string& name, const std::string& value) = 0;
+
+ protected:
+  void ListenToRevenue(const char* configKey);  // if that setting is on, and while this provider lives
+
+ private:
+  engine::Connections m_Revenue;
 };
 
 class XAnalytics {

@@ -208,8 +208,7 @@ TEST_CASE("pushes become notices, and the backend learns the token") {
   auto pushes = std::make_shared<Pushes>();
   std::vector<std::string> posted;
   Sdk::services = {.Games = std::make_shared<FakeGames>(), .Messaging = pushes};
-  Sdk::services.Post = std::make_shared<decltype(Sdk::services.Post)::element_type>(
-      [&](const std::string&, const std::string& json) { posted.push_back(json); });
+  Sdk::services.Post = [&](const std::string&, const std::string& json) { posted.push_back(json); };
   Sdk::UseLocalServices();
   UseConfig(R"({"config": {"RemoteNotificationsBackendUrl": "https://pushes.example/"}})");
   LogCapture log;

@@ -3,10 +3,13 @@
 #include <sys/stat.h>
 
 #include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/net/http_client.h"
 #include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
 #include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
 #include "engine/text/unicode.h"
 #include "engine/types/json.h"
 #include "platform/bridge/spanlet_config.h"
@@ -89,15 +92,21 @@ class AnalyticsLog final : public AnalyticsSink {
   void ReportRevenue(const AdRevenue& revenue, const std::string& adType) override {
     engine::LogInfo("[{}] revenue {} {} {}", m_Name, revenue.Revenue, revenue.Currency, adType);
   }
+  void SetUserProperty(const std::string& name, const std::string& value) override {
+    engine::LogInfo("[{}] user {}={}", m_Name, name, value);
+  }
 
  private:
   const char* m_Name;
 };
 
-// A guest's account: documents are files in the data folder.
+// The account of this device: documents are files in the data folder.
 class LocalGameServices final : public GameServices {
  public:
-  engine::Task<bool> Authenticate() override { co_return false; }
+  engine::Task<bool> Authenticate() override {
+    std::string secret;
+    co_return engine::ReadFile(LocalAccountFile(engine::DataFolder()), secret) == engine::FileState::Read;
+  }
   std::string PlayerId() const override { return {}; }
   SavedGameStatus Read(const std::string& name, std::string& data) override {
     data.clear();
@@ -124,8 +133,13 @@ class LoggedNotifications final : public Notifications {
     engine::LogInfo("[Notification] {} {}: {} - {}", time, channel, title, body);
   }
 };
-class NoMessaging final : public Messaging {
-  engine::Task<std::string> GetToken() override { co_return std::string(); }
+// No service pushes anything to this machine, but an operator's backend still learns of the installation.
+class LocalMessaging final : public Messaging {
+  engine::Task<std::string> GetToken() override {
+    constexpr const char* key = "local_push_token";
+    if (!engine::preferences.Has(key)) engine::preferences.SetString(key, "local-" + engine::random.Guid());
+    co_return engine::preferences.GetString(key);
+  }
 };
 class NoReview final : public Review {  // there is no store, so nobody is asked for a review, nor paid for one
   engine::Task<bool> RequestFlow() override { co_return false; }
@@ -146,13 +160,23 @@ class LocalDevice final : public Device {
   void RequestFullscreen() override { engine::application.OnFullscreenWanted(); }
 };
 
+engine::Task<void> PostJson(std::string url, std::string json) {
+  engine::HttpAnswer answer =
+      co_await engine::Fetch({url, "POST", std::move(json), {{"Content-Type", "application/json"}}});
+  if (answer.Result != engine::HttpResult::Success) engine::LogInfo("[Post] {} didn't take it: {}", url, answer.Error);
+}
+
 template <class T, class I, class... A> void UseIfMissing(std::shared_ptr<I>& service, A... arguments) {
   if (!service) service = std::make_shared<T>(arguments...);
 }
 
 }  // namespace
 
+std::string LocalAccountFile(const std::string& dataFolder) { return dataFolder + "/account.key"; }
+
 void UseLocalServices() {
+  if (!services.Post)
+    services.Post = [](const std::string& url, const std::string& json) { PostJson(url, json).Detach(); };
   UseIfMissing<DevelopmentAds>(services.Ads);
   UseIfMissing<AnalyticsLog>(services.AppStatwell, "AppStatwell");
   UseIfMissing<AnalyticsLog>(services.Blazeon, "Blazeon");
@@ -160,8 +184,8 @@ void UseLocalServices() {
   UseIfMissing<RemoteSettingsFile>(services.RemoteConfig, engine::DataFolder() + "/remote_config.json");
   UseIfMissing<LocalGameServices>(services.Games);
   UseIfMissing<LoggedNotifications>(services.Notifications);
-  UseIfMissing<NoMessaging>(services.Messaging);
   UseIfMissing<NoReview>(services.Review);
+  UseIfMissing<LocalMessaging>(services.Messaging);
   UseIfMissing<LocalDevice>(services.Device);
 }
 

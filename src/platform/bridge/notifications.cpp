@@ -98,12 +98,12 @@ static int StandardZoneMinutes() {  // as in winter, also in summer
 }
 void RemoteNotifications::SendToken(const std::string& fcmToken) {
   std::string url = SpanletConfig::GetConfigValue("RemoteNotificationsBackendUrl", "");
-  if (url.empty() || !Sdk::services.Post) return;
+  if (url.empty()) return;
   engine::JsonValue request = engine::JsonValue::Record();
   request.Set("fcmToken", fcmToken);
   request.Set("lang", XPlatform::GetLanguageIsoCode());
   request.Set("timezone", ZoneText(StandardZoneMinutes()));
-  (*Sdk::services.Post)(url, engine::WriteJson(request));
+  Sdk::services.Post(url, engine::WriteJson(request));
 }
 void RemoteNotifications::OnMessageReceived(const Message& message) {
   XNotifications::SendNotification({message.Title, message.Body}, ChannelId);

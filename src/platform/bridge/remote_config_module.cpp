@@ -60,9 +60,15 @@ bool XRemoteConfig::Get(std::string_view lowerCaseKey, bool defaultValue) {
   return value ? ParseFlagBool(*value).value_or(defaultValue) : defaultValue;
 }
 int XRemoteConfig::Get(std::string_view lowerCaseKey, int defaultValue) {
+  return int(Get(lowerCaseKey, int64_t(defaultValue)));  // of a larger number the low 32 bits, as the service does it
+}
+int64_t XRemoteConfig::Get(std::string_view lowerCaseKey, int64_t defaultValue) {
   const std::string* value = Find(lowerCaseKey);
-  auto number = value ? engine::ParseInteger(*value) : std::nullopt;
-  return number ? int(*number) : defaultValue;  // of a larger number the low 32 bits, as the service does it
+  return value ? engine::ParseInteger(*value).value_or(defaultValue) : defaultValue;
+}
+double XRemoteConfig::Get(std::string_view lowerCaseKey, double defaultValue) {
+  const std::string* value = Find(lowerCaseKey);
+  return value ? engine::ParseNumber(*value).value_or(defaultValue) : defaultValue;
 }
 void XRemoteConfig::Reset() {
   s_ConfigProvider = nullptr;

@@ -38,6 +38,11 @@ class XRemoteConfig {
   static std::string Get(std::string_view lowerCaseKey, std::string_view defaultValue);
   static bool Get(std::string_view lowerCaseKey, bool defaultValue);
   static int Get(std::string_view lowerCaseKey, int defaultValue);
+  static int64_t Get(std::string_view lowerCaseKey, int64_t defaultValue);
+  static double Get(std::string_view lowerCaseKey, double defaultValue);
+  static float Get(std::string_view lowerCaseKey, float defaultValue) {
+    return float(Get(lowerCaseKey, double(defaultValue)));
+  }
   static void Reset();  // for tests
 
  private:

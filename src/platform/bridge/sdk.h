@@ -2,6 +2,7 @@
 // The outside services that the bridge's providers stand on, as narrow interfaces. local_sdk.cpp has implementations
 // that work on any machine: files, log lines, a development advert. A build for a store, and tests, put others in place
 // before the bridge starts. Callbacks arrive on the main thread.
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -117,10 +118,11 @@ struct Services {
   std::shared_ptr<Sdk::Messaging> Messaging;
   std::shared_ptr<Sdk::Review> Review;
   std::shared_ptr<Sdk::Device> Device;
-  std::shared_ptr<std::function<void(const std::string& url, const std::string& json)>> Post;  // HTTP, not awaited
+  std::function<void(const std::string& url, const std::string& json)> Post;  // HTTP, not awaited
 };
 extern Services services;
 
-void UseLocalServices();  // for all that nobody has set
+std::string LocalAccountFile(const std::string& dataFolder);  // is there once the player has signed in
+void UseLocalServices();                                      // for all that nobody has set
 
 }  // namespace Spanlet::Sdk

@@ -23,7 +23,10 @@ void XStorage::Set(const std::string& key, JsonValue value) {
   Provider().Set(key, std::move(value));
   s_IsUpdated = true;
 }
-bool XStorage::Get(const std::string& key, bool defaultValue) { return Provider().Get(key).AsBool(defaultValue); }
+bool XStorage::Get(const std::string& key, bool defaultValue) {
+  JsonValue value = Provider().Get(key);
+  return value.IsInteger() ? value.AsInteger() == 1 : value.AsBool(defaultValue);  // preferences have no booleans
+}
 int XStorage::Get(const std::string& key, int defaultValue) {
   JsonValue value = Provider().Get(key);
   if (value.IsString()) return int(engine::ParseInteger(value.AsString(), INT32_MIN, INT32_MAX).value_or(defaultValue));
@@ -131,6 +134,9 @@ engine::Task<void> ArcadionStorage::Clear() {
 static void CheckStorageKey(const std::string& key) {
   if (key.empty()) throw std::invalid_argument("Key cannot be null or empty");
 }
+JsonValue MobileStorageProvider::WrittenKeys() {
+  return engine::ParseJson(engine::preferences.GetString(KeyWrittenKeys, "{}")).value_or(JsonValue::Record());
+}
 bool MobileStorageProvider::Has(const std::string& key) const { return engine::preferences.Has(key); }
 void MobileStorageProvider::Delete(const std::string& key) { engine::preferences.Delete(key); }
 void MobileStorageProvider::Set(const std::string& key, JsonValue value) {
@@ -139,22 +145,32 @@ void MobileStorageProvider::Set(const std::string& key, JsonValue value) {
     engine::preferences.SetInt(key, value.AsBool() ? 1 : 0);
   else if (value.IsInteger() && value.AsInteger() == int32_t(value.AsInteger()))
     engine::preferences.SetInt(key, int(value.AsInteger()));
+  else if (value.IsNumber() && !value.IsInteger())
+    engine::preferences.SetFloat(key, float(value.AsDouble()));
   else
     engine::preferences.SetString(key, value.IsString() ? value.AsString() : engine::WriteJson(value));
-  if (std::find(m_Keys.begin(), m_Keys.end(), key) == m_Keys.end()) m_Keys.push_back(key);
+  JsonValue keys = WrittenKeys();
+  keys.Set(key, true);
+  engine::preferences.SetString(KeyWrittenKeys, engine::WriteJson(keys));
 }
 JsonValue MobileStorageProvider::Get(const std::string& key) const {
   CheckStorageKey(key);
   if (!Has(key)) return {};
-  std::string text = engine::preferences.GetString(key, "");
-  return text.empty() ? JsonValue(engine::preferences.GetInt(key)) : JsonValue(text);
+  // A preference of another kind answers with the default.
+  if (std::string text = engine::preferences.GetString(key, "a"); text == engine::preferences.GetString(key, "b"))
+    return text;
+  const float number = engine::preferences.GetFloat(key);
+  const int whole = engine::preferences.GetInt(key);
+  return float(whole) == number || number == 0 ? JsonValue(whole) : JsonValue(number);
 }
 engine::Task<void> MobileStorageProvider::Save() {
   engine::preferences.Save();
   co_return;
 }
 engine::Task<void> MobileStorageProvider::Clear() {
-  for (const std::string& key : std::exchange(m_Keys, {})) Delete(key);
+  const JsonValue keys = WrittenKeys();
+  for (const JsonValue& key : keys.Items()) Delete(key.Key);
+  Delete(KeyWrittenKeys);
   co_return;
 }
 

@@ -73,7 +73,8 @@ class MobileStorageProvider final : public IStorageProvider {
   engine::Task<void> Clear() override;  // only what this provider wrote
 
  private:
-  std::vector<std::string> m_Keys;
+  static constexpr const char* KeyWrittenKeys = "storage_keys";
+  static JsonValue WrittenKeys();  // a record, also of earlier runs
 };
 
 }  // namespace Spanlet::Modules::Storage
