@@ -13,6 +13,7 @@
 #include "engine/ui/ornaments.h"
 #include "foundation/ui/toast.h"
 #include "garage/vehicle_manager.h"
+#include "level/drift_tracker.h"
 #include "level/level_manager.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
@@ -117,6 +118,14 @@ Task<bool> Recover(PlayerStep step, std::string) {
   co_return false;
 }
 
+Task<bool> TakeRewards(PlayerStep step, std::string) {
+  for (const double last = Now() + step.Seconds; Now() < last;) {
+    if (co_await Do("until", step.Name, 1)) co_return true;
+    if (FindControl("buttonTake") && !co_await Do("until", step.Name, 0.1f)) co_await Do("click", "buttonTake", 0.1f);
+  }
+  co_return false;
+}
+
 Task<bool> Workshop(PlayerStep, std::string) {
   engine::Ref<engine::Component> door =
       world.FindFirst<Gameplay::Environment::Triggers::Trigger::GarageMarkerTrigger>();
@@ -149,6 +158,23 @@ Task<bool> Job(PlayerStep step, std::string) {
   }
   std::printf("The job pays %d\n", pizza->MultiQuest()->GetFinalReward());
   co_return card->IsShown();
+}
+
+// On Market Field, where no traffic comes; again and again until a drift has counted.
+Task<bool> Drift(PlayerStep step, std::string) {
+  auto* level = EntryPoint::Get<LevelManager>();
+  if (!level || !OwnCar()) co_return false;
+  bool counted = false;
+  engine::Connections listening;
+  auto& tracker = level->GetOrAddDriftTracker();
+  listening += tracker.OnDriftEnd.Add([&] { counted = tracker.TotalScore >= 1; });
+  if (!OwnCar()->CarController->IsUsedPhysicsDrift()) co_await Do("hold", "X", 0.1f);
+  for (const double last = Now() + step.Seconds; !counted && Now() < last;) {
+    co_await Do("go", "125 244", 90);
+    for (auto [keys, seconds] : {std::pair("W", 4.5f), {"W+A+Space", 0.6f}, {"W+A", 1.2f}, {"Space", 5.f}})
+      co_await Do("hold", keys, seconds);
+  }
+  co_return counted;
 }
 
 Task<bool> Facts(PlayerStep step, std::string) {
@@ -208,8 +234,8 @@ Task<bool> Monkey(PlayerStep step, std::string) {
 
 Task<bool> TakeHabit(PlayerStep step, std::string pictureFolder) {
   static const std::map<std::string, Task<bool> (*)(PlayerStep, std::string)> habits = {
-      {"pause", Pause},       {"try", Try}, {"listen", Listen}, {"recover", Recover},
-      {"workshop", Workshop}, {"job", Job}, {"facts", Facts},   {"monkey", Monkey}};
+      {"pause", Pause}, {"try", Try},     {"listen", Listen}, {"recover", Recover}, {"workshop", Workshop},
+      {"job", Job},     {"facts", Facts}, {"monkey", Monkey}, {"drift", Drift},     {"take", TakeRewards}};
   auto habit = habits.find(step.What);
   co_return habit != habits.end() && co_await habit->second(step, pictureFolder);
 }

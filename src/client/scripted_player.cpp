@@ -57,6 +57,7 @@ PlayerStep ReadStep(const std::string& text) {
 
 bool Shows(ui::Text* text, const std::string& words) {  // itself or as a term, with or without an icon in front
   if (!text) return false;
+  if (words.starts_with('*')) return text->Shown().find(words.substr(1)) != std::string::npos;
   const std::string& wanted = localization.Has(words) ? Translate(words) : words;
   const std::string& shown = text->Shown();
   return shown == wanted || (!wanted.empty() && shown.ends_with(">  " + wanted));

@@ -3,7 +3,8 @@
 // on lines of their own:
 //   until scenes/garage 20; click buttonPlay; hold W+D 4; picture drive; quit
 // A name is that of a scene, an object or a component class, or a text that can be read ("Level 1" in quotes, since a
-// number at the end is a time). A step that doesn't succeed in its time leaves a picture and ends the program with 1.
+// number at the end is a time); *WORDS is any text that contains them. A step that doesn't succeed in its time leaves a
+// picture and ends the program with 1.
 //
 //   until NAME, gone NAME     waits until it is there, or isn't any more
 //   click NAME, type WORDS    the words are followed by Return
@@ -28,9 +29,11 @@
 //   listen                    says from now on what the player is told, in toasts and in messages that stop the game
 //   recover 30                waits while the game says that it waits, else presses Escape, until he drives or has the
 //                             garage's buttons; says which
+//   take NAME 30              takes one reward after another until that is there
 //   workshop                  drives into the garage's door
 //   job                       does a job of the town, up to the card that says so
 //   facts                     says his money, his car, and his distance in the tournament
+//   drift 60                  slides until a drift has counted
 //   monkey 7 120              clicks and presses at random, by this seed and for so many seconds; fails when for 30 s
 //                             nothing can be clicked or driven
 #include <string>

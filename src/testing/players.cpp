@@ -23,7 +23,10 @@ void Servers::StartGameServer() {
   Game.reset();
   std::vector<std::string> settings = Settings("servers");
   settings.push_back("--local");
-  Game.emplace("kerbside-server", settings, Folder.Path + "/server.log");
+  std::vector<std::string> environment;
+  if (!Date.empty())
+    environment = {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "DONT_FAKE_MONOTONIC=1"};
+  Game.emplace("kerbside-server", settings, Folder.Path + "/server.log", environment);
 }
 void Servers::StartChatServer() {
   Chat.reset();

@@ -19,6 +19,7 @@ class Servers {
   void StartChatServer();
   std::vector<std::string> Settings(const std::string& who) const;
 
+  std::string Date;  // such as "2040-01-17 12:00:00": what the game server's clock says at its next start
   TestFolder Folder;
   std::optional<Process> Game, Chat;
 

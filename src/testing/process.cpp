@@ -47,16 +47,21 @@ int FreePorts(int count) {
   }
 }
 
-Process::Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log) {
+Process::Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log,
+                 std::vector<std::string> environment) {
   std::string path = std::filesystem::read_symlink("/proc/self/exe").parent_path() / program;
   std::vector<char*> words{path.data()};
   for (const std::string& word : arguments) words.push_back(const_cast<char*>(word.c_str()));
   words.push_back(nullptr);
+  std::vector<char*> variables;
+  for (std::string& variable : environment) variables.push_back(variable.data());
+  for (char** own = environ; *own; ++own) variables.push_back(*own);
+  variables.push_back(nullptr);
   posix_spawn_file_actions_t output;
   posix_spawn_file_actions_init(&output);
   posix_spawn_file_actions_addopen(&output, 1, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
   posix_spawn_file_actions_adddup2(&output, 1, 2);
-  int fault = posix_spawn(&m_Id, path.c_str(), &output, nullptr, words.data(), environ);
+  int fault = posix_spawn(&m_Id, path.c_str(), &output, nullptr, words.data(), variables.data());
   posix_spawn_file_actions_destroy(&output);
   if (fault) throw std::runtime_error(path + " can't be started");
 }

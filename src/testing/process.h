@@ -12,7 +12,8 @@ int FreePorts(int count);  // the first of so many in a row, which no outgoing c
 class Process {
  public:
   // A program beside the test's own, with what it says going into a file.
-  Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log = "/dev/null");
+  Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log = "/dev/null",
+          std::vector<std::string> environment = {});  // NAME=VALUE, beside the own
   ~Process();
   Process(Process&& other) noexcept : m_Id(std::exchange(other.m_Id, 0)) {}
   Process& operator=(Process&& other) noexcept { return std::swap(m_Id, other.m_Id), *this; }
