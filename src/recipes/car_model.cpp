@@ -204,30 +204,42 @@ void CarModel::SetDamaged(bool damaged) {
   if (auto* levels = Object().Get<LevelsOfDetail>()) levels->SetDistance(0, damaged ? DamagedDistance : NearDistance);
 }
 
-void CarModel::SetWheelLook(const std::string& rim) {
-  const CarMeshes* own = m_Meshes.get();
-  if (!own || rim == m_WheelLook) return;
-  struct Look {
-    recipes::CarWheels Wheels;
-    Shared<Mesh> Near, Far;
-  };
-  static auto* looks = new std::map<std::string, Look>;  // of each rim in each size
-  const recipes::CarWheels& size = own->Shape.Wheels;
+namespace {
+
+struct WheelLook {
+  recipes::CarWheels Wheels;
+  Shared<Mesh> Near, Far;  // none when the recipe has a fault
+};
+
+const WheelLook& FindWheelLook(const std::string& rim, const CarMeshes& own) {
+  static auto* looks = new std::map<std::string, WheelLook>;  // of each rim in each size
+  const recipes::CarWheels& size = own.Shape.Wheels;
   auto [found, missing] = looks->try_emplace(fmt::format("{} {:.3f} {:.3f}", rim, size.Radius, size.Width));
-  Look& look = found->second;
+  WheelLook& look = found->second;
   if (missing) try {
       look.Wheels = rim.empty() ? size : recipes::MakeWheelLook(rim, size);
-      look.Near = rim.empty() ? own->Wheel : Mesh::Create(recipes::MakeWheel(look.Wheels), "wheel");
-      look.Far = rim.empty() ? own->FarWheel
+      look.Near = rim.empty() ? own.Wheel : Mesh::Create(recipes::MakeWheel(look.Wheels), "wheel");
+      look.Far = rim.empty() ? own.FarWheel
                              : Mesh::Create(recipes::MakeWheel(look.Wheels, recipes::CarDetail::Low), "far wheel");
     } catch (const recipes::Fault& fault) {
       LogError("{}", fault.what());
     }
-  if (!look.Near) return;
+  return look;
+}
+
+}  // namespace
+
+void CarModel::SetWheelLook(const std::string& rim) {
+  if (!m_Meshes || rim == m_WheelLook) return;
+  static const recipes::Recipe all = recipes::Recipe::Load("wheels");
+  const WheelLook& front = FindWheelLook(rim, *m_Meshes);
+  const WheelLook& rear = all.Has(rim + " rear") ? FindWheelLook(rim + " rear", *m_Meshes) : front;
+  if (!front.Near || !rear.Near) return;
   m_WheelLook = rim;
   for (size_t i = 0; i < m_WheelMeshes.size(); ++i) {
     MeshRenderer* renderer = m_WheelMeshes[i].get();
     if (!renderer) continue;
+    const WheelLook& look = i < m_WheelMeshes.size() / 2 ? front : rear;
     renderer->SetMesh(i % 2 ? look.Far : look.Near);
     ColorSlots(*renderer, look.Wheels.Material, look.Wheels.Tint);
   }

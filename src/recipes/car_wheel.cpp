@@ -95,6 +95,14 @@ MeshData MakeWheel(const CarWheels& w, CarDetail detail) {
                 {half * 0.7f, rim * 0.24f},
                 {half * 0.72f, 0}},
                sides, 0.92f);
+  } else if (w.Style == "dished") {  // the outer one of twin wheels: a deep bowl with the hub standing in it
+    TurnAround(mesh,
+               {{half * 0.86f, rim * 0.9f},
+                {half * 0.25f, rim * 0.78f},
+                {half * 0.2f, rim * 0.36f},
+                {half * 0.95f, rim * 0.3f},
+                {half, 0}},
+               sides, 0.8f);
   } else {
     float pitch = Pi * 2 / float(std::max(1, w.Spokes));
     for (int i = 0; i < w.Spokes; ++i) {

@@ -20,29 +20,29 @@ constexpr float CarLength = 4.4f, CarHeight = 1.5f, CarWidth = 1.8f;  // of a us
 
 // One surface of the car in the picture.
 struct Field {
-  float Left, Top, Width, Height;       // shares of the picture
+  engine::Rect Area;
   float Wide, High;                     // metres
   bool Mirrored;                        // its first coordinate runs to the left
   Vec2 Place(float u, float v) const {  // picture to surface, v up
-    float x = (u - Left) / Width, y = 1 - (v - Top) / Height;
+    float x = (u - Area.x) / Area.width, y = 1 - (v - Area.y) / Area.height;
     return {Mirrored ? 1 - x : x, y};
   }
   Vec2 Pixel(Vec2 place, float side) const {
     float x = Mirrored ? 1 - place.x : place.x;
-    return {(Left + x * Width) * side, (Top + (1 - place.y) * Height) * side};
+    return {(Area.x + x * Area.width) * side, (Area.y + (1 - place.y) * Area.height) * side};
   }
 };
 // The right flank's nose lies to the right.
-constexpr Field RightFlank{0, 0, 1, 0.25f, CarLength, CarHeight, true},
-    LeftFlank{0, 0.25f, 1, 0.25f, CarLength, CarHeight, false};
-constexpr Field TopSide{0, 0.5f, 1, 0.3f, CarLength, CarWidth, true};
-constexpr Field NoseSide{0, 0.8f, 0.5f, 0.2f, CarWidth, CarHeight, false},
-    TailSide{0.5f, 0.8f, 0.5f, 0.2f, CarWidth, CarHeight, false};
+constexpr Field RightFlank{LiveryLayout::RightFlank, CarLength, CarHeight, true},
+    LeftFlank{LiveryLayout::LeftFlank, CarLength, CarHeight, false};
+constexpr Field TopSide{LiveryLayout::Top, CarLength, CarWidth, true};
+constexpr Field NoseSide{LiveryLayout::Nose, CarWidth, CarHeight, false},
+    TailSide{LiveryLayout::Tail, CarWidth, CarHeight, false};
 
-class LiveryPainter {
+class RecipePainter {
  public:
   // A picture that is less high than wide gets the fields at its top.
-  LiveryPainter(const std::string& name, int width, int height) : m_Image(width, height), m_Side(float(width)) {
+  RecipePainter(const std::string& name, int width, int height) : m_Image(width, height), m_Side(float(width)) {
     const Recipe all = Recipe::Load("liveries"), livery = all[name];
     const Recipe base = livery.Has("use") ? all[livery["use"].Text()] : livery;
     const uint32_t pixel = PackColor(WithAlpha(base["ground"].Color(), 1));
@@ -54,7 +54,7 @@ class LiveryPainter {
   bool PaintSome() {  // one layer on one field; false: all are painted
     if (m_Painted == m_Coats.size()) return false;
     const auto& [layer, field] = m_Coats[m_Painted++];
-    if (field->Top * m_Side < float(m_Image.Height)) Layer(layer, *field);
+    if (field->Area.y * m_Side < float(m_Image.Height)) Layer(layer, *field);
     return true;
   }
   Image& Picture() { return m_Image; }
@@ -84,10 +84,10 @@ class LiveryPainter {
   void Fill(const Field& field, Inside inside, const Color& color, const Color& to, Vec2 low = {0, 0},
             Vec2 high = {1, 1}) {
     const Vec2 a = field.Pixel(low, m_Side), b = field.Pixel(high, m_Side);
-    const int x0 = int(std::max(std::min(a.x, b.x), field.Left * m_Side));
-    const int y0 = int(std::max(std::min(a.y, b.y), field.Top * m_Side));
-    const int x1 = int(std::min(std::max(a.x, b.x) + 1, (field.Left + field.Width) * m_Side));
-    const int y1 = int(std::min(std::max(a.y, b.y) + 1, (field.Top + field.Height) * m_Side));
+    const int x0 = int(std::max(std::min(a.x, b.x), field.Area.x * m_Side));
+    const int y0 = int(std::max(std::min(a.y, b.y), field.Area.y * m_Side));
+    const int x1 = int(std::min(std::max(a.x, b.x) + 1, (field.Area.x + field.Area.width) * m_Side));
+    const int y1 = int(std::min(std::max(a.y, b.y) + 1, (field.Area.y + field.Area.height) * m_Side));
     if (x1 <= x0 || y1 <= y0) return;
     auto asked = [&](float x, float y) { return inside(field.Place(x / m_Side, y / m_Side)); };
     std::vector<uint8_t> above(size_t(x1 - x0 + 1)), below = above;
@@ -208,9 +208,9 @@ class LiveryPainter {
     } else if (layer.Has("words")) {
       Vec2 at = layer["at"].Pair();
       at.y = height(at.y);
-      float tall = layer.Number("height", 0.2f) * field.Height * m_Side;
+      float tall = layer.Number("height", 0.2f) * field.Area.height * m_Side;
       WriteWords(m_Image, layer["words"].Text(), field.Pixel(at, m_Side), tall,
-                 layer.Number("width", 0.8f) * field.Width * m_Side, color);
+                 layer.Number("width", 0.8f) * field.Area.width * m_Side, color);
     } else {
       Fill(field, within, color, to, {0, low}, {1, high});
     }
@@ -235,7 +235,7 @@ LiveryTextures& WornLiveries() {
 }  // namespace
 
 Image PaintLiveryFlank(const std::string& name, int width) {
-  LiveryPainter painter(name, width, int(float(width) * RightFlank.Height));
+  RecipePainter painter(name, width, int(float(width) * RightFlank.Area.height));
   while (painter.PaintSome()) continue;
   return std::move(painter.Picture());
 }
@@ -246,7 +246,7 @@ Task<Shared<Texture>> LoadLivery(std::string name, int size) {
   try {
     if (!Recipe::Load("liveries").Has(name)) co_return {};
     TimeSlice slice(TimeSlice::InPlay);
-    LiveryPainter painter(name, size, size);
+    RecipePainter painter(name, size, size);
     while (device.Ready() && painter.PaintSome())
       if (slice.Over()) co_await slice.Next();
     Shared<Texture>& texture = WornLiveries()[{name, size}];  // another car may have been quicker

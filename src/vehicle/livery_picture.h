@@ -22,6 +22,12 @@
 
 namespace Drav::VehicleManagment {
 
+// Where the car recipes unwrap a body in its picture, in shares from the top left corner.
+struct LiveryLayout {
+  static constexpr engine::Rect RightFlank{0, 0, 1, 0.25f}, LeftFlank{0, 0.25f, 1, 0.25f}, Top{0, 0.5f, 1, 0.3f};
+  static constexpr engine::Rect Nose{0, 0.8f, 0.5f, 0.2f}, Tail{0.5f, 0.8f, 0.5f, 0.2f};
+};
+
 constexpr int LiverySize = 1024;  // pixels on a side; half of it does for the cars of other players
 
 // Painted over a few frames, and shared while somebody wears it. None for an unknown one.

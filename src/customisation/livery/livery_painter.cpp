@@ -4,6 +4,7 @@
 
 #include "customisation/livery/livery_painter_manager.h"
 #include "records/decal_data_utility.h"
+#include "vehicle/livery_picture.h"
 
 namespace Kelto::LiveryCreatorSystem {
 
@@ -58,7 +59,7 @@ void LiveryPainter::ClearDecals() {
 // A decal that the catalogue doesn't know shows nothing, and keeps nobody waiting.
 Task<void> LiveryPainter::ApplyDecalAsync(std::shared_ptr<DecalInstance> decalInstance) {
   _isChanged = true;
-  const LiveryDecalConfig* config = _manager->GetDecalConfig(decalInstance->decalData.decalID);
+  const LiveryDecalConfig* config = _manager->TryGetDecalConfig(decalInstance->decalData.decalID);
   if (config && config == decalInstance->decalConfig) co_return;
   *decalInstance = {.decalData = decalInstance->decalData, .decalConfig = config};
   DecalSprite sprite = co_await _manager->LoadSpriteAsync(config);
@@ -92,11 +93,12 @@ struct CarSide {
   Vec2 Metres;
 };
 
-// As the car recipes unwrap a body: both flanks, the top, then nose and tail beside each other.
 CarSide SideAt(Vec2 place, const Vec3& body) {
-  if (place.y < 0.5f) return {{0, place.y < 0.25f ? 0 : 0.25f, 1, 0.25f}, {body.z, body.y}};
-  if (place.y < 0.8f) return {{0, 0.5f, 1, 0.3f}, {body.z, body.x}};
-  return {{place.x < 0.5f ? 0 : 0.5f, 0.8f, 0.5f, 0.2f}, {body.x, body.y}};
+  using Layout = Drav::VehicleManagment::LiveryLayout;
+  if (place.y < Layout::Top.y)
+    return {place.y < Layout::LeftFlank.y ? Layout::RightFlank : Layout::LeftFlank, {body.z, body.y}};
+  if (place.y < Layout::Nose.y) return {Layout::Top, {body.z, body.x}};
+  return {place.x < Layout::Tail.x ? Layout::Nose : Layout::Tail, {body.x, body.y}};
 }
 
 }  // namespace

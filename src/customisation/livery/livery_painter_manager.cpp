@@ -108,7 +108,7 @@ engine::Task<DecalSprite> LiveryPainterManager::LoadSpriteAsync(const LiveryDeca
 
 std::string LiveryPainterManager::DecalPicture(int id) const {
   std::string name = fmt::format("decal icons/{}", id);
-  const LiveryDecalConfig* config = GetDecalConfig(id);
+  const LiveryDecalConfig* config = TryGetDecalConfig(id);
   if (!config || ui::FindPicture(name)) return name;
   engine::Image image = config->MakePicture();
   constexpr uint8_t ink[3] = {0x1B, 0x23, 0x42};

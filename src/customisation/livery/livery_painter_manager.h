@@ -54,8 +54,8 @@ class LiveryPainterManager : public engine::Component,
   EditorLiveryPainter& EditorPainter() const;
   const DecalsAvailableChecker& AvailableChecker() const { return _availableChecker; }
 
-  const LiveryDecalConfig* GetDecalConfig(int uniqueID) const { return _decalConfigs->Find(uniqueID); }
-  bool HasDecal(int32_t id) const override { return GetDecalConfig(id); }
+  const LiveryDecalConfig* TryGetDecalConfig(int uniqueID) const { return _decalConfigs->Find(uniqueID); }
+  bool HasDecal(int32_t id) const override { return TryGetDecalConfig(id); }
 
   bool IsDecalUnlocked(int uniqueID) const override { return _unlockedDecals.contains(uniqueID); }
   void UnlockDecal(int uniqueID) override;

@@ -115,7 +115,7 @@ struct Studio {
   HitUV Pick(Vec3 from, Vec3 way) const { return Editor->Ghost().HitUVPosition(Ray{from, way}); }
   void Add(Vec3 from = {3, 0.5f, 0}, Vec3 way = {-1, 0, 0}) const {
     HitUV hit = Pick(from, way);
-    Editor->AddNewDecal(*Manager->GetDecalConfig(1), hit.UvPosition, hit.HitLocalPoint, hit.HitLocalNormal, true);
+    Editor->AddNewDecal(*Manager->TryGetDecalConfig(1), hit.UvPosition, hit.HitLocalPoint, hit.HitLocalNormal, true);
   }
 };
 
@@ -217,7 +217,7 @@ TEST_CASE("which decals are available, and what is saved of that") {
   auto available = [&] {
     std::string ids;
     for (int id : {1, 2, 3, 4})
-      if (manager.AvailableChecker().IsDecalAvailable(manager.GetDecalConfig(id))) ids += std::to_string(id);
+      if (manager.AvailableChecker().IsDecalAvailable(manager.TryGetDecalConfig(id))) ids += std::to_string(id);
     return ids;
   };
   CHECK(available() == "1");
@@ -228,7 +228,7 @@ TEST_CASE("which decals are available, and what is saved of that") {
     level = 3;
     CHECK(available() == "13");
   }
-  for (int id : {4, 2, 3}) manager.UnlockDecal(manager.GetDecalConfig(id));
+  for (int id : {4, 2, 3}) manager.UnlockDecal(manager.TryGetDecalConfig(id));
   manager.LockDecal(3);
   CHECK(available() == "124");
   CHECK(studio.Save->GetString(LiveryPainterManager::SAVE_KEY, "") == R"({"uD":[2,4]})");

@@ -220,6 +220,14 @@ TEST_CASE("the loading overlay stays while anybody needs it, and tells how far i
     panel->SetProgress("x", c.Progress);
     CHECK(label.Shown() == c.Text);
   }
+  content.AddFile("parts.json", R"({ "test/part": { "object": null } })");
+  auto loading = LoadingResourcesPanel::LoadAssetsAsync({"test/part", "test/no such part"}, first.Token(),
+                                                        LoadingResourcesPanel::Profile::Tuning);
+  world.Frame(0.01);
+  CHECK(label.Shown().ends_with("[50.0%]"));
+  stage.Wait(2);
+  CHECK((loading.Done() && !loading.Failed()));  // what is missing holds nobody up
+  CHECK(label.Shown().ends_with("[100%]"));
   LoadingResourcesPanel::Hide(first.Token());
   CHECK(panel->IsOpen());
   LoadingResourcesPanel::Hide(second.Token());

@@ -24,7 +24,7 @@ InstallationData InstallationData::Of(const std::vector<int>& decalIDs, const Li
   auto block = [&](InstallationBlocker one) { data.blocker = InstallationBlocker(int(data.blocker) | int(one)); };
   const DecalsAvailableChecker& checker = manager.AvailableChecker();
   for (int id : decalIDs) {
-    const LiveryDecalConfig* config = manager.GetDecalConfig(id);
+    const LiveryDecalConfig* config = manager.TryGetDecalConfig(id);
     if (!config || checker.IsDecalAvailable(config)) continue;
     switch (config->PurchaseType()) {
       case DecalPurchaseType::CurrencySoft: data.costSoft += config->Price(); break;

@@ -74,7 +74,7 @@ void PainterDecalShopSlotUI::Display(int index, const LiveryDecalConfig& config)
 }
 
 void PainterDecalLayerSlotUI::Display(int index, const DecalData& decal) {
-  const LiveryDecalConfig* config = SceneManager().GetDecalConfig(decal.decalID);
+  const LiveryDecalConfig* config = SceneManager().TryGetDecalConfig(decal.decalID);
   if (!config) engine::LogError("Decal not Found!!! ID: {}", decal.decalID);
   _index = index;  // also then: the row was another decal's before, which a click must not select
   _decal = decal;
@@ -137,7 +137,7 @@ void EditorLiveryPainterSlotUI::DisplayAsEmpty() {
 void EditorLiveryPainterSlotUI::Display() {
   if (_blockEmpty) _blockEmpty->SetActive(_isEmpty);
   if (_blockNotEmpty) _blockNotEmpty->SetActive(!_isEmpty);
-  _imageDecal->DisplayDecal(_isEmpty ? nullptr : SceneManager().GetDecalConfig(_decal.decalID),
+  _imageDecal->DisplayDecal(_isEmpty ? nullptr : SceneManager().TryGetDecalConfig(_decal.decalID),
                             DecalDataUtility::GetColor(_decal));
   _buttonAdd->SetInteractable(_isEmpty);
   for (auto& button : {_buttonSelect, _buttonDelete, _buttonChange}) button->SetInteractable(!_isEmpty);

@@ -51,7 +51,7 @@ void EditorLiveryPainterToolsUI::SyncToolsWithSelectedDecal(bool syncColor) {
 
 void EditorLiveryPainterToolsUI::AutoSetColorPickerControlsActive() {
   const std::optional<DecalData> decal = _editorPainter->TryGetSelectedDecal();
-  const LiveryDecalConfig* config = decal ? _manager->GetDecalConfig(decal->decalID) : nullptr;
+  const LiveryDecalConfig* config = decal ? _manager->TryGetDecalConfig(decal->decalID) : nullptr;
   if (_colorPicker)
     _colorPicker->SetControlsActive(config && config->IsRecolorable(), config && config->IsAlphaEditable());
 }

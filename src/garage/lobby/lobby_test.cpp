@@ -88,10 +88,6 @@ struct LobbyStage {
   }
 };
 
-static void Look(LobbyStage& lobby, const std::string& name) {
-  for (auto& fault : lobby.Stage.Picture(name)) FAIL_CHECK(name, " ", fault);
-}
-
 TEST_CASE("lobby") {
   SUBCASE("pictures") {
     for (const char* language : {"en", "ru"})
@@ -101,16 +97,16 @@ TEST_CASE("lobby") {
         lobby.Stage.Garage().Click(UI::ButtonKey::Play);
         lobby.Stage.Garage().Click(UI::ButtonKey::Multiplayer);
         lobby.Wait(0.3);
-        Look(lobby, "lobby-searching" + tail);
+        lobby.Stage.Look("lobby-searching" + tail);
         lobby.Wait(3);
-        Look(lobby, "lobby-empty" + tail);
+        lobby.Stage.Look("lobby-empty" + tail);
         lobby.Open("Night shift crew", 3);
         lobby.Open("Drift school", 2, 2);
         lobby.Open("No crashing, please", 1, 6);
         lobby.Wait(0.5);
         lobby.Rooms().SelectRoom(lobby.Rooms().Rooms().front());
         lobby.Wait(0.3);
-        Look(lobby, "lobby" + tail);
+        lobby.Stage.Look("lobby" + tail);
       }
   }
 
@@ -139,6 +135,29 @@ TEST_CASE("lobby") {
     CHECK_FALSE(lobby.Net.Client->IsQueueRunning);  // commands wait for the level
     CHECK(lobby.Net.Client->LocalPlayer->CustomProperties.ContainsProperty("t_cv"));
     CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
+  }
+
+  SUBCASE("a name that is refused changes nothing, and the player is told why") {
+    LobbyStage lobby;
+    lobby.Enter();
+    const std::string name = PlayerData::GetNickName();
+    auto& input = *lobby.Input("nicknameInputField");
+    struct {
+      std::string Typed, Why, Stays;
+    } cases[] = {{"", "key_toast_empty_nickname", name},
+                 {"Al", "key_toast_nickname_too_short", "Al"},
+                 {"Lena", "key_technical_issue", name}};  // there is no chat to check it
+    for (auto& c : cases) {
+      CAPTURE(c.Typed);
+      input.Activate();
+      input.Retype(c.Typed);
+      input.Submit();
+      lobby.Wait(0.5);
+      CHECK(Toast::Instance().View()->Object().GetInChildren<engine::ui::Text>()->Shown() == engine::Translate(c.Why));
+      CHECK(input.Value() == c.Stays);
+      CHECK(PlayerData::GetNickName() == name);
+      lobby.Wait(3);
+    }
   }
 
   SUBCASE("the player follows a friend into his room") {
@@ -228,7 +247,7 @@ TEST_CASE("lobby") {
     CHECK(lobby.Panel().LoadingPanel->ActiveSelf());
     CHECK(lobby.Rooms().Rooms().empty());  // none of them may be there any more
     lobby.Wait(0.5);
-    Look(lobby, "lobby-disconnected");
+    lobby.Stage.Look("lobby-disconnected");
     lobby.Stage.Press(engine::Key::Return);
     REQUIRE(lobby.Until(message));
     SUBCASE("the server returns") {
