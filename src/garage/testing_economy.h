@@ -29,6 +29,7 @@ struct EconomyStage : Garage::GarageStage {
   ~EconomyStage() {
     ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
     Testing::Client::UseRemoteValues({});
+    Spanlet::Modules::Ads::XAds::Reset();  // or the next test waits behind an advert
   }
 
   template <class T> static T& The() {

@@ -13,9 +13,11 @@ using namespace engine;
 
 TEST_CASE("the places that content describes can be built") {
   recipes::LoadLooks();
-  std::stringstream text;
-  text << std::ifstream("content/world/places.json").rdbuf();
-  content.AddFile("places.json", text.str());
+  for (const char* file : {"content/world/places.json", "content/world/garage.json"}) {
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    content.AddFile(file, text.str());
+  }
 
   SceneObject* garage = content.New("world/garage");
   REQUIRE(garage);

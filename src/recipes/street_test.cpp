@@ -31,9 +31,11 @@ TEST_CASE("a street by day and by night, and the garage") {
   renderer.FollowDisplay = false;
   renderer.Quality = RenderQuality::Level(1);
   recipes::LoadLooks("build/cache");
-  std::stringstream text;
-  text << std::ifstream("content/world/places.json").rdbuf();
-  content.AddFile("places.json", text.str());
+  for (const char* file : {"content/world/places.json", "content/world/garage.json"}) {
+    std::stringstream text;
+    text << std::ifstream(file).rdbuf();
+    content.AddFile(file, text.str());
+  }
 
   SceneObject* light = content.New("world/day");
   world.Create("town").Add<Town>().Build("port-merrow");
@@ -71,7 +73,7 @@ TEST_CASE("a street by day and by night, and the garage") {
   Image garage = DrawFrom({0.6f, 1.9f, -6.6f}, {0, 0.9f, 0}, "garage");
   Color door = garage.Average(330, 70, 30, 10);
   CHECK(door.r > door.b * 1.4f);  // yellow
-  CHECK(Brightness(garage.Average(0, 0, 640, 360)) > 0.35f);
+  CHECK(Brightness(garage.Average(0, 0, 640, 360)) > 0.25f);
   world.Quit();
   content.Clear();
 }

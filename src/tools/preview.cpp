@@ -59,10 +59,12 @@ void MakeDay() {
   });
 }
 
-void MakeLight(const std::string& name) {  // day, evening, night
-  std::string text;
-  ReadFile("content/world/places.json", text);
-  content.AddFile("places.json", text);
+void MakeLight(const std::string& name) {  // day, evening, night, garage
+  for (const char* file : {"content/world/places.json", "content/world/garage.json"}) {
+    std::string text;
+    ReadFile(file, text);
+    content.AddFile(file, text);
+  }
   content.New("world/" + name);
 }
 

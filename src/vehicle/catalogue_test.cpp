@@ -47,9 +47,11 @@ TEST_CASE("every car keeps its promise in both modes, and a dearer one is never 
   REQUIRE(std::size(Promises) == models.size());
   std::vector<DrivingFigures> all;
   for (size_t i = 0; i < models.size(); ++i) {
-    const Promise& promise = Promises[i];
     INFO(models[i].Path);
-    REQUIRE(models[i].Path == std::string("vehicles/") + promise.Model);
+    const Promise* given = std::ranges::find_if(
+        Promises, [&](const Promise& one) { return models[i].Path == std::string("vehicles/") + one.Model; });
+    REQUIRE(given != std::end(Promises));
+    const Promise& promise = *given;
     const DrivingFigures normal = all.emplace_back(ProvingGround(models[i].Path, false).Drive());
     CHECK(normal.Hundred == doctest::Approx(promise.Hundred).epsilon(0.05));
     CHECK(normal.Top == doctest::Approx(promise.Top).epsilon(0.04));

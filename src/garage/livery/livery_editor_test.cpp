@@ -325,7 +325,7 @@ TEST_CASE("the selector reports a decal or none, and a place offers only what fi
   pressAll();
   CHECK(!image->GetPicture());
   place->Display(4, {.decalID = s_Star, .r = 255, .a = 255});
-  stage.Wait(0.1f);
+  for (int i = 0; i < 600 && !image->GetPicture(); ++i) world.Frame(0.016);  // after those of the selector
   pressAll();
   CHECK(image->GetPicture());
   CHECK(image->Color() == ui::Tint(Color{1, 0, 0, 1}));
