@@ -2,6 +2,7 @@
 
 #include "economy/shop/no_money_panel.h"
 #include "engine/physics/collider.h"
+#include "foundation/world/physic_trigger.h"
 #include "level/close_drift_tracker.h"
 #include "level/culling.h"
 #include "level/drift_tracker.h"
@@ -47,6 +48,21 @@ TEST_CASE("a level gives the player his car, repairs it at a station, and takes 
   level.Respawn();
   Play(1);
   CHECK(Distance(car.Object().Position(), start) < 1);
+}
+
+TEST_CASE("a place to begin at is free until a car stands on it") {
+  Town town;
+  const SceneObject& car = town.Level->SelectedVehicle->Object();
+  int free = 0, taken = 0;
+  for (PhysicBoxTrigger* place : world.FindAll<PhysicBoxTrigger>()) {
+    if (place->Object().Tag != "spawn") continue;
+    if (Distance(place->Object().Position(), car.Position()) < 2)
+      taken += !place->CheckAvailable();
+    else
+      free += place->CheckAvailable();
+  }
+  CHECK(taken == 1);
+  CHECK(free >= 9);  // or each player waits for one
 }
 
 TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
