@@ -1,5 +1,6 @@
 #include "recipes/car_model.h"
 
+#include "engine/loop/time_slice.h"
 #include "engine/render/renderer.h"
 #include "recipes/recipe.h"
 
@@ -86,7 +87,11 @@ Task<void> CarModel::Prepare(std::string recipe) {
   }
   if (FindKeptCar(recipe)) co_return;
   const std::shared_ptr<const CarMeshes> meshes = KeepCar(std::move(*made));
-  for (const Shared<Mesh>& panel : meshes->Panels) panel->Upload();
+  TimeSlice slice(TimeSlice::InPlay);
+  for (const Shared<Mesh>& panel : meshes->Panels) {
+    if (slice.Over()) co_await slice.Next();
+    panel->Upload();
+  }
   co_await NextFrame();
 }
 

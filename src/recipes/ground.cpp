@@ -118,11 +118,16 @@ class Ground::Painter {
   }
 
   void DrawOutline(const std::vector<Vec2>& outline, Surface surface) {
-    int last = m_Ground.m_Cells;
-    for (int y = 0; y <= last; ++y)
-      for (int x = 0; x <= last; ++x)
-        Widen(size_t(y * (last + 1) + x), surface,
-              std::max(FarOutside, EdgeDistance(outline, Vec2{float(x), float(y)} * Cell)));
+    Vec2 low{INFINITY, INFINITY}, high = -low;
+    for (const Vec2& p : outline) {
+      low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+      high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+    }
+    const int last = m_Ground.m_Cells;
+    auto node = [&](float metres) { return int(std::clamp(metres / Cell, 0.f, float(last))); };
+    for (int y = node(low.y + FarOutside); y <= node(high.y - FarOutside); ++y)
+      for (int x = node(low.x + FarOutside); x <= node(high.x - FarOutside); ++x)
+        Widen(size_t(y * (last + 1) + x), surface, EdgeDistance(outline, Vec2{float(x), float(y)} * Cell));
   }
 
   void DrawArea(const Area& area) {

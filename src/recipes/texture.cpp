@@ -222,19 +222,25 @@ void PaintText(Canvas& canvas, const Recipe& layer) {
   float scale = std::min((bottom - top) / (6 + bold * 2), (right - left) / (std::max(1.f, end) + bold * 2));
   Vec2 first = (Vec2{left + right, top + bottom} - Vec2{end, 6} * scale) * 0.5f;
   Color color = layer["color"].Color();
-  for (int y = int(top); y < int(bottom); ++y)
-    for (int x = int(left); x < int(right); ++x) {
-      Vec2 p = (Vec2{float(x) + 0.5f, float(y) + 0.5f} - first) * (1 / scale);
-      float nearest = 1e9f;
-      for (const Stroke& stroke : strokes) {
-        if (std::abs(p.x - stroke.From.x) > 5 + bold + 1 / scale) continue;  // of another letter
+  for (int x = int(left); x < int(right); ++x) {
+    const float along = (float(x) + 0.5f - first.x) / scale, reach = bold + 1 / scale;
+    std::vector<Stroke> near = strokes;
+    std::erase_if(near, [&](const Stroke& stroke) {
+      return along < std::min(stroke.From.x, stroke.To.x) - reach ||
+             along > std::max(stroke.From.x, stroke.To.x) + reach;
+    });
+    for (int y = int(top); y < int(bottom) && !near.empty(); ++y) {
+      const Vec2 p{along, (float(y) + 0.5f - first.y) / scale};
+      float nearest = 1e9f;  // squared
+      for (const Stroke& stroke : near) {
         Vec2 way = stroke.To - stroke.From;
         float t = Clamp01(Dot(p - stroke.From, way) / std::max(1e-6f, Dot(way, way)));
-        nearest = std::min(nearest, Distance(p, stroke.From + way * t));
+        nearest = std::min(nearest, LengthSquared(p - stroke.From - way * t));
       }
-      float share = Clamp01((bold - nearest) * scale + 0.5f);
+      float share = Clamp01((bold - std::sqrt(nearest)) * scale + 0.5f);
       if (share > 0) canvas.Cover(x, y, color, share, -1);
     }
+  }
 }
 
 }  // namespace

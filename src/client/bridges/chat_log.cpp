@@ -78,8 +78,8 @@ void ChatLogController::Trim() {
 }
 
 bool ChatLogController::IsWanted() const {
-  auto* garage = EntryPoint::Get<UiGarageController>();
   auto* level = EntryPoint::Get<UiManager>();
+  auto* garage = level ? nullptr : EntryPoint::Get<UiGarageController>();  // searching for what isn't there is slow
   auto lies = [](auto* popup) { return popup->IsOpen(); };
   if (garage && std::ranges::any_of(engine::world.FindAll<Drav::UI::BasePopupPanel>(), lies)) return false;
   return (!garage || garage->OpenedOnlyMainPanel()) &&

@@ -71,6 +71,30 @@ bool LayerFilter::needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProx
   return PhysicsScene::AttachedBody(collider) != first->getUserPointer();  // its own trigger
 }
 
+bool QuietWorld::Stirs(const btRigidBody& body) {
+  if (!body.isActive() || !body.getBroadphaseHandle()) return false;
+  if (!body.isKinematicObject()) return true;
+  return !(body.getWorldTransform() == body.getInterpolationWorldTransform()) || !body.getLinearVelocity().isZero() ||
+         !body.getAngularVelocity().isZero();
+}
+
+void QuietWorld::saveKinematicState(btScalar seconds) {
+  for (btRigidBody* body : Stirring)
+    if (body->isKinematicObject()) body->saveKinematicState(seconds);
+}
+
+void QuietWorld::predictUnconstraintMotion(btScalar seconds) {
+  for (btRigidBody* body : Stirring) {
+    if (body->isStaticOrKinematicObject()) continue;
+    body->applyDamping(seconds);
+    body->predictIntegratedTransform(seconds, body->getInterpolationWorldTransform());
+  }
+}
+
+void QuietWorld::updateAabbs() {
+  for (btRigidBody* body : Stirring) updateSingleAabb(body);
+}
+
 // A room has under a hundred near pairs; more than fit come from the heap.
 btDefaultCollisionConstructionInfo PhysicsScene::SmallPools() {
   btDefaultCollisionConstructionInfo pools;
@@ -81,7 +105,6 @@ btDefaultCollisionConstructionInfo PhysicsScene::SmallPools() {
 
 PhysicsScene::PhysicsScene() {
   World.getPairCache()->setOverlapFilterCallback(&Filter);
-  World.setForceUpdateAllAabbs(false);  // thousands of still boxes cost nothing
   Solver.setRandSeed(1);
   gContactAddedCallback = SmoothInnerEdges;
   gCalculateCombinedFrictionCallback = MeanFriction;
@@ -194,9 +217,11 @@ void PhysicsScene::RebuildCompound(RigidBody& body) {
     float weight = std::max(size.x() * size.y() * size.z(), 1e-6f);
     weighted += FromBullet((low + high) * 0.5f) * weight;
     volume += weight;
-    friction += collider->Friction, bounciness += collider->Bounciness;
+    friction += collider->Friction;
+    bounciness += collider->Bounciness;
     collider->m_Layer = object.Layer;
-    group |= LayerBit(object.Layer), mask |= physics.m_Matrix[object.Layer];
+    group |= LayerBit(object.Layer);
+    mask |= physics.m_Matrix[object.Layer];
   }
   if (places.empty()) group = LayerBit(body.Object().Layer);
   body.m_Center = body.m_CenterOfMass ? *body.m_CenterOfMass : volume > 0 ? weighted / volume : Vec3{};
@@ -232,6 +257,7 @@ void PhysicsScene::RemoveBody(RigidBody& body) {
     if (joint && joint->Uses(body)) joint->Release();
   World.removeRigidBody(body.m_Body.get());
   std::erase(Bodies, &body);
+  std::erase(Moving, &body);
   for (RigidBody* other : Bodies)
     if (other->m_Above == &body) other->m_Above = nullptr, BodiesUnsorted = true;
 }
@@ -297,6 +323,9 @@ void PhysicsScene::Step(float seconds) {
   for (auto& joint : Joints)
     if (joint) joint->BeforeStep(seconds);
 
+  World.Stirring.clear();
+  for (RigidBody* body : Bodies)
+    if (QuietWorld::Stirs(*body->m_Body)) World.Stirring.push_back(body->m_Body.get());
   World.stepSimulation(seconds, 0);
 
   WritePoses();
@@ -449,8 +478,10 @@ void PhysicsScene::SolveWheels(RigidBody& body, float seconds) {
 }
 
 void PhysicsScene::WritePoses() {
+  Moving.clear();
   for (RigidBody* body : Bodies) {
     SceneObject& object = body->Object();
+    if (body->m_Above || (!body->m_Kinematic && !body->Sleeping())) Moving.push_back(body);
     if (body->m_Kinematic) {
       body->m_PoseVersion = object.PoseVersion();
       continue;
@@ -480,7 +511,7 @@ void PhysicsScene::WritePoses() {
 // somebody else moved meanwhile stays there.
 template <class F> void PhysicsScene::Repose(F poseOf) {
   std::vector<RigidBody*> own;
-  for (RigidBody* body : Bodies)
+  for (RigidBody* body : Moving)
     if (body->Object().PoseVersion() == body->m_PoseVersion) own.push_back(body);
   for (RigidBody* body : own) {
     SceneObject& object = body->Object();
@@ -492,7 +523,7 @@ template <class F> void PhysicsScene::Repose(F poseOf) {
 void PhysicsScene::Interpolate() {
   if (InterpolatedFrame == loop.Time.Frame) return;
   InterpolatedFrame = loop.Time.Frame;
-  if (std::none_of(Bodies.begin(), Bodies.end(), [](RigidBody* body) { return body->m_Interpolate; })) return;
+  if (std::ranges::none_of(Moving, &RigidBody::m_Interpolate)) return;
   Interpolated = true;
   float part = Clamp01(float(world.OwedTime()) / loop.Time.FixedStep);
   Repose([&](const RigidBody& body) {

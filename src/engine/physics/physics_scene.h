@@ -26,16 +26,27 @@ struct LayerFilter : btOverlapFilterCallback {
   bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override;
 };
 
+// A town has a thousand bodies, of which a dozen stir. Only those are foreseen and measured anew in a step.
+struct QuietWorld : btDiscreteDynamicsWorld {
+  using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
+  static bool Stirs(const btRigidBody& body);
+  void saveKinematicState(btScalar seconds) override;
+  void predictUnconstraintMotion(btScalar seconds) override;
+  void updateAabbs() override;
+  std::vector<btRigidBody*> Stirring;  // during a step
+};
+
 struct PhysicsScene {
   static btDefaultCollisionConstructionInfo SmallPools();
   btDefaultCollisionConfiguration Configuration{SmallPools()};
   btCollisionDispatcher Dispatcher{&Configuration};
   btDbvtBroadphase Broadphase;
   btSequentialImpulseConstraintSolver Solver;
-  btDiscreteDynamicsWorld World{&Dispatcher, &Broadphase, &Solver, &Configuration};
+  QuietWorld World{&Dispatcher, &Broadphase, &Solver, &Configuration};
   LayerFilter Filter;
 
   std::vector<RigidBody*> Bodies;      // parents before their children, then by age
+  std::vector<RigidBody*> Moving;      // of them, those that the last step moved or that hang on another
   std::vector<Ref<Collider>> Pending;  // switched on, or changed, since the last look
   std::vector<Ref<Joint>> Joints;
   bool BodiesUnsorted = false, ShapesChanged = false, Interpolated = false;

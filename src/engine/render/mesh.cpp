@@ -47,8 +47,6 @@ Shared<Mesh> Mesh::Create(MeshData data, std::string name) {
   Shared<Mesh> mesh(new Mesh);
   if (data.Slots.empty()) data.Slots.push_back({"", 0, int(data.Indices.size())});
   mesh->m_Data = std::move(data);
-  mesh->m_Data.Vertices.shrink_to_fit();
-  mesh->m_Data.Indices.shrink_to_fit();
   mesh->Name = std::move(name);
   mesh->RecalculateBounds();
   return mesh;

@@ -64,6 +64,8 @@ const Geometry* Mesh::Upload() {
     m_Data.Vertices = std::vector<Vertex>();
     m_Data.Indices = std::vector<uint32_t>();
   }
+  m_Data.Vertices.shrink_to_fit();
+  m_Data.Indices.shrink_to_fit();
   return m_Geometry.get();
 }
 
