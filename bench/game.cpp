@@ -6,6 +6,7 @@
 
 #include <ctime>
 #include <list>
+#include <thread>
 
 #include "app/loader.h"
 #include "app/settings.h"
@@ -126,7 +127,12 @@ class Bench {
     const double clock = Seconds(CLOCK_MONOTONIC);
     const long calls = glCalls;
     PlaySteps("wait 1000", "").Detach();  // while steps are played, the client leaves the picture to us
+    constexpr std::chrono::microseconds frame{16667};
+    auto due = std::chrono::steady_clock::now();
     do {
+      std::this_thread::sleep_until(due);
+      due = std::max(due + frame, std::chrono::steady_clock::now());
+      display.TargetFrameRate = 0;  // we wait, where it isn't measured
       const bool covered = content.ActiveScene() == "scenes/boot" || Loader::Instance().IsLoading();
       const double start = Milliseconds(), began = Seconds(CLOCK_MONOTONIC);
       if (!m_Client.Frame()) throw std::runtime_error("the game has ended");
@@ -144,10 +150,11 @@ class Bench {
       ++frames;
     } while (!task.Done());
     if (!stage) return;
-    fmt::print("{:<22}{:6.1f}{:7.2f}{:8.2f}{:8.0f}{:8.0f}{:6.0f}{:6.0f}{:6}{:6.0f}{:9.0f}\n", stage,
-               Seconds(CLOCK_MONOTONIC) - clock, logic / frames, picture / frames, longest, longestCovered,
-               draws / frames, double(glCalls - calls) / frames, physics.NearPairs(), OwnHeap() / 1e6,
-               double(device.Memory()) / 1e6);
+    if (NamesSlowFrames) fmt::print("  {}: --time {:.4f},{:.4f}\n", stage, clock, Seconds(CLOCK_MONOTONIC));
+    const double passed = Seconds(CLOCK_MONOTONIC) - clock;
+    fmt::print("{:<22}{:6.1f}{:5.0f}{:7.2f}{:8.2f}{:8.0f}{:8.0f}{:6.0f}{:6.0f}{:6}{:6.0f}{:9.0f}\n", stage, passed,
+               frames / passed, logic / frames, picture / frames, longest, longestCovered, draws / frames,
+               double(glCalls - calls) / frames, physics.NearPairs(), OwnHeap() / 1e6, double(device.Memory()) / 1e6);
   }
 
   bool NamesSlowFrames = false;
@@ -187,8 +194,8 @@ void Run(std::set<std::string> wanted) {
   const std::string lobby = "click buttonPlay 90; click With others; until LobbyController 20;";
   // Along the avenue, then through narrow streets.
   const std::string drive = "go 300 583 90; wait 1; hold W 6; go 352 250 0; wait 1; hold W 6";
-  fmt::print("{:<22}{:>6}{:>7}{:>8}{:>8}{:>8}{:>6}{:>6}{:>6}{:>6}{:>9}\n", "", "clock", "logic", "picture", "longest",
-             "covered", "draws", "calls", "pairs", "heap", "graphics");
+  fmt::print("{:<22}{:>6}{:>5}{:>7}{:>8}{:>8}{:>8}{:>6}{:>6}{:>6}{:>6}{:>9}\n", "", "clock", "fps", "logic", "picture",
+             "longest", "covered", "draws", "calls", "pairs", "heap", "graphics");
   bench.Start();
   bench.Play(nullptr, "wait 1");
   if (wants("garage")) {
