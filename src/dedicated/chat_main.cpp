@@ -1,37 +1,60 @@
-// kerbside-chat: the chat server for one machine or a network of friends.
+// kerbside-chat: the chat server of a region.
+#include <sys/stat.h>
+
 #include <csignal>
 #include <cstdio>
 #include <thread>
 
 #include "engine/core/log.h"
+#include "engine/platform/files.h"
 #include "engine/platform/options.h"
 #include "engine/scene/scene.h"
+#include "net/service/log_limit.h"
 #include "server/chat/chat_server.h"
 
 static volatile std::sig_atomic_t s_ChatStops = 0;
 
+static ChatHost::Options ReadSettings() {
+  using engine::options;
+  return {.Folder = options.Text("data") + "/chat",
+          .Database = options.Text("chat-database"),
+          .Durable = options.Flag("durable"),
+          .Port = uint16_t(options.Number("chat-port")),
+          .ServicePort = uint16_t(options.Number("chat-port") + 1),
+          .GameServer = "http://127.0.0.1:" + options.Text("chat-events-port"),
+          .Secret = options.Text("chat-secret"),
+          .LoopbackOnly = options.Flag("local")};
+}
+
+static std::string Run() {  // what prevents it, or ""
+  using Clock = std::chrono::steady_clock;
+  Drav::LogLimit logLimit;
+  const ChatHost::Options settings = ReadSettings();
+  const engine::FolderClaim folder(settings.Folder);
+  if (!folder) return "The folder " + settings.Folder + " can't be written, or another chat uses it.";
+  ChatHost::ChatServer server(settings);
+  if (std::string fault = server.Start(); !fault.empty()) return fault;
+  engine::LogInfo("The chat runs on port {}, its service on {}", server.Port(), server.ServicePort());
+  for (Clock::time_point last = Clock::now(); !s_ChatStops;
+       std::this_thread::sleep_for(std::chrono::milliseconds(16))) {
+    const Clock::time_point now = Clock::now();
+    engine::world.Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
+    server.Step();
+  }
+  return {};
+}
+
 int main(int count, char** arguments) {
   std::string fault = engine::options.Read(count, arguments);
-  if (engine::options.Flag("help")) return std::fputs(engine::Options::Help().c_str(), stdout), 0;
-  ChatStandIn::Options options;
-  options.File = engine::options.Text("data") + "/chat/users.json";
-  options.Port = uint16_t(engine::options.Number("chat-port"));
-  options.ServicePort = uint16_t(options.Port + 1);
-  options.GameServer = "http://127.0.0.1:" + engine::options.Text("chat-events-port");
-  options.LoopbackOnly = engine::options.Flag("local");
-  ChatStandIn::ChatServer server(options);
-  if (fault.empty()) fault = server.Start();
-  if (!fault.empty()) {
-    std::fprintf(stderr, "%s\n", fault.c_str());
-    return 1;
+  if (engine::options.Flag("help")) {
+    std::fputs(engine::Options::Help().c_str(), stdout);
+    return 0;
   }
   for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_ChatStops = 1; });
-  engine::LogInfo("The chat runs on port {}", server.Port());
-  while (!s_ChatStops) {
-    server.Step();
-    engine::world.Frame(0.016);
-    std::this_thread::sleep_for(std::chrono::milliseconds(16));
-  }
+  std::signal(SIGPIPE, SIG_IGN);
+  umask(077);
+  if (fault.empty()) fault = Run();
   engine::world.Quit();
-  return 0;
+  if (!fault.empty()) std::fprintf(stderr, "%s\n", fault.c_str());
+  return fault.empty() ? 0 : 1;
 }

@@ -9,19 +9,23 @@
 #include "engine/net/network.h"
 #include "engine/platform/options.h"
 #include "engine/scene/scene.h"
+#include "net/service/log_limit.h"
+#include "net/service/network_config.h"
 #include "server/game_server.h"
 
 static volatile std::sig_atomic_t s_StopRequested = 0;
 
 static int Run() {
   using Clock = std::chrono::steady_clock;
+  Drav::LogLimit logLimit;
   Drav::GameServer server;
   if (std::string fault = server.Start(); !fault.empty()) {
     std::fprintf(stderr, "%s\n", fault.c_str());
     return 1;
   }
-  engine::LogInfo("The server runs: rooms on port {}, service on {}, chat events on {}, data in {}", server.RoomsPort(),
-                  server.ServicePort(), server.ChatEventsPort(), engine::options.Text("data"));
+  engine::LogInfo("The server runs: rooms on port {}, service on {}, chat events on {}, data in {}, network version {}",
+                  server.RoomsPort(), server.ServicePort(), server.ChatEventsPort(), engine::options.Text("data"),
+                  Drav::NetwotkConfig::Current().GetNetVersion());
   constexpr std::chrono::nanoseconds step(int64_t(1e9 / engine::TicksPerSecond));
   Clock::time_point last = Clock::now(), next = last;
   while (!s_StopRequested) {

@@ -1,13 +1,13 @@
-// The chat client against the stand-in of its server, over real sockets.
+// The chat client against its server, over real sockets.
 #include <filesystem>
 
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
+#include "net/service/word_filter.h"
 #include "social/chat/chat_history.h"
 #include "social/chat/clan_module.h"
 #include "social/chat/people_modules.h"
 #include "social/testing.h"
-#include "social/word_filter.h"
 
 using namespace TesselChat;
 using namespace TesselChat::Modules::Chat;
@@ -80,7 +80,7 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a
 
   // A server that doesn't know him any more gives him a new identity.
   world.Server.reset();
-  std::filesystem::remove(world.Folder.Path + "/users.json");
+  std::filesystem::remove_all(world.Folder.Path + "/chat");
   world.StartServer(port);
   CHECK(world.StepUntil(
       [&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
@@ -95,19 +95,22 @@ TEST_CASE("requests end with the answer, the time-out or the connection, and nev
   ChatWorld world;
   REQUIRE(world.Login());
   std::string id = PlayerData::GetUserIdentifier();
-  world.Server->Answers = false;
+  world.ServerAnswers = false;
   std::string text = world.Failure(ChatClient::UserManager->CheckUserName("Somebody"));
   CHECK(text.starts_with("Timeout while send request {"));
   CHECK(text.find(id) == text.npos);
   engine::LogCapture log;
   auto asked = ChatClient::UserManager->CheckUserName("Somebody");
-  world.Server->CloseAll(1000);
+  const uint16_t port = world.Server->Port();
+  world.Server.reset();
   CHECK(world.Failure(asked) == "The chat isn't connected");
-  world.Server->Answers = true;
+  world.StartServer(port);
+  world.ServerAnswers = true;
   // A ping that gets no answer makes a new connection.
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
-  world.Server->Answers = false;
+  world.ServerAnswers = false;
   CHECK(world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); }, 1));
+  world.ServerAnswers = true;
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   for (const std::string& line : log.Lines) CHECK(line.find(id) == line.npos);
 }
@@ -140,7 +143,7 @@ TEST_CASE("after a lost connection the gang's room is entered again, and no line
   world.OtherSays(TypeMessage::MSG, Content({{"text", "welcome back"}}), gang.ID);
   CHECK(world.StepUntil([&] { return chat.GetHistory(gang).size() == 1; }));
   CHECK(world.Failure(chat.SendMessage(gang, "thanks")) == "");
-  CHECK(world.StepUntil([&] { return world.Heard.back().Content["text"].AsString() == "thanks"; }));
+  CHECK(world.StepUntil([&] { return world.OtherHasRead("thanks"); }));
 }
 
 TEST_CASE("rooms, members, messages and kicks") {
@@ -156,7 +159,7 @@ TEST_CASE("rooms, members, messages and kicks") {
 
   CHECK(world.Failure(chat.SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
   CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).IsOut);
-  CHECK(world.StepUntil([&] { return world.Heard.back().Content["text"].AsString() == "hello"; }));
+  CHECK(world.StepUntil([&] { return world.OtherHasRead("hello"); }));
   world.OtherSays(TypeMessage::MSG, Content({{"text", "hi <b>"}}), "global");
   world.OtherSays(TypeMessage::MSG_PRIVATE, Content({{"text", "psst"}}), PlayerData::GetUserExtId());
   CHECK(world.StepUntil([&] { return !chat.GetHistory(ChatRoom::Private(other, "")).empty(); }));
@@ -244,6 +247,28 @@ TEST_CASE("friends, ignored players and clans") {
   REQUIRE(clans.Clans().size() == 1);
   CHECK(clans.Clans()[0].Experience == 50);
   CHECK(clans.Clans()[0].MembersExt.size() == 2);
+}
+
+TEST_CASE("whatever the chat sends, the game goes on, and keeps no more of it than it can show") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  REQUIRE(world.StepUntil([&] { return world.Module().ChatUsers().contains("global"); }));
+  engine::LogCapture log;
+  SocketManager& socket = *ChatClient::ConnectionManager->Socket();
+  for (const char* type : {"100000000", "-1", R"("CLAN_LEAVE REMOVE_BLACK_LIST")"})
+    socket.HandleMessage(fmt::format(R"({{"type":{},"content":null}})", type));
+  CHECK(log.Lines.size() == 3);
+
+  std::string rows;
+  for (int i = 0; i < 8000; ++i) rows += "{},";
+  socket.HandleMessage(R"({"type":"GET_FRIENDS","content":[)" + rows + "]}");
+  CHECK(ChatClient::GetModule<FriendsModule>().Friends().size() == 300);
+  for (int i = 0; i < 300; ++i)
+    socket.HandleMessage(
+        fmt::format(R"({{"type":"MSG_PRIVATE","from":"{0}","sendTime":{0},"content":{{"text":"{1}"}}}})", i,
+                    std::string(i == 299 ? 100000 : 1, 'x')));
+  CHECK(world.Module().GetHistory(ChatRoom::Private("0", "")).empty());
+  CHECK(Text(world.Module().GetHistory(ChatRoom::Private("299", "")).at(0)).Text.size() == 500);
 }
 
 TEST_CASE("bad words are found in names, whole and in spite of tricks") {

@@ -1,5 +1,5 @@
 #pragma once
-// For tests with a chat: a client, the stand-in of its server over real sockets, and another player who is spoken to by
+// For tests with a chat: a client, its server over real sockets, and another player who is spoken to by
 // hand.
 #include <doctest/doctest.h>
 
@@ -26,7 +26,8 @@ using ChatClient = TesselChat::Chat;
 
 struct ChatWorld {
   TestFolder Folder;
-  std::unique_ptr<ChatStandIn::ChatServer> Server;
+  std::unique_ptr<ChatHost::ChatServer> Server;
+  bool ServerAnswers = true;                 // false: it stands still, as a server in trouble
   std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
   std::vector<Message> Heard;                // by him
 
@@ -42,10 +43,7 @@ struct ChatWorld {
     engine::world.Quit();
   }
   void StartServer(uint16_t port = 0) {
-    ChatStandIn::Options options;
-    options.File = Folder.Path + "/users.json";
-    options.Port = port;
-    Server = std::make_unique<ChatStandIn::ChatServer>(options);
+    Server = std::make_unique<ChatHost::ChatServer>(ChatHost::Options{.Folder = Folder.Path + "/chat", .Port = port});
     REQUIRE(Server->Start() == "");
     engine::options.Set("chat-port", std::to_string(Server->Port()));
   }
@@ -61,7 +59,7 @@ struct ChatWorld {
     for (auto start = std::chrono::steady_clock::now(); !done(); std::this_thread::sleep_for(1ms)) {
       auto waited = std::chrono::steady_clock::now() - start;
       if (waited > 15s) return false;
-      if (Server) Server->Step();
+      if (Server && ServerAnswers) Server->Step();
       engine::world.Frame(waited < 500ms ? 0.002 : step);
     }
     return true;
@@ -93,7 +91,8 @@ struct ChatWorld {
     return Result(ChatInitializer::Instance().Connect(region, 5)).value_or(false);
   }
   ChatModule& Module() { return ChatClient::GetModule<ChatModule>(); }
-  void AddOther() {
+  void AddOther() {  // in place of the one before
+    Heard.clear();
     Other = std::make_unique<engine::WebSocket>("ws://localhost:" + engine::options.Text("chat-port") + "/ws/?lang=en");
     Other->OnMessage.Add([this](const std::string& text) {
       Message message;
@@ -103,6 +102,9 @@ struct ChatWorld {
     REQUIRE(StepUntil([&] { return !Heard.empty(); }));
   }
   std::string OtherExtId() const { return Heard.front().Content["extId"].AsString(); }
+  bool OtherHasRead(const std::string& text) const {
+    return std::ranges::any_of(Heard, [&](const Message& heard) { return heard.Content["text"].AsString() == text; });
+  }
   void OtherSays(TypeMessage type, engine::JsonValue content, std::string to = "") {
     Message message;
     message.Type = type;

@@ -2,384 +2,318 @@
 
 #include <algorithm>
 #include <chrono>
-#include <utility>
+#include <filesystem>
 
 #include "engine/core/log.h"
-#include "engine/core/random.h"
 #include "engine/net/http_client.h"
-#include "engine/net/main_calls.h"
-#include "engine/platform/files.h"
+#include "engine/net/token.h"
 #include "engine/text/unicode.h"
+#include "net/service/read_json.h"
+#include "net/service/word_filter.h"
 
-namespace ChatStandIn {
+namespace ChatHost {
 
+using CleanSpeak::CleanSpeakFilter;
 using engine::JsonValue;
 using TesselChat::Content;
 
-static constexpr const char* GlobalRoomId = "global";
-
-static int64_t Now() {  // Unix milliseconds
+int64_t UnixMilliseconds() {
   auto now = std::chrono::system_clock::now().time_since_epoch();
   return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
 }
 JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
 JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
 
-JsonValue AttributesOf(const UserRecord& user) {
-  JsonValue attributes = JsonValue::Record();
-  for (auto& [name, value] : user.Attributes) attributes.Set(name, value);
-  return attributes;
-}
-
-DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes); }
-
-struct KeptRecords {
-  CLASS(KeptRecords, void)
-  std::vector<UserRecord> Users;
-  std::vector<Clan> Clans;
-  std::vector<JoinRequest> JoinRequests;
-  std::vector<LeaderboardEntry> Scores;
-};
-DESCRIBE(KeptRecords) { FIELDS(Users, Clans, JoinRequests, Scores); }
-
 const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
+  constexpr bool stores = true;
   static const std::map<TypeMessage, Handler> handlers{
-      {TypeMessage::PING_PONG, &ChatServer::TellDate},
-      {TypeMessage::DATE_TIME, &ChatServer::TellDate},
-      {TypeMessage::CHECK_NICKNAME, &ChatServer::CheckNickname},
-      {TypeMessage::UPDATE_USER_INFO, &ChatServer::Rename},
-      {TypeMessage::MSG, &ChatServer::Write},
-      {TypeMessage::MSG_PRIVATE, &ChatServer::Write},
-      {TypeMessage::CONNECT_TO_ROOM, &ChatServer::EnterRoom},
-      {TypeMessage::DISCONNECT_FROM_ROOM, &ChatServer::LeaveRoomRequest},
-      {TypeMessage::KICK_USER, &ChatServer::Kick},
-      {TypeMessage::REPORT_USER, &ChatServer::Report},
-      {TypeMessage::CHANGE_LOCATION, &ChatServer::ChangeLocation},
-      {TypeMessage::CHECK_OBSCENT, &ChatServer::CheckText},
-      {TypeMessage::EVENT, &ChatServer::TakeAnalytics},
-      {TypeMessage::USER_PROFILE, &ChatServer::TakeAnalytics},
-      {TypeMessage::SEND_FRIENDS_REQUEST, &ChatServer::AskFriend},
-      {TypeMessage::ACCEPT_FRIENDS_REQUEST, &ChatServer::AcceptFriend},
-      {TypeMessage::DECLINE_FRIENDS_REQUEST, &ChatServer::DeclineFriend},
-      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, &ChatServer::WithdrawFriend},
-      {TypeMessage::REMOVE_FRIEND, &ChatServer::RemoveFriend},
-      {TypeMessage::ADD_BLACK_LIST, &ChatServer::Ignore},
-      {TypeMessage::REMOVE_BLACK_LIST, &ChatServer::StopIgnoring},
-      {TypeMessage::CLAN_CREATE, &ChatServer::CreateClan},
-      {TypeMessage::CLAN_JOIN_REQUEST, &ChatServer::AskClan},
-      {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, &ChatServer::WithdrawFromClan},
-      {TypeMessage::CLAN_LEAVE, &ChatServer::LeaveClan},
-      {TypeMessage::CLAN_ADD_XP, &ChatServer::AddClanXp},
-      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, &ChatServer::AcceptMember},
-      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, &ChatServer::DeclineMember},
-      {TypeMessage::CLAN_ADMIN_KICK, &ChatServer::KickMember},
-      {TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION, &ChatServer::DescribeClan},
-      {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, &ChatServer::TransferClan},
+      {TypeMessage::PING_PONG, {&ChatServer::TellDate}},
+      {TypeMessage::DATE_TIME, {&ChatServer::TellDate}},
+      {TypeMessage::CHECK_NICKNAME, {&ChatServer::CheckNickname}},
+      {TypeMessage::UPDATE_USER_INFO, {&ChatServer::Rename, stores}},
+      {TypeMessage::MSG, {&ChatServer::Write}},
+      {TypeMessage::MSG_PRIVATE, {&ChatServer::Write}},
+      {TypeMessage::CONNECT_TO_ROOM, {&ChatServer::EnterRoom}},
+      {TypeMessage::DISCONNECT_FROM_ROOM, {&ChatServer::LeaveRoomRequest}},
+      {TypeMessage::KICK_USER, {&ChatServer::Kick}},
+      {TypeMessage::REPORT_USER, {&ChatServer::Report}},
+      {TypeMessage::CHANGE_LOCATION, {&ChatServer::ChangeLocation}},
+      {TypeMessage::CHECK_OBSCENT, {&ChatServer::CheckText}},
+      {TypeMessage::EVENT, {&ChatServer::TakeAnalytics}},
+      {TypeMessage::USER_PROFILE, {&ChatServer::TakeAnalytics}},
+      {TypeMessage::SEND_FRIENDS_REQUEST, {&ChatServer::AskFriend, stores}},
+      {TypeMessage::ACCEPT_FRIENDS_REQUEST, {&ChatServer::AcceptFriend}},
+      {TypeMessage::DECLINE_FRIENDS_REQUEST, {&ChatServer::DeclineFriend}},
+      {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {&ChatServer::WithdrawFriend}},
+      {TypeMessage::REMOVE_FRIEND, {&ChatServer::RemoveFriend}},
+      {TypeMessage::ADD_BLACK_LIST, {&ChatServer::Ignore}},
+      {TypeMessage::REMOVE_BLACK_LIST, {&ChatServer::StopIgnoring}},
+      {TypeMessage::CLAN_CREATE, {&ChatServer::CreateClan, stores}},
+      {TypeMessage::CLAN_JOIN_REQUEST, {&ChatServer::AskClan, stores}},
+      {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {&ChatServer::WithdrawFromClan}},
+      {TypeMessage::CLAN_LEAVE, {&ChatServer::LeaveClan}},
+      {TypeMessage::CLAN_ADD_XP, {&ChatServer::AddClanXp}},
+      {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, {&ChatServer::AcceptMember}},
+      {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, {&ChatServer::DeclineMember}},
+      {TypeMessage::CLAN_ADMIN_KICK, {&ChatServer::KickMember}},
+      {TypeMessage::CLAN_ADMIN_UPDATE_DESCRIPTION, {&ChatServer::DescribeClan, stores}},
+      {TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, {&ChatServer::TransferClan, stores}},
   };
   return handlers;
 }
 
-// ---- What is kept ----
-
-ChatServer::ChatServer(Options options) : m_Options(std::move(options)) { LoadKept(); }
-
-void ChatServer::LoadKept() {
-  std::string text;
-  KeptRecords kept;
-  if (engine::ReadFile(m_Options.File, text) != engine::FileState::Read) return;
-  if (!engine::Load(kept, text, engine::PlainFormat, m_Options.File)) return void(engine::SetFileAside(m_Options.File));
-  for (UserRecord& user : kept.Users) m_Users[user.Id].Kept = user;
-  m_Clans = std::move(kept.Clans);
-  m_JoinRequests = std::move(kept.JoinRequests);
-  m_Scores = std::move(kept.Scores);
-}
-void ChatServer::SaveKept() const {
-  KeptRecords kept{{}, m_Clans, m_JoinRequests, m_Scores};
-  for (auto& [id, user] : m_Users)
-    if (!user.IsVisitor) kept.Users.push_back(user.Kept);
-  engine::WriteFile(m_Options.File, engine::Save(kept, {.Omit = engine::Omit::Nothing, .Indented = true}));
-}
-ChatServer::User* ChatServer::FindByExtId(const std::string& extId) {
-  for (auto& [id, user] : m_Users)
-    if (user.Kept.ExtId == extId) return &user;
-  return nullptr;
-}
-
-// ---- Connections ----
-
 std::string ChatServer::Start() {
+  std::string fault;
   engine::ListenOptions listen;
   listen.Port = m_Options.Port;
   listen.LoopbackOnly = m_Options.LoopbackOnly;
   listen.Texts = true;
-  std::string fault;
-  m_Transport = engine::Listen(listen, fault, &m_Port);
-  if (!m_Transport) return fault;
+  listen.MaxFrame = Limits::MaxFrame;
+  auto transport = engine::Listen(listen, fault, &m_Port);
+  if (!transport) return fault;
+
+  std::error_code ignored;  // opening the file says what is wrong
+  std::filesystem::create_directories(m_Options.Folder, ignored);
+  std::shared_ptr store = m_Options.Database.empty()
+                              ? engine::OpenSqlite(m_Options.Folder + "/chat.db", m_Options.Durable, fault)
+                              : engine::OpenMongo(m_Options.Database, "quenda2-chat", fault);
+  if (!store) return "The chat's database can't be opened: " + fault;
+  fault = Start(std::move(store), std::move(transport));
+  if (!fault.empty()) return fault;
+
   engine::HttpServerOptions service;
   service.Port = m_Options.ServicePort;
   service.LoopbackOnly = m_Options.LoopbackOnly;
   service.AnyOrigin = true;
+  service.Workers = 8;  // most of the time they wait for the database
+  service.MaxBody = 2 * Limits::MaxGangAttributes;
   m_Service = engine::HttpServer::Start(
       service, [](const engine::HttpHead&) { return std::nullopt; },
-      [this](const engine::HttpHead& head, const std::string& body) {
-        auto serve = [&] { return Serve(head, body); };
-        return engine::CallMain(serve).value_or(engine::HttpReply{503, ""});
-      },
-      fault);
-  if (m_Service) TellGameServer();
+      [this](const engine::HttpHead& head, const std::string& body) { return Serve(head, body); }, fault);
   return fault;
 }
 
-void ChatServer::CloseAll(uint16_t code) {
-  for (auto& [connection, user] : m_Connected) m_Transport->Close(connection, code);
-  m_Transport->Flush();
+std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
+                              std::unique_ptr<engine::ServerTransport> transport) {
+  if (CleanSpeakFilter::BadWordPatterns.empty())
+    CleanSpeakFilter::BadWordPatterns = CleanSpeakFilter::GetBadWordPatterns();
+  if (CleanSpeakFilter::BadWordPatterns.empty())
+    return "The word lists are missing: --content names the folder with social/.";
+  m_Transport = std::move(transport);
+  m_Archive = std::make_unique<Archive>(std::move(store));
+  m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
+  return Load();
+}
+
+ChatServer::~ChatServer() {
+  EndLife();
+  m_Service.reset();  // its workers still reach everything
 }
 
 void ChatServer::Step() {
+  std::lock_guard lock(m_Mutex);
+  ++m_Step;
+  m_Now = engine::loop.Time.Real;
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) {
     std::string text(event.Content.begin(), event.Content.end());
-    if (event.What == engine::TransportEvent::Kind::Opened) {
+    if (event.What == engine::TransportEvent::Kind::Opened)
       Login(event.Connection, text);
-    } else if (event.What == engine::TransportEvent::Kind::Closed) {
+    else if (event.What == engine::TransportEvent::Kind::Closed)
       Leave(event.Connection);
-    } else if (auto user = m_Connected.find(event.Connection); user != m_Connected.end() && Answers) {
-      Message request;
-      if (!engine::Load(request, text, TesselChat::WireFormat, "a client's message")) continue;
-      auto handler = Handlers().find(request.Type);
-      if (handler == Handlers().end()) continue;
-      if (std::exchange(user->second->IsVisitor, false)) SaveKept();
-      Reply content = (this->*handler->second)(*user->second, request);
-      if (!content) continue;
-      Message reply;
-      reply.Type = TypeMessage::RESULT;
-      reply.RequestId = request.RequestId;
-      reply.Content = *content;
-      Send(*user->second, reply);
-    }
+    else if (Session* session = FindSession(event.Connection))
+      Take(*session, std::move(text));
   }
+  TakeTurns();
+  SendDueLists();
+  TellBystanders();
+  SendStoredReplies();
   m_Transport->Flush();
+  if (m_Now >= m_NextCleaning) ForgetOldKicks();
+  if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
 
 void ChatServer::Login(engine::ConnectionId connection, const std::string& target) {
-  constexpr uint16_t policyViolation = 1008;
-  std::string id = engine::QueryValue(target, "userId");
-  if (!id.empty() && !m_Users.contains(id)) return m_Transport->Close(connection, policyViolation);
-  if (id.empty()) {
-    id = engine::random.Guid();
-    std::string extId = engine::random.Guid().substr(0, 8);
-    m_Users[id].Kept = {id, extId, "Player " + extId.substr(0, 4)};
-    m_Users[id].IsVisitor = true;
+  constexpr uint16_t policyViolation = 1008;  // the game then asks for a new identity
+  std::string login = engine::QueryValue(target, "userId");
+  User* user = FindByLogin(login);
+  if (!user && !login.empty()) return m_Transport->Close(connection, policyViolation);
+  if (!user) {
+    login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
+    user = &AddVisitor(login);
   }
-  User& user = m_Users[id];
-  m_Connected[connection] = &user;
-  if (user.Connections.empty()) user.Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
-  user.Connections.insert(connection);
-  TesselChat::UserModel login;
-  login.UserId = id;
-  login.UserName = user.Kept.Name;
-  login.ExtId = user.Kept.ExtId;
-  login.IgnoreList = user.Kept.Ignored;
-  login.Friends = user.Kept.FriendIds;
-  login.GlobalRoomId = GlobalRoomId;
-  Push(user, TypeMessage::LOGIN_SUCCESS, *engine::ParseJson(engine::Save(login, TesselChat::WireFormat)));
-  SendPeople(user);
-  SendClans(user);
-  TellFriends(user);
+  if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
+  Session& session = m_Sessions[connection] = {.Id = connection, .Who = user};
+  user->Sessions.push_back(&session);
+  if (user->Sessions.size() > Limits::MaxConnectionsOfUser) {
+    Dismiss(*user->Sessions.front(), "has too many connections");
+    Leave(user->Sessions.front()->Id);
+  }
+  TesselChat::UserModel model;
+  model.UserId = login;
+  model.UserName = user->Kept.Name;
+  model.ExtId = user->Kept.ExtId;
+  model.IgnoreList = user->Kept.Ignored;
+  model.Friends = user->Kept.FriendIds;
+  model.GlobalRoomId = GlobalRoomId;
+  Send(session, Frame(TypeMessage::LOGIN_SUCCESS, engine::Save(model, TesselChat::WireFormat)));
+  session.DueLists = AllLists;
+  m_Due.push_back(connection);
+  TellFriends(*user);
 }
 
 void ChatServer::Leave(engine::ConnectionId connection) {
-  auto found = m_Connected.find(connection);
-  if (found == m_Connected.end()) return;
-  User& user = *found->second;
-  m_Connected.erase(found);
-  user.Connections.erase(connection);
-  if (!user.Connections.empty()) return;
+  auto found = m_Sessions.find(connection);
+  if (found == m_Sessions.end()) return;
+  User& user = *found->second.Who;
+  std::erase(user.Sessions, &found->second);
+  m_Sessions.erase(found);
+  if (!user.Sessions.empty()) return;
   user.Location = TesselChat::UserLocation::Offline();
-  std::vector<std::string> rooms;
-  for (auto& [id, room] : m_Rooms) rooms.push_back(id);
-  for (const std::string& id : rooms) LeaveRoom(user, id);
+  while (!user.Rooms.empty()) LeaveRoom(user, user.Rooms.back()->Id);
   TellFriends(user);
-  if (user.IsVisitor) m_Users.erase(std::string(user.Kept.Id));
+  if (user.IsVisitor) RemoveVisitor(user);
 }
 
-void ChatServer::Send(const User& user, Message message) {
-  message.SendTime = Now();
-  std::string text = engine::Save(message, TesselChat::WireFormat);
-  engine::Packet packet(0, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
-  for (engine::ConnectionId connection : user.Connections) m_Transport->Send(connection, packet);
-}
-void ChatServer::Push(const User& user, TypeMessage type, JsonValue content) {
-  Message message;
-  message.Type = type;
-  message.Content = std::move(content);
-  Send(user, message);
-}
-void ChatServer::SendToRoom(const Room& room, const Message& message, const User* except) {
-  for (const User* member : room.Members)
-    if (member != except) Send(*member, message);
+Session* ChatServer::FindSession(engine::ConnectionId connection) {
+  auto found = m_Sessions.find(connection);
+  if (found == m_Sessions.end() || found->second.IsDismissed) return nullptr;
+  Session& session = found->second;
+  if (std::exchange(session.Step, m_Step) != m_Step) session.SpentInStep = 0;
+  return &session;
 }
 
-// ---- Names and places ----
+void ChatServer::Take(Session& session, std::string frame) {
+  if (session.Waiting.empty() && session.SpentInStep < Limits::ShareOfStep) return Run(session, frame);
+  session.WaitingBytes += frame.size() + Limits::FrameCost;
+  if (session.WaitingBytes > Limits::MaxWaiting) return Dismiss(session, "asks too much");
+  if (session.Waiting.empty()) m_Turns.push_back(session.Id);
+  session.Waiting.push_back(std::move(frame));
+}
+
+void ChatServer::TakeTurns() {
+  for (const size_t end = m_Work + Limits::TurnsOfStep; m_Work < end && !m_Turns.empty(); m_Turns.pop_front()) {
+    Session* session = FindSession(m_Turns.front());
+    if (!session) continue;
+    const std::string frame = std::move(session->Waiting.front());
+    session->Waiting.pop_front();
+    session->WaitingBytes -= frame.size() + Limits::FrameCost;
+    if (!session->Waiting.empty()) m_Turns.push_back(session->Id);
+    Run(*session, frame);
+  }
+}
+
+void ChatServer::Run(Session& session, const std::string& frame) {
+  const size_t workBefore = std::exchange(m_Work, m_Work + frame.size() + Limits::FrameCost);
+  Message request;
+  const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
+  if (auto handler = Handlers().find(request.Type); isRead && handler != Handlers().end()) {
+    const bool isKept = Keep(*session.Who);
+    const uint64_t changeBefore = m_LastChange;
+    const bool cannotStore = handler->second.PromisesToStore && (!isKept || m_Archive->IsFailing());
+    if (Reply content = cannotStore ? Refusal("OTHER") : (this->*handler->second.Run)(*session.Who, request)) {
+      engine::Packet reply =
+          Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
+      if (!cannotStore && (handler->second.PromisesToStore || m_LastChange != changeBefore))
+        m_HeldReplies.push_back({m_LastChange, session.Id, std::move(reply)});
+      else
+        Send(session, reply);
+    }
+  }
+  Charge(session, m_Work - workBefore);
+}
+
+void ChatServer::Charge(Session& session, size_t cost) {
+  session.SpentInStep += cost;
+  if (!session.Asking.Take(double(cost), m_Now)) Dismiss(session, "asks too much");
+}
+
+void ChatServer::Dismiss(Session& session, const char* why) {
+  constexpr uint16_t tryAgainLater = 1013;
+  if (std::exchange(session.IsDismissed, true)) return;
+  engine::LogWarning("chat: player {} {} and is disconnected", session.Who->Kept.ExtId, why);
+  session.Waiting.clear();
+  m_Transport->Close(session.Id, tryAgainLater);
+}
+
+void ChatServer::SendStoredReplies() {
+  for (; !m_HeldReplies.empty() && m_Archive->IsStored(m_HeldReplies.front().Change); m_HeldReplies.pop_front())
+    m_Transport->Send(m_HeldReplies.front().To, m_HeldReplies.front().Content);
+}
+
+void ChatServer::MakeDue(const User& user, uint8_t lists) {
+  m_Work += Limits::ReceiverCost;
+  for (Session* session : user.Sessions) {
+    if (session->DueLists == 0) m_Due.push_back(session->Id);
+    session->DueLists |= lists;
+  }
+}
+
+// However often a list changes, it is sent once, as it is by then.
+void ChatServer::SendDueLists() {
+  const size_t end = m_Work + Limits::ListsOfStep;
+  for (size_t left = m_Due.size(); left > 0 && m_Work < end; --left, m_Due.pop_front()) {
+    Session* session = FindSession(m_Due.front());
+    if (!session) continue;
+    if (session->BeingTold.Left(m_Now) <= 0) {
+      m_Due.push_back(session->Id);
+      continue;
+    }
+    const size_t workBefore = m_Work;
+    const uint8_t lists = std::exchange(session->DueLists, 0);
+    SendPeople(*session, lists);
+    if (lists & Gangs) SendGangs(*session);
+    if (lists & GangRequests) SendGangRequests(*session);
+    session->BeingTold.Owe(double(m_Work - workBefore), m_Now);
+  }
+}
+
+static engine::Packet TextFrame(const std::string& text) {
+  return {0, {reinterpret_cast<const uint8_t*>(text.data()), text.size()}};
+}
+
+engine::Packet ChatServer::Frame(Message message) {
+  message.SendTime = UnixMilliseconds();
+  return TextFrame(engine::Save(message, TesselChat::WireFormat));
+}
+
+engine::Packet ChatServer::Frame(TypeMessage type, std::string_view content) {
+  return TextFrame(
+      fmt::format(R"({{"id":null,"from":"","to":"","content":{},"type":"{}","requestId":"","sendTime":{}}})", content,
+                  engine::EnumText(type), UnixMilliseconds()));
+}
+
+void ChatServer::Send(const Session& session, const engine::Packet& frame) {
+  m_Work += frame.Encoded().size();
+  m_Transport->Send(session.Id, frame);
+}
+
+void ChatServer::Send(const User& user, const engine::Packet& frame) {
+  m_Work += Limits::ReceiverCost;
+  for (const Session* session : user.Sessions) m_Transport->Send(session->Id, frame);
+}
+
+bool ChatServer::IsObscene(const std::string& text) {
+  constexpr size_t costOfByte = 32;
+  m_Work += Limits::WordsCost + text.size() * costOfByte;
+  return CleanSpeakFilter::HidesBadWord(text);
+}
 
 ChatServer::Reply ChatServer::TellDate(User&, const Message&) {
   JsonValue answer = Success();
-  answer.Set("date", Now());
+  answer.Set("date", UnixMilliseconds());
   return answer;
 }
+
 ChatServer::Reply ChatServer::TakeAnalytics(User&, const Message& report) {
   OnAnalytics(report);
   return Success();
 }
+
 ChatServer::Reply ChatServer::CheckText(User&, const Message& request) {
-  return Content({{"result", engine::ContainsIgnoringCase(request.Content.AsString(), "darn")}});
-}
-ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request) {
-  const JsonValue& place = request.Content;
-  user.Location = {place["locationId"].AsString(), place["roomId"].AsString(), place["name"].AsString()};
-  TellFriends(user);
-  return {};
-}
-ChatServer::Reply ChatServer::CheckNickname(User& user, const Message& request) {
-  return CheckName(user, request.Content["userName"].AsString(), false);
-}
-ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
-  return CheckName(user, request.Content["userName"].AsString(), true);
+  const std::string& text = request.Content.AsString();
+  return Content({{"result", engine::UnitCount(text) > Limits::LongestMessage || IsObscene(text)}});
 }
 
-ChatServer::Reply ChatServer::CheckName(User& user, const std::string& name, bool rename) {
-  JsonValue invalid = JsonValue::List();
-  for (char32_t c : engine::Characters(name))
-    if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
-        !(std::u32string_view(U" _-.").find(c) != std::u32string_view::npos))
-      invalid.Add(engine::FromCharacters({&c, 1}));
-  size_t length = engine::UnitCount(name);
-  const char* fault = invalid.Size() > 0                            ? "INVALID_CHARACTERS"
-                      : length < 3                                  ? "TOO_SHORT"
-                      : length > 16                                 ? "TOO_LONG"
-                      : engine::ContainsIgnoringCase(name, "admin") ? "FORBIDDEN_WORD"
-                                                                    : nullptr;
-  JsonValue answer = fault ? Refusal(fault) : Success();
-  answer.Set("userName", name);
-  answer.Set("invalid", invalid);
-  if (!fault && rename) {
-    user.Kept.Name = name;
-    UserChanged(user);
-  }
-  return answer;
-}
-
-// ---- Rooms ----
-
-JsonValue ChatServer::MemberRecord(const Room& room, const User& user) {
-  return Content(
-      {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
-}
-
-ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
-  const std::string& roomId = request.Content["roomId"].AsString();
-  if (roomId.empty()) return Refusal("OTHER");
-  auto clan = std::ranges::find(m_Clans, roomId, &Clan::ID);
-  if (clan != m_Clans.end() && ClanOf(user.Kept.ExtId) != &*clan) return Refusal("CLAN_USER_NOT_MEMBER");
-  Room& room = m_Rooms[roomId];
-  room.IsOfGame = roomId != GlobalRoomId && clan == m_Clans.end();
-  if (room.Members.empty()) room.MaxPlayers = std::atoi(request.Content["maxPlayers"].AsString().c_str());
-  if (int64_t left = room.KickedUntil[user.Kept.ExtId] - Now(); left > 0) {
-    JsonValue answer = Refusal("KICK");
-    answer.Set("time", left);
-    return answer;
-  }
-  if (!std::ranges::count(room.Members, &user)) {
-    if (room.IsOfGame && int(room.Members.size()) >= room.MaxPlayers) return Refusal("ROOM_FULL");
-    room.Members.push_back(&user);
-    Message entered;
-    entered.Type = TypeMessage::CONNECT_TO_ROOM;
-    entered.To = roomId;
-    entered.Content = MemberRecord(room, user);
-    SendToRoom(room, entered, &user);
-    TellFriendsOfMembers(room);
-  }
-  JsonValue answer = Success(), members = JsonValue::List();
-  for (const User* member : room.Members) members.Add(MemberRecord(room, *member));
-  answer.Set("roomUserList", members);
-  return answer;
-}
-
-void ChatServer::LeaveRoom(User& user, const std::string& roomId) {
-  auto found = m_Rooms.find(roomId);
-  if (found == m_Rooms.end()) return;
-  Room& room = found->second;
-  Message left;
-  left.Type = TypeMessage::DISCONNECT_FROM_ROOM;
-  left.To = roomId;
-  left.Content = MemberRecord(room, user);
-  if (std::erase(room.Members, &user) == 0) return;
-  SendToRoom(room, left);
-  TellFriendsOfMembers(room);
-  std::erase_if(room.KickedUntil, [](auto& kicked) { return kicked.second < Now(); });
-  if (room.Members.empty() && room.KickedUntil.empty()) m_Rooms.erase(found);
-}
-
-ChatServer::Reply ChatServer::LeaveRoomRequest(User& user, const Message& request) {
-  LeaveRoom(user, request.Content["roomId"].AsString());
-  return {};
-}
-
-void ChatServer::Notice(User& user, const std::string& roomId, const char* what) {
-  Message notice;
-  notice.From = "SYSTEM";
-  notice.To = roomId;
-  notice.Type = TypeMessage::MSG;
-  notice.Content = Content({{"status", "SUCCESS"}, {"desc", what}});
-  Send(user, notice);
-}
-
-ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
-  Notice(user, request.Content["roomId"].AsString(), "REPORT");
-  return {};
-}
-
-ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
-  const std::string& text = message.Content["text"].AsString();
-  if (engine::IsBlank(text) || engine::UnitCount(text) > 500) return {};
-  user.Written.push_back(Now());
-  while (user.Written.front() < Now() - 10000) user.Written.pop_front();
-  if (int(user.Written.size()) > m_Options.FloodMessages) return Notice(user, message.To, "FLOOD"), Reply();
-
-  Message sent;
-  sent.ID = std::to_string(++m_LastMessage);
-  sent.From = user.Kept.ExtId;
-  sent.To = message.To;
-  sent.Type = message.Type;
-  sent.Content =
-      Content({{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", AttributesOf(user.Kept)}});
-  if (message.Type == TypeMessage::MSG_PRIVATE) {
-    User* receiver = FindByExtId(message.To);
-    if (receiver && !std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) Send(*receiver, sent);
-  } else if (auto room = m_Rooms.find(message.To);
-             room != m_Rooms.end() && std::ranges::count(room->second.Members, &user)) {
-    SendToRoom(room->second, sent, &user);
-  }
-  return {};
-}
-
-ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
-  const std::string &extId = request.Content["kickUserExtId"].AsString(),
-                    &roomId = request.Content["roomId"].AsString();
-  auto found = m_Rooms.find(roomId);
-  User* kicked = FindByExtId(extId);
-  if (found == m_Rooms.end() || !kicked) return {};
-  Room& room = found->second;
-  if (!room.IsAdmin(user)) return {};
-  room.KickedUntil[extId] = Now() + int64_t(m_Options.KickSeconds) * 1000;
-  Message notice;
-  notice.Type = TypeMessage::KICK_USER;
-  notice.To = roomId;
-  notice.Content = Content({{"result", true}, {"kickUserExtId", extId}, {"roomId", roomId}});
-  SendToRoom(room, notice);
-  LeaveRoom(*kicked, roomId);
-  return {};
-}
-
-}  // namespace ChatStandIn
+}  // namespace ChatHost

@@ -1,99 +1,105 @@
 #pragma once
-// A small chat server for one machine, so that the game can be developed and played without the real one. Users,
-// friendships and clans stand in a file; rooms and messages live as long as it runs.
+// The chat server of a region. Players, friendships, gangs and scores are documents in a database, and all of them are
+// in memory too; rooms and messages live as long as it runs. A player is told of a success only when it is stored.
+// chat_limits.h says what one player may cost.
 #include <deque>
-#include <map>
-#include <set>
+#include <unordered_map>
 
 #include "engine/core/event.h"
+#include "engine/loop/task.h"
 #include "engine/net/http_server.h"
-#include "engine/net/transport.h"
-#include "net/service/chat_messages.h"
-#include "net/service/clan.h"
-#include "net/service/leaderboard.h"
+#include "server/chat/chat_state.h"
+#include "server/chat/leaderboards.h"
 
-namespace ChatStandIn {
-
-using Kelto::Leaderboard::LeaderboardEntry;
-using TesselChat::Message;
-using TesselChat::TypeMessage;
-using TesselChat::Modules::Clan::Scripts::Clan;
-using TesselChat::Modules::Clan::Scripts::JoinRequest;
-
-struct UserRecord {  // what is kept of a user
-  CLASS(UserRecord, void)
-  std::string Id, ExtId, Name;                         // the id is the login
-  std::vector<std::string> FriendIds, Ignored, Asked;  // by external id; Asked: whom he wants as a friend
-  std::map<std::string, std::string> Attributes;
-};
+namespace ChatHost {
 
 struct Options {
-  std::string File;  // what is kept
+  std::string Folder;    // of its database file
+  std::string Database;  // the URL of a MongoDB server, in place of that file
+  bool Durable = false;
   uint16_t Port = 0;
-  uint16_t ServicePort = 0;  // attributes of users, what the game server asks, and leaderboards
-  std::string GameServer;    // where it wants to hear of clans, such as http://127.0.0.1:6778; "" for nowhere
+  uint16_t ServicePort = 0;  // attributes of players, what the game server asks, and leaderboards
+  std::string GameServer;    // where it wants to hear of gangs, such as http://127.0.0.1:6778; "" for nowhere
+  std::string Secret;        // by which the two know each other; without one, by being on the same machine
   bool LoopbackOnly = true;  // only players of this machine
   int KickSeconds = 300;     // how long a kicked player stays out
-  int FloodMessages = 20;    // in ten seconds
 };
 
-class ChatServer {
+class ChatServer : public engine::Living {
  public:
-  explicit ChatServer(Options options);
-  std::string Start();  // what prevents it, or ""
+  explicit ChatServer(Options options) : m_Options(std::move(options)) {}
+  ~ChatServer() override;  // stores what is left
+
+  // What prevents it, in words for the operator, or "". The second opens neither a database nor a port.
+  std::string Start();
+  std::string Start(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::ServerTransport> transport);
   uint16_t Port() const { return m_Port; }
   uint16_t ServicePort() const { return m_Service->Port(); }
-  void Step();  // each frame
+
+  void Step();                                                                     // each frame
+  engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // the service port; any thread
 
   engine::Event<const Message&> OnAnalytics;  // events and profiles, which aren't kept
-  bool Answers = true;                        // false: swallows what clients ask, as a server in trouble
-  void CloseAll(uint16_t code);               // as a restart would
 
  private:
-  struct User {
-    UserRecord Kept;
-    TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
-    std::set<engine::ConnectionId> Connections;
-    std::deque<int64_t> Written;  // times of the last messages
-    bool IsVisitor = false;       // came without a name and has asked nothing: such as look whether anybody answers
+  using Reply = std::optional<engine::JsonValue>;  // none for requests that nobody waits for
+  struct Handler {
+    Reply (ChatServer::*Run)(User& user, const Message& request);
+    bool PromisesToStore = false;
   };
-  struct Room {
-    int MaxPlayers = 10;
-    bool IsOfGame = false;  // not everybody's, nor a clan's
-    std::vector<User*> Members;
-    std::map<std::string, int64_t> KickedUntil;  // by external id
-    bool IsAdmin(const User& user) const { return IsOfGame && !Members.empty() && Members.front() == &user; }
+  struct HeldReply {
+    uint64_t Change;
+    engine::ConnectionId To;
+    engine::Packet Content;
   };
-  // A reply, or none for requests that nobody waits for.
-  using Reply = std::optional<engine::JsonValue>;
-  using Handler = Reply (ChatServer::*)(User& user, const Message& request);
   static const std::map<TypeMessage, Handler>& Handlers();
 
-  // chat_server.cpp: connections, names, rooms
-  void LoadKept();
-  void SaveKept() const;
+  // chat_server.cpp: connections, what they ask, and what they are sent
   void Login(engine::ConnectionId connection, const std::string& target);
   void Leave(engine::ConnectionId connection);
-  void LeaveRoom(User& user, const std::string& roomId);
-  void Notice(User& user, const std::string& roomId, const char* what);
-  Reply CheckName(User& user, const std::string& name, bool rename);
+  Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
+  void Take(Session& session, std::string frame);
+  void TakeTurns();
+  void Run(Session& session, const std::string& frame);
+  void Charge(Session& session, size_t cost);
+  void Dismiss(Session& session, const char* why);
+  void SendStoredReplies();
+  void SendDueLists();
+  void MakeDue(const User& user, uint8_t lists);
+  static engine::Packet Frame(Message message);
+  static engine::Packet Frame(TypeMessage type, std::string_view content);  // that is JSON already
+  void Send(const Session& session, const engine::Packet& frame);
+  void Send(const User& user, const engine::Packet& frame);
+  bool IsObscene(const std::string& text);
   Reply TellDate(User&, const Message&);
+  Reply TakeAnalytics(User&, const Message& report);
+  Reply CheckText(User&, const Message& request);
+
+  // kept.cpp: the database
+  std::string Load();
+  std::string Import(const std::string& file);
+  User* Adopt(UserRecord record);  // none when his ids are taken
+  Gang* Adopt(GangRecord record);
+  void Connect();  // who asks whom, after loading
+  void Store(const User& user);
+  void Store(const Gang& gang);
+  void Unstore(const Gang& gang);
+
+  // people.cpp: names, places, friends and the ignored
+  User& AddVisitor(const std::string& login);
+  void RemoveVisitor(User& user);
+  bool Keep(User& user);  // false: there is no room, and he stays a visitor
+  User* FindByLogin(std::string_view login);
+  User* FindByExtId(const std::string& extId) const;
+  void UserChanged(User& user);  // his name or his attributes
+  void TellFriends(const User& user);
+  void SendPeople(const Session& session, uint8_t lists);
+  std::string PeopleText(const std::vector<std::string>& extIds) const;
+  Reply CheckName(User& user, const std::string& name, bool rename);
+  bool EndFriendRequest(User& asker, User& asked);  // false: there was none
   Reply CheckNickname(User& user, const Message& request);
   Reply Rename(User& user, const Message& request);
-  Reply EnterRoom(User& user, const Message& request);
-  Reply LeaveRoomRequest(User& user, const Message& request);
-  Reply Write(User& user, const Message& request);
-  Reply Kick(User& user, const Message& request);
-  Reply Report(User& user, const Message& request);
   Reply ChangeLocation(User& user, const Message& request);
-  Reply CheckText(User& user, const Message& request);
-  Reply TakeAnalytics(User&, const Message&);
-
-  // people.cpp: friends and the ignored
-  void SendPeople(User& user);
-  void TellFriends(const User& user);
-  void TellFriendsOfMembers(const Room& room);  // they see how full it is
-  engine::JsonValue PublicRecord(const User& user) const;
   Reply AskFriend(User& user, const Message& request);
   Reply AcceptFriend(User& user, const Message& request);
   Reply DeclineFriend(User& user, const Message& request);
@@ -102,14 +108,36 @@ class ChatServer {
   Reply Ignore(User& user, const Message& request);
   Reply StopIgnoring(User& user, const Message& request);
 
+  // rooms.cpp: who is where, and what they write
+  Room* FindRoom(const std::string& id);
+  void LeaveRoom(User& user, const std::string& roomId);
+  void Announce(const Room& room, const User& user, TypeMessage what);
+  void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
+  void Notice(const User& user, const std::string& to, const char* what, const std::string& about = "");
+  void ForgetOldKicks();
+  Reply EnterRoom(User& user, const Message& request);
+  Reply LeaveRoomRequest(User& user, const Message& request);
+  Reply Write(User& user, const Message& request);
+  Reply Kick(User& user, const Message& request);
+  Reply Report(User& user, const Message& request);
+
   // clans.cpp
-  void UserChanged(const User& user);  // his name or his attributes
-  void ClansChanged();
-  void TellGameServer();
-  void SendClans(const User& user);
-  Clan* ClanOf(const std::string& extId);
-  Clan* OwnClan(const User& user);  // one that he owns
-  const char* FaultIn(const Clan& clan) const;
+  Gang* FindGang(const std::string& id);
+  Gang* OwnGang(const User& user);  // one that he owns
+  void Describe(Gang& gang);        // makes its text anew
+  void GangChanged(Gang& gang, bool concernsGameServer = true);
+  void RequestsChanged(Gang& gang, const std::string& askerExtId);
+  void TellOwner(const Gang& gang);                            // of the requests to it
+  bool EndRequest(Gang& gang, const std::string& askerExtId);  // false: there was none
+  void AddMember(Gang& gang, User& user, const char* role);
+  bool RemoveMember(Gang& gang, const std::string& extId);  // false: he was none
+  void ListGangs();
+  std::string AllGangsText() const;
+  void SendGangs(Session& session);
+  void SendGangRequests(const Session& session);
+  void TellBystanders();
+  engine::Task<void> TellGameServer();
+  const char* FaultInDescription(const std::string& description);
   Reply CreateClan(User& user, const Message& request);
   Reply AskClan(User& user, const Message& request);
   Reply WithdrawFromClan(User& user, const Message& request);
@@ -120,34 +148,49 @@ class ChatServer {
   Reply KickMember(User& user, const Message& request);
   Reply DescribeClan(User& user, const Message& request);
   Reply TransferClan(User& user, const Message& request);
-  engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // on the service port
 
-  // leaderboards.cpp: the scores of the players' tournaments
-  engine::HttpReply ServeLeaderboard(const engine::HttpHead& head, const std::string& body);
-  std::vector<LeaderboardEntry> Ranking(const std::string& leaderboard) const;
-  bool SaveScore(LeaderboardEntry entry);
+  // service.cpp: over HTTP
+  bool IsGameServer(const engine::HttpHead& head) const;
+  engine::HttpReply WhenStored(uint64_t change) const;
+  engine::HttpReply SetUserAttribute(const engine::JsonValue& change);
+  engine::HttpReply SetGangAttribute(const engine::JsonValue& change);
+  engine::HttpReply SaveScore(const engine::HttpHead& head, const engine::JsonValue& score);
+  engine::HttpReply ReadLeaderboard(const engine::HttpHead& head) const;
 
-  User* FindByExtId(const std::string& extId);
-  static engine::JsonValue MemberRecord(const Room& room, const User& user);
-  void Send(const User& user, Message message);
-  void Push(const User& user, TypeMessage type, engine::JsonValue content);
-  void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
-
-  Options m_Options;
+  const Options m_Options;
+  std::unique_ptr<Archive> m_Archive;
+  std::unique_ptr<Leaderboards> m_Leaderboards;
   std::unique_ptr<engine::ServerTransport> m_Transport;
   std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
-  std::map<std::string, User> m_Users;  // by id
-  std::map<engine::ConnectionId, User*> m_Connected;
+
+  std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
+  double m_Now = 0, m_NextCleaning = 0;
+  uint64_t m_Step = 0, m_LastChange = 0, m_LastMessage = 0;
+  size_t m_Work = 0;  // all costs ever; what a request adds to it, its sender pays
+
+  std::unordered_map<std::string, User> m_Users;  // by id
+  std::unordered_map<std::string, User*> m_UsersByExtId;
+  std::multiset<std::string> m_Names, m_GangNames;  // in small letters
+  std::unordered_map<engine::ConnectionId, Session> m_Sessions;
+  std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;
+  std::deque<HeldReply> m_HeldReplies;
   std::map<std::string, Room> m_Rooms;
-  std::vector<Clan> m_Clans;
-  std::vector<JoinRequest> m_JoinRequests;
-  std::vector<LeaderboardEntry> m_Scores;
-  int64_t m_LastMessage = 0;
+
+  std::map<std::string, Gang> m_Gangs;
+  size_t m_GangMembers = 0;
+  uint64_t m_GangsNumber = 1, m_ListedNumber = 0, m_ToldNumber = 1;  // the first grows with each change
+  std::string m_GangList;                                            // without its closing bracket
+  std::optional<engine::Packet> m_GangFrame;
+  Allowance m_TellingBystanders = Limits::TellingBystanders;
+  bool m_GameServerKnows = false, m_TellsGameServer = false;
 };
 
-engine::JsonValue AttributesOf(const UserRecord& user);
+int64_t UnixMilliseconds();
 engine::JsonValue Success();
 engine::JsonValue Refusal(const char* word);
+engine::JsonValue ToJson(const Attributes& attributes);
+// False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
+bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);
 
-}  // namespace ChatStandIn
+}  // namespace ChatHost

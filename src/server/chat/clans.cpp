@@ -1,213 +1,298 @@
-// Clans of the stand-in, and what the game server asks and is told about them.
+// The players' gangs, the list of them that everybody is sent, and what the game server is told.
 #include <algorithm>
 
+#include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/net/http_client.h"
 #include "engine/text/unicode.h"
 #include "server/chat/chat_server.h"
 
-namespace ChatStandIn {
+namespace ChatHost {
 
-using engine::JsonValue;
-using TesselChat::Content;
+static constexpr const char *s_Owner = "owner", *s_Member = "member";
 
-template <class T> static JsonValue ToJsonValue(const T& value) {
-  return *engine::ParseJson(engine::Save(value, TesselChat::WireFormat));
+Gang* ChatServer::FindGang(const std::string& id) {
+  auto found = m_Gangs.find(id);
+  return found == m_Gangs.end() ? nullptr : &found->second;
 }
 
-Clan* ChatServer::ClanOf(const std::string& extId) {
-  for (Clan& clan : m_Clans)
-    for (auto& member : clan.MembersExt)
-      if (member.ExtId == extId) return &clan;
-  return nullptr;
-}
-Clan* ChatServer::OwnClan(const User& user) {
-  Clan* clan = ClanOf(user.Kept.ExtId);
-  if (!clan) return nullptr;
-  auto owner = std::ranges::find(clan->MembersExt, "owner", &TesselChat::Modules::Clan::Scripts::ClanMember::Role);
-  return owner != clan->MembersExt.end() && owner->ExtId == user.Kept.ExtId ? clan : nullptr;
+static const std::string& OwnerOf(const Gang& gang) {
+  const std::vector<ClanMember>& members = gang.Clan.MembersExt;
+  auto owner = std::ranges::find(members, s_Owner, &ClanMember::Role);
+  return (owner == members.end() ? members.front() : *owner).ExtId;
 }
 
-void ChatServer::SendClans(const User& user) {
-  std::vector<JoinRequest> own, incoming;
-  const Clan* clan = OwnClan(user);
-  for (const JoinRequest& request : m_JoinRequests) {
-    if (request.From == user.Kept.ExtId) own.push_back(request);
-    if (clan && request.ClanID == clan->ID) incoming.push_back(request);
+Gang* ChatServer::OwnGang(const User& user) {
+  return user.InGang && OwnerOf(*user.InGang) == user.Kept.ExtId ? user.InGang : nullptr;
+}
+
+void ChatServer::Describe(Gang& gang) {
+  for (ClanMember& member : gang.Clan.MembersExt) {
+    const User* user = FindByExtId(member.ExtId);
+    if (user) member.Name = user->Kept.Name;
+    member.Attributes = user ? user->Kept.Attributes : Attributes();
   }
-  Push(user, TypeMessage::CLAN_LIST, ToJsonValue(m_Clans));
-  Push(user, TypeMessage::CLAN_PLAYER_JOIN_REQUEST, ToJsonValue(own));
-  Push(user, TypeMessage::CLAN_ADMIN_REQUEST_LIST, ToJsonValue(incoming));
+  gang.Text = engine::Save(gang.Clan, TesselChat::WireFormat);
 }
 
-void ChatServer::UserChanged(const User& user) {
-  TellFriends(user);
-  ClanOf(user.Kept.ExtId) ? ClansChanged() : SaveKept();
+void ChatServer::GangChanged(Gang& gang, bool concernsGameServer) {
+  ++m_GangsNumber;
+  if (concernsGameServer) m_GameServerKnows = false;
+  if (gang.Clan.MembersExt.empty()) {
+    while (!gang.Requests.empty()) EndRequest(gang, std::string(gang.Requests.back().From));
+    Unstore(gang);
+    m_GangNames.erase(m_GangNames.find(engine::ToLower(gang.Clan.Name)));
+    m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
+    return;
+  }
+  Describe(gang);
+  Store(gang);
+  for (const ClanMember& member : gang.Clan.MembersExt)
+    if (const User* user = FindByExtId(member.ExtId)) MakeDue(*user, Gangs | GangRequests);
 }
 
-void ChatServer::ClansChanged() {
-  std::erase_if(m_Clans, [](const Clan& clan) { return clan.MembersExt.empty(); });
-  std::erase_if(m_JoinRequests,
-                [&](auto& request) { return std::ranges::count(m_Clans, request.ClanID, &Clan::ID) == 0; });
-  for (Clan& clan : m_Clans)
-    for (auto& member : clan.MembersExt)
-      if (const User* user = FindByExtId(member.ExtId)) {
-        member.Name = user->Kept.Name;
-        member.Attributes = user->Kept.Attributes;
-      }
-  SaveKept();
-  for (auto& [id, user] : m_Users)
-    if (!user.Connections.empty()) SendClans(user);
-  TellGameServer();
+void ChatServer::RequestsChanged(Gang& gang, const std::string& askerExtId) {
+  if (const User* asker = FindByExtId(askerExtId)) MakeDue(*asker, GangRequests);
+  if (gang.Clan.MembersExt.empty()) return;
+  Store(gang);
+  TellOwner(gang);
 }
 
-void ChatServer::TellGameServer() {
-  if (m_Options.GameServer.empty()) return;
-  engine::HttpRequest request{m_Options.GameServer + "/clanlist", "POST",
-                              engine::Save(m_Clans, TesselChat::WireFormat)};
-  engine::Fetch(std::move(request)).Detach();
+void ChatServer::TellOwner(const Gang& gang) {
+  if (const User* owner = FindByExtId(OwnerOf(gang))) MakeDue(*owner, GangRequests);
 }
 
-const char* ChatServer::FaultIn(const Clan& clan) const {
-  bool taken = std::ranges::any_of(m_Clans, [&](const Clan& other) {
-    return other.ID != clan.ID && engine::EqualsIgnoringCase(other.Name, clan.Name);
+bool ChatServer::EndRequest(Gang& gang, const std::string& askerExtId) {
+  if (std::erase_if(gang.Requests, [&](const JoinRequest& request) { return request.From == askerExtId; }) == 0)
+    return false;
+  std::erase(FindByExtId(askerExtId)->AskedGangs, &gang);
+  RequestsChanged(gang, askerExtId);
+  return true;
+}
+
+void ChatServer::AddMember(Gang& gang, User& user, const char* role) {
+  while (!user.AskedGangs.empty()) EndRequest(*user.AskedGangs.back(), user.Kept.ExtId);
+  gang.Clan.MembersExt.push_back({user.Kept.ExtId, user.Kept.Name, role});
+  user.InGang = &gang;
+  ++m_GangMembers;
+  GangChanged(gang);
+}
+
+bool ChatServer::RemoveMember(Gang& gang, const std::string& extId) {
+  std::vector<ClanMember>& members = gang.Clan.MembersExt;
+  const bool wasOwner = OwnerOf(gang) == extId;
+  if (std::erase_if(members, [&](const ClanMember& member) { return member.ExtId == extId; }) == 0) return false;
+  --m_GangMembers;
+  if (wasOwner && !members.empty()) members.front().Role = s_Owner;
+  if (User* user = FindByExtId(extId)) {
+    user->InGang = nullptr;
+    LeaveRoom(*user, gang.Clan.ID);
+    MakeDue(*user, Gangs | GangRequests);
+  }
+  GangChanged(gang);
+  return true;
+}
+
+// While all gangs fit, the list holds them all; later the largest.
+void ChatServer::ListGangs() {
+  if (std::exchange(m_ListedNumber, m_GangsNumber) == m_GangsNumber) return;
+  std::vector<Gang*> gangs;
+  for (auto& [id, gang] : m_Gangs) gangs.push_back(&gang);
+  std::ranges::stable_sort(gangs, std::greater(), [](const Gang* gang) {
+    return std::pair(gang->Clan.MembersExt.size(), gang->Clan.Experience);
   });
-  size_t length = engine::UnitCount(clan.Name);
-  return taken || length < 3 || length > 16                       ? "CLAN_NAME_INVALID"
-         : engine::UnitCount(clan.ClanTag) > 5                    ? "CLAN_TAG_TOO_LONG"
-         : engine::IsBlank(clan.Description)                      ? "CLAN_DESC_EMPTY"
-         : engine::UnitCount(clan.Description) > 300              ? "CLAN_DESC_TOO_LONG"
-         : engine::ContainsIgnoringCase(clan.Description, "darn") ? "CLAN_DESC_OBSCENE"
-                                                                  : nullptr;
+  m_GangList = "[";
+  for (Gang* gang : gangs) {
+    gang->IsListed = m_GangList.size() + gang->Text.size() < Limits::MaxGangList;
+    if (gang->IsListed) m_GangList.append(m_GangList.size() > 1 ? "," : "").append(gang->Text);
+  }
+  m_GangFrame = Frame(TypeMessage::CLAN_LIST, m_GangList + "]");
+}
+
+std::string ChatServer::AllGangsText() const {
+  std::string text = "[";
+  for (auto& [id, gang] : m_Gangs) text.append(text.size() > 1 ? "," : "").append(gang.Text);
+  return text + "]";
+}
+
+void ChatServer::SendGangs(Session& session) {
+  ListGangs();
+  session.KnownGangs = m_GangsNumber;
+  const User& user = *session.Who;
+  std::string own;  // his gang, or those that he has asked, where the list lacks them
+  for (const Gang* gang : user.InGang ? std::vector{user.InGang} : user.AskedGangs)
+    if (!gang->IsListed && own.size() + gang->Text.size() < Limits::MaxOwnGangs) own += "," + gang->Text;
+  Send(session, own.empty() ? *m_GangFrame : Frame(TypeMessage::CLAN_LIST, m_GangList + own + "]"));
+}
+
+void ChatServer::SendGangRequests(const Session& session) {
+  const User& user = *session.Who;
+  std::vector<JoinRequest> own, incoming;
+  for (const Gang* gang : user.AskedGangs)
+    own.push_back(*std::ranges::find(gang->Requests, user.Kept.ExtId, &JoinRequest::From));
+  if (const Gang* gang = OwnGang(user)) incoming = gang->Requests;
+  for (auto* requests : {&own, &incoming})
+    for (JoinRequest& request : *requests) request.FromName = FindByExtId(request.From)->Kept.Name;
+  Send(session, Frame(TypeMessage::CLAN_PLAYER_JOIN_REQUEST, engine::Save(own, TesselChat::WireFormat)));
+  Send(session, Frame(TypeMessage::CLAN_ADMIN_REQUEST_LIST, engine::Save(incoming, TesselChat::WireFormat)));
+}
+
+// Members hear of a change at once. All others hear of it one after another, as far as the line allows.
+void ChatServer::TellBystanders() {
+  if (m_Bystanders.empty() && std::exchange(m_ToldNumber, m_GangsNumber) != m_GangsNumber)
+    for (auto& [id, session] : m_Sessions) m_Bystanders.push_back(id);
+  for (; !m_Bystanders.empty() && m_TellingBystanders.Left(m_Now) > 0; m_Bystanders.pop_front()) {
+    Session* session = FindSession(m_Bystanders.front());
+    if (!session || session->KnownGangs == m_GangsNumber || (session->DueLists & Gangs)) continue;
+    if (session->BeingTold.Left(m_Now) <= 0) {
+      if (session->DueLists == 0) m_Due.push_back(session->Id);
+      session->DueLists |= Gangs;
+      continue;
+    }
+    const size_t workBefore = m_Work;
+    SendGangs(*session);
+    for (Allowance* allowance : {&session->BeingTold, &m_TellingBystanders})
+      allowance->Owe(double(m_Work - workBefore), m_Now);
+  }
+}
+
+// Begins inside a step, and goes on outside of one.
+engine::Task<void> ChatServer::TellGameServer() {
+  constexpr double bytesPerSecond = 1e6, pauseAfterFailure = 5;
+  m_GameServerKnows = m_TellsGameServer = true;
+  engine::HttpRequest request{m_Options.GameServer + "/clanlist", "POST", AllGangsText()};
+  if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
+  const double pause = double(request.Body.size()) / bytesPerSecond;
+  engine::Task<engine::HttpAnswer> told = engine::Fetch(std::move(request));
+  co_await engine::NextFrame();
+  const engine::HttpAnswer answer = co_await told;
+  const bool isTold = answer.Result == engine::HttpResult::Success;
+  if (answer.Result == engine::HttpResult::ProtocolError)  // one that isn't there asks by itself when it starts
+    engine::LogError("chat: the game server doesn't take the list of gangs: {}", answer.Error);
+  co_await engine::Delay(isTold ? pause : pause + pauseAfterFailure, engine::Clock::Real);
+  std::lock_guard lock(m_Mutex);
+  m_TellsGameServer = false;
+  if (!isTold) m_GameServerKnows = false;
+}
+
+const char* ChatServer::FaultInDescription(const std::string& description) {
+  auto isControl = [](char c) { return c >= 0 && c < ' ' && c != '\n' && c != '\r' && c != '\t'; };
+  if (engine::IsBlank(description)) return "CLAN_DESC_EMPTY";
+  if (engine::UnitCount(description) > Limits::LongestDescription) return "CLAN_DESC_TOO_LONG";
+  if (std::ranges::any_of(description, isControl) || IsObscene(description)) return "CLAN_DESC_OBSCENE";
+  return nullptr;
 }
 
 ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
-  if (ClanOf(user.Kept.ExtId)) return Refusal("CLAN_USER_IN_CLAN");
-  Clan clan;
-  clan.ID = engine::random.Guid();
-  clan.Name = request.Content["clanName"].AsString();
-  clan.Description = request.Content["clanDesc"].AsString();
-  clan.Icon = request.Content["clanIcon"].AsString();
-  clan.ClanTag = request.Content["clanTag"].AsString();
-  if (const char* fault = FaultIn(clan)) return Refusal(fault);
-  clan.MembersExt.push_back({user.Kept.ExtId, user.Kept.Name, "owner"});
-  m_Clans.push_back(clan);
-  std::erase_if(m_JoinRequests, [&](const JoinRequest& old) { return old.From == user.Kept.ExtId; });
-  ClansChanged();
+  if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
+  Clan clan{.ID = engine::random.Guid(),
+            .Name = request.Content["clanName"].AsString(),
+            .Icon = request.Content["clanIcon"].AsString(),
+            .ClanTag = request.Content["clanTag"].AsString(),
+            .Description = request.Content["clanDesc"].AsString()};
+  const size_t length = engine::UnitCount(clan.Name);
+  if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
+      m_GangNames.contains(engine::ToLower(clan.Name)) || IsObscene(clan.Name))
+    return Refusal("CLAN_NAME_INVALID");
+  if (engine::UnitCount(clan.ClanTag) > Limits::LongestTag) return Refusal("CLAN_TAG_TOO_LONG");
+  if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || IsObscene(clan.ClanTag)) return Refusal("CLAN_TAG_OBSCENE");
+  if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
+  if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
+  if (m_Gangs.size() >= Limits::MaxGangs || m_GangMembers >= Limits::MaxMembersOfAllGangs) {
+    engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
+    return Refusal("OTHER");
+  }
+  m_GangNames.insert(engine::ToLower(clan.Name));
+  Gang& gang = m_Gangs[clan.ID];
+  gang.Clan = std::move(clan);
+  AddMember(gang, user, s_Owner);
   return Success();
 }
 
 ChatServer::Reply ChatServer::AskClan(User& user, const Message& request) {
-  const std::string& clanId = request.Content["clanId"].AsString();
-  if (std::ranges::find(m_Clans, clanId, &Clan::ID) == m_Clans.end()) return Refusal("CLAN_NOT_FOUND");
-  if (ClanOf(user.Kept.ExtId)) return Refusal("CLAN_USER_IN_CLAN");
-  for (const JoinRequest& old : m_JoinRequests)
-    if (old.From == user.Kept.ExtId && old.ClanID == clanId) return Refusal("CLAN_REQUEST_ACTIVE");
-  m_JoinRequests.push_back({engine::random.Guid(), clanId, user.Kept.ExtId, user.Kept.Name});
-  ClansChanged();
+  Gang* gang = FindGang(request.Content["clanId"].AsString());
+  if (!gang) return Refusal("CLAN_NOT_FOUND");
+  if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
+  if (std::ranges::count(user.AskedGangs, gang)) return Refusal("CLAN_REQUEST_ACTIVE");
+  if (user.AskedGangs.size() >= Limits::MaxGangRequestsOfUser) EndRequest(*user.AskedGangs.front(), user.Kept.ExtId);
+  if (gang->Requests.size() >= Limits::MaxRequestsOfGang) EndRequest(*gang, std::string(gang->Requests.front().From));
+  gang->Requests.push_back({engine::random.Guid(), gang->Clan.ID, user.Kept.ExtId, user.Kept.Name});
+  user.AskedGangs.push_back(gang);
+  RequestsChanged(*gang, user.Kept.ExtId);
   return Success();
 }
+
 ChatServer::Reply ChatServer::WithdrawFromClan(User& user, const Message& request) {
-  const std::string& clanId = request.Content["clanId"].AsString();
-  std::erase_if(m_JoinRequests,
-                [&](const JoinRequest& old) { return old.From == user.Kept.ExtId && old.ClanID == clanId; });
-  ClansChanged();
+  if (Gang* gang = FindGang(request.Content["clanId"].AsString())) EndRequest(*gang, user.Kept.ExtId);
   return {};
 }
 
 ChatServer::Reply ChatServer::LeaveClan(User& user, const Message&) {
-  Clan* clan = ClanOf(user.Kept.ExtId);
-  if (!clan) return {};
-  bool owned = OwnClan(user) == clan;
-  std::erase_if(clan->MembersExt, [&](auto& member) { return member.ExtId == user.Kept.ExtId; });
-  if (owned && !clan->MembersExt.empty()) clan->MembersExt.front().Role = "owner";
-  ClansChanged();
+  if (user.InGang) RemoveMember(*user.InGang, user.Kept.ExtId);
   return {};
 }
+
 ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
-  Clan* clan = ClanOf(user.Kept.ExtId);
-  int64_t xp = request.Content["xp"].AsInteger();
-  if (!clan || xp < 1 || xp > INT32_MAX) return {};
-  clan->Experience = int32_t(std::min<int64_t>(clan->Experience + xp, INT32_MAX));
-  for (auto& member : clan->MembersExt)
-    if (member.ExtId == user.Kept.ExtId)
-      member.Experience = int32_t(std::min<int64_t>(member.Experience + xp, INT32_MAX));
-  ClansChanged();
+  const int64_t xp = request.Content["xp"].AsInteger();
+  if (!user.InGang || xp < 1 || xp > INT32_MAX) return {};
+  Clan& clan = user.InGang->Clan;
+  ClanMember& member = *std::ranges::find(clan.MembersExt, user.Kept.ExtId, &ClanMember::ExtId);
+  if (clan.Experience == INT32_MAX && member.Experience == INT32_MAX) return {};
+  for (int32_t* experience : {&clan.Experience, &member.Experience})
+    *experience = int32_t(std::min<int64_t>(*experience + xp, INT32_MAX));
+  GangChanged(*user.InGang, false);
   return {};
 }
 
-ChatServer::Reply ChatServer::AcceptMember(User& user, const Message& request) {
-  Clan* clan = OwnClan(user);
-  auto asked = std::ranges::find(m_JoinRequests, request.Content["requestId"].AsString(), &JoinRequest::ID);
-  if (!clan || asked == m_JoinRequests.end() || asked->ClanID != clan->ID) return {};
-  std::string member = asked->From, name = asked->FromName;
-  std::erase_if(m_JoinRequests, [&](const JoinRequest& old) { return old.From == member; });
-  if (!ClanOf(member)) clan->MembersExt.push_back({member, name, "member"});
-  ClansChanged();
+static const JoinRequest* AnsweredRequest(const Gang* gang, const Message& answer) {
+  if (!gang) return nullptr;
+  auto found = std::ranges::find(gang->Requests, answer.Content["requestId"].AsString(), &JoinRequest::ID);
+  return found == gang->Requests.end() ? nullptr : &*found;
+}
+
+ChatServer::Reply ChatServer::AcceptMember(User& user, const Message& answer) {
+  Gang* gang = OwnGang(user);
+  const JoinRequest* request = AnsweredRequest(gang, answer);
+  if (!request) return {};
+  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_GangMembers < Limits::MaxMembersOfAllGangs)
+    AddMember(*gang, *FindByExtId(request->From), s_Member);
+  else
+    MakeDue(user, GangRequests);  // it still stands
   return {};
 }
-ChatServer::Reply ChatServer::DeclineMember(User& user, const Message& request) {
-  Clan* clan = OwnClan(user);
-  const std::string& id = request.Content["requestId"].AsString();
-  if (clan)
-    std::erase_if(m_JoinRequests, [&](const JoinRequest& old) { return old.ID == id && old.ClanID == clan->ID; });
-  ClansChanged();
+
+ChatServer::Reply ChatServer::DeclineMember(User& user, const Message& answer) {
+  Gang* gang = OwnGang(user);
+  if (const JoinRequest* request = AnsweredRequest(gang, answer)) EndRequest(*gang, std::string(request->From));
   return {};
 }
+
 ChatServer::Reply ChatServer::KickMember(User& user, const Message& request) {
-  Clan* clan = OwnClan(user);
   const std::string& extId = request.Content["userId"].AsString();
-  if (!clan || extId == user.Kept.ExtId) return {};
-  std::erase_if(clan->MembersExt, [&](auto& member) { return member.ExtId == extId; });
-  if (User* kicked = FindByExtId(extId)) LeaveRoom(*kicked, clan->ID);
-  ClansChanged();
+  if (Gang* gang = OwnGang(user); gang && extId != user.Kept.ExtId) RemoveMember(*gang, extId);
   return {};
 }
+
 ChatServer::Reply ChatServer::DescribeClan(User& user, const Message& request) {
-  Clan* clan = OwnClan(user);
-  if (!clan) return Refusal("CLAN_NOT_OWNER");
-  Clan changed = *clan;
-  changed.Description = request.Content["clanDesc"].AsString();
-  if (changed.Description == clan->Description) return Refusal("CLAN_NO_CHANGES");
-  if (const char* fault = FaultIn(changed)) return Refusal(fault);
-  *clan = changed;
-  ClansChanged();
+  Gang* gang = OwnGang(user);
+  const std::string& description = request.Content["clanDesc"].AsString();
+  if (!gang) return Refusal("CLAN_NOT_OWNER");
+  if (description == gang->Clan.Description) return Refusal("CLAN_NO_CHANGES");
+  if (const char* fault = FaultInDescription(description)) return Refusal(fault);
+  gang->Clan.Description = description;
+  GangChanged(*gang);
   return Success();
 }
+
 ChatServer::Reply ChatServer::TransferClan(User& user, const Message& request) {
-  Clan* clan = OwnClan(user);
+  Gang* gang = OwnGang(user);
   const std::string& extId = request.Content["newOwnerExtId"].AsString();
-  if (!clan) return Refusal("CLAN_NOT_OWNER");
+  if (!gang) return Refusal("CLAN_NOT_OWNER");
   if (extId == user.Kept.ExtId) return Refusal("CLAN_TRANSFER_TO_SELF");
-  if (ClanOf(extId) != clan) return Refusal("CLAN_USER_NOT_MEMBER");
-  for (auto& member : clan->MembersExt) member.Role = member.ExtId == extId ? "owner" : "member";
-  ClansChanged();
+  if (!std::ranges::count(gang->Clan.MembersExt, extId, &ClanMember::ExtId)) return Refusal("CLAN_USER_NOT_MEMBER");
+  for (ClanMember& member : gang->Clan.MembersExt) member.Role = member.ExtId == extId ? s_Owner : s_Member;
+  GangChanged(*gang);
   return Success();
 }
 
-// ---- Over HTTP ----
-
-engine::HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& body) {
-  if (head.Method == "GET" && head.Path.ends_with("/clans"))
-    return {200, engine::Save(m_Clans, TesselChat::WireFormat)};
-  if (head.Path.find("/leaderboard/") != std::string::npos) return ServeLeaderboard(head, body);
-  std::optional<JsonValue> change = engine::ParseJson(body);
-  if (head.Method != "POST" || !change) return {400, ""};
-  const std::string &key = (*change)["key"].AsString(), &value = (*change)["value"].AsString();
-  if (head.Path.ends_with("/clan/attribute")) {
-    auto clan = std::ranges::find(m_Clans, (*change)["clanId"].AsString(), &Clan::ID);
-    if (clan == m_Clans.end()) return {404, ""};
-    clan->Attributes[key] = value;
-    ClansChanged();
-  } else if (head.Path.ends_with("/user/attribute")) {
-    auto user = m_Users.find((*change)["userId"].AsString());
-    if (user == m_Users.end()) return {404, ""};
-    user->second.Kept.Attributes[key] = value;
-    UserChanged(user->second);
-  } else {
-    return {404, ""};
-  }
-  return {200, R"({"ok":true})"};
-}
-
-}  // namespace ChatStandIn
+}  // namespace ChatHost

@@ -1,73 +1,144 @@
-// The leaderboard service of the stand-in: who has how many points, by the leaderboard's name.
+#include "server/chat/leaderboards.h"
+
 #include <algorithm>
+#include <ctime>
 
-#include "engine/core/random.h"
-#include "engine/net/http_client.h"
-#include "engine/text/date.h"
-#include "server/chat/chat_server.h"
+#include "engine/net/token.h"
+#include "engine/types/document.h"
+#include "server/chat/chat_limits.h"
 
-namespace ChatStandIn {
+namespace ChatHost {
 
-std::vector<LeaderboardEntry> ChatServer::Ranking(const std::string& leaderboard) const {
-  std::vector<LeaderboardEntry> ranking;
-  std::ranges::copy_if(m_Scores, std::back_inserter(ranking),
-                       [&](const LeaderboardEntry& entry) { return entry.leaderboardName == leaderboard; });
-  std::ranges::stable_sort(ranking, std::ranges::greater(), &LeaderboardEntry::points);
-  for (size_t i = 0; i < ranking.size(); ++i) ranking[i].position = int32_t(i + 1);
-  return ranking;
-}
+static const std::string s_ScoresCollection = "ChatScores";
+
+static std::string KeyOfScore(const std::string& name, const std::string& userId) { return userId + " " + name; }
 
 // The names of tournaments end with the time at which they do. Those that ended long ago nobody asks for any more.
-static bool IsLongOver(const LeaderboardEntry& entry) {
-  const std::string& name = entry.leaderboardName;
-  int64_t end = std::strtoll(name.c_str() + name.rfind('_') + 1, nullptr, 10);
-  return end > 0 && end < engine::DateTime::UtcNow().ToUnix() - 60 * 86400;
+static bool IsLongOver(const std::string& name) {
+  const int64_t end = std::strtoll(name.c_str() + (name.rfind('_') + 1), nullptr, 10);
+  return end > 0 && end < std::time(nullptr) - 60 * 86400;
 }
 
-bool ChatServer::SaveScore(LeaderboardEntry entry) {
-  constexpr size_t longest = 200;
-  if (entry.leaderboardName.empty() || entry.userId.empty() || entry.points < 0) return false;
-  if (std::max({entry.leaderboardName.size(), entry.userId.size(), entry.userName.size()}) > longest) return false;
-  auto known = std::ranges::find_if(m_Scores, [&](const LeaderboardEntry& old) {
-    return old.leaderboardName == entry.leaderboardName && old.userId == entry.userId;
+bool Leaderboards::IsAhead(const Row* a, const Row* b) {
+  return std::tie(b->Entry.points, a->Since) < std::tie(a->Entry.points, b->Since);
+}
+
+size_t Leaderboards::Board::PlaceOf(const Row& row) const {
+  return size_t(std::ranges::lower_bound(Ranking, &row, IsAhead) - Ranking.begin());
+}
+
+std::vector<LeaderboardEntry> Leaderboards::Board::Between(size_t first, size_t end) const {
+  std::vector<LeaderboardEntry> entries;
+  for (size_t place = first; place < std::min(end, Ranking.size()); ++place)
+    entries.emplace_back(Ranking[place]->Entry).position = int32_t(place + 1);
+  return entries;
+}
+
+bool Leaderboards::Load() {
+  std::vector<Row> rows;
+  const bool isRead = m_Archive.ReadAll(s_ScoresCollection, [&](const engine::JsonValue& document) {
+    Row row{.Since = document["Since"].AsInteger()};
+    if (engine::FromJson(row.Entry, document["Entry"], engine::PlainFormat)) rows.push_back(std::move(row));
   });
-  entry.id = known == m_Scores.end() ? engine::random.Guid() : known->id;
-  if (known != m_Scores.end()) {
-    *known = std::move(entry);
-  } else {
-    std::erase_if(m_Scores, IsLongOver);
-    m_Scores.push_back(std::move(entry));
+  std::ranges::stable_sort(rows, {}, &Row::Since);
+  std::lock_guard lock(m_Mutex);
+  for (Row& row : rows) {
+    row.Since = m_LastSince = std::max(row.Since, m_LastSince + 1);
+    Board& board = m_Boards[row.Entry.leaderboardName];
+    auto [kept, isNew] = board.Rows.try_emplace(row.Entry.userId, row);
+    if (!isNew) continue;
+    board.Ranking.push_back(&kept->second);
+    m_BoardsOfUser[row.Entry.userId].push_back(row.Entry.leaderboardName);
+    ++m_Rows;
   }
-  SaveKept();
-  return true;
+  for (auto& [name, board] : m_Boards) std::ranges::sort(board.Ranking, IsAhead);
+  return isRead;
 }
 
-engine::HttpReply ChatServer::ServeLeaderboard(const engine::HttpHead& head, const std::string& body) {
-  if (head.Method == "POST" && head.Path.ends_with("/save")) {
-    LeaderboardEntry entry;
-    bool saved = engine::Load(entry, body, engine::PlainFormat, "a player's score") && SaveScore(std::move(entry));
-    return {saved ? 200 : 400, ""};
-  }
-  // .../leaderboard/{name}/{what}?...
-  size_t nameAt = head.Path.find("/leaderboard/") + 13, whatAt = head.Path.rfind('/');
-  if (head.Method != "GET" || whatAt <= nameAt) return {404, ""};
-  std::vector<LeaderboardEntry> ranking = Ranking(engine::UrlDecoded(head.Path.substr(nameAt, whatAt - nameAt)));
-  std::string what = head.Path.substr(whatAt + 1);
-  auto player = std::ranges::find(ranking, engine::QueryValue(head.Target, "userId"), &LeaderboardEntry::userId);
-  if (what == "player")
-    return player == ranking.end() ? engine::HttpReply{404, ""}
-                                   : engine::HttpReply{200, engine::Save(*player, engine::PlainFormat)};
-  if (what == "top") {
-    size_t limit = std::strtoul(engine::QueryValue(head.Target, "limit").c_str(), nullptr, 10);
-    ranking.resize(std::min({ranking.size(), limit, size_t(1000)}));
-  } else if (what == "position") {  // the player among those next to him
-    constexpr ptrdiff_t around = 14;
-    if (ranking.end() - player > around + 1) ranking.erase(player + around + 1, ranking.end());
-    if (player - ranking.begin() > around) ranking.erase(ranking.begin(), player - around);
-  } else {
-    return {404, ""};
-  }
-  return {200, ranking.empty() ? R"({"status": "empty"})" : engine::Save(ranking, engine::PlainFormat)};
+bool Leaderboards::IsValid(const LeaderboardEntry& entry) {
+  return entry.points >= 0 && !entry.leaderboardName.empty() && !entry.userId.empty() &&
+         Limits::IsPlain(entry.leaderboardName, Limits::LongestId) &&
+         Limits::IsPlain(entry.userId, Limits::LongestId) &&
+         Limits::IsPlain(entry.userName, Limits::LongestScoreName) &&
+         Limits::IsPlain(entry.avatarUrl.value_or(""), Limits::LongestScoreName);
 }
 
-}  // namespace ChatStandIn
+std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry) {
+  const std::string name = entry.leaderboardName, userId = entry.userId;
+  entry.id = engine::Fingerprint(KeyOfScore(name, userId));
+  entry.position = 0;
+  std::lock_guard lock(m_Mutex);
+  RemoveThoseLongOver();
+  if (auto known = m_Boards.find(name); known == m_Boards.end() || !known->second.Rows.contains(userId)) {
+    if (auto own = m_BoardsOfUser.find(userId);
+        own != m_BoardsOfUser.end() && own->second.size() >= Limits::MaxScoresOfUser)
+      Remove(std::string(own->second.front()), userId);
+    if (m_Rows >= Limits::MaxScores) return {};
+    m_BoardsOfUser[userId].push_back(name);
+    ++m_Rows;
+  }
+  Board& board = m_Boards[name];
+  auto [place, isNew] = board.Rows.try_emplace(userId);
+  Row& row = place->second;
+  if (!isNew) {
+    const LeaderboardEntry& old = row.Entry;
+    if (old.points == entry.points && old.userName == entry.userName && old.avatarUrl == entry.avatarUrl)
+      return row.Change;
+    board.Ranking.erase(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(row)));
+  }
+  if (isNew || row.Entry.points != entry.points) row.Since = ++m_LastSince;
+  row.Entry = std::move(entry);
+  board.Ranking.insert(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(row)), &row);
+  std::string document =
+      fmt::format(R"({{"Since":{},"Entry":{}}})", row.Since, engine::Save(row.Entry, engine::PlainFormat));
+  return row.Change = m_Archive.Put(s_ScoresCollection, KeyOfScore(name, userId), std::move(document));
+}
+
+void Leaderboards::Remove(const std::string& name, const std::string& userId) {
+  m_Archive.Remove(s_ScoresCollection, KeyOfScore(name, userId));
+  --m_Rows;
+  std::erase(m_BoardsOfUser[userId], name);
+  if (m_BoardsOfUser[userId].empty()) m_BoardsOfUser.erase(userId);
+  Board& board = m_Boards.at(name);
+  board.Ranking.erase(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(board.Rows.at(userId))));
+  board.Rows.erase(userId);
+  if (board.Rows.empty()) m_Boards.erase(name);
+}
+
+void Leaderboards::RemoveThoseLongOver() {
+  if (std::time(nullptr) < m_NextCleaning) return;
+  m_NextCleaning = std::time(nullptr) + 3600;
+  std::vector<std::pair<std::string, std::string>> over;
+  for (auto& [name, board] : m_Boards)
+    if (IsLongOver(name))
+      for (const Row* row : board.Ranking) over.emplace_back(name, row->Entry.userId);
+  for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);
+}
+
+std::vector<LeaderboardEntry> Leaderboards::Top(const std::string& name, size_t count) const {
+  std::lock_guard lock(m_Mutex);
+  auto board = m_Boards.find(name);
+  if (board == m_Boards.end()) return {};
+  return board->second.Between(0, std::min(count, Limits::MaxTop));
+}
+
+std::vector<LeaderboardEntry> Leaderboards::Around(const std::string& name, const std::string& userId) const {
+  constexpr size_t around = 14;
+  std::lock_guard lock(m_Mutex);
+  auto found = m_Boards.find(name);
+  if (found == m_Boards.end()) return {};
+  const Board& board = found->second;
+  auto row = board.Rows.find(userId);
+  const size_t place = row == board.Rows.end() ? board.Ranking.size() : board.PlaceOf(row->second);
+  return board.Between(place - std::min(place, around), place + around + 1);
+}
+
+std::optional<LeaderboardEntry> Leaderboards::Of(const std::string& name, const std::string& userId) const {
+  std::lock_guard lock(m_Mutex);
+  auto board = m_Boards.find(name);
+  if (board == m_Boards.end() || !board->second.Rows.contains(userId)) return {};
+  const size_t place = board->second.PlaceOf(board->second.Rows.at(userId));
+  return board->second.Between(place, place + 1).front();
+}
+
+}  // namespace ChatHost

@@ -1,9 +1,13 @@
-// Friendships and ignored players of the stand-in.
+// The chat's players: their names and places, their friends, and whom they don't want to hear.
 #include <algorithm>
 
+#include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/net/token.h"
+#include "engine/text/unicode.h"
 #include "server/chat/chat_server.h"
 
-namespace ChatStandIn {
+namespace ChatHost {
 
 using engine::JsonValue;
 using TesselChat::Content;
@@ -12,130 +16,231 @@ static bool Holds(const std::vector<std::string>& ids, const std::string& id) {
   return std::ranges::count(ids, id) > 0;
 }
 
-JsonValue ChatServer::PublicRecord(const User& user) const {
-  TesselChat::User record;
-  record.ExtID = user.Kept.ExtId;
-  record.Name = user.Kept.Name;
-  record.Online = !user.Connections.empty();
-  record.UserLocation = user.Location;
-  if (auto room = m_Rooms.find(user.Location.RoomId.value_or("")); room != m_Rooms.end()) {
-    record.UserLocation->PlayersCount = int(room->second.Members.size());
-    record.UserLocation->MaxPlayers = room->second.MaxPlayers;
-  }
-  record.Attributes = user.Kept.Attributes;
-  return *engine::ParseJson(engine::Save(record, TesselChat::WireFormat));
+User& ChatServer::AddVisitor(const std::string& login) {
+  UserRecord record{engine::Fingerprint(login)};
+  do record.ExtId = engine::random.Guid().substr(0, 8);
+  while (m_UsersByExtId.contains(record.ExtId));
+  record.Name = "Player " + record.ExtId.substr(0, 4);
+  if (m_Names.contains(engine::ToLower(record.Name))) record.Name = "Player " + record.ExtId;
+  User& user = *Adopt(std::move(record));
+  user.IsVisitor = true;
+  return user;
 }
 
-// The sender's and the receiver's lists name one request alike.
+void ChatServer::RemoveVisitor(User& user) {
+  m_Names.erase(m_Names.find(engine::ToLower(user.Kept.Name)));
+  m_UsersByExtId.erase(user.Kept.ExtId);
+  m_Users.erase(m_Users.find(user.Kept.Id));
+}
+
+bool ChatServer::Keep(User& user) {
+  if (!user.IsVisitor) return true;
+  if (m_Users.size() > Limits::MaxUsers) {
+    engine::LogWarning("chat: there are {} players, and no room for more", Limits::MaxUsers);
+    return false;
+  }
+  user.IsVisitor = false;
+  Store(user);
+  return true;
+}
+
+User* ChatServer::FindByLogin(std::string_view login) {
+  auto found = m_Users.find(engine::Fingerprint(login));
+  return found == m_Users.end() ? nullptr : &found->second;
+}
+
+User* ChatServer::FindByExtId(const std::string& extId) const {
+  auto found = m_UsersByExtId.find(extId);
+  return found == m_UsersByExtId.end() ? nullptr : found->second;
+}
+
+void ChatServer::UserChanged(User& user) {
+  Store(user);
+  TellFriends(user);
+  if (user.InGang) GangChanged(*user.InGang);
+  for (const User* asker : user.AskedBy) MakeDue(*asker, FriendRequests);
+  for (const std::string& extId : user.Kept.Asked) MakeDue(*FindByExtId(extId), FriendRequests);
+  for (const Gang* gang : user.AskedGangs) TellOwner(*gang);
+}
+
+void ChatServer::TellFriends(const User& user) {
+  for (const std::string& extId : user.Kept.FriendIds)
+    if (const User* other = FindByExtId(extId)) MakeDue(*other, Friends);
+}
+
+std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const {
+  std::vector<TesselChat::User> people;
+  for (const std::string& extId : extIds) {
+    const User* user = FindByExtId(extId);
+    if (!user) continue;
+    TesselChat::User& record =
+        people.emplace_back(extId, user->Kept.Name, !user->Sessions.empty(), user->Location, user->Kept.Attributes);
+    if (auto room = m_Rooms.find(user->Location.RoomId.value_or("")); room != m_Rooms.end()) {
+      record.UserLocation->PlayersCount = int(room->second.Members.size());
+      record.UserLocation->MaxPlayers = int(room->second.MaxPlayers);
+    }
+  }
+  return engine::Save(people, TesselChat::WireFormat);
+}
+
+// The sender's and the receiver's lists name one request alike: "who>whom".
 static JsonValue FriendRequestRecord(const UserRecord& from, const UserRecord& to) {
   return Content({{"id", from.ExtId + ">" + to.ExtId},
                   {"fromName", from.Name},
                   {"fromExtId", from.ExtId},
                   {"toExtId", to.ExtId},
                   {"toName", to.Name},
-                  {"fromAttributes", AttributesOf(from)},
-                  {"toAttributes", AttributesOf(to)}});
+                  {"fromAttributes", ToJson(from.Attributes)},
+                  {"toAttributes", ToJson(to.Attributes)}});
+}
+static std::pair<std::string, std::string> PartiesOf(const Message& request) {
+  const std::string& id = request.Content["requestId"].AsString();
+  const size_t mark = id.find('>');
+  if (mark == id.npos) return {};
+  return {id.substr(0, mark), id.substr(mark + 1)};
 }
 
-void ChatServer::SendPeople(User& user) {
-  JsonValue friends = JsonValue::List(), ignored = JsonValue::List(), asking = JsonValue::List(),
-            asked = JsonValue::List();
-  for (auto& [id, other] : m_Users) {
-    const std::string& extId = other.Kept.ExtId;
-    if (Holds(user.Kept.FriendIds, extId)) friends.Add(PublicRecord(other));
-    if (Holds(user.Kept.Ignored, extId)) ignored.Add(PublicRecord(other));
-    if (Holds(other.Kept.Asked, user.Kept.ExtId)) asking.Add(FriendRequestRecord(other.Kept, user.Kept));
-    if (Holds(user.Kept.Asked, extId)) asked.Add(FriendRequestRecord(user.Kept, other.Kept));
-  }
-  Push(user, TypeMessage::GET_FRIENDS, friends);
-  Push(user, TypeMessage::GET_BLACK_LIST, ignored);
-  Push(user, TypeMessage::GET_FRIENDS_REQUEST, asking);
-  Push(user, TypeMessage::GET_SEND_FRIENDS_REQUEST, asked);
+void ChatServer::SendPeople(const Session& session, uint8_t lists) {
+  const User& user = *session.Who;
+  if (lists & Friends) Send(session, Frame(TypeMessage::GET_FRIENDS, PeopleText(user.Kept.FriendIds)));
+  if (lists & Ignored) Send(session, Frame(TypeMessage::GET_BLACK_LIST, PeopleText(user.Kept.Ignored)));
+  if (!(lists & FriendRequests)) return;
+  JsonValue asking = JsonValue::List(), asked = JsonValue::List();
+  for (const User* other : user.AskedBy) asking.Add(FriendRequestRecord(other->Kept, user.Kept));
+  for (const std::string& extId : user.Kept.Asked) asked.Add(FriendRequestRecord(user.Kept, FindByExtId(extId)->Kept));
+  Send(session, Frame(TypeMessage::GET_FRIENDS_REQUEST, engine::WriteJson(asking)));
+  Send(session, Frame(TypeMessage::GET_SEND_FRIENDS_REQUEST, engine::WriteJson(asked)));
 }
 
-void ChatServer::TellFriends(const User& user) {
-  for (auto& [id, other] : m_Users)
-    if (!other.Connections.empty() && Holds(other.Kept.FriendIds, user.Kept.ExtId)) SendPeople(other);
+ChatServer::Reply ChatServer::ChangeLocation(User& user, const Message& request) {
+  auto text = [&](const char* name, size_t most) {
+    const std::string& given = request.Content[name].AsString();
+    return Limits::IsPlain(given, most) ? given : "";
+  };
+  TesselChat::UserLocation place{text("locationId", Limits::LongestId), text("roomId", Limits::LongestId),
+                                 text("name", Limits::LongestPlace)};
+  const TesselChat::UserLocation& old = user.Location;
+  if (place.LocationId == old.LocationId && place.RoomId == old.RoomId && place.Name == old.Name) return {};
+  user.Location = std::move(place);
+  TellFriends(user);
+  return {};
 }
 
-void ChatServer::TellFriendsOfMembers(const Room& room) {
-  if (room.IsOfGame)
-    for (const User* member : room.Members) TellFriends(*member);
+ChatServer::Reply ChatServer::CheckNickname(User& user, const Message& request) {
+  return CheckName(user, request.Content["userName"].AsString(), false);
+}
+ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
+  return CheckName(user, request.Content["userName"].AsString(), true);
+}
+
+ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bool rename) {
+  const std::string name(engine::FirstUnits(engine::Trim(given), 4 * Limits::LongestName));
+  JsonValue invalid = JsonValue::List();
+  for (char32_t c : engine::Characters(name))
+    if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
+        std::u32string_view(U" _-.").find(c) == std::u32string_view::npos)
+      invalid.Add(engine::FromCharacters({&c, 1}));
+  const std::string small = engine::ToLower(name), ownSmall = engine::ToLower(user.Kept.Name);
+  auto findFault = [&]() -> const char* {
+    if (invalid.Size() > 0) return "INVALID_CHARACTERS";
+    if (engine::UnitCount(name) < Limits::ShortestName) return "TOO_SHORT";
+    if (engine::UnitCount(name) > Limits::LongestName) return "TOO_LONG";
+    if (small.find("admin") != small.npos) return "FORBIDDEN_WORD";
+    if (IsObscene(name)) return "OBSCENT";
+    if (small != ownSmall && m_Names.contains(small)) return "OTHER";  // somebody has it
+    return nullptr;
+  };
+  const char* fault = findFault();
+  JsonValue answer = fault ? Refusal(fault) : Success();
+  answer.Set("userName", name);
+  answer.Set("invalid", invalid);
+  if (fault || !rename || name == user.Kept.Name) return answer;
+  m_Names.erase(m_Names.find(ownSmall));
+  m_Names.insert(small);
+  user.Kept.Name = name;
+  UserChanged(user);
+  return answer;
 }
 
 ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {
   User* other = FindByExtId(request.To);
-  if (!other) return Refusal("USER_NOT_FOUND");
+  if (!other || !Keep(*other)) return Refusal("USER_NOT_FOUND");
   if (other == &user) return Refusal("CANT_ADD_YOURSELF");
-  if (!Holds(user.Kept.FriendIds, request.To) && !Holds(user.Kept.Asked, request.To)) {
-    user.Kept.Asked.push_back(request.To);
-    SaveKept();
-    SendPeople(user);
-    SendPeople(*other);
-  }
+  if (Holds(user.Kept.FriendIds, request.To) || Holds(user.Kept.Asked, request.To)) return Success();
+  if (user.Kept.FriendIds.size() >= Limits::MaxFriends) return Refusal("OTHER");
+  // The oldest give way, so that nobody can stop up another's door.
+  if (user.Kept.Asked.size() >= Limits::MaxFriendRequests)
+    EndFriendRequest(user, *FindByExtId(user.Kept.Asked.front()));
+  if (other->AskedBy.size() >= Limits::MaxFriendRequests) EndFriendRequest(*other->AskedBy.front(), *other);
+  user.Kept.Asked.push_back(request.To);
+  other->AskedBy.push_back(&user);
+  Store(user);
+  MakeDue(user, FriendRequests);
+  MakeDue(*other, FriendRequests);
   return Success();
 }
 
-// "who>whom"; the one who answers must be whom.
-static std::string AskerOf(const std::string& requestId, const std::string& asked) {
-  size_t mark = requestId.find('>');
-  return mark != requestId.npos && requestId.substr(mark + 1) == asked ? requestId.substr(0, mark) : "";
+bool ChatServer::EndFriendRequest(User& asker, User& asked) {
+  if (std::erase(asker.Kept.Asked, asked.Kept.ExtId) == 0) return false;
+  std::erase(asked.AskedBy, &asker);
+  Store(asker);
+  MakeDue(asker, FriendRequests);
+  MakeDue(asked, FriendRequests);
+  return true;
 }
 
 ChatServer::Reply ChatServer::AcceptFriend(User& user, const Message& request) {
-  User* asker = FindByExtId(AskerOf(request.Content["requestId"].AsString(), user.Kept.ExtId));
-  if (!asker || std::erase(asker->Kept.Asked, user.Kept.ExtId) == 0) return {};
-  std::erase(user.Kept.Asked, asker->Kept.ExtId);
-  asker->Kept.FriendIds.push_back(user.Kept.ExtId);
-  user.Kept.FriendIds.push_back(asker->Kept.ExtId);
-  SaveKept();
-  SendPeople(user);
-  SendPeople(*asker);
-  return {};
-}
-ChatServer::Reply ChatServer::DeclineFriend(User& user, const Message& request) {
-  User* asker = FindByExtId(AskerOf(request.Content["requestId"].AsString(), user.Kept.ExtId));
-  if (!asker || std::erase(asker->Kept.Asked, user.Kept.ExtId) == 0) return {};
-  SaveKept();
-  SendPeople(user);
-  SendPeople(*asker);
-  return {};
-}
-ChatServer::Reply ChatServer::WithdrawFriend(User& user, const Message& request) {
-  const std::string& id = request.Content["requestId"].AsString();
-  size_t mark = id.find('>');
-  std::string asked = mark == id.npos ? "" : id.substr(mark + 1);
-  if (std::erase(user.Kept.Asked, asked) == 0) return {};
-  SaveKept();
-  SendPeople(user);
-  if (User* other = FindByExtId(asked)) SendPeople(*other);
-  return {};
-}
-ChatServer::Reply ChatServer::RemoveFriend(User& user, const Message& request) {
-  const std::string& extId = request.Content["userExtId"].AsString();
-  if (std::erase(user.Kept.FriendIds, extId) == 0) return {};
-  if (User* other = FindByExtId(extId)) {
-    std::erase(other->Kept.FriendIds, user.Kept.ExtId);
-    SendPeople(*other);
+  auto [who, whom] = PartiesOf(request);
+  User* asker = FindByExtId(who);
+  if (!asker || whom != user.Kept.ExtId || !EndFriendRequest(*asker, user)) return {};
+  EndFriendRequest(user, *asker);
+  if (std::max(user.Kept.FriendIds.size(), asker->Kept.FriendIds.size()) >= Limits::MaxFriends) return {};
+  for (auto [one, other] : {std::pair(&user, asker), std::pair(asker, &user)}) {
+    if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
+    Store(*one);
+    MakeDue(*one, Friends);
   }
-  SaveKept();
-  SendPeople(user);
+  return {};
+}
+
+ChatServer::Reply ChatServer::DeclineFriend(User& user, const Message& request) {
+  auto [who, whom] = PartiesOf(request);
+  if (User* asker = FindByExtId(who); asker && whom == user.Kept.ExtId) EndFriendRequest(*asker, user);
+  return {};
+}
+
+ChatServer::Reply ChatServer::WithdrawFriend(User& user, const Message& request) {
+  if (User* asked = FindByExtId(PartiesOf(request).second)) EndFriendRequest(user, *asked);
+  return {};
+}
+
+ChatServer::Reply ChatServer::RemoveFriend(User& user, const Message& request) {
+  User* former = FindByExtId(request.Content["userExtId"].AsString());
+  if (!former || !Holds(user.Kept.FriendIds, former->Kept.ExtId)) return {};
+  for (auto [one, other] : {std::pair(&user, former), std::pair(former, &user)}) {
+    std::erase(one->Kept.FriendIds, other->Kept.ExtId);
+    Store(*one);
+    MakeDue(*one, Friends);
+  }
   return {};
 }
 
 ChatServer::Reply ChatServer::Ignore(User& user, const Message& request) {
   const std::string& extId = request.Content["userExtId"].AsString();
-  if (!FindByExtId(extId) || Holds(user.Kept.Ignored, extId)) return {};
-  user.Kept.Ignored.push_back(extId);
-  SaveKept();
-  SendPeople(user);
-  return {};
-}
-ChatServer::Reply ChatServer::StopIgnoring(User& user, const Message& request) {
-  std::erase(user.Kept.Ignored, request.Content["userExtId"].AsString());
-  SaveKept();
-  SendPeople(user);
+  std::vector<std::string>& ignored = user.Kept.Ignored;
+  if (!FindByExtId(extId) || Holds(ignored, extId)) return {};
+  if (ignored.size() >= Limits::MaxIgnored) ignored.erase(ignored.begin());
+  ignored.push_back(extId);
+  Store(user);
+  MakeDue(user, Ignored);
   return {};
 }
 
-}  // namespace ChatStandIn
+ChatServer::Reply ChatServer::StopIgnoring(User& user, const Message& request) {
+  if (std::erase(user.Kept.Ignored, request.Content["userExtId"].AsString()) == 0) return {};
+  Store(user);
+  MakeDue(user, Ignored);
+  return {};
+}
+
+}  // namespace ChatHost

@@ -9,6 +9,7 @@
 #include "engine/core/random.h"
 #include "engine/net/http_client.h"
 #include "engine/platform/host.h"
+#include "engine/text/unicode.h"
 #include "social/chat/user_manager.h"
 
 namespace TesselChat {
@@ -27,6 +28,8 @@ void EventManager::Unsubscribe(IEventListener* listener) {
   }
 }
 void EventManager::Publish(const Message& message) {
+  if (size_t(message.Type) >= Subscribes.size())
+    return ChatLogger::LogError(fmt::format("There is no message of type {}", int(message.Type)));
   std::vector<IEventListener*>& listeners = Subscribes[size_t(message.Type)];
   for (IEventListener* listener : std::vector(listeners)) {
     if (!std::ranges::count(listeners, listener)) continue;  // another one took it off meanwhile
@@ -89,10 +92,27 @@ void SocketManager::HandleClose(uint16_t code) {
   OnConnectionStateChanged(false);
 }
 
+// Windows make a row for each entry of a list, and lay out every text. Attributes are data, and aren't shown as such.
+static void Bound(engine::JsonValue& value, size_t mostRows) {
+  constexpr size_t longestText = 500, mostInnerRows = 300;
+  if (value.IsString() && value.AsString().size() > longestText) {
+    engine::JsonValue shorter(engine::FirstUnits(value.AsString(), longestText));
+    shorter.Key = value.Key;
+    value = std::move(shorter);
+  }
+  if (value.Size() == 0 || value.Key == "attributes") return;
+  if (value.Size() > mostRows) value.Items().resize(mostRows);
+  for (engine::JsonValue& inner : value.Items()) Bound(inner, mostInnerRows);
+}
+
 void SocketManager::HandleMessage(const std::string& data) {
+  constexpr size_t longestFrame = 1024 * 1024, mostGangs = 2000, mostPeople = 300;
   if (data.empty()) return;
+  if (data.size() > longestFrame)
+    return ChatLogger::LogError(fmt::format("A message of {} bytes is skipped", data.size()));
   Message message;
   if (!engine::Load(message, data, WireFormat, "a chat message")) return;
+  Bound(message.Content, message.Type == TypeMessage::CLAN_LIST ? mostGangs : mostPeople);
   if (auto waiting = m_Waiting.extract(message.RequestId)) waiting.mapped().Set(message);
   if (message.Type == TypeMessage::RESULT) return;
   if (message.Type == TypeMessage::LOGIN_SUCCESS) m_IsLoginSuccess = true;

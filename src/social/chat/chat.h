@@ -77,9 +77,10 @@ class SocketManager final : public engine::Living {
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
   static inline int Timeout = 10;  // seconds
+  void HandleMessage(
+      const std::string& data);  // a frame of the server, which is believed only as far as it can be shown
 
  private:
-  void HandleMessage(const std::string& data);
   void HandleClose(uint16_t code);
 
   EventManager& m_EventManager;

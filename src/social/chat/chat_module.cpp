@@ -264,10 +264,21 @@ void ChatModule::HandleMessage(const Message& message) {
   Append(ChatEntry::WrapMessage(message, std::move(content)));
 }
 
+// Anybody may begin one, and all of them are saved with each message.
+static void ForgetOldestConversation(ChatHistoryMap& histories) {
+  constexpr int mostConversations = 200;
+  auto isPrivate = [](auto& history) { return history.first.Type == ChatType::PRIVATE; };
+  if (std::ranges::count_if(histories, isPrivate) < mostConversations) return;
+  histories.erase(std::ranges::min_element(histories, {}, [&](auto& history) {
+    return std::pair(!isPrivate(history), history.second.empty() ? 0 : history.second.back().SendTime);
+  }));
+}
+
 void ChatModule::Append(ChatEntry message) {
   ChatRoom room = message.Type == TypeMessage::MSG
                       ? ChatRoom::Room(message.To, "", 10)
                       : ChatRoom::Private(message.From == OwnExtId() ? message.To : message.From, "");
+  if (!m_ChatHistory.contains(room)) ForgetOldestConversation(m_ChatHistory);
   std::vector<ChatEntry>& history = m_ChatHistory[room];
   if (int(history.size()) > HistoryLimit) history.erase(history.begin());
   history.push_back(message);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/region_connector.h"
+#include "data/player_data.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/net/http_client.h"
@@ -68,8 +69,9 @@ engine::Task<bool> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
     engine::LogInfo("API Leaderboard - SendLeaderboardResult - Mock Data: {}", jsonData);
     co_return true;
   }
-  engine::HttpAnswer answer =
-      co_await engine::Fetch(JsonRequest(_baseUrl + "/leaderboard/save", "POST", std::move(jsonData)));
+  engine::HttpRequest request = JsonRequest(_baseUrl + "/leaderboard/save", "POST", std::move(jsonData));
+  request.Headers.emplace_back("Authorization", "Bearer " + Drav::Data::PlayerData::GetUserIdentifier());  // the proof
+  engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
   if (answer.Result != engine::HttpResult::Success)
     engine::LogError("API Leaderboard - SendLeaderboardResult - Error: {}", answer.Error);
   co_return answer.Result == engine::HttpResult::Success;
@@ -100,6 +102,8 @@ engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetLeaderboardEntriesReque
   if (SaysNone(answer)) co_return entries;
   std::string fault =
       answer.Result == engine::HttpResult::Success ? Drav::ReadJson(entries, answer.Body) : FaultOf(answer);
+  constexpr size_t mostRows = 1000;
+  entries.resize(std::min(entries.size(), mostRows));
   if (fault.empty()) co_return entries;
   engine::LogError("API Leaderboard - GetLeaderboardEntriesRequest - Error: {}", fault);
   co_return std::nullopt;

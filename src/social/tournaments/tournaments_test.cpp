@@ -1,6 +1,7 @@
 // Tournaments with the stand-in of the leaderboard service, over real requests. Pictures stay in build/pictures.
 #include "economy/universal_reward.h"
 #include "engine/net/http_client.h"
+#include "engine/net/token.h"
 #include "engine/platform/files.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/testing.h"
@@ -53,8 +54,16 @@ struct TournamentWorld : ChatWorld {
   }
   void OtherScores(TournamentType type, const char* name, int64_t points) {
     auto running = Controller->FindActiveClientTournamentData(type);
-    LeaderboardApi::SetLeaderboardResult(TournamentsController::GetLeaderboardName(*running), name, name, points)
-        .Detach();
+    AddOther();
+    const std::string login = Heard.front().Content["id"].AsString();
+    const Kelto::Leaderboard::LeaderboardEntry score{
+        .leaderboardName = TournamentsController::GetLeaderboardName(*running),
+        .userName = name,
+        .userId = engine::Fingerprint(login),
+        .points = points};
+    const std::string url = fmt::format("http://127.0.0.1:{}/rest/v1/public/leaderboard/save", Server->ServicePort());
+    auto answer = Result(engine::Fetch({url, "POST", engine::Save(score), {{"Authorization", "Bearer " + login}}}));
+    REQUIRE(answer.value().Status == 200);
     Wait(1);
   }
   std::vector<Kelto::Leaderboard::LeaderboardEntry> Top(TournamentType type) {

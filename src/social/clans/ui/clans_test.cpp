@@ -91,14 +91,18 @@ struct ClanWorld : ChatWorld {
 
   // The server comes back with these gangs.
   void Keep(const std::vector<ClanRecord>& clans) {
-    REQUIRE(
-        StepUntil([&] { return std::filesystem::exists(Folder.Path + "/users.json"); }));  // after his first request
+    Result(TesselChat::ChatClient::ConnectionManager
+               ->RequestRemoteDate());  // from his first request on, the player is kept
     uint16_t port = Server->Port();
     StopServer();
-    std::ifstream file(Folder.Path + "/users.json");
-    engine::JsonValue kept = *engine::ParseJson(std::string(std::istreambuf_iterator<char>(file), {}));
-    kept.Set("Clans", *engine::ParseJson(engine::Save(clans, TesselChat::WireFormat)));
-    std::ofstream(Folder.Path + "/users.json") << engine::WriteJson(kept);
+    {
+      std::string fault;
+      ChatHost::Archive archive(engine::OpenSqlite(Folder.Path + "/chat/chat.db", false, fault));
+      const std::string collection = "ChatClans";
+      archive.ReadAll(collection, [&](auto& gang) { archive.Remove(collection, gang["Clan"]["id"].AsString()); });
+      for (const ClanRecord& clan : clans)
+        archive.Put(collection, clan.ID, engine::Save(ChatHost::GangRecord{clan}, engine::PlainFormat));
+    }
     StartServer(port);
     REQUIRE(StepUntil([&] { return Clans->HasClanWithId(clans[0].ID); }));
     Stage->Wait(0.3f);

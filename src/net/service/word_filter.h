@@ -1,5 +1,6 @@
 #pragma once
-// Finds offensive words in names, before the server is asked. The lists stand in content/social, one expression a line.
+// Finds offensive words: the game in names before it asks, the chat server in all that players write. The lists stand
+// in content/social, one expression a line.
 #include <string>
 #include <vector>
 
@@ -10,6 +11,7 @@ namespace CleanSpeak {
 class CleanSpeakFilter {
  public:
   static bool IsContainsBadWord(const std::string& inputText);
+  static bool HidesBadWord(const std::string& inputText);  // also one that digits or marks join to other words
   static int GetCountBadWord(const std::string& inputText);
   // Without all that is neither letter nor blank, and each match masked by that symbol, letter by letter.
   static std::string FilterBadWords(const std::string& inputText, const std::string& badWordSymbol);

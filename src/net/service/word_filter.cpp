@@ -1,4 +1,4 @@
-#include "social/word_filter.h"
+#include "net/service/word_filter.h"
 
 #include <algorithm>
 #include <set>
@@ -7,7 +7,6 @@
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
-#include "engine/text/localization.h"
 
 namespace CleanSpeak {
 
@@ -24,9 +23,8 @@ std::string CleanSpeakFilter::RemoveNonLetterCharacters(const std::string& input
 std::vector<engine::Pattern> CleanSpeakFilter::GetBadWordPatterns() {
   std::vector<engine::Pattern> patterns;
   std::set<std::string> known;
-  for (const engine::Language& language : engine::localization.Languages()) {
-    std::string file =
-        engine::options.Text("content") + "/social/" + GetNameFileFilterByLanguage(language.Name) + ".txt";
+  for (const char* language : {"English", "Russian"}) {
+    std::string file = engine::options.Text("content") + "/social/" + GetNameFileFilterByLanguage(language) + ".txt";
     std::string words;
     engine::ReadFile(file, words);
     std::istringstream lines(words);
@@ -55,6 +53,12 @@ bool CleanSpeakFilter::IsContainsBadWord(const std::string& inputText) {
   std::string letters;
   return Prepare(inputText, letters) &&
          std::ranges::any_of(BadWordPatterns, [&](const engine::Pattern& pattern) { return pattern.Matches(letters); });
+}
+bool CleanSpeakFilter::HidesBadWord(const std::string& inputText) {
+  std::u32string apart = engine::Characters(inputText);
+  std::ranges::replace_if(apart, [](char32_t c) { return !engine::IsLetter(c); }, U' ');
+  const std::string words = engine::FromCharacters(apart);
+  return IsContainsBadWord(inputText) || (words != inputText && IsContainsBadWord(words));
 }
 int CleanSpeakFilter::GetCountBadWord(const std::string& inputText) {
   std::string letters;

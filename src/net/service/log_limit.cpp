@@ -1,0 +1,35 @@
+#include "net/service/log_limit.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <utility>
+
+#include "engine/text/unicode.h"
+
+namespace Drav {
+
+void LogLimit::WriteToStandardError(std::string_view line) {
+  std::fprintf(stderr, "%.*s\n", int(line.size()), line.data());
+}
+
+void LogLimit::Take(engine::LogLevel level, std::string_view text) {
+  constexpr size_t lettersOfKind = 24, mostKinds = 100, longestLine = 800;
+  std::string letters;
+  for (size_t i = 0; i < text.size() && letters.size() < lettersOfKind; ++i)
+    if (std::isalpha(uint8_t(text[i])) && !std::isxdigit(uint8_t(text[i])))
+      letters += text[i];  // without numbers and ids
+  Kind& kind = m_Kinds[m_Kinds.size() < mostKinds || m_Kinds.contains(letters) ? letters : ""];
+  const std::chrono::duration<double> now = std::chrono::steady_clock::now().time_since_epoch();
+  if (!kind.Lines.Take(1, now.count())) {
+    ++kind.LeftOut;
+    return;
+  }
+  constexpr const char* prefixes[] = {"", "warning: ", "error: "};
+  std::string line = prefixes[int(level)] + std::string(engine::FirstUnits(text, longestLine));
+  std::ranges::replace_if(line, [](char c) { return c >= 0 && c < ' '; }, ' ');
+  if (size_t leftOut = std::exchange(kind.LeftOut, 0)) line += fmt::format(" (after {} more of its kind)", leftOut);
+  m_Write(line);
+}
+
+}  // namespace Drav

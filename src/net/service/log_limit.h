@@ -1,0 +1,29 @@
+#pragma once
+// While it lives, a server's log takes only so many lines of one kind, and none that is long or breaks in two: what
+// strangers provoke can neither fill the disk, nor hide or forge other lines. It says how many it has left out.
+#include <map>
+
+#include "engine/core/log.h"
+#include "net/wire/allowance.h"
+
+namespace Drav {
+
+class LogLimit {
+ public:
+  using Writer = std::function<void(std::string_view line)>;
+  explicit LogLimit(Writer write = WriteToStandardError) : m_Write(std::move(write)) {}
+
+ private:
+  struct Kind {
+    Multiplayer::Common::Allowance Lines{30, 1};
+    size_t LeftOut = 0;
+  };
+  static void WriteToStandardError(std::string_view line);
+  void Take(engine::LogLevel level, std::string_view text);  // the log lets one thread in at a time
+
+  Writer m_Write;
+  std::map<std::string, Kind> m_Kinds;  // by their first letters
+  engine::LogObserver m_Observer{[this](engine::LogLevel level, std::string_view text) { Take(level, text); }, true};
+};
+
+}  // namespace Drav

@@ -1,0 +1,90 @@
+#include "server/chat/archive.h"
+
+#include <utility>
+
+#include "engine/core/log.h"
+#include "engine/net/token.h"
+
+namespace ChatHost {
+
+using engine::StoreStatus;
+
+Archive::Archive(std::shared_ptr<engine::DocumentStore> store) : m_Store(std::move(store)) {}
+
+Archive::~Archive() {
+  {
+    std::lock_guard lock(m_Mutex);
+    m_Ends = true;
+  }
+  m_Changed.notify_one();
+  m_Thread.join();
+  Write(m_Pending);
+  if (!m_Pending.empty()) engine::LogError("chat: {} changes couldn't be stored, and are lost", m_Pending.size());
+}
+
+bool Archive::ReadAll(const std::string& collection, const std::function<void(const engine::JsonValue&)>& take) {
+  return m_Store->Open(collection, {}) == StoreStatus::Ok && m_Store->ReadAll(collection, take) == StoreStatus::Ok;
+}
+
+uint64_t Archive::Put(const std::string& collection, std::string_view key, std::string json) {
+  constexpr size_t idLength = 24;
+  std::string id = engine::Fingerprint(key).substr(0, idLength);
+  std::lock_guard lock(m_Mutex);
+  m_Pending.insert_or_assign({collection, std::move(id)}, std::move(json));
+  m_Changed.notify_one();
+  return ++m_Last;
+}
+
+bool Archive::IsStored(uint64_t change) const {
+  std::lock_guard lock(m_Mutex);
+  return m_Stored >= change;
+}
+
+bool Archive::WaitFor(uint64_t change, std::chrono::seconds most) const {
+  std::unique_lock lock(m_Mutex);
+  m_Written.wait_for(lock, most, [&] { return m_Stored >= change || m_IsFailing; });
+  return m_Stored >= change;
+}
+
+bool Archive::IsFailing() const {
+  std::lock_guard lock(m_Mutex);
+  return m_IsFailing;
+}
+
+void Archive::Run() {
+  constexpr std::chrono::milliseconds pauseAfterFailure(500);
+  std::unique_lock lock(m_Mutex);
+  for (;;) {
+    m_Changed.wait(lock, [this] { return m_Ends || !m_Pending.empty(); });
+    if (m_Ends) return;
+    Changes changes = std::exchange(m_Pending, {});
+    const uint64_t last = m_Last;
+    lock.unlock();
+    Write(changes);
+    lock.lock();
+    if (!changes.empty() && !m_IsFailing)
+      engine::LogError("chat: changes can't be stored; they wait, and new ones are refused");
+    if (changes.empty() && m_IsFailing) engine::LogInfo("chat: all changes are stored again");
+    m_IsFailing = !changes.empty();
+    if (!m_IsFailing) m_Stored = last;
+    m_Pending.merge(changes);  // a newer change stays
+    m_Written.notify_all();
+    if (m_IsFailing) m_Changed.wait_for(lock, pauseAfterFailure, [this] { return m_Ends; });
+  }
+}
+
+void Archive::Write(Changes& changes) {
+  for (auto change = changes.begin(); change != changes.end(); change = changes.erase(change)) {
+    const auto& [collection, id] = change->first;
+    if (change->second.empty()) {
+      const StoreStatus status = m_Store->Remove(collection, "_id", id);
+      if (status != StoreStatus::Ok && status != StoreStatus::NotFound) return;
+      continue;
+    }
+    engine::JsonValue document = engine::ParseJson(change->second).value();
+    document.Set("_id", id);
+    if (m_Store->Put(collection, document) != StoreStatus::Ok) return;
+  }
+}
+
+}  // namespace ChatHost

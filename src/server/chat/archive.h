@@ -1,0 +1,44 @@
+#pragma once
+// Stores the chat's documents on a thread of its own, so that nobody's line waits for the database. Changes are
+// numbered, and whoever is to be told of a success waits for his number. What can't be written stays, and is tried
+// again. Any thread may call.
+#include <chrono>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "engine/store/document_store.h"
+
+namespace ChatHost {
+
+class Archive {
+ public:
+  explicit Archive(std::shared_ptr<engine::DocumentStore> store);
+  ~Archive();  // tries all that is left once more
+
+  bool ReadAll(const std::string& collection, const std::function<void(const engine::JsonValue&)>& take);
+
+  // Of several changes under one key only the last is written.
+  uint64_t Put(const std::string& collection, std::string_view key, std::string json);
+  uint64_t Remove(const std::string& collection, std::string_view key) { return Put(collection, key, ""); }
+
+  bool IsStored(uint64_t change) const;  // and all before it
+  bool WaitFor(uint64_t change, std::chrono::seconds most) const;
+  bool IsFailing() const;
+
+ private:
+  using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
+  void Run();
+  void Write(Changes& changes);  // leaves those that are still to be written
+
+  std::shared_ptr<engine::DocumentStore> m_Store;
+  mutable std::mutex m_Mutex;
+  mutable std::condition_variable m_Changed, m_Written;
+  Changes m_Pending;
+  uint64_t m_Last = 0, m_Stored = 0;
+  bool m_IsFailing = false, m_Ends = false;
+  std::thread m_Thread{[this] { Run(); }};
+};
+
+}  // namespace ChatHost

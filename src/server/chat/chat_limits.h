@@ -1,0 +1,45 @@
+#pragma once
+// What the chat lets one player cause and keep. Each list that it sends is made of these, so that all of them together
+// fit into what a connection may leave unread (1 MB). Costs are counted in bytes, with a price for what takes time.
+#include <string_view>
+
+#include "net/wire/allowance.h"
+
+namespace ChatHost::Limits {
+
+using Drav::Multiplayer::Common::Allowance;
+
+constexpr size_t KB = 1024;
+
+// Of a connection. Who asks more is disconnected; lists that he can't afford come later.
+constexpr Allowance Asking{1024 * KB, 64 * KB}, BeingTold{256 * KB, 128 * KB};
+constexpr size_t MaxFrame = 8 * KB, MaxValues = 256, MaxBody = 4 * KB;
+constexpr size_t FrameCost = 300, WordsCost = 4 * KB, StoreCost = 2 * KB, ReceiverCost = 8;
+
+// Up to a share in a step he is served at once; the rest takes turns with that of all others.
+constexpr size_t ShareOfStep = 8 * KB, TurnsOfStep = 256 * KB, MaxWaiting = 64 * KB, ListsOfStep = 1024 * KB;
+constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of gangs that aren't theirs
+
+// Lines: that a player writes, and that reach one room or one player from all writers together.
+constexpr Allowance Writing{20, 2}, Hearing{60, 15}, Reporting{5, 1.0 / 60};
+
+// Texts in 16-bit units, as the game counts them; ids in bytes.
+constexpr size_t ShortestName = 3, LongestName = 16, LongestTag = 5, LongestDescription = 300, LongestMessage = 500;
+constexpr size_t LongestId = 64, LongestPlace = 96, LongestIcon = 16, LongestScoreName = 200;
+constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes of them all, as JSON
+
+constexpr size_t MaxUsers = 500000, MaxConnectionsOfUser = 4;
+constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests: in each direction
+constexpr size_t MaxRoomsOfUser = 8, MaxGameRoom = 32, MaxKicked = 64;
+constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
+constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
+constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
+constexpr size_t MaxGangList = 256 * KB, MaxOwnGangs = 128 * KB;  // the largest gangs; beside them a player's own
+constexpr size_t MaxScoresOfUser = 64, MaxScores = 1000000, MaxTop = 200;
+
+// Without control characters, which take six times their length in JSON.
+constexpr bool IsPlain(std::string_view text, size_t mostBytes) {
+  return text.size() <= mostBytes && std::ranges::none_of(text, [](char c) { return c >= 0 && c < ' '; });
+}
+
+}  // namespace ChatHost::Limits

@@ -1,0 +1,282 @@
+// The chat server as strangers, a full disk and a restart meet it. What the game does with it is tested in social/.
+#include <doctest/doctest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/core/log.h"
+#include "engine/net/token.h"
+#include "engine/platform/options.h"
+#include "net/service/log_limit.h"
+#include "server/chat/testing.h"
+#include "testing/folder.h"
+#include "testing/mongo/fake_mongo.h"
+
+namespace ChatHost::Testing {
+namespace {
+
+using engine::JsonValue;
+using TesselChat::Content;
+using enum TypeMessage;
+
+const std::string s_UserRoute = "/ws/api/v1/websocket/user/attribute", s_Boards = "/rest/v1/public/leaderboard/",
+                  s_GangRoute = "/quenda2-ws/api/v1/websocket/clan/attribute",
+                  s_GangsRoute = "/quenda2-ws/api/v1/websocket/clans";
+
+struct WithWordLists {
+  WithWordLists() { engine::options.Set("content", "content"); }
+};
+
+struct Chat : WithWordLists, ChatRig {
+  using ChatRig::ChatRig;
+  engine::LogCapture Log;
+
+  void Say(const Player& from, TypeMessage type, JsonValue content = {}, std::string to = "") {
+    Send(from, engine::Save(Message{.To = std::move(to), .Content = std::move(content), .Type = type},
+                            TesselChat::WireFormat));
+  }
+  template <class F> bool StepUntil(F done) {  // the archive has a thread of its own
+    for (auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20); !done(); std::this_thread::yield()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      Step(0.001);
+    }
+    return true;
+  }
+  std::string Ask(Player& who, TypeMessage type, JsonValue content = {}, std::string to = "") {  // "", or the refusal
+    who.Frames.clear();
+    Say(who, type, std::move(content), std::move(to));
+    REQUIRE(StepUntil([&] { return !who.Last(RESULT).IsNull(); }));
+    return who.Last(RESULT)["desc"].AsString();
+  }
+  static JsonValue GangOf(const std::string& name, const std::string& description = "We drive.",
+                          const std::string& tag = "", const std::string& icon = "1") {
+    return Content({{"clanName", name}, {"clanDesc", description}, {"clanTag", tag}, {"clanIcon", icon}});
+  }
+  static JsonValue RoomOf(const std::string& id, const char* size = "10") {
+    return Content({{"roomId", id}, {"maxPlayers", size}});
+  }
+  int SetOwn(const Player& who, const std::string& key, const std::string& value) {
+    return Http(s_UserRoute, engine::WriteJson(Content({{"userId", who.Login}, {"key", key}, {"value", value}})))
+        .Status;
+  }
+  int Score(const std::string& login, const std::string& id, int points, const std::string& name = "Ann",
+            const std::string& board = "Drift_9999999999", const std::string& avatar = "") {
+    const JsonValue entry = Content(
+        {{"leaderboardName", board}, {"userId", id}, {"userName", name}, {"points", points}, {"avatarUrl", avatar}});
+    return Http(s_Boards + "save", engine::WriteJson(entry), {{"Authorization", "Bearer " + login}}).Status;
+  }
+  std::string Top() {
+    std::string rows;
+    const JsonValue top = engine::ParseJson(Http(s_Boards + "Drift_9999999999/top?limit=9", "").Body).value();
+    for (const JsonValue& row : top.Items())
+      rows +=
+          fmt::format("{}.{}:{} ", row["position"].AsInteger(), row["userName"].AsString(), row["points"].AsInteger());
+    return rows;
+  }
+};
+
+TEST_CASE("names, gangs and messages pass the word lists, and nobody takes another's name") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  CHECK(chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Борис"}})) == "");
+  for (auto [name, refusal] : {std::pair("Пиздец", "OBSCENT"),
+                               {"xx_fuck_77", "OBSCENT"},
+                               {"с.у.к.а", "OBSCENT"},
+                               {"борис ", "OTHER"},
+                               {"The Admin", "FORBIDDEN_WORD"},
+                               {"Classic", ""},
+                               {"Хлебушек", ""}}) {
+    CAPTURE(std::string(name));
+    CHECK(chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", name}})) == refusal);
+  }
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Мудаки")) == "CLAN_NAME_INVALID");
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "No shit.")) == "CLAN_DESC_OBSCENE");
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road", "We drive.", "FUCK")) == "CLAN_TAG_OBSCENE");
+
+  for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
+  for (auto [type, to] : {std::pair(MSG, std::string("global")), {MSG_PRIVATE, ben.ExtId}}) {
+    for (const char* text : {"Привет!", "иди нахуй"}) chat.Say(ann, type, Content({{"text", text}}), to);
+    chat.Step();
+    CHECK(ben.Last(type)["text"].AsString() == "Привет!");
+    CHECK(ann.Last(MSG)["desc"].AsString() == "OBSCENT");
+  }
+
+  chat.Say(ben, REPORT_USER,
+           Content({{"userExtId", ann.ExtId}, {"desc", "rude\nerror: forged"}, {"roomId", "global"}}));
+  chat.Step();
+  CHECK(
+      chat.Log.Contains(fmt::format(R"({} (Хлебушек), room "global", message "": "rude\nerror: forged")", ann.ExtId)));
+  CHECK(!chat.Log.Contains(ben.Login));
+}
+
+TEST_CASE("a new name reaches whoever has the old one in a list") {
+  Chat chat;
+  Player &ann = chat.Connect(), &asked = chat.Connect(), &asker = chat.Connect(), &owner = chat.Connect();
+  chat.Ask(owner, CLAN_CREATE, Chat::GangOf("Road"));
+  chat.Ask(ann, CLAN_JOIN_REQUEST, Content({{"clanId", owner.Last(CLAN_LIST).Items().at(0)["id"]}}));
+  chat.Ask(ann, SEND_FRIENDS_REQUEST, {}, asked.ExtId);
+  chat.Ask(asker, SEND_FRIENDS_REQUEST, {}, ann.ExtId);
+  chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", "Annie"}}));
+  chat.Ask(owner, UPDATE_USER_INFO, Content({{"userName", "Boss"}}));
+  CHECK(asked.Last(GET_FRIENDS_REQUEST).Items().at(0)["fromName"].AsString() == "Annie");
+  CHECK(asker.Last(GET_SEND_FRIENDS_REQUEST).Items().at(0)["toName"].AsString() == "Annie");
+  CHECK(engine::WriteJson(owner.Last(CLAN_ADMIN_REQUEST_LIST)).find("Annie") != std::string::npos);
+  CHECK(engine::WriteJson(ann.Last(CLAN_LIST)).find("Boss") != std::string::npos);
+}
+
+TEST_CASE("a score is its owner's, and a gang's attributes are the game server's") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  const std::string annId = engine::Fingerprint(ann.Login), benId = engine::Fingerprint(ben.Login);
+  CHECK(chat.Score(ann.Login, annId, 900) == 200);
+  CHECK(chat.Score(ben.Login, benId, 900, "Ben") == 200);
+  for (const std::string& proof : {std::string(), ben.Login, annId}) CHECK(chat.Score(proof, annId, 0) == 403);
+  CHECK(chat.Score("made up", engine::Fingerprint("made up"), 1) == 403);
+  CHECK(chat.Score(ann.Login, annId, 1, "Ann", "Drift_9999999999", std::string(1000, 'x')) == 400);
+  CHECK(chat.Top() == "1.Ann:900 2.Ben:900 ");
+  chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Benny"}}));
+  CHECK(chat.Score(ben.Login, benId, 950, "<b>bitch</b>") == 200);
+  chat.Restart();
+  CHECK(chat.Top() == "1.Benny:950 2.Ann:900 ");
+  for (size_t i = 0; i < Limits::MaxScoresOfUser; ++i)
+    REQUIRE(chat.Score(ben.Login, benId, 1, "Ben", fmt::format("b{}", i)) == 200);
+  CHECK(chat.Top() == "1.Ann:900 ");  // he has only so many
+
+  Player& owner = chat.Connect(ann.Login);
+  REQUIRE(chat.Ask(owner, CLAN_CREATE, Chat::GangOf("Road")) == "");
+  const std::string change = engine::WriteJson(Content(
+      {{"clanId", owner.Last(CLAN_LIST).Items().at(0)["id"]}, {"key", "tournaments_history"}, {"value", "[]"}}));
+  CHECK(chat.Http(s_GangRoute, change, {}, "10.0.0.7").Status == 403);
+  for (const char* header : {"X-Forwarded-For", "Origin"}) CHECK(chat.Http(s_GangRoute, change, {{header, "afar"}}).Status == 403);
+  CHECK(chat.Http(s_Boards + "clan/attribute", change).Status == 404);  // a proxy leads there
+  CHECK(chat.Http(s_GangsRoute, "", {}, "10.0.0.7").Status == 403);
+  CHECK(chat.Http(s_GangRoute, change).Status == 200);
+  chat.Restart({.Secret = "s3cret"});
+  CHECK(chat.Http(s_GangRoute, change).Status == 403);
+  CHECK(chat.Http(s_GangsRoute, "", {{"X-Chat-Secret", "s3cret"}}, "10.0.0.7").Body.find("tournaments_history") !=
+        std::string::npos);
+}
+
+TEST_CASE("success is told only of what is stored, and what couldn't be stored is not lost") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  for (Player* player : {&ann, &ben}) chat.Ask(*player, UPDATE_USER_INFO, Content({{"userName", player->ExtId}}));
+  chat.Store->IsFull = true;
+  ann.Frames.clear();
+  chat.Say(ann, CLAN_CREATE, Chat::GangOf("Road"));
+  REQUIRE(chat.StepUntil([&] { return chat.Store->FailedWrites >= 2; }));
+  CHECK(ann.Last(RESULT).IsNull());
+  CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Rail")) == "OTHER");
+  CHECK(chat.SetOwn(ben, "hasPremium", "True") == 503);
+  chat.Store->IsFull = false;
+  SUBCASE("it is written again") {
+    REQUIRE(chat.StepUntil([&] { return !ann.Last(RESULT).IsNull(); }));
+    CHECK(ann.Last(RESULT)["status"].AsString() == "SUCCESS");
+  }
+  SUBCASE("or at the end") {}
+  chat.Restart();
+  const JsonValue gangs = chat.Connect(ann.Login).Last(CLAN_LIST);
+  REQUIRE(gangs.Size() == 1);
+  CHECK(gangs.Items()[0]["name"].AsString() == "Road");
+}
+
+TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its own connection") {
+  Chat chat;
+  Player &ann = chat.Connect(), &eve = chat.Connect();
+  chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road"));
+  const JsonValue gangId = ann.Last(CLAN_LIST).Items().at(0)["id"];
+  REQUIRE(chat.SetOwn(eve, "hasPremium", "True") == 200);
+  const int writes = chat.Store->Writes;
+  ann.Frames.clear();
+  for (TypeMessage type :
+       {CLAN_REMOVE_JOIN_REQUEST, CLAN_ADMIN_REQUEST_DECLINE, CLAN_LEAVE, REMOVE_BLACK_LIST, REMOVE_FRIEND})
+    chat.Say(eve, type, Content({{"clanId", gangId}, {"userExtId", ann.ExtId}}));
+  CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("none", "0")) == "ROOM_FULL");
+  CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf(std::string(1000, 'x'))) == "OTHER");
+  CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail", "x", "", std::string(1000, 'x'))) == "OTHER");
+  CHECK(chat.SetOwn(eve, "hasPremium", "True") == 200);
+  CHECK(chat.SetOwn(eve, "long", std::string(1000, 'x')) == 400);
+  CHECK(chat.SetOwn(eve, "long", std::string(10000, 'x')) == 413);
+  CHECK(chat.Store->Writes == writes);
+  CHECK(ann.Frames.empty());
+
+  for (int i = 0; i < 100 && !eve.CloseCode; ++i) {
+    for (int k = 0; k < 20; ++k) chat.Say(eve, CHECK_OBSCENT, std::string(400, 'x'));
+    chat.Step();
+  }
+  CHECK(eve.CloseCode == 1013);
+  for (int i = 0; i < 1000; ++i) {  // all the reports that a game has gathered without a connection
+    chat.Say(ann, EVENT, Content({{"eventName", std::string(100, 'e')}}));
+    if (i % engine::ListenOptions().CallsPerFlush == 0) chat.Step();
+  }
+  CHECK(chat.Ask(ann, PING_PONG) == "");
+}
+
+TEST_CASE("however much there is, a login's lists fit into the line, with the player's own gang among them") {
+  Chat chat;
+  Player& ann = chat.Connect();
+  const std::string longest(Limits::LongestDescription, '"');
+  for (int i = 0; i < 600; ++i) {
+    Player& other = chat.Connect();
+    REQUIRE(chat.SetOwn(other, "filling", std::string(Limits::MaxUserAttributes - 20, 'x')) == 200);
+    REQUIRE(chat.Ask(other, CLAN_CREATE, Chat::GangOf(fmt::format("Gang {}", i), longest)) == "");
+    chat.Say(other, CLAN_ADD_XP, Content({{"xp", 5}}));
+    chat.Say(other, SEND_FRIENDS_REQUEST, {}, ann.ExtId);
+    if (i % 2) chat.Say(ann, ACCEPT_FRIENDS_REQUEST, Content({{"requestId", other.ExtId + ">" + ann.ExtId}}));
+    chat.Say(ann, ADD_BLACK_LIST, Content({{"userExtId", other.ExtId}}));
+    chat.Step(1);
+    chat.HangUp(other);
+    other.Frames.clear();
+    ann.Frames.clear();
+  }
+  REQUIRE(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("The last", longest)) == "");
+  chat.Restart();
+  Player& again = chat.Connect(ann.Login);
+  CHECK(again.Bytes() < engine::ListenOptions().MaxBacklog / 2);
+  CHECK(again.Last(GET_FRIENDS).Size() == Limits::MaxFriends);
+  const JsonValue gangs = again.Last(CLAN_LIST);
+  CHECK(gangs.Size() < 600);
+  CHECK(gangs.Items().back()["name"].AsString() == "The last");
+  CHECK(engine::ParseJson(chat.Http(s_GangsRoute, "").Body)->Size() == 601);
+}
+
+TEST_CASE("the file of an earlier version moves into the database, without what shut everybody out") {
+  WithWordLists lists;
+  engine::LogCapture log;
+  FakeMongo mongo;
+  for (const std::string& database : {std::string(), mongo.Address()}) {
+    TestFolder folder;
+    std::ofstream(folder.Path + "/users.json") << fmt::format(
+        R"({{"Users":[{{"Id":"login","ExtId":"e1","Name":"Ann","Attributes":{{"hasPremium":"True","long":"{}"}}}}],
+            "Clans":[{{"id":"c1","name":"Road","membersExt":[{{"extId":"e1","role":"owner"}}]}}],
+            "Scores":[{{"leaderboardName":"b","userId":"u","points":7}}]}})",
+        std::string(1100000, 'x'));
+    for (int start = 0; start < 2; ++start) {
+      ChatServer server({.Folder = folder.Path, .Database = database});
+      REQUIRE(server.Start() == "");
+      CHECK(!std::filesystem::exists(folder.Path + "/users.json"));
+      auto get = [&](const std::string& path) {
+        return server.Serve({"GET", path, "127.0.0.1", 0, [](const char*) { return ""; }, path + "?userId=u"}, "").Body;
+      };
+      CHECK(
+          get(s_GangsRoute).find(R"("name":"Ann","role":"owner","experience":0,"attributes":{"hasPremium":"True"})") !=
+          std::string::npos);
+      CHECK(get(s_Boards + "b/player").find(R"("points":7)") != std::string::npos);
+    }
+  }
+  CHECK(mongo.Documents["ChatUsers"].at(0)["Id"].AsString() == engine::Fingerprint("login"));
+}
+
+TEST_CASE("a flood of one kind of line fills no disk and hides no other") {
+  std::vector<std::string> lines;
+  Drav::LogLimit limit([&](std::string_view line) { lines.emplace_back(line); });
+  for (int i = 0; i < 5000; ++i)
+    engine::LogWarning("client {} sends what nobody can read: {}", i, std::string(2000, 'x'));
+  engine::LogError("the disk\nis full");
+  CHECK(lines.size() < 100);
+  CHECK(lines.front().size() < 1000);
+  CHECK(lines.back() == "error: the disk is full");
+}
+
+}  // namespace
+}  // namespace ChatHost::Testing

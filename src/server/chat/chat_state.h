@@ -1,0 +1,89 @@
+#pragma once
+// What the chat knows of its players, their connections, rooms and gangs.
+#include <list>
+#include <set>
+
+#include "engine/net/transport.h"
+#include "net/service/chat_messages.h"
+#include "net/service/clan.h"
+#include "server/chat/chat_limits.h"
+
+namespace ChatHost {
+
+using Limits::Allowance;
+using TesselChat::Message;
+using TesselChat::TypeMessage;
+using TesselChat::Modules::Clan::Scripts::Clan;
+using TesselChat::Modules::Clan::Scripts::ClanMember;
+using TesselChat::Modules::Clan::Scripts::JoinRequest;
+using Attributes = std::map<std::string, std::string>;
+
+constexpr const char* GlobalRoomId = "global";
+
+struct UserRecord {  // what is stored of a player
+  CLASS(UserRecord, void)
+  std::string Id;  // the fingerprint of his login, which only he knows
+  std::string ExtId, Name;
+  std::vector<std::string> FriendIds, Ignored, Asked;  // by external id; Asked: whom he wants as a friend
+  ChatHost::Attributes Attributes;
+};
+
+struct GangRecord {  // and of a gang
+  CLASS(GangRecord, void)
+  ChatHost::Clan Clan;
+  std::vector<JoinRequest> Requests;  // the oldest first
+};
+
+struct Gang : GangRecord {
+  std::string Text;  // the clan as lists hold it
+  bool IsListed = false;
+};
+
+struct Room;
+struct Session;
+
+struct User {
+  UserRecord Kept;
+  bool IsVisitor = false;  // isn't stored: he has asked nothing yet, and may only look whether anybody answers
+  Gang* InGang = nullptr;
+  std::vector<Gang*> AskedGangs;  // these three: the oldest first
+  std::vector<User*> AskedBy;
+  std::vector<Room*> Rooms;
+  std::vector<Session*> Sessions;
+  TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
+  Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
+};
+
+// The lists that a player is sent whole, whenever they have changed.
+enum List : uint8_t {
+  Friends = 1,
+  Ignored = 2,
+  FriendRequests = 4,  // to him and from him
+  Gangs = 8,
+  GangRequests = 16,  // his own, and those to his gang
+  AllLists = 31,
+};
+
+struct Session {  // one connection
+  engine::ConnectionId Id = 0;
+  User* Who = nullptr;
+  Allowance Asking = Limits::Asking, BeingTold = Limits::BeingTold;
+  uint64_t Step = 0;
+  size_t SpentInStep = 0, WaitingBytes = 0;
+  std::list<std::string> Waiting;  // frames
+  uint8_t DueLists = 0;
+  uint64_t KnownGangs = 0;  // the number of the last list of them
+  bool IsDismissed = false;
+};
+
+struct Room {
+  std::string Id;
+  size_t MaxPlayers = 0;
+  bool IsOfGame = false;  // not everybody's, nor a gang's
+  std::vector<User*> Members;
+  std::map<std::string, int64_t> KickedUntil;  // by external id; Unix milliseconds
+  Allowance Hearing = Limits::Hearing;
+  bool IsAdmin(const User& user) const { return IsOfGame && !Members.empty() && Members.front() == &user; }
+};
+
+}  // namespace ChatHost

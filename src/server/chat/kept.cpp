@@ -1,0 +1,164 @@
+// The chat's documents: one for each player, and one for each gang with the requests to it.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/net/token.h"
+#include "engine/platform/files.h"
+#include "engine/text/unicode.h"
+#include "server/chat/chat_server.h"
+
+namespace ChatHost {
+
+using engine::JsonValue;
+
+static const std::string s_UsersCollection = "ChatUsers", s_GangsCollection = "ChatClans";
+
+DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes); }
+DESCRIBE(GangRecord) { FIELDS(Clan, Requests); }
+
+struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves
+  CLASS(FormerFile, void)
+  std::vector<UserRecord> Users;
+  std::vector<Clan> Clans;
+  std::vector<JoinRequest> JoinRequests;
+  std::vector<LeaderboardEntry> Scores;
+};
+DESCRIBE(FormerFile) { FIELDS(Users, Clans, JoinRequests, Scores); }
+
+JsonValue ToJson(const Attributes& attributes) {
+  JsonValue json = JsonValue::Record();
+  for (auto& [key, value] : attributes) json.Set(key, value);
+  return json;
+}
+
+bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most) {
+  auto isOfWord = [](char c) { return std::isalnum(uint8_t(c)) || c == '_' || c == '-'; };
+  if (key.empty() || key.starts_with('_') || !std::ranges::all_of(key, isOfWord)) return false;
+  Attributes changed = attributes;
+  changed[key] = value;
+  if (engine::WriteJson(ToJson(changed)).size() > most) return false;
+  attributes = std::move(changed);
+  return true;
+}
+
+static void KeepWhatFits(Attributes& attributes, size_t most) {
+  for (auto& [key, value] : std::exchange(attributes, {})) SetAttribute(attributes, key, value, most);
+}
+template <class T> static void KeepFirst(std::vector<T>& list, size_t most) {
+  list.resize(std::min(list.size(), most));
+}
+
+std::string ChatServer::Load() {
+  bool isSound = true;
+  auto reader = [&]<class Record>(Record record) {
+    return [&, record](const JsonValue& document) mutable {
+      if (engine::FromJson(record, document, engine::PlainFormat)) return void(Adopt(std::move(record)));
+      engine::LogError("chat: the document {} has another form", document["_id"].AsString());
+      isSound = false;
+    };
+  };
+  // A chat that knew only some of its players would give the others new identities.
+  if (!m_Archive->ReadAll(s_UsersCollection, reader(UserRecord())) ||
+      !m_Archive->ReadAll(s_GangsCollection, reader(GangRecord())) || !m_Leaderboards->Load() || !isSound)
+    return "The chat's database can't be read; the lines above say why.";
+  std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
+  Connect();
+  return fault;
+}
+
+std::string ChatServer::Import(const std::string& file) {
+  std::string text;
+  FormerFile former;
+  if (engine::ReadFile(file, text) == engine::FileState::Missing) return {};
+  if (!engine::Load(former, text, engine::PlainFormat, file)) return file + " can't be read: mend it, or move it away.";
+  for (UserRecord& record : former.Users) {
+    record.Id = engine::Fingerprint(record.Id);
+    if (const User* user = Adopt(std::move(record))) Store(*user);
+  }
+  for (Clan& clan : former.Clans) {
+    GangRecord record{std::move(clan)};
+    for (const JoinRequest& request : former.JoinRequests)
+      if (request.ClanID == record.Clan.ID) record.Requests.push_back(request);
+    if (const Gang* gang = Adopt(std::move(record))) Store(*gang);
+  }
+  for (LeaderboardEntry& score : former.Scores)
+    if (Leaderboards::IsValid(score)) m_LastChange = std::max(m_LastChange, m_Leaderboards->Save(score).value_or(0));
+  if (!m_Archive->WaitFor(m_LastChange, std::chrono::minutes(10))) return file + " can't be copied into the database.";
+  engine::LogInfo("chat: {} is in the database now, and may be deleted", engine::SetFileAside(file, "imported"));
+  return {};
+}
+
+User* ChatServer::Adopt(UserRecord record) {
+  if (m_Users.contains(record.Id) || m_UsersByExtId.contains(record.ExtId)) return nullptr;
+  KeepWhatFits(record.Attributes, Limits::MaxUserAttributes);
+  KeepFirst(record.FriendIds, Limits::MaxFriends);
+  KeepFirst(record.Ignored, Limits::MaxIgnored);
+  KeepFirst(record.Asked, Limits::MaxFriendRequests);
+  User& user = m_Users[record.Id];
+  user.Kept = std::move(record);
+  m_UsersByExtId[user.Kept.ExtId] = &user;
+  m_Names.insert(engine::ToLower(user.Kept.Name));
+  return &user;
+}
+
+Gang* ChatServer::Adopt(GangRecord record) {
+  Clan& clan = record.Clan;
+  // A stop between two writes may have left a player in the gang that he was leaving, too.
+  std::erase_if(clan.MembersExt, [&](const ClanMember& member) {
+    const User* user = FindByExtId(member.ExtId);
+    return user && user->InGang;
+  });
+  if (m_Gangs.contains(clan.ID) || clan.MembersExt.empty()) return nullptr;
+  if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) clan.Icon.clear();
+  KeepWhatFits(clan.Attributes, Limits::MaxGangAttributes);
+  KeepFirst(clan.MembersExt, Limits::MaxGangMembers);
+  KeepFirst(record.Requests, Limits::MaxRequestsOfGang);
+  Gang& gang = m_Gangs[clan.ID];
+  static_cast<GangRecord&>(gang) = std::move(record);
+  m_GangNames.insert(engine::ToLower(gang.Clan.Name));
+  m_GangMembers += gang.Clan.MembersExt.size();
+  for (const ClanMember& member : gang.Clan.MembersExt)
+    if (User* user = FindByExtId(member.ExtId)) user->InGang = &gang;
+  Describe(gang);
+  return &gang;
+}
+
+// What takes two documents counts only when both were written.
+void ChatServer::Connect() {
+  for (auto& [id, user] : m_Users) {
+    std::erase_if(user.Kept.FriendIds, [&](const std::string& extId) {
+      const User* other = FindByExtId(extId);
+      return !other || std::ranges::count(other->Kept.FriendIds, user.Kept.ExtId) == 0;
+    });
+    std::erase_if(user.Kept.Asked, [&](const std::string& extId) {
+      User* other = FindByExtId(extId);
+      if (!other || other->AskedBy.size() >= Limits::MaxFriendRequests) return true;
+      other->AskedBy.push_back(&user);
+      return false;
+    });
+  }
+  for (auto& [id, gang] : m_Gangs)
+    std::erase_if(gang.Requests, [&](const JoinRequest& request) {
+      User* asker = FindByExtId(request.From);
+      if (!asker || asker->InGang) return true;
+      asker->AskedGangs.push_back(&gang);
+      return false;
+    });
+}
+
+void ChatServer::Store(const User& user) {
+  if (user.IsVisitor) return;
+  std::string document = engine::Save(user.Kept, engine::PlainFormat);
+  m_Work += Limits::StoreCost + document.size();
+  m_LastChange = m_Archive->Put(s_UsersCollection, user.Kept.Id, std::move(document));
+}
+
+void ChatServer::Store(const Gang& gang) {
+  std::string document = engine::Save<GangRecord>(gang, engine::PlainFormat);
+  m_Work += Limits::StoreCost + document.size();
+  m_LastChange = m_Archive->Put(s_GangsCollection, gang.Clan.ID, std::move(document));
+}
+
+void ChatServer::Unstore(const Gang& gang) { m_LastChange = m_Archive->Remove(s_GangsCollection, gang.Clan.ID); }
+
+}  // namespace ChatHost

@@ -1,0 +1,52 @@
+#pragma once
+// The scores of the players' tournaments: who has how many points, by the leaderboard's name. Any thread may call.
+#include <map>
+#include <mutex>
+#include <unordered_map>
+
+#include "net/service/leaderboard.h"
+#include "server/chat/archive.h"
+
+namespace ChatHost {
+
+using Kelto::Leaderboard::LeaderboardEntry;
+
+class Leaderboards {
+ public:
+  explicit Leaderboards(Archive& archive) : m_Archive(archive) {}
+  bool Load();
+
+  static bool IsValid(const LeaderboardEntry& entry);
+  // The number of the change in the archive; none when there is no room for another score.
+  std::optional<uint64_t> Save(LeaderboardEntry entry);
+
+  // Best first, with their positions; of equal ones, who got there first.
+  std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
+  std::vector<LeaderboardEntry> Around(const std::string& name, const std::string& userId) const;  // else the last ones
+  std::optional<LeaderboardEntry> Of(const std::string& name, const std::string& userId) const;
+
+ private:
+  struct Row {
+    LeaderboardEntry Entry;
+    int64_t Since = 0;  // grows with each change of any score
+    uint64_t Change = 0;
+  };
+  struct Board {
+    std::unordered_map<std::string, Row> Rows;  // by user id
+    std::vector<const Row*> Ranking;
+    size_t PlaceOf(const Row& row) const;  // from 0; for one that isn't ranked, where it belongs
+    std::vector<LeaderboardEntry> Between(size_t first, size_t end) const;
+  };
+  static bool IsAhead(const Row* a, const Row* b);
+  void Remove(const std::string& name, const std::string& userId);
+  void RemoveThoseLongOver();
+
+  Archive& m_Archive;
+  mutable std::mutex m_Mutex;
+  std::map<std::string, Board> m_Boards;
+  std::unordered_map<std::string, std::vector<std::string>> m_BoardsOfUser;  // the oldest first
+  size_t m_Rows = 0;
+  int64_t m_LastSince = 0, m_NextCleaning = 0;
+};
+
+}  // namespace ChatHost

@@ -1,0 +1,130 @@
+// What the chat answers over HTTP: to players their attributes and the leaderboards, to the game server the gangs.
+#include <charconv>
+
+#include "engine/core/log.h"
+#include "engine/net/http_client.h"
+#include "engine/net/seats.h"
+#include "engine/net/token.h"
+#include "net/service/read_json.h"
+#include "net/service/word_filter.h"
+#include "server/chat/chat_server.h"
+
+namespace ChatHost {
+
+using engine::HttpReply;
+using engine::JsonValue;
+
+static HttpReply HttpRefusal(int status, const char* why) { return {status, fmt::format(R"({{"error":"{}"}})", why)}; }
+
+static bool IsRouteOfGameServer(const std::string& path, const std::string& route) {
+  return path == "/quenda2-ws/api/v1/websocket" + route || path == "/quenda2-ws-test/api/v1/websocket" + route;
+}
+
+bool ChatServer::IsGameServer(const engine::HttpHead& head) const {
+  if (!m_Options.Secret.empty())
+    return engine::Fingerprint(head.Header("X-Chat-Secret")) == engine::Fingerprint(m_Options.Secret);
+  // A proxy or a browser on this machine speaks for somebody far away.
+  const bool speaksForAnother = !head.Header("X-Forwarded-For").empty() || !head.Header("Origin").empty();
+  return head.Remote == engine::Seats::ProxyAddress && !speaksForAnother;
+}
+
+HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& body) {
+  const bool asksForGangs = IsRouteOfGameServer(head.Path, "/clans");
+  const bool setsGangAttribute = IsRouteOfGameServer(head.Path, "/clan/attribute");
+  if ((asksForGangs || setsGangAttribute) && !IsGameServer(head)) {
+    engine::LogWarning("chat: refused, as it isn't the game server: {} from {}", head.Path, head.Remote);
+    return HttpRefusal(403, "Only for the game server");
+  }
+  if (head.Method == "GET") {
+    if (!asksForGangs) return ReadLeaderboard(head);
+    std::lock_guard lock(m_Mutex);
+    return {200, AllGangsText()};
+  }
+  const bool savesScore = head.Path.ends_with("/leaderboard/save");
+  if (head.Method != "POST" || !(setsGangAttribute || savesScore || head.Path.ends_with("/user/attribute")))
+    return {404, ""};
+  if (!setsGangAttribute && body.size() > Limits::MaxBody) return {413, ""};
+  std::optional<JsonValue> json =
+      Drav::HasAtMostValues(body, Limits::MaxValues) ? engine::ParseJson(body) : std::nullopt;
+  if (!json) return HttpRefusal(400, "Invalid JSON format");
+  if (m_Archive->IsFailing()) return HttpRefusal(503, "Nothing can be stored now");
+  if (savesScore) return SaveScore(head, *json);
+  return setsGangAttribute ? SetGangAttribute(*json) : SetUserAttribute(*json);
+}
+
+HttpReply ChatServer::WhenStored(uint64_t change) const {
+  if (m_Archive->WaitFor(change, std::chrono::seconds(10))) return {200, R"({"ok":true})"};
+  return HttpRefusal(503, "It isn't stored yet");
+}
+
+HttpReply ChatServer::SetUserAttribute(const JsonValue& change) {
+  std::unique_lock lock(m_Mutex);
+  User* user = FindByLogin(change["userId"].AsString());
+  if (!user || !Keep(*user)) return {404, ""};
+  const Attributes before = user->Kept.Attributes;
+  if (!SetAttribute(user->Kept.Attributes, change["key"].AsString(), change["value"].AsString(),
+                    Limits::MaxUserAttributes))
+    return HttpRefusal(400, "The key is no word, or the attributes are too long");
+  if (user->Kept.Attributes != before) UserChanged(*user);
+  const uint64_t last = m_LastChange;
+  lock.unlock();
+  return WhenStored(last);
+}
+
+HttpReply ChatServer::SetGangAttribute(const JsonValue& change) {
+  std::unique_lock lock(m_Mutex);
+  Gang* gang = FindGang(change["clanId"].AsString());
+  if (!gang) return {404, ""};
+  const Attributes before = gang->Clan.Attributes;
+  if (!SetAttribute(gang->Clan.Attributes, change["key"].AsString(), change["value"].AsString(),
+                    Limits::MaxGangAttributes))
+    return HttpRefusal(400, "The key is no word, or the attributes are too long");
+  if (gang->Clan.Attributes != before) GangChanged(*gang);
+  const uint64_t last = m_LastChange;
+  lock.unlock();
+  return WhenStored(last);
+}
+
+// Everybody can read a score's id. It is the fingerprint of a login, and that is the proof.
+HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& score) {
+  constexpr std::string_view scheme = "Bearer ";
+  LeaderboardEntry entry;
+  if (!engine::FromJson(entry, score, engine::PlainFormat) || !Leaderboards::IsValid(entry))
+    return HttpRefusal(400, "Invalid request data");
+  {
+    const std::string proof = head.Header("Authorization");
+    std::lock_guard lock(m_Mutex);
+    User* user = proof.starts_with(scheme) ? FindByLogin(proof.substr(scheme.size())) : nullptr;
+    if (!user || user->Kept.Id != entry.userId || !Keep(*user)) return HttpRefusal(403, "Not this player's login");
+  }
+  const std::optional<LeaderboardEntry> before = m_Leaderboards->Of(entry.leaderboardName, entry.userId);
+  if ((!before || before->userName != entry.userName) && CleanSpeak::CleanSpeakFilter::HidesBadWord(entry.userName)) {
+    std::lock_guard lock(m_Mutex);
+    entry.userName = m_Users.at(entry.userId).Kept.Name;  // which has passed
+  }
+  const std::optional<uint64_t> change = m_Leaderboards->Save(std::move(entry));
+  return change ? WhenStored(*change) : HttpRefusal(507, "There is no room for more scores");
+}
+
+// .../leaderboard/{name}/{what}?...
+HttpReply ChatServer::ReadLeaderboard(const engine::HttpHead& head) const {
+  constexpr std::string_view route = "/leaderboard/";
+  constexpr const char* none = R"({"status": "empty"})";  // no 404, which a browser would show as an error
+  const size_t routeAt = head.Path.find(route), whatAt = head.Path.rfind('/');
+  if (routeAt == std::string::npos || whatAt <= routeAt + route.size()) return {404, ""};
+  const std::string name =
+      engine::UrlDecoded(head.Path.substr(routeAt + route.size(), whatAt - routeAt - route.size()));
+  const std::string what = head.Path.substr(whatAt + 1), userId = engine::QueryValue(head.Target, "userId");
+  if (what == "player") {
+    const std::optional<LeaderboardEntry> own = m_Leaderboards->Of(name, userId);
+    return {200, own ? engine::Save(*own, engine::PlainFormat) : none};
+  }
+  if (what != "top" && what != "position") return {404, ""};
+  const std::string limit = engine::QueryValue(head.Target, "limit");
+  size_t count = 0;
+  std::from_chars(limit.data(), limit.data() + limit.size(), count);
+  const auto rows = what == "top" ? m_Leaderboards->Top(name, count) : m_Leaderboards->Around(name, userId);
+  return {200, rows.empty() ? none : engine::Save(rows, engine::PlainFormat)};
+}
+
+}  // namespace ChatHost
