@@ -1,0 +1,77 @@
+// Bodies for the routes of the game server's service. Each gets an answer that the route foresees, and a save that was
+// accepted comes back.
+// A step is the route (and whether its body is left unenciphered), and the body.
+#include <ctime>
+#include <filesystem>
+
+#include "engine/net/token.h"
+#include "engine/platform/options.h"
+#include "engine/store/testing.h"
+#include "script.h"
+#include "server/clans/running_tournament.h"
+#include "server/data/server_database.h"
+#include "server/game_server.h"
+
+using namespace Drav::ServiceServer;
+
+static constexpr const char* s_Routes[] = {
+    "/getsaves", "/setsaves", "/ctaddscore", "/ctgeteventdata", "/validate-transaction", "/clanlist"};
+static constexpr size_t s_FirstOfChat = 4;
+
+std::vector<std::string> SoundSteps() {
+  return {
+      "0{$ACCOUNT}",
+      R"(1{$ACCOUNT,"InternalId":"chat-7","saveData":{"a":"007","b":"True","c":"-12","d":"0.1","e":"{\"x\":\u00e9}"}})",
+      R"(2{"clanId":"c1","eventId":"$EVENT","score":5,"extId":"x1"})",
+      "3",
+      R"(4{"UserId":"u","Type":"CLAN_UPGRADE","Metadata":{"Xp":50}})",
+      R"(5[{"id":"c1","name":"One","membersExt":[{"extId":"x1","experience":3}],"attributes":{"tournaments_history":"[]"}}])",
+      "6IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="};
+}
+
+namespace {
+
+struct Service {
+  std::string Folder = std::filesystem::temp_directory_path() / ("kerbside-fuzz-" + engine::NewDocumentId()), Account;
+  std::optional<Drav::GameServer> Server;
+  std::optional<HttpServiceServer> Routes;
+
+  Service() {
+    engine::options.Read({"--data", Folder, "--port", "0", "--http-port", "0", "--chat-events-port", "0", "--local",
+                          "--chat-api", "nowhere", "--service-key", "0123456789abcdef"});
+    Network::Server::ServerDatabase::Use(std::make_shared<engine::MemoryStore>());
+    Require(Server.emplace().Start().empty(), "the server starts");
+    Routes.emplace(ServiceOptions{.LoopbackOnly = true});
+    const engine::AccountKey key = engine::AccountKey::Generate();
+    Account = fmt::format(R"("platformId":"{}","platformIndex":4,"token":"{}")", key.Id(),
+                          key.MakeToken(4, std::time(nullptr) + 3000));
+  }
+  engine::HttpReply Ask(size_t route, std::string body, bool enciphered) const {
+    Fill(body, "$ACCOUNT", Account);
+    Fill(body, "$EVENT",
+         Network::Server::Clans::Tournaments::ITournamentManager::Current->GetEventData()->UniqueEventId);
+    const auto& cipher = Encryption::EncryptionService::Default();
+    engine::HttpReply reply =
+        Routes->Handle({.Path = s_Routes[route]}, enciphered && !body.empty() ? cipher.Encrypt(body) : body);
+    if (route < s_FirstOfChat) reply.Body = cipher.Decrypt(reply.Body);
+    return reply;
+  }
+};
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const std::vector<std::string> steps = StepsOf(data, size);
+  static Service& service = *new Service;  // its threads still run when the fuzzer ends
+  [[maybe_unused]] static const int removal = std::atexit([] { std::filesystem::remove_all(service.Folder); });
+  for (const std::string& step : steps) {
+    const size_t choice = uint8_t(step[0] - '0'), route = choice % std::size(s_Routes);
+    const engine::HttpReply reply = service.Ask(route, step.substr(1), choice == route && route < s_FirstOfChat);
+    Require(reply.Status == 200 || reply.Status == 400 || reply.Status == 403, "a body is accepted or refused");
+    if (choice != 1 || reply.Status != 200) continue;
+    const engine::HttpReply loaded = service.Ask(0, "{$ACCOUNT}", true);
+    Require(loaded.Status == 200 && engine::ParseJson(loaded.Body), "an accepted save can be loaded");
+  }
+  service.Server->Frame(0.05);
+  return 0;
+}
