@@ -17,7 +17,14 @@
 struct LoadResult {
   double PerSecond = 0, Median = 0, Late = 0;  // milliseconds; Late: 99 % were quicker
   int Failed = 0;
+  double OwnSeconds = 0;  // processor time of the clients
 };
+
+inline double ProcessSeconds(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
 
 inline std::string PostText(const std::string& path, const std::string& body) {
   return "POST " + path + " HTTP/1.1\r\nHost: x\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
@@ -49,6 +56,7 @@ inline LoadResult Load(uint16_t port, int clients, double seconds, double rate,
   using Clock = std::chrono::steady_clock;
   std::vector<std::thread> threads;
   std::vector<double> delays;
+  double ownSeconds = 0;
   std::mutex mutex;
   std::atomic<int> failed{0};
   Clock::time_point start = Clock::now(), end = start + std::chrono::nanoseconds(int64_t(seconds * 1e9));
@@ -81,16 +89,11 @@ inline LoadResult Load(uint16_t port, int clients, double seconds, double rate,
       close(handle);
       std::lock_guard lock(mutex);
       delays.insert(delays.end(), own.begin(), own.end());
+      ownSeconds += ProcessSeconds(CLOCK_THREAD_CPUTIME_ID);
     });
   for (std::thread& thread : threads) thread.join();
   std::sort(delays.begin(), delays.end());
-  LoadResult result{double(delays.size()) / seconds, 0, 0, failed};
+  LoadResult result{double(delays.size()) / seconds, 0, 0, failed, ownSeconds};
   if (!delays.empty()) result.Median = delays[delays.size() / 2], result.Late = delays[delays.size() * 99 / 100];
   return result;
-}
-
-inline double ProcessSeconds(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
-  timespec time{};
-  clock_gettime(clock, &time);
-  return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
 }

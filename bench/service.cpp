@@ -1,5 +1,5 @@
-// The game server's service as players load it: a thousand saves of 20 KB a second through the whole path on two cores,
-// and how its short answers compare with a handler that does nothing.
+// The game server's service as players load it: a thousand changing saves of 20 KB a second through the whole path on
+// two cores, and how its short answers compare with a handler that does nothing.
 #include <fmt/core.h>
 #include <sched.h>
 
@@ -15,7 +15,7 @@
 #include "server/game_server.h"
 
 constexpr const char* Key = "0123456789abcdef";
-constexpr int Clients = 64;
+constexpr int Clients = 64, AccountsOfClient = 16;
 constexpr double Seconds = 5;
 
 static void Report(const char* name, const LoadResult& result) {
@@ -24,8 +24,7 @@ static void Report(const char* name, const LoadResult& result) {
 }
 
 int main() {
-  std::string folder = "/tmp/bench_service";
-  std::filesystem::remove_all(folder);
+  const std::string folder = std::filesystem::temp_directory_path() / fmt::format("bench_service{}", getpid());
   engine::LogObserver quiet([](engine::LogLevel, std::string_view) {}, true);
   engine::options.Read({"--data", folder, "--port", "0", "--http-port", "0", "--chat-events-port", "0", "--local",
                         "--service-key", Key});
@@ -47,20 +46,25 @@ int main() {
   std::atomic<bool> done{false};
   std::thread load([&] {
     sched_setaffinity(0, sizeof all, &all);
-    std::vector<std::string> saves;
-    for (int client = 0; client < Clients; ++client) {
-      engine::AccountKey account = engine::AccountKey::Generate();
-      std::string values;
-      for (int i = 0; i < 400; ++i) values += fmt::format(R"({}"key{}":"{}")", i ? "," : "", i, std::string(40, 'x'));
-      std::string json = fmt::format(R"({{"platformId":"{}","platformIndex":4,"token":"{}","saveData":{{{}}}}})",
-                                     account.Id(), account.MakeToken(4, std::time(nullptr) + 1000), values);
-      saves.push_back(PostText("/setsaves", Kelto::Utils::XXTEA::Encrypt(json, Key)));
-    }
-    auto save = [&](int client, int) { return saves[size_t(client)]; };
+    std::vector<engine::AccountKey> accounts;
+    for (int i = 0; i < Clients * AccountsOfClient; ++i) accounts.push_back(engine::AccountKey::Generate());
+    std::string values;
+    for (int i = 0; i < 400; ++i) values += fmt::format(R"(,"key{}":"{}")", i, std::string(40, 'x'));
+    std::atomic<int> count = 0;
+    auto save = [&](int client, int number) {  // none is like an earlier one, and no token has been seen before
+      const engine::AccountKey& account = accounts[size_t(client * AccountsOfClient + number % AccountsOfClient)];
+      const int change = ++count;
+      const std::string json =
+          fmt::format(R"({{"platformId":"{}","platformIndex":4,"token":"{}","saveData":{{"change":"{}"{}}}}})",
+                      account.Id(), account.MakeToken(4, std::time(nullptr) + 600 + change % 2000), change, values);
+      return PostText("/setsaves", Kelto::Utils::XXTEA::Encrypt(json, Key));
+    };
     Report("saves of 20 KB, as many as go", Load(server.ServicePort(), Clients, Seconds, 0, save));
-    double before = ProcessSeconds();
-    Report("saves of 20 KB, 1000 a second wanted", Load(server.ServicePort(), Clients, Seconds, 1000, save));
-    fmt::print("  {:.2f} cores with the clients\n", (ProcessSeconds() - before) / Seconds);
+    const double before = ProcessSeconds();
+    const LoadResult paced = Load(server.ServicePort(), Clients, Seconds, 1000, save);
+    Report("saves of 20 KB, 1000 a second wanted", paced);
+    fmt::print("  a save costs the server {:.2f} ms of processor time\n",
+               (ProcessSeconds() - before - paced.OwnSeconds) * 1000 / (paced.PerSecond * Seconds));
     auto get = [](int, int) { return GetText("/servertime"); };
     Report("server time", Load(server.ServicePort(), 32, 3, 0, get));
     Report("bare handler", Load(bare->Port(), 32, 3, 0, get));

@@ -155,6 +155,9 @@ int main() {
     asm volatile("" : : "r"(&car) : "memory");
   });
   fmt::print("there and back: {:.1f} ns, Protocol Buffers {:.1f} ns\n", encode + decode, protoEncode + protoDecode);
+#else
+  fmt::print("there and back: {:.1f} ns; no comparison with Protocol Buffers, as libprotobuf-dev is missing\n",
+             encode + decode);
 #endif
 
   std::vector<SerializeViewData> views{{3, Bytes(buffer, buffer + size)}};
