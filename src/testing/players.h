@@ -18,6 +18,7 @@ class Servers {
   void StartGameServer();  // anew
   void StartChatServer();
   std::vector<std::string> Settings(const std::string& who) const;
+  int Port() const { return m_FirstPort; }  // of the rooms; then come the service and the chat
 
   std::string Date;  // such as "2040-01-17 12:00:00": what the game server's clock says at its next start
   TestFolder Folder;

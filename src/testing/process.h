@@ -11,7 +11,7 @@ int FreePorts(int count);  // the first of so many in a row, which no outgoing c
 
 class Process {
  public:
-  // A program beside the test's own, with what it says going into a file.
+  // A program beside the test's own, or by its whole path, with what it says going into a file.
   Process(const std::string& program, const std::vector<std::string>& arguments, const std::string& log = "/dev/null",
           std::vector<std::string> environment = {});  // NAME=VALUE, beside the own
   ~Process();
@@ -20,6 +20,7 @@ class Process {
 
   bool IsRunning() const;
   void Signal(int signal);
+  pid_t Id() const { return m_Id; }
   int End(int signal);       // its status
   int Wait(double seconds);  // its exit code; -1 and its end when it takes longer
 

@@ -12,9 +12,9 @@
 #include "garage/modes.h"
 #include "level/room/level_room_manager.h"
 #include "level/room/multiplayer_utility.h"
+#include "net/service/word_filter.h"
 #include "platform/statwell.h"
 #include "social/chat/user_manager.h"
-#include "social/word_filter.h"
 
 namespace Drav::Garage::Lobby {
 

@@ -1,0 +1,112 @@
+// The public set-up as an operator has it: nginx with deploy/nginx.conf in front of the servers, and players who know
+// nothing but the address of a region.
+#include <doctest/doctest.h>
+#include <fmt/core.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/store/document_store.h"
+#include "testing/players.h"
+
+using namespace Played;
+
+namespace {
+
+constexpr const char* StartProxy = R"(
+  set -e; PATH=$PATH:/usr/sbin; folder=$1; shift
+  openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost -addext subjectAltName=DNS:localhost \
+    -keyout $folder/key.pem -out $folder/certificate.pem
+  deploy/nginx-site name=localhost certificate=$folder/certificate.pem key=$folder/key.pem "$@" > $folder/site.conf
+  paths=$(for kind in client_body proxy fastcgi uwsgi scgi; do echo "${kind}_temp_path $folder/$kind;"; done)
+  echo "daemon off; master_process off; pid $folder/pid; events {} http { access_log off; $paths include site.conf; }" \
+    > $folder/nginx.conf
+  exec nginx -e stderr -c $folder/nginx.conf)";
+
+class Region {
+ public:
+  Region() {
+    for (int waits = 0; waits < 600 && !std::filesystem::exists(Behind.Folder.Path + "/pid"); ++waits) usleep(100000);
+    std::ifstream log(Behind.Folder.Path + "/nginx.log");
+    REQUIRE_MESSAGE(std::filesystem::exists(Behind.Folder.Path + "/pid"),
+                    std::string(std::istreambuf_iterator<char>(log), {}));
+  }
+  Servers Behind;
+  const int Port = FreePorts(1);
+  const std::string Address = fmt::format("localhost:{}", Port), Certificate = Behind.Folder.Path + "/certificate.pem";
+
+  std::string Stored(const char* file, const char* collection) const {  // all its documents
+    std::string documents, fault;
+    auto store = engine::OpenSqlite(Behind.Folder.Path + "/servers/" + file, false, fault);
+    REQUIRE(store);
+    store->Open(collection, {});
+    store->ReadAll(collection, [&](const engine::JsonValue& document) { documents += engine::WriteJson(document); });
+    return documents;
+  }
+
+ private:
+  Process m_Proxy{"/bin/sh",
+                  {"-c", StartProxy, "proxy", Behind.Folder.Path, "listen=127.0.0.1:" + std::to_string(Port),
+                   fmt::format("port={}", Behind.Port()), fmt::format("http-port={}", Behind.Port() + 1),
+                   fmt::format("chat-port={}", Behind.Port() + 2)},
+                  Behind.Folder.Path + "/nginx.log"};
+};
+
+struct Home : Servers {  // of the players: no server runs there
+  explicit Home(std::initializer_list<const Region*> trusted) : Servers(false) {
+    std::ofstream certificates(Folder.Path + "/trusted.pem");
+    for (const Region* region : trusted) certificates << std::ifstream(region->Certificate).rdbuf();
+    setenv("SSL_CERT_FILE", (Folder.Path + "/trusted.pem").c_str(), true);
+  }
+  ~Home() { unsetenv("SSL_CERT_FILE"); }
+  void Write(const std::filesystem::path& file, const std::string& text) const {
+    std::filesystem::create_directories(Folder.Path / file.parent_path());
+    std::ofstream(Folder.Path / file) << text;
+  }
+};
+
+}  // namespace
+
+TEST_CASE("through the public address players save, chat, score and meet") {
+  const Region region;
+  const Home home{&region};
+  for (const char* file : {"writer/config.json", "reader/config.json"})
+    home.Write(file, fmt::format(R"({{"region": "{}"}})", region.Address));
+  Player host(home, "writer",
+              R"(
+    until scenes/garage 90; recover 60; click buttonSignIn; gone scenes/garage; until scenes/garage 90; recover 60;)" +
+                  IntoLobby + R"(
+    click createButton; until scenes/town 90; meet 180; recover 30; go 125 244 90; wait 1; hold W 7; hold Space 3
+    click buttonChat; click localChat; pause silent; hold T 0.1; wait 0.5; type Greetings through the proxy
+    part 90; facts 30; quit)");
+  Player guest(home, "reader", IntoLobby + R"(
+    until 1/10 180; click buttonQuickPlay; until scenes/town 90; meet 90; recover 30; click buttonChat; click localChat
+    gone MessageItemController; picture listens; until MessageItemController 120; picture heard; quit)");
+  CHECK(guest.Says("listens.png", 400));
+  host.GoOn("silent");
+  CHECK(host.Finish(200));
+  CHECK(guest.Finish(60));
+  CHECK(region.Stored("server/saves.db", "UserSaves").size() > 1000);
+  CHECK(region.Stored("chat/chat.db", "ChatScores").find("Distance") != std::string::npos);
+  CHECK(region.Stored("chat/chat.db", "ChatUsers").find(R"("Attributes":{")") != std::string::npos);
+}
+
+TEST_CASE("of two listed regions the game takes the one that answers, and keeps to it") {
+  Region east, west;
+  const Home home{&east, &west};
+  home.Write("traveller/profile1/remote_config.json",
+             fmt::format(R"({{"imsdk_url": "{}#east;{}#west"}})", east.Address, west.Address));
+  auto playsIn = [&](const Region& region) {
+    Player player(home, "traveller", IntoLobby + "click createButton; until scenes/town 90; quit");
+    REQUIRE(player.Finish(300));
+    return player.Lines("[NetworkerConnetion] Checking server: https://").back().starts_with(region.Address);
+  };
+  east.Behind.Game.reset();  // its proxy and its chat still answer
+  CHECK(playsIn(west));
+  if (!IsLongTest()) return;
+  east.Behind.StartGameServer();
+  CHECK(playsIn(west));
+  west.Behind.Chat.reset();
+  CHECK(playsIn(east));
+}

@@ -1,0 +1,435 @@
+// Strangers misbehave against the built servers, over bare sockets, while an honest player asks and asks. He is to be
+// answered within 100 ms, the server is to grow by less than 20 MB, and the next player is to get in.
+// The time that threads wait for a processor is taken off, so that other work on the machine doesn't count.
+#include <arpa/inet.h>
+#include <doctest/doctest.h>
+#include <netinet/tcp.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <deque>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "engine/net/token.h"
+#include "engine/types/json.h"
+#include "net/rooms/server/testing.h"
+#include "testing/folder.h"
+#include "testing/process.h"
+
+namespace {
+
+using namespace Drav::Multiplayer;
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+using Nox::Serialization::BinarySerializer;
+using Nox::Serialization::Bytes;
+using Testing::Batch;
+
+const int s_RoomsPort = FreePorts(5), s_ServicePort = s_RoomsPort + 1, s_ChatPort = s_RoomsPort + 2,
+          s_ChatServicePort = s_RoomsPort + 3;
+
+class Line {  // nothing is read from it unless somebody waits for something
+ public:
+  explicit Line(int port) {
+    const sockaddr_in address{AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}};
+    const timeval patience{30, 0};
+    const int yes = 1;
+    for (int option : {SO_RCVTIMEO, SO_SNDTIMEO}) setsockopt(m_Handle, SOL_SOCKET, option, &patience, sizeof patience);
+    setsockopt(m_Handle, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
+    IsOpen = connect(m_Handle, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+  }
+  Line(const Line&) = delete;
+  ~Line() { close(m_Handle); }
+  bool IsOpen = false;
+
+  void Write(std::string_view bytes) {
+    IsOpen = IsOpen && send(m_Handle, bytes.data(), bytes.size(), MSG_NOSIGNAL) == ssize_t(bytes.size());
+  }
+  std::string Read(size_t count) {
+    std::string bytes(count, '\0');
+    IsOpen = IsOpen && (count == 0 || recv(m_Handle, bytes.data(), count, MSG_WAITALL) == ssize_t(count));
+    return bytes;
+  }
+  std::string ReadHead() {
+    std::string head;
+    while (IsOpen && !head.ends_with("\r\n\r\n")) head += Read(1);
+    return head;
+  }
+
+ private:
+  int m_Handle = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+};
+
+std::string PostHead(const std::string& path, size_t length, const std::string& login = "") {
+  return fmt::format("POST {} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer {}\r\nContent-Length: {}\r\n\r\n", path,
+                     login, length);
+}
+void Post(int port, const std::string& path, const std::string& body, const std::string& login = "") {
+  Line line(port);
+  line.Write(PostHead(path, body.size(), login) + body);
+  line.ReadHead();
+}
+bool TellsTime() {
+  Line line(s_ServicePort);
+  line.Write("GET /servertime HTTP/1.1\r\nHost: x\r\nConnection: close\r\n\r\n");
+  return line.ReadHead().starts_with("HTTP/1.1 200");
+}
+
+struct WebSocket : Line {
+  WebSocket(int port, const char* path) : Line(port) {
+    Write(
+        fmt::format("GET {} HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
+                    "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\nSec-WebSocket-Version: 13\r\n\r\n",
+                    path));
+    IsOpen = ReadHead().starts_with("HTTP/1.1 101");
+  }
+  void WriteFrame(bool isText, std::string_view content) {  // of less than 64 KB; a mask of zeros changes nothing
+    std::string frame{char(isText ? 0x81 : 0x82), char(0x80 | std::min<size_t>(content.size(), 126))};
+    if (content.size() >= 126) frame += {char(content.size() >> 8), char(content.size())};
+    Write(frame.append(4, '\0').append(content));
+  }
+  std::string ReadFrame() {
+    const std::string head = Read(2);
+    size_t size = head[1] & 127;
+    if (size >= 126)
+      for (char byte : Read(std::exchange(size, 0) == 126 ? 2 : 8)) size = size << 8 | uint8_t(byte);
+    if ((head[0] & 15) == 8) IsOpen = false;
+    return Read(size);
+  }
+};
+
+struct Driver : WebSocket {
+  explicit Driver(const std::string& name) : WebSocket(s_RoomsPort, "/"), As(nullptr, name) {}
+  Testing::BareClient As;  // words his commands
+
+  void Call(engine::CallId call, const Bytes& content, int times = 1) {
+    const Bytes packet = engine::Packet(call, content).Encoded();
+    for (int i = 0; i < times; ++i) WriteFrame(false, {reinterpret_cast<const char*>(packet.data()), packet.size()});
+  }
+  void Send(std::vector<CommandMessage> commands, int times = 1) {
+    Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), Batch(std::move(commands)), times);
+  }
+  void Send(OpCode opCode, PayloadFlag flag, Value value, int times = 1) {
+    Send({As.InRoom(opCode, flag, std::move(value))}, times);
+  }
+  void Ask(RoomCall question, int times = 1) {
+    Call(engine::CallId(question), TransferBuilder().Write(As.Lobby).Write(As.Room).Build(), times);
+  }
+  bool IsAnswered() {  // and so all before has been served
+    Ask(RoomCall::ServerGetPropertiesRoom);
+    auto isAnswer = [](auto& call) { return call.Call == engine::CallId(RoomCall::TargetGetPropertiesRoomResult); };
+    for (std::vector<engine::TransportEvent> calls; IsOpen && std::ranges::none_of(calls, isAnswer);) {
+      const std::string frame = ReadFrame();
+      engine::SplitPackets({reinterpret_cast<const uint8_t*>(frame.data()), frame.size()}, 1, calls);
+    }
+    return IsOpen;
+  }
+  bool Enter(const std::string& room, PropertyContainer properties = {}) {
+    As.Room = room;
+    Send({As.JoinLobby(), As.Create(Testing::UsualRoom(room)), As.Join(std::move(properties))});
+    return IsAnswered() && IsAnswered();  // a room admits at the end of a frame
+  }
+};
+
+struct Chatter : WebSocket {
+  Chatter() : WebSocket(s_ChatPort, "/ws/?userId=") {
+    Login = engine::ParseJson(ReadFrame()).value_or(engine::JsonValue())["content"]["id"].AsString();
+  }
+  std::string Login;
+
+  void Say(const char* type, const std::string& content, int times = 1) {
+    for (int i = 0; i < times; ++i)
+      WriteFrame(true, fmt::format(R"({{"type":"{}","to":"global","content":{}}})", type, content));
+  }
+  bool IsAnswered() {
+    WriteFrame(true, R"({"type":"PING_PONG","requestId":"is anybody there"})");
+    while (IsOpen && ReadFrame().find("is anybody there") == std::string::npos) continue;
+    return IsOpen;
+  }
+  void Found(const std::string& icon = "1") {
+    Say("CLAN_CREATE",
+        fmt::format(R"({{"clanName":"G{}","clanDesc":"We drive.","clanIcon":"{}"}})", Login.substr(0, 8), icon));
+    IsAnswered();
+  }
+  void Set(const std::string& key, size_t length) {
+    Post(s_ChatServicePort, "/ws/api/v1/websocket/user/attribute",
+         fmt::format(R"({{"userId":"{}","key":"{}","value":"{}"}})", Login, key, std::string(length, 'x')));
+  }
+};
+
+struct Misdeed {
+  const char* Kind;
+  std::function<void()> Do;
+};
+
+class Server {
+ public:
+  Server(const char* program, int port)
+      : m_Process(program,
+                  {"--data", m_Folder.Path, "--local", "--content", "content", "--port", std::to_string(s_RoomsPort),
+                   "--http-port", std::to_string(s_ServicePort), "--chat-port", std::to_string(s_ChatPort),
+                   "--chat-events-port", std::to_string(s_RoomsPort + 4)},
+                  m_Folder.Path + "/log") {
+    for (auto end = Clock::now() + 60s; !Line(port).IsOpen && Clock::now() < end;) std::this_thread::sleep_for(20ms);
+  }
+
+  // `isAnswered` is what the honest player does again and again. Gives his longest wait in milliseconds.
+  double Withstand(const Misdeed& misdeed, const std::function<bool()>& isAnswered) {
+    REQUIRE(isAnswered());
+    const double before = Megabytes("VmRSS:");
+    double longest = 0, longestByClock = 0;
+    bool wasAlwaysAnswered = true;
+    {
+      std::jthread honest([&](std::stop_token stop) {
+        for (; !stop.stop_requested() && wasAlwaysAnswered; std::this_thread::sleep_for(10ms)) {
+          const double waited = MillisecondsWithoutProcessor();
+          const Clock::time_point start = Clock::now();
+          wasAlwaysAnswered = isAnswered();
+          const double byClock = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
+          longestByClock = std::max(longestByClock, byClock);
+          longest = std::max(longest, byClock - (MillisecondsWithoutProcessor() - waited));
+        }
+      });
+      misdeed.Do();
+      std::this_thread::sleep_for(300ms);
+    }
+    const double growth = Megabytes("VmHWM:") - before;
+    fmt::print("{:<36}{:>4.0f} ms ({:.0f} by the clock), +{:.1f} MB\n", misdeed.Kind, longest, longestByClock, growth);
+    CHECK(wasAlwaysAnswered);
+    CHECK(growth < 20);
+    CHECK(std::filesystem::file_size(m_Folder.Path + "/log") < 100000);
+    return longest;
+  }
+
+ private:
+  double Megabytes(const std::string& what) const {
+    std::ifstream status(fmt::format("/proc/{}/status", m_Process.Id()));
+    double kilobytes = 0;
+    for (std::string word; status >> word;)
+      if (word == what) status >> kilobytes;
+    return kilobytes / 1024;
+  }
+  double MillisecondsWithoutProcessor() const {
+    auto ofThread = [](const std::filesystem::path& thread) {
+      double running = 0, waiting = 0;
+      std::ifstream(thread / "schedstat") >> running >> waiting;
+      return waiting / 1e6;
+    };
+    double sum = ofThread("/proc/thread-self");
+    for (auto& thread : std::filesystem::directory_iterator(fmt::format("/proc/{}/task", m_Process.Id())))
+      sum += ofThread(thread);
+    return sum;
+  }
+
+  TestFolder m_Folder;
+  Process m_Process;
+};
+
+// The whole machine may stand still for a moment; a fault of the server shows each time.
+void CheckWaits(std::span<const Misdeed> misdeeds, const std::function<double(const Misdeed&)>& longestWait) {
+  for (const Misdeed& misdeed : misdeeds) {
+    CAPTURE(std::string(misdeed.Kind));
+    CHECK((longestWait(misdeed) < 100 || longestWait(misdeed) < 100));
+  }
+}
+
+void HoldIdle(int port, int count) {
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  files.rlim_cur = files.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &files);
+  std::deque<Line> lines;
+  for (int i = 0; i < count; ++i) REQUIRE(lines.emplace_back(port).IsOpen);
+  if (port == s_RoomsPort) CHECK(Driver("beside them").Enter("honest"));
+  if (port == s_ChatPort) CHECK(Chatter().IsAnswered());
+  if (port == s_ServicePort) CHECK(TellsTime());
+}
+
+PropertyContainer ManyKeys(int count, int first = 0) {
+  std::vector<Hashtables::PropertyMap::Entry> entries;
+  for (int i = first; i < first + count; ++i) entries.push_back({fmt::format("k{}", i), uint8_t(1)});
+  Hashtables::PropertyMap map;
+  map.Assign(std::move(entries));
+  return map;
+}
+
+// Several do it at once, each in the honest player's room.
+void FromMembers(const std::function<void(Driver&)>& misbehave) {
+  std::deque<Driver> members;
+  for (int i = 0; i < 5; ++i) members.emplace_back(fmt::format("member{}", i)).Enter("honest");
+  for (Driver& member : members) misbehave(member);
+  for (Driver& member : members) member.IsAnswered();
+}
+
+void AskAboutFullRoom() {
+  std::deque<Driver> members, askers;
+  for (int i = 0; i < 10; ++i)
+    for (size_t length : {10000, 29000})  // what fits today, and more
+      members.emplace_back(fmt::format("member{} {}", i, length))
+          .Enter(std::to_string(length), {{{"long", std::string(length, 'x')}}});
+  for (int i = 0; i < 20; ++i) {
+    askers.emplace_back("asker").As.Room = i % 2 ? "10000" : "29000";
+    askers.back().Ask(RoomCall::ServerGetPlayersInRoom, 150);
+  }
+  for (Driver& asker : askers) asker.IsAnswered();
+}
+
+void MakeThousandsOfRooms() {
+  for (int round = 0; round < 4; ++round) {
+    std::deque<Driver> makers;
+    auto roomOf = [](const Driver& maker, char which) { return fmt::format("{:_<127}{}", maker.As.ChatId, which); };
+    for (int i = 0; i < 500; ++i) {
+      Driver& maker = makers.emplace_back(fmt::format("maker{} {}", round, i));
+      maker.Send({maker.As.JoinLobby()});
+      for (char which : {'a', 'b', 'c'}) {
+        RoomOptions options = Testing::UsualRoom(roomOf(maker, which));
+        options.LifeTimeWaitOnEnter = options.LifeTimeWaitOnLeave = 3600;
+        maker.Send({maker.As.Create(options)});
+      }
+    }
+    std::this_thread::sleep_for(1s);  // a room that was visited later outlives its maker
+    for (char which : {'a', 'b', 'c'}) {
+      for (Driver& maker : makers) {
+        maker.As.Room = roomOf(maker, which);
+        maker.Send({maker.As.Join()});
+      }
+      std::this_thread::sleep_for(100ms);
+      for (Driver& maker : makers) maker.Send({maker.As.InRoom(OpCode::RoomLeave).Build()});
+    }
+    makers.back().IsAnswered();
+  }
+}
+
+void MakePaddedRooms() {
+  for (int i = 0; i < 14; ++i) {
+    Driver maker(fmt::format("maker{}", i));
+    maker.Send({maker.As.JoinLobby()});
+    for (char which : {'a', 'b', 'c'}) {
+      RoomOptions options = Testing::UsualRoom(maker.As.ChatId + which);
+      options.CustomRoomPropertiesForLobby.resize(100000);
+      maker.Send({maker.As.Create(options)});
+    }
+    maker.IsAnswered();
+  }
+}
+
+}  // namespace
+
+TEST_CASE("the rooms withstand strangers") {
+  Common::RegisterGameTypes();
+  const Value smallArrays = std::vector<Value>(40000, std::vector<Value>());
+  auto often = [](OpCode opCode, PayloadFlag flag, Value value, int times) {
+    return [=] { FromMembers([&](Driver& he) { he.Send(opCode, flag, value, times); }); };
+  };
+  const Misdeed misdeeds[] = {
+      {"packets of small arrays", often(OpCode::RoomLeave, PayloadFlag::Data, smallArrays, 120)},
+      {"packets of maps with many keys",
+       often(OpCode::RoomLeave, PayloadFlag::Data, std::vector<Value>(1, ManyKeys(4096)), 96)},
+      {"small questions with large answers", AskAboutFullRoom},
+      {"thousands of rooms", MakeThousandsOfRooms},
+      {"rooms of nulls", MakePaddedRooms},
+      {"states of nothing",
+       often(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData, std::vector<SerializeViewData>(50000), 6)},
+      {"calls that nobody takes", [] { FromMembers([](Driver& he) { he.Call(200, {}, 20000); }); }},
+      {"changes that are refused",
+       often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, ManyKeys(2100), 600)},
+      {"small changes that are refused",
+       often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, ManyKeys(129), 600)},
+      {"idle connections", [] { HoldIdle(s_RoomsPort, 5100); }},
+  };
+  CheckWaits(misdeeds, [](const Misdeed& misdeed) {
+    Server server("kerbside-server", s_RoomsPort);
+    Driver honest("honest");
+    REQUIRE(honest.Enter("honest"));
+    const double wait = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
+    Driver next("next");
+    next.Send({next.As.JoinLobby(), next.As.InRoom(OpCode::LobbyEventUpdate).Build()});
+    CHECK((next.IsAnswered() && next.Enter("honest")));
+    return wait;
+  });
+}
+
+TEST_CASE("the service withstands strangers") {
+  auto leaveUnfinished = [](size_t length) {
+    const std::string most = PostHead("/setsaves", length) + std::string(length - 1, 'A');
+    std::deque<Line> lines;
+    for (int i = 0; i < 100; ++i) lines.emplace_back(s_ServicePort).Write(most);
+    std::this_thread::sleep_for(300ms);
+  };
+  const Misdeed misdeeds[] = {
+      {"unfinished bodies of 4 MB", [&] { leaveUnfinished(4000000); }},
+      {"unfinished bodies of 1 MB", [&] { leaveUnfinished(1000000); }},
+      {"idle connections", [] { HoldIdle(s_ServicePort, 2100); }},
+  };
+  CheckWaits(misdeeds,
+             [](auto& misdeed) { return Server("kerbside-server", s_ServicePort).Withstand(misdeed, TellsTime); });
+}
+
+TEST_CASE("the chat withstands strangers") {
+  const std::string global = R"({"roomId":"global","maxPlayers":"100"})", text(60000, 'x');
+  auto setLongAttributes = [&] {
+    Chatter founder, greeter;
+    founder.Found();
+    founder.Set("long", 1100000);
+    for (int i = 0; i < 20; ++i) greeter.Set(fmt::format("key{}", i), 60000);
+    greeter.Say("CONNECT_TO_ROOM", global);
+    greeter.Say("MSG", R"({"text":"hello"})");
+    greeter.IsAnswered();
+  };
+  auto withdrawNothing = [] {
+    std::deque<Chatter> founders(30), floods(10);
+    for (Chatter& founder : founders) founder.Found();
+    for (Chatter& flood : floods) flood.Say("CLAN_REMOVE_JOIN_REQUEST", R"({"clanId":"none"})", 300);
+    for (Chatter& flood : floods) flood.IsAnswered();
+  };
+  auto postLongBodies = [] {
+    std::string zeros = "[";
+    while (zeros.size() < 3000000) zeros += "0,";
+    for (int i = 0; i < 5; ++i) Post(s_ChatServicePort, "/rest/v1/public/leaderboard/save", zeros + "0]");
+  };
+  auto postLongAvatars = [] {
+    const Chatter he;
+    for (int i = 0; i < 12; ++i)
+      Post(s_ChatServicePort, "/rest/v1/public/leaderboard/save",
+           fmt::format(R"({{"leaderboardName":"b{}","userId":"{}","userName":"he","points":1,"avatarUrl":"{}"}})", i,
+                       engine::Fingerprint(he.Login), std::string(3000000, 'x')),
+           he.Login);
+  };
+  auto askForNoRooms = [&](size_t length) {
+    Chatter he;
+    for (int i = 0; i < 700; ++i)
+      he.Say("CONNECT_TO_ROOM", fmt::format(R"({{"roomId":"{}{}","maxPlayers":"0"}})", i, text.substr(0, length)));
+    he.IsAnswered();
+  };
+  auto writeLongLines = [&] {
+    std::string line;
+    while (line.size() < 490) line += "a s h i ";
+    std::deque<Chatter> writers(100);
+    for (Chatter& writer : writers) writer.Say("CONNECT_TO_ROOM", global);
+    for (Chatter& writer : writers) writer.Say("MSG", fmt::format(R"({{"text":"{}"}})", line), 30);
+    for (Chatter& writer : writers) writer.IsAnswered();
+  };
+  const Misdeed misdeeds[] = {
+      {"long attributes", setLongAttributes},
+      {"gangs with long icons",
+       [&] { std::ranges::for_each(std::deque<Chatter>(18), [&](Chatter& he) { he.Found(text); }); }},
+      {"requests that change nothing", withdrawNothing},
+      {"long bodies", postLongBodies},
+      {"scores with long avatars", postLongAvatars},
+      {"refused rooms with ids of 60 KB", [&] { askForNoRooms(60000); }},
+      {"refused rooms with ids of 7 KB", [&] { askForNoRooms(7000); }},
+      {"a hundred who write at once", writeLongLines},
+      {"idle connections", [] { HoldIdle(s_ChatPort, 5100); }},
+  };
+  CheckWaits(misdeeds, [&](const Misdeed& misdeed) {
+    Server server("kerbside-chat", s_ChatServicePort);
+    Chatter honest;
+    honest.Say("CONNECT_TO_ROOM", global);
+    const double wait = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
+    Chatter next;
+    CHECK((next.IsAnswered() && next.IsAnswered()));  // also after his lists
+    return wait;
+  });
+}
