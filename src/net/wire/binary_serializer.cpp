@@ -190,6 +190,7 @@ void BinarySerializer::RegisterConverter(const IBinaryTypeConverter& converter, 
   type.Id = typeId;
   type.PlainSize = converter.PlainSize();
   s_PlainSizes[typeId] = type.PlainSize ? uint8_t(type.PlainSize + 1) : 0;
+  if (typeId == BuiltInId<bool>) s_PlainSizes[typeId] = 2;  // not its own bytes, but any byte is one
   s_WireTypes[typeId] = &type;
 }
 
