@@ -114,7 +114,8 @@ class Session : public std::enable_shared_from_this<Session> {
       if (m_Buffers.size() == most) break;
     }
     m_Writing = true;
-    m_Socket->async_write(m_Buffers, [self = shared_from_this()](ErrorCode error, size_t size) { self->Wrote(error); });
+    m_Socket->async_write(std::span<const asio::const_buffer>(m_Buffers),  // which Beast copies more than once
+                          [self = shared_from_this()](ErrorCode error, size_t size) { self->Wrote(error); });
   }
   void Close(websocket::close_code code) {  // after what is queued
     if (m_Closing || m_Ended) return;

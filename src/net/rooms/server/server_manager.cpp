@@ -58,12 +58,12 @@ void ServerManager::Answer(ConnectionId asker, RoomCall call, const TransferBuil
   if (Intake.Charge(asker, content.size())) Network.Send(asker, PacketOf(call, content));
 }
 
-// What fits into one segment of the line gains little by being compressed, which costs more than sending it. The
+// What fits into two segments of the line gains little by being compressed, which costs more than sending it. The
 // socket threads compress the rest.
 engine::Packet ServerManager::PacketOf(RoomCall call, std::span<const uint8_t> transfer) {
-  constexpr size_t segment = 1400;
+  constexpr size_t small = 2 * 1400;
   return {engine::CallId(call), transfer,
-          transfer.size() > segment ? Nox::Serialization::BinarySerializer::Compressed : nullptr};
+          transfer.size() > small ? Nox::Serialization::BinarySerializer::Compressed : nullptr};
 }
 
 }  // namespace Drav::Multiplayer::Server
