@@ -1,3 +1,4 @@
+#include "economy/privileges.h"
 #include "engine/core/log.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/toast.h"
@@ -233,6 +234,15 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   for (ServerState state : {ServerState::Gameplay, ServerState::End, ServerState::Gameplay}) town.Skip(state);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
   CHECK(open() == "0110");
+
+  // Premium doubles what the server grants.
+  if (!EntryPoint::Get<Drav::PrivilegeManager>()) engine::content.New("economy/session");
+  EntryPoint::Get<Drav::PrivilegeManager>()->GrantPrivilege(Kelto::PrivilegeSystem::PrivilegeType::Premium, 600);
+  drifts.TotalScore += 100;
+  town.Step(1);
+  const int before = PlayerData::Money().Get();
+  town.Skip(ServerState::End);
+  CHECK(PlayerData::Money().Get() == before + 2 * 400);
 
   // Who leaves for the garage stays in the room, but not in its event.
   town.Manager->OnLeaving();

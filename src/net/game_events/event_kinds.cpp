@@ -31,8 +31,6 @@ constexpr struct {
 
 }  // namespace
 
-// ---- Targets ----
-
 void TargetSmashEvent::Initialize() {
   ServerBaseEvent::Initialize();
   SetPropsToCustomData();
@@ -65,8 +63,6 @@ bool TargetSmashEvent::DestroyProp(int32_t unquePropId) {
 std::string TargetSmashEvent::ToDebugString() const {
   return fmt::format("{}\nProps: ({}):\n{}", ServerBaseEvent::ToDebugString(), Props().size(), DebugList(Props()));
 }
-
-// ---- Packages ----
 
 void CourierEvent::Initialize() {
   ServerBaseEvent::Initialize();
@@ -108,8 +104,6 @@ bool CourierEvent::TryDeliveryProp(const std::string& userId, int32_t unquePropI
   CheckIsFinished();
   return true;
 }
-
-// ---- The cargo ----
 
 void DeliveryEvent::StartEvent() {
   ServerBaseEvent::StartEvent();
@@ -176,8 +170,6 @@ void DeliveryEvent::CargoOwnerDisconnect() {
 std::string DeliveryEvent::ToDebugString() const {
   return ServerBaseEvent::ToDebugString() + "\nProp: " + (m_EventProp ? m_EventProp->ToDebugString() : "null");
 }
-
-// ---- Their order ----
 
 void EventFactory::RebuildEvents(const Common::GameEvents::EventSystemSetup& setup) {
   m_CurrentListEvents.clear();

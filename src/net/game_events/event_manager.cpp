@@ -51,8 +51,6 @@ void EventManager::Dispose() {
   m_RegisterMembersQueue.clear();
 }
 
-// ---- The cycle ----
-
 void EventManager::Update() {
   DeltaTime = float(engine::loop.Time.Real - m_LastUpdateTime);
   m_LastUpdateTime = engine::loop.Time.Real;
@@ -74,8 +72,6 @@ void EventManager::ChangeState(State state) {
   CurrentStateEnum = state;
   ChangeState(next);
 }
-
-// ---- Players ----
 
 bool EventManager::UserContainsInRegisteredMembers(const PlayerServerView& user) const {
   return Lists(m_RegisteredMembers, user.UserId);
@@ -105,8 +101,6 @@ void EventManager::SetClientEventData(PlayerServerView& player, const ValueMap& 
 void EventManager::SetClientEventCmd(PlayerServerView& player, EventClientCmdFlags flag, const Value& value) {
   if (CurrentEvent && CurrentEvent->SetClientCmd(player.UserId, flag, value)) m_Changed = true;
 }
-
-// ---- Messages ----
 
 void EventManager::SendData() {
   if (CurrentStateEnum == State::Preparing) return;

@@ -32,8 +32,6 @@ const EventSetup& ServerBaseEvent::Setup() const {
   return own ? *own : *Const::DEFAULT_SETUP().TryGetEventById(UniqueEventId());
 }
 
-// ---- Its life ----
-
 void ServerBaseEvent::Initialize() {
   EventRemainingTime = EventDuration();
   m_SortedMembers.clear();
@@ -59,8 +57,6 @@ void ServerBaseEvent::EndEvent() {
   CalculateRewardMembers();
   Context.SendRewards(m_SortedMembers);
 }
-
-// ---- Points ----
 
 bool ServerBaseEvent::SetClientData(const std::string& userId, const ValueMap& payload) {
   EventMemberServer* member = TryGetMemberById(userId);

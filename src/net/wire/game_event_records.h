@@ -107,6 +107,10 @@ struct EventProp {  // a target, a package or the cargo
   std::string ToDebugStringFull() const;
 };
 
+struct StringKeyValue {
+  std::string Key, Value;
+};
+
 struct IEvent {
   virtual ~IEvent() = default;
   virtual std::string_view UniqueEventId() const = 0;

@@ -147,7 +147,8 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   const std::string change = engine::WriteJson(Content(
       {{"clanId", owner.Last(CLAN_LIST).Items().at(0)["id"]}, {"key", "tournaments_history"}, {"value", "[]"}}));
   CHECK(chat.Http(s_GangRoute, change, {}, "10.0.0.7").Status == 403);
-  for (const char* header : {"X-Forwarded-For", "Origin"}) CHECK(chat.Http(s_GangRoute, change, {{header, "afar"}}).Status == 403);
+  for (const char* header : {"X-Forwarded-For", "Origin"})
+    CHECK(chat.Http(s_GangRoute, change, {{header, "afar"}}).Status == 403);
   CHECK(chat.Http(s_Boards + "clan/attribute", change).Status == 404);  // a proxy leads there
   CHECK(chat.Http(s_GangsRoute, "", {}, "10.0.0.7").Status == 403);
   CHECK(chat.Http(s_GangRoute, change).Status == 200);

@@ -28,7 +28,7 @@ class NetworkRPC {
                        const std::vector<Value>& arguments);
 
  private:
-  template <class T> static bool Accepts(const Value& value) {
+  template <class T> static bool CheckTypeMatch(const Value& value) {
     if constexpr (std::is_same_v<T, Value>)
       return true;
     else if constexpr (std::is_enum_v<T>)
@@ -54,7 +54,7 @@ class NetworkRPC {
       (component.*method)(isArray ? arguments[0].As<std::vector<Value>>() : arguments);
       return true;
     } else {
-      if (arguments.size() != sizeof...(P) || !(Accepts<std::decay_t<P>>(arguments[I]) && ...)) return false;
+      if (arguments.size() != sizeof...(P) || !(CheckTypeMatch<std::decay_t<P>>(arguments[I]) && ...)) return false;
       (component.*method)(Convert<std::decay_t<P>>(arguments[I])...);
       return true;
     }

@@ -152,4 +152,20 @@ void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
                           result.Called, result.Named);
 }
 
+static std::string TextOfResult(const ServerResponse& response, const char* label, const auto& view) {
+  return fmt::format("{}, {}: {}", response.ToDebugString(), label, view ? view->ToDebugString() : "");
+}
+std::string ResponceInstantiateRoomObject::ToStringDebug() const {
+  return TextOfResult(Response, "RoomObjectView", RoomObjectView);
+}
+std::string ResponseClientLobbyView::ToStringDebug() const {
+  return TextOfResult(Response, "LobbyClientView", LobbyClientView);
+}
+std::string ResponseClientPlayerView::ToStringDebug() const {
+  return TextOfResult(Response, "PlayerClientView", PlayerClientView);
+}
+std::string ResponseClientRoomView::ToDebugString() const {
+  return TextOfResult(Response, "RoomClientView", RoomClientView);
+}
+
 }  // namespace Drav::Multiplayer::Client::Rooms

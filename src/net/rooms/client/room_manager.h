@@ -13,6 +13,22 @@ namespace Drav::Multiplayer::Client::Rooms {
 struct ResponceInstantiateRoomObject {
   engine::Ref<Gameplay::Room::RoomObjectView> RoomObjectView;
   ServerResponse Response;
+  std::string ToStringDebug() const;
+};
+struct ResponseClientLobbyView {
+  std::optional<Lobbies::LobbyClientView> LobbyClientView;
+  ServerResponse Response;
+  std::string ToStringDebug() const;
+};
+struct ResponseClientPlayerView {
+  PlayerPointer PlayerClientView;
+  ServerResponse Response;
+  std::string ToStringDebug() const;
+};
+struct ResponseClientRoomView {
+  const Rooms::RoomClientView* RoomClientView = nullptr;
+  ServerResponse Response;
+  std::string ToDebugString() const;
 };
 struct ResponsePropertyContainers {
   std::vector<PropertyContainer> Containers;
