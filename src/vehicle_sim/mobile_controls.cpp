@@ -27,11 +27,9 @@ DESCRIBE(TouchZone) {}
 DESCRIBE(ViewControls) { FIELDS(_additionalHorizontalMultiplier, _additionalVerticalMultiplier); }
 DESCRIBE(MobileInputScenodeActivator) { FIELDS(Buttons, SteeringWheel, Accelerometer); }
 DESCRIBE(MobileUI) {
-  FIELD(AllControls);
-  FIELD(UserInput).Optional();
-  FIELD(ButtonControls).Optional();
+  FIELDS(AllControls, ButtonControls, m_ImageZoneToch);
+  FIELD(UserInput).Optional();  // the rig around it has one
   FIELD(CurrentControlText).Optional();
-  FIELD(m_ImageZoneToch).Optional();
 }
 DESCRIBE(MobileButtonsPanel) {
   FIELDS(CloseY, OpenY, OpenCloseSpeed, OpenButton, CloseButton);

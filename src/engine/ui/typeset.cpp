@@ -192,16 +192,20 @@ float WidestLine(const std::vector<TypesetText::Piece>& pieces) {
 
 bool IsDigit(const TypesetText::Piece& piece) { return piece.Character >= '0' && piece.Character <= '9'; }
 
+// No line breaks at this blank: it stands in an amount ("20 000", also after the mark of a currency), or before a dash.
+bool Binds(const std::vector<TypesetText::Piece>& pieces, size_t blank) {
+  if (blank + 1 == pieces.size()) return false;
+  const TypesetText::Piece &before = pieces[blank - 1], &after = pieces[blank + 1];
+  return after.Character == U'—' || (IsDigit(after) && (IsDigit(before) || before.Picture));
+}
+
 // Where the line that starts at `first` ends: at a break, or before the word that doesn't fit.
 size_t EndOfLine(const std::vector<TypesetText::Piece>& pieces, size_t first, float room) {
   float width = 0;
   size_t space = 0;
   for (size_t i = first; i < pieces.size(); ++i) {
     if (pieces[i].Character == LineBreak) return i;
-    // An amount stays whole: "20 000", also with the mark of its currency before it.
-    bool inNumber = i > first && i + 1 < pieces.size() && IsDigit(pieces[i + 1]) &&
-                    (IsDigit(pieces[i - 1]) || pieces[i - 1].Picture);
-    if (pieces[i].Character == ' ' && !inNumber) space = i;
+    if (pieces[i].Character == ' ' && (i == first || !Binds(pieces, i))) space = i;
     width += pieces[i].Advance;
     if (room > 0 && width > room && pieces[i].Character != ' ' && i > first) return space > first ? space : i;
   }

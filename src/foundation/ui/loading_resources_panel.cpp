@@ -63,7 +63,7 @@ void LoadingResourcesPanel::SetProgress(const std::string& title, float progress
   if (percent >= 99.995f)
     m_Label->Show(fmt::format("{} [{}%]", title, int(std::nearbyint(percent))));
   else
-    m_Label->Show(fmt::format("{} [{:.1f}%]", title, percent));
+    m_Label->Show(engine::FormatText("{0} [{1:0.0}%]", title, percent));
 }
 
 engine::Task<void> LoadingResourcesPanel::StartStagedProgress(Profile profile, engine::CancelToken token, int totalMs) {

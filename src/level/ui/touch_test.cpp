@@ -243,6 +243,18 @@ TEST_CASE("a tap on a station's prompt does what the key does") {
   CHECK(tank.Fuel > before);
 }
 
+TEST_CASE("the mission's card gives way while the score of an event is shown") {
+  Ground ground;
+  auto* mission = Seen(ground.Hud, "missionPlace").Get<engine::ui::CanvasGroup>();
+  CHECK(mission->Alpha() == 1);
+  SceneObject* score = engine::content.New("game_events/score_touch", &ground.Hud.Object());
+  Frames(1);
+  CHECK(mission->Alpha() == 0);
+  score->SetActive(false);
+  Frames(1);
+  CHECK(mission->Alpha() == 1);
+}
+
 TEST_CASE("the editor moves the controls in use, and wherever the gas is dropped it still drives") {
   using namespace Kelto::UIPositioningSystem;
   Ground ground;
