@@ -39,7 +39,7 @@ std::vector<std::string> PanelAddresses(std::string_view beginning) {
     std::optional<JsonValue> file = ParseJson(text);
     if (!file) continue;
     for (const JsonValue& entry : file->Items()) {
-      if (!entry.Key.starts_with(beginning) || entry.Items().empty()) continue;
+      if (!entry.Key.starts_with(beginning) || !entry.IsRecord() || entry.Items().empty()) continue;
       bool isAsset = std::isupper(static_cast<unsigned char>(entry.Items()[0].Key[0]));  // it begins with its class
       if (!isAsset) addresses.push_back(entry.Key);
     }
