@@ -65,6 +65,7 @@ void ChatLogController::OnMessage(const ChatRoom& room, const ChatEntry& message
       .SetMessage(chat.GetUser(message.To, message.From).IsAdmin,
                   TesselChat::UI::DecoratedName(message.From, words->Name, words->Attributes), *words);
   if (lines.ChildCount() > chat.HistoryLimit) engine::world.Destroy(lines.FirstChild());  // while nothing is measured
+  m_LinesGoAt = engine::loop.Time.Real + LinesStay;
   Trim();
 }
 
@@ -87,6 +88,7 @@ bool ChatLogController::IsWanted() const {
 }
 
 void ChatLogController::OnUpdate() {
+  if (auto* line = logContainer->Object().FirstChild(); line && engine::loop.Time.Real > m_LinesGoAt) engine::world.Destroy(line);
   if (IsWanted() != m_View->ActiveSelf()) {
     m_View->SetActive(IsWanted());
     Trim();

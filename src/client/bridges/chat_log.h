@@ -40,6 +40,8 @@ class ChatLogController : public TesselChat::UI::ChatView {
   engine::Ref<engine::ui::RectTransform> logContainer;  // stands in a box as high as the lines may grow
   engine::Key ChatEnterKey = engine::Key::T;
   ChatRoom _chatToLog;
+  static constexpr double LinesStay = 45;  // seconds after the last one
+  double m_LinesGoAt = 0;
 };
 
 }  // namespace TesselChat::Modules::Chat::UI

@@ -269,8 +269,12 @@ void main() {
     float metal = vParams.z;
     c *= mix(1.0, 0.55 + 0.6 * facing, metal);  // flakes: brighter where they face the eye
     vec3 seen = reflect(-eye, n);
+#ifdef WATER  // the houses that paint mirrors all around don't stand on the sea
+    vec3 mirror = SkyColor(vec3(seen.x, abs(seen.y) * 1.6 + 0.08, seen.z));
+#else
     vec3 mirror = textureLod(uMirror, ToSquare(seen), blur * 6.0).rgb;
     mirror *= mirror * 4.0;
+#endif
     float strength = min(gloss * (0.10 + 0.70 * rim) + max(gloss - 1.0, 0.0) * 0.6, 0.95) * (1.0 - blur * 0.6);
     strength *= mix(0.3, 1.0, daylight);
     float brightest = max(albedo.r, max(albedo.g, albedo.b));
