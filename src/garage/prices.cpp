@@ -17,7 +17,7 @@ std::string Price::Text() const {
   return Kelto::Utils::TextLocalizePresets::GetCurrencyValueTextWithoutSpace(Amount, engine::EnumText(Currency), true);
 }
 std::string Price::GroupedText() const {
-  return fmt::format("<sprite name={}>{}", engine::EnumText(Currency), engine::ui::Amount(Amount));
+  return fmt::format("<sprite name={}> {}", engine::EnumText(Currency), engine::ui::Amount(Amount));
 }
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();

@@ -88,7 +88,8 @@ bool ChatLogController::IsWanted() const {
 }
 
 void ChatLogController::OnUpdate() {
-  if (auto* line = logContainer->Object().FirstChild(); line && engine::loop.Time.Real > m_LinesGoAt) engine::world.Destroy(line);
+  if (auto* line = logContainer->Object().FirstChild(); line && engine::loop.Time.Real > m_LinesGoAt)
+    engine::world.Destroy(line);
   if (IsWanted() != m_View->ActiveSelf()) {
     m_View->SetActive(IsWanted());
     Trim();

@@ -101,7 +101,7 @@ void ShopMainUIController::ScrollToIndex(int index, bool smooth, float duration)
   // As far from the upper edge as the first section stands.
   _scrollRect->ScrollTo({0, view.Top - _scrollRect->Content()->Flow().front()->OnCanvas().Top}, seconds);
 }
-// The tab of the section of which most is seen.
+// The tab of the section of which most is seen. Of two that are seen whole, the chosen one stays.
 void ShopMainUIController::SelectByScroll() {
   if (engine::loop.Time.Unscaled < m_FollowScrollFrom) return;
   auto* window = _scrollRect->Get<RectTransform>();
@@ -112,7 +112,9 @@ void ShopMainUIController::SelectByScroll() {
     if (!_containers[i].uiInstance) continue;
     engine::ui::Box view = _containers[i].uiInstance->Get<RectTransform>()->OnCanvas();
     float part = view.Empty() ? 0 : area(Overlap(view, window->OnCanvas())) / area(view);
-    if (part > most) most = part, best = int(i);
+    if (part < most || (part == most && int(i) != SelectedIndex())) continue;
+    most = part;
+    best = int(i);
   }
   if (best >= 0 && most >= _minVisibleFractionToSelect) UpdateSelectedIndex(best);
 }

@@ -25,6 +25,7 @@ class PainterSlotsPanelBase : public engine::Component {
 
   void DuplicateSelectedDecal();
   InstallationData GetInstallationData() const;
+  bool HasInstallationCandidates() const { return !_installationCandidates.empty(); }
   bool TryInstallCandidates();
 
  protected:

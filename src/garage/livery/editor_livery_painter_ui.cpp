@@ -1,5 +1,6 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 
+#include "foundation/ui/information_panel.h"
 #include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
@@ -22,6 +23,7 @@ DESCRIBE(EditorLiveryPainterUI) {
   FIELDS(_toolsUI, _manipulatorUI, _panelDecalShop, _panelDecalLayers, _buttonOpenShop, _buttonOpenLayers,
          _stringDecalsLimit, _textWithinLimitColor, _textOverLimitColor);
   FIELD(_textDecalsLimit).Optional();
+  METHOD(Leave);
 }
 
 void EditorLiveryPainterToolsUI::Init(EditorLiveryPainterUI& view) {
@@ -152,6 +154,15 @@ void EditorLiveryPainterUI::Close() {
   ShownPanel().Close();  // while there is a car to save on
   TuningScreen::Close();
   EditorPainter().SetTarget(nullptr);
+}
+
+void EditorLiveryPainterUI::Leave() {
+  if (!ShownPanel().HasInstallationCandidates()) return Close();
+  auto close = [self = engine::Ref(this)] {
+    if (self) self->Close();
+  };
+  Drav::UI::InformationHandler::ShowInformation(
+      engine::Translate("decals_leave"), {{engine::Translate("key_yes"), close}, {engine::Translate("key_no"), [] {}}});
 }
 
 PainterSlotsPanelBase& EditorLiveryPainterUI::ShownPanel() const {

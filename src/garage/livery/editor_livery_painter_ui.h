@@ -68,6 +68,7 @@ class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningS
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;  // also lets go of the car
+  void Leave();           // asks first while a sticker is only tried on
   void TryDuplicateSelectedDecal() { ShownPanel().DuplicateSelectedDecal(); }
 
   LiveryPainterManager& Manager() const { return *_manager; }

@@ -6,6 +6,7 @@
 #include "engine/core/hook.h"
 #include "engine/ui/theme.h"
 #include "foundation/game_settings.h"
+#include "foundation/ui/information_panel.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/testing.h"
 #include "garage/tuning/tuning_manager.h"
@@ -240,6 +241,14 @@ TEST_CASE("the catalogue's order: the two currencies by price in their shares, w
        world.FindFirst<PainterDecalShopPanel>()->SortDecalConfigs(*content.Find<ListLiveryDecalConfigs>("order/all")))
     ids.push_back(config->UniqueID());
   CHECK(ids == std::vector{1, 71, 40, 77, 125, 126, 124, 127});
+}
+
+TEST_CASE("who leaves while a sticker is only tried on is asked first") {
+  EditorStage stage;
+  stage.Pick(1);
+  stage.Press("back");
+  CHECK(Drav::UI::InformationHandler::IsShown());
+  CHECK(stage.Painter->GetDecalsCount() == 1);
 }
 
 TEST_CASE("every car takes a decal from every side, and carries the plates that it may") {

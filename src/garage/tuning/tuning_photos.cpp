@@ -17,7 +17,8 @@ using namespace engine;
 
 constexpr Vec2 s_PhotoSize{76, 56};
 
-static Shared<Texture> Photograph(const Shared<Mesh>& mesh, float yaw, const Color& paint, std::string_view material) {
+static Shared<Texture> Photograph(const Shared<Mesh>& mesh, float yaw, const Color& paint, std::string_view material,
+                                  float above = 0.9f) {
   Garage::PhotoStudio& studio = Garage::PhotoStudio::OfScene();
   SceneObject& thing = studio.NewSubject(yaw);
   thing.Add<MeshRenderer>([&](MeshRenderer& renderer) {
@@ -29,7 +30,8 @@ static Shared<Texture> Photograph(const Shared<Mesh>& mesh, float yaw, const Col
   });
   const Vec3 size = mesh->Bounds().Size(), aim = thing.LocalRotation() * mesh->Bounds().Center();
   const float high = std::max(size.y, std::max(size.x, size.z) * s_PhotoSize.y / s_PhotoSize.x);
-  return studio.Take(thing, {s_PhotoSize, aim + Vec3{0, 0.9f, -5}, aim, 2 * std::atan(high * 0.58f / 5) * RadToDeg});
+  return studio.Take(thing, {s_PhotoSize, aim + Normalized(Vec3{0, above, -5}) * 5.f, aim,
+                             2 * std::atan(high * 0.58f / 5) * RadToDeg});
 }
 
 // The flank of the car, from the front door to the tail.
@@ -55,8 +57,8 @@ static Task<Shared<Texture>> MakePhoto(std::string name) {
     wheels = recipes::MakeWheelLook(element, wheels);
     co_return Photograph(Mesh::Create(recipes::MakeWheel(wheels)), 118, wheels.Tint, wheels.Material);
   }
-  if (element.starts_with("Spoiler"))
-    co_return Photograph(FindMesh("spoilers/" + element), 28, {0.16f, 0.45f, 0.75f, 1}, "paint");
+  if (element.starts_with("Spoiler"))  // from above, since it is flat
+    co_return Photograph(FindMesh("spoilers/" + element), 42, {0.16f, 0.45f, 0.75f, 1}, "paint", 3.6f);
   if (element.starts_with("Livery"))
     co_return Texture::Create(CutOut(PaintLiveryFlank(element, 512)), {.Mipmaps = true});
   co_return {};

@@ -81,7 +81,10 @@ TEST_CASE("missions in the town") {
     SurviveOnDerbyHandler mission(second);
     mission.Initialize();
     auto stay = [&](int frames) {
-      for (int i = 0; i < frames; ++i) world.Frame(0.02), mission.Tick();
+      for (int i = 0; i < frames; ++i) {
+        world.Frame(0.02);
+        mission.Tick();
+      }
     };
     EnvironmentEvents::DerbyArenaEntered();
     stay(30);

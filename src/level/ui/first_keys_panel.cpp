@@ -16,7 +16,8 @@ void FirstKeysPanel::OnUpdate() {
   auto* level = EntryPoint::Get<LevelManager>();
   auto* hints = EntryPoint::Get<Kelto::KeyboardHintsSystem::KeyboardHintsController>();
   if (!level || !level->SelectedVehicle || !hints) return;
-  m_Card->SetActive(level->IsFirstLaunch && m_SecondsLeft > 0 && hints->CanShowKeyboardHints() && !engine::ui::events.Owner());
+  m_Card->SetActive(level->IsFirstLaunch && m_SecondsLeft > 0 && hints->CanShowKeyboardHints() &&
+                    !engine::ui::events.Owner());
   if (!m_Card->ActiveSelf()) return;
   m_SecondsLeft -= engine::loop.Time.Delta;
   for (Lesson& lesson : m_Lessons) {
