@@ -22,6 +22,20 @@ Vec3 ClosestOnLine(const Vec3& a, const Vec3& b, const Vec3& p) {
   return square > 0 ? a + way * engine::Clamp01(Dot(p - a, way) / square) : a;
 }
 
+static void ConnectBothWays(NavigationNode& a, NavigationNode& b) {
+  a.Connect(b);
+  b.Connect(a);
+}
+
+static bool IsOpenGround(const engine::Town& town, const Vec3& from, const Vec3& to) {
+  for (float share = 0; share < 1; share += 0.05f)
+    if (town.SurfaceAt(Lerp(from, to, share)) == engine::recipes::Surface::Water) return false;
+  return std::ranges::none_of(town.Layout().Houses, [&](const engine::recipes::House& house) {
+    Vec3 middle{house.At.x, from.y, house.At.y};
+    return Distance(middle, ClosestOnLine(from, to, middle)) < std::max(house.Width, house.Depth) / 2 + 2;
+  });
+}
+
 void NavigationManager::OnStart() {
   if (Nodes.empty()) TakeStreets();
 }
@@ -64,6 +78,27 @@ void NavigationManager::TakeStreets() {
     }
     join(at(road.To, road.Line.back().y));
   }
+  // A trail hangs on the streets by one open way, so that no route takes it as a short cut.
+  const engine::Town& town = streets->Town();
+  const std::vector<engine::Ref<NavigationNode>> onStreets = Nodes;
+  for (const engine::recipes::Street& trail : town.Plan().Streets) {
+    if (trail.Surface != "gravel") continue;
+    std::vector<NavigationNode*> stops;
+    for (size_t i = 0; i < trail.Line.size(); i += 4)
+      stops.push_back(&add({trail.Line[i].x, trail.Elevations[i], trail.Line[i].y}));
+    for (size_t i = 1; i < stops.size(); ++i) ConnectBothWays(*stops[i - 1], *stops[i]);
+    if (Distance(trail.Line.front(), trail.Line.back()) < 1) ConnectBothWays(*stops.front(), *stops.back());
+    std::pair<NavigationNode*, NavigationNode*> gate;
+    float shortest = 150;
+    for (NavigationNode* stop : stops)
+      for (const auto& node : onStreets) {
+        float length = Distance(stop->Position(), node->Position());
+        if (length >= shortest || !IsOpenGround(town, stop->Position(), node->Position())) continue;
+        shortest = length;
+        gate = {stop, node.get()};
+      }
+    if (gate.first) ConnectBothWays(*gate.first, *gate.second);
+  }
   // What stands in a yard or on a parking lot is reached through its gates.
   for (const engine::recipes::Area& area : streets->Town().Plan().Areas) {
     if (area.Kind != "parking" && area.Kind != "yard") continue;
@@ -74,10 +109,7 @@ void NavigationManager::TakeStreets() {
     for (const engine::recipes::Place& place : streets->Town().Plan().Places) {
       if (place.Kind == "ramp" || !engine::recipes::Inside(area.Outline, place.At)) continue;
       NavigationNode& stop = add({place.At.x, streets->Town().Height({place.At.x, 0, place.At.y}), place.At.y});
-      for (NavigationNode* gate : gates) {
-        stop.Connect(*gate);
-        gate->Connect(stop);
-      }
+      for (NavigationNode* gate : gates) ConnectBothWays(stop, *gate);
     }
   }
 }

@@ -48,8 +48,8 @@ struct Trip : Town {
     const auto& street = *std::ranges::find(Land.Plan().Streets, name, &engine::recipes::Street::Name);
     Driver::Line line;
     for (size_t i = 0; i < street.Line.size(); ++i) {
-      engine::Vec2 p =
-          street.Line[i] + engine::Vec2{street.Along(i).y, -street.Along(i).x} * (street.Halves[i] * 0.55f);
+      engine::Vec2 p = street.Line[i] +
+                       engine::Vec2{street.Along(i).y, -street.Along(i).x} * std::min(street.Halves[i] * 0.55f, 5.2f);
       line.push_back({p.x, street.Elevations[i], p.y});
     }
     return line;
@@ -127,7 +127,11 @@ struct Trip : Town {
       case QuestMessageType::MaxSpeed: {
         Driver::Line avenue = Along("Long Avenue");
         Me.DriveTo(avenue[8], done);
-        return Me.Follow(avenue, 90, done, false);
+        Me.Nitro = true;
+        Me.Follow(avenue, 90, done, false);
+        Me.Nitro = false;
+        Me.Stop();
+        return done();
       }
       case QuestMessageType::Distance:
         return Me.DriveTo(DerbyYard, done) || Me.DriveTo(DriftRing, done) || Me.DriveTo(DerbyYard, done);

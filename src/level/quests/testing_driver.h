@@ -51,8 +51,8 @@ class Driver : public engine::Component, public Kiv::ICarControl {
   // Along the route of this name until `done`, or to its end. False when the car doesn't get there.
   bool FollowRoute(const std::string& name, const Done& done) {
     auto& routes = *EntryPoint::Get<Gameplay::Minimap::Navigation::MinimapNavigationControler>();
-    for (int attempt = 0; attempt < 8; ++attempt) {
-      for (int frame = 0; frame < 10; ++frame) Frame();
+    for (int attempt = 0; attempt < 14; ++attempt) {
+      for (int frame = 0; frame < 10 || (frame < 150 && !routes.HasDestination(name)); ++frame) Frame();
       if (done && done()) return true;
       auto shown = routes.RemainingPath(name);
       if (shown.empty()) return !done;
@@ -82,10 +82,11 @@ class Driver : public engine::Component, public Kiv::ICarControl {
       Vec3 velocity = Flat(m_Car->RB->Velocity());
       float speed = Length(velocity),
             slip = speed > 2 ? SignedAngle(velocity, Flat(m_Car->Object().Forward()), Vec3::Up) : 0;
-      constexpr float wanted = 45;  // degrees
-      float wheel = speed > 6 || slip > 15 ? std::clamp((wanted - slip) / 14, -1.f, 1.f)
-                                           : std::clamp(AngleTo(middle) / 40 - 0.7f, -0.5f, 0.5f);
-      Set(slip > 55 ? 0.2f : speed > 11 ? 0.3f : 1, 0, wheel, speed > 7 && slip < 16);
+      constexpr float wanted = 35, entry = 11;  // degrees; metres a second
+      float wheel = speed > entry - 1 || slip > 15 ? std::clamp((wanted - slip) / 30, -1.f, 1.f)
+                                                   : std::clamp(AngleTo(middle) / 40 - 0.7f, -0.5f, 0.5f);
+      bool pulls = speed > entry && slip < 15;
+      Set(pulls ? 0.5f : slip > 55 ? 0.2f : 1, 0, wheel, pulls);
       Frame();
     }
     return done();
@@ -120,7 +121,10 @@ class Driver : public engine::Component, public Kiv::ICarControl {
       Frame();
       slow = std::abs(Speed()) < 0.4f ? slow + 1 : 0;
       if (slow < 100 && (std::abs(angle) < 35 || Speed() > 5 || !IsSomethingAt(3.2f))) continue;
+      bool isStuck = slow >= 100;
+      if (isStuck) m_Snags.push_back(m_Car->Object().ToWorld({0, 0, 2.5f}));
       BackUp(line[aim]);
+      if (isStuck) return false;
       slow = 0;
       ++backings;
     }
@@ -194,7 +198,7 @@ class Driver : public engine::Component, public Kiv::ICarControl {
           Strayed = std::max(Strayed, steps[key].Off);
         }
         std::ranges::reverse(way);
-        for (int turn = 0; turn < 8; ++turn)
+        for (int turn = 0; turn < 5; ++turn)
           for (size_t i = 1; i + 1 < way.size(); ++i) way[i] = (way[i - 1] + way[i] * 2 + way[i + 1]) / 4;
         return way;
       }
@@ -215,7 +219,8 @@ class Driver : public engine::Component, public Kiv::ICarControl {
             step = {ground.Point, 1e9f, 1 + off * 0.04f, off};
             step.IsDone = off > 45 || !stands || isTaken(Across(place, start) < 3 ? 1.2f : 2.4f);
             if (step.IsDone) continue;
-            if (isTaken(4.4f)) step.Toll += 2;
+            for (float side : {4.4f, 6.5f}) step.Toll += isTaken(side) ? 2 : 0;
+            for (const Vec3& snag : m_Snags) step.Toll += Across(snag, place) < 3.5f ? 10 : 0;
           }
           float cost = here.Cost + std::hypot(x, z) * step.Toll;
           if (cost >= step.Cost) continue;
@@ -228,6 +233,7 @@ class Driver : public engine::Component, public Kiv::ICarControl {
   }
 
   engine::Ref<Kiv::CarController> m_Car;
+  Line m_Snags;  // where it got stuck
 };
 
 }  // namespace Drav::Testing
