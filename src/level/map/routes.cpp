@@ -104,7 +104,7 @@ void MinimapNavigationControler::Hide() {
 void MinimapNavigationControler::SetDestination(const std::string& uniqueID, const Vec3& position, int priority,
                                                 engine::Color color) {
   const engine::SceneObject* car = Car();
-  if (!car || !m_LineRendererCreator || !m_NavigationManager) return;
+  if (!car || !m_NavigationManager) return;
   PathData& path = m_Paths[uniqueID];
   path.destination = position;
   path.priority = priority;
@@ -115,10 +115,11 @@ void MinimapNavigationControler::SetDestination(const std::string& uniqueID, con
 
 void MinimapNavigationControler::RecalculatePath(const std::string& uniqueID, bool resetColor) {
   auto known = m_Paths.find(uniqueID);
-  if (known == m_Paths.end() || !Car() || !m_LineRendererCreator) return;
+  if (known == m_Paths.end() || !Car()) return;
   PathData& path = known->second;
   if (resetColor) path.color = DefaultNavigationLineColor;
   path.worldPath = m_NavigationManager->FindPath(Car()->Position(), path.destination, false, false);
+  if (!m_LineRendererCreator) return;  // it is drawn when a map is shown again
   if (!path.lineRenderer) path.lineRenderer = m_LineRendererCreator->GetLineRenderer(path.priority);
   path.lineRenderer->SetColor(path.color);
 }

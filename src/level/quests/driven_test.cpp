@@ -189,7 +189,7 @@ struct Trip : Town {
 
 bool IsExpress(const MapQuestConfig& job) {
   return std::ranges::any_of(job.MultiQuest()->Quests(), [](const auto& goal) {
-    return goal->MessageRule().ReceivingType() == QuestMessageType::MaxSpeed && goal->TargetValue() > 150;
+    return goal->MessageRule().ReceivingType() == QuestMessageType::MaxSpeed && goal->TargetValue() >= 150;
   });
 }
 
@@ -198,7 +198,7 @@ bool IsExpress(const MapQuestConfig& job) {
 TEST_CASE("jobs can be driven from ring to pay: the express ones in a fast car, all others in the first") {
   const std::string chosen = std::getenv("KERBSIDE_TEST_JOB") ? std::getenv("KERBSIDE_TEST_JOB")
                              : IsLongRun                      ? ""
-                                                              : "lantern";
+                                                              : "lantern hops";
   for (bool express : {false, true}) {
     Trip trip(express ? FastCar : FirstCar);
     for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>(true))

@@ -51,12 +51,14 @@ class Driver : public engine::Component, public Kiv::ICarControl {
   // Along the route of this name until `done`, or to its end. False when the car doesn't get there.
   bool FollowRoute(const std::string& name, const Done& done) {
     auto& routes = *EntryPoint::Get<Gameplay::Minimap::Navigation::MinimapNavigationControler>();
-    for (int attempt = 0; attempt < 14; ++attempt) {
+    for (int attempt = 0; attempt < 20; ++attempt) {
       for (int frame = 0; frame < 10 || (frame < 150 && !routes.HasDestination(name)); ++frame) Frame();
       if (done && done()) return true;
       auto shown = routes.RemainingPath(name);
       if (shown.empty()) return !done;
+      const Vec3 start = Place();
       if (Follow(FindWay({shown.begin(), shown.end()}), 22, done)) return true;
+      if (Across(start, Place()) < 6) Wriggle();
     }
     return false;
   }
@@ -136,6 +138,15 @@ class Driver : public engine::Component, public Kiv::ICarControl {
     float wheel = AngleTo(aim) > 0 ? -1 : 1;
     for (int frame = 0; frame < 150 && !IsSomethingAt(-2.8f) && (frame < 70 || std::abs(AngleTo(aim)) > 20); ++frame) {
       Set(0, Speed() > -2.5f ? 0.8f : 0.1f, wheel, false);
+      Frame();
+    }
+    Stop();
+  }
+  // Out of a corner: each time another way.
+  void Wriggle() {
+    const int way = m_Wriggles++;
+    for (int frame = 0; frame < 150; ++frame) {
+      Set(1, way % 2 ? 1 : 0, float((way / 2 + 1) % 3 - 1), false);
       Frame();
     }
     Stop();
@@ -233,6 +244,7 @@ class Driver : public engine::Component, public Kiv::ICarControl {
   }
 
   engine::Ref<Kiv::CarController> m_Car;
+  int m_Wriggles = 0;
   Line m_Snags;  // where it got stuck
 };
 
