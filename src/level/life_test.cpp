@@ -190,7 +190,7 @@ TEST_CASE("the marker of the garage leads into its workshop") {
   CHECK(Loader::Instance().IsLoading());
 }
 
-TEST_CASE("a hit is told as points: its force up to a limit, by the weights of the hit") {
+TEST_CASE("a hit is told as points: its force into the obstacle up to a limit, by the weights of the hit") {
   Town town;
   auto& damage = *town.Level->SelectedVehicle->DamageController;
   damage.DamageFactor = 2;
@@ -198,9 +198,11 @@ TEST_CASE("a hit is told as points: its force up to a limit, by the weights of t
   std::vector<int> told;
   engine::Connections listeners;
   listeners += Events::GameplayEvents::OnVehicleDamage.Add([&](auto&, int points, auto*) { told.push_back(points); });
-  for (const Kiv::DamageData& hit : {Kiv::DamageData{.DamageForce = {3, 0, 4}},
-                                     {.DamageForce = {0, 0, 80}},
-                                     {.DamageForce = {0, 0, 11}, .MassFactor = 0.5f, .DamageMultiplier = 0.5f}}) {
+  for (Kiv::DamageData hit : {Kiv::DamageData{.DamageForce = {3, 0, 5}},
+                              {.DamageForce = {0, 0, 80}},
+                              {.DamageForce = {0, 0, 11}, .MassFactor = 0.5f, .DamageMultiplier = 0.5f}}) {
+    hit.SurfaceNormal = Vec3::Forward;
+    hit.Time = engine::loop.Time.Real;
     damage.OnDamageAction(hit);
     Play(0.5f);
   }

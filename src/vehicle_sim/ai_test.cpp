@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "foundation/layers.h"
 #include "vehicle_sim/ai_drivers.h"
+#include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/testing.h"
 
 using namespace engine;
@@ -51,6 +53,8 @@ TEST_CASE("AI drivers lap a route past a broken-down car, and none stays stuck")
   racers.push_back(Enter<DriftAIControl>("drivers/drift", "coupe", "drift", {{0, 0, -12}, {}}));
   racers.push_back(Enter<PursuitAIControl>("drivers/pursuit", "saloon", "hatch", {{0, 0, -30}, {}}));
   racers.back().Car.Object.Get<PursuitAIControl>()->TargetRB = racers[0].Car.Car->RB;
+  // Leaning on its quarry, it could keep that from the route for good.
+  OtherExtentions::SetLayerRecursively(racers.back().Car.Object, Drav::Layers::PassiveCar);
 
   constexpr float Time = 240;
   for (float time = 0; time < Time; time += 0.02f) {
