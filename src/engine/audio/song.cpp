@@ -40,21 +40,22 @@ struct Chord {
   std::vector<int> Tones;  // above the root
 };
 Chord ParseChord(const std::string& text) {
-  static const std::map<std::string, std::vector<int>> kinds = {{"", {0, 4, 7}},
-                                                                {"m", {0, 3, 7}},
-                                                                {"7", {0, 4, 7, 10}},
-                                                                {"m7", {0, 3, 7, 10}},
-                                                                {"maj7", {0, 4, 7, 11}},
-                                                                {"9", {0, 4, 7, 10, 14}},
-                                                                {"m9", {0, 3, 7, 10, 14}},
-                                                                {"maj9", {0, 4, 7, 11, 14}},
-                                                                {"13", {0, 4, 10, 14, 21}},
-                                                                {"6", {0, 4, 7, 9}},
-                                                                {"69", {0, 4, 7, 9, 14}},
-                                                                {"sus", {0, 5, 7, 10}},
-                                                                {"add9", {0, 4, 7, 14}},
-                                                                {"m11", {0, 3, 7, 10, 17}},
-                                                                {"7b9", {0, 4, 7, 10, 13}}};
+  // Never destroyed: a worker may still be at a song when the program ends.
+  static const auto& kinds = *new std::map<std::string, std::vector<int>>{{"", {0, 4, 7}},
+                                                                          {"m", {0, 3, 7}},
+                                                                          {"7", {0, 4, 7, 10}},
+                                                                          {"m7", {0, 3, 7, 10}},
+                                                                          {"maj7", {0, 4, 7, 11}},
+                                                                          {"9", {0, 4, 7, 10, 14}},
+                                                                          {"m9", {0, 3, 7, 10, 14}},
+                                                                          {"maj9", {0, 4, 7, 11, 14}},
+                                                                          {"13", {0, 4, 10, 14, 21}},
+                                                                          {"6", {0, 4, 7, 9}},
+                                                                          {"69", {0, 4, 7, 9, 14}},
+                                                                          {"sus", {0, 5, 7, 10}},
+                                                                          {"add9", {0, 4, 7, 14}},
+                                                                          {"m11", {0, 3, 7, 10, 17}},
+                                                                          {"7b9", {0, 4, 7, 10, 13}}};
   std::string kind;
   int root = NoteNumber(text, &kind);
   auto found = kinds.find(kind);

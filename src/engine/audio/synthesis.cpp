@@ -1,5 +1,6 @@
 #include "engine/audio/synthesis.h"
 
+#include <array>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -159,8 +160,8 @@ std::vector<Ignition> MovingIgnitions(const json::object& recipe, const RecipeCu
 
 Samples HalveRate(const Samples& samples, bool loop) {
   constexpr int reach = 31;
-  static const std::vector<double> taps = [] {
-    std::vector<double> taps(2 * reach + 1);
+  static const auto taps = [] {  // an array has no destructor, which could run before the last worker has ended
+    std::array<double, 2 * reach + 1> taps{};
     double sum = 0;
     for (int i = -reach; i <= reach; ++i) {
       double angle = std::numbers::pi * i / (reach + 1);
