@@ -75,6 +75,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       if (start == 0 && i < steps.size()) socket.HandleMessage(steps[i]);
     }
     Chat::Reset();
+    engine::world.Frame(0.001);  // in which its tasks end
   }
   return 0;
 }

@@ -15,6 +15,7 @@
 #include "engine/net/token.h"
 #include "engine/types/json.h"
 #include "net/rooms/server/testing.h"
+#include "net/wire/leaderboard_table.h"
 #include "testing/folder.h"
 #include "testing/process.h"
 
@@ -320,6 +321,7 @@ void MakePaddedRooms() {
 TEST_CASE("the rooms withstand strangers") {
   Common::RegisterGameTypes();
   const Value smallArrays = std::vector<Value>(40000, std::vector<Value>());
+  const Client::Rooms::Leaderboard::LeaderboardTable table("drift", {}, 8000, {8000, {"id", "name", 5}});
   auto often = [](OpCode opCode, PayloadFlag flag, Value value, int times) {
     return [=] { FromMembers([&](Driver& he) { he.Send(opCode, flag, value, times); }); };
   };
@@ -337,6 +339,11 @@ TEST_CASE("the rooms withstand strangers") {
        often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, ManyKeys(2100), 600)},
       {"small changes that are refused",
        often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, ManyKeys(129), 600)},
+      {"tables of 8,000 rows", often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties,
+                                     PropertyContainer({{"drift", table}}), 20)},
+      {"properties of nulls", often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties,
+                                    PropertyContainer({{"nulls", std::vector<Value>(59000)}}), 1)},
+      {"64 cars each", [] { FromMembers([](Driver& he) { he.Send({he.As.Instantiate("car")}, 64); }); }},
       {"idle connections", [] { HoldIdle(s_RoomsPort, 5100); }},
   };
   CheckWaits(misdeeds, [](const Misdeed& misdeed) {
