@@ -13,6 +13,7 @@
 #include "foundation/clock.h"
 #include "foundation/game_settings.h"
 #include "garage/button_start_buy.h"
+#include "garage/choice_panels.h"
 #include "garage/daily_rewards.h"
 #include "garage/modes.h"
 #include "garage/popup_manager.h"
@@ -159,6 +160,17 @@ TEST_CASE("garage") {
     CHECK(comesAfter(100));
     CHECK_FALSE(comesAfter(1900));  // it has no second delay
     PopupManager::ForgetSession();
+  }
+  SUBCASE("a store panel is closed by its button") {
+    GarageStage stage;
+    content.AddFile("store.json", R"({ "test/store": { "panel": "veil", "StorePanel": {}, "children": [
+      { "column content": 0, "at": "center", "children": [ { "button buttonClose": "key_back" } ] } ] } })");
+    auto& store = *content.New("test/store", &stage.Garage().Object())->Get<UI::StorePanel>();
+    store.Open();
+    stage.Wait(0.5f);
+    stage.Click(*store.Content->GetInChildren<ui::Button>());
+    stage.Wait(0.5f);
+    CHECK_FALSE(store.IsOpen());
   }
   SUBCASE("the camera turns round the car") {
     Kiv::GameSettings::SetMobilePlatform(false);

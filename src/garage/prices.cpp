@@ -16,8 +16,8 @@ bool Price::TryPay() const { return Amount <= 0 || Wallet().TrySpend(Amount); }
 std::string Price::Text() const {
   return Kelto::Utils::TextLocalizePresets::GetCurrencyValueTextWithoutSpace(Amount, engine::EnumText(Currency), true);
 }
-std::string Price::GroupedText() const {
-  return fmt::format("<sprite name={}> {}", engine::EnumText(Currency), engine::ui::Amount(Amount));
+std::string Price::SpacedText() const {
+  return Kelto::Utils::TextLocalizePresets::GetCurrencyValueText(Amount, engine::EnumText(Currency), true);
 }
 std::string Price::TextToPay() const {
   return Rest() < 0 ? Kelto::Utils::TextHelper::MarkupColorText(Text(), "dangerLip") : Text();

@@ -139,15 +139,19 @@ void RatateGarage::OnUpdate() {
   m_Covered.x = engine::SmoothDamp(m_Covered.x, covered.x * wider, m_CoveredSpeed.x, 0.12f, real);
   m_Covered.y = engine::SmoothDamp(m_Covered.y, covered.y, m_CoveredSpeed.y, 0.12f, real);
   cameraTransform->SetPosition(CalculateCameraPosition());
+  float aside = 0;
   if (camera) {  // with its back to a wall it looks wider instead, so that a bus still fits
     float wanted = engine::Distance(FreePosition(), target->Position());
     float reached = std::max(1.f, engine::Distance(cameraTransform->Position(), target->Position()));
     float half = std::atan(std::tan(m_FieldOfView * engine::DegToRad / 2) * std::clamp(wanted / reached, 1.f, 2.f));
     camera->FieldOfView = 2 * half * engine::RadToDeg;
+    // The wider view would let the car slip towards the panel.
+    auto offCentre = [&](float halfAngle) { return std::atan(m_Covered.x * std::tan(halfAngle) * camera->Aspect()); };
+    aside = offCentre(half) - offCentre(m_FieldOfView * engine::DegToRad / 2);
   }
   // It looks lower to lift the car; going lower itself would bring it below the floor.
   float lift = camera ? std::atan(m_Covered.y * std::tan(camera->FieldOfView * engine::DegToRad / 2)) : 0;
-  cameraTransform->SetRotation(m_Looks * engine::Quat::Euler(lift * engine::RadToDeg, 0, 0));
+  cameraTransform->SetRotation(m_Looks * engine::Quat::Euler(lift * engine::RadToDeg, aside * engine::RadToDeg, 0));
 }
 void RatateGarage::RotateCamera() {
   if (!IsRotateStart || !m_CanRotate) return;
