@@ -11,6 +11,8 @@ class btCollisionShape;
 
 namespace engine {
 
+struct Collision;
+
 class Collider : public Component {
   CLASS(Collider, Component)
  public:
@@ -19,6 +21,8 @@ class Collider : public Component {
   // A trigger stops nothing and tells what enters and leaves it. What is destroyed or switched off inside doesn't
   // leave.
   Event<Collider&> OnTriggerEnter, OnTriggerExit;
+  // Of this one alone, also when it stands still. Its body tells of all its colliders. An exit has no contact points.
+  Event<const Collision&> OnCollisionEnter, OnCollisionExit;
 
   bool IsTrigger() const { return m_IsTrigger; }
   void SetTrigger(bool trigger);

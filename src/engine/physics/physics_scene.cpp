@@ -586,6 +586,10 @@ void PhysicsScene::TellContacts() {
   std::vector<Touch> before = std::exchange(Touching, {});
   size_t old = 0;
   std::vector<Touch> ended;
+  auto hears = [](const Collider& collider, bool isNew) {
+    return (isNew && !collider.OnCollisionEnter.Empty()) ||
+           (collider.m_Body && collider.m_Body->HearsCollisions(isNew));
+  };
   for (size_t i = 0; i < meetings.size();) {
     const Meeting& meeting = meetings[i];
     const btManifoldPoint& first = meeting.Manifold->getContactPoint(0);
@@ -596,8 +600,7 @@ void PhysicsScene::TellContacts() {
     bool isNew = old == before.size() || before[old].Key != meeting.Key;
     if (!isNew) ++old;
     Story story{{meeting.Key, a, b, meeting.Trigger}, isNew, points.size(), 0};
-    bool heard = !meeting.Trigger &&
-                 ((a->m_Body && a->m_Body->HearsCollisions(isNew)) || (b->m_Body && b->m_Body->HearsCollisions(isNew)));
+    const bool heard = !meeting.Trigger && (hears(*a, isNew) || hears(*b, isNew));
     for (; i < meetings.size() && meetings[i].Key == meeting.Key; ++i) {
       if (!heard) continue;
       const btPersistentManifold& manifold = *meetings[i].Manifold;
@@ -623,6 +626,8 @@ void PhysicsScene::TellContacts() {
     } else {
       if (touch.A && touch.B && touch.A->m_Body) touch.A->m_Body->OnCollisionExit(*touch.B);
       if (touch.A && touch.B && touch.B->m_Body) touch.B->m_Body->OnCollisionExit(*touch.A);
+      if (touch.A && touch.B) touch.A->OnCollisionExit({touch.B.get(), touch.B->m_Body});
+      if (touch.A && touch.B) touch.B->OnCollisionExit({touch.A.get(), touch.A->m_Body});
     }
   }
   for (const Story& story : stories) {
@@ -642,7 +647,7 @@ void PhysicsScene::TellContacts() {
 
 void PhysicsScene::TellCollision(const Ref<Collider>& own, const Ref<Collider>& other,
                                  std::span<const ContactPoint> contacts, bool isNew) {
-  if (!own || !other || !own->m_Body || !own->m_Body->HearsCollisions(isNew)) return;
+  if (!own || !other) return;
   Ref<RigidBody> body = own->m_Body;
   auto speedAt = [&](const RigidBody* moving) {
     if (!moving) return Vec3{};
@@ -650,6 +655,8 @@ void PhysicsScene::TellCollision(const Ref<Collider>& own, const Ref<Collider>& 
   };
   Collision collision{other.get(), other->m_Body, speedAt(other->m_Body) - speedAt(body.get()), {}, contacts};
   for (const ContactPoint& point : contacts) collision.Impulse += point.Normal * point.Impulse;
+  if (isNew) own->OnCollisionEnter(collision);
+  if (!body || !own || !other) return;
   if (isNew)
     body->OnCollisionEnter(collision);
   else

@@ -30,27 +30,27 @@ bool SpherePhysicTrigger::CheckAvailable() {
 
 void ColliderEvents::OnCreate() {
   m_Collider = Get<Collider>();
-  if (m_Collider) {
-    m_Collider->OnTriggerEnter.Add(
-        this, [this](Collider& other) { Relay(OnTriggerEnterEvent, OnEnterEvent, other, "OnTriggerEnter: "); });
-    m_Collider->OnTriggerExit.Add(
-        this, [this](Collider& other) { Relay(OnTriggerExitEvent, OnExitEvent, other, "OnTriggerExit: "); });
-  }
-  engine::RigidBody* body = Object().GetInParents<engine::RigidBody>();
-  if (!body) return;
-  body->OnCollisionEnter.Add(this, [this](const engine::Collision& contact) {
-    if (IgnoreContacts) return;
-    OnCollisionEnterEvent(contact);
-    if (!contact.Other) return;
-    OnEnterEvent(*contact.Other);
-    Log("OnCollisionEnter: " + contact.Other->Object().Name);
+  if (!m_Collider) return;
+  m_Collider->OnTriggerEnter.Add(
+      this, [this](Collider& other) { Relay(OnTriggerEnterEvent, OnEnterEvent, other, "OnTriggerEnter: "); });
+  m_Collider->OnTriggerExit.Add(
+      this, [this](Collider& other) { Relay(OnTriggerExitEvent, OnExitEvent, other, "OnTriggerExit: "); });
+  m_Collider->OnCollisionEnter.Add(this, [this](const engine::Collision& contact) {
+    Relay(OnCollisionEnterEvent, OnEnterEvent, contact, "OnCollisionEnter: ");
   });
-  body->OnCollisionExit.Add(this, [this](Collider& other) {
-    if (IgnoreContacts) return;
-    OnCollisionExitEvent(other);
-    OnExitEvent(other);
-    Log("OnCollisionExit: " + other.Object().Name);
+  m_Collider->OnCollisionExit.Add(this, [this](const engine::Collision& contact) {
+    Relay(OnCollisionExitEvent, OnExitEvent, contact, "OnCollisionExit: ");
   });
+}
+void ColliderEvents::Relay(engine::Event<const engine::Collision&>& event, engine::Event<Collider&>& both,
+                           const engine::Collision& contact, const char* what) {
+  if (IgnoreContacts) return;
+  const engine::Ref<Collider> other = contact.Other;
+  event(contact);
+  if (!other) return;
+  const std::string name = other->Object().Name;
+  both(*other);
+  Log(what + name);
 }
 void ColliderEvents::Relay(engine::Event<Collider&>& event, engine::Event<Collider&>& both, Collider& other,
                            const char* what) {
@@ -61,9 +61,9 @@ void ColliderEvents::Relay(engine::Event<Collider&>& event, engine::Event<Collid
   Log(what + name);
 }
 void ColliderEvents::RemoveAllListeners() {
-  for (auto* event : {&OnTriggerEnterEvent, &OnTriggerExitEvent, &OnCollisionExitEvent, &OnEnterEvent, &OnExitEvent})
-    event->Clear();
+  for (auto* event : {&OnTriggerEnterEvent, &OnTriggerExitEvent, &OnEnterEvent, &OnExitEvent}) event->Clear();
   OnCollisionEnterEvent.Clear();
+  OnCollisionExitEvent.Clear();
   Log("RemoveAllListeners");
 }
 void ColliderEvents::Log(const std::string& message) const {

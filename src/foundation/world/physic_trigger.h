@@ -36,13 +36,12 @@ class SpherePhysicTrigger : public PhysicTrigger {
   float Radius = 1, Height = 0;
 };
 
-// Passes on what its object's collider and body report.
+// Passes on what its object's collider reports.
 class ColliderEvents : public engine::Component {
   CLASS(ColliderEvents, engine::Component)
  public:
   engine::Event<engine::Collider&> OnTriggerEnterEvent, OnTriggerExitEvent;
-  engine::Event<const engine::Collision&> OnCollisionEnterEvent;
-  engine::Event<engine::Collider&> OnCollisionExitEvent;
+  engine::Event<const engine::Collision&> OnCollisionEnterEvent, OnCollisionExitEvent;
   engine::Event<engine::Collider&> OnEnterEvent, OnExitEvent;  // of both kinds
   bool IgnoreTriggers = true;
   engine::Collider* OwnCollider() const { return m_Collider.get(); }
@@ -55,6 +54,8 @@ class ColliderEvents : public engine::Component {
  private:
   void Relay(engine::Event<engine::Collider&>& event, engine::Event<engine::Collider&>& both, engine::Collider& other,
              const char* what);
+  void Relay(engine::Event<const engine::Collision&>& event, engine::Event<engine::Collider&>& both,
+             const engine::Collision& contact, const char* what);
   void Log(const std::string& message) const;
   bool IgnoreContacts = false, m_Logging = false;
   engine::Ref<engine::Collider> m_Collider;

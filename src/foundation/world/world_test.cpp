@@ -124,3 +124,33 @@ TEST_CASE("contacts are passed on until they are ignored") {
   CHECK(told == "trigger enter ");
   world.Quit();
 }
+
+TEST_CASE("collisions are those of one collider: not of its body's others, and also without a body") {
+  std::string told;
+  auto box = [&](const char* name, engine::Vec3 at, engine::SceneObject* parent) -> engine::SceneObject& {
+    engine::SceneObject& object = world.Create(name, parent);
+    object.SetLocalPosition(at);
+    object.Add<engine::BoxCollider>();
+    auto& events = object.Add<ColliderEvents>();
+    auto tell = [&told, name](const char* what) {
+      return
+          [&told, name, what](const engine::Collision& hit) { told += name + (what + hit.Other->Object().Name) + " "; };
+    };
+    events.OnCollisionEnterEvent.Add(tell("+"));
+    events.OnCollisionExitEvent.Add(tell("-"));
+    return object;
+  };
+  box("floor", {}, nullptr);
+  engine::SceneObject& cart = world.Create("cart");
+  cart.SetPosition({0, 1.2f, 0});
+  cart.Add<engine::RigidBody>();
+  box("foot", {}, &cart);
+  box("roof", {0, 1, 0}, &cart);
+  for (int i = 0; i < 30; ++i) world.Frame(0.02);
+  CHECK((told == "floor+foot foot+floor " || told == "foot+floor floor+foot "));
+  told.clear();
+  cart.SetPosition({0, 50, 0});
+  for (int i = 0; i < 3; ++i) world.Frame(0.02);
+  CHECK((told == "floor-foot foot-floor " || told == "foot-floor floor-foot "));
+  world.Quit();
+}
