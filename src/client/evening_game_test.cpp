@@ -1,4 +1,5 @@
 // Two players spend an evening together in the chat and in a gang, and come back when the week is over.
+// A menu takes no click in its first moment, so scripts wait there.
 #include <doctest/doctest.h>
 
 #include <filesystem>
@@ -39,7 +40,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
     until key_tournament_drifters_title 60; until [APEX] Night shift 60; picture 4 gangs; quit)");
   Player bob(servers, "Bob",
              arrive("Bob") + R"(
-    click *anybody there 90; click chat_add_to_friend; until *to be your friend 30
+    click *anybody there 90; wait 1; click chat_add_to_friend; until *to be your friend 30
     click chat_navigation_private; click Ann 90; until *hello Bob 90; type hello Ann; click closeChat
     pause founded; click buttonClan; click buttonJoinRequest 60; until buttonLeave 90;)" +
                  loseTheChat + R"(
@@ -76,4 +77,19 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
     until scenes/garage 90; take *Place 1 in “Drift points” 90; picture 5 prize; recover 90
     click buttonClan; until TrophyClanPreviewItem 90; click buttonTrophies; until *Drifters; picture 6 cup; quit)");
   CHECK(later.Finish(300));
+}
+
+TEST_CASE("the board of a room shows its players; from it one is befriended, reported and, after a question, removed") {
+  Servers servers;
+  Player host(servers, "host", IntoLobby + R"(
+    click createButton; until scenes/town 90; meet 120; recover 60; hold Tab 0.1; until *<sprite name=Admin> Player 30
+    click buttonAction 30; wait 1; click chat_add_to_friend; until *to be your friend 30
+    click buttonAction; wait 1; click chat_report; until *Report Player; type he rams me
+    until chat_report_sent 30
+    click buttonAction; wait 1; picture board; click chat_kick; until *from the room?
+    wait 1; click key_yes; part 60; quit)");
+  Player guest(servers, "guest", IntoLobby + R"(
+    until 1/10 120; click buttonQuickPlay; until scenes/town 90; meet 90; until key_you_have_been_kicked 300; quit)");
+  CHECK(host.Finish(400));
+  CHECK(guest.Finish(100));
 }
