@@ -8,6 +8,7 @@
 #include "app/services.h"
 #include "app/session.h"
 #include "app/time_manager.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
@@ -17,6 +18,7 @@
 
 namespace Drav::Boot {
 
+using Drav::Constants::GameConstants;
 using Events::GameEvents;
 
 DESCRIBE(BootstrapRunner) {}
@@ -92,7 +94,7 @@ engine::Task<void> Bootstrap::ContentIntialize() {
 
 engine::Task<void> Bootstrap::PreloadDependecies() {
   if (m_PrelaodCompleted) co_return;
-  engine::Task<void> content = LoadDependecies("Preload");
+  engine::Task<void> content = LoadDependecies(GameConstants::RESOURCES_LABEL_PRELOAD);
   try {
     co_await services.PrepareTexts();
   } catch (const std::exception& error) {  // the fonts of the first screen do for the whole game
@@ -173,8 +175,8 @@ engine::Task<void> Bootstrap::LoadGarageScene() {
 
 void Bootstrap::BackgroundLoadAssets() {
   if (std::exchange(m_LoadAssetsInProgress, true)) return;
-  LoadDependecies("Tuning").Detach();
-  LoadDependecies("BackgroundLoading").Detach();
+  LoadDependecies(GameConstants::RESOURCES_LABEL_TUNING).Detach();
+  LoadDependecies(GameConstants::RESOURCES_LABEL_BACKGROUND_LOADING).Detach();
 }
 
 void Bootstrap::VehicleProtoformsLoadedHadnler() {
@@ -183,7 +185,7 @@ void Bootstrap::VehicleProtoformsLoadedHadnler() {
 }
 void Bootstrap::UserVehicleInitializedHadnler() {
   s_UserVehicleReady.Disconnect();
-  LoadDependecies("LoaderPack").Detach();
+  LoadDependecies(GameConstants::RESOURCES_LABEL_LOADER_PACK).Detach();
 }
 
 void Bootstrap::ResetForTests() {

@@ -6,6 +6,7 @@
 #include "app/data_transfer.h"
 #include "app/services.h"
 #include "app/session.h"
+#include "data/constants.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
@@ -14,6 +15,7 @@
 
 namespace Drav::SceneManagment {
 
+using Drav::Constants::GameConstants;
 using engine::Clock;
 using engine::Translate;
 using Events::GameEvents;
@@ -25,8 +27,9 @@ constexpr double LongestSpawn = 60;  // seconds, for a level that neither brings
 
 const LoaderSettings& LoaderSettings::Current() {
   static const auto* usual = new LoaderSettings;
-  auto* settings =
-      engine::content.Has("LoaderSettings") ? engine::content.Find<LoaderSettings>("LoaderSettings") : nullptr;
+  auto* settings = engine::content.Has(GameConstants::RESOURCES_NAME_LOADER_SETTINGS)
+                       ? engine::content.Find<LoaderSettings>(GameConstants::RESOURCES_NAME_LOADER_SETTINGS)
+                       : nullptr;
   return settings ? *settings : *usual;
 }
 std::vector<std::string> LoaderSettings::GetShuffledTips() const {
@@ -92,7 +95,10 @@ bool IsLabelReady(const char* label) {
 
 }  // namespace
 
-bool WaitContentDependency::IsDone() const { return IsLabelReady("BackgroundLoading") && IsLabelReady("Tuning"); }
+bool WaitContentDependency::IsDone() const {
+  return IsLabelReady(GameConstants::RESOURCES_LABEL_BACKGROUND_LOADING) &&
+         IsLabelReady(GameConstants::RESOURCES_LABEL_TUNING);
+}
 bool WaitContentDependency::ShouldContinue() const {
   return DataTransfer::CurrentMode() != SceneMode::Multiplayer || services.IsNetworkConnected();
 }

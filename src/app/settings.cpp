@@ -5,6 +5,7 @@
 
 #include "app/audio_volume.h"
 #include "app/services.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "engine/input/display.h"
 #include "engine/platform/preferences.h"
@@ -16,6 +17,7 @@
 namespace Drav::GameSettings {
 
 using Data::GameData;
+using Drav::Constants::GameConstants;
 using engine::preferences;
 using Events::GameEvents;
 DESCRIBE(SettingsRestorer) {}
@@ -25,7 +27,14 @@ std::string Settings::GetAudioSaveKey(SettingAudioType type) {
   if (name.empty()) throw std::out_of_range("type");
   return AUDIO_SAVE_KEY + std::string(name);
 }
-float Settings::GetAudioVolume(SettingAudioType type) { return preferences.GetFloat(GetAudioSaveKey(type), 0.5f); }
+static float DefaultVolume(SettingAudioType type) {
+  if (type == SettingAudioType::Master) return GameConstants::DEFAULT_VALUE_VOLUME_MASTER;
+  return type == SettingAudioType::Music ? GameConstants::DEFAULT_VALUE_VOLUME_MUSIC
+                                         : GameConstants::DEFAULT_VALUE_VOLUME_SOUND;
+}
+float Settings::GetAudioVolume(SettingAudioType type) {
+  return preferences.GetFloat(GetAudioSaveKey(type), DefaultVolume(type));
+}
 void Settings::SetAudioVolume(SettingAudioType type, float volume) {
   preferences.SetFloat(GetAudioSaveKey(type), engine::Clamp01(volume));
   UpdateAudioVolume();
@@ -35,7 +44,9 @@ static std::string ChannelSaveKey(AudioChannel channel) {
   if (channel > AudioChannel::Channel_1) throw std::out_of_range("channel");
   return fmt::format("settings_audio_volume{}", int(channel));
 }
-float Settings::GetAudioVolume(AudioChannel channel) { return preferences.GetFloat(ChannelSaveKey(channel), 0.5f); }
+float Settings::GetAudioVolume(AudioChannel channel) {
+  return preferences.GetFloat(ChannelSaveKey(channel), GameConstants::DEFAULT_VALUE_VOLUME_SOUND);
+}
 void Settings::SetAudioVolume(float volume, AudioChannel channel) {
   volume = engine::Clamp01(volume);
   preferences.SetFloat(ChannelSaveKey(channel), volume);
@@ -96,9 +107,11 @@ void Settings::SetMobileInputType(int type) {
   GameData::Current().SetInt(SAVE_KEY_MOBILE_INPUT_TYPE, type);
   GameEvents::InvokeChangeMobileInput(MobileInputType(type));
 }
-bool Settings::GetDisplayPlayerNames() { return GameData::Current().GetBool("settings_display_player_names", true); }
+bool Settings::GetDisplayPlayerNames() {
+  return GameData::Current().GetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES, true);
+}
 void Settings::SetDisplayPlayerNames(bool display) {
-  GameData::Current().SetBool("settings_display_player_names", display);
+  GameData::Current().SetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES, display);
   GameEvents::InvokeDisplayPlayerNamesChanged(display);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/math/vector.h"
 #include "engine/text/culture.h"
 #include "foundation/layers.h"
+#include "foundation/utility.h"
 
 namespace Drav::Multiplayer::Client::Rooms::Leaderboard {
 enum class SortType : uint8_t;
@@ -236,8 +237,8 @@ class GameConstants {
   static constexpr int GASOLINE_STATION_COST = 100;
   static constexpr int NITRO_STATION_COST = 100;
   // Money or seconds that one crystal replaces.
-  static constexpr float EXCHANGE_RATE_SECONDS_TO_CRYSTALS = 20;
-  static constexpr float EXCHANGE_RATE_MONEY_TO_CRYSTALS = 25;
+  static constexpr float EXCHANGE_RATE_SECONDS_TO_CRYSTALS = Utility::SecondsForCrystal;
+  static constexpr float EXCHANGE_RATE_MONEY_TO_CRYSTALS = Utility::MoneyForCrystal;
 
   // Times, targets and first settings.
   static constexpr int MINIMUM_TIME_FOR_COMPLETE_LEVEL_IN_MILLISECONDS = 5000;
@@ -348,95 +349,26 @@ class GameConstants {
   static constexpr engine::Color INFORMATION_PANEL_COLOR_BUTTON_TEXT{1, 1, 1, 1};
 
   // Content: addresses of templates, pictures and assets, and labels of what is loaded together.
-  static constexpr const char* RESOURCES_NAME_UPGRADE_CANVAS = "garage/upgrade";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_ITEM_PANEL = "garage/upgrade_item";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_SKIP_CANVAS = "garage/upgrade_skip";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BUTTON = "upgrade_button";
-  static constexpr const char* RESOURCES_NAME_VEHICLE_SELECTION_BUTTON = "garage/car";
-  static constexpr const char* RESOURCES_NAME_STORE_ITEM = "shop/store_item";
-  static constexpr const char* RESOURCES_NAME_UNIVERSAL_REWARD_PANEL = "ui/universal_reward";
-  static constexpr const char* RESOURCES_NAME_QUEST_CANVAS = "quests/quest_panel";
-  static constexpr const char* RESOURCES_NAME_FULL_SCREEN_AD_PANEL = "level/full_screen_ad";
-  static constexpr const char* RESOURCES_NAME_PHONE_HOME = "level/phone_home";
-  static constexpr const char* RESOURCES_NAME_PHONE_MUSIC = "level/phone_music";
-  static constexpr const char* RESOURCES_NAME_PHONE_GARAGE = "level/phone_garage";
-  static constexpr const char* RESOURCES_NAME_PHONE_PANEL = "level/phone";
-  static constexpr const char* RESOURCES_NAME_DRIFT_PANEL = "level/drift";
-  static constexpr const char* RESOURCES_NAME_CLOSE_DRIFT_PANEL = "level/close_drift";
-  static constexpr const char* RESOURCES_NAME_LOADING_RESOURCES_PANEL = "ui/loading_resources";
-  static constexpr const char* RESOURCES_NAME_LOADER_UI_PANEL = "ui/loader";
-  static constexpr const char* RESOURCES_NAME_SETTINGS_PANEL = "ui/settings";
-  static constexpr const char* RESOURCES_NAME_DIALOG_PANEL = "ui/dialog";
-  static constexpr const char* RESOURCES_NAME_DIALOG_PANEL_WITH_EXIT = "ui/dialog_with_exit";
   static constexpr const char* RESOURCES_NAME_MINIMAP_AGENT_GRAPHICS = "level/minimap_agent";
   static constexpr const char* RESOURCES_NAME_MINIMAP_LIST_ITEM_AGENT = "level/minimap_list_item";
   static constexpr const char* RESOURCES_NAME_FITTING_REPAIR = "level/Canvas_Fitting_Repair";
   static constexpr const char* RESOURCES_NAME_FITTING_FUEL = "level/Canvas_Fitting_Fuel";
   static constexpr const char* RESOURCES_NAME_SCENE_GARAGE = "scenes/garage";
-  static constexpr const char* RESOURCES_NAME_CLAN_LEVELS_SET = "clans/levels";
-  static constexpr const char* RESOURCES_NAME_DAILY_REWARDS_CONFIG = "DailyRewardsConfig";
   static constexpr const char* RESOURCES_NAME_LEVEL_ROOM_MANAGER = "LevelRoomManager";
   static constexpr const char* RESOURCES_NAME_LOADER_SETTINGS = "LoaderSettings";
   static constexpr const char* RESOURCE_NAME_SINGLE_MODE_CONGIG = "ModeConfig - Singleplayer";
   static constexpr const char* RESOURCE_NAME_MULTIPLAYER_MODE_CONGIG = "ModeConfig - Multiplayer";
   static constexpr const char* RESOURCES_NAME_CONTAINER_VEHICLES =
       "Assets/_Project/Zid/_Bundles/Vehicles/_Shared/_VehiclesContainer 0.asset";
-  static constexpr const char* RESOURCES_NAME_Tamix_RESOURCES_SETTINGS =
-      "Assets/_Project/Zid/_Bundles/Shared/Tamix/ResourcesSettings.asset";
-  static constexpr const char* RESOURCES_NAME_PLAYER_CONTROLLER = "vehicles/player_controller";
-  static constexpr const char* RESOURCES_NAME_PLAYER_CONTROLLER_MOBILE = "vehicles/player_controller_mobile";
-  static constexpr const char* RESOURCES_NAME_VEHICLE_DUMMY = "icons/vehicle_dummy";
-  static constexpr const char* RESOURCES_NAME_VEHICLES_LENS_FLARE = "vehicles/lens_flare";
-  static constexpr const char* RESOURCES_NAME_VEHICLES_LIGHT_TURN_SIGNAL = "vehicles/turn_signal";
-  static constexpr const char* RESOURCES_NAME_VEHICLES_LIGHT_STOP_SIGNAL = "vehicles/stop_signal";
   static constexpr const char* RESOURCES_NAME_VEHICLES_POLICE_FLASHING_LIGHTS = "vehicles/police_flashing_lights";
-  static constexpr const char* RESOURCES_NAME_VEHICLES_POLICE_PARTICLE_LIGHTS = "vehicles/police_particle_lights";
-  static constexpr const char* RESOURCES_NAME_CLOSE_DRIFT_LINE_RENDERER = "vehicles/close_drift_line";
-  static constexpr const char* RESOURCE_NAME_DITHER_TEXTURE =
-      "Assets/_Project/Zid/_Bundles/Vehicles/_Effect Invisible/DitherTex32x32.png";
-  static constexpr const char* RESOURCES_NAME_URN_PROP = "prop_urn";
-  static constexpr const char* RESOURCES_NAME_TIRE_PROP = "prop_tire";
-  static constexpr const char* NOT_ENOUGH_CURRENCY_CANVAS = "shop/not_enough_currency";
-  static constexpr const char* NO_MONEY_CANVAS = "shop/no_money";
-  static constexpr const char* SHOP_GRATITUDE_CANVAS = "shop/gratitude";
   static constexpr const char* RESOURCE_NAME_LOWRIDER_GAME_CANVAS = "level/lowrider_game";
   static constexpr const char* RESOURCE_NAME_LOWRIDER_GAME_CANVAS_MOBILE_INPUT = "level/lowrider_game_mobile";
   static constexpr const char* RESOURCE_NAME_LOWRIDER_GAME_ITEM = "level/lowrider_game_item";
-  static constexpr const char* RESOURCE_NAME_LOWRIDER_GAME_ITEM_EFFECT = "level/LowriderGame_ItemEffect";
-  static constexpr const char* RESOURCE_NAME_LOWRIDER_GAME_TEXT_EFFECT = "level/LowriderGame_TextEffect";
-  static constexpr const char* RESOURCE_NAME_VOICE_CHAT_PANEL = "level/voice_chat";
-  static constexpr const char* RESOURCE_NAME_VOICE_CHAT_MEMBER_ITEM = "level/voice_chat_member";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BACKGROUND_HEALTH = "garage/upgrade_back_health";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BACKGROUND_FUEL = "garage/upgrade_back_fuel";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BACKGROUND_NITRO = "garage/upgrade_back_nitro";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BACKGROUND_MULTIPLIER_LOWRIDER = "garage/upgrade_back_lowrider";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BACKGROUND_MULTIPLIER_DRIFT = "garage/upgrade_back_drift";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BUTTON_BACKGROUND_MONEY = "garage/upgrade_button_money";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BUTTON_BACKGROUND_NO_MONEY = "garage/upgrade_button_no_money";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BUTTON_BACKGROUND_SKIP = "garage/upgrade_button_skip";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_BUTTON_BACKGROUND_MAX = "garage/upgrade_button_max";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_ICON_HEALTH = "icons/upgrade_health";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_ICON_FUEL = "icons/upgrade_fuel";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_ICON_NITRO = "icons/upgrade_nitro";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_ICON_MULTIPLIER_LOWRIDER = "icons/upgrade_multiplier";
-  static constexpr const char* RESOURCES_NAME_UPGRADE_ICON_MULTIPLIER_DRIFT = "icons/upgrade_multiplier";
-  static constexpr const char* RESOURCES_NAME_SPRITE_MONEY =
-      "Assets/_Project/Zid/_Bundles/Shared/UI Pack 0/Atlas_3.png[Atlas_3_10]";
-  static constexpr const char* RESOURCES_NAME_SPRITE_CRYSTALS = "icons/crystals";
-  static constexpr const char* RESOURCES_NAME_SPRITE_CARDS = "icons/cards";
-  static constexpr const char* RESOURCES_NAME_SPRITE_MONEY_WHITE = "icons/money_white";
-  static constexpr const char* RESOURCES_NAME_SPRITE_CRYSTALS_WHITE = "icons/crystals_white";
-  static constexpr const char* RESOURCES_NAME_SPRITE_MONEY_YELLOW = "icons/money_yellow";
-  static constexpr const char* RESOURCES_NAME_SPRITE_CRYSTALS_YELLOW = "icons/crystals_yellow";
   static constexpr const char* RESOURCES_NAME_SPRITE_CHARACTER_NICA = "characters/nica";
   static constexpr const char* RESOURCES_NAME_SPRITE_CHARACTER_ANDY = "characters/andy";
-  static constexpr const char* RESOURCES_NAME_SPRITE_CHARACTER_BEGIJONI = "characters/begijoni";
+  static constexpr const char* RESOURCES_NAME_SPRITE_CHARACTER_BEGIJONI = "characters/begijioni";
   static constexpr const char* RESOURCES_NAME_SPRITE_CHARACTER_BOATSWAIN = "characters/boatswain";
   static constexpr const char* RESOURCES_NAME_SPRITE_CHARACTER_MARIA_Teresa = "characters/maria_teresa";
-  static constexpr const char* RESOURCES_NAME_MINIMAP_LOCAL_PLAYER_ICON = "icons/minimap_player";
-  static constexpr const char* RESOURCES_NAME_MINIMAP_OTHER_PLAYER_ICON = "icons/minimap_player";
-  static constexpr const char* RESOURCES_NAME_MINIMAP_CIRCLE_PLAYER_ICON = "icons/minimap_circle";
-  static constexpr const char* RESOURCES_NAME_MINIMAP_COURIER_PLAYER_ICON = "icons/minimap_courier";
   static constexpr const char* RESOURCES_NAME_Glyk_SETTINGS = "ui/text_settings";
   static constexpr const char* RESOURCES_NAME_Glyk_DEFAULT_FONT = "ui/default_font";
   static constexpr const char* RESOURCES_LABEL_PRELOAD = "Preload";

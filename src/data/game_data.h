@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 
+#include "data/constants.h"
 #include "data/save_provider.h"
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
@@ -16,7 +17,7 @@ namespace Drav::Data {
 class GameData {
  public:
   static constexpr const char* SAVE_KEY_CONFLICT_DATA =
-      "saves_data_to_network";  // this store was in step with the cloud
+      Drav::Constants::GameConstants::SAVE_KEY_DATA_IS_MOVED_NETWORK;  // this store was in step with the cloud
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
   static inline bool Logging = true;
   static inline bool IsDraft = false;  // a draft build keeps its values apart

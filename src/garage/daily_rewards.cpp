@@ -1,6 +1,7 @@
 #include "garage/daily_rewards.h"
 
 #include "app/session.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "economy/privileges.h"
 #include "economy/universal_reward.h"
@@ -16,6 +17,7 @@
 
 namespace Drav::Garage::DailyRewards {
 
+using Drav::Constants::GameConstants;
 using engine::Translate;
 
 namespace Data {
@@ -49,7 +51,8 @@ bool DailyRewardManager::CanClaimReward(int64_t currentTimestamp, int64_t lastCl
 
 void DailyRewardManager::HasAvailableReward() {
   CanClaim = CanClaimReward(ServerClock::Timestamp(), m_LastClaimedTimestamp, m_Data->UpdateHourByMSK);
-  if (CanClaim && !std::exchange(m_IsRewardPending, true)) GameData::Current().SetBool("dr_reward_pending", true);
+  if (CanClaim && !std::exchange(m_IsRewardPending, true))
+    GameData::Current().SetBool(GameConstants::SAVE_KEY_DAILY_IS_REWARD_PENDING, true);
   if (m_Notification) m_Notification->SetActive(CanClaim);
 }
 
@@ -59,12 +62,12 @@ void DailyRewardManager::Initialize() {
   if (!m_Panel) return engine::LogError("the garage has no panel for daily rewards");
   m_Notification = garage->PanelMain->DailyRewardNotification;
   auto& save = GameData::Current();
-  m_LastClaimedTimestamp = save.GetLong("dr_claimed_t", 0);
-  m_CurrentRewardIndex = save.GetInt("dr_current_i", 0);
+  m_LastClaimedTimestamp = save.GetLong(GameConstants::SAVE_KEY_DAILY_REWARD_TIMESTAMP, 0);
+  m_CurrentRewardIndex = save.GetInt(GameConstants::SAVE_KEY_DAILY_CURRENT_REWARD_INDEX, 0);
   if (size_t(m_CurrentRewardIndex) >= m_Data->Rewards.size()) m_CurrentRewardIndex = 0;  // there were more once
-  m_LastClaimedIndex = save.GetInt("dr_last_claimed_i", -1);
-  m_IsRewardPending = save.GetBool("dr_reward_pending", false);
-  m_OpenAndSkipPanel = save.GetBool("dr_open_and_skip_panel", false);
+  m_LastClaimedIndex = save.GetInt(GameConstants::SAVE_KEY_DAILY_LAST_CLAIMED_INDEX, -1);
+  m_IsRewardPending = save.GetBool(GameConstants::SAVE_KEY_DAILY_IS_REWARD_PENDING, false);
+  m_OpenAndSkipPanel = save.GetBool(GameConstants::SAVE_KEY_DAILY_OPEN_AND_SKIP_PANEL, false);
   HasAvailableReward();
   m_Panel->Init(*this);
   m_Panel->OnOpen.Add(this, &DailyRewardManager::OnOpenPanel);
@@ -101,7 +104,8 @@ void DailyRewardManager::OnOpenPanel() {
 void DailyRewardManager::OnClosePanel() {
   m_ProcessUpdateOnPanelCts.Cancel();
   if (CanClaim && !std::exchange(m_OpenAndSkipPanel, true))
-    GameData::Current().SetBool("dr_open_and_skip_panel", true);  // it doesn't open by itself until that one is claimed
+    GameData::Current().SetBool(GameConstants::SAVE_KEY_DAILY_OPEN_AND_SKIP_PANEL,
+                                true);  // it doesn't open by itself until that one is claimed
 }
 
 void DailyRewardManager::UpdateTextTimer() {
@@ -180,11 +184,11 @@ void DailyRewardManager::ItemClick(DailyItemButton& item) {
 
 void DailyRewardManager::Save() {
   auto& save = GameData::Current();
-  save.SetLong("dr_claimed_t", m_LastClaimedTimestamp);
-  save.SetInt("dr_current_i", m_CurrentRewardIndex);
-  save.SetInt("dr_last_claimed_i", m_LastClaimedIndex);
-  save.SetBool("dr_reward_pending", m_IsRewardPending);
-  save.SetBool("dr_open_and_skip_panel", m_OpenAndSkipPanel);
+  save.SetLong(GameConstants::SAVE_KEY_DAILY_REWARD_TIMESTAMP, m_LastClaimedTimestamp);
+  save.SetInt(GameConstants::SAVE_KEY_DAILY_CURRENT_REWARD_INDEX, m_CurrentRewardIndex);
+  save.SetInt(GameConstants::SAVE_KEY_DAILY_LAST_CLAIMED_INDEX, m_LastClaimedIndex);
+  save.SetBool(GameConstants::SAVE_KEY_DAILY_IS_REWARD_PENDING, m_IsRewardPending);
+  save.SetBool(GameConstants::SAVE_KEY_DAILY_OPEN_AND_SKIP_PANEL, m_OpenAndSkipPanel);
   save.ForceSave();
 }
 

@@ -55,9 +55,11 @@ void CommunityPanel::InitializeLinks() {
     // The link comes from outside: nothing but a web address is ever opened.
     if (!link.starts_with("https://") && !link.starts_with("http://")) continue;
     std::string platform = Utility::GetPlatformFromUrl(link);
-    if (platform != "Discord" && platform != "Telegram") continue;
-    (platform == "Discord" ? m_LinkDiscord : m_LinkTelegram) = link;
-    (platform == "Discord" ? m_ButtonDiscord : m_ButtonTelegram)->Object().SetSiblingIndex(position++);
+    if (platform != GameConstants::PLATFORM_NAME_DISCORD && platform != GameConstants::PLATFORM_NAME_TELEGRAM) continue;
+    (platform == GameConstants::PLATFORM_NAME_DISCORD ? m_LinkDiscord : m_LinkTelegram) = link;
+    (platform == GameConstants::PLATFORM_NAME_DISCORD ? m_ButtonDiscord : m_ButtonTelegram)
+        ->Object()
+        .SetSiblingIndex(position++);
   }
 }
 void CommunityPanel::Init() {

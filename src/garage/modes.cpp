@@ -2,6 +2,7 @@
 
 #include "app/data_transfer.h"
 #include "app/loader.h"
+#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 #include "garage/garage_events.h"
@@ -12,6 +13,8 @@
 #include "social/chat/user_manager.h"
 
 namespace Drav::Garage::UI {
+
+using Drav::Constants::GameConstants;
 
 DESCRIBE(ModeSelectPanel) { FIELDS(m_Button, m_Title, m_Description, m_Icon, m_AdditionalIcon); }
 
@@ -43,7 +46,8 @@ void ModeManager::ChangeUserLocation(const std::string& locationId) {
 }
 
 void ModeManager::Initialize() {
-  for (const char* name : {"ModeConfig - Singleplayer", "ModeConfig - Multiplayer"})
+  for (const char* name :
+       {GameConstants::RESOURCE_NAME_SINGLE_MODE_CONGIG, GameConstants::RESOURCE_NAME_MULTIPLAYER_MODE_CONGIG})
     if (auto* config = engine::content.Find<ModeConfig>(name)) m_Configs.push_back(config);
   auto* garage = EntryPoint::Get<UiGarageController>();
   if (m_IsInGameplay || !garage || !m_ProtoformModeSelectPanel) return;

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "app/data_transfer.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "economy/shop/shop_manager.h"
 #include "engine/core/log.h"
@@ -12,10 +13,12 @@
 
 namespace Drav::Garage::Popups {
 
+using Drav::Constants::GameConstants;
+
 DESCRIBE(PopupConfig) { FIELDS(panel, IndexPriority, needDelays, canShowIfOvercameMaxDelay, delaysByView); }
 DESCRIBE(PopupManager) { FIELDS(Popups, FirstSessionPopups); }
 
-static const std::string s_ViewedKey = "popup_viewed";
+static const std::string s_ViewedKey = GameConstants::SAVE_KEY_POPUP_VIEWED;
 
 bool PopupManager::GetIsViewedPopup(const std::string& id) const {
   return GameData::Current().GetBool(s_ViewedKey + id, false);

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "app/data_transfer.h"
+#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
@@ -29,6 +30,7 @@
 
 namespace Drav::Gameplay::VehicleManagment {
 
+using Drav::Constants::GameConstants;
 using Drav::VehicleManagment::VehicleCollisionTracker;
 using Drav::VehicleManagment::VehicleResourceContainer;
 using Drav::VehicleManagment::Telemetry::VehicleDistanceTracker;
@@ -71,8 +73,8 @@ engine::Task<void> LevelManager::InitializeAsync() {
   StatwellSender::SendEvent(DataTransfer::StatwellEventNameLoadedScene());
   if (CurrentMode == SceneMode::Multiplayer) {
     if (auto* background = ::Multiplayer::Gameplay::BackgroundMultiplayerManager::Instance()) background->Stop();
-    LevelRoomManager = engine::content.New<Multiplayer::Client::Gameplay::Room::LevelRoomManager>("LevelRoomManager",
-                                                                                                  Object().Parent());
+    LevelRoomManager = engine::content.New<Multiplayer::Client::Gameplay::Room::LevelRoomManager>(
+        GameConstants::RESOURCES_NAME_LEVEL_ROOM_MANAGER, Object().Parent());
     m_SpawnFailed = !LevelRoomManager || !LevelRoomManager->CurrentRoom();  // it was lost while the level loaded
     if (m_SpawnFailed) co_return;
     LevelRoomManager->InitializeAsync().Detach();

@@ -4,10 +4,13 @@
 
 #include <stdexcept>
 
+#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
 
 namespace Drav::Characters {
+
+using Drav::Constants::GameConstants;
 
 namespace {
 
@@ -16,11 +19,11 @@ struct Character {
 };
 const Character& Find(ChVariant chVariant) {
   static const Character all[] = {
-      {"key_character_nika", "characters/nica"},
-      {"key_character_andy", "characters/andy"},
-      {"key_character_maria_teresa", "characters/maria_teresa"},
-      {"key_character_begijioni", "characters/begijioni"},
-      {"key_character_boatswain", "characters/boatswain"},
+      {"key_character_nika", GameConstants::RESOURCES_NAME_SPRITE_CHARACTER_NICA},
+      {"key_character_andy", GameConstants::RESOURCES_NAME_SPRITE_CHARACTER_ANDY},
+      {"key_character_maria_teresa", GameConstants::RESOURCES_NAME_SPRITE_CHARACTER_MARIA_Teresa},
+      {"key_character_begijioni", GameConstants::RESOURCES_NAME_SPRITE_CHARACTER_BEGIJONI},
+      {"key_character_boatswain", GameConstants::RESOURCES_NAME_SPRITE_CHARACTER_BOATSWAIN},
   };
   size_t index = size_t(chVariant);
   if (index == 0 || index > std::size(all)) throw std::out_of_range(fmt::format("chVariant: {}", index));

@@ -1,5 +1,6 @@
 #include "social/chat_initializer.h"
 
+#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/platform/options.h"
 #include "engine/text/localization.h"
@@ -17,6 +18,7 @@ namespace Drav::Chat {
 
 using Connections::ConnectionRegionData;
 using Data::PlayerData;
+using Drav::Constants::GameConstants;
 using ChatClient = TesselChat::Chat;
 
 DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, historyLimit); }
@@ -69,7 +71,8 @@ TesselChat::ModuleList ChatInitializer::Modules(bool forGood) const {
       {"$GARAGE$", [] { return engine::Translate("key_garage"); }},
       {"$SINGLE_PLAYER$", [] { return engine::Translate("key_singleplayer_game"); }},
   };
-  bool mayJoin = RemoteConfig::Get("chat_enable_join_friend", true);
+  bool mayJoin = RemoteConfig::Get(GameConstants::RC_NAME_CHAT_ENABLE_JOIN_FRIEND,
+                                   GameConstants::RC_DEFAULT_CHAT_ENABLE_JOIN_FRIEND);
   ModuleList modules{std::make_shared<FriendsModule>(locations, mayJoin),
                      std::make_shared<ChatModule>(messagesLimit, messagesLimitIntervalMs, historyLimit),
                      std::make_shared<UtilsModule>(false), std::make_shared<UserEditorModule>()};
@@ -87,8 +90,8 @@ void ChatInitializer::Start(const ConnectionRegionData& data, std::shared_ptr<Te
   std::string endpoint = "wss://" + data.RegionUri + "/ws/";
   if (NetwotkConfig::Current().UseLocalHostServer())
     endpoint = "ws://" + data.RegionUri + ":" + engine::options.Text("chat-port") + "/ws/";
-  ChatClient::Init(endpoint, std::move(provider), modules, RemoteConfig::Get("multiplayer_lobby_region_code", ""),
-                   GetPlayerLang());
+  ChatClient::Init(endpoint, std::move(provider), modules,
+                   RemoteConfig::Get(GameConstants::RC_NAME_CHAT_REGION_CODE, ""), GetPlayerLang());
   ChatClient::IsMobilePlatform = Kiv::GameSettings::IsMobilePlatform();
 }
 

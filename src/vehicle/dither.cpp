@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <map>
 
+#include "data/constants.h"
 #include "engine/text/unicode.h"
 
 namespace Nox::Effects::Dither {
+
+using Drav::Constants::GameConstants;
 
 DESCRIBE(Dither) {}
 
@@ -18,13 +21,13 @@ engine::Task<void> Dither::InitializeDitheringAsync() {
     for (auto& material : materials) {
       if (!material || material->Transparent) continue;  // see-through already
       std::string name = engine::ToLower(material->Name());
-      if (std::ranges::any_of(IgnoredMaterials,
+      if (std::ranges::any_of(GameConstants::DITHER_IGNORE_MATERIALS_LIST,
                               [&](const char* word) { return name.find(engine::ToLower(word)) != name.npos; }))
         continue;
       auto& copy = copies[material->Name()];
       if (!copy) {
         copy = material->Copy();
-        copy->SetShader(engine::FindShader("Mobile/Dither"));
+        copy->SetShader(engine::FindShader(GameConstants::DITHER_SHADER_NAME));
       }
       material = copy;
       swapped = true;

@@ -20,7 +20,6 @@ class Dither : public engine::Component {
 
  protected:
   // Materials whose names hold one of these keep their look.
-  static inline const char* const IgnoredMaterials[] = {"Window", "Glass", "Roboto", "Glyk"};
 };
 
 }  // namespace Nox::Effects::Dither

@@ -2,6 +2,7 @@
 // Tanks: petrol or charge for the engine, and nitro for the boost. One unit lasts a second of running.
 #include <string>
 
+#include "data/constants.h"
 #include "engine/scene/scene.h"
 #include "vehicle_sim/game_vehicle.h"
 
@@ -30,7 +31,7 @@ class AbstractFuel : public engine::Component, public Kiv::IFuelTank {
   std::string GetTextNotEnoughFuel() const;
   std::string GetTextPurchaseFuel() const;
   std::string GetTextEmptyFuelNotify() const;
-  virtual int GetCost() const { return 100; }
+  virtual int GetCost() const = 0;
 
  protected:
   struct Terms {
@@ -44,18 +45,27 @@ class AbstractFuel : public engine::Component, public Kiv::IFuelTank {
 
 class GasolineFuel : public AbstractFuel {
   CLASS(GasolineFuel, AbstractFuel)
+ public:
+  int GetCost() const override { return Constants::GameConstants::GASOLINE_STATION_COST; }
+
  protected:
   const Terms& TextTerms() const override;
 };
 
 class ElectroFuel : public AbstractFuel {
   CLASS(ElectroFuel, AbstractFuel)
+ public:
+  int GetCost() const override { return Constants::GameConstants::ELECTRO_STATION_COST; }
+
  protected:
   const Terms& TextTerms() const override;
 };
 
 class NitroFuel : public AbstractFuel {
   CLASS(NitroFuel, AbstractFuel)
+ public:
+  int GetCost() const override { return Constants::GameConstants::NITRO_STATION_COST; }
+
  protected:
   const Terms& TextTerms() const override;
 };

@@ -1,6 +1,7 @@
 #include "vehicle/vehicle_lights.h"
 
 #include "app/data_transfer.h"
+#include "data/constants.h"
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
@@ -9,6 +10,7 @@
 
 namespace Drav::VehicleManagment::Light {
 
+using Drav::Constants::GameConstants;
 using SceneManagment::DataTransfer;
 
 DESCRIBE(VehicleLights) {
@@ -95,7 +97,8 @@ void VehicleLights::WarnOff(bool) {
 
 VehiclePoliceFlashingLight* VehicleLights::GetOrLoadPoliceFlashingLight() {
   if (PoliceFlashingLightInstance) return PoliceFlashingLightInstance.get();
-  engine::SceneObject* protoform = engine::content.FindTemplate("vehicles/police_flashing_lights");
+  engine::SceneObject* protoform =
+      engine::content.FindTemplate(GameConstants::RESOURCES_NAME_VEHICLES_POLICE_FLASHING_LIGHTS);
   auto* light = protoform ? ObjectPoolSystem::Instantiate(*protoform).Get<VehiclePoliceFlashingLight>() : nullptr;
   PoliceFlashingLightInstance = light;
   if (light) light->Initialize(*Vehicle);

@@ -1,11 +1,14 @@
 #include "app/panels/rate_us_panel.h"
 
 #include "app/services.h"
+#include "data/constants.h"
 #include "foundation/game_events.h"
 #include "platform/bridge/app_review.h"
 #include "platform/statwell.h"
 
 namespace Drav::UI {
+
+using Drav::Constants::GameConstants;
 
 DESCRIBE(RateUsPanel) {
   FIELDS(m_ButtonRate, m_ButtonClose, m_ButtonGetReward);
@@ -37,7 +40,7 @@ engine::Task<void> RateUsPanel::Rate() {
 }
 void RateUsPanel::Reward() {
   StatwellSender::SendEvent("rate_us_claim_reward");
-  services.ShowReward(10000, 100);
+  services.ShowReward(GameConstants::SAVE_KEY_MONEY_AD, GameConstants::SAVE_KEY_CRYSTALS_AD);
   Close();
 }
 

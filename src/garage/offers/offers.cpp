@@ -54,7 +54,7 @@ void OneTimeOffer::GetReward() {
 
 std::string TelegramUrl::GetUrl() {
   if (LanguageHelper::ToLanguageCode(XPlatform::GetLanguage()) != "ru") return "";
-  std::string url = RemoteConfig::Get("telegram_url", "");
+  std::string url = RemoteConfig::Get(GameConstants::FLAG_TELEGRAM_URL, "");
   // The address comes from outside: nothing but a web page is ever opened.
   return url.starts_with("https://") || url.starts_with("http://") ? url : "";
 }

@@ -1,6 +1,7 @@
 #include "garage/panels/fitting_niki_panel.h"
 
 #include "app/services.h"
+#include "data/constants.h"
 #include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
@@ -9,14 +10,16 @@
 
 namespace Drav::Gameplay::UI {
 
+using Drav::Constants::GameConstants;
+
 DESCRIBE(FittingNikiPanel) {
   FIELDS(m_ButtonGet, m_ButtonSkip, m_Slider, m_TextTime, m_TextRewards);
   METHOD(GetReward);
 }
 
 void FittingNikiPanel::GetRewards(int& soft, int& hard) {
-  soft = 5000;
-  hard = 15;
+  soft = GameConstants::SAVE_KEY_MONEY_AD_FITTING;
+  hard = GameConstants::SAVE_KEY_CRYSTALS_AD_FITTING;
   PrivilegePremiumHelper::GetMultipliedSoftAndHard(soft, hard, soft, hard);
 }
 void FittingNikiPanel::OnEnable() {

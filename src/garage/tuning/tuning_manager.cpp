@@ -3,6 +3,7 @@
 #include "app/data_transfer.h"
 #include "customisation/livery/editor_livery_painter.h"
 #include "customisation/livery/livery_painter_manager.h"
+#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/vehicle_configuration_base.h"
@@ -29,6 +30,7 @@
 namespace Drav::VehicleManagment::Tuning {
 
 using Data::PlayerData;
+using Drav::Constants::GameConstants;
 using engine::Translate;
 using Garage::UI::ButtonKey;
 using Garage::UI::UiGarageController;
@@ -296,7 +298,7 @@ void TuningManager::ApplyTuningSuspension(TuningConstants::ESuspensionType mode,
     (mode == Front ? data.WheelAngleFront : data.WheelAngleRear) = angle;
     (mode == Front ? data.SuspensionHeightFront : data.SuspensionHeightRear) = height;
   }
-  if (!preview) GameData::Current().SetBool("is_modified_suspension", mode != Reset);
+  if (!preview) GameData::Current().SetBool(GameConstants::SAVE_KEY_VEHICLE_IS_MODIFIED_SUSPENSION, mode != Reset);
 }
 
 void TuningManager::ShowColorSmokeEffect(const engine::Color& color) {

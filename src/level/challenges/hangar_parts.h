@@ -1,6 +1,7 @@
 #pragma once
 // Ten parts of a car are scattered over the town. Whoever has driven to all of them owns the car.
 #include "app/entry_point.h"
+#include "data/constants.h"
 #include "engine/loop/tween.h"
 #include "level/level_manager.h"
 #include "quests/quest_controller.h"
@@ -9,7 +10,9 @@
 namespace Drav::Gameplay::Quests {
 
 struct RumpBuggyQuestData {
-  static constexpr const char* Id = "collecting_rump_buggy_trigger";  // with a part's index: it is collected
+  static constexpr const char* Id =
+      Drav::Constants::GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;  // with a part's index: it is
+                                                                                     // collected
   static constexpr int Target = 10;
   static constexpr auto Vehicle = Drav::VehicleManagment::Vehicles::vehicle_rump_buggy;
   static std::string DescriptionOnGarage();

@@ -1,6 +1,7 @@
 #include "level/room/local_player.h"
 
 #include "app/data_transfer.h"
+#include "data/constants.h"
 #include "level/room/spawn_manager.h"
 #include "platform/ads_manager.h"
 #include "vehicle/collision_tracker.h"
@@ -9,6 +10,7 @@
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
+using Drav::Constants::GameConstants;
 using ::Multiplayer::Gameplay::Events::GameplayEvents;
 
 DESCRIBE(LocalPlayerCreator) {}
@@ -63,7 +65,9 @@ engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& man
   co_await engine::Until([this] { return !m_LocalVehicle || m_LocalVehicle->IsInitialized; });
   if (!m_LocalVehicle) co_return;
   m_CurrentUserId = m_LocalVehicle->OwnerUserId();
-  SetPassiveMode({.IsOn = true, .DisableAfterSeconds = 5, .DisableAfterCollision = true});
+  SetPassiveMode({.IsOn = true,
+                  .DisableAfterSeconds = GameConstants::PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH,
+                  .DisableAfterCollision = true});
 
   auto* tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
   if (!tracker) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: m_CollisionTracker is null");

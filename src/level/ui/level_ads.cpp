@@ -1,5 +1,6 @@
 #include "level/ui/level_ads.h"
 
+#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "level/level_manager.h"
@@ -9,6 +10,8 @@
 #include "platform/bridge/remote_config.h"
 
 namespace Drav::Gameplay::Ad {
+
+using Drav::Constants::GameConstants;
 
 DESCRIBE(FullScreenAdPanel) { FIELDS(m_TextTitle, m_ButtonClose); }
 
@@ -63,8 +66,10 @@ void LevelAdManager::Initialize() {
 bool LevelAdManager::TryInitFullScreenAd() {
   std::vector<std::string> names;
   try {
-    m_FullScreenAdInterval = RemoteConfig::Get("gameplay_full_screen_ad_interval", m_FullScreenAdInterval);
-    RemoteConfigExtensions::TryGetParts("gameplay_full_screen_ad_modes", "single", '|', names);
+    m_FullScreenAdInterval =
+        RemoteConfig::Get(GameConstants::RC_NAME_GAMEPLAY_FULL_SCREEN_AD_INTERVAL, m_FullScreenAdInterval);
+    RemoteConfigExtensions::TryGetParts(GameConstants::RC_NAME_GAMEPLAY_FULL_SCREEN_AD_MODES,
+                                        GameConstants::RC_DEFAULT_GAMEPLAY_FULL_SCREEN_AD_MODES, '|', names);
   } catch (const std::exception& error) {
     engine::LogInfo("LevelAdManager: TryInitFullScreenAd exception {}", error.what());
     return false;

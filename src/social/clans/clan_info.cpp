@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/constants.h"
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
@@ -14,6 +15,7 @@
 
 namespace Drav::Clans {
 
+using Drav::Constants::GameConstants;
 using engine::Translate;
 using Multiplayer::Common::NetworkLogger;
 using Network::Common::Clans::Tournaments::Const;
@@ -84,11 +86,14 @@ ClanInfo::ClanInfo(const ClanRecord& clan, int32_t rank, const ClanLevelsSet& le
 }
 
 int32_t ClanInfo::CalculateLevel(int32_t totalExperience, int32_t maxLevel) {
-  return totalExperience < 100000 ? 1 : std::min(maxLevel, (totalExperience - 100000) / 25000 + 2);
+  const int32_t beyondFirst = totalExperience - GameConstants::CLAN_BASE_EXP;
+  return beyondFirst < 0 ? 1 : std::min(maxLevel, beyondFirst / GameConstants::CLAN_EXP_STEP + 2);
 }
-int32_t ClanInfo::CalculateTargetExpForNextLevel(int32_t level) { return level < 2 ? 100000 : level * 25000 + 75000; }
+int32_t ClanInfo::CalculateTargetExpForNextLevel(int32_t level) {
+  return GameConstants::CLAN_BASE_EXP + std::max(level - 1, 0) * GameConstants::CLAN_EXP_STEP;
+}
 int32_t ClanInfo::CalculateMaxMembersByLevel(int32_t level, const std::vector<const BaseClanLevelReward*>& rewards) {
-  int32_t count = 15 + level;
+  int32_t count = GameConstants::CLAN_DEFAULT_COUNT_MEMBERS + level * GameConstants::CLAN_MEMBERS_PER_LEVEL;
   for (const BaseClanLevelReward* reward : rewards)
     if (auto* members = dynamic_cast<const MembersCountReward*>(reward)) count += members->AdditionalMembersCount();
   return count;

@@ -1,10 +1,13 @@
 #include "social/clans/ui/clan_create.h"
 
+#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
 
 namespace Drav::Clans::UI {
+
+using Drav::Constants::GameConstants;
 
 DESCRIBE(ClanCreate) {
   FIELDS(m_InputName, m_InputDescription, m_InputTag, m_ImagePreview, m_TextPrice, m_ButtonCreate);
@@ -17,9 +20,9 @@ std::string ClanCreate::CategoryName() const { return engine::Translate("key_cre
 void ClanCreate::Initialize(ClanPanel& clanPanel) {
   BaseClanPanel::Initialize(clanPanel);
   m_ButtonCreate->OnClick.Add(this, [this] { CreateClanAsync().Detach(); });
-  m_InputName->SetLimit(16);
-  m_InputDescription->SetLimit(300);
-  m_InputTag->SetLimit(5);
+  m_InputName->SetLimit(GameConstants::CLAN_MAX_LENGTH_NAME);
+  m_InputDescription->SetLimit(GameConstants::CLAN_MAX_LENGTH_DESCRIPTION);
+  m_InputTag->SetLimit(GameConstants::CLAN_MAX_LENGTH_TAG);
 }
 
 void ClanCreate::OnSelected() {
