@@ -54,6 +54,7 @@ TEST_CASE("a click on a button is heard") {
   ui::Stage stage;
   audioClips.Open("content/sounds");
   audio.UseDevice(std::make_unique<Ear>());
+  audio.ChannelVolume[int(engine::AudioChannel::Interface)] = 1;  // whatever other tests did to the settings
   Drav::InterfaceSounds::Instance();
   Task<void> made = audioClips.Prepare("interface/");
   while (!made.Done()) world.Frame(0.016);
