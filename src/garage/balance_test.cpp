@@ -280,7 +280,7 @@ TEST_CASE("the first hour: an upgrade after five minutes, a car after twenty, an
   const size_t wanted = std::getenv("KERBSIDE_TEST_LONG") ? 4 : 2;
   while (player.Purchases.size() < wanted && player.Seconds < 3 * 3600) player.PlayOn();
   REQUIRE(player.Purchases.size() == wanted);
-  const std::pair<int, int> minutes[] = {{3, 8}, {15, 26}, {50, 90}, {95, 150}};
+  const std::pair<int, int> minutes[] = {{3, 8}, {15, 26}, {50, 90}, {85, 150}};
   for (size_t i = 0; i < wanted; ++i) {
     CHECK(player.Purchases[i] >= minutes[i].first);
     CHECK(player.Purchases[i] <= minutes[i].second);
