@@ -97,9 +97,13 @@ TEST_CASE("no dead ends: monkeys play while the servers stop and go on" * doctes
       server.Signal(SIGCONT);
     }
     monkey.GoOn("done");
-    return monkey.Ends(60) ? "" : monkey.LastWords();
+    return monkey.Ends(60) ? servers.Deaths() : monkey.LastWords();
   };
   std::vector<std::function<std::string()>> stories;
-  for (int i = 0; i < 4; ++i) stories.push_back([play, seed = std::random_device()() % 1000000] { return play(seed); });
+  const char* again = std::getenv("KERBSIDE_TEST_SEED");
+  for (int i = 0; i < (again ? 1 : 4); ++i) {
+    const unsigned seed = again ? unsigned(std::stoul(again)) : std::random_device()() % 1000000;
+    stories.push_back([play, seed] { return play(seed); });
+  }
   PlaySideBySide(stories);
 }

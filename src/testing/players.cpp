@@ -12,6 +12,12 @@
 
 namespace Played {
 
+static std::string TextOf(const std::string& path) {
+  std::ifstream stream(path);
+  return {std::istreambuf_iterator<char>(stream), {}};
+}
+static std::string EndOf(const std::string& log) { return log.substr(log.size() - std::min<size_t>(log.size(), 2000)); }
+
 Servers::Servers(bool start) {
   if (start) Start();
 }
@@ -32,6 +38,14 @@ void Servers::StartChatServer() {
   Chat.reset();
   Chat.emplace("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
 }
+std::string Servers::Deaths() {
+  std::string deaths;
+  for (auto [server, log] : {std::pair(&Game, "/server.log"), {&Chat, "/chat.log"}})
+    if (*server && !(*server)->IsRunning())
+      deaths +=
+          log + (" ended with " + std::to_string((*server)->End(SIGKILL))) + ": " + EndOf(TextOf(Folder.Path + log));
+  return deaths;
+}
 std::vector<std::string> Servers::Settings(const std::string& who) const {
   std::filesystem::create_directories(Folder.Path + "/" + who);
   std::vector<std::string> settings{"--data", Folder.Path + "/" + who, "--service-key", "0123456789abcdef"};
@@ -51,10 +65,7 @@ Player::Player(const Servers& servers, std::string name, const std::string& step
 }
 void Player::Kill() { m_Process->End(SIGKILL); }
 
-std::string Player::Read() const {
-  std::ifstream stream(m_Folder + ".log");
-  return std::string(std::istreambuf_iterator<char>(stream), {}).substr(m_LogBefore);
-}
+std::string Player::Read() const { return TextOf(m_Folder + ".log").substr(m_LogBefore); }
 bool Player::Says(const std::string& words, double seconds) const {
   auto hasSaid = [&] { return Read().find(words) != std::string::npos; };
   for (; seconds > 0 && !hasSaid() && IsPlaying(); seconds -= 0.05)
@@ -88,10 +99,7 @@ bool Player::Finish(double seconds) {
   if (!success) MESSAGE(LastWords());
   return success;
 }
-std::string Player::LastWords() const {
-  const std::string log = Read();
-  return m_Name + ": " + log.substr(log.size() - std::min<size_t>(log.size(), 2000));
-}
+std::string Player::LastWords() const { return m_Name + ": " + EndOf(Read()); }
 
 void PlaySideBySide(const std::vector<std::function<std::string()>>& stories) {
   std::vector<std::string> faults(stories.size());

@@ -17,6 +17,7 @@ class Servers {
   void Start();
   void StartGameServer();  // anew
   void StartChatServer();
+  std::string Deaths();  // how those of them ended that have, and their last words
   std::vector<std::string> Settings(const std::string& who) const;
   int Port() const { return m_FirstPort; }  // of the rooms; then come the service and the chat
 
