@@ -108,7 +108,10 @@ struct RayWalk : btBroadphaseRayCallback {
       }
       float near = (-std::copysign(half[i], way[i]) - from[i]) / way[i];
       float far = (std::copysign(half[i], way[i]) - from[i]) / way[i];
-      if (near > enter) enter = near, side = i;
+      if (near > enter) {
+        enter = near;
+        side = i;
+      }
       leave = std::min(leave, far);
     }
     if (side < 0 || enter < 0 || enter > leave) return;

@@ -31,7 +31,10 @@ void RigidBody::OnEnable() {
 void RigidBody::OnDisable() {
   PhysicsScene& scene = PhysicsScene::Get();
   auto colliders = m_Colliders;
-  for (Collider* collider : colliders) scene.Detach(*collider), collider->Refresh();
+  for (Collider* collider : colliders) {
+    scene.Detach(*collider);
+    collider->Refresh();
+  }
   scene.RemoveBody(*this);
 }
 

@@ -123,7 +123,9 @@ void SolveWheels(const WheelSolverBody& body, std::span<WheelContact> contacts, 
       turn += spinChange;
       now = {load, drive, side};
 
-      c.Load += load, c.ForwardForce += drive, c.SideForce += side;
+      c.Load += load;
+      c.ForwardForce += drive;
+      c.SideForce += side;
       rim = c.Spin * radius;
       float scale = std::max({std::abs(along), std::abs(rim), ReportedSpeed});
       c.ForwardSlip += (rim - along) / scale;

@@ -118,7 +118,7 @@ Canvas::Surroundings Canvas::Outside() const {
 const Mesh& Canvas::Paint() {
   Arrange();
   atlas.ClearIfUnfit();
-  if (m_AtlasGeneration != atlas.Generation()) m_AtlasGeneration = atlas.Generation(), m_PaintChanged = true;
+  if (std::exchange(m_AtlasGeneration, atlas.Generation()) != atlas.Generation()) m_PaintChanged = true;
   if (!m_PaintChanged && m_Afterimages.empty()) return m_Mesh;
   m_PaintChanged = false;
   m_Painted = 0;

@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/ui/theme.h"
 
@@ -19,7 +20,7 @@ uint32_t Coverage(float alpha) { return 0x01010101u * uint32_t(Clamp01(alpha) * 
 class ShapeCache {
  public:
   template <class F> const Tile& Get(int key, F make) {
-    if (m_Generation != atlas.Generation()) m_Tiles.clear(), m_Generation = atlas.Generation();
+    if (std::exchange(m_Generation, atlas.Generation()) != atlas.Generation()) m_Tiles.clear();
     auto [entry, isNew] = m_Tiles.try_emplace(key);
     if (isNew) entry->second = make();
     return entry->second;
