@@ -1,5 +1,7 @@
 #include "recipes/town_parts.h"
 
+#include <bit>
+
 #include "engine/render/textures.h"
 #include "recipes/car.h"
 #include "recipes/map.h"
@@ -94,7 +96,32 @@ static MeshData Around(const Vec3& origin, MeshData mesh) {
   return mesh;
 }
 
-static std::shared_ptr<CollisionMesh> MakeSolid(const MeshData& mesh) {
+// Equal vertices become one. The ground is made of loose pieces, and has each about three times.
+static MeshData Welded(MeshData mesh) {
+  using Words = std::array<uint32_t, sizeof(Vertex) / 4>;
+  std::vector<Vertex> kept;
+  std::vector<uint32_t> table(std::bit_ceil(mesh.Vertices.size() * 2), ~0u), numbers;
+  numbers.reserve(mesh.Vertices.size());
+  for (const Vertex& vertex : mesh.Vertices) {
+    const auto words = std::bit_cast<Words>(vertex);
+    uint32_t hash = 0;
+    for (uint32_t word : words) hash = std::rotl((hash ^ word) * 0x9e3779b1u, 15);
+    auto entry = [&]() -> uint32_t& { return table[hash & (table.size() - 1)]; };
+    while (entry() != ~0u && std::bit_cast<Words>(kept[entry()]) != words) ++hash;
+    if (entry() == ~0u) {
+      entry() = uint32_t(kept.size());
+      kept.push_back(vertex);
+    }
+    numbers.push_back(entry());
+  }
+  for (uint32_t& index : mesh.Indices) index = numbers[index];
+  mesh.Vertices = std::move(kept);
+  return mesh;
+}
+
+static std::shared_ptr<CollisionMesh> MakeSolid(MeshData mesh) {
+  for (Vertex& vertex : mesh.Vertices) vertex = {vertex.Position};
+  mesh = Welded(std::move(mesh));
   std::vector<Vec3> places;
   places.reserve(mesh.Vertices.size());
   for (const Vertex& vertex : mesh.Vertices) places.push_back(vertex.Position);
@@ -123,10 +150,10 @@ void TownParts::AddGround(int column, int row) {
     const bool isHill = near.Bounds().Size().y >= 8;  // the rest is flat
     Pieces.push_back({.Name = "ground",
                       .Pose = {origin, {}},
-                      .Mesh = Mesh::CreateToDraw(Around(origin, Land->Mesh(column, row, true)), "ground"),
+                      .Mesh = Mesh::CreateToDraw(Around(origin, Welded(Land->Mesh(column, row, true))), "ground"),
                       .Shadows = isHill ? ShadowMode::On : ShadowMode::Off,
                       .Solid = MakeSolid(Around(origin, std::move(near))),
-                      .MakeNear = [=, this] { return Around(origin, Land->Mesh(column, row)); },
+                      .MakeNear = [=, this] { return Around(origin, Welded(Land->Mesh(column, row))); },
                       .NearDistance = 130});
   }
   AddPiece("railway", Streets->Railway(column, row), 280);

@@ -53,6 +53,20 @@ static Shared<Mesh> MakePlateMesh(Vec2 size) {
   return mesh = Mesh::Create(std::move(data), "plate");
 }
 
+// The front plate and the rear one ask right after each other, and share theirs.
+static Shared<Texture> PlateTexture(EPlateType type, const std::string& number, const std::string& area,
+                                    const Data::PlateTheme& theme) {
+  struct Last {
+    std::tuple<EPlateType, std::string, std::string, const Data::PlateTheme*, uint64_t> Of;
+    Shared<engine::Texture> Texture;
+  };
+  static auto* last = new Last;  // never destroyed: the graphics card is gone by then
+  const auto wanted = std::tuple(type, number, area, &theme, loop.Time.Frame);
+  if (!last->Texture || last->Of != wanted)
+    *last = {wanted, Texture::Create(PaintPlate(type, number, area, theme), {.Srgb = true, .Mipmaps = true})};
+  return last->Texture;
+}
+
 void BasePlate::Paint() {
   if (!m_MeshRendererBody) {
     m_MeshRendererBody = Object().GetOrAdd<MeshRenderer>();
@@ -61,8 +75,7 @@ void BasePlate::Paint() {
   }
   PropertyBlock block;
   block.Set("_Color", Color{1, 1, 1, 1});
-  block.Set("_MainTex",
-            Texture::Create(PaintPlate(PlateType(), m_Number, m_Area, Theme()), {.Srgb = true, .Mipmaps = true}));
+  block.Set("_MainTex", PlateTexture(PlateType(), m_Number, m_Area, Theme()));
   m_MeshRendererBody->SetPropertyBlock(block, 0);
 }
 

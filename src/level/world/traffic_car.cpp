@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/data_transfer.h"
 #include "foundation/layers.h"
 #include "recipes/car.h"
 #include "recipes/recipe.h"
@@ -36,27 +37,34 @@ static engine::MeshData Merge(const recipes::CarShape& car, recipes::CarDetail d
   return whole;
 }
 
-static const TrafficCarLook* FindLook(const std::string& recipe) {
-  static auto* library = new std::map<std::string, TrafficCarLook>;
+// In a room there is no traffic, and nothing dents a parked car: fewer kinds are needed there, and only to be drawn.
+static std::shared_ptr<const TrafficCarLook> FindLook(const std::string& recipe) {
+  static auto* library = new std::map<std::string, std::shared_ptr<const TrafficCarLook>>;
+  static bool forRoom = false;
+  const bool inRoom = DataTransfer::CurrentMode() == SceneMode::Multiplayer;
+  if (std::exchange(forRoom, inRoom) != inRoom) library->clear();
   auto [found, missing] = library->try_emplace(recipe);
-  TrafficCarLook& look = found->second;
-  if (!missing) return look.Near ? &look : nullptr;
+  if (!missing) return found->second;
+  auto upload = [&](engine::MeshData data) {
+    auto mesh = (inRoom ? engine::Mesh::CreateToDraw : engine::Mesh::Create)(std::move(data), recipe);
+    mesh->Upload();
+    return mesh;
+  };
   try {
-    look.Shape = recipes::MakeCar(recipe);
-    look.Wheel = engine::Mesh::Create(recipes::MakeWheel(look.Shape.Wheels), "wheel");
-    auto make = [&](recipes::CarDetail detail) {
-      return engine::Mesh::Create(Merge(recipes::MakeCar(recipe, detail), detail, true), recipe);
-    };
-    look.Middle = make(recipes::CarDetail::Low);
-    look.Far = make(recipes::CarDetail::Hint);
-    look.Near = engine::Mesh::Create(Merge(look.Shape, recipes::CarDetail::Full, false), recipe);
-    look.Shape.Parts.clear();
-    for (engine::Mesh* mesh : {look.Near.get(), look.Middle.get(), look.Far.get(), look.Wheel.get()}) mesh->Upload();
-    return &look;
+    using enum recipes::CarDetail;
+    auto look = std::make_shared<TrafficCarLook>(recipes::MakeCar(recipe));
+    look->Wheel = upload(recipes::MakeWheel(look->Shape.Wheels));
+    look->Near = upload(Merge(look->Shape, Full, false));
+    look->Middle = upload(Merge(recipes::MakeCar(recipe, Low), Low, true));
+    look->Far = upload(Merge(recipes::MakeCar(recipe, Hint), Hint, true));
+    look->Shape.Parts.clear();
+    look->Shape.Driver = {};
+    look->Shape.SteeringWheel = {};
+    found->second = look;
   } catch (const recipes::Fault& fault) {
     engine::LogError("{}", fault.what());
-    return nullptr;
   }
+  return found->second;
 }
 
 void TrafficCarBody::Prepare(const std::string& recipe) { FindLook(recipe); }
@@ -192,7 +200,7 @@ void TrafficCarBody::Dent(const engine::Collision& hit) {
   }
   constexpr float softest = 1500, deepest = 0.35f;  // newton seconds, metres
   float impulse = engine::Length(hit.Impulse);
-  if (!m_Loose || impulse < softest || hit.Contacts.empty()) return;
+  if (!m_Loose || impulse < softest || hit.Contacts.empty() || m_Look->Near->Vertices().empty()) return;
   m_Dented = true;
   Vec3 place = Object().ToLocal(hit.Contacts[0].Point);
   Vec3 push = Inverse(Object().Rotation()) * Normalized(hit.Impulse) * std::min(deepest, impulse / 22000);

@@ -31,7 +31,7 @@ class TrafficCarBody : public engine::Component {
 
  private:
   void Dent(const engine::Collision& hit);
-  const TrafficCarLook* m_Look = nullptr;
+  std::shared_ptr<const TrafficCarLook> m_Look;
   engine::Ref<engine::RigidBody> m_Body;
   engine::Ref<engine::SceneObject> m_Solid;
   std::vector<engine::MeshRenderer*> m_Shapes;  // from near to far
