@@ -124,7 +124,7 @@ bool Client::Frame() {
   else
     engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
-  if (!IsWatched() || engine::window.Hidden()) {
+  if (!IsWatched() || (engine::window.Hidden() && engine::renderer.FollowDisplay)) {
     engine::window.LimitFrameRate();
     return true;
   }
