@@ -97,6 +97,8 @@ struct Survey : Drav::Town {
       if (plan.RailDistance(thing.At) < TownPlan::KeptClear) Report(thing.Kind, at, "stands by the rails");
       if (plan.IsNearJunction(thing.At, TownPlan::KeptClear)) Report(thing.Kind, at, "stands by a junction");
     }
+    for (const engine::recipes::Standing& plant : Land.Layout().Plants)
+      if (Land.Layout().HidesLight(plant)) Report(plant.Kind, {plant.At.x, 0, plant.At.y}, "hides a traffic light");
     for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Lanes())
       for (float way = 0; way < lane.Length(); way += 2)
         if (auto* thing = InTheWay(lane.At(way), Quat::Look(lane.Direction(way)), {1.8f, 2}, 0)) {

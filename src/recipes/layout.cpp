@@ -19,6 +19,7 @@ class Planner {
     for (const Area& area : m_Plan.Areas) FillArea(area);
     for (const Standing& landmark : m_Plan.Landmarks) m_Layout.Things.push_back(landmark);
     PlantTrees();
+    std::erase_if(m_Layout.Plants, [&](const Standing& plant) { return m_Layout.HidesLight(plant); });
     return std::move(m_Layout);
   }
 
@@ -348,6 +349,14 @@ std::string ColorText(const Color& c) {
 }
 
 }  // namespace
+
+bool TownLayout::HidesLight(const Standing& plant) const {
+  return plant.Kind != "bush" && std::ranges::any_of(Things, [&](const Standing& light) {
+           if (light.Kind != "traffic light") return false;
+           Vec2 facing{std::sin(light.Yaw * DegToRad), std::cos(light.Yaw * DegToRad)}, way = plant.At - light.At;
+           return Dot(way, facing) > 0 && Dot(way, facing) < 24 && std::abs(way.x * facing.y - way.y * facing.x) < 3.9f;
+         });
+}
 
 TownLayout TownLayout::Generate(const TownPlan& plan, const Ground& ground, const Roads& roads) {
   return Planner(plan, ground, roads).Make();

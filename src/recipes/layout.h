@@ -10,6 +10,7 @@ struct TownLayout {
   std::vector<House> Houses;
   std::vector<Standing> Plants, Things;
 
+  bool HidesLight(const Standing& plant) const;  // from drivers who come up to it
   static TownLayout Generate(const TownPlan& plan, const Ground& ground, const Roads& roads);
   static TownLayout Read(const Recipe& recipe);  // throws Fault
   std::string Write() const;

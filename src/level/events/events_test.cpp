@@ -195,6 +195,7 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   auto press = [](BaseGameEventPanel& panel) { panel.Object().GetInChildren<engine::ui::Button>()->Press(); };
   CHECK(open() == "1000");
   CHECK(town.Seen(EventManager::GetDescTime(town.Sync().WaitRemainingTime)) == 1);
+  CHECK(town.Seen(engine::Translate("rooms_starts_in")) == 1);
 
   auto& drifts = town.Level->GetOrAddDriftTracker();
   drifts.TotalScore = 77;  // from before the event
