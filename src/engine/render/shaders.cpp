@@ -270,7 +270,7 @@ void main() {
     c *= mix(1.0, 0.55 + 0.6 * facing, metal);  // flakes: brighter where they face the eye
     vec3 seen = reflect(-eye, n);
 #ifdef WATER  // the houses that paint mirrors all around don't stand on the sea
-    vec3 mirror = SkyColor(vec3(seen.x, abs(seen.y) * 1.6 + 0.08, seen.z));
+    vec3 mirror = SkyColor(normalize(vec3(seen.x, abs(seen.y) * 1.6 + 0.08, seen.z)));
 #else
     vec3 mirror = textureLod(uMirror, ToSquare(seen), blur * 6.0).rgb;
     mirror *= mirror * 4.0;

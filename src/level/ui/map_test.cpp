@@ -71,11 +71,11 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   map->Unregister(late, false);
   CHECK(Rows(panel).size() == 4);
 
-  // No view shows routes until the panel has opened.
+  // No view shows routes until the panel has opened, but a destination isn't lost meanwhile.
   Vec3 target = start + Vec3{180, 0, 0};
   routes->SetDestination("test", target);
   Drav::Play(1);
-  CHECK(!routes->HasDestination("test"));
+  CHECK(routes->HasDestination("test"));
   CHECK(!routes->CanSetDestination(start));
   routes->SetDestination("test", target);
   CHECK(!routes->HasDestination("test"));
