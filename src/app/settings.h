@@ -3,6 +3,8 @@
 // over cars go with the player's save. GameEvents tells of changes.
 #include <string>
 
+#include "engine/types/type.h"
+
 namespace Drav {
 
 enum class AudioChannel : uint8_t { Default = 0, Channel_1 = 1 };  // effects; music and radio
