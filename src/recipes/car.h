@@ -41,6 +41,7 @@ struct CarPart {
 
 struct CarOutlet {
   Vec3 Place, Way;
+  bool Paired = true;  // with its mirror image
 };
 
 struct CarShape {
@@ -58,7 +59,7 @@ struct CarShape {
   Bounds Cabin;                // from the belt line up; of an open car, what stands above its tub
   Vec3 Engine;                 // on its lid
   Vec3 TailLamp;               // the right one; the left one is its mirror
-  CarOutlet Exhaust;           // likewise
+  CarOutlet Exhaust;
 
   Vec3 DriversEyes, SteeringHub;
   static constexpr float SteeringTilt = 22;  // degrees that the top of the wheel leans forward

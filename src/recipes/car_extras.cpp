@@ -112,7 +112,7 @@ void CarMaker::AddExtras() {
         Vec3 way = Normalized(path.back() - path[path.size() - 2]);
         float bore = extra.Number("r", 0.02f) * 1.8f;  // it is black inside
         Ball(MaterialOf("inside"), path.back() - way * (bore * 0.3f), Vec3::One * bore, 1, mirror);
-        if (name == "exhaust") m_Car.Exhaust = {Stretched(path.back()), way};
+        if (name == "exhaust") m_Car.Exhaust = {Stretched(path.back()), way, mirror};
       }
     } else if (extra.Has("band")) {
       AddBand(extra.Text("mat", "trim"), extra["band"]);

@@ -143,11 +143,11 @@ ParticleSystem* VehicleVFX::GetParticlesForCollision(int layer, float magnitude)
   return DefaultCollisionParticles.get();
 }
 
-// Of each list the first stands on the right and the second on the left.
+// Of each list the first stands on the right and the second on the left, if there is such a place.
 template <class Effect>
 static void PlaceInPairs(const std::vector<Ref<Effect>>& effects, const recipes::CarOutlet& right) {
   for (size_t i = 0; i < effects.size(); ++i) {
-    Vec3 side{i % 2 ? -1.f : 1.f, 1, 1};
+    Vec3 side{i % 2 && right.Paired ? -1.f : 1.f, 1, 1};
     effects[i]->Object().SetLocalPosition(right.Place * side);
     effects[i]->Object().SetLocalRotation(Quat::Look(right.Way * side));
   }
@@ -195,8 +195,9 @@ void CarVFX::SetParticles() {
     m_WindEffectActive = false;
     return;
   }
+  const int count = std::clamp(int(std::lround(loop.Time.Delta * 60)), 1, 8);  // as bright at a low frame rate
   for (size_t i = 0; i < BoostParticles.size(); ++i) {
-    BoostParticles[i]->Emit();
+    BoostParticles[i]->Emit(count);
     BoostParticles[i]->VelocityOverLifetime = false;
     if (Car->CurrentSpeed >= 1 && i < LightParticles.size())
       LightParticles[i]->Emitting = std::abs(Car->VelocityAngle) < 90;
