@@ -90,8 +90,8 @@ TEST_CASE(
     CHECK(lost.Wall30 > 0);
     CHECK(lost.Wall30 < lost.Wall50);
     CHECK(lost.Wall50 < lost.Wall100);
-    CHECK(lost.Wall50 <= 8);
-    CHECK(lost.Wall100 <= 20);
+    CHECK(lost.Wall50 <= 5);
+    CHECK(lost.Wall100 <= 10);
     CHECK(std::abs(lost.Wall100Slow - lost.Wall100) <= lost.Wall100 * 0.2f);
     CHECK(std::abs(lost.Wall100Fast - lost.Wall100) <= lost.Wall100 * 0.2f);
     CHECK(lost.Brush < lost.Wall30);

@@ -157,7 +157,7 @@ TEST_CASE("hits within a fifth of a second count once, as the hardest, in whiche
   hit(1.5, 4);
   hit(1, 20);  // it struck first, and reached many parts on its way
   hit(1.1, 10);
-  CHECK(yard.HealthLost(car) == 12);
+  CHECK(yard.HealthLost(car) == 7);
   CHECK(car.DamageTracker->TotalDamage == 24);
 
   int dead = 0;
@@ -172,8 +172,8 @@ TEST_CASE("hits within a fifth of a second count once, as the hardest, in whiche
   CHECK(!car.IsDead);
 }
 
-TEST_CASE("a tree at 70 km/h costs a tenth of the engine, a touch next to nothing") {
-  for (auto [speed, least, most] : {std::tuple(70.f, 7.f, 13.f), {8.f, 0.f, 1.f}}) {
+TEST_CASE("a tree at 70 km/h costs a twentieth of the engine, a touch next to nothing") {
+  for (auto [speed, least, most] : {std::tuple(70.f, 4.f, 7.f), {8.f, 0.f, 1.f}}) {
     CAPTURE(speed);
     TestYard yard;
     Vehicle& car = yard.Park(0);
@@ -183,6 +183,23 @@ TEST_CASE("a tree at 70 km/h costs a tenth of the engine, a touch next to nothin
     CHECK(yard.HealthLost(car) >= least);
     CHECK(yard.HealthLost(car) <= most);
   }
+}
+
+TEST_CASE("the first car drives on after hitting a wall at 50 km/h twice a minute for ten minutes") {
+  TestYard yard;
+  Vehicle& car = yard.Park(0);
+  yard.Block("wall", {0, 3, 7}, {30, 6, 4});
+  for (int crash = 0; crash < 20; ++crash) {
+    car.ResetVehicleTo({}, Quat::Euler(0, float(crash % 3 - 1) * 20, 0));
+    yard.Wait(0.5f);
+    yard.Launch(car, 50);
+    yard.Wait(1.5f);
+  }
+  CHECK(yard.HealthLost(car) > 50);
+  car.ResetVehicleTo({}, Quat::Euler(0, 180, 0));
+  yard.KeysOf(car).Up = true;
+  yard.Wait(15);
+  CHECK(car.CarController->SpeedInHour() > 40);
 }
 
 TEST_CASE("a car with a last rest of health limps on") {
