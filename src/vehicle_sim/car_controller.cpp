@@ -13,7 +13,7 @@ using namespace engine;
 
 DESCRIBE(CarController) {
   FIELDS(StartEngineInAwake, StartEngineDellay, SteerWheelMaxAngle, TrailerConnectorMask);
-  FIELD(SteerWheel).Optional();
+  FIELD(SteerWheel).Optional();  // in content only: CarAssembly gives every car its recipe's
   FIELD(EngineDamageableObject).Optional();
   FIELD(TrailerConnectorPosition).Optional();
 }

@@ -10,7 +10,7 @@ using namespace engine;
 DESCRIBE(DamageableObject) { FIELDS(Health, MaxDamage, OnChangeHealth, OnDeath, OnRestore); }
 DESCRIBE(GlassDO) {
   FIELDS(m_BrokenGlass, GlassMaterialIndex, SoundShardsType);
-  FIELD(ShardsParticles).Optional();
+  FIELD(ShardsParticles);
 }
 DESCRIBE(MoveableDO) {}
 

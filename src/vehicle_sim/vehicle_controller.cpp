@@ -14,7 +14,7 @@ DESCRIBE(VehicleController) {
   d.Order(-100);  // its wheels and helpers read what it sets
   FIELD(Wheels);
   FIELD(BaseViews);
-  FIELD(FirstPersonCameraPos).Optional();
+  FIELD(FirstPersonCameraPos).Optional();  // in content only: CarAssembly gives every car its recipe's
 }
 
 void VehicleController::OnCreate() {
