@@ -1,6 +1,6 @@
 # For the page, the libraries that the table names are those of the kit (web/kit), or the browser does their work.
 add_compile_options(-isystem${WEB_KIT}/include/c++ -isystem${WEB_KIT}/include)
-add_compile_options(-Werror=shift-count-overflow)  # size_t has 32 bits here
+add_compile_options(-Werror=shift-count-overflow -Werror=shorten-64-to-32)  # size_t has 32 bits here
 
 # from_kit(TARGET ARCHIVE...)
 function(from_kit target)

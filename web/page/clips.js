@@ -1,6 +1,16 @@
 // Has the game's sounds made by workers, and holds them; see src/engine/audio/clip_source_web.cpp.
 const SHORTEST_SONG = 20; // seconds
 const IDLE = 5000; // milliseconds; a worker's memory never shrinks, so one without work ends
+const PIECE = 1 << 19; // samples; a song has 30 MB, which would cost a phone several frames in one go
+
+async function toBuffer(channels, sampleRate) {
+  const buffer = new AudioBuffer({ length: channels[0].length, numberOfChannels: channels.length, sampleRate });
+  for (let at = 0; at < buffer.length; at += PIECE) {
+    if (at > 0) await new Promise((resolve) => setTimeout(resolve));
+    channels.forEach((samples, i) => buffer.copyToChannel(samples.subarray(at, at + PIECE), i, at));
+  }
+  return buffer;
+}
 
 // A worker and what it still owes.
 class Maker {
@@ -58,11 +68,7 @@ export class Clips {
   async make(id, plan) {
     const { channels, rate, memory = 0, fault = "" } = await (plan.length > SHORTEST_SONG ? this.#songs : this.#effects).make(id, plan);
     this.workerMemory = Math.max(this.workerMemory, memory);
-    if (!fault) {
-      const buffer = new AudioBuffer({ length: channels[0].length, numberOfChannels: channels.length, sampleRate: rate });
-      channels.forEach((samples, i) => buffer.copyToChannel(samples, i));
-      this.#buffers.set(id, buffer);
-    }
+    if (!fault) this.#buffers.set(id, await toBuffer(channels, rate));
     this.#program.call("ClipMade", id, fault);
   }
 
