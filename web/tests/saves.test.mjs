@@ -1,31 +1,48 @@
 import assert from "node:assert/strict";
 import { DESK, pageTest, until } from "./harness.mjs";
 
-pageTest("a purchase outlasts a killed browser, and a second tab is a second player", async (open, site) => {
-  const START = 5000000;
+const START = 5000000;
+
+// Tells what money is left.
+async function buyNextCar(tab) {
+  await tab.press("buttonNextVehicle");
+  await tab.until("buttonBuyContent");
+  assert.equal(await tab.money(), START);
+  await tab.press("buttonPlay");
+  return until("it is paid", async () => (await tab.money()) < START && tab.money());
+}
+
+async function moneyAtStart(tab) {
+  await tab.until("scenes/garage");
+  return tab.money();
+}
+
+pageTest("purchases outlast a killed browser and a closed tab, and a second tab is a second player", async (open, site) => {
   site.configureRemotely({ player_starting_money: START });
   const killed = await open("buyer", DESK);
-  const buyer = await killed.tab();
-  await buyer.press("buttonNextVehicle");
-  assert.equal(await buyer.money(), START);
-  await buyer.until("buttonBuyContent");
-  await buyer.press("buttonPlay");
-  const left = await until("it is paid", async () => (await buyer.money()) < START && buyer.money());
-  await buyer.play("wait 2"); // the game looks for changes once a second
-  await buyer.page.evaluate(() => kerbside.storage.written);
-  await buyer.picture("purchase 1 bought");
+  const guest = await killed.tab();
+  const left = await buyNextCar(guest);
+  await guest.play("wait 2; wait 0.1; wait 0.1"); // the game looks for changes once a second, and writes a frame later
+  await guest.page.evaluate(() => kerbside.storage.written);
+  await guest.picture("saves 1 bought");
   await killed.kill();
 
   const browser = await open("buyer", DESK);
   const first = await browser.tab();
-  await first.until("scenes/garage");
-  assert.equal(await first.money(), left);
-  await first.picture("purchase 2 after the kill");
+  assert.equal(await moneyAtStart(first), left);
+  await first.picture("saves 2 after the kill");
 
   const second = await browser.tab();
-  await second.until("scenes/garage");
-  assert.equal(await second.money(), START);
-  await first.page.reload();
-  await first.until("scenes/garage");
+  assert.equal(await moneyAtStart(second), START);
   assert.deepEqual([await first.profile(), await second.profile()], [1, 2]);
+
+  // He signs in, which only works if the server accepts the page's signature, and leaves the moment he has paid.
+  await second.press("buttonSignIn");
+  await until("he is signed in", () => second.lines.some((line) => line.includes("isGuest: False")));
+  const rest = await buyNextCar(second);
+  await second.page.close({ runBeforeUnload: true });
+  await until("the tab is closed", () => second.page.isClosed());
+  const again = await browser.tab();
+  assert.equal(await moneyAtStart(again), rest);
+  assert.equal(await again.profile(), 2);
 });
