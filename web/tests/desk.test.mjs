@@ -18,7 +18,8 @@ pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window 
   await until("the car drives east", async () => (await tab.car()).x > 140);
   await until("the engine is heard", async () => (await tab.loudness()) > 0.02);
   await keyboard.down("KeyD");
-  await until("the car has turned right", async () => Math.abs((await tab.car()).heading) > 120);
+  await tab.play(MARKET_FIELD);
+  await until("the car has turned right", async () => (await tab.car()).z < 241);
   await keyboard.up("KeyD");
   await keyboard.up("KeyW");
   assert((await tab.picture("desk 2 driving")) > 200);

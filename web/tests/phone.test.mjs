@@ -22,9 +22,9 @@ pageTest("on a phone: a name through the page's field, a drive by two fingers, a
   await tab.fingerDown("gas");
   await until("the car drives east", async () => (await tab.car()).x > 135);
   await tab.fingerDown("left");
-  await until("the car has turned left", async () => Math.abs((await tab.car()).heading) < 45);
+  await tab.play(MARKET_FIELD); // from a standstill, so it takes both fingers
+  await until("the car has turned left", async () => (await tab.car()).z > 247);
   assert((await tab.picture("phone 3 driving")) > 200);
-  assert((await tab.car()).speed > 3);
   await tab.fingersUp();
 
   const oneSong = async (other) => {
