@@ -46,11 +46,13 @@ class RichTextReader {
         m_BoldFont(FontOf(options, 2)),
         m_Out(out),
         m_Sizes{size},
-        m_Colors{m_Look.Color ? m_Look.Color : options.Ink} {
-    std::string_view rest = text;
+        m_Colors{m_Look.Color ? m_Look.Color : options.Ink} {}
+
+  void Read(bool rich) {
+    std::string_view rest = m_Text;
     while (!rest.empty()) {
-      m_At = uint32_t(text.size() - rest.size());
-      if (options.Rich && (TakeMark(rest) || TakeEscape(rest))) continue;
+      m_At = uint32_t(m_Text.size() - rest.size());
+      if (rich && (TakeMark(rest) || TakeEscape(rest))) continue;
       Add(TakeCharacter(rest), m_Font);
     }
   }
@@ -236,13 +238,13 @@ TypesetText Typeset(std::string_view source, const TextOptions& options) {
   const TextLook& look = *options.Look;
   const float room = options.Width > 0 ? options.Width + 0.51f : 0;
   float size = look.Size;
-  RichTextReader(source, options, size, text.Pieces);
+  RichTextReader(source, options, size, text.Pieces).Read(options.Rich);
   if (!options.Wrap && room > 0) {
     float wanted = WidestLine(text.Pieces);
     if (wanted > room) {
       size *= std::max(0.9f, room / wanted * 0.9999f);  // or rounding would cut it
       text.Pieces.clear();
-      RichTextReader(source, options, size, text.Pieces);
+      RichTextReader(source, options, size, text.Pieces).Read(options.Rich);
       if (WidestLine(text.Pieces) > room) Shorten(text, 0, text.Pieces.size(), room, options, size);
     }
   }

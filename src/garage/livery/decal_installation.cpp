@@ -2,6 +2,7 @@
 
 #include "data/player_data.h"
 #include "economy/shop/no_money_panel.h"
+#include "engine/text/localization.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/ui_garage_controller.h"
 
