@@ -185,7 +185,7 @@ Session* ChatServer::FindSession(engine::ConnectionId connection) {
 }
 
 void ChatServer::Take(Session& session, std::string frame) {
-  if (session.Waiting.empty() && session.SpentInStep < Limits::ShareOfStep) return Run(session, frame);
+  if (session.Waiting.empty() && session.SpentInStep < Limits::ShareOfStep && Run(session, frame, false)) return;
   session.WaitingBytes += frame.size() + Limits::FrameCost;
   if (session.WaitingBytes > Limits::MaxWaiting) return Dismiss(session, "asks too much");
   if (session.Waiting.empty()) m_Turns.push_back(session.Id);
@@ -200,14 +200,23 @@ void ChatServer::TakeTurns() {
     session->Waiting.pop_front();
     session->WaitingBytes -= frame.size() + Limits::FrameCost;
     if (!session->Waiting.empty()) m_Turns.push_back(session->Id);
-    Run(*session, frame);
+    Run(*session, frame, true);
   }
 }
 
-void ChatServer::Run(Session& session, const std::string& frame) {
+// The word lists take up to a millisecond, which is too long to grant to everybody in every step.
+static bool NeedsWordLists(TypeMessage type) {
+  using enum TypeMessage;
+  constexpr TypeMessage types[] = {
+      MSG, MSG_PRIVATE, CHECK_OBSCENT, CHECK_NICKNAME, UPDATE_USER_INFO, CLAN_CREATE, CLAN_ADMIN_UPDATE_DESCRIPTION};
+  return std::ranges::count(types, type) > 0;
+}
+
+bool ChatServer::Run(Session& session, const std::string& frame, bool isHisTurn) {
   const size_t workBefore = std::exchange(m_Work, m_Work + frame.size() + Limits::FrameCost);
   Message request;
   const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
+  if (isRead && !isHisTurn && NeedsWordLists(request.Type)) return false;
   if (auto handler = Handlers().find(request.Type); isRead && handler != Handlers().end()) {
     const bool isKept = Keep(*session.Who);
     const uint64_t changeBefore = m_LastChange;
@@ -222,6 +231,7 @@ void ChatServer::Run(Session& session, const std::string& frame) {
     }
   }
   Charge(session, m_Work - workBefore);
+  return true;
 }
 
 void ChatServer::Charge(Session& session, size_t cost) {

@@ -60,7 +60,7 @@ class ChatServer : public engine::Living {
   Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
   void Take(Session& session, std::string frame);
   void TakeTurns();
-  void Run(Session& session, const std::string& frame);
+  bool Run(Session& session, const std::string& frame, bool isHisTurn);  // false: it has to wait for that
   void Charge(Session& session, size_t cost);
   void Dismiss(Session& session, const char* why);
   void SendStoredReplies();
