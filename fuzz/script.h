@@ -37,6 +37,10 @@ inline void Require(bool holds, const char* what) {
   std::abort();
 }
 
+// The sanitizer keeps every call stack that ever allocated, and those through code without frame pointers all differ:
+// hundreds of megabytes in ten minutes. ASAN_OPTIONS=malloc_context_size=30 shows them for a finding.
+extern "C" const char* __asan_default_options() { return "malloc_context_size=2:quarantine_size_mb=128"; }
+
 extern "C" size_t LLVMFuzzerMutate(uint8_t* data, size_t size, size_t maxSize);
 extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t maxSize, unsigned seed) {
   static const std::vector<std::string> sound = SoundSteps();
