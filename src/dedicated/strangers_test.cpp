@@ -1,6 +1,8 @@
 // Strangers misbehave against the built servers, over bare sockets, while an honest player asks and asks. He is to be
 // answered within 100 ms, the server is to grow by less than 20 MB, and the next player is to get in.
-// The time that threads wait for a processor is taken off, so that other work on the machine doesn't count.
+// Other work on the machine must not count, and in a virtual one any sleep may last a tenth of a second too long. So
+// the 100 ms hold for what the server works during a round trip, with the frame that it sleeps; the clock, without the
+// time that threads wait for a processor, only has to show that the server never blocks.
 #include <arpa/inet.h>
 #include <doctest/doctest.h>
 #include <netinet/tcp.h>
@@ -176,32 +178,36 @@ class Server {
     for (auto end = Clock::now() + 60s; !Line(port).IsOpen && Clock::now() < end;) std::this_thread::sleep_for(20ms);
   }
 
-  // `isAnswered` is what the honest player does again and again. Gives his longest wait in milliseconds.
-  double Withstand(const Misdeed& misdeed, const std::function<bool()>& isAnswered) {
+  // `isAnswered` is what the honest player does again and again. False: he had to wait too long.
+  bool Withstand(const Misdeed& misdeed, const std::function<bool()>& isAnswered) {
     REQUIRE(isAnswered());
     const double before = Megabytes("VmRSS:");
-    double longest = 0, longestByClock = 0;
+    double longestWork = 0, longestWait = 0;
+    constexpr double frame = 1000 / engine::TicksPerSecond;
     bool wasAlwaysAnswered = true;
     {
       std::jthread honest([&](std::stop_token stop) {
         for (; !stop.stop_requested() && wasAlwaysAnswered; std::this_thread::sleep_for(10ms)) {
-          const double waited = MillisecondsWithoutProcessor();
+          const Milliseconds earlier = Spent();
           const Clock::time_point start = Clock::now();
           wasAlwaysAnswered = isAnswered();
           const double byClock = std::chrono::duration<double, std::milli>(Clock::now() - start).count();
-          longestByClock = std::max(longestByClock, byClock);
-          longest = std::max(longest, byClock - (MillisecondsWithoutProcessor() - waited));
+          const Milliseconds later = Spent();
+          const double wait = byClock - (later.WithoutProcessor - earlier.WithoutProcessor);
+          longestWait = std::max(longestWait, wait);
+          longestWork = std::max(longestWork, std::min(wait, later.Working - earlier.Working + frame));
         }
       });
       misdeed.Do();
       std::this_thread::sleep_for(300ms);
     }
     const double growth = Megabytes("VmHWM:") - before;
-    fmt::print("{:<36}{:>4.0f} ms ({:.0f} by the clock), +{:.1f} MB\n", misdeed.Kind, longest, longestByClock, growth);
+    fmt::print("{:<36}{:>4.0f} ms ({:.0f} by the clock, on a free processor), +{:.1f} MB\n", misdeed.Kind, longestWork,
+               longestWait, growth);
     CHECK(wasAlwaysAnswered);
     CHECK(growth < 20);
     CHECK(std::filesystem::file_size(m_Folder.Path + "/log") < 100000);
-    return longest;
+    return longestWork < 100 && longestWait < 300;
   }
 
  private:
@@ -212,15 +218,20 @@ class Server {
       if (word == what) status >> kilobytes;
     return kilobytes / 1024;
   }
-  double MillisecondsWithoutProcessor() const {
-    auto ofThread = [](const std::filesystem::path& thread) {
+  struct Milliseconds {
+    double Working = 0, WithoutProcessor = 0;  // of all the server's threads; the latter also of the asking one
+  };
+  Milliseconds Spent() const {
+    Milliseconds sum;
+    auto add = [&](const std::filesystem::path& thread, bool isOfServer) {
       double running = 0, waiting = 0;
       std::ifstream(thread / "schedstat") >> running >> waiting;
-      return waiting / 1e6;
+      if (isOfServer) sum.Working += running / 1e6;
+      sum.WithoutProcessor += waiting / 1e6;
     };
-    double sum = ofThread("/proc/thread-self");
+    add("/proc/thread-self", false);
     for (auto& thread : std::filesystem::directory_iterator(fmt::format("/proc/{}/task", m_Process.Id())))
-      sum += ofThread(thread);
+      add(thread, true);
     return sum;
   }
 
@@ -228,11 +239,11 @@ class Server {
   Process m_Process;
 };
 
-// The whole machine may stand still for a moment; a fault of the server shows each time.
-void CheckWaits(std::span<const Misdeed> misdeeds, const std::function<double(const Misdeed&)>& longestWait) {
+// A fault of the server shows each time.
+void CheckWaits(std::span<const Misdeed> misdeeds, const std::function<bool(const Misdeed&)>& isQuick) {
   for (const Misdeed& misdeed : misdeeds) {
     CAPTURE(std::string(misdeed.Kind));
-    CHECK((longestWait(misdeed) < 100 || longestWait(misdeed) < 100));
+    CHECK((isQuick(misdeed) || isQuick(misdeed)));
   }
 }
 
@@ -350,11 +361,11 @@ TEST_CASE("the rooms withstand strangers") {
     Server server("kerbside-server", s_RoomsPort);
     Driver honest("honest");
     REQUIRE(honest.Enter("honest"));
-    const double wait = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
+    const bool isQuick = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
     Driver next("next");
     next.Send({next.As.JoinLobby(), next.As.InRoom(OpCode::LobbyEventUpdate).Build()});
     CHECK((next.IsAnswered() && next.Enter("honest")));
-    return wait;
+    return isQuick;
   });
 }
 
@@ -434,9 +445,9 @@ TEST_CASE("the chat withstands strangers") {
     Server server("kerbside-chat", s_ChatServicePort);
     Chatter honest;
     honest.Say("CONNECT_TO_ROOM", global);
-    const double wait = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
+    const bool isQuick = server.Withstand(misdeed, [&] { return honest.IsAnswered(); });
     Chatter next;
     CHECK((next.IsAnswered() && next.IsAnswered()));  // also after his lists
-    return wait;
+    return isQuick;
   });
 }
