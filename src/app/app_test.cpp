@@ -185,6 +185,7 @@ TEST_CASE("managers come up one after the other, and the log names one that fail
     slow.Ready = false;
     second.Fails = fails;
     auto& entry = world.Create("entry").Add<EntryPoint>();
+    CHECK(entry.IsInProcessInitialization());
     client.Run(1);
     CHECK(s_Order == "a ");
     CHECK(EntryPoint::Get<Manager>() == &slow);

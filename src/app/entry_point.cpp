@@ -16,7 +16,9 @@ static void AddOnce(std::vector<engine::Ref<engine::Component>>& list, engine::C
 }
 
 void EntryPoint::OnCreate() {
-  if (RemoveIfSurplus() || !m_IsFindOnAwake) return;
+  if (RemoveIfSurplus()) return;
+  m_InProcess = true;  // already now: before its first frame a scene must not pass for ready
+  if (!m_IsFindOnAwake) return;
   for (auto* found : engine::world.FindAll<IInitializable>(true))
     AddOnce(m_Components, dynamic_cast<engine::Component*>(found));
   for (auto* found : engine::world.FindAll<IInitializableLate>(true))
@@ -51,7 +53,6 @@ template <class Pass> static void Begin(Pass& manager, void (Pass::*initialize)(
 }
 
 engine::Routine EntryPoint::Initialization() {
-  m_InProcess = true;
   m_Components = WithoutRepeats(m_Components);
   m_LateComponents = WithoutRepeats(m_LateComponents);
 
