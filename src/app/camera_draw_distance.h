@@ -1,6 +1,7 @@
 #pragma once
 // Lets a camera see as far as the quality setting says.
 #include "app/settings.h"
+#include "engine/scene/scene.h"
 
 namespace engine {
 

@@ -3,7 +3,7 @@
 // over cars go with the player's save. GameEvents tells of changes.
 #include <string>
 
-#include "engine/types/type.h"
+#include "engine/scene/scene.h"
 
 namespace Drav {
 

@@ -2,6 +2,7 @@
 // The plate below the car that tells whether it may serve in the police.
 #include <string>
 
+#include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 
 namespace Drav::Garage::UI {

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <filesystem>
 #include <set>
+#include <utility>
 
 #include "engine/core/log.h"
 #include "engine/platform/files.h"

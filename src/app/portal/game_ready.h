@@ -1,5 +1,6 @@
 #pragma once
 // Tells a games portal that the game is ready, and when it is being played.
+#include "engine/scene/scene.h"
 
 namespace Vandor::Yandex {
 

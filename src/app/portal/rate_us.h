@@ -1,5 +1,6 @@
 #pragma once
 // A games portal's rating dialog.
+#include "engine/scene/scene.h"
 
 namespace Vandor::Yandex {
 

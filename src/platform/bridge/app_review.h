@@ -1,5 +1,6 @@
 #pragma once
 // The bridge's module for reviews in the store.
+#include "engine/loop/task.h"
 
 namespace Spanlet::Modules {
 

@@ -2,10 +2,12 @@
 
 namespace Drav::Multiplayer {
 
+static engine::Task<std::unique_ptr<engine::ClientTransport>> ConnectTo(engine::LoopbackNetwork& network) {
+  co_return network.Connect();
+}
+
 Player::Player(engine::LoopbackNetwork& network, const std::string& chatId) : ChatId(chatId) {
-  Net.OpenTransport = [&network]() -> engine::Task<std::unique_ptr<engine::ClientTransport>> {
-    co_return network.Connect();
-  };
+  Net.OpenTransport = [&network] { return ConnectTo(network); };
   Net.ClientEvents.OnJoinRoom.Add([this](Client::RoomClientView&) {
     PlayerSync = std::make_unique<Client::LocalPlayerSync>(Net);
     RoomSync = std::make_unique<Client::LocalRoomSync>(Net);
