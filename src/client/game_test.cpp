@@ -91,7 +91,7 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
   Servers servers;
   const std::string meetAgain = R"(
     until key_technical_issue 90; picture lost connection; click key_garage; gone scenes/town 30
-    until Collect 60; hold Escape 0.1; gone Collect; )" +
+    until Collect 60; recover 60; )" +
                                 IntoLobby;
   Player host(servers, "staying",
               IntoLobby + R"(

@@ -5,6 +5,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/finger.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 
 namespace engine::ui {

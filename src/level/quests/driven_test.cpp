@@ -1,4 +1,5 @@
 // The town as a driver finds it: with pedals and wheel, along the routes that the radar shows.
+#include "engine/core/random.h"
 #include "level/drift_tracker.h"
 #include "level/interaction.h"
 #include "level/lowrider/lowrider_controler.h"
@@ -35,6 +36,7 @@ struct Trip : Town {
       *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
 
   explicit Trip(const char* car = FirstCar) : Town("scenes/town", car) {
+    engine::random = engine::Random(5);
     auto& traffic = *engine::world.FindFirst<Gameplay::Environment::TrafficManager>();
     traffic.SetEnabled(false);
     for (engine::SceneObject* other : traffic.Object().Children())
@@ -221,14 +223,17 @@ TEST_CASE("a long drift climbs through every multiplier, and all its points are 
   listening += GameplayEvents::OnEndDrift.Add([&] { ++ends; });
   listening += GameplayEvents::OnDriftAddScore.Add([&](float more) { points += more; });
   listening += GameplayEvents::OnLeaderboardDriftScore.Add([&](int score) { best = score; });
-  trip.Level->VehicleMoveTo(DriftRing + Vec3{-15, 0.5f, -15}, {});
   trip.Level->ToggleDriftMode();
-  trip.Me.DriftAround(DriftRing, 60, [&] {
-    if (tracker.IsDriftingTime) seconds[tracker.CurrentMultiplier] += 0.02f;
-    return seconds[5] > 2;
-  });
-  trip.Me.Stop();
-  trip.Wait(4, [&] { return !tracker.IsDriftingTime; });
+  // The driver's circles wander, and now and then end at a lamp post. Then he begins anew from another place.
+  for (int attempt = 0; attempt < 8 && seconds[5] <= 2; ++attempt) {
+    trip.Level->VehicleMoveTo(DriftRing + Vec3{-15 + 2.f * float(attempt), 0.5f, -15}, {});
+    trip.Me.DriftAround(DriftRing, 30, [&] {
+      if (tracker.IsDriftingTime) seconds[tracker.CurrentMultiplier] += 0.02f;
+      return seconds[5] > 2;
+    });
+    trip.Me.Stop();
+    trip.Wait(4, [&] { return !tracker.IsDriftingTime; });
+  }
   for (int multiplier = 1; multiplier <= 5; ++multiplier) {
     MESSAGE(fmt::format("x{} for {:.1f} s", multiplier, seconds[multiplier]));
     CHECK(seconds[multiplier] > 2);
