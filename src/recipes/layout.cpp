@@ -1,5 +1,7 @@
 #include "recipes/layout.h"
 
+#include <fmt/format.h>
+
 #include "engine/core/random.h"
 
 namespace engine::recipes {

@@ -5,6 +5,7 @@
 #include "recipes/car_model.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/vehicle_vfx.h"
 
 namespace Drav::VehicleManagment {
 

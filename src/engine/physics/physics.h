@@ -1,6 +1,7 @@
 #pragma once
 // The physical world: which layers meet, and questions about what stands where. It steps inside World::Frame, after the
 // physics hooks of all components. Main thread only.
+#include <cstdint>
 #include <span>
 
 #include "engine/math/rotation.h"

@@ -1,3 +1,5 @@
+#include "engine/ui/input_field.h"
+
 #include <cmath>
 
 #include "engine/text/unicode.h"

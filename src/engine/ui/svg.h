@@ -1,6 +1,7 @@
 #pragma once
 // Draws pictures that are written as SVG text, at exactly the size that is seen. Takes what hand-written files need: g,
 // rect, circle, ellipse, line, polygon, polyline, path, fill, stroke, opacity, transform and linearGradient.
+#include <memory>
 #include <string>
 #include <string_view>
 

@@ -6,6 +6,7 @@
 #include "engine/loop/tween.h"
 #include "engine/scene/content.h"
 #include "engine/text/unicode.h"
+#include "engine/ui/events.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/utility.h"
 

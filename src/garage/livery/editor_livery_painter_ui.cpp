@@ -1,5 +1,6 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 
+#include "engine/text/localization.h"
 #include "foundation/ui/information_panel.h"
 #include "records/decal_data_utility.h"
 

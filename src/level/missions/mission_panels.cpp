@@ -1,6 +1,7 @@
 #include "level/missions/mission_panels.h"
 
 #include "engine/text/localization.h"
+#include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "level/ui/gameplay_ui_events.h"
 

@@ -1,5 +1,7 @@
 #include "level/room/multiplayer_utility.h"
 
+#include <fmt/format.h>
+
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
 

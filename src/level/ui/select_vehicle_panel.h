@@ -2,6 +2,7 @@
 // The choice among the player's cars, in the middle of a level.
 #include "engine/ui/widgets.h"
 #include "foundation/text_helper.h"
+#include "foundation/ui/base_panel.h"
 #include "level/level_vehicle_manager.h"
 
 namespace Drav::Gameplay::UI {

@@ -1,6 +1,7 @@
 #include "level/ui/testing.h"
 #include "level/world/props.h"
 #include "level/world/traffic_manager.h"
+#include "vehicle_sim/car_controller.h"
 
 TEST_CASE("a car of the traffic that is hit slides away, and drives on when the street is free") {
   using namespace engine;

@@ -1,6 +1,6 @@
 #pragma once
 // A script for a vehicle on a path: drive here, wait there, and so on, perhaps for ever.
-#include "engine/scene/content.h"
+#include "engine/scene/wiring.h"
 #include "level/world/spline_vehicle.h"
 
 namespace Drav::Gameplay::Environment::SplineTraffic::Ai {

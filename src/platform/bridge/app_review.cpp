@@ -1,5 +1,7 @@
 #include "platform/bridge/app_review.h"
 
+#include "platform/bridge/sdk.h"
+
 namespace Spanlet::Modules {
 
 engine::Task<void> GooglePlayAppReviewProvider::GetReviewInfo() {

@@ -198,6 +198,9 @@ engine::Task<int64_t> ConnectionManager::RequestRemoteDate() {
 
 // ---- The facade ----
 
+std::unique_ptr<UserManager> Chat::UserManager;
+std::unique_ptr<ConnectionManager> Chat::ConnectionManager;
+
 void Chat::Init(const std::string& endpoint, std::shared_ptr<IUserDataProvider> userDataProvider,
                 const ModuleList& modules, const std::string& region, const std::string& lang) {
   ConnectionManager.reset();  // before the user it belongs to

@@ -130,8 +130,8 @@ class Chat {
  public:
   static inline ModuleList Modules;
   static inline TesselChat::EventManager EventManager;
-  static inline std::unique_ptr<TesselChat::UserManager> UserManager;
-  static inline std::unique_ptr<TesselChat::ConnectionManager> ConnectionManager;
+  static std::unique_ptr<TesselChat::UserManager> UserManager;
+  static std::unique_ptr<TesselChat::ConnectionManager> ConnectionManager;
   static inline bool IsInitialized = false;
   static inline bool IsMobilePlatform = false;
   static inline engine::ReplayEvent<> OnInitialized;  // after every Init; a late handler hears of the last one at once

@@ -1,5 +1,6 @@
 #include "social/chat/service_modules.h"
 
+#include "engine/core/log.h"
 #include "social/chat/user_manager.h"
 
 namespace TesselChat::Modules::Utils {
