@@ -301,6 +301,8 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
 
 TEST_CASE("parcels are carried one at a time, and the line about them is there for each") {
   EventTown town("cur");
+  // Places are drawn by chance, and some lie in the ring of a job, to whose prompt the line gives way.
+  town.Events->InteractionController = nullptr;
   const auto& packages = static_cast<CourierEvent*>(town.Events->CurrentEvent)->Packages();
   REQUIRE(packages.size() == 20);
   auto parcel = [&](int index) -> const CourierEventPackageProp& { return std::next(packages.begin(), index)->second; };
