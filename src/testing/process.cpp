@@ -5,6 +5,7 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -36,6 +37,18 @@ static bool IsFree(int port) {
   close(handle);
   return bound;
 }
+// A server opens its ports a while after they were found free, and tests run side by side. So a block is claimed by a
+// socket's name in the abstract namespace, which one process alone can hold and which ends with it.
+static bool Claim(int first) {
+  const int handle = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  if (handle < 0) throw std::runtime_error("No socket to claim ports with: raise the limit of open files");
+  sockaddr_un address{};
+  address.sun_family = AF_UNIX;
+  ("kerbside-test-ports-" + std::to_string(first)).copy(address.sun_path + 1, sizeof address.sun_path - 1);
+  if (bind(handle, reinterpret_cast<sockaddr*>(&address), sizeof address) == 0) return true;
+  close(handle);
+  return false;
+}
 int FreePorts(int count) {
   constexpr int lowest = 10000, blocks = 1200, block = 8;
   static std::atomic<unsigned> next = std::random_device()() % blocks;
@@ -43,7 +56,7 @@ int FreePorts(int count) {
     const int first = lowest + int(next++ % blocks) * block;
     int free = 0;
     while (free < count && IsFree(first + free)) ++free;
-    if (free == count) return first;
+    if (free == count && Claim(first)) return first;
   }
 }
 
