@@ -22,7 +22,7 @@ namespace {
 
 constexpr const char* KillKey = "0123456789abcdef";
 
-const int KillPort = FreePort();
+const int KillPort = FreePorts(1);
 
 Process StartServer(const std::string& folder) {
   return Process("kerbside-server", {"--data", folder, "--local", "--service-key", KillKey, "--port", "0",

@@ -18,6 +18,20 @@ static std::string TextOf(const std::string& path) {
 }
 static std::string EndOf(const std::string& log) { return log.substr(log.size() - std::min<size_t>(log.size(), 2000)); }
 
+// A program that plays at another date keeps two files in shared memory. They outlive it when it is killed, and the
+// next one with its process id would end at once.
+static void RemoveForgottenClocks() {
+  std::vector<std::filesystem::path> forgotten;
+  for (auto& file : std::filesystem::directory_iterator("/dev/shm")) {
+    const std::string name = file.path().filename();
+    const bool isClock = name.find("faketime_") != std::string::npos;
+    if (isClock && !std::filesystem::exists("/proc/" + name.substr(name.rfind('_') + 1)))
+      forgotten.push_back(file.path());
+  }
+  std::error_code ignored;  // another test may be faster
+  for (const std::filesystem::path& file : forgotten) std::filesystem::remove(file, ignored);
+}
+
 Servers::Servers(bool start) {
   if (start) Start();
 }
@@ -30,8 +44,10 @@ void Servers::StartGameServer() {
   std::vector<std::string> settings = Settings("servers");
   settings.push_back("--local");
   std::vector<std::string> environment;
-  if (!Date.empty())
+  if (!Date.empty()) {
+    RemoveForgottenClocks();
     environment = {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "DONT_FAKE_MONOTONIC=1"};
+  }
   Game.emplace("kerbside-server", settings, Folder.Path + "/server.log", environment);
 }
 void Servers::StartChatServer() {

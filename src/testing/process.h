@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-int FreePort();            // several checkouts may run tests at once
-int FreePorts(int count);  // the first of so many in a row, which no outgoing connection will take meanwhile
+// The first of so many in a row, which neither another test nor an outgoing connection will take meanwhile.
+int FreePorts(int count);
 
 class Process {
  public:

@@ -63,7 +63,8 @@ for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => process.exi
 // What `./run web` starts.
 export class Site {
   folder = fs.mkdtempSync(path.join(os.tmpdir(), "kerbside-page-"));
-  port = Number(process.env.KERBSIDE_TEST_PORT ?? 12000 + ((process.pid * 8) % 8000));
+  // The other tests take ports below 20000.
+  port = Number(process.env.KERBSIDE_TEST_PORT ?? 20000 + ((process.pid * 8) % 12000));  // above those of the other tests
   settings = ["--port", this.port + 2, "--http-port", this.port + 3, "--chat-port", this.port + 4, "--chat-events-port", this.port + 6];
   // A name that isn't "localhost" makes the browser as strict as on a phone in the same network.
   address = `http://kerbside.test:${this.port}/`;
