@@ -28,6 +28,7 @@ constexpr size_t ShortestName = 3, LongestName = 16, LongestTag = 5, LongestDesc
 constexpr size_t LongestId = 64, LongestPlace = 96, LongestIcon = 16, LongestScoreName = 200;
 constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes of them all, as JSON
 
+constexpr int LongAway = 30;  // days, after which a player or a gang may have to make room for another
 constexpr size_t MaxUsers = 500000, MaxConnectionsOfUser = 4;
 constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests: in each direction
 constexpr size_t MaxRoomsOfUser = 8, MaxGameRoom = 32, MaxKicked = 64;

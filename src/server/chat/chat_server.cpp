@@ -21,6 +21,7 @@ int64_t UnixMilliseconds() {
   auto now = std::chrono::system_clock::now().time_since_epoch();
   return std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
 }
+int64_t Today() { return UnixMilliseconds() / 86400000; }
 JsonValue Success() { return Content({{"status", "SUCCESS"}, {"desc", ""}}); }
 JsonValue Refusal(const char* word) { return Content({{"status", "ERROR"}, {"desc", word}}); }
 
@@ -131,6 +132,7 @@ void ChatServer::Step() {
   SendStoredReplies();
   m_Transport->Flush();
   if (m_Now >= m_NextCleaning) ForgetOldKicks();
+  if (m_Now >= m_NextForgetting) ForgetPassersBy();
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
 
@@ -144,6 +146,7 @@ void ChatServer::Login(engine::ConnectionId connection, const std::string& targe
     user = &AddVisitor(login);
   }
   if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
+  NoteVisit(*user);
   Session& session = m_Sessions[connection] = {.Id = connection, .Who = user};
   user->Sessions.push_back(&session);
   if (user->Sessions.size() > Limits::MaxConnectionsOfUser) {

@@ -82,6 +82,7 @@ class ChatServer : public engine::Living {
   Gang* Adopt(GangRecord record);
   void Connect();  // who asks whom, after loading
   void Store(const User& user);
+  void Unstore(const User& user);
   void Store(const Gang& gang);
   void Unstore(const Gang& gang);
 
@@ -89,6 +90,8 @@ class ChatServer : public engine::Living {
   User& AddVisitor(const std::string& login);
   void RemoveVisitor(User& user);
   bool Keep(User& user);  // false: there is no room, and he stays a visitor
+  void NoteVisit(User& user);
+  void ForgetPassersBy();
   User* FindByLogin(std::string_view login);
   User* FindByExtId(const std::string& extId) const;
   void UserChanged(User& user);  // his name or his attributes
@@ -131,6 +134,8 @@ class ChatServer : public engine::Living {
   bool EndRequest(Gang& gang, const std::string& askerExtId);  // false: there was none
   void AddMember(Gang& gang, User& user, const char* role);
   bool RemoveMember(Gang& gang, const std::string& extId);  // false: he was none
+  void LoseGang(const std::string& extId, const Gang& gang);
+  bool HasRoomInGangs();  // for one more member, and a gang of his own
   void ListGangs();
   std::string AllGangsText() const;
   void SendGangs(Session& session);
@@ -165,7 +170,7 @@ class ChatServer : public engine::Living {
   uint16_t m_Port = 0;
 
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
-  double m_Now = 0, m_NextCleaning = 0;
+  double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0;
   uint64_t m_Step = 0, m_LastChange = 0, m_LastMessage = 0;
   size_t m_Work = 0;  // all costs ever; what a request adds to it, its sender pays
 
@@ -187,6 +192,7 @@ class ChatServer : public engine::Living {
 };
 
 int64_t UnixMilliseconds();
+int64_t Today();  // in days since 1970
 engine::JsonValue Success();
 engine::JsonValue Refusal(const char* word);
 engine::JsonValue ToJson(const Attributes& attributes);

@@ -241,6 +241,39 @@ TEST_CASE("however much there is, a login's lists fit into the line, with the pl
   CHECK(engine::ParseJson(chat.Http(s_GangsRoute, "").Body)->Size() == 601);
 }
 
+TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a forsaken gang gives way to a new one") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    auto put = [&](const std::string& login, int64_t daysAway, const std::string& name, const std::string& gang = "") {
+      const UserRecord user{
+          .Id = engine::Fingerprint(login), .ExtId = login, .Name = name, .LastVisit = Today() - daysAway};
+      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
+      if (gang.empty()) return;
+      const GangRecord record{.Clan = {.ID = gang, .Name = gang, .MembersExt = {{login, name, "owner"}}}};
+      archive.Put("ChatClans", gang, engine::Save(record, engine::PlainFormat));
+    };
+    put("lately", Limits::LongAway - 1, "Player lately");
+    put("passer-by", Limits::LongAway + 1, "Player pass");
+    put("named", Limits::LongAway + 1, "Ann");
+    put("forsaken", Limits::LongAway + 1, "Ben", "Ghosts");
+    for (size_t i = 1; i < Limits::MaxGangs; ++i) put(fmt::format("f{}", i), 3, "Boss", fmt::format("Gang {}", i));
+  }
+  chat.Restart();
+  chat.Step();
+  for (const char* login : {"lately", "named"}) CHECK(chat.Connect(login).Login == login);
+  CHECK(chat.Connect("passer-by").CloseCode == 1008);
+
+  Player &ann = chat.Connect(), &eve = chat.Connect();
+  CHECK(chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road")) == "");
+  CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail")) == "OTHER");
+  chat.Restart();
+  const std::string gangs = chat.Http(s_GangsRoute, "").Body;
+  CHECK(engine::ParseJson(gangs)->Size() == Limits::MaxGangs);
+  CHECK(gangs.find("Ghosts") == std::string::npos);
+  CHECK(gangs.find("Road") != std::string::npos);
+}
+
 TEST_CASE("the file of an earlier version moves into the database, without what shut everybody out") {
   WithWordLists lists;
   engine::LogCapture log;

@@ -26,6 +26,7 @@ struct UserRecord {  // what is stored of a player
   std::string ExtId, Name;
   std::vector<std::string> FriendIds, Ignored, Asked;  // by external id; Asked: whom he wants as a friend
   ChatHost::Attributes Attributes;
+  int64_t LastVisit = 0;  // in days since 1970
 };
 
 struct GangRecord {  // and of a gang

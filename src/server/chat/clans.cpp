@@ -84,11 +84,38 @@ bool ChatServer::RemoveMember(Gang& gang, const std::string& extId) {
   if (std::erase_if(members, [&](const ClanMember& member) { return member.ExtId == extId; }) == 0) return false;
   --m_GangMembers;
   if (wasOwner && !members.empty()) members.front().Role = s_Owner;
-  if (User* user = FindByExtId(extId)) {
-    user->InGang = nullptr;
-    LeaveRoom(*user, gang.Clan.ID);
-    MakeDue(*user, Gangs | GangRequests);
+  LoseGang(extId, gang);
+  GangChanged(gang);
+  return true;
+}
+
+void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
+  User* user = FindByExtId(extId);
+  if (!user) return;
+  user->InGang = nullptr;
+  LeaveRoom(*user, gang.Clan.ID);
+  MakeDue(*user, Gangs | GangRequests);
+}
+
+// When all places are taken, the gang gives way to which nobody has come for the longest time.
+bool ChatServer::HasRoomInGangs() {
+  if (m_Gangs.size() < Limits::MaxGangs && m_GangMembers < Limits::MaxMembersOfAllGangs) return true;
+  m_Work += 64 * Limits::KB;
+  auto lastVisit = [this](const auto& entry) {
+    int64_t last = 0;
+    for (const ClanMember& member : entry.second.Clan.MembersExt)
+      if (const User* user = FindByExtId(member.ExtId))
+        last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : Today());
+    return last;
+  };
+  auto forsaken = std::ranges::min_element(m_Gangs, {}, lastVisit);
+  if (lastVisit(*forsaken) + Limits::LongAway >= Today()) {
+    engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
+    return false;
   }
+  Gang& gang = forsaken->second;
+  m_GangMembers -= gang.Clan.MembersExt.size();
+  for (const ClanMember& member : std::exchange(gang.Clan.MembersExt, {})) LoseGang(member.ExtId, gang);
   GangChanged(gang);
   return true;
 }
@@ -198,10 +225,7 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || IsObscene(clan.ClanTag)) return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
-  if (m_Gangs.size() >= Limits::MaxGangs || m_GangMembers >= Limits::MaxMembersOfAllGangs) {
-    engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
-    return Refusal("OTHER");
-  }
+  if (!HasRoomInGangs()) return Refusal("OTHER");
   m_GangNames.insert(engine::ToLower(clan.Name));
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
@@ -254,7 +278,7 @@ ChatServer::Reply ChatServer::AcceptMember(User& user, const Message& answer) {
   Gang* gang = OwnGang(user);
   const JoinRequest* request = AnsweredRequest(gang, answer);
   if (!request) return {};
-  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && m_GangMembers < Limits::MaxMembersOfAllGangs)
+  if (gang->Clan.MembersExt.size() < Limits::MaxGangMembers && HasRoomInGangs())
     AddMember(*gang, *FindByExtId(request->From), s_Member);
   else
     MakeDue(user, GangRequests);  // it still stands

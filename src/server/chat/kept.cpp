@@ -13,7 +13,7 @@ using engine::JsonValue;
 
 static const std::string s_UsersCollection = "ChatUsers", s_GangsCollection = "ChatClans";
 
-DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes); }
+DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, LastVisit); }
 DESCRIBE(GangRecord) { FIELDS(Clan, Requests); }
 
 struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves
@@ -126,6 +126,7 @@ Gang* ChatServer::Adopt(GangRecord record) {
 // What takes two documents counts only when both were written.
 void ChatServer::Connect() {
   for (auto& [id, user] : m_Users) {
+    if (user.Kept.LastVisit == 0) NoteVisit(user);  // an earlier version didn't
     std::erase_if(user.Kept.FriendIds, [&](const std::string& extId) {
       const User* other = FindByExtId(extId);
       return !other || std::ranges::count(other->Kept.FriendIds, user.Kept.ExtId) == 0;
@@ -152,6 +153,8 @@ void ChatServer::Store(const User& user) {
   m_Work += Limits::StoreCost + document.size();
   m_LastChange = m_Archive->Put(s_UsersCollection, user.Kept.Id, std::move(document));
 }
+
+void ChatServer::Unstore(const User& user) { m_LastChange = m_Archive->Remove(s_UsersCollection, user.Kept.Id); }
 
 void ChatServer::Store(const Gang& gang) {
   std::string document = engine::Save<GangRecord>(gang, engine::PlainFormat);

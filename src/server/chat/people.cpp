@@ -44,6 +44,33 @@ bool ChatServer::Keep(User& user) {
   return true;
 }
 
+void ChatServer::NoteVisit(User& user) {
+  const int64_t before = std::exchange(user.Kept.LastVisit, Today());
+  if (before != user.Kept.LastVisit) Store(user);
+}
+
+// Most come once, and leave neither a name of their own nor anybody who knows them.
+static bool IsPasserBy(const User& user) {
+  const UserRecord& kept = user.Kept;
+  const bool hasGivenName = kept.Name.starts_with("Player ") && ("Player " + kept.ExtId).starts_with(kept.Name);
+  return hasGivenName && user.Sessions.empty() && !user.InGang && user.AskedGangs.empty() && user.AskedBy.empty() &&
+         kept.Asked.empty() && kept.FriendIds.empty() && kept.Attributes.empty();
+}
+
+// A few at a time, as there may be very many.
+void ChatServer::ForgetPassersBy() {
+  constexpr size_t mostAtOnce = 1000;
+  std::vector<User*> forgotten;
+  for (auto user = m_Users.begin(); user != m_Users.end() && forgotten.size() < mostAtOnce; ++user)
+    if (user->second.Kept.LastVisit + Limits::LongAway < Today() && IsPasserBy(user->second))
+      forgotten.push_back(&user->second);
+  for (User* user : forgotten) {
+    Unstore(*user);
+    RemoveVisitor(*user);
+  }
+  m_NextForgetting = m_Now + (forgotten.size() < mostAtOnce ? 86400 : 10);
+}
+
 User* ChatServer::FindByLogin(std::string_view login) {
   auto found = m_Users.find(engine::Fingerprint(login));
   return found == m_Users.end() ? nullptr : &found->second;
