@@ -273,6 +273,7 @@ TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour o
   int round = RemoteConfig::Get("ge_cooldown_between_events", 0) + kind.DurationPreparation + kind.DurationGameplay;
   for (const char* place : {"ge_reward_first_place", "ge_reward_third_place"})
     CHECK(RemoteConfig::Get(place, 0) * 3600 / round == doctest::Approx(HourOfJobs).epsilon(0.15));
+  CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 5);  // for standing by
 }
 
 TEST_CASE("the first hour: an upgrade after five minutes, a car after twenty, and the next within the hour") {
