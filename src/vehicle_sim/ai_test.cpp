@@ -81,3 +81,33 @@ TEST_CASE("AI drivers lap a route past a broken-down car, and none stays stuck")
   fmt::print("the lap is {:.0f} m long\n", route.Length());
   world.Quit();
 }
+
+TEST_CASE("a driver uses his boost as long as he is in a place that allows it") {
+  MakeTestGround();
+  world.Create("route").Add<AIPath>([](AIPath& path) {
+    path.LoopedPath = false;
+    for (float z : {0.f, 100.f, 200.f, 300.f})
+      path.Waypoints.emplace_back(WaypointData{.Place = {0, 0, z}, .SpeedLimit = 40});
+  });
+  for (auto [z, probability] : {std::pair{40.f, 0.f}, {80.f, 1.f}}) {
+    SceneObject& place = world.Create("place");
+    place.SetPosition({0, 1, z});
+    place.Add<BoxCollider>([](BoxCollider& box) {
+      box.Size = {10, 4, 20};
+      box.SetTrigger(true);
+    });
+    place.Add<AITrigger>().BoostProbability = probability;
+  }
+  Racer racer = Enter<RaceAIControl>("drivers/race", "saloon", "saloon", {});
+  float first = INFINITY, last = 0;
+  for (float time = 0; time < 20; time += 0.02f) {
+    world.Frame(0.02);
+    if (!racer.Car.Car->InBoost) continue;
+    first = std::min(first, racer.Car.Object.Position().z);
+    last = racer.Car.Object.Position().z;
+  }
+  CHECK(first == doctest::Approx(68).epsilon(0.05));  // his bonnet enters first, and his boot leaves last
+  CHECK(last == doctest::Approx(92).epsilon(0.05));
+  CHECK(racer.Car.Object.Position().z > 250);
+  world.Quit();
+}

@@ -11,6 +11,7 @@
 #include "vehicle_sim/disappearing_text.h"
 #include "vehicle_sim/game_controller.h"
 #include "vehicle_sim/lod_compensator.h"
+#include "vehicle_sim/look_at_transform.h"
 #include "vehicle_sim/mobile_controls.h"
 #include "vehicle_sim/overturned_prompt.h"
 #include "vehicle_sim/player_controller.h"
@@ -242,14 +243,63 @@ TEST_CASE("the player's rig: bound to one car at a time, shows it, and lets it g
   world.Quit();
 }
 
-TEST_CASE("small components: down force, a lift without a way") {
+TEST_CASE("small components: a lift, a body's balance, a pointer, ground painted with textures") {
   MakeTestGround();
-  SceneObject& lift = world.Create("lift");
-  lift.SetPosition({3, 2, 0});
-  lift.Add<RigidBody>([](RigidBody& body) { body.SetKinematic(true); });
-  lift.Add<MoveRB>([](MoveRB& move) { move.StartPosition = move.EndPosition = {3, 2, 0}; });
-  Pass(1);
-  CHECK(lift.Position() == Vec3{3, 2, 0});
+  auto body = [](const char* name, const Vec3& place) -> SceneObject& {
+    SceneObject& object = world.Create(name);
+    object.SetPosition(place);
+    object.Add<RigidBody>([](RigidBody& own) { own.SetKinematic(true); });
+    return object;
+  };
+  SceneObject &still = body("lift", {3, 2, 0}), &lift = body("lift", {});
+  still.Add<MoveRB>([](MoveRB& move) { move.StartPosition = move.EndPosition = {3, 2, 0}; });
+  lift.Add<MoveRB>([](MoveRB& move) {
+    move.EndPosition = {0, 5, 0};
+    move.UseRBMovePosition = true;
+  });
+  float highest = 0;
+  for (int i = 0; i < 40; ++i) {
+    Pass(0.02f);
+    highest = std::max(highest, lift.Position().y);
+  }
+  CHECK(still.Position() == Vec3{3, 2, 0});
+  CHECK(highest == doctest::Approx(5));
+  CHECK(lift.Position().y < 4);  // on its way back
+
+  content.AddFile("test/boat", R"({ "test/boat": { "object": null, "RigidBody": {},
+    "CenterOfMass": { "runtimeChange": true }, "children": [ { "object centerOfMass": [0, -2, 0] } ] } })");
+  SceneObject &boat = *content.New("test/boat"), &stone = body("stone", {});
+  CHECK(boat.Get<RigidBody>()->CenterOfMass() == Vec3{0, -2, 0});
+  boat.FindChild("centerOfMass")->SetLocalPosition({1, -2, 0});
+  stone.Add<SetCOMRB>([](SetCOMRB& balance) { balance.ComPos = {0, 1, 0}; });
+  Pass(0.04f);
+  CHECK(boat.Get<RigidBody>()->CenterOfMass() == Vec3{1, -2, 0});
+  CHECK(stone.Get<RigidBody>()->CenterOfMass() == Vec3{0, 1, 0});
+
+  SceneObject &turret = world.Create("turret", &stone), &target = world.Create("target");
+  stone.SetPose({0, 1, 9}, Quat::Euler(0, 90, 0));
+  turret.Add<LookAtTransform>([&](LookAtTransform& look) { look.TargetTransform = target; });
+  for (Vec3 place : {Vec3{50, 1, 9}, Vec3{0, 1, -40}, Vec3{0, 30, 9.1f}}) {
+    target.SetPosition(place);
+    Pass(0.02f);
+    CHECK(Dot(turret.Forward(), Normalized(place - turret.Position())) > 0.999f);
+  }
+
+  SceneObject& field = world.Create("field");
+  field.SetPosition({-10, 0, -10});
+  auto& ground = field.Add<TerrainGroundEntity>([](TerrainGroundEntity& painted) {
+    painted.GroundConfigs.resize(1);
+    painted.GroundConfigs[0].TextureIndex = 1;
+    painted.GroundConfigs[0].GroundType = GroundType::Gravel;
+    painted.DefaultType = GroundType::Asphalt;
+  });
+  // Two cells along x by three along z; the second texture is the stronger one in the last cell only.
+  ground.CacheDominantTextures(2, 3, 2, {1, 0, 1, 0, 1, 0, 1, 0, 0.6f, 0.4f, 0.2f, 0.8f}, {20, 30});
+  for (auto [place, type] : {std::pair{Vec3{5, 0, 15}, GroundType::Gravel},
+                             {{-5, 0, 15}, GroundType::Asphalt},
+                             {{5, 0, 5}, GroundType::Asphalt},
+                             {{10, 0, 20}, GroundType::Gravel}})
+    CHECK(ground.GetGroundConfig(place)->GroundType == type);
   world.Quit();
 }
 
