@@ -187,11 +187,11 @@ void LowriderControler::Return(ItemData& item) {
 }
 
 void LowriderControler::OnUpdate() {
-  if (!m_IsPlaying || IsPaused || !m_Screen) return;
-  MoveItems();
-  ReadInput();
+  if (!m_IsPlaying || !m_Screen) return;
+  MoveItems(IsPaused ? 0 : m_CurrentSpeed * engine::loop.Time.Delta);  // the first help already shows the track
+  if (!IsPaused) ReadInput();
 }
-void LowriderControler::MoveItems() {
+void LowriderControler::MoveItems(float way) {
   UI::ViewportPanel& view = *m_Screen->ViewportPanel;
   float width = view.Viewport->Width(), height = view.Viewport->Height(), size = height * m_TargetItemSize;
   view.Target->SetAnchors({{0, 0}, {0, 0}, {0, 0}, {width * TargetStart(), 0}, {2 * width * m_TargetSize, height}});
@@ -201,7 +201,7 @@ void LowriderControler::MoveItems() {
       Return(*item);
       continue;
     }
-    item->Progress += m_CurrentSpeed * engine::loop.Time.Delta;
+    item->Progress += way;
     if (item->Used) continue;
     item->AnchoredPosition = {engine::Clamp01(item->Progress) * width, (height - size) / 2};
     item->ItemSize = size;

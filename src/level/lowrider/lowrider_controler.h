@@ -65,7 +65,7 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   engine::Task<void> ShowDefaultTargetLater(engine::CancelToken token);
   bool CreateScreens();
   void ReadInput();
-  void MoveItems();
+  void MoveItems(float way);
   void Return(ItemData& item);
   void Hit(ItemData& item);
   void Miss(ItemData& item, bool jump);
