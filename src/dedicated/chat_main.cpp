@@ -1,18 +1,16 @@
 // kerbside-chat: the chat server of a region.
 #include <sys/stat.h>
 
-#include <csignal>
 #include <cstdio>
 #include <thread>
 
+#include "dedicated/stop_signals.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
 #include "engine/scene/scene.h"
 #include "net/service/log_limit.h"
 #include "server/chat/chat_server.h"
-
-static volatile std::sig_atomic_t s_ChatStops = 0;
 
 static ChatHost::Options ReadSettings() {
   using engine::options;
@@ -35,7 +33,7 @@ static std::string Run() {  // what prevents it, or ""
   ChatHost::ChatServer server(settings);
   if (std::string fault = server.Start(); !fault.empty()) return fault;
   engine::LogInfo("The chat runs on port {}, its service on {}", server.Port(), server.ServicePort());
-  for (Clock::time_point last = Clock::now(); !s_ChatStops;
+  for (Clock::time_point last = Clock::now(); !StopRequested;
        std::this_thread::sleep_for(std::chrono::milliseconds(16))) {
     const Clock::time_point now = Clock::now();
     engine::world.Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
@@ -50,8 +48,7 @@ int main(int count, char** arguments) {
     std::fputs(engine::Options::Help().c_str(), stdout);
     return 0;
   }
-  for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_ChatStops = 1; });
-  std::signal(SIGPIPE, SIG_IGN);
+  StopOnSignals();
   umask(077);
   if (fault.empty()) fault = Run();
   engine::world.Quit();

@@ -1,10 +1,10 @@
 // The dedicated server.
 #include <sys/stat.h>
 
-#include <csignal>
 #include <cstdio>
 #include <thread>
 
+#include "dedicated/stop_signals.h"
 #include "engine/core/log.h"
 #include "engine/net/network.h"
 #include "engine/platform/options.h"
@@ -12,8 +12,6 @@
 #include "net/service/log_limit.h"
 #include "net/service/network_config.h"
 #include "server/game_server.h"
-
-static volatile std::sig_atomic_t s_StopRequested = 0;
 
 static int Run() {
   using Clock = std::chrono::steady_clock;
@@ -28,7 +26,7 @@ static int Run() {
                   Drav::NetwotkConfig::Current().GetNetVersion());
   constexpr std::chrono::nanoseconds step(int64_t(1e9 / engine::TicksPerSecond));
   Clock::time_point last = Clock::now(), next = last;
-  while (!s_StopRequested) {
+  while (!StopRequested) {
     Clock::time_point now = Clock::now();
     server.Frame(std::chrono::duration<double>(now - last).count());
     last = now;
@@ -46,8 +44,7 @@ int main(int count, char** arguments) {
                  engine::Options::Help().c_str());
     return fault.empty() ? 0 : 2;
   }
-  for (int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_StopRequested = 1; });
-  std::signal(SIGPIPE, SIG_IGN);
+  StopOnSignals();
   umask(077);  // saves and keys are nobody else's business
   int result = Run();
   engine::world.Quit();

@@ -82,7 +82,7 @@ TEST_CASE("a server that is killed under load has everything that it accepted") 
   std::vector<SavingPlayer> players(8);
   engine::Random random(7);
   int rounds = std::getenv("KERBSIDE_TEST_LONG") ? 200 : 5, lost = 0;
-  for (int round = 0; round <= rounds; ++round) {
+  for (int round = 0; round < rounds + 2; ++round) {
     Process server = StartServer(folder.Path);
     for (SavingPlayer& player : players) {
       int saved = -1;
@@ -94,9 +94,9 @@ TEST_CASE("a server that is killed under load has everything that it accepted") 
       // The last one sent may have been stored without its answer; what was accepted must be there.
       if (saved < player.Accepted || saved > player.Sent) ++lost;
     }
-    if (round == rounds) {
-      CHECK(server.End(SIGTERM) == 0);
-      break;
+    if (round >= rounds) {  // it may also be asked, or lose its terminal
+      CHECK(server.End(round == rounds ? SIGHUP : SIGTERM) == 0);
+      continue;
     }
     for (SavingPlayer& player : players) {
       player.Saving = true;

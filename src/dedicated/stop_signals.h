@@ -1,0 +1,13 @@
+#pragma once
+// However a server is told to end, it stores everything first.
+#include <csignal>
+
+inline volatile std::sig_atomic_t StopRequested = 0;
+
+inline void StopOnSignals() {
+  auto stop = [](int) { StopRequested = 1; };
+  std::signal(SIGINT, stop);
+  std::signal(SIGTERM, stop);
+  if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup lets it outlive its terminal
+  std::signal(SIGPIPE, SIG_IGN);
+}
