@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "data/player_data.h"
+#include "foundation/layers.h"
 #include "vehicle/collision_tracker.h"
 #include "vehicle/damage_tracker.h"
 #include "vehicle/distance_trackers.h"
@@ -15,6 +16,7 @@
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle/vehicle_upgrade.h"
+#include "vehicle_sim/car_detection_trigger.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
 using namespace engine;
@@ -379,6 +381,17 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   CHECK(!passive.IsPassive);
   CHECK(car.Object().Layer == layer);
   CHECK(!car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
+
+  // What a car is found by stays where it is, passive or not.
+  SceneObject& sensor = world.Create("sensor", &car.Object());
+  sensor.Add<BoxCollider>([](BoxCollider& box) { box.SetTrigger(true); });
+  sensor.Add<Kiv::CarDetectionTrigger>();
+  yard.Wait(0.02f);
+  car.Initialize(false, true, true);
+  CHECK(car.IsMyColliderBase(sensor.Get<Collider>()));
+  passive.On(false, false);
+  CHECK(sensor.Layer == Drav::Layers::CarDetection);
+  passive.Off();
 
   // The player changes cars meanwhile: the one that stays behind is solid again, the new one has its own effect.
   Vehicle& next = yard.Park(1);
