@@ -26,8 +26,7 @@ void VehicleDamageBatching::QueueDamageForBatch(const DamageData& damageData) {
 }
 
 void VehicleDamageBatching::BatchSend() {
-  if (m_SendAt < 0 && m_PendingDamageData.size() >= m_DamageBatchThreshold)
-    m_SendAt = engine::loop.Time.Game + m_SendDelay;
+  if (m_SendAt < 0) m_SendAt = engine::loop.Time.Game + m_SendDelay;
 }
 
 void VehicleDamageBatching::Update(double now) {
@@ -35,7 +34,7 @@ void VehicleDamageBatching::Update(double now) {
   m_SendAt = -1;
   auto batch = std::exchange(m_PendingDamageData, {});
   std::ranges::stable_sort(batch, std::greater(), [](const DamageData& hit) { return LengthSquared(hit.DamageForce); });
-  batch.resize(m_DamageBatchThreshold);
+  batch.resize(std::min(batch.size(), m_DamageBatchSize));
   if (OnBatchedDamage) OnBatchedDamage(std::move(batch));
 }
 

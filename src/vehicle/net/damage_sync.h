@@ -8,19 +8,19 @@
 
 namespace Multiplayer::Gameplay {
 
-// Gathers hits until there are enough, waits a moment for more, and hands on the hardest.
+// Gathers hits for a moment, and hands on the hardest.
 class VehicleDamageBatching {
  public:
-  VehicleDamageBatching(int damageBatchThreshold, float sendDelay)
-      : m_DamageBatchThreshold(size_t(damageBatchThreshold)), m_SendDelay(sendDelay) {}
+  VehicleDamageBatching(int damageBatchSize, float sendDelay)
+      : m_DamageBatchSize(size_t(damageBatchSize)), m_SendDelay(sendDelay) {}
   std::function<void(std::vector<Kiv::DamageData>)> OnBatchedDamage;
   void QueueDamageForBatch(const Kiv::DamageData& damageData);
-  void BatchSend();         // begins the wait, when enough are there
+  void BatchSend();         // begins the wait: the hits of a crash come one after the other
   void Update(double now);  // game time; once a frame
   void Clear();             // what has not left yet is no longer true
 
  private:
-  size_t m_DamageBatchThreshold;
+  size_t m_DamageBatchSize;
   float m_SendDelay;
   std::vector<Kiv::DamageData> m_PendingDamageData;
   double m_SendAt = -1;  // below 0: nothing is on its way

@@ -205,6 +205,31 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(engine::world.FindAll<Vehicle>(true).empty());
 }
 
+TEST_CASE("one crash into a wall dents a car for everybody") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  Vehicle &car = *view->Vehicle, &copy = *play.CopyOf(*view, guest)->Vehicle;
+  auto bend = [](Vehicle& of) {  // the way of the vertex that moved farthest, metres
+    engine::MeshRenderer* body = of.Get<engine::CarModel>()->Panel("body");
+    return [body, before = body->Mesh()->Positions()] {
+      float most = 0;
+      const auto now = body->Mesh()->Positions();
+      for (size_t i = 0; i < now.size(); ++i) most = std::max(most, Distance(now[i], before[i]));
+      return most;
+    };
+  };
+  auto own = bend(car), seen = bend(copy);
+  play.Step(0.5);
+  engine::SceneObject& wall = engine::world.Create("wall");
+  wall.SetPosition(car.Object().Position() + car.Object().Forward() * 8);
+  wall.Add<engine::BoxCollider>([](engine::BoxCollider& box) { box.Size = {10, 6, 4}; });
+  car.CarController->RB->SetVelocity(car.Object().Forward() * 20);
+  play.Step(2);
+  CHECK(own() > 0.02f);
+  CHECK(std::abs(seen() - own()) < own() * 0.3f);
+}
+
 TEST_CASE("a car that is to stand nowhere stands somewhere for those who join later") {
   for (float wrong : {std::nanf(""), 3e38f}) {
     Cars play;
@@ -398,15 +423,12 @@ TEST_CASE("a new nickname is the player's name in rooms") {
   CHECK(client->LocalPlayer->CustomProperties.GetProperty<std::string>("p2") == "Anne");
 }
 
-TEST_CASE("hits are gathered, and the hardest are sent") {
+TEST_CASE("hits are gathered for a moment, and the hardest are sent") {
   VehicleDamageBatching batching(5, 0.5f);
   std::vector<Kiv::DamageData> sent;
   batching.OnBatchedDamage = [&](std::vector<Kiv::DamageData> hits) { sent = std::move(hits); };
   double now = engine::loop.Time.Game;
   auto hit = [&](float force) { batching.QueueDamageForBatch({{}, {force, 0, 0}, {}, 1, 1, {}}); };
-  for (int i = 0; i < 4; ++i) hit(1);
-  batching.Update(now + 9);
-  CHECK(sent.empty());
   for (int i = 0; i < 8; ++i) hit(float(i + 2));
   batching.Update(now + 0.4);
   CHECK(sent.empty());
@@ -417,6 +439,9 @@ TEST_CASE("hits are gathered, and the hardest are sent") {
   sent.clear();
   batching.Update(now + 9);
   CHECK(sent.empty());
+  hit(3);
+  batching.Update(now + 9);
+  CHECK(sent.size() == 1);
 }
 
 }  // namespace Multiplayer::Gameplay
