@@ -347,6 +347,39 @@ TEST_CASE("a flooding client is read at a bounded rate, without loss") {
   CHECK(server.MostInFrame <= 2 * 64);  // what came before the last flush, and after it
 }
 
+TEST_CASE("a crowd is told everything, in order and to the end") {
+  TestServer server({});
+  REQUIRE(server.Server);
+  std::vector<ConnectionId> connections;
+  server.Server->OnConnected.Add([&](ConnectionId connection) { connections.push_back(connection); });
+  struct Listener {
+    explicit Listener(const std::string& address) : Client(ConnectTo(address)) {}
+    NetworkClient Client;
+    std::string Heard;
+  };
+  std::list<Listener> crowd;
+  for (int i = 0; i < 310; ++i) {
+    Listener& listener = crowd.emplace_back(server.Address());
+    listener.Client.On(2, [&](std::span<const uint8_t> content) { listener.Heard += char(content[0]); });
+  }
+  auto all = [&](auto holds) {
+    return [&, holds] {
+      for (Listener& listener : crowd) listener.Client.Receive();
+      return std::ranges::all_of(crowd, holds);
+    };
+  };
+  auto isConnected = [](Listener& listener) {
+    return listener.Client.CurrentState() == NetworkClient::State::Connected;
+  };
+  REQUIRE(FramesUntil(all(isConnected), [&] { server.Step(); }));
+  for (uint8_t word : {'a', 'b', 'c'}) {
+    for (ConnectionId connection : connections) server.Server->Call(connection, 2, {&word, 1});
+    server.Server->Flush();
+  }
+  CHECK(SecondsOf([&] { server.Server.reset(); }) < 0.9);  // after a second it would give up
+  CHECK(FramesUntil(all([](Listener& listener) { return listener.Heard == "abc"; })));
+}
+
 TEST_CASE("out of descriptors the server waits, and goes on when there are some") {
   TestServer server({});
   REQUIRE(server.Server);
