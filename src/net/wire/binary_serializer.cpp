@@ -8,7 +8,6 @@ namespace Nox::Serialization {
 namespace {
 
 WireType* s_WireTypes[256];
-uint8_t s_PlainSizes[256];  // of type id and payload together; 0: not of a fixed size
 
 template <class... T> void RegisterPrimitives() {
   (BinarySerializer::Register<PrimitiveConverter<T>>(BuiltInId<T>), ...);
@@ -79,6 +78,13 @@ bool ReadHeader(BinaryReader& reader) {  // answers whether the body is compress
   auto version = reader.Read<uint8_t>();
   if (version > Header::VERSION) throw WireError(fmt::format("Unsupported version: {}", version));
   return reader.Read<uint8_t>() & Header::FLAG_COMPRESSED;
+}
+
+// For the types of a car's state. Comparing with each lets the processor guess on, where a table of sizes would make
+// every value wait for the one before it.
+template <class... T> bool SkipAnyOf(BinaryReader& values) {
+  const std::span<const uint8_t> rest = values.Rest();
+  return ((rest.size() > sizeof(T) && rest[0] == BuiltInId<T> && values.Take(1 + sizeof(T))) || ...);
 }
 
 }  // namespace
@@ -157,11 +163,7 @@ size_t BinarySerializer::Unpack(std::span<const uint8_t> packet, Bytes& body, Re
   BinaryReader values(body, budget);
   const size_t count = values.Count(values.Read<int32_t>(), 0);
   for (size_t i = 0; i < count; ++i) {
-    const uint8_t size = values.Remaining() ? s_PlainSizes[*values.Rest().data()] : 0;
-    if (size && size <= values.Remaining())
-      values.Take(size);
-    else
-      values.SkipValue();
+    if (!SkipAnyOf<float, bool, engine::Vec3, engine::Quat, uint8_t, int32_t>(values)) values.SkipValue();
   }
   return count;
 }
@@ -189,8 +191,6 @@ void BinarySerializer::RegisterConverter(const IBinaryTypeConverter& converter, 
   type.Converter = &converter;
   type.Id = typeId;
   type.PlainSize = converter.PlainSize();
-  s_PlainSizes[typeId] = type.PlainSize ? uint8_t(type.PlainSize + 1) : 0;
-  if (typeId == BuiltInId<bool>) s_PlainSizes[typeId] = 2;  // not its own bytes, but any byte is one
   s_WireTypes[typeId] = &type;
 }
 

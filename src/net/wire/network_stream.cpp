@@ -36,6 +36,9 @@ void NetworkStream::SetPosition(int index) {
   m_Offset = m_Body.size() - reader.Remaining();
 }
 
+void NetworkStream::FailRead() const {
+  throw WireError(IsWrite ? "Stream is not in read mode" : "No more data to read");
+}
 void NetworkStream::FailCast(uint8_t id, const WireType& wanted) const {
   throw WireError(fmt::format("Cannot cast data at position {} from {} to {}", m_Position - 1,
                               BinarySerializer::TypeById(id, "Unknown type ID: {}").ShortName(), wanted.ShortName()));

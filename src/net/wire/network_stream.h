@@ -54,8 +54,7 @@ class NetworkStream {
   }
   // Numbers and vectors come back repaired; null gives the default of T.
   template <class T> T ReadNext() {
-    if (IsWrite) throw Nox::Serialization::WireError("Stream is not in read mode");
-    if (m_Position >= m_Length) throw Nox::Serialization::WireError("No more data to read");
+    if (IsWrite || m_Position >= m_Length) FailRead();
     ++m_Position;
     T value{};
     const uint8_t* at = m_Body.data() + m_Offset;  // checked when the packet came
@@ -66,14 +65,7 @@ class NetworkStream {
         std::memcpy(static_cast<void*>(&value), at + 1, sizeof value);
       m_Offset += 1 + sizeof value;
     } else {
-      const bool fits = *at == 0 || *at == Nox::Serialization::WireTypeOf<T>().Id;
-      Nox::Serialization::BinaryReader reader(std::span(m_Body).subspan(m_Offset));
-      if (fits)
-        reader.ReadTyped(value);
-      else
-        reader.SkipValue();
-      m_Offset = m_Body.size() - reader.Remaining();
-      if (!fits) FailCast(*at, Nox::Serialization::WireTypeOf<T>());
+      ReadOther(value);
     }
     return NetworkValidator::Sanitize(value);
   }
@@ -105,6 +97,18 @@ class NetworkStream {
     else
       m_Writer.WriteTyped(value);
   }
+  template <class T> void ReadOther(T& value) {
+    const uint8_t id = m_Body[m_Offset];
+    const bool fits = id == 0 || id == Nox::Serialization::WireTypeOf<T>().Id;
+    Nox::Serialization::BinaryReader reader(std::span(m_Body).subspan(m_Offset));
+    if (fits)
+      reader.ReadTyped(value);
+    else
+      reader.SkipValue();
+    m_Offset = m_Body.size() - reader.Remaining();
+    if (!fits) FailCast(id, Nox::Serialization::WireTypeOf<T>());
+  }
+  [[noreturn]] void FailRead() const;
   [[noreturn]] void FailCast(uint8_t id, const Nox::Serialization::WireType& wanted) const;
 
   int m_Length = 0, m_Position = 0;
