@@ -1,11 +1,12 @@
 #pragma once
 // However a server is told to end, it stores everything first.
+#include <atomic>
 #include <csignal>
 
-inline volatile std::sig_atomic_t StopRequested = 0;
+inline std::atomic<bool> StopRequested = false;
 
 inline void StopOnSignals() {
-  auto stop = [](int) { StopRequested = 1; };
+  auto stop = [](int) { StopRequested = true; };
   std::signal(SIGINT, stop);
   std::signal(SIGTERM, stop);
   if (std::signal(SIGHUP, stop) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup lets it outlive its terminal

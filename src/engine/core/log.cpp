@@ -35,6 +35,7 @@ LogObserver::~LogObserver() {
 }
 
 bool LogCapture::Contains(std::string_view text) const {
+  std::lock_guard lock(s_LogMutex);
   return std::ranges::any_of(Lines, [&](const std::string& line) { return line.find(text) != std::string::npos; });
 }
 

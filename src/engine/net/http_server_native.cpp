@@ -16,6 +16,7 @@
 #include "engine/net/asio.h"
 #include "engine/net/main_calls.h"
 #include "engine/net/seats.h"
+#include "engine/types/type.h"
 
 namespace engine {
 namespace {
@@ -239,6 +240,7 @@ HttpServer::HttpServer(std::unique_ptr<Impl> impl) : m_Impl(std::move(impl)) {}
 
 std::unique_ptr<HttpServer> HttpServer::Start(const HttpServerOptions& options, Gate gate, Handler handler,
                                               std::string& error) {
+  AllTypes();  // handlers read records on several threads, which must find every description complete
   std::unique_ptr<Impl> impl;
   try {
     impl = std::make_unique<Impl>(options, std::move(gate), std::move(handler));
