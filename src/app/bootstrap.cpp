@@ -8,13 +8,13 @@
 #include "app/services.h"
 #include "app/session.h"
 #include "app/time_manager.h"
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 
 namespace Drav::Boot {
 
@@ -53,11 +53,11 @@ void Bootstrap::Initialize() { InitializeAsync().Detach(); }
 void Bootstrap::StartLoading() { StartLoadingAsync().Detach(); }
 
 // One dialog at a time: several downloads may fail together, and each waits for its own press.
-engine::Task<void> Bootstrap::AskToRetry(std::string term) {
+engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string termDescription) {
   co_await engine::Until([] { return !s_DialogOpen; });
   s_DialogOpen = true;
   engine::Completion<void> pressed;
-  services.ShowInformation(engine::Translate(term), engine::Translate("key_retry"), [pressed] {
+  services.ShowInformation(engine::Translate(termTitle), engine::Translate(termDescription), [pressed] {
     s_DialogOpen = false;
     pressed.Set();
   });
@@ -88,7 +88,7 @@ engine::Task<void> Bootstrap::ContentIntialize() {
   for (;;) {
     bool ready = co_await ContentManager::Intialize();
     if (ready) co_return;
-    co_await AskToRetry("key_content_initialization_error");
+    co_await ShowInformation("key_content_initialization_error", "key_retry");
   }
 }
 
@@ -108,7 +108,7 @@ engine::Task<void> Bootstrap::LoadDependecies(std::string label) {
   for (;;) {
     bool loaded = co_await ContentManager::LoadDependecies(label);
     if (loaded) co_return;
-    co_await AskToRetry("key_content_loading_error");
+    co_await ShowInformation("key_content_loading_error", "key_retry");
   }
 }
 
@@ -131,7 +131,7 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
 }
 
 engine::Task<void> Bootstrap::AskToSynchronizeAgain() {
-  co_await AskToRetry("key_synchronization_error");
+  co_await ShowInformation("key_synchronization_error", "key_retry");
   StartLoading();
 }
 
@@ -169,7 +169,7 @@ engine::Task<void> Bootstrap::LoadGarageScene() {
         return !entry || !entry->IsInProcessInitialization();
       });
     if (ready) co_return;
-    co_await AskToRetry("key_content_loading_error");
+    co_await ShowInformation("key_content_loading_error", "key_retry");
   }
 }
 

@@ -29,7 +29,7 @@ class Bootstrap {
   static void BackgroundLoadAssets();
   static void VehicleProtoformsLoadedHadnler();
   static void UserVehicleInitializedHadnler();
-  static engine::Task<void> AskToRetry(std::string term);
+  static engine::Task<void> ShowInformation(std::string termTitle, std::string termDescription);
 
   static inline bool m_LoadAssetsInProgress = false, m_PrelaodCompleted = false;
 };

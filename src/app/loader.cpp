@@ -6,12 +6,12 @@
 #include "app/data_transfer.h"
 #include "app/services.h"
 #include "app/session.h"
-#include "data/constants.h"
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
 #include "net/rooms/client/networker.h"
+#include "records/constants.h"
 
 namespace Drav::SceneManagment {
 

@@ -4,8 +4,8 @@
 #include <functional>
 
 #include "app/level_data.h"
-#include "data/constants.h"
 #include "foundation/singletons.h"
+#include "records/constants.h"
 #include "records/scene_mode.h"
 
 namespace Drav::SceneManagment {
@@ -71,7 +71,7 @@ class IPlayerSpawn {
 class Loader : public SingletoneBase<Loader> {
   CLASS(Loader, engine::Component)
  public:
-  static constexpr const char* GarageAddress = Drav::Constants::GameConstants::RESOURCES_NAME_SCENE_GARAGE;
+  static constexpr const char* GarageAddress = GameConstants::RESOURCES_NAME_SCENE_GARAGE;
   static constexpr const char* ScreenAddress = "LoaderUI";
 
   static void LoadScene(int buildIndex, const std::string& title, SceneMode mode, bool isGameplay, bool isShowAd,

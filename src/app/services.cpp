@@ -4,7 +4,6 @@
 #include "app/portal/game_sdk.h"
 #include "app/portal/rate_us.h"
 #include "app/time_manager.h"
-#include "data/constants.h"
 #include "data/local_user_identity.h"
 #include "engine/net/http_client.h"
 #include "foundation/ui/boot_panels.h"
@@ -15,6 +14,7 @@
 #include "net/service/service_server_client.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
+#include "records/constants.h"
 
 namespace Drav {
 

@@ -5,7 +5,6 @@
 
 #include "app/audio_volume.h"
 #include "app/services.h"
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "engine/input/display.h"
 #include "engine/platform/preferences.h"
@@ -13,6 +12,7 @@
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 #include "foundation/text_helper.h"
+#include "records/constants.h"
 
 namespace Drav::GameSettings {
 
@@ -42,7 +42,7 @@ void Settings::SetAudioVolume(SettingAudioType type, float volume) {
 
 static std::string ChannelSaveKey(AudioChannel channel) {
   if (channel > AudioChannel::Channel_1) throw std::out_of_range("channel");
-  return fmt::format("settings_audio_volume{}", int(channel));
+  return GameConstants::SAVE_KEY_SETTINGS_AUDIO_VOLUME + std::to_string(int(channel));
 }
 float Settings::GetAudioVolume(AudioChannel channel) {
   return preferences.GetFloat(ChannelSaveKey(channel), GameConstants::DEFAULT_VALUE_VOLUME_SOUND);
@@ -108,7 +108,8 @@ void Settings::SetMobileInputType(int type) {
   GameEvents::InvokeChangeMobileInput(MobileInputType(type));
 }
 bool Settings::GetDisplayPlayerNames() {
-  return GameData::Current().GetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES, true);
+  return GameData::Current().GetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES,
+                                     GameConstants::DEFAULT_DISPLAY_PLAYER_NAMES);
 }
 void Settings::SetDisplayPlayerNames(bool display) {
   GameData::Current().SetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES, display);

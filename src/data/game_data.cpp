@@ -1,11 +1,11 @@
 #include "data/game_data.h"
 
-#include "data/constants.h"
 #include "data/local_file_data_provider.h"
 #include "data/network_save_system.h"
 #include "data/other_save_providers.h"
 #include "engine/core/log.h"
 #include "engine/platform/preferences.h"
+#include "records/constants.h"
 
 namespace Drav::Data {
 

@@ -7,17 +7,17 @@
 #include <functional>
 #include <memory>
 
-#include "data/constants.h"
 #include "data/save_provider.h"
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
+#include "records/constants.h"
 
 namespace Drav::Data {
 
 class GameData {
  public:
   static constexpr const char* SAVE_KEY_CONFLICT_DATA =
-      Drav::Constants::GameConstants::SAVE_KEY_DATA_IS_MOVED_NETWORK;  // this store was in step with the cloud
+      GameConstants::SAVE_KEY_DATA_IS_MOVED_NETWORK;  // this store was in step with the cloud
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
   static inline bool Logging = true;
   static inline bool IsDraft = false;  // a draft build keeps its values apart

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-#include "data/constants.h"
 #include "data/ordered_file.h"
 #include "data/stamp.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
+#include "records/constants.h"
 #include "records/text_form.h"
 
 namespace Drav::Data {

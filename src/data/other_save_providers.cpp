@@ -1,11 +1,11 @@
 #include "data/other_save_providers.h"
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/format.h"
 #include "foundation/local_storage.h"
 #include "platform/yandex_cloud.h"
+#include "records/constants.h"
 
 namespace Drav::Data {
 

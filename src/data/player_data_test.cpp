@@ -2,7 +2,6 @@
 
 #include <doctest/doctest.h>
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/local_account.h"
 #include "data/other_save_providers.h"
@@ -15,6 +14,7 @@
 #include "foundation/clock.h"
 #include "foundation/game_events.h"
 #include "foundation/json_packer.h"
+#include "records/constants.h"
 #include "records/decal_catalogue.h"
 #include "records/decal_data_utility.h"
 #include "records/number_plates.h"

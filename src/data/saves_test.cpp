@@ -5,7 +5,6 @@
 #include <csignal>
 #include <filesystem>
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/local_file_data_provider.h"
 #include "data/local_user_identity.h"
@@ -17,6 +16,7 @@
 #include "engine/text/format.h"
 #include "engine/types/document.h"
 #include "foundation/json_packer.h"
+#include "records/constants.h"
 #include "records/save_records.h"
 #include "testing/folder.h"
 

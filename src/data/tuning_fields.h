@@ -2,9 +2,9 @@
 // One row for each value of a car's tuning: how saves call it, how rooms call it, and where a car without it starts.
 //
 //   EachTuningField([&](const TuningKeys& keys, auto value, auto start) { Send(keys.Room, data.*value); });
-#include "data/constants.h"
 #include "data/tuning_records.h"
 #include "net/wire/network_constants.h"
+#include "records/constants.h"
 #include "records/vehicle_tuning_data.h"
 
 namespace Drav::Data {

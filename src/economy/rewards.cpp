@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
+#include "records/constants.h"
 #include "records/tuning_constants.h"
 #include "vehicle/vehicle_resource_container.h"
 

@@ -2,13 +2,18 @@
 
 #include "engine/text/format.h"
 #include "engine/text/unicode.h"
+#include "records/constants.h"
 
 namespace Drav {
 
-static const engine::NumberStyle PlayerNumbers{".", " "};
+using Constants::GameConstants;
 
-std::string IntExtensions::ToNumberString(int64_t value) { return engine::FormatNumber(value, "#,##0", PlayerNumbers); }
-std::string FloatExtensions::ToShortString(float value) { return engine::FormatNumber(value, "0.##", PlayerNumbers); }
+std::string IntExtensions::ToNumberString(int64_t value) {
+  return engine::FormatNumber(value, GameConstants::STRING_FORMAT_NUMBER, GameConstants::STRING_NUMBER_FORMAT_INFO);
+}
+std::string FloatExtensions::ToShortString(float value) {
+  return engine::FormatNumber(value, "0.##", GameConstants::STRING_NUMBER_FORMAT_INFO);
+}
 
 bool StringExtension::IsMatching(std::string_view a, std::string_view b, MatchingMode mode, bool ignoreCase) {
   if (ignoreCase) return IsMatching(engine::ToLower(a), engine::ToLower(b), mode, false);

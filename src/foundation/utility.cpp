@@ -9,6 +9,7 @@
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "records/constants.h"
 
 namespace Drav {
 
@@ -97,8 +98,10 @@ std::string Utility::GetPlatformFromUrl(std::string_view url) {
   struct Host {
     std::string_view Name, Platform;
   };
-  constexpr Host hosts[] = {
-      {"discord.gg", "Discord"}, {"discord.com", "Discord"}, {"t.me", "Telegram"}, {"telegram.org", "Telegram"}};
+  constexpr Host hosts[] = {{"discord.gg", GameConstants::PLATFORM_NAME_DISCORD},
+                            {"discord.com", GameConstants::PLATFORM_NAME_DISCORD},
+                            {"t.me", GameConstants::PLATFORM_NAME_TELEGRAM},
+                            {"telegram.org", GameConstants::PLATFORM_NAME_TELEGRAM}};
   if (engine::IsBlank(url)) return {};
   static const engine::Pattern address(R"(^[a-z][a-z0-9+.-]*://([^/?#:@]+@)?[^/?#:@]+)", true);
   auto found = address.Find(url);
@@ -133,9 +136,11 @@ std::string Utility::GenerateGUID() {
 }
 
 int Utility::SecondsToCrystals(int64_t seconds) {
-  return std::max(1, int(std::ceil(float(seconds) / SecondsForCrystal)));
+  return std::max(1, int(std::ceil(float(seconds) / GameConstants::EXCHANGE_RATE_SECONDS_TO_CRYSTALS)));
 }
-int Utility::MoneyToCrystals(int money) { return std::max(1, int(std::ceil(float(money) / MoneyForCrystal))); }
+int Utility::MoneyToCrystals(int money) {
+  return std::max(1, int(std::ceil(float(money) / GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS)));
+}
 
 float Utility::Map(float value, float fromMin, float fromMax, float toMin, float toMax) {
   return engine::Remap(value, fromMin, fromMax, toMin, toMax);

@@ -40,7 +40,6 @@ struct Utility {
   static std::string GenerateGUID();                                             // 32 digits
 
   // What waiting or missing money costs; at least one crystal
-  static constexpr float SecondsForCrystal = 20, MoneyForCrystal = 25;
   static int SecondsToCrystals(int64_t seconds);
   static int MoneyToCrystals(int money);
 

@@ -1,6 +1,5 @@
 // The economy as a whole, on the real content: the figures of docs/shop.md.
 #include "app/data_transfer.h"
-#include "data/constants.h"
 #include "economy/gacha/wheel_of_fortune.h"
 #include "economy/gift_panel.h"
 #include "economy/not_enough_currency_panel.h"
@@ -18,6 +17,7 @@
 #include "net/wire/game_event_records.h"
 #include "platform/bridge/remote_config.h"
 #include "recipes/town.h"
+#include "records/constants.h"
 
 namespace Drav::Garage {
 namespace {
@@ -31,8 +31,7 @@ using Kelto::GachaSystem::WheelOfFortuneController;
 constexpr int HourOfJobs = 60000;
 
 int Worth() {
-  return PlayerData::Money().Get() +
-         int(Constants::GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS) * PlayerData::Crystals().Get();
+  return PlayerData::Money().Get() + int(GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS) * PlayerData::Crystals().Get();
 }
 
 // The money and crystals of a mean spin, for a player who has won all that can be won only once.
@@ -56,7 +55,7 @@ class Beginner {
 
   Beginner() {
     m_Stage.UseShippedSettings();
-    PlayerData::Money().Set(Constants::GameConstants::PLAYER_STARTING_MONEY);
+    PlayerData::Money().Set(GameConstants::PLAYER_STARTING_MONEY);
     m_Stage.Wait(1);
     Write("start");
     DriveOut();
@@ -114,7 +113,7 @@ class Beginner {
     m_At = place;
   }
   void Refuel() {
-    PlayerData::Money().TrySpend(Constants::GameConstants::GASOLINE_STATION_COST);
+    PlayerData::Money().TrySpend(GameConstants::GASOLINE_STATION_COST);
     Quests().SendMessage({QuestMessageType::Refual, 1});
     m_Refuelled = Seconds += 30;
   }

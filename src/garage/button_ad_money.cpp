@@ -1,7 +1,6 @@
 #include "garage/button_ad_money.h"
 
 #include "app/portal/game_sdk.h"
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
@@ -9,6 +8,7 @@
 #include "garage/prices.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 
 namespace Drav::Garage::UI {
 
@@ -22,7 +22,8 @@ void ButtonAdMoney::OnStart() {
                                                               GameConstants::RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA);
   Interval = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_INTERVAL, Interval);
   Reward = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_AFTER_AD, Reward);
-  m_IsUseTimer = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_USE_TIMER, true);
+  m_IsUseTimer =
+      RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_USE_TIMER, GameConstants::GARAGE_MONEY_USE_TIMER);
   ShowNextFrame().Detach();
   engine::localization.OnLanguageChanged.Add(this, &ButtonAdMoney::Show);
   SetAsAvailable(true);

@@ -1,9 +1,9 @@
 #pragma once
 // Money for watching an advert. For players of the Russian portal a short advert takes the place of the long one, and
 // then the button rests for a while. So it does for everybody who is spared the advert.
-#include "data/constants.h"
 #include "engine/ui/widgets.h"
 #include "foundation/timers.h"
+#include "records/constants.h"
 
 namespace Drav::Garage::UI {
 
@@ -11,8 +11,8 @@ class ButtonAdMoney : public engine::Component {
   CLASS(ButtonAdMoney, engine::Component)
  public:
   engine::Ref<engine::ui::Button> Button;
-  int Reward = Drav::Constants::GameConstants::GARAGE_MONEY_AFTER_AD,
-      Interval = Drav::Constants::GameConstants::GARAGE_MONEY_AFTER_AD_INTERVAL;  // money; seconds of rest
+  int Reward = GameConstants::GARAGE_MONEY_AFTER_AD,
+      Interval = GameConstants::GARAGE_MONEY_AFTER_AD_INTERVAL;  // money; seconds of rest
   bool IsAvailable = true, IsFromRussia = false;
 
   bool TryShow();  // false: it rests

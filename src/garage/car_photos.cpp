@@ -1,9 +1,9 @@
 #include "garage/car_photos.h"
 
-#include "data/constants.h"
 #include "engine/ui/pictures.h"
 #include "garage/photo_studio.h"
 #include "recipes/car_model.h"
+#include "records/constants.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_assembly.h"
 
@@ -11,7 +11,7 @@ namespace Drav::Garage {
 
 static std::string RecipeOfPhoto(std::string_view name) {
   auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
-      Constants::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
+      GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
   auto lastPart = [](std::string_view path) { return path.substr(path.find('/') + 1); };
   for (const Drav::VehicleManagment::VehicleResource& entry : cars->Vehicles) {
     auto* root = lastPart(entry.Icon) == lastPart(name) ? engine::content.FindTemplate(entry.Path) : nullptr;

@@ -1,10 +1,10 @@
 #include "garage/daily_reward_panel.h"
 
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "foundation/extensions.h"
 #include "foundation/time_formatter.h"
 #include "garage/daily_rewards.h"
+#include "records/constants.h"
 
 namespace Drav::Garage::DailyRewards {
 

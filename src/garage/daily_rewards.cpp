@@ -1,7 +1,6 @@
 #include "garage/daily_rewards.h"
 
 #include "app/session.h"
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "economy/privileges.h"
 #include "economy/universal_reward.h"
@@ -13,6 +12,7 @@
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "platform/statwell.h"
+#include "records/constants.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Drav::Garage::DailyRewards {
@@ -37,7 +37,7 @@ int Reward::GetFinalValue() const {
 
 DESCRIBE(DailyRewardManager) { FIELDS(m_Data); }
 
-constexpr int MoscowHours = 3;  // ahead of UTC
+constexpr int MoscowHours = GameConstants::DAILY_TIME_ZONE_OFFSET;  // ahead of UTC
 
 // From the last claim on, the next time that it is this hour in Moscow.
 bool DailyRewardManager::CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour) {

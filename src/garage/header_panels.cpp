@@ -1,6 +1,5 @@
 #include "garage/header_panels.h"
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
 #include "engine/text/localization.h"
@@ -12,6 +11,7 @@
 #include "garage/choice_panels.h"
 #include "garage/ui_garage_controller.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 #include "social/clans/clan_manager.h"
 #include "social/ui/chat_dialogs.h"
 #include "vehicle/vehicle_tuning.h"
@@ -48,7 +48,8 @@ void CommunityPanel::InitializeLinks() {
   using Constants::GameConstants;
   std::vector<std::string> links;
   if (!RemoteConfigExtensions::TryGetMultiValues(GameConstants::RC_NAME_COMMUNITY_CHANNELS_LINK, links,
-                                                 GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK, '|'))
+                                                 GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK,
+                                                 GameConstants::RC_SEPARATOR))
     return;
   int position = 0;
   for (const std::string& link : links) {

@@ -2,13 +2,13 @@
 
 #include "app/data_transfer.h"
 #include "app/loader.h"
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 #include "garage/garage_events.h"
 #include "garage/ui_garage_controller.h"
 #include "platform/ads_manager.h"
 #include "platform/statwell.h"
+#include "records/constants.h"
 #include "social/chat/chat.h"
 #include "social/chat/user_manager.h"
 

@@ -4,12 +4,12 @@
 #include <limits>
 
 #include "app/data_transfer.h"
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "economy/shop/shop_manager.h"
 #include "engine/core/log.h"
 #include "foundation/helpers.h"
 #include "garage/ui_garage_controller.h"
+#include "records/constants.h"
 
 namespace Drav::Garage::Popups {
 

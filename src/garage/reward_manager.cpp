@@ -1,8 +1,8 @@
 #include "garage/reward_manager.h"
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "garage/ui_garage_controller.h"
+#include "records/constants.h"
 
 namespace Drav::Garage {
 

@@ -1,6 +1,5 @@
 #include "garage/upgrades.h"
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -10,6 +9,7 @@
 #include "garage/prices.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_upgrade.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "economy/shop/no_money_panel.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
@@ -14,6 +13,7 @@
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "level/challenges/vehicle_quests.h"
+#include "records/constants.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/vehicle_physics.h"
 

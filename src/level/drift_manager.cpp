@@ -1,10 +1,10 @@
 #include "level/drift_manager.h"
 
-#include "data/constants.h"
 #include "foundation/extensions.h"
 #include "foundation/utility.h"
 #include "level/drift_tracker.h"
 #include "level/level_manager.h"
+#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Drav::Gameplay::Drift {

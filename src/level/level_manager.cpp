@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "app/data_transfer.h"
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
@@ -17,6 +16,7 @@
 #include "level/room/spawn_manager.h"
 #include "platform/statwell.h"
 #include "platform/yandex_mute.h"
+#include "records/constants.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_audio.h"

@@ -1,9 +1,9 @@
 #include "level/level_vehicle_manager.h"
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "level/level_manager.h"
+#include "records/constants.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 

@@ -6,8 +6,11 @@
 #include "platform/game_control.h"
 #include "platform/web_audio.h"
 #include "platform/yandex_mute.h"
+#include "records/constants.h"
 
 namespace Vandor::Yandex::Ads {
+
+using Drav::Constants::GameConstants;
 
 using Drav::GameControl;
 using Drav::PrivilegeType;
@@ -101,8 +104,9 @@ DESCRIBE(AdsManager) { FIELDS(UseAdPlaces, FirstInterstitialInterval, Interstiti
 
 void AdsManager::OnCreate() {
   if (RemoveIfSurplus()) return;
-  FirstInterstitialInterval = Drav::RemoteConfig::Get("Inter_Delay", FirstInterstitialInterval);
-  InterstitialInterval = Drav::RemoteConfig::Get("Inter_Timer", InterstitialInterval);
+  FirstInterstitialInterval =
+      Drav::RemoteConfig::Get(GameConstants::FLAG_FIRST_INTER_AD_DELAY, FirstInterstitialInterval);
+  InterstitialInterval = Drav::RemoteConfig::Get(GameConstants::FLAG_INTER_AD_DELAY, InterstitialInterval);
   Interstitial.RestFor(FirstInterstitialInterval);
   SetDontDestroyOnLoad();
 }

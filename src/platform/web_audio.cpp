@@ -5,6 +5,7 @@
 
 #include "foundation/utility.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 
 namespace Web::Audio {
 
@@ -69,7 +70,10 @@ WebAudioDataBase* WebAudioDataBase::GetInstance() {
 void WebAudioDataBase::Forget() { s_OwnDataBase = nullptr; }
 
 int WebAudioDataBase::IndexRemotePath() const {
-  return std::min(std::max(Drav::RemoteConfig::Get("audio_variant", 0), 0), int(m_RemotePaths.size()) - 1);
+  using Drav::Constants::GameConstants;
+  int index = Drav::RemoteConfig::Get(GameConstants::RC_NAME_WEB_AUDIO_INDEX_REMOTE_PATH,
+                                      GameConstants::RC_DEFAULT_WEB_AUDIO_INDEX_REMOTE_PATH);
+  return std::min(std::max(index, 0), int(m_RemotePaths.size()) - 1);
 }
 std::string WebAudioDataBase::RemoteStoragePath() const {
   int index = IndexRemotePath();

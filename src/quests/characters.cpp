@@ -4,9 +4,9 @@
 
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
+#include "records/constants.h"
 
 namespace Drav::Characters {
 

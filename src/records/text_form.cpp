@@ -1,8 +1,11 @@
 #include "records/text_form.h"
 
 #include "engine/text/format.h"
+#include "records/constants.h"
 
 namespace Network::Common::Data {
+
+using Drav::Constants::GameConstants;
 
 // They have no state, so the order in which programs set up their statics doesn't matter.
 constinit const IntConverter TypeMapper::s_IntConverter;
@@ -28,9 +31,11 @@ float FloatConverter::FromString(const std::string& value, const float& defaultV
 std::string FloatConverter::ToString(const float& value) const { return engine::NumberText(value); }
 
 bool BoolConverter::FromString(const std::string& value, const bool& defaultValue) const {
-  return value == "1" || (value != "0" && defaultValue);
+  return value == GameConstants::BOOL_TRUE || (value != GameConstants::BOOL_FALSE && defaultValue);
 }
-std::string BoolConverter::ToString(const bool& value) const { return value ? "1" : "0"; }
+std::string BoolConverter::ToString(const bool& value) const {
+  return value ? GameConstants::BOOL_TRUE : GameConstants::BOOL_FALSE;
+}
 
 std::string StringConverter::FromString(const std::string& value, const std::string&) const { return value; }
 std::string StringConverter::ToString(const std::string& value) const { return value; }

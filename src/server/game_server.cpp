@@ -45,7 +45,7 @@ static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const s
     Spanlet::Sdk::RemoteSettings& File;
     std::map<std::string, std::string> Shipped = Spanlet::SpanletConfig::Flags();
   };
-  Spanlet::SpanletConfig::Load(options.Text("content") + "/platform/services.json");
+  Spanlet::SpanletConfig::LoadConfig(options.Text("content") + "/platform/services.json");
   Spanlet::Sdk::RemoteSettingsFile file(path);
   return EventConfigBuilder::Build(Settings(file));
 }

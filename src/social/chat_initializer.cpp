@@ -1,6 +1,5 @@
 #include "social/chat_initializer.h"
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/platform/options.h"
 #include "engine/text/localization.h"
@@ -9,6 +8,7 @@
 #include "net/service/network_config.h"
 #include "platform/bridge/device.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/clan_module.h"
 #include "social/chat/people_modules.h"

@@ -1,6 +1,6 @@
 #include "vehicle/damage_tracker.h"
 
-#include "data/constants.h"
+#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
@@ -14,8 +14,8 @@ void VehicleDamageTracker::OnStart() {
 }
 
 void VehicleDamageTracker::OnDamage(const Kiv::DamageData& hit) {
-  int points = Drav::VehicleManagment::HitPoints(*m_Vehicle->DamageController, hit,
-                                                 Constants::GameConstants::DAMAGE_TRACKER_MULTIPLIER);
+  int points =
+      Drav::VehicleManagment::HitPoints(*m_Vehicle->DamageController, hit, GameConstants::DAMAGE_TRACKER_MULTIPLIER);
   int damage = m_Cooldown.Count(hit.Time, points);
   if (damage == 0) return;
   TotalDamage += damage;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <map>
 
-#include "data/constants.h"
 #include "engine/text/unicode.h"
+#include "records/constants.h"
 
 namespace Nox::Effects::Dither {
 

@@ -2,8 +2,8 @@
 // Tanks: petrol or charge for the engine, and nitro for the boost. One unit lasts a second of running.
 #include <string>
 
-#include "data/constants.h"
 #include "engine/scene/scene.h"
+#include "records/constants.h"
 #include "vehicle_sim/game_vehicle.h"
 
 namespace Drav::VehicleManagment::Fuel {
@@ -46,7 +46,7 @@ class AbstractFuel : public engine::Component, public Kiv::IFuelTank {
 class GasolineFuel : public AbstractFuel {
   CLASS(GasolineFuel, AbstractFuel)
  public:
-  int GetCost() const override { return Constants::GameConstants::GASOLINE_STATION_COST; }
+  int GetCost() const override { return GameConstants::GASOLINE_STATION_COST; }
 
  protected:
   const Terms& TextTerms() const override;
@@ -55,7 +55,7 @@ class GasolineFuel : public AbstractFuel {
 class ElectroFuel : public AbstractFuel {
   CLASS(ElectroFuel, AbstractFuel)
  public:
-  int GetCost() const override { return Constants::GameConstants::ELECTRO_STATION_COST; }
+  int GetCost() const override { return GameConstants::ELECTRO_STATION_COST; }
 
  protected:
   const Terms& TextTerms() const override;
@@ -64,7 +64,7 @@ class ElectroFuel : public AbstractFuel {
 class NitroFuel : public AbstractFuel {
   CLASS(NitroFuel, AbstractFuel)
  public:
-  int GetCost() const override { return Constants::GameConstants::NITRO_STATION_COST; }
+  int GetCost() const override { return GameConstants::NITRO_STATION_COST; }
 
  protected:
   const Terms& TextTerms() const override;

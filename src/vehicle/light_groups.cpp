@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "data/constants.h"
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
+#include "records/constants.h"
 #include "vehicle/vehicle_lights.h"
 
 namespace Drav::VehicleManagment {

@@ -1,6 +1,7 @@
 #include "vehicle/livery_object.h"
 
 #include "engine/render/device.h"
+#include "records/constants.h"
 #include "vehicle/lettering.h"
 #include "vehicle_sim/detachable_object.h"
 
@@ -64,10 +65,10 @@ void RoofSign::OnCreate() {
   WriteWords(picture, m_Words, Vec2{float(picture.Width), float(picture.Height)} / 2, float(picture.Height) * 0.6f,
              width * 0.88f, m_Ink);
   PropertyBlock block;
-  block.Set("_Color", Color{1, 1, 1, 1});
+  block.Set(GameConstants::SHADER_PROPERTIES_COLOR, Color{1, 1, 1, 1});
   block.Set("_MainTex", Texture::Create(picture, {.Srgb = true, .Mipmaps = true}));
-  block.Set("_EmissionColor", m_Ground);
-  block.Set("_EmissionForce", 0.08f);
+  block.Set(GameConstants::SHADER_PROPERTIES_COLOR_EMMISION, m_Ground);
+  block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, 0.08f);
   auto& renderer = Object().GetOrAdd<MeshRenderer>();
   renderer.SetMesh(Mesh::Create(std::move(data), "roof sign"));
   renderer.SetPropertyBlock(block, 0);

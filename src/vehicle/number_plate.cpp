@@ -1,6 +1,7 @@
 #include "vehicle/number_plate.h"
 
 #include "engine/text/unicode.h"
+#include "records/constants.h"
 #include "vehicle/lettering.h"
 
 namespace Drav::VehicleManagment {
@@ -74,7 +75,7 @@ void BasePlate::Paint() {
     m_MeshRendererBody->Shadows = ShadowMode::Off;
   }
   PropertyBlock block;
-  block.Set("_Color", Color{1, 1, 1, 1});
+  block.Set(GameConstants::SHADER_PROPERTIES_COLOR, Color{1, 1, 1, 1});
   block.Set("_MainTex", PlateTexture(PlateType(), m_Number, m_Area, Theme()));
   m_MeshRendererBody->SetPropertyBlock(block, 0);
 }

@@ -1,6 +1,7 @@
 #include "vehicle/passive_mode.h"
 
-#include "data/constants.h"
+#include "foundation/layers.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/package_helpers.h"

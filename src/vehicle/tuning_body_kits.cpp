@@ -1,8 +1,8 @@
 #include "vehicle/tuning_body_kits.h"
 
-#include "data/constants.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
+#include "records/constants.h"
 #include "vehicle/livery_object.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"

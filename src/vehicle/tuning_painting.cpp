@@ -3,6 +3,7 @@
 #include "engine/render/effects.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/vehicle_vfx.h"
@@ -33,7 +34,7 @@ DESCRIBE(BodyColorElement) { FIELD(BodyColorMaterials); }
 void BodyColorElement::SetMaterialPropertyBlock(const PropertyBlock& block) { Assign(BodyColorMaterials, block); }
 void BodyColorElement::SetColorBody(const Color& color) {
   PropertyBlock block;
-  block.Set("_Color", color);
+  block.Set(GameConstants::SHADER_PROPERTIES_COLOR, color);
   SetMaterialPropertyBlock(block);
 }
 
@@ -64,7 +65,7 @@ void VehicleTuningPaintingService::PaintBody() {
   constexpr float plainGloss = 0.9f;
   const Color white{1, 1, 1, 1};
   PropertyBlock block;
-  block.Set("_Color", m_LiveryTexture ? white : m_BodyColor);
+  block.Set(GameConstants::SHADER_PROPERTIES_COLOR, m_LiveryTexture ? white : m_BodyColor);
   block.Set("_GlossOut", m_LiveryTexture ? m_LiveryGloss : plainGloss);
   block.Set("_OverlayTint", m_OverlayTexture ? white : Color{0, 0, 0, 0});
   if (m_LiveryTexture) {
@@ -83,7 +84,7 @@ void VehicleTuningPaintingService::SetColorBodyElements(const std::vector<BodyCo
 
 void VehicleTuningPaintingService::SetColorWindow(const Color& color, float saturation) {
   PropertyBlock block;
-  block.Set("_Color", color);
+  block.Set(GameConstants::SHADER_PROPERTIES_COLOR, color);
   block.Set("_Alpha", 1 - std::exp(-1.16f * std::max(saturation, 0.f)));  // each layer of foil lets a share through
   Assign(WindowColorMaterials, block);
 }
@@ -97,7 +98,7 @@ void VehicleTuningPaintingService::SetColorNeon(const Color& color) {
   }
   if (!NeonProjector) return;
   Shared<Material> own = NeonProjector->Material()->Copy();
-  own->Set("_Color", color);
+  own->Set(GameConstants::SHADER_PROPERTIES_COLOR, color);
   NeonProjector->SetMaterial(std::move(own));
   NeonProjector->SetEnabled(true);
 }

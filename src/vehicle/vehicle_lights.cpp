@@ -1,10 +1,10 @@
 #include "vehicle/vehicle_lights.h"
 
 #include "app/data_transfer.h"
-#include "data/constants.h"
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/car_controller.h"
 

@@ -4,10 +4,10 @@
 #include <stdexcept>
 
 #include "app/loader.h"
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "foundation/game_events.h"
 #include "recipes/car_model.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/car_assembly.h"
 
@@ -17,7 +17,7 @@ DESCRIBE(VehicleResource) { FIELDS(key, id, Path, Cofiguraton, Icon); }
 DESCRIBE(VehicleResourceContainer) { FIELD(Vehicles); }
 
 engine::Task<VehicleResourceContainer*> VehicleResourceContainer::GetContainerAsync() {
-  co_return engine::content.Find<VehicleResourceContainer>(Constants::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
+  co_return engine::content.Find<VehicleResourceContainer>(GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
 }
 
 Vehicle* VehicleResourceContainer::LoadAndCacheProtoformVehicle(const VehicleResource& entry) {

@@ -2,6 +2,7 @@
 
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
+#include "records/constants.h"
 
 namespace Drav::SceneManagment {
 
@@ -25,6 +26,8 @@ void DataTransferDebug::DrawDebug(engine::DebugGui& gui) {
 
 namespace AssetsContent::Debug {
 
+using Drav::GameConstants;
+
 DESCRIBE(ContentManagerDebugWindow) { FIELD(m_LogEnabled); }
 
 void ContentManagerDebugWindow::OnCreate() {
@@ -37,9 +40,11 @@ void ContentManagerDebugWindow::DrawDebug(engine::DebugGui& gui) {
   ContentManager::Logging = gui.Toggle("Logging:", ContentManager::Logging);
   gui.Space();
   gui.Label("Labels:");
-  for (std::string_view label : {"Preload", "Tuning", "BackgroundLoading"}) {
+  for (std::string_view label : {GameConstants::RESOURCES_LABEL_PRELOAD, GameConstants::RESOURCES_LABEL_TUNING,
+                                 GameConstants::RESOURCES_LABEL_BACKGROUND_LOADING}) {
     auto status = ContentManager::GetLabelLoadStatus(label);
-    gui.Label("{}{} {}", label, label == "Preload" ? ":" : " :", status ? engine::EnumText(*status) : "");
+    gui.Label("{}{} {}", label, label == GameConstants::RESOURCES_LABEL_PRELOAD ? ":" : " :",
+              status ? engine::EnumText(*status) : "");
   }
 }
 

@@ -22,7 +22,6 @@ void DisconectButton::Init(const std::string& text, std::function<void()> onClic
 
 void DisconectPanel::OpenWith(const std::string& textDescription, const std::string& textButton,
                               std::function<void()> action, std::function<void()> back) {
-  OnPanelCreated(*this);
   m_ButtonBack->SetActive(bool(back));
   m_Back = back ? back : action;
   m_TextDescription->Show(textDescription);

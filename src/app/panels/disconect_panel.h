@@ -23,7 +23,6 @@ class DisconectButton : public engine::Component {
 class DisconectPanel : public BasePanel {
   CLASS(DisconectPanel, BasePanel)
  public:
-  static inline engine::Event<DisconectPanel&> OnPanelCreated;  // with each message
   void OpenWith(const std::string& textDescription, const std::string& textButton, std::function<void()> action,
                 std::function<void()> back = {});
   void Back();
@@ -48,5 +47,3 @@ class DisconectingHandler {
 };
 
 }  // namespace Drav::UI
-
-namespace Drav {}  // namespace Drav

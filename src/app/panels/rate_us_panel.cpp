@@ -1,10 +1,10 @@
 #include "app/panels/rate_us_panel.h"
 
 #include "app/services.h"
-#include "data/constants.h"
 #include "foundation/game_events.h"
 #include "platform/bridge/app_review.h"
 #include "platform/statwell.h"
+#include "records/constants.h"
 
 namespace Drav::UI {
 

@@ -9,6 +9,7 @@
 #include "foundation/extensions.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
+#include "records/constants.h"
 
 namespace Drav::UI {
 
@@ -25,11 +26,11 @@ DESCRIBE(SaveConflictPanel) {
 bool SaveConflictPanel::CanShowPopup() const { return GameData::ConflictData(); }
 
 static std::string FormattingDescription(const std::vector<std::string>& vehicles, Data::ISaveProvider* save) {
-  std::string money = "—", owned = "—/—";
+  std::string money = GameConstants::Glyk_SYMBOL_DASH, owned = money + "/" + money;
   if (save && !vehicles.empty()) {
-    money = IntExtensions::ToNumberString(save->GetInt("player_money", 0));
+    money = IntExtensions::ToNumberString(save->GetInt(GameConstants::SAVE_KEY_MONEY, 0));
     auto isOwned = [save](const std::string& id) {
-      return !id.empty() && save->GetBool("purchased_vehicle" + id, false);
+      return !id.empty() && save->GetBool(GameConstants::SAVE_KEY_VEHICLE_PURSHASE + id, false);
     };
     owned = fmt::format("{}/{}", std::ranges::count_if(vehicles, isOwned), vehicles.size());
   }

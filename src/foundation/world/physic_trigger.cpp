@@ -4,8 +4,6 @@
 
 namespace Drav {
 
-using engine::Collider;
-
 DESCRIBE(PhysicTrigger) { FIELDS(CheckInRuntime, CheckRate, LayersMask); }
 DESCRIBE(PhysicBoxTrigger) { FIELDS(Volume, VolumeHeight); }
 DESCRIBE(SpherePhysicTrigger) { FIELDS(Radius, Height); }
@@ -29,12 +27,12 @@ bool SpherePhysicTrigger::CheckAvailable() {
 }
 
 void ColliderEvents::OnCreate() {
-  m_Collider = Get<Collider>();
+  m_Collider = Get<engine::Collider>();
   if (!m_Collider) return;
   m_Collider->OnTriggerEnter.Add(
-      this, [this](Collider& other) { Relay(OnTriggerEnterEvent, OnEnterEvent, other, "OnTriggerEnter: "); });
+      this, [this](engine::Collider& other) { Relay(OnTriggerEnterEvent, OnEnterEvent, other, "OnTriggerEnter: "); });
   m_Collider->OnTriggerExit.Add(
-      this, [this](Collider& other) { Relay(OnTriggerExitEvent, OnExitEvent, other, "OnTriggerExit: "); });
+      this, [this](engine::Collider& other) { Relay(OnTriggerExitEvent, OnExitEvent, other, "OnTriggerExit: "); });
   m_Collider->OnCollisionEnter.Add(this, [this](const engine::Collision& contact) {
     Relay(OnCollisionEnterEvent, OnEnterEvent, contact, "OnCollisionEnter: ");
   });
@@ -42,18 +40,18 @@ void ColliderEvents::OnCreate() {
     Relay(OnCollisionExitEvent, OnExitEvent, contact, "OnCollisionExit: ");
   });
 }
-void ColliderEvents::Relay(engine::Event<const engine::Collision&>& event, engine::Event<Collider&>& both,
+void ColliderEvents::Relay(engine::Event<const engine::Collision&>& event, engine::Event<engine::Collider&>& both,
                            const engine::Collision& contact, const char* what) {
   if (IgnoreContacts) return;
-  const engine::Ref<Collider> other = contact.Other;
+  const engine::Ref<engine::Collider> other = contact.Other;
   event(contact);
   if (!other) return;
   const std::string name = other->Object().Name;
   both(*other);
   Log(what + name);
 }
-void ColliderEvents::Relay(engine::Event<Collider&>& event, engine::Event<Collider&>& both, Collider& other,
-                           const char* what) {
+void ColliderEvents::Relay(engine::Event<engine::Collider&>& event, engine::Event<engine::Collider&>& both,
+                           engine::Collider& other, const char* what) {
   if (IgnoreContacts || (IgnoreTriggers && other.IsTrigger())) return;
   std::string name = other.Object().Name;
   event(other);
@@ -70,7 +68,7 @@ void ColliderEvents::Log(const std::string& message) const {
   if (m_Logging) engine::LogInfo("{}", message);
 }
 
-float ColliderExtensions::GetVolume(const Collider& collider) {
+float ColliderExtensions::GetVolume(const engine::Collider& collider) {
   if (collider.Bounds().Empty()) return 0;
   engine::Vec3 size = collider.Bounds().Size();
   return size.x * size.y * size.z;
@@ -78,7 +76,7 @@ float ColliderExtensions::GetVolume(const Collider& collider) {
 
 bool RaycastWithIgnoreList(const engine::Vec3& origin, const engine::Vec3& direction, engine::RayHit& hitInfo,
                            float maxDistance, uint32_t layerMask,
-                           const std::vector<engine::Ref<Collider>>& ignoreColliders, bool hitTriggers) {
+                           const std::vector<engine::Ref<engine::Collider>>& ignoreColliders, bool hitTriggers) {
   std::array<engine::RayHit, 10> hits;
   size_t count = engine::physics.RaycastAll(origin, direction, maxDistance, hits, {layerMask, hitTriggers});
   for (size_t i = 0; i < count; ++i) {

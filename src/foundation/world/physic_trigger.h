@@ -44,7 +44,7 @@ class ColliderEvents : public engine::Component {
   engine::Event<const engine::Collision&> OnCollisionEnterEvent, OnCollisionExitEvent;
   engine::Event<engine::Collider&> OnEnterEvent, OnExitEvent;  // of both kinds
   bool IgnoreTriggers = true;
-  engine::Collider* OwnCollider() const { return m_Collider.get(); }
+  engine::Collider* Collider() const { return m_Collider.get(); }
   void SetIgnoreContacts(bool ignoreContacts) { IgnoreContacts = ignoreContacts; }
   void RemoveAllListeners();
 

@@ -14,6 +14,7 @@
 #include "level/room/multiplayer_utility.h"
 #include "net/service/word_filter.h"
 #include "platform/statwell.h"
+#include "records/constants.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Garage::Lobby {
@@ -225,13 +226,14 @@ void LobbyCreateRoomPanel::OnEnable() {
 void LobbyCreateRoomPanel::Init(LobbyController& controller) {
   m_Controller = controller;
   m_CreateButton->OnClick.Add(this, [this] { TryCreateNewRoom(true); });
-  for (auto& [input, limit] :
-       {std::pair(m_NicknameInputField, 10), {m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH}}) {
-    input->SetLimit(limit);
-    input->Validate = [](const std::string& text, int position, char32_t typed) {
-      return Utility::Validate(text, position, typed, Keys::ROOM_NAME_PATTER);
+  auto limit = [](engine::ui::InputField& input, int length, std::string_view pattern) {
+    input.SetLimit(length);
+    input.Validate = [pattern](const std::string& text, int position, char32_t typed) {
+      return Utility::Validate(text, position, typed, pattern);
     };
-  }
+  };
+  limit(*m_NicknameInputField, GameConstants::PLAYER_NICKNAME_MAX_LENGTH, GameConstants::PLAYER_NICKNAME_PATTERN);
+  limit(*m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH, Keys::ROOM_NAME_PATTER);
   m_NicknameInputField->OnEndEdit.Add(this, [this](const std::string& text, bool cancelled) {
     if (!cancelled && text != PlayerData::GetNickName()) TrySetNickname(text);
   });
@@ -270,7 +272,9 @@ bool LobbyCreateRoomPanel::CheckErrorRoomName(const std::string& nameRoom) {
          Refused(CleanSpeak::CleanSpeakFilter::IsContainsBadWord(nameRoom), "key_toast_room_name_bad_word");
 }
 bool LobbyCreateRoomPanel::CheckErrorNickname(const std::string& newNickname) {
-  if (!engine::IsBlank(newNickname) && Refused(engine::UnitCount(newNickname) < 3, "key_toast_nickname_too_short"))
+  if (!engine::IsBlank(newNickname) &&
+      Refused(engine::UnitCount(newNickname) < GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
+              "key_toast_nickname_too_short"))
     return true;  // and stays, so that the player can go on typing
   bool refused = Refused(engine::IsBlank(newNickname), "key_toast_empty_nickname") ||
                  Refused(CleanSpeak::CleanSpeakFilter::IsContainsBadWord(newNickname), "key_toast_nickname_bad_word");

@@ -15,7 +15,7 @@ bool GarageAdManager::IsPlayerBusy() {
   auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>();
   if (!garage || !garage->OpenedOnlyMainPanel() || UniversalReward::IsActive()) return true;
   BasePanel* panels[] = {garage->LabelPanel.get(), garage->TelegramPanel.get(),
-                         engine::world.FindFirst<GameSettings::SettingsPanel>()};
+                         engine::world.FindFirst<GameSettings::SettingPanel>()};
   return std::ranges::any_of(panels, [](BasePanel* panel) { return panel && panel->IsOpen(); });
 }
 engine::Routine GarageAdManager::CountDown() {

@@ -1,7 +1,6 @@
 #include "garage/offers/offers.h"
 
 #include "app/portal/game_sdk.h"
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
@@ -11,6 +10,7 @@
 #include "platform/bridge/device.h"
 #include "platform/bridge/remote_config.h"
 #include "platform/statwell.h"
+#include "records/constants.h"
 
 namespace Drav::UI {
 

@@ -1,9 +1,9 @@
 #pragma once
 // Two offers of the garage that pay everybody once: joining the game's channel, and putting the game on the home
 // screen.
-#include "data/constants.h"
 #include "engine/scene/states.h"
 #include "garage/ui_garage_controller.h"
+#include "records/constants.h"
 
 namespace Drav::UI {
 
@@ -13,8 +13,7 @@ ENUM(OfferStep, Begin, Reward, Done)
 class OneTimeOffer : public BasePanel, public Garage::UI::IGarageOffer {
   CLASS(OneTimeOffer, BasePanel)
  public:
-  static constexpr int MONEY = Drav::Constants::GameConstants::SAVE_KEY_MONEY_AD,
-                       CRYSTALS = Drav::Constants::GameConstants::SAVE_KEY_CRYSTALS_AD;
+  static constexpr int MONEY = GameConstants::SAVE_KEY_MONEY_AD, CRYSTALS = GameConstants::SAVE_KEY_CRYSTALS_AD;
   void Initialize(Garage::RewardManager& manager) override;
   virtual void AddClicked() = 0;  // the player does what he is asked for
   virtual void GetReward();

@@ -1,6 +1,7 @@
 // What the garage gives away, played in the garage.
 #include "garage/offers/offers.h"
 
+#include "app/panels/settings_panel.h"
 #include "economy/gift_panel.h"
 #include "engine/platform/application.h"
 #include "garage/button_ad_money.h"
@@ -111,9 +112,12 @@ TEST_CASE("offers") {
 
   SUBCASE("the garage's advert waits for a player who is busy") {
     stage.The<PrizePanel>().Open();
+    GameSettings::SettingPanelAccess::OpenPanel();
     for (int i = 0; i < int(GarageAdManager::AD_INTERVAL_SECONDS) * 4; ++i) world.Frame(0.25);
-    CHECK_FALSE(stage.EndAdvert());
     stage.The<PrizePanel>().Close();
+    stage.Wait(0.1f);
+    CHECK_FALSE(stage.EndAdvert());
+    GameSettings::SettingPanelAccess::GetPanel().Close();
     stage.Wait(0.1f);
     CHECK(stage.EndAdvert());
     stage.Wait(70);

@@ -1,12 +1,12 @@
 #include "garage/panels/fitting_niki_panel.h"
 
 #include "app/services.h"
-#include "data/constants.h"
 #include "economy/privileges.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "platform/ads_manager.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::UI {
 

@@ -2,13 +2,13 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 #include "garage/tuning/tuning_kinds.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/tuning/tuning_prices.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 
 namespace Drav::VehicleManagment::Tuning {

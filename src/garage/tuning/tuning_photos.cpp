@@ -8,6 +8,7 @@
 #include "engine/ui/pictures.h"
 #include "garage/photo_studio.h"
 #include "recipes/car.h"
+#include "records/constants.h"
 #include "records/tuning_constants.h"
 #include "vehicle/livery_picture.h"
 
@@ -24,7 +25,7 @@ static Shared<Texture> Photograph(const Shared<Mesh>& mesh, float yaw, const Col
   thing.Add<MeshRenderer>([&](MeshRenderer& renderer) {
     renderer.SetMesh(mesh);
     PropertyBlock block;
-    block.Set("_Color", paint);
+    block.Set(GameConstants::SHADER_PROPERTIES_COLOR, paint);
     for (int i = 0; paint.a > 0 && i < renderer.SlotCount(); ++i)
       if (mesh->Slots()[size_t(i)].Material == material) renderer.SetPropertyBlock(block, i);
   });

@@ -1,19 +1,19 @@
 #pragma once
 // Ten parts of a car are scattered over the town. Whoever has driven to all of them owns the car.
 #include "app/entry_point.h"
-#include "data/constants.h"
 #include "engine/loop/tween.h"
 #include "level/level_manager.h"
 #include "quests/quest_controller.h"
+#include "records/constants.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav::Gameplay::Quests {
 
 struct RumpBuggyQuestData {
   static constexpr const char* Id =
-      Drav::Constants::GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;  // with a part's index: it is
-                                                                                     // collected
-  static constexpr int Target = 10;
+      GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;  // with a part's index: it is
+                                                                    // collected
+  static constexpr int Target = GameConstants::QUEST_TARGET_RUMP_BUGGY;
   static constexpr auto Vehicle = Drav::VehicleManagment::Vehicles::vehicle_rump_buggy;
   static std::string DescriptionOnGarage();
   static int Progress();

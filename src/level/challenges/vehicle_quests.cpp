@@ -1,13 +1,13 @@
 #include "level/challenges/vehicle_quests.h"
 
 #include "app/loader.h"
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
 #include "level/challenges/challenge_handlers.h"
 #include "level/challenges/hangar_parts.h"
 #include "platform/statwell.h"
+#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 

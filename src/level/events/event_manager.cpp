@@ -13,6 +13,7 @@
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
+#include "records/constants.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
@@ -220,9 +221,10 @@ void EventManager::GetStartedInfoPanel() {
   if (!m_CachedStartedInfoPanel) return;
   GameEventsStartedInfoPanel& panel = *m_CachedStartedInfoPanel;
   Introduce(panel);
-  panel.SetInfoEvent(Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->EventDescription() : "",
-                     Translate("key_complete_event_conditions_and_get_cash") + " <sprite name=Soft>",
-                     Translate("key_participate"), ReleaseAfterAd(panel, "event_start_info_panel"));
+  panel.SetInfoEvent(
+      Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->EventDescription() : "",
+      Translate("key_complete_event_conditions_and_get_cash") + " " + GameConstants::Glyk_TAG_EMOJI_MONEY,
+      Translate("key_participate"), ReleaseAfterAd(panel, "event_start_info_panel"));
 }
 
 // Its button pays nothing: the reward was paid when it was announced.
@@ -247,12 +249,13 @@ std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {
   return entries;
 }
 
-static constexpr const char* s_Nothing = "—";
+static constexpr const char* s_Nothing = GameConstants::Glyk_SYMBOL_DASH;
 
 std::string EventManager::GetDescReward(EventRewardType rewardType, int rewardValue) {
   if (rewardType > EventRewardType::Soft) engine::LogError("GetDescReward: Unknown reward type: {}", int(rewardType));
   if (rewardType != EventRewardType::Soft || rewardValue <= 0) return s_Nothing;
-  return IntExtensions::ToNumberString(PrivilegePremiumHelper::GetMultipliedSoft(rewardValue)) + " <sprite name=Soft>";
+  return IntExtensions::ToNumberString(PrivilegePremiumHelper::GetMultipliedSoft(rewardValue)) + " " +
+         GameConstants::Glyk_TAG_EMOJI_MONEY;
 }
 std::string EventManager::GetDescScore(int score) const {
   if (score <= 0 || !CurrentEvent) return s_Nothing;

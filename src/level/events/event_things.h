@@ -5,6 +5,7 @@
 #include "foundation/world/physic_trigger.h"
 #include "level/map/minimap.h"
 #include "level/world/area_effects.h"
+#include "records/constants.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
@@ -88,7 +89,7 @@ class EventMinimapAgent : public Drav::Gameplay::Minimap::IMinimapAgent {
   engine::ui::Picture m_MapIcon;
   std::string m_Name, m_UniqueIdentifier;
   engine::Color m_IconColor{1, 1, 1, 1};
-  int m_Priority = 2;
+  int m_Priority = GameConstants::MINIMAP_PRIORITY_GAME_EVENTS;
   MapOptions m_Options = MapOptions::None;
   bool m_CanFlip = false, m_CollapseInList = false, m_AddRadarRotation = false, m_StickToEdge = false;
   bool m_IsVisible = false;

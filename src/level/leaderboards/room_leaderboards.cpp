@@ -1,11 +1,11 @@
 #include "level/leaderboards/room_leaderboards.h"
 
 #include "app/data_transfer.h"
-#include "data/constants.h"
 #include "engine/text/unicode.h"
 #include "foundation/extensions.h"
 #include "foundation/object_pool_system.h"
 #include "level/level_manager.h"
+#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/lowrider_events.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/core/random.h"
 #include "engine/input/input.h"
@@ -16,6 +15,7 @@
 #include "level/level_manager.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/gameplay_ui_events.h"
+#include "records/constants.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
 

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "data/constants.h"
+#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/wheel.h"
@@ -49,7 +49,7 @@ void VehicleLowrider::Jump(TypeItem type, float duration) {
 }
 engine::Routine VehicleLowrider::Hop(engine::Ref<Kiv::Wheel> wheel, float duration) {
   const engine::Vec3 rest = wheel->InitialCenter;
-  const engine::Vec3 pressed = rest - engine::Vec3::Up * Constants::GameConstants::LOWRIDER_GAME_WHEEL_SUSPENSION_RANGE;
+  const engine::Vec3 pressed = rest - engine::Vec3::Up * GameConstants::LOWRIDER_GAME_WHEEL_SUSPENSION_RANGE;
   for (auto [target, seconds] : {std::pair(pressed, duration), std::pair(rest, duration * 0.125f)}) {
     for (float t = 0; seconds > 0 && t < 1 && wheel;) {
       t = std::min(1.f, t + engine::loop.Time.Delta / seconds);

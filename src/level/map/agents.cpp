@@ -1,9 +1,9 @@
 #include "level/map/agents.h"
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/utility.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Minimap {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/constants.h"
 #include "engine/input/input.h"
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
@@ -18,6 +17,7 @@
 #include "level/world/regions.h"
 #include "platform/statwell.h"
 #include "recipes/town.h"
+#include "records/constants.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/player_controller.h"

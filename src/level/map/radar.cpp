@@ -1,9 +1,9 @@
 #include "level/map/radar.h"
 
-#include "data/constants.h"
 #include "level/map/map_geometry.h"
 #include "level/map/routes.h"
 #include "recipes/town.h"
+#include "records/constants.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/player_controller.h"
 

@@ -3,12 +3,12 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
 #include "level/world/triggers.h"
+#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "engine/core/log.h"
 #include "engine/text/format.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Missions {
 
@@ -86,7 +86,7 @@ SurviveOnDerbyArenaContainer::SurviveOnDerbyArenaContainer()
 
 static bool ReadLevel(const std::string& text, size_t numbers, std::vector<int>& level) {
   for (size_t from = 0; from <= text.size();) {
-    size_t to = std::min(text.find('|', from), text.size());
+    size_t to = std::min(text.find(GameConstants::RC_SEPARATOR, from), text.size());
     std::string_view piece = std::string_view(text).substr(from, to - from);
     while (!piece.empty() && piece.front() == ' ') piece.remove_prefix(1);
     while (!piece.empty() && piece.back() == ' ') piece.remove_suffix(1);

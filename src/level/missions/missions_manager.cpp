@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 
-#include "data/constants.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "engine/core/random.h"
@@ -10,6 +9,7 @@
 #include "foundation/clock.h"
 #include "level/missions/mission_panels.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Missions {
 
@@ -185,7 +185,8 @@ void MissionDebugWindow::DrawDebug(engine::DebugGui& gui) {
   gui.Label("SAVE_DAILY_MISSION_DATE: {}", datetime);
   if (gui.Button("updatetime")) {
     int64_t last = GameData::Current().GetLong(GameConstants::SAVE_KEY_DAILY_MISSION_TIMESTAMP, 0);
-    datetime = engine::FormatText("{0:yyyy-MM-dd HH:mm:ss} {1}", engine::DateTime::FromUnix(last), last);
+    datetime = fmt::format("{} {}",
+                           engine::FormatDate(engine::DateTime::FromUnix(last), GameConstants::GAME_DATE_FORMAT), last);
   }
   if (gui.Button("TestComplete")) missions->TestComplete();
 }

@@ -1,12 +1,12 @@
 // Missions in the town: what each kind measures, what the card shows, and levels from the remote settings.
 #include "app/testing.h"
-#include "data/constants.h"
 #include "foundation/clock.h"
 #include "level/missions/mission_panels.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/testing.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
+#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Drav::Gameplay::Missions {

@@ -1,9 +1,9 @@
 #include "level/room/local_player.h"
 
 #include "app/data_transfer.h"
-#include "data/constants.h"
 #include "level/room/spawn_manager.h"
 #include "platform/ads_manager.h"
+#include "records/constants.h"
 #include "vehicle/collision_tracker.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"

@@ -1,6 +1,7 @@
 #pragma once
 // The local player in a room: his car, and its passive mode while he can't look after it.
 #include "level/room/level_room_manager.h"
+#include "records/constants.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
@@ -30,9 +31,12 @@ class LocalPlayerPassiveMode : public engine::Component, public ILevelRoomModule
   engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
   void SetPassiveMode(const Request& request);  // replaces the one before
   void AdShow() { SetPassiveMode({.IsOn = true}); }
-  void AdClose() { SetPassiveMode({.IsOn = false, .DelaySeconds = 3, .DisableAfterCollision = true}); }
+  void EndAfter(uint8_t seconds) {
+    SetPassiveMode({.IsOn = false, .DelaySeconds = seconds, .DisableAfterCollision = true});
+  }
+  void AdClose() { EndAfter(GameConstants::PASSIVE_MODE_SECONDS_OFF_AFTER_CLOSE_AD); }
   void LowriderGameStart() { SetPassiveMode({.IsOn = true, .Transparency = false}); }
-  void LowriderGameEnd() { AdClose(); }
+  void LowriderGameEnd() { EndAfter(GameConstants::PASSIVE_MODE_SECONDS_OFF_AFTER_EXIT_LOWRIDER); }
   void OnCollision();
 
  private:

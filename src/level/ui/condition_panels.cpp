@@ -1,11 +1,11 @@
 #include "level/ui/condition_panels.h"
 
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "engine/ui/theme.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "level/ui/fitting_panels.h"
+#include "records/constants.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"

@@ -2,9 +2,9 @@
 // Offers of help for crystals or for watching an advert: a tank refilled, a wreck repaired.
 #include <functional>
 
-#include "data/constants.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "records/constants.h"
 
 namespace Drav::VehicleManagment {
 
@@ -19,7 +19,7 @@ using Drav::UI::BasePanel;
 class FittingPanel : public BasePanel {
   CLASS(FittingPanel, BasePanel)
  public:
-  static constexpr int Price = Drav::Constants::GameConstants::SAVE_KEY_CRYSTALS_AD_FITTING_REPAIR;
+  static constexpr int Price = GameConstants::SAVE_KEY_CRYSTALS_AD_FITTING_REPAIR;
   std::function<void()> OnSkipPanel, OnClosePanel, OnFuelRepaired;
   using BasePanel::Open;
   BasePanel& Open() override;

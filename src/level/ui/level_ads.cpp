@@ -1,6 +1,5 @@
 #include "level/ui/level_ads.h"
 
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "level/level_manager.h"
@@ -8,6 +7,7 @@
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Ad {
 
@@ -69,7 +69,8 @@ bool LevelAdManager::TryInitFullScreenAd() {
     m_FullScreenAdInterval =
         RemoteConfig::Get(GameConstants::RC_NAME_GAMEPLAY_FULL_SCREEN_AD_INTERVAL, m_FullScreenAdInterval);
     RemoteConfigExtensions::TryGetParts(GameConstants::RC_NAME_GAMEPLAY_FULL_SCREEN_AD_MODES,
-                                        GameConstants::RC_DEFAULT_GAMEPLAY_FULL_SCREEN_AD_MODES, '|', names);
+                                        GameConstants::RC_DEFAULT_GAMEPLAY_FULL_SCREEN_AD_MODES,
+                                        GameConstants::RC_SEPARATOR, names);
   } catch (const std::exception& error) {
     engine::LogInfo("LevelAdManager: TryInitFullScreenAd exception {}", error.what());
     return false;

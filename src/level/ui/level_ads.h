@@ -4,6 +4,7 @@
 #include "app/entry_point.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "records/constants.h"
 #include "records/scene_mode.h"
 
 namespace Drav::Gameplay::VehicleManagment {
@@ -46,7 +47,7 @@ class LevelAdManager : public engine::Component, public IInitializable {
   bool MayInterrupt() const;
   engine::Routine RunFullScreenAd();
 
-  int m_FullScreenAdInterval = 60;  // seconds of driving
+  int m_FullScreenAdInterval = GameConstants::RC_DEFAULT_GAMEPLAY_FULL_SCREEN_AD_INTERVAL;  // seconds of driving
   std::vector<SceneMode> m_FullScreenAdModes;
 };
 

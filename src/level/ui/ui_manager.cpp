@@ -6,7 +6,6 @@
 #include "app/panels/settings_panel.h"
 #include "app/portal/game_sdk.h"
 #include "app/session.h"
-#include "data/constants.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/toast.h"
@@ -21,6 +20,7 @@
 #include "level/ui/vehicle_light_panel.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
+#include "records/constants.h"
 #include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/car_state_ui.h"
@@ -83,8 +83,9 @@ void UiManager::Initialize() {
   m_LevelManager = EntryPoint::Get<LevelManager>();
   CurrentMode = DataTransfer::CurrentMode();
   UiControllerInput->Initialize();
-  m_IsFromRussia = GameSDK::IsFromRussia() &&
-                   RemoteConfig::Get(Constants::GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA, true);
+  m_IsFromRussia =
+      GameSDK::IsFromRussia() && RemoteConfig::Get(GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA,
+                                                   GameConstants::RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA);
   SettingPanel = GameSettings::SettingPanelAccess::GetPanel();
   SettingPanel->Object().SetActive(false);
   SettingPanel->Get<engine::ui::KeyArea>()->Shared = true;  // here the car drives on behind it

@@ -1,6 +1,6 @@
 #include "level/world/area_effects.h"
 
-#include "data/constants.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Environment {
 

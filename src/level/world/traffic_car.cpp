@@ -6,6 +6,7 @@
 #include "foundation/layers.h"
 #include "recipes/car.h"
 #include "recipes/recipe.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Environment {
 
@@ -150,13 +151,14 @@ void TrafficCarBody::SetLamps(bool braking, int blinker, float time, bool headLi
     for (int i = 0; i < shape->SlotCount(); ++i) {
       const std::string& material = shape->Mesh()->Slots()[size_t(i)].Material;
       engine::PropertyBlock block;
-      if (material == "paint") block.Set("_Color", m_Paint);
+      if (material == "paint") block.Set(GameConstants::SHADER_PROPERTIES_COLOR, m_Paint);
       for (auto& [name, color] : m_Look->Shape.Colors)
-        if (name == material) block.Set("_Color", color);
-      if (material == "red") block.Set("_EmissionForce", lamps & 1 ? 1.1f : headLights ? 0.45f : 0.12f);
-      if (material == "white") block.Set("_EmissionForce", headLights ? 1.6f : 0.5f);
-      if (material == "amber left") block.Set("_EmissionForce", lamps & 2 ? 1.2f : 0.f);
-      if (material == "amber right") block.Set("_EmissionForce", lamps & 4 ? 1.2f : 0.f);
+        if (name == material) block.Set(GameConstants::SHADER_PROPERTIES_COLOR, color);
+      if (material == "red")
+        block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, lamps & 1 ? 1.1f : headLights ? 0.45f : 0.12f);
+      if (material == "white") block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, headLights ? 1.6f : 0.5f);
+      if (material == "amber left") block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, lamps & 2 ? 1.2f : 0.f);
+      if (material == "amber right") block.Set(GameConstants::SHADER_PROPERTIES_LIGHT_EMMISION, lamps & 4 ? 1.2f : 0.f);
       if (!block.Empty()) shape->SetPropertyBlock(block, i);
     }
 }

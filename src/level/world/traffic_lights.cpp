@@ -1,6 +1,6 @@
 #include "level/world/traffic_lights.h"
 
-#include "data/constants.h"
+#include "records/constants.h"
 
 namespace Drav::Gameplay::Props {
 

@@ -2,11 +2,9 @@
 // A small score table that the players of a room share: it stands among the room's properties under its own id, and
 // each client writes its player's score into it.
 #include "net/wire/binary_converter.h"
+#include "records/leaderboard_rules.h"
 
 namespace Drav::Multiplayer::Client::Rooms::Leaderboard {
-
-enum class SortType : uint8_t { Ascending, Descending };
-enum class EntryUpdateRule : int32_t { IfDifferent, IfGreater, IfLess };  // when a new score replaces the old one
 
 struct LeaderboardEntry {
   std::string UserId, Username;

@@ -13,7 +13,7 @@
 namespace Spanlet {
 
 void StartBridge(const std::string& servicesFile) {
-  SpanletConfig::Load(servicesFile);
+  SpanletConfig::LoadConfig(servicesFile);
   Sdk::UseLocalServices();
   StartModule("BlazeonInit", Modules::Analytics::BlazeonInit::Init());
   StartModule("XPlatform", Modules::XPlatform::Init());

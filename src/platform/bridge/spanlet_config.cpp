@@ -8,7 +8,7 @@
 
 namespace Spanlet {
 
-void SpanletConfig::Load(const std::string& path) {
+void SpanletConfig::LoadConfig(const std::string& path) {
   s_Services = {};
   std::string text;
   if (engine::ReadFile(path, text) != engine::FileState::Read) {

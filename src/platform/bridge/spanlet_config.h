@@ -15,7 +15,7 @@ class SpanletConfig {
  public:
   // {"config": {"AdlumeBannerUnitId": ...}, "flags": {"Inter_Delay": "120"}}. A file that is missing or damaged is
   // logged; everything then has its default.
-  static void Load(const std::string& path);
+  static void LoadConfig(const std::string& path);
   static void Use(engine::JsonValue services) { s_Services = std::move(services); }  // for tests
 
   static std::string GetConfigValue(const std::string& key, const char* defaultValue);

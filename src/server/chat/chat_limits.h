@@ -4,9 +4,11 @@
 #include <string_view>
 
 #include "net/wire/allowance.h"
+#include "records/constants.h"
 
 namespace ChatHost::Limits {
 
+using Drav::GameConstants;
 using Drav::Multiplayer::Common::Allowance;
 
 constexpr size_t KB = 1024;
@@ -24,7 +26,9 @@ constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of 
 constexpr Allowance Writing{20, 2}, Hearing{60, 15}, Reporting{5, 1.0 / 60};
 
 // Texts in 16-bit units, as the game counts them; ids in bytes.
-constexpr size_t ShortestName = 3, LongestName = 16, LongestTag = 5, LongestDescription = 300, LongestMessage = 500;
+constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
+                 LongestName = GameConstants::CLAN_MAX_LENGTH_NAME, LongestTag = GameConstants::CLAN_MAX_LENGTH_TAG,
+                 LongestDescription = GameConstants::CLAN_MAX_LENGTH_DESCRIPTION, LongestMessage = 500;
 constexpr size_t LongestId = 64, LongestPlace = 96, LongestIcon = 16, LongestScoreName = 200;
 constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes of them all, as JSON
 

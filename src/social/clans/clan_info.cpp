@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "data/constants.h"
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/typeset.h"
 #include "net/service/read_json.h"
 #include "net/wire/network_logger.h"
+#include "records/constants.h"
 #include "social/clans/clan_icons.h"
 #include "social/clans/clan_manager.h"
 #include "social/clans/nickname_manager.h"

@@ -1,9 +1,9 @@
 #include "social/clans/ui/clan_create.h"
 
-#include "data/constants.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
+#include "records/constants.h"
 
 namespace Drav::Clans::UI {
 

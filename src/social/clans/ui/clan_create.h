@@ -1,7 +1,7 @@
 #pragma once
 // The page on which a player without a clan founds one.
-#include "data/constants.h"
 #include "engine/ui/input_field.h"
+#include "records/constants.h"
 #include "social/clans/ui/clan_panel.h"
 
 namespace Drav::Clans::UI {
@@ -9,8 +9,7 @@ namespace Drav::Clans::UI {
 class ClanCreate : public BaseClanPanel {
   CLASS(ClanCreate, BaseClanPanel)
  public:
-  static constexpr int Price =
-      Drav::Constants::GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS;  // paid when the clan exists
+  static constexpr int Price = GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS;  // paid when the clan exists
 
   ClanPanelCategory Category() const override { return ClanPanelCategory::CreateClan; }
   std::string CategoryName() const override;

@@ -5,6 +5,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/input_field.h"
+#include "records/constants.h"
 
 namespace Drav::Clans::UI {
 
@@ -231,7 +232,7 @@ BaseClanListItem* RatingClan::InstantiateListItem(const ClanPtr& clan, int index
   auto* row = dynamic_cast<ClanRatingListItem*>(BaseClanListPanel::InstantiateListItem(clan, index));
   if (row)
     row->Rebuild(m_FilterBy == RatingClanFilterBy::ClanTrophies
-                     ? Manager().TournamentManager()->GetOrDefaultScoreByClan(*clan, "—")
+                     ? Manager().TournamentManager()->GetOrDefaultScoreByClan(*clan, GameConstants::Glyk_SYMBOL_DASH)
                      : std::to_string(clan->CurrentLevel),
                  index + 1, [this](BaseClanListItem& item) { OnItemClick(item); });
   return row;

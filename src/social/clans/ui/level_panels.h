@@ -1,8 +1,8 @@
 #pragma once
 // How a clan grows: the track of its levels with what each brings, and the gifts of money that move it along.
-#include "data/constants.h"
 #include "data/player_currency.h"
 #include "engine/ui/input_field.h"
+#include "records/constants.h"
 #include "social/clans/ui/clan_widgets.h"
 
 namespace Drav::Clans::UI {
@@ -61,12 +61,8 @@ class DonateExpPanel : public BasePanel {
   CLASS(DonateExpPanel, BasePanel)
  public:
   static constexpr const char *DEFAULT_EXP_AMOUNT_SOFT = "1000", *DEFAULT_EXP_AMOUNT_HARD = "10";
-  static int64_t ExpToMoneyConverter(int64_t expAmount) {
-    return expAmount * Drav::Constants::GameConstants::CLAN_EXP_RATIO_MONEY;
-  }
-  static int64_t ExpToCrystalsConverter(int64_t expAmount) {
-    return expAmount * Drav::Constants::GameConstants::CLAN_EXP_RATIO_CRYSTAL;
-  }
+  static int64_t ExpToMoneyConverter(int64_t expAmount) { return expAmount * GameConstants::CLAN_EXP_RATIO_MONEY; }
+  static int64_t ExpToCrystalsConverter(int64_t expAmount) { return expAmount * GameConstants::CLAN_EXP_RATIO_CRYSTAL; }
 
   void Setup(const ClanInfo& info);
   void Resetup(const ClanInfo& info) { m_ProgressView->Setup(info); }

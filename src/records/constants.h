@@ -7,13 +7,7 @@
 
 #include "engine/math/vector.h"
 #include "engine/text/culture.h"
-#include "foundation/layers.h"
-#include "foundation/utility.h"
-
-namespace Drav::Multiplayer::Client::Rooms::Leaderboard {
-enum class SortType : uint8_t;
-enum class EntryUpdateRule : int32_t;
-}  // namespace Drav::Multiplayer::Client::Rooms::Leaderboard
+#include "records/leaderboard_rules.h"
 
 namespace Drav::Constants {
 
@@ -55,7 +49,6 @@ class GameConstants {
   static constexpr const char* SAVE_KEY_VEHICLE_TUNING_LIVERY_DECALS = "vehicle_livery_decals";
   static constexpr const char* SAVE_KEY_VEHICLE_DATA_ENGINE_FUEL = "engine_fuel";
   static constexpr const char* SAVE_KEY_VEHICLE_DATA_NITRO_FUEL = "nitro_fuel";
-  static constexpr const char* SAVE_KEY_VEHICLE_FREE_LIVERY = "free_livery";
   static constexpr const char* SAVE_KEY_VEHICLE_UPGRADE_DATA = "vehicle_upgrade_data";
   static constexpr const char* SAVE_KEY_VEHICLE_TUNING_PURCHASED_ELEMENT = "vtp_element";
   static constexpr const char* SAVE_KEY_VEHICLE_INSTALLED_SUSPENSION_INDEX = "vi_sus";
@@ -70,11 +63,9 @@ class GameConstants {
   static constexpr const char* SAVE_KEY_PLAYER_NICKNAME = "player_nickname";
   static constexpr const char* SAVE_KEY_PLAYER_EXT_ID = "player_ext_id";
   static constexpr const char* SAVE_KEY_PLAYER_IDENTIFIER = "player_identifier";
-  static constexpr const char* SAVE_KEY_PLAYER_PLAYTIME = "player_playtime";
   static constexpr const char* SAVE_KEY_PLAYER_LAUNCHES = "player_launches";
   static constexpr const char* SAVE_KEY_PLAYER_FIRST_LAUNCH = "player_first_launch";
   static constexpr const char* SAVE_KEY_LOWRIDER_BEST_SCORE = "lowrider_bs";
-  static constexpr const char* SAVE_KEY_POPUP_QUANTITY = "popup_quantity";
   static constexpr const char* SAVE_KEY_POPUP_VIEWED = "popup_viewed";
   static constexpr const char* SAVE_KEY_IS_FIRST_LAUNCH_GAMEPLAY = "is_first_launch_gameplay";
   static constexpr const char* SAVE_KEY_IS_FIRST_COMPLETE_LEVEL_GAMEPLAY = "level_complete_first_time";
@@ -90,7 +81,6 @@ class GameConstants {
   static constexpr const char* SAVE_KEY_DAILY_MISSION_TYPE = "mission_daily_type";
   static constexpr const char* SAVE_KEY_FORMATTED_DAILY_MISSION_LEVELS_HASH = "mission_daily_{0}_levels_hash";
   static constexpr const char* SAVE_KEY_QUEST_ID = "quest_id_";
-  static constexpr const char* QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY = "collecting_rump_buggy";
   static constexpr const char* QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER = "collecting_rump_buggy_trigger";
   static constexpr const char* SAVE_KEY_TELEGRAM_SUBSCRIBED = "telegram_subscribed";
   static constexpr const char* SAVE_KEY_TELEGRAM_REWARD_CLAIMED = "telegram_reward_claimed";
@@ -106,14 +96,9 @@ class GameConstants {
   static const std::vector<std::string>& SAVE_KEYS_IN_CLOUD_MOVABLE();
 
   // Remote configuration: keys, and the defaults that hold without it.
-  static constexpr const char* RC_NAME_UNLOCKED_VEHICLES_COUNT = "default_unlocked_vehicles_count";
-  static constexpr int RC_DEFAULT_UNLOCKED_VEHICLES_COUNT = 4;
-  static constexpr int RC_NAME_MIN_UNLOCKED_VEHICLES_COUNT = 1;
   static constexpr const char* RC_NAME_CHAT_ENABLE_JOIN_FRIEND = "chat_enable_join_friend";
   static constexpr const char* RC_NAME_CHAT_REGION_CODE = "multiplayer_lobby_region_code";
   static constexpr bool RC_DEFAULT_CHAT_ENABLE_JOIN_FRIEND = true;
-  static constexpr const char* RC_NAME_SHOW_AD_INTER_ON_PURCHASE_FUEL_STATION = "gas_inter";
-  static constexpr bool RC_DEFAULT_SHOW_AD_INTER_ON_PURCHASE_FUEL_STATION = false;
   static constexpr const char* RC_NAME_GAMEPLAY_FULL_SCREEN_AD_INTERVAL = "gameplay_full_screen_ad_interval";
   static constexpr int RC_DEFAULT_GAMEPLAY_FULL_SCREEN_AD_INTERVAL = 60;
   static constexpr const char* RC_NAME_GAMEPLAY_FULL_SCREEN_AD_MODES = "gameplay_full_screen_ad_modes";
@@ -130,12 +115,8 @@ class GameConstants {
       "knock_down_props_daily_mission_level_{0}";
   static constexpr const char* RC_NAME_DAILY_SURVIVE_ON_DERBY_ARENA_MISSION_LEVEL_FORMAT =
       "survive_on_derby_arena_daily_mission_level_{0}";
-  static constexpr const char* RC_NAME_IGNORED_IDS_IN_APP_STORE = "ignored_ids_in_app_store";
-  static constexpr const char* RC_NAME_GARAGE_STORE_BUTTON_ENABLED = "garage_store_button_enabled";
-  static constexpr bool RC_DEFAULT_GARAGE_STORE_BUTTON_ENABLED = true;
   static constexpr const char* RC_NAME_COMMUNITY_CHANNELS_LINK = "community_channels";
   static constexpr const char* FLAG_TELEGRAM_URL = "telegram_url";
-  static constexpr const char* FLAG_GARAGE_QUICK_PLAY_AB = "garage_quick_play_ab";
   static constexpr const char* FLAG_FIRST_INTER_AD_DELAY = "Inter_Delay";
   static constexpr const char* FLAG_INTER_AD_DELAY = "Inter_Timer";
   static constexpr const char* RC_NAME_PLAYER_STARTING_MONEY = "player_starting_money";
@@ -144,8 +125,6 @@ class GameConstants {
   static constexpr const char* RC_NAME_GARAGE_MONEY_AFTER_AD = "ads_button_reward";
   static constexpr const char* RC_NAME_GARAGE_MONEY_INTERVAL = "ads_button_interval";
   static constexpr const char* RC_NAME_GARAGE_MONEY_USE_TIMER = "ads_button_use_timer";
-  static constexpr const char* RC_NAME_SEND_PLAYER_DATA_INTERVAL = "send_player_data_interval";
-  static constexpr int RC_DEFAULT_SEND_PLAYER_DATA_INTERVAL = 5;
   static constexpr const char* RC_NAME_WEB_AUDIO_INDEX_REMOTE_PATH = "audio_variant";
   static constexpr int RC_DEFAULT_WEB_AUDIO_INDEX_REMOTE_PATH = 0;
   static constexpr const char* RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA = "ads_new_logic_for_russia";
@@ -224,12 +203,10 @@ class GameConstants {
 
   // Rewards and prices. These SAVE_KEY names are amounts.
   static constexpr int SAVE_KEY_MONEY_AD = 10000;
-  static constexpr int SAVE_KEY_MONEY_AD_RATE_US = 1000;
   static constexpr int SAVE_KEY_CRYSTALS_AD = 100;
   static constexpr int SAVE_KEY_CRYSTALS_AD_FITTING = 15;
   static constexpr int SAVE_KEY_MONEY_AD_FITTING = 5000;
   static constexpr int SAVE_KEY_CRYSTALS_AD_FITTING_REPAIR = 10;
-  static constexpr int SAVE_KEY_CRYSTALS_AD_PRIZE_REWARD = 50;
   static constexpr int GARAGE_MONEY_AFTER_AD = 3000;
   static constexpr int GARAGE_MONEY_AFTER_AD_INTERVAL = 30;
   static constexpr bool GARAGE_MONEY_USE_TIMER = true;
@@ -237,21 +214,17 @@ class GameConstants {
   static constexpr int GASOLINE_STATION_COST = 100;
   static constexpr int NITRO_STATION_COST = 100;
   // Money or seconds that one crystal replaces.
-  static constexpr float EXCHANGE_RATE_SECONDS_TO_CRYSTALS = Utility::SecondsForCrystal;
-  static constexpr float EXCHANGE_RATE_MONEY_TO_CRYSTALS = Utility::MoneyForCrystal;
+  static constexpr float EXCHANGE_RATE_SECONDS_TO_CRYSTALS = 20;
+  static constexpr float EXCHANGE_RATE_MONEY_TO_CRYSTALS = 25;
 
   // Times, targets and first settings.
-  static constexpr int MINIMUM_TIME_FOR_COMPLETE_LEVEL_IN_MILLISECONDS = 5000;
   static constexpr int MISSION_COOLDOWN_IN_SECONDS = 86400;
   static constexpr int QUEST_TARGET_RUMP_BUGGY = 10;
   static constexpr int QUEST_TARGET_GAZELLE = 250;
   static constexpr int QUEST_TARGET_FORMULA1 = 10;
   static constexpr int QUEST_TARGET_CHERNOBOG = 100;
   static constexpr int QUEST_TARGET_BUS = 10;
-  static constexpr int VEHICLE_INITIATOR_COLLISION_MIN_SPEED_LIMIT = 5;
   static constexpr int DAILY_TIME_ZONE_OFFSET = 3;
-  static constexpr int TIME_AFTER_THE_START = 500000;
-  static constexpr int TIME_AFTER_CLOSING = 500000;
   static constexpr int PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH = 5;
   static constexpr int PASSIVE_MODE_SECONDS_OFF_AFTER_EXIT_LOWRIDER = 3;
   static constexpr int PASSIVE_MODE_SECONDS_OFF_AFTER_CLOSE_AD = 3;
@@ -259,11 +232,7 @@ class GameConstants {
   static constexpr float DEFAULT_VALUE_VOLUME_SOUND = 0.5f;
   static constexpr float DEFAULT_VALUE_VOLUME_MUSIC = 0.5f;
   static constexpr bool DEFAULT_DISPLAY_PLAYER_NAMES = true;
-  static constexpr int UNDEFINED_INT_VALUE = -1;
-  static constexpr int DAILY_REWARDS_COOLDOWN_IN_SECONDS = 86400;
   static constexpr float DAMAGE_TRACKER_MULTIPLIER = 1;
-  static constexpr float ENGINE_FUEL_CONSUMPTION_PER_MINUTE = 3;
-  static constexpr float NITRO_FUEL_CONSUMPTION_PER_MINUTE = 10;
   static constexpr float LOWRIDER_GAME_WHEEL_SUSPENSION_RANGE = 0.3f;  // metres that a jump moves a wheel
   static constexpr const char* MISSION_KEY_KNOCK_DOWN_PROPS = "knock_down_props";
   static constexpr const char* MISSION_KEY_TIME_SPEED = "time_speed";
@@ -284,9 +253,9 @@ class GameConstants {
   static constexpr int CLAN_EXP_RATIO_MONEY = 1;
 
   // Layers, and the order of the map's marks.
-  static constexpr int LAYER_WORLD = Layers::World;
-  static constexpr int LAYER_ONLY_WORLD_COLLISION = Layers::PassiveCar;
-  static constexpr int LAYER_CAR_DETECTION_TRIGGER = Layers::CarDetection;
+  static constexpr int LAYER_WORLD = 6;
+  static constexpr int LAYER_ONLY_WORLD_COLLISION = 7;
+  static constexpr int LAYER_CAR_DETECTION_TRIGGER = 8;
   static constexpr int MINIMAP_PRIORITY_PLAYER = 0;
   static constexpr int MINIMAP_PRIORITY_OTHER_PLAYER = 1;
   static constexpr int MINIMAP_PRIORITY_GAME_EVENTS = 2;
@@ -299,8 +268,6 @@ class GameConstants {
 
   // Leaderboards.
   static constexpr float LEADERBOARD_WRITE_DELAY = 1.1f;
-  static constexpr const char* LEADERBOARD_ID_LOWRIDER_GAME = "LowriderLB0";
-  static constexpr const char* LEADERBOARD_ID_DRIFT = "DriftLB0";
   static constexpr const char* MP_LEADERBOARD_ID_LOWRIDER_GAME = "lowrider";
   static constexpr const char* MP_LEADERBOARD_ID_DRIFT = "drift";
   static std::span<const RoomLeaderboard> MP_LEADERBOARDS();
@@ -309,24 +276,20 @@ class GameConstants {
   static constexpr const char* GAME_DATE_FORMAT = "yyyy-MM-dd HH:mm:ss";
   static constexpr const char* BOOL_TRUE = "1";
   static constexpr const char* BOOL_FALSE = "0";
-  static constexpr const char* Empty = "empty";
   static constexpr const char* STRING_FORMAT_NUMBER = "#,##0";
   static constexpr const char* STRING_FORMAT_SEPARATOR = " ";
   static constexpr const char* Glyk_SYMBOL_DASH = "—";
   static constexpr const char* Glyk_TAG_EMOJI_MONEY = "<sprite name=Soft>";
-  static constexpr const char* Glyk_TAG_EMOJI_CRYSTALS = "<sprite name=Hard>";
   static constexpr const char* DITHER_SHADER_NAME = "Mobile/Dither";
   static inline const engine::NumberStyle STRING_NUMBER_FORMAT_INFO{".", STRING_FORMAT_SEPARATOR};
   static constexpr const char* PLATFORM_NAME_DISCORD = "Discord";
   static constexpr const char* PLATFORM_NAME_TELEGRAM = "Telegram";
 
   // What materials and their overrides are called in shaders.
-  static constexpr const char* SHADER_PROPERTIES_MAIN_TEXTURE = "_MainTex";
   static constexpr const char* SHADER_PROPERTIES_MAINTEX_TILING_OFFSET = "_MainTex_ST";
   static constexpr const char* SHADER_PROPERTIES_LIGHT_EMMISION = "_EmissionForce";
   static constexpr const char* SHADER_PROPERTIES_COLOR_EMMISION = "_EmissionColor";
   static constexpr const char* SHADER_PROPERTIES_COLOR = "_Color";
-  static constexpr const char* SHADER_PROPERTIES_DITHER_TEXTURE = "_DitherPattern";
   // Materials that stay as they are on a car that turns see-through: those whose name contains one of these.
   static constexpr const char* DITHER_IGNORE_MATERIALS_LIST[] = {"Glass", "Window", "Roboto", "Glyk"};
 
@@ -337,16 +300,11 @@ class GameConstants {
   static constexpr engine::Color TUNING_BUTTON_FRAME_COLOR_CRYSTALS{1, 0.72f, 0.24f, 1};
   static constexpr engine::Color VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED{1, 1, 1, 1};
   static constexpr engine::Color VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW{0.28f, 0.84f, 0.28f, 1};
-  static constexpr engine::Color VEHICLE_SELECTION_BUTTON_USE_FRAME_COLOR_SELECTED_PURCHASED{1, 1, 1, 1};
-  static constexpr engine::Color VEHICLE_SELECTION_BUTTON_USE_FRAME_COLOR_SELECTED_CHANGE{0.36f, 0.81f, 1, 1};
-  static constexpr engine::Color VEHICLE_SELECTION_BUTTON_USE_FRAME_COLOR_SELECTED_PREVIEW{0.28f, 0.84f, 0.28f, 1};
   static constexpr engine::Color DAILY_COLOR_LOCK{1, 1, 1, 1};
   static constexpr engine::Color DAILY_COLOR_COLLECTED{0.4f, 0.71f, 1, 1};
   static constexpr engine::Color DAILY_COLOR_AVAILABLE{1, 0.73f, 0.1f, 1};
   static constexpr engine::Color MINIMAP_PLAYER_ICON_COLOR{1, 0.64f, 0.3f, 1};
   static constexpr engine::Color MINIMAP_OTHER_PLAYER_ICON_COLOR{0.43f, 1, 0.42f, 1};
-  static constexpr engine::Color INFORMATION_PANEL_COLOR_BUTTON_BACKGROUND{0.094f, 0.53f, 1, 1};
-  static constexpr engine::Color INFORMATION_PANEL_COLOR_BUTTON_TEXT{1, 1, 1, 1};
 
   // Content: addresses of templates, pictures and assets, and labels of what is loaded together.
   static constexpr const char* RESOURCES_NAME_MINIMAP_AGENT_GRAPHICS = "level/minimap_agent";

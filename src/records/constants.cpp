@@ -1,21 +1,29 @@
-#include "data/constants.h"
-
-#include "net/wire/leaderboard_table.h"
+#include "records/constants.h"
 
 namespace Drav::Constants {
 
 // Stored saves were written under these names, so the list keeps its own, older ones ("PlateIndex").
 static std::vector<std::string> MakeMovableKeys() {
-  static constexpr const char* tuning[] = {"vehicle_body_color", "Livery",
-                                           "WindowColor",        "WindowColorSaturation",
-                                           "NeonColor",          "WheelIndex",
-                                           "PlateIndex",         "PlateNumber",
-                                           "PlateArea",          "SpoilerIndex",
-                                           "OverallWheelSize",   "FrontWheelSize",
-                                           "RearWheelSize",      "OverallWheelAngle",
-                                           "FrontWheelAngle",    "RearWheelAngle",
-                                           "OverallHeight",      "FrontHeight",
-                                           "RearHeight"};
+  using Keys = GameConstants;
+  static constexpr const char* tuning[] = {Keys::SAVE_KEY_VEHICLE_TUNING_BODY_COLOR,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_LIVERY,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WINDOW_COLOR,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WINDOW_COLOR_SATURATION,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_NEON_COLOR,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_INDEX,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_PLATE_INDEX,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_PLATE_NUMBER,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_PLATE_AREA,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_SPOILER_INDEX,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_SIZE_OVERALL,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_SIZE_FRONT,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_SIZE_REAR,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_ANGLE_OVERALL,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_ANGLE_FRONT,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_WHEEL_ANGLE_REAR,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_VEHICLE_HEIGHT_OVERALL,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_VEHICLE_HEIGHT_FRONT,
+                                           Keys::SAVE_KEY_VEHICLE_TUNING_VEHICLE_HEIGHT_REAR};
   static constexpr const char* vehicles[] = {
       "8b08ad0bffb5493585a3e019ce2f62a7", "48e554a3e4b24e48acabf049e3dbd334", "f5451b81b68d4ccb9063d0ce424f88b0",
       "6e1c81c110ab4e23978e1a8870d5470e", "5f81b9574c764f1fb43be7efe18cb55f", "670a61dd658141dc80e25fc42a50e4d6",
