@@ -331,9 +331,15 @@ TEST_CASE("the cheats page takes turns with the others, and changes what the pla
   CHECK(shown("qualityContent"));
 }
 
-TEST_CASE("the small settings panel closes when it has shrunk") {
+TEST_CASE("the small settings panel keeps what was chosen, and closes when it has shrunk") {
   PanelStage stage;
   auto& panel = Panels::Open<GameSettings::SettingsPanel>();
+  auto& radio = *panel.Object().FindChild("audioVolumeSliderRadio")->Get<engine::ui::Slider>();
+  radio.Set(0.9f);
+  GameSettings::Settings::RestoreSettingsFromSave();  // as at the next start
+  panel.Object().SetActive(false);
+  panel.Object().SetActive(true);
+  CHECK(radio.Value() == doctest::Approx(0.9));
   panel.OnClickClose();
   CHECK(panel.IsOpen());
   stage.Wait(0.3f);

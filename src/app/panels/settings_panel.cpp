@@ -278,15 +278,15 @@ void SettingKeyboardHintController::ChangeValue(int) {
 
 void SettingsPanel::OnCreate() {
   m_AudioVolumeSliderEnvironment->OnChanged.Add(
-      this, [](float volume) { Settings::SetAudioVolume(volume, AudioChannel::Default); });
+      this, [](float volume) { Settings::SetAudioVolume(SettingAudioType::Sound, volume); });
   m_AudioVolumeSliderRadio->OnChanged.Add(
-      this, [](float volume) { Settings::SetAudioVolume(volume, AudioChannel::Channel_1); });
+      this, [](float volume) { Settings::SetAudioVolume(SettingAudioType::Music, volume); });
   m_ToggleDisplayPlayerNames->OnChanged.Add(this, [](bool on) { Settings::SetDisplayPlayerNames(on); });
 }
 void SettingsPanel::OnEnable() {
   BasePanel::OnEnable();
-  m_AudioVolumeSliderEnvironment->Set(Settings::GetAudioVolume(AudioChannel::Default), false);
-  m_AudioVolumeSliderRadio->Set(Settings::GetAudioVolume(AudioChannel::Channel_1), false);
+  m_AudioVolumeSliderEnvironment->Set(Settings::GetAudioVolume(SettingAudioType::Sound), false);
+  m_AudioVolumeSliderRadio->Set(Settings::GetAudioVolume(SettingAudioType::Music), false);
   m_ToggleDisplayPlayerNames->Set(Settings::GetDisplayPlayerNames(), false);
 }
 void SettingsPanel::OnClickClose() {
