@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/data_transfer.h"
 #include "vehicle_sim/game_controller.h"
 #include "vehicle_sim/testing.h"
 
@@ -179,6 +180,31 @@ TEST_CASE("a wheel that dies falls off, the car drives on three, and a repair pu
   Run(0.1f);
   CHECK(car.Car->Vehicle->IsDead);
   world.Quit();
+}
+
+TEST_CASE("a bike's wheel turns but neither leans nor steers; a hit shifts its model, and a repair brings it back") {
+  Drav::SceneManagment::DataTransfer::SetSceneMode(Drav::SceneMode::Garage);  // where a car always counts as seen
+  MakeTestGround();
+  TestCar car = MakeTestCar("saloon", "saloon");
+  SceneObject &place = world.Create("bike wheel", &car.Object), &model = world.Create("model", &place);
+  model.SetLocalPosition({0, 0.1f, 0});
+  BikeWheel& wheel = place.Add<BikeWheel>();
+  wheel.WheelView = &model;
+  Run(0.1f);
+  wheel.Rollcore->SteerAngle = 30;
+  wheel.Rollcore->SetRpm(100);
+  Run(0.1f);
+  CHECK(wheel.CurrentRotateAngle != 0);
+  CHECK(Distance(model.LocalRotation() * Vec3::Right, Vec3::Right) < 0.001f);
+  CHECK(model.LocalPosition() == Vec3{0, 0.1f, 0});
+  wheel.MoveObject({0, 0, 0.2f});
+  CHECK(place.LocalPosition().z == doctest::Approx(0.2f));
+  CHECK(model.LocalPosition() == Vec3{0, 0.1f, 0.2f});
+  wheel.RestoreObject();
+  CHECK(place.LocalPosition() == Vec3::Zero);
+  CHECK(model.LocalPosition() == Vec3{0, 0.1f, 0});
+  world.Quit();
+  Drav::SceneManagment::DataTransfer::SetSceneMode(Drav::SceneMode::None);
 }
 
 TEST_CASE("panels: worn down by hits, torn off by speed or by a pull, hidden, and back after a repair") {

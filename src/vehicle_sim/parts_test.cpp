@@ -303,6 +303,30 @@ TEST_CASE("small components: a lift, a body's balance, a pointer, ground painted
   world.Quit();
 }
 
+TEST_CASE("a weak device's engine has one layer, which follows revs and throttle and stops with the engine") {
+  MakeTestGround();
+  audioClips.Open("content/sounds");
+  TestCar car = MakeTestCar("saloon", "saloon");
+  content.AddFile("test/plain engine", R"({ "test/plain engine": { "object": null,
+    "Purrline_mobile": { "clip": "engine-calm/idle" }, "Tamix_to_Prl_Mob": {} } })");
+  SceneObject& sound = *content.New("test/plain engine");
+  sound.SetParent(&car.Object, false);
+  Pass(2);
+  auto& source = *sound.Get<Drav::TesselAudioSource>();
+  const float pitch = source.pitch(), volume = source.volume();
+  CHECK(source.isPlaying());
+  car.Keys->Up = true;
+  Pass(1.5f);
+  CHECK(source.pitch() > pitch + 0.2f);
+  CHECK(source.volume() > volume + 0.2f);
+  car.Keys->Up = false;  // or it would start the engine again
+  Pass(0.5f);
+  car.Car->StopEngine();
+  Pass(0.1f);
+  CHECK_FALSE(source.isPlaying());
+  world.Quit();
+}
+
 TEST_CASE("car, wheels and camera move evenly when frames and physics steps don't match") {
   ui::LoadInterfaceContent();
   MakeTestGround(20000);
