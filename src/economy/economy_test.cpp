@@ -239,6 +239,12 @@ TEST_CASE("what was won is taken on a screen") {
       CHECK((c.Logged ? log.Contains(c.Logged) : log.Lines.empty()));
       stage.Take();
     }
+    UniversalReward::ShowReward(Reward(std::make_unique<RewardTuning>(car, TuningType::Neon, 1)));
+    stage.Wait(0.1f);
+    auto& part = world.FindFirst<BaseRewardView>()->Object();
+    CHECK(part.FindChild("textName")->Get<ui::Text>()->Shown() == "Neon");
+    CHECK(part.FindChild("textVehicle")->Get<ui::Text>()->Shown() == Translate(car->Name));
+    stage.Take();
     int told = 0;
     for (bool addOnUse : {false, true}) {
       UniversalReward::ShowUnlockNoAds(addOnUse, [&] { ++told; });

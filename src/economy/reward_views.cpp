@@ -144,8 +144,8 @@ void RewardView::Initialize(BaseRewardData& data) {
   auto* won = Expect<RewardData>(data);
   if (!won || won->Reward.IsNull()) return;
   _rewardUI->Display(won->Reward, won->NumericMultiplier);
-  auto* vehicle = won->Reward.As<RewardVehicle>();
-  if (vehicle && m_TextVehicle) m_TextVehicle->Show(NameOfCar(vehicle->Config()));
+  auto* ofCar = won->Reward.As<Kelto::RewardSystem::RewardOfVehicle>();
+  if (ofCar && m_TextVehicle) m_TextVehicle->Show(NameOfCar(ofCar->Config()));
 }
 void NumberPlateRewardView::Initialize(BaseRewardData& data) {
   if (auto* plate = Expect<NumberPlateRewardData>(data)) m_NumberPlateUI->Display(plate->PlateData);
@@ -162,6 +162,7 @@ static std::string_view TemplateFor(const BaseRewardData& data) {
       {typeid(NumberPlateRewardData), "rewards/NumberPlateRewardView"}};
   auto* won = dynamic_cast<const RewardData*>(&data);
   if (won && won->Reward.As<RewardVehicle>()) return "rewards/car won";  // needs more room
+  if (won && won->Reward.As<Kelto::RewardSystem::RewardTuning>()) return "rewards/tuning won";
   for (auto& [type, address] : templates)
     if (type == typeid(data)) return address;
   engine::LogError("Not found resourcePath by type, {}", typeid(data).name());
