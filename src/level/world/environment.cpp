@@ -15,7 +15,10 @@ DESCRIBE_AS(Environment, "LevelEnvironment") {
 void Environment::Initialize() {
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
   SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
-  if (mode == SceneMode::Multiplayer) return;  // everybody would see other lights
+  if (mode == SceneMode::Multiplayer) {  // the start light stays dark: not all would see it at the same moment
+    Object().Add<Props::TrafficLightControllerMultiplayer>().Initialize(TimeTrafficLightCycle, TrafficLights);
+    return;
+  }
   if (mode != SceneMode::Single) throw std::out_of_range(fmt::format("{} not supported", engine::EnumText(mode)));
   auto& drag = Object().Add<Props::DragController>();
   drag.Initialize({DragTrafficLight});

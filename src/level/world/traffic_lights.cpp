@@ -1,5 +1,6 @@
 #include "level/world/traffic_lights.h"
 
+#include "foundation/clock.h"
 #include "records/constants.h"
 
 namespace Drav::Gameplay::Props {
@@ -128,6 +129,16 @@ engine::Routine TrafficLightController::Switch(Props::TrafficDirection trafficDi
     else
       light->RedOn();
   }
+}
+
+void TrafficLightControllerMultiplayer::OnUpdate() {
+  using enum Props::TrafficDirection;
+  const int64_t turn = ServerClock::Timestamp() / std::max<int64_t>(1, int64_t(m_TimeCycle));
+  const auto [open, closed] = turn % 2 ? std::pair(Z, X) : std::pair(X, Z);
+  if (m_Shown == open) return;
+  m_Shown = open;
+  TrafficDirection = closed;  // whatever was seen before
+  InDirection(open);
 }
 
 // ---- The drag strip

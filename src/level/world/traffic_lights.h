@@ -57,16 +57,25 @@ class TrafficLightController : public SingletoneNulleble<TrafficLightController>
   virtual void InDirection(Props::TrafficDirection trafficDirection);
   bool IsSwitching() const { return m_Green.Running(); }  // both directions show yellow
 
+ protected:
+  float m_TimeCycle = 10;
+
  private:
   engine::Routine Cycle(bool delayInStart);
   engine::Routine Switch(Props::TrafficDirection trafficDirection, bool toGreen);
   std::vector<TrafficLight*> InGroup(Props::TrafficDirection trafficDirection) const;
-  float m_TimeCycle = 10, m_DelayTimeForSwitching = 1.5f;
+  float m_DelayTimeForSwitching = 1.5f;
   bool m_Complete = false;  // every light was there when it began
   engine::RoutineHandle m_Cycle, m_Red, m_Green;
 };
+// Switches by the server's clock, so that all players of a room see the same.
 class TrafficLightControllerMultiplayer : public TrafficLightController {
   CLASS(TrafficLightControllerMultiplayer, TrafficLightController)
+ protected:
+  void OnUpdate() override;
+
+ private:
+  std::optional<Props::TrafficDirection> m_Shown;
 };
 
 class DragTrafficLight : public engine::Component {
