@@ -41,7 +41,7 @@ void HeaderPanel::ShowPlayer() {
 void HeaderPanel::Rename() {
   using TesselChat::Modules::UserEditor::UI::EditUserDialog;
   if (!TesselChat::Chat::IsConnected()) return Toast::Show(engine::Translate("chat_offline"));
-  TesselChat::UI::ChatDialog::New<EditUserDialog>(*this).Show(PlayerData::GetNickName());
+  TesselChat::UI::ChatDialog::New<EditUserDialog>().Show(PlayerData::GetNickName());
 }
 
 void CommunityPanel::InitializeLinks() {

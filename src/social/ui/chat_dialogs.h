@@ -1,7 +1,7 @@
 #pragma once
 // Short questions of the chat. Each is made when it is asked, and gone when it is answered:
 //
-//   ChatDialog::New<AddFriendDialogController>(*this).Show();
+//   ChatDialog::New<AddFriendDialogController>().Show();
 #include "engine/scene/content.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/input_field.h"
@@ -12,13 +12,15 @@ namespace TesselChat::UI {
 class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
   CLASS(ChatDialog, engine::Component)
  public:
-  template <class T> static T& New(const engine::Component& asker) {  // on the asker's canvas
-    T* dialog = engine::content.New<T>(&asker.Object().GetInParents<engine::ui::Canvas>()->Object());
+  template <class T> static T& New() {  // on a canvas of its own, which also covers the chat's button
+    engine::SceneObject* canvas = engine::content.New("chat/dialogs");
+    T* dialog = engine::content.New<T>(canvas);
     if (!dialog) throw std::runtime_error("there is no template of " + T::StaticType().Name);
+    dialog->m_Canvas = canvas;
     return *dialog;
   }
   virtual void OnConfirm() = 0;
-  virtual void Close() { engine::world.Destroy(&Object()); }
+  virtual void Close() { engine::world.Destroy(m_Canvas ? m_Canvas.get() : &Object()); }
   bool OnPointer(const engine::ui::PointerEvent& event) override;  // a click beside it closes it
 
  protected:
@@ -36,6 +38,7 @@ class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
 
  private:
   engine::Task<void> Finish(engine::Task<void> request, std::string done);
+  engine::Ref<engine::SceneObject> m_Canvas;
 };
 
 }  // namespace TesselChat::UI

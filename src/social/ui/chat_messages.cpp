@@ -68,12 +68,12 @@ void MessageItemController::AddFriend() {
       .Detach();
 }
 void MessageItemController::AddBlacklist() {
-  ChatDialog::New<Blacklist::UI::AddBlacklistDialogController>(*this).Show({m_Message.From, WordsOf(m_Message)->Name});
+  ChatDialog::New<Blacklist::UI::AddBlacklistDialogController>().Show({m_Message.From, WordsOf(m_Message)->Name});
 }
 void MessageItemController::RemoveBlacklist() {
   TellFailure(ChatClient::GetModule<BlacklistModule>().RemoveBlacklist(m_Message.From)).Detach();
 }
-void MessageItemController::Report() { ChatDialog::New<ReportDialogController>(*this).Show(m_Message); }
+void MessageItemController::Report() { ChatDialog::New<ReportDialogController>().Show(m_Message); }
 void MessageItemController::KickUser() {
   AskToKick(WordsOf(m_Message)->Name, [player = m_Message.From, room = m_Message.To] {
     TellFailure(ChatClient::GetModule<ChatModule>().KickUser(player, room)).Detach();

@@ -143,6 +143,6 @@ void FriendsController::SetupList() {
   noItems->SetActive(requests.empty() && module->Friends().empty());
 }
 
-void FriendsController::AddFriend() { ChatDialog::New<AddFriendDialogController>(*this).Show(); }
+void FriendsController::AddFriend() { ChatDialog::New<AddFriendDialogController>().Show(); }
 
 }  // namespace TesselChat::Modules::Friends::UI

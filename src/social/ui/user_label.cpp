@@ -33,7 +33,7 @@ void UserLabelController::UpdateUserData(const std::string& userId, const std::s
 }
 
 void UserLabelController::ShowEditDialog() {
-  TesselChat::UI::ChatDialog::New<EditUserDialog>(*this).Show(UserEditorModule::CurrentUser().UserName);
+  TesselChat::UI::ChatDialog::New<EditUserDialog>().Show(UserEditorModule::CurrentUser().UserName);
 }
 void UserLabelController::CopyId() {
   engine::input.SetClipboard(UserEditorModule::CurrentUser().ExtId);

@@ -181,7 +181,7 @@ void ClanViewPanel::RemoveBlacklist(const std::string& extId, const std::string&
 }
 void ClanViewPanel::Report(const std::string& extId, const std::string& name) {
   using TesselChat::Modules::Chat::UI::ReportDialogController;
-  TesselChat::UI::ChatDialog::New<ReportDialogController>(*this).Show(extId, "CLAN", "CLAN", name);
+  TesselChat::UI::ChatDialog::New<ReportDialogController>().Show(extId, "CLAN", "CLAN", name);
 }
 
 }  // namespace Drav::Clans::UI
