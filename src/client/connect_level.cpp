@@ -10,6 +10,7 @@
 #include "level/level_manager.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/map/agents.h"
+#include "level/quests/map_quests.h"
 #include "level/quests/quest_hud.h"
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
@@ -75,6 +76,10 @@ void FillLevelHooks() {
     return RoomEvents() && RoomEvents()->IsNeedReplaceQuest();
   };
 
+  LevelManager::IsJobRunning = [] {
+    auto* jobs = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
+    return jobs && jobs->CurrentStartedQuest();
+  };
   LevelManager::AddMapObject = [](SceneObject& level) { return &level.Add<Gameplay::Minimap::VehicleMapObject>(); };
   ::Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {
     return &car.Add<MultiplayerVehicleMapObject>();

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "app/data_transfer.h"
+#include "app/panels/dialog_message.h"
 #include "data/player_data.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
@@ -238,6 +239,14 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
     LevelRoomManager->LeaveRoom(true, closeSession);
   else
     Loader::LoadGarage(true, true, true);
+}
+
+void LevelManager::AskToLeave(std::function<void()> leave) {
+  if (!IsJobRunning()) return leave();
+  DialogMessage::ShowAsync(engine::Translate("level_job_lost"),
+                           {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
+                            DialogMessage::CreateAction(leave, "level_to_garage", DialogSystem::Style::Positive)})
+      .Detach();
 }
 
 void LevelManager::KeyboardInputBlockUI() {

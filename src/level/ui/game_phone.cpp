@@ -128,6 +128,9 @@ void ButtonConfirmationGamePhone::OnButtonClick() {
   StatwellSendEventSuccessClick();
 }
 
+std::string ButtonGamePhoneGarage::GetConfirmationAdditionalText() const {
+  return LevelManager::IsJobRunning() ? engine::Translate("level_job_lost") : "";
+}
 void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
   if (!result) return _controller->ReturnToMainMenu();
   LevelManager()->UnpauseGame();

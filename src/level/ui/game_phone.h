@@ -114,7 +114,7 @@ class ButtonGamePhoneGarage : public ButtonConfirmationGamePhone {
  public:
   void OnConfirmationCallback(bool result) override;
   std::string GetConfirmationMainText() const override { return _confirmationMainText.ToString(); }
-  std::string GetConfirmationAdditionalText() const override { return {}; }
+  std::string GetConfirmationAdditionalText() const override;
 
  private:
   Utils::UniversalString _confirmationMainText;

@@ -230,9 +230,12 @@ void UiManager::Click(ButtonKey key) {
       Session::GameplayStart();
       break;
     case ButtonKey::Garage:
-      PausePanel->Close();
-      m_LevelManager->UnpauseGame();
-      m_LevelManager->LeaveLevel(true, false);
+      m_LevelManager->AskToLeave([self = engine::Ref(this)] {
+        if (!self) return;
+        self->PausePanel->Close();
+        self->m_LevelManager->UnpauseGame();
+        self->m_LevelManager->LeaveLevel(true, false);
+      });
       break;
     case ButtonKey::HowToPlayInPause:
       LeavePause();

@@ -92,8 +92,10 @@ std::string GarageMarkerTrigger::GetTextWorldTitle() const { return engine::Tran
 Kelto::InteractionSystem::InteractionData GarageMarkerTrigger::Interact(engine::Collider& playerCollider,
                                                                         bool success) {
   if (success && IsTarget(playerCollider)) {
-    StatwellSender::SendEvent("garage_enter_from_level");
-    EntryPoint::Get<LevelManager>()->LeaveLevel(false, true);
+    EntryPoint::Get<LevelManager>()->AskToLeave([] {
+      StatwellSender::SendEvent("garage_enter_from_level");
+      if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
+    });
   }
   return {true, true};
 }
