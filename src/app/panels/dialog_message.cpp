@@ -43,6 +43,7 @@ DESCRIBE(DialogButton) { FIELD(m_Button); }
 DESCRIBE(DialogSubPanel) {
   FIELDS(m_TextDesc, m_ContentButtons, m_ButtonProtoform, m_ButtonNeutralStyle, m_ButtonPositiveStyle,
          m_ButtonNegativeStyle);
+  METHOD(Decline);
 }
 DESCRIBE(DialogPanel) { FIELDS(m_Container, m_ImageShadowBackground, m_DialogSubPanelProtoform); }
 
@@ -116,6 +117,11 @@ void DialogSubPanel::Close() {
   BasePanel::Close();
   ReleaseButtons();
   m_Answer.Set(m_IsUsedButtonAction);
+}
+
+void DialogSubPanel::Decline() {
+  auto declines = [](auto& button) { return button && button->Style() != Style::Positive; };
+  if (std::ranges::count_if(m_Buttons, declines) == 1) (*std::ranges::find_if(m_Buttons, declines))->Press();
 }
 
 engine::Task<bool> DialogPanel::ShowAsync(std::string desc, engine::CancelToken token,

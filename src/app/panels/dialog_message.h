@@ -75,6 +75,8 @@ class DialogButton : public engine::Component {
   CLASS(DialogButton, engine::Component)
  public:
   void Setup(ButtonAction action, const std::string& face, int siblingIndex);
+  void Press() { m_Button->Press(); }
+  DialogSystem::Style Style() const { return m_Action.Style; }
   void Release() { m_Action.Release(); }
 
  protected:
@@ -90,6 +92,7 @@ class DialogSubPanel : public Drav::UI::BasePanel {
  public:
   engine::Task<bool> ShowAsync(std::string desc, engine::CancelToken token, std::vector<ButtonAction> actions);
   void Close() override;
+  void Decline();  // by key: the only answer that isn't the positive one
 
  protected:
   void OnDestroy() override { ReleaseButtons(); }

@@ -140,7 +140,7 @@ TEST_CASE("a question is answered once, and dims the screen while any is open") 
   CHECK(confirmed == 1);
   engine::SceneObject* shadow = canvas->Object().FindChild("imageShadowBackground");
   CHECK(shadow->ActiveSelf());
-  dialogs[1]->Close();
+  stage.Press(engine::Key::Escape);  // declines
   stage.Wait(0.05f);
   CHECK(second.Done());
   CHECK(confirmed == 1);

@@ -1,7 +1,7 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 
+#include "app/panels/dialog_message.h"
 #include "engine/text/localization.h"
-#include "foundation/ui/information_panel.h"
 #include "records/decal_data_utility.h"
 
 namespace Kelto::LiveryCreatorSystem {
@@ -162,8 +162,10 @@ void EditorLiveryPainterUI::Leave() {
   auto close = [self = engine::Ref(this)] {
     if (self) self->Close();
   };
-  Drav::UI::InformationHandler::ShowInformation(
-      engine::Translate("decals_leave"), {{engine::Translate("key_yes"), close}, {engine::Translate("key_no"), [] {}}});
+  using Drav::DialogMessage;
+  DialogMessage::ShowAsync(engine::Translate("decals_leave"),
+                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(close)})
+      .Detach();
 }
 
 PainterSlotsPanelBase& EditorLiveryPainterUI::ShownPanel() const {

@@ -6,7 +6,6 @@
 #include "engine/core/hook.h"
 #include "engine/ui/theme.h"
 #include "foundation/game_settings.h"
-#include "foundation/ui/information_panel.h"
 #include "garage/livery/editor_livery_painter_ui.h"
 #include "garage/testing.h"
 #include "garage/tuning/tuning_manager.h"
@@ -243,12 +242,20 @@ TEST_CASE("the catalogue's order: the two currencies by price in their shares, w
   CHECK(ids == std::vector{1, 71, 40, 77, 125, 126, 124, 127});
 }
 
-TEST_CASE("who leaves while a sticker is only tried on is asked first") {
+TEST_CASE("who leaves while a sticker is only tried on is asked first, and may answer by key") {
   EditorStage stage;
   stage.Pick(1);
-  stage.Press("back");
-  CHECK(Drav::UI::InformationHandler::IsShown());
+  auto leave = [&](Key answer) {
+    stage.Press("back");
+    CHECK(stage.View->IsOpen());
+    stage.ui::Stage::Press(answer);
+    stage.Wait(0.1f);
+  };
+  leave(Key::Escape);
+  CHECK(stage.View->IsOpen());
   CHECK(stage.Painter->GetDecalsCount() == 1);
+  leave(Key::Return);
+  CHECK(!stage.View->IsOpen());
 }
 
 TEST_CASE("every car takes a decal from every side, and carries the plates that it may") {
