@@ -64,6 +64,9 @@ struct CarShape {
   Vec3 DriversEyes, SteeringHub;
   static constexpr float SteeringTilt = 22;  // degrees that the top of the wheel leans forward
   MeshData SteeringWheel, Driver;            // the wheel stands upright around the origin; none in the low details
+  MeshData Needle;                           // points up from the origin
+  std::vector<Vec3> Dials;                   // where it turns: speed, revs; none in a car without a dashboard
+  static constexpr float DialEnd = 120;      // degrees from the top to the last mark
   int Triangles() const;
 };
 

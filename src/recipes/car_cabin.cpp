@@ -104,12 +104,14 @@ void CarMaker::AddDashboard() {
                  corner(center + Around(angle + 22.5f, radius)), false);
     }
     const Vec3 marks = middle - Vec3::Forward * 0.004f;
-    for (float angle = -120; angle <= 120; angle += 30)
+    for (float angle = -CarShape::DialEnd; angle <= CarShape::DialEnd; angle += 30)
       plate(lit, Plain, marks + Around(angle, 0.046f), Around(angle, 0.006f), Around(angle + 90, 0.0018f));
-    const float needle = side * 25 - 45;
-    plate(MaterialOf("needle"), Plain, marks + Around(needle, 0.018f), Around(needle, 0.024f),
-          Around(needle + 90, 0.002f));
+    m_Car.Dials.push_back(marks - Vec3::Forward * 0.002f);
   }
+  m_Tint = Plain;
+  const Vec3 hub{0, 1, 0}, foot = hub - Vec3::Up * 0.006f, tip = hub + Vec3::Up * 0.042f, across{0.002f, 0, 0};
+  Flat("needle", MaterialOf("needle"), foot - across, tip - across, tip + across, foot + across, false);
+  m_Car.Needle.Append(TakeMesh("needle"), -hub);
 
   // The radio in the middle, or a screen with a map, and air vents to both sides.
   const Vec3 radio{0, top - 0.09f, face - 0.012f};

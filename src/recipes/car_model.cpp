@@ -13,7 +13,7 @@ struct CarMeshes {
   std::string Recipe;
   recipes::CarShape Shape;
   std::vector<Shared<Mesh>> Panels;
-  Shared<Mesh> Wheel, FarWheel, Far, Shade, SteeringWheel, Driver;
+  Shared<Mesh> Wheel, FarWheel, Far, Shade, SteeringWheel, Driver, Needle;
 };
 
 namespace {
@@ -49,6 +49,7 @@ std::shared_ptr<const CarMeshes> KeepCar(CarTriangles made) {
   for (recipes::CarPart& part : meshes->Shape.Parts)
     meshes->Panels.push_back(Mesh::Create(std::move(part.Mesh), part.Name));
   meshes->SteeringWheel = Mesh::Create(std::move(meshes->Shape.SteeringWheel), "steering wheel");
+  if (!meshes->Shape.Needle.Indices.empty()) meshes->Needle = Mesh::Create(std::move(meshes->Shape.Needle), "needle");
   if (!meshes->Shape.Driver.Indices.empty()) meshes->Driver = Mesh::Create(std::move(meshes->Shape.Driver), "driver");
   meshes->Wheel = Mesh::Create(std::move(made.Wheel), "wheel");
   meshes->FarWheel = Mesh::Create(std::move(made.FarWheel), "far wheel");
@@ -198,6 +199,20 @@ void CarModel::Build(const std::string& recipe) {
 
 void CarModel::ShowDriver(bool shown) {
   if (m_Driver && m_Driver->Object().ActiveSelf() != shown) m_Driver->Object().SetActive(shown);
+}
+
+void CarModel::ShowNeedles(bool shown, float speed, float revs) {
+  if (shown && m_Needles.empty() && m_Meshes && m_Meshes->Needle)
+    for (const Vec3& dial : m_Meshes->Shape.Dials) {
+      SceneObject& needle = AddPart(Object(), "needle", m_Meshes->Needle, ShadowMode::Off).Object();
+      needle.SetLocalPosition(dial);
+      m_Needles.emplace_back(needle);
+    }
+  for (size_t i = 0; i < m_Needles.size(); ++i) {
+    if (m_Needles[i]->ActiveSelf() != shown) m_Needles[i]->SetActive(shown);
+    const float turn = Lerp(-recipes::CarShape::DialEnd, recipes::CarShape::DialEnd, i == 0 ? speed : revs);
+    if (shown) m_Needles[i]->SetLocalRotation(Quat::Euler(0, 0, -turn));
+  }
 }
 
 std::vector<Ref<MeshRenderer>> CarModel::Unbending() const {

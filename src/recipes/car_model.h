@@ -43,7 +43,8 @@ class CarModel : public Component {
       bool on);  // the light that they throw; what the lamps themselves look like is a property of "white"
   void SetDamaged(bool damaged);  // keeps the panels in sight to a greater distance: the stand-in is always whole
   void ShowDriver(bool shown);
-  void SetOnGround(bool onGround) { m_OnGround = onGround; }  // shows the dark spot below the car
+  void ShowNeedles(bool shown, float speed = 0, float revs = 0);  // shares of their dials; only seen from the seat
+  void SetOnGround(bool onGround) { m_OnGround = onGround; }      // shows the dark spot below the car
 
   static constexpr float NearDistance = 28, DamagedDistance = 75, FarDistance = 500;
 
@@ -60,6 +61,7 @@ class CarModel : public Component {
   SceneObject* m_Wheels[4] = {};
   Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Eyes, m_Roof, m_Shade, m_HeadLights;
   Ref<MeshRenderer> m_SteeringWheel, m_Driver;
+  std::vector<Ref<SceneObject>> m_Needles;
   bool m_OnGround = true, m_Damaged = false;
 };
 

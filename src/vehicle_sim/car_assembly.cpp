@@ -55,6 +55,8 @@ void CarAssembly::OnUpdate() {
   float reach = 0.6f + m_Car->CurrentSpeed * loop.Time.Delta;
   bool inside = camera && Distance(camera->Object().Position(), model.Eyes()->Position()) < reach;
   model.ShowDriver(m_Car->CarControl && !inside);
+  const float top = m_Car->Engine().SpeedLimitKilometersPerHour * 1.2f;  // with room for the nitro
+  model.ShowNeedles(inside, top > 0 ? m_Car->CurrentSpeed * 3.6f / top : 0, m_Car->EngineRPM / m_Car->MaxRPM());
 }
 
 void CarAssembly::MakeWheels(CarModel& model) {
