@@ -107,8 +107,10 @@ void main() {
   vec3 shaded = place;
 #ifdef FOLIAGE
   // They come forward to hide what is inside the crown, and a crown casts no shadow on itself: that would show as lines.
-  vec3 corner = LeafCorner(uRight.xyz, uUp.xyz);
-  float size = length(aNormal) * length(iRow0.xyz);
+  // Where the camera gets into a crown its leaves shrink away, so that the car stays in sight.
+  float grown = smoothstep(3.6, 6.4, length(uEye.xyz - place));
+  vec3 corner = LeafCorner(uRight.xyz, uUp.xyz) * grown;
+  float size = length(aNormal) * length(iRow0.xyz) * grown;
   place += corner + normalize(uEye.xyz - place) * (size * 0.4);
   shaded += corner * 0.5 + uSunDirection.xyz * (size * 5.0);
 #endif
@@ -203,9 +205,7 @@ void main() {
   alpha = 1.0;
 #endif
 #ifdef FOLIAGE
-  // Crowns that the camera gets into dissolve, so that the car stays in sight.
-  float thin = smoothstep(5.6, 4.4, length(uEye.xyz - vPosition));
-  if (skin.a < 0.5 || thin > 0.02 + 0.98 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.06711, 0.00584))))) discard;
+  if (skin.a < 0.5) discard;
 #endif
 #ifdef PAINT
   vec4 overlay = texture(uSecondTexture, vOverlayUv) * vExtra;
