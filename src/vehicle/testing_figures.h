@@ -10,7 +10,7 @@ struct DrivingFigures {
   float NitroHundred = 0, NitroTop = 0;  // from rest, and from the top speed until the tank is empty
   float Stop = 0;                        // metres from 100, from the moment that the key goes down
   float Slide = 0;                       // degrees, at worst, with brake and full lock at 100 to 140
-  float Lift = 0;                        // until it pulls again, at worst, after up to a second without throttle
+  float Lift = 0;                        // until it pulls again, at worst, after up to four seconds without throttle
   float Reverse = 0;
   float Lean = 0;     // degrees, at worst, with full lock one way and then the other
   float Drift = 0;    // of 20 s spent sliding, with throttle and lock held after a pull at the hand brake
@@ -43,7 +43,7 @@ class ProvingGround {
     for (float speed : {100.f, 120.f, 140.f})
       if (speed < figures.Top - 5) figures.Slide = std::max(figures.Slide, BrakeInBend(speed));
     for (float speed : {60.f, 100.f, 140.f})
-      for (float lift : {0.5f, 1.f})
+      for (float lift : {0.5f, 1.f, 4.f})
         if (speed < figures.Top - 15) figures.Lift = std::max(figures.Lift, PullAfterLift(speed, lift));
     Begin();
     m_Keys->Down = true;

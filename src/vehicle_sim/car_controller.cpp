@@ -186,7 +186,7 @@ void CarController::TransmissionStage(float step) {
     if (!wheel) continue;
     seen.Slipping |= wheel->ForwardSlipNormalized > 0.9f;
     seen.Grounded |= wheel->IsGrounded();
-    seen.WheelRpmSum += wheel->RPM();
+    seen.WheelRpm += wheel->RPM() / float(DriveWheels.size());
   }
 
   bool drives = !Approximately(CurrentAcceleration, 0) && (Gearbox().HasRGear || m_CurrentGear >= 0);

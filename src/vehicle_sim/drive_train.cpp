@@ -84,14 +84,16 @@ GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
   GearChoice choice;
   int gear = seen.Gear, top = int(seen.Ratios.size()) - 2;
   // After a spin the car rolls backwards in a forward gear: only the first can turn the wheels round.
-  bool against = gear > 0 && seen.WheelRpmSum < -1;
+  bool against = gear > 0 && seen.WheelRpm < -1;
   if (against) {
     gear = 1;
   } else if (!seen.Slipping && seen.Grounded && seen.EngineRPM > engine.RPMToNextGear && gear >= 0 && gear < top) {
     choice.Shift = GearChoice::Up;
     ++gear;
   } else if (gear >= 1 && (gear > 1 || seen.EngineRPM + 10 <= engine.MinRPM)) {
-    float rpmBelow = seen.EngineRPM / seen.Ratios[size_t(gear) + 1] * seen.Ratios[size_t(gear)];
+    // Without throttle the revs fall at any speed. The wheels tell which gear will be wanted when it comes back.
+    float rpm = std::max(seen.EngineRPM, seen.WheelRpm * seen.Ratios[size_t(gear) + 1]);
+    float rpmBelow = rpm / seen.Ratios[size_t(gear) + 1] * seen.Ratios[size_t(gear)];
     if (engine.RPMToNextGear > rpmBelow + engine.RPMToPrevGearDiff) {
       choice.Shift = GearChoice::Down;
       --gear;
@@ -101,7 +103,7 @@ GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
     gear = -1;
   } else if (gear == 0 && seen.Acceleration > 0) {
     gear = 1;
-  } else if ((gear < 0 && seen.WheelRpmSum >= 0) || seen.Speed < 1) {
+  } else if ((gear < 0 && seen.WheelRpm >= 0) || seen.Speed < 1) {
     if (std::abs(seen.Acceleration) <= 0.00001f) gear = 0;
   }
   choice.Gear = gear;

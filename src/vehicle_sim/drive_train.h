@@ -42,7 +42,7 @@ struct GearReading {
   std::span<const float> Ratios;
   float EngineRPM = 0, Acceleration = 0, Brake = 0, Speed = 0;
   bool Slipping = false, Grounded = true;
-  float WheelRpmSum = 0;
+  float WheelRpm = 0;  // mean of the drive wheels
 };
 struct GearChoice {
   enum Kind { Stay, Up, Down } Shift = Stay;

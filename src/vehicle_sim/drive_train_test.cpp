@@ -16,12 +16,13 @@ TEST_CASE("gears: one table for reverse, neutral and forward") {
   EngineConfig engine;
   auto choose = [&](int gear, float rpm, float wheelRpm, float acceleration, float brake = 0) {
     GearReading seen{.Gear = gear, .Ratios = ratios, .EngineRPM = rpm, .Acceleration = acceleration, .Brake = brake};
-    seen.Speed = 10, seen.WheelRpmSum = wheelRpm;
+    seen.Speed = 10, seen.WheelRpm = wheelRpm;
     return ChooseGear(engine, seen);
   };
   CHECK(choose(1, engine.RPMToNextGear + 100, 900, 1).Shift == GearChoice::Up);
   CHECK(choose(2, engine.RPMToNextGear + 100, 900, 1).Shift == GearChoice::Stay);  // there is no third
   CHECK(choose(2, engine.MinRPM, 100, 1).Shift == GearChoice::Down);
+  CHECK(choose(2, engine.MinRPM, 700, 0).Shift == GearChoice::Stay);  // it coasts fast
   CHECK(choose(0, engine.MinRPM, 0, 1).Gear == 1);
   CHECK(choose(0, engine.MinRPM, 0, 0, 1).Gear == -1);
   // After a spin the car rolls backwards: the revs say nothing about the next gear.
