@@ -360,7 +360,8 @@ engine::ui::Picture RewardTuning::GetIcon(Context) const {
   return own ? own : FindPicture("rewards/" + NameOf(_tuningType));
 }
 std::string RewardTuning::GetTextName(Context context) const {
-  if (context != Context::UniversalRewardViewer) return "";
+  const bool onWheel = context >= Context::WheelOfFortuneBasic && context <= Context::WheelOfFortuneRewardPremium;
+  if (context != Context::UniversalRewardViewer && !onWheel) return "";
   return _allTuning ? engine::Translate("garage_tuning")
                     : Drav::VehicleManagment::Tuning::TuningTypeExtensions::ToLocalizedString(_tuningType);
 }
