@@ -13,6 +13,7 @@
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
+#include "net/service/service_server_client.h"
 #include "platform/bridge/remote_config.h"
 #include "records/constants.h"
 
@@ -20,6 +21,7 @@ namespace Drav::Boot {
 
 using Drav::Constants::GameConstants;
 using Events::GameEvents;
+using ServiceServer::ServiceServerClient;
 
 DESCRIBE(BootstrapRunner) {}
 
@@ -121,7 +123,11 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
   clock.Done("region");
   bool online = region.IsInitialized();
   if (online && !TimeManager::Instance().IsServerTimeInited()) TimeManager::Instance().SyncServerTime().Detach();
-  if (online) online = co_await WithPatience([] { return TimeManager::Instance().IsServerTimeInited(); });
+  if (online) {
+    co_await WithPatience(
+        [] { return TimeManager::Instance().IsServerTimeInited() || ServiceServerClient::HasOtherKey; });
+    online = TimeManager::Instance().IsServerTimeInited();
+  }
   if (!online) co_return AskToSynchronizeAgain().Detach();  // no region answers, or its server went away
   clock.Done("server time");
   if (services.IsAuthorized())
@@ -131,7 +137,8 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
 }
 
 engine::Task<void> Bootstrap::AskToSynchronizeAgain() {
-  co_await ShowInformation("key_synchronization_error", "key_retry");
+  co_await ShowInformation(ServiceServerClient::HasOtherKey ? "key_other_service_key" : "key_synchronization_error",
+                           "key_retry");
   StartLoading();
 }
 

@@ -7,8 +7,8 @@
 int main(int count, char** arguments) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);  // the log is up to date, also in a file
   std::string fault = engine::options.Read(count, arguments);
-  if (engine::options.Flag("help")) {
-    std::fputs(engine::Options::Help().c_str(), stdout);
+  if (std::string answer = engine::options.Answer(engine::Options::Game, fault); !answer.empty()) {
+    std::fputs(answer.c_str(), stdout);
     return 0;
   }
   Drav::Client client;

@@ -44,8 +44,8 @@ static std::string Run() {  // what prevents it, or ""
 
 int main(int count, char** arguments) {
   std::string fault = engine::options.Read(count, arguments);
-  if (engine::options.Flag("help")) {
-    std::fputs(engine::Options::Help().c_str(), stdout);
+  if (std::string answer = engine::options.Answer(engine::Options::Chat, fault); !answer.empty()) {
+    std::fputs(answer.c_str(), stdout);
     return 0;
   }
   StopOnSignals();

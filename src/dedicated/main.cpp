@@ -13,14 +13,11 @@
 #include "net/service/network_config.h"
 #include "server/game_server.h"
 
-static int Run() {
+static std::string Run() {  // what prevents it, or ""
   using Clock = std::chrono::steady_clock;
   Drav::LogLimit logLimit;
   Drav::GameServer server;
-  if (std::string fault = server.Start(); !fault.empty()) {
-    std::fprintf(stderr, "%s\n", fault.c_str());
-    return 1;
-  }
+  if (std::string fault = server.Start(); !fault.empty()) return fault;
   engine::LogInfo("The server runs: rooms on port {}, service on {}, chat events on {}, data in {}, network version {}",
                   server.RoomsPort(), server.ServicePort(), server.ChatEventsPort(), engine::options.Text("data"),
                   Drav::NetwotkConfig::Current().GetNetVersion());
@@ -34,19 +31,19 @@ static int Run() {
     std::this_thread::sleep_until(next);
   }
   engine::LogInfo("The server stops.");
-  return 0;
+  return {};
 }
 
 int main(int count, char** arguments) {
   std::string fault = engine::options.Read(count, arguments);
-  if (!fault.empty() || engine::options.Flag("help")) {
-    std::fprintf(fault.empty() ? stdout : stderr, "%s%s%s", fault.c_str(), fault.empty() ? "" : "\n\n",
-                 engine::Options::Help().c_str());
-    return fault.empty() ? 0 : 2;
+  if (std::string answer = engine::options.Answer(engine::Options::Server, fault); !answer.empty()) {
+    std::fputs(answer.c_str(), stdout);
+    return 0;
   }
   StopOnSignals();
   umask(077);  // saves and keys are nobody else's business
-  int result = Run();
+  if (fault.empty()) fault = Run();
   engine::world.Quit();
-  return result;
+  if (!fault.empty()) std::fprintf(stderr, "%s\n", fault.c_str());
+  return fault.empty() ? 0 : 1;
 }

@@ -59,10 +59,13 @@ std::string GameServer::Start() {
   std::string folder = options.Text("data") + "/server";
   m_Folder = engine::FolderClaim(folder);
   if (!m_Folder) return "The folder " + folder + " can't be written, or another server uses it.";
-  if (ServiceServer::Encryption::FindServiceKey(options.Text("data")).size() < Kelto::Utils::XXTEA::ShortestKey)
-    return "The service key needs at least 13 characters.";
+  const std::string key = ServiceServer::Encryption::FindServiceKey(options.Text("data"));
+  if (key.empty()) return "There is no service key, and service.key in the data folder can't be written.";
+  if (key.size() < Kelto::Utils::XXTEA::ShortestKey) return "The service key needs at least 13 characters.";
   if (std::string fault = ServerDatabase::Initialize(); !fault.empty()) return fault;
   ServerUserSavesDatabase::InitializeDatabase();
+  if (!ServerUserSavesDatabase::Answers())
+    engine::LogError("The saves' database doesn't answer. Until it does, players can neither load nor save.");
   ServerSaveSystem::InitializeAsync(folder + "/state.json");
 
   engine::ListenOptions listen;
@@ -71,7 +74,7 @@ std::string GameServer::Start() {
   listen.Threads = 2;  // a thousand players are a little much for one
   std::string fault;
   auto transport = engine::Listen(listen, fault, &m_RoomsPort);
-  if (!transport) return "Rooms: " + fault;
+  if (!transport) return "Rooms: " + fault + "; --port takes another";
   m_Rooms = std::make_unique<Multiplayer::Server::ServerManager>(std::move(transport));
   m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
   m_Rooms->EventLimits = ReadEventLimits(folder + "/remote_config.json");
@@ -84,7 +87,8 @@ std::string GameServer::Start() {
   service.LoopbackOnly |= !options.Given("chat-address") && !options.Given("chat-secret");
   service.MaxBody = 16 * 1024 * 1024;  // all gangs at once
   m_ChatEventsServer = std::make_unique<HttpServiceServer>(service);
-  if (!m_ServiceServer->IsListening() || !m_ChatEventsServer->IsListening()) return "The service can't listen.";
+  if (!m_ServiceServer->IsListening() || !m_ChatEventsServer->IsListening())
+    return "The service can't listen; --http-port and --chat-events-port take other ports.";
 
   m_Clans = std::make_unique<ClanManager>();
   ClanManager::Current = m_Clans.get();

@@ -18,7 +18,7 @@ FolderClaim::FolderClaim(const std::string& folder) {
   std::filesystem::create_directories(folder, error);
   m_File = open((folder + "/claim").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
   if (m_File < 0) {
-    LogError("The folder {} can't be used: {}", folder, std::strerror(errno));
+    LogError("The folder {} can't be used: {}", folder, error ? error.message() : std::strerror(errno));
   } else if (flock(m_File, LOCK_EX | LOCK_NB) != 0) {
     close(m_File);
     m_File = -1;

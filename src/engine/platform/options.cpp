@@ -16,47 +16,55 @@ Options options;
 
 namespace {
 
-enum class OptionKind { Text, Number, Flag };
+enum class OptionKind { Text, Port, Flag };
 struct Option {
   std::string_view Name;
+  int Users;
   OptionKind Kind;
   std::string_view Usual, Help;
 };
+constexpr int Game = Options::Game, Server = Options::Server, Chat = Options::Chat, Servers = Server | Chat,
+              All = Game | Servers;
 
 constexpr Option s_Options[] = {
-    {"data", OptionKind::Text, "", "folder for saves, preferences and caches"},
-    {"content", OptionKind::Text, "", "folder with the game's content"},
-    {"help", OptionKind::Flag, "", "lists these settings"},
+    {"data", All, OptionKind::Text, "", "folder for saves, preferences and caches"},
+    {"content", All, OptionKind::Text, "", "folder with the game's content"},
+    {"help", All, OptionKind::Flag, "", "lists these settings"},
+    {"tell", All, OptionKind::Text, "", "prints the value of a setting, such as port"},
     // The client.
-    {"region", OptionKind::Text, "",
+    {"region", Game, OptionKind::Text, "",
      "host or host:port of a public server, reached through https; none: the listed regions, else this machine"},
-    {"server", OptionKind::Text, "", "address of a server in the same network, reached without encryption"},
-    {"window", OptionKind::Text, "1280x720", "size of the window"},
-    {"fullscreen", OptionKind::Flag, "", "starts in full screen"},
-    {"offscreen", OptionKind::Flag, "", "draws without a window, for a game that --steps plays"},
-    {"steps", OptionKind::Text, "",
+    {"server", Game, OptionKind::Text, "", "address of a server in the same network, reached without encryption"},
+    {"window", Game, OptionKind::Text, "1280x720", "size of the window"},
+    {"fullscreen", Game, OptionKind::Flag, "", "starts in full screen"},
+    {"offscreen", Game, OptionKind::Flag, "", "draws without a window, for a game that --steps plays"},
+    {"steps", Game, OptionKind::Text, "",
      "plays instead of a player, such as 'until scenes/garage 20; picture garage; quit'"},
-    {"touch", OptionKind::Flag, "", "controls of phones; the mouse is a finger"},
-    {"language", OptionKind::Text, "", "code of the language, such as en"},
-    {"mute", OptionKind::Flag, "", "no sound"},
+    {"touch", Game, OptionKind::Flag, "", "controls of phones; the mouse is a finger"},
+    {"language", Game, OptionKind::Text, "", "code of the language, such as en"},
+    {"mute", Game, OptionKind::Flag, "", "no sound"},
     // The server.
-    {"port", OptionKind::Number, "7777", "port of the rooms"},
-    {"http-port", OptionKind::Number, "7779", "port of the service"},
-    {"local", OptionKind::Flag, "", "only programs on this machine can connect"},
-    {"chat-port", OptionKind::Number, "7780", "port of the chat"},
-    {"database", OptionKind::Text, "", "URL of a MongoDB server for the saves; none: a file in the data folder"},
-    {"chat-database", OptionKind::Text, "", "the same for the chat; each region's chat needs a database of its own"},
-    {"database-user", OptionKind::Text, "", "instead of a URL: of the MongoDB server on this machine, port 27017"},
-    {"database-password", OptionKind::Text, "", "best given in config.json, which only the server's user can read"},
-    {"development", OptionKind::Flag, "", "the server uses the development database and the chat's test paths"},
-    {"durable", OptionKind::Flag, "", "saves in the file survive a power cut too, at half the speed"},
-    {"issuers", OptionKind::Text, "", "public keys of outside sign-in services to trust, with commas between"},
-    {"chat-events-port", OptionKind::Number, "6778", "port that the chat server reports to"},
-    {"chat-api", OptionKind::Text, "", "where the chat server answers the game server; none: on this machine"},
-    {"chat-address", OptionKind::Text, "127.0.0.1", "where the chat server's reports come from"},
-    {"chat-secret", OptionKind::Text, "",
+    {"port", Game | Server, OptionKind::Port, "7777", "port of the rooms"},
+    {"http-port", Game | Server, OptionKind::Port, "7779", "port of the service"},
+    {"local", Servers, OptionKind::Flag, "", "only programs on this machine can connect"},
+    {"chat-port", All, OptionKind::Port, "7780", "port of the chat; its service takes the next one"},
+    {"database", Server, OptionKind::Text, "",
+     "URL of a MongoDB server for the saves; none: a file in the data folder"},
+    {"chat-database", Chat, OptionKind::Text, "",
+     "URL of a MongoDB server for the chat, with a database for each region; none: a file in the data folder"},
+    {"database-user", Server, OptionKind::Text, "",
+     "instead of a URL: of the MongoDB server on this machine, port 27017"},
+    {"database-password", Server, OptionKind::Text, "",
+     "best given in config.json, which only the server's user can read"},
+    {"development", Server, OptionKind::Flag, "", "the server uses the development database and the chat's test paths"},
+    {"durable", Servers, OptionKind::Flag, "", "saves in the file survive a power cut too, at half the speed"},
+    {"issuers", Server, OptionKind::Text, "", "public keys of outside sign-in services to trust, with commas between"},
+    {"chat-events-port", Servers, OptionKind::Port, "6778", "port that the chat server reports to"},
+    {"chat-api", Server, OptionKind::Text, "", "where the chat server answers the game server; none: on this machine"},
+    {"chat-address", Server, OptionKind::Text, "127.0.0.1", "where the chat server's reports come from"},
+    {"chat-secret", Servers, OptionKind::Text, "",
      "what game server and chat show each other as X-Chat-Secret, from any address"},
-    {"service-key", OptionKind::Text, "", "key that client and server share, 13 characters or more"},
+    {"service-key", Game | Server, OptionKind::Text, "", "key that client and server share, 13 characters or more"},
 };
 
 const Option* FindOption(std::string_view name) {
@@ -82,11 +90,12 @@ bool IsFalse(std::string_view value) {
 std::string FaultIn(const Option& option, std::string_view value) {
   int number;
   auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), number);
-  if (option.Kind == OptionKind::Number && (error != std::errc() || end != value.data() + value.size()))
-    return fmt::format("{} wants a number, not '{}'", option.Name, value);
+  if (option.Kind == OptionKind::Port &&
+      (error != std::errc() || end != value.data() + value.size() || number < 0 || number > 65535))
+    return fmt::format("{} wants a number up to 65535, not '{}'", option.Name, value);
   if (option.Kind == OptionKind::Flag && !IsTrue(value) && !IsFalse(value))
     return fmt::format("{} wants true or false, not '{}'", option.Name, value);
-  return {};
+  return option.Name == "tell" && !FindOption(value) ? Unknown(value) : "";
 }
 
 std::string VariableOf(std::string_view name) {
@@ -114,7 +123,6 @@ std::string UsualContentFolder() {
 
 std::string Options::Read(const std::vector<std::string>& arguments) {
   m_Values.clear();
-  m_Rest.clear();
   if (std::string fault = ReadArguments(arguments); !fault.empty()) return fault;
   for (const Option& option : s_Options) {
     const char* value = std::getenv(VariableOf(option.Name).c_str());
@@ -131,10 +139,7 @@ std::string Options::Read(const std::vector<std::string>& arguments) {
 std::string Options::ReadArguments(const std::vector<std::string>& arguments) {
   for (size_t i = 0; i < arguments.size(); ++i) {
     std::string_view argument = arguments[i];
-    if (!argument.starts_with("--")) {
-      m_Rest.emplace_back(argument);
-      continue;
-    }
+    if (!argument.starts_with("--")) return fmt::format("'{}' means nothing here; settings begin with --", argument);
     argument.remove_prefix(2);
     size_t equals = argument.find('=');
     std::string_view name = argument.substr(0, equals);
@@ -194,13 +199,22 @@ void Options::Set(std::string_view name, std::string value) {
   m_Values.insert_or_assign(std::string(KnownOption(name).Name), std::move(value));
 }
 
-std::string Options::Help() {
+std::string Options::Answer(Program program, std::string_view fault) const {
+  if (Flag("help")) return Help(program);
+  if (!Given("tell") || !fault.empty()) return {};
+  const Option& option = KnownOption(Text("tell"));
+  if (option.Kind == OptionKind::Flag) return Flag(option.Name) ? "true\n" : "\n";
+  return Text(option.Name) + "\n";
+}
+
+std::string Options::Help(Program program) {
   std::string help = "Settings, also as variables (KERBSIDE_PORT) or in config.json of the data folder:\n";
   for (const Option& option : s_Options) {
+    if (!(option.Users & program)) continue;
     std::string name = fmt::format("--{}{}", option.Name,
-                                   option.Kind == OptionKind::Text     ? " TEXT"
-                                   : option.Kind == OptionKind::Number ? " NUMBER"
-                                                                       : "");
+                                   option.Kind == OptionKind::Text   ? " TEXT"
+                                   : option.Kind == OptionKind::Port ? " NUMBER"
+                                                                     : "");
     help += fmt::format("  {:<27}{}{}\n", name, option.Help,
                         option.Usual.empty() ? "" : fmt::format(" (usually {})", option.Usual));
   }

@@ -22,15 +22,16 @@ class Options {
   bool Given(std::string_view name) const;  // somebody set it
   void Set(std::string_view name, std::string value);
 
-  // What stands on the command line without a name in front, such as "server".
-  const std::vector<std::string>& Rest() const { return m_Rest; }
-  static std::string Help();
+  // What a program prints instead of running, when --help or --tell asks for it; else "". Programs share a file of
+  // settings, so each passes over those of the others; its help leaves them out.
+  enum Program { Game = 1, Server = 2, Chat = 4 };
+  std::string Answer(Program program, std::string_view fault) const;  // what Read said
 
  private:
+  static std::string Help(Program program);
   std::string ReadArguments(const std::vector<std::string>& arguments);
   std::string ReadConfiguration(const std::string& path);
   std::map<std::string, std::string, std::less<>> m_Values;
-  std::vector<std::string> m_Rest;
 };
 extern Options options;
 

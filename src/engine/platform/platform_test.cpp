@@ -21,7 +21,7 @@ TEST_CASE("settings come from the nearest source") {
   setenv("KERBSIDE_HTTP_PORT", "20", 1);
   setenv("KERBSIDE_PORT", "10", 1);
   Options settings;
-  CHECK(settings.Read({"server", "--port=100", "--data", folder.Path, "--offscreen"}) == "");
+  CHECK(settings.Read({"--port=100", "--data", folder.Path, "--offscreen"}) == "");
   CHECK(settings.Number("port") == 100);
   CHECK(settings.Number("http-port") == 20);
   CHECK(settings.Number("chat-port") == 3);
@@ -29,17 +29,37 @@ TEST_CASE("settings come from the nearest source") {
   CHECK(settings.Flag("offscreen"));
   CHECK(!settings.Flag("mute"));
   CHECK(settings.Text("window") == "1280x720");
-  CHECK(settings.Rest() == std::vector<std::string>{"server"});
   CHECK(DataFolder() == folder.Path);
   unsetenv("KERBSIDE_HTTP_PORT");
   unsetenv("KERBSIDE_PORT");
 
   CHECK(settings.Read({"--prt", "1"}) == "there is no setting 'prt'; did you mean 'port'?");
-  CHECK(settings.Read({"--port", "x"}) == "port wants a number, not 'x'");
+  CHECK(settings.Read({"--port", "x"}) == "port wants a number up to 65535, not 'x'");
+  CHECK(settings.Read({"--port", "77777"}) == "port wants a number up to 65535, not '77777'");
   CHECK(settings.Read({"--port"}) == "port wants a value");
+  CHECK(settings.Read({"sever"}) == "'sever' means nothing here; settings begin with --");
+  CHECK(settings.Read({"--tell", "prt"}) == "there is no setting 'prt'; did you mean 'port'?");
   WriteFile(folder.Path + "/config.json", "{\n \"prot\": 1 }");
   CHECK(settings.Read({"--data", folder.Path}) ==
         folder.Path + "/config.json:2: there is no setting 'prot'; did you mean 'port'?");
+}
+
+TEST_CASE("a program tells what it is set to, and lists only what it understands") {
+  TestFolder folder;
+  WriteFile(folder.Path + "/config.json", R"({ "chat-port": 3 })");
+  Options settings;
+  CHECK(settings.Read({"--data", folder.Path, "--tell", "chat-port"}) == "");
+  CHECK(settings.Answer(Options::Chat, "") == "3\n");
+  CHECK(settings.Read({"--data", folder.Path, "--help"}) == "");
+  auto lists = [&](Options::Program program, const char* name) {
+    return settings.Answer(program, "a fault in the file").find(fmt::format("  --{} ", name)) != std::string::npos;
+  };
+  for (auto program : {Options::Game, Options::Server, Options::Chat}) {
+    CHECK(lists(program, "chat-port"));
+    CHECK(lists(program, "window") == (program == Options::Game));
+    CHECK(lists(program, "database") == (program == Options::Server));
+    CHECK(lists(program, "chat-database") == (program == Options::Chat));
+  }
 }
 
 TEST_CASE("preferences survive, and a damaged file is set aside") {

@@ -28,8 +28,10 @@ static engine::Task<Response> Send(engine::HttpRequest request, std::string_view
 }
 
 static Response Deciphered(Response response) {
-  if (response.IsSuccess() && !engine::IsBlank(response.Text))
+  if (response.IsSuccess() && !engine::IsBlank(response.Text)) {
     response.Text = EncryptionService::Default().Decrypt(response.Text);
+    ServiceServerClient::HasOtherKey = response.Text.empty();
+  }
   return response;
 }
 

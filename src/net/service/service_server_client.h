@@ -27,6 +27,8 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
 
 class ServiceServerClient {
  public:
+  static inline bool HasOtherKey = false;  // the server's last answer was enciphered with another key than ours
+
   static engine::Task<Response> GetAsync(std::string url);  // plain, any URL
   static engine::Task<Response> GetEncryptedAsync(std::string path);
   static engine::Task<Response> PostEncryptAsync(std::string path, std::string json);

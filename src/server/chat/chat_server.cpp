@@ -71,7 +71,7 @@ std::string ChatServer::Start() {
   listen.Texts = true;
   listen.MaxFrame = Limits::MaxFrame;
   auto transport = engine::Listen(listen, fault, &m_Port);
-  if (!transport) return fault;
+  if (!transport) return fault + "; --chat-port takes another";
 
   std::error_code ignored;  // opening the file says what is wrong
   std::filesystem::create_directories(m_Options.Folder, ignored);
@@ -91,7 +91,7 @@ std::string ChatServer::Start() {
   m_Service = engine::HttpServer::Start(
       service, [](const engine::HttpHead&) { return std::nullopt; },
       [this](const engine::HttpHead& head, const std::string& body) { return Serve(head, body); }, fault);
-  return fault;
+  return m_Service ? "" : fault + "; it is the one after --chat-port";
 }
 
 std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,

@@ -20,8 +20,9 @@ class Collection {
                                    engine::JsonValue& document);
   engine::StoreStatus Replace(const std::string& key, const std::string& value, const engine::JsonValue& document);
 
- private:
   engine::StoreStatus Open();
+
+ private:
   std::shared_ptr<engine::DocumentStore> m_Store;
   std::string m_Name;
   std::vector<std::string> m_Keys;

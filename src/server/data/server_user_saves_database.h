@@ -29,6 +29,7 @@ class ServerUserSavesDatabase {
   static bool IsConnected() { return s_UsersCollection != nullptr; }
   static bool IsInitialized() { return s_IsInitialized; }
   static void InitializeDatabase();  // once
+  static bool Answers() { return s_UsersCollection->Open() != engine::StoreStatus::Unavailable; }
   static void Dispose();
 
   // With `createIfMissing`, nothing means that the database failed, never that the player is new.

@@ -1,0 +1,21 @@
+# For ./run and web/serve, which start the programs in the folder $bin.
+
+# tell NAME SETTINGS...: the value of a setting, wherever it was set
+tell() { "$bin/kerbside-server" "${@:2}" --tell "$1"; }
+
+answers() { (exec 3<>"/dev/tcp/127.0.0.1/$1") 2>/dev/null; }
+
+# is_service PORT: whether a game server's service answers there, and not some other program
+is_service() {
+  (exec 3<>"/dev/tcp/127.0.0.1/$1" && printf 'GET /ping HTTP/1.0\r\n\r\n' >&3 && timeout 3 grep -q '"ok":true' <&3) 2>/dev/null
+}
+
+# start NAME PORT LOG COMMAND...: returns when it answers there
+start() {
+  ! answers "$2" || { echo "Port $2 is taken, so the $1 can't start. End what runs there, or choose other ports."; return 1; }
+  "${@:4}" > "$3" 2>&1 &
+  until answers "$2"; do
+    kill -0 $! 2>/dev/null || { echo "The $1 doesn't start:"; tail -n 5 "$3"; return 1; }
+    sleep 0.1
+  done
+}
