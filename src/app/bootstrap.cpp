@@ -116,6 +116,7 @@ engine::Task<void> Bootstrap::LoadDependecies(std::string label) {
 
 engine::Task<void> Bootstrap::StartLoadingAsync() {
   StepClock clock;
+  ServiceServerClient::HasOtherKey = false;
   co_await engine::Until([] { return RemoteConfig::IsInitialized(); });
   clock.Done("remote configuration");
   RegionConnector& region = RegionConnector::Instance();

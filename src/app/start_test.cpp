@@ -5,6 +5,7 @@
 #include "app/testing.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
+#include "net/service/service_server_client.h"
 
 using namespace Drav;
 using Boot::Bootstrap;
@@ -55,6 +56,7 @@ struct Start : Client {
     Bootstrap::Patience = 2;
     engine::localization.AddLanguage({"en", "English", "English", ""});
     engine::localization.AddTexts("en", R"({ "key_retry": "Try again", "key_synchronization_error": "No server",
+      "key_other_service_key": "Other key",
       "key_content_initialization_error": "No content", "key_content_loading_error": "Not loaded",
       "key_server_error": "Server lost" })",
                                   "test");
@@ -109,6 +111,15 @@ TEST_CASE("whatever fails at the start leads to a dialog, and its button goes on
        },
        [](Start&) { services.AskServerTime = []() -> engine::Task<std::optional<int64_t>> { co_return 5; }; },
        {"No server"}},
+      {"a server with another key",
+       [](Start&) {
+         services.AskServerTime = []() -> engine::Task<std::optional<int64_t>> {
+           ServiceServer::ServiceServerClient::HasOtherKey = true;
+           co_return std::nullopt;
+         };
+       },
+       [](Start&) { services.AskServerTime = []() -> engine::Task<std::optional<int64_t>> { co_return 5; }; },
+       {"Other key"}},
       {"a download",
        [](Start&) { ContentManager::StartDownload = [](const std::string&) { return engine::Loading(); }; },
        [](Start&) { ContentManager::StartDownload = {}; },

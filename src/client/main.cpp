@@ -3,6 +3,7 @@
 #include "client/client.h"
 #include "engine/platform/application.h"
 #include "engine/platform/options.h"
+#include "engine/platform/stop_signals.h"
 
 int main(int count, char** arguments) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);  // the log is up to date, also in a file
@@ -17,7 +18,8 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", fault.c_str());
     return 2;
   }
-  while (client.Frame()) {
+  StopOnSignals();
+  while (!StopRequested && client.Frame()) {
   }
   client.Quit();
   return engine::application.ExitCode();

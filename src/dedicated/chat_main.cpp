@@ -4,10 +4,10 @@
 #include <cstdio>
 #include <thread>
 
-#include "dedicated/stop_signals.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
 #include "engine/platform/options.h"
+#include "engine/platform/stop_signals.h"
 #include "engine/scene/scene.h"
 #include "net/service/log_limit.h"
 #include "server/chat/chat_server.h"

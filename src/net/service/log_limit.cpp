@@ -5,12 +5,14 @@
 #include <cstdio>
 #include <utility>
 
+#include "engine/text/date.h"
 #include "engine/text/unicode.h"
 
 namespace Drav {
 
 void LogLimit::WriteToStandardError(std::string_view line) {
-  std::fprintf(stderr, "%.*s\n", int(line.size()), line.data());
+  const std::string time = engine::FormatDate(engine::DateTime::Now(), "yyyy-MM-dd HH:mm:ss");
+  std::fprintf(stderr, "%s %.*s\n", time.c_str(), int(line.size()), line.data());
 }
 
 void LogLimit::Take(engine::LogLevel level, std::string_view text) {

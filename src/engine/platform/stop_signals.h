@@ -1,5 +1,5 @@
 #pragma once
-// However a server is told to end, it stores everything first.
+// However a program is told to end, it stores everything first.
 #include <atomic>
 #include <csignal>
 
