@@ -65,14 +65,16 @@ export class Site {
   folder = fs.mkdtempSync(path.join(os.tmpdir(), "kerbside-page-"));
   // The other tests take ports below 20000.
   port = Number(process.env.KERBSIDE_TEST_PORT ?? 20000 + ((process.pid * 8) % 12000));  // above those of the other tests
-  settings = ["--port", this.port + 2, "--http-port", this.port + 3, "--chat-port", this.port + 4, "--chat-events-port", this.port + 6];
+  settings = { port: this.port + 2, "http-port": this.port + 3, "chat-port": this.port + 4, "chat-events-port": this.port + 6 };
   // A name that isn't "localhost" makes the browser as strict as on a phone in the same network.
   address = `http://kerbside.test:${this.port}/`;
   publicAddress = `https://localhost:${this.port + 1}/play/`;
   #file = `${this.folder}/servers/page/settings.json`;
 
   async start() {
-    this.serve = new Program("web/serve", bin, "--local", "--page-port", this.port, "--data", `${this.folder}/servers`, ...this.settings);
+    fs.mkdirSync(`${this.folder}/servers`);
+    fs.writeFileSync(`${this.folder}/servers/config.json`, JSON.stringify(this.settings));
+    this.serve = new Program("web/serve", bin, "--local", "--page-port", this.port, "--data", `${this.folder}/servers`);
     await this.serve.says("The game is at");
     this.pageSettings = JSON.parse(fs.readFileSync(this.#file));
     this.configure({ steps: "draw off" });
@@ -87,7 +89,8 @@ export class Site {
   }
 
   nativePlayer(steps) {
-    return new Program(`${bin}/kerbside`, ...this.settings, "--service-key", this.pageSettings["service-key"],
+    const ports = Object.entries(this.settings).flatMap(([name, port]) => [`--${name}`, port]);
+    return new Program(`${bin}/kerbside`, ...ports, "--service-key", this.pageSettings["service-key"],
       "--data", `${this.folder}/native`, "--offscreen", "--mute", "--language", "en", "--steps", steps);
   }
 
