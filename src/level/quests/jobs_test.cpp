@@ -2,6 +2,7 @@
 
 #include "engine/physics/collider.h"
 #include "engine/physics/rigid_body.h"
+#include "engine/ui/events.h"
 #include "level/interaction.h"
 #include "level/map/routes.h"
 #include "level/missions/missions_manager.h"
@@ -157,6 +158,23 @@ TEST_CASE("a job that is given up on the phone pays nothing and rests a while") 
   CHECK(PlayerData::Money().Get() == money);
   CHECK(!town.Quests.FindAnyQuestInstance(town.Pizza.MultiQuest()));
   CHECK(!town.Offers.CanStartQuest(&town.Pizza));
+}
+
+TEST_CASE("who would lose a job by leaving the town is asked first") {
+  Jobs town;
+  bool left = false;
+  auto ask = [&](engine::Key answer) {
+    left = false;
+    town.Level->AskToLeave([&] { left = true; });
+    Play(0.1f);
+    engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = answer});
+    Play(0.1f);
+    return left;
+  };
+  CHECK(ask(engine::Key::W));  // there is nothing to lose
+  town.TakePizza();
+  CHECK(!ask(engine::Key::Escape));
+  CHECK(ask(engine::Key::Return));
 }
 
 TEST_CASE("each job of the town can be taken somewhere, and cars can stand at all its places") {

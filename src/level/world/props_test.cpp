@@ -1,8 +1,11 @@
 #include <doctest/doctest.h>
 
+#include "engine/core/hook.h"
+#include "foundation/clock.h"
 #include "level/world/billboards.h"
 #include "level/world/props.h"
 #include "level/world/regions.h"
+#include "level/world/traffic_lights.h"
 #include "level/world/triggers.h"
 
 namespace {
@@ -88,4 +91,25 @@ TEST_CASE("a label keeps its size on the screen when the camera comes close") {
   CHECK(scaleFrom(3) == doctest::Approx(0.5));
   CHECK(scaleFrom(40) == doctest::Approx(2));
   world.Quit();
+}
+
+TEST_CASE("the players of a room see the same traffic lights, whenever they came") {
+  using namespace Drav::Gameplay::Props;
+  int64_t now = 0;
+  engine::Replaced clock(Drav::ServerClock::Timestamp, [&] { return now; });
+  auto seen = [&](int64_t arrival) {
+    std::vector<TrafficDirection> open;
+    auto& lights = world.Create("lights").Add<TrafficLightControllerMultiplayer>();
+    lights.Initialize(10, {});
+    for (now = arrival; now < 1060; ++now) {
+      world.Frame(1);
+      if (now >= 1020) open.push_back(lights.TrafficDirection);
+    }
+    world.Destroy(&lights.Object());
+    world.Frame(0.02);
+    return open;
+  };
+  const auto first = seen(1003);
+  CHECK(std::ranges::count(first, TrafficDirection::X) == 20);
+  CHECK(seen(1018) == first);
 }
