@@ -2,7 +2,7 @@
 
 namespace Drav::Constants {
 
-// Stored saves were written under these names, so the list keeps its own, older ones ("PlateIndex").
+// What old local saves hold, so the list keeps names that nothing writes today ("PlateIndex").
 static std::vector<std::string> MakeMovableKeys() {
   using Keys = GameConstants;
   static constexpr const char* tuning[] = {Keys::SAVE_KEY_VEHICLE_TUNING_BODY_COLOR,

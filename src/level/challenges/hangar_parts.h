@@ -10,9 +10,8 @@
 namespace Drav::Gameplay::Quests {
 
 struct RumpBuggyQuestData {
-  static constexpr const char* Id =
-      GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;  // with a part's index: it is
-                                                                    // collected
+  // With a part's index: it is collected.
+  static constexpr const char* Id = GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;
   static constexpr int Target = GameConstants::QUEST_TARGET_RUMP_BUGGY;
   static constexpr auto Vehicle = Drav::VehicleManagment::Vehicles::vehicle_rump_buggy;
   static std::string DescriptionOnGarage();
