@@ -44,7 +44,7 @@ static void PlayAsClients(uint16_t port) {
       received += events.size();
     }
   }
-  fmt::print("  {:.0f} batches a second arrived\n", double(received) / Seconds);
+  fmt::print("{} players get {:.0f} batches a second\n", Players, double(received) / Seconds);
   std::fflush(stdout);
   std::_Exit(0);
 }

@@ -222,7 +222,7 @@ void KeepToCores(bool ofServer) {  // the first two are the server's; the bots h
   sched_setaffinity(0, sizeof cores, &cores);
 }
 
-void Report(const Shared& shared, double seconds) {
+void Report(const Shared& shared, int players, double seconds) {
   Shared::Tally all{};
   size_t arrived = 0;
   for (const Shared::Tally& tally : shared.Tallies) {
@@ -239,8 +239,8 @@ void Report(const Shared& shared, double seconds) {
     return delay + 1;
   };
   const double playerSeconds = shared.Driving * seconds;
-  fmt::print("{} players drive, with {:.1f} states a second each; {} of {} deliveries arrived\n", shared.Driving.load(),
-             double(all.Sent) / playerSeconds, arrived, all.Sent * RoomSize);
+  fmt::print("{} of {} players drive, with {:.1f} states a second each; {} of {} deliveries arrived\n",
+             shared.Driving.load(), players, double(all.Sent) / playerSeconds, arrived, all.Sent * RoomSize);
   fmt::print("delay: half within {} ms, 99 % within {} ms, all within {} ms\n", within(0.5), within(0.99), within(1));
   fmt::print("a player sends {:.1f} KB a second and is sent {:.1f}\n", double(all.BytesUp) / playerSeconds / 1000,
              double(all.BytesDown) / playerSeconds / 1000);
@@ -304,10 +304,18 @@ int main(int count, char** arguments) {
   const double full = Megabytes();
   serveUntil([] { return waitpid(-1, nullptr, WNOHANG) < 0; });
 
-  Report(shared, seconds);
-  for (auto& [thread, time] : after)
+  Report(shared, rooms * RoomSize, seconds);
+  double longestWait = 0;
+  for (auto& [thread, time] : after) {
+    const double waited = (time.Waiting - before[thread].Waiting) / seconds / s_Slowness;
+    longestWait = std::max(longestWait, waited);
     fmt::print("{} thread: {:.2f} of a core, and waited for one {:.2f} of the time\n",
-               thread == getpid() ? "game" : "socket", (time.Running - before[thread].Running) / seconds,
-               (time.Waiting - before[thread].Waiting) / seconds / s_Slowness);
+               thread == getpid() ? "game" : "socket", (time.Running - before[thread].Running) / seconds, waited);
+  }
   fmt::print("memory: {:.1f} MB, {:.1f} KB a player\n", full, (full - empty) * 1000 / shared.Driving);
+  if (longestWait > 0.3)
+    fmt::print(
+        "Other programs kept the server from running, so this says little about it. A slower clock helps:\n"
+        "  tools/bench rooms {} {} {} 8\n",
+        rooms, seconds, threads);
 }

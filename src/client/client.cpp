@@ -5,6 +5,8 @@
 #include <chrono>
 #include <cstdio>
 
+#include "app/entry_point.h"
+#include "app/loader.h"
 #include "app/panels/platform_widgets.h"
 #include "client/connect.h"
 #include "client/scripted_player.h"
@@ -29,6 +31,7 @@
 #include "foundation/game_settings.h"
 #include "foundation/json_packer.h"
 #include "foundation/ui/interface_sounds.h"
+#include "net/rooms/client/networker.h"
 #include "platform/bridge/bridge.h"
 #include "platform/bridge/remote_config.h"
 #include "platform/statwell.h"
@@ -113,18 +116,29 @@ std::string Client::Start() {
   return {};
 }
 
+// A game that nobody sees goes on, but only as often as somebody could tell.
+static int HiddenFrameRate() {
+  constexpr int loading = 60, inRoom = 12, alone = 4;  // a room wants to hear from a car twelve times a second
+  auto* scene = EntryPoint::Instance();
+  if (!scene || scene->IsInProcessInitialization() || Loader::Instance().IsLoading()) return loading;
+  const auto& client = Multiplayer::Networker::Instance().Client;
+  return client && client->InRoom() ? inRoom : alone;
+}
+
 bool Client::Frame() {
   if (!engine::window.Poll() || engine::application.QuitRequested()) return false;
   auto now = std::chrono::steady_clock::now();
   double delta = std::chrono::duration<double>(now - std::exchange(m_Parts->LastFrame, now)).count();
   engine::application.SetFocused(engine::display.Focused);
+  engine::display.Hidden = engine::window.Hidden();
   engine::input.BeginFrame(float(delta));
   if (Kiv::GameSettings::CheatEnabled() && engine::debugOverlay.Handle(engine::input))
     engine::input.WithholdKeys();
   else
     engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
-  if (!IsWatched() || (engine::window.Hidden() && engine::renderer.FollowDisplay)) {
+  if (engine::display.Hidden) engine::window.HiddenFrameRate = HiddenFrameRate();
+  if (!IsWatched() || (engine::display.Hidden && engine::renderer.FollowDisplay)) {
     engine::window.LimitFrameRate();
     return true;
   }

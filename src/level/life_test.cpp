@@ -1,4 +1,5 @@
 // The living town as a player meets it: its lights, its railway, its limits, and what it remembers of him.
+#include "engine/input/display.h"
 #include "foundation/clock.h"
 #include "foundation/ui/toast.h"
 #include "level/activities/activity_zones.h"
@@ -90,6 +91,21 @@ TEST_CASE("crossings are closed whenever the train is on them, and the traffic f
   CHECK(Environment::TrafficCarBody::PushedAway().empty());
   CHECK(longestWait < 60);
   MESSAGE("the longest wait was " << longestWait << " s");
+
+  auto places = [] {
+    std::vector<Vec3> all;
+    for (auto* car : world.FindAll<Environment::TrafficCarBody>()) all.push_back(car->Object().Position());
+    return all;
+  };
+  engine::display.Hidden = true;
+  Play(0.1f);
+  const std::vector<Vec3> waiting = places();
+  Play(1);
+  CHECK(places() == waiting);  // as long as he stands
+  town.Level->SelectedVehicle->CarController->RB->SetVelocity({0, 0, 10});
+  Play(0.2f);
+  CHECK(places() != waiting);
+  engine::display.Hidden = false;
 }
 
 TEST_CASE("the hedge stops a car, and who gets over it or into the water fades back to the start") {

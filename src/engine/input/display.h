@@ -7,8 +7,8 @@ namespace engine {
 
 struct Display {
   int Width = 1280, Height = 720;
-  float PixelsPerPoint = 1;  // of the monitor
-  bool Focused = true;
+  float PixelsPerPoint = 1;             // of the monitor
+  bool Focused = true, Hidden = false;  // hidden: nobody can see the game, which goes on
   Event<> OnResized;
 
   static constexpr int QualityLevels = 4;  // fastest, fast, good, beautiful

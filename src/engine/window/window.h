@@ -27,11 +27,13 @@ class Window {
 
   bool HasGraphics() const { return m_Handle != nullptr; }  // OpenGL ES may be called
   WindowMode Mode() const { return m_Mode; }
-  bool Hidden() const;  // nobody can see it: the game goes on, in few frames and without a picture
+  bool Hidden() const;  // nobody can see it: the game goes on, without a picture
   bool Poll();          // feeds `input`; false when the player closed the window
   void Present();
-  void LimitFrameRate();    // after a frame: sleeps as the frame cap asks for
+  void LimitFrameRate();    // after a frame: sleeps as the frame cap asks for, or until a hidden window hears something
   bool IsFrameDue() const;  // a page can't sleep, so it leaves out the browser's frames until this is true
+
+  int HiddenFrameRate = 12;  // a page sets its own
 
   void SetTitle(const std::string& title);
   void SetFullscreen(bool fullscreen);

@@ -252,14 +252,18 @@ bool Window::Hidden() const {
 }
 
 void Window::LimitFrameRate() {
-  constexpr int hiddenRate = 12;  // as often as a room wants to hear from a car
-  int rate = Hidden() ? hiddenRate : display.TargetFrameRate;
+  const bool hidden = Hidden();
+  int rate = hidden ? HiddenFrameRate : display.TargetFrameRate;
   if (rate <= 0) return;
   using Seconds = std::chrono::duration<double>;
   double now = Seconds(std::chrono::steady_clock::now().time_since_epoch()).count();
   double step = 1.0 / rate;
   m_NextFrame = std::max(m_NextFrame + step, now - step);  // a late frame isn't made up for by a burst
-  if (m_NextFrame > now) std::this_thread::sleep_for(Seconds(m_NextFrame - now));
+  if (m_NextFrame <= now) return;
+  if (hidden)
+    SDL_WaitEventTimeout(nullptr, int((m_NextFrame - now) * 1000));  // whoever comes back sees the game at once
+  else
+    std::this_thread::sleep_for(Seconds(m_NextFrame - now));
 }
 
 bool Window::IsFrameDue() const { return true; }

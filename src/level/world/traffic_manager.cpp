@@ -1,6 +1,7 @@
 #include "level/world/traffic_manager.h"
 
 #include "app/data_transfer.h"
+#include "engine/input/display.h"
 #include "engine/render/camera.h"
 #include "level/world/crossing.h"
 #include "level/world/traffic_lights.h"
@@ -86,6 +87,7 @@ void TrafficManager::OnUpdate() {
     m_Center = level->SelectedVehicle->Object().Position();
   else
     return;
+  if (!first && Rests()) return;
   FindObstacles();
   if (first)
     for (size_t i = 0; i < m_Drivers.size(); ++i) Relocate(i, true);
@@ -103,6 +105,16 @@ void TrafficManager::OnUpdate() {
   Vec3 place = m_Drivers[m_Checked].Car->Object().Position();
   bool lost = car.Parked && !m_Drivers[m_Checked].Car->Loose();
   if (lost || Distance(place, m_Center) > m_Far + 40 || (car.Stuck > 30 && !IsSeen(place))) Relocate(m_Checked, false);
+}
+
+// While the window is hidden and the player's car stands, the others wait where they are.
+bool TrafficManager::Rests() {
+  const auto& car = EntryPoint::Get<LevelManager>()->SelectedVehicle->CarController;
+  const bool rests = engine::display.Hidden && car && car->RB && Length(car->RB->Velocity()) < 0.1f;
+  if (rests && !m_Rests)
+    for (Driver& driver : m_Drivers)
+      if (driver.Engine) driver.Engine->Stop();
+  return m_Rests = rests;
 }
 
 void TrafficManager::MoveCar(size_t index, float seconds) {
@@ -176,7 +188,7 @@ float Gap(const Vec3& a, const Vec3& alongA, const Vec3& b, const Vec3& alongB) 
 
 // A car on its lane can't be pushed. So it is let go just before somebody runs into it, and the blow moves both.
 void TrafficManager::OnPhysicsStep() {
-  if (!m_Traffic) return;
+  if (!m_Traffic || m_Rests) return;
   constexpr float soon = 0.07f;  // seconds
   for (size_t i = 0; i < m_Drivers.size(); ++i) {
     TrafficCarBody& car = *m_Drivers[i].Car;

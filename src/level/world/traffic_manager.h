@@ -31,6 +31,7 @@ class TrafficManager : public engine::Component, public IInitializable, public e
     float NextHorn = 0;  // seconds
     engine::Ref<engine::AudioSource> Horn, Engine;
   };
+  bool Rests();
   void FindObstacles();
   void MoveCar(size_t index, float seconds);
   void WaitForRescue(size_t index, float seconds);
@@ -50,7 +51,7 @@ class TrafficManager : public engine::Component, public IInitializable, public e
   engine::Vec3 m_Center;
   engine::Random m_Random{5};
   size_t m_Checked = 0, m_Prepared = 0;
-  bool m_IsDark = false;
+  bool m_IsDark = false, m_Rests = false;
 };
 
 }  // namespace Drav::Gameplay::Environment
