@@ -84,7 +84,7 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   bool completed = CompleteEndedTournaments();
   bool created = CreateMissingTournaments();
   _inited = true;
-  Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { FollowRename(); });
+  Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
   if (created) {
     SynchronizeRemainingTimes();
     SynchronizeLeaderboards(false);
@@ -96,17 +96,12 @@ void TournamentsController::UpdatePlayerData() {
   // The identifier itself is the chat's login, and everybody can read a leaderboard.
   std::string identifier = Drav::Data::PlayerData::GetUserIdentifier();
   _selfPlayerID = identifier.empty() ? "" : engine::Fingerprint(identifier);
-  _selfPlayerName = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
-                                                                   Drav::Data::PlayerData::GetNickName());
-}
-
-// A row bears the name that came with its last score.
-void TournamentsController::FollowRename() {
-  const std::string before = _selfPlayerName;
-  UpdatePlayerData();
-  if (_selfPlayerName == before) return;
-  for (const Tournament& tournament : _activeTournaments) {
-    if (tournament->selfLeaderboardEntry) tournament->selfLeaderboardEntry->userName = _selfPlayerName;
+  const std::string name = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
+                                                                          Drav::Data::PlayerData::GetNickName());
+  if (std::exchange(_selfPlayerName, name) == name) return;
+  // A row bears the name that came with its last score.
+  for (const Tournament& tournament : std::vector(_activeTournaments)) {
+    if (tournament->selfLeaderboardEntry) tournament->selfLeaderboardEntry->userName = name;
     if (tournament->score <= 0 || tournament->lastTimeSelfSynchronized <= 0) continue;
     tournament->SetScore(tournament->score);
     SetLeaderboardScore(tournament);
@@ -285,9 +280,9 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     LeaderboardEntry& unranked = tournament->selfLeaderboardEntry.emplace();
     unranked.leaderboardName = name;
     unranked.userId = _selfPlayerID;
-    unranked.userName = _selfPlayerName;
     unranked.position = -1;
   }
+  tournament->selfLeaderboardEntry->userName = _selfPlayerName;  // the answer may be older than both
   tournament->selfLeaderboardEntry->points = tournament->score;
   co_return own.IsAnswered;
 }

@@ -88,6 +88,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   void SynchronizeLeaderboards(bool syncEntries);
   engine::Task<bool> SynchronizeLeaderboardAsync(Tournament tournament, bool syncEntries);
   void SynchronizeRemainingTimes();
+  void UpdatePlayerData();  // his name also changes with his gang and with premium
 
  protected:
   void OnUpdate() override;
@@ -103,8 +104,6 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   void UpdateScore(TournamentType type, int64_t value, ScoreUpdateType mode);
   void SetLeaderboardScore(const Tournament& tournament);
   void CaptureRewardsOverrides();
-  void UpdatePlayerData();
-  void FollowRename();
   void LoadData();
   void SaveData(bool force);
   void SaveWhatWaits();

@@ -10,11 +10,14 @@
 #include "quests/quest_controller.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/user_manager.h"
+#include "social/clans/client_attributes.h"
+#include "social/clans/nickname_manager.h"
 #include "social/testing.h"
 
 using namespace Kelto::TournamentsSystem;
 using Drav::Chat::Testing::ChatWorld;
 using Kelto::Leaderboard::LeaderboardApi;
+using Kelto::Nickname::NicknameManager;
 
 namespace {
 
@@ -170,7 +173,9 @@ TEST_CASE("the panel shows who leads") {
                          "Jonas", "Pip",           "Tansy", "Big Al",
                          "Zoe",   "Kit",           "Vera",  "Moss"};
   for (int i = 0; i < 12; ++i) world.OtherScores(TotalDriftScore, names[i], 48000 / (i + 1));
+  auto& attributes = TesselChat::Attributes::ClientAttributesController::ClientAttributes;
   for (bool phone : {false, true}) {
+    attributes["hasPremium"] = phone ? "True" : "False";  // bought between the two visits
     engine::ui::Stage stage(phone ? engine::ui::TestScreen::SmallPhone() : engine::ui::TestScreen::Desktop(),
                             phone ? "ru" : "en");
     auto& panel = *stage.New("tournaments/panel")->Get<TournamentsControllerUI>();
@@ -178,6 +183,7 @@ TEST_CASE("the panel shows who leads") {
     panel.Open();
     REQUIRE(world.StepUntil([&] { return panel.SelectedTournament() != nullptr; }));
     CHECK(panel.SelectedTournament()->type == TotalDriftScore);
+    CHECK(panel.SelectedTournament()->selfLeaderboardEntry->userName == NicknameManager::GetClientModifiedNickname());
     world.Wait(0.5);
     stage.Save(phone ? "build/pictures/tournaments-phone.png" : "build/pictures/tournaments.png");
     for (const std::string& fault : stage.Root().FindFaults()) FAIL_CHECK(fault);
@@ -188,4 +194,5 @@ TEST_CASE("the panel shows who leads") {
     CHECK(panel.SelectedTournament()->type == TotalDistanceDriven);
     panel.Close();
   }
+  attributes.clear();
 }

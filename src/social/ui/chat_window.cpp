@@ -117,7 +117,7 @@ void ChatController::ShowChat() {
   if (!Running() || !ChatClient::TryGetModule<ChatModule>()) return;
   ChatRoom room = CurrentChat();
   chatTitle->ShowTerm(TitleTerm(room));
-  titleRow->SetActive(room.Type == ChatType::PRIVATE);  // of the others, the tab says it all
+  titleRow->SetActive(room.Type == ChatType::PRIVATE && !room.ID.empty());  // of the others, the tab says it all
   ShowPartner();
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());
