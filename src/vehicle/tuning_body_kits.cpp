@@ -1,6 +1,5 @@
 #include "vehicle/tuning_body_kits.h"
 
-#include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
 #include "records/constants.h"
 #include "vehicle/livery_object.h"

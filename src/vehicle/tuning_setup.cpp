@@ -1,6 +1,5 @@
 #include "vehicle/tuning_setup.h"
 
-#include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
 #include "vehicle/livery_object.h"
 #include "vehicle/vehicle.h"
@@ -16,8 +15,13 @@ using namespace engine;
 
 void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
   m_Vehicle = vehicle;
-  m_DefaultRadius.clear();
-  for (auto& wheel : vehicle.CarController->Wheels) m_DefaultRadius.push_back(wheel ? wheel->Radius() : 0);
+  m_BuiltIn.clear();
+  for (auto& wheel : vehicle.CarController->Wheels) {
+    BuiltInWheel& own = m_BuiltIn.emplace_back();
+    if (!wheel) continue;
+    own.Radius = wheel->Radius();
+    if (wheel->BrakeDiskView) own.BrakeDisk = wheel->BrakeDiskView->LocalPosition();
+  }
 }
 
 // Size and offset go to the meshes: the view above them is the simulation's, which sets it back in a repair.
@@ -30,10 +34,16 @@ void VehicleTuningSetupService::SetWheels(const Data::WheelData& wheelData) {
   auto* model = m_Vehicle->Object().GetInChildren<CarModel>();
   if (!model) return;
   model->SetWheelLook(TuningConstants::WheelPaths.at(wheelData.Value));
-  for (auto& wheel : m_Vehicle->CarController->Wheels) {
-    if (!wheel) continue;
-    const Vec3& offset = wheel->ForwardWheel ? wheelData.OffsetPositionForward : wheelData.OffsetPositionRear;
-    for (MeshRenderer* mesh : MeshesOf(*wheel)) mesh->Object().SetLocalPosition(offset * Vec3{SideOf(*wheel), 1, 1});
+  auto& wheels = m_Vehicle->CarController->Wheels;
+  for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
+    if (!wheels[i]) continue;
+    const Kiv::Wheel& wheel = *wheels[i];
+    const Vec3 outwards{SideOf(wheel), 1, 1};
+    const Vec3& offset = wheel.ForwardWheel ? wheelData.OffsetPositionForward : wheelData.OffsetPositionRear;
+    for (MeshRenderer* mesh : MeshesOf(wheel)) mesh->Object().SetLocalPosition(offset * outwards);
+    const Vec3& diskOffset =
+        wheel.ForwardWheel ? wheelData.OffsetPositionBrakeDiscForward : wheelData.OffsetPositionBrakeDiscRear;
+    if (wheel.BrakeDiskView) wheel.BrakeDiskView->SetLocalPosition(m_BuiltIn[i].BrakeDisk + diskOffset * outwards);
   }
 }
 
@@ -50,9 +60,9 @@ static bool Selects(TuningConstants::ESuspensionType type, const Kiv::Wheel& whe
 
 void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, const Vec3& offsetScale) {
   auto& wheels = m_Vehicle->CarController->Wheels;
-  for (size_t i = 0; i < wheels.size() && i < m_DefaultRadius.size(); ++i) {
+  for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
     if (!wheels[i] || !Selects(type, *wheels[i])) continue;
-    if (wheels[i]->Rollcore) wheels[i]->Rollcore->Radius = m_DefaultRadius[i] * value;
+    if (wheels[i]->Rollcore) wheels[i]->Rollcore->Radius = m_BuiltIn[i].Radius * value;
     for (MeshRenderer* mesh : MeshesOf(*wheels[i])) mesh->Object().SetLocalScale(Vec3::One * value - offsetScale);
   }
 }

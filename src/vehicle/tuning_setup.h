@@ -33,7 +33,11 @@ class VehicleTuningSetupService {
  private:
   engine::Ref<Vehicle> m_Vehicle;
   engine::Ref<const LiveryObject> m_LiveryObject;
-  std::vector<float> m_DefaultRadius;  // of each wheel
+  struct BuiltInWheel {
+    float Radius = 0;
+    engine::Vec3 BrakeDisk;  // where it is, if it has one of its own
+  };
+  std::vector<BuiltInWheel> m_BuiltIn;  // as the controller has them
 };
 
 }  // namespace Drav::VehicleManagment

@@ -99,6 +99,24 @@ TEST_CASE("tuned wheels keep their size when they fall off and are put back") {
   CHECK(Distance(wheel.WheelView->FirstChild()->Scale(), {1.1f, 1.2f, 1.2f}) < 1e-4f);
 }
 
+TEST_CASE("a brake disc moves with the rims that are fitted, from where it was built in") {
+  TestYard yard;
+  Vehicle& car = yard.Park(0);
+  auto& wheels = car.CarController->Wheels;
+  for (auto& wheel : wheels) {
+    wheel->BrakeDiskView = world.Create("disc", &wheel->Object());
+    wheel->BrakeDiskView->SetLocalPosition({0, 0.5f, 0});
+  }
+  car.Tuning->SetupService.Initialize(car);
+  Drav::Data::WheelData rims;
+  rims.OffsetPositionBrakeDiscForward = {0.1f, 0, 0};
+  for (int i = 0; i < 2; ++i) car.Tuning->SetupService.SetWheels(rims);
+  for (auto& wheel : wheels) {
+    const float out = wheel->ForwardWheel ? std::copysign(0.1f, wheel->Object().LocalPosition().x) : 0;
+    CHECK(Distance(wheel->BrakeDiskView->LocalPosition(), {out, 0.5f, 0}) < 1e-4f);
+  }
+}
+
 TEST_CASE("a car whose save names no rims gets those that its model is drawn with") {
   TestYard yard;
   for (int model = 0; model < int(yard.Catalogue->Vehicles.size()); model += 7) {

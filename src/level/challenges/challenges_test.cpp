@@ -5,12 +5,33 @@
 #include "level/challenges/vehicle_quests.h"
 #include "level/quests/map_quests.h"
 #include "level/ui/testing.h"
+#include "social/chat/people_modules.h"
+#include "social/testing.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Drav::Gameplay::Quests {
 
 using engine::world;
+
+TEST_CASE("ten friends are worth a car, whenever they were made") {
+  struct : Chat::Testing::ChatWorld, Town {
+  } town;
+  REQUIRE(town.Login());
+  town.StopServer();  // its own list would come in between
+  auto& friends = TesselChat::Chat::GetModule<TesselChat::Modules::Friends::FriendsModule>();
+  TesselChat::Modules::Friends::UserList list(9);
+  friends.OnFriendsUpdate(list);
+  world.Create("challenges").Add<Drav::Quests::Common::CommonQuestManager>();
+  const std::string bus = town.Level->VehicleContainer->GetVehicleIdByType(Vehicles::vehicle_bus);
+  Play(0.1f);
+  CHECK(QuestData(BusQuestData).Progress() == 9);
+  CHECK_FALSE(PlayerData::IsPurchasedVehicle(bus));
+  list.emplace_back();
+  friends.OnFriendsUpdate(list);
+  Play(0.1f);
+  CHECK(PlayerData::IsPurchasedVehicle(bus));
+}
 
 TEST_CASE("challenges in the town") {
   Town town;
