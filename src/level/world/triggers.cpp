@@ -91,13 +91,13 @@ std::string GarageMarkerTrigger::GetTextWorldTitle() const { return engine::Tran
 
 Kelto::InteractionSystem::InteractionData GarageMarkerTrigger::Interact(engine::Collider& playerCollider,
                                                                         bool success) {
-  if (success && IsTarget(playerCollider)) {
-    EntryPoint::Get<LevelManager>()->AskToLeave([] {
-      StatwellSender::SendEvent("garage_enter_from_level");
-      if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
-    });
-  }
-  return {true, true};
+  if (!success || !IsTarget(playerCollider)) return {true, true};
+  const bool mayStay = LevelManager::IsJobRunning();
+  EntryPoint::Get<LevelManager>()->AskToLeave([] {
+    StatwellSender::SendEvent("garage_enter_from_level");
+    if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
+  });
+  return {true, !mayStay};
 }
 
 }  // namespace Drav::Gameplay::Environment
