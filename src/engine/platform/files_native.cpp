@@ -41,6 +41,7 @@ std::string ClaimProfile(const std::string& root) {
       s_Claim = std::move(claim);
       return folder;
     }
+    if (access((folder + "/claim").c_str(), W_OK) != 0) break;  // it isn't taken: nobody can write here
   }
   return {};
 }
