@@ -26,6 +26,7 @@ using Kelto::ShopSystem::NoMoneyPanel;
 DESCRIBE(NumberPlateOptionUI) { FIELDS(_numberPlateUI, _isInstalledScenodes, _isUnInstalledScenodes); }
 DESCRIBE(NumberPlateTuningUI) {
   FIELDS(_options, _buttonPerform, _textCount, _stringInstall, _stringRemove);
+  METHOD(Leave);
   METHOD(Perform);
   METHOD(OpenCase);
 }

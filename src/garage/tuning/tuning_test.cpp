@@ -330,7 +330,8 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   stage.Look("plates");
   std::string fresh = worn().PlateNumber;
   CHECK(fresh != before);
-  plates->Close();  // only tried
+  stage.Click(*plates->Object().FindChild("back")->Get<engine::ui::Button>());  // only tried
+  CHECK(!plates->IsOpen());
   CHECK(garage.PanelTuning->IsOpen());
   CHECK(worn().PlateNumber == before);
   EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Plate);
