@@ -2,7 +2,9 @@
 
 #include "app/settings.h"
 #include "engine/platform/preferences.h"
+#include "engine/text/localization.h"
 #include "foundation/game_events.h"
+#include "foundation/ui/toast.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/player_controller.h"
@@ -158,6 +160,11 @@ float SteerByTilt(float tilt, float deadZone, float maxAngle) {
 void AccelerometerControls::OnUpdate() {
   if (!UserInput) return;
   float steer = SteerByTilt(InputHelper::GetAccelerometerData().x * 90, DeadZone, MaxAngle);
+  if (input.TiltMissing) {  // or nobody could steer
+    Drav::GameSettings::Settings::SetMobileInputType(int(MobileInputType::Buttons));
+    Drav::Toast::Show(Translate("settings_touch_no_tilt"));
+    return;
+  }
   if (CarController* car = UserInput->Car.get();
       car && !car->InHandBrake() && car->VehicleDirection() >= 0 && car->CurrentSpeed > 1)
     steer += car->VelocityAngle;

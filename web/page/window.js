@@ -62,6 +62,8 @@ export class GameWindow {
       this.#letGo = true;
       document.exitPointerLock();
     }
+    // Only pages from https:// learn the tilt.
+    if (wishes.tilt && !before.tilt && !(window.isSecureContext && window.DeviceOrientationEvent)) this.#program.call("TiltRefused");
     if (!isTouchDevice) this.#keys.typing = wishes.textEntry; // phones get the field of text_field.js
   }
 
@@ -101,7 +103,8 @@ export class GameWindow {
     }
     if (this.#wishes.tilt && !this.#tiltAsked) {
       this.#tiltAsked = true;
-      ifAllowed("to tell the tilt", window.DeviceOrientationEvent?.requestPermission?.());
+      const asked = window.DeviceOrientationEvent?.requestPermission?.();
+      ifAllowed("to tell the tilt", asked?.then((answer) => answer === "granted" || this.#program.call("TiltRefused")));
     }
   }
 
@@ -162,7 +165,7 @@ export class GameWindow {
 
   // Where down is, as the picture sees it. From the angles, since browsers disagree about the signs of acceleration.
   #tilt({ beta, gamma }) {
-    if (beta === null) return;
+    if (beta === null) return this.#program.call("TiltRefused"); // there is no sensor
     const [x, y, z] = [
       Math.cos(beta * RADIANS) * Math.sin(gamma * RADIANS),
       -Math.sin(beta * RADIANS),

@@ -86,7 +86,7 @@ void Input::Apply(const InputEvent& event) {
       break;
     case Kind::Tilt:
       m_Acceleration = event.Acceleration;
-      KeysTilt = false;  // there is a sensor
+      KeysTilt = TiltMissing = false;  // there is a sensor
       break;
     case Kind::FocusLost: Reset(); break;
   }

@@ -106,6 +106,7 @@ class Input {
   bool CursorVisible = true, CursorLocked = false;  // wishes that the window fulfils
   bool TextEntry = false;                           // text events come only while this is set
   bool TiltWanted = false;                          // some phones ask their owner before they tell
+  bool TiltMissing = false;                         // no sensor, or it isn't told
 
   std::string Clipboard() const { return ReadClipboard ? ReadClipboard() : m_Clipboard; }
   void SetClipboard(const std::string& text);

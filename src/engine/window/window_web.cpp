@@ -135,6 +135,8 @@ EMSCRIPTEN_KEEPALIVE void FingerChanged(int finger, TouchPhase phase, float x, f
 EMSCRIPTEN_KEEPALIVE void DeviceTilted(float x, float y, float z) {
   input.Feed({.What = InputEvent::Kind::Tilt, .Acceleration = {x, y, z}});
 }
+
+EMSCRIPTEN_KEEPALIVE void TiltRefused() { input.TiltMissing = true; }
 }
 
 }  // namespace engine

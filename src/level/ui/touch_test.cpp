@@ -166,6 +166,18 @@ TEST_CASE("the same slalom is driven with buttons, with the wheel and by tilting
   }
 }
 
+TEST_CASE("where the tilt can't be told, buttons steer again") {
+  Ground ground;
+  ground.Begin(MobileInputType::Accelerometer);
+  CHECK(GameSettings::Settings::GetMobileInputType() == int(MobileInputType::Accelerometer));
+  engine::input.TiltMissing = true;
+  Frames(2);
+  engine::input.TiltMissing = false;
+  ground.Left.Put(ground.Control("right"));
+  Frames(10);
+  CHECK(ground.Level->CarControllerInput->Horizontal() > 0.1f);
+}
+
 TEST_CASE("the wheel turns about its middle, and lets go when the pause hides it") {
   Ground ground;
   ground.Begin(MobileInputType::SteeringWheel);
