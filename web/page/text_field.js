@@ -2,6 +2,7 @@
 // styles and pictures; see src/client/text_field_web.cpp.
 const TYPES = ["text", "password", "email", "text", "tel", "url"]; // InputType; numbers are checked by the game
 const NUMBER = 3;
+const NAME = 24; // letters; a name is typed anew, and a longer text goes on
 const ACTIONS = ["enter", "done", "go", "next", "search", "send"]; // IMEAction
 
 function element(tag, style, properties = {}) {
@@ -64,6 +65,7 @@ export class TextField {
     document.body.append(overlay);
     this.#shown = { id, input, overlay };
     input.focus();
+    if (wanted.text.length <= NAME) input.select();
   }
 
   hide(id) {

@@ -8,8 +8,7 @@ pageTest("on a phone: a name through the page's field, a drive by two fingers, a
   await tab.press("buttonPlay", "garage_together", "nicknameInputField");
   await tab.page.waitForFunction(() => document.fullscreenElement);
   const field = tab.page.locator("#field input:focus");
-  await field.clear();
-  await tab.page.keyboard.type("Ёжик<7");
+  await tab.page.keyboard.type("Ёжик<7"); // in place of the name that the game gave
   assert.equal(await field.inputValue(), "Ёжик7");
   await tab.picture("phone 2 typing");
   await tab.page.locator("#field [type=submit]").tap();
