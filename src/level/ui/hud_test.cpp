@@ -264,6 +264,9 @@ TEST_CASE("the game phone") {
   hud.Click(ButtonKey::ButtonPhone);
   CHECK_FALSE(phone.IsOpen());
   CHECK(town.Level->CarControllerInput->CanReciveCameraInput);
+  hud.Click(ButtonKey::ButtonPhone);
+  hud.MainPanel->OpenMap();  // by the radar, which stays in sight beside the phone
+  CHECK_FALSE(phone.IsOpen());
 }
 
 TEST_CASE("prompts of places, and the phone of commands") {

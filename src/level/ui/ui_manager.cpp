@@ -270,6 +270,7 @@ void UiManager::Click(ButtonKey key) {
     case ButtonKey::ButtonPhone: TogglePhone(); break;
     case ButtonKey::Map:
       LeavePause();
+      Close(GamePhone);  // a finger reaches the radar beside it
       m_CurrentPanel = MinimapPanel;
       MinimapPanel->Open();
       CloseDrivingPanels();
