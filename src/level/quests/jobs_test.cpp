@@ -103,6 +103,25 @@ TEST_CASE("the client's words stay for a player who drives on, and then make roo
   CHECK_FALSE(phone.IsOpened());
 }
 
+TEST_CASE("on a phone it makes room for the pedals once all is said") {
+  Jobs town;
+  Kiv::GameSettings::SetMobilePlatform(true);
+  town.TakePizza();
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
+  auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  auto answers = [&] { return talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false); };
+  for (int i = 0; i < 100 && answers().empty(); ++i) Play(0.1f);
+  Play(4);
+  CHECK(phone.IsOpened());
+  REQUIRE(!answers().empty());
+  answers()[0]->Get<engine::ui::Button>()->Press();
+  Play(2);
+  CHECK(phone.IsOpened());
+  Play(2);
+  CHECK_FALSE(phone.IsOpened());
+  Kiv::GameSettings::SetMobilePlatform(false);
+}
+
 TEST_CASE("where places come in any order, the route leads to one that is still open") {
   using Routes = Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
   Jobs town;

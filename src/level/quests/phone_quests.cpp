@@ -34,7 +34,9 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) { FIELDS(m_SpeedThatCloses, m_BriefingSeconds, _windowsGroupType, _configs); }
+DESCRIBE(GamePhoneQuestsController) {
+  FIELDS(m_SpeedThatCloses, m_BriefingSeconds, m_FarewellSeconds, _windowsGroupType, _configs);
+}
 
 engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   auto& quests = *co_await Drav::Ready<QuestController>();
@@ -83,11 +85,18 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
   }
   Select(0);
 }
-void GamePhoneQuestsController::OnUpdate() {
-  if (!m_OpenedItself || m_SpeedThatCloses <= 0 || engine::loop.Time.Game < m_BriefingEnd) return;
+bool GamePhoneQuestsController::IsInTheWay() {
+  const double now = engine::loop.Time.Game;
+  const GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
+  if (!Kiv::GameSettings::IsMobilePlatform() || !jobs.IsSelected() || !jobs.IsAllSaid())
+    m_FarewellEnd = now + m_FarewellSeconds;
+  if (now >= m_FarewellEnd) return true;
+  if (m_SpeedThatCloses <= 0 || now < m_BriefingEnd) return false;
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (!level || !level->SelectedVehicle || level->SelectedVehicle->CarController->SpeedInHour() < m_SpeedThatCloses)
-    return;
+  return level && level->SelectedVehicle && level->SelectedVehicle->CarController->SpeedInHour() >= m_SpeedThatCloses;
+}
+void GamePhoneQuestsController::OnUpdate() {
+  if (!m_OpenedItself || !IsInTheWay()) return;
   m_OpenedItself = false;
   if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
 }
@@ -156,6 +165,11 @@ void GamePhoneQuestsPanel::Select(bool selected) {
   _isFirstSelect = false;
 }
 
+bool GamePhoneQuestsPanel::IsAllSaid() const {
+  using Kelto::DialogueSystem::DialoguePhraseType;
+  return _dialogueSession && _dialogueSession->GetHistory().size() > 1 &&
+         _dialogueSession->GetCurrentPhraseType() == DialoguePhraseType::End;
+}
 void GamePhoneQuestsPanel::SetupMainViewUI(QuestConfig* config) {
   _mainQuestView->Object().SetActive(config);
   if (config) _mainQuestView->SetupQuest(config);

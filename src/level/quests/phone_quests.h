@@ -39,6 +39,7 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void Init(GamePhoneQuestsController& controller, QuestController& questController);
   virtual void Select(bool selected);
   virtual bool HasActiveQuests() = 0;
+  bool IsAllSaid() const;  // the player has answered, and so has the client
 
  protected:
   void OnEnable() override { TrySubscribeEvents(); }
@@ -144,9 +145,11 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
 
  private:
   engine::Task<void> WaitForQuests();
+  bool IsInTheWay();
   float m_SpeedThatCloses = 30;  // km/h; what opened by itself makes room for the road
   float m_BriefingSeconds = 8;   // but not before the client has had his say
-  double m_BriefingEnd = 0;
+  float m_FarewellSeconds = 3;   // on a phone it lies over the pedals, and goes when all is said
+  double m_BriefingEnd = 0, m_FarewellEnd = 0;
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
