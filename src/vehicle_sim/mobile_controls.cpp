@@ -160,7 +160,9 @@ float SteerByTilt(float tilt, float deadZone, float maxAngle) {
 void AccelerometerControls::OnUpdate() {
   if (!UserInput) return;
   float steer = SteerByTilt(InputHelper::GetAccelerometerData().x * 90, DeadZone, MaxAngle);
-  if (input.TiltMissing) {  // or nobody could steer
+  const Drav::Toast& toast = Drav::Toast::Instance();
+  const bool isCovered = toast.View() && !toast.IsShown();  // by the settings, in which this was chosen
+  if (input.TiltMissing && !isCovered) {
     Drav::GameSettings::Settings::SetMobileInputType(int(MobileInputType::Buttons));
     Drav::Toast::Show(Translate("settings_touch_no_tilt"));
     return;
