@@ -11,6 +11,7 @@
 #include "level/quests/map_quests.h"
 #include "level/quests/phone_quests.h"
 #include "level/quests/quest_hud.h"
+#include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -73,6 +74,8 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   town.DriveTo(town.Place("pizza_dock"));
   CHECK(town.Goal() == "pizza_foundry");
 
+  engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>()->Close();
+  Play(1);
   int money = PlayerData::Money().Get();
   town.DriveTo(town.Place("pizza_foundry"));
   CHECK(!town.Offers.CurrentStartedQuest());
@@ -81,6 +84,14 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   panel->Close();
   Play(0.2f);
   CHECK(PlayerData::Money().Get() == money + town.Pizza.MultiQuest()->GetFinalReward());
+  auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  Kelto::DialogueSystem::DialogueMessengerMessage* question = nullptr;
+  for (int i = 0; i < 50 && !question; ++i) {
+    Play(0.1f);
+    question = talk.GetInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false);
+  }
+  REQUIRE(question);
+  CHECK(question->CurrentConfig()->Text() == engine::Translate("dialogue_paid"));
   CHECK(town.Offers.HasQuestCooldown(&town.Pizza));
   CHECK(!town.Offers.TryStartQuest(&town.Pizza));
   CHECK(town.Goal() == "story_second");

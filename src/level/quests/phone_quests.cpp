@@ -87,9 +87,9 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
 }
 bool GamePhoneQuestsController::IsInTheWay() {
   const double now = engine::loop.Time.Game;
-  const GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
-  if (!Kiv::GameSettings::IsMobilePlatform() || !jobs.IsSelected() || !jobs.IsAllSaid())
-    m_FarewellEnd = now + m_FarewellSeconds;
+  GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
+  const bool isOver = jobs.IsAllSaid() || (now >= m_BriefingEnd && !jobs.HasActiveQuests());
+  if (!Kiv::GameSettings::IsMobilePlatform() || !jobs.IsSelected() || !isOver) m_FarewellEnd = now + m_FarewellSeconds;
   if (now >= m_FarewellEnd) return true;
   if (m_SpeedThatCloses <= 0 || now < m_BriefingEnd) return false;
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
@@ -105,7 +105,9 @@ engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
   auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
   if (!reward || !reward->IsShown()) co_return;
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
+  m_BriefingEnd = engine::loop.Time.Game + m_BriefingSeconds;
   TryOpenMapQuests();
+  _configs.at(0).panel->AskAfterJob();
 }
 
 void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, int index) {
@@ -218,6 +220,9 @@ void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
     SetupDialogueSession(_dialogueCompletedQuest.get(), true);
   else
     SetupDialogueSession(false);
+}
+void GamePhoneQuestsMapPanel::AskAfterJob() {
+  if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
   if (HasActiveQuests() && message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();

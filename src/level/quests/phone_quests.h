@@ -39,7 +39,8 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void Init(GamePhoneQuestsController& controller, QuestController& questController);
   virtual void Select(bool selected);
   virtual bool HasActiveQuests() = 0;
-  bool IsAllSaid() const;  // the player has answered, and so has the client
+  bool IsAllSaid() const;        // the player has answered, and so has the client
+  virtual void AskAfterJob() {}  // what else the player wants, now that he was paid
 
  protected:
   void OnEnable() override { TrySubscribeEvents(); }
@@ -72,6 +73,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
  public:
   void Init(GamePhoneQuestsController& controller, QuestController& questController) override;
   void Select(bool selected) override;
+  void AskAfterJob() override;
   bool HasActiveQuests() override { return _mapQuestController && _mapQuestController->CurrentStartedQuest(); }
 
  protected:
@@ -148,7 +150,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   bool IsInTheWay();
   float m_SpeedThatCloses = 30;  // km/h; what opened by itself makes room for the road
   float m_BriefingSeconds = 8;   // but not before the client has had his say
-  float m_FarewellSeconds = 3;   // on a phone it lies over the pedals, and goes when all is said
+  float m_FarewellSeconds = 3;   // on a phone it lies over the pedals, and goes when nothing is left to say
   double m_BriefingEnd = 0, m_FarewellEnd = 0;
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
