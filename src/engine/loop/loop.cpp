@@ -5,7 +5,8 @@
 
 namespace engine {
 
-Loop loop;
+// Never destroyed, so that what still waits when a program ends stays known to it.
+[[clang::no_destroy]] Loop loop;
 
 static void WakeAll(Link& waits) {
   Link batch;
@@ -154,7 +155,7 @@ void RoutineState::End() {
 }
 
 static std::mutex s_PostMutex;
-static std::vector<std::function<void()>> s_Posted;
+[[clang::no_destroy]] static std::vector<std::function<void()>> s_Posted;
 
 void Loop::Post(std::function<void()> call) {
   std::lock_guard lock(s_PostMutex);

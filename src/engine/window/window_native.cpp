@@ -12,10 +12,17 @@
 #define SDL_DISABLE_PMMINTRIN_H
 #define SDL_MAIN_HANDLED
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
 
 #include "engine/core/log.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
+
+#if __has_feature(address_sanitizer)
+// Graphics drivers leave some memory behind. A report can tell that it's theirs only while they stay loaded.
+extern "C" int dlclose(void*) noexcept { return 0; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so\nleak:libEGL"; }
+#endif
 
 namespace engine {
 

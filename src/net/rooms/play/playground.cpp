@@ -31,8 +31,8 @@ Common::ConnectionOptions Player::Options() const {
 
 Playground::Playground() : Server(std::make_unique<Server::ServerManager>(Network.Listen())) {}
 Playground::~Playground() {
+  engine::world.Quit();  // leaves nothing to the next test, and says goodbye to players who are still there
   Players.clear();
-  engine::world.Quit();  // leaves nothing to the next test
 }
 
 Player& Playground::Add(const std::string& chatId) {
