@@ -215,6 +215,35 @@ TEST_CASE("gangs are found page by page or by name, and a row leads to its gang 
   CHECK(!world.Panel->IsOpen());
 }
 
+TEST_CASE("the rating has the highest level first, and counts on over its pages") {
+  ClanWorld world;
+  engine::options.Set("http-port", "1");  // so no tournament is known
+  std::vector<ClanRecord> gangs;
+  for (int i = 10; i < 22; ++i) {
+    gangs.push_back(Gang("Gang " + std::to_string(i), std::to_string(i)));
+    gangs.back().Experience = i == 21 ? 0 : 100000 + (20 - i) * 25000;  // levels 12 to 1
+  }
+  world.Keep(gangs);
+  engine::LogCapture log;
+  world.ClickText(engine::Translate("key_gang_rating"));
+  auto& rating = *world.Part("ratingPage").Get<RatingClan>();
+  auto shown = [&] {
+    std::vector<std::string> rows;
+    for (auto* row : rating.Object().GetAllInChildren<ClanRatingListItem>())
+      if (row->Object().Active()) {
+        auto text = [row](const char* name) { return row->Object().FindChild(name)->Get<engine::ui::Text>()->Shown(); };
+        rows.push_back(text("textClanNumber") + " " + text("textClanName") + ": " + text("textClanValue"));
+      }
+    return rows;
+  };
+  REQUIRE(world.StepUntil([&] { return shown().size() == 10; }));
+  CHECK(shown()[0] == "1 Gang 10: 12");
+  rating.PrevPage();  // the last one
+  CHECK(shown() == std::vector<std::string>{"11 Gang 20: 2", "12 Gang 21: 1"});
+  world.Click("byScore");
+  CHECK(shown()[0].ends_with(": —"));
+}
+
 TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that can't be sent") {
   ClanWorld world;
   for (const char* name : {"First", "Second"}) {
