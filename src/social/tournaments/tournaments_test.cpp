@@ -7,6 +7,7 @@
 #include "engine/ui/testing.h"
 #include "foundation/clock.h"
 #include "garage/panels/tournaments_panel.h"
+#include "platform/bridge/flag_service.h"
 #include "quests/quest_controller.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/user_manager.h"
@@ -142,6 +143,17 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
       world.Enter();
       CHECK(Drav::UniversalReward::Waiting() == 2);
     }
+  }
+  SUBCASE("an operator changes the prizes of some") {
+    using Vandor::Yandex::RemoteConfiguration::EditorFlagService,
+        Vandor::Yandex::RemoteConfiguration::RemoteConfigState;
+    RemoteConfigState::Service = std::make_shared<EditorFlagService>();
+    RemoteConfigState::SetFlags({{"tournaments_rewards_overrides",
+                                  R"([{"type": 0, "id": "double"}, {"type": "MaxDriftScore", "id": "misspelt"}])"}});
+    world.Enter();
+    RemoteConfigState::Reset();
+    CHECK(world.Controller->GetTournamentRewardsConfig(TotalDriftScore)->UniqueID() == "double");
+    CHECK(world.Controller->GetTournamentRewardsConfig(MaxDriftScore)->UniqueID() == "daily");
   }
   SUBCASE("the end of the week") {
     world.Now = drift->endTime + 60;
