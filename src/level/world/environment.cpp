@@ -15,7 +15,8 @@ DESCRIBE_AS(Environment, "LevelEnvironment") {
 void Environment::Initialize() {
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
   SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
-  if (mode == SceneMode::Multiplayer) {  // the start light stays dark: not all would see it at the same moment
+  if (mode == SceneMode::Multiplayer) {
+    if (DragTrafficLight) DragTrafficLight->On(false);  // and it stays on: not all would see it go on at one moment
     Object().Add<Props::TrafficLightControllerMultiplayer>().Initialize(TimeTrafficLightCycle, TrafficLights);
     return;
   }
