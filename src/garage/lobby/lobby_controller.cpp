@@ -162,7 +162,8 @@ Task<bool> LobbyController::AskServerForRoom(std::string roomId, std::optional<M
   // The connection ends if no answer comes.
   co_await engine::Until([this] { return !Net().Client || Net().Client->ClientState != ClientState::JoiningOnRoom; },
                          token);
-  co_return asked&& Net().Client&& Net().Client -> ClientState == ClientState::JoinedOnRoom;
+  const bool joined = Net().Client && Net().Client->ClientState == ClientState::JoinedOnRoom;
+  co_return asked&& joined;
 }
 
 void LobbyController::GiveUpEntering() {
