@@ -162,8 +162,8 @@ Task<bool> LobbyController::AskServerForRoom(std::string roomId, std::optional<M
   // The connection ends if no answer comes.
   co_await engine::Until([this] { return !Net().Client || Net().Client->ClientState != ClientState::JoiningOnRoom; },
                          token);
-  const bool joined = Net().Client && Net().Client->ClientState == ClientState::JoinedOnRoom;
-  co_return asked&& joined;
+  if (!asked || !Net().Client) co_return false;
+  co_return Net().Client->ClientState == ClientState::JoinedOnRoom;
 }
 
 void LobbyController::GiveUpEntering() {
