@@ -77,7 +77,6 @@ for (const old of fs.readdirSync(site).filter((name) => name.startsWith("build-"
 fs.mkdirSync(`${site}/${build}`);
 for (const [name, bytes] of parts) fs.writeFileSync(`${site}/${build}/${name}`, bytes);
 fs.writeFileSync(`${site}/licences.txt`, licences(fonts));
-if (!fs.existsSync(`${site}/remote_config.json`)) fs.writeFileSync(`${site}/remote_config.json`, "{}\n");
 fs.writeFileSync(`${site}/index.html`, index.replaceAll("@BUILD@", build));
 
 const size = [...parts.values()].reduce((sum, part) => sum + part.length, 0);
