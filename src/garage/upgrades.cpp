@@ -3,7 +3,6 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
-#include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
@@ -99,8 +98,8 @@ void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
 }
 void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
   if (IsMaxLevel(button.Type)) return;
-  if (!NextPrice(Config(), *Service(), button.Type).TryPay())
-    return Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2);
+  const Price price = NextPrice(Config(), *Service(), button.Type);
+  if (!price.TryPay()) return Toast::Show(price.TextOfMissing(), 2);
   Upgrade(*Service(), button.Type);
   RebuildApplyButton(button);
 }

@@ -190,7 +190,7 @@ void TuningManager::SetSizeSliderChanged() {
 bool TuningManager::Pay(const TuningSetButtonBase& button) {
   const Garage::Price price = PriceOf(button.Price(), button.UnlockType());
   if (price.TryPay()) return true;
-  Toast::Show(Translate("key_insufficient_funds"));
+  Toast::Show(price.TextOfMissing());
   NoMoneyPanel::Display(price.Wallet());
   return false;
 }
