@@ -82,7 +82,8 @@ void DialogSubPanel::BuildButtons(std::vector<ButtonAction> actions) {
       self->Close();
     };
     DialogButton& button = ObjectPoolSystem::Instantiate(*m_ButtonProtoform, m_ContentButtons.get());
-    button.Setup(std::move(action), FaceOf(action.Style), int(i));
+    const std::string& face = FaceOf(action.Style);
+    button.Setup(std::move(action), face, int(i));
     m_Buttons.push_back(button);
   }
   m_ContentButtons->SetActive(!actions.empty());
