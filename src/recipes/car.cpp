@@ -113,6 +113,7 @@ MeshData CarMaker::TakeMesh(const std::string& part) {
     shapes::EndSlot(whole, m_Materials[size_t(material)]);
   }
   m_Made.erase(part);
+  whole.Weld();
   return whole;
 }
 

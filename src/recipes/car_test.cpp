@@ -25,6 +25,8 @@ TEST_CASE("all car recipes make whole cars, near and far") {
       CHECK(car.Triangles() < most);
       CHECK(car.Size.z > 3);
       CHECK(car.Size.x < 3);
+      const MeshData& body = car.Parts[0].Mesh;
+      CHECK(body.Vertices.size() < body.Indices.size() / 2);  // neighbours share theirs: each costs time and memory
       for (const CarPart& part : car.Parts)
         for (const Vertex& vertex : part.Mesh.Vertices) {
           REQUIRE(std::isfinite(vertex.Position.x + vertex.Normal.x));

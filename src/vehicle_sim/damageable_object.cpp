@@ -25,8 +25,8 @@ Vec3 DamageableObject::CalculateLocalCenterPoint() {
   MeshRenderer* renderer = Get<MeshRenderer>();
   if (!renderer || !renderer->Mesh() || renderer->Mesh()->Vertices().empty()) return m_LocalCenterPoint;
   Vec3 sum;
-  for (const Vertex& vertex : renderer->Mesh()->Vertices()) sum += vertex.Position;
-  return m_LocalCenterPoint = sum / float(renderer->Mesh()->Vertices().size());
+  for (uint32_t corner : renderer->Mesh()->Indices()) sum += renderer->Mesh()->Vertices()[corner].Position;
+  return m_LocalCenterPoint = sum / float(renderer->Mesh()->Indices().size());
 }
 
 void DamageableObject::InitDamageObject() {

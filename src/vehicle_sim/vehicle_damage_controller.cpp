@@ -65,9 +65,9 @@ void VehicleDamageController::OnCreate() {
   Vec3 sum;
   size_t count = 0;
   for (const DamageMeshData& data : m_DamageableMeshes) {
-    size_t vertices = data.Renderer ? data.Renderer->Mesh()->Vertices().size() : data.Verts.size();
-    sum += (data.Bounds().Center() + data.Transform->LocalPosition()) * float(vertices);
-    count += vertices;
+    size_t corners = data.Renderer ? data.Renderer->Mesh()->Indices().size() : data.Verts.size();
+    sum += (data.Bounds().Center() + data.Transform->LocalPosition()) * float(corners);
+    count += corners;
   }
   m_LocalCenterPoint = count > 0 ? sum / float(count) : Vec3{0, 0.6f, 0};
   if (m_Body) {

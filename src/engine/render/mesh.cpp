@@ -1,5 +1,7 @@
 #include "engine/render/mesh.h"
 
+#include <array>
+#include <bit>
 #include <map>
 #include <unordered_map>
 
@@ -30,6 +32,27 @@ void MeshData::Append(const MeshData& other, const Vec3& offset) {
     same->Count += slot.Count;
     for (auto later = same + 1; later != Slots.end(); ++later) later->First += slot.Count;
   }
+}
+
+void MeshData::Weld() {
+  using Words = std::array<uint32_t, sizeof(Vertex) / 4>;
+  std::vector<Vertex> kept;
+  std::vector<uint32_t> table(std::bit_ceil(Vertices.size() * 2), ~0u), numbers;
+  numbers.reserve(Vertices.size());
+  for (const Vertex& vertex : Vertices) {
+    const auto words = std::bit_cast<Words>(vertex);
+    uint32_t hash = 0;
+    for (uint32_t word : words) hash = std::rotl((hash ^ word) * 0x9e3779b1u, 15);
+    auto entry = [&]() -> uint32_t& { return table[hash & (table.size() - 1)]; };
+    while (entry() != ~0u && std::bit_cast<Words>(kept[entry()]) != words) ++hash;
+    if (entry() == ~0u) {
+      entry() = uint32_t(kept.size());
+      kept.push_back(vertex);
+    }
+    numbers.push_back(entry());
+  }
+  for (uint32_t& index : Indices) index = numbers[index];
+  Vertices = std::move(kept);
 }
 
 Bounds MeshData::Bounds() const {
@@ -81,7 +104,6 @@ void Mesh::SetPositions(const std::vector<Vec3>& positions) {
 }
 
 std::vector<Vertex>& Mesh::Edit() {
-  KeepRest();
   m_Changed = m_Bends = true;
   return m_Data.Vertices;
 }

@@ -36,6 +36,7 @@ struct MeshData {  // what recipes make, on any thread
   std::vector<Slot> Slots;  // in order, covering all indices; none means one unnamed slot
 
   void Append(const MeshData& other, const Vec3& offset = {});  // into slots of the same names
+  void Weld();  // equal vertices become one: recipes make loose triangles, which have each several times
   engine::Bounds Bounds() const;
 };
 
@@ -55,7 +56,7 @@ class Mesh : public Counted {
 
   std::vector<Vec3> Positions() const;
   void SetPositions(const std::vector<Vec3>& positions);  // as many as there are vertices
-  std::vector<Vertex>& Edit();                            // any change of vertices; their number stays
+  std::vector<Vertex>& Edit();  // any change of vertices, with normals to match; their number stays
   // After a change of positions. Turns each normal as its surroundings turned since the mesh was made, so crisp edges
   // stay crisp and seams between neighbouring meshes stay invisible.
   void RecalculateNormals();
