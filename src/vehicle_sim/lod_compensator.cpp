@@ -1,5 +1,7 @@
 #include "vehicle_sim/lod_compensator.h"
 
+#include "engine/render/device.h"
+#include "engine/render/renderer.h"
 #include "foundation/game_events.h"
 #include "foundation/math_e.h"
 
@@ -24,7 +26,9 @@ void LODCompensator::SetMinLodBias(float min) {
   m_MaxLodBias = std::max(m_MaxLodBias, min + 1);
 }
 
-void LODCompensator::OnChangeQualityLevel(int) { m_OriginalLodBiasInSettings = LevelsOfDetail::Bias; }
+void LODCompensator::OnChangeQualityLevel(int level) {
+  m_OriginalLodBiasInSettings = engine::RenderQuality::Level(level, engine::device.IsSoftware()).DetailBias;
+}
 
 void LODCompensator::OnUpdate() {
   if (!IsCompensated) return;

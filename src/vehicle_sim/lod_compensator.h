@@ -1,5 +1,7 @@
 #pragma once
 // A camera that widens its view would show simpler models than the player is used to at that distance. This keeps them.
+// The game's own camera does without: here levels go by distance alone, and with nitro this would be an eighth more
+// draws.
 #include "engine/render/camera.h"
 #include "engine/render/mesh_renderer.h"
 

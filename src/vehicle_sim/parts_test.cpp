@@ -2,6 +2,7 @@
 
 #include "engine/debug/testing.h"
 #include "engine/ui/testing.h"
+#include "foundation/game_events.h"
 #include "vehicle_sim/ai_drivers.h"
 #include "vehicle_sim/body_helpers.h"
 #include "vehicle_sim/camera_controller.h"
@@ -445,6 +446,12 @@ TEST_CASE("small displays: a text fades when a car drives through; a button halv
 }
 
 TEST_CASE("a camera that widens with speed keeps the models of its normal view") {
+  auto choose = [](int quality) {
+    display.QualityLevel = quality;
+    Drav::Events::GameEvents::InvokeChangeQualityLevel(quality);
+    renderer.DrawFrame();
+  };
+  choose(1);
   const float bias = LevelsOfDetail::Bias;
   Camera& camera = world.Create("camera").Add<Camera>();
   auto& compensator = camera.Object().Add<Drav::UtilityScripts::LODCompensator>();
@@ -452,8 +459,13 @@ TEST_CASE("a camera that widens with speed keeps the models of its normal view")
   for (auto [view, factor] : {std::pair(68.f, 1.f), {90.f, 1.8f}, {60.f, 1.f}, {90.f, 1.8f}}) {
     camera.FieldOfView = view;
     Pass(0.04f);
+    renderer.DrawFrame();
     CHECK(LevelsOfDetail::Bias == doctest::Approx(bias * factor));
   }
+  choose(3);
+  Pass(0.04f);
+  CHECK(LevelsOfDetail::Bias > bias * 1.8f);
   world.Quit();
-  CHECK(LevelsOfDetail::Bias == bias);
+  CHECK(LevelsOfDetail::Bias == RenderQuality::Level(3).DetailBias);
+  choose(Display().QualityLevel);
 }

@@ -63,7 +63,8 @@ void Renderer::DrawFrame() {
   // One program in each frame behind the first screens, so that none is made when it is first seen.
   if (++m_Frame > 2 && FollowDisplay) painter.Programs.PrepareNext(Quality);
   ForgetUnusedDrawGroups();
-  LevelsOfDetail::Bias = Quality.DetailBias;
+  // Once for each quality: a camera may change it meanwhile.
+  if (std::exchange(m_DetailBias, Quality.DetailBias) != Quality.DetailBias) LevelsOfDetail::Bias = Quality.DetailBias;
   std::vector<Camera*> cameras = world.FindAll<Camera>();
   std::erase_if(cameras, [](Camera* camera) { return !camera->Enabled(); });
   std::stable_sort(cameras.begin(), cameras.end(), [](Camera* a, Camera* b) {

@@ -96,6 +96,7 @@ class Renderer {
   std::unique_ptr<ViewPainter> m_Painter;
   Shared<RenderTarget> m_Scene;
   uint64_t m_Frame = 1;
+  float m_DetailBias = 1;  // of the quality that LevelsOfDetail::Bias was last taken from
 };
 extern Renderer renderer;
 
