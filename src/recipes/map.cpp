@@ -1,6 +1,8 @@
 #include "recipes/map.h"
 
 #include <cstring>
+#include <memory>
+#include <utility>
 
 namespace engine::recipes {
 
@@ -11,9 +13,26 @@ static Color SurfaceColor(Surface surface) {
   return colors[size_t(surface)];
 }
 
-Image DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layout, int size) {
-  Image map(size, size);
-  float metres = plan.Size / float(size);
+static void DrawGround(Image& map, const TownPlan& plan, const Ground& ground, int fromRow, int toRow) {
+  const int size = map.Width;
+  const float metres = plan.Size / float(size);
+  for (int y = fromRow; y < toRow; ++y)
+    for (int x = 0; x < size; ++x) {
+      Vec2 p{(float(x) + 0.5f) * metres, (float(size - y) - 0.5f) * metres};
+      Color color = SurfaceColor(Surface::Grass);
+      float height = ground.LineHeight(p), slope = height - ground.LineHeight(p + Vec2{-4, 4});
+      color = Lerp(color, {0.48f, 0.63f, 0.40f, 1}, height / 50);
+      for (int i = int(Surface::Water); i >= 0; --i)  // the first ones lie on top
+        color = Lerp(color, SurfaceColor(Surface(i)), Clamp01(ground.Field(Surface(i), p) / metres + 0.5f));
+      float light = 1 - std::clamp(slope * 0.06f, -0.12f, 0.12f);
+      uint32_t packed = PackColor({color.r * light, color.g * light, color.b * light, 1});
+      std::memcpy(map.At(x, y), &packed, 4);
+    }
+}
+
+static void DrawWhatStands(Image& map, const TownPlan& plan, const TownLayout& layout) {
+  const int size = map.Width;
+  const float metres = plan.Size / float(size);
   auto paint = [&](int x, int y, const Color& color, float share) {
     if (x < 0 || y < 0 || x >= size || y >= size || share <= 0) return;
     uint32_t packed = PackColor(Lerp(WithAlpha(map.Pixel(x, y), 1), WithAlpha(color, 1), share));
@@ -29,19 +48,6 @@ Image DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layo
         paint(x, y, color, Clamp01(inside(p) / metres + 0.5f) * color.a);
       }
   };
-
-  for (int y = 0; y < size; ++y)
-    for (int x = 0; x < size; ++x) {
-      Vec2 p{(float(x) + 0.5f) * metres, (float(size - y) - 0.5f) * metres};
-      Color color = SurfaceColor(Surface::Grass);
-      float height = ground.LineHeight(p), slope = height - ground.LineHeight(p + Vec2{-4, 4});
-      color = Lerp(color, {0.48f, 0.63f, 0.40f, 1}, height / 50);
-      for (int i = int(Surface::Water); i >= 0; --i)  // the first ones lie on top
-        color = Lerp(color, SurfaceColor(Surface(i)), Clamp01(ground.Field(Surface(i), p) / metres + 0.5f));
-      float light = 1 - std::clamp(slope * 0.06f, -0.12f, 0.12f);
-      uint32_t packed = PackColor({color.r * light, color.g * light, color.b * light, 1});
-      std::memcpy(map.At(x, y), &packed, 4);
-    }
   for (const Street& street : plan.Streets)  // tunnels show through the hill
     for (size_t i = 0; i + 1 < street.Line.size(); ++i) {
       if (!street.Covered[i] && !street.Covered[i + 1]) continue;
@@ -78,7 +84,19 @@ Image DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layo
       shape(house.At, reach, {0.70f, 0.34f, 0.26f, 1},
             [&](const Vec2& p) { return std::min(within(p, 0), Dot(p - house.At, out)); });
   }
-  return map;
+}
+
+ImagePainter DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layout, int size) {
+  auto map = std::make_shared<Image>(size, size);
+  return [&plan, &ground, &layout, map, rows = 0]() mutable -> std::optional<Image> {
+    if (rows < map->Height) {
+      const int from = std::exchange(rows, std::min(rows + 128, map->Height));
+      DrawGround(*map, plan, ground, from, rows);
+      return {};
+    }
+    DrawWhatStands(*map, plan, layout);
+    return std::move(*map);
+  };
 }
 
 }  // namespace engine::recipes

@@ -6,6 +6,7 @@
 
 namespace engine::recipes {
 
-Image DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layout, int size);
+// Reads them until the picture is whole.
+ImagePainter DrawMap(const TownPlan& plan, const Ground& ground, const TownLayout& layout, int size);
 
 }  // namespace engine::recipes

@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -61,31 +62,44 @@ static void LoadMaterial(const std::string& name, const Recipe& recipe, const Te
 }
 
 // Painting is slow, so pictures are kept under a name that changes with their recipe.
-static Image PaintOrRemember(const Recipe& recipe, const std::string& cacheFolder) {
+static std::string CachedFile(const Recipe& recipe, const std::string& cacheFolder) {
   constexpr int painterVersion = 1;
-  if (cacheFolder.empty()) return PaintTexture(recipe);
   uint64_t hash = 14695981039346656037ull + painterVersion;
   for (char c : recipe.Dump()) hash = (hash ^ uint8_t(c)) * 1099511628211ull;
-  std::string file = fmt::format("{}/{:016x}.pixels", cacheFolder, hash), pixels;
-  int size = TextureSize(recipe);
-  if (ReadFile(file, pixels) == FileState::Read && pixels.size() == size_t(size) * size_t(size) * 4) {
-    Image image(size, size);
-    std::memcpy(image.Pixels.data(), pixels.data(), pixels.size());
-    return image;
-  }
-  Image image = PaintTexture(recipe);
-  std::error_code error;
-  std::filesystem::create_directories(cacheFolder, error);
-  WriteFile(file, {reinterpret_cast<const char*>(image.Pixels.data()), image.Pixels.size()});
+  return fmt::format("{}/{:016x}.pixels", cacheFolder, hash);
+}
+
+static std::optional<Image> ReadCached(const std::string& file, int size) {
+  std::string pixels;
+  if (file.empty() || ReadFile(file, pixels) != FileState::Read || pixels.size() != size_t(size) * size_t(size) * 4) return {};
+  Image image(size, size);
+  std::memcpy(image.Pixels.data(), pixels.data(), pixels.size());
   return image;
+}
+
+static void WriteCached(const std::string& file, const Image& image) {
+  std::error_code error;
+  std::filesystem::create_directories(std::filesystem::path(file).parent_path(), error);
+  WriteFile(file, {reinterpret_cast<const char*>(image.Pixels.data()), image.Pixels.size()});
 }
 
 constexpr TextureOptions SurfaceTexture{.Srgb = true, .Mipmaps = true, .Repeat = true};
 
-static std::function<Image()> PainterOf(const Recipe& recipe, const std::string& cacheFolder) {
-  return [recipe, cacheFolder] {
+static ImagePainter PainterOf(const Recipe& recipe, const std::string& cacheFolder) {
+  return [recipe, cacheFolder, file = std::string(), paint = ImagePainter(),
+          painted = std::optional<Image>()]() mutable -> std::optional<Image> {
     try {
-      return PaintOrRemember(recipe, cacheFolder);
+      if (!paint) {
+        if (!cacheFolder.empty()) file = CachedFile(recipe, cacheFolder);
+        if (std::optional<Image> known = ReadCached(file, TextureSize(recipe))) return known;
+        paint = PaintTexture(recipe);
+      }
+      if (!painted) {
+        painted = paint();
+        return {};
+      }
+      if (!file.empty()) WriteCached(file, *painted);
+      return std::move(painted);
     } catch (const Fault& fault) {
       LogError("{}", fault.what());
       return Image();
@@ -102,7 +116,7 @@ static TextureLayers StackTextures(const Recipe& materials, const Recipe& textur
       bySize[TextureSize(textures[texture])].insert(texture);
   TextureLayers layers;
   for (auto& [size, names] : bySize) {
-    std::vector<std::function<Image()>> painters;
+    std::vector<ImagePainter> painters;
     for (const std::string& name : names) painters.push_back(PainterOf(textures[name], cacheFolder));
     auto name = names.begin();
     for (Shared<Texture>& layer : Texture::CreateLayers(size, SurfaceTexture, std::move(painters)))

@@ -1,6 +1,7 @@
 #include "recipes/texture.h"
 
 #include <cstring>
+#include <memory>
 
 #include "engine/core/random.h"
 #include "engine/render/mesh.h"
@@ -14,7 +15,12 @@ struct Canvas {
   int Size;
   std::vector<Color> Pixels;
 
-  explicit Canvas(int size) : Size(size), Pixels(size_t(size * size), {0.5f, 0.5f, 0.5f, 1}) {}
+  explicit Canvas(int size) : Size(size) { Pixels.reserve(size_t(size * size)); }
+  bool Grow() {  // by some pixels, as fresh memory is slow; false when all are there
+    const size_t all = size_t(Size * Size), before = Pixels.size();
+    Pixels.resize(std::min(before + 0x20000, all), {0.5f, 0.5f, 0.5f, 1});
+    return before < all;
+  }
   Color& At(int x, int y) {
     auto wrap = [&](int i) { return i >= 0 && i < Size ? i : ((i % Size) + Size) % Size; };
     return Pixels[size_t(wrap(y) * Size + wrap(x))];
@@ -251,42 +257,57 @@ int TextureSize(const Recipe& recipe) {
   return size;
 }
 
-Image PaintTexture(const Recipe& recipe) {
-  const int size = TextureSize(recipe);
-  Canvas canvas(size);
-  Random random(uint64_t(recipe.Int("seed", 1)));
-  Recipe layers = recipe["layers"];
-  for (size_t i = 0; i < layers.Size(); ++i) {
-    Recipe layer = layers[i];
-    if (layer.Has("fill")) {
-      Color color = layer["fill"].Color();
-      color.a = 1 - layer.Number("clear", 0);
-      for (Color& pixel : canvas.Pixels) pixel = color;
-    } else if (layer.Has("noise")) {
-      PaintNoise(canvas, layer, uint32_t(i) * 17 + uint32_t(recipe.Int("seed", 1)));
-    } else if (layer.Has("grain")) {
-      float amount = layer["grain"].Number();
-      for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) canvas.Brighten(x, y, 1 + random.Range(-amount, amount));
-    } else if (layer.Has("bricks")) {
-      PaintBricks(canvas, layer, random);
-    } else if (layer.Has("rect")) {
-      PaintRect(canvas, layer);
-    } else if (layer.Has("dots")) {
-      PaintDots(canvas, layer, random);
-    } else if (layer.Has("text")) {
-      PaintText(canvas, layer);
-    } else {
-      layer.Refuse("no such layer: fill, noise, grain, bricks, rect, dots or text");
-    }
+static void PaintLayer(Canvas& canvas, const Recipe& layer, Random& random, uint32_t seed) {
+  if (layer.Has("fill")) {
+    Color color = layer["fill"].Color();
+    color.a = 1 - layer.Number("clear", 0);
+    for (Color& pixel : canvas.Pixels) pixel = color;
+  } else if (layer.Has("noise")) {
+    PaintNoise(canvas, layer, seed);
+  } else if (layer.Has("grain")) {
+    float amount = layer["grain"].Number();
+    for (int y = 0; y < canvas.Size; ++y)
+      for (int x = 0; x < canvas.Size; ++x) canvas.Brighten(x, y, 1 + random.Range(-amount, amount));
+  } else if (layer.Has("bricks")) {
+    PaintBricks(canvas, layer, random);
+  } else if (layer.Has("rect")) {
+    PaintRect(canvas, layer);
+  } else if (layer.Has("dots")) {
+    PaintDots(canvas, layer, random);
+  } else if (layer.Has("text")) {
+    PaintText(canvas, layer);
+  } else {
+    layer.Refuse("no such layer: fill, noise, grain, bricks, rect, dots or text");
   }
-  Image image(size, size);
-  for (int y = 0; y < size; ++y)
-    for (int x = 0; x < size; ++x) {
-      uint32_t packed = PackColor(canvas.At(x, y));
-      std::memcpy(image.At(x, y), &packed, 4);
+}
+
+ImagePainter PaintTexture(const Recipe& recipe) {
+  struct Painting {
+    Recipe Layers;
+    uint32_t Seed;
+    Canvas Picture;
+    Random Chance;
+    size_t Painted = 0;
+  };
+  const int seed = recipe.Int("seed", 1);
+  auto painting =
+      std::make_shared<Painting>(recipe["layers"], uint32_t(seed), Canvas(TextureSize(recipe)), Random(uint64_t(seed)));
+  return [painting]() -> std::optional<Image> {
+    Canvas& canvas = painting->Picture;
+    if (canvas.Grow()) return {};
+    if (const size_t i = painting->Painted; i < painting->Layers.Size()) {
+      PaintLayer(canvas, painting->Layers[i], painting->Chance, uint32_t(i) * 17 + painting->Seed);
+      ++painting->Painted;
+      return {};
     }
-  return image;
+    Image image(canvas.Size, canvas.Size);
+    for (int y = 0; y < canvas.Size; ++y)
+      for (int x = 0; x < canvas.Size; ++x) {
+        uint32_t packed = PackColor(canvas.At(x, y));
+        std::memcpy(image.At(x, y), &packed, 4);
+      }
+    return image;
+  };
 }
 
 }  // namespace engine::recipes

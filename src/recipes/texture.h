@@ -16,7 +16,7 @@
 
 namespace engine::recipes {
 
-int TextureSize(const Recipe& recipe);     // pixels on a side; throws Fault
-Image PaintTexture(const Recipe& recipe);  // throws Fault; safe on any thread
+int TextureSize(const Recipe& recipe);            // pixels on a side; throws Fault
+ImagePainter PaintTexture(const Recipe& recipe);  // a layer with each call; throws Fault
 
 }  // namespace engine::recipes

@@ -1,7 +1,5 @@
 #include "recipes/town_parts.h"
 
-#include <bit>
-
 #include "engine/render/textures.h"
 #include "recipes/car.h"
 #include "recipes/map.h"
@@ -58,7 +56,7 @@ void TownParts::ReadLayout() {
 
 void TownParts::PlanCells() {
   const int side = Land->Chunks();
-  for (const Shared<Texture>& texture : MaterialTextures()) Then([texture] { texture->Prepare(); });
+  for (const Shared<Texture>& texture : MaterialTextures()) Then([=, this] { PrepareTexture(texture); });
   for (int cell = 0; cell < side * side; ++cell) Then([=, this] { AddGround(cell % side, cell / side); });
   Then([this] { AddSurroundings(); });
   for (int rim = 0; rim < 4; ++rim)
@@ -67,9 +65,13 @@ void TownParts::PlanCells() {
   for (auto add : {&TownParts::AddHouses, &TownParts::AddPlants, &TownParts::AddThings})
     for (int cell = 0; cell < side * side; ++cell) Then([=, this] { (this->*add)(size_t(cell)); });
   Then([this] {
-    Map = Texture::CreateLater(1024, {.Mipmaps = true}, [this] { return DrawMap(*Plan, *Land, Layout, 1024); });
-    Map->Prepare();
+    Map = Texture::CreateLater(1024, {.Mipmaps = true}, DrawMap(*Plan, *Land, Layout, 1024));
+    PrepareTexture(Map);
   });
+}
+
+void TownParts::PrepareTexture(const Shared<Texture>& texture) {
+  if (!texture->PrepareSome()) m_Steps.push_front([=, this] { PrepareTexture(texture); });
 }
 
 size_t TownParts::CellOf(const Vec2& place) const {
@@ -96,32 +98,14 @@ static MeshData Around(const Vec3& origin, MeshData mesh) {
   return mesh;
 }
 
-// Equal vertices become one. The ground is made of loose pieces, and has each about three times.
 static MeshData Welded(MeshData mesh) {
-  using Words = std::array<uint32_t, sizeof(Vertex) / 4>;
-  std::vector<Vertex> kept;
-  std::vector<uint32_t> table(std::bit_ceil(mesh.Vertices.size() * 2), ~0u), numbers;
-  numbers.reserve(mesh.Vertices.size());
-  for (const Vertex& vertex : mesh.Vertices) {
-    const auto words = std::bit_cast<Words>(vertex);
-    uint32_t hash = 0;
-    for (uint32_t word : words) hash = std::rotl((hash ^ word) * 0x9e3779b1u, 15);
-    auto entry = [&]() -> uint32_t& { return table[hash & (table.size() - 1)]; };
-    while (entry() != ~0u && std::bit_cast<Words>(kept[entry()]) != words) ++hash;
-    if (entry() == ~0u) {
-      entry() = uint32_t(kept.size());
-      kept.push_back(vertex);
-    }
-    numbers.push_back(entry());
-  }
-  for (uint32_t& index : mesh.Indices) index = numbers[index];
-  mesh.Vertices = std::move(kept);
+  mesh.Weld();
   return mesh;
 }
 
 static std::shared_ptr<CollisionMesh> MakeSolid(MeshData mesh) {
   for (Vertex& vertex : mesh.Vertices) vertex = {vertex.Position};
-  mesh = Welded(std::move(mesh));
+  mesh.Weld();
   std::vector<Vec3> places;
   places.reserve(mesh.Vertices.size());
   for (const Vertex& vertex : mesh.Vertices) places.push_back(vertex.Position);

@@ -54,6 +54,7 @@ class TownParts {
   void ReadPlan();
   void ReadLayout();
   void PlanCells();
+  void PrepareTexture(const Shared<Texture>& texture);
 
   Piece* AddPiece(const std::string& name, MeshData mesh, float distance = INFINITY, bool solid = false);
   void AddSolid(const std::string& name, const MeshData& boxes);

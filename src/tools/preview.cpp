@@ -208,7 +208,7 @@ Image DrawGarage(const std::string& recipe, int width, int height) {
 }
 
 Image DrawTexture(const std::string& name) {  // twice each way, to show whether it repeats well
-  Image tile = recipes::PaintTexture(recipes::Recipe::Load("textures")[name]), picture(512, 512);
+  Image tile = Painted(recipes::PaintTexture(recipes::Recipe::Load("textures")[name])), picture(512, 512);
   for (int y = 0; y < 512; ++y)
     for (int x = 0; x < 512; ++x)
       std::memcpy(picture.At(x, y),
@@ -264,7 +264,7 @@ int main(int count, char** arguments) {
       std::printf("%s\n", file.c_str());
       return WriteFile(file, layout.Write()) ? 0 : 1;
     }
-    pictures.push_back(recipes::DrawMap(plan, ground, layout, 1024));
+    pictures.push_back(Painted(recipes::DrawMap(plan, ground, layout, 1024)));
     columns = 1;
   } else if (what == "texture" && words.size() > 1) {
     for (size_t i = 1; i < words.size(); ++i) pictures.push_back(DrawTexture(words[i]));

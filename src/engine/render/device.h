@@ -30,11 +30,11 @@ class Texture : public Counted {
   static Shared<Texture> Create(int width, int height, const void* rgba = nullptr, TextureOptions options = {});
   static Shared<Texture> Create(const Image& image, TextureOptions options = {});
   // A square that takes neither time nor memory until it is first drawn or prepared.
-  static Shared<Texture> CreateLater(int size, TextureOptions options, std::function<Image()> paint);
+  static Shared<Texture> CreateLater(int size, TextureOptions options, ImagePainter paint);
   // Such squares as the layers of one texture, so that surfaces with different ones share a draw. Only the materials of
   // meshes can show a layer, and not as paint or leaves.
   static std::vector<Shared<Texture>> CreateLayers(int size, TextureOptions options,
-                                                   std::vector<std::function<Image()>> painters);
+                                                   std::vector<ImagePainter> painters);
   static const Shared<Texture>& White();
   virtual ~Texture();
   Texture(const Texture&) = delete;
@@ -45,6 +45,7 @@ class Texture : public Counted {
   void RebuildMipmaps();  // after updates
 
   void Prepare();
+  bool PrepareSome();  // for whoever has several frames for it; true when all is done
   const Shared<Texture>& Stack() const { return m_Stack; }  // that it is a layer of
   int Layer() const { return m_Layer; }
 
@@ -60,7 +61,7 @@ class Texture : public Counted {
   TextureOptions m_Options;
   unsigned m_Name = 0;
   size_t m_Bytes = 0;
-  std::function<Image()> m_Paint;
+  ImagePainter m_Paint;
   Shared<Texture> m_Stack;
   int m_Layer = 0;
   int m_Layers = 0;  // of a stack

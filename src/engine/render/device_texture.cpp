@@ -51,14 +51,14 @@ Shared<Texture> Texture::Create(const Image& image, TextureOptions options) {
   return Create(image.Width, image.Height, image.Empty() ? nullptr : image.Pixels.data(), options);
 }
 
-Shared<Texture> Texture::CreateLater(int size, TextureOptions options, std::function<Image()> paint) {
+Shared<Texture> Texture::CreateLater(int size, TextureOptions options, ImagePainter paint) {
   Shared<Texture> texture(new Texture(size, size, options));
   texture->m_Paint = std::move(paint);
   return texture;
 }
 
 std::vector<Shared<Texture>> Texture::CreateLayers(int size, TextureOptions options,
-                                                   std::vector<std::function<Image()>> painters) {
+                                                   std::vector<ImagePainter> painters) {
   Shared<Texture> stack(new Texture(size, size, options));
   std::vector<Shared<Texture>> layers;
   for (auto& paint : painters) {
@@ -70,19 +70,32 @@ std::vector<Shared<Texture>> Texture::CreateLayers(int size, TextureOptions opti
 }
 
 void Texture::Prepare() {
-  if (!m_Paint || !device.Ready()) return;
-  Image image = std::exchange(m_Paint, nullptr)();
-  if (image.Width != m_Width || image.Height != m_Height) {  // the painter has said why
-    image = Image(m_Width, m_Height);
-    std::ranges::fill(image.Pixels, 255);
-  }
+  while (!PrepareSome()) continue;
+}
+
+bool Texture::PrepareSome() {
+  if (!m_Paint || !device.Ready()) return true;
   Texture& home = m_Stack ? *m_Stack : *this;
-  if (!home.m_Name) home.Allocate(FormatOf(m_Options));
+  if (!home.m_Name) {
+    home.Allocate(FormatOf(m_Options));
+    return false;
+  }
+  std::optional<Image> image = m_Paint();
+  if (!image) return false;
+  m_Paint = nullptr;
+  if (image->Width != m_Width || image->Height != m_Height) {  // the painter has said why
+    image = Image(m_Width, m_Height);
+    std::ranges::fill(image->Pixels, 255);
+  }
   home.m_MipmapsAreOld = true;  // made once for all layers, when it is drawn
-  if (!m_Stack) return Update(0, 0, m_Width, m_Height, image.Pixels.data());
+  if (!m_Stack) {
+    Update(0, 0, m_Width, m_Height, image->Pixels.data());
+    return true;
+  }
   gl.SelectTexture(GL_TEXTURE_2D_ARRAY, home.m_Name);
   glTexSubImage3D(GL_TEXTURE_2D_ARRAY, 0, 0, 0, m_Layer, m_Width, m_Height, 1, GL_RGBA, GL_UNSIGNED_BYTE,
-                  image.Pixels.data());
+                  image->Pixels.data());
+  return true;
 }
 
 const Shared<Texture>& Texture::White() {

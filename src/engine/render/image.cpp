@@ -19,6 +19,11 @@ Color Image::Pixel(int x, int y) const {
   return {float(p[0]) / 255, float(p[1]) / 255, float(p[2]) / 255, float(p[3]) / 255};
 }
 
+Image Painted(const ImagePainter& paint) {
+  for (;;)
+    if (std::optional<Image> whole = paint()) return std::move(*whole);
+}
+
 Color Image::Average(int x, int y, int width, int height) const {
   Color sum{0, 0, 0, 0};
   for (int row = y; row < y + height; ++row)

@@ -1,6 +1,8 @@
 #pragma once
 // Pictures in memory, and their way to and from PNG.
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -21,6 +23,10 @@ struct Image {  // rows from the top, four bytes a pixel
   Color Pixel(int x, int y) const;
   Color Average(int x, int y, int width, int height) const;  // for tests, which must allow for other rasterisers
 };
+
+// Paints a little with each call, and gives the picture when it is whole: a large one needn't hold a frame up.
+using ImagePainter = std::function<std::optional<Image>()>;
+Image Painted(const ImagePainter& paint);  // all at once
 
 // PNG and JPEG. Empty, with a line in the log that names `what`, when the bytes hold no picture of a sound size.
 Image DecodeImage(std::string_view bytes, std::string_view what);

@@ -190,7 +190,8 @@ TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour an
   AddFlatCamera();
   int painted = 0;
   auto plain = [&](uint8_t red, uint8_t green, uint8_t blue) {
-    return [=, &painted] {
+    return [=, &painted, begun = false]() mutable -> std::optional<Image> {
+      if (!std::exchange(begun, true)) return {};  // it takes two turns
       ++painted;
       Image image(4, 4);
       for (size_t i = 0; i < image.Pixels.size(); ++i)
@@ -237,7 +238,7 @@ TEST_CASE("slots and copies of a mesh are one draw, and each keeps its colour an
   // A texture of its own parts a slot from the others, and leaves the card with the last one who shows it.
   const size_t before = device.Memory();
   PropertyBlock own;
-  own.Set("_MainTex", Texture::Create(plain(255, 0, 255)()));
+  own.Set("_MainTex", Texture::Create(Painted(plain(255, 0, 255))));
   lower.SetPropertyBlock(std::exchange(own, {}), 0);
   image = DrawAndCount();
   CHECK(image.Pixel(25, 75) == Color{1, 0, 1, 1});

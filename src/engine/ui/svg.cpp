@@ -459,15 +459,20 @@ struct SpanTarget {
     auto& target = *static_cast<SpanTarget*>(user);
     Bitmap& picture = *target.Picture;
     if (y < 0 || y >= picture.Height) return;
+    const bool changes = target.Gradient && target.Along.x != 0;  // within the row
     for (int i = 0; i < count; ++i) {
-      for (int x = std::max<int>(0, spans[i].x); x < std::min(picture.Width, spans[i].x + spans[i].len); ++x) {
-        Tint color = target.Plain;
-        if (target.Gradient)
-          color = target.Gradient->At(Dot(Vec2{float(x) + 0.5f, float(y) + 0.5f} - target.From, target.Along));
-        color = Fade(color, target.Opacity * float(spans[i].coverage) / 255);
+      const int first = std::max<int>(0, spans[i].x), end = std::min(picture.Width, spans[i].x + spans[i].len);
+      Tint color;
+      for (int x = first; x < end; ++x) {
+        if (x == first || changes) {
+          color = target.Plain;
+          if (target.Gradient)
+            color = target.Gradient->At(Dot(Vec2{float(x) + 0.5f, float(y) + 0.5f} - target.From, target.Along));
+          color = Fade(color, target.Opacity * float(spans[i].coverage) / 255);
+        }
         uint32_t& pixel = picture.Pixels[size_t(y) * size_t(picture.Width) + size_t(x)];
-        float left = 1 - float(color.Value >> 24) / 255;
-        pixel = color.Value + Fade(Tint(pixel), left).Value;
+        const uint32_t alpha = color.Value >> 24;
+        pixel = alpha == 255 ? color.Value : color.Value + Fade(Tint(pixel), 1 - float(alpha) / 255).Value;
       }
     }
   }
