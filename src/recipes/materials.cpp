@@ -71,7 +71,8 @@ static std::string CachedFile(const Recipe& recipe, const std::string& cacheFold
 
 static std::optional<Image> ReadCached(const std::string& file, int size) {
   std::string pixels;
-  if (file.empty() || ReadFile(file, pixels) != FileState::Read || pixels.size() != size_t(size) * size_t(size) * 4) return {};
+  if (file.empty() || ReadFile(file, pixels) != FileState::Read || pixels.size() != size_t(size) * size_t(size) * 4)
+    return {};
   Image image(size, size);
   std::memcpy(image.Pixels.data(), pixels.data(), pixels.size());
   return image;
