@@ -63,9 +63,7 @@ struct Worker {
   asio::executor_work_guard<Executor> Work{Context.get_executor()};
   std::thread Thread;
   std::unordered_map<ConnectionId, std::shared_ptr<Session>> Sessions;
-  std::vector<std::weak_ptr<Session>> Paused;       // have sent their share of this frame
-  std::vector<std::shared_ptr<Session>> Unwritten;  // have something queued
-  bool OddFrame = false;
+  std::vector<std::weak_ptr<Session>> Paused;  // have sent their share of this frame
   std::vector<Outgoing> Delivering;
   std::vector<Outgoing> Building;  // game thread
   std::mutex Mutex;
@@ -74,7 +72,6 @@ struct Worker {
 
   void HandOver();
   void Deliver();
-  void Write();
   void Drop(ConnectionId connection);  // for the sake of a new one
 };
 
@@ -122,7 +119,6 @@ class Session : public std::enable_shared_from_this<Session> {
   }
   void Close(websocket::close_code code) {  // after what is queued
     if (m_Closing || m_Ended) return;
-    WriteQueued();
     m_Closing = true;
     m_Code = code;
     m_Stream.SetDeadline(m_Options.CloseSeconds);
@@ -135,7 +131,6 @@ class Session : public std::enable_shared_from_this<Session> {
     End(std::move(reason));
     m_Stream.Close();
   }
-  bool IsOdd() const { return m_Id / 16 % 2; }  // neighbours are served by different threads
   void Resume() {
     m_Taken = 0;
     m_TakenBytes = 0;
@@ -259,33 +254,23 @@ void Worker::Deliver() {
     Delivering.swap(Handed);
     Woken = false;
   }
+  std::vector<std::shared_ptr<Session>> touched;
   for (Outgoing& out : Delivering) {
     auto found = Sessions.find(out.Connection);
     if (found == Sessions.end()) continue;
     std::shared_ptr<Session> session = found->second;  // queueing may erase the entry
     if (out.Content) {
       session->Queue(*out.Content);
-      if (Unwritten.empty() || Unwritten.back() != session) Unwritten.push_back(std::move(session));
+      if (touched.empty() || touched.back() != session) touched.push_back(std::move(session));
     } else {
+      session->WriteQueued();
       session->Close(websocket::close_code(out.CloseCode));
     }
   }
   Delivering.clear();
-  Write();
+  for (auto& session : touched) session->WriteQueued();
   for (auto& paused : std::exchange(Paused, {}))
     if (auto session = paused.lock()) session->Resume();
-}
-
-// A small packet costs about as much as a large one. In a crowd each client gets his in every second frame, which
-// halves the work; and half of them take turns with the others, so that nobody waits until all have been served.
-void Worker::Write() {
-  constexpr size_t crowd = 300;
-  OddFrame = !OddFrame;
-  std::erase_if(Unwritten, [&](auto& session) {
-    if (Sessions.size() > crowd && session->IsOdd() != OddFrame) return false;
-    session->WriteQueued();
-    return true;
-  });
 }
 
 void Worker::Drop(ConnectionId connection) {
@@ -326,8 +311,7 @@ class WebSocketServer final : public ServerTransport {
       asio::post(worker->Context, [&worker = *worker] {
         auto sessions = worker.Sessions;
         for (auto& [id, session] : sessions) session->Close(websocket::close_code::going_away);
-        worker.Unwritten.clear();  // closing has written it
-        worker.Work.reset();       // the thread ends with its last connection
+        worker.Work.reset();  // the thread ends with its last connection
       });
     }
     auto end = std::chrono::steady_clock::now() + std::chrono::seconds(m_Options.StopSeconds);

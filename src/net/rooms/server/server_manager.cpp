@@ -36,7 +36,11 @@ ServerManager::~ServerManager() = default;
 void ServerManager::Receive() { Intake.Receive(); }
 void ServerManager::Update() { LobbyController.Update(); }
 
+// A small packet costs about as much as a large one. In a crowd two frames share theirs: that halves the load of the
+// sockets and delays nobody for longer than a frame.
 void ServerManager::Send() {
+  m_SkippedSend = !m_SkippedSend && Network.ConnectionCount() > Crowd;
+  if (m_SkippedSend) return;
   ServerNetworkPeer.SendOutgoingCommands();
   // Whoever has left a room takes no list before he has the answer to that.
   if (ServerNetworkPeer.QueuedCommands() == 0) LobbyController.SendRoomLists();

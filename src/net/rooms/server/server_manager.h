@@ -44,7 +44,9 @@ class ServerManager {
   static engine::Packet PacketOf(RoomCall call, std::span<const uint8_t> transfer);  // one that isn't compressed yet
 
  private:
+  static constexpr size_t Crowd = 600;
   double m_UnixStart;
+  bool m_SkippedSend = false;
 };
 
 }  // namespace Drav::Multiplayer::Server
