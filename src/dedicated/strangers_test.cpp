@@ -205,11 +205,13 @@ class Server {
     fmt::print("{:<36}{:>4.0f} ms ({:.0f} by the clock, on a free processor), +{:.1f} MB\n", misdeed.Kind, longestWork,
                longestWait, growth);
     CHECK(wasAlwaysAnswered);
-#if !__has_feature(address_sanitizer)  // it keeps what was freed
-    CHECK(growth < 20);
-#endif
     CHECK(std::filesystem::file_size(m_Folder.Path + "/log") < 100000);
+#if __has_feature(address_sanitizer)  // it keeps what was freed, and slows all work down
+    return true;
+#else
+    CHECK(growth < 20);
     return longestWork < 100 && longestWait < 300;
+#endif
   }
 
  private:
