@@ -3,6 +3,7 @@
 #include "engine/physics/collider.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/ui/events.h"
+#include "foundation/game_settings.h"
 #include "level/interaction.h"
 #include "level/map/routes.h"
 #include "level/missions/missions_manager.h"

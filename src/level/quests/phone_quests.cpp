@@ -1,5 +1,6 @@
 #include "level/quests/phone_quests.h"
 
+#include "foundation/game_settings.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
 #include "level/level_manager.h"

@@ -1,5 +1,6 @@
 #include "level/ui/game_phone.h"
 
+#include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "level/ui/level_ads.h"
