@@ -53,13 +53,28 @@ std::string TournamentManager::GetEventIdByWeekIndex(int week) {
   return std::string(Const::EVENT_ID_CLAN_EXP);
 }
 
+// The last second of its week, also where a year touches 54 weeks.
+static int64_t EndOfWeek(const engine::DateTime& day) {
+  return CalendarWeeks::GetMondayOfWeek(day).ToUnix() + 7 * 86400 - 1;
+}
+
+// Whether an event that ends then was begun by a clock that was ahead. It would go on until that clock's week.
+bool TournamentManager::IsTooFar(int64_t endAt) const {
+  constexpr int64_t clocksDiffer = 86400;
+  return endAt > UnixNow() + 7 * 86400 + clocksDiffer;
+}
+
 void TournamentManager::InitializeEvent(int64_t notBefore) {
+  if (IsTooFar(m_Snapshot.EndAt)) {
+    m_Snapshot.EndAt = EndOfWeek(UtcNow());
+    m_SnapshotIsSaved = false;
+  }
   std::string eventId = m_Snapshot.EventId;
   int64_t endAt = m_Snapshot.EndAt;
   if (!m_Snapshot.IsValid()) {
     auto day = engine::DateTime::FromUnix(std::max(UnixNow(), notBefore));
     eventId = GetEventIdByWeekIndex(CalendarWeeks::GetWeekOfYear(day));
-    endAt = CalendarWeeks::GetMondayOfWeek(day).ToUnix() + 7 * 86400 - 1;  // also where a year touches 54 weeks
+    endAt = EndOfWeek(day);
   }
   std::unique_ptr<BaseEvent> event = EventFactory::Create(eventId);
   if (!event) return NetworkLogger::LogError("[TournamentManager] InitializeEvent failed, event is null");
@@ -71,6 +86,10 @@ void TournamentManager::InitializeEvent(int64_t notBefore) {
 engine::Task<void> TournamentManager::WatchLoop() {
   for (;; co_await engine::Delay(ServerConst::EVENT_LOOP_DELAY, engine::Clock::Unscaled)) {
     SaveSnapshot();
+    if (m_CurrentEvent && IsTooFar(m_CurrentEvent->EndAt())) {
+      m_CurrentEvent->EndEvent();
+      InitializeEvent(0);  // the same one, with its points
+    }
     if (!m_CurrentEvent || m_CurrentEvent->RemainingTime() >= 1) continue;
     if (!m_KnowsClans && !m_Snapshot.Entries.empty()) continue;  // there would be nobody to hand the trophies to
     m_CurrentEvent->EndEvent();

@@ -74,6 +74,7 @@ class TournamentManager final : public ITournamentManager, public engine::Living
 
  private:
   engine::Task<void> WatchLoop();
+  bool IsTooFar(int64_t endAt) const;
   void InitializeEvent(int64_t notBefore);
   void AddEventInHistoryClans(const BaseEvent& event);
   engine::Task<void> HandOutLoop();

@@ -148,6 +148,22 @@ TEST_CASE("no result of a week is paid twice or lost") {
   }
 }
 
+TEST_CASE("an event that began while the clock was ahead ends with this week, and keeps its points") {
+  TournamentServer server;
+  const engine::DateTime now = server.Now;
+  server.Now = {2028, 2, 2, 12};
+  server.List({"a"});
+  const std::string event = server.Event().UniqueEventId;
+  server.Score("a", 50);
+  server.Now = now;
+  SUBCASE("the server runs on") {}
+  SUBCASE("it starts again") { server.Restart(); }
+  server.List({"a"});
+  CHECK(server.Event().EndAt == engine::DateTime{2026, 7, 19, 23, 59, 59}.ToUnix());
+  CHECK(server.Event().UniqueEventId == event);
+  CHECK(server.Event().Entries[0].Score == 50);
+}
+
 TEST_CASE("what is stored decides which event runs") {
   engine::LogCapture log;
   CHECK(TournamentServer(R"({"EventId":"cdrft","EndAt":1800000000,"Entries":{}})").Event().UniqueEventId == "cdrft");
