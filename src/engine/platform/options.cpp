@@ -95,6 +95,11 @@ std::string FaultIn(const Option& option, std::string_view value) {
     return fmt::format("{} wants a number up to 65535, not '{}'", option.Name, value);
   if (option.Kind == OptionKind::Flag && !IsTrue(value) && !IsFalse(value))
     return fmt::format("{} wants true or false, not '{}'", option.Name, value);
+  const bool namesPort = value.find(':', value.rfind(']') + 1) != value.npos;
+  if (option.Name == "server" && (namesPort || value.find('/') != value.npos))
+    return fmt::format("server wants an address alone, not '{}'; the ports have settings of their own", value);
+  if (option.Name == "region" && value.find('/') != value.npos)
+    return fmt::format("region wants a host or host:port, not '{}'", value);
   return option.Name == "tell" && !FindOption(value) ? Unknown(value) : "";
 }
 

@@ -37,6 +37,11 @@ TEST_CASE("settings come from the nearest source") {
   CHECK(settings.Read({"--port", "x"}) == "port wants a number up to 65535, not 'x'");
   CHECK(settings.Read({"--port", "77777"}) == "port wants a number up to 65535, not '77777'");
   CHECK(settings.Read({"--port"}) == "port wants a value");
+  for (const char* address : {"192.0.2.1:7777", "http://192.0.2.1"})
+    CHECK(settings.Read({"--server", address}).starts_with("server wants an address alone"));
+  CHECK(settings.Read({"--region", "https://play.example.org"}).starts_with("region wants a host or host:port"));
+  for (const char* address : {"192.0.2.1", "[2001:db8::1]"}) CHECK(settings.Read({"--server", address}) == "");
+  CHECK(settings.Read({"--region", "play.example.org:8443"}) == "");
   CHECK(settings.Read({"sever"}) == "'sever' means nothing here; settings begin with --");
   CHECK(settings.Read({"--tell", "prt"}) == "there is no setting 'prt'; did you mean 'port'?");
   WriteFile(folder.Path + "/config.json", "{\n \"prot\": 1 }");
