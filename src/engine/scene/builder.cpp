@@ -174,7 +174,7 @@ void TemplateBuilder::ApplyComponent(const TemplateNode& node, const JsonValue& 
   if (!type || !type->Create || !type->Is(Component::StaticType())) {
     Nearest nearest(value.Key);
     for (const TypeInfo* other : AllTypes())
-      if (other->Is(Component::StaticType())) nearest.Try(other->Name);
+      if (other->Create && other->Is(Component::StaticType())) nearest.Try(other->Name);
     Fault(value.Line, fmt::format("no component class '{}'{}", value.Key, nearest.Hint()));
     return;
   }
