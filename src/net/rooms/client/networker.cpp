@@ -79,7 +79,10 @@ Task<ServerResponse> Networker::ConnectClientWitthOptionsAsync(ConnectionOptions
 
 void Networker::Listen() {
   m_Network->OnConnected.Add([this] { BecomeUsable().Detach(); });
-  m_Network->OnDisconnected.Add([this](const std::string&) { Disconect(DisconnectCause::ServerDisconnected); });
+  m_Network->OnDisconnected.Add([this](const std::string& reason) {
+    NetworkLogger::LogWarning("[Networker] Disconnected: {}", reason);
+    Disconect(DisconnectCause::ServerDisconnected);
+  });
   m_Network->On(engine::CallId(RoomCall::ReceiveCommandFromServerRPC),
                 [this](std::span<const uint8_t> batch) { ClientNetworkPeer.ReceiveIncomingCommands(batch); });
   m_Network->On(engine::CallId(RoomCall::TargetDisconnectPlayer), [this](std::span<const uint8_t> content) {
