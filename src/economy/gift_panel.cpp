@@ -28,7 +28,8 @@ engine::Task<void> GiftPanel::Watch() {
 }
 int64_t GiftPanel::SecondsLeft() const {
   int64_t now = ServerClock::Timestamp();
-  return GameData::Current().GetLong(m_SaveKey, now - m_CooldownInSceconds) + m_CooldownInSceconds - now;
+  const int64_t left = GameData::Current().GetLong(m_SaveKey, now - m_CooldownInSceconds) + m_CooldownInSceconds - now;
+  return left > m_CooldownInSceconds + ServerClock::Tolerance ? 0 : left;
 }
 void GiftPanel::Check() {
   int64_t seconds = SecondsLeft();

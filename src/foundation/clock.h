@@ -12,6 +12,11 @@ struct ServerClock {
     return engine::DateTime::UtcNow().ToUnix();
   };  // Unix seconds
   static inline std::function<int64_t()> DeviceTime = [] { return engine::DateTime::UtcNow().ToUnix(); };
+
+  // In seconds. A stored moment that is further ahead than it can be was noted while the clock was wrong. Whoever
+  // waited for it might wait for years.
+  static constexpr int64_t Tolerance = 86400;
+  static bool HasCome(int64_t moment, int64_t latest) { return Timestamp() >= moment || moment > latest + Tolerance; }
 };
 
 }  // namespace Drav

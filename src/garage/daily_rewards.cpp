@@ -41,7 +41,7 @@ constexpr int MoscowHours = GameConstants::DAILY_TIME_ZONE_OFFSET;  // ahead of 
 
 // From the last claim on, the next time that it is this hour in Moscow.
 bool DailyRewardManager::CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour) {
-  if (lastClaimTimestamp == 0) return true;
+  if (lastClaimTimestamp == 0 || lastClaimTimestamp > currentTimestamp + ServerClock::Tolerance) return true;
   constexpr int64_t hour = 3600, day = 24 * hour;
   int64_t last = lastClaimTimestamp + MoscowHours * hour;
   int64_t reset = last - last % day + updateHour * hour;

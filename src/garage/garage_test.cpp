@@ -356,8 +356,9 @@ TEST_CASE("garage") {
       int64_t Claimed, Now;
       bool Can;
     } cases[] = {{0, 5, true},         {239, 240, true},          {239, 239, false},        {240, 24 * 60, false},
-                 {240, 28 * 60, true}, {23 * 60, 27 * 60, false}, {23 * 60, 28 * 60, true}, {60, 9999, true}};
-    for (auto& c : cases)  // in minutes of that day
+                 {240, 28 * 60, true}, {23 * 60, 27 * 60, false}, {23 * 60, 28 * 60, true}, {60, 9999, true},
+                 {9999, 60, true}};  // claimed while the clock was a week ahead
+    for (auto& c : cases)            // in minutes of that day
       CHECK(DailyRewardManager::CanClaimReward(midnight + c.Now * 60, c.Claimed ? midnight + c.Claimed * 60 : 0, 4) ==
             c.Can);
 

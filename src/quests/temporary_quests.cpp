@@ -67,8 +67,7 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
   TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
   int64_t end = config ? config->AutoInterval().GetTimeNextPoint(data.createdTime) : 0;
   int64_t now = Drav::ServerClock::Timestamp();
-  constexpr int64_t clocksDiffer = 86400;  // what was made later than that can't have been
-  bool inTime = end != 0 && now < end && data.createdTime < now + clocksDiffer;
+  bool inTime = end != 0 && now < end && data.createdTime < now + Drav::ServerClock::Tolerance;
   LogInfo(
       "[TemporaryQuestController] CheckValidTemporaryQuestsData: {} - Valid: {}; CurrentTime: {}; "
       "EndTime: {}; Created Time: {}",

@@ -40,7 +40,10 @@ int SpinContainer::GetRemainedSpins() {
   return _remainedSpins;
 }
 bool SpinContainer::TryUpdateSpins() {
-  if (!_inited || Now() < _nextTimeReset) return false;
+  if (!_inited) return false;
+  const int64_t latest =
+      _resetMode == SpinResetMode::AtDate ? _intervalReset.GetTimeNextPoint(Now()) : Now() + _cooldown.TotalSeconds();
+  if (!Drav::ServerClock::HasCome(_nextTimeReset, latest)) return false;
   if (_resetMode == SpinResetMode::AtDate) {
     _nextTimeReset = _intervalReset.GetTimeNextPoint(Now());
   } else {

@@ -115,8 +115,10 @@ int64_t ShopItemPurchaseLimitations::RemainedTimeToReset() const {
 }
 bool ShopItemPurchaseLimitations::TryResetTemporaryLimits() {
   if (_type != Type::TemporaryLimits || !_shopManager) return false;
-  if (_purchasesCountResetTime > 0 && _purchasesCountResetTime >= _shopManager->CurrentUnixTime()) return false;
-  _purchasesCountResetTime = _intervalReset.GetTimeNextPoint(ServerClock::Timestamp());
+  const int64_t next = _intervalReset.GetTimeNextPoint(ServerClock::Timestamp());
+  const bool canBe = _purchasesCountResetTime > 0 && _purchasesCountResetTime <= next + ServerClock::Tolerance;
+  if (canBe && _purchasesCountResetTime >= _shopManager->CurrentUnixTime()) return false;
+  _purchasesCountResetTime = next;
   _purchasesCount = 0;
   return true;
 }

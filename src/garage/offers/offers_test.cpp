@@ -41,6 +41,12 @@ TEST_CASE("offers") {
     stage.Wait(1.2f);
     CHECK(panel()->CurrentIndexSlot() == 0);
     CHECK((stage.Seen(button, "notification") && !stage.Seen(button, "timer")));
+
+    panel()->StartClaimCurrentReward();
+    CHECK(panel()->CurrentIndexSlot() == 1);
+    stage.Now -= 400 * 86400;  // the clock was wrong, and is set right
+    stage.Wait(1.2f);
+    CHECK(panel()->CurrentIndexSlot() == 0);
   }
 
   SUBCASE("the button pays for each advert that was watched; where it pays without one, it rests") {

@@ -66,7 +66,8 @@ void PrizePanel::OnUpdate() {
   OnTickTimer();
 }
 bool PrizePanel::TryReset() {
-  if (ServerClock::Timestamp() < m_Data.nextResetTime) return false;
+  const int64_t next = _resetInterval.GetTimeNextPoint(ServerClock::Timestamp());
+  if (!ServerClock::HasCome(m_Data.nextResetTime, next)) return false;
   Reset();
   return true;
 }

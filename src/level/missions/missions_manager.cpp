@@ -65,7 +65,7 @@ bool MissionsManager::IsDayPassed() const {
   int64_t now = ServerClock::Timestamp();
   int64_t last = GameData::Current().GetLong(GameConstants::SAVE_KEY_DAILY_MISSION_TIMESTAMP,
                                              now - GameConstants::MISSION_COOLDOWN_IN_SECONDS);
-  return now - last > GameConstants::MISSION_COOLDOWN_IN_SECONDS - 1;
+  return now - last > GameConstants::MISSION_COOLDOWN_IN_SECONDS - 1 || last > now + ServerClock::Tolerance;
 }
 
 void MissionsManager::ResetMission(bool resetReceivedReward) {

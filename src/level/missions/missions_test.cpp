@@ -138,7 +138,10 @@ TEST_CASE("what the day has paid outlasts a restart until 24 hours are over, and
     int64_t Passed;
     int Paid, Level, PaidAfter;
     bool Over;
-  } cases[] = {{86399, 10000, 0, 10000, true}, {86400, 10000, 0, 0, false}, {100, 9999, 77, 9999, false}};
+  } cases[] = {{86399, 10000, 0, 10000, true},
+               {86400, 10000, 0, 0, false},
+               {100, 9999, 77, 9999, false},
+               {-400 * 86400, 10000, 0, 0, false}};
   for (auto& c : cases) {
     CAPTURE(c.Passed);
     save.SetLong(Keys::SAVE_KEY_DAILY_MISSION_TIMESTAMP, now - c.Passed);

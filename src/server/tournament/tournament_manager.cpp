@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/calendar_weeks.h"
+#include "foundation/clock.h"
 #include "net/service/read_json.h"
 #include "server/data/server_save_system.h"
 
@@ -60,8 +61,7 @@ static int64_t EndOfWeek(const engine::DateTime& day) {
 
 // Whether an event that ends then was begun by a clock that was ahead. It would go on until that clock's week.
 bool TournamentManager::IsTooFar(int64_t endAt) const {
-  constexpr int64_t clocksDiffer = 86400;
-  return endAt > UnixNow() + 7 * 86400 + clocksDiffer;
+  return endAt > UnixNow() + 7 * 86400 + Drav::ServerClock::Tolerance;
 }
 
 void TournamentManager::InitializeEvent(int64_t notBefore) {
