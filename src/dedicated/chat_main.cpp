@@ -29,7 +29,9 @@ static std::string Run() {  // what prevents it, or ""
   Drav::LogLimit logLimit;
   const ChatHost::Options settings = ReadSettings();
   const engine::FolderClaim folder(settings.Folder);
-  if (!folder) return "The folder " + settings.Folder + " can't be written, or another chat uses it.";
+  if (!folder)
+    return "The folder " + settings.Folder +
+           " can't be written, or another chat uses it, such as that of a running game.";
   ChatHost::ChatServer server(settings);
   if (std::string fault = server.Start(); !fault.empty()) return fault;
   engine::LogInfo("The chat runs on port {}, its service on {}", server.Port(), server.ServicePort());

@@ -58,9 +58,11 @@ std::string GameServer::Start() {
   config.ReadSettings();
   std::string folder = options.Text("data") + "/server";
   m_Folder = engine::FolderClaim(folder);
-  if (!m_Folder) return "The folder " + folder + " can't be written, or another server uses it.";
+  if (!m_Folder)
+    return "The folder " + folder + " can't be written, or another server uses it, such as that of a running game.";
   const std::string key = ServiceServer::Encryption::FindServiceKey(options.Text("data"));
-  if (key.empty()) return "There is no service key, and service.key in the data folder can't be written.";
+  if (key.empty())
+    return "There is no service key: service.key in the data folder is empty, or can't be read or written.";
   if (key.size() < Kelto::Utils::XXTEA::ShortestKey) return "The service key needs at least 13 characters.";
   if (std::string fault = ServerDatabase::Initialize(); !fault.empty()) return fault;
   ServerUserSavesDatabase::InitializeDatabase();
