@@ -1,5 +1,7 @@
 #include <mongoc/mongoc.h>
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/store/bson.h"
 #include "engine/store/document_store.h"
@@ -150,7 +152,9 @@ std::unique_ptr<DocumentStore> OpenMongo(const std::string& address, const std::
   }();
   (void)started;
   bson_error_t ignored;  // may quote the address too
-  mongoc_uri_t* uri = mongoc_uri_new_with_error(address.c_str(), &ignored);
+  // The driver takes what follows the first @ for the host, and later names it in its errors.
+  const bool readable = std::ranges::count(address.substr(0, address.find('?')), '@') <= 1;
+  mongoc_uri_t* uri = readable ? mongoc_uri_new_with_error(address.c_str(), &ignored) : nullptr;
   if (!uri) {
     error = "the database address is malformed (user and password must be percent-encoded)";
     return nullptr;

@@ -114,8 +114,10 @@ TEST_CASE("a database that is gone, slow or back again") {
                   mongo->Address() + "/?serverSelectionTimeoutMS=300&socketTimeoutMS=200&heartbeatFrequencyMS=500",
               error;
   LogCapture log;
-  CHECK(!OpenMongo("mongodb://user:se/cret@host", "test", error));
-  CHECK(error.find("cret") == std::string::npos);
+  for (const char* unreadable : {"mongodb://user:se/cret@host", "mongodb://user:se@cret@host"}) {
+    CHECK(!OpenMongo(unreadable, "test", error));
+    CHECK(error.find("cret") == std::string::npos);
+  }
   auto store = OpenMongo(address, "test", error);
   REQUIRE(store);
   store->Open("Players", {"Name"});
