@@ -112,11 +112,17 @@ bool EventManager::TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdF
 
 void EventManager::SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                             const engine::Color& color, int priority) {
+  m_Destinations.emplace(uniqueID);
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>())
     routes->SetDestination(std::string(uniqueID), position, priority, color);
 }
 void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
+  if (auto known = m_Destinations.find(uniqueID); known != m_Destinations.end()) m_Destinations.erase(known);
   if (auto* routes = EntryPoint::Get<MinimapNavigationControler>()) routes->ClearDestination(std::string(uniqueID));
+}
+bool EventManager::ShowsWay() const {
+  auto* routes = EntryPoint::Get<MinimapNavigationControler>();
+  return routes && std::ranges::any_of(m_Destinations, [&](const auto& id) { return routes->HasDestination(id); });
 }
 
 template <class T> static T& TakeFrom(std::deque<T>& pool) {

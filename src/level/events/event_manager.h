@@ -2,6 +2,7 @@
 // The player's side of the timed events that the server runs in a room: takes part in them, follows their phases, lends
 // their kinds what those show, and pays what he wins.
 #include <deque>
+#include <set>
 
 #include "level/events/client_base_event.h"
 #include "level/events/event_panels.h"
@@ -49,6 +50,7 @@ class EventManager : public engine::Component,
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                 const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR, int priority = 0);
   void ClearNavigationDestination(std::string_view uniqueID);
+  bool ShowsWay() const;                              // to any of these destinations
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
   void ReleaseMinimapAgent(EventMinimapAgent*& agent);
   EventPointer& GetPointer();
@@ -107,6 +109,7 @@ class EventManager : public engine::Component,
   engine::Ref<GameEventsEndedInfoPanel> m_CachedEndedInfoPanel;
   std::deque<EventMinimapAgent> MinimapAgentPool;
   std::deque<EventPointer> EventPointerPool;
+  std::set<std::string, std::less<>> m_Destinations;
 
   StateWaiting m_Waiting;
   StateStart m_Start;

@@ -17,6 +17,10 @@ DESCRIBE(GameEventsEventInfoMobilePanel) {}
 DESCRIBE(GameEventsGameplayPanel) {
   FIELDS(m_TimeRemainingText, m_TitleText, m_RankText, m_ResultText, m_BestPlayerResultText, m_RewardText);
   FIELDS(m_InfoButton, m_RewardContent);
+  FIELD(m_DescText).Optional();
+  FIELD(m_WayText).Optional();
+  FIELD(m_TaskContent).Optional();
+  FIELD(m_ScoreContent).Optional();
 }
 DESCRIBE(GameEventsStatusPanel) { FIELDS(m_TextStatus); }
 DESCRIBE(ChOffset) { FIELDS(Variant, Offset); }
@@ -58,6 +62,18 @@ void BaseGameEventsEventInfoPanel::SetInfoEvent(const std::string& nameEvent, co
 }
 void BaseGameEventsEventInfoPanel::SetTime(int time) { m_Time->Show(EventManager::GetDescTime(time)); }
 
+void GameEventsGameplayPanel::SetEventInfo(const std::string& nameEvent, const std::string& descEvent) {
+  m_TitleText->ShowPlain(nameEvent);
+  if (m_DescText) m_DescText->ShowPlain(descEvent);
+}
+void GameEventsGameplayPanel::ShowTask(bool shown) {
+  if (!m_TaskContent || !m_ScoreContent) return;
+  m_TaskContent->SetActive(shown);
+  m_ScoreContent->SetActive(!shown);
+}
+void GameEventsGameplayPanel::ShowWay(bool shown) {
+  if (m_WayText) m_WayText->Object().SetActive(shown);
+}
 void GameEventsGameplayPanel::SetRemainingTime(int time) { m_TimeRemainingText->Show(EventManager::GetDescTime(time)); }
 void GameEventsGameplayPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();

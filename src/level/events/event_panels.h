@@ -48,11 +48,13 @@ class GameEventsEventInfoMobilePanel : public BaseGameEventsEventInfoPanel {
   CLASS(GameEventsEventInfoMobilePanel, BaseGameEventsEventInfoPanel)
 };
 
-// Time, place and points.
+// Time, place and points; until there are any, what to do for them.
 class GameEventsGameplayPanel : public BaseGameEventPanel {
   CLASS(GameEventsGameplayPanel, BaseGameEventPanel)
  public:
-  void SetEventInfo(const std::string& nameEvent) { m_TitleText->ShowPlain(nameEvent); }
+  void SetEventInfo(const std::string& nameEvent, const std::string& descEvent);
+  void ShowTask(bool shown);
+  void ShowWay(bool shown);         // says that one of the lines on the maps is the event's
   void SetRemainingTime(int time);  // seconds
   void AddInfoCallback(std::function<void()> callback) {
     m_WhileUsed += m_InfoButton->OnClick.Add(std::move(callback));
@@ -68,6 +70,9 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   void ShowReward(bool shown);
   engine::Ref<engine::ui::Text> m_TimeRemainingText, m_TitleText, m_RankText, m_ResultText, m_BestPlayerResultText,
       m_RewardText;
+  // A phone has no room for the task: it has none of these.
+  engine::Ref<engine::ui::Text> m_DescText, m_WayText;
+  engine::Ref<engine::SceneObject> m_TaskContent, m_ScoreContent;
   engine::Ref<engine::ui::Button> m_InfoButton;
   engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
 };

@@ -54,7 +54,7 @@ void StateGameplay::Enter() {
 void StateGameplay::ShowResults() {
   EventsSyncHandler& sync = Context->SyncHandler;
   GameEventsGameplayPanel* panel = GameplayPanel.get();
-  panel->SetEventInfo(Context->CurrentEvent->EventName());
+  panel->SetEventInfo(Context->CurrentEvent->EventName(), Context->CurrentEvent->EventDescription());
   panel->AddInfoCallback([this] { Context->GetStartedInfoPanel(); });
 
   auto follow = [&](auto& changed, auto show, const auto&... now) {
@@ -63,7 +63,11 @@ void StateGameplay::ShowResults() {
   };
   follow(sync.OnEndRemainingTimeChanged, [panel](int time) { panel->SetRemainingTime(time); }, sync.EndRemainingTime);
   follow(sync.OnRankChanged, [panel](int rank) { panel->SetRank(EventManager::GetDescRank(rank)); }, sync.Rank);
-  follow(sync.OnScoreChanged, [this, panel](int score) { panel->SetResult(Context->GetDescScore(score)); }, sync.Score);
+  auto showScore = [this, panel](int score) {
+    panel->SetResult(Context->GetDescScore(score));
+    panel->ShowTask(score <= 0);
+  };
+  follow(sync.OnScoreChanged, showScore, sync.Score);
   auto showReward = [panel](EventRewardType type, int value) {
     panel->SetRewardByRank(EventManager::GetDescReward(type, value));
   };
@@ -76,6 +80,7 @@ void StateGameplay::ShowResults() {
 
 void StateGameplay::UpdateState() {
   if (Context->CurrentEvent) Context->CurrentEvent->UpdateEvent();
+  if (GameplayPanel) GameplayPanel->ShowWay(Context->ShowsWay());
 }
 
 void StateGameplay::Exit() {

@@ -332,6 +332,10 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
 }
 
 TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where its carrier left") {
+  struct Keyboard {
+    Keyboard() { Kiv::GameSettings::SetMobilePlatform(false); }
+    ~Keyboard() { Kiv::GameSettings::SetMobilePlatform(true); }
+  } keyboard;
   EventTown town("del");
   auto& delivery = *static_cast<DeliveryEvent*>(town.Events->CurrentEvent);
   struct BensView : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
@@ -344,10 +348,15 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
 
   REQUIRE(town.Rings().size() == 1);
   CHECK(town.HasRoute("del"));
+  // The screen tells what to do also when the invitation is gone, until there are points.
+  town.Events->ReleaseStartedInfoPanel();
+  auto tells = [&](std::string_view term) { return town.Seen(engine::Translate(term)); };
+  CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 2);
   town.DriveTo(town.Rings()[0]->Object().Position());
   CHECK(town.Toasts("key_you_picked_up_cargo"));
   CHECK(town.OnMap("key_cargo") == 0);
-  CHECK(town.StepUntil([&] { return town.Seen("[2s]") == 1; }, 3));
+  CHECK(town.StepUntil([&] { return town.Seen("[2s]") > 0; }, 3));
+  CHECK(tells("key_fierce_delivery_description") + tells("rooms_way") == 0);
 
   auto benTakes = [&] {
     town.Ben->Net.GameEventsSendEventCmd("del", EventClientCmdFlags::SetPropOwner, town.Ben->UserId());

@@ -47,7 +47,7 @@ void QuestGuide::OnUpdate() {
   if (m_Shown != target) routes->ClearDestination(DESTINATION_UNIQUE_ID);
   m_Shown = target;
   if (target && !routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(target->Position()))
-    routes->SetDestination(DESTINATION_UNIQUE_ID, target->Position(), 100, m_Color);
+    routes->SetDestination(DESTINATION_UNIQUE_ID, target->Position(), -1, m_Color);
 }
 
 }  // namespace Kelto::QuestSystem
