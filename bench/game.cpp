@@ -209,7 +209,7 @@ void Run(std::set<std::string> wanted) {
     bench.Play("tuning", "click buttonTuning; wait 0.2; gone LoadingResourcesPanel 60; wait 1; hold Escape 0.1");
   }
   if (wants("alone")) {
-    bench.Play(nullptr, "click buttonPlay; click Alone in the city; click \"Level 1\"");
+    bench.Play(nullptr, "click buttonPlay; click Alone in the city; click level_town");
     bench.Watch("into the town", UntilDrivable());
     bench.Play("town with traffic", drive);
     bench.Play(nullptr, "click buttonPause; click buttonGarage");

@@ -39,7 +39,7 @@ std::string Play(const Fate& fate) {
   Servers servers;
   const std::string start = "until scenes/garage 90; recover 60; facts 30;";
   const std::string toTown =
-      R"(click buttonPlay; click Alone in the city; click "Level 1"; until scenes/town 90; recover 90;)";
+      R"(click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90;)";
   {
     Player first(servers, fate.Name, start + "quit");
     if (!first.Ends(200)) return first.LastWords();

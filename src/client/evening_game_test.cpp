@@ -34,7 +34,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
                  loseTheChat + R"(
     pause back; type so am I; until *good to hear 90; picture 2 gang
     click chat_navigation_private; until Robert 90; click closeChat
-    click buttonPlay; click Alone in the city; click "Level 1"; until scenes/town 90; recover 90; drift 200; wait 3
+    click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90; drift 200; wait 3
     click buttonPause; click buttonGarage; until scenes/garage 90; recover 60
     click buttonTournaments; until [APEX] Ann 60; picture 3 players; click tournament_of_gangs
     until key_tournament_drifters_title 60; until [APEX] Night shift 60; picture 4 gangs; quit)");

@@ -53,7 +53,7 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
   Servers servers;
   Player player(servers, "alone", R"(
     until scenes/garage 90; wait 1; picture 1 garage
-    click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click "Level 1"
+    click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click level_town
     until scenes/town 90; cars 60; wait 2; picture 4 town
     go 125 244 90; wait 1; away; hold W 7; back
     go 300 588 90; wait 1; hold W 3; picture 5 driving; hold W 12; picture 6 far from home
@@ -76,7 +76,7 @@ TEST_CASE("the workshop shows the car that drove in and lets it drive on, alone 
     recover 120; until scenes/town; facts 0;)";
   const std::string alone =
       "until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take;" +
-      marlin + R"(click buttonPlay; click Alone in the city; click "Level 1";)" + visit;
+      marlin + R"(click buttonPlay; click Alone in the city; click level_town;)" + visit;
   const std::string together = "click buttonPause; click buttonGarage; until scenes/garage 60; recover 60;" + marlin +
                                IntoLobby + "click createButton;" + visit;
   Player player(servers, "visitor", alone + together + R"(
@@ -163,7 +163,7 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
   Servers servers(false);
   Player player(servers, "starting", R"(
     until key_synchronization_error 60; picture no server; wait 2; click key_retry
-    until scenes/garage 60; recover 60; click buttonPlay; click Alone in the city; click "Level 1"; job 90; hold E 0.1
+    until scenes/garage 60; recover 60; click buttonPlay; click Alone in the city; click level_town; job 90; hold E 0.1
     click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; facts
     click buttonSignIn; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
   REQUIRE(player.Says("no server.png", 60));

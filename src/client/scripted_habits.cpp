@@ -196,7 +196,7 @@ Task<bool> Facts(PlayerStep step, std::string) {
 
 // Left to chance alone he would hardly ever come into a room, or out of it.
 constexpr const char* WaysOn[] = {"buttonPlay",  "With others",  "createButton", "buttonQuickPlay",
-                                  "buttonPause", "buttonGarage", "Level 1"};
+                                  "buttonPause", "buttonGarage", "level_town"};
 constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Tab", "W",  "W+D",  "S",      "M",
                                       "F",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};
 

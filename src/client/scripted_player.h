@@ -2,7 +2,7 @@
 // Plays instead of a player, for tests and pictures of the whole program. One step after another, with semicolons or
 // on lines of their own:
 //   until scenes/garage 20; click buttonPlay; hold W+D 4; picture drive; quit
-// A name is that of a scene, an object or a component class, or a text that can be read ("Level 1" in quotes, since a
+// A name is that of a scene, an object or a component class, or a text that can be read ("Room 7" in quotes, since a
 // number at the end is a time); *WORDS is any text that contains them. A step that doesn't succeed in its time leaves a
 // picture and ends the program with 1.
 //

@@ -10,7 +10,7 @@ pageTest("at a desk: a drive by keys, with sound, a locked pointer and a window 
   const { keyboard } = tab.page;
   await tab.where("buttonPlay");
   assert((await tab.picture("desk 1 garage")) > 200);
-  await tab.press("buttonPlay", "garage_alone", '"Level 1"');
+  await tab.press("buttonPlay", "garage_alone", "level_town");
   await tab.car();
 
   await tab.play(MARKET_FIELD);
