@@ -75,6 +75,10 @@ void GameEventsGameplayPanel::ShowWay(bool shown) {
   if (m_WayText) m_WayText->Object().SetActive(shown);
 }
 void GameEventsGameplayPanel::SetRemainingTime(int time) { m_TimeRemainingText->Show(EventManager::GetDescTime(time)); }
+void GameEventsGameplayPanel::ToEndState() {
+  ShowTask(false);
+  ShowReward(false);
+}
 void GameEventsGameplayPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();
   ShowReward(true);

@@ -63,7 +63,7 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   void SetResult(std::string result) { m_ResultText->Show(std::move(result)); }
   void SetBestPlayerResult(std::string result) { m_BestPlayerResultText->Show(std::move(result)); }
   void SetRewardByRank(std::string reward) { m_RewardText->Show(std::move(reward)); }
-  void ToEndState() { ShowReward(false); }  // there is nothing left to win
+  void ToEndState();  // there is nothing left to do or to win
   void ResetPanel() override;
 
  private:
