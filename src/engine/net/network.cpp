@@ -1,5 +1,6 @@
 #include "engine/net/network.h"
 
+#include <algorithm>
 #include <cstring>
 #include <mutex>
 
@@ -10,6 +11,7 @@ namespace engine {
 
 static constexpr CallId Greeting = 0;  // "KERB", then the server's tick
 static constexpr uint8_t GreetingMark[4] = {'K', 'E', 'R', 'B'};
+static constexpr double GreetingPause = 10, LongestSilence = 30;  // seconds
 
 static void PutUint32(uint8_t* to, uint32_t value) {
   for (int i = 0; i < 4; ++i) to[i] = uint8_t(value >> 8 * i);
@@ -72,6 +74,13 @@ template <class Handler, class... A> static void Handle(const Handler& handler, 
   }
 }
 
+static Packet Greet(uint32_t tick) {
+  uint8_t greeting[8];
+  std::memcpy(greeting, GreetingMark, 4);
+  PutUint32(greeting + 4, tick);
+  return Packet(Greeting, greeting);
+}
+
 NetworkServer::NetworkServer(std::unique_ptr<ServerTransport> transport) : m_Transport(std::move(transport)) {}
 
 void NetworkServer::On(CallId call, Handler handler) { m_Handlers[call] = std::move(handler); }
@@ -81,15 +90,11 @@ void NetworkServer::Receive() {
   m_Transport->Take(events);
   for (TransportEvent& event : events) {
     switch (event.What) {
-      case TransportEvent::Kind::Opened: {
-        uint8_t greeting[8];
-        std::memcpy(greeting, GreetingMark, 4);
-        PutUint32(greeting + 4, Tick());
+      case TransportEvent::Kind::Opened:
         m_Connections.insert(event.Connection);
-        Call(event.Connection, Greeting, greeting);
+        Send(event.Connection, Greet(Tick()));
         OnConnected(event.Connection);
         break;
-      }
       case TransportEvent::Kind::Call:
         if (IsConnected(event.Connection)) Handle(m_Handlers[event.Call], event.Call, event.Connection, event.Content);
         break;
@@ -102,7 +107,14 @@ void NetworkServer::Receive() {
   m_Events = std::move(events);
 }
 
-void NetworkServer::Flush() { m_Transport->Flush(); }
+void NetworkServer::Flush() {
+  if (loop.Time.Real - m_LastGreeting >= GreetingPause) {
+    m_LastGreeting = loop.Time.Real;
+    const Packet greeting = Greet(Tick());
+    for (ConnectionId connection : m_Connections) m_Transport->Send(connection, greeting);
+  }
+  m_Transport->Flush();
+}
 
 void NetworkServer::Call(ConnectionId connection, CallId call, std::span<const uint8_t> content) {
   if (IsConnected(connection)) m_Transport->Send(connection, Packet(call, content));
@@ -122,6 +134,10 @@ void NetworkClient::Receive() {
   if (!m_Transport) return;
   std::vector<TransportEvent> events = std::move(m_Events);
   m_Transport->Take(events);
+  // A page may have stood still for long, and what came meanwhile follows only after this frame: that counts as a
+  // moment.
+  m_Silence = events.empty() ? m_Silence + std::min(loop.Time.Real - m_LastReceive, 1.0) : 0;
+  m_LastReceive = loop.Time.Real;
   for (TransportEvent& event : events) {
     if (m_State == State::Closed) break;
     if (event.What == TransportEvent::Kind::Closed)
@@ -133,9 +149,11 @@ void NetworkClient::Receive() {
   }
   events.clear();
   m_Events = std::move(events);
+  if (m_IsGreetedAgain && m_Silence > LongestSilence && m_State == State::Connected) Closed("the server is silent");
 }
 
 void NetworkClient::Greeted(std::span<const uint8_t> content) {
+  m_IsGreetedAgain = m_State == State::Connected;
   if (m_State != State::Connecting) return;
   if (content.size() != 8 || std::memcmp(content.data(), GreetingMark, 4) != 0)
     return Closed("the other side is no game server");

@@ -40,6 +40,7 @@ class NetworkServer {
   std::array<Handler, 256> m_Handlers;
   std::unordered_set<ConnectionId> m_Connections;
   std::vector<TransportEvent> m_Events;
+  double m_LastGreeting = 0;  // greeting goes on, since a page hears nothing else of a connection that has died
 };
 
 // One connection to a server; make a new one to connect again.
@@ -70,6 +71,8 @@ class NetworkClient {
   std::vector<TransportEvent> m_Events;
   State m_State = State::Connecting;
   double m_TickZero = 0;  // local time at which the server's tick was 0
+  double m_Silence = 0, m_LastReceive = 0;
+  bool m_IsGreetedAgain = false;  // older servers greet once, and may have nothing to say for long
 };
 
 }  // namespace engine

@@ -73,6 +73,32 @@ TEST_CASE("a server and its clients exchange calls in order, in spite of jitter"
   CHECK(log == "connection refused");
 }
 
+TEST_CASE("a client leaves a server that has fallen silent, but not one that has nothing to say") {
+  LoopbackNetwork network;
+  NetworkServer server(network.Listen());
+  NetworkClient client(network.Connect());
+  std::string log;
+  client.OnDisconnected.Add([&](const std::string& reason) { log = reason; });
+  auto pass = [&](int seconds, bool answers) {
+    for (int i = 0; i < seconds * 10; ++i) {
+      loop.Time.Real += 0.1;
+      if (answers) {
+        server.Receive();
+        server.Flush();
+      }
+      client.Receive();
+    }
+  };
+  pass(100, true);
+  CHECK(client.CurrentState() == NetworkClient::State::Connected);
+  loop.Time.Real += 50;  // the page stood still
+  client.Receive();
+  pass(15, false);
+  CHECK(client.CurrentState() == NetworkClient::State::Connected);
+  pass(20, false);
+  CHECK(log == "the server is silent");
+}
+
 TEST_CASE("frames that lie about their calls are refused") {
   std::vector<TransportEvent> events;
   Bytes frame = Packet(7, TextBytes("hello")).Encoded(), two = frame;
