@@ -127,8 +127,9 @@ void DialogueMessengerView::ShowMessage(DialoguePhraseConfig& phrase, bool insta
 }
 
 void DialogueMessengerView::OnUpdate() {
-  if (m_Scroll && !_messages.empty() && (m_Panels.Playing() || (_messages.back() && _messages.back()->IsAnimating())))
-    m_Scroll->SetVerticalPosition(0);
+  const bool grows = m_Panels.Playing() || (!_messages.empty() && _messages.back() && _messages.back()->IsAnimating());
+  if (m_Scroll && (grows || m_Grew)) m_Scroll->SetVerticalPosition(0);
+  m_Grew = grows;  // the last step comes after the last look
 }
 
 void DialogueMessengerView::AutoSetupMessageType() {

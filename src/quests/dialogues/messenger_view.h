@@ -83,7 +83,7 @@ class DialogueMessengerView : public engine::Component {
   engine::Ref<engine::ui::RectTransform> _panelMessages, _panelResponses;
   engine::Ref<engine::ui::CanvasGroup> _responsesCanvasGroup;
 
-  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true;
+  bool _isResponsesPanelOpen = false, _forceAnimateResponsesPanel = true, m_Grew = false;
   engine::CancelSource _ctsDelayContinue;
   std::shared_ptr<DialogueSession> _currentSession;
   engine::Connections m_SessionListener;
