@@ -7,6 +7,7 @@ const BUTTONS = [0, 2, 1]; // the engine counts the right one before the middle 
 const PHASES = { touchstart: 0, touchmove: 1, touchend: 3, touchcancel: 4 }; // TouchPhase
 const WHEEL_NOTCH = [100, 3, 1]; // in pixels, lines and pages
 const RADIANS = Math.PI / 180;
+const STEPS_BACK = 2; // of the browser's history, kept for the game: as many panels lie upon each other
 
 export class GameWindow {
   canvas = document.getElementById("game");
@@ -34,6 +35,7 @@ export class GameWindow {
     document.addEventListener("pointerlockchange", () => this.#lockChanged());
     document.addEventListener("visibilitychange", () => (this.#offersFullscreen = isTouchDevice));
     onGesture((event) => this.#useGesture(event));
+    addEventListener("popstate", () => this.#keys.pressEscape());
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;
     turn.addEventListener("click", () => (turn.hidden = true));
@@ -94,8 +96,10 @@ export class GameWindow {
   }
 
   // A phone fills its screen at the first touch, and again after each return; a player who leaves it is left alone.
+  // Its way back closes what is open, as Escape does, and leaves the page only when it is taken again and again.
   #useGesture(event) {
     if (event.key === "Escape") return;
+    for (let step = history.state ?? 0; isTouchDevice && step < STEPS_BACK; ) history.pushState(++step, "");
     if (this.#wishes.cursorLocked) this.#lock();
     if (this.#offersFullscreen) {
       this.#offersFullscreen = false;
@@ -131,14 +135,16 @@ export class GameWindow {
   #hearMouse() {
     const program = this.#program;
     const follow = (event) => (document.pointerLockElement ? this.#pointer : (this.#pointer = this.#place(event)));
+    // A tap on the page's own controls also makes up a mouse, which would stay where it was.
+    const isMadeUp = (event) => event.target.closest?.("#field, #turn");
     const button = (event, down) => program.call("MouseButtonChanged", BUTTONS[event.button] ?? event.button, down, ...follow(event));
     this.canvas.addEventListener("mousedown", (event) => {
       event.preventDefault(); // the unseen text field keeps the focus
       window.focus();
       button(event, true);
     });
-    addEventListener("mouseup", (event) => button(event, false));
-    addEventListener("mousemove", (event) => program.call("MouseMoved", ...follow(event), event.movementX * this.ratio, -event.movementY * this.ratio));
+    addEventListener("mouseup", (event) => isMadeUp(event) || button(event, false));
+    addEventListener("mousemove", (event) => isMadeUp(event) || program.call("MouseMoved", ...follow(event), event.movementX * this.ratio, -event.movementY * this.ratio));
     this.canvas.addEventListener("contextmenu", (event) => event.preventDefault());
     this.canvas.addEventListener("wheel", (event) => {
       event.preventDefault();

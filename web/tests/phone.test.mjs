@@ -1,10 +1,13 @@
 import assert from "node:assert/strict";
 import { MARKET_FIELD, PHONE, pageTest, until } from "./harness.mjs";
 
-pageTest("on a phone: a name through the page's field, a drive by two fingers, and the radio", async (open) => {
+pageTest("on a phone: the way back, a name through the page's field, a drive by two fingers, and the radio", async (open) => {
   const tab = await (await open("phone", PHONE)).tab();
   await tab.where("buttonPlay");
   await tab.picture("phone 1 garage");
+  await tab.press("buttonPlay");
+  await tab.where("garage_together");
+  await tab.page.goBack(); // closes what is open, and not the game
   await tab.press("buttonPlay", "garage_together", "nicknameInputField");
   await tab.page.waitForFunction(() => document.fullscreenElement);
   const field = tab.page.locator("#field input:focus");
