@@ -20,7 +20,7 @@ DESCRIBE(GameEventsGameplayPanel) {
   FIELD(m_DescText).Optional();
   FIELD(m_WayText).Optional();
   FIELD(m_TaskContent).Optional();
-  FIELD(m_ScoreContent).Optional();
+  FIELD(m_ScoreContent);
 }
 DESCRIBE(GameEventsStatusPanel) { FIELDS(m_TextStatus); }
 DESCRIBE(ChOffset) { FIELDS(Variant, Offset); }
@@ -67,9 +67,9 @@ void GameEventsGameplayPanel::SetEventInfo(const std::string& nameEvent, const s
   if (m_DescText) m_DescText->ShowPlain(descEvent);
 }
 void GameEventsGameplayPanel::ShowTask(bool shown) {
-  if (!m_TaskContent || !m_ScoreContent) return;
+  if (!m_TaskContent) return;
   m_TaskContent->SetActive(shown);
-  m_ScoreContent->SetActive(!shown);
+  for (auto& part : m_ScoreContent) part->SetActive(!shown);
 }
 void GameEventsGameplayPanel::ShowWay(bool shown) {
   if (m_WayText) m_WayText->Object().SetActive(shown);

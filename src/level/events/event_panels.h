@@ -72,7 +72,8 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
       m_RewardText;
   // A phone has no room for the task: it has none of these.
   engine::Ref<engine::ui::Text> m_DescText, m_WayText;
-  engine::Ref<engine::SceneObject> m_TaskContent, m_ScoreContent;
+  engine::Ref<engine::SceneObject> m_TaskContent;
+  std::vector<engine::Ref<engine::SceneObject>> m_ScoreContent;  // whose place it takes
   engine::Ref<engine::ui::Button> m_InfoButton;
   engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
 };
