@@ -60,6 +60,7 @@ export class TextField {
       tell("FieldSubmitted", input.value);
     };
     const overlay = element("div", wanted.overlayStyle, { id: "field" });
+    overlay.addEventListener("mousedown", (event) => event.target === overlay && event.preventDefault());
     overlay.addEventListener("click", (event) => event.target === overlay && tell("FieldLeft"));
     overlay.append(form);
     document.body.append(overlay);
