@@ -93,6 +93,21 @@ TEST_CASE("garage") {
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
   }
+  SUBCASE("whoever changes a car that he hasn't bought is told so") {
+    GarageStage stage(ui::TestScreen::SmallPhone(), "ru");
+    auto& main = *stage.Garage().PanelMain;
+    for (int car : {0, 1}) {
+      stage.Cars().SelectVehicleBy(car);
+      for (auto& way : {main.ButtonTuning, main.ButtonUpgrade}) {
+        stage.Wait(0.5f);
+        stage.Click(*way);
+        stage.Wait(0.5f);
+        CHECK(Texts(stage.Garage().Object()).contains(Translate("garage_not_yours")) == (car == 1));
+        if (car == 1) stage.Look("not-yours-" + way->Object().Name);
+        stage.Press(Key::Escape);
+      }
+    }
+  }
   SUBCASE("a car for crystals goes by the crystals, however much money there is") {
     GarageStage stage({}, "en", 1'000'000);
     auto* car = content.Find<VehicleManagment::VehicleCofiguraton>("models/dromedary");

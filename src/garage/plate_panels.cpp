@@ -17,6 +17,7 @@ using VehicleManagment::Vehicle;
 using VehicleManagment::VehicleManager;
 DESCRIBE(TrafficPolicePlate) { FIELDS(m_Text); }
 DESCRIBE(VehiclePlatesPanel) { FIELDS(m_TrafficPolicePlate); }
+DESCRIBE(NotYoursPlate) { FIELDS(m_Plate); }
 void TrafficPolicePlate::Show(const std::string& localizationKey) {
   m_Text->ShowTerm(localizationKey);
   Open();
@@ -33,6 +34,11 @@ void VehiclePlatesPanel::VehicleChanged() {
     m_TrafficPolicePlate->Show("key_can_serve_in_traffic_police");
   else
     m_TrafficPolicePlate->Hide();
+}
+
+void NotYoursPlate::OnEnable() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  m_Plate->SetActive(manager && manager->CurrentVehicle && !manager->CurrentVehicle->IsPurchased());
 }
 
 }  // namespace Drav::Garage::UI

@@ -1,5 +1,5 @@
 #pragma once
-// The plate below the car that tells whether it may serve in the police.
+// Plates that tell something about the car on the stand: that it may serve in the police, that it isn't the player's.
 #include <string>
 
 #include "engine/ui/widgets.h"
@@ -29,6 +29,16 @@ class VehiclePlatesPanel : public BasePanel {
 
  private:
   engine::Ref<TrafficPolicePlate> m_TrafficPolicePlate;
+};
+
+// Beside whatever changes the car on the stand: the player may do that to a car before he owns it, but shouldn't
+// unawares.
+class NotYoursPlate : public engine::Component {
+  CLASS(NotYoursPlate, engine::Component)
+ private:
+  void OnEnable() override;
+
+  engine::Ref<engine::SceneObject> m_Plate;
 };
 
 }  // namespace Drav::Garage::UI
