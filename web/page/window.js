@@ -7,6 +7,7 @@ const BUTTONS = [0, 2, 1]; // the engine counts the right one before the middle 
 const PHASES = { touchstart: 0, touchmove: 1, touchend: 3, touchcancel: 4 }; // TouchPhase
 const WHEEL_NOTCH = [100, 3, 1]; // in pixels, lines and pages
 const RADIANS = Math.PI / 180;
+const NOWHERE = [-1, -1]; // Input::Nowhere
 const STEPS_BACK = 2; // of the browser's history, kept for the game: as many panels lie upon each other
 
 export class GameWindow {
@@ -16,7 +17,6 @@ export class GameWindow {
   #wishes = {};
   #size = "";
   #resized = true;
-  #pointer = [0, 0];
   #fingers = []; // the browser's names for them, each at the lowest place that was free
   #letGo = false; // the game itself has asked to free the pointer
   #offersFullscreen = isTouchDevice;
@@ -134,7 +134,7 @@ export class GameWindow {
 
   #hearMouse() {
     const program = this.#program;
-    const follow = (event) => (document.pointerLockElement ? this.#pointer : (this.#pointer = this.#place(event)));
+    const follow = (event) => (document.pointerLockElement ? NOWHERE : this.#place(event));
     // A tap on the page's own controls also makes up a mouse, which would stay where it was.
     const isMadeUp = (event) => event.target.closest?.("#field, #turn");
     const button = (event, down) => program.call("MouseButtonChanged", BUTTONS[event.button] ?? event.button, down, ...follow(event));

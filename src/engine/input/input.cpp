@@ -93,6 +93,7 @@ void Input::Apply(const InputEvent& event) {
 }
 
 void Input::PointerTo(Vec2 position) {
+  if (position == Nowhere) return;
   if (!CursorLocked) m_PointerDelta += position - m_Pointer;
   m_Pointer = position;
 }

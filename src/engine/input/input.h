@@ -63,6 +63,8 @@ struct InputAxis {
 
 class Input {
  public:
+  static constexpr Vec2 Nowhere{-1, -1};  // where a locked cursor clicks: on no control
+
   Input();
 
   void Feed(InputEvent event);     // takes effect with the next frame

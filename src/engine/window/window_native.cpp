@@ -189,13 +189,14 @@ bool Window::Poll() {
                          : int(event.button.button == SDL_BUTTON_MIDDLE ? 2 : event.button.button - 1);
         input.Feed({.What = event.type == SDL_MOUSEBUTTONDOWN ? Kind::ButtonDown : Kind::ButtonUp,
                     .Button = button,
-                    .Position = place(float(event.button.x), float(event.button.y))});
+                    .Position =
+                        m_Handle->CursorLocked ? Input::Nowhere : place(float(event.button.x), float(event.button.y))});
         break;
       }
       case SDL_MOUSEMOTION:
         if (input.CursorLocked)
           input.Feed({.What = Kind::Move,
-                      .Position = input.Pointer(),
+                      .Position = Input::Nowhere,
                       .Delta = Vec2{float(event.motion.xrel), -float(event.motion.yrel)} * scale});
         else
           input.Feed({.What = Kind::Move, .Position = place(float(event.motion.x), float(event.motion.y))});
