@@ -12,7 +12,6 @@
 #include "engine/render/camera.h"
 #include "foundation/clock.h"
 #include "foundation/game_settings.h"
-#include "foundation/ui/toast.h"
 #include "garage/button_start_buy.h"
 #include "garage/choice_panels.h"
 #include "garage/daily_rewards.h"
@@ -71,10 +70,6 @@ TEST_CASE("garage") {
     CHECK(cars.CurrentVehicleIndex == 1);
     CHECK(cars.SelectedVehicleIndex == 0);  // not ours: only looked at
     CHECK(garage.PanelMain->ButtonStartBuy->IsBuyContent);
-    stage.Click(*garage.PanelMain->ButtonUpgrade);
-    stage.Wait(0.3f);
-    CHECK(Texts(Vandor::Utility::Toast::Instance().View()->Object()).contains(Translate("garage_car_not_yours")));
-    stage.Press(Key::Escape);
 
     PlayerData::Money().Set(100);
     stage.Click(*garage.PanelMain->ButtonPlay);  // too little: the shop offers more

@@ -31,8 +31,7 @@ class VehiclePlatesPanel : public BasePanel {
   engine::Ref<TrafficPolicePlate> m_TrafficPolicePlate;
 };
 
-// Beside whatever changes the car on the stand: the player may do that to a car before he owns it, but shouldn't
-// unawares.
+// Beside whatever changes the car on the stand. The player may change a car before he owns it, but should know it.
 class NotYoursPlate : public engine::Component {
   CLASS(NotYoursPlate, engine::Component)
  private:

@@ -7,7 +7,6 @@
 #include "data/game_data.h"
 #include "engine/core/log.h"
 #include "engine/text/localization.h"
-#include "foundation/ui/toast.h"
 #include "garage/button_ad_money.h"
 #include "garage/button_start_buy.h"
 #include "garage/modes.h"
@@ -179,10 +178,6 @@ void UiGarageController::Click(ButtonKey key) {
       break;
     case ButtonKey::RewardPrize: PrizePanel->Open(); break;
   }
-  // Whoever looks at a car may have it made up before he buys it, but shouldn't pay for that by mistake.
-  const bool changesCar = key == ButtonKey::Tuning || key == ButtonKey::Upgrade;
-  if (changesCar && manager && manager->CurrentVehicle && !manager->CurrentVehicle->IsPurchased())
-    Vandor::Utility::Toast::Show(engine::Translate("garage_car_not_yours"), 5);
   UpdateHeader();
 }
 
