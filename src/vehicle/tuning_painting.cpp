@@ -1,11 +1,13 @@
 #include "vehicle/tuning_painting.h"
 
+#include "engine/physics/physics.h"
 #include "engine/render/effects.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
 #include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/vehicle_vfx.h"
 
 namespace Drav::VehicleManagment {
@@ -89,12 +91,22 @@ void VehicleTuningPaintingService::SetColorWindow(const Color& color, float satu
   Assign(WindowColorMaterials, block);
 }
 
+DESCRIBE(NeonGround) {}
+void NeonGround::OnLateUpdate() {
+  const SceneObject& car = Car->Object();
+  const Kiv::CarController* body = Car->CarController.get();
+  RayHit ground;
+  if (!body || !physics.Raycast(car.ToWorld({0, 0.5f, 0}), -Vec3::Up, 10, ground, {.Ignored = body->RB.get()})) return;
+  Object().SetPose(ground.Point, Quat::Look(ProjectOnPlane(car.Forward(), ground.Normal), ground.Normal));
+}
+
 void VehicleTuningPaintingService::SetColorNeon(const Color& color) {
   if (!NeonProjector && m_Vehicle) {
     Vec3 size = m_Vehicle->Object().GetInChildren<CarModel>()->Shape().Size;
     NeonProjector = world.Create("neon", &m_Vehicle->Object()).Add<LightProjector>([&](LightProjector& projector) {
       projector.Size = {size.x + 2.2f, size.z + 2};
     });
+    NeonProjector->Object().Add<NeonGround>([&](NeonGround& ground) { ground.Car = m_Vehicle; });
   }
   if (!NeonProjector) return;
   Shared<Material> own = NeonProjector->Material()->Copy();

@@ -27,6 +27,15 @@ class BodyColorElement : public engine::Component {  // a part that is added to 
   void SetColorBody(const engine::Color& color);
 };
 
+class NeonGround : public engine::Component {  // keeps the glow on the ground while the car leans, hops and flies
+  CLASS(NeonGround, engine::Component)
+ public:
+  engine::Ref<Vehicle> Car;
+
+ private:
+  void OnLateUpdate() override;
+};
+
 // Each change builds the paint anew from everything that is set, so their order doesn't matter.
 class VehicleTuningPaintingService {
  public:

@@ -6,6 +6,7 @@
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
+#include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/wheel.h"
 
@@ -64,6 +65,17 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   CHECK(added == doctest::Approx(300));
   CHECK(jumps == 3);
   CHECK(game->Multiplier() == 1.5f);
+
+  car.Tuning->PaintingService.SetColorNeon({0, 1, 1, 1});  // its glow stays on the ground
+  const engine::SceneObject& glow = *car.Object().FindChild("neon");
+  float carTurned = 0, glowTurned = 0;
+  for (int i = 0; i < 30; ++i) {
+    Play(0.02f);
+    carTurned = std::max(carTurned, engine::Angle(car.Object().Up(), engine::Vec3::Up));
+    glowTurned = std::max(glowTurned, engine::Angle(glow.Up(), engine::Vec3::Up));
+  }
+  CHECK(carTurned > 4);
+  CHECK(glowTurned < 0.5f);
 
   // Too early: the arrow is lost, and the multiplier with it.
   for (int i = 0; i < 2000 && (!game->Pending() || game->Pending()->InsideTarget); ++i) Play(0.02f);
