@@ -249,9 +249,11 @@ void EventManager::GetEndedInfoPanel() {
 }
 std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {
   std::vector<EndedEntryData> entries;
-  for (const auto& member : SyncHandler.Members)
-    entries.push_back({GetDescRank(int(entries.size()) + 1), member.UserName, GetDescScore(member.ScoreValue),
-                       member.EqualsByUserId(m_UserId)});
+  for (const auto& member : SyncHandler.Members) {
+    const int rank = member.ScoreValue > 0 ? int(entries.size()) + 1 : Const::INVALID_VALUE;  // no points, no prize
+    entries.push_back(
+        {GetDescRank(rank), member.UserName, GetDescScore(member.ScoreValue), member.EqualsByUserId(m_UserId)});
+  }
   return entries;
 }
 

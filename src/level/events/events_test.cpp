@@ -193,6 +193,9 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
     return fmt::format("{:d}{:d}{:d}{:d}", next.IsOpen(), score.IsOpen(), started.IsOpen(), ended.IsOpen());
   };
   auto press = [](BaseGameEventPanel& panel) { panel.Object().GetInChildren<engine::ui::Button>()->Press(); };
+  auto escape = [](BaseGameEventPanel& panel) {
+    panel.Object().Get<engine::ui::KeyArea>()->OnKey({.Key = engine::Key::Escape});
+  };
   CHECK(open() == "1000");
   CHECK(town.Seen(EventManager::GetDescTime(town.Sync().WaitRemainingTime)) == 1);
   CHECK(town.Seen(engine::Translate("rooms_starts_in")) == 1);
@@ -211,6 +214,8 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(!town.Events->NeedCursor());
   press(score);
   CHECK(open() == "0110");
+  escape(started);
+  CHECK(open() == "0100");
 
   drifts.TotalScore += 1420.4f;
   town.Ben->Net.GameEventsSendEventData("drf", {{uint8_t(EventClientDataFlags::AddScore), 9876}});
@@ -224,7 +229,7 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "0101");
   CHECK(town.Seen("nick-anna") == 2);  // in the list, and below it
   CHECK(town.Seen("nick-ben") == 1);
-  press(ended);
+  escape(ended);
   CHECK(PlayerData::Money().Get() == money + 300);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL - 2);
   CHECK(open() == "0100");
@@ -232,7 +237,10 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "1000");
 
   // An event that follows at once keeps its panel when the last one's time on the screen is over.
-  for (ServerState state : {ServerState::Gameplay, ServerState::End, ServerState::Gameplay}) town.Skip(state);
+  for (ServerState state : {ServerState::Gameplay, ServerState::End}) town.Skip(state);
+  for (auto* row : engine::world.FindAll<EndedPanelEntryItem>())  // without points nobody has a place
+    CHECK(row->Object().FindChild("textRank")->Get<engine::ui::Text>()->Shown() == GameConstants::Glyk_SYMBOL_DASH);
+  town.Skip(ServerState::Gameplay);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
   CHECK(open() == "0110");
 
