@@ -123,6 +123,20 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));
 }
 
+TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
+  ChatScreen screen;
+  screen.Find<ChatPanel>().Open();
+  screen.Module().SetLocalRoom(ChatRoom::Room("r1", "Room 1", 10)).Detach();
+  REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == screen.Module().LocalRoom(); }));
+  auto& input = screen.Find<engine::ui::InputField>();
+  screen.Stage->Type("only for");
+  CHECK(input.Value() == "only for");
+  screen.Module().SetLocalRoom(ChatRoom::None()).Detach();
+  REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == ChatRoom::GlobalRoom(); }));
+  screen.Stage->Type(" you");
+  CHECK(input.Value() == "");
+}
+
 TEST_CASE("a report says whom it is about, and a refused name says why") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();

@@ -177,6 +177,11 @@ void ChatController::FocusInput() {
     messageInput->Activate();
 }
 
+void ChatController::DropInput() {
+  messageInput->SetValue("");
+  ClearFocusInput();  // else the rest of his line would follow
+}
+
 void ChatController::UpdateInputHint() {
   bool focused = InputFocusTracker->HasFocused;
   messageInputPlaceholder->Object().SetActive(messageInput->Value().empty());
@@ -270,7 +275,7 @@ void ChatNavigationController::OnChatInitialized() {
   m_Listening += chat.OnChatChange.Add(this, &ChatNavigationController::FollowChat);
   m_Listening += chat.OnLocalRoomChange.Add(this, [this](const ChatRoom& room) {
     ShowTab(Navigation::LocalChat, !room.IsNone());
-    if (room.IsNone()) SelectChat(Navigation::GlobalChat);
+    if (room.IsNone()) ToEverybody(Navigation::LocalChat);
   });
   m_Listening += chat.OnRoomUpdate.Add(this, [this](const ChatRoom&) { UpdateBadges(); });
   m_Listening +=
@@ -333,7 +338,14 @@ void ChatNavigationController::CheckClanUI() {
   ClanManager* clans = ClanManager::Instance();
   bool isInClan = clans && clans->IsInClan();
   ShowTab(Navigation::ClanChat, isInClan);
-  if (!isInClan && m_Selected == Navigation::ClanChat) SelectChat(Navigation::GlobalChat);
+  if (!isInClan && m_Selected == Navigation::ClanChat) ToEverybody(Navigation::ClanChat);
+}
+
+// What he was just writing to those whom he has left isn't for everybody.
+void ChatNavigationController::ToEverybody(Navigation left) {
+  const bool wasThere = m_Selected == left;
+  SelectChat(Navigation::GlobalChat);
+  if (wasThere) Object().GetInParents<ChatController>()->DropInput();
 }
 
 void ChatNavigationController::UpdateBadges() {

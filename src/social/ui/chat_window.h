@@ -36,6 +36,7 @@ class ChatController : public TesselChat::UI::ChatView {
 
   void FocusInput();
   void ClearFocusInput() { messageInput->Deactivate(); }
+  void DropInput();
   void Send() { SendMessage(messageInput->Value()); }
   void SendMessage(const std::string& text);
 
@@ -126,6 +127,7 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
   void ChooseWhoWrote();
   void FollowChat(const ChatRoom& room);
   void ShowTab(Navigation navigation, bool shown);
+  void ToEverybody(Navigation left);
   void UpdateBadges();
 
   engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
