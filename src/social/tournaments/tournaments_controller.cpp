@@ -218,9 +218,10 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
   tournament->isSending = true;
   for (bool arrived = true; arrived && tournament->unsentTotal > 0;) {
     const int64_t sent = tournament->unsentTotal;
-    arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), _selfPlayerName,
-                                                            _selfPlayerID, sent);
+    const std::string name = _selfPlayerName;
+    arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), name, _selfPlayerID, sent);
     if (arrived) tournament->lastTimeConfirmed = SinceStart();
+    if (arrived) tournament->listedName = name;
     if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
     SaveData(!arrived);
   }
@@ -229,7 +230,13 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
 
 void TournamentsController::CatchUp() {
   if (!std::ranges::all_of(_activeTournaments, &ClientTournamentData::IsSynchronized)) SynchronizeLeaderboards(false);
-  for (const Tournament& tournament : std::vector(_activeTournaments)) SetLeaderboardScore(tournament);
+  UpdatePlayerData();
+  for (const Tournament& tournament : std::vector(_activeTournaments)) {
+    // He may have got another name, or lost his gang, while he was away.
+    const bool hasOldName = !tournament->listedName.empty() && tournament->listedName != _selfPlayerName;
+    if (hasOldName && tournament->remainedTime > 0) tournament->SetScore(tournament->score);
+    SetLeaderboardScore(tournament);
+  }
 }
 
 void TournamentsController::SynchronizeLeaderboards(bool syncEntries) {
@@ -275,6 +282,7 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     SetLeaderboardScore(tournament);
   }
   if (own.Entry) {
+    tournament->listedName = own.Entry->userName;
     tournament->selfLeaderboardEntry = std::move(own.Entry);
   } else if (!tournament->selfLeaderboardEntry) {
     LeaderboardEntry& unranked = tournament->selfLeaderboardEntry.emplace();
