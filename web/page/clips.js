@@ -1,6 +1,7 @@
 // Has the game's sounds made by workers, and holds them; see src/engine/audio/clip_source_web.cpp.
 const SHORTEST_SONG = 20; // seconds
 const IDLE = 5000; // milliseconds; a worker's memory never shrinks, so one without work ends
+const AGAIN = 5000; // milliseconds, until a worker whose script didn't arrive is hired again
 const PIECE = 1 << 19; // samples; a song has 30 MB, which would cost a phone several frames in one go
 
 async function toBuffer(channels, sampleRate) {
@@ -25,25 +26,31 @@ class Maker {
 
   make(id, plan) {
     clearTimeout(this.#rest);
-    this.#worker ??= this.#hire();
-    this.#worker.postMessage({ id, plan });
-    return new Promise((resolve) => this.#owed.set(id, resolve));
+    return new Promise((resolve) => {
+      this.#owed.set(id, { plan, resolve });
+      if (this.#worker) this.#worker.postMessage({ id, plan });
+      else this.#hire();
+    });
   }
 
   #hire() {
-    const worker = new Worker(new URL("sound_maker.js", import.meta.url), { type: "module" });
+    const worker = (this.#worker = new Worker(new URL("sound_maker.js", import.meta.url), { type: "module" }));
     worker.postMessage({ code: this.#code });
+    for (const [id, { plan }] of this.#owed) worker.postMessage({ id, plan });
     worker.onmessage = ({ data }) => {
-      this.#owed.get(data.id)(data);
+      this.#owed.get(data.id).resolve(data);
       this.#owed.delete(data.id);
       if (this.#owed.size === 0) this.#rest = setTimeout(() => this.#dismiss(), IDLE);
     };
-    worker.onerror = (event) => {
-      for (const resolve of this.#owed.values()) resolve({ fault: `the maker of sounds has stopped: ${event.message}` });
-      this.#owed.clear();
+    worker.onerror = ({ message }) => {
       this.#dismiss();
+      if (!message) { // the connection is gone for the moment
+        this.#rest = setTimeout(() => this.#hire(), AGAIN);
+        return;
+      }
+      for (const { resolve } of this.#owed.values()) resolve({ fault: `the maker of sounds has stopped: ${message}` });
+      this.#owed.clear();
     };
-    return worker;
   }
 
   #dismiss() {

@@ -1,16 +1,23 @@
 import assert from "node:assert/strict";
-import { DESK, pageTest } from "./harness.mjs";
+import { DESK, pageTest, until } from "./harness.mjs";
 
 const says = (tab, words) => tab.page.locator("#message", { hasText: words }).waitFor();
 
-pageTest("what goes wrong is said, and a lost picture comes back", async (open, site) => {
+pageTest("what goes wrong is said, and lost sounds and a lost picture come back", async (open, site) => {
   const blind = await (await open("blind", DESK, "--disable-webgl2")).tab();
   await says(blind, "WebGL 2");
   await blind.picture("trouble 1 no WebGL");
 
   const browser = await open("unlucky", DESK);
+  let offline = true;
+  await browser.context.route("**/sound_maker.js", (route) => (offline ? route.abort() : route.continue()));
   const tab = await browser.tab();
   await tab.where("buttonPlay");
+  offline = false;
+  await until("the game is heard", async () => {
+    await tab.page.mouse.click(1, 1);
+    return (await tab.loudness()) > 0.01;
+  });
   const reloaded = tab.page.waitForEvent("load");
   await tab.page.evaluate(() => game.getContext("webgl2").getExtension("WEBGL_lose_context").loseContext());
   await reloaded;
