@@ -127,10 +127,10 @@ void VehicleDashboardUI::Invoke() {
   if (!m_Vehicle) return;
   if (m_Vehicle->NitroFuel) m_NitroBarSlider->Set(engine::Clamp01(m_Vehicle->NitroFuel->FuelPercent()));
   if (!m_Vehicle->EngineFuel) return;
-  float fuel = engine::Clamp01(m_Vehicle->EngineFuel->FuelPercent());
-  m_FuelBarSlider->Set(fuel);
-  if (fuel == 0) m_Offer.Want(Now());
-  if (m_Offer.IsDue(Now()) && fuel == 0) TryShowFuelEmptyPanelAsync();
+  m_FuelBarSlider->Set(engine::Clamp01(m_Vehicle->EngineFuel->FuelPercent()));
+  const bool empty = m_Vehicle->EngineFuel->IsEmpty;
+  if (empty) m_Offer.Want(Now());
+  if (m_Offer.IsDue(Now()) && empty) TryShowFuelEmptyPanelAsync();
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
   if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);

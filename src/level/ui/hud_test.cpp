@@ -124,8 +124,8 @@ TEST_CASE("the interface of a level") {
 
   CHECK_THROWS_AS(hud.Click(ButtonKey::Chat), std::out_of_range);
 
-  // An empty tank brings the offer, which crystals can pay.
-  car.EngineFuel->Empty();
+  // An empty tank brings the offer, which crystals can pay. Driven dry, it may keep a rounding error.
+  car.EngineFuel->SetFuel(0.000004f);
   Play(4);
   FittingFuel* offer = FittingFuel::Instance();
   REQUIRE(offer);
