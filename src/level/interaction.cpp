@@ -161,10 +161,19 @@ void InteractionTrigger::Enter(engine::Collider& collider) {
     return;
   if (HasDelayInteraction()) return;
   _playerCollider = collider;
+  Offer();
+}
+
+void InteractionTrigger::Offer() {
   engine::Ref<InteractionTrigger> self = this;
-  controller->StartInteraction(*_viewConfig, _interaction->PrepareInteraction(collider), [self](bool success) {
-    if (self) self->Confirm(success);
-  });
+  EntryPoint::Get<InteractionController>()->StartInteraction(
+      *_viewConfig, _interaction->PrepareInteraction(*_playerCollider), [self](bool success) {
+        if (self) self->Confirm(success);
+      });
+}
+
+void InteractionTrigger::AskAgain() {
+  if (_playerCollider && !EntryPoint::Get<InteractionController>()->IsInteractionActive()) Offer();
 }
 
 void InteractionTrigger::Confirm(bool success) {

@@ -115,11 +115,13 @@ class InteractionTrigger : public engine::Component {
   void UpdateDelayInteraction() { _timeCanNextInteraction = engine::loop.Time.Game + DELAY_BETWEEN_INTERACTION; }
   void Enter(engine::Collider& collider);
   void Exit(engine::Collider& collider);
+  void AskAgain();  // the car that was refused is still here, and the reason is gone
 
  protected:
   void OnStart() override;
 
  private:
+  void Offer();
   void Confirm(bool success);
   engine::Ref<InteractionViewDataConfig> _viewConfig;
   engine::Ref<engine::Collider> _triggerCollider;             // left out: the object's own

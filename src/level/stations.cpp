@@ -22,18 +22,30 @@ static engine::Task<void> OfferMoneyLater(engine::Component& station, float seco
   co_await engine::Delay(seconds);
   NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
 }
-static void ShowInsufficientFunds(const std::string& label, int cost) {
-  Toast::Show(TextLocalizePresets::GetInsufficientFundsText(s_Red),
-              TextLocalizePresets::GetPaymentRequirementText(label, cost, "Soft"), 2.f);
+// Who gets the money while he stands here needn't drive out and in again: a dry car couldn't.
+static void ShowInsufficientFunds(engine::Component& station, engine::Connection& money, const std::string& label,
+                                  int cost) {
+  // A dry car's toast stays until it is filled up. This one would come after it, when he has paid.
+  auto* level = EntryPoint::Get<LevelManager>();
+  const Vehicle* car = level ? level->SelectedVehicle.get() : nullptr;
+  if (!car || !car->EngineFuel || !car->EngineFuel->IsEmpty)
+    Toast::Show(TextLocalizePresets::GetInsufficientFundsText(s_Red),
+                TextLocalizePresets::GetPaymentRequirementText(label, cost, "Soft"), 2.f);
+  money.Disconnect();
+  money = PlayerData::Money().OnAdd.Add(&station, [&station, &money, cost](int) {
+    if (!PlayerData::Money().EnoughValue(cost)) return;
+    if (auto* trigger = station.Get<Kelto::InteractionSystem::InteractionTrigger>()) trigger->AskAgain();
+    money.Disconnect();
+  });
 }
 
 namespace RepairStations {
 
 DESCRIBE(RepairStation) {}
 
-static void RefusePayment(RepairStation& station) {
-  ShowInsufficientFunds(Translate("key_vehicle_repair_label_notify"), RepairStation::REPAIR_COST);
-  OfferMoneyLater(station, 3).Detach();
+void RepairStation::RefusePayment() {
+  ShowInsufficientFunds(*this, m_Money, Translate("key_vehicle_repair_label_notify"), REPAIR_COST);
+  OfferMoneyLater(*this, 3).Detach();
 }
 
 InteractionOptionalViewData RepairStation::GetOptionalInteractionViewData() {
@@ -43,14 +55,14 @@ InteractionOptionalViewData RepairStation::GetOptionalInteractionViewData() {
 bool RepairStation::PrepareInteraction(engine::Collider& playerCollider) {
   if (!playerCollider.Object().GetInParents<Vehicle>()) return false;
   if (PlayerData::Money().EnoughValue(REPAIR_COST)) return true;
-  RefusePayment(*this);
+  RefusePayment();
   return false;
 }
 
 InteractionData RepairStation::Interact(engine::Collider& playerCollider, bool success) {
   if (!success || !playerCollider.Object().GetInParents<Vehicle>()) return {};
   if (!PlayerData::Money().TrySpend(REPAIR_COST)) {
-    RefusePayment(*this);
+    RefusePayment();
     return {};
   }
   StatwellSender::SendEvent("repair_loc");
@@ -81,7 +93,7 @@ AbstractStation::Tank* AbstractStation::FindTank(const engine::SceneObject& part
 }
 
 void AbstractStation::RefusePayment(int price) {
-  ShowInsufficientFunds(GetTextLabelPaymentRequirement(), price);
+  ShowInsufficientFunds(*this, m_Money, GetTextLabelPaymentRequirement(), price);
   if (!NoMoneyPanel::IsDisplayed()) OfferMoneyLater(*this, 2).Detach();
 }
 

@@ -21,6 +21,10 @@ class RepairStation : public engine::Component, public IInteraction {
   InteractionOptionalViewData GetOptionalInteractionViewData() override;
   bool PrepareInteraction(engine::Collider& playerCollider) override;
   InteractionData Interact(engine::Collider& playerCollider, bool success) override;
+
+ private:
+  void RefusePayment();
+  engine::Connection m_Money;  // while somebody lacks it
 };
 
 }  // namespace RepairStations
@@ -52,6 +56,7 @@ class AbstractStation : public engine::Component, public IInteraction {
  private:
   Tank* FindTank(const engine::SceneObject& partOfCar) const;
   void RefusePayment(int price);
+  engine::Connection m_Money;  // while somebody lacks it
 };
 
 class ElectroStation : public AbstractStation {

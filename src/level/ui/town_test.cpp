@@ -97,6 +97,15 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
     CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
   }
   CHECK(car.EngineFuel->IsEmpty);
+
+  // Who gets the money there can fill up at once: his dry car couldn't drive out and in again.
+  auto& prompt = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  fuel.Get<Kelto::InteractionSystem::InteractionTrigger>()->Enter(body);
+  PlayerData::Money().Add(40, true);
+  CHECK_FALSE(prompt.IsInteractionActive());
+  PlayerData::Money().Add(10, true);
+  prompt.Interact(true);
+  CHECK_FALSE(car.EngineFuel->IsEmpty);
 }
 
 TEST_CASE("far things are switched off, by cells and then by distance, some at a time") {
