@@ -154,6 +154,10 @@ std::string KnockDownPropsHandler::ProgressText() const {
 
 const char* SurviveOnDerbyHandler::GetKey() const { return GameConstants::MISSION_KEY_SURVIVE_ON_DERBY_ARENA; }
 void SurviveOnDerbyHandler::Subscribe() {
+  // He may be there when he gets the mission.
+  auto* environment = EntryPoint::Get<Environment::Environment>();
+  m_IsInDerbyArena = environment && environment->DerbyTrigger && m_LevelManager->SelectedVehicle &&
+                     environment->DerbyTrigger->InDerby(&m_LevelManager->SelectedVehicle->Object());
   m_Subscriptions += EnvironmentEvents::OnDerbyArenaEntered.Add([this] { m_IsInDerbyArena = true; });
   m_Subscriptions += EnvironmentEvents::OnDerbyArenaLeft.Add([this] { m_IsInDerbyArena = false; });
 }

@@ -6,6 +6,7 @@
 #include "level/ui/testing.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
+#include "level/world/triggers.h"
 #include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 
@@ -95,6 +96,15 @@ TEST_CASE("missions in the town") {
     stay(22);
     CHECK(mission.State == State::Completed);
     EnvironmentEvents::DerbyArenaLeft();
+
+    // Who is there already needn't come in once more.
+    town.Level->VehicleMoveTo(world.FindFirst<Environment::DerbyArenaTrigger>()->Object().Position(), {});
+    Play(0.5f);
+    SurviveOnDerbyHandler next(second);
+    next.Initialize();
+    Play(0.1f);
+    next.Tick();
+    CHECK(next.Progress() > 0);
   }
 
   // Where missions are to be claimed, the card's button pays, and only once.
