@@ -59,6 +59,8 @@ void ListenInApp(engine::Connections& connections) {
     if (paused) Data::GameData::Flush();  // what is put aside may never be taken up again
   });
   connections += Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
+  connections +=
+      Data::GameData::OnUnwritten.Add([] { services.ShowToast(engine::Translate("key_progress_cant_be_written"), 5); });
   connections += Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
     const std::string& text = engine::Translate("key_saves_changed_elsewhere");
     auto restart = [] { engine::content.LoadScene("scenes/boot"); };

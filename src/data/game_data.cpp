@@ -39,6 +39,7 @@ void GameData::UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_
   s_Current = std::move(provider);
   s_IsInitialized = s_Current != nullptr;
   s_ConflictData = cloud != nullptr;
+  s_NextReport = 0;
   if (!cloud) return;
   s_SetupCurrent = s_Current;
   s_SetupExpected = std::move(cloud);
@@ -55,26 +56,38 @@ void GameData::Flush() {
   if (NetworkSaveSystem::HasPendingChanges()) NetworkSaveSystem::ForceSave();
 }
 
+void GameData::ReportUnwritten() {
+  constexpr double pause = 60;
+  if (engine::loop.Time.Real < s_NextReport) return;
+  s_NextReport = engine::loop.Time.Real + pause;
+  OnUnwritten();
+}
+
 void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError) {
   OnFlush();
   s_IsInitialized = false;
   engine::CancelToken token = s_Start.Restart();
   if (s_Current) s_Current->ForceSave();  // disposing drops what wasn't written yet
-  for (auto& provider : {s_Current, s_SetupCurrent, s_SetupExpected}) SaveProviderHelper::TryDisposeAndNull(provider);
+  // What a full disk had no room for exists nowhere else, so that store goes on.
+  auto local = std::dynamic_pointer_cast<LocalFileDataProvider>(s_Current);
+  if (local && !local->IsDirty()) local.reset();
+  for (auto& provider : {s_Current, s_SetupCurrent, s_SetupExpected})
+    if (provider != local) SaveProviderHelper::TryDisposeAndNull(provider);
+  if (!local) local = std::make_shared<LocalFileDataProvider>();
   Log(fmt::format("Initialize, isGuest: {}", isGuest ? "True" : "False"));
   if (isGuest) {
     s_ConflictData = false;
-    s_Current = std::make_shared<LocalFileDataProvider>();
+    s_Current = local;
     s_IsInitialized = true;
     if (onInitialized) onInitialized();
   } else {
-    InitializeAsync(std::move(onInitialized), std::move(onError), token).Detach();
+    InitializeAsync(local, std::move(onInitialized), std::move(onError), token).Detach();
   }
 }
 
-engine::Task<void> GameData::InitializeAsync(std::function<void()> onInitialized, std::function<void()> onError,
+engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvider> local,
+                                             std::function<void()> onInitialized, std::function<void()> onError,
                                              engine::CancelToken token) {
-  auto local = std::make_shared<LocalFileDataProvider>();
   auto cloud = std::make_shared<NetworkSaveProvider>();
   bool chosen = false;
   try {
@@ -96,6 +109,15 @@ engine::Task<void> GameData::InitializeAsync(std::function<void()> onInitialized
         RunProcessSaving();
         if (NetworkSaveSystem::CopiedStamp() != 0) EraseLocalOnceSent(token).Detach();
       }
+      OnStoreChosen();
+      chosen = true;
+    } else if (bool unsent = co_await NetworkSaveSystem::HasUnsentFile(); !unsent && !local->IsEmpty()) {
+      // What he had as a guest hasn't gone to the server yet, and the next start brings it there. The mark lets him
+      // choose then, should the server have a copy after all.
+      local->SetBool(SAVE_KEY_CONFLICT_DATA, true);
+      s_Current = local;
+      s_ConflictData = false;
+      Log("Initialize, the server's saves can't be read. Set the local store until the next start");
       OnStoreChosen();
       chosen = true;
     }

@@ -14,6 +14,8 @@
 
 namespace Drav::Data {
 
+class LocalFileDataProvider;
+
 class GameData {
  public:
   static constexpr const char* SAVE_KEY_CONFLICT_DATA =
@@ -38,6 +40,9 @@ class GameData {
   static void Flush();
   static void WriteToDisk();
   static inline engine::Event<> OnFlush;
+  // Progress is only in memory, since neither this device nor a server takes it. Heard at once, then every minute.
+  static inline engine::Event<> OnUnwritten;
+  static void ReportUnwritten();
 
   // The two sides of that choice: what this device holds, and the cloud copy. nullptr without a conflict.
   static ISaveProvider* SetupCurrent() { return s_ConflictData ? s_SetupCurrent.get() : nullptr; }
@@ -60,7 +65,8 @@ class GameData {
   static void UseForTests(std::shared_ptr<ISaveProvider> provider, std::shared_ptr<ISaveProvider> cloud = {});
 
  private:
-  static engine::Task<void> InitializeAsync(std::function<void()> onInitialized, std::function<void()> onError,
+  static engine::Task<void> InitializeAsync(std::shared_ptr<LocalFileDataProvider> local,
+                                            std::function<void()> onInitialized, std::function<void()> onError,
                                             engine::CancelToken token);
   static bool CanResolve(const char* operation);
   static void UseExpected(const char* message);
@@ -70,6 +76,7 @@ class GameData {
   static inline std::shared_ptr<ISaveProvider> s_Current;
   static inline std::shared_ptr<ISaveProvider> s_SetupCurrent, s_SetupExpected;  // of the last signed-in start
   static inline engine::CancelSource s_Start;
+  static inline double s_NextReport = 0;
 };
 
 class SaveProviderHelper {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "data/game_data.h"
 #include "data/ordered_file.h"
 #include "data/stamp.h"
 #include "engine/core/log.h"
@@ -153,9 +154,11 @@ engine::Task<void> LocalFileDataProvider::SaveLoopAsync(engine::CancelToken toke
   for (;;) {
     co_await engine::Delay(SAVE_INTERVAL, engine::Clock::Real, token);
     if (!IsDirty()) continue;
-    auto write = [file = m_File, data = m_Data.Take(), change = m_Changes] { SaveData(*file, data, change); };
+    const uint64_t change = m_Changes;
+    auto write = [file = m_File, data = m_Data.Take(), change] { SaveData(*file, data, change); };
     engine::Task<void> written = engine::Background(write);
     co_await written.With(token);
+    if (m_File->Newest() < change) GameData::ReportUnwritten();
   }
 }
 

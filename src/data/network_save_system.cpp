@@ -147,19 +147,28 @@ void NetworkSaveSystem::SetAside(bool mustRestart) {
   OnOvertaken(mustRestart);
 }
 
+static std::string UnsentPath(const Stamp& name) {
+  return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value());
+}
+
+engine::Task<bool> NetworkSaveSystem::HasUnsentFile() {
+  const std::string account = CurrentAccount(), server = co_await ServerAddress();
+  std::string content;
+  for (const Stamp& name : {Stamp().Add(account), Stamp().Add(account).Add(server)})
+    if (engine::ReadFile(UnsentPath(name), content) != engine::FileState::Missing) co_return true;
+  co_return false;
+}
+
 void NetworkSaveSystem::OpenUnsentFile(const std::string& server) {
-  auto pathOf = [](const Stamp& name) {
-    return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value());
-  };
   if (s_State.UnsentFile) s_State.UnsentFile->Close();
   // A file that is named by the account alone belongs to the server whose copy it builds on.
-  s_State.UnsentFile = std::make_shared<OrderedFile>(pathOf(Stamp().Add(s_State.Account)));
+  s_State.UnsentFile = std::make_shared<OrderedFile>(UnsentPath(Stamp().Add(s_State.Account)));
   std::string text;
   UnsentSaves unsent;
   if (s_State.UnsentFile->Read(text) && engine::Load(unsent, text, engine::SharedFormat, s_State.UnsentFile->Path()) &&
       std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()))
     return;
-  s_State.UnsentFile = std::make_shared<OrderedFile>(pathOf(Stamp().Add(s_State.Account).Add(server)));
+  s_State.UnsentFile = std::make_shared<OrderedFile>(UnsentPath(Stamp().Add(s_State.Account).Add(server)));
 }
 
 void NetworkSaveSystem::TakeUnsent() {
@@ -319,13 +328,16 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   if (s_State.Account != account) co_return false;
   // From here on the server may have this copy, whether its answer arrives or not; the file must know that.
   if (std::ranges::count(s_State.ServerStamps, parcel->Stamp) == 0) s_State.ServerStamps.push_back(parcel->Stamp);
-  co_await engine::Background(KeepUnsent());
+  std::function<void()> keep = KeepUnsent();
+  const uint64_t kept = s_State.FileState;
+  co_await engine::Background(std::move(keep));
   if (s_State.Account != account) co_return false;
 
   bool answeredLate = std::exchange(s_State.LateAnswer, false);
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
   if (!IsAccepted(answer) || s_State.Account != account) {
     s_State.LateAnswer |= answeredLate;
+    if (s_State.Account == account && s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
     co_return false;
   }
   s_State.LastContact = engine::loop.Time.Real;

@@ -49,6 +49,9 @@ class NetworkSaveSystem {
     return s_State.IsInitialized && !s_State.IsOvertaken && s_State.Changes != s_State.SentChange;
   }
 
+  // Whether this device holds changes of the player that the server lacks, also while its saves can't be read.
+  static engine::Task<bool> HasUnsentFile();
+
   static uint64_t LastChange() { return s_State.Changes; }
   static bool HasSent(uint64_t change) { return s_State.IsInitialized && s_State.SentChange >= change; }
 

@@ -314,6 +314,38 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
     CHECK(ServerHas("player_money", "5"));
     CHECK(LocalIsErased());
   }
+  SUBCASE("with a server that can't read its saves at first") {
+    Reachable = false;
+    REQUIRE(Start());
+    GameData::Current().SetInt("player_money", 6);
+    Stop();
+    Reachable = true;
+    REQUIRE(Start());
+    CHECK_FALSE(GameData::ConflictData());
+    CHECK(ServerHas("player_money", "6"));
+    CHECK(LocalIsErased());
+    // From now on the server's copy is the newer one, and nothing else may pass for it.
+    GameData::Current().SetInt("player_money", 7);
+    Reachable = false;
+    Stop();
+    SaveLocally({{"player_money", "5"}});
+    CHECK_FALSE(Start());
+  }
+  SUBCASE("with the last changes only in memory, since the disk is full") {
+    int told = 0;
+    engine::Connections player;
+    player += GameData::OnUnwritten.Add([&] { ++told; });
+    REQUIRE(Start(true));
+    std::filesystem::remove(Folder.Path + SaveName);
+    std::filesystem::create_directories(Folder.Path + SaveName + "/in the way");
+    GameData::Current().SetInt("player_money", 6);
+    CHECK(Soon([&] { return told > 0; }));
+    Frames(5);
+    CHECK(told == 1);
+    REQUIRE(Start());
+    CHECK(ServerHas("player_money", "6"));
+    CHECK(Server["somebody"]["player_crystals"] == "9");
+  }
   SUBCASE("with the answer lost on the way") {
     REQUIRE(Start());
     Loses = true;

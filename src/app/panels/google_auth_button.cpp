@@ -4,6 +4,7 @@
 #include "app/services.h"
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
+#include "data/network_save_system.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/boot_panels.h"
@@ -36,6 +37,7 @@ engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) 
   bool success = co_await GoogleLocalUserIdentity::ManualAuthenticateAsync();
   if (!success) {
     if (self) self->_isAuthInProgress = false;
+    Drav::services.ShowToast(engine::Translate("key_error_occurred_try_again"), 4);
     co_return;
   }
   Drav::GameData::Current().ForceSave();
@@ -45,7 +47,12 @@ engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) 
   co_await engine::Until([&] { return engine::content.ActiveScene() != here; });
   co_await engine::Until(
       [&] { return engine::content.ActiveScene() == here && !Drav::Boot::UI::UIManager::Instance(); });
-  Drav::services.ShowToast(engine::Translate("garage_signed_in"), 4);
+  if (Drav::GameData::ConflictData()) co_return;  // he is asked which progress to keep
+  // The start may have gone on without the server's saves, and a full server takes nothing.
+  auto isKept = [] { return NetworkSaveSystem::IsInitialized() && NetworkSaveSystem::CopiedStamp() == 0; };
+  const double last = engine::loop.Time.Real + (NetworkSaveSystem::IsInitialized() ? 15 : 0);
+  co_await engine::Until([&] { return isKept() || engine::loop.Time.Real >= last; });
+  Drav::services.ShowToast(engine::Translate(isKept() ? "garage_signed_in" : "garage_kept_here"), 5);
 }
 
 }  // namespace Network::Client::Data
