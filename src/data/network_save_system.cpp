@@ -185,7 +185,7 @@ void NetworkSaveSystem::TakeUnsent() {
     s_State.CopiedStamp = unsent.CopiedStamp;
     return;
   }
-  if (std::ranges::count(unsent.ServerStamps, server) == 0) {
+  if (!s_State.Data.Empty() && std::ranges::count(unsent.ServerStamps, server) == 0) {
     SetAside(false);
     return;
   }
@@ -295,7 +295,8 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   if (engine::loop.Time.Real - s_State.LastContact > LongestSilence) {
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_State.Account != account) co_return false;
-    if (std::ranges::count(s_State.ServerStamps, StampOf(*saves)) == 0) {
+    // A server without saves has lost them, and no other device went on.
+    if (!saves->empty() && std::ranges::count(s_State.ServerStamps, StampOf(*saves)) == 0) {
       KeepUnsent()();
       s_State.IsOvertaken = true;
       SetAside(true);

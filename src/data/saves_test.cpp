@@ -476,6 +476,22 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 99);
   }
+  SUBCASE("the server loses its saves") {
+    Frames(70);
+    Server.clear();
+    saves.SetInt("player_money", 20);
+    CHECK(Soon([this] { return Sends == 2; }));
+    CHECK(ServerHas("player_money", "20"));
+    CHECK(Server["somebody"].contains("saves_data_to_network"));
+    Reachable = false;
+    saves.SetInt("player_money", 21);
+    CHECK(Soon([this] { return UnsentIsKept(); }));
+    Crash();
+    Reachable = true;
+    Server.clear();
+    REQUIRE(Start());
+    CHECK(ServerHas("player_money", "21"));
+  }
   SUBCASE("a normal end sends what is left") {
     saves.SetInt("player_money", 21);
     engine::world.Quit();
