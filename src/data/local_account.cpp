@@ -35,6 +35,9 @@ std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform) 
   constexpr int64_t lasts = 3600, renewBefore = 600;  // seconds
   // The server judges by its own clock. A device's may be hours behind; ours of the server lags after a sleep.
   int64_t now = std::max(Drav::ServerClock::Timestamp(), Drav::ServerClock::DeviceTime());
+  // Nothing else leads to the account's saves, so a deleted file comes back.
+  if (std::string kept; m_SignedIn && engine::ReadFile(m_Path, kept) == engine::FileState::Missing)
+    Drav::Data::OrderedFile(m_Path).Write(1, [this] { return m_Key->Text(); });
   if (m_Key && (m_TokenPlatform != ToIndex(platform) || m_TokenExpires < now + renewBefore)) {
     m_TokenPlatform = ToIndex(platform);
     m_TokenExpires = now + lasts;

@@ -13,7 +13,7 @@ OrderedFile::OrderedFile(std::string path) : m_Path(std::move(path)), m_Key(XXTE
 bool OrderedFile::Write(uint64_t number, const std::function<std::string()>& content) {
   std::lock_guard lock(m_Mutex);
   if (m_Newest >= number) return true;
-  if (m_Closed || !engine::WriteFile(m_Path, XXTEA::Encrypt(content(), m_Key))) return false;
+  if (m_Closed || !XXTEA::KeepKey() || !engine::WriteFile(m_Path, XXTEA::Encrypt(content(), m_Key))) return false;
   m_Newest = number;
   return true;
 }

@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "data/game_data.h"
+#include "data/local_account.h"
 #include "data/local_file_data_provider.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
@@ -222,6 +223,25 @@ TEST_CASE_FIXTURE(SaveFixture, "a damaged save is set aside, and one that can't 
   std::filesystem::remove_all(Folder.Path + SaveName);
   CHECK(Soon([&] { return !file.IsDirty(); }));
   CHECK(Saved()["player_money"] == "2");
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "who deletes the data folder of a running game can still read what it saves") {
+  using Kelto::Utils::XXTEA;
+  const std::string key = Folder.Path + "/storage.key";
+  REQUIRE(XXTEA::LoadKey(key));
+  Network::Client::Data::LocalAccountService account(Folder.Path);
+  engine::Task<Network::Client::Data::SignInStatus> signedIn = account.Authenticate(true);
+  REQUIRE(signedIn.Done());
+  LocalFileDataProvider file(Folder.Path);
+  Folder.Clear();
+  file.SetInt("player_money", 3);
+  file.ForceSave();
+  account.Token(IdentityPlatform::Google);
+  REQUIRE(XXTEA::LoadKey(key));  // the next start
+  CHECK(Saved()["player_money"] == "3");
+  Network::Client::Data::LocalAccountService again(Folder.Path);
+  again.Activate();
+  CHECK(again.UserId() == account.UserId());
 }
 
 // A program that is killed at any moment has lost nothing that it knew to be saved.

@@ -109,6 +109,7 @@ bool XXTEA::SetKey(std::string key) {
     return false;
   }
   s_Key = std::move(key);
+  s_KeyFile.clear();
   return true;
 }
 
@@ -121,13 +122,24 @@ bool XXTEA::LoadKey(const std::string& path) {
   std::string key;
   engine::FileState state = engine::ReadFile(path, key);
   key = engine::Trim(key);
-  if (state == engine::FileState::Read && SetKey(key)) return true;
+  if (state == engine::FileState::Read && SetKey(key)) {
+    s_KeyFile = path;
+    return true;
+  }
   // What is there may still be somebody's key: it stays beside the new one.
   if (state != engine::FileState::Missing && engine::SetFileAside(path).empty()) return false;
   std::random_device random;
   std::string fresh;
   for (int i = 0; i < 14; ++i) fresh += Base64Letters[random() % 62];
-  return engine::WriteFile(path, fresh) && SetKey(fresh);
+  if (!engine::WriteFile(path, fresh) || !SetKey(fresh)) return false;
+  s_KeyFile = path;
+  return true;
+}
+
+bool XXTEA::KeepKey() {
+  std::string key;
+  if (s_KeyFile.empty() || engine::ReadFile(s_KeyFile, key) != engine::FileState::Missing) return true;
+  return engine::WriteFile(s_KeyFile, s_Key);
 }
 
 std::string XXTEA::Encrypt(std::string_view data, std::string_view key) {

@@ -18,6 +18,8 @@ class XXTEA {
   static bool SetKey(std::string key);
   // Takes the key from this file; the first start makes one.
   static bool LoadKey(const std::string& path);
+  // From any thread: writes the key's file again if somebody deleted it, since nothing could be read without it.
+  static bool KeepKey();
   // Without another one it is the data folder's own, in storage.key.
   static const std::string& Key();
 
@@ -28,7 +30,7 @@ class XXTEA {
   static std::string Decrypt(std::string_view data, std::string_view key);
 
  private:
-  static inline std::string s_Key;
+  static inline std::string s_Key, s_KeyFile;
 };
 
 // The same for callers that take any failure, which is logged, as "no data". `log` shows how long it took, and needs
