@@ -70,10 +70,8 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   void ShowReward(bool shown);
   engine::Ref<engine::ui::Text> m_TimeRemainingText, m_TitleText, m_RankText, m_ResultText, m_BestPlayerResultText,
       m_RewardText;
-  // A phone has no room for the task: it has none of these.
   engine::Ref<engine::ui::Text> m_DescText, m_WayText;
-  engine::Ref<engine::SceneObject> m_TaskContent;
-  std::vector<engine::Ref<engine::SceneObject>> m_ScoreContent;  // whose place it takes
+  std::vector<engine::Ref<engine::SceneObject>> m_TaskContent, m_ScoreContent;  // one is seen in the other's place
   engine::Ref<engine::ui::Button> m_InfoButton;
   engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
 };

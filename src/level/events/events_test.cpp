@@ -314,6 +314,8 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   const auto& packages = static_cast<CourierEvent*>(town.Events->CurrentEvent)->Packages();
   REQUIRE(packages.size() == 20);
   auto parcel = [&](int index) -> const CourierEventPackageProp& { return std::next(packages.begin(), index)->second; };
+  town.Events->ReleaseStartedInfoPanel();
+  CHECK(town.Seen(engine::Translate("key_wild_courier_description")) == 1);  // also on a phone, until there are points
   town.Ben->Net.GameEventsSendEventCmd("cur", EventClientCmdFlags::CollectedProp, parcel(2).UniquePropId);
   town.DriveTo(parcel(0).Position);
   CHECK(parcel(0).IsDelivering());
@@ -327,6 +329,7 @@ TEST_CASE("parcels are carried one at a time, and the line about them is there f
   town.DriveTo(parcel(0).TargetPosition);
   CHECK(town.Sync().Score == 5000);
   CHECK(town.Seen("[1/1]") == 1);
+  CHECK(town.Seen(engine::Translate("key_wild_courier_description")) == 0);
   CHECK(!town.HasRoute(std::to_string(parcel(0).UniquePropId)));
   town.DriveTo(parcel(1).Position);  // before that line has gone
   town.Step(Const::DURATION_SHOW_UI_STATUS_PANEL);
