@@ -184,7 +184,8 @@ void TuningManager::SetTintingSliderChanged() {
 void TuningManager::SetSizeSliderChanged() {
   if (!m_Selected) return;
   m_Selected->Remove();
-  m_SetPanel->RebuildButtonApply(false, m_Selected->Price(), m_Selected->UnlockType());
+  m_SetPanel->RebuildButtonApply(false, m_Selected->Price(),
+                                 m_Selected->IsPurchased() ? TuningUnlockType::Free : m_Selected->UnlockType());
 }
 
 bool TuningManager::Pay(const TuningSetButtonBase& button) {
@@ -262,7 +263,7 @@ void TuningManager::WriteSelected(bool preview) {
         sliders.OpenTinting(*m_CurrentVehicle);
       break;
     case TuningType::Suspension:
-      PlayerData::SetInstalledSuspensionIndex(m_CurrentVehicleId, index);
+      if (!preview) PlayerData::SetInstalledSuspensionIndex(m_CurrentVehicleId, index);
       ApplyTuningSuspension(sliders.SuspensionType, preview);
       break;
     case TuningType::SmokeColor:

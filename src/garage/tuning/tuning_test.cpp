@@ -171,7 +171,11 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   CHECK(shop.GetTextDesc() == "1 of 4 are yours");
   std::vector<TuningType> bought;
   shop.OnBuyAnyTuning.Add(&shop, [&](TuningType type) { bought.push_back(type); });
-  shop.SetButtons()[2]->Click();  // the front axle
+  shop.SetButtons()[2]->Click();  // the front axle, only tried on
+  shop.BackButtonActionToMenu();
+  shop.SelectedMenuType(TuningType::Suspension);
+  CHECK(shop.SetButtons()[0]->Index() == 0);
+  shop.SetButtons()[2]->Click();
   panel->Configurator->SetupSizeSlider->Set(1.2f);
   shop.TryBuyTuning();
   CHECK(bought == std::vector{TuningType::None});
@@ -187,8 +191,9 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   CHECK(panel->ButtonApply->Interactable());
   panel->Configurator->SetupSizeSlider->Set(1.1f);
   CHECK(!shop.IsSelectedInstalled());
+  CHECK(panel->ButtonApply->Label()->Shown() == Translate("key_change"));  // it is paid for
   int money = PlayerData::Money().Get();
-  shop.TryBuyTuning();  // it is paid for
+  shop.TryBuyTuning();
   CHECK(PlayerData::Money().Get() == money);
   CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.1f, 5.f));
 }
