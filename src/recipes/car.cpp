@@ -85,7 +85,11 @@ void CarMaker::FindPlaces() {
   m_Car.Roof = onLid(top, Lerp(rear, front, 0.62f));
   // Of a hatchback the roof's edge, of others that of the boot.
   const Shell& last = rear < body.Rear + 0.75f ? top : body;
-  m_Car.Deck = onLid(last, last.Rear + last.Tail(1) + 0.09f);
+  const float edge = last.Rear + last.Tail(1) + 0.09f;
+  m_Car.Deck = onLid(last, edge);
+  for (const Vec2& point : last.Plan)
+    if (Vec3 rim = last.At(point, Shell::Rim); rim.z < edge + 0.15f)
+      m_Car.DeckWidth = std::max(m_Car.DeckWidth, 2 * Stretched(rim).x);
   m_Car.Cabin = {Stretched({-top.HalfWidth, body.Top(m_Eyes.z), Lerp(top.Rear, rear, 0.5f)}),
                  Stretched({top.HalfWidth, 0, Lerp(top.Front, front, 0.5f)})};
   m_Car.Cabin.Max.y = std::max(m_Car.Roof.y, m_Car.DriversEyes.y + 0.2f);

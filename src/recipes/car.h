@@ -56,6 +56,7 @@ struct CarShape {
   Vec3 PaintedSize;            // metres that the fields of its livery span
   Vec3 Roof;                   // where something stands on it
   Vec3 Deck;                   // the edge at the tail that carries a spoiler
+  float DeckWidth = 0;         // of the lid there
   Bounds Cabin;                // from the belt line up; of an open car, what stands above its tub
   Vec3 Engine;                 // on its lid
   Vec3 TailLamp;               // the right one; the left one is its mirror

@@ -6,6 +6,7 @@
 #include "engine/render/testing.h"
 #include "recipes/materials.h"
 #include "recipes/recipe.h"
+#include "recipes/spoiler.h"
 
 using namespace engine;
 using namespace engine::recipes;
@@ -56,6 +57,14 @@ TEST_CASE("a car in the scene has panels, wheels, lamps and plates, and shares i
   MaterialSlots paint = car.Slots("paint")[0];
   CHECK(paint.Renderer->GetPropertyBlock(paint.Slots[0]).Get("_Color")->x == 0.9f);
   world.Quit();
+}
+
+TEST_CASE("every spoiler reaches down to the lid that carries it") {
+  const Recipe spoilers = Recipe::Load("spoilers");
+  for (auto& [name, spoiler] : spoilers.Members()) {
+    INFO(name);
+    CHECK(MakeSpoiler(spoiler).Bounds().Min.y < -0.02f);
+  }
 }
 
 TEST_CASE("a wrong recipe is refused with its place") {

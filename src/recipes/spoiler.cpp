@@ -66,9 +66,10 @@ MeshData MakeSpoiler(const Recipe& recipe) {
   if (float plate = recipe.Number("plates", 0); plate > 0)
     for (float side : {-1.f, 1.f}) {
       Vec3 end = wing.At(side, 0.5f, 0.5f);
-      float half = wing.Chord * 0.62f;
+      float half = wing.Chord * 0.62f, above = plate * 0.4f;
+      if (recipe.Has("second")) above = std::max(above, recipe["second"].Pair().y + 0.05f);  // they carry it
       shapes::Box(mesh, {end.x - 0.01f, end.y - plate * 0.6f, end.z - half},
-                  {end.x + 0.01f, end.y + plate * 0.4f, end.z + half});
+                  {end.x + 0.01f, end.y + above, end.z + half});
     }
   shapes::EndSlot(mesh, recipe.Text("post mat", "black"));
   if (float lamp = recipe.Number("lamp", 0); lamp > 0) {

@@ -82,8 +82,8 @@ void VehicleTuningBodyKitsService::SetSpoiler(const std::string& mesh, const Dat
   SceneObject& object = world.Create("spoiler", &m_Model->Object());
   object.SetLocalPosition(shape.Deck + place.Position);
   object.SetLocalRotation(Quat::Euler(place.Rotation));
-  constexpr float usualWidth = 1.84f;
-  object.SetLocalScale(place.Scale * Vec3{shape.Size.x / usualWidth, 1, 1});
+  constexpr float usualWidth = 1.5f;
+  object.SetLocalScale(place.Scale * Vec3{shape.DeckWidth / usualWidth, 1, 1});
   auto& wing = object.Add<MeshRenderer>([&](MeshRenderer& renderer) { renderer.SetMesh(FindMesh(mesh)); });
   Spoiler = object.Add<SpoilerElement>();
   Spoiler->BodyColorMaterials = {SlotsOf(wing, "paint")};
