@@ -173,8 +173,11 @@ std::string TuningManager::GetTextDesc() const {
   auto ours = [&](const auto& button) {
     return real(button) && (button->IsPurchased() || button->UnlockType() == TuningUnlockType::Free);
   };
-  return engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_SetButtons, ours),
-                            std::ranges::count_if(m_SetButtons, real));
+  std::string text = engine::FormatText(Translate("key_available_{0}_{1}"), std::ranges::count_if(m_SetButtons, ours),
+                                        std::ranges::count_if(m_SetButtons, real));
+  if (SelectedType == TuningType::BodyColor && m_InstalledTuningData.LiveryIndex >= 0)
+    text += ". " + Translate("paint_below_livery");  // no paint would show a difference
+  return text;
 }
 
 }  // namespace Drav::VehicleManagment::Tuning
