@@ -3,6 +3,7 @@
 #include "level/activities/reward_placement.h"
 #include "level/challenges/hangar_parts.h"
 #include "level/events/event_places.h"
+#include "level/navigation/navigation.h"
 #include "level/navigation/town_streets.h"
 #include "level/quests/map_quest_points.h"
 #include "level/ui/testing.h"
@@ -120,6 +121,37 @@ struct Survey : Drav::Town {
         }
   }
 
+  // From the streets around to each goal of a job.
+  void CheckRoutes() {
+    auto& navigation = *engine::world.FindFirst<Drav::Gameplay::Navigation::NavigationManager>();
+    for (auto* goal : engine::world.FindAll<Kelto::QuestSystem::MapQuestTriggerPoint>(true))
+      for (const auto& road : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Roads())
+        for (size_t i = 0; i < road.Line.size(); i += 10) {
+          Vec3 start = road.Line[i], end = goal->Object().Position();
+          if (Distance(start, end) > 250) continue;
+          auto path = navigation.FindPath(start, end, true, true);
+          for (size_t k = 1; k < path.size(); ++k)
+            if (LeadsThroughHouse(path[k - 1], path[k])) {
+              Report("the route to a job's goal", end,
+                     fmt::format("from ({:.0f}, {:.0f}) leads through a house", start.x, start.z));
+              break;
+            }
+        }
+  }
+  bool LeadsThroughHouse(const Vec3& from, const Vec3& to) const {
+    for (const engine::recipes::House& house : Land.Layout().Houses) {
+      Quat back = Inverse(Quat::Euler(0, house.Yaw, 0));
+      Vec3 middle{house.At.x, from.y, house.At.y};
+      Vec3 closest = Drav::Gameplay::Navigation::ClosestOnLine(from, to, middle);
+      if (Distance(middle, closest) > house.Width + house.Depth || closest.y < Land.Height(closest) - 2) continue;
+      for (float share = 0, step = 1 / std::max(1.f, Distance(from, to)); share < 1; share += step) {
+        Vec3 inside = back * (Lerp(from, to, share) - middle);
+        if (std::abs(inside.x) < house.Width / 2 && std::abs(inside.z) < house.Depth / 2) return true;
+      }
+    }
+    return false;
+  }
+
   void CheckEventPlaces() {
     using namespace Drav::Multiplayer::Common::GameEvents;
     for (const char* address : {"game_events/courier_places", "game_events/cargo_places"}) {
@@ -138,6 +170,7 @@ TEST_CASE("all that a player is sent to stands on open ground, and streets and r
     Survey survey(scene.c_str());
     survey.CheckPlaces();
     survey.CheckStreets();
+    survey.CheckRoutes();
     survey.CheckAll<Kelto::QuestSystem::MapQuestEntryPoint>("the ring of a job");
     survey.CheckAll<Kelto::QuestSystem::MapQuestTriggerPoint>("the goal of a job");
     survey.CheckAll<Kelto::RewardWorldPlacement::RewardWorldPlacementZone>("a present");

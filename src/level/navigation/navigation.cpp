@@ -40,7 +40,8 @@ void NavigationManager::OnStart() {
   if (Nodes.empty()) TakeStreets();
 }
 
-// A node at each junction, and as many between as a road's bends need.
+// A node at each junction, and as many between as a road's bends need. They stand close on straight roads too: the way
+// between two places with the same closest node is a straight line, which mustn't lead round a corner through houses.
 void NavigationManager::TakeStreets() {
   TownStreets* streets = TownStreets::Find();
   if (!streets) return;
@@ -52,6 +53,7 @@ void NavigationManager::TakeStreets() {
     Nodes.push_back(node);
     return node;
   };
+  constexpr float apart = 20;  // metres
   std::vector<NavigationNode*> junctions(net.Junctions().size());
   auto at = [&](int junction, float height) -> NavigationNode& {
     NavigationNode*& node = junctions[size_t(junction)];
@@ -72,7 +74,7 @@ void NavigationManager::TakeStreets() {
       for (size_t k = last + 1; k <= i; ++k)
         strays =
             std::max(strays, Distance(road.Line[k], ClosestOnLine(road.Line[last], road.Line[i + 1], road.Line[k])));
-      if (strays < 0.6f) continue;
+      if (strays < 0.6f && Distance(road.Line[last], road.Line[i + 1]) < apart) continue;
       join(add(road.Line[i]));
       last = i;
     }
