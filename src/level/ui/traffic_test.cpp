@@ -3,10 +3,12 @@
 #include "level/world/traffic_manager.h"
 #include "vehicle_sim/car_controller.h"
 
-TEST_CASE("a car of the traffic that is hit slides away, and drives on when the street is free") {
+TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, and drives on when the street is free") {
   using namespace engine;
   using namespace Drav::Gameplay::Environment;
+  Kiv::GameSettings::SetMobilePlatform(false);
   Drav::Town town;
+  Drav::Session::GameplayStart();
   auto* manager = Drav::EntryPoint::Get<TrafficManager>();
   REQUIRE((manager && manager->GetTraffic()));
   Drav::Play(1);
@@ -28,9 +30,22 @@ TEST_CASE("a car of the traffic that is hit slides away, and drives on when the 
   Drav::Play(0.3f);
   slowest = Length(player.CarController->RB->Velocity());
   CHECK(slowest > 1);  // it was no wall
+  // Who stands bumper to bumper behind it has no run-up.
+  Drav::Play(3);
+  Vec3 ahead = target->Object().Forward(), rests = target->Object().Position();
+  player.ResetVehicleTo(rests - ahead * 4.5f + Vec3{0, 0.1f, 0}, Quat::Look(ahead));
+  Drav::Play(5);
+  input.Feed({.What = InputEvent::Kind::KeyDown, .Key = Key::W});
+  for (float passed = 0; passed < 6; passed += 0.02f) {
+    input.BeginFrame(0.02f);
+    world.Frame(0.02);
+  }
+  input.Feed({.What = InputEvent::Kind::KeyUp, .Key = Key::W});
+  CHECK(Distance(rests, target->Object().Position()) > 4);
   town.Level->VehicleMoveTo(hitAt + Vec3{0, 0.3f, 60}, {});
   Drav::Play(16);
   CHECK(!target->Loose());
+  Kiv::GameSettings::SetMobilePlatform(true);
 }
 
 TEST_CASE("the player is told of what he knocks over") {

@@ -15,6 +15,8 @@ namespace recipes = engine::recipes;
 
 DESCRIBE(TrafficCarBody) {}
 
+constexpr float Mass = 1250;  // kilograms
+
 struct TrafficCarLook {
   engine::recipes::CarShape Shape;
   engine::Shared<engine::Mesh> Near, Middle, Far, Wheel;
@@ -117,7 +119,7 @@ void TrafficCarBody::Build(const std::string& recipe, const engine::Color& paint
     });
   m_Body = Object().Add<engine::RigidBody>();
   m_Body->SetKinematic(true);
-  m_Body->SetMass(1250);
+  m_Body->SetMass(Mass);
   m_Body->SetCenterOfMass({0, 0.45f, 0});
   m_Body->SetInertiaBox(size);
   m_Body->SetDamping(0.05f, 0.4f);
@@ -172,9 +174,14 @@ void TrafficCarBody::Loosen(const Vec3& velocity) {
   m_Body->SetVelocity(velocity);
 }
 
+void TrafficCarBody::LetBePushed() {
+  if (m_Loose && m_Body->Mass() == Mass) m_Body->SetMass(Mass / 3);
+}
+
 void TrafficCarBody::Rejoin() {
   if (!m_Loose) return;
   m_Loose = false;
+  m_Body->SetMass(Mass);
   m_Body->SetInterpolated(false);
   m_Body->SetKinematic(true);
 }

@@ -22,8 +22,9 @@ class TrafficCarBody : public engine::Component {
   void SetSolid(bool solid);  // only near players does anybody notice
   bool Loose() const { return m_Loose; }
   void Loosen(const engine::Vec3& velocity);
-  void Rejoin();  // drives on, with its dents
-  void Mend();    // as new
+  void LetBePushed();  // also by a weak car without a run-up, until it drives on
+  void Rejoin();       // drives on, with its dents
+  void Mend();         // as new
   // Stands at the kerb without a driver. Where everybody should see it in the same place, it can't be pushed.
   void Park(bool canBePushed);
   static const std::vector<engine::Ref<TrafficCarBody>>& PushedAway() { return s_PushedAway; }

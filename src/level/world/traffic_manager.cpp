@@ -220,6 +220,7 @@ void TrafficManager::WaitForRescue(size_t index, float seconds) {
   driver.Rested = rests ? driver.Rested + seconds : 0;
   Vec3 place = driver.Car->Object().Position();
   if (driver.Rested > 3 && TryRejoin(index)) return;
+  if (driver.Rested > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
   if (driver.Rested > 12 && Distance(place, m_Center) > 40 && !IsSeen(place)) Relocate(index, false);
 }
 
