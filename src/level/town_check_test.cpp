@@ -6,7 +6,9 @@
 #include "level/navigation/navigation.h"
 #include "level/navigation/town_streets.h"
 #include "level/quests/map_quest_points.h"
+#include "level/quests/quest_triggers.h"
 #include "level/ui/testing.h"
+#include "level/world/props.h"
 #include "level/world/traffic_manager.h"
 
 namespace {
@@ -152,6 +154,22 @@ struct Survey : Drav::Town {
     return false;
   }
 
+  // Only what the player hits first counts for him, so traffic has to leave it standing.
+  void CheckJobProps() {
+    using Drav::Gameplay::Environment::DynamicProp;
+    for (auto* job : engine::world.FindAll<Kelto::QuestSystem::QuestWorldActionResponseSet>(true))
+      for (DynamicProp* prop : job->Object().GetAllInChildren<DynamicProp>()) {
+        const Vec3 at = prop->Object().Position();
+        const float reach = 1 + prop->Get<engine::BoxCollider>()->Size.x / 2;  // of a car's flank, and its own
+        for (const auto& lane : Drav::Gameplay::Navigation::TownStreets::Find()->Roads().Lanes()) {
+          const Vec3 passing = lane.At(lane.Closest(at));
+          if (std::hypot(passing.x - at.x, passing.z - at.z) >= reach) continue;
+          Report("a job's '" + prop->PropType + "'", at, "stands in a lane");
+          break;
+        }
+      }
+  }
+
   void CheckEventPlaces() {
     using namespace Drav::Multiplayer::Common::GameEvents;
     for (const char* address : {"game_events/courier_places", "game_events/cargo_places"}) {
@@ -177,6 +195,7 @@ TEST_CASE("all that a player is sent to stands on open ground, and streets and r
     survey.CheckAll<Kelto::InteractiveActivitySystem::InteractiveActivityZoneBase>("a zone");
     for (auto* quest : engine::world.FindAll<Drav::Gameplay::Quests::RumpBuggyQuest>())
       for (const Vec3& place : quest->AvailablePositions) survey.CheckSpot("a lost part", survey.OnGround(place));
+    survey.CheckJobProps();
     if (scene == "scenes/town") survey.CheckEventPlaces();
     for (const std::string& fault : survey.Faults) FAIL_CHECK(scene << ": " << fault);
   }

@@ -1,4 +1,6 @@
 // The town as a driver finds it: with pedals and wheel, along the routes that the radar shows.
+#include <map>
+
 #include "engine/core/random.h"
 #include "level/drift_tracker.h"
 #include "level/interaction.h"
@@ -78,18 +80,21 @@ struct Trip : Town {
     Wait(10, done);
     return done();
   }
-  // Those that the job has put out, or else any.
+  // Those that the job has put out, or else any. What he missed he tries again later.
   bool KnockDown(const Done& done) {
     using Gameplay::Environment::DynamicProp;
     std::vector<DynamicProp*> props = engine::world.FindAll<DynamicProp>();
-    for (int tries = 0; tries < 30 && !done(); ++tries) {
+    std::map<DynamicProp*, float> missed;
+    for (int tries = 0; tries < 40 && !done(); ++tries) {
       std::erase_if(props, [](DynamicProp* prop) { return prop->IsKnockDown; });
-      auto next = std::ranges::min_element(props, {}, [&](DynamicProp* prop) {
+      DynamicProp* next = std::ranges::min(props, {}, [&](DynamicProp* prop) {
         bool isPutOut = prop->Object().GetInParents<QuestWorldActionResponseSet>();
-        return Distance(prop->Object().Position(), Me.Place()) + (isPutOut ? 0 : 200);
+        return Distance(prop->Object().Position(), Me.Place()) + (isPutOut ? 0 : 200) + missed[prop] * 40;
       });
-      Me.RunOver((*next)->Object().Position(), [&] { return done() || (*next)->IsKnockDown; });
-      props.erase(next);
+      const Vec3 start = Me.Place();
+      Me.RunOver(next->Object().Position(), [&] { return done() || next->IsKnockDown; });
+      if (!next->IsKnockDown && Distance(start, Me.Place()) < 1) Me.Wriggle();
+      ++missed[next];
     }
     return done();
   }
