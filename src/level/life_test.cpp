@@ -71,6 +71,9 @@ TEST_CASE("crossings are closed whenever the train is on them, and the traffic f
   float longestWait = 0;
   for (int step = 0, steps = std::getenv("KERBSIDE_TEST_LONG") ? 1200 : 150; step < steps; ++step) {
     Play(0.5f);
+    for (auto* wagon : train)
+      for (auto* other : train)
+        if (wagon != other) REQUIRE(Distance(wagon->Object().Position(), other->Object().Position()) > 8);
     for (TrainsCrossing* crossing : crossings) {
       bool isClosed = !crossing->Barriers().empty(), isLit = Glow(crossing->Object(), "signal red") > 0;
       open += !isClosed;

@@ -43,14 +43,16 @@ TEST_CASE("a path reads the nearest of its samples, or between two") {
 TEST_CASE("vehicles advance as an animation does") {
   SplinePath& path = StraightPath(100);
   CHECK(DrivingState::CalculateDuration(10, 100, EasingMode::EaseIn) == 20);
-  RigibodySplineVehicle &once = Vehicle(path, 10), &pingPong = Vehicle(path, 10);
+  RigibodySplineVehicle &once = Vehicle(path, 10), &pingPong = Vehicle(path, 10), &midway = Vehicle(path, 10);
   pingPong.LoopMode = LoopMode::PingPong;
-  for (auto* vehicle : {&once, &pingPong}) {
+  midway.SetPath(path, 0.25f, 10);
+  for (auto* vehicle : {&once, &pingPong, &midway}) {
     vehicle->Move(1);
     vehicle->Drive();
   }
   Run(5);
   CHECK(once.PathProgress == doctest::Approx(0.5).epsilon(0.01));
+  CHECK(midway.PathProgress == doctest::Approx(0.75).epsilon(0.01));
   Run(6);
   CHECK(once.PathProgress == 1);
   CHECK(pingPong.PathProgress == doctest::Approx(0.9).epsilon(0.01));

@@ -46,12 +46,22 @@ float DrivingState::CalculateMaxSpeed(float duration, float maxSpeed, float leng
   return (easingMode == EasingMode::None ? 1.f : 2.f) * length / duration;
 }
 
+static float WithoutEasing(EasingMode mode, float progress) {  // the share of the time after which it is reached
+  switch (mode) {
+    case EasingMode::EaseInOut: return progress <= 0.5f ? std::sqrt(progress / 2) : 1 - std::sqrt((1 - progress) / 2);
+    case EasingMode::EaseOut: return 1 - std::sqrt(1 - progress);
+    case EasingMode::EaseIn: return std::sqrt(progress);
+    default: return progress;
+  }
+}
+
 void DrivingState::Enter() {
   PathProgress = Context->PathProgress;
   m_Duration = CalculateDuration(Context->MaxSpeed, Context->PathLength, Context->EasingMode);
   m_Time = PathProgress;
   m_Playing = true;
-  m_Elapsed = PathProgress >= 1 ? m_Duration : 0;
+  const float before = PathProgress >= 1 ? 1 : engine::Clamp01(PathProgress - Context->StartedOFfsetProgress);
+  m_Elapsed = m_Duration * WithoutEasing(Context->EasingMode, before);
 }
 
 static float Eased(EasingMode mode, float a) {
