@@ -44,6 +44,7 @@ void Tabs::Bind() {
       auto at = std::ranges::find(all, button.get());
       if (at != all.end()) Select(int(at - all.begin()));
     });
+    buttons[i]->Get<RectTransform>()->OnSizeChanged.Add(this, [this] { Repaint(); });  // a mark came or went
   }
   Repaint();
 }

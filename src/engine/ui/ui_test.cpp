@@ -403,6 +403,22 @@ TEST_CASE("values slide, toggle and step, and a range of nothing is no error") {
   CHECK(Part<ui::Toggle>(panel, "sound").IsOn());
 }
 
+TEST_CASE("the kerb below the chosen tab keeps to it when a mark makes it wider") {
+  Stage stage;
+  auto& tabs =
+      *Make(stage, R"({ "tabs": 20, "children": [ { "tab": "key_yes" }, { "tab": "key_no" } ] })").Get<ui::Tabs>();
+  auto placesAcross = [&] {
+    std::vector<float> places;
+    for (const ui::Vertex& vertex : stage.Root().Paint()) places.push_back(vertex.X);
+    return places;
+  };
+  placesAcross();
+  tabs.Buttons()[0]->Get<ui::RectTransform>()->SetSize(300, 40);
+  const std::vector<float> afterwards = placesAcross();
+  tabs.Repaint();
+  CHECK(afterwards == placesAcross());
+}
+
 TEST_CASE("turned and masked things are hit where they are seen") {
   Stage stage;
   SceneObject& box = Make(stage, R"({ "box": "top left", "width": 100, "height": 100, "Mask": {}, "children": [
