@@ -48,7 +48,8 @@ class EventManager : public engine::Component,
   // ---- On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do
   // ----
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
-                                const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR, int priority = 0);
+                                const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR,
+                                int priority = 1);  // above the player's own route
   void ClearNavigationDestination(std::string_view uniqueID);
   bool ShowsWay() const;                              // to any of these destinations
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
