@@ -130,7 +130,7 @@ bool Client::Frame() {
   auto now = std::chrono::steady_clock::now();
   double delta = std::chrono::duration<double>(now - std::exchange(m_Parts->LastFrame, now)).count();
   engine::application.SetFocused(engine::display.Focused);
-  engine::display.Hidden = engine::window.Hidden();
+  engine::display.Hidden = engine::audio.Hidden = engine::window.Hidden();
   engine::input.BeginFrame(float(delta));
   if (Kiv::GameSettings::CheatEnabled() && engine::debugOverlay.Handle(engine::input))
     engine::input.WithholdKeys();

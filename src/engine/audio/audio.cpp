@@ -124,7 +124,8 @@ float AudioSource::Attenuation(float distance) const {
 
 VoiceState AudioSource::State(float volume) const {
   VoiceState state;
-  state.Gain = Mute || audio.Mute ? 0 : volume * Volume * audio.Volume * audio.ChannelVolume[int(Channel)];
+  state.Gain =
+      Mute || audio.Mute || audio.Hidden ? 0 : volume * Volume * audio.Volume * audio.ChannelVolume[int(Channel)];
   state.Pitch = Pitch;
   float blend = Clamp01(SpatialBlend);
   if (blend <= 0) return state;

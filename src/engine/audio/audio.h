@@ -40,6 +40,7 @@ class Audio {
   float Volume = 1;                    // of everything
   float ChannelVolume[3] = {1, 1, 1};  // by AudioChannel
   bool Mute = false, Pause = false;    // Pause: everything waits, and goes on where it was
+  bool Hidden = false;                 // silent as long as nobody can see the game; it plays on
 
   void UseDevice(std::unique_ptr<AudioDevice> device);  // nullptr: silence
   AudioDevice* Device() const { return m_Device.get(); }

@@ -13,7 +13,12 @@ DESCRIBE(Radio) {
 
 void Radio::Initialize() {
   m_CurrentIndex = 0;
-  m_AudioSource->OnEnd().Add(this, &Radio::Next);
+  m_AudioSource->OnEnd().Add(this, [this] {
+    if (IsOff())
+      IsStopped = true;
+    else
+      Next();
+  });
   if (m_OtherMusic) {
     if (!PlayOnStart) SwitchOff();
     m_OtherMusic->OnChangeIsStopped.Add(this, [this](bool stopped) {
@@ -34,7 +39,7 @@ void Radio::Play() {
   if (m_RadioList->Clips.empty()) return;
   m_AudioSource->clip(std::make_shared<WebAudioClip>(m_RadioList->Clips[size_t(m_CurrentIndex)].Name()));
   m_AudioSource->Play();
-  if (m_OtherMusic && !IsMute()) m_OtherMusic->Pause(false);
+  if (m_OtherMusic && !IsOff()) m_OtherMusic->Pause(false);
 }
 
 void Radio::Stop() {
@@ -46,10 +51,16 @@ void Radio::Skip(int songs, const char* cooldown) {
   int count = int(m_RadioList->Clips.size());
   if (count == 0 || !Utility::IsCooldownPassed(cooldown, 0.5f, false)) return;
   m_CurrentIndex = (m_CurrentIndex + songs + count) % count;
+  if (m_OtherMusic && IsOff()) {  // who picks a song wants to hear it
+    m_SteprunWaitUnmute.Stop();
+    m_AudioSource->mute(false);
+    IsStopped = false;
+  }
   Play();
 }
 
 void Radio::Mute() {
+  if (PlaysOtherMusic()) return m_OtherMusic->Pause(true);
   m_AudioSource->mute(true);
   m_SteprunWaitUnmute.Stop();
   auto stop = [this] {

@@ -18,16 +18,18 @@ class Radio : public engine::Component, public IInitializable {
   bool PlayOnStart = false, IsStopped = false;
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  bool IsMute() const { return m_AudioSource && m_AudioSource->mute(); }
+  bool IsMute() const { return IsOff() && !PlaysOtherMusic(); }  // as the player hears it
 
   void Play();
   void Stop();
   void Next() { Skip(1, "Radio_Next"); }
   void Previous() { Skip(-1, "Radio_Previous"); }
-  void Mute();  // after five seconds the music stops, and begins anew with Unmute
+  void Mute();  // the other music too; after five seconds the song stops, and begins anew with Unmute
   void Unmute();
 
  private:
+  bool IsOff() const { return m_AudioSource && m_AudioSource->mute(); }
+  bool PlaysOtherMusic() const { return m_OtherMusic && !m_OtherMusic->IsStopped(); }
   void Skip(int songs, const char* cooldown);
   void SwitchOff();
   engine::Ref<AudioSourceWrapper> m_AudioSource;

@@ -253,13 +253,19 @@ TEST_CASE("the game phone") {
   press("buttonNext");
   CHECK(music->CurrentTrackIndex() == track + 1);
 
-  // The radio and the phone never play at once.
+  // The radio and the phone never play at once, and the radio's buttons are for what is heard.
   auto& radio = *EntryPoint::Get<Gameplay::RadioSystem::Radio>();
+  CHECK(!radio.IsMute());
+  radio.Mute();
   CHECK(radio.IsMute());
-  radio.Unmute();
   CHECK(music->IsStopped());
   press("buttonPlayOrStop");
-  CHECK(radio.IsMute());
+  CHECK(!music->IsStopped());
+  radio.Next();
+  CHECK(music->IsStopped());
+  CHECK(!radio.IsMute());
+  press("buttonPlayOrStop");
+  CHECK(!music->IsStopped());
   CHECK(radio.IsStopped);
   hud.Click(ButtonKey::ButtonPhone);
   CHECK_FALSE(phone.IsOpen());

@@ -21,8 +21,14 @@ void RadioPanel::OnStart() {
       m_Radio->Mute();
     UpdateView();
   });
-  m_ButtonNext->OnClick.Add(this, [this] { m_Radio->Next(); });
-  m_ButtonPrevious->OnClick.Add(this, [this] { m_Radio->Previous(); });
+  m_ButtonNext->OnClick.Add(this, [this] {
+    m_Radio->Next();
+    UpdateView();
+  });
+  m_ButtonPrevious->OnClick.Add(this, [this] {
+    m_Radio->Previous();
+    UpdateView();
+  });
   GameplayUiEvents::OnUnpauseEvent.Add(this, [this] { m_Content->SetActive(false); });
 }
 void RadioPanel::Toggle() {
