@@ -86,6 +86,11 @@ TEST_CASE("garage") {
     CHECK(cars.CurrentConfig()->IsPurchased());
     CHECK(PlayerData::Money().Get() == 600);
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
+    cars.SelectVehicleBy(0);  // only looked at, until he drives it
+    stage.Wait(1);
+    CHECK(VehicleManager::GetSavedSelectedVehicleID() != cars.CurrentVehicle->Id());
+    garage.Click(ButtonKey::Play);
+    CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
   }
   SUBCASE("whoever changes a car that he hasn't bought is told so") {

@@ -140,6 +140,7 @@ void UiGarageController::Click(ButtonKey key) {
         PanelMain->ButtonStartBuy->PressOther();
         break;
       }
+      if (manager) manager->SaveSelectedVehicleID();  // the car to come back with
       Go(PanelMode.get());
       PanelMain->Close();
       break;
