@@ -100,7 +100,7 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   CHECK(screen.Shows("hello there"));
 }
 
-TEST_CASE("the private tab leads to the friend who wrote, under the name that he has now") {
+TEST_CASE("the private tab leads to the friend who wrote, under the name that he has now, and tells when he is away") {
   ChatScreen screen;
   screen.Find<ChatPanel>().Open();
   screen.Click("Private");
@@ -121,6 +121,13 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   CHECK(screen.Shown("psst"));
   screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
   CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));
+
+  screen.Other.reset();
+  REQUIRE(screen.StepUntil([&] { return !friends.Friends()[0].Online; }));
+  screen.Stage->Type("are you there");
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(screen.Shows("Renamed isn't in the game"));  // the line would be lost
+  CHECK(screen.Find<engine::ui::InputField>().Value() == "are you there");
 }
 
 TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {

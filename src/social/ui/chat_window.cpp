@@ -208,10 +208,20 @@ std::optional<int> ChatController::SecondsToWait() const {
   return int((first + chat.MessagesLimitInterval - now) / 1000);
 }
 
+// The server keeps no lines for a friend who isn't there.
+static const User* FriendWhoIsAway(const ChatRoom& room) {
+  if (room.Type != ChatType::PRIVATE) return nullptr;
+  for (const User& user : ChatClient::GetModule<FriendsModule>().Friends())
+    if (user.ExtID == room.ID && !user.Online) return &user;
+  return nullptr;
+}
+
 void ChatController::SendMessage(const std::string& text) {
   if (!ChatClient::TryGetModule<ChatModule>() || CurrentChat().ID.empty()) return;
   if (std::optional<int> wait = SecondsToWait()) {
     ShowToast(engine::FormatText(engine::Translate("chat_action_blocked"), *wait));
+  } else if (const User* friendAway = FriendWhoIsAway(CurrentChat())) {
+    ShowToast(engine::FormatText(engine::Translate("chat_friend_away"), friendAway->Name));
   } else {
     std::string line = ChatMessage::NormalizeText(text);
     messageInput->SetValue("");
