@@ -11,7 +11,6 @@
 #include "level/quests/quest_triggers.h"
 #include "level/quests/testing_driver.h"
 #include "level/world/props.h"
-#include "level/world/traffic_manager.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 
@@ -39,10 +38,7 @@ struct Trip : Town {
 
   explicit Trip(const char* car = FirstCar) : Town("scenes/town", car) {
     engine::random = engine::Random(5);
-    auto& traffic = *engine::world.FindFirst<Gameplay::Environment::TrafficManager>();
-    traffic.SetEnabled(false);
-    for (engine::SceneObject* other : traffic.Object().Children())
-      if (other->Name == "traffic car") other->SetActive(false);
+    StopTraffic();
   }
   void Wait(float seconds, const Done& done) {
     for (float passed = 0; passed < seconds && !done(); passed += 0.02f) Me.Frame();

@@ -6,10 +6,19 @@
 
 #include "level/map/routes.h"
 #include "level/ui/testing.h"
+#include "level/world/traffic_manager.h"
 #include "recipes/town.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Testing {
+
+// For a car that is put on a street, where another may just come along.
+inline void StopTraffic() {
+  auto& traffic = *engine::world.FindFirst<Gameplay::Environment::TrafficManager>();
+  traffic.SetEnabled(false);
+  for (engine::SceneObject* other : traffic.Object().Children())
+    if (other->Name == "traffic car") other->SetActive(false);
+}
 
 class Driver : public engine::Component, public Kiv::ICarControl {
   CLASS(Driver, engine::Component)
