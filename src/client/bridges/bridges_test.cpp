@@ -58,6 +58,17 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   CHECK(Counted("feat_money_1") == earned + 70);
 }
 
+TEST_CASE("once a quest has ended, what stands in the garage counts for the next one") {
+  Drav::Town town;
+  Play(0.5f);  // it has counted the garage of its start
+  for (const char* car : {"8b08ad0bffb5493585a3e019ce2f62a7", "48e554a3e4b24e48acabf049e3dbd334"})
+    Drav::GameData::Current().SetBool(std::string(Drav::GameConstants::SAVE_KEY_VEHICLE_PURSHASE) + car, true);
+  REQUIRE(Counted("feat_cars_1") == 0);
+  world.FindFirst<Drav::QuestController>()->SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, 300});
+  Play(0.1f);
+  CHECK(Counted("feat_cars_1") == 2);
+}
+
 TEST_CASE("the arena tells quests that it was found, and has its sign while a quest leads there") {
   Drav::Town town;
   auto& quests = *world.FindFirst<Drav::QuestController>();

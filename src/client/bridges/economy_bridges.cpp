@@ -80,12 +80,16 @@ class EventBridgeChat final : public EventBridge {
   bool _inited = false;
 };
 
-// Counts when its scene starts, and again after each event that it listens to.
+// Counts when its scene starts, and again after each event that it listens to. And whenever a quest has ended, since
+// the next step may ask for what the player has long had.
 class GarageCountBridge : public EventBridge {
  public:
   void Initialize(EventBridgeController& controller) override {
     EventBridge::Initialize(controller);
     LoadCatalogue(_ctsInit.Token()).Detach();
+    m_Subscriptions += controller.QuestController()->OnQuestUpdateStatus.Add(this, [this](QuestSystem::QuestInstance&) {
+      if (!std::exchange(m_IsDue, true)) RecountSoon(_ctsInit.Token()).Detach();
+    });
   }
   void Dispose() override {
     EventBridge::Dispose();
@@ -104,8 +108,14 @@ class GarageCountBridge : public EventBridge {
     _vehicleResourceContainer = co_await container.With(token);
     Recount();
   }
+  engine::Task<void> RecountSoon(engine::CancelToken token) {  // the quests are still busy with the message
+    co_await engine::NextFrame(token);
+    m_IsDue = false;
+    Recount();
+  }
   engine::Ref<VehicleResourceContainer> _vehicleResourceContainer;
   engine::CancelSource _ctsInit;
+  bool m_IsDue = false;
 };
 
 class EventBridgeVehiclePurchase final : public GarageCountBridge {

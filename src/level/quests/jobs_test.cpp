@@ -157,6 +157,14 @@ TEST_CASE("an episode is offered while the story waits for it, and only its own 
   for (const char* goal : {"key_andy", "key_baker", "key_tower"}) town.DriveTo(town.Place(goal));
   CHECK(town.Goal() == "story_car");
   CHECK_FALSE(town.IsOffered(episode));
+
+  town.TellStoryThrough("story_three");
+  town.Take(*engine::content.Find<MapQuestConfig>("jobs/posters"));
+  for (const char* goal : {"posters_works", "posters_north", "posters_west", "posters_quay"}) {  // in any order
+    CHECK_FALSE(town.Quests.FindAnyQuestInstance("story_posters")->IsCompleted());
+    town.DriveTo(town.Place(goal));
+  }
+  CHECK(town.Goal() == "story_fund");
 }
 
 TEST_CASE("after a restart jobs still rest, the last two stay away, and the one that was on is dropped") {

@@ -203,7 +203,9 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance, bool isRe
     if (auto* panel = engine::world.FindFirst<InterQuestPanel>()) panel->Open(instance);
     StatwellSender::SendEventParams("quest_complete", Drav::EventSendLimit::None,
                                     {{"completed_map_quest_id", config.UniqueID()}});
-    _controller->SendMessage(QuestMessage(QuestMessageType::MapQuestCompleted, 1));
+    QuestMessage completed(QuestMessageType::MapQuestCompleted, 1);
+    completed.stringValue = config.UniqueID();
+    _controller->SendMessage(completed);
     ShowEndAlert(reward).Detach();
   }
   UpdateAvailableQuests(false);
