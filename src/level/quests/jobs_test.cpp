@@ -99,6 +99,18 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   CHECK(town.Goal() == "story_second");
 }
 
+TEST_CASE("signs over jobs and their places follow the player's language") {
+  Jobs town;
+  auto check = [](auto* point, const std::string& expected) {
+    CHECK(point->Object().template GetInChildren<engine::ui::Text>(true)->Shown() == expected);
+  };
+  for (const char* language : {"ru", "en"}) {
+    engine::localization.SetLanguage(language);
+    for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>()) check(ring, ring->Config()->MultiQuest()->Name());
+    for (auto* goal : engine::world.FindAll<MapQuestTriggerPoint>()) check(goal, goal->Quest()->Target());
+  }
+}
+
 TEST_CASE("the client's words stay for a player who drives on, and then make room for the road") {
   Jobs town;
   town.TakePizza();

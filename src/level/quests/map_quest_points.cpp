@@ -1,5 +1,6 @@
 #include "level/quests/map_quest_points.h"
 
+#include "engine/text/localization.h"
 #include "foundation/helpers.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
@@ -109,6 +110,7 @@ void MapQuestEntryPoint::OnEnable() {
 }
 void MapQuestEntryPoint::EndInit() {
   MapQuestWorldBase::EndInit();
+  engine::localization.OnLanguageChanged.Add(this, &MapQuestEntryPoint::UpdateVisual);
   UpdateVisual();
   UpdateEntryPoint();
 }
@@ -175,10 +177,15 @@ void MapQuestTriggerPoint::EndInit() {
   if (_quest && !_quest->IsMessageValid(_quest->GetMessageForComplete()))
     engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, _quest->UniqueID());
   MapQuestWorldBase::EndInit();
-  if (_quest && m_TextTarget) m_TextTarget->Show(_quest->Target());
-  if (_quest && m_Icon) m_Icon->Show(_quest->IconWorld());
-  if (_quest) UpdateMinimapObject(_quest.get(), _quest->Target());
+  engine::localization.OnLanguageChanged.Add(this, &MapQuestTriggerPoint::UpdateVisual);
+  UpdateVisual();
   UpdateTriggerPoint();
+}
+void MapQuestTriggerPoint::UpdateVisual() {
+  if (!_quest) return;
+  if (m_TextTarget) m_TextTarget->Show(_quest->Target());
+  if (m_Icon) m_Icon->Show(_quest->IconWorld());
+  UpdateMinimapObject(_quest.get(), _quest->Target());
 }
 void MapQuestTriggerPoint::SubscribeEvents() {
   for (const QuestConfig* quest : {static_cast<const QuestConfig*>(_quest.get()),

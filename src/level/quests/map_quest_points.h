@@ -99,6 +99,7 @@ class MapQuestTriggerPoint : public MapQuestWorldBase {
   void QuestUpdated(QuestInstance&, const QuestUpdateResult&) { UpdateTriggerPoint(); }
   void QuestCame(QuestInstance&, QuestLifecycleType) { UpdateTriggerPoint(); }
   void UpdateTriggerPoint();
+  void UpdateVisual();
   void TriggerEnter(engine::Collider& other);
   engine::Ref<SingleQuestConfig> _quest;
   engine::Ref<QuestMinimapAutoNavigation> _autoNavigation;
