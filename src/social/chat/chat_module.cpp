@@ -8,6 +8,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "social/chat/chat_history.h"
+#include "social/chat/people_modules.h"
 #include "social/chat/user_manager.h"
 
 namespace TesselChat::Modules::Chat {
@@ -220,7 +221,11 @@ ChatUser ChatModule::GetUser(const std::string& roomId, const std::string& extId
   return user == room->second.end() ? ChatUser() : user->second;
 }
 int ChatModule::CountUnread(const ChatRoom& room) const {
-  return int(std::ranges::count_if(GetHistory(room), [](const ChatEntry& entry) { return !entry.Content->IsRead; }));
+  auto* ignored = ChatClient::TryGetModule<BlacklistModule>();
+  return int(std::ranges::count_if(GetHistory(room), [&](const ChatEntry& entry) {
+    const bool isHidden = entry.Type == TypeMessage::MSG && ignored && ignored->IsIgnored(entry.From);
+    return !entry.Content->IsRead && !isHidden;
+  }));
 }
 
 void ChatModule::MarkAsRead(const ChatRoom& room) {

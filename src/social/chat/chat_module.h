@@ -97,7 +97,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   const ChatHistoryMap& ChatHistory() const { return m_ChatHistory; }
   ChatUser GetUser(const std::string& roomId, const std::string& extId) const;  // an empty one when unknown
   const ChatUsersMap& ChatUsers() const { return m_ChatUsers; }
-  int CountUnread(const ChatRoom& room) const;
+  int CountUnread(const ChatRoom& room) const;  // without what ignored players write in rooms, which isn't shown
   void MarkAsRead(const ChatRoom& room);
 
   // Both wait for the login, leave the room before and enter the new one. They throw when the server refuses it.

@@ -91,6 +91,11 @@ TEST_CASE("the menu of a line makes friends and silences its writer") {
   screen.Click("Ignore");
   screen.Click("Yes");
   CHECK(screen.StepUntil([&] { return !screen.Shown("hello there"); }));
+  screen.Find<ChatPanel>().Close();
+  screen.OtherWrites("do you hear me");
+  REQUIRE(screen.StepUntil([&] { return screen.Module().GetHistory(ChatRoom::GlobalRoom()).size() == 2; }));
+  CHECK(!screen.Scene->FindChild("chatBadge")->Active());  // no mark for what can't be read
+  screen.Find<ChatPanel>().Open();
 
   screen.Find<ChatController>().SetMinimized(false);
   CHECK(screen.Shows(engine::Translate("key_garage")));  // where the friend is
