@@ -69,16 +69,17 @@ TEST_CASE("the workshop shows the car that drove in and lets it drive on, alone 
   std::filesystem::create_directories(servers.Folder.Path + "/visitor/profile1");
   std::ofstream(servers.Folder.Path + "/visitor/profile1/remote_config.json")
       << R"({ "player_starting_money": 30000 })";
-  // The save names Pip, which was bought last; the arrows choose Marlin without saving it.
-  const std::string marlin = "until Pip; click buttonPreviousVehicle; until Marlin;";
   const std::string visit = R"(
     until scenes/town 90; recover 90; workshop; until scenes/garage 90; until TuningPanel 60; gone fadeImage 60; facts 0
     recover 120; until scenes/town; facts 0;)";
-  const std::string alone =
-      "until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take;" +
-      marlin + R"(click buttonPlay; click Alone in the city; click level_town;)" + visit;
-  const std::string together = "click buttonPause; click buttonGarage; until scenes/garage 60; recover 60;" + marlin +
-                               IntoLobby + "click createButton;" + visit;
+  const std::string alone = R"(
+    until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take;
+    until Pip; click buttonPreviousVehicle; until Marlin; click buttonPlay; click Alone in the city; click level_town;)" +
+                            visit;
+  // Pip was bought last, but Marlin was driven.
+  const std::string together =
+      "click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Marlin;" + IntoLobby +
+      "click createButton;" + visit;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
   REQUIRE_MESSAGE(player.Says("back in the room.png", 400), player.LastWords());

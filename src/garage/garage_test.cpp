@@ -98,6 +98,7 @@ TEST_CASE("garage") {
     auto& main = *stage.Garage().PanelMain;
     for (int car : {0, 1}) {
       stage.Cars().SelectVehicleBy(car);
+      for (int i = 0; i < 600 && !stage.Cars().CurrentVehicle; ++i) stage.Wait(0.016f);
       for (auto& way : {main.ButtonTuning, main.ButtonUpgrade}) {
         stage.Wait(0.5f);
         stage.Click(*way);

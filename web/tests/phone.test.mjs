@@ -33,7 +33,7 @@ pageTest("on a phone: the way back, a name through the page's field, a drive by 
     const songs = await tab.songs();
     return songs.length === 1 && songs[0] !== other && songs[0];
   };
-  await tab.press("openDrawer", "buttonToggle", "buttonMute");
+  await tab.press("openDrawer", "buttonToggle", "buttonNext"); // instead of the town's music
   const first = await until("the radio plays", oneSong);
   await tab.press("buttonNext");
   const next = await until("the radio plays its next song", () => oneSong(first));
