@@ -1,6 +1,7 @@
 // Steps of a scripted player that take some judgement: he finds his way back, does a job, or plays like a monkey.
 #include <cstdio>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "app/data_transfer.h"
@@ -97,7 +98,9 @@ Task<bool> Try(PlayerStep step, std::string) {
 
 Task<bool> Recover(PlayerStep step, std::string) {
   Patience patience;
-  for (int calm = 0; patience.Used < step.Seconds;) {
+  constexpr double popupsTake = 3;  // seconds of the game's own time, which is slower on a busy machine
+  std::optional<double> calmSince;
+  while (patience.Used < step.Seconds) {
     co_await engine::Delay(0.5, Clock::Real);
     const char* found = nullptr;
     if (HasTheWheel()) {
@@ -106,9 +109,10 @@ Task<bool> Recover(PlayerStep step, std::string) {
         if (HasTheWheel() && std::abs(OwnCar()->CarController->SpeedInHour()) > 3) found = "Driving";
       }
     } else if (FindControl("buttonPlay")) {
-      if (++calm > 3) found = "In the garage";  // popups take a moment to come
+      if (!calmSince) calmSince = engine::loop.Time.Game;
+      if (engine::loop.Time.Game > *calmSince + popupsTake) found = "In the garage";
     } else if (Question() || !ShowsThatItWaits()) {
-      calm = 0;
+      calmSince.reset();
       co_await Do("hold", "Escape", 0.05f);
     }
     if (!found) continue;
