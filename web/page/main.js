@@ -3,6 +3,7 @@ import { Clips } from "./clips.js";
 import { Stop, raiseCurtain, showProgress, showStop } from "./curtain.js";
 import { downloadCode, downloadFiles, operatorsFile } from "./download.js";
 import { Host, isTouchDevice } from "./host.js";
+import { Letters } from "./letters.js";
 import { Network } from "./network.js";
 import { Program } from "./program.js";
 import { DATA_FOLDER, Storage } from "./storage.js";
@@ -17,6 +18,7 @@ const program = new Program();
 const page = {
   program,
   host: new Host(),
+  letters: new Letters(),
   network: new Network(program),
   storage: new Storage(program),
   textField: new TextField(program),

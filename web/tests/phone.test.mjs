@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { MARKET_FIELD, PHONE, pageTest, until } from "./harness.mjs";
 
-pageTest("on a phone: the way back, a name through the page's field, a drive by two fingers, and the radio", async (open) => {
+pageTest("on a phone: the way back, a name through the page's field, an emoji, a drive by two fingers, and the radio", async (open) => {
   const tab = await (await open("phone", PHONE)).tab();
   await tab.where("buttonPlay");
   await tab.picture("phone 1 garage");
@@ -20,13 +20,20 @@ pageTest("on a phone: the way back, a name through the page's field, a drive by 
   await tab.until("scenes/town");
   await tab.car();
 
+  await tab.press("buttonChat", "messageInput");
+  await tab.page.keyboard.insertText("🚗"); // which no font of the game has
+  await tab.page.keyboard.press("Enter");
+  await tab.until("*</color> 🚗");
+  await tab.picture("phone 3 emoji");
+  await tab.press("closeChat");
+
   await tab.play(MARKET_FIELD);
   await tab.fingerDown("gas");
   await until("the car drives east", async () => (await tab.car()).x > 135);
   await tab.fingerDown("left");
   await tab.play(MARKET_FIELD); // from a standstill, so it takes both fingers
   await until("the car has turned left", async () => (await tab.car()).z > 247);
-  assert((await tab.picture("phone 3 driving")) > 200);
+  assert((await tab.picture("phone 4 driving")) > 200);
   await tab.fingersUp();
 
   const oneSong = async (other) => {
@@ -42,5 +49,5 @@ pageTest("on a phone: the way back, a name through the page's field, a drive by 
   await tab.page.reload();
   await tab.until("Ёжик7");
   await tab.until("scenes/garage");
-  await tab.picture("phone 4 named");
+  await tab.picture("phone 5 named");
 });

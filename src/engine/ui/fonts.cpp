@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "engine/core/log.h"
+#include "engine/ui/emoji.h"
 
 namespace engine::ui {
 
@@ -60,14 +61,17 @@ int AddFont(const std::string& file, bool fallback) {
 int FontCount() { return int(Fonts().Fonts.size()); }
 
 int FontWith(int font, char32_t character) {
+  constexpr char32_t firstEmoji = 0x1F000;  // some fonts have a few of them, in black
+  if (character >= firstEmoji && HasEmoji(character)) return EmojiFontNumber;
   auto& fonts = Fonts().Fonts;
   if (font < 0 || font >= int(fonts.size()) || FT_Get_Char_Index(fonts[size_t(font)].Face, character)) return font;
   for (size_t i = 0; i < fonts.size(); ++i)
     if (fonts[i].Fallback && FT_Get_Char_Index(fonts[i].Face, character)) return int(i);
-  return font;
+  return HasEmoji(character) ? EmojiFontNumber : font;
 }
 
 float Advance(int font, char32_t character) {
+  if (font == EmojiFontNumber) return EmojiAdvance(character);
   auto& fonts = Fonts().Fonts;
   if (font < 0 || font >= int(fonts.size())) return 0.5f;
   FontFile& file = fonts[size_t(font)];
@@ -83,6 +87,7 @@ float Advance(int font, char32_t character) {
 static uint64_t InQuarters(float size) { return uint64_t(std::lround(size * 4)); }
 
 GlyphPixels DrawGlyph(int font, char32_t character, float size, int shift, bool slanted) {
+  if (font == EmojiFontNumber) return DrawEmoji(character, size, shift);
   if (font < 0 || font >= FontCount()) return {};
   FontFile& file = Fonts().Fonts[size_t(font)];
   if (file.Size != float(InQuarters(size))) {
@@ -109,14 +114,14 @@ GlyphPixels DrawGlyph(int font, char32_t character, float size, int shift, bool 
 const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool slanted) {
   static const Glyph none;
   FontStore& store = Fonts();
-  if (font < 0 || font >= FontCount()) return none;
+  if (font != EmojiFontNumber && (font < 0 || font >= FontCount())) return none;
   if (std::exchange(store.Generation, atlas.Generation()) != atlas.Generation()) store.Glyphs.clear();
   uint64_t key =
       uint64_t(character) << 32 | InQuarters(size) << 12 | uint64_t(font) << 4 | uint64_t(shift) << 1 | slanted;
   auto [entry, isNew] = store.Glyphs.try_emplace(key);
   if (!isNew) return entry->second;
   const GlyphPixels drawn = DrawGlyph(font, character, size, shift, slanted);
-  return entry->second = {atlas.Add(drawn.Bitmap), drawn.Left, drawn.Top};
+  return entry->second = {atlas.Add(drawn.Bitmap), drawn.Left, drawn.Top, drawn.Coloured};
 }
 
 }  // namespace engine::ui

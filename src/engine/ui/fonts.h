@@ -9,6 +9,7 @@ namespace engine::ui {
 struct Glyph {
   ui::Tile Tile;
   float Left = 0, Top = 0;  // pixels from the pen to the upper left corner, up
+  bool Coloured = false;    // in its own colours, as emoji are
 };
 
 // Fonts have numbers in the order they were added; a file that was added before keeps its own. A glyph that a font
@@ -16,7 +17,10 @@ struct Glyph {
 int AddFont(const std::string& file, bool fallback = false);  // -1 and an error in the log when it can't be read
 int FontCount();
 
-// A font that really has this character: `font` itself, a fallback, or `font` again when none has it.
+constexpr int EmojiFontNumber = 127;  // has what the files lack
+
+// A font that really has this character: `font` itself, a fallback, that of the emoji, or `font` again when none has
+// it.
 int FontWith(int font, char32_t character);
 float Advance(int font, char32_t character);  // in parts of the font size
 
@@ -26,6 +30,7 @@ const Glyph& GetGlyph(int font, char32_t character, float size, int shift, bool 
 struct GlyphPixels {
   ui::Bitmap Bitmap;
   float Left = 0, Top = 0;
+  bool Coloured = false;
 };
 GlyphPixels DrawGlyph(int font, char32_t character, float size, int shift = 0, bool slanted = false);  // not kept
 

@@ -23,6 +23,9 @@ int FontOf(const TextOptions& options, int weight) {
   return (options.Font ? *options.Font : theme.DefaultFont).Weights[std::clamp(weight, 0, 2)];
 }
 
+// Follows an emoji to change its colour. Each letter is drawn by itself, so it would be a patch beside it.
+bool IsSkin(char32_t character) { return character >= 0x1F3FB && character <= 0x1F3FF; }
+
 float Luminance(Tint color) {
   auto linear = [&](int shift) { return std::pow(float(color.Value >> shift & 255) / 255, 2.2f); };
   return 0.2126f * linear(0) + 0.7152f * linear(8) + 0.0722f * linear(16);
@@ -147,6 +150,7 @@ class RichTextReader {
     if (character != LineBreak) {
       piece.Font = int8_t(FontWith(font, character));
       bool steady = m_Look.Steady && character >= '0' && character <= '9';
+      if (IsSkin(character) && !m_Out.empty() && m_Out.back().Font == EmojiFontNumber) piece.Size = 0;
       piece.Advance = Advance(piece.Font, steady ? U'0' : character) * piece.Size;
     }
     m_Out.push_back(piece);
@@ -294,7 +298,7 @@ void TypesetText::Paint(Painter& painter, Vec2 at, int visible) const {
         float width = std::round(piece.Advance * scale), height = std::round(size);
         float left = std::round(x), top = std::round(middle - height / 2);
         PaintPicture(painter, {piece.Picture}, {left, top, left + width, top + height}, White);
-      } else if (piece.Character > ' ') {
+      } else if (piece.Character > ' ' && piece.Size > 0) {
         float own = Advance(piece.Font, piece.Character) * size;
         float pen = x + (piece.Advance * scale - own) / 2 + 0.125f, whole = std::floor(pen);
         const Glyph& glyph = GetGlyph(piece.Font, piece.Character, size, int((pen - whole) * 4), piece.Slanted);
@@ -302,8 +306,10 @@ void TypesetText::Paint(Painter& painter, Vec2 at, int visible) const {
         if (tile.Width) {
           float left = whole + glyph.Left, top = base - glyph.Top;
           size_t from = painter.Out.size();
-          painter.Tiled(tile, {left, top, left + float(tile.Width), top + float(tile.Height)}, piece.Color);
-          if (piece.Low != piece.Color) painter.Out[from + 2].Color = painter.Out[from + 3].Color = piece.Low.Value;
+          const Tint color = glyph.Coloured ? Fade(White, float(piece.Color.Value >> 24) / 255) : piece.Color;
+          painter.Tiled(tile, {left, top, left + float(tile.Width), top + float(tile.Height)}, color);
+          if (piece.Low != piece.Color && !glyph.Coloured)
+            painter.Out[from + 2].Color = painter.Out[from + 3].Color = piece.Low.Value;
         }
       }
       float thickness = std::max(1.f, std::round(size / 11));

@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/ui/compound_widgets.h"
+#include "engine/ui/fonts.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/svg.h"
@@ -462,6 +463,20 @@ TEST_CASE("rich text keeps its marks apart from its letters") {
   CHECK(cut.Shortened);
   CHECK(cut.Size.x <= 81);
   CHECK(!typeset("nearly fits", typeset("nearly fits").Size.x * 0.93f).Shortened);  // it shrinks a little instead
+}
+
+TEST_CASE("an emoji comes in its own colours, without the sign for a skin") {
+  ui::LoadInterfaceContent();
+  const ui::TextLook look;
+  const auto text = ui::Typeset("ok 👍🏽!", {.Look = &look});
+  const ui::TypesetText::Piece& thumb = text.Pieces[3];
+  CHECK(text.Size.x == ui::Typeset("ok 👍!", {.Look = &look}).Size.x);
+  const ui::GlyphPixels drawn = ui::DrawGlyph(thumb.Font, thumb.Character, 20);
+  CHECK(drawn.Coloured);
+  CHECK(float(drawn.Bitmap.Width) <= thumb.Advance / thumb.Size * 20 + 1);
+  const uint32_t middle = drawn.Bitmap.Pixels[drawn.Bitmap.Pixels.size() / 2 + size_t(drawn.Bitmap.Width) / 2];
+  const uint32_t red = middle & 255, blue = middle >> 16 & 255;
+  CHECK(red > blue + 100);
 }
 
 TEST_CASE("a wrong name in a panel is found where it is written") {
