@@ -1,6 +1,7 @@
 #include "garage/livery/editor_livery_painter_ui.h"
 
 #include "app/panels/dialog_message.h"
+#include "engine/input/input.h"
 #include "engine/text/localization.h"
 #include "records/decal_data_utility.h"
 
@@ -68,8 +69,10 @@ bool DecalManipulatorDragUI::OnPointer(const ui::PointerEvent& event) {
 
 void DecalManipulatorUI::Init(EditorLiveryPainterUI& view) {
   _editorPainter = view.EditorPainter();
+  _dragPosition->OnEventBeginDrag.Add(this, [this](const ui::PointerEvent&) { _isPinched = false; });
   _dragPosition->OnEventDrag.Add(this, [this](const ui::PointerEvent& event) {
-    _editorPainter->SetSelectedDecalPositionAtScreenPosition(event.Screen);
+    _isPinched |= engine::input.Touches().size() > 1;
+    if (!_isPinched) _editorPainter->SetSelectedDecalPositionAtScreenPosition(event.Screen);
   });
   _dragScaleOrRotation->OnEventBeginDrag.Add(this, [this](const ui::PointerEvent&) {
     _virtualPosition.reset();

@@ -57,6 +57,7 @@ class DecalManipulatorUI : public engine::Component {
   engine::Ref<EditorLiveryPainter> _editorPainter;
   std::optional<engine::Vec2> _virtualPosition;  // of the last drag event, in pixels
   engine::Vec2 _smoothedDirection;               // around, outward
+  bool _isPinched = false;                       // a second finger has come, so the first one no longer moves the decal
 };
 
 class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningScreen, public Drav::IInitializable {

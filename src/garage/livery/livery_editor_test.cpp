@@ -67,7 +67,7 @@ constexpr int s_Arrow = 58, s_Star = 56, s_Flag = 71, s_Roundel = 118, s_OfGangs
 
 }  // namespace
 
-TEST_CASE("two fingers size and turn the chosen sticker") {
+TEST_CASE("two fingers on the chosen sticker size and turn it, and leave it where it is") {
   const bool wasMobile = Kiv::GameSettings::IsMobilePlatform();
   Kiv::GameSettings::SetMobilePlatform(true);
   {
@@ -83,12 +83,13 @@ TEST_CASE("two fingers size and turn the chosen sticker") {
       ui::events.Handle(input);
       world.Frame(0.016);
     };
-    put(TouchPhase::Began, 150, 0);
-    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 150 + 5 * float(step), 0);
+    put(TouchPhase::Began, 30, 0);
+    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 30 + 5 * float(step), 0);
     CHECK(stage.Selected().scale == Approx(before.scale + 0.5f).epsilon(0.1));
-    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 200, 2 * float(step));
+    for (int step = 1; step <= 10; ++step) put(TouchPhase::Moved, 80, 2 * float(step));
     CHECK(DeltaAngle(before.rotation, stage.Selected().rotation) == Approx(20).epsilon(0.1));
-    put(TouchPhase::Ended, 200, 20);
+    CHECK(Distance(stage.MiddleOf(stage.Part("dragPosition")), middle) < 1);
+    put(TouchPhase::Ended, 80, 20);
     input.BeginFrame(0.016f);
   }
   Kiv::GameSettings::SetMobilePlatform(wasMobile);
