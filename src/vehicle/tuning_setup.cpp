@@ -22,6 +22,9 @@ void VehicleTuningSetupService::Initialize(Vehicle& vehicle) {
     own.Radius = wheel->Radius();
     if (wheel->BrakeDiskView) own.BrakeDisk = wheel->BrakeDiskView->LocalPosition();
   }
+  constexpr float Clearance = 0.03f;  // metres that the lowest car keeps
+  const auto* model = vehicle.Object().GetInChildren<CarModel>();
+  if (model) m_Lowest = std::max(0.f, model->Panel("body")->Mesh()->Bounds().Min.y - Clearance);
 }
 
 // Size and offset go to the meshes: the view above them is the simulation's, which sets it back in a repair.
@@ -63,6 +66,7 @@ void VehicleTuningSetupService::SetWheelSize(float value, ESuspensionType type, 
   for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
     if (!wheels[i] || !Selects(type, *wheels[i])) continue;
     if (wheels[i]->Rollcore) wheels[i]->Rollcore->Radius = m_BuiltIn[i].Radius * value;
+    PlaceWheel(*wheels[i], m_BuiltIn[i]);
     for (MeshRenderer* mesh : MeshesOf(*wheels[i])) mesh->Object().SetLocalScale(Vec3::One * value - offsetScale);
   }
 }
@@ -76,13 +80,20 @@ void VehicleTuningSetupService::SetWheelAngle(float overall, float front, float 
 }
 
 void VehicleTuningSetupService::SetVehicleHeight(float value, ESuspensionType type) {
-  for (auto& wheel : m_Vehicle->CarController->Wheels) {
-    if (!wheel || !Selects(type, *wheel)) continue;
-    Vec3 center = wheel->Center();
-    center.y = value;
-    wheel->SetInitalCenter(center);
-    wheel->ChangeWheelCenter(center);
+  auto& wheels = m_Vehicle->CarController->Wheels;
+  for (size_t i = 0; i < wheels.size() && i < m_BuiltIn.size(); ++i) {
+    if (!wheels[i] || !Selects(type, *wheels[i])) continue;
+    m_BuiltIn[i].Height = value;
+    PlaceWheel(*wheels[i], m_BuiltIn[i]);
   }
+}
+
+// A car that lay on the road could neither drive nor turn, and small wheels lower it as well.
+void VehicleTuningSetupService::PlaceWheel(Kiv::Wheel& wheel, const BuiltInWheel& own) const {
+  Vec3 center = wheel.Center();
+  center.y = std::min(own.Height, m_Lowest - (own.Radius - wheel.Radius()));
+  wheel.SetInitalCenter(center);
+  wheel.ChangeWheelCenter(center);
 }
 
 void VehicleTuningSetupService::SetLiveryObject(const LiveryObject& liveryObject) {

@@ -6,6 +6,7 @@
 namespace Kiv {
 
 class DetachableObject;
+class Wheel;
 
 }  // namespace Kiv
 
@@ -25,7 +26,8 @@ class VehicleTuningSetupService {
   void SetWheels(const Data::WheelData& wheelData);
   void SetWheelSize(float value, ESuspensionType type, const engine::Vec3& offsetScale);
   void SetWheelAngle(float overall, float front, float rear);  // camber, degrees; `overall` is the least of both
-  void SetVehicleHeight(float value, ESuspensionType type);    // of the wheels' place in the car: higher is lower
+  // Of the wheels' place in the car: higher is lower, as far as the body stays above the road.
+  void SetVehicleHeight(float value, ESuspensionType type);
   void SetClipBeep(AudioClipPointer clip) { ClipBeep = std::move(clip); }
   void SetLiveryObject(const LiveryObject& liveryObject);  // on the roof, in place of the one before
   void ReleaseLiveryObject();
@@ -36,8 +38,12 @@ class VehicleTuningSetupService {
   struct BuiltInWheel {
     float Radius = 0;
     engine::Vec3 BrakeDisk;  // where it is, if it has one of its own
+    float Height = 0;        // as it was asked for
   };
+  void PlaceWheel(Kiv::Wheel& wheel, const BuiltInWheel& own) const;
+
   std::vector<BuiltInWheel> m_BuiltIn;  // as the controller has them
+  float m_Lowest = 0;                   // the height at which the body all but touches the road, on built-in wheels
 };
 
 }  // namespace Drav::VehicleManagment

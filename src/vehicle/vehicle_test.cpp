@@ -99,6 +99,24 @@ TEST_CASE("tuned wheels keep their size when they fall off and are put back") {
   CHECK(Distance(wheel.WheelView->FirstChild()->Scale(), {1.1f, 1.2f, 1.2f}) < 1e-4f);
 }
 
+TEST_CASE("the lowest car on the smallest wheels still drives, and larger ones let it down as far as was asked") {
+  using enum TuningConstants::ESuspensionType;
+  TestYard yard;
+  for (const char* path : {"vehicles/nightjar", "vehicles/badger"}) {
+    CAPTURE(path);
+    Vehicle& car = yard.Park(path);
+    VehicleTuningSetupService& setup = car.Tuning->SetupService;
+    setup.SetVehicleHeight(0.2f, All);
+    setup.SetWheelSize(0.6f, All, {});
+    yard.KeysOf(car).Up = true;
+    yard.Wait(5);
+    CHECK(car.CarController->CurrentSpeed * 3.6f > 60);
+    setup.SetWheelSize(1.3f, All, {});
+    CHECK(car.CarController->Wheels[0]->Center().y > 0.19f);
+    world.Destroy(&car.Object());
+  }
+}
+
 TEST_CASE("a brake disc moves with the rims that are fitted, from where it was built in") {
   TestYard yard;
   Vehicle& car = yard.Park(0);
