@@ -72,6 +72,16 @@ void BaseControls::Bind(ButtonCustom* button, void (CarControllerInput::*set)(fl
   };
   button->OnPointerDownAction.Add(this, [send, pressed] { send(pressed); });
   button->OnPointerUpAction.Add(this, [send] { send(0); });
+  m_Buttons.push_back(button);
+}
+
+// While the player may not drive, as behind the chat, his input is forgotten. What he still holds afterwards counts
+// again, as a key does.
+void BaseControls::OnLateUpdate() {
+  const bool isHeard = UserInput && UserInput->CanReciveKeyInput;
+  if (std::exchange(m_IsHeard, isHeard) || !isHeard) return;
+  for (auto& button : m_Buttons)
+    if (button && button->Pressed) button->OnPointerDownAction();
 }
 
 void BaseControls::Init(CarControllerInput* userInput) {
@@ -83,6 +93,7 @@ void BaseControls::Init(CarControllerInput* userInput) {
   if (HandBrakeBtn) {
     HandBrakeBtn->OnPointerDownAction.Add(this, [this] { UserInput->SetHandBrake(true); });
     HandBrakeBtn->OnPointerUpAction.Add(this, [this] { UserInput->SetHandBrake(false); });
+    m_Buttons.push_back(HandBrakeBtn);
   }
   if (BoostBtn) {  // one finger is enough: boost also presses the throttle
     auto boost = [this](bool on) {
@@ -91,6 +102,7 @@ void BaseControls::Init(CarControllerInput* userInput) {
     };
     BoostBtn->OnPointerDownAction.Add(this, [boost] { boost(true); });
     BoostBtn->OnPointerUpAction.Add(this, [boost] { boost(false); });
+    m_Buttons.push_back(BoostBtn);
   }
 }
 

@@ -43,6 +43,11 @@ class BaseControls : public engine::Component {
 
  protected:
   void Bind(ButtonCustom* button, void (CarControllerInput::*set)(float), float pressed);
+  void OnLateUpdate() override;
+
+ private:
+  std::vector<engine::Ref<ButtonCustom>> m_Buttons;
+  bool m_IsHeard = false;
 };
 
 class ButtonControls : public BaseControls {

@@ -196,6 +196,21 @@ TEST_CASE("the wheel turns about its middle, and lets go when the pause hides it
   CHECK(ground.Level->CarControllerInput->Horizontal() == doctest::Approx(0));
 }
 
+TEST_CASE("a pedal that is held before the car may go drives it from then on") {
+  Ground ground;
+  ground.Begin(MobileInputType::Buttons);
+  ground.Level->SelectedVehicle->SetCanControl(false, true);
+  ground.Right.Put(ground.Control("gas"));
+  Frames(10);
+  CHECK(ground.Car.SpeedInHour() < 1);
+  ground.Level->SelectedVehicle->SetCanControl(true, false);
+  Frames(75);
+  CHECK(ground.Car.SpeedInHour() > 10);
+  ground.Right.Lift();
+  Frames(1);
+  CHECK(ground.Level->CarControllerInput->Acceleration() == 0);
+}
+
 TEST_CASE("a finger turns the camera while another holds a pedal, and two zoom the map") {
   Ground ground;
   ground.Begin(MobileInputType::Buttons);
