@@ -88,7 +88,8 @@ bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
   menu.AddIgnoring(id, action("Add Blacklist", "chat_now_ignored", ignore),
                    action("Remove Blacklist", "chat_now_heard", listen));
   menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
-  if (IsAdmin(me->ExtId)) menu.AddNegative("chat_kick", [name, kick] { UI::AskToKick(name, kick); });
+  if (IsAdmin(me->ExtId))
+    menu.AddNegative("chat_kick", [name, kick] { UI::AskAbout("chat_kick_question", name, kick); });
   m_Menu = menu.Show(entryUI.ActionButton(), [this] {
     m_Menu = nullptr;
     OnHide();

@@ -54,7 +54,7 @@ void MessageItemController::ShowMenu() {
   menu.AddIgnoring(from, [this] { AddBlacklist(); }, [this] { RemoveBlacklist(); });
   menu.AddNegative("chat_report", [this] { Report(); });
   if (ClanManager* clans = ClanManager::Instance(); clans && clans->IsClanChatRoom(room)) {
-    if (clans->IsOwner()) menu.AddNegative("key_exclude", [from] { ExcludeClanMember(from); });
+    if (clans->IsOwner()) menu.AddNegative("key_exclude", [this] { ExcludeClanMember(); });
   } else if (ChatClient::GetModule<ChatModule>().GetUser(room, ChatClient::UserManager->GetUser().ExtId).IsAdmin) {
     menu.AddNegative("chat_kick", [this] { KickUser(); });
   }
@@ -75,12 +75,14 @@ void MessageItemController::RemoveBlacklist() {
 }
 void MessageItemController::Report() { ChatDialog::New<ReportDialogController>().Show(m_Message); }
 void MessageItemController::KickUser() {
-  AskToKick(WordsOf(m_Message)->Name, [player = m_Message.From, room = m_Message.To] {
+  AskAbout("chat_kick_question", WordsOf(m_Message)->Name, [player = m_Message.From, room = m_Message.To] {
     TellFailure(ChatClient::GetModule<ChatModule>().KickUser(player, room)).Detach();
   });
 }
-void MessageItemController::ExcludeClanMember(const std::string& userId) {
-  if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(userId);
+void MessageItemController::ExcludeClanMember() {
+  AskAbout("clans_exclude_question", WordsOf(m_Message)->Name, [player = m_Message.From] {
+    if (ClanManager* clans = ClanManager::Instance()) clans->ExcludeMember(player);
+  });
 }
 
 // ---- The server's ----

@@ -41,7 +41,7 @@ class MessageItemController : public ChatLine {  // in the window
   void RemoveBlacklist();
   void Report();
   void KickUser();
-  static void ExcludeClanMember(const std::string& userId);
+  void ExcludeClanMember();
 
  private:
   engine::Ref<engine::SceneObject> menuTarget, selectionOutline;

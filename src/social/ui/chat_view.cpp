@@ -41,11 +41,11 @@ std::string TextAbout(const char* term, const std::string& playerName) {
   return engine::FormatText(engine::Translate(term), playerName);
 }
 
-void AskToKick(const std::string& playerName, std::function<void()> kick) {
+void AskAbout(const char* term, const std::string& playerName, std::function<void()> action) {
   using Drav::DialogMessage;
-  DialogMessage::ShowAsync(TextAbout("chat_kick_question", engine::ui::Escaped(playerName)),
+  DialogMessage::ShowAsync(TextAbout(term, engine::ui::Escaped(playerName)),
                            {DialogMessage::CreateCancelAction({}, Drav::DialogSystem::Style::Negative),
-                            DialogMessage::CreateYesAction(std::move(kick))})
+                            DialogMessage::CreateYesAction(std::move(action))})
       .Detach();
 }
 

@@ -16,7 +16,7 @@ engine::Task<void> TellFailure(engine::Task<void> request);
 // The same, and tells him `done` when it went through: for what changes nothing that he sees.
 engine::Task<void> TellOutcome(engine::Task<void> request, std::string done);
 std::string TextAbout(const char* term, const std::string& playerName);
-void AskToKick(const std::string& playerName, std::function<void()> kick);
+void AskAbout(const char* term, const std::string& playerName, std::function<void()> action);  // before it is done
 
 // Without the chat nobody is either.
 bool IsFriend(const std::string& extId);

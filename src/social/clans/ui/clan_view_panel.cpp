@@ -9,7 +9,7 @@
 namespace Drav::Clans::UI {
 
 using TesselChat::ChatClient;
-using TesselChat::UI::TellOutcome, TesselChat::UI::TextAbout;
+using TesselChat::UI::AskAbout, TesselChat::UI::TellOutcome, TesselChat::UI::TextAbout;
 
 DESCRIBE(MemberListItem) {
   FIELDS(m_Button, m_TextName, m_TextExperience, m_Frame, m_ColorIsMe, m_ColorAnotherPlayer);
@@ -153,10 +153,10 @@ void ClanViewPanel::ShowMenu(MemberListItem& item) {
   const std::string id = item.Member->ExtId, name = item.Member->Name;
   const bool isOwner = m_CurrentClanInfo && m_CurrentClanInfo->IsOwner;
   TesselChat::UI::PlayerMenu menu(*this);
-  if (isOwner) menu.Add("key_transfer_gang", [id] { TransferOwnership(id); });
+  if (isOwner) menu.Add("key_transfer_gang", [id, name] { TransferOwnership(id, name); });
   if (!TesselChat::UI::IsFriend(id)) menu.Add("chat_add_to_friend", [id, name] { AddFriend(id, name); });
   menu.AddIgnoring(id, [id, name] { AddBlacklist(id, name); }, [id, name] { RemoveBlacklist(id, name); });
-  if (isOwner) menu.Add("key_kick_player", [id] { ExcludeMember(id); });
+  if (isOwner) menu.Add("key_kick_player", [id, name] { ExcludeMember(id, name); });
   menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
   item.Selected();
   menu.Show(item.PopupTarget(), [row = engine::Ref(&item)] {
@@ -164,6 +164,13 @@ void ClanViewPanel::ShowMenu(MemberListItem& item) {
   });
 }
 
+// Neither can be taken back, and both stand beside harmless choices.
+void ClanViewPanel::ExcludeMember(const std::string& extId, const std::string& name) {
+  AskAbout("clans_exclude_question", name, [extId] { Manager().ExcludeMember(extId); });
+}
+void ClanViewPanel::TransferOwnership(const std::string& extId, const std::string& name) {
+  AskAbout("clans_transfer_question", name, [extId] { Manager().TransferOwnership(extId).Detach(); });
+}
 void ClanViewPanel::AddFriend(const std::string& extId, const std::string& name) {
   TellOutcome(ChatClient::GetModule<TesselChat::FriendsModule>().SendFriendRequest(extId),
               TextAbout("chat_friend_asked", name))

@@ -175,6 +175,9 @@ TEST_CASE("a player founds a gang, takes somebody in, gives experience and leave
   stage.Click(*(*std::ranges::find_if(members, [](auto* row) { return !row->Member->IsMe; })));
   stage.Wait(0.5f);
   world.ClickText(engine::Translate("key_transfer_gang"));
+  stage.Wait(0.5f);
+  CHECK(clans.IsOwner());  // it is asked first
+  world.ClickText(engine::Translate("key_yes"));
   REQUIRE(world.StepUntil([&] { return !clans.IsOwner(); }));
   stage.Wait(0.3f);
   CHECK(!world.Part("buttonRequests").Active());
