@@ -338,6 +338,18 @@ TEST_CASE("garage") {
     CHECK(start.CanStart());
     CHECK(cars.SelectedVehicleIndex == cars.CurrentVehicleIndex);
   }
+  SUBCASE("the wheel opens as its car arrives, and not again while the car is painted") {
+    GarageStage stage;
+    stage.Cars().SelectVehicleBy(content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath"));
+    stage.Wait(1);
+    auto& wheel = *stage.Garage().WheelOfFortune;
+    REQUIRE(wheel.IsOpen());
+    wheel.Close();
+    stage.Wait(1);
+    Data::PlayerData::Money().Add(100, false);
+    stage.Wait(1);
+    CHECK_FALSE(wheel.IsOpen());
+  }
   SUBCASE("the offers that pay once go on where they were left") {
     GarageStage stage;
     CHECK_FALSE(EntryPoint::Get<RewardManager>()->IsSubscribedTg);
