@@ -16,7 +16,9 @@ struct ServerClock {
   // In seconds. A stored moment that is further ahead than it can be was noted while the clock was wrong. Whoever
   // waited for it might wait for years.
   static constexpr int64_t Tolerance = 86400;
-  static bool HasCome(int64_t moment, int64_t latest) { return Timestamp() >= moment || moment > latest + Tolerance; }
+  static bool HasCome(int64_t moment, int64_t latest, int64_t now = Timestamp()) {
+    return now >= moment || moment > latest + Tolerance;
+  }
 };
 
 }  // namespace Drav

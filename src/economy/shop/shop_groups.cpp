@@ -84,9 +84,9 @@ std::vector<ShopItem*> ShopItemGroupRefreshing::GetAvailableShopItems() {
 
 bool ShopItemGroupRefreshing::IsNewSelectionDue() {
   std::erase_if(_availableShopItems, [](ShopItem* item) { return !item->CanDisplay(); });
-  if (_autoRegenerationEnabled &&
-      (m_State.regenerateTime < 1 || (_shopManager && m_State.regenerateTime < _shopManager->CurrentUnixTime())))
-    return true;
+  const int64_t due = m_State.regenerateTime;
+  const bool canBe = due > 0 && due <= RegenerateTime() + Drav::ServerClock::Tolerance;
+  if (_autoRegenerationEnabled && (!canBe || (_shopManager && due < _shopManager->CurrentUnixTime()))) return true;
   return _availableShopItems.empty() || _needGeneratedItems != m_State.lastNeedQuantityGenerateShopItems ||
          (_needRegenerateIfDifferentQuantity &&
           int(_availableShopItems.size()) != m_State.lastQuantityGeneratedShopItems);

@@ -104,6 +104,12 @@ TEST_CASE("shop") {
     CHECK(group.GetAvailableShopItems().size() == 2);
     stage.Pass(86400);
     CHECK(group.GetAvailableShopItems().size() == 3);
+    stage.Pass(400 * 86400);
+    group.GetAvailableShopItems()[0]->TryPurchase();
+    stage.TakeAll();
+    CHECK(group.GetAvailableShopItems().size() == 2);
+    stage.Pass(-400 * 86400);  // the clock was wrong, and is set right
+    CHECK(group.GetAvailableShopItems().size() == 3);
 
     ShopItem& starter = stage.Item("starter_kit");
     CHECK_FALSE(starter.CanDisplay());  // begins when it is first shown

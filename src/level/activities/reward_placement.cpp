@@ -45,10 +45,13 @@ void RewardWorldPlacementController::OnUpdate() {
   m_TempTimeCheckCooldown = 0;
 }
 
+static bool IsOver(int64_t cooldownEnd) {  // it lasts minutes
+  return Drav::ServerClock::HasCome(cooldownEnd, Drav::ServerClock::Timestamp());
+}
+
 void RewardWorldPlacementController::CheckZoneCooldownsEnd() {
-  int64_t now = Drav::ServerClock::Timestamp();
   if (!m_IsInitialized ||
-      !std::erase_if(m_Data.datas, [&](const RewardCooldownData& data) { return data.timeEndCooldown < now; }))
+      !std::erase_if(m_Data.datas, [](const RewardCooldownData& data) { return IsOver(data.timeEndCooldown); }))
     return;
   SaveData();
   UpdateZones(0.05f);
@@ -109,7 +112,7 @@ int64_t RewardWorldPlacementController::GetEndTimeZoneCooldown(int zoneID) const
   return cooldown ? cooldown->timeEndCooldown : 0;
 }
 bool RewardWorldPlacementController::HasZoneCooldown(int zoneID) const {
-  return Drav::ServerClock::Timestamp() < GetEndTimeZoneCooldown(zoneID);
+  return !IsOver(GetEndTimeZoneCooldown(zoneID));
 }
 RewardWorldPlacementZone* RewardWorldPlacementController::FindZoneByID(int zoneID) const {
   for (const auto& zone : _registeredZones)

@@ -186,11 +186,11 @@ TEST_CASE("after a restart jobs still rest, the last two stay away, and the one 
   Drav::GameData::Current().SetString(
       MapQuestController::SAVE_KEY,
       fmt::format(
-          R"({{"sQID":"pizza","ds":[{{"id":"choir","tEC":{}}},{{"id":"lamp","tEC":{}}},{{"id":"gone","tEC":{}}}],"lQ":["yard"]}})",
-          now + 900, now - 1, now + 900));
+          R"({{"sQID":"pizza","ds":[{{"id":"choir","tEC":{}}},{{"id":"lamp","tEC":{}}},{{"id":"gone","tEC":{}}},{{"id":"crates","tEC":{}}}],"lQ":["yard"]}})",
+          now + 900, now - 1, now + 900, now + 400 * 86400));  // the last one by a clock that was ahead
   town.Offers.LoadData();
   CHECK_FALSE(town.Quests.FindAnyQuestInstance(town.Pizza.MultiQuest()));
-  for (auto [job, offered] : {std::pair{"choir", false}, {"lamp", true}, {"yard", false}})
+  for (auto [job, offered] : {std::pair{"choir", false}, {"lamp", true}, {"yard", false}, {"crates", true}})
     CHECK_MESSAGE(town.IsOffered(*town.Offers.FindConfig(job)) == offered, job);
   CHECK(Drav::GameData::Current().GetString(MapQuestController::SAVE_KEY, "").find("gone") == std::string::npos);
 }

@@ -95,7 +95,8 @@ void MapQuestController::UpdateAvailableQuests(bool clearCurrentAvailableQuests)
 }
 
 bool MapQuestController::HasQuestCooldown(const MapQuestConfig* config) const {
-  return CurrentUnixTime() < GetEndTimeQuestCooldown(config);
+  const int64_t now = CurrentUnixTime();
+  return config && !Drav::ServerClock::HasCome(GetEndTimeQuestCooldown(config), now + config->Cooldown(), now);
 }
 int64_t MapQuestController::GetEndTimeQuestCooldown(const MapQuestConfig* config) const {
   for (const MapQuestCooldownData& data : _mapQuestCooldownDatas)
@@ -128,8 +129,8 @@ void MapQuestController::CheckQuestCooldownsEnd(bool checkConfig) {
   for (size_t i = _mapQuestCooldownDatas.size(); i-- > 0;) {
     if (i >= _mapQuestCooldownDatas.size()) continue;  // a listener took some away
     const MapQuestCooldownData& data = _mapQuestCooldownDatas[i];
-    MapQuestConfig* config = checkConfig ? FindConfig(data.uniqueID) : nullptr;
-    if (data.timeEndCooldown >= now && (config || !checkConfig)) continue;
+    MapQuestConfig* config = FindConfig(data.uniqueID);
+    if (config ? HasQuestCooldown(config) : !checkConfig && data.timeEndCooldown >= now) continue;
     _mapQuestCooldownDatas.erase(_mapQuestCooldownDatas.begin() + long(i));
     if (config) OnChangeQuestCooldown(*config);
     OnChangeQuestCooldownEmpty();

@@ -73,4 +73,6 @@ TEST_CASE("presents take turns") {
   Drav::Play(0.2f);
   CHECK(active().size() == 7);
   CHECK(!taken->IsActive());
+  controller->SetZoneCooldown(taken->ZoneID(), 400 * 86400);  // as by a clock that was ahead
+  CHECK(!controller->HasZoneCooldown(taken->ZoneID()));
 }
