@@ -4,6 +4,7 @@
 
 #include "data/player_data.h"
 #include "economy/shop/no_money_panel.h"
+#include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
@@ -143,6 +144,7 @@ void InteractiveActivityZoneFine::OnDisable() {
   StopPaying();
 }
 void InteractiveActivityZoneFine::EndInit() {
+  engine::localization.OnLanguageChanged.Add(this, &InteractiveActivityZoneFine::UpdateVisualText);
   UpdateZoneState();
   UpdateVisualText();
 }
@@ -222,6 +224,9 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
 // ---- Races
 
 void InteractiveActivityZoneRace::EndInit() {
+  engine::localization.OnLanguageChanged.Add(this, [this] {
+    if (_currentState == RaceZoneState::Idle) UpdateVisualText(-1);
+  });
   UpdateVisualText(-1);
   UpdateZoneState();
 }

@@ -117,8 +117,6 @@ class InteractiveActivityZoneFine : public InteractiveActivityZoneBase {
   void UpdateVisualCooldown() { UpdateVisualCooldown(GetCooldownRemainedTime()); }
   void UpdateVisualCooldown(int64_t remainedTime);
 
-  // Offers money to a player who can't pay.
-
  protected:
   void OnEnable() override;
   void OnDisable() override;

@@ -4,6 +4,8 @@
 #include "engine/physics/rigid_body.h"
 #include "engine/ui/events.h"
 #include "foundation/game_settings.h"
+#include "foundation/text_helper.h"
+#include "level/activities/activity_zones.h"
 #include "level/interaction.h"
 #include "level/map/routes.h"
 #include "level/missions/missions_manager.h"
@@ -99,15 +101,21 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   CHECK(town.Goal() == "story_second");
 }
 
-TEST_CASE("signs over jobs and their places follow the player's language") {
+TEST_CASE("signs over jobs, their places, races and fines follow the player's language") {
   Jobs town;
   auto check = [](auto* point, const std::string& expected) {
     CHECK(point->Object().template GetInChildren<engine::ui::Text>(true)->Shown() == expected);
   };
+  using namespace Kelto::InteractiveActivitySystem;
+  using Kelto::Utils::TextLocalizePresets;
   for (const char* language : {"ru", "en"}) {
     engine::localization.SetLanguage(language);
     for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>()) check(ring, ring->Config()->MultiQuest()->Name());
     for (auto* goal : engine::world.FindAll<MapQuestTriggerPoint>()) check(goal, goal->Quest()->Target());
+    for (auto* race : engine::world.FindAll<InteractiveActivityZoneRace>())
+      check(race, TextLocalizePresets::GetRaceJoinText());
+    for (auto* fine : engine::world.FindAll<InteractiveActivityZoneFine>())
+      check(fine, TextLocalizePresets::GetFineAmountText(100));
   }
 }
 
