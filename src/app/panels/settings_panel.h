@@ -31,7 +31,7 @@ class SettingPanel : public UI::BasePanel {
     SensivityHorizontalMobile, SensivityVerticalMobile,
     Controlling, Action, HandBrake, Beep, Drift, Map, ChangeCamera, Setting, Left, Emergency, Right, Chat, Phone,
     Liderbord, Nitro, Cursor, Headlights, PoliceSiren,  // keys
-    LanguageOption, KeyboardHint, InputTypeMobile
+    LanguageOption, KeyboardHint, InputTypeMobile, BackOnWheels
   };
   // clang-format on
 
@@ -73,7 +73,8 @@ class SettingPanel : public UI::BasePanel {
 ENUM(SettingPanel::SettingType, SoundsContent, QualityContent, ControlContent, LanguageContent, Sounds, Quality, Control,
      Language, AllSounds, Music, SFX, QualityOption, SensivityHorizontal, SensivityVertical, SensivityHorizontalMobile,
      SensivityVerticalMobile, Controlling, Action, HandBrake, Beep, Drift, Map, ChangeCamera, Setting, Left, Emergency,
-     Right, Chat, Phone, Liderbord, Nitro, Cursor, Headlights, PoliceSiren, LanguageOption, KeyboardHint, InputTypeMobile)
+     Right, Chat, Phone, Liderbord, Nitro, Cursor, Headlights, PoliceSiren, LanguageOption, KeyboardHint, InputTypeMobile,
+     BackOnWheels)
 // clang-format on
 
 // A tab or a row that is highlighted while it is the chosen one. A click on it chooses it; an arrow in it does so as
