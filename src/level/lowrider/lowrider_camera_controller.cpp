@@ -1,6 +1,7 @@
 #include "level/lowrider/lowrider_camera_controller.h"
 
 #include "engine/core/random.h"
+#include "engine/physics/physics.h"
 #include "foundation/utility.h"
 #include "level/level_manager.h"
 #include "level/lowrider/lowrider_controler.h"
@@ -30,9 +31,17 @@ engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, 
   while (!token.Cancelled() && vehicle && m_CameraController) {
     auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };
     Vec3 aim = vehicle->Object().Position() + Vec3::Up * settings->CameraOffsetY;
-    float height = car.Height * between(settings->CameraMinHeightMultiplier, settings->CameraMaxHeightMultiplier);
-    Vec3 place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier,
-                                           engine::random.Value());
+    const Vec3 middle = aim + Vec3::Up * (car.Height / 2);
+    Vec3 place;
+    engine::RayHit hit;
+    for (int tries = 0; tries < 10; ++tries) {  // until no wall and no other car stands before the camera, or around it
+      float height = car.Height * between(settings->CameraMinHeightMultiplier, settings->CameraMaxHeightMultiplier);
+      place = Utility::GetPointOnCircle(aim + Vec3::Up * height, car.Size * settings->CameraDistanceMultiplier,
+                                        engine::random.Value());
+      if (!engine::physics.Raycast(middle, place - middle, Distance(middle, place) + 0.5f, hit,
+                                   {.Ignored = car.RB.get()}))
+        break;
+    }
     engine::Quat roll =
         engine::Quat::Euler(0, 0, between(settings->CameraMinHorizontAngle, settings->CameraMaxHorizontAngle));
     m_CameraController->SetCameraPositionAndRotation(place, engine::Quat::Look(aim - place) * roll);
