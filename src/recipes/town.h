@@ -28,7 +28,7 @@ class Town : public Component, public IPrepared {
   const recipes::RoadGraph& Roads();
   std::vector<Vec3> Railway() const;  // the top of the rails along their middle; empty without any
   std::vector<Vec3> Drive(const std::vector<Vec2>& through, float aside) { return Roads().Drive(through, aside); }
-  // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "ramp". An object tagged with the kind stands at each.
+  // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "derby", "ramp". An object with this tag is at each.
   std::vector<recipes::Place> Places(std::string_view kind) const;
 
  private:

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/physics/physics.h"
 #include "level/navigation/town_streets.h"
 
 namespace Drav::Gameplay::Navigation {
@@ -34,6 +35,18 @@ static bool IsOpenGround(const engine::Town& town, const Vec3& from, const Vec3&
     Vec3 middle{house.At.x, from.y, house.At.y};
     return Distance(middle, ClosestOnLine(from, to, middle)) < std::max(house.Width, house.Depth) / 2 + 2;
   });
+}
+
+// In a yard, where what lies lower than a metre is in no car's way.
+constexpr float HalfCar = 1.3f;
+constexpr Vec3 CarMiddle{0, HalfCar + 1, 0};
+static bool IsFree(const Vec3& place) {
+  engine::Collider* found = nullptr;
+  return !engine::physics.OverlapSphere(place + CarMiddle, HalfCar, {&found, 1});
+}
+static bool IsFreeBetween(const Vec3& from, const Vec3& to) {
+  engine::RayHit hit;
+  return !engine::physics.SphereCast(from + CarMiddle, HalfCar, to - from, Distance(from, to), hit);
 }
 
 void NavigationManager::OnStart() {
@@ -102,17 +115,34 @@ void NavigationManager::TakeStreets() {
     if (gate.first) ConnectBothWays(*gate.first, *gate.second);
   }
   // What stands in a yard or on a parking lot is reached through its gates.
-  for (const engine::recipes::Area& area : streets->Town().Plan().Areas) {
+  for (const engine::recipes::Area& area : town.Plan().Areas) {
     if (area.Kind != "parking" && area.Kind != "yard") continue;
-    std::vector<NavigationNode*> gates;
+    auto onGround = [&](float x, float z) { return Vec3{x, town.Height({x, 0, z}), z}; };
+    std::vector<NavigationNode*> gates, stops;
     for (size_t i = 0; i < junctions.size(); ++i)
       if (junctions[i] && engine::recipes::EdgeDistance(area.Outline, net.Junctions()[i].At) > -8)
         gates.push_back(junctions[i]);
-    for (const engine::recipes::Place& place : streets->Town().Plan().Places) {
-      if (place.Kind == "ramp" || !engine::recipes::Inside(area.Outline, place.At)) continue;
-      NavigationNode& stop = add({place.At.x, streets->Town().Height({place.At.x, 0, place.At.y}), place.At.y});
-      for (NavigationNode* gate : gates) ConnectBothWays(stop, *gate);
+    for (const engine::recipes::Place& place : town.Plan().Places)
+      if (place.Kind != "ramp" && engine::recipes::Inside(area.Outline, place.At))
+        stops.push_back(&add(onGround(place.At.x, place.At.y)));
+    if (area.Kind == "parking") {
+      for (NavigationNode* stop : stops)
+        for (NavigationNode* gate : gates) ConnectBothWays(*stop, *gate);
+      continue;
     }
+    // A yard is full of stacks and sheds: the way leads past them from one point to the next.
+    constexpr float step = 10, reach = 25;
+    const engine::Vec2 low = area.Around().Min(), high = area.Around().Max();
+    for (float x = low.x + step / 2; x < high.x; x += step)
+      for (float y = low.y + step / 2; y < high.y; y += step)
+        if (engine::recipes::Inside(area.Outline, {x, y}) && IsFree(onGround(x, y)))
+          stops.push_back(&add(onGround(x, y)));
+    stops.insert(stops.end(), gates.begin(), gates.end());
+    for (size_t i = 0; i < stops.size(); ++i)
+      for (size_t k = 0; k < i; ++k) {
+        const Vec3 a = stops[i]->Position(), b = stops[k]->Position();
+        if (Distance(a, b) < reach && IsFreeBetween(a, b)) ConnectBothWays(*stops[i], *stops[k]);
+      }
   }
 }
 

@@ -8,6 +8,7 @@
 #include "level/lowrider/lowrider_screens.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
+#include "level/quests/quest_guide.h"
 #include "level/quests/quest_triggers.h"
 #include "level/quests/testing_driver.h"
 #include "level/world/props.h"
@@ -139,7 +140,8 @@ struct Trip : Town {
       case QuestMessageType::Distance:
         return Me.DriveTo(DerbyYard, done) || Me.DriveTo(DriftRing, done) || Me.DriveTo(DerbyYard, done);
       case QuestMessageType::SurviveOnDerbyTotal:
-        Me.DriveTo(DerbyYard);
+        Wait(1.1f, done);  // until the way is shown
+        Me.FollowRoute(QuestGuide::DESTINATION_UNIQUE_ID, {});
         Me.Stop();
         Wait(float(goal.TargetValue()) + 2, done);
         return done();
@@ -210,6 +212,24 @@ TEST_CASE("jobs can be driven from ring to pay: the express ones in a fast car, 
         trip.Work(*ring);
     if (!IsLongRun) break;
   }
+}
+
+TEST_CASE("the way to what stands in the yard leads past its sheds and stacks") {
+  Trip trip;
+  auto& navigation = *engine::world.FindFirst<Gameplay::Navigation::NavigationManager>();
+  for (const char* kind : {"derby", "gasoline", "repair"})
+    for (const engine::recipes::Place& place : trip.Land.Places(kind)) {
+      const Vec3 target{place.At.x, 0, place.At.y};
+      if (Distance(target, DerbyYard) > 100) continue;
+      CAPTURE(place.Name);
+      auto way = navigation.FindPath({760, 0, 336}, target, true, true);
+      REQUIRE(way.size() > 3);
+      for (size_t i = 1; i < way.size(); ++i) {
+        engine::RayHit hit;
+        const Vec3 from = way[i - 1] + Vec3{0, 2, 0}, step = way[i] - way[i - 1];
+        CHECK_FALSE(engine::physics.Raycast(from, step, Length(step), hit));
+      }
+    }
 }
 
 TEST_CASE("a long drift climbs through every multiplier, and all its points are told") {

@@ -28,10 +28,15 @@ engine::SceneObject* QuestGuide::Target() const {
   auto* quests = engine::world.FindFirst<QuestController>();
   auto* jobs = engine::world.FindFirst<MapQuestController>();
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (!quests || !jobs || jobs->CurrentStartedQuest() || !level || !level->SelectedVehicle) return nullptr;
+  if (!quests || !jobs || !level || !level->SelectedVehicle) return nullptr;
+  const MapQuestConfig* running = jobs->CurrentStartedQuest();
   for (const Step& step : m_Steps) {
-    const QuestInstance* goal = quests->FindAnyQuestInstance(step.goal.get());
+    MultiQuestInstance* whole = nullptr;
+    const QuestInstance* goal = quests->FindAnyQuestInstance(step.goal.get(), &whole);
     if (!goal || goal->Status() != QuestStatus::Active) continue;
+    // A job comes before the story, and leads to what the player has to do now.
+    if (running && (!whole || whole->Config() != running->MultiQuest() || whole->CurrentGoalInstance() != goal))
+      continue;
     return step.place.empty() ? FindJob(level->SelectedVehicle->Object().Position(), step.job.get())
                               : Drav::Gameplay::LevelPlaces::Find(step.place);
   }

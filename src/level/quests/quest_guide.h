@@ -1,5 +1,5 @@
 #pragma once
-// Shows the way for steps of a story that have no place of their own: to a job, or to a station.
+// Shows the way for steps of a story or a job that have no place of their own: to a job, a station or the derby yard.
 #include "level/quests/map_quests.h"
 
 namespace Kelto::QuestSystem {
