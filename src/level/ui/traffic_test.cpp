@@ -1,3 +1,6 @@
+#include "app/session.h"
+#include "engine/input/input.h"
+#include "foundation/game_settings.h"
 #include "level/ui/testing.h"
 #include "level/world/props.h"
 #include "level/world/traffic_manager.h"
