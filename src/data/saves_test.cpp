@@ -95,6 +95,10 @@ struct SaveFixture {
       if (entry.path().filename().string().starts_with("unsent_") && entry.path().extension() == ".save") return true;
     return false;
   }
+  // The file goes a moment after the server has the change, and must not be taken for that of the next one.
+  bool NothingWaits() {
+    return Soon([this] { return !NetworkSaveSystem::HasPendingChanges() && !UnsentIsKept(); });
+  }
   bool LocalIsErased() {
     return Soon([this] { return Saved().empty(); });
   }
@@ -418,8 +422,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
   for (int i = 0; i < 10; ++i) saves.SetInt("player_money", 10 + i), saves.ForceSave();
   CHECK(ServerHas("player_money", "19"));
   CHECK(Sends == 1);
-  // The file goes a moment later, and the cases below must not take it for that of their own change.
-  CHECK(Soon([this] { return !NetworkSaveSystem::HasPendingChanges() && !UnsentIsKept(); }));
+  CHECK(NothingWaits());
 
   SUBCASE("no answer, then one") {
     Reachable = false;
@@ -503,6 +506,7 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     CHECK(Soon([this] { return Sends == 2; }));
     CHECK(ServerHas("player_money", "20"));
     CHECK(Server["somebody"].contains("saves_data_to_network"));
+    CHECK(NothingWaits());
     Reachable = false;
     saves.SetInt("player_money", 21);
     CHECK(Soon([this] { return UnsentIsKept(); }));
