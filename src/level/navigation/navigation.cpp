@@ -53,25 +53,32 @@ void NavigationManager::OnStart() {
   if (Nodes.empty()) TakeStreets();
 }
 
-// A node at each junction, and as many between as a road's bends need. They stand close on straight roads too: the way
-// between two places with the same closest node is a straight line, which mustn't lead round a corner through houses.
 void NavigationManager::TakeStreets() {
   TownStreets* streets = TownStreets::Find();
   if (!streets) return;
-  const RoadNetwork& net = streets->Roads();
-  auto add = [&](const Vec3& place) -> NavigationNode& {
-    engine::SceneObject& object = engine::world.Create("node", &Object());
-    object.SetPosition(place);
-    NavigationNode& node = object.Add<NavigationNode>();
-    Nodes.push_back(node);
-    return node;
-  };
+  const std::vector<NavigationNode*> junctions = TakeRoads(*streets);
+  TakeTrails(*streets);
+  TakeAreas(*streets, junctions);
+}
+
+NavigationNode& NavigationManager::AddNode(const Vec3& place) {
+  engine::SceneObject& object = engine::world.Create("node", &Object());
+  object.SetPosition(place);
+  NavigationNode& node = object.Add<NavigationNode>();
+  Nodes.push_back(node);
+  return node;
+}
+
+// A node at each junction, and as many between as a road's bends need. They stand close on straight roads too: the way
+// between two places with the same closest node is a straight line, which mustn't lead round a corner through houses.
+std::vector<NavigationNode*> NavigationManager::TakeRoads(TownStreets& streets) {
+  const RoadNetwork& net = streets.Roads();
   constexpr float apart = 20;  // metres
   std::vector<NavigationNode*> junctions(net.Junctions().size());
   auto at = [&](int junction, float height) -> NavigationNode& {
     NavigationNode*& node = junctions[size_t(junction)];
     const engine::Vec2& place = net.Junctions()[size_t(junction)].At;
-    if (!node) node = &add({place.x, height, place.y});
+    if (!node) node = &AddNode({place.x, height, place.y});
     return *node;
   };
   for (const Road& road : net.Roads()) {
@@ -88,19 +95,23 @@ void NavigationManager::TakeStreets() {
         strays =
             std::max(strays, Distance(road.Line[k], ClosestOnLine(road.Line[last], road.Line[i + 1], road.Line[k])));
       if (strays < 0.6f && Distance(road.Line[last], road.Line[i + 1]) < apart) continue;
-      join(add(road.Line[i]));
+      join(AddNode(road.Line[i]));
       last = i;
     }
     join(at(road.To, road.Line.back().y));
   }
-  // A trail hangs on the streets by one open way, so that no route takes it as a short cut.
-  const engine::Town& town = streets->Town();
+  return junctions;
+}
+
+// A trail hangs on the streets by one open way, so that no route takes it as a short cut.
+void NavigationManager::TakeTrails(TownStreets& streets) {
+  const engine::Town& town = streets.Town();
   const std::vector<engine::Ref<NavigationNode>> onStreets = Nodes;
   for (const engine::recipes::Street& trail : town.Plan().Streets) {
     if (trail.Surface != "gravel") continue;
     std::vector<NavigationNode*> stops;
     for (size_t i = 0; i < trail.Line.size(); i += 4)
-      stops.push_back(&add({trail.Line[i].x, trail.Elevations[i], trail.Line[i].y}));
+      stops.push_back(&AddNode({trail.Line[i].x, trail.Elevations[i], trail.Line[i].y}));
     for (size_t i = 1; i < stops.size(); ++i) ConnectBothWays(*stops[i - 1], *stops[i]);
     if (Distance(trail.Line.front(), trail.Line.back()) < 1) ConnectBothWays(*stops.front(), *stops.back());
     std::pair<NavigationNode*, NavigationNode*> gate;
@@ -114,17 +125,23 @@ void NavigationManager::TakeStreets() {
       }
     if (gate.first) ConnectBothWays(*gate.first, *gate.second);
   }
-  // What stands in a yard or on a parking lot is reached through its gates.
+}
+
+// What stands in a yard or on a parking lot is reached through its gates.
+void NavigationManager::TakeAreas(TownStreets& streets, const std::vector<NavigationNode*>& junctions) {
+  const engine::Town& town = streets.Town();
   for (const engine::recipes::Area& area : town.Plan().Areas) {
     if (area.Kind != "parking" && area.Kind != "yard") continue;
     auto onGround = [&](float x, float z) { return Vec3{x, town.Height({x, 0, z}), z}; };
     std::vector<NavigationNode*> gates, stops;
-    for (size_t i = 0; i < junctions.size(); ++i)
-      if (junctions[i] && engine::recipes::EdgeDistance(area.Outline, net.Junctions()[i].At) > -8)
-        gates.push_back(junctions[i]);
+    for (NavigationNode* junction : junctions) {
+      if (!junction) continue;
+      const Vec3 place = junction->Position();
+      if (engine::recipes::EdgeDistance(area.Outline, {place.x, place.z}) > -8) gates.push_back(junction);
+    }
     for (const engine::recipes::Place& place : town.Plan().Places)
       if (place.Kind != "ramp" && engine::recipes::Inside(area.Outline, place.At))
-        stops.push_back(&add(onGround(place.At.x, place.At.y)));
+        stops.push_back(&AddNode(onGround(place.At.x, place.At.y)));
     if (area.Kind == "parking") {
       for (NavigationNode* stop : stops)
         for (NavigationNode* gate : gates) ConnectBothWays(*stop, *gate);
@@ -136,7 +153,7 @@ void NavigationManager::TakeStreets() {
     for (float x = low.x + step / 2; x < high.x; x += step)
       for (float y = low.y + step / 2; y < high.y; y += step)
         if (engine::recipes::Inside(area.Outline, {x, y}) && IsFree(onGround(x, y)))
-          stops.push_back(&add(onGround(x, y)));
+          stops.push_back(&AddNode(onGround(x, y)));
     stops.insert(stops.end(), gates.begin(), gates.end());
     for (size_t i = 0; i < stops.size(); ++i)
       for (size_t k = 0; k < i; ++k) {

@@ -7,6 +7,8 @@
 
 namespace Drav::Gameplay::Navigation {
 
+class TownStreets;
+
 // The point between a and b that lies closest to p.
 engine::Vec3 ClosestOnLine(const engine::Vec3& a, const engine::Vec3& b, const engine::Vec3& p);
 
@@ -50,6 +52,10 @@ class NavigationManager : public engine::Component {
 
  private:
   void TakeStreets();
+  NavigationNode& AddNode(const engine::Vec3& place);
+  std::vector<NavigationNode*> TakeRoads(TownStreets& streets);  // each junction's node, if it has roads
+  void TakeTrails(TownStreets& streets);
+  void TakeAreas(TownStreets& streets, const std::vector<NavigationNode*>& junctions);
   NavigationNode* FindClosestPointOnEdge(const engine::Vec3& position) const;
   NavigationNode* FindClosestNode(const engine::Vec3& position) const;
   std::vector<NavigationNode*> AStarPathfinding(NavigationNode& startNode, NavigationNode& targetNode) const;
