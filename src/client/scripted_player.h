@@ -30,6 +30,10 @@
 //   recover 30                waits while the game says that it waits, else presses Escape, until he drives or has the
 //                             garage's buttons; says which
 //   take NAME 30              takes one reward after another until that is there
+//   drive 60                  follows the line on the radar with pedals and wheel, in traffic, for so many seconds
+//   drive 300 588 60          the same to a place of the map; both say how it went
+//   serve                     takes the steps that a file "do" among the pictures brings, again and again, and says
+//                             "Done" after each (tools/play)
 //   workshop                  drives into the garage's door
 //   job                       does a job of the town, up to the card that says so
 //   facts                     says his money, his car, and his distance in the tournament

@@ -139,6 +139,15 @@ std::span<const Vec3> MinimapNavigationControler::RemainingPath(const std::strin
   auto known = m_Paths.find(uniqueID);
   return known == m_Paths.end() ? std::span<const Vec3>() : known->second.remainingPathPoints;
 }
+std::string MinimapNavigationControler::TopRoute() const {
+  auto isBelow = [](const auto& a, const auto& b) {
+    const PathData &one = a.second, &other = b.second;
+    return std::pair(!one.remainingPathPoints.empty(), one.priority) <
+           std::pair(!other.remainingPathPoints.empty(), other.priority);
+  };
+  auto top = std::ranges::max_element(m_Paths, isBelow);
+  return top == m_Paths.end() || top->second.remainingPathPoints.empty() ? "" : top->first;
+}
 bool MinimapNavigationControler::CanSetDestination(const Vec3& worldPosition) const {
   const engine::SceneObject* car = Car();
   return car &&

@@ -61,6 +61,7 @@ class MinimapNavigationControler : public engine::Component, public IInitializab
   void ClearAllDestinations();
   bool HasDestination(const std::string& uniqueID) const { return !RemainingPath(uniqueID).empty(); }
   std::span<const engine::Vec3> RemainingPath(const std::string& uniqueID) const;  // as it is drawn, from the car on
+  std::string TopRoute() const;  // the one that is drawn above all others; "" when there is none
   bool CanSetDestination(const engine::Vec3& worldPosition) const;
   void UpdateNavigation(bool force = false);
 

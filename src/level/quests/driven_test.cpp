@@ -1,28 +1,29 @@
 // The town as a driver finds it: with pedals and wheel, along the routes that the radar shows.
 #include <map>
 
+#include "client/road_driver.h"
 #include "engine/core/random.h"
 #include "level/drift_tracker.h"
 #include "level/interaction.h"
 #include "level/lowrider/lowrider_controler.h"
 #include "level/lowrider/lowrider_screens.h"
+#include "level/navigation/navigation.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
 #include "level/quests/quest_guide.h"
 #include "level/quests/quest_triggers.h"
-#include "level/quests/testing_driver.h"
+#include "level/ui/testing.h"
 #include "level/world/props.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Drav::Testing {
 
-DESCRIBE(Driver) {}
-
 namespace {
 
 using namespace Kelto::QuestSystem;
 using engine::Vec3;
+using Driver = Scripted::RoadDriver;
 using Done = Driver::Done;
 
 constexpr const char* FirstCar = "8b08ad0bffb5493585a3e019ce2f62a7";
@@ -42,7 +43,7 @@ struct Trip : Town {
     StopTraffic();
   }
   void Wait(float seconds, const Done& done) {
-    for (float passed = 0; passed < seconds && !done(); passed += 0.02f) Me.Frame();
+    for (float passed = 0; passed < seconds && !done(); passed += 0.02f) engine::world.Frame(0.02);
   }
   // The middle of the street's right half, from its first point to its last.
   Driver::Line Along(std::string_view name) const {
@@ -56,13 +57,13 @@ struct Trip : Town {
     return line;
   }
   bool Drift(const Done& done) {
-    if (!Me.DriveTo(DriftRing)) return false;
+    if (!Play(Me.DriveTo(DriftRing))) return false;
     Level->ToggleDriftMode();
     for (int attempt = 0; attempt < 6 && !done(); ++attempt) {
-      Me.DriftAround(DriftRing, 25, done);
-      Me.Stop();
+      Play(Me.DriftAround(DriftRing, 25, done));
+      Play(Me.Stop());
       Wait(3, done);
-      if (!done()) Me.DriveTo(DriftRing);
+      if (!done()) Play(Me.DriveTo(DriftRing));
     }
     Level->ToggleDriftMode();
     return done();
@@ -70,8 +71,9 @@ struct Trip : Town {
   bool UseStation(std::string_view kind, const Done& done) {
     auto at = [](const engine::recipes::Place& place) { return Vec3{place.At.x, 0, place.At.y}; };
     auto stations = Land.Places(kind);
-    Me.DriveTo(at(std::ranges::min(stations, {}, [&](const auto& place) { return Distance(at(place), Me.Place()); })));
-    Me.Stop();
+    Play(Me.DriveTo(
+        at(std::ranges::min(stations, {}, [&](const auto& place) { return Distance(at(place), Me.Place()); }))));
+    Play(Me.Stop());
     PlayerData::Money().Add(500, false);
     Prompt.Interact(true);
     Wait(10, done);
@@ -89,8 +91,8 @@ struct Trip : Town {
         return Distance(prop->Object().Position(), Me.Place()) + (isPutOut ? 0 : 200) + missed[prop] * 40;
       });
       const Vec3 start = Me.Place();
-      Me.RunOver(next->Object().Position(), [&] { return done() || next->IsKnockDown; });
-      if (!next->IsKnockDown && Distance(start, Me.Place()) < 1) Me.Wriggle();
+      Play(Me.RunOver(next->Object().Position(), [&] { return done() || next->IsKnockDown; }));
+      if (!next->IsKnockDown && Distance(start, Me.Place()) < 1) Play(Me.Wriggle());
       ++missed[next];
     }
     return done();
@@ -102,21 +104,21 @@ struct Trip : Town {
       });
       for (int frame = 0; frame < 600 && !done(); ++frame) {
         Me.Set(1, 0, std::clamp(Me.AngleTo({house.At.x, 0, house.At.y}) / 18, -1.f, 1.f), false);
-        Me.Frame();
+        engine::world.Frame(0.02);
       }
-      Me.BackUp(Me.Place());
+      Play(Me.BackUp(Me.Place()));
     }
     return done();
   }
   bool Hop(const Done& done) {
     using namespace Gameplay::LowriderGame;
     auto& game = *EntryPoint::Get<LowriderControler>();
-    Me.Stop();
+    Play(Me.Stop());
     game.StartGame();
-    Me.Frame();
+    engine::world.Frame(0.02);
     engine::world.FindFirst<Gameplay::LowriderGame::UI::ViewportPanel>()->OpenTutorial(false);
     for (int frame = 0; frame < 6000 && !done(); ++frame) {
-      Me.Frame();
+      engine::world.Frame(0.02);
       if (!game.Pending() || game.Pending()->Progress < 0.5f) continue;
       TypeItem type = game.Pending()->Type;
       game.Press(type == TypeItem::Left, type == TypeItem::Right, type == TypeItem::Up, type == TypeItem::Down);
@@ -127,22 +129,23 @@ struct Trip : Town {
 
   bool Reach(const SingleQuestConfig& goal, const Done& done) {
     switch (goal.MessageRule().ReceivingType()) {
-      case QuestMessageType::ReachedPoint: return Me.FollowRoute(MapQuestController::DESTINATION_UNIQUE_ID, done);
+      case QuestMessageType::ReachedPoint: return Play(Me.FollowRoute(MapQuestController::DESTINATION_UNIQUE_ID, done));
       case QuestMessageType::MaxSpeed: {
         Driver::Line avenue = Along("Long Avenue");
-        Me.DriveTo(avenue[8], done);
+        Play(Me.DriveTo(avenue[8], done));
         Me.Nitro = true;
-        Me.Follow(avenue, 90, done, false);
+        Play(Me.Follow(avenue, 90, done, false));
         Me.Nitro = false;
-        Me.Stop();
+        Play(Me.Stop());
         return done();
       }
       case QuestMessageType::Distance:
-        return Me.DriveTo(DerbyYard, done) || Me.DriveTo(DriftRing, done) || Me.DriveTo(DerbyYard, done);
+        return Play(Me.DriveTo(DerbyYard, done)) || Play(Me.DriveTo(DriftRing, done)) ||
+               Play(Me.DriveTo(DerbyYard, done));
       case QuestMessageType::SurviveOnDerbyTotal:
         Wait(1.1f, done);  // until the way is shown
-        Me.FollowRoute(QuestGuide::DESTINATION_UNIQUE_ID, {});
-        Me.Stop();
+        Play(Me.FollowRoute(QuestGuide::DESTINATION_UNIQUE_ID, {}));
+        Play(Me.Stop());
         Wait(float(goal.TargetValue()) + 2, done);
         return done();
       case QuestMessageType::Drift:
@@ -163,9 +166,9 @@ struct Trip : Town {
       object->SetActive(true);  // an episode waits for the story
     Level->Repair(false, false, true, true);
     Wait(0.5f, [] { return false; });
-    REQUIRE_MESSAGE(Me.DriveTo(ring.Object().Position()),
+    REQUIRE_MESSAGE(Play(Me.DriveTo(ring.Object().Position())),
                     "stuck on the way to it at " << Me.Place().x << ", " << Me.Place().z);
-    Me.Stop();
+    Play(Me.Stop());
     REQUIRE(Prompt.IsInteractionActive());
     Prompt.Interact(true);
     Wait(1, [&] { return Offers.CurrentStartedQuest() == &job; });
@@ -182,7 +185,7 @@ struct Trip : Town {
       REQUIRE_MESSAGE(isDone, goal.UniqueID() << " was given up at " << Me.Place().x << ", " << Me.Place().z);
     }
     MESSAGE(fmt::format("{:.0f} m in {:.0f} s", Me.Metres - metres, engine::loop.Time.Game - start));
-    Me.Stop();
+    Play(Me.Stop());
     auto& bill = *engine::world.FindFirst<InterQuestPanel>();
     REQUIRE(bill.IsShown());
     const int money = PlayerData::Money().Get();
@@ -248,11 +251,11 @@ TEST_CASE("a long drift climbs through every multiplier, and all its points are 
   // The driver's circles wander, and now and then end at a lamp post. Then he begins anew from another place.
   for (int attempt = 0; attempt < 8 && seconds[5] <= 2; ++attempt) {
     trip.Level->VehicleMoveTo(DriftRing + Vec3{-15 + 2.f * float(attempt), 0.5f, -15}, {});
-    trip.Me.DriftAround(DriftRing, 30, [&] {
+    Play(trip.Me.DriftAround(DriftRing, 30, [&] {
       if (tracker.IsDriftingTime) seconds[tracker.CurrentMultiplier] += 0.02f;
       return seconds[5] > 2;
-    });
-    trip.Me.Stop();
+    }));
+    Play(trip.Me.Stop());
     trip.Wait(4, [&] { return !tracker.IsDriftingTime; });
   }
   for (int multiplier = 1; multiplier <= 5; ++multiplier) {

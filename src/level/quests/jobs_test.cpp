@@ -14,7 +14,6 @@
 #include "level/quests/map_quests.h"
 #include "level/quests/phone_quests.h"
 #include "level/quests/quest_hud.h"
-#include "level/quests/testing_driver.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
 #include "vehicle_sim/car_controller.h"
@@ -239,7 +238,7 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
 
 TEST_CASE("each job of the town can be taken somewhere, and cars can stand at all its places") {
   Jobs town;
-  Drav::Testing::StopTraffic();
+  Drav::StopTraffic();
   std::set<std::string> starts, goals;
   auto addPlaces = [&](auto& point, const std::string& quest, std::set<std::string>& known) {
     CAPTURE(quest);

@@ -15,6 +15,7 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/interface.h"
 #include "level/level_manager.h"
+#include "level/world/traffic_manager.h"
 #include "quests/quest_controller.h"
 #include "recipes/materials.h"
 
@@ -22,6 +23,23 @@ namespace Drav {
 
 inline void Play(float seconds) {
   for (float passed = 0; passed < seconds; passed += 0.02f) engine::world.Frame(0.02);
+}
+template <class T> T Play(engine::Task<T> task) {  // to its end
+  while (!task.Done()) engine::world.Frame(0.02);
+  T result{};
+  [&]() -> engine::Task<void> { result = co_await task; }().Detach();
+  return result;
+}
+template <> inline void Play(engine::Task<void> task) {
+  while (!task.Done()) engine::world.Frame(0.02);
+}
+
+// For a car that is put on a street, where another may just come along.
+inline void StopTraffic() {
+  auto& traffic = *engine::world.FindFirst<Gameplay::Environment::TrafficManager>();
+  traffic.SetEnabled(false);
+  for (engine::SceneObject* other : traffic.Object().Children())
+    if (other->Name == "traffic car") other->SetActive(false);
 }
 
 // What a text below this object shows.
