@@ -4,6 +4,7 @@
 
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
+#include "engine/types/stored_name.h"
 #include "vehicle/plates/number_plate_manager.h"
 #include "vehicle/vehicle_configuration.h"
 
@@ -17,22 +18,32 @@ DESCRIBE(BaseRewardData) {
   FIELD(Caption).As("cap");
 }
 DESCRIBE(IntRewardData) {
+  STORED_AS("Drav.UI.Common.Rewards.IntRewardData");
   FIELD(Amount).As("a");
   FIELD(IsEarn).As("iE");
 }
-DESCRIBE(VehicleRewardData) { FIELD(VehicleID).As("vID"); }
+DESCRIBE(VehicleRewardData) {
+  STORED_AS("Drav.UI.Common.Rewards.VehicleRewardData");
+  FIELD(VehicleID).As("vID");
+}
 DESCRIBE(TuningRewardData) {
+  STORED_AS("Drav.UI.Common.Rewards.TuningRewardData");
   FIELD(VehicleID).As("vID");
   FIELD(TypeTuning).As("tT");
   FIELD(IndexTuning).As("iT");
 }
-DESCRIBE(NoAdsRewardData) {}
-DESCRIBE(ShopItemRewardData) { FIELD(ShopItemID).As("vID"); }
+DESCRIBE(NoAdsRewardData) { STORED_AS("Drav.UI.Common.Rewards.NoAdsRewardData"); }
+DESCRIBE(ShopItemRewardData) {
+  STORED_AS("Drav.UI.Common.Rewards.ShopItemRewardData");
+  FIELD(ShopItemID).As("vID");
+}
 DESCRIBE(RewardData) {
+  STORED_AS("Drav.UI.Common.Rewards.RewardData");
   FIELD(Reward).As("r");
   FIELD(NumericMultiplier).As("nM");
 }
 DESCRIBE(NumberPlateRewardData) {
+  STORED_AS("Drav.UI.Common.Rewards.NumberPlateRewardData");
   FIELD(VehicleID).As("vID");
   FIELD(PlateData).As("pD");
 }

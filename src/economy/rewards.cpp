@@ -4,6 +4,7 @@
 
 #include "data/player_data.h"
 #include "engine/text/localization.h"
+#include "engine/types/stored_name.h"
 #include "engine/ui/pictures.h"
 #include "records/constants.h"
 #include "records/tuning_constants.h"
@@ -18,14 +19,22 @@ using PrivilegeSystem::PrivilegePremiumHelper;
 using Utils::TextHelper;
 
 DESCRIBE(RewardCurrency) {
+  STORED_AS("Kelto.RewardSystem.RewardCurrency");
   FIELD(_type).As("t");
   FIELD(_amount).As("a");
   FIELD(_isEarn).As("iE");
   FIELD(_isAffectedPremium).As("iAfP");
 }
-DESCRIBE(RewardDecal) { FIELD(_configID).As("id"); }
-DESCRIBE(RewardDecalSequence) { FIELD(_configIDs).As("ids"); }
+DESCRIBE(RewardDecal) {
+  STORED_AS("Kelto.RewardSystem.RewardDecal");
+  FIELD(_configID).As("id");
+}
+DESCRIBE(RewardDecalSequence) {
+  STORED_AS("Kelto.RewardSystem.RewardDecalSequence");
+  FIELD(_configIDs).As("ids");
+}
 DESCRIBE(RewardPrivilege) {
+  STORED_AS("Kelto.RewardSystem.RewardPrivilege");
   FIELD(_type).As("t");
   FIELD(_isPermanent).As("iP");
   FIELD(_duration).As("d");
@@ -35,11 +44,12 @@ DESCRIBE(RewardOfVehicle) {
   FIELD(_vehicleID).As("vID");
 }
 DESCRIBE(RewardTuning) {
+  STORED_AS("Kelto.RewardSystem.RewardTuning");
   FIELD(_allTuning).As("aT");
   FIELD(_tuningType).As("tT");
   FIELD(_indexTuning).As("iT");
 }
-DESCRIBE(RewardVehicle) {}
+DESCRIBE(RewardVehicle) { STORED_AS("Kelto.RewardSystem.RewardVehicle"); }
 
 using TypeCurrency = RewardCurrency::TypeCurrency;
 

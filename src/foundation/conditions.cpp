@@ -3,11 +3,15 @@
 #include <algorithm>
 
 #include "engine/scene/scene.h"
+#include "engine/types/stored_name.h"
 
 namespace Kelto::ConditionSystem {
 
 DESCRIBE(ConditionBase) {}
-DESCRIBE(ConditionPrivilege) { FIELDS(_type, _requiredActive); }
+DESCRIBE(ConditionPrivilege) {
+  STORED_AS("Kelto.ConditionSystem.ConditionPrivilege");
+  FIELDS(_type, _requiredActive);
+}
 DESCRIBE(Condition) { FIELDS(_conditionInstance, _noneCompleted); }
 DESCRIBE(Conditions) { FIELDS(_conditions, _nullOrEmptyCompleted); }
 

@@ -4,12 +4,19 @@
 
 #include "economy/weights.h"
 #include "engine/core/log.h"
+#include "engine/types/stored_name.h"
 
 namespace Kelto::GachaSystem {
 
 DESCRIBE(GachaSlotRewardBase) {}
-DESCRIBE(GachaSlotRewardSingle) { FIELD(_rewardsPack).As("rws"); }
-DESCRIBE(GachaSlotRewardRandom) { FIELD(_rewardsPacks).As("rws"); }
+DESCRIBE(GachaSlotRewardSingle) {
+  STORED_AS("Kelto.GachaSystem.GachaSlotRewardSingle");
+  FIELD(_rewardsPack).As("rws");
+}
+DESCRIBE(GachaSlotRewardRandom) {
+  STORED_AS("Kelto.GachaSystem.GachaSlotRewardRandom");
+  FIELD(_rewardsPacks).As("rws");
+}
 DESCRIBE(GachaSlotBase) {
   FIELD(_weight).As("w");
   FIELD(_chance).As("c");

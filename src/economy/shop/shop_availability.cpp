@@ -6,12 +6,14 @@
 #include "economy/shop/shop_entity.h"
 #include "economy/shop/shop_manager.h"
 #include "economy/shop/shop_window.h"
+#include "engine/types/stored_name.h"
 #include "foundation/clock.h"
 
 namespace Kelto::ShopSystem {
 
 using Drav::ServerClock;
 DESCRIBE_AS(Availability::SaveData, "Availability.SaveData") {
+  STORED_AS("Kelto.ShopSystem.Availability.SaveData");
   FIELD(endTime).As("eT");
   FIELD(endCooldownTime).As("eCT");
 }
@@ -21,6 +23,7 @@ template <class Self> void Availability::DescribeRule(engine::Description<Self>&
 DESCRIBE(ShopItemAvailability) { DescribeRule(d); }
 DESCRIBE(ShopItemGroupAvailability) { DescribeRule(d); }
 DESCRIBE_AS(ShopItemPurchaseLimitations::SaveData, "ShopItemPurchaseLimitations.SaveData") {
+  STORED_AS("Kelto.ShopSystem.ShopItemPurchaseLimitations.SaveData");
   FIELD(purchasesCount).As("pC");
   FIELD(purchasesCountResetTime).As("pCRT");
 }

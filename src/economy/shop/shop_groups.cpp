@@ -6,6 +6,8 @@
 #include "economy/weights.h"
 #include "foundation/clock.h"
 
+#include "engine/types/stored_name.h"
+
 namespace Kelto::ShopSystem {
 
 DESCRIBE(ShopItemGroup) { FIELDS(_protoformShopItemGroupUI, _icon, _name, _parametersUI, _availability); }
@@ -17,6 +19,7 @@ DESCRIBE_AS(ShopItemGroupRefreshing::ShopItemChanceContainerBundle, "ShopItemCha
 }
 DESCRIBE_AS(ShopItemGroupRefreshing::OptionalBundleChance, "OptionalBundleChance") { FIELDS(bundle, curveChance); }
 DESCRIBE_AS(ShopItemGroupRefreshing::SaveData, "ShopItemGroupRefreshing.SaveData") {
+  STORED_AS("Kelto.ShopSystem.ShopItemGroupRefreshing.SaveData");
   FIELD(stringsAvailableShopItems).As("sASI");
   FIELD(lastNeedQuantityGenerateShopItems).As("lNQ");
   FIELD(lastQuantityGeneratedShopItems).As("lQG");

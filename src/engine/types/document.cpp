@@ -1,13 +1,12 @@
 #include "engine/types/document.h"
 
-#include <cxxabi.h>
-
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
 #include <utility>
 
+#include "engine/core/expect.h"
 #include "engine/core/log.h"
+#include "engine/types/stored_name.h"
 
 namespace engine {
 
@@ -32,31 +31,24 @@ void Nearest::Try(std::string_view name) {
 }
 std::string Nearest::Hint() const { return m_Best.empty() ? "" : "; did you mean '" + m_Best + "'?"; }
 
+static auto& NamesInSaves() {
+  static auto& names = *new std::map<std::string, const TypeInfo*, std::less<>>;
+  return names;
+}
+void AddStoredName(const TypeInfo& type, const char* name) { NamesInSaves()[name] = &type; }
+const std::map<std::string, const TypeInfo*, std::less<>>& StoredNames() {
+  AllTypes();  // describes them
+  return NamesInSaves();
+}
+
 std::string StoredTypeName(const TypeInfo& type) {
-  int status = 0;
-  char* demangled = abi::__cxa_demangle(type.Rtti->name(), nullptr, nullptr, &status);
-  std::string_view full = demangled ? demangled : type.Name.c_str();
-  std::string name;
-  for (size_t i = 0; i < full.size(); ++i) {
-    if (full.substr(i, 2) == "::")
-      name += '.', ++i;
-    else
-      name += full[i];
-  }
-  std::free(demangled);
-  return name + ", Kerbside";
+  auto found = std::ranges::find(StoredNames(), &type, [](const auto& entry) { return entry.second; });
+  Expect(found != StoredNames().end(), "a class is saved by its name, but its DESCRIBE has no STORED_AS");
+  return (found == StoredNames().end() ? type.Name : found->first) + ", Kerbside";
 }
 const TypeInfo* FindStoredType(std::string_view name) {
-  static const auto types = [] {
-    std::unordered_map<std::string, const TypeInfo*> all;
-    for (const TypeInfo* type : AllTypes()) {
-      std::string full = StoredTypeName(*type);
-      all[full.substr(0, full.find(','))] = type;
-    }
-    return all;
-  }();
-  auto found = types.find(std::string(name.substr(0, name.find(','))));
-  return found == types.end() ? nullptr : found->second;
+  auto found = StoredNames().find(name.substr(0, name.find(',')));
+  return found == StoredNames().end() ? nullptr : found->second;
 }
 
 // ---- Zeros ----

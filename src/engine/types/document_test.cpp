@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "engine/types/stored_name.h"
 
 using namespace engine;
 
@@ -21,6 +22,7 @@ TEST_CASE("JSON keeps numbers, order and places") {
                              R"("list":[1,true,null,[],{}],"last":-5})");
   CHECK(ParseJson(WriteJson(*value, true)) == value);
   CHECK(WriteJson(JsonValue(0.1f)) == "0.1");
+  CHECK(ParseJson("123e-10000000") == JsonValue(0.0));
 
   JsonValue built;
   built.Set("user").Set("name", "Ann");
@@ -92,8 +94,14 @@ struct Garage {
   JsonValue Extra;
 };
 DESCRIBE(Reward) { FIELD(Amount).As("a"); }
-DESCRIBE(CarReward) { FIELD(Car).As("c"); }
-DESCRIBE(Part) { FIELDS(Id, Wear); }
+DESCRIBE(CarReward) {
+  STORED_AS("Prizes.Car");
+  FIELD(Car).As("c");
+}
+DESCRIBE(Part) {
+  STORED_AS("Part");
+  FIELDS(Id, Wear);
+}
 DESCRIBE(Garage) {
   FIELD(m_Money);
   FIELD(Open).As("o");
@@ -131,7 +139,7 @@ TEST_CASE("documents in their three forms") {
   garage.Extra.Set("free").Add(1.5);
   std::string text = Save(garage);
   CHECK(text == R"({"k":1,"n":"Gas","p":[{"Wear":0.5},{"Id":"wheel"}],"t":{"Gas":2.0},"pl":{"-3":"yard"},)"
-                R"("nx":{"$type":"garage_documents.CarReward, Kerbside","a":1,"c":"taxi"},"u":5000000000,)"
+                R"("nx":{"$type":"Prizes.Car, Kerbside","a":1,"c":"taxi"},"u":5000000000,)"
                 R"("x":{"free":[1.5]}})");
 
   Garage other;
@@ -153,8 +161,7 @@ TEST_CASE("a damaged document changes nothing and is named with its place") {
       {"{\"Money\":1,\n\"o\":1}", "can't read garage.json:2: o: wanted true or false, found 1"},
       {"{\"Money\":1,\"p\":[{\"Wear\":\"x\"}]}", "can't read garage.json:1: Wear: wanted a number, found \"x\""},
       {"{\"Money\":5000000000}", "can't read garage.json:1: Money: 5000000000 is out of range"},
-      {"{\"nx\":{\"$type\":\"garage_documents.Part, Kerbside\"}}",
-       "can't read garage.json:1: nx: 'garage_documents.Part, Kerbside' is no Reward"},
+      {"{\"nx\":{\"$type\":\"Part, Kerbside\"}}", "can't read garage.json:1: nx: 'Part, Kerbside' is no Reward"},
       {"{\"Money\":1", "can't read garage.json:1: the '{' of line 1 is not closed"},
       {"[]", "can't read garage.json:1: wanted a record, found []"},
   };

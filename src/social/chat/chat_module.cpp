@@ -7,6 +7,7 @@
 #include "engine/core/random.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "engine/types/stored_name.h"
 #include "social/chat/chat_history.h"
 #include "social/chat/people_modules.h"
 #include "social/chat/user_manager.h"
@@ -15,6 +16,7 @@ namespace TesselChat::Modules::Chat {
 
 DESCRIBE(ChatMessage) { FIELD(IsRead); }
 DESCRIBE(UserMessage) {
+  STORED_AS("TesselChat.Modules.Chat.UserMessage");
   FIELD(Name).As("name");
   FIELD(Text).As("text");
   FIELD(Reference).As("reference");
@@ -22,6 +24,7 @@ DESCRIBE(UserMessage) {
   FIELD(IsOut);
 }
 DESCRIBE(SystemMessage) {
+  STORED_AS("TesselChat.Modules.Chat.SystemMessage");
   FIELD(Status).As("status");
   FIELD(Description).As("desc");
   FIELD(Time).As("time");
