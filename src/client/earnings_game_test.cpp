@@ -3,10 +3,10 @@
 
 #include <cstdio>
 #include <filesystem>
-#include <mutex>
 #include <thread>
 
 #include "data/local_file_data_provider.h"
+#include "engine/core/expect.h"
 #include "foundation/json_packer.h"
 #include "testing/players.h"
 
@@ -16,8 +16,7 @@ namespace earnings {
 
 // As if he had done the first of today's tasks, and not claimed it yet.
 void FinishTask(const std::string& profile) {
-  static std::mutex oneAtATime;  // the game's code knows of no threads
-  std::lock_guard lock(oneAtATime);
+  engine::AsMainThread turn;
   Kelto::Utils::XXTEA::LoadKey(profile + "/storage.key");
   Drav::Data::LocalFileDataProvider save(profile);
   engine::JsonValue quests = engine::ParseJson(save.GetString("QUESTS_SAVES", "")).value_or(engine::JsonValue());

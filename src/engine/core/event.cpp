@@ -1,5 +1,7 @@
 #include "engine/core/event.h"
 
+#include "engine/core/expect.h"
+
 namespace engine {
 
 Connections::~Connections() { Clear(); }
@@ -34,6 +36,7 @@ bool EventBase::Empty() const {
 
 Connection EventBase::Insert(Subscription* subscription, OwnerKey owner, const void* target, const void* method,
                              size_t size) {
+  ExpectMainThread("a subscription");
   Shared<Subscription> kept(subscription);
   if (!m_List) m_List = Shared<List>(new List);
   // An event that is rarely raised but often subscribed to must not grow.

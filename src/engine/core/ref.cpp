@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "engine/core/expect.h"
+
 namespace engine {
 namespace {
 
@@ -20,6 +22,7 @@ uint32_t s_FirstSlot[1] = {1};
 constinit uint32_t* Tracked::s_Generations = s_FirstSlot;
 
 Tracked::Tracked() {
+  ExpectMainThread("an object");
   SlotTable& slots = Slots();
   if (slots.Free.empty()) {
     m_Slot = uint32_t(slots.Generations.size());

@@ -1,5 +1,6 @@
 #include <mutex>
 
+#include "engine/core/expect.h"
 #include "engine/core/log.h"
 #include "engine/loop/task.h"
 
@@ -80,6 +81,7 @@ bool Wait::Bind(Tie& tie, CancelState* state) {
 }
 
 bool Wait::Suspend(std::coroutine_handle<> coroutine, PromiseBase& promise, Link& list) {
+  ExpectMainThread("a wait");
   if (Bind(m_Life, promise.Life.get()) || Bind(m_Wish, m_Token.State())) {
     m_Life.Unlink();
     m_Cancelled = true;

@@ -4,9 +4,9 @@
 #include <exception>
 #include <memory>
 #include <mutex>
-#include <thread>
 #include <vector>
 
+#include "engine/core/expect.h"
 #include "engine/loop/task.h"
 
 namespace engine {
@@ -21,12 +21,11 @@ struct MainCall {
 std::mutex callsMutex;
 std::condition_variable callsChanged;
 std::vector<std::shared_ptr<MainCall>> calls;
-const std::thread::id mainThread = std::this_thread::get_id();
 
 }  // namespace
 
 bool RunOnMain(const std::function<void()>& function, std::chrono::milliseconds limit) {
-  if (std::this_thread::get_id() == mainThread) {
+  if (OnMainThread()) {
     function();
     return true;
   }

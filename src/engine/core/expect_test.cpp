@@ -1,0 +1,64 @@
+#include "engine/core/expect.h"
+
+#include <doctest/doctest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <functional>
+#include <thread>
+
+#include "engine/core/event.h"
+
+using namespace engine;
+
+namespace {
+
+struct Door : Tracked {
+  int Height = 2;
+};
+
+// What a program says that makes this mistake.
+std::string LastWords(const std::function<void()>& mistake) {
+  int ends[2];
+  REQUIRE(pipe(ends) == 0);
+  pid_t child = fork();
+  if (child == 0) {
+    dup2(ends[1], STDERR_FILENO);
+    signal(SIGABRT, SIG_DFL);
+    mistake();
+    _exit(0);
+  }
+  close(ends[1]);
+  std::string words;
+  char buffer[4096];
+  for (ssize_t count; (count = read(ends[0], buffer, sizeof buffer)) > 0;) words.append(buffer, size_t(count));
+  close(ends[0]);
+  int status;
+  waitpid(child, &status, 0);
+  CHECK(WIFSIGNALED(status));
+  return words;
+}
+
+}  // namespace
+
+TEST_CASE("a mistake stops the program, which says what it was and who called") {
+  struct Case {
+    std::function<void()> Mistake;
+    const char* Words;
+  };
+  const Case cases[] = {
+      {[] { Expect(getpid() == 0, "nobody is process 0"); }, "nobody is process 0"},
+      {[] { std::thread([] { Door door; }).join(); }, "an object belongs to the main thread"},
+      {[] {
+         Event<> event;
+         std::thread([&] { event.Add([] {}); }).join();
+       },
+       "a subscription belongs to the main thread"},
+  };
+  for (const Case& one : cases) {
+    std::string words = LastWords(one.Mistake);
+    CHECK_MESSAGE(words.find(one.Words) != words.npos, words);
+    CHECK_MESSAGE(words.find("expect_test.cpp:") != words.npos, words);
+  }
+}
