@@ -17,8 +17,6 @@ namespace {
 
 constexpr int StepsInBar = 16;
 
-std::string Text(const json::value& value) { return std::string(value.as_string()); }
-
 // "f#3" is 54. Sets `rest` to what follows the name, if that is wanted, and then leaves the octave out.
 int NoteNumber(const std::string& text, std::string* rest = nullptr) {
   constexpr int scale[] = {9, 11, 0, 2, 4, 5, 7};
@@ -62,9 +60,9 @@ Chord ParseChord(const std::string& text) {
   if (found == kinds.end()) throw std::runtime_error("\"" + text + "\" is no chord");
   return {root, found->second};
 }
-std::vector<Chord> ParseChords(const json::value& line) {  // two a bar; "Em7_A7" shares it
+std::vector<Chord> ParseChords(const JsonValue& line) {  // two a bar; "Em7_A7" shares it
   std::vector<Chord> chords;
-  std::istringstream text(Text(line));
+  std::istringstream text(RecipeText(line));
   for (std::string bar; text >> bar;) {
     size_t cut = bar.find('_');
     chords.push_back(ParseChord(bar.substr(0, cut)));
@@ -105,49 +103,60 @@ Hand ChordHand(const Chord& chord, int lowest) {
   return hand;
 }
 
-int SongBars(const json::object& song) {
+// [bars, {"chords": ..., "bass": ...}]
+struct Section {
+  int Bars;
+  const JsonValue& Plays;
+  explicit Section(const JsonValue& value) : Bars(int(RecipeNumber(Entry(value, 0)))), Plays(Entry(value, 1)) {}
+
+ private:
+  static const JsonValue& Entry(const JsonValue& value, size_t index) {
+    if (RecipeList(value).size() != 2) throw std::runtime_error("a section of a song is [bars, who plays what]");
+    return value.Items()[index];
+  }
+};
+int SongBars(const JsonValue& song) {
   int bars = 0;
-  for (const json::value& section : song.at("song").as_array()) bars += section.as_array().at(0).to_number<int>();
+  for (const JsonValue& section : RecipeList(RecipeMember(song, "song"))) bars += Section(section).Bars;
   if (bars < 1 || bars > 1000) throw std::runtime_error("a song has 1 to 1000 bars");
   return bars;
 }
-double StepSeconds(const json::object& song) { return 60 / RecipeNumber(song, "tempo", 100) / 4; }
+double StepSeconds(const JsonValue& song) { return 60 / RecipeNumber(song, "tempo", 100) / 4; }
 
 // One instrument's line through the whole song.
 class Player {
  public:
-  Player(const json::object& song, const std::string& name, const json::object& sound, size_t count, double length)
-      : m_Song(song), m_Name(name), m_Sound(sound), m_Track(count), m_Length(length) {
-    m_Drum = !sound.contains("from");
-    m_Bass = sound.contains("bass");
-    m_Lowest = m_Drum ? 0 : NoteNumber(Text(sound.at("from")));
-    m_Random.seed(unsigned(name.size() * 131 + size_t(name[0])));
+  Player(const JsonValue& song, const JsonValue& sound, size_t count, double length)
+      : m_Song(song), m_Name(sound.Key), m_Sound(sound), m_Track(count), m_Length(length) {
+    m_Drum = !sound.Find("from");
+    m_Bass = sound.Find("bass");
+    m_Lowest = m_Drum ? 0 : NoteNumber(RecipeText(sound["from"]));
+    m_Random.seed(unsigned(m_Name.size() * 131 + size_t(m_Name[0])));
   }
 
   Samples Play(std::vector<double>* hits) {
     int bar = 0;
-    for (const json::value& section : m_Song.at("song").as_array()) {
-      int bars = section.as_array()[0].to_number<int>();
-      const json::object& plays = section.as_array().at(1).as_object();
-      if (const json::value* pattern = plays.if_contains(m_Name)) {
-        const json::value& chords = m_Song.at("chords").as_object().at(plays.at("chords").as_string());
-        PlaySection(bar * StepsInBar, bars * StepsInBar, Pattern(*pattern), ParseChords(chords), hits);
+    for (const JsonValue& value : m_Song["song"].Items()) {
+      const Section section(value);
+      if (const JsonValue* pattern = section.Plays.Find(m_Name)) {
+        const JsonValue& line = RecipeMember(m_Song["chords"], RecipeText(RecipeMember(section.Plays, "chords")));
+        PlaySection(bar * StepsInBar, section.Bars * StepsInBar, Pattern(RecipeText(*pattern)), ParseChords(line),
+                    hits);
       }
-      bar += bars;
+      bar += section.Bars;
     }
     return std::move(m_Track);
   }
 
  private:
-  std::string Pattern(const json::value& name) const {
-    const json::object& patterns = m_Sound.at("patterns").as_object();
-    const json::value* line = patterns.if_contains(name.as_string());
-    if (!line) throw std::runtime_error(m_Name + " has no pattern \"" + Text(name) + "\"");
+  std::string Pattern(const std::string& name) const {
+    const JsonValue* line = m_Sound["patterns"].Find(name);
+    if (!line) throw std::runtime_error(m_Name + " has no pattern \"" + name + "\"");
     std::string steps;
-    for (char c : Text(*line))
+    for (char c : RecipeText(*line))
       if (c != ' ' && c != '|') steps += c;
     if (steps.empty() || steps.size() % StepsInBar)
-      throw std::runtime_error(m_Name + ", pattern \"" + Text(name) + "\": no whole number of bars");
+      throw std::runtime_error(m_Name + ", pattern \"" + name + "\": no whole number of bars");
     return steps;
   }
 
@@ -197,9 +206,9 @@ class Player {
     for (size_t i = 0; i < note.size(); ++i) m_Track[(start + i) % m_Track.size()] += float(gain * note[i]);
   }
 
-  const json::object& m_Song;
+  const JsonValue& m_Song;
   std::string m_Name;
-  const json::object& m_Sound;
+  const JsonValue& m_Sound;
   Samples m_Track;
   double m_Length;
   bool m_Drum, m_Bass;
@@ -235,21 +244,19 @@ double Widening(const Samples& track, size_t i, bool right) {
 
 }  // namespace
 
-double SongLength(const json::object& song) { return SongBars(song) * StepsInBar * StepSeconds(song); }
+double SongLength(const JsonValue& song) { return SongBars(song) * StepsInBar * StepSeconds(song); }
 
-Sound MakeSong(const json::object& song) {
+Sound MakeSong(const JsonValue& song) {
   const double length = SongLength(song);
   const size_t count = size_t(length * Sound::Rate);
   Sound result{{Samples(count), Samples(count)}};
   Samples toRoom(count);
   std::vector<double> kicks;
-  const json::object& sounds = song.at("sounds").as_object();
-  if (const json::value* kick = sounds.if_contains("kick"))
-    Player(song, "kick", kick->as_object(), count, length).Play(&kicks);
+  const JsonValue& sounds = RecipeMember(song, "sounds");
+  if (const JsonValue* kick = sounds.Find("kick")) Player(song, *kick, count, length).Play(&kicks);
 
-  for (const auto& [name, value] : sounds) {
-    const json::object& sound = value.as_object();
-    Samples track = Player(song, std::string(name), sound, count, length).Play(nullptr);
+  for (const JsonValue& sound : RecipeMembers(sounds)) {
+    Samples track = Player(song, sound, count, length).Play(nullptr);
     Duck(track, kicks, RecipeNumber(sound, "duck", 0), length);
     double side = (RecipeNumber(sound, "pan", 0) + 1) * std::numbers::pi / 4;
     double left = std::cos(side) * std::numbers::sqrt2, right = std::sin(side) * std::numbers::sqrt2;

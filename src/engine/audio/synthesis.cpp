@@ -18,15 +18,17 @@ namespace {
 
 constexpr int InnerRate = 2 * Sound::Rate;  // sounds with hard edges are made at twice the rate: no false tones
 
-void OverrideRecipe(json::object& base, const json::object& with) {
-  for (const auto& [key, value] : with) {
-    json::value* old = base.if_contains(key);
-    if (value.is_null())
-      base.erase(key);
-    else if (old && old->is_object() && value.is_object())
-      OverrideRecipe(old->get_object(), value.get_object());
+void OverrideRecipe(JsonValue& base, const JsonValue& with) {
+  for (const JsonValue& value : with.Items()) {
+    JsonValue result = value;
+    if (const JsonValue* old = base.Find(value.Key); old && old->IsRecord() && value.IsRecord()) {
+      result = *old;
+      OverrideRecipe(result, value);
+    }
+    if (value.IsNull())
+      base.Remove(value.Key);
     else
-      base[key] = value;
+      base.Set(value.Key, std::move(result));
   }
 }
 
@@ -34,42 +36,40 @@ class RecipeFolder {
  public:
   explicit RecipeFolder(std::filesystem::path folder) : m_Folder(std::move(folder)) {}
 
-  json::object ReadFile(const std::string& name) {
+  JsonValue ReadFile(const std::string& name) {
     std::filesystem::path path = m_Folder / (name + ".json");
     std::ifstream file(path);
     if (!file) throw std::runtime_error("there is no recipe " + path.string());
     std::stringstream text;
     text << file.rdbuf();
-    json::parse_options options;
-    options.allow_comments = options.allow_trailing_commas = true;
-    json::error_code error;
-    json::value recipe = json::parse(text.str(), error, {}, options);
-    if (error) throw std::runtime_error(path.string() + ": " + error.message());
-    if (!recipe.is_object()) throw std::runtime_error(path.string() + ": a recipe is an object");
-    return recipe.get_object();
+    Problem problem{path.string()};
+    std::optional<JsonValue> recipe = ParseJson(text.str(), &problem);
+    if (!recipe) throw std::runtime_error(problem.Text());
+    if (!recipe->IsRecord()) throw std::runtime_error(path.string() + ": a recipe is a record");
+    return std::move(*recipe);
   }
 
   // Puts what a recipe uses under it. "use" names a neighbour in the same file, a file, or "file/sound".
-  json::object Resolve(json::object recipe, const json::object& neighbours, int depth = 0) {
-    const json::value* use = recipe.if_contains("use");
+  JsonValue Resolve(JsonValue recipe, const JsonValue& neighbours, int depth = 0) {
+    const JsonValue* use = recipe.Find("use");
     if (!use) return recipe;
-    if (!use->is_string() || depth > 8) throw std::runtime_error("\"use\" names another recipe, and never itself");
-    std::string name(use->get_string());
-    json::object base;
-    if (const json::value* near = neighbours.if_contains(name)) {
-      base = Resolve(near->as_object(), neighbours, depth + 1);
+    if (!use->IsString() || depth > 8) throw std::runtime_error("\"use\" names another recipe, and never itself");
+    const std::string name = use->AsString();
+    JsonValue base;
+    if (const JsonValue* near = neighbours.Find(name)) {
+      base = Resolve(*near, neighbours, depth + 1);
     } else {
       size_t cut = name.find('/');
-      json::object file = ReadFile(name.substr(0, cut));
+      JsonValue file = ReadFile(name.substr(0, cut));
       if (cut == std::string::npos) {
         base = Resolve(file, {}, depth + 1);
       } else {
-        const json::value* inner = file.if_contains(name.substr(cut + 1));
+        const JsonValue* inner = file.Find(name.substr(cut + 1));
         if (!inner) throw std::runtime_error("there is no sound " + name);
-        base = Resolve(inner->as_object(), file, depth + 1);
+        base = Resolve(*inner, file, depth + 1);
       }
     }
-    recipe.erase("use");
+    recipe.Remove("use");
     OverrideRecipe(base, recipe);
     return base;
   }
@@ -79,25 +79,20 @@ class RecipeFolder {
 };
 
 // {"off": a, "on": b} stands for a value by engine load.
-json::value ByLoad(const json::value& value, double load) {
-  if (const json::array* entries = value.if_array()) {
-    json::array result;
-    for (const json::value& entry : *entries) result.push_back(ByLoad(entry, load));
-    return result;
+JsonValue ByLoad(const JsonValue& value, double load) {
+  JsonValue result = value;
+  if (value.Size() == 2 && value.Find("off") && value.Find("on")) {
+    double off = RecipeNumber(value["off"]), on = RecipeNumber(value["on"]);
+    result = off > 0 && on > 0 ? off * std::pow(on / off, load) : off + (on - off) * load;
+    result.Key = value.Key;
+  } else if (value.IsList() || value.IsRecord()) {
+    for (JsonValue& entry : result.Items()) entry = ByLoad(entry, load);
   }
-  const json::object* object = value.if_object();
-  if (!object) return value;
-  if (object->size() == 2 && object->contains("off") && object->contains("on")) {
-    double off = RecipeNumber(object->at("off")), on = RecipeNumber(object->at("on"));
-    return off > 0 && on > 0 ? off * std::pow(on / off, load) : off + (on - off) * load;
-  }
-  json::object result;
-  for (const auto& [key, entry] : *object) result[key] = ByLoad(entry, load);
   return result;
 }
 
-double EntryOr(const json::array& entries, size_t index, double fallback) {
-  return index < entries.size() ? RecipeNumber(entries[index]) : fallback;
+double EntryOr(const JsonValue& entries, size_t index, double fallback) {
+  return index < RecipeList(entries).size() ? RecipeNumber(entries.Items()[index]) : fallback;
 }
 
 // "idle": [revs, load, loudness, cycles fired and cut]. A layer is a whole number of cycles, so that it closes.
@@ -106,7 +101,7 @@ struct EngineLayer {
   int Fired, Cut, Cycles;
   size_t Count;
 
-  explicit EngineLayer(const json::array& entries) {
+  explicit EngineLayer(const JsonValue& entries) {
     double wanted = EntryOr(entries, 0, 1000);
     Load = EntryOr(entries, 1, 1);
     Level = EntryOr(entries, 2, -20);
@@ -120,15 +115,14 @@ struct EngineLayer {
 };
 
 // Uneven strengths and times keep an engine from sounding like an organ.
-std::vector<Ignition> EngineIgnitions(const json::object& recipe, const EngineLayer& layer) {
+std::vector<Ignition> EngineIgnitions(const JsonValue& recipe, const EngineLayer& layer) {
   std::mt19937 random(17);
   std::normal_distribution<double> normal;
-  double rough = RecipeNumber(ByLoad(recipe.at("rough"), layer.Load)) * std::sqrt(1000 / layer.Revs);
+  double rough = RecipeNumber(ByLoad(RecipeMember(recipe, "rough"), layer.Load)) * std::sqrt(1000 / layer.Revs);
   std::vector<Ignition> ignitions;
   for (int cycle = 0; cycle < layer.Cycles; ++cycle) {
     bool fired = cycle % (layer.Fired + layer.Cut) < layer.Fired;
-    for (const json::value& entry : recipe.at("fires").as_array()) {  // [degrees, strength, bank]
-      const json::array& fire = entry.as_array();
+    for (const JsonValue& fire : RecipeList(RecipeMember(recipe, "fires"))) {  // [degrees, strength, bank]
       double time = (cycle * 720 + EntryOr(fire, 0, 0) + 12 * rough * normal(random)) / 6 / layer.Revs;
       double strength = EntryOr(fire, 1, 1) * std::max(0.1, 1 + rough * normal(random)) * (fired ? 1 : 0.12);
       ignitions.push_back({time, strength, int(EntryOr(fire, 2, 0))});
@@ -138,16 +132,16 @@ std::vector<Ignition> EngineIgnitions(const json::object& recipe, const EngineLa
 }
 
 // The same engine while its revs move: starting, stopping, a blip of the throttle.
-std::vector<Ignition> MovingIgnitions(const json::object& recipe, const RecipeCurve& revs, double length) {
+std::vector<Ignition> MovingIgnitions(const JsonValue& recipe, const RecipeCurve& revs, double length) {
   std::mt19937 random(5);
   std::normal_distribution<double> normal;
-  double rough = RecipeNumber(recipe.at("rough")), turned = 0;
+  double rough = RecipeNumber(RecipeMember(recipe, "rough")), turned = 0;
+  const std::vector<JsonValue>& fires = RecipeList(RecipeMember(recipe, "fires"));
   std::vector<Ignition> ignitions;
   constexpr double step = 1e-5;
   for (double time = 0; time < length; time += step) {
     double next = turned + revs.At(time) * 6 * step;
-    for (const json::value& entry : recipe.at("fires").as_array()) {
-      const json::array& fire = entry.as_array();
+    for (const JsonValue& fire : fires) {
       double angle = EntryOr(fire, 0, 0);
       if (std::floor((next - angle) / 720) <= std::floor((turned - angle) / 720)) continue;
       double strength = EntryOr(fire, 1, 1) * std::max(0.1, 1 + rough * normal(random));
@@ -201,10 +195,10 @@ void Finish(Sound& sound, bool loop, double level) {
   }
 }
 
-Sound MakeEngineLayer(json::object recipe) {
-  EngineLayer layer(recipe.at("layer").as_array());
+Sound MakeEngineLayer(const JsonValue& recipe) {
+  EngineLayer layer(recipe["layer"]);
   std::vector<Ignition> ignitions = EngineIgnitions(recipe, layer);
-  json::object mix = ByLoad(recipe, layer.Load).as_object();
+  JsonValue mix = ByLoad(recipe, layer.Load);
   SoundSetting setting;  // blows are soft enough to need no higher rate
   setting.Loop = true;
   setting.Ignitions = &ignitions;
@@ -214,16 +208,16 @@ Sound MakeEngineLayer(json::object recipe) {
   return sound;
 }
 
-Sound MakeMix(json::object recipe, const SoundPlan& plan) {
+Sound MakeMix(JsonValue recipe, const SoundPlan& plan) {
   SoundSetting setting;
   setting.Rate = InnerRate;
   setting.Loop = plan.Loop;
   setting.Seed = unsigned(RecipeNumber(recipe, "seed", 1));
   std::vector<Ignition> ignitions;
   std::optional<RecipeCurve> revs;
-  if (const json::value* curve = recipe.if_contains("revs")) {
+  if (const JsonValue* curve = recipe.Find("revs")) {
     revs.emplace(*curve);
-    recipe = ByLoad(recipe, RecipeNumber(recipe, "load", 0.5)).as_object();
+    recipe = ByLoad(recipe, RecipeNumber(recipe, "load", 0.5));
     ignitions = MovingIgnitions(recipe, *revs, plan.Length);
     setting.Ignitions = &ignitions;
     setting.MovingRevs = &*revs;
@@ -231,39 +225,37 @@ Sound MakeMix(json::object recipe, const SoundPlan& plan) {
   }
   size_t count = 2 * size_t(plan.Length * Sound::Rate);
   Sound sound{{HalveRate(MixParts(recipe, count, setting), plan.Loop)}};
-  if (const json::value* space = recipe.if_contains("space")) {  // a room around the listener
-    const json::array& numbers = space->as_array();
+  if (const JsonValue* space = recipe.Find("space")) {  // a room around the listener
     Samples dry = sound.Channels[0];
     sound.Channels.push_back(dry);
-    Room{EntryOr(numbers, 0, 0.3), 4500, EntryOr(numbers, 1, 0.15)}.AddTo(sound.Channels, dry, Sound::Rate, plan.Loop);
+    Room{EntryOr(*space, 0, 0.3), 4500, EntryOr(*space, 1, 0.15)}.AddTo(sound.Channels, dry, Sound::Rate, plan.Loop);
   }
   Finish(sound, plan.Loop, RecipeNumber(recipe, "level", -18));
   return sound;
 }
 
-SoundPlan PlanSound(std::string name, const json::object& recipe) {
+SoundPlan PlanSound(std::string name, const JsonValue& recipe) {
   SoundPlan plan;
   plan.Name = std::move(name);
-  if (recipe.contains("song")) {
+  if (recipe.Find("song")) {
     plan.Loop = true;
     plan.Channels = 2;
     plan.Length = SongLength(recipe);
-  } else if (const json::value* entries = recipe.if_contains("layer")) {
-    EngineLayer layer(entries->as_array());
+  } else if (const JsonValue* entries = recipe.Find("layer")) {
+    EngineLayer layer(*entries);
     plan.Loop = true;
     plan.Length = double(layer.Count) / Sound::Rate;
     plan.Revs = layer.Revs;
     plan.TopRevs = RecipeNumber(recipe, "top", 6500);
     plan.Cycle = 120 / layer.Revs;
   } else {
-    if (!recipe.contains("parts")) throw std::runtime_error("it has no parts");
-    const json::value* loop = recipe.if_contains("loop");
-    plan.Loop = loop && loop->as_bool();
-    plan.Channels = recipe.contains("space") ? 2 : 1;
+    if (!recipe.Find("parts")) throw std::runtime_error("it has no parts");
+    plan.Loop = recipe["loop"].AsBool();
+    plan.Channels = recipe.Find("space") ? 2 : 1;
     plan.Length = RecipeNumber(recipe, "length", 1);
     if (!(plan.Length > 0 && plan.Length < 600)) throw std::runtime_error("its length must be 0 to 600 seconds");
   }
-  plan.Recipe = json::serialize(recipe);
+  plan.Recipe = WriteJson(recipe);
   return plan;
 }
 
@@ -273,26 +265,30 @@ std::vector<SoundPlan> ReadSoundPlans(const std::string& path) {
   std::filesystem::path file(path);
   RecipeFolder folder(file.parent_path());
   std::string name = file.stem().string();
-  json::object all = folder.ReadFile(name);
+  JsonValue all = folder.ReadFile(name);
   std::vector<SoundPlan> plans;
   std::string place = path;
+  auto enter = [&](const char* kind, const JsonValue& entry) {
+    place = path + ":" + std::to_string(entry.Line) + ", " + kind + " \"" + entry.Key + "\"";
+  };
   try {
-    json::object whole = folder.Resolve(all, {});
-    if (whole.contains("song")) {
+    JsonValue whole = folder.Resolve(all, {});
+    if (whole.Find("song")) {
       plans.push_back(PlanSound(name, whole));
-    } else if (const json::value* layers = whole.if_contains("layers")) {
-      json::object engine = whole;
-      engine.erase("layers");
-      for (const auto& [layer, entries] : layers->as_object()) {
-        place = path + ", layer \"" + std::string(layer) + "\"";
-        engine["layer"] = entries;
-        plans.push_back(PlanSound(name + "/" + std::string(layer), engine));
+    } else if (const JsonValue* layers = whole.Find("layers")) {
+      JsonValue engine = whole;
+      engine.Remove("layers");
+      for (const JsonValue& layer : RecipeMembers(*layers)) {
+        enter("layer", layer);
+        engine.Set("layer", layer);
+        plans.push_back(PlanSound(name + "/" + layer.Key, engine));
       }
     } else {
-      for (const auto& [key, recipe] : all) {
-        if (key.starts_with('#')) continue;  // only for others to use
-        place = path + ", sound \"" + std::string(key) + "\"";
-        plans.push_back(PlanSound(name + "/" + std::string(key), folder.Resolve(recipe.as_object(), all)));
+      for (const JsonValue& recipe : all.Items()) {
+        if (recipe.Key.starts_with('#')) continue;  // only for others to use
+        enter("sound", recipe);
+        RecipeMembers(recipe);
+        plans.push_back(PlanSound(name + "/" + recipe.Key, folder.Resolve(recipe, all)));
       }
     }
   } catch (const std::exception& error) {
@@ -303,9 +299,9 @@ std::vector<SoundPlan> ReadSoundPlans(const std::string& path) {
 
 Sound MakeSound(const SoundPlan& plan) {
   try {
-    json::object recipe = json::parse(plan.Recipe).as_object();
-    if (recipe.contains("song")) return MakeSong(recipe);
-    if (recipe.contains("layer")) return MakeEngineLayer(std::move(recipe));
+    JsonValue recipe = ParseJson(plan.Recipe).value();
+    if (recipe.Find("song")) return MakeSong(recipe);
+    if (recipe.Find("layer")) return MakeEngineLayer(recipe);
     return MakeMix(std::move(recipe), plan);
   } catch (const std::exception& error) {
     throw std::runtime_error("sound " + plan.Name + ": " + error.what());

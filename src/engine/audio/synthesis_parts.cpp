@@ -15,37 +15,45 @@ constexpr double Turn = 2 * std::numbers::pi;
 
 double FromDecibel(double level) { return std::pow(10.0, level / 20); }
 
-double RecipeNumber(const json::value& value) {
-  if (!value.is_number()) throw std::runtime_error("a number is expected, not " + json::serialize(value));
-  return value.to_number<double>();
+static const JsonValue& Wanted(bool is, const char* what, const JsonValue& value) {
+  if (!is) throw std::runtime_error(std::string(what) + " is expected, not " + WriteJson(value));
+  return value;
 }
-double RecipeNumber(const json::object& recipe, const char* key, double fallback) {
-  const json::value* value = recipe.if_contains(key);
+double RecipeNumber(const JsonValue& value) { return Wanted(value.IsNumber(), "a number", value).AsDouble(); }
+double RecipeNumber(const JsonValue& recipe, std::string_view key, double fallback) {
+  const JsonValue* value = recipe.Find(key);
   return value ? RecipeNumber(*value) : fallback;
+}
+const std::string& RecipeText(const JsonValue& value) { return Wanted(value.IsString(), "a text", value).AsString(); }
+const std::vector<JsonValue>& RecipeList(const JsonValue& value) {
+  return Wanted(value.IsList(), "a list", value).Items();
+}
+const std::vector<JsonValue>& RecipeMembers(const JsonValue& value) {
+  return Wanted(value.IsRecord(), "a record", value).Items();
+}
+const JsonValue& RecipeMember(const JsonValue& recipe, std::string_view key) {
+  const JsonValue* value = recipe.Find(key);
+  if (!value) throw std::runtime_error("\"" + std::string(key) + "\" is missing");
+  return *value;
 }
 
 namespace {
 
-bool IsPointList(const json::value& value) {
-  return value.is_array() && !value.get_array().empty() && value.get_array()[0].is_array();
-}
-bool IsCurve(const json::value& value) {
-  if (!IsPointList(value)) return false;
-  const json::array& first = value.get_array()[0].get_array();
-  return !first.empty() && !first[0].is_array();
+bool IsPointList(const JsonValue& value) { return value.IsList() && value.Size() > 0 && value.Items()[0].IsList(); }
+bool IsCurve(const JsonValue& value) {
+  return IsPointList(value) && value.Items()[0].Size() > 0 && !value.Items()[0].Items()[0].IsList();
 }
 
 }  // namespace
 
-RecipeCurve::RecipeCurve(const json::value& value) {
+RecipeCurve::RecipeCurve(const JsonValue& value) {
   if (!IsCurve(value)) {
     m_Points.push_back({0, RecipeNumber(value)});
     return;
   }
-  for (const json::value& point : value.get_array()) {
-    const json::array* pair = point.if_array();
-    if (!pair || pair->size() != 2) throw std::runtime_error("a curve has points of [seconds, value]");
-    m_Points.push_back({RecipeNumber((*pair)[0]), RecipeNumber((*pair)[1])});
+  for (const JsonValue& point : value.Items()) {
+    if (!point.IsList() || point.Size() != 2) throw std::runtime_error("a curve has points of [seconds, value]");
+    m_Points.push_back({RecipeNumber(point.Items()[0]), RecipeNumber(point.Items()[1])});
   }
 }
 
@@ -66,9 +74,9 @@ namespace {
 // "step": 800, "step": [800, 2] or "step": [[0, 800], [1, 200]]
 class StepArguments {
  public:
-  explicit StepArguments(const json::value& value) : m_Value(value) {
-    if (value.is_array() && !IsCurve(value))
-      for (const json::value& entry : value.get_array()) m_Entries.push_back(&entry);
+  explicit StepArguments(const JsonValue& value) : m_Value(value) {
+    if (value.IsList() && !IsCurve(value))
+      for (const JsonValue& entry : value.Items()) m_Entries.push_back(&entry);
     else
       m_Entries.push_back(&value);
   }
@@ -78,11 +86,11 @@ class StepArguments {
   RecipeCurve Curve(size_t index, double fallback) const {
     return index < m_Entries.size() ? RecipeCurve(*m_Entries[index]) : RecipeCurve(fallback);
   }
-  const json::value& Whole() const { return m_Value; }
+  const JsonValue& Whole() const { return m_Value; }
 
  private:
-  const json::value& m_Value;
-  std::vector<const json::value*> m_Entries;
+  const JsonValue& m_Value;
+  std::vector<const JsonValue*> m_Entries;
 };
 
 // In a loop everything repeats with the loop: a first pass only settles the filters, so that the end meets the start.
@@ -379,7 +387,7 @@ void Ring(Samples& samples, const SoundSetting& setting, const std::vector<Mode>
 void ModesStep(Samples& samples, const StepArguments& arguments, const SoundSetting& setting) {
   std::vector<Mode> modes;
   if (!IsPointList(arguments.Whole())) throw std::runtime_error("modes are a list of [Hz, seconds, strength]");
-  for (const json::value& value : arguments.Whole().get_array()) {
+  for (const JsonValue& value : arguments.Whole().Items()) {
     StepArguments mode(value);
     modes.push_back({mode(0, 500), mode(1, 0.2), mode(2, 1)});
   }
@@ -440,26 +448,30 @@ constexpr std::string_view Facts[] = {"parts", "loop", "length", "level", "seed"
                                       "rough", "revs", "load",   "from",  "bass",  "hold",   "pan",
                                       "wide",  "duck", "send",   "space", "layer", "layers", "patterns"};
 
-Samples MakePart(const json::object& part, size_t count, const SoundSetting& setting, double& delay) {
+Samples MakePart(const JsonValue& part, size_t count, const SoundSetting& setting, double& delay) {
   Samples samples(count);
   // The last source holds: whoever uses a recipe may give a part another one.
-  const json::value* source = nullptr;
+  const JsonValue* source = nullptr;
   StepFunction make = nullptr;
-  for (const auto& [key, value] : part)
-    if (StepFunction found = FindStep(SourceTable, key)) make = found, source = &value;
+  for (const JsonValue& value : RecipeMembers(part)) {
+    StepFunction found = FindStep(SourceTable, value.Key);
+    if (!found) continue;
+    make = found;
+    source = &value;
+  }
   if (!make) throw std::runtime_error("it has no source");
   make(samples, StepArguments(*source), setting);
 
   double gain = 0;
-  for (const auto& [key, value] : part) {
-    std::string_view name = StepName(key);
+  for (const JsonValue& value : part.Items()) {
+    std::string_view name = StepName(value.Key);
     if (name == "gain")
       gain = RecipeNumber(value);
     else if (name == "at")
       delay = RecipeNumber(value);
     else if (StepFunction step = FindStep(StepTable, name))
       step(samples, StepArguments(value), setting);
-    else if (!FindStep(SourceTable, key))
+    else if (!FindStep(SourceTable, value.Key))
       throw std::runtime_error("there is no step \"" + std::string(name) + "\"");
   }
   // Every part is brought to the same loudness, so that "gain" says how loud it is beside the others.
@@ -471,24 +483,23 @@ Samples MakePart(const json::object& part, size_t count, const SoundSetting& set
 
 }  // namespace
 
-Samples MixParts(const json::object& recipe, size_t count, SoundSetting setting) {
+Samples MixParts(const JsonValue& recipe, size_t count, SoundSetting setting) {
   Samples mix(count);
   unsigned seed = setting.Seed;
-  for (const auto& [name, value] : recipe.at("parts").as_object()) {
+  for (const JsonValue& value : RecipeMembers(RecipeMember(recipe, "parts"))) {
     setting.Seed = ++seed * 7919;
     double delay = 0;
     Samples part;
     try {
-      if (!value.is_object()) throw std::runtime_error("a part is an object");
-      part = MakePart(value.get_object(), count, setting, delay);
+      part = MakePart(value, count, setting, delay);
     } catch (const std::exception& error) {
-      throw std::runtime_error("part \"" + std::string(name) + "\": " + error.what());
+      throw std::runtime_error("part \"" + value.Key + "\": " + error.what());
     }
     size_t shift = size_t(std::max(0.0, delay) * setting.Rate);
     for (size_t i = 0; i + shift < count; ++i) mix[i + shift] += part[i];
   }
-  for (const auto& [key, value] : recipe) {
-    std::string_view name = StepName(key);
+  for (const JsonValue& value : recipe.Items()) {
+    std::string_view name = StepName(value.Key);
     if (StepFunction step = FindStep(StepTable, name))
       step(mix, StepArguments(value), setting);
     else if (std::find(std::begin(Facts), std::end(Facts), name) == std::end(Facts))

@@ -1,22 +1,25 @@
 #pragma once
 // What the sources of this folder share about recipes: values, curves, and the making of one mix of parts.
-#include <boost/json.hpp>
-
 #include "engine/audio/synthesis.h"
+#include "engine/types/json.h"
 
 namespace engine {
 
-namespace json = boost::json;
+// These throw, and say what they wanted.
+double RecipeNumber(const JsonValue& value);
+double RecipeNumber(const JsonValue& recipe, std::string_view key, double fallback);
+const std::string& RecipeText(const JsonValue& value);
+const std::vector<JsonValue>& RecipeList(const JsonValue& value);
+const std::vector<JsonValue>& RecipeMembers(const JsonValue& value);
+const JsonValue& RecipeMember(const JsonValue& recipe, std::string_view key);
 
-double RecipeNumber(const json::value& value);
-double RecipeNumber(const json::object& recipe, const char* key, double fallback);
 double FromDecibel(double level);
 
 // A number that may change with time: points of [seconds, value].
 class RecipeCurve {
  public:
   RecipeCurve(double constant) : m_Points{{0, constant}} {}
-  explicit RecipeCurve(const json::value& value);
+  explicit RecipeCurve(const JsonValue& value);
   double At(double seconds) const { return Between(seconds, false); }
   double PitchAt(double seconds) const { return Between(seconds, true); }  // moves by equal intervals, as the ear hears
   bool Constant() const { return m_Points.size() == 1; }
@@ -46,9 +49,9 @@ struct SoundSetting {
   const RecipeCurve* MovingRevs = nullptr;
 };
 
-Samples MixParts(const json::object& recipe, size_t count, SoundSetting setting);
-Sound MakeSong(const json::object& song);
-double SongLength(const json::object& song);  // seconds; throws when the song names what isn't there
+Samples MixParts(const JsonValue& recipe, size_t count, SoundSetting setting);
+Sound MakeSong(const JsonValue& song);
+double SongLength(const JsonValue& song);  // seconds; throws when the song names what isn't there
 
 // Adds the echo of a room to one channel or two.
 struct Room {

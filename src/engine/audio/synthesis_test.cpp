@@ -60,7 +60,7 @@ TEST_CASE("broken recipes are refused with their place, and don't stop the other
   AudioClips clips;
   std::vector<std::string> problems = clips.Open(folder.string());
   REQUIRE(problems.size() == 2);
-  CHECK(problems[0].find("lost.json, sound \"knock\"") != std::string::npos);
+  CHECK(problems[0].find("lost.json:1, sound \"knock\"") != std::string::npos);
   CHECK(clips.Find("good/knock"));
   try {
     MakeSound(ReadSoundPlans((folder / "typo.json").string())[0]);

@@ -260,7 +260,9 @@ class JsonParser {
     }
     double number = 0;
     auto [after, error] = std::from_chars(m_At, m_End, number);
-    if (error != std::errc()) return Fail("a number is too large");
+    const std::string_view text(m_At, size_t(after - m_At));
+    if (error != std::errc() && text.find("e-") == text.npos && text.find("E-") == text.npos)
+      return Fail("a number is too large");
     m_At = after;
     SetData(value, number);
     return true;
