@@ -219,6 +219,19 @@ TEST_CASE("what was won is taken on a screen") {
     CHECK(PlayerData::Crystals().Get() == crystals + 25);
     CHECK_FALSE(UniversalReward::IsActive());
   }
+  SUBCASE("or stays in the save when it can't be given") {
+    const std::string save = R"({"i":[{"$type":"Drav.UI.Common.Rewards.IntRewardData, Kerbside","t":99,"a":500}]})";
+    stage.Save->SetString(UniversalReward::SAVE_KEY, save);
+    LogCapture log;
+    for (int start = 0; start < 2; ++start) {
+      UniversalReward::Forget();
+      UniversalReward::TryRestoredDatasFromSave();
+      stage.Take();
+      CHECK(log.Contains("A reward can't be given"));
+      CHECK_FALSE(stage.IsShown());
+      CHECK(stage.Save->GetString(UniversalReward::SAVE_KEY, "").find(R"("t":99,"a":500)") != std::string::npos);
+    }
+  }
   SUBCASE("each kind in a view of its own") {
     using UI::Common::Rewards::BaseRewardView;
     auto* car = content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath");

@@ -71,6 +71,10 @@ engine::ui::Picture UniversalReward::ProvideIcon(const BaseRewardData& data) {
       .GetIcon(Kelto::RewardSystem::RewardVisualContext::UniversalRewardViewer);
 }
 
+static bool CanBeTaken(const std::unique_ptr<BaseRewardData>& item) {
+  return !item->IsUsed && item->CanBeCreditedHere();
+}
+
 void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUse, OnUse onUse, std::string titleKey) {
   ReadSave();
   data->GivePlayerOnUse = addOnUse;
@@ -83,7 +87,7 @@ void UniversalReward::Enqueue(std::unique_ptr<BaseRewardData> data, bool addOnUs
 }
 void UniversalReward::ShowWaiting() {
   if (!m_CurrentReward || !Panel()) return;
-  Panel()->ShowWaiting(int(std::ranges::count_if(s_Data.Items, &BaseRewardData::CanBeCreditedHere)) - 1);
+  Panel()->ShowWaiting(int(std::ranges::count_if(s_Data.Items, CanBeTaken)) - 1);
 }
 
 // Once in a run, before anything is written over it. From then on memory and save hold the same.
@@ -102,7 +106,7 @@ void UniversalReward::TryRestoredDatasFromSave() {
 
 BaseRewardData* UniversalReward::TakeNext() {
   auto& items = s_Data.Items;
-  auto next = std::ranges::find_if(items, [](auto& item) { return item->CanBeCreditedHere(); });
+  auto next = std::ranges::find_if(items, CanBeTaken);
   if (next == items.end()) return nullptr;
   std::rotate(next, next + 1, items.end());
   return items.back().get();
@@ -118,7 +122,9 @@ void UniversalReward::TakeCurrent() {
   try {
     taken->Use();
   } catch (const std::exception& error) {
-    engine::LogError("A reward can't be given: {}", error.what());
+    engine::LogError("A reward can't be given, and waits in the save for the next start: {}", error.what());
+    taken->IsUsed = true;  // in this run
+    items.insert(items.begin(), std::move(taken));
   }
   Save();
 }
