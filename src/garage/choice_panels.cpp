@@ -1,11 +1,7 @@
 #include "garage/choice_panels.h"
 
 #include "app/entry_point.h"
-#include "engine/text/localization.h"
-#include "foundation/game_events.h"
-#include "garage/button_ad_money.h"
 #include "garage/ui_garage_controller.h"
-#include "vehicle/vehicle_tuning.h"
 
 namespace Drav::Garage::UI {
 

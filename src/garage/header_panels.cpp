@@ -4,17 +4,12 @@
 #include "engine/platform/application.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
-#include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
-#include "garage/button_ad_money.h"
-#include "garage/choice_panels.h"
-#include "garage/ui_garage_controller.h"
 #include "platform/bridge/remote_config.h"
 #include "records/constants.h"
 #include "social/clans/clan_manager.h"
 #include "social/ui/chat_dialogs.h"
-#include "vehicle/vehicle_tuning.h"
 
 namespace Drav::Garage::UI {
 

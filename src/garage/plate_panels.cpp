@@ -1,14 +1,9 @@
 #include "garage/plate_panels.h"
 
 #include "app/entry_point.h"
-#include "engine/text/localization.h"
-#include "foundation/game_events.h"
-#include "garage/button_ad_money.h"
 #include "garage/garage_events.h"
-#include "garage/ratate_garage.h"
 #include "garage/vehicle_manager.h"
 #include "vehicle/vehicle.h"
-#include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 
 namespace Drav::Garage::UI {

@@ -1,7 +1,5 @@
 #include "vehicle_sim/look_at_transform.h"
 
-#include "foundation/layers.h"
-
 namespace Kiv {
 
 using namespace engine;
