@@ -113,6 +113,34 @@ void AddLines(const RenderTarget& target, const Mat4& viewProjection) {
   }
 }
 
+// A list of all windows, and those that are ticked in it.
+void DrawWindows() {
+  static std::vector<Ref<IDebugWindow>> opened;
+  ImGuiWindow gui;
+  int number = 0;
+  ImGui::SetNextWindowPos({10, 10}, ImGuiCond_FirstUseEver);
+  ImGui::Begin("Windows", nullptr, ImGuiWindowFlags_AlwaysAutoResize);
+  std::vector<std::pair<std::string, IDebugWindow*>> shown;
+  for (IDebugWindow* window : world.FindAll<IDebugWindow>()) {
+    std::string title = fmt::format("{}##{}", window->DebugTitle(), ++number);
+    bool isOpen = std::ranges::count(opened, window);
+    if (ImGui::Checkbox(title.c_str(), &isOpen)) {
+      std::erase(opened, window);
+      if (isOpen) opened.push_back(window);
+    }
+    if (isOpen) shown.push_back({std::move(title), window});
+  }
+  ImGui::End();
+  for (auto& [title, window] : shown) {
+    bool stays = true;
+    const float corner = 24 * float(opened.size() % 20);
+    ImGui::SetNextWindowPos({200 + corner, corner}, ImGuiCond_FirstUseEver);
+    if (ImGui::Begin(title.c_str(), &stays, ImGuiWindowFlags_AlwaysAutoResize)) window->DrawDebug(gui);
+    ImGui::End();
+    if (!stays) std::erase(opened, window);
+  }
+}
+
 }  // namespace
 
 bool DebugOverlay::Handle(const Input& input) {
@@ -138,17 +166,7 @@ void DebugOverlay::Draw(RenderTarget& target, const Mat4& viewProjection) {
   io.DeltaTime = std::max(loop.Time.UnscaledDelta, 0.001f);
   ImGui::NewFrame();
   AddLines(target, viewProjection);
-  if (Visible) {
-    ImGuiWindow gui;
-    int number = 0;
-    for (IDebugWindow* window : world.FindAll<IDebugWindow>()) {
-      std::string title = fmt::format("{}##{}", window->DebugTitle(), number);
-      ImGui::SetNextWindowPos({20.f + 24 * float(number % 20), 40.f + 24 * float(number % 20)}, ImGuiCond_FirstUseEver);
-      ++number;
-      if (ImGui::Begin(title.c_str(), nullptr, ImGuiWindowFlags_AlwaysAutoResize)) window->DrawDebug(gui);
-      ImGui::End();
-    }
-  }
+  if (Visible) DrawWindows();
   ImGui::Render();
   target.Bind();
   DrawImGui(*ImGui::GetDrawData(), target);

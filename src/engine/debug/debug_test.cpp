@@ -13,9 +13,10 @@ class SampleWindow : public Component, public IDebugWindow {
   CLASS(SampleWindow, Component)
  public:
   bool Loop = true;
-  int Clicks = 0;
+  int Clicks = 0, Frames = 0;
   std::string DebugTitle() const override { return "Radio"; }
   void DrawDebug(DebugGui& gui) override {
+    ++Frames;
     gui.Label("IsPlaying: {}", true);
     Loop = gui.Toggle("Loop", Loop);
     gui.Slider("Volume", 0.6f, 0, 1);
@@ -25,7 +26,7 @@ class SampleWindow : public Component, public IDebugWindow {
 DESCRIBE(SampleWindow) {}
 }  // namespace
 
-TEST_CASE("components show windows and lines over the picture, and take clicks") {
+TEST_CASE("components have windows that are opened in a list, take clicks, and draw lines over the picture") {
   REQUIRE(StartOffscreen(480, 270));
   auto& window = world.Create("radio").Add<SampleWindow>();
   DebugLines::Add({-1, 0, 3}, {1, 0.5f, 3}, {1, 0, 0, 1}, 1e9);
@@ -38,18 +39,22 @@ TEST_CASE("components show windows and lines over the picture, and take clicks")
     debugOverlay.Draw(device.Screen(), view);
   };
   for (int i = 0; i < 3; ++i) frame();
+  auto clickDownFrom = [&](Vec2 place, const int& until) {
+    for (; place.y > 80 && until == 0; place.y -= 8)
+      for (auto what : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown, InputEvent::Kind::ButtonUp}) {
+        input.Feed({.What = what, .Position = place});
+        input.BeginFrame(0.02f);
+        debugOverlay.Handle(input);
+        frame();
+      }
+  };
+  CHECK(window.Frames == 0);  // each is opened in the list
+  clickDownFrom({30, 250}, window.Frames);
+  CHECK(window.Frames > 0);
+  clickDownFrom({250, 240}, window.Clicks);
+  CHECK(window.Clicks == 1);
   device.Screen().Resolve();
   SavePng("build/pictures/debug-windows.png", device.Screen().Read());
-  // Down the window until the button takes a click.
-  for (float y = 250; y > 100 && window.Clicks == 0; y -= 8) {
-    for (auto what : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown, InputEvent::Kind::ButtonUp}) {
-      input.Feed({.What = what, .Position = {40, y}});
-      input.BeginFrame(0.02f);
-      debugOverlay.Handle(input);
-      frame();
-    }
-  }
-  CHECK(window.Clicks == 1);
   debugOverlay.Visible = false;
   DebugLines::All.clear();
   world.Quit();
