@@ -14,9 +14,7 @@ using namespace engine;
 
 namespace {
 
-struct Door : Tracked {
-  int Height = 2;
-};
+struct Door : Tracked {};
 
 // What a program says that makes this mistake.
 std::string LastWords(const std::function<void()>& mistake) {
@@ -40,25 +38,28 @@ std::string LastWords(const std::function<void()>& mistake) {
   return words;
 }
 
+[[gnu::noinline]] void CountFingers() { Expect(getpid() == 11, "nobody has eleven fingers"); }
+[[gnu::noinline]] void MakeDoor() { Door door; }
+[[gnu::noinline]] void Subscribe() {
+  Event<> event;
+  event.Add([] {});
+}
+
 }  // namespace
 
 TEST_CASE("a mistake stops the program, which says what it was and who called") {
   struct Case {
     std::function<void()> Mistake;
-    const char* Words;
+    const char *Words, *Caller;
   };
   const Case cases[] = {
-      {[] { Expect(getpid() == 0, "nobody is process 0"); }, "nobody is process 0"},
-      {[] { std::thread([] { Door door; }).join(); }, "an object belongs to the main thread"},
-      {[] {
-         Event<> event;
-         std::thread([&] { event.Add([] {}); }).join();
-       },
-       "a subscription belongs to the main thread"},
+      {CountFingers, "nobody has eleven fingers", "CountFingers()"},
+      {[] { std::thread(MakeDoor).join(); }, "an object belongs to the main thread", "MakeDoor()"},
+      {[] { std::thread(Subscribe).join(); }, "a subscription belongs to the main thread", "Subscribe()"},
   };
   for (const Case& one : cases) {
     std::string words = LastWords(one.Mistake);
     CHECK_MESSAGE(words.find(one.Words) != words.npos, words);
-    CHECK_MESSAGE(words.find("expect_test.cpp:") != words.npos, words);
+    CHECK_MESSAGE(words.find(one.Caller) != words.npos, words);
   }
 }
