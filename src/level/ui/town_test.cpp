@@ -20,7 +20,7 @@ using namespace Drav;
 using Kelto::ShopSystem::NoMoneyPanel;
 
 TEST_CASE("a level gives the player his car, repairs it at a station, and takes it back to the start") {
-  Town town;
+  Drav::Town town;
   LevelManager& level = *town.Level;
   REQUIRE(level.SelectedVehicle);
   Drav::VehicleManagment::Vehicle& car = *level.SelectedVehicle;
@@ -51,7 +51,7 @@ TEST_CASE("a level gives the player his car, repairs it at a station, and takes 
 }
 
 TEST_CASE("a place to begin at is free until a car stands on it") {
-  Town town;
+  Drav::Town town;
   const SceneObject& car = town.Level->SelectedVehicle->Object();
   int free = 0, taken = 0;
   for (PhysicBoxTrigger* place : world.FindAll<PhysicBoxTrigger>()) {
@@ -68,7 +68,7 @@ TEST_CASE("a place to begin at is free until a car stands on it") {
 TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   using namespace Gameplay::VehicleManagment::FuelStations;
   using Gameplay::VehicleManagment::Stations;
-  Town town;
+  Drav::Town town;
   auto& car = *town.Level->SelectedVehicle;
   Collider& body = *car.VehicleBaseColliders[0];
   auto& fuel = *world.FindFirst<GasolineStation>();
@@ -110,7 +110,7 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
 
 TEST_CASE("far things are switched off, by cells and then by distance, some at a time") {
   using Gameplay::Environment::CullingObject;
-  Town town;
+  Drav::Town town;
   Vec3 start = town.Level->SelectedVehicle->Object().Position();
   auto add = [](Vec3 place, bool useGrid) -> CullingObject& {
     SceneObject& object = world.Create("thing");
@@ -145,7 +145,7 @@ TEST_CASE("far things are switched off, by cells and then by distance, some at a
 }
 
 TEST_CASE("a slide close along a wall earns a bonus, shown beside the wall") {
-  Town town;
+  Drav::Town town;
   Drav::VehicleManagment::Vehicle& car = *town.Level->SelectedVehicle;
   auto& drift = town.Level->GetOrAddDriftTracker();
   auto* close = town.Level->Get<Gameplay::Drift::CloseDrift::VehicleCloseDriftTracker>();
