@@ -71,7 +71,7 @@ class CameraController : public InitializePlayer {
   bool Initialize(VehicleController* vehicle) override;
   void Uninitialize() override;
   void SetNextCamera();
-  void UpdateActiveCamera(bool fastCameraRotation, bool reset);
+  void UpdateActiveCamera(bool fastCameraRotation);
   void SoftMoveCamera() { SoftMoveCamera(true); }
   void SoftMoveCamera(bool needCheckObstacles);
   void StopCameraControl();
@@ -116,9 +116,9 @@ class CameraController : public InitializePlayer {
   float m_Yaw = 0, m_Pitch = 0, m_CameraSmoothVelocityY = 0, m_CameraHorizontalSmoothTime = 0.1f;
   float CarSpeedDelta = 0, PrevCarSpeed = 0, PreInitializedFOV = 60, cameraIdleTime = 0, m_TimeReverse = 0;
   float RayDistance = 0;
-  bool ManualRotation = false, m_IsSetStartedT = false;
-  engine::Vec3 LocalCameraPos, CurrentShakeCameraPos, TargetShakeCameraPos, m_StartedPosition, _TargetPoint;
-  engine::Quat m_StartedRotation, m_BoomTurn;
+  bool ManualRotation = false;
+  engine::Vec3 LocalCameraPos, CurrentShakeCameraPos, TargetShakeCameraPos, _TargetPoint;
+  engine::Quat m_BoomTurn;
   uint64_t CurrentFrame = 0;
   engine::RoutineHandle SoftMoveCameraSteprun;
   engine::Connections m_FromCar;

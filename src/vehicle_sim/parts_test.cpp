@@ -192,6 +192,29 @@ TEST_CASE("a trailer is pulled in, towed, and let go") {
   world.Quit();
 }
 
+TEST_CASE("put back on the road, a bus is seen from where its driver saw it before") {
+  ui::LoadInterfaceContent();
+  MakeTestGround();
+  GameSettings::SetMobilePlatform(false);
+  TestCar small = MakeTestCar("saloon", "saloon"), bus = MakeTestCar("bus", "albatross", {{30, 0, 0}, {}});
+  auto* rig = content.New<PlayerController>("player/controller");
+  rig->Initialize(small.Car);
+  Pass(0.5f);
+  rig->Initialize(bus.Car);
+  auto seenFrom = [&] {
+    Pass(3);
+    return bus.Object.ToLocal(rig->Camera->MainCamera->Object().Position());
+  };
+  for (int view : {0, 1, 2}) {
+    CAPTURE(view);
+    const Vec3 before = seenFrom();
+    bus.Car->ResetVehicle();
+    CHECK(Distance(seenFrom(), before) < 0.1f);
+    rig->Camera->SetNextCamera();
+  }
+  world.Quit();
+}
+
 TEST_CASE("the player's rig: bound to one car at a time, shows it, and lets it go") {
   ui::LoadInterfaceContent();
   OpenVehicleContent();

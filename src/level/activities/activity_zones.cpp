@@ -335,7 +335,7 @@ void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
   start.y = _playerVehicle->Object().Position().y;
   _playerVehicle->ResetVehicleTo(start, _startPoints[index]->Rotation());
   auto* player = m_LevelManager->PlayerController.get();
-  if (player && player->Camera) player->Camera->UpdateActiveCamera(true, true);
+  if (player && player->Camera) player->Camera->UpdateActiveCamera(true);
 }
 
 void InteractiveActivityZoneRace::TryStartToastCountdown() {
