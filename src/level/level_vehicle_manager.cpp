@@ -14,10 +14,13 @@ using Drav::UI::Common::LoadingResourcesPanel;
 DESCRIBE(ChangeVehicleManager) {}
 
 LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container,
-                                         const engine::Pose& pose, bool onlyPurchasedVehicles)
-    : m_Container(container), m_Pose(pose) {
-  for (const auto& entry : container.Vehicles)
-    if (!onlyPurchasedVehicles || container.IsPurchased(entry.id)) m_VehicleResources.push_back(&entry);
+                                         const Vehicle& driven, bool onlyPurchasedVehicles)
+    : m_Container(container), m_Pose(driven.Object().Pose()) {
+  for (const auto& entry : container.Vehicles) {
+    if (onlyPurchasedVehicles && !container.IsPurchased(entry.id)) continue;
+    if (entry.id == driven.Id()) m_CurrentVehicleIndex = QuantityVehicle();
+    m_VehicleResources.push_back(&entry);
+  }
   UpdateCurrentVehicleAsync().Detach();
 }
 
@@ -28,6 +31,12 @@ LevelVehicleManager::~LevelVehicleManager() {
   if (CurrentVehicle && !(level && level->IsPlayerVehicle(*CurrentVehicle)))
     engine::world.Destroy(&CurrentVehicle->Object());
   EndLife();
+}
+
+const std::string& LevelVehicleManager::CurrentName() const {
+  static const std::string none;
+  if (m_VehicleResources.empty()) return none;
+  return m_VehicleResources[size_t(m_CurrentVehicleIndex)]->Cofiguraton->Name;
 }
 
 engine::Task<void> LevelVehicleManager::Step(int by) {
@@ -80,8 +89,7 @@ void ChangeVehicleManager::Init(std::function<void(Vehicle*)> onSelectVehicle) {
   if (!m_LevelManager || !m_LevelManager->SelectedVehicle) return;
   m_OldVehicle = m_LevelManager->SelectedVehicle;
   m_OldVehicle->Object().SetActive(false);
-  m_LevelVehicleManager =
-      std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, m_OldVehicle->Object().Pose(), true);
+  m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *m_OldVehicle, true);
   m_LevelVehicleManager->OnVehicleSelect.Add(this, std::move(onSelectVehicle));
   if (m_Panel) m_Panel->SetupVehicleManager(*m_LevelVehicleManager);
 }

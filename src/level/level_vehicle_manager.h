@@ -25,10 +25,10 @@ struct ISelectVehiclePanel {
   virtual void Back() = 0;  // closes it as its close button does
 };
 
-// The candidates of one opening of the panel, and the car on show.
+// The candidates of one opening of the panel, and the car on show: at first the one that the player drives.
 class LevelVehicleManager : public engine::Living {
  public:
-  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, const engine::Pose& pose,
+  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, const Vehicle& driven,
                       bool onlyPurchasedVehicles);
   ~LevelVehicleManager() override;
 
@@ -36,6 +36,7 @@ class LevelVehicleManager : public engine::Living {
   engine::Ref<Vehicle> CurrentVehicle;   // on show
   int SelectedVehicleIndex = 0;
   int CurrentVehicleIndex() const { return m_CurrentVehicleIndex; }
+  const std::string& CurrentName() const;  // a term
   int QuantityVehicle() const { return int(m_VehicleResources.size()); }
   engine::Event<Vehicle*> OnVehicleSelect, OnChangeVehicle;
   engine::Event<int> OnChangeVehicleIndex, OnVehicleSelectIndex;
@@ -61,7 +62,7 @@ class ChangeVehicleManager : public engine::Component, public IInitializable {
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  // The panel opened: hides the player's car and shows the first of his cars.
+  // The panel opened: hides the player's car and shows the choice in its place.
   void Init(std::function<void(Vehicle*)> onSelectVehicle);
   void Next();
   void Previous();

@@ -169,7 +169,6 @@ TEST_CASE("the player pages through his cars and takes another one") {
 
   open();
   CHECK(TextOf(panel.Object(), "carCounterText") == "Car 1 of 3");
-  CHECK_FALSE(panel.ButtonPrevious->Object().ActiveSelf());
   panel.ButtonSelect->Press();  // the one he drives already
   CHECK(town.Level->SelectedVehicle == first);
 
@@ -186,7 +185,7 @@ TEST_CASE("the player pages through his cars and takes another one") {
   panel.ButtonNext->Press();  // the newer step wins
   Play(0.2f);
   CHECK(TextOf(panel.Object(), "carCounterText") == "Car 3 of 3");
-  CHECK_FALSE(panel.ButtonNext->Object().ActiveSelf());
+  CHECK(TextOf(panel.Object(), "carNameText") == "Wren");
   panel.ButtonSelect->Press();
   Play(0.5f);
   CHECK_FALSE(first);
@@ -197,6 +196,12 @@ TEST_CASE("the player pages through his cars and takes another one") {
   town.Level->VehicleMoveTo({206, 0.5f, 500}, {});
   Play(0.2f);
   CHECK(Distance(MinimapControler::Instance()->PlayerAgent->Pose().Position, engine::Vec3{206, 0, 500}) < 2);
+
+  open();
+  CHECK(TextOf(panel.Object(), "carNameText") == "Wren");  // begins with the car that he drives, and goes round
+  panel.ButtonNext->Press();
+  Play(0.2f);
+  CHECK(TextOf(panel.Object(), "carNameText") == "Marlin");
 }
 
 TEST_CASE("an advert interrupts who drives alone, until he taps") {

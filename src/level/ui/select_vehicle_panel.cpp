@@ -6,7 +6,7 @@
 namespace Drav::Gameplay::UI {
 
 DESCRIBE(SelectVehiclePanel) {
-  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarCounterText, _formatCarCounter, _hideEdgeButtons);
+  FIELDS(ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect, m_CarNameText, m_CarCounterText, _formatCarCounter);
   METHOD(Back);
 }
 
@@ -17,27 +17,19 @@ void SelectVehiclePanel::OnCreate() {
 }
 void SelectVehiclePanel::SetupVehicleManager(VehicleManagment::LevelVehicleManager& levelVehicleManager) {
   m_LevelVehicleManager = &levelVehicleManager;
-  auto update = [this](int) {
-    UpdateCarCounter();
-    UpdateButtons();
-  };
-  levelVehicleManager.OnChangeVehicleIndex.Add(this, update);
-  update(0);
+  levelVehicleManager.OnChangeVehicleIndex.Add(this, [this](int) { UpdateCarCounter(); });
+  UpdateCarCounter();
 }
 
 void SelectVehiclePanel::UpdateCarCounter() {
   if (!m_LevelVehicleManager) return;
-  const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1,
-                                          m_LevelVehicleManager->QuantityVehicle()};
+  const int count = m_LevelVehicleManager->QuantityVehicle();
+  const engine::FormatValue position[] = {m_LevelVehicleManager->CurrentVehicleIndex() + 1, count};
   m_CarCounterText->Show(_formatCarCounter.FormatWithArgs(position));
+  m_CarNameText->ShowTerm(m_LevelVehicleManager->CurrentName());
+  for (auto& button : {ButtonPrevious, ButtonNext}) button->Object().SetActive(count > 1);  // they go round
 }
 
-void SelectVehiclePanel::UpdateButtons() {
-  if (!_hideEdgeButtons || !m_LevelVehicleManager) return;
-  int index = m_LevelVehicleManager->CurrentVehicleIndex();
-  ButtonPrevious->Object().SetActive(index > 0);
-  ButtonNext->Object().SetActive(index + 1 < m_LevelVehicleManager->QuantityVehicle());
-}
 BasePanel& SelectVehiclePanel::Open() {
   if (IsOpen()) return *this;
   if (auto* hud = EntryPoint::Get<UiManager>()) hud->CloseInputUi();

@@ -15,7 +15,6 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
   engine::Ref<engine::ui::Button> ButtonClose, ButtonNext, ButtonPrevious, ButtonSelect;
   void SetupVehicleManager(VehicleManagment::LevelVehicleManager& levelVehicleManager) override;
   void UpdateCarCounter();
-  void UpdateButtons();
   void SetActiveSelectButton(bool value) override { ButtonSelect->SetFace(value ? "big" : "bigOther"); }
   void Back() override { ButtonClose->Press(); }
   using BasePanel::Open;
@@ -26,9 +25,8 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
   void OnCreate() override;
 
  private:
-  engine::Ref<engine::ui::Text> m_CarCounterText;
+  engine::Ref<engine::ui::Text> m_CarNameText, m_CarCounterText;
   UniversalString _formatCarCounter;  // which one, of how many
-  bool _hideEdgeButtons = true;
   engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
 };
 
