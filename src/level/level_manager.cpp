@@ -266,7 +266,7 @@ void LevelManager::UnpauseGame() {
 void LevelManager::ToggleDriftMode() {
   if (!SelectedVehicle) return;
   Kiv::CarController& car = *SelectedVehicle->CarController;
-  if (!car.CanUsePhysicsDrift()) return;
+  if (!car.CanUsePhysicsDrift()) return Toast::Show(engine::Translate("level_no_drift_mode"));
   if (car.IsUsedPhysicsDrift()) {
     car.SetPhysicsDefault();
     Toast::Show(engine::Translate("key_drift_mode_disabled"), 1.f);
