@@ -21,6 +21,7 @@ Vec3 Around(float degrees, float radius) {  // clockwise from the top, as the dr
 void CarMaker::SeatDriver() {
   if (m_Recipe.Has("eyes")) {
     m_Eyes = m_Recipe["eyes"].Triple();
+    m_Car.DriversEyes = Stretched(m_Eyes);
   } else {
     if (m_Shells.size() < 2) m_Recipe.Refuse("a car without a cabin needs \"eyes\"");
     const Shell& cabin = m_Shells[1];
@@ -32,8 +33,14 @@ void CarMaker::SeatDriver() {
     float height = std::clamp(Lerp(m_Cowl.y, header.y, 0.66f), m_Cowl.y + 0.32f, m_Cowl.y + 0.44f);
     m_Eyes = {-cabin.HalfWidth * 0.43f, std::min(height, header.y - 0.05f),
               std::min(header.z - 0.22f, m_Cowl.z - 0.94f / m_Stretch[2].Slope(m_Cowl.z - 0.5f))};
+    Vec3& eyes = m_Car.DriversEyes = Stretched(m_Eyes);
+    // The dials want room under a raked windscreen, too.
+    for (float row = 0; row < top; row += 0.05f)
+      if (const Vec3 glass = Stretched(cabin.Wall({0, cabin.Front}, row)); glass.y > eyes.y - 0.24f) {
+        eyes.z = std::min(eyes.z, glass.z - 0.76f);
+        break;
+      }
   }
-  m_Car.DriversEyes = Stretched(m_Eyes);
   m_Car.SteeringHub =
       m_Recipe.Has("hub") ? Stretched(m_Recipe["hub"].Triple()) : m_Car.DriversEyes + Vec3{0, -0.335f, 0.5f};
 }
@@ -47,7 +54,9 @@ void CarMaker::Furnish() {
   m_ExtraPart = "body";
   if (closed) {
     AddSeats();
+    FindScreen();
     AddDashboard();
+    PressUnderScreen();
   }
   AddSteeringWheel();
   if (m_Shells.size() < 2 || closed) AddDriver();  // a single-seater has its helmet
@@ -66,18 +75,60 @@ void CarMaker::AddSeats() {
   }
 }
 
+void CarMaker::FindScreen() {
+  const Vec3& eyes = m_Car.DriversEyes;
+  for (const auto& [part, meshes] : m_Made)
+    for (const auto& [material, mesh] : meshes) {
+      if (const std::string& name = m_Materials[size_t(material)]; name == "inside" || name == "trim") continue;
+      for (size_t i = 0; i < mesh.Indices.size(); i += 3) {
+        std::array<Vec3, 3> corners;
+        for (size_t k = 0; k < 3; ++k) corners[k] = mesh.Vertices[mesh.Indices[i + k]].Position;
+        if (std::ranges::all_of(corners, [&](const Vec3& p) { return p.z > eyes.z && p.y > eyes.y - 0.6f; }))
+          m_Screen.push_back(corners);
+      }
+    }
+}
+
+// How far ahead the skin stands there; infinite where there is none.
+float CarMaker::Screen(float x, float y) const {
+  auto cross = [](const Vec3& a, const Vec3& b) { return a.x * b.y - a.y * b.x; };
+  float nearest = INFINITY;
+  for (const auto& [a, b, c] : m_Screen) {
+    const Vec3 p = Vec3{x, y, 0} - a, right = b - a, up = c - a;
+    const float area = cross(right, up), u = cross(p, up) / area, v = cross(right, p) / area;
+    if (u >= 0 && v >= 0 && u + v <= 1) nearest = std::min(nearest, a.z + u * right.z + v * up.z);
+  }
+  return nearest;
+}
+
+// Behind the dials nobody sees what is pressed flat, and so nothing stands out through a raked windscreen.
+void CarMaker::PressUnderScreen() {
+  for (const char* material : {"cabin", "dial", "seat", "needle"})
+    for (Vertex& vertex : m_Made["body"][MaterialOf(material)].Vertices) {
+      Vec3& place = vertex.Position;
+      if (place.z > m_Car.DriversEyes.z) place.z = std::min(place.z, Screen(place.x, place.y) - 0.02f);
+    }
+}
+
 void CarMaker::AddDashboard() {
   const Vec3& eyes = m_Car.DriversEyes;
   const int plastic = MaterialOf("cabin"), lit = MaterialOf("dial");
-  const float face = eyes.z + 0.68f, top = std::min(eyes.y - 0.27f, m_Cowl.y + 0.14f), half = m_Car.Cabin.Max.x * 0.88f;
+  // Under a raked windscreen the dials stand nearer to the driver.
+  const float face = std::min(eyes.z + 0.68f, Screen(eyes.x - 0.137f, eyes.y - 0.237f)),
+              top = std::min(eyes.y - 0.27f, m_Cowl.y + 0.14f), half = m_Car.Cabin.Max.x * 0.86f;
   const Recipe trim = m_Recipe.Has("dash") ? m_Recipe["dash"] : Recipe::Parse("{}", "dash");
   const Color skin = trim.Has("color") ? trim["color"].Color() : Slate,
               accent = trim.Has("accent") ? trim["accent"].Color() : Silver;
   auto corner = [](const Vec3& place) { return Corner{place, -Vec3::Forward, {}}; };
+  // Beside the dials it follows the windscreen round to the doors.
+  const float straight = (0.16f - eyes.x) / half, bend = std::min(Screen(half, top) - 0.1f - face, 0.f);
+  auto bent = [&](const Vec3& place) {
+    return place + Vec3::Forward * bend * Clamp01((std::abs(place.x) / half - straight) / (1 - straight));
+  };
   auto plate = [&](int material, const Color& tint, const Vec3& middle, const Vec3& up, const Vec3& across) {
     m_Tint = tint;
-    Flat("body", material, middle - up - across, middle + up - across, middle + up + across, middle - up + across,
-         false);
+    Flat("body", material, bent(middle - up - across), bent(middle + up - across), bent(middle + up + across),
+         bent(middle - up + across), false);
   };
 
   // Its section, from the knees over the rounded edge to the windscreen, which is narrower.
@@ -87,10 +138,13 @@ void CarMaker::AddDashboard() {
   const Color tints[] = {Plain, accent, skin, skin, Charcoal};
   for (size_t i = 0; i < std::size(tints); ++i) {
     m_Tint = tints[i];
-    const Vec3 &low = section[i], &high = section[i + 1], middle{0, 1, 1};
-    Flat("body", i == 0 ? MaterialOf("seat") : plastic, low * middle, high * middle, high, low);
+    for (auto [from, to] : {std::pair(0.f, straight), {straight, 1.f}}) {
+      auto at = [&](size_t point, float across) { return bent(section[point] * Vec3{across, 1, 1}); };
+      Flat("body", i == 0 ? MaterialOf("seat") : plastic, at(i, from), at(i + 1, from), at(i + 1, to), at(i, to));
+    }
   }
 
+  if (!m_Recipe.Has("hub")) m_Car.SteeringHub.z = face - 0.18f;
   const Vec3 dials{eyes.x, eyes.y - 0.305f, face - 0.025f};
   m_Tint = Charcoal;
   Ball(plastic, dials + Vec3{0, 0, 0.085f}, {0.36f, 0.17f, 0.16f}, 0.45f, false);

@@ -104,7 +104,10 @@ class CarMaker {
   void SeatDriver();
   void Furnish();
   void AddSeats();
+  void FindScreen();
+  float Screen(float x, float y) const;
   void AddDashboard();
+  void PressUnderScreen();
   void AddSteeringWheel();
   void AddDriver();
   void AddReversingLamps();
@@ -140,8 +143,9 @@ class CarMaker {
   int m_Cells = 0;
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
   std::string m_ExtraPart = "body";
-  Color m_Tint{1, 1, 1, 1};  // of what is added now
-  Vec3 m_Eyes, m_Cowl;       // before the stretch; the cowl is the foot of the windscreen
+  Color m_Tint{1, 1, 1, 1};                   // of what is added now
+  Vec3 m_Eyes, m_Cowl;                        // before the stretch; the cowl is the foot of the windscreen
+  std::vector<std::array<Vec3, 3>> m_Screen;  // triangles of the skin ahead of the driver, from his knees up
 };
 
 }  // namespace engine::recipes

@@ -2,6 +2,8 @@
 
 #include <doctest/doctest.h>
 
+#include <filesystem>
+
 #include "engine/render/renderer.h"
 #include "engine/render/testing.h"
 #include "recipes/materials.h"
@@ -34,6 +36,38 @@ TEST_CASE("all car recipes make whole cars, near and far") {
           REQUIRE(Length(vertex.Normal) == doctest::Approx(1).epsilon(0.01));
         }
     }
+}
+
+TEST_CASE("no dashboard sticks out through the windscreen") {
+  LoadLooks();
+  for (auto& file : std::filesystem::directory_iterator("content/recipes/cars")) {
+    const std::string name = file.path().stem().string();
+    const CarShape car = MakeCar(name);
+    if (car.Dials.empty()) continue;  // an open one
+    std::vector<Vec3> inside, skin;   // points, and triangles
+    for (const CarPart& part : car.Parts)
+      for (const MeshData::Slot& slot : part.Mesh.Slots)
+        for (int i = slot.First; i < slot.First + slot.Count; ++i) {
+          const bool cabin = slot.Material == "cabin" || slot.Material == "dial" || slot.Material == "seat";
+          (cabin ? inside : skin).push_back(part.Mesh.Vertices[part.Mesh.Indices[size_t(i)]].Position);
+        }
+    auto isCovered = [&](const Vec3& point) {  // something of the car lies straight above it
+      for (size_t i = 0; i < skin.size(); i += 3) {
+        int turns = 0;
+        for (size_t k = 0; k < 3; ++k) turns += int(Sign(Cross(skin[i + k] - point, skin[i + (k + 1) % 3] - point).y));
+        if (std::abs(turns) == 3 && std::max({skin[i].y, skin[i + 1].y, skin[i + 2].y}) > point.y) return true;
+      }
+      return false;
+    };
+    Bounds outside;
+    int count = 0;
+    for (const Vec3& point : inside) {
+      const Vec3 beside{point.x * 0.97f, point.y, point.z - 0.02f};  // a seam lets a look through
+      if (!isCovered(point) && !isCovered(beside)) outside.Add(point), ++count;
+    }
+    CHECK_MESSAGE(count == 0, fmt::format("{}: {} points, {:.2f} m high and {:.2f} m to the front at most", name, count,
+                                          outside.Max.y, outside.Max.z));
+  }
 }
 
 TEST_CASE("a car in the scene has panels, wheels, lamps and plates, and shares its meshes") {
