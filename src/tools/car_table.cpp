@@ -9,17 +9,17 @@ namespace {
 void PrintDriving(const std::vector<const VehicleResource*>& models, bool driftMode) {
   fmt::print(
       "\n| {:10} | 0-100 s | with nitro | top km/h | with nitro | 100-0 m | slide | lift s | reverse | lean | drift s "
-      "|\n",
+      "| corner | blocks s |\n",
       driftMode ? "drift mode" : "car");
-  fmt::print("|---|---|---|---|---|---|---|---|---|---|---|\n");
+  fmt::print("|---|---|---|---|---|---|---|---|---|---|---|---|---|\n");
   for (const VehicleResource* model : models) {
     if (driftMode && !model->Cofiguraton->PhysicsDrift) continue;
     DrivingFigures f = ProvingGround(model->Path, driftMode).Drive();
     fmt::print(
         "| {:10} | {:7.2f} | {:10.2f} | {:8.0f} | {:10.0f} | {:7.1f} | {:5.0f} | {:6.2f} | {:7.0f} | {:4.0f} | {:7.1f} "
-        "|\n",
+        "| {:6.0f} | {:8.1f} |\n",
         model->Path.substr(model->Path.find('/') + 1), f.Hundred, f.NitroHundred, f.Top, f.NitroTop, f.Stop, f.Slide,
-        f.Lift, f.Reverse, f.Lean, f.Drift);
+        f.Lift, f.Reverse, f.Lean, f.Drift, f.Corner, f.Blocks);
   }
 }
 

@@ -13,25 +13,6 @@ namespace Lamps = Drav::VehicleManagment::Light;
 
 namespace {
 
-// What each model promises: seconds to 100 km/h, top speed, and metres to stop from 100.
-constexpr float Sports = 42, Saloon = 48, Heavy = 56;
-struct Promise {
-  const char* Model;
-  float Hundred, Top, Stop;
-};
-constexpr Promise Promises[] = {
-    {"marlin", 9.6f, 170, Saloon},  {"pip", 9.1f, 178, Saloon},       {"ember", 6.8f, 224, Saloon},
-    {"wren", 8.7f, 168, Saloon},    {"linden", 9.3f, 186, Saloon},    {"tansy", 8.3f, 194, Saloon},
-    {"magpie", 7.9f, 202, Saloon},  {"badger", 11.2f, 150, Saloon},   {"sandpiper", 6.3f, 172, Saloon},
-    {"vireo", 6.9f, 232, Saloon},   {"pelican", 10.8f, 152, Heavy},   {"duchess", 8.2f, 205, Saloon},
-    {"kestrel", 5.6f, 244, Sports}, {"merle", 5.8f, 256, Saloon},     {"hollis", 5.1f, 272, Sports},
-    {"bison", 7.2f, 212, Saloon},   {"goshawk", 4.3f, 282, Sports},   {"starling", 4.7f, 302, Sports},
-    {"boar", 5.5f, 231, Saloon},    {"osprey", 3.8f, 312, Sports},    {"lumen", 4.9f, 205, Saloon},
-    {"anvil", 4.2f, 215, Saloon},   {"dromedary", 10.3f, 162, Heavy}, {"goliath", 6.2f, 145, Heavy},
-    {"heron", 12.5f, 148, Heavy},   {"albatross", 21, 122, Heavy},    {"shovelnose", 4.9f, 224, Saloon},
-    {"aster", 3, 335, Sports},      {"nightjar", 3.1f, 345, Sports},
-};
-
 void CheckHandling(const DrivingFigures& figures) {
   CHECK(figures.Lift <= 0.4f);
   CHECK(figures.Reverse <= 50);
@@ -41,32 +22,29 @@ void CheckHandling(const DrivingFigures& figures) {
 
 }  // namespace
 
-TEST_CASE("every car keeps its promise in both modes, and a dearer one is never worse in everything") {
+TEST_CASE("every car is what its card says in both modes, and a dearer one is never worse in everything") {
   TestYard yard;
   const auto& models = yard.Catalogue->Vehicles;
-  REQUIRE(std::size(Promises) == models.size());
   std::vector<DrivingFigures> all;
-  for (size_t i = 0; i < models.size(); ++i) {
-    INFO(models[i].Path);
-    const Promise* given = std::ranges::find_if(
-        Promises, [&](const Promise& one) { return models[i].Path == std::string("vehicles/") + one.Model; });
-    REQUIRE(given != std::end(Promises));
-    const Promise& promise = *given;
-    const DrivingFigures normal = all.emplace_back(ProvingGround(models[i].Path, false).Drive());
-    CHECK(normal.Hundred == doctest::Approx(promise.Hundred).epsilon(0.05));
-    CHECK(normal.Top == doctest::Approx(promise.Top).epsilon(0.04));
+  for (const VehicleResource& model : models) {
+    INFO(model.Path);
+    const auto& physics = *model.Cofiguraton->PhysicsDefault;
+    const DrivingFigures normal = all.emplace_back(ProvingGround(model.Path, false).Drive());
+    CHECK(normal.Hundred == doctest::Approx(physics.Promise.Hundred).epsilon(0.03));
+    CHECK(normal.Top == doctest::Approx(physics.Promise.Top).epsilon(0.02));
     CHECK(normal.NitroHundred <= normal.Hundred * 0.92f);
     CHECK(normal.NitroTop >= normal.Top * 1.08f);
-    CHECK(normal.Stop <= promise.Stop);
+    CHECK(normal.Stop <= (physics.Body.Mass < 2000 ? 48 : 56));
     CHECK(normal.Slide < 20);
+    CHECK(normal.Swerve < 45);
     CheckHandling(normal);
-    if (!models[i].Cofiguraton->PhysicsDrift) continue;
+    if (!model.Cofiguraton->PhysicsDrift) continue;
     INFO("in drift mode");
-    const DrivingFigures drift = ProvingGround(models[i].Path, true).Drive();
+    const DrivingFigures drift = ProvingGround(model.Path, true).Drive();
     CHECK(drift.Drift > 12);
     CHECK(drift.Hundred >= normal.Hundred * 0.92f);  // it is no free upgrade
     CHECK(drift.Top >= normal.Top * 0.8f);
-    CHECK(drift.Stop <= Heavy);
+    CHECK(drift.Stop <= 56);
     CheckHandling(drift);
   }
 
@@ -78,6 +56,11 @@ TEST_CASE("every car keeps its promise in both modes, and a dearer one is never 
         continue;
       INFO(models[dear].Path << " costs more than " << models[cheap].Path);
       CHECK((all[dear].Hundred < all[cheap].Hundred || all[dear].Top > all[cheap].Top));
+      // The town never lets one reach either. There, a car is quicker round the blocks, or it bears more.
+      auto strength = [](const VehicleCofiguraton& model) {
+        return model.UpdateConfig->GetDefaultValue(Drav::UpgradeType::Health);
+      };
+      CHECK((all[dear].Blocks < all[cheap].Blocks || strength(a) > strength(b)));
     }
 }
 

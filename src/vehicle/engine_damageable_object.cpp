@@ -13,8 +13,10 @@ void EngineDamageableObject::SetInitHealth(float health) {
 }
 
 void EngineDamageableObject::InitDamageObject() {
-  // The template's health holds until upgrades set another: copies of other players' cars never get any.
-  if (!IsInited) SetInitHealth(Health);
+  // The model's health holds until upgrades set another: copies of other players' cars never get any.
+  const Vehicle* vehicle = Object().GetInParents<Vehicle>();
+  const VehicleCofiguraton* model = vehicle ? vehicle->Cofiguraton.get() : nullptr;
+  if (!IsInited) SetInitHealth(model ? model->UpdateConfig->GetDefaultValue(UpgradeType::Health) : Health);
   IsInited = true;
 }
 

@@ -13,8 +13,11 @@ struct DrivingFigures {
   float Lift = 0;                        // until it pulls again, at worst, after up to four seconds without throttle
   float Reverse = 0;
   float Lean = 0;     // degrees, at worst, with full lock one way and then the other
+  float Swerve = 0;   // the same, begun at up to 140 km/h
   float Drift = 0;    // of 20 s spent sliding, with throttle and lock held after a pull at the hand brake
   float Runaway = 0;  // gained in five seconds without throttle, when the mode was changed under throttle
+  float Corner = 0;   // fastest round a street corner
+  float Blocks = 0;   // seconds for ten blocks of the town: a street of 160 m each, and a corner
 };
 
 struct CrashFigures {
@@ -48,9 +51,12 @@ class ProvingGround {
     Begin();
     m_Keys->Down = true;
     Run(15, [&] { figures.Reverse = std::max(figures.Reverse, Speed()); });
-    figures.Lean = Swerve();
+    figures.Lean = Swerve(72);
+    for (float speed : {100.f, 140.f}) figures.Swerve = std::max(figures.Swerve, Swerve(speed));
     figures.Drift = HoldDrift();
     figures.Runaway = ChangeModeAndLetGo();
+    figures.Corner = Corner();
+    figures.Blocks = TenBlocks(figures.Corner / 3.6f, figures.Stop);
     return figures;
   }
 
@@ -60,7 +66,8 @@ class ProvingGround {
   }
 
  private:
-  static constexpr float Step = 0.02f;
+  static constexpr float Step = 0.02f, CornerRadius = 12;
+  static float Square(float value) { return value * value; }
 
   void Clear() {
     if (m_Car) engine::world.Destroy(&m_Car->Object());
@@ -132,18 +139,51 @@ class ProvingGround {
     });
     return turn;
   }
-  float Swerve() {
+  float Swerve(float speed) {
     Begin();
-    Reach(72);
+    TestYard::Launch(*m_Car, speed);
     float lean = 0;
     for (int steer : {1, -1}) {
-      m_Keys->Steer = steer;
+      m_Keys->Steer = float(steer);
       Run(4, [&] {
-        m_Keys->Up = Speed() < 72;
+        m_Keys->Up = Speed() < speed;
         lean = std::max(lean, Angle(m_Car->Object().Up(), engine::Vec3::Up));
       });
     }
     return lean;
+  }
+  // Round and round it, faster and faster, until the car leaves its lane or spins.
+  float Corner() {
+    Begin();
+    const engine::Vec3 middle = m_Car->Object().Position() + engine::Vec3::Right * CornerRadius;
+    for (float wanted = 20, held = 0;; wanted += 2 * Step) {
+      engine::Vec3 out = m_Car->Object().Position() - middle;
+      out.y = 0;
+      const float off = Length(out) - CornerRadius, ahead = 3 + Car().CurrentSpeed * 0.3f;
+      out = Normalized(out);
+      const engine::Vec3 aim =
+          engine::Vec3{out.z, 0, -out.x} * ahead - out * (off + ahead * ahead / (2 * CornerRadius));
+      m_Keys->Steer = std::clamp(SignedAngle(m_Car->Object().Forward(), aim, engine::Vec3::Up) / 12, -1.f, 1.f);
+      m_Keys->Up = Speed() < wanted;
+      engine::world.Frame(Step);
+      if (wanted < 26) continue;  // it finds its way in
+      if (std::abs(off) > 2 || std::abs(Car().VelocityAngle) > 35 || Speed() < wanted - 15) return held;
+      held = std::max(held, Speed());
+    }
+  }
+  // Out of one corner with all that it has, and on the brakes in time for the next. `stop`: metres from 100.
+  float TenBlocks(float corner, float stop) {
+    const float brake = Square(100 / 3.6f) / (2 * stop);
+    Begin();
+    Reach(corner * 3.6f);
+    const engine::Vec3 start = m_Car->Object().Position();
+    auto left = [&] {  // until it has to brake
+      return 160 - Distance(start, m_Car->Object().Position()) -
+             (Square(Speed() / 3.6f) - Square(corner)) / (2 * brake);
+    };
+    float time = 0;
+    for (; left() > 0; time += Step) engine::world.Frame(Step);
+    return 10 * (time + (Speed() / 3.6f - corner) / brake + engine::Pi / 2 * CornerRadius / corner);
   }
   float HoldDrift() {
     Begin();

@@ -250,6 +250,19 @@ TEST_CASE("a car with a last rest of health limps on") {
   CHECK(car.CarController->SpeedInHour() > 25);
 }
 
+TEST_CASE("a bus bears more than a small car, also where it is the copy of another player's") {
+  TestYard yard;
+  for (bool copy : {false, true}) {
+    CAPTURE(copy);
+    auto bears = [&](const char* path) {
+      Kiv::CarController& car = *(copy ? *content.New<Vehicle>(path) : yard.Park(path)).CarController;
+      car.EngineDamageableObject->Kiv::DamageableObject::SetDamage(20);
+      return car.EngineHealth();
+    };
+    CHECK(bears("vehicles/albatross") > bears("vehicles/wren") + 0.1f);
+  }
+}
+
 TEST_CASE("after a crash and a repair every panel is back and stays; glass broke into shards") {
   for (bool smooth : {false, true}) {
     CAPTURE(smooth);

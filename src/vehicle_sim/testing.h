@@ -37,7 +37,7 @@ DESCRIBE(PlainVehicle) {
 class FourKeys : public engine::Component, public ICarControl {
   CLASS(FourKeys, engine::Component)
  public:
-  int Steer = 0;  // -1, 0, 1
+  float Steer = 0;  // -1 to 1: between them, the key is tapped
   bool Up = false, Down = false, Space = false, Nitro = false;
   float Acceleration() const override { return m_Up; }
   float BrakeReverse() const override { return m_Down; }
@@ -51,7 +51,7 @@ class FourKeys : public engine::Component, public ICarControl {
     float step = engine::loop.Time.FixedStep;
     m_Up = engine::MoveTowards(m_Up, Up ? 1 : 0, 3 * step);
     m_Down = engine::MoveTowards(m_Down, Down ? 1 : 0, 3 * step);
-    m_Axis = Steer * m_Axis < 0 ? 0 : engine::MoveTowards(m_Axis, float(Steer), 3 * step);
+    m_Axis = Steer * m_Axis < 0 ? 0 : engine::MoveTowards(m_Axis, Steer, 3 * step);
     m_Horizontal = engine::MoveTowards(m_Horizontal, m_Axis, 10 * step);
   }
   float m_Up = 0, m_Down = 0, m_Axis = 0, m_Horizontal = 0;

@@ -34,6 +34,12 @@ WheelConfig::WheelConfig(const engine::WheelCollider& wheel)
 
 namespace Drav::VehicleManagment::Physics {
 
-DESCRIBE(VehiclePhysics) { FIELDS(Body, Engine, Steer, Gearbox, Wheels); }
+DESCRIBE(Promise) { FIELDS(Hundred, Top); }
+DESCRIBE(VehiclePhysics) { FIELDS(Promise, Body, Engine, Steer, Gearbox, Wheels); }
+
+float VehiclePhysics::Grip() const {
+  const Kiv::WheelConfig& front = Wheels.ForwardWheels;
+  return front.SidewaysFriction.ExtremumValue * front.GroundStiffnessMultiplier;
+}
 
 }  // namespace Drav::VehicleManagment::Physics

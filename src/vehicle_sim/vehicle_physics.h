@@ -87,14 +87,24 @@ struct WheelsConfig {
 
 namespace Drav::VehicleManagment::Physics {
 
+struct Promise {  // what a model is sold with
+  CLASS(Promise, void)
+ public:
+  float Hundred = 0;  // seconds from rest to 100 km/h
+  float Top = 0;      // km/h
+};
+
 class VehiclePhysics : public engine::Asset {
   CLASS(VehiclePhysics, engine::Asset)
  public:
+  VehicleManagment::Physics::Promise Promise;
   Kiv::BodyConfig Body;
   Kiv::EngineConfig Engine;
   Kiv::SteerConfig Steer;
   Kiv::GearboxConfig Gearbox;
   Kiv::WheelsConfig Wheels;
+
+  float Grip() const;  // of the front tyres in a bend, as a share of the load; they let go first
 };
 
 }  // namespace Drav::VehicleManagment::Physics
