@@ -123,7 +123,7 @@ TEST_CASE("garage") {
     CHECK(car->IsPurchased());
     CHECK(std::pair(PlayerData::Money().Get(), PlayerData::Crystals().Get()) == std::pair(1'000'000, 0));
   }
-  SUBCASE("the list tells cars apart: the police's, the fast ones, and a bus that fits beside it") {
+  SUBCASE("the list tells cars apart: the police's, those that grip, and a bus that fits beside it") {
     GarageStage stage;
     auto& garage = stage.Garage();
     auto& selection = *EntryPoint::Get<UI::VehicleSelectionManager>();
@@ -143,13 +143,15 @@ TEST_CASE("garage") {
     stage.Wait(0.5f);
     stage.Click(*panel.ButtonNextCategory);
     REQUIRE(selection.CurrentCategory == UI::CategoryType::All);
-    float faster = 2;
+    float better = 2;
     for (const char* name :
          {"models/nightjar", "models/goshawk", "models/ember", "models/marlin", "models/albatross"}) {
       selection.ClickButton(stage.Cars().GetVehicleIndexBy(model(name)));  // the first car is the player's, and first
       stage.Wait(1);
-      float speed = panel.Object().GetInChildren<ui::Progress>()->Value();
-      CHECK_MESSAGE(speed < std::exchange(faster, speed), name);
+      float grip = panel.Object().GetInChildren<ui::Progress>()->Value();
+      CHECK_MESSAGE(grip < std::exchange(better, grip), name);
+      const auto& promise = model(name)->PhysicsDefault->Promise;
+      CHECK(Texts(panel.Object()).contains(fmt::format("0-100 in {:.1f} s, {} km/h", promise.Hundred, promise.Top)));
     }
     stage.Wait(3);
     stage.Look("cars-bus");

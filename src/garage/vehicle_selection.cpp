@@ -211,25 +211,16 @@ std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config) {
   }
 }
 
-// For comparing cars at a glance, 0 to 1.
-struct Traits {
-  float Speed = 0, Grip = 0, Strength = 0;
-};
-static Traits TraitsOf(const VehicleSelectionManager::VehicleCofiguraton& config) {
-  if (!config.PhysicsDefault) return {};
-  const auto& physics = *config.PhysicsDefault;
-  float mass = std::max(1.f, physics.Body.Mass);
-  float power = physics.Engine.MaxMotorTorque * physics.Engine.MaxRPM / mass;  // for each kilogram
-  return {std::min(1.f, std::sqrt(power / 5000)),
-          std::min(1.f, physics.Wheels.RearWheels.SidewaysFriction.ExtremumValue / 1.8f), std::min(1.f, mass / 2400)};
-}
-
 void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   VehicleSelectionPanel& panel = *m_Panel;
   const char* kind = config.VehicleType == VehicleType::SUV ? "garage_suv" : "garage_car";
   if (config.IsCollectible()) kind = "garage_rare";
-  Traits traits = TraitsOf(config);
-  panel.ShowVehicle(Translate(config.Name), Translate(kind), traits.Speed, traits.Grip, traits.Strength);
+  const auto& physics = *config.PhysicsDefault;
+  constexpr float BestGrip = 1.8f, BestHealth = 200;
+  panel.ShowVehicle(Translate(config.Name), Translate(kind),
+                    engine::FormatText(Translate("garage_speed"), physics.Promise.Hundred, physics.Promise.Top),
+                    physics.Grip() / BestGrip,
+                    config.UpdateConfig->GetDefaultValue(Drav::UpgradeType::Health) / BestHealth);
   panel.RemoveAllListenersButtonUse().SetActiveButtonUse(true).SetActivePanelCollectible(false).ShowRest("");
   if (!config.IsPurchased() && config.IsCollectible()) {
     panel.SetActiveButtonUse(false).SetActivePanelCollectible(true).SetTextPanelCollectibleDesc(HowToGet(config));

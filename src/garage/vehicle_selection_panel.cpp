@@ -70,12 +70,12 @@ VehicleSelectionPanel& VehicleSelectionPanel::RemoveAllListenersButtonUse() {
   ButtonUse->OnClick.Clear();
   return *this;
 }
-void VehicleSelectionPanel::ShowVehicle(const std::string& name, const std::string& kind, float speed, float grip,
-                                        float strength) {
+void VehicleSelectionPanel::ShowVehicle(const std::string& name, const std::string& kind, const std::string& speed,
+                                        float grip, float strength) {
   constexpr float seconds = 0.3f;
   m_TextName->Show(name);
   m_TextKind->Show(kind);
-  m_Speed->Set(speed, seconds);
+  m_Speed->Show(speed);
   m_Grip->Set(grip, seconds);
   m_Strength->Set(strength, seconds);
 }

@@ -27,14 +27,15 @@ class VehicleSelectionPanel : public NavigationPanel {
   VehicleSelectionPanel& SetTextPanelCollectibleDesc(const std::string& text);
   VehicleSelectionPanel& AddListenerButtonUse(std::function<void()> onClick);
   VehicleSelectionPanel& RemoveAllListenersButtonUse();
-  void ShowVehicle(const std::string& name, const std::string& kind, float speed, float grip, float strength);
+  void ShowVehicle(const std::string& name, const std::string& kind, const std::string& speed, float grip,
+                   float strength);  // the last two as shares of the best
   void ShowRest(const std::string& text) { m_TextRest->Show(text); }
 
  private:
   engine::Task<void> WaitForCars();
   engine::Ref<engine::ui::Text> TextDescCategory, TextAmountCar, m_TextPanelCollectibleDesc, m_TextName, m_TextKind,
-      m_TextRest;
-  engine::Ref<engine::ui::Progress> m_Speed, m_Grip, m_Strength;
+      m_TextRest, m_Speed;
+  engine::Ref<engine::ui::Progress> m_Grip, m_Strength;
   engine::Ref<engine::SceneObject> PanelCollectible;
 };
 
