@@ -12,7 +12,10 @@ using Drav::ObjectPoolSystem;
 using Drav::Utility;
 
 DESCRIBE(InformationPanelButton) { FIELDS(m_Text, m_Button); }
-DESCRIBE(InformationPanel) { FIELDS(m_TextTitle, m_TextDescription, m_ContentButtons, m_ProtoformButton); }
+DESCRIBE(InformationPanel) {
+  FIELDS(m_TextTitle, m_TextDescription, m_ContentButtons, m_ProtoformButton);
+  METHOD(Back);
+}
 
 void InformationPanelButton::OnStart() {
   m_Button->OnClick.Add(this, [this] {
@@ -49,6 +52,9 @@ void InformationPanel::OpenWith(const std::string& textDescription, const std::s
     m_ButtonInstances.emplace_back(button);
   }
   Open();
+}
+void InformationPanel::Back() {
+  if (m_ButtonInstances.size() == 1) m_ButtonInstances[0]->Press();
 }
 void InformationPanel::Close() {
   if (auto* area = Get<engine::ui::RectTransform>(); area && IsOpen())

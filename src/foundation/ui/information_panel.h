@@ -14,6 +14,7 @@ namespace Multiplayer::Common {
 class InformationPanelButton : public engine::Component {
   CLASS(InformationPanelButton, engine::Component)
  public:
+  void Press() { m_Button->Press(); }
   void InitWith(const std::string& text, std::function<void()> onClick, engine::ui::Tint textColor,
                 engine::ui::Tint colorBackground, engine::ui::FaceStyle background);
 
@@ -41,6 +42,7 @@ class InformationPanel : public Drav::UI::BasePanel {
   };
   void OpenWith(const std::string& textDescription, const std::string& textTitle, const std::vector<Button>& buttons);
   void Close() override;
+  void Back();  // where there is nothing to choose
 
  private:
   engine::Ref<engine::ui::Text> m_TextTitle, m_TextDescription;
