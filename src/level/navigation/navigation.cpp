@@ -127,7 +127,7 @@ void NavigationManager::TakeTrails(TownStreets& streets) {
   }
 }
 
-// What stands in a yard or on a parking lot is reached through its gates.
+// A yard or a field is entered through its gates.
 void NavigationManager::TakeAreas(TownStreets& streets, const std::vector<NavigationNode*>& junctions) {
   const engine::Town& town = streets.Town();
   for (const engine::recipes::Area& area : town.Plan().Areas) {
@@ -142,13 +142,8 @@ void NavigationManager::TakeAreas(TownStreets& streets, const std::vector<Naviga
     for (const engine::recipes::Place& place : town.Plan().Places)
       if (place.Kind != "ramp" && engine::recipes::Inside(area.Outline, place.At))
         stops.push_back(&AddNode(onGround(place.At.x, place.At.y)));
-    if (area.Kind == "parking") {
-      for (NavigationNode* stop : stops)
-        for (NavigationNode* gate : gates) ConnectBothWays(*stop, *gate);
-      continue;
-    }
-    // A yard is full of stacks and sheds: the way leads past them from one point to the next.
-    constexpr float step = 10, reach = 25;
+    // The way leads from one free point to the next: across an open field, and past a yard's stacks and sheds.
+    const float step = area.Kind == "yard" ? 10 : 20, reach = step * 2.5f;
     const engine::Vec2 low = area.Around().Min(), high = area.Around().Max();
     for (float x = low.x + step / 2; x < high.x; x += step)
       for (float y = low.y + step / 2; y < high.y; y += step)
