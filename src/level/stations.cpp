@@ -3,6 +3,7 @@
 #include "data/player_data.h"
 #include "economy/shop/no_money_panel.h"
 #include "foundation/ui/toast.h"
+#include "level/clear_road.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
 #include "quests/quest_controller.h"
@@ -20,7 +21,14 @@ static std::string PriceText(int cost) { return fmt::format("{} {}", TextHelper:
 
 static engine::Task<void> OfferMoneyLater(engine::Component& station, float seconds) {
   co_await engine::Delay(seconds);
-  NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
+  auto isThere = [place = station.Object().Position()] {
+    auto* level = EntryPoint::Get<LevelManager>();
+    return level && level->SelectedVehicle && Distance(level->SelectedVehicle->Object().Position(), place) < 15;
+  };
+  ClearRoad::Show({.Owner = station,
+                   .Open = [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); },
+                   .IsOpen = [] { return NoMoneyPanel::IsDisplayed(); },
+                   .IsWanted = isThere});
 }
 // Who gets the money while he stands here needn't drive out and in again: a dry car couldn't.
 static void ShowInsufficientFunds(engine::Component& station, engine::Connection& money, const std::string& label,
@@ -87,6 +95,25 @@ static std::string PumpTitle(const char* fuelTerm) {
 std::string GasolineStation::GetTextStationTitle() const { return PumpTitle("key_fuel"); }
 std::string NitroStation::GetTextStationTitle() const { return PumpTitle("key_nitro"); }
 
+const engine::SceneObject* FindStation(const Vehicle& car) {
+  const engine::SceneObject* nearest = nullptr;
+  auto away = [&](const engine::SceneObject& place) { return Distance(place.Position(), car.Object().Position()); };
+  for (auto* station : engine::world.FindAll<AbstractStation>())
+    if (station->Fills(car) && (!nearest || away(station->Object()) < away(*nearest))) nearest = &station->Object();
+  return nearest;
+}
+bool AbstractStation::Fills(const Vehicle& car) const {
+  return car.EngineFuel && GetTank(car.Object()) == car.EngineFuel;
+}
+
+// By the task on the card, which can then be done with a full tank too.
+static bool IsFillingWanted() {
+  auto* quests = EntryPoint::Get<QuestController>();
+  Kelto::QuestSystem::QuestInstance* shown = quests ? quests->FindQuestWithHighestPriority(true, true) : nullptr;
+  const auto* goal = shown ? shown->CurrentGoalConfig() : nullptr;
+  return goal && goal->MessageRule().ReceivingType() == QuestMessageType::Refual;
+}
+
 AbstractStation::Tank* AbstractStation::FindTank(const engine::SceneObject& partOfCar) const {
   auto* vehicle = partOfCar.GetInParents<Vehicle>();
   return vehicle ? GetTank(vehicle->Object()) : nullptr;
@@ -111,7 +138,7 @@ InteractionOptionalViewData AbstractStation::GetOptionalInteractionViewData() {
 bool AbstractStation::PrepareInteraction(engine::Collider& playerCollider) {
   Tank* tank = FindTank(playerCollider.Object());
   if (!tank) return false;
-  if (tank->Fuel >= tank->MaxFuel) {
+  if (tank->Fuel >= tank->MaxFuel && !IsFillingWanted()) {
     Toast::Show(GetTextMaxFuel(), 2.f);
     return false;
   }

@@ -42,6 +42,7 @@ class AbstractStation : public engine::Component, public IInteraction {
   InteractionOptionalViewData GetOptionalInteractionViewData() override;
   bool PrepareInteraction(engine::Collider& playerCollider) override;
   InteractionData Interact(engine::Collider& playerCollider, bool success) override;
+  bool Fills(const Drav::VehicleManagment::Vehicle& car) const;
 
  protected:
   using Tank = Drav::VehicleManagment::Fuel::AbstractFuel;
@@ -58,6 +59,9 @@ class AbstractStation : public engine::Component, public IInteraction {
   void RefusePayment(int price);
   engine::Connection m_Money;  // while somebody lacks it
 };
+
+// The nearest one that fills this car's tank, or none.
+const engine::SceneObject* FindStation(const Drav::VehicleManagment::Vehicle& car);
 
 class ElectroStation : public AbstractStation {
   CLASS(ElectroStation, AbstractStation)

@@ -1,6 +1,6 @@
 // Shows every template of the interface, in both languages, on a desktop and two small phones, filled with its samples,
 // and names texts that are cut, and buttons that stick out, overlap or are too small for a finger. Then it puts
-// together all that a phone shows while driving, and checks that as one picture.
+// together all that phones and desktops show while driving, and checks that as one picture.
 //   panel_check                    all of content/ui
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
@@ -154,6 +154,11 @@ const Moment Moments[] = {
     {"event", "touch/tilt", {"game_events/score_touch"}},
     {"cargo", "touch/buttons", {"game_events/score_touch", "game_events/status"}},
 };
+const Moment DeskMoments[] = {
+    {"alone", nullptr, {}},
+    {"before-event", nullptr, {"game_events/next"}},
+    {"cargo", nullptr, {"game_events/score", "game_events/status"}},
+};
 
 int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* language, bool pictures) {
   ui::Stage stage(screen, language);
@@ -168,13 +173,14 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   };
 
   ui::HudParts parts;
-  SceneObject* blockers = Show(stage, "touch/fixed");
-  stage.Root().Arrange();
-  for (auto* blocker : blockers->GetAllInChildren<UIPositioningElementBlocker>())
-    parts.Blocked.push_back(blocker->ThisRectTransform().OnCanvas());
-  blockers->SetActive(false);
-
-  parts.Movable = {Show(stage, moment.Controls)};
+  if (moment.Controls) {
+    SceneObject* blockers = Show(stage, "touch/fixed");
+    stage.Root().Arrange();
+    for (auto* blocker : blockers->GetAllInChildren<UIPositioningElementBlocker>())
+      parts.Blocked.push_back(blocker->ThisRectTransform().OnCanvas());
+    blockers->SetActive(false);
+    parts.Movable = {Show(stage, moment.Controls)};
+  }
   for (const char* address : {"level/hud", "level/drift", "chat/level", "game_events/screen"}) Show(stage, address);
   Show(stage, "player/dashboard", &part({"mainPanel"}));
   SceneObject* overturned = Show(stage, "player/overturned");
@@ -197,8 +203,8 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   part({"wreck"}).SetActive(!inRoom);
   overturned->FindChild("prompt")->SetActive(!inRoom);
   part({"interactionView"}).SetActive(inRoom);
-  parts.Passing = {&toasts, overturned, &part({"wreck"}), &part({"interactionView"}),
-                   &part({"fingerRadio", "content"})};
+  parts.Passing = {&toasts, &part({"interactionView"}), &part({"driftScorePanel"})};
+  parts.OverCar = {overturned, &part({"wreck"}), &part({"fingerRadio", "content"})};
   stage.Wait(0.05f);
 
   std::string name = fmt::format("hud-{}{}-{}", moment.Name, screen.Name, language);
@@ -239,9 +245,14 @@ int CheckHuds(bool pictures) {
                                     {844, 390, true, {47, 0, 47, 21}, "-844"},
                                     {915, 412, true, {}, "-915"},
                                     {1024, 768, true, {}, "-1024"}};
+  const ui::TestScreen desktops[] = {
+      {1024, 600, false, {}, "-1024x600"}, {1280, 720, false, {}, "-1280x720"}, {3840, 2160, false, {}, "-3840x2160"}};
   int faults = CheckGoals("en") + CheckGoals("ru");
   for (const Moment& moment : Moments)
     for (const ui::TestScreen& screen : screens)
+      for (const char* language : {"en", "ru"}) faults += CheckHud(moment, screen, language, pictures);
+  for (const Moment& moment : DeskMoments)
+    for (const ui::TestScreen& screen : desktops)
       for (const char* language : {"en", "ru"}) faults += CheckHud(moment, screen, language, pictures);
   return faults;
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/scene/content.h"
 #include "engine/ui/events.h"
 #include "engine/ui/finger.h"
 #include "engine/ui/graphics.h"
@@ -75,6 +76,11 @@ Box Road(Canvas& canvas) {
   Vec2 size = canvas.Size();
   return {size.x / 2 - 126, size.y * 0.33f, size.x / 2 + 126, size.y - 120};
 }
+// Where the camera behind the player's car shows it, from its roof to its boot.
+Box Car(Canvas& canvas) {
+  Vec2 size = canvas.Size();
+  return {size.x / 2 - size.y * 0.16f, size.y * 0.49f, size.x / 2 + size.y * 0.16f, size.y * 0.66f};
+}
 
 bool IsCovered(const Box& box, const std::vector<Box>& covers) {
   for (float x = box.Left + 1; x < box.Right; x += 2)
@@ -124,11 +130,15 @@ std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts) {
     Box box = BoxOf(*piece.Object);
     std::string name = NameOf(*piece.Whole);
     for (const Piece& other : pieces) {
-      if (other.Whole == piece.Whole) break;
+      if (!content.Phone || other.Whole == piece.Whole) break;
       if (Meet(box, BoxOf(*other.Object))) faults.push_back(fmt::format("{}: lies on {}", name, NameOf(*other.Whole)));
     }
-    bool passing = IsPartOfAny(*piece.Object, parts.Passing), control = piece.Object->Get<Selectable>();
+    bool passing = IsPartOfAny(*piece.Object, parts.Passing) || IsPartOfAny(*piece.Object, parts.OverCar),
+         control = piece.Object->Get<Selectable>();
+    if (!IsPartOfAny(*piece.Object, parts.OverCar) && Meet(box, Car(canvas)))
+      faults.push_back(name + ": hides the player's car");
     if (!passing && Meet(box, Road(canvas))) faults.push_back(name + ": stands on the road");
+    if (!content.Phone) continue;
     if (float pixels = std::min(box.Width(), box.Height()) * canvas.Scale(); control && pixels < Thumb)
       faults.push_back(fmt::format("{}: has only {:.0f} pixels for a thumb", NameOf(*piece.Object), pixels));
     if (piece.Object == piece.Whole && !passing && !IsPartOfAny(*piece.Object, parts.Movable) &&

@@ -12,11 +12,13 @@ namespace engine::ui {
 std::vector<std::string> FindControlFaults(Canvas& canvas, bool forFingers);
 
 struct HudParts {
-  std::vector<SceneObject*> Passing;  // there for moments, or opened by the player: these may stand on the road
-  std::vector<SceneObject*> Movable;  // what the editor of the layout moves
+  std::vector<SceneObject*> Passing;  // there for moments: these may stand on the road
+  std::vector<SceneObject*> OverCar;  // opened by the player, or seen while his car can't drive: these may hide it
+  std::vector<SceneObject*> Movable;  // what the editor of the layout moves, for fingers
   std::vector<Box> Blocked;           // where that editor keeps them off
 };
-// Of all that is seen together while driving. Here each control must be large enough by itself.
+// Of all that is seen together while driving: road and car must be free. Where fingers play, nothing may lie on
+// anything either, and each control must be large enough by itself.
 std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts);
 
 }  // namespace engine::ui

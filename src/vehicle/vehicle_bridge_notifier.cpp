@@ -23,21 +23,8 @@ void VehicleBridgeNotifier::OnStart() {
 }
 
 void VehicleBridgeNotifier::OnEnable() {
-  if (!m_Vehicle) return;
-  m_Listeners.Clear();
-  m_Listeners += m_Vehicle->OnDead.Add(this, [this](bool) { TryAlertEngineEmpty(); });
-  if (m_Vehicle->EngineFuel)
-    m_Listeners += m_Vehicle->EngineFuel->OnFuelEmpty.Add(this, [this] { TryAlertEngineEmpty(); });
-  if (m_Vehicle->NitroFuel) m_Listeners += m_Vehicle->NitroFuel->OnFuelEmpty.Add(this, [this] { AlertNitroEmpty(); });
-  TryAlertEngineEmpty();
-}
-
-void VehicleBridgeNotifier::TryAlertEngineEmpty() {
-  engine::Ref<Drav::VehicleManagment::Fuel::AbstractFuel> tank = m_Vehicle->EngineFuel;
-  if (!tank || !tank->IsEmpty) return;
-  engine::Ref<VehicleBridgeNotifier> self = this;
-  Toast::Show(InRed(tank->GetTextEmptyFuelNotify()), tank.get(),
-              [self, tank] { return !self || !self->Running() || !tank || !tank->IsEmpty; });
+  if (!m_Vehicle || !m_Vehicle->NitroFuel) return;
+  m_Empty = m_Vehicle->NitroFuel->OnFuelEmpty.Add(this, [this] { AlertNitroEmpty(); });
 }
 
 void VehicleBridgeNotifier::AlertNitroEmpty() {

@@ -1,5 +1,5 @@
 #pragma once
-// Tells the player that a tank is empty. A wreck has its banner on the HUD.
+// Tells the player that the nitro is used up. A dry car and a wreck have their note on the HUD.
 #include "engine/scene/scene.h"
 
 namespace Drav::VehicleManagment {
@@ -14,13 +14,12 @@ class VehicleBridgeNotifier : public engine::Component {  // removes itself from
  protected:
   void OnStart() override;
   void OnEnable() override;
-  void OnDisable() override { m_Listeners.Clear(); }
+  void OnDisable() override { m_Empty.Disconnect(); }
 
  private:
-  void TryAlertEngineEmpty();
   void AlertNitroEmpty();
   engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
-  engine::Connections m_Listeners;
+  engine::Connection m_Empty;
 };
 
 }  // namespace Drav::Gameplay::VehicleManagment

@@ -116,6 +116,7 @@ class CarController : public VehicleController, public EngineState, public Steer
   engine::Routine StartingEngine();
 
   float SteerWheelStartXAngle = 0;
+  bool m_RanDry = false;  // then the engine starts by itself when there is fuel again
   engine::RoutineHandle StartEngineSteprun;
   int m_CurrentGear = 0;
 };

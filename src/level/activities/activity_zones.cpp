@@ -9,6 +9,7 @@
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
+#include "level/clear_road.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/camera_controller.h"
@@ -216,7 +217,9 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   } else {
     Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2.f);
     co_await engine::Delay(2, engine::Clock::Unscaled);  // also when the car has left meanwhile
-    NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft);
+    Drav::Gameplay::ClearRoad::Show({.Owner = this,
+                                     .Open = [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); },
+                                     .IsOpen = [] { return NoMoneyPanel::IsDisplayed(); }});
   }
   UpdateZoneState();
 }

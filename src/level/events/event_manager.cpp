@@ -6,6 +6,7 @@
 #include "foundation/extensions.h"
 #include "foundation/game_settings.h"
 #include "foundation/utility.h"
+#include "level/clear_road.h"
 #include "level/events/delivery_event.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
@@ -27,7 +28,6 @@ engine::Task<void> EventManager::InitializeAsync(Gameplay::Room::LevelRoomManage
   co_await Characters::ChUtility::PreloadIconsAsync();
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
   UiManager = EntryPoint::Get<Drav::Gameplay::UI::UiManager>();
-  InteractionController = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   LevelRoomManager = manager;
   if (manager.LocalPlayer()) m_UserId = manager.LocalPlayer()->UserId;
 
@@ -112,9 +112,9 @@ bool EventManager::TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdF
 
 void EventManager::SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                             const engine::Color& color, int priority) {
-  m_Destinations.emplace(uniqueID);
-  if (auto* routes = EntryPoint::Get<MinimapNavigationControler>())
-    routes->SetDestination(std::string(uniqueID), position, priority, color);
+  m_Destinations.insert_or_assign(std::string(uniqueID), Destination{position, color, priority});
+  auto* routes = EntryPoint::Get<MinimapNavigationControler>();
+  if (routes && m_TakesPart) routes->SetDestination(std::string(uniqueID), position, priority, color);
 }
 void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
   if (auto known = m_Destinations.find(uniqueID); known != m_Destinations.end()) m_Destinations.erase(known);
@@ -122,7 +122,19 @@ void EventManager::ClearNavigationDestination(std::string_view uniqueID) {
 }
 bool EventManager::ShowsWay() const {
   auto* routes = EntryPoint::Get<MinimapNavigationControler>();
-  return routes && std::ranges::any_of(m_Destinations, [&](const auto& id) { return routes->HasDestination(id); });
+  return routes &&
+         std::ranges::any_of(m_Destinations, [&](const auto& known) { return routes->HasDestination(known.first); });
+}
+void EventManager::TakePart(bool takesPart) {
+  if (std::exchange(m_TakesPart, takesPart) == takesPart) return;
+  if (m_CachedGameplayPanel) m_CachedGameplayPanel->UpdateVisble();
+  auto* routes = EntryPoint::Get<MinimapNavigationControler>();
+  if (!routes) return;
+  for (const auto& [id, to] : m_Destinations)
+    if (takesPart)
+      routes->SetDestination(id, to.Place, to.Priority, to.Color);
+    else
+      routes->ClearDestination(id);
 }
 
 template <class T> static T& TakeFrom(std::deque<T>& pool) {
@@ -182,12 +194,19 @@ BaseGameEventsEventInfoPanel* EventManager::GetStartPanel() {
 GameEventsGameplayPanel* EventManager::GetGameplayPanel() {
   m_EndStateDisplay.Cancel();  // it would take the panel from this event
   ReleaseGameplayPanel();
-  if (m_CachedGameplayPanel) m_CachedGameplayPanel->Initiliaze(*this);
+  if (!m_CachedGameplayPanel) return nullptr;
+  m_CachedGameplayPanel->SetFucnShouldBeOpened([this] { return m_TakesPart; });
+  m_CachedGameplayPanel->Initiliaze(*this);
   return m_CachedGameplayPanel.get();
 }
 void EventManager::ShowEndState() { EndStateDisplay(m_EndStateDisplay.Restart()).Detach(); }
 engine::Task<void> EventManager::EndStateDisplay(engine::CancelToken token) {
   if (GameplayPanelUsed()) co_await engine::Delay(Const::DURATION_SHOW_UI_END_PANEL, engine::Clock::Real, token);
+  ReleaseGameplayPanel();
+  ClientGameEvents::OnUIEventEnded();
+}
+void EventManager::ReleaseLastScore() {
+  m_EndStateDisplay.Cancel();
   ReleaseGameplayPanel();
   ClientGameEvents::OnUIEventEnded();
 }
@@ -198,6 +217,7 @@ GameEventsStatusPanel* EventManager::GetStatusPanel() {
     engine::LogWarning("GetStatusPanel: status panel already used");
     return nullptr;
   }
+  TakePart(true);
   m_CachedStatusPanel->Initiliaze(*this);
   ClientGameEvents::OnStatusPanelStateChanged();
   return m_CachedStatusPanel.get();
@@ -208,7 +228,22 @@ void EventManager::ReleaseStatusPanel(GameEventsStatusPanel* panel) {
   ClientGameEvents::OnStatusPanelStateChanged();
 }
 
-void EventManager::Introduce(BaseCharacterEventPanel& panel) {
+void EventManager::ShowAtNextStop(BaseCharacterEventPanel& panel) {
+  const auto stands = std::make_shared<bool>(false);
+  panel.SetFucnShouldBeOpened([stands] { return *stands; });  // which it forgets when it is released
+  std::weak_ptr<bool> use = stands;
+  Drav::Gameplay::ClearRoad::Show({.Owner = panel,
+                                   .Open =
+                                       [&panel, use] {
+                                         *use.lock() = true;
+                                         panel.UpdateVisble();
+                                       },
+                                   .IsOpen = [use] { return !use.expired(); },
+                                   .PutAway = [&panel] { Release(&panel); },
+                                   .IsWanted = [use] { return !use.expired(); }});
+}
+void EventManager::Introduce(BaseCharacterEventPanel& panel, bool asked) {
+  if (!asked) ShowAtNextStop(panel);
   panel.Initiliaze(*this);
   panel.SetCharacterAsync(CurrentEvent ? CurrentEvent->Publisher() : ChVariant::Nica).Detach();
 }
@@ -222,29 +257,41 @@ std::function<void()> EventManager::ReleaseAfterAd(BaseGameEventPanel& panel, st
   };
 }
 
-void EventManager::GetStartedInfoPanel() {
+void EventManager::GetStartedInfoPanel(bool asked) {
+  if (StartedInfoPanelUsed() && asked) ReleaseStartedInfoPanel();  // it still waits for a stop
   if (StartedInfoPanelUsed()) return engine::LogWarning("GetStartedInfoPanel: started panel already used");
   if (!m_CachedStartedInfoPanel) return;
   GameEventsStartedInfoPanel& panel = *m_CachedStartedInfoPanel;
-  Introduce(panel);
+  Introduce(panel, asked);
   panel.SetInfoEvent(
       Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->EventDescription() : "",
       Translate("key_complete_event_conditions_and_get_cash") + " " + GameConstants::Glyk_TAG_EMOJI_MONEY,
       Translate("key_participate"), ReleaseAfterAd(panel, "event_start_info_panel"));
+  panel.AddDeclineCallback([this] {
+    ReleaseStartedInfoPanel();
+    TakePart(false);
+  });
 }
 
 // Its button pays nothing: the reward was paid when it was announced.
 void EventManager::GetEndedInfoPanel() {
   if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
+  const bool tookPart = std::ranges::any_of(SyncHandler.Members, [&](const auto& member) {
+    return member.EqualsByUserId(m_UserId) && member.ScoreValue > 0;
+  });
+  if (!tookPart) return ReleaseLastScore();
   if (!m_CachedEndedInfoPanel) return;
   GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
-  Introduce(panel);
+  Introduce(panel, false);
   panel.SetInfoEvent(
       Translate("key_event_finished") + "!",
       engine::FormatText(Translate("key_event_{0}_finished"), CurrentEvent ? CurrentEvent->EventName() : ""),
       Translate("key_leaderboard_and_rewards"),
       Translate("key_collect") + "\n" + GetDescReward(SyncHandler.RewardType, SyncHandler.RewardValue),
-      ReleaseAfterAd(panel, "event_ended_info_panel"));
+      [this, release = ReleaseAfterAd(panel, "event_ended_info_panel")] {
+        release();
+        ReleaseLastScore();
+      });
   panel.SetEntries(CalculateEndedEntries());
 }
 std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {

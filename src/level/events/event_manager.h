@@ -2,13 +2,12 @@
 // The player's side of the timed events that the server runs in a room: takes part in them, follows their phases, lends
 // their kinds what those show, and pays what he wins.
 #include <deque>
-#include <set>
+#include <map>
 
 #include "level/events/client_base_event.h"
 #include "level/events/event_panels.h"
 #include "level/events/event_states.h"
 #include "level/events/events_sync.h"
-#include "level/interaction.h"
 #include "level/room/level_room_manager.h"
 
 namespace Drav::Gameplay::UI {
@@ -30,7 +29,6 @@ class EventManager : public engine::Component,
   engine::Ref<Gameplay::Room::LevelRoomManager> LevelRoomManager;
   engine::Ref<Drav::LevelManager> LevelManager;
   engine::Ref<Drav::Gameplay::UI::UiManager> UiManager;
-  engine::Ref<Kelto::InteractionSystem::InteractionController> InteractionController;
 
   engine::Task<void> InitializeAsync(Gameplay::Room::LevelRoomManager& manager) override;
   void ChangeState(State state);                 // throws std::out_of_range for a value without a name
@@ -50,6 +48,8 @@ class EventManager : public engine::Component,
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                 const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR,
                                 int priority = 1);  // above the player's own route
+  // Who doesn't gets back his own tasks and lines, until he scores or carries something after all.
+  void TakePart(bool takesPart);
   void ClearNavigationDestination(std::string_view uniqueID);
   bool ShowsWay() const;                              // to any of these destinations
   EventMinimapAgent& GetMinimapAgent(bool preSetup);  // preSetup: a blue dot that is called a target
@@ -65,7 +65,7 @@ class EventManager : public engine::Component,
   void ShowEndState();  // the last score stays for a while
   GameEventsStatusPanel* GetStatusPanel();
   void ReleaseStatusPanel(GameEventsStatusPanel* panel);
-  void GetStartedInfoPanel();
+  void GetStartedInfoPanel(bool asked = false);
   void ReleaseStartedInfoPanel() { Release(m_CachedStartedInfoPanel.get()); }
   void GetEndedInfoPanel();
   void ReleaseEndedInfoPanel() { Release(m_CachedEndedInfoPanel.get()); }
@@ -92,13 +92,15 @@ class EventManager : public engine::Component,
   void CreatePanels();
   engine::Task<void> RegisterAfterLoading();
   engine::Task<void> EndStateDisplay(engine::CancelToken token);
+  void ReleaseLastScore();  // before its time is over
   void OnEndEvent(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue);
   static bool GiveReward(EventRewardType rewardType, int rewardValue);
   bool MaySend(const ClientBaseEvent& event) const { return LevelRoomManager && event.IsActive && !event.IsFinished; }
 
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
   static void Release(BaseGameEventPanel* panel);
-  void Introduce(BaseCharacterEventPanel& panel);
+  void Introduce(BaseCharacterEventPanel& panel, bool asked);
+  void ShowAtNextStop(BaseCharacterEventPanel& panel);
   std::function<void()> ReleaseAfterAd(BaseGameEventPanel& panel, std::string placement);
   std::vector<EndedEntryData> CalculateEndedEntries() const;
 
@@ -110,7 +112,12 @@ class EventManager : public engine::Component,
   engine::Ref<GameEventsEndedInfoPanel> m_CachedEndedInfoPanel;
   std::deque<EventMinimapAgent> MinimapAgentPool;
   std::deque<EventPointer> EventPointerPool;
-  std::set<std::string, std::less<>> m_Destinations;
+  struct Destination {
+    engine::Vec3 Place;
+    engine::Color Color;
+    int Priority;
+  };
+  std::map<std::string, Destination, std::less<>> m_Destinations;
 
   StateWaiting m_Waiting;
   StateStart m_Start;
@@ -118,7 +125,7 @@ class EventManager : public engine::Component,
   StateEnd m_End;
   engine::CancelSource m_EndStateDisplay, m_Registration;
   std::string m_UserId;
-  bool m_IsMember = false;
+  bool m_IsMember = false, m_TakesPart = true;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

@@ -1,7 +1,6 @@
 #include "level/events/event_panels.h"
 
 #include "level/events/event_manager.h"
-#include "level/interaction.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/ui_manager.h"
 
@@ -23,7 +22,7 @@ DESCRIBE(ChOffset) { FIELDS(Variant, Offset); }
 DESCRIBE(BaseCharacterEventPanel) {
   FIELDS(m_CharacterImage, m_Offsets, m_TextTitle, m_TextDesc, m_TextHint, m_Button);
 }
-DESCRIBE(GameEventsStartedInfoPanel) { FIELDS(m_TextCharacterTitle); }
+DESCRIBE(GameEventsStartedInfoPanel) { FIELDS(m_TextCharacterTitle, m_Decline); }
 DESCRIBE(EndedPanelEntryItem) { FIELDS(m_TextRank, m_TextName, m_TextReward, m_ColorDefault, m_ColorSelected); }
 DESCRIBE(GameEventsEndedInfoPanel) { FIELDS(m_ContentForEntries, m_EntryTemplate, m_EntryLocalUser); }
 
@@ -84,17 +83,11 @@ void GameEventsGameplayPanel::ShowReward(bool shown) {
 void GameEventsStatusPanel::Initiliaze(EventManager& eventManager) {
   m_CloseWithDelayCst.Cancel();
   BaseGameEventPanel::Initiliaze(eventManager);
-  if (auto& prompts = eventManager.InteractionController)
-    m_WhileUsed += prompts->OnInteractionActiveEmpty.Add(this, &GameEventsStatusPanel::UpdateVisble);
 }
 void GameEventsStatusPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();
   SetTextStatus({});
   m_CloseWithDelayCst.Cancel();
-}
-bool GameEventsStatusPanel::ShouldBeOpened() const {
-  if (!BaseGameEventPanel::ShouldBeOpened()) return false;
-  return !Context->InteractionController || !Context->InteractionController->IsInteractionActive();
 }
 
 void GameEventsStatusPanel::ReleaseWithDelay(float delay, std::function<void()> onEnd) {

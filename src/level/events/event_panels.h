@@ -76,13 +76,12 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   engine::Ref<engine::ui::CanvasGroup> m_RewardContent;
 };
 
-// One line about what the player carries. It stands in for the quest, and gives way to the prompts of the world.
+// One line about what the player carries. It stands in for the quest.
 class GameEventsStatusPanel : public BaseGameEventPanel {
   CLASS(GameEventsStatusPanel, BaseGameEventPanel)
  public:
   void Initiliaze(EventManager& eventManager) override;
   void ResetPanel() override;
-  bool ShouldBeOpened() const override;
   void SetTextStatus(const std::string& text) { m_TextStatus->ShowPlain(text); }
   void ReleaseWithDelay(float delay, std::function<void()> onEnd = {});  // real seconds
   bool IsBeingReleased() const { return m_CloseWithDelayCst.Active(); }
@@ -123,8 +122,15 @@ class BaseCharacterEventPanel : public BaseGameEventPanel {
 
 class GameEventsStartedInfoPanel : public BaseCharacterEventPanel {
   CLASS(GameEventsStartedInfoPanel, BaseCharacterEventPanel)
+ public:
+  void AddDeclineCallback(std::function<void()> callback) {
+    m_WhileUsed += m_Decline->OnClick.Add(std::move(callback));
+  }
+
+ private:
   void SetCharacterName(Characters::ChVariant variant) override;
   engine::Ref<engine::ui::Text> m_TextCharacterTitle;
+  engine::Ref<engine::ui::Button> m_Decline;
 };
 
 struct EndedEntryData {

@@ -42,6 +42,7 @@ void StateGameplay::Enter() {
     Context->SetCurrentEvent(EventProvider::Provide(sync.UniqueEventId));
   if (!Context->CurrentEvent) return;
 
+  Context->TakePart(true);
   GameplayPanel = Context->GetGameplayPanel();
   Context->ReleaseStartedInfoPanel();
   Context->ReleaseEndedInfoPanel();
@@ -55,7 +56,7 @@ void StateGameplay::ShowResults() {
   EventsSyncHandler& sync = Context->SyncHandler;
   GameEventsGameplayPanel* panel = GameplayPanel.get();
   panel->SetEventInfo(Context->CurrentEvent->EventName(), Context->CurrentEvent->EventDescription());
-  panel->AddInfoCallback([this] { Context->GetStartedInfoPanel(); });
+  panel->AddInfoCallback([this] { Context->GetStartedInfoPanel(true); });
 
   auto follow = [&](auto& changed, auto show, const auto&... now) {
     show(now...);
@@ -66,6 +67,7 @@ void StateGameplay::ShowResults() {
   auto showScore = [this, panel](int score) {
     panel->SetResult(Context->GetDescScore(score));
     panel->ShowTask(score <= 0);
+    if (score > 0) Context->TakePart(true);
   };
   follow(sync.OnScoreChanged, showScore, sync.Score);
   auto showReward = [panel](EventRewardType type, int value) {

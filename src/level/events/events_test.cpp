@@ -18,6 +18,7 @@
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/car_controller_input.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 namespace {
@@ -202,9 +203,19 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
 
   auto& drifts = town.Level->GetOrAddDriftTracker();
   drifts.TotalScore = 77;  // from before the event
+  auto drive = [&](bool goes) {
+    town.Level->CarControllerInput->SetAcceleration(goes ? 1 : 0);
+    town.Level->CarControllerInput->SetHandBrake(!goes);
+    town.Step(1);
+  };
+  auto shows = [&](const char* panels) { return town.StepUntil([&] { return open() == panels; }); };
   town.Skip(ServerState::Preparing);
+  drive(true);
   town.Reach(State::Gameplay);
-  CHECK(open() == "0110");
+  town.Step(1);
+  CHECK(open() == "0100");  // the road is his
+  drive(false);
+  CHECK(shows("0110"));
   CHECK(town.Events->NeedCursor());
   town.Events->UiManager->MainPanel->Close();
   CHECK(open() == "0000");
@@ -216,6 +227,9 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "0110");
   escape(started);
   CHECK(open() == "0100");
+  press(score);
+  started.Object().FindChild("decline")->Get<engine::ui::Button>()->Press();
+  CHECK(open() == "0000");  // until he scores after all
 
   drifts.TotalScore += 1420.4f;
   town.Ben->Net.GameEventsSendEventData("drf", {{uint8_t(EventClientDataFlags::AddScore), 9876}});
@@ -224,25 +238,24 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   for (const char* shown : {"1 420", "9 876", "300 <sprite name=Soft>"}) CHECK(town.Seen(shown) == 1);
 
   const int money = PlayerData::Money().Get();
+  drive(true);
   town.Skip(ServerState::End);
   CHECK(PlayerData::Money().Get() == money + 300);
-  CHECK(open() == "0101");
+  CHECK(open() == "0100");
+  drive(false);
+  CHECK(shows("0101"));
   CHECK(town.Seen("nick-anna") == 2);  // in the list, and below it
   CHECK(town.Seen("nick-ben") == 1);
   escape(ended);
   CHECK(PlayerData::Money().Get() == money + 300);
-  town.Step(Const::DURATION_SHOW_UI_END_PANEL - 2);
-  CHECK(open() == "0100");
-  town.Step(2);
-  CHECK(open() == "1000");
+  CHECK(shows("1000"));
 
   // An event that follows at once keeps its panel when the last one's time on the screen is over.
   for (ServerState state : {ServerState::Gameplay, ServerState::End}) town.Skip(state);
-  for (auto* row : engine::world.FindAll<EndedPanelEntryItem>())  // without points nobody has a place
-    CHECK(row->Object().FindChild("textRank")->Get<engine::ui::Text>()->Shown() == GameConstants::Glyk_SYMBOL_DASH);
+  CHECK(shows("1000"));  // she had no points, and gets no list of them
   town.Skip(ServerState::Gameplay);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
-  CHECK(open() == "0110");
+  CHECK(shows("0110"));
 
   // Premium doubles what the server grants.
   if (!EntryPoint::Get<Drav::PrivilegeManager>()) engine::content.New("economy/session");
@@ -309,8 +322,6 @@ TEST_CASE("advert boards burst once, for the player or for another, and are whol
 
 TEST_CASE("parcels are carried one at a time, and the line about them is there for each") {
   EventTown town("cur");
-  // Places are drawn by chance, and some lie in the ring of a job, to whose prompt the line gives way.
-  town.Events->InteractionController = nullptr;
   const auto& packages = static_cast<CourierEvent*>(town.Events->CurrentEvent)->Packages();
   REQUIRE(packages.size() == 20);
   auto parcel = [&](int index) -> const CourierEventPackageProp& { return std::next(packages.begin(), index)->second; };

@@ -3,9 +3,8 @@
 #include "foundation/game_settings.h"
 #include "foundation/helpers.h"
 #include "foundation/object_pool_system.h"
-#include "level/level_manager.h"
+#include "level/clear_road.h"
 #include "level/ui/game_phone.h"
-#include "vehicle_sim/car_controller.h"
 
 namespace Kelto::GamePhoneSystem {
 
@@ -35,9 +34,7 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) {
-  FIELDS(m_SpeedThatCloses, m_BriefingSeconds, m_FarewellSeconds, _windowsGroupType, _configs);
-}
+DESCRIBE(GamePhoneQuestsController) { FIELDS(m_BriefingSeconds, m_FarewellSeconds, _windowsGroupType, _configs); }
 
 engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   auto& quests = *co_await Drav::Ready<QuestController>();
@@ -47,12 +44,9 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
     _configs[i].panel->Select(false);
     _configs[i].button->Init(*this, int(i));
   }
-  jobs.OnStartQuestEmpty.Add(this, [this] {
-    m_BriefingEnd = engine::loop.Time.Game + m_BriefingSeconds;
-    TryOpenMapQuests();
-  });
+  jobs.OnStartQuestEmpty.Add(this, [this] { OpenAtNextStop(m_BriefingSeconds); });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
-    if (!m_IsOpened) TryOpenMapQuestsDeley().Detach();
+    if (!m_IsOpened) AskAfterReward().Detach();
   });
   _inited = true;
   if (m_IsOpened) AutoSelect();
@@ -83,32 +77,46 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
     phone->Open();
     phone->PhoneWindowsController()->Display(_windowsGroupType);
     m_OpenedItself = m_IsOpened;
+    m_BriefingEnd = engine::loop.Time.Game + m_BriefingSeconds;
   }
   Select(0);
 }
+void GamePhoneQuestsController::Close() {
+  if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
+}
+void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void()> then) {
+  if (m_IsOpened) return Select(0);
+  auto* jobs = engine::world.FindFirst<MapQuestController>();
+  Drav::Gameplay::ClearRoad::Show(
+      {.Owner = this,
+       .Open =
+           [this, then] {
+             TryOpenMapQuests();
+             if (then) then();
+           },
+       .IsOpen = [this] { return m_OpenedItself; },
+       .PutAway = [this] { Close(); },
+       .IsWanted = [jobs, job = jobs->CurrentStartedQuest()] { return jobs->CurrentStartedQuest() == job; },
+       .Reading = reading});
+}
+engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
+  co_await engine::NextFrame();
+  auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
+  if (!reward || !reward->IsShown()) co_return;
+  co_await Kelto::QuestSystem::ICompletionPanel::Closed();
+  OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
+}
+
+// A driver's gas puts it away, but fingers can't reach the pedals below it.
 bool GamePhoneQuestsController::IsInTheWay() {
   const double now = engine::loop.Time.Game;
   GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
   const bool isOver = jobs.IsAllSaid() || (now >= m_BriefingEnd && !jobs.HasActiveQuests());
   if (!Kiv::GameSettings::IsMobilePlatform() || !jobs.IsSelected() || !isOver) m_FarewellEnd = now + m_FarewellSeconds;
-  if (now >= m_FarewellEnd) return true;
-  if (m_SpeedThatCloses <= 0 || now < m_BriefingEnd) return false;
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  return level && level->SelectedVehicle && level->SelectedVehicle->CarController->SpeedInHour() >= m_SpeedThatCloses;
+  return now >= m_FarewellEnd;
 }
 void GamePhoneQuestsController::OnUpdate() {
-  if (!m_OpenedItself || !IsInTheWay()) return;
-  m_OpenedItself = false;
-  if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
-}
-engine::Task<void> GamePhoneQuestsController::TryOpenMapQuestsDeley() {
-  co_await engine::NextFrame();
-  auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
-  if (!reward || !reward->IsShown()) co_return;
-  co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  m_BriefingEnd = engine::loop.Time.Game + m_BriefingSeconds;
-  TryOpenMapQuests();
-  _configs.at(0).panel->AskAfterJob();
+  if (m_OpenedItself && IsInTheWay()) Close();
 }
 
 void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, int index) {

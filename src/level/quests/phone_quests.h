@@ -1,6 +1,6 @@
 #pragma once
 // The phone's page of quests: the job that is on, with whoever gave it on the line, and today's tasks. It opens by
-// itself when a job starts and after one was paid.
+// itself when a job starts and after one was paid, while the car stands.
 #include "foundation/ui/window_groups.h"
 #include "level/quests/map_quests.h"
 #include "quests/dialogues/messenger_view.h"
@@ -139,7 +139,6 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   void AutoSelect();  // the first panel that has something to do
   void Select(int index);
   void TryOpenMapQuests();
-  engine::Task<void> TryOpenMapQuestsDeley();  // once the reward was taken
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
@@ -147,10 +146,12 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
 
  private:
   engine::Task<void> WaitForQuests();
+  void OpenAtNextStop(float reading, std::function<void()> then = {});
+  engine::Task<void> AskAfterReward();
+  void Close();
   bool IsInTheWay();
-  float m_SpeedThatCloses = 30;  // km/h; what opened by itself makes room for the road
-  float m_BriefingSeconds = 8;   // but not before the client has had his say
-  float m_FarewellSeconds = 3;   // on a phone it lies over the pedals, and goes when nothing is left to say
+  float m_BriefingSeconds = 8;  // until the client has had his say
+  float m_FarewellSeconds = 3;  // on a phone it lies over the pedals, and goes when nothing is left to say
   double m_BriefingEnd = 0, m_FarewellEnd = 0;
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first

@@ -1,9 +1,16 @@
 #include "level/ui/condition_panels.h"
 
+#include "engine/input/input.h"
 #include "engine/text/localization.h"
+#include "engine/ui/events.h"
 #include "engine/ui/theme.h"
 #include "foundation/game_settings.h"
+#include "foundation/ui/toast.h"
+#include "level/clear_road.h"
+#include "level/interaction.h"
 #include "level/level_manager.h"
+#include "level/map/routes.h"
+#include "level/stations.h"
 #include "level/ui/fitting_panels.h"
 #include "records/constants.h"
 #include "vehicle/fuel.h"
@@ -22,7 +29,10 @@ DESCRIBE(VehicleConditionPanel) {
   FIELDS(ButtonDriftMode, ImageButtonDriftMode, m_PhysicsDriftSprite, m_PhysicsDefaultSprite, m_Speedometr,
          m_VehicleDashboardUI);
 }
-DESCRIBE(VehicleDestroyedPanel) { FIELDS(m_TextDescription, m_AdditionalElements); }
+DESCRIBE(VehicleDestroyedPanel) {
+  FIELDS(m_TextDescription, m_AdditionalElements);
+  METHOD(OfferHelp);
+}
 
 static double Now() { return engine::loop.Time.Unscaled; }
 
@@ -89,7 +99,7 @@ void Speedometr::Invoke() {
     m_SpeedText->Show(fmt::format("{:03}", int(m_Vehicle->CarController->CurrentSpeed * 3.6f)));
     ShowEndurance();
   }
-  if (m_Offer.IsDue(Now()) && m_Procent < 1) TryShowRepairPanelAsync();
+  if (ClearRoad::IsFree() && m_Offer.IsDue(Now()) && m_Procent < 1) TryShowRepairPanelAsync();
 }
 void Speedometr::ShowEndurance() {
   auto* engine = m_Vehicle->CarController->EngineDamageableObject.get();
@@ -127,10 +137,26 @@ void VehicleDashboardUI::Invoke() {
   if (!m_Vehicle) return;
   if (m_Vehicle->NitroFuel) m_NitroBarSlider->Set(engine::Clamp01(m_Vehicle->NitroFuel->FuelPercent()));
   if (!m_Vehicle->EngineFuel) return;
-  m_FuelBarSlider->Set(engine::Clamp01(m_Vehicle->EngineFuel->FuelPercent()));
+  const float level = engine::Clamp01(m_Vehicle->EngineFuel->FuelPercent());
+  m_FuelBarSlider->Set(level);
+  WarnOfLowFuel(level);
   const bool empty = m_Vehicle->EngineFuel->IsEmpty;
   if (empty) m_Offer.Want(Now());
-  if (m_Offer.IsDue(Now()) && empty) TryShowFuelEmptyPanelAsync();
+  if (empty && ClearRoad::IsFree() && m_Offer.IsDue(Now())) TryShowFuelEmptyPanelAsync();
+}
+// Once with words and a line to the nearest station; the bar stays red until the tank is fuller.
+void VehicleDashboardUI::WarnOfLowFuel(float level) {
+  constexpr const char* route = "LOW_FUEL";
+  constexpr float low = 0.25f;
+  const engine::Color red{1, 0.35f, 0.3f, 1};
+  m_FuelBarSlider->SetColor(level < low ? engine::ui::Tint(red) : engine::ui::theme.Color("main"));
+  auto* routes = EntryPoint::Get<Minimap::Navigation::MinimapNavigationControler>();
+  const bool leads = level < low && !m_Vehicle->EngineFuel->IsEmpty;
+  if (std::exchange(m_IsFuelLow, leads) == leads || !routes) return;
+  const engine::SceneObject* station = VehicleManagment::FuelStations::FindStation(*m_Vehicle);
+  if (!leads || !station) return routes->ClearDestination(route);
+  routes->SetDestination(route, station->Position(), 2000, red);
+  Toast::Show(engine::Translate("level_low_fuel"), 4.f);
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
   if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);
@@ -211,6 +237,21 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
     VehicleEngineFuelEmpty(vehicle);
   else if (vehicle.IsDead)
     VehicleDestroyed(vehicle);
+}
+// What he has declined comes back when he wants it.
+void VehicleDestroyedPanel::OfferHelp() {
+  if (!m_CurrentVehicle || engine::ui::events.Owner()) return;
+  auto* tanks = engine::world.FindFirst<VehicleDashboardUI>();
+  auto* engine = engine::world.FindFirst<Speedometr>();
+  if (m_CurrentVehicle->IsDead && engine)
+    engine->TryShowRepairPanelAsync();
+  else if (tanks)
+    tanks->TryShowFuelEmptyPanelAsync();
+}
+void VehicleDestroyedPanel::OnUpdate() {
+  auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  const bool isKeyTaken = prompts && prompts->IsInteractionActive();  // by the station that he stands at
+  if (m_CurrentVehicle && !isKeyTaken && engine::input.Pressed(engine::Key::E)) OfferHelp();
 }
 void VehicleDestroyedPanel::SetElements(bool shown) {
   for (auto& element : m_AdditionalElements)

@@ -68,12 +68,14 @@ class VehicleDashboardUI : public engine::Component {
 
  private:
   void SetHints(bool shown);
+  void WarnOfLowFuel(float level);
 
   engine::Ref<engine::ui::Progress> m_FuelBarSlider, m_NitroBarSlider;
   engine::Ref<engine::SceneObject> m_FuelBar, m_NitroBar;
   std::vector<engine::Ref<engine::SceneObject>> m_HintsForPc;
   engine::Ref<Vehicle> m_Vehicle;
   OfferSchedule m_Offer;
+  bool m_IsFuelLow = false;
 };
 
 class VehicleConditionPanel : public BasePanel {
@@ -97,7 +99,7 @@ class VehicleConditionPanel : public BasePanel {
   engine::Ref<Vehicle> m_Vehicle;
 };
 
-// Says that the car is out of order, or dry, until that is mended.
+// Says that the car is out of order, or dry, until that is mended, and offers help again.
 class VehicleDestroyedPanel : public BasePanel {
   CLASS(VehicleDestroyedPanel, BasePanel)
  public:
@@ -108,9 +110,11 @@ class VehicleDestroyedPanel : public BasePanel {
   void VehicleEngineFuelEmpty(Vehicle& vehicle);
   void VehicleRepair(Vehicle& vehicle);
   void SetNewVehicle(Vehicle& vehicle);
+  void OfferHelp();
 
  protected:
   void OnCreate() override;
+  void OnUpdate() override;
 
  private:
   engine::Task<void> Start();

@@ -1,0 +1,53 @@
+#include "level/clear_road.h"
+
+#include "engine/ui/events.h"
+#include "level/level_manager.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Gameplay {
+
+DESCRIBE(ClearRoad) {}
+
+void ClearRoad::Show(Notice notice) {
+  if (auto* road = engine::world.FindFirst<ClearRoad>())
+    road->m_Waiting.push_back(std::move(notice));
+  else
+    notice.Open();
+}
+
+bool ClearRoad::IsFree() {
+  auto* road = engine::world.FindFirst<ClearRoad>();
+  return !road || (road->Stands() && !road->m_Shown && !engine::ui::events.Owner());
+}
+
+void ClearRoad::LookAtCar() {
+  constexpr float walk = 1;  // metres a second
+  auto* level = EntryPoint::Get<LevelManager>();
+  const Kiv::CarController* car = level ? level->GetSelectedCar() : nullptr;
+  const bool steps = car && car->CarControl && car->CarControl->Acceleration() > 0.1f;
+  m_StandsFor = car && !steps && car->CurrentSpeed < walk ? m_StandsFor + engine::loop.Time.Delta : 0;
+}
+
+void ClearRoad::PutAway() {
+  Notice notice = std::move(*m_Shown);
+  m_Shown.reset();
+  notice.PutAway();
+  if (notice.Reading > 0) m_Waiting.push_front(std::move(notice));
+}
+
+void ClearRoad::OnUpdate() {
+  LookAtCar();
+  if (m_Shown) {
+    m_Shown->Reading -= engine::loop.Time.Delta;
+    if (!m_Shown->Owner || !m_Shown->IsOpen()) m_Shown.reset();
+    if (m_Shown && m_StandsFor <= 0 && m_Shown->PutAway) PutAway();
+  }
+  std::erase_if(m_Waiting,
+                [](const Notice& notice) { return !notice.Owner || (notice.IsWanted && !notice.IsWanted()); });
+  if (m_Waiting.empty() || !IsFree()) return;
+  m_Shown = std::move(m_Waiting.front());
+  m_Waiting.pop_front();
+  m_Shown->Open();
+}
+
+}  // namespace Drav::Gameplay

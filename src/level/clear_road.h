@@ -1,0 +1,40 @@
+#pragma once
+// Keeps the road clear. What opens without having been asked for waits here until the car stands, and is put away as
+// soon as the driver steps on the gas.
+//
+//   ClearRoad::Show({.Owner = panel, .Open = ..., .IsOpen = ..., .PutAway = ...});
+#include <deque>
+#include <functional>
+#include <optional>
+
+#include "engine/scene/scene.h"
+
+namespace Drav::Gameplay {
+
+class ClearRoad : public engine::Component {
+  CLASS(ClearRoad, engine::Component)
+ public:
+  struct Notice {
+    engine::Ref<engine::Component> Owner;  // it ends with him
+    std::function<void()> Open;
+    std::function<bool()> IsOpen;
+    std::function<void()> PutAway;   // none: it holds the car until it is answered
+    std::function<bool()> IsWanted;  // asked while it waits; none: always
+    float Reading = 0;               // seconds: who drives on earlier sees it again at his next stop
+  };
+  static void Show(Notice notice);  // where nobody drives, at once
+  static bool IsFree();             // the car stands, and nothing else is open
+
+ protected:
+  void OnUpdate() override;
+
+ private:
+  bool Stands() const { return m_StandsFor > 0.7f; }  // a bump is no stop
+  void LookAtCar();
+  void PutAway();
+  std::deque<Notice> m_Waiting;
+  std::optional<Notice> m_Shown;
+  float m_StandsFor = 0;  // seconds without gas
+};
+
+}  // namespace Drav::Gameplay
