@@ -97,7 +97,8 @@ engine::Task<void> LevelManager::SpawnOrFindVehicle() {
   Vehicle* protoform = co_await VehicleContainer->GetVehicleProtoformByIdAsync(id);
   m_SpawnFailed = !protoform;
   if (m_SpawnFailed) co_return;
-  engine::Pose start = m_DefaultSpawnPoint ? m_DefaultSpawnPoint->Pose() : engine::Pose{};
+  engine::Pose start =
+      ::Multiplayer::Gameplay::StartOr(m_DefaultSpawnPoint ? m_DefaultSpawnPoint->Pose() : engine::Pose{});
   InitVehicle(*engine::world.Instantiate(protoform->Object(), start.Position, start.Rotation).Get<Vehicle>());
 }
 

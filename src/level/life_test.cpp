@@ -6,6 +6,7 @@
 #include "level/activities/reward_placement.h"
 #include "level/drift_tracker.h"
 #include "level/level_places.h"
+#include "level/room/spawn_manager.h"
 #include "level/ui/testing.h"
 #include "level/world/crossing.h"
 #include "level/world/props.h"
@@ -198,15 +199,18 @@ TEST_CASE("regions, fines and presents are remembered, and the time away counts"
   ServerClock::Timestamp = clock;
 }
 
-TEST_CASE("the marker of the garage leads into its workshop") {
+TEST_CASE("the garage's door leads home, and out of it again") {
   Town town;
   town.Level->VehicleMoveTo(LevelPlaces::Find("garage")->Position() + Vec3{0, 0.3f, 0}, {});
   Play(1);
   auto* prompt = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   REQUIRE(prompt->IsInteractionActive());
   prompt->Interact(true);
-  CHECK(DataTransfer::IsCarRepairShop());
+  CHECK_FALSE(DataTransfer::IsCarRepairShop());  // with all that the garage has
   CHECK(Loader::Instance().IsLoading());
+  const Vec3 door = LevelPlaces::Find("garage")->Position();
+  CHECK(Distance(::Multiplayer::Gameplay::StartOr({}).Position, door) < 20);
+  CHECK(::Multiplayer::Gameplay::StartOr({}).Position == Vec3{});  // next time he comes from elsewhere
 }
 
 TEST_CASE("a hit is told as points: its force into the obstacle up to a limit, by the weights of the hit") {

@@ -45,7 +45,7 @@ engine::Task<engine::Pose> LocalPlayerCreator::FindSpawnPoint(LevelRoomManager& 
       co_await engine::Delay(0.5);
     if (!point) point = manager.SpawnManager->GetAnySpawnPoint();  // passive cars pass through each other
   }
-  co_return point ? point->Pose() : engine::Pose{};
+  co_return ::Multiplayer::Gameplay::StartOr(point ? point->Pose() : engine::Pose{});
 }
 
 void LocalPlayerCreator::SpawnSelectedVehicle(const std::string& vehicleId, const engine::Vec3& position,

@@ -1,6 +1,8 @@
 #include "level/room/spawn_manager.h"
 
+#include "app/data_transfer.h"
 #include "engine/core/random.h"
+#include "recipes/town.h"
 
 namespace Multiplayer::Gameplay {
 
@@ -25,6 +27,16 @@ bool MultiiplayerSpawnManager::IsAvailable(const engine::SceneObject* spawnPoint
   for (auto& point : m_SpawnPoints)
     if (point && &point->Object() == spawnPoint) return point->CheckAvailable();
   return false;
+}
+
+engine::Pose StartOr(const engine::Pose& usual) {
+  auto* town = engine::world.FindFirst<engine::Town>();
+  if (!Drav::DataTransfer::ReturnsByDoor() || !town) return usual;
+  constexpr float clear = 12;  // metres: he isn't asked in again at once
+  for (const engine::SceneObject* place : town->Object().Children())
+    if (place->Tag == "garage")
+      return {place->Position() - place->Forward() * clear, engine::Quat::Look(-place->Forward())};
+  return usual;
 }
 
 }  // namespace Multiplayer::Gameplay

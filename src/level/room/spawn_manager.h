@@ -18,4 +18,7 @@ class MultiiplayerSpawnManager : public engine::Component {
   std::vector<engine::Ref<Drav::PhysicBoxTrigger>> m_SpawnPoints;
 };
 
+// Where the player begins: here, or before the garage's door if he left by it. Also where he plays alone.
+engine::Pose StartOr(const engine::Pose& usual);
+
 }  // namespace Multiplayer::Gameplay

@@ -1,5 +1,6 @@
 #include "level/world/triggers.h"
 
+#include "app/data_transfer.h"
 #include "engine/audio/audio.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
@@ -95,7 +96,11 @@ Kelto::InteractionSystem::InteractionData GarageMarkerTrigger::Interact(engine::
   const bool mayStay = LevelManager::IsJobRunning();
   EntryPoint::Get<LevelManager>()->AskToLeave([] {
     StatwellSender::SendEvent("garage_enter_from_level");
-    if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
+    auto* level = EntryPoint::Get<LevelManager>();
+    if (!level) return;
+    DataTransfer::LeaveByDoor();
+    // Alone it is the way home. Out of a room it is a visit, which keeps his place there.
+    level->LeaveLevel(false, level->CurrentMode == SceneMode::Multiplayer);
   });
   return {true, !mayStay};
 }
