@@ -12,6 +12,7 @@ class LevelPlaces : public engine::Component {
  public:
   // The first place of this kind, or none.
   static engine::SceneObject* Find(std::string_view kind);
+  static engine::SceneObject* FindNearest(std::string_view kind, const engine::Vec3& from);
 
  protected:
   void OnCreate() override;

@@ -1,8 +1,11 @@
 #include "quests/quest_view.h"
 
+#include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "engine/ui/events.h"
+#include "foundation/game_events.h"
 #include "foundation/helpers.h"
+#include "quests/goal_price.h"
 
 namespace Kelto::QuestSystem {
 
@@ -73,8 +76,9 @@ void QuestViewUI::Init() {
   TrySubscribeEvents();
 }
 void QuestViewUI::OnEnable() {
-  m_Language.Clear();
-  m_Language += engine::localization.OnLanguageChanged.Add(this, &QuestViewUI::Refresh);
+  m_WhileSeen.Clear();
+  m_WhileSeen += engine::localization.OnLanguageChanged.Add(this, &QuestViewUI::Refresh);
+  m_WhileSeen += Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { UpdateDynamicUI(); });
   TrySubscribeEvents();
   Refresh();
 }
@@ -162,6 +166,12 @@ static std::pair<std::string, std::string> ProgressTexts(const QuestInstance* in
   return {done ? target : "0", target};
 }
 
+static int PriceOf(QuestInstance* instance) {
+  SingleQuestConfig* goal =
+      instance && instance->Status() == QuestStatus::Active ? instance->CurrentGoalConfig() : nullptr;
+  return goal && instance->Config() == goal ? GoalPrice(*goal) : 0;
+}
+
 void QuestViewUI::UpdateDynamicUI() {
   if (!_currentConfig || !_controller) return;
   QuestInstance* instance = Instance();
@@ -179,6 +189,12 @@ void QuestViewUI::UpdateDynamicUI() {
   bool simulatesDone = _ifInstanceNullSimulateStatus == QuestStatus::Completed ||
                        _ifInstanceNullSimulateStatus == QuestStatus::CompletedWaitingReward;
   float progress = source ? source->Progress() : simulatesDone ? 1.f : 0.f;
+  if (const int price = PriceOf(source)) {  // what he saves for is told in money
+    const int saved = std::min(Drav::PlayerData::Money().Get(), price);
+    SetTextWithProgress(_textProgress, "", engine::ui::Amount(saved),
+                        engine::ui::Amount(price) + " " + Kelto::Utils::TextHelper::GetSpriteText("Soft"));
+    progress = float(saved) / float(price);
+  }
   if (_sliderProgress) _sliderProgress->Set(progress);
   if (_imageFillProgress) _imageFillProgress->SetFill(progress);
 }

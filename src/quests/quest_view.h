@@ -41,7 +41,10 @@ class QuestViewUI : public engine::Component {
  protected:
   void OnStart() override;
   void OnEnable() override;
-  void OnDisable() override { TryUnsubscribeEvents(); }
+  void OnDisable() override {
+    TryUnsubscribeEvents();
+    m_WhileSeen.Clear();
+  }
   virtual void Init();
   virtual void OnQuestUpdate(QuestInstance& instance, const QuestUpdateResult& result);
   virtual void OnQuestLifestyle(QuestInstance& instance, QuestLifecycleType type);
@@ -75,7 +78,7 @@ class QuestViewUI : public engine::Component {
   engine::Ref<QuestViewStateController> _viewController;
   bool _eventsSubscribed = false, _isMulti = false;
   std::string _cachedName, _cachedTarget, _cachedDescription;
-  engine::Connections m_Language;
+  engine::Connections m_WhileSeen;
 };
 
 class ClaimableQuestViewUI : public QuestViewUI {

@@ -7,15 +7,18 @@
 #include "foundation/text_helper.h"
 #include "level/activities/activity_zones.h"
 #include "level/interaction.h"
+#include "level/level_places.h"
 #include "level/map/routes.h"
 #include "level/missions/missions_manager.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/map_quest_points.h"
 #include "level/quests/map_quests.h"
 #include "level/quests/phone_quests.h"
+#include "level/quests/quest_guide.h"
 #include "level/quests/quest_hud.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
+#include "quests/goal_price.h"
 #include "vehicle_sim/car_controller.h"
 
 using namespace Kelto::QuestSystem;
@@ -77,8 +80,9 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   town.DriveTo(town.Place("pizza_dock"));
   CHECK(town.Goal() == "pizza_foundry");
 
-  engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>()->Close();
   Play(1);
+  engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>()->Close();
+  Play(0.5f);
   int money = PlayerData::Money().Get();
   town.DriveTo(town.Place("pizza_foundry"));
   CHECK(!town.Offers.CurrentStartedQuest());
@@ -118,21 +122,82 @@ TEST_CASE("signs over jobs, their places, races and fines follow the player's la
   }
 }
 
-TEST_CASE("the client's words stay for a player who drives on, and then make room for the road") {
+TEST_CASE("the phone opens by itself only while the car stands, and goes when it drives on") {
   Jobs town;
-  town.TakePizza();
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
-  auto rollFor = [&](int seconds) {
-    for (int i = 0; i < seconds; ++i) {
-      town.Level->VehicleMoveTo({125, 0.3f, 244}, engine::Quat::Euler(0, 90, 0));
-      town.Level->SelectedVehicle->Get<engine::RigidBody>()->SetVelocity({15, 0, 0});
-      Play(1);
+  auto& body = *town.Level->SelectedVehicle->Get<engine::RigidBody>();
+  auto roll = [&](float seconds) {  // and whether the road was free meanwhile
+    town.Level->VehicleMoveTo({100, 0.3f, 244}, engine::Quat::Euler(0, 90, 0));
+    body.SetVelocity({8, 0, 0});
+    Play(0.3f);  // it slides away
+    bool free = true;
+    for (float passed = 0; passed < seconds; passed += 0.1f) {
+      body.SetVelocity({8, 0, 0});
+      Play(0.1f);
+      free &= !phone.IsOpened();
     }
+    body.SetVelocity({});
+    return free;
   };
-  rollFor(6);
+  town.TakePizza();
+  Play(1);
   CHECK(phone.IsOpened());
-  rollFor(3);
+  CHECK(roll(2));
+  Play(2);
+  CHECK(phone.IsOpened());  // he hadn't read it
+  Play(8);
+  CHECK(roll(2));
+  Play(2);
   CHECK_FALSE(phone.IsOpened());
+
+  for (const char* goal : {"pizza_crane", "pizza_dock", "pizza_foundry"}) town.DriveTo(town.Place(goal));
+  engine::world.FindFirst<InterQuestPanel>()->Close();
+  CHECK(roll(3));  // paid on the way
+  Play(2);
+  CHECK(phone.IsOpened());
+}
+
+TEST_CASE("the line leads to where the task on the card can be done, and a purchase is saved for first") {
+  using Routes = Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
+  Jobs town;
+  auto& guide = *engine::world.FindFirst<QuestGuide>();
+  auto& routes = *Drav::EntryPoint::Get<Routes>();
+  auto leadsTo = [&](const engine::Vec3& place) {
+    Play(1.2f);
+    auto way = routes.RemainingPath(QuestGuide::DESTINATION_UNIQUE_ID);
+    return !way.empty() && Distance(way.back(), place) < 1;
+  };
+  const engine::Vec3 garage = Drav::Gameplay::LevelPlaces::Find("garage")->Position();
+  PlayerData::PurchaseVehicle(town.Level->SelectedVehicle->Id());
+  PlayerData::Money().Set(120);
+  town.TellStoryThrough("story_second");
+  const SingleQuestConfig& upgrade = *engine::content.Find<SingleQuestConfig>("quests/story_upgrade");
+  const int price = GoalPrice(upgrade);
+  auto isSeen = [&](const std::string& text) {
+    const auto& card = engine::world.FindFirst<QuestHUDInfo>()->Object();
+    return std::ranges::any_of(card.GetAllInChildren<engine::ui::Text>(false),
+                               [&](auto* shown) { return shown->Shown().starts_with(text); });
+  };
+  REQUIRE(price > 120);
+  CHECK(isSeen("120 / " + engine::ui::Amount(price)));
+  CHECK_FALSE(leadsTo(garage));
+  CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
+  PlayerData::Money().Set(price);
+  CHECK(isSeen(engine::ui::Amount(price) + " / "));
+  CHECK(leadsTo(garage));
+
+  // All goals that a card can show.
+  std::set<const SingleQuestConfig*> places;
+  for (auto* point : engine::world.FindAll<MapQuestTriggerPoint>(true)) places.insert(point->Quest());
+  std::set<std::string> offered;
+  for (auto* ring : engine::world.FindAll<MapQuestEntryPoint>(true)) offered.insert(ring->Config()->UniqueID());
+  for (auto* quest : engine::content.FindAll<MultiQuestConfig>())
+    for (const auto& goal : quest->IsVisibleInHUD() ? quest->Quests() : std::vector<engine::Ref<SingleQuestConfig>>()) {
+      const bool isKnown = places.contains(goal.get()) || offered.contains(goal->TargetString()) ||
+                           guide.PlaceOf(*goal, {}) ||
+                           QuestGuide::IsReachedAnywhere(goal->MessageRule().ReceivingType());
+      CHECK_MESSAGE(isKnown, goal->UniqueID() << " has no place in the town, or QuestGuide::PlaceOf doesn't know it");
+    }
 }
 
 TEST_CASE("on a phone it makes room for the pedals once all is said") {

@@ -1,46 +1,73 @@
 #include "level/quests/quest_guide.h"
 
+#include "data/player_data.h"
 #include "level/level_manager.h"
 #include "level/level_places.h"
 #include "level/map/routes.h"
 #include "level/quests/map_quest_points.h"
+#include "level/stations.h"
+#include "quests/goal_price.h"
 
 namespace Kelto::QuestSystem {
 
-DESCRIBE(QuestGuide::Step) {
-  FIELDS(goal, place);
-  FIELD(job).Optional();
-}
+using Drav::Gameplay::LevelPlaces;
+
+DESCRIBE(QuestGuide::Step) { FIELDS(goal, place); }
 DESCRIBE(QuestGuide) { FIELDS(m_Steps, m_Color); }
 
-static engine::SceneObject* FindJob(const engine::Vec3& from, const MapQuestConfig* wanted) {
-  engine::SceneObject* nearest = nullptr;
+// The nearest that is on offer, or the one that is wanted.
+static const engine::SceneObject* FindJob(const engine::Vec3& from, const std::string& wanted) {
+  const engine::SceneObject* nearest = nullptr;
   for (auto* job : engine::world.FindAll<MapQuestEntryPoint>()) {
-    if (!job->IsActivated()) continue;
-    if (job->Config() == wanted) return &job->Object();
+    if (!job->IsActivated() || (!wanted.empty() && job->Config()->UniqueID() != wanted)) continue;
     if (!nearest || Distance(job->Object().Position(), from) < Distance(nearest->Position(), from))
       nearest = &job->Object();
   }
   return nearest;
 }
 
-engine::SceneObject* QuestGuide::Target() const {
-  auto* quests = engine::world.FindFirst<QuestController>();
-  auto* jobs = engine::world.FindFirst<MapQuestController>();
+bool QuestGuide::IsReachedAnywhere(QuestMessageType type) {
+  using enum QuestMessageType;
+  return type == Distance || type == MaxSpeed || type == Drift || type == DriftTotal || type == TookDamage ||
+         type == PropKnockdown;
+}
+
+std::optional<engine::Vec3> QuestGuide::PlaceOf(const SingleQuestConfig& goal, const engine::Vec3& from) const {
+  for (const Step& step : m_Steps)
+    if (step.goal == &goal) return step.place;
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (!quests || !jobs || !level || !level->SelectedVehicle) return nullptr;
-  const MapQuestConfig* running = jobs->CurrentStartedQuest();
-  for (const Step& step : m_Steps) {
-    MultiQuestInstance* whole = nullptr;
-    const QuestInstance* goal = quests->FindAnyQuestInstance(step.goal.get(), &whole);
-    if (!goal || goal->Status() != QuestStatus::Active) continue;
-    // A job comes before the story, and leads to what the player has to do now.
-    if (running && (!whole || whole->Config() != running->MultiQuest() || whole->CurrentGoalInstance() != goal))
-      continue;
-    return step.place.empty() ? FindJob(level->SelectedVehicle->Object().Position(), step.job.get())
-                              : Drav::Gameplay::LevelPlaces::Find(step.place);
+  const engine::SceneObject* place = nullptr;
+  switch (goal.MessageRule().ReceivingType()) {
+    using enum QuestMessageType;
+    case MapQuestCompleted: place = FindJob(from, goal.TargetString()); break;
+    case EarnedSoft: place = FindJob(from, ""); break;
+    case Refual:
+      if (level && level->SelectedVehicle)
+        place = Drav::Gameplay::VehicleManagment::FuelStations::FindStation(*level->SelectedVehicle);
+      break;
+    case RepairCar: place = LevelPlaces::FindNearest("repair", from); break;
+    case Lowrider:
+    case LowriderTotal: place = LevelPlaces::FindNearest("lowrider", from); break;
+    case SurviveOnDerby:
+    case SurviveOnDerbyTotal: place = LevelPlaces::FindNearest("derby", from); break;
+    case OwnsVehiclesTotal:
+    case UpgradeVehicleAnyStats:  // who can't pay yet needs work first
+      place = Drav::PlayerData::Money().EnoughValue(GoalPrice(goal)) ? LevelPlaces::FindNearest("garage", from)
+                                                                     : FindJob(from, "");
+      break;
+    case InstalledAnyTuningOnVehicles: place = LevelPlaces::FindNearest("garage", from); break;
+    default: break;
   }
-  return nullptr;
+  return place ? std::optional(place->Position()) : std::nullopt;
+}
+
+std::optional<engine::Vec3> QuestGuide::Target() const {
+  auto* quests = engine::world.FindFirst<QuestController>();
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  QuestInstance* shown = quests ? quests->FindQuestWithHighestPriority(true, true) : nullptr;
+  const SingleQuestConfig* goal = shown ? shown->CurrentGoalConfig() : nullptr;
+  if (!goal || !level || !level->SelectedVehicle) return {};
+  return PlaceOf(*goal, level->SelectedVehicle->Object().Position());
 }
 
 void QuestGuide::OnUpdate() {
@@ -48,11 +75,11 @@ void QuestGuide::OnUpdate() {
   m_NextLook = 1;
   auto* routes = Drav::EntryPoint::Get<Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler>();
   if (!routes) return;
-  engine::SceneObject* target = Target();
+  const std::optional<engine::Vec3> target = Target();
   if (m_Shown != target) routes->ClearDestination(DESTINATION_UNIQUE_ID);
   m_Shown = target;
-  if (target && !routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(target->Position()))
-    routes->SetDestination(DESTINATION_UNIQUE_ID, target->Position(), -1, m_Color);
+  if (target && !routes->HasDestination(DESTINATION_UNIQUE_ID) && routes->CanSetDestination(*target))
+    routes->SetDestination(DESTINATION_UNIQUE_ID, *target, -1, m_Color);
 }
 
 }  // namespace Kelto::QuestSystem

@@ -1,5 +1,6 @@
 #pragma once
-// Shows the way for steps of a story or a job that have no place of their own: to a job, a station or the derby yard.
+// Shows the way to where the task on the card can be done: a job, a station, the derby yard. Places that a job drives
+// to lead there themselves (MapQuestTriggerPoint).
 #include "level/quests/map_quests.h"
 
 namespace Kelto::QuestSystem {
@@ -9,22 +10,25 @@ class QuestGuide : public engine::Component {
  public:
   static constexpr const char* DESTINATION_UNIQUE_ID = "QUEST_GUIDE";
 
-  struct Step {
+  struct Step {  // a goal that is reached in one place only, though others of its kind are reached anywhere
     CLASS(Step, void)
    public:
     engine::Ref<SingleQuestConfig> goal;
-    std::string place;                // its kind in the town; "": where a job is on offer
-    engine::Ref<MapQuestConfig> job;  // this one rather than the nearest, while it is on offer
+    engine::Vec3 place;
   };
+
+  // Where this goal is reached from here, whether it is the player's or not; none: anywhere, or nowhere yet.
+  std::optional<engine::Vec3> PlaceOf(const SingleQuestConfig& goal, const engine::Vec3& from) const;
+  static bool IsReachedAnywhere(QuestMessageType type);  // by driving well, far or fast
 
  protected:
   void OnUpdate() override;
 
  private:
-  engine::SceneObject* Target() const;  // none: nothing to show now
+  std::optional<engine::Vec3> Target() const;
   std::vector<Step> m_Steps;
   engine::Color m_Color{1, 1, 1, 1};
-  engine::Ref<engine::SceneObject> m_Shown;
+  std::optional<engine::Vec3> m_Shown;
   float m_NextLook = 1;  // seconds
 };
 

@@ -12,7 +12,6 @@ DESCRIBE(QuestDoneToast) { FIELD(_text); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
   _controller = co_await Drav::Ready<QuestController>();
-  _interactionController = Drav::EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   _inited = true;
   TrySubscribeEvent();
   SetupActiveQuest();
@@ -30,12 +29,11 @@ void QuestHUDInfo::OnDisable() {
 
 void QuestHUDInfo::TrySubscribeEvent() {
   m_WhileEnabled.Clear();
-  if (!_inited || !_controller || !_interactionController || !Object().Active()) return;
+  if (!_inited || !_controller || !Object().Active()) return;
   auto setup = [this](QuestInstance&) { SetupActiveQuest(); };
   m_WhileEnabled += _controller->OnCreateQuest.Add(this, setup);
   m_WhileEnabled += _controller->OnRemoveQuest.Add(this, setup);
   m_WhileEnabled += _controller->OnQuestUpdateStatus.Add(this, setup);
-  m_WhileEnabled += _interactionController->OnInteractionActiveEmpty.Add(this, &QuestHUDInfo::AutoCanvalEnable);
   m_WhileEnabled += OnStatusPanelStateChanged.Add(this, &QuestHUDInfo::AutoCanvalEnable);
   m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, &QuestHUDInfo::SetupActiveQuest);
 }
@@ -46,8 +44,7 @@ void QuestHUDInfo::SetupActiveQuest() {
   AutoCanvalEnable();
 }
 void QuestHUDInfo::AutoCanvalEnable() {
-  bool prompt = _interactionController && _interactionController->IsInteractionActive();
-  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig() && !prompt);
+  _canvas->SetActive(!IsNeedReplaceQuest() && _questView->CurrentConfig());
   _statusRoom->SetActive(IsNeedReplaceQuest());
 }
 

@@ -2,7 +2,6 @@
 // The quest that matters most, at the edge of the screen while the player drives.
 #include "engine/core/hook.h"
 #include "foundation/ui/base_panel.h"
-#include "level/interaction.h"
 #include "quests/quest_view.h"
 
 namespace Kelto::QuestSystem {
@@ -31,7 +30,6 @@ class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
   engine::Ref<engine::SceneObject> _statusRoom;  // holds the place of the event's line, for what stands below
   engine::Ref<QuestViewUI> _questView;
   engine::Ref<QuestController> _controller;
-  engine::Ref<Kelto::InteractionSystem::InteractionController> _interactionController;
   engine::Connections m_WhileEnabled;
   bool _inited = false;
 };

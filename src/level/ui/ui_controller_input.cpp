@@ -73,8 +73,8 @@ void UiControllerInput::OnDisable() {
 
 void UiControllerInput::ToggleMap() {
   UiManager& hud = *m_UiManager;
-  if (!hud.MinimapPanel || Opened(hud.GamePhone.get()) || Opened(hud.SettingPanel.get()) ||
-      Opened(hud.SelectVehiclePanel.get()) || UiManager::IsLowriderPlaying() || ChatIsOpen())
+  if (!hud.MinimapPanel || Opened(hud.SettingPanel.get()) || Opened(hud.SelectVehiclePanel.get()) ||
+      UiManager::IsLowriderPlaying() || ChatIsOpen())
     return;
   hud.Click(hud.MinimapPanel->IsOpen() ? ButtonKey::back : ButtonKey::Map);
 }
