@@ -64,28 +64,35 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
   for (const std::string& error : player.Lines("error: ")) FAIL_CHECK(error);
 }
 
-TEST_CASE("the workshop shows the car that drove in and lets it drive on, alone and from a room") {
+TEST_CASE("the garage's door leads home, out of a room into the workshop, and out again with the car that drove in") {
   Servers servers;
   std::filesystem::create_directories(servers.Folder.Path + "/visitor/profile1");
   std::ofstream(servers.Folder.Path + "/visitor/profile1/remote_config.json")
       << R"({ "player_starting_money": 30000 })";
-  const std::string visit = R"(
-    until scenes/town 90; recover 90; workshop; until scenes/garage 90; until TuningPanel 60; gone fadeImage 60; facts 0
-    recover 120; until scenes/town; facts 0;)";
+  const std::string enter = "until scenes/town 90; recover 90; workshop; until scenes/garage 90;";
+  const std::string drive = "click buttonPlay; click Alone in the city; click level_town;";
+  const std::string arrive = "recover 120; until scenes/town; facts 0; car;";
   const std::string alone = R"(
     until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take;
-    until Pip; click buttonPreviousVehicle; until Marlin; click buttonPlay; click Alone in the city; click level_town;)" +
-                            visit;
+    until Pip; click buttonPreviousVehicle; until Marlin;)" +
+                            drive + enter + "recover 60; facts 0;" + drive + arrive;
   // Pip was bought last, but Marlin was driven.
   const std::string together =
       "click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Marlin;" + IntoLobby +
-      "click createButton;" + visit;
+      "click createButton;" + enter + "until TuningPanel 60; gone fadeImage 60; facts 0;" + arrive;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
   REQUIRE_MESSAGE(player.Says("back in the room.png", 400), player.LastWords());
   servers.StartGameServer();  // whoever loses his room afterwards is at home, not in the workshop
   CHECK(player.Finish(120));
   CHECK(player.Lines("Model: ") == std::vector<std::string>(4, "car_marlin"));
+  const std::vector<std::string> starts = player.Lines("Car: ");
+  CHECK(starts.size() == 2);
+  for (const std::string& start : starts) {  // before the door, and not where the town lets everybody begin
+    engine::Vec2 at;
+    REQUIRE(std::sscanf(start.c_str(), "%f %f", &at.x, &at.y) == 2);
+    CHECK(Distance(at, engine::Vec2{112, 368}) < 30);
+  }
 }
 
 TEST_CASE("together: one is killed and comes back, the server starts anew, and they find each other again") {

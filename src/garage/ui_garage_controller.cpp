@@ -213,11 +213,7 @@ void UiGarageController::BackFromTuning() {
     GameData::Current().ForceSave();
     return;
   }
-  const auto& visit = DataTransfer::CurrentCarRepairShopData();  // the way leads back to where the player came from
-  if (visit.sceneMode == SceneMode::Single && visit.levelData)
-    Loader::LoadScene(*visit.levelData, engine::Translate("key_city"), SceneMode::Single, false, false);
-  else if (auto* room = Lobby())
-    room->ReturnAndLoadCurrentRoom();
+  if (auto* room = Lobby()) room->ReturnAndLoadCurrentRoom();  // where the player came from
 }
 
 }  // namespace Drav::Garage::UI

@@ -78,6 +78,14 @@ struct Survey : Drav::Town {
     for (T* marker : engine::world.FindAll<T>(true)) CheckSpot(what, marker->Object().Position());
   }
 
+  // Or the first thing that he reads is the offer of a job.
+  void CheckStarts() {
+    for (auto* ring : engine::world.FindAll<Kelto::QuestSystem::MapQuestEntryPoint>(true))
+      for (const engine::recipes::Place& place : Land.Places("spawn"))
+        if (const Vec3 at = ring->Object().Position(); Distance(Vec2{at.x, at.z}, place.At) < 10)
+          Report("the ring of a job", at, "lies where '" + place.Name + "' lets players begin");
+  }
+
   void CheckPlaces() {
     for (const engine::recipes::Place& place : Land.Plan().Places) {
       Vec3 at = OnGround({place.At.x, 0, place.At.y});
@@ -187,6 +195,7 @@ TEST_CASE("all that a player is sent to stands on open ground, and streets and r
   for (std::string scene : {"scenes/town", "scenes/test ground"}) {
     Survey survey(scene.c_str());
     survey.CheckPlaces();
+    survey.CheckStarts();
     survey.CheckStreets();
     survey.CheckRoutes();
     survey.CheckAll<Kelto::QuestSystem::MapQuestEntryPoint>("the ring of a job");

@@ -5,7 +5,9 @@
 #include "engine/ui/testing.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "level/map/minimap.h"
+#include "level/map/routes.h"
 #include "level/music/radio.h"
+#include "level/stations.h"
 #include "level/ui/condition_panels.h"
 #include "level/ui/fitting_panels.h"
 #include "level/ui/game_phone.h"
@@ -156,6 +158,49 @@ TEST_CASE("the interface of a level") {
   motor.Health = health;
   Play(0.4f);
   CHECK(speedometer.Endurance() == 100);
+}
+
+TEST_CASE("who drives his tank empty is warned, shown the way to a pump, and offered help as often as he wants it") {
+  Town town;
+  auto& car = *town.Level->SelectedVehicle;
+  Kiv::CarController& driven = *car.CarController;
+  auto& tank = *car.EngineFuel;
+  auto way = [] {
+    auto* routes = EntryPoint::Get<Gameplay::Minimap::Navigation::MinimapNavigationControler>();
+    return routes->RemainingPath("LOW_FUEL");
+  };
+  tank.SetFuel(tank.MaxFuel * 0.26f);
+  Play(0.5f);
+  CHECK(way().empty());
+  tank.SetFuel(tank.MaxFuel * 0.24f);
+  Play(0.5f);
+  REQUIRE_FALSE(way().empty());
+  using Gameplay::VehicleManagment::FuelStations::GasolineStation;
+  CHECK(std::ranges::any_of(engine::world.FindAll<GasolineStation>(),
+                            [&](auto* pump) { return Distance(pump->Object().Position(), way().back()) < 1; }));
+
+  tank.SetFuel(0.1f);
+  town.Level->CarControllerInput->SetAcceleration(1);
+  for (int i = 0; i < 100 && driven.EngineIsOn; ++i) Play(0.1f);
+  REQUIRE_FALSE(driven.EngineIsOn);
+  town.Level->CarControllerInput->ResetInput();
+  for (int i = 0; i < 200 && !FittingFuel::Instance(); ++i) Play(0.1f);
+  REQUIRE(FittingFuel::Instance());
+  CHECK(driven.CurrentSpeed < 1);  // it waited until he stood
+  auto& note = *engine::world.FindFirst<VehicleDestroyedPanel>();
+  for (int again = 0; again < 4; ++again) {
+    FittingFuel::Instance()->Skip();
+    Play(0.5f);
+    REQUIRE_FALSE(FittingFuel::Instance());
+    REQUIRE(note.IsOpen());
+    Press(*note.Object().FindChild("help")->Get<engine::ui::Button>());
+    REQUIRE(FittingFuel::Instance());
+  }
+  PlayerData::Crystals().Set(10);
+  FittingFuel::Instance()->Repair();
+  Play(4);
+  CHECK_FALSE(note.IsOpen());
+  CHECK(driven.EngineIsOn);  // so that the brake reverses at once
 }
 
 TEST_CASE("the player pages through his cars and takes another one") {

@@ -79,6 +79,8 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   CHECK(!charger.GetOptionalInteractionViewData().overrideDescription.empty());
   CHECK(!charger.PrepareInteraction(body));
 
+  town.Level->VehicleMoveTo(fuel.Object().Position() + Vec3{0, 0.3f, -11}, {});
+  Play(1);
   PlayerData::Money().Set(150);
   car.NitroFuel->Full();
   CHECK(!nitro.PrepareInteraction(body));
@@ -93,7 +95,7 @@ TEST_CASE("pumps fill the tanks that suit them, for those who can pay") {
   for (int attempt = 0; attempt < 2; ++attempt) {
     auto result = fuel.Interact(body, true);
     CHECK((!result.successInteract && result.endInteraction));
-    Play(2.2f);
+    Play(2.5f);
     CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Soft);
   }
   CHECK(car.EngineFuel->IsEmpty);
