@@ -33,15 +33,16 @@ static std::string Run() {  // what prevents it, or ""
     return "The folder " + settings.Folder +
            " can't be written, or another chat uses it, such as that of a running game.";
   ChatHost::ChatServer server(settings);
+  if (engine::options.Given("move-from")) return server.MoveFrom(engine::options.Text("move-from"));
   if (std::string fault = server.Start(); !fault.empty()) return fault;
   engine::LogInfo("The chat runs on port {}, its service on {}", server.Port(), server.ServicePort());
-  for (Clock::time_point last = Clock::now(); !StopRequested;
+  for (Clock::time_point last = Clock::now(); !StopRequested && !server.IsTakenOver();
        std::this_thread::sleep_for(std::chrono::milliseconds(16))) {
     const Clock::time_point now = Clock::now();
     engine::world.Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
     server.Step();
   }
-  return {};
+  return server.IsTakenOver() ? ChatHost::TakenOver : "";
 }
 
 int main(int count, char** arguments) {

@@ -17,6 +17,7 @@ static std::string Run() {  // what prevents it, or ""
   using Clock = std::chrono::steady_clock;
   Drav::LogLimit logLimit;
   Drav::GameServer server;
+  if (engine::options.Given("move-from")) return server.MoveSavesFrom(engine::options.Text("move-from"));
   if (std::string fault = server.Start(); !fault.empty()) return fault;
   engine::LogInfo("The server runs: rooms on port {}, service on {}, chat events on {}, data in {}, network version {}",
                   server.RoomsPort(), server.ServicePort(), server.ChatEventsPort(), engine::options.Text("data"),

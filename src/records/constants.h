@@ -63,6 +63,7 @@ class GameConstants {
   static constexpr const char* SAVE_KEY_PLAYER_NICKNAME = "player_nickname";
   static constexpr const char* SAVE_KEY_PLAYER_EXT_ID = "player_ext_id";
   static constexpr const char* SAVE_KEY_PLAYER_IDENTIFIER = "player_identifier";
+  static constexpr const char* SAVE_KEY_PLAYER_IDENTIFIER_OWNER = "player_identifier_owner";
   static constexpr const char* SAVE_KEY_PLAYER_LAUNCHES = "player_launches";
   static constexpr const char* SAVE_KEY_PLAYER_FIRST_LAUNCH = "player_first_launch";
   static constexpr const char* SAVE_KEY_LOWRIDER_BEST_SCORE = "lowrider_bs";

@@ -43,7 +43,7 @@ std::string SetSaveRequest::ToDebugString() const {
 
 namespace Network::Client::Data {
 
-DESCRIBE(NetworkSaveUserData) { FIELDS(InternalId, EditorId, YandexId, GoogleId, SaveData); }
+DESCRIBE(NetworkSaveUserData) { FIELDS(InternalId, EditorId, YandexId, GoogleId, SaveData, Store); }
 
 std::string NetworkSaveUserData::ToDebugString() const {
   using Common::Data::Masked;

@@ -41,6 +41,7 @@ struct NetworkSaveUserData {  // the answer
   CLASS(NetworkSaveUserData, void)
   std::optional<std::string> InternalId, EditorId, YandexId, GoogleId;
   std::optional<std::map<std::string, std::string>> SaveData;
+  std::string Store;  // the id of the database that they lie in; earlier servers don't say it
   std::string ToDebugString() const;
 };
 

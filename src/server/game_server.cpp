@@ -52,19 +52,30 @@ static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const s
 
 GameServer::GameServer() = default;
 
-std::string GameServer::Start() {
+std::string GameServer::Claim(const std::string& folder) {
   NetwotkConfig::IsServer = true;
-  NetwotkConfig& config = NetwotkConfig::Current();
-  config.ReadSettings();
-  std::string folder = options.Text("data") + "/server";
+  NetwotkConfig::Current().ReadSettings();
   m_Folder = engine::FolderClaim(folder);
-  if (!m_Folder)
-    return "The folder " + folder + " can't be written, or another server uses it, such as that of a running game.";
+  if (m_Folder) return {};
+  return "The folder " + folder + " can't be written, or another server uses it, such as that of a running game.";
+}
+
+std::string GameServer::MoveSavesFrom(const std::string& address) {
+  std::string fault = Claim(options.Text("data") + "/server");
+  if (fault.empty()) fault = ServerDatabase::Initialize();
+  return fault.empty() ? ServerDatabase::MoveFrom(address, ServerUserSavesDatabase::Kept()) : fault;
+}
+
+std::string GameServer::Start() {
+  const std::string folder = options.Text("data") + "/server";
+  if (std::string fault = Claim(folder); !fault.empty()) return fault;
+  const NetwotkConfig& config = NetwotkConfig::Current();
   const std::string key = ServiceServer::Encryption::FindServiceKey(options.Text("data"));
   if (key.empty())
     return "There is no service key: service.key in the data folder is empty, or can't be read or written.";
   if (key.size() < Kelto::Utils::XXTEA::ShortestKey) return "The service key needs at least 13 characters.";
   if (std::string fault = ServerDatabase::Initialize(); !fault.empty()) return fault;
+  if (std::string fault = ServerDatabase::FindLeftBehind(ServerUserSavesDatabase::Kept()); !fault.empty()) return fault;
   ServerUserSavesDatabase::InitializeDatabase();
   if (!ServerUserSavesDatabase::Answers())
     engine::LogError("The saves' database doesn't answer. Until it does, players can neither load nor save.");

@@ -23,6 +23,8 @@ class GameServer {
   ~GameServer();  // answers and stores what was accepted, then says goodbye to everybody
 
   std::string Start();  // what prevents it, in words for the operator; "" when it runs
+  // In place of Start: brings over the saves of another database.
+  std::string MoveSavesFrom(const std::string& address);
   void Frame(double deltaTime);
 
   Multiplayer::Server::ServerManager& Rooms() { return *m_Rooms; }
@@ -31,6 +33,8 @@ class GameServer {
   uint16_t ChatEventsPort() const { return m_ChatEventsServer->Port(); }
 
  private:
+  std::string Claim(const std::string& folder);
+
   engine::FolderClaim m_Folder;
   std::unique_ptr<Multiplayer::Server::ServerManager> m_Rooms;
   std::unique_ptr<ServiceServer::HttpServiceServer> m_ServiceServer, m_ChatEventsServer;

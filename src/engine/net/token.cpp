@@ -26,8 +26,9 @@ bool FromHex(std::string_view text, std::span<unsigned char> bytes) {
   return true;
 }
 
-// Says what is signed, so that a signature made for something else proves nothing here.
+// These say what is signed, so that a signature made for something else proves nothing here.
 std::string Statement(std::string_view claims) { return fmt::format("kerbside account {}", claims); }
+std::string Presence(std::string_view question) { return fmt::format("kerbside presence {}", question); }
 
 bool Verified(std::string_view text, std::string_view publicKey, std::string_view signatureText) {
   RawKey key;
@@ -65,11 +66,25 @@ std::optional<AccountKey> AccountKey::FromText(std::string_view text) {
 
 std::string AccountKey::Id() const { return Fingerprint(m_Public); }
 
+static std::string Signed(std::string_view secretText, std::string_view text) {
+  RawKey secret{};
+  FromHex(secretText, secret);
+  return ToHex(SignText(secret, text));
+}
+
 std::string AccountKey::MakeToken(std::string_view id, int platform, int64_t expires) const {
   std::string claims = fmt::format("{}.{}.{}.{}", id, platform, expires, m_Public);
-  RawKey secret{};
-  FromHex(m_Secret, secret);
-  return claims + "." + ToHex(SignText(secret, Statement(claims)));
+  return claims + "." + Signed(m_Secret, Statement(claims));
+}
+
+std::string AccountKey::Answer(std::string_view question) const {
+  return m_Public + "." + Signed(m_Secret, Presence(question));
+}
+
+std::string WhoAnswered(std::string_view answer, std::string_view question) {
+  auto parts = Split(answer, '.');
+  const bool isAnswer = parts.size() == 2 && Verified(Presence(question), parts[0], parts[1]);
+  return isAnswer ? Fingerprint(parts[0]) : "";
 }
 
 std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers) {

@@ -21,6 +21,9 @@ class AccountKey {
   std::string MakeToken(int platform, int64_t expires) const { return MakeToken(Id(), platform, expires); }
   std::string MakeToken(std::string_view id, int platform, int64_t expires) const;
 
+  // Shows to whoever made up the question that this key is here. Says nothing else.
+  std::string Answer(std::string_view question) const;
+
  private:
   std::string m_Secret, m_Public;  // 64 hexadecimal digits each
 };
@@ -33,6 +36,9 @@ struct TokenClaims {
 // What the token proves at this time; nothing for a token that is damaged, forged or too old. `issuers` are the public
 // keys of services that may vouch for other ids than their own.
 std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers = {});
+
+// The id of the key that gave this answer; "" when it is none to this question.
+std::string WhoAnswered(std::string_view answer, std::string_view question);
 
 // The first 32 hexadecimal digits of the text's SHA-256.
 std::string Fingerprint(std::string_view text);

@@ -52,6 +52,8 @@ constexpr Option s_Options[] = {
      "URL of a MongoDB server for the saves; none: a file in the data folder"},
     {"chat-database", Chat, OptionKind::Text, "",
      "URL of a MongoDB server for the chat, with a database for each region; none: a file in the data folder"},
+    {"move-from", Servers, OptionKind::Text, "",
+     "brings over what lies in another database, a file or a URL, and ends"},
     {"database-user", Server, OptionKind::Text, "",
      "instead of a URL: of the MongoDB server on this machine, port 27017"},
     {"database-password", Server, OptionKind::Text, "",

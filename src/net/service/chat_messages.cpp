@@ -22,6 +22,10 @@ DESCRIBE(UserUpdateModel) {
   FIELD(Description).As("desc");
   FIELD(InvalidSymbols).As("invalid");
 }
+DESCRIBE(ChatIdentity) {
+  FIELD(Answer).As("answer");
+  FIELD(KnownAs).As("knownAs");
+}
 DESCRIBE(UserModel) {
   FIELD(UserId).As("id");
   FIELD(UserName).As("name");

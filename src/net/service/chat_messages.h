@@ -55,6 +55,8 @@ enum class TypeMessage : int32_t {
   CLAN_ADMIN_TRANSFER_OWNERSHIP,
   EVENT,
   USER_PROFILE,
+  WHO_IS_THERE,
+  LOGIN,
 };
 ENUM(TypeMessage, PING_PONG, DATE_TIME, LOGIN_SUCCESS, UPDATE_USER_INFO, RESULT, MSG, MSG_PRIVATE, CONNECT_TO_ROOM,
      DISCONNECT_FROM_ROOM, GET_USER_ROOM, VOTE_KICK_USER, KICK_USER, GET_FRIENDS, GET_FRIENDS_REQUEST,
@@ -63,7 +65,7 @@ ENUM(TypeMessage, PING_PONG, DATE_TIME, LOGIN_SUCCESS, UPDATE_USER_INFO, RESULT,
      CHECK_OBSCENT, CHECK_NICKNAME, CHANGE_LOCATION, SHOW_INTER, CLAN_CREATE, CLAN_JOIN_REQUEST,
      CLAN_REMOVE_JOIN_REQUEST, CLAN_LEAVE, CLAN_ADD_XP, CLAN_ADMIN_REQUEST_ACCEPT, CLAN_ADMIN_REQUEST_DECLINE,
      CLAN_ADMIN_KICK, CLAN_LIST, CLAN_HALL_LIST, CLAN_PLAYER_JOIN_REQUEST, CLAN_ADMIN_REQUEST_LIST,
-     CLAN_ADMIN_UPDATE_DESCRIPTION, CLAN_ADMIN_TRANSFER_OWNERSHIP, EVENT, USER_PROFILE)
+     CLAN_ADMIN_UPDATE_DESCRIPTION, CLAN_ADMIN_TRANSFER_OWNERSHIP, EVENT, USER_PROFILE, WHO_IS_THERE, LOGIN)
 
 enum class Status : int32_t { SUCCESS, ERROR };
 ENUM(Status, SUCCESS, ERROR)
@@ -113,6 +115,14 @@ struct UserUpdateModel {
   TesselChat::Status Status = TesselChat::Status::SUCCESS;
   std::string Description;
   std::vector<std::string> InvalidSymbols;
+};
+
+// A game that comes with "question=TEXT" in its address hears first, by WHO_IS_THERE, which chat this is. Then it logs
+// in: by LOGIN, with the login that this chat gave it, or without one as somebody new.
+struct ChatIdentity {
+  CLASS(ChatIdentity, void)
+  std::string Answer;   // to that question; engine::WhoAnswered tells the chat's id
+  std::string KnownAs;  // the external id of the player whose login's fingerprint stood in the address as "known"
 };
 
 struct UserModel {  // the player as a chat user

@@ -9,7 +9,8 @@ namespace ChatHost {
 
 using engine::StoreStatus;
 
-Archive::Archive(std::shared_ptr<engine::DocumentStore> store) : m_Store(std::move(store)) {}
+Archive::Archive(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::StoreLease> lease)
+    : m_Store(std::move(store)), m_Lease(std::move(lease)) {}
 
 Archive::~Archive() {
   {
@@ -18,7 +19,7 @@ Archive::~Archive() {
   }
   m_Changed.notify_one();
   m_Thread.join();
-  Write(m_Pending);
+  if (!m_IsTakenOver) Write(m_Pending);
   if (!m_Pending.empty()) engine::LogError("chat: {} changes couldn't be stored, and are lost", m_Pending.size());
 }
 
@@ -51,12 +52,27 @@ bool Archive::IsFailing() const {
   return m_IsFailing;
 }
 
+bool Archive::IsTakenOver() const {
+  std::lock_guard lock(m_Mutex);
+  return m_IsTakenOver;
+}
+
 void Archive::Run() {
   constexpr std::chrono::milliseconds pauseAfterFailure(500);
   std::unique_lock lock(m_Mutex);
   for (;;) {
-    m_Changed.wait(lock, [this] { return m_Ends || !m_Pending.empty(); });
+    auto isWanted = [this] { return m_Ends || !m_Pending.empty(); };
+    if (m_Lease)
+      m_Changed.wait_for(lock, m_Lease->Pause(), isWanted);
+    else
+      m_Changed.wait(lock, isWanted);
     if (m_Ends) return;
+    lock.unlock();
+    const bool isOurs = !m_Lease || m_Lease->Renew();
+    lock.lock();
+    if (!isOurs) m_IsTakenOver = m_IsFailing = true;
+    if (m_IsTakenOver) return m_Written.notify_all();
+    if (m_Pending.empty()) continue;
     Changes changes = std::exchange(m_Pending, {});
     const uint64_t last = m_Last;
     lock.unlock();

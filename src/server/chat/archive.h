@@ -8,13 +8,13 @@
 #include <mutex>
 #include <thread>
 
-#include "engine/store/document_store.h"
+#include "engine/store/lease.h"
 
 namespace ChatHost {
 
 class Archive {
  public:
-  explicit Archive(std::shared_ptr<engine::DocumentStore> store);
+  explicit Archive(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::StoreLease> lease = {});
   ~Archive();  // tries all that is left once more
 
   bool ReadAll(const std::string& collection, const std::function<void(const engine::JsonValue&)>& take);
@@ -26,6 +26,7 @@ class Archive {
   bool IsStored(uint64_t change) const;  // and all before it
   bool WaitFor(uint64_t change, std::chrono::seconds most) const;
   bool IsFailing() const;
+  bool IsTakenOver() const;  // another chat works with the database now, and nothing is written here any more
 
  private:
   using Changes = std::map<std::pair<std::string, std::string>, std::string>;  // by collection and id; "" removes
@@ -33,11 +34,12 @@ class Archive {
   void Write(Changes& changes);  // leaves those that are still to be written
 
   std::shared_ptr<engine::DocumentStore> m_Store;
+  std::unique_ptr<engine::StoreLease> m_Lease;  // of one that other machines reach, too
   mutable std::mutex m_Mutex;
   mutable std::condition_variable m_Changed, m_Written;
   Changes m_Pending;
   uint64_t m_Last = 0, m_Stored = 0;
-  bool m_IsFailing = false, m_Ends = false;
+  bool m_IsFailing = false, m_IsTakenOver = false, m_Ends = false;
   std::thread m_Thread{[this] { Run(); }};
 };
 

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <chrono>
-#include <filesystem>
 
 #include "engine/core/log.h"
 #include "engine/net/http_client.h"
-#include "engine/net/token.h"
+#include "engine/store/identity.h"
 #include "engine/text/unicode.h"
 #include "net/service/read_json.h"
 #include "net/service/word_filter.h"
@@ -15,6 +14,7 @@ namespace ChatHost {
 
 using CleanSpeak::CleanSpeakFilter;
 using engine::JsonValue;
+using TesselChat::ChatIdentity;
 using TesselChat::Content;
 
 int64_t UnixMilliseconds() {
@@ -73,13 +73,15 @@ std::string ChatServer::Start() {
   auto transport = engine::Listen(listen, fault, &m_Port);
   if (!transport) return fault + "; --chat-port takes another";
 
-  std::error_code ignored;  // opening the file says what is wrong
-  std::filesystem::create_directories(m_Options.Folder, ignored);
-  std::shared_ptr store = m_Options.Database.empty()
-                              ? engine::OpenSqlite(m_Options.Folder + "/chat.db", m_Options.Durable, fault)
-                              : engine::OpenMongo(m_Options.Database, "quenda2-chat", fault);
-  if (!store) return "The chat's database can't be opened: " + fault;
-  fault = Start(std::move(store), std::move(transport));
+  auto store = OpenStore(fault);
+  if (fault.empty()) fault = FindLeftBehind(*store);
+  if (!fault.empty()) return fault;
+  std::unique_ptr<engine::StoreLease> lease;
+  if (!m_Options.Database.empty()) {
+    lease = std::make_unique<engine::StoreLease>(store);
+    if (lease->Take() == engine::StoreStatus::Duplicate) return TakenOver;
+  }
+  fault = Start(std::move(store), std::move(transport), std::move(lease));
   if (!fault.empty()) return fault;
 
   engine::HttpServerOptions service;
@@ -95,13 +97,16 @@ std::string ChatServer::Start() {
 }
 
 std::string ChatServer::Start(std::shared_ptr<engine::DocumentStore> store,
-                              std::unique_ptr<engine::ServerTransport> transport) {
+                              std::unique_ptr<engine::ServerTransport> transport,
+                              std::unique_ptr<engine::StoreLease> lease) {
   if (CleanSpeakFilter::BadWordPatterns.empty())
     CleanSpeakFilter::BadWordPatterns = CleanSpeakFilter::GetBadWordPatterns();
   if (CleanSpeakFilter::BadWordPatterns.empty())
     return "The word lists are missing: --content names the folder with social/.";
+  if (engine::ReadIdentity(*store, m_Identity) != engine::StoreStatus::Ok)
+    return "The chat's database can't be read; the lines above say why.";
   m_Transport = std::move(transport);
-  m_Archive = std::make_unique<Archive>(std::move(store));
+  m_Archive = std::make_unique<Archive>(std::move(store), std::move(lease));
   m_Leaderboards = std::make_unique<Leaderboards>(*m_Archive);
   return Load();
 }
@@ -120,9 +125,11 @@ void ChatServer::Step() {
   for (engine::TransportEvent& event : events) {
     std::string text(event.Content.begin(), event.Content.end());
     if (event.What == engine::TransportEvent::Kind::Opened)
-      Login(event.Connection, text);
+      Greet(event.Connection, text);
     else if (event.What == engine::TransportEvent::Kind::Closed)
       Leave(event.Connection);
+    else if (!m_Sessions.contains(event.Connection))
+      TakeLogin(event.Connection, text);
     else if (Session* session = FindSession(event.Connection))
       Take(*session, std::move(text));
   }
@@ -136,11 +143,30 @@ void ChatServer::Step() {
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
 
-void ChatServer::Login(engine::ConnectionId connection, const std::string& target) {
-  constexpr uint16_t policyViolation = 1008;  // the game then asks for a new identity
+constexpr uint16_t s_PolicyViolation = 1008;
+
+void ChatServer::Greet(engine::ConnectionId connection, const std::string& target) {
+  if (std::string question = engine::QueryValue(target, "question"); !question.empty()) {
+    auto known = m_Users.find(engine::QueryValue(target, "known"));
+    const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId};
+    return m_Transport->Send(connection,
+                             Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
+  }
+  // Earlier versions say their login at once. They ask for a new identity when it isn't known.
   std::string login = engine::QueryValue(target, "userId");
+  if (!login.empty() && !FindByLogin(login)) return m_Transport->Close(connection, s_PolicyViolation);
+  Login(connection, std::move(login));
+}
+
+void ChatServer::TakeLogin(engine::ConnectionId connection, const std::string& frame) {
+  Message request;
+  const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
+  if (!isRead || request.Type != TypeMessage::LOGIN) return m_Transport->Close(connection, s_PolicyViolation);
+  Login(connection, request.Content["userId"].AsString());
+}
+
+void ChatServer::Login(engine::ConnectionId connection, std::string login) {
   User* user = FindByLogin(login);
-  if (!user && !login.empty()) return m_Transport->Close(connection, policyViolation);
   if (!user) {
     login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
     user = &AddVisitor(login);

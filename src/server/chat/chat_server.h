@@ -8,10 +8,15 @@
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
 #include "engine/net/http_server.h"
+#include "engine/net/token.h"
 #include "server/chat/chat_state.h"
 #include "server/chat/leaderboards.h"
 
 namespace ChatHost {
+
+constexpr const char* TakenOver =
+    "Another chat works with this database. Each region's chat needs one of its own: name another in the URL of "
+    "chat-database.";
 
 struct Options {
   std::string Folder;    // of its database file
@@ -32,11 +37,16 @@ class ChatServer : public engine::Living {
 
   // What prevents it, in words for the operator, or "". The second opens neither a database nor a port.
   std::string Start();
-  std::string Start(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::ServerTransport> transport);
+  std::string Start(std::shared_ptr<engine::DocumentStore> store, std::unique_ptr<engine::ServerTransport> transport,
+                    std::unique_ptr<engine::StoreLease> lease = {});
+  std::string MoveFrom(const std::string& address);  // in place of Start: brings over what lies in another database
   uint16_t Port() const { return m_Port; }
   uint16_t ServicePort() const { return m_Service->Port(); }
 
-  void Step();                                                                     // each frame
+  void Step();  // each frame
+  bool IsTakenOver() const {
+    return m_Archive->IsTakenOver();
+  }  // by another chat with the same database: it has to end
   engine::HttpReply Serve(const engine::HttpHead& head, const std::string& body);  // the service port; any thread
 
   engine::Event<const Message&> OnAnalytics;  // events and profiles, which aren't kept
@@ -55,7 +65,9 @@ class ChatServer : public engine::Living {
   static const std::map<TypeMessage, Handler>& Handlers();
 
   // chat_server.cpp: connections, what they ask, and what they are sent
-  void Login(engine::ConnectionId connection, const std::string& target);
+  void Greet(engine::ConnectionId connection, const std::string& target);
+  void TakeLogin(engine::ConnectionId connection, const std::string& frame);  // the first one, after the greeting
+  void Login(engine::ConnectionId connection, std::string login);             // as somebody new when it isn't known
   void Leave(engine::ConnectionId connection);
   Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
   void Take(Session& session, std::string frame);
@@ -76,6 +88,8 @@ class ChatServer : public engine::Living {
   Reply CheckText(User&, const Message& request);
 
   // kept.cpp: the database
+  std::shared_ptr<engine::DocumentStore> OpenStore(std::string& fault) const;
+  std::string FindLeftBehind(engine::DocumentStore& store) const;
   std::string Load();
   std::string Import(const std::string& file);
   User* Adopt(UserRecord record);  // none when his ids are taken
@@ -163,6 +177,7 @@ class ChatServer : public engine::Living {
   engine::HttpReply ReadLeaderboard(const engine::HttpHead& head) const;
 
   const Options m_Options;
+  std::optional<engine::AccountKey> m_Identity;  // by which games know this chat wherever it runs
   std::unique_ptr<Archive> m_Archive;
   std::unique_ptr<Leaderboards> m_Leaderboards;
   std::unique_ptr<engine::ServerTransport> m_Transport;

@@ -1,9 +1,11 @@
 // The chat's documents: one for each player, and one for each gang with the requests to it.
 #include <algorithm>
+#include <filesystem>
 
 #include "engine/core/log.h"
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
+#include "engine/store/move.h"
 #include "engine/text/unicode.h"
 #include "server/chat/chat_server.h"
 
@@ -46,6 +48,30 @@ static void KeepWhatFits(Attributes& attributes, size_t most) {
 }
 template <class T> static void KeepFirst(std::vector<T>& list, size_t most) {
   list.resize(std::min(list.size(), most));
+}
+
+static const engine::KeptCollections s_Kept{
+    {s_UsersCollection, {}}, {s_GangsCollection, {}}, {Leaderboards::Collection, {}}};
+constexpr const char* s_DatabaseName = "quenda2-chat";
+
+std::shared_ptr<engine::DocumentStore> ChatServer::OpenStore(std::string& fault) const {
+  const std::string file = m_Options.Folder + "/chat.db";
+  std::error_code ignored;  // opening the file says what is wrong
+  std::filesystem::create_directories(m_Options.Folder, ignored);
+  std::shared_ptr store = m_Options.Database.empty() ? engine::OpenSqlite(file, m_Options.Durable, fault)
+                                                     : engine::OpenMongo(m_Options.Database, s_DatabaseName, fault);
+  if (!store) fault = "The chat's database can't be opened: " + fault;
+  return store;
+}
+
+std::string ChatServer::FindLeftBehind(engine::DocumentStore& store) const {
+  return m_Options.Database.empty() ? "" : engine::FindLeftBehind(m_Options.Folder + "/chat.db", store, s_Kept);
+}
+
+std::string ChatServer::MoveFrom(const std::string& address) {
+  std::string fault;
+  auto store = OpenStore(fault);
+  return fault.empty() ? engine::CopyDatabase(address, s_DatabaseName, *store, s_Kept) : fault;
 }
 
 std::string ChatServer::Load() {

@@ -9,8 +9,6 @@
 
 namespace ChatHost {
 
-static const std::string s_ScoresCollection = "ChatScores";
-
 static std::string KeyOfScore(const std::string& name, const std::string& userId) { return userId + " " + name; }
 
 // The names of tournaments end with the time at which they do. Those that ended long ago nobody asks for any more.
@@ -36,7 +34,7 @@ std::vector<LeaderboardEntry> Leaderboards::Board::Between(size_t first, size_t 
 
 bool Leaderboards::Load() {
   std::vector<Row> rows;
-  const bool isRead = m_Archive.ReadAll(s_ScoresCollection, [&](const engine::JsonValue& document) {
+  const bool isRead = m_Archive.ReadAll(Collection, [&](const engine::JsonValue& document) {
     Row row{.Since = document["Since"].AsInteger()};
     if (engine::FromJson(row.Entry, document["Entry"], engine::PlainFormat)) rows.push_back(std::move(row));
   });
@@ -91,11 +89,11 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry) {
   board.Ranking.insert(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(row)), &row);
   std::string document =
       fmt::format(R"({{"Since":{},"Entry":{}}})", row.Since, engine::Save(row.Entry, engine::PlainFormat));
-  return row.Change = m_Archive.Put(s_ScoresCollection, KeyOfScore(name, userId), std::move(document));
+  return row.Change = m_Archive.Put(Collection, KeyOfScore(name, userId), std::move(document));
 }
 
 void Leaderboards::Remove(const std::string& name, const std::string& userId) {
-  m_Archive.Remove(s_ScoresCollection, KeyOfScore(name, userId));
+  m_Archive.Remove(Collection, KeyOfScore(name, userId));
   --m_Rows;
   std::erase(m_BoardsOfUser[userId], name);
   if (m_BoardsOfUser[userId].empty()) m_BoardsOfUser.erase(userId);

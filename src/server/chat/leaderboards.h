@@ -13,6 +13,8 @@ using Kelto::Leaderboard::LeaderboardEntry;
 
 class Leaderboards {
  public:
+  static constexpr const char* Collection = "ChatScores";
+
   explicit Leaderboards(Archive& archive) : m_Archive(archive) {}
   bool Load();
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "engine/platform/options.h"
+#include "engine/store/identity.h"
 #include "net/service/network_config.h"
 #include "net/wire/network_logger.h"
 
@@ -34,6 +35,8 @@ StoreStatus Collection::Replace(const std::string& key, const std::string& value
   return status == StoreStatus::Ok ? m_Store->Replace(m_Name, key, value, document) : status;
 }
 
+static std::string OwnFile() { return engine::options.Text("data") + "/server/saves.db"; }
+
 std::string ServerDatabase::Initialize() {
   if (s_IsInitialized) return {};
   s_IsInitialized = true;
@@ -45,7 +48,7 @@ std::string ServerDatabase::Initialize() {
   else if (options.Given("database-user"))
     s_Store = engine::OpenMongo(config.GetDbConnectionString(), config.GetDbName(), error);
   else
-    s_Store = engine::OpenSqlite(options.Text("data") + "/server/saves.db", options.Flag("durable"), error);
+    s_Store = engine::OpenSqlite(OwnFile(), options.Flag("durable"), error);
   if (s_Store) return {};
   return fmt::format("[{}, InitializeDatabase] failed to connect to database, error: {}", s_DatabaseTag, error);
 }
@@ -62,12 +65,29 @@ std::unique_ptr<Collection> ServerDatabase::GetCollection(const std::string& nam
   return std::make_unique<Collection>(s_Store, name, std::move(keys));
 }
 
+std::string ServerDatabase::MoveFrom(const std::string& address, const engine::KeptCollections& collections) {
+  return engine::CopyDatabase(address, Drav::NetwotkConfig::Current().GetDbName(), *s_Store, collections);
+}
+std::string ServerDatabase::FindLeftBehind(const engine::KeptCollections& collections) {
+  const bool usesFile = !engine::options.Given("database") && !engine::options.Given("database-user");
+  return usesFile ? "" : engine::FindLeftBehind(OwnFile(), *s_Store, collections);
+}
+
+std::string ServerDatabase::Id() {
+  std::lock_guard lock(s_IdMutex);
+  std::optional<engine::AccountKey> key;
+  if (s_Id.empty() && s_Store && engine::ReadIdentity(*s_Store, key) == StoreStatus::Ok) s_Id = key->Id();
+  return s_Id;
+}
+
 void ServerDatabase::Use(std::shared_ptr<engine::DocumentStore> store) {
   s_Store = std::move(store);
+  s_Id.clear();
   s_IsInitialized = true;
 }
 void ServerDatabase::Dispose() {
   s_Store.reset();
+  s_Id.clear();
   s_IsInitialized = false;
 }
 

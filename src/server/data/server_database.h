@@ -2,9 +2,10 @@
 // The server's one database: a MongoDB server when its address is configured, else a file in the data folder.
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <optional>
 
-#include "engine/store/document_store.h"
+#include "engine/store/move.h"
 
 namespace Network::Server {
 
@@ -39,15 +40,25 @@ class ServerDatabase {
   // `keys`: the members that documents are found by. None, with a line in the log, without a database.
   static std::unique_ptr<Collection> GetCollection(const std::string& name, std::vector<std::string> keys);
 
+  // Brings over what lies in another database, a file or a MongoDB server. What prevents it, or "".
+  static std::string MoveFrom(const std::string& address, const engine::KeptCollections& collections);
+  // What to say to an operator who forgot to; or "".
+  static std::string FindLeftBehind(const engine::KeptCollections& collections);
+
+  // Who this database is, under whatever address it is served; "" while it doesn't answer. Any thread may ask.
+  static std::string Id();
+
   static void Use(std::shared_ptr<engine::DocumentStore> store);  // for tests
   static void Dispose();                                          // when nobody uses it any more
 
  private:
   static inline std::shared_ptr<engine::DocumentStore> s_Store;
   static inline bool s_IsInitialized = false;
+  static inline std::mutex s_IdMutex;
+  static inline std::string s_Id;
 };
 
-// For texts that belong to the server itself. Nothing is kept in the collection yet, so the server doesn't open it.
+// For texts that belong to the server itself. So far that is only the database's identity, which is read without this.
 struct ServerData {
   std::string Id;
   std::string Data;

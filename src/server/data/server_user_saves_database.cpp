@@ -86,13 +86,17 @@ JsonValue ServerUserSaveData::ToDocument() const {
   return document;
 }
 
+engine::KeptCollections ServerUserSavesDatabase::Kept() {
+  engine::KeptCollection saves{Drav::NetwotkConfig::Current().GetDbCollectionNameUserSaves()};
+  for (const PlatformRow& row : s_Platforms) saves.Keys.push_back(row.Element);
+  return {saves};
+}
+
 void ServerUserSavesDatabase::InitializeDatabase() {
   if (s_IsInitialized) return;
   s_IsInitialized = true;
-  std::vector<std::string> keys;
-  for (const PlatformRow& row : s_Platforms) keys.push_back(row.Element);
-  s_UsersCollection =
-      ServerDatabase::GetCollection(Drav::NetwotkConfig::Current().GetDbCollectionNameUserSaves(), std::move(keys));
+  const engine::KeptCollection saves = Kept().front();
+  s_UsersCollection = ServerDatabase::GetCollection(saves.Name, saves.Keys);
 }
 void ServerUserSavesDatabase::Dispose() {
   s_UsersCollection.reset();

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+#include "engine/store/move.h"
 #include "records/identity_platform.h"
 #include "records/text_form.h"
 #include "server/data/server_database.h"
@@ -29,6 +30,7 @@ class ServerUserSavesDatabase {
   static bool IsConnected() { return s_UsersCollection != nullptr; }
   static bool IsInitialized() { return s_IsInitialized; }
   static void InitializeDatabase();  // once
+  static engine::KeptCollections Kept();
   static bool Answers() { return s_UsersCollection->Open() != engine::StoreStatus::Unavailable; }
   static void Dispose();
 

@@ -86,6 +86,7 @@ std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& respo
     // An empty answer would look like a new player, and the next upload would overwrite the old one's save.
     if (!saved) throw RefusedRequest{500, "Failed to get saves", "Failed to get saves"};
     NetworkSaveUserData answer{saved->InternalId, saved->EditorId, saved->YandexGamesId, saved->GoogleId};
+    answer.Store = Network::Server::ServerDatabase::Id();
     answer.SaveData.emplace();
     for (const engine::JsonValue& value : saved->SaveData.Items())
       answer.SaveData->emplace(value.Key, ServerUserSavesDatabase::ToText(value));

@@ -1,0 +1,21 @@
+#pragma once
+// For an operator who changes to another database: brings over what lies in the one before.
+#include "engine/store/document_store.h"
+
+namespace engine {
+
+struct KeptCollection {
+  std::string Name;
+  std::vector<std::string> Keys;
+};
+using KeptCollections = std::vector<KeptCollection>;  // all that a program keeps, but for the database's identity
+
+// `from` is a file, or the address of a MongoDB server; `database` counts where that names none. What prevents it, for
+// the operator, or "". Nothing is changed there, and nothing here that was there before.
+std::string CopyDatabase(const std::string& from, const std::string& database, DocumentStore& to,
+                         const KeptCollections& collections);
+
+// What to say to an operator who has named another database and left everything in this file; "" when he hasn't.
+std::string FindLeftBehind(const std::string& file, DocumentStore& used, const KeptCollections& collections);
+
+}  // namespace engine
