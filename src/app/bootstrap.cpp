@@ -13,6 +13,7 @@
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
+#include "net/rooms/client/networker.h"
 #include "net/service/service_server_client.h"
 #include "platform/bridge/remote_config.h"
 #include "records/constants.h"
@@ -66,8 +67,15 @@ engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string
   co_await pressed.Get();
 }
 
+// The start runs again when another save is to be played with, also from the middle of a room.
+static void LeaveRegion() {
+  Multiplayer::Bootstrap::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
+  RegionConnector::Instance().Disconnect();
+}
+
 engine::Task<void> Bootstrap::InitializeAsync() {
   StepClock clock;
+  LeaveRegion();
   Kiv::GameSettings::InitFlags(true);
   co_await engine::Until([] { return services.IsPlatformReady(); });
   services.InitializePlatform();

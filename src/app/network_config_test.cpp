@@ -114,7 +114,7 @@ TEST_CASE("the settings name a region with its port, else the remote list counts
   NetwotkConfig::ChosenRegion = {};
 }
 
-TEST_CASE("the region that worked last is tried first") {
+TEST_CASE("a player's own region is tried first, and stays his when another one takes him in") {
   auto regions = RegionConnector::ParseRegions("a#eu; b#us ;c;d#x#y;#z;;e# ");
   REQUIRE(regions.size() == 2);
   CHECK(regions[1].RegionUri + regions[1].RegionKey == "bus");
@@ -133,6 +133,11 @@ TEST_CASE("the region that worked last is tried first") {
   engine::preferences.SetString("Region", "us");
   CHECK(tryWith("us") == "us us");
   CHECK(tryWith("eu") == "us eu eu");
+  CHECK(connector.IsAway());
+  CHECK(tryWith("us") == "us us");
+  CHECK_FALSE(connector.IsAway());
+  CHECK(tryWith("") == "us eu us none");
+  engine::preferences.SetString("Region", "closed");
+  CHECK(tryWith("eu") == "eu eu");
   CHECK(engine::preferences.GetString("Region") == "eu");
-  CHECK(tryWith("") == "eu eu us none");
 }

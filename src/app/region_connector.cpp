@@ -11,7 +11,7 @@
 
 namespace Drav::Connections {
 
-constexpr const char* s_RegionPreference = "Region";
+constexpr const char* s_HomePreference = "Region";
 
 DESCRIBE(RegionConnector) {}
 
@@ -74,13 +74,14 @@ engine::Task<void> RegionConnector::TryConnect() {
     });
     m_HasBeenDisconnected = false;
   }
-  std::string lastKey = engine::preferences.GetString(s_RegionPreference);
   std::vector<ConnectionRegionData> regions = ListedRegions();
   int attempts = AtLeastOne("imsdk_connection_attempts", 1), timeout = AtLeastOne("imsdk_connection_timeout", 5);
 
-  auto last = std::ranges::find(regions, lastKey, &ConnectionRegionData::RegionKey);
-  if (!lastKey.empty() && last != regions.end()) {
-    bool connected = co_await TryRegion(*last, attempts, timeout);
+  const std::string homeKey = engine::preferences.GetString(s_HomePreference);
+  auto home = std::ranges::find(regions, homeKey, &ConnectionRegionData::RegionKey);
+  m_Home = home == regions.end() ? ConnectionRegionData() : *home;
+  if (m_Home.IsValid()) {
+    bool connected = co_await TryRegion(m_Home, attempts, timeout);
     if (connected) co_return;
   }
   for (const ConnectionRegionData& region : regions) {
@@ -101,8 +102,12 @@ engine::Task<bool> RegionConnector::TryRegion(ConnectionRegionData region, int a
     co_return false;
   }
   m_ConnectionData = NetwotkConfig::ChosenRegion = region;
-  engine::preferences.SetString(s_RegionPreference, region.RegionKey);
   m_IsInitialized = true;
+  const bool isVisit = engine::options.Given("region") || engine::options.Given("server");
+  if (!m_Home.IsValid() && !isVisit) {
+    m_Home = region;
+    engine::preferences.SetString(s_HomePreference, region.RegionKey);
+  }
   co_return true;
 }
 

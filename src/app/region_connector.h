@@ -1,6 +1,6 @@
 #pragma once
-// Picks the server region at start: the first in which both the chat and the game server answer, beginning with the one
-// that worked last time.
+// Picks the server region at start: the first in which both the chat and the game server answer, beginning with the
+// player's home. That is the one he came to first, where his friends are; it stays his while he is elsewhere.
 #include <functional>
 
 #include "engine/core/hook.h"
@@ -34,6 +34,8 @@ class RegionConnector : public SingletoneBase<RegionConnector> {
  public:
   bool IsInitialized() const { return m_IsInitialized; }  // a region is selected
   const ConnectionRegionData& ConnectionData() const { return m_ConnectionData; }
+  const ConnectionRegionData& Home() const { return m_Home; }
+  bool IsAway() const { return m_IsInitialized && m_Home.IsValid() && m_Home.RegionKey != m_ConnectionData.RegionKey; }
 
   engine::Task<void> TryConnect();  // afterwards IsInitialized tells whether a region was found
   void Disconnect();                // the next TryConnect selects anew
@@ -51,7 +53,7 @@ class RegionConnector : public SingletoneBase<RegionConnector> {
   engine::Task<bool> TryRegion(ConnectionRegionData region, int attempts, int timeout);
 
   bool m_IsInitialized = false, m_HasBeenDisconnected = false;
-  ConnectionRegionData m_ConnectionData;
+  ConnectionRegionData m_ConnectionData, m_Home;
   std::unique_ptr<IUriConnector> m_NetworkerConnector = std::make_unique<NetworkerConnetion>();
 };
 

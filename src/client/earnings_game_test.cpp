@@ -45,7 +45,8 @@ std::string Play(const Fate& fate) {
     FinishTask(first.Profile());
   }
   if (fate.SignsIn) {
-    Player player(servers, fate.Name, start + "click buttonSignIn; gone scenes/garage;" + start + "quit");
+    Player player(servers, fate.Name,
+                  start + "click buttonSignIn; click garage_save_there; gone scenes/garage;" + start + "quit");
     if (!player.Ends(200)) return player.LastWords();
   }
 

@@ -173,7 +173,7 @@ TEST_CASE("a player without a server is told so, tries again when it is there, a
     until key_synchronization_error 60; picture no server; wait 2; click key_retry
     until scenes/garage 60; recover 60; click buttonPlay; click Alone in the city; click level_town; job 90; hold E 0.1
     click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; facts
-    click buttonSignIn; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
+    click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
   REQUIRE(player.Says("no server.png", 60));
   servers.Start();
   REQUIRE(player.Finish(240));

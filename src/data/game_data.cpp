@@ -1,5 +1,6 @@
 #include "data/game_data.h"
 
+#include "data/chat_login.h"
 #include "data/local_file_data_provider.h"
 #include "data/network_save_system.h"
 #include "data/other_save_providers.h"
@@ -101,13 +102,18 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
       if (copied != 0 && copied == local->FileStamp()) {
         s_Current = cloud;
         s_ConflictData = false;
+      } else if (auto aside = LocalFileDataProvider::LastAside(); aside && local->IsEmpty() && cloud->IsEmpty()) {
+        // He has played, but on another server. Whether he goes on with that here is his choice.
+        s_SetupCurrent = s_Current = aside;
+        s_ConflictData = true;
+        Log("Initialize, both storages are empty, but there is what was moved to another server. Set it temporarily");
       } else {
         InitializeService(local, cloud);
       }
       if (s_Current == cloud) {
         SaveProviderHelper::TryDisposeAndNull(local);
         RunProcessSaving();
-        if (NetworkSaveSystem::CopiedStamp() != 0) EraseLocalOnceSent(token).Detach();
+        if (NetworkSaveSystem::CopiedStamp() != 0) SetLocalAsideOnceSent(token).Detach();
       }
       OnStoreChosen();
       chosen = true;
@@ -131,12 +137,12 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
 }
 
 // The copy in the cloud counts only when the server has it; until then the local file stays.
-engine::Task<void> GameData::EraseLocalOnceSent(engine::CancelToken token) {
+engine::Task<void> GameData::SetLocalAsideOnceSent(engine::CancelToken token) {
   uint64_t change = NetworkSaveSystem::LastChange();
   NetworkSaveSystem::ForceSave();
   co_await engine::Until([change] { return NetworkSaveSystem::HasSent(change); }, token);
   LocalFileDataProvider local;
-  if (local.FileStamp() == NetworkSaveSystem::CopiedStamp()) local.ClearAllSaves();  // else somebody played on
+  if (local.FileStamp() == NetworkSaveSystem::CopiedStamp()) local.SetAside();  // else somebody played on
   NetworkSaveSystem::SetCopiedStamp(0);
 }
 
@@ -194,6 +200,7 @@ void GameData::TransferData(ISaveProvider& from, ISaveProvider& to) {
   int transferred = 0, skipped = 0;
   for (const std::string& listed : keys) {
     std::string key = UnmodifySaveKey(listed);
+    if (ChatLogin::IsOfOtherChat(from, key)) continue;
     std::string value = from.GetString(key, "");
     if (value.empty()) {
       Log("TransferData, skipping empty key: " + key);
@@ -233,18 +240,21 @@ void GameData::ResolveConflictUseCurrent() {
     NetworkSaveSystem::SetCopiedStamp(file->FileStamp());
   UseExpected("ResolveConflictUseCurrent, CurrentService data moved to ExpectedService. Set ExpectedService");
   SaveProviderHelper::TryDisposeAndNull(s_SetupCurrent);
-  EraseLocalOnceSent(s_Start.Token()).Detach();
+  SetLocalAsideOnceSent(s_Start.Token()).Detach();
 }
 
 void GameData::ResolveConflictUseExpected() {
   if (!CanResolve("ResolveConflictUseExpected")) return;
   OnFlush();  // or it would go into the cloud copy later
-  s_SetupCurrent->ClearAllSaves();
+  s_SetupCurrent->ForceSave();
   UseExpected("ResolveConflictUseExpected, CurrentService data ignored. Set ExpectedService");
+  if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_SetupCurrent.get())) file->SetAside();
 }
 
 void GameData::UseExpected(const char* message) {
+  const std::string login = ChatLogin::Present();
   s_Current = s_SetupExpected;
+  if (ChatLogin::Present().empty() && !login.empty()) ChatLogin::Keep(login);  // his friends and his gang stay his
   s_ConflictData = false;
   s_SetupExpected->SetBool(SAVE_KEY_CONFLICT_DATA, false);
   RunProcessSaving();

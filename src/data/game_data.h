@@ -48,7 +48,7 @@ class GameData {
   static ISaveProvider* SetupCurrent() { return s_ConflictData ? s_SetupCurrent.get() : nullptr; }
   static ISaveProvider* SetupExpected() { return s_ConflictData ? s_SetupExpected.get() : nullptr; }
   static void ResolveConflictUseCurrent();   // the local data replaces the cloud copy
-  static void ResolveConflictUseExpected();  // the cloud copy stays, the local data goes
+  static void ResolveConflictUseExpected();  // the cloud copy stays, the local data is set aside
 
   // The key under which a store keeps a value, and back.
   static std::string ModifySaveKey(const std::string& key);
@@ -70,7 +70,7 @@ class GameData {
                                             engine::CancelToken token);
   static bool CanResolve(const char* operation);
   static void UseExpected(const char* message);
-  static engine::Task<void> EraseLocalOnceSent(engine::CancelToken token);
+  static engine::Task<void> SetLocalAsideOnceSent(engine::CancelToken token);
 
   static inline bool s_IsInitialized = false, s_ConflictData = false;
   static inline std::shared_ptr<ISaveProvider> s_Current;

@@ -1,6 +1,7 @@
 #include "data/local_file_data_provider.h"
 
 #include <cmath>
+#include <filesystem>
 
 #include "data/game_data.h"
 #include "data/ordered_file.h"
@@ -30,8 +31,8 @@ static std::string ToDocument(const StoredValues<JsonValue>::Snapshot& values) {
 
 LocalFileDataProvider::LocalFileDataProvider() : LocalFileDataProvider(engine::DataFolder()) {}
 
-LocalFileDataProvider::LocalFileDataProvider(const std::string& folder)
-    : m_File(new OrderedFile(folder + "/" + SAVE_FILE_NAME)) {
+LocalFileDataProvider::LocalFileDataProvider(const std::string& folder, const std::string& name)
+    : m_File(new OrderedFile(folder + "/" + name)), m_IsAside(name != SAVE_FILE_NAME) {
   LoadData();
   m_Connections += engine::world.OnQuit.Add([this] {
     if (IsDirty()) ForceSave();
@@ -140,6 +141,21 @@ void LocalFileDataProvider::ClearAllSaves() {
   m_Data.Clear();
   ++m_Changes;
   ForceSave();
+}
+
+std::shared_ptr<LocalFileDataProvider> LocalFileDataProvider::LastAside() {
+  std::string last;
+  for (int number = 1;; ++number) {
+    std::string name = fmt::format("{}.{}{}", SAVE_FILE_NAME, s_Aside, number);
+    if (!std::filesystem::exists(engine::DataFolder() + "/" + name)) break;
+    last = std::move(name);
+  }
+  return last.empty() ? nullptr : std::make_shared<LocalFileDataProvider>(engine::DataFolder(), last);
+}
+
+void LocalFileDataProvider::SetAside() {
+  DisposeProvider();
+  if (!m_IsAside) engine::SetFileAside(m_File->Path(), s_Aside);
 }
 
 void LocalFileDataProvider::DisposeProvider() {

@@ -19,7 +19,9 @@ class LocalFileDataProvider : public ISaveProvider {
   static constexpr float SAVE_INTERVAL = 1;  // seconds between two looks for changes
 
   LocalFileDataProvider();  // in the data folder
-  explicit LocalFileDataProvider(const std::string& folder);
+  explicit LocalFileDataProvider(const std::string& folder, const std::string& name = SAVE_FILE_NAME);
+  // What was last set aside in the data folder; none when nothing was.
+  static std::shared_ptr<LocalFileDataProvider> LastAside();
   ~LocalFileDataProvider() override;
 
   bool IsEmpty() const override;  // nobody played yet: there is no money
@@ -38,6 +40,8 @@ class LocalFileDataProvider : public ISaveProvider {
   void ForceSave() override;
   void ClearAllSaves() override;
   void DisposeProvider() override;  // without writing
+  // For values that lie on a server now. Another server may have nothing of this player, and can be given these.
+  void SetAside();
   std::optional<std::vector<std::string>> Keys() const override;
 
   void MarkAsDirty();
@@ -53,10 +57,12 @@ class LocalFileDataProvider : public ISaveProvider {
   static bool SaveData(OrderedFile& file, const Values::Snapshot& values, uint64_t change);
   engine::Task<void> SaveLoopAsync(engine::CancelToken token);
 
+  static constexpr const char* s_Aside = "moved";  // with a number, it ends the name of what was set aside
+
   Values m_Data;
   std::shared_ptr<OrderedFile> m_File;
   uint64_t m_Changes = 0;
-  bool m_Disposed = false;
+  bool m_IsAside, m_Disposed = false;
   engine::CancelSource m_CtsSaveLoop;
   engine::Connections m_Connections;
 };

@@ -1,7 +1,9 @@
 #include "data/network_save_system.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "data/game_data.h"
@@ -79,7 +81,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   s_State.Account = account;
   s_State.Data.Clear();
   std::optional<SaveMap> saves = co_await LoadSavesAsync();
-  const std::string server = saves ? co_await ServerAddress() : std::string();
+  const std::string address = saves ? co_await ServerAddress() : std::string();
   if (!saves || s_State.Account != account) {
     NetworkLogger::LogError("[NetworkSaveSystem, InitializeAsync] failed: data is null");
     co_return;
@@ -90,7 +92,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
   s_State.IsSaving = s_State.LateAnswer = false;
   s_State.CopiedStamp = 0;
   s_State.FileState = 0;
-  OpenUnsentFile(server);
+  OpenUnsentFile(address);
   s_State.IsInitialized = true;
   TakeUnsent();
   s_State.AtQuit.Disconnect();
@@ -130,6 +132,7 @@ engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadS
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
       s_State.LastContact = engine::loop.Time.Real;
+      s_State.Store = saves->Store;
       co_return std::move(saves->SaveData).value_or(SaveMap());
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -147,28 +150,44 @@ void NetworkSaveSystem::SetAside(bool mustRestart) {
   OnOvertaken(mustRestart);
 }
 
-static std::string UnsentPath(const Stamp& name) {
-  return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value());
+// By account, and by the store that lacks them. Earlier versions named them by the server's address, or by the account
+// alone.
+static std::string BeginningOfUnsent(const std::string& account) {
+  return fmt::format("unsent_{:x}_", Stamp().Add(account).Value());
+}
+static std::array<std::string, 2> FormerUnsentPaths(const std::string& account, const std::string& address) {
+  auto path = [](const Stamp& name) { return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value()); };
+  return {path(Stamp().Add(account).Add(address)), path(Stamp().Add(account))};
 }
 
 engine::Task<bool> NetworkSaveSystem::HasUnsentFile() {
-  const std::string account = CurrentAccount(), server = co_await ServerAddress();
-  std::string content;
-  for (const Stamp& name : {Stamp().Add(account), Stamp().Add(account).Add(server)})
-    if (engine::ReadFile(UnsentPath(name), content) != engine::FileState::Missing) co_return true;
+  const std::string account = CurrentAccount(), address = co_await ServerAddress();
+  std::error_code ignored;  // then there is none
+  for (auto& file : std::filesystem::directory_iterator(engine::DataFolder(), ignored))
+    if (file.path().filename().string().starts_with(BeginningOfUnsent(account)) && file.path().extension() == ".save")
+      co_return true;
+  for (const std::string& path : FormerUnsentPaths(account, address))
+    if (std::filesystem::exists(path, ignored)) co_return true;
   co_return false;
 }
 
-void NetworkSaveSystem::OpenUnsentFile(const std::string& server) {
+void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
+  const std::string& store = s_State.Store.empty() ? address : s_State.Store;
+  const std::string path = fmt::format("{}/{}{:x}.save", engine::DataFolder(), BeginningOfUnsent(s_State.Account),
+                                       Stamp().Add(store).Value());
   if (s_State.UnsentFile) s_State.UnsentFile->Close();
-  // A file that is named by the account alone belongs to the server whose copy it builds on.
-  s_State.UnsentFile = std::make_shared<OrderedFile>(UnsentPath(Stamp().Add(s_State.Account)));
-  std::string text;
-  UnsentSaves unsent;
-  if (s_State.UnsentFile->Read(text) && engine::Load(unsent, text, engine::SharedFormat, s_State.UnsentFile->Path()) &&
-      std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()))
-    return;
-  s_State.UnsentFile = std::make_shared<OrderedFile>(UnsentPath(Stamp().Add(s_State.Account).Add(server)));
+  s_State.UnsentFile = std::make_shared<OrderedFile>(path);
+  const auto [ofAddress, ofAccount] = FormerUnsentPaths(s_State.Account, address);
+  for (const std::string& former : {ofAddress, ofAccount}) {
+    std::string text;
+    UnsentSaves unsent;
+    if (std::filesystem::exists(path) || !OrderedFile(former).Read(text) ||
+        !engine::Load(unsent, text, engine::SharedFormat, former))
+      continue;
+    // What is named by the account alone belongs to the store whose copy it builds on.
+    if (former == ofAccount && std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()) == 0) continue;
+    if (s_State.UnsentFile->Write(++s_State.FileState, [&] { return text; })) engine::DeleteFile(former);
+  }
 }
 
 void NetworkSaveSystem::TakeUnsent() {

@@ -26,7 +26,7 @@ class NetworkSaveSystem {
   // Sends a JSON text to the game server's service: the answer, or nothing when it failed.
   using PostFunction = std::function<engine::Task<std::optional<std::string>>(std::string path, std::string json)>;
   static PostFunction Post;
-  // Where that goes. One account serves every server, and each has saves of its own for it.
+  // Where that goes.
   static std::function<engine::Task<std::string>()> ServerAddress;
 
   // Loads the saves of the player who is signed in now. What another one had is put away first.
@@ -75,13 +75,14 @@ class NetworkSaveSystem {
   static engine::Task<std::optional<std::string>> Ask(std::string path, std::string json);
   static std::function<void()> KeepUnsent();
   static void TakeUnsent();
-  static void OpenUnsentFile(const std::string& server);
+  static void OpenUnsentFile(const std::string& address);
   static void FlushAtQuit();
   static bool CheckInitialized(const char* operation, const std::string& consequence);
 
   struct State {
     bool IsInitialized = false, LoopRuns = false, IsSaving = false;
     std::string Account;  // whose saves these are
+    std::string Store;    // where they lie: one account serves every server, and each has saves of its own for it
     Drav::Data::StoredValues<std::string> Data;
     uint64_t Changes = 0, SentChange = 0;
     std::shared_ptr<Drav::Data::OrderedFile> UnsentFile;

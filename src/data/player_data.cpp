@@ -147,11 +147,6 @@ std::string PlayerData::GetUserExtId() { return Saves().GetString(Save::SAVE_KEY
 void PlayerData::SetUserExtId(const std::string& userExtId) {
   Saves().SetString(Save::SAVE_KEY_PLAYER_EXT_ID, userExtId);
 }
-std::string PlayerData::GetUserIdentifier() { return Saves().GetString(Save::SAVE_KEY_PLAYER_IDENTIFIER, ""); }
-void PlayerData::SetUserIdentifier(const std::string& userId) {
-  Saves().SetString(Save::SAVE_KEY_PLAYER_IDENTIFIER, userId);
-}
-void PlayerData::ClearUserIdentifier() { Saves().DeleteKey(Save::SAVE_KEY_PLAYER_IDENTIFIER); }
 int64_t PlayerData::GetFirstLaunchTimestamp() { return Saves().GetLong(Save::SAVE_KEY_PLAYER_FIRST_LAUNCH, 0); }
 void PlayerData::SetFirstLaunchTimestamp(int64_t time) { Saves().SetLong(Save::SAVE_KEY_PLAYER_FIRST_LAUNCH, time); }
 

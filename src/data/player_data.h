@@ -1,6 +1,7 @@
 #pragma once
 // The player's small values: money, owned vehicles and what was done to them, name, scores and firsts. Nothing is kept
 // here; every call reads or writes the current save.
+#include "data/chat_login.h"
 #include "data/player_currency.h"
 #include "engine/core/hook.h"
 #include "records/scene_mode.h"
@@ -54,9 +55,9 @@ class PlayerData {
       "PlayerData::PortalNickName"};  // "" when the portal has no signed-in user
   static std::string GetUserExtId();
   static void SetUserExtId(const std::string& userExtId);
-  static std::string GetUserIdentifier();  // the chat's only login: never shown, never logged
-  static void SetUserIdentifier(const std::string& userId);
-  static void ClearUserIdentifier();
+  // The only login at the present region's chat: never shown, never logged, and for the servers of that region alone.
+  static std::string GetUserIdentifier() { return ChatLogin::Present(); }
+  static void SetUserIdentifier(const std::string& userId) { ChatLogin::Keep(userId); }
   static int64_t GetFirstLaunchTimestamp();
   static void SetFirstLaunchTimestamp(int64_t time);
 

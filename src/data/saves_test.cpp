@@ -5,6 +5,7 @@
 #include <csignal>
 #include <filesystem>
 
+#include "data/chat_login.h"
 #include "data/game_data.h"
 #include "data/local_account.h"
 #include "data/local_file_data_provider.h"
@@ -39,7 +40,7 @@ struct SaveFixture {
   bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
   std::optional<std::string> Nonsense;
   int Sends = 0;
-  std::string Address = "here";
+  std::string Address = "here", Store = "ours";
   engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress,
                                                             [this] { return Name(); }};
 
@@ -68,6 +69,7 @@ struct SaveFixture {
     }
     Network::Client::Data::NetworkSaveUserData data;
     data.SaveData = Server[id];
+    data.Store = Store;
     co_return engine::Save(data, engine::PlainFormat);
   }
 
@@ -382,6 +384,40 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
   }
 }
 
+TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home with what he had, if he likes") {
+  SaveLocally({{"player_money", "500"}, {"player_identifierhome", "me"}, {"player_identifierfriends", "guest"}});
+  ChatLogin::Meet("friends", "");
+  REQUIRE(Start());
+  CHECK(ServerHas("player_money", "500"));
+  CHECK(Server["somebody"].contains("player_identifierfriends"));
+  CHECK_FALSE(Server["somebody"].contains("player_identifierhome"));  // it would open the other chat to the friend
+  CHECK(LocalIsErased());
+  Stop();
+
+  Server.clear();
+  Store = "home";
+  ChatLogin::Meet("home", "");
+  for (int start = 0; start < 2; ++start) {  // who doesn't answer is asked again
+    REQUIRE(Start());
+    CHECK(GameData::ConflictData());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 500);
+    if (start == 0) Stop();
+  }
+  SUBCASE("he does") {
+    GameData::ResolveConflictUseCurrent();
+    CHECK(ServerHas("player_money", "500"));
+  }
+  SUBCASE("he'd rather begin anew, and is still known in the chat") {
+    GameData::ResolveConflictUseExpected();
+    CHECK(GameData::Current().GetInt("player_money", 0) == 0);
+  }
+  CHECK(ServerHas("player_identifierhome", "me"));
+  CHECK_FALSE(Server["somebody"].contains("player_identifierfriends"));
+  Stop();
+  REQUIRE(Start());
+  CHECK_FALSE(GameData::ConflictData());
+}
+
 TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
   SaveLocally({{"player_money", "5"}});
   Server["somebody"] = {{"player_money", "7"}, {"only_cloud", "1"}};
@@ -465,12 +501,13 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Crash();
     Reachable = true;
     auto first = std::exchange(Server, {{"somebody", {{"player_money", "99"}, {"saves_data_to_network", "1"}}}});
-    Address = "elsewhere";
+    Address = Store = "elsewhere";
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 99);
     Stop();
     Server = first;
-    Address = "here";
+    Address = "another name";
+    Store = "ours";
     REQUIRE(Start());
     CHECK(ServerHas("player_money", "20"));
   }

@@ -75,7 +75,7 @@ TEST_CASE("through the public address players save, chat, score and meet") {
     home.Write(file, fmt::format(R"({{"region": "{}"}})", region.Address));
   Player host(home, "writer",
               R"(
-    until scenes/garage 90; recover 60; click buttonSignIn; gone scenes/garage; until scenes/garage 90; recover 60;)" +
+    until scenes/garage 90; recover 60; click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; recover 60;)" +
                   IntoLobby + R"(
     click createButton; until scenes/town 90; meet 180; recover 30; go 125 244 90; wait 1; hold W 7; hold Space 3
     click buttonChat; click localChat; pause silent; hold T 0.1; wait 0.5; type Greetings through the proxy
@@ -92,7 +92,49 @@ TEST_CASE("through the public address players save, chat, score and meet") {
   CHECK(region.Stored("chat/chat.db", "ChatUsers").find(R"("Attributes":{")") != std::string::npos);
 }
 
-TEST_CASE("of two listed regions the game takes the one that answers, and keeps to it") {
+TEST_CASE("whose region stops is taken in by another one with the same saves, and goes home when his is back") {
+  Region east, west;
+  west.Behind.Game.reset();
+  const std::string saves = "/servers/server/saves.db";
+  for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(west.Behind.Folder.Path + saves + part);
+  std::filesystem::create_symlink(east.Behind.Folder.Path + saves, west.Behind.Folder.Path + saves);
+  west.Behind.StartGameServer();
+  const Home home{&east, &west};
+  home.Write(
+      "traveller/profile1/remote_config.json",
+      fmt::format(R"({{"imsdk_url": "{}#east;{}#west", "player_starting_money": 30000}})", east.Address, west.Address));
+  const std::string arrive = "until scenes/garage 90; recover 60;";
+
+  Player buyer(home, "traveller",
+               arrive + R"(
+    click buttonName; until EditUserDialog; type Ann; gone EditUserDialog 30
+    click buttonSignIn; click garage_save_there; gone scenes/garage;)" +
+                   arrive + R"(
+    wait 6; pause silent; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take; wait 1; facts; quit)");
+  REQUIRE(buyer.Says("Paused: silent", 200));
+  const std::string known = east.Stored("chat/chat.db", "ChatUsers");
+  east.Behind.Game.reset();
+  east.Behind.Chat.reset();
+  buyer.GoOn("silent");
+  REQUIRE(buyer.Finish(60));
+  const std::string money = buyer.Lines("Money: ").at(0);
+  CHECK(std::stoi(money) < 30000);
+
+  Player guest(home, "traveller",
+               arrive + R"(facts; until Ann; click buttonSettings; until *back to 10; picture away; quit)");
+  REQUIRE(guest.Finish(200));
+  CHECK(guest.Lines("Money: ").at(0) == money);
+
+  east.Behind.Start();
+  Player back(home, "traveller",
+              arrive + "facts; until Ann; click buttonSettings; until *Server: 10; picture home; quit");
+  REQUIRE(back.Finish(200));
+  CHECK(back.Lines("Money: ").at(0) == money);
+  CHECK(back.Lines("[NetworkerConnetion] Checking server: https://").back().starts_with(east.Address));
+  CHECK(east.Stored("chat/chat.db", "ChatUsers") == known);  // nobody new came
+}
+
+TEST_CASE("of two listed regions the game takes the one that answers, and makes its home there") {
   Region east, west;
   const Home home{&east, &west};
   home.Write("traveller/profile1/remote_config.json",
@@ -109,4 +151,6 @@ TEST_CASE("of two listed regions the game takes the one that answers, and keeps 
   CHECK(playsIn(west));
   west.Behind.Chat.reset();
   CHECK(playsIn(east));
+  west.Behind.StartChatServer();
+  CHECK(playsIn(west));
 }

@@ -17,7 +17,7 @@
 namespace Drav::Chat {
 
 using Connections::ConnectionRegionData;
-using Data::PlayerData;
+using Data::ChatLogin, Data::PlayerData;
 using Drav::Constants::GameConstants;
 using ChatClient = TesselChat::Chat;
 
@@ -25,6 +25,10 @@ DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, histo
 
 // ---- The identity ----
 
+void PrefsUserDataProvider::MeetChat(const std::string& id, const std::string& knownAs) {
+  ChatLogin::Meet(id, knownAs);
+}
+std::string PrefsUserDataProvider::UnclaimedLogin() { return ChatLogin::Unclaimed(); }
 TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
   TesselChat::UserModel user;
   user.UserId = PlayerData::GetUserIdentifier();
@@ -47,10 +51,9 @@ engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel u
     _isAttemptedSetUserNameFailed = true;
   }
 }
-engine::Task<void> PrefsUserDataProvider::ClearUserData() {
-  PlayerData::ClearUserIdentifier();
-  return {};
-}
+
+// What is moved to the region's server on the way into the game depends on which chat stands beside it.
+void TestConnectionUserDataProvider::MeetChat(const std::string& id, const std::string&) { ChatLogin::Meet(id, ""); }
 
 // ---- Start-up ----
 
@@ -100,13 +103,13 @@ engine::Task<bool> ChatInitializer::LoggedIn(float timeout) {
   auto socket = []() -> const TesselChat::SocketManager* {
     return ChatClient::ConnectionManager ? ChatClient::ConnectionManager->Socket() : nullptr;
   };
-  co_await engine::Until([=] { return socket() && (socket()->IsConnected() || socket()->IsClosed()); });
+  co_await engine::Until([=] { return socket() && (socket()->IsOpen() || socket()->IsClosed()); });
   double end = engine::loop.Time.Game + double(timeout);
   co_await engine::Until([=] {
     const TesselChat::SocketManager* now = socket();
-    return !now || now->IsClosed() || now->IsLoginSuccess() || engine::loop.Time.Game >= end;
+    return !now || now->IsClosed() || now->IsConnected() || engine::loop.Time.Game >= end;
   });
-  co_return socket() && socket()->IsLoginSuccess();
+  co_return socket() && socket()->IsConnected();
 }
 
 engine::Task<bool> ChatInitializer::TryConnect(ConnectionRegionData data, int, int timeout) {

@@ -6,12 +6,13 @@
 
 namespace Drav::Chat {
 
-// The chat identity in the player's saved data.
+// The chat identities in the player's saved data.
 class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
+  void MeetChat(const std::string& id, const std::string& knownAs) override;
+  std::string UnclaimedLogin() override;
   TesselChat::UserModel GetUserData() override;
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;
-  engine::Task<void> ClearUserData() override;
 
  private:
   bool _isAttemptedSetUserNameFailed = false;
@@ -20,9 +21,10 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
 // Nobody in particular, so that a try never sends the stored identity.
 class TestConnectionUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
+  void MeetChat(const std::string& id, const std::string& knownAs) override;
+  std::string UnclaimedLogin() override { return {}; }
   TesselChat::UserModel GetUserData() override { return {}; }
   engine::Task<void> UpdateUserData(TesselChat::UserModel) override { return {}; }
-  engine::Task<void> ClearUserData() override { return {}; }
 };
 
 class ChatInitializer : public SingletoneBase<ChatInitializer>, public Connections::IUriConnector {

@@ -2,6 +2,9 @@
 #include <filesystem>
 
 #include "engine/core/log.h"
+#include "engine/net/http_client.h"
+#include "engine/net/token.h"
+#include "engine/net/transport.h"
 #include "engine/text/localization.h"
 #include "net/service/word_filter.h"
 #include "social/chat/chat_history.h"
@@ -22,18 +25,14 @@ const UserMessage& Text(const ChatEntry& entry) { return dynamic_cast<const User
 
 }  // namespace
 
-TEST_CASE("the address tells the server who comes, from where, and whether he was there before") {
+TEST_CASE("the address tells the server what comes, from where, and whether it was there before, but not who") {
   ChatWorld world;
-  auto query = [](bool isReconnect) {
-    std::string address = ChatClient::ConnectionManager->Address(isReconnect, "a&b=c");
-    return address.substr(address.find('?'));
-  };
   REQUIRE(world.Login());
-  REQUIRE(world.Result(ChatClient::UserManager->UpdateUserName("Ann Lee")));
-  CHECK(query(false) ==
-        "?userId=" + PlayerData::GetUserIdentifier() + "&userName=Ann%20Lee&multiplayer_lobby_region_code=&lang=" +
-            ChatInitializer::GetPlayerLang() + "&version=2&platform=linux&referrer=a%26b%3Dc&reconnect=False");
-  CHECK(query(true).ends_with("&reconnect=True"));
+  const std::string address = ChatClient::ConnectionManager->Address(false, "a&b=c");
+  CHECK(address.find(PlayerData::GetUserIdentifier()) == address.npos);
+  CHECK(address.ends_with("&multiplayer_lobby_region_code=&lang=" + ChatInitializer::GetPlayerLang() +
+                          "&version=2&platform=linux&referrer=a%26b%3Dc&reconnect=False"));
+  CHECK(ChatClient::ConnectionManager->Address(true, "").ends_with("&reconnect=True"));
 }
 
 TEST_CASE("envelopes are written as the server expects them") {
@@ -51,7 +50,7 @@ TEST_CASE("envelopes are written as the server expects them") {
   CHECK(ChatRoom::Private("a", "b").ToString() == "ChatRoom(Type: PRIVATE, ID: a, Name: b, MaxPlayers: 10)");
 }
 
-TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a lost identity") {
+TEST_CASE("a player logs in, keeps his name, and comes back after a restart and after a mix-up of folders") {
   ChatWorld world;
   PlayerData::SetNickName("Ann");
   bool probed =
@@ -78,17 +77,79 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart or a
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   CHECK(PlayerData::GetUserIdentifier() == id);
 
-  // A server that doesn't know him any more gives him a new identity.
+  // The operator starts the chat without its folder, notices it, and puts the folder back.
+  const std::string folder = world.Folder.Path + "/chat";
   world.Server.reset();
-  std::filesystem::remove_all(world.Folder.Path + "/chat");
+  std::filesystem::rename(folder, folder + " of old");
   world.StartServer(port);
   CHECK(world.StepUntil(
       [&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
+  CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Anna"; }));
+  world.Server.reset();
+  std::filesystem::rename(folder, folder + " of a mistake");
+  std::filesystem::rename(folder + " of old", folder);
+  world.StartServer(port);
+  CHECK(world.StepUntil([&] { return PlayerData::GetUserIdentifier() == id; }));
+  CHECK(PlayerData::GetNickName() == "Anna");
 
   ChatInitializer::Instance().Disconnect();
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });
   world.StepUntil([end = engine::loop.Time.Real + 5] { return engine::loop.Time.Real > end; });
   CHECK(!ChatInitializer::Instance().IsConnected());  // what was told to go doesn't come back
+}
+
+TEST_CASE("a login is said only to the chat that made it, also one that an earlier version kept") {
+  ChatWorld world;
+  world.AddOther();
+  const std::string login = world.Heard[0].Content["id"].AsString(), extId = world.OtherExtId();
+  world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Ann"}}));
+  REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Ann"; }));
+  world.Other.reset();
+  Drav::GameData::Current().SetString("player_identifier", login);
+  Drav::GameData::Current().SetString("player_ext_id", extId);
+  const std::string home = engine::options.Text("chat-port");
+
+  // A stranger's chat keeps a list of what it is told. Once it has a name of its own, once it claims to be the other.
+  std::string fault, told;
+  uint16_t port = 0;
+  auto line = engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port);
+  REQUIRE(line);
+  engine::options.Set("chat-port", std::to_string(port));
+  const engine::AccountKey key = engine::AccountKey::Generate();
+  int greetings = 0, logins = 0;
+  auto listen = [&] {
+    std::vector<engine::TransportEvent> events;
+    line->Take(events);
+    for (const engine::TransportEvent& event : events) {
+      const std::string text(event.Content.begin(), event.Content.end());
+      told += text + "\n";
+      logins += text.find("LOGIN") != text.npos;
+      if (event.What != engine::TransportEvent::Kind::Opened) continue;
+      const std::string answer =
+          key.Answer(++greetings == 1 ? engine::QueryValue(text, "question") : "another question");
+      const Message greeting{.Content = Content({{"answer", answer}, {"knownAs", greetings == 1 ? "somebody" : extId}}),
+                             .Type = TypeMessage::WHO_IS_THERE};
+      const std::string frame = engine::Save(greeting, WireFormat);
+      line->Send(event.Connection, {0, {reinterpret_cast<const uint8_t*>(frame.data()), frame.size()}});
+    }
+    line->Flush();
+  };
+  for (int visit = 1; visit <= 2; ++visit) {
+    auto arriving = ChatInitializer::Instance().Connect(Drav::Connections::ConnectionRegionData::ToLocalHost(), 5);
+    CHECK(world.StepUntil([&] {
+      listen();
+      return greetings >= visit && (logins == 1 || visit > 1) &&
+             (visit == 1 || !ChatClient::ConnectionManager->Socket()->IsOpen());
+    }));
+  }
+  CHECK(logins == 1);
+  CHECK(told.find(login) == told.npos);
+
+  engine::options.Set("chat-port", home);
+  REQUIRE(world.Login());
+  CHECK(PlayerData::GetUserIdentifier() == login);
+  CHECK(PlayerData::GetNickName() == "Ann");
+  CHECK(Drav::GameData::Current().GetString("player_identifier", "") == login);  // an earlier version may come back
 }
 
 TEST_CASE("requests end with the answer, the time-out or the connection, and never show the login") {

@@ -38,6 +38,7 @@ pageTest("purchases outlast a killed browser and a closed tab, and a second tab 
 
   // He signs in, which only works if the server accepts the page's signature, and leaves the moment he has paid.
   await second.press("buttonSignIn");
+  await second.press("garage_save_there");
   await until("his garage is ready again", () => /isGuest: False.*Start: garage/s.test(second.lines.join()));
   const rest = await buyNextCar(second);
   await second.page.close({ runBeforeUnload: true });

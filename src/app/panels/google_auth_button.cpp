@@ -1,11 +1,13 @@
 #include "app/panels/google_auth_button.h"
 
-#include "app/region_connector.h"
+#include "app/panels/dialog_message.h"
+#include "app/panels/region_button.h"
 #include "app/services.h"
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
 #include "engine/scene/content.h"
+#include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/boot_panels.h"
 
@@ -24,11 +26,19 @@ void GoogleAuthButton::OnStart() {
 }
 
 void GoogleAuthButton::OnClick() {
-  if (!GoogleLocalUserIdentity::IsAuth() && !_isAuthInProgress) StartAuth();
+  using Drav::DialogMessage, Drav::DialogSystem::Style;
+  engine::Ref<GoogleAuthButton> self = this;
+  auto start = [self] {
+    if (self) self->StartAuth();
+  };
+  DialogMessage::ShowAsync(
+      engine::FormatText(engine::Translate("garage_where_saved"), Drav::UI::ServerName()),
+      {DialogMessage::CreateCancelAction(), DialogMessage::CreateAction(start, "garage_save_there", Style::Positive)})
+      .Detach();
 }
 
 void GoogleAuthButton::StartAuth() {
-  _isAuthInProgress = true;
+  if (GoogleLocalUserIdentity::IsAuth() || std::exchange(_isAuthInProgress, true)) return;
   SignIn(this).Detach();
 }
 
@@ -41,7 +51,6 @@ engine::Task<void> GoogleAuthButton::SignIn(engine::Ref<GoogleAuthButton> self) 
     co_return;
   }
   Drav::GameData::Current().ForceSave();
-  if (auto* connector = Drav::SingletoneNulleble<Drav::RegionConnector>::Instance()) connector->Disconnect();
   const std::string here = engine::content.ActiveScene();
   engine::content.LoadScene(0);
   co_await engine::Until([&] { return engine::content.ActiveScene() != here; });

@@ -7,7 +7,7 @@ namespace Network::Client::Data {
 class GoogleAuthButton : public engine::Component {
   CLASS(GoogleAuthButton, engine::Component)
  public:
-  void StartAuth();  // also for wiring in content
+  void StartAuth();
 
  private:
   void OnStart() override;

@@ -45,14 +45,13 @@ TEST_CASE("a guest signs in by the button") {
   for (auto& problem : engine::content.Problems()) MESSAGE(problem.Text());
   REQUIRE(button);
   REQUIRE(button->Object().Active());
-  auto* sign = button->Object().FindChild("sign")->Get<engine::ui::Button>();
-  sign->Press();
-  sign->Press();  // once is enough
+  button->StartAuth();
+  button->StartAuth();  // once is enough
   for (int i = 0; i < 3; ++i) engine::world.Frame(0.1);
   CHECK(service->Asked == 1);
   CHECK(engine::content.ActiveScene() == "garage");
   service->Agrees = true;
-  sign->Press();
+  button->StartAuth();
   for (int i = 0; i < 10; ++i) engine::world.Frame(0.1);
   CHECK(service->Asked == 2);
   CHECK(engine::content.ActiveScene() == "boot");

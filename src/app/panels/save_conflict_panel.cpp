@@ -67,6 +67,7 @@ void SaveConflictPanel::Resolve() {
   else
     GameData::ResolveConflictUseCurrent();
   Session::Instance().ReinitializeAfterConflictGameData();
+  services.ConnectChat(10).Detach();  // as whom the chat knows him depends on the save
   engine::content.LoadScene(Loader::GarageAddress);
 }
 

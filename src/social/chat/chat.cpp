@@ -73,21 +73,19 @@ engine::Task<ChatRequest::Reply> ChatRequest::Send(engine::WebSocket& socket) co
 
 SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
     : m_EventManager(eventManager), m_Socket(std::make_unique<engine::WebSocket>(url)) {
-  m_Socket->OnOpen.Add(this, [this] { OnConnectionStateChanged(true); });
   m_Socket->OnMessage.Add(this, [this](const std::string& data) { HandleMessage(data); });
   m_Socket->OnError.Add(
       this, [](const std::string& error) { ChatLogger::LogError("[SocketManager] WebSocket Error: " + error); });
-  m_Socket->OnClose.Add(this, [this](uint16_t code) { HandleClose(code); });
+  m_Socket->OnClose.Add(this, [this](uint16_t) { HandleClose(); });
 }
 SocketManager::~SocketManager() {
-  HandleClose(1000);
+  HandleClose();
   EndLife();
 }
 
-void SocketManager::HandleClose(uint16_t code) {
+void SocketManager::HandleClose() {
   if (std::exchange(m_Closed, true)) return;
-  m_CloseCode = code;
-  m_IsLoginSuccess = false;
+  m_IsConnected = false;
   for (auto& [id, reply] : std::exchange(m_Waiting, {})) reply.Set(std::nullopt);
   OnConnectionStateChanged(false);
 }
@@ -115,8 +113,9 @@ void SocketManager::HandleMessage(const std::string& data) {
   Bound(message.Content, message.Type == TypeMessage::CLAN_LIST ? mostGangs : mostPeople);
   if (auto waiting = m_Waiting.extract(message.RequestId)) waiting.mapped().Set(message);
   if (message.Type == TypeMessage::RESULT) return;
-  if (message.Type == TypeMessage::LOGIN_SUCCESS) m_IsLoginSuccess = true;
+  const bool isLogin = message.Type == TypeMessage::LOGIN_SUCCESS && !std::exchange(m_IsConnected, true);
   m_EventManager.Publish(message);
+  if (isLogin) OnConnectionStateChanged(true);
 }
 
 engine::Task<ChatRequest::Reply> SocketManager::SendRequest(const ChatRequest& request) {
@@ -148,14 +147,10 @@ std::string WebLocation::GetHref() { return engine::ThisHost().Address; }
 std::string WebLocation::GetReferrer() { return engine::ThisHost().Referrer; }
 
 std::string ConnectionManager::Address(bool isReconnect, const std::string& referrer) const {
-  const UserModel& user = m_UserManager.GetUser();
-  std::string address = m_Endpoint + "?";
-  if (!user.UserId.empty())
-    address += "userId=" + engine::UrlEncoded(user.UserId) + "&userName=" + engine::UrlEncoded(user.UserName) + "&";
-  return address +
-         fmt::format("multiplayer_lobby_region_code={}&lang={}&version={}&platform={}&referrer={}&reconnect={}",
-                     engine::UrlEncoded(m_Region), engine::UrlEncoded(m_Lang), BackendVersion,
-                     engine::ThisHost().Platform, engine::UrlEncoded(referrer), isReconnect ? "True" : "False");
+  return fmt::format("{}?{}&multiplayer_lobby_region_code={}&lang={}&version={}&platform={}&referrer={}&reconnect={}",
+                     m_Endpoint, m_UserManager.Introduction(), engine::UrlEncoded(m_Region), engine::UrlEncoded(m_Lang),
+                     BackendVersion, engine::ThisHost().Platform, engine::UrlEncoded(referrer),
+                     isReconnect ? "True" : "False");
 }
 
 // The only place that makes sockets, so that nothing comes back that was told to go.
@@ -171,8 +166,6 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     });
     co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);
     open.Cancel();
-    constexpr uint16_t policyViolation = 1008;  // the server doesn't know this user
-    if (m_Socket->CloseCode() == policyViolation) co_await m_UserManager.ClearUser();
     co_await engine::Delay(1, engine::Clock::Game, wanted);
   }
 }

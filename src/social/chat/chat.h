@@ -40,7 +40,7 @@ class EventManager {
   void Publish(const Message& message);  // a failing listener is logged and costs the others nothing
 
  private:
-  std::array<std::vector<IEventListener*>, size_t(TypeMessage::USER_PROFILE) + 1> Subscribes;
+  std::array<std::vector<IEventListener*>, size_t(TypeMessage::LOGIN) + 1> Subscribes;
 };
 
 struct WebLocation {  // of the page that a browser's build runs in; a program of its own has none
@@ -69,10 +69,9 @@ class SocketManager final : public engine::Living {
   ~SocketManager() override;
 
   engine::ReplayEvent<bool> OnConnectionStateChanged;
-  bool IsConnected() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
+  bool IsOpen() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
+  bool IsConnected() const { return m_IsConnected; }  // and logged in: before, the chat is told nothing
   bool IsClosed() const { return m_Closed; }
-  bool IsLoginSuccess() const { return m_IsLoginSuccess; }
-  uint16_t CloseCode() const { return m_CloseCode; }
   void Close() { m_Socket->Close(); }
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
@@ -81,13 +80,12 @@ class SocketManager final : public engine::Living {
       const std::string& data);  // a frame of the server, which is believed only as far as it can be shown
 
  private:
-  void HandleClose(uint16_t code);
+  void HandleClose();
 
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
   std::map<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
-  uint16_t m_CloseCode = 0;
-  bool m_IsLoginSuccess = false, m_Closed = false;
+  bool m_IsConnected = false, m_Closed = false;
 };
 
 // Keeps a connection while it is wanted.
@@ -105,7 +103,7 @@ class ConnectionManager final : public engine::Living {
   bool IsConnected() const { return m_Socket && m_Socket->IsConnected(); }
   engine::ReplayEvent<bool> OnConnectionStateChanged;       // a new handler hears the present state at once
   SocketManager* Socket() const { return m_Socket.get(); }  // none until the first attempt begins
-  std::string Address(bool isReconnect, const std::string& referrer) const;  // holds the login
+  std::string Address(bool isReconnect, const std::string& referrer) const;
   engine::Task<int64_t> RequestRemoteDate();
   int64_t PingRemoteDate() const { return m_PingRemoteDate; }
 

@@ -1,11 +1,14 @@
 #include "social/chat/user_manager.h"
 
+#include "engine/core/random.h"
+#include "engine/net/http_client.h"
+#include "engine/net/token.h"
 #include "engine/text/unicode.h"
 
 namespace TesselChat {
 
-static const std::vector<TypeMessage> s_UserEvents{TypeMessage::UPDATE_USER_INFO, TypeMessage::LOGIN_SUCCESS,
-                                                   TypeMessage::GET_BLACK_LIST};
+static const std::vector<TypeMessage> s_UserEvents{TypeMessage::WHO_IS_THERE, TypeMessage::UPDATE_USER_INFO,
+                                                   TypeMessage::LOGIN_SUCCESS, TypeMessage::GET_BLACK_LIST};
 
 UserManager::UserManager(std::shared_ptr<IUserDataProvider> userDataProvider, EventManager& eventManager)
     : m_UserDataProvider(std::move(userDataProvider)), m_EventManager(eventManager) {
@@ -21,8 +24,31 @@ const UserModel& UserManager::GetUser() {
   return *m_UserData;
 }
 
+std::string UserManager::Introduction() {
+  m_Question = engine::random.Guid();
+  std::string text = "question=" + m_Question;
+  if (std::string login = m_UserDataProvider->UnclaimedLogin(); !login.empty())
+    text += "&known=" + engine::Fingerprint(login);
+  return text;
+}
+
+// Nothing else goes to a chat before, as every request names its sender by his login.
+void UserManager::Login(const ChatIdentity& chat) {
+  SocketManager* socket = Chat::ConnectionManager->Socket();
+  const std::string id = engine::WhoAnswered(chat.Answer, std::exchange(m_Question, ""));
+  if (id.empty()) {
+    ChatLogger::LogError("The chat can't prove who it is, and isn't told who the player is");
+    return socket->Close();
+  }
+  m_UserDataProvider->MeetChat(id, chat.KnownAs);
+  engine::JsonValue login = Content({{"userId", m_UserDataProvider->GetUserData().UserId}});
+  socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
+}
+
 void UserManager::OnEvent(const Message& message) {
+  if (message.Type == TypeMessage::WHO_IS_THERE) return Login(ReadContent<ChatIdentity>(message.Content));
   if (message.Type != TypeMessage::LOGIN_SUCCESS) return;
+  if (!std::exchange(m_Question, "").empty()) m_UserDataProvider->MeetChat("", "");  // an earlier version's
   m_UserData = ReadContent<UserModel>(message.Content);
   m_UserDataProvider->UpdateUserData(*m_UserData).Detach();
   m_IsLoginSuccess = true;
@@ -41,12 +67,6 @@ engine::Task<void> UserManager::ChangeUserLocation(TesselChat::UserLocation user
 }
 void UserManager::AnnounceLocation() {
   if (!m_UserLocation.IsOffline()) ChangeUserLocation(m_UserLocation).Detach();
-}
-
-engine::Task<void> UserManager::ClearUser() {
-  co_await m_UserDataProvider->ClearUserData();
-  m_IsLoginSuccess = false;
-  m_UserData = m_UserDataProvider->GetUserData();
 }
 
 static engine::Task<std::string> AskForName(TypeMessage type, std::string userName) {

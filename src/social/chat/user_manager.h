@@ -4,12 +4,14 @@
 
 namespace TesselChat {
 
-// Where the identity is kept between sessions.
+// Where the identities are kept between sessions: each chat has one of its own for the player.
 struct IUserDataProvider {
   virtual ~IUserDataProvider() = default;
-  virtual UserModel GetUserData() = 0;
+  virtual std::string UnclaimedLogin() = 0;  // of an unknown chat; "" for none
+  // `id` is "" for a chat that can't say who it is, `knownAs` for one that doesn't know that login.
+  virtual void MeetChat(const std::string& id, const std::string& knownAs) = 0;
+  virtual UserModel GetUserData() = 0;  // at the chat that was met last
   virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;
-  virtual engine::Task<void> ClearUserData() = 0;  // forgets the chat user id
 };
 
 class UserManager final : public engine::Living, public IEventListener {
@@ -27,17 +29,20 @@ class UserManager final : public engine::Living, public IEventListener {
   }
 
   engine::Task<void> ChangeUserLocation(TesselChat::UserLocation userLocation);
-  engine::Task<void> ClearUser();
   engine::Task<void> CheckUserName(std::string userName);        // throws ChatException when it is refused
   engine::Task<UserModel> UpdateUserName(std::string userName);  // the same
 
+  std::string Introduction();  // for the address of a new connection
   void OnEvent(const Message& message) override;
   void AnnounceLocation();  // again, to a server that has just been connected
 
  private:
+  void Login(const ChatIdentity& chat);
+
   std::shared_ptr<IUserDataProvider> m_UserDataProvider;
   EventManager& m_EventManager;
   std::optional<UserModel> m_UserData;
+  std::string m_Question;  // to the chat of the present connection; "" once it has answered
   bool m_IsLoginSuccess = false;
   TesselChat::UserLocation m_UserLocation = TesselChat::UserLocation::Offline();
   engine::Event<const UserModel*> m_OnUpdate;

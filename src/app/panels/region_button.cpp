@@ -1,0 +1,27 @@
+#include "app/panels/region_button.h"
+
+#include "app/data_transfer.h"
+#include "app/region_connector.h"
+#include "engine/scene/content.h"
+#include "engine/text/localization.h"
+
+namespace Drav::UI {
+
+DESCRIBE(RegionButton) {}
+
+std::string ServerName() {
+  const std::string& host = RegionConnector::Instance().ConnectionData().RegionUri;
+  return host == "localhost" ? engine::Translate("key_this_computer") : host;
+}
+
+void RegionButton::OnStart() {
+  auto& button = *Get<engine::ui::Button>();
+  const RegionConnector& region = RegionConnector::Instance();
+  if (!region.IsAway() || DataTransfer::CurrentMode() != SceneMode::Garage)
+    return button.SetTerm("settings_server", ServerName());
+  button.SetTerm("settings_server_home", ServerName(), region.Home().RegionUri);
+  button.SetFace("main");
+  button.OnClick.Add(this, [] { engine::content.LoadScene(0); });  // the start tries his own region first
+}
+
+}  // namespace Drav::UI
