@@ -36,6 +36,7 @@ std::vector<std::string> SoundSteps() {
       {"CLAN_PLAYER_JOIN_REQUEST", gangRequests},
       {"CLAN_ADMIN_REQUEST_LIST", gangRequests},
       {"SHOW_INTER", "null"},
+      {"WHO_IS_THERE", R"({"answer":"key.signature","knownAs":"me"})"},
       {"RESULT", R"({"status":"ERROR","desc":"KICK"})"}};
   std::vector<std::string> steps{s_Login, R"({"type":5,"content":{"desc":3,"status":1},"from":"SYSTEM"})"};
   for (auto [type, content] : frames)
@@ -47,9 +48,10 @@ std::vector<std::string> SoundSteps() {
 namespace {
 
 struct Nobody final : IUserDataProvider {
+  std::string UnclaimedLogin() override { return {}; }
+  void MeetChat(const std::string&, const std::string&) override {}
   UserModel GetUserData() override { return {}; }
   engine::Task<void> UpdateUserData(UserModel) override { return {}; }
-  engine::Task<void> ClearUserData() override { return {}; }
 };
 
 }  // namespace

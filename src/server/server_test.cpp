@@ -100,9 +100,11 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     TestGameServer server(database);
     TestAccount ann, bob, editor;
     editor.Platform = IdentityPlatform::Editor;
-    auto fresh = [](const TestAccount& account) {
-      return fmt::format(R"({{"InternalId":null,"EditorId":null,"YandexId":null,"GoogleId":"{}","SaveData":{{}}}})",
-                         account.Key.Id());
+    const std::string store = Network::Server::ServerDatabase::Id();
+    auto fresh = [&](const TestAccount& account) {
+      return fmt::format(
+          R"({{"InternalId":null,"EditorId":null,"YandexId":null,"GoogleId":"{}","SaveData":{{}},"Store":"{}"}})",
+          account.Key.Id(), store);
     };
     CHECK(server.Ask("POST", "/getsaves", ann.Get()) == std::pair(200, fresh(ann)));
     std::string values =
@@ -122,6 +124,7 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     // A restart forgets nothing, and typed readers find what the client stored.
     server.Server.reset();
     server.Start();
+    CHECK(Network::Server::ServerDatabase::Id() == store);
     CHECK(ServerUserSavesDatabase::GetIntAsync(ann.Key.Id(), IdentityPlatform::Google, "only", 0) == 1);
     CHECK(ServerUserSavesDatabase::GetIntAsync("nobody", IdentityPlatform::Google, "only", 5) == 5);
   }
