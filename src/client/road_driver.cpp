@@ -58,6 +58,7 @@ Task<bool> RoadDriver::FollowRoute(std::string name, Done done) {
     if (shown.empty()) co_return !done;
     const Vec3 start = Place();
     if (co_await Follow(FindWay({shown.begin(), shown.end()}), Highest, done)) co_return true;
+    if (m_Car->Object().Up().y < 0.5f) m_Car->ResetVehicle();  // back on its wheels
     still = Across(start, Place()) < 2 ? still + 1 : 0;
     if (still > 2) co_await Wriggle();
   }
@@ -112,7 +113,8 @@ Task<bool> RoadDriver::Follow(Line line, float highest, Done done, bool stopsAtE
     size_t aim = at;
     while (aim + 1 < line.size() && Across(line[aim], Place()) < 3.5f + std::abs(Speed()) * 0.45f) ++aim;
     const float angle = AngleTo(line[aim]);
-    const float free = std::abs(angle) > 35 ? 3 : speeds[std::min(at + 2, aim)], wanted = SpeedForTraffic(free);
+    const float free = std::abs(angle) > 35 ? 3 : speeds[std::min(at + 2, aim)];
+    const float wanted = stopsAtEnd ? SpeedForTraffic(free) : free;
     waited = wanted < free && Speed() < 5 ? waited + 1 : 0;
     if (waited > Second / 2 && !IsSomethingAt(3.4f)) co_return false;  // looks for a way around
     Set(Clamp01((wanted - Speed()) * 0.5f + 0.1f), Speed() > wanted + 1 ? Clamp01((Speed() - wanted) * 0.3f) : 0,

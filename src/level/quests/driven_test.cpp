@@ -14,6 +14,7 @@
 #include "level/quests/quest_triggers.h"
 #include "level/ui/testing.h"
 #include "level/world/props.h"
+#include "level/world/testing_traffic.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 

@@ -18,6 +18,7 @@
 #include "level/quests/quest_hud.h"
 #include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
+#include "level/world/testing_traffic.h"
 #include "quests/goal_price.h"
 #include "vehicle_sim/car_controller.h"
 

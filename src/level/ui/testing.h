@@ -15,7 +15,6 @@
 #include "engine/ui/graphics.h"
 #include "engine/ui/interface.h"
 #include "level/level_manager.h"
-#include "level/world/traffic_manager.h"
 #include "quests/quest_controller.h"
 #include "recipes/materials.h"
 
@@ -32,14 +31,6 @@ template <class T> T Play(engine::Task<T> task) {  // to its end
 }
 template <> inline void Play(engine::Task<void> task) {
   while (!task.Done()) engine::world.Frame(0.02);
-}
-
-// For a car that is put on a street, where another may just come along.
-inline void StopTraffic() {
-  auto& traffic = *engine::world.FindFirst<Gameplay::Environment::TrafficManager>();
-  traffic.SetEnabled(false);
-  for (engine::SceneObject* other : traffic.Object().Children())
-    if (other->Name == "traffic car") other->SetActive(false);
 }
 
 // What a text below this object shows.
