@@ -1,6 +1,7 @@
 #include "vehicle/engine_damageable_object.h"
 
 #include "vehicle/vehicle.h"
+#include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::VehicleManagment::Health {
@@ -28,8 +29,10 @@ void EngineDamageableObject::OnStart() {
 
 void EngineDamageableObject::SetVehicleDamage(const Kiv::DamageData& hit) {
   int points = HitPoints(*m_Vehicle->DamageController, hit, m_DamageMultiplier);
-  if (int damage = m_Cooldown.Count(hit.Time, int(GetClampedDamage(float(points)))))
-    DamageableObject::SetDamage(float(damage));
+  float damage = float(m_Cooldown.Count(hit.Time, int(GetClampedDamage(float(points)))));
+  // A copy doesn't know what its owner has bought for it. That it is a wreck, he tells.
+  if (!m_Vehicle->CarController->IsLocalVehicle) damage = std::min(damage, Health - 1);
+  if (damage > 0) DamageableObject::SetDamage(damage);
 }
 
 }  // namespace Drav::VehicleManagment::Health

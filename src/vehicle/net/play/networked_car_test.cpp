@@ -29,6 +29,7 @@
 #include "vehicle/net/switch_sync.h"
 #include "vehicle/net/tuning_sync.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_upgrade.h"
 #include "vehicle_sim/testing.h"
 
 namespace Multiplayer::Gameplay {
@@ -228,6 +229,26 @@ TEST_CASE("one crash into a wall dents a car for everybody") {
   play.Step(2);
   CHECK(own() > 0.02f);
   CHECK(std::abs(seen() - own()) < own() * 0.3f);
+}
+
+TEST_CASE("a car that was made stronger is a wreck for the others when it is one for its owner, and not before") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  Vehicle &car = *view->Vehicle, &copy = *play.CopyOf(*view, guest)->Vehicle;
+  car.Initialize(false, false, false);
+  for (int level = 0; level < 3; ++level) car.VehicleUpgrade->Service->Upgrade(Drav::UpgradeType::Health);
+  auto crash = [&] {
+    car.DamageController->DoSetDamage({car.Object().ToWorld({0, 0.6f, 1.9f}), {0, 0, -50}, {0, 0, -1}, 1, 1, {}})
+        .Detach();
+    play.Step(0.7);
+  };
+  for (int i = 0; i < 10; ++i) crash();
+  CHECK_FALSE(car.IsDead);
+  CHECK_FALSE(copy.IsDead);
+  for (int i = 0; i < 10; ++i) crash();
+  CHECK(car.IsDead);
+  CHECK(copy.IsDead);
 }
 
 TEST_CASE("a car that is to stand nowhere stands somewhere for those who join later") {
