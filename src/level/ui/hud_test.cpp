@@ -208,7 +208,7 @@ TEST_CASE("the player pages through his cars and takes another one") {
   UiManager& hud = *EntryPoint::Get<UiManager>();
   SelectVehiclePanel& panel = *hud.SelectVehiclePanel;
   const auto& catalogue = town.Level->VehicleContainer->Vehicles;
-  for (size_t i : {0u, 1u, 2u}) PlayerData::PurchaseVehicle(catalogue[i].id);
+  for (size_t i : {0u, 1u, 3u}) PlayerData::PurchaseVehicle(catalogue[i].id);
   engine::Ref<Vehicle> first = town.Level->SelectedVehicle;
   auto open = [&] { hud.Click(ButtonKey::ChangeCar), Play(0.2f); };
 
@@ -230,20 +230,25 @@ TEST_CASE("the player pages through his cars and takes another one") {
   panel.ButtonNext->Press();  // the newer step wins
   Play(0.2f);
   CHECK(TextOf(panel.Object(), "carCounterText") == "Car 3 of 3");
-  CHECK(TextOf(panel.Object(), "carNameText") == "Wren");
+  CHECK(TextOf(panel.Object(), "carNameText") == "Badger");
   panel.ButtonSelect->Press();
   Play(0.5f);
   CHECK_FALSE(first);
   REQUIRE(town.Level->VehiclesOnLevel.size() == 1);
-  CHECK(town.Level->SelectedVehicle->Id() == catalogue[2].id);
-  CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[2].id);
+  CHECK(town.Level->SelectedVehicle->Id() == catalogue[3].id);
+  CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[3].id);
   CHECK(town.Level->IsCanControlVehicle);
   town.Level->VehicleMoveTo({206, 0.5f, 500}, {});
   Play(0.2f);
   CHECK(Distance(MinimapControler::Instance()->PlayerAgent->Pose().Position, engine::Vec3{206, 0, 500}) < 2);
 
+  hud.Click(ButtonKey::ToggleDriftMode);
+  Play(0.2f);
+  auto says = [](engine::ui::Text* text) { return text->Shown().starts_with("This car has no drift mode"); };
+  CHECK(std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(), says));
+
   open();
-  CHECK(TextOf(panel.Object(), "carNameText") == "Wren");  // begins with the car that he drives, and goes round
+  CHECK(TextOf(panel.Object(), "carNameText") == "Badger");  // begins with the car that he drives, and goes round
   panel.ButtonNext->Press();
   Play(0.2f);
   CHECK(TextOf(panel.Object(), "carNameText") == "Marlin");
