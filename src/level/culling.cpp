@@ -1,5 +1,6 @@
 #include "level/culling.h"
 
+#include "engine/render/camera.h"
 #include "level/level_manager.h"
 
 namespace Drav::Gameplay::Environment {
@@ -7,6 +8,14 @@ namespace Drav::Gameplay::Environment {
 DESCRIBE(CullingObject) { FIELDS(DistanceCulling, UseGrid, m_ObjectsForCulling); }
 DESCRIBE(CullingManager) {
   FIELDS(m_UpdateInterval, m_DistanceThreshold, m_SkipInactiveObjects, m_UseBatching, m_ObjectsPerFrame);
+}
+
+bool IsSeen(const engine::Vec3& place) {
+  auto* camera = engine::Camera::Main();
+  if (!camera) return false;
+  const engine::Vec3 way = place - camera->Object().Position();
+  const float distance = Length(way);
+  return distance < 30 || (distance < 170 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
 }
 
 void CullingObject::OnCreate() {

@@ -14,6 +14,9 @@ namespace Drav::Gameplay::Environment {
 
 class CullingManager;
 
+// Whether the player would notice something that comes or goes there.
+bool IsSeen(const engine::Vec3& place);
+
 class CullingObject : public engine::Component {
   CLASS(CullingObject, engine::Component)
  public:

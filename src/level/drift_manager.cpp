@@ -1,6 +1,8 @@
 #include "level/drift_manager.h"
 
+#include "data/player_data.h"
 #include "foundation/extensions.h"
+#include "foundation/text_helper.h"
 #include "foundation/utility.h"
 #include "level/drift_tracker.h"
 #include "level/level_manager.h"
@@ -15,7 +17,9 @@ DESCRIBE(DriftManager) {}
 
 namespace UI {
 
-DESCRIBE(DriftScorePanel) { FIELDS(m_TextScore, m_TextMultiplayer, m_SliderWaitTime, m_UiAnimatorMultiplayer); }
+DESCRIBE(DriftScorePanel) {
+  FIELDS(m_TextScore, m_TextMultiplayer, m_TextBest, m_SliderWaitTime, m_UiAnimatorMultiplayer);
+}
 DESCRIBE(DriftPanel) { FIELDS(DriftScorePanel, Mode); }
 
 DriftScorePanel& DriftScorePanel::SetTextScore(std::string_view text) {
@@ -33,6 +37,10 @@ DriftScorePanel& DriftScorePanel::PlayAnimationMultiplayer() {
 DriftScorePanel& DriftScorePanel::SetValieSliderWaitTime(float value) {
   m_SliderWaitTime->Set(engine::Clamp01(value));
   return *this;
+}
+void DriftScorePanel::SetTextBest(std::string_view text) {
+  m_TextBest->ShowPlain(text);
+  m_TextBest->Object().SetActive(!text.empty());
 }
 
 }  // namespace UI
@@ -64,13 +72,15 @@ void DriftManager::InitializeDriftPhysics() {
 
 void DriftManager::Start() {
   GameplayEvents::StartDrift();
+  m_Result.Cancel();
   if (!m_DriftPanel) return;
   m_DriftPanel->Open();
+  m_DriftPanel->DriftScorePanel->SetTextBest("");
   Refresh();
 }
 
 void DriftManager::Refresh() {
-  if (!m_DriftPanel || !m_DriftPanel->IsOpen()) return;
+  if (!m_DriftPanel || !m_DriftPanel->IsOpen() || !m_DriftTracker->IsDriftingTime) return;
   m_DriftPanel->DriftScorePanel
       ->SetTextScore(IntExtensions::ToNumberString(engine::RoundToInt(m_DriftTracker->CurrentScore)))
       .SetTextMultiplayer(fmt::format("x{}", m_DriftTracker->CurrentMultiplier))
@@ -80,7 +90,17 @@ void DriftManager::Refresh() {
 void DriftManager::End() {
   GameplayEvents::EndDrift();
   TryWriteLeaderboardScore(int(m_DriftTracker->BestScore), false);
-  if (m_DriftPanel) m_DriftPanel->Close();
+  ShowResult(m_Result.Restart()).Detach();
+}
+
+engine::Task<void> DriftManager::ShowResult(engine::CancelToken token) {
+  constexpr float seconds = 2.5f;
+  const int score = engine::RoundToInt(m_DriftTracker->CurrentScore), best = PlayerData::GetDriftBestScore();
+  if (score > best) PlayerData::SetDriftBestScore(score);
+  if (!m_DriftPanel || !m_DriftPanel->IsOpen()) co_return;
+  m_DriftPanel->DriftScorePanel->SetTextBest(TextLocalizePresets::GetOwnBestText(score, best));
+  co_await engine::Delay(seconds, engine::Clock::Game, token);
+  m_DriftPanel->Close();
 }
 
 bool DriftManager::TryWriteLeaderboardScore(int bestScore, bool force) {

@@ -67,6 +67,7 @@ class GameConstants {
   static constexpr const char* SAVE_KEY_PLAYER_LAUNCHES = "player_launches";
   static constexpr const char* SAVE_KEY_PLAYER_FIRST_LAUNCH = "player_first_launch";
   static constexpr const char* SAVE_KEY_LOWRIDER_BEST_SCORE = "lowrider_bs";
+  static constexpr const char* SAVE_KEY_DRIFT_BEST_SCORE = "drift_bs";
   static constexpr const char* SAVE_KEY_POPUP_VIEWED = "popup_viewed";
   static constexpr const char* SAVE_KEY_IS_FIRST_LAUNCH_GAMEPLAY = "is_first_launch_gameplay";
   static constexpr const char* SAVE_KEY_IS_FIRST_COMPLETE_LEVEL_GAMEPLAY = "level_complete_first_time";

@@ -226,6 +226,10 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
 
 // ---- Races
 
+static bool Contains(const std::vector<engine::Ref<Vehicle>>& vehicles, const Vehicle* vehicle) {
+  return std::ranges::any_of(vehicles, [=](const auto& known) { return known == vehicle; });
+}
+
 void InteractiveActivityZoneRace::EndInit() {
   engine::localization.OnLanguageChanged.Add(this, [this] {
     if (_currentState == RaceZoneState::Idle) UpdateVisualText(-1);
@@ -245,16 +249,28 @@ void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
                                     : TextLocalizePresets::GetRaceCountdownText(countdown));
 }
 
+std::vector<engine::Ref<Vehicle>> InteractiveActivityZoneRace::Waiting() const {
+  std::vector<engine::Ref<Vehicle>> waiting = _vehiclesInZone;
+  std::erase_if(waiting, [this](const auto& vehicle) { return Contains(m_Started, vehicle.get()); });
+  return waiting;
+}
+bool InteractiveActivityZoneRace::IsPlayerWaiting() const {
+  return _playerVehicle && !Contains(m_Started, _playerVehicle.get());
+}
+
 void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
   auto* vehicle = other.Object().GetInParents<Vehicle>();
-  if (!vehicle) return;
+  if (!vehicle || !m_LevelManager) return;
+  const bool isPlayers = m_LevelManager->IsPlayerVehicle(*vehicle);
+  if (!isPlayers && m_LevelManager->CurrentMode != Drav::SceneMode::Multiplayer)
+    return;  // he starts races, not his rival
   bool changed = false;
-  if (m_LevelManager && m_LevelManager->IsPlayerVehicle(*vehicle) && _playerVehicle != vehicle) {
+  if (isPlayers && _playerVehicle != vehicle) {
     _playerVehicle = vehicle;
     changed = true;
     TryStartToastCountdown();
   }
-  if (std::ranges::find(_vehiclesInZone, vehicle) == _vehiclesInZone.end()) {
+  if (!Contains(_vehiclesInZone, vehicle)) {
     _vehiclesInZone.push_back(vehicle);
     changed = true;
   }
@@ -273,14 +289,16 @@ void InteractiveActivityZoneRace::TryExitVehicle(engine::Collider& other) {
     if (collider->Object().GetInParents<Vehicle>() == vehicle) return;  // a part of it is still inside
   bool wasPlayer = _playerVehicle == vehicle;
   if (wasPlayer) _playerVehicle = nullptr;
+  if (std::erase(m_Started, vehicle) && wasPlayer) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
   if (std::erase(_vehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
 }
 
 void InteractiveActivityZoneRace::UpdateZoneState() {
-  std::erase_if(_vehiclesInZone, [](const engine::Ref<Vehicle>& vehicle) { return !vehicle || !vehicle->Running(); });
+  for (auto* vehicles : {&_vehiclesInZone, &m_Started})
+    std::erase_if(*vehicles, [](const engine::Ref<Vehicle>& vehicle) { return !vehicle || !vehicle->Running(); });
   bool room = m_LevelManager && m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer;
-  if (_vehiclesInZone.size() < size_t(room ? std::max(1, _minMultiplayerPlayersForStart) : 1)) {
-    if (_playerVehicle && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
+  if (Waiting().size() < size_t(room ? std::max(1, _minMultiplayerPlayersForStart) : 1)) {
+    if (IsPlayerWaiting() && Drav::Utility::IsCooldownPassed("RACE_REQUIRE_PLAYERS_NOTIFY", 2, false))
       Toast::Show(TextLocalizePresets::GetRaceNotEnoughPlayersText(), 2.f);
     _currentState = RaceZoneState::Idle;
     _visual->SetProgress(0);
@@ -303,6 +321,7 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
     if (m_Timer == 1 && !std::exchange(ready, m_Timer == 1)) {
       if (_teleportType == TeleportType::AfterReadyToStart) TryTeleportToStartPoint();
       PlayerVehicleControlEnable(false);
+      OnReady();
     }
     co_await engine::NextFrame(token);
     second += engine::loop.Time.UnscaledDelta;
@@ -314,7 +333,8 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
   }
   if (_teleportType == TeleportType::AfterCountdown) TryTeleportToStartPoint();
   PlayerVehicleControlEnable(true);
-  if (_playerVehicle) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
+  m_Started = _vehiclesInZone;
+  OnGo();
   co_await engine::Delay(2, engine::Clock::Unscaled, token);
   _currentState = RaceZoneState::Idle;
   m_Timer = -1;
@@ -325,15 +345,15 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
 void InteractiveActivityZoneRace::PlayerVehicleControlEnable(bool enable) {
   if (m_Blocked && enable) m_Blocked->CarController->BlockControl = false;
   m_Blocked = nullptr;
-  if (enable || !_playerVehicle || !_disablePlayerControl) return;
+  if (enable || !IsPlayerWaiting() || !_disablePlayerControl) return;
   _playerVehicle->CarController->BlockControl = true;
   m_Blocked = _playerVehicle;
 }
 
 void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
-  auto place = std::ranges::find(_vehiclesInZone, _playerVehicle);
-  size_t index = size_t(place - _vehiclesInZone.begin());
-  if (!_playerVehicle || place == _vehiclesInZone.end() || index >= _startPoints.size()) return;
+  const auto waiting = Waiting();
+  const size_t index = size_t(std::ranges::find(waiting, _playerVehicle) - waiting.begin());
+  if (!_playerVehicle || index >= std::min(waiting.size(), _startPoints.size())) return;
   engine::Vec3 start = _startPoints[index]->Position();
   start.y = _playerVehicle->Object().Position().y;
   _playerVehicle->ResetVehicleTo(start, _startPoints[index]->Rotation());
@@ -342,7 +362,7 @@ void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
 }
 
 void InteractiveActivityZoneRace::TryStartToastCountdown() {
-  if (!_playerVehicle || _currentState != RaceZoneState::Countdown) return;
+  if (!IsPlayerWaiting() || _currentState != RaceZoneState::Countdown) return;
   engine::Ref<InteractiveActivityZoneRace> self = this;
   Toast::Show(
       "3", TextLocalizePresets::GetRaceBeforeText(), this,

@@ -145,7 +145,10 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   CLASS(InteractiveActivityZoneRace, InteractiveActivityZoneBase)
  public:
   enum class RaceZoneState { Idle, Countdown };
+  engine::Event<> OnReady;  // everybody stands where he starts, a second before it
+  engine::Event<> OnGo;
   RaceZoneState State() const { return _currentState; }
+  const std::vector<engine::Ref<Vehicle>>& Started() const { return m_Started; }
   int Timer() const { return m_Timer; }
   void UpdateZoneState();
 
@@ -158,6 +161,8 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
  private:
   void TryEnterVehicle(engine::Collider& collider);
   void TryExitVehicle(engine::Collider& collider);
+  std::vector<engine::Ref<Vehicle>> Waiting() const;
+  bool IsPlayerWaiting() const;
   engine::Task<void> StartCountdown(engine::CancelToken token);
   void StopCountdown() { _ctsCountdown.Cancel(); }
   void TryTeleportToStartPoint();
@@ -172,6 +177,7 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   RaceZoneState _currentState = RaceZoneState::Idle;
   engine::Ref<Vehicle> _playerVehicle, m_Blocked;
   std::vector<engine::Ref<Vehicle>> _vehiclesInZone;
+  std::vector<engine::Ref<Vehicle>> m_Started;  // and are still inside: they have to leave before they can start again
   std::vector<engine::Ref<engine::Collider>> _vehicleCollidersInZone;
   int m_Timer = -1;
   engine::CancelSource _ctsCountdown;

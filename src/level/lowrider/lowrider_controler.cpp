@@ -99,7 +99,7 @@ void LowriderControler::StartGame() {
   m_IsPlaying = true;
   IsPaused = false;
   m_Score = 0;
-  m_BestScore = PlayerData::GetLowriderBestScore();
+  m_BestScore = m_BestBefore = PlayerData::GetLowriderBestScore();
   m_CurrentMultiplier = 0;
   m_CurrentSeriesCounter = 0;
   m_CurrentSpeed = m_MinSpeedGame;
@@ -139,6 +139,9 @@ void LowriderControler::EndGame() {
   m_IsPlaying = false;
   m_UiManager->OpenInputUi();
   m_UiManager->OpenMainPanel();
+  if (m_Score > 0)
+    Toast::Show(engine::FormatText(engine::Translate("lowrider_result"), int(m_Score)),
+                TextLocalizePresets::GetOwnBestText(int(m_Score), int(m_BestBefore)), 4.f);
   LowriderEvents::InvokeCompleteGame();
 }
 void LowriderControler::OnDestroy() { m_Camera.Dispose(); }

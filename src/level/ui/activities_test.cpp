@@ -1,5 +1,6 @@
 #include "level/activities/activity_zones.h"
 #include "level/activities/reward_placement.h"
+#include "level/activities/rival_car.h"
 #include "level/ui/testing.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
@@ -48,9 +49,43 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   Visit(town, race.Object(), 2.6f);
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
   CHECK(town.Level->SelectedVehicle->CarController->BlockControl);  // in the last second
-  Drav::Play(1.2f);
+  Drav::Play(10);
   CHECK(!town.Level->SelectedVehicle->CarController->BlockControl);
+  // Who stays doesn't race: his start counts when he has left, and so does the next countdown.
+  CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
+  CHECK(started == 0);
+  town.Level->Respawn();
+  Drav::Play(1);
   CHECK(started == 1);
+  Visit(town, race.Object(), 1);
+  CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
+}
+
+TEST_CASE("rivals ram whoever drives into the derby yard, let him go, and stand on the strip for a race") {
+  using Drav::Gameplay::Rivals::RivalCar;
+  Drav::Town town;
+  auto& yard = *engine::world.FindFirst<Drav::Gameplay::Rivals::DerbyRivals>();
+  auto rivals = yard.Object().GetAllInChildren<RivalCar>();
+  REQUIRE(rivals.size() == 3);
+  Drav::Play(1);
+  for (auto* rival : rivals) CHECK(!rival->Car());  // nobody is near
+  const auto& car = *town.Level->SelectedVehicle;
+  town.Level->VehicleMoveTo({880, 0.5f, 425}, {});
+  Drav::Play(60);
+  CHECK(car.CarController->EngineHealth() <= 0.9f);
+  town.Level->VehicleMoveTo({800, 0.5f, 400}, engine::Quat::Euler(0, 180, 0));  // on Foundry Lane, looking away
+  Drav::Play(60);
+  for (auto* rival : rivals) {
+    REQUIRE(rival->Car());
+    CHECK(Distance(rival->Car()->Object().Position(), rival->Object().Position()) < 8);
+  }
+
+  auto& race = Nearest<InteractiveActivityZoneRace>({101, 0, 315});
+  auto& racer = *race.Object().GetInChildren<RivalCar>();
+  Visit(town, race.Object(), 15);
+  REQUIRE(racer.Car());
+  CHECK(racer.Car()->Object().Position().x > 231);  // he left at "Go!"
+  CHECK(Distance(car.Object().Position(), race.Object().Position()) < 5);
 }
 
 TEST_CASE("presents take turns") {

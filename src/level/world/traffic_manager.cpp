@@ -3,6 +3,7 @@
 #include "app/data_transfer.h"
 #include "engine/input/display.h"
 #include "engine/render/camera.h"
+#include "level/culling.h"
 #include "level/world/crossing.h"
 #include "level/world/traffic_lights.h"
 #include "vehicle_sim/car_controller.h"
@@ -257,14 +258,6 @@ bool TrafficManager::TryRejoin(size_t index) {
 }
 
 // ---- Coming and going
-
-bool TrafficManager::IsSeen(const Vec3& place) const {
-  auto* camera = engine::Camera::Main();
-  if (!camera) return false;
-  Vec3 way = place - camera->Object().Position();
-  float distance = engine::Length(way);
-  return distance < 30 || (distance < 170 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
-}
 
 void TrafficManager::Relocate(size_t index, bool anywhere) {
   auto suits = [&](const Vec3& place) {

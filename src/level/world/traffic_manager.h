@@ -37,7 +37,6 @@ class TrafficManager : public engine::Component, public IInitializable, public e
   void WaitForRescue(size_t index, float seconds);
   bool TryRejoin(size_t index);
   void Relocate(size_t index, bool anywhere);
-  bool IsSeen(const engine::Vec3& place) const;
   void Honk(Driver& driver);
   void HearEngine(Driver& driver, float speed);
 

@@ -1,0 +1,78 @@
+#include "level/activities/drag_race.h"
+
+#include "foundation/ui/toast.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Gameplay::Rivals {
+
+using engine::Vec3;
+
+DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime, m_BothTimes); }
+
+void DragRace::OnStart() {
+  auto& zone = *Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
+  zone.OnReady.Add(this, [this] { Prepare(m_Race.Restart(LifeToken())).Detach(); });
+  zone.OnGo.Add(this, [this] { Run(m_Race.Restart(LifeToken())).Detach(); });
+}
+
+engine::Task<void> DragRace::Prepare(engine::CancelToken token) {
+  using Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace;
+  m_Rival->StandAt(m_Mark->Pose());
+  // Who drives off too early starts no race.
+  auto& zone = *Get<InteractiveActivityZoneRace>();
+  co_await engine::Until([&] { return zone.State() == InteractiveActivityZoneRace::RaceZoneState::Idle; }, token);
+  if (!token.Cancelled()) m_Rival->GoHome();
+}
+
+bool DragRace::HasFinished(const Vehicle& car) const {
+  constexpr float width = 12;
+  const Vec3 place = m_Finish->ToLocal(car.Object().Position());
+  return place.z > 0 && std::abs(place.x) < width;
+}
+
+engine::Task<void> DragRace::Run(engine::CancelToken token) {
+  constexpr float longest = 40, behind = 8;  // seconds
+  auto* level = EntryPoint::Get<LevelManager>();
+  std::vector<Runner> runners;
+  for (const auto& car : Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>()->Started())
+    runners.push_back({car});
+  if (m_Rival->Car()) {
+    runners.push_back({m_Rival->Car()});
+    const Vec3 start = m_Mark->Position(), way = m_Finish->Forward();
+    const float length = m_Finish->ToLocal(start).z * -1;
+    std::vector<Kiv::WaypointData> route;
+    for (auto [metres, speed] :
+         {std::pair{-5.f, 90.f}, {length / 2, 90.f}, {length + 2, 90.f}, {length + 20, 8.f}, {length + 45, 4.f}})
+      route.push_back({.Place = start + way * metres, .SpeedLimit = speed});
+    m_Rival->Race(route);
+  }
+  const double start = engine::loop.Time.Game;
+  for (float passed = 0, own = 0; passed < (own > 0 ? own + behind : longest);) {
+    co_await engine::NextFrame(token);
+    passed = float(engine::loop.Time.Game - start);
+    float others = 0;
+    bool isOver = true;
+    for (Runner& runner : runners) {
+      if (!runner.Car) continue;
+      if (runner.Time <= 0 && HasFinished(*runner.Car)) runner.Time = passed;
+      isOver &= runner.Time > 0;
+      if (level->IsPlayerVehicle(*runner.Car))
+        own = runner.Time;
+      else if (runner.Time > 0)
+        others = others > 0 ? std::min(others, runner.Time) : runner.Time;
+    }
+    if (own > 0 && (isOver || others > 0 || passed >= own + behind)) {
+      Tell(own, others);
+      break;
+    }
+  }
+  m_Rival->GoHome();
+}
+
+void DragRace::Tell(float own, float others) const {
+  const engine::FormatValue times[] = {own, others};
+  Toast::Show((others > 0 && others < own ? m_Lost : m_Won).ToString(),
+              (others > 0 ? m_BothTimes : m_OwnTime).FormatWithArgs(times), 4.f);
+}
+
+}  // namespace Drav::Gameplay::Rivals

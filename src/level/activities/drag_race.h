@@ -1,0 +1,31 @@
+#pragma once
+// What follows a start from the race's ring: a finish, who came there first, and both times.
+#include "foundation/text_helper.h"
+#include "level/activities/activity_zones.h"
+#include "level/activities/rival_car.h"
+
+namespace Drav::Gameplay::Rivals {
+
+class DragRace : public engine::Component {
+  CLASS(DragRace, engine::Component)
+ protected:
+  void OnStart() override;
+
+ private:
+  struct Runner {
+    engine::Ref<Vehicle> Car;
+    float Time = 0;  // seconds to the finish; 0: not there yet
+  };
+  engine::Task<void> Prepare(engine::CancelToken token);
+  engine::Task<void> Run(engine::CancelToken token);
+  void Tell(float own, float others) const;
+  bool HasFinished(const Vehicle& car) const;
+
+  engine::Ref<engine::SceneObject> m_Finish;  // heading where the race does
+  engine::Ref<engine::SceneObject> m_Mark;    // where the rival starts
+  engine::Ref<RivalCar> m_Rival;              // who plays alone races against this one
+  UniversalString m_Won, m_Lost, m_OwnTime, m_BothTimes;
+  engine::CancelSource m_Race;
+};
+
+}  // namespace Drav::Gameplay::Rivals

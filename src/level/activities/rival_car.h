@@ -1,0 +1,57 @@
+#pragma once
+// Opponents for somebody who plays alone: cars with drivers of their own. Each stands in its place while he is near,
+// and isn't there at all while he is far away.
+#include "vehicle/vehicle.h"
+#include "vehicle_sim/ai_drivers.h"
+
+namespace Drav::Gameplay::Rivals {
+
+using Drav::VehicleManagment::Vehicle;
+
+class RivalCar : public engine::Component {
+  CLASS(RivalCar, engine::Component)
+ public:
+  Vehicle* Car() const { return m_Car.get(); }                              // none while nobody is near
+  void Chase(engine::RigidBody& target);                                    // until it is sent home
+  void Race(const std::vector<Kiv::WaypointData>& route, float speed = 0);  // metres a second that it has already
+  bool IsRacing() const { return m_Car && m_Duty == Duty::Race && m_Driver; }
+  float Progress() const;  // metres along the route
+  void StandAt(const engine::Pose& place);
+  void Leave();   // until somebody is near
+  void GoHome();  // it drives, or is there the next time that somebody looks
+
+ protected:
+  void OnUpdate() override;
+  void OnDisable() override { Leave(); }
+
+ private:
+  enum class Duty { Wait, Chase, Race, GoHome };
+  engine::Task<void> Come(engine::CancelToken token);
+  void Batter(Vehicle& car) const;
+  void Dismiss();  // the driver
+  void Follow(const std::vector<Kiv::WaypointData>& route);
+  void LookAfter(float seconds);
+
+  engine::Ref<Drav::VehicleManagment::VehicleCofiguraton> m_Model;  // none: the player's own, for a fair race
+  int m_Paint = 0;                                                  // in the list of colours
+  bool m_Battered = false;
+  float m_Near = 170, m_Far = 260;  // metres to the player at which it comes and goes
+
+  engine::Ref<Vehicle> m_Car;
+  engine::Ref<Kiv::BaseAIControl> m_Driver;
+  engine::Ref<Kiv::AIPath> m_Route;
+  engine::Ref<engine::RigidBody> m_Target;
+  engine::CancelSource m_Coming;
+  Duty m_Duty = Duty::Wait;
+  float m_NextLook = 0, m_OnTheWay = 0, m_Touching = 0, m_RunUp = 0;  // seconds
+  bool m_IsComing = false;
+};
+
+// Sends the cars below it after whoever drives into the derby yard, and home when he leaves.
+class DerbyRivals : public engine::Component {
+  CLASS(DerbyRivals, engine::Component)
+ protected:
+  void OnUpdate() override;
+};
+
+}  // namespace Drav::Gameplay::Rivals
