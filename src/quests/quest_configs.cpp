@@ -11,11 +11,13 @@ DESCRIBE(QuestConfig) {
   FIELDS(_uniqueID, _priority, _icon, _iconWorld, _iconMinimap, _color, _colorWorld, _colorMinimap);
   FIELD(_overrideQuestViewUI).Optional();
   FIELDS(_name, _description, _isVisibleInHUD, _hasReward, _claimAsUniversal, _autoClaimReward, _rewardType,
-         _valueReward);
+         _valueReward, m_Speaker, m_Comment);
 }
 DESCRIBE(SingleQuestConfig) {
   FIELD(_usedInMulti).Optional();
-  FIELDS(_target, _messageRule, _targetType, _targetValue, _targetString, _targetLocation, _formatValue);
+  FIELDS(_target, _messageRule, _targetType, _targetValue, _targetString, _targetLocation, _formatValue,
+         m_BesidePrevious);
+  FIELD(m_CountedBefore).Optional();
 }
 DESCRIBE(MultiQuestConfig) { FIELDS(_progressUseGoalQuest, _displayQuestsSeparately, _isSequential, _quests); }
 DESCRIBE(QuestAdditionalDataConfig) { FIELDS(_iconSoftCurrency, _iconHardCurrency); }

@@ -49,6 +49,8 @@ class QuestConfig : public engine::Asset {
   bool HasReward() const { return _hasReward; }
   bool ClaimAsUniversal() const { return _claimAsUniversal; }
   bool AutoClaimReward() const { return _autoClaimReward; }
+  std::string Speaker() const { return m_Speaker.ToString(); }
+  std::string Comment() const { return m_Comment.ToString(); }
   QuestRewardType RewardType() const { return _rewardType; }
   int GetFinalReward() const;  // as privileges are now
   int ValueReward() const { return GetFinalReward(); }
@@ -66,6 +68,7 @@ class QuestConfig : public engine::Asset {
   bool _autoClaimReward = false;
   QuestRewardType _rewardType = QuestRewardType::Soft;
   int _valueReward = 0;
+  UniversalString m_Speaker, m_Comment;  // what somebody says to a driver who has done it
 };
 
 class SingleQuestConfig : public QuestConfig {
@@ -85,6 +88,12 @@ class SingleQuestConfig : public QuestConfig {
   bool IsMessageValid(const QuestMessage& message) const { return _messageRule.IsMessageValid(message); }
   QuestMessage GetMessageForComplete() const;  // for goals that are reached by driving to them
   std::string GetFormattedProgressValue(int value) const;
+  bool IsBesidePrevious() const { return m_BesidePrevious; }
+  bool WantsDrifts() const {
+    return _messageRule.ReceivingType() == QuestMessageType::Drift ||
+           _messageRule.ReceivingType() == QuestMessageType::DriftTotal;
+  }
+  const SingleQuestConfig* CountedBefore() const { return m_CountedBefore.get(); }
 
  private:
   engine::Ref<MultiQuestConfig> _usedInMulti;
@@ -95,6 +104,8 @@ class SingleQuestConfig : public QuestConfig {
   std::string _targetString;
   QuestLocationID _targetLocation{};
   UniversalString _formatValue{"{0:N0}"};
+  bool m_BesidePrevious = false;                   // in a sequence: opens together with the one before it
+  engine::Ref<SingleQuestConfig> m_CountedBefore;  // has counted the same for longer; what it has counts here too
 };
 
 class MultiQuestConfig : public QuestConfig {

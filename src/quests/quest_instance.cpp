@@ -122,6 +122,13 @@ QuestUpdateResult SingleQuestInstance::PerformMessage(const QuestMessage& messag
   return {.hasValueChange = reached, .hasStatusChange = reached};
 }
 
+QuestUpdateResult SingleQuestInstance::TakeCountBefore() {
+  const SingleQuestConfig* before = _singleQuestConfig ? _singleQuestConfig->CountedBefore() : nullptr;
+  const SingleQuestInstance* longer = before && _controller ? _controller->FindSingleQuestInstance(before) : nullptr;
+  const bool counts = longer && _status == QuestStatus::Active && longer->CurrentValue() > _currentValue;
+  return counts ? Count(longer->CurrentValue()) : QuestUpdateResult{};
+}
+
 MultiQuestInstance::MultiQuestInstance(MultiQuestConfig& config, std::string source, bool autoActivate)
     : QuestInstance(config, std::move(source), autoActivate), _multiQuestConfig(&config) {
   for (const auto& quest : config.Quests())
@@ -142,6 +149,7 @@ SavedMultiQuest MultiQuestInstance::Save() const {
 bool MultiQuestInstance::Init(QuestController& controller) {
   bool good = QuestInstance::Init(controller) && !_singleQuests.empty();
   for (const auto& quest : _singleQuests) good = quest->Init(controller) && good;
+  if (good) TrySetStatusSubQuests();
   return good;
 }
 bool MultiQuestInstance::TrySetupConfig(QuestConfig* config) {
@@ -172,34 +180,33 @@ bool MultiQuestInstance::TrySetStatus(QuestStatus newStatus) {
   TrySetStatusSubQuests();
   return changed;
 }
-void MultiQuestInstance::TrySetStatusSubQuests() {
-  bool sequential = _multiQuestConfig && _multiQuestConfig->IsSequential();
-  bool previousDone = true;
+void MultiQuestInstance::TrySetStatusSubQuests(QuestUpdateResult* result) {
+  const bool sequential = _multiQuestConfig && _multiQuestConfig->IsSequential();
+  bool isOpen = true, areDone = true;  // those that open together
   for (const auto& quest : _singleQuests) {
-    bool active = _status != QuestStatus::Inactive && (!sequential || previousDone);
+    if (!quest->SingleConfig() || !quest->SingleConfig()->IsBesidePrevious()) isOpen = std::exchange(areDone, true);
+    const bool active = _status != QuestStatus::Inactive && (!sequential || isOpen);
     quest->TrySetStatus(active ? QuestStatus::Active : QuestStatus::Inactive);
-    previousDone = quest->IsCompleted();
+    QuestUpdateResult counted = quest->TakeCountBefore();
+    if (result && counted.hasValueChange) result->subResults.push_back({quest, std::move(counted)});
+    areDone &= quest->IsCompleted();
   }
 }
 
 QuestUpdateResult MultiQuestInstance::PerformMessage(const QuestMessage& message) {
   QuestUpdateResult result;
   if (_status != QuestStatus::Active || !_multiQuestConfig) return result;
-  bool previousDone = true;
-  size_t completed = 0;
   for (const auto& quest : _singleQuests) {
     // One that the quest before it makes active now is still inactive here, so a message finishes one step at most.
-    if (!_multiQuestConfig->IsSequential() || (previousDone && quest->Status() == QuestStatus::Active)) {
-      QuestUpdateResult part = quest->PerformMessage(message);
-      result.hasValueChange |= part.hasValueChange;
-      result.hasStatusChange |= part.hasStatusChange;
-      result.subResults.push_back({quest, std::move(part)});
-    }
-    previousDone = quest->IsCompleted();
-    completed += previousDone;
+    if (_multiQuestConfig->IsSequential() && quest->Status() != QuestStatus::Active) continue;
+    result.subResults.push_back({quest, quest->PerformMessage(message)});
   }
-  TrySetStatusSubQuests();
-  if (completed == _singleQuests.size()) {
+  TrySetStatusSubQuests(&result);
+  for (const QuestSubResult& part : result.subResults) {
+    result.hasValueChange |= part.Result.hasValueChange;
+    result.hasStatusChange |= part.Result.hasStatusChange;
+  }
+  if (size_t(GetQuantityCompletedQuests()) == _singleQuests.size()) {
     _status = QuestStatus::Completed;
     result.hasValueChange = result.hasStatusChange = true;
   }

@@ -101,6 +101,7 @@ class SingleQuestInstance final : public QuestInstance {
   SingleQuestInstance* CurrentGoalInstance() override { return this; }
   bool TrySetupConfig(QuestConfig* config) override;
   QuestUpdateResult PerformMessage(const QuestMessage& message) override;
+  QuestUpdateResult TakeCountBefore();  // of the quest that has counted the same for longer
   bool IsNull() const override { return QuestInstance::IsNull() || !_singleQuestConfig; }
   void AddSupportedMessageTypes(std::set<QuestMessageType>& collector) const override;
 
@@ -132,7 +133,7 @@ class MultiQuestInstance final : public QuestInstance {
   void AddSupportedMessageTypes(std::set<QuestMessageType>& collector) const override;
 
  private:
-  void TrySetStatusSubQuests();
+  void TrySetStatusSubQuests(QuestUpdateResult* result = nullptr);
   std::vector<std::shared_ptr<SingleQuestInstance>> _singleQuests;
   engine::Ref<MultiQuestConfig> _multiQuestConfig;
 };

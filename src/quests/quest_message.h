@@ -15,7 +15,7 @@ enum class QuestMessageType : int32_t {
   ReachedPoint,
   TookDamage,
   Distance,       // metres; IsDead
-  MaxSpeed,       // km/h
+  MaxSpeed,       // km/h; Region
   PropKnockdown,  // PropType, IsPropKnockdownAfterRecovery
   SurviveOnDerby,
   SurviveOnDerbyTotal,
@@ -103,9 +103,10 @@ enum class QuestMessageParameterType : int32_t {
   TournamentPosition,
   Tuning,
   IsPropKnockdownAfterRecovery,
+  Region,  // the term of its name
 };
 ENUM(QuestMessageParameterType, FuelType, PropType, IsDead, DialogueActor, TournamentPosition, Tuning,
-     IsPropKnockdownAfterRecovery)
+     IsPropKnockdownAfterRecovery, Region)
 enum class QuestMessageParameterValueType : int32_t { Int, String, Bool };
 ENUM(QuestMessageParameterValueType, Int, String, Bool)
 

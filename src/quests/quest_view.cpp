@@ -178,7 +178,9 @@ void QuestViewUI::UpdateDynamicUI() {
   QuestInstance* source = instance;
   if (instance && _currentConfig->ProgressUseGoalQuest() && !ShowsDescription())
     source = instance->CurrentGoalInstance();
-  if (!source || source->ProgressTargetValue().empty()) source = instance;  // a goal without a count: the whole's steps
+  // A goal without a count shows the whole's steps, unless it is paid for itself: then it is a quest of its own.
+  const bool isOwn = source && source->Config() && source->Config()->HasReward();
+  if (!source || (source->ProgressTargetValue().empty() && !isOwn)) source = instance;
   auto [current, target] = ProgressTexts(instance, *_currentConfig, _ifInstanceNullSimulateStatus);
   if (_addProgressToName) SetTextWithProgress(_textName, _cachedName, current, target);
   if (_addProgressToTarget && !ShowsDescription())
@@ -189,13 +191,19 @@ void QuestViewUI::UpdateDynamicUI() {
   bool simulatesDone = _ifInstanceNullSimulateStatus == QuestStatus::Completed ||
                        _ifInstanceNullSimulateStatus == QuestStatus::CompletedWaitingReward;
   float progress = source ? source->Progress() : simulatesDone ? 1.f : 0.f;
-  if (const int price = PriceOf(source)) {  // what he saves for is told in money
+  const int price = PriceOf(source);
+  if (price > 0) {  // what he saves for is told in money
     const int saved = std::min(Drav::PlayerData::Money().Get(), price);
     SetTextWithProgress(_textProgress, "", engine::ui::Amount(saved),
                         engine::ui::Amount(price) + " " + Kelto::Utils::TextHelper::GetSpriteText("Soft"));
     progress = float(saved) / float(price);
   }
-  if (_sliderProgress) _sliderProgress->Set(progress);
+  const bool counts = price > 0 || !sourceTarget.empty();
+  if (_textProgress) _textProgress->Object().SetActive(counts);
+  if (_sliderProgress) {
+    _sliderProgress->Object().SetActive(counts);
+    _sliderProgress->Set(progress);
+  }
   if (_imageFillProgress) _imageFillProgress->SetFill(progress);
 }
 

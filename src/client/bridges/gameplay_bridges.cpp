@@ -108,8 +108,15 @@ class EventBridgeMaxSpeed final : public EventBridge {
       co_await engine::Delay(SPEED_CHECK_INTERVAL_MS / 1000.0, engine::Clock::Game, token);
     }
   }
+  std::string Region() const {
+    auto* town = Drav::EntryPoint::Get<Drav::Gameplay::Environment::Environment>();
+    auto* region = _currentVehicle && town && town->RegionManager
+                       ? town->RegionManager->FindRegion(_currentVehicle->Object().Position(), true)
+                       : nullptr;
+    return region ? region->TermName : "";
+  }
   void SendSpeed() {
-    Send(QuestMessage(QuestMessageType::MaxSpeed, int(_maxSpeed)));
+    Send(QuestMessage(QuestMessageType::MaxSpeed, int(_maxSpeed), {{QuestMessageParameterType::Region, Region()}}));
     _lastSendedMaxSpeed = std::exchange(_maxSpeed, 0.f);
     _tickCounter = 0;
   }

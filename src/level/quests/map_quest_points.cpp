@@ -1,10 +1,13 @@
 #include "level/quests/map_quest_points.h"
 
+#include <algorithm>
+
 #include "engine/text/localization.h"
 #include "foundation/helpers.h"
 #include "level/map/agents.h"
 #include "level/map/routes.h"
 #include "recipes/town.h"
+#include "vehicle_sim/car_controller.h"
 
 namespace Kelto::QuestSystem {
 
@@ -153,7 +156,14 @@ Kelto::InteractionSystem::InteractionData MapQuestEntryPoint::Interact(engine::C
 Kelto::InteractionSystem::InteractionOptionalViewData MapQuestEntryPoint::GetOptionalInteractionViewData() {
   const QuestConfig* quest = Quest();
   if (!quest) return {.descriptionArgs = {"ERROR"}};
-  return {.descriptionArgs = {quest->GetRewardText(true)}, .overrideTitle = quest->Name()};
+  Kelto::InteractionSystem::InteractionOptionalViewData view{.descriptionArgs = {quest->GetRewardText(true)},
+                                                             .overrideTitle = quest->Name()};
+  const auto& goals = _mapQuestConfig->MultiQuest()->Quests();
+  const bool wantsDrifts = std::ranges::any_of(goals, [](const auto& goal) { return goal->WantsDrifts(); });
+  if (wantsDrifts && _levelManager && _levelManager->SelectedVehicle &&
+      !_levelManager->SelectedVehicle->CarController->CanUsePhysicsDrift())
+    view.overrideDescription = engine::Translate("quest_needs_drift");
+  return view;
 }
 
 void QuestMinimapAutoNavigation::SetDestination() {

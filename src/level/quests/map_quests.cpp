@@ -16,8 +16,9 @@ using Drav::StatwellSender;
 using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
 
 DESCRIBE(MapQuestConfig) {
-  FIELDS(_uniqueID, _multiQuest, _cooldown);
+  FIELDS(_uniqueID, _multiQuest, m_IsAlwaysOffered, _cooldown);
   FIELD(_dialogueConfig).Optional();
+  FIELD(m_Farewell).Optional();
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
 DESCRIBE(MapQuestController) {
@@ -197,7 +198,7 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance, bool isRe
   std::string reward = config.MultiQuest()->GetRewardText(true);
   _controller->TryClaimReward(&instance, true);
   _controller->RemoveQuest(static_cast<QuestConfig*>(config.MultiQuest()), false);
-  if (!config.UniqueID().empty()) _lastQuests.push_back(config.UniqueID());
+  if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) _lastQuests.push_back(config.UniqueID());
   if (_lastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) _lastQuests.erase(_lastQuests.begin());
 
   if (!isRemoved && instance.IsCompleted()) {

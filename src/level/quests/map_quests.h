@@ -12,15 +12,19 @@ class MapQuestConfig : public engine::Asset {
  public:
   const std::string& UniqueID() const { return _uniqueID; }
   MultiQuestConfig* MultiQuest() const { return _multiQuest.get(); }
+  bool IsAlwaysOffered() const { return m_IsAlwaysOffered; }
   const Kelto::Utils::DurationPreset& CooldownPreset() const { return _cooldown; }
   int64_t Cooldown() const { return _cooldown.TotalSeconds(); }
   Kelto::DialogueSystem::DialogueConfig* Dialogue() const { return _dialogueConfig.get(); }
+  Kelto::DialogueSystem::DialogueConfig* Farewell() const { return m_Farewell.get(); }
 
  private:
   std::string _uniqueID;
   engine::Ref<MultiQuestConfig> _multiQuest;
+  bool m_IsAlwaysOffered = false;                                      // others needn't have their turn first
   Kelto::Utils::DurationPreset _cooldown;                              // until it may be offered again
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Farewell;       // once it was paid; none: as after any job
 };
 class ListMapQuestConfigs : public engine::Asset, public ListQuestConfigs<MapQuestConfig> {
   CLASS(ListMapQuestConfigs, engine::Asset)
@@ -52,7 +56,8 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   engine::Event<> OnInitialized, OnDataLoaded;
   engine::Event<MapQuestConfig&> OnStartQuest, OnPreEndQuest, OnEndQuest, OnChangeQuestCooldown;
   engine::Event<> OnStartQuestEmpty, OnPreEndQuestEmpty, OnEndQuestEmpty, OnChangeQuestCooldownEmpty;
-  engine::Event<bool> OnEndQuestSuccess;  // false: it was cancelled
+  engine::Event<bool> OnEndQuestSuccess;       // false: it was cancelled
+  engine::Event<const std::string&> OnAnswer;  // what the player said to whoever gave him the job
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }

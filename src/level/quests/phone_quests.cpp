@@ -202,6 +202,7 @@ void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestC
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
   m_Subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
+  m_Subscriptions += _mapQuestController->OnEndQuest.Add(this, [this](auto& job) { m_LastJob = job; });
   m_Subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
 }
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
@@ -225,16 +226,21 @@ void GamePhoneQuestsMapPanel::OnStartQuest() {
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();
   if (!success) return;
-  if (_dialogueCompletedQuest)
-    SetupDialogueSession(_dialogueCompletedQuest.get(), true);
+  if (DialogueConfig* farewell = Farewell())
+    SetupDialogueSession(farewell, true);
   else
     SetupDialogueSession(false);
 }
 void GamePhoneQuestsMapPanel::AskAfterJob() {
-  if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
+  if (Farewell() && !HasActiveQuests()) SetupDialogueSession(Farewell(), true);
+}
+DialogueConfig* GamePhoneQuestsMapPanel::Farewell() const {
+  return m_LastJob && m_LastJob->Farewell() ? m_LastJob->Farewell() : _dialogueCompletedQuest.get();
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
-  if (HasActiveQuests() && message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();
+  if (!HasActiveQuests()) return;
+  if (message == "CancelQuest") _mapQuestController->TryCancelCurrentQuest();
+  _mapQuestController->OnAnswer(message);
 }
 void GamePhoneQuestsMapPanel::Select(bool selected) {
   GamePhoneQuestsPanel::Select(selected);

@@ -87,7 +87,9 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void SetupCurrentMapQuest();
   using GamePhoneQuestsPanel::SetupDialogueSession;
   void SetupDialogueSession(bool force);
+  DialogueConfig* Farewell() const;
   engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
+  engine::Ref<Kelto::QuestSystem::MapQuestConfig> m_LastJob;
   float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> _mapQuestController;
 };

@@ -1,14 +1,17 @@
 #include "level/quests/quest_hud.h"
 
+#include <algorithm>
+
 #include "engine/text/localization.h"
 #include "foundation/helpers.h"
 #include "foundation/ui/toast.h"
 #include "level/quests/map_quests.h"
+#include "vehicle_sim/car_controller.h"
 
 namespace Kelto::QuestSystem {
 
-DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView); }
-DESCRIBE(QuestDoneToast) { FIELD(_text); }
+DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView, m_Note); }
+DESCRIBE(QuestDoneToast) { FIELDS(_text, m_ChapterDone); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
   _controller = co_await Drav::Ready<QuestController>();
@@ -48,16 +51,59 @@ void QuestHUDInfo::AutoCanvalEnable() {
   _statusRoom->SetActive(IsNeedReplaceQuest());
 }
 
+const char* QuestHUDInfo::WhySlidesDontCount() const {
+  constexpr float leastAngle = 20, leastSpeed = 25;  // degrees, km/h
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  QuestInstance* quest = _controller ? _controller->FindAnyQuestInstance(_questView->CurrentConfig()) : nullptr;
+  const SingleQuestConfig* goal = quest ? quest->CurrentGoalConfig() : nullptr;
+  if (!level || !level->SelectedVehicle || !goal || !goal->WantsDrifts()) return nullptr;
+  const Kiv::CarController& car = *level->SelectedVehicle->CarController;
+  const bool slides = std::abs(car.VelocityAngle) > leastAngle && std::abs(car.VelocityAngle) < 120 &&
+                      car.SpeedInHour() > leastSpeed && car.VehicleIsGrounded;
+  if (!slides || car.IsUsedPhysicsDrift()) return nullptr;
+  return car.CanUsePhysicsDrift() ? "quest_drift_is_off" : "quest_drift_is_missing";
+}
+
+void QuestHUDInfo::OnUpdate() {
+  constexpr float seconds = 5;
+  if (const char* why = IsShown() ? WhySlidesDontCount() : nullptr) {
+    m_Note->ShowPlain(engine::Translate(why));
+    m_NoteLeft = seconds;
+  }
+  m_NoteLeft -= engine::loop.Time.Delta;
+  m_Note->Object().SetActive(m_NoteLeft > 0);
+}
+
 engine::Task<void> QuestDoneToast::WaitForQuests() {
   QuestController* quests = co_await Drav::Ready<QuestController>();
-  m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Show(quest); });
+  m_Connections += quests->OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) { Tell(quest); });
 }
-void QuestDoneToast::Show(const QuestInstance& quest) const {
-  if (quest.Status() != QuestStatus::CompletedWaitingReward || !quest.Config()) return;
+void QuestDoneToast::Tell(const QuestInstance& quest) const {
+  const QuestConfig* config = quest.Config();
+  // A quest is reported once more when its reward is taken.
+  if (!config || !quest.IsCompleted() || (config->HasReward() && quest.IsRewardClaimed())) return;
+  if (config->HasReward()) TellReward(quest);
+  if (const std::string comment = config->Comment(); !comment.empty())
+    Drav::Toast::Show(config->Speaker(), comment, 5.f);
+  if (auto* step = dynamic_cast<const SingleQuestConfig*>(config); step && step->HasReward()) TellChapter(*step);
+}
+
+void QuestDoneToast::TellChapter(const SingleQuestConfig& step) const {
+  const MultiQuestConfig* whole = step.UsedInMulti();
+  if (!whole || !whole->IsSequential()) return;
+  const auto& steps = whole->Quests();
+  auto next = std::ranges::find(steps, &step, [](const auto& known) { return known.get(); });
+  if (next == steps.end() || ++next == steps.end() || (*next)->Name() != step.Name())
+    Drav::Toast::Show(step.Name(), m_ChapterDone.ToString(), 4.f);
+}
+
+void QuestDoneToast::TellReward(const QuestInstance& quest) const {
   auto* jobs = engine::world.FindFirst<MapQuestController>();
   if (jobs && jobs->CurrentStartedQuest() && jobs->CurrentStartedQuest()->MultiQuest() == quest.Config()) return;
   engine::FormatValue reward(quest.Config()->GetRewardText(true));
-  Drav::Toast::Show(quest.Config()->Name(), _text.FormatWithArgs({&reward, 1}), 3.f);
+  auto* step = dynamic_cast<const SingleQuestConfig*>(quest.Config());
+  const bool isPart = step && step->UsedInMulti() && step->UsedInMulti()->IsSequential();
+  Drav::Toast::Show(isPart ? step->Target() : quest.Config()->Name(), _text.FormatWithArgs({&reward, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

@@ -21,20 +21,25 @@ class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
  protected:
   void OnEnable() override;
   void OnDisable() override;
+  void OnUpdate() override;
 
  private:
   engine::Task<void> WaitForQuests();
   void TrySubscribeEvent();
   void AutoCanvalEnable();
+  const char* WhySlidesDontCount() const;  // none: they do, or the goal wants none
   engine::Ref<engine::SceneObject> _canvas;
   engine::Ref<engine::SceneObject> _statusRoom;  // holds the place of the event's line, for what stands below
   engine::Ref<QuestViewUI> _questView;
+  engine::Ref<engine::ui::Text> m_Note;
+  float m_NoteLeft = 0;  // seconds
   engine::Ref<QuestController> _controller;
   engine::Connections m_WhileEnabled;
   bool _inited = false;
 };
 
-// Tells a driver that a task or an achievement is done, whose reward he takes in the garage.
+// Tells a driver that a task, an achievement or a step is done, whose reward he takes in the garage, and what somebody
+// says to that.
 class QuestDoneToast : public engine::Component {
   CLASS(QuestDoneToast, engine::Component)
  protected:
@@ -42,8 +47,11 @@ class QuestDoneToast : public engine::Component {
 
  private:
   engine::Task<void> WaitForQuests();
-  void Show(const QuestInstance& quest) const;
-  UniversalString _text;  // {0}: the reward
+  void Tell(const QuestInstance& quest) const;
+  void TellReward(const QuestInstance& quest) const;
+  void TellChapter(const SingleQuestConfig& step) const;
+  UniversalString _text;          // {0}: the reward
+  UniversalString m_ChapterDone;  // when the last of those steps is done that bear its name
   engine::Connections m_Connections;
 };
 

@@ -1,0 +1,176 @@
+#include "level/quests/street_race.h"
+
+#include <algorithm>
+
+#include "data/player_data.h"
+#include "foundation/time_formatter.h"
+#include "foundation/ui/toast.h"
+#include "level/culling.h"
+#include "level/level_manager.h"
+#include "level/navigation/navigation.h"
+#include "level/quests/map_quest_points.h"
+
+namespace Kelto::QuestSystem {
+
+using engine::Vec3;
+
+DESCRIBE(StreetRaceView) { FIELDS(m_Row, m_Time, m_Place); }
+DESCRIBE_AS(StreetRace::Racer, "StreetRacer") { FIELDS(Car, Pace); }
+DESCRIBE(StreetRace) { FIELDS(m_Job, m_Racers, m_Won, m_Placed, m_Best, m_NewBest); }
+
+void StreetRaceView::Show(float seconds, int place, int of) {
+  m_Row->SetActive(true);
+  m_Time->ShowPlain(Kelto::Utils::TimeHelper::ValueToTimeWithLeadingMinutes(double(seconds)));
+  m_Place->ShowPlain(fmt::format("{} / {}", place, of));
+}
+
+engine::Task<void> StreetRace::WaitForQuests() {
+  auto& jobs = *co_await Drav::Ready<MapQuestController>();
+  jobs.OnStartQuest.Add(this, [this](MapQuestConfig& job) {
+    if (m_Job == &job) Run(m_Race.Restart()).Detach();
+  });
+  jobs.OnAnswer.Add(this, [this](const std::string& message) { m_IsTold |= message == "Go"; });
+  jobs.OnEndQuestSuccess.Add(this, [this](bool isFinished) { End(isFinished); });
+}
+
+// ---- The route
+
+static std::vector<Vec3> Resampled(const std::vector<Vec3>& line, float step) {
+  std::vector<Vec3> points{line.front()};
+  for (size_t i = 1; i < line.size(); ++i)
+    for (float length = Distance(points.back(), line[i]); length >= step; length = Distance(points.back(), line[i]))
+      points.push_back(Lerp(points.back(), line[i], step / length));
+  return points;
+}
+
+StreetRace::Route StreetRace::MakeRoute(const Vec3& start) const {
+  constexpr float step = 8, aside = 1.7f;                                // metres
+  constexpr float sideways = 6, braking = 6, fastest = 38, slowest = 7;  // metres a second, and a second squared
+  auto* streets = engine::world.FindFirst<Drav::Gameplay::Navigation::NavigationManager>();
+  std::vector<Vec3> line{start};
+  for (const auto& step : m_Job->MultiQuest()->Quests())
+    for (auto* stop : engine::world.FindAll<MapQuestTriggerPoint>())
+      if (streets && stop->Quest() == step.get())
+        for (const Vec3& point : streets->FindPath(line.back(), stop->Object().Position(), false, true))
+          line.push_back(point);
+  std::vector<Vec3> points = Resampled(line, step);
+  for (int turn = 0; turn < 3; ++turn)
+    for (size_t i = 1; i + 1 < points.size(); ++i) points[i] = (points[i - 1] + points[i] * 2 + points[i + 1]) / 4;
+  Route route(points.size());
+  for (size_t i = 0; i < points.size(); ++i) {
+    const Vec3 before = points[i] - points[i > 1 ? i - 2 : 0],
+               after = points[std::min(i + 2, points.size() - 1)] - points[i];
+    const float bend = std::abs(SignedAngle(before, after, Vec3::Up)) * engine::DegToRad;
+    const Vec3 right = Normalized(Cross(Vec3::Up, before + after));
+    route[i].Place = points[i] + right * aside;
+    route[i].SpeedLimit = std::clamp(std::sqrt(sideways * 2 * step / std::max(bend, 1e-3f)), slowest, fastest);
+    route[i].OvertakeZoneLeft = 2.5f;
+    route[i].OvertakeZoneRight = 0.8f;
+  }
+  for (size_t i = route.size(); i-- > 1;)
+    route[i - 1].SpeedLimit =
+        std::min(route[i - 1].SpeedLimit, std::sqrt(route[i].SpeedLimit * route[i].SpeedLimit + 2 * braking * step));
+  return route;
+}
+
+// ---- The race
+
+engine::Task<void> StreetRace::Run(engine::CancelToken token) {
+  constexpr float pause = 0.2f;
+  auto& level = *Drav::EntryPoint::Get<Drav::LevelManager>();
+  auto place = [&level] { return level.SelectedVehicle ? level.SelectedVehicle->Object().Position() : Vec3{}; };
+  const Vec3 start = place();
+  const Route route = MakeRoute(start);
+  m_Ways.assign(1, 0);
+  for (size_t i = 1; i < route.size(); ++i)
+    m_Ways.push_back(m_Ways.back() + Distance(route[i - 1].Place, route[i].Place));
+  m_OwnWay = 0;
+  for (Racer& racer : m_Racers) {
+    racer = {.Car = racer.Car, .Pace = racer.Pace, .Home = racer.Car->Object().Pose(), .Own = route};
+    for (auto& point : racer.Own) point.SpeedLimit *= racer.Pace;
+  }
+  // The clock starts at the word, and with whoever doesn't wait for it.
+  m_IsTold = false;
+  co_await engine::Until([&] { return m_IsTold || Distance(place(), start) > 8; }, token);
+  m_Start = engine::loop.Time.Game;
+  while (true) {
+    for (Racer& racer : m_Racers) Drive(racer, pause);
+    FollowPlayer(place());
+    if (auto* view = engine::world.FindFirst<StreetRaceView>())
+      view->Show(float(engine::loop.Time.Game - m_Start), Place(), int(m_Racers.size()) + 1);
+    co_await engine::Delay(pause, engine::Clock::Game, token);
+  }
+}
+
+// Near the player he drives. Elsewhere he only gets on, and his place moves along for when somebody comes near.
+void StreetRace::Drive(Racer& racer, float seconds) {
+  constexpr float patience = 10;  // seconds
+  if (racer.IsThere) return;
+  const float before = racer.Way;
+  const auto next = std::ranges::lower_bound(m_Ways, racer.Way);
+  const size_t at = std::min(size_t(next - m_Ways.begin()), m_Ways.size() - 2);
+  const float speed = racer.Own[at].SpeedLimit * 0.85f;
+  if (racer.Car->IsRacing()) {
+    racer.Way = std::max(racer.Way, racer.Car->Progress());
+    racer.Car->Object().SetPose(racer.Car->Car()->Object().Pose());
+  } else if (racer.Car->Car()) {
+    racer.Car->Race(racer.Own, before > 0 ? speed : 0);
+  } else {
+    racer.Way += speed * seconds;
+    const Vec3 way = racer.Own[at + 1].Place - racer.Own[at].Place;
+    racer.Car->Object().SetPose(racer.Own[at].Place, engine::Quat::Look({way.x, 0, way.z}));
+  }
+  racer.Still = racer.Way > before + 0.1f ? 0 : racer.Still + seconds;
+  if (racer.Still > patience && !Drav::Gameplay::Environment::IsSeen(racer.Car->Object().Position())) {
+    racer.Car->Leave();
+    racer.Still = 0;
+  }
+  racer.IsThere = racer.Way > m_Ways.back() - 12;
+}
+
+void StreetRace::FollowPlayer(const Vec3& place) {
+  constexpr float ahead = 250;  // metres that a short cut may save
+  const Route& route = m_Racers.front().Own;
+  float nearest = INFINITY;
+  const float from = m_OwnWay;
+  for (size_t i = 0; i < m_Ways.size() && m_Ways[i] < from + ahead; ++i) {
+    const float distance = m_Ways[i] < from - 20 ? INFINITY : Distance(route[i].Place, place);
+    if (distance < std::min(nearest, 40.f)) nearest = distance, m_OwnWay = m_Ways[i];
+  }
+}
+
+int StreetRace::Place() const {
+  return 1 + int(std::ranges::count_if(m_Racers,
+                                       [this](const Racer& racer) { return racer.IsThere || racer.Way > m_OwnWay; }));
+}
+
+void StreetRace::End(bool isFinished) {
+  if (m_Start > 0 && isFinished) {
+    const int ahead = int(std::ranges::count_if(m_Racers, &Racer::IsThere));
+    Tell(int((engine::loop.Time.Game - m_Start) * 1000), ahead + 1).Detach();
+  }
+  m_Race.Cancel();
+  for (Racer& racer : m_Racers) {
+    if (racer.Own.empty()) continue;
+    racer.Car->Object().SetPose(racer.Home);
+    racer.Car->GoHome();
+    racer.Own.clear();
+  }
+  m_Start = 0;
+  if (auto* view = engine::world.FindFirst<StreetRaceView>()) view->Hide();
+}
+
+engine::Task<void> StreetRace::Tell(int milliseconds, int place) {
+  using Drav::PlayerData;
+  auto text = [](int time) { return Kelto::Utils::TimeHelper::ValueToTimeWithLeadingMinutes(time / 1000.0); };
+  const std::string id = "_" + m_Job->UniqueID();
+  const int best = PlayerData::GetBestTime(id, INT32_MAX);
+  if (milliseconds < best) PlayerData::SetBestTime(id, milliseconds);
+  const engine::FormatValue placed[] = {place, int(m_Racers.size()) + 1}, times[] = {text(milliseconds), text(best)};
+  co_await engine::NextFrame();
+  co_await ICompletionPanel::Closed();
+  Drav::Toast::Show(place == 1 ? m_Won.ToString() : m_Placed.FormatWithArgs(placed),
+                    (milliseconds < best ? m_NewBest : m_Best).FormatWithArgs(times), 6.f);
+}
+
+}  // namespace Kelto::QuestSystem
