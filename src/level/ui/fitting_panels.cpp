@@ -7,6 +7,7 @@
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "platform/ads_manager.h"
+#include "quests/quest_controller.h"
 #include "vehicle/vehicle.h"
 
 namespace Drav::Gameplay::UI {
@@ -20,6 +21,7 @@ DESCRIBE(FittingRepair) {}
 
 static void RepairCar(bool restoreNitroFuel) {
   if (auto* level = EntryPoint::Get<LevelManager>()) level->Repair(true, false, true, restoreNitroFuel);
+  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage({QuestMessageType::RepairCar, 1});
 }
 
 void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {

@@ -10,6 +10,8 @@ namespace Drav::Gameplay::Environment {
 DESCRIBE_AS(Environment, "LevelEnvironment") {
   FIELD(DragTrafficLight).Optional();  // not every level has a drag strip
   FIELDS(RegionManager, TrafficLights, TimeTrafficLightCycle, DynamicPropsUpdateRateSecons);
+  METHOD(OpenAvenue);
+  METHOD(CloseAvenue);
 }
 
 void Environment::Initialize() {
@@ -27,6 +29,16 @@ void Environment::Initialize() {
   auto& lights = Object().Add<Props::TrafficLightController>();
   lights.Initialize(TimeTrafficLightCycle, TrafficLights);
   lights.Play(false);
+}
+
+void Environment::OpenAvenue() {
+  auto* lights = Props::TrafficLightController::Instance();
+  if (lights && LevelManager && LevelManager->CurrentMode == SceneMode::Single)
+    lights->Hold(Props::TrafficDirection::X);
+}
+void Environment::CloseAvenue() {
+  auto* lights = Props::TrafficLightController::Instance();
+  if (lights && LevelManager && LevelManager->CurrentMode == SceneMode::Single) lights->Play(true);
 }
 
 void Environment::RegDynamicProp(DynamicProp* prop) {

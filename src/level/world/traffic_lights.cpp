@@ -93,6 +93,11 @@ void TrafficLightController::Play(bool delayInStart) {
   m_Cycle = StartRoutine(Cycle(delayInStart));
 }
 
+void TrafficLightController::Hold(Props::TrafficDirection trafficDirection) {
+  m_Cycle.Stop();
+  if (TrafficDirection != trafficDirection) InDirection(trafficDirection);
+}
+
 engine::Routine TrafficLightController::Cycle(bool delayInStart) {
   using enum Props::TrafficDirection;
   while (true) {
