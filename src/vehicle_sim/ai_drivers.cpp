@@ -150,7 +150,8 @@ void PositioningAIControl::OnStart() {
   }
   BaseAIControl::OnStart();
   float nearest = INFINITY;
-  for (float distance = 0; distance < AIPath->Length(); distance += 0.5f) {
+  ProgressDistance = StartsAt.value_or(0);
+  for (float distance = 0; !StartsAt && distance < AIPath->Length(); distance += 0.5f) {
     float left, right, limit;
     float square = LengthSquared(AIPath->GetRoutePosition(distance, left, right, limit) - Object().Position());
     if (square < nearest) nearest = square, ProgressDistance = distance;

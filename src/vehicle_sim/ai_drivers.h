@@ -112,6 +112,7 @@ class PositioningAIControl : public BaseAIControl {
   CLASS(PositioningAIControl, BaseAIControl)
  public:
   engine::Ref<Kiv::AIPath> AIPath;
+  std::optional<float> StartsAt;  // metres along the route; none: at its nearest point
   float SpeedLimit = 0, ProgressDistance = 0;
   RoutePoint ProgressPoint;
   bool Finished() const { return AIPath && !AIPath->LoopedPath && ProgressDistance >= AIPath->Length(); }

@@ -98,9 +98,9 @@ void RivalCar::Chase(engine::RigidBody& target) {
   });
 }
 
-void RivalCar::Race(const std::vector<Kiv::WaypointData>& route, float speed) {
+void RivalCar::Race(const std::vector<Kiv::WaypointData>& route, std::optional<float> way, float speed) {
   if (!m_Car) return;
-  Follow(route);
+  Follow(route, way);
   m_Duty = Duty::Race;
   if (speed > 0) m_Car->CarController->RB->SetVelocity(m_Car->Object().Forward() * speed);
 }
@@ -126,7 +126,7 @@ void RivalCar::GoHome() {
   m_Duty = Duty::GoHome;
 }
 
-void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route) {
+void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route, std::optional<float> way) {
   Dismiss();
   m_Route = engine::world.Create("way of a rival").Add<Kiv::AIPath>([&](Kiv::AIPath& path) {
     path.LoopedPath = false;
@@ -136,6 +136,7 @@ void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route) {
   m_Driver = m_Car->CarController->Object().Add<Kiv::RaceAIControl>([&](Kiv::RaceAIControl& driver) {
     driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/race");
     driver.AIPath = m_Route;
+    driver.StartsAt = way;
   });
 }
 

@@ -11,9 +11,10 @@ using Drav::VehicleManagment::Vehicle;
 class RivalCar : public engine::Component {
   CLASS(RivalCar, engine::Component)
  public:
-  Vehicle* Car() const { return m_Car.get(); }                              // none while nobody is near
-  void Chase(engine::RigidBody& target);                                    // until it is sent home
-  void Race(const std::vector<Kiv::WaypointData>& route, float speed = 0);  // metres a second that it has already
+  Vehicle* Car() const { return m_Car.get(); }  // none while nobody is near
+  void Chase(engine::RigidBody& target);        // until it is sent home
+  // Where it is on the route, and how fast already; else it starts at rest, at the nearest point.
+  void Race(const std::vector<Kiv::WaypointData>& route, std::optional<float> way = {}, float speed = 0);
   bool IsRacing() const { return m_Car && m_Duty == Duty::Race && m_Driver; }
   float Progress() const;  // metres along the route
   void StandAt(const engine::Pose& place);
@@ -29,7 +30,7 @@ class RivalCar : public engine::Component {
   engine::Task<void> Come(engine::CancelToken token);
   void Batter(Vehicle& car) const;
   void Dismiss();  // the driver
-  void Follow(const std::vector<Kiv::WaypointData>& route);
+  void Follow(const std::vector<Kiv::WaypointData>& route, std::optional<float> way = {});
   void LookAfter(float seconds);
 
   engine::Ref<Drav::VehicleManagment::VehicleCofiguraton> m_Model;  // none: the player's own, for a fair race

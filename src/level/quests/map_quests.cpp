@@ -119,6 +119,7 @@ void MapQuestController::RemoveQuestCooldown(MapQuestConfig* config) {
   if (!config ||
       !std::erase_if(_mapQuestCooldownDatas, [=](const auto& data) { return data.uniqueID == config->UniqueID(); }))
     return;
+  UpdateAvailableQuests(false);
   OnChangeQuestCooldown(*config);
   OnChangeQuestCooldownEmpty();
   SaveData();
@@ -133,6 +134,7 @@ void MapQuestController::CheckQuestCooldownsEnd(bool checkConfig) {
     MapQuestConfig* config = FindConfig(data.uniqueID);
     if (config ? HasQuestCooldown(config) : !checkConfig && data.timeEndCooldown >= now) continue;
     _mapQuestCooldownDatas.erase(_mapQuestCooldownDatas.begin() + long(i));
+    UpdateAvailableQuests(false);
     if (config) OnChangeQuestCooldown(*config);
     OnChangeQuestCooldownEmpty();
     SaveData();

@@ -35,7 +35,7 @@ engine::Task<void> StreetRace::WaitForQuests() {
 
 // ---- The route
 
-static std::vector<Vec3> Resampled(const std::vector<Vec3>& line, float step) {
+static std::vector<Vec3> InSteps(const std::vector<Vec3>& line, float step) {
   std::vector<Vec3> points{line.front()};
   for (size_t i = 1; i < line.size(); ++i)
     for (float length = Distance(points.back(), line[i]); length >= step; length = Distance(points.back(), line[i]))
@@ -53,7 +53,7 @@ StreetRace::Route StreetRace::MakeRoute(const Vec3& start) const {
       if (streets && stop->Quest() == step.get())
         for (const Vec3& point : streets->FindPath(line.back(), stop->Object().Position(), false, true))
           line.push_back(point);
-  std::vector<Vec3> points = Resampled(line, step);
+  std::vector<Vec3> points = InSteps(line, step);
   for (int turn = 0; turn < 3; ++turn)
     for (size_t i = 1; i + 1 < points.size(); ++i) points[i] = (points[i - 1] + points[i] * 2 + points[i + 1]) / 4;
   Route route(points.size());
@@ -104,7 +104,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
 
 // Near the player he drives. Elsewhere he only gets on, and his place moves along for when somebody comes near.
 void StreetRace::Drive(Racer& racer, float seconds) {
-  constexpr float patience = 10;  // seconds
+  constexpr float patience = 10, longest = 30, rescue = 40;  // seconds, metres
   if (racer.IsThere) return;
   const float before = racer.Way;
   const auto next = std::ranges::lower_bound(m_Ways, racer.Way);
@@ -114,15 +114,17 @@ void StreetRace::Drive(Racer& racer, float seconds) {
     racer.Way = std::max(racer.Way, racer.Car->Progress());
     racer.Car->Object().SetPose(racer.Car->Car()->Object().Pose());
   } else if (racer.Car->Car()) {
-    racer.Car->Race(racer.Own, before > 0 ? speed : 0);
+    racer.Car->Race(racer.Own, before, before > 0 ? speed : 0);
   } else {
     racer.Way += speed * seconds;
     const Vec3 way = racer.Own[at + 1].Place - racer.Own[at].Place;
     racer.Car->Object().SetPose(racer.Own[at].Place, engine::Quat::Look({way.x, 0, way.z}));
   }
   racer.Still = racer.Way > before + 0.1f ? 0 : racer.Still + seconds;
-  if (racer.Still > patience && !Drav::Gameplay::Environment::IsSeen(racer.Car->Object().Position())) {
+  if (racer.Still > longest ||
+      (racer.Still > patience && !Drav::Gameplay::Environment::IsSeen(racer.Car->Object().Position()))) {
     racer.Car->Leave();
+    racer.Way += rescue;
     racer.Still = 0;
   }
   racer.IsThere = racer.Way > m_Ways.back() - 12;

@@ -36,6 +36,7 @@ class StreetRace : public engine::Component {
 
   // Through all stops of the job, by the streets. Speeds are what bends allow.
   Route MakeRoute(const engine::Vec3& start) const;
+  const std::vector<Racer>& Racers() const { return m_Racers; }
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }

@@ -33,12 +33,12 @@ void Environment::Initialize() {
 
 void Environment::OpenAvenue() {
   auto* lights = Props::TrafficLightController::Instance();
-  if (lights && LevelManager && LevelManager->CurrentMode == SceneMode::Single)
-    lights->Hold(Props::TrafficDirection::X);
+  m_IsAvenueOpen = lights && LevelManager && LevelManager->CurrentMode == SceneMode::Single;
+  if (m_IsAvenueOpen) lights->Hold(Props::TrafficDirection::X);
 }
 void Environment::CloseAvenue() {
   auto* lights = Props::TrafficLightController::Instance();
-  if (lights && LevelManager && LevelManager->CurrentMode == SceneMode::Single) lights->Play(true);
+  if (std::exchange(m_IsAvenueOpen, false) && lights) lights->Play(true);
 }
 
 void Environment::RegDynamicProp(DynamicProp* prop) {

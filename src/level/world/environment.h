@@ -53,6 +53,7 @@ class Environment : public engine::Component, public IInitializable {  // "Level
 
  private:
   float m_Timer = 0;
+  bool m_IsAvenueOpen = false;
 };
 
 }  // namespace Drav::Gameplay::Environment
