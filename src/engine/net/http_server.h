@@ -29,7 +29,8 @@ struct HttpServerOptions {
   int Workers = 4;
   size_t MaxBody = 4 * 1024 * 1024;
   size_t MaxConnections = 2000, MaxOfAddress = 256;  // see seats.h
-  // Of all long bodies and answers together, and once more of the short ones. Who keeps one waiting gives way.
+  // Of all long bodies and answers together, and once more of the short ones. Who keeps one waiting gives way, first
+  // at the address that does so most.
   size_t MaxHeld = 4 * 1024 * 1024;
   int IdleSeconds = 30, RequestSeconds = 15;
 };

@@ -1,5 +1,6 @@
 #include "engine/net/http_server.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <boost/asio/executor_work_guard.hpp>
@@ -10,6 +11,8 @@
 #include <boost/beast/core/string.hpp>
 #include <boost/beast/http/read.hpp>
 #include <boost/beast/http/string_body.hpp>
+#include <list>
+#include <map>
 #include <thread>
 
 #include "engine/core/log.h"
@@ -23,10 +26,14 @@ namespace {
 namespace http = boost::beast::http;
 class HttpSession;
 
-struct HeldMemory {  // by bodies and answers; only the thread of the sockets touches it
+struct HeldMemory {  // by bodies, as far as they have come, and answers; only the thread of the sockets touches it
   static constexpr size_t LongestShort = 64 * 1024;
+  struct Waiting {  // whose peer has yet to send or read the rest
+    size_t Bytes = 0;
+    std::list<HttpSession*> Sessions;  // that moved last, at the end
+  };
   size_t Bytes = 0;
-  std::list<HttpSession*> Slow;  // whose peer has yet to send or read them, the oldest first
+  std::map<std::string, Waiting> OfAddress;
 };
 }  // namespace
 
@@ -107,22 +114,28 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
     if (auto reply = Guarded<std::optional<HttpReply>>([&] { return m_Server.Gate(m_Head); }))
       return Answer(std::move(*reply), m_Parser->is_done());
     const size_t size = m_Parser->is_done() ? 0 : m_Parser->content_length().value_or(m_Server.Options.MaxBody);
-    if (!Hold(size)) return Answer({503, ""}, false);
+    m_Memory = MemoryFor(size);
     m_Buffer.reserve(std::min<size_t>(size, 16 * 1024));  // else it is read in pieces of 512 bytes
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     if (!boost::beast::iequals(request[http::field::expect], "100-continue")) return ReadBody();
     static constexpr std::string_view goOn = "HTTP/1.1 100 Continue\r\n\r\n";
     asio::async_write(m_Stream, asio::buffer(goOn), [self = shared_from_this()](ErrorCode error, size_t) {
-      if (!error) return self->ReadBody();
-      self->Release();
+      if (!error) self->ReadBody();
     });
   }
   void ReadBody() {
     ++m_Server.Unanswered;
-    http::async_read(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
-      if (!error) return self->Handle();
+    ReadOn();
+  }
+  void ReadOn() {
+    if (m_Parser->is_done()) return Handle();
+    http::async_read_some(m_Stream, m_Buffer, *m_Parser, [self = shared_from_this()](ErrorCode error, size_t) {
+      if (self->m_HasGivenWay) error = asio::error::operation_aborted;  // though it had read something before
+      const bool hasRoom = error || self->Hold(self->m_Parser->get().body().size());
+      if (!error && hasRoom) return self->ReadOn();
       --self->m_Server.Unanswered;
       self->Release();
+      if (!hasRoom) self->Answer({503, ""}, false);
       if (error == http::error::body_limit) self->Answer({413, ""}, false);
     });
   }
@@ -131,7 +144,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   void Handle() {
     m_Stream.ClearDeadline();  // the handler has its own limits
     m_Seat->SetSilent(false);
-    if (auto place = std::exchange(m_AmongSlow, {})) m_Memory->Slow.erase(*place);
+    EndWaiting();
     ++m_Server.Busy;
     m_Server.Arrived.push_back(shared_from_this());
     if (m_Server.Arrived.size() > 1) return;
@@ -176,6 +189,7 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
                     m_KeepAlive ? "" : "Connection: close\r\n", reply.Body.size());
     m_AnswerBody = std::move(reply.Body);
     m_Seat->SetSilent(true);
+    m_Memory = MemoryFor(m_AnswerBody.size());
     Hold(m_AnswerBody.size());  // it is there, with room or without
     m_Stream.SetDeadline(m_Server.Options.RequestSeconds);
     std::array answer{asio::buffer(m_AnswerHead), asio::buffer(m_AnswerBody)};
@@ -198,25 +212,43 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
       if (!error && size < most) self->Drain(most - size);
     });
   }
-  // False: there is too much even without those who are slow.
+  HeldMemory* MemoryFor(size_t bytes) {
+    Release();
+    return bytes > HeldMemory::LongestShort ? &m_Server.Long : &m_Server.Short;
+  }
+  // Of the address that keeps the most waiting, who hasn't moved for the longest time gives way. False: there is too
+  // much even without those who wait.
   bool Hold(size_t bytes) {
     Release();
     if (bytes == 0) return true;
-    HeldMemory& memory = bytes > HeldMemory::LongestShort ? m_Server.Long : m_Server.Short;
-    auto isFull = [&] { return memory.Bytes > 0 && memory.Bytes + bytes > m_Server.Options.MaxHeld; };
-    while (isFull() && !memory.Slow.empty()) {
-      memory.Slow.front()->m_Stream.Close();
-      memory.Slow.front()->Release();
+    auto isFull = [&] { return m_Memory->Bytes > 0 && m_Memory->Bytes + bytes > m_Server.Options.MaxHeld; };
+    while (isFull() && !m_Memory->OfAddress.empty()) {
+      auto waitingBytes = [](auto& address) { return address.second.Bytes; };
+      auto most = std::ranges::max_element(m_Memory->OfAddress, {}, waitingBytes);
+      most->second.Sessions.front()->GiveWay();
     }
     const bool hasRoom = !isFull();
-    m_Memory = &memory;
     m_Held = bytes;
-    memory.Bytes += bytes;
-    m_AmongSlow = memory.Slow.insert(memory.Slow.end(), this);
+    m_Memory->Bytes += bytes;
+    HeldMemory::Waiting& own = m_Memory->OfAddress[m_Remote];
+    own.Bytes += bytes;
+    m_AmongWaiting = own.Sessions.insert(own.Sessions.end(), this);
     return hasRoom;
   }
+  void GiveWay() {
+    m_HasGivenWay = true;
+    m_Stream.Close();
+    Release();
+  }
+  void EndWaiting() {
+    if (!m_AmongWaiting) return;
+    auto own = m_Memory->OfAddress.find(m_Remote);
+    own->second.Bytes -= m_Held;
+    own->second.Sessions.erase(*std::exchange(m_AmongWaiting, {}));
+    if (own->second.Sessions.empty()) m_Memory->OfAddress.erase(own);
+  }
   void Release() {
-    if (auto place = std::exchange(m_AmongSlow, {})) m_Memory->Slow.erase(*place);
+    EndWaiting();
     if (m_Memory) m_Memory->Bytes -= std::exchange(m_Held, 0);
   }
 
@@ -224,14 +256,14 @@ class HttpSession : public std::enable_shared_from_this<HttpSession> {
   std::shared_ptr<Seats::Seat> m_Seat;
   HeldMemory* m_Memory = nullptr;
   size_t m_Held = 0;
-  std::optional<std::list<HttpSession*>::iterator> m_AmongSlow;
+  std::optional<std::list<HttpSession*>::iterator> m_AmongWaiting;
   HttpServer::Impl& m_Server;
   std::string m_Remote;
   boost::beast::flat_buffer m_Buffer;
   std::optional<http::request_parser<http::string_body>> m_Parser;
   std::string m_AnswerHead, m_AnswerBody;
   HttpHead m_Head;
-  bool m_KeepAlive = false, m_Unread = false, m_Handled = false;
+  bool m_KeepAlive = false, m_Unread = false, m_Handled = false, m_HasGivenWay = false;
 };
 
 }  // namespace

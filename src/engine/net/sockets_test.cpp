@@ -310,8 +310,9 @@ TEST_CASE("HTTP: idle connections and unfinished bodies give way to a request") 
       [](const HttpHead&, std::string body) { return HttpReply{200, std::to_string(body.size())}; }, error);
   REQUIRE(server);
   const std::string head = "POST / HTTP/1.0\r\nContent-Length: 100000\r\n\r\n";
-  for (auto [begun, count, left] : {std::tuple(head, 10, 3), {"", 40, 20}}) {
+  for (auto [begun, count, left] : {std::tuple(head + std::string(99999, 'x'), 10, 3), {"", 40, 20}}) {
     std::list<RawClient> idlers;
+    CAPTURE(begun.size());
     for (int i = 0; i < count; ++i) idlers.emplace_back(server->Port()).Send(begun);
     CHECK(FramesUntil([&] { return count - std::ranges::count_if(idlers, &RawClient::IsHungUpOn) == left; }));
     RawClient honest(server->Port());
