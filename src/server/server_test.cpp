@@ -270,7 +270,10 @@ TEST_CASE("without its database the server says so, and never gives an empty sav
   mongo = std::make_unique<FakeMongo>(port);
   mongo->Documents = documents;
   std::pair<int, std::string> answer;
-  for (int i = 0; i < 20 && answer.first != 200; ++i) answer = server.Ask("POST", "/getsaves", ann.Get());
+  for (int i = 0; i < 200 && answer.first != 200; ++i) {
+    std::this_thread::sleep_for(100ms);
+    answer = server.Ask("POST", "/getsaves", ann.Get());
+  }
   CHECK(answer.second.find(R"("coins":"12")") != std::string::npos);
 }
 

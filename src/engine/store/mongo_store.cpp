@@ -1,6 +1,8 @@
 #include <mongoc/mongoc.h>
 
 #include <algorithm>
+#include <atomic>
+#include <chrono>
 
 #include "engine/core/log.h"
 #include "engine/store/bson.h"
@@ -113,6 +115,20 @@ class MongoStore final : public DocumentStore {
 
  private:
   template <class F> StoreStatus WithCollection(const std::string& collection, F work) {
+    if (!MayTry()) return StoreStatus::Unavailable;
+    const StoreStatus status = Try(collection, work);
+    m_NextTry = status == StoreStatus::Unavailable ? (Clock::now() + PauseAfterFailure).time_since_epoch().count() : 0;
+    return status;
+  }
+  // While the server is away each call would wait for seconds, and all that queue behind it. So only one at a time
+  // finds out whether it is back.
+  bool MayTry() {
+    Clock::rep next = m_NextTry;
+    const Clock::time_point now = Clock::now();
+    return next == 0 || (now.time_since_epoch().count() >= next &&
+                         m_NextTry.compare_exchange_strong(next, (now + LongestTry).time_since_epoch().count()));
+  }
+  template <class F> StoreStatus Try(const std::string& collection, F work) {
     mongoc_client_t* client = mongoc_client_pool_pop(m_Pool);
     if (!client) {
       LogError("store: the database is too slow, all connections are waiting");
@@ -137,8 +153,11 @@ class MongoStore final : public DocumentStore {
     return StoreStatus::Failed;
   }
 
+  using Clock = std::chrono::steady_clock;
+  static constexpr std::chrono::seconds PauseAfterFailure{3}, LongestTry{60};
   mongoc_client_pool_t* m_Pool;
   std::string m_Database;
+  std::atomic<Clock::rep> m_NextTry{0};  // 0: the server answers
 };
 
 }  // namespace

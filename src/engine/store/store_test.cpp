@@ -137,7 +137,10 @@ TEST_CASE("a database that is gone, slow or back again") {
   mongo = std::make_unique<FakeMongo>(port);
   mongo->Documents = documents;
   StoreStatus status = StoreStatus::Unavailable;
-  for (int i = 0; i < 20 && status != StoreStatus::Ok; ++i) status = store->Find("Players", "Name", "Ann", found);
+  for (int i = 0; i < 200 && status != StoreStatus::Ok; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    status = store->Find("Players", "Name", "Ann", found);
+  }
   CHECK(status == StoreStatus::Ok);
   CHECK(log.Count(LogLevel::Error) > 0);
 }
