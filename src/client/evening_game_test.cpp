@@ -11,7 +11,7 @@ using namespace Played;
 
 TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and the week's cups and prizes") {
   Servers servers(false);
-  servers.Date = "2040-01-10 12:00:00";  // in this week the gangs compete in drifting
+  servers.Date = "2040-01-15 12:00:00";  // in this week the gangs compete in drifting
   servers.Start();
   std::filesystem::create_directories(servers.Folder.Path + "/Ann/profile1");
   std::ofstream(servers.Folder.Path + "/Ann/profile1/remote_config.json") << R"({"player_starting_crystals": 2000})";
@@ -71,7 +71,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   bob.GoOn("done");
   REQUIRE(bob.Finish(60));
 
-  servers.Date = "2040-01-16 12:00:00";
+  servers.Date = "2040-01-16 11:00:00";
   servers.StartGameServer();
   Player later(servers, "Ann", R"(
     until scenes/garage 90; take *Place 1 in “Drift points” 90; picture 5 prize; recover 90

@@ -1,5 +1,6 @@
 #pragma once
 // The server's own values that outlive a restart and belong to no player. Main thread only.
+#include <functional>
 #include <map>
 #include <memory>
 
@@ -24,12 +25,15 @@ class IServerSaveProvider {
   virtual bool HasKey(const std::string& key) const = 0;
   virtual void DeleteKey(const std::string& key) = 0;
   virtual void ForceSave() = 0;  // else a change is written right after its frame, by another thread
+  // Whether what changes now will be stored. The answer may be asked for on any thread, which waits for the disk unless
+  // that has just taken something.
+  virtual std::function<bool()> TryDisk() = 0;
   virtual void ClearAllSaves() = 0;
 };
 
 class PrefvaultServerSaveProvider final : public IServerSaveProvider, public engine::Living {
  public:
-  explicit PrefvaultServerSaveProvider(const std::string& file);  // "": nothing is stored
+  PrefvaultServerSaveProvider(const std::string& file, std::string& fault);  // "": nothing is stored
   ~PrefvaultServerSaveProvider() override;
 
   int32_t GetInt(const std::string& key, int32_t defaultValue) const override { return Get(key, defaultValue); }
@@ -47,6 +51,7 @@ class PrefvaultServerSaveProvider final : public IServerSaveProvider, public eng
   bool HasKey(const std::string& key) const override { return m_Values.contains(key); }
   void DeleteKey(const std::string& key) override;
   void ForceSave() override;
+  std::function<bool()> TryDisk() override;
   void ClearAllSaves() override;
 
  private:
@@ -71,9 +76,11 @@ class PrefvaultServerSaveProvider final : public IServerSaveProvider, public eng
 class ServerSaveSystem {
  public:
   static bool IsInitialized() { return Current != nullptr; }
-  static void InitializeAsync(const std::string& file) {
+  static std::string InitializeAsync(const std::string& file) {  // what prevents it, or ""
+    std::string fault;
     Current.reset();
-    Current = std::make_unique<PrefvaultServerSaveProvider>(file);
+    Current = std::make_unique<PrefvaultServerSaveProvider>(file, fault);
+    return fault;
   }
   static inline std::unique_ptr<IServerSaveProvider> Current;
 };

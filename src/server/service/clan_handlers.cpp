@@ -11,6 +11,7 @@
 #include "net/wire/network_logger.h"
 #include "server/clans/clan_manager.h"
 #include "server/clans/running_tournament.h"
+#include "server/data/server_save_system.h"
 
 namespace Drav::ServiceServer {
 
@@ -24,6 +25,7 @@ DESCRIBE(ClanUpgradeMetadata) { FIELDS(Xp); }
 
 std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& response) {
   const auto score = ReadRequest<CTAddScoreRequest>(request);
+  std::function<bool()> willBeStored;
   auto add = [&] {
     ITournamentManager* tournament = ITournamentManager::Current;
     ClanManager* clans = ClanManager::Current;
@@ -33,10 +35,11 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
       tournament->AddScore(score.ClanId, score.EventId, score.Score);
     else
       NetworkLogger::LogWarning("[CTAddScore] Not counted: the clan doesn't list this player");
+    willBeStored = Network::Server::Saves::ServerSaveSystem::Current->TryDisk();
     return true;
   };
   try {
-    if (engine::CallMain(add).value_or(false)) return CreateSuccessResponse(response);
+    if (engine::CallMain(add).value_or(false) && willBeStored()) return CreateSuccessResponse(response);
   } catch (const std::exception& error) {
     throw RefusedRequest{500, fmt::format("Internal error: {}", error.what()), "Internal server error"};
   }

@@ -13,7 +13,7 @@ using Drav::CalendarWeeks;
 using Drav::Multiplayer::Common::NetworkLogger;
 using Saves::ServerSaveSystem;
 
-DESCRIBE(StateSnapshot) { FIELDS(EventId, EndAt, Entries); }
+DESCRIBE(StateSnapshot) { FIELDS(EventId, EndAt, Entries, SavedAt); }
 
 std::string StateSnapshot::ToDebugString() const {
   return fmt::format("EventId: {}\nEndTimestamp: {}\nEntries: {}", EventId, EndAt, Entries.size());
@@ -32,6 +32,7 @@ engine::Task<void> TournamentManager::InitializeAsync() {
   m_KnowsClans = !ClanManager.Clans().empty();
   ClanManager.OnClansUpdate.Add(this, [this](const ClanMap&) { m_KnowsClans = true; });
   LoadSnapshot();
+  m_Date.Resume(m_Snapshot.SavedAt);
   const std::string owed = ServerSaveSystem::Current->GetString(SAVE_KEY_OWED_RESULTS, "{}");
   engine::Load(m_OwedResults, owed, engine::PlainFormat, SAVE_KEY_OWED_RESULTS);
   InitializeEvent(0);
@@ -42,6 +43,7 @@ engine::Task<void> TournamentManager::InitializeAsync() {
 }
 TournamentManager::~TournamentManager() {
   if (Current == this) Current = nullptr;
+  m_SnapshotIsSaved = !m_Snapshot.IsValid();  // with the date
   SaveSnapshot();
   EndLife();
 }
@@ -59,18 +61,19 @@ static int64_t EndOfWeek(const engine::DateTime& day) {
   return CalendarWeeks::GetMondayOfWeek(day).ToUnix() + 7 * 86400 - 1;
 }
 
-// Whether an event that ends then was begun by a clock that was ahead. It would go on until that clock's week.
-bool TournamentManager::IsTooFar(int64_t endAt) const {
-  return endAt > UnixNow() + 7 * 86400 + Drav::ServerClock::Tolerance;
+bool TournamentManager::IsTooFar(int64_t endAt) { return endAt > UnixNow() + 7 * 86400 + Drav::ServerClock::Tolerance; }
+
+// An event that was begun by a clock that was ahead would go on until that clock's week, so it ends with this one. But
+// perhaps the clock is behind just now: the event keeps its own end for when that is put right.
+int64_t TournamentManager::EndOfEvent() {
+  if (!IsTooFar(m_Snapshot.EndAt)) return m_Snapshot.EndAt;
+  if (m_CurrentEvent && !IsTooFar(m_CurrentEvent->EndAt())) return m_CurrentEvent->EndAt();
+  return EndOfWeek(engine::DateTime::FromUnix(UnixNow()));
 }
 
 void TournamentManager::InitializeEvent(int64_t notBefore) {
-  if (IsTooFar(m_Snapshot.EndAt)) {
-    m_Snapshot.EndAt = EndOfWeek(UtcNow());
-    m_SnapshotIsSaved = false;
-  }
   std::string eventId = m_Snapshot.EventId;
-  int64_t endAt = m_Snapshot.EndAt;
+  int64_t endAt = EndOfEvent();
   if (!m_Snapshot.IsValid()) {
     auto day = engine::DateTime::FromUnix(std::max(UnixNow(), notBefore));
     eventId = GetEventIdByWeekIndex(CalendarWeeks::GetWeekOfYear(day));
@@ -86,7 +89,7 @@ void TournamentManager::InitializeEvent(int64_t notBefore) {
 engine::Task<void> TournamentManager::WatchLoop() {
   for (;; co_await engine::Delay(ServerConst::EVENT_LOOP_DELAY, engine::Clock::Unscaled)) {
     SaveSnapshot();
-    if (m_CurrentEvent && IsTooFar(m_CurrentEvent->EndAt())) {
+    if (m_CurrentEvent && m_CurrentEvent->EndAt() != EndOfEvent()) {
       m_CurrentEvent->EndEvent();
       InitializeEvent(0);  // the same one, with its points
     }
@@ -195,6 +198,7 @@ void TournamentManager::NoteScore(const ClanEntry& entry) {
 
 void TournamentManager::SaveSnapshot() {
   if (std::exchange(m_SnapshotIsSaved, true)) return;
+  m_Snapshot.SavedAt = UnixNow();
   ServerSaveSystem::Current->SetString(SAVE_KEY_SNAPSHOT_STATE, engine::Save(m_Snapshot, engine::PlainFormat));
 }
 

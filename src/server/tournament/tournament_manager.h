@@ -5,6 +5,7 @@
 #include <span>
 
 #include "engine/text/date.h"
+#include "foundation/settled_date.h"
 #include "server/clans/running_tournament.h"
 #include "server/tournament/events.h"
 
@@ -36,6 +37,7 @@ struct StateSnapshot {  // of the running event, as it is stored
   std::string EventId;
   int64_t EndAt = 0;                       // Unix seconds
   std::map<std::string, int32_t> Entries;  // points by clan; also of clans that the chat server doesn't list just now
+  int64_t SavedAt = 0;                     // Unix seconds
   bool IsValid() const { return !EventId.empty() && EndAt > 0; }
   std::string ToDebugString() const;
 };
@@ -59,7 +61,7 @@ class TournamentManager final : public ITournamentManager, public engine::Living
 
   Clans::ClanManager& ClanManager;
   std::function<engine::DateTime()> UtcNow = &engine::DateTime::UtcNow;
-  int64_t UnixNow() const { return UtcNow().ToUnix(); }
+  int64_t UnixNow() { return m_Date.Now(UtcNow().ToUnix(), engine::loop.Time.Real); }
 
   BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
   void AddScore(const std::string& clanId, const std::string& eventId, int32_t score) override;
@@ -74,18 +76,20 @@ class TournamentManager final : public ITournamentManager, public engine::Living
 
  private:
   engine::Task<void> WatchLoop();
-  bool IsTooFar(int64_t endAt) const;
+  bool IsTooFar(int64_t endAt);
+  int64_t EndOfEvent();
   void InitializeEvent(int64_t notBefore);
   void AddEventInHistoryClans(const BaseEvent& event);
   engine::Task<void> HandOutLoop();
   engine::Task<bool> HandOut(std::string clanId);  // false: the chat server didn't take it
   void SaveOwedResults() const;
-  void SaveSnapshot();
+  void SaveSnapshot();  // after a change
   void LoadSnapshot();
   void ClearSnapshot();
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::unique_ptr<IRewardCalculator> m_RewardCalculator = std::make_unique<SimpleRewardCalculator>();
+  Drav::SettledDate m_Date{3600};
   StateSnapshot m_Snapshot;
   bool m_SnapshotIsSaved = true;
   bool m_KnowsClans = false;                                                    // the chat server has answered

@@ -58,6 +58,12 @@ struct TournamentServer {
   void Wait(int seconds = 3) {
     for (int i = 0; i < seconds * 4; ++i) engine::world.Frame(0.25);
   }
+  void Go(const engine::DateTime& date) {  // and stay there until the date counts
+    Now = date;
+    Wait(1);
+    engine::loop.Time.Real += 3600;
+    Wait();
+  }
   void List(std::vector<std::string> ids) {
     ListClans(std::move(ids));
     Wait(3);
@@ -93,8 +99,7 @@ TEST_CASE("a week's tournament: points, places, a restart, and the next week") {
   CHECK(server.Event().Entries[0].Score == 50);
   server.Score("b", INT32_MAX);
 
-  server.Now = {2026, 7, 20, 0, 0, 1};
-  server.Wait();
+  server.Go({2026, 7, 20, 0, 0, 1});
   CHECK(server.Event().UniqueEventId == "cadv");
   CHECK(server.Event().Entries[0].Score == 0);
   CHECK(server.History("b") == std::vector<ClanEventHistoryEntry>{
@@ -107,8 +112,7 @@ TEST_CASE("no result of a week is paid twice or lost") {
   server.List({"a", "b"});
   server.Score("b", 50);
   SUBCASE("in the last second of the week the next event begins, not the same one again") {
-    server.Now = {2026, 7, 19, 23, 59, 59};
-    server.Wait();
+    server.Go({2026, 7, 19, 23, 59, 59});
     CHECK(server.Event().UniqueEventId == "cadv");
     server.Tournament->AddScore("b", "clow", 5);  // of a client that is late
     server.Wait();
@@ -117,7 +121,7 @@ TEST_CASE("no result of a week is paid twice or lost") {
   SUBCASE("an event that ended while the server was down waits for the clans") {
     server.Now = {2026, 7, 22, 9};
     server.Restart();
-    server.Wait(5);
+    server.Go(server.Now);
     CHECK(server.Event().UniqueEventId == "clow");
     server.List({"a", "b"});
     CHECK(server.Event().UniqueEventId == "cadv");
@@ -125,8 +129,7 @@ TEST_CASE("no result of a week is paid twice or lost") {
   }
   SUBCASE("a trophy waits for a chat server that is away at the week's end, also over a restart") {
     server.Histories->IsAway = true;
-    server.Now = {2026, 7, 20};
-    server.Wait();
+    server.Go({2026, 7, 20});
     CHECK(server.Event().UniqueEventId == "cadv");
     server.Restart();
     server.List({"a", "b"});
@@ -139,8 +142,7 @@ TEST_CASE("no result of a week is paid twice or lost") {
   SUBCASE("a second result is added also when the list doesn't show the first") {
     server.Histories->Lags = true;
     for (int day : {20, 27}) {
-      server.Now = {2026, 7, day};
-      server.Wait();
+      server.Go({2026, 7, day});
       server.Score("b", 7);
     }
     server.Histories->Lags = false;
@@ -151,17 +153,44 @@ TEST_CASE("no result of a week is paid twice or lost") {
 TEST_CASE("an event that began while the clock was ahead ends with this week, and keeps its points") {
   TournamentServer server;
   const engine::DateTime now = server.Now;
-  server.Now = {2028, 2, 2, 12};
   server.List({"a"});
+  server.Go({2028, 2, 2, 12});
   const std::string event = server.Event().UniqueEventId;
   server.Score("a", 50);
   server.Now = now;
   SUBCASE("the server runs on") {}
   SUBCASE("it starts again") { server.Restart(); }
+  server.Go(now);
   server.List({"a"});
   CHECK(server.Event().EndAt == engine::DateTime{2026, 7, 19, 23, 59, 59}.ToUnix());
   CHECK(server.Event().UniqueEventId == event);
   CHECK(server.Event().Entries[0].Score == 50);
+}
+
+TEST_CASE("a week goes on with its points when the clock is wrong for a while") {
+  TournamentServer server;
+  server.List({"a"});
+  server.Score("a", 50);
+  const engine::DateTime now = server.Now;
+  SUBCASE("the server starts ten days behind, and is put right much later") {
+    server.Now = {2026, 7, 5, 12};
+    server.Restart();
+    server.Go(server.Now);
+    server.Go(now);
+  }
+  SUBCASE("it is ten days ahead for some minutes") {
+    server.Now = {2026, 7, 25, 12};
+    server.Restart();
+    server.List({"a"});
+    server.Wait(600);
+    server.Now = now;
+    server.Wait();
+  }
+  server.List({"a"});
+  CHECK(server.Event().UniqueEventId == "clow");
+  CHECK(server.Event().EndAt == engine::DateTime{2026, 7, 19, 23, 59, 59}.ToUnix());
+  CHECK(server.Event().Entries[0].Score == 50);
+  CHECK(server.History("a").empty());
 }
 
 TEST_CASE("what is stored decides which event runs") {
