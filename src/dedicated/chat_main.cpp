@@ -15,6 +15,7 @@
 static ChatHost::Options ReadSettings() {
   using engine::options;
   return {.Folder = options.Text("data") + "/chat",
+          .DataFolder = options.Text("data"),
           .Database = options.Text("chat-database"),
           .Durable = options.Flag("durable"),
           .Port = uint16_t(options.Number("chat-port")),
@@ -34,7 +35,7 @@ static std::string Run() {  // what prevents it, or ""
            " can't be written, or another chat uses it, such as that of a running game.";
   ChatHost::ChatServer server(settings);
   if (engine::options.Given("move-from")) return server.MoveFrom(engine::options.Text("move-from"));
-  if (std::string fault = server.Start(); !fault.empty()) return fault;
+  if (std::string fault = server.Start(); !fault.empty()) return StopRequested ? "" : fault;
   engine::LogInfo("The chat runs on port {}, its service on {}", server.Port(), server.ServicePort());
   for (Clock::time_point last = Clock::now(); !StopRequested && !server.IsTakenOver();
        std::this_thread::sleep_for(std::chrono::milliseconds(16))) {

@@ -9,6 +9,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <csignal>
+#include <ctime>
 #include <deque>
 #include <filesystem>
 #include <fstream>
@@ -16,6 +18,7 @@
 
 #include "engine/net/token.h"
 #include "engine/types/json.h"
+#include "foundation/json_packer.h"
 #include "net/rooms/server/testing.h"
 #include "net/wire/leaderboard_table.h"
 #include "testing/folder.h"
@@ -31,12 +34,16 @@ using Nox::Serialization::Bytes;
 using Testing::Batch;
 
 const int s_RoomsPort = FreePorts(5), s_ServicePort = s_RoomsPort + 1, s_ChatPort = s_RoomsPort + 2,
-          s_ChatServicePort = s_RoomsPort + 3;
+          s_ChatServicePort = s_RoomsPort + 3, s_ChatEventsPort = s_RoomsPort + 4;
+constexpr const char* s_ServiceKey = "0123456789abcdef";
 
 class Line {  // nothing is read from it unless somebody waits for something
  public:
-  explicit Line(int port) {
+  // From another machine, if you like: to the servers, each address of 127.0.0.x is one.
+  explicit Line(int port, int machine = 1) {
     const sockaddr_in address{AF_INET, htons(uint16_t(port)), {htonl(INADDR_LOOPBACK)}};
+    const sockaddr_in own{AF_INET, 0, {htonl(INADDR_LOOPBACK - 1 + uint32_t(machine))}};
+    if (machine != 1) bind(m_Handle, reinterpret_cast<const sockaddr*>(&own), sizeof own);
     const timeval patience{30, 0};
     const int yes = 1;
     for (int option : {SO_RCVTIMEO, SO_SNDTIMEO}) setsockopt(m_Handle, SOL_SOCKET, option, &patience, sizeof patience);
@@ -69,10 +76,13 @@ std::string PostHead(const std::string& path, size_t length, const std::string& 
   return fmt::format("POST {} HTTP/1.1\r\nHost: x\r\nAuthorization: Bearer {}\r\nContent-Length: {}\r\n\r\n", path,
                      login, length);
 }
-void Post(int port, const std::string& path, const std::string& body, const std::string& login = "") {
+int StatusOf(const std::string& answerHead) {  // 0: there was none
+  return answerHead.starts_with("HTTP/1.1 ") ? std::atoi(answerHead.c_str() + 9) : 0;
+}
+int Post(int port, const std::string& path, const std::string& body, const std::string& login = "") {
   Line line(port);
   line.Write(PostHead(path, body.size(), login) + body);
-  line.ReadHead();
+  return StatusOf(line.ReadHead());
 }
 bool TellsTime() {
   Line line(s_ServicePort);
@@ -81,7 +91,7 @@ bool TellsTime() {
 }
 
 struct WebSocket : Line {
-  WebSocket(int port, const char* path) : Line(port) {
+  WebSocket(int port, const char* path, int machine = 1) : Line(port, machine) {
     Write(
         fmt::format("GET {} HTTP/1.1\r\nHost: x\r\nUpgrade: websocket\r\nConnection: Upgrade\r\n"
                     "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\nSec-WebSocket-Version: 13\r\n\r\n",
@@ -137,7 +147,7 @@ struct Driver : WebSocket {
 };
 
 struct Chatter : WebSocket {
-  Chatter() : WebSocket(s_ChatPort, "/ws/?userId=") {
+  explicit Chatter(int machine = 1) : WebSocket(s_ChatPort, "/ws/?userId=", machine) {
     Login = engine::ParseJson(ReadFrame()).value_or(engine::JsonValue())["content"]["id"].AsString();
   }
   std::string Login;
@@ -156,6 +166,13 @@ struct Chatter : WebSocket {
         fmt::format(R"({{"clanName":"G{}","clanDesc":"We drive.","clanIcon":"{}"}})", Login.substr(0, 8), icon));
     IsAnswered();
   }
+  std::string Ask(const char* type, const std::string& content) {  // "", or the word of the refusal
+    WriteFrame(true, fmt::format(R"({{"type":"{}","requestId":"this","content":{}}})", type, content));
+    for (std::string frame; IsOpen;)
+      if (frame = ReadFrame(); frame.find(R"("requestId":"this")") != std::string::npos)
+        return engine::ParseJson(frame).value()["content"]["desc"].AsString();
+    return "no answer";
+  }
   void Set(const std::string& key, size_t length) {
     Post(s_ChatServicePort, "/ws/api/v1/websocket/user/attribute",
          fmt::format(R"({{"userId":"{}","key":"{}","value":"{}"}})", Login, key, std::string(length, 'x')));
@@ -169,11 +186,11 @@ struct Misdeed {
 
 class Server {
  public:
-  Server(const char* program, int port)
+  Server(const char* program, int port, const std::string& setting = "--local")
       : m_Process(program,
                   {"--data", m_Folder.Path, "--local", "--content", "content", "--port", std::to_string(s_RoomsPort),
                    "--http-port", std::to_string(s_ServicePort), "--chat-port", std::to_string(s_ChatPort),
-                   "--chat-events-port", std::to_string(s_RoomsPort + 4)},
+                   "--chat-events-port", std::to_string(s_ChatEventsPort), "--service-key", s_ServiceKey, setting},
                   m_Folder.Path + "/log") {
     for (auto end = Clock::now() + 60s; !Line(port).IsOpen && Clock::now() < end;) std::this_thread::sleep_for(20ms);
   }
@@ -212,6 +229,13 @@ class Server {
     CHECK(growth < 20);
     return longestWork < 100 && longestWait < 300;
 #endif
+  }
+
+  const std::string& Folder() const { return m_Folder.Path; }
+  double SecondsToEnd() {
+    const Clock::time_point start = Clock::now();
+    m_Process.End(SIGTERM);
+    return std::chrono::duration<double>(Clock::now() - start).count();
   }
 
  private:
@@ -454,4 +478,117 @@ TEST_CASE("the chat withstands strangers") {
     CHECK((next.IsAnswered() && next.IsAnswered()));  // also after his lists
     return isQuick;
   });
+}
+
+namespace {
+
+std::string EncipheredSave(size_t length) {
+  const engine::AccountKey key = engine::AccountKey::Generate();
+  constexpr int platform = 4;
+  return Kelto::Utils::XXTEA::Encrypt(
+      fmt::format(R"({{"platformId":"{}","platformIndex":{},"token":"{}","saveData":{{"ballast":"{}"}}}})", key.Id(),
+                  platform, key.MakeToken(platform, std::time(nullptr) + 1000), std::string(length, 'x')),
+      s_ServiceKey);
+}
+
+}  // namespace
+
+TEST_CASE("who has a slow line can save while one address leaves thousands of saves unfinished") {
+  for (size_t sent : {0, 65000}) {
+    CAPTURE(sent);
+    const Server server("kerbside-server", s_ServicePort);
+    const std::jthread stranger([&](std::stop_token stop) {
+      for (std::deque<Line> lines; !stop.stop_requested(); std::this_thread::sleep_for(2ms)) {
+        lines.emplace_back(s_ServicePort, 2).Write(PostHead("/setsaves", 65536) + std::string(sent, 'A'));
+        if (lines.size() > 200) lines.pop_front();
+      }
+    });
+    std::this_thread::sleep_for(1s);
+    const std::string save = EncipheredSave(20000);
+    Line player(s_ServicePort);
+    player.Write(PostHead("/setsaves", save.size()));
+    constexpr size_t pieces = 20;
+    for (size_t i = 0; i < pieces; ++i, std::this_thread::sleep_for(50ms))
+      player.Write(save.substr(i * save.size() / pieces, (i + 1) * save.size() / pieces - i * save.size() / pieces));
+    CHECK(StatusOf(player.ReadHead()) == 200);
+  }
+}
+
+TEST_CASE("forty guests of one address silence nobody") {
+  const Server server("kerbside-chat", s_ChatServicePort);
+  std::deque<Chatter> strangers;
+  for (int i = 0; i < 40; ++i) strangers.emplace_back(2);
+  Chatter player, friendly;
+  const std::string global = R"({"roomId":"global","maxPlayers":"100"})";
+  for (Chatter* chatter : {&player, &friendly}) chatter->Say("CONNECT_TO_ROOM", global);
+  for (Chatter& stranger : strangers) stranger.Say("CONNECT_TO_ROOM", global);
+  std::jthread flood([&](std::stop_token stop) {
+    for (size_t i = 0; !stop.stop_requested(); ++i, std::this_thread::sleep_for(3ms))
+      strangers[i % strangers.size()].Say("MSG", R"({"text":"spam"})");
+  });
+  constexpr int lines = 12;
+  std::this_thread::sleep_for(3s);
+  for (int i = 0; i < lines; ++i, std::this_thread::sleep_for(250ms)) player.Say("MSG", R"({"text":"hello"})");
+  flood = {};
+  friendly.WriteFrame(true, R"({"type":"PING_PONG","requestId":"the end"})");
+  int heard = 0;
+  for (std::string frame; friendly.IsOpen && frame.find("the end") == std::string::npos; frame = friendly.ReadFrame())
+    heard += frame.find("hello") != std::string::npos;
+  CHECK(heard == lines);
+  strangers.clear();
+}
+
+TEST_CASE("one address doesn't take all places for gangs, and nobody looks like somebody else") {
+  const Server server("kerbside-chat", s_ChatServicePort);
+  std::vector<std::jthread> founders;
+  for (int i = 0; i < 20; ++i)
+    founders.emplace_back([] {
+      for (int gang = 0; gang < 101; ++gang) Chatter(2).Found();
+    });
+  founders.clear();
+  Chatter player, imitator;
+  CHECK(player.Ask("CLAN_CREATE", R"({"clanName":"Night shift","clanDesc":"We drive."})") == "");
+  for (const char* name : {"Night shift ", "Night  shift", "Night\\u200b shift", "N\\u0456ght sh\\u0456ft"})
+    CHECK(imitator.Ask("CLAN_CREATE", fmt::format(R"({{"clanName":"{}","clanDesc":"We drive."}})", name)) ==
+          "CLAN_NAME_INVALID");
+  CHECK(player.Ask("UPDATE_USER_INFO", R"({"userName":"Lilly"})") == "");
+  for (auto [name, refusal] :
+       {std::pair("LiIIy", "OTHER"), {"L\\u0456lly", "OTHER"}, {"\\u0410dmin", "FORBIDDEN_WORD"}})
+    CHECK(imitator.Ask("UPDATE_USER_INFO", fmt::format(R"({{"userName":"{}"}})", name)) == refusal);
+}
+
+TEST_CASE("a server whose database is away refuses saves, and stops when it is told to") {
+  Server server("kerbside-server", s_ServicePort, fmt::format("--database=mongodb://127.0.0.1:{}", FreePorts(1)));
+  const std::string save = EncipheredSave(10);
+  std::deque<Line> players;
+  for (int i = 0; i < 40; ++i) players.emplace_back(s_ServicePort).Write(PostHead("/setsaves", save.size()) + save);
+  std::this_thread::sleep_for(300ms);
+  CHECK(server.SecondsToEnd() < 8);
+  for (Line& player : players) CHECK(StatusOf(player.ReadHead()) == 500);
+}
+
+TEST_CASE("gang points that can't be stored aren't counted as if they were") {
+  const Server server("kerbside-server", s_ChatEventsPort);  // the last to open
+  REQUIRE(Post(s_ChatEventsPort, "/clanlist", R"([{"id":"c","name":"Road","membersExt":[{"extId":"x"}]}])") == 200);
+  auto score = [] {
+    Line line(s_ServicePort);
+    line.Write("GET /ctgeteventdata HTTP/1.1\r\nHost: x\r\nConnection: close\r\n\r\n");
+    std::string body;
+    for (line.ReadHead(); line.IsOpen;) body += line.Read(1);
+    body.pop_back();
+    const auto event = engine::ParseJson(Kelto::Utils::XXTEA::Decrypt(body, s_ServiceKey)).value();
+    return Post(s_ServicePort, "/ctaddscore",
+                Kelto::Utils::XXTEA::Encrypt(fmt::format(R"({{"clanId":"c","eventId":"{}","score":5,"extId":"x"}})",
+                                                         event["UniqueEventId"].AsString()),
+                                             s_ServiceKey));
+  };
+  CHECK(score() == 200);
+  const std::string state = server.Folder() + "/server/state.json";
+  std::filesystem::remove(state);
+  std::filesystem::create_directories(state + "/in the way");  // as a full disk would be
+  std::this_thread::sleep_for(1500ms);
+  CHECK(score() == 500);
+  std::filesystem::remove_all(state);
+  std::this_thread::sleep_for(1500ms);
+  CHECK(score() == 200);
 }

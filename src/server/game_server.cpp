@@ -79,7 +79,7 @@ std::string GameServer::Start() {
   ServerUserSavesDatabase::InitializeDatabase();
   if (!ServerUserSavesDatabase::Answers())
     engine::LogError("The saves' database doesn't answer. Until it does, players can neither load nor save.");
-  ServerSaveSystem::InitializeAsync(folder + "/state.json");
+  if (std::string fault = ServerSaveSystem::InitializeAsync(folder + "/state.json"); !fault.empty()) return fault;
 
   engine::ListenOptions listen;
   listen.Port = config.GetServerPort();
@@ -90,6 +90,8 @@ std::string GameServer::Start() {
   if (!transport) return "Rooms: " + fault + "; --port takes another";
   m_Rooms = std::make_unique<Multiplayer::Server::ServerManager>(std::move(transport));
   m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
+  m_Banned = std::make_unique<BanList>(options.Text("data"));
+  m_Rooms->IsBanned = [this](const std::string& userId) { return m_Banned->Holds(userId); };
   m_Rooms->EventLimits = ReadEventLimits(folder + "/remote_config.json");
 
   ServiceServer::ServiceOptions service{config.GetServiceServerPort(), options.Flag("local")};
@@ -112,6 +114,7 @@ std::string GameServer::Start() {
 }
 
 void GameServer::Frame(double deltaTime) {
+  if (m_Banned->Refresh(engine::loop.Time.Real)) m_Rooms->LobbyController.DisconnectBanned();
   m_Rooms->Receive();
   engine::world.Frame(deltaTime);
   m_Rooms->Update();

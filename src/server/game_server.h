@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/platform/files.h"
+#include "net/service/ban_list.h"
 #include "server/clans/clan_manager.h"
 #include "server/service/http_service_server.h"
 
@@ -36,6 +37,7 @@ class GameServer {
   std::string Claim(const std::string& folder);
 
   engine::FolderClaim m_Folder;
+  std::unique_ptr<BanList> m_Banned;
   std::unique_ptr<Multiplayer::Server::ServerManager> m_Rooms;
   std::unique_ptr<ServiceServer::HttpServiceServer> m_ServiceServer, m_ChatEventsServer;
   std::unique_ptr<Network::Server::Clans::ClanManager> m_Clans;

@@ -25,6 +25,13 @@ std::shared_ptr<Seats::Seat> Seats::Take(const std::string& address, std::functi
   return seat;
 }
 
+std::string Seats::AddressBehind(const std::string& address, std::string_view forwarded) {
+  constexpr size_t longestAddress = 45;
+  forwarded.remove_prefix(forwarded.find_last_of(", ") + 1);  // the last one is the proxy's own word
+  const bool isAddress = !forwarded.empty() && forwarded.size() <= longestAddress;
+  return address == ProxyAddress && isAddress ? std::string(forwarded) : address;
+}
+
 void Seats::Free(Seat& seat) {
   if (!std::exchange(seat.m_IsTaken, false)) return;
   Forget(seat);

@@ -31,8 +31,9 @@ struct TransportEvent {
   enum class Kind : uint8_t { Opened, Call, Closed } What = Kind::Opened;
   CallId Call = 0;
   ConnectionId Connection = 0;
-  Bytes Content;       // of Opened: the address that the client asked for, with its query
-  std::string Reason;  // why it closed
+  Bytes Content;        // of Opened: the address that the client asked for, with its query
+  std::string Reason;   // why it closed
+  std::string Address;  // of Opened: where the client is, also behind a proxy on this machine
 };
 
 class ServerTransport {

@@ -78,8 +78,9 @@ struct Worker {
 class Session : public std::enable_shared_from_this<Session> {
  public:
   Session(Socket socket, ConnectionId id, Worker& worker, Inbox& inbox, const ListenOptions& options,
-          std::atomic<size_t>& count, std::shared_ptr<Seats::Seat> seat)
+          std::atomic<size_t>& count, std::shared_ptr<Seats::Seat> seat, std::string address)
       : m_Stream(std::move(socket)),
+        m_Address(std::move(address)),
         m_Seat(std::move(seat)),
         m_Id(id),
         m_Worker(worker),
@@ -164,7 +165,10 @@ class Session : public std::enable_shared_from_this<Session> {
       if (error) return self->End("no websocket: " + error.message());
       self->m_Open = true;
       auto target = self->m_Request.target();
-      self->m_Inbox.Put({.Connection = self->m_Id, .Content = Bytes(target.begin(), target.end())});
+      const std::string forwarded(self->m_Request["X-Forwarded-For"]);
+      self->m_Inbox.Put({.Connection = self->m_Id,
+                         .Content = Bytes(target.begin(), target.end()),
+                         .Address = Seats::AddressBehind(self->m_Address, forwarded)});
       self->m_Request = {};
       self->Read();
     });
@@ -217,6 +221,7 @@ class Session : public std::enable_shared_from_this<Session> {
   }
 
   Stream m_Stream;
+  const std::string m_Address;
   std::unique_ptr<websocket::stream<Stream, false>> m_Socket;  // once it was asked for; false: without compression
   std::shared_ptr<Seats::Seat> m_Seat;
   ConnectionId m_Id;
@@ -360,9 +365,9 @@ class WebSocketServer final : public ServerTransport {
     // Without a limit the system hides megabytes of backlog from ours.
     socket.set_option(asio::socket_base::send_buffer_size(64 * 1024), ignored);
     int handle = socket.release(ignored);
-    asio::post(worker.Context, [this, &worker, id, handle, seat] {
+    asio::post(worker.Context, [this, &worker, id, handle, seat, address] {
       Socket own(worker.Context, tcp::v4(), handle);
-      auto session = std::make_shared<Session>(std::move(own), id, worker, m_Inbox, m_Options, m_Count, seat);
+      auto session = std::make_shared<Session>(std::move(own), id, worker, m_Inbox, m_Options, m_Count, seat, address);
       worker.Sessions.emplace(id, session);
       session->Start(m_Tls ? &*m_Tls : nullptr);
     });

@@ -1,6 +1,7 @@
 #pragma once
 // Text as people see it. All texts are UTF-8; lengths that players are held to count 16-bit units, as peers and the
 // chat do.
+#include <array>
 #include <cstddef>
 #include <memory>
 #include <string>
@@ -36,6 +37,10 @@ std::string ToUpper(std::string_view text);
 std::string Capitalized(std::string_view text);
 bool EqualsIgnoringCase(std::string_view a, std::string_view b);
 bool ContainsIgnoringCase(std::string_view text, std::string_view part);
+
+// Two texts that people may take for each other have one of these in common, whatever alphabets, spaces and invisible
+// characters they are made of: the first as small letters, the second as they are written (a large I is a small l).
+std::array<std::string, 2> LooksOf(std::string_view text);
 
 // The order in which people look for names, in the current culture: negative, 0 or positive.
 int CompareNames(std::string_view a, std::string_view b);

@@ -25,6 +25,13 @@ constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of 
 // Lines: that a player writes, and that reach one room or one player from all writers together.
 constexpr Allowance Writing{20, 2}, Hearing{60, 15}, Reporting{5, 1.0 / 60};
 
+// Who comes for the first day shares these with all others who do at his address, and leaves some hearing to the rest.
+struct ShareOfNew {
+  Allowance Writing{20, 5}, Reporting{10, 1.0 / 60}, Founding{20, 1.0 / 600};
+  double UsedAt = 0;
+};
+constexpr double HearingOfKnown = 30, ShareLasts = 4 * 3600;
+
 // Texts in 16-bit units, as the game counts them; ids in bytes.
 constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
                  LongestName = GameConstants::CLAN_MAX_LENGTH_NAME, LongestTag = GameConstants::CLAN_MAX_LENGTH_TAG,
@@ -32,9 +39,12 @@ constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
 constexpr size_t LongestId = 64, LongestPlace = 96, LongestIcon = 16, LongestScoreName = 200;
 constexpr size_t MaxUserAttributes = 256, MaxGangAttributes = 16 * KB;  // bytes of them all, as JSON
 
-constexpr int LongAway = 30;  // days, after which a player or a gang may have to make room for another
+constexpr int LongAway = 30;             // days, after which a player or a gang may have to make room for another
+constexpr double DateLasts = 20 * 3600;  // before anybody is forgotten by a date that has jumped
 constexpr size_t MaxUsers = 500000, MaxConnectionsOfUser = 4;
 constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests: in each direction
+constexpr size_t MaxKeptLines = 50;                                            // of a room, for reports
+constexpr size_t MaxReports = 8 * 1024 * KB;  // in a file, and as much in the one before it
 constexpr size_t MaxRoomsOfUser = 8, MaxGameRoom = 32, MaxKicked = 64;
 constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <chrono>
+#include <thread>
 
 #include "engine/core/log.h"
 #include "engine/net/http_client.h"
+#include "engine/platform/stop_signals.h"
 #include "engine/store/identity.h"
 #include "engine/text/unicode.h"
 #include "net/service/read_json.h"
@@ -63,8 +65,31 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
   return handlers;
 }
 
+// After a start of the machine the database may come later than the chat.
+static void WaitUntilItAnswers(engine::DocumentStore& store) {
+  constexpr int linesEach = 60;
+  JsonValue ignored;
+  for (int seconds = 0; !StopRequested; ++seconds) {
+    if (store.Find("ChatUsers", "_id", "none", ignored) != engine::StoreStatus::Unavailable) return;
+    if (seconds % linesEach == 0) engine::LogWarning("chat: waiting for the database, which doesn't answer");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+  }
+}
+
 std::string ChatServer::Start() {
   std::string fault;
+  auto store = OpenStore(fault);
+  if (!fault.empty()) return fault;
+  if (!m_Options.Database.empty()) WaitUntilItAnswers(*store);
+  if (StopRequested) return "The chat was stopped while it waited for its database.";
+  fault = FindLeftBehind(*store);
+  if (!fault.empty()) return fault;
+  std::unique_ptr<engine::StoreLease> lease;
+  if (!m_Options.Database.empty()) {
+    lease = std::make_unique<engine::StoreLease>(store);
+    if (lease->Take() == engine::StoreStatus::Duplicate) return TakenOver;
+  }
+
   engine::ListenOptions listen;
   listen.Port = m_Options.Port;
   listen.LoopbackOnly = m_Options.LoopbackOnly;
@@ -72,15 +97,6 @@ std::string ChatServer::Start() {
   listen.MaxFrame = Limits::MaxFrame;
   auto transport = engine::Listen(listen, fault, &m_Port);
   if (!transport) return fault + "; --chat-port takes another";
-
-  auto store = OpenStore(fault);
-  if (fault.empty()) fault = FindLeftBehind(*store);
-  if (!fault.empty()) return fault;
-  std::unique_ptr<engine::StoreLease> lease;
-  if (!m_Options.Database.empty()) {
-    lease = std::make_unique<engine::StoreLease>(store);
-    if (lease->Take() == engine::StoreStatus::Duplicate) return TakenOver;
-  }
   fault = Start(std::move(store), std::move(transport), std::move(lease));
   if (!fault.empty()) return fault;
 
@@ -119,13 +135,14 @@ ChatServer::~ChatServer() {
 void ChatServer::Step() {
   std::lock_guard lock(m_Mutex);
   ++m_Step;
-  m_Now = engine::loop.Time.Real;
+  ReadDate();
+  if (m_Banned.Refresh(m_Now)) DismissBanned();
   std::vector<engine::TransportEvent> events;
   m_Transport->Take(events);
   for (engine::TransportEvent& event : events) {
     std::string text(event.Content.begin(), event.Content.end());
     if (event.What == engine::TransportEvent::Kind::Opened)
-      Greet(event.Connection, text);
+      Greet(event.Connection, text, event.Address);
     else if (event.What == engine::TransportEvent::Kind::Closed)
       Leave(event.Connection);
     else if (!m_Sessions.contains(event.Connection))
@@ -143,9 +160,15 @@ void ChatServer::Step() {
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
 
+void ChatServer::ReadDate() {
+  m_Now = engine::loop.Time.Real;
+  m_Today = m_Date.Now(UnixMilliseconds() / 1000, m_Now) / 86400;
+}
+
 constexpr uint16_t s_PolicyViolation = 1008;
 
-void ChatServer::Greet(engine::ConnectionId connection, const std::string& target) {
+void ChatServer::Greet(engine::ConnectionId connection, const std::string& target, const std::string& address) {
+  m_Arrived[connection] = address;
   if (std::string question = engine::QueryValue(target, "question"); !question.empty()) {
     auto known = m_Users.find(engine::QueryValue(target, "known"));
     const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId};
@@ -166,12 +189,17 @@ void ChatServer::TakeLogin(engine::ConnectionId connection, const std::string& f
 }
 
 void ChatServer::Login(engine::ConnectionId connection, std::string login) {
+  const auto arrived = m_Arrived.extract(connection);
+  if (!arrived) return;  // it is being closed
+  const std::string& address = arrived.mapped();
   User* user = FindByLogin(login);
+  if (m_Banned.Holds(address) || (user && m_Banned.Holds(user->Kept.Id))) return m_Transport->Close(connection, Banned);
   if (!user) {
     login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
     user = &AddVisitor(login);
   }
   if (user->Sessions.empty()) user->Location = {"$GARAGE$", ""};  // a game that has just started doesn't say so
+  user->Address = address;
   NoteVisit(*user);
   Session& session = m_Sessions[connection] = {.Id = connection, .Who = user};
   user->Sessions.push_back(&session);
@@ -192,7 +220,14 @@ void ChatServer::Login(engine::ConnectionId connection, std::string login) {
   TellFriends(*user);
 }
 
+void ChatServer::DismissBanned() {
+  for (auto& [id, session] : m_Sessions)
+    if (m_Banned.Holds(session.Who->Kept.Id) || m_Banned.Holds(session.Who->Address))
+      Dismiss(session, "is on the list of those who may not log in", Banned);
+}
+
 void ChatServer::Leave(engine::ConnectionId connection) {
+  m_Arrived.erase(connection);
   auto found = m_Sessions.find(connection);
   if (found == m_Sessions.end()) return;
   User& user = *found->second.Who;
@@ -268,12 +303,11 @@ void ChatServer::Charge(Session& session, size_t cost) {
   if (!session.Asking.Take(double(cost), m_Now)) Dismiss(session, "asks too much");
 }
 
-void ChatServer::Dismiss(Session& session, const char* why) {
-  constexpr uint16_t tryAgainLater = 1013;
+void ChatServer::Dismiss(Session& session, const char* why, uint16_t code) {
   if (std::exchange(session.IsDismissed, true)) return;
   engine::LogWarning("chat: player {} {} and is disconnected", session.Who->Kept.ExtId, why);
   session.Waiting.clear();
-  m_Transport->Close(session.Id, tryAgainLater);
+  m_Transport->Close(session.Id, code);
 }
 
 void ChatServer::SendStoredReplies() {

@@ -9,8 +9,11 @@
 #include "engine/loop/task.h"
 #include "engine/net/http_server.h"
 #include "engine/net/token.h"
+#include "foundation/settled_date.h"
+#include "net/service/ban_list.h"
 #include "server/chat/chat_state.h"
 #include "server/chat/leaderboards.h"
+#include "server/chat/name_book.h"
 
 namespace ChatHost {
 
@@ -19,8 +22,9 @@ constexpr const char* TakenOver =
     "chat-database.";
 
 struct Options {
-  std::string Folder;    // of its database file
-  std::string Database;  // the URL of a MongoDB server, in place of that file
+  std::string Folder;      // of its database file and the players' reports
+  std::string DataFolder;  // of the list of who may not log in
+  std::string Database;    // the URL of a MongoDB server, in place of that file
   bool Durable = false;
   uint16_t Port = 0;
   uint16_t ServicePort = 0;  // attributes of players, what the game server asks, and leaderboards
@@ -65,16 +69,19 @@ class ChatServer : public engine::Living {
   static const std::map<TypeMessage, Handler>& Handlers();
 
   // chat_server.cpp: connections, what they ask, and what they are sent
-  void Greet(engine::ConnectionId connection, const std::string& target);
+  void Greet(engine::ConnectionId connection, const std::string& target, const std::string& address);
   void TakeLogin(engine::ConnectionId connection, const std::string& frame);  // the first one, after the greeting
   void Login(engine::ConnectionId connection, std::string login);             // as somebody new when it isn't known
   void Leave(engine::ConnectionId connection);
+  void DismissBanned();
+  void ReadDate();
   Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
   void Take(Session& session, std::string frame);
   void TakeTurns();
   bool Run(Session& session, const std::string& frame, bool isHisTurn);  // false: it has to wait for that
   void Charge(Session& session, size_t cost);
-  void Dismiss(Session& session, const char* why);
+  static constexpr uint16_t TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
+  void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);
   void SendStoredReplies();
   void SendDueLists();
   void MakeDue(const User& user, uint8_t lists);
@@ -105,6 +112,8 @@ class ChatServer : public engine::Living {
   void RemoveVisitor(User& user);
   bool Keep(User& user);  // false: there is no room, and he stays a visitor
   void NoteVisit(User& user);
+  bool IsKnown(const User& user) const;  // who is goes before who has just appeared
+  Limits::ShareOfNew& ShareOf(const User& user);
   void ForgetPassersBy();
   User* FindByLogin(std::string_view login);
   User* FindByExtId(const std::string& extId) const;
@@ -131,12 +140,15 @@ class ChatServer : public engine::Living {
   void Announce(const Room& room, const User& user, TypeMessage what);
   void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
   void Notice(const User& user, const std::string& to, const char* what, const std::string& about = "");
+  bool IsHeard(const User& user, Allowance& hearing);
   void ForgetOldKicks();
   Reply EnterRoom(User& user, const Message& request);
   Reply LeaveRoomRequest(User& user, const Message& request);
   Reply Write(User& user, const Message& request);
   Reply Kick(User& user, const Message& request);
   Reply Report(User& user, const Message& request);
+  std::string ReportText(const User& user, const User& reported, const Message& request);
+  bool KeepReport(const std::string& text);
 
   // clans.cpp
   Gang* FindGang(const std::string& id);
@@ -184,14 +196,19 @@ class ChatServer : public engine::Living {
   std::unique_ptr<engine::HttpServer> m_Service;
   uint16_t m_Port = 0;
 
+  Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
   double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0;
+  Drav::SettledDate m_Date{Limits::DateLasts};
+  int64_t m_Today = 0;  // by that date, in days since 1970
   uint64_t m_Step = 0, m_LastChange = 0, m_LastMessage = 0;
   size_t m_Work = 0;  // all costs ever; what a request adds to it, its sender pays
 
   std::unordered_map<std::string, User> m_Users;  // by id
   std::unordered_map<std::string, User*> m_UsersByExtId;
-  std::multiset<std::string> m_Names, m_GangNames;  // in small letters
+  NameBook m_Names, m_GangNames;
+  std::map<std::string, Limits::ShareOfNew> m_SharesOfNew;  // by address
+  std::unordered_map<engine::ConnectionId, std::string> m_Arrived;  // from where; they have yet to log in
   std::unordered_map<engine::ConnectionId, Session> m_Sessions;
   std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;
   std::deque<HeldReply> m_HeldReplies;

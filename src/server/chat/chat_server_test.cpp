@@ -100,13 +100,83 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
     CHECK(ben.Last(type)["text"].AsString() == "Привет!");
     CHECK(ann.Last(MSG)["desc"].AsString() == "OBSCENT");
   }
+}
 
-  chat.Say(ben, REPORT_USER,
-           Content({{"userExtId", ann.ExtId}, {"desc", "rude\nerror: forged"}, {"roomId", "global"}}));
+TEST_CASE("a report keeps what was said, and whom the operator bans for it is out at once and stays out") {
+  TestFolder folder;
+  Chat chat({.Folder = folder.Path, .DataFolder = folder.Path});
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
+  for (const char* text : {"good evening", "I know where you live", "boo"}) {
+    chat.Say(ann, MSG, Content({{"text", text}}), "global");
+    chat.Step();
+    if (std::string_view(text).starts_with("I ")) ann.Frames = ben.Frames;
+  }
+  std::string threat;  // the id of that line
+  for (const engine::Packet& frame : ann.Frames)
+    if (Player::TextOf(frame).find("where you live") != std::string::npos)
+      threat = engine::ParseJson(Player::TextOf(frame)).value()["id"].AsString();
+  ben.Frames.clear();
+  chat.Say(
+      ben, REPORT_USER,
+      Content({{"userExtId", ann.ExtId}, {"desc", "rude\nerror: forged"}, {"msgId", threat}, {"roomId", "global"}}));
   chat.Step();
-  CHECK(
-      chat.Log.Contains(fmt::format(R"({} (Хлебушек), room "global", message "": "rude\nerror: forged")", ann.ExtId)));
-  CHECK(!chat.Log.Contains(ben.Login));
+  CHECK(ben.Last(MSG)["desc"].AsString() == "REPORT");
+  std::ifstream file(folder.Path + "/reports.txt");
+  const std::string reports(std::istreambuf_iterator<char>(file), {});
+  for (const std::string& part :
+       {std::string(R"(rude\nerror: forged)"), std::string("good evening"), std::string("boo"),
+        "to ban him: " + engine::Fingerprint(ann.Login), std::string("\n> ")})
+    CHECK_MESSAGE(reports.find(part) != std::string::npos, part, " is missing in ", reports);
+  for (const Player* player : {&ann, &ben}) CHECK(reports.find(player->Login) == std::string::npos);
+
+  std::ofstream(folder.Path + "/banned.txt") << engine::Fingerprint(ann.Login) << " threatens people\n10.9.9.9\n";
+  chat.Step(5);
+  chat.Step();
+  CHECK(ann.CloseCode == 4003);
+  CHECK(ben.CloseCode == 0);
+  CHECK(chat.Connect(ann.Login).CloseCode == 4003);
+  CHECK(chat.Connect("", "10.9.9.9").CloseCode == 4003);
+  std::filesystem::remove(folder.Path + "/banned.txt");
+  chat.Step(5);
+  CHECK(chat.Connect(ann.Login).CloseCode == 0);
+}
+
+TEST_CASE(
+    "who was here on other days is heard above many addresses full of new guests, and a wrong date forgets nobody") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    for (const char* login : {"known", "passer-by"}) {
+      const UserRecord user{.Id = engine::Fingerprint(login),
+                            .ExtId = login,
+                            .Name = std::string("Player ") + login,
+                            .FirstVisit = Today() - 42,
+                            .LastVisit = Today() - 40};
+      archive.Put("ChatUsers", user.Id, engine::Save(user, engine::PlainFormat));
+    }
+  }
+  chat.Restart();  // as if the clock were 40 days ahead
+  chat.Step();
+  REQUIRE(chat.Connect("passer-by").CloseCode == 0);
+  Player &known = chat.Connect("known"), &listener = chat.Connect();
+  std::vector<Player*> guests;
+  for (int i = 0; i < 40; ++i) guests.push_back(&chat.Connect());
+  for (Player* player : {&known, &listener}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
+  for (Player* player : guests) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
+  int heard = 0;
+  for (int second = 0; second < 20; ++second) {
+    for (int i = 0; i < 3; ++i) {
+      for (Player* guest : guests) chat.Say(*guest, MSG, Content({{"text", "spam"}}), "global");
+      chat.Step(0.2);
+      chat.Step(0.1);
+    }
+    listener.Frames.clear();
+    chat.Say(known, MSG, Content({{"text", "hello"}}), "global");
+    chat.Step();
+    heard += listener.Last(MSG)["text"].AsString() == "hello";
+  }
+  CHECK(heard == 20);
 }
 
 TEST_CASE("a new name reaches whoever has the old one in a list") {
@@ -253,6 +323,7 @@ TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a f
       const GangRecord record{.Clan = {.ID = gang, .Name = gang, .MembersExt = {{login, name, "owner"}}}};
       archive.Put("ChatClans", gang, engine::Save(record, engine::PlainFormat));
     };
+    put("today", 0, "Player today");
     put("lately", Limits::LongAway - 1, "Player lately");
     put("passer-by", Limits::LongAway + 1, "Player pass");
     put("named", Limits::LongAway + 1, "Ann");

@@ -1,5 +1,6 @@
 #pragma once
 // What the chat knows of its players, their connections, rooms and gangs.
+#include <deque>
 #include <list>
 #include <set>
 
@@ -26,7 +27,7 @@ struct UserRecord {  // what is stored of a player
   std::string ExtId, Name;
   std::vector<std::string> FriendIds, Ignored, Asked;  // by external id; Asked: whom he wants as a friend
   ChatHost::Attributes Attributes;
-  int64_t LastVisit = 0;  // in days since 1970
+  int64_t FirstVisit = 0, LastVisit = 0;  // in days since 1970
 };
 
 struct GangRecord {  // and of a gang
@@ -51,6 +52,7 @@ struct User {
   std::vector<User*> AskedBy;
   std::vector<Room*> Rooms;
   std::vector<Session*> Sessions;
+  std::string Address;  // from which he came last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
 };
@@ -77,8 +79,14 @@ struct Session {  // one connection
   bool IsDismissed = false;
 };
 
+struct Line {  // that was written in a room
+  std::string Id, From, Text;
+  int64_t Time = 0;  // Unix milliseconds
+};
+
 struct Room {
   std::string Id;
+  std::deque<Line> LastLines;  // the newest last
   size_t MaxPlayers = 0;
   bool IsOfGame = false;  // not everybody's, nor a gang's
   std::vector<User*> Members;

@@ -41,7 +41,7 @@ void ChatServer::GangChanged(Gang& gang, bool concernsGameServer) {
   if (gang.Clan.MembersExt.empty()) {
     while (!gang.Requests.empty()) EndRequest(gang, std::string(gang.Requests.back().From));
     Unstore(gang);
-    m_GangNames.erase(m_GangNames.find(engine::ToLower(gang.Clan.Name)));
+    m_GangNames.Remove(gang.Clan.Name);
     m_Gangs.erase(m_Gangs.find(gang.Clan.ID));
     return;
   }
@@ -97,19 +97,29 @@ void ChatServer::LoseGang(const std::string& extId, const Gang& gang) {
   MakeDue(*user, Gangs | GangRequests);
 }
 
-// When all places are taken, the gang gives way to which nobody has come for the longest time.
+// When all places are taken, a gang gives way that nobody has used: its founder is alone in it and never came again.
+// Else the one to which nobody has come for the longest time.
 bool ChatServer::HasRoomInGangs() {
   if (m_Gangs.size() < Limits::MaxGangs && m_GangMembers < Limits::MaxMembersOfAllGangs) return true;
   m_Work += 64 * Limits::KB;
-  auto lastVisit = [this](const auto& entry) {
-    int64_t last = 0;
-    for (const ClanMember& member : entry.second.Clan.MembersExt)
-      if (const User* user = FindByExtId(member.ExtId))
-        last = std::max(last, user->Sessions.empty() ? user->Kept.LastVisit : Today());
-    return last;
+  struct Use {
+    bool IsUsed = false;
+    int64_t LastVisit = 0;
+    auto operator<=>(const Use&) const = default;
   };
-  auto forsaken = std::ranges::min_element(m_Gangs, {}, lastVisit);
-  if (lastVisit(*forsaken) + Limits::LongAway >= Today()) {
+  auto useOf = [this](const auto& entry) {
+    const Clan& clan = entry.second.Clan;
+    Use use{clan.MembersExt.size() > 1 || clan.Experience > 0 || !clan.Attributes.empty()};
+    for (const ClanMember& member : clan.MembersExt) {
+      const User* user = FindByExtId(member.ExtId);
+      if (!user) continue;
+      use.IsUsed |= !user->Sessions.empty() || user->Kept.LastVisit > user->Kept.FirstVisit;
+      use.LastVisit = std::max(use.LastVisit, user->Sessions.empty() ? user->Kept.LastVisit : m_Today);
+    }
+    return use;
+  };
+  auto forsaken = std::ranges::min_element(m_Gangs, {}, useOf);
+  if (const Use use = useOf(*forsaken); use.IsUsed && use.LastVisit + Limits::LongAway >= m_Today) {
     engine::LogWarning("chat: there are {} gangs with {} members, and no room for more", m_Gangs.size(), m_GangMembers);
     return false;
   }
@@ -213,20 +223,24 @@ const char* ChatServer::FaultInDescription(const std::string& description) {
 ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   Clan clan{.ID = engine::random.Guid(),
-            .Name = request.Content["clanName"].AsString(),
+            .Name = std::string(engine::Trim(request.Content["clanName"].AsString())),
             .Icon = request.Content["clanIcon"].AsString(),
             .ClanTag = request.Content["clanTag"].AsString(),
             .Description = request.Content["clanDesc"].AsString()};
   const size_t length = engine::UnitCount(clan.Name);
   if (length < Limits::ShortestName || length > Limits::LongestName || !Limits::IsPlain(clan.Name, Limits::LongestId) ||
-      m_GangNames.contains(engine::ToLower(clan.Name)) || IsObscene(clan.Name))
+      engine::LooksOf(clan.Name)[0].empty() || m_GangNames.Holds(clan.Name) || IsObscene(clan.Name))
     return Refusal("CLAN_NAME_INVALID");
   if (engine::UnitCount(clan.ClanTag) > Limits::LongestTag) return Refusal("CLAN_TAG_TOO_LONG");
   if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || IsObscene(clan.ClanTag)) return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
+  if (!IsKnown(user) && !ShareOf(user).Founding.Take(1, m_Now)) {
+    engine::LogWarning("chat: too many new players found gangs from the address {}", user.Address);
+    return Refusal("OTHER");
+  }
   if (!HasRoomInGangs()) return Refusal("OTHER");
-  m_GangNames.insert(engine::ToLower(clan.Name));
+  m_GangNames.Add(clan.Name);
   Gang& gang = m_Gangs[clan.ID];
   gang.Clan = std::move(clan);
   AddMember(gang, user, s_Owner);

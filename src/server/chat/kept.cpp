@@ -15,7 +15,7 @@ using engine::JsonValue;
 
 static const std::string s_UsersCollection = "ChatUsers", s_GangsCollection = "ChatClans";
 
-DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, LastVisit); }
+DESCRIBE(UserRecord) { FIELDS(Id, ExtId, Name, FriendIds, Ignored, Asked, Attributes, FirstVisit, LastVisit); }
 DESCRIBE(GangRecord) { FIELDS(Clan, Requests); }
 
 struct FormerFile {  // users.json, in which earlier versions kept everything, and the logins themselves
@@ -87,6 +87,10 @@ std::string ChatServer::Load() {
   if (!m_Archive->ReadAll(s_UsersCollection, reader(UserRecord())) ||
       !m_Archive->ReadAll(s_GangsCollection, reader(GangRecord())) || !m_Leaderboards->Load() || !isSound)
     return "The chat's database can't be read; the lines above say why.";
+  int64_t lastVisit = 0;
+  for (auto& [id, user] : m_Users) lastVisit = std::max(lastVisit, user.Kept.LastVisit);
+  if (lastVisit > 0) m_Date.Resume((lastVisit + 1) * 86400);
+  ReadDate();
   std::string fault = m_Options.Folder.empty() ? "" : Import(m_Options.Folder + "/users.json");
   Connect();
   return fault;
@@ -108,7 +112,7 @@ std::string ChatServer::Import(const std::string& file) {
     if (const Gang* gang = Adopt(std::move(record))) Store(*gang);
   }
   for (LeaderboardEntry& score : former.Scores)
-    if (Leaderboards::IsValid(score)) m_LastChange = std::max(m_LastChange, m_Leaderboards->Save(score).value_or(0));
+    if (Leaderboards::IsValid(score)) m_LastChange = std::max(m_LastChange, m_Leaderboards->Save(score, 0).value_or(0));
   if (!m_Archive->WaitFor(m_LastChange, std::chrono::minutes(10))) return file + " can't be copied into the database.";
   engine::LogInfo("chat: {} is in the database now, and may be deleted", engine::SetFileAside(file, "imported"));
   return {};
@@ -123,7 +127,7 @@ User* ChatServer::Adopt(UserRecord record) {
   User& user = m_Users[record.Id];
   user.Kept = std::move(record);
   m_UsersByExtId[user.Kept.ExtId] = &user;
-  m_Names.insert(engine::ToLower(user.Kept.Name));
+  m_Names.Add(user.Kept.Name);
   return &user;
 }
 
@@ -141,7 +145,7 @@ Gang* ChatServer::Adopt(GangRecord record) {
   KeepFirst(record.Requests, Limits::MaxRequestsOfGang);
   Gang& gang = m_Gangs[clan.ID];
   static_cast<GangRecord&>(gang) = std::move(record);
-  m_GangNames.insert(engine::ToLower(gang.Clan.Name));
+  m_GangNames.Add(gang.Clan.Name);
   m_GangMembers += gang.Clan.MembersExt.size();
   for (const ClanMember& member : gang.Clan.MembersExt)
     if (User* user = FindByExtId(member.ExtId)) user->InGang = &gang;

@@ -1,7 +1,7 @@
 #include "server/chat/leaderboards.h"
 
 #include <algorithm>
-#include <ctime>
+#include <utility>
 
 #include "engine/net/token.h"
 #include "engine/types/document.h"
@@ -12,9 +12,9 @@ namespace ChatHost {
 static std::string KeyOfScore(const std::string& name, const std::string& userId) { return userId + " " + name; }
 
 // The names of tournaments end with the time at which they do. Those that ended long ago nobody asks for any more.
-static bool IsLongOver(const std::string& name) {
+static bool IsLongOver(const std::string& name, int64_t today) {
   const int64_t end = std::strtoll(name.c_str() + (name.rfind('_') + 1), nullptr, 10);
-  return end > 0 && end < std::time(nullptr) - 60 * 86400;
+  return end > 0 && end < (today - 60) * 86400;
 }
 
 bool Leaderboards::IsAhead(const Row* a, const Row* b) {
@@ -61,12 +61,12 @@ bool Leaderboards::IsValid(const LeaderboardEntry& entry) {
          Limits::IsPlain(entry.avatarUrl.value_or(""), Limits::LongestScoreName);
 }
 
-std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry) {
+std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today) {
   const std::string name = entry.leaderboardName, userId = entry.userId;
   entry.id = engine::Fingerprint(KeyOfScore(name, userId));
   entry.position = 0;
   std::lock_guard lock(m_Mutex);
-  RemoveThoseLongOver();
+  RemoveThoseLongOver(today);
   if (auto known = m_Boards.find(name); known == m_Boards.end() || !known->second.Rows.contains(userId)) {
     if (auto own = m_BoardsOfUser.find(userId);
         own != m_BoardsOfUser.end() && own->second.size() >= Limits::MaxScoresOfUser)
@@ -103,12 +103,11 @@ void Leaderboards::Remove(const std::string& name, const std::string& userId) {
   if (board.Rows.empty()) m_Boards.erase(name);
 }
 
-void Leaderboards::RemoveThoseLongOver() {
-  if (std::time(nullptr) < m_NextCleaning) return;
-  m_NextCleaning = std::time(nullptr) + 3600;
+void Leaderboards::RemoveThoseLongOver(int64_t today) {
+  if (std::exchange(m_CleanedOn, today) == today) return;
   std::vector<std::pair<std::string, std::string>> over;
   for (auto& [name, board] : m_Boards)
-    if (IsLongOver(name))
+    if (IsLongOver(name, today))
       for (const Row* row : board.Ranking) over.emplace_back(name, row->Entry.userId);
   for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);
 }

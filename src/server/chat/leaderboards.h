@@ -19,8 +19,9 @@ class Leaderboards {
   bool Load();
 
   static bool IsValid(const LeaderboardEntry& entry);
-  // The number of the change in the archive; none when there is no room for another score.
-  std::optional<uint64_t> Save(LeaderboardEntry entry);
+  // The number of the change in the archive; none when there is no room for another score. By the date, in days since
+  // 1970, the scores of what ended long ago go.
+  std::optional<uint64_t> Save(LeaderboardEntry entry, int64_t today);
 
   // Best first, with their positions; of equal ones, who got there first.
   std::vector<LeaderboardEntry> Top(const std::string& name, size_t count) const;
@@ -41,14 +42,14 @@ class Leaderboards {
   };
   static bool IsAhead(const Row* a, const Row* b);
   void Remove(const std::string& name, const std::string& userId);
-  void RemoveThoseLongOver();
+  void RemoveThoseLongOver(int64_t today);
 
   Archive& m_Archive;
   mutable std::mutex m_Mutex;
   std::map<std::string, Board> m_Boards;
   std::unordered_map<std::string, std::vector<std::string>> m_BoardsOfUser;  // the oldest first
   size_t m_Rows = 0;
-  int64_t m_LastSince = 0, m_NextCleaning = 0;
+  int64_t m_LastSince = 0, m_CleanedOn = 0;
 };
 
 }  // namespace ChatHost

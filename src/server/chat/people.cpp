@@ -21,14 +21,15 @@ User& ChatServer::AddVisitor(const std::string& login) {
   do record.ExtId = engine::random.Guid().substr(0, 8);
   while (m_UsersByExtId.contains(record.ExtId));
   record.Name = "Player " + record.ExtId.substr(0, 4);
-  if (m_Names.contains(engine::ToLower(record.Name))) record.Name = "Player " + record.ExtId;
+  if (m_Names.Holds(record.Name)) record.Name = "Player " + record.ExtId;
+  record.FirstVisit = m_Today;
   User& user = *Adopt(std::move(record));
   user.IsVisitor = true;
   return user;
 }
 
 void ChatServer::RemoveVisitor(User& user) {
-  m_Names.erase(m_Names.find(engine::ToLower(user.Kept.Name)));
+  m_Names.Remove(user.Kept.Name);
   m_UsersByExtId.erase(user.Kept.ExtId);
   m_Users.erase(m_Users.find(user.Kept.Id));
 }
@@ -45,8 +46,23 @@ bool ChatServer::Keep(User& user) {
 }
 
 void ChatServer::NoteVisit(User& user) {
-  const int64_t before = std::exchange(user.Kept.LastVisit, Today());
+  const int64_t before = std::exchange(user.Kept.LastVisit, m_Today);
   if (before != user.Kept.LastVisit) Store(user);
+}
+
+// He has come on more than one day, or is a friend or in the gang of somebody who has. A stranger's script hasn't.
+bool ChatServer::IsKnown(const User& user) const {
+  auto cameAgain = [](const User* who) { return who && who->Kept.LastVisit > who->Kept.FirstVisit; };
+  auto isFriend = [&](const std::string& extId) { return cameAgain(FindByExtId(extId)); };
+  auto isMate = [&](const ClanMember& member) { return cameAgain(FindByExtId(member.ExtId)); };
+  return cameAgain(&user) || std::ranges::any_of(user.Kept.FriendIds, isFriend) ||
+         (user.InGang && std::ranges::any_of(user.InGang->Clan.MembersExt, isMate));
+}
+
+Limits::ShareOfNew& ChatServer::ShareOf(const User& user) {
+  Limits::ShareOfNew& share = m_SharesOfNew[user.Address];
+  share.UsedAt = m_Now;
+  return share;
 }
 
 // Most come once, and leave neither a name of their own nor anybody who knows them.
@@ -62,7 +78,7 @@ void ChatServer::ForgetPassersBy() {
   constexpr size_t mostAtOnce = 1000;
   std::vector<User*> forgotten;
   for (auto user = m_Users.begin(); user != m_Users.end() && forgotten.size() < mostAtOnce; ++user)
-    if (user->second.Kept.LastVisit + Limits::LongAway < Today() && IsPasserBy(user->second))
+    if (user->second.Kept.LastVisit + Limits::LongAway < m_Today && IsPasserBy(user->second))
       forgotten.push_back(&user->second);
   for (User* user : forgotten) {
     Unstore(*user);
@@ -160,6 +176,14 @@ ChatServer::Reply ChatServer::Rename(User& user, const Message& request) {
   return CheckName(user, request.Content["userName"].AsString(), true);
 }
 
+static bool LooksLikeAdmin(const std::string& name) {
+  for (const std::string& look : engine::LooksOf(name))
+    for (const char* word : {"admin", "ADMIN"})
+      for (const std::string& lookOfWord : engine::LooksOf(word))
+        if (look.find(lookOfWord) != look.npos) return true;
+  return false;
+}
+
 ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bool rename) {
   const std::string name(engine::FirstUnits(engine::Trim(given), 4 * Limits::LongestName));
   JsonValue invalid = JsonValue::List();
@@ -167,25 +191,24 @@ ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bo
     if (!engine::IsLetter(c) && !engine::IsDigit(c) &&
         std::u32string_view(U" _-.").find(c) == std::u32string_view::npos)
       invalid.Add(engine::FromCharacters({&c, 1}));
-  const std::string small = engine::ToLower(name), ownSmall = engine::ToLower(user.Kept.Name);
+  m_Names.Remove(user.Kept.Name);  // which he may write in another way
   auto findFault = [&]() -> const char* {
     if (invalid.Size() > 0) return "INVALID_CHARACTERS";
-    if (engine::UnitCount(name) < Limits::ShortestName) return "TOO_SHORT";
+    if (engine::UnitCount(name) < Limits::ShortestName || engine::LooksOf(name)[0].empty()) return "TOO_SHORT";
     if (engine::UnitCount(name) > Limits::LongestName) return "TOO_LONG";
-    if (small.find("admin") != small.npos) return "FORBIDDEN_WORD";
+    if (LooksLikeAdmin(name)) return "FORBIDDEN_WORD";
     if (IsObscene(name)) return "OBSCENT";
-    if (small != ownSmall && m_Names.contains(small)) return "OTHER";  // somebody has it
+    if (m_Names.Holds(name)) return "OTHER";  // somebody has it
     return nullptr;
   };
   const char* fault = findFault();
   JsonValue answer = fault ? Refusal(fault) : Success();
   answer.Set("userName", name);
   answer.Set("invalid", invalid);
-  if (fault || !rename || name == user.Kept.Name) return answer;
-  m_Names.erase(m_Names.find(ownSmall));
-  m_Names.insert(small);
-  user.Kept.Name = name;
-  UserChanged(user);
+  const bool isRenamed = !fault && rename && name != user.Kept.Name;
+  if (isRenamed) user.Kept.Name = name;
+  m_Names.Add(user.Kept.Name);
+  if (isRenamed) UserChanged(user);
   return answer;
 }
 

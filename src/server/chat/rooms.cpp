@@ -1,8 +1,11 @@
 // The chat's rooms: everybody's, one for each gang, one for each room of the game; and what is written there.
 #include <algorithm>
 #include <charconv>
+#include <filesystem>
+#include <fstream>
 
 #include "engine/core/log.h"
+#include "engine/text/date.h"
 #include "engine/text/unicode.h"
 #include "server/chat/chat_server.h"
 
@@ -101,6 +104,12 @@ void ChatServer::Notice(const User& user, const std::string& to, const char* wha
   Send(user, Frame(std::move(notice)));
 }
 
+bool ChatServer::IsHeard(const User& user, Allowance& hearing) {
+  const bool waitsForOthers =
+      !IsKnown(user) && (hearing.Left(m_Now) <= Limits::HearingOfKnown || !ShareOf(user).Writing.Take(1, m_Now));
+  return !waitsForOthers && hearing.Take(1, m_Now);
+}
+
 ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   std::string text = message.Content["text"].AsString();
   std::ranges::replace_if(text, [](char c) { return c >= 0 && c < ' '; }, ' ');
@@ -117,7 +126,7 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
   if (IsObscene(text)) return refuse("OBSCENT");
   if (receiver && std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) return {};
-  if (!(receiver ? receiver->Hearing : room->Hearing).Take(1, m_Now)) return refuse("FLOOD");
+  if (!IsHeard(user, receiver ? receiver->Hearing : room->Hearing)) return refuse("FLOOD");
 
   const Message sent{
       .ID = std::to_string(++m_LastMessage),
@@ -126,10 +135,13 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
       .Content = Content(
           {{"name", user.Kept.Name}, {"text", text}, {"reference", ""}, {"attributes", ToJson(user.Kept.Attributes)}}),
       .Type = message.Type};
-  if (receiver)
+  if (receiver) {
     Send(*receiver, Frame(sent));
-  else
-    SendToRoom(*room, sent, &user);
+    return {};
+  }
+  room->LastLines.push_back({*sent.ID, user.Kept.ExtId, text, UnixMilliseconds()});
+  if (room->LastLines.size() > Limits::MaxKeptLines) room->LastLines.pop_front();
+  SendToRoom(*room, sent, &user);
   return {};
 }
 
@@ -151,25 +163,63 @@ ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
 
 void ChatServer::ForgetOldKicks() {
   m_NextCleaning = m_Now + 10;
+  std::erase_if(m_SharesOfNew, [&](auto& share) { return share.second.UsedAt + Limits::ShareLasts < m_Now; });
   const int64_t now = UnixMilliseconds();
   for (auto& [id, room] : m_Rooms) std::erase_if(room.KickedUntil, [&](auto& kick) { return kick.second < now; });
   std::erase_if(m_Rooms, [](auto& room) { return room.second.Members.empty() && room.second.KickedUntil.empty(); });
 }
 
-// Whoever runs the server reads these in its log.
+// What the operator reads in chat/reports.txt: who said what, and what to write into banned.txt.
+std::string ChatServer::ReportText(const User& user, const User& reported, const Message& request) {
+  constexpr ptrdiff_t around = 10;
+  auto who = [](const User& whom) { return fmt::format("{} ({})", whom.Kept.Name, whom.Kept.ExtId); };
+  auto quoted = [](std::string_view text, size_t most) { return engine::WriteJson(engine::FirstUnits(text, most)); };
+  auto date = [](int64_t milliseconds) {
+    return engine::FormatDate(engine::DateTime::FromUnix(milliseconds / 1000), "yyyy-MM-dd HH:mm:ss");
+  };
+  const std::string& roomId = request.Content["roomId"].AsString();
+  std::string text = fmt::format("\n{} UTC, room {}: {} reports {}: {}\n  to ban him: {} {}\n",
+                                 date(UnixMilliseconds()), quoted(roomId, Limits::LongestId), who(user), who(reported),
+                                 quoted(request.Content["desc"].AsString(), Limits::LongestDescription),
+                                 reported.Kept.Id, reported.Address.empty() ? "" : "or " + reported.Address);
+  const Room* room = FindRoom(roomId);
+  if (!room || !std::ranges::count(user.Rooms, room)) return text;
+  const std::deque<Line>& lines = room->LastLines;
+  auto said = std::ranges::find(lines, request.Content["msgId"].AsString(), &Line::Id);
+  const ptrdiff_t at = said - lines.begin(), end = std::min(at + around + 1, std::ssize(lines));
+  for (ptrdiff_t i = std::max<ptrdiff_t>(at - around, 0); i < end; ++i) {
+    const Line& line = lines[size_t(i)];
+    const User* writer = FindByExtId(line.From);
+    text += fmt::format("{} {} {}: {}\n", i == at ? ">" : " ", date(line.Time), writer ? who(*writer) : line.From,
+                        quoted(line.Text, Limits::LongestMessage));
+  }
+  return text;
+}
+
+bool ChatServer::KeepReport(const std::string& text) {
+  if (m_Options.Folder.empty()) return true;
+  const std::string file = m_Options.Folder + "/reports.txt";
+  std::error_code missing;
+  if (std::filesystem::file_size(file, missing) > Limits::MaxReports && !missing)
+    std::filesystem::rename(file, m_Options.Folder + "/reports.before.txt", missing);
+  std::ofstream reports(file, std::ios::app);
+  return bool(reports << text << std::flush);
+}
+
 ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
   const User* reported = FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
   if (!reported) return {};
-  if (!user.Reporting.Take(1, m_Now)) {
+  if (!user.Reporting.Take(1, m_Now) || (!IsKnown(user) && !ShareOf(user).Reporting.Take(1, m_Now))) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);
     return {};
   }
-  auto quoted = [](std::string_view text, size_t most) { return engine::WriteJson(engine::FirstUnits(text, most)); };
-  engine::LogInfo("chat: a report from a player about another: {} ({}) on {} ({}), room {}, message {}: {}",
-                  user.Kept.ExtId, user.Kept.Name, reported->Kept.ExtId, reported->Kept.Name,
-                  quoted(roomId, Limits::LongestId), quoted(request.Content["msgId"].AsString(), 20),
-                  quoted(request.Content["desc"].AsString(), Limits::LongestDescription));
+  if (!KeepReport(ReportText(user, *reported, request))) {
+    engine::LogError("chat: a player's report can't be written into {}/reports.txt", m_Options.Folder);
+    return {};
+  }
+  engine::LogInfo("chat: a report from a player about another: {} on {}; what was said stands in reports.txt",
+                  user.Kept.ExtId, reported->Kept.ExtId);
   Notice(user, roomId, "REPORT");
   return {};
 }

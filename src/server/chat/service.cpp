@@ -91,9 +91,11 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
   LeaderboardEntry entry;
   if (!engine::FromJson(entry, score, engine::PlainFormat) || !Leaderboards::IsValid(entry))
     return HttpRefusal(400, "Invalid request data");
+  int64_t today = 0;
   {
     const std::string proof = head.Header("Authorization");
     std::lock_guard lock(m_Mutex);
+    today = m_Today;
     User* user = proof.starts_with(scheme) ? FindByLogin(proof.substr(scheme.size())) : nullptr;
     if (!user || user->Kept.Id != entry.userId || !Keep(*user)) return HttpRefusal(403, "Not this player's login");
   }
@@ -102,7 +104,7 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
     std::lock_guard lock(m_Mutex);
     entry.userName = m_Users.at(entry.userId).Kept.Name;  // which has passed
   }
-  const std::optional<uint64_t> change = m_Leaderboards->Save(std::move(entry));
+  const std::optional<uint64_t> change = m_Leaderboards->Save(std::move(entry), today);
   return change ? WhenStored(*change) : HttpRefusal(507, "There is no room for more scores");
 }
 

@@ -60,10 +60,12 @@ struct ChatRig {
     engine::loop.Time.Real += seconds;
     Server->Step();
   }
-  Player& Connect(const std::string& login = "") {
+  Player& Connect(const std::string& login = "", const std::string& address = "") {  // "": one of his own
     Player& player = Players.emplace_back(Players.size() + 1);
     const std::string target = "/ws/?userId=" + login;
-    Events.push_back({.Connection = player.Connection, .Content = {target.begin(), target.end()}});
+    Events.push_back({.Connection = player.Connection,
+                      .Content = {target.begin(), target.end()},
+                      .Address = address.empty() ? "10.0.0." + std::to_string(Players.size()) : address});
     Step();
     const engine::JsonValue model = player.Last(TypeMessage::LOGIN_SUCCESS);
     player.Login = model["id"].AsString();

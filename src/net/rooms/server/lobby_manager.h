@@ -21,6 +21,7 @@ class LobbyMamager {
   const std::vector<std::unique_ptr<LobbyServerView>>& Lobbies() const { return m_Lobbies; }
 
   void PlayerDisconnectHandler(ConnectionId connection);
+  void DisconnectBanned();
   void MakeWayForRoom();  // where there are too many empty ones, the oldest goes
   void Update();
   void SendRoomLists();

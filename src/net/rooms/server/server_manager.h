@@ -35,6 +35,8 @@ class ServerManager {
   // No room pays more, or pays more often, than this.
   Common::GameEvents::EventSystemSetup EventLimits = Common::GameEvents::Const::DEFAULT_SETUP();
 
+  std::function<bool(const std::string& userId)> IsBanned = [](const std::string&) { return false; };
+
   int64_t UnixTime() const;  // seconds; runs with the frame loop's real time
 
   // Answers, which the asker pays for.

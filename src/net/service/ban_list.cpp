@@ -1,0 +1,32 @@
+#include "net/service/ban_list.h"
+
+#include <fstream>
+#include <sstream>
+#include <utility>
+
+#include "engine/core/log.h"
+
+namespace Drav {
+
+bool BanList::Refresh(double now) {
+  constexpr double pause = 2;
+  if (now < m_NextLook) return false;
+  m_NextLook = now + pause;
+  std::error_code missing;
+  const auto changedAt = std::filesystem::last_write_time(m_File, missing);
+  if (std::exchange(m_ChangedAt, missing ? std::filesystem::file_time_type() : changedAt) == m_ChangedAt) return false;
+  std::ifstream file(m_File);
+  if (!missing && !file) {
+    engine::LogError("{} can't be read, so those who were banned before stay so", m_File.string());
+    return false;
+  }
+  std::set<std::string> entries;
+  for (std::string line, entry; std::getline(file, line);)
+    if (std::istringstream(line) >> entry && !entry.starts_with('#')) entries.insert(entry);
+  if (entries == m_Entries) return false;
+  m_Entries = std::move(entries);
+  engine::LogInfo("{}: {} players and addresses may not log in", m_File.string(), m_Entries.size());
+  return true;
+}
+
+}  // namespace Drav

@@ -1,0 +1,23 @@
+#pragma once
+// Whom the operator keeps out: banned.txt in the data folder. Each line begins with a player's id, as a report names
+// it, or with an address; what follows is a remark. Both servers read the file again when it has changed.
+#include <filesystem>
+#include <set>
+#include <string>
+
+namespace Drav {
+
+class BanList {
+ public:
+  explicit BanList(const std::string& dataFolder) : m_File(dataFolder + "/banned.txt") {}
+  bool Refresh(double now);  // from time to time; true when there are others on it. In seconds
+  bool Holds(const std::string& idOrAddress) const { return m_Entries.contains(idOrAddress); }
+
+ private:
+  const std::filesystem::path m_File;
+  std::filesystem::file_time_type m_ChangedAt{};
+  double m_NextLook = 0;
+  std::set<std::string> m_Entries;
+};
+
+}  // namespace Drav
