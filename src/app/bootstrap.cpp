@@ -9,6 +9,7 @@
 #include "app/session.h"
 #include "app/time_manager.h"
 #include "data/game_data.h"
+#include "engine/platform/host.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
@@ -146,8 +147,11 @@ engine::Task<void> Bootstrap::StartLoadingAsync() {
 }
 
 engine::Task<void> Bootstrap::AskToSynchronizeAgain() {
-  co_await ShowInformation(ServiceServerClient::HasOtherKey ? "key_other_service_key" : "key_synchronization_error",
-                           "key_retry");
+  const char* why = "key_synchronization_error";
+  if (ServiceServerClient::HasFailed) why = "key_server_fails";
+  if (ServiceServerClient::HasOtherKey) why = "key_other_service_key";
+  co_await ShowInformation(why, "key_retry");
+  if (ServiceServerClient::HasOtherKey) engine::ReloadPage();  // it reads the key anew only then
   StartLoading();
 }
 

@@ -6,12 +6,14 @@
 #include "app/time_manager.h"
 #include "data/local_user_identity.h"
 #include "engine/net/http_client.h"
+#include "engine/platform/host.h"
 #include "foundation/ui/boot_panels.h"
 #include "foundation/ui/information_panel.h"
 #include "foundation/ui/text_settings.h"
 #include "foundation/ui/toast.h"
 #include "net/rooms/client/networker.h"
 #include "net/service/service_server_client.h"
+#include "net/service/version.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
 #include "records/constants.h"
@@ -40,10 +42,13 @@ static engine::Task<bool> PingServer(std::string url, int timeout) {
   co_return inTime && *answered;
 }
 
+static int64_t s_ServerVersion = 0;
+
 static engine::Task<std::optional<int64_t>> FetchServerTime() {
   using ServiceServer::ServiceServerClient;
   using TimeManagment::ServerTimeResponse;
   auto time = co_await ServiceServerClient::GetEncryptAsync<ServerTimeResponse>(TimeManagment::SERVER_TIME_ENDPOINT);
+  if (time) s_ServerVersion = time->Version;
   co_return time ? std::optional(time->Timestamp) : std::nullopt;
 }
 
@@ -68,6 +73,7 @@ AppServices::AppServices() {
   Ping = PingServer;
   AskServerTime = FetchServerTime;
   IsNetworkConnected = [] { return Multiplayer::Bootstrap::Networker::Instance().IsConnected(); };
+  IsOutdated = [] { return engine::HasNewerPage() || (Version() > 0 && s_ServerVersion > Version()); };
   ShowInformation = [](std::string text, std::string button, std::function<void()> onPressed) {
     ShowInformationInTurn(std::move(text), {std::move(button), std::move(onPressed)}).Detach();
   };

@@ -31,6 +31,7 @@ struct AppServices {
   std::function<engine::Task<std::optional<int64_t>>()> AskServerTime;
   std::function<engine::Task<void>()> InitializeIdentity;
   std::function<bool()> IsNetworkConnected;
+  std::function<bool()> IsOutdated;  // there is a newer version of the game
 
   // Interface
   std::function<engine::Task<void>()> PrepareTexts;  // fonts and text settings

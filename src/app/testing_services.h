@@ -12,7 +12,7 @@ namespace Drav::Testing {
 inline AppServices QuietServices() {
   AppServices quiet;
   quiet.IsPlatformReady = [] { return true; };
-  quiet.IsAuthorized = quiet.IsNetworkConnected = [] { return false; };
+  quiet.IsAuthorized = quiet.IsNetworkConnected = quiet.IsOutdated = [] { return false; };
   quiet.PlatformLanguage = [] { return std::string(); };
   quiet.InitializePlatform = quiet.InitializeRateUs = quiet.RemoveBootScreen = [] {};
   quiet.MarkGameReady = quiet.MarkGameplayStart = quiet.MarkGameplayStop = [] {};

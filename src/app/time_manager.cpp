@@ -6,7 +6,7 @@
 
 namespace Drav::TimeManagment {
 
-DESCRIBE(ServerTimeResponse) { FIELD(Timestamp); }
+DESCRIBE(ServerTimeResponse) { FIELDS(Timestamp, Version); }
 DESCRIBE(TimeManager) {}
 
 static double RealTime() { return engine::loop.Time.Real; }

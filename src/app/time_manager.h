@@ -9,6 +9,7 @@ constexpr const char* SERVER_TIME_ENDPOINT = "/servertime";
 struct ServerTimeResponse {  // its answer
   CLASS(ServerTimeResponse, void)
   int64_t Timestamp = 0;  // Unix seconds
+  int64_t Version = 0;    // see net/service/version.h
 };
 
 class TimeManager : public SingletoneBase<TimeManager> {

@@ -12,12 +12,14 @@
 #include "data/network_save_system.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
+#include "engine/platform/host.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/boot_panels.h"
 #include "foundation/ui/window_groups.h"
+#include "garage/garage_events.h"
 #include "platform/game_control.h"
 #include "platform/statwell.h"
 
@@ -54,6 +56,13 @@ void FillAppHooks() {
   };
 }
 
+// Told once, in the garage. A page can get the new version by itself.
+static void TellOfNewVersion() {
+  const bool isPage = engine::ThisHost().IsPage;
+  services.ShowInformation(engine::Translate(isPage ? "key_new_page" : "key_new_version"), engine::Translate("key_ok"),
+                           &engine::ReloadPage);
+}
+
 void ListenInApp(engine::Connections& connections) {
   connections += engine::application.OnPauseChanged.Add([](bool paused) {
     if (paused) Data::GameData::Flush();  // what is put aside may never be taken up again
@@ -61,6 +70,9 @@ void ListenInApp(engine::Connections& connections) {
   connections += Data::GameData::OnStoreChosen.Add([] { GameSettings::Settings::RestoreSettingsFromSave(); });
   connections +=
       Data::GameData::OnUnwritten.Add([] { services.ShowToast(engine::Translate("key_progress_cant_be_written"), 5); });
+  connections += GarageEvents::OnUserVehicleInitialized.Add([isTold = false]() mutable {
+    if (services.IsOutdated() && !std::exchange(isTold, true)) TellOfNewVersion();
+  });
   connections += Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
     const std::string& text = engine::Translate("key_saves_changed_elsewhere");
     auto restart = [] { engine::content.LoadScene("scenes/boot"); };

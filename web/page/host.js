@@ -1,6 +1,8 @@
 // What the browser tells about itself and does for the game; see src/engine/platform/host.h.
 const SYSTEMS = { Android: /Android/, iOS: /iPhone|iPad|iPod/, Windows: /Windows/, macOS: /Mac/, ChromeOS: /CrOS/, Linux: /Linux/ };
 
+const BUILD_LOOK = 60000; // milliseconds
+
 // Phones and tablets. A laptop with a touch screen has keys too.
 export const isTouchDevice = matchMedia("(pointer: coarse)").matches;
 
@@ -22,12 +24,21 @@ export class Host {
     address: location.origin + location.pathname, // what a link adds to it has no say
     referrer: document.referrer,
   };
+  isOld = false; // the site has a newer build
   canVibrate = isTouchDevice && "vibrate" in navigator;
   #screenOn = false;
   #wakeLock;
 
   constructor() {
     document.addEventListener("visibilitychange", () => this.keepScreenOn(this.#screenOn)); // hiding ends a wake lock
+  }
+
+  // The folder of the site's build changes with all that is in it, and only index.html names it.
+  async watchBuild(build) {
+    const page = await fetch("./", { cache: "no-cache" }).then((response) => response.text(), () => "");
+    const newest = page.match(/build-[0-9a-f]+/)?.[0] ?? build;
+    this.isOld = newest !== build;
+    if (!this.isOld) setTimeout(() => this.watchBuild(build), BUILD_LOOK);
   }
 
   vibrate(milliseconds) {

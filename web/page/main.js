@@ -25,6 +25,7 @@ const page = {
   voices: new Voices(),
   window: new GameWindow(program),
   fail: (why) => stop(new Stop("broken", why)),
+  reload,
 };
 let over = false;
 
@@ -105,21 +106,23 @@ function followAttention() {
   if (document.hidden) visibility();
 }
 
-// Textures and meshes are gone with the context, and only a start makes them all.
-async function recoverPicture() {
-  if (over) return;
+async function reload() {
   save();
-  const lostBefore = Date.now() - Number(sessionStorage.getItem("kerbside/lost")) < LOST_AGAIN;
-  sessionStorage.setItem("kerbside/lost", Date.now());
-  if (lostBefore) {
-    stop(new Stop("noPicture"));
-    return;
-  }
   halt();
   document.getElementById("curtain").hidden = false;
   await Promise.resolve(); // the writing begins
   await page.storage.written;
   location.reload();
+}
+
+// Textures and meshes are gone with the context, and only a start makes them all.
+function recoverPicture() {
+  if (over) return;
+  const lostBefore = Date.now() - Number(sessionStorage.getItem("kerbside/lost")) < LOST_AGAIN;
+  sessionStorage.setItem("kerbside/lost", Date.now());
+  if (!lostBefore) return reload();
+  save();
+  stop(new Stop("noPicture"));
 }
 
 async function start() {
@@ -145,6 +148,7 @@ async function start() {
   page.window.canvas.addEventListener("webglcontextlost", recoverPicture);
   program.call("PageStart");
   followAttention();
+  page.host.watchBuild(build);
   requestAnimationFrame(() => {
     animate();
     if (!over) raiseCurtain();

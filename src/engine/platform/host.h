@@ -16,6 +16,8 @@ const HostFacts& ThisHost();
 
 void Vibrate(int milliseconds);
 void KeepScreenOn(bool on);  // also while nobody touches it
+bool HasNewerPage();         // the site offers another build by now; only a page can know
+void ReloadPage();
 
 // For the engine; the game calls Application::OpenLink and WriteFile.
 bool OpenInBrowser(const std::string& link);

@@ -28,6 +28,9 @@ const HostFacts& ThisHost() {
 void Vibrate(int) {}
 void KeepScreenOn(bool) {}  // an open window holds off the screen saver all the time
 
+bool HasNewerPage() { return false; }
+void ReloadPage() {}
+
 bool OpenInBrowser(const std::string& link) {
   std::string program = "xdg-open", address = link;
   char* arguments[] = {program.data(), address.data(), nullptr};

@@ -11,6 +11,8 @@ EM_JS(char*, PageFact, (const char* name), { return allocateUTF8(Module.page.hos
 EM_JS(bool, PageCanVibrate, (), { return Module.page.host.canVibrate; });
 EM_JS(void, PageVibrate, (int milliseconds), { Module.page.host.vibrate(milliseconds); });
 EM_JS(void, PageKeepScreenOn, (bool on), { Module.page.host.keepScreenOn(on); });
+EM_JS(bool, PageIsOld, (), { return Module.page.host.isOld; });
+EM_JS(void, PageReload, (), { Module.page.reload(); });
 EM_JS(bool, PageOpenLink, (const char* link), { return Module.page.host.open(UTF8ToString(link)); });
 // clang-format on
 
@@ -34,6 +36,8 @@ const HostFacts& ThisHost() {
 
 void Vibrate(int milliseconds) { PageVibrate(milliseconds); }
 void KeepScreenOn(bool on) { PageKeepScreenOn(on); }
+bool HasNewerPage() { return PageIsOld(); }
+void ReloadPage() { PageReload(); }
 bool OpenInBrowser(const std::string& link) { return PageOpenLink(link.c_str()); }
 
 }  // namespace engine

@@ -20,6 +20,7 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
 static engine::Task<Response> Send(engine::HttpRequest request, std::string_view log) {
   std::string url = request.Url;
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
+  ServiceServerClient::HasFailed = answer.Status >= 500;
   if (answer.Result != engine::HttpResult::Success) {
     NetworkLogger::LogError(fmt::format(fmt::runtime(log), url, answer.Error));
     co_return Response{};

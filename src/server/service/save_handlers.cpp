@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
+#include "net/service/version.h"
 #include "server/data/server_user_saves_database.h"
 
 namespace Drav::ServiceServer {
@@ -18,7 +19,8 @@ using Network::Server::Data::ServerUserSavesDatabase;
 std::string Ping::ProcessRequest(const Request&, HttpResponse& response) { return CreateSuccessResponse(response); }
 
 std::string GetServerTime::ProcessRequest(const Request&, HttpResponse&) {
-  return fmt::format(R"({{"Timestamp":{}}})", std::time(nullptr));  // Unix seconds
+  static const int64_t version = Version();
+  return fmt::format(R"({{"Timestamp":{},"Version":{}}})", std::time(nullptr), version);  // Unix seconds
 }
 
 namespace {
