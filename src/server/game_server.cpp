@@ -7,6 +7,7 @@
 #include "net/game_events/event_manager.h"
 #include "net/rooms/server/server_manager.h"
 #include "net/service/network_config.h"
+#include "net/service/version.h"
 #include "platform/bridge/local_sdk.h"
 #include "platform/bridge/remote_config_module.h"
 #include "platform/bridge/spanlet_config.h"
@@ -25,11 +26,11 @@ using ServiceServer::HttpServiceServer;
 
 // A room's events are set up by the player who makes it, from his remote settings. The server's own say how far he may
 // go: those of the content, and over them its file.
-static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const std::string& path) {
+static void ReadEventLimits(const std::string& path, Multiplayer::Server::ServerManager& rooms) {
   using Multiplayer::Common::GameEvents::EventConfigBuilder;
   namespace Flags = Spanlet::Modules::RemoteConfig;
   struct Settings final : EventConfigBuilder::Source {
-    explicit Settings(Spanlet::Sdk::RemoteSettings& file) : File(file) {}
+    explicit Settings(Spanlet::Sdk::RemoteSettings* file) : File(file) {}
     bool Get(std::string_view key, bool defaultValue) const override {
       return Flags::ParseFlagBool(Text(key)).value_or(defaultValue);
     }
@@ -37,17 +38,19 @@ static Multiplayer::Common::GameEvents::EventSystemSetup ReadEventLimits(const s
       return Flags::ParseFlagInt(Text(key)).value_or(defaultValue);
     }
     std::string_view Text(std::string_view key) const {
-      const std::string* text = File.Find(key);
+      const std::string* text = File ? File->Find(key) : nullptr;
       if (text) return *text;
       auto shipped = Shipped.find(std::string(key));
       return shipped == Shipped.end() ? std::string_view() : shipped->second;
     }
-    Spanlet::Sdk::RemoteSettings& File;
+    Spanlet::Sdk::RemoteSettings* File;
     std::map<std::string, std::string> Shipped = Spanlet::SpanletConfig::Flags();
   };
   Spanlet::SpanletConfig::LoadConfig(options.Text("content") + "/platform/services.json");
   Spanlet::Sdk::RemoteSettingsFile file(path);
-  return EventConfigBuilder::Build(Settings(file));
+  rooms.EventLimits = EventConfigBuilder::Build(Settings(&file));
+  rooms.UsualEvents = EventConfigBuilder::Build(Settings(nullptr));
+  file.WarnOfUnasked();
 }
 
 GameServer::GameServer() = default;
@@ -55,6 +58,7 @@ GameServer::GameServer() = default;
 std::string GameServer::Claim(const std::string& folder) {
   NetwotkConfig::IsServer = true;
   NetwotkConfig::Current().ReadSettings();
+  Version();  // before an update writes another one
   m_Folder = engine::FolderClaim(folder);
   if (m_Folder) return {};
   return "The folder " + folder + " can't be written, or another server uses it, such as that of a running game.";
@@ -92,7 +96,7 @@ std::string GameServer::Start() {
   m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
   m_Banned = std::make_unique<BanList>(options.Text("data"));
   m_Rooms->IsBanned = [this](const std::string& userId) { return m_Banned->Holds(userId); };
-  m_Rooms->EventLimits = ReadEventLimits(folder + "/remote_config.json");
+  ReadEventLimits(folder + "/remote_config.json", *m_Rooms);
 
   ServiceServer::ServiceOptions service{config.GetServiceServerPort(), options.Flag("local")};
   service.AnyOrigin = true;

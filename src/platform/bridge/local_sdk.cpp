@@ -11,7 +11,7 @@
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/unicode.h"
-#include "engine/types/json.h"
+#include "engine/types/document.h"
 #include "platform/bridge/spanlet_config.h"
 
 namespace Spanlet::Sdk {
@@ -50,8 +50,17 @@ engine::Task<void> RemoteSettingsFile::Fetch() {
 }
 const std::string* RemoteSettingsFile::Find(std::string_view lowerCaseKey) {
   if (engine::loop.Time.Real - m_LookedAt >= 1) Refresh();
+  m_Asked.emplace(lowerCaseKey);
   auto found = m_Values.find(lowerCaseKey);
   return found == m_Values.end() ? nullptr : &found->second;
+}
+void RemoteSettingsFile::WarnOfUnasked() const {
+  for (auto& [key, value] : m_Values) {
+    if (m_Asked.contains(key)) continue;
+    engine::Nearest nearest(key);
+    for (const std::string& asked : m_Asked) nearest.Try(asked);
+    engine::LogWarning("[RemoteConfig] {}: there is no setting '{}' here{}", m_Path, key, nearest.Hint());
+  }
 }
 void RemoteSettingsFile::Refresh() {
   m_LookedAt = engine::loop.Time.Real;

@@ -1,6 +1,7 @@
 #pragma once
 // The outside services as this machine can offer them by itself.
 #include <functional>
+#include <set>
 
 #include "platform/bridge/sdk.h"
 
@@ -33,11 +34,13 @@ class RemoteSettingsFile final : public RemoteSettings {
   explicit RemoteSettingsFile(std::string path) : m_Path(std::move(path)) {}
   engine::Task<void> Fetch() override;
   const std::string* Find(std::string_view lowerCaseKey) override;
+  void WarnOfUnasked() const;  // once all settings have been looked for: the others are misspelt
 
  private:
   void Refresh();
   std::string m_Path;
   std::map<std::string, std::string, std::less<>> m_Values;
+  std::set<std::string, std::less<>> m_Asked;
   int64_t m_Changed = -1;
   double m_LookedAt = -1e9;
 };

@@ -156,6 +156,7 @@ void ChatServer::Step() {
   SendStoredReplies();
   m_Transport->Flush();
   if (m_Now >= m_NextCleaning) ForgetOldKicks();
+  TellHowMany();
   if (m_Now >= m_NextForgetting) ForgetPassersBy();
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();
 }
@@ -218,6 +219,15 @@ void ChatServer::Login(engine::ConnectionId connection, std::string login) {
   session.DueLists = AllLists;
   m_Due.push_back(connection);
   TellFriends(*user);
+}
+
+void ChatServer::TellHowMany() {
+  constexpr double hour = 3600;
+  m_MostSessions = std::max(m_MostSessions, m_Sessions.size());
+  if (m_Now < m_NextCount) return;
+  if (std::exchange(m_NextCount, m_Now + hour) > 0)
+    engine::LogInfo("chat: {} play now, and {} did at most in the last hour", m_Sessions.size(), m_MostSessions);
+  m_MostSessions = 0;
 }
 
 void ChatServer::DismissBanned() {

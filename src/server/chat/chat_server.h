@@ -74,6 +74,7 @@ class ChatServer : public engine::Living {
   void Login(engine::ConnectionId connection, std::string login);             // as somebody new when it isn't known
   void Leave(engine::ConnectionId connection);
   void DismissBanned();
+  void TellHowMany();
   void ReadDate();
   Session* FindSession(engine::ConnectionId connection);  // none for one that has gone or has to
   void Take(Session& session, std::string frame);
@@ -198,7 +199,8 @@ class ChatServer : public engine::Living {
 
   Drav::BanList m_Banned{m_Options.DataFolder};
   std::mutex m_Mutex;  // for all that follows: a step and the service's workers take turns
-  double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0;
+  double m_Now = 0, m_NextCleaning = 0, m_NextForgetting = 0, m_NextCount = 0;
+  size_t m_MostSessions = 0;  // since the last count
   Drav::SettledDate m_Date{Limits::DateLasts};
   int64_t m_Today = 0;  // by that date, in days since 1970
   uint64_t m_Step = 0, m_LastChange = 0, m_LastMessage = 0;

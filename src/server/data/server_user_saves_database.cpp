@@ -132,10 +132,7 @@ bool ServerUserSavesDatabase::SetSavesByPlatformId(const std::string& internalId
     return false;
   }
   ServerUserSaveData data;
-  if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok) {
-    LogSaves(", SetUserData] user with id: {} not found in database, return false", Masked(id));
-    return false;
-  }
+  if (GetUserData(id, *row, true, *s_UsersCollection, data) != StoreStatus::Ok) return false;  // which has said why
   if (!internalId.empty()) data.InternalId = internalId;
   std::vector<JsonValue> values;
   values.reserve(saveData.size());

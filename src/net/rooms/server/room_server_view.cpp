@@ -17,17 +17,19 @@ void RemoveServerKeys(PropertyContainer& properties) {
 }
 
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
-                                             const Common::GameEvents::EventSystemSetup& limits) {
-  bool isLowered = setup.DurationCooldownBetweenEvents < limits.DurationCooldownBetweenEvents;
+                                             const Common::GameEvents::EventSystemSetup& limits,
+                                             const Common::GameEvents::EventSystemSetup& usual) {
+  const int shortestPause = std::min(limits.DurationCooldownBetweenEvents, usual.DurationCooldownBetweenEvents);
+  bool isOutOfTheWay = setup.DurationCooldownBetweenEvents < shortestPause;
   setup.DurationCooldownBetweenEvents =
       std::max(setup.DurationCooldownBetweenEvents, limits.DurationCooldownBetweenEvents);
   using Setup = Common::GameEvents::EventSystemSetup;
   for (auto reward : {&Setup::RewardForFirstPlace, &Setup::RewardForSecondPlace, &Setup::RewardForThirdPlace,
                       &Setup::RewardForOtherPlaces}) {
-    isLowered |= setup.*reward > limits.*reward;
+    isOutOfTheWay |= setup.*reward > std::max(limits.*reward, usual.*reward);
     setup.*reward = std::min(setup.*reward, limits.*reward);
   }
-  if (isLowered) NetworkLogger::LogWarning("[RoomServerView] A room's events get the server's rewards and pause");
+  if (isOutOfTheWay) NetworkLogger::LogWarning("[RoomServerView] A room's events get the server's rewards and pause");
   return setup;
 }
 
@@ -48,7 +50,8 @@ RoomServerView::RoomServerView(const RoomOptions& options, ServerManager& server
   if (!options.EventSystemSetup.IsValid())
     NetworkLogger::LogError("[RoomServerView] EventSystemSetup is invalid");
   else if (options.EventSystemSetup.IsEnabled && server.CreateRoomEvents)
-    m_EventManager = server.CreateRoomEvents(*this, Limited(options.EventSystemSetup, server.EventLimits));
+    m_EventManager =
+        server.CreateRoomEvents(*this, Limited(options.EventSystemSetup, server.EventLimits, server.UsualEvents));
 }
 
 RoomServerView::~RoomServerView() = default;

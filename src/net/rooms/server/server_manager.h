@@ -34,6 +34,7 @@ class ServerManager {
       CreateRoomEvents;
   // No room pays more, or pays more often, than this.
   Common::GameEvents::EventSystemSetup EventLimits = Common::GameEvents::Const::DEFAULT_SETUP();
+  Common::GameEvents::EventSystemSetup UsualEvents = EventLimits;  // what a player asks for who has changed nothing
 
   std::function<bool(const std::string& userId)> IsBanned = [](const std::string&) { return false; };
 
