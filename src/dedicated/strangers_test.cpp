@@ -482,7 +482,7 @@ TEST_CASE("the chat withstands strangers") {
 
 namespace {
 
-std::string EncipheredSave(size_t length) {
+std::string SaveAsSent(size_t length) {
   const engine::AccountKey key = engine::AccountKey::Generate();
   constexpr int platform = 4;
   return Kelto::Utils::XXTEA::Encrypt(
@@ -504,7 +504,7 @@ TEST_CASE("who has a slow line can save while one address leaves thousands of sa
       }
     });
     std::this_thread::sleep_for(1s);
-    const std::string save = EncipheredSave(20000);
+    const std::string save = SaveAsSent(20000);
     Line player(s_ServicePort);
     player.Write(PostHead("/setsaves", save.size()));
     constexpr size_t pieces = 20;
@@ -559,7 +559,7 @@ TEST_CASE("one address doesn't take all places for gangs, and nobody looks like 
 
 TEST_CASE("a server whose database is away refuses saves, and stops when it is told to") {
   Server server("kerbside-server", s_ServicePort, fmt::format("--database=mongodb://127.0.0.1:{}", FreePorts(1)));
-  const std::string save = EncipheredSave(10);
+  const std::string save = SaveAsSent(10);
   std::deque<Line> players;
   for (int i = 0; i < 40; ++i) players.emplace_back(s_ServicePort).Write(PostHead("/setsaves", save.size()) + save);
   std::this_thread::sleep_for(300ms);
