@@ -209,7 +209,7 @@ class ChatServer : public engine::Living {
   std::unordered_map<std::string, User> m_Users;  // by id
   std::unordered_map<std::string, User*> m_UsersByExtId;
   NameBook m_Names, m_GangNames;
-  std::map<std::string, Limits::ShareOfNew> m_SharesOfNew;  // by address
+  std::map<std::string, Limits::ShareOfNew> m_SharesOfNew;          // by address
   std::unordered_map<engine::ConnectionId, std::string> m_Arrived;  // from where; they have yet to log in
   std::unordered_map<engine::ConnectionId, Session> m_Sessions;
   std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;
