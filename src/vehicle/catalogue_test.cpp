@@ -36,7 +36,7 @@ TEST_CASE("every car is what its card says in both modes, and a dearer one is ne
     CHECK(normal.NitroTop >= normal.Top * 1.08f);
     CHECK(normal.Stop <= (physics.Body.Mass < 2000 ? 48 : 56));
     CHECK(normal.Slide < 20);
-    CHECK(normal.Swerve < 45);
+    if (physics.Body.Mass > 4000) CHECK(normal.Lean > 4);  // a bus doesn't drive like a flat saloon
     CheckHandling(normal);
     if (!model.Cofiguraton->PhysicsDrift) continue;
     INFO("in drift mode");

@@ -12,8 +12,7 @@ struct DrivingFigures {
   float Slide = 0;                       // degrees, at worst, with brake and full lock at 100 to 140
   float Lift = 0;                        // until it pulls again, at worst, after up to four seconds without throttle
   float Reverse = 0;
-  float Lean = 0;     // degrees, at worst, with full lock one way and then the other
-  float Swerve = 0;   // the same, begun at up to 140 km/h
+  float Lean = 0;     // degrees, at worst, with full lock one way and then the other at up to 140
   float Drift = 0;    // of 20 s spent sliding, with throttle and lock held after a pull at the hand brake
   float Runaway = 0;  // gained in five seconds without throttle, when the mode was changed under throttle
   float Corner = 0;   // fastest round a street corner
@@ -51,8 +50,8 @@ class ProvingGround {
     Begin();
     m_Keys->Down = true;
     Run(15, [&] { figures.Reverse = std::max(figures.Reverse, Speed()); });
-    figures.Lean = Swerve(72);
-    for (float speed : {100.f, 140.f}) figures.Swerve = std::max(figures.Swerve, Swerve(speed));
+    for (float speed : {60.f, 100.f, 140.f})
+      for (bool handBrake : {false, true}) figures.Lean = std::max(figures.Lean, Swerve(speed, handBrake));
     figures.Drift = HoldDrift();
     figures.Runaway = ChangeModeAndLetGo();
     figures.Corner = Corner();
@@ -139,12 +138,13 @@ class ProvingGround {
     });
     return turn;
   }
-  float Swerve(float speed) {
+  float Swerve(float speed, bool handBrake) {
     Begin();
     TestYard::Launch(*m_Car, speed);
     float lean = 0;
     for (int steer : {1, -1}) {
       m_Keys->Steer = float(steer);
+      m_Keys->Space = handBrake && steer > 0;
       Run(4, [&] {
         m_Keys->Up = Speed() < speed;
         lean = std::max(lean, Angle(m_Car->Object().Up(), engine::Vec3::Up));
