@@ -4,6 +4,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "data/local_file_data_provider.h"
+#include "engine/core/expect.h"
+#include "foundation/json_packer.h"
 #include "testing/players.h"
 
 using namespace Played;
@@ -31,7 +34,13 @@ struct Traveller {
   bool Plays(const Servers& where, const std::string& steps, const std::string& arrive = s_Arrive) const {
     return Player(where, Name, arrive + steps + "quit").Finish(200);
   }
+  std::string File(const std::string& device, const std::string& name) const {
+    return Home.Folder.Path + "/" + device + "/profile1/" + name;
+  }
 };
+
+const std::string s_SignIn = R"(
+    click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; recover 60; wait 6;)";
 
 }  // namespace
 
@@ -66,4 +75,44 @@ TEST_CASE("who saves online elsewhere is told where, and takes up at home what h
                         s_IsInGang + "picture 4 home again;",
                     ""));
   CHECK(saver.Plays(saver.Home, s_IsInGang));
+}
+
+TEST_CASE("who keeps what the server has of him is in the chat whom the server's copy says") {
+  Traveller ann("Ann");
+  REQUIRE(ann.Plays(ann.Home, s_SignIn));
+  // On another device he has played as a guest, and now signs in there, too.
+  std::filesystem::create_directories(ann.File("other", ""));
+  std::filesystem::copy_file(ann.File("Ann", "storage.key"), ann.File("other", "storage.key"));
+  REQUIRE(Player(ann.Home, "other", s_Arrive + R"(
+    click buttonName; until EditUserDialog; type Bob; gone EditUserDialog 30; quit)")
+              .Finish(200));
+  std::filesystem::copy_file(ann.File("Ann", "account.key"), ann.File("other", "account.key"));
+  {
+    engine::AsMainThread turn;
+    Kelto::Utils::XXTEA::LoadKey(ann.File("other", "storage.key"));
+    Drav::Data::LocalFileDataProvider save(ann.File("other", ""));
+    save.SetBool("saves_data_to_network", true);
+    save.ForceSave();
+  }
+  Player other(ann.Home, "other", R"(
+    until SaveConflictPanel 90; wait 1; picture 1 the choice; click cloudButton; click confirmButton; wait 2
+    until scenes/garage 90; recover 60; wait 6;)" + s_IsInGang + "picture 2 himself; quit");
+  CHECK(other.Finish(200));
+  CHECK(ann.Plays(ann.Home, s_IsInGang));
+}
+
+TEST_CASE("when another device went on with his game, he leaves his room, starts anew and finds the next one") {
+  Traveller ann("Ann");
+  REQUIRE(ann.Plays(ann.Home, s_SignIn));
+  std::filesystem::copy(ann.Home.Folder.Path + "/Ann", ann.Home.Folder.Path + "/other",
+                        std::filesystem::copy_options::recursive);
+  Player inRoom(ann.Home, "Ann", s_Arrive + IntoLobby + R"(
+    click createButton; until scenes/town 90; recover 60; wait 65; pause silent; go 125 244 90; wait 1; hold W 7
+    until key_saves_changed_elsewhere 60; picture 1 told; click key_ok; gone scenes/town 30
+    until scenes/garage 90; recover 60;)" + IntoLobby + R"(
+    click createButton; until scenes/town 90; recover 60; picture 2 another room; quit)");
+  CHECK(inRoom.Says("Paused: silent", 300));
+  CHECK(Player(ann.Home, "other", s_Arrive + "click buttonName; until EditUserDialog; type Anna; wait 7; quit").Finish(200));
+  inRoom.GoOn("silent");
+  CHECK(inRoom.Finish(300));
 }

@@ -277,6 +277,21 @@ TEST_CASE("without its database the server says so, and never gives an empty sav
   CHECK(answer.second.find(R"("coins":"12")") != std::string::npos);
 }
 
+TEST_CASE("who changes to MongoDB is told that the saves are still in the file, and brings them over") {
+  FakeMongo mongo;
+  TestGameServer server;
+  TestAccount ann;
+  REQUIRE(server.Ask("POST", "/setsaves", ann.Set(R"({"coins":"12"})")).first == 200);
+  server.Server.reset();
+  engine::options.Set("database", mongo.Address());
+  const std::string file = server.Folder.Path + "/server/saves.db";
+  CHECK(GameServer().Start().find("--move-from " + file) != std::string::npos);
+  REQUIRE(GameServer().MoveSavesFrom(file) == "");
+  server.Start();
+  CHECK(server.Ask("POST", "/getsaves", ann.Get()).second.find(R"("coins":"12")") != std::string::npos);
+  CHECK(server.Ask("POST", "/setsaves", ann.Set(R"({"coins":"13"})")).first == 200);
+}
+
 TEST_CASE("a database that can't be used ends the start with a message; a user and a password make a sound address") {
   TestGameServer server;
   server.Server.reset();

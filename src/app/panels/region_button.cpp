@@ -19,7 +19,7 @@ void RegionButton::OnStart() {
   const RegionConnector& region = RegionConnector::Instance();
   if (!region.IsAway() || DataTransfer::CurrentMode() != SceneMode::Garage)
     return button.SetTerm("settings_server", ServerName());
-  button.SetTerm("settings_server_home", ServerName(), region.Home().RegionUri);
+  button.SetTerm("settings_server_home", region.ConnectionData().RegionKey, region.Home().RegionKey);
   button.SetFace("main");
   button.OnClick.Add(this, [] { engine::content.LoadScene(0); });  // the start tries his own region first
 }

@@ -372,6 +372,20 @@ TEST_CASE("the file of an earlier version moves into the database, without what 
   CHECK(mongo.Documents["ChatUsers"].at(0)["Id"].AsString() == engine::Fingerprint("login"));
 }
 
+TEST_CASE("a second chat on the same database doesn't start, and the next one does") {
+  WithWordLists lists;
+  engine::LogCapture log;
+  FakeMongo mongo;
+  const TestFolder east, west;
+  {
+    ChatServer first({.Folder = east.Path, .Database = mongo.Address()});
+    REQUIRE(first.Start() == "");
+    CHECK(ChatServer({.Folder = west.Path, .Database = mongo.Address()}).Start() == TakenOver);
+    CHECK_FALSE(first.IsTakenOver());
+  }
+  CHECK(ChatServer({.Folder = west.Path, .Database = mongo.Address()}).Start() == "");
+}
+
 TEST_CASE("a flood of one kind of line fills no disk and hides no other") {
   std::vector<std::string> lines;
   Drav::LogLimit limit([&](std::string_view line) { lines.emplace_back(line); });
