@@ -94,9 +94,11 @@ TEST_CASE("who keeps what the server has of him is in the chat whom the server's
     save.SetBool("saves_data_to_network", true);
     save.ForceSave();
   }
-  Player other(ann.Home, "other", R"(
+  Player other(ann.Home, "other",
+               R"(
     until SaveConflictPanel 90; wait 1; picture 1 the choice; click cloudButton; click confirmButton; wait 2
-    until scenes/garage 90; recover 60; wait 6;)" + s_IsInGang + "picture 2 himself; quit");
+    until scenes/garage 90; recover 60; wait 6;)" +
+                   s_IsInGang + "picture 2 himself; quit");
   CHECK(other.Finish(200));
   CHECK(ann.Plays(ann.Home, s_IsInGang));
 }
@@ -106,13 +108,16 @@ TEST_CASE("when another device went on with his game, he leaves his room, starts
   REQUIRE(ann.Plays(ann.Home, s_SignIn));
   std::filesystem::copy(ann.Home.Folder.Path + "/Ann", ann.Home.Folder.Path + "/other",
                         std::filesystem::copy_options::recursive);
-  Player inRoom(ann.Home, "Ann", s_Arrive + IntoLobby + R"(
+  Player inRoom(ann.Home, "Ann",
+                s_Arrive + IntoLobby + R"(
     click createButton; until scenes/town 90; recover 60; wait 65; pause silent; go 125 244 90; wait 1; hold W 7
     until key_saves_changed_elsewhere 60; picture 1 told; click key_ok; gone scenes/town 30
-    until scenes/garage 90; recover 60;)" + IntoLobby + R"(
+    until scenes/garage 90; recover 60;)" +
+                    IntoLobby + R"(
     click createButton; until scenes/town 90; recover 60; picture 2 another room; quit)");
   CHECK(inRoom.Says("Paused: silent", 300));
-  CHECK(Player(ann.Home, "other", s_Arrive + "click buttonName; until EditUserDialog; type Anna; wait 7; quit").Finish(200));
+  CHECK(Player(ann.Home, "other", s_Arrive + "click buttonName; until EditUserDialog; type Anna; wait 7; quit")
+            .Finish(200));
   inRoom.GoOn("silent");
   CHECK(inRoom.Finish(300));
 }
