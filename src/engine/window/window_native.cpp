@@ -32,6 +32,7 @@ struct Window::Handle {
   SDL_Window* Window = nullptr;
   SDL_GLContext Context = nullptr;
   bool CursorVisible = true, CursorLocked = false, TextEntry = false;
+  bool IsShortcut = false;  // the last key: where letters aren't Latin, it comes as text, too
   int SwapInterval = -1;
   ~Handle() {
     if (Context) SDL_GL_DeleteContext(Context);
@@ -174,13 +175,17 @@ bool Window::Poll() {
       case SDL_KEYDOWN:
       case SDL_KEYUP: {
         Key key = ToKey(event.key.keysym.scancode);
+        const int modifiers = event.key.keysym.mod;  // AltGr may count as both
+        m_Handle->IsShortcut = (modifiers & KMOD_CTRL) && !(modifiers & (KMOD_ALT | KMOD_MODE));
         if (key != Key::None)
           input.Feed({.What = event.type == SDL_KEYDOWN ? Kind::KeyDown : Kind::KeyUp,
                       .Key = key,
                       .Repeat = event.key.repeat != 0});
         break;
       }
-      case SDL_TEXTINPUT: input.Feed({.What = Kind::Text, .Text = event.text.text}); break;
+      case SDL_TEXTINPUT:
+        if (!m_Handle->IsShortcut) input.Feed({.What = Kind::Text, .Text = event.text.text});
+        break;
       case SDL_MOUSEBUTTONDOWN:
       case SDL_MOUSEBUTTONUP: {
         int button = event.button.button == SDL_BUTTON_LEFT ? 0
