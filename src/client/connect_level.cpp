@@ -76,9 +76,10 @@ void FillLevelHooks() {
     return RoomEvents() && RoomEvents()->IsNeedReplaceQuest();
   };
 
-  LevelManager::IsJobRunning = [] {
+  LevelManager::LostByLeaving = [](bool closeSession) -> std::string {
     auto* jobs = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
-    return jobs && jobs->CurrentStartedQuest();
+    if (jobs && jobs->CurrentStartedQuest()) return "level_job_lost";
+    return closeSession && RoomEvents() && RoomEvents()->IsPlaying() ? "level_event_lost" : "";
   };
   LevelManager::AddMapObject = [](SceneObject& level) { return &level.Add<Gameplay::Minimap::VehicleMapObject>(); };
   ::Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {

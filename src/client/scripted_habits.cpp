@@ -24,7 +24,10 @@
 #include "level/quests/map_quest_points.h"
 #include "level/quests/map_quests.h"
 #include "level/world/triggers.h"
+#include "net/rooms/client/networker.h"
 #include "social/tournaments/tournaments_controller.h"
+#include "vehicle/net/multiplayer_vehicle_view.h"
+#include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Scripted {
@@ -249,6 +252,28 @@ Task<bool> Facts(PlayerStep step, std::string) {
   co_return true;
 }
 
+Task<bool> Room(PlayerStep, std::string) {
+  using ::Multiplayer::Gameplay::MultiplayerVehicleView;
+  auto& client = Multiplayer::Networker::Instance().Client;
+  if (!client || !client->InRoom()) {
+    std::printf("Room: none\n");
+    co_return true;
+  }
+  std::map<std::string, std::string> players;
+  for (const auto& player : client->CurrentRoom->Players) {
+    std::string car = "no car";
+    for (auto* view : world.FindAll<MultiplayerVehicleView>())
+      if (view->OwnerUserId() == player->UserId && view->Vehicle)
+        car = fmt::format("{} with {}", view->Vehicle->Id(), view->Vehicle->Tuning->Data.Decals.size());
+    const bool isHost = player->UserId == client->CurrentRoom->HostUserId();
+    players[player->Name] = fmt::format("{}{} {}", player->Name, isHost ? "*" : "", car);
+  }
+  std::string text;
+  for (const auto& [name, shown] : players) text += (text.empty() ? "" : ", ") + shown;
+  std::printf("Room: %s: %s\n", client->CurrentRoom->Name.c_str(), text.c_str());
+  co_return true;
+}
+
 // Left to chance alone he would hardly ever come into a room, or out of it.
 constexpr const char* WaysOn[] = {"buttonPlay",  "With others",  "createButton", "buttonQuickPlay",
                                   "buttonPause", "buttonGarage", "level_town"};
@@ -289,9 +314,9 @@ Task<bool> Monkey(PlayerStep step, std::string) {
 
 Task<bool> TakeHabit(PlayerStep step, std::string pictureFolder) {
   static const std::map<std::string, Task<bool> (*)(PlayerStep, std::string)> habits = {
-      {"pause", Pause},       {"try", Try},          {"listen", Listen}, {"recover", Recover},
-      {"workshop", Workshop}, {"job", Job},          {"facts", Facts},   {"monkey", Monkey},
-      {"drift", Drift},       {"take", TakeRewards}, {"drive", Drive},   {"serve", Serve}};
+      {"pause", Pause},      {"try", Try},     {"listen", Listen}, {"recover", Recover}, {"workshop", Workshop},
+      {"job", Job},          {"room", Room},   {"facts", Facts},   {"monkey", Monkey},   {"drift", Drift},
+      {"take", TakeRewards}, {"drive", Drive}, {"serve", Serve}};
   auto habit = habits.find(step.What);
   co_return habit != habits.end() && co_await habit->second(step, pictureFolder);
 }

@@ -37,8 +37,9 @@
 //   workshop                  drives into the garage's door
 //   job                       does a job of the town, up to the card that says so
 //   facts                     says his money, his car, and his distance in the tournament
-//   drift 60                  slides until a drift has counted
-//   monkey 7 120              clicks and presses at random, by this seed and for so many seconds; fails when for 30 s
+//   room                      says who is in the room as this screen shows it: the host*, each one's car and its
+//   stickers drift 60                  slides until a drift has counted monkey 7 120              clicks and presses at
+//   random, by this seed and for so many seconds; fails when for 30 s
 //                             nothing can be clicked or driven
 #include <string>
 

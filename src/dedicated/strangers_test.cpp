@@ -139,6 +139,24 @@ struct Driver : WebSocket {
     }
     return IsOpen;
   }
+  CommandMessage Hear(OpCode opCode) {  // waits for the next such command
+    std::optional<CommandMessage> heard;
+    for (std::vector<engine::TransportEvent> calls; IsOpen && !heard; calls.clear()) {
+      const std::string frame = ReadFrame();
+      engine::SplitPackets({reinterpret_cast<const uint8_t*>(frame.data()), frame.size()}, 1, calls);
+      for (const engine::TransportEvent& call : calls)
+        if (call.Call == engine::CallId(RoomCall::ReceiveCommandFromServerRPC))
+          Common::CommandTransfer::ReceiveIncomingCommands(call.Content, [&](CommandMessage command) {
+            if (command.OpCode == opCode) heard = std::move(command);
+          });
+    }
+    return heard.value_or(CommandMessage());
+  }
+  ResponseCode Knock(const std::string& room) {
+    As.Room = room;
+    Send({As.Join()});
+    return Hear(OpCode::RoomJoin).GetFlagValue<ResponseCode>(PayloadFlag::ServerReponceCode);
+  }
   bool Enter(const std::string& room, PropertyContainer properties = {}) {
     As.Room = room;
     Send({As.JoinLobby(), As.Create(Testing::UsualRoom(room)), As.Join(std::move(properties))});
@@ -148,9 +166,11 @@ struct Driver : WebSocket {
 
 struct Chatter : WebSocket {
   explicit Chatter(int machine = 1) : WebSocket(s_ChatPort, "/ws/?userId=", machine) {
-    Login = engine::ParseJson(ReadFrame()).value_or(engine::JsonValue())["content"]["id"].AsString();
+    const engine::JsonValue greeting = engine::ParseJson(ReadFrame()).value_or(engine::JsonValue());
+    Login = greeting["content"]["id"].AsString();
+    ExtId = greeting["content"]["extId"].AsString();
   }
-  std::string Login;
+  std::string Login, ExtId;
 
   void Say(const char* type, const std::string& content, int times = 1) {
     for (int i = 0; i < times; ++i)
@@ -160,6 +180,14 @@ struct Chatter : WebSocket {
     WriteFrame(true, R"({"type":"PING_PONG","requestId":"is anybody there"})");
     while (IsOpen && ReadFrame().find("is anybody there") == std::string::npos) continue;
     return IsOpen;
+  }
+  std::string Enter(const std::string& room) {  // "", or the refusal
+    WriteFrame(true,
+               fmt::format(R"({{"type":"CONNECT_TO_ROOM","requestId":"room","content":{{"roomId":"{}"}}}})", room));
+    for (std::string frame; IsOpen;)
+      if (frame = ReadFrame(); frame.find(R"("requestId":"room")") != std::string::npos)
+        return engine::ParseJson(frame).value()["content"]["desc"].AsString();
+    return "the line broke";
   }
   void Found(const std::string& icon = "1") {
     Say("CLAN_CREATE",
@@ -319,7 +347,7 @@ void AskAboutFullRoom() {
 void MakeThousandsOfRooms() {
   for (int round = 0; round < 4; ++round) {
     std::deque<Driver> makers;
-    auto roomOf = [](const Driver& maker, char which) { return fmt::format("{:_<127}{}", maker.As.ChatId, which); };
+    auto roomOf = [](const Driver& maker, char which) { return fmt::format("{:_<31}{}", maker.As.ChatId, which); };
     for (int i = 0; i < 500; ++i) {
       Driver& maker = makers.emplace_back(fmt::format("maker{} {}", round, i));
       maker.Send({maker.As.JoinLobby()});
@@ -395,6 +423,59 @@ TEST_CASE("the rooms withstand strangers") {
     CHECK((next.IsAnswered() && next.Enter("honest")));
     return isQuick;
   });
+}
+
+TEST_CASE("a new room is in the list, whatever 400 strangers make, and a full one is no dead end") {
+  Server server("kerbside-server", s_RoomsPort);
+  std::deque<Driver> strangers;
+  for (int i = 0; i < 400; ++i) {
+    Driver& he = strangers.emplace_back(fmt::format("stranger {}", i));
+    for (int k = 0; k < 4; ++k) {
+      RoomOptions options = Testing::UsualRoom(fmt::format("{:_<31}{}", he.As.ChatId, k));
+      options.Name = std::string(128, 'x');
+      options.MaxPlayers = k % 2 ? 10 : 1;
+      he.As.Room = options.id;
+      he.Send({he.As.JoinLobby(), he.As.Create(options)});
+    }
+    he.Send({he.As.Join()});
+  }
+  strangers.back().IsAnswered();
+
+  Driver ann("ann"), ben("ben");
+  RoomOptions small = Testing::UsualRoom("small");
+  small.MaxPlayers = 1;
+  ann.Send({ann.As.JoinLobby(), ann.As.Create(small)});
+  CHECK(ann.Knock("small") == ResponseCode::Ok);
+  ben.Send(
+      {ben.As.JoinLobby(), ben.As.Create(Testing::UsualRoom("new")), ben.As.InRoom(OpCode::LobbyEventUpdate).Build()});
+  const auto list = ben.Hear(OpCode::LobbyEventUpdate).GetFlagValue<std::vector<RoomInfo>>(PayloadFlag::RoomInfo);
+  CHECK(std::ranges::count(list, "new", &RoomInfo::Id) == 1);
+  CHECK(ben.Knock("small") == ResponseCode::RoomIsFull);
+  CHECK(ben.Knock("gone") == ResponseCode::RoomNotFound);
+  CHECK(ben.Knock("new") == ResponseCode::Ok);
+}
+
+TEST_CASE("guests of the chat have no say over a game's room, but its host has") {
+  Server game("kerbside-server", s_RoomsPort), chat("kerbside-chat", s_ChatServicePort);
+  Chatter host, mate;
+  Driver hostDrives(host.Login), mateDrives(mate.Login);
+  REQUIRE(hostDrives.Enter("room"));
+  REQUIRE(mateDrives.Enter("room"));
+  CHECK(host.Enter("room") == "");
+
+  std::deque<Chatter> guests(12);  // more than it has seats
+  for (Chatter& guest : guests) guest.Say("CONNECT_TO_ROOM", R"({"roomId":"room","maxPlayers":"10"})");
+  CHECK(mate.Enter("room") == "");
+  CHECK(guests.front().Enter("room") == "OTHER");
+
+  const std::string removal = fmt::format(R"({{"roomId":"room","kickUserExtId":"{}"}})", mate.ExtId);
+  guests.front().Say("KICK_USER", removal);
+  guests.front().IsAnswered();
+  CHECK(mateDrives.IsAnswered());
+  host.Say("KICK_USER", removal);
+  const CommandMessage left = mateDrives.Hear(OpCode::RoomLeave);
+  CHECK(left.GetFlagValue<ResponseCode>(PayloadFlag::ServerReponceCode) == ResponseCode::PlayerIsBarred);
+  CHECK(mateDrives.Knock("room") == ResponseCode::PlayerIsBarred);
 }
 
 TEST_CASE("the service withstands strangers") {

@@ -104,6 +104,7 @@ engine::Task<void> LevelManager::SpawnOrFindVehicle() {
 
 void LevelManager::InitVehicle(Vehicle& vehicle) {
   SelectedVehicle = vehicle;
+  DataTransfer::SetSelectedVehicleId(vehicle.Id());  // wherever he goes from here
   vehicle.Initialize(true, true, true);
   if (auto* controller = Kiv::GameController::Instance()) controller->Init(vehicle.CarController.get());
   FollowWithTrackers();
@@ -233,7 +234,6 @@ void LevelManager::VehiclePassiveMode(bool, bool, bool) {
 
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
-  if (SelectedVehicle) DataTransfer::SetSelectedVehicleId(SelectedVehicle->Id());  // it may have been changed here
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);
   if (SelectedVehicle && SelectedVehicle->Audio) SelectedVehicle->Audio->MuteSFX();
   if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)
@@ -242,9 +242,10 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
     Loader::LoadGarage(true, true, true);
 }
 
-void LevelManager::AskToLeave(std::function<void()> leave) {
-  if (!IsJobRunning()) return leave();
-  DialogMessage::ShowAsync(engine::Translate("level_job_lost"),
+void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave) {
+  const std::string lost = LostByLeaving(closeSession);
+  if (lost.empty()) return leave();
+  DialogMessage::ShowAsync(engine::Translate(lost),
                            {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
                             DialogMessage::CreateAction(leave, "level_to_garage", DialogSystem::Style::Positive)})
       .Detach();

@@ -41,7 +41,8 @@ class LevelManager : public engine::Component,
  public:
   // Adds the player's marker for the maps.
   static inline engine::Hook<IVehicleMapObject*(engine::SceneObject&)> AddMapObject{"LevelManager::AddMapObject"};
-  static inline engine::Hook<bool()> IsJobRunning{"LevelManager::IsJobRunning"};
+  // What the player would lose by leaving, as a term; "" for nothing. The workshop costs less than the way home.
+  static inline engine::Hook<std::string(bool closeSession)> LostByLeaving{"LevelManager::LostByLeaving"};
 
   bool IsFirstLaunch = false;             // the player's first one in this mode
   bool IsKeyboardInputUnBlockUI = false;  // set: shortcuts are off
@@ -89,7 +90,7 @@ class LevelManager : public engine::Component,
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
   void VehiclePassiveMode(bool isOn, bool transparency, bool transparencyForOtherPlayers);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
-  void AskToLeave(std::function<void()> leave);  // who has no job to lose isn't asked
+  void AskToLeave(bool closeSession, std::function<void()> leave);  // who has nothing to lose isn't asked
   void KeyboardInputBlockUI();
   void KeyboardInputUnBlockUI() { IsKeyboardInputUnBlockUI = false; }
   void PauseGame();

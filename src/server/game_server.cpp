@@ -13,6 +13,7 @@
 #include "platform/bridge/spanlet_config.h"
 #include "server/data/server_save_system.h"
 #include "server/data/server_user_saves_database.h"
+#include "server/service/room_handlers.h"
 #include "server/tournament/tournament_manager.h"
 
 namespace Drav {
@@ -98,6 +99,12 @@ std::string GameServer::Start() {
   m_Rooms->IsBanned = [this](const std::string& userId) { return m_Banned->Holds(userId); };
   ReadEventLimits(folder + "/remote_config.json", *m_Rooms);
 
+  m_Reporter = std::make_unique<RoomReporter>(*m_Rooms);
+  ServiceServer::RoomKickHandler::Kick = [this](const KickRequest& kick) {
+    for (const auto& lobby : m_Rooms->LobbyController.Lobbies())
+      if (auto* room = lobby->GetRoomById(kick.Room)) m_Rooms->RoomController.Kick(*room, kick.By, kick.Whom);
+  };
+
   ServiceServer::ServiceOptions service{config.GetServiceServerPort(), options.Flag("local")};
   service.AnyOrigin = true;
   m_ServiceServer = std::make_unique<HttpServiceServer>(service);
@@ -131,6 +138,8 @@ GameServer::~GameServer() {
   m_Tournament.reset();
   ClanManager::Current = nullptr;
   m_Clans.reset();
+  ServiceServer::RoomKickHandler::Kick = {};
+  m_Reporter.reset();
   m_Rooms.reset();
   ServerUserSavesDatabase::Dispose();
   ServerDatabase::Dispose();

@@ -6,6 +6,7 @@
 #include "engine/platform/files.h"
 #include "net/service/ban_list.h"
 #include "server/clans/clan_manager.h"
+#include "server/room_reporter.h"
 #include "server/service/http_service_server.h"
 
 namespace Drav::Multiplayer::Server {
@@ -39,6 +40,7 @@ class GameServer {
   engine::FolderClaim m_Folder;
   std::unique_ptr<BanList> m_Banned;
   std::unique_ptr<Multiplayer::Server::ServerManager> m_Rooms;
+  std::unique_ptr<RoomReporter> m_Reporter;
   std::unique_ptr<ServiceServer::HttpServiceServer> m_ServiceServer, m_ChatEventsServer;
   std::unique_ptr<Network::Server::Clans::ClanManager> m_Clans;
   std::unique_ptr<Network::Server::Clans::Tournaments::TournamentManager> m_Tournament;

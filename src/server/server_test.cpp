@@ -311,6 +311,7 @@ TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophi
         std::lock_guard lock(mutex);
         if (head.Header("X-Chat-Secret") != "s3cret") return {403};
         if (head.Path == "/quenda2-ws/api/v1/websocket/clans") return {200, R"([{"id":"c1"}])"};
+        if (head.Path.ends_with("/rooms")) return {200};
         posted = head.Method + " " + head.Path + " " + body;
         return {200};
       },

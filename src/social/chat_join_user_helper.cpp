@@ -1,12 +1,13 @@
 #include "social/chat_join_user_helper.h"
 
-#include "net/rooms/client/networker.h"
+#include "engine/core/log.h"
+#include "engine/text/localization.h"
 #include "platform/statwell.h"
 
 namespace Drav::Chat {
 
-using Multiplayer::Bootstrap::Networker;
-using Multiplayer::Common::RoomInfo;
+using Multiplayer::ResponseCode;
+using Multiplayer::ServerResponse;
 
 DESCRIBE(ChatJoinUserHelper) { METHOD(GiveUp); }
 
@@ -30,38 +31,38 @@ void ChatJoinUserHelper::GiveUp() {
 }
 
 engine::Task<void> ChatJoinUserHelper::Join(engine::CancelToken token) {
-  Networker& networker = Networker::Instance();
-  if (networker.Client && networker.Client->InRoom()) co_await networker.LeaveRoomAsync().With(token);
   if (!m_Controller || !co_await m_Controller->ConnectAndJoinLobbyIfNeed().With(token))
     co_return Fail(FailedToJoin, "failed_to_join");
   StatwellSender::SendEvent("friend_connect");
-
-  std::optional<std::vector<RoomInfo>> roomList;
-  engine::Connections listening;
-  listening +=
-      networker.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { roomList = rooms; });
-  networker.RequestCurrentLobbyUpdateRoomsData();  // the lobby's first list may have come with its greeting
-  double end = engine::loop.Time.Real + RoomListTimeout;
-  co_await engine::Until([&] { return roomList || !networker.IsConnected() || engine::loop.Time.Real >= end; }, token);
-  if (!roomList) co_return Fail(FailedToJoin, "failed_to_join");
-  co_await OnRoomListUpdate(*roomList, token);
-}
-
-engine::Task<void> ChatJoinUserHelper::OnRoomListUpdate(std::vector<RoomInfo> roomList, engine::CancelToken token) {
-  std::string wanted = m_JoinToUser->UserLocation ? m_JoinToUser->UserLocation->RoomId.value_or("") : "";
-  auto room = std::ranges::find(roomList, wanted, &RoomInfo::Id);
-  if (wanted.empty() || room == roomList.end()) {
-    co_await m_Controller->LeaveLobbyAsync().With(token);
-    co_return Fail(RoomNotFound, "room_not_found");
+  const TesselChat::UserLocation place = m_JoinToUser->UserLocation.value_or(TesselChat::UserLocation());
+  ServerResponse answer = ResponseCode::RoomNotFound;
+  if (!place.RoomId.value_or("").empty()) answer = co_await m_Controller->JoinRoomAsync({*place.RoomId}).With(token);
+  switch (answer.Code) {
+    case ResponseCode::Ok: break;
+    case ResponseCode::RoomNotFound:
+    case ResponseCode::RoomRemovedFromList: co_return Fail(RoomNotFound, "room_not_found");
+    case ResponseCode::RoomIsFull:
+    case ResponseCode::PlayerIsBarred: co_return Fail(Refused, TextOfRefusal(answer));
+    default: co_return Fail(FailedToJoin, "failed_to_join");
   }
-  if (!co_await m_Controller->JoinRoomAsync(*room).With(token)) co_return Fail(FailedToJoin, "failed_to_join");
   m_JoinToUser.reset();
   if (m_JoinUserCallback) m_JoinUserCallback->OnJoinSuccess();
 }
 
-void ChatJoinUserHelper::Fail(int code, const char* message) {
+void ChatJoinUserHelper::Fail(int code, const std::string& message) {
   m_JoinToUser.reset();
   if (m_JoinUserCallback) m_JoinUserCallback->OnJoinError(code, message);
+}
+
+std::string TextOfRefusal(const ServerResponse& answer) {
+  switch (answer.Code) {
+    case ResponseCode::RoomIsFull: return engine::Translate("lobby_room_full");
+    case ResponseCode::PlayerIsBarred:
+      return engine::FormatText(engine::Translate("chat_user_kicked_placeholder"), (answer.SecondsBarred + 59) / 60);
+    case ResponseCode::RoomNotFound:
+    case ResponseCode::RoomRemovedFromList: return engine::Translate("lobby_room_closed");
+    default: return engine::Translate("key_technical_issue");
+  }
 }
 
 }  // namespace Drav::Chat

@@ -1,8 +1,8 @@
 #pragma once
 // Takes the player into the multiplayer room of a friend.
 #include "engine/scene/scene.h"
+#include "net/rooms/room_calls.h"
 #include "net/service/chat_messages.h"
-#include "net/wire/room_records.h"
 
 namespace Drav::Chat {
 
@@ -10,15 +10,18 @@ namespace Drav::Chat {
 struct ILobbyGate {
   virtual ~ILobbyGate() = default;
   virtual engine::Task<bool> ConnectAndJoinLobbyIfNeed() = 0;
-  virtual engine::Task<bool> JoinRoomAsync(Multiplayer::Common::RoomInfo room) = 0;
-  virtual engine::Task<bool> LeaveLobbyAsync() = 0;
+  virtual engine::Task<Multiplayer::ServerResponse> JoinRoomAsync(Multiplayer::Common::RoomInfo room) = 0;
   virtual void GiveUpEntering() = 0;
 };
 
+std::string TextOfRefusal(const Multiplayer::ServerResponse& answer);  // why a room doesn't take the player
+
+// He leaves the room where he is only when the other one takes him.
 class ChatJoinUserHelper : public engine::Component {
   CLASS(ChatJoinUserHelper, engine::Component)
  public:
   static constexpr int GivenUp = 0, RoomNotFound = -1, FailedToJoin = -2;  // the codes of errors
+  static constexpr int Refused = -3;                                       // the message says why
   struct IJoinUserCallback {
     virtual ~IJoinUserCallback() = default;
     virtual void OnJoinError(int code, const std::string& message) = 0;
@@ -32,10 +35,8 @@ class ChatJoinUserHelper : public engine::Component {
   void OnStart() override;
 
  private:
-  static constexpr double RoomListTimeout = 10;  // seconds
   engine::Task<void> Join(engine::CancelToken token);
-  engine::Task<void> OnRoomListUpdate(std::vector<Multiplayer::Common::RoomInfo> roomList, engine::CancelToken token);
-  void Fail(int code, const char* message);
+  void Fail(int code, const std::string& message);
 
   ILobbyGate* m_Controller = nullptr;
   IJoinUserCallback* m_JoinUserCallback = nullptr;

@@ -226,21 +226,29 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(world.StepUntil([&] { return !chat.GetHistory(ChatRoom::Private(other, "")).empty(); }));
   CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).Text == "hi <b>");
 
-  // The other one owns the game's room and throws the player out.
+  // The player hosts a room of the game, from which the other one is removed. A chat that starts anew changes nothing.
+  world.TellOfRoom("game-1", true);
+  const ChatRoom game = ChatRoom::Room("game-1", "Game", 10);
+  CHECK(world.Failure(chat.SetLocalRoom(game)) == "");
+  CHECK(chat.CurrentChat() == game);
+  const uint16_t port = world.Server->Port();
+  world.StopServer();
+  world.StartServer(port);
+  world.TellOfRoom("game-1", false);
+  REQUIRE(world.StepUntil([&] { return !chat.GetUser("game-1", PlayerData::GetUserExtId()).ExtId.empty(); }));
+  world.AddOther();
+  other = world.OtherExtId();
+  world.TellOfRoom("game-1", true);
   world.OtherEnters("game-1");
-  CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-1", "Game", 10))) == "");
-  CHECK(chat.GetUser("game-1", other).IsAdmin);
-  CHECK(chat.CurrentChat() == chat.LocalRoom());
-  std::string kickedFrom;
-  chat.OnKickUser.Add([&](const ChatRoom& room) { kickedFrom = room.ID; });
-  world.OtherSays(TypeMessage::KICK_USER,
-                  Content({{"kickUserExtId", PlayerData::GetUserExtId()}, {"roomId", "game-1"}}), "game-1");
-  CHECK(world.StepUntil([&] { return chat.LocalRoom().IsNone(); }));
-  CHECK(kickedFrom == "game-1");
-  kickedFrom.clear();
-  CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-1", "Game", 10))) == "KICK");
-  CHECK(kickedFrom == "game-1");
-  CHECK(chat.LocalRoom().IsNone());
+  CHECK(world.StepUntil([&] { return chat.GetUser("game-1", other).IsOnline; }));
+  CHECK(chat.GetUser("game-1", PlayerData::GetUserExtId()).IsAdmin);
+  CHECK(world.Failure(chat.SendMessage(game, "still here")) == "");
+  world.TellOfRoom("game-1", false, true);
+  CHECK(world.StepUntil([&] { return !chat.GetUser("game-1", other).IsOnline; }));
+  CHECK(chat.GetHistory(game).back().From == ChatModule::SystemSender);
+  chat.SetLocalRoom(ChatRoom::None()).Detach();
+  CHECK(world.StepUntil([&] { return !chat.ChatUsers().contains("game-1"); }));
+  CHECK(chat.ConnectedRooms() == std::vector{ChatRoom::GlobalRoom()});
 
   // What is kept on the device: the global and the private conversation, not the game's.
   ChatHistoryMap kept = ChatHistoryManager::LoadChatHistory();

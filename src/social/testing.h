@@ -11,6 +11,7 @@
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "engine/net/token.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "server/chat/chat_server.h"
@@ -112,6 +113,19 @@ struct ChatWorld {
     message.Content = std::move(content);
     message.RequestId = "r";
     Other->Send(engine::Save(message, WireFormat));
+  }
+  // What the game server says of one of its rooms, in which the player and perhaps the other are.
+  void TellOfRoom(const std::string& id, bool withOther, bool isOtherBarred = false) {
+    const std::string me = engine::Fingerprint(PlayerData::GetUserIdentifier());
+    const std::string other = Other ? engine::Fingerprint(Heard.front().Content["id"].AsString()) : "";
+    Drav::RoomNews room{.Id = id, .Size = 10, .Players = {me}, .Host = me};
+    if (withOther) room.Players.push_back(other);
+    if (isOtherBarred) room.Barred[other] = 300;
+    const std::string path = "/quenda2-ws/api/v1/websocket/rooms";
+    REQUIRE(Server
+                ->Serve({"POST", path, "127.0.0.1", 0, [](const char*) { return ""; }, path},
+                        engine::Save(std::vector{room}, engine::PlainFormat))
+                .Status == 200);
   }
   void OtherEnters(const std::string& room) {
     auto welcomes = [this] {

@@ -3,7 +3,6 @@
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
-#include "level/room/level_room_manager.h"
 #include "social/ui/chat_window.h"
 #include "vehicle_sim/car_controller_input.h"
 
@@ -34,9 +33,11 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
   joinUserIndicator->SetActive(true);
   helper->JoinToUser(user).Detach();
 }
-void ChatSceneController::OnJoinError(int code, const std::string&) {
+void ChatSceneController::OnJoinError(int code, const std::string& message) {
   if (code == ChatJoinUserHelper::RoomNotFound)
     Toast::Show(engine::Translate("key_room_join_not_found"));
+  else if (code == ChatJoinUserHelper::Refused)
+    Toast::Show(message);
   else if (code != ChatJoinUserHelper::GivenUp)
     Toast::Show(fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
   joinUserIndicator->SetActive(false);
@@ -58,23 +59,6 @@ void ChatGameplayController::Bind() {
     m_Listening += panel->OnClose.Add(this, [this] { OnClose(); });
     if (panel->IsOpen()) OnOpen();
   }
-  if (auto* chat = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>())
-    m_Listening += chat->OnKickUser.Add(this, [](const TesselChat::ChatRoom&) {
-      auto* level = EntryPoint::Get<LevelManager>();
-      if (level && level->LevelRoomManager) level->LevelRoomManager->KickUser();
-    });
-}
-
-void ChatGameplayController::JoinToUser(const TesselChat::User& user) {
-  if (auto* level = EntryPoint::Get<LevelManager>(); level && level->LevelRoomManager)
-    level->LevelRoomManager->BeginChangingRooms();
-  ChatSceneController::JoinToUser(user);
-}
-
-void ChatGameplayController::OnJoinError(int code, const std::string& message) {
-  ChatSceneController::OnJoinError(code, message);
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (level && level->LevelRoomManager) level->LevelRoomManager->GiveUpChangingRooms();
 }
 
 void ChatGameplayController::LetDrive(bool drive) {

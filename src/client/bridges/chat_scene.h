@@ -17,10 +17,10 @@ class ChatSceneController : public engine::Component, public ChatJoinUserHelper:
   void OnStart() override;
   void OnDestroy() override;
   virtual void Bind() {}  // when the chat is ready
-  virtual void JoinToUser(const TesselChat::User& user);
   engine::Connections m_Listening;
 
  private:
+  void JoinToUser(const TesselChat::User& user);
   engine::Ref<engine::SceneObject> joinUserIndicator;
 };
 
@@ -38,11 +38,9 @@ class ChatGameplayController : public Drav::Chat::ChatSceneController {
  public:
   void OnOpen() { LetDrive(false); }
   void OnClose() { LetDrive(true); }
-  void OnJoinError(int code, const std::string& message) override;
 
  protected:
   void Bind() override;
-  void JoinToUser(const TesselChat::User& user) override;
 
  private:
   void LetDrive(bool drive);

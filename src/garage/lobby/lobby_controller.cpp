@@ -14,6 +14,7 @@
 #include "garage/modes.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
+#include "level/events/event_manager.h"
 #include "level/room/level_room_manager.h"
 #include "net/rooms/client/main_config.h"
 #include "platform/bridge/remote_config.h"
@@ -28,13 +29,14 @@ namespace Drav::Garage::Lobby {
 using engine::Task;
 using Multiplayer::Keys;
 using Multiplayer::NetworkLogger;
+using Multiplayer::ResponseCode;
+using Multiplayer::ServerResponse;
 using Multiplayer::Client::ClientState;
 using Multiplayer::Client::RoomClientView;
 using Multiplayer::Client::Configs::MainConfig;
 using Multiplayer::Common::GameEvents::EventConfigBuilder;
 using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
 using TesselChat::ChatRoom;
-using TesselChat::UserLocation;
 using ChatClient = TesselChat::Chat;
 
 static std::string CompactGuid() {
@@ -43,13 +45,23 @@ static std::string CompactGuid() {
   return id;
 }
 
+static std::string LevelOf(const RoomClientView& room) {
+  return room.CustomProperties.GetPropertyOr<std::string>(Keys::TRANSFER_DATA_LEVEL_ID);
+}
+
 DESCRIBE(LobbyController) { FIELDS(IsInGameplay); }
 
 void LobbyController::Initialize() {
   Net().ClientEvents.OnJoinRoom.Add(this, [this](RoomClientView& room) {
     Net().Client->IsQueueRunning = false;  // commands wait while the level loads
+    FollowInChat(room);
     StartLoadingLevel(room);
   });
+  if (!IsInGameplay) {  // what befalls him in the workshop
+    Net().ClientEvents.OnRemovedFromRoom.Add(this, &LobbyController::LoseRoomInBackground);
+    Net().ClientGameEvents.OnRewardReceived.Add(
+        this, [this] { Multiplayer::Client::GameEvents::EventManager::PayRewards(Net(), true); });
+  }
   m_IsInitialized = true;
 }
 
@@ -59,7 +71,6 @@ Task<bool> LobbyController::ConnectAndJoinLobbyIfNeed() {
 }
 
 Task<bool> LobbyController::ConnectAndJoin() {
-  if (Net().Client) Net().Client->IsQueueRunning = true;
   co_await engine::Until([this] { return !Net().Client || Net().Client->ClientState != ClientState::LeavingRoom; });
   bool joined = co_await ConnectedToServerAsync();
   if (joined) joined = co_await JoinLobbyAsync();
@@ -95,7 +106,7 @@ Task<bool> LobbyController::ConnectedToServerAsync() {
 
 Task<bool> LobbyController::JoinLobbyAsync() {
   if (InLobby()) {
-    Net().RequestCurrentLobbyUpdateRoomsData();
+    if (!Net().Client->InRoom()) Net().RequestCurrentLobbyUpdateRoomsData();
     co_return true;
   }
   std::string lobby;
@@ -126,90 +137,48 @@ Task<bool> LobbyController::CreateAndJoinNewRoomAsync(std::string name, int maxP
                                           std::string(Keys::TRANSFER_DATA_KICK_PLAYERS)};
   options.CustomProperties.SetProperty(Keys::TRANSFER_DATA_LEVEL_ID, levelId);
 
-  return Enter(ChatRoom::Room(options.id, name, maxPlayers), UserLocation{levelId, options.id, name}, options);
+  const std::string id = options.id;
+  const ServerResponse answer = co_await Enter(id, std::move(options));
+  if (!answer.IsOk && Net().Client) Net().Disconect(DisconnectCause::UnknownClientError);
+  co_return answer.IsOk;
 }
 
-Task<bool> LobbyController::JoinRoomAsync(RoomInfo room) {
+Task<ServerResponse> LobbyController::JoinRoomAsync(RoomInfo room) {
   if (!room) {
     NetworkLogger::LogError("[LobbyController] JoinRoomAsync: RoomInfo is Null");
-    co_return false;
+    co_return ResponseCode::RoomIsNull;
   }
-  co_return co_await Enter(ChatRoom::Room(room.Id, room.Name, room.MaxPlayers), UserLocation{"", room.Id, room.Name},
-                           std::nullopt);
+  co_return co_await Enter(room.Id, std::nullopt);
 }
 
-Task<bool> LobbyController::Enter(ChatRoom room, UserLocation userLocation,
-                                  std::optional<Multiplayer::RoomOptions> toCreate) {
-  if (IsEntering()) co_return false;
+Task<ServerResponse> LobbyController::Enter(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate) {
+  if (IsEntering()) co_return ResponseCode::PlayerAlreadyInQueueJoinRoom;
   const engine::CancelToken token = m_Entering.Restart();
-  bool entered = false;
-  try {
-    const bool mayChat = !ChatClient::IsInitialized || co_await SetupLocalChat(room, userLocation).With(token);
-    if (mayChat) entered = co_await AskServerForRoom(room.ID, std::move(toCreate), token);
-  } catch (const std::exception& error) {
-    NetworkLogger::LogError("[LobbyController] The room can't be entered: {}", error.what());
-    Net().Disconect(DisconnectCause::UnknownClientError);
-  }
+  const bool isThere = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
+  ServerResponse answer = ResponseCode::RoomCreateTimeout;
+  if (isThere) answer = co_await Net().JoinRoomAsync(roomId).With(token);
   m_Entering.Cancel();
-  co_return entered;
-}
-
-Task<bool> LobbyController::AskServerForRoom(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate,
-                                             engine::CancelToken token) {
-  bool asked = !toCreate || co_await Net().CreateRoomAsync(*toCreate).With(token);
-  if (asked) asked = co_await Net().JoinRoomAsync(roomId).With(token);
-  if (!asked && toCreate) Net().Disconect(DisconnectCause::UnknownClientError);
-  // The connection ends if no answer comes.
-  co_await engine::Until([this] { return !Net().Client || Net().Client->ClientState != ClientState::JoiningOnRoom; },
-                         token);
-  if (!asked || !Net().Client) co_return false;
-  co_return Net().Client->ClientState == ClientState::JoinedOnRoom;
+  co_return answer;
 }
 
 void LobbyController::GiveUpEntering() {
   if (!IsEntering()) return;
   m_Entering.Cancel();
   const ClientState state = Net().Client ? Net().Client->ClientState : ClientState::Disconnected;
-  if (state == ClientState::JoinedOnRoom) return;  // too late: the level loads
-  services.LeaveLocalChatRoom();
   // A request that is on its way can't be called back, but the server keeps nobody whose connection has ended.
   if (state == ClientState::CreatingRoom || state == ClientState::JoiningOnRoom)
     Net().Disconect(DisconnectCause::UnknownClientError);
 }
 
-// The text of the chat's refusal; "" when there is none.
-static Task<std::string> EnterChatRoom(ChatRoom room) {
-  try {
-    if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>()) co_await chat->SetLocalRoom(room);
-  } catch (const TesselChat::ChatRoomConnectException& refused) {
-    int minutes = int(std::nearbyint(double(refused.Time) / 60000));  // halves to the even neighbour
-    co_return refused.Description == "KICK"
-        ? engine::FormatText(engine::Translate("chat_user_kicked_placeholder"), minutes)
-        : refused.what();
-  } catch (const TesselChat::ChatUnreachable& error) {
-    engine::LogWarning("[LobbyController] The room has no chat: {}", error.what());
-  }
-  co_return "";
+// Whoever is in a room has its chat, too, as soon as the chat is there.
+void LobbyController::FollowInChat(const RoomClientView& room) {
+  if (!ChatClient::IsInitialized) return;
+  if (auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>())
+    chat->SetLocalRoom(ChatRoom::Room(room.Id, room.Name, room.MaxPlayers)).Detach();
+  ChatClient::UserManager->ChangeUserLocation({LevelOf(room), room.Id, room.Name}).Detach();
 }
 
-Task<bool> LobbyController::SetupLocalChat(ChatRoom room, UserLocation userLocation) {
-  const engine::CancelToken token = IsEntering() ? m_Entering.Token() : engine::CancelToken();
-  Task<std::string> answer = EnterChatRoom(std::move(room));
-  // A chat that isn't there takes the request when it comes back.
-  const double last = engine::loop.Time.Real + CHAT_ROOM_TIMEOUT;
-  co_await engine::Until([&] { return answer.Done() || !ChatClient::IsConnected() || engine::loop.Time.Real > last; },
-                         token);
-  const std::string refusal = answer.Done() ? co_await answer : std::string();
-  if (refusal.empty())
-    ChatClient::UserManager->ChangeUserLocation(userLocation).Detach();
-  else
-    Toast::Show(refusal, 2);
-  co_return refusal.empty();
-}
-
-void LobbyController::StartLoadingLevel(const RoomClientView& room) {
-  StartLoadingLevel(room.CustomProperties.GetPropertyOr<std::string>(Keys::TRANSFER_DATA_LEVEL_ID));
-}
+void LobbyController::StartLoadingLevel(const RoomClientView& room) { StartLoadingLevel(LevelOf(room)); }
 void LobbyController::StartLoadingLevel(const std::string& levelId) {
   m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
   TryLoadLevel(levelId);
@@ -245,13 +214,22 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
   if (Loader::Instance().IsLoading()) return;
   DataTransfer::SetIsCarRepairShop(false);  // the visit is over, whichever way it goes on
   if (Net().Client && Net().Client->InRoom()) return StartLoadingLevel(*Net().Client->CurrentRoom);
-  Toast::Show(engine::Translate("key_technical_issue"), 5);
   engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't return to room because player is not in room");
-  if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
+  if (auto* background = BackgroundMultiplayerManager::Instance()) {
+    Toast::Show(engine::Translate("key_technical_issue"), 5);
+    background->StopByDisconnect();
+  }
   if (auto* garage = EntryPoint::Get<UI::UiGarageController>())
     garage->OpenDefaultPanels();
   else
     engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't restore game because uiGarageController is null");
+}
+
+// The host has removed him while he is in the workshop.
+void LobbyController::LoseRoomInBackground() {
+  Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
+  services.LeaveLocalChatRoom();
+  if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
 }
 
 void LobbyController::SetPlayerCustomProperties() {

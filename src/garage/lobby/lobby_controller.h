@@ -6,13 +6,6 @@
 #include "records/vehicle_tuning_data.h"
 #include "social/chat_join_user_helper.h"
 
-namespace TesselChat {
-struct UserLocation;
-namespace Modules::Chat {
-class ChatRoom;
-}
-}  // namespace TesselChat
-
 namespace Drav::Garage::Lobby {
 
 using Multiplayer::DisconnectCause;
@@ -36,15 +29,13 @@ class LobbyController : public engine::Component, public IInitializable, public 
   engine::Task<bool> ConnectAndJoinLobbyIfNeed() override;
   engine::Task<bool> ConnectedToServerAsync();
   engine::Task<bool> JoinLobbyAsync();
-  engine::Task<bool> LeaveLobbyAsync() override;
+  engine::Task<bool> LeaveLobbyAsync();
 
-  // True: the player is in the room, and its level loads. One request at a time: another one meanwhile is refused.
+  // Ok: the player is in the room, and its level loads. One request at a time: another one meanwhile is refused.
   engine::Task<bool> CreateAndJoinNewRoomAsync(std::string name, int maxPlayers, std::string levelId);
-  engine::Task<bool> JoinRoomAsync(RoomInfo room) override;
+  engine::Task<Multiplayer::ServerResponse> JoinRoomAsync(RoomInfo room) override;
   bool IsEntering() const { return m_Entering.Active(); }
   void GiveUpEntering() override;  // the player has gone elsewhere: he isn't pulled in, nor kept by the server
-  // False: the chat refuses the player this room, and he was told. Without an answer he plays all the same.
-  engine::Task<bool> SetupLocalChat(TesselChat::Modules::Chat::ChatRoom room, TesselChat::UserLocation userLocation);
 
   void ReturnAndLoadCurrentRoom();  // after a visit to the garage that kept the room
   void StartLoadingLevel(const std::string& levelId);
@@ -54,16 +45,14 @@ class LobbyController : public engine::Component, public IInitializable, public 
  private:
   static constexpr int TIME_TO_LOAD = 30;    // seconds until the server gives up on the player
   static constexpr float CHAT_TIMEOUT = 10;  // seconds, for its login
-  static constexpr float CHAT_ROOM_TIMEOUT = 5;
   void OnDestroy() override { GiveUpEntering(); }
-  engine::Task<bool> Enter(TesselChat::Modules::Chat::ChatRoom room, TesselChat::UserLocation userLocation,
-                           std::optional<Multiplayer::RoomOptions> toCreate);
-  engine::Task<bool> AskServerForRoom(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate,
-                                      engine::CancelToken token);
+  engine::Task<Multiplayer::ServerResponse> Enter(std::string roomId, std::optional<Multiplayer::RoomOptions> toCreate);
   engine::Task<bool> ConnectAndJoin();
   engine::Task<void> ChatLogin();
   void TryLoadLevel(const std::string& levelId);
   void LeaveRoomWithoutLevel();
+  static void FollowInChat(const Multiplayer::Client::RoomClientView& room);
+  void LoseRoomInBackground();
 
   bool m_IsInitialized = false;
   engine::Task<bool> m_Joining;

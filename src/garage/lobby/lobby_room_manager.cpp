@@ -29,27 +29,21 @@ void LobbyRoomManager::OnStart() {
   m_LobbyController->Net().ClientEvents.OnLobbyUpdateRooms.Add(this, &LobbyRoomManager::UpdateRooms);
 }
 
-RoomInfo* LobbyRoomManager::FindByName(const std::string& name) {
-  auto known = std::ranges::find(m_CachedRoomList, name, &RoomInfo::Name);
+const RoomInfo* LobbyRoomManager::FindListed(const RoomInfo& room) const {
+  auto known = std::ranges::find(m_CachedRoomList, room.Id, &RoomInfo::Id);
   return known == m_CachedRoomList.end() ? nullptr : &*known;
 }
 
-void LobbyRoomManager::UpdateRooms(const std::vector<RoomInfo>& rooms) {
-  for (const RoomInfo& room : rooms) {
-    if (room.RemovedFromList)
-      std::erase_if(m_CachedRoomList, [&](const RoomInfo& known) { return known.Name == room.Name; });
-    else if (RoomInfo* known = FindByName(room.Name))
-      *known = room;
-    else
-      m_CachedRoomList.push_back(room);
-  }
+void LobbyRoomManager::UpdateRooms(const std::vector<RoomInfo>& rooms) {  // all that there are
+  m_CachedRoomList = rooms;
+  std::erase_if(m_CachedRoomList, &RoomInfo::RemovedFromList);
   m_awaitUpdateRooms = true;
   if (m_LobbyUiController->IsOpen()) StartUpdateRooms();
 }
 
 void LobbyRoomManager::StartUpdateRooms() {
   if (m_SelectedRoomInfo) {
-    const RoomInfo* now = FindByName(m_SelectedRoomInfo->Name);
+    const RoomInfo* now = FindListed(*m_SelectedRoomInfo);
     m_SelectedRoomInfo = now ? std::optional(*now) : std::nullopt;
   }
   m_LobbyUiController->RoomListPanel->UpdateRoomListView(m_CachedRoomList);
@@ -64,7 +58,7 @@ void LobbyRoomManager::StopUpdateRooms(bool leavelLobby) {
 }
 
 void LobbyRoomManager::SelectRoom(const RoomInfo& room) {
-  if (!FindByName(room.Name) || (m_SelectedRoomInfo && m_SelectedRoomInfo->Id == room.Id)) return;
+  if (!FindListed(room) || (m_SelectedRoomInfo && m_SelectedRoomInfo->Id == room.Id)) return;
   m_SelectedRoomInfo = room;
   RefreshSelection();
 }
@@ -83,9 +77,10 @@ Task<void> LobbyRoomManager::Join(bool isShowAd) {
   }
   StatwellSender::SendEvent("room_other_join");
   DataTransfer::SetStatwellEventNameLoadedScene("room_other_spawn");
-  m_LobbyController->JoinRoomAsync(*m_SelectedRoomInfo).Detach();
-  m_SelectedRoomInfo.reset();
+  const RoomInfo room = *std::exchange(m_SelectedRoomInfo, {});
   RefreshSelection();
+  const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
+  if (!answer.IsOk) Toast::Show(Chat::TextOfRefusal(answer), 3);
 }
 
 std::string LobbyRoomManager::FirstLevelId() {
@@ -110,17 +105,17 @@ Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken toke
   if (!listed && net.IsConnected()) net.Disconect(DisconnectCause::ServerTimeout);
   if (!listed) co_return;
 
-  const RoomInfo* fullest = nullptr;  // with a free seat
-  for (const RoomInfo& room : m_CachedRoomList)
-    if (room.PlayerCount < room.MaxPlayers && (!fullest || room.PlayerCount > fullest->PlayerCount)) fullest = &room;
-  if (fullest) {
-    StatwellSender::SendEvent("room_other_join");
-    co_await m_LobbyController->JoinRoomAsync(*fullest);
-  } else {
-    StatwellSender::SendEvent("room_create");
-    co_await m_LobbyController->CreateAndJoinNewRoomAsync(MultiplayerUtility::GetRandomRoomName(),
-                                                          Multiplayer::Keys::ROOM_MAX_PLAYERS, FirstLevelId());
+  std::vector<RoomInfo> rooms = m_CachedRoomList;
+  std::erase_if(rooms, [](const RoomInfo& room) { return room.PlayerCount >= room.MaxPlayers; });
+  std::ranges::stable_sort(rooms, std::greater(), &RoomInfo::PlayerCount);
+  for (const RoomInfo& room : rooms) {  // one may just have filled up, or its host has removed the player
+    const auto answer = co_await m_LobbyController->JoinRoomAsync(room);
+    if (answer.IsOk) StatwellSender::SendEvent("room_other_join");
+    if (answer.IsOk || !net.IsConnected()) co_return;
   }
+  StatwellSender::SendEvent("room_create");
+  co_await m_LobbyController->CreateAndJoinNewRoomAsync(MultiplayerUtility::GetRandomRoomName(),
+                                                        Multiplayer::Keys::ROOM_MAX_PLAYERS, FirstLevelId());
 }
 
 void DisconectHandler::OnCreate() {

@@ -1,6 +1,6 @@
 #pragma once
 // The rooms of the lobby as the server reports them, the one that the player has chosen, and quick play: into the
-// fullest room with a free seat, or into a new one.
+// fullest room that takes him, or into a new one.
 #include "engine/scene/scene.h"
 #include "garage/lobby/lobby_controller.h"
 
@@ -28,13 +28,13 @@ class LobbyRoomManager : public engine::Component {
  private:
   void UpdateRooms(const std::vector<RoomInfo>& rooms);
   void RefreshSelection();
-  RoomInfo* FindByName(const std::string& name);
+  const RoomInfo* FindListed(const RoomInfo& room) const;
   engine::Task<void> Join(bool isShowAd);
   engine::Task<void> PlayQuickly(bool isShowAd, engine::CancelToken token);
 
   engine::Ref<LobbyController> m_LobbyController;
   engine::Ref<LobbyMainPanel> m_LobbyUiController;
-  std::vector<RoomInfo> m_CachedRoomList;  // one for each name, the oldest first
+  std::vector<RoomInfo> m_CachedRoomList;  // the oldest first
   std::optional<RoomInfo> m_SelectedRoomInfo;
   engine::Task<void> m_QuickPlay;
   engine::CancelSource m_CtsQuickPlay;

@@ -5,6 +5,7 @@
 #include "economy/privileges.h"
 #include "foundation/extensions.h"
 #include "foundation/game_settings.h"
+#include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "level/clear_road.h"
 #include "level/events/delivery_event.h"
@@ -31,15 +32,15 @@ engine::Task<void> EventManager::InitializeAsync(Gameplay::Room::LevelRoomManage
   LevelRoomManager = manager;
   if (manager.LocalPlayer()) m_UserId = manager.LocalPlayer()->UserId;
 
-  manager.OnLeaving.Add(this, &EventManager::UnregisterAsMember);
-  manager.Net().ClientGameEvents.OnRewardReceived.Add(this, &EventManager::OnEndEvent);
+  PayRewards(manager.Net(), true);
+  manager.Net().ClientGameEvents.OnRewardReceived.Add(this,
+                                                      [this] { PayRewards(LevelRoomManager->Net(), !CurrentEvent); });
   SyncHandler.OnStateChanged.Add(this, [this](State state) { ChangeState(state); });
   SyncHandler.Init(m_UserId, manager.Net().ClientGameEvents.OnDataReceived);
   RegisterAfterLoading().Detach();
 }
 
 void EventManager::Dispose() {
-  UnregisterAsMember();
   SyncHandler.Dispose();
   RealeseCurrentState();
   RealeseCurrentEvent();
@@ -74,31 +75,22 @@ void EventManager::RealeseCurrentEvent() {
   if (ClientBaseEvent* event = std::exchange(CurrentEvent, nullptr)) event->Dispose();
 }
 
-// The reward comes before the message that ends the event.
-void EventManager::OnEndEvent(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue) {
-  if (CurrentEvent && CurrentEvent->UniqueEventId() == eventUnqueId) GiveReward(rewardType, rewardValue);
-}
-bool EventManager::GiveReward(EventRewardType rewardType, int rewardValue) {
-  if (rewardType > EventRewardType::Soft) engine::LogError("GiveReward: Unknown reward type: {}", int(rewardType));
-  if (rewardType != EventRewardType::Soft || rewardValue <= 0) return false;
-  PlayerData::Money().Add(PrivilegePremiumHelper::GetMultipliedSoft(rewardValue), true);
-  return true;
+void EventManager::PayRewards(Bootstrap::Networker& net, bool tell) {
+  for (const EventReward& reward : std::exchange(net.ClientGameEvents.Unpaid, {})) {
+    if (reward.Type > EventRewardType::Soft) engine::LogError("PayRewards: Unknown reward type: {}", int(reward.Type));
+    if (reward.Type != EventRewardType::Soft || reward.Value <= 0) continue;
+    PlayerData::Money().Add(PrivilegePremiumHelper::GetMultipliedSoft(reward.Value), true);
+    if (tell) Toast::Show(Translate("key_event_finished"), GetDescReward(reward.Type, reward.Value));
+  }
 }
 
 engine::Task<void> EventManager::RegisterAfterLoading() {
-  engine::CancelToken token = m_Registration.Restart();
-  co_await engine::Until([] { return !Loader::Instance().IsLoading(); }, token);
-  co_await engine::Delay(1, engine::Clock::Real, token);
+  co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
+  co_await engine::Delay(1, engine::Clock::Real);
   RegisterAsMember();
 }
 void EventManager::RegisterAsMember() {
-  if (LevelRoomManager) m_IsMember = LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
-}
-void EventManager::UnregisterAsMember() {
-  m_Registration.Cancel();
-  if (!std::exchange(m_IsMember, false) || !LevelRoomManager) return;
-  Bootstrap::Networker& net = LevelRoomManager->Net();
-  if (net.Client && net.Client->InRoom()) net.GameEventsUnregisterPlayerAsMember();
+  if (LevelRoomManager) LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
 }
 
 bool EventManager::TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload) {
@@ -296,10 +288,13 @@ void EventManager::GetEndedInfoPanel() {
 }
 std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {
   std::vector<EndedEntryData> entries;
+  auto isPaid = [](const auto& member) { return member.RewardType != EventRewardType::None; };
+  const bool arePrizesPaid = std::ranges::any_of(SyncHandler.Members, isPaid);
   for (const auto& member : SyncHandler.Members) {
     const int rank = member.ScoreValue > 0 ? int(entries.size()) + 1 : Const::INVALID_VALUE;  // no points, no prize
-    entries.push_back(
-        {GetDescRank(rank), member.UserName, GetDescScore(member.ScoreValue), member.EqualsByUserId(m_UserId)});
+    const bool hasLeft = arePrizesPaid && !isPaid(member);
+    entries.push_back({hasLeft ? Translate("level_event_left") : GetDescRank(rank), member.UserName,
+                       GetDescScore(member.ScoreValue), member.EqualsByUserId(m_UserId)});
   }
   return entries;
 }

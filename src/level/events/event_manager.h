@@ -36,10 +36,14 @@ class EventManager : public engine::Component,
   void RealeseCurrentEvent();
   void RealeseCurrentState();
 
+  bool IsPlaying() const { return CurrentEvent && CurrentStateEnum == State::Gameplay; }
+
+  // All that the player has won and not been paid yet. In the workshop he hears of it, since he sees no results there.
+  static void PayRewards(Bootstrap::Networker& net, bool tell);
+
   // To the server.
   const std::string& UserId() const { return m_UserId; }
-  void RegisterAsMember();
-  void UnregisterAsMember();
+  void RegisterAsMember();                                                       // leaving the room ends it
   bool TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload);  // true: it is on its way
   bool TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdFlags flag, Value value);
 
@@ -93,8 +97,6 @@ class EventManager : public engine::Component,
   engine::Task<void> RegisterAfterLoading();
   engine::Task<void> EndStateDisplay(engine::CancelToken token);
   void ReleaseLastScore();  // before its time is over
-  void OnEndEvent(const std::string& eventUnqueId, EventRewardType rewardType, int rewardValue);
-  static bool GiveReward(EventRewardType rewardType, int rewardValue);
   bool MaySend(const ClientBaseEvent& event) const { return LevelRoomManager && event.IsActive && !event.IsFinished; }
 
   static bool IsUsed(const BaseGameEventPanel* panel) { return panel && panel->IsUsed; }
@@ -123,9 +125,9 @@ class EventManager : public engine::Component,
   StateStart m_Start;
   StateGameplay m_Gameplay;
   StateEnd m_End;
-  engine::CancelSource m_EndStateDisplay, m_Registration;
+  engine::CancelSource m_EndStateDisplay;
   std::string m_UserId;
-  bool m_IsMember = false, m_TakesPart = true;
+  bool m_TakesPart = true;
 };
 
 }  // namespace Drav::Multiplayer::Client::GameEvents

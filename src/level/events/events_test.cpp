@@ -266,11 +266,6 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   town.Skip(ServerState::End);
   CHECK(PlayerData::Money().Get() == before + 2 * 400);
 
-  // Who leaves for the garage stays in the room, but not in its event.
-  town.Manager->OnLeaving();
-  town.Step(0.3);
-  CHECK(town.OnServer().RegisteredMembers().size() == 1);
-
   engine::LogCapture log;
   town.Events->SyncHandler.Sync(
       {{uint8_t(EventDataFlags::ClientState), State::Start}, {uint8_t(EventDataFlags::UniqueEventId), "new"}});

@@ -28,10 +28,6 @@ static LevelRoomManager* Room() {  // none in a level that is played alone
   LevelRoomManager* room = level ? level->LevelRoomManager.get() : nullptr;
   return room && room->CurrentRoom() ? room : nullptr;
 }
-static bool IsAdmin(const std::string& extId) {
-  auto* chat = ChatClient::TryGetModule<TesselChat::ChatModule>();
-  return chat && Room() && chat->GetUser(Room()->CurrentRoom()->Id, extId).IsAdmin;
-}
 
 void PlayerRoomBoardEntryUI::Display(const PlayerRoomBoardEntry& entry, Callback callback) {
   m_Entry = entry;
@@ -88,7 +84,7 @@ bool PlayerBoardPopupUI::TryShow(const PlayerRoomBoardEntryUI& entryUI) {
   menu.AddIgnoring(id, action("Add Blacklist", "chat_now_ignored", ignore),
                    action("Remove Blacklist", "chat_now_heard", listen));
   menu.AddNegative("chat_report", [this, id, name] { Report(id, name); });
-  if (IsAdmin(me->ExtId))
+  if (Room()->CurrentRoom()->HostUserId() == me->UserId)
     menu.AddNegative("chat_kick", [name, kick] { UI::AskAbout("chat_kick_question", name, kick); });
   m_Menu = menu.Show(entryUI.ActionButton(), [this] {
     m_Menu = nullptr;
@@ -132,6 +128,9 @@ Drav::UI::BasePanel& PlayerRoomBoardUI::Open() {
   };
   m_WhileOpen += room->Net().ClientRoomEvents.OnPlayerEnterRoom.Add(this, playersChanged);
   m_WhileOpen += room->Net().ClientRoomEvents.OnPlayerLeaveRoom.Add(this, playersChanged);
+  m_WhileOpen += room->Net().ClientRoomEvents.OnRoomPropertiesChanged.Add(this, [this](auto&) {
+    if (!m_Popup->IsShowed()) UpdateBoard();  // there may be another host
+  });
   m_WhileOpen += m_Popup->OnHide.Add(this, &PlayerRoomBoardUI::UpdateBoard);
   UpdateBoard();
   return *this;
@@ -163,7 +162,7 @@ std::vector<PlayerRoomBoardEntry> PlayerRoomBoardUI::GetEntries() const {
   for (auto& player : room->CurrentRoom()->Players) {
     PlayerRoomBoardEntry entry{.userID = player->UserId, .extID = player->ExtId, .name = player->Name};
     entry.isMine = player->EqualsByUserId(room->LocalPlayer());
-    entry.isAdmin = IsAdmin(player->ExtId);
+    entry.isAdmin = player->UserId == room->CurrentRoom()->HostUserId();
     if (table)
       for (auto& score : table->Entries)
         if (score.UserId == player->UserId) entry.score = score.Score;

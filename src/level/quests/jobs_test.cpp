@@ -290,7 +290,7 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
   bool left = false;
   auto ask = [&](engine::Key answer) {
     left = false;
-    town.Level->AskToLeave([&] { left = true; });
+    town.Level->AskToLeave(false, [&] { left = true; });
     Play(0.1f);
     engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = answer});
     Play(0.1f);

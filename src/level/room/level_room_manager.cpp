@@ -6,22 +6,11 @@
 #include "engine/text/localization.h"
 #include "level/room/local_player.h"
 #include "level/room/spawn_manager.h"
-#include "social/chat/chat_module.h"
-#include "social/chat/user_manager.h"
 #include "vehicle/net/gameplay_events.h"
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
 using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
-
-std::function<bool()> RoomServices::IsChatReady = [] {
-  return TesselChat::Chat::UserManager && TesselChat::Chat::UserManager->IsLoginSuccess();
-};
-std::function<bool(const std::string&, const std::string&)> RoomServices::IsAdministrator =
-    [](const std::string& roomId, const std::string& extId) {
-      auto* module = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>();
-      return module && module->GetUser(roomId, extId).IsAdmin;
-    };
 
 DESCRIBE(LevelRoomManager) { FIELD(SpawnManager).Optional(); }
 DESCRIBE(ClinentMessageQueueRunning) {}
@@ -32,9 +21,8 @@ DESCRIBE(LocalRoomObjectsCreator) {}
 engine::Task<void> LevelRoomManager::InitializeAsync() {
   if (IsInitialized) co_return;
   // First of all, because a leave or a kick may come while the modules are still being set up.
-  Net().ClientEvents.OnLeaveRoom.Add(this, [this] {
-    if (m_Stay != Stay::ChangingRooms) LeaveRoom(false, true);
-  });
+  Net().ClientEvents.OnLeaveRoom.Add(this, [this] { LeaveRoom(false, true); });
+  Net().ClientEvents.OnRemovedFromRoom.Add(this, &LevelRoomManager::KickUser);
   if (!SpawnManager) SpawnManager = engine::world.FindFirst<::Multiplayer::Gameplay::MultiiplayerSpawnManager>();
   try {
     for (ILevelRoomModule* module : Object().GetAllInChildren<ILevelRoomModule>())
@@ -50,21 +38,10 @@ engine::Task<void> LevelRoomManager::InitializeAsync() {
 void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
   if (std::exchange(m_Stay, Stay::Leaving) == Stay::Leaving) return;
   const bool inRoom = Net().IsConnected() && Net().Client->InRoom();
-  if (inRoom) OnLeaving();
   if (inRoom && !closeSession) return LeaveInBackground(showAd).Detach();
   Net().AbandonRoom();
   // A load that failed is on its way there already.
   if (DataTransfer::CurrentMode() != SceneMode::Garage) Loader::LoadGarage(showAd, true, true);
-}
-
-void LevelRoomManager::BeginChangingRooms() {
-  if (m_Stay == Stay::Staying) m_Stay = Stay::ChangingRooms;
-}
-void LevelRoomManager::GiveUpChangingRooms() {
-  if (m_Stay != Stay::ChangingRooms) return;
-  m_Stay = Stay::Staying;
-  // The level is nothing without its room.
-  if (!CurrentRoom() || Net().Client->ClientState != ClientState::JoinedOnRoom) LeaveRoom(false, true);
 }
 
 engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
@@ -81,19 +58,20 @@ engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
 
 void LevelRoomManager::ResetPlayerProperties() {
   if (!LocalPlayer()) return;
-  for (auto key :
-       {Keys::TRANSFER_DATA_VEHICLE_ID, Keys::TRANSFER_DATA_SPAWN_POSITION, Keys::TRANSFER_DATA_SPAWN_ROTATION})
-    LocalPlayer()->CustomProperties.SetProperty(key, {});
+  for (auto key : Keys::TRANSFER_DATA_CAR) LocalPlayer()->CustomProperties.SetProperty(key, {});
 }
 
-static engine::Task<void> TellOfKick() {  // outlives the level
-  co_await engine::Delay(2, engine::Clock::Real);
-  services.ShowInformation(engine::Translate("key_you_have_been_kicked"), engine::Translate("key_ok"), [] {});
+void LevelRoomManager::TellOfKick() {
+  auto tell = []() -> engine::Task<void> {  // outlives the level
+    co_await engine::Delay(2, engine::Clock::Real);
+    services.ShowInformation(engine::Translate("key_you_have_been_kicked"), engine::Translate("key_ok"), [] {});
+  };
+  tell().Detach();
 }
 
 void LevelRoomManager::KickUser() {
   ::Multiplayer::Gameplay::Events::GameplayEvents::OnCurrentUserKickInvoke();
-  if (m_Stay != Stay::Leaving) TellOfKick().Detach();  // the chat and the administrator may both say so
+  if (m_Stay != Stay::Leaving) TellOfKick();
   LeaveRoom(false, true);
 }
 
@@ -134,15 +112,10 @@ using Drav::Multiplayer::Networker;
 
 DESCRIBE(BackgroundMultiplayerManager) {}
 
-void BackgroundMultiplayerManager::RunQueue(bool running) {
-  if (m_Networker->Client) m_Networker->Client->IsQueueRunning = running;
-}
-
 void BackgroundMultiplayerManager::Run(const std::vector<engine::Component*>& components, Networker& net) {
   if (std::exchange(IsRunning, true)) return;
-  m_Networker = &net;
   SetDontDestroyOnLoad();
-  RunQueue(false);
+  if (net.Client) net.Client->IsQueueRunning = false;  // until a level is there again
   for (engine::Component* component : components) {
     if (!component) continue;
     m_Components.push_back({component, component->Object().Parent()});
@@ -158,7 +131,6 @@ void BackgroundMultiplayerManager::Stop() {
     kept.Component->Object().SetParent(kept.Parent.get());
     kept.Component->Object().SetActive(true);
   }
-  RunQueue(true);
   engine::world.Destroy(&Object());
 }
 

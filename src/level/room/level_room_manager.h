@@ -11,13 +11,6 @@ class MultiiplayerSpawnManager;
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
-// What rooms ask of the chat. A game room's chat room has the same id, and the chat knows who may kick in it.
-struct RoomServices {
-  static std::function<bool()> IsChatReady;
-  // Whether the chat's list of this room marks the player with this external id as administrator.
-  static std::function<bool(const std::string& roomId, const std::string& extId)> IsAdministrator;
-};
-
 class LevelRoomManager : public engine::Component {
   CLASS(LevelRoomManager, engine::Component)
  public:
@@ -25,7 +18,6 @@ class LevelRoomManager : public engine::Component {
   engine::Ref<::Multiplayer::Gameplay::MultiiplayerSpawnManager> SpawnManager;
   // The game's own; tests set another before InitializeAsync.
   Bootstrap::Networker* Networker = nullptr;
-  engine::Event<> OnLeaving;  // the level, while the room still hears the player
 
   engine::Task<void> InitializeAsync();
   bool HasFailed() const { return m_Stay == Stay::Failed; }  // a module couldn't be set up: there will be no car
@@ -40,13 +32,10 @@ class LevelRoomManager : public engine::Component {
   void LeaveRoom(bool showAd, bool closeSession);
   void ResetPlayerProperties();  // he drives no car
   void KickUser();               // he was thrown out
-
-  // On the way into another room, leaving this one doesn't lead to the garage. If that way is given up, it does.
-  void BeginChangingRooms();
-  void GiveUpChangingRooms();
+  static void TellOfKick();
 
  private:
-  enum class Stay : uint8_t { Staying, Failed, ChangingRooms, Leaving };
+  enum class Stay : uint8_t { Staying, Failed, Leaving };
   engine::Task<void> LeaveInBackground(bool showAd);
 
   Stay m_Stay = Stay::Staying;
@@ -109,10 +98,8 @@ class BackgroundMultiplayerManager : public Drav::SingletoneNulleble<BackgroundM
     engine::Ref<engine::Component> Component;
     engine::Ref<engine::SceneObject> Parent;
   };
-  void RunQueue(bool running);
 
   std::vector<Kept> m_Components;
-  Drav::Multiplayer::Networker* m_Networker = nullptr;
 };
 
 }  // namespace Multiplayer::Gameplay

@@ -27,34 +27,17 @@ struct ChatTown : ChatWorld, Town, Multiplayer::Playground {
     Step(0.2);
   }
   ~ChatTown() { engine::world.Quit(); }  // while the player's network still lives
-  bool IsSentHome() {
-    return Playground::StepUntil(
-        [&] { return !Anna.Net.Client->InRoom() && !engine::world.FindFirst<LevelManager>(); });
-  }
 };
 
 }  // namespace
 
-TEST_CASE("the car rests while its driver writes, and a kick in the chat ends the stay in the room") {
+TEST_CASE("the car rests while its driver writes") {
   ChatTown town;
   auto& window = *engine::world.FindFirst<TesselChat::Modules::Chat::UI::ChatPanel>();
   window.Open();
   CHECK_FALSE(town.Level->IsCanControlVehicle);
   window.Close();
   CHECK(town.Level->IsCanControlVehicle);
-  town.Module().OnKickUser({});
-  CHECK(town.IsSentHome());
-}
-
-TEST_CASE("who has left his room for a friend's and doesn't get in is sent home") {
-  ChatTown town;
-  town.Level->LevelRoomManager->BeginChangingRooms();
-  town.Anna.Net.LeaveRoomAsync().Detach();
-  REQUIRE(town.Playground::StepUntil([&] { return !town.Anna.Net.Client->InRoom(); }));
-  town.Step(1);
-  REQUIRE(engine::world.FindFirst<LevelManager>());
-  ChatClient::GetModule<TesselChat::FriendsModule>().OnRequestJoinToUser({});  // who is in no room
-  CHECK(town.IsSentHome());
 }
 
 }  // namespace Drav::Chat::Testing

@@ -130,7 +130,8 @@ void ButtonConfirmationGamePhone::OnButtonClick() {
 }
 
 std::string ButtonGamePhoneGarage::GetConfirmationAdditionalText() const {
-  return LevelManager::IsJobRunning() ? engine::Translate("level_job_lost") : "";
+  const std::string lost = LevelManager::LostByLeaving(true);
+  return lost.empty() ? "" : engine::Translate(lost);
 }
 void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
   if (!result) return _controller->ReturnToMainMenu();

@@ -230,7 +230,7 @@ void UiManager::Click(ButtonKey key) {
       Session::GameplayStart();
       break;
     case ButtonKey::Garage:
-      m_LevelManager->AskToLeave([self = engine::Ref(this)] {
+      m_LevelManager->AskToLeave(true, [self = engine::Ref(this)] {
         if (!self) return;
         self->PausePanel->Close();
         self->m_LevelManager->UnpauseGame();

@@ -89,7 +89,7 @@ bool CourierEvent::SetClientCmd(const std::string& userId, EventClientCmdFlags f
 
 bool CourierEvent::TryCollectProp(const std::string& userId, int32_t unquePropId) {
   CourierEventPackageProp* prop = FindProp(unquePropId);
-  if (!prop || prop->IsCollected()) return false;
+  if (!prop || prop->IsCollected() || !TryGetMemberById(userId)) return false;
   prop->PropCollect(userId);
   SetPropsToCustomData();
   return true;

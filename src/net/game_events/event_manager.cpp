@@ -48,7 +48,6 @@ void EventManager::Dispose() {
   CurrentEvent.reset();
   NextEvent.reset();
   m_RegisteredMembers.clear();
-  m_RegisterMembersQueue.clear();
 }
 
 void EventManager::Update() {
@@ -79,20 +78,13 @@ bool EventManager::UserContainsInRegisteredMembers(const PlayerServerView& user)
 
 void EventManager::RegisterMember(PlayerServerView& user) {
   if (m_Disposed || user.UserId.empty() || UserContainsInRegisteredMembers(user)) return;
-  bool played = CurrentEvent && CurrentEvent->TryGetMemberById(user.UserId);
-  auto& list = played ? m_RegisterMembersQueue : m_RegisteredMembers;
-  if (!Lists(list, user.UserId)) list.push_back({user.UserId, user.ClientId});
+  m_RegisteredMembers.push_back({user.UserId, user.ClientId});
+  if (CurrentEvent) CurrentEvent->TakeBack(user);
 }
 
 void EventManager::UnregisterMember(PlayerServerView& user) {
-  for (auto* list : {&m_RegisteredMembers, &m_RegisterMembersQueue})
-    std::erase_if(*list, [&](const RegisteredMember& member) { return member.UserId == user.UserId; });
+  std::erase_if(m_RegisteredMembers, [&](const RegisteredMember& member) { return member.UserId == user.UserId; });
   if (CurrentEvent) CurrentEvent->SetAliveMember(user.UserId, false);
-}
-
-void EventManager::ProccessRegisterMembersQueue() {
-  for (RegisteredMember& waiting : std::exchange(m_RegisterMembersQueue, {}))
-    if (!Lists(m_RegisteredMembers, waiting.UserId)) m_RegisteredMembers.push_back(std::move(waiting));
 }
 
 void EventManager::SetClientEventData(PlayerServerView& player, const ValueMap& payload) {
@@ -114,12 +106,10 @@ void EventManager::SendData() {
 void EventManager::SendAllUsersInRoomData() {
   if (!NextEvent) return;
   std::vector<ConnectionId> receivers;
-  for (const auto* list : {&m_RegisteredMembers, &m_RegisterMembersQueue})
-    for (const RegisteredMember& player : *list) {
-      const EventMemberServer* member = CurrentEvent ? CurrentEvent->TryGetMemberById(player.UserId) : nullptr;
-      bool told = std::ranges::find(receivers, player.Connection) != receivers.end();
-      if (!told && !(member && member->IsAlive)) receivers.push_back(player.Connection);
-    }
+  for (const RegisteredMember& player : m_RegisteredMembers) {
+    const EventMemberServer* member = CurrentEvent ? CurrentEvent->TryGetMemberById(player.UserId) : nullptr;
+    if (!(member && member->IsAlive)) receivers.push_back(player.Connection);
+  }
   if (receivers.empty()) return;
 
   ValueMap data;

@@ -29,14 +29,12 @@ class EventManager final : public IRoomEvents,
   void Update() override;
   void ChangeState(State state);  // throws std::out_of_range for None
 
-  // Who comes back to the event that he has left waits in a queue for the next one.
+  // Who comes back to the event that he has left goes on with his points.
   void RegisterMember(PlayerServerView& user) override;
   void UnregisterMember(PlayerServerView& user) override;
   bool UserContainsInRegisteredMembers(const PlayerServerView& user) const;
-  void ProccessRegisterMembersQueue();
   void ClearRegisteredMembers() { m_RegisteredMembers.clear(); }
   const std::vector<RegisteredMember>& RegisteredMembers() const { return m_RegisteredMembers; }
-  const std::vector<RegisteredMember>& RegisterMembersQueue() const { return m_RegisterMembersQueue; }
 
   std::unique_ptr<ServerBaseEvent> GetRaddomEventForCurrentRoom() { return m_EventFactory.Create(*this); }
   std::string_view CurrentEventId() const override { return CurrentEvent ? CurrentEvent->UniqueEventId() : ""; }
@@ -74,7 +72,7 @@ class EventManager final : public IRoomEvents,
   double m_LastUpdateTime;
   bool m_Changed = false;  // by players: told once a frame, however much they report
   bool m_Disposed = false;
-  std::vector<RegisteredMember> m_RegisteredMembers, m_RegisterMembersQueue;
+  std::vector<RegisteredMember> m_RegisteredMembers;
 };
 
 // What a server needs to give its rooms timed events.

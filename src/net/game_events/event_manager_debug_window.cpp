@@ -37,7 +37,6 @@ void EventManagerDebugWindow::DrawFacts(engine::DebugGui& gui) const {
   gui.Label("Current Event: {}", manager.CurrentEvent ? manager.CurrentEvent->ToDebugString() : "null");
   gui.Label("Next Event: {}", manager.NextEvent ? manager.NextEvent->UniqueEventId() : "null");
   gui.Label("RegisteredMembers: {}", manager.RegisteredMembers().size());
-  gui.Label("RegisterMembersQueue: {}", manager.RegisterMembersQueue().size());
 }
 
 void EventManagerDebugWindow::DrawButtons(engine::DebugGui& gui) {

@@ -23,7 +23,6 @@ void StateWaiting::Enter() {
 void StateWaiting::OnTimeUp() { Context->ChangeState(State::Preparing); }
 
 void StatePreparing::Enter() {
-  Context->ProccessRegisterMembersQueue();
   const int players = int(Context->RegisteredMembers().size());
   auto& next = Context->NextEvent;
   if (players < Context->Setup.MinPlayers) return Context->ChangeState(State::Waiting);

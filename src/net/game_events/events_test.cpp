@@ -71,15 +71,23 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
   CHECK(play.Member(0).RewardValue == 300);
   CHECK(play.Member(2).RewardValue == 100);  // without points; the server's limit, not what the room's maker wished
 
-  // Who leaves keeps what he had, and his place goes to the next one. Back again, he waits for the next event.
+  // Who leaves gives his place to the next one. Back again, he goes on with his points.
   play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
   play.Step(0.2);
-  CHECK(play.Member(1).RewardValue == 400);
+  CHECK(play.Member(1).RewardType == EventRewardType::None);
   CHECK(play.Member(0).RewardValue == 400);
   play.Players[1]->Net.GameEventsRegisterPlayerAsMember();
   play.Step(0.2);
-  CHECK(play.Events().RegisterMembersQueue().size() == 1);
+  CHECK(play.Member(1).RewardValue == 400);
+  CHECK(play.Member(0).RewardValue == 300);
+  play.Players[0]->Net.Client->IsQueueRunning = false;  // he is in the workshop when it ends
   REQUIRE(play.Reach(ServerState::Waiting));
+  play.Step(0.2);
+  for (auto [who, reward] : {std::pair(0, 300), {1, 400}, {2, 100}}) {
+    const auto& unpaid = play.Players[size_t(who)]->Net.ClientGameEvents.Unpaid;
+    REQUIRE(unpaid.size() == 1);
+    CHECK(unpaid[0].Value == reward);
+  }
   CHECK(!play.Events().CurrentEvent);
   REQUIRE(play.Reach(ServerState::Start));
   CHECK(play.Events().RegisteredMembers().size() == 3);
@@ -209,12 +217,12 @@ TEST_CASE("a player hears his reward before the results; too few players hear wh
     hear(names[int(*FindFlag<Client::GameEvents::State>(data, EventDataFlags::ClientState))]);
   });
   anna.ClientGameEvents.OnRewardReceived.Add(
-      [&](const std::string& id, EventRewardType, int value) { hear(fmt::format("{} pays {}", id, value)); });
+      [&] { hear(fmt::format("{}", anna.ClientGameEvents.Unpaid.back().Value)); });
   anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { hear("note"); });
   engine::localization.Load("content/texts");
   REQUIRE(play.Reach(ServerState::Start));
 
-  Heard expected = {"waiting", "start", "play", "drf pays 100", "end", "waiting"};
+  Heard expected = {"waiting", "start", "play", "100", "end", "waiting"};
   SUBCASE("played to its end") {}
   SUBCASE("the other one leaves during the countdown") {
     play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();

@@ -23,6 +23,8 @@ bool SimpleEventRewardCalculator::CalculateRewards(const EventManager& context,
     bool placed = members[i].ScoreValue > 0 && i < std::size(places);
     if (members[i].IsAlive)
       members[i].SetReward(EventRewardType::Soft, placed ? places[i] : setup.RewardForOtherPlaces);
+    else
+      members[i].SetReward(EventRewardType::None, 0);
   }
   return std::ranges::any_of(members, &EventMemberServer::IsAlive);
 }
@@ -86,6 +88,13 @@ void ServerBaseEvent::SetAliveMember(std::string_view userId, bool isAlive) {
   member->IsAlive = isAlive;
   if (std::ranges::none_of(m_SortedMembers, &EventMemberServer::IsAlive)) IsFinished = true;
   CalculateRewardMembers();
+}
+
+void ServerBaseEvent::TakeBack(const PlayerServerView& player) {
+  EventMemberServer* member = TryGetMemberById(player.UserId);
+  if (!member) return;
+  member->Connection = player.ClientId;
+  SetAliveMember(player.UserId, true);
 }
 
 // Of two with the same score, the one who had it first stays ahead.

@@ -20,7 +20,7 @@ using Common::GameEvents::EventSetup;
 using Common::GameEvents::ValueMap;
 
 struct EventMemberServer : Common::GameEvents::EventMember {
-  bool IsAlive = true;  // false once he has left; he keeps the reward that he had then
+  bool IsAlive = true;  // false once he has left: his place and its prize are another's
   ConnectionId Connection{};
 
   void AddScore(int32_t amount) { SetScore(int64_t(ScoreValue) + amount); }
@@ -74,6 +74,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
   virtual bool SetClientData(const std::string& userId, const ValueMap& payload);
   virtual bool SetClientCmd(const std::string& userId, EventClientCmdFlags flag, const Value& value) { return false; }
   void SetAliveMember(std::string_view userId, bool isAlive);
+  void TakeBack(const PlayerServerView& player);  // if he took part before
 
   const std::vector<EventMemberServer>& Members() const { return m_SortedMembers; }  // best first
   EventMemberServer* TryGetMemberById(std::string_view userId);                      // good until a score changes

@@ -40,6 +40,7 @@ struct ServerResponse {
 
   bool IsOk = false;
   ResponseCode Code = ResponseCode::None;
+  int SecondsBarred = 0;  // of PlayerIsBarred: how long he still has to stay out
 };
 
 }  // namespace Drav::Multiplayer::Client::Rooms

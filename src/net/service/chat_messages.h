@@ -9,6 +9,8 @@
 
 namespace TesselChat {
 
+inline constexpr const char* GlobalRoomId = "global";  // everybody's room
+
 enum class TypeMessage : int32_t {
   PING_PONG,
   DATE_TIME,

@@ -165,6 +165,9 @@ std::string NetwotkConfig::GetChatApiServerInternalGetClanAttributesFullUrl() co
   return IsGameServer() ? m_ChatApiServerInternalEndpoint + GetChatApiServerInternalPathGetClanAttributes()
                         : s_OnlyForServer;
 }
+std::string NetwotkConfig::GetChatApiServerInternalRoomsFullUrl() const {
+  return IsGameServer() ? m_ChatApiServerInternalEndpoint + "/quenda2-ws/api/v1/websocket/rooms" : s_OnlyForServer;
+}
 const std::string& NetwotkConfig::GetChatApiServerInternalPathGetClans() const {
   return UseDevelopmentRegion() ? m_DevChatApiServerInternalPathGetClans : m_ChatApiServerInternalPathGetClans;
 }

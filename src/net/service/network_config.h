@@ -60,6 +60,7 @@ class NetwotkConfig : public engine::Asset {
   std::string GetChatApiServerInternalEndpoint() const;
   std::string GetChatApiServerInternalGetClansFullUrl() const;
   std::string GetChatApiServerInternalGetClanAttributesFullUrl() const;
+  std::string GetChatApiServerInternalRoomsFullUrl() const;
   const std::string& GetChatApiServerInternalPathGetClans() const;
   const std::string& GetChatApiServerInternalPathGetClanAttributes() const;
 

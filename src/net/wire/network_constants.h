@@ -27,7 +27,8 @@ struct NetworkConstants {
                         TRANSFER_DATA_LEVEL_ID = "m", TRANSFER_DATA_ROOM_ID = "idr",
                         TRANSFER_DATA_ROOM_CREATION_TIME = "rct", TRANSFER_DATA_MUTED_PLAYERS = "mp",
                         TRANSFER_DATA_KICK_PLAYERS = "kp", SERVER_RPC_KEY = "rpc",
-                        TRANSFER_DATA_TRAFFIC_LIGHT_DIRECTION = "tld";
+                        TRANSFER_DATA_TRAFFIC_LIGHT_DIRECTION = "tld",
+                        ROOM_PROPERTIES_HOST = "host";  // his user id; the server's own, like the objects
 
   // Player properties: who the player is, ...
   static constexpr Text PROPERTY_PLAYER_NAME = "p2", PROPERTY_PLAYER_USER_ID = "p3", PROPERTY_PLAYER_EXT_ID = "p4",
@@ -35,6 +36,8 @@ struct NetworkConstants {
   // ... the car and where it was spawned, ...
   static constexpr Text TRANSFER_DATA_VEHICLE_ID = "vi", TRANSFER_DATA_SPAWN_POSITION = "sp",
                         TRANSFER_DATA_SPAWN_ROTATION = "sr";
+  static constexpr Text TRANSFER_DATA_CAR[] = {TRANSFER_DATA_VEHICLE_ID, TRANSFER_DATA_SPAWN_POSITION,
+                                               TRANSFER_DATA_SPAWN_ROTATION};  // of one room only
   // ... its tuning, ...
   static constexpr Text TRANSFER_DATA_COROR_VEHICLE = "t_cv", TRANSFER_DATA_LIVERY_VEHICLE = "t_lv",
                         TRANSFER_DATA_COLOR_WINDOW_VEHICLE = "t_cw",
@@ -64,7 +67,7 @@ struct NetworkConstants {
   static constexpr Text RESOURCE_NAME_LOBBY_MANAGER = "LobbyManager", RESOURCE_NAME_ROOM_MANAGER = "RoomManager",
                         RESOURCE_NAME_COMMAND_TRANSFER = "CommandTransfer",
                         RESOURCES_NAME_VEHICLE_VIEW = "_MultiplayerVehicleView",
-                        RESOURCES_NAME_ROOM_PLAYER_KICKER = "_RoomPlayerKicker",
+                        RESOURCES_NAME_ROOM_PLAYER_KICKER = "_RoomPlayerKicker", RPC_KICK = "RpcKick",
                         RESOURCE_NAME_MULTIPLAYER_MANAGER = "MULTIPLAYER_Manager",
                         RESOURCE_NAME_MULTIPLAYER_NICKNAME_MANAGER = "NICKNAME_Manager",
                         RESOURCE_NAME_MULTIPLAYER_CHAT_CONTROLLER = "CHAT_Controller",

@@ -86,6 +86,7 @@ enum class ResponseCode : uint8_t {
   InternalServerError = 76,
   IdIsNullOrWhiteSpace = 77,
   InvalidData = 78,
+  PlayerIsBarred = 79,  // the room's host has removed him
   Ok = 255
 };
 ENUM(ResponseCode, None, AlreadyConnected, TimeoutConnectionToServer, UnavailableFromServer, ClientIsNull,
@@ -106,7 +107,7 @@ ENUM(ResponseCode, None, AlreadyConnected, TimeoutConnectionToServer, Unavailabl
      InternalServerSendStreamWriteRoomObjectView, LevaeLobbyTimeout, UnknownServerErrorLeaveLobby, GetPlayerRoomTimeout,
      UnknownServerErrorGetPlayerRoomTimeout, GetPropertiesRoomTimeout, UnknownServerErrorGetPropertiesRoomTimeout,
      PlayerAlreadyInQueueJoinRoom, PlayerAlreadyInOtherRoom, PlayerConnectionIsNull, SendError, InternalServerError,
-     IdIsNullOrWhiteSpace, InvalidData, Ok)
+     IdIsNullOrWhiteSpace, InvalidData, PlayerIsBarred, Ok)
 
 inline bool IsOk(ResponseCode code) { return code == ResponseCode::Ok; }
 inline std::string ToDebugString(ResponseCode code) {

@@ -45,8 +45,9 @@ constexpr size_t MaxUsers = 500000, MaxConnectionsOfUser = 4;
 constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests: in each direction
 constexpr size_t MaxKeptLines = 50;                                            // of a room, for reports
 constexpr size_t MaxReports = 8 * 1024 * KB;  // in a file, and as much in the one before it
-constexpr size_t MaxRoomsOfUser = 8, MaxGameRoom = 32, MaxKicked = 64;
-constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
+constexpr double KnockSeconds = 6;            // the game waits for 10
+constexpr size_t MaxNews = 1024 * KB;         // of all the game's rooms
+constexpr size_t MaxNamedMembers = 200;       // a larger room doesn't tell who comes and goes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
 constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
 constexpr size_t MaxGangList = 256 * KB, MaxOwnGangs = 128 * KB;  // the largest gangs; beside them a player's own

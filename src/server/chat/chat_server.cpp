@@ -105,9 +105,9 @@ std::string ChatServer::Start() {
   service.LoopbackOnly = m_Options.LoopbackOnly;
   service.AnyOrigin = true;
   service.Workers = 8;  // most of the time they wait for the database
-  service.MaxBody = 2 * Limits::MaxGangAttributes;
+  service.MaxBody = Limits::MaxNews;
   m_Service = engine::HttpServer::Start(
-      service, [](const engine::HttpHead&) { return std::nullopt; },
+      service, [this](const engine::HttpHead& head) { return Judge(head); },
       [this](const engine::HttpHead& head, const std::string& body) { return Serve(head, body); }, fault);
   return m_Service ? "" : fault + "; it is the one after --chat-port";
 }
@@ -151,11 +151,13 @@ void ChatServer::Step() {
       Take(*session, std::move(text));
   }
   TakeTurns();
+  if (m_News) TakeNews(*std::exchange(m_News, {}));
+  AnswerKnocks();
   SendDueLists();
   TellBystanders();
   SendStoredReplies();
   m_Transport->Flush();
-  if (m_Now >= m_NextCleaning) ForgetOldKicks();
+  if (m_Now >= m_NextCleaning) ForgetOldShares();
   TellHowMany();
   if (m_Now >= m_NextForgetting) ForgetPassersBy();
   if (!m_GameServerKnows && !m_TellsGameServer && !m_Options.GameServer.empty()) TellGameServer().Detach();

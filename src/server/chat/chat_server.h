@@ -31,7 +31,6 @@ struct Options {
   std::string GameServer;    // where it wants to hear of gangs, such as http://127.0.0.1:6778; "" for nowhere
   std::string Secret;        // by which the two know each other; without one, by being on the same machine
   bool LoopbackOnly = true;  // only players of this machine
-  int KickSeconds = 300;     // how long a kicked player stays out
 };
 
 class ChatServer : public engine::Living {
@@ -127,6 +126,7 @@ class ChatServer : public engine::Living {
   Reply CheckNickname(User& user, const Message& request);
   Reply Rename(User& user, const Message& request);
   Reply ChangeLocation(User& user, const Message& request);
+  void Befriend(User& asker, User& asked);
   Reply AskFriend(User& user, const Message& request);
   Reply AcceptFriend(User& user, const Message& request);
   Reply DeclineFriend(User& user, const Message& request);
@@ -137,19 +137,28 @@ class ChatServer : public engine::Living {
 
   // rooms.cpp: who is where, and what they write
   Room* FindRoom(const std::string& id);
+  engine::JsonValue Enter(User& user, Room& room);  // the answer
   void LeaveRoom(User& user, const std::string& roomId);
   void Announce(const Room& room, const User& user, TypeMessage what);
   void SendToRoom(const Room& room, const Message& message, const User* except = nullptr);
   void Notice(const User& user, const std::string& to, const char* what, const std::string& about = "");
   bool IsHeard(const User& user, Allowance& hearing);
-  void ForgetOldKicks();
+  void ForgetOldShares();
   Reply EnterRoom(User& user, const Message& request);
   Reply LeaveRoomRequest(User& user, const Message& request);
   Reply Write(User& user, const Message& request);
-  Reply Kick(User& user, const Message& request);
   Reply Report(User& user, const Message& request);
   std::string ReportText(const User& user, const User& reported, const Message& request);
   bool KeepReport(const std::string& text);
+
+  // game_rooms.cpp
+  void TakeNews(const std::vector<Drav::RoomNews>& news);
+  void Follow(const Drav::RoomNews& news);
+  Reply AnswerKnock(User& user, const std::string& roomId);
+  void AnswerKnocks();
+  Reply EnterGameRoom(User& user, const Message& request);
+  Reply Kick(User& user, const Message& request);
+  engine::Task<void> PassOn(Drav::KickRequest kick);
 
   // clans.cpp
   Gang* FindGang(const std::string& id);
@@ -183,6 +192,7 @@ class ChatServer : public engine::Living {
 
   // service.cpp: over HTTP
   bool IsGameServer(const engine::HttpHead& head) const;
+  std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;  // before the body is read
   engine::HttpReply WhenStored(uint64_t change) const;
   engine::HttpReply SetUserAttribute(const engine::JsonValue& change);
   engine::HttpReply SetGangAttribute(const engine::JsonValue& change);
@@ -215,6 +225,8 @@ class ChatServer : public engine::Living {
   std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;
   std::deque<HeldReply> m_HeldReplies;
   std::map<std::string, Room> m_Rooms;
+  std::vector<Knock> m_Knocks;
+  std::optional<std::vector<Drav::RoomNews>> m_News;  // that has just come
 
   std::map<std::string, Gang> m_Gangs;
   size_t m_GangMembers = 0;
@@ -229,6 +241,7 @@ int64_t UnixMilliseconds();
 int64_t Today();  // in days since 1970
 engine::JsonValue Success();
 engine::JsonValue Refusal(const char* word);
+engine::JsonValue MemberRecord(const Room& room, const User& user);
 engine::JsonValue ToJson(const Attributes& attributes);
 // False, and nothing changes, for a key that is no word or for more than `most` bytes in all.
 bool SetAttribute(Attributes& attributes, const std::string& key, const std::string& value, size_t most);

@@ -228,6 +228,57 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
         std::string::npos);
 }
 
+TEST_CASE("the chat of a game's room follows the game server: who plays there, who hosts, who is barred") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect(), &eve = chat.Connect();
+  auto idOf = [](const Player& player) { return engine::Fingerprint(player.Login); };
+  auto tell = [&](const std::vector<Drav::RoomNews>& news, const std::string& from = "127.0.0.1") {
+    const int status =
+        chat.Http("/quenda2-ws/api/v1/websocket/rooms", engine::Save(news, engine::PlainFormat), {}, from).Status;
+    chat.Step();
+    return status;
+  };
+  Drav::RoomNews room{.Id = "r1", .Size = 2, .Players = {idOf(ann), idOf(ben)}, .Host = idOf(ben)};
+
+  // The player may be faster than the news of him. Who doesn't play there stays outside, however free it is.
+  for (Player* player : {&ann, &eve}) chat.Say(*player, CONNECT_TO_ROOM, Chat::RoomOf("r1"));
+  chat.Step();
+  CHECK(ann.Last(RESULT).IsNull());
+  CHECK(tell({room}, "10.0.0.7") == 403);
+  CHECK(tell({room}) == 200);
+  CHECK(ann.Last(RESULT)["roomUserList"].Size() == 1);
+  CHECK(eve.Last(RESULT).IsNull());
+  chat.Step(Limits::KnockSeconds);
+  CHECK(eve.Last(RESULT)["desc"].AsString() == "OTHER");
+  REQUIRE(chat.Ask(ben, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
+  CHECK(ben.Last(RESULT)["roomUserList"].Items().at(1)["admin"].AsBool());
+
+  // The host goes, and the next one hears that he is it; a gap in the chat's line changes nothing.
+  room.Players = {idOf(ann), idOf(eve)};
+  room.Host = idOf(ann);
+  CHECK(tell({room}) == 200);
+  CHECK(ann.Last(CONNECT_TO_ROOM)["extId"].AsString() == ann.ExtId);
+  CHECK(ann.Last(CONNECT_TO_ROOM)["admin"].AsBool());
+  REQUIRE(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
+  chat.HangUp(ann);
+  chat.Step();
+  Player& again = chat.Connect(ann.Login);
+  REQUIRE(chat.Ask(again, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
+  CHECK(again.Last(RESULT)["roomUserList"].Items().at(1)["admin"].AsBool());
+
+  room.Players = {idOf(ann)};
+  room.Barred[idOf(eve)] = 300;
+  CHECK(tell({room}) == 200);
+  for (Player* player : {&again, &eve}) CHECK(player->Last(KICK_USER)["kickUserExtId"].AsString() == eve.ExtId);
+  CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "KICK");
+  CHECK(eve.Last(RESULT)["time"].AsInteger() == 300000);
+
+  // No room of the game takes the place of one of the chat's own.
+  room.Id = "global";
+  CHECK(tell({room}) == 200);
+  CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("global")) == "");
+}
+
 TEST_CASE("success is told only of what is stored, and what couldn't be stored is not lost") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
@@ -262,7 +313,6 @@ TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its
   for (TypeMessage type :
        {CLAN_REMOVE_JOIN_REQUEST, CLAN_ADMIN_REQUEST_DECLINE, CLAN_LEAVE, REMOVE_BLACK_LIST, REMOVE_FRIEND})
     chat.Say(eve, type, Content({{"clanId", gangId}, {"userExtId", ann.ExtId}}));
-  CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("none", "0")) == "ROOM_FULL");
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf(std::string(1000, 'x'))) == "OTHER");
   CHECK(chat.Ask(eve, CLAN_CREATE, Chat::GangOf("Rail", "x", "", std::string(1000, 'x'))) == "OTHER");
   CHECK(chat.SetOwn(eve, "hasPremium", "True") == 200);

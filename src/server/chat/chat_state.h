@@ -7,19 +7,19 @@
 #include "engine/net/transport.h"
 #include "net/service/chat_messages.h"
 #include "net/service/clan.h"
+#include "net/service/room_news.h"
 #include "server/chat/chat_limits.h"
 
 namespace ChatHost {
 
 using Limits::Allowance;
+using TesselChat::GlobalRoomId;
 using TesselChat::Message;
 using TesselChat::TypeMessage;
 using TesselChat::Modules::Clan::Scripts::Clan;
 using TesselChat::Modules::Clan::Scripts::ClanMember;
 using TesselChat::Modules::Clan::Scripts::JoinRequest;
 using Attributes = std::map<std::string, std::string>;
-
-constexpr const char* GlobalRoomId = "global";
 
 struct UserRecord {  // what is stored of a player
   CLASS(UserRecord, void)
@@ -87,12 +87,16 @@ struct Line {  // that was written in a room
 struct Room {
   std::string Id;
   std::deque<Line> LastLines;  // the newest last
-  size_t MaxPlayers = 0;
-  bool IsOfGame = false;  // not everybody's, nor a gang's
   std::vector<User*> Members;
-  std::map<std::string, int64_t> KickedUntil;  // by external id; Unix milliseconds
+  std::optional<Drav::RoomNews> Game;  // of the game's rooms: how the game server describes it
   Allowance Hearing = Limits::Hearing;
-  bool IsAdmin(const User& user) const { return IsOfGame && !Members.empty() && Members.front() == &user; }
+  bool Plays(const User& user) const { return Game && std::ranges::count(Game->Players, user.Kept.Id) > 0; }
+  bool IsAdmin(const User& user) const { return Game && Game->Host == user.Kept.Id; }
+};
+
+struct Knock {  // at a game's room
+  std::string UserId, RoomId, RequestId;
+  double Until;
 };
 
 }  // namespace ChatHost

@@ -118,9 +118,9 @@ std::string ChatServer::PeopleText(const std::vector<std::string>& extIds) const
     if (!user) continue;
     TesselChat::User& record =
         people.emplace_back(extId, user->Kept.Name, !user->Sessions.empty(), user->Location, user->Kept.Attributes);
-    if (auto room = m_Rooms.find(user->Location.RoomId.value_or("")); room != m_Rooms.end()) {
-      record.UserLocation->PlayersCount = int(room->second.Members.size());
-      record.UserLocation->MaxPlayers = int(room->second.MaxPlayers);
+    if (auto room = m_Rooms.find(user->Location.RoomId.value_or("")); room != m_Rooms.end() && room->second.Game) {
+      record.UserLocation->PlayersCount = int(room->second.Game->Players.size());
+      record.UserLocation->MaxPlayers = room->second.Game->Size;
     }
   }
   return engine::Save(people, TesselChat::WireFormat);
@@ -218,6 +218,10 @@ ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {
   if (other == &user) return Refusal("CANT_ADD_YOURSELF");
   if (Holds(user.Kept.FriendIds, request.To) || Holds(user.Kept.Asked, request.To)) return Success();
   if (user.Kept.FriendIds.size() >= Limits::MaxFriends) return Refusal("OTHER");
+  if (std::ranges::count(user.AskedBy, other)) {  // both want it
+    Befriend(*other, user);
+    return Success();
+  }
   // The oldest give way, so that nobody can stop up another's door.
   if (user.Kept.Asked.size() >= Limits::MaxFriendRequests)
     EndFriendRequest(user, *FindByExtId(user.Kept.Asked.front()));
@@ -241,16 +245,19 @@ bool ChatServer::EndFriendRequest(User& asker, User& asked) {
 
 ChatServer::Reply ChatServer::AcceptFriend(User& user, const Message& request) {
   auto [who, whom] = PartiesOf(request);
-  User* asker = FindByExtId(who);
-  if (!asker || whom != user.Kept.ExtId || !EndFriendRequest(*asker, user)) return {};
-  EndFriendRequest(user, *asker);
-  if (std::max(user.Kept.FriendIds.size(), asker->Kept.FriendIds.size()) >= Limits::MaxFriends) return {};
-  for (auto [one, other] : {std::pair(&user, asker), std::pair(asker, &user)}) {
+  if (User* asker = FindByExtId(who); asker && whom == user.Kept.ExtId) Befriend(*asker, user);
+  return {};
+}
+
+void ChatServer::Befriend(User& asker, User& asked) {
+  if (!EndFriendRequest(asker, asked)) return;
+  EndFriendRequest(asked, asker);
+  if (std::max(asker.Kept.FriendIds.size(), asked.Kept.FriendIds.size()) >= Limits::MaxFriends) return;
+  for (auto [one, other] : {std::pair(&asked, &asker), std::pair(&asker, &asked)}) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
     MakeDue(*one, Friends);
   }
-  return {};
 }
 
 ChatServer::Reply ChatServer::DeclineFriend(User& user, const Message& request) {

@@ -1,6 +1,5 @@
-// The chat's rooms: everybody's, one for each gang, one for each room of the game; and what is written there.
+// The chat's rooms, and what is written there. Those of the game follow in game_rooms.cpp.
 #include <algorithm>
-#include <charconv>
 #include <filesystem>
 #include <fstream>
 
@@ -14,16 +13,9 @@ namespace ChatHost {
 using engine::JsonValue;
 using TesselChat::Content;
 
-static JsonValue MemberRecord(const Room& room, const User& user) {
+JsonValue MemberRecord(const Room& room, const User& user) {
   return Content(
       {{"extId", user.Kept.ExtId}, {"name", user.Kept.Name}, {"online", true}, {"admin", room.IsAdmin(user)}});
-}
-
-static size_t AskedSize(const Message& request) {
-  const std::string& text = request.Content["maxPlayers"].AsString();
-  size_t size = 0;
-  std::from_chars(text.data(), text.data() + text.size(), size);
-  return std::min(size, Limits::MaxGameRoom);
 }
 
 Room* ChatServer::FindRoom(const std::string& id) {
@@ -41,8 +33,6 @@ void ChatServer::SendToRoom(const Room& room, const Message& message, const User
 void ChatServer::Announce(const Room& room, const User& user, TypeMessage what) {
   if (room.Members.size() <= Limits::MaxNamedMembers)
     SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, user), .Type = what}, &user);
-  if (!room.IsOfGame) return;
-  for (const User* member : room.Members) TellFriends(*member);  // they see how full it is
 }
 
 ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
@@ -50,33 +40,22 @@ ChatServer::Reply ChatServer::EnterRoom(User& user, const Message& request) {
   if (id.empty() || !Limits::IsPlain(id, Limits::LongestId)) return Refusal("OTHER");
   const Gang* gang = FindGang(id);
   if (gang && gang != user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
-  Room* room = FindRoom(id);
-  if (room && room->KickedUntil.contains(user.Kept.ExtId)) {
-    JsonValue answer = Refusal("KICK");
-    const int64_t left = room->KickedUntil[user.Kept.ExtId] - UnixMilliseconds();
-    answer.Set("time", left);
-    if (left > 0) return answer;
-  }
-  if (!room || !std::ranges::count(user.Rooms, room)) {
-    const bool isOfGame = id != GlobalRoomId && !gang;
-    const size_t members = room ? room->Members.size() : 0, size = members > 0 ? room->MaxPlayers : AskedSize(request);
-    if (isOfGame && members >= size) return Refusal("ROOM_FULL");
-    if (user.Rooms.size() >= Limits::MaxRoomsOfUser) {  // games that he left without a word
-      auto oldest = std::ranges::find(user.Rooms, true, &Room::IsOfGame);
-      LeaveRoom(user, (oldest == user.Rooms.end() ? user.Rooms.front() : *oldest)->Id);
-    }
-    room = &m_Rooms[id];
-    room->Id = id;
-    room->IsOfGame = isOfGame;
-    room->MaxPlayers = size;
-    room->Members.push_back(&user);
-    user.Rooms.push_back(room);
-    Announce(*room, user, TypeMessage::CONNECT_TO_ROOM);
+  if (!gang && id != GlobalRoomId) return EnterGameRoom(user, request);
+  Room& room = m_Rooms[id];
+  room.Id = id;
+  return Enter(user, room);
+}
+
+JsonValue ChatServer::Enter(User& user, Room& room) {
+  if (!std::ranges::count(user.Rooms, &room)) {
+    room.Members.push_back(&user);
+    user.Rooms.push_back(&room);
+    Announce(room, user, TypeMessage::CONNECT_TO_ROOM);
   }
   JsonValue answer = Success();
   JsonValue& members = answer.Set("roomUserList", JsonValue::List());
-  for (const User* member : std::span(room->Members).last(std::min(room->Members.size(), Limits::MaxNamedMembers)))
-    members.Add(MemberRecord(*room, *member));
+  for (const User* member : std::span(room.Members).last(std::min(room.Members.size(), Limits::MaxNamedMembers)))
+    members.Add(MemberRecord(room, *member));
   return answer;
 }
 
@@ -85,7 +64,7 @@ void ChatServer::LeaveRoom(User& user, const std::string& roomId) {
   if (!room || std::erase(user.Rooms, room) == 0) return;
   Announce(*room, user, TypeMessage::DISCONNECT_FROM_ROOM);
   std::erase(room->Members, &user);
-  if (room->Members.empty() && room->KickedUntil.empty()) m_Rooms.erase(m_Rooms.find(roomId));
+  if (room->Members.empty() && !room->Game) m_Rooms.erase(m_Rooms.find(roomId));
 }
 
 ChatServer::Reply ChatServer::LeaveRoomRequest(User& user, const Message& request) {
@@ -145,28 +124,9 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   return {};
 }
 
-ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
-  Room* room = FindRoom(request.Content["roomId"].AsString());
-  User* kicked = FindByExtId(request.Content["kickUserExtId"].AsString());
-  if (!room || !kicked || kicked == &user || !room->IsAdmin(user)) return {};
-  m_Work += 16 * Limits::KB;  // the room is remembered for as long as the kick
-  if (room->KickedUntil.size() >= Limits::MaxKicked)
-    room->KickedUntil.erase(std::ranges::min_element(room->KickedUntil, {}, [](auto& kick) { return kick.second; }));
-  room->KickedUntil[kicked->Kept.ExtId] = UnixMilliseconds() + int64_t(m_Options.KickSeconds) * 1000;
-  SendToRoom(*room,
-             {.To = room->Id,
-              .Content = Content({{"result", true}, {"kickUserExtId", kicked->Kept.ExtId}, {"roomId", room->Id}}),
-              .Type = TypeMessage::KICK_USER});
-  LeaveRoom(*kicked, room->Id);
-  return {};
-}
-
-void ChatServer::ForgetOldKicks() {
+void ChatServer::ForgetOldShares() {
   m_NextCleaning = m_Now + 10;
   std::erase_if(m_SharesOfNew, [&](auto& share) { return share.second.UsedAt + Limits::ShareLasts < m_Now; });
-  const int64_t now = UnixMilliseconds();
-  for (auto& [id, room] : m_Rooms) std::erase_if(room.KickedUntil, [&](auto& kick) { return kick.second < now; });
-  std::erase_if(m_Rooms, [](auto& room) { return room.second.Members.empty() && room.second.KickedUntil.empty(); });
 }
 
 // What the operator reads in chat/reports.txt: who said what, and what to write into banned.txt.

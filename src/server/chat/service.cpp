@@ -28,10 +28,19 @@ bool ChatServer::IsGameServer(const engine::HttpHead& head) const {
   return head.Remote == engine::Seats::ProxyAddress && !speaksForAnother;
 }
 
+// Only the game server has much to say.
+std::optional<HttpReply> ChatServer::Judge(const engine::HttpHead& head) const {
+  const std::string length = head.Header("Content-Length");
+  const bool isShort = length.size() < 9 && std::atoi(length.c_str()) <= int(2 * Limits::MaxGangAttributes);
+  if (head.Method == "GET" || (isShort && !length.empty()) || IsGameServer(head)) return {};
+  return HttpReply{413, ""};
+}
+
 HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& body) {
   const bool asksForGangs = IsRouteOfGameServer(head.Path, "/clans");
   const bool setsGangAttribute = IsRouteOfGameServer(head.Path, "/clan/attribute");
-  if ((asksForGangs || setsGangAttribute) && !IsGameServer(head)) {
+  const bool tellsOfRooms = IsRouteOfGameServer(head.Path, "/rooms");
+  if ((asksForGangs || setsGangAttribute || tellsOfRooms) && !IsGameServer(head)) {
     engine::LogWarning("chat: refused, as it isn't the game server: {} from {}", head.Path, head.Remote);
     return HttpRefusal(403, "Only for the game server");
   }
@@ -39,6 +48,14 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     if (!asksForGangs) return ReadLeaderboard(head);
     std::lock_guard lock(m_Mutex);
     return {200, AllGangsText()};
+  }
+  if (tellsOfRooms) {
+    std::vector<Drav::RoomNews> news;
+    std::optional<JsonValue> json = engine::ParseJson(body);
+    if (!json || !engine::FromJson(news, *json, engine::PlainFormat)) return HttpRefusal(400, "Invalid JSON format");
+    std::lock_guard lock(m_Mutex);
+    m_News = std::move(news);
+    return {200, R"({"ok":true})"};
   }
   const bool savesScore = head.Path.ends_with("/leaderboard/save");
   if (head.Method != "POST" || !(setsGangAttribute || savesScore || head.Path.ends_with("/user/attribute")))

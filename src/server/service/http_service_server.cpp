@@ -5,6 +5,7 @@
 #include "net/service/read_json.h"
 #include "net/wire/network_logger.h"
 #include "server/service/clan_handlers.h"
+#include "server/service/room_handlers.h"
 #include "server/service/save_handlers.h"
 
 namespace Drav::ServiceServer {
@@ -65,6 +66,7 @@ void HttpServiceServer::RegisterHandlers() {
   Register<CTGetEventData>();
   Register<ChatTransactionHandler>();
   Register<ClansListChangeHandler>();
+  Register<RoomKickHandler>();
 }
 
 void HttpServiceServer::Register(const RequestAttribute& route, std::unique_ptr<BaseRequestHandler> handler) {

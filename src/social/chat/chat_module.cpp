@@ -104,81 +104,84 @@ engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
 
 void ChatModule::ConnectionStateHandler(bool connected) {
   m_EnteredRooms.clear();
-  if (connected) RestoreRooms().Detach();
-}
-
-engine::Task<void> ChatModule::RestoreRooms() {
-  co_await engine::Until(IsLoggedIn, m_Attached.Token());
-  ChatRoom global = ChatRoom::GlobalRoom();
-  if (!m_CurrentChat) SetCurrentChat(global);
-  for (const ChatRoom& wanted : {global, m_ClanRoom})
-    if (!wanted.IsNone() && !IsConnectedTo(wanted)) m_ConnectedRooms.push_back(wanted);
-  bool inRoom = !ChatClient::UserManager->UserLocation().RoomId.value_or("").empty();
-  for (const ChatRoom& room : std::vector(m_ConnectedRooms)) {
-    if (!inRoom && room.Type == ChatType::ROOM && room != global && room != m_ClanRoom) continue;
-    try {
-      co_await ConnectToRoom(room, true);
-    } catch (const std::exception& error) {  // the others are still wanted
-      engine::LogWarning("The chat room {} can't be entered again: {}", room.ID, error.what());
-    }
-  }
+  if (connected) FollowWishes().Detach();
 }
 
 // ---- Rooms ----
-
-bool ChatModule::IsConnectedTo(const ChatRoom& room) const { return std::ranges::count(m_ConnectedRooms, room) > 0; }
 
 void ChatModule::SetCurrentChat(const ChatRoom& room) {
   m_CurrentChat = room;
   OnChatChange(room);
 }
 
-engine::Task<void> ChatModule::ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show) {
-  co_await engine::Until(IsLoggedIn);
-  if (!(this->*role).IsNone()) co_await DisconnectFromRoom(this->*role);
-  if (!room.IsNone() && !IsConnectedTo(room)) {
-    co_await ConnectToRoom(room);
-    if (show) SetCurrentChat(room);
-  }
-  this->*role = room;
-}
-engine::Task<void> ChatModule::SetLocalRoom(ChatRoom room) {
-  co_await ChangeRoom(&ChatModule::m_LocalRoom, room, true);
-  OnLocalRoomChange(room);
-}
-engine::Task<void> ChatModule::SetClanRoom(ChatRoom room) {
-  return ChangeRoom(&ChatModule::m_ClanRoom, std::move(room), false);
+std::vector<ChatRoom> ChatModule::ConnectedRooms() const {
+  std::vector<ChatRoom> wanted{ChatRoom::GlobalRoom()};
+  for (const ChatRoom& room : {m_LocalRoom, m_ClanRoom})
+    if (!room.IsNone() && !std::ranges::count(wanted, room)) wanted.push_back(room);
+  return wanted;
 }
 
-engine::Task<void> ChatModule::ConnectToRoom(ChatRoom room, bool force) {
-  if (room.Type != ChatType::ROOM || (IsConnectedTo(room) && !force)) co_return;
+engine::Task<void> ChatModule::SetLocalRoom(ChatRoom room) {
+  const bool isNew = std::exchange(m_LocalRoom, room) != room;
+  if (isNew && !room.IsNone()) SetCurrentChat(room);
+  OnLocalRoomChange(room);
+  return FollowWishes();
+}
+engine::Task<void> ChatModule::SetClanRoom(ChatRoom room) {
+  m_ClanRoom = std::move(room);
+  return FollowWishes();
+}
+
+engine::Task<void> ChatModule::FollowWishes() {
+  if (m_Following.Done()) m_Following = EnterAndLeave();
+  return m_Following;
+}
+
+// Whatever is wanted meanwhile is done as well. Who is refused knocks again with the next wish, line or connection.
+engine::Task<void> ChatModule::EnterAndLeave() {
+  co_await engine::Until(IsLoggedIn, LifeToken());
+  if (!m_CurrentChat) SetCurrentChat(ChatRoom::GlobalRoom());
+  for (std::set<ChatRoom> refused; ChatClient::IsConnected();) {
+    const std::vector<ChatRoom> wanted = ConnectedRooms();
+    auto isOver = [&](const ChatRoom& room) { return !std::ranges::count(wanted, room); };
+    auto isMissing = [&](const ChatRoom& room) { return !m_EnteredRooms.contains(room) && !refused.contains(room); };
+    if (auto over = std::ranges::find_if(m_EnteredRooms, isOver); over != m_EnteredRooms.end()) {
+      co_await DisconnectFromRoom(*over);
+    } else if (auto missing = std::ranges::find_if(wanted, isMissing); missing != wanted.end()) {
+      const ChatRoom room = *missing;
+      refused.insert(room);
+      co_await ConnectToRoom(room);
+    } else {
+      co_return;
+    }
+  }
+}
+
+engine::Task<void> ChatModule::ConnectToRoom(ChatRoom room) {
   engine::JsonValue content = Content({{"roomId", room.ID}, {"maxPlayers", std::to_string(room.MaxPlayers)}});
-  auto reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
-  if (!reply) {
-    engine::LogWarning("Can't connect to chat room {}, result is null", room.ID);
+  std::optional<WrappedContent<ChatRoomConnect>> reply;
+  try {
+    reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
+  } catch (const ChatUnreachable&) {  // as without a reply
+  }
+  if (!reply || reply->Content.Status != Status::SUCCESS) {
+    engine::LogWarning("Can't connect to chat room {}: {}", room.ID, reply ? reply->Content.Description : "no answer");
     co_return;
   }
-  const ChatRoomConnect& answer = reply->Content;
-  if (answer.Status != Status::SUCCESS) {
-    if (answer.Description == "KICK") OnKickUser(room);
-    throw ChatRoomConnectException(answer.Description, answer.Time);
-  }
-  if (!IsConnectedTo(room)) m_ConnectedRooms.push_back(room);
-  m_EnteredRooms.insert(room.ID);
+  m_EnteredRooms.insert(room);
   std::map<std::string, ChatUser>& members = m_ChatUsers[room.ID];
   members.clear();
-  for (const ChatUser& user : answer.RoomUsers) members.insert_or_assign(user.ExtId, user);
+  for (const ChatUser& user : reply->Content.RoomUsers) members.insert_or_assign(user.ExtId, user);
   ChatHistoryManager::SaveChatUsers(m_ChatUsers);
 }
 
 engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
+  m_EnteredRooms.erase(room);
   co_await ChatClient::SendRequest(TypeMessage::DISCONNECT_FROM_ROOM, Content({{"roomId", room.ID}}), "", false);
   m_ChatUsers.erase(room.ID);
   ChatHistoryManager::SaveChatUsers(m_ChatUsers);
   m_ChatHistory.erase(room);
   ChatHistoryManager::SaveChatHistory(m_ChatHistory);
-  std::erase(m_ConnectedRooms, room);
-  m_EnteredRooms.erase(room.ID);
 }
 
 // ---- What the player does ----
@@ -191,8 +194,8 @@ static engine::Task<void> SendOrThrow(TypeMessage type, engine::JsonValue conten
 engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   TypeMessage type = room.Type == ChatType::ROOM ? TypeMessage::MSG : TypeMessage::MSG_PRIVATE;
   // The server drops lines for a room that this connection hasn't entered, and says nothing.
-  auto isOutside = [&] { return room.Type == ChatType::ROOM && !m_EnteredRooms.contains(room.ID); };
-  if (isOutside() && ChatClient::IsConnected()) co_await ConnectToRoom(room, true);
+  auto isOutside = [&] { return room.Type == ChatType::ROOM && !m_EnteredRooms.contains(room); };
+  if (isOutside() && ChatClient::IsConnected()) co_await FollowWishes();
   if (isOutside()) throw ChatUnreachable();
   co_await SendOrThrow(type, Content({{"text", text}}), room.ID);
   auto own = std::make_shared<UserMessage>();
@@ -309,15 +312,7 @@ void ChatModule::HandleKick(const Message& message) {
   notice->Description = SystemDescType::KICK;
   notice->UserName = GetUser(kick.RoomId, kick.UserExtId).Name;
   notice->UserExtId = kick.UserExtId;
-  Append({{}, SystemSender, m_LocalRoom.ID, notice, TypeMessage::MSG, engine::random.Guid(), NowInMilliseconds()});
-  if (!kick.Result || kick.UserExtId != OwnExtId()) return;
-
-  auto leave = [](ChatModule* self, ChatRoom room) -> engine::Task<void> {
-    co_await self->DisconnectFromRoom(room);
-    if (room == self->m_LocalRoom) self->SetLocalRoom(ChatRoom::None()).Detach();
-    self->OnKickUser(room);
-  };
-  leave(this, ChatRoom::Room(kick.RoomId, "", 10)).Detach();
+  Append({{}, SystemSender, kick.RoomId, notice, TypeMessage::MSG, engine::random.Guid(), NowInMilliseconds()});
 }
 
 }  // namespace TesselChat::Modules::Chat

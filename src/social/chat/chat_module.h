@@ -51,16 +51,8 @@ struct ChatRemoveMessage {
 };
 struct ChatRoomConnect : ResultModel {
   CLASS(ChatRoomConnect, ResultModel)
-  int64_t Time = 0;  // what is left of a ban, in milliseconds
+  int64_t Time = 0;  // what is left of a ban, in milliseconds; the game server says so first
   std::vector<ChatUser> RoomUsers;
-};
-
-// The server refused a room.
-struct ChatRoomConnectException : std::runtime_error {
-  ChatRoomConnectException(const std::string& description, int64_t time)
-      : std::runtime_error(description), Description(description), Time(time) {}
-  std::string Description;  // such as "KICK"
-  int64_t Time;             // milliseconds
 };
 
 using ChatHistoryMap = std::map<ChatRoom, std::vector<ChatEntry>>;            // oldest first
@@ -84,10 +76,9 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Event<const ChatRoom&> OnRoomUpdate;
   engine::ReplayEvent<ChatRoom> OnChatChange, OnLocalRoomChange;
   engine::Event<const ChatRemoveMessage&> OnMessageRemove;
-  engine::Event<const ChatRoom&> OnKickUser;  // the player had to leave this room, or may not enter it
-  engine::Event<> OnMessageSend;              // the player wrote something
+  engine::Event<> OnMessageSend;  // the player wrote something
 
-  const std::vector<ChatRoom>& ConnectedRooms() const { return m_ConnectedRooms; }
+  std::vector<ChatRoom> ConnectedRooms() const;  // that he wants to be in, also while the chat is away
   const ChatRoom& LocalRoom() const { return m_LocalRoom; }
   const ChatRoom& ClanRoom() const { return m_ClanRoom; }
   const std::optional<ChatRoom>& CurrentChat() const { return m_CurrentChat; }  // shown in the window
@@ -100,11 +91,9 @@ class ChatModule final : public IChatModule, public IEventListener {
   int CountUnread(const ChatRoom& room) const;  // without what ignored players write in rooms, which isn't shown
   void MarkAsRead(const ChatRoom& room);
 
-  // Both wait for the login, leave the room before and enter the new one. They throw when the server refuses it.
+  // In place of the one before. They end when the server has heard all wishes.
   engine::Task<void> SetLocalRoom(ChatRoom room);
   engine::Task<void> SetClanRoom(ChatRoom room);
-  engine::Task<void> ConnectToRoom(ChatRoom room, bool force = false);
-  engine::Task<void> DisconnectFromRoom(ChatRoom room);
 
   // Throws when it can't be sent: then nothing is shown as sent.
   engine::Task<void> SendMessage(ChatRoom room, std::string text);
@@ -122,19 +111,20 @@ class ChatModule final : public IChatModule, public IEventListener {
  private:
   engine::Task<void> Attach(engine::CancelToken attached);
   void ConnectionStateHandler(bool connected);
-  engine::Task<void> RestoreRooms();
-  engine::Task<void> ChangeRoom(ChatRoom ChatModule::* role, ChatRoom room, bool show);
+  engine::Task<void> FollowWishes();  // makes the server's state match the rooms that are wanted
+  engine::Task<void> EnterAndLeave();
+  engine::Task<void> ConnectToRoom(ChatRoom room);
+  engine::Task<void> DisconnectFromRoom(ChatRoom room);
   void Append(ChatEntry message);
   void HandleMessage(const Message& message);
   void HandleKick(const Message& message);
   void HandleRemoval(const Message& message);
-  bool IsConnectedTo(const ChatRoom& room) const;
 
   ChatHistoryMap m_ChatHistory;
   ChatUsersMap m_ChatUsers;
-  std::vector<ChatRoom> m_ConnectedRooms;  // wanted, also across connections
-  std::set<std::string> m_EnteredRooms;    // by the present connection
-  ChatRoom m_LocalRoom, m_ClanRoom;
+  ChatRoom m_LocalRoom, m_ClanRoom;   // wanted, beside the global one
+  std::set<ChatRoom> m_EnteredRooms;  // by the present connection
+  engine::Task<void> m_Following;
   std::optional<ChatRoom> m_CurrentChat;
   engine::CancelSource m_Attached;
   engine::Connections m_Connections;
@@ -144,5 +134,4 @@ class ChatModule final : public IChatModule, public IEventListener {
 
 namespace TesselChat {
 using Modules::Chat::ChatModule;
-using Modules::Chat::ChatRoomConnectException;
 }  // namespace TesselChat

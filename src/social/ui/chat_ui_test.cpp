@@ -1,9 +1,13 @@
 // The chat's windows as a player uses them, with the stand-in of the chat's server.
+#include <fstream>
+
 #include "client/bridges/chat_log.h"
 #include "data/player_data.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
 #include "foundation/game_settings.h"
+#include "social/chat/clan_module.h"
+#include "social/clans/clan_manager.h"
 #include "social/testing.h"
 #include "social/ui/blacklist_panels.h"
 #include "social/ui/chat_dialogs.h"
@@ -20,8 +24,13 @@ struct ChatScreen : Drav::Chat::Testing::ChatWorld {
   std::optional<engine::ui::Stage> Stage;
   engine::SceneObject* Scene = nullptr;
 
-  ChatScreen() {
+  explicit ChatScreen(bool withGangs = false) {
     Kiv::GameSettings::SetMobilePlatform(false);
+    if (withGangs) {
+      if (std::ifstream file("content/clans/levels.json"); !engine::content.Has("clans/place"))
+        engine::content.AddFile("clans/levels.json", std::string(std::istreambuf_iterator<char>(file), {}));
+      Drav::Clans::ClanManager::GetOrCreateInstance();
+    }
     Stage.emplace();
     REQUIRE(Login());
     Scene = engine::content.New("chat/garage");
@@ -147,6 +156,34 @@ TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
   REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == ChatRoom::GlobalRoom(); }));
   screen.Stage->Type(" you");
   CHECK(input.Value() == "");
+}
+
+TEST_CASE("who is excluded from his gang while he writes is told, and his words go to nobody else") {
+  ChatScreen screen(true);
+  auto& gangs = ChatClient::GetModule<ClanModule>();
+  screen.OtherSays(TypeMessage::CLAN_CREATE, Content({{"clanName", "Road"}, {"clanDesc", "We drive."}}));
+  REQUIRE(screen.StepUntil([&] { return gangs.Clans().size() == 1; }));
+  REQUIRE(screen.Failure(gangs.CreateJoinRequest(gangs.Clans()[0].ID)) == "");
+  auto asks = [&] {
+    return std::ranges::find_if(screen.Heard, [](const Message& heard) {
+      return heard.Type == TypeMessage::CLAN_ADMIN_REQUEST_LIST && heard.Content.Size() > 0;
+    });
+  };
+  REQUIRE(screen.StepUntil([&] { return asks() != screen.Heard.end(); }));
+  screen.OtherSays(TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, Content({{"requestId", asks()->Content.Items()[0]["id"]}}));
+  REQUIRE(screen.StepUntil([&] { return !screen.Module().ClanRoom().IsNone(); }));
+  screen.Find<ChatPanel>().Open();
+  screen.Click("Gang");
+  screen.Stage->Type("only for");
+  auto& input = screen.Find<engine::ui::InputField>();
+  REQUIRE(input.Value() == "only for");
+  screen.OtherSays(TypeMessage::CLAN_ADMIN_KICK, Content({{"userId", Drav::Data::PlayerData::GetUserExtId()}}));
+  CHECK(screen.Shows("You are no longer in this gang"));
+  screen.Stage->Type(" you and the rest");
+  CHECK(input.Value() == "");
+  CHECK(screen.Module().CurrentChat() != ChatRoom::GlobalRoom());
+  screen.Click("Everybody");
+  CHECK(!screen.Shown("Gang"));
 }
 
 TEST_CASE("a report says whom it is about, and a refused name says why") {

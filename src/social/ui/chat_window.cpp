@@ -182,6 +182,12 @@ void ChatController::DropInput() {
   ClearFocusInput();  // else the rest of his line would follow
 }
 
+void ChatController::CloseInput() {
+  DropInput();
+  messageInputLayout->SetActive(false);
+  ShowToast(engine::Translate("chat_gang_closed"));
+}
+
 void ChatController::UpdateInputHint() {
   bool focused = InputFocusTracker->HasFocused;
   messageInputPlaceholder->Object().SetActive(messageInput->Value().empty());
@@ -330,6 +336,7 @@ void ChatNavigationController::FollowChat(const ChatRoom& room) {
   } else {
     UpdateSelection(room == Conversations().ClanRoom() ? Navigation::ClanChat : Navigation::LocalChat);
   }
+  if (m_Selected != Navigation::ClanChat) CheckClanUI();  // one that is closed goes
 }
 
 void ChatNavigationController::UpdateSelection(Navigation navigation) {
@@ -344,11 +351,12 @@ void ChatNavigationController::ShowTab(Navigation navigation, bool shown) {
   UpdateSelection(m_Selected);  // it may have moved
 }
 
+// Who loses his gang while he writes to it stays on its closed tab, where his words reach nobody.
 void ChatNavigationController::CheckClanUI() {
   ClanManager* clans = ClanManager::Instance();
-  bool isInClan = clans && clans->IsInClan();
-  ShowTab(Navigation::ClanChat, isInClan);
-  if (!isInClan && m_Selected == Navigation::ClanChat) ToEverybody(Navigation::ClanChat);
+  const bool isInClan = clans && clans->IsInClan(), isClosed = !isInClan && m_Selected == Navigation::ClanChat;
+  ShowTab(Navigation::ClanChat, isInClan || isClosed);
+  if (isClosed) Object().GetInParents<ChatController>()->CloseInput();
 }
 
 // What he was just writing to those whom he has left isn't for everybody.

@@ -37,6 +37,7 @@ class ChatController : public TesselChat::UI::ChatView {
   void FocusInput();
   void ClearFocusInput() { messageInput->Deactivate(); }
   void DropInput();
+  void CloseInput();  // of a gang that isn't his any more
   void Send() { SendMessage(messageInput->Value()); }
   void SendMessage(const std::string& text);
 

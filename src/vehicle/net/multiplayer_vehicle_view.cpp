@@ -76,7 +76,9 @@ engine::Task<void> MultiplayerVehicleView::SpawnAsOwner(std::string vehicleId, e
   Drav::Multiplayer::Hashtables::PropertyMap properties{{std::string(Keys::TRANSFER_DATA_VEHICLE_ID), vehicleId},
                                                         {std::string(Keys::TRANSFER_DATA_SPAWN_POSITION), position},
                                                         {std::string(Keys::TRANSFER_DATA_SPAWN_ROTATION), rotation}};
-  WriteTuning(Drav::Data::PlayerData::GetTuningData(*configuration), properties);
+  const auto tuning = Drav::Data::PlayerData::GetTuningData(*configuration);
+  WriteTuning(tuning, properties);
+  WriteDecals(tuning, properties);
   RoomView->Owner()->CustomProperties.SetProperties(properties);
   RoomView->RPC("RPCSpawnVehicle", target, {vehicleId, position, rotation});
 }

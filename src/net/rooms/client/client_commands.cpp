@@ -46,22 +46,40 @@ void CmdRoomCreate(Networker& networker, const NetworkCommand& command) {
   if (!IsOk(*code)) NetworkLogger::LogError("[CmdRoomCreate] Failed, responceCode: {}", engine::EnumText(*code));
 }
 
+// What was the former room's alone goes with it.
+void LeaveBehind(Networker& networker) {
+  networker.ClientNetworkPeer.DropIncoming();
+  networker.Client->CurrentRoom.reset();
+  Hashtables::PropertyMap car;
+  for (auto key : Keys::TRANSFER_DATA_CAR) car[key] = {};
+  networker.Client->LocalPlayer->CustomProperties.Merge(car, false, false);
+}
+
 void CmdRoomJoin(Networker& networker, const NetworkCommand& command) {
   auto* code = Flag<ResponseCode>(command, PayloadFlag::ServerReponceCode);
+  Client::ClientManager& client = *networker.Client;
+  if (code && !IsOk(*code)) {  // he stays where he is
+    if (client.ClientState == ClientState::JoiningOnRoom) client.SetClientState(ClientState::JoinedOnLobby);
+    client.Joined = *code;
+    client.Joined.SecondsBarred = command.GetFlagValue<int32_t>(PayloadFlag::Time);
+    return NetworkLogger::LogWarning("[CmdRoomJoin] Refused: {}", engine::EnumText(*code));
+  }
   auto* info = Flag<RoomInfo>(command, PayloadFlag::RoomInfo);
   auto* properties = Flag<PropertyContainer>(command, PayloadFlag::RoomProperties);
   auto* players = Flag<std::vector<PropertyContainer>>(command, PayloadFlag::RoomUsersProperties);
-  if (!code || !IsOk(*code) || !info || !*info || !properties || !players) {
+  if (!code || !info || !*info || !properties || !players) {
     NetworkLogger::LogError("[CmdRoomJoin] Failed, Command: {}", command.ToDebugString());
     return networker.Disconect(DisconnectCause::UnknownServerError);
   }
   auto room = std::make_shared<RoomClientView>(*info, *properties);
   for (const PropertyContainer& player : *players)
-    if (PlayerPointer added = room->TryAddPlayerInRoom(player, networker.Client->LocalPlayer))
+    if (PlayerPointer added = room->TryAddPlayerInRoom(player, client.LocalPlayer))
       networker.ClientRoomEvents.OnPlayerEnterRoom(*added);
-  networker.RoomController.DestroyAll();  // of a room before, if it ended badly
-  networker.Client->CurrentRoom = room;
-  networker.Client->SetClientState(ClientState::JoinedOnRoom);
+  LeaveBehind(networker);
+  networker.RoomController.DestroyAll();
+  client.CurrentRoom = room;
+  client.SetClientState(ClientState::JoinedOnRoom);
+  client.Joined = *code;
   networker.ClientEvents.OnJoinRoom(*room);
 }
 
@@ -71,9 +89,12 @@ void CmdRoomLeave(Networker& networker, const NetworkCommand& command) {
     NetworkLogger::LogError("[CmdRoomLeave] Failed, Command: {}", command.ToDebugString());
     return networker.Disconect(DisconnectCause::UnknownServerError);
   }
-  if (!IsOk(*code)) NetworkLogger::LogError("[CmdRoomLeave] Failed, responceCode: {}", engine::EnumText(*code));
-  networker.Client->CurrentRoom.reset();
+  const bool wasRemoved = *code == ResponseCode::PlayerIsBarred;
+  if (!IsOk(*code) && !wasRemoved)
+    NetworkLogger::LogError("[CmdRoomLeave] Failed, responceCode: {}", engine::EnumText(*code));
+  LeaveBehind(networker);
   networker.Client->SetClientState(ClientState::JoinedOnLobby);
+  if (wasRemoved) networker.ClientEvents.OnRemovedFromRoom();
   networker.ClientEvents.OnLeaveRoom();
 }
 
@@ -156,10 +177,10 @@ void CmdRoomSync(Networker& networker, const NetworkCommand& command) {
 }
 
 void CmdRoomEventReward(Networker& networker, const NetworkCommand& command) {
-  networker.ClientGameEvents.OnRewardReceived(
-      command.GetFlagValue<string>(PayloadFlag::Data),
-      command.GetFlagValue<Common::GameEvents::EventRewardType>(PayloadFlag::Type),
-      command.GetFlagValue<int32_t>(PayloadFlag::Value));
+  networker.ClientGameEvents.Unpaid.push_back(
+      {command.GetFlagValue<Common::GameEvents::EventRewardType>(PayloadFlag::Type),
+       command.GetFlagValue<int32_t>(PayloadFlag::Value)});
+  networker.ClientGameEvents.OnRewardReceived();
 }
 
 void GetDataCmd(Networker&, const NetworkCommand& command) {  // the game asks the service instead

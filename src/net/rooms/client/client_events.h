@@ -12,6 +12,7 @@ struct ClientEvents {
   engine::Event<const std::vector<RoomInfo>&> OnLobbyUpdateRooms;
   engine::Event<RoomClientView&> OnJoinRoom;
   engine::Event<> OnLeaveRoom;
+  engine::Event<> OnRemovedFromRoom;  // by its host; before OnLeaveRoom
   engine::Event<const std::string&, const PropertyContainer&> OnInPlayingRoomPlayerProperiesChanged;  // user id
   engine::Event<const PropertyContainer&> OnInPlayingRoomPropertiesChanged;
   engine::Event<const std::string&, const PropertyContainer&> OnRoomPlayerEnter, OnRoomPlayerLeave;
@@ -25,10 +26,15 @@ struct ClientRoomEvents {  // after the views have taken the change over
 
 namespace GameEvents {
 
+struct EventReward {
+  Common::GameEvents::EventRewardType Type;
+  int Value;
+};
+
 struct ClientGameEvents {                                             // of the room's timed events
   engine::Event<const Common::GameEvents::ValueMap&> OnDataReceived;  // how they stand
-  // What the player has won in the one with this id.
-  engine::Event<const std::string&, Common::GameEvents::EventRewardType, int> OnRewardReceived;
+  std::vector<EventReward> Unpaid;                                    // what the player has won, until he is paid
+  engine::Event<> OnRewardReceived;
 
   // These are about the screen, which all Networkers of a program share.
   static inline engine::Event<> OnUIEventStarted;           // a countdown begins

@@ -50,16 +50,26 @@ const Gate& GateOf(OpCode opCode) { return size_t(opCode) < std::size(s_Gates) ?
 
 }  // namespace
 
+// A member may ask for another room. He stays where he is until he is let in there, or the host removes him.
+static bool IsForMember(OpCode opCode, ClientState state) {
+  return state == JoinedOnRoom && (opCode == OpCode::RoomJoin || opCode == OpCode::RoomLeave);
+}
+
 bool ClientManager::CanSendCommandsToServer(OpCode opCode) const {
+  if (IsConnected && IsForMember(opCode, ClientState)) return true;
   const Gate& gate = GateOf(opCode);
   return IsConnected && Passes(gate.Send, gate.SendState, ClientState, "CanSendCommandsToServer", opCode);
 }
 bool ClientManager::CanExecuteCommand(OpCode opCode) const {
+  if (IsConnected && IsForMember(opCode, ClientState)) return true;
   const Gate& gate = GateOf(opCode);
   return IsConnected && Passes(gate.Execute, gate.ExecuteState, ClientState, "CanExecuteCommand", opCode);
 }
 void ClientManager::Sent(OpCode opCode) {
-  if (GateOf(opCode).Awaiting != None) ClientState = GateOf(opCode).Awaiting;
+  if (opCode == OpCode::RoomJoin) Joined = {};
+  if (!IsRequest(opCode) || (opCode == OpCode::RoomJoin && ClientState == JoinedOnRoom)) return;
+  ClientState = GateOf(opCode).Awaiting;
 }
+bool ClientManager::IsRequest(OpCode opCode) { return GateOf(opCode).Awaiting != None; }
 
 }  // namespace Drav::Multiplayer::Client

@@ -34,7 +34,10 @@ class ClientManager {  // made anew for each connection
   std::shared_ptr<LobbyClientView> CurrentLobby;
   std::shared_ptr<RoomClientView> CurrentRoom;
   PlayerPointer LocalPlayer;
-  bool IsQueueRunning = true;  // false: commands wait in both directions, for example while a scene loads
+  // False: the room's commands wait, in both directions, until its level is there. Requests and their answers never do.
+  bool IsQueueRunning = true;
+  bool RoomWaits() const { return InRoom() && !IsQueueRunning; }
+  ServerResponse Joined;  // the last answer to a room's door; None: there is none yet
 
   bool InLobby() const { return CurrentLobby && *CurrentLobby; }
   bool InRoom() const { return CurrentRoom && *CurrentRoom; }
@@ -43,7 +46,8 @@ class ClientManager {  // made anew for each connection
 
   bool CanSendCommandsToServer(OpCode opCode) const;
   bool CanExecuteCommand(OpCode opCode) const;
-  void Sent(OpCode opCode);  // enters the state in which its answer is awaited
+  void Sent(OpCode opCode);              // enters the state in which its answer is awaited
+  static bool IsRequest(OpCode opCode);  // one that has an answer
 };
 
 }  // namespace Drav::Multiplayer::Client

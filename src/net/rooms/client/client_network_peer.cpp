@@ -12,9 +12,12 @@ void ClientNetworkPeer::ReceiveIncomingCommands(std::span<const uint8_t> batch) 
       return NetworkLogger::LogError("[ReceiveIncomingCommands] OpCode is None. ignoring command.../nCommand: {}",
                                      message.ToDebugString());
     NetworkCommand& command = m_CommandPool.Get(std::move(message), m_Networker.ServerTick());
-    if (command.ExecuteImmediately()) return ExecuteCommand(command);
+    const bool roomWaits = m_Networker.Client && m_Networker.Client->RoomWaits();
+    const bool isReward = command.OpCode == OpCode::RoomReceiveReward_GE;  // for who may not see that level again
+    if (command.ExecuteImmediately() || ClientManager::IsRequest(command.OpCode) || (roomWaits && isReward))
+      return ExecuteCommand(command);
     // Commands are executed in physics steps, of which a paused game has none.
-    bool standsStill = engine::loop.Time.Scale == 0 || (m_Networker.Client && !m_Networker.Client->IsQueueRunning);
+    const bool standsStill = engine::loop.Time.Scale == 0 || roomWaits;
     if (standsStill && command.OpCode == OpCode::RoomEventObjectStream) DropOlderStream(command);
     m_CommandQueueToExecute.push_back(&command);
   });
@@ -41,7 +44,7 @@ void ClientNetworkPeer::DropOlderStream(const NetworkCommand& newest) {
 void ClientNetworkPeer::DispatchIncomingCommands() {
   // A handler may disconnect, pause the queue or empty it.
   for (size_t left = m_CommandQueueToExecute.size(); left > 0 && !m_CommandQueueToExecute.empty(); --left) {
-    if (!m_Networker.IsConnected() || !m_Networker.Client->IsQueueRunning) return;
+    if (!m_Networker.IsConnected() || m_Networker.Client->RoomWaits()) return;
     NetworkCommand* command = m_CommandQueueToExecute.front();
     m_CommandQueueToExecute.pop_front();
     ExecuteCommand(*command);
@@ -65,7 +68,7 @@ void ClientNetworkPeer::ExecuteCommand(NetworkCommand& command) {
 
 void ClientNetworkPeer::SendInFrame() {
   ClientManager* client = m_Networker.Client.get();
-  if (!m_Networker.IsConnected() || !client->LocalPlayer || !client->IsQueueRunning) return;
+  if (!m_Networker.IsConnected() || !client->LocalPlayer || client->RoomWaits()) return;
   const double now = engine::loop.Time.Real;
   if (now - m_LastViewUpdate >= UpdateIntervalOnSerialize()) {
     UpdateViews();
@@ -103,9 +106,11 @@ void ClientNetworkPeer::UpdateViews() {
   if (!batch.empty()) CmdRoomEventObjectStream(std::move(batch));
 }
 
+void ClientNetworkPeer::DropIncoming() {
+  for (NetworkCommand* command : std::exchange(m_CommandQueueToExecute, {})) command->Release();
+}
 void ClientNetworkPeer::Reset() {
-  for (NetworkCommand* command : m_CommandQueueToExecute) command->Release();
-  m_CommandQueueToExecute.clear();
+  DropIncoming();
   m_OutgoingCommandQueue.clear();
 }
 
@@ -136,6 +141,7 @@ bool ClientNetworkPeer::Queue(const char* request, OpCode opCode, const std::vec
     return false;
   }
   client->Sent(opCode);
+  if (ClientManager::IsRequest(opCode) && client->RoomWaits()) m_Networker.SendNow();
   return true;
 }
 

@@ -57,6 +57,7 @@ class RoomClientView : public RoomInfo {
   Common::Allowance CarsToBuild{Keys::ROOM_MAX_PLAYERS, 4};  // for all members together, who may come and go
 
   bool IsFull() const { return PlayerCount >= MaxPlayers; }
+  std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
   std::vector<RoomObjectServerInfo> GetListRoomObjectsView() const;
   // By the user id among the properties. The local player joins as the view that everybody holds. Nobody: no id, or
   // already here (already gone).

@@ -244,22 +244,22 @@ Task<bool> Networker::CreateRoomAsync(RoomOptions roomOptions) {
   co_return answered;
 }
 
-Task<bool> Networker::JoinRoomAsync(std::string roomId) {
-  ResponseCode code = Check("JoinRoomAsync", {{Extensions::IsBlank(roomId), ResponseCode::RoomIdIsNullOrWhiteSpace},
-                                              {!Client, ResponseCode::ClientIsNull},
-                                              {!IsConnected(), ResponseCode::ClientNotConnected},
-                                              {!InLobby(), ResponseCode::ClientLobbyIsNull},
-                                              {InRoom(), ResponseCode::ClientAlreadyInRoom}});
-  if (code != ResponseCode::Ok) co_return false;
+Task<ServerResponse> Networker::JoinRoomAsync(std::string roomId) {
+  ResponseCode code =
+      Check("JoinRoomAsync", {{Extensions::IsBlank(roomId), ResponseCode::RoomIdIsNullOrWhiteSpace},
+                              {!Client, ResponseCode::ClientIsNull},
+                              {!IsConnected(), ResponseCode::ClientNotConnected},
+                              {!InLobby(), ResponseCode::ClientLobbyIsNull},
+                              {InRoom() && Client->CurrentRoom->Id == roomId, ResponseCode::ClientAlreadyInRoom}});
+  if (code != ResponseCode::Ok) co_return code;
   if (!ClientNetworkPeer.CmdRoomJoin(Client->CurrentLobby->Name, roomId, Client->LocalPlayer->CustomProperties)) {
     NetworkLogger::LogError("[JoinRoomAsync] Failed, IsSend: False");
-    co_return false;
+    co_return ResponseCode::SendError;
   }
-  // Some refusals have no answer; a room that closes at this moment is enough.
-  AnsweredOrDisconnect([this] { return Client->ClientState != ClientState::JoiningOnRoom; },
-                       Keys::SERVER_TIMEOUT_JOIN_ROOM)
-      .Detach();
-  co_return true;
+  bool answered = co_await AnsweredOrDisconnect([this] { return Client->Joined.Code != ResponseCode::None; },
+                                                Keys::SERVER_TIMEOUT_JOIN_ROOM);
+  if (answered) co_return Client->Joined;
+  co_return ResponseCode::RoomJoinTimeout;
 }
 
 Task<bool> Networker::LeaveRoomAsync() {
@@ -278,7 +278,6 @@ Task<bool> Networker::LeaveRoomAsync() {
 
 void Networker::AbandonRoom() {
   if (!IsConnected() || Client->ClientState != ClientState::JoinedOnRoom) return;
-  Client->IsQueueRunning = true;
   LeaveRoomAsync().Detach();
   SendNow();
 }

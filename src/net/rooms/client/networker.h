@@ -35,9 +35,10 @@ class Networker : public engine::Living {
   bool RequestCurrentLobbyUpdateRoomsData();
   engine::Task<ServerResponse> LeaveLobbyAsync();
   engine::Task<bool> CreateRoomAsync(RoomOptions roomOptions);
-  engine::Task<bool> JoinRoomAsync(std::string roomId);  // whether it was sent; ClientEvents tell of the entry
+  // Ok: the player is in that room, and has left the one where he was. Else nothing has changed.
+  engine::Task<ServerResponse> JoinRoomAsync(std::string roomId);
   engine::Task<bool> LeaveRoomAsync();
-  void AbandonRoom();  // leaves the room, if there is one, also while the queue stands still; nobody waits for it
+  void AbandonRoom();  // leaves the room, if there is one; nobody waits for it
   bool GetBufferedCommands();
   bool SendRoomProperies(const PropertyContainer& container);
   bool SendPlayerProperies(const PropertyContainer& container);

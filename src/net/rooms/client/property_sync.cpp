@@ -21,7 +21,7 @@ LocalPlayerSync::LocalPlayerSync(Networker& networker)
 LocalRoomSync::LocalRoomSync(Networker& networker)
     : m_Networker(networker), m_Room(networker.Client->CurrentRoom), m_OfServer(m_Room->CustomProperties.Properties()) {
   m_Connections += m_Room->CustomProperties.OnPropertiesChanged.Add([this](PropertyContainer& properties) {
-    if (!m_Networker.IsConnected() || !*m_Room) return;
+    if (!m_Networker.IsConnected() || m_Networker.Client->CurrentRoom != m_Room) return;
     m_Networker.SendRoomProperies(properties);
     m_Networker.ClientRoomEvents.OnRoomPropertiesChanged(properties);
   });

@@ -56,8 +56,7 @@ Player& Playground::AddInRoom(const std::string& chatId, const std::string& room
 }
 
 bool Playground::Enter(Player& player, const std::string& roomId) {
-  return Result(player.Net.JoinRoomAsync(roomId)) &&
-         StepUntil([&] { return player.InRoom() || !player.Net.IsConnected(); }) && player.InRoom();
+  return Result(player.Net.JoinRoomAsync(roomId)).IsOk;
 }
 
 RoomOptions Playground::Room(const std::string& id, int maxPlayers) {

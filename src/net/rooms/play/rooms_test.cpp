@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "engine/platform/options.h"
 #include "net/rooms/play/playground.h"
 #include "net/wire/binary_serializer.h"
 
@@ -117,7 +118,9 @@ TEST_CASE("the queue lets one player in after another, until the room is full") 
   CHECK(waiting[0]->InRoom());
   CHECK(waiting[1]->InRoom());
   CHECK(entered[1] - entered[0] == doctest::Approx(0.1).epsilon(0.3));
-  CHECK(!waiting[2]->Net.IsConnected());  // refused; the garage offers to try again
+  CHECK(waiting[2]->Net.Client->Joined.Code == ResponseCode::RoomIsFull);
+  CHECK(waiting[2]->Net.Client->ClientState == ClientState::JoinedOnLobby);  // and may try another
+  CHECK(play.Result(waiting[2]->Net.JoinRoomAsync("gone")).Code == ResponseCode::RoomNotFound);
   CHECK(play.ServerRoom("small")->Players.size() == 2);
 
   // One player waits at two doors at once: he gets through one.
@@ -246,6 +249,105 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   play.Result(late.Net.LeaveRoomAsync());
   play.Step(0.3);
   CHECK(engine::world.ObjectCount() == 0);
+}
+
+TEST_CASE("everybody knows the same host, whoever comes and goes, and only he removes somebody") {
+  RoomPlay play;
+  Player &early = play.AddInLobby("early"), &maker = play.AddInLobby("maker");
+  play.Result(maker.Net.CreateRoomAsync(play.Room("room")));
+  REQUIRE(play.Enter(early, "room"));  // he saw it in the list before its maker was in
+  REQUIRE(play.Enter(maker, "room"));
+  Player &guest = play.AddInRoom("guest"), &late = play.AddInRoom("late");
+  auto host = [&] {
+    play.Step(0.2);
+    for (Player* player : {&early, &maker, &guest, &late})
+      if (player->InRoom()) {
+        const string seen = player->Net.Client->CurrentRoom->HostUserId();
+        CAPTURE(player->ChatId);
+        CHECK(seen == play.ServerRoom()->HostUserId());
+      }
+    return play.ServerRoom()->HostUserId();
+  };
+  CHECK(host() == maker.UserId());
+  guest.Net.SendRoomProperies(PropertyContainer({{"host", guest.UserId()}}));
+  CHECK(host() == maker.UserId());
+
+  auto kick = [&](Player& by, const Player& whom) {
+    TestCar* hand = Spawn(play, by);
+    REQUIRE(hand);
+    hand->View().RPC("RpcKick", RPCTarget::Others, {whom.UserId()});
+    play.Step(0.2);
+  };
+  kick(guest, late);
+  CHECK(late.InRoom());
+  guest.Net.Client->IsQueueRunning = false;  // he is in the workshop
+  int removals = 0;
+  guest.Net.ClientEvents.OnRemovedFromRoom.Add([&] { ++removals; });
+  kick(maker, guest);
+  CHECK(removals == 1);
+  CHECK(maker.Others() == 2);
+  const auto refusal = play.Result(guest.Net.JoinRoomAsync("room"));
+  CHECK(refusal.Code == ResponseCode::PlayerIsBarred);
+  CHECK(refusal.SecondsBarred > 290);
+  play.Step(300);
+  CHECK(play.Enter(guest, "room"));
+  guest.Net.Client->IsQueueRunning = true;
+
+  play.Result(maker.Net.LeaveRoomAsync());
+  CHECK(host() == early.UserId());
+  early.Net.Disconect(DisconnectCause::UnknownClientError);
+  CHECK(host() == late.UserId());
+}
+
+TEST_CASE("a player keeps his room until another takes him, also while he is in the workshop") {
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna", "hers"), &ben = play.AddInRoom("ben", "his");
+  Player& neighbour = play.AddInRoom("neighbour", "hers");
+  Player& third = play.AddInLobby("third");
+  play.Result(third.Net.CreateRoomAsync(play.Room("full", 1)));
+  REQUIRE(play.Enter(third, "full"));
+  anna.Net.Client->LocalPlayer->CustomProperties.SetProperty("vi", "her car");
+  anna.Net.Client->IsQueueRunning = false;
+  for (auto [room, code] : {std::pair("full", ResponseCode::RoomIsFull), {"gone", ResponseCode::RoomNotFound}}) {
+    const double start = engine::loop.Time.Real;
+    CHECK(play.Result(anna.Net.JoinRoomAsync(room)).Code == code);
+    CHECK(engine::loop.Time.Real - start < 0.5);
+    CHECK(anna.Net.Client->CurrentRoom->Id == "hers");
+    CHECK(neighbour.Others() == 1);
+  }
+  TestCar* car = Spawn(play, neighbour);
+  REQUIRE(car);
+  CHECK(play.Result(anna.Net.JoinRoomAsync("his")).IsOk);
+  anna.Net.Client->IsQueueRunning = true;
+  play.Step(0.3);
+  CHECK(!CopyOf(*car, anna));  // what she had not seen yet of the former room
+  CHECK(neighbour.Others() == 0);
+  CHECK(ben.Others() == 1);
+  const PropertyContainer& seen = ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->CustomProperties;
+  CHECK(!seen.ContainsProperty("vi"));  // her car stands in the former room
+}
+
+TEST_CASE("names of rooms and players are one short line each, and hide no bad word") {
+  engine::options.Set("content", "content");
+  RoomPlay play;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInLobby("ben");
+  RoomOptions options = play.Room("his");
+  for (auto [name, shown] : {std::pair("Night\nshift", "Night shift"),
+                             {"a room with a name of many words", "a room with a name o"},
+                             {"xx_fuck_77", "***"}}) {
+    options.Name = name;
+    options.id += "x";
+    REQUIRE(play.Result(ben.Net.CreateRoomAsync(options)));
+    CHECK(play.ServerRoom(options.id)->Name == shown);
+  }
+  for (const string& id : {string("global"), string(33, 'x')}) {  // those of the chat's own rooms
+    options.id = id;
+    play.Result(ben.Net.CreateRoomAsync(options));
+    CHECK(!play.ServerRoom(id));
+  }
+  anna.Net.Client->LocalPlayer->SetName("xx_fuck_77");
+  play.Step(0.2);
+  CHECK(play.ServerRoom()->Players[0]->Name == "***");
 }
 
 TEST_CASE("the host goes, somebody drops out and returns, and one player has two devices") {
@@ -541,9 +643,7 @@ TEST_CASE("200 players come, drive, go and drop out at random, and nothing is le
     bool joined = co_await net.LobbyJoinOrCreateAsync("Main");
     if (!joined) co_return;
     if (!play->ServerRoom(room)) co_await net.CreateRoomAsync(Playground::Room(room));
-    bool sent = co_await net.JoinRoomAsync(room);
-    if (!sent) co_return;
-    co_await net.Answered([player] { return player->InRoom(); }, 10);
+    co_await net.JoinRoomAsync(room);
     if (player->InRoom())
       co_await net.InstantiateRoomObjectAsync({"car", "test/car", Common::SourcePathType::Resources}, {}, {});
   };

@@ -41,7 +41,7 @@ ResponseCode LobbyMamager::Join(ConnectionId connection, const std::string& user
   if (lobbyName.size() > Limits::MaxText || userName.size() > Limits::MaxText) return ResponseCode::DataNotValid;
 
   // One live connection a player, and one player a connection.
-  if (PlayerServerView* earlier = ServerGetPlayerByClientId(connection)) ServerDisconectPlayer(*earlier, true);
+  if (PlayerServerView* earlier = ServerGetPlayerByClientId(connection)) ServerDisconectPlayer(*earlier);
   ServerTryDisconectPlayerInAnyAnotherLobby(userId);
 
   LobbyServerView& lobby = ServerGetOrCreateLobbyByName(lobbyName);
@@ -55,7 +55,7 @@ void LobbyMamager::ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& 
   auto found = m_PlayersByUserId.find(userId);
   if (found == m_PlayersByUserId.end()) return;
   const ConnectionId other = found->second->ClientId;
-  ServerDisconectPlayer(*found->second, false);
+  ServerDisconectPlayer(*found->second);
   m_Server.Network.Call(other, engine::CallId(RoomCall::TargetDisconnectPlayer),
                         TransferBuilder().Write(uint8_t(DisconnectCause::ConnectionAnotherDevice)).Build());
 }
@@ -77,7 +77,7 @@ void LobbyMamager::ServerLeaveLobby(ConnectionId connection, TransferReader& tra
     PlayerServerView* player = ServerGetPlayerByClientId(connection);
     code = ResponseCode::PlayerServerViewNotFound;
     if (player && player->UserId == userId && player->Lobby.Name == lobbyName) {
-      ServerDisconectPlayer(*player, true);
+      ServerDisconectPlayer(*player);
       code = ResponseCode::Ok;
     }
   }
@@ -85,7 +85,7 @@ void LobbyMamager::ServerLeaveLobby(ConnectionId connection, TransferReader& tra
 }
 
 void LobbyMamager::PlayerDisconnectHandler(ConnectionId connection) {
-  if (PlayerServerView* player = ServerGetPlayerByClientId(connection)) ServerDisconectPlayer(*player, true);
+  if (PlayerServerView* player = ServerGetPlayerByClientId(connection)) ServerDisconectPlayer(*player);
 }
 
 void LobbyMamager::DisconnectBanned() {
@@ -95,11 +95,8 @@ void LobbyMamager::DisconnectBanned() {
   for (ConnectionId connection : banned) m_Server.Network.Disconnect(connection);
 }
 
-void LobbyMamager::ServerDisconectPlayer(PlayerServerView& player, bool sendRoomLeaveEvent) {
-  if (RoomServerView* room = player.Room) {
-    room->RemovePlayer(player);
-    if (sendRoomLeaveEvent) m_Server.RoomController.ServerRoomEventUserLeave(*room, player);
-  }
+void LobbyMamager::ServerDisconectPlayer(PlayerServerView& player) {
+  if (player.Room) player.Room->RemovePlayer(player);
   m_Players.erase(player.ClientId);
   m_PlayersByUserId.erase(player.UserId);
   player.Lobby.RemovePlayer(player);

@@ -31,7 +31,7 @@ class LobbyMamager {
                     const std::string& lobbyName, std::string_view chatUserId);
   LobbyServerView& ServerGetOrCreateLobbyByName(const std::string& name);
   void ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& userId);
-  void ServerDisconectPlayer(PlayerServerView& player, bool sendRoomLeaveEvent);  // from his room, too
+  void ServerDisconectPlayer(PlayerServerView& player);  // from his room, too
   void RemoveEmptyLobbies();
 
   ServerManager& m_Server;

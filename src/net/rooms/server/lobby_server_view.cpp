@@ -70,11 +70,11 @@ void LobbyServerView::MarkExpiredRooms() {
 
 std::vector<RoomInfo> LobbyServerView::GetRoomsInfo() const {
   constexpr size_t fixedBytes = 16;
-  enum Rank { Open, Full, Empty };
-  auto rankOf = [](const RoomServerView& room) { return room.Players.empty() ? Empty : room.IsFull() ? Full : Open; };
+  enum Rank { Open, Empty, Full };
+  auto rankOf = [](const RoomServerView& room) { return room.IsFull() ? Full : room.Players.empty() ? Empty : Open; };
   std::vector<bool> isListed(Rooms.size());
   size_t bytes = 0;
-  for (Rank rank : {Open, Full, Empty})
+  for (Rank rank : {Open, Empty, Full})
     for (size_t i = 0; i < Rooms.size(); ++i) {
       if (rankOf(*Rooms[i]) != rank) continue;
       bytes += Rooms[i]->Id.size() + Rooms[i]->Name.size() + fixedBytes;

@@ -32,7 +32,7 @@ class LobbyServerView {
   void MarkExpiredRooms();  // once a second; they go when the list has shown them as going
   void SendRoomList();      // to those who lack it, when its time has come
 
-  // As many as a list holds: if there are more, first those with players and a free place, and empty ones last.
+  // As many as a list holds: if there are more, first those with a free place, and of these first those with players.
   std::vector<RoomInfo> GetRoomsInfo() const;
   const EncodedCommand& RoomList();
   uint64_t RoomListNumber() const { return m_ListNumber; }

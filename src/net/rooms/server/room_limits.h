@@ -16,7 +16,7 @@ constexpr size_t KB = 1024;
 constexpr Allowance Asking{1024 * KB, 128 * KB};
 constexpr Allowance Relaying{512 * KB, 64 * KB};
 
-constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB;
+constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB, WordsCost = 4 * KB;
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 
 // Up to a share in a frame he is served at once. What is dearer takes turns with the dear calls of all others.
@@ -26,12 +26,14 @@ constexpr size_t ShareOfFrame = 16 * KB, TurnsOfFrame = 256 * KB, MaxPacket = 25
 constexpr ReadBudget PlayerProperties{.Memory = 12 * KB, .Levels = 8};
 constexpr ReadBudget RoomProperties{.Memory = 16 * KB, .Levels = 8};
 constexpr ReadBudget RoomSetup{.Memory = 4 * KB, .Levels = 8};  // of its events, and its keys for the lobby
-constexpr size_t MaxKeys = 128, MaxText = 128;                  // of properties; of names, ids and paths
+constexpr size_t MaxKeys = 128, MaxText = 128;                  // of properties; of names and paths
+constexpr size_t MaxRoomId = 32;                                // the game's own; those of gangs are longer
 constexpr int MaxObjectsOfPlayer = 4;                           // each of another template
 
 constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
 constexpr size_t MaxEmptyRooms = 500;     // of the whole server; the oldest gives way
 constexpr size_t MaxEmptyLobbies = 100;
+constexpr size_t MaxBarred = 64;          // by one host
 constexpr size_t MaxRoomList = 100 * KB;  // about 1,400 rooms as the game names them
 
 }  // namespace Drav::Multiplayer::Server::Limits

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <ranges>
 
+#include "engine/text/unicode.h"
 #include "net/rooms/server/server_manager.h"
+#include "net/service/chat_messages.h"
+#include "net/service/word_filter.h"
 #include "net/wire/binary_serializer.h"
 
 namespace Drav::Multiplayer::Server::Rooms {
@@ -18,9 +21,17 @@ const RoomObjectServerInfo* OwnObject(const PlayerServerView& sender, int32_t vi
 }
 
 bool IsWithinLimits(const RoomOptions& options) {
-  return options.id.size() <= Limits::MaxText && options.Name.size() <= Limits::MaxText &&
+  return options.id.size() <= Limits::MaxRoomId && options.id != TesselChat::GlobalRoomId &&
+         options.Name.size() <= Limits::MaxText &&
          BinarySerializer::CostOf(options.CustomRoomPropertiesForLobby, Limits::RoomSetup) &&
          BinarySerializer::CostOf(options.EventSystemSetup, Limits::RoomSetup);
+}
+
+// As the game's own forms have it: one short line. What hides a bad word shows nothing else either.
+std::string Shown(std::string_view name, size_t most) {
+  std::string line(engine::Trim(engine::FirstUnits(name, most)));
+  std::ranges::replace_if(line, [](char c) { return c >= 0 && c < ' '; }, ' ');
+  return CleanSpeak::CleanSpeakFilter::HidesBadWord(line) ? "***" : line;
 }
 
 // What reading a player's properties costs the others. None, and a line in the log, for more than he may have.
@@ -79,6 +90,7 @@ void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string
     m_Server.LobbyController.MakeWayForRoom();
     RoomOptions own = options;
     own.OwnerUserId = player->UserId;
+    own.Name = Shown(options.Name, Keys::ROOM_NAME_MAX_LENGTH);
     lobby->AddRoom(own);
   }
   m_Server.ServerNetworkPeer.CmdRoomCreate(connection, code);
@@ -93,24 +105,22 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     code = ResponseCode::RoomRemovedFromList;
   else if (room && (!player || player->Lobby.Name != lobbyName))
     code = ResponseCode::PlayerServerViewNotFound;
-  if (code != ResponseCode::Ok) {  // the client gives up by itself
-    NetworkLogger::LogError("[SendPlayerJoinRoomResult] No answer to client {}: {}", connection,
-                            Common::ErrorHandler::ToDebugString(code));
-    return;
-  }
-  if (player->Room == room)
+  else if (room && player->Room == room)
     code = ResponseCode::PlayerAlreadyInRoom;
-  else if (room->IsFull())
+  else if (room && room->SecondsBarred(player->UserId) > 0)
+    code = ResponseCode::PlayerIsBarred;
+  else if (room && room->IsFull())
     code = ResponseCode::RoomIsFull;
-  else if (player->Room)
-    code = ResponseCode::PlayerAlreadyInOtherRoom;
-  if (code != ResponseCode::Ok) return SendPlayerJoinRoomResult(*player, *room, code);
+  if (code != ResponseCode::Ok)
+    return m_Server.ServerNetworkPeer.CmdRoomJoin(connection, code, {}, {}, {},
+                                                  room && player ? room->SecondsBarred(player->UserId) : 0);
 
   PropertyContainer merged = player->CustomProperties;
   std::optional<size_t> cost = CostOfProperties(*player, userProperties);
   if (cost) {
     merged.Merge(userProperties, false, false);
     merged.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, player->UserId);
+    CleanNames(*player, merged);
     cost = CostOfProperties(*player, merged);
   }
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
@@ -131,9 +141,6 @@ void RoomMamager::SendPlayerJoinRoomResult(const PlayerServerView& user, const R
 void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player) {
   room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.CustomProperties));
 }
-void RoomMamager::ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player) {
-  room.SendToOthers(player, ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.CustomProperties));
-}
 
 void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
                                          TextType additionalText, const std::vector<Value>& additionalArgs) {
@@ -150,7 +157,15 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
     code = ResponseCode::PlayerNotFoundInRoom;
   if (code == ResponseCode::Ok) room->RemovePlayer(*player);
   m_Server.ServerNetworkPeer.CmdRoomLeave(connection, code);
-  if (code == ResponseCode::Ok) ServerRoomEventUserLeave(*room, *player);
+}
+
+void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
+  if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId) return;
+  room.Bar(userId, m_Server.KickSeconds);
+  PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
+  if (!player || player->Room != &room) return;
+  room.RemovePlayer(*player);
+  m_Server.ServerNetworkPeer.CmdRoomLeave(player->ClientId, ResponseCode::PlayerIsBarred);
 }
 
 void RoomMamager::CmdServerRoomGetBufferedCommands(PlayerServerView& sender) {
@@ -215,7 +230,8 @@ void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
     auto unpack = [&](ReadBudget& budget) { BinarySerializer::Unpack(view.Data, m_State, budget); };
     if (!MayRelayPacked(sender, Limits::StateRelayCost + view.Data.size(), unpack)) return;
   }
-  if (!own.empty()) sender.Room->SendToAll(ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
+  if (!own.empty())
+    sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
 }
 
 void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
@@ -225,6 +241,10 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
   // Who calls on whose object is checked here, because receivers can't know who sent it.
   const RpcData& call = values.front().As<RpcData>();
   if (call.OwnerUserId != sender.UserId || !OwnObject(sender, call.ViewId)) return;
+  if (call.MethodName == Keys::RPC_KICK) {
+    const std::string* whom = call.RpcParameters.empty() ? nullptr : call.RpcParameters.front().If<std::string>();
+    return Kick(*sender.Room, sender.UserId, whom ? *whom : "");
+  }
   sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData));
 }
 
@@ -243,10 +263,23 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
   const std::optional<size_t> cost = CostOfProperties(sender, userProperties);
   if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
-  sender.SyncByProperties(userProperties);
+  PropertyContainer cleaned = userProperties;
+  CleanNames(sender, cleaned);
+  sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
   sender.Room->SendToOthers(sender,
                             ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
+}
+
+// The decorated name is the plain one with colours and marks around it.
+void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
+  for (auto key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME}) {
+    const auto name = properties.GetPropertyOr<std::string>(key);
+    if (name.empty() || name == owner.CustomProperties.GetPropertyOr<std::string>(key)) continue;  // it has passed
+    if (!m_Server.Intake.Charge(owner.ClientId, Limits::WordsCost)) return;
+    const std::string shown = Shown(name, 2 * Limits::MaxText);
+    if (shown != name) properties.SetProperty(key, shown);
+  }
 }
 
 bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {

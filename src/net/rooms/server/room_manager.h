@@ -38,10 +38,12 @@ class RoomMamager {
   void ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
                                              Common::GameEvents::EventClientCmdFlags flag, const Value& value);
 
+  // The room's host removes somebody, who can't come back for a while. Nothing happens at anybody else's word.
+  void Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId);
+
   // What a room tells.
   void SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room, ResponseCode code);
   void ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player);
-  void ServerRoomEventUserLeave(const RoomServerView& room, const PlayerServerView& player);
   void ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args = {},
                               TextType additionalText = TextType::None, const std::vector<Value>& additionalArgs = {});
 
@@ -54,6 +56,7 @@ class RoomMamager {
   // The same for a packet inside a command, which the others will unpack. False also when they couldn't.
   template <class F> bool MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack);
   void DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object);
+  void CleanNames(const PlayerServerView& owner, PropertyContainer& properties);
 
   ServerManager& m_Server;
   Nox::Serialization::Bytes m_State;  // where states are tried; kept for its memory

@@ -1,6 +1,7 @@
 #include "net/rooms/server/room_server_view.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/binary_serializer.h"
@@ -10,10 +11,11 @@ namespace {
 
 constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
 
-// Remembered for the room's whole life; clients may send neither.
+// Remembered for the room's whole life; clients may send none of them.
 void RemoveServerKeys(PropertyContainer& properties) {
-  properties.RemoveProperty(Keys::ROOM_ROPRETIES_ROOM_OBJECTS);
-  properties.RemoveProperty(Keys::ROOM_ROPRETIES_ROOM_OBJECTS_LAST_USED_VIEW_ID);
+  for (auto key : {Keys::ROOM_ROPRETIES_ROOM_OBJECTS, Keys::ROOM_ROPRETIES_ROOM_OBJECTS_LAST_USED_VIEW_ID,
+                   Keys::ROOM_PROPERTIES_HOST})
+    properties.RemoveProperty(key);
 }
 
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
@@ -92,15 +94,17 @@ bool RoomServerView::MergeProperties(const PropertyContainer& properties) {
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
   RoomMamager& manager = m_Server.RoomController;
-  if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player))
+  if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player, &Waiting::Player))
     return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInQueueJoinRoom);
   if (m_QueueJoinRoom.size() >= 2 * size_t(Keys::ROOM_MAX_PLAYERS))
     return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
-  m_QueueJoinRoom.push_back(&player);
+  m_QueueJoinRoom.push_back({&player, player.Room});
   ProccesJoinQueue();
 }
 
-void RoomServerView::RemovePlayerFromJoinQueue(const PlayerServerView& player) { std::erase(m_QueueJoinRoom, &player); }
+void RoomServerView::RemovePlayerFromJoinQueue(const PlayerServerView& player) {
+  std::erase_if(m_QueueJoinRoom, [&](const Waiting& waiting) { return waiting.Player == &player; });
+}
 
 void RoomServerView::Update() {
   ProccesJoinQueue();
@@ -115,9 +119,10 @@ void RoomServerView::Update() {
 void RoomServerView::ProccesJoinQueue() {
   RoomMamager& manager = m_Server.RoomController;
   while (!m_QueueJoinRoom.empty() && engine::loop.Time.Game >= m_NextAdmission) {
-    PlayerServerView& player = *m_QueueJoinRoom.front();
+    const Waiting next = m_QueueJoinRoom.front();
+    PlayerServerView& player = *next.Player;
     m_QueueJoinRoom.pop_front();
-    if (player.Room) {  // another room's queue was faster
+    if (player.Room != next.From) {  // another room's queue was faster
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInOtherRoom);
     } else if (IsFull()) {
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomIsFull);
@@ -125,6 +130,7 @@ void RoomServerView::ProccesJoinQueue() {
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::RoomRemovedFromList);
     } else {
       m_NextAdmission = engine::loop.Time.Game + AdmissionInterval;
+      if (player.Room) player.Room->RemovePlayer(player);
       AddPlayer(player);
       manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::Ok);
       manager.ServerRoomEventUserEnter(*this, player);
@@ -134,8 +140,11 @@ void RoomServerView::ProccesJoinQueue() {
 
 void RoomServerView::AddPlayer(PlayerServerView& player) {
   DropTakenExternalId(player);
+  for (auto key : Keys::TRANSFER_DATA_CAR) player.CustomProperties.RemoveProperty(key);  // it stood in another room
+  const bool isMaker = player.UserId == OwnerUserId && !std::exchange(m_MakerCame, true);
   Players.push_back(&player);
   player.Room = this;
+  if (isMaker || Players.size() == 1) SetHost(player.UserId, &player);
   RoomChanged();
   OnJoin(*this, player);
 }
@@ -153,6 +162,7 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   if (player.Room != this) return;
   std::erase(Players, &player);
   player.Room = nullptr;
+  if (player.UserId == HostUserId()) SetHost(Players.empty() ? "" : Players.front()->UserId);
   RoomChanged();
   Lobby.PlayerReturned(player);
   OnLeave(*this, player);
@@ -164,6 +174,34 @@ void RoomServerView::RemovePlayer(PlayerServerView& player) {
   if (RoomObjectsInfo.size() != objects) WriteObjectsProperty();
   std::erase_if(m_BufferedCommands, [&](const Buffered& buffered) { return buffered.UserId == player.UserId; });
   if (m_EventManager) m_EventManager->UnregisterMember(player);
+  SendToAll(ServerNetworkPeer::RoomEventUserLeave(player.UserId, player.CustomProperties));
+}
+
+// Whoever is just coming in reads it in the answer.
+void RoomServerView::SetHost(const std::string& userId, const PlayerServerView* informed) {
+  CustomProperties.SetProperty(Keys::ROOM_PROPERTIES_HOST, userId);
+  for (const PlayerServerView* player : Players)
+    if (player != informed)
+      m_Server.ServerNetworkPeer.EnqueueCommand(player->ClientId,
+                                                ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
+}
+
+void RoomServerView::Bar(const std::string& userId, int seconds) {
+  std::erase_if(m_Bans, [&](const Ban& ban) { return ban.UserId == userId || ban.Until <= engine::loop.Time.Real; });
+  if (m_Bans.size() >= Limits::MaxBarred) m_Bans.erase(m_Bans.begin());
+  m_Bans.push_back({userId, engine::loop.Time.Real + seconds});
+}
+
+int RoomServerView::SecondsBarred(const std::string& userId) const {
+  auto ban = std::ranges::find(m_Bans, userId, &Ban::UserId);
+  return ban == m_Bans.end() ? 0 : int(std::ceil(std::max(ban->Until - engine::loop.Time.Real, 0.0)));
+}
+
+std::vector<std::string> RoomServerView::Barred() const {
+  std::vector<std::string> barred;
+  for (const Ban& ban : m_Bans)
+    if (ban.Until > engine::loop.Time.Real) barred.push_back(ban.UserId);
+  return barred;
 }
 
 void RoomServerView::RoomChanged() {

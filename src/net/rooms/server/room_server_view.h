@@ -40,6 +40,11 @@ class RoomServerView : public RoomInfo {
   engine::Event<RoomServerView&, PlayerServerView&> OnJoin, OnLeave;
 
   bool IsFull() const { return int(Players.size()) >= MaxPlayers; }
+  // Its maker, or else who came first. He stays host while he is in the room; everybody reads it in a property.
+  std::string HostUserId() const { return CustomProperties.GetPropertyOr<std::string>(Keys::ROOM_PROPERTIES_HOST); }
+  void Bar(const std::string& userId, int seconds);  // the host's word, and nobody else's
+  int SecondsBarred(const std::string& userId) const;
+  std::vector<std::string> Barred() const;
   bool ContainsPlayerById(const PlayerServerView& player) const { return player.Room == this; }
   RoomInfo CloneAsRoomInfo() const;  // without the owner
   std::string ToDebugString() const;
@@ -47,14 +52,15 @@ class RoomServerView : public RoomInfo {
   // False when the result would be more than a room may hold: then nothing changes.
   bool MergeProperties(const PropertyContainer& properties);
 
-  // Players enter one after another. Each gets an answer, unless he has gone meanwhile.
+  // Players enter one after another. Each gets an answer, unless he has gone meanwhile. Who is in another room leaves
+  // that one when he is let in here, and not before.
   void AddPlayerToJoinQueue(PlayerServerView& player);
   void RemovePlayerFromJoinQueue(const PlayerServerView& player);
   void Update();                    // once a frame
   bool Expired(int64_t now) const;  // empty for longer than an empty room lives
 
   void DropTakenExternalId(PlayerServerView& player) const;  // nothing proves one, but no two members share one
-  void RemovePlayer(PlayerServerView& player);               // with his objects, of which the others are told
+  void RemovePlayer(PlayerServerView& player);               // with his objects; the others are told
   void SendToOthers(const PlayerServerView& sender, const EncodedCommand& command) const;
   void SendToAll(const EncodedCommand& command) const;
 
@@ -72,6 +78,14 @@ class RoomServerView : public RoomInfo {
   IRoomEvents* Events() const { return m_EventManager.get(); }
 
  private:
+  struct Waiting {
+    PlayerServerView* Player;
+    const RoomServerView* From;
+  };
+  struct Ban {
+    std::string UserId;
+    double Until;  // real time
+  };
   struct Buffered {
     std::string UserId, Key;
     EncodedCommand Command;
@@ -79,12 +93,15 @@ class RoomServerView : public RoomInfo {
   void ProccesJoinQueue();
   void AddPlayer(PlayerServerView& player);
   void RoomChanged();
+  void SetHost(const std::string& userId, const PlayerServerView* informed = nullptr);
   void WriteObjectsProperty();
 
   ServerManager& m_Server;
-  std::deque<PlayerServerView*> m_QueueJoinRoom;
+  std::deque<Waiting> m_QueueJoinRoom;
+  std::vector<Ban> m_Bans;     // the oldest first
   double m_NextAdmission = 0;  // game time
   int32_t m_LastUsedViewId = 0;
+  bool m_MakerCame = false;
   std::vector<Buffered> m_BufferedCommands;
   std::unique_ptr<IRoomEvents> m_EventManager;
 };

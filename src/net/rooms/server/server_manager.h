@@ -38,6 +38,8 @@ class ServerManager {
 
   std::function<bool(const std::string& userId)> IsBanned = [](const std::string&) { return false; };
 
+  int KickSeconds = 300;  // how long whom a host removed stays out
+
   int64_t UnixTime() const;  // seconds; runs with the frame loop's real time
 
   // Answers, which the asker pays for.

@@ -77,12 +77,14 @@ void ServerNetworkPeer::CmdRoomCreate(ConnectionId connection, ResponseCode code
                   Build(CommandMessageBuilder(OpCode::RoomCreate).WithFlagValue(PayloadFlag::ServerReponceCode, code)));
 }
 void ServerNetworkPeer::CmdRoomJoin(ConnectionId connection, ResponseCode code, Value info, Value roomProperties,
-                                    Value playerProperties) {
-  m_Server.Answer(connection, Build(CommandMessageBuilder(OpCode::RoomJoin)
-                                        .WithFlagValue(PayloadFlag::ServerReponceCode, code)
-                                        .WithFlagValue(PayloadFlag::RoomInfo, std::move(info))
-                                        .WithFlagValue(PayloadFlag::RoomProperties, std::move(roomProperties))
-                                        .WithFlagValue(PayloadFlag::RoomUsersProperties, std::move(playerProperties))));
+                                    Value playerProperties, int32_t secondsBarred) {
+  CommandMessageBuilder builder(OpCode::RoomJoin);
+  builder.WithFlagValue(PayloadFlag::ServerReponceCode, code)
+      .WithFlagValue(PayloadFlag::RoomInfo, std::move(info))
+      .WithFlagValue(PayloadFlag::RoomProperties, std::move(roomProperties))
+      .WithFlagValue(PayloadFlag::RoomUsersProperties, std::move(playerProperties));
+  if (secondsBarred > 0) builder.WithFlagValue(PayloadFlag::Time, secondsBarred);
+  m_Server.Answer(connection, Build(builder));
 }
 void ServerNetworkPeer::CmdRoomLeave(ConnectionId connection, ResponseCode code) {
   m_Server.Answer(connection,

@@ -30,7 +30,7 @@ class ServerNetworkPeer {
   void CmdLobbyJoinOrCreate(ConnectionId connection, ResponseCode code, const std::string& lobbyName);
   void CmdRoomCreate(ConnectionId connection, ResponseCode code);
   void CmdRoomJoin(ConnectionId connection, ResponseCode code, Value info = {}, Value roomProperties = {},
-                   Value playerProperties = {});
+                   Value playerProperties = {}, int32_t secondsBarred = 0);
   void CmdRoomLeave(ConnectionId connection, ResponseCode code);
   static EncodedCommand CreateResponceLobbyEventUpdate(std::vector<RoomInfo> rooms);
   static EncodedCommand RoomEventUserLeave(const std::string& userId, const PropertyContainer& userProperties);

@@ -151,8 +151,11 @@ TEST_CASE("a copy follows its owner's car through delay, jitter and a pause") {
 TEST_CASE("what travels of a car: state, damage, lights, look") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
-  owner.Net.Client->LocalPlayer->CustomProperties.SetProperty(
-      "t_dls", std::vector<Kelto::LiveryCreatorSystem::DecalData>{{.decalID = 7}});
+  owner.Net.Client->LocalPlayer->CustomProperties.SetProperty(  // of the car that he had before
+      "t_dls", std::vector<Kelto::LiveryCreatorSystem::DecalData>(3));
+  Drav::VehicleManagment::VehicleTuningData look;
+  look.Decals = {{.decalID = 7}};
+  Drav::PlayerData::SetTuningData(s_Saloon, look);
   MultiplayerVehicleView* view = play.Spawn(owner);
   MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
   Player& late = play.AddInRoom("late");
@@ -381,13 +384,10 @@ TEST_CASE("the stream of a car, byte for byte: 15 values, each behind the number
   CHECK(hex(stream.Packet().subspan(4)) == hex(expected));
 }
 
-TEST_CASE("a level sets up its room, and only administrators throw players out") {
+TEST_CASE("a level sets up its room, and only its host throws players out") {
   using namespace Drav::Multiplayer::Client::Gameplay::Room;
   Cars play;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
-  engine::Replaced ready(RoomServices::IsChatReady, [] { return true; });
-  engine::Replaced administrator(RoomServices::IsAdministrator,
-                                 [](const std::string&, const std::string& extId) { return extId == "ext-anna"; });
   std::vector<std::string> messages;
   Drav::services.ShowInformation = [&](std::string text, std::string, std::function<void()>) {
     messages.push_back(text);
@@ -428,7 +428,6 @@ TEST_CASE("a level sets up its room, and only administrators throw players out")
   play.Step(0.5);
   CHECK(!ben.InRoom());
   CHECK(anna.Others() == 0);
-  levels[1]->KickUser();  // as the chat does, too
   CHECK(messages.empty());
   engine::world.Destroy(&levels[1]->Object());  // he reads it once, when the level is gone
   play.Step(3);

@@ -1,0 +1,101 @@
+// The chat of the game's rooms. The game server says who plays in each, who hosts it and who is barred; the chat only
+// follows.
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/net/http_client.h"
+#include "server/chat/chat_server.h"
+
+namespace ChatHost {
+
+using engine::JsonValue;
+using TesselChat::Content;
+
+// None: the game server hasn't said yet that he plays there.
+ChatServer::Reply ChatServer::AnswerKnock(User& user, const std::string& roomId) {
+  Room* room = FindRoom(roomId);
+  if (!room || !room->Game) return {};
+  if (auto barred = room->Game->Barred.find(user.Kept.Id); barred != room->Game->Barred.end()) {
+    JsonValue refusal = Refusal("KICK");
+    refusal.Set("time", int64_t(barred->second) * 1000);
+    return refusal;
+  }
+  return room->Plays(user) ? Reply(Enter(user, *room)) : Reply();
+}
+
+// A player may knock before the news of him is here, or while one of the servers starts anew.
+ChatServer::Reply ChatServer::EnterGameRoom(User& user, const Message& request) {
+  const std::string& id = request.Content["roomId"].AsString();
+  if (Reply answer = AnswerKnock(user, id)) return answer;
+  std::erase_if(m_Knocks, [&](const Knock& knock) { return knock.UserId == user.Kept.Id; });  // he plays in one only
+  m_Knocks.push_back({user.Kept.Id, id, request.RequestId, m_Now + Limits::KnockSeconds});
+  return {};
+}
+
+void ChatServer::AnswerKnocks() {
+  std::erase_if(m_Knocks, [this](const Knock& knock) {
+    auto user = m_Users.find(knock.UserId);
+    if (user == m_Users.end()) return true;
+    Reply answer = AnswerKnock(user->second, knock.RoomId);
+    if (!answer && m_Now < knock.Until) return false;
+    Send(user->second, Frame({.Content = answer ? std::move(*answer) : Refusal("OTHER"),
+                              .Type = TypeMessage::RESULT,
+                              .RequestId = knock.RequestId}));
+    return true;
+  });
+}
+
+void ChatServer::TakeNews(const std::vector<Drav::RoomNews>& news) {
+  std::set<std::string_view> known;
+  for (const Drav::RoomNews& room : news) {
+    if (room.Id == GlobalRoomId || FindGang(room.Id)) continue;
+    known.insert(room.Id);
+    Follow(room);
+  }
+  for (auto room = m_Rooms.begin(); room != m_Rooms.end();) {
+    const auto next = std::next(room);
+    if (room->second.Game && !known.contains(room->first)) {
+      while (!room->second.Members.empty()) LeaveRoom(*room->second.Members.back(), room->first);
+      m_Rooms.erase(room);
+    }
+    room = next;
+  }
+}
+
+void ChatServer::Follow(const Drav::RoomNews& news) {
+  Room& room = m_Rooms[news.Id];
+  room.Id = news.Id;
+  const Drav::RoomNews before = std::exchange(room.Game, news).value_or(Drav::RoomNews());
+  for (User* member : std::vector(room.Members)) {
+    if (room.Plays(*member)) continue;
+    if (news.Barred.contains(member->Kept.Id))
+      SendToRoom(room,
+                 {.To = room.Id,
+                  .Content = Content({{"result", true}, {"kickUserExtId", member->Kept.ExtId}, {"roomId", room.Id}}),
+                  .Type = TypeMessage::KICK_USER});
+    LeaveRoom(*member, room.Id);
+  }
+  for (const User* member : room.Members) {
+    if (before.Players.size() != news.Players.size()) TellFriends(*member);  // they see how full it is
+    if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
+      SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
+  }
+}
+
+// Whether he may is the game server's to say. What comes of it is in its next news.
+ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
+  const Room* room = FindRoom(request.Content["roomId"].AsString());
+  const User* kicked = FindByExtId(request.Content["kickUserExtId"].AsString());
+  if (room && kicked && room->IsAdmin(user)) PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
+  return {};
+}
+
+engine::Task<void> ChatServer::PassOn(Drav::KickRequest kick) {
+  engine::HttpRequest request{m_Options.GameServer + "/roomkick", "POST", engine::Save(kick, engine::PlainFormat)};
+  if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
+  const engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
+  if (answer.Result != engine::HttpResult::Success)
+    engine::LogError("chat: the game server doesn't take a host's word: {}", answer.Error);
+}
+
+}  // namespace ChatHost

@@ -1,0 +1,45 @@
+#include "server/room_reporter.h"
+
+#include "engine/net/http_client.h"
+#include "net/service/network_config.h"
+#include "net/service/room_news.h"
+#include "net/service/service_server_client.h"
+
+namespace Drav {
+
+using Multiplayer::NetworkLogger;
+
+RoomReporter::RoomReporter(const Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
+
+std::string RoomReporter::News() const {
+  std::vector<RoomNews> news;
+  for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
+    for (const auto& room : lobby->Rooms) {
+      RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId()};
+      for (const auto* player : room->Players) record.Players.push_back(player->UserId);
+      for (const std::string& userId : room->Barred()) record.Barred[userId] = room->SecondsBarred(userId);
+      news.push_back(std::move(record));
+    }
+  return engine::Save(news, engine::PlainFormat);
+}
+
+engine::Task<void> RoomReporter::Report() {
+  constexpr double look = 0.1, longestPause = 2, pauseAfterFailure = 2, bytesPerSecond = 1e6;
+  const std::string url = NetwotkConfig::Current().GetChatApiServerInternalRoomsFullUrl();
+  std::string told;
+  bool isTold = true;
+  for (double next = 0;; co_await engine::Delay(look, engine::Clock::Real)) {
+    std::string news = News();
+    if (engine::loop.Time.Real < next && (!isTold || news == told)) continue;
+    told = std::move(news);
+    const engine::HttpAnswer answer =
+        co_await engine::Fetch({url, "POST", told, ServiceServer::Client::ServiceServer::Headers()});
+    const bool wasTold = std::exchange(isTold, answer.Result == engine::HttpResult::Success);
+    if (wasTold && !isTold)  // once, however long it lasts
+      NetworkLogger::LogWarning("[RoomReporter] The chat isn't told who is in which room: {}", answer.Error);
+    if (isTold) co_await engine::Delay(double(told.size()) / bytesPerSecond, engine::Clock::Real);
+    next = engine::loop.Time.Real + (isTold ? longestPause : pauseAfterFailure);
+  }
+}
+
+}  // namespace Drav
