@@ -180,7 +180,7 @@ TEST_CASE("lobby") {
     lobby.Rooms().QuickPlay(false);
     REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
     CHECK(lobby.Until([&] { return !lobby.Net.Client->InRoom(); }));
-    CHECK(lobby.Net.Client->IsQueueRunning);
+    CHECK_FALSE(lobby.Net.Client->RoomWaits());
     CHECK(lobby.Panel().IsOpen());
   }
 
@@ -194,6 +194,17 @@ TEST_CASE("lobby") {
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Net.Client->CurrentRoom->Name == "Night shift");
+    }
+    SUBCASE("goes on to the next room when one refuses him") {
+      lobby.Open("Night shift", 3);
+      lobby.Open("Drift school", 1);
+      lobby.Town.ServerRoom("Drift school")->Name = "Night shift";
+      lobby.Enter();
+      CHECK(lobby.Rooms().Rooms().size() == 2);  // of the same name
+      lobby.Town.ServerRoom("Night shift")->Bar(lobby.Net.Client->LocalPlayer->UserId, 300);
+      lobby.Rooms().QuickPlay(true);
+      REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+      CHECK(lobby.Net.Client->CurrentRoom->Id == "Drift school");
     }
     SUBCASE("opens a room when there is none") {
       lobby.Enter();
@@ -342,6 +353,29 @@ TEST_CASE("in a room") {
     CHECK(told == engine::Translate("key_content_loading_error"));
     REQUIRE(arrivesIn("scenes/garage"));
     CHECK(host.Client->CurrentRoom->Players.size() == 1);
+  }
+
+  SUBCASE("who follows a friend in vain stays in his room, also in the workshop") {
+    lobby.Open("Full", 2, 2);
+    lobby.Rooms().QuickPlay(false);
+    for (const char* scene : {"scenes/town", "scenes/garage"}) {
+      REQUIRE(arrivesIn(scene));
+      auto& helper = engine::world.Create("helper").Add<Chat::ChatJoinUserHelper>();
+      lobby.Wait(1);
+      TesselChat::User user;
+      user.UserLocation = TesselChat::UserLocation{"town", "Full", "Full"};
+      auto joining = helper.JoinToUser(user);
+      CHECK(lobby.Until([&] { return joining.Done(); }, 2));
+      CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
+      CHECK(host.Client->CurrentRoom->Players.size() == 2);
+      if (auto* level = EntryPoint::Get<LevelManager>()) level->LeaveLevel(false, true);
+    }
+    REQUIRE(lobby.Town.Result(lobby.Town.Players.back()->Net.LeaveRoomAsync()));
+    TesselChat::User user;
+    user.UserLocation = TesselChat::UserLocation{"town", "Full", "Full"};
+    engine::world.FindFirst<Chat::ChatJoinUserHelper>()->JoinToUser(user).Detach();
+    REQUIRE(arrivesIn("scenes/town"));
+    CHECK(lobby.Net.Client->CurrentRoom->Id == "Full");
   }
 
   SUBCASE("the car is passive while its driver can't look after it, and goes with him into the workshop") {
