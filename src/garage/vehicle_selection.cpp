@@ -215,11 +215,11 @@ void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   VehicleSelectionPanel& panel = *m_Panel;
   const char* kind = config.VehicleType == VehicleType::SUV ? "garage_suv" : "garage_car";
   if (config.IsCollectible()) kind = "garage_rare";
-  const auto& physics = *config.PhysicsDefault;
-  constexpr float BestGrip = 1.8f, BestHealth = 200;
+  const auto& promise = config.PhysicsDefault->Promise;
+  constexpr float BestCorner = 53, BestHealth = 200;
   panel.ShowVehicle(Translate(config.Name), Translate(kind),
-                    engine::FormatText(Translate("garage_speed"), physics.Promise.Hundred, physics.Promise.Top),
-                    physics.Grip() / BestGrip,
+                    engine::FormatText(Translate("garage_speed"), promise.Hundred, promise.Top),
+                    std::pow(promise.Corner / BestCorner, 2.f),
                     config.UpdateConfig->GetDefaultValue(Drav::UpgradeType::Health) / BestHealth);
   panel.RemoveAllListenersButtonUse().SetActiveButtonUse(true).SetActivePanelCollectible(false).ShowRest("");
   if (!config.IsPurchased() && config.IsCollectible()) {

@@ -17,7 +17,7 @@ void PrintDriving(const std::vector<const VehicleResource*>& models, bool driftM
     DrivingFigures f = ProvingGround(model->Path, driftMode).Drive();
     fmt::print(
         "| {:10} | {:7.2f} | {:10.2f} | {:8.0f} | {:10.0f} | {:7.1f} | {:5.0f} | {:6.2f} | {:7.0f} | {:4.0f} | {:7.1f} "
-        "| {:6.0f} | {:8.1f} |\n",
+        "| {:6.1f} | {:8.1f} |\n",
         model->Path.substr(model->Path.find('/') + 1), f.Hundred, f.NitroHundred, f.Top, f.NitroTop, f.Stop, f.Slide,
         f.Lift, f.Reverse, f.Lean, f.Drift, f.Corner, f.Blocks);
   }

@@ -32,6 +32,7 @@ TEST_CASE("every car is what its card says in both modes, and a dearer one is ne
     const DrivingFigures normal = all.emplace_back(ProvingGround(model.Path, false).Drive());
     CHECK(normal.Hundred == doctest::Approx(physics.Promise.Hundred).epsilon(0.03));
     CHECK(normal.Top == doctest::Approx(physics.Promise.Top).epsilon(0.02));
+    CHECK(normal.Corner == doctest::Approx(physics.Promise.Corner).epsilon(0.02));
     CHECK(normal.NitroHundred <= normal.Hundred * 0.92f);
     CHECK(normal.NitroTop >= normal.Top * 1.08f);
     CHECK(normal.Stop <= (physics.Body.Mass < 2000 ? 48 : 56));

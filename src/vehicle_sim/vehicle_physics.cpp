@@ -34,12 +34,7 @@ WheelConfig::WheelConfig(const engine::WheelCollider& wheel)
 
 namespace Drav::VehicleManagment::Physics {
 
-DESCRIBE(Promise) { FIELDS(Hundred, Top); }
+DESCRIBE(Promise) { FIELDS(Hundred, Top, Corner); }
 DESCRIBE(VehiclePhysics) { FIELDS(Promise, Body, Engine, Steer, Gearbox, Wheels); }
-
-float VehiclePhysics::Grip() const {
-  const Kiv::WheelConfig& front = Wheels.ForwardWheels;
-  return front.SidewaysFriction.ExtremumValue * front.GroundStiffnessMultiplier;
-}
 
 }  // namespace Drav::VehicleManagment::Physics

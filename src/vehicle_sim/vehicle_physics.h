@@ -92,6 +92,7 @@ struct Promise {  // what a model is sold with
  public:
   float Hundred = 0;  // seconds from rest to 100 km/h
   float Top = 0;      // km/h
+  float Corner = 0;   // km/h round a street corner
 };
 
 class VehiclePhysics : public engine::Asset {
@@ -103,8 +104,6 @@ class VehiclePhysics : public engine::Asset {
   Kiv::SteerConfig Steer;
   Kiv::GearboxConfig Gearbox;
   Kiv::WheelsConfig Wheels;
-
-  float Grip() const;  // of the front tyres in a bend, as a share of the load; they let go first
 };
 
 }  // namespace Drav::VehicleManagment::Physics
