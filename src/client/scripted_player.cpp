@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <sstream>
 
 #include "app/entry_point.h"
@@ -150,143 +151,207 @@ void PutCarOnGround(Vec3 above, float heading) {
 
 void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position = at}); }
 
-Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
-  double end = loop.Time.Real + (step.Seconds > 0 ? step.Seconds : 10);
-  auto late = [end] { return loop.Time.Real > end; };
-  if (step.What == "wait") {
-    co_await Delay(step.Seconds, Clock::Real);
-  } else if (step.What == "until" || step.What == "gone") {
-    bool wanted = step.What == "until";
-    co_await Until([&] { return IsThere(step.Name) == wanted || late(); });
-    co_return IsThere(step.Name) == wanted;
-  } else if (step.What == "click") {
-    Ref<ui::Selectable> control;
-    co_await Until([&] { return (control = FindControl(step.Name)) || late(); });
-    if (!control) co_return false;
-    Vec2 middle = MiddleOf(*control);
-    Feed(InputEvent::Kind::Move, middle);
-    Feed(InputEvent::Kind::ButtonDown, middle);
-    co_await NextFrame();
-    Feed(InputEvent::Kind::ButtonUp, middle);
-    co_await NextFrame();
-  } else if (step.What == "type") {
-    input.Feed({.What = InputEvent::Kind::Text, .Text = step.Name});
-    co_await NextFrame();
-    for (auto what : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp})
-      input.Feed({.What = what, .Key = Key::Return});
-    co_await Frames(2);
-  } else if (step.What == "touch") {
-    SceneObject* control = world.FindObject(step.Name);
-    auto* area = control ? control->Get<ui::RectTransform>() : nullptr;
-    if (!area) co_return false;
-    const Vec2 middle = (area->ScreenCorners()[0] + area->ScreenCorners()[2]) / 2;
-    for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown}) Feed(kind, middle);
-    co_await Delay(step.Seconds, Clock::Real);
-    Feed(InputEvent::Kind::ButtonUp, middle);
-  } else if (step.What == "hold") {
-    std::vector<Key> keys;
-    std::istringstream names(step.Name);
-    for (std::string name; std::getline(names, name, '+');) {
-      std::optional<Key> key = ParseEnum<Key>(name);
-      if (!key) co_return false;
-      keys.push_back(*key);
-    }
-    for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key});
-    co_await Delay(step.Seconds, Clock::Real);
-    for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
-  } else if (step.What == "away" || step.What == "back") {
-    display.Focused = step.What == "back";
-    co_await Frames(2);
-  } else if (step.What == "cars") {
-    co_await Until([&] { return OwnCar() || late(); });
-    if (!OwnCar()) co_return false;
-    TellCars().Detach();
-  } else if (step.What == "car") {
-    co_await Until([&] { return OwnCar() || late(); });
-    if (!OwnCar()) co_return false;
-    const Pose pose = OwnCar()->Object().Pose();
-    const Vec3 ahead = pose.Rotation * Vec3{0, 0, 1};
-    std::printf("Car: %.2f %.2f %.1f %.1f\n", pose.Position.x, pose.Position.z, std::atan2(ahead.x, ahead.z) * RadToDeg,
-                OwnCar()->CarController->SpeedInHour() / 3.6f);
-  } else if (step.What == "money") {
-    std::printf("Money: %d\n", Data::PlayerData::Money().Get());
-  } else if (step.What == "where") {
-    std::optional<Vec2> middle;
-    co_await Until([&] { return (middle = FindOnScreen(step.Name)) || late(); });
-    if (!middle) co_return false;
-    std::printf("Where %s: %.1f %.1f\n", step.Name.c_str(), middle->x, middle->y);
-  } else if (step.What == "draw") {
-    s_Watched = step.Name != "off";
-    s_WatchedAfterwards = step.Name == "on";
-    co_await Frames(2);  // the second one shows what the first one set up
-    s_Watched = s_WatchedAfterwards;
-  } else if (step.What == "part") {
-    co_await Until([&] { return !OtherCar() || late(); });
-    co_return !OtherCar();
-  } else if (step.What == "meet" || step.What == "visit") {
-    co_await Until([&] { return (OwnCar() && OtherCar()) || late(); });
-    if (!OwnCar() || !OtherCar()) co_return false;
-    if (step.What == "meet") co_return true;
-    Pose place = OtherCar()->Object().Pose();
-    OwnCar()->ResetVehicleTo(place.Position + place.Rotation * Vec3{3.2f, 0.3f, -1}, place.Rotation);
-  } else if (step.What == "near") {
-    auto near = [] {
-      return OwnCar() && OtherCar() && Distance(OwnCar()->Object().Position(), OtherCar()->Object().Position()) < 20;
-    };
-    co_await Until([&] { return near() || late(); });
-    co_return near();
-  } else if (step.What == "press") {  // pixels from the lower left corner, how often
-    Vec2 at;
-    if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
-    for (int i = 0; i < int(step.Seconds); ++i)
-      for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown, InputEvent::Kind::ButtonUp}) {
-        Feed(kind, at);
-        co_await NextFrame();
-      }
-  } else if (step.What == "drag") {  // from which pixel to which, in how many frames
-    Vec2 from, to;
-    if (std::sscanf(step.Name.c_str(), "%f %f %f %f", &from.x, &from.y, &to.x, &to.y) != 4) co_return false;
-    Feed(InputEvent::Kind::ButtonDown, from);
-    for (int i = 0; i <= int(step.Seconds); ++i) {
-      Feed(InputEvent::Kind::Move, Lerp(from, to, float(i) / step.Seconds));
+// Waits until that holds, for ten seconds or as long as the step says.
+template <class F> Task<bool> InTime(PlayerStep step, F test) {
+  const double end = loop.Time.Real + (step.Seconds > 0 ? step.Seconds : 10);
+  co_await Until([&] { return test() || loop.Time.Real > end; });
+  co_return bool(test());
+}
+Task<void> Click(Vec2 at) {
+  for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown}) Feed(kind, at);
+  co_await NextFrame();
+  Feed(InputEvent::Kind::ButtonUp, at);
+  co_await NextFrame();
+}
+
+Task<bool> WaitFor(PlayerStep step, std::string) {
+  co_await Delay(step.Seconds, Clock::Real);
+  co_return true;
+}
+Task<bool> UntilThere(PlayerStep step, std::string) {
+  return InTime(step, [name = step.Name] { return IsThere(name); });
+}
+Task<bool> UntilGone(PlayerStep step, std::string) {
+  return InTime(step, [name = step.Name] { return !IsThere(name); });
+}
+Task<bool> ClickControl(PlayerStep step, std::string) {
+  if (!co_await InTime(step, [name = step.Name] { return FindControl(name); })) co_return false;
+  co_await Click(MiddleOf(*FindControl(step.Name)));
+  co_return true;
+}
+Task<bool> Type(PlayerStep step, std::string) {
+  input.Feed({.What = InputEvent::Kind::Text, .Text = step.Name});
+  co_await NextFrame();
+  for (auto what : {InputEvent::Kind::KeyDown, InputEvent::Kind::KeyUp}) input.Feed({.What = what, .Key = Key::Return});
+  co_await Frames(2);
+  co_return true;
+}
+Task<bool> Touch(PlayerStep step, std::string) {
+  SceneObject* control = world.FindObject(step.Name);
+  auto* area = control ? control->Get<ui::RectTransform>() : nullptr;
+  if (!area) co_return false;
+  const Vec2 middle = (area->ScreenCorners()[0] + area->ScreenCorners()[2]) / 2;
+  for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown}) Feed(kind, middle);
+  co_await Delay(step.Seconds, Clock::Real);
+  Feed(InputEvent::Kind::ButtonUp, middle);
+  co_return true;
+}
+Task<bool> Hold(PlayerStep step, std::string) {
+  std::vector<Key> keys;
+  std::istringstream names(step.Name);
+  for (std::string name; std::getline(names, name, '+');) {
+    std::optional<Key> key = ParseEnum<Key>(name);
+    if (!key) co_return false;
+    keys.push_back(*key);
+  }
+  for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key});
+  co_await Delay(step.Seconds, Clock::Real);
+  for (Key key : keys) input.Feed({.What = InputEvent::Kind::KeyUp, .Key = key});
+  co_return true;
+}
+Task<bool> Press(PlayerStep step, std::string) {  // pixels from the lower left corner, how often
+  Vec2 at;
+  if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
+  for (int i = 0; i < int(step.Seconds); ++i)
+    for (auto kind : {InputEvent::Kind::Move, InputEvent::Kind::ButtonDown, InputEvent::Kind::ButtonUp}) {
+      Feed(kind, at);
       co_await NextFrame();
     }
-    Feed(InputEvent::Kind::ButtonUp, to);
-    co_await NextFrame();
-  } else if (step.What == "scroll") {  // at which pixel, turns of the wheel
-    Vec2 at;
-    if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
-    Feed(InputEvent::Kind::Move, at);
-    input.Feed({.What = InputEvent::Kind::Wheel, .Position = at, .Delta = {0, -float(step.Seconds)}});
-    co_await Delay(1, Clock::Real);
-  } else if (step.What == "go") {  // east, north, heading
-    Vec3 place{0, 50, 0};
-    if (!EntryPoint::Get<LevelManager>() || std::sscanf(step.Name.c_str(), "%f %f", &place.x, &place.z) != 2)
-      co_return false;
-    PutCarOnGround(place, step.Seconds);
-  } else if (step.What == "enter") {
-    co_await Until([&] { return FindPlace(step.Name) || late(); });
-    std::optional<Vec3> place = FindPlace(step.Name);
-    if (!place) co_return false;
-    PutCarOnGround(*place, 0);
-  } else if (step.What == "picture") {
-    std::string path = pictureFolder + "/" + step.Name + ".png";
-    s_Watched = true;
-    renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
-    renderer.Quality = RenderQuality::Level(display.QualityLevel);
-    co_await NextFrame();  // asks for photographs, and sets up what the last frame shows
-    s_Watched = false;
-    co_await Until(ui::ArePicturesMade);
-    s_Watched = true;
-    co_await NextFrame();
-    renderer.FollowDisplay = true;
-    s_Watched = false;
-    if (!SavePng(path, device.Screen().Read())) co_return false;
-    std::printf("Picture: %s\n", path.c_str());
-  } else {
-    co_return step.What.empty() || step.What == "quit" || co_await TakeHabit(step, pictureFolder);
-  }
   co_return true;
+}
+Task<bool> Drag(PlayerStep step, std::string) {  // from which pixel to which, in how many frames
+  Vec2 from, to;
+  if (std::sscanf(step.Name.c_str(), "%f %f %f %f", &from.x, &from.y, &to.x, &to.y) != 4) co_return false;
+  Feed(InputEvent::Kind::ButtonDown, from);
+  for (int i = 0; i <= int(step.Seconds); ++i) {
+    Feed(InputEvent::Kind::Move, Lerp(from, to, float(i) / step.Seconds));
+    co_await NextFrame();
+  }
+  Feed(InputEvent::Kind::ButtonUp, to);
+  co_await NextFrame();
+  co_return true;
+}
+Task<bool> Scroll(PlayerStep step, std::string) {  // at which pixel, turns of the wheel
+  Vec2 at;
+  if (std::sscanf(step.Name.c_str(), "%f %f", &at.x, &at.y) != 2) co_return false;
+  Feed(InputEvent::Kind::Move, at);
+  input.Feed({.What = InputEvent::Kind::Wheel, .Position = at, .Delta = {0, -float(step.Seconds)}});
+  co_await Delay(1, Clock::Real);
+  co_return true;
+}
+Task<bool> ChangeFocus(PlayerStep step, std::string) {
+  display.Focused = step.What == "back";
+  co_await Frames(2);
+  co_return true;
+}
+
+Task<bool> StartTellingCars(PlayerStep step, std::string) {
+  if (!co_await InTime(step, OwnCar)) co_return false;
+  TellCars().Detach();
+  co_return true;
+}
+Task<bool> TellCar(PlayerStep step, std::string) {
+  if (!co_await InTime(step, OwnCar)) co_return false;
+  const Pose pose = OwnCar()->Object().Pose();
+  const Vec3 ahead = pose.Rotation * Vec3{0, 0, 1};
+  std::printf("Car: %.2f %.2f %.1f %.1f\n", pose.Position.x, pose.Position.z, std::atan2(ahead.x, ahead.z) * RadToDeg,
+              OwnCar()->CarController->SpeedInHour() / 3.6f);
+  co_return true;
+}
+Task<bool> TellMoney(PlayerStep, std::string) {
+  std::printf("Money: %d\n", Data::PlayerData::Money().Get());
+  co_return true;
+}
+Task<bool> TellWhere(PlayerStep step, std::string) {
+  if (!co_await InTime(step, [name = step.Name] { return FindOnScreen(name); })) co_return false;
+  const Vec2 middle = *FindOnScreen(step.Name);
+  std::printf("Where %s: %.1f %.1f\n", step.Name.c_str(), middle.x, middle.y);
+  co_return true;
+}
+
+Task<bool> Meet(PlayerStep step, std::string) {
+  return InTime(step, [] { return OwnCar() && OtherCar(); });
+}
+Task<bool> Part(PlayerStep step, std::string) {
+  return InTime(step, [] { return !OtherCar(); });
+}
+Task<bool> ComeNear(PlayerStep step, std::string) {
+  return InTime(step, [] {
+    return OwnCar() && OtherCar() && Distance(OwnCar()->Object().Position(), OtherCar()->Object().Position()) < 20;
+  });
+}
+Task<bool> Visit(PlayerStep step, std::string) {
+  if (!co_await Meet(step, "")) co_return false;
+  const Pose place = OtherCar()->Object().Pose();
+  OwnCar()->ResetVehicleTo(place.Position + place.Rotation * Vec3{3.2f, 0.3f, -1}, place.Rotation);
+  co_return true;
+}
+Task<bool> Go(PlayerStep step, std::string) {  // east, north, heading
+  Vec3 place{0, 50, 0};
+  if (!EntryPoint::Get<LevelManager>() || std::sscanf(step.Name.c_str(), "%f %f", &place.x, &place.z) != 2)
+    co_return false;
+  PutCarOnGround(place, step.Seconds);
+  co_return true;
+}
+Task<bool> Enter(PlayerStep step, std::string) {
+  if (!co_await InTime(step, [name = step.Name] { return FindPlace(name); })) co_return false;
+  PutCarOnGround(*FindPlace(step.Name), 0);
+  co_return true;
+}
+
+Task<bool> Draw(PlayerStep step, std::string) {
+  s_Watched = step.Name != "off";
+  s_WatchedAfterwards = step.Name == "on";
+  co_await Frames(2);  // the second one shows what the first one set up
+  s_Watched = s_WatchedAfterwards;
+  co_return true;
+}
+Task<bool> TakePicture(PlayerStep step, std::string folder) {
+  const std::string path = folder + "/" + step.Name + ".png";
+  s_Watched = true;
+  renderer.FollowDisplay = false;  // pictures are for looking at, also where the processor has to draw them
+  renderer.Quality = RenderQuality::Level(display.QualityLevel);
+  co_await NextFrame();  // asks for photographs, and sets up what the last frame shows
+  s_Watched = false;
+  co_await Until(ui::ArePicturesMade);
+  s_Watched = true;
+  co_await NextFrame();
+  renderer.FollowDisplay = true;
+  s_Watched = false;
+  if (!SavePng(path, device.Screen().Read())) co_return false;
+  std::printf("Picture: %s\n", path.c_str());
+  co_return true;
+}
+
+Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
+  static const std::map<std::string, Task<bool> (*)(PlayerStep, std::string)> steps = {{"wait", WaitFor},
+                                                                                       {"until", UntilThere},
+                                                                                       {"gone", UntilGone},
+                                                                                       {"click", ClickControl},
+                                                                                       {"type", Type},
+                                                                                       {"touch", Touch},
+                                                                                       {"hold", Hold},
+                                                                                       {"press", Press},
+                                                                                       {"drag", Drag},
+                                                                                       {"scroll", Scroll},
+                                                                                       {"away", ChangeFocus},
+                                                                                       {"back", ChangeFocus},
+                                                                                       {"cars", StartTellingCars},
+                                                                                       {"car", TellCar},
+                                                                                       {"money", TellMoney},
+                                                                                       {"where", TellWhere},
+                                                                                       {"meet", Meet},
+                                                                                       {"part", Part},
+                                                                                       {"near", ComeNear},
+                                                                                       {"visit", Visit},
+                                                                                       {"go", Go},
+                                                                                       {"enter", Enter},
+                                                                                       {"draw", Draw},
+                                                                                       {"picture", TakePicture}};
+  if (step.What.empty() || step.What == "quit") co_return true;
+  auto known = steps.find(step.What);
+  co_return known != steps.end() ? co_await known->second(step, pictureFolder)
+                                 : co_await TakeHabit(step, pictureFolder);
 }
 
 }  // namespace Scripted
