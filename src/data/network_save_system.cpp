@@ -348,6 +348,8 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   if (s_State.Account != account) co_return false;
   // From here on the server may have this copy, whether its answer arrives or not; the file must know that.
   if (std::ranges::count(s_State.ServerStamps, parcel->Stamp) == 0) s_State.ServerStamps.push_back(parcel->Stamp);
+  constexpr size_t mostStamps = 500;  // half an hour of steady changes
+  if (s_State.ServerStamps.size() > mostStamps) s_State.ServerStamps.erase(s_State.ServerStamps.begin());
   std::function<void()> keep = KeepUnsent();
   const uint64_t kept = s_State.FileState;
   co_await engine::Background(std::move(keep));
@@ -363,7 +365,6 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   s_State.LastContact = engine::loop.Time.Real;
   // An older copy that is still on its way would replace this one: then this one goes again.
   if (!answeredLate) s_State.SentChange = change;
-  s_State.ServerStamps = {parcel->Stamp};
   co_await engine::Background(KeepUnsent());
   co_return !answeredLate;
 }

@@ -87,7 +87,8 @@ class NetworkSaveSystem {
     uint64_t Changes = 0, SentChange = 0;
     std::shared_ptr<Drav::Data::OrderedFile> UnsentFile;
     uint64_t FileState = 0, KeptChange = 0;
-    // What the server may hold: the copy that it confirmed, and those whose answer got lost.
+    // What the server may hold without another device's doing: copies that this one read or sent. An operator may have
+    // put back an older one.
     std::vector<int64_t> ServerStamps;
     bool LateAnswer = false;  // an older copy may still arrive at the server
     bool IsOvertaken = false;

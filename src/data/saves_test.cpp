@@ -553,6 +553,15 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     REQUIRE(Start());
     CHECK(ServerHas("player_money", "21"));
   }
+  SUBCASE("the operator starts the server without its folder, notices it, and puts the folder back") {
+    auto saved = std::exchange(Server, {});
+    saves.SetInt("player_money", 20);
+    CHECK(ServerHas("player_money", "20"));
+    Frames(70);
+    Server = saved;
+    saves.SetInt("player_money", 21);
+    CHECK(ServerHas("player_money", "21"));
+  }
   SUBCASE("a normal end sends what is left") {
     saves.SetInt("player_money", 21);
     engine::world.Quit();

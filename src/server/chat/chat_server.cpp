@@ -87,7 +87,9 @@ std::string ChatServer::Start() {
   std::unique_ptr<engine::StoreLease> lease;
   if (!m_Options.Database.empty()) {
     lease = std::make_unique<engine::StoreLease>(store);
-    if (lease->Take() == engine::StoreStatus::Duplicate) return TakenOver;
+    const engine::StoreStatus status = lease->Take();
+    if (status == engine::StoreStatus::Duplicate) return TakenOver;
+    if (status != engine::StoreStatus::Ok) return "The chat's database can't be written; the lines above say why.";
   }
 
   engine::ListenOptions listen;
