@@ -14,6 +14,31 @@ using namespace Played;
 
 namespace {
 
+constexpr const char* TestTwoSites = R"(
+  set -e; PATH=$PATH:/usr/sbin; folder=$1
+  openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost -keyout $folder/key.pem -out $folder/certificate.pem
+  for name in one two; do
+    deploy/nginx-site name=$name.example.org listen=127.0.0.1:$2 certificate=$folder/certificate.pem key=$folder/key.pem \
+      > $folder/$name.conf
+  done
+  echo "pid $folder/pid; events {} http { include $folder/*.conf; }" > $folder/nginx
+  exec nginx -t -e stderr -c $folder/nginx)";
+
+// What systemd does with the unit, which can't be had in a test: its command, until it is told to stop.
+constexpr const char* TestUnits = R"(
+  set -e; folder=$1; bin=$2
+  deploy/systemd-unit data=$folder/data user=$(id -un) bin=$bin > $folder/unit
+  for name in chat server; do
+    cp $folder/unit $folder/kerbside@$name.service
+    if command -v systemd-analyze > /dev/null; then systemd-analyze verify $folder/kerbside@$name.service; fi
+    command=$(sed -n "s/^ExecStart=//; T; s/%i/$name/; p" $folder/unit)
+    for start in 1 2; do
+      eval "exec $command" 2> $folder/$name.log &
+      until grep -q " runs" $folder/$name.log; do kill -0 $!; sleep 0.1; done
+      kill $!; wait $!
+    done
+  done)";
+
 constexpr const char* StartProxy = R"(
   set -e; PATH=$PATH:/usr/sbin; folder=$1; shift
   openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost -addext subjectAltName=DNS:localhost \
@@ -67,6 +92,23 @@ struct Home : Servers {  // of the players: no server runs there
 };
 
 }  // namespace
+
+TEST_CASE("two communities stand behind one nginx, and systemd can start their servers") {
+  const TestFolder folder;
+  const int port = FreePorts(7);
+  const std::string log = folder.Path + "/log", bin = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  auto succeeds = [&](const char* script, const std::string& argument) {
+    const bool isDone = Process("/bin/sh", {"-c", script, "sh", folder.Path, argument}, log).Wait(120) == 0;
+    std::ifstream said(log);
+    CHECK_MESSAGE(isDone, std::string(std::istreambuf_iterator<char>(said), {}));
+  };
+  succeeds(TestTwoSites, std::to_string(port));
+  std::filesystem::create_directory(folder.Path + "/data");
+  std::ofstream(folder.Path + "/data/config.json")
+      << fmt::format(R"({{"local": true, "port": {}, "http-port": {}, "chat-port": {}, "chat-events-port": {}}})",
+                     port + 1, port + 2, port + 3, port + 5);
+  succeeds(TestUnits, bin);
+}
 
 TEST_CASE("through the public address players save, chat, score and meet") {
   const Region region;

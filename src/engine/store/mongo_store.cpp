@@ -141,11 +141,12 @@ class MongoStore final : public DocumentStore {
     mongoc_client_pool_push(m_Pool, client);
     return status;
   }
-  static StoreStatus Failure(const bson_error_t& error) {
+  StoreStatus Failure(const bson_error_t& error) const {
     if (error.code == 11000) return StoreStatus::Duplicate;
-    LogError("store: {}", error.message);
     bool passing = error.domain == MONGOC_ERROR_SERVER_SELECTION || error.domain == MONGOC_ERROR_STREAM ||
                    error.domain == MONGOC_ERROR_CLIENT;
+    const bool isSaid = passing && m_NextTry != 0;
+    if (!isSaid) LogError("store: {}", error.message);
     return passing ? StoreStatus::Unavailable : StoreStatus::Failed;
   }
   static StoreStatus Unstorable(const std::string& collection) {
