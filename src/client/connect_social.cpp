@@ -2,6 +2,7 @@
 #include "app/services.h"
 #include "client/connect.h"
 #include "engine/scene/content.h"
+#include "engine/text/localization.h"
 #include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
@@ -38,6 +39,10 @@ void FillSocialHooks() {
 }
 
 void ListenInChat(engine::Connections& connections) {
+  connections += TesselChat::Chat::OnBanned.Add([isTold = false]() mutable {
+    if (!std::exchange(isTold, true))
+      services.ShowInformation(engine::Translate("chat_banned"), engine::Translate("key_ok"), [] {});
+  });
   connections += TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
   connections += engine::content.OnSceneLoaded.Add([](const std::string&) {
     if (engine::world.FindFirst<Garage::UI::UiGarageController>()) engine::content.New("chat/garage");

@@ -76,7 +76,10 @@ SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
   m_Socket->OnMessage.Add(this, [this](const std::string& data) { HandleMessage(data); });
   m_Socket->OnError.Add(
       this, [](const std::string& error) { ChatLogger::LogError("[SocketManager] WebSocket Error: " + error); });
-  m_Socket->OnClose.Add(this, [this](uint16_t) { HandleClose(); });
+  m_Socket->OnClose.Add(this, [this](uint16_t code) {
+    m_IsBanned = code == BannedCode;
+    HandleClose();
+  });
 }
 SocketManager::~SocketManager() {
   HandleClose();
@@ -166,7 +169,8 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     });
     co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);
     open.Cancel();
-    co_await engine::Delay(1, engine::Clock::Game, wanted);
+    if (m_Socket->IsBanned()) Chat::OnBanned();
+    co_await engine::Delay(m_Socket->IsBanned() ? 60 : 1, engine::Clock::Game, wanted);
   }
 }
 

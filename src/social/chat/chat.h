@@ -72,6 +72,7 @@ class SocketManager final : public engine::Living {
   bool IsOpen() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
   bool IsConnected() const { return m_IsConnected; }  // and logged in: before, the chat is told nothing
   bool IsClosed() const { return m_Closed; }
+  bool IsBanned() const { return m_IsBanned; }  // whoever runs the server keeps this player out
   void Close() { m_Socket->Close(); }
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
@@ -82,10 +83,11 @@ class SocketManager final : public engine::Living {
  private:
   void HandleClose();
 
+  static constexpr uint16_t BannedCode = 4003;
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
   std::map<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
-  bool m_IsConnected = false, m_Closed = false;
+  bool m_IsConnected = false, m_Closed = false, m_IsBanned = false;
 };
 
 // Keeps a connection while it is wanted.
@@ -132,6 +134,7 @@ class Chat {
   static std::unique_ptr<TesselChat::ConnectionManager> ConnectionManager;
   static inline bool IsInitialized = false;
   static inline bool IsMobilePlatform = false;
+  static inline engine::Event<> OnBanned;
   static inline engine::ReplayEvent<> OnInitialized;  // after every Init; a late handler hears of the last one at once
 
   // Starts a new session and connection and attaches the modules. Doesn't wait for the connection.
