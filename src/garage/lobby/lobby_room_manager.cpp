@@ -36,7 +36,7 @@ const RoomInfo* LobbyRoomManager::FindListed(const RoomInfo& room) const {
 
 void LobbyRoomManager::UpdateRooms(const std::vector<RoomInfo>& rooms) {  // all that there are
   m_CachedRoomList = rooms;
-  std::erase_if(m_CachedRoomList, &RoomInfo::RemovedFromList);
+  std::erase_if(m_CachedRoomList, [](const RoomInfo& room) { return room.RemovedFromList; });
   m_awaitUpdateRooms = true;
   if (m_LobbyUiController->IsOpen()) StartUpdateRooms();
 }
