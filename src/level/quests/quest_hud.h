@@ -6,19 +6,18 @@
 
 namespace Kelto::QuestSystem {
 
-class QuestHUDInfo : public Drav::UI::BasePanel, public Drav::IInitializable {
+class QuestHUDInfo : public Drav::UI::BasePanel {
   CLASS(QuestHUDInfo, Drav::UI::BasePanel)
  public:
   // A game event that many players take part in may need the room. Whoever runs it connects these.
   static inline engine::Hook<bool()> IsNeedReplaceQuest{"QuestHUDInfo::IsNeedReplaceQuest"};
   static inline engine::Event<> OnStatusPanelStateChanged;
 
-  void Initialize() override { WaitForQuests().Detach(); }
-  bool IsInitialized() const override { return true; }
   void SetupActiveQuest();
   bool IsShown() const { return _canvas->ActiveSelf(); }
 
  protected:
+  void OnStart() override { WaitForQuests().Detach(); }
   void OnEnable() override;
   void OnDisable() override;
   void OnUpdate() override;
