@@ -53,18 +53,28 @@ class Beginner {
   int Seconds = 0, Jobs = 0, JobSeconds = 0, JobPay = 0;
   std::vector<int> Purchases;  // the minutes of the first upgrade, and of each car
 
-  Beginner() {
+  // One who plays in rooms takes part in each event there, and comes in second.
+  explicit Beginner(bool inRooms = false) : m_IsInRooms(inRooms) {
     m_Stage.UseShippedSettings();
     PlayerData::Money().Set(GameConstants::PLAYER_STARTING_MONEY);
     m_Stage.Wait(1);
     Write("start");
     DriveOut();
   }
+  size_t CarsForMoney() const {
+    return size_t(std::ranges::count_if(m_Cars, [](const auto& car) {
+      return car->UnlockType == Drav::VehicleManagment::UnlockType::Purchasable &&
+             car->TypeCurrency == TypeCurrency::Soft;
+    }));
+  }
+  const std::string& CarName(size_t index) const { return m_Cars.at(index)->Name; }
   void PlayOn() {
+    if (m_IsInRooms && Seconds >= m_NextEvent) TakePartInEvent();
     if (Seconds - m_Refuelled > 540 || StoryStep() == "story_fuel") Refuel();
     if (StoryStep() == "story_drift") Do(*Quests().FindSingleQuestConfig("story_drift"));
     DoJob(NextJob());
-    if (PlayerData::Money().Get() + Unclaimed() >= NextPrice()) GoShopping();
+    const bool isTime = !Purchases.empty() || StoryStep() == "story_upgrade";
+    if (isTime && PlayerData::Money().Get() + Unclaimed() >= NextPrice()) GoShopping();
   }
 
  private:
@@ -94,7 +104,9 @@ class Beginner {
     DataTransfer::SetSceneMode(SceneMode::Single);
     engine::Loading town = engine::content.LoadScene("scenes/town");
     while (!town.Done()) world.Frame(0.02);
-    m_Stage.Wait(2);
+    for (int i = 0; i < 100 && !EntryPoint::Get<LevelManager>()->HasSelectedVehicle(); ++i) m_Stage.Wait(0.1f);
+    m_Stage.Wait(1);
+    REQUIRE(EntryPoint::Get<LevelManager>()->HasSelectedVehicle());
     m_At = EntryPoint::Get<LevelManager>()->SelectedVehicle->Object().Position();
   }
   float WayTo(Vec3 place) const {
@@ -111,6 +123,13 @@ class Beginner {
     EntryPoint::Get<LevelManager>()->VehicleMoveTo(place + Vec3{0, 0.4f, 0}, {});
     m_Stage.Wait(0.1f);
     m_At = place;
+  }
+  void TakePartInEvent() {
+    const auto& kind = Multiplayer::Common::GameEvents::Const::DEFAULT_SETUP().Events.at(0);
+    Seconds += kind.DurationGameplay;
+    m_NextEvent = Seconds + RemoteConfig::Get("ge_cooldown_between_events", 0) + kind.DurationPreparation;
+    PlayerData::Money().Add(RemoteConfig::Get("ge_reward_second_place", 0), true);
+    Write("an event: second place");
   }
   void Refuel() {
     PlayerData::Money().TrySpend(GameConstants::GASOLINE_STATION_COST);
@@ -129,6 +148,7 @@ class Beginner {
     if (done.type == PropKnockdown)
       done.parameters = {{QuestMessageParameterType::PropType, "Crate"},
                          {QuestMessageParameterType::IsPropKnockdownAfterRecovery, false}};
+    if (done.type == MaxSpeed) done.parameters = {{QuestMessageParameterType::Region, "region_quays"}};
     if (done.type == RepairCar) PlayerData::Money().TrySpend(500);
     Seconds += done.type == Distance ? int(float(done.intValue) / Speed) : 40;
     EntryPoint::Get<LevelManager>()->VehicleMoveTo(m_At + Vec3{0, 30, 0}, {});  // out of the ring
@@ -142,9 +162,11 @@ class Beginner {
       const MapQuestConfig& job = *ring->Config();
       if (!EconomyStage::The<MapQuestController>().CanStartQuest(&job)) continue;
       if (StoryStep() == "story_" + job.UniqueID()) return *ring;
-      if (job.MultiQuest()->Quests()[0]->MessageRule().ReceivingType() == QuestMessageType::MaxSpeed &&
-          job.MultiQuest()->Quests()[0]->TargetValue() > 160)
+      const SingleQuestConfig& first = *job.MultiQuest()->Quests()[0];
+      if (first.MessageRule().ReceivingType() == QuestMessageType::MaxSpeed && first.TargetValue() > 160) {
+        if (float(first.TargetValue()) < TopSpeed()) return *ring;  // nothing pays better
         continue;
+      }
       if (!next || WayTo(ring->Object().Position()) < WayTo(next->Object().Position())) next = ring;
     }
     REQUIRE(next);
@@ -167,25 +189,36 @@ class Beginner {
     Write(job.Name());
   }
 
+  float TopSpeed() const {            // of his fastest car, km/h
+    constexpr float reached = 0.57f;  // of the speed at which its engine gives up
+    float fastest = 0;
+    for (size_t i = 0; i < std::max<size_t>(Purchases.size(), 1); ++i)
+      fastest = std::max(fastest, m_Cars[i]->PhysicsDefault->Engine.SpeedLimitKilometersPerHour);
+    return fastest * reached;
+  }
   int NextPrice() const {
-    return Purchases.empty() ? m_Cars[0]->UpdateConfig->GetPrice(UpgradeType::EngineNitro, 1)
+    return Purchases.empty() ? m_Cars[0]->UpdateConfig->GetPrice(UpgradeType::EngineFuel, 1)
                              : m_Cars[Purchases.size()]->Price();
   }
   void GoShopping() {
     DataTransfer::Clear();
     m_Stage.Return();
+    m_Stage.EndAdvert();  // one comes now and then, and holds the garage up
     m_Stage.Wait(1);
     while (!Waiting().empty()) {
       Quests().TryClaimReward(Waiting()[0], false);
       m_Stage.Wait(0.05f);
     }
+    m_Stage.TakeAll();  // also a car that he has earned meanwhile
     Write("garage: rewards of quests");
     int after = PlayerData::Money().Get() - NextPrice();
     if (Purchases.empty()) {
       m_Stage.Push(*m_Stage.Garage().PanelMain->ButtonUpgrade);
       m_Stage.Push(*EconomyStage::The<Upgrade::UI::UpgradePanel>().ButtonUse);
     } else {
-      m_Stage.Push(*m_Stage.Garage().PanelMain->ButtonNextVehicle);
+      m_Stage.Cars().SelectVehicleBy(m_Cars[Purchases.size()].get());
+      for (int i = 0; i < 600 && m_Stage.Cars().CurrentVehicle->Id() != m_Cars[Purchases.size()]->Id; ++i)
+        m_Stage.Wait(0.1f);  // a car is made beside the game
       m_Stage.Push(*m_Stage.Garage().PanelMain->ButtonPlay);
       m_Stage.TakeAll();
     }
@@ -200,7 +233,8 @@ class Beginner {
   engine::Replaced<int64_t()> m_Clock{ServerClock::DeviceTime, [this] { return EconomyStage::Friday + Seconds; }};
   std::vector<engine::Ref<VehicleManagment::VehicleCofiguraton>> m_Cars;
   Vec3 m_At;
-  int m_Refuelled = 0;
+  int m_Refuelled = 0, m_NextEvent = 0;
+  bool m_IsInRooms;
 };
 
 }  // namespace
@@ -270,22 +304,42 @@ TEST_CASE("an hour of adverts, gifts and the wheel pays less than half an hour o
 
   const auto& kind = Multiplayer::Common::GameEvents::Const::DEFAULT_SETUP().Events.at(0);
   int round = RemoteConfig::Get("ge_cooldown_between_events", 0) + kind.DurationPreparation + kind.DurationGameplay;
-  for (const char* place : {"ge_reward_first_place", "ge_reward_third_place"})
-    CHECK(RemoteConfig::Get(place, 0) * 3600 / round == doctest::Approx(HourOfJobs).epsilon(0.15));
-  CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 5);  // for standing by
+  // Who is alone in a room of his own has the first place for a single point, and drives jobs all the time between.
+  CHECK(RemoteConfig::Get("ge_reward_first_place", 0) * 3600 / round < HourOfJobs * 4 / 5);
+  CHECK(RemoteConfig::Get("ge_reward_third_place", 0) * 3600 / round > HourOfJobs / 3);
+  CHECK(RemoteConfig::Get("ge_reward_other_places", 0) * 3600 / round < HourOfJobs / 20);  // for standing by
 }
 
-TEST_CASE("the first hour: an upgrade after five minutes, a car after twenty, and the next within the hour") {
+TEST_CASE("the first hour: an upgrade after two jobs, a car after twenty minutes, and the next within the hour") {
   Beginner player;
-  const size_t wanted = std::getenv("KERBSIDE_TEST_LONG") ? 4 : 2;
-  while (player.Purchases.size() < wanted && player.Seconds < 3 * 3600) player.PlayOn();
-  REQUIRE(player.Purchases.size() == wanted);
-  const std::pair<int, int> minutes[] = {{3, 8}, {15, 26}, {50, 90}, {85, 150}};
-  for (size_t i = 0; i < wanted; ++i) {
+  while (player.Purchases.size() < 3 && player.Seconds < 3 * 3600) player.PlayOn();
+  REQUIRE(player.Purchases.size() == 3);
+  const std::pair<int, int> minutes[] = {{2, 6}, {15, 26}, {50, 90}};
+  for (size_t i = 0; i < 3; ++i) {
     CHECK(player.Purchases[i] >= minutes[i].first);
     CHECK(player.Purchases[i] <= minutes[i].second);
   }
   CHECK(player.JobPay * 3600.0 / player.JobSeconds == doctest::Approx(HourOfJobs).epsilon(0.2));
+}
+
+TEST_CASE("a new car each evening, to the last one" * doctest::skip(!std::getenv("KERBSIDE_TEST_LONG"))) {
+  std::vector<std::vector<int>> curves;
+  std::vector<std::string> names;
+  for (bool inRooms : {false, true}) {
+    Beginner player(inRooms);
+    const size_t wanted = player.CarsForMoney() + 1;
+    while (player.Purchases.size() < wanted && player.Seconds < 60 * 3600) player.PlayOn();
+    REQUIRE(player.Purchases.size() == wanted);
+    names.clear();
+    for (size_t car = 1; car < wanted; ++car) names.push_back(engine::Translate(player.CarName(car)));
+    curves.push_back(player.Purchases);
+  }
+  fmt::print("| car | minutes alone | in rooms |\n|---|---|---|\n");
+  for (size_t car = 1; car < curves[0].size(); ++car) {
+    const int alone = curves[0][car] - curves[0][car - 1], inRooms = curves[1][car] - curves[1][car - 1];
+    fmt::print("| {} | {} | {} |\n", names[car - 1], alone, inRooms);
+    CHECK(std::max(alone, inRooms) <= 132);
+  }
 }
 
 }  // namespace Drav::Garage

@@ -265,6 +265,7 @@ TEST_CASE("garage") {
     stage.Look("upgrades");
     auto& panel = *world.FindFirst<Upgrade::UI::UpgradePanel>();
     REQUIRE(panel.IsOpen());
+    stage.Click(*panel.Content->All()[1]->Get<ui::Button>());  // the first one is the tank
     int steps = 0;
     engine::Connections connections;
     connections += upgrades.OnAnyUpgrade.Add([&] { ++steps; });

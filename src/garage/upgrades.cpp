@@ -18,7 +18,7 @@ using engine::Translate;
 
 DESCRIBE(UpgradeManager) { FIELD(m_Panel); }
 
-static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineNitro, UpgradeType::EngineFuel,
+static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineFuel, UpgradeType::EngineNitro,
                                                  UpgradeType::Health};
 
 void UpgradeManager::Initialize() {
@@ -106,7 +106,8 @@ void UpgradeManager::ClickUpgrade(UI::UpgradeButtonPanel& button) {
 void UpgradeManager::Upgrade(ServiceUpgrade& service, UpgradeType type) {
   service.Upgrade(type);
   OnAnyUpgrade();
-  if (m_Panel->IsOpen()) InitializeTypeButton(*m_UpgradeItemPanels[size_t(type)], service);
+  for (auto& item : m_UpgradeItemPanels)
+    if (m_Panel->IsOpen() && item->Type == type) InitializeTypeButton(*item, service);
 }
 
 }  // namespace Drav::Garage::Upgrade

@@ -15,7 +15,7 @@ DESCRIBE(RewardChainData) {
   FIELD(completed).As("c");
 }
 DESCRIBE(RewardChainSlotConfig) { FIELDS(_iconReward, _title, _description, _descriptionReward, _receivePanel); }
-DESCRIBE(RewardedSlotConfig) { FIELDS(_showOnlyFirstRewardThroughUniversal, _rewards); }
+DESCRIBE(RewardedSlotConfig) { FIELDS(_showOnlyFirstRewardThroughUniversal, _rewards, m_RewardsInstead); }
 DESCRIBE(RewardChainSlotFreeConfig) {}
 DESCRIBE(RewardChainSlotRewardADConfig) {}
 DESCRIBE(RewardChainSlotQuestConfig) { FIELDS(_questConfig, _stringFormatValues); }
@@ -27,13 +27,16 @@ static bool ChangeStatus(RewardChainData& chain, RewardChainSlotStatus status) {
 }
 static SlotProgressData AllOrNothing(bool done) { return {done, 1, float(done), done ? "1" : "0", "1"}; }
 
+bool RewardedSlotConfig::IsOwned() const {
+  return !m_RewardsInstead.empty() && std::ranges::none_of(_rewards, &Reward::CanGiveOutReward);
+}
 engine::ui::Picture RewardedSlotConfig::IconReward() const {
   engine::ui::Picture own = RewardChainSlotConfig::IconReward();
   return own || !FirstReward() ? own : FirstReward()->GetIcon(RewardVisualContext::RewardChainLegend);
 }
 std::string RewardedSlotConfig::DescriptionReward() const {
   std::string own = RewardChainSlotConfig::DescriptionReward();
-  if (!own.empty() || !FirstReward()) return own;
+  if ((!own.empty() && !IsOwned()) || !FirstReward()) return own;
   return RewardSystem::RewardUIHelper::GroupDigits(
       FirstReward()->GetTextDescription(RewardVisualContext::RewardChainLegend));
 }
@@ -46,7 +49,7 @@ void RewardedSlotConfig::Perform(RewardChainData& chain, RewardChainController& 
 }
 void RewardedSlotConfig::GiveRewards() const {
   if (_rewards.empty()) engine::LogError("Error Give Rewards!!! Rewards is Null or Empty!!!");
-  for (const Reward& reward : _rewards)
+  for (const Reward& reward : Rewards())
     if (_showOnlyFirstRewardThroughUniversal && &reward != FirstReward())
       reward.GiveOutReward();
     else

@@ -68,7 +68,7 @@ class RewardChainSlotConfig : public engine::Asset {
 class RewardedSlotConfig : public RewardChainSlotConfig {
   CLASS(RewardedSlotConfig, RewardChainSlotConfig)
  public:
-  const Reward* FirstReward() const { return _rewards.empty() ? nullptr : &_rewards[0]; }
+  const Reward* FirstReward() const { return Rewards().empty() ? nullptr : &Rewards()[0]; }
   engine::ui::Picture IconReward() const override;
   std::string DescriptionReward() const override;
   bool Validate(RewardChainData&, RewardChainController&) const override { return false; }
@@ -80,8 +80,10 @@ class RewardedSlotConfig : public RewardChainSlotConfig {
   virtual SlotViewType TaskViewType() const = 0;  // while the player works on it
 
  private:
+  const std::vector<Reward>& Rewards() const { return IsOwned() ? m_RewardsInstead : _rewards; }
+  bool IsOwned() const;                               // he has what it pays, and gets something else
   bool _showOnlyFirstRewardThroughUniversal = false;  // the others are credited at once
-  std::vector<Reward> _rewards;
+  std::vector<Reward> _rewards, m_RewardsInstead;
 };
 
 class RewardChainSlotFreeConfig : public RewardedSlotConfig {

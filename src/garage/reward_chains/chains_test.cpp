@@ -18,6 +18,13 @@ TEST_CASE("a chain of rewards") {
   auto chain = [&]() -> const RewardChainData& { return *controller().FindActiveChain(config); };
   using Type = QuestSystem::QuestMessageType;
 
+  SUBCASE("pays money instead of a car that he has bought meanwhile") {
+    PlayerData::PurchaseVehicle("81348e1ccb8543e5ab3fa49bc8dfdc51");
+    const int before = PlayerData::Money().Get();
+    config.Slots().back()->GiveRewards();
+    CHECK(stage.TakeAll() == 1);
+    CHECK(PlayerData::Money().Get() == before + 40000);
+  }
   SUBCASE("is worked through in its window") {
     CHECK_FALSE(button().Object().Active());  // a beginner has one list
     stage.FinishFirstChapter();
