@@ -146,7 +146,7 @@ void RivalCar::LookAfter(float seconds) {
   const Vec3 home = Object().Position(), place = m_Car->Object().Position();
   if (m_Duty == Duty::GoHome) {
     m_OnTheWay += seconds;
-    if (Distance(place, home) < 5) {
+    if (Distance(place, home) < 6 && m_Car->CarController->CurrentSpeed < 2) {
       Dismiss();
       m_Car->CarController->ParkingBrake = true;
     }
