@@ -98,15 +98,18 @@ TEST_CASE("shop") {
     stage.Return();
     CHECK(stage.Shop().FindShopItemGroupByID("cars")->GetAvailableShopItems() == today);
     CHECK(group.RegenerateTime() == 1766793600);  // midnight
+    auto buyOne = [&] {
+      auto cars = group.GetAvailableShopItems();
+      cars[cars[0]->UniqueID() == "car_wren"]->TryPurchase();  // the starter's kit has that one
+      stage.TakeAll();
+    };
     PlayerData::Money().Set(200000);
-    today[today[0]->UniqueID() == "car_wren"]->TryPurchase();  // the starter's kit has that one
-    stage.TakeAll();
+    buyOne();
     CHECK(group.GetAvailableShopItems().size() == 2);
     stage.Pass(86400);
     CHECK(group.GetAvailableShopItems().size() == 3);
     stage.Pass(400 * 86400);
-    group.GetAvailableShopItems()[0]->TryPurchase();
-    stage.TakeAll();
+    buyOne();
     CHECK(group.GetAvailableShopItems().size() == 2);
     stage.Pass(-400 * 86400);  // the clock was wrong, and is set right
     CHECK(group.GetAvailableShopItems().size() == 3);
