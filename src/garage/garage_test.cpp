@@ -20,9 +20,11 @@
 #include "garage/ratate_garage.h"
 #include "garage/reward_manager.h"
 #include "garage/testing.h"
+#include "garage/tuning/tuning_manager.h"
 #include "garage/upgrades.h"
 #include "garage/vehicle_selection.h"
 #include "vehicle/vehicle.h"
+#include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_upgrade.h"
 
 namespace Drav::Garage {
@@ -93,12 +95,61 @@ TEST_CASE("garage") {
     CHECK(VehicleManager::GetSavedSelectedVehicleID() == cars.CurrentVehicle->Id());
     CHECK(garage.PanelMain->ButtonStartBuy->CanStart());
   }
+  SUBCASE("whoever is faster than the next car gets what he meant, and buys nothing unseen") {
+    GarageStage stage({}, "en", 1'000'000);
+    auto& garage = stage.Garage();
+    auto& cars = stage.Cars();
+    const auto& main = *garage.PanelMain;
+    stage.Click(*main.ButtonVehicle);  // from now on no overlay covers the stand while a car is made
+    stage.Wait(2);
+    REQUIRE(Drav::VehicleManagment::VehicleResourceContainer::IsCachedProtoformVehicles);
+    garage.Click(ButtonKey::Back);
+    stage.Wait(1);
+    auto hasPaid = [money = PlayerData::Money().Get()] { return PlayerData::Money().Get() != money; };
+
+    auto askForNext = [&, index = 1]() mutable {  // one that is sold, and that isn't still there from a moment ago
+      while (!cars.IsChanging()) {
+        REQUIRE(size_t(++index) < cars.VehicleConfigs.size());
+        if (cars.VehicleConfigs[size_t(index)]->UnlockType == Drav::VehicleManagment::UnlockType::Purchasable)
+          cars.SelectVehicleBy(index);
+      }
+    };
+
+    askForNext();
+    CHECK(cars.CurrentVehicle);
+    for (int i = 0; i < 2; ++i) {  // the button still spoke of the car before: "Play", then a price
+      stage.Click(*main.ButtonPlay);
+      stage.Wait(0.5f);
+      CHECK(main.IsOpen());
+      CHECK_FALSE(hasPaid());
+      askForNext();
+    }
+    stage.Click(*main.ButtonTuning);
+    stage.Wait(0.5f);
+    auto& tuning = *EntryPoint::Get<Drav::VehicleManagment::Tuning::TuningManager>();
+    REQUIRE(garage.PanelTuning->IsOpen());
+    CHECK(tuning.CurrentVehicle() == cars.CurrentVehicle);
+    tuning.SelectedMenuType(Drav::VehicleManagment::Tuning::TuningType::BodyColor);
+    garage.Click(ButtonKey::Back);
+    garage.Click(ButtonKey::Back);
+    stage.Wait(0.5f);
+
+    stage.Click(*main.ButtonVehicle);
+    stage.Wait(1);
+    auto& list = *garage.VehicleSelectionPanel->Content;
+    auto* wanted = list.RowOf(2)->Get<UI::VehicleSelectionButton>()->Config.get();
+    stage.Click(*list.RowOf(2)->Get<ui::Button>());
+    stage.Click(*garage.VehicleSelectionPanel->ButtonUse);  // its name and price stand beside it
+    stage.Wait(0.5f);
+    CHECK(wanted->IsPurchased());
+    CHECK(cars.CurrentConfig() == wanted);
+    CHECK(PlayerData::Money().Get() == 1'000'000 - wanted->Price());
+  }
   SUBCASE("whoever changes a car that he hasn't bought is told so") {
     GarageStage stage(ui::TestScreen::SmallPhone(), "ru");
     auto& main = *stage.Garage().PanelMain;
     for (int car : {0, 1}) {
       stage.Cars().SelectVehicleBy(car);
-      for (int i = 0; i < 600 && !stage.Cars().CurrentVehicle; ++i) stage.Wait(0.016f);
       for (auto& way : {main.ButtonTuning, main.ButtonUpgrade}) {
         stage.Wait(0.5f);
         stage.Click(*way);
@@ -458,14 +509,15 @@ TEST_CASE("garage") {
     GarageStage stage;
     auto& cars = stage.Cars();
     int last = int(cars.VehicleIds.size()) - 1;
+    auto shown = [&] { return stage.Wait(0), cars.CurrentVehicleIndex; };
     cars.Previous();
-    CHECK(cars.CurrentVehicleIndex == last);
+    CHECK(shown() == last);
     cars.Next();
-    CHECK(cars.CurrentVehicleIndex == 0);
+    CHECK(shown() == 0);
     cars.SelectVehicleBy(-5);
-    CHECK(cars.CurrentVehicleIndex == 0);
+    CHECK(shown() == 0);
     cars.SelectVehicleBy(999);
-    CHECK(cars.CurrentVehicleIndex == last);
+    CHECK(shown() == last);
     cars.SelectVehicleBy(1);  // in quick succession only the last one is seen
     cars.SelectVehicleBy(3);
     stage.Wait(1);

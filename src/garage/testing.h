@@ -26,6 +26,7 @@ struct GarageStage : engine::ui::Stage {
       : Stage(screen, language) {
     using namespace engine;
     StartOffscreen(screen.Width, screen.Height);  // before any material: its textures lie on the graphics card
+    renderer.FollowDisplay = true;                // cars take as long to make as they do for a player
     static bool loaded = false;
     if (!std::exchange(loaded, true)) {
       recipes::LoadLooks();
@@ -50,8 +51,14 @@ struct GarageStage : engine::ui::Stage {
   // As after a drive, or after a new start of the program.
   void Enter() {
     engine::content.LoadScene("scenes/garage");
-    for (int i = 0; i < 600 && !Ready(); ++i) engine::world.Frame(0.016);
+    for (int i = 0; i < 600 && !Ready(); ++i) Wait(0.016f);
     Wait(0.5f);
+  }
+  // As somebody who sees what he has asked for before he goes on. Making a car takes real time, but none of the game's.
+  void Wait(float seconds) {
+    Stage::Wait(seconds);
+    auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
+    while (cars && cars->IsChanging()) engine::world.Frame(0);
   }
   static bool Ready() {
     auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>();
@@ -62,6 +69,8 @@ struct GarageStage : engine::ui::Stage {
 
   // Into build/pictures. Names texts that are cut and things that stick out.
   std::vector<std::string> Picture(const std::string& name) {
+    engine::renderer.FollowDisplay = false;
+    engine::renderer.Quality = engine::RenderQuality::Level(2);
     engine::renderer.DrawFrame();
     if (!engine::ui::ArePicturesMade()) {
       while (!engine::ui::ArePicturesMade()) engine::world.Frame(0);
@@ -69,6 +78,7 @@ struct GarageStage : engine::ui::Stage {
     }
     engine::SavePng("build/pictures/" + name + ".png", engine::device.Screen().Read());
     engine::device.Present();
+    engine::renderer.FollowDisplay = true;
     return Garage().Get<engine::ui::Canvas>()->FindFaults();
   }
   void Look(const std::string& name) {  // the same, and such a fault fails the test

@@ -134,6 +134,18 @@ void UiGarageController::ReturnToMain() {
 
 void UiGarageController::Click(ButtonKey key) {
   auto* manager = EntryPoint::Get<VehicleManager>();
+  if (!manager || !manager->IsChanging()) return Do(key);
+  constexpr ButtonKey needCar[] = {ButtonKey::Play, ButtonKey::Vehicle, ButtonKey::Tuning, ButtonKey::Upgrade};
+  manager->OnceItStands(nullptr);
+  if (std::ranges::find(needCar, key) == std::end(needCar)) return Do(key);
+  manager->OnceItStands([self = engine::Ref(this), key] {
+    // The button spoke of another car: nothing is bought whose price nobody has seen.
+    if (self && (key != ButtonKey::Play || self->PanelMain->ButtonStartBuy->CanStart())) self->Do(key);
+  });
+}
+
+void UiGarageController::Do(ButtonKey key) {
+  auto* manager = EntryPoint::Get<VehicleManager>();
   switch (key) {
     case ButtonKey::Play:
       if (!PanelMain->ButtonStartBuy->CanStart()) {

@@ -85,7 +85,7 @@ class UiGarageController : public engine::Component, public IInitializable {
 
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  void Click(ButtonKey key);
+  void Click(ButtonKey key);  // what needs the car waits until it stands on its place
   void Back();
   void OverrideBackButton(std::function<void()> action);  // for the next Back
   void OpenDefaultPanels();
@@ -97,6 +97,7 @@ class UiGarageController : public engine::Component, public IInitializable {
  private:
   void CloseOtherPanels();
   void InitButtons();
+  void Do(ButtonKey key);
   void Go(BasePanel* panel);  // closes the current panel, and goes on from the new one
   void ReturnToMain();
   void BackFromTuning();

@@ -75,26 +75,27 @@ engine::Task<void> VehicleManager::InitializeVehicle(int index, bool waitForInit
                           (config->UnlockType != UnlockType::InDailyReward && index < unlockedVehicles));
   if (given && !PlayerData::IsPurchasedVehicle(id)) PurchaseVehicle(id, index, false, false);
   if (index != CurrentVehicleIndex) co_return;
-  auto shown = UpdateCurrentVehicle(true, false, waitForInitializationTuning);
+  auto shown = ShowVehicle(index, true, false, waitForInitializationTuning);
   if (waitForInitializationTuning) co_await shown;
 }
 
-engine::Task<void> VehicleManager::UpdateCurrentVehicle(bool forceSelect, bool showLoading,
-                                                        bool waitForInitializationTuning) {
+engine::Task<void> VehicleManager::ShowVehicle(int index, bool forceSelect, bool showLoading,
+                                               bool waitForInitializationTuning) {
+  m_WantedIndex = index;
+  m_IsChanging = true;
   engine::CancelToken token = m_SwitchVehicleCts.Restart(LifeToken());
-  if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());
-  CurrentVehicle = nullptr;
-  std::string id = VehicleIds[size_t(CurrentVehicleIndex)];
-
-  LoadingResourcesPanel::HideAtEnd overlay{token};
-  if (showLoading && !VehicleResourceContainer->IsHasInCacheProtoformVehicle(id)) {
-    auto shown = LoadingResourcesPanel::ShowAsync(token);
-    co_await shown;
-  }
-  auto loading = VehicleResourceContainer->GetVehicleProtoformByIdAsync(id, token);
+  auto loading = LoadVehicle(VehicleIds[size_t(index)], showLoading, token);
   Vehicle* protoform = co_await loading;
-  if (!protoform || token.Cancelled()) co_return;
+  if (token.Cancelled()) co_return;
+  m_IsChanging = false;
+  if (!protoform) {
+    m_WantedIndex = CurrentVehicleIndex;
+    m_OnceItStands = nullptr;
+    co_return;
+  }
 
+  if (index != CurrentVehicleIndex) PreviousVehicleIndex = std::exchange(CurrentVehicleIndex, index);
+  if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());
   constexpr engine::Vec3 place{0.2f, 0.2f, 0.2f};
   engine::SceneObject& object = engine::world.Instantiate(protoform->Object(), place, {}, &Object());
   CurrentVehicle = object.Get<Vehicle>();
@@ -103,24 +104,41 @@ engine::Task<void> VehicleManager::UpdateCurrentVehicle(bool forceSelect, bool s
   CurrentVehicle->Initialize(false, false, false);
   GarageEvents::SendChangeVehicle(CurrentVehicle.get());
   OnChangeVehicle(CurrentVehicle.get());
+  if (auto then = std::exchange(m_OnceItStands, nullptr)) then();
   if (waitForInitializationTuning)
     co_await engine::Until(
         [vehicle = CurrentVehicle] { return !vehicle || !vehicle->Tuning || vehicle->Tuning->IsInitialized; }, token);
 }
 
+engine::Task<Vehicle*> VehicleManager::LoadVehicle(std::string id, bool showLoading, engine::CancelToken token) {
+  LoadingResourcesPanel::HideAtEnd overlay{token};
+  if (showLoading && !VehicleResourceContainer->IsHasInCacheProtoformVehicle(id)) {
+    auto shown = LoadingResourcesPanel::ShowAsync(token);
+    co_await shown;
+  }
+  auto loading = VehicleResourceContainer->GetVehicleProtoformByIdAsync(id, token);
+  co_return co_await loading;
+}
+
+void VehicleManager::OnceItStands(std::function<void()> then) {
+  m_OnceItStands = std::move(then);
+  if (m_IsChanging || !m_OnceItStands) return;
+  std::exchange(m_OnceItStands, nullptr)();
+}
+
 void VehicleManager::Browse(int index) {
-  PreviousVehicleIndex = CurrentVehicleIndex;
-  CurrentVehicleIndex = index;
-  UpdateCurrentVehicle(false, true, false).Detach();
+  if (index == m_WantedIndex) return;
+  m_OnceItStands = nullptr;
+  ShowVehicle(index, false, true, false).Detach();
 }
 void VehicleManager::Next() {
-  if (m_IsInitialized) Browse((CurrentVehicleIndex + 1) % int(VehicleIds.size()));
+  if (m_IsInitialized) Browse((m_WantedIndex + 1) % int(VehicleIds.size()));
 }
 void VehicleManager::Previous() {
-  if (m_IsInitialized) Browse((CurrentVehicleIndex + int(VehicleIds.size()) - 1) % int(VehicleIds.size()));
+  if (m_IsInitialized) Browse((m_WantedIndex + int(VehicleIds.size()) - 1) % int(VehicleIds.size()));
 }
 void VehicleManager::SelectVehicleBy(int index) {
-  if (m_IsInitialized && index != CurrentVehicleIndex) Browse(std::clamp(index, 0, int(VehicleIds.size()) - 1));
+  if (m_IsInitialized) Browse(std::clamp(index, 0, int(VehicleIds.size()) - 1));
 }
 void VehicleManager::SelectVehicleBy(const VehicleCofiguraton* config) {
   int index = GetVehicleIndexBy(config);

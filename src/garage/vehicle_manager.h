@@ -1,5 +1,6 @@
 #pragma once
 // The car on the garage's stand: a ring of all models that the player browses, the one that will be driven, and buying.
+// Making a car takes a moment, in which the one before it stays: "current" is always the car that is seen.
 #include <functional>
 #include <string>
 #include <vector>
@@ -40,6 +41,10 @@ class VehicleManager : public engine::Component, public IInitializable {
   void Previous();
   void SelectVehicleBy(int index);
   void SelectVehicleBy(const VehicleCofiguraton* config);
+  // For what needs the car: at once, or as soon as the one that the player has asked for stands there. Only the last
+  // wish counts, and none once he asks for another car.
+  void OnceItStands(std::function<void()> then);
+  bool IsChanging() const { return m_IsChanging; }
 
   VehicleCofiguraton* CurrentConfig() const;
   int GetVehicleIndexBy(const VehicleCofiguraton* config) const;  // -1: unknown
@@ -61,12 +66,15 @@ class VehicleManager : public engine::Component, public IInitializable {
  private:
   engine::Task<void> Start();
   engine::Task<void> InitializeVehicle(int indexVehicle, bool waitForInitializationTuning);
-  engine::Task<void> UpdateCurrentVehicle(bool forceSelect, bool showLoading, bool waitForInitializationTuning);
+  engine::Task<void> ShowVehicle(int index, bool forceSelect, bool showLoading, bool waitForInitializationTuning);
+  engine::Task<Vehicle*> LoadVehicle(std::string id, bool showLoading, engine::CancelToken token);
   void Browse(int index);
   void PurchaseVehicle(const std::string& vehicleId, int indexForEvent, bool sendEvent, bool sendStatwellEvent);
 
   int unlockedVehicles = 1;  // so many first ones are owned from the start
-  bool m_IsInitialized = false;
+  int m_WantedIndex = 0;     // where the browsing leads
+  bool m_IsInitialized = false, m_IsChanging = false;
+  std::function<void()> m_OnceItStands;
   engine::CancelSource m_SwitchVehicleCts;
 };
 

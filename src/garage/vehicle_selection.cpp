@@ -118,10 +118,7 @@ void VehicleSelectionManager::Release() {
   m_BuildCts.Cancel();
   m_Panel->Content->FillObjects(0, {});
   auto* manager = EntryPoint::Get<VehicleManager>();
-  if (manager && m_CurrentUserVehicle && manager->CurrentConfig() != m_CurrentUserVehicle) {
-    manager->SelectVehicleBy(m_CurrentUserVehicle.get());  // the way back from a car that was only looked at
-    manager->Select(false, false);
-  }
+  if (manager) manager->SelectVehicleBy(m_CurrentUserVehicle.get());  // back from a car that was only looked at
   m_Selected = m_CurrentUserVehicle = nullptr;
   CurrentCategory = CategoryType::None;
 }
@@ -198,8 +195,7 @@ void VehicleSelectionManager::ClickButton(int index) {
 }
 void VehicleSelectionManager::SelectButton(VehicleCofiguraton& config) {
   m_Selected = config;
-  auto* manager = EntryPoint::Get<VehicleManager>();
-  if (manager->CurrentConfig() != &config) manager->SelectVehicleBy(&config);
+  EntryPoint::Get<VehicleManager>()->SelectVehicleBy(&config);
   ShowActions(config);
 }
 
@@ -213,6 +209,9 @@ std::string HowToGet(Drav::VehicleManagment::VehicleCofiguraton& config) {
 
 void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   VehicleSelectionPanel& panel = *m_Panel;
+  auto onceItStands = [](std::function<void()> action) {
+    return [action] { EntryPoint::Get<VehicleManager>()->OnceItStands(action); };
+  };
   const char* kind = config.VehicleType == VehicleType::SUV ? "garage_suv" : "garage_car";
   if (config.IsCollectible()) kind = "garage_rare";
   const auto& promise = config.PhysicsDefault->Promise;
@@ -228,14 +227,14 @@ void VehicleSelectionManager::ShowActions(VehicleCofiguraton& config) {
   } else if (!config.IsPurchased()) {
     Price price{config.Price(), config.TypeCurrency};
     price.ShowOn(*panel.ButtonUse, Translate("key_buy"));
-    panel.AddListenerButtonUse([this, &config] { ClickTryPurchaseVehicle(config); });
+    panel.AddListenerButtonUse(onceItStands([this, &config] { ClickTryPurchaseVehicle(config); }));
     panel.ShowRest(engine::FormatText(Translate(price.Rest() < 0 ? "garage_lacks" : "garage_leaves"),
                                       Price{std::abs(price.Rest()), price.Currency}.Text()));
   } else if (m_CurrentUserVehicle == &config) {
     panel.SetTextButtonUse("<icon=tick> " + Translate("key_used"), "other");
   } else {
     panel.SetTextButtonUse(Translate("key_change"), "good");
-    panel.AddListenerButtonUse([this] { ClickChangeVehicle(); });
+    panel.AddListenerButtonUse(onceItStands([this] { ClickChangeVehicle(); }));
   }
 }
 void VehicleSelectionManager::ClickChangeVehicle() {
@@ -246,16 +245,15 @@ void VehicleSelectionManager::ClickChangeVehicle() {
 }
 void VehicleSelectionManager::ClickTryPurchaseVehicle(VehicleCofiguraton& config) {
   auto* manager = EntryPoint::Get<VehicleManager>();
+  if (manager->CurrentConfig() != &config) return;  // it can't be made: its fault is in the log
   if (!manager->TryBuyCurrentVehicle([&config] { TellNotEnoughMoney(config); })) return;
   m_CurrentUserVehicle = config;
   Refresh();
   UniversalReward::ShowUnlockVehicle(&config, false);
 }
 void VehicleSelectionManager::OnButtonCollectibleClick() {
-  auto* manager = EntryPoint::Get<VehicleManager>();
   auto* garage = EntryPoint::Get<UiGarageController>();
-  if (!manager->CurrentConfig() || !garage) return;
-  if (manager->CurrentConfig()->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune)
+  if (m_Selected && m_Selected->UnlockType == UnlockType::WheelOfFortune && garage && garage->WheelOfFortune)
     garage->WheelOfFortune->Open();
 }
 
