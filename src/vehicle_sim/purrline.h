@@ -126,7 +126,7 @@ class Tamix_to_Prl : public engine::Component {
   bool releaseLoadDuringShifting = true;
 
  protected:
-  void OnStart() override { StartRoutine(WaitForEngine()); }
+  void OnEnable() override { StartRoutine(WaitForEngine()); }  // the car may have been put away in the middle of it
   void OnUpdate() override;
 
  private:
@@ -156,7 +156,7 @@ class Purrline_mobile : public engine::Component {
 class Tamix_to_Prl_Mob : public engine::Component {
   CLASS(Tamix_to_Prl_Mob, engine::Component)
  protected:
-  void OnStart() override { StartRoutine(Begin()); }
+  void OnEnable() override { StartRoutine(Begin()); }
   void OnUpdate() override;
 
  private:

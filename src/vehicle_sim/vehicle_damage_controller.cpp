@@ -77,6 +77,15 @@ void VehicleDamageController::OnCreate() {
   m_IsInited = true;
 }
 
+// The driver may take another car in the middle of a repair. It counts at once; the dents go when this one comes back.
+void VehicleDamageController::OnDisable() {
+  m_RestoresOnReturn = m_RestoresSmoothly;
+  if (m_RestoresSmoothly) FinishRestore();
+}
+void VehicleDamageController::OnEnable() {
+  if (std::exchange(m_RestoresOnReturn, false)) RestoreImmediately(false);
+}
+
 void VehicleDamageController::OnDestroy() {
   for (auto& part : m_TornOff)
     if (part && !part->Parent()) world.Destroy(part.get());

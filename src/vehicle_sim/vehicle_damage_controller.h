@@ -99,7 +99,9 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
 
  protected:
   void OnCreate() override;
+  void OnEnable() override;
   void OnPhysicsStep() override;
+  void OnDisable() override;
   void OnDestroy() override;
 
  private:
@@ -122,6 +124,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   std::vector<engine::Ref<engine::SceneObject>> m_TornOff;
   engine::Vec3 m_LocalCenterPoint;
   bool m_IsInited = false, m_NeedFinalizeInThisFrame = false, m_RestoresSmoothly = false;
+  bool m_RestoresOnReturn = false;
   float m_InitialMass = 0;
   std::deque<DamageData> m_DamageQueue;
   engine::RoutineHandle m_Finalization, m_SmoothRestore;

@@ -26,7 +26,7 @@ DESCRIBE(CarSFX) {
   FIELDS(TurboSource, BoostSource);
 }
 
-void VehicleSFX::OnStart() {
+void VehicleSFX::OnCreate() {
   m_Vehicle = Object().GetInParents<VehicleController>();
   if (!m_Vehicle) {
     LogError("[{}] VehicleSFX without VehicleController in parent", Object().Name);
@@ -201,8 +201,8 @@ void VehicleSFX::RemoveStudioListiner() {
   if (auto* vehicle = Object().GetInParents<VehicleController>()) world.Destroy(vehicle->Get<AudioListener>());
 }
 
-void CarSFX::OnStart() {
-  VehicleSFX::OnStart();
+void CarSFX::OnCreate() {  // in time for the start of the engine
+  VehicleSFX::OnCreate();
   if (!m_Vehicle) return;
   Car = dynamic_cast<CarController*>(m_Vehicle.get());
   if (!Car) {

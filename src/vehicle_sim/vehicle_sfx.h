@@ -64,7 +64,7 @@ class VehicleSFX : public engine::Component {
   void RemoveStudioListiner();
 
  protected:
-  void OnStart() override;
+  void OnCreate() override;
   void OnPhysicsStep() override;
   void OnUpdate() override;
   void OnDestroy() override;
@@ -102,7 +102,7 @@ class CarSFX : public VehicleSFX {
   std::vector<AudioClipContainer> _backFireClips;
 
  protected:
-  void OnStart() override;
+  void OnCreate() override;
   void OnUpdate() override;
 
  private:
