@@ -1,6 +1,7 @@
 #include "level/level_manager.h"
 
 #include <algorithm>
+#include <bit>
 #include <stdexcept>
 
 #include "app/data_transfer.h"
@@ -8,6 +9,7 @@
 #include "data/player_data.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
+#include "foundation/ui/base_panel.h"
 #include "foundation/ui/toast.h"
 #include "level/drift_tracker.h"
 #include "level/level_places.h"
@@ -23,6 +25,7 @@
 #include "vehicle/vehicle_audio.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/game_controller.h"
@@ -107,6 +110,8 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   DataTransfer::SetSelectedVehicleId(vehicle.Id());  // wherever he goes from here
   vehicle.Initialize(true, true, true);
   if (auto* controller = Kiv::GameController::Instance()) controller->Init(vehicle.CarController.get());
+  ApplyHolds();
+  vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
   FollowWithTrackers();
   if (vehicle.Lights && engine::Environment::Current().NightLights > 0.3f) vehicle.Lights->HeadOn(false);
 }
@@ -126,9 +131,7 @@ void LevelManager::SetNewVehicle(Vehicle& vehicle) {
     InitVehicle(vehicle);
   else if (auto* creator = LevelRoomManager ? LevelRoomManager->TryGetModule<LocalPlayerCreator>() : nullptr)
     creator->SetNewVehicle(vehicle);
-  if (!SelectedVehicle) return;
-  SelectedVehicle->SetCanControl(IsCanControlVehicle, false);
-  GameplayEvents::SetNewVehicle(vehicle);
+  if (SelectedVehicle) GameplayEvents::SetNewVehicle(vehicle);
 }
 
 bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
@@ -140,17 +143,53 @@ bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
   return true;
 }
 
+void LevelManager::CountHolds(unsigned parts, int by) {
+  for (int i = 0; i < DriverHold::PartCount; ++i)
+    if (parts >> i & 1) m_Holds[i] += by;
+  ApplyHolds();
+}
+bool LevelManager::IsHeld(DriverHold::Part part) const { return m_Holds[std::countr_zero(unsigned(part))] > 0; }
+
+// Each state is set anew, since car, input and camera may have come after it was taken.
+void LevelManager::ApplyHolds() {
+  IsCanControlVehicle = !IsHeld(DriverHold::Driving);
+  if (SelectedVehicle) SelectedVehicle->SetCanControl(IsCanControlVehicle, IsHeld(DriverHold::Handbrake));
+  if (CarControllerInput) CarControllerInput->CanReciveCameraInput = !IsHeld(DriverHold::Looking);
+  if (auto* camera = PlayerController ? PlayerController->Camera.get() : nullptr) {
+    if (IsHeld(DriverHold::Camera))
+      camera->StopCameraControl();
+    else
+      camera->ResumeCameraControl();
+  }
+  const bool hadShortcuts = !std::exchange(IsKeyboardInputUnBlockUI, IsHeld(DriverHold::Shortcuts));
+  if (hadShortcuts && IsKeyboardInputUnBlockUI) GameplayEvents::KeyboardInputBlockUI();
+  const bool stops = IsHeld(DriverHold::Time) && CurrentMode == SceneMode::Single && !m_IsLeaving;
+  if (std::exchange(m_IsTimeHeld, stops) == stops) return;
+  if (stops)
+    YandexMute::Instance().PauseGame();
+  else
+    YandexMute::Instance().UnpauseGame();
+}
+
+void LevelManager::HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts) {
+  auto hold = std::make_shared<DriverHold>();
+  auto take = [this, hold, parts] { *hold = Take(parts); };
+  panel.OnOpen.Add(this, take);
+  panel.OnClose.Add(this, [hold] { *hold = {}; });
+  if (panel.IsOpen()) take();
+}
+
 void LevelManager::SetVehicleCanControl(bool canControl, bool enableHandbrake) {
-  if (!SelectedVehicle) return;
-  IsCanControlVehicle = canControl;
-  SelectedVehicle->SetCanControl(canControl, enableHandbrake);
+  m_HoldOfDevelopers = Take((canControl ? 0 : DriverHold::Driving) | (enableHandbrake ? DriverHold::Handbrake : 0));
 }
 
 void LevelManager::SetCarControllerInput(Kiv::CarControllerInput* input) {
   if (input) CarControllerInput = input;
+  ApplyHolds();
 }
 void LevelManager::SetPlayerController(Kiv::PlayerController* controller) {
   if (controller) PlayerController = controller;
+  ApplyHolds();
 }
 Kiv::CarController* LevelManager::GetSelectedCar() const {
   return SelectedVehicle ? SelectedVehicle->CarController.get() : nullptr;
@@ -234,6 +273,8 @@ void LevelManager::VehiclePassiveMode(bool, bool, bool) {
 
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
+  m_IsLeaving = true;  // nothing holds the way out up
+  ApplyHolds();
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);
   if (SelectedVehicle && SelectedVehicle->Audio) SelectedVehicle->Audio->MuteSFX();
   if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)
@@ -249,20 +290,6 @@ void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave) {
                            {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
                             DialogMessage::CreateAction(leave, "level_to_garage", DialogSystem::Style::Positive)})
       .Detach();
-}
-
-void LevelManager::KeyboardInputBlockUI() {
-  if (std::exchange(IsKeyboardInputUnBlockUI, true)) return;
-  GameplayEvents::KeyboardInputBlockUI();
-}
-
-void LevelManager::PauseGame() {  // the others in a room drive on
-  RequireLevelMode("PauseGame");
-  if (CurrentMode == SceneMode::Single) YandexMute::Instance().PauseGame();
-}
-void LevelManager::UnpauseGame() {
-  RequireLevelMode("UnpauseGame");
-  if (CurrentMode == SceneMode::Single) YandexMute::Instance().UnpauseGame();
 }
 
 void LevelManager::ToggleDriftMode() {

@@ -5,6 +5,7 @@
 #include "app/loader.h"
 #include "engine/core/hook.h"
 #include "foundation/world/grid_area.h"
+#include "level/driver_hold.h"
 #include "records/scene_mode.h"
 #include "vehicle/collision_tracker.h"
 #include "vehicle/distance_trackers.h"
@@ -19,6 +20,9 @@ class LevelRoomManager;
 }
 namespace Drav::Gameplay::Drift {
 class VehicleDriftTracker;
+}
+namespace Drav::UI {
+class BasePanel;
 }
 
 namespace Drav::Gameplay::VehicleManagment {
@@ -45,7 +49,7 @@ class LevelManager : public engine::Component,
   static inline engine::Hook<std::string(bool closeSession)> LostByLeaving{"LevelManager::LostByLeaving"};
 
   bool IsFirstLaunch = false;             // the player's first one in this mode
-  bool IsKeyboardInputUnBlockUI = false;  // set: shortcuts are off
+  bool IsKeyboardInputUnBlockUI = false;  // set: shortcuts are off. Both follow what is held
   bool IsCanControlVehicle = true;
   engine::Ref<Vehicle> SelectedVehicle;  // the player's; none until one has been placed
   engine::Ref<Kiv::CarControllerInput> CarControllerInput;
@@ -69,7 +73,9 @@ class LevelManager : public engine::Component,
   bool IsPlayerVehicle(const engine::Collider* collider) const {
     return SelectedVehicle && SelectedVehicle->IsMyColliderBase(collider);
   }
-  void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;
+  DriverHold Take(unsigned parts) { return {*this, parts}; }       // from the driver, while somebody keeps it
+  void HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts);  // once for a panel, whoever opens and closes it
+  void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;  // by the developers' window
   void SetCarControllerInput(Kiv::CarControllerInput* input) override;
   void SetPlayerController(Kiv::PlayerController* controller) override;
   Kiv::CarController* GetSelectedCar() const override;
@@ -91,10 +97,6 @@ class LevelManager : public engine::Component,
   void VehiclePassiveMode(bool isOn, bool transparency, bool transparencyForOtherPlayers);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
   void AskToLeave(bool closeSession, std::function<void()> leave);  // who has nothing to lose isn't asked
-  void KeyboardInputBlockUI();
-  void KeyboardInputUnBlockUI() { IsKeyboardInputUnBlockUI = false; }
-  void PauseGame();
-  void UnpauseGame();
   void ToggleDriftMode();
 
   // What is measured of the player's car, made when it is first asked for.
@@ -112,6 +114,10 @@ class LevelManager : public engine::Component,
   }
 
  private:
+  friend class DriverHold;
+  void CountHolds(unsigned parts, int by);
+  bool IsHeld(DriverHold::Part part) const;
+  void ApplyHolds();
   engine::Task<void> InitializeAsync();
   engine::Task<void> WatchSpawn(engine::Task<void> step);  // its failure is the spawn's
   engine::Task<void> SpawnOrFindVehicle();
@@ -122,6 +128,9 @@ class LevelManager : public engine::Component,
 
   engine::Ref<engine::SceneObject> m_DefaultSpawnPoint;
   engine::RoutineHandle m_SteprunMoveTo;
+  int m_Holds[DriverHold::PartCount] = {};
+  DriverHold m_HoldOfDevelopers;
+  bool m_IsTimeHeld = false, m_IsLeaving = false;
   bool m_IsInitialized = false, m_SpawnFailed = false;
 };
 

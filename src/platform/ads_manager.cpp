@@ -128,20 +128,17 @@ const Spanlet::Modules::Ads::AdPlace* AdsManager::GetAdPlace(const std::string& 
 // Rooms play on while somebody watches an advert: there only the sound stops.
 void AdsManager::PauseGame() {
   SceneMode mode = GameControl::CurrentMode();
-  auto& mute = Drav::YandexMute::Instance();
   m_Paused = {};
-  if (mode == SceneMode::Multiplayer)
-    m_Paused.Sound = !WebAudioController::MasterMute();
-  else
-    m_Paused.Time = !mute.IsPaused();
+  m_Paused.Time = mode != SceneMode::Multiplayer;
+  m_Paused.Sound = !m_Paused.Time && !WebAudioController::MasterMute();
   m_Paused.Gameplay = (mode == SceneMode::Single || mode == SceneMode::Multiplayer) && GameControl::InGameplay();
-  if (m_Paused.Time) mute.Pause(false);
+  if (m_Paused.Time) Drav::YandexMute::Instance().PauseGame();
   if (m_Paused.Gameplay) GameControl::SetGameplay(false);
   if (m_Paused.Sound) WebAudioController::MasterMute(true);
 }
 void AdsManager::ResumeGame() {
   auto done = std::exchange(m_Paused, {});
-  if (done.Time) Drav::YandexMute::Instance().Unpause();
+  if (done.Time) Drav::YandexMute::Instance().UnpauseGame();
   if (done.Gameplay) GameControl::SetGameplay(true);
   if (done.Sound) WebAudioController::MasterMute(false);
 }

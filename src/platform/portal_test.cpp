@@ -107,6 +107,19 @@ TEST_CASE("adverts keep their distance, pause the game, and give way to privileg
   CHECK(told == "first second ");
   CHECK(!GameControl::IsTimePaused());
 
+  // A panel that holds the game opens during one, or closes: the game waits for both.
+  auto& panel = YandexMute::Instance();
+  Pass(60);
+  panel.PauseGame();
+  ads.Rewarded.Show("wheel");
+  panel.UnpauseGame();
+  CHECK(GameControl::IsTimePaused());
+  panel.PauseGame();
+  sdk->OnHidden(Reward);
+  CHECK(GameControl::IsTimePaused());
+  panel.UnpauseGame();
+  CHECK(!GameControl::IsTimePaused());
+
   // One that comes while another is on the screen: the game waits for both.
   Pass(60);
   ads.Rewarded.Show("wheel");

@@ -1,5 +1,7 @@
 #include "platform/yandex_mute.h"
 
+#include <algorithm>
+
 #include "engine/platform/application.h"
 #include "engine/platform/host.h"
 #include "platform/ads_manager.h"
@@ -29,19 +31,19 @@ engine::Task<void> YandexMute::ListenToAds() {
   }
 }
 
-void YandexMute::Pause(bool isFocusPause) {
-  if (std::exchange(m_IsPaused, true)) return;
-  m_PausedIsMe = isFocusPause;
-  m_PreviousPauseValue = GameControl::IsTimePaused();
-  m_PreviousMuteValue = WebAudioController::MasterMute();
-  if (!m_PreviousPauseValue) GameControl::SetTimePaused(true);
-  WebAudioController::MasterMute(true);
+void YandexMute::Count(int callers) {
+  m_Callers = std::max(0, m_Callers + callers);
+  Apply();
 }
-void YandexMute::Unpause() {
-  if (!std::exchange(m_IsPaused, false)) return;
-  m_PausedIsMe = false;
-  if (!m_PreviousPauseValue) GameControl::SetTimePaused(false);
-  if (!m_PreviousMuteValue) WebAudioController::MasterMute(false);
+void YandexMute::Apply() {
+  const bool paused = m_PausedIsMe || m_Callers > 0;
+  if (std::exchange(m_IsPaused, paused) == paused) return;
+  if (paused) {
+    m_PreviousPauseValue = GameControl::IsTimePaused();
+    m_PreviousMuteValue = WebAudioController::MasterMute();
+  }
+  if (!m_PreviousPauseValue) GameControl::SetTimePaused(paused);
+  if (!m_PreviousMuteValue) WebAudioController::MasterMute(paused);
 }
 
 void YandexMute::OnFocus(bool focused) {
@@ -51,10 +53,8 @@ void YandexMute::OnFocus(bool focused) {
     GameControl::SetGameplay(false);
   }
   if (!m_PauseInLossFocus || !m_CanControll || (m_IsPaused && !m_PausedIsMe)) return;
-  if (focused)
-    Unpause();
-  else
-    Pause(true);
+  m_PausedIsMe = !focused;
+  Apply();
 }
 
 void YandexMute::DontControll() {

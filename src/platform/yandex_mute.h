@@ -1,6 +1,6 @@
 #pragma once
-// Pauses game time and silences the sound: when the player looks away, and when the game asks for it. It holds one
-// pause at a time and undoes exactly what it did.
+// Pauses game time and silences the sound: when the player looks away, and as long as somebody in the game asks for it.
+// It undoes exactly what it did.
 #include "foundation/singletons.h"
 
 namespace Drav {
@@ -12,10 +12,8 @@ namespace Vandor::Yandex::Setup {
 class YandexMute : public Drav::SingletoneBase<YandexMute> {
   CLASS(YandexMute, engine::Component)
  public:
-  void PauseGame() { Pause(false); }
-  void UnpauseGame() { Unpause(); }
-  void Pause(bool isFocusPause);
-  void Unpause();
+  void PauseGame() { Count(1); }  // the game runs on after as many calls of the other one
+  void UnpauseGame() { Count(-1); }
   void DontControll();  // focus changes mean nothing for a fifth of a second: an advert has just closed
   void OnFocus(bool focused);
   bool IsPaused() const { return m_IsPaused; }
@@ -29,7 +27,10 @@ class YandexMute : public Drav::SingletoneBase<YandexMute> {
   friend class Drav::YandexMuteDebugWindow;
   engine::Task<void> ListenToAds();
   engine::Routine ControllAgain();
+  void Count(int callers);
+  void Apply();
 
+  int m_Callers = 0;
   bool m_IsPaused = false, m_CanControll = true, m_PausedIsMe = false;
   bool m_PreviousPauseValue = false, m_PreviousMuteValue = false, m_PreviousGameplayValue = false;
 };

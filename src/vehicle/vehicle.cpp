@@ -112,11 +112,10 @@ void Vehicle::Initialize(bool audio, bool engine, bool insertCarDetectionTrigger
 void Vehicle::SetCanControl(bool canControl, bool enableHandbrake) {
   if (!m_CarControllerInput)
     m_CarControllerInput = dynamic_cast<Kiv::CarControllerInput*>(CarController->CarControl.get());
-  if (CanControl == canControl || !m_CarControllerInput) return;
-  CanControl = canControl;
-  m_CarControllerInput->CanReciveKeyInput = canControl;
+  if (!m_CarControllerInput) return;
+  if (std::exchange(CanControl, canControl) != canControl) m_CarControllerInput->ResetInput();
+  m_CarControllerInput->CanReciveKeyInput = canControl;  // the car before may have left it shut
   CarController->BlockControl = !canControl;
-  m_CarControllerInput->ResetInput();
   CarController->ParkingBrake = enableHandbrake;
 }
 

@@ -4,7 +4,6 @@
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "social/ui/chat_window.h"
-#include "vehicle_sim/car_controller_input.h"
 
 namespace Drav::Chat {
 
@@ -61,12 +60,9 @@ void ChatGameplayController::Bind() {
   }
 }
 
-void ChatGameplayController::LetDrive(bool drive) {
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (!level) return;
-  level->SetVehicleCanControl(drive, false);
-  if (level->CarControllerInput)
-    level->CarControllerInput->CanReciveCameraInput = level->CarControllerInput->CanReciveKeyInput = drive;
+void ChatGameplayController::OnOpen() {
+  using VehicleManagment::DriverHold;
+  if (auto* level = EntryPoint::Get<LevelManager>()) m_Hold = level->Take(DriverHold::Driving | DriverHold::Looking);
 }
 
 }  // namespace Drav::Gameplay::UI::Chat

@@ -2,6 +2,7 @@
 // The chat's part in the scene around it: friends whose room the player wants to join, and in a level, a car that stays
 // where it is while its driver writes.
 #include "engine/scene/scene.h"
+#include "level/driver_hold.h"
 #include "social/chat/people_modules.h"
 #include "social/chat_join_user_helper.h"
 
@@ -36,13 +37,13 @@ namespace Drav::Gameplay::UI::Chat {
 class ChatGameplayController : public Drav::Chat::ChatSceneController {
   CLASS(ChatGameplayController, ChatSceneController)
  public:
-  void OnOpen() { LetDrive(false); }
-  void OnClose() { LetDrive(true); }
+  void OnOpen();
+  void OnClose() { m_Hold = {}; }
 
  protected:
   void Bind() override;
 
  private:
-  void LetDrive(bool drive);
+  VehicleManagment::DriverHold m_Hold;  // he writes
 };
 }  // namespace Drav::Gameplay::UI::Chat

@@ -62,7 +62,13 @@ void PhysicsScene::TellContacts() {
     if (meeting.Swapped) std::swap(a, b);
     while (old < before.size() && before[old].Key < meeting.Key) ended.push_back(before[old++]);
     bool isNew = old == before.size() || before[old].Key != meeting.Key;
-    if (!isNew) ++old;
+    if (!isNew && before[old].Again) {
+      ended.push_back(before[old]);
+      isNew = true;
+      ++old;
+    } else if (!isNew) {
+      ++old;
+    }
     Story story{{meeting.Key, a, b, meeting.Trigger}, isNew, points.size(), 0};
     const bool heard = !meeting.Trigger && (hears(*a, isNew) || hears(*b, isNew));
     for (; i < meetings.size() && meetings[i].Key == meeting.Key; ++i) {

@@ -56,6 +56,7 @@ struct PhysicsScene {
     uint64_t Key;
     Ref<Collider> A, B;
     bool Trigger;
+    bool Again = false;  // is told as if it had ended and begun anew
   };
   std::vector<Touch> Touching;  // by key
 

@@ -100,6 +100,11 @@ void RigidBody::SetInertiaBox(const Vec3& size) {
   UpdateMass();
 }
 
+void RigidBody::EnterTriggersAgain() {
+  for (PhysicsScene::Touch& touch : PhysicsScene::Get().Touching)
+    if (touch.Trigger && touch.B && touch.B->m_Body == this) touch.Again = true;
+}
+
 void RigidBody::SetKinematic(bool kinematic) {
   m_Kinematic = kinematic;
   int flags = m_Body->getCollisionFlags() & ~btCollisionObject::CF_KINEMATIC_OBJECT;

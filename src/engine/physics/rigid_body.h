@@ -36,6 +36,7 @@ class RigidBody : public Component {
   Event<const Collision&> OnCollisionEnter, OnCollisionStay;
   Event<Collider&> OnCollisionExit;
   Event<Collider&> OnTriggerEnter, OnTriggerExit;  // with the trigger
+  void EnterTriggersAgain();  // those that it stands in, after the next step: for one that means something new now
 
   float Mass() const { return m_Mass; }
   void SetMass(float mass);

@@ -13,12 +13,12 @@
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/camera_controller.h"
-#include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/player_controller.h"
 
 namespace Kelto::InteractiveActivitySystem {
 
 using Drav::Toast;
+using Drav::Gameplay::VehicleManagment::DriverHold;
 using Kelto::ShopSystem::NoMoneyPanel;
 using Utils::TextLocalizePresets;
 
@@ -240,7 +240,7 @@ void InteractiveActivityZoneRace::EndInit() {
 void InteractiveActivityZoneRace::OnDisable() {
   InteractiveActivityZoneBase::OnDisable();
   StopCountdown();
-  PlayerVehicleControlEnable(true);
+  m_Hold = {};
 }
 
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
@@ -303,7 +303,7 @@ void InteractiveActivityZoneRace::UpdateZoneState() {
     _currentState = RaceZoneState::Idle;
     _visual->SetProgress(0);
     StopCountdown();
-    PlayerVehicleControlEnable(true);
+    m_Hold = {};
     UpdateVisualText(-1);
   } else if (_currentState != RaceZoneState::Countdown) {
     _currentState = RaceZoneState::Countdown;
@@ -320,7 +320,7 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
   for (bool ready = false; m_Timer > 0;) {
     if (m_Timer == 1 && !std::exchange(ready, m_Timer == 1)) {
       if (_teleportType == TeleportType::AfterReadyToStart) TryTeleportToStartPoint();
-      PlayerVehicleControlEnable(false);
+      if (IsPlayerWaiting() && _disablePlayerControl) m_Hold = m_LevelManager->Take(DriverHold::Driving);
       OnReady();
     }
     co_await engine::NextFrame(token);
@@ -332,22 +332,13 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
     UpdateVisualText(--m_Timer);
   }
   if (_teleportType == TeleportType::AfterCountdown) TryTeleportToStartPoint();
-  PlayerVehicleControlEnable(true);
+  m_Hold = {};
   m_Started = _vehiclesInZone;
   OnGo();
   co_await engine::Delay(2, engine::Clock::Unscaled, token);
   _currentState = RaceZoneState::Idle;
   m_Timer = -1;
   UpdateZoneState();
-}
-
-// Whoever was blocked is set free again, also when he has left the zone meanwhile.
-void InteractiveActivityZoneRace::PlayerVehicleControlEnable(bool enable) {
-  if (m_Blocked && enable) m_Blocked->CarController->BlockControl = false;
-  m_Blocked = nullptr;
-  if (enable || !IsPlayerWaiting() || !_disablePlayerControl) return;
-  _playerVehicle->CarController->BlockControl = true;
-  m_Blocked = _playerVehicle;
 }
 
 void InteractiveActivityZoneRace::TryTeleportToStartPoint() {

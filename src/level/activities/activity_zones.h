@@ -166,7 +166,6 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   engine::Task<void> StartCountdown(engine::CancelToken token);
   void StopCountdown() { _ctsCountdown.Cancel(); }
   void TryTeleportToStartPoint();
-  void PlayerVehicleControlEnable(bool enable);
   void UpdateVisualText(int countdown);
   void TryStartToastCountdown();
 
@@ -175,12 +174,13 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   bool _disablePlayerControl = false;
   std::vector<engine::Ref<engine::SceneObject>> _startPoints;
   RaceZoneState _currentState = RaceZoneState::Idle;
-  engine::Ref<Vehicle> _playerVehicle, m_Blocked;
+  engine::Ref<Vehicle> _playerVehicle;
   std::vector<engine::Ref<Vehicle>> _vehiclesInZone;
   std::vector<engine::Ref<Vehicle>> m_Started;  // and are still inside: they have to leave before they can start again
   std::vector<engine::Ref<engine::Collider>> _vehicleCollidersInZone;
   int m_Timer = -1;
   engine::CancelSource _ctsCountdown;
+  Drav::Gameplay::VehicleManagment::DriverHold m_Hold;
 };
 
 }  // namespace Kelto::InteractiveActivitySystem

@@ -108,16 +108,10 @@ void PlayerBoardPopupUI::Hide() {
   if (m_Menu) m_Menu->Close();
 }
 
-static void LetLookAround(bool look) {
-  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (level && level->CarControllerInput) level->CarControllerInput->CanReciveCameraInput = look;
-}
-
 Drav::UI::BasePanel& PlayerRoomBoardUI::Open() {
   LevelRoomManager* room = Room();
   if (!room || IsOpen()) return *this;
   BasePanel::Open();
-  LetLookAround(false);
   if (auto* scores = room->TryGetModule<RoomLeaderboardModule>())
     m_WhileOpen += scores->OnLeaderboardUpdated.Add(this, [this](const std::string& id) {
       if (id == m_Config->LeaderboardID && !m_Popup->IsShowed()) UpdateBoard();  // no row moves under its menu
@@ -138,7 +132,6 @@ Drav::UI::BasePanel& PlayerRoomBoardUI::Open() {
 
 void PlayerRoomBoardUI::Close() {
   if (!IsOpen()) return;
-  LetLookAround(true);
   m_WhileOpen.Clear();
   m_Popup->Hide();
   BasePanel::Close();

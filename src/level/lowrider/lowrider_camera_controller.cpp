@@ -20,13 +20,9 @@ void LowriderCameraController::Initialize(Vehicle& vehicle, LevelManager& levelM
   if (m_CameraController)
     Show(vehicle, lowriderControler, std::move(funcPaused), m_CancellationTokenSource.Restart(token)).Detach();
 }
-void LowriderCameraController::Dispose() {
-  m_CancellationTokenSource.Cancel();
-  if (auto camera = std::exchange(m_CameraController, nullptr)) camera->ResumeCameraControl();
-}
+void LowriderCameraController::Dispose() { m_CancellationTokenSource.Cancel(); }
 engine::Task<void> LowriderCameraController::Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,
                                                   std::function<bool()> paused, engine::CancelToken token) {
-  m_CameraController->StopCameraControl();
   const Kiv::CarController& car = *vehicle->CarController;
   while (!token.Cancelled() && vehicle && m_CameraController) {
     auto between = [](float a, float b) { return a + (b - a) * engine::random.Value(); };

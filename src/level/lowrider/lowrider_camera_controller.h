@@ -19,7 +19,7 @@ class LowriderCameraController {
   ~LowriderCameraController() { Dispose(); }
   void Initialize(Vehicle& vehicle, LevelManager& levelManager, LowriderControler& lowriderControler,
                   engine::CancelToken token, std::function<bool()> funcPaused);
-  void Dispose();  // the driver's camera goes on
+  void Dispose();
 
  private:
   engine::Task<void> Show(engine::Ref<Vehicle> vehicle, engine::Ref<LowriderControler> settings,

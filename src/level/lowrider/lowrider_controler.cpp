@@ -8,6 +8,7 @@
 #include "engine/input/input.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
+#include "engine/ui/events.h"
 #include "foundation/game_settings.h"
 #include "foundation/object_pool_system.h"
 #include "foundation/ui/toast.h"
@@ -24,6 +25,7 @@ namespace Drav::Gameplay::LowriderGame {
 using Constants::GameConstants;
 using Gameplay::UI::GameplayUiEvents;
 using Gameplay::UI::UiManager;
+using VehicleManagment::DriverHold;
 
 DESCRIBE(LowriderControler) {
   FIELDS(m_MaxSpeedVehicleToPlay, m_MinSpeedGame, m_MaxSpeedGame, m_SpeedGamePerItem, m_TargetPosition, m_TargetSize);
@@ -104,8 +106,8 @@ void LowriderControler::StartGame() {
   m_CurrentSeriesCounter = 0;
   m_CurrentSpeed = m_MinSpeedGame;
 
-  m_LevelManager->KeyboardInputBlockUI();
-  m_LevelManager->SetVehicleCanControl(false, true);
+  m_Hold =
+      m_LevelManager->Take(DriverHold::Driving | DriverHold::Handbrake | DriverHold::Shortcuts | DriverHold::Camera);
   m_LevelManager->VehiclePassiveMode(true, false, true);
   m_UiManager->CloseInputUi();
   m_UiManager->CLoseMainPanel();
@@ -126,8 +128,7 @@ void LowriderControler::StartGame() {
 void LowriderControler::EndGame() {
   if (!m_IsPlaying) return;
   m_Camera.Dispose();
-  m_LevelManager->KeyboardInputUnBlockUI();
-  m_LevelManager->SetVehicleCanControl(true, false);
+  m_Hold = {};
   m_LevelManager->VehiclePassiveMode(false, true, true);
   m_Game.Cancel();
   m_WhilePlaying.Clear();
@@ -144,14 +145,10 @@ void LowriderControler::EndGame() {
                 TextLocalizePresets::GetOwnBestText(int(m_Score), int(m_BestBefore)), 4.f);
   LowriderEvents::InvokeCompleteGame();
 }
-void LowriderControler::OnDestroy() { m_Camera.Dispose(); }
 
 void LowriderControler::FollowPause() {
   if (!m_Screen) return;
   IsPaused = m_Screen->ViewportPanel->IsOpenedTutorial() || GameplayUiEvents::IsPaused;
-  if (GameplayUiEvents::IsPaused || !m_IsPlaying) return;
-  m_LevelManager->KeyboardInputBlockUI();  // the end of a pause has given them back
-  m_LevelManager->SetVehicleCanControl(false, true);
 }
 void LowriderControler::PauseGame(bool hideUI) {
   if (std::exchange(IsPaused, true) || !hideUI) return;
@@ -191,8 +188,10 @@ void LowriderControler::Return(ItemData& item) {
 
 void LowriderControler::OnUpdate() {
   if (!m_IsPlaying || !m_Screen) return;
-  MoveItems(IsPaused ? 0 : m_CurrentSpeed * engine::loop.Time.Delta);  // the first help already shows the track
-  if (!IsPaused) ReadInput();
+  const engine::ui::KeyArea* owner = engine::ui::events.Owner();
+  const bool rests = IsPaused || (owner && !owner->Shared);         // he writes, or answers something
+  MoveItems(rests ? 0 : m_CurrentSpeed * engine::loop.Time.Delta);  // the first help already shows the track
+  if (!rests) ReadInput();
 }
 void LowriderControler::MoveItems(float way) {
   UI::ViewportPanel& view = *m_Screen->ViewportPanel;

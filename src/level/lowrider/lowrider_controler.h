@@ -58,7 +58,6 @@ class LowriderControler : public engine::Component, public IInitializable, publi
 
  protected:
   void OnUpdate() override;
-  void OnDestroy() override;
 
  private:
   engine::Task<void> SpawnItems(engine::CancelToken token);
@@ -104,6 +103,7 @@ class LowriderControler : public engine::Component, public IInitializable, publi
   engine::Ref<VehicleLowrider> m_VehicleLowrider;
   engine::Ref<Gameplay::UI::UiManager> m_UiManager;
   engine::Ref<LevelManager> m_LevelManager;
+  VehicleManagment::DriverHold m_Hold;
   LowriderCameraController m_Camera;
 };
 

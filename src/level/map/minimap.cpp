@@ -214,8 +214,6 @@ void MinimapControler::Show() {
   CurrentUiRect = m_Panel->MinimapTransform->Area();
   SetScale(m_DefaultScrollSize);
   Redraw();
-  if (m_LevelManager && m_LevelManager->CarControllerInput)
-    m_LevelManager->CarControllerInput->CanReciveCameraInput = false;
 }
 void MinimapControler::ShowMinimapHandler() {
   if (m_Navigation) m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
@@ -225,8 +223,6 @@ void MinimapControler::Hide() {
   IsVisible = false;
   m_Icons.Clear();
   ReleaseList();
-  if (m_LevelManager && m_LevelManager->CarControllerInput)
-    m_LevelManager->CarControllerInput->CanReciveCameraInput = true;
   if (m_Navigation) m_Navigation->Hide();
 }
 

@@ -2,20 +2,16 @@
 
 #include "engine/ui/events.h"
 #include "platform/ads_manager.h"
-#include "vehicle_sim/car_controller_input.h"
 
 namespace Kelto::QuestSystem {
+
+using Drav::Gameplay::VehicleManagment::DriverHold;
 
 DESCRIBE(InterQuestPanel) { FIELDS(m_ButtonGet, m_TextReward, m_TextName, m_Currency, WindowRoot); }
 
 void InterQuestPanel::OnCreate() {
   m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
   m_ButtonGet->OnClick.Add(this, &InterQuestPanel::OnClaimRewardButtonPressed);
-}
-
-void InterQuestPanel::SetCameraInput(bool received) {
-  if (m_LevelManager && m_LevelManager->CarControllerInput)
-    m_LevelManager->CarControllerInput->CanReciveCameraInput = received;
 }
 
 void InterQuestPanel::Open(QuestInstance& questInstance) {
@@ -26,12 +22,12 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
   m_Currency->Show(engine::EnumText(config->RewardType()));
   WindowRoot->SetActive(true);
   engine::ui::events.OnSound("reward");
-  SetCameraInput(false);
+  if (m_LevelManager) m_Hold = m_LevelManager->Take(DriverHold::Looking);
 }
 
 void InterQuestPanel::Close() {
   WindowRoot->SetActive(false);
-  SetCameraInput(true);
+  m_Hold = {};
 }
 
 void InterQuestPanel::OnClaimRewardButtonPressed() {

@@ -15,16 +15,15 @@ class InterQuestPanel : public engine::Component, public ICompletionPanel {
 
  protected:
   void OnCreate() override;
-  void OnDestroy() override { SetCameraInput(true); }
 
  private:
   void OnClaimRewardButtonPressed();
-  void SetCameraInput(bool received);
   engine::Ref<engine::ui::Button> m_ButtonGet;
   engine::Ref<engine::ui::Text> m_TextReward, m_TextName;
   engine::Ref<engine::ui::Image> m_Currency;
   engine::Ref<engine::SceneObject> WindowRoot;
   engine::Ref<Drav::LevelManager> m_LevelManager;
+  Drav::Gameplay::VehicleManagment::DriverHold m_Hold;
 };
 
 }  // namespace Kelto::QuestSystem

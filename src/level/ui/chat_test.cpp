@@ -3,6 +3,7 @@
 
 #include "level/room/level_room_manager.h"
 #include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
 #include "net/rooms/play/playground.h"
 #include "social/testing.h"
 #include "social/ui/chat_window.h"
@@ -37,6 +38,14 @@ TEST_CASE("the car rests while its driver writes") {
   window.Open();
   CHECK_FALSE(town.Level->IsCanControlVehicle);
   window.Close();
+  CHECK(town.Level->IsCanControlVehicle);
+  auto& game = *Gameplay::UI::UiManager::Lowrider();
+  game.StartGame();
+  window.Open();
+  window.Close();
+  CHECK(game.IsPlaying());
+  CHECK_FALSE(town.Level->IsCanControlVehicle);  // the car hops, and doesn't drive away
+  game.EndGame();
   CHECK(town.Level->IsCanControlVehicle);
 }
 

@@ -6,7 +6,6 @@
 #include "level/ui/level_ads.h"
 #include "level/ui/ui_manager.h"
 #include "platform/statwell.h"
-#include "vehicle_sim/car_controller_input.h"
 
 namespace Kelto::GamePhoneSystem {
 
@@ -38,10 +37,6 @@ void GamePhoneController::OnCreate() {
   if (!_confirmationController) _confirmationController = Get<GamePhoneConfirmationController>();
 }
 void GamePhoneController::OnStart() { _levelManager = EntryPoint::Get<GamePhoneSystem::LevelManager>(); }
-void GamePhoneController::SetCameraInput(bool receives) {
-  if (_levelManager && _levelManager->CarControllerInput)
-    _levelManager->CarControllerInput->CanReciveCameraInput = receives;
-}
 Drav::UI::BasePanel& GamePhoneController::Open() {
   if (IsOpen()) return *this;
   OpenGamePhone();
@@ -56,7 +51,6 @@ void GamePhoneController::OpenGamePhone() {
     m_GamePhonePanel->SetScale(forFingers);
   }
   Drav::StatwellSender::SendEvent("phone_open");
-  SetCameraInput(false);
   _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
 }
 
@@ -66,10 +60,7 @@ void GamePhoneController::Close() {
   OnClose();
 }
 
-void GamePhoneController::CloseGamePhone() {
-  SetCameraInput(true);
-  _phoneWindowsController->Display(_windowsGroupClosedPhoneType);
-}
+void GamePhoneController::CloseGamePhone() { _phoneWindowsController->Display(_windowsGroupClosedPhoneType); }
 void GamePhoneController::ReturnToMainMenu() {
   const std::string& page = _phoneWindowsController->CurrentWindowsGroup();
   if (page != _windowsGroupOpenedPhoneType && page != _windowsGroupClosedPhoneType)
@@ -135,7 +126,6 @@ std::string ButtonGamePhoneGarage::GetConfirmationAdditionalText() const {
 }
 void ButtonGamePhoneGarage::OnConfirmationCallback(bool result) {
   if (!result) return _controller->ReturnToMainMenu();
-  LevelManager()->UnpauseGame();
   LevelManager()->LeaveLevel(true, false);
 }
 bool ButtonGamePhoneLowrider::Init() {

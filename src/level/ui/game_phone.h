@@ -60,8 +60,6 @@ class GamePhoneController : public Drav::UI::BasePanel {
   void OnStart() override;
 
  private:
-  void SetCameraInput(bool receives);
-
   engine::Ref<engine::ui::RectTransform> m_GamePhonePanel;
   engine::Ref<WindowsController> _phoneWindowsController;
   std::string _windowsGroupClosedPhoneType = "None", _windowsGroupOpenedPhoneType = "MainMenu";

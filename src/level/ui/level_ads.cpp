@@ -27,29 +27,18 @@ void FullScreenAdPanel::EnableButtonCloseWithText(const std::string& text, std::
 namespace Drav::Gameplay::Advertisements {
 
 using engine::Translate;
+using VehicleManagment::DriverHold;
 
 DESCRIBE(LevelAdManager) {}
-
-// Takes the car and the shortcuts out of the player's hands. What it answers gives him back what he had.
-static std::function<void()> SuspendControls(LevelManager& level, bool handbrake) {
-  const bool keysWereBlocked = level.IsKeyboardInputUnBlockUI, couldControl = level.IsCanControlVehicle;
-  level.KeyboardInputBlockUI();
-  level.SetVehicleCanControl(false, handbrake);
-  return [level = engine::Ref(&level), keysWereBlocked, couldControl] {
-    if (!level) return;
-    if (!keysWereBlocked) level->KeyboardInputUnBlockUI();
-    level->SetVehicleCanControl(couldControl, false);
-  };
-}
 
 void RepairForAdvert(LevelManager& level, RepairAdvert kind, const std::string& placement, std::function<void()> then) {
   auto* ads = AdsManager::Instance();
   if (!ads) return;
-  auto end = [resume = SuspendControls(level, true), then] {
-    resume();
+  auto end = [hold = level.Take(DriverHold::Driving | DriverHold::Handbrake | DriverHold::Shortcuts), then]() mutable {
+    hold.LetGo();
     if (then) then();
   };
-  auto repair = [level = engine::Ref(&level), end] {
+  auto repair = [level = engine::Ref(&level), end]() mutable {
     if (level) level->Repair(true, false, true, true);
     end();
   };
@@ -95,8 +84,7 @@ engine::Routine LevelAdManager::RunFullScreenAd() {
     co_await engine::Delay(m_FullScreenAdInterval);
     if (!MayInterrupt()) continue;
     auto& level = *EntryPoint::Get<LevelManager>();
-    const auto resume = SuspendControls(level, false);
-    level.PauseGame();
+    auto hold = level.Take(DriverHold::Driving | DriverHold::Shortcuts | DriverHold::Time);
 
     auto& panel = Drav::UI::Panels::Open<Ad::FullScreenAdPanel>();
     panel.DisableButtonClose();
@@ -109,9 +97,7 @@ engine::Routine LevelAdManager::RunFullScreenAd() {
     panel.SetTextTitle(Translate("key_pause"));
     panel.SetTextButton(Translate("key_tap_to_continue"));
     co_await engine::Until([&panel] { return !panel.IsOpen(); });
-
-    level.UnpauseGame();
-    resume();
+    hold = {};
   }
 }
 

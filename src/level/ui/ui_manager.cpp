@@ -21,11 +21,9 @@
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
 #include "records/constants.h"
-#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/car_state_ui.h"
 #include "vehicle_sim/mobile_controls.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Drav::Gameplay::UI {
 
@@ -44,6 +42,8 @@ DESCRIBE(UiManager) {
   FIELDS(MinimapPanel, MinimapExit, HowToPlayPanel, QuestHUDInfo, GamePhone, PlayerRoomBoard);
   FIELD(MarkerPanel).Optional();
 }
+
+using VehicleManagment::DriverHold;
 
 static bool IsOpen(const BasePanel* panel) { return panel && panel->IsOpen(); }
 template <class T> static void Open(const engine::Ref<T>& panel) {
@@ -112,6 +112,14 @@ engine::Task<void> UiManager::ClosePausePanelNextFrame() {
   engine::Ref<Pause::PausePanel> panel = PausePanel;
   co_await engine::NextFrame(LifeToken());
   if (panel && m_CurrentPanel != panel) panel->Close();
+  HoldDriverWhileOpen();
+}
+
+void UiManager::HoldDriverWhileOpen() {
+  m_LevelManager->HoldWhileOpen(*PausePanel, DriverHold::Driving | DriverHold::Handbrake | DriverHold::Time);
+  m_LevelManager->HoldWhileOpen(*SelectVehiclePanel, DriverHold::Driving | DriverHold::Shortcuts | DriverHold::Camera);
+  for (BasePanel* panel : {MinimapPanel.get(), GamePhone.get(), PlayerRoomBoard.get()})
+    m_LevelManager->HoldWhileOpen(*panel, DriverHold::Looking);
 }
 
 void UiManager::BindButtons() {
@@ -193,14 +201,9 @@ void UiManager::PlayBeep() {
   if (!MinimapPanel->IsOpen()) VehicleLightPanel->TogglePlayBeep();
 }
 
-void UiManager::RestoreDriving() {
+void UiManager::Resume() {
   OpenDrivingPanels();
   OpenInputUi();
-  m_LevelManager->UnpauseGame();
-}
-void UiManager::Resume() {
-  RestoreDriving();
-  m_LevelManager->SetVehicleCanControl(true, false);
   GameplayUiEvents::OnUnpauseInvoke();
   Session::GameplayStart();
 }
@@ -224,16 +227,13 @@ void UiManager::Click(ButtonKey key) {
       break;
     case ButtonKey::Restart:
       CloseCurrentPanel();
-      RestoreDriving();
-      GameplayUiEvents::OnUnpauseInvoke();
+      Resume();
       m_LevelManager->Respawn();
-      Session::GameplayStart();
       break;
     case ButtonKey::Garage:
       m_LevelManager->AskToLeave(true, [self = engine::Ref(this)] {
         if (!self) return;
         self->PausePanel->Close();
-        self->m_LevelManager->UnpauseGame();
         self->m_LevelManager->LeaveLevel(true, false);
       });
       break;
@@ -287,20 +287,13 @@ void UiManager::Pause() {
   m_CurrentPanel = PausePanel;
   CloseDrivingPanels();
   CloseInputUi();
-  m_LevelManager->PauseGame();
   GameplayUiEvents::OnPauseInvoke();
   Session::GameplayStop();
-  m_LevelManager->SetVehicleCanControl(false, true);
 }
 
 void UiManager::OpenVehicleSelection() {
   SelectVehiclePanel->Open();
   m_CurrentPanel = SelectVehiclePanel;
-  m_LevelManager->UnpauseGame();
-  m_LevelManager->KeyboardInputBlockUI();
-  m_LevelManager->SetVehicleCanControl(false, false);
-  if (auto* player = m_LevelManager->PlayerController.get(); player && player->Camera)
-    player->Camera->StopCameraControl();
   CloseDrivingPanels();
   Close(MarkerPanel);
 }
@@ -311,11 +304,7 @@ void UiManager::ClickBack() {
     CloseCurrentPanel();
     OpenDrivingPanels();
     OpenInputUi();
-    m_LevelManager->KeyboardInputUnBlockUI();
     GameplayUiEvents::OnUnpauseInvoke();
-    m_LevelManager->SetVehicleCanControl(true, false);
-    if (auto* player = m_LevelManager->PlayerController.get(); player && player->Camera)
-      player->Camera->ResumeCameraControl();
     auto play = [] { Session::GameplayStart(); };
     if (auto* ads = AdsManager::Instance())
       ads->Interstitial.Show("city_ui_click_back", play, play);

@@ -123,13 +123,13 @@ class UiManager : public engine::Component, public IInitializable, public Kiv::I
   void OnDestroy() override;
   void InitPanels();
   engine::Task<void> ClosePausePanelNextFrame();
+  void HoldDriverWhileOpen();  // what each panel takes from him
   void BindButtons();
   void CloseCurrentPanel();
   void ShowDashboard(bool shown);
   void OpenDrivingPanels();
   void CloseDrivingPanels();
-  void RestoreDriving();  // and the level runs on
-  void Resume();          // as RestoreDriving, with the car in the player's hands
+  void Resume();
   void Pause();
   void LeavePause();
   void OpenVehicleSelection();

@@ -1,0 +1,130 @@
+// What lies between two things: one begins while another still holds the car, or cuts it short.
+#include "engine/audio/audio.h"
+#include "engine/audio/clip.h"
+#include "engine/physics/rigid_body.h"
+#include "level/interaction.h"
+#include "level/level_places.h"
+#include "level/ui/select_vehicle_panel.h"
+#include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
+#include "vehicle/fuel.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+namespace Drav::Gameplay::UI::second_time_test {
+
+using Kelto::InteractionSystem::InteractionController;
+using VehicleManagment::DriverHold;
+
+struct Visit : Town {
+  UiManager& Hud = *EntryPoint::Get<UiManager>();
+  Visit() {
+    for (size_t i : {0u, 1u}) PlayerData::PurchaseVehicle(Level->VehicleContainer->Vehicles[i].id);
+  }
+  Drav::VehicleManagment::Vehicle& Car() const { return *Level->SelectedVehicle; }
+  bool HasAll() const {
+    return Level->IsCanControlVehicle && !Car().CarController->BlockControl && !Car().CarController->ParkingBrake &&
+           !Level->IsKeyboardInputUnBlockUI && Level->CarControllerInput->CanReciveCameraInput &&
+           Level->CarControllerInput->CanReciveKeyInput && engine::loop.Time.Scale == 1;
+  }
+  void TakeNextCar() {
+    Hud.Click(ButtonKey::ChangeCar);
+    Play(0.2f);
+    Hud.SelectVehiclePanel->ButtonNext->Press();
+    Play(0.5f);
+    Hud.SelectVehiclePanel->ButtonSelect->Press();
+    Play(0.5f);
+  }
+};
+
+TEST_CASE("whoever takes the car gives back what he took, and not what another still holds") {
+  Visit town;
+  UiManager& hud = town.Hud;
+  REQUIRE(town.HasAll());
+  const struct {
+    const char* What;
+    std::function<void()> Begin, End;
+  } things[] = {
+      {"phone", [&] { hud.GamePhone->Open(); }, [&] { hud.GamePhone->Close(); }},
+      {"map", [&] { hud.Click(ButtonKey::Map); }, [&] { hud.Click(ButtonKey::back); }},
+      {"pause", [&] { hud.Click(ButtonKey::Pause); }, [&] { hud.Click(ButtonKey::Unpause); }},
+      {"other cars", [&] { hud.Click(ButtonKey::ChangeCar); }, [&] { hud.Click(ButtonKey::back); }},
+      {"lowrider game", [&] { hud.Click(ButtonKey::LowriderGame); }, [&] { hud.Click(ButtonKey::LowriderGameEnd); }},
+  };
+  constexpr unsigned asChat = DriverHold::Driving | DriverHold::Looking;
+  for (auto& thing : things) {
+    INFO(std::string(thing.What));
+    thing.Begin();
+    Play(0.2f);
+    CHECK_FALSE(town.HasAll());
+    DriverHold chat = town.Level->Take(asChat);  // opened over it, and closed first
+    chat = {};
+    CHECK_FALSE(town.HasAll());
+    chat = town.Level->Take(asChat);  // and left open for longer
+    thing.End();
+    Play(0.2f);
+    CHECK_FALSE(town.Level->IsCanControlVehicle);
+    CHECK_FALSE(town.Level->CarControllerInput->CanReciveCameraInput);
+    chat = {};
+    CHECK(town.HasAll());
+  }
+}
+
+TEST_CASE("a paid repair counts and leaves a car that drives, also when another car is looked at in the middle of it") {
+  Visit town;
+  auto& car = town.Car();
+  car.EngineFuel->SetFuel(1);
+  car.MarkAsDead();
+  town.Level->Repair(true, false, true, true);
+  Play(0.1f);
+  REQUIRE(car.CarController->RB->Kinematic());
+  town.Hud.Click(ButtonKey::ChangeCar);
+  Play(0.3f);
+  town.Hud.Click(ButtonKey::back);
+  Play(0.3f);
+  REQUIRE(&town.Car() == &car);
+  CHECK_FALSE(car.CarController->RB->Kinematic());
+  CHECK_FALSE(car.IsDead);
+  CHECK(car.EngineFuel->Fuel == car.EngineFuel->MaxFuel);
+}
+
+TEST_CASE("whoever changes cars where something is offered is asked there again") {
+  Visit town;
+  const auto* prompt = EntryPoint::Get<InteractionController>();
+  const engine::SceneObject& station = *LevelPlaces::Find("repair");
+  PlayerData::Money().Set(5000);
+  town.Level->VehicleMoveTo(station.Position() + engine::Vec3{0, 0.3f, 0}, station.Rotation());
+  Play(1);
+  REQUIRE(prompt->IsInteractionActive());
+  const std::string before = town.Car().Id();
+  town.TakeNextCar();
+  REQUIRE(town.Car().Id() != before);
+  CHECK(prompt->IsInteractionActive());
+}
+
+TEST_CASE("the start of an engine is heard") {
+  struct Ear final : engine::AudioDevice {
+    std::set<std::string> Heard;
+    int Start(engine::AudioClip& clip, const engine::VoiceState&, double) override {
+      Heard.insert(clip.Name());
+      return 1;
+    }
+    void Change(int, const engine::VoiceState&) override {}
+    double Offset(int) const override { return 0; }
+    void Stop(int) override {}
+    void Finish(int) override {}
+  };
+  engine::audioClips.Open("content/sounds");
+  engine::Task<void> made = engine::audioClips.Prepare("car");
+  while (!made.Done()) engine::world.Frame(0.02);
+  engine::audio.UseDevice(std::make_unique<Ear>());
+  {
+    Visit town;
+    CHECK(static_cast<Ear*>(engine::audio.Device())->Heard.contains("car/start"));
+  }
+  engine::audio.UseDevice(nullptr);
+}
+
+}  // namespace Drav::Gameplay::UI::second_time_test
