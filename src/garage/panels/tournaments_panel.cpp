@@ -16,7 +16,7 @@ DESCRIBE(TournamentEntryUI) {
 }
 DESCRIBE(TournamentsControllerUI) {
   FIELDS(_buttons, _tabs, _entriesUI, _selfEntryUI, _textTournamentName, _textTimer, _textTimerFormat);
-  FIELDS(_panelInfo, _panelSynchronizing, _empty, _header);
+  FIELDS(_panelInfo, _panelSynchronizing, _empty, _unanswered, _header);
   METHOD(ShowInfo);
   METHOD(GotoClans);
 }
@@ -92,7 +92,7 @@ void TournamentsControllerUI::DisplayPanel() {
 
 engine::Task<void> TournamentsControllerUI::DisplayPanelAsync(engine::CancelToken token) {
   _panelSynchronizing->SetActive(true);
-  _empty->SetActive(false);
+  for (auto& notice : {_empty, _unanswered}) notice->SetActive(false);
   _selfEntryUI->Object().SetActive(false);
   _entriesUI->Fill<TournamentEntryUI>(0, [](TournamentEntryUI&, int) {});
   _textTournamentName->Show("");
@@ -126,7 +126,7 @@ void TournamentsControllerUI::DisplayTournament(TournamentType type) {
 }
 engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentType type, engine::CancelToken token) {
   _panelSynchronizing->SetActive(true);
-  _empty->SetActive(false);
+  for (auto& notice : {_empty, _unanswered}) notice->SetActive(false);
   const auto& tabs = _buttons->All();
   for (size_t i = 0; i < tabs.size(); ++i) {
     auto* tab = tabs[i]->Get<TournamentTypeOptionButtonUI>();
@@ -157,7 +157,8 @@ engine::Task<void> TournamentsControllerUI::DisplayTournamentAsync(TournamentTyp
     row.Display(entry, *config, rewards, entry.userId == id, false, true);
   });
   _entriesUI->ShowRow(0, 0);
-  _empty->SetActive(count == 0);
+  _empty->SetActive(count == 0 && tournament->leaderboardEntries);
+  _unanswered->SetActive(!tournament->leaderboardEntries);
   _panelSynchronizing->SetActive(false);
   UpdateTimer();
 }

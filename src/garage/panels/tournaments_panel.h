@@ -71,7 +71,7 @@ class TournamentsControllerUI : public Drav::UI::BasePanel {
   engine::Ref<TournamentEntryUI> _selfEntryUI;
   engine::Ref<engine::ui::Text> _textTournamentName, _textTimer;
   Utils::UniversalString _textTimerFormat;
-  engine::Ref<engine::SceneObject> _panelInfo, _panelSynchronizing, _empty;
+  engine::Ref<engine::SceneObject> _panelInfo, _panelSynchronizing, _empty, _unanswered;
   engine::Ref<engine::ui::CanvasGroup> _header;
 
   engine::Ref<TournamentsController> _controller;

@@ -1,9 +1,12 @@
 #include "social/clans/clan_manager.h"
 
+#include "data/game_data.h"
+#include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/ui/toast.h"
 #include "net/wire/network_logger.h"
+#include "records/constants.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Clans {
@@ -13,6 +16,8 @@ DESCRIBE(ClanManager) {}
 using Multiplayer::Common::NetworkLogger;
 using TesselChat::ChatException;
 using TesselChat::Reason;
+
+constexpr const char* s_SaveKeyFounding = "clan_founding";  // the name of one that isn't paid for yet
 
 static bool Refuse(const std::string& term) {
   Toast::Show(engine::Translate(term), 2);
@@ -82,6 +87,7 @@ void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
 
 void ClanManager::CheckMyClan() {
   ClanPtr before = std::exchange(m_MyClan, GetClanByMemberExtId(LocalUsedExtId));
+  if (m_MyClan) PayForFounding();
   if (before && !m_MyClan) {
     SetClanRoom(TesselChat::ChatRoom::None());
     OnClanLeaved();
@@ -93,6 +99,14 @@ void ClanManager::CheckMyClan() {
     else
       OnClanJoinOrSet();
   }
+}
+void ClanManager::PayForFounding() const {
+  const std::string founded = GameData::Current().GetString(s_SaveKeyFounding, "");
+  if (founded.empty()) return;
+  GameData::Current().SetString(s_SaveKeyFounding, "");
+  auto& crystals = PlayerData::Crystals();
+  if (IsOwner() && m_MyClan->Name == founded)
+    crystals.TrySpend(std::min(crystals.Get(), GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS));
 }
 void ClanManager::SetClanRoom(TesselChat::ChatRoom room) {
   if (auto* chat = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>())
@@ -145,11 +159,16 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   if (tag.empty()) co_return Refuse("key_enter_clan_tag");
   if (engine::UnitCount(tag) > 5) co_return Refuse("key_tag_exceeds_allowed_length");
   if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();
+  GameData::Current().SetString(s_SaveKeyFounding, name);
   try {
     co_await Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
     co_return true;
   } catch (const ChatException& refusal) {
+    GameData::Current().SetString(s_SaveKeyFounding, "");
     co_return Refuse(TermOfRefusal(refusal.Reason));
+  } catch (const TesselChat::ChatUnreachable& silence) {  // it may exist all the same
+    NetworkLogger::LogError("Failed to create clan: {}", silence.what());
+    co_return Refuse("clans_founding_unanswered");
   } catch (const std::exception& error) {
     co_return InternalError("Failed to create clan: ", error);
   }

@@ -49,6 +49,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   void GetUserNameWithClanTag(std::string& userName) const { GetUserNameWithClanTag(LocalUsedExtId, userName); }
   void GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const;  // the tag in front, if any
 
+  // It is paid for once the server lists it: also when its answer is late, or the player is somewhere else by then.
   engine::Task<bool> CreateClanAsync(std::string name, std::string description, std::string tag, ClanIconVariant icon);
   engine::Task<bool> UpdateClanDescriptionAsync(std::string clanDesc);
   engine::Task<bool> CreateJoinRequest(std::string clanId);
@@ -68,6 +69,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   engine::Task<void> Initialize(engine::CancelToken session);
   void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
   void CheckMyClan();
+  void PayForFounding() const;
   void SetClanRoom(TesselChat::ChatRoom room);
   bool Send(const char* fault, const std::function<void()>& command);
 

@@ -130,14 +130,15 @@ engine::Task<bool> TournamentManager::AddScore(std::string clanId, std::string e
     NetworkLogger::LogError("[TournamentManager, AddScore] Failed response text: {}", response.Text);
   co_return response.IsSuccess();
 }
-engine::Task<std::optional<ClanEventData>> TournamentManager::GetEventData() {
+engine::Task<TournamentManager::EventAnswer> TournamentManager::GetEventData() {
   auto response = co_await ServiceServerClient::GetEncryptedAsync(pathGetEventData);
-  if (!response.IsSuccess() || response.Text == "null") co_return std::nullopt;  // no event runs
+  if (!response.IsSuccess()) co_return {};
+  if (response.Text == "null") co_return {true};
   ClanEventData data;
   std::string fault = Drav::ReadJson(data, response.Text);
-  if (fault.empty()) co_return data;
+  if (fault.empty()) co_return {true, data};
   NetworkLogger::LogError("[TournamentManager] Failed to get event data, error: {}", fault);
-  co_return std::nullopt;
+  co_return {};
 }
 
 // ---- The running one ----
@@ -147,23 +148,27 @@ int64_t TournamentManager::UnixNow() { return engine::DateTime::UtcNow().ToUnix(
 engine::Task<void> TournamentManager::Initialize() {
   if (m_Initialized || std::exchange(m_Initializing, true)) co_return;
   co_await engine::Until([this] { return ClanManager.IsInClan(); });
-  co_await RefreshEventInternal(false);
+  while (!co_await ReadEvent()) co_await engine::Delay(10, engine::Clock::Unscaled);  // else nothing he does counts
   m_Initialized = true;
   m_Initializing = false;
   ClanManager.OnClanLocalUserExpAdd.Add(this, &Triggers::InvokeAddClamExp);
 }
 
-engine::Task<void> TournamentManager::RefreshEventInternal(bool waitForNewEvent) {
-  std::optional<ClanEventData> data = co_await GetEventData();
-  while (!data || data == m_LastData) {
-    if (!waitForNewEvent) co_return;
-    co_await engine::Delay(1, engine::Clock::Unscaled);
-    data = co_await GetEventData();
-  }
-  std::unique_ptr<BaseEvent> event = GetEventById(data->UniqueEventId);
-  if (!event) co_return NetworkLogger::LogError("[TournamentManager, RefreshEventInternal] event is null");
+engine::Task<bool> TournamentManager::ReadEvent() {
+  const EventAnswer answer = co_await GetEventData();
+  if (answer.Data && answer.Data != m_LastData) Follow(*answer.Data);
+  co_return answer.IsAnswered;
+}
+engine::Task<void> TournamentManager::AwaitNewEvent() {
+  for (const auto ended = m_LastData; m_LastData == ended; co_await engine::Delay(1, engine::Clock::Unscaled))
+    co_await ReadEvent();
+}
+
+void TournamentManager::Follow(const ClanEventData& data) {
+  std::unique_ptr<BaseEvent> event = GetEventById(data.UniqueEventId);
+  if (!event) return NetworkLogger::LogError("[TournamentManager, Follow] event is null");
   m_LastData = data;
-  event->Initialize(*this, *data);
+  event->Initialize(*this, data);
   m_CurrentEvent = std::move(event);
   OnEventChanged(*m_CurrentEvent);
   m_CurrentEvent->StartEvent();
@@ -175,7 +180,7 @@ engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
   while (!m_CurrentEvent->IsFinished());
   co_await engine::Delay(1, engine::Clock::Unscaled, token);
   m_CurrentEvent->EndEvent();
-  RefreshEventInternal(true).Detach();
+  AwaitNewEvent().Detach();
 }
 
 std::vector<Drav::Clans::ClanPtr> TournamentManager::OrderByClanScore(std::vector<Drav::Clans::ClanPtr> clans) const {

@@ -85,7 +85,7 @@ class TournamentManager final : public engine::Living {
   Drav::Clans::ClanManager& ClanManager;
   engine::Event<BaseEvent&> OnEventChanged;  // also when only scores have changed
   BaseEvent* CurrentEvent() const { return m_CurrentEvent.get(); }
-  engine::Task<void> RefreshEvent() { return RefreshEventInternal(false); }
+  engine::Task<void> RefreshEvent() { co_await ReadEvent(); }
   static std::unique_ptr<BaseEvent> GetEventById(const std::string& eventId);  // a new one; none for an unknown id
   static int64_t UnixNow();
 
@@ -93,10 +93,16 @@ class TournamentManager final : public engine::Living {
   std::string GetOrDefaultScoreByClan(const Drav::Clans::ClanInfo& clan, const std::string& defaultText) const;
 
   static engine::Task<bool> AddScore(std::string clanId, std::string eventId, int32_t score, std::string extId);
-  static engine::Task<std::optional<ClanEventData>> GetEventData();
+  struct EventAnswer {
+    bool IsAnswered = false;
+    std::optional<ClanEventData> Data;  // none in an answer: no event runs
+  };
+  static engine::Task<EventAnswer> GetEventData();
 
  private:
-  engine::Task<void> RefreshEventInternal(bool waitForNewEvent);
+  engine::Task<bool> ReadEvent();  // whether the server has answered
+  engine::Task<void> AwaitNewEvent();
+  void Follow(const ClanEventData& data);
   engine::Task<void> WatchEnd(engine::CancelToken token);
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;

@@ -119,7 +119,7 @@ static std::string RefusalOfName(const ChatException& refusal) {
     case Reason::TOO_LONG: return Translate("chat_username_too_long");
     case Reason::TOO_SHORT: return Translate("chat_username_too_short");
     case Reason::OTHER: return Translate("chat_username_invalid");
-    default: return refusal.what();
+    default: return TesselChat::UI::FailureText(refusal);
   }
 }
 

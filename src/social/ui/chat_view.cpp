@@ -15,11 +15,14 @@ DESCRIBE(ConnectionController) { FIELD(connectionDialog); }
 
 std::string FailureText(const std::exception& error) {
   if (dynamic_cast<const ChatUnreachable*>(&error)) return engine::Translate("chat_offline");
-  if (!dynamic_cast<const ChatException*>(&error)) return error.what();
-  std::string_view word = error.what();  // the server's, for its refusal
-  if (word == "USER_NOT_FOUND") return engine::Translate("chat_user_not_found");
-  if (word == "CANT_ADD_YOURSELF") return engine::Translate("chat_add_friend_error_yourself");
-  return std::string(word);
+  static constexpr std::pair<std::string_view, const char*> known[] = {
+      // the server's words for its refusals
+      {"USER_NOT_FOUND", "chat_user_not_found"},
+      {"CANT_ADD_YOURSELF", "chat_add_friend_error_yourself"}};
+  for (auto [word, term] : known)
+    if (error.what() == word) return engine::Translate(term);
+  engine::LogWarning("The chat refused something: {}", error.what());
+  return engine::Translate("key_error_occurred_try_again");
 }
 
 void ShowToast(const std::string& text) {

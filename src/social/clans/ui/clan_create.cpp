@@ -47,11 +47,9 @@ engine::Task<void> ClanCreate::CreateClanAsync() {
   if (!Data::PlayerData::Crystals().EnoughValue(Price))
     co_return Toast::Show(engine::Translate("key_not_enough_money"));
   m_ButtonCreate->SetInteractable(false);  // a second press would ask twice
-  bool created =
-      co_await Manager().CreateClanAsync(m_InputName->Value(), m_InputDescription->Value(), m_InputTag->Value(),
-                                         ClanIconUtils::AllVariants[m_CurrentIconIndex]);
+  co_await Manager().CreateClanAsync(m_InputName->Value(), m_InputDescription->Value(), m_InputTag->Value(),
+                                     ClanIconUtils::AllVariants[m_CurrentIconIndex]);
   m_ButtonCreate->SetInteractable(true);
-  if (created) Data::PlayerData::Crystals().TrySpend(Price);
 }
 
 }  // namespace Drav::Clans::UI

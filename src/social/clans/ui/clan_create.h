@@ -9,7 +9,7 @@ namespace Drav::Clans::UI {
 class ClanCreate : public BaseClanPanel {
   CLASS(ClanCreate, BaseClanPanel)
  public:
-  static constexpr int Price = GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS;  // paid when the clan exists
+  static constexpr int Price = GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS;
 
   ClanPanelCategory Category() const override { return ClanPanelCategory::CreateClan; }
   std::string CategoryName() const override;
