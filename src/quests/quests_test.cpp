@@ -225,7 +225,10 @@ TEST_CASE("sets of quests renew when their period ends") {
   Drav::ServerClock::Timestamp = [&] { return now; };
   {
     QuestStage stage(R"(
-      "drive": { "SingleQuestConfig": null, "uniqueID": "drive", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueAccumulated", "targetValue": 100 },
+      "drive": { "SingleQuestConfig": null, "uniqueID": "drive", "messageRule": { "receivingType": "Distance" }, "targetType": "ValueAccumulated", "targetValue": 100, "hasReward": true, "valueReward": 70 },
+      "meet": { "SingleQuestConfig": null, "uniqueID": "meet", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 9 },
+      "tale": { "MultiQuestConfig": null, "uniqueID": "tale", "quests": ["meet"] },
+      "story": { "TemporaryQuestsConfig": null, "uniqueID": "story", "multiQuest": "tale", "autoTimeInterval": { "atDate": { "year": 2020 }, "intervalMonths": 1200 } },
       "today": { "MultiQuestConfig": null, "uniqueID": "today", "quests": ["drive"] },
       "daily": { "TemporaryQuestsConfig": null, "uniqueID": "daily", "multiQuest": "today", "autoTimeInterval": { "atDate": { "year": 2025 }, "intervalDays": 1 } },
       "sets": { "ListTemporaryQuestsConfigs": null },
@@ -237,8 +240,8 @@ TEST_CASE("sets of quests renew when their period ends") {
       return sets;
     };
     auto* sets = begin();
-    auto value = [&] {
-      auto* quest = dynamic_cast<SingleQuestInstance*>(stage.Quests->FindAnyQuestInstance(std::string("drive")));
+    auto value = [&](const char* id = "drive") {
+      auto* quest = dynamic_cast<SingleQuestInstance*>(stage.Quests->FindAnyQuestInstance(std::string(id)));
       return quest ? quest->CurrentValue() : -1;
     };
     CHECK(sets->GetQuestRemainedTime("daily") == 23 * 3600);
@@ -253,6 +256,24 @@ TEST_CASE("sets of quests renew when their period ends") {
     sets = begin();
     CHECK(value() == 0);
     CHECK(sets->GetQuestRemainedTime("daily") == 24 * 3600);
+
+    // What was done at five to twelve and not yet collected is paid all the same.
+    const int money = Drav::PlayerData::Money().Get();
+    stage.Send(Type::Distance, 100);
+    now += 24 * 3600;
+    stage.Restart();
+    sets = begin();
+    CHECK(value() == 0);
+    CHECK(Drav::PlayerData::Money().Get() == money + 70);
+
+    // A clock that was days ahead is set right: the day begins anew, and the story goes on.
+    stage.Send(Type::Drift, 4);
+    stage.Send(Type::Distance, 40);
+    now -= 3 * 24 * 3600;
+    stage.Restart();
+    sets = begin();
+    CHECK(value() == 0);
+    CHECK(value("meet") == 4);
 
     // Milliseconds for seconds, and worse.
     for (int64_t impossible : {now * 1000, INT64_MAX}) {

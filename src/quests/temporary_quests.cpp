@@ -67,13 +67,16 @@ bool TemporaryQuestController::CheckValidTemporaryQuestsData(const TemporaryQues
   TemporaryQuestsConfig* config = FindConfig(data.uniqueID);
   int64_t end = config ? config->AutoInterval().GetTimeNextPoint(data.createdTime) : 0;
   int64_t now = Drav::ServerClock::Timestamp();
-  bool inTime = end != 0 && now < end && data.createdTime < now + Drav::ServerClock::Tolerance;
+  // The clock may have been ahead when the set came. Within its period that changes nothing.
+  bool inTime =
+      end != 0 && now < end &&
+      (data.createdTime < now + Drav::ServerClock::Tolerance || config->AutoInterval().GetTimeNextPoint(now) == end);
   LogInfo(
       "[TemporaryQuestController] CheckValidTemporaryQuestsData: {} - Valid: {}; CurrentTime: {}; "
       "EndTime: {}; Created Time: {}",
       data.uniqueID, inTime ? "True" : "False", now, end, data.createdTime);
   if (inTime && _controller && !_controller->FindAllQuestsBySource(data.uniqueID).empty()) return true;
-  if (_controller) _controller->RemoveAllQuestsBySource(data.uniqueID);
+  RemoveTemporaryQuests(data.uniqueID);
   OnRemoveTemporaryQuests();
   return false;
 }
@@ -102,7 +105,7 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
   int64_t now = Drav::ServerClock::Timestamp();
   int64_t end = config->AutoInterval().GetTimeNextPoint(now);
   if (end <= 0) return false;
-  _controller->RemoveAllQuestsBySource(config->UniqueID());
+  RemoveTemporaryQuests(config->UniqueID());
   _controller->CreateQuest(config->MultiQuest(), config->UniqueID(), true);
   _temporaryQuestsDatas.push_back({config->UniqueID(), now, end - now});
   OnCreateTemporaryQuests();
@@ -111,7 +114,9 @@ bool TemporaryQuestController::TryCreateTemporaryQuest(TemporaryQuestsConfig* co
 }
 
 void TemporaryQuestController::RemoveTemporaryQuests(const std::string& uniqueID) {
-  if (_controller) _controller->RemoveAllQuestsBySource(uniqueID);
+  if (!_controller) return;
+  for (const auto& quest : _controller->FindAllQuestsBySource(uniqueID)) _controller->TryClaimReward(quest.get(), true);
+  _controller->RemoveAllQuestsBySource(uniqueID);
 }
 
 void TemporaryQuestController::OnUpdate() {

@@ -48,7 +48,7 @@ class TemporaryQuestController : public engine::Component, public Drav::IInitial
   bool IsInitialized() const override { return m_IsInitialized; }
   void TryCreateTemporaryQuests();
   bool TryCreateTemporaryQuest(TemporaryQuestsConfig* config, bool needSave);
-  void RemoveTemporaryQuests(const std::string& uniqueID);
+  void RemoveTemporaryQuests(const std::string& uniqueID);          // what was earned and not yet taken is paid
   int64_t GetQuestRemainedTime(const std::string& uniqueID) const;  // 0 for one that isn't on
   TemporaryQuestsConfig* FindConfig(const std::string& uniqueID) const;
   const TemporaryQuestsData* FindTemporaryData(const std::string& uniqueID) const;

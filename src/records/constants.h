@@ -81,6 +81,7 @@ class GameConstants {
   static constexpr const char* SAVE_KEY_DAILY_MISSION_REWARD_RECEIVED = "mission_daily_reward_received";
   static constexpr const char* SAVE_KEY_DAILY_MISSION_LEVEL = "mission_daily_level";
   static constexpr const char* SAVE_KEY_DAILY_MISSION_TYPE = "mission_daily_type";
+  static constexpr const char* SAVE_KEY_DAILY_MISSION_WAITS_FOR_CLAIM = "mission_daily_waits_for_claim";
   static constexpr const char* SAVE_KEY_FORMATTED_DAILY_MISSION_LEVELS_HASH = "mission_daily_{0}_levels_hash";
   static constexpr const char* SAVE_KEY_QUEST_ID = "quest_id_";
   static constexpr const char* QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER = "collecting_rump_buggy_trigger";

@@ -1,5 +1,6 @@
 #include "level/missions/missions_manager.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "data/game_data.h"
@@ -40,14 +41,13 @@ void MissionsManager::Initialize() {
   CurrentReceivedReward = saves.GetInt(GameConstants::SAVE_KEY_DAILY_MISSION_REWARD_RECEIVED, 0);
   CurrentIndexLevel = saves.GetInt(GameConstants::SAVE_KEY_DAILY_MISSION_LEVEL, 0);
   CurrentTypeMission = saves.GetString(GameConstants::SAVE_KEY_DAILY_MISSION_TYPE, "");
+  for (BaseContainer* container : Containers()) container->Initialize();
+  if (saves.GetBool(GameConstants::SAVE_KEY_DAILY_MISSION_WAITS_FOR_CLAIM, false)) Pay();  // the game was cut short
   if (IsDayPassed()) ResetMission(true);
   if (IsDailyTargetsReached || CurrentReceivedReward >= MaxDailyReward) return DailyMissionsReached();
 
   bool updated = false;
-  for (BaseContainer* container : Containers()) {
-    container->Initialize();
-    updated |= container->IsUpdated;
-  }
+  for (BaseContainer* container : Containers()) updated |= container->IsUpdated;
   if (updated) ResetMission(false);
   StartOnceDriving().Detach();
 }
@@ -69,7 +69,6 @@ bool MissionsManager::IsDayPassed() const {
 }
 
 void MissionsManager::ResetMission(bool resetReceivedReward) {
-  for (BaseContainer* container : Containers()) container->Initialize();
   if (resetReceivedReward) CurrentReceivedReward = 0;
   IsDailyTargetsReached = false;
   DrawNext();
@@ -84,6 +83,7 @@ void MissionsManager::SaveMission() const {
   saves.SetInt(GameConstants::SAVE_KEY_DAILY_MISSION_REWARD_RECEIVED, CurrentReceivedReward);
   saves.SetInt(GameConstants::SAVE_KEY_DAILY_MISSION_LEVEL, CurrentIndexLevel);
   saves.SetString(GameConstants::SAVE_KEY_DAILY_MISSION_TYPE, CurrentTypeMission);
+  saves.SetBool(GameConstants::SAVE_KEY_DAILY_MISSION_WAITS_FOR_CLAIM, false);
 }
 void MissionsManager::DailyMissionsReached() {
   IsDailyTargetsReached = true;
@@ -123,12 +123,15 @@ std::shared_ptr<BaseHandler> MissionsManager::GetHandler(const std::string& key,
   return std::make_shared<SurviveOnDerbyHandler>(target);
 }
 
+// The saved one may be of a kind or level that there is no more.
+bool MissionsManager::IsCurrentKnown() {
+  return std::ranges::any_of(Containers(), [this](BaseContainer* container) {
+    return container->GetKey() == CurrentTypeMission && size_t(CurrentIndexLevel) < container->Count();
+  });
+}
+
 void MissionsManager::StartMissions() {
-  // The saved one may be of a kind or level that there is no more.
-  bool known = false;
-  for (BaseContainer* container : Containers())
-    known |= container->GetKey() == CurrentTypeMission && size_t(CurrentIndexLevel) < container->Count();
-  if (!known && !DrawNext()) return;
+  if (!IsCurrentKnown() && !DrawNext()) return;
   m_CurHandler = GetHandler(CurrentTypeMission, CurrentIndexLevel);
   m_CurHandler->OnComplete.Add(this, &MissionsManager::ProxyHandllerTargetReached);
   m_CurHandler->Initialize();
@@ -136,20 +139,25 @@ void MissionsManager::StartMissions() {
 }
 
 void MissionsManager::ProxyHandllerTargetReached() {
-  if (AcriveButtonClaim && engine::world.FindFirst<Ui::MissionPanel>())  // without a card nobody could claim it
-    OnMissionChanged();
-  else
-    HandelerTargetReached();
+  if (!AcriveButtonClaim || !engine::world.FindFirst<Ui::MissionPanel>())  // without a card nobody could claim it
+    return HandelerTargetReached();
+  GameData::Current().SetBool(GameConstants::SAVE_KEY_DAILY_MISSION_WAITS_FOR_CLAIM, true);
+  OnMissionChanged();
+}
+
+int MissionsManager::Pay() {
+  const int reward = IsCurrentKnown() ? GetReward(CurrentTypeMission, CurrentIndexLevel) : 0;
+  PlayerData::Money().Add(reward, true);
+  CurrentReceivedReward += reward;
+  DrawNext();
+  SaveMission();
+  return reward;
 }
 
 void MissionsManager::HandelerTargetReached() {
   std::shared_ptr<BaseHandler> finished = std::exchange(m_CurHandler, nullptr);
   if (!finished) return;
-  int reward = GetReward(CurrentTypeMission, CurrentIndexLevel);
-  PlayerData::Money().Add(reward, true);
-  CurrentReceivedReward += reward;
-  DrawNext();
-  SaveMission();
+  const int reward = Pay();
   finished->OnComplete.RemoveAll(this);
   finished->Dispose();
   engine::loop.Post([finished] {});  // it may be what called
@@ -166,7 +174,9 @@ void MissionsManager::OnUpdate() {
   if (handler && handler->State == State::InProgress) handler->Tick();
 }
 void MissionsManager::OnDestroy() {
-  if (m_CurHandler) m_CurHandler->Dispose();
+  if (!m_CurHandler) return;
+  if (m_CurHandler->State == State::Completed) Pay();  // nobody can press its button any more
+  m_CurHandler->Dispose();
 }
 void MissionsManager::TestComplete() {
   if (auto handler = m_CurHandler) handler->ChangeState(State::Completed);

@@ -48,6 +48,8 @@ class MissionsManager : public engine::Component, public IInitializable {
   BaseContainer& FindContainer(const std::string& type);  // throws std::out_of_range
   engine::Task<void> StartOnceDriving();
   bool DrawNext();
+  bool IsCurrentKnown();
+  int Pay();  // for the current one, and draws the next
   void SaveMission() const;
   std::shared_ptr<BaseHandler> m_CurHandler;
 };
