@@ -5,6 +5,7 @@
 #include "engine/text/localization.h"
 #include "foundation/collections.h"
 #include "foundation/ui/toast.h"
+#include "records/constants.h"
 
 namespace Kelto::ShopSystem {
 
@@ -31,7 +32,7 @@ DESCRIBE(ShopItemPanelToggleUI) {
   FIELDS(_buttonTogglePanel, _defaultIsTitlePanel, _titlePanel, _additionalPanel, _colorIsTitle, _colorIsAdditional,
          _graphicsColored);
 }
-DESCRIBE(ShopItemDiscountUI) { FIELDS(m_MoneyPerCrystal, m_TextDiscount); }
+DESCRIBE(ShopItemDiscountUI) { FIELDS(m_TextDiscount); }
 DESCRIBE(ShopItemUI) {
   FIELDS(_purchaseButton, _hidePurchaseButtonIfExceededLimits, _scenodesCanPurchase, _scenodesCantPurchase);
   FIELD(_textName).Optional();
@@ -128,8 +129,9 @@ void ShopItemDiscountUI::Draw(ShopItem& item) {
   for (const Reward& reward : item.Reward().Rewards().RewardItems())
     if (!reward.IsNull()) worth.Add(reward.GetPrice());
   const ShopItemPayment& payment = item.Payment();
-  int64_t usual = worth.soft + int64_t(worth.hard) * m_MoneyPerCrystal;
-  if (payment.CurrencyType() == ShopCurrencyType::Hard) usual /= m_MoneyPerCrystal;
+  constexpr auto moneyPerCrystal = int64_t(Drav::Constants::GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS);
+  int64_t usual = worth.soft + int64_t(worth.hard) * moneyPerCrystal;
+  if (payment.CurrencyType() == ShopCurrencyType::Hard) usual /= moneyPerCrystal;
   int64_t saved = usual > 0 ? 100 - int64_t(payment.CurrencyCost()) * 100 / usual : 0;
   bool shown = payment.PaymentType() == ShopItemPaymentType::Currency && saved >= 10;
   m_TextDiscount->Object().SetActive(shown);

@@ -126,7 +126,6 @@ class ShopItemDiscountUI
   void Draw(ShopItem& item) override;
 
  private:
-  int m_MoneyPerCrystal = 100;
   engine::Ref<engine::ui::Text> m_TextDiscount;
 };
 
