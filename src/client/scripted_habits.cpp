@@ -275,16 +275,19 @@ Task<bool> Room(PlayerStep, std::string) {
 }
 
 // Left to chance alone he would hardly ever come into a room, or out of it.
-constexpr const char* WaysOn[] = {"buttonPlay",  "With others",  "createButton", "buttonQuickPlay",
-                                  "buttonPause", "buttonGarage", "level_town"};
+constexpr const char* WaysOn[] = {"buttonPlay",   "With others",      "createButton", "buttonQuickPlay",
+                                  "buttonPause",  "buttonGarage",     "level_town",   "phone_hops",
+                                  "buttonTuning", "buttonNextVehicle"};
 constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Tab", "W",  "W+D",  "S",      "M",
                                       "F",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};
 
 Task<bool> Monkey(PlayerStep step, std::string) {
   engine::Random dice(std::stoull(step.Name));
   std::set<std::string> places;
-  Patience patience;
+  Patience patience, frozen;
   for (const double end = Now() + step.Seconds; Now() < end;) {
+    if (!HasTheWheel() || !OwnCar()->CarController->RB->Kinematic()) frozen.Used = 0;
+    if (frozen.Used > 15) co_return false;
     std::vector<engine::ui::Selectable*> controls = world.FindAll<engine::ui::Selectable>();
     std::erase_if(controls, [](auto* control) { return !CanClick(control); });
     if (HasTheWheel() || (!controls.empty() && !engine::input.CursorLocked)) patience.Used = 0;

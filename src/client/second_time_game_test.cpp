@@ -14,6 +14,8 @@ TEST_CASE("whatever cuts short whatever, the car drives on and the money is righ
   std::filesystem::create_directories(servers.Folder.Path + "/hasty/profile1");
   std::ofstream(servers.Folder.Path + "/hasty/profile1/remote_config.json") << R"({ "player_starting_money": 30000 })";
   const std::string phone = "hold F 0.1; click ", escape = "hold Escape 0.05;", chat = "hold T 0.1; until ChatPanel 5;";
+  const std::string drive =
+      "click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90;";
   const std::vector<std::string> moments = {
       phone + "phone_hops; until LowriderUiManager 5;" + chat + "type wasd; " + escape + "until LowriderUiManager 5;" +
           escape,
@@ -26,11 +28,11 @@ TEST_CASE("whatever cuts short whatever, the car drives on and the money is righ
       chat + "type W; wait 0.3;" + escape + chat + escape + "click buttonPause;" + escape,
       "hold M 0.1; wait 0.6; hold M 0.1; wait 0.3; hold M 0.1; wait 0.6;" + escape,
       escape + "wait 0.3;" + escape + "click buttonPause; click buttonSettings; wait 0.3;" + escape,
-      "workshop; until scenes/garage 60; gone fadeImage 60; wait 1; recover 120; until scenes/town 60;",
+      "workshop; until scenes/garage 60; recover 60;" + drive,
   };
-  std::string steps = R"(
-    until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take
-    click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90; money;)";
+  std::string steps =
+      "until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take;" +
+      drive + "money;";
   for (const std::string& moment : moments)
     steps += "go 125 244 90; wait 1;" + moment + "recover 30; go 125 244 90; wait 1; hold W 2; car; money;";
   Player player(servers, "hasty", steps + "quit");
