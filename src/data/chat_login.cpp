@@ -30,6 +30,11 @@ void ChatLogin::Meet(const std::string& chat, const std::string& knownAs) {
   if (isKnown && !unclaimed.empty() && Present().empty()) Keep(unclaimed);
 }
 
+std::string ChatLogin::Filed(const std::string& name) {
+  const std::string owner = Read(s_Owner);
+  return owner.empty() || owner == s_Chat ? name : name + "_" + s_Chat;
+}
+
 bool ChatLogin::IsOfOtherChat(const ISaveProvider& save, const std::string& key) {
   if (!key.starts_with(s_Login) || key == s_Login + s_Chat) return false;
   const std::string owner = save.GetString(s_Owner, "");

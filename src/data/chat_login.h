@@ -16,6 +16,10 @@ class ChatLogin {
   static std::string Unclaimed();
   static void Meet(const std::string& chat, const std::string& knownAs);  // the player's external id there, or ""
 
+  // Under which the device keeps something else of that chat. The oldest chat has the name alone, as in earlier
+  // versions.
+  static std::string Filed(const std::string& name);
+
   // Whether a value of this save has to stay on the device when the others go to the present region's server.
   static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);
 

@@ -2,6 +2,7 @@
 // The game's side of the chat: builds its modules and connects it to a region's chat server, first to try whether the
 // region answers, then for good. Lives for the whole run.
 #include "app/region_connector.h"
+#include "data/chat_login.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Chat {
@@ -12,6 +13,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
   void MeetChat(const std::string& id, const std::string& knownAs) override;
   std::string UnclaimedLogin() override;
   TesselChat::UserModel GetUserData() override;
+  std::string Filed(const std::string& name) override { return Data::ChatLogin::Filed(name); }
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;
 
  private:

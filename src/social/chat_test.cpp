@@ -77,6 +77,10 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   CHECK(world.StepUntil([] { return ChatInitializer::Instance().IsConnected(); }));
   CHECK(PlayerData::GetUserIdentifier() == id);
 
+  auto saidToAll = [&] { return world.Module().GetHistory(ChatRoom::GlobalRoom()).size(); };
+  CHECK(world.Failure(world.Module().SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
+  CHECK(saidToAll() == 1);
+
   // The operator starts the chat without its folder, notices it, and puts the folder back.
   const std::string folder = world.Folder.Path + "/chat";
   world.Server.reset();
@@ -85,12 +89,14 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   CHECK(world.StepUntil(
       [&] { return PlayerData::GetUserIdentifier() != id && !PlayerData::GetUserIdentifier().empty(); }));
   CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Anna"; }));
+  CHECK(world.StepUntil([&] { return saidToAll() == 0; }));  // nobody has said anything there
   world.Server.reset();
   std::filesystem::rename(folder, folder + " of a mistake");
   std::filesystem::rename(folder + " of old", folder);
   world.StartServer(port);
   CHECK(world.StepUntil([&] { return PlayerData::GetUserIdentifier() == id; }));
   CHECK(PlayerData::GetNickName() == "Anna");
+  CHECK(world.StepUntil([&] { return saidToAll() == 1; }));
 
   ChatInitializer::Instance().Disconnect();
   world.StepUntil([] { return !ChatInitializer::Instance().IsConnected(); });

@@ -49,6 +49,8 @@ static ChatEntry ReadStoredEntry(const engine::JsonValue& entry) {
           entry["SendTime"].AsInteger()};
 }
 
+static std::string Filed(const char* name) { return ChatClient::UserManager->Filed(name); }
+
 void ChatHistoryManager::SaveChatHistory(const ChatHistoryMap& chatHistory) {
   engine::JsonValue history = engine::JsonValue::Record(), rooms = engine::JsonValue::List();
   for (auto& [room, messages] : chatHistory) {
@@ -59,17 +61,17 @@ void ChatHistoryManager::SaveChatHistory(const ChatHistoryMap& chatHistory) {
     rooms.Add(
         Content({{"Type", int(room.Type)}, {"Name", room.Name}, {"ID", room.ID}, {"MaxPlayers", room.MaxPlayers}}));
   }
-  engine::preferences.SetString("chat_history", engine::WriteJson(history));
-  engine::preferences.SetString("chat_rooms", engine::WriteJson(rooms));
+  engine::preferences.SetString(Filed("chat_history"), engine::WriteJson(history));
+  engine::preferences.SetString(Filed("chat_rooms"), engine::WriteJson(rooms));
 }
 
 ChatHistoryMap ChatHistoryManager::LoadChatHistory() {
-  if (!engine::preferences.Has("chat_history") || !engine::preferences.Has("chat_rooms")) return {};
+  if (!engine::preferences.Has(Filed("chat_history")) || !engine::preferences.Has(Filed("chat_rooms"))) return {};
   ChatHistoryMap history;
   try {
     engine::Problem problem;
-    auto messages = engine::ParseJson(engine::preferences.GetString("chat_history"), &problem);
-    auto rooms = engine::ParseJson(engine::preferences.GetString("chat_rooms"), &problem);
+    auto messages = engine::ParseJson(engine::preferences.GetString(Filed("chat_history")), &problem);
+    auto rooms = engine::ParseJson(engine::preferences.GetString(Filed("chat_rooms")), &problem);
     if (!messages || !rooms) throw std::runtime_error(problem.What);
     for (const engine::JsonValue& stored : rooms->Items()) {
       ChatRoom room(ChatType(stored["Type"].AsInteger()), stored["ID"].AsString(), stored["Name"].AsString(), 10);
@@ -85,12 +87,12 @@ ChatHistoryMap ChatHistoryManager::LoadChatHistory() {
 }
 
 void ChatHistoryManager::SaveChatUsers(const ChatUsersMap& chatUsers) {
-  engine::preferences.SetString("chat_users", engine::Save(chatUsers, WireFormat));
+  engine::preferences.SetString(Filed("chat_users"), engine::Save(chatUsers, WireFormat));
 }
 ChatUsersMap ChatHistoryManager::LoadChatUsers() {
-  if (!engine::preferences.Has("chat_users")) return {};
+  if (!engine::preferences.Has(Filed("chat_users"))) return {};
   engine::Problem problem;
-  auto stored = engine::ParseJson(engine::preferences.GetString("chat_users"), &problem);
+  auto stored = engine::ParseJson(engine::preferences.GetString(Filed("chat_users")), &problem);
   try {
     if (stored) return ReadContent<ChatUsersMap>(*stored);
   } catch (const std::exception& error) {

@@ -80,6 +80,7 @@ static const std::string& OwnExtId() { return ChatClient::UserManager->GetUser()
 
 void ChatModule::OnAttached() { Attach(m_Attached.Restart()).Detach(); }
 void ChatModule::OnDetached() {
+  m_Kept.clear();
   m_Attached.Cancel();
   m_Connections.Clear();
   ChatClient::EventManager.Unsubscribe(this);
@@ -96,15 +97,19 @@ engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
   ChatClient::EventManager.Unsubscribe(this);
   ChatClient::EventManager.Subscribe(events, this);
   co_await engine::Until([] { return IsClanManagerReady(); }, attached);  // which rooms are kept depends on the clan
-  m_ChatHistory = ChatHistoryManager::LoadChatHistory();
-  m_ChatUsers = ChatHistoryManager::LoadChatUsers();
   m_Connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(
       this, [this](bool connected) { ConnectionStateHandler(connected); });
 }
 
 void ChatModule::ConnectionStateHandler(bool connected) {
   m_EnteredRooms.clear();
-  if (connected) FollowWishes().Detach();
+  if (!connected) return;
+  // Another chat may answer now, where he has spoken with others.
+  if (const std::string kept = ChatClient::UserManager->Filed("chat"); std::exchange(m_Kept, kept) != kept) {
+    m_ChatHistory = ChatHistoryManager::LoadChatHistory();
+    m_ChatUsers = ChatHistoryManager::LoadChatUsers();
+  }
+  FollowWishes().Detach();
 }
 
 // ---- Rooms ----

@@ -120,6 +120,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   void HandleKick(const Message& message);
   void HandleRemoval(const Message& message);
 
+  std::string m_Kept;  // the name under which the device keeps the next two; "" before they are read
   ChatHistoryMap m_ChatHistory;
   ChatUsersMap m_ChatUsers;
   ChatRoom m_LocalRoom, m_ClanRoom;   // wanted, beside the global one

@@ -10,7 +10,8 @@ struct IUserDataProvider {
   virtual std::string UnclaimedLogin() = 0;  // of an unknown chat; "" for none
   // `id` is "" for a chat that can't say who it is, `knownAs` for one that doesn't know that login.
   virtual void MeetChat(const std::string& id, const std::string& knownAs) = 0;
-  virtual UserModel GetUserData() = 0;  // at the chat that was met last
+  virtual UserModel GetUserData() = 0;                                 // at the chat that was met last
+  virtual std::string Filed(const std::string& name) { return name; }  // for what else is kept of that chat
   virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;
 };
 
@@ -20,6 +21,7 @@ class UserManager final : public engine::Living, public IEventListener {
   ~UserManager() override;
 
   const UserModel& GetUser();
+  std::string Filed(const std::string& name) const { return m_UserDataProvider->Filed(name); }
   bool IsLoginSuccess() const { return m_IsLoginSuccess; }
   const TesselChat::UserLocation& UserLocation() const { return m_UserLocation; }
   // After the login and after a rename. A new handler is called at once, with none when nobody has read the user yet.
