@@ -374,9 +374,12 @@ TEST_CASE("the server's own settings say how much rooms may pay, and how often")
   TestGameServer server;
   server.Server.reset();
   std::ofstream(server.Folder.Path + "/server/remote_config.json")
-      << R"({ "ge_reward_first_place": 40000, "ge_cooldown_between_events": 300, "ge_reward_second_place": "much" })";
+      << R"({ "ge_reward_first_place": 40000, "ge_cooldown_between_events": 300, "ge_reward_second_place": "much",
+              "ge_reward_thrid_place": 9 })";
   engine::options.Set("content", "content");
+  engine::LogCapture log;
   server.Start();
+  CHECK(log.Contains("there is no setting 'ge_reward_thrid_place' here; did you mean 'ge_reward_third_place'?"));
   const auto& limits = server.Server->Rooms().EventLimits;
   CHECK(limits.RewardForFirstPlace == 40000);
   CHECK(limits.DurationCooldownBetweenEvents == 300);

@@ -25,11 +25,23 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   assert.equal(await tab.profile(), 1);
   assert((await tab.picture("trouble 2 picture is back")) > 200);
 
+  // The site is updated while somebody plays.
+  const isLook = (url) => url.pathname === "/";
+  await browser.context.route(isLook, (route) => (route.request().resourceType() === "fetch" ? route.fulfill({ body: '<script src="build-0/main.js">' }) : route.continue()));
+  await tab.page.reload();
+  await tab.where("*new version of the game");
+  await tab.picture("trouble 3 new version");
+  await browser.context.unroute(isLook);
+  const updated = tab.page.waitForEvent("load");
+  await tab.press("key_ok");
+  await updated;
+  await tab.where("buttonPlay");
+
   site.configure({ steps: "draw off", "http-port": site.port + 6 }); // the port for the chat's reports is not for pages
   await tab.page.reload();
   await tab.where("key_retry");
   await tab.play("wait 0.5");
-  await tab.picture("trouble 3 no server");
+  await tab.picture("trouble 4 no server");
   assert(tab.errors.some((error) => error.includes("CORS")));
   tab.errors = [];
   await tab.page.close();

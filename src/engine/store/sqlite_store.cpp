@@ -34,13 +34,14 @@ class SqliteStore final : public DocumentStore {
   bool Test(std::string& error) {
     auto connection = Take(error);
     if (!connection) return false;
-    // The second finds a file that may only be read, such as one that another user has put back.
-    for (const char* test : {"SELECT count(*) FROM sqlite_master", "BEGIN IMMEDIATE; COMMIT"})
-      if (int code = sqlite3_exec(connection->Database, test, nullptr, nullptr, nullptr)) {
-        error = m_File + ": " + sqlite3_errmsg(connection->Database);
-        if (code == SQLITE_READONLY) error += "; it has to belong to the user who runs the server (chown)";
-        return false;
-      }
+    if (sqlite3_exec(connection->Database, "SELECT count(*) FROM sqlite_master", nullptr, nullptr, nullptr)) {
+      error = m_File + ": " + sqlite3_errmsg(connection->Database);
+      return false;
+    }
+    if (sqlite3_db_readonly(connection->Database, "main") == 1) {  // such as one that root has put back
+      error = m_File + " can't be written; it has to belong to the user who runs the server (chown)";
+      return false;
+    }
     Give(std::move(connection));
     return true;
   }

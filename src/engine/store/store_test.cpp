@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -108,6 +109,15 @@ TEST_CASE("a SQLite store outlives its program and refuses what is no database")
   CHECK(!OpenSqlite(folder.Path + "/notes.db", true, error));
   CHECK(error.ends_with("notes.db: file is not a database"));
   CHECK(!OpenSqlite(folder.Path + "/missing/test.db", true, error));
+
+  // One that may only be read, as after root has put back a copy.
+  std::filesystem::permissions(folder.Path, std::filesystem::perms::all);
+  std::filesystem::permissions(file, std::filesystem::perms(0444));
+  const uid_t user = geteuid(), nobody = 65534;
+  if (user == 0) REQUIRE(seteuid(nobody) == 0);  // root may write everything
+  CHECK(!OpenSqlite(file, true, error));
+  CHECK(error.find("has to belong to the user who runs the server") != std::string::npos);
+  if (user == 0) REQUIRE(seteuid(user) == 0);
 }
 
 TEST_CASE("a database that is gone, slow or back again") {
