@@ -275,9 +275,9 @@ Task<bool> Room(PlayerStep, std::string) {
 }
 
 // Left to chance alone he would hardly ever come into a room, or out of it.
-constexpr const char* WaysOn[] = {"buttonPlay",   "With others",      "createButton", "buttonQuickPlay",
-                                  "buttonPause",  "buttonGarage",     "level_town",   "phone_hops",
-                                  "buttonTuning", "buttonNextVehicle"};
+constexpr const char* WaysOn[] = {
+    "buttonTuning", "buttonNextVehicle", "phone_hops",      "buttonPlay",  // the last counts most
+    "With others",  "createButton",      "buttonQuickPlay", "buttonPause", "buttonGarage", "level_town"};
 constexpr const char* MonkeyKeys[] = {"Escape", "Escape", "Return", "Space", "Tab", "W",  "W+D",  "S",      "M",
                                       "F",      "E",      "T",      "X",     "C",   "Up", "Down", "LeftAlt"};
 

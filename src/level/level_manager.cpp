@@ -171,6 +171,11 @@ void LevelManager::ApplyHolds() {
     YandexMute::Instance().UnpauseGame();
 }
 
+void LevelManager::OnDestroy() {  // whatever ended the level: the next scene has its time
+  m_IsLeaving = true;
+  ApplyHolds();
+}
+
 void LevelManager::HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts) {
   auto hold = std::make_shared<DriverHold>();
   auto take = [this, hold, parts] { *hold = Take(parts); };

@@ -113,6 +113,9 @@ class LevelManager : public engine::Component,
     co_return static_cast<T*>(module);
   }
 
+ protected:
+  void OnDestroy() override;
+
  private:
   friend class DriverHold;
   void CountHolds(unsigned parts, int by);

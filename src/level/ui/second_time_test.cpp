@@ -72,6 +72,16 @@ TEST_CASE("whoever takes the car gives back what he took, and not what another s
   }
 }
 
+TEST_CASE("a level that ends in its pause leaves time running") {
+  Visit town;
+  town.Hud.Click(ButtonKey::Pause);
+  Play(0.2f);
+  REQUIRE(engine::loop.Time.Scale == 0);
+  engine::world.ClearScene();  // a friend's room is entered, or a connection was lost
+  engine::world.Frame(0.02);
+  CHECK(engine::loop.Time.Scale == 1);
+}
+
 TEST_CASE("a paid repair counts and leaves a car that drives, also when another car is looked at in the middle of it") {
   Visit town;
   auto& car = town.Car();
