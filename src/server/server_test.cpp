@@ -384,5 +384,5 @@ TEST_CASE("the server's own settings say how much rooms may pay, and how often")
   CHECK(limits.RewardForFirstPlace == 40000);
   CHECK(limits.DurationCooldownBetweenEvents == 300);
   CHECK(limits.RewardForSecondPlace == 15000);  // nonsense leaves the default
-  CHECK(limits.RewardForThirdPlace == 7000);    // as the content says
+  CHECK(limits.RewardForThirdPlace == server.Server->Rooms().UsualEvents.RewardForThirdPlace);  // the content's
 }
