@@ -3,6 +3,7 @@
 #include "app/session.h"
 #include "app/settings.h"
 #include "app/testing.h"
+#include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
@@ -87,6 +88,19 @@ TEST_CASE("settings act at once and are kept in range") {
   services.PlatformLanguage = [] { return "English"; };
   Settings::UpdateLanguage();
   CHECK(Settings::GetLanguage() == "English");  // until the platform's changes
+
+  Settings::SetLanguage("fr");
+  engine::options.Set("language", "de");
+  for (int scene = 0; scene < 2; ++scene) Settings::UpdateLanguage();
+  CHECK(Settings::GetLanguage() == "German");  // as this start was asked for
+  engine::options.Set("language", "");
+  Settings::UpdateLanguage();
+  CHECK(Settings::GetLanguage() == "French");  // and no other
+  engine::options.Set("language", "de");
+  Settings::UpdateLanguage();
+  Settings::SetLanguage("en");
+  Settings::UpdateLanguage();
+  CHECK(Settings::GetLanguage() == "English");  // a choice made meanwhile holds
   volume.Disconnect();
   level.Disconnect();
 }

@@ -7,6 +7,7 @@
 #include "app/services.h"
 #include "data/game_data.h"
 #include "engine/input/display.h"
+#include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
@@ -64,20 +65,22 @@ void Settings::UpdateAudioVolume() {
 }
 
 std::string Settings::GetLanguage() { return engine::localization.Current().Name; }
+static std::string PlatformLanguage() {
+  std::string name = services.PlatformLanguage();
+  return name.empty() ? Settings::DEFAULT_LANGUAGE_CODE : LanguageHelper::ToLanguageCode(name);
+}
 void Settings::SetLanguage(const std::string& languageCode) {
+  engine::options.Set("language", "");  // a choice ends what this start was asked for
   engine::localization.SetLanguage(languageCode);
   preferences.SetString(LANGUAGE_SAVE_KEY, languageCode);
+  preferences.SetString(LANGUAGE_SDK_SAVE_KEY, PlatformLanguage());
 }
 void Settings::UpdateLanguage() {
-  std::string platformName = services.PlatformLanguage();
-  std::string platform = platformName.empty() ? DEFAULT_LANGUAGE_CODE : LanguageHelper::ToLanguageCode(platformName);
-  std::string chosen = preferences.GetString(LANGUAGE_SAVE_KEY);
-  if (preferences.GetString(LANGUAGE_SDK_SAVE_KEY) == platform && !chosen.empty()) {
-    SetLanguage(chosen);
-    return;
-  }
-  preferences.SetString(LANGUAGE_SDK_SAVE_KEY, platform);
-  SetLanguage(platform);
+  const std::string& asked = engine::options.Text("language");
+  if (!asked.empty() && engine::localization.SetLanguage(asked)) return;
+  std::string platform = PlatformLanguage(), chosen = preferences.GetString(LANGUAGE_SAVE_KEY);
+  bool holds = preferences.GetString(LANGUAGE_SDK_SAVE_KEY) == platform && !chosen.empty();
+  SetLanguage(holds ? chosen : platform);
 }
 
 static bool IsPhone() { return Kiv::GameSettings::IsMobilePlatform(); }

@@ -132,6 +132,8 @@ bool Client::Frame() {
   engine::application.SetFocused(engine::display.Focused);
   engine::display.Hidden = engine::audio.Hidden = engine::window.Hidden();
   engine::input.BeginFrame(float(delta));
+  if (!engine::ThisHost().IsPage && engine::input.WentDown(engine::Key::F11))  // else it is the browser's
+    engine::window.SetFullscreen(!engine::window.Fullscreen());
   if (Kiv::GameSettings::CheatEnabled() && engine::debugOverlay.Handle(engine::input))
     engine::input.WithholdKeys();
   else

@@ -145,6 +145,46 @@ TEST_CASE("garage") {
     CHECK(cars.CurrentConfig() == wanted);
     CHECK(PlayerData::Money().Get() == 1'000'000 - wanted->Price());
   }
+  SUBCASE("the garage can be used without a mouse") {
+    GarageStage stage;
+    auto& garage = stage.Garage();
+    stage.Press(Key::Return);
+    stage.Wait(0.5f);
+    CHECK(garage.PanelMode->IsOpen());
+    stage.Press(Key::Escape);
+    stage.Wait(0.5f);
+    REQUIRE(garage.OpenedOnlyMainPanel());
+    std::set<std::string> reached;
+    for (int i = 0; i < 40; ++i) {
+      stage.Press(Key::Tab);
+      if (auto* selected = ui::events.Selected()) reached.insert(selected->Name);
+    }
+    for (const char* name : {"buttonSettings", "buttonShop", "buttonQuests", "buttonTuning", "buttonNextVehicle"})
+      CHECK_MESSAGE(reached.contains(name), std::string(name));
+    for (int i = 0; i < 40 && ui::events.Selected()->Name != "buttonNextVehicle"; ++i) stage.Press(Key::Tab);
+    stage.Press(Key::Return);
+    stage.Wait(0.5f);
+    CHECK(stage.Cars().CurrentVehicleIndex == 1);
+  }
+  SUBCASE("what a car takes fits its button") {
+    for (const char* language : {"en", "ru"})
+      for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone()}) {
+        GarageStage stage(screen, language);
+        auto& button = *stage.Garage().PanelMain->ButtonStartBuy;
+        const auto* around = button.Get<ui::RectTransform>();
+        auto* text = button.ButtonAvailableInQuest->Get<ui::Text>();
+        for (auto& config : stage.Cars().VehicleConfigs) {
+          if (config->UnlockType != Drav::VehicleManagment::UnlockType::Quest) continue;
+          button.RebuildAsQuest(*config);
+          stage.Garage().Get<ui::Canvas>()->Arrange();
+          const ui::Box plate = around->OnCanvas(), words = text->Get<ui::RectTransform>()->OnCanvas();
+          INFO(std::string(language), ": ", text->Shown(), ", ", words.Bottom - words.Top, " high", screen.Name);
+          CHECK(words.Top >= plate.Top);
+          CHECK(words.Bottom <= plate.Bottom - 6);
+          CHECK_FALSE(text->Overflows());
+        }
+      }
+  }
   SUBCASE("whoever changes a car that he hasn't bought is told so") {
     GarageStage stage(ui::TestScreen::SmallPhone(), "ru");
     auto& main = *stage.Garage().PanelMain;

@@ -16,6 +16,7 @@
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "engine/platform/application.h"
 #include "engine/platform/preferences.h"
 #include "engine/ui/compound_widgets.h"
 #include "engine/ui/input_field.h"
@@ -239,6 +240,15 @@ TEST_CASE("a review is paid only where a store showed its dialog") {
     }
     CHECK((paid > 0) == hasStore);
   }
+}
+
+TEST_CASE("the program ends from the garage's settings") {
+  PanelStage stage;
+  GameSettings::SettingPanelAccess::OpenPanel();
+  auto* quit = GameSettings::SettingPanelAccess::GetPanel().Object().FindChild("buttonQuit");
+  REQUIRE((quit && quit->Active()));
+  stage.Click(*quit->Get<engine::ui::Button>());
+  CHECK(engine::application.QuitRequested());
 }
 
 TEST_CASE("settings rows change what they show") {

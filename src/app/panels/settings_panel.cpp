@@ -8,6 +8,7 @@
 #include "app/services.h"
 #include "data/game_data.h"
 #include "engine/platform/application.h"
+#include "engine/platform/host.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/game_settings.h"
@@ -20,9 +21,10 @@ using Row = SettingPanel::SettingType;
 DESCRIBE(SettingPanel) {
   FIELDS(m_SoundsContent, m_QualityContent, m_ControlContentPC, m_ControlContentMobile, m_LanguageContent,
          m_DefaultSoundOption, m_DefaultControlOption, m_DefaultControlMobileOption, m_DefaultQualityOption,
-         m_DefaultLanguageOption, m_Tabs, m_TextButtonClose, m_ButtonCommunity, m_ButtonExitToGarage);
+         m_DefaultLanguageOption, m_Tabs, m_TextButtonClose, m_ButtonCommunity, m_ButtonExitToGarage, m_ButtonQuit);
   FIELD(m_UIPositioningMobileSettingsPanel).Optional();
   METHOD(Exit);
+  METHOD(Quit);
   METHOD(OpenTelegramGroup);
   METHOD(OpenPositioning);
 }
@@ -60,7 +62,9 @@ void SettingPanel::OnCreate() {
   m_ButtonCommunity->SetActive(!engine::IsBlank(m_TelegramLink));
   for (auto* row : Object().GetAllInChildren<SensitivitySettingButtonController>()) row->Init();
   CurrentMode = DataTransfer::CurrentMode();
-  if (CurrentMode == SceneMode::Garage) m_ButtonExitToGarage->SetActive(false);
+  const bool inGarage = CurrentMode == SceneMode::Garage;
+  m_ButtonExitToGarage->SetActive(!inGarage);
+  m_ButtonQuit->SetActive(inGarage && !engine::ThisHost().IsPage);  // a page ends with its tab
   for (SettingOptionSelector* selector : Object().GetAllInChildren<SettingOptionSelector>())
     m_OptionSelectors.push_back(selector);
   // The language is changed in this very panel, after its opener has named the way out.
@@ -123,6 +127,7 @@ void SettingPanel::SelectOption(Row option) {
 
 void SettingPanel::SetCloseButtonText(const std::string& newText) { m_TextButtonClose->Show(newText); }
 void SettingPanel::Exit() { services.LeaveLevel(); }
+void SettingPanel::Quit() { engine::application.Quit(); }
 void SettingPanel::OpenTelegramGroup() { engine::application.OpenLink(m_TelegramLink); }
 void SettingPanel::OpenPositioning() {
   if (m_UIPositioningMobileSettingsPanel) m_UIPositioningMobileSettingsPanel->Open();

@@ -43,6 +43,7 @@ class SettingPanel : public UI::BasePanel {
   void HideTabs();
   void SetCloseButtonText(const std::string& newText);
   void Exit();
+  void Quit();
   void OpenTelegramGroup();
   void OpenPositioning();
 
@@ -61,7 +62,7 @@ class SettingPanel : public UI::BasePanel {
               m_DefaultQualityOption = SettingType::Quality, m_DefaultLanguageOption = SettingType::Language;
   engine::Ref<engine::ui::Tabs> m_Tabs;
   engine::Ref<engine::ui::Text> m_TextButtonClose;
-  engine::Ref<engine::SceneObject> m_ButtonCommunity, m_ButtonExitToGarage;
+  engine::Ref<engine::SceneObject> m_ButtonCommunity, m_ButtonExitToGarage, m_ButtonQuit;
   engine::Ref<Kelto::UIPositioningSystem::UIPositioningMobileSettingsPanel> m_UIPositioningMobileSettingsPanel;
 
   std::string m_TelegramLink;

@@ -12,7 +12,10 @@ namespace engine::ui {
 
 EventSystem events;
 
-DESCRIBE(KeyArea) { FIELDS(Shared, m_Back, m_MainKeys); }
+DESCRIBE(KeyArea) {
+  FIELDS(Shared, m_Back, m_MainKeys);
+  FIELD(m_Main).Optional();
+}
 
 namespace {
 
@@ -71,6 +74,7 @@ bool KeyArea::OnKey(const KeyEvent& event) {
   return main;
 }
 Button* KeyArea::MainButton() const {
+  if (m_Main) return m_Main->Running() && m_Main->IsInteractable() ? m_Main.get() : nullptr;
   std::vector<Button*> buttons = Object().GetAllInChildren<Button>(false);
   std::erase_if(buttons, [](Button* button) { return !button->IsMain() || !button->IsInteractable(); });
   return buttons.size() == 1 ? buttons[0] : nullptr;
@@ -340,8 +344,7 @@ bool EventSystem::Key(const KeyEvent& event) {
 
 // To the nearest thing that can be selected on that side. Tab walks in reading order instead.
 bool EventSystem::Walk(KeyArea& area, Vec2 way) {
-  auto* areaRect = area.Get<RectTransform>();
-  Canvas* canvas = areaRect ? areaRect->Canvas() : nullptr;
+  auto* canvas = area.Object().GetInParents<Canvas>();
   if (!canvas) return false;
   canvas->Arrange();
 

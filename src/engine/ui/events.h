@@ -74,9 +74,10 @@ class KeyArea : public Component {
   void OnDisable() override;
 
  private:
-  Button* MainButton() const;  // none where there are several
+  Button* MainButton() const;  // without one of that name: the only one that looks so
 
   Wiring m_Back;
+  Ref<Button> m_Main;
   std::vector<Key> m_MainKeys;  // beside Enter
 };
 

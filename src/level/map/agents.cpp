@@ -36,7 +36,6 @@ void DynamicMinimapObject::OnStart() { InitializeAsync(); }
 engine::Task<void> DynamicMinimapObject::InitializeAsync() {
   co_await engine::Until(MapIsReady);
   UpdateUniqueID();
-  if (!m_NameWasSet) m_EffectiveName = m_Name.ToString();
   m_Initialized = true;
   Init();
 }
@@ -96,7 +95,7 @@ void DynamicMinimapObject::ChangeColor(const engine::Color& color, bool autoUpda
   if (autoUpdate) TryAutoUpdate();
 }
 void DynamicMinimapObject::ChangeName(const std::string& name, bool autoUpdate) {
-  m_EffectiveName = name;
+  m_GivenName = name;
   m_NameWasSet = true;
   if (autoUpdate) TryAutoUpdate();
 }
@@ -104,6 +103,7 @@ void DynamicMinimapObject::ChangeName(const std::string& name, bool autoUpdate) 
 // ---- Places
 
 int StaticMiniMapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_STATIC_OBJECTS; }
+std::string StaticMiniMapObject::Name() const { return engine::Translate(m_TermName); }
 int GasStationMinimapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_GAS_STATIONS; }
 int GarageMinimapObject::Priority() const { return GameConstants::MINIMAP_PRIORITY_GARAGE_MARKER; }
 
@@ -117,8 +117,7 @@ engine::Task<void> StaticMiniMapObject::RegisterAsync() {
   if (m_TermName.empty()) engine::LogError("MiniMapObject [{}], TermName not set", Object().Name);
   m_Pose = {Object().Position(), {}};
   if (m_GenerateUniqueId) m_UniqueIdentifier = Utility::GenerateGUID();
-  m_Name = engine::Translate(m_TermName);
-  if (m_Name.empty()) engine::LogError("MiniMapObject [{}], translation not found for {}", Object().Name, m_TermName);
+  if (Name().empty()) engine::LogError("MiniMapObject [{}], translation not found for {}", Object().Name, m_TermName);
   MinimapControler::Instance()->Register(*this, false);
 }
 

@@ -13,7 +13,7 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
  public:
   engine::Pose Pose() const override { return m_Pose; }
   engine::ui::Picture MapIcon() const override { return m_Icon; }
-  std::string Name() const override { return m_EffectiveName; }
+  std::string Name() const override { return m_NameWasSet ? m_GivenName : m_Name.ToString(); }
   std::string UniqueIdentifier() const override { return m_EffectiveId; }
   engine::Color IconColor() const override { return m_Color; }
   int Priority() const override;
@@ -57,7 +57,7 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   bool m_Initialized = false, m_Registered = false, m_NameWasSet = false;
   engine::CancelSource m_Request;
   engine::Pose m_Pose;
-  std::string m_EffectiveId, m_EffectiveName;
+  std::string m_EffectiveId, m_GivenName;
 };
 
 // A place that stays where it is.
@@ -66,7 +66,7 @@ class StaticMiniMapObject : public engine::Component, public IMinimapAgent {
  public:
   engine::Pose Pose() const override { return m_Pose; }
   engine::ui::Picture MapIcon() const override { return m_Sprite; }
-  std::string Name() const override { return m_Name; }
+  std::string Name() const override;
   std::string UniqueIdentifier() const override { return m_UniqueIdentifier; }
   engine::Color IconColor() const override { return m_Color; }
   int Priority() const override;
@@ -82,7 +82,7 @@ class StaticMiniMapObject : public engine::Component, public IMinimapAgent {
 
  private:
   engine::Task<void> RegisterAsync();
-  std::string m_TermName, m_UniqueIdentifier, m_Name;
+  std::string m_TermName, m_UniqueIdentifier;
   bool m_GenerateUniqueId = true;
   engine::ui::Picture m_Sprite;
   engine::Color m_Color{1, 1, 1, 1};

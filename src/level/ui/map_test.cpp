@@ -57,6 +57,13 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   auto& panel = dynamic_cast<MinimapPanel&>(*hud->MinimapPanel);
   Vec3 start = town.Level->SelectedVehicle->Object().Position();
 
+  auto* station = engine::world.FindFirst<GasStationMinimapObject>();
+  REQUIRE(station);
+  const std::string english = station->Name();
+  engine::localization.SetLanguage("ru");
+  CHECK(station->Name() != english);
+  engine::localization.SetLanguage("en");
+
   for (IMinimapAgent* agent : std::vector(map->Agents))
     if (agent != map->PlayerAgent) map->Unregister(*agent, false);
   Marker far("Zebra", 0), one("Alpha", 3, true), two("Alpha", 3, true), three("Alpha", 3), late("Bravo", 3);

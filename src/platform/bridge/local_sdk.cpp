@@ -8,7 +8,6 @@
 #include "engine/platform/application.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
-#include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/unicode.h"
 #include "engine/types/document.h"
@@ -157,8 +156,6 @@ class NoReview final : public Review {  // there is no store, so nobody is asked
 class LocalDevice final : public Device {
   std::string Language() override {
     std::string_view code = engine::ThisHost().Locale;
-    const std::string& wanted = engine::options.Text("language");
-    if (!wanted.empty()) code = wanted;
     if (code.starts_with("zh_CN")) return "ChineseSimplified";
     if (code.starts_with("zh_TW")) return "ChineseTraditional";
     std::string name = Localization::FromIsoCode(code.substr(0, 2));
