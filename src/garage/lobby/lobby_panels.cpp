@@ -16,6 +16,7 @@
 #include "platform/statwell.h"
 #include "records/constants.h"
 #include "social/chat/user_manager.h"
+#include "social/ui/chat_view.h"
 
 namespace Drav::Garage::Lobby {
 
@@ -288,21 +289,6 @@ void LobbyCreateRoomPanel::CheckPlayerNickName() {
   m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
 }
 
-static std::string TextOfRefusal(const TesselChat::ChatException& refusal) {
-  using TesselChat::Reason;
-  switch (refusal.Reason) {
-    case Reason::OBSCENT: return engine::Translate("chat_username_obscent");
-    case Reason::INVALID_SYMBOLS:
-      return fmt::format("{} {}", engine::Translate("chat_username_invalid_symbols_prefix"),
-                         fmt::join(refusal.Extra, ", "));
-    case Reason::FORBIDDEN_WORD: return engine::Translate("chat_username_forbidden_world");
-    case Reason::TOO_LONG: return engine::Translate("chat_username_too_long");
-    case Reason::TOO_SHORT: return engine::Translate("chat_username_too_short");
-    case Reason::OTHER: return engine::Translate("chat_username_invalid");
-    default: return refusal.what();
-  }
-}
-
 Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
   if (!Utility::IsCooldownPassed("TrySetNickname", 0.5f, false) || CheckErrorNickname(newNickname)) co_return false;
   std::string refusal = engine::Translate("key_technical_issue");
@@ -311,7 +297,7 @@ Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
       co_await TesselChat::Chat::UserManager->UpdateUserName(newNickname);
       refusal.clear();
     } catch (const TesselChat::ChatException& refused) {
-      refusal = TextOfRefusal(refused);
+      refusal = TesselChat::UI::TextOfRefusedName(refused);
     } catch (const TesselChat::ChatUnreachable& error) {
       engine::LogWarning("The name can't be changed: {}", error.what());
     }

@@ -106,23 +106,6 @@ namespace TesselChat::Modules::UserEditor::UI {
 
 DESCRIBE(EditUserDialog) { FIELD(errorMessage); }
 
-static std::string RefusalOfName(const ChatException& refusal) {
-  using engine::Translate;
-  switch (refusal.Reason) {
-    case Reason::OBSCENT: return Translate("chat_username_obscent");
-    case Reason::INVALID_SYMBOLS: {
-      std::string text = Translate("chat_username_invalid_symbols_prefix") + " ";
-      for (size_t i = 0; i < refusal.Extra.size(); ++i) text += (i ? ", " : "") + refusal.Extra[i];
-      return text;
-    }
-    case Reason::FORBIDDEN_WORD: return Translate("chat_username_forbidden_world");
-    case Reason::TOO_LONG: return Translate("chat_username_too_long");
-    case Reason::TOO_SHORT: return Translate("chat_username_too_short");
-    case Reason::OTHER: return Translate("chat_username_invalid");
-    default: return TesselChat::UI::FailureText(refusal);
-  }
-}
-
 void EditUserDialog::Show(const std::string& username) {
   Ask(username);
   ValidateUsername(username);
@@ -144,9 +127,9 @@ engine::Task<void> EditUserDialog::Rename(std::string name) {
     co_await UserEditorModule::UpdateUserName(std::move(name));
     Close();
   } catch (const ChatException& refusal) {
-    errorMessage->ShowPlain(RefusalOfName(refusal));
+    errorMessage->ShowPlain(TesselChat::UI::TextOfRefusedName(refusal));
     if (Object().Active()) co_return;
-    TesselChat::UI::ShowToast(RefusalOfName(refusal));
+    TesselChat::UI::ShowToast(TesselChat::UI::TextOfRefusedName(refusal));
     Close();
   } catch (const ChatUnreachable& error) {  // the name itself may be fine
     errorMessage->ShowPlain(TesselChat::UI::FailureText(error));

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "app/panels/dialog_message.h"
+#include "engine/text/format.h"
 #include "engine/text/localization.h"
+#include "records/constants.h"
 #include "social/chat/service_modules.h"
 #include "social/clans/nickname_manager.h"
 
@@ -23,6 +25,23 @@ std::string FailureText(const std::exception& error) {
     if (error.what() == word) return engine::Translate(term);
   engine::LogWarning("The chat refused something: {}", error.what());
   return engine::Translate("key_error_occurred_try_again");
+}
+
+std::string TextOfRefusedName(const ChatException& refusal) {
+  using engine::Translate;
+  switch (refusal.Reason) {
+    case Reason::OBSCENT: return Translate("chat_username_obscent");
+    case Reason::INVALID_SYMBOLS:
+      return fmt::format("{} {}", Translate("chat_username_invalid_symbols_prefix"), fmt::join(refusal.Extra, ", "));
+    case Reason::FORBIDDEN_WORD: return Translate("chat_username_forbidden_world");
+    case Reason::TOO_LONG: {
+      constexpr int longest = Drav::Constants::GameConstants::CLAN_MAX_LENGTH_NAME;  // that the chat's server takes
+      return engine::FormatText(Translate("chat_username_too_long"), longest);
+    }
+    case Reason::TOO_SHORT: return Translate("chat_username_too_short");
+    case Reason::OTHER: return Translate("chat_username_invalid");
+    default: return FailureText(refusal);
+  }
 }
 
 void ShowToast(const std::string& text) {

@@ -9,6 +9,7 @@ namespace TesselChat::UI {
 
 // What went wrong, in the player's words.
 std::string FailureText(const std::exception& error);
+std::string TextOfRefusedName(const ChatException& refusal);
 void ShowToast(const std::string& text);  // plain text
 
 // Waits for a request to the chat server, and tells the player when it is refused.

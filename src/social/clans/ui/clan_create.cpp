@@ -2,6 +2,7 @@
 
 #include "data/player_data.h"
 #include "engine/text/localization.h"
+#include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
 #include "records/constants.h"
 
@@ -23,6 +24,8 @@ void ClanCreate::Initialize(ClanPanel& clanPanel) {
   m_InputName->SetLimit(GameConstants::CLAN_MAX_LENGTH_NAME);
   m_InputDescription->SetLimit(GameConstants::CLAN_MAX_LENGTH_DESCRIPTION);
   m_InputTag->SetLimit(GameConstants::CLAN_MAX_LENGTH_TAG);
+  Events::GameEvents::OnCrystalsChanged.Add(this, [this](int) { ShowWhetherPayable(); });
+  ShowWhetherPayable();
 }
 
 void ClanCreate::OnSelected() {
@@ -31,6 +34,10 @@ void ClanCreate::OnSelected() {
   m_TextPrice->Show(" " + IntExtensions::ToNumberString(Price));
   m_CurrentIconIndex = ClanIconVariantExtensions::ToIndex(ClanIconVariant::Default);
   SetIconPreview();
+}
+
+void ClanCreate::ShowWhetherPayable() {
+  m_ButtonCreate->SetFace(Data::PlayerData::Crystals().EnoughValue(Price) ? "main" : "other");
 }
 
 void ClanCreate::StepIcon(int step) {

@@ -25,6 +25,7 @@ class ClanCreate : public BaseClanPanel {
  private:
   void StepIcon(int step);
   void SetIconPreview();
+  void ShowWhetherPayable();
 
   engine::Ref<engine::ui::InputField> m_InputName, m_InputDescription, m_InputTag;
   engine::Ref<engine::ui::Image> m_ImagePreview;
