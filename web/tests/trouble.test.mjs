@@ -29,7 +29,7 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   const isLook = (url) => url.pathname === "/";
   await browser.context.route(isLook, (route) => (route.request().resourceType() === "fetch" ? route.fulfill({ body: '<script src="build-0/main.js">' }) : route.continue()));
   await tab.page.reload();
-  await tab.where("*new version of the game");
+  await tab.until("*new version of the game");
   await tab.picture("trouble 3 new version");
   await browser.context.unroute(isLook);
   const updated = tab.page.waitForEvent("load");
