@@ -27,15 +27,7 @@ void ButtonStartBuy::OnStart() {
     if (!CanStart()) TryRebuild();  // the car may have been won
   });
   GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
-  GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) {
-    TryRebuild();
-    // Only as it arrives: whoever buys paint for the car isn't to be taken away from it.
-    auto* manager = EntryPoint::Get<VehicleManager>();
-    auto* garage = EntryPoint::Get<UiGarageController>();
-    const auto* config = IsQuestContent && manager && garage ? manager->CurrentConfig() : nullptr;
-    if (config && config->UnlockType == UnlockType::WheelOfFortune && garage->WheelOfFortune)
-      garage->WheelOfFortune->Open();
-  });
+  GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) { TryRebuild(); });
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
   Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });
   Drav::Events::GameEvents::OnCrystalsChanged.Add(this, [this](int) { TryRebuild(); });

@@ -305,10 +305,10 @@ TEST_CASE("garage") {
       CHECK(camera.Object().Position().y < 7);
     }
     float far = view.Distance();
-    input.Feed({.What = InputEvent::Kind::Wheel, .Delta = {0, 3}});
-    input.BeginFrame(0.016f);
-    world.Frame(0.016);
-    input.BeginFrame(0.016f);
+    stage.Wheel(GarageStage::MiddleOf(*stage.Garage().PanelMain->ButtonStartBuy), 3);
+    stage.Wait(3);
+    CHECK(view.Distance() == far);  // over a panel it is the panel's
+    stage.Wheel({300, 300}, 3);
     stage.Wait(3);
     CHECK(view.Distance() < far);
     // A wall stops it, what can move does not.
@@ -432,17 +432,14 @@ TEST_CASE("garage") {
     CHECK(start.CanStart());
     CHECK(cars.SelectedVehicleIndex == cars.CurrentVehicleIndex);
   }
-  SUBCASE("the wheel opens as its car arrives, and not again while the car is painted") {
+  SUBCASE("who leafs past the wheel's car stays with the cars, and its button leads to the wheel") {
     GarageStage stage;
     stage.Cars().SelectVehicleBy(content.Find<VehicleManagment::VehicleCofiguraton>("models/goliath"));
     stage.Wait(1);
     auto& wheel = *stage.Garage().WheelOfFortune;
-    REQUIRE(wheel.IsOpen());
-    wheel.Close();
-    stage.Wait(1);
-    Data::PlayerData::Money().Add(100, false);
-    stage.Wait(1);
     CHECK_FALSE(wheel.IsOpen());
+    stage.Click(*stage.Garage().PanelMain->ButtonStartBuy->Button);
+    CHECK(wheel.IsOpen());
   }
   SUBCASE("the offers that pay once go on where they were left") {
     GarageStage stage;
@@ -588,13 +585,16 @@ TEST_CASE("garage") {
     GarageStage stage;
     auto& garage = stage.Garage();
     auto& cars = stage.Cars();
+    Data::PlayerData::PurchaseVehicle(cars.VehicleIds[5]);
     stage.Click(*garage.PanelMain->ButtonVehicle);
     stage.Wait(1);
     auto& list = *garage.VehicleSelectionPanel->Content;
     REQUIRE(list.Count() == int(cars.VehicleIds.size()));
+    CHECK(Texts(*list.RowOf(1)).contains("Yours"));  // the player's cars come first
+    stage.Look("cars-own");
     stage.Click(*list.RowOf(2)->Get<ui::Button>());
     stage.Wait(0.3f);
-    CHECK(cars.CurrentVehicleIndex == 2);
+    CHECK(cars.CurrentVehicleIndex == 1);
     CHECK(list.RowOf(2)->Get<UI::VehicleSelectionButton>()->IsSelected);
     stage.Press(Key::Escape);
     stage.Wait(0.5f);

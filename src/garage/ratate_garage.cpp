@@ -1,6 +1,7 @@
 #include "garage/ratate_garage.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "customisation/livery/editor_livery_painter.h"
 #include "customisation/livery/livery_painter_manager.h"
@@ -64,7 +65,9 @@ void RatateGarage::OnSetTarget(Kelto::LiveryCreatorSystem::LiveryTarget* liveryT
 bool RatateGarage::OnPointer(const engine::ui::PointerEvent& event) {
   using Kind = engine::ui::PointerEvent::Kind;
   if (event.What == Kind::Drag) OnDrag({event.Delta.x, -event.Delta.y});
-  return event.What == Kind::BeginDrag || event.What == Kind::Drag || event.What == Kind::EndDrag;
+  if (event.What == Kind::Wheel) m_Wheel += event.Delta.y;
+  return event.What == Kind::Wheel || event.What == Kind::BeginDrag || event.What == Kind::Drag ||
+         event.What == Kind::EndDrag;
 }
 void RatateGarage::OnDrag(Vec2 delta) {
   if (!cameraTransform || !target) return;
@@ -89,9 +92,9 @@ void RatateGarage::LookFrom(const engine::Quat& car, float yaw, float tilt) {
   m_Gliding = true;
   m_GlideTo = {std::atan2(ahead.x, ahead.z) * engine::RadToDeg + yaw, tilt};
 }
-float RatateGarage::ZoomInput() const {
-  if (!m_IsMobile)
-    return TesselChat::Modules::Chat::UI::ChatPanel::IsChatOpen() ? 0 : engine::input.Axis("Mouse ScrollWheel");
+float RatateGarage::ZoomInput() {
+  const float turned = std::exchange(m_Wheel, 0.f) * 0.1f;
+  if (!m_IsMobile) return TesselChat::Modules::Chat::UI::ChatPanel::IsChatOpen() ? 0 : turned;
   const auto& touches = engine::input.Touches();
   if (touches.size() != 2) return 0;
   Vec2 between = touches[0].Position - touches[1].Position, moved = touches[0].Delta - touches[1].Delta;

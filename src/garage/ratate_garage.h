@@ -49,7 +49,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   static constexpr float DragTimeoutThreshold = 0.2f;  // seconds without a move that end a drag
   float scrollSensitivity() const { return m_IsMobile ? m_ScrollSensitivityMobile : m_ScrollSensitivityPC; }
   float scrollSmoothing() const { return m_IsMobile ? m_ScrollSmoothingMobile : m_ScrollSmoothingPC; }
-  float ZoomInput() const;
+  float ZoomInput();
   void UseLimits();
   engine::Vec3 FreePosition() const;  // as if there were no walls
   engine::Quat Rotation() const { return engine::Quat::Euler(tiltAngle, lookAngle, 0); }
@@ -74,6 +74,7 @@ class RatateGarage : public engine::Component, public engine::ui::IPointerTarget
   float dragSmoothingFactor = 0.3f, maxDragDelta = 10, minDragThreshold = 0.05f;
   bool isDragging = false, m_CanRotate = false;
   double lastDragTime = 0;
+  float m_Wheel = 0;  // turned over the stage itself since the last frame, not over a list
   engine::Vec2 lastDragDelta;
   float velocityX = 0, velocityY = 0;
   engine::Ref<Kelto::LiveryCreatorSystem::EditorLiveryPainter> m_LiveryPainter;

@@ -93,6 +93,11 @@ TEST_CASE("shop") {
   SUBCASE("offers come and go") {
     ShopStage stage;
     auto& group = dynamic_cast<ShopItemGroupRefreshing&>(stage.Group("cars"));
+    auto buyOne = [&] {  // not the one that the starter's kit has too
+      auto cars = group.GetAvailableShopItems();
+      cars[cars[0]->UniqueID() == "car_wren"]->TryPurchase();
+      stage.TakeAll();
+    };
     auto today = group.GetAvailableShopItems();
     REQUIRE(today.size() == 3);
     stage.Return();
@@ -321,7 +326,8 @@ TEST_CASE("special offers") {
   auto& selector = stage.The<SpecialOfferPopupControllerUI>();
   auto& popup = stage.The<ShopPopupUIController>();
   auto& wayBack = stage.The<ShopPopupItemUIButton>();
-  stage.Save->SetString(ShopPopupUIController::SAVE_KEY_POPUP_LAST_SHOP_ITEM, "racer_kit");
+  stage.Pass(3 * 86400);  // to a Monday, when the workshop's kit is on offer
+  stage.Save->SetString(ShopPopupUIController::SAVE_KEY_POPUP_LAST_SHOP_ITEM, "workshop_kit");
   CHECK_FALSE(wayBack.Object().Active());
 
   REQUIRE(selector.CanShowPopup());
@@ -335,7 +341,7 @@ TEST_CASE("special offers") {
   CHECK_FALSE(selector.IsOpen());
 
   popup.TryDisplay();
-  CHECK(popup.DisplayedShopItem() == &stage.Item("racer_kit"));
+  CHECK(popup.DisplayedShopItem() == &stage.Item("workshop_kit"));
   popup.Display(&stage.Item("starter_kit"), false);  // in its place
   CHECK(world.FindAll<ShopItemUI>().size() == 1);
   popup.Back();

@@ -17,6 +17,7 @@ DESCRIBE(PainterDecalShopPanel) {}
 DESCRIBE(PainterDecalLayersPanel) {}
 
 void PainterSlotsPanelBase::Init(EditorLiveryPainterUI& painterUI) {
+  m_View = painterUI;
   _manager = painterUI.Manager();
   _editorPainter = painterUI.EditorPainter();
   _blockerPanelOpener.Init(painterUI);
@@ -174,6 +175,13 @@ HitUV PainterDecalShopPanel::FindPaintInTheMiddle() const {
 
 void PainterDecalShopPanel::OnClickSlot(PainterSlotUIBase& slot) {
   const LiveryDecalConfig* config = static_cast<PainterDecalShopSlotUI&>(slot).CurrentConfig();
+  const auto tried = _editorPainter->TryGetSelectedDecal();
+  const bool isPlaced = tried && HasInstallationCandidates() && *tried != _installationCandidates.back().decal;
+  if (isPlaced) return m_View->Ask("decals_replace", [this, config] { TryOn(config); });  // he has put work into it
+  TryOn(config);
+}
+
+void PainterDecalShopPanel::TryOn(const LiveryDecalConfig* config) {
   ClearInstallationCandidates();
   _selectedDecalConfig = config;
   UpdateSelectedSlot();

@@ -27,6 +27,7 @@ class PainterSlotsPanelBase : public engine::Component {
   InstallationData GetInstallationData() const;
   bool HasInstallationCandidates() const { return !_installationCandidates.empty(); }
   bool TryInstallCandidates();
+  bool IsInstallationCandidate(int globalIndex) const;
 
  protected:
   virtual void OnClickSlot(PainterSlotUIBase& slot) = 0;
@@ -38,10 +39,10 @@ class PainterSlotsPanelBase : public engine::Component {
   template <class Slot, class F> void FillSlots(int count, F display);
   void UpdateSelectedSlot() { _slotsParent->Refresh(); }
   void AddInstallationCandidate(const DecalData& decal);  // the one that the painter has just added
-  bool IsInstallationCandidate(int globalIndex) const;
   void ClearInstallationCandidates();
   void TellNoRoom() const;
 
+  engine::Ref<EditorLiveryPainterUI> m_View;
   engine::Ref<LiveryPainterManager> _manager;
   engine::Ref<EditorLiveryPainter> _editorPainter;
   std::vector<DecalCandidate> _installationCandidates;
@@ -72,6 +73,7 @@ class PainterDecalShopPanel : public PainterSlotsPanelBase {
   bool IsSlotSelected(const PainterSlotUIBase& slot) const override;
   void OnNeedUpdateDisplayedDecals() override { DisplayDecals(); }
   void OnEmptyInstallationCandidates() override;
+  void TryOn(const LiveryDecalConfig* config);
   HitUV FindPaintInTheMiddle() const;
 
   const LiveryDecalConfig* _selectedDecalConfig = nullptr;

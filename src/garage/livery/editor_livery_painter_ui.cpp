@@ -83,7 +83,7 @@ void DecalManipulatorUI::Init(EditorLiveryPainterUI& view) {
     if (auto decal = _editorPainter->TryGetSelectedDecal()) _editorPainter->SetSelectedDecalFlipX(!decal->flipX);
   });
   _buttonDuplicate->OnClick.Add(&view, &EditorLiveryPainterUI::TryDuplicateSelectedDecal);
-  _buttonDelete->OnClick.Add(this, [this] { _editorPainter->RemoveDecal(_editorPainter->SelectedDecalIndex()); });
+  _buttonDelete->OnClick.Add(&view, &EditorLiveryPainterUI::RemoveSelectedDecal);
 }
 
 void DecalManipulatorUI::Show() {
@@ -160,15 +160,29 @@ void EditorLiveryPainterUI::Close() {
   EditorPainter().SetTarget(nullptr);
 }
 
+void EditorLiveryPainterUI::Ask(const char* term, std::function<void()> yes) {
+  using Drav::DialogMessage;
+  auto ifOpen = [self = engine::Ref(this), yes = std::move(yes)] {
+    if (self) yes();
+  };
+  DialogMessage::ShowAsync(engine::Translate(term),
+                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(ifOpen)})
+      .Detach();
+}
+
 void EditorLiveryPainterUI::Leave() {
   if (!ShownPanel().HasInstallationCandidates()) return Close();
-  auto close = [self = engine::Ref(this)] {
-    if (self) self->Close();
-  };
-  using Drav::DialogMessage;
-  DialogMessage::ShowAsync(engine::Translate("decals_leave"),
-                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(close)})
-      .Detach();
+  Ask("decals_leave", [this] { Close(); });
+}
+
+// What was paid for doesn't go with a single click, and no other one is in its place for the next.
+void EditorLiveryPainterUI::RemoveSelectedDecal() {
+  const int index = EditorPainter().SelectedDecalIndex();
+  if (ShownPanel().IsInstallationCandidate(index)) return EditorPainter().RemoveDecal(index);
+  Ask("decals_remove", [this, index] {
+    EditorPainter().RemoveDecal(index);
+    EditorPainter().SetSelectedDecalIndex(-1);
+  });
 }
 
 PainterSlotsPanelBase& EditorLiveryPainterUI::ShownPanel() const {

@@ -69,7 +69,9 @@ class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningS
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;  // also lets go of the car
-  void Leave();           // asks first while a sticker is only tried on
+  void Ask(const char* term, std::function<void()> yes);
+  void RemoveSelectedDecal();
+  void Leave();  // asks first while a sticker is only tried on
   void TryDuplicateSelectedDecal() { ShownPanel().DuplicateSelectedDecal(); }
 
   LiveryPainterManager& Manager() const { return *_manager; }

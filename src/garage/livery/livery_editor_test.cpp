@@ -1,6 +1,7 @@
 // The livery editor as a player meets it.
 #include <doctest/doctest.h>
 
+#include "app/panels/dialog_message.h"
 #include "customisation/livery/editor_livery_input_controller.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/core/hook.h"
@@ -53,6 +54,12 @@ struct EditorStage : Drav::Garage::GarageStage {
     list->ShowRow(row, 0);
     Wait(0.2f);
     Click(*list->RowOf(row)->Get<ui::Button>());
+    Wait(0.1f);
+  }
+  void Answer(bool yes) {
+    auto& dialog = *world.FindFirst<Drav::DialogSystem::UI::DialogSubPanel>();
+    auto buttons = dialog.Object().GetAllInChildren<ui::Button>(false);
+    (yes ? buttons.back() : buttons.front())->Press();
     Wait(0.1f);
   }
   std::string Offer() const { return Part("buy").Get<ui::Button>()->Label()->Shown(); }
@@ -153,7 +160,13 @@ TEST_CASE("decals are placed, shaped, paid for and kept") {
     stage.Look("decals-layers" + tail);
     stage.ClickRow("layers", 1);
     CHECK(stage.Painter->GetDecalsCount() == 2);
+    stage.Press("buttonDelete");  // it is paid for
+    stage.Answer(false);
+    CHECK(stage.Painter->GetDecalsCount() == 2);
     stage.Press("buttonDelete");
+    stage.Answer(true);
+    CHECK(stage.Painter->GetDecalsCount() == 1);
+    CHECK_THROWS(stage.Part("buttonDelete"));  // no other one took its place
     stage.GarageStage::Press(Key::Escape);
     CHECK(stage.Saved().size() == 1);
     CHECK(stage.Cars().CurrentVehicle->Tuning->Data.Decals == stage.Saved());
@@ -281,7 +294,6 @@ TEST_CASE("every car takes a decal from every side, and carries the plates that 
     }
     stage.View->Close();
     stage.Cars().Next();
-    stage.Garage().WheelOfFortune->Close();  // which its prize has opened
     stage.Wait(0.5f);
   } while (stage.Cars().CurrentVehicle->Id() != first);
 }

@@ -141,10 +141,10 @@ std::vector<ButtonData> TuningManager::SortDatas(std::vector<ButtonData> datas, 
 
 std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) const {
   if (button.IsInstalled) return Translate("key_used");
-  if (button.IsPurchased()) return "";
-  if (button.Index() < 0) return Translate("key_reset");
+  if (button.Index() < 0) return button.IsPurchased() ? "" : Translate("key_reset");
+  if (button.IsPurchased()) return Translate("key_yours");
   switch (button.UnlockType()) {
-    case TuningUnlockType::Free: return "";
+    case TuningUnlockType::Free: return Translate("key_yours");
     case TuningUnlockType::BuyByMoney:
     case TuningUnlockType::BuyByCrystal: return PriceOf(button.Price(), button.UnlockType()).SpacedText();
     case TuningUnlockType::ClanLevel:

@@ -146,6 +146,7 @@ void TuningManager::BackButtonActionToMenu() {
 }
 void TuningManager::BackButtonAction() {
   m_Loading.Cancel();
+  if (m_SlidersMoved && m_CurrentVehicle && m_Selected && m_Selected->IsPurchased()) ApplyTuning(false);
   SelectedType = TuningType::None;
   if (m_CurrentVehicle) ResetTuningToInstalled();
   Clear();
@@ -167,6 +168,7 @@ void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
   m_SetPanel->RebuildButtonApply(button.IsInstalled, button.Price(),
                                  button.IsPurchased() ? TuningUnlockType::Free : button.UnlockType());
   m_SetPanel->Configurator->InitilizeConfigurator(m_InstalledTuningData);
+  m_SlidersMoved = false;
   ApplyTuning(true);
 }
 
@@ -177,11 +179,13 @@ void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, b
 
 // What is ours and fitted can be fitted anew.
 void TuningManager::SetTintingSliderChanged() {
+  m_SlidersMoved = true;
   if (IsSelectedInstalled() && m_Selected->IsPurchased())
     m_SetPanel->RebuildButtonApply(false, 0, TuningUnlockType::Free);
 }
 
 void TuningManager::SetSizeSliderChanged() {
+  m_SlidersMoved = true;
   if (!m_Selected) return;
   m_Selected->Remove();
   m_SetPanel->RebuildButtonApply(false, m_Selected->Price(),
@@ -246,6 +250,7 @@ void TuningManager::ApplyTuning(bool preview) {
     if (button.Index() >= 0) button.MarkAsPurchased();
     m_SetPanel->RebuildButtonApply(true, 0, TuningUnlockType::Free);
     m_InstalledTuningData = m_TuningData;
+    m_SlidersMoved = false;
   }
   m_CurrentVehicle->Tuning->SetDataAsync(m_TuningData, LifeToken()).Detach();
 }

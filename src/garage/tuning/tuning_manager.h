@@ -96,6 +96,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   engine::Ref<Vehicle> m_CurrentVehicle;
   std::string m_CurrentVehicleId;
   VehicleTuningData m_TuningData, m_InstalledTuningData;  // what the car shows, and what it keeps
+  bool m_SlidersMoved = false;  // of the selected element; one that is his own keeps them when he goes back
   std::vector<TuningType> m_Types;
   engine::Ref<UI::TuningTypeButton> m_SelectedTypeButton;
   std::vector<engine::Ref<UI::TuningSetButtonBase>> m_SetButtons;

@@ -196,6 +196,16 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   shop.TryBuyTuning();
   CHECK(PlayerData::Money().Get() == money);
   CHECK(std::pair(worn.WheelSizeFront, worn.WheelAngleFront) == std::pair(1.1f, 5.f));
+
+  panel->Configurator->SetupSizeSlider->Set(1.3f);
+  shop.BackButtonActionToMenu();  // his own keeps its setting
+  CHECK(worn.WheelSizeFront == 1.3f);
+  shop.SelectedMenuType(TuningType::Suspension);
+  shop.SetButtons()[1]->Click();  // nobody's yet
+  panel->Configurator->SetupSizeSlider->Set(0.9f);
+  shop.BackButtonActionToMenu();
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.3f, 1.f));
+  CHECK(PlayerData::Money().Get() == money);
 }
 
 TEST_CASE("an element's button hears one click, shows what there is a picture of, and forgets both when it is reused") {
@@ -361,8 +371,12 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   CHECK(worn().PlateNumber == before);
   EntryPoint::Get<TuningManager>()->SelectedMenuType(TuningType::Plate);
   plates->Select(1);
-  plates->Perform();
   PlayerData::Crystals().Set(30);
+  auto& perform = *plates->Object().FindChild("buttonPerform")->Get<engine::ui::Button>();
+  stage.Click(perform);
+  stage.Click(perform);  // a double click doesn't pay for taking it off
+  CHECK(PlayerData::Crystals().Get() == 30);
+  stage.Wait(1);
   plates->Perform();
   plates->Perform();  // fits it again
   CHECK(PlayerData::Crystals().Get() == 5);
