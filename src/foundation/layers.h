@@ -11,6 +11,7 @@ enum : int {
   World = GameConstants::LAYER_WORLD,                         // of the world as well, but it breaks no prop
   PassiveCar = GameConstants::LAYER_ONLY_WORLD_COLLISION,     // stands in nobody's way
   CarDetection = GameConstants::LAYER_CAR_DETECTION_TRIGGER,  // its own trigger, which stays while it is passive
+  Hitch = 10,                                                 // where a trailer can be taken along
   Car = 9,                                                    // whatever drives: players, traffic, trains
   Studio = 30,                                                // what is photographed out of sight
 };

@@ -246,6 +246,7 @@ engine::Routine LevelManager::MoveVehicle(engine::Pose pose) {
   engine::Ref<Vehicle> vehicle = SelectedVehicle;
   if (!vehicle) co_return;
   engine::Ref<engine::RigidBody> body = vehicle->CarController->RB;
+  if (vehicle->CarController->ConnectedTrailer) vehicle->CarController->TryConnectDisconnectTrailer();  // it stays here
   body->SetKinematic(true);
   co_await engine::PhysicsStep();
   if (!vehicle) co_return;

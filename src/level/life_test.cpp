@@ -15,6 +15,8 @@
 #include "level/world/triggers.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/car_controller_input.h"
+#include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::life_test {
@@ -167,6 +169,39 @@ TEST_CASE("a wall of crates stands a slow car, bursts before a fast one, and is 
   Play(20);
   CHECK(crate.Active());
   CHECK(Distance(crate.Position(), place) < 0.01f);
+}
+
+TEST_CASE("a trailer is taken along, follows round a bend, and stays where it is left") {
+  Town town;
+  Play(3);
+  for (auto* parked : world.FindAll<Kiv::TrailerController>()) {
+    CHECK(parked->Object().Up().y > 0.98f);
+    CHECK(Length(parked->RB->Velocity()) < 0.05f);
+  }
+  auto& trailer = *world.FindFirst<Kiv::TrailerController>();
+  auto& car = *town.Level->SelectedVehicle->CarController;
+  const Quat east = Quat::Euler(0, 90, 0);
+  trailer.Object().SetPose({135, 0.1f, 244}, east);
+  town.Level->VehicleMoveTo({135 + 2.5f - car.TrailerConnectorPosition->LocalPosition().z, 0.3f, 244}, east);
+  Play(1.5f);
+  auto gap = [&] {
+    return Distance(car.TrailerConnectorPosition->Position(), trailer.TrailerConnectorPosition->Position());
+  };
+  REQUIRE(car.NearestTrailer == &trailer);
+  town.Level->CarControllerInput->ConnectTrailer();
+  Play(2);
+  CHECK(gap() < 0.1f);
+  town.Level->CarControllerInput->SetAcceleration(0.7f);
+  Play(4);
+  town.Level->CarControllerInput->SetSteer(0.3f);
+  Play(1.5f);
+  CHECK(car.SpeedInHour() > 20);
+  CHECK(gap() < 0.2f);
+  CHECK(trailer.Object().Up().y > 0.9f);
+  town.Level->CarControllerInput->ConnectTrailer();
+  Play(3);
+  CHECK(gap() > 5);
+  CHECK(Length(trailer.RB->Velocity()) < 1);
 }
 
 TEST_CASE("regions, fines and presents are remembered, and the time away counts") {

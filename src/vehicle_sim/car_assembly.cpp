@@ -42,6 +42,10 @@ void CarAssembly::OnCreate() {
   m_Car->BaseViews = {model.Panel("body"), model.FarBody()};
   m_Car->FirstPersonCameraPos = model.Eyes();
   m_Car->SteerWheel = model.SteeringWheel();
+  SceneObject& hitch = world.Create("hitch", &Object());
+  hitch.SetLocalPosition({0, 0.42f, model.Panel("body")->Mesh()->Bounds().Min.z - 0.1f});
+  m_Car->TrailerConnectorPosition = hitch;
+  m_Car->TrailerConnectorMask = 1u << Drav::Layers::Hitch;
   m_Damage->IgnoreDeformMeshes = model.Unbending();
   m_Effects->FitTo(model.Shape());
 }

@@ -84,7 +84,9 @@ void TrailerController::OnPhysicsStep() {
   if (TrailerSupportObject && LengthSquared(TrailerSupportObject->LocalPosition() - SupportTargetPos) >= 1e-10f)
     TrailerSupportObject->SetLocalPosition(MoveTowards(TrailerSupportObject->LocalPosition(), SupportTargetPos, step));
 
-  if (!ConfigurableJoint && ConnectedToCar) ConnectedToCar->TryConnectDisconnectTrailer();  // it broke
+  // The joint broke, or the driver has taken another car.
+  if (ConnectedToCar && (!ConfigurableJoint || !ConnectedToCar->Running()))
+    ConnectedToCar->TryConnectDisconnectTrailer();
   if (ConfigurableJoint && !ConnectedToCar) {
     world.Destroy(ConfigurableJoint.get());
     AfterJointCreate = false;
