@@ -67,12 +67,13 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
 
 // After a start of the machine the database may come later than the chat.
 static void WaitUntilItAnswers(engine::DocumentStore& store) {
-  constexpr int linesEach = 60;
+  using Clock = std::chrono::steady_clock;
   JsonValue ignored;
-  for (int seconds = 0; !StopRequested; ++seconds) {
+  for (Clock::time_point nextLine{}; !StopRequested; std::this_thread::sleep_for(std::chrono::seconds(1))) {
     if (store.Find("ChatUsers", "_id", "none", ignored) != engine::StoreStatus::Unavailable) return;
-    if (seconds % linesEach == 0) engine::LogWarning("chat: waiting for the database, which doesn't answer");
-    std::this_thread::sleep_for(std::chrono::seconds(1));
+    if (Clock::now() < nextLine) continue;
+    nextLine = Clock::now() + std::chrono::minutes(1);
+    engine::LogWarning("chat: waiting for the database, which doesn't answer");
   }
 }
 
