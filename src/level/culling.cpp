@@ -10,12 +10,12 @@ DESCRIBE(CullingManager) {
   FIELDS(m_UpdateInterval, m_DistanceThreshold, m_SkipInactiveObjects, m_UseBatching, m_ObjectsPerFrame);
 }
 
-bool IsSeen(const engine::Vec3& place) {
+bool IsSeen(const engine::Vec3& place, float around) {
   auto* camera = engine::Camera::Main();
   if (!camera) return false;
   const engine::Vec3 way = place - camera->Object().Position();
   const float distance = Length(way);
-  return distance < 30 || (distance < 170 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
+  return distance < around || (distance < 170 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
 }
 
 void CullingObject::OnCreate() {

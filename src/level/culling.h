@@ -15,7 +15,7 @@ namespace Drav::Gameplay::Environment {
 class CullingManager;
 
 // Whether the player would notice something that comes or goes there.
-bool IsSeen(const engine::Vec3& place);
+bool IsSeen(const engine::Vec3& place, float around = 30);  // around: metres within which he notices it behind him, too
 
 class CullingObject : public engine::Component {
   CLASS(CullingObject, engine::Component)

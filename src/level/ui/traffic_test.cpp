@@ -6,7 +6,7 @@
 #include "level/world/traffic_manager.h"
 #include "vehicle_sim/car_controller.h"
 
-TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, and drives on when the street is free") {
+TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, and drives on by itself") {
   using namespace engine;
   using namespace Drav::Gameplay::Environment;
   Kiv::GameSettings::SetMobilePlatform(false);
@@ -33,19 +33,27 @@ TEST_CASE("a car of the traffic that is hit slides away, can be pushed aside, an
   Drav::Play(0.3f);
   slowest = Length(player.CarController->RB->Velocity());
   CHECK(slowest > 1);  // it was no wall
-  // Who stands bumper to bumper behind it has no run-up.
-  Drav::Play(3);
-  Vec3 ahead = target->Object().Forward(), rests = target->Object().Position();
-  player.ResetVehicleTo(rests - ahead * 4.5f + Vec3{0, 0.1f, 0}, Quat::Look(ahead));
+  // Where no lane leads away it can be pushed, also by who stands bumper to bumper behind it and has no run-up.
+  const Pose lane{hitAt, target->Object().Rotation()};
+  auto standBehind = [&](const Pose& there) {
+    target->Object().SetPose(there);
+    target->Body().SetVelocity({});
+    player.ResetVehicleTo(there.Position - there.Rotation * Vec3{0, -0.1f, 4.5f}, there.Rotation);
+  };
+  const Vec3 field{125, 0.3f, 244};
+  standBehind({field, Quat::Euler(0, 90, 0)});
   Drav::Play(5);
-  input.Feed({.What = InputEvent::Kind::KeyDown, .Key = Key::W});
-  for (float passed = 0; passed < 6; passed += 0.02f) {
-    input.BeginFrame(0.02f);
-    world.Frame(0.02);
+  for (auto [what, seconds] : {std::pair{InputEvent::Kind::KeyDown, 6.f}, {InputEvent::Kind::KeyUp, 1.f}}) {
+    input.Feed({.What = what, .Key = Key::W});
+    for (float passed = 0; passed < seconds; passed += 0.02f) {
+      input.BeginFrame(0.02f);
+      world.Frame(0.02);
+    }
   }
-  input.Feed({.What = InputEvent::Kind::KeyUp, .Key = Key::W});
-  CHECK(Distance(rests, target->Object().Position()) > 4);
-  town.Level->VehicleMoveTo(hitAt + Vec3{0, 0.3f, 60}, {});
+  CHECK(target->Loose());
+  CHECK(Distance(field, target->Object().Position()) > 4);
+  // On its lane it drives on, though whoever has hit it stays where he is.
+  standBehind(lane);
   Drav::Play(16);
   CHECK(!target->Loose());
   Kiv::GameSettings::SetMobilePlatform(true);

@@ -13,6 +13,9 @@ namespace Drav::Gameplay::Environment {
 using engine::Vec3;
 using Navigation::Lane;
 
+// Who is held up for so many seconds goes away as soon as nobody looks, also from this many metres behind the camera.
+constexpr float LongestJam = 25, CloseBehind = 12;
+
 DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
 
 float TrafficManager::PrepareSome() {
@@ -105,7 +108,8 @@ void TrafficManager::OnUpdate() {
   const TrafficCar& car = m_Traffic->Cars[m_Checked];
   Vec3 place = m_Drivers[m_Checked].Car->Object().Position();
   bool lost = car.Parked && !m_Drivers[m_Checked].Car->Loose();
-  if (lost || Distance(place, m_Center) > m_Far + 40 || (car.Stuck > 30 && !IsSeen(place))) Relocate(m_Checked, false);
+  bool jammed = m_Drivers[m_Checked].Crawled > LongestJam && !IsSeen(place, CloseBehind);
+  if (lost || jammed || Distance(place, m_Center) > m_Far + 40) Relocate(m_Checked, false);
 }
 
 // While the window is hidden and the player's car stands, the others wait where they are.
@@ -134,6 +138,7 @@ void TrafficManager::MoveCar(size_t index, float seconds) {
   driver.Car->SetLamps(car.Acceleration < -0.8f || car.Speed < 0.3f, blinker,
                        float(engine::loop.Time.Game) + float(index) * 0.37f, m_IsDark);
   HearEngine(driver, car.Speed);
+  driver.Crawled = car.Speed > 2 ? 0 : driver.Crawled + seconds;
   driver.NextHorn -= seconds;
   if (car.Waited > 2.5f && driver.NextHorn < 0) Honk(driver);
 }
@@ -222,32 +227,43 @@ void TrafficManager::WaitForRescue(size_t index, float seconds) {
   Vec3 place = driver.Car->Object().Position();
   if (driver.Rested > 3 && TryRejoin(index)) return;
   if (driver.Rested > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
-  if (driver.Rested > 12 && Distance(place, m_Center) > 40 && !IsSeen(place)) Relocate(index, false);
+  if (driver.Rested > 12 && !IsSeen(place, driver.Rested > LongestJam ? CloseBehind : 40)) Relocate(index, false);
 }
 
-// Whoever still stands on his wheels, near his lane and in its direction, drives on.
+// Whoever still stands on his wheels drives on in a lane beside him. If that takes long, he also turns for it, or
+// leaves the junction that he stands in.
 bool TrafficManager::TryRejoin(size_t index) {
   Driver& driver = m_Drivers[index];
   engine::Pose pose = driver.Car->Object().Pose();
+  const Vec3 forward = pose.Rotation * Vec3::Forward;
   if ((pose.Rotation * Vec3::Up).y < 0.9f) return false;
-  for (const TrafficObstacle& obstacle : m_Traffic->Obstacles) {
-    float distance = Distance(obstacle.At, pose.Position);
-    if (distance > 0.5f && distance < 7) return false;  // somebody is still in the way
-  }
+  const bool insists = driver.Rested > 6;
+  const float leastAlong = insists ? 0 : 0.6f, beside = 4, ahead = 16;
   const std::vector<Lane>& lanes = m_Traffic->Roads().Lanes();
   int best = -1;
-  float closest = 4;
+  float closest = insists ? ahead : beside;
   for (size_t i = 0; i < lanes.size(); ++i) {
     if (lanes[i].Road < 0 || LengthSquared(lanes[i].Line[0] - pose.Position) > 400 * 400) continue;
-    float way = lanes[i].Closest(pose.Position), distance = Distance(lanes[i].At(way), pose.Position);
-    if (distance >= closest || Dot(lanes[i].Direction(way), pose.Rotation * Vec3::Forward) < 0.6f) continue;
+    const float way = lanes[i].Closest(pose.Position);
+    const Vec3 there = lanes[i].At(way) - pose.Position;
+    const float distance = Length(there);
+    if (distance >= closest || Dot(lanes[i].Direction(way), forward) < leastAlong) continue;
+    if (distance > beside && Dot(there, forward) < distance * 0.6f) continue;
     closest = distance;
     best = int(i);
   }
   if (best < 0) return false;
+  const Lane& lane = lanes[size_t(best)];
+  float way = lane.Closest(pose.Position);
+  auto isFree = [&](float place) {
+    return place >= 0 && CanSwing(index, {lane.At(place), engine::Quat::Look(lane.Direction(place))});
+  };
+  const float farthest = way - (insists ? 9 : 0);  // he also backs away from whom he touches
+  while (!isFree(way))
+    if ((way -= 3) < farthest) return false;
   std::vector<TrafficObstacle> others;
   std::swap(others, m_Traffic->Obstacles);  // it is one of them itself
-  bool placed = m_Traffic->Place(index, best, lanes[size_t(best)].Closest(pose.Position), 5.5f);
+  bool placed = m_Traffic->Place(index, best, way, 5.5f);
   std::swap(others, m_Traffic->Obstacles);
   if (!placed) return false;
   m_Traffic->Cars[index].Speed = 0;
@@ -255,6 +271,35 @@ bool TrafficManager::TryRejoin(size_t index) {
   driver.Return = 0;
   driver.Car->Rejoin();
   return true;
+}
+
+// Into its lane without touching anybody. What stands further on is passed as by everybody else.
+bool TrafficManager::CanSwing(size_t index, const engine::Pose& to) const {
+  constexpr float halfWidth = 0.9f, margin = 0.25f, reach = 25;
+  const TrafficCarBody& car = *m_Drivers[index].Car;
+  const engine::Pose from = car.Object().Pose();
+  const float end = car.Length() / 2 - halfWidth;
+  std::vector<TrafficObstacle> others = m_Traffic->Obstacles;
+  for (const TrafficCar& other : m_Traffic->Cars)
+    if (!other.Parked) {
+      const engine::Pose pose = m_Traffic->PoseOf(other);
+      others.push_back({pose.Position, pose.Rotation * Vec3::Forward, {}, other.Length / 2});
+    }
+  return std::ranges::all_of(others, [&](const TrafficObstacle& other) {
+    const float distance = Distance(other.At, from.Position);
+    if (distance < 0.5f || distance > reach) return true;  // it is one of them itself
+    auto gap = [&](float share) {
+      const Vec3 middle = Lerp(from.Position, to.Position, share);
+      const Vec3 along = Slerp(from.Rotation, to.Rotation, share) * Vec3::Forward;
+      float nearest = 1e9f;
+      for (float place : {-end, 0.f, end}) nearest = std::min(nearest, other.DistanceTo(middle + along * place));
+      return nearest - halfWidth;
+    };
+    const float least = std::min(margin, gap(0)) - 0.02f;  // bumpers that touch may part
+    for (float share = 0.1f; share < 1.05f; share += 0.1f)
+      if (gap(share) < least) return false;
+    return true;
+  });
 }
 
 // ---- Coming and going
