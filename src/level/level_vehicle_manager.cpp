@@ -58,7 +58,6 @@ void LevelVehicleManager::Select() {
 
 engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   engine::CancelToken token = m_SwitchVehicle.Restart(LifeToken());
-  if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());
   if (m_VehicleResources.empty()) co_return;
   std::string id = m_VehicleResources[size_t(m_CurrentVehicleIndex)]->id;
   if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
@@ -68,6 +67,7 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   Vehicle* protoform = co_await m_Container->GetVehicleProtoformByIdAsync(id, token);
   LoadingResourcesPanel::Hide(token);
   if (!protoform || token.Cancelled()) co_return;
+  if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());  // it stayed while the next one was made
   engine::Pose pose = SelectedVehicle ? SelectedVehicle->Object().Pose() : m_Pose;
   CurrentVehicle = engine::world.Instantiate(protoform->Object(), pose.Position, pose.Rotation).Get<Vehicle>();
   CurrentVehicle->Tuning->Initialize();
