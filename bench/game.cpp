@@ -212,6 +212,7 @@ void Run(std::set<std::string> wanted) {
     bench.Play(nullptr, "click buttonPlay; click Alone in the city; click level_town");
     bench.Watch("into the town", UntilDrivable());
     bench.Play("town with traffic", drive);
+    bench.Play("three rivals at hand", "go 890 415 90; wait 4; hold W+A 6; wait 4");
     bench.Play(nullptr, "click buttonPause; click buttonGarage");
     bench.Watch("back to the garage", UntilDrivable());
     bench.Watch(nullptr, ClosePopups());

@@ -1,5 +1,7 @@
 // What happens in the town reaches the quests. The achievements, which every player has, are the witnesses.
 #include "client/bridges/event_bridge.h"
+#include "data/player_data.h"
+#include "garage/garage_events.h"
 #include "level/ui/testing.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
@@ -67,6 +69,10 @@ TEST_CASE("once a quest has ended, what stands in the garage counts for the next
   world.FindFirst<Drav::QuestController>()->SendMessage({Drav::QuestMessageType::SurviveOnDerbyTotal, 300});
   Play(0.1f);
   CHECK(Counted("feat_cars_1") == 2);
+
+  Drav::PlayerData::PurchaseVehicle("6e1c81c110ab4e23978e1a8870d5470e");  // as the garage gives the first one
+  Drav::GarageEvents::SendVehicleManagerInitialized();
+  CHECK(Counted("feat_cars_1") == 3);
 }
 
 TEST_CASE("the arena tells quests that it was found, and has its sign while a quest leads there") {

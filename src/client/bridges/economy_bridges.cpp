@@ -121,6 +121,7 @@ class GarageCountBridge : public EventBridge {
 class EventBridgeVehiclePurchase final : public GarageCountBridge {
   void SubscribeEvents() override {
     m_Subscriptions += GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { Recount(); });
+    m_Subscriptions += GarageEvents::OnVehicleManagerInitialized.Add(this, [this] { Recount(); });  // gave the first
   }
   void Count(const std::vector<VehicleCofiguraton*>& owned) override {
     if (owned.empty()) return;

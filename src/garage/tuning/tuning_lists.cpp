@@ -165,7 +165,7 @@ engine::Color TuningManager::GetFrameColor(const TuningSetButtonBase& button) co
 }
 
 std::string TuningManager::GetUserIndex(const TuningSetButtonBase& button) const {
-  return std::to_string(m_CurrentVehicle->Cofiguraton->TuningConfig->GetElementLength(button.Type()) - button.Index());
+  return std::to_string(button.Index() + 1);
 }
 
 std::string TuningManager::GetTextDesc() const {
