@@ -136,6 +136,22 @@ TEST_CASE("missions in the town") {
   CHECK(PlayerData::Money().Get() > money);
 }
 
+TEST_CASE("a mission that is done and not claimed is paid when the level ends, or at the next start") {
+  Town town;
+  town.BeginMissions();
+  auto& missions = *EntryPoint::Get<MissionsManager>();
+  missions.AcriveButtonClaim = true;
+  const int money = PlayerData::Money().Get(), reward = missions.CurrentHandler()->Target()->Reward;
+  missions.TestComplete();
+  CHECK(PlayerData::Money().Get() == money);
+  SUBCASE("the level ends") {
+    world.Destroy(missions.Get<MissionsManager>());
+    Play(0.1f);
+  }
+  SUBCASE("the game was killed") { missions.Initialize(); }
+  CHECK(PlayerData::Money().Get() == money + reward);
+}
+
 TEST_CASE("what the day has paid outlasts a restart until 24 hours are over, and a level that is gone is drawn anew") {
   using Keys = Constants::GameConstants;
   Town town;

@@ -184,6 +184,21 @@ TEST_CASE("generated leaderboards") {
   CHECK(std::ranges::is_sorted(many, std::ranges::greater(), &Kelto::Leaderboard::LeaderboardEntry::points));
 }
 
+TEST_CASE("a leaderboard that doesn't answer isn't called empty") {
+  TournamentWorld world;
+  engine::ui::Stage stage;
+  for (bool answers : {false, true}) {
+    world.Service(answers);
+    auto& panel = *stage.New("tournaments/panel")->Get<TournamentsControllerUI>();
+    panel.Object().SetActive(false);
+    panel.Open();
+    REQUIRE(world.StepUntil([&] { return panel.SelectedTournament() != nullptr; }));
+    CHECK(panel.Object().FindChild("silence")->Active() == !answers);
+    CHECK(panel.Object().FindChild("nobody")->Active() == answers);
+    engine::world.Destroy(&panel.Object());
+  }
+}
+
 TEST_CASE("the panel shows who leads") {
   using enum TournamentType;
   TournamentWorld world;

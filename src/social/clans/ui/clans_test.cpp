@@ -189,6 +189,22 @@ TEST_CASE("a player founds a gang, takes somebody in, gives experience and leave
   CHECK(stage.Save("build/pictures/clans-list.png"));
 }
 
+TEST_CASE("who founds a gang and drives off before the chat has answered pays for it all the same, and once") {
+  ClanWorld world;
+  world.Part("categoryPanel").Get<Drav::UI::CategoryPanel>()->SelectCategory(0);
+  world.Write("inputName", "Night shift");
+  world.Write("inputTag", "APEX");
+  world.Write("inputDescription", "We drive when others sleep.");
+  world.Stage->Wait(0.3f);
+  world.Stage->Click(*world.Part("buttonCreate").Get<engine::ui::RectTransform>());
+  engine::world.Destroy(&world.Panel->Object());
+  REQUIRE(world.StepUntil([&] { return world.Clans->IsInClan(); }));
+  CHECK(Data::PlayerData::Crystals().Get() == 4000);
+  world.Clans->AddClanExperience(10);
+  REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience > 0; }));
+  CHECK(Data::PlayerData::Crystals().Get() == 4000);
+}
+
 TEST_CASE("gangs are found page by page or by name, and a row leads to its gang and back") {
   ClanWorld world;
   std::vector<ClanRecord> gangs;
