@@ -103,11 +103,6 @@ TEST_CASE("shop") {
     stage.Return();
     CHECK(stage.Shop().FindShopItemGroupByID("cars")->GetAvailableShopItems() == today);
     CHECK(group.RegenerateTime() == 1766793600);  // midnight
-    auto buyOne = [&] {
-      auto cars = group.GetAvailableShopItems();
-      cars[cars[0]->UniqueID() == "car_wren"]->TryPurchase();  // the starter's kit has that one
-      stage.TakeAll();
-    };
     PlayerData::Money().Set(200000);
     buyOne();
     CHECK(group.GetAvailableShopItems().size() == 2);
