@@ -170,6 +170,7 @@ void TuningManager::SelectSetButton(TuningSetButtonBase& button) {
   m_SetPanel->Configurator->InitilizeConfigurator(m_InstalledTuningData);
   m_SlidersMoved = false;
   ApplyTuning(true);
+  m_SetPanel->SetTextDesc(GetTextDesc());
 }
 
 void TuningManager::SelectSuspensionButton(UI::TuningSuspensionButton& button, bool selectSetbutton) {
