@@ -103,6 +103,7 @@ engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   co_await engine::NextFrame();
   auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
   if (!reward || !reward->IsShown()) co_return;
+  if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would lie over the pedals, and he has asked for nothing
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
 }
