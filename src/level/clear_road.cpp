@@ -1,5 +1,7 @@
 #include "level/clear_road.h"
 
+#include "engine/input/display.h"
+#include "engine/platform/host.h"
 #include "engine/ui/events.h"
 #include "level/level_manager.h"
 #include "vehicle_sim/car_controller.h"
@@ -35,7 +37,18 @@ void ClearRoad::PutAway() {
   if (notice.Reading > 0) m_Waiting.push_front(std::move(notice));
 }
 
+// The page covers it, and asks for the device to be turned.
+void ClearRoad::HoldUprightPhone() {
+  auto* level = EntryPoint::Get<LevelManager>();
+  const bool covered = engine::ThisHost().IsPage && engine::display.Height > engine::display.Width;
+  if (!covered)
+    m_Upright.reset();
+  else if (!m_Upright && level)
+    m_Upright = level->Take(VehicleManagment::DriverHold::Road);
+}
+
 void ClearRoad::OnUpdate() {
+  HoldUprightPhone();
   LookAtCar();
   if (m_Shown) {
     m_Shown->Reading -= engine::loop.Time.Delta;

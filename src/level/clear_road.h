@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "engine/scene/scene.h"
+#include "level/driver_hold.h"
 
 namespace Drav::Gameplay {
 
@@ -32,9 +33,11 @@ class ClearRoad : public engine::Component {
   bool Stands() const { return m_StandsFor > 0.7f; }  // a bump is no stop
   void LookAtCar();
   void PutAway();
+  void HoldUprightPhone();
   std::deque<Notice> m_Waiting;
   std::optional<Notice> m_Shown;
   float m_StandsFor = 0;  // seconds without gas
+  std::optional<VehicleManagment::DriverHold> m_Upright;
 };
 
 }  // namespace Drav::Gameplay

@@ -68,6 +68,7 @@ struct Jobs : Drav::Town {
 }  // namespace
 
 TEST_CASE("a job leads from place to place in its order, and pays once") {
+  Kiv::GameSettings::SetMobilePlatform(false);
   Jobs town;
   CHECK(town.Shown() == engine::Translate("story_job_target"));
   const engine::SceneObject& car = town.Level->SelectedVehicle->Object();
@@ -124,6 +125,7 @@ TEST_CASE("signs over jobs, their places, races and fines follow the player's la
 }
 
 TEST_CASE("the phone opens by itself only while the car stands, and goes when it drives on") {
+  Kiv::GameSettings::SetMobilePlatform(false);
   Jobs town;
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
   auto& body = *town.Level->SelectedVehicle->Get<engine::RigidBody>();

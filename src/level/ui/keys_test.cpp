@@ -45,23 +45,24 @@ struct TownAtDesk : Desk, Town {
   }
 };
 
-TEST_CASE("Escape closes what is open in a level and nothing more, and the car keeps its keys where it drives on") {
+TEST_CASE("Escape closes what is open in a level and nothing more, and what covers the road stops the game") {
   TownAtDesk town;
   PlayerData::SetLowriderBestScore(100);  // he needs no help with that game
   UiManager& hud = town.Hud;
   const struct {
     const char* What;
     std::function<void()> Open;
-    bool Drives;
+    bool Drives, Stops;
   } cases[] = {
-      {"settings", [] { Hold(Key::Escape); }, true},
-      {"map", [] { Hold(Key::M); }, true},
-      {"phone", [] { Hold(Key::F); }, true},
-      {"how to play", [&] { hud.Click(ButtonKey::HowToPlayInPause); }, true},
-      {"lowrider game", [&] { hud.Click(ButtonKey::LowriderGame); }, false},
-      {"other cars", [&] { hud.Click(ButtonKey::ChangeCar); }, false},
-      {"pause", [&] { hud.Click(ButtonKey::Pause); }, false},
-      {"empty tank", [&] { town.Level->SelectedVehicle->EngineFuel->Empty(); }, false},
+      {"settings", [] { Hold(Key::Escape); }, false, true},
+      {"map", [] { Hold(Key::M); }, false, true},
+      {"phone", [] { Hold(Key::F); }, true, false},
+      {"map over the phone", [] { Hold(Key::F), Hold(Key::M); }, false, true},
+      {"how to play", [&] { hud.Click(ButtonKey::HowToPlayInPause); }, false, true},
+      {"lowrider game", [&] { hud.Click(ButtonKey::LowriderGame); }, false, false},
+      {"other cars", [&] { hud.Click(ButtonKey::ChangeCar); }, false, false},
+      {"pause", [&] { hud.Click(ButtonKey::Pause); }, false, true},
+      {"empty tank", [&] { town.Level->SelectedVehicle->EngineFuel->Empty(); }, false, false},
   };
   for (auto& test : cases) {
     INFO(std::string(test.What));
@@ -69,11 +70,27 @@ TEST_CASE("Escape closes what is open in a level and nothing more, and the car k
     Frames(7);
     REQUIRE(engine::ui::events.Owner());
     CHECK_FALSE(engine::input.CursorLocked);
+    CHECK((engine::loop.Time.Scale == 0) == test.Stops);
     if (test.Drives) CHECK(town.Drives());
     Hold(Key::Escape);
     CHECK_FALSE(engine::ui::events.Owner());
     CHECK(hud.MainPanel->IsOpen());
     CHECK(engine::input.CursorLocked);
+  }
+}
+
+TEST_CASE("the way back from what was opened in the pause leads to the pause") {
+  TownAtDesk town;
+  for (ButtonKey key : {ButtonKey::Settings, ButtonKey::HowToPlayInPause}) {
+    town.Hud.Click(ButtonKey::Pause);
+    town.Hud.Click(key);
+    Frames(0.5f);
+    Hold(Key::Escape);
+    CHECK(town.Hud.PausePanel->IsOpen());
+    CHECK(engine::loop.Time.Scale == 0);
+    Hold(Key::Escape);
+    CHECK_FALSE(town.Hud.PausePanel->IsOpen());
+    CHECK(town.Drives());
   }
 }
 

@@ -123,10 +123,10 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   doubleClick(
       panel.Object().GetInChildren<MinimapAgentsListItem>(false)->Get<engine::ui::RectTransform>()->ScreenPosition());
   REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  hud->Click(Drav::Gameplay::UI::ButtonKey::back);
   town.Level->VehicleMoveTo(hill + Vec3{0, 0.3f, 0}, {});
   Drav::Play(0.3f);
   CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
-  hud->Click(Drav::Gameplay::UI::ButtonKey::back);
 
   for (Marker* marker : {&three, &one, &two, &far}) map->Unregister(*marker, false);
   engine::world.Create("gift", &hud->Object()).Add<DynamicMinimapObject>().TryRegister();  // it leaves with the list

@@ -20,6 +20,7 @@
 #include "level/ui/vehicle_light_panel.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
+#include "platform/web_audio.h"
 #include "records/constants.h"
 #include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/car_state_ui.h"
@@ -88,7 +89,6 @@ void UiManager::Initialize() {
                                                    GameConstants::RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA);
   SettingPanel = GameSettings::SettingPanelAccess::GetPanel();
   SettingPanel->Object().SetActive(false);
-  SettingPanel->Get<engine::ui::KeyArea>()->Shared = true;  // here the car drives on behind it
   InitPanels();
   BindButtons();
 }
@@ -115,10 +115,18 @@ engine::Task<void> UiManager::ClosePausePanelNextFrame() {
   HoldDriverWhileOpen();
 }
 
+// What covers the road holds the car.
 void UiManager::HoldDriverWhileOpen() {
-  m_LevelManager->HoldWhileOpen(*PausePanel, DriverHold::Driving | DriverHold::Handbrake | DriverHold::Time);
+  for (BasePanel* panel : {static_cast<BasePanel*>(PausePanel.get()), static_cast<BasePanel*>(SettingPanel.get()),
+                           MinimapPanel.get(), HowToPlayPanel.get()})
+    m_LevelManager->HoldWhileOpen(*panel, DriverHold::Road);
+  // A game that stands is silent, but who sets its volume wants to hear it.
+  SettingPanel->OnOpen.Add(this, [] { Web::Audio::WebAudioController::MasterMute(false); });
+  SettingPanel->OnClose.Add(this, [this] {
+    if (PausePanel->IsOpen()) Web::Audio::WebAudioController::MasterMute(true);
+  });
   m_LevelManager->HoldWhileOpen(*SelectVehiclePanel, DriverHold::Driving | DriverHold::Shortcuts | DriverHold::Camera);
-  for (BasePanel* panel : {MinimapPanel.get(), GamePhone.get(), PlayerRoomBoard.get()})
+  for (BasePanel* panel : {GamePhone.get(), PlayerRoomBoard.get()})
     m_LevelManager->HoldWhileOpen(*panel, DriverHold::Looking);
 }
 
@@ -237,22 +245,16 @@ void UiManager::Click(ButtonKey key) {
         self->m_LevelManager->LeaveLevel(true, false);
       });
       break;
-    case ButtonKey::HowToPlayInPause:
-      LeavePause();
-      Open(HowToPlayPanel);
-      break;
+    case ButtonKey::HowToPlayInPause: Open(HowToPlayPanel); break;
     case ButtonKey::Repair: Repair(); break;
     case ButtonKey::ChangeCar:
       PausePanel->Close();
       OpenVehicleSelection();
       break;
     case ButtonKey::Settings:
-      LeavePause();
-      if (UI::IsOpen(SettingPanel.get()) || MinimapPanel->IsOpen() || SelectVehiclePanel->IsOpen() ||
-          IsLowriderPlaying())
-        break;
-      OnSettingsButtonPressed();
-      Resume();
+      if (!UI::IsOpen(SettingPanel.get()) && !MinimapPanel->IsOpen() && !SelectVehiclePanel->IsOpen() &&
+          !IsLowriderPlaying())
+        OnSettingsButtonPressed();
       break;
     case ButtonKey::TeleportToStart:
       LeavePause();
@@ -323,7 +325,7 @@ void UiManager::OnSettingsButtonPressed() {
   }
   Drav::UI::Panels::BringToFront(*SettingPanel);
   SettingPanel->Open();
-  m_CurrentPanel = SettingPanel;
+  if (m_CurrentPanel != PausePanel) m_CurrentPanel = SettingPanel;  // else the way back leads there
   SettingPanel->SetCloseButtonText(engine::Translate("key_back"));
 }
 
