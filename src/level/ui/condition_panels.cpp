@@ -144,19 +144,21 @@ void VehicleDashboardUI::Invoke() {
   if (empty) m_Offer.Want(Now());
   if (empty && ClearRoad::IsFree() && m_Offer.IsDue(Now())) TryShowFuelEmptyPanelAsync();
 }
-// Once with words and a line to the nearest station; the bar stays red until the tank is fuller.
+// Once with words, and with a line to the nearest station; the bar stays red until the tank is fuller.
 void VehicleDashboardUI::WarnOfLowFuel(float level) {
   constexpr const char* route = "LOW_FUEL";
   constexpr float low = 0.25f;
   const engine::Color red{1, 0.35f, 0.3f, 1};
   m_FuelBarSlider->SetColor(level < low ? engine::ui::Tint(red) : engine::ui::theme.Color("main"));
   auto* routes = EntryPoint::Get<Minimap::Navigation::MinimapNavigationControler>();
+  if (!routes || engine::loop.Time.Frame % 60 != 0) return;
   const bool leads = level < low && !m_Vehicle->EngineFuel->IsEmpty;
-  if (std::exchange(m_IsFuelLow, leads) == leads || !routes) return;
-  const engine::SceneObject* station = VehicleManagment::FuelStations::FindStation(*m_Vehicle);
-  if (!leads || !station) return routes->ClearDestination(route);
+  const engine::SceneObject* station = leads ? VehicleManagment::FuelStations::FindStation(*m_Vehicle) : nullptr;
+  const auto before = std::exchange(m_NextStation, station);
+  if (before == station) return;
+  if (!station) return routes->ClearDestination(route);
   routes->SetDestination(route, station->Position(), 2000, red);
-  Toast::Show(engine::Translate("level_low_fuel"), 4.f);
+  if (!before) Toast::Show(engine::Translate("level_low_fuel"), 4.f);
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
   if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);

@@ -170,10 +170,10 @@ TEST_CASE("who drives his tank empty is warned, shown the way to a pump, and off
     return routes->RemainingPath("LOW_FUEL");
   };
   tank.SetFuel(tank.MaxFuel * 0.26f);
-  Play(0.5f);
+  Play(1.5f);
   CHECK(way().empty());
   tank.SetFuel(tank.MaxFuel * 0.24f);
-  Play(0.5f);
+  Play(1.5f);
   REQUIRE_FALSE(way().empty());
   using Gameplay::VehicleManagment::FuelStations::GasolineStation;
   CHECK(std::ranges::any_of(engine::world.FindAll<GasolineStation>(),
