@@ -3,8 +3,10 @@
 #include "client/connect.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
+#include "economy/universal_reward.h"
 #include "foundation/debug/debug_tools.h"
 #include "foundation/game_settings.h"
+#include "level/clear_road.h"
 #include "level/events/delivery_event.h"
 #include "level/events/event_manager.h"
 #include "level/level_manager.h"
@@ -76,6 +78,7 @@ void FillLevelHooks() {
     return RoomEvents() && RoomEvents()->IsNeedReplaceQuest();
   };
 
+  UniversalReward::IsDriving = &Gameplay::ClearRoad::IsDriving;
   LevelManager::LostByLeaving = [](bool closeSession) -> std::string {
     auto* jobs = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
     if (jobs && jobs->CurrentStartedQuest()) return "level_job_lost";

@@ -148,6 +148,7 @@ engine::Task<void> UniversalReward::Present(engine::CancelToken token) {
   engine::Ref<UniversalRewardPanel> panel;
   while ((m_CurrentReward = TakeNext())) {
     Save();
+    if (!panel && IsDriving()) co_await engine::Until([] { return !IsDriving(); }, token);
     panel = MakePanel();
     if (!panel) break;
     engine::Ref<BaseRewardView> view = RewardViewFactory::CreateRewardView(*m_CurrentReward, *panel->ContentRewardView);

@@ -10,6 +10,7 @@
 // town that knows none) waits for the garage.
 #include "data/saved_document.h"
 #include "economy/reward_data.h"
+#include "engine/core/hook.h"
 #include "engine/scene/scene.h"
 
 namespace Drav::UI::Common::Rewards {
@@ -27,6 +28,8 @@ class UniversalReward {
   static constexpr const char* SAVE_KEY = "UNIVERSAL_REWARD_SAVE";
   using OnUse = BaseRewardData::OnUse;
   static inline engine::Event<> OnGiveOutReward;  // something was taken
+  // Whether the player needs the road; what he has won waits until he stands.
+  static inline engine::Hook<bool()> IsDriving{"UniversalReward::IsDriving"};
 
   // `addOnUse` false: it was credited already, and is only shown.
   static void ShowAddMoney(int amount, bool addOnUse = true, OnUse onUse = {}, bool isEarn = true);

@@ -22,6 +22,11 @@ bool ClearRoad::IsFree() {
   return !road || (road->Stands() && !road->m_Shown && !engine::ui::events.Owner());
 }
 
+bool ClearRoad::IsDriving() {
+  auto* road = engine::world.FindFirst<ClearRoad>();
+  return road && !road->Stands() && engine::loop.Time.Scale > 0;
+}
+
 void ClearRoad::LookAtCar() {
   constexpr float walk = 1;  // metres a second
   auto* level = EntryPoint::Get<LevelManager>();

@@ -25,6 +25,7 @@ class ClearRoad : public engine::Component {
   };
   static void Show(Notice notice);  // where nobody drives, at once
   static bool IsFree();             // the car stands, and nothing else is open
+  static bool IsDriving();          // the player needs the road now
 
  protected:
   void OnUpdate() override;

@@ -1,5 +1,7 @@
 #include <set>
 
+#include "economy/reward_views.h"
+#include "economy/universal_reward.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/rigid_body.h"
 #include "engine/ui/events.h"
@@ -124,20 +126,22 @@ TEST_CASE("signs over jobs, their places, races and fines follow the player's la
   }
 }
 
-TEST_CASE("the phone opens by itself only while the car stands, and goes when it drives on") {
+TEST_CASE("nothing opens by itself while the car moves, and the phone goes when it drives on") {
   Kiv::GameSettings::SetMobilePlatform(false);
   Jobs town;
   auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
   auto& body = *town.Level->SelectedVehicle->Get<engine::RigidBody>();
-  auto roll = [&](float seconds) {  // and whether the road was free meanwhile
+  auto isRewardOpen = [] { return Drav::UniversalReward::Panel() && Drav::UniversalReward::Panel()->IsOpen(); };
+  auto roll = [&](float seconds, bool wins = false) {  // and whether the road was free meanwhile
     town.Level->VehicleMoveTo({100, 0.3f, 244}, engine::Quat::Euler(0, 90, 0));
     body.SetVelocity({8, 0, 0});
     Play(0.3f);  // it slides away
+    if (wins) Drav::UniversalReward::ShowAddMoney(100);
     bool free = true;
     for (float passed = 0; passed < seconds; passed += 0.1f) {
       body.SetVelocity({8, 0, 0});
       Play(0.1f);
-      free &= !phone.IsOpened();
+      free &= !phone.IsOpened() && !isRewardOpen();
     }
     body.SetVelocity({});
     return free;
@@ -158,6 +162,10 @@ TEST_CASE("the phone opens by itself only while the car stands, and goes when it
   CHECK(roll(3));  // paid on the way
   Play(2);
   CHECK(phone.IsOpened());
+  CHECK(roll(3, true));
+  Play(2);
+  CHECK(isRewardOpen());
+  Drav::UniversalReward::Forget();
 }
 
 TEST_CASE("the line leads to where the task on the card can be done, and a purchase is saved for first") {
