@@ -34,6 +34,7 @@ class Player {
   // One of the same name has the data folder of the one before.
   Player(const Servers& servers, std::string name, const std::string& steps, const std::string& content = "content");
   void Kill();
+  void Signal(int signal) { m_Process->Signal(signal); }
   bool IsPlaying() const { return m_Process->IsRunning(); }
   bool Says(const std::string& words, double seconds = 0) const;       // in its log, within this time
   std::vector<std::string> Lines(const std::string& beginning) const;  // of its log, without that beginning

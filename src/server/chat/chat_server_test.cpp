@@ -240,6 +240,12 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   };
   Drav::RoomNews room{.Id = "r1", .Size = 2, .Players = {idOf(ann), idOf(ben)}, .Host = idOf(ben)};
 
+  // Whoever is friends with a player sees how full his room is, also when he says where he is before the news comes.
+  chat.Ask(ann, SEND_FRIENDS_REQUEST, {}, eve.ExtId);
+  chat.Ask(eve, SEND_FRIENDS_REQUEST, {}, ann.ExtId);  // who ask each other are friends
+  chat.Say(ann, CHANGE_LOCATION, Content({{"locationId", "town"}, {"name", "Town"}, {"roomId", "r1"}}));
+  for (Player* player : {&ann, &eve}) player->Frames.clear();
+
   // The player may be faster than the news of him. Who doesn't play there stays outside, however free it is.
   for (Player* player : {&ann, &eve}) chat.Say(*player, CONNECT_TO_ROOM, Chat::RoomOf("r1"));
   chat.Step();
@@ -247,6 +253,7 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   CHECK(tell({room}, "10.0.0.7") == 403);
   CHECK(tell({room}) == 200);
   CHECK(ann.Last(RESULT)["roomUserList"].Size() == 1);
+  CHECK(eve.Last(GET_FRIENDS).Items().at(0)["location"]["countPlayers"].AsInteger() == 2);
   CHECK(eve.Last(RESULT).IsNull());
   chat.Step(Limits::KnockSeconds);
   CHECK(eve.Last(RESULT)["desc"].AsString() == "OTHER");

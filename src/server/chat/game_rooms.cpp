@@ -75,8 +75,10 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
                   .Type = TypeMessage::KICK_USER});
     LeaveRoom(*member, room.Id);
   }
+  if (before.Players.size() != news.Players.size())
+    for (const std::string& id : news.Players)  // whose friends see how full it is
+      if (auto player = m_Users.find(id); player != m_Users.end()) TellFriends(player->second);
   for (const User* member : room.Members) {
-    if (before.Players.size() != news.Players.size()) TellFriends(*member);  // they see how full it is
     if (room.IsAdmin(*member) != (before.Host == member->Kept.Id))
       SendToRoom(room, {.To = room.Id, .Content = MemberRecord(room, *member), .Type = TypeMessage::CONNECT_TO_ROOM});
   }
