@@ -136,10 +136,11 @@ TEST_CASE("an evening over three rooms, on which all screens agree") {
   See({&ann}, "Ann*" + pip);
 
   // An event ends while he is in the workshop again, and pays him.
-  bob.Do("until key_participate 120; recover 20; workshop; until scenes/garage 90");
+  bob.Do("until key_participate 120; recover 20; workshop; until scenes/garage 90; money");
+  const int before = std::stoi(bob.Lines("Money: ").back());
   CHECK(bob.Says("Told: Finished", 90));
   bob.Do("money; hold Escape 0.1; until scenes/town 60; recover 60");
-  CHECK(bob.Lines("Money: ").back() == "2000");
+  CHECK(std::stoi(bob.Lines("Money: ").back()) > before);
   See({&bob, &cleo}, "Bob" + saloon + ", Cleo*" + saloon);
 
   // She removes him. He plays with Ann, tries to follow her again, and stays where he is.

@@ -142,7 +142,8 @@ engine::Task<void> ChatModule::FollowWishes() {
   return m_Following;
 }
 
-// Whatever is wanted meanwhile is done as well. Who is refused knocks again with the next wish, line or connection.
+// Whatever is wanted meanwhile is done as well. Who is refused knocks again with the next wish, line or connection; a
+// server that doesn't answer is asked until the line is given up.
 engine::Task<void> ChatModule::EnterAndLeave() {
   co_await engine::Until(IsLoggedIn, LifeToken());
   if (!m_CurrentChat) SetCurrentChat(ChatRoom::GlobalRoom());
@@ -154,30 +155,32 @@ engine::Task<void> ChatModule::EnterAndLeave() {
       co_await DisconnectFromRoom(*over);
     } else if (auto missing = std::ranges::find_if(wanted, isMissing); missing != wanted.end()) {
       const ChatRoom room = *missing;
-      refused.insert(room);
-      co_await ConnectToRoom(room);
+      const bool isAnswered = co_await ConnectToRoom(room);
+      if (isAnswered) refused.insert(room);
+      if (!isAnswered) co_await engine::NextFrame();
     } else {
       co_return;
     }
   }
 }
 
-engine::Task<void> ChatModule::ConnectToRoom(ChatRoom room) {
+engine::Task<bool> ChatModule::ConnectToRoom(ChatRoom room) {
   engine::JsonValue content = Content({{"roomId", room.ID}, {"maxPlayers", std::to_string(room.MaxPlayers)}});
   std::optional<WrappedContent<ChatRoomConnect>> reply;
   try {
     reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
-  } catch (const ChatUnreachable&) {  // as without a reply
+  } catch (const ChatUnreachable&) {  // no reply in time
   }
   if (!reply || reply->Content.Status != Status::SUCCESS) {
     engine::LogWarning("Can't connect to chat room {}: {}", room.ID, reply ? reply->Content.Description : "no answer");
-    co_return;
+    co_return reply.has_value();
   }
   m_EnteredRooms.insert(room);
   std::map<std::string, ChatUser>& members = m_ChatUsers[room.ID];
   members.clear();
   for (const ChatUser& user : reply->Content.RoomUsers) members.insert_or_assign(user.ExtId, user);
   ChatHistoryManager::SaveChatUsers(m_ChatUsers);
+  co_return true;
 }
 
 engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {

@@ -113,7 +113,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   void ConnectionStateHandler(bool connected);
   engine::Task<void> FollowWishes();  // makes the server's state match the rooms that are wanted
   engine::Task<void> EnterAndLeave();
-  engine::Task<void> ConnectToRoom(ChatRoom room);
+  engine::Task<bool> ConnectToRoom(ChatRoom room);  // false: there was no answer
   engine::Task<void> DisconnectFromRoom(ChatRoom room);
   void Append(ChatEntry message);
   void HandleMessage(const Message& message);
