@@ -6,6 +6,7 @@
 #include "client/text_field_web.h"
 #include "engine/platform/application.h"
 #include "engine/platform/options.h"
+#include "engine/ui/events.h"
 #include "engine/window/window.h"
 
 // clang-format off
@@ -36,6 +37,12 @@ EMSCRIPTEN_KEEPALIVE bool PageFrame() {
   if (!s_Client || !engine::window.IsFrameDue() || s_Client->Frame()) return true;
   std::exchange(s_Client, nullptr)->Quit();
   return false;
+}
+
+// Whether a phone's way back closes something here. If not, it leaves the page.
+EMSCRIPTEN_KEEPALIVE bool HasWayBack() {
+  auto* owner = engine::ui::events.Owner();
+  return s_Client && (!owner || owner->HasWayBack());
 }
 
 // A page isn't told that it ends: once hidden, it may be killed without another turn. So a pause writes everything, and

@@ -23,6 +23,14 @@ export function showProgress(share) {
   part("#loading p").textContent = share < 1 ? `${words.loading} ${percent} %` : words.starting;
 }
 
+// A download that has stopped may still go on by itself; a reload takes up what has come.
+export function showStall(stalls) {
+  if (part("#loading").hidden) return; // there is an end to read
+  part("#message").hidden = !stalls;
+  part("#message p").textContent = words.stalled;
+  part("#message button").textContent = words.again;
+}
+
 export function showStop(stop) {
   part("#curtain").hidden = part("#message").hidden = false;
   part("#loading").hidden = true;

@@ -1,17 +1,29 @@
 // Fetches what web/pack.mjs has packed. The page unpacks it itself, so the web server needs to know nothing.
-import { Stop, showProgress } from "./curtain.js";
+import { Stop, showProgress, showStall } from "./curtain.js";
 import { sizes } from "./sizes.js";
 
 const total = Object.values(sizes).reduce((sum, size) => sum + size);
+const PATIENCE = 10000; // milliseconds without news from the server
 let received = 0;
+let running = 0;
+let impatience;
+
+function watch() {
+  clearTimeout(impatience);
+  showStall(false);
+  if (running) impatience = setTimeout(showStall, PATIENCE, true);
+}
 
 async function unpacked(name) {
+  ++running;
+  watch();
   try {
     const response = await fetch(new URL(name, import.meta.url));
     if (!response.ok) throw new Error(`status ${response.status}`);
     const count = new TransformStream({
       transform(chunk, next) {
         received += chunk.length;
+        watch();
         showProgress(received / total);
         next.enqueue(chunk);
       },
@@ -19,6 +31,9 @@ async function unpacked(name) {
     return await new Response(response.body.pipeThrough(count).pipeThrough(new DecompressionStream("gzip"))).arrayBuffer();
   } catch (error) {
     throw new Stop("noDownload", `${name}: ${error.message}`);
+  } finally {
+    --running;
+    watch();
   }
 }
 

@@ -8,7 +8,7 @@ const PHASES = { touchstart: 0, touchmove: 1, touchend: 3, touchcancel: 4 }; // 
 const WHEEL_NOTCH = [100, 3, 1]; // in pixels, lines and pages
 const RADIANS = Math.PI / 180;
 const NOWHERE = [-1, -1]; // Input::Nowhere
-const STEPS_BACK = 2; // of the browser's history, kept for the game: as many panels lie upon each other
+const STEPS_BACK = 12; // of the browser's history, kept for the game: more than anybody takes without a touch between
 
 export class GameWindow {
   canvas = document.getElementById("game");
@@ -35,7 +35,7 @@ export class GameWindow {
     document.addEventListener("pointerlockchange", () => this.#lockChanged());
     document.addEventListener("visibilitychange", () => (this.#offersFullscreen = isTouchDevice));
     onGesture((event) => this.#useGesture(event));
-    addEventListener("popstate", () => this.#keys.pressEscape());
+    addEventListener("popstate", () => this.#goBack());
     const turn = document.getElementById("turn");
     turn.hidden = !isTouchDevice;
     turn.addEventListener("click", () => (turn.hidden = true));
@@ -96,7 +96,6 @@ export class GameWindow {
   }
 
   // A phone fills its screen at the first touch, and again after each return; a player who leaves it is left alone.
-  // Its way back closes what is open, as Escape does, and leaves the page only when it is taken again and again.
   #useGesture(event) {
     if (event.key === "Escape") return;
     for (let step = history.state ?? 0; isTouchDevice && step < STEPS_BACK; ) history.pushState(++step, "");
@@ -110,6 +109,13 @@ export class GameWindow {
       const asked = window.DeviceOrientationEvent?.requestPermission?.();
       ifAllowed("to tell the tilt", asked?.then((answer) => answer === "granted" || this.#program.call("TiltRefused")));
     }
+  }
+
+  // A phone's way back closes what is open, as Escape does, and pauses a drive. Where nothing is left to close, the next
+  // one leaves the page.
+  #goBack() {
+    if (this.#program.call("HasWayBack")) this.#keys.pressEscape();
+    else if (history.state) history.go(-history.state);
   }
 
   #lock() {

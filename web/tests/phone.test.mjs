@@ -35,6 +35,11 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await until("the car has turned left", async () => (await tab.car()).z > 247);
   assert((await tab.picture("phone 4 driving")) > 200);
   await tab.fingersUp();
+  for (let times = 0; times < 5; ++times) { // pauses and drives on, and never leaves the page
+    await tab.page.goBack();
+    await tab.play("wait 0.5");
+  }
+  await tab.press("buttonUnpause");
 
   const oneSong = async (other) => {
     const songs = await tab.songs();

@@ -9,6 +9,14 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await blind.picture("trouble 1 no WebGL");
 
   const browser = await open("unlucky", DESK);
+  await browser.context.route("**/files.pack", () => {}, { times: 1 }); // never answers
+  const stalled = await browser.tab();
+  await says(stalled, "Check your connection");
+  await stalled.picture("trouble 2 a download that stalls");
+  await stalled.page.locator("#message button").click();
+  await stalled.where("buttonPlay");
+  await stalled.page.close();
+
   let offline = true;
   await browser.context.route("**/sound_maker.js", (route) => (offline ? route.abort() : route.continue()));
   const tab = await browser.tab();
@@ -33,7 +41,9 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await tab.picture("trouble 3 new version");
   await browser.context.unroute(isLook);
   const updated = tab.page.waitForEvent("load");
-  await tab.press("key_ok");
+  await tab.play("wait 0.5"); // the panel has slid in
+  const { x, y } = await tab.where("key_ok");
+  await tab.page.mouse.click(x, y); // and the page goes at once
   await updated;
   await tab.where("buttonPlay");
 
