@@ -103,6 +103,7 @@ engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
 
 void ChatModule::ConnectionStateHandler(bool connected) {
   m_EnteredRooms.clear();
+  m_EarlyNews.clear();
   if (!connected) return;
   // Another chat may answer now, where he has spoken with others.
   if (const std::string kept = ChatClient::UserManager->Filed("chat"); std::exchange(m_Kept, kept) != kept) {
@@ -165,6 +166,7 @@ engine::Task<void> ChatModule::EnterAndLeave() {
 }
 
 engine::Task<bool> ChatModule::ConnectToRoom(ChatRoom room) {
+  std::erase_if(m_EarlyNews, [&](const Message& news) { return news.To == room.ID; });  // of an earlier visit
   engine::JsonValue content = Content({{"roomId", room.ID}, {"maxPlayers", std::to_string(room.MaxPlayers)}});
   std::optional<WrappedContent<ChatRoomConnect>> reply;
   try {
@@ -179,6 +181,7 @@ engine::Task<bool> ChatModule::ConnectToRoom(ChatRoom room) {
   std::map<std::string, ChatUser>& members = m_ChatUsers[room.ID];
   members.clear();
   for (const ChatUser& user : reply->Content.RoomUsers) members.insert_or_assign(user.ExtId, user);
+  for (const Message& news : std::exchange(m_EarlyNews, {})) HandleMember(news);
   ChatHistoryManager::SaveChatUsers(m_ChatUsers);
   co_return true;
 }
@@ -260,17 +263,21 @@ void ChatModule::OnEvent(const Message& message) {
     case TypeMessage::KICK_USER: return HandleKick(message);
     case TypeMessage::REMOVE_MSG: return HandleRemoval(message);
     case TypeMessage::CONNECT_TO_ROOM:
-    case TypeMessage::DISCONNECT_FROM_ROOM: {
-      auto room = m_ChatUsers.find(message.To);
-      auto user = ReadContent<ChatUser>(message.Content);
-      if (room == m_ChatUsers.end()) return;
-      if (message.Type == TypeMessage::CONNECT_TO_ROOM)
-        room->second.insert_or_assign(user.ExtId, user);
-      else
-        room->second.erase(user.ExtId);
-      return;
-    }
+    case TypeMessage::DISCONNECT_FROM_ROOM: return HandleMember(message);
     default: return;
+  }
+}
+
+void ChatModule::HandleMember(const Message& message) {
+  auto user = ReadContent<ChatUser>(message.Content);
+  if (!std::ranges::count(m_EnteredRooms, message.To, &ChatRoom::ID)) {
+    // The answer with the members may have come just before, and is read a moment later.
+    constexpr size_t mostEarlyNews = 100;
+    if (user.ExtId != OwnExtId() && m_EarlyNews.size() < mostEarlyNews) m_EarlyNews.push_back(message);
+  } else if (message.Type == TypeMessage::CONNECT_TO_ROOM) {
+    m_ChatUsers[message.To].insert_or_assign(user.ExtId, user);
+  } else {
+    m_ChatUsers[message.To].erase(user.ExtId);
   }
 }
 

@@ -119,12 +119,14 @@ class ChatModule final : public IChatModule, public IEventListener {
   void HandleMessage(const Message& message);
   void HandleKick(const Message& message);
   void HandleRemoval(const Message& message);
+  void HandleMember(const Message& message);  // came to a room, or left it
 
   std::string m_Kept;  // the name under which the device keeps the next two; "" before they are read
   ChatHistoryMap m_ChatHistory;
   ChatUsersMap m_ChatUsers;
   ChatRoom m_LocalRoom, m_ClanRoom;   // wanted, beside the global one
   std::set<ChatRoom> m_EnteredRooms;  // by the present connection
+  std::vector<Message> m_EarlyNews;   // of who is in rooms that it is about to enter
   engine::Task<void> m_Following;
   std::optional<ChatRoom> m_CurrentChat;
   engine::CancelSource m_Attached;
