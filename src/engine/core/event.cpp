@@ -1,7 +1,5 @@
 #include "engine/core/event.h"
 
-#include "engine/core/expect.h"
-
 namespace engine {
 
 Connections::~Connections() { Clear(); }

@@ -14,7 +14,9 @@ using namespace engine;
 
 namespace {
 
-struct Door : Tracked {};
+struct Door : Tracked {
+  int Height = 2;
+};
 
 // What a program says that makes this mistake.
 std::string LastWords(const std::function<void()>& mistake) {
@@ -39,6 +41,10 @@ std::string LastWords(const std::function<void()>& mistake) {
 }
 
 [[gnu::noinline]] void CountFingers() { Expect(getpid() == 11, "nobody has eleven fingers"); }
+[[gnu::noinline]] void RaiseNothing() {
+  Ref<Door> none;
+  none->Height = 3;
+}
 [[gnu::noinline]] void MakeDoor() { Door door; }
 [[gnu::noinline]] void Subscribe() {
   Event<> event;
@@ -54,6 +60,7 @@ TEST_CASE("a mistake stops the program, which says what it was and who called") 
   };
   const Case cases[] = {
       {CountFingers, "nobody has eleven fingers", "CountFingers()"},
+      {RaiseNothing, "an empty reference was followed", "RaiseNothing()"},
       {[] { std::thread(MakeDoor).join(); }, "an object belongs to the main thread", "MakeDoor()"},
       {[] { std::thread(Subscribe).join(); }, "a subscription belongs to the main thread", "Subscribe()"},
   };

@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "engine/core/expect.h"
-
 namespace engine {
 namespace {
 

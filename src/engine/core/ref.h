@@ -6,6 +6,8 @@
 #include <functional>
 #include <type_traits>
 
+#include "engine/core/expect.h"
+
 namespace engine {
 
 // Base of everything that a Ref can point to. Each object holds a slot in a table of generations; a reference is good
@@ -54,8 +56,8 @@ template <class T> class Ref {
   }
 
   T* get() const { return Tracked::s_Generations[m_Slot] == m_Generation ? m_Target : nullptr; }
-  T* operator->() const { return get(); }
-  T& operator*() const { return *get(); }
+  T* operator->() const { return Followed(); }
+  T& operator*() const { return *Followed(); }
   explicit operator bool() const { return get() != nullptr; }
 
   friend bool operator==(const Ref& a, std::nullptr_t) { return !a; }
@@ -83,6 +85,14 @@ template <class T> class Ref {
  private:
   template <class U> friend class Ref;
 
+  T* Followed() const {
+    T* target = get();
+#ifndef NDEBUG
+    if (!target) [[unlikely]]
+      StopAtMistake("an empty reference was followed, in ", __PRETTY_FUNCTION__);
+#endif
+    return target;
+  }
   template <class U> static const Tracked* ToTracked(U* target) {
     if constexpr (std::is_convertible_v<U*, const Tracked*>)
       return target;
