@@ -116,6 +116,7 @@ template <class List> void QuestController::Deliver(List& quests, const QuestMes
       statusChanged |= result.hasStatusChange;
     }
     TrySendUpdateEvents(*quest, result);
+    if (quest->EndsWhenCompleted && quest->IsCompleted()) EndQuest(*quest);
   }
   if (_needSave) SaveData(statusChanged, statusChanged);
 }
@@ -234,6 +235,11 @@ void QuestController::RemoveQuest(QuestConfig* config, bool needSave) {
     case QuestType::Single: return RemoveSingleQuest(dynamic_cast<SingleQuestConfig*>(config), needSave);
     case QuestType::Multi: return RemoveMultiQuest(dynamic_cast<MultiQuestConfig*>(config), needSave);
   }
+}
+void QuestController::EndQuest(QuestInstance& instance) {
+  auto alive = instance.shared_from_this();
+  TryClaimReward(&instance, true);
+  RemoveQuest(instance.Config(), false);
 }
 void QuestController::RemoveAllQuestsBySource(const std::string& source) {
   for (const auto& quest : FindAllQuestsBySource(source)) RemoveQuest(quest->Config(), true);

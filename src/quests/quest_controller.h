@@ -115,6 +115,7 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   void RemoveMultiQuest(MultiQuestConfig* config, bool needSave);
   void RemoveQuest(QuestConfig* config, bool needSave);
   void RemoveAllQuestsBySource(const std::string& source);
+  void EndQuest(QuestInstance& instance);  // claims what it has earned, removes it, and then tells
 
   QuestConfig* FindQuestConfig(const std::string& uniqueID) const;
   SingleQuestConfig* FindSingleQuestConfig(const std::string& uniqueID) const;

@@ -45,6 +45,7 @@ class QuestInstance : public std::enable_shared_from_this<QuestInstance> {
   virtual ~QuestInstance() = default;
   const std::string& UniqueID() const { return _uniqueID; }
   const std::string& Source() const { return _source; }  // who created it
+  bool EndsWhenCompleted = false;                        // the controller then claims its rewards and removes it
   QuestConfig* Config() const { return _config.get(); }
   QuestStatus StoredStatus() const { return _status; }
   QuestStatus Status() const;

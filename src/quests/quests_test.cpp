@@ -180,6 +180,19 @@ TEST_CASE("a claimed reward is paid once: at once, when its panel closes, or at 
   CHECK(!stage.Quests->CanClaimReward(content.Find<QuestConfig>("tip")));
 }
 
+TEST_CASE("a job that ends with its last step is claimed and gone before anybody hears of its end") {
+  QuestStage stage(
+      R"("job": { "SingleQuestConfig": null, "uniqueID": "job", "messageRule": { "receivingType": "Drift" }, "targetType": "ValueAccumulated", "targetValue": 1, "hasReward": true, "valueReward": 100 })");
+  stage.Take("job")->EndsWhenCompleted = true;
+  stage.Quests->OnRemoveQuest.Add([&](QuestInstance& quest) {
+    CHECK(quest.IsRewardClaimed());
+    CHECK(!stage.Quests->FindSingleQuestInstance(std::string("job")));
+    stage.Told += "ended";
+  });
+  stage.Send(Type::Drift, 1);
+  CHECK(stage.Told == "ended");
+}
+
 TEST_CASE("handlers may remove and add quests while a message goes round") {
   std::string assets;
   for (int i = 0; i < 6; ++i)

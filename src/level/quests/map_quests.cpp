@@ -47,7 +47,6 @@ engine::Task<void> MapQuestController::InitializeAsync() {
   _controller = co_await Drav::Ready<QuestController>();
   _allMapQuestConfigs->FillIfEmpty();
   UpdateAvailableQuests(false);
-  _controller->OnQuestUpdateStatus.Add(this, &MapQuestController::QuestStatusChanged);
   _controller->OnRemoveQuest.Add(this, &MapQuestController::QuestRemoved);
   m_IsInitialized = true;
   LoadData();
@@ -154,7 +153,10 @@ bool MapQuestController::CanStartQuest(const MapQuestConfig* config) const {
 }
 
 bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
-  if (!CanStartQuest(config) || !_controller->CreateQuest(config->MultiQuest(), MAP_QUEST_SOURCE, true)) return false;
+  if (!CanStartQuest(config)) return false;
+  auto quest = _controller->CreateQuest(config->MultiQuest(), MAP_QUEST_SOURCE, true);
+  if (!quest) return false;
+  quest->EndsWhenCompleted = true;
   StatwellSender::SendEventParams("quest_take", Drav::EventSendLimit::None,
                                   {{"start_map_quest_id", config->UniqueID()}});
   _currentStartedQuestConfig = config;
@@ -169,9 +171,7 @@ bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
   if (!config || _currentStartedQuestConfig != config) return false;
   QuestInstance* instance = _controller ? _controller->FindAnyQuestInstance(config->MultiQuest()) : nullptr;
   if (!instance) return false;
-  SetQuestCooldown(config);
-  ForceEndCurrentQuest(*instance, true);
-  SaveData();
+  _controller->EndQuest(*instance);
   return true;
 }
 
@@ -179,45 +179,35 @@ bool MapQuestController::IsStartedQuest(const QuestInstance& instance) const {
   MapQuestConfig* started = _currentStartedQuestConfig.get();
   return started && started->MultiQuest() && started->MultiQuest()->UniqueID() == instance.UniqueID();
 }
-void MapQuestController::QuestStatusChanged(QuestInstance& instance) {
-  if (!IsStartedQuest(instance) || !instance.IsCompleted()) return;
-  SetQuestCooldown(_currentStartedQuestConfig.get());
-  ForceEndCurrentQuest(instance, false);
-}
 void MapQuestController::QuestRemoved(QuestInstance& instance) {
   if (!IsStartedQuest(instance)) return;
   SetQuestCooldown(_currentStartedQuestConfig.get());
-  ForceEndCurrentQuest(instance, true);
+  ForceEndCurrentQuest(instance);
 }
 
-void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance, bool isRemoved) {
-  if (!_currentStartedQuestConfig) return;
-  auto alive = instance.shared_from_this();
+void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
   MapQuestConfig& config = *_currentStartedQuestConfig;
   OnPreEndQuest(config);
   OnPreEndQuestEmpty();
   _currentStartedQuestConfig = nullptr;
-  std::string reward = config.MultiQuest()->GetRewardText(true);
-  _controller->TryClaimReward(&instance, true);
-  _controller->RemoveQuest(static_cast<QuestConfig*>(config.MultiQuest()), false);
   if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) _lastQuests.push_back(config.UniqueID());
   if (_lastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) _lastQuests.erase(_lastQuests.begin());
 
-  if (!isRemoved && instance.IsCompleted()) {
+  if (instance.IsCompleted()) {
     if (auto* panel = engine::world.FindFirst<InterQuestPanel>()) panel->Open(instance);
     StatwellSender::SendEventParams("quest_complete", Drav::EventSendLimit::None,
                                     {{"completed_map_quest_id", config.UniqueID()}});
     QuestMessage completed(QuestMessageType::MapQuestCompleted, 1);
     completed.stringValue = config.UniqueID();
     _controller->SendMessage(completed);
-    ShowEndAlert(reward).Detach();
+    ShowEndAlert(config.MultiQuest()->GetRewardText(true)).Detach();
   }
   UpdateAvailableQuests(false);
   if (auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>())
     routes->ClearDestination(DESTINATION_UNIQUE_ID);
   OnEndQuest(config);
   OnEndQuestEmpty();
-  OnEndQuestSuccess(!isRemoved);
+  OnEndQuestSuccess(instance.IsCompleted());
   SaveData();
 }
 

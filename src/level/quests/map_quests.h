@@ -90,9 +90,8 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
  private:
   engine::Task<void> InitializeAsync();
   bool IsStartedQuest(const QuestInstance& instance) const;
-  void QuestStatusChanged(QuestInstance& instance);
   void QuestRemoved(QuestInstance& instance);
-  void ForceEndCurrentQuest(QuestInstance& instance, bool isRemoved);
+  void ForceEndCurrentQuest(QuestInstance& instance);
   void ShowStartAlert(const MultiQuestConfig& quest);
   engine::Task<void> ShowEndAlert(std::string reward);
 
