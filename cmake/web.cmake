@@ -10,7 +10,6 @@ function(from_kit target)
 endfunction()
 
 from_kit(fmt::fmt fmt)
-from_kit(Boost::json json)
 from_kit(ICU::i18n icu_i18n icu_common icu_data)
 from_kit(ZLIB::ZLIB zlib)
 from_kit(OpenSSL::Crypto sodium)
