@@ -144,17 +144,19 @@ void Loader::LoadScene(LevelData& levelData, const std::string&, SceneMode mode,
   loader.Start({std::move(scene), ContentFor(mode), isShowAd, fadeIn});
 }
 
-void Loader::LoadGarage(bool isShowAd, bool fadeIn, bool chatSetLocalRoom) {
+void Loader::LoadGarage(WayToGarage way) {
   DataTransfer::Clear();
-  Instance().Start(
-      {std::make_shared<SceneAddressableLoadable>(GarageAddress, false), nullptr, isShowAd, fadeIn, /*IsGarage=*/true});
-  if (chatSetLocalRoom) services.LeaveLocalChatRoom();
+  Instance().Start({.Scene = std::make_shared<SceneAddressableLoadable>(GarageAddress, false),
+                    .IsShowAd = way.ShowAd,
+                    .FadeIn = way.FadeIn,
+                    .IsGarage = true});
+  if (way.LeaveChatOfRoom) services.LeaveLocalChatRoom();
 }
 
 void Loader::LoadHasErrorReturnToGarage() {
   m_IsLoading = false;
   GameEvents::InvokeLoadingEnd();
-  LoadGarage(false, false, true);
+  LoadGarage({});
 }
 void Loader::LoadingComplete(bool isGameplay) {
   m_IsLoading = false;
@@ -174,7 +176,7 @@ void Loader::Fail(const Request& request, const char* term) {
     return;
   }
   m_IsLoading = false;
-  services.ShowInformation(Translate(term), Translate("key_retry"), [] { LoadGarage(false, false, true); });
+  services.ShowInformation(Translate(term), Translate("key_retry"), [] { LoadGarage({}); });
 }
 
 void Loader::Start(Request request) {

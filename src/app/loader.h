@@ -77,7 +77,10 @@ class Loader : public SingletoneBase<Loader> {
   static void LoadScene(int buildIndex, const std::string& title, SceneMode mode, bool isGameplay, bool isShowAd,
                         bool fadeIn);
   static void LoadScene(LevelData& levelData, const std::string& title, SceneMode mode, bool isShowAd, bool fadeIn);
-  static void LoadGarage(bool isShowAd, bool fadeIn, bool chatSetLocalRoom);
+  struct WayToGarage {
+    bool ShowAd = false, FadeIn = false, LeaveChatOfRoom = true;
+  };
+  static void LoadGarage(WayToGarage way);
 
   bool IsLoading() const { return m_IsLoading; }
   engine::Event<float> OnChangeProgress;

@@ -207,7 +207,7 @@ TEST_CASE("levels load behind the loading screen, and what can't be loaded leads
   CHECK(engine::loop.Time.Real - begin >= doctest::Approx(1.5 + 0.5));
   CHECK(Session::Instance().InGameplay());
 
-  Loader::LoadGarage(true, true, true);
+  Loader::LoadGarage({.ShowAd = true, .FadeIn = true});
   REQUIRE(start.RunUntil(finished));
   CHECK(engine::content.ActiveScene() == "scenes/garage");
   CHECK(!Session::Instance().InGameplay());
@@ -230,7 +230,7 @@ TEST_CASE("levels load behind the loading screen, and what can't be loaded leads
 
   // A garage that can't be loaded asks the player instead of trying for ever.
   engine::content.AddFile("town.json", "{}");
-  Loader::LoadGarage(false, false, false);
+  Loader::LoadGarage({.LeaveChatOfRoom = false});
   REQUIRE(start.RunUntil([&] { return start.HasDialog(); }));
   CHECK(!loader.IsLoading());
   engine::content.AddFile("town.json", start_test::s_Town);

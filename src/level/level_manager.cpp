@@ -272,11 +272,6 @@ void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bo
                                         restored);
 }
 
-void LevelManager::VehiclePassiveMode(bool, bool, bool) {
-  RequireLevelMode("VehiclePassiveMode");
-  if (CurrentMode == SceneMode::Single) engine::LogWarning("Passive mode not implemented for singleplayer");
-}
-
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
   m_IsLeaving = true;  // nothing holds the way out up
@@ -286,7 +281,7 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   if (CurrentMode == SceneMode::Multiplayer && LevelRoomManager)
     LevelRoomManager->LeaveRoom(true, closeSession);
   else
-    Loader::LoadGarage(true, true, true);
+    Loader::LoadGarage({.ShowAd = true, .FadeIn = true});
 }
 
 void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave) {

@@ -94,7 +94,6 @@ class LevelManager : public engine::Component,
   void Respawn();
   void VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation);
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
-  void VehiclePassiveMode(bool isOn, bool transparency, bool transparencyForOtherPlayers);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
   void AskToLeave(bool closeSession, std::function<void()> leave);  // who has nothing to lose isn't asked
   void ToggleDriftMode();

@@ -43,7 +43,7 @@ void Cheats::ResetProgress() {
   if (!Enabled()) return;
   GameData::Current().ClearAllSaves();
   GameData::Current().ForceSave();
-  Drav::Loader::LoadGarage(false, true, true);
+  Drav::Loader::LoadGarage({.FadeIn = true});
 }
 
 void Cheats::UnlockVehicles() {

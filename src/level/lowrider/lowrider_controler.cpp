@@ -108,7 +108,6 @@ void LowriderControler::StartGame() {
 
   m_Hold =
       m_LevelManager->Take(DriverHold::Driving | DriverHold::Handbrake | DriverHold::Shortcuts | DriverHold::Camera);
-  m_LevelManager->VehiclePassiveMode(true, false, true);
   m_UiManager->CloseInputUi();
   m_UiManager->CLoseMainPanel();
   m_VehicleLowrider = vehicle.Object().Add<VehicleLowrider>();
@@ -129,7 +128,6 @@ void LowriderControler::EndGame() {
   if (!m_IsPlaying) return;
   m_Camera.Dispose();
   m_Hold = {};
-  m_LevelManager->VehiclePassiveMode(false, true, true);
   m_Game.Cancel();
   m_WhilePlaying.Clear();
   if (m_VehicleLowrider) engine::world.Destroy(m_VehicleLowrider.get());

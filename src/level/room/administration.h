@@ -31,9 +31,8 @@ class Admin {
   static void ReceiveKickList() {}
   static void LeaveRoom() { ClearKickList(); }
   static void ClearKickList() { m_PlayersInKickList.clear(); }
-  static bool TryKickPlayer(const std::string&, ReasonDeniedKickPlayer& reason) {
-    reason = ReasonDeniedKickPlayer::None;
-    return true;
+  static bool TryKickPlayer(const std::string& userId, ReasonDeniedKickPlayer& reason) {
+    return CanExecuteKickPlayerCommand(userId, reason);
   }
   static bool IsPlayerInKicked(const std::string&) { return false; }
   static bool CanExecuteKickPlayerCommand(const std::string&, ReasonDeniedKickPlayer& reason) {

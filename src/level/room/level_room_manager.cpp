@@ -41,7 +41,7 @@ void LevelRoomManager::LeaveRoom(bool showAd, bool closeSession) {
   if (inRoom && !closeSession) return LeaveInBackground(showAd).Detach();
   Net().AbandonRoom();
   // A load that failed is on its way there already.
-  if (DataTransfer::CurrentMode() != SceneMode::Garage) Loader::LoadGarage(showAd, true, true);
+  if (DataTransfer::CurrentMode() != SceneMode::Garage) Loader::LoadGarage({.ShowAd = showAd, .FadeIn = true});
 }
 
 engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
@@ -53,7 +53,7 @@ engine::Task<void> LevelRoomManager::LeaveInBackground(bool showAd) {
   co_await engine::NextFrame();
   Net().SendNow();
   keeper.Run({}, Net());
-  Loader::LoadGarage(showAd, true, false);
+  Loader::LoadGarage({.ShowAd = showAd, .FadeIn = true, .LeaveChatOfRoom = false});
 }
 
 void LevelRoomManager::ResetPlayerProperties() {
