@@ -16,6 +16,7 @@
 #include "level/quests/map_quest_points.h"
 #include "net/wire/game_event_records.h"
 #include "platform/bridge/remote_config.h"
+#include "recipes/road_graph.h"
 #include "recipes/town.h"
 #include "records/constants.h"
 
@@ -107,10 +108,11 @@ class Beginner {
     for (int i = 0; i < 100 && !EntryPoint::Get<LevelManager>()->HasSelectedVehicle(); ++i) m_Stage.Wait(0.1f);
     m_Stage.Wait(1);
     REQUIRE(EntryPoint::Get<LevelManager>()->HasSelectedVehicle());
+    m_Streets.emplace(EconomyStage::The<engine::Town>().Plan());
     m_At = EntryPoint::Get<LevelManager>()->SelectedVehicle->Object().Position();
   }
   float WayTo(Vec3 place) const {
-    std::vector<Vec3> line = EconomyStage::The<engine::Town>().Drive({{m_At.x, m_At.z}, {place.x, place.z}}, 0);
+    std::vector<Vec3> line = m_Streets->Drive({{m_At.x, m_At.z}, {place.x, place.z}}, 0);
     float metres = 0;
     for (size_t i = 1; i < line.size(); ++i) metres += Distance(line[i - 1], line[i]);
     float straight = Distance(m_At, place);
@@ -233,6 +235,7 @@ class Beginner {
   engine::Replaced<int64_t()> m_Clock{ServerClock::DeviceTime, [this] { return EconomyStage::Friday + Seconds; }};
   std::vector<engine::Ref<VehicleManagment::VehicleCofiguraton>> m_Cars;
   Vec3 m_At;
+  std::optional<engine::recipes::RoadGraph> m_Streets;  // measures ways
   int m_Refuelled = 0, m_NextEvent = 0;
   bool m_IsInRooms;
 };

@@ -58,8 +58,6 @@ class VehicleSelectionManager : public engine::Component, public IInitializable 
   void ClickTryPurchaseVehicle(VehicleCofiguraton& config);
   void OnButtonCollectibleClick();
 
-  // Of later subsystems.
-
  private:
   void Build();
   engine::Task<void> BuildAsync(engine::CancelToken token);

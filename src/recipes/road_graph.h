@@ -1,5 +1,5 @@
 #pragma once
-// The streets of a plan as a graph: for routes on the map, traffic and whoever else follows the road.
+// The streets of a plan as a graph, for tests that measure ways. The game finds its own in level/navigation.
 #include "recipes/town_plan.h"
 
 namespace engine::recipes {

@@ -114,11 +114,6 @@ Surface Town::SurfaceAt(const Vec3& place) const {
 
 std::vector<Vec3> Town::Railway() const { return m_Parts ? m_Parts->Streets->RailLine() : std::vector<Vec3>(); }
 
-const RoadGraph& Town::Roads() {
-  if (!m_Roads) m_Roads = std::make_shared<RoadGraph>(Plan());
-  return *m_Roads;
-}
-
 std::vector<Place> Town::Places(std::string_view kind) const {
   std::vector<Place> found;
   if (!m_Parts) return found;

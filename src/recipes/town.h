@@ -5,7 +5,6 @@
 #include "engine/scene/preparation.h"
 #include "engine/scene/scene.h"
 #include "recipes/layout.h"
-#include "recipes/road_graph.h"
 
 namespace engine {
 
@@ -25,9 +24,7 @@ class Town : public Component, public IPrepared {
   const recipes::TownLayout& Layout() const;
   Shared<Texture> Map() const;  // the square from [0, 0] to Plan().Size, north up
   recipes::Surface SurfaceAt(const Vec3& place) const;
-  const recipes::RoadGraph& Roads();
   std::vector<Vec3> Railway() const;  // the top of the rails along their middle; empty without any
-  std::vector<Vec3> Drive(const std::vector<Vec2>& through, float aside) { return Roads().Drive(through, aside); }
   // "spawn", "repair", "gasoline", "electro", "nitro", "garage", "derby", "ramp". An object with this tag is at each.
   std::vector<recipes::Place> Places(std::string_view kind) const;
 
@@ -48,7 +45,6 @@ class Town : public Component, public IPrepared {
   std::shared_ptr<recipes::TownParts> m_Parts;
   std::vector<NearPiece> m_NearPieces;
   bool m_Stands = false;
-  std::shared_ptr<recipes::RoadGraph> m_Roads;
 };
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 #include "engine/scene/content.h"
 #include "recipes/ground.h"
 #include "recipes/materials.h"
+#include "recipes/road_graph.h"
 
 using namespace engine;
 using namespace engine::recipes;
@@ -65,14 +66,14 @@ TEST_CASE("the town stands, and can be driven on") {
       CHECK(std::abs(hit.Point.y - street.Elevations[i]) < 0.3f);
     }
   // The whole ring, and a way from the pier to the top of the hill.
-  auto ring = town.Drive({{500, 590}, {970, 350}, {450, 150}, {35, 400}, {500, 590}}, 3);
+  const RoadGraph roads(town.Plan());
+  auto ring = roads.Drive({{500, 590}, {970, 350}, {450, 150}, {35, 400}, {500, 590}}, 3);
   REQUIRE(ring.size() > 100);
   CHECK(ring.front() == ring.back());
   for (size_t i = 1; i < ring.size(); ++i) {
     CHECK(Distance(ring[i], ring[i - 1]) < 25);
     CHECK(town.Height(ring[i]) < 0.2f);
   }
-  const RoadGraph& roads = town.Roads();
   CHECK(roads.Route(roads.Closest({706, 40}), roads.Closest({836, 797})).size() > 50);
   world.Quit();
 }

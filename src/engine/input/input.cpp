@@ -137,12 +137,6 @@ float Input::AxisRaw(const std::string& name) const {
   return found == m_Axes.end() ? Axis(name) : Push(found->second.Keys);
 }
 
-bool Input::AnyKeyPressed() const {
-  for (const Switch& key : m_Keys)
-    if (key.Pressed && !m_Withheld) return true;
-  return false;
-}
-
 void Input::SetClipboard(const std::string& text) {
   m_Clipboard = text;
   if (WriteClipboard) WriteClipboard(text);

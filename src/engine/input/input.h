@@ -80,7 +80,6 @@ class Input {
   bool Held(Key key) const { return !m_Withheld && m_Keys[size_t(key)].Held; }
   bool Pressed(Key key) const { return !m_Withheld && WentDown(key); }  // in this frame
   bool Released(Key key) const { return m_Keys[size_t(key)].Released; }
-  bool AnyKeyPressed() const;
   bool Shift() const { return Held(Key::LeftShift) || Held(Key::RightShift); }
   bool Control() const { return Held(Key::LeftControl) || Held(Key::RightControl); }
 

@@ -1,6 +1,5 @@
 #include <mutex>
 
-#include "engine/core/expect.h"
 #include "engine/core/log.h"
 #include "engine/loop/task.h"
 

@@ -132,11 +132,6 @@ Quat Slerp(const Quat& a, const Quat& b, float t) {
 
 float Angle(const Quat& a, const Quat& b) { return 2 * std::acos(std::min(std::abs(Dot(a, b)), 1.f)) * RadToDeg; }
 
-Quat RotateTowards(const Quat& from, const Quat& to, float degrees) {
-  float angle = Angle(from, to);
-  return angle <= degrees || angle == 0 ? to : Slerp(from, to, degrees / angle);
-}
-
 Vec3 EulerAngles(const Quat& q) {
   Vec3 forward = q * Vec3::Forward, up = q * Vec3::Up, right = q * Vec3::Right;
   float pitch = std::asin(std::clamp(-forward.y, -1.f, 1.f)), yaw, roll;

@@ -29,7 +29,6 @@ constexpr float Dot(const Quat& a, const Quat& b) { return a.x * b.x + a.y * b.y
 Quat Normalized(const Quat& q);
 Quat Slerp(const Quat& a, const Quat& b, float t);  // even angular speed
 Quat Lerp(const Quat& a, const Quat& b, float t);   // cheaper, slightly uneven
-Quat RotateTowards(const Quat& from, const Quat& to, float degrees);
 float Angle(const Quat& a, const Quat& b);
 Vec3 EulerAngles(const Quat& q);  // each 0 to 360
 

@@ -1,7 +1,6 @@
 #include "engine/physics/collider.h"
 
 #include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
-#include <BulletCollision/CollisionShapes/btHeightfieldTerrainShape.h>
 #include <BulletCollision/CollisionShapes/btShapeHull.h>
 
 #include "engine/physics/physics_scene.h"
@@ -12,7 +11,6 @@ DESCRIBE(Collider) { FIELDS(m_IsTrigger, Friction, Bounciness); }
 DESCRIBE(BoxCollider) { FIELDS(Center, Size); }
 DESCRIBE(SphereCollider) { FIELDS(Center, Radius); }
 DESCRIBE(MeshCollider) { FIELD(Convex); }
-DESCRIBE(HeightCollider) {}
 
 Collider::Collider() = default;
 Collider::~Collider() = default;
@@ -176,30 +174,6 @@ Collider::Shape MeshCollider::BuildShape(const Vec3& scale, bool moving) {
   auto shape = std::make_unique<btScaledBvhTriangleMeshShape>(built.Tree.get(), ToBullet(scale));
   shape->setMargin(Skin);
   return {std::move(shape), {}};
-}
-
-void HeightCollider::SetHeights(int columns, int rows, float spacing, std::vector<float> heights) {
-  if (columns < 2 || rows < 2 || spacing <= 0 || heights.size() != size_t(columns) * size_t(rows)) {
-    LogError("'{}': {} heights don't fill a grid of {} x {}", Object().Name, heights.size(), columns, rows);
-    return;
-  }
-  m_Columns = columns;
-  m_Rows = rows;
-  m_Spacing = spacing;
-  m_Heights = std::move(heights);
-  Refresh();
-}
-
-Collider::Shape HeightCollider::BuildShape(const Vec3& scale, bool) {
-  if (m_Heights.empty()) return {};
-  auto [low, high] = std::minmax_element(m_Heights.begin(), m_Heights.end());
-  auto ground = std::make_unique<btHeightfieldTerrainShape>(m_Columns, m_Rows, m_Heights.data(), *low, *high, 1, false);
-  Vec3 size{m_Spacing * scale.x, scale.y, m_Spacing * scale.z};
-  ground->setLocalScaling(ToBullet(size));
-  ground->buildAccelerator();
-  // Its origin is the middle of its box.
-  Vec3 middle{float(m_Columns - 1) * 0.5f, (*low + *high) * 0.5f, float(m_Rows - 1) * 0.5f};
-  return {std::move(ground), middle * size};
 }
 
 }  // namespace engine

@@ -111,17 +111,4 @@ class MeshCollider : public Collider {
   std::shared_ptr<CollisionMesh> m_Mesh;
 };
 
-// Ground given as a grid of heights, row by row from the object's position along x and z.
-class HeightCollider : public Collider {
-  CLASS(HeightCollider, Collider)
- public:
-  void SetHeights(int columns, int rows, float spacing, std::vector<float> heights);
-
- private:
-  Shape BuildShape(const Vec3& scale, bool moving) override;
-  int m_Columns = 0, m_Rows = 0;
-  float m_Spacing = 1;
-  std::vector<float> m_Heights;
-};
-
 }  // namespace engine

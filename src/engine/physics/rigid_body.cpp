@@ -180,10 +180,6 @@ void RigidBody::Sleep() {
   m_Body->setAngularVelocity({0, 0, 0});
   m_Body->forceActivationState(ISLAND_SLEEPING);
 }
-void RigidBody::IgnoreCollisions(RigidBody& other, bool ignore) {
-  m_Body->setIgnoreCollisionCheck(other.m_Body.get(), ignore);
-  other.m_Body->setIgnoreCollisionCheck(m_Body.get(), ignore);
-}
 const std::vector<Collider*>& RigidBody::Colliders() const {
   PhysicsScene::Get().Flush();
   return m_Colliders;

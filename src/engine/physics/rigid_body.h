@@ -67,7 +67,6 @@ class RigidBody : public Component {
   bool Sleeping() const;
   void Wake();
   void Sleep();
-  void IgnoreCollisions(RigidBody& other, bool ignore = true);
   const std::vector<Collider*>& Colliders() const;  // solid ones
   const std::vector<WheelCollider*>& Wheels() const { return m_Wheels; }
   bool HangsOn(const RigidBody& other) const {  // itself included

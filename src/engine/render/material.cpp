@@ -66,10 +66,6 @@ const Shared<Texture>* PropertyBlock::FindTexture(Property property) const {
   return nullptr;
 }
 
-const Shared<Texture>* PropertyBlock::GetTexture(std::string_view property) const {
-  return FindTexture(FindProperty(property));
-}
-
 Shared<Material> Material::Create(std::string name, ShaderKind shader) {
   Shared<Material> material(new Material);
   material->m_Name = std::move(name);

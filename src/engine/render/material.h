@@ -56,7 +56,6 @@ class PropertyBlock {
   void Set(std::string_view property, const Vec4& value) { Put(FindProperty(property), value); }
   void Set(std::string_view property, Shared<Texture> texture);
   const Vec4* Get(std::string_view property) const { return Find(FindProperty(property)); }
-  const Shared<Texture>* GetTexture(std::string_view property) const;
   void Clear() { *this = {}; }
   bool Empty() const { return m_Values.empty() && m_Textures.empty(); }
 

@@ -3,8 +3,8 @@
 // address. All files speak one language; the first key of a record says what it is, its name and its main value:
 //
 //   { "labels": ["Preload"],
-//     "street/lamp":  { "thing": null, "Lamp": {}, "children": [ { "thing light": [0, 5, 0], "Light": { "range": 14 } }
-//     ] }, "town/corner":  { "thing": null, "children": [ { "street/lamp first": [4, 0, 4], "light.range": 20 } ] },
+//     "street/lamp":  { "thing": null, "Lamp": {}, "children": [ { "thing light": [0, 5, 0], "Light": {} } ] },
+//     "town/corner":  { "thing": null, "children": [ { "street/lamp first": [4, 0, 4], "light.range": 20 } ] },
 //     "levels/town":  { "LevelData": null, "address": "scenes/town" },
 //     "scenes/town":  { "scene": 2, "children": [ { "town/corner": [0, 0, 0] } ] } }
 //

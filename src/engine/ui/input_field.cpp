@@ -40,10 +40,6 @@ void InputField::Submit() {
   if (self) m_Submit(value);
   if (self) OnSubmit(value);
 }
-void InputField::SetHint(std::string_view term) {
-  m_Hint.Text = term;
-  Repaint();
-}
 void InputField::SetFault(std::string_view richText) {
   m_Wrong = !richText.empty();
   if (m_Fault) {
@@ -198,11 +194,17 @@ bool InputField::OnKey(const KeyEvent& event) {
       }
       return true;
     case Key::Backspace:
-      selected ? Erase(from, to) : Erase(event.Control ? WordEdge(m_Caret, -1) : m_Caret - 1, m_Caret);
+      if (selected)
+        Erase(from, to);
+      else
+        Erase(event.Control ? WordEdge(m_Caret, -1) : m_Caret - 1, m_Caret);
       Edited();
       return true;
     case Key::Delete:
-      selected ? Erase(from, to) : Erase(m_Caret, event.Control ? WordEdge(m_Caret, 1) : m_Caret + 1);
+      if (selected)
+        Erase(from, to);
+      else
+        Erase(m_Caret, event.Control ? WordEdge(m_Caret, 1) : m_Caret + 1);
       Edited();
       return true;
     case Key::Escape: Cancel(); return true;

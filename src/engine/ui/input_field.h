@@ -23,7 +23,6 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   void SetValue(std::string_view text, bool tell = true);
   void Retype(std::string_view text);  // as if it was typed into the empty field: what the field refuses is left out
   void Submit();                       // as Return does
-  void SetHint(std::string_view term);
   void SetFault(std::string_view richText);  // shown below by a part called "fault"; "" takes it away
   std::string Hint() const { return ResolveWords(m_Hint.Text); }
   int Limit() const { return m_Limit; }

@@ -203,11 +203,6 @@ void RectTransform::SetPlace(ui::Place place) {
   m_At = place;
   Resized();
 }
-void RectTransform::SetGrow(float grow) {
-  if (grow == m_Grow) return;
-  m_Grow = grow;
-  Resized();
-}
 void RectTransform::SetOffset(Vec2 offset) {
   if (offset == Offset()) return;
   m_Offset = {offset.x, -offset.y};
@@ -544,21 +539,6 @@ void RectTransform::PlaceFlow(int axis) {
 
 static void ResizeOf(const Component& component) {
   if (auto* rect = component.Get<RectTransform>()) rect->Resized();
-}
-void LayoutGroup::SetGap(float gap) {
-  if (gap == m_Gap) return;
-  m_Gap = gap;
-  ResizeOf(*this);
-}
-void LayoutGroup::SetPadding(const Edges& padding) {
-  if (padding == m_Padding) return;
-  m_Padding = padding;
-  ResizeOf(*this);
-}
-void LayoutGroup::SetColumns(int columns) {
-  if (columns == m_Columns) return;
-  m_Columns = columns;
-  ResizeOf(*this);
 }
 void LayoutGroup::SetCell(Vec2 size) {
   if (size == m_Cell) return;

@@ -54,7 +54,6 @@ class RectTransform : public Component, public IFieldsChanged {
   void SetSize(float width, float height);
   void SetMargin(const Edges& margin);
   void SetPlace(ui::Place place);
-  void SetGrow(float grow);
 
   // Setting any of these takes the rectangle out of its parent's layout. A size that nobody set stays the one its
   // content wants.
@@ -168,9 +167,6 @@ class LayoutGroup : public Component, public IFieldsChanged {
   CLASS(LayoutGroup, Component)
  public:
   float Gap() const { return m_Gap; }
-  void SetGap(float gap);
-  void SetPadding(const Edges& padding);
-  void SetColumns(int columns);
   void SetCell(Vec2 size);  // of a grid; 0: as wide as the columns are, as high as the tallest of a line
   Vec2 Cell() const { return m_Cell; }
   void OnFieldsChanged() override;

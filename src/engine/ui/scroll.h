@@ -100,7 +100,6 @@ class List : public ScrollView {
   size_t RowCount() const { return m_Rows.size(); }  // that exist
   SceneObject* RowOf(int index) const;               // nullptr while it isn't seen
   void ShowRow(int index, float seconds = 0.16f);
-  void StayAtEnd(bool stay) { m_AtEnd = stay; }  // newest lines below, as in a chat
 
  protected:
   bool Arrange(RectTransform& own, int axis) override;
@@ -120,7 +119,7 @@ class List : public ScrollView {
   float m_CellWidth = 0;  // then as many columns as fit
   float m_Gap = 0;
   Edges m_Padding;
-  bool m_AtEnd = false;
+  bool m_AtEnd = false;  // newest lines below, as in a chat
 
   int m_Count = 0, m_UsedColumns = 1;
   std::function<void(SceneObject&, int)> m_Show;

@@ -52,10 +52,6 @@ void SkeletonGraphic::SetSlotVisible(const std::string& slot, bool visible) {
   m_Hidden[slot] = !visible;
   Repaint();
 }
-void SkeletonGraphic::SetSlotPicture(const std::string& slot, Picture picture) {
-  m_Pictures[slot] = picture;
-  Repaint();
-}
 
 void SkeletonGraphic::OnUpdate() {
   if (!m_Started && !m_Animation.empty()) SetAnimation(m_Animation, m_Loop);
@@ -105,8 +101,7 @@ void SkeletonGraphic::Paint(Painter& p, Vec2 size) {
   for (const SkeletonSlot& slot : m_Skeleton->Slots) {
     auto hidden = m_Hidden.find(slot.Name);
     if (hidden != m_Hidden.end() && hidden->second) continue;
-    auto replaced = m_Pictures.find(slot.Name);
-    ui::Picture picture = replaced == m_Pictures.end() ? slot.Picture : replaced->second;
+    ui::Picture picture = slot.Picture;
     float alpha = 1;
     if (m_Current)
       if (auto curve = m_Current->Slots.find(slot.Name); curve != m_Current->Slots.end())

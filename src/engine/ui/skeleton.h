@@ -75,7 +75,6 @@ class SkeletonGraphic : public Graphic {
   // Poses the figure at a part of the animation, 0 to 1, without playing it.
   void ApplyAt(const std::string& name, float normalizedTime);
   void SetSlotVisible(const std::string& slot, bool visible);  // unknown names are skipped
-  void SetSlotPicture(const std::string& slot, Picture picture);
   const SkeletonData* Data() const { return m_Skeleton.get(); }
 
   void Paint(Painter& painter, Vec2 size) override;
@@ -96,7 +95,6 @@ class SkeletonGraphic : public Graphic {
   float m_Time = 0;
   bool m_Plays = false, m_Started = false;
   std::map<std::string, bool> m_Hidden;
-  std::map<std::string, Picture> m_Pictures;
 };
 
 }  // namespace engine::ui

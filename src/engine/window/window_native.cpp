@@ -246,7 +246,10 @@ void Window::FollowWishes() {
     SDL_SetRelativeMouseMode(SDL_bool(handle.CursorLocked = input.CursorLocked));
   if (handle.TextEntry != input.TextEntry) {
     handle.TextEntry = input.TextEntry;
-    handle.TextEntry ? SDL_StartTextInput() : SDL_StopTextInput();
+    if (handle.TextEntry)
+      SDL_StartTextInput();
+    else
+      SDL_StopTextInput();
   }
 }
 

@@ -32,8 +32,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   engine::Event<TuningType> OnBuyAnyTuning;
   engine::Event<TuningType> OnSelectAnyTuning;  // an owned element was fitted, or the screen that gives one was opened
 
-  // Of later subsystems.
-
   void InitializeLate() override;
   bool IsInitialized() const override { return true; }
 

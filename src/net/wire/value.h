@@ -185,7 +185,6 @@ template <class K> class Dictionary {
     return std::erase_if(m_Entries, [&](const Entry& entry) { return entry.Key == key; }) > 0;
   }
   template <class F> size_t RemoveIf(F test) { return std::erase_if(m_Entries, test); }
-  void Reserve(size_t count) { m_Entries.reserve(count); }
   void Clear() { m_Entries.clear(); }
   size_t Count() const { return m_Entries.size(); }
   bool Empty() const { return m_Entries.empty(); }
