@@ -3,6 +3,7 @@
 namespace Drav::InitializeManagment {
 
 // Holds a place in scenes. It is ready from the start, so nobody ever has to initialize it.
+// Ready, but no scene has it yet.
 class GameReadyTrigger : public engine::Component, public IInitializable {
   CLASS(GameReadyTrigger, engine::Component)
  public:

@@ -25,6 +25,7 @@ class LevelsPanel : public ChoicePanel {
   CLASS(LevelsPanel, ChoicePanel)
 };
 
+// Ready, but no scene has it yet.
 class StorePanel : public BasePanel {  // closes with an animation
   CLASS(StorePanel, BasePanel)
  public:

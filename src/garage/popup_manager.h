@@ -29,7 +29,10 @@ class PopupManager : public SingletoneNulleble<PopupManager>, public IInitializa
   void ResetViewedPopup(const std::string& id);
   bool IsPopupViewed(const std::string& id) const override { return GetIsViewedPopup(id); }
   void SetPopupViewed(const std::string& id, bool viewed) override {
-    viewed ? SetViewedPopup(id) : ResetViewedPopup(id);
+    if (viewed)
+      SetViewedPopup(id);
+    else
+      ResetViewedPopup(id);
   }
   void InitializeLate() override {}
   bool IsInitialized() const override { return true; }

@@ -60,6 +60,7 @@ struct StatwellUtils {
 };
 
 // Reports an event when its scene begins.
+// Ready, but no scene has it yet.
 class SceneEventSender : public engine::Component {
   CLASS(SceneEventSender, engine::Component)
  protected:

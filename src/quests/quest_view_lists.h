@@ -30,6 +30,7 @@ class QuestViewUICreator : public engine::Component {  // one widget for each qu
   std::vector<engine::Ref<QuestViewUI>> _createdViewsUI;
 };
 
+// Ready, but no scene has it yet.
 class QuestViewUICreatorAutoBySource : public QuestViewUICreator {  // all quests of one source
   CLASS(QuestViewUICreatorAutoBySource, QuestViewUICreator)
  public:

@@ -147,6 +147,7 @@ class RaceAIControl : public PositioningAIControl {
   double LastMainHitsTime = -10, LastAdditionalHitsTime = -10;
 };
 
+// Ready, but no scene has it yet.
 class DriftAIControl : public PositioningAIControl {
   CLASS(DriftAIControl, PositioningAIControl)
  public:

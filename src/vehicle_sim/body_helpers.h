@@ -20,6 +20,7 @@ class AerodynamicForce : public engine::Component {
   engine::Ref<VehicleController> Vehicle;
 };
 
+// Ready, but no scene has it yet.
 class SetCOMRB : public engine::Component {
   CLASS(SetCOMRB, engine::Component)
  public:
@@ -30,6 +31,7 @@ class SetCOMRB : public engine::Component {
 };
 
 // A body that goes to and fro between two points, such as a lift.
+// Ready, but no scene has it yet.
 class MoveRB : public engine::Component {
   CLASS(MoveRB, engine::Component)
  public:
@@ -51,6 +53,7 @@ class MoveRB : public engine::Component {
 namespace Drav {
 
 // Puts the centre of mass of a body where a marker stands.
+// Ready, but no scene has it yet.
 class CenterOfMass : public engine::Component {
   CLASS(CenterOfMass, engine::Component)
  public:

@@ -4,6 +4,7 @@
 
 namespace Kiv {
 
+// Ready, but no scene has it yet.
 class DisappearingText : public engine::Component {
   CLASS(DisappearingText, engine::Component)
  public:

@@ -50,6 +50,7 @@ class GroundDetection : public Singleton<GroundDetection> {
   const GroundConfig* DefaultGroundConfig = nullptr;
 };
 
+// Ready, but no scene has it yet.
 class ObjectGroundEntity : public IGroundEntity {
   CLASS(ObjectGroundEntity, IGroundEntity)
  public:
@@ -68,6 +69,7 @@ struct TerrainGroundConfig {
 };
 
 // Ground that is painted with several textures: the strongest one at a place decides.
+// Ready, but no scene has it yet.
 class TerrainGroundEntity : public IGroundEntity {
   CLASS(TerrainGroundEntity, IGroundEntity)
  public:

@@ -5,6 +5,7 @@
 
 namespace Kiv {
 
+// Ready, but no scene has it yet.
 class LookAtTransform : public engine::Component {
   CLASS(LookAtTransform, engine::Component)
  public:

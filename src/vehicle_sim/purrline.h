@@ -153,6 +153,7 @@ class Purrline_mobile : public engine::Component {
   engine::Ref<AudioSourceWrapper> m_Source;
 };
 
+// Ready, but no scene has it yet.
 class Tamix_to_Prl_Mob : public engine::Component {
   CLASS(Tamix_to_Prl_Mob, engine::Component)
  protected:

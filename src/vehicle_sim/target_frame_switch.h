@@ -4,6 +4,7 @@
 
 namespace Kiv {
 
+// Ready, but no scene has it yet.
 class TargetFrameSwitch : public engine::Component {
   CLASS(TargetFrameSwitch, engine::Component)
  public:

@@ -100,6 +100,7 @@ class Wheel : public MoveableDO {
 };
 
 // Of two-wheelers, whose model neither leans nor steers with the wheel.
+// Ready, but no scene has it yet.
 class BikeWheel : public Wheel {
   CLASS(BikeWheel, Wheel)
  public:

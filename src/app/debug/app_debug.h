@@ -21,6 +21,7 @@ class DataTransferDebug : public SingletoneNulleble<DataTransferDebug>, public e
 
 namespace AssetsContent::Debug {
 
+// Ready, but no scene has it yet.
 class ContentManagerDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(ContentManagerDebugWindow, engine::Component)
  public:

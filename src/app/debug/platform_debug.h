@@ -5,6 +5,7 @@
 
 namespace Drav {
 
+// Ready, but no scene has it yet.
 class RemoteConfigDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(RemoteConfigDebugWindow, engine::Component)
  public:
@@ -19,6 +20,7 @@ class RemoteConfigDebugWindow : public engine::Component, public engine::IDebugW
   std::string key = "key", defaultValue = "value", value = "not received";
 };
 
+// Ready, but no scene has it yet.
 class YandexAuthorizationDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(YandexAuthorizationDebugWindow, engine::Component)
  public:
@@ -36,6 +38,7 @@ class YandexMuteDebugWindow : public engine::Component, public engine::IDebugWin
   bool appFocus = true;
 };
 
+// Ready, but no scene has it yet.
 class WebAudioSourceDebug : public engine::Component, public engine::IDebugWindow {  // inspects and drives one source
   CLASS(WebAudioSourceDebug, engine::Component)
  public:

@@ -6,6 +6,7 @@
 namespace Drav {
 
 // Keeps the foot of the screen clear while a banner covers it.
+// Ready, but no scene has it yet.
 class BannerCanvasOffset : public engine::Component {
   CLASS(BannerCanvasOffset, engine::Component)
  protected:
@@ -19,6 +20,7 @@ class BannerCanvasOffset : public engine::Component {
 };
 
 // Reports an event when the button beside it is pressed.
+// Ready, but no scene has it yet.
 class ButtonStatwellSender : public engine::Component {
   CLASS(ButtonStatwellSender, engine::Component)
  protected:

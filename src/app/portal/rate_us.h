@@ -4,6 +4,7 @@
 
 namespace Vandor::Yandex {
 
+// Ready, but no scene has it yet.
 class RateUsCallbacks : public engine::Component {  // called by the page
   CLASS(RateUsCallbacks, engine::Component)
  public:

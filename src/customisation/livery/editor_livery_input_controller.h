@@ -90,6 +90,7 @@ class FixedViewEditorLiveryInputController : public EditorLiveryInputController 
 };
 
 // A free orbit around a point inside the car; the selected decal goes where the player points.
+// Ready, but no scene has it yet.
 class OrbitEditorLiveryInputController : public EditorLiveryInputController {
   CLASS(OrbitEditorLiveryInputController, EditorLiveryInputController)
  private:

@@ -5,6 +5,7 @@
 
 namespace Nox::HierarchicalGrid {
 
+// Ready, but no scene has it yet.
 class DebugPoint : public engine::Component, public engine::IDebugWindow {
   CLASS(DebugPoint, engine::Component)
  public:

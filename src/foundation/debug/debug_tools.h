@@ -15,6 +15,7 @@ struct DebugExt {
                            float duration);
 };
 
+// Ready, but no scene has it yet.
 class RigibodyInfo : public engine::Component, public engine::IDebugWindow {
   CLASS(RigibodyInfo, engine::Component)
  public:
@@ -31,6 +32,7 @@ class RigibodyInfo : public engine::Component, public engine::IDebugWindow {
 };
 
 // What the running level thinks of itself.
+// Ready, but no scene has it yet.
 class GameplayDebugWindow : public engine::Component, public engine::IDebugWindow {
   CLASS(GameplayDebugWindow, engine::Component)
  public:
@@ -40,6 +42,7 @@ class GameplayDebugWindow : public engine::Component, public engine::IDebugWindo
 };
 
 // Shows the colours of a mesh's corners as small crosses.
+// Ready, but no scene has it yet.
 class VertexColorGizmos : public engine::Component {
   CLASS(VertexColorGizmos, engine::Component)
  protected:
@@ -47,6 +50,7 @@ class VertexColorGizmos : public engine::Component {
 };
 
 // Finds things in a level by name, material, shader or component.
+// Ready, but no scene has it yet.
 class EditorExt : public engine::Component, public engine::IDebugWindow, public engine::IFieldsChanged {
   CLASS(EditorExt, engine::Component)
  public:
@@ -78,6 +82,7 @@ ENUM(EditorExt::SearchType, constrainsName, constrainsMaterial, constrainsMateri
      constrainsShaderName)
 
 // A sample of what can be demanded of fields, and of methods that content or a debug window calls with arguments.
+// Ready, but no scene has it yet.
 class TestingAttributes : public engine::Component, public engine::IDebugWindow {
   CLASS(TestingAttributes, engine::Component)
  public:
@@ -100,6 +105,7 @@ class TestingAttributes : public engine::Component, public engine::IDebugWindow 
 // Marks for tools that lay out levels; the search finds them by their class.
 namespace EditorHelpers {
 
+// Ready, but no scene has it yet.
 class ProtoformPlacerVolume : public engine::Component {
   CLASS(ProtoformPlacerVolume, engine::Component)
 };

@@ -5,6 +5,7 @@
 
 namespace Drav {
 
+// Ready, but no scene has it yet.
 class AlphanumericInputField : public engine::Component {
   CLASS(AlphanumericInputField, engine::Component)
  protected:

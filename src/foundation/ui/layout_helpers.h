@@ -10,6 +10,7 @@
 namespace Drav::UI {
 
 // Keeps the hole of an engine::ui::ImageInverseMask over an element, wherever that moves.
+// Ready, but no scene has it yet.
 class InverseMaskConpensation : public engine::Component {
   CLASS(InverseMaskConpensation, engine::Component)
  public:
@@ -33,6 +34,7 @@ struct ScrollViewFocusFunctions {
   static engine::Vec2 CalculateFocusedScrollPosition(const engine::ui::ScrollView& scrollView, engine::Vec2 focusPoint);
 };
 
+// Ready, but no scene has it yet.
 class ScrollerVarticalLayoutGruop : public engine::Component {
   CLASS(ScrollerVarticalLayoutGruop, engine::Component)
  public:
@@ -54,6 +56,7 @@ class ScrollerVarticalLayoutGruop : public engine::Component {
 };
 
 // Sizes the cells of a grid so that so many columns and rows fill a rectangle.
+// Ready, but no scene has it yet.
 class FlexibleGrid : public engine::Component {
   CLASS(FlexibleGrid, engine::Component)
  public:
@@ -94,6 +97,7 @@ class ClampedRectScreenBounds : public engine::Component {
 
 namespace Kelto::Utils {
 
+// Ready, but no scene has it yet.
 class LayoutGroupAutoUpdater : public engine::Component {  // lays out anew after texts have changed their language
   CLASS(LayoutGroupAutoUpdater, engine::Component)
  protected:
@@ -106,6 +110,7 @@ class LayoutGroupAutoUpdater : public engine::Component {  // lays out anew afte
   engine::Connections m_WhileEnabled;
 };
 
+// Ready, but no scene has it yet.
 class PlatformRectAdjuster : public engine::Component {  // another place on phones
   CLASS(PlatformRectAdjuster, engine::Component)
  public:
@@ -127,6 +132,7 @@ class PlatformRectAdjuster : public engine::Component {  // another place on pho
   RectData _rectDataPC, _rectDataMobile;
 };
 
+// Ready, but no scene has it yet.
 class SpriteAutoResizer : public engine::Component {  // scales a picture in the world to a size
   CLASS(SpriteAutoResizer, engine::Component)
  public:

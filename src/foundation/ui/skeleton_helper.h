@@ -11,6 +11,7 @@ struct SkeletonHelper {  // an unknown animation changes nothing
   }
 };
 
+// Ready, but no scene has it yet.
 class SkeletonAnimationLauncherEditor : public engine::Component {
   CLASS(SkeletonAnimationLauncherEditor, engine::Component)
  public:
@@ -24,6 +25,7 @@ class SkeletonAnimationLauncherEditor : public engine::Component {
   std::string _animationName;
 };
 
+// Ready, but no scene has it yet.
 class SkeletonSlotsDisabler : public engine::Component {
   CLASS(SkeletonSlotsDisabler, engine::Component)
  protected:

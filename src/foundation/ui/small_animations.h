@@ -12,6 +12,7 @@
 
 namespace Drav {
 
+// Ready, but no scene has it yet.
 class PositionTween : public engine::Component {
   CLASS(PositionTween, engine::Component)
  public:
@@ -57,6 +58,7 @@ class Rotator : public engine::Component {
 };
 
 // Grows and fades, again and again.
+// Ready, but no scene has it yet.
 class ImageAnimation : public engine::Component {
   CLASS(ImageAnimation, engine::Component)
  protected:
@@ -76,6 +78,7 @@ class ImageAnimation : public engine::Component {
 
 namespace Kelto::Utils {
 
+// Ready, but no scene has it yet.
 class ImageSpriteAnimator : public engine::Component {  // shows pictures in turn
   CLASS(ImageSpriteAnimator, engine::Component)
  public:
@@ -99,6 +102,7 @@ class ImageSpriteAnimator : public engine::Component {  // shows pictures in tur
 
 namespace Drav::UI {
 
+// Ready, but no scene has it yet.
 class ImageFrameAnimator : public engine::Component {
   CLASS(ImageFrameAnimator, engine::Component)
  public:
@@ -118,6 +122,7 @@ class ImageFrameAnimator : public engine::Component {
   engine::RoutineHandle m_Steprun;
 };
 
+// Ready, but no scene has it yet.
 class LoadingTextAnimator : public engine::Component {
   CLASS(LoadingTextAnimator, engine::Component)
  public:

@@ -4,6 +4,7 @@
 namespace Kelto::WindowSystem {
 
 // Moves its object to one of two places at a steady speed.
+// Ready, but no scene has it yet.
 class WindowAnimatorTest : public WindowAnimator {
   CLASS(WindowAnimatorTest, WindowAnimator)
  public:
@@ -36,6 +37,7 @@ class WindowAnimatorTest : public WindowAnimator {
 };
 DESCRIBE(WindowAnimatorTest) { FIELDS(_openedPosition, _closedPosition, _duration); }
 
+// Ready, but no scene has it yet.
 class WindowInterfaceTest : public engine::Component, public IWindow {
   CLASS(WindowInterfaceTest, engine::Component)
  public:

@@ -29,6 +29,7 @@ class PhysicBoxTrigger : public PhysicTrigger {
   engine::Vec3 Volume{1.5f, 1, 2.5f};  // half of each side
   float VolumeHeight = 1;
 };
+// Ready, but no scene has it yet.
 class SpherePhysicTrigger : public PhysicTrigger {
   CLASS(SpherePhysicTrigger, PhysicTrigger)
  public:

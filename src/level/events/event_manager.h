@@ -47,8 +47,7 @@ class EventManager : public engine::Component,
   bool TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload);  // true: it is on its way
   bool TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdFlags flag, Value value);
 
-  // ---- On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do
-  // ----
+  // On the maps and the screen. Giving something back empties the pointer to it; an empty one is nothing to do.
   void SetNavigationDestination(std::string_view uniqueID, const engine::Vec3& position,
                                 const engine::Color& color = Const::DEFAULT_NAVIGATION_LINE_COLOR,
                                 int priority = 1);  // above the player's own route

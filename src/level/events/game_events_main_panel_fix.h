@@ -5,6 +5,7 @@
 
 namespace Drav::Multiplayer::Client::GameEvents {
 
+// Ready, but no scene has it yet.
 class GameEventsMainPanelFix : public engine::Component {
   CLASS(GameEventsMainPanelFix, engine::Component)
  public:

@@ -164,6 +164,7 @@ class MultiplayerVehicleMapObject : public ::Multiplayer::Gameplay::BaseVehicleM
   bool CanRotate = true, m_CanFlip = false, m_AddRadarRotation = false, m_StickToEdge = false;
 };
 
+// Ready, but no scene has it yet.
 class TestMinimapObject : public engine::Component, public IMinimapAgent {
   CLASS(TestMinimapObject, engine::Component)
  public:

@@ -85,6 +85,7 @@ enum class ButtonKey : uint8_t {
   ChangeCar,
 };
 
+// Ready, but no scene has it yet.
 class PhoneController : public engine::Component, public IInitializable {
   CLASS(PhoneController, engine::Component)
  public:

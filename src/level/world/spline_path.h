@@ -50,6 +50,7 @@ class SplinePath : public engine::Component {
 };
 
 // For whoever draws curves with objects in a scene.
+// Ready, but no scene has it yet.
 class SplineTools : public engine::Component {
   CLASS(SplineTools, engine::Component)
  public:

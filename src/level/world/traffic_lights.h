@@ -109,6 +109,7 @@ class DragController : public SingletoneNulleble<DragController> {
   std::vector<engine::Ref<DragTrafficLight>> m_DragTrafficLight;
   engine::RoutineHandle m_Running;
 };
+// Ready, but no scene has it yet.
 class DragControllerMultiplayer : public DragController {
   CLASS(DragControllerMultiplayer, DragController)
 };

@@ -79,6 +79,7 @@ class ChatController : public TesselChat::UI::ChatView {
 };
 
 // A frame for a conversation that is always on the screen, small or large.
+// Ready, but no scene has it yet.
 class ChatWindowController : public TesselChat::UI::ChatView {
   CLASS(ChatWindowController, ChatView)
  public:
