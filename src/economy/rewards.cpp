@@ -210,7 +210,10 @@ bool RewardPrivilege::CanBeCreditedHere() const { return Drav::EntryPoint::Get<P
 bool RewardPrivilege::GiveOutReward(float) {
   if (!CanGiveOutReward()) return false;
   auto* manager = Drav::EntryPoint::Get<PrivilegeManager>();
-  _isPermanent ? manager->GrantPrivilegePermanent(_type) : manager->GrantPrivilege(_type, DurationSeconds());
+  if (_isPermanent)
+    manager->GrantPrivilegePermanent(_type);
+  else
+    manager->GrantPrivilege(_type, DurationSeconds());
   return true;
 }
 engine::ui::Picture RewardPrivilege::GetIcon(Context) const {

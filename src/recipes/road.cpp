@@ -251,7 +251,10 @@ MeshData Roads::Tunnels() const {
         auto strip = [&](MeshData& mesh, float x, float y, float width, bool down) {
           Vec3 p = place(k, {x - width, y}), q = place(k + 1, {x - width, y}), r = place(k + 1, {x + width, y}),
                s = place(k, {x + width, y});
-          down ? shapes::Quad(mesh, s, r, q, p) : shapes::Quad(mesh, p, q, r, s);
+          if (down)
+            shapes::Quad(mesh, s, r, q, p);
+          else
+            shapes::Quad(mesh, p, q, r, s);
         };
         strip(lamps, side * half * 0.55f, 5.2f, 0.18f, true);
         strip(lines, side * (street.Width / 2 - 0.3f), 0.02f, 0.07f, false);

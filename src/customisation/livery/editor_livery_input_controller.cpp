@@ -47,7 +47,12 @@ void EditorLiveryInputController::OnSetTarget(LiveryTarget* target) {
     _camera = Camera::Main();
     target->RecalculateBounds();  // the car may stand lower than the last time
   }
-  if (_input) target ? _input->Enable() : _input->Disable();
+  if (_input) {
+    if (target)
+      _input->Enable();
+    else
+      _input->Disable();
+  }
 }
 
 void EditorLiveryInputController::OnUpdate() {

@@ -69,7 +69,10 @@ void ShopPopupUIController::ShowCloseUI(bool needUseTimer) {
 }
 void ShopPopupUIController::Back() {
   auto* own = _displayedShopItemUI ? _displayedShopItemUI->Get<Utils::UICloseControllerMono>() : nullptr;
-  own ? own->Press() : _closeController.Press();
+  if (own)
+    own->Press();
+  else
+    _closeController.Press();
 }
 
 void ShopPopupUIController::HideIfOver() {

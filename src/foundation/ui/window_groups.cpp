@@ -144,7 +144,10 @@ void WindowsGroup::Switch(bool displayed, const Elements& ignored, bool all) {
   for (auto& component : _iWindows) {
     IWindow* window = component ? engine::ComponentCast::To<IWindow>(component.get()) : nullptr;
     if (!window || Has(ignored.IWindows, window) || (!all && window->IsOpened() == displayed)) continue;
-    displayed ? window->OnOpen() : window->OnClose();
+    if (displayed)
+      window->OnOpen();
+    else
+      window->OnClose();
   }
   for (auto& object : _groupScenodes)
     if (object && !Has(ignored.Scenodes, object.get()) && (all || object->ActiveSelf() != displayed))

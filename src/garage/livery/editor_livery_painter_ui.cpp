@@ -192,7 +192,10 @@ PainterSlotsPanelBase& EditorLiveryPainterUI::ShownPanel() const {
 
 void EditorLiveryPainterUI::SwitchPanel(bool shop) {
   ShownPanel().Close();
-  shop ? _panelDecalShop->Open() : _panelDecalLayers->Open();
+  if (shop)
+    _panelDecalShop->Open();
+  else
+    _panelDecalLayers->Open();
   _buttonOpenShop->Object().SetActive(!shop);
   _buttonOpenLayers->Object().SetActive(shop);
 }

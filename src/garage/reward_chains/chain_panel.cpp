@@ -130,7 +130,10 @@ void RewardChainGridUIController::Close() {
 void RewardChainGridUIController::ShowGarageHeaders(bool shown) {
   auto* garage = EntryPoint::Get<UiGarageController>();
   if (!garage) return;
-  shown ? garage->PanelMain->ShowCurrencies() : garage->PanelMain->HideCurrencies();
+  if (shown)
+    garage->PanelMain->ShowCurrencies();
+  else
+    garage->PanelMain->HideCurrencies();
   if (auto* tuning = dynamic_cast<Drav::VehicleManagment::Tuning::UI::TuningPanel*>(garage->PanelTuning.get()))
     tuning->SetHeaderActive(shown);
 }

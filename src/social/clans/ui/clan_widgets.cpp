@@ -116,7 +116,10 @@ void JoinRequestListItem::SetInteractivity(bool value) {
 }
 void JoinRequestListItem::Answer(bool accept) {  // the list changes when the server has sent it again
   SetInteractivity(false);
-  accept ? Manager().AcceptJoinRequest(Request.ID) : Manager().DeclineJoinRequest(Request.ID);
+  if (accept)
+    Manager().AcceptJoinRequest(Request.ID);
+  else
+    Manager().DeclineJoinRequest(Request.ID);
 }
 
 void RequestPanel::Setup() {
