@@ -96,7 +96,7 @@ std::string GameServer::Start() {
   m_Rooms = std::make_unique<Multiplayer::Server::ServerManager>(std::move(transport));
   m_Rooms->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*m_Rooms);
   m_Banned = std::make_unique<BanList>(options.Text("data"));
-  m_Rooms->IsBanned = [this](const std::string& userId) { return m_Banned->Holds(userId); };
+  m_Rooms->IsBanned = [this](const std::string& idOrAddress) { return m_Banned->Holds(idOrAddress); };
   ReadEventLimits(folder + "/remote_config.json", *m_Rooms);
 
   m_Reporter = std::make_unique<RoomReporter>(*m_Rooms);

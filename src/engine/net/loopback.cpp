@@ -127,7 +127,7 @@ std::unique_ptr<ClientTransport> LoopbackNetwork::Connect() {
     Put(line->ToClient, ClosedEvent(line->Id, "connection refused"));
   } else {
     m_Lines.emplace(line->Id, line);
-    Put(line->ToServer, {.Connection = line->Id});
+    Put(line->ToServer, {.Connection = line->Id, .Address = From});
     Put(line->ToClient, {.Connection = line->Id});
   }
   return std::make_unique<Client>(*this, line);

@@ -13,8 +13,9 @@ class LoopbackNetwork {  // outlives the transports it gives
   LoopbackNetwork();
   ~LoopbackNetwork();
 
-  double Delay = 0, Jitter = 0;  // seconds one way; order is kept
-  bool Refuses = false;          // new connections fail
+  double Delay = 0, Jitter = 0;    // seconds one way; order is kept
+  bool Refuses = false;            // new connections fail
+  std::string From = "127.0.0.1";  // where the next ones come from
 
   std::unique_ptr<ServerTransport> Listen();  // one at a time; another may follow when it is gone
   std::unique_ptr<ClientTransport> Connect();

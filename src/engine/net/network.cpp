@@ -91,7 +91,7 @@ void NetworkServer::Receive() {
   for (TransportEvent& event : events) {
     switch (event.What) {
       case TransportEvent::Kind::Opened:
-        m_Connections.insert(event.Connection);
+        m_Connections.emplace(event.Connection, event.Address);
         Send(event.Connection, Greet(Tick()));
         OnConnected(event.Connection);
         break;
@@ -107,11 +107,16 @@ void NetworkServer::Receive() {
   m_Events = std::move(events);
 }
 
+std::string NetworkServer::AddressOf(ConnectionId connection) const {
+  auto found = m_Connections.find(connection);
+  return found == m_Connections.end() ? "" : found->second;
+}
+
 void NetworkServer::Flush() {
   if (loop.Time.Real - m_LastGreeting >= GreetingPause) {
     m_LastGreeting = loop.Time.Real;
     const Packet greeting = Greet(Tick());
-    for (ConnectionId connection : m_Connections) m_Transport->Send(connection, greeting);
+    for (const auto& [connection, address] : m_Connections) m_Transport->Send(connection, greeting);
   }
   m_Transport->Flush();
 }

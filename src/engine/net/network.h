@@ -6,7 +6,7 @@
 //   text); }); each frame: server.Receive(); ... server.Flush();
 #include <array>
 #include <functional>
-#include <unordered_set>
+#include <unordered_map>
 
 #include "engine/core/event.h"
 #include "engine/net/transport.h"
@@ -32,13 +32,14 @@ class NetworkServer {
   void Send(ConnectionId connection, const Packet& packet);  // for what many get
   void Disconnect(ConnectionId connection);                  // after what was sent before
   bool IsConnected(ConnectionId connection) const { return m_Connections.contains(connection); }
+  std::string AddressOf(ConnectionId connection) const;  // "" when it has gone
   size_t ConnectionCount() const { return m_Connections.size(); }
   uint32_t Tick() const;
 
  private:
   std::unique_ptr<ServerTransport> m_Transport;
   std::array<Handler, 256> m_Handlers;
-  std::unordered_set<ConnectionId> m_Connections;
+  std::unordered_map<ConnectionId, std::string> m_Connections;  // with their addresses
   std::vector<TransportEvent> m_Events;
   double m_LastGreeting = 0;  // greeting goes on, since a page hears nothing else of a connection that has died
 };

@@ -14,18 +14,23 @@ bool BanList::Refresh(double now) {
   m_NextLook = now + pause;
   std::error_code missing;
   const auto changedAt = std::filesystem::last_write_time(m_File, missing);
-  if (std::exchange(m_ChangedAt, missing ? std::filesystem::file_time_type() : changedAt) == m_ChangedAt) return false;
+  const auto version = missing ? std::filesystem::file_time_type() : changedAt;
+  if (version == m_ChangedAt) return false;
   std::ifstream file(m_File);
   if (!missing && !file) {
-    engine::LogError("{} can't be read, so those who were banned before stay so", m_File.string());
+    if (!std::exchange(m_IsUnreadable, true))
+      engine::LogError("{} can't be read by this server's user. Until it can, it keeps out as many as before: {}",
+                       m_File.string(), m_Entries.size());
     return false;
   }
+  m_IsUnreadable = false;
+  m_ChangedAt = version;
   std::set<std::string> entries;
   for (std::string line, entry; std::getline(file, line);)
     if (std::istringstream(line) >> entry && !entry.starts_with('#')) entries.insert(entry);
   if (entries == m_Entries) return false;
   m_Entries = std::move(entries);
-  engine::LogInfo("{}: {} players and addresses may not log in", m_File.string(), m_Entries.size());
+  engine::LogInfo("Players and addresses that {} keeps out: {}", m_File.string(), m_Entries.size());
   return true;
 }
 

@@ -17,6 +17,7 @@ class BanList {
   const std::filesystem::path m_File;
   std::filesystem::file_time_type m_ChangedAt{};
   double m_NextLook = 0;
+  bool m_IsUnreadable = false;
   std::set<std::string> m_Entries;
 };
 

@@ -386,6 +386,21 @@ TEST_CASE("the host goes, somebody drops out and returns, and one player has two
   CHECK(host.InRoom());
 }
 
+TEST_CASE("whom the operator keeps out, by id or by address, has to leave and isn't let in again") {
+  for (bool byAddress : {false, true}) {
+    CAPTURE(byAddress);
+    Playground play;
+    play.AddInRoom("ann");
+    play.Network.From = "10.0.0.7";
+    Player& bob = play.AddInRoom("bob");
+    const std::string banned = byAddress ? "10.0.0.7" : bob.UserId();
+    play.Server->IsBanned = [&](const std::string& idOrAddress) { return idOrAddress == banned; };
+    play.Server->LobbyController.DisconnectBanned();
+    CHECK(play.StepUntil([&] { return play.ServerRoom()->Players.size() == 1; }));
+    CHECK_THROWS(play.AddInLobby("bob"));
+  }
+}
+
 TEST_CASE("every request ends, whatever happens to the connection") {
   RoomPlay play;
   // No server, no way there.

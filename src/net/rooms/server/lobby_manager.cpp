@@ -37,7 +37,7 @@ ResponseCode LobbyMamager::Join(ConnectionId connection, const std::string& user
   if (Extensions::IsBlank(userId) || Extensions::IsBlank(userName)) return ResponseCode::ClientUserIdIsNullOrWhiteSpace;
   // Everybody in a room learns the user ids of the others, so knowing one proves nothing.
   if (chatUserId.empty() || Common::RoomUserId(chatUserId) != userId) return ResponseCode::DataNotValid;
-  if (m_Server.IsBanned(userId)) return ResponseCode::UnavailableFromServer;
+  if (IsBanned(connection, userId)) return ResponseCode::UnavailableFromServer;
   if (lobbyName.size() > Limits::MaxText || userName.size() > Limits::MaxText) return ResponseCode::DataNotValid;
 
   // One live connection a player, and one player a connection.
@@ -88,10 +88,13 @@ void LobbyMamager::PlayerDisconnectHandler(ConnectionId connection) {
   if (PlayerServerView* player = ServerGetPlayerByClientId(connection)) ServerDisconectPlayer(*player);
 }
 
+bool LobbyMamager::IsBanned(ConnectionId connection, const std::string& userId) const {
+  return m_Server.IsBanned(userId) || m_Server.IsBanned(m_Server.Network.AddressOf(connection));
+}
 void LobbyMamager::DisconnectBanned() {
   std::vector<ConnectionId> banned;
   for (auto& [userId, player] : m_PlayersByUserId)
-    if (m_Server.IsBanned(userId)) banned.push_back(player->ClientId);
+    if (IsBanned(player->ClientId, userId)) banned.push_back(player->ClientId);
   for (ConnectionId connection : banned) m_Server.Network.Disconnect(connection);
 }
 

@@ -31,6 +31,7 @@ class LobbyMamager {
                     const std::string& lobbyName, std::string_view chatUserId);
   LobbyServerView& ServerGetOrCreateLobbyByName(const std::string& name);
   void ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& userId);
+  bool IsBanned(ConnectionId connection, const std::string& userId) const;
   void ServerDisconectPlayer(PlayerServerView& player);  // from his room, too
   void RemoveEmptyLobbies();
 

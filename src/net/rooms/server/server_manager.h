@@ -36,7 +36,7 @@ class ServerManager {
   Common::GameEvents::EventSystemSetup EventLimits = Common::GameEvents::Const::DEFAULT_SETUP();
   Common::GameEvents::EventSystemSetup UsualEvents = EventLimits;  // what a player asks for who has changed nothing
 
-  std::function<bool(const std::string& userId)> IsBanned = [](const std::string&) { return false; };
+  std::function<bool(const std::string& idOrAddress)> IsBanned = [](const std::string&) { return false; };
 
   int KickSeconds = 300;  // how long whom a host removed stays out
 
