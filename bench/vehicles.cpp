@@ -5,8 +5,8 @@
 #include "app/data_transfer.h"
 #include "engine/audio/clip.h"
 #include "engine/render/camera.h"
+#include "vehicle/vehicle_sfx.h"
 #include "vehicle_sim/testing.h"
-#include "vehicle_sim/vehicle_sfx.h"
 
 using namespace engine;
 using namespace Kiv;

@@ -3,6 +3,8 @@
 #include "client/connect.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
+#include "driver/camera_controller.h"
+#include "driver/car_controller_input.h"
 #include "economy/universal_reward.h"
 #include "foundation/debug/debug_tools.h"
 #include "foundation/game_settings.h"
@@ -20,8 +22,6 @@
 #include "vehicle/gameplay_events.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle/net/switch_sync.h"
-#include "vehicle_sim/camera_controller.h"
-#include "vehicle_sim/car_controller_input.h"
 
 namespace Drav {
 

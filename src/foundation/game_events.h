@@ -6,7 +6,7 @@
 
 namespace Drav {
 enum class AudioChannel : uint8_t;     // app/settings.h
-enum class MobileInputType : int32_t;  // vehicle_sim
+enum class MobileInputType : int32_t;  // driver/mobile_controls.h
 }  // namespace Drav
 
 namespace Drav::Events {

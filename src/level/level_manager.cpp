@@ -7,6 +7,10 @@
 #include "app/data_transfer.h"
 #include "app/panels/dialog_message.h"
 #include "data/player_data.h"
+#include "driver/camera_controller.h"
+#include "driver/car_controller_input.h"
+#include "driver/game_controller.h"
+#include "driver/player_controller.h"
 #include "engine/render/camera.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/base_panel.h"
@@ -25,11 +29,7 @@
 #include "vehicle/vehicle_audio.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
-#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/game_controller.h"
-#include "vehicle_sim/player_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::VehicleManagment {

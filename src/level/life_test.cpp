@@ -1,4 +1,5 @@
 // The living town as a player meets it: its lights, its railway, its limits, and what it remembers of him.
+#include "driver/car_controller_input.h"
 #include "engine/input/display.h"
 #include "foundation/clock.h"
 #include "foundation/ui/toast.h"
@@ -15,7 +16,6 @@
 #include "level/world/triggers.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 

@@ -1,9 +1,9 @@
 // Drives a car over the test ground by script and takes pictures as the player sees them:  ride [recipe] [physics]
+#include "driver/camera_controller.h"
+#include "driver/player_controller.h"
 #include "engine/render/renderer.h"
 #include "engine/ui/testing.h"
 #include "recipes/town.h"
-#include "vehicle_sim/camera_controller.h"
-#include "vehicle_sim/player_controller.h"
 #include "vehicle_sim/testing.h"
 
 using namespace engine;

@@ -9,8 +9,8 @@
 #include "engine/audio/openal/openal_device.h"
 #include "engine/render/camera.h"
 #include "tools/sound_sheet.h"
+#include "vehicle/vehicle_sfx.h"
 #include "vehicle_sim/testing.h"
-#include "vehicle_sim/vehicle_sfx.h"
 
 using namespace engine;
 

@@ -1,7 +1,7 @@
 #pragma once
 // A second camera for the view from the driver's seat: it shows what is nearer than the main camera can see.
+#include "driver/camera_controller.h"
 #include "engine/render/camera.h"
-#include "vehicle_sim/camera_controller.h"
 
 namespace Drav::VehicleManagment::Cameras {
 

@@ -5,11 +5,11 @@
 
 #include "app/audio_volume.h"
 #include "app/data_transfer.h"
+#include "driver/player_controller.h"
 #include "engine/audio/openal/openal_device.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/camera.h"
 #include "vehicle/testing.h"
-#include "vehicle_sim/player_controller.h"
 
 using namespace engine;
 using namespace Drav::VehicleManagment;
@@ -135,4 +135,28 @@ TEST_CASE("at the default settings the engine leads, a phone plays it, and nothi
       "idle {:.1f} dB ({:.1f} on a phone), throttle {:.1f} ({:.1f}), music {:.1f}, horn {:.1f}, a crash peaks at "
       "{:.1f}\n",
       idle.Loudness, idle.OnPhone, throttle.Loudness, throttle.OnPhone, music.Loudness, horn.Loudness, crash.Peak);
+}
+
+TEST_CASE("a weak device's engine has one layer, which follows revs and throttle and stops with the engine") {
+  TestYard yard;
+  audioClips.Open("content/sounds");
+  Vehicle& car = yard.Park("vehicles/marlin");
+  Kiv::FourKeys& keys = yard.KeysOf(car);
+  content.AddFile("test/plain engine", R"({ "test/plain engine": { "object": null,
+    "Purrline_mobile": { "clip": "engine-calm/idle" }, "Tamix_to_Prl_Mob": {} } })");
+  SceneObject& sound = *content.New("test/plain engine");
+  sound.SetParent(&car.Object(), false);
+  yard.Wait(2);
+  auto& source = *sound.Get<Drav::TesselAudioSource>();
+  const float pitch = source.pitch(), volume = source.volume();
+  CHECK(source.isPlaying());
+  keys.Up = true;
+  yard.Wait(1.5f);
+  CHECK(source.pitch() > pitch + 0.2f);
+  CHECK(source.volume() > volume + 0.2f);
+  keys.Up = false;  // or it would start the engine again
+  yard.Wait(0.5f);
+  car.CarController->StopEngine();
+  yard.Wait(0.1f);
+  CHECK_FALSE(source.isPlaying());
 }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "app/data_transfer.h"
 #include "data/player_data.h"
+#include "driver/car_controller_input.h"
 #include "vehicle/close_drift.h"
 #include "vehicle/damage_tracker.h"
 #include "vehicle/distance_trackers.h"
@@ -15,7 +17,6 @@
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle/vehicle_upgrade.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/car_detection_trigger.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 #include "vehicle_sim/vehicle_vfx.h"
@@ -155,6 +156,7 @@ Kiv::IFuelTank* Vehicle::GetEngineTank() const { return EngineFuel.get(); }
 Kiv::IFuelTank* Vehicle::GetNitroTank() const { return NitroFuel.get(); }
 Kiv::IVehicleLights* Vehicle::GetLights() const { return Lights.get(); }
 bool Vehicle::IsPoliceVehicle() const { return Tuning && Tuning->IsIPolice(); }
+bool Vehicle::IsAlwaysVisible() const { return DataTransfer::CurrentMode() == SceneMode::Garage; }
 AudioClipPointer Vehicle::GetClipBeep() const { return Tuning ? Tuning->SetupService.ClipBeep : AudioClipPointer{}; }
 
 }  // namespace Drav::VehicleManagment

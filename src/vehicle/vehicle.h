@@ -92,6 +92,7 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
   Kiv::IFuelTank* GetNitroTank() const override;
   Kiv::IVehicleLights* GetLights() const override;
   bool IsPoliceVehicle() const override;
+  bool IsAlwaysVisible() const override;
   AudioClipPointer GetClipBeep() const override;
 
  protected:

@@ -1,9 +1,9 @@
 #include "vehicle/vehicle_audio.h"
 
+#include "vehicle/purrline.h"
 #include "vehicle/vehicle.h"
+#include "vehicle/vehicle_sfx.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/purrline.h"
-#include "vehicle_sim/vehicle_sfx.h"
 
 namespace Drav::VehicleManagment::Sound {
 

@@ -3,7 +3,6 @@
 #include "engine/core/random.h"
 #include "vehicle_sim/damageable_object.h"
 #include "vehicle_sim/package_helpers.h"
-#include "vehicle_sim/player_controller.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/wheel.h"
 
@@ -284,10 +283,6 @@ void CarController::TryConnectDisconnectTrailer() {
 void CarController::ResetVehicle() {
   VehicleController::ResetVehicle();
   ResetEngine();
-}
-
-void CarController::ExitFromCar() {
-  if (PlayerController* player = PlayerController::Instance()) player->ExitFromCar();
 }
 
 void CarController::CheckWheelsDeath() {

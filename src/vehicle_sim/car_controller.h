@@ -20,6 +20,7 @@ class ICarControl {
   virtual bool HandBrake() const = 0;
   virtual void SetHandBrake(bool handBrake) = 0;
   virtual bool Boost() const = 0;
+  virtual void TryExitFromCar() {}
 };
 
 class CarController : public VehicleController, public EngineState, public SteerState {
@@ -96,7 +97,9 @@ class CarController : public VehicleController, public EngineState, public Steer
 
   void ResetVehicle() override;
   void EnterInCar() {}
-  void ExitFromCar();
+  void ExitFromCar() {
+    if (CarControl) CarControl->TryExitFromCar();
+  }
   void CheckWheelsDeath();
 
  protected:

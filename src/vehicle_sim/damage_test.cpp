@@ -1,7 +1,5 @@
 #include <doctest/doctest.h>
 
-#include "app/data_transfer.h"
-#include "vehicle_sim/game_controller.h"
 #include "vehicle_sim/testing.h"
 
 using namespace engine;
@@ -183,9 +181,9 @@ TEST_CASE("a wheel that dies falls off, the car drives on three, and a repair pu
 }
 
 TEST_CASE("a bike's wheel turns but neither leans nor steers; a hit shifts its model, and a repair brings it back") {
-  Drav::SceneManagment::DataTransfer::SetSceneMode(Drav::SceneMode::Garage);  // where a car always counts as seen
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
+  car.Object.Get<PlainVehicle>()->AlwaysVisible = true;
   SceneObject &place = world.Create("bike wheel", &car.Object), &model = world.Create("model", &place);
   model.SetLocalPosition({0, 0.1f, 0});
   BikeWheel& wheel = place.Add<BikeWheel>();
@@ -204,7 +202,6 @@ TEST_CASE("a bike's wheel turns but neither leans nor steers; a hit shifts its m
   CHECK(place.LocalPosition() == Vec3::Zero);
   CHECK(model.LocalPosition() == Vec3{0, 0.1f, 0});
   world.Quit();
-  Drav::SceneManagment::DataTransfer::SetSceneMode(Drav::SceneMode::None);
 }
 
 TEST_CASE("panels: worn down by hits, torn off by speed or by a pull, hidden, and back after a repair") {

@@ -1,7 +1,6 @@
 #include "vehicle_sim/damageable_object.h"
 
 #include "vehicle_sim/vehicle_controller.h"
-#include "vehicle_sim/vehicle_sfx.h"
 
 namespace Kiv {
 

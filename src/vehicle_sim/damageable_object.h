@@ -6,8 +6,6 @@
 
 namespace Kiv {
 
-class VehicleSFX;
-
 class DamageableObject : public engine::Component {
   CLASS(DamageableObject, engine::Component)
  public:

@@ -11,6 +11,7 @@ class VehiclePhysics;
 namespace Kiv {
 
 class CarController;
+enum class GlassShardsType : int32_t;
 
 class IFuelTank {  // the unit is a second of running
  public:
@@ -40,11 +41,21 @@ class IGameVehicle {
   virtual IFuelTank* GetNitroTank() const { return nullptr; }   // none: it has no boost
   virtual IVehicleLights* GetLights() const { return nullptr; }
   virtual bool IsPoliceVehicle() const { return false; }
+  virtual bool IsAlwaysVisible() const { return false; }  // without looking at what the camera sees
   virtual Drav::AudioClipPointer GetClipBeep() const { return nullptr; }
   virtual void MarkAsDead() { IsDead = true; }
 
   bool IsDead = false;
   engine::Vec3 ServerCloneVelocity;  // of another player's car, as it was last received
+};
+
+// What is heard of a vehicle, apart from its engine.
+class IVehicleSounds {
+ public:
+  virtual ~IVehicleSounds() = default;
+  virtual void PlayGlassShards(GlassShardsType type, const engine::Vec3& position) = 0;
+  virtual void AddStudioListiner() = 0;  // the player hears the world from here
+  virtual void RemoveStudioListiner() = 0;
 };
 
 // The level's controls on the screen, as far as keys reach them.

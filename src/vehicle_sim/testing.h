@@ -23,9 +23,11 @@ class PlainVehicle : public engine::Component, public IGameVehicle {
   };
   engine::Ref<VehiclePhysics> PhysicsDefault, PhysicsDrift;
   mutable Tank Nitro;
+  bool AlwaysVisible = false;
   const VehiclePhysics* GetPhysicsDefault() const override { return PhysicsDefault.get(); }
   const VehiclePhysics* GetPhysicsDrift() const override { return PhysicsDrift.get(); }
   IFuelTank* GetNitroTank() const override { return &Nitro; }
+  bool IsAlwaysVisible() const override { return AlwaysVisible; }
 };
 DESCRIBE(PlainVehicle) {
   d.Order(-300);

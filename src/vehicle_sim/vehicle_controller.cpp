@@ -1,8 +1,6 @@
 #include "vehicle_sim/vehicle_controller.h"
 
-#include "app/data_transfer.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
-#include "vehicle_sim/vehicle_sfx.h"
 #include "vehicle_sim/wheel.h"
 
 namespace Kiv {
@@ -89,10 +87,8 @@ void VehicleController::RestoreVehicle() {
     LogError("VehicleDamageController component not found");
 }
 
-void VehicleController::SetSfx(Kiv::VehicleSFX* vehicleSFX) { VehicleSFX = vehicleSFX; }
-
 bool VehicleController::IsVisible(bool forceCheck) {
-  if (Drav::SceneManagment::DataTransfer::CurrentMode() == Drav::SceneMode::Garage) return true;
+  if (Vehicle && Vehicle->IsAlwaysVisible()) return true;
   double now = loop.Time.Game;
   if (!forceCheck && now - m_LastCheckVisibleTime <= 0.5) return m_IsVisible;
   m_LastCheckVisibleTime = now;

@@ -6,7 +6,6 @@
 
 namespace Kiv {
 
-class VehicleSFX;
 class Wheel;
 
 class VehicleController : public engine::Component {
@@ -18,7 +17,7 @@ class VehicleController : public engine::Component {
   engine::Ref<engine::SceneObject> FirstPersonCameraPos;
   engine::Ref<engine::RigidBody> RB;
   engine::Ref<engine::BoxCollider> ColliderForAI;  // a trigger of the vehicle's size
-  engine::Ref<Kiv::VehicleSFX> VehicleSFX;
+  engine::Ref<IVehicleSounds> VehicleSFX;
 
   engine::Bounds Bounds;  // in its own space
   float Size = 0;         // longest edge
@@ -42,7 +41,7 @@ class VehicleController : public engine::Component {
   // Contacts of panels that hang on the vehicle count as its own.
   void TakeCollision(const engine::Collision& collision) { CollisionAction(*this, collision); }
 
-  void SetSfx(Kiv::VehicleSFX* vehicleSFX);
+  void SetSfx(IVehicleSounds* vehicleSFX) { VehicleSFX = vehicleSFX; }
   bool IsVisible(bool forceCheck = false);  // looked up twice a second
   bool VehicleIsVisible() { return IsVisible(false); }
   float SpeedInHour() const;      // km/h, or miles

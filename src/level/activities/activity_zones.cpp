@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "data/player_data.h"
+#include "driver/camera_controller.h"
+#include "driver/player_controller.h"
 #include "economy/shop/no_money_panel.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
@@ -12,8 +14,6 @@
 #include "level/clear_road.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_tuning.h"
-#include "vehicle_sim/camera_controller.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Kelto::InteractiveActivitySystem {
 

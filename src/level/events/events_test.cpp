@@ -1,3 +1,4 @@
+#include "driver/car_controller_input.h"
 #include "economy/privileges.h"
 #include "engine/core/log.h"
 #include "foundation/game_settings.h"
@@ -18,7 +19,6 @@
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 namespace {

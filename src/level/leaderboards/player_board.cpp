@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "driver/car_controller_input.h"
 #include "engine/text/localization.h"
 #include "level/leaderboards/room_leaderboards.h"
 #include "level/level_manager.h"
 #include "level/room/room_kick.h"
-#include "vehicle_sim/car_controller_input.h"
 
 namespace Kelto::PlayerRoomBoard {
 

@@ -1,13 +1,13 @@
 #include "level/lowrider/lowrider_camera_controller.h"
 
+#include "driver/camera_controller.h"
+#include "driver/player_controller.h"
 #include "engine/core/random.h"
 #include "engine/physics/physics.h"
 #include "foundation/utility.h"
 #include "level/level_manager.h"
 #include "level/lowrider/lowrider_controler.h"
-#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Drav::Gameplay::LowriderGame {
 

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "data/player_data.h"
+#include "driver/camera_controller.h"
 #include "engine/core/random.h"
 #include "engine/input/input.h"
 #include "engine/scene/content.h"
@@ -17,7 +18,6 @@
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "records/constants.h"
-#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::LowriderGame {

@@ -2,12 +2,12 @@
 // The screens of the lowrider game: a track that arrows run along, points and series, and buttons for fingers.
 #include <functional>
 
+#include "driver/mobile_controls.h"
 #include "engine/loop/tween.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_animator.h"
 #include "net/wire/lowrider_type_item.h"
-#include "vehicle_sim/mobile_controls.h"
 
 namespace Drav::Gameplay::LowriderGame::UI {
 

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "driver/camera_controller.h"
+#include "driver/car_controller_input.h"
+#include "driver/player_controller.h"
 #include "engine/input/input.h"
 #include "engine/render/camera.h"
 #include "engine/scene/content.h"
@@ -18,9 +21,6 @@
 #include "platform/statwell.h"
 #include "recipes/town.h"
 #include "records/constants.h"
-#include "vehicle_sim/camera_controller.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Drav::Gameplay::Minimap {
 

@@ -1,11 +1,11 @@
 #include "level/map/radar.h"
 
+#include "driver/camera_controller.h"
+#include "driver/player_controller.h"
 #include "level/map/map_geometry.h"
 #include "level/map/routes.h"
 #include "recipes/town.h"
 #include "records/constants.h"
-#include "vehicle_sim/camera_controller.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Drav::Gameplay::Minimap {
 

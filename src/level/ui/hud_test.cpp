@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "driver/car_controller_input.h"
 #include "engine/physics/collider.h"
 #include "engine/types/json.h"
 #include "engine/ui/testing.h"
@@ -27,7 +28,6 @@
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/damageable_object.h"
 
 using namespace Drav;

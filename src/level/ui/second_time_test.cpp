@@ -1,4 +1,5 @@
 // What lies between two things: one begins while another still holds the car, or cuts it short.
+#include "driver/car_controller_input.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/clip.h"
 #include "engine/physics/rigid_body.h"
@@ -10,7 +11,6 @@
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::UI::second_time_test {

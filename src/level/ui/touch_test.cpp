@@ -4,6 +4,8 @@
 #include "app/panels/hud_layout.h"
 #include "app/panels/settings_panel.h"
 #include "app/settings.h"
+#include "driver/car_controller_input.h"
+#include "driver/mobile_controls.h"
 #include "engine/input/display.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/camera.h"
@@ -17,8 +19,6 @@
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/mobile_controls.h"
 
 namespace Drav::TouchTest {
 

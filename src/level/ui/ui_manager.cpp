@@ -6,6 +6,9 @@
 #include "app/panels/settings_panel.h"
 #include "app/portal/game_sdk.h"
 #include "app/session.h"
+#include "driver/car_controller_input.h"
+#include "driver/car_state_ui.h"
+#include "driver/mobile_controls.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/toast.h"
@@ -22,9 +25,6 @@
 #include "platform/bridge/remote_config.h"
 #include "platform/web_audio.h"
 #include "records/constants.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/car_state_ui.h"
-#include "vehicle_sim/mobile_controls.h"
 
 namespace Drav::Gameplay::UI {
 

@@ -2,15 +2,15 @@
 
 #include <stdexcept>
 
+#include "driver/camera_controller.h"
+#include "driver/player_controller.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "level/ui/ui_manager.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_tuning.h"
-#include "vehicle_sim/camera_controller.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Drav::Gameplay::UI {
 

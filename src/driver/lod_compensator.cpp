@@ -1,4 +1,4 @@
-#include "vehicle_sim/lod_compensator.h"
+#include "driver/lod_compensator.h"
 
 #include "engine/render/device.h"
 #include "engine/render/renderer.h"

@@ -1,8 +1,8 @@
-#include "vehicle_sim/car_controller_input.h"
+#include "driver/car_controller_input.h"
 
+#include "driver/mobile_controls.h"
+#include "driver/player_controller.h"
 #include "vehicle_sim/ai_drivers.h"
-#include "vehicle_sim/mobile_controls.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Kiv {
 

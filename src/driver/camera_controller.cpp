@@ -1,11 +1,11 @@
-#include "vehicle_sim/camera_controller.h"
+#include "driver/camera_controller.h"
 
+#include "driver/car_controller_input.h"
+#include "driver/lod_compensator.h"
 #include "engine/core/random.h"
 #include "engine/physics/physics.h"
 #include "engine/platform/preferences.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/lod_compensator.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/wheel.h"
 

@@ -7,6 +7,7 @@
 #include "app/settings.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "vehicle_sim/damageable_object.h"
+#include "vehicle_sim/game_vehicle.h"
 #include "vehicle_sim/ground_detection.h"
 
 namespace engine {
@@ -44,7 +45,7 @@ struct ColissionEvent {
   float MinMagnitudeCollision = 0, MaxMagnitudeCollision = INFINITY;
 };
 
-class VehicleSFX : public engine::Component {
+class VehicleSFX : public engine::Component, public IVehicleSounds {
   CLASS(VehicleSFX, engine::Component)
  public:
   float LowSuspensionForce = 0.2f, MediumSuspensionForce = 0.4f, HighSuspensionForce = 0.6f;
@@ -59,9 +60,9 @@ class VehicleSFX : public engine::Component {
   AudioClipContainer _lowSuspensionClip, _mediumSuspensionClip, _highSuspensionClip, _defaultCollisionClip,
       _defaultFrictionClip, _easyShardsClip, _mediumShardsClip, _hardShardsClip;
 
-  void PlayGlassShards(GlassShardsType type, const engine::Vec3& position);
-  void AddStudioListiner();
-  void RemoveStudioListiner();
+  void PlayGlassShards(GlassShardsType type, const engine::Vec3& position) override;
+  void AddStudioListiner() override;
+  void RemoveStudioListiner() override;
 
  protected:
   void OnCreate() override;

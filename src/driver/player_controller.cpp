@@ -1,9 +1,8 @@
-#include "vehicle_sim/player_controller.h"
+#include "driver/player_controller.h"
 
-#include "vehicle_sim/camera_controller.h"
+#include "driver/camera_controller.h"
+#include "driver/car_controller_input.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/vehicle_sfx.h"
 
 namespace Kiv {
 

@@ -1,6 +1,6 @@
 #pragma once
 // Tells the driver of a car that lies on its side, on its roof or on its belly how to get it back on its wheels.
-#include "vehicle_sim/initialize_player.h"
+#include "driver/initialize_player.h"
 
 namespace Kiv {
 

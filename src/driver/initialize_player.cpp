@@ -1,7 +1,7 @@
-#include "vehicle_sim/initialize_player.h"
+#include "driver/initialize_player.h"
 
+#include "driver/game_controller.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/game_controller.h"
 
 namespace Kiv {
 

@@ -1,4 +1,4 @@
-#include "vehicle_sim/vehicle_sfx.h"
+#include "vehicle/vehicle_sfx.h"
 
 #include "app/audio_volume.h"
 #include "engine/core/random.h"

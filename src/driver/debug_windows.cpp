@@ -1,10 +1,10 @@
-#include "vehicle_sim/debug_windows.h"
+#include "driver/debug_windows.h"
 
+#include "driver/car_controller_input.h"
+#include "driver/player_controller.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
 #include "engine/ui/events.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Kiv {
 

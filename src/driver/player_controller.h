@@ -1,6 +1,6 @@
 #pragma once
 // The player's rig: binds its parts to the car that the player drives.
-#include "vehicle_sim/initialize_player.h"
+#include "driver/initialize_player.h"
 
 namespace Kiv {
 

@@ -1,4 +1,4 @@
-#include "vehicle_sim/disappearing_text.h"
+#include "driver/disappearing_text.h"
 
 #include "engine/physics/collider.h"
 

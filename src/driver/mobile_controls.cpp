@@ -1,13 +1,13 @@
-#include "vehicle_sim/mobile_controls.h"
+#include "driver/mobile_controls.h"
 
 #include "app/settings.h"
+#include "driver/car_controller_input.h"
+#include "driver/player_controller.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
-#include "vehicle_sim/car_controller_input.h"
 #include "vehicle_sim/package_helpers.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Kiv {
 

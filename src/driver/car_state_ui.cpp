@@ -1,4 +1,4 @@
-#include "vehicle_sim/car_state_ui.h"
+#include "driver/car_state_ui.h"
 
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/damageable_object.h"

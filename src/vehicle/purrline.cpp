@@ -1,4 +1,4 @@
-#include "vehicle_sim/purrline.h"
+#include "vehicle/purrline.h"
 
 #include "app/audio_volume.h"
 #include "engine/core/random.h"

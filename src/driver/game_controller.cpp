@@ -1,9 +1,9 @@
-#include "vehicle_sim/game_controller.h"
+#include "driver/game_controller.h"
 
+#include "driver/car_controller_input.h"
+#include "driver/mobile_controls.h"
+#include "driver/player_controller.h"
 #include "engine/platform/host.h"
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/mobile_controls.h"
-#include "vehicle_sim/player_controller.h"
 
 namespace Kiv {
 

@@ -1,7 +1,7 @@
-#include "vehicle_sim/overturned_prompt.h"
+#include "driver/overturned_prompt.h"
 
-#include "vehicle_sim/car_controller_input.h"
-#include "vehicle_sim/player_controller.h"
+#include "driver/car_controller_input.h"
+#include "driver/player_controller.h"
 #include "vehicle_sim/wheel.h"
 
 namespace Kiv {

@@ -1,9 +1,9 @@
 #pragma once
 // The player's driving camera: follows the car from behind or from the driver's seat, lets the player look around and
 // comes back by itself, keeps out of walls, and shows speed. Other systems may take it over for a while.
+#include "driver/initialize_player.h"
 #include "engine/core/hook.h"
 #include "engine/render/camera.h"
-#include "vehicle_sim/initialize_player.h"
 
 namespace Kiv {
 

@@ -1,4 +1,4 @@
-#include "vehicle_sim/target_frame_switch.h"
+#include "driver/target_frame_switch.h"
 
 #include "engine/input/display.h"
 #include "foundation/game_settings.h"

@@ -1,7 +1,7 @@
 #pragma once
 // The dashboard: speed, gear, revs, turbo, lamps of the assists, and a small car whose parts show their health.
+#include "driver/initialize_player.h"
 #include "engine/ui/widgets.h"
-#include "vehicle_sim/initialize_player.h"
 
 namespace Kiv {
 

@@ -1,8 +1,8 @@
 #pragma once
 // The player as a driver: keys and mouse on a desktop, the setters for touch controls.
+#include "driver/initialize_player.h"
 #include "engine/input/input.h"
 #include "vehicle_sim/car_controller.h"
-#include "vehicle_sim/initialize_player.h"
 
 namespace Kiv {
 
@@ -74,7 +74,7 @@ class CarControllerInput : public InitializePlayer, public ICarControl {
   void ConnectTrailer();
   void ResetCar();
   void RestoreCar();
-  void TryExitFromCar();
+  void TryExitFromCar() override;
 
   bool Initialize(VehicleController* car) override;
   void Uninitialize() override;
