@@ -11,7 +11,9 @@ DESCRIBE(QuestConfig) {
   FIELDS(_uniqueID, _priority, _icon, _iconWorld, _iconMinimap, _color, _colorWorld, _colorMinimap);
   FIELD(_overrideQuestViewUI).Optional();
   FIELDS(_name, _description, _isVisibleInHUD, _hasReward, _claimAsUniversal, _autoClaimReward, _rewardType,
-         _valueReward, m_Speaker, m_Comment);
+         _valueReward);
+  FIELD(m_Comment).Optional();
+  FIELD(m_Farewell).Optional();
 }
 DESCRIBE(SingleQuestConfig) {
   FIELD(_usedInMulti).Optional();

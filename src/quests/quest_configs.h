@@ -5,6 +5,7 @@
 #include "engine/ui/values.h"
 #include "foundation/list_datacards.h"
 #include "foundation/text_helper.h"
+#include "quests/dialogues/dialogue.h"
 #include "quests/quest_message.h"
 
 namespace Kelto::QuestSystem {
@@ -49,8 +50,8 @@ class QuestConfig : public engine::Asset {
   bool HasReward() const { return _hasReward; }
   bool ClaimAsUniversal() const { return _claimAsUniversal; }
   bool AutoClaimReward() const { return _autoClaimReward; }
-  std::string Speaker() const { return m_Speaker.ToString(); }
-  std::string Comment() const { return m_Comment.ToString(); }
+  Kelto::DialogueSystem::DialoguePhraseConfig* Comment() const { return m_Comment.get(); }
+  Kelto::DialogueSystem::DialogueConfig* Farewell() const { return m_Farewell.get(); }
   QuestRewardType RewardType() const { return _rewardType; }
   int GetFinalReward() const;  // as privileges are now
   int ValueReward() const { return GetFinalReward(); }
@@ -68,7 +69,8 @@ class QuestConfig : public engine::Asset {
   bool _autoClaimReward = false;
   QuestRewardType _rewardType = QuestRewardType::Soft;
   int _valueReward = 0;
-  UniversalString m_Speaker, m_Comment;  // what somebody says to a driver who has done it
+  engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> m_Comment;  // called to a driver who has done it
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Farewell;       // told then at rest; the list of tasks keeps it
 };
 
 class SingleQuestConfig : public QuestConfig {

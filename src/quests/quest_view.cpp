@@ -137,6 +137,9 @@ void QuestViewUI::CacheLocalized() {
   SingleQuestConfig* goal = instance ? instance->CurrentGoalConfig() : nullptr;
   if (!goal) goal = dynamic_cast<SingleQuestConfig*>(_currentConfig.get());
   _cachedTarget = goal ? goal->Target() : "";
+  if (!instance || !instance->IsCompleted() || !_currentConfig->Farewell()) return;
+  _cachedName = _cachedTarget;
+  _cachedTarget = _currentConfig->Farewell()->Transcript();
 }
 
 void QuestViewUI::UpdateStaticUI() {

@@ -154,6 +154,10 @@ void QuestsGaragePanel::CreateView(QuestConfig* config) {
 
 void QuestsGaragePanel::SortViewsUI() {
   using enum QuestHelper::SortPriorityMode;
+  for (const auto& view : _createdViewsUI) {  // a story doesn't tell what is to come
+    QuestInstance* quest = _questController->FindAnyQuestInstance(view->CurrentConfig());
+    view->Object().SetActive(!quest || quest->Status() != QuestStatus::Inactive);
+  }
   QuestHelper::SortQuestViewsUI(_createdViewsUI, _questController.get(), None, None);
   UpdateNotifications();
 }

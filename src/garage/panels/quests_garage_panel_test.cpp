@@ -45,6 +45,23 @@ TEST_CASE("quests in the garage") {
     for (auto* view : views) CHECK((view->CurrentConfig() && ClaimButton(*view)));  // also that of the whole set
   }
 
+  SUBCASE("the story lists what was told and what to do now, but nothing that is to come") {
+    quests.SendMessage({QuestMessageType::MapQuestCompleted, 1});
+    garage.Click(ButtonKey::Quests);
+    stage.Wait(0.5f);
+    auto listed = [&] { return panel.Object().GetAllInChildren<QuestViewUI>(false); };
+    auto says = [&](size_t row, const std::string& text) {
+      auto texts = listed()[row]->Object().GetAllInChildren<engine::ui::Text>(false);
+      return std::ranges::any_of(texts, [&](auto* shown) { return shown->Shown() == text; });
+    };
+    REQUIRE(listed().size() == 3);  // with the whole story
+    CHECK(says(0, quests.FindQuestConfig("story_job")->Farewell()->Transcript()));
+    CHECK(says(1, engine::Translate("story_second_target")));
+    quests.SendMessage({QuestMessageType::MapQuestCompleted, 1});
+    stage.Wait(0.1f);
+    CHECK(listed().size() == 4);
+  }
+
   SUBCASE("an achievement pays once, and is still seen as taken after a restart") {
     auto badgeShows = [] {
       return world.FindFirst<NotificationChecker>()->Object().FindChild("questsNotification")->ActiveSelf();

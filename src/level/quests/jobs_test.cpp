@@ -102,7 +102,7 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
     question = talk.GetInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false);
   }
   REQUIRE(question);
-  CHECK(question->CurrentConfig()->Text() == engine::Translate("dialogue_paid"));
+  CHECK(question->CurrentConfig()->Text() == engine::Translate("told_job_1"));
   CHECK(town.Offers.HasQuestCooldown(&town.Pizza));
   CHECK(!town.Offers.TryStartQuest(&town.Pizza));
   CHECK(town.Goal() == "story_second");
@@ -191,6 +191,7 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   };
   REQUIRE(price > 120);
   CHECK(isSeen("120 / " + engine::ui::Amount(price)));
+  CHECK(GoalPrice(*engine::content.Find<SingleQuestConfig>("quests/story_car")) == 24000);  // Pip's
   CHECK_FALSE(leadsTo(garage));
   CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
   PlayerData::Money().Set(price);

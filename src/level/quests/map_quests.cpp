@@ -18,7 +18,6 @@ using Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
 DESCRIBE(MapQuestConfig) {
   FIELDS(_uniqueID, _multiQuest, m_IsAlwaysOffered, _cooldown);
   FIELD(_dialogueConfig).Optional();
-  FIELD(m_Farewell).Optional();
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
 DESCRIBE(MapQuestController) {

@@ -16,7 +16,6 @@ class MapQuestConfig : public engine::Asset {
   const Kelto::Utils::DurationPreset& CooldownPreset() const { return _cooldown; }
   int64_t Cooldown() const { return _cooldown.TotalSeconds(); }
   Kelto::DialogueSystem::DialogueConfig* Dialogue() const { return _dialogueConfig.get(); }
-  Kelto::DialogueSystem::DialogueConfig* Farewell() const { return m_Farewell.get(); }
 
  private:
   std::string _uniqueID;
@@ -24,7 +23,6 @@ class MapQuestConfig : public engine::Asset {
   bool m_IsAlwaysOffered = false;                                      // others needn't have their turn first
   Kelto::Utils::DurationPreset _cooldown;                              // until it may be offered again
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Farewell;       // once it was paid; none: as after any job
 };
 class ListMapQuestConfigs : public engine::Asset, public ListQuestConfigs<MapQuestConfig> {
   CLASS(ListMapQuestConfigs, engine::Asset)

@@ -25,7 +25,7 @@ DESCRIBE(GamePhoneQuestsPanel) {
 DESCRIBE(GamePhoneQuestsMapPanel) {
   FIELD(_dialogueWithoutQuest).Optional();
   FIELD(_dialogueCompletedQuest).Optional();
-  FIELDS(_messengerHeightWithQuest, _messengerHeightWithoutQuest);
+  FIELDS(m_Story, _messengerHeightWithQuest, _messengerHeightWithoutQuest);
 }
 DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_temporaryQuestsConfig);
@@ -44,7 +44,17 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
     _configs[i].panel->Select(false);
     _configs[i].button->Init(*this, int(i));
   }
-  jobs.OnStartQuestEmpty.Add(this, [this] { OpenAtNextStop(m_BriefingSeconds); });
+  jobs.OnStartQuestEmpty.Add(this, [this] {
+    m_HasNews = false;
+    if (m_IsOpened) return Select(0);
+    OpenAtNextStop(m_BriefingSeconds);
+  });
+  quests.OnQuestUpdateStatus.Add(this, [this](QuestInstance& quest) {
+    const QuestConfig* config = quest.Config();
+    if (!config || !quest.IsCompleted() || quest.IsRewardClaimed()) return;
+    if (config->Comment()) _configs.at(0).panel->Hear(*config->Comment());
+    if (config->Farewell()) TellAfterJob(config->Farewell()).Detach();
+  });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) AskAfterReward().Detach();
   });
@@ -85,7 +95,6 @@ void GamePhoneQuestsController::Close() {
   if (auto* phone = Object().GetInParents<GamePhoneController>()) phone->Close();
 }
 void GamePhoneQuestsController::OpenAtNextStop(float reading, std::function<void()> then) {
-  if (m_IsOpened) return Select(0);
   auto* jobs = engine::world.FindFirst<MapQuestController>();
   Drav::Gameplay::ClearRoad::Show(
       {.Owner = this,
@@ -105,7 +114,13 @@ engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   if (!reward || !reward->IsShown()) co_return;
   if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would lie over the pedals, and he has asked for nothing
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
+  if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
+}
+engine::Task<void> GamePhoneQuestsController::TellAfterJob(engine::Ref<DialogueConfig> news) {
+  m_HasNews = true;
+  co_await engine::Until([this] { return !_configs.at(0).panel->HasActiveQuests(); });
+  co_await Kelto::QuestSystem::ICompletionPanel::Closed();
+  OpenAtNextStop(m_BriefingSeconds, [this, news] { _configs.at(0).panel->Tell(*news); });
 }
 
 // A driver's gas puts it away, but fingers can't reach the pedals below it.
@@ -186,6 +201,9 @@ void GamePhoneQuestsPanel::SetupMainViewUI(QuestConfig* config) {
   _mainQuestView->Object().SetActive(config);
   if (config) _mainQuestView->SetupQuest(config);
 }
+void GamePhoneQuestsPanel::Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment) {
+  if (_messenger && HasActiveQuests()) _messenger->ShowMessage(comment, true, false, true);
+}
 void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, bool force) {
   if (!_messenger || (!force && _dialogueSession && _dialogueSession->Config() == dialogueConfig)) return;
   m_Answers.Clear();
@@ -199,11 +217,14 @@ void GamePhoneQuestsPanel::SetupDialogueSession(DialogueConfig* dialogueConfig, 
 
 void GamePhoneQuestsMapPanel::Init(GamePhoneQuestsController& controller, QuestController& questController) {
   _mapQuestController = engine::world.FindFirst<MapQuestController>();
+  m_News = _dialogueWithoutQuest;
+  if (auto* story = questController.FindMultiQuestInstance(m_Story.get()))
+    for (const auto& step : story->SingleQuests())
+      if (step->IsCompleted() && step->Config()->Farewell()) m_News = step->Config()->Farewell();
   GamePhoneQuestsPanel::Init(controller, questController);
 }
 void GamePhoneQuestsMapPanel::SubscribeEvents() {
   m_Subscriptions += _mapQuestController->OnStartQuestEmpty.Add(this, &GamePhoneQuestsMapPanel::OnStartQuest);
-  m_Subscriptions += _mapQuestController->OnEndQuest.Add(this, [this](auto& job) { m_LastJob = job; });
   m_Subscriptions += _mapQuestController->OnEndQuestSuccess.Add(this, &GamePhoneQuestsMapPanel::OnEndQuestSuccess);
 }
 void GamePhoneQuestsMapPanel::UpdateMessengerSize() {
@@ -218,7 +239,7 @@ void GamePhoneQuestsMapPanel::SetupCurrentMapQuest() {
 }
 void GamePhoneQuestsMapPanel::SetupDialogueSession(bool force) {
   auto* job = _mapQuestController->CurrentStartedQuest();
-  SetupDialogueSession(job ? job->Dialogue() : _dialogueWithoutQuest.get(), force);
+  SetupDialogueSession(job ? job->Dialogue() : m_News.get(), force);
 }
 void GamePhoneQuestsMapPanel::OnStartQuest() {
   SetupCurrentMapQuest();
@@ -227,16 +248,17 @@ void GamePhoneQuestsMapPanel::OnStartQuest() {
 void GamePhoneQuestsMapPanel::OnEndQuestSuccess(bool success) {
   SetupCurrentMapQuest();
   if (!success) return;
-  if (DialogueConfig* farewell = Farewell())
-    SetupDialogueSession(farewell, true);
+  if (_dialogueCompletedQuest)
+    SetupDialogueSession(_dialogueCompletedQuest.get(), true);
   else
     SetupDialogueSession(false);
 }
 void GamePhoneQuestsMapPanel::AskAfterJob() {
-  if (Farewell() && !HasActiveQuests()) SetupDialogueSession(Farewell(), true);
+  if (_dialogueCompletedQuest && !HasActiveQuests()) SetupDialogueSession(_dialogueCompletedQuest.get(), true);
 }
-DialogueConfig* GamePhoneQuestsMapPanel::Farewell() const {
-  return m_LastJob && m_LastJob->Farewell() ? m_LastJob->Farewell() : _dialogueCompletedQuest.get();
+void GamePhoneQuestsMapPanel::Tell(DialogueConfig& news) {
+  m_News = news;
+  SetupDialogueSession(true);
 }
 void GamePhoneQuestsMapPanel::OnDialogueSelectResponse(const std::string& message) {
   if (!HasActiveQuests()) return;

@@ -1,6 +1,6 @@
 #pragma once
 // The phone's page of quests: the job that is on, with whoever gave it on the line, and today's tasks. It opens by
-// itself when a job starts and after one was paid, while the car stands.
+// itself when a job starts, after one was paid, and when somebody has news for the player, while the car stands.
 #include "foundation/ui/window_groups.h"
 #include "level/quests/map_quests.h"
 #include "quests/dialogues/messenger_view.h"
@@ -41,6 +41,8 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual bool HasActiveQuests() = 0;
   bool IsAllSaid() const;        // the player has answered, and so has the client
   virtual void AskAfterJob() {}  // what else the player wants, now that he was paid
+  virtual void Tell(DialogueConfig&) {}
+  void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment);  // to be read again while the job is on
 
  protected:
   void OnEnable() override { TrySubscribeEvents(); }
@@ -74,6 +76,7 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void Init(GamePhoneQuestsController& controller, QuestController& questController) override;
   void Select(bool selected) override;
   void AskAfterJob() override;
+  void Tell(DialogueConfig& news) override;
   bool HasActiveQuests() override { return _mapQuestController && _mapQuestController->CurrentStartedQuest(); }
 
  protected:
@@ -87,9 +90,9 @@ class GamePhoneQuestsMapPanel : public GamePhoneQuestsPanel {  // the job that i
   void SetupCurrentMapQuest();
   using GamePhoneQuestsPanel::SetupDialogueSession;
   void SetupDialogueSession(bool force);
-  DialogueConfig* Farewell() const;
   engine::Ref<DialogueConfig> _dialogueWithoutQuest, _dialogueCompletedQuest;
-  engine::Ref<Kelto::QuestSystem::MapQuestConfig> m_LastJob;
+  engine::Ref<Kelto::QuestSystem::MultiQuestConfig> m_Story;
+  engine::Ref<DialogueConfig> m_News;  // the story's last, to be read again while no job is on
   float _messengerHeightWithQuest = 450, _messengerHeightWithoutQuest = 550;
   engine::Ref<MapQuestController> _mapQuestController;
 };
@@ -150,6 +153,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   engine::Task<void> WaitForQuests();
   void OpenAtNextStop(float reading, std::function<void()> then = {});
   engine::Task<void> AskAfterReward();
+  engine::Task<void> TellAfterJob(engine::Ref<DialogueConfig> news);
   void Close();
   bool IsInTheWay();
   float m_BriefingSeconds = 8;  // until the client has had his say
@@ -158,6 +162,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
+  bool m_HasNews = false;  // since the last job began
 };
 
 }  // namespace Kelto::GamePhoneSystem

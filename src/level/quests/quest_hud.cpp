@@ -5,6 +5,7 @@
 #include "engine/text/localization.h"
 #include "foundation/helpers.h"
 #include "foundation/ui/toast.h"
+#include "level/drift_tracker.h"
 #include "level/quests/map_quests.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -52,15 +53,19 @@ void QuestHUDInfo::AutoCanvalEnable() {
 }
 
 const char* QuestHUDInfo::WhySlidesDontCount() const {
-  constexpr float leastAngle = 20, leastSpeed = 25;  // degrees, km/h
+  constexpr float leastAngle = 20, walk = 8, leastSpeed = 25;  // degrees, km/h
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
   QuestInstance* quest = _controller ? _controller->FindAnyQuestInstance(_questView->CurrentConfig()) : nullptr;
   const SingleQuestConfig* goal = quest ? quest->CurrentGoalConfig() : nullptr;
   if (!level || !level->SelectedVehicle || !goal || !goal->WantsDrifts()) return nullptr;
   const Kiv::CarController& car = *level->SelectedVehicle->CarController;
-  const bool slides = std::abs(car.VelocityAngle) > leastAngle && std::abs(car.VelocityAngle) < 120 &&
-                      car.SpeedInHour() > leastSpeed && car.VehicleIsGrounded;
-  if (!slides || car.IsUsedPhysicsDrift()) return nullptr;
+  const float angle = std::abs(car.VelocityAngle), speed = car.SpeedInHour();
+  if (angle < leastAngle || angle > 120 || speed < walk || !car.VehicleIsGrounded) return nullptr;
+  if (car.IsUsedPhysicsDrift()) {
+    const bool isSlow = speed < Drav::Gameplay::Drift::DriftConfiguration().MinSpeed;
+    return isSlow && !level->GetOrAddDriftTracker().IsDriftingTime ? "quest_drift_is_slow" : nullptr;
+  }
+  if (speed < leastSpeed) return nullptr;
   return car.CanUsePhysicsDrift() ? "quest_drift_is_off" : "quest_drift_is_missing";
 }
 
@@ -83,8 +88,7 @@ void QuestDoneToast::Tell(const QuestInstance& quest) const {
   // A quest is reported once more when its reward is taken.
   if (!config || !quest.IsCompleted() || (config->HasReward() && quest.IsRewardClaimed())) return;
   if (config->HasReward()) TellReward(quest);
-  if (const std::string comment = config->Comment(); !comment.empty())
-    Drav::Toast::Show(config->Speaker(), comment, 5.f);
+  if (auto* comment = config->Comment()) Drav::Toast::Show(comment->Actor()->Name(), comment->Text(), 5.f);
   if (auto* step = dynamic_cast<const SingleQuestConfig*>(config); step && step->HasReward()) TellChapter(*step);
 }
 

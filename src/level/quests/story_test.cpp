@@ -1,6 +1,9 @@
 // The story as a player drives through it.
-#include "level/quests/map_quests.h"
+#include "foundation/game_settings.h"
+#include "level/quests/inter_quest_panel.h"
+#include "level/quests/phone_quests.h"
 #include "level/quests/street_race.h"
+#include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
 
 namespace {
@@ -38,19 +41,55 @@ TEST_CASE("jobs that were done before count for the story, and what the race nee
   CHECK(Step("story_five").Status() == QuestStatus::Active);
 }
 
-TEST_CASE("somebody speaks at each stop of an episode, and when it is over") {
+TEST_CASE("each step of the story ends with what came of it, and somebody speaks at each stop") {
   Drav::Town town;
+  for (const auto& step : Quests().FindMultiQuestConfig("story")->Quests())
+    CHECK_MESSAGE(step->Farewell(), step->UniqueID());
   for (const char* id : {"key", "wheel", "bell", "posters", "run"}) {
     CAPTURE(id);
-    auto& job = *Drav::EntryPoint::Get<MapQuestController>()->FindConfig(id);
-    CHECK(job.Farewell());
-    const auto& stops = job.MultiQuest()->Quests();
-    for (const auto& stop : stops) {
-      const bool isLast = stop == stops.back() && job.MultiQuest()->IsSequential();
-      CHECK(stop->Comment().empty() == isLast);  // the last one's words are the farewell
-      CHECK(stop->Speaker().empty() == isLast);
-    }
+    const MultiQuestConfig& job = *Drav::EntryPoint::Get<MapQuestController>()->FindConfig(id)->MultiQuest();
+    for (const auto& stop : job.Quests())  // the last one's words are those of the step
+      CHECK(bool(stop->Comment()) == (stop != job.Quests().back() || !job.IsSequential()));
   }
+}
+
+TEST_CASE("what came of a job is told once it is paid, one after another, and can be read again") {
+  Kiv::GameSettings::SetMobilePlatform(false);
+  Drav::Town town;
+  auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
+  auto& page = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  auto reads = [&](const char* term) {
+    for (int i = 0; i < 80; ++i, Play(0.1f))
+      for (auto* bubble : page.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false))
+        if (bubble->CurrentConfig()->Text() == engine::Translate(term)) return true;
+    return false;
+  };
+  Drav::Town::TellStoryThrough("story_job");
+  CHECK(reads("told_job_2"));
+  phone.Close();
+  Drav::Town::TellStoryThrough("story_fuel");
+  for (const char* term : {"told_second_2", "told_upgrade_2", "told_drift_2", "told_fuel_2"}) {
+    CHECK_MESSAGE(reads(term), term);
+    phone.Close();
+  }
+
+  REQUIRE(jobs.TryStartQuest(jobs.FindConfig("key")));
+  CHECK(reads("dialogue_key_1"));
+  Quests().SendMessage(jobs.FindConfig("key")->MultiQuest()->Quests()[0]->GetMessageForComplete());
+  CHECK(reads("said_key_andy"));
+  phone.Close();
+  for (const auto& stop : jobs.FindConfig("key")->MultiQuest()->Quests())
+    Quests().SendMessage(stop->GetMessageForComplete());
+  Play(1);
+  CHECK_FALSE(phone.IsOpen());
+  engine::world.FindFirst<InterQuestPanel>()->Close();
+  CHECK(reads("told_key_3"));
+  phone.Close();
+  Play(1);
+  phone.Open();
+  phone.PhoneWindowsController()->Display("Quests");
+  CHECK(reads("told_key_3"));
 }
 
 TEST_CASE("in the Lantern Run others drive the whole way, and the best time is kept") {

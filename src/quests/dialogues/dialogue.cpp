@@ -31,6 +31,21 @@ std::string DialogueResponseConfig::ResponseLabel() const {
   return label.empty() ? Text() : label;
 }
 
+std::string DialogueConfig::Transcript() const {
+  std::string text;
+  const DialogueActorConfig* speaker = nullptr;
+  const DialoguePhraseConfig* phrase = StartPhrase();
+  for (int i = 0; phrase && i < s_MostSteps; ++i) {
+    const bool goesOn = phrase->Actor() == speaker;
+    speaker = phrase->Actor();
+    if (!text.empty()) text += goesOn ? " " : "\n";
+    if (!goesOn && speaker) text += speaker->Name() + ": ";
+    text += phrase->Text();
+    phrase = phrase->Type() == DialoguePhraseType::ContinueToNext ? phrase->NextPhrase() : nullptr;
+  }
+  return text;
+}
+
 void DialogueSession::Reach(DialoguePhraseConfig& phrase) {
   _current = phrase;
   _history.push_back(phrase);

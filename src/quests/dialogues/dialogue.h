@@ -70,6 +70,7 @@ class DialogueConfig : public engine::Asset {
  public:
   const std::string& UniqueID() const { return _uniqueID; }
   DialoguePhraseConfig* StartPhrase() const { return _startPhrase.get(); }
+  std::string Transcript() const;  // up to the first question
 
  private:
   std::string _uniqueID;

@@ -1,7 +1,6 @@
 #include "quests/dialogues/messenger_view.h"
 
 #include "engine/ui/events.h"
-#include "quests/quest_controller.h"
 
 namespace Kelto::DialogueSystem {
 
@@ -26,7 +25,6 @@ DESCRIBE(DialogueMessengerView) {
          _durationShowCanvasGroupResponses, _durationHideCanvasGroupResponses, _panelMessages, _panelResponses,
          _responsesCanvasGroup);
 }
-DESCRIBE(DialogueMessengerQuestMessageSender) { FIELD(_messengerView).Optional(); }
 
 void DialogueViewStateController::Apply(DialogueResponseViewType type) {
   ViewStateController::Apply(type);
@@ -242,20 +240,6 @@ void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool
         .Wait(_durationDelayHideResponses)
         .Then(_durationHideResponses, Ease::EaseInCubic, from, engine::Vec2{messages, responses}, resize);
   m_Panels.Call(end).Play();
-}
-
-void DialogueMessengerQuestMessageSender::OnCreate() {
-  if (!_messengerView) _messengerView = Get<DialogueMessengerView>();
-  if (!_messengerView) return engine::LogError("Messenger View is Null!!!");
-  _questController = Drav::EntryPoint::Get<Kelto::QuestSystem::QuestController>();
-  _messengerView->OnPhraseAdvanced.Add(this, &DialogueMessengerQuestMessageSender::Send);
-}
-
-void DialogueMessengerQuestMessageSender::Send(DialoguePhraseConfig& phrase) {
-  using namespace Kelto::QuestSystem;
-  if (!_questController || !_questController->IsInitialized() || !phrase.Actor()) return;
-  _questController->SendMessage(QuestMessage(QuestMessageType::DialoguePhrase, 1,
-                                             {{QuestMessageParameterType::DialogueActor, phrase.Actor()->ActorId()}}));
 }
 
 }  // namespace Kelto::DialogueSystem

@@ -8,10 +8,6 @@
 #include "foundation/ui/view_states.h"
 #include "quests/dialogues/messenger_message.h"
 
-namespace Kelto::QuestSystem {
-class QuestController;
-}
-
 namespace Kelto::DialogueSystem {
 
 class DialogueViewStateController : public Kelto::ViewState::ViewStateController<DialogueResponseViewType> {
@@ -94,18 +90,6 @@ class DialogueMessengerView : public engine::Component {
   std::deque<engine::Ref<DialogueMessengerResponseButton>> _cachedResponseButtons;
   std::deque<engine::Ref<DialoguePhraseConfig>> _delayedPhrases;
   engine::Tween m_Panels;
-};
-
-// Tells quests whom the player talks to.
-class DialogueMessengerQuestMessageSender : public engine::Component {
-  CLASS(DialogueMessengerQuestMessageSender, engine::Component)
- protected:
-  void OnCreate() override;
-
- private:
-  void Send(DialoguePhraseConfig& phrase);
-  engine::Ref<DialogueMessengerView> _messengerView;
-  engine::Ref<Kelto::QuestSystem::QuestController> _questController;
 };
 
 }  // namespace Kelto::DialogueSystem
