@@ -199,7 +199,7 @@ class Beginner {
     return fastest * reached;
   }
   int NextPrice() const {
-    return Purchases.empty() ? m_Cars[0]->UpdateConfig->GetPrice(UpgradeType::EngineFuel, 1)
+    return Purchases.empty() ? m_Cars[0]->UpdateConfig->GetPrice(UpgradeType::EngineNitro, 1)
                              : m_Cars[Purchases.size()]->Price();
   }
   void GoShopping() {

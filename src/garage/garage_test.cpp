@@ -356,7 +356,6 @@ TEST_CASE("garage") {
     stage.Look("upgrades");
     auto& panel = *world.FindFirst<Upgrade::UI::UpgradePanel>();
     REQUIRE(panel.IsOpen());
-    stage.Click(*panel.Content->All()[1]->Get<ui::Button>());  // the first one is the tank
     int steps = 0;
     engine::Connections connections;
     connections += upgrades.OnAnyUpgrade.Add([&] { ++steps; });
@@ -367,7 +366,7 @@ TEST_CASE("garage") {
     };
     buy();
     stage.Click(*panel.ButtonUse);  // a double click buys one step
-    CHECK(PlayerData::Money().Get() == 13500);
+    CHECK(PlayerData::Money().Get() == 18000);
     CHECK(Texts(panel.Object()).contains("Nitro bottle [2/4]"));
     CHECK(stage.Cars().CurrentVehicle->VehicleUpgrade->Service->EngineNitro > before);
     PlayerData::Money().Set(12999);

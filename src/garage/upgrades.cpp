@@ -18,7 +18,8 @@ using engine::Translate;
 
 DESCRIBE(UpgradeManager) { FIELD(m_Panel); }
 
-static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineFuel, UpgradeType::EngineNitro,
+// What a beginner feels most comes first: it is chosen when the panel opens.
+static constexpr UpgradeType s_UpgradeTypes[] = {UpgradeType::EngineNitro, UpgradeType::EngineFuel,
                                                  UpgradeType::Health};
 
 void UpgradeManager::Initialize() {

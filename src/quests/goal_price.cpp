@@ -13,7 +13,7 @@ using Drav::VehicleManagment::VehicleCofiguraton;
 
 static int NextCarPrice(const VehicleCofiguraton& car) {
   using enum Drav::VehicleManagment::UnlockType;
-  const bool isForMoney = car.UnlockType == Purchasable && car.TypeCurrency == TypeCurrency::Soft;
+  const bool isForMoney = !car.Id.empty() && car.UnlockType == Purchasable && car.TypeCurrency == TypeCurrency::Soft;
   return isForMoney && !car.IsPurchased() ? car.Price() : 0;
 }
 static int FirstUpgradePrice(const VehicleCofiguraton& car) {
