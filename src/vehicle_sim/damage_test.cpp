@@ -75,10 +75,14 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
   TestCar car = MakeTestCar("saloon", "saloon");
   Run(0.2f);
   auto& damage = *car.Object.Get<VehicleDamageController>();
-  Mesh& bumper = *car.Object.Get<CarModel>()->Panel("front bumper")->Mesh();
-  std::vector<Vec3> before = bumper.Positions();
+  auto shape = [&](const char* panel) { return car.Object.Get<CarModel>()->Panel(panel)->Mesh()->Positions(); };
+  const std::vector<Vec3> before = shape("front bumper"), body = shape("body"), grille = shape("grille");
   float mass = car.Car->RB->Mass();
   for (int i = 0; i < 2; ++i) damage.DoSetDamage(HitOn(car, "front bumper", {0, 0, -30})).Detach();
+  Run(0.02f);  // in one picture, or the body would stick out of what hangs on it
+  CHECK(shape("body") != body);
+  CHECK(shape("grille") != grille);
+  CHECK(shape("front bumper") != before);
   Run(1);
   auto count = [&](auto what) {
     int sum = 0;
@@ -88,7 +92,7 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
   auto loose = [](const DetachableObject& panel) { return panel.IsLoose(); };
   CHECK(count(loose) > 0);
   CHECK(car.Car->RB->Mass() < mass);
-  const auto& now = car.Object.Get<CarModel>()->Panel("front bumper")->Mesh()->Positions();
+  const std::vector<Vec3> now = shape("front bumper");
   float bent = 0;
   for (size_t i = 0; i < now.size(); ++i) bent = std::max(bent, Distance(now[i], before[i]));
   CHECK(bent > 0.05f);
@@ -105,7 +109,7 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
   CHECK(car.Car->RB->Mass() == doctest::Approx(mass));
   CHECK(count(loose) == 0);
   for (auto& part : damage.DamageableObjects()) CHECK(part.DamageableObject->HealthPercent == 1);
-  const auto& mended = car.Object.Get<CarModel>()->Panel("front bumper")->Mesh()->Positions();
+  const std::vector<Vec3> mended = shape("front bumper");
   for (size_t i = 0; i < mended.size(); ++i) REQUIRE(Distance(mended[i], before[i]) < 1e-4f);
   world.Quit();
 }

@@ -190,11 +190,13 @@ void VehicleDamageController::CheckDamageQueue() {
     m_DamageQueue.pop_front();
     DoSetDamage(data).Detach();
   }
-  if (!m_NeedFinalizeInThisFrame) return;
-  m_NeedFinalizeInThisFrame = false;
-  if (m_RestoresSmoothly) return;  // the repair shows the meshes anyway
-  m_Finalization.Stop();
-  m_Finalization = StartRoutine(FinalizeDamage());
+  if (m_RestoresSmoothly) {  // which shows the meshes anyway
+    m_NeedFinalizeInThisFrame = false;
+    return;
+  }
+  ShowDents();
+  if (!std::exchange(m_NeedFinalizeInThisFrame, false) || !DamagablePartsEnabled) return;
+  for (size_t i = 0; i < m_DamageableObjects.size(); ++i) m_DamageableObjects[i].ApplyDamage();
 }
 
 Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
@@ -207,20 +209,18 @@ Task<void> VehicleDamageController::DoSetDamage(DamageData data) {
   auto weight = [&](float square) { return square < squareRadius ? DamageDistanceCurve(square / squareRadius) : -1; };
 
   if (DamagablePartsEnabled) {
+    for (auto& part : m_MoveObjects) {  // with the meshes, or wheels would stand before the dented body
+      if (!part || part->IsDead()) continue;
+      float share = weight(LengthSquared(part->CenterPoint() - data.DamagePoint));
+      if (share >= 0)
+        part->MoveObject(Inverse(part->Object().Rotation()) * hit.Force * (hit.Deform * share * DeformMultiplier));
+    }
     for (size_t i = 0; i < m_DamageableObjects.size(); ++i) {
       DamageableObjectData& entry = m_DamageableObjects[i];
       if (!entry.DamageableObject || entry.DamageableObject->IsDead()) continue;
       float share = weight(LengthSquared(entry.DamageableObject->CenterPoint() - data.DamagePoint));
       if (share < 0) continue;
       entry.TrySetMaxDamage(share * hit.Magnitude * hit.SurfaceDot * data.DamageMultiplier);
-      co_await NextFrame();
-    }
-    for (size_t i = 0; i < m_MoveObjects.size(); ++i) {
-      MoveableDO* part = m_MoveObjects[i].get();
-      if (!part || part->IsDead()) continue;
-      float share = weight(LengthSquared(part->CenterPoint() - data.DamagePoint));
-      if (share < 0) continue;
-      part->MoveObject(Inverse(part->Object().Rotation()) * hit.Force * (hit.Deform * share * DeformMultiplier));
       co_await NextFrame();
     }
   }
@@ -271,22 +271,17 @@ void VehicleDamageController::DamageableObjectData::ApplyDamage() {
   if (damage > 0 && DamageableObject) DamageableObject->SetDamage(damage);
 }
 
-// One mesh a frame: a heavy crash must not stop the picture.
-Routine VehicleDamageController::FinalizeDamage() {
-  if (auto* model = Get<CarModel>()) model->SetDamaged(true);
-  for (size_t i = 0; i < m_DamageableMeshes.size(); ++i) {
-    if (!m_DamageableMeshes[i].Damaged) continue;
-    ShowMesh(m_DamageableMeshes[i], CalculateNormals);
-    m_DamageableMeshes[i].Damaged = false;
-    co_await NextFrame();
+// All at once, which takes a millisecond: a dented body would stick out of parts that are still whole.
+void VehicleDamageController::ShowDents() {
+  for (DamageMeshData& mesh : m_DamageableMeshes) {
+    if (!std::exchange(mesh.Damaged, false)) continue;
+    if (auto* model = Get<CarModel>()) model->SetDamaged(true);
+    ShowMesh(mesh, CalculateNormals);
   }
-  if (DamagablePartsEnabled)
-    for (size_t i = 0; i < m_DamageableObjects.size(); ++i) m_DamageableObjects[i].ApplyDamage();
 }
 
 void VehicleDamageController::RestoreCar(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,
                                          bool restoreNitroFuel, std::function<void()> onRestoreAction) {
-  m_Finalization.Stop();
   m_SmoothRestore.Stop();
   if (m_RestoresSmoothly) FinishRestore();  // the one before; whoever waits for it must not wait forever
   m_OnRestored = std::move(onRestoreAction);

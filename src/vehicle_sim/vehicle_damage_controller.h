@@ -110,7 +110,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void CheckDamageQueue();
   void DentMeshes(const DamageData& data, const HitStrength& hit);
   void ShowMesh(DamageMeshData& mesh, bool normals);
-  engine::Routine FinalizeDamage();
+  void ShowDents();
   engine::Routine SmoothRestore(bool moveCar);
   void RestoreImmediately(bool moveCar);
   void FinishRestore();
@@ -127,7 +127,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   bool m_RestoresOnReturn = false;
   float m_InitialMass = 0;
   std::deque<DamageData> m_DamageQueue;
-  engine::RoutineHandle m_Finalization, m_SmoothRestore;
+  engine::RoutineHandle m_SmoothRestore;
   std::function<void()> m_OnRestored;
 };
 
