@@ -8,7 +8,6 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.press("buttonPlay");
   await tab.where("garage_together");
   await tab.page.goBack(); // closes what is open, and not the game
-  await tab.play("gone garage_together; wait 0.6"); // a second tap in one place within half a second would be a double one
   await tab.press("buttonPlay", "garage_together", "nicknameInputField");
   await tab.page.waitForFunction(() => document.fullscreenElement);
   const field = tab.page.locator("#field input:focus");

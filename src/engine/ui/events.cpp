@@ -273,6 +273,8 @@ bool EventSystem::Handle(const InputEvent& event) {
     const bool down = event.What == Kind::KeyDown;
     if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
     if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
+    if (down && !event.Repeat)  // two clicks with a key between them aren't a double one
+      for (Pointer& pointer : m_Pointers) pointer.LastClick = -1;
     return down && Key({event.Key, {}, m_Shift, m_Control, event.Repeat});
   }
   if (event.What == Kind::FocusLost) m_Shift = m_Control = false;

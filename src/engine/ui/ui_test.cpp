@@ -339,6 +339,9 @@ TEST_CASE("a button that costs something takes a double click once") {
     stage.Click(*buy.Get<ui::Button>());
   }
   CHECK(buy.Get<ui_test::Room>()->Joined == 2);
+  ui::events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::Escape});  // closed what it had opened
+  stage.Click(*buy.Get<ui::Button>());
+  CHECK(buy.Get<ui_test::Room>()->Joined == 3);
 }
 
 TEST_CASE("buttons follow the length of their words when the language changes") {
