@@ -19,8 +19,7 @@ bool VehicleTuningData::IsMinusOneAllowed(TuningType type) {
 void VehicleTuningData::CheckAndFixIndex(int32_t& index, const Data::VehicleTuningConfiguration& config,
                                          const Data::VehicleTiningDefaultConfig& defaultConfig, TuningType type) {
   int length = config.GetElementLength(type), usual = defaultConfig.GetDefaultIndex(type);
-  if (length < 1) {
-    engine::LogWarning("[VehicleTuningData] {}: No available Elements in Config!!!", Tuning::NameOf(type));
+  if (length < 1) {  // nothing of that kind suits this car
     index = usual;
     return;
   }

@@ -110,8 +110,7 @@ bool BaseContainer::TryGetTargetsFromRC(size_t numbers, std::vector<std::vector<
     }
     levels.push_back(std::move(level));
   }
-  if (levels.empty()) LogInfo("MissionManager: list of targets is empty, key: {}", m_Rules.RemoteKey);
-  return !levels.empty();
+  return !levels.empty();  // else content's own are played
 }
 
 template <> bool LevelContainer<Target>::TakeFromRC() {
