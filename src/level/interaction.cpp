@@ -2,6 +2,7 @@
 
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "engine/ui/events.h"
 #include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "vehicle/gameplay_events.h"
@@ -69,6 +70,7 @@ void InteractionView::Hide() {
   _canvas->SetActive(false);
   _callbackInteract = {};
 }
+void InteractionView::GiveWay(bool gives) { _canvas->SetActive(!gives); }
 void InteractionView::Tap() {
   if (auto callback = _callbackInteract) callback(true);
 }
@@ -130,8 +132,13 @@ void InteractionController::Interact(bool success) {
   if (auto callback = _callbackInteract) callback(success);  // it may end the interaction
 }
 
+bool InteractionController::IsKeyTaken() const {
+  const engine::ui::KeyArea* card = engine::ui::events.Owner();
+  return !_isMobile && card && card->IsMainKey(_keyInteract);
+}
 void InteractionController::OnUpdate() {
   if (!_isInteractionActive || _isMobile || !_interactionView || !_interactionView->Object().Active()) return;
+  _interactionView->GiveWay(IsKeyTaken());
   if (engine::input.Pressed(_keyInteract)) Interact(true);
 }
 

@@ -63,6 +63,7 @@ class InteractionView : public Drav::UI::BasePanel {
   void Init(bool isMobile, std::string key);
   void Show(const std::string& actionText, std::function<void(bool)> callbackInteract);
   void Hide();
+  void GiveWay(bool gives);  // not seen meanwhile
   void SetActionText(const std::string& actionText);
   void Tap();  // the touch button
 
@@ -91,12 +92,15 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   void EndInteraction();
   void Interact(bool success);
   bool UpdateInteractionView();
+  // One key has one prompt: first the pay of a job that is done, then what stands here, then help for the car.
+  bool IsKeyFree() const { return !_isInteractionActive && !IsKeyTaken(); }
 
  protected:
   void OnUpdate() override;
 
  private:
   void SetActive(bool active);
+  bool IsKeyTaken() const;
   engine::Key _keyInteract = engine::Key::E;
   engine::Ref<InteractionView> _interactionView;
   const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;

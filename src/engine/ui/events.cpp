@@ -67,11 +67,13 @@ bool KeyArea::OnKey(const KeyEvent& event) {
     if (!event.Repeat) m_Back();
     return true;
   }
-  if (event.Key != Key::Return && event.Key != Key::PadEnter && !std::ranges::count(m_MainKeys, event.Key))
-    return false;
+  if (!IsMainKey(event.Key)) return false;
   Button* main = MainButton();
   if (main && !event.Repeat) main->Press();
   return main;
+}
+bool KeyArea::IsMainKey(Key key) const {
+  return key == Key::Return || key == Key::PadEnter || std::ranges::count(m_MainKeys, key);
 }
 Button* KeyArea::MainButton() const {
   if (m_Main) return m_Main->Running() && m_Main->IsInteractable() ? m_Main.get() : nullptr;

@@ -68,6 +68,7 @@ class KeyArea : public Component {
 
   bool OnKey(const KeyEvent& event);  // true: taken
   bool HasWayBack() const { return !m_Back.Empty(); }
+  bool IsMainKey(Key key) const;
 
  protected:
   void OnEnable() override;

@@ -108,6 +108,23 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   CHECK(town.Goal() == "story_second");
 }
 
+TEST_CASE("a key has one prompt: that of a job's pay, and then that of the place") {
+  Kiv::GameSettings::SetMobilePlatform(false);
+  Jobs town;
+  PlayerData::Money().Set(5000);
+  auto& prompt = engine::world.FindFirst<Kelto::InteractionSystem::InteractionView>()->Object();
+  auto& card = *engine::world.FindFirst<InterQuestPanel>();
+  town.TakePizza();
+  for (const char* goal : {"pizza_crane", "pizza_dock", "pizza_foundry"}) town.DriveTo(town.Place(goal));
+  town.DriveTo(Drav::Gameplay::LevelPlaces::Find("repair")->Position());
+  CHECK(card.IsShown());
+  CHECK_FALSE(prompt.FindChild("canvas")->Active());
+  engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = engine::Key::E});
+  Play(0.1f);
+  CHECK_FALSE(card.IsShown());
+  CHECK(prompt.FindChild("canvas")->Active());
+}
+
 TEST_CASE("signs over jobs, their places, races and fines follow the player's language") {
   Jobs town;
   auto check = [](auto* point, const std::string& expected) {

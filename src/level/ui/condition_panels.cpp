@@ -30,7 +30,7 @@ DESCRIBE(VehicleConditionPanel) {
          m_VehicleDashboardUI);
 }
 DESCRIBE(VehicleDestroyedPanel) {
-  FIELDS(m_TextDescription, m_AdditionalElements);
+  FIELDS(m_TextDescription, m_HelpKey, m_AdditionalElements);
   METHOD(OfferHelp);
 }
 
@@ -252,8 +252,9 @@ void VehicleDestroyedPanel::OfferHelp() {
 }
 void VehicleDestroyedPanel::OnUpdate() {
   auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
-  const bool isKeyTaken = prompts && prompts->IsInteractionActive();  // by the station that he stands at
-  if (m_CurrentVehicle && !isKeyTaken && engine::input.Pressed(engine::Key::E)) OfferHelp();
+  const bool isKeyFree = !prompts || prompts->IsKeyFree();
+  m_HelpKey->SetActive(isKeyFree);
+  if (m_CurrentVehicle && isKeyFree && engine::input.Pressed(engine::Key::E)) OfferHelp();
 }
 void VehicleDestroyedPanel::SetElements(bool shown) {
   for (auto& element : m_AdditionalElements)

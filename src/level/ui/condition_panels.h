@@ -122,6 +122,7 @@ class VehicleDestroyedPanel : public BasePanel {
   void Show(Vehicle& vehicle, const std::string& description);
   void SetElements(bool shown);
   engine::Ref<engine::ui::Text> m_TextDescription;
+  engine::Ref<engine::SceneObject> m_HelpKey;
   std::vector<engine::Ref<engine::SceneObject>> m_AdditionalElements;
   engine::Ref<VehicleManagment::LevelManager> m_LevelManager;
   engine::Ref<Vehicle> m_CurrentVehicle;
