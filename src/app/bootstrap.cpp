@@ -9,6 +9,7 @@
 #include "app/session.h"
 #include "app/time_manager.h"
 #include "data/game_data.h"
+#include "engine/core/reset.h"
 #include "engine/platform/host.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
@@ -26,6 +27,7 @@ using Events::GameEvents;
 using ServiceServer::ServiceServerClient;
 
 DESCRIBE(BootstrapRunner) {}
+static const engine::AtReset s_AtReset{&Bootstrap::Reset};
 
 namespace {
 
@@ -208,7 +210,7 @@ void Bootstrap::UserVehicleInitializedHadnler() {
   LoadDependecies(GameConstants::RESOURCES_LABEL_LOADER_PACK).Detach();
 }
 
-void Bootstrap::ResetForTests() {
+void Bootstrap::Reset() {
   m_LoadAssetsInProgress = m_PrelaodCompleted = s_DialogOpen = false;
   s_VehiclesLoaded.Disconnect();
   s_UserVehicleReady.Disconnect();

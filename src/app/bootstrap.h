@@ -13,7 +13,7 @@ class Bootstrap {
 
   // How long something that should take a moment may take before the player is asked. Tests shorten it.
   static inline float Patience = 20;
-  static void ResetForTests();
+  static void Reset();  // as before the start
 
  private:
   static engine::Task<void> InitializeAsync();

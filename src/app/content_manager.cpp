@@ -1,6 +1,7 @@
 #include "app/content_manager.h"
 
 #include "engine/core/log.h"
+#include "engine/core/reset.h"
 #include "engine/platform/options.h"
 #include "engine/text/date.h"
 #include "foundation/utility.h"
@@ -9,6 +10,8 @@ namespace AssetsContent {
 
 using engine::Loading;
 using engine::LoadStatus;
+
+static const engine::AtReset s_AtReset{&ContentManager::Reset};
 
 static Loading StartReadingContent() {
   if (ContentManager::StartInitialization) return ContentManager::StartInitialization();
@@ -88,7 +91,7 @@ void ContentManager::Log(const std::string& message) {
   if (Logging) engine::LogInfo("[ContentManager ({})] {}", engine::FormatDate(engine::DateTime::Now(), "g"), message);
 }
 
-void ContentManager::ResetForTests() {
+void ContentManager::Reset() {
   s_IsInitialized = false;
   m_LabelStatus.clear();
   StartInitialization = {};

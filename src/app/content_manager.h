@@ -24,7 +24,7 @@ class ContentManager {
   // What does the work; tests put their own in.
   static inline std::function<engine::Loading()> StartInitialization;
   static inline std::function<engine::Loading(const std::string& label)> StartDownload;
-  static void ResetForTests();
+  static void Reset();  // as before the start
 
  private:
   static inline bool s_IsInitialized = false;

@@ -1,5 +1,6 @@
 #include "app/data_transfer.h"
 
+#include "engine/core/reset.h"
 #include "foundation/game_events.h"
 
 namespace Drav::Levels {
@@ -14,6 +15,7 @@ DESCRIBE(LevelData) {
 namespace Drav::SceneManagment {
 
 DESCRIBE(SceneModeSetter) { FIELD(m_SceneMode); }
+static const engine::AtReset s_AtReset{&DataTransfer::Clear};
 
 void DataTransfer::SetSceneMode(SceneMode mode) {
   s_CurrentMode = mode;

@@ -37,6 +37,7 @@ class Client {
   std::function<void()> Press;               // the button of the open dialog
 
   Client() {
+    FreshApplication();
     engine::SetDataFolder(m_Folder.Path);
     engine::content.Clear();
     UseRemoteValues({});
@@ -44,7 +45,6 @@ class Client {
     FakeServer::Answers = true;
     FakeServer::Asked.clear();
     RegionConnector::Instance().SetNetworkerConnector(std::make_unique<FakeServer>());
-    FreshApplication();
     services.AskServerTime = []() -> engine::Task<std::optional<int64_t>> {
       co_await engine::NextFrame();
       co_return FakeServer::Answers ? std::optional<int64_t>(1'000'000) : std::nullopt;

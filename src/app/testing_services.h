@@ -2,10 +2,8 @@
 // For tests: the application as it is before its start, in a world that answers at once and shows nothing.
 #include <ctime>
 
-#include "app/bootstrap.h"
-#include "app/content_manager.h"
-#include "app/data_transfer.h"
 #include "app/services.h"
+#include "engine/core/reset.h"
 
 namespace Drav::Testing {
 
@@ -28,9 +26,7 @@ inline AppServices QuietServices() {
 // Tests above the application call FreshGame (client/testing.h), which includes this.
 inline void FreshApplication() {
   services = QuietServices();
-  ContentManager::ResetForTests();
-  Boot::Bootstrap::ResetForTests();
-  DataTransfer::Clear();
+  engine::AtReset::CallAll();
 }
 
 }  // namespace Drav::Testing

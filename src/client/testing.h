@@ -4,7 +4,6 @@
 #include "client/connect.h"
 #include "data/game_data.h"
 #include "data/text_save_provider.h"
-#include "economy/universal_reward.h"
 
 namespace Drav::Testing {
 
@@ -14,7 +13,6 @@ inline std::shared_ptr<Data::MemorySaveProvider> FreshGame() {
   FreshApplication();
   auto save = std::make_shared<Data::MemorySaveProvider>();
   Data::GameData::UseForTests(save);
-  UniversalReward::Forget();
   return save;
 }
 

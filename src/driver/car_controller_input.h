@@ -1,7 +1,7 @@
 #pragma once
 // The player as a driver: keys and mouse on a desktop, the setters for touch controls.
 #include "driver/initialize_player.h"
-#include "engine/input/input.h"
+#include "foundation/controls/controls.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Kiv {
@@ -25,13 +25,16 @@ class CarControllerInput : public InitializePlayer, public ICarControl {
   bool RotateCameraWithMousePressed = false;
   std::string HorizontalAxis = "Horizontal", VerticalAxis = "Vertical", MouseX = "Mouse X", MouseY = "Mouse Y";
   engine::Key PichUpKey = engine::Key::Pad8, PichDownKey = engine::Key::Pad2;
-  engine::Key NextGearKey = engine::Key::LeftShift, PrevGearKey = engine::Key::RightShift;
-  engine::Key SwitchLightsKey = engine::Key::L, SwitchLeftTurnLightsKey = engine::Key::Q,
-              SwitchRightTurnLightsKey = engine::Key::E, SwitchAlarmKey = engine::Key::X,
-              SwitchPoliceKey = engine::Key::Q, SwitchBeepKey = engine::Key::F, SwitchDriftKey = engine::Key::R,
-              ConnectTrailerKey = engine::Key::T, ResetCarKey = engine::Key::R, RestoreCarKey = engine::Key::F2,
-              ChangeViewKey = engine::Key::C, HandBrakeKey = engine::Key::Space, BoostKey = engine::Key::LeftAlt,
-              EnterExitKey = engine::Key::F;
+  engine::Key NextGearKey = KeyOf(Drav::Control::NextGear), PrevGearKey = KeyOf(Drav::Control::PreviousGear),
+              SwitchLightsKey = KeyOf(Drav::Control::Lights),
+              SwitchLeftTurnLightsKey = KeyOf(Drav::Control::LeftBlinker),
+              SwitchRightTurnLightsKey = KeyOf(Drav::Control::RightBlinker),
+              SwitchAlarmKey = KeyOf(Drav::Control::Hazard), SwitchPoliceKey = KeyOf(Drav::Control::Siren),
+              SwitchBeepKey = KeyOf(Drav::Control::Horn), SwitchDriftKey = KeyOf(Drav::Control::Drift),
+              ConnectTrailerKey = KeyOf(Drav::Control::Trailer), ResetCarKey = KeyOf(Drav::Control::BackOnWheels),
+              ChangeViewKey = KeyOf(Drav::Control::Camera), HandBrakeKey = KeyOf(Drav::Control::Brake),
+              BoostKey = KeyOf(Drav::Control::Nitro);
+  engine::Key RestoreCarKey = engine::Key::None, EnterExitKey = engine::Key::None;  // nothing in the game takes them
   bool CanReciveCameraInput = true, CanReciveKeyInput = true;
   float SensivityViewDeltaHorizontalPC = 1, SensivityViewDeltaVerticalPC = 1;
   float SensivityViewDeltaHorizontalMobile = 1, SensivityViewDeltaVerticalMobile = 1;

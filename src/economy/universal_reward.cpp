@@ -4,6 +4,7 @@
 
 #include "data/player_data.h"
 #include "economy/reward_views.h"
+#include "engine/core/reset.h"
 #include "engine/ui/pictures.h"
 #include "vehicle/plates/number_plate_manager.h"
 #include "vehicle/vehicle_configuration.h"
@@ -12,6 +13,7 @@ namespace Drav::UI::Common::Rewards {
 
 DESCRIBE(UniversalRewardSaveData) { FIELD(Items).As("i"); }
 DESCRIBE(UniversalRewardRestorer) { FIELDS(_restoreDelay); }
+static const engine::AtReset s_AtReset{&UniversalReward::Forget};
 
 void UniversalReward::ShowAddMoney(int amount, bool addOnUse, OnUse onUse, bool isEarn) {
   if (amount <= 0) return;

@@ -455,14 +455,15 @@ TEST_CASE("garage") {
     CHECK_FALSE(stage.Garage().PanelHeader->ButtonPrize->Object().Active());
   }
   SUBCASE("links to the players' places come from the remote settings, in their order") {
-    Testing::Client::UseRemoteValues({{"community_channels", "https://discord.gg/a | file:///t.me/b|https://t.me/c"}});
-    GarageStage stage;
+    GarageStage stage({}, "en", 20000, [] {
+      Testing::Client::UseRemoteValues(
+          {{"community_channels", "https://discord.gg/a | file:///t.me/b|https://t.me/c"}});
+    });
     auto buttons = stage.Garage().PanelHeader->CommunityPanel->Object().GetAllInChildren<ui::Button>(false);
     REQUIRE(buttons.size() == 2);
     CHECK(buttons[0]->Object().Name == "buttonDiscord");
     stage.Garage().Click(ButtonKey::Play);
     CHECK_FALSE(buttons[0]->Object().Active());
-    Testing::Client::UseRemoteValues({});
   }
   SUBCASE("the balances make way for the quests") {
     GarageStage stage;

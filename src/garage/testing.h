@@ -22,7 +22,9 @@ namespace Drav::Garage {
 struct GarageStage : engine::ui::Stage {
   std::shared_ptr<Data::MemorySaveProvider> Save = Testing::FreshGame();
 
-  explicit GarageStage(const engine::ui::TestScreen& screen = {}, const char* language = "en", int money = 20000)
+  explicit GarageStage(
+      const engine::ui::TestScreen& screen = {}, const char* language = "en", int money = 20000,
+      void (*prepare)() = [] {})
       : Stage(screen, language) {
     using namespace engine;
     StartOffscreen(screen.Width, screen.Height);  // before any material: its textures lie on the graphics card
@@ -41,6 +43,7 @@ struct GarageStage : engine::ui::Stage {
     world.Destroy(&Root().Object());
     services.PlatformLanguage = [language] { return std::string(language); };
     PlayerData::Money().Set(money);
+    prepare();
     Enter();
   }
   ~GarageStage() {

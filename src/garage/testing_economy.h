@@ -21,7 +21,7 @@ struct EconomyStage : Garage::GarageStage {
   static inline int64_t Now = 0;
 
   explicit EconomyStage(const engine::ui::TestScreen& screen = {}, const char* language = "en")
-      : GarageStage(Begin(screen), language) {
+      : GarageStage(screen, language, 20000, &Begin) {
     TimeManager::Instance();  // takes the clock when it is made, which the first advert would do
     ServerClock::Timestamp = [] { return Now; };
     Arrived();
@@ -29,7 +29,6 @@ struct EconomyStage : Garage::GarageStage {
   ~EconomyStage() {
     ServerClock::Timestamp = [] { return engine::DateTime::UtcNow().ToUnix(); };
     Testing::Client::UseRemoteValues({});
-    Spanlet::Modules::Ads::XAds::Reset();  // or the next test waits behind an advert
   }
 
   template <class T> static T& The() {
@@ -116,16 +115,14 @@ struct EconomyStage : Garage::GarageStage {
   };
   static inline std::shared_ptr<Adverts> s_Adverts;
 
-  static engine::ui::TestScreen Begin(const engine::ui::TestScreen& screen) {
+  static void Begin() {
     using Spanlet::Modules::Ads::XAds;
     Now = Friday;
     ServerClock::Timestamp = [] { return Now; };
     Spanlet::Sdk::services.Ads = s_Adverts = std::make_shared<Adverts>();
     Spanlet::SpanletConfig::Use(
         *engine::ParseJson(R"({"config": {"AdlumeInterstitialUnitId": "i", "AdlumeRewardedUnitId": "r"}})"));
-    XAds::Reset();
     Spanlet::StartModule("XAds", XAds::Init());
-    return screen;
   }
   void Arrived() {
     engine::world.Destroy(&The<Garage::Popups::PopupManager>());  // nothing opens unasked

@@ -15,7 +15,7 @@ using Drav::Gameplay::Events::GameplayEvents;
 
 DESCRIBE(InteractionViewDataConfig) { FIELDS(_visualColor, _title, _action, _description); }
 DESCRIBE(InteractionView) {
-  FIELDS(_canvas, _localizedInteractPC, _textInteractPC, _textKeyCap, _buttonInteractMobile);
+  FIELDS(_canvas, _localizedInteractPC, _textInteractPC, _buttonInteractMobile);
   METHOD(Tap);
 }
 DESCRIBE(InteractionController) { FIELD(_keyInteract); }
@@ -58,7 +58,6 @@ void InteractionView::Init(bool isMobile, std::string key) {
   _textKey = std::move(key);
   _buttonInteractMobile->Object().SetActive(isMobile);
   _textInteractPC->Object().Parent()->SetActive(!isMobile);
-  _textKeyCap->Show(_textKey);
 }
 
 void InteractionView::Show(const std::string& actionText, std::function<void(bool)> callbackInteract) {
@@ -89,7 +88,7 @@ void InteractionController::Initialize() {
   engine::localization.OnLanguageChanged.Add(this, [this] {
     if (_isInteractionActive) UpdateInteractionView();
   });
-  _interactionView->Init(_isMobile, std::string(engine::EnumText(_keyInteract)));
+  _interactionView->Init(_isMobile, CapOf(Drav::Control::Action));
   _interactionView->Hide();
   m_IsInitialized = true;
 }

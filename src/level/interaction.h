@@ -2,11 +2,11 @@
 // Things in the world that the player acts on by driving to them: stations, markers, rewards. A trigger notices the car
 // and asks its target; the level's one controller shows the prompt and passes the answer on.
 #include "app/entry_point.h"
-#include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/content.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/widgets.h"
+#include "foundation/controls/controls.h"
 #include "foundation/text_helper.h"
 #include "foundation/ui/base_panel.h"
 
@@ -70,7 +70,7 @@ class InteractionView : public Drav::UI::BasePanel {
  private:
   engine::Ref<engine::SceneObject> _canvas;
   UniversalStringFormat _localizedInteractPC{Utils::UniversalString::Term("key_interact_format")};  // key, action
-  engine::Ref<engine::ui::Text> _textInteractPC, _textKeyCap;
+  engine::Ref<engine::ui::Text> _textInteractPC;
   engine::Ref<engine::ui::Button> _buttonInteractMobile;
   bool _isMobile = false;
   std::string _textKey;
@@ -101,7 +101,7 @@ class InteractionController : public engine::Component, public Drav::IInitializa
  private:
   void SetActive(bool active);
   bool IsKeyTaken() const;
-  engine::Key _keyInteract = engine::Key::E;
+  engine::Key _keyInteract = KeyOf(Drav::Control::Action);
   engine::Ref<InteractionView> _interactionView;
   const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;
   std::function<void(bool)> _callbackInteract;

@@ -49,5 +49,4 @@ TEST_CASE("analytics wait for the chat, and then arrive in their order: events b
   CHECK(heard == std::vector<std::string>{R"({"eventName":"shop_open"})",
                                           R"({"eventName":"car_buy","parameters":{"price":900}})", "saloon",
                                           "saloon touch", R"({"eventName":"late"})"});
-  RemoteConfigState::Reset();
 }

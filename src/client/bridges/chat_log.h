@@ -38,7 +38,7 @@ class ChatLogController : public TesselChat::UI::ChatView {
   engine::Ref<engine::SceneObject> m_View;
   engine::Ref<ChatLogItemController> logItem;
   engine::Ref<engine::ui::RectTransform> logContainer;  // stands in a box as high as the lines may grow
-  engine::Key ChatEnterKey = engine::Key::T;
+  engine::Key ChatEnterKey = KeyOf(Drav::Control::Chat);
   ChatRoom _chatToLog;
   static constexpr double LinesStay = 45;  // seconds after the last one
   double m_LinesGoAt = 0;

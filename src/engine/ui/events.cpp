@@ -13,7 +13,7 @@ namespace engine::ui {
 EventSystem events;
 
 DESCRIBE(KeyArea) {
-  FIELDS(Shared, m_Back, m_MainKeys);
+  FIELDS(Shared, MainKeys, m_Back);
   FIELD(m_Main).Optional();
 }
 
@@ -73,7 +73,7 @@ bool KeyArea::OnKey(const KeyEvent& event) {
   return main;
 }
 bool KeyArea::IsMainKey(Key key) const {
-  return key == Key::Return || key == Key::PadEnter || std::ranges::count(m_MainKeys, key);
+  return key == Key::Return || key == Key::PadEnter || std::ranges::count(MainKeys, key);
 }
 Button* KeyArea::MainButton() const {
   if (m_Main) return m_Main->Running() && m_Main->IsInteractable() ? m_Main.get() : nullptr;

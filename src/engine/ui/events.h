@@ -65,6 +65,7 @@ class KeyArea : public Component {
  public:
   // It stands beside the driving, or reads keys itself: it takes only those of its way back and its main button.
   bool Shared = false;
+  std::vector<Key> MainKeys;  // press the main button beside Enter
 
   bool OnKey(const KeyEvent& event);  // true: taken
   bool HasWayBack() const { return !m_Back.Empty(); }
@@ -79,7 +80,6 @@ class KeyArea : public Component {
 
   Wiring m_Back;
   Ref<Button> m_Main;
-  std::vector<Key> m_MainKeys;  // beside Enter
 };
 
 class EventSystem {

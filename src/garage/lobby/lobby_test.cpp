@@ -1,6 +1,7 @@
 // The lobby as two players meet in it: a real server in memory, the garage's own screen, and hands that press.
 #include <doctest/doctest.h>
 
+#include "app/content_manager.h"
 #include "app/data_transfer.h"
 #include "app/loader.h"
 #include "app/panels/disconect_panel.h"

@@ -1,6 +1,7 @@
 #include "level/quests/inter_quest_panel.h"
 
 #include "engine/ui/events.h"
+#include "foundation/controls/controls.h"
 #include "platform/ads_manager.h"
 
 namespace Kelto::QuestSystem {
@@ -11,6 +12,7 @@ DESCRIBE(InterQuestPanel) { FIELDS(m_ButtonGet, m_TextReward, m_TextName, m_Curr
 
 void InterQuestPanel::OnCreate() {
   m_LevelManager = Drav::EntryPoint::Get<Drav::LevelManager>();
+  WindowRoot->Get<engine::ui::KeyArea>()->MainKeys = {KeyOf(Drav::Control::Action)};
   m_ButtonGet->OnClick.Add(this, &InterQuestPanel::OnClaimRewardButtonPressed);
 }
 

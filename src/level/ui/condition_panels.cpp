@@ -1,9 +1,9 @@
 #include "level/ui/condition_panels.h"
 
-#include "engine/input/input.h"
 #include "engine/text/localization.h"
 #include "engine/ui/events.h"
 #include "engine/ui/theme.h"
+#include "foundation/controls/controls.h"
 #include "foundation/game_settings.h"
 #include "foundation/ui/toast.h"
 #include "level/clear_road.h"
@@ -254,7 +254,7 @@ void VehicleDestroyedPanel::OnUpdate() {
   auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   const bool isKeyFree = !prompts || prompts->IsKeyFree();
   m_HelpKey->SetActive(isKeyFree);
-  if (m_CurrentVehicle && isKeyFree && engine::input.Pressed(engine::Key::E)) OfferHelp();
+  if (m_CurrentVehicle && isKeyFree && engine::input.Pressed(KeyOf(Control::Action))) OfferHelp();
 }
 void VehicleDestroyedPanel::SetElements(bool shown) {
   for (auto& element : m_AdditionalElements)

@@ -8,7 +8,7 @@
 
 namespace Drav::Gameplay::UI {
 
-DESCRIBE_AS(FirstKeysPanel::Lesson, "FirstKeysLesson") { FIELDS(Keys, Row); }
+DESCRIBE_AS(FirstKeysPanel::Lesson, "FirstKeysLesson") { FIELDS(Control, Row); }
 DESCRIBE(FirstKeysPanel) { FIELDS(m_Card, m_Lessons); }
 
 void FirstKeysPanel::OnUpdate() {
@@ -21,8 +21,8 @@ void FirstKeysPanel::OnUpdate() {
   if (!m_Card->ActiveSelf()) return;
   m_SecondsLeft -= engine::loop.Time.Delta;
   for (Lesson& lesson : m_Lessons) {
-    if (lesson.IsTried || std::ranges::none_of(lesson.Keys, [](engine::Key key) { return engine::input.Held(key); }))
-      continue;
+    const bool isSteering = lesson.Control == Control::Drive && engine::input.AxisRaw("Horizontal") != 0;
+    if (lesson.IsTried || (!isSteering && !engine::input.Held(KeyOf(lesson.Control)))) continue;
     lesson.IsTried = true;
     lesson.Row->SetAlpha(pale);
   }

@@ -1,8 +1,8 @@
 #pragma once
 // Names the keys to a player who is in a level for the first time. Each one pales once he has tried it; the card goes
 // when all have, or after a minute of driving.
-#include "engine/input/input.h"
 #include "engine/ui/widgets.h"
+#include "foundation/controls/controls.h"
 
 namespace Drav::Gameplay::UI {
 
@@ -11,7 +11,7 @@ class FirstKeysPanel : public engine::Component {
  public:
   struct Lesson {
     CLASS(Lesson, void)
-    std::vector<engine::Key> Keys;  // any of them counts
+    Drav::Control Control = Control::None;
     engine::Ref<engine::ui::CanvasGroup> Row;
     bool IsTried = false;
   };

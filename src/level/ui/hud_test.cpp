@@ -256,10 +256,10 @@ TEST_CASE("the player pages through his cars and takes another one") {
 
 TEST_CASE("an advert interrupts who drives alone, until he taps") {
   using namespace Spanlet;
+  Town town;
   Sdk::services.Ads = std::make_shared<Sdk::DevelopmentAds>();
   SpanletConfig::Use(*engine::ParseJson(R"({"config": {"AdlumeInterstitialUnitId": "i"}})"));
   Modules::Ads::XAds::Init().Detach();
-  Town town;
   engine::world.Create("ads").Add<AdsManager>();
   Play(56);
   CHECK_FALSE(engine::world.FindFirst<Gameplay::Ad::FullScreenAdPanel>());
@@ -275,7 +275,6 @@ TEST_CASE("an advert interrupts who drives alone, until he taps") {
   CHECK(engine::loop.Time.Scale == 1);
   CHECK(town.Level->IsCanControlVehicle);
   CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
-  Modules::Ads::XAds::Reset();
   Sdk::services.Ads = nullptr;
 }
 

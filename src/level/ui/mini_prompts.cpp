@@ -1,7 +1,7 @@
 #include "level/ui/mini_prompts.h"
 
-#include "engine/input/input.h"
 #include "engine/physics/collider.h"
+#include "foundation/controls/controls.h"
 #include "foundation/game_settings.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "vehicle/fuel.h"
@@ -23,7 +23,7 @@ void MiniPrompt::OnStart() {
   });
 }
 void MiniPrompt::OnUpdate() {
-  if (engine::input.Pressed(engine::Key::F)) Act();
+  if (engine::input.Pressed(KeyOf(Control::Action))) Act();
 }
 void MiniPrompt::Act() {
   if (auto action = m_Action) action();

@@ -1,4 +1,5 @@
 // What a player gets in a level for watching an advert, and what is shown to him only now and then.
+#include "economy/universal_reward.h"
 #include "engine/types/json.h"
 #include "foundation/game_settings.h"
 #include "level/activities/reward_placement.h"
@@ -32,7 +33,6 @@ struct TownWithAdverts : Town {
   }
   ~TownWithAdverts() {
     Spanlet::Sdk::DevelopmentAds::ShowView = {};
-    Spanlet::Modules::Ads::XAds::Reset();
     Spanlet::Sdk::services.Ads = nullptr;
   }
   void EndAdvert(bool watched) {

@@ -3,8 +3,8 @@
 // request.
 #include <functional>
 
-#include "engine/input/input.h"
 #include "engine/scene/scene.h"
+#include "foundation/controls/controls.h"
 
 namespace Drav::Gameplay::UI {
 
@@ -36,8 +36,9 @@ class UiControllerInput : public engine::Component {
   void ReadCursorKey(bool needed);
   void ApplyCursor();
   static bool ChatIsOpen();  // keys are letters then
-  engine::Key m_MapKey = engine::Key::M, m_PhoneKey = engine::Key::J, m_LeaderbordKey = engine::Key::Tab,
-              m_SettingKey = engine::Key::Escape, m_ShowCursorKey = engine::Key::C;
+  engine::Key m_MapKey = KeyOf(Control::Map), m_PhoneKey = KeyOf(Control::Phone),
+              m_LeaderbordKey = KeyOf(Control::Players), m_SettingKey = KeyOf(Control::Pause),
+              m_ShowCursorKey = KeyOf(Control::Pointer);
   bool m_HoldKeyToShowCursor = false;
   bool m_IsCursorShownByKey = false, m_IsMobile = false;
   engine::Ref<UiManager> m_UiManager;

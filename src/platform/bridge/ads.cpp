@@ -1,8 +1,11 @@
 #include "platform/bridge/ads.h"
 
+#include "engine/core/reset.h"
 #include "platform/bridge/spanlet_config.h"
 
 namespace Spanlet::Modules::Ads {
+
+static const engine::AtReset s_AtReset{&XAds::Reset};
 
 namespace {
 

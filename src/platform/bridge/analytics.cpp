@@ -1,6 +1,7 @@
 #include "platform/bridge/analytics.h"
 
 #include "engine/core/log.h"
+#include "engine/core/reset.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/unicode.h"
 #include "engine/types/json.h"
@@ -8,6 +9,8 @@
 #include "platform/bridge/spanlet_config.h"
 
 namespace Spanlet::Modules::Analytics {
+
+static const engine::AtReset s_AtReset{&XAnalytics::Reset};
 
 engine::Task<void> XAnalytics::Init() {
   AnalyticsProviders.push_back(std::make_unique<AppStatwellAnalyticsProvider>());

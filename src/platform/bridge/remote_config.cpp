@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "engine/core/reset.h"
 #include "engine/text/unicode.h"
 #include "engine/types/document.h"
 #include "platform/bridge/flag_service.h"
@@ -14,6 +15,8 @@ using Spanlet::Modules::RemoteConfig::ParseFlagBool;
 using Spanlet::Modules::RemoteConfig::ParseFlagInt;
 using Spanlet::Modules::RemoteConfig::XRemoteConfig;
 using State = RemoteConfigState;
+
+static const engine::AtReset s_AtReset{&RemoteConfigState::Reset};
 
 DESCRIBE(ClientFeature) { FIELDS(name, value); }
 DESCRIBE(FlagsParams) { FIELDS(defaultFlags, clientFeatures); }

@@ -1,12 +1,15 @@
 #include "platform/bridge/remote_config_module.h"
 
 #include "engine/core/log.h"
+#include "engine/core/reset.h"
 #include "engine/text/format.h"
 #include "engine/text/unicode.h"
 #include "platform/bridge/analytics.h"
 #include "platform/bridge/spanlet_config.h"
 
 namespace Spanlet::Modules::RemoteConfig {
+
+static const engine::AtReset s_AtReset{&XRemoteConfig::Reset};
 
 std::optional<bool> ParseFlagBool(std::string_view text) {
   text = engine::Trim(text);

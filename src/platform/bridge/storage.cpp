@@ -5,10 +5,13 @@
 #include <stdexcept>
 
 #include "engine/core/log.h"
+#include "engine/core/reset.h"
 #include "engine/platform/preferences.h"
 #include "engine/text/format.h"
 
 namespace Spanlet::Modules::Storage {
+
+static const engine::AtReset s_AtReset{&XStorage::Reset};
 
 engine::Task<void> XStorage::Init() {
   s_StorageProvider = std::make_unique<ArcadionStorage>();

@@ -194,7 +194,7 @@ void ChatController::UpdateInputHint() {
   if (focused || ChatClient::IsMobilePlatform)
     messageInputPlaceholder->ShowTerm("chat_write");
   else
-    messageInputPlaceholder->ShowTerm("chat_focus_input_hint_placeholder", engine::Translate("chat_open_key"));
+    messageInputPlaceholder->ShowTerm("chat_focus_input_hint_placeholder", CapOf(Drav::Control::Chat));
   mobileInputOverlay->SetActive(focused && ChatClient::IsMobilePlatform &&
                                 WebGLStyledInput::WebGLStyledInput::IsMobileWebGL());
 }

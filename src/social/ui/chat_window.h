@@ -1,9 +1,9 @@
 #pragma once
 // The chat's window: one conversation, the tabs that choose it, and the panel around both.
-#include "engine/input/input.h"
 #include "engine/scene/states.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/scroll.h"
+#include "foundation/controls/controls.h"
 #include "foundation/ui/base_panel.h"
 #include "social/ui/chat_messages.h"
 
@@ -26,7 +26,7 @@ class FocusTracker : public engine::Component {  // of the input field on its ob
 class ChatController : public TesselChat::UI::ChatView {
   CLASS(ChatController, ChatView)
  public:
-  static constexpr engine::Key ChatFocusKey = engine::Key::T;
+  static constexpr engine::Key ChatFocusKey = KeyOf(Drav::Control::Chat);
 
   engine::ReplayEvent<bool> OnMinimized;
   engine::Event<> OnRequestClose;
@@ -95,7 +95,7 @@ class ChatWindowController : public TesselChat::UI::ChatView {
   engine::Ref<engine::SceneObject> chatHeader, maximizeButtonTip;
   engine::Ref<engine::ui::Button> maximizeButton;
   engine::Vec2 anchorPositionMobile, anchorPositionPC;
-  engine::Key ChatEnterKey = engine::Key::T;
+  engine::Key ChatEnterKey = KeyOf(Drav::Control::Chat);
 };
 
 class ChatNavigationItemController : public engine::Component {

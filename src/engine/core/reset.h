@@ -1,0 +1,22 @@
+#pragma once
+// State that outlives a scene says beside itself how it begins anew, and a test's fixture calls all that are linked:
+//   static const engine::AtReset s_AtReset{&Adverts::Reset};
+#include <vector>
+
+namespace engine {
+
+class AtReset {
+ public:
+  explicit AtReset(void (*reset)()) { All().push_back(reset); }
+  static void CallAll() {
+    for (auto* reset : All()) reset();
+  }
+
+ private:
+  static std::vector<void (*)()>& All() {
+    static std::vector<void (*)()> resets;
+    return resets;
+  }
+};
+
+}  // namespace engine
