@@ -259,7 +259,7 @@ void VehicleLightObject::On(bool force) {
   IsActive = true;
   if (Repeating) {
     m_ReapeatingSteprun.Stop();
-    m_ReapeatingSteprun = m_VehicleLights->StartRoutine(Blink(force));
+    m_ReapeatingSteprun = m_VehicleLights->StartRoutine(Blink());
   } else {
     Show(true, force);
   }
@@ -283,12 +283,10 @@ void VehicleLightObject::SetRest(float value) {
   if (m_HandlerLight) m_HandlerLight->SetRest(value);
 }
 
-engine::Routine VehicleLightObject::Blink(bool force) {
+engine::Routine VehicleLightObject::Blink() {
   if (FirstDelay() > 0) co_await engine::Delay(FirstDelay());
-  for (;;) {
-    Show(true, force);
-    co_await engine::Delay(RepeatingDelay);
-    Show(false, force);
+  for (bool lit = true;; lit = !lit) {
+    Show(lit, true);  // a phase is shorter than the fades, which would leave the lamp half lit
     co_await engine::Delay(RepeatingDelay);
   }
 }

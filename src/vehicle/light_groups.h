@@ -187,7 +187,7 @@ class VehicleLightObject {  // a group
   void CopySettings(const VehicleLightObject& other);
   void FindLamps(engine::CarModel& model);
   void Show(bool lit, bool force);
-  engine::Routine Blink(bool force);
+  engine::Routine Blink();
 
   VehicleLights* m_VehicleLights = nullptr;
   std::unique_ptr<SimpleLightHandler> m_HandlerLight;

@@ -384,6 +384,26 @@ TEST_CASE("lamps: one turn signal at a time, both in hazard, stop lamps with the
   CHECK(told == "Ss");
 }
 
+TEST_CASE("what blinks is bright and dark in turn") {
+  TestYard yard;
+  Vehicle& car = yard.Park(0);
+  car.Lights->ToggleLeftLights();
+  car.Lights->TogglePoliceFlashingLights();
+  const MaterialSlots turn = car.Get<CarModel>()->Slots("amber left").at(0);
+  auto* blue = world.FindObject("blue")->Get<MeshRenderer>();
+  for (auto [lamp, slot] : {std::pair(turn.Renderer, turn.Slots.at(0)), {blue, 0}}) {
+    float least = 1, most = 0;
+    for (int i = 0; i < 50; ++i) {
+      yard.Wait(0.02f);
+      const float light = lamp->GetPropertyBlock(slot).Get("_EmissionForce")->x;
+      least = std::min(least, light);
+      most = std::max(most, light);
+    }
+    CHECK(least == 0);
+    CHECK(most == 1);
+  }
+}
+
 TEST_CASE("with the head lights the tail lamps glow, and the brake still shows") {
   TestYard yard;
   Vehicle& car = yard.Park(0);
