@@ -20,6 +20,27 @@ static std::string RecipeOfPhoto(std::string_view name) {
   return {};
 }
 
+// From the front and a little above, with the whole car in the middle.
+static PhotoStudio::Shot FrameCar(const engine::CarModel& model, engine::Vec2 size) {
+  using engine::Vec3;
+  const engine::SceneObject& studio = *model.Object().Parent();
+  const Vec3 eye{0, 2.1f, -12.5f};
+  const engine::Quat view = engine::Quat::Look(Vec3{0, model.Shape().Size.y * 0.43f, 0} - eye);
+  engine::Bounds seen;  // x and y at a distance of 1 from the eye
+  auto see = [&](const engine::MeshRenderer& part) {
+    for (const engine::Vertex& vertex : part.Mesh()->Vertices()) {
+      const Vec3 at = Inverse(view) * (studio.ToLocal(part.Object().ToWorld(vertex.Position)) - eye);
+      seen.Add(Vec3{at.x, at.y, at.z} / at.z);
+    }
+  };
+  for (const engine::MeshRenderer* panel : model.Panels()) see(*panel);
+  for (int i = 0; i < 4; ++i)
+    for (const auto* wheel : model.Wheel(i)->GetAllInChildren<engine::MeshRenderer>()) see(*wheel);
+  const Vec3 room = seen.Size() / 0.82f;
+  const float high = std::max(room.y, room.x * size.y / size.x);
+  return {size, eye, eye + view * seen.Center(), 2 * std::atan(high / 2) * engine::RadToDeg};
+}
+
 static engine::Task<engine::Shared<engine::Texture>> PhotographCar(std::string name, engine::Vec2 size) {
   const std::string recipe = RecipeOfPhoto(name);
   if (recipe.empty()) co_return {};
@@ -29,8 +50,7 @@ static engine::Task<engine::Shared<engine::Texture>> PhotographCar(std::string n
   engine::CarModel& model = car.Add<engine::CarModel>();
   model.SetOnGround(false);
   model.Build(recipe);
-  const engine::Vec3 room = model.Shape().Size;
-  co_return studio.Take(car, {size, {0, 2.1f, -12.5f}, {0, room.y * 0.43f, 0}, 3.3f * std::max(room.z, room.y * 2.6f)});
+  co_return studio.Take(car, FrameCar(model, size));
 }
 
 // "cars/marlin" is the small picture of lists, "car photos/marlin" the large one.
