@@ -146,9 +146,13 @@ void CarMaker::EmitFaces() {
     return p;
   };
 
+  const int lining = MaterialOf("inside");
   for (const Face& face : m_Faces) {
     const Part& part = m_Parts[size_t(face.Part)];
     bool sided = face.Part > 0 && !part.OnMiddle, level = !std::isnan(part.Floor);
+    // Paint and glass have a back, a strip of rubber or chrome has none, and would be a slit in an open door.
+    const std::string& material = m_Materials[size_t(face.Material)];
+    const bool inlaid = !m_Low && part.Name.ends_with("door") && (material == "trim" || material == "chrome");
     // The fan starts at the corner that gives the fullest triangles.
     size_t count = face.Corners.size(), best = 0;
     float fullest = -1;
@@ -168,6 +172,9 @@ void CarMaker::EmitFaces() {
         corner.Normal = level ? Vec3::Up : Normalized(corner.Normal);
       }
       Triangle(part.Name, face.Material, corners[0], corners[1], corners[2], true, sided);
+      if (!inlaid) continue;
+      for (Corner& corner : corners) corner.Normal = -corner.Normal;
+      Triangle(part.Name, lining, corners[0], corners[2], corners[1], true, sided);
     }
   }
 

@@ -1,5 +1,5 @@
 // Draws cars as the game has them, with lights and tuning, without a display:
-//   car_preview [day|evening|night|garage] [head|left|warn|stop|reverse|police|seat|back|tuned|stickers]...
+//   car_preview [day|evening|night|garage] [head|left|warn|stop|reverse|police|seat|back|side|open|tuned|stickers]...
 //               [livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
 // With "sheet" each car gets a row of three: from the front, from the rear with its blinkers on, and from the driver's
 // seat; without names, all cars of the catalogue.
@@ -13,6 +13,7 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
+#include "recipes/car_model.h"
 #include "recipes/materials.h"
 #include "vehicle/livery_target.h"
 #include "vehicle/plates/number_plate_manager.h"
@@ -40,7 +41,7 @@ struct Wishes {
 
   bool Head = Take("head"), Left = Take("left"), Warn = Take("warn"), Stop = Take("stop"), Reverse = Take("reverse");
   bool Police = Take("police"), Seat = Take("seat"), Back = Take("back"), Tuned = Take("tuned");
-  bool Stickers = Take("stickers"), Sheet = Take("sheet");
+  bool Stickers = Take("stickers"), Sheet = Take("sheet"), Side = Take("side"), Open = Take("open");
   int Livery = Number("livery="), Wheel = Number("wheel="), Spoiler = Number("spoiler="), Neon = Number("neon=");
 };
 
@@ -89,6 +90,19 @@ void Stick(Vehicle& car) {
       false);
 }
 
+// As if their locks had broken. Each turns about its front edge.
+void OpenDoors(Vehicle& car) {
+  for (MeshRenderer* panel : car.Object().GetInChildren<CarModel>()->Panels()) {
+    const Bounds door = panel->Mesh()->Bounds();
+    if (!panel->Object().Name.ends_with("door left") && !panel->Object().Name.ends_with("door right")) continue;
+    const float side = std::copysign(1.f, door.Center().x);
+    const Vec3 hinge{side > 0 ? door.Max.x : door.Min.x, 0, door.Max.z};
+    const Quat turn = Quat::Euler(0, -side * 55, 0);
+    panel->Object().SetLocalPosition(hinge - turn * hinge);
+    panel->Object().SetLocalRotation(turn);
+  }
+}
+
 // Each car wears the next of the looks that were asked for.
 Vehicle& Show(const Wishes& wishes, int number, const Pose& pose) {
   const std::string& name = wishes.Words[size_t(number)];
@@ -101,6 +115,7 @@ Vehicle& Show(const Wishes& wishes, int number, const Pose& pose) {
   car->Initialize(false, false, false);
   if (wishes.Tuned) car->Tuning->RandomTuning(false, true, false);
   if (wishes.Stickers) Stick(*car);
+  if (wishes.Open) OpenDoors(*car);
   Drav::VehicleManagment::VehicleTuningData look = car->Tuning->Data;
   if (wishes.Livery >= 0) look.LiveryIndex = wishes.Livery + number;
   if (wishes.Wheel >= 0) look.WheelIndex = wishes.Wheel + number;
@@ -149,7 +164,7 @@ constexpr int CellWidth = 560, CellHeight = 300;
 Image DrawSheet(const Wishes& wishes, Camera& camera) {
   Image sheet(CellWidth * 3, CellHeight * int(wishes.Words.size()));
   for (int row = 0; row < int(wishes.Words.size()); ++row) {
-    Vehicle& car = Show(wishes, row, {{0, 0.15f, 0}, Quat::Euler(0, 212, 0)});
+    Vehicle& car = Show(wishes, row, {{0, 0.15f, 0}, Quat::Euler(0, wishes.Side ? 270.f : 212.f, 0)});
     Pass(70);  // it sinks into its springs
     const Kiv::CarController& body = *car.CarController;
     Vec3 middle = car.Object().ToWorld(body.Bounds.Center());

@@ -256,7 +256,15 @@ void main() {
   vec3 c = albedo * light;
 #if defined(PAINT) || defined(GLASS)
   if (!front) {  // the inside of each panel is lined with grey cloth, so it needs no second skin
-    c = vec3(0.2, 0.195, 0.19) * (light + uHorizon.rgb * 0.35);
+    vec3 lining = vec3(0.2, 0.195, 0.19);
+#ifdef PAINT
+    float high = vOverlayUv.y < 0.5 ? 1.0 - fract(vOverlayUv.y * 4.0) : 1.0;  // on a flank, up to the roof
+    if (high < 0.6) {  // what doors show: cloth with an arm rest, between a dark sill and a dark foot with a pocket
+      lining = mix(vec3(0.03), vec3(0.13, 0.12, 0.11), step(0.36, high) * step(high, 0.53));
+      lining *= 1.0 - 0.75 * (step(0.385, high) * step(high, 0.41) + step(0.24, high) * step(high, 0.25));
+    }
+#endif
+    c = lining * (light + uHorizon.rgb * 0.35);
     gloss = 0.0;
 #ifdef GLASS
     alpha *= 0.16;  // but who sits behind a pane looks through it
