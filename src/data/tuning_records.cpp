@@ -7,7 +7,7 @@ DESCRIBE(PlateTheme) { FIELDS(ColorBody, ColorFont); }
 DESCRIBE(HornData) { d.Member<AudioClipContainer>("Value", &Self::Value); }
 DESCRIBE(LiveryData) {
   d.Member<TuningConstants::ELivery>("Value", &Self::Value);
-  FIELDS(IsRP, IsPolice, IsLegends, Gloss);
+  FIELDS(IsRP, IsPolice, IsLegends, Name, Gloss);
   FIELD(PlateTheme).Optional();
   FIELD(LiveryObject).Optional();
 }

@@ -34,6 +34,7 @@ struct HornData : LockedTuningData<AudioClipContainer> {
 struct LiveryData : LockedTuningData<TuningConstants::ELivery> {
   CLASS(LiveryData, LockedTuning)
   bool IsRP = false, IsPolice = false, IsLegends = false;  // police liveries bring their flashing lights
+  std::string Name;                                        // a term; of police liveries
   float Gloss = 1;
   engine::Ref<PlateTheme> PlateTheme;
   engine::Ref<engine::Asset> LiveryObject;  // a part that is mounted on the car

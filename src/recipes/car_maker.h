@@ -5,6 +5,7 @@
 #include <array>
 #include <functional>
 #include <map>
+#include <optional>
 
 #include "recipes/car.h"
 #include "recipes/car_shell.h"
@@ -122,9 +123,11 @@ class CarMaker {
   Vec3 Stretched(const Vec3& place) const;
   Vec3 StretchedNormal(const Corner& corner) const;
   float OverlayHeight() const;
-  Vec2 OverlayPlace(const Vec3& place, const Vec3& normal, float row) const;
+  enum class View { Flank, Top, Nose, Tail };
+  static View ViewOf(const Vec3& normal, float row);
+  Vec2 OverlayPlace(const Vec3& place, View view) const;
   void Triangle(const std::string& part, int material, const Corner& a, const Corner& b, const Corner& c,
-                bool mirror = true, bool sided = false, float dark = 1);
+                bool mirror = true, bool sided = false, float dark = 1, std::optional<View> view = {});
   void Flat(const std::string& part, int material, const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d,
             bool mirror = true, float dark = 1);
   void Box(int material, const Vec3& center, const Vec3& size, float taper, bool mirror);
@@ -140,7 +143,7 @@ class CarMaker {
   std::vector<Face> m_Faces;
   std::vector<Part> m_Parts{{"body", 0.0035f}, {"body", 0}};  // skin, and floor with inner skin
   std::vector<std::string> m_Materials;
-  int m_Cells = 0;
+  std::vector<View> m_Cells;  // from where each piece of skin is painted: whole ones, so that stripes end straight
   std::map<std::string, std::map<int, MeshData>> m_Made;  // by part and material
   std::string m_ExtraPart = "body";
   Color m_Tint{1, 1, 1, 1};                   // of what is added now

@@ -171,7 +171,8 @@ void CarMaker::EmitFaces() {
         corner.Place = settled(corner.Place, face.Part);
         corner.Normal = level ? Vec3::Up : Normalized(corner.Normal);
       }
-      Triangle(part.Name, face.Material, corners[0], corners[1], corners[2], true, sided);
+      Triangle(part.Name, face.Material, corners[0], corners[1], corners[2], true, sided, 1,
+               m_Cells[size_t(face.Cell)]);
       if (!inlaid) continue;
       for (Corner& corner : corners) corner.Normal = -corner.Normal;
       Triangle(part.Name, lining, corners[0], corners[2], corners[1], true, sided);
@@ -206,14 +207,22 @@ float CarMaker::OverlayHeight() const {
 
 // Where a point of the skin lies on the picture that may be painted over the car: right side, left side, top, then nose
 // and tail beside each other.
-Vec2 CarMaker::OverlayPlace(const Vec3& p, const Vec3& normal, float row) const {
+CarMaker::View CarMaker::ViewOf(const Vec3& normal, float row) {
+  if (row > 1.1f || std::abs(normal.y) > 0.8f) return View::Top;
+  if (std::abs(normal.z) < std::abs(normal.x) * 1.4f) return View::Flank;
+  return normal.z > 0 ? View::Nose : View::Tail;
+}
+Vec2 CarMaker::OverlayPlace(const Vec3& p, View view) const {
   const Shell& body = m_Shells[0];
   float length = body.Front - body.Rear, width = body.HalfWidth * 2;
   float height = OverlayHeight();
   float along = (p.z - body.Rear) / length, up = 1 - p.y / height, across = p.x / width + 0.5f;
-  if (row > 1.15f || std::abs(normal.y) > 0.8f) return {along, 0.5f + across * 0.3f};
-  if (std::abs(normal.z) > std::abs(normal.x) * 1.4f)
-    return {normal.z > 0 ? (1 - across) * 0.5f : 0.5f + across * 0.5f, 0.8f + up * 0.2f};
+  switch (view) {
+    case View::Top: return {along, 0.5f + across * 0.3f};
+    case View::Nose: return {(1 - across) * 0.5f, 0.8f + up * 0.2f};
+    case View::Tail: return {0.5f + across * 0.5f, 0.8f + up * 0.2f};
+    case View::Flank: break;
+  }
   return p.x >= 0 ? Vec2{along, up * 0.25f} : Vec2{1 - along, 0.25f + up * 0.25f};
 }
 
@@ -227,9 +236,9 @@ Vec3 CarMaker::StretchedNormal(const Corner& corner) const {
 }
 
 void CarMaker::Triangle(const std::string& part, int material, const Corner& a, const Corner& b, const Corner& c,
-                        bool mirror, bool sided, float dark) {
+                        bool mirror, bool sided, float dark, std::optional<View> view) {
   if (Length(Cross(b.Place - a.Place, c.Place - a.Place)) < 1e-8f) return;
-  float row = (a.Plan.y + b.Plan.y + c.Plan.y) / 3;
+  if (!view) view = ViewOf((a.Normal + b.Normal + c.Normal) * (1 / 3.f), (a.Plan.y + b.Plan.y + c.Plan.y) / 3);
   for (int side = 0; side < (mirror ? 2 : 1); ++side) {
     Vec3 flip{side ? -1.f : 1.f, 1, 1};
     int own = material;
@@ -237,13 +246,12 @@ void CarMaker::Triangle(const std::string& part, int material, const Corner& a, 
     if (m_Materials[size_t(material)] == "amber") own = MaterialOf(side ? "amber left" : "amber right");
     MeshData& mesh = m_Made[sided ? part + (side ? " left" : " right") : part][own];
     uint32_t first = uint32_t(mesh.Vertices.size());
-    Vec3 facing = (a.Normal + b.Normal + c.Normal) * flip;
     for (const Corner* corner : {&a, &b, &c}) {
       Vec3 place = corner->Place * flip, moved = Stretched(corner->Place) * flip;
       Vec3 normal = StretchedNormal(*corner) * flip;
       float daylight = 0.38f + 0.62f * SmoothStep(0.12f, 0.72f, place.y);
       mesh.Vertices.push_back(
-          {moved, normal, OverlayPlace(place, facing * (1 / 3.f), row), PackColor(WithAlpha(m_Tint, daylight * dark))});
+          {moved, normal, OverlayPlace(place, *view), PackColor(WithAlpha(m_Tint, daylight * dark))});
     }
     if (side)
       mesh.Indices.insert(mesh.Indices.end(), {first, first + 2, first + 1});

@@ -48,7 +48,7 @@ void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>
   for (int row = 0; row + 1 < rowCount; ++row)
     for (int column = 0; column + 1 < columns; ++column) {
       bool hidden = rows[size_t(row)] < 0 || number == Inner;
-      Face face{{}, m_Cells++, number, hidden ? 1 : 0, hidden ? dark : skin};
+      Face face{{}, int(m_Cells.size()), number, hidden ? 1 : 0, hidden ? dark : skin};
       for (auto [r, c] : {std::pair(row, column), {row, column + 1}, {row + 1, column + 1}, {row + 1, column}}) {
         Vec3 p = at(r, c);
         if (number == Inner) p = p - normalAt(r, c, row) * 0.1f;
@@ -57,6 +57,8 @@ void CarMaker::AddShell(const Shell& shell, int number, const std::vector<float>
         Vec2 outline = shell.Plan[size_t(c)];
         face.Corners.push_back({p, normalAt(r, c, row), {outline.x, rows[size_t(r)], outline.y}});
       }
+      m_Cells.push_back(
+          ViewOf(Normalized(faceNormal(row, column) * 1e3f), (rows[size_t(row)] + rows[size_t(row + 1)]) / 2));
       auto& corners = face.Corners;
       if (corners.size() > 2 && Distance(corners.front().Place, corners.back().Place) < 1e-4f) corners.pop_back();
       if (corners.size() > 2) m_Faces.push_back(std::move(face));

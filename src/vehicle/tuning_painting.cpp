@@ -45,6 +45,9 @@ void VehicleTuningPaintingService::Initialize(Vehicle& vehicle) {
   auto* model = vehicle.Object().GetInChildren<CarModel>();
   if (!model) return;
   BodyColorMaterials = SlotsOf(*model, "paint");
+  for (const char* color : {"second", "third"})
+    for (const MaterialData& slots : SlotsOf(*model, color))
+      m_OtherColors.emplace_back(slots, slots.MeshRenderer->GetPropertyBlock(slots.MaterialsIndexes.at(0)));
   WindowColorMaterials = SlotsOf(*model, "glass");
   m_BodyColor = model->Shape().Paint;
 }
@@ -77,6 +80,8 @@ void VehicleTuningPaintingService::PaintBody() {
   if (m_OverlayTexture) block.Set("_OverlayTex", m_OverlayTexture);
   m_LastBodyMaterialBlock = block;
   Assign(BodyColorMaterials, block);
+  // A livery covers the whole car.
+  for (const auto& [slots, own] : m_OtherColors) Assign({slots}, m_LiveryTexture ? block : own);
 }
 
 void VehicleTuningPaintingService::SetColorBodyElements(const std::vector<BodyColorElement*>& elements) {

@@ -145,6 +145,18 @@ TEST_CASE("a car whose save names no rims gets those that its model is drawn wit
   }
 }
 
+TEST_CASE("a livery covers both colours of a car, which come back without it") {
+  TestYard yard;
+  Vehicle& badger = yard.Park(3);
+  const MaterialSlots roof = badger.Get<CarModel>()->Slots("second").at(0);
+  auto color = [&] { return *roof.Renderer->GetPropertyBlock(roof.Slots.at(0)).Get("_Color"); };
+  const Vec4 own = color();
+  badger.Tuning->PaintingService.SetLivery(Texture::Create(Image(4, 4), {}), 1);
+  CHECK(color() == Vec4{1, 1, 1, 1});
+  badger.Tuning->PaintingService.SetLivery({}, 1);
+  CHECK(color() == own);
+}
+
 TEST_CASE("a taxi's sign stays on in a bump, breaks off in a crash, and a repair puts it back") {
   for (float speed : {25.f, 110.f}) {
     CAPTURE(speed);

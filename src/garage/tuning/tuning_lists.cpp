@@ -177,9 +177,10 @@ std::string TuningManager::GetTextDesc() const {
                                         std::ranges::count_if(m_SetButtons, real));
   if (SelectedType == TuningType::BodyColor && m_InstalledTuningData.LiveryIndex >= 0)
     text += ". " + Translate("paint_below_livery");  // no paint would show a difference
-  if (SelectedType == TuningType::Liveries && m_Selected && m_Selected->Index() >= 0 &&
-      m_CurrentVehicle->Cofiguraton->TuningConfig->Liveries[size_t(m_Selected->Index())].IsPolice)
-    text += ". " + Translate("livery_serves");
+  if (SelectedType == TuningType::Liveries && m_Selected && m_Selected->Index() >= 0) {
+    const auto& livery = m_CurrentVehicle->Cofiguraton->TuningConfig->Liveries[size_t(m_Selected->Index())];
+    if (livery.IsPolice) text += ". " + engine::FormatText(Translate("livery_serves"), Translate(livery.Name));
+  }
   return text;
 }
 

@@ -35,13 +35,13 @@ static Shared<Texture> Photograph(const Shared<Mesh>& mesh, float yaw, const Col
                              2 * std::atan(high * 0.58f / 5) * RadToDeg});
 }
 
-// The flank of the car, from the front door to the tail.
+// The flank of the car, from the front door to the tail, and narrower than it is, so that long words fit.
 static Image CutOut(const Image& flank) {
   Image picture(int(s_PhotoSize.x * 2), int(s_PhotoSize.y * 2));
-  const float high = 0.86f, wide = high * s_PhotoSize.x / s_PhotoSize.y * 1.5f / 4.4f;
+  const float high = 0.86f, wide = 0.4f;
   for (int y = 0; y < picture.Height; ++y)
     for (int x = 0; x < picture.Width; ++x) {
-      float u = 0.46f + (float(x) / float(picture.Width) - 0.5f) * wide,
+      float u = 0.41f + (float(x) / float(picture.Width) - 0.5f) * wide,
             v = 0.08f + float(y) / float(picture.Height) * high;
       Color color = flank.Average(int(u * float(flank.Width)), int(v * float(flank.Height)), 2, 1);
       const uint32_t pixel = PackColor(WithAlpha(color, 1));

@@ -220,7 +220,7 @@ TEST_CASE("who looks at a police livery reads what it brings") {
     stage.Wait(0.5f);
     std::string shown;
     for (auto* text : stage.Garage().PanelTuning->Object().GetAllInChildren<ui::Text>(false)) shown += text->Shown();
-    CHECK((shown.find("a siren and lamps") != std::string::npos) == serves);
+    CHECK((shown.find("patrol: siren and lamps") != std::string::npos) == serves);
     if (serves) stage.Look("livery-police");
   }
 }
