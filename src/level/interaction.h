@@ -89,6 +89,9 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   // Offers a prompt, unless one is offered already.
   bool StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
                         std::function<void(bool)> callbackInteract);
+  bool Offers(const InteractionViewDataConfig& viewConfig) const {
+    return _currentInteractionViewDataConfig == &viewConfig;
+  }
   void EndInteraction();
   void Interact(bool success);
   bool UpdateInteractionView();

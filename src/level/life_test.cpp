@@ -6,6 +6,7 @@
 #include "level/activities/activity_zones.h"
 #include "level/activities/reward_placement.h"
 #include "level/drift_tracker.h"
+#include "level/interaction.h"
 #include "level/level_places.h"
 #include "level/room/spawn_manager.h"
 #include "level/ui/testing.h"
@@ -15,6 +16,7 @@
 #include "level/world/traffic_manager.h"
 #include "level/world/triggers.h"
 #include "vehicle/gameplay_events.h"
+#include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
@@ -187,8 +189,9 @@ TEST_CASE("a trailer is taken along, follows round a bend, and stays where it is
   auto gap = [&] {
     return Distance(car.TrailerConnectorPosition->Position(), trailer.TrailerConnectorPosition->Position());
   };
-  REQUIRE(car.NearestTrailer == &trailer);
-  town.Level->CarControllerInput->ConnectTrailer();
+  auto& prompt = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  REQUIRE(prompt.IsInteractionActive());
+  prompt.Interact(true);
   Play(2);
   CHECK(gap() < 0.1f);
   town.Level->CarControllerInput->SetAcceleration(0.7f);
@@ -198,7 +201,17 @@ TEST_CASE("a trailer is taken along, follows round a bend, and stays where it is
   CHECK(car.SpeedInHour() > 20);
   CHECK(gap() < 0.2f);
   CHECK(trailer.Object().Up().y > 0.9f);
-  town.Level->CarControllerInput->ConnectTrailer();
+  CHECK_FALSE(prompt.IsInteractionActive());
+  auto& lamps = *trailer.Get<Drav::VehicleManagment::Light::VehicleLights>();
+  CHECK_FALSE(lamps.StopLightObject.IsActive);
+  town.Level->CarControllerInput->SetAcceleration(0);
+  town.Level->CarControllerInput->SetHandBrake(true);
+  Play(0.2f);
+  CHECK(lamps.StopLightObject.IsActive);  // as the car's
+  Play(5);
+  prompt.Interact(true);  // it may be left where he stands
+  town.Level->CarControllerInput->SetHandBrake(false);
+  town.Level->CarControllerInput->SetAcceleration(0.7f);
   Play(3);
   CHECK(gap() > 5);
   CHECK(Length(trailer.RB->Velocity()) < 1);

@@ -1,26 +1,58 @@
 #include "level/world/trailer.h"
 
-#include "engine/text/localization.h"
-#include "foundation/game_settings.h"
-#include "foundation/ui/toast.h"
-#include "foundation/utility.h"
 #include "level/level_manager.h"
+#include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/trailer_controller.h"
 
 namespace Drav::Gameplay::Environment {
 
-DESCRIBE(Trailer) { FIELD(m_Reach); }
+using Drav::VehicleManagment::Light::VehicleLights;
+
+DESCRIBE(Trailer) {
+  FIELDS(m_Take, m_Leave);
+  d.Needs<Kiv::TrailerController>();
+  d.Needs<VehicleLights>();
+}
 
 void Trailer::OnStart() {
+  m_Trailer = Get<Kiv::TrailerController>();
+  m_Lamps = Get<VehicleLights>();
   auto* level = EntryPoint::Get<LevelManager>();
-  if (!level || level->CurrentMode != SceneMode::Single) return Object().SetActive(false);
-  if (Kiv::GameSettings::IsMobilePlatform()) return;  // it takes a key
-  m_Reach->OnTriggerEnter.Add(this, [level = engine::Ref(level)](engine::Collider& other) {
-    auto* car = other.Object().GetInParents<Drav::VehicleManagment::Vehicle>();
-    if (!car || !level || !level->IsPlayerVehicle(*car) || car->CarController->ConnectedTrailer) return;
-    if (Utility::IsCooldownPassed("TRAILER_HINT", 10))  // each of the car's parts comes by itself
-      Toast::Show(engine::Translate("level_trailer_take"), engine::Translate("level_trailer_leave"), 3.f);
-  });
+  if (!level || level->CurrentMode != SceneMode::Single) Object().SetActive(false);
+}
+
+void Trailer::OnUpdate() {
+  if (m_Car != m_Trailer->ConnectedToCar) {
+    m_Car = m_Trailer->ConnectedToCar;
+    FollowLamps(m_Car ? m_Car->Get<VehicleLights>() : nullptr);
+  }
+  auto* level = EntryPoint::Get<LevelManager>();
+  auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  if (!prompts || !level || !level->SelectedVehicle) return;
+  Kiv::CarController& car = *level->SelectedVehicle->CarController;
+  const Prompt* prompt = PromptFor(car);
+  for (const auto& other : {m_Take, m_Leave})
+    if (other != prompt && prompts->Offers(*other)) prompts->EndInteraction();
+  if (prompt) prompts->StartInteraction(*prompt, true, [&car](bool) { car.TryConnectDisconnectTrailer(); });
+}
+
+auto Trailer::PromptFor(const Kiv::CarController& car) const -> const Prompt* {
+  constexpr float standing = 0.5f;  // m/s
+  if (car.ConnectedTrailer) return m_Car == &car && car.CurrentSpeed < standing ? m_Leave.get() : nullptr;
+  return car.NearestTrailer == m_Trailer ? m_Take.get() : nullptr;
+}
+
+void Trailer::FollowLamps(VehicleLights* car) {
+  m_FromCar.Clear();
+  auto follow = [&](auto& lamps, engine::Event<bool>* event, bool isLit) {
+    lamps.Switch(isLit, true);
+    if (event) m_FromCar += event->Add(this, [&lamps](bool lit) { lamps.Switch(lit, false); });
+  };
+  follow(m_Lamps->HeadLightObject, car ? &car->OnHeadLight : nullptr, car && car->IsHeadLightOn());
+  follow(m_Lamps->StopLightObject, car ? &car->OnStopLight : nullptr, car && car->InBrake);
+  follow(m_Lamps->TurnLightLeftObject, car ? &car->OnLeftLight : nullptr, false);
+  follow(m_Lamps->TurnLightRightObject, car ? &car->OnRightLight : nullptr, false);
 }
 
 }  // namespace Drav::Gameplay::Environment

@@ -1,7 +1,16 @@
 #pragma once
-// A trailer that stands somewhere in the town, and tells a driver who is near enough how he takes it along. It is only
-// there where one plays alone: others in a room wouldn't see it move.
-#include "engine/physics/collider.h"
+// A trailer that stands somewhere in the town. Who backs up to it is asked whether he takes it along, and wherever he
+// stops, whether he leaves it; its lamps are those of his car. Like traffic, it is only there where one plays alone.
+#include "engine/scene/scene.h"
+#include "level/interaction.h"
+
+namespace Kiv {
+class CarController;
+class TrailerController;
+}  // namespace Kiv
+namespace Drav::VehicleManagment::Light {
+class VehicleLights;
+}
 
 namespace Drav::Gameplay::Environment {
 
@@ -9,9 +18,18 @@ class Trailer : public engine::Component {
   CLASS(Trailer, engine::Component)
  protected:
   void OnStart() override;
+  void OnUpdate() override;
 
  private:
-  engine::Ref<engine::Collider> m_Reach;
+  using Prompt = Kelto::InteractionSystem::InteractionViewDataConfig;
+  const Prompt* PromptFor(const Kiv::CarController& car) const;
+  void FollowLamps(Drav::VehicleManagment::Light::VehicleLights* car);
+
+  engine::Ref<Kiv::TrailerController> m_Trailer;
+  engine::Ref<Kiv::CarController> m_Car;  // that tows it
+  engine::Ref<Drav::VehicleManagment::Light::VehicleLights> m_Lamps;
+  engine::Connections m_FromCar;
+  engine::Ref<Prompt> m_Take, m_Leave;
 };
 
 }  // namespace Drav::Gameplay::Environment
