@@ -1,5 +1,6 @@
 #include "level/activities/rival_car.h"
 
+#include "foundation/ui/toast.h"
 #include "level/culling.h"
 #include "level/level_manager.h"
 #include "level/world/triggers.h"
@@ -17,7 +18,7 @@ DESCRIBE(RivalCar) {
   FIELD(m_Model).Optional();
   FIELDS(m_Paint, m_Battered, m_Near, m_Far);
 }
-DESCRIBE(DerbyRivals) {}
+DESCRIBE(DerbyRivals) { FIELDS(m_Title, m_Note); }
 
 void RivalCar::OnUpdate() {
   constexpr float pause = 0.5f;
@@ -173,10 +174,13 @@ void DerbyRivals::OnUpdate() {
   Vehicle& player = *level->SelectedVehicle;
   const bool isIn = town->DerbyTrigger->InDerby(&player.Object());
   for (auto* rival : Object().GetAllInChildren<RivalCar>())
-    if (isIn)
+    if (isIn) {
       rival->Chase(*player.CarController->RB);
-    else
+      if (rival->Car() && !std::exchange(m_IsTold, true)) Toast::Show(m_Title.ToString(), m_Note.ToString(), 5.f);
+    } else {
       rival->GoHome();
+    }
+  m_IsTold &= isIn;
 }
 
 }  // namespace Drav::Gameplay::Rivals

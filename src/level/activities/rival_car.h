@@ -1,6 +1,7 @@
 #pragma once
 // Opponents for somebody who plays alone: cars with drivers of their own. Each stands in its place while he is near,
 // and isn't there at all while he is far away.
+#include "foundation/text_helper.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/ai_drivers.h"
 
@@ -48,11 +49,15 @@ class RivalCar : public engine::Component {
   bool m_IsComing = false;
 };
 
-// Sends the cars below it after whoever drives into the derby yard, and home when he leaves.
+// Sends the cars below it after whoever drives into the derby yard, tells him so, and sends them home when he leaves.
 class DerbyRivals : public engine::Component {
   CLASS(DerbyRivals, engine::Component)
  protected:
   void OnUpdate() override;
+
+ private:
+  Kelto::Utils::UniversalString m_Title, m_Note;
+  bool m_IsTold = false;  // since he drove in
 };
 
 }  // namespace Drav::Gameplay::Rivals

@@ -1,13 +1,14 @@
-#include "level/activities/drag_race.h"
+#include "level/challenges/drag_race.h"
 
 #include "foundation/ui/toast.h"
+#include "level/challenges/vehicle_quests.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::Rivals {
 
 using engine::Vec3;
 
-DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime, m_BothTimes); }
+DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime, m_BothTimes, m_Starts); }
 
 void DragRace::OnStart() {
   auto& zone = *Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
@@ -71,8 +72,11 @@ engine::Task<void> DragRace::Run(engine::CancelToken token) {
 
 void DragRace::Tell(float own, float others) const {
   const engine::FormatValue times[] = {own, others};
-  Toast::Show((others > 0 && others < own ? m_Lost : m_Won).ToString(),
-              (others > 0 ? m_BothTimes : m_OwnTime).FormatWithArgs(times), 4.f);
+  std::string text = (others > 0 ? m_BothTimes : m_OwnTime).FormatWithArgs(times);
+  const Quests::QuestData starts(Quests::Formula1QuestData);
+  const engine::FormatValue counts[] = {starts.Progress(), starts.Config.Target};
+  if (!starts.IsTargetReached()) text += "\n" + m_Starts.FormatWithArgs(counts);
+  Toast::Show((others > 0 && others < own ? m_Lost : m_Won).ToString(), text, 6.f);
 }
 
 }  // namespace Drav::Gameplay::Rivals

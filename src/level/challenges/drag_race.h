@@ -25,6 +25,7 @@ class DragRace : public engine::Component {
   engine::Ref<engine::SceneObject> m_Mark;    // where the rival starts
   engine::Ref<RivalCar> m_Rival;              // who plays alone races against this one
   UniversalString m_Won, m_Lost, m_OwnTime, m_BothTimes;
+  UniversalString m_Starts;  // how many are still wanted for the car that they win
   engine::CancelSource m_Race;
 };
 
