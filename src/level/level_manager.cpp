@@ -284,12 +284,12 @@ void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
     Loader::LoadGarage({.ShowAd = true, .FadeIn = true});
 }
 
-void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave) {
+void LevelManager::AskToLeave(bool closeSession, std::function<void()> leave, const char* way) {
   const std::string lost = LostByLeaving(closeSession);
   if (lost.empty()) return leave();
   DialogMessage::ShowAsync(engine::Translate(lost),
                            {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
-                            DialogMessage::CreateAction(leave, "level_to_garage", DialogSystem::Style::Positive)})
+                            DialogMessage::CreateAction(leave, way, DialogSystem::Style::Positive)})
       .Detach();
 }
 

@@ -95,7 +95,8 @@ class LevelManager : public engine::Component,
   void VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation);
   void Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel, bool restoreNitroFuel);
   void LeaveLevel(bool closeSession, bool isCarRepairShop);
-  void AskToLeave(bool closeSession, std::function<void()> leave);  // who has nothing to lose isn't asked
+  // Who has nothing to lose isn't asked. The term names the way that he takes.
+  void AskToLeave(bool closeSession, std::function<void()> leave, const char* way = "level_to_garage");
   void ToggleDriftMode();
 
   // What is measured of the player's car, made when it is first asked for.

@@ -27,10 +27,16 @@ void ChatSceneController::OnDestroy() {
 }
 
 void ChatSceneController::JoinToUser(const TesselChat::User& user) {
-  auto* helper = engine::world.FindFirst<ChatJoinUserHelper>();
-  if (!helper) return;
-  joinUserIndicator->SetActive(true);
-  helper->JoinToUser(user).Detach();
+  auto join = [self = engine::Ref(this), user] {
+    auto* helper = engine::world.FindFirst<ChatJoinUserHelper>();
+    if (!self || !helper) return;
+    self->joinUserIndicator->SetActive(true);
+    helper->JoinToUser(user).Detach();
+  };
+  if (auto* level = EntryPoint::Get<LevelManager>())
+    level->AskToLeave(true, join, "chat_join_friend_prefix");
+  else
+    join();
 }
 void ChatSceneController::OnJoinError(int code, const std::string& message) {
   if (code == ChatJoinUserHelper::RoomNotFound)
