@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <chrono>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <string>
 #include <thread>
 
+#include "net/testing.h"
 #include "testing/players.h"
 
 using namespace Played;
@@ -102,9 +104,22 @@ TEST_CASE("an evening over three rooms, on which all screens agree") {
   const std::string lobby = "click buttonPlay; click With others; until LobbyController 20; wait 1;";
   const std::string arrive = "until scenes/town 90; recover 60;";
   const std::string quick = lobby + "until *1/10 30; click buttonQuickPlay;" + arrive;
-  ann.Do(lobby + "click createButton;" + arrive);
+  ann.Do(lobby + "click createButton;" + arrive + "room");
+
+  // Strangers with clients of their own crowd the room's chat, and one of them would like to be rid of Bob.
+  const std::string seen = ann.Lines("Room: ").back(), room = seen.substr(0, seen.find(':'));
+  std::deque<Bare::ChatLine> strangers;
+  for (int i = 0; i < 12; ++i)
+    strangers.emplace_back(servers.Port() + 2)
+        .Say("CONNECT_TO_ROOM", fmt::format(R"({{"roomId":"{}","maxPlayers":"10"}})", room));
   bob.Do(quick);
   cleo.Do(lobby + "click buttonQuickPlay;" + arrive);
+  const auto everybody = strangers[0].Answer("CONNECT_TO_ROOM", R"({"roomId":"global"})")["roomUserList"];
+  for (const engine::JsonValue& one : everybody.Items())
+    if (one["name"].AsString() == "Bob")
+      strangers[0].Say("KICK_USER",
+                       fmt::format(R"({{"roomId":"{}","kickUserExtId":"{}"}})", room, one["extId"].AsString()));
+  REQUIRE(strangers[0].IsAnswered());
   See({&ann, &bob, &cleo}, "Ann*" + pip + ", Bob" + saloon + ", Cleo" + saloon);
 
   const std::string home =  // an event may run, which he is asked about

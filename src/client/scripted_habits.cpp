@@ -270,7 +270,7 @@ Task<bool> Room(PlayerStep, std::string) {
   }
   std::string text;
   for (const auto& [name, shown] : players) text += (text.empty() ? "" : ", ") + shown;
-  std::printf("Room: %s: %s\n", client->CurrentRoom->Name.c_str(), text.c_str());
+  std::printf("Room: %s: %s\n", client->CurrentRoom->Id.c_str(), text.c_str());
   co_return true;
 }
 

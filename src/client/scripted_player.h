@@ -37,7 +37,8 @@
 //   workshop                  drives into the garage's door
 //   job                       does a job of the town, up to the card that says so
 //   facts                     says his money, his car, and his distance in the tournament
-//   room                      says who is in the room as this screen shows it: the host*, each one's car and stickers
+//   room                      says the room's id, and who is there as this screen shows it: the host*, each one's car
+//                             and stickers
 //   drift 60                  slides until a drift has counted
 //   monkey 7 120              clicks and presses at random, by this seed and for so many seconds; fails when for 30 s
 //                             nothing can be clicked or driven, or for 15 s the car stands frozen
