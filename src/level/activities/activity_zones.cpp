@@ -247,6 +247,7 @@ void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
   _visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
                    : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
                                     : TextLocalizePresets::GetRaceCountdownText(countdown));
+  OnCount(countdown);
 }
 
 std::vector<engine::Ref<Vehicle>> InteractiveActivityZoneRace::Waiting() const {

@@ -147,6 +147,7 @@ class InteractiveActivityZoneRace : public InteractiveActivityZoneBase {
   enum class RaceZoneState { Idle, Countdown };
   engine::Event<> OnReady;  // everybody stands where he starts, a second before it
   engine::Event<> OnGo;
+  engine::Event<int> OnCount;  // the seconds left; 0: go; -1: nobody waits
   RaceZoneState State() const { return _currentState; }
   const std::vector<engine::Ref<Vehicle>>& Started() const { return m_Started; }
   int Timer() const { return m_Timer; }

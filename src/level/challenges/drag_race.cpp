@@ -2,6 +2,7 @@
 
 #include "foundation/ui/toast.h"
 #include "level/challenges/vehicle_quests.h"
+#include "level/world/traffic_lights.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::Rivals {
@@ -12,6 +13,9 @@ DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime,
 
 void DragRace::OnStart() {
   auto& zone = *Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
+  zone.OnCount.Add(this, [](int seconds) {
+    if (auto* light = Props::DragController::Instance()) light->Show(seconds);
+  });
   zone.OnReady.Add(this, [this] { Prepare(m_Race.Restart(LifeToken())).Detach(); });
   zone.OnGo.Add(this, [this] { Run(m_Race.Restart(LifeToken())).Detach(); });
 }

@@ -2,6 +2,7 @@
 #include "level/activities/reward_placement.h"
 #include "level/activities/rival_car.h"
 #include "level/ui/testing.h"
+#include "level/world/traffic_lights.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
@@ -46,10 +47,16 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   int started = 0;
   engine::Connections listeners;
   listeners += Drav::Gameplay::Events::GameplayEvents::OnDragRaceStarterd.Add([&] { ++started; });
+  const auto& light = *engine::world.FindFirst<Drav::Gameplay::Props::DragTrafficLight>();
+  CHECK(!light.IsOn);
   Visit(town, race.Object(), 2.6f);
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
   CHECK(town.Level->SelectedVehicle->CarController->BlockControl);  // in the last second
-  Drav::Play(10);
+  CHECK(!light.IsOn);                                               // between the last flash and "Go!"
+  Drav::Play(0.8f);
+  CHECK(light.IsOn);
+  Drav::Play(9);
+  CHECK(!light.IsOn);
   CHECK(!town.Level->SelectedVehicle->CarController->BlockControl);
   // Who stays doesn't race: his start counts when he has left, and so does the next countdown.
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);

@@ -25,7 +25,6 @@ void Environment::Initialize() {
   if (mode != SceneMode::Single) throw std::out_of_range(fmt::format("{} not supported", engine::EnumText(mode)));
   auto& drag = Object().Add<Props::DragController>();
   drag.Initialize({DragTrafficLight});
-  drag.Play();
   auto& lights = Object().Add<Props::TrafficLightController>();
   lights.Initialize(TimeTrafficLightCycle, TrafficLights);
   lights.Play(false);

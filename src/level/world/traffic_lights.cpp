@@ -185,25 +185,15 @@ void DragController::Off() {
   for (auto& light : m_DragTrafficLight)
     if (light) light->Off(false);
 }
-void DragController::Play() {
+void DragController::Show(int countdown) {
   Off();
   m_Running.Stop();
-  m_Running = StartRoutine(Run());
+  if (countdown >= 0) m_Running = StartRoutine(Flash(countdown > 0 ? 0.5f : 2));
 }
-engine::Routine DragController::Run() {
-  constexpr float blink = 0.5f, hold = 2.5f;
-  while (true) {
-    for (int i = 0; i < 3; ++i) {
-      On();
-      co_await engine::Delay(blink);
-      Off();
-      co_await engine::Delay(blink);
-    }
-    On();
-    co_await engine::Delay(hold);
-    Off();
-    co_await engine::Delay(hold * 2);
-  }
+engine::Routine DragController::Flash(float seconds) {
+  On();
+  co_await engine::Delay(seconds);
+  Off();
 }
 
 }  // namespace Drav::Gameplay::Props

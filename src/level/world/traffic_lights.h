@@ -100,12 +100,12 @@ class DragController : public SingletoneNulleble<DragController> {
   CLASS(DragController, engine::Component)
  public:
   virtual void Initialize(std::vector<engine::Ref<DragTrafficLight>> dragTrafficLight);
-  virtual void Play();
+  void Show(int countdown);  // a flash for each second that is left, a longer one for the start; -1: dark
   virtual void On();
   virtual void Off();
 
  private:
-  engine::Routine Run();
+  engine::Routine Flash(float seconds);
   std::vector<engine::Ref<DragTrafficLight>> m_DragTrafficLight;
   engine::RoutineHandle m_Running;
 };
