@@ -1,5 +1,6 @@
 // Draws cars as the game has them, with lights and tuning, without a display:
-//   car_preview [day|evening|night|garage] [head|left|warn|stop|reverse|police|seat|back|side|open|tuned|stickers]...
+//   car_preview [day|evening|night|garage]
+//   [head|left|warn|stop|reverse|police|seat|back|side|open|nitro|tuned|stickers]...
 //               [livery=N|wheel=N|spoiler=N|neon=N]... NAME... [picture.png]
 // With "sheet" each car gets a row of three: from the front, from the rear with its blinkers on, and from the driver's
 // seat; without names, all cars of the catalogue.
@@ -22,6 +23,7 @@
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/vehicle_vfx.h"
 
 using namespace engine;
 using Drav::VehicleManagment::Vehicle;
@@ -41,7 +43,8 @@ struct Wishes {
 
   bool Head = Take("head"), Left = Take("left"), Warn = Take("warn"), Stop = Take("stop"), Reverse = Take("reverse");
   bool Police = Take("police"), Seat = Take("seat"), Back = Take("back"), Tuned = Take("tuned");
-  bool Stickers = Take("stickers"), Sheet = Take("sheet"), Side = Take("side"), Open = Take("open");
+  bool Stickers = Take("stickers"), Sheet = Take("sheet"), Side = Take("side"), Open = Take("open"),
+       Nitro = Take("nitro");
   int Livery = Number("livery="), Wheel = Number("wheel="), Spoiler = Number("spoiler="), Neon = Number("neon=");
 };
 
@@ -145,6 +148,13 @@ void SitDown(Camera& camera, const Vehicle& car) {
   camera.Near = 0.05f;
 }
 
+void Burn(const Vehicle& car) {
+  car.CarController->IsLocalVehicle = false;
+  car.VFX->SetEnabled(false);
+  for (const auto& flame : car.VFX->BoostParticles) flame->Play();
+  Pass(30);
+}
+
 // What the camera sees, at half its size.
 void Shoot(Image& picture, int left, int top) {
   Pass(3);
@@ -193,8 +203,11 @@ Image DrawRow(const Wishes& wishes, Camera& camera) {
   Pass(70);
   if (wishes.Seat)
     SitDown(camera, *cars[0]);
+  else if (wishes.Nitro)  // as the driver sees it
+    LookAt(camera, cars[0]->Object().ToWorld({0, 2.2f, -6.5f}), cars[0]->Object().ToWorld({0, 0.9f, 0}), 45);
   else
     LookAt(camera, {0, 1.6f, -5.2f - 2.6f * float(count)}, {0, 0.65f, 0}, 38);
+  if (wishes.Nitro) Burn(*cars[0]);
   Image picture(1280, 720);
   Shoot(picture, 0, 0);
   return picture;

@@ -189,19 +189,19 @@ void CarVFX::OnUpdate() {
 }
 
 void CarVFX::SetParticles() {
-  if (BoostParticles.empty() || !Car->InBoost || Car->CurrentAcceleration <= 0) {
+  const bool burns = Car->InBoost && Car->CurrentAcceleration > 0;
+  for (auto& flame : BoostParticles) {
+    if (burns && !flame->IsPlaying()) flame->Play();
+    if (!burns) flame->Stop();
+  }
+  if (!burns) {
     for (auto& trail : LightParticles) trail->Emitting = false;
     m_NitroTime = 0;
     m_WindEffectActive = false;
     return;
   }
-  const int count = std::clamp(int(std::lround(loop.Time.Delta * 60)), 1, 8);  // as bright at a low frame rate
-  for (size_t i = 0; i < BoostParticles.size(); ++i) {
-    BoostParticles[i]->Emit(count);
-    BoostParticles[i]->VelocityOverLifetime = false;
-    if (Car->CurrentSpeed >= 1 && i < LightParticles.size())
-      LightParticles[i]->Emitting = std::abs(Car->VelocityAngle) < 90;
-  }
+  if (Car->CurrentSpeed >= 1)
+    for (auto& streak : LightParticles) streak->Emitting = std::abs(Car->VelocityAngle) < 90;
   m_NitroTime += loop.Time.Delta;
   if (!Car->IsPlayerVehicle || m_NitroTime < m_WindEffectTime || m_WindEffectActive) return;
   m_WindEffectActive = true;

@@ -110,21 +110,6 @@ void ParticleSystem::Emit(const Particle& particle, int count) {
 
 void ParticleSystem::OnUpdate() {
   float step = loop.Time.Delta;
-  if (m_Playing) {
-    m_Time += step;
-    m_Owed += Rate * step;
-    while (m_Owed >= 1) {
-      m_Owed -= 1;
-      EmitOne();
-    }
-    if (m_Time >= Duration) {
-      m_Time = 0;
-      if (!Loop)
-        m_Playing = false;
-      else if (Burst > 0)
-        Emit(Burst);
-    }
-  }
   float keep = std::exp(-Drag * step);
   for (Living& particle : m_Particles) {
     particle.Age += step;
@@ -133,6 +118,25 @@ void ParticleSystem::OnUpdate() {
     if (VelocityOverLifetime) speed += Wind;
     particle.Position += speed * step;
     particle.Turn += particle.Turning * step;
+  }
+  if (m_Playing) {
+    m_Time += step;
+    m_Owed += Rate * step;
+    while (m_Owed >= 1) {  // a long frame owes a row of them, not a heap
+      m_Owed -= 1;
+      EmitOne();
+      if (m_Particles.empty()) continue;
+      Living& late = m_Particles.back();
+      late.Age = m_Owed / Rate;
+      late.Position += late.Velocity * late.Age;
+    }
+    if (m_Time >= Duration) {
+      m_Time = 0;
+      if (!Loop)
+        m_Playing = false;
+      else if (Burst > 0)
+        Emit(Burst);
+    }
   }
   std::erase_if(m_Particles, [](const Living& particle) { return particle.Age >= particle.Lifetime; });
 }
