@@ -18,11 +18,10 @@
 #include "net/rooms/client/networker.h"
 #include "net/service/service_server_client.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 
 namespace Drav::Boot {
 
-using Drav::Constants::GameConstants;
 using Events::GameEvents;
 using ServiceServer::ServiceServerClient;
 

@@ -11,14 +11,15 @@
 #include "engine/text/unicode.h"
 #include "foundation/game_events.h"
 #include "net/rooms/client/networker.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 
 namespace Drav::SceneManagment {
 
-using Drav::Constants::GameConstants;
 using engine::Clock;
 using engine::Translate;
 using Events::GameEvents;
+
+const char* const Loader::GarageAddress = GameConstants::RESOURCES_NAME_SCENE_GARAGE;
 
 DESCRIBE(LoaderSettings) { FIELDS(MinTimeToLoadScene, TipsLocalizationKeys); }
 DESCRIBE(Loader) {}

@@ -5,7 +5,6 @@
 
 #include "app/level_data.h"
 #include "foundation/singletons.h"
-#include "records/constants.h"
 #include "records/scene_mode.h"
 
 namespace Drav::SceneManagment {
@@ -71,7 +70,7 @@ class IPlayerSpawn {
 class Loader : public SingletoneBase<Loader> {
   CLASS(Loader, engine::Component)
  public:
-  static constexpr const char* GarageAddress = GameConstants::RESOURCES_NAME_SCENE_GARAGE;
+  static const char* const GarageAddress;
   static constexpr const char* ScreenAddress = "LoaderUI";
 
   static void LoadScene(int buildIndex, const std::string& title, SceneMode mode, bool isGameplay, bool isShowAd,

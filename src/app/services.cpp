@@ -16,7 +16,7 @@
 #include "net/service/version.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/device.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 
 namespace Drav {
 
@@ -82,7 +82,7 @@ AppServices::AppServices() {
     if (auto* screen = Boot::UI::UIManager::Instance()) engine::world.Destroy(&screen->Object());
   };
   PrepareTexts = [] {
-    using Names = Constants::GameConstants;
+    namespace Names = GameConstants;
     const auto& gradients = Names::RESOURCES_NAME_Glyk_GRADIENTS;
     return AddressableTextSettings::ResolveTextSettings(Names::RESOURCES_NAME_Glyk_SETTINGS,
                                                         Names::RESOURCES_NAME_Glyk_DEFAULT_FONT,

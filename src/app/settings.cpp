@@ -13,14 +13,18 @@
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
 #include "foundation/text_helper.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 
 namespace Drav::GameSettings {
 
 using Data::GameData;
-using Drav::Constants::GameConstants;
 using engine::preferences;
 using Events::GameEvents;
+static constexpr float DEFAULT_VALUE_VOLUME_MASTER = 0.5f;
+static constexpr float DEFAULT_VALUE_VOLUME_SOUND = 0.5f;
+static constexpr float DEFAULT_VALUE_VOLUME_MUSIC = 0.5f;
+static constexpr bool DEFAULT_DISPLAY_PLAYER_NAMES = true;
+
 DESCRIBE(SettingsRestorer) {}
 
 std::string Settings::GetAudioSaveKey(SettingAudioType type) {
@@ -29,9 +33,8 @@ std::string Settings::GetAudioSaveKey(SettingAudioType type) {
   return AUDIO_SAVE_KEY + std::string(name);
 }
 static float DefaultVolume(SettingAudioType type) {
-  if (type == SettingAudioType::Master) return GameConstants::DEFAULT_VALUE_VOLUME_MASTER;
-  return type == SettingAudioType::Music ? GameConstants::DEFAULT_VALUE_VOLUME_MUSIC
-                                         : GameConstants::DEFAULT_VALUE_VOLUME_SOUND;
+  if (type == SettingAudioType::Master) return DEFAULT_VALUE_VOLUME_MASTER;
+  return type == SettingAudioType::Music ? DEFAULT_VALUE_VOLUME_MUSIC : DEFAULT_VALUE_VOLUME_SOUND;
 }
 float Settings::GetAudioVolume(SettingAudioType type) {
   return preferences.GetFloat(GetAudioSaveKey(type), DefaultVolume(type));
@@ -46,7 +49,7 @@ static std::string ChannelSaveKey(AudioChannel channel) {
   return GameConstants::SAVE_KEY_SETTINGS_AUDIO_VOLUME + std::to_string(int(channel));
 }
 float Settings::GetAudioVolume(AudioChannel channel) {
-  return preferences.GetFloat(ChannelSaveKey(channel), GameConstants::DEFAULT_VALUE_VOLUME_SOUND);
+  return preferences.GetFloat(ChannelSaveKey(channel), DEFAULT_VALUE_VOLUME_SOUND);
 }
 void Settings::SetAudioVolume(float volume, AudioChannel channel) {
   volume = engine::Clamp01(volume);
@@ -112,7 +115,7 @@ void Settings::SetMobileInputType(int type) {
 }
 bool Settings::GetDisplayPlayerNames() {
   return GameData::Current().GetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES,
-                                     GameConstants::DEFAULT_DISPLAY_PLAYER_NAMES);
+                                     DEFAULT_DISPLAY_PLAYER_NAMES);
 }
 void Settings::SetDisplayPlayerNames(bool display) {
   GameData::Current().SetBool(GameConstants::SAVE_KEY_SETTINGS_DISPLAY_PLAYER_NAMES, display);

@@ -1,6 +1,7 @@
 #include "data/chat_login.h"
 
 #include "data/game_data.h"
+#include "records/save_keys.h"
 
 namespace Drav::Data {
 

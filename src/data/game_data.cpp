@@ -6,12 +6,14 @@
 #include "data/other_save_providers.h"
 #include "engine/core/log.h"
 #include "engine/platform/preferences.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 
 namespace Drav::Data {
 
 using Network::Client::Data::NetworkSaveProvider;
 using Network::Client::Data::NetworkSaveSystem;
+
+const char* const GameData::SAVE_KEY_CONFLICT_DATA = GameConstants::SAVE_KEY_DATA_IS_MOVED_NETWORK;
 
 static std::string NameOf(const ISaveProvider& provider) {
   if (dynamic_cast<const LocalFileDataProvider*>(&provider)) return "LocalFileDataProvider";

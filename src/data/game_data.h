@@ -10,7 +10,6 @@
 #include "data/save_provider.h"
 #include "engine/core/event.h"
 #include "engine/loop/task.h"
-#include "records/constants.h"
 
 namespace Drav::Data {
 
@@ -18,8 +17,7 @@ class LocalFileDataProvider;
 
 class GameData {
  public:
-  static constexpr const char* SAVE_KEY_CONFLICT_DATA =
-      GameConstants::SAVE_KEY_DATA_IS_MOVED_NETWORK;  // this store was in step with the cloud
+  static const char* const SAVE_KEY_CONFLICT_DATA;  // this store was in step with the cloud
   static constexpr const char* DRAFT_PREFIX = "DRAFT_";
   static inline bool Logging = true;
   static inline bool IsDraft = false;  // a draft build keeps its values apart

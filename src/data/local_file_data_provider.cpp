@@ -10,7 +10,7 @@
 #include "engine/platform/files.h"
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "records/text_form.h"
 
 namespace Drav::Data {

@@ -5,7 +5,7 @@
 #include "engine/text/format.h"
 #include "foundation/local_storage.h"
 #include "platform/yandex_cloud.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 
 namespace Drav::Data {
 

@@ -12,12 +12,16 @@
 #include "foundation/game_events.h"
 #include "platform/bridge/remote_config.h"
 #include "records/decal_data_utility.h"
+#include "records/nickname_rules.h"
+#include "records/prices.h"
+#include "records/remote_settings.h"
+#include "records/save_keys.h"
 
 namespace Drav::Data {
 
 using Events::GameEvents;
 using Kelto::LiveryCreatorSystem::DecalDataUtility;
-using Save = GameConstants;
+namespace Save = GameConstants;
 
 static ISaveProvider& Saves() { return GameData::Current(); }
 

@@ -14,14 +14,15 @@
 #include "foundation/clock.h"
 #include "foundation/game_events.h"
 #include "foundation/json_packer.h"
-#include "records/constants.h"
 #include "records/decal_catalogue.h"
 #include "records/decal_data_utility.h"
 #include "records/number_plates.h"
+#include "records/save_keys.h"
+#include "records/text_formats.h"
 #include "testing/folder.h"
 
 using namespace Drav::Data;
-using Drav::GameConstants;
+namespace GameConstants = Drav::GameConstants;
 using Drav::SceneMode;
 using Drav::UpgradeType;
 using Drav::VehicleManagment::NumberPlateType;

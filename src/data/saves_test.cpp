@@ -18,7 +18,6 @@
 #include "engine/text/format.h"
 #include "engine/types/document.h"
 #include "foundation/json_packer.h"
-#include "records/constants.h"
 #include "records/save_records.h"
 #include "testing/folder.h"
 

@@ -4,7 +4,7 @@
 //   EachTuningField([&](const TuningKeys& keys, auto value, auto start) { Send(keys.Room, data.*value); });
 #include "data/tuning_records.h"
 #include "net/wire/network_constants.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "records/vehicle_tuning_data.h"
 
 namespace Drav::Data {
@@ -17,7 +17,7 @@ struct TuningKeys {
 // The decals are a list and have keys of their own: SAVE_KEY_VEHICLE_TUNING_LIVERY_DECALS and
 // TRANSFER_DATA_DECALS_VEHICLE.
 template <class Visit> void EachTuningField(Visit visit) {
-  using Save = GameConstants;
+  namespace Save = GameConstants;
   using Room = Multiplayer::Other::NetworkConstants;
   using Data = VehicleManagment::VehicleTuningData;
   using Start = VehicleTiningDefaultConfig;

@@ -6,7 +6,7 @@
 #include "engine/text/localization.h"
 #include "engine/types/stored_name.h"
 #include "engine/ui/pictures.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "records/tuning_constants.h"
 #include "vehicle/vehicle_resource_container.h"
 
@@ -222,7 +222,7 @@ std::string RewardPrivilege::GetTextDescription(Context, float) const {
 
 static const Drav::VehicleManagment::VehicleResource* FindResource(const std::string& vehicleId) {
   auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
-      Drav::Constants::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
+      Drav::GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
   return cars && !vehicleId.empty() ? cars->GetVehicleById(vehicleId) : nullptr;
 }
 VehicleCofiguraton* RewardOfVehicle::FindConfig(const std::string& vehicleId) {

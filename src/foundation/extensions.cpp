@@ -2,11 +2,9 @@
 
 #include "engine/text/format.h"
 #include "engine/text/unicode.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 
 namespace Drav {
-
-using Constants::GameConstants;
 
 std::string IntExtensions::ToNumberString(int64_t value) {
   return engine::FormatNumber(value, GameConstants::STRING_FORMAT_NUMBER, GameConstants::STRING_NUMBER_FORMAT_INFO);

@@ -2,7 +2,11 @@
 // The layers of scene objects, and which of them pass through each other. Cameras and rays choose by the same numbers.
 #include <utility>
 
-#include "records/constants.h"
+namespace Drav::GameConstants {
+inline constexpr int LAYER_WORLD = 6;
+inline constexpr int LAYER_ONLY_WORLD_COLLISION = 7;
+inline constexpr int LAYER_CAR_DETECTION_TRIGGER = 8;
+}  // namespace Drav::GameConstants
 
 namespace Drav::Layers {
 

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/text/date.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 
 namespace Vandor::Data {
 
@@ -19,7 +19,7 @@ class LocalStorage {
 
 class LocalStoragePrefvault {
  public:
-  static constexpr const char* DATETIME_FORMAT = Drav::Constants::GameConstants::GAME_DATE_FORMAT;
+  static constexpr const char* DATETIME_FORMAT = Drav::GameConstants::GAME_DATE_FORMAT;
 
   // Texts that don't parse give the default.
   static int64_t GetLong(const std::string& key, int64_t defaultValue = 0);

@@ -9,7 +9,7 @@
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav {
 
@@ -98,10 +98,10 @@ std::string Utility::GetPlatformFromUrl(std::string_view url) {
   struct Host {
     std::string_view Name, Platform;
   };
-  constexpr Host hosts[] = {{"discord.gg", GameConstants::PLATFORM_NAME_DISCORD},
-                            {"discord.com", GameConstants::PLATFORM_NAME_DISCORD},
-                            {"t.me", GameConstants::PLATFORM_NAME_TELEGRAM},
-                            {"telegram.org", GameConstants::PLATFORM_NAME_TELEGRAM}};
+  constexpr Host hosts[] = {{"discord.gg", PLATFORM_NAME_DISCORD},
+                            {"discord.com", PLATFORM_NAME_DISCORD},
+                            {"t.me", PLATFORM_NAME_TELEGRAM},
+                            {"telegram.org", PLATFORM_NAME_TELEGRAM}};
   if (engine::IsBlank(url)) return {};
   static const engine::Pattern address(R"(^[a-z][a-z0-9+.-]*://([^/?#:@]+@)?[^/?#:@]+)", true);
   auto found = address.Find(url);

@@ -34,7 +34,8 @@ struct Utility {
   static std::string BrToN(std::string str);
   static std::string NToBr(std::string str);
   static std::string RichTextColorize(std::string_view str, const engine::Color& color);
-  static std::string GetPlatformFromUrl(std::string_view url);  // "Discord", "Telegram" or ""
+  static constexpr const char *PLATFORM_NAME_DISCORD = "Discord", *PLATFORM_NAME_TELEGRAM = "Telegram";
+  static std::string GetPlatformFromUrl(std::string_view url);  // one of these, or ""
   static std::string GetSizeUnits(int64_t bytes);
   static std::string GetHumanReadableSize(int64_t bytes, bool addUnits = true);  // "1.5 KB"
   static std::string GenerateGUID();                                             // 32 digits

@@ -18,7 +18,7 @@
 #include "platform/bridge/remote_config.h"
 #include "recipes/road_graph.h"
 #include "recipes/town.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav::Garage {
 namespace {

@@ -8,7 +8,8 @@
 #include "garage/prices.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/prices.h"
+#include "records/remote_settings.h"
 
 namespace Drav::Garage::UI {
 
@@ -17,7 +18,6 @@ DESCRIBE(ButtonAdMoney) {
 }
 
 void ButtonAdMoney::OnStart() {
-  using Constants::GameConstants;
   IsFromRussia = GameSDK::IsFromRussia() && RemoteConfig::Get(GameConstants::RC_NAME_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA,
                                                               GameConstants::RC_DEFAULT_ENABLE_NEW_AD_LOGIC_FOR_RUSSIA);
   Interval = RemoteConfig::Get(GameConstants::RC_NAME_GARAGE_MONEY_INTERVAL, Interval);

@@ -3,7 +3,7 @@
 // then the button rests for a while. So it does for everybody who is spared the advert.
 #include "engine/ui/widgets.h"
 #include "foundation/timers.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav::Garage::UI {
 

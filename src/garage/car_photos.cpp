@@ -3,7 +3,7 @@
 #include "engine/ui/pictures.h"
 #include "garage/photo_studio.h"
 #include "recipes/car_model.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_assembly.h"
 

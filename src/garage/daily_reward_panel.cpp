@@ -4,11 +4,9 @@
 #include "foundation/extensions.h"
 #include "foundation/time_formatter.h"
 #include "garage/daily_rewards.h"
-#include "records/constants.h"
+#include "garage/state_colors.h"
 
 namespace Drav::Garage::DailyRewards {
-
-using Constants::GameConstants;
 
 DESCRIBE(DailyItemReward) { FIELDS(m_ImageIcon, m_TextValue); }
 DESCRIBE(DailyItemButton) {

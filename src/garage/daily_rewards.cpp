@@ -12,12 +12,11 @@
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Drav::Garage::DailyRewards {
 
-using Drav::Constants::GameConstants;
 using engine::Translate;
 
 namespace Data {
@@ -37,16 +36,16 @@ int Reward::GetFinalValue() const {
 
 DESCRIBE(DailyRewardManager) { FIELDS(m_Data); }
 
-constexpr int MoscowHours = GameConstants::DAILY_TIME_ZONE_OFFSET;  // ahead of UTC
+static constexpr int DAILY_TIME_ZONE_OFFSET = 3;  // Moscow's hours ahead of UTC
 
 // From the last claim on, the next time that it is this hour in Moscow.
 bool DailyRewardManager::CanClaimReward(int64_t currentTimestamp, int64_t lastClaimTimestamp, int updateHour) {
   if (lastClaimTimestamp == 0 || lastClaimTimestamp > currentTimestamp + ServerClock::Tolerance) return true;
   constexpr int64_t hour = 3600, day = 24 * hour;
-  int64_t last = lastClaimTimestamp + MoscowHours * hour;
+  int64_t last = lastClaimTimestamp + DAILY_TIME_ZONE_OFFSET * hour;
   int64_t reset = last - last % day + updateHour * hour;
   if (last >= reset) reset += day;
-  return currentTimestamp + MoscowHours * hour >= reset;
+  return currentTimestamp + DAILY_TIME_ZONE_OFFSET * hour >= reset;
 }
 
 void DailyRewardManager::HasAvailableReward() {
@@ -109,7 +108,8 @@ void DailyRewardManager::OnClosePanel() {
 }
 
 void DailyRewardManager::UpdateTextTimer() {
-  int64_t left = Utility::GetTimeRemaining(ServerClock::Timestamp(), MoscowHours, m_Data->UpdateHourByMSK, 0);
+  int64_t left =
+      Utility::GetTimeRemaining(ServerClock::Timestamp(), DAILY_TIME_ZONE_OFFSET, m_Data->UpdateHourByMSK, 0);
   m_Panel->SetTextDescription(
       engine::FormatText(Translate("key_come_back_for_rewards_in_{0}h_{1}m"), left / 3600, left / 60 % 60));
   if (m_NextReward) m_NextReward->SetRemainedTimeCanReward(left);

@@ -7,7 +7,7 @@
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 #include "social/clans/clan_manager.h"
 #include "social/ui/chat_dialogs.h"
 
@@ -40,7 +40,6 @@ void HeaderPanel::Rename() {
 }
 
 void CommunityPanel::InitializeLinks() {
-  using Constants::GameConstants;
   std::vector<std::string> links;
   if (!RemoteConfigExtensions::TryGetMultiValues(GameConstants::RC_NAME_COMMUNITY_CHANNELS_LINK, links,
                                                  GameConstants::RC_DEFAULT_COMMUNITY_CHANNELS_LINK,
@@ -51,9 +50,9 @@ void CommunityPanel::InitializeLinks() {
     // The link comes from outside: nothing but a web address is ever opened.
     if (!link.starts_with("https://") && !link.starts_with("http://")) continue;
     std::string platform = Utility::GetPlatformFromUrl(link);
-    if (platform != GameConstants::PLATFORM_NAME_DISCORD && platform != GameConstants::PLATFORM_NAME_TELEGRAM) continue;
-    (platform == GameConstants::PLATFORM_NAME_DISCORD ? m_LinkDiscord : m_LinkTelegram) = link;
-    (platform == GameConstants::PLATFORM_NAME_DISCORD ? m_ButtonDiscord : m_ButtonTelegram)
+    if (platform != Utility::PLATFORM_NAME_DISCORD && platform != Utility::PLATFORM_NAME_TELEGRAM) continue;
+    (platform == Utility::PLATFORM_NAME_DISCORD ? m_LinkDiscord : m_LinkTelegram) = link;
+    (platform == Utility::PLATFORM_NAME_DISCORD ? m_ButtonDiscord : m_ButtonTelegram)
         ->Object()
         .SetSiblingIndex(position++);
   }

@@ -8,13 +8,11 @@
 #include "garage/ui_garage_controller.h"
 #include "platform/ads_manager.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "social/chat/chat.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Garage::UI {
-
-using Drav::Constants::GameConstants;
 
 DESCRIBE(ModeSelectPanel) { FIELDS(m_Button, m_Title, m_Description, m_Icon, m_AdditionalIcon); }
 

@@ -9,11 +9,9 @@
 #include "engine/core/log.h"
 #include "foundation/helpers.h"
 #include "garage/ui_garage_controller.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 
 namespace Drav::Garage::Popups {
-
-using Drav::Constants::GameConstants;
 
 DESCRIBE(PopupConfig) { FIELDS(panel, IndexPriority, needDelays, canShowIfOvercameMaxDelay, delaysByView); }
 DESCRIBE(PopupManager) { FIELDS(Popups, FirstSessionPopups); }

@@ -2,11 +2,9 @@
 
 #include "data/game_data.h"
 #include "garage/ui_garage_controller.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 
 namespace Drav::Garage {
-
-using Constants::GameConstants;
 
 DESCRIBE_AS(RewardManager, "GarageRewardManager") {}
 

@@ -6,9 +6,9 @@
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
+#include "garage/state_colors.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
-#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_upgrade.h"
 
@@ -85,7 +85,6 @@ static Price NextPrice(const Data::UpgradeConfig& config, UpgradeManager::Servic
 }
 
 engine::Color UpgradeManager::GetButtonFrameColor(UpgradeType type) const {
-  using Constants::GameConstants;
   return IsMaxLevel(type) ? GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED
                           : GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW;
 }

@@ -10,16 +10,15 @@
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/prices.h"
+#include "garage/state_colors.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "level/challenges/vehicle_quests.h"
-#include "records/constants.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/vehicle_physics.h"
 
 namespace Drav::Garage::UI {
 
-using Constants::GameConstants;
 using Drav::UI::Common::LoadingResourcesPanel;
 using Drav::VehicleManagment::UnlockType;
 using Drav::VehicleManagment::VehicleType;

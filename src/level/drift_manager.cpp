@@ -6,7 +6,7 @@
 #include "foundation/utility.h"
 #include "level/drift_tracker.h"
 #include "level/level_manager.h"
-#include "records/constants.h"
+#include "records/leaderboard_rules.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Drav::Gameplay::Drift {

@@ -23,7 +23,7 @@
 #include "level/room/spawn_manager.h"
 #include "platform/statwell.h"
 #include "platform/yandex_mute.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_audio.h"
@@ -34,7 +34,6 @@
 
 namespace Drav::Gameplay::VehicleManagment {
 
-using Drav::Constants::GameConstants;
 using Drav::VehicleManagment::VehicleCollisionTracker;
 using Drav::VehicleManagment::VehicleResourceContainer;
 using Drav::VehicleManagment::Telemetry::VehicleDistanceTracker;

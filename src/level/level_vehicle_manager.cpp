@@ -3,7 +3,6 @@
 #include "data/game_data.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "level/level_manager.h"
-#include "records/constants.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 

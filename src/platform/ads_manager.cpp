@@ -6,11 +6,11 @@
 #include "platform/game_control.h"
 #include "platform/web_audio.h"
 #include "platform/yandex_mute.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 
 namespace Vandor::Yandex::Ads {
 
-using Drav::Constants::GameConstants;
+namespace GameConstants = Drav::GameConstants;
 
 using Drav::GameControl;
 using Drav::PrivilegeType;

@@ -5,7 +5,7 @@
 
 #include "foundation/utility.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 
 namespace Web::Audio {
 
@@ -70,7 +70,7 @@ WebAudioDataBase* WebAudioDataBase::GetInstance() {
 void WebAudioDataBase::Forget() { s_OwnDataBase = nullptr; }
 
 int WebAudioDataBase::IndexRemotePath() const {
-  using Drav::Constants::GameConstants;
+  namespace GameConstants = Drav::GameConstants;
   int index = Drav::RemoteConfig::Get(GameConstants::RC_NAME_WEB_AUDIO_INDEX_REMOTE_PATH,
                                       GameConstants::RC_DEFAULT_WEB_AUDIO_INDEX_REMOTE_PATH);
   return std::min(std::max(index, 0), int(m_RemotePaths.size()) - 1);

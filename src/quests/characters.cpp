@@ -6,11 +6,9 @@
 
 #include "engine/text/localization.h"
 #include "engine/ui/pictures.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 
 namespace Drav::Characters {
-
-using Drav::Constants::GameConstants;
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "records/text_form.h"
 
 #include "engine/text/format.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 
 namespace Network::Common::Data {
 
-using Drav::Constants::GameConstants;
+namespace GameConstants = Drav::GameConstants;
 
 // They have no state, so the order in which programs set up their statics doesn't matter.
 constinit const IntConverter TypeMapper::s_IntConverter;

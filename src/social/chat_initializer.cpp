@@ -8,7 +8,7 @@
 #include "net/service/network_config.h"
 #include "platform/bridge/device.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 #include "social/chat/chat_module.h"
 #include "social/chat/clan_module.h"
 #include "social/chat/people_modules.h"
@@ -18,7 +18,6 @@ namespace Drav::Chat {
 
 using Connections::ConnectionRegionData;
 using Data::ChatLogin, Data::PlayerData;
-using Drav::Constants::GameConstants;
 using ChatClient = TesselChat::Chat;
 
 DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, historyLimit); }

@@ -1,10 +1,11 @@
 #include "vehicle/damage_tracker.h"
 
-#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::VehicleManagment {
+
+static constexpr float DAMAGE_TRACKER_MULTIPLIER = 1;
 
 DESCRIBE(VehicleDamageTracker) {}
 
@@ -14,8 +15,7 @@ void VehicleDamageTracker::OnStart() {
 }
 
 void VehicleDamageTracker::OnDamage(const Kiv::DamageData& hit) {
-  int points =
-      Drav::VehicleManagment::HitPoints(*m_Vehicle->DamageController, hit, GameConstants::DAMAGE_TRACKER_MULTIPLIER);
+  int points = Drav::VehicleManagment::HitPoints(*m_Vehicle->DamageController, hit, DAMAGE_TRACKER_MULTIPLIER);
   int damage = m_Cooldown.Count(hit.Time, points);
   if (damage == 0) return;
   TotalDamage += damage;

@@ -4,11 +4,12 @@
 #include <map>
 
 #include "engine/text/unicode.h"
-#include "records/constants.h"
 
 namespace Nox::Effects::Dither {
 
-using Drav::Constants::GameConstants;
+static constexpr const char* DITHER_SHADER_NAME = "Mobile/Dither";
+// Materials that stay as they are on a car that turns see-through: those whose name contains one of these.
+static constexpr const char* DITHER_IGNORE_MATERIALS_LIST[] = {"Glass", "Window", "Roboto", "Glyk"};
 
 DESCRIBE(Dither) {}
 
@@ -21,13 +22,13 @@ engine::Task<void> Dither::InitializeDitheringAsync() {
     for (auto& material : materials) {
       if (!material || material->Transparent) continue;  // see-through already
       std::string name = engine::ToLower(material->Name());
-      if (std::ranges::any_of(GameConstants::DITHER_IGNORE_MATERIALS_LIST,
+      if (std::ranges::any_of(DITHER_IGNORE_MATERIALS_LIST,
                               [&](const char* word) { return name.find(engine::ToLower(word)) != name.npos; }))
         continue;
       auto& copy = copies[material->Name()];
       if (!copy) {
         copy = material->Copy();
-        copy->SetShader(engine::FindShader(GameConstants::DITHER_SHADER_NAME));
+        copy->SetShader(engine::FindShader(DITHER_SHADER_NAME));
       }
       material = copy;
       swapped = true;

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/scene/scene.h"
-#include "records/constants.h"
+#include "records/prices.h"
 #include "vehicle_sim/game_vehicle.h"
 
 namespace Drav::VehicleManagment::Fuel {

@@ -6,12 +6,10 @@
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "vehicle/vehicle_lights.h"
 
 namespace Drav::VehicleManagment {
-
-using Constants::GameConstants;
 
 DESCRIBE(MaterialData) { FIELDS(MeshRenderer, MaterialsIndexes); }
 

@@ -1,7 +1,7 @@
 #include "vehicle/livery_object.h"
 
 #include "engine/render/device.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "vehicle/lettering.h"
 #include "vehicle_sim/detachable_object.h"
 

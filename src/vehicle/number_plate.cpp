@@ -1,7 +1,7 @@
 #include "vehicle/number_plate.h"
 
 #include "engine/text/unicode.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "vehicle/lettering.h"
 
 namespace Drav::VehicleManagment {

@@ -1,14 +1,13 @@
 #include "vehicle/passive_mode.h"
 
 #include "foundation/layers.h"
-#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/package_helpers.h"
 
 namespace Drav::VehicleManagment::PassiveMode {
 
-using Constants::GameConstants;
+static constexpr int PASSIVE_MODE_IGNORE_LAYERS[] = {Layers::CarDetection};  // they keep their layer
 
 DESCRIBE(VehicleTransparentEffect) {}
 DESCRIBE(VehiclePassiveMode) {}
@@ -60,8 +59,7 @@ void VehiclePassiveMode::ReInitialize(VehicleManagment::Vehicle& vehicle) {
 
 void VehiclePassiveMode::SetLayers(int layer) {
   Kiv::OtherExtentions::SetLayerRecursively(
-      Vehicle->Object(), layer,
-      {std::begin(GameConstants::PASSIVE_MODE_IGNORE_LAYERS), std::end(GameConstants::PASSIVE_MODE_IGNORE_LAYERS)});
+      Vehicle->Object(), layer, {std::begin(PASSIVE_MODE_IGNORE_LAYERS), std::end(PASSIVE_MODE_IGNORE_LAYERS)});
 }
 
 void VehiclePassiveMode::On(bool transparency, bool force) {

@@ -1,7 +1,7 @@
 #include "vehicle/tuning_body_kits.h"
 
 #include "recipes/car_model.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "vehicle/livery_object.h"
 #include "vehicle/number_plate.h"
 #include "vehicle/vehicle.h"
@@ -11,7 +11,6 @@
 namespace Drav::VehicleManagment {
 
 using namespace engine;
-using Constants::GameConstants;
 
 DESCRIBE(SpoilerElement) { FIELD(Stoplights); }
 

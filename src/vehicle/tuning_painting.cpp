@@ -4,7 +4,7 @@
 #include "engine/render/effects.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"

@@ -5,11 +5,9 @@
 
 #include "data/player_data.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "vehicle/vehicle_keys.h"
 
 namespace Drav::VehicleManagment {
-
-using Constants::GameConstants;
 
 DESCRIBE(GarageCameraSettings) { FIELDS(MinDistance, MaxDistance, YOffset); }
 DESCRIBE(VehicleCameraSettings) { FIELD(GarageCameraSettings); }

@@ -4,13 +4,12 @@
 #include "engine/scene/content.h"
 #include "foundation/object_pool_system.h"
 #include "recipes/car_model.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::VehicleManagment::Light {
 
-using Drav::Constants::GameConstants;
 using SceneManagment::DataTransfer;
 
 DESCRIBE(VehicleLights) {

@@ -7,7 +7,7 @@
 #include "data/player_data.h"
 #include "foundation/game_events.h"
 #include "recipes/car_model.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/car_assembly.h"
 

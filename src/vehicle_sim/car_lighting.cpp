@@ -1,6 +1,6 @@
 #include "vehicle_sim/car_lighting.h"
 
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Kiv {
@@ -52,8 +52,7 @@ void LightObject::HardSwitch() {
 }
 
 void LightObject::Emit(float strength, float alpha) {
-  MaterialBlock.Set(Drav::Constants::GameConstants::SHADER_PROPERTIES_COLOR_EMMISION,
-                    Color{strength, strength, strength, alpha});
+  MaterialBlock.Set(Drav::GameConstants::SHADER_PROPERTIES_COLOR_EMMISION, Color{strength, strength, strength, alpha});
   if (Renderer) Renderer->SetPropertyBlock(MaterialBlock);
 }
 

@@ -2,7 +2,7 @@
 
 #include "app/content_manager.h"
 #include "app/data_transfer.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 
 namespace Drav::SceneManagment {
 
@@ -26,7 +26,7 @@ void DataTransferDebug::DrawDebug(engine::DebugGui& gui) {
 
 namespace AssetsContent::Debug {
 
-using Drav::GameConstants;
+namespace GameConstants = Drav::GameConstants;
 
 DESCRIBE(ContentManagerDebugWindow) { FIELD(m_LogEnabled); }
 

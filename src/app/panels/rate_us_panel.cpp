@@ -4,11 +4,9 @@
 #include "foundation/game_events.h"
 #include "platform/bridge/app_review.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav::UI {
-
-using Drav::Constants::GameConstants;
 
 DESCRIBE(RateUsPanel) {
   FIELDS(m_ButtonRate, m_ButtonClose, m_ButtonGetReward);

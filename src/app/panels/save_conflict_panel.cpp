@@ -9,7 +9,8 @@
 #include "foundation/extensions.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
+#include "records/text_formats.h"
 
 namespace Drav::UI {
 

@@ -6,6 +6,7 @@
 #include "level/world/environment.h"
 #include "level/world/props.h"
 #include "quests/quest_controller.h"
+#include "records/save_keys.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Kelto::EventBridges {

@@ -5,7 +5,7 @@
 #include "engine/text/localization.h"
 #include "foundation/collections.h"
 #include "foundation/ui/toast.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Kelto::ShopSystem {
 
@@ -129,7 +129,7 @@ void ShopItemDiscountUI::Draw(ShopItem& item) {
   for (const Reward& reward : item.Reward().Rewards().RewardItems())
     if (!reward.IsNull()) worth.Add(reward.GetPrice());
   const ShopItemPayment& payment = item.Payment();
-  constexpr auto moneyPerCrystal = int64_t(Drav::Constants::GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS);
+  constexpr auto moneyPerCrystal = int64_t(Drav::GameConstants::EXCHANGE_RATE_MONEY_TO_CRYSTALS);
   int64_t usual = worth.soft + int64_t(worth.hard) * moneyPerCrystal;
   if (payment.CurrencyType() == ShopCurrencyType::Hard) usual /= moneyPerCrystal;
   int64_t saved = usual > 0 ? 100 - int64_t(payment.CurrencyCost()) * 100 / usual : 0;

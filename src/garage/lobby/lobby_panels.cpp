@@ -14,7 +14,7 @@
 #include "level/room/multiplayer_utility.h"
 #include "net/service/word_filter.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/nickname_rules.h"
 #include "social/chat/user_manager.h"
 #include "social/ui/chat_view.h"
 

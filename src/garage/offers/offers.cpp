@@ -10,7 +10,8 @@
 #include "platform/bridge/device.h"
 #include "platform/bridge/remote_config.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
+#include "records/save_keys.h"
 
 namespace Drav::UI {
 
@@ -117,7 +118,6 @@ void LabelPanel::GetReward() {
 }
 
 void LabelPanel::ResetShortcut() {
-  using Constants::GameConstants;
   if (!m_RewardManager) return;
   GameData::Current().SetBool(GameConstants::SAVE_KEY_SHORTCUT_SUBSCRIBED, false);
   GameData::Current().SetBool(GameConstants::SAVE_KEY_SHORTCUT_REWARD_CLAIMED, false);

@@ -3,7 +3,7 @@
 // screen.
 #include "engine/scene/states.h"
 #include "garage/ui_garage_controller.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav::UI {
 

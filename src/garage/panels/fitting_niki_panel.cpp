@@ -6,11 +6,9 @@
 #include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "platform/ads_manager.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav::Gameplay::UI {
-
-using Drav::Constants::GameConstants;
 
 DESCRIBE(FittingNikiPanel) {
   FIELDS(m_ButtonGet, m_ButtonSkip, m_Slider, m_TextTime, m_TextRewards);

@@ -5,10 +5,10 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
+#include "garage/state_colors.h"
 #include "garage/tuning/tuning_kinds.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/tuning/tuning_prices.h"
-#include "records/constants.h"
 #include "vehicle/vehicle.h"
 
 namespace Drav::VehicleManagment::Tuning {
@@ -155,7 +155,6 @@ std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) cons
 }
 
 engine::Color TuningManager::GetFrameColor(const TuningSetButtonBase& button) const {
-  using Constants::GameConstants;
   if (button.IsInstalled || button.IsPurchased()) return GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED;
   switch (button.UnlockType()) {
     case TuningUnlockType::Free: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CHANGE;

@@ -21,7 +21,7 @@
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
@@ -30,7 +30,6 @@
 namespace Drav::VehicleManagment::Tuning {
 
 using Data::PlayerData;
-using Drav::Constants::GameConstants;
 using engine::Translate;
 using Garage::UI::ButtonKey;
 using Garage::UI::UiGarageController;

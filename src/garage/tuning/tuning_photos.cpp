@@ -8,7 +8,7 @@
 #include "engine/ui/pictures.h"
 #include "garage/photo_studio.h"
 #include "recipes/car.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 #include "records/tuning_constants.h"
 #include "vehicle/livery_picture.h"
 

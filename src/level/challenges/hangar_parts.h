@@ -4,15 +4,17 @@
 #include "engine/loop/tween.h"
 #include "level/level_manager.h"
 #include "quests/quest_controller.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav::Gameplay::Quests {
 
+inline constexpr int QUEST_TARGET_RUMP_BUGGY = 10;
+
 struct RumpBuggyQuestData {
   // With a part's index: it is collected.
   static constexpr const char* Id = GameConstants::QUEST_SAVE_KEY_COLLECTING_RUMP_BUGGY_TRIGGER;
-  static constexpr int Target = GameConstants::QUEST_TARGET_RUMP_BUGGY;
+  static constexpr int Target = QUEST_TARGET_RUMP_BUGGY;
   static constexpr auto Vehicle = Drav::VehicleManagment::Vehicles::vehicle_rump_buggy;
   static std::string DescriptionOnGarage();
   static int Progress();

@@ -7,26 +7,29 @@
 #include "level/challenges/challenge_handlers.h"
 #include "level/challenges/hangar_parts.h"
 #include "platform/statwell.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_resource_container.h"
 
 namespace Drav::Gameplay::Quests {
 
-using Constants::GameConstants;
 using Drav::VehicleManagment::Vehicle;
 using Drav::VehicleManagment::VehicleResourceContainer;
 using engine::LogError;
 using engine::Translate;
 
-const IQuestConfig BusQuestData{GameConstants::QUEST_TARGET_BUS, Vehicles::vehicle_bus, "key_add_friends_{0}_{1}",
-                                "col_bus"};
-const IQuestConfig ChernobogQuestData{GameConstants::QUEST_TARGET_CHERNOBOG, Vehicles::vehicle_chernobog,
+static constexpr int QUEST_TARGET_GAZELLE = 250;
+static constexpr int QUEST_TARGET_FORMULA1 = 10;
+static constexpr int QUEST_TARGET_CHERNOBOG = 100;
+static constexpr int QUEST_TARGET_BUS = 10;
+
+const IQuestConfig BusQuestData{QUEST_TARGET_BUS, Vehicles::vehicle_bus, "key_add_friends_{0}_{1}", "col_bus"};
+const IQuestConfig ChernobogQuestData{QUEST_TARGET_CHERNOBOG, Vehicles::vehicle_chernobog,
                                       "key_perform_ramming_{0}_{1}", "col_chernobog"};
-const IQuestConfig Formula1QuestData{GameConstants::QUEST_TARGET_FORMULA1, Vehicles::vehicle_formula1,
+const IQuestConfig Formula1QuestData{QUEST_TARGET_FORMULA1, Vehicles::vehicle_formula1,
                                      "key_participate_in_race_{0}_{1}", "col_f1"};
-const IQuestConfig GazelleQuestData{GameConstants::QUEST_TARGET_GAZELLE, Vehicles::vehicle_gazelle,
-                                    "key_complete_quests_{0}_{1}", "col_gazel"};
+const IQuestConfig GazelleQuestData{QUEST_TARGET_GAZELLE, Vehicles::vehicle_gazelle, "key_complete_quests_{0}_{1}",
+                                    "col_gazel"};
 
 DESCRIBE(BaseQuestManager) {}
 DESCRIBE(GameplayQuestManager) {}

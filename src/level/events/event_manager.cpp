@@ -15,7 +15,7 @@
 #include "level/ui/ui_controller_input.h"
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

@@ -3,9 +3,9 @@
 #include "engine/ui/graphics.h"
 #include "foundation/ui/screen_space_target_indicator.h"
 #include "foundation/world/physic_trigger.h"
+#include "level/map/marks.h"
 #include "level/map/minimap.h"
 #include "level/world/area_effects.h"
-#include "records/constants.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

@@ -1,7 +1,7 @@
 #include "level/events/target_smash_event_obstacle.h"
 
 #include "engine/core/random.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
 

@@ -5,7 +5,7 @@
 #include "foundation/extensions.h"
 #include "foundation/object_pool_system.h"
 #include "level/level_manager.h"
-#include "records/constants.h"
+#include "records/leaderboard_rules.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/lowrider_events.h"
 
@@ -34,13 +34,13 @@ engine::Task<void> BaseLeaderboardHandler::InitializeAsync(RoomLeaderboardModule
 
 engine::Task<void> RoomLeaderboardModule::InitializeAsync(Leaderboard::LevelRoomManager& manager) {
   LevelRoomManager = manager;
-  for (const auto& known : GameConstants::MP_LEADERBOARDS())  // the first player of a room brings them
+  for (const auto& known : GameConstants::MP_LEADERBOARDS)  // the first player of a room brings them
     if (!TryGetLeaderboard(known.id)) PushLeaderboard(EmptyTable(known));
   m_LeaderboardHandlers.push_back(std::make_unique<LowriderLeaderboardHandler>());
   m_LeaderboardHandlers.push_back(std::make_unique<DriftLeaderboardHandler>());
   for (auto& handler : m_LeaderboardHandlers) co_await handler->InitializeAsync(*this);
   manager.Net().ClientEvents.OnInPlayingRoomPropertiesChanged.Add(this, [this](const auto& properties) {
-    for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
+    for (const auto& known : GameConstants::MP_LEADERBOARDS) {
       LeaderboardTable table = properties.template GetPropertyOr<LeaderboardTable>(known.id);
       if (table.LeaderboardId != known.id) continue;
       auto [seen, isNew] = m_LeaderboardTimestamps.try_emplace(table.LeaderboardId, table.TimestampLastModified);
@@ -58,7 +58,7 @@ std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const s
   if (leaderboardId.empty() || table.LeaderboardId != leaderboardId) return {};
   // Any member may have written it, so its rules are the known ones, whatever it says itself.
   int rows = ::Drav::Multiplayer::Keys::ROOM_MAX_PLAYERS;
-  for (const auto& known : GameConstants::MP_LEADERBOARDS()) {
+  for (const auto& known : GameConstants::MP_LEADERBOARDS) {
     if (known.id != leaderboardId) continue;
     rows = table.MaxEntries = known.maxEntries;
     table.SortType = known.sortType;
@@ -79,7 +79,7 @@ template <class F> void RoomLeaderboardModule::Change(const std::string& leaderb
   std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
   auto* room = LevelRoomManager ? LevelRoomManager->CurrentRoom() : nullptr;
   if (!table && room && room->CustomProperties.ContainsProperty(leaderboardId))  // somebody put something else there
-    for (const auto& known : GameConstants::MP_LEADERBOARDS())
+    for (const auto& known : GameConstants::MP_LEADERBOARDS)
       if (known.id == leaderboardId) table = EmptyTable(known);
   if (!table) return;
   change(*table);

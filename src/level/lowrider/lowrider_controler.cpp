@@ -17,12 +17,12 @@
 #include "level/level_manager.h"
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/gameplay_ui_events.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
+#include "records/leaderboard_rules.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::LowriderGame {
 
-using Constants::GameConstants;
 using Gameplay::UI::GameplayUiEvents;
 using Gameplay::UI::UiManager;
 using VehicleManagment::DriverHold;

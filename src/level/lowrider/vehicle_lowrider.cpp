@@ -2,12 +2,13 @@
 
 #include <stdexcept>
 
-#include "records/constants.h"
 #include "vehicle/vehicle.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/wheel.h"
 
 namespace Drav::Gameplay::LowriderGame {
+
+static constexpr float LOWRIDER_GAME_WHEEL_SUSPENSION_RANGE = 0.3f;  // metres that a jump moves a wheel
 
 DESCRIBE(VehicleLowrider) {}
 
@@ -49,7 +50,7 @@ void VehicleLowrider::Jump(TypeItem type, float duration) {
 }
 engine::Routine VehicleLowrider::Hop(engine::Ref<Kiv::Wheel> wheel, float duration) {
   const engine::Vec3 rest = wheel->InitialCenter;
-  const engine::Vec3 pressed = rest - engine::Vec3::Up * GameConstants::LOWRIDER_GAME_WHEEL_SUSPENSION_RANGE;
+  const engine::Vec3 pressed = rest - engine::Vec3::Up * LOWRIDER_GAME_WHEEL_SUSPENSION_RANGE;
   for (auto [target, seconds] : {std::pair(pressed, duration), std::pair(rest, duration * 0.125f)}) {
     for (float t = 0; seconds > 0 && t < 1 && wheel;) {
       t = std::min(1.f, t + engine::loop.Time.Delta / seconds);

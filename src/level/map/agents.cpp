@@ -3,7 +3,7 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/utility.h"
-#include "records/constants.h"
+#include "level/map/marks.h"
 
 namespace Drav::Gameplay::Minimap {
 

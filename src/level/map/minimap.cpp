@@ -20,7 +20,7 @@
 #include "level/world/regions.h"
 #include "platform/statwell.h"
 #include "recipes/town.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 
 namespace Drav::Gameplay::Minimap {
 

@@ -5,7 +5,6 @@
 #include "level/map/map_geometry.h"
 #include "level/map/routes.h"
 #include "recipes/town.h"
-#include "records/constants.h"
 
 namespace Drav::Gameplay::Minimap {
 

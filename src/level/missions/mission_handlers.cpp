@@ -5,16 +5,15 @@
 
 #include "engine/text/localization.h"
 #include "foundation/text_helper.h"
+#include "level/missions/mission_keys.h"
 #include "level/world/environment.h"
 #include "level/world/props.h"
 #include "level/world/triggers.h"
-#include "records/constants.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::Missions {
 
-using Constants::GameConstants;
 using Drav::VehicleManagment::Vehicle;
 using engine::FormatText;
 using engine::Translate;

@@ -6,12 +6,13 @@
 #include "data/game_data.h"
 #include "engine/core/log.h"
 #include "engine/text/format.h"
+#include "level/missions/mission_keys.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
+#include "records/save_keys.h"
 
 namespace Drav::Gameplay::Missions {
 
-using Constants::GameConstants;
 using engine::LogInfo;
 
 DESCRIBE_AS(Target, "MissionTarget") { FIELDS(TargetValue, Reward, ComparisonOperator); }

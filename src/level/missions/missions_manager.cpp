@@ -8,13 +8,16 @@
 #include "engine/core/random.h"
 #include "engine/text/date.h"
 #include "foundation/clock.h"
+#include "level/missions/mission_keys.h"
 #include "level/missions/mission_panels.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
+#include "records/save_keys.h"
+#include "records/text_formats.h"
 
 namespace Drav::Gameplay::Missions {
 
-using Constants::GameConstants;
+static constexpr int MISSION_COOLDOWN_IN_SECONDS = 86400;
 
 DESCRIBE(MissionsManager) {
   FIELDS(DistanceContainer, DamageContainer, TimeSpeedContainer, KnockDownPropsContainer, SurviveOnDerbyArenaContainer);
@@ -63,9 +66,9 @@ engine::Task<void> MissionsManager::StartOnceDriving() {
 
 bool MissionsManager::IsDayPassed() const {
   int64_t now = ServerClock::Timestamp();
-  int64_t last = GameData::Current().GetLong(GameConstants::SAVE_KEY_DAILY_MISSION_TIMESTAMP,
-                                             now - GameConstants::MISSION_COOLDOWN_IN_SECONDS);
-  return now - last > GameConstants::MISSION_COOLDOWN_IN_SECONDS - 1 || last > now + ServerClock::Tolerance;
+  int64_t last =
+      GameData::Current().GetLong(GameConstants::SAVE_KEY_DAILY_MISSION_TIMESTAMP, now - MISSION_COOLDOWN_IN_SECONDS);
+  return now - last > MISSION_COOLDOWN_IN_SECONDS - 1 || last > now + ServerClock::Tolerance;
 }
 
 void MissionsManager::ResetMission(bool resetReceivedReward) {

@@ -7,7 +7,7 @@
 #include "level/world/environment.h"
 #include "level/world/props.h"
 #include "level/world/triggers.h"
-#include "records/constants.h"
+#include "records/save_keys.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Drav::Gameplay::Missions {
@@ -153,7 +153,7 @@ TEST_CASE("a mission that is done and not claimed is paid when the level ends, o
 }
 
 TEST_CASE("what the day has paid outlasts a restart until 24 hours are over, and a level that is gone is drawn anew") {
-  using Keys = Constants::GameConstants;
+  namespace Keys = GameConstants;
   Town town;
   town.BeginMissions();
   auto& missions = *EntryPoint::Get<MissionsManager>();

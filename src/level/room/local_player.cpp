@@ -3,14 +3,12 @@
 #include "app/data_transfer.h"
 #include "level/room/spawn_manager.h"
 #include "platform/ads_manager.h"
-#include "records/constants.h"
 #include "vehicle/collision_tracker.h"
 #include "vehicle/lowrider_events.h"
 #include "vehicle/net/gameplay_events.h"
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
-using Drav::Constants::GameConstants;
 using ::Multiplayer::Gameplay::Events::GameplayEvents;
 
 DESCRIBE(LocalPlayerCreator) {}
@@ -65,9 +63,8 @@ engine::Task<void> LocalPlayerPassiveMode::InitializeAsync(LevelRoomManager& man
   co_await engine::Until([this] { return !m_LocalVehicle || m_LocalVehicle->IsInitialized; });
   if (!m_LocalVehicle) co_return;
   m_CurrentUserId = m_LocalVehicle->OwnerUserId();
-  SetPassiveMode({.IsOn = true,
-                  .DisableAfterSeconds = GameConstants::PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH,
-                  .DisableAfterCollision = true});
+  SetPassiveMode(
+      {.IsOn = true, .DisableAfterSeconds = PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH, .DisableAfterCollision = true});
 
   auto* tracker = engine::world.FindFirst<VehicleManagment::VehicleCollisionTracker>();
   if (!tracker) co_return NetworkLogger::LogError("[LocalPlayerPassiveMode] Failed: m_CollisionTracker is null");

@@ -1,12 +1,15 @@
 #pragma once
 // The local player in a room: his car, and its passive mode while he can't look after it.
 #include "level/room/level_room_manager.h"
-#include "records/constants.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 
 namespace Drav::Multiplayer::Client::Gameplay::Room {
 
 using ::Multiplayer::Gameplay::MultiplayerVehicleView;
+
+inline constexpr int PASSIVE_MODE_SECONDS_OFF_AFTER_LAUNCH = 5;
+inline constexpr int PASSIVE_MODE_SECONDS_OFF_AFTER_EXIT_LOWRIDER = 3;
+inline constexpr int PASSIVE_MODE_SECONDS_OFF_AFTER_CLOSE_AD = 3;
 
 class LocalPlayerCreator : public engine::Component, public ILevelRoomModule {
   CLASS(LocalPlayerCreator, engine::Component)
@@ -34,9 +37,9 @@ class LocalPlayerPassiveMode : public engine::Component, public ILevelRoomModule
   void EndAfter(uint8_t seconds) {
     SetPassiveMode({.IsOn = false, .DelaySeconds = seconds, .DisableAfterCollision = true});
   }
-  void AdClose() { EndAfter(GameConstants::PASSIVE_MODE_SECONDS_OFF_AFTER_CLOSE_AD); }
+  void AdClose() { EndAfter(PASSIVE_MODE_SECONDS_OFF_AFTER_CLOSE_AD); }
   void LowriderGameStart() { SetPassiveMode({.IsOn = true, .Transparency = false}); }
-  void LowriderGameEnd() { EndAfter(GameConstants::PASSIVE_MODE_SECONDS_OFF_AFTER_EXIT_LOWRIDER); }
+  void LowriderGameEnd() { EndAfter(PASSIVE_MODE_SECONDS_OFF_AFTER_EXIT_LOWRIDER); }
   void OnCollision();
 
  private:

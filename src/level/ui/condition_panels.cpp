@@ -12,7 +12,7 @@
 #include "level/map/routes.h"
 #include "level/stations.h"
 #include "level/ui/fitting_panels.h"
-#include "records/constants.h"
+#include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"

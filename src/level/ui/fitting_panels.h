@@ -4,7 +4,7 @@
 
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
-#include "records/constants.h"
+#include "records/prices.h"
 
 namespace Drav::VehicleManagment {
 

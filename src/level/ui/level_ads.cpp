@@ -7,11 +7,9 @@
 #include "level/ui/ui_manager.h"
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 
 namespace Drav::Gameplay::Ad {
-
-using Drav::Constants::GameConstants;
 
 DESCRIBE(FullScreenAdPanel) { FIELDS(m_TextTitle, m_ButtonClose); }
 

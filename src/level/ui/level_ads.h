@@ -4,7 +4,7 @@
 #include "app/entry_point.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 #include "records/scene_mode.h"
 
 namespace Drav::Gameplay::VehicleManagment {

@@ -24,7 +24,7 @@
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
 #include "platform/web_audio.h"
-#include "records/constants.h"
+#include "records/remote_settings.h"
 
 namespace Drav::Gameplay::UI {
 

@@ -1,6 +1,6 @@
 #include "level/world/area_effects.h"
 
-#include "records/constants.h"
+#include "records/shader_names.h"
 
 namespace Drav::Gameplay::Environment {
 

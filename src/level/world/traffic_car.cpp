@@ -6,7 +6,7 @@
 #include "foundation/layers.h"
 #include "recipes/car.h"
 #include "recipes/recipe.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 
 namespace Drav::Gameplay::Environment {
 

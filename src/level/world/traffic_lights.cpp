@@ -1,7 +1,7 @@
 #include "level/world/traffic_lights.h"
 
 #include "foundation/clock.h"
-#include "records/constants.h"
+#include "records/shader_names.h"
 
 namespace Drav::Gameplay::Props {
 

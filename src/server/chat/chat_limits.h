@@ -4,11 +4,12 @@
 #include <string_view>
 
 #include "net/wire/allowance.h"
-#include "records/constants.h"
+#include "records/clan_rules.h"
+#include "records/nickname_rules.h"
 
 namespace ChatHost::Limits {
 
-using Drav::GameConstants;
+namespace GameConstants = Drav::GameConstants;
 using Drav::Multiplayer::Common::Allowance;
 
 constexpr size_t KB = 1024;

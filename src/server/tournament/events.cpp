@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/random.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 #include "server/tournament/tournament_manager.h"
 
 namespace Network::Server::Clans::Tournaments {
@@ -97,8 +97,8 @@ std::string BaseEvent::ToDebugStringShort() const {
   return fmt::format(
       "UniqueId: {}UniqueEventStartedHash: {}\nEndAt: {}\nRemainingTime: {}\nIsActive: {}\nIsDirty: {}\nEntries: ({})",
       UniqueEventId(), m_UniqueEventStartedHash,
-      engine::FormatDate(engine::DateTime::FromUnix(m_EndAt), Drav::Constants::GameConstants::GAME_DATE_FORMAT),
-      RemainingTime(), FlagText(m_IsActive), FlagText(m_IsDirty), m_SortedEntries.size());
+      engine::FormatDate(engine::DateTime::FromUnix(m_EndAt), Drav::GameConstants::GAME_DATE_FORMAT), RemainingTime(),
+      FlagText(m_IsActive), FlagText(m_IsDirty), m_SortedEntries.size());
 }
 std::string BaseEvent::ToDebugStringEntriesOnly(bool shorten) const {
   std::string text;

@@ -8,14 +8,13 @@
 #include "engine/ui/typeset.h"
 #include "net/service/read_json.h"
 #include "net/wire/network_logger.h"
-#include "records/constants.h"
+#include "records/clan_rules.h"
 #include "social/clans/clan_icons.h"
 #include "social/clans/clan_manager.h"
 #include "social/clans/nickname_manager.h"
 
 namespace Drav::Clans {
 
-using Drav::Constants::GameConstants;
 using engine::Translate;
 using Multiplayer::Common::NetworkLogger;
 using Network::Common::Clans::Tournaments::Const;

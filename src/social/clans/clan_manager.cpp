@@ -6,7 +6,7 @@
 #include "engine/text/unicode.h"
 #include "foundation/ui/toast.h"
 #include "net/wire/network_logger.h"
-#include "records/constants.h"
+#include "records/prices.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Clans {

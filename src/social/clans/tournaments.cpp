@@ -9,7 +9,7 @@
 #include "net/service/read_json.h"
 #include "net/service/service_records.h"
 #include "net/service/service_server_client.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 #include "social/clans/clan_manager.h"
 
 namespace Network::Client::Clans::Tournaments {
@@ -99,11 +99,10 @@ void BaseEvent::AddScore(int32_t score) const {
 }
 
 std::string BaseEvent::ToDebugStringShort() const {
-  return fmt::format(
-      "UniqueId: {}\nUniqueEventStartedHash: {}\nEndAt: {}\nRemainingTime: {}\nEntries: ({})", m_Id,
-      m_Data.UniqueEventStartedHash,
-      engine::FormatDate(engine::DateTime::FromUnix(EndAt()), Drav::Constants::GameConstants::GAME_DATE_FORMAT),
-      RemainingTime(), Entries().size());
+  return fmt::format("UniqueId: {}\nUniqueEventStartedHash: {}\nEndAt: {}\nRemainingTime: {}\nEntries: ({})", m_Id,
+                     m_Data.UniqueEventStartedHash,
+                     engine::FormatDate(engine::DateTime::FromUnix(EndAt()), Drav::GameConstants::GAME_DATE_FORMAT),
+                     RemainingTime(), Entries().size());
 }
 std::string BaseEvent::ToDebugStringEntriesOnly() const {
   std::string text;

@@ -5,7 +5,7 @@
 #include "app/panels/dialog_message.h"
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
-#include "records/constants.h"
+#include "records/clan_rules.h"
 #include "social/chat/service_modules.h"
 #include "social/clans/nickname_manager.h"
 
@@ -35,7 +35,7 @@ std::string TextOfRefusedName(const ChatException& refusal) {
       return fmt::format("{} {}", Translate("chat_username_invalid_symbols_prefix"), fmt::join(refusal.Extra, ", "));
     case Reason::FORBIDDEN_WORD: return Translate("chat_username_forbidden_world");
     case Reason::TOO_LONG: {
-      constexpr int longest = Drav::Constants::GameConstants::CLAN_MAX_LENGTH_NAME;  // that the chat's server takes
+      constexpr int longest = Drav::GameConstants::CLAN_MAX_LENGTH_NAME;  // that the chat's server takes
       return engine::FormatText(Translate("chat_username_too_long"), longest);
     }
     case Reason::TOO_SHORT: return Translate("chat_username_too_short");

@@ -4,11 +4,9 @@
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
 #include "foundation/ui/toast.h"
-#include "records/constants.h"
+#include "records/clan_rules.h"
 
 namespace Drav::Clans::UI {
-
-using Drav::Constants::GameConstants;
 
 DESCRIBE(ClanCreate) {
   FIELDS(m_InputName, m_InputDescription, m_InputTag, m_ImagePreview, m_TextPrice, m_ButtonCreate);

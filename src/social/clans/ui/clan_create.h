@@ -1,7 +1,7 @@
 #pragma once
 // The page on which a player without a clan founds one.
 #include "engine/ui/input_field.h"
-#include "records/constants.h"
+#include "records/prices.h"
 #include "social/clans/ui/clan_panel.h"
 
 namespace Drav::Clans::UI {

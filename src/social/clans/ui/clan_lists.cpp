@@ -5,7 +5,7 @@
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "engine/ui/input_field.h"
-#include "records/constants.h"
+#include "records/text_formats.h"
 
 namespace Drav::Clans::UI {
 

@@ -2,7 +2,7 @@
 // How a clan grows: the track of its levels with what each brings, and the gifts of money that move it along.
 #include "data/player_currency.h"
 #include "engine/ui/input_field.h"
-#include "records/constants.h"
+#include "records/clan_rules.h"
 #include "social/clans/ui/clan_widgets.h"
 
 namespace Drav::Clans::UI {
