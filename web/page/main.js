@@ -139,7 +139,8 @@ async function start() {
   performance.mark("downloaded");
   files.set(`${DATA_FOLDER}/config.json`, JSON.stringify(settings));
   if (remoteSettings !== null) files.set(`${page.storage.folder}/remote_config.json`, remoteSettings);
-  document.fonts.add(new FontFace("Manrope", files.get("/usr/share/fonts/truetype/manrope/Manrope-Bold.ttf")));
+  for (const [weight, name] of [[700, "Bold"], [800, "ExtraBold"]])
+    document.fonts.add(new FontFace("Manrope", files.get(`/usr/share/fonts/truetype/manrope/Manrope-${name}.ttf`), { weight }));
 
   page.clips = new Clips(program, code);
   program.onCrash = stop;
@@ -149,10 +150,13 @@ async function start() {
   program.call("PageStart");
   followAttention();
   page.host.watchBuild(build);
-  requestAnimationFrame(() => {
-    animate();
+  const oncePlayed = () => {
     if (!over) raiseCurtain();
     performance.mark("first picture");
+  };
+  requestAnimationFrame(() => {
+    animate();
+    requestAnimationFrame(oncePlayed); // with the second picture, which is in the player's language
   });
 }
 

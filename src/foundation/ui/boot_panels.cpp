@@ -9,9 +9,7 @@ DESCRIBE_AS(UIManager, "BootUIManager") { FIELD(m_LoadingPanel).Optional(); }
 
 void UIManager::OnStart() {
   SetDontDestroyOnLoad();
-  if (!m_LoadingPanel) return;
-  m_LoadingPanel->UpdateLocalization();
-  m_LoadingPanel->Open();
+  if (m_LoadingPanel) m_LoadingPanel->UpdateLocalization();
 }
 
 void LoadingPanel::UpdateLocalization() {
