@@ -155,6 +155,7 @@ void MinimapControler::RebuildList() {
     if (!row) return;  // the level ends, and the list goes together with what it lists
     row->Object().SetSiblingIndex(content->ChildCount() - 1);
     row->SetName(agent->Name()).SetIcon(agent->MapIcon()).SetIconColor(agent->IconColor()).SetAgent(agent);
+    row->AddOnClick([this](auto&, const IMinimapAgent* chosen) { LeadTo(*chosen); });
     m_Rows[agent] = row;
   }
 }
@@ -364,13 +365,34 @@ void MinimapControler::CheckDoubleClick() {
   if (hit && (hit->GetInParents<engine::ui::Button>() || hit->GetInParents<MinimapAgentsList>())) return;
   double now = engine::loop.Time.Unscaled;
   if (now - std::exchange(m_LastPress, now) > m_DoubleClickThreshold || !m_Navigation) return;
-  if (m_Navigation->HasDestination(DESTINATION_UNIQUE_ID)) return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
   Vec3 target;
   if (!PointerToWorld(engine::input.Pointer(), target)) return;
-  // On a hill no car would ever come close to a place at sea level.
-  if (auto* town = engine::world.FindFirst<engine::Town>()) target.y = town->Height(target);
-  if (!m_Navigation->CanSetDestination(target)) return;
-  if (m_RegionManager && m_RegionManager->FindRegion(target, true)) {
+  constexpr float same = 40;  // metres; a finger isn't more exact
+  auto way = m_Navigation->RemainingPath(DESTINATION_UNIQUE_ID);
+  if (!way.empty() && Length(Vector3Ex::FromXZ(way.back() - target)) < same)
+    return m_Navigation->ClearDestination(DESTINATION_UNIQUE_ID);
+  LeadTo(target);
+}
+
+void MinimapControler::LeadTo(const IMinimapAgent& listed) {
+  Vec3 here = PlayerAgent ? PlayerAgent->Pose().Position : Vec3{};
+  const IMinimapAgent* nearest = &listed;
+  for (const IMinimapAgent* agent : Agents)  // one row may stand for all stations
+    if (listed.CollapseInList() && agent->CollapseInList() && agent->Name() == listed.Name() &&
+        LengthSquared(agent->Pose().Position - here) < LengthSquared(nearest->Pose().Position - here))
+      nearest = agent;
+  m_Sight = nearest->Pose().Position;
+  LeadTo(m_Sight);
+}
+
+void MinimapControler::LeadTo(Vec3 target) {
+  bool isLand = true;
+  if (auto* town = engine::world.FindFirst<engine::Town>()) {
+    target.y = town->Height(target);  // on a hill no car would ever come close to a place at sea level
+    isLand = town->SurfaceAt(target) != engine::recipes::Surface::Water;
+  }
+  if (!m_Navigation || !m_Navigation->CanSetDestination(target)) return;
+  if (isLand && m_RegionManager && m_RegionManager->FindRegion(target, true)) {
     StatwellSender::SendEvent("map_set_marker");
     m_Navigation->SetDestination(DESTINATION_UNIQUE_ID, target);
   } else {

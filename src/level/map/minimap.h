@@ -112,6 +112,8 @@ class MinimapControler : public SingletoneNulleble<MinimapControler>, public IMi
   void SetOffset(engine::Vec2 offset);
   bool PointerToWorld(const engine::Vec2& screen, engine::Vec3& world) const;
   void CheckDoubleClick();
+  void LeadTo(const IMinimapAgent& listed);
+  void LeadTo(engine::Vec3 target);
 
   float m_RefreshFrameRate = 2;
   float m_ScrollSensitivityPC = 200, m_ScrollSensitivityMobile = 50;

@@ -106,8 +106,10 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   Drav::Play(0.1f);
   hud->Click(Drav::Gameplay::UI::ButtonKey::Map);
   Drav::Play(1);
-  engine::Vec2 pointer =
-      panel.AgentsTransform->ScreenPosition() + map->WorldToMapPosition(hill) * panel.AgentsTransform->ScreenScale();
+  auto onMap = [&](Vec3 place) {
+    return panel.AgentsTransform->ScreenPosition() +
+           map->WorldToMapPosition(place) * panel.AgentsTransform->ScreenScale();
+  };
   using enum engine::InputEvent::Kind;
   auto doubleClick = [](engine::Vec2 place) {
     for (auto what : {Move, ButtonDown, ButtonUp, ButtonDown, ButtonUp, Move}) {
@@ -117,12 +119,24 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
     }
     Drav::Play(0.4f);
   };
-  doubleClick(pointer);
-  REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
-  // One on the list of places isn't meant for the map.
-  doubleClick(
-      panel.Object().GetInChildren<MinimapAgentsListItem>(false)->Get<engine::ui::RectTransform>()->ScreenPosition());
-  REQUIRE(routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  doubleClick(onMap(hill));
+  auto isLedTo = [&](Vec3 place) {
+    auto way = routes->RemainingPath(MinimapControler::DESTINATION_UNIQUE_ID);
+    return !way.empty() && engine::Distance(way.back(), place) < 5;
+  };
+  CHECK(isLedTo(hill));
+  // A name in the list leads there instead; a double click on a route's end drops it, and elsewhere leads elsewhere.
+  far.At = target;
+  for (engine::SceneObject* row : panel.AgentsListPanel->Content->Children())
+    if (row->GetInChildren<engine::ui::Text>()->Shown() == far.Label) row->Get<engine::ui::Button>()->Press();
+  Drav::Play(0.5f);
+  CHECK(isLedTo(target));
+  doubleClick(onMap(target));
+  CHECK(!routes->HasDestination(MinimapControler::DESTINATION_UNIQUE_ID));
+  doubleClick(onMap(target));
+  CHECK(isLedTo(target));
+  doubleClick(onMap(hill));
+  CHECK(isLedTo(hill));
   hud->Click(Drav::Gameplay::UI::ButtonKey::back);
   town.Level->VehicleMoveTo(hill + Vec3{0, 0.3f, 0}, {});
   Drav::Play(0.3f);
