@@ -18,7 +18,7 @@ DESCRIBE(FocusTracker) {}
 DESCRIBE(ChatController) {
   FIELDS(scrollRect, messageProtoform, systemProtoform, messageInput, chatTitle, chatPartner, messageInputPlaceholder);
   FIELD(titleRow);
-  FIELDS(messageInputLayout, noDialogSelected, scrollDownButton, mobileInputOverlay, maximizedActions,
+  FIELDS(messageInputLayout, noDialogSelected, noMessages, scrollDownButton, mobileInputOverlay, maximizedActions,
          minimizedActions);
   FIELDS(containersColors, scrollDownButtonOffset);
   METHOD(SetMinimized);
@@ -168,6 +168,7 @@ void ChatController::OnLateUpdate() {
   if (m_AtEnd && scrollRect->Offset().y < scrollRect->Range().y - 2) scrollRect->ScrollTo(scrollRect->Range());
   m_LeftAt = scrollRect->Offset().y;
   scrollDownButton->SetActive(scrollRect->Range().y - m_LeftAt > float(scrollDownButtonOffset));
+  noMessages->SetActive(!scrollRect->Content()->Object().FirstChild() && !noDialogSelected->ActiveSelf());
 }
 
 // ---- Writing ----

@@ -66,7 +66,8 @@ class ChatController : public TesselChat::UI::ChatView {
   engine::Ref<SystemMessageItemController> systemProtoform;
   engine::Ref<engine::ui::InputField> messageInput;
   engine::Ref<engine::ui::Text> chatTitle, chatPartner, messageInputPlaceholder;
-  engine::Ref<engine::SceneObject> titleRow, messageInputLayout, noDialogSelected, scrollDownButton, mobileInputOverlay;
+  engine::Ref<engine::SceneObject> titleRow, messageInputLayout, noDialogSelected, noMessages, scrollDownButton,
+      mobileInputOverlay;
   engine::Ref<engine::SceneObject> maximizedActions, minimizedActions;
   std::vector<engine::ui::Tint> containersColors{engine::ui::White};  // of the rows, in turn
   int scrollDownButtonOffset = 60;
