@@ -13,11 +13,13 @@ class TimeFormatter {
   enum class CompressionLevel : int32_t { None = 0, Medium = 1, Strong = 2 };  // all, three or two components
   enum class Declension : int32_t { Form1 = 0, Form2 = 1, Form3 = 2 };
 
-  // "<1h" stands for components that were left out between others.
+  // The largest component that counts and those beside it: 12 hours and 34 seconds are "12h".
   static std::string FormatTime(int64_t seconds, Format format = Format::Short,
                                 TimeComponents components = TimeComponents::All,
                                 TimeComponents showZeroComponents = TimeComponents::None,
                                 CompressionLevel compression = CompressionLevel::Strong);
+  // What the player's own clock will show then: "03:00", with the day of the week from a day ahead.
+  static std::string LocalTimeIn(int64_t seconds);
   static int GetMaxComponents(CompressionLevel compression);
   static TimeComponents GetSmallestComponentType(TimeComponents components);  // seconds when there is none
   static const char* GetSmallestComponent(TimeComponents components);         // its name, such as "minute"

@@ -511,7 +511,7 @@ TEST_CASE("garage") {
       if (day == 0) {  // the next day counts down while the panel is open
         now += hour;
         stage.Wait(0.7f);
-        CHECK(Texts(tomorrow.Object()).contains("15h"));
+        CHECK(Texts(tomorrow.Object()).contains("14h"));
         CHECK(panel.ButtonCloseHint->Object().Active());
         stage.Look("daily-waiting");
       }
