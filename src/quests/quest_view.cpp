@@ -199,6 +199,7 @@ void QuestViewUI::UpdateDynamicUI() {
     const int saved = std::min(Drav::PlayerData::Money().Get(), price);
     SetTextWithProgress(_textProgress, "", engine::ui::Amount(saved),
                         engine::ui::Amount(price) + " " + Kelto::Utils::TextHelper::GetSpriteText("Soft"));
+    if (saved == price && _textProgress) _textProgress->ShowTerm("quest_affordable");
     progress = float(saved) / float(price);
   }
   const bool counts = price > 0 || !sourceTarget.empty();

@@ -135,8 +135,9 @@ void TemporaryQuestTimer::SetRemainedTime(int64_t seconds) {
   if (!text) return;
   constexpr int64_t year = 365 * 86400;
   if (seconds > year) return text->Show("");  // it doesn't end
-  engine::FormatValue time(Kelto::Utils::TimeFormatter::FormatTime(seconds));
-  text->Show(_formatTime.FormatWithArgs({&time, 1}));
+  using Kelto::Utils::TimeFormatter;
+  const engine::FormatValue times[] = {TimeFormatter::FormatTime(seconds), TimeFormatter::LocalTimeIn(seconds)};
+  text->Show(_formatTime.FormatWithArgs(times));
 }
 
 }  // namespace Kelto::QuestSystem

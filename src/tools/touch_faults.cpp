@@ -76,10 +76,10 @@ Box Road(Canvas& canvas) {
   Vec2 size = canvas.Size();
   return {size.x / 2 - 126, size.y * 0.33f, size.x / 2 + 126, size.y - 120};
 }
-// Where the camera behind the player's car shows it, from its roof to its boot.
-Box Car(Canvas& canvas) {
+// Where the camera behind the player's car shows it: from its roof to its boot, and to its bumper while it stands.
+Box Car(Canvas& canvas, bool stands) {
   Vec2 size = canvas.Size();
-  return {size.x / 2 - size.y * 0.16f, size.y * 0.49f, size.x / 2 + size.y * 0.16f, size.y * 0.66f};
+  return {size.x / 2 - size.y * 0.16f, size.y * 0.49f, size.x / 2 + size.y * 0.16f, size.y * (stands ? 0.72f : 0.66f)};
 }
 
 bool IsCovered(const Box& box, const std::vector<Box>& covers) {
@@ -135,7 +135,7 @@ std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts) {
     }
     bool passing = IsPartOfAny(*piece.Object, parts.Passing) || IsPartOfAny(*piece.Object, parts.OverCar),
          control = piece.Object->Get<Selectable>();
-    if (!IsPartOfAny(*piece.Object, parts.OverCar) && Meet(box, Car(canvas)))
+    if (!IsPartOfAny(*piece.Object, parts.OverCar) && Meet(box, Car(canvas, control)))
       faults.push_back(name + ": hides the player's car");
     if (!passing && Meet(box, Road(canvas))) faults.push_back(name + ": stands on the road");
     if (!content.Phone) continue;

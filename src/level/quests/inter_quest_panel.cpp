@@ -25,14 +25,22 @@ void InterQuestPanel::Open(QuestInstance& questInstance) {
   WindowRoot->SetActive(true);
   engine::ui::events.OnSound("reward");
   if (m_LevelManager) m_Hold = m_LevelManager->Take(DriverHold::Looking);
+  m_Closing = StartRoutine(CloseByItself());
+}
+
+engine::Routine InterQuestPanel::CloseByItself() {
+  co_await engine::Delay(SecondsToRead);
+  Close();
 }
 
 void InterQuestPanel::Close() {
+  m_Closing.Stop();
   WindowRoot->SetActive(false);
   m_Hold = {};
 }
 
 void InterQuestPanel::OnClaimRewardButtonPressed() {
+  m_Closing.Stop();
   auto close = [panel = engine::Ref<InterQuestPanel>(this)] {
     if (panel) panel->Close();
   };

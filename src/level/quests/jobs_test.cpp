@@ -92,8 +92,8 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   CHECK(!town.Offers.CurrentStartedQuest());
   auto* panel = engine::world.FindFirst<InterQuestPanel>();
   REQUIRE(panel->IsShown());
-  panel->Close();
-  Play(0.2f);
+  Play(InterQuestPanel::SecondsToRead + 0.5f);  // nobody presses its button
+  CHECK(!panel->IsShown());
   CHECK(PlayerData::Money().Get() == money + town.Pizza.MultiQuest()->GetFinalReward());
   auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
   Kelto::DialogueSystem::DialogueMessengerMessage* question = nullptr;
@@ -212,7 +212,7 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
   CHECK_FALSE(leadsTo(garage));
   CHECK(routes.HasDestination(QuestGuide::DESTINATION_UNIQUE_ID));
   PlayerData::Money().Set(price);
-  CHECK(isSeen(engine::ui::Amount(price) + " / "));
+  CHECK(isSeen(engine::Translate("quest_affordable")));
   CHECK(leadsTo(garage));
 
   // All goals that a card can show.
