@@ -66,29 +66,23 @@ void CheatButtonCurrency::Perform() {
   if (error == std::errc() && end == text.data() + text.size())
     Cheats::ChangeCurrency(_currencyType, _operationType, value);
 }
-static std::string OperationText(Cheats::OperationType operation) {
-  switch (operation) {
-    case Cheats::OperationType::Add: return Translate("key_cheats_menu_add") + " ";
-    case Cheats::OperationType::Remove: return Translate("key_cheats_menu_clear") + " ";
-  }
-  return "ОШИБОЧКА";
-}
-static std::string CurrencyText(Cheats::CurrencyType currency) {
+static const char* CurrencyTerm(Cheats::CurrencyType currency) {
   switch (currency) {
-    case Cheats::CurrencyType::Soft: return Translate("key_cheats_menu_soft");
-    case Cheats::CurrencyType::Hard: return Translate("key_cheats_menu_hard");
-    case Cheats::CurrencyType::Cards: return "Карты";
+    case Cheats::CurrencyType::Hard: return "key_cheats_menu_hard";
+    case Cheats::CurrencyType::Cards: return "key_cheats_menu_cards";
+    default: return "key_cheats_menu_soft";
   }
-  return "ОШИБОЧКА ДВА";
 }
 void CheatButtonCurrency::OnEnable() {
-  _textDescription->Show(OperationText(_operationType) + CurrencyText(_currencyType));
+  const bool adds = _operationType == Cheats::OperationType::Add;
+  _textDescription->Show(Translate(adds ? "key_cheats_menu_add" : "key_cheats_menu_clear") + " " +
+                         Translate(CurrencyTerm(_currencyType)));
 }
 
 void CheatButtonResetProgress::OnEnable() { _textDescription->ShowTerm("key_cheats_menu_reset_progress"); }
 void CheatButtonUnlockVehicles::Init() {
   CheatButtonBase::Init();
-  _textDescription->Show("Unlock All Vehicles");
+  _textDescription->ShowTerm("key_cheats_menu_all_cars");
 }
 
 void CheatsPanel::OnCreate() {
