@@ -11,7 +11,7 @@ import path from "node:path";
 import test from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { chromium } from "playwright-core";
+import playwright from "playwright-core";
 
 export const root = fileURLToPath(new URL("../..", import.meta.url));
 export const PATIENCE = 180; // seconds for anything; only a test that fails waits so long
@@ -19,6 +19,7 @@ const bin = process.env.KERBSIDE_BIN ?? `${root}/build/dev/bin`;
 const pictures = `${root}/build/pictures/page`;
 
 export const DESK = { viewport: { width: 960, height: 540 }, locale: "en-GB" };
+export const FIREFOX = { ...DESK, isFirefox: true };
 export const PHONE = { viewport: { width: 780, height: 360 }, deviceScaleFactor: 1.5, hasTouch: true, isMobile: true, locale: "ru-RU" };
 
 export const MARKET_FIELD = "go 125 244 90"; // no traffic comes there; the car heads east, along a free aisle
@@ -100,7 +101,9 @@ export class Site {
   }
 }
 
-// A Chromium whose storage outlasts it, in the site's folder under this name.
+const place = (program) => process.env.PATH.split(":").map((folder) => `${folder}/${program}`).find(fs.existsSync);
+
+// A Chromium whose storage outlasts it, in the site's folder under this name; or a Firefox.
 export class Browser {
   tabs = [];
 
@@ -108,8 +111,8 @@ export class Browser {
     const browser = new Browser();
     browser.site = site;
     browser.device = device;
-    browser.context = await chromium.launchPersistentContext(`${site.folder}/${name}`, {
-      executablePath: process.env.PATH.split(":").map((folder) => `${folder}/chromium`).find(fs.existsSync),
+    browser.context = device.isFirefox ? await browser.#startFirefox() : await playwright.chromium.launchPersistentContext(`${site.folder}/${name}`, {
+      executablePath: place("chromium"),
       args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader", "--host-resolver-rules=MAP kerbside.test 127.0.0.1",
         "--no-proxy-server", "--ignore-certificate-errors", ...switches],
       timeout: PATIENCE * 1000,
@@ -119,10 +122,23 @@ export class Browser {
     return browser;
   }
 
+  // It has WebGL only in a window.
+  async #startFirefox() {
+    this.screen = new Program("Xvfb", "-displayfd", 1);
+    const display = await until("there is a screen", () => this.screen.output.match(/^\d+\n/)?.[0].trim());
+    this.firefox = await playwright._bidiFirefox.launch({
+      executablePath: place("firefox-esr"),
+      headless: false,
+      env: { ...process.env, DISPLAY: `:${display}`, MOZ_X11_EGL: "1", LIBGL_ALWAYS_SOFTWARE: "1" },
+      firefoxUserPrefs: { "webgl.force-enabled": true, "network.dns.localDomains": "kerbside.test", "network.proxy.type": 0 },
+      timeout: PATIENCE * 1000,
+    });
+    return this.firefox.newContext({ viewport: this.device.viewport, locale: this.device.locale });
+  }
+
   async tab(address = this.site.address) {
     const tab = new Tab(await this.context.newPage(), this.device);
     this.tabs.push(tab);
-    tab.session = await this.context.newCDPSession(tab.page);
     await tab.page.goto(address);
     return tab;
   }
@@ -136,8 +152,10 @@ export class Browser {
     await closed;
   }
 
-  close() {
-    return this.context.close();
+  async close() {
+    await this.context.close();
+    await this.firefox?.close();
+    await this.screen?.end();
   }
 }
 
@@ -220,6 +238,7 @@ export class Tab {
 
   async fingerDown(name) {
     this.#fingers.set(name, { ...(await this.where(name)), id: 100 + this.#fingers.size });
+    this.session ??= await this.page.context().newCDPSession(this.page);
     await this.session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [...this.#fingers.values()] });
   }
 
