@@ -31,10 +31,11 @@ class CarControllerInput : public InitializePlayer, public ICarControl {
               SwitchRightTurnLightsKey = KeyOf(Drav::Control::RightBlinker),
               SwitchAlarmKey = KeyOf(Drav::Control::Hazard), SwitchPoliceKey = KeyOf(Drav::Control::Siren),
               SwitchBeepKey = KeyOf(Drav::Control::Horn), SwitchDriftKey = KeyOf(Drav::Control::Drift),
-              ConnectTrailerKey = KeyOf(Drav::Control::Trailer), ResetCarKey = KeyOf(Drav::Control::BackOnWheels),
-              ChangeViewKey = KeyOf(Drav::Control::Camera), HandBrakeKey = KeyOf(Drav::Control::Brake),
-              BoostKey = KeyOf(Drav::Control::Nitro);
-  engine::Key RestoreCarKey = engine::Key::None, EnterExitKey = engine::Key::None;  // nothing in the game takes them
+              ResetCarKey = KeyOf(Drav::Control::BackOnWheels), ChangeViewKey = KeyOf(Drav::Control::Camera),
+              HandBrakeKey = KeyOf(Drav::Control::Brake), BoostKey = KeyOf(Drav::Control::Nitro);
+  // Nothing in the game takes these: a trailer has its prompt.
+  engine::Key ConnectTrailerKey = engine::Key::None, RestoreCarKey = engine::Key::None,
+              EnterExitKey = engine::Key::None;
   bool CanReciveCameraInput = true, CanReciveKeyInput = true;
   float SensivityViewDeltaHorizontalPC = 1, SensivityViewDeltaVerticalPC = 1;
   float SensivityViewDeltaHorizontalMobile = 1, SensivityViewDeltaVerticalMobile = 1;

@@ -9,11 +9,11 @@ namespace Drav {
 
 // clang-format off
 enum class Control : uint8_t {
-  None, Drive, Brake, Nitro, Drift, Action, Horn, Lights, LeftBlinker, RightBlinker, Hazard, Siren, Camera, Trailer,
+  None, Drive, Brake, Nitro, Drift, Action, Horn, Lights, LeftBlinker, RightBlinker, Hazard, Siren, Camera,
   BackOnWheels, NextGear, PreviousGear, Map, Phone, Chat, Players, Pointer, Pause, Confirm
 };
 ENUM(Control, None, Drive, Brake, Nitro, Drift, Action, Horn, Lights, LeftBlinker, RightBlinker, Hazard, Siren, Camera,
-     Trailer, BackOnWheels, NextGear, PreviousGear, Map, Phone, Chat, Players, Pointer, Pause, Confirm)
+     BackOnWheels, NextGear, PreviousGear, Map, Phone, Chat, Players, Pointer, Pause, Confirm)
 // clang-format on
 
 constexpr engine::Key KeyOf(Control control) {
@@ -30,7 +30,6 @@ constexpr engine::Key KeyOf(Control control) {
     case Control::Hazard: return Key::Z;
     case Control::Siren: return Key::U;
     case Control::Camera: return Key::C;
-    case Control::Trailer: return Key::G;
     case Control::BackOnWheels: return Key::Backspace;
     case Control::NextGear: return Key::PageUp;
     case Control::PreviousGear: return Key::PageDown;
