@@ -28,7 +28,10 @@ float TrafficObstacle::DistanceTo(const Vec3& place) const {
 }
 
 Traffic::Traffic(const Navigation::RoadNetwork& roads)
-    : m_Roads(roads), m_OnLane(roads.Lanes().size()), m_Holding(roads.Lanes().size()) {
+    : m_Roads(roads),
+      m_OnLane(roads.Lanes().size()),
+      m_Holding(roads.Lanes().size()),
+      m_AvoidedFor(roads.Lanes().size()) {
   float ring = 0;
   for (const Navigation::Road& road : roads.Roads())
     if (road.OneWay) ring += road.Length;
@@ -62,7 +65,7 @@ bool Traffic::Place(size_t index, int number, float way, float room) {
     if (behind < 0) free = std::min(free, -behind - (other.Length + car.Length) / 2);
   }
   Remove(index);
-  car = {.Length = car.Length, .Haste = car.Haste, .Parked = false};
+  car.Parked = false;
   MoveTo(car, number, way);
   car.Speed = std::min(lane.SpeedAt(way) * 0.7f, std::sqrt(Brake * std::max(0.f, free - 2)));
   return true;
@@ -73,7 +76,8 @@ bool Traffic::PlaceAnywhere(size_t car, int attempts, const std::function<bool(c
     int number = m_Random.Range(0, int(m_Roads.Lanes().size()));
     const Lane& lane = LaneAt(number);
     if (lane.Road < 0 || !m_Random.Chance(lane.Length() / 250)) continue;
-    if (float(m_OnLane[size_t(number)].size()) * StreetPerCar > lane.Length()) continue;
+    if (float(m_OnLane[size_t(number)].size()) * StreetPerCar > lane.Length() || m_AvoidedFor[size_t(number)] > 0)
+      continue;
     float way = m_Random.Value() * lane.Length();
     if (suits(lane.At(way)) && Place(car, number, way)) return true;
   }
@@ -84,9 +88,7 @@ void Traffic::Remove(size_t index) {
   TrafficCar& car = Cars[index];
   for (int turn : std::vector(car.Held)) Release(car, turn);
   if (car.Lane >= 0) std::erase(m_OnLane[size_t(car.Lane)], int(index));
-  car.Lane = car.Next = -1;
-  car.Claim.clear();
-  car.Parked = true;
+  car = {.Length = car.Length, .Haste = car.Haste};
 }
 
 void Traffic::MoveTo(TrafficCar& car, int lane, float way) {
@@ -98,9 +100,14 @@ void Traffic::MoveTo(TrafficCar& car, int lane, float way) {
   car.Asked = 0;
 }
 
-int Traffic::ChooseNext(int lane) { return m_Random.Pick(LaneAt(lane).Next); }
+int Traffic::ChooseNext(int lane) {
+  std::vector<int> open = LaneAt(lane).Next;
+  std::erase_if(open, [&](int turn) { return m_AvoidedFor[size_t(LaneAt(turn).Next[0])] > 0; });
+  return m_Random.Pick(open.empty() ? LaneAt(lane).Next : open);
+}
 
 void Traffic::Step(float seconds) {
+  for (float& left : m_AvoidedFor) left -= seconds;
   std::erase_if(m_Claiming, [&](int car) { return Cars[size_t(car)].Claim.empty(); });
   for (TrafficCar& car : Cars)
     if (!car.Parked) Drive(car, seconds);
@@ -125,13 +132,12 @@ Vec3 Traffic::PlaceAhead(const TrafficCar& car, float distance, const Swerve& sw
 }
 
 engine::Pose Traffic::PoseOf(const TrafficCar& car, float wheelBase) const {
-  if (car.Turning) return car.Turning->At(car.Turning->Share);
+  if (car.Turning) return car.Turning->Now();
   Vec3 front = PlaceAhead(car, wheelBase / 2), rear = PlaceAhead(car, -wheelBase / 2);
   return {(front + rear) * 0.5f, engine::Quat::Look(front - rear)};
 }
 
 float Traffic::Bend(const TrafficCar& car) const {
-  if (car.Turning) return car.Turning->TurnsRound ? -180.f : 0;
   const Lane& lane = LaneAt(car.Lane);
   if (lane.Road < 0) return lane.Bend;
   return lane.Length() - car.Way < 35 ? LaneAt(car.Next).Bend : 0;
@@ -206,12 +212,14 @@ Traffic::Ahead Traffic::LookForObstacles(const TrafficCar& car, float reach) con
   for (int other : m_Claiming) {
     const std::vector<Vec3>& claim = Cars[size_t(other)].Claim;
     if (other == IndexOf(car) || claim.empty() || Distance(claim.front(), here) > reach + 50) continue;
+    const TrafficCar& claimer = Cars[size_t(other)];
+    if (claimer.Lane == car.Lane && claimer.Way < car.Way && !claimer.Turning) continue;  // that one waits for this one
     float gap = firstGap([&](const Vec3& place) {
       float nearest = 1e9f;
       for (const Vec3& claimed : claim) nearest = std::min(nearest, LengthSquared(claimed - place));
       return std::sqrt(nearest) - Abreast;
     });
-    bool drivesThrough = Cars[size_t(other)].IsWishing && gap <= Stopping(car) / 2;
+    bool drivesThrough = claimer.IsWishing && gap <= Stopping(car) / 2;
     if (!drivesThrough) ahead.Take({gap});
   }
   return ahead;
@@ -311,9 +319,8 @@ bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
 void Traffic::Drive(TrafficCar& car, float seconds) {
   car.IsAsking = false;
   if (car.Turning) {
-    constexpr float takes = 6;  // seconds
-    car.Turning->Share += seconds / takes;
-    if (car.Turning->Share < 1) return;
+    car.Turning->Passed += seconds;
+    if (!car.Turning->IsOver()) return;
     car.Turning.reset();
     car.Claim.clear();
   }

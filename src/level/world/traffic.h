@@ -1,7 +1,8 @@
 #pragma once
 // How the traffic of a town drives: each car follows its lane, keeps its distance, waits at red lights and for whoever
-// crosses its way, and lets nobody into a junction that can't leave it. What stands in the street is passed, and who
-// can't pass turns round (traffic_detours.cpp). Knows nothing of the scene.
+// crosses its way, and lets nobody into a junction that can't leave it. What stands in the street is passed
+// (traffic_detours.cpp), and who can't pass or was hit drives off somehow (traffic_manoeuvres.cpp). Knows nothing of
+// the scene.
 #include <functional>
 #include <optional>
 
@@ -24,13 +25,17 @@ struct Swerve {
   void Add(float aside, float metres);  // eases over to there
 };
 
-// Forward, back and forward again: into the lane of the other direction, or over into the next one.
+// Forward and back at walking pace, until a lane leads on.
 struct Manoeuvre {
-  engine::Pose From;
-  engine::Vec3 To;
-  bool TurnsRound = false;
-  float Radius = 0, Share = 0;
-  engine::Pose At(float share) const;
+  static constexpr float Step = 0.25f;  // seconds from one pose to the next
+  int Lane = -1;
+  float Way = 0;  // along that lane, where it ends
+  std::vector<engine::Pose> Poses;
+  float Passed = 0;                        // seconds
+  void AddBend(float turn, float metres);  // degrees to the right in a metre; back with negative metres
+  bool AddCurve(const engine::Vec3& to, const engine::Vec3& along);  // false when it is too tight
+  engine::Pose Now() const;
+  bool IsOver() const { return Passed >= Step * float(Poses.size() - 1); }
 };
 
 struct TrafficCar {
@@ -49,8 +54,8 @@ struct TrafficCar {
   bool Parked = true;              // takes no part: out of order, or not in use
   std::vector<int> Held;           // turns that are kept free for it
   Swerve Detour;
-  std::optional<Manoeuvre> Turning;
-  std::vector<engine::Vec3> Claim;  // its way outside its lane, which all others keep out of
+  std::optional<Manoeuvre> Turning, Planned;  // Planned: once others let it through
+  std::vector<engine::Vec3> Claim;            // its way outside its lane, which all others keep out of
 
   // A knot that nobody can undo is cut: such a car is taken off the street.
   bool GivesUp() const { return Stuck > 55; }
@@ -68,7 +73,8 @@ struct TrafficObstacle {
 class Traffic {
  public:
   enum class Light { Green, Yellow, Red };
-  std::function<Light(int group)> Lights;  // none: nobody minds them
+  std::function<Light(int group)> Lights;                     // none: nobody minds them
+  std::function<bool(int car, const engine::Pose&)> HasRoom;  // between houses, trees and parked cars; none: everywhere
 
   explicit Traffic(const Navigation::RoadNetwork& roads);
 
@@ -80,6 +86,8 @@ class Traffic {
   bool Place(size_t car, int lane, float way, float room = 14);
   bool PlaceAnywhere(size_t car, int attempts, const std::function<bool(const engine::Vec3&)>& suits);
   void Remove(size_t car);
+  // For one that was removed and rests here: it drives back into a lane as soon as there is a way.
+  bool TryReturn(size_t car, const engine::Pose& from, float seconds);
 
   engine::Pose PoseOf(const TrafficCar& car, float wheelBase = 2.5f) const;
   float Bend(const TrafficCar& car) const;  // degrees of the turn that it is in or waits for; 0 far from it
@@ -131,19 +139,21 @@ class Traffic {
   bool TryChangeLane(TrafficCar& car, float gap);
   bool TryPass(TrafficCar& car, float gap);
   std::optional<Swerve> PlanSwerve(const TrafficCar& car, float gap, float aside) const;
-  bool TryLeaveLane(TrafficCar& car, float gap);
-  bool TryManoeuvre(TrafficCar& car, int lane);
+  bool TryDriveOff(TrafficCar& car, const engine::Pose& from);
+  std::optional<Manoeuvre> Imagine(const engine::Pose& from, int lane, int bends);
+  std::vector<TrafficObstacle> CarsAround(const TrafficCar& car, const engine::Vec3& place) const;
   bool MayBackUp(const TrafficCar& car) const;
   bool IsClear(const engine::Vec3& place, float margin) const;  // of obstacles
   bool MayClaim(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;
   bool IsClaimed(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;  // by another
   void Claim(TrafficCar& car, std::vector<engine::Vec3> way);
-  void Wish(TrafficCar& car, std::vector<engine::Vec3> way);
+  bool Wish(TrafficCar& car, std::vector<engine::Vec3> way);
   static bool Touches(const std::vector<engine::Vec3>& way, const engine::Vec3& place);
 
   const Navigation::RoadNetwork& m_Roads;
   std::vector<std::vector<int>> m_OnLane;   // cars by lane
   std::vector<std::vector<int>> m_Holding;  // cars by the turn that is kept free for them
+  std::vector<float> m_AvoidedFor;          // seconds, by lane: somebody had to turn round there
   std::vector<int> m_Claiming;              // cars with a claim
   int m_RingCapacity = 0;
   engine::Random m_Random{7};

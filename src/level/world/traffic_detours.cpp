@@ -1,5 +1,5 @@
 // What a driver does about something that stands in his way: he changes lanes, steers around it, takes another turn or
-// turns round. Outside his lane he first claims the way, and the others keep out of it.
+// drives off (traffic_manoeuvres.cpp). Outside his lane he first claims the way, and the others keep out of it.
 #include <algorithm>
 #include <utility>
 
@@ -40,33 +40,15 @@ void Swerve::Add(float aside, float metres) {
     Aside.push_back(engine::Lerp(from, aside, engine::recipes::SmoothStep(0, float(steps), float(i))));
 }
 
-engine::Pose Manoeuvre::At(float share) const {
-  if (!TurnsRound) {  // as into a parking space: the nose points over while it drives on, and away while it backs
-    float side = Dot(To - From.Position, From.Rotation * Vec3::Right) > 0 ? 1 : -1, phase = share * 3 * engine::Pi;
-    float over = share - std::sin(2 * phase) / (6 * engine::Pi), on = std::sin(phase * 2 / 3) * Radius / 2;
-    return {Lerp(From.Position, To, over) + From.Rotation * Vec3{0, 0, on},
-            From.Rotation * engine::Quat::Euler(0, side * 24 * std::sin(phase), 0)};
-  }
-  // Three arcs of 60 degrees lead back to where they began; the way across the street is added evenly.
-  int arc = std::min(2, int(share * 3));
-  float angle = (float(arc) + engine::recipes::SmoothStep(0, 1, share * 3 - float(arc))) * engine::Pi / 3;
-  Vec3 onCircle{std::cos(angle), 0, std::sin(angle)};
-  const Vec3 middles[] = {{-1, 0, 0}, {0, 0, std::sqrt(3.f)}, {1, 0, 0}};
-  Vec3 local = (middles[arc] + (arc == 1 ? -onCircle : onCircle)) * Radius;
-  return {Lerp(From.Position, To, angle / engine::Pi) + From.Rotation * local,
-          From.Rotation * engine::Quat::Euler(0, -angle * engine::RadToDeg, 0)};
-}
-
 void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
-  constexpr float beforeAnotherTurn = 12, beforeLeaving = 10;  // seconds at rest
+  constexpr float beforeAnotherTurn = 12, beforeLeaving = 6, beforeTurningBack = 30;  // seconds at rest
   car.NextIdea = 0.4f;
   if (std::exchange(car.IsWishing, false)) car.Claim.clear();
   if (car.IsBlocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
-  if (LaneAt(car.Lane).Road < 0 || std::ranges::count(car.Held, car.Next)) return;
-  bool isAtLine = ToLine(car) < 3;
-  bool isHopeless =
-      car.IsBlocked ? car.Stuck > beforeLeaving : isAtLine && !car.IsAsking && car.Stuck > beforeLeaving * 3;
-  if (isHopeless && TryLeaveLane(car, obstacle.Gap)) return;
+  const bool isAtLine = LaneAt(car.Lane).Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
+  const bool isHopeless =
+      car.IsBlocked ? car.Stuck > beforeLeaving : isAtLine && !car.IsAsking && car.Stuck > beforeTurningBack;
+  if (isHopeless && TryDriveOff(car, PoseOf(car))) return;
   if (isAtLine && !car.IsAsking && car.Stuck > (car.IsBlocked ? 3 : beforeAnotherTurn)) car.Next = ChooseNext(car.Lane);
 }
 
@@ -95,11 +77,11 @@ void Traffic::Claim(TrafficCar& car, std::vector<Vec3> way) {
 }
 
 // Who has waited long is let through. He gives that up now and then, lest he hold up those whom he waits for.
-void Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
+bool Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
   constexpr float after = 8, period = 40;  // seconds at rest
-  if (!car.Claim.empty() || std::fmod(car.Stuck, period) < after || IsClaimed(car, way)) return;
+  if (!car.Claim.empty() || std::fmod(car.Stuck, period) < after || IsClaimed(car, way)) return false;
   Claim(car, std::move(way));
-  car.IsWishing = true;
+  return car.IsWishing = true;
 }
 
 // Nobody is there, has claimed it, or is about to drive there.
@@ -196,50 +178,6 @@ bool Traffic::TryPass(TrafficCar& car, float gap) {
     if (swerve->TakesTurn) Hold(car, car.Next);
     car.Detour = std::move(*swerve);
     Claim(car, std::move(claim));
-    return true;
-  }
-  return false;
-}
-
-// Over into a lane that is free; failing that round, or toward the middle of the road from where he can turn.
-bool Traffic::TryLeaveLane(TrafficCar& car, float gap) {
-  const Lane& lane = LaneAt(car.Lane);
-  Vec3 blocked = PlaceAhead(car, car.Length / 2 + std::min(gap, 40.f) + 1);
-  auto isFree = [&](int beside) {
-    return beside >= 0 &&
-           IsClear(blocked + LaneAt(beside).At(LaneAt(beside).Closest(lane.At(car.Way))) - lane.At(car.Way), 0.6f);
-  };
-  for (int beside : {lane.Left, lane.Right})
-    if (isFree(beside) && TryManoeuvre(car, beside)) return true;
-  for (int other : {lane.Opposite, lane.Left, lane.Right})
-    if (other >= 0 && TryManoeuvre(car, other)) return true;
-  return false;
-}
-
-bool Traffic::TryManoeuvre(TrafficCar& car, int number) {
-  const Lane& lane = LaneAt(number);
-  engine::Pose from = PoseOf(car);
-  float way = std::min(lane.Closest(from.Position), lane.Length() - car.Length / 2 - 0.3f);
-  for (float radius : {3.6f, 2.4f, 1.2f, 0.4f}) {
-    Manoeuvre turn{from, lane.At(way), number == LaneAt(car.Lane).Opposite, radius};
-    std::vector<Vec3> claim;
-    for (int i = 1; i <= 12; ++i) {
-      engine::Pose pose = turn.At(float(i) / 12);
-      for (float end : {-1.f, 1.f})
-        claim.push_back(pose.Position + pose.Rotation * Vec3{0, 0, end * (car.Length / 2 - HalfWidth)});
-    }
-    if (!std::ranges::all_of(claim, [&](const Vec3& place) { return IsClear(place, 0.3f); })) continue;
-    if (!MayClaim(car, claim)) {
-      Wish(car, std::move(claim));
-      continue;
-    }
-    for (int held : std::vector(car.Held)) Release(car, held);
-    MoveTo(car, number, way);
-    car.Turning = turn;
-    car.Detour = {};
-    Claim(car, std::move(claim));
-    car.Speed = car.Stuck = car.Waited = 0;
-    car.IsBlocked = false;
     return true;
   }
   return false;

@@ -38,6 +38,17 @@ void TrafficManager::Initialize() {
     if (lights->IsSwitching()) return Traffic::Light::Yellow;
     return int(lights->TrafficDirection) == group ? Traffic::Light::Green : Traffic::Light::Red;
   };
+  m_Traffic->HasRoom = [this](int index, const engine::Pose& pose) {
+    constexpr float heaviest = 60;  // kilograms of what he runs over
+    TrafficCarBody& car = *m_Drivers[size_t(index)].Car;
+    const float spared = std::clamp(1.1f - m_Traffic->Cars[size_t(index)].Stuck * 0.01f, 0.7f, 1.f);  // of his paint
+    engine::Collider* found[16];
+    const size_t count =
+        engine::physics.OverlapBox({pose * Vec3{0, 1.1f, 0}, pose.Rotation},
+                                   Vec3{1.6f, 1, car.Length() - 0.2f} * spared, found, {.Ignored = &car.Body()});
+    return std::none_of(found, found + count,
+                        [](auto* thing) { return !thing->Body() || thing->Body()->Mass() > heaviest; });
+  };
   auto* air = engine::world.FindFirst<engine::Environment>();
   m_IsDark = air && air->NightLights > 0.3f;
   m_Traffic->Cars.resize(size_t(m_Count));
@@ -127,14 +138,9 @@ void TrafficManager::MoveCar(size_t index, float seconds) {
   const TrafficCar& car = m_Traffic->Cars[index];
   if (car.Parked) return;
   engine::Pose pose = m_Traffic->PoseOf(car, driver.Car->WheelBase());
-  if (driver.Return < 1) {
-    driver.Return = std::min(1.f, driver.Return + seconds * 0.4f);
-    float share = driver.Return * driver.Return * (3 - 2 * driver.Return);
-    pose = {Lerp(driver.From.Position, pose.Position, share), Slerp(driver.From.Rotation, pose.Rotation, share)};
-  }
   driver.Car->Show(pose, car.Speed, seconds);
   float bend = m_Traffic->Bend(car);
-  int blinker = bend > 40 ? 1 : bend < -40 ? -1 : 0;
+  int blinker = car.Turning ? 2 : bend > 40 ? 1 : bend < -40 ? -1 : 0;
   driver.Car->SetLamps(car.Acceleration < -0.8f || car.Speed < 0.3f, blinker,
                        float(engine::loop.Time.Game) + float(index) * 0.37f, m_IsDark);
   HearEngine(driver, car.Speed);
@@ -211,7 +217,6 @@ void TrafficManager::OnPhysicsStep() {
                       obstacle.At + obstacle.Velocity * soon, obstacle.Forward * (obstacle.HalfLength - 0.9f));
       if (gap > 0.1f) continue;
       m_Traffic->Remove(i);
-      m_Drivers[i].Rested = 0;
       car.Loosen(velocity);
     }
     car.SetSolid(near);
@@ -222,84 +227,12 @@ void TrafficManager::WaitForRescue(size_t index, float seconds) {
   Driver& driver = m_Drivers[index];
   driver.Car->SetLamps(false, 2, float(engine::loop.Time.Game), m_IsDark);
   HearEngine(driver, 0);
-  bool rests = engine::Length(driver.Car->Body().Velocity()) < 0.4f;
-  driver.Rested = rests ? driver.Rested + seconds : 0;
-  Vec3 place = driver.Car->Object().Position();
-  if (driver.Rested > 3 && TryRejoin(index)) return;
-  if (driver.Rested > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
-  if (driver.Rested > 12 && !IsSeen(place, driver.Rested > LongestJam ? CloseBehind : 40)) Relocate(index, false);
-}
-
-// Whoever still stands on his wheels drives on in a lane beside him. If that takes long, he also turns for it, or
-// leaves the junction that he stands in.
-bool TrafficManager::TryRejoin(size_t index) {
-  Driver& driver = m_Drivers[index];
-  engine::Pose pose = driver.Car->Object().Pose();
-  const Vec3 forward = pose.Rotation * Vec3::Forward;
-  if ((pose.Rotation * Vec3::Up).y < 0.9f) return false;
-  const bool insists = driver.Rested > 6;
-  const float leastAlong = insists ? 0 : 0.6f, beside = 4, ahead = 16;
-  const std::vector<Lane>& lanes = m_Traffic->Roads().Lanes();
-  int best = -1;
-  float closest = insists ? ahead : beside;
-  for (size_t i = 0; i < lanes.size(); ++i) {
-    if (lanes[i].Road < 0 || LengthSquared(lanes[i].Line[0] - pose.Position) > 400 * 400) continue;
-    const float way = lanes[i].Closest(pose.Position);
-    const Vec3 there = lanes[i].At(way) - pose.Position;
-    const float distance = Length(there);
-    if (distance >= closest || Dot(lanes[i].Direction(way), forward) < leastAlong) continue;
-    if (distance > beside && Dot(there, forward) < distance * 0.6f) continue;
-    closest = distance;
-    best = int(i);
-  }
-  if (best < 0) return false;
-  const Lane& lane = lanes[size_t(best)];
-  float way = lane.Closest(pose.Position);
-  auto isFree = [&](float place) {
-    return place >= 0 && CanSwing(index, {lane.At(place), engine::Quat::Look(lane.Direction(place))});
-  };
-  const float farthest = way - (insists ? 9 : 0);  // he also backs away from whom he touches
-  while (!isFree(way))
-    if ((way -= 3) < farthest) return false;
-  std::vector<TrafficObstacle> others;
-  std::swap(others, m_Traffic->Obstacles);  // it is one of them itself
-  bool placed = m_Traffic->Place(index, best, way, 5.5f);
-  std::swap(others, m_Traffic->Obstacles);
-  if (!placed) return false;
-  m_Traffic->Cars[index].Speed = 0;
-  driver.From = pose;
-  driver.Return = 0;
-  driver.Car->Rejoin();
-  return true;
-}
-
-// Into its lane without touching anybody. What stands further on is passed as by everybody else.
-bool TrafficManager::CanSwing(size_t index, const engine::Pose& to) const {
-  constexpr float halfWidth = 0.9f, margin = 0.25f, reach = 25;
-  const TrafficCarBody& car = *m_Drivers[index].Car;
-  const engine::Pose from = car.Object().Pose();
-  const float end = car.Length() / 2 - halfWidth;
-  std::vector<TrafficObstacle> others = m_Traffic->Obstacles;
-  for (const TrafficCar& other : m_Traffic->Cars)
-    if (!other.Parked) {
-      const engine::Pose pose = m_Traffic->PoseOf(other);
-      others.push_back({pose.Position, pose.Rotation * Vec3::Forward, {}, other.Length / 2});
-    }
-  return std::ranges::all_of(others, [&](const TrafficObstacle& other) {
-    const float distance = Distance(other.At, from.Position);
-    if (distance < 0.5f || distance > reach) return true;  // it is one of them itself
-    auto gap = [&](float share) {
-      const Vec3 middle = Lerp(from.Position, to.Position, share);
-      const Vec3 along = Slerp(from.Rotation, to.Rotation, share) * Vec3::Forward;
-      float nearest = 1e9f;
-      for (float place : {-end, 0.f, end}) nearest = std::min(nearest, other.DistanceTo(middle + along * place));
-      return nearest - halfWidth;
-    };
-    const float least = std::min(margin, gap(0)) - 0.02f;  // bumpers that touch may part
-    for (float share = 0.1f; share < 1.05f; share += 0.1f)
-      if (gap(share) < least) return false;
-    return true;
-  });
+  TrafficCar& car = m_Traffic->Cars[index];
+  const engine::Pose pose = driver.Car->Object().Pose();
+  if (engine::Length(driver.Car->Body().Velocity()) > 0.4f) car.Stuck = 0;
+  if (m_Traffic->TryReturn(index, pose, seconds)) return driver.Car->Rejoin();
+  if (car.Stuck > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
+  if (car.Stuck > 12 && !IsSeen(pose.Position, car.Stuck > LongestJam ? CloseBehind : 40)) Relocate(index, false);
 }
 
 // ---- Coming and going
@@ -311,7 +244,6 @@ void TrafficManager::Relocate(size_t index, bool anywhere) {
   };
   if (!m_Traffic->PlaceAnywhere(index, anywhere ? 200 : 25, suits)) return;
   m_Drivers[index].Car->Mend();
-  m_Drivers[index].Return = 1;
 }
 
 }  // namespace Drav::Gameplay::Environment

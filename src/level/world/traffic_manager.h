@@ -25,9 +25,6 @@ class TrafficManager : public engine::Component, public IInitializable, public e
  private:
   struct Driver {
     engine::Ref<TrafficCarBody> Car;
-    engine::Pose From;   // where it stood when it drove on after a blow
-    float Return = 1;    // share of the way back to its lane
-    float Rested = 0;    // seconds that it has lain there since the blow
     float Crawled = 0;   // seconds since it last got on
     float NextHorn = 0;  // seconds
     engine::Ref<engine::AudioSource> Horn, Engine;
@@ -36,8 +33,6 @@ class TrafficManager : public engine::Component, public IInitializable, public e
   void FindObstacles();
   void MoveCar(size_t index, float seconds);
   void WaitForRescue(size_t index, float seconds);
-  bool TryRejoin(size_t index);
-  bool CanSwing(size_t index, const engine::Pose& to) const;
   void Relocate(size_t index, bool anywhere);
   void Honk(Driver& driver);
   void HearEngine(Driver& driver, float speed);

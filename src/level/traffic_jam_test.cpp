@@ -1,0 +1,97 @@
+#include "level/ui/testing.h"
+#include "level/world/traffic_manager.h"
+#include "vehicle_sim/car_controller.h"
+
+namespace Drav::Gameplay::traffic_jam_test {
+
+using namespace Environment;
+using engine::Quat;
+using engine::Vec3;
+
+struct Street {
+  Town Played;
+  const Traffic& Streets = *EntryPoint::Get<TrafficManager>()->GetTraffic();
+  VehicleManagment::Vehicle& Player = *Played.Level->SelectedVehicle;
+  std::vector<TrafficCarBody*> Cars;
+  Street() {
+    for (engine::SceneObject* car : EntryPoint::Get<TrafficManager>()->Object().Children())
+      if (car->Name == "traffic car") Cars.push_back(car->Get<TrafficCarBody>());
+  }
+  void StandInLane(const Vec3& place, float yaw) {
+    const Navigation::Lane* nearest = nullptr;
+    float closest = 1e9f;
+    for (const Navigation::Lane& lane : Streets.Roads().Lanes()) {
+      const float distance = Distance(lane.At(lane.Closest(place)), place);
+      if (lane.Road < 0 || distance >= closest) continue;
+      closest = distance;
+      nearest = &lane;
+    }
+    const float way = nearest->Closest(place);
+    Player.ResetVehicleTo(nearest->At(way) + Vec3{0, 0.3f, 0},
+                          Quat::Look(nearest->Direction(way)) * Quat::Euler(0, yaw, 0));
+  }
+  // Into one that drives close by, from so many degrees to the right of where it is heading.
+  void RunInto(float from) {
+    constexpr float away = 8, speed = 13;
+    const Vec3 here = Player.Object().Position();
+    size_t target = Cars.size();
+    for (int step = 0; step < 2000 && target == Cars.size(); ++step) {
+      Play(0.02f);
+      for (size_t i = 0; i < Cars.size(); ++i)
+        if (Streets.Cars[i].Speed > 4 && Distance(Cars[i]->Object().Position(), here) < 45) target = i;
+    }
+    REQUIRE(target < Cars.size());
+    const engine::Pose there = Cars[target]->Object().Pose();
+    const Vec3 velocity = there.Rotation * Vec3::Forward * Streets.Cars[target].Speed;
+    const Quat heading = there.Rotation * Quat::Euler(0, from + 180, 0);
+    const Vec3 aim = heading * Vec3::Forward, along = Project(velocity, aim);
+    Player.ResetVehicleTo(there.Position + (velocity - along) * (away / speed) - aim * away, heading);
+    Player.CarController->RB->SetVelocity(aim * speed + along);
+    for (int i = 0; i < 100 && !Cars[target]->Loose(); ++i) Play(0.02f);
+  }
+  // The longest time for which a car close to the player got no further than a few metres.
+  float LongestWait(float seconds) {
+    std::vector<std::pair<Vec3, float>> since(Cars.size());
+    float longest = 0;
+    for (float time = 0; time < seconds; time += 0.5f) {
+      Play(0.5f);
+      for (size_t i = 0; i < Cars.size(); ++i) {
+        const Vec3 place = Cars[i]->Object().Position();
+        const bool isClose = Distance(place, Player.Object().Position()) < 75;
+        if (!isClose || Distance(place, since[i].first) > 8) since[i] = {place, time};
+        longest = std::max(longest, time - since[i].second);
+      }
+    }
+    return longest;
+  }
+};
+
+TEST_CASE("no jam lasts around a player who stands in the street, or has run into somebody there") {
+  const std::pair<const char*, Vec3> places[] = {
+      {"Cross Street", {380, 0, 654}},        {"Theatre Street", {206, 0, 500}},
+      {"Quay Drive", {420, 0, 147}},          {"Market Street", {120, 0, 423}},
+      {"Bell Lane", {258, 0, 660}},           {"Hatter Row", {165, 0, 800}},
+      {"Crane and Dock Road", {645, 0, 330}}, {"Long Avenue, at the lights", {351, 0, 585}}};
+  struct Manner {
+    const char* Name;
+    float Yaw;
+    std::vector<float> Blows;
+  };
+  const Manner manners[] = {{"from behind", 0, {180}}, {"head-on", 0, {0}},     {"from the side", 0, {80}},
+                            {"stands across", 75, {}}, {"stands along", 0, {}}, {"three blows", 0, {200, 100, 0}}};
+  for (size_t i = 0; i < std::size(places); ++i)
+    for (size_t k = 0; k < std::size(manners); ++k) {
+      if (i % std::size(manners) != k && !std::getenv("KERBSIDE_TEST_LONG")) continue;
+      Street street;
+      street.StandInLane(places[i].second, manners[k].Yaw);
+      if (!manners[k].Blows.empty()) Play(8);
+      for (float blow : manners[k].Blows) street.RunInto(blow);
+      const float longest = street.LongestWait(100);
+      const std::string name = fmt::format("{}, {}: {} s", places[i].first, manners[k].Name, longest);
+      INFO(name);
+      CHECK(longest < 75);
+      MESSAGE(name);
+    }
+}
+
+}  // namespace Drav::Gameplay::traffic_jam_test
