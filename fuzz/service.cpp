@@ -15,8 +15,8 @@
 using namespace Drav::ServiceServer;
 
 static constexpr const char* s_Routes[] = {
-    "/getsaves", "/setsaves", "/ctaddscore", "/ctgeteventdata", "/validate-transaction", "/clanlist"};
-static constexpr size_t s_FirstOfChat = 4;
+    "/getsaves", "/setsaves", "/ctaddscore", "/ctgeteventdata", "/whoisthere", "/validate-transaction", "/clanlist"};
+static constexpr size_t s_FirstOfChat = 5;
 
 std::vector<std::string> SoundSteps() {
   return {
@@ -24,9 +24,10 @@ std::vector<std::string> SoundSteps() {
       R"(1{$ACCOUNT,"InternalId":"chat-7","saveData":{"a":"007","b":"True","c":"-12","d":"0.1","e":"{\"x\":\u00e9}"}})",
       R"(2{"clanId":"c1","eventId":"$EVENT","score":5,"extId":"x1"})",
       "3",
-      R"(4{"UserId":"u","Type":"CLAN_UPGRADE","Metadata":{"Xp":50}})",
-      R"(5[{"id":"c1","name":"One","membersExt":[{"extId":"x1","experience":3}],"attributes":{"tournaments_history":"[]"}}])",
-      "6IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="};
+      R"(4{"Question":"who?"})",
+      R"(5{"UserId":"u","Type":"CLAN_UPGRADE","Metadata":{"Xp":50}})",
+      R"(6[{"id":"c1","name":"One","membersExt":[{"extId":"x1","experience":3}],"attributes":{"tournaments_history":"[]"}}])",
+      "7IaZ/hK0WgPUuIacslj7yaaCOqE+gAzo8LsFnhA=="};
 }
 
 namespace {
@@ -44,7 +45,7 @@ struct Service {
     Routes.emplace(ServiceOptions{.LoopbackOnly = true});
     const engine::AccountKey key = engine::AccountKey::Generate();
     Account = fmt::format(R"("platformId":"{}","platformIndex":4,"token":"{}")", key.Id(),
-                          key.MakeToken(4, std::time(nullptr) + 3000));
+                          key.MakeToken(key.Id(), 4, std::time(nullptr) + 3000));
   }
   engine::HttpReply Ask(size_t route, std::string body, bool enciphered) const {
     Fill(body, "$ACCOUNT", Account);

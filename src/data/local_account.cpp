@@ -31,17 +31,19 @@ engine::Task<SignInStatus> LocalAccountService::Authenticate(bool interactive) {
   co_return m_SignedIn ? SignInStatus::Success : SignInStatus::Canceled;
 }
 
-std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform) {
+std::string LocalAccountService::Token(Common::Data::IdentityPlatform platform, const std::string& store) {
   constexpr int64_t lasts = 3600, renewBefore = 600;  // seconds
   // The server judges by its own clock. A device's may be hours behind; ours of the server lags after a sleep.
   int64_t now = std::max(Drav::ServerClock::Timestamp(), Drav::ServerClock::DeviceTime());
   // Nothing else leads to the account's saves, so a deleted file comes back.
   if (std::string kept; m_SignedIn && engine::ReadFile(m_Path, kept) == engine::FileState::Missing)
     Drav::Data::OrderedFile(m_Path).Write(1, [this] { return m_Key->Text(); });
-  if (m_Key && (m_TokenPlatform != ToIndex(platform) || m_TokenExpires < now + renewBefore)) {
+  const bool fits = m_TokenPlatform == ToIndex(platform) && m_TokenStore == store;
+  if (m_Key && (!fits || m_TokenExpires < now + renewBefore)) {
+    m_TokenStore = store;
     m_TokenPlatform = ToIndex(platform);
     m_TokenExpires = now + lasts;
-    m_Token = m_Key->MakeToken(m_TokenPlatform, m_TokenExpires);
+    m_Token = m_Key->MakeToken(m_TokenPlatform, m_TokenExpires, store);
   }
   return m_Token;
 }

@@ -64,8 +64,8 @@ engine::Task<std::string> GoogleLocalUserIdentity::GetGoogleId() {
   co_return success ? _cachedGoogleId : std::string();
 }
 
-std::string GoogleLocalUserIdentity::Token(Common::Data::IdentityPlatform platform) {
-  return IsAuth() ? Service().Token(platform) : std::string();
+std::string GoogleLocalUserIdentity::Token(Common::Data::IdentityPlatform platform, const std::string& store) {
+  return IsAuth() ? Service().Token(platform, store) : std::string();
 }
 
 engine::Task<void> LocalUserIdentity::InitializeAsync() {
@@ -90,7 +90,9 @@ engine::Task<std::string> LocalUserIdentity::GetYandexGamesId() {
   co_return *id;
 }
 
-std::string LocalUserIdentity::Token() { return GoogleLocalUserIdentity::Token(s_Platform); }
+std::string LocalUserIdentity::Token(const std::string& store) {
+  return GoogleLocalUserIdentity::Token(s_Platform, store);
+}
 
 void LocalUserIdentity::Use(Platform platform, std::string userId) {
   s_Platform = platform;

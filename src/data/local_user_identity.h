@@ -21,8 +21,9 @@ class ISignInService {
   virtual engine::Task<SignInStatus> Authenticate(bool interactive) = 0;  // silent unless interactive
   virtual bool IsAuthenticated() const = 0;
   virtual std::string UserId() const = 0;
-  // What proves the id to a server that asks now; renewed as it ages.
-  virtual std::string Token(Common::Data::IdentityPlatform platform) = 0;
+  // What proves the id to the server that has this store now, and to no other; renewed as it ages. "": it is of an
+  // earlier version and can't say which one it has.
+  virtual std::string Token(Common::Data::IdentityPlatform platform, const std::string& store) = 0;
 };
 
 class GoogleLocalUserIdentity {
@@ -35,7 +36,7 @@ class GoogleLocalUserIdentity {
   static engine::Task<bool> AuthenticateAsync() { return Authenticate(false); }
   static engine::Task<bool> ManualAuthenticateAsync() { return Authenticate(true); }
   static engine::Task<std::string> GetGoogleId();  // "" when nobody is signed in
-  static std::string Token(Common::Data::IdentityPlatform platform);
+  static std::string Token(Common::Data::IdentityPlatform platform, const std::string& store);
 
  private:
   static engine::Task<bool> Authenticate(bool interactive);
@@ -50,7 +51,7 @@ class LocalUserIdentity {
   using Platform = Common::Data::IdentityPlatform;
   static const std::string& UserId() { return s_UserId; }
   static Platform IdentityPlatform() { return s_Platform; }
-  static std::string Token();  // for the next request
+  static std::string Token(const std::string& store);  // for the next request to the server that has it
 
   static engine::Task<void> InitializeAsync();  // asks the platform, without a dialog
   static engine::Task<std::string> GetIdAsync();

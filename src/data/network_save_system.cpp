@@ -4,6 +4,7 @@
 #include <array>
 #include <chrono>
 #include <filesystem>
+#include <stdexcept>
 #include <thread>
 
 #include "data/game_data.h"
@@ -11,6 +12,7 @@
 #include "data/ordered_file.h"
 #include "data/player_data.h"
 #include "data/stamp.h"
+#include "engine/core/random.h"
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
@@ -25,6 +27,8 @@ namespace Network::Client::Data {
 
 using Common::Data::GetSaveRequest;
 using Common::Data::SetSaveRequest;
+using Common::Data::StoreAnswer;
+using Common::Data::StoreQuestion;
 using Drav::Data::GameData;
 using Drav::Data::OrderedFile;
 using Drav::Data::Stamp;
@@ -102,6 +106,7 @@ engine::Task<void> NetworkSaveSystem::InitializeAsync() {
 static engine::Task<std::optional<std::string>> PostToService(std::string path, std::string json) {
   using Drav::ServiceServer::ServiceServerClient;
   auto response = co_await ServiceServerClient::PostEncryptAsync(std::move(path), std::move(json));
+  if (response.IsUnknownPath) co_return "";
   co_return response.IsSuccess() ? std::optional(response.Text) : std::nullopt;
 }
 NetworkSaveSystem::PostFunction NetworkSaveSystem::Post = PostToService;
@@ -121,18 +126,29 @@ engine::Task<std::optional<std::string>> NetworkSaveSystem::Ask(std::string path
   co_return co_await answer;
 }
 
+// A token opens the store that it names, so the server has to show that it has that one.
+engine::Task<void> NetworkSaveSystem::MeetStore() {
+  const StoreQuestion question{engine::random.Guid()};
+  const std::optional<std::string> text = co_await Ask(pathProof, engine::Save(question, engine::PlainFormat));
+  StoreAnswer answer;
+  if (text && !text->empty()) engine::Load(answer, *text, engine::PlainFormat, "the answer to /whoisthere");
+  s_State.Store = engine::WhoAnswered(answer.Answer, question.Question);
+  const bool isOfEarlierVersion = text && text->empty();
+  if (s_State.Store.empty() && !isOfEarlierVersion) throw std::runtime_error("the server can't prove who it is");
+}
+
 engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadSavesAsync() {
   try {
+    co_await MeetStore();
     GetSaveRequest request;
     request.PlatformId = LocalUserIdentity::UserId();
     request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
-    request.Token = LocalUserIdentity::Token();
+    request.Token = LocalUserIdentity::Token(s_State.Store);
     std::optional<std::string> answer = co_await Ask(pathGet, engine::Save(request, engine::PlainFormat));
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
       s_State.LastContact = engine::loop.Time.Real;
-      s_State.Store = saves->Store;
       co_return std::move(saves->SaveData).value_or(SaveMap());
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -329,7 +345,7 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     request.InternalId = engine::Fingerprint(chat);
   request.PlatformId = LocalUserIdentity::UserId();
   request.PlatformIndex = ToIndex(LocalUserIdentity::IdentityPlatform());
-  request.Token = LocalUserIdentity::Token();
+  request.Token = LocalUserIdentity::Token(s_State.Store);
   SetSaveRequest::StaticType();
 
   struct Parcel {

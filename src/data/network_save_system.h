@@ -20,10 +20,12 @@ namespace Network::Client::Data {
 class NetworkSaveSystem {
  public:
   static inline int intervalSaves = 5;  // seconds between two attempts to send
+  static constexpr const char* pathProof = "/whoisthere";
   static constexpr const char* pathGet = "/getsaves";
   static constexpr const char* pathSet = "/setsaves";
 
-  // Sends a JSON text to the game server's service: the answer, or nothing when it failed.
+  // Sends a JSON text to the game server's service: the answer, "" when the server is of an earlier version that
+  // doesn't know the path, or nothing when it failed.
   using PostFunction = std::function<engine::Task<std::optional<std::string>>(std::string path, std::string json)>;
   static PostFunction Post;
   // Where that goes.
@@ -67,6 +69,7 @@ class NetworkSaveSystem {
 
  private:
   using SaveMap = std::map<std::string, std::string>;
+  static engine::Task<void> MeetStore();
   static engine::Task<std::optional<SaveMap>> LoadSavesAsync();
   static void SetAside(bool mustRestart);
   static engine::Task<bool> SendSaveAsync();
@@ -82,7 +85,9 @@ class NetworkSaveSystem {
   struct State {
     bool IsInitialized = false, LoopRuns = false, IsSaving = false;
     std::string Account;  // whose saves these are
-    std::string Store;    // where they lie: one account serves every server, and each has saves of its own for it
+    // Where they lie, as the server proved: one account serves every server, and each has saves of its own for it. ""
+    // while it can't prove it.
+    std::string Store;
     Drav::Data::StoredValues<std::string> Data;
     uint64_t Changes = 0, SentChange = 0;
     std::shared_ptr<Drav::Data::OrderedFile> UnsentFile;

@@ -234,7 +234,7 @@ TEST_CASE("a device whose clock is behind still proves its account to the server
   account.Authenticate(true).Detach();
   const int64_t onServer = Drav::ServerClock::DeviceTime() + 3 * 3600;
   auto before = std::exchange(Drav::ServerClock::Timestamp, [=] { return onServer; });
-  auto claims = engine::ReadToken(account.Token(Network::Common::Data::IdentityPlatform::Google), onServer);
+  auto claims = engine::ReadToken(account.Token(Network::Common::Data::IdentityPlatform::Google, "store"), onServer);
   Drav::ServerClock::Timestamp = before;
   REQUIRE(claims);
   CHECK(claims->Id == account.UserId());

@@ -37,9 +37,11 @@ struct SaveFixture {
   engine::LogCapture Log;
   std::map<std::string, std::map<std::string, std::string>> Server;  // by player
   bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
-  std::optional<std::string> Nonsense;
+  std::optional<std::string> Nonsense, Proof;
+  std::vector<std::string> Asked;
   int Sends = 0;
-  std::string Address = "here", Store = "ours";
+  std::string Address = "here";
+  engine::AccountKey Ours = engine::AccountKey::Generate(), Theirs = engine::AccountKey::Generate(), Store = Ours;
   engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress,
                                                             [this] { return Name(); }};
 
@@ -55,9 +57,12 @@ struct SaveFixture {
 
   engine::Task<std::optional<std::string>> Answer(std::string path, std::string json) {
     co_await engine::NextFrame();
+    Asked.push_back(path);
     if (!Reachable) co_return std::nullopt;
     if (Nonsense) co_return Nonsense;
     auto request = engine::ParseJson(json);
+    if (path == "/whoisthere")
+      co_return Proof ? *Proof : fmt::format(R"({{"Answer":"{}"}})", Store.Answer((*request)["Question"].AsString()));
     std::string id = (*request)["platformId"].AsString();
     if (path == "/setsaves") {
       ++Sends;
@@ -68,7 +73,6 @@ struct SaveFixture {
     }
     Network::Client::Data::NetworkSaveUserData data;
     data.SaveData = Server[id];
-    data.Store = Store;
     co_return engine::Save(data, engine::PlainFormat);
   }
 
@@ -241,7 +245,7 @@ TEST_CASE_FIXTURE(SaveFixture, "who deletes the data folder of a running game ca
   Folder.Clear();
   file.SetInt("player_money", 3);
   file.ForceSave();
-  account.Token(IdentityPlatform::Google);
+  account.Token(IdentityPlatform::Google, "store");
   REQUIRE(XXTEA::LoadKey(key));  // the next start
   CHECK(Saved()["player_money"] == "3");
   Network::Client::Data::LocalAccountService again(Folder.Path);
@@ -394,7 +398,7 @@ TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home wi
   Stop();
 
   Server.clear();
-  Store = "home";
+  Store = Theirs;
   ChatLogin::Meet("home", "");
   for (int start = 0; start < 2; ++start) {  // who doesn't answer is asked again
     REQUIRE(Start());
@@ -500,13 +504,14 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Crash();
     Reachable = true;
     auto first = std::exchange(Server, {{"somebody", {{"player_money", "99"}, {"saves_data_to_network", "1"}}}});
-    Address = Store = "elsewhere";
+    Address = "elsewhere";
+    Store = Theirs;
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 99);
     Stop();
     Server = first;
     Address = "another name";
-    Store = "ours";
+    Store = Ours;
     REQUIRE(Start());
     CHECK(ServerHas("player_money", "20"));
   }
@@ -580,6 +585,16 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     CHECK(GameData::Current().GetInt("player_money", 0) == 22);
     CHECK(ServerHas("player_money", "22"));
   }
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "a server learns nothing of who plays before it has proved whose saves it has") {
+  for (const std::string& proof : {std::string(), Ours.Answer("another player's question")}) {
+    Proof = fmt::format(R"({{"Answer":"{}"}})", proof);
+    CHECK_FALSE(Start());
+  }
+  CHECK(Asked == std::vector<std::string>(2, "/whoisthere"));
+  Proof = "";  // a server of an earlier version
+  CHECK(Start());
 }
 
 TEST_CASE_FIXTURE(SaveFixture, "nonsense from the server is a failed start, never an empty save") {

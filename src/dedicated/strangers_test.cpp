@@ -457,7 +457,7 @@ std::string SaveAsSent(size_t length) {
   constexpr int platform = 4;
   return Kelto::Utils::XXTEA::Encrypt(
       fmt::format(R"({{"platformId":"{}","platformIndex":{},"token":"{}","saveData":{{"ballast":"{}"}}}})", key.Id(),
-                  platform, key.MakeToken(platform, std::time(nullptr) + 1000), std::string(length, 'x')),
+                  platform, key.MakeToken(key.Id(), platform, std::time(nullptr) + 1000), std::string(length, 'x')),
       s_ServiceKey);
 }
 

@@ -11,6 +11,8 @@ DESCRIBE(SaveRequest) {
   FIELD(PlatformIndex).As("platformIndex");
   FIELD(Token).As("token");
 }
+DESCRIBE(StoreQuestion) { FIELDS(Question); }
+DESCRIBE(StoreAnswer) { FIELDS(Answer); }
 DESCRIBE(GetSaveRequest) {}
 DESCRIBE(SetSaveRequest) {
   FIELD(InternalId);
@@ -43,7 +45,7 @@ std::string SetSaveRequest::ToDebugString() const {
 
 namespace Network::Client::Data {
 
-DESCRIBE(NetworkSaveUserData) { FIELDS(InternalId, EditorId, YandexId, GoogleId, SaveData, Store); }
+DESCRIBE(NetworkSaveUserData) { FIELDS(InternalId, EditorId, YandexId, GoogleId, SaveData); }
 
 std::string NetworkSaveUserData::ToDebugString() const {
   using Common::Data::Masked;

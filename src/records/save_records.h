@@ -19,6 +19,16 @@ struct SaveRequest {
   bool IsValid() const;  // names somebody; says nothing of the token
 };
 
+// Before anybody says who he is, the server shows which database it has: it answers a question with its key.
+struct StoreQuestion {
+  CLASS(StoreQuestion, void)
+  std::string Question;
+};
+struct StoreAnswer {
+  CLASS(StoreAnswer, void)
+  std::string Answer;  // engine::WhoAnswered tells the database's id
+};
+
 struct GetSaveRequest : SaveRequest {
   CLASS(GetSaveRequest, SaveRequest)
   std::string ToDebugString() const;
@@ -41,7 +51,6 @@ struct NetworkSaveUserData {  // the answer
   CLASS(NetworkSaveUserData, void)
   std::optional<std::string> InternalId, EditorId, YandexId, GoogleId;
   std::optional<std::map<std::string, std::string>> SaveData;
-  std::string Store;  // the id of the database that they lie in; earlier servers don't say it
   std::string ToDebugString() const;
 };
 

@@ -35,7 +35,7 @@ struct SavingPlayer {
 
   engine::HttpRequest Request(const std::string& path, const std::string& more) const {
     std::string json = fmt::format(R"({{"platformId":"{}","platformIndex":4,"token":"{}"{}}})", Key.Id(),
-                                   Key.MakeToken(4, std::time(nullptr) + 1000), more);
+                                   Key.MakeToken(Key.Id(), 4, std::time(nullptr) + 1000), more);
     return {fmt::format("http://127.0.0.1:{}{}", KillPort, path), "POST", Kelto::Utils::XXTEA::Encrypt(json, KillKey)};
   }
   engine::Task<void> Save() {

@@ -72,20 +72,26 @@ struct TestGameServer {
     engine::HttpAnswer answer = Fetch(Request(method, path, json.empty() ? "" : cipher.Encrypt(json)));
     return {answer.Status, cipher.Decrypt(answer.Body)};
   }
+  std::string WhoIsThere() {
+    const JsonValue answer = *engine::ParseJson(Ask("POST", "/whoisthere", R"({"Question":"who?"})").second);
+    return engine::WhoAnswered(answer["Answer"].AsString(), "who?");
+  }
 };
 
 struct TestAccount {
   engine::AccountKey Key = engine::AccountKey::Generate();
   IdentityPlatform Platform = IdentityPlatform::Google;
+  std::optional<std::string> Store;  // that the token is for; games of earlier versions name none
 
   std::string Get(int64_t lives = 100) const { return Body("", lives); }
   std::string Set(const std::string& saveData, int64_t lives = 100) const {
     return Body(R"(,"InternalId":"chat-7","saveData":)" + saveData, lives);
   }
   std::string Body(const std::string& more, int64_t lives) const {
-    int index = ToIndex(Platform);
+    const int index = ToIndex(Platform);
+    const int64_t expires = std::time(nullptr) + lives;
     return fmt::format(R"({{"platformId":"{}","platformIndex":{},"token":"{}"{}}})", Key.Id(), index,
-                       Key.MakeToken(index, std::time(nullptr) + lives), more);
+                       Store ? Key.MakeToken(index, expires, *Store) : Key.MakeToken(Key.Id(), index, expires), more);
   }
 };
 
@@ -100,11 +106,11 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     TestGameServer server(database);
     TestAccount ann, bob, editor;
     editor.Platform = IdentityPlatform::Editor;
-    const std::string store = Network::Server::ServerDatabase::Id();
-    auto fresh = [&](const TestAccount& account) {
-      return fmt::format(
-          R"({{"InternalId":null,"EditorId":null,"YandexId":null,"GoogleId":"{}","SaveData":{{}},"Store":"{}"}})",
-          account.Key.Id(), store);
+    const std::string store = server.WhoIsThere();
+    bob.Store = store;
+    auto fresh = [](const TestAccount& account) {
+      return fmt::format(R"({{"InternalId":null,"EditorId":null,"YandexId":null,"GoogleId":"{}","SaveData":{{}}}})",
+                         account.Key.Id());
     };
     CHECK(server.Ask("POST", "/getsaves", ann.Get()) == std::pair(200, fresh(ann)));
     std::string values =
@@ -124,7 +130,7 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
     // A restart forgets nothing, and typed readers find what the client stored.
     server.Server.reset();
     server.Start();
-    CHECK(Network::Server::ServerDatabase::Id() == store);
+    CHECK(server.WhoIsThere() == store);
     CHECK(ServerUserSavesDatabase::GetIntAsync(ann.Key.Id(), IdentityPlatform::Google, "only", 0) == 1);
     CHECK(ServerUserSavesDatabase::GetIntAsync("nobody", IdentityPlatform::Google, "only", 5) == 5);
   }
@@ -134,7 +140,9 @@ TEST_CASE("a player's save comes back as it was sent, on both databases, and onl
 TEST_CASE("bad requests and their answers") {
   TestGameServer server;
   Network::Server::Clans::Tournaments::ITournamentManager::Current = nullptr;  // as while it starts
-  TestAccount ann, eve, internal;
+  TestAccount ann, eve, internal, guestElsewhere, ofAnEarlierServer;
+  guestElsewhere.Store = engine::AccountKey::Generate().Id();
+  ofAnEarlierServer.Store = "";
   internal.Platform = IdentityPlatform::Internal;
   engine::LogCapture log;
   std::string endless = "{";
@@ -164,6 +172,8 @@ TEST_CASE("bad requests and their answers") {
            {"POST", "/getsaves", R"({"platformId":"x","platformIndex":4})", 403, "Not signed in"},
            {"POST", "/getsaves", stolen, 403, "Not signed in"},
            {"POST", "/getsaves", ann.Get(-1), 403, "Not signed in"},
+           {"POST", "/getsaves", guestElsewhere.Get(), 403, "Not signed in"},
+           {"POST", "/getsaves", ofAnEarlierServer.Get(), 403, "Not signed in"},
            {"POST", "/setsaves", ann.Get(), 400, "Invalid request data"},
            {"POST", "/setsaves", ann.Set(R"({"a":{}})"), 400, "Invalid JSON format"},
            {"POST", "/setsaves", ann.Set("{}", -1), 403, "Not signed in"},

@@ -72,9 +72,17 @@ static std::string Signed(std::string_view secretText, std::string_view text) {
   return ToHex(SignText(secret, text));
 }
 
+std::string AccountKey::Sign(std::string_view claims) const {
+  std::string text = fmt::format("{}.{}", claims, m_Public);
+  return text + "." + Signed(m_Secret, Statement(text));
+}
 std::string AccountKey::MakeToken(std::string_view id, int platform, int64_t expires) const {
-  std::string claims = fmt::format("{}.{}.{}.{}", id, platform, expires, m_Public);
-  return claims + "." + Signed(m_Secret, Statement(claims));
+  return Sign(fmt::format("{}.{}.{}", id, platform, expires));
+}
+std::string AccountKey::MakeToken(int platform, int64_t expires, std::string_view store) const {
+  // Earlier versions read a number that begins with a zero like any other.
+  if (store.empty()) return Sign(fmt::format("{}.{}.0{}", Id(), platform, expires));
+  return Sign(fmt::format("{}.{}.{}.{}", Id(), platform, expires, store));
 }
 
 std::string AccountKey::Answer(std::string_view question) const {
@@ -90,11 +98,12 @@ std::string WhoAnswered(std::string_view answer, std::string_view question) {
 std::optional<TokenClaims> ReadToken(std::string_view token, int64_t now, std::span<const std::string> issuers) {
   if (token.size() > 1000) return {};
   auto parts = Split(token, '.');
-  if (parts.size() != 5) return {};
-  TokenClaims claims{std::string(parts[0])};
+  const bool isForOneStore = parts.size() == 6;
+  if ((!isForOneStore && parts.size() != 5) || parts[2].starts_with('0')) return {};
+  TokenClaims claims{.Id = std::string(parts[0]), .Store = std::string(isForOneStore ? parts[3] : "")};
   if (!ReadNumber(parts[1], claims.Platform) || !ReadNumber(parts[2], claims.Expires) || claims.Expires < now)
     return {};
-  std::string_view signer = parts[3], signature = parts[4];
+  std::string_view signer = parts[parts.size() - 2], signature = parts.back();
   if (claims.Id != Fingerprint(signer) && std::ranges::count(issuers, signer) == 0) return {};
   std::string_view signedPart = token.substr(0, token.size() - signature.size() - 1);
   if (!Verified(Statement(signedPart), signer, signature)) return {};

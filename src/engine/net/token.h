@@ -17,14 +17,17 @@ class AccountKey {
   const std::string& Public() const { return m_Public; }
   std::string Id() const;
 
-  // `id` differs from the own one only for a sign-in service that vouches for its users.
-  std::string MakeToken(int platform, int64_t expires) const { return MakeToken(Id(), platform, expires); }
+  // For one store alone, so that a server can't open others with it. "": for a server of an earlier version, which
+  // can't say what store it has; others refuse it.
+  std::string MakeToken(int platform, int64_t expires, std::string_view store) const;
+  // For every store, as earlier games make it, and a sign-in service that vouches for its users' ids.
   std::string MakeToken(std::string_view id, int platform, int64_t expires) const;
 
   // Shows to whoever made up the question that this key is here. Says nothing else.
   std::string Answer(std::string_view question) const;
 
  private:
+  std::string Sign(std::string_view claims) const;
   std::string m_Secret, m_Public;  // 64 hexadecimal digits each
 };
 
@@ -32,6 +35,7 @@ struct TokenClaims {
   std::string Id;
   int Platform = 0;
   int64_t Expires = 0;  // Unix seconds
+  std::string Store;    // the only one that it opens; "": any
 };
 // What the token proves at this time; nothing for a token that is damaged, forged or too old. `issuers` are the public
 // keys of services that may vouch for other ids than their own.

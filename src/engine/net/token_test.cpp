@@ -12,11 +12,13 @@ TEST_CASE("tokens prove who somebody is, and nothing else does") {
   CHECK(key.Id().size() == 32);
   CHECK_FALSE(AccountKey::FromText("not a key"));
 
-  std::string token = key.MakeToken(4, 1000);
+  std::string token = key.MakeToken(4, 1000, "store");
   auto claims = ReadToken(token, 999);
   REQUIRE(claims);
   CHECK(claims->Id == key.Id());
   CHECK(claims->Platform == 4);
+  CHECK(claims->Store == "store");
+  CHECK_FALSE(ReadToken(key.MakeToken(4, 1000, ""), 999));  // only earlier versions take it
   CHECK_FALSE(ReadToken(token, 1001));
   for (size_t i = 0; i < token.size(); ++i) {
     std::string forged = token;

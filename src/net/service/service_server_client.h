@@ -17,6 +17,7 @@ enum class RequestResult { InProgress, Success, ConnectionError, ProtocolError, 
 struct Response {
   std::string Text;
   RequestResult Result = RequestResult::InProgress;
+  bool IsUnknownPath = false;  // the server is of another version
   bool IsSuccess() const { return Result == RequestResult::Success; }
 };
 

@@ -73,21 +73,20 @@ std::string ServerDatabase::FindLeftBehind(const engine::KeptCollections& collec
   return usesFile ? "" : engine::FindLeftBehind(OwnFile(), *s_Store, collections);
 }
 
-std::string ServerDatabase::Id() {
-  std::lock_guard lock(s_IdMutex);
-  std::optional<engine::AccountKey> key;
-  if (s_Id.empty() && s_Store && engine::ReadIdentity(*s_Store, key) == StoreStatus::Ok) s_Id = key->Id();
-  return s_Id;
+std::optional<engine::AccountKey> ServerDatabase::Identity() {
+  std::lock_guard lock(s_IdentityMutex);
+  if (!s_Identity && s_Store) engine::ReadIdentity(*s_Store, s_Identity);
+  return s_Identity;
 }
 
 void ServerDatabase::Use(std::shared_ptr<engine::DocumentStore> store) {
   s_Store = std::move(store);
-  s_Id.clear();
+  s_Identity.reset();
   s_IsInitialized = true;
 }
 void ServerDatabase::Dispose() {
   s_Store.reset();
-  s_Id.clear();
+  s_Identity.reset();
   s_IsInitialized = false;
 }
 

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <optional>
 
+#include "engine/net/token.h"
 #include "engine/store/move.h"
 
 namespace Network::Server {
@@ -45,8 +46,8 @@ class ServerDatabase {
   // What to say to an operator who forgot to; or "".
   static std::string FindLeftBehind(const engine::KeptCollections& collections);
 
-  // Who this database is, under whatever address it is served; "" while it doesn't answer. Any thread may ask.
-  static std::string Id();
+  // Who this database is, under whatever address it is served; nothing while it doesn't answer. Any thread may ask.
+  static std::optional<engine::AccountKey> Identity();
 
   static void Use(std::shared_ptr<engine::DocumentStore> store);  // for tests
   static void Dispose();                                          // when nobody uses it any more
@@ -54,8 +55,8 @@ class ServerDatabase {
  private:
   static inline std::shared_ptr<engine::DocumentStore> s_Store;
   static inline bool s_IsInitialized = false;
-  static inline std::mutex s_IdMutex;
-  static inline std::string s_Id;
+  static inline std::mutex s_IdentityMutex;
+  static inline std::optional<engine::AccountKey> s_Identity;
 };
 
 // For texts that belong to the server itself. So far that is only the database's identity, which is read without this.

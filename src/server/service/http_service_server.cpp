@@ -60,6 +60,7 @@ std::string BaseRequestHandler::CreateSuccessResponse(HttpResponse& response) {
 void HttpServiceServer::RegisterHandlers() {
   Register<Ping>();
   Register<GetServerTime>();
+  Register<WhoIsThere>();
   Register<GetSaves>();
   Register<SetSaves>();
   Register<CTAddScore>();

@@ -25,6 +25,11 @@ std::string GetServerTime::ProcessRequest(const Request&, HttpResponse&) {
 
 namespace {
 
+engine::AccountKey Identity() {
+  if (auto identity = Network::Server::ServerDatabase::Identity()) return *identity;
+  throw RefusedRequest{500, "The database doesn't answer", "Internal server error"};
+}
+
 // Keys of outside sign-in services whose word about their users counts, separated by commas.
 const std::vector<std::string>& TrustedIssuers() {
   static const std::vector<std::string> issuers = [] {
@@ -61,6 +66,7 @@ bool IsProven(const Network::Common::Data::SaveRequest& request) {
     if (known.size() > 20000) known.clear();
     known.emplace(*request.Token, *claims);
   }
+  if (!claims->Store.empty() && claims->Store != Identity().Id()) return false;
   return claims->Id == *request.PlatformId && claims->Platform == request.PlatformIndex;
 }
 
@@ -81,6 +87,11 @@ template <class F> std::string AnswerSaveRequest(F answer) {
 
 }  // namespace
 
+std::string WhoIsThere::ProcessRequest(const Request& request, HttpResponse& response) {
+  const auto [question] = ReadRequest<Network::Common::Data::StoreQuestion>(request);
+  return CreateSuccessResponse(response, Network::Common::Data::StoreAnswer{Identity().Answer(question)});
+}
+
 std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& response) {
   return AnswerSaveRequest([&] {
     auto data = Proven(ReadRequest<Network::Common::Data::GetSaveRequest>(request));
@@ -88,7 +99,6 @@ std::string GetSaves::ProcessRequest(const Request& request, HttpResponse& respo
     // An empty answer would look like a new player, and the next upload would overwrite the old one's save.
     if (!saved) throw RefusedRequest{500, "Failed to get saves", "Failed to get saves"};
     NetworkSaveUserData answer{saved->InternalId, saved->EditorId, saved->YandexGamesId, saved->GoogleId};
-    answer.Store = Network::Server::ServerDatabase::Id();
     answer.SaveData.emplace();
     for (const engine::JsonValue& value : saved->SaveData.Items())
       answer.SaveData->emplace(value.Key, ServerUserSavesDatabase::ToText(value));

@@ -23,6 +23,14 @@ class GetServerTime final : public BaseRequestHandler {
   std::string ProcessRequest(const Request& request, HttpResponse& response) override;
 };
 
+// Which database this server has, so that the game says only what is meant for it.
+class WhoIsThere final : public BaseRequestHandler {
+ public:
+  static constexpr RequestAttribute Route{"/whoisthere", "WhoIsThere"};
+  bool IsTargetMethod(std::string_view method) const override { return method == "POST"; }
+  std::string ProcessRequest(const Request& request, HttpResponse& response) override;
+};
+
 class GetSaves final : public BaseRequestHandler {
  public:
   static constexpr RequestAttribute Route{"/getsaves", "GetSaves"};
