@@ -113,6 +113,8 @@ void OutcomeBase::ReportUnseenError() {
   } catch (const Cancelled&) {
     // The usual end of a task whose object is gone.
   } catch (...) {
+    if (IsAbandoned)
+      return LogInfo("task {}:{} failed when nobody waited any more: {}", Function, Line, CurrentError());
     LogError("unhandled error in task {}:{}: {}", Function, Line, CurrentError());
   }
 }

@@ -67,6 +67,7 @@ struct OutcomeBase : Counted {
   const char* Function = "";
   int Line = 0;
   bool Done = false, Seen = false;  // Seen: somebody took the result, or it was an error that somebody caught
+  bool IsAbandoned = false;         // somebody would have, but has ended before
   void Finish();
   void ReportUnseenError();
 
@@ -96,6 +97,7 @@ template <class T = void> class Task {
   class Awaiter : public Wait {
    public:
     Awaiter(Shared<Outcome<T>> outcome, CancelToken token) : Wait(std::move(token)), m_Outcome(std::move(outcome)) {}
+    ~Awaiter() override { m_Outcome->IsAbandoned |= !m_Outcome->Done; }
     bool await_ready() const { return m_Outcome->Done; }
     template <class P> bool await_suspend(std::coroutine_handle<P> coroutine) {
       return Suspend(coroutine, m_Outcome->Waits);

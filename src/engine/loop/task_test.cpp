@@ -102,6 +102,17 @@ TEST_CASE("tasks wait, answer, fail and end with their object") {
   Turn();
   CHECK(order == "broken pipe");
   CHECK(int(log.Lines.size()) == lines);
+
+  // Who closed the window that asked is no fault of the program.
+  const size_t errors = log.Count(LogLevel::Error);
+  Thing window;
+  auto show = [](Thing&, Task<void> task) -> Task<void> { co_await task; };
+  show(window, fail()).Detach();
+  window.End();
+  loop.UnwindCancelled();
+  Turn();
+  CHECK(log.Contains("nobody waited any more: broken pipe"));
+  CHECK(log.Count(LogLevel::Error) == errors);
   loop.Shutdown();
 }
 

@@ -118,22 +118,28 @@ void EditUserDialog::ValidateUsername(const std::string& text) {
 }
 
 void EditUserDialog::OnConfirm() {
-  if (!Answer().empty()) Rename(Answer()).Detach();
+  if (!Answer().empty()) Rename(engine::Ref(this), Answer()).Detach();
 }
 
-engine::Task<void> EditUserDialog::Rename(std::string name) {
-  confirm->SetInteractable(false);  // after a refusal: until the text changes
+engine::Task<void> EditUserDialog::Rename(engine::Ref<EditUserDialog> dialog, std::string name) {
+  dialog->confirm->SetInteractable(false);
+  std::string failure;
+  bool mayTryAgain = false;  // else the text has to change first
   try {
     co_await UserEditorModule::UpdateUserName(std::move(name));
-    Close();
   } catch (const ChatException& refusal) {
-    errorMessage->ShowPlain(TesselChat::UI::TextOfRefusedName(refusal));
-    if (Object().Active()) co_return;
-    TesselChat::UI::ShowToast(TesselChat::UI::TextOfRefusedName(refusal));
-    Close();
-  } catch (const ChatUnreachable& error) {  // the name itself may be fine
-    errorMessage->ShowPlain(TesselChat::UI::FailureText(error));
-    confirm->SetInteractable(true);
+    failure = TesselChat::UI::TextOfRefusedName(refusal);
+  } catch (const ChatUnreachable& error) {
+    failure = TesselChat::UI::FailureText(error);
+    mayTryAgain = true;
+  }
+  if (!dialog) {  // he didn't wait for the answer
+    if (!failure.empty()) TesselChat::UI::ShowToast(failure);
+  } else if (failure.empty()) {
+    dialog->Close();
+  } else {
+    dialog->errorMessage->ShowPlain(failure);
+    dialog->confirm->SetInteractable(mayTryAgain);
   }
 }
 

@@ -97,7 +97,7 @@ class EditUserDialog : public TesselChat::UI::ChatDialog {
   void OnConfirm() override;
 
  private:
-  engine::Task<void> Rename(std::string name);
+  static engine::Task<void> Rename(engine::Ref<EditUserDialog> dialog, std::string name);  // outlives it
   engine::Ref<engine::ui::Text> errorMessage;
 };
 

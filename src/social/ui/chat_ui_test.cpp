@@ -227,6 +227,13 @@ TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
   ChatClient::GetModule<FriendsModule>().OnRequestJoinToUser(User());  // no lobby is there
   CHECK(screen.StepUntil([&] { return !screen.Scene->FindChild("joinUserIndicator")->Active(); }));
 
+  screen.Find<Modules::UserEditor::UI::UserLabelController>().ShowEditDialog();
+  screen.Stage->Type("A*n%n");
+  auto& dialog = *engine::world.FindFirst<UI::ChatDialog>();
+  dialog.OnConfirm();
+  dialog.Close();  // he doesn't wait for the answer
+  CHECK(screen.Shows("Not allowed in names: *, %"));
+
   screen.StopServer();
   engine::LogCapture log;
   CHECK(screen.Scene->FindChild("connectionDialog")->Active());
