@@ -6,10 +6,13 @@ NetworkRPC::Result NetworkRPC::Invoke(const std::vector<engine::Component*>& com
                                       const std::vector<Value>& arguments) {
   // A call may destroy the object, so references are taken first.
   std::vector<std::pair<engine::Ref<engine::Component>, const NetworkRPC*>> candidates;
-  for (engine::Component* component : components)
-    for (const NetworkRPC* method = s_First; method; method = method->m_Next)
-      if (name == method->m_Name && method->m_Cast(*component)) candidates.emplace_back(component, method);
   Result result;
+  for (const NetworkRPC* method = s_First; method; method = method->m_Next) {
+    if (name != method->m_Name) continue;
+    result.IsKnown = true;
+    for (engine::Component* component : components)
+      if (method->m_Cast(*component)) candidates.emplace_back(component, method);
+  }
   result.Named = int(candidates.size());
   for (auto& [component, method] : candidates)
     if (component && method->m_Call(*component, arguments)) ++result.Called;

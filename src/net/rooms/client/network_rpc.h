@@ -20,9 +20,11 @@ class NetworkRPC {
     s_First = this;
   }
 
-  // Calls every fitting function of that name on these components. Answers how many fitted, and how many have the name.
+  // Calls every fitting function of that name on these components. Answers how many fitted, how many have the name, and
+  // whether other components have it.
   struct Result {
     int Called = 0, Named = 0;
+    bool IsKnown = false;
   };
   static Result Invoke(const std::vector<engine::Component*>& components, std::string_view name,
                        const std::vector<Value>& arguments);

@@ -140,6 +140,8 @@ void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
   if (!view) return NetworkLogger::Log("[ExecuteRpc], room object not found");
   auto result = NetworkRPC::Invoke(view->Object().Components(), rpcData.MethodName, rpcData.RpcParameters);
   if (result.Called == 1) return;
+  // And others come while the object's car is being built.
+  if (result.Named == 0 && result.IsKnown) return NetworkLogger::Log("[ExecuteRpc], the object isn't complete yet");
   if (result.Named == 0)
     return NetworkLogger::LogError(
         "RPC method '{}' not found on object with RoomObjectViewImplement as non-static. Apply [NetworkRPC]. "

@@ -34,8 +34,15 @@ class TestCar : public engine::Component, public Common::Rooms::INetworkSerializ
 };
 DESCRIBE_AS(TestCar, "RoomTestCar") {}
 
-const Client::NetworkRPC s_TestRpcs[] = {
-    {"Hit", &TestCar::Hit}, {"Shift", &TestCar::Shift}, {"All", &TestCar::All}, {"Reset", &TestCar::Reset}};
+struct TestHorn : engine::Component {
+  void Honk() {}
+};
+
+const Client::NetworkRPC s_TestRpcs[] = {{"Hit", &TestCar::Hit},
+                                         {"Shift", &TestCar::Shift},
+                                         {"All", &TestCar::All},
+                                         {"Reset", &TestCar::Reset},
+                                         {"Honk", &TestHorn::Honk}};
 
 TestCar* Spawn(Playground& play, Player& player, const string& path = "test/car") {
   auto made = play.Result(
@@ -220,6 +227,7 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   int errors = play.Log.Count(engine::LogLevel::Error);
   car->View().RPC("Hit", RPCTarget::All, {1});
   car->View().RPC("OnDestroy", RPCTarget::All);
+  car->View().RPC("Honk", RPCTarget::All);  // for a part that has yet to come is no fault
   CHECK(play.Log.Count(engine::LogLevel::Error) == errors + 2);
 
   // Ben calls on Anna's car, moves it, destroys it, claims to be her, and wants an object of a template for other
