@@ -9,7 +9,7 @@
 //   until NAME, gone NAME     waits until it is there, or isn't any more
 //   click NAME, type WORDS    the words are followed by Return
 //   hold W+D 4, touch gas 3   keys, or a finger on an object, for so many seconds
-//   press 640 360 2           clicks a pixel twice
+//   press 640 360 2           clicks a pixel twice; all pixels count from the lower left corner
 //   scroll 640 360 5          turns the wheel there, downwards
 //   drag 640 360 700 300 20   takes 20 frames from one pixel to another
 //   away, back                takes the window's focus, and returns it
