@@ -43,7 +43,9 @@ static std::string Run() {  // what prevents it, or ""
     engine::world.Frame(std::chrono::duration<double>(now - std::exchange(last, now)).count());
     server.Step();
   }
-  return server.IsTakenOver() ? ChatHost::TakenOver : "";
+  if (server.IsTakenOver()) return ChatHost::TakenOver;
+  engine::LogInfo("The chat stops.");
+  return "";
 }
 
 int main(int count, char** arguments) {

@@ -7,8 +7,13 @@
 
 #include "engine/text/date.h"
 #include "engine/text/unicode.h"
+#include "net/wire/network_logger.h"
 
 namespace Drav {
+
+LogLimit::LogLimit(Writer write) : m_Write(std::move(write)) {
+  Multiplayer::Common::NetworkLogger::TellsTime = false;  // each line has it
+}
 
 void LogLimit::WriteToStandardError(std::string_view line) {
   const std::string time = engine::FormatDate(engine::DateTime::Now(), "yyyy-MM-dd HH:mm:ss");

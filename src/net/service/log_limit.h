@@ -11,7 +11,7 @@ namespace Drav {
 class LogLimit {
  public:
   using Writer = std::function<void(std::string_view line)>;
-  explicit LogLimit(Writer write = WriteToStandardError) : m_Write(std::move(write)) {}
+  explicit LogLimit(Writer write = WriteToStandardError);
 
  private:
   struct Kind {

@@ -17,6 +17,7 @@ std::string NetworkLine(std::string_view level, std::string_view message) {
 }  // namespace
 
 std::string NetworkLogger::Prefix() {
+  if (!TellsTime) return "[Network] ";
   time_t now = time(nullptr);
   tm local{};
   localtime_r(&now, &local);

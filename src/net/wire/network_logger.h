@@ -1,5 +1,6 @@
 #pragma once
-// The log of the network, room and service code: every line begins with the time and its level.
+// The log of the network, room and service code: every line begins with the time and its level. A server's log has the
+// time already.
 // Plain and detailed lines exist only in builds that define NETWORK_LOGGER_ENABLED or NETWORK_DETAILED_LOGGER_ENABLED;
 // elsewhere NETWORK_LOG(...) and NETWORK_LOG_DETAILED(...) don't even evaluate their arguments.
 #include <fmt/core.h>
@@ -13,6 +14,7 @@ class NetworkLogger {
  public:
   static constexpr std::string_view PrefixDetailed = "[DET] ", PrefixERR = "[ERR] ", PrefixWRN = "[WRN] ";
 
+  static inline bool TellsTime = true;
   static std::string Prefix();  // "[Network 12/18/2026 09:59:31] "
   static void Log(std::string_view message);
   static void LogDetailed(std::string_view message);

@@ -144,7 +144,6 @@ std::string Handlers::Chat::Clans::ClansListChangeHandler::ProcessRequest(const 
   using Network::Server::Clans::ClanRecord;
   using Network::Server::Clans::ProviderEvents::ChatServerClanProviderEvents;
   auto clans = ReadRequest<std::vector<ClanRecord>>(request);
-  if (clans.empty()) NetworkLogger::LogWarning("[ClansListChangeHandler] Empty clans list");
   std::vector<ServerClanView> views;
   views.reserve(clans.size());
   for (ClanRecord& clan : clans) views.emplace_back(std::move(clan));
