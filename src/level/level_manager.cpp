@@ -137,7 +137,7 @@ bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
   RequireLevelMode("TryDestroyVehicle");
   if (!vehicle) return false;
   auto* change = CurrentMode == SceneMode::Multiplayer ? EntryPoint::Get<ChangeVehicleManager>() : nullptr;
-  if (change && change->ContainsVehicle(*vehicle)) return false;
+  if (change && change->Keeps(*vehicle)) return false;
   engine::world.Destroy(&vehicle->Object());
   return true;
 }

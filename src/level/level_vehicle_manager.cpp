@@ -12,12 +12,17 @@ using Drav::UI::Common::LoadingResourcesPanel;
 
 DESCRIBE(ChangeVehicleManager) {}
 
+static Vehicle* Find(const Vehicles& vehicles, const std::string& id) {
+  auto found = std::ranges::find_if(vehicles, [&](const auto& known) { return known && known->Id() == id; });
+  return found == vehicles.end() ? nullptr : found->get();
+}
+
 LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container,
-                                         const Vehicle& driven, bool onlyPurchasedVehicles)
-    : m_Container(container), m_Pose(driven.Object().Pose()) {
+                                         const Vehicle& player, const Vehicles& driven)
+    : m_Container(container), m_Driven(driven), m_Pose(player.Object().Pose()) {
   for (const auto& entry : container.Vehicles) {
-    if (onlyPurchasedVehicles && !container.IsPurchased(entry.id)) continue;
-    if (entry.id == driven.Id()) m_CurrentVehicleIndex = QuantityVehicle();
+    if (!container.IsPurchased(entry.id)) continue;
+    if (entry.id == player.Id()) m_CurrentVehicleIndex = QuantityVehicle();
     m_VehicleResources.push_back(&entry);
   }
   UpdateCurrentVehicleAsync().Detach();
@@ -27,9 +32,16 @@ LevelVehicleManager::~LevelVehicleManager() {
   LoadingResourcesPanel::Hide(m_SwitchVehicle.Token());
   m_SwitchVehicle.Cancel();
   auto* level = EntryPoint::Get<LevelManager>();
-  if (CurrentVehicle && !(level && level->IsPlayerVehicle(*CurrentVehicle)))
-    engine::world.Destroy(&CurrentVehicle->Object());
+  if (CurrentVehicle && !(level && level->IsPlayerVehicle(*CurrentVehicle))) PutAway();
   EndLife();
+}
+
+void LevelVehicleManager::PutAway() {
+  if (!CurrentVehicle) return;
+  if (Find(m_Driven, CurrentVehicle->Id()))
+    CurrentVehicle->Object().SetActive(false);
+  else
+    engine::world.Destroy(&CurrentVehicle->Object());
 }
 
 const std::string& LevelVehicleManager::CurrentName() const {
@@ -43,22 +55,20 @@ engine::Task<void> LevelVehicleManager::Step(int by) {
   if (count == 0) co_return;
   m_CurrentVehicleIndex = (m_CurrentVehicleIndex + by + count) % count;
   co_await UpdateCurrentVehicleAsync();
-  OnChangeVehicle(CurrentVehicle.get());
   OnChangeVehicleIndex(m_CurrentVehicleIndex);
-}
-
-void LevelVehicleManager::Select() {
-  SelectedVehicle = CurrentVehicle;
-  SelectedVehicleIndex = m_CurrentVehicleIndex;
-  if (CurrentVehicle) GameData::Current().SetString("SELECTED_VEHICLE_ID", CurrentVehicle->Id());
-  OnVehicleSelect(CurrentVehicle.get());
-  OnVehicleSelectIndex(m_CurrentVehicleIndex);
 }
 
 engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   engine::CancelToken token = m_SwitchVehicle.Restart(LifeToken());
   if (m_VehicleResources.empty()) co_return;
   std::string id = m_VehicleResources[size_t(m_CurrentVehicleIndex)]->id;
+  if (Vehicle* driven = Find(m_Driven, id)) {
+    PutAway();
+    CurrentVehicle = driven;
+    driven->Object().SetActive(true);
+    driven->ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);
+    co_return;
+  }
   if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
     co_await LoadingResourcesPanel::ShowAsync(token);
     co_await engine::Frames(2, token);  // it has to be drawn before building the car holds everything up
@@ -66,9 +76,8 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   Vehicle* protoform = co_await m_Container->GetVehicleProtoformByIdAsync(id, token);
   LoadingResourcesPanel::Hide(token);
   if (!protoform || token.Cancelled()) co_return;
-  if (CurrentVehicle) engine::world.Destroy(&CurrentVehicle->Object());  // it stayed while the next one was made
-  engine::Pose pose = SelectedVehicle ? SelectedVehicle->Object().Pose() : m_Pose;
-  CurrentVehicle = engine::world.Instantiate(protoform->Object(), pose.Position, pose.Rotation).Get<Vehicle>();
+  PutAway();  // it stayed while the next one was made
+  CurrentVehicle = engine::world.Instantiate(protoform->Object(), m_Pose.Position, m_Pose.Rotation).Get<Vehicle>();
   CurrentVehicle->Tuning->Initialize();
 }
 
@@ -76,50 +85,42 @@ void ChangeVehicleManager::Initialize() {
   m_LevelManager = EntryPoint::Get<LevelManager>();
   m_Panel = engine::world.FindFirst<ISelectVehiclePanel>();
   if (!m_Panel) return;
-  m_Panel->OnPanelOpened.Add(this, [this] { Init([this](Vehicle* vehicle) { OnSelectVehicleHandler(vehicle); }); });
-  m_Panel->OnPanelClosed.Add(this, &ChangeVehicleManager::Release);
+  auto turn = [this](void (LevelVehicleManager::*page)()) {
+    if (m_LevelVehicleManager) (*m_LevelVehicleManager.*page)();
+  };
+  m_Panel->OnPanelOpened.Add(this, &ChangeVehicleManager::Open);
+  m_Panel->OnPanelClosed.Add(this, &ChangeVehicleManager::Close);
   m_Panel->OnSelect.Add(this, &ChangeVehicleManager::Select);
-  m_Panel->OnNext.Add(this, &ChangeVehicleManager::Next);
-  m_Panel->OnPrevious.Add(this, &ChangeVehicleManager::Previous);
+  m_Panel->OnNext.Add(this, [turn] { turn(&LevelVehicleManager::Next); });
+  m_Panel->OnPrevious.Add(this, [turn] { turn(&LevelVehicleManager::Previous); });
   m_Panel->SetActiveSelectButton(true);
 }
 
-void ChangeVehicleManager::Init(std::function<void(Vehicle*)> onSelectVehicle) {
-  if (!m_LevelManager || !m_LevelManager->SelectedVehicle) return;
-  m_OldVehicle = m_LevelManager->SelectedVehicle;
-  m_OldVehicle->Object().SetActive(false);
-  m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *m_OldVehicle, true);
-  m_LevelVehicleManager->OnVehicleSelect.Add(this, std::move(onSelectVehicle));
-  if (m_Panel) m_Panel->SetupVehicleManager(*m_LevelVehicleManager);
-}
+bool ChangeVehicleManager::Keeps(const Vehicle& vehicle) const { return Find(m_Driven, vehicle.Id()) == &vehicle; }
 
-void ChangeVehicleManager::OnSelectVehicleHandler(Vehicle* vehicle) {
-  if (vehicle) m_LevelManager->SetNewVehicle(*vehicle);
-}
-
-void ChangeVehicleManager::Next() {
-  if (m_LevelVehicleManager) m_LevelVehicleManager->Next();
-}
-void ChangeVehicleManager::Previous() {
-  if (m_LevelVehicleManager) m_LevelVehicleManager->Previous();
+void ChangeVehicleManager::Open() {
+  Vehicle* player = m_LevelManager ? m_LevelManager->SelectedVehicle.get() : nullptr;
+  if (!player) return;
+  if (!Keeps(*player)) m_Driven.push_back(*player);
+  player->Object().SetActive(false);  // what was going on with it, such as a repair, comes to its end
+  m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *player, m_Driven);
+  m_Panel->SetupVehicleManager(*m_LevelVehicleManager);
 }
 
 void ChangeVehicleManager::Select() {
   if (!m_LevelVehicleManager) return;
-  const Vehicle* shown = m_LevelVehicleManager->CurrentVehicle.get();  // none while it is loading
-  if (shown && m_OldVehicle && !m_OldVehicle->EqualsById(shown)) m_LevelVehicleManager->Select();
-  if (m_Panel) m_Panel->Back();
+  engine::Ref<Vehicle> shown = m_LevelVehicleManager->CurrentVehicle;  // none while it is loading
+  if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
+    if (!Keeps(*shown)) m_Driven.push_back(shown);
+    GameData::Current().SetString("SELECTED_VEHICLE_ID", shown->Id());
+    m_LevelManager->SetNewVehicle(*shown);
+  }
+  m_Panel->Back();
 }
 
-void ChangeVehicleManager::Release() {
-  if (m_OldVehicle) {
-    if (m_LevelManager->IsPlayerVehicle(*m_OldVehicle))
-      m_OldVehicle->Object().SetActive(true);
-    else
-      engine::world.Destroy(&m_OldVehicle->Object());
-  }
-  m_OldVehicle = nullptr;
-  Dispose();
+void ChangeVehicleManager::Close() {
+  m_LevelVehicleManager.reset();
+  if (m_LevelManager && m_LevelManager->SelectedVehicle) m_LevelManager->SelectedVehicle->Object().SetActive(true);
 }
 
 }  // namespace Drav::Gameplay::VehicleManagment

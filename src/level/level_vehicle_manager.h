@@ -1,6 +1,7 @@
 #pragma once
 // Changing cars in the middle of a level: the player pages through his cars, each of which stands where he stopped, and
-// takes one.
+// takes one. Those that he has driven here wait as he left them, with their dents and what is left in their tanks: on the
+// street a repair is paid for, and only the garage mends for nothing.
 #include "app/entry_point.h"
 #include "engine/loop/task.h"
 #include "vehicle/vehicle.h"
@@ -25,33 +26,32 @@ struct ISelectVehiclePanel {
   virtual void Back() = 0;  // closes it as its close button does
 };
 
+using Vehicles = std::vector<engine::Ref<Vehicle>>;
+
 // The candidates of one opening of the panel, and the car on show: at first the one that the player drives.
 class LevelVehicleManager : public engine::Living {
  public:
-  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, const Vehicle& driven,
-                      bool onlyPurchasedVehicles);
+  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, const Vehicle& player,
+                      const Vehicles& driven);  // these are shown themselves, and the others made for it
   ~LevelVehicleManager() override;
 
-  engine::Ref<Vehicle> SelectedVehicle;  // taken last
-  engine::Ref<Vehicle> CurrentVehicle;   // on show
-  int SelectedVehicleIndex = 0;
+  engine::Ref<Vehicle> CurrentVehicle;  // on show
   int CurrentVehicleIndex() const { return m_CurrentVehicleIndex; }
   const std::string& CurrentName() const;  // a term
   int QuantityVehicle() const { return int(m_VehicleResources.size()); }
-  engine::Event<Vehicle*> OnVehicleSelect, OnChangeVehicle;
-  engine::Event<int> OnChangeVehicleIndex, OnVehicleSelectIndex;
+  engine::Event<int> OnChangeVehicleIndex;
 
   void Next() { Step(1).Detach(); }
   void Previous() { Step(-1).Detach(); }
-  void Select();
-  bool ContainsVehicle(const Vehicle& vehicle) const { return CurrentVehicle == &vehicle; }
 
  private:
   engine::Task<void> Step(int by);
   engine::Task<void> UpdateCurrentVehicleAsync();
+  void PutAway();
 
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> m_Container;
   std::vector<const Drav::VehicleManagment::VehicleResource*> m_VehicleResources;
+  const Vehicles& m_Driven;
   engine::Pose m_Pose;
   int m_CurrentVehicleIndex = 0;
   engine::CancelSource m_SwitchVehicle;
@@ -62,26 +62,19 @@ class ChangeVehicleManager : public engine::Component, public IInitializable {
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  // The panel opened: hides the player's car and shows the choice in its place.
-  void Init(std::function<void(Vehicle*)> onSelectVehicle);
-  void Next();
-  void Previous();
-  void Select();                                     // takes the car on show, and closes the panel
-  void Release();                                    // the panel closed: one car is left
-  void Dispose() { m_LevelVehicleManager.reset(); }  // takes the car on show along, unless it is the player's now
-  bool ContainsVehicle(const Vehicle& vehicle) const {
-    return m_LevelVehicleManager && m_LevelVehicleManager->ContainsVehicle(vehicle);
-  }
+  bool Keeps(const Vehicle& vehicle) const;  // he may take it again
 
  protected:
-  void OnDestroy() override { Dispose(); }
+  void OnDestroy() override { m_LevelVehicleManager.reset(); }
 
  private:
-  void OnSelectVehicleHandler(Vehicle* vehicle);
+  void Open();
+  void Select();  // takes the car on show, and closes the panel
+  void Close();
   std::unique_ptr<LevelVehicleManager> m_LevelVehicleManager;  // while the panel is open
   engine::Ref<ISelectVehiclePanel> m_Panel;
   engine::Ref<LevelManager> m_LevelManager;
-  engine::Ref<Vehicle> m_OldVehicle;
+  Vehicles m_Driven;  // in this level, once each
 };
 
 }  // namespace Drav::Gameplay::VehicleManagment

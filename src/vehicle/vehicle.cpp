@@ -85,17 +85,11 @@ void Vehicle::OnDisable() {
   if (m_Level) m_Level->UnregVehicle(*this);
 }
 
-void Vehicle::Initialize(bool audio, bool engine, bool insertCarDetectionTrigger) {
-  if (insertCarDetectionTrigger) {
-    auto* trigger = CarController->Object().GetInChildren<Kiv::CarDetectionTrigger>();
-    auto* collider = trigger ? trigger->Get<engine::Collider>() : nullptr;
-    if (collider && !IsMyColliderBase(collider)) VehicleBaseColliders.insert(VehicleBaseColliders.begin(), collider);
-  }
+void Vehicle::FillTanks() {
   VehicleState->Initialize();
-  m_TankListeners.Clear();
   if (EngineFuel) {
     EngineFuel->SetMaxFuel(Cofiguraton->EngineFuelTankCapacity, false);
-    m_TankListeners += EngineFuel->OnFuelEmpty.Add(this, [this] { GameplayEvents::VehicleFuelEmpty(*this); });
+    EngineFuel->OnFuelEmpty.Add(this, [this] { GameplayEvents::VehicleFuelEmpty(*this); });
     EngineFuel->SetFuel(VehicleState->Data.EngineFuel);
   }
   if (NitroFuel) {
@@ -103,6 +97,15 @@ void Vehicle::Initialize(bool audio, bool engine, bool insertCarDetectionTrigger
     NitroFuel->SetFuel(VehicleState->Data.NitroFuel);
   }
   VehicleState->AddListeners();
+}
+
+void Vehicle::Initialize(bool audio, bool engine, bool insertCarDetectionTrigger) {
+  if (insertCarDetectionTrigger) {
+    auto* trigger = CarController->Object().GetInChildren<Kiv::CarDetectionTrigger>();
+    auto* collider = trigger ? trigger->Get<engine::Collider>() : nullptr;
+    if (collider && !IsMyColliderBase(collider)) VehicleBaseColliders.insert(VehicleBaseColliders.begin(), collider);
+  }
+  if (!VehicleUpgrade->Service) FillTanks();  // a car that is taken again has what was left in them
   if (audio) Audio->Init();
   Tuning->Initialize();
   VehicleUpgrade->Initialize();

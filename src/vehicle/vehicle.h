@@ -76,11 +76,10 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
   const std::string& Id() const;  // of the configuration; "" without one
   void SetMpView(IMultiplayerVehicleView* view) { MpView = view; }
 
-  // Sets up a freshly placed car. May be repeated: then tanks are set again, and nothing is added twice.
+  // Sets up a freshly placed car. Repeated for one that is taken again, which keeps its fuel and its damage.
   void Initialize(bool audio, bool engine, bool insertCarDetectionTrigger);
   void SetCanControl(bool canControl, bool enableHandbrake);  // no effect on cars that the player doesn't drive
   void ResetVehicleTo(const engine::Vec3& position, const engine::Quat& rotation);  // at rest there
-  bool EqualsById(const Vehicle* other) const { return other && other->Id() == Id(); }
   void MarkAsDead() override;
   void MarkAsAlive();
   bool IsMyColliderBase(const engine::Collider* collider) const;
@@ -102,9 +101,9 @@ class Vehicle : public engine::Component, public Kiv::IGameVehicle {
 
  private:
   void FindColliders();
+  void FillTanks();
   engine::Ref<Kiv::CarControllerInput> m_CarControllerInput;
   engine::Ref<ILevelOfVehicles> m_Level;
-  engine::Connections m_TankListeners;
 };
 
 }  // namespace Drav::VehicleManagment

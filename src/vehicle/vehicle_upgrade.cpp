@@ -13,10 +13,7 @@ namespace Drav::VehicleManagment {
 DESCRIBE(VehicleUpgrade) {}
 
 void VehicleUpgrade::Initialize() {
-  if (Service)
-    Service->FillTanks();  // a car that is taken again keeps its damage, and what was bought for it
-  else
-    Service = std::make_unique<ServiceUpgrade>(*Vehicle);
+  if (!Service) Service = std::make_unique<ServiceUpgrade>(*Vehicle);
 }
 
 ServiceUpgrade::ServiceUpgrade(Vehicle& vehicle) : m_Vehicle(vehicle) {
@@ -49,16 +46,12 @@ static void Fill(Fuel::AbstractFuel* tank, float capacity) {
   tank->SetFuel(capacity);
 }
 
-void ServiceUpgrade::FillTanks() {
-  Fill(m_Vehicle->EngineFuel.get(), EngineFuel);
-  Fill(m_Vehicle->NitroFuel.get(), EngineNitro);
-}
-
 void ServiceUpgrade::Apply() {
   Health = Value(UpgradeType::Health);
   EngineFuel = Value(UpgradeType::EngineFuel);
   EngineNitro = Value(UpgradeType::EngineNitro);
-  FillTanks();
+  Fill(m_Vehicle->EngineFuel.get(), EngineFuel);
+  Fill(m_Vehicle->NitroFuel.get(), EngineNitro);
   if (auto* part =
           dynamic_cast<Health::EngineDamageableObject*>(m_Vehicle->CarController->EngineDamageableObject.get()))
     part->SetInitHealth(Health);

@@ -19,7 +19,6 @@ class ServiceUpgrade {
   float MultiplierDrift = 1, MultiplierLowrider = 1;
 
   void SetData(const VehicleUpgradeData& data);
-  void FillTanks();  // at their upgraded sizes
   // These throw std::out_of_range for an unknown type.
   int GetIndexLevel(UpgradeType type) const { return const_cast<ServiceUpgrade*>(this)->Element(type).Index; }
   bool IsMaxLevel(UpgradeType type) const;

@@ -87,12 +87,7 @@ static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer,
   panel.Open();
 }
 
-void Speedometr::Init(Vehicle* vehicle) {
-  m_Vehicle = vehicle;
-
-  auto* engine = vehicle && vehicle->CarController ? vehicle->CarController->EngineDamageableObject.get() : nullptr;
-  m_MaxEndurance = m_CurrentEndurance = engine ? engine->Health : 0;
-}
+void Speedometr::Init(Vehicle* vehicle) { m_Vehicle = vehicle; }
 void Speedometr::Invoke() {
   if (!m_Vehicle || !m_Vehicle->CarController) return;
   if (engine::loop.Time.Frame % uint64_t(std::max(1, m_UpdateRate)) == 0) {
@@ -104,9 +99,7 @@ void Speedometr::Invoke() {
 void Speedometr::ShowEndurance() {
   auto* engine = m_Vehicle->CarController->EngineDamageableObject.get();
   if (!engine) return;
-  m_CurrentEndurance = engine->Health;
-  m_MaxEndurance = std::max(m_MaxEndurance, m_CurrentEndurance);  // a car that came damaged was repaired
-  m_Procent = m_MaxEndurance > 0 ? std::max(0, int(m_CurrentEndurance / m_MaxEndurance * 100)) : 0;
+  m_Procent = engine->InitHealth > 0 ? std::max(0, int(engine->Health / engine->InitHealth * 100)) : 0;
   m_EnduranceText->Show(engine::FormatText("{0}%", m_Procent));
   const engine::Color white{1, 1, 1, 1}, orange{1, 0.647f, 0, 1};
   const engine::ui::Tint red = engine::ui::theme.Color("alert");  // pure red can't be read on the dark plate

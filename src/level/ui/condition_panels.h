@@ -51,7 +51,6 @@ class Speedometr : public engine::Component {
   engine::Ref<engine::ui::Graphic> m_IconEndurance;
   int m_UpdateRate = 10;  // frames between two readings
   engine::Ref<Vehicle> m_Vehicle;
-  float m_MaxEndurance = 100, m_CurrentEndurance = 100;
   int m_Procent = 100;
   OfferSchedule m_Offer;
 };

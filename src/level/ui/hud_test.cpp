@@ -233,7 +233,7 @@ TEST_CASE("the player pages through his cars and takes another one") {
   CHECK(TextOf(panel.Object(), "carNameText") == "Badger");
   panel.ButtonSelect->Press();
   Play(0.5f);
-  CHECK_FALSE(first);
+  CHECK_FALSE(first->Object().Active());
   REQUIRE(town.Level->VehiclesOnLevel.size() == 1);
   CHECK(town.Level->SelectedVehicle->Id() == catalogue[3].id);
   CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[3].id);

@@ -12,6 +12,7 @@
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
+#include "vehicle_sim/wheel.h"
 
 namespace Drav::Gameplay::UI::second_time_test {
 
@@ -112,6 +113,34 @@ TEST_CASE("whoever changes cars where something is offered is asked there again"
   town.TakeNextCar();
   REQUIRE(town.Car().Id() != before);
   CHECK(prompt->IsInteractionActive());
+}
+
+TEST_CASE("another car is no free repair: the damaged one is as it was left, until it is paid for") {
+  Visit town;
+  auto& car = town.Car();
+  const auto& engine = *car.CarController->EngineDamageableObject;
+  car.DamageController->OnDamageAction({.DamageForce = {0, 0, -20}, .SurfaceNormal = {0, 0, -1}, .Time = 1});
+  car.CarController->Wheels[0]->Kill();
+  car.EngineFuel->SetFuel(20);
+  car.NitroFuel->SetFuel(1);
+  const float health = engine.HealthPercent;
+  REQUIRE(health < 1);
+  town.TakeNextCar();
+  REQUIRE(&town.Car() != &car);
+  CHECK(town.Car().EngineFuel->FuelPercent() == 1);
+  CHECK(town.Car().CarController->EngineDamageableObject->HealthPercent == 1);
+  CHECK_FALSE(car.Object().Active());
+  town.TakeNextCar();
+  REQUIRE(&town.Car() == &car);
+  CHECK(engine.HealthPercent == health);
+  CHECK(engine::world.FindFirst<Speedometr>()->Endurance() == int(health * 100));
+  CHECK(car.CarController->Wheels[0]->IsDead());
+  CHECK(car.EngineFuel->Fuel == doctest::Approx(20).epsilon(0.1));
+  CHECK(car.NitroFuel->Fuel == 1);
+  CHECK(town.HasAll());
+  town.Level->Repair(false, false, true, true);
+  Play(0.5f);
+  CHECK(engine.HealthPercent == 1);
 }
 
 TEST_CASE("the start of an engine is heard") {
