@@ -64,7 +64,7 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
   for (const std::string& error : player.Lines("error: ")) FAIL_CHECK(error);
 }
 
-TEST_CASE("the garage's door leads home, out of a room into the workshop, and out again with the car that drove in") {
+TEST_CASE("the garage's door leads home, out of a room for a visit, and out again with the car that drove in") {
   Servers servers;
   std::filesystem::create_directories(servers.Folder.Path + "/visitor/profile1");
   std::ofstream(servers.Folder.Path + "/visitor/profile1/remote_config.json")
@@ -79,11 +79,12 @@ TEST_CASE("the garage's door leads home, out of a room into the workshop, and ou
   // Pip was bought last, but Marlin was driven.
   const std::string together =
       "click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; until Marlin;" + IntoLobby +
-      "click createButton;" + enter + "until TuningPanel 60; gone fadeImage 60; facts 0;" + arrive;
+      "click createButton;" + enter + "until garage_to_room 60; gone fadeImage 60; facts 0; click garage_to_room;" +
+      arrive;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
   REQUIRE_MESSAGE(player.Says("back in the room.png", 400), player.LastWords());
-  servers.StartGameServer();  // whoever loses his room afterwards is at home, not in the workshop
+  servers.StartGameServer();  // whoever loses his room afterwards is at home, not on a visit
   CHECK(player.Finish(120));
   CHECK(player.Lines("Model: ") == std::vector<std::string>(4, "car_marlin"));
   const std::vector<std::string> starts = player.Lines("Car: ");

@@ -155,7 +155,7 @@ TEST_CASE("an evening over three rooms, on which all screens agree") {
   bob.Do("until key_participate 120; recover 20; workshop; until scenes/garage 90; money");
   const int before = std::stoi(bob.Lines("Money: ").back());
   CHECK(bob.Says("Told: Finished", 90));
-  bob.Do("money; hold Escape 0.1; until scenes/town 60; recover 60");
+  bob.Do("money; click garage_to_room; until scenes/town 60; recover 60");
   CHECK(std::stoi(bob.Lines("Money: ").back()) > before);
   See({&bob, &cleo}, "Bob" + saloon + ", Cleo*" + saloon);
 

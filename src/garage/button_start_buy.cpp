@@ -28,6 +28,7 @@ void ButtonStartBuy::OnStart() {
   });
   GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
   GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) { TryRebuild(); });
+  GarageEvents::OnRoomLost.Add(this, [this] { TryRebuild(); });
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
   Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });
   Drav::Events::GameEvents::OnCrystalsChanged.Add(this, [this](int) { TryRebuild(); });
@@ -41,6 +42,8 @@ void ButtonStartBuy::HideAll() {
 void ButtonStartBuy::RebuildAsStart() {
   HideAll();
   ButtonStartContent->SetActive(true);
+  ButtonStartContent->Get<engine::ui::Text>()->ShowTerm(UiGarageController::IsRoomInBackground() ? "garage_to_room"
+                                                                                                 : "garage_play");
   Button->SetFace("big");
 }
 void ButtonStartBuy::RebuildAsAvailableInDailyReward() {

@@ -17,6 +17,7 @@ class GarageEvents {
   static inline engine::Event<const std::string&, int> OnBuyVehicle;
   static inline engine::Event<SceneMode> OnModeLoad;
   static inline engine::Event<> OnDailyRewardReceived, OnVehicleManagerInitialized, OnUserVehicleInitialized;
+  static inline engine::Event<> OnRoomLost;  // that went on while the player was here
 
   static void SendChangeVehicle(Vehicle* vehicle) { OnChangeVehicle(vehicle); }
   static void SendSelectVehicle(Vehicle* vehicle, int index) { OnSelectVehicle(vehicle, index); }

@@ -153,6 +153,7 @@ void UiGarageController::Do(ButtonKey key) {
         break;
       }
       if (manager) manager->SaveSelectedVehicleID();  // the car to come back with
+      if (IsRoomInBackground()) return Lobby()->ReturnAndLoadCurrentRoom();
       Go(PanelMode.get());
       PanelMain->Close();
       break;
@@ -219,13 +220,9 @@ void UiGarageController::Back() {
 
 void UiGarageController::BackFromTuning() {
   if (Tuning().IsTypeSelected()) return Tuning().BackButtonActionToMenu();
-  if (!DataTransfer::IsCarRepairShop()) {
-    ReturnToMain();
-    Tuning().BackButtonAction();
-    GameData::Current().ForceSave();
-    return;
-  }
-  if (auto* room = Lobby()) room->ReturnAndLoadCurrentRoom();  // where the player came from
+  ReturnToMain();
+  Tuning().BackButtonAction();
+  GameData::Current().ForceSave();
 }
 
 }  // namespace Drav::Garage::UI

@@ -1,7 +1,7 @@
 #pragma once
 // Changing cars in the middle of a level: the player pages through his cars, each of which stands where he stopped, and
-// takes one. Those that he has driven here wait as he left them, with their dents and what is left in their tanks: on the
-// street a repair is paid for, and only the garage mends for nothing.
+// takes one. Those that he has driven here wait as he left them, with their dents and what is left in their tanks: on
+// the street a repair is paid for, and only the garage mends for nothing.
 #include "app/entry_point.h"
 #include "engine/loop/task.h"
 #include "vehicle/vehicle.h"

@@ -10,6 +10,7 @@
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
+#include "garage/garage_events.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/modes.h"
 #include "garage/ui_garage_controller.h"
@@ -218,6 +219,7 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
   if (auto* background = BackgroundMultiplayerManager::Instance()) {
     Toast::Show(engine::Translate("key_technical_issue"), 5);
     background->StopByDisconnect();
+    GarageEvents::OnRoomLost();
   }
   if (auto* garage = EntryPoint::Get<UI::UiGarageController>())
     garage->OpenDefaultPanels();
@@ -230,6 +232,7 @@ void LobbyController::LoseRoomInBackground() {
   Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
   services.LeaveLocalChatRoom();
   if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
+  GarageEvents::OnRoomLost();
 }
 
 void LobbyController::SetPlayerCustomProperties() {

@@ -58,14 +58,9 @@ void TuningManager::InitializeLate() {
   for (auto* event : {&sliders.OnTint, &sliders.OnAngle, &sliders.OnHeight})
     event->Add(this, &TuningManager::SetTintingSliderChanged);
   sliders.OnSize.Add(this, &TuningManager::SetSizeSliderChanged);
-  IsCarRepairShopFromMultiplayer = UiGarageController::IsRoomInBackground();
-  IsCarRepairShop = IsCarRepairShopFromMultiplayer || DataTransfer::IsCarRepairShop();
-  if (IsCarRepairShop) garage->Click(ButtonKey::Tuning);
 }
 
 void TuningManager::StartTuning() {
-  if (!DataTransfer::IsCarRepairShop() && !UiGarageController::IsRoomInBackground())
-    IsCarRepairShop = IsCarRepairShopFromMultiplayer = false;
   auto* cars = EntryPoint::Get<Garage::VehicleManagment::VehicleManager>();
   m_CurrentVehicle = cars ? cars->CurrentVehicle.get() : nullptr;
   if (!m_CurrentVehicle) return engine::LogError("[TuningManager] there is no car to tune");
@@ -96,7 +91,7 @@ void TuningManager::RebuildMenuTypes() {
   m_Types.clear();
   for (TuningType type : TuningTypes)
     if (m_CurrentVehicle->Cofiguraton->TuningDeafaultConfig->Permission.IsAllowed(type)) m_Types.push_back(type);
-  m_Panel->SetTextButtonApply(Translate(IsCarRepairShop ? "key_exit" : "key_garage"));
+  m_Panel->SetTextButtonApply(Translate("key_garage"));
   m_SetPanel->ShowTypes();
   m_SetPanel->Types->Fill<UI::TuningMenuButton>(int(m_Types.size()), [this](UI::TuningMenuButton& button, int index) {
     button.Initialize(m_Types[size_t(index)]);
@@ -223,7 +218,6 @@ void TuningManager::TryBuyTuning() {
         bought = true;
         break;
       default:  // won elsewhere
-        if (IsCarRepairShop) return;
         OpenUnlockPanel(button.UnlockType());
         return OnSelectAnyTuning(button.Type());
     }

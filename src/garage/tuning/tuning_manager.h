@@ -25,9 +25,7 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
                                                TuningType::Decals,  TuningType::Tinting,    TuningType::Neon,
                                                TuningType::Spoiler, TuningType::Disks,      TuningType::SmokeColor,
                                                TuningType::Plate,   TuningType::Suspension, TuningType::Beep};
-  TuningType SelectedType = TuningType::None;   // None while the kinds are listed
-  bool IsCarRepairShop = false;                 // the player came from a workshop in the town, and goes back there
-  bool IsCarRepairShopFromMultiplayer = false;  // and his room goes on meanwhile
+  TuningType SelectedType = TuningType::None;                                     // None while the kinds are listed
   engine::Ref<Data::VehicleTuningConfiguration> TuningDefaultPriceConfiguration;  // shared by all cars; may be none
   engine::Event<TuningType> OnBuyAnyTuning;
   engine::Event<TuningType> OnSelectAnyTuning;  // an owned element was fitted, or the screen that gives one was opened

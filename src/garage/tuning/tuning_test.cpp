@@ -98,17 +98,8 @@ TEST_CASE("an element is tried, bought, fitted and there after a restart") {
 
 TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is won leads to where it is won") {
   GarageStage stage;
-  bool visit = false;
-  SUBCASE("at home") {}
-  SUBCASE("in the town's workshop, which leads nowhere else") {
-    visit = true;
-    DataTransfer::SetIsCarRepairShop(true);
-    stage.Enter();
-    stage.Wait(1);
-    CHECK(stage.Garage().PanelTuning->IsOpen());
-  }
   auto& garage = stage.Garage();
-  TuningManager& shop = visit ? *EntryPoint::Get<TuningManager>() : EnterShop(stage);
+  TuningManager& shop = EnterShop(stage);
   shop.SelectedMenuType(TuningType::Neon);
   auto buy = [&](TuningUnlockType type) {
     auto button = std::ranges::find(shop.SetButtons(), type, [](auto& element) { return element->UnlockType(); });
@@ -128,7 +119,7 @@ TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is
                              {TuningUnlockType::ClanLevel, garage.ClanPanel}}) {
     CAPTURE(int(type));
     buy(type);
-    CHECK(panel->IsOpen() == !visit);
+    CHECK(panel->IsOpen());
     CHECK(fitted() == neon);
     panel->Close();
   }
@@ -141,7 +132,6 @@ TEST_CASE("each way of unlocking: crystals are paid, none is fitted, and what is
   shop.SetButtons()[0]->Click();
   shop.TryBuyTuning();
   CHECK(fitted() == -1);
-  DataTransfer::SetIsCarRepairShop(false);
 }
 
 TEST_CASE("plates are there after a restart, and a damaged list is mended") {
