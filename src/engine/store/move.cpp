@@ -56,8 +56,8 @@ std::string FindLeftBehind(const std::string& file, DocumentStore& used, const K
       documents > 0)
     return {};
   return fmt::format(
-      "The database is new, and what players have lies in {0}. To bring it over, start once with --move-from {0}; to "
-      "begin without it, move that file away.",
+      "The database is new, and what players have lies in {0}. To bring it over, start once with --move-from {0} "
+      "added to the usual settings; to begin without it, move that file away.",
       file);
 }
 
