@@ -54,9 +54,9 @@ int main() {
     auto save = [&](int client, int number) {  // none is like an earlier one, and no token has been seen before
       const engine::AccountKey& account = accounts[size_t(client * AccountsOfClient + number % AccountsOfClient)];
       const int change = ++count;
-      const std::string json =
-          fmt::format(R"({{"platformId":"{}","platformIndex":4,"token":"{}","saveData":{{"change":"{}"{}}}}})",
-                      account.Id(), account.MakeToken(4, std::time(nullptr) + 600 + change % 2000), change, values);
+      const std::string json = fmt::format(
+          R"({{"platformId":"{}","platformIndex":4,"token":"{}","saveData":{{"change":"{}"{}}}}})", account.Id(),
+          account.MakeToken(account.Id(), 4, std::time(nullptr) + 600 + change % 2000), change, values);
       return PostText("/setsaves", Kelto::Utils::XXTEA::Encrypt(json, Key));
     };
     Report("saves of 20 KB, as many as go", Load(server.ServicePort(), Clients, Seconds, 0, save));

@@ -24,7 +24,7 @@ struct TestSignIn : ISignInService {
   }
   bool IsAuthenticated() const override { return SignedIn; }
   std::string UserId() const override { return "somebody"; }
-  std::string Token(Network::Common::Data::IdentityPlatform) override { return "token"; }
+  std::string Token(Network::Common::Data::IdentityPlatform, const std::string&) override { return "token"; }
 };
 
 }  // namespace

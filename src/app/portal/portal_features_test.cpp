@@ -37,7 +37,7 @@ struct FakeSignIn final : Network::Client::Data::ISignInService {
   }
   bool IsAuthenticated() const override { return Accepts; }
   std::string UserId() const override { return "secret id"; }
-  std::string Token(Network::Common::Data::IdentityPlatform) override { return ""; }
+  std::string Token(Network::Common::Data::IdentityPlatform, const std::string&) override { return ""; }
 };
 }  // namespace
 
