@@ -7,8 +7,6 @@
 
 namespace Drav::Gameplay::Navigation {
 
-class TownStreets;
-
 // The point between a and b that lies closest to p.
 engine::Vec3 ClosestOnLine(const engine::Vec3& a, const engine::Vec3& b, const engine::Vec3& p);
 
@@ -51,11 +49,6 @@ class NavigationManager : public engine::Component {
   void OnStart() override;
 
  private:
-  void TakeStreets();
-  NavigationNode& AddNode(const engine::Vec3& place);
-  std::vector<NavigationNode*> TakeRoads(TownStreets& streets);  // each junction's node, if it has roads
-  void TakeTrails(TownStreets& streets);
-  void TakeAreas(TownStreets& streets, const std::vector<NavigationNode*>& junctions);
   NavigationNode* FindClosestPointOnEdge(const engine::Vec3& position) const;
   NavigationNode* FindClosestNode(const engine::Vec3& position) const;
   std::vector<NavigationNode*> AStarPathfinding(NavigationNode& startNode, NavigationNode& targetNode) const;
