@@ -37,7 +37,6 @@ class PopupManager : public SingletoneNulleble<PopupManager>, public IInitializa
   void InitializeLate() override {}
   bool IsInitialized() const override { return true; }
 
-  // Whoever fills the garage's shop says here when it is ready; without one nobody waits.
   static void ForgetSession();  // as when the program starts
 
  protected:
