@@ -9,6 +9,7 @@
 #include "engine/audio/openal/openal_device.h"
 #include "engine/platform/preferences.h"
 #include "engine/render/camera.h"
+#include "platform/web_audio.h"
 #include "vehicle/testing.h"
 
 using namespace engine;
@@ -104,9 +105,12 @@ TEST_CASE("at the default settings the engine leads, a phone plays it, and nothi
   CHECK(horn.Loudness < throttle.Loudness + 6);
 
   // Each slider silences what is its own, also a source that knows nothing of the settings.
-  auto& stranger = world.Create("stranger").Add<AudioSource>();
-  stranger.Clip = audioClips.Find("horns/siren");
-  stranger.Play();
+  auto& siren = world.Create("siren").Add<Drav::WebAudioSource>();
+  siren.clip(std::make_shared<Drav::WebAudioClip>("horns/siren"));
+  siren.loop(true);
+  siren.Play();
+  const Heard alarm = speakers.Listen(2);
+  CHECK(alarm.Loudness > throttle.Loudness + 1);
   Settings::SetAudioVolume(SettingAudioType::Sound, 0);
   speakers.Listen(0.3f);
   car.CarController->PlayBeep(true);
