@@ -21,8 +21,7 @@ DESCRIBE(MapQuestConfig) {
 }
 DESCRIBE(ListMapQuestConfigs) { FIELD(_objects); }
 DESCRIBE(MapQuestController) {
-  FIELDS(_allMapQuestConfigs, _maxAvailableQuests, _startQuestTitleAlert, _startQuestAdditionalAlert,
-         _endSuccessQuestTitleAlert, _endSuccessQuestAdditionalAlert);
+  FIELDS(_allMapQuestConfigs, _maxAvailableQuests, _startQuestTitleAlert, _startQuestAdditionalAlert);
 }
 DESCRIBE_AS(MapQuestController::MapQuestCooldownData, "MapQuestCooldownData") {
   FIELD(uniqueID).As("id");
@@ -199,7 +198,6 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
     QuestMessage completed(QuestMessageType::MapQuestCompleted, 1);
     completed.stringValue = config.UniqueID();
     _controller->SendMessage(completed);
-    ShowEndAlert(config.MultiQuest()->GetRewardText(true)).Detach();
   }
   UpdateAvailableQuests(false);
   if (auto* routes = Drav::EntryPoint::Get<MinimapNavigationControler>())
@@ -213,14 +211,6 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
 void MapQuestController::ShowStartAlert(const MultiQuestConfig& quest) {
   engine::FormatValue name(quest.Name());
   Drav::Toast::Show(_startQuestTitleAlert.ToString(), _startQuestAdditionalAlert.FormatWithArgs({&name, 1}), 3.f);
-}
-engine::Task<void> MapQuestController::ShowEndAlert(std::string reward) {
-  co_await engine::NextFrame();
-  co_await ICompletionPanel::Closed();
-  engine::FormatValue amount(reward);
-  std::string text = _endSuccessQuestAdditionalAlert.FormatWithArgs({&amount, 1});
-  Drav::Toast::Show(_endSuccessQuestTitleAlert.ToString(),
-                    Kelto::Utils::TextHelper::MarkupColorText(text, engine::Color{0, 1, 0, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

@@ -91,12 +91,10 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   void QuestRemoved(QuestInstance& instance);
   void ForceEndCurrentQuest(QuestInstance& instance);
   void ShowStartAlert(const MultiQuestConfig& quest);
-  engine::Task<void> ShowEndAlert(std::string reward);
 
   engine::Ref<ListMapQuestConfigs> _allMapQuestConfigs;
-  int _maxAvailableQuests = -1;                                                       // -1: any number
-  UniversalStringFormat _startQuestTitleAlert, _startQuestAdditionalAlert;            // {0}: the quest
-  UniversalStringFormat _endSuccessQuestTitleAlert, _endSuccessQuestAdditionalAlert;  // {0}: the reward
+  int _maxAvailableQuests = -1;                                             // -1: any number
+  UniversalStringFormat _startQuestTitleAlert, _startQuestAdditionalAlert;  // {0}: the quest
   engine::Ref<QuestController> _controller;
   engine::Ref<MapQuestConfig> _currentStartedQuestConfig;
   std::vector<MapQuestCooldownData> _mapQuestCooldownDatas;
