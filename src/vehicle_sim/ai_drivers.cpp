@@ -52,7 +52,7 @@ StuckWatch::Advice StuckWatch::Watch(const BaseAIConfig& config, bool wantsToDri
   if (m_ReverseTimer < config.ReverseWaitTime) return Advice::Drive;
   m_ReverseTimer = 0;
   if (now - m_LastReverseTime <= config.BetweenReverseTimeForReset) return Advice::Reset;
-  m_Reverse = true;
+  BackOut();
   return Advice::Reverse;
 }
 
@@ -112,17 +112,20 @@ void BaseAIControl::DriveAt(float speed) {
   SetVertical(std::min(throttle, grip));
 }
 
+void BaseAIControl::BackOut() {
+  m_Stuck.BackOut();
+  m_Horizontal = -m_Horizontal;
+  m_Acceleration = 0;
+  m_BrakeReverse = 1;
+}
+
 bool BaseAIControl::HandleStuck() {
   float step = loop.Time.FixedStep;
   double now = loop.Time.Game;
   if (m_Stuck.Reversing()) return m_Stuck.StillReversing(BaseAIConfig, now, step);
   switch (m_Stuck.Watch(BaseAIConfig, Acceleration() > 0.1f, Car->CurrentSpeed, now, step)) {
     case StuckWatch::Advice::Drive: return false;
-    case StuckWatch::Advice::Reverse:
-      m_Horizontal = -m_Horizontal;
-      m_Acceleration = 0;
-      m_BrakeReverse = 1;
-      return true;
+    case StuckWatch::Advice::Reverse: BackOut(); return true;
     case StuckWatch::Advice::Reset:
       Stop(false);
       Car->ResetVehicle();

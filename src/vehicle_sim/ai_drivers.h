@@ -65,6 +65,7 @@ class StuckWatch {
   enum class Advice { Drive, Reverse, Reset };
   Advice Watch(const BaseAIConfig& config, bool wantsToDrive, float speed, double now, float step);
   bool Reversing() const { return m_Reverse; }
+  void BackOut() { m_Reverse = true, m_ReverseTimer = 0; }
   bool StillReversing(const BaseAIConfig& config, double now, float step);  // false: it just ended
 
  private:
@@ -87,6 +88,7 @@ class BaseAIControl : public engine::Component, public ICarControl {
   bool HandBrake() const override { return m_HandBrake; }
   void SetHandBrake(bool handBrake) override { m_HandBrake = handBrake; }
   bool Boost() const override { return m_Boost; }
+  void BackOut();  // for a moment, and then on
   float Vertical() const { return m_Acceleration + m_BrakeReverse; }
   void SetVertical(float value) { m_Acceleration = std::max(value, 0.f), m_BrakeReverse = std::max(-value, 0.f); }
 

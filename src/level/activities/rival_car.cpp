@@ -71,7 +71,6 @@ void RivalCar::Batter(Vehicle& car) const {
 void RivalCar::Leave() {
   m_Coming.Cancel();
   m_IsComing = false;
-  m_RunUp = 0;
   if (!m_Car) return;
   Dismiss();
   engine::world.Destroy(&m_Car->Object());
@@ -88,7 +87,7 @@ void RivalCar::Dismiss() {
 }
 
 void RivalCar::Chase(engine::RigidBody& target) {
-  if (!m_Car || m_RunUp > 0 || (m_Duty == Duty::Chase && m_Target == &target)) return;
+  if (!m_Car || (m_Duty == Duty::Chase && m_Target == &target)) return;
   Dismiss();
   m_Duty = Duty::Chase;
   m_Target = target;
@@ -96,6 +95,7 @@ void RivalCar::Chase(engine::RigidBody& target) {
   m_Driver = m_Car->CarController->Object().Add<Kiv::PursuitAIControl>([&](Kiv::PursuitAIControl& driver) {
     driver.AIConfigAsset = engine::content.Find<Kiv::BaseAIConfigAsset>("drivers/pursuit");
     driver.TargetRB = target;
+    driver.InPursuit = true;  // also one who doesn't see him yet
   });
 }
 
@@ -152,15 +152,13 @@ void RivalCar::LookAfter(float seconds) {
       m_Car->CarController->ParkingBrake = true;
     }
   }
-  // Who has hit takes a new run-up, instead of shoving the other one along.
-  m_RunUp -= seconds;
+  // Who has hit backs out for a new run-up, instead of shoving the other one along.
   if (m_Duty == Duty::Chase && m_Target) {
     const bool touches = Distance(place, m_Target->Object().Position()) < m_Car->CarController->Size + 0.5f;
     m_Touching = touches ? m_Touching + seconds : 0;
     if (m_Touching > 0.6f) {
-      GoHome();
+      m_Driver->BackOut();
       m_Touching = 0;
-      m_RunUp = 5;
     }
   }
   const bool isLost = m_Duty == Duty::GoHome && m_OnTheWay > patience;

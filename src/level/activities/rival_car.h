@@ -45,7 +45,7 @@ class RivalCar : public engine::Component {
   engine::Ref<engine::RigidBody> m_Target;
   engine::CancelSource m_Coming;
   Duty m_Duty = Duty::Wait;
-  float m_NextLook = 0, m_OnTheWay = 0, m_Touching = 0, m_RunUp = 0;  // seconds
+  float m_NextLook = 0, m_OnTheWay = 0, m_Touching = 0;  // seconds
   bool m_IsComing = false;
 };
 

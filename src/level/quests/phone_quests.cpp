@@ -69,7 +69,7 @@ void GamePhoneQuestsController::OnOpen() {
 void GamePhoneQuestsController::AutoSelect() {
   if (!_inited || _configs.empty()) return;
   auto busy = std::ranges::find_if(_configs, [](const auto& source) { return source.panel->HasActiveQuests(); });
-  Select(busy == _configs.end() ? 0 : int(busy - _configs.begin()));
+  Select(m_HasNews || busy == _configs.end() ? 0 : int(busy - _configs.begin()));
 }
 void GamePhoneQuestsController::Select(int index) {
   if (!_inited || index < 0 || index >= int(_configs.size())) return;

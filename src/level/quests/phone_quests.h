@@ -141,7 +141,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   bool IsOpened() const override { return m_IsOpened; }
   void OnOpen() override;
   void OnClose() override { m_IsOpened = m_OpenedItself = false; }
-  void AutoSelect();  // the first panel that has something to do
+  void AutoSelect();  // the first panel that has news or something to do
   void Select(int index);
   void TryOpenMapQuests();
 
