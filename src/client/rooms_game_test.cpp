@@ -108,18 +108,19 @@ TEST_CASE("an evening over three rooms, on which all screens agree") {
 
   // Strangers with clients of their own crowd the room's chat, and one of them would like to be rid of Bob.
   const std::string seen = ann.Lines("Room: ").back(), room = seen.substr(0, seen.find(':'));
-  std::deque<Bare::ChatLine> strangers;
+  std::deque<Bare::ChatLine> crowd;
   for (int i = 0; i < 12; ++i)
-    strangers.emplace_back(servers.Port() + 2)
+    crowd.emplace_back(servers.Port() + 2)
         .Say("CONNECT_TO_ROOM", fmt::format(R"({{"roomId":"{}","maxPlayers":"10"}})", room));
   bob.Do(quick);
   cleo.Do(lobby + "click buttonQuickPlay;" + arrive);
-  const auto everybody = strangers[0].Answer("CONNECT_TO_ROOM", R"({"roomId":"global"})")["roomUserList"];
+  Bare::ChatLine stranger(servers.Port() + 2);
+  const auto everybody = stranger.Answer("CONNECT_TO_ROOM", R"({"roomId":"global"})")["roomUserList"];
   for (const engine::JsonValue& one : everybody.Items())
     if (one["name"].AsString() == "Bob")
-      strangers[0].Say("KICK_USER",
-                       fmt::format(R"({{"roomId":"{}","kickUserExtId":"{}"}})", room, one["extId"].AsString()));
-  REQUIRE(strangers[0].IsAnswered());
+      stranger.Say("KICK_USER",
+                   fmt::format(R"({{"roomId":"{}","kickUserExtId":"{}"}})", room, one["extId"].AsString()));
+  REQUIRE(stranger.IsAnswered());
   See({&ann, &bob, &cleo}, "Ann*" + pip + ", Bob" + saloon + ", Cleo" + saloon);
 
   const std::string home =  // an event may run, which he is asked about

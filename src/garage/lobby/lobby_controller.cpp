@@ -181,6 +181,7 @@ void LobbyController::FollowInChat(const RoomClientView& room) {
 
 void LobbyController::StartLoadingLevel(const RoomClientView& room) { StartLoadingLevel(LevelOf(room)); }
 void LobbyController::StartLoadingLevel(const std::string& levelId) {
+  DataTransfer::SetIsCarRepairShop(false);  // a visit ends, whichever room he goes to
   m_StartingTimestamp = Utility::GetCurrentTimestamp() + TIME_TO_LOAD;
   TryLoadLevel(levelId);
 }
@@ -213,14 +214,10 @@ void LobbyController::LeaveRoomWithoutLevel() {
 
 void LobbyController::ReturnAndLoadCurrentRoom() {
   if (Loader::Instance().IsLoading()) return;
-  DataTransfer::SetIsCarRepairShop(false);  // the visit is over, whichever way it goes on
   if (Net().Client && Net().Client->InRoom()) return StartLoadingLevel(*Net().Client->CurrentRoom);
   engine::LogWarning("[ReturnAndLoadCurrentRoom] Can't return to room because player is not in room");
-  if (auto* background = BackgroundMultiplayerManager::Instance()) {
-    Toast::Show(engine::Translate("key_technical_issue"), 5);
-    background->StopByDisconnect();
-    GarageEvents::OnRoomLost();
-  }
+  if (BackgroundMultiplayerManager::Instance()) Toast::Show(engine::Translate("key_technical_issue"), 5);
+  EndVisit();
   if (auto* garage = EntryPoint::Get<UI::UiGarageController>())
     garage->OpenDefaultPanels();
   else
@@ -231,6 +228,11 @@ void LobbyController::ReturnAndLoadCurrentRoom() {
 void LobbyController::LoseRoomInBackground() {
   Multiplayer::Client::Gameplay::Room::LevelRoomManager::TellOfKick();
   services.LeaveLocalChatRoom();
+  EndVisit();
+}
+
+void LobbyController::EndVisit() {
+  DataTransfer::SetIsCarRepairShop(false);
   if (auto* background = BackgroundMultiplayerManager::Instance()) background->StopByDisconnect();
   GarageEvents::OnRoomLost();
 }

@@ -53,6 +53,7 @@ class LobbyController : public engine::Component, public IInitializable, public 
   void LeaveRoomWithoutLevel();
   static void FollowInChat(const Multiplayer::Client::RoomClientView& room);
   void LoseRoomInBackground();
+  static void EndVisit();  // his room is lost
 
   bool m_IsInitialized = false;
   engine::Task<bool> m_Joining;

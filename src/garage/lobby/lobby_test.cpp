@@ -7,6 +7,7 @@
 #include "app/panels/disconect_panel.h"
 #include "engine/ui/input_field.h"
 #include "foundation/ui/toast.h"
+#include "garage/button_start_buy.h"
 #include "garage/lobby/lobby_panels.h"
 #include "garage/testing.h"
 #include "level/level_manager.h"
@@ -409,7 +410,9 @@ TEST_CASE("in a room") {
     CHECK_FALSE(host.Client->CurrentRoom->Players.back()->CustomProperties.ContainsProperty("vi"));
     CHECK(host.Client->CurrentRoom->Players.size() == 2);
 
-    lobby.Stage.Press(engine::Key::Escape);
+    UI::MainPanel& home = *EntryPoint::Get<UI::UiGarageController>()->PanelMain;
+    CHECK(home.ButtonStartBuy->ButtonStartContent->Get<engine::ui::Text>()->Shown() == "To the room");
+    home.ButtonPlay->Press();
     REQUIRE(arrivesIn("scenes/town"));
     CHECK(hostHasHisCar());
     CHECK(told == "");
