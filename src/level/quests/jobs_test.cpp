@@ -245,6 +245,15 @@ TEST_CASE("on a phone it makes room for the pedals once all is said") {
   CHECK(phone.IsOpened());
   Play(2);
   CHECK_FALSE(phone.IsOpened());
+
+  // News stay long enough to be read.
+  town.Offers.TryCancelCurrentQuest();
+  town.TellStoryThrough("story_job");
+  for (int i = 0; i < 50 && !phone.IsOpened(); ++i) Play(0.1f);
+  Play(7);
+  CHECK(phone.IsOpened());
+  Play(2);
+  CHECK_FALSE(phone.IsOpened());
   Kiv::GameSettings::SetMobilePlatform(false);
 }
 

@@ -127,7 +127,7 @@ engine::Task<void> GamePhoneQuestsController::TellAfterJob(engine::Ref<DialogueC
 bool GamePhoneQuestsController::IsInTheWay() {
   const double now = engine::loop.Time.Game;
   GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
-  const bool isOver = jobs.IsAllSaid() || (now >= m_BriefingEnd && !jobs.HasActiveQuests());
+  const bool isOver = jobs.HasActiveQuests() ? jobs.IsAllSaid() : now >= m_BriefingEnd - m_FarewellSeconds;
   if (!Kiv::GameSettings::IsMobilePlatform() || !jobs.IsSelected() || !isOver) m_FarewellEnd = now + m_FarewellSeconds;
   return now >= m_FarewellEnd;
 }
