@@ -17,6 +17,8 @@ static float Lift(Surface surface) {
 }
 
 static constexpr float FarOutside = -40;
+// Beside a pavement the ground stays level for more than a cell's diagonal: an edge between two heights would wave.
+static constexpr float Shoulder = 3.6f;
 
 // The larger of two fields, with a round inner corner where their edges meet.
 static float Join(float a, float b, float radius) {
@@ -102,7 +104,7 @@ class Ground::Painter {
       if (inCorridor && covered && node.Cut == 0) node.Cut = AboveTunnel;
       if (inCorridor && !covered) node.Cut = BeforeTunnel;
       bool closest = inside > road[i];
-      if (!covered && inside > -street.Pavement - 1.5f && (closest || std::isnan(node.Height)))
+      if (!covered && inside > -street.Pavement - Shoulder - 0.3f && (closest || std::isnan(node.Height)))
         node.Height = LerpUnclamped(street.Elevations[k], street.Elevations[k + 1], t);
       if (closest && (!covered || entrance)) road[i] = inside;
     });
@@ -174,7 +176,7 @@ class Ground::Painter {
         Node& node = m_Ground.NodeAt(x, y);
         float deck = m_Deck[size_t(y * (last + 1) + x)];
         bool above = node.Cut == AboveTunnel;
-        if (deck > -1.2f && !above && !std::isnan(node.Height)) continue;
+        if (deck > -Shoulder && !above && !std::isnan(node.Height)) continue;
         if (deck > -1.2f) node.Inside.fill(FarOutside);  // beside a tunnel's entrance
         float natural = node.Height = m_Plan.NaturalHeight(Vec2{float(x), float(y)} * Cell);
         bool onRim = x == 0 || y == 0 || x == last || y == last;
