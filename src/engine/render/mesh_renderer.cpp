@@ -134,7 +134,9 @@ void LevelsOfDetail::Claim(bool claim) {
 }
 
 const LevelsOfDetail::Level* LevelsOfDetail::LevelFor(const Vec3& eye) const {
+  constexpr float UnderCamera = 3.1f;
   const float distance = Distance(Object().Position(), eye);
+  if (MakesWay && distance < UnderCamera) return nullptr;
   for (const Level& level : m_Levels)
     if (distance < level.Distance * Bias) return &level;
   return nullptr;

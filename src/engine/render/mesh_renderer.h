@@ -75,6 +75,8 @@ class LevelsOfDetail : public Component {
   void SetLevels(std::vector<Level> levels);
   void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
+  // Not shown right under the camera, where the roof of a car behind would fill the picture.
+  bool MakesWay = false;
 
  private:
   friend class ViewPainter;

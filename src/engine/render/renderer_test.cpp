@@ -265,6 +265,9 @@ TEST_CASE("levels of detail show one of their renderers, unless that or they are
     DrawAndCount();
     return std::string(near.Visible() ? "near" : "") + (far.Visible() ? "far" : "");
   };
+  CHECK(shownFrom(3) == "near");
+  levels.MakesWay = true;
+  CHECK(shownFrom(3) == "");
   CHECK(shownFrom(5) == "near");
   CHECK(shownFrom(20) == "far");
   CHECK(shownFrom(60) == "");

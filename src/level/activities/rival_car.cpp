@@ -45,6 +45,7 @@ engine::Task<void> RivalCar::Come(engine::CancelToken token) {
   if (engine::physics.Raycast(place.Position + Vec3::Up * 3, -Vec3::Up, 10, ground)) place.Position = ground.Point;
   place.Position += Vec3::Up * 0.3f;
   Vehicle& car = *engine::world.Instantiate(prototype->Object(), place.Position, place.Rotation).Get<Vehicle>();
+  if (auto* detail = car.Object().GetInChildren<engine::LevelsOfDetail>()) detail->MakesWay = true;
   m_Car = car;
   m_Duty = Duty::Wait;
   Drav::VehicleManagment::VehicleTuningData look;

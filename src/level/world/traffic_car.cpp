@@ -98,7 +98,9 @@ void TrafficCarBody::Build(const std::string& recipe, const engine::Color& paint
     auto& wheel = m_Wheels[i]->Add<engine::MeshRenderer>([&](engine::MeshRenderer& r) { r.SetMesh(m_Look->Wheel); });
     levels[0].Renderers.push_back(&wheel);
   }
-  Object().Add<engine::LevelsOfDetail>().SetLevels(std::move(levels));
+  auto& detail = Object().Add<engine::LevelsOfDetail>();
+  detail.SetLevels(std::move(levels));
+  detail.MakesWay = true;
 
   m_Solid = engine::world.Create("solid", &Object());
   m_Solid->Layer = Layers::Car;

@@ -142,6 +142,7 @@ void MultiplayerVehicleView::SetVehicle(Gameplay::Vehicle& vehicle) {
   }
   Vehicle = vehicle;
   if (vehicle.CarController) vehicle.CarController->IsLocalVehicle = IsMine();
+  if (auto* detail = vehicle.Object().GetInChildren<engine::LevelsOfDetail>()) detail->MakesWay = !IsMine();
   vehicle.SetMpView(this);
   if (IsInitialized) {
     for (auto& component : m_Component)
