@@ -265,13 +265,16 @@ void EventManager::GetStartedInfoPanel(bool asked) {
   });
 }
 
+bool EventManager::HasScored() const {
+  return std::ranges::any_of(SyncHandler.Members, [&](const auto& member) {
+    return member.EqualsByUserId(m_UserId) && member.ScoreValue > 0;
+  });
+}
+
 // Its button pays nothing: the reward was paid when it was announced.
 void EventManager::GetEndedInfoPanel() {
   if (EndedInfoPanelUsed()) return engine::LogError("GetEndedInfoPanel: ended panel already used");
-  const bool tookPart = std::ranges::any_of(SyncHandler.Members, [&](const auto& member) {
-    return member.EqualsByUserId(m_UserId) && member.ScoreValue > 0;
-  });
-  if (!tookPart) return ReleaseLastScore();
+  if (!HasScored()) return ReleaseLastScore();
   if (!m_CachedEndedInfoPanel) return;
   GameEventsEndedInfoPanel& panel = *m_CachedEndedInfoPanel;
   Introduce(panel, false);

@@ -36,7 +36,8 @@ class EventManager : public engine::Component,
   void RealeseCurrentEvent();
   void RealeseCurrentState();
 
-  bool IsPlaying() const { return CurrentEvent && CurrentStateEnum == State::Gameplay; }
+  bool HasScored() const;  // the player, in the event that is on or has just ended
+  bool IsPlaying() const { return CurrentEvent && CurrentStateEnum == State::Gameplay && HasScored(); }
 
   // All that the player has won and not been paid yet. In the workshop he hears of it, since he sees no results there.
   static void PayRewards(Bootstrap::Networker& net, bool tell);

@@ -229,12 +229,14 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "0100");
   press(score);
   started.Object().FindChild("decline")->Get<engine::ui::Button>()->Press();
-  CHECK(open() == "0000");  // until he scores after all
+  CHECK(open() == "0000");                // until he scores after all
+  CHECK_FALSE(town.Events->IsPlaying());  // he would lose nothing by leaving
 
   drifts.TotalScore += 1420.4f;
   town.Ben->Net.GameEventsSendEventData("drf", {{uint8_t(EventClientDataFlags::AddScore), 9876}});
   town.Step(1);
   CHECK(town.Sync().Score == 1420);
+  CHECK(town.Events->IsPlaying());
   for (const char* shown : {"1 420", "9 876", "300 <sprite name=Soft>"}) CHECK(town.Seen(shown) == 1);
 
   const int money = PlayerData::Money().Get();
