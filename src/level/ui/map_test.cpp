@@ -115,6 +115,7 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
     for (auto what : {Move, ButtonDown, ButtonUp, ButtonDown, ButtonUp, Move}) {
       engine::input.Feed({.What = what, .Position = place});
       engine::input.BeginFrame(0.02f);
+      engine::ui::events.Handle(engine::input);
       Drav::Play(0.02f);
     }
     Drav::Play(0.4f);
@@ -128,7 +129,8 @@ TEST_CASE("the map shows what registers, and the way to where the player points"
   // A name in the list leads there instead; a double click on a route's end drops it, and elsewhere leads elsewhere.
   far.At = target;
   for (engine::SceneObject* row : panel.AgentsListPanel->Content->Children())
-    if (row->GetInChildren<engine::ui::Text>()->Shown() == far.Label) row->Get<engine::ui::Button>()->Press();
+    if (row->GetInChildren<engine::ui::Text>()->Shown() == far.Label)
+      doubleClick(row->Get<engine::ui::RectTransform>()->ScreenPosition());
   Drav::Play(0.5f);
   CHECK(isLedTo(target));
   doubleClick(onMap(target));
