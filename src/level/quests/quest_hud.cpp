@@ -53,7 +53,7 @@ void QuestHUDInfo::AutoCanvalEnable() {
 }
 
 const char* QuestHUDInfo::WhySlidesDontCount() const {
-  constexpr float leastAngle = 20, walk = 8, leastSpeed = 25;  // degrees, km/h
+  constexpr float leastAngle = 15, walk = 8, leastSpeed = 25;  // degrees, km/h
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
   QuestInstance* quest = _controller ? _controller->FindAnyQuestInstance(_questView->CurrentConfig()) : nullptr;
   const SingleQuestConfig* goal = quest ? quest->CurrentGoalConfig() : nullptr;
@@ -63,7 +63,7 @@ const char* QuestHUDInfo::WhySlidesDontCount() const {
   if (angle < leastAngle || angle > 120 || speed < walk || !car.VehicleIsGrounded) return nullptr;
   if (car.IsUsedPhysicsDrift()) {
     const bool isSlow = speed < Drav::Gameplay::Drift::DriftConfiguration().MinSpeed;
-    return isSlow && !level->GetOrAddDriftTracker().IsDriftingTime ? "quest_drift_is_slow" : nullptr;
+    return isSlow && level->GetOrAddDriftTracker().CurrentScore < 1 ? "quest_drift_is_slow" : nullptr;
   }
   if (speed < leastSpeed) return nullptr;
   return car.CanUsePhysicsDrift() ? "quest_drift_is_off" : "quest_drift_is_missing";
