@@ -4,7 +4,10 @@ namespace Drav::Data {
 
 DESCRIBE(TransformData) { FIELDS(Position, Rotation, Scale); }
 DESCRIBE(PlateTheme) { FIELDS(ColorBody, ColorFont); }
-DESCRIBE(HornData) { d.Member<AudioClipContainer>("Value", &Self::Value); }
+DESCRIBE(HornData) {
+  d.Member<AudioClipContainer>("Value", &Self::Value);
+  FIELDS(Name);
+}
 DESCRIBE(LiveryData) {
   d.Member<TuningConstants::ELivery>("Value", &Self::Value);
   FIELDS(IsRP, IsPolice, IsLegends, Name, Gloss);

@@ -29,6 +29,7 @@ class PlateTheme : public engine::Asset {  // recolours the plates of a car that
 struct HornData : LockedTuningData<AudioClipContainer> {
   CLASS(HornData, LockedTuning)
   using LockedTuningData::LockedTuningData;
+  std::string Name;  // a term
 };
 
 struct LiveryData : LockedTuningData<TuningConstants::ELivery> {
