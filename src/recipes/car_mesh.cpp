@@ -1,3 +1,4 @@
+// Turns a car's cut faces into the meshes of its parts.
 #include "recipes/car_maker.h"
 
 #include <unordered_map>

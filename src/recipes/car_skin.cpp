@@ -1,3 +1,4 @@
+// Lays out a car's shells as faces, and cuts them into panels.
 #include "recipes/car_maker.h"
 
 namespace engine::recipes {

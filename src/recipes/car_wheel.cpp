@@ -1,3 +1,4 @@
+// A car's wheel: tyre, rim and spokes.
 #include "recipes/car.h"
 #include "recipes/recipe.h"
 

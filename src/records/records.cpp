@@ -1,3 +1,4 @@
+// How number plates and upgrades are saved.
 #include <fmt/format.h>
 
 #include "records/number_plates.h"

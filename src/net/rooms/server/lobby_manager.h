@@ -6,9 +6,9 @@
 namespace Drav::Multiplayer::Server {
 namespace Lobbies {
 
-class LobbyMamager {
+class LobbyManager {
  public:
-  explicit LobbyMamager(ServerManager& server);
+  explicit LobbyManager(ServerManager& server);
 
   // The commands and the call of clients.
   void CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId, const std::string& userName,
@@ -44,6 +44,6 @@ class LobbyMamager {
 };
 
 }  // namespace Lobbies
-using Lobbies::LobbyMamager;
+using Lobbies::LobbyManager;
 
 }  // namespace Drav::Multiplayer::Server

@@ -7,9 +7,9 @@
 namespace Drav::Multiplayer::Server {
 namespace Rooms {
 
-class RoomMamager {
+class RoomManager {
  public:
-  explicit RoomMamager(ServerManager& server) : m_Server(server) {}
+  explicit RoomManager(ServerManager& server) : m_Server(server) {}
 
   void CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName, const RoomOptions& options);
   void CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
@@ -63,6 +63,6 @@ class RoomMamager {
 };
 
 }  // namespace Rooms
-using Rooms::RoomMamager;
+using Rooms::RoomManager;
 
 }  // namespace Drav::Multiplayer::Server

@@ -25,8 +25,8 @@ class ServerManager {
   Server::Intake Intake;
   Common::CommandTransfer CommandTransfer;
   Server::ServerNetworkPeer ServerNetworkPeer;
-  LobbyMamager LobbyController;
-  RoomMamager RoomController;
+  LobbyManager LobbyController;
+  RoomManager RoomController;
   engine::Event<ConnectionId> OnPlayerConnect, OnPlayerDisconnect;
 
   // Makes the timed events of a room whose creator wants them; without it rooms have none.
