@@ -1,5 +1,6 @@
 #include "driver/car_controller_input.h"
 
+#include "driver/level_of_driver.h"
 #include "driver/mobile_controls.h"
 #include "driver/player_controller.h"
 #include "vehicle_sim/ai_drivers.h"

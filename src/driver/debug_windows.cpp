@@ -1,6 +1,7 @@
 #include "driver/debug_windows.h"
 
 #include "driver/car_controller_input.h"
+#include "driver/level_of_driver.h"
 #include "driver/player_controller.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"

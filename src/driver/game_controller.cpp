@@ -1,6 +1,7 @@
 #include "driver/game_controller.h"
 
 #include "driver/car_controller_input.h"
+#include "driver/level_of_driver.h"
 #include "driver/mobile_controls.h"
 #include "driver/player_controller.h"
 #include "engine/platform/host.h"

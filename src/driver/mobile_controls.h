@@ -1,8 +1,8 @@
 #pragma once
 // The controls of a touch screen. Three layouts drive: buttons, a wheel that a finger turns, and tilting the device; a
 // free area turns the camera.
+#include "driver/level_of_driver.h"
 #include "engine/ui/widgets.h"
-#include "vehicle_sim/game_vehicle.h"
 #include "vehicle_sim/package_helpers.h"
 
 namespace Drav {

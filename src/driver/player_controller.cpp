@@ -2,6 +2,7 @@
 
 #include "driver/camera_controller.h"
 #include "driver/car_controller_input.h"
+#include "driver/level_of_driver.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Kiv {

@@ -3,6 +3,7 @@
 // whole level: respawn, repair, pause, leave. Everybody reaches it through EntryPoint::Get<LevelManager>().
 #include "app/entry_point.h"
 #include "app/loader.h"
+#include "driver/level_of_driver.h"
 #include "engine/core/hook.h"
 #include "foundation/world/grid_area.h"
 #include "level/driver_hold.h"

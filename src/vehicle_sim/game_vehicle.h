@@ -1,6 +1,6 @@
 #pragma once
-// What the simulation asks of the game around it: the car's owner object, its tanks, lamps and horn, and the level's
-// HUD. The simulation works without any of them.
+// What the simulation asks of the game around it: the car's owner object, its tanks, lamps, sounds and horn. It works
+// without any of them.
 #include "engine/math/vector.h"
 #include "foundation/audio/audio_wrapper.h"
 
@@ -56,25 +56,6 @@ class IVehicleSounds {
   virtual void PlayGlassShards(GlassShardsType type, const engine::Vec3& position) = 0;
   virtual void AddStudioListiner() = 0;  // the player hears the world from here
   virtual void RemoveStudioListiner() = 0;
-};
-
-// The level's controls on the screen, as far as keys reach them.
-class ILevelHud {
- public:
-  virtual ~ILevelHud() = default;
-  virtual void ToggleDriftMode() = 0;
-  virtual void PlayBeep() = 0;  // ignored while the map is open
-  virtual void SetMobileInputUi(class MobileUI* mobileUi) = 0;
-};
-
-// Whoever holds the level together and wants to know the player's rig.
-class ILevelOfPlayer {
- public:
-  virtual ~ILevelOfPlayer() = default;
-  virtual void SetPlayerController(class PlayerController* controller) = 0;
-  virtual void SetCarControllerInput(class CarControllerInput* input) = 0;
-  virtual CarController* GetSelectedCar() const = 0;
-  virtual void SetVehicleCanControl(bool canControl, bool enableHandbrake) = 0;
 };
 
 }  // namespace Kiv

@@ -1,10 +1,10 @@
 #pragma once
 // The interface of a level: every command goes through Click, and this decides which panels are seen.
 #include "app/entry_point.h"
+#include "driver/level_of_driver.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "records/scene_mode.h"
-#include "vehicle_sim/game_vehicle.h"
 
 namespace Kiv {
 class CarStateUI;
