@@ -62,19 +62,17 @@ class HouseMaker {
     float x = HalfWidth(), z = HalfDepth(), upper = m_Top - GroundFloor;
     float floors = float(m_House.Floors - 1);
     Vec3 corners[4] = {{x, 0, z}, {-x, 0, z}, {-x, 0, -z}, {x, 0, -z}};  // front, left side, back, right side
-    bool terraced = m_House.Style == "old";
     for (int side = 0; side < 4; ++side) {
       Vec3 left = corners[side], right = corners[(side + 1) % 4];
       float bays = std::max(1.f, std::round(Distance(left, right) / 3));
-      std::string plain = terraced && side % 2 == 1 ? "wall" : facade;  // neighbours hide it, mostly
       if (side != 0 || m_House.Style == "works") {
-        Wall(plain, left, right, GroundFloor, bays, 1, 0.5f, 0.95f);
+        Wall(facade, left, right, GroundFloor, bays, 1, 0.5f, 0.95f);
       } else {
         GroundFloorFront(left, right, int(bays));
       }
-      if (terraced && side % 2 == 1 && m_House.Variant % 5 != 0) plain = facade;
       if (floors > 0)
-        Wall(plain, left + Vec3{0, GroundFloor, 0}, right + Vec3{0, GroundFloor, 0}, upper, bays, floors, 0.95f, 0.85f);
+        Wall(facade, left + Vec3{0, GroundFloor, 0}, right + Vec3{0, GroundFloor, 0}, upper, bays, floors, 0.95f,
+             0.85f);
     }
   }
 
