@@ -95,7 +95,7 @@ TEST_CASE("an evening over three rooms, on which all screens agree") {
   };
   // Ann has a second car, with a sticker on it.
   Together({{&ann, called(ann) + R"(click buttonNextVehicle; wait 1; click key_buy; wait 2; recover 60; click Tuning
-                                    click Stickers; wait 2; press 74 200 1; click *Buy; wait 1; recover 60)"},
+                                    click Stickers 60; wait 2; press 74 200 1; click *Buy; wait 1; recover 60)"},
             {&bob, asks(bob, cleo)},
             {&cleo, asks(cleo, bob)}});
 
