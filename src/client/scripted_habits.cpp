@@ -15,6 +15,7 @@
 #include "engine/platform/files.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ornaments.h"
+#include "foundation/ui/base_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/vehicle_manager.h"
 #include "level/drift_tracker.h"
@@ -285,6 +286,7 @@ Task<bool> Monkey(PlayerStep step, std::string) {
   engine::Random dice(std::stoull(step.Name));
   std::set<std::string> places;
   Patience patience, frozen;
+  engine::Ref<engine::ui::KeyArea> open;
   for (const double end = Now() + step.Seconds; Now() < end;) {
     if (!HasTheWheel() || !OwnCar()->CarController->RB->Kinematic()) frozen.Used = 0;
     if (frozen.Used > 15) co_return false;
@@ -295,6 +297,11 @@ Task<bool> Monkey(PlayerStep step, std::string) {
     const std::string place =
         fmt::format("{} {}", engine::content.ActiveScene(), engine::EnumText(DataTransfer::CurrentMode()));
     if (places.insert(place).second) std::printf("The monkey came to %s\n", place.c_str());
+    engine::ui::KeyArea* top = events.Owner();
+    if (std::exchange(open, top) != top && top) {
+      auto* panel = top->Object().GetInParents<Drav::UI::BasePanel>();
+      std::printf("The monkey opened %s\n", std::string(panel ? panel->Type().Name : top->Object().Name).c_str());
+    }
 
     const int whim = dice.Range(0, 100);
     if (whim < 2 && HasTheWheel()) {

@@ -127,6 +127,8 @@ void Vehicle::ResetVehicleTo(const engine::Vec3& position, const engine::Quat& r
   Object().SetPose(position, rotation);
   CarController->RB->SetVelocity({});
   CarController->RB->SetAngularVelocity({});
+  for (auto& wheel : CarController->Wheels) wheel->Rollcore->SetRpm(0);  // or they would drive it on from there
+  CarController->ResetEngine();
 }
 
 void Vehicle::MarkAsDead() {
