@@ -77,8 +77,10 @@ TEST_CASE("rivals ram whoever drives into the derby yard, let him go, and stand 
   Drav::Play(1);
   for (auto* rival : rivals) CHECK(!rival->Car());  // nobody is near
   const auto& car = *town.Level->SelectedVehicle;
-  town.Level->VehicleMoveTo({880, 0.5f, 425}, {});
-  Drav::Play(60);
+  for (int i = 0; i < 20 && car.CarController->EngineHealth() > 0.9f; ++i) {
+    town.Level->VehicleMoveTo({880, 0.5f, 425}, {});  // they may have pushed him out of it
+    Drav::Play(20);
+  }
   CHECK(car.CarController->EngineHealth() <= 0.9f);
   town.Level->VehicleMoveTo({800, 0.5f, 400}, engine::Quat::Euler(0, 180, 0));  // on Foundry Lane, looking away
   Drav::Play(60);

@@ -246,7 +246,7 @@ void VehicleDestroyedPanel::OfferHelp() {
 void VehicleDestroyedPanel::OnUpdate() {
   auto* prompts = EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
   const bool isKeyFree = !prompts || prompts->IsKeyFree();
-  m_HelpKey->SetActive(isKeyFree);
+  m_HelpKey->SetActive(isKeyFree && !engine::content.Phone);
   if (m_CurrentVehicle && isKeyFree && engine::input.Pressed(KeyOf(Control::Action))) OfferHelp();
 }
 void VehicleDestroyedPanel::SetElements(bool shown) {
