@@ -42,7 +42,6 @@ function licences(fonts) {
   const texts = [
     ...readFolder(`${kit}/licences`).map(([name, text]) => [path.parse(name).name, text]),
     ["libc++", fs.readFileSync(`${kit}/libcxx-licence.txt`)],
-    ["Boost", String(fs.readFileSync("/usr/share/doc/libboost1.81-dev/copyright")).match(/Boost Software License - Version 1[^]*?DEALINGS IN THE SOFTWARE/)[0]],
     ...packages.map((name) => [name, fs.readFileSync(`/usr/share/doc/${name}/copyright`)]),
     ["Apache-2.0, which some of these refer to", fs.readFileSync("/usr/share/common-licenses/Apache-2.0")],
   ];
