@@ -13,6 +13,7 @@
 #include "engine/render/renderer.h"
 #include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
+#include "foundation/ui/loading_resources_panel.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "recipes/materials.h"
@@ -57,11 +58,13 @@ struct GarageStage : engine::ui::Stage {
     for (int i = 0; i < 600 && !Ready(); ++i) Wait(0.016f);
     Wait(0.5f);
   }
-  // As somebody who sees what he has asked for before he goes on. Making a car takes real time, but none of the game's.
+  // As somebody who sees what he has asked for before he goes on. Making it takes real time, but hardly any of the
+  // game's.
   void Wait(float seconds) {
     Stage::Wait(seconds);
     auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
-    while (cars && cars->IsChanging()) engine::world.Frame(0);
+    while ((cars && cars->IsChanging()) || Drav::UI::Common::LoadingResourcesPanel::Active())
+      engine::world.Frame(0.001);
   }
   static bool Ready() {
     auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>();
