@@ -318,7 +318,16 @@ bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
 
 void Traffic::Drive(TrafficCar& car, float seconds) {
   car.IsAsking = false;
+  if (car.Turning && IsHeldUp(car)) {
+    car.Stuck += seconds;
+    car.NextIdea -= seconds;
+    if (car.Stuck < 2 || car.NextIdea > 0) return;
+    car.NextIdea = BetweenIdeas;
+    TryDriveOff(car, PoseOf(car));
+    return;
+  }
   if (car.Turning) {
+    car.Stuck = 0;
     car.Turning->Passed += seconds;
     if (!car.Turning->IsOver()) return;
     car.Turning.reset();

@@ -32,9 +32,10 @@ struct Manoeuvre {
   float Way = 0;  // along that lane, where it ends
   std::vector<engine::Pose> Poses;
   float Passed = 0;                        // seconds
+  float Scratch = 0;                       // metres by which it may touch what stands around
   void AddBend(float turn, float metres);  // degrees to the right in a metre; back with negative metres
   bool AddCurve(const engine::Vec3& to, const engine::Vec3& along);  // false when it is too tight
-  engine::Pose Now() const;
+  engine::Pose Now(float later = 0) const;
   bool IsOver() const { return Passed >= Step * float(Poses.size() - 1); }
 };
 
@@ -97,6 +98,7 @@ class Traffic {
   static constexpr float Push = 2.2f, Brake = 2.6f;         // metres a second squared that drivers like
   static constexpr float HalfWidth = 0.9f, Abreast = 2.1f;  // of a car; between the middles of two that pass
   static constexpr float RoomToPass = 3;                    // further metres that are left before what may be passed
+  static constexpr float BetweenIdeas = 0.15f;              // seconds; of who tries to drive off
 
   struct Ahead {
     float Gap = 1e9f, Speed = 0;
@@ -141,6 +143,7 @@ class Traffic {
   std::optional<Swerve> PlanSwerve(const TrafficCar& car, float gap, float aside) const;
   bool TryDriveOff(TrafficCar& car, const engine::Pose& from);
   std::optional<Manoeuvre> Imagine(const engine::Pose& from, int lane, int bends);
+  bool IsHeldUp(const TrafficCar& car) const;
   std::vector<TrafficObstacle> CarsAround(const TrafficCar& car, const engine::Vec3& place) const;
   bool MayBackUp(const TrafficCar& car) const;
   bool IsClear(const engine::Vec3& place, float margin) const;  // of obstacles

@@ -46,9 +46,13 @@ void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
   if (std::exchange(car.IsWishing, false)) car.Claim.clear();
   if (car.IsBlocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
   const bool isAtLine = LaneAt(car.Lane).Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
+  const float patience = m_AvoidedFor[size_t(car.Lane)] > 0 ? beforeLeaving / 3 : beforeLeaving;  // others turned there
   const bool isHopeless =
-      car.IsBlocked ? car.Stuck > beforeLeaving : isAtLine && !car.IsAsking && car.Stuck > beforeTurningBack;
-  if (isHopeless && TryDriveOff(car, PoseOf(car))) return;
+      car.IsBlocked ? car.Stuck > patience : isAtLine && !car.IsAsking && car.Stuck > beforeTurningBack;
+  if (isHopeless) {
+    if (TryDriveOff(car, PoseOf(car))) return;
+    car.NextIdea = BetweenIdeas;
+  }
   if (isAtLine && !car.IsAsking && car.Stuck > (car.IsBlocked ? 3 : beforeAnotherTurn)) car.Next = ChooseNext(car.Lane);
 }
 

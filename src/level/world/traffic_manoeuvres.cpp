@@ -35,18 +35,21 @@ float Gap(const Pose& car, float length, const TrafficObstacle& thing) {
   return nearest - HalfWidth;
 }
 
-// Whom it touches already it may go on touching, as long as it leaves him no deeper scratch.
-bool KeepsClear(const Manoeuvre& plan, float length, const std::vector<TrafficObstacle>& things, float scratch) {
+// How near it may come to that. Whom it touched at first it may go on touching, as long as the scratch gets no deeper.
+float LeastGap(const Manoeuvre& plan, float length, const TrafficObstacle& thing) {
+  return std::min(0.25f, Gap(plan.Poses[0], length, thing)) - plan.Scratch;
+}
+bool KeepsClear(const Manoeuvre& plan, float length, const std::vector<TrafficObstacle>& things) {
   return std::ranges::all_of(things, [&](const TrafficObstacle& thing) {
-    const float least = std::min(0.25f, Gap(plan.Poses[0], length, thing)) - scratch;
+    const float least = LeastGap(plan, length, thing);
     return std::ranges::all_of(plan.Poses, [&](const Pose& pose) { return Gap(pose, length, thing) >= least; });
   });
 }
 
 }  // namespace
 
-Pose Manoeuvre::Now() const {
-  const float place = std::clamp(Passed / Step, 0.f, float(Poses.size() - 1));
+Pose Manoeuvre::Now(float later) const {
+  const float place = std::clamp((Passed + later) / Step, 0.f, float(Poses.size() - 1));
   const size_t i = std::min(size_t(place), Poses.size() - 2);
   const float share = place - float(i);
   return {Lerp(Poses[i].Position, Poses[i + 1].Position, share),
@@ -99,11 +102,20 @@ std::optional<Manoeuvre> Traffic::Imagine(const Pose& from, int number, int bend
   return plan;
 }
 
+// By somebody who has come into its way since it began.
+bool Traffic::IsHeldUp(const TrafficCar& car) const {
+  const Pose now = car.Turning->Now(), soon = car.Turning->Now(0.6f);
+  return std::ranges::any_of(Obstacles, [&](const TrafficObstacle& thing) {
+    const float gap = Gap(soon, car.Length, thing);
+    return gap < LeastGap(*car.Turning, car.Length, thing) - 0.05f && gap < Gap(now, car.Length, thing);
+  });
+}
+
 // Also where they will be that can't stop at once.
 std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Vec3& place) const {
   std::vector<TrafficObstacle> around;
   for (const TrafficCar& other : Cars) {
-    if (other.Parked || &other == &car || Distance(PlaceAhead(other, 0), place) > 2 * Reach) continue;
+    if (other.Parked || &other == &car || Distance(PlaceAhead(other, 0), place) > 2 * Reach + Stopping(other)) continue;
     const Pose pose = PoseOf(other);
     around.push_back({pose.Position, pose.Rotation * Vec3::Forward, {}, other.Length / 2});
     for (float ahead = 2; other.Speed > 0.5f && ahead < Stopping(other) + 3; ahead += 3)
@@ -113,7 +125,7 @@ std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Ve
 }
 
 bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
-  constexpr int ideas = 20;
+  constexpr int ideas = 7;    // at a time, lest a frame gets long
   constexpr float open = 10;  // metres that have to be free in the lane where it ends
   std::vector<int> lanes;
   for (size_t i = 0; i < m_Roads.Lanes().size(); ++i) {
@@ -140,7 +152,8 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
     std::optional<Manoeuvre> plan = std::exchange(car.Planned, {});
     if (!plan || Distance(plan->Poses[0].Position, from.Position) > 0.1f)
       plan = Imagine(from, m_Random.Pick(lanes), m_Random.Range(0, std::min(3, int(car.Stuck / 3))));
-    if (!plan || !KeepsClear(*plan, car.Length, things, scratch) || !leadsOn(*plan)) continue;
+    if (plan) plan->Scratch = scratch;
+    if (!plan || !KeepsClear(*plan, car.Length, things) || !leadsOn(*plan)) continue;
     auto hasRoom = [&](const Pose& pose) { return !HasRoom || HasRoom(IndexOf(car), pose); };
     if (!std::ranges::all_of(plan->Poses, hasRoom)) continue;
     std::vector<Vec3> claim;
@@ -148,7 +161,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
       const auto circles = Circles(pose, car.Length);
       claim.insert(claim.end(), {circles.front(), circles.back()});
     }
-    if (!KeepsClear(*plan, car.Length, cars, scratch) || IsClaimed(car, claim)) {
+    if (!KeepsClear(*plan, car.Length, cars) || IsClaimed(car, claim)) {
       if (!(car.Parked || car.IsBlocked) || !Wish(car, std::move(claim))) continue;
       if (m_Random.Chance(0.9f)) car.Planned = std::move(plan);  // else he thinks again
       return false;
@@ -172,7 +185,7 @@ bool Traffic::TryReturn(size_t index, const Pose& from, float seconds) {
   car.NextIdea -= seconds;
   const bool standsOnWheels = (from.Rotation * Vec3::Up).y > 0.9f;
   if (car.Stuck < 3 || car.NextIdea > 0 || !standsOnWheels) return false;
-  car.NextIdea = 0.4f;
+  car.NextIdea = BetweenIdeas;
   car.IsBlocked = false;
   if (std::exchange(car.IsWishing, false)) car.Claim.clear();
   return TryDriveOff(car, from);

@@ -198,6 +198,31 @@ TEST_CASE("a driver passes what stands in his way, turns round where he can't, a
   }
 }
 
+TEST_CASE("who was hit drives back into a lane, and stops for whoever comes into his way meanwhile") {
+  Streets streets;
+  const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(streets.LaneNear({353, 0, 250}))];
+  const engine::Quat across = engine::Quat::Look(lane.Direction(60)) * engine::Quat::Euler(0, 70, 0);
+  for (bool isInterrupted : {false, true}) {
+    CAPTURE(isInterrupted);
+    Traffic traffic(streets.Roads);
+    const TrafficCar& car = traffic.Cars.emplace_back();
+    const engine::Pose from{lane.At(60), across};
+    for (int step = 0; step < 600 && car.Parked; ++step) traffic.TryReturn(0, from, 0.05f);
+    REQUIRE(car.Turning);
+    engine::Pose other{{}, across};
+    if (isInterrupted) {
+      const engine::Pose ahead = car.Turning->Poses[car.Turning->Poses.size() / 2];
+      other = {ahead * Vec3{0, 0, Distance(ahead.Position, from.Position) < 4 ? 4.f : 0.f}, ahead.Rotation};
+      traffic.Obstacles = {{other.Position, other.Rotation * Vec3::Forward, {}}};
+    }
+    for (int step = 0; step < 900 && car.Speed < 3; ++step) {
+      streets.Play(traffic, 0.1);
+      if (isInterrupted) REQUIRE_FALSE(Overlap(traffic.PoseOf(car), other));
+    }
+    CHECK(car.Speed >= 3);
+  }
+}
+
 TEST_CASE("nobody drives into a car that stands in the street, however it stands") {
   Streets streets;
   Traffic traffic(streets.Roads);
