@@ -58,7 +58,7 @@ class Networker : public engine::Living {
   std::unique_ptr<Client::ClientManager> Client;  // none while there is no connection
   Common::CommandTransfer CommandTransfer;
   Client::ClientNetworkPeer ClientNetworkPeer;
-  Client::Rooms::RoomManager RoomController;
+  Client::Rooms::RoomMamager RoomController;
   Client::ClientEvents ClientEvents;
   Client::ClientRoomEvents ClientRoomEvents;
   Client::GameEvents::ClientGameEvents ClientGameEvents;

@@ -8,12 +8,12 @@ namespace Drav::Multiplayer::Client::Rooms {
 
 using Nox::Serialization::BinarySerializer;
 
-RoomManager::View* RoomManager::TryGetRoomObjectViewByViewId(int32_t viewId) const {
+RoomMamager::View* RoomMamager::TryGetRoomObjectViewByViewId(int32_t viewId) const {
   auto found = m_RoomObjectViews.find(viewId);
   return found == m_RoomObjectViews.end() ? nullptr : found->second.get();
 }
 
-engine::Task<ResponceInstantiateRoomObject> RoomManager::InstantiateRoomObjectAsync(ObjectSourceData data,
+engine::Task<ResponceInstantiateRoomObject> RoomMamager::InstantiateRoomObjectAsync(ObjectSourceData data,
                                                                                     engine::Vec3 position,
                                                                                     engine::Quat rotation) {
   constexpr double instantiateTimeout = 10;  // seconds
@@ -40,7 +40,7 @@ engine::Task<ResponceInstantiateRoomObject> RoomManager::InstantiateRoomObjectAs
   co_return result;
 }
 
-void RoomManager::CmdClientRoomEventObjectInstantiate(const RoomObjectServerInfo& object) {
+void RoomMamager::CmdClientRoomEventObjectInstantiate(const RoomObjectServerInfo& object) {
   PlayerPointer owner = m_Networker.Client->CurrentRoom->TryGetPlayerByUserId(object.OwnerUserId);
   if (!owner)
     return NetworkLogger::LogError("CmdClientRoomEventObjectInstantiate, player {} not found", object.OwnerUserId);
@@ -52,7 +52,7 @@ void RoomManager::CmdClientRoomEventObjectInstantiate(const RoomObjectServerInfo
   if (waiting != m_WaitingInstantiateIds.end() && owner == m_Networker.Client->LocalPlayer) waiting->second = made;
 }
 
-ResponceInstantiateRoomObject RoomManager::LoacalInstantiateRoomObject(PlayerPointer owner,
+ResponceInstantiateRoomObject RoomMamager::LoacalInstantiateRoomObject(PlayerPointer owner,
                                                                        const RoomObjectServerInfo& object) {
   const ObjectSourceData& source = object.SourceData;
   if (!source.IsValid()) return {{}, ResponseCode::DataNotValid};
@@ -77,19 +77,19 @@ ResponceInstantiateRoomObject RoomManager::LoacalInstantiateRoomObject(PlayerPoi
 }
 
 // A player has one car, and one of everything else.
-void RoomManager::DestroyEarlierObject(const PlayerClientView& owner, const std::string& path) {
+void RoomMamager::DestroyEarlierObject(const PlayerClientView& owner, const std::string& path) {
   for (auto& [viewId, view] : m_RoomObjectViews)
     if (view && view->Owner()->UserId == owner.UserId && view->Path() == path)
       return DestroyRoomObjectView(*view, true);
 }
 
-void RoomManager::CmdClientRoomEventObjectDestroy(int32_t viewId) {
+void RoomMamager::CmdClientRoomEventObjectDestroy(int32_t viewId) {
   if (View* view = TryGetRoomObjectViewByViewId(viewId)) return DestroyRoomObjectView(*view, true);
   // The owner hears of it again, and who has just come hears of objects that he never had.
   NETWORK_LOG("CmdClientRoomEventObjectDestroy, RoomObject ViewId:{} not found", viewId);
 }
 
-void RoomManager::DestroyRoomObjectView(View& view, bool localOnly) {
+void RoomMamager::DestroyRoomObjectView(View& view, bool localOnly) {
   if (m_Networker.AppQuits) return;
   if (!localOnly) {
     if (!view.IsMine())
@@ -100,13 +100,13 @@ void RoomManager::DestroyRoomObjectView(View& view, bool localOnly) {
   engine::world.Destroy(&view.Object());
 }
 
-void RoomManager::DestroyAll() {
+void RoomMamager::DestroyAll() {
   auto views = std::exchange(m_RoomObjectViews, {});
   for (auto& [viewId, view] : views)
     if (view) engine::world.Destroy(&view->Object());
 }
 
-void RoomManager::CmdClientRoomObjectStream(const std::vector<SerializeViewData>& viewData) {
+void RoomMamager::CmdClientRoomObjectStream(const std::vector<SerializeViewData>& viewData) {
   for (const SerializeViewData& state : viewData) {
     View* view = TryGetRoomObjectViewByViewId(state.ViewId);
     if (!view || view->IsMine()) continue;
@@ -116,7 +116,7 @@ void RoomManager::CmdClientRoomObjectStream(const std::vector<SerializeViewData>
   m_StreamRead.Clear();
 }
 
-void RoomManager::RPC(View& view, std::string_view methodName, RPCTarget target, std::vector<Value> parameters) {
+void RoomMamager::RPC(View& view, std::string_view methodName, RPCTarget target, std::vector<Value> parameters) {
   ClientManager* client = m_Networker.Client.get();
   if (!client || !client->LocalPlayer || !client->InRoom() || !client->InLobby()) return;
   if (target != RPCTarget::All && target != RPCTarget::Others)
@@ -127,11 +127,11 @@ void RoomManager::RPC(View& view, std::string_view methodName, RPCTarget target,
   if (room->PlayerCount >= 2) m_Networker.ClientNetworkPeer.CmdRoomEventRPC(BinarySerializer::Serialize(call, true));
 }
 
-void RoomManager::CmdClientRoomEventRPC(std::span<const uint8_t> rpcData) {
+void RoomMamager::CmdClientRoomEventRPC(std::span<const uint8_t> rpcData) {
   ExecuteRpc(BinarySerializer::Deserialize<RpcData>(rpcData));
 }
 
-void RoomManager::ExecuteRpc(const RpcData& rpcData) {
+void RoomMamager::ExecuteRpc(const RpcData& rpcData) {
   if (!rpcData.IsValid()) return NetworkLogger::LogError("[ExecuteRpc], this should never occur.");
   if (Extensions::IsBlank(rpcData.MethodName))
     return NetworkLogger::LogError("[ExecuteRpc], methodName IsNullOrWhiteSpace");

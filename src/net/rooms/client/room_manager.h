@@ -39,10 +39,10 @@ struct ResponsePropertyContainer {
   ServerResponse Response;
 };
 
-class RoomManager {
+class RoomMamager {
  public:
   using View = Gameplay::Room::RoomObjectView;
-  explicit RoomManager(Bootstrap::Networker& networker) : m_Networker(networker) {}
+  explicit RoomMamager(Bootstrap::Networker& networker) : m_Networker(networker) {}
   Bootstrap::Networker& GetNetworker() const { return m_Networker; }
 
   const std::map<int32_t, engine::Ref<View>>& RoomObjectViews() const { return m_RoomObjectViews; }

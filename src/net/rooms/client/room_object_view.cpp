@@ -7,20 +7,20 @@ namespace Drav::Multiplayer::Client::Gameplay::Room {
 DESCRIBE(RoomObjectView) { FIELDS(ObservedComponents); }
 
 void RoomObjectView::Initialize(int32_t viewId, std::string_view userId, ObjectSourceData source, PlayerPointer owner,
-                                Client::Rooms::RoomManager& roomManager) {
+                                Client::Rooms::RoomMamager& roomMamager) {
   if (IsInitialized()) return;
   m_ViewId = viewId;
   m_Owner = std::move(owner);
   m_Source = std::move(source);
-  m_RoomManager = &roomManager;
+  m_RoomMamager = &roomMamager;
   m_IsMine = m_Owner && *m_Owner && m_Owner->UserId == userId;
 }
 
 void RoomObjectView::RPC(std::string_view methodName, RPCTarget target, std::vector<Value> parameters) {
-  if (m_RoomManager) m_RoomManager->RPC(*this, methodName, target, std::move(parameters));
+  if (m_RoomMamager) m_RoomMamager->RPC(*this, methodName, target, std::move(parameters));
 }
 void RoomObjectView::DestroyRoomObject() {
-  if (m_RoomManager) m_RoomManager->DestroyRoomObjectView(*this, false);
+  if (m_RoomMamager) m_RoomMamager->DestroyRoomObjectView(*this, false);
 }
 void RoomObjectView::OnDestroy() { OnDestroyObject(*this); }
 

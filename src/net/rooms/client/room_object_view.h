@@ -17,7 +17,7 @@ struct INetworkSerialize {
 
 namespace Drav::Multiplayer::Client {
 namespace Rooms {
-class RoomManager;
+class RoomMamager;
 }
 
 enum class RPCTarget : int32_t { All, Others };  // All: the caller, too
@@ -31,15 +31,15 @@ class RoomObjectView : public engine::Component {
  public:
   // Once, by the room manager that made the object.
   void Initialize(int32_t viewId, std::string_view userId, ObjectSourceData source, PlayerPointer owner,
-                  Client::Rooms::RoomManager& roomManager);
+                  Client::Rooms::RoomMamager& roomMamager);
 
   int32_t ViewId() const { return m_ViewId; }
   bool IsMine() const { return m_IsMine; }
-  bool IsInitialized() const { return m_RoomManager != nullptr; }
+  bool IsInitialized() const { return m_RoomMamager != nullptr; }
   const PlayerPointer& Owner() const { return m_Owner; }
   const std::string& BufferedKey() const { return m_Source.BufferedKey; }
   const std::string& Path() const { return m_Source.Path; }  // of its template
-  Client::Rooms::RoomManager* RoomController() const { return m_RoomManager; }
+  Client::Rooms::RoomMamager* RoomController() const { return m_RoomMamager; }
 
   std::vector<engine::Ref<engine::Component>> ObservedComponents;  // in the order of the stream
   engine::Event<RoomObjectView&> OnDestroyObject;                  // for whatever reason
@@ -62,7 +62,7 @@ class RoomObjectView : public engine::Component {
   bool m_IsMine = false;
   PlayerPointer m_Owner;
   ObjectSourceData m_Source;
-  Client::Rooms::RoomManager* m_RoomManager = nullptr;
+  Client::Rooms::RoomMamager* m_RoomMamager = nullptr;
 };
 
 }  // namespace Gameplay::Room

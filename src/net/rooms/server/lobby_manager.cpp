@@ -6,32 +6,32 @@
 
 namespace Drav::Multiplayer::Server::Lobbies {
 
-LobbyManager::LobbyManager(ServerManager& server) : m_Server(server) {}
+LobbyMamager::LobbyMamager(ServerManager& server) : m_Server(server) {}
 
-LobbyServerView* LobbyManager::GetLobbyByName(std::string_view name) const {
+LobbyServerView* LobbyMamager::GetLobbyByName(std::string_view name) const {
   auto found = m_LobbiesByName.find(name);
   return found == m_LobbiesByName.end() ? nullptr : found->second;
 }
 
-LobbyServerView& LobbyManager::ServerGetOrCreateLobbyByName(const std::string& name) {
+LobbyServerView& LobbyMamager::ServerGetOrCreateLobbyByName(const std::string& name) {
   LobbyServerView*& lobby = m_LobbiesByName[name];
   if (!lobby) lobby = m_Lobbies.emplace_back(std::make_unique<LobbyServerView>(name, m_Server)).get();
   return *lobby;
 }
 
-PlayerServerView* LobbyManager::ServerGetPlayerByClientId(ConnectionId clientId) const {
+PlayerServerView* LobbyMamager::ServerGetPlayerByClientId(ConnectionId clientId) const {
   auto found = m_Players.find(clientId);
   return found == m_Players.end() ? nullptr : found->second;
 }
 
-void LobbyManager::CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId,
+void LobbyMamager::CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId,
                                               const std::string& userName, const std::string& lobbyName,
                                               std::string_view chatUserId) {
   ResponseCode code = Join(connection, userId, userName, lobbyName, chatUserId);
   m_Server.ServerNetworkPeer.CmdLobbyJoinOrCreate(connection, code, lobbyName);
 }
 
-ResponseCode LobbyManager::Join(ConnectionId connection, const std::string& userId, const std::string& userName,
+ResponseCode LobbyMamager::Join(ConnectionId connection, const std::string& userId, const std::string& userName,
                                 const std::string& lobbyName, std::string_view chatUserId) {
   if (Extensions::IsBlank(lobbyName)) return ResponseCode::LobbyNameIsNullOrWhiteSpace;
   if (Extensions::IsBlank(userId) || Extensions::IsBlank(userName)) return ResponseCode::ClientUserIdIsNullOrWhiteSpace;
@@ -51,7 +51,7 @@ ResponseCode LobbyManager::Join(ConnectionId connection, const std::string& user
   return ResponseCode::Ok;
 }
 
-void LobbyManager::ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& userId) {
+void LobbyMamager::ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& userId) {
   auto found = m_PlayersByUserId.find(userId);
   if (found == m_PlayersByUserId.end()) return;
   const ConnectionId other = found->second->ClientId;
@@ -60,7 +60,7 @@ void LobbyManager::ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& 
                         TransferBuilder().Write(uint8_t(DisconnectCause::ConnectionAnotherDevice)).Build());
 }
 
-void LobbyManager::CmdServerLobbyUpdate(ConnectionId connection, const std::string& lobbyName) {
+void LobbyMamager::CmdServerLobbyUpdate(ConnectionId connection, const std::string& lobbyName) {
   LobbyServerView* lobby = GetLobbyByName(lobbyName);
   if (!lobby) return;
   m_Server.Answer(connection, lobby->RoomList());
@@ -68,7 +68,7 @@ void LobbyManager::CmdServerLobbyUpdate(ConnectionId connection, const std::stri
     player->KnownRoomList = lobby->RoomListNumber();
 }
 
-void LobbyManager::ServerLeaveLobby(ConnectionId connection, TransferReader& transfer) {
+void LobbyMamager::ServerLeaveLobby(ConnectionId connection, TransferReader& transfer) {
   std::string lobbyName = transfer.ReadNext<std::string>(), userId = transfer.ReadNext<std::string>();
   ResponseCode code = ResponseCode::LobbyNotFound;
   if (Extensions::IsBlank(lobbyName)) {
@@ -84,28 +84,28 @@ void LobbyManager::ServerLeaveLobby(ConnectionId connection, TransferReader& tra
   m_Server.Answer(connection, RoomCall::TargetLeaveLobbyResult, TransferBuilder().Write(lobbyName).Write(code));
 }
 
-void LobbyManager::PlayerDisconnectHandler(ConnectionId connection) {
+void LobbyMamager::PlayerDisconnectHandler(ConnectionId connection) {
   if (PlayerServerView* player = ServerGetPlayerByClientId(connection)) ServerDisconectPlayer(*player);
 }
 
-bool LobbyManager::IsBanned(ConnectionId connection, const std::string& userId) const {
+bool LobbyMamager::IsBanned(ConnectionId connection, const std::string& userId) const {
   return m_Server.IsBanned(userId) || m_Server.IsBanned(m_Server.Network.AddressOf(connection));
 }
-void LobbyManager::DisconnectBanned() {
+void LobbyMamager::DisconnectBanned() {
   std::vector<ConnectionId> banned;
   for (auto& [userId, player] : m_PlayersByUserId)
     if (IsBanned(player->ClientId, userId)) banned.push_back(player->ClientId);
   for (ConnectionId connection : banned) m_Server.Network.Disconnect(connection);
 }
 
-void LobbyManager::ServerDisconectPlayer(PlayerServerView& player) {
+void LobbyMamager::ServerDisconectPlayer(PlayerServerView& player) {
   if (player.Room) player.Room->RemovePlayer(player);
   m_Players.erase(player.ClientId);
   m_PlayersByUserId.erase(player.UserId);
   player.Lobby.RemovePlayer(player);
 }
 
-void LobbyManager::MakeWayForRoom() {
+void LobbyMamager::MakeWayForRoom() {
   size_t empty = 0;
   RoomServerView* oldest = nullptr;
   for (auto& lobby : m_Lobbies)
@@ -117,7 +117,7 @@ void LobbyManager::MakeWayForRoom() {
   if (empty >= Limits::MaxEmptyRooms) oldest->Lobby.RemoveRoom(*oldest);
 }
 
-void LobbyManager::Update() {
+void LobbyMamager::Update() {
   for (auto& lobby : m_Lobbies) lobby->Update();
   if (engine::loop.Time.Real < m_NextCleaning) return;
   m_NextCleaning = engine::loop.Time.Real + 1;
@@ -125,14 +125,14 @@ void LobbyManager::Update() {
   RemoveEmptyLobbies();
 }
 
-void LobbyManager::RemoveEmptyLobbies() {
+void LobbyMamager::RemoveEmptyLobbies() {
   auto isEmpty = [](auto& lobby) { return lobby->Players.empty() && lobby->Rooms.empty(); };
   if (size_t(std::ranges::count_if(m_Lobbies, isEmpty)) <= Limits::MaxEmptyLobbies) return;
   std::erase_if(m_LobbiesByName, [&](auto& entry) { return isEmpty(entry.second); });
   std::erase_if(m_Lobbies, isEmpty);
 }
 
-void LobbyManager::SendRoomLists() {
+void LobbyMamager::SendRoomLists() {
   for (auto& lobby : m_Lobbies) lobby->SendRoomList();
 }
 

@@ -6,9 +6,9 @@
 namespace Drav::Multiplayer::Server {
 namespace Lobbies {
 
-class LobbyManager {
+class LobbyMamager {
  public:
-  explicit LobbyManager(ServerManager& server);
+  explicit LobbyMamager(ServerManager& server);
 
   // The commands and the call of clients.
   void CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId, const std::string& userName,
@@ -44,6 +44,6 @@ class LobbyManager {
 };
 
 }  // namespace Lobbies
-using Lobbies::LobbyManager;
+using Lobbies::LobbyMamager;
 
 }  // namespace Drav::Multiplayer::Server

@@ -40,13 +40,13 @@ std::optional<size_t> CostOfProperties(const PlayerServerView& player, const Pro
   if (properties.Count() <= Limits::MaxKeys &&
       properties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME).size() <= Limits::MaxText)
     cost = BinarySerializer::CostOf(properties, Limits::PlayerProperties);
-  if (!cost) NetworkLogger::LogError("[RoomManager] The properties of player {} are too large", player.UserId);
+  if (!cost) NetworkLogger::LogError("[RoomMamager] The properties of player {} are too large", player.UserId);
   return cost;
 }
 
 }  // namespace
 
-RoomServerView* RoomManager::FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const {
+RoomServerView* RoomMamager::FindRoom(std::string_view lobbyName, std::string_view roomId, ResponseCode& code) const {
   LobbyServerView* lobby = m_Server.LobbyController.GetLobbyByName(lobbyName);
   RoomServerView* room = lobby ? lobby->GetRoomById(roomId) : nullptr;
   code = Extensions::IsBlank(lobbyName) ? ResponseCode::LobbyNameIsNullOrWhiteSpace
@@ -57,7 +57,7 @@ RoomServerView* RoomManager::FindRoom(std::string_view lobbyName, std::string_vi
   return code == ResponseCode::Ok ? room : nullptr;
 }
 
-PlayerServerView* RoomManager::FindMember(ConnectionId connection, const NetworkCommand& command) const {
+PlayerServerView* RoomMamager::FindMember(ConnectionId connection, const NetworkCommand& command) const {
   PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
   bool named = player && player->Room &&
                player->Lobby.Name == command.GetFlagValue<std::string>(PayloadFlag::LobbyName) &&
@@ -65,7 +65,7 @@ PlayerServerView* RoomManager::FindMember(ConnectionId connection, const Network
   return named ? player : nullptr;
 }
 
-void RoomManager::CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName,
+void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName,
                                       const RoomOptions& options) {
   LobbyServerView* lobby = m_Server.LobbyController.GetLobbyByName(lobbyName);
   PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
@@ -96,7 +96,7 @@ void RoomManager::CmdServerRoomCreate(ConnectionId connection, const std::string
   m_Server.ServerNetworkPeer.CmdRoomCreate(connection, code);
 }
 
-void RoomManager::CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
+void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
                                     const PropertyContainer& userProperties) {
   ResponseCode code;
   RoomServerView* room = FindRoom(lobbyName, roomId, code);
@@ -129,7 +129,7 @@ void RoomManager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   room->AddPlayerToJoinQueue(*player);
 }
 
-void RoomManager::SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room,
+void RoomMamager::SendPlayerJoinRoomResult(const PlayerServerView& user, const RoomServerView& room,
                                            ResponseCode code) {
   if (code != ResponseCode::Ok) return m_Server.ServerNetworkPeer.CmdRoomJoin(user.ClientId, code);
   std::vector<PropertyContainer> players;
@@ -138,16 +138,16 @@ void RoomManager::SendPlayerJoinRoomResult(const PlayerServerView& user, const R
                                          std::move(players));
 }
 
-void RoomManager::ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player) {
+void RoomMamager::ServerRoomEventUserEnter(const RoomServerView& room, const PlayerServerView& player) {
   room.SendToOthers(player, ServerNetworkPeer::RoomEventUserEnter(player.UserId, player.CustomProperties));
 }
 
-void RoomManager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
+void RoomMamager::ServerRoomNotification(const RoomServerView& room, TextType text, const std::vector<Value>& args,
                                          TextType additionalText, const std::vector<Value>& additionalArgs) {
   room.SendToAll(ServerNetworkPeer::CrateCmdRoomNotification(text, args, additionalText, additionalArgs));
 }
 
-void RoomManager::CmdServerRoomLeave(ConnectionId connection, const std::string& lobbyName, const std::string& roomId) {
+void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string& lobbyName, const std::string& roomId) {
   ResponseCode code;
   RoomServerView* room = FindRoom(lobbyName, roomId, code);
   PlayerServerView* player = m_Server.LobbyController.ServerGetPlayerByClientId(connection);
@@ -159,7 +159,7 @@ void RoomManager::CmdServerRoomLeave(ConnectionId connection, const std::string&
   m_Server.ServerNetworkPeer.CmdRoomLeave(connection, code);
 }
 
-void RoomManager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
+void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
   if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId) return;
   room.Bar(userId, m_Server.KickSeconds);
   PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
@@ -168,12 +168,12 @@ void RoomManager::Kick(RoomServerView& room, const std::string& byUserId, const 
   m_Server.ServerNetworkPeer.CmdRoomLeave(player->ClientId, ResponseCode::PlayerIsBarred);
 }
 
-void RoomManager::CmdServerRoomGetBufferedCommands(PlayerServerView& sender) {
+void RoomMamager::CmdServerRoomGetBufferedCommands(PlayerServerView& sender) {
   for (EncodedCommand& command : sender.Room->GetAllBufferedCommands(sender))
     m_Server.Answer(sender.ClientId, std::move(command));
 }
 
-void RoomManager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object) {
+void RoomMamager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, RoomObjectServerInfo object) {
   RoomServerView& room = *sender.Room;
   const ObjectSourceData& source = object.SourceData;
   if (!source.IsValid() || object.OwnerUserId != sender.UserId) return;
@@ -192,7 +192,7 @@ void RoomManager::CmdServerRoomEventObjectInstantiate(PlayerServerView& sender, 
   room.SendToAll(command);
 }
 
-void RoomManager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
+void RoomMamager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int32_t viewId,
                                                   const std::string& bufferedKey) {
   const RoomObjectServerInfo* object = OwnObject(sender, viewId);
   if (!object) return;
@@ -200,7 +200,7 @@ void RoomManager::CmdServerRoomEventObjectDestroy(PlayerServerView& sender, int3
   DestroyObject(sender, *object);
 }
 
-void RoomManager::DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object) {
+void RoomMamager::DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object) {
   RoomServerView& room = *owner.Room;
   room.RemoveBufferedCommand(owner, object.SourceData.BufferedKey);  // late joiners must not see it
   room.SendToOthers(owner, ServerNetworkPeer::CreateResponceRoomEventObjectDestroy(object.ViewId));
@@ -208,7 +208,7 @@ void RoomManager::DestroyObject(PlayerServerView& owner, const RoomObjectServerI
 }
 
 // Of each object only the last state counts, and only one that the others can read.
-void RoomManager::CmdServerRoomObjectStream(PlayerServerView& sender,
+void RoomMamager::CmdServerRoomObjectStream(PlayerServerView& sender,
                                             const std::vector<SerializeViewData>& serializeViewBatches) {
   std::vector<SerializeViewData> own;
   std::string fault;  // the first one: a command gets one line
@@ -234,7 +234,7 @@ void RoomManager::CmdServerRoomObjectStream(PlayerServerView& sender,
     sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventObjectStream(std::move(own)));
 }
 
-void RoomManager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
+void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Serialization::Bytes& rpcData) {
   std::vector<Value> values;
   auto unpack = [&](ReadBudget& budget) { values = BinarySerializer::DeserializeArray(rpcData, budget); };
   if (!MayRelayPacked(sender, Limits::RelayCost + rpcData.size(), unpack) || values.empty()) return;
@@ -249,7 +249,7 @@ void RoomManager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
 }
 
 // A change costs as much as the properties that the others are sent, also when it is refused.
-void RoomManager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
+void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
                                                       const PropertyContainer& roomProperties) {
   RoomServerView& room = *sender.Room;
   const bool merged = room.MergeProperties(roomProperties);
@@ -258,7 +258,7 @@ void RoomManager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
   room.SendToOthers(sender, ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties));
 }
 
-void RoomManager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
+void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,
                                                           const PropertyContainer& userProperties) {
   if (userProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != sender.UserId) return;
   const std::optional<size_t> cost = CostOfProperties(sender, userProperties);
@@ -272,7 +272,7 @@ void RoomManager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
 }
 
 // The decorated name is the plain one with colours and marks around it.
-void RoomManager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
+void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
   for (auto key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME}) {
     const auto name = properties.GetPropertyOr<std::string>(key);
     if (name.empty() || name == owner.CustomProperties.GetPropertyOr<std::string>(key)) continue;  // it has passed
@@ -282,18 +282,18 @@ void RoomManager::CleanNames(const PlayerServerView& owner, PropertyContainer& p
   }
 }
 
-bool RoomManager::MayRelay(const PlayerServerView& sender, size_t cost) {
+bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
   return m_Server.Intake.ChargeRelay(sender.ClientId, cost);
 }
 
-template <class F> bool RoomManager::MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack) {
+template <class F> bool RoomMamager::MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack) {
   constexpr ReadBudget most = Nox::Serialization::Constants::StateBudget;
   ReadBudget left = most;
   bool isReadable = true;
   try {
     unpack(left);
   } catch (const Nox::Serialization::WireError& error) {
-    NetworkLogger::LogError("[RoomManager] Player {} sends what nobody can read: {}", sender.UserId, error.what());
+    NetworkLogger::LogError("[RoomMamager] Player {} sends what nobody can read: {}", sender.UserId, error.what());
     isReadable = false;
     left.Memory = 0;
   }
@@ -301,7 +301,7 @@ template <class F> bool RoomManager::MayRelayPacked(const PlayerServerView& send
   return m_Server.Intake.Charge(sender.ClientId, unpacked) && MayRelay(sender, cost + unpacked) && isReadable;
 }
 
-RoomServerView* RoomManager::FindAskedRoom(TransferReader& question, TransferBuilder& answer) const {
+RoomServerView* RoomMamager::FindAskedRoom(TransferReader& question, TransferBuilder& answer) const {
   std::string lobbyName = question.ReadNext<std::string>(), roomId = question.ReadNext<std::string>();
   ResponseCode code = ResponseCode::RoomIdIsNullOrWhiteSpace;
   RoomServerView* room = Extensions::IsBlank(roomId) ? nullptr : FindRoom(lobbyName, roomId, code);
@@ -309,7 +309,7 @@ RoomServerView* RoomManager::FindAskedRoom(TransferReader& question, TransferBui
   return room;
 }
 
-void RoomManager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader& transfer) {
+void RoomMamager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader& transfer) {
   TransferBuilder answer;
   if (RoomServerView* room = FindAskedRoom(transfer, answer)) {
     answer.Write(int32_t(room->Players.size()));
@@ -318,30 +318,30 @@ void RoomManager::ServerGetPlayersInRoom(ConnectionId connection, TransferReader
   m_Server.Answer(connection, RoomCall::TargetGetPlayersResult, answer);
 }
 
-void RoomManager::ServerGetPropertiesRoom(ConnectionId connection, TransferReader& transfer) {
+void RoomMamager::ServerGetPropertiesRoom(ConnectionId connection, TransferReader& transfer) {
   TransferBuilder answer;
   if (RoomServerView* room = FindAskedRoom(transfer, answer)) answer.Write(room->CustomProperties);
   m_Server.Answer(connection, RoomCall::TargetGetPropertiesRoomResult, answer);
 }
 
 // A report makes the room tell everybody how the event stands.
-IRoomEvents* RoomManager::EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
+IRoomEvents* RoomMamager::EventsIfCurrent(const PlayerServerView& sender, const std::string& unqueEventId) {
   IRoomEvents* events = sender.Room->Events();
   const bool isCurrent = events && !unqueEventId.empty() && events->CurrentEventId() == unqueEventId;
   return isCurrent && MayRelay(sender, Limits::RelayCost) ? events : nullptr;
 }
 
-void RoomManager::ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender) {
+void RoomMamager::ServerRegisterPlayerAsMemberOfEvents(PlayerServerView& sender) {
   if (IRoomEvents* events = sender.Room->Events()) events->RegisterMember(sender);
 }
-void RoomManager::ServerUnregisterPlayerAsMemberOfEvents(PlayerServerView& sender) {
+void RoomMamager::ServerUnregisterPlayerAsMemberOfEvents(PlayerServerView& sender) {
   if (IRoomEvents* events = sender.Room->Events()) events->UnregisterMember(sender);
 }
-void RoomManager::ServerGameEventsReceiveClientEventData(PlayerServerView& sender, const std::string& unqueEventId,
+void RoomMamager::ServerGameEventsReceiveClientEventData(PlayerServerView& sender, const std::string& unqueEventId,
                                                          const Common::GameEvents::ValueMap& payload) {
   if (IRoomEvents* events = EventsIfCurrent(sender, unqueEventId)) events->SetClientEventData(sender, payload);
 }
-void RoomManager::ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
+void RoomMamager::ServerGameEventsReceiveClientEventCmd(PlayerServerView& sender, const std::string& unqueEventId,
                                                         Common::GameEvents::EventClientCmdFlags flag,
                                                         const Value& value) {
   if (IRoomEvents* events = EventsIfCurrent(sender, unqueEventId)) events->SetClientEventCmd(sender, flag, value);

@@ -7,9 +7,9 @@
 namespace Drav::Multiplayer::Server {
 namespace Rooms {
 
-class RoomManager {
+class RoomMamager {
  public:
-  explicit RoomManager(ServerManager& server) : m_Server(server) {}
+  explicit RoomMamager(ServerManager& server) : m_Server(server) {}
 
   void CmdServerRoomCreate(ConnectionId connection, const std::string& lobbyName, const RoomOptions& options);
   void CmdServerRoomJoin(ConnectionId connection, const std::string& lobbyName, const std::string& roomId,
@@ -63,6 +63,6 @@ class RoomManager {
 };
 
 }  // namespace Rooms
-using Rooms::RoomManager;
+using Rooms::RoomMamager;
 
 }  // namespace Drav::Multiplayer::Server

@@ -93,7 +93,7 @@ bool RoomServerView::MergeProperties(const PropertyContainer& properties) {
 }
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {
-  RoomManager& manager = m_Server.RoomController;
+  RoomMamager& manager = m_Server.RoomController;
   if (player.Room == this || std::ranges::count(m_QueueJoinRoom, &player, &Waiting::Player))
     return manager.SendPlayerJoinRoomResult(player, *this, ResponseCode::PlayerAlreadyInQueueJoinRoom);
   if (m_QueueJoinRoom.size() >= 2 * size_t(Keys::ROOM_MAX_PLAYERS))
@@ -117,7 +117,7 @@ void RoomServerView::Update() {
 }
 
 void RoomServerView::ProccesJoinQueue() {
-  RoomManager& manager = m_Server.RoomController;
+  RoomMamager& manager = m_Server.RoomController;
   while (!m_QueueJoinRoom.empty() && engine::loop.Time.Game >= m_NextAdmission) {
     const Waiting next = m_QueueJoinRoom.front();
     PlayerServerView& player = *next.Player;

@@ -25,8 +25,8 @@ class ServerManager {
   Server::Intake Intake;
   Common::CommandTransfer CommandTransfer;
   Server::ServerNetworkPeer ServerNetworkPeer;
-  LobbyManager LobbyController;
-  RoomManager RoomController;
+  LobbyMamager LobbyController;
+  RoomMamager RoomController;
   engine::Event<ConnectionId> OnPlayerConnect, OnPlayerDisconnect;
 
   // Makes the timed events of a room whose creator wants them; without it rooms have none.
