@@ -58,13 +58,12 @@ struct GarageStage : engine::ui::Stage {
     for (int i = 0; i < 600 && !Ready(); ++i) Wait(0.016f);
     Wait(0.5f);
   }
-  // As somebody who sees what he has asked for before he goes on. Making it takes real time, but hardly any of the
+  // As somebody who sees what he has asked for before he goes on. Making it takes real time, but none of the
   // game's.
   void Wait(float seconds) {
     Stage::Wait(seconds);
     auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
-    while ((cars && cars->IsChanging()) || Drav::UI::Common::LoadingResourcesPanel::Active())
-      engine::world.Frame(0.001);
+    while ((cars && cars->IsChanging()) || Drav::UI::Common::LoadingResourcesPanel::Active()) engine::world.Frame(0);
   }
   static bool Ready() {
     auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>();
