@@ -105,7 +105,10 @@ class Beginner {
     DataTransfer::SetSceneMode(SceneMode::Single);
     engine::Loading town = engine::content.LoadScene("scenes/town");
     while (!town.Done()) world.Frame(0.02);
-    for (int i = 0; i < 100 && !EntryPoint::Get<LevelManager>()->HasSelectedVehicle(); ++i) m_Stage.Wait(0.1f);
+    for (int i = 0; i < 100 && !EntryPoint::Get<LevelManager>()->HasSelectedVehicle(); ++i) {
+      m_Stage.EndAdvert();  // it holds the town up
+      m_Stage.Wait(0.1f);
+    }
     m_Stage.Wait(1);
     REQUIRE(EntryPoint::Get<LevelManager>()->HasSelectedVehicle());
     m_Streets.emplace(EconomyStage::The<engine::Town>().Plan());
