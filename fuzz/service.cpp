@@ -1,8 +1,10 @@
 // Bodies for the routes of the game server's service. Each gets an answer that the route foresees, and a save that was
 // accepted comes back.
 // A step is the route (and whether its body is left unenciphered), and the body.
+#include <chrono>
 #include <ctime>
 #include <filesystem>
+#include <future>
 
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
@@ -47,13 +49,16 @@ struct Service {
     Account = fmt::format(R"("platformId":"{}","platformIndex":4,"token":"{}")", key.Id(),
                           key.MakeToken(key.Id(), 4, std::time(nullptr) + 3000));
   }
-  engine::HttpReply Ask(size_t route, std::string body, bool enciphered) const {
+  engine::HttpReply Ask(size_t route, std::string body, bool enciphered) {
     Fill(body, "$ACCOUNT", Account);
     Fill(body, "$EVENT",
          Network::Server::Clans::Tournaments::ITournamentManager::Current->GetEventData()->UniqueEventId);
     const auto& cipher = Encryption::EncryptionService::Default();
-    engine::HttpReply reply =
-        Routes->Handle({.Path = s_Routes[route]}, enciphered && !body.empty() ? cipher.Encrypt(body) : body);
+    if (enciphered && !body.empty()) body = cipher.Encrypt(body);
+    // On a thread of its own, as the server answers: some answers wait for a frame that stores what they promise.
+    auto answer = std::async(std::launch::async, [&] { return Routes->Handle({.Path = s_Routes[route]}, body); });
+    while (answer.wait_for(std::chrono::microseconds(50)) != std::future_status::ready) Server->Frame(0.001);
+    engine::HttpReply reply = answer.get();
     if (route < s_FirstOfChat) reply.Body = cipher.Decrypt(reply.Body);
     return reply;
   }
