@@ -33,8 +33,9 @@ constexpr const char* TestUnits = R"(
     if command -v systemd-analyze > /dev/null; then systemd-analyze verify $folder/kerbside@$name.service; fi
     command=$(sed -n "s/^ExecStart=//; T; s/%i/$name/; p" $folder/unit)
     for start in 1 2; do
-      eval "exec $command" 2> $folder/$name.log &
-      until grep -q " runs" $folder/$name.log; do kill -0 $!; sleep 0.1; done
+      log=$folder/$name$start.log
+      eval "exec $command" 2> $log &
+      until grep -qs " runs" $log; do kill -0 $!; sleep 0.1; done
       kill $!; wait $!
     done
   done)";

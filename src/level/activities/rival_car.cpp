@@ -142,7 +142,7 @@ void RivalCar::Follow(const std::vector<Kiv::WaypointData>& route, std::optional
   });
 }
 
-// One that doesn't find home, or is a wreck, is exchanged while nobody looks.
+// One that doesn't find home, or is a wreck, is exchanged while nobody looks; in the end also before his eyes.
 void RivalCar::LookAfter(float seconds) {
   constexpr float patience = 15;  // seconds
   const Vec3 home = Object().Position(), place = m_Car->Object().Position();
@@ -163,7 +163,8 @@ void RivalCar::LookAfter(float seconds) {
     }
   }
   const bool isLost = m_Duty == Duty::GoHome && m_OnTheWay > patience;
-  if ((isLost || (m_Car->IsDead && m_Duty == Duty::Wait)) && !IsSeen(place) && !IsSeen(home)) Leave();
+  const bool isUnseen = !IsSeen(place) && !IsSeen(home);
+  if (m_OnTheWay > 3 * patience || (isUnseen && (isLost || (m_Car->IsDead && m_Duty == Duty::Wait)))) Leave();
 }
 
 void DerbyRivals::OnUpdate() {
