@@ -18,12 +18,6 @@
 using namespace engine;
 using namespace Kiv;
 
-namespace {
-void Pass(float seconds) {
-  for (float time = 0; time < seconds; time += 0.02f) world.Frame(0.02);
-}
-}  // namespace
-
 TEST_CASE("a camera stands farther behind long cars, widens with speed and boost, and follows drifts in part") {
   CameraPreset view;
   view.MinCameraLocalPosition = {0, 2, -5};

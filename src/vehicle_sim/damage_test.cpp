@@ -7,10 +7,6 @@ using namespace Kiv;
 
 namespace {
 
-void Run(float seconds) {
-  for (float time = 0; time < seconds; time += 0.02f) world.Frame(0.02);
-}
-
 // Where the mesh bends first.
 DamageData HitOn(const TestCar& car, const char* panel, const Vec3& force) {
   const MeshRenderer& part = *car.Object.Get<CarModel>()->Panel(panel);
@@ -35,7 +31,7 @@ TEST_CASE("what a hit is worth: strength is capped, glancing ones do nothing, li
 TEST_CASE("contacts become records: three of five, none too soft, and none for another player's car") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
-  Run(0.1f);
+  Pass(0.1f);
   auto& damage = *car.Object.Get<VehicleDamageController>();
   damage.MaxContactPoints = 3;
   damage.DetachablePartsEnabled = false;  // hanging panels would make contacts of their own
@@ -54,16 +50,16 @@ TEST_CASE("contacts become records: three of five, none too soft, and none for a
   collision.Contacts = contacts;
   collision.RelativeVelocity = {0, 0, -1};
   damage.TakeCollision(collision);  // exactly 1 m/s
-  Run(0.5f);
+  Pass(0.5f);
   CHECK(applied.empty());
   collision.RelativeVelocity = {0, 0, -12};
   car.Car->IsLocalVehicle = false;
   damage.TakeCollision(collision);
-  Run(0.5f);
+  Pass(0.5f);
   CHECK(applied.empty());
   car.Car->IsLocalVehicle = true;
   damage.TakeCollision(collision);
-  Run(0.5f);
+  Pass(0.5f);
   REQUIRE(applied.size() == 3);
   CHECK(applied[0].DamageMultiplier == doctest::Approx(1 / 3.f));
   CHECK(seen == 3);
@@ -73,17 +69,17 @@ TEST_CASE("contacts become records: three of five, none too soft, and none for a
 TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, also when it is interrupted") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
-  Run(0.2f);
+  Pass(0.2f);
   auto& damage = *car.Object.Get<VehicleDamageController>();
   auto shape = [&](const char* panel) { return car.Object.Get<CarModel>()->Panel(panel)->Mesh()->Positions(); };
   const std::vector<Vec3> before = shape("front bumper"), body = shape("body"), grille = shape("grille");
   float mass = car.Car->RB->Mass();
   for (int i = 0; i < 2; ++i) damage.DoSetDamage(HitOn(car, "front bumper", {0, 0, -30})).Detach();
-  Run(0.02f);  // in one picture, or the body would stick out of what hangs on it
+  Pass(0.02f);  // in one picture, or the body would stick out of what hangs on it
   CHECK(shape("body") != body);
   CHECK(shape("grille") != grille);
   CHECK(shape("front bumper") != before);
-  Run(1);
+  Pass(1);
   auto count = [&](auto what) {
     int sum = 0;
     for (auto& panel : damage.DetachableObjects()) sum += panel && what(*panel);
@@ -100,10 +96,10 @@ TEST_CASE("a hard hit dents, breaks and tears; a repair brings everything back, 
 
   int done = 0;
   damage.RestoreCar(true, true, false, false, [&] { ++done; });
-  Run(0.3f);
+  Pass(0.3f);
   damage.RestoreCar(true, true, false, false, [&] { ++done; });  // while the first one runs
   CHECK(done == 1);
-  Run(5);
+  Pass(5);
   CHECK(done == 2);
   CHECK_FALSE(car.Car->RB->Kinematic());
   CHECK(car.Car->RB->Mass() == doctest::Approx(mass));
@@ -128,7 +124,7 @@ TEST_CASE("a shape that nobody sees is dented and mended too, unless it is liste
   damage.IgnoreDeformColliders = {hard};
   damage.CalculateMeshData();
   damage.DoSetDamage(HitOn(car, "front bumper", {0, 0, -30})).Detach();
-  Run(2);
+  Pass(2);
   CHECK(soft.Mesh()->Vertices()[3].z < 2.29f);
   CHECK(hard.Mesh()->Vertices() == corners);
   damage.RestoreCar(false, false, false, false, {});
@@ -160,26 +156,26 @@ TEST_CASE("health: damage is capped, a repair at full health says nothing, death
 TEST_CASE("a wheel that dies falls off, the car drives on three, and a repair puts it back") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
-  Run(0.5f);
+  Pass(0.5f);
   Wheel& wheel = *car.Car->Wheels[0];
   Vec3 place = wheel.WheelView->LocalPosition();
   SceneObject* parent = wheel.WheelView->Parent();
   wheel.Kill();
-  Run(1);
+  Pass(1);
   CHECK_FALSE(wheel.IsGrounded());
   CHECK(wheel.WheelView->Parent() != parent);
   car.Keys->Up = true;
-  Run(6);
+  Pass(6);
   CHECK(car.Car->CurrentSpeed > 3);
   car.Keys->Up = false;
   car.Object.Get<VehicleDamageController>()->RestoreCar(false, false, false, false, {});
-  Run(1);
+  Pass(1);
   CHECK(wheel.WheelView->Parent() == parent);
   CHECK(wheel.IsGrounded());
   CHECK(Distance(wheel.WheelView->LocalPosition(), place) < 0.1f);
   // The last wheel's death is the car's.
   for (auto& each : car.Car->Wheels) each->Kill();
-  Run(0.1f);
+  Pass(0.1f);
   CHECK(car.Car->Vehicle->IsDead);
   world.Quit();
 }
@@ -192,10 +188,10 @@ TEST_CASE("a bike's wheel turns but neither leans nor steers; a hit shifts its m
   model.SetLocalPosition({0, 0.1f, 0});
   BikeWheel& wheel = place.Add<BikeWheel>();
   wheel.WheelView = &model;
-  Run(0.1f);
+  Pass(0.1f);
   wheel.Rollcore->SteerAngle = 30;
   wheel.Rollcore->SetRpm(100);
-  Run(0.1f);
+  Pass(0.1f);
   CHECK(wheel.CurrentRotateAngle != 0);
   CHECK(Distance(model.LocalRotation() * Vec3::Right, Vec3::Right) < 0.001f);
   CHECK(model.LocalPosition() == Vec3{0, 0.1f, 0});
@@ -211,23 +207,23 @@ TEST_CASE("a bike's wheel turns but neither leans nor steers; a hit shifts its m
 TEST_CASE("panels: worn down by hits, torn off by speed or by a pull, hidden, and back after a repair") {
   MakeTestGround();
   TestCar car = MakeTestCar("saloon", "saloon");
-  Run(0.2f);
+  Pass(0.2f);
   DetachableObject& bonnet = *car.Object.Get<CarModel>()->Panel("bonnet")->Get<DetachableObject>();
   SceneObject* parent = bonnet.Object().Parent();
   bonnet.SetDamageForce(bonnet.LooseForce * 0.6f);
   CHECK_FALSE(bonnet.IsLoose());
   bonnet.SetDamageForce(bonnet.LooseForce * 0.6f);
   CHECK(bonnet.IsLoose());
-  Run(1);
+  Pass(1);
   CHECK_FALSE(bonnet.IsDetached());
   car.Car->RB->SetVelocity({0, 0, 55});
-  Run(3);
+  Pass(3);
   CHECK(bonnet.IsDetached());
   CHECK(bonnet.Object().Parent() != parent);
-  Run(bonnet.LifeTimeAfterDetach + 0.5f);
+  Pass(bonnet.LifeTimeAfterDetach + 0.5f);
   CHECK_FALSE(bonnet.Object().ActiveSelf());
   bonnet.RestoreObject();
-  Run(0.2f);
+  Pass(0.2f);
   CHECK(bonnet.Object().ActiveSelf());
   CHECK(bonnet.Object().Parent() == parent);
   CHECK(bonnet.Object().LocalPosition() == bonnet.InitialPos());

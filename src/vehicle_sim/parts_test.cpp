@@ -11,12 +11,6 @@
 using namespace engine;
 using namespace Kiv;
 
-namespace {
-void Pass(float seconds) {
-  for (float time = 0; time < seconds; time += 0.02f) world.Frame(0.02);
-}
-}  // namespace
-
 TEST_CASE("the package's helpers") {
   CHECK(MathExtentions::ToInt(2.5f) == 2);
   CHECK(MathExtentions::ToInt(3.5f) == 4);

@@ -60,6 +60,10 @@ class FourKeys : public engine::Component, public ICarControl {
 };
 DESCRIBE(FourKeys) { d.Order(-120); }
 
+inline void Pass(float seconds) {
+  for (float time = 0; time < seconds; time += 0.02f) engine::world.Frame(0.02);
+}
+
 // Reads the vehicles' content once.
 inline void OpenVehicleContent() {
   if (engine::content.Has("physics/saloon")) return;
