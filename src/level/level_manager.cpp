@@ -233,7 +233,9 @@ void LevelManager::Respawn() {
     point = spawns->GetSpawnPoint();
     if (!point) point = spawns->GetAnySpawnPoint();  // better beside another car than lost
   }
-  if (point) VehicleMoveTo(point->Position(), point->Rotation());
+  if (!point) return;
+  OnVanish();
+  VehicleMoveTo(point->Position(), point->Rotation());
 }
 
 void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation) {
@@ -273,6 +275,7 @@ void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bo
 
 void LevelManager::LeaveLevel(bool closeSession, bool isCarRepairShop) {
   RequireLevelMode("LeaveLevel");
+  OnVanish();
   m_IsLeaving = true;  // nothing holds the way out up
   ApplyHolds();
   DataTransfer::SetIsCarRepairShop(isCarRepairShop);

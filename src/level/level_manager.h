@@ -60,6 +60,7 @@ class LevelManager : public engine::Component,
   std::vector<engine::Ref<Vehicle>> VehiclesOnLevel;
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleContainer;
   engine::Ref<Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
+  engine::Event<> OnVanish;  // the player's car leaves its place without driving: to a start, or to the garage
 
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }

@@ -32,6 +32,10 @@ void DeliveryEvent::StartEvent() {
   m_WhileActive += sync.OnScoreChanged.Add([this](int score) { UpdateStatusPanel(score); });
   m_WhileActive += Context->LevelManager->GetOrAddCollisionTracker().OnCollisionInitiated.Add(
       [this](engine::Collider* other) { OnCollisionInitiated(other); });
+  // Nobody could follow him.
+  m_WhileActive += Context->LevelManager->OnVanish.Add([this] {
+    if (IsDelivering()) TrySendCmd(EventClientCmdFlags::UnsetPropOwner, Context->UserId());
+  });
 }
 
 void DeliveryEvent::UpdateEvent() {
@@ -73,6 +77,7 @@ void DeliveryEvent::SetPropState(CargoState state) {
   if (state > CargoState::Delivered) throw std::out_of_range(fmt::format("Unknown state {}", int(state)));
   m_PropState = state;
   if (state == CargoState::None) return;
+  if (m_PreviousIsDelivering && !IsDelivering()) Toast::Show(Translate("key_cargo_lost"));
   HideCargo();
   if (state == CargoState::Spawned) return ShowFreeCargo();
   if (state == CargoState::Delivering) return ShowCarrier();
@@ -106,7 +111,6 @@ void DeliveryEvent::ShowCarrier() {
         Translate(m_PreviousPropState == CargoState::Spawned ? "key_you_picked_up_cargo" : "key_cargo_captured"));
     CreateStatusPanel();
   } else {
-    if (m_PreviousIsDelivering) Toast::Show(Translate("key_cargo_lost"));
     Context->ClearNavigationDestination(UniqueEventId());
   }
   Vehicle* carrier = nullptr;
@@ -167,10 +171,10 @@ void DeliveryEvent::OnCollisionInitiated(const engine::Collider* other) {
     TrySendCmd(EventClientCmdFlags::SetPropOwner, Context->UserId());
 }
 
-// So that the cargo can stay behind where its carrier leaves.
+// So that the cargo can stay behind where its carrier leaves, which may be in the water.
 void DeliveryEvent::UpdatePerSecond() {
   const Vehicle* car = Context->LevelManager->SelectedVehicle.get();
-  if (!car || !IsDelivering()) return;
+  if (!car || !IsDelivering() || !car->CarController->VehicleIsGrounded) return;
   const Vec3 place = car->Object().Position(), way = place - m_LastDeliveryPosition;
   if (Dot(way, way) < 0.1f) return;
   m_LastDeliveryPosition = place;

@@ -392,6 +392,17 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   CHECK(delivery.IsDelivering());
   CHECK(town.Toasts("key_cargo_captured"));
 
+  // Who is brought back to the start leaves it behind, and never in the water.
+  const Vec3 shore = town.Level->SelectedVehicle->Object().Position();
+  town.Level->VehicleMoveTo({458, 0, 352}, {});
+  town.Step(3);
+  CHECK_FALSE(delivery.IsDelivering());
+  REQUIRE(town.Rings().size() == 1);
+  CHECK(Distance(town.Rings()[0]->Object().Position(), shore) < 5);
+  CHECK(Distance(town.Level->SelectedVehicle->Object().Position(), shore) > 20);
+  town.DriveTo(town.Rings()[0]->Object().Position());
+  REQUIRE(delivery.IsDelivering());
+
   benTakes();
   const Vec3 left{300, 6, 588};
   town.Ben->Net.GameEventsSendEventData("del", {{uint8_t(EventClientDataFlags::LastPosition), left}});
@@ -400,6 +411,12 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   REQUIRE(town.Rings().size() == 1);
   CHECK(town.Rings()[0]->Object().Position() == left);
   CHECK(town.OnMap("key_cargo") == 1);
+  town.DriveTo(left);
+  REQUIRE(delivery.IsDelivering());
+  town.Level->LeaveLevel(false, true);  // into the garage, where nobody can take it
+  town.Step(0.2);
+  const Value& cargo = *town.OnServer().CurrentEvent->CustomEventData.Find(uint8_t(EventCustomDataFlags::Props));
+  CHECK(cargo.As<std::vector<EventProp>>().at(0).OwnerUserId == "");
   other.SetMpView(nullptr);
 }
 
