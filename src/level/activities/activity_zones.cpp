@@ -244,9 +244,10 @@ void InteractiveActivityZoneRace::OnDisable() {
 }
 
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
-  _visual->SetText(countdown < 0    ? TextLocalizePresets::GetRaceJoinText()
-                   : countdown == 0 ? TextLocalizePresets::GetRaceGoText()
-                                    : TextLocalizePresets::GetRaceCountdownText(countdown));
+  _visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
+                   : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
+                   : countdown < 0 && !_playerVehicle   ? TextLocalizePresets::GetRaceJoinText()
+                                                        : TextLocalizePresets::GetRaceGoText());
   OnCount(countdown);
 }
 

@@ -61,11 +61,19 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   // Who stays doesn't race: his start counts when he has left, and so does the next countdown.
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
   CHECK(started == 0);
+  auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };
+  CHECK(reads() == engine::Translate("key_race_go_notify"));
   town.Level->Respawn();
   Drav::Play(1);
   CHECK(started == 1);
+  CHECK(reads() == engine::Translate("key_race_join_notify"));
   Visit(town, race.Object(), 1);
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Countdown);
+  town.Level->Respawn();
+  Drav::Play(1);
+  town.Level->CurrentMode = Drav::SceneMode::Multiplayer;  // where he needs another driver
+  Visit(town, race.Object(), 5);
+  CHECK(reads() == engine::Translate("key_race_not_enough_notify"));
 }
 
 TEST_CASE("rivals ram whoever drives into the derby yard, let him go, and stand on the strip for a race") {
