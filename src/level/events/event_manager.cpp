@@ -87,10 +87,8 @@ void EventManager::PayRewards(Bootstrap::Networker& net, bool tell) {
 engine::Task<void> EventManager::RegisterAfterLoading() {
   co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
   co_await engine::Delay(1, engine::Clock::Real);
-  RegisterAsMember();
-}
-void EventManager::RegisterAsMember() {
-  if (LevelRoomManager) LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
+  if (LevelRoomManager && LevelRoomManager->IsPlayerStaying())
+    LevelRoomManager->Net().GameEventsRegisterPlayerAsMember();
 }
 
 bool EventManager::TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload) {

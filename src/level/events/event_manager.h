@@ -44,7 +44,6 @@ class EventManager : public engine::Component,
 
   // To the server.
   const std::string& UserId() const { return m_UserId; }
-  void RegisterAsMember();                                                       // leaving the room ends it
   bool TrySendEventData(const ClientBaseEvent& event, const ValueMap& payload);  // true: it is on its way
   bool TrySendEventCmd(const ClientBaseEvent& event, EventClientCmdFlags flag, Value value);
 
