@@ -65,6 +65,10 @@ struct LobbyStage {
     for (double end = engine::loop.Time.Real + seconds; !test() && engine::loop.Time.Real < end;) Wait(0);
     return test();
   }
+  static std::string Told() {
+    auto* toast = Toast::Instance().View();
+    return toast ? toast->Object().GetInChildren<engine::ui::Text>()->Shown() : "";
+  }
   LobbyMainPanel& Panel() { return *engine::world.FindFirst<LobbyMainPanel>(); }
   LobbyRoomManager& Rooms() { return *engine::world.FindFirst<LobbyRoomManager>(); }
   void Enter() {
@@ -129,6 +133,10 @@ TEST_CASE("lobby") {
     lobby.Wait(0.1);
     CHECK(lobby.FindRow("Just us") == nullptr);
 
+    lobby.Stage.Click(lobby.Row("Drift school"));
+    lobby.Town.ServerRoom("Drift school")->MaxPlayers = 4;  // the last seat is taken in this moment
+    lobby.Stage.Click(*list.ButtonJoin);
+    CHECK(lobby.Until([&] { return lobby.Told() == engine::Translate("lobby_room_full"); }));
     lobby.Stage.Click(lobby.Row("Night shift"));
     lobby.Stage.Click(*list.ButtonJoin);
     REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
@@ -155,7 +163,7 @@ TEST_CASE("lobby") {
       input.Retype(c.Typed);
       input.Submit();
       lobby.Wait(0.5);
-      CHECK(Toast::Instance().View()->Object().GetInChildren<engine::ui::Text>()->Shown() == engine::Translate(c.Why));
+      CHECK(lobby.Told() == engine::Translate(c.Why));
       CHECK(input.Value() == c.Stays);
       CHECK(PlayerData::GetNickName() == name);
       lobby.Wait(3);
@@ -208,8 +216,10 @@ TEST_CASE("lobby") {
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Net.Client->CurrentRoom->Id == "Drift school");
     }
-    SUBCASE("opens a room when there is none") {
+    SUBCASE("opens a room when none takes him") {
+      lobby.Open("Night shift", 3);
       lobby.Enter();
+      lobby.Town.ServerRoom("Night shift")->Bar(lobby.Net.Client->LocalPlayer->UserId, 300);
       lobby.Rooms().QuickPlay(true);
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       const auto& room = *lobby.Net.Client->CurrentRoom;
@@ -310,6 +320,11 @@ TEST_CASE("lobby") {
     helper.SetJoinUserCallback(&callback);
     lobby.Enter();
     TesselChat::User user;
+    user.UserLocation = TesselChat::UserLocation{"town", "closed", "Closed"};
+    helper.JoinToUser(user).Detach();
+    REQUIRE(lobby.Until([&] { return callback.Heard == "room_not_found "; }));
+    lobby.Open("Drift school", 1);
+    CHECK(lobby.Until([&] { return lobby.FindRow("Drift school"); }));  // the list goes on
     user.UserLocation = TesselChat::UserLocation{"town", "Night shift", "Night shift"};
     lobby.Town.Network.Delay = 1;
     for (bool givesUp : {true, false}) {
@@ -324,7 +339,7 @@ TEST_CASE("lobby") {
     lobby.Town.Network.Delay = 0;
     helper.JoinToUser(user).Detach();
     lobby.Until([&] { return callback.Heard.ends_with("joined"); });
-    CHECK(callback.Heard == "given_up failed_to_join joined");
+    CHECK(callback.Heard == "room_not_found given_up failed_to_join joined");
   }
 }
 

@@ -263,10 +263,15 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   if (!EntryPoint::Get<Drav::PrivilegeManager>()) engine::content.New("economy/session");
   EntryPoint::Get<Drav::PrivilegeManager>()->GrantPrivilege(Kelto::PrivilegeSystem::PrivilegeType::Premium, 600);
   drifts.TotalScore += 100;
+  town.Ben->Net.GameEventsSendEventData("drf", {{uint8_t(EventClientDataFlags::AddScore), 9876}});
+  town.Ben->Net.GameEventsUnregisterPlayerAsMember();  // the place that he had is hers
   town.Step(1);
   const int before = PlayerData::Money().Get();
   town.Skip(ServerState::End);
   CHECK(PlayerData::Money().Get() == before + 2 * 400);
+  REQUIRE(shows("0101"));
+  const auto ranks = ended.Object().GetAllInChildren<engine::ui::Text>(false);
+  CHECK(std::ranges::count(ranks, engine::Translate("level_event_left"), &engine::ui::Text::Shown) == 1);
 
   engine::LogCapture log;
   town.Events->SyncHandler.Sync(

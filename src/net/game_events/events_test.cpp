@@ -95,10 +95,12 @@ TEST_CASE("an event comes after the pause and the countdown, ranks its players, 
 
 TEST_CASE("packages belong to whoever collects them, and the last one delivered ends the event") {
   EventPlay play("cur");
+  play.AddInRoom("cleo");  // who doesn't take part
   REQUIRE(play.Reach(ServerState::Gameplay));
   std::vector<EventProp> packages = play.Props();
   CHECK(packages.size() == 20);
   int32_t first = packages[0].UniquePropId;
+  play.Command(2, EventClientCmdFlags::CollectedProp, first);
   play.Command(0, EventClientCmdFlags::CollectedProp, first);
   play.Command(1, EventClientCmdFlags::DeliveredProp, first);  // not his
   CHECK(play.Member(1).ScoreValue == 0);

@@ -178,6 +178,14 @@ TEST_CASE("rooms that nobody plays in are few, small and soon gone, and the list
   CHECK(listed.back().Id == "last");
   play.Run(40);
   CHECK(play.ServerRooms() == 2);
+
+  // Where there are more than a list holds, the full ones are left out.
+  auto& lobby = *play.Server->LobbyController.Lobbies().front();
+  for (int i = 0; i < 2000; ++i) lobby.AddRoom(UsualRoom(fmt::format("{:032}", i))).MaxPlayers = 0;
+  lobby.AddRoom(UsualRoom("free"));
+  listed = lobby.GetRoomsInfo();
+  CHECK(listed.size() < 2000);
+  CHECK(listed.back().Id == "free");
 }
 
 TEST_CASE("a driver whose line stands still for as long as it may meets no limit") {
@@ -187,6 +195,7 @@ TEST_CASE("a driver whose line stands still for as long as it may meets no limit
   BareClient& driver = play.AddMember();
   driver.Send(driver.Instantiate("car"));
   play.Run(0.1);
+  const size_t received = driver.ReceivedBytes;
   const Bytes state = BinarySerializer::SerializeArray(std::vector<Value>(25, 1.5f), false);
   const CommandMessage drive = driver.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData,
                                              std::vector<SerializeViewData>{{1, state}});
@@ -200,6 +209,7 @@ TEST_CASE("a driver whose line stands still for as long as it may meets no limit
   play.Run(1);
   CHECK(driver.IsConnected());
   CHECK(play.Log.Lines.empty());
+  CHECK(driver.ReceivedBytes == received);  // nobody is told of his own car
 }
 
 }  // namespace Drav::Multiplayer::LimitTests

@@ -348,9 +348,10 @@ TEST_CASE("names of rooms and players are one short line each, and hide no bad w
     REQUIRE(play.Result(ben.Net.CreateRoomAsync(options)));
     CHECK(play.ServerRoom(options.id)->Name == shown);
   }
+  Player& carl = play.AddInLobby("carl");
   for (const string& id : {string("global"), string(33, 'x')}) {  // those of the chat's own rooms
     options.id = id;
-    play.Result(ben.Net.CreateRoomAsync(options));
+    play.Result(carl.Net.CreateRoomAsync(options));
     CHECK(!play.ServerRoom(id));
   }
   anna.Net.Client->LocalPlayer->SetName("xx_fuck_77");

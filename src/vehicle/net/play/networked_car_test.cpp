@@ -254,6 +254,20 @@ TEST_CASE("a car that was made stronger is a wreck for the others when it is one
   CHECK(copy.IsDead);
 }
 
+TEST_CASE("whoever comes from another room is seen in one car, where he arrives") {
+  Cars play;
+  Player &driver = play.AddInRoom("driver", "first"), &guest = play.AddInRoom("guest", "second");
+  play.Spawn(driver, {200, 0.2f, 0});
+  REQUIRE(play.Result(driver.Net.JoinRoomAsync("second")).IsOk);
+  int others = 0;
+  engine::Connections listening;
+  listening += Events::GameplayEvents::OnOtherPlayerVehicleChange.Add([&](const std::string&) { ++others; });
+  MultiplayerVehicleView* view = play.Spawn(driver);
+  CHECK(play.CopyOf(*view, guest)->Vehicle->Object().Position().x < 10);
+  play.Step(1);
+  CHECK(others == 0);
+}
+
 TEST_CASE("a car that is to stand nowhere stands somewhere for those who join later") {
   for (float wrong : {std::nanf(""), 3e38f}) {
     Cars play;
