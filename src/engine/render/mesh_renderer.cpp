@@ -133,10 +133,18 @@ void LevelsOfDetail::Claim(bool claim) {
       if (shown && (claim || shown->m_Levels == this)) shown->Belong(claim ? this : nullptr);
 }
 
+bool LevelsOfDetail::IsInTheWay(const Vec3& eye) const {
+  constexpr float Room = 1.6f, Longest = 15;  // metres around the camera, and of what makes way
+  if (!MakesWay || m_Levels.empty() || Distance(Object().Position(), eye) > Longest) return false;
+  return std::ranges::any_of(m_Levels.front().Renderers, [&](const Ref<MeshRenderer>& part) {
+    if (!part || !part->Mesh()) return false;
+    const Vec3 own = part->Object().ToLocal(eye);
+    return Distance(part->Mesh()->Bounds().Closest(own), own) < Room;
+  });
+}
+
 const LevelsOfDetail::Level* LevelsOfDetail::LevelFor(const Vec3& eye) const {
-  constexpr float UnderCamera = 3.1f;
   const float distance = Distance(Object().Position(), eye);
-  if (MakesWay && distance < UnderCamera) return nullptr;
   for (const Level& level : m_Levels)
     if (distance < level.Distance * Bias) return &level;
   return nullptr;

@@ -75,7 +75,7 @@ class LevelsOfDetail : public Component {
   void SetLevels(std::vector<Level> levels);
   void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
-  // Not shown right under the camera, where the roof of a car behind would fill the picture.
+  // Not shown right beside the camera, with all that is below this object: a car behind would fill the picture.
   bool MakesWay = false;
 
  private:
@@ -83,6 +83,7 @@ class LevelsOfDetail : public Component {
   void OnEnable() override;
   void OnDisable() override;
   void Claim(bool claim);
+  bool IsInTheWay(const Vec3& eye) const;
   const Level* LevelFor(const Vec3& eye) const;
 
   std::vector<Level> m_Levels;

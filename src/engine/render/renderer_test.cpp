@@ -267,7 +267,11 @@ TEST_CASE("levels of detail show one of their renderers, unless that or they are
   };
   CHECK(shownFrom(3) == "near");
   levels.MakesWay = true;
-  CHECK(shownFrom(3) == "");
+  MeshRenderer& mountedLater = AddShape("box", {}, {});
+  for (MeshRenderer* part : {&near, &far, &mountedLater}) part->Object().SetParent(&levels.Object());
+  CHECK(shownFrom(1.8f) == "");
+  CHECK(renderer.Last.Drawn == 0);
+  world.Destroy(&mountedLater.Object());
   CHECK(shownFrom(5) == "near");
   CHECK(shownFrom(20) == "far");
   CHECK(shownFrom(60) == "");

@@ -102,11 +102,18 @@ void ViewPainter::Collect(const View& view) {
   m_Quads.m_Eye = view.Eye;
   m_Quads.m_Forward = view.Forward;
   renderer.Last = {};
-  for (MeshRenderer* mesh : renderer.m_Renderers) Collect(*mesh, view);
+  std::vector<MeshRenderer*> inTheWay;
+  for (LevelsOfDetail* levels : renderer.m_Levels)
+    if (levels->IsInTheWay(view.Eye))
+      std::ranges::copy(levels->Object().GetAllInChildren<MeshRenderer>(), std::back_inserter(inTheWay));
+  auto collect = [&](MeshRenderer& mesh) {
+    if (inTheWay.empty() || !std::ranges::count(inTheWay, &mesh)) Collect(mesh, view);
+  };
+  for (MeshRenderer* mesh : renderer.m_Renderers) collect(*mesh);
   for (LevelsOfDetail* levels : renderer.m_Levels)
     if (const LevelsOfDetail::Level* level = levels->LevelFor(view.Eye))
       for (const Ref<MeshRenderer>& mesh : level->Renderers)
-        if (mesh && mesh->Running() && mesh->m_Levels == levels) Collect(*mesh, view);
+        if (mesh && mesh->Running() && mesh->m_Levels == levels) collect(*mesh);
   for (Scatter* scatter : renderer.m_Scatters) Collect(*scatter, view);
 }
 
