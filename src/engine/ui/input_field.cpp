@@ -207,7 +207,11 @@ bool InputField::OnKey(const KeyEvent& event) {
         Erase(m_Caret, event.Control ? WordEdge(m_Caret, 1) : m_Caret + 1);
       Edited();
       return true;
-    case Key::Escape: Cancel(); return true;
+    case Key::Escape: {
+      const bool isEdited = m_Value != m_Before;
+      Cancel();
+      return isEdited;  // else it closes what the field lies in, too
+    }
     case Key::Tab: return false;
     case Key::Return:
     case Key::PadEnter: {

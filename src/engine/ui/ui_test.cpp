@@ -298,7 +298,15 @@ TEST_CASE("keys belong to the topmost area, and the game gets what that leaves")
   CHECK_FALSE(reachesGame(Key::Escape, true));
   CHECK(onMap.Closed == 1);
   CHECK(onMap.Joined == 2);
-  map.GetInChildren<ui::InputField>()->Activate();
+  auto& field = *map.GetInChildren<ui::InputField>();
+  field.Activate();
+  field.SetValue("a name");
+  CHECK_FALSE(reachesGame(Key::Escape));
+  CHECK(onMap.Closed == 1);
+  field.Activate();
+  CHECK_FALSE(reachesGame(Key::Escape));  // nothing to take back
+  CHECK(onMap.Closed == 2);
+  field.Activate();
   CHECK_FALSE(reachesGame(Key::W));
 
   // The layer decides, not what came last; and what was being typed below lets go.
@@ -308,7 +316,7 @@ TEST_CASE("keys belong to the topmost area, and the game gets what that leaves")
   CHECK_FALSE(events.IsTyping());
   CHECK(advert.Get<ui_test::Room>()->Closed == 1);
   CHECK(advert.Get<ui_test::Room>()->Joined == 1);
-  CHECK(dialog.Get<ui_test::Room>()->Closed + dialog.Get<ui_test::Room>()->Joined + onMap.Closed == 1);
+  CHECK(dialog.Get<ui_test::Room>()->Closed + dialog.Get<ui_test::Room>()->Joined + onMap.Closed == 2);
 }
 
 TEST_CASE("a finger that just misses a small button presses it, unless that is covered; a mouse must hit") {
