@@ -1,5 +1,7 @@
 #include "level/stations.h"
 
+#include <algorithm>
+
 #include "data/player_data.h"
 #include "economy/shop/no_money_panel.h"
 #include "foundation/ui/toast.h"
@@ -7,6 +9,7 @@
 #include "level/level_manager.h"
 #include "platform/statwell.h"
 #include "quests/quest_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::VehicleManagment {
 
@@ -60,8 +63,19 @@ InteractionOptionalViewData RepairStation::GetOptionalInteractionViewData() {
   return {.descriptionArgs = {PriceText(REPAIR_COST)}};
 }
 
+static bool NeedsNothing(const Vehicle& car) {
+  const auto* tank = car.EngineFuel.get();
+  return (!tank || tank->Fuel > tank->MaxFuel * 0.95f) &&
+         std::ranges::all_of(car.DamageController->DamageableObjects(), [](const auto& part) {
+           return !part.DamageableObject || part.DamageableObject->HealthPercent >= 1;
+         });
+}
+
 bool RepairStation::PrepareInteraction(engine::Collider& playerCollider) {
-  if (!playerCollider.Object().GetInParents<Vehicle>()) return false;
+  auto* car = playerCollider.Object().GetInParents<Vehicle>();
+  if (!car) return false;
+  if (NeedsNothing(*car))
+    Toast::Show(Translate("key_vehicle_whole_notify"), Translate("key_vehicle_whole_repair_notify"), 3.f);
   if (PlayerData::Money().EnoughValue(REPAIR_COST)) return true;
   RefusePayment();
   return false;

@@ -18,7 +18,7 @@ DESCRIBE(RivalCar) {
   FIELD(m_Model).Optional();
   FIELDS(m_Paint, m_Battered, m_Near, m_Far);
 }
-DESCRIBE(DerbyRivals) { FIELDS(m_Title, m_Note); }
+DESCRIBE(DerbyRivals) { FIELDS(m_Title, m_Note, m_NoteInRoom); }
 
 void RivalCar::OnUpdate() {
   constexpr float pause = 0.5f;
@@ -172,15 +172,17 @@ void DerbyRivals::OnUpdate() {
   auto* town = EntryPoint::Get<Environment::Environment>();
   if (!level || !level->SelectedVehicle || !town || !town->DerbyTrigger) return;
   Vehicle& player = *level->SelectedVehicle;
-  const bool isIn = town->DerbyTrigger->InDerby(&player.Object());
+  const bool isIn = town->DerbyTrigger->InDerby(&player.Object()), isAlone = level->CurrentMode == SceneMode::Single;
+  bool isOn = isIn && !isAlone;
   for (auto* rival : Object().GetAllInChildren<RivalCar>())
     if (isIn) {
       rival->Chase(*player.CarController->RB);
-      if (rival->Car() && !std::exchange(m_IsTold, true)) Toast::Show(m_Title.ToString(), m_Note.ToString(), 5.f);
+      isOn |= bool(rival->Car());
     } else {
       rival->GoHome();
     }
-  m_IsTold &= isIn;
+  if (isOn && !m_IsTold) Toast::Show(m_Title.ToString(), (isAlone ? m_Note : m_NoteInRoom).ToString(), 5.f);
+  m_IsTold = isIn && (m_IsTold || isOn);
 }
 
 }  // namespace Drav::Gameplay::Rivals

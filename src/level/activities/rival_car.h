@@ -49,14 +49,15 @@ class RivalCar : public engine::Component {
   bool m_IsComing = false;
 };
 
-// Sends the cars below it after whoever drives into the derby yard, tells him so, and sends them home when he leaves.
+// Tells whoever drives into the derby yard what happens there. Alone, he has the cars below it after him until he
+// leaves.
 class DerbyRivals : public engine::Component {
   CLASS(DerbyRivals, engine::Component)
  protected:
   void OnUpdate() override;
 
  private:
-  Kelto::Utils::UniversalString m_Title, m_Note;
+  Kelto::Utils::UniversalString m_Title, m_Note, m_NoteInRoom;
   bool m_IsTold = false;  // since he drove in
 };
 

@@ -27,6 +27,7 @@ class SelectVehiclePanel : public BasePanel, public VehicleManagment::ISelectVeh
  private:
   engine::Ref<engine::ui::Text> m_CarNameText, m_CarCounterText;
   UniversalString _formatCarCounter;  // which one, of how many
+  UniversalString m_OnlyCar;          // where others are
   engine::Ref<VehicleManagment::LevelVehicleManager> m_LevelVehicleManager;
 };
 
