@@ -13,6 +13,7 @@ DESCRIBE(QuestConfig) {
   FIELDS(_name, _description, _isVisibleInHUD, _hasReward, _claimAsUniversal, _autoClaimReward, _rewardType,
          _valueReward);
   FIELD(m_Comment).Optional();
+  FIELD(m_Briefing).Optional();
   FIELD(m_Farewell).Optional();
 }
 DESCRIBE(SingleQuestConfig) {

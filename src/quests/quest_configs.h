@@ -51,6 +51,7 @@ class QuestConfig : public engine::Asset {
   bool ClaimAsUniversal() const { return _claimAsUniversal; }
   bool AutoClaimReward() const { return _autoClaimReward; }
   Kelto::DialogueSystem::DialoguePhraseConfig* Comment() const { return m_Comment.get(); }
+  Kelto::DialogueSystem::DialogueConfig* Briefing() const { return m_Briefing.get(); }
   Kelto::DialogueSystem::DialogueConfig* Farewell() const { return m_Farewell.get(); }
   QuestRewardType RewardType() const { return _rewardType; }
   int GetFinalReward() const;  // as privileges are now
@@ -70,7 +71,8 @@ class QuestConfig : public engine::Asset {
   QuestRewardType _rewardType = QuestRewardType::Soft;
   int _valueReward = 0;
   engine::Ref<Kelto::DialogueSystem::DialoguePhraseConfig> m_Comment;  // called to a driver who has done it
-  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Farewell;       // told then at rest; the list of tasks keeps it
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Briefing;       // of its job
+  engine::Ref<Kelto::DialogueSystem::DialogueConfig> m_Farewell;       // told then at rest
 };
 
 class SingleQuestConfig : public QuestConfig {

@@ -128,6 +128,17 @@ QuestStatus QuestViewUI::ShownStatus() const {
   return instance ? instance->Status() : _ifInstanceNullSimulateStatus;
 }
 
+// All that people said about a step: to who took its job, at its stops, and when it was done.
+static std::string WhatWasSaid(const QuestConfig& step, const QuestController& quests) {
+  std::string text;
+  if (step.Briefing()) text = step.Briefing()->StartPhrase()->Transcript() + "\n";
+  auto* single = dynamic_cast<const SingleQuestConfig*>(&step);
+  if (const MultiQuestConfig* job = single ? quests.FindMultiQuestConfig(single->TargetString()) : nullptr)
+    for (const auto& stop : job->Quests())
+      if (stop->Comment()) text += stop->Comment()->Transcript() + "\n";
+  return text + step.Farewell()->StartPhrase()->Transcript();
+}
+
 void QuestViewUI::CacheLocalized() {
   if (!_controller) _controller = engine::world.FindFirst<QuestController>();
   if (!_controller) return;
@@ -139,7 +150,7 @@ void QuestViewUI::CacheLocalized() {
   _cachedTarget = goal ? goal->Target() : "";
   if (!instance || !instance->IsCompleted() || !_currentConfig->Farewell()) return;
   _cachedName = _cachedTarget;
-  _cachedTarget = _currentConfig->Farewell()->Transcript();
+  _cachedTarget = WhatWasSaid(*_currentConfig, *_controller);
 }
 
 void QuestViewUI::UpdateStaticUI() {

@@ -63,9 +63,9 @@ Vec3 Environment::SunDirection() const { return Quat::Euler(-SunHeight, SunYaw, 
 
 const Environment& Environment::Current() {
   static const auto* mild = new Environment;  // never destroyed: scenes may end after static objects do
-  for (Environment* environment : world.FindAll<Environment>())
-    if (environment->Enabled()) return *environment;
-  return *mild;
+  std::vector<Environment*> all = world.FindAll<Environment>();
+  std::erase_if(all, [](Environment* environment) { return !environment->Enabled(); });
+  return all.empty() ? *mild : *all.back();
 }
 
 }  // namespace engine

@@ -53,7 +53,7 @@ class Light : public Component {
   float Halo = 0;        // metres of glow that is seen around it
 };
 
-// The sun, the sky and the air. The scene's first enabled one holds; without any, a mild day.
+// The sun, the sky and the air. The scene's latest enabled one holds; without any, a mild day.
 class Environment : public Component {
   CLASS(Environment, Component)
  public:

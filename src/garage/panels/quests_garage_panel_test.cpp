@@ -55,11 +55,23 @@ TEST_CASE("quests in the garage") {
       return std::ranges::any_of(texts, [&](auto* shown) { return shown->Shown() == text; });
     };
     REQUIRE(listed().size() == 3);  // with the whole story
-    CHECK(says(0, quests.FindQuestConfig("story_job")->Farewell()->Transcript()));
+    CHECK(says(0, quests.FindQuestConfig("story_job")->Farewell()->StartPhrase()->Transcript()));
     CHECK(says(1, engine::Translate("story_second_target")));
     quests.SendMessage({QuestMessageType::MapQuestCompleted, 1});
     stage.Wait(0.1f);
     CHECK(listed().size() == 4);
+
+    for (auto type : {QuestMessageType::UpgradeVehicleAnyStats, QuestMessageType::Drift, QuestMessageType::Refual})
+      quests.SendMessage({type, 150});
+    QuestMessage key(QuestMessageType::MapQuestCompleted, 1);
+    key.stringValue = "key";
+    quests.SendMessage(key);
+    stage.Wait(0.1f);
+    REQUIRE(listed().size() == 8);
+    std::string told;
+    for (auto* text : listed()[5]->Object().GetAllInChildren<engine::ui::Text>(false)) told += text->Shown();
+    for (const char* said : {"dialogue_key_1", "dialogue_key_go_back", "said_key_baker", "told_key_3"})
+      CHECK_MESSAGE(told.find(engine::Translate(said)) != told.npos, said);
   }
 
   SUBCASE("an achievement pays once, and is still seen as taken after a restart") {

@@ -11,6 +11,7 @@ DESCRIBE(DynamicMinimapObject) {
   FIELDS(_autoRegister, m_Icon, m_Name, m_UniqueID, m_Color, _OverriderPriority, m_Priority, _canFlip, _StickToEdge,
          _collapseInList, _addRadarRotation);
 }
+DESCRIBE(MovingMinimapObject) {}
 DESCRIBE(StaticMiniMapObject) {
   FIELDS(m_TermName, m_UniqueIdentifier, m_GenerateUniqueId, m_Sprite, m_Color, m_CanFlip, m_CollapseInList,
          m_StickToEdge, m_AddRadarRotation);

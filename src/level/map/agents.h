@@ -60,6 +60,12 @@ class DynamicMinimapObject : public engine::Component, public IMinimapAgent {
   std::string m_EffectiveId, m_GivenName;
 };
 
+class MovingMinimapObject : public DynamicMinimapObject {
+  CLASS(MovingMinimapObject, DynamicMinimapObject)
+ public:
+  engine::Pose Pose() const override { return Object().Pose(); }
+};
+
 // A place that stays where it is.
 class StaticMiniMapObject : public engine::Component, public IMinimapAgent {
   CLASS(StaticMiniMapObject, engine::Component)

@@ -1,5 +1,6 @@
 // The story as a player drives through it.
 #include "foundation/game_settings.h"
+#include "level/map/minimap.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/phone_quests.h"
 #include "level/quests/street_race.h"
@@ -113,6 +114,12 @@ TEST_CASE("in the Lantern Run others drive the whole way, and the best time is k
     if (there == 3) last = float(second);
   }
   MESSAGE("the first was back after ", first, " s, the last after ", last);
+  const auto& marked = Drav::MinimapControler::Instance()->Agents;
+  auto isNicaMarked = [&] {
+    return std::ranges::any_of(marked,
+                               [](auto* agent) { return agent->Name() == engine::Translate("key_character_nika"); });
+  };
+  CHECK(isNicaMarked());
   CHECK(first > 180);
   CHECK(last < 480);
   for (const auto& stop : run.MultiQuest()->Quests()) {
@@ -123,6 +130,8 @@ TEST_CASE("in the Lantern Run others drive the whole way, and the best time is k
     Quests().SendMessage(done);
   }
   CHECK(!jobs.CurrentStartedQuest());
+  Play(0.1f);
+  CHECK(!isNicaMarked());
   CHECK(Drav::PlayerData::GetBestTime("_run", 0) == doctest::Approx(last * 1000).epsilon(0.02));
   jobs.RemoveQuestCooldown(&run);
   CHECK(jobs.CanStartQuest(&run));  // again, without other jobs between

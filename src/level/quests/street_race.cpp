@@ -7,16 +7,19 @@
 #include "foundation/ui/toast.h"
 #include "level/culling.h"
 #include "level/level_manager.h"
+#include "level/map/agents.h"
 #include "level/navigation/navigation.h"
 #include "level/quests/map_quest_points.h"
+#include "vehicle/vehicle_lights.h"
 
 namespace Kelto::QuestSystem {
 
+using Drav::Gameplay::Minimap::DynamicMinimapObject;
 using engine::Vec3;
 
 DESCRIBE(StreetRaceView) { FIELDS(m_Row, m_Time, m_Place); }
 DESCRIBE_AS(StreetRace::Racer, "StreetRacer") { FIELDS(Car, Pace); }
-DESCRIBE(StreetRace) { FIELDS(m_Job, m_Racers, m_Won, m_Placed, m_Best, m_NewBest); }
+DESCRIBE(StreetRace) { FIELDS(m_Job, m_Racers, m_Won, m_Placed, m_Best, m_NewBest, m_Evening); }
 
 void StreetRaceView::Show(float seconds, int place, int of) {
   m_Row->SetActive(true);
@@ -80,6 +83,8 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   auto& level = *Drav::EntryPoint::Get<Drav::LevelManager>();
   auto place = [&level] { return level.SelectedVehicle ? level.SelectedVehicle->Object().Position() : Vec3{}; };
   const Vec3 start = place();
+  m_Evening->SetActive(true);
+  if (level.SelectedVehicle && level.SelectedVehicle->Lights) level.SelectedVehicle->Lights->HeadOn(false);
   const Route route = MakeRoute(start);
   m_Ways.assign(1, 0);
   for (size_t i = 1; i < route.size(); ++i)
@@ -88,6 +93,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   for (Racer& racer : m_Racers) {
     racer = {.Car = racer.Car, .Pace = racer.Pace, .Home = racer.Car->Object().Pose(), .Own = route};
     for (auto& point : racer.Own) point.SpeedLimit *= racer.Pace;
+    racer.Car->Get<DynamicMinimapObject>()->TryRegister();
   }
   // The clock starts at the word, and with whoever doesn't wait for it.
   m_IsTold = false;
@@ -156,6 +162,7 @@ void StreetRace::End(bool isFinished) {
     if (racer.Own.empty()) continue;
     racer.Car->Object().SetPose(racer.Home);
     racer.Car->GoHome();
+    racer.Car->Get<DynamicMinimapObject>()->TryUnregister();
     racer.Own.clear();
   }
   m_Start = 0;

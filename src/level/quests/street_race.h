@@ -53,10 +53,11 @@ class StreetRace : public engine::Component {
   engine::Ref<MapQuestConfig> m_Job;
   std::vector<Racer> m_Racers;
   UniversalString m_Won, m_Placed, m_Best, m_NewBest;
-  std::vector<float> m_Ways;  // metres from the start to each point of the route
-  float m_OwnWay = 0;         // the player's
-  double m_Start = 0;         // 0: the clock stands
-  bool m_IsTold = false;      // the word to start
+  engine::Ref<engine::SceneObject> m_Evening;  // comes with the race, and stays until the player leaves the town
+  std::vector<float> m_Ways;                   // metres from the start to each point of the route
+  float m_OwnWay = 0;                          // the player's
+  double m_Start = 0;                          // 0: the clock stands
+  bool m_IsTold = false;                       // the word to start
   engine::CancelSource m_Race;
 };
 

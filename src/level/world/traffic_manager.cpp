@@ -49,8 +49,6 @@ void TrafficManager::Initialize() {
     return std::none_of(found, found + count,
                         [](auto* thing) { return !thing->Body() || thing->Body()->Mass() > heaviest; });
   };
-  auto* air = engine::world.FindFirst<engine::Environment>();
-  m_IsDark = air && air->NightLights > 0.3f;
   m_Traffic->Cars.resize(size_t(m_Count));
   for (size_t i = 0; i < size_t(m_Count); ++i) {
     engine::SceneObject& object = engine::world.Create("traffic car", &Object());
@@ -96,6 +94,7 @@ void TrafficManager::OnUpdate() {
   if (!m_Traffic) return;
   float seconds = std::min(engine::loop.Time.Delta, 0.1f);
   if (seconds <= 0) return;
+  m_IsDark = engine::Environment::Current().NightLights > 0.3f;
   auto* level = EntryPoint::Get<LevelManager>();
   bool first = m_Center == Vec3{};
   if (level->SelectedVehicle)

@@ -31,17 +31,20 @@ std::string DialogueResponseConfig::ResponseLabel() const {
   return label.empty() ? Text() : label;
 }
 
-std::string DialogueConfig::Transcript() const {
+std::string DialoguePhraseConfig::Transcript() const {
   std::string text;
   const DialogueActorConfig* speaker = nullptr;
-  const DialoguePhraseConfig* phrase = StartPhrase();
+  const DialoguePhraseConfig* phrase = this;
   for (int i = 0; phrase && i < s_MostSteps; ++i) {
     const bool goesOn = phrase->Actor() == speaker;
     speaker = phrase->Actor();
     if (!text.empty()) text += goesOn ? " " : "\n";
     if (!goesOn && speaker) text += speaker->Name() + ": ";
     text += phrase->Text();
-    phrase = phrase->Type() == DialoguePhraseType::ContinueToNext ? phrase->NextPhrase() : nullptr;
+    if (phrase->Type() == DialoguePhraseType::ShowResponses)
+      phrase = phrase->Responses().empty() ? nullptr : phrase->Responses().front().get();
+    else
+      phrase = phrase->Type() == DialoguePhraseType::ContinueToNext ? phrase->NextPhrase() : nullptr;
   }
   return text;
 }

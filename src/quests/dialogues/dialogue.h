@@ -42,6 +42,7 @@ class DialoguePhraseConfig : public engine::Asset {
   DialoguePhraseConfig* NextPhrase() const { return _nextPhrase.get(); }
   const std::vector<engine::Ref<DialogueResponseConfig>>& Responses() const { return _responses; }
   virtual bool IsPlayer() const { return !_actor; }
+  std::string Transcript() const;  // from here on, as with somebody who never declines
 
  private:
   engine::Ref<DialogueActorConfig> _actor;
@@ -70,7 +71,6 @@ class DialogueConfig : public engine::Asset {
  public:
   const std::string& UniqueID() const { return _uniqueID; }
   DialoguePhraseConfig* StartPhrase() const { return _startPhrase.get(); }
-  std::string Transcript() const;  // up to the first question
 
  private:
   std::string _uniqueID;
