@@ -3,6 +3,8 @@
 #include "engine/ui/pictures.h"
 #include "foundation/ui/toast.h"
 #include "level/events/event_manager.h"
+#include "vehicle/lowrider_events.h"
+#include "vehicle/net/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
@@ -35,6 +37,11 @@ void DeliveryEvent::StartEvent() {
   // Nobody could follow him.
   m_WhileActive += Context->LevelManager->OnVanish.Add([this] {
     if (IsDelivering()) TrySendCmd(EventClientCmdFlags::UnsetPropOwner, Context->UserId());
+  });
+  // Hops otherwise make a car one that can't be rammed.
+  m_WhileActive += Drav::Gameplay::LowriderGame::LowriderEvents::OnStartGame.Add([this] {
+    using ::Multiplayer::Gameplay::Events::GameplayEvents;
+    if (IsDelivering()) GameplayEvents::InvokeVehiclePassiveMode(Context->UserId(), false, false, false);
   });
 }
 

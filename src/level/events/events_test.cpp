@@ -18,6 +18,8 @@
 #include "level/world/triggers.h"
 #include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
+#include "vehicle/lowrider_events.h"
+#include "vehicle/net/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Multiplayer::Client::GameEvents {
@@ -396,6 +398,13 @@ TEST_CASE("the cargo is picked up, lost, taken back by ramming, and lies where i
   town.Ram(other);
   CHECK(delivery.IsDelivering());
   CHECK(town.Toasts("key_cargo_captured"));
+
+  bool isSafe = true;
+  engine::Connections listening;
+  listening += ::Multiplayer::Gameplay::Events::GameplayEvents::OnVehiclePassiveModeChanged.Add(
+      [&](const std::string&, bool isPassive, bool, bool) { isSafe = isPassive; });
+  Drav::Gameplay::LowriderGame::LowriderEvents::InvokeStartGame();
+  CHECK_FALSE(isSafe);  // who hops with it can be rammed
 
   // Who is brought back to the start leaves it behind, and never in the water.
   const Vec3 shore = town.Level->SelectedVehicle->Object().Position();
