@@ -162,6 +162,7 @@ void EventManager::SendRewards(const std::vector<EventMemberServer>& members) {
   if (!CurrentEvent) return;
   const std::string eventId(CurrentEvent->UniqueEventId());
   for (const EventMemberServer& member : members) {
+    if (!member.IsAlive) continue;
     if (EncodedCommand message =
             ServerNetworkPeer::CrateCmdGameEventsSendReward(eventId, member.RewardType, member.RewardValue))
       m_Server.ServerNetworkPeer.EnqueueCommand(member.Connection, message);
