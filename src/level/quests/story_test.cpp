@@ -93,7 +93,7 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
   CHECK(reads("told_key_3"));
 }
 
-TEST_CASE("in the Lantern Run others drive the whole way, and the best time is kept") {
+TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, and the best time is kept") {
   Drav::Town town;
   Drav::Town::TellStoryThrough("story_five");
   auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
@@ -105,6 +105,7 @@ TEST_CASE("in the Lantern Run others drive the whole way, and the best time is k
   REQUIRE(jobs.TryStartQuest(&run));
   Play(10);
   for (const auto& racer : race.Racers()) CHECK(racer.Way == 0);  // they wait for the word
+  CHECK(engine::Environment::Current().NightLights == 1);
   jobs.OnAnswer("Go");
   float first = 0, last = 0;
   for (int second = 1; second < 600 && last == 0; ++second) {
