@@ -4,6 +4,7 @@
 #include "client/client.h"
 #include "client/scripted_player.h"
 #include "client/text_field_web.h"
+#include "data/game_data.h"
 #include "engine/platform/application.h"
 #include "engine/platform/options.h"
 #include "engine/ui/events.h"
@@ -52,6 +53,11 @@ EMSCRIPTEN_KEEPALIVE void PageHidden(bool hidden) {
   if (!s_Client || hidden == engine::application.Paused()) return;
   engine::application.SetPaused(hidden);
   for (int frame = 0; hidden && frame < framesToSend; ++frame) s_Client->Frame();
+}
+
+// The browser doesn't store what the game has written, for example since the device is full. It will be asked again.
+EMSCRIPTEN_KEEPALIVE void SavesRefused() {
+  if (s_Client) Drav::Data::GameData::ReportUnwritten();
 }
 
 // For tests, on a site whose settings have steps.

@@ -15,11 +15,13 @@ function answerOf(request) {
 class Shelf {
   #database;
   #durability;
+  #onRefused;
   #pending = new Map(); // paths and their bytes; null for what is gone
   written = Promise.resolve();
 
-  constructor(durability) {
+  constructor(durability, onRefused) {
     this.#durability = durability;
+    this.#onRefused = onRefused;
   }
 
   async open(name, version) {
@@ -79,6 +81,7 @@ class Shelf {
       giveUp();
     } else {
       console.error(`error: the browser didn't store the saves, trying again: ${error}`);
+      this.#onRefused();
       setTimeout(() => this.#write(), RETRY);
     }
   }
@@ -86,7 +89,7 @@ class Shelf {
 
 export class Storage {
   profile = 0;
-  #own = new Shelf("strict");
+  #own = new Shelf("strict", () => this.#program.call("SavesRefused"));
   #caches = new Shelf("relaxed");
   #program;
 

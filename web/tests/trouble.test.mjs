@@ -47,6 +47,13 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await updated;
   await tab.where("buttonPlay");
 
+  // The device is full.
+  await tab.page.evaluate(() => (IDBObjectStore.prototype.put = () => { throw new DOMException("", "QuotaExceededError"); }));
+  await tab.press("buttonSettings", "buttonIncrease", "textButtonClose");
+  await tab.until("key_progress_cant_be_written");
+  assert(tab.errors.every((error) => error.includes("didn't store the saves")));
+  tab.errors = [];
+
   site.configure({ steps: "draw off", "http-port": site.port + 6 }); // the port for the chat's reports is not for pages
   await tab.page.reload();
   await tab.where("key_retry");
