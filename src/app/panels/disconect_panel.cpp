@@ -1,5 +1,6 @@
 #include "app/panels/disconect_panel.h"
 
+#include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
 
 namespace Drav::UI {
@@ -46,6 +47,13 @@ void DisconectPanel::Close() {
   if (m_ButtonInstance) ObjectPoolSystem::Disable(m_ButtonInstance.get());
   m_ButtonInstance = nullptr;
   BasePanel::Close();
+}
+
+std::string DisconectingHandler::Reason(Multiplayer::DisconnectCause cause) {
+  using enum Multiplayer::DisconnectCause;
+  return engine::Translate(cause == ConnectionAnotherDevice ? "key_login_from_another_device"
+                           : cause == ClientTimeout         ? "key_left_while_away"
+                                                            : "key_technical_issue");
 }
 
 void DisconectingHandler::ShowPanel(const std::string& textDescription, const std::string& textButton,

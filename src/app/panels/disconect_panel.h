@@ -3,6 +3,7 @@
 // The first cause is what the player sees: messages that come while it is open are dropped.
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
+#include "net/wire/command_message.h"
 
 namespace Drav::UI {
 
@@ -38,6 +39,7 @@ class DisconectPanel : public BasePanel {
 
 class DisconectingHandler {
  public:
+  static std::string Reason(Multiplayer::DisconnectCause cause);  // in the player's language
   static void ShowPanel(const std::string& textDescription, const std::string& textButton, std::function<void()> action,
                         std::function<void()> back = {});
   static void Dispose();

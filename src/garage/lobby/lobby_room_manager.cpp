@@ -129,11 +129,9 @@ void DisconectHandler::OnStart() {
 void DisconectHandler::Disconect(DisconnectCause cause) {
   Get<LobbyRoomManager>()->ClearCachedRooms();  // none of them may be there when the player comes back
   if (!m_LobbyUiController->RoomListPanel->IsOpen() || cause == DisconnectCause::ApplicationQuit) return;
-  bool elsewhere = cause == DisconnectCause::ConnectionAnotherDevice;
-  ServerError(engine::Translate(elsewhere ? "key_login_from_another_device" : "key_technical_issue"),
-              engine::Translate("key_retry"), [self = engine::Ref(this)] {
-                if (self) self->ReConntect();
-              });
+  ServerError(Drav::UI::DisconectingHandler::Reason(cause), engine::Translate("key_retry"), [self = engine::Ref(this)] {
+    if (self) self->ReConntect();
+  });
   m_LobbyUiController->StartWait();
   services.LeaveLocalChatRoom();
 }

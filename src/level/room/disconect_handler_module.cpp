@@ -13,8 +13,6 @@ DESCRIBE(DisconectHandlerModule) {}
 engine::Task<void> DisconectHandlerModule::InitializeAsync(LevelRoomManager& manager) {
   m_LevelRoomManager = manager;
   manager.Net().ClientNetworkEvents.OnDisconnected.Add(this, &DisconectHandlerModule::Disconnected);
-  m_DescriptionServerError = engine::Translate("key_technical_issue");
-  m_DescriptionConnectedAnotherDevice = engine::Translate("key_login_from_another_device");
   co_return;
 }
 
@@ -26,9 +24,8 @@ void DisconectHandlerModule::Disconnected(DisconnectCause cause) {
 engine::Task<void> DisconectHandlerModule::Tell(DisconnectCause cause) {
   co_await engine::Until([] { return !Loader::Instance().IsLoading(); });
   if (!m_LevelRoomManager || !m_LevelRoomManager->IsPlayerStaying()) co_return;
-  bool elsewhere = cause == DisconnectCause::ConnectionAnotherDevice;
-  UI::DisconectingHandler::ShowPanel(elsewhere ? m_DescriptionConnectedAnotherDevice : m_DescriptionServerError,
-                                     engine::Translate("key_garage"), [self = engine::Ref(this)] {
+  UI::DisconectingHandler::ShowPanel(UI::DisconectingHandler::Reason(cause), engine::Translate("key_garage"),
+                                     [self = engine::Ref(this)] {
                                        if (self) self->ExitToGarage();
                                      });
 }

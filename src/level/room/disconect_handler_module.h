@@ -16,7 +16,6 @@ class DisconectHandlerModule : public engine::Component,
  private:
   engine::Task<void> Tell(Drav::Multiplayer::DisconnectCause cause);
 
-  std::string m_DescriptionServerError, m_DescriptionConnectedAnotherDevice;
   engine::Ref<LevelRoomManager> m_LevelRoomManager;
 };
 

@@ -63,7 +63,7 @@ void NetworkerHost::OnUpdate() {
   net.Receive();  // no physics steps run while the game is paused
   const NetwotkConfig& config = NetwotkConfig::Current();
   bool away = std::max(m_Paused.Measure(), m_Unfocused.Measure()) > config.GetDisconnectOnLoseFocusTimeout();
-  if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::UnknownClientError);
+  if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::ClientTimeout);
 }
 
 void NetworkerHost::OnLateUpdate() {
