@@ -12,6 +12,7 @@
 #include "data/network_save_system.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
+#include "engine/platform/files.h"
 #include "engine/platform/host.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
@@ -73,6 +74,11 @@ void ListenInApp(engine::Connections& connections) {
   connections += GarageEvents::OnUserVehicleInitialized.Add([isTold = false]() mutable {
     if (services.IsOutdated() && !std::exchange(isTold, true)) TellOfNewVersion();
   });
+  // Somebody who opens the game a second time would think that his progress is gone.
+  connections +=
+      GarageEvents::OnUserVehicleInitialized.Add([isTold = engine::DataFolder().ends_with("/profile1")]() mutable {
+        if (!std::exchange(isTold, true)) services.ShowToast(engine::Translate("key_second_player"), 8);
+      });
   connections += Network::Client::Data::NetworkSaveSystem::OnOvertaken.Add([](bool mustRestart) {
     const std::string& text = engine::Translate("key_saves_changed_elsewhere");
     auto restart = [] { engine::content.LoadScene("scenes/boot"); };

@@ -33,6 +33,7 @@ pageTest("purchases outlast a killed browser and a closed tab, and a second tab 
   await first.picture("saves 2 after the kill");
 
   const second = await browser.tab();
+  await second.until("key_second_player"); // or he would miss his car
   assert.equal(await moneyAtStart(second), START);
   assert.deepEqual([await first.profile(), await second.profile()], [1, 2]);
 
