@@ -350,6 +350,14 @@ std::vector<std::string> Canvas::FindFaults() {
       break;
     }
   }
+  for (ScrollView* view : Object().GetAllInChildren<ScrollView>(false)) {
+    auto *rect = view->Get<RectTransform>(), *plate = rect ? rect->Parent() : nullptr;
+    while (plate && !(plate->m_Plate && plate->m_Plate->Hit({}))) plate = plate->Parent();
+    if (!plate || !view->Running()) continue;
+    const Box own = rect->OnCanvas();
+    if (own.Left + view->Bar({own.Width(), own.Height()}, 1).Right > plate->OnCanvas().Right)
+      faults.push_back(PathOf(view->Object()) + ": the scroll bar sticks out of its plate");
+  }
   // What can't be pressed in its middle, unless another panel lies over it.
   for (Button* button : Object().GetAllInChildren<Button>(false)) {
     auto* rect = button->Get<RectTransform>();

@@ -193,15 +193,19 @@ void ScrollView::OnDisable() {
   Graphic::OnDisable();
 }
 
+Box ScrollView::Bar(Vec2 size, float s) const {
+  if (m_Range.y <= 0 || !m_Vertical) return {};
+  const float room = size.y - 8 * s, length = std::max(24 * s, room * size.y / (size.y + m_Range.y * s));
+  const float top = 4 * s + (room - length) * Clamp01(m_Offset.y / m_Range.y);
+  const float left = size.x + (content.Phone ? 1 : 1 + m_Edge) * s;  // phones have narrow margins
+  return {left, top, left + 6 * s, top + length};
+}
 void ScrollView::PaintAbove(Painter& p, Vec2 size) {
-  const float s = p.Scale, edge = m_Edge * s;
-  if (m_Range.y > 0 && m_Vertical) {
-    if (m_Fades && m_Offset.y < m_Range.y - 1)
-      p.Gradient({-edge, size.y - FadeHeight * s, size.x + edge, size.y}, Fade(p.Ground, 0), p.Ground);
-    float room = size.y - 8 * s, bar = std::max(24 * s, room * size.y / (size.y + m_Range.y * s));
-    float at = 4 * s + (room - bar) * Clamp01(m_Offset.y / m_Range.y);
-    p.Round({size.x + edge + s, at, size.x + edge + 7 * s, at + bar}, 3 * s, theme.Color("stone2"));
-  }
+  const Box bar = Bar(size, p.Scale);
+  if (bar.Empty()) return;
+  if (m_Fades && m_Offset.y < m_Range.y - 1)
+    p.Gradient({0, size.y - FadeHeight * p.Scale, size.x, size.y}, Fade(p.Ground, 0), p.Ground);
+  p.Round(bar, 3 * p.Scale, theme.Color("stone2"));
 }
 
 // ---- Rows ----

@@ -32,6 +32,7 @@ class ScrollView : public Graphic, public IPointerTarget {
   void ShowTop(const SceneObject& object, float seconds = 0.25f);
   void ShowFully(const SceneObject& object, float seconds = 0.16f);
 
+  Box Bar(Vec2 size, float scale) const;  // beside a window of this size; empty when all is seen
   void PaintAbove(Painter& painter, Vec2 size) override;
   bool OnPointer(const PointerEvent& event) override;
 
