@@ -120,12 +120,15 @@ void TournamentsController::CaptureRewardsOverrides() {
   });
 }
 
+bool TournamentsController::SetAsideEndedTournaments() {
+  auto isOver = [now = CurrentUnixTime()](const Tournament& tournament) { return now >= tournament->endTime; };
+  std::ranges::copy_if(_activeTournaments, std::back_inserter(m_Ended), isOver);
+  return std::erase_if(_activeTournaments, isOver) > 0;
+}
 bool TournamentsController::CompleteEndedTournaments() {
   constexpr int64_t forgottenAfter = 60 * 86400;  // by the leaderboard, too
   const int64_t now = CurrentUnixTime();
-  auto isOver = [now](const Tournament& tournament) { return now >= tournament->endTime; };
-  std::ranges::copy_if(_activeTournaments, std::back_inserter(m_Ended), isOver);
-  std::erase_if(_activeTournaments, isOver);
+  SetAsideEndedTournaments();
 
   const size_t before = m_Ended.size();
   for (size_t i = before; i-- > 0;) {
@@ -304,11 +307,10 @@ void TournamentsController::OnUpdate() {
   _tempDeltaForSecond += engine::loop.Time.UnscaledDelta;
   if (_tempDeltaForSecond < 1) return;
   _tempDeltaForSecond = 0;
-  for (const Tournament& tournament : _activeTournaments)
-    tournament->remainedTime = std::max<int64_t>(tournament->remainedTime - 1, 0);
-  if (++_secondsUntilResync > 60) {
-    SynchronizeRemainingTimes();
-    _secondsUntilResync = 0;
+  SynchronizeRemainingTimes();
+  if (SetAsideEndedTournaments()) {  // who plays on past the end scores in the next ones
+    CreateMissingTournaments();
+    SaveData(true);
   }
   if (++m_SecondsSinceRetry >= RETRY_SECONDS) {
     CatchUp();

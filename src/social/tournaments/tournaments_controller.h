@@ -99,6 +99,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   enum class ScoreUpdateType : int32_t { Increase, Set, SetMax };
   engine::Task<void> InitializeAsync();
   engine::Task<void> SynchronizeAllAsync(bool syncEntries, engine::CancelToken token);
+  bool SetAsideEndedTournaments();
   bool CompleteEndedTournaments();
   bool CreateMissingTournaments();
   void GiveRewards(const ClientTournamentData& tournament) const;
@@ -122,7 +123,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::CancelSource _ctsSynchronizing, m_Life;
   bool m_Synchronizing = false, m_IsLoaded = false;
   double _tempDeltaForSecond = 0;
-  int _secondsUntilResync = 0, m_SecondsSinceRetry = 0;
+  int m_SecondsSinceRetry = 0;
   Drav::Data::SavedDocument<TournamentsSaves> m_Saved{SAVE_KEY, "Tournaments Saves"};
 };
 

@@ -162,15 +162,15 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(world.Controller->GetTournamentRewardsConfig(TotalDriftScore)->UniqueID() == "double");
     CHECK(world.Controller->GetTournamentRewardsConfig(MaxDriftScore)->UniqueID() == "daily");
   }
-  SUBCASE("the end of the week") {
+  SUBCASE("the end of the week, while he drifts on") {
     world.Now = drift->endTime + 60;
-    world.Wait(70);  // the clock is looked at once a minute
+    world.Wait(2);
     tournaments.IncreaseScore(TotalDriftScore, 100000);
-    CHECK(tournaments.GetScore(TotalDriftScore) == 750);
+    CHECK(tournaments.GetScore(TotalDriftScore) == 100000);
     CHECK(Drav::UniversalReward::Waiting() == 0);
     world.Enter();
     CHECK(Drav::UniversalReward::Waiting() == 2);  // second in the drift points, first in the best drift
-    CHECK(world.Controller->GetScore(TotalDriftScore) == 0);
+    CHECK(world.Controller->GetScore(TotalDriftScore) == 100000);
     CHECK(world.Controller->FindActiveClientTournamentData(TotalDriftScore)->endTime == drift->endTime + 7 * 86400);
   }
 }
