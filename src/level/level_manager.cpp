@@ -112,7 +112,7 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
   FollowWithTrackers();
-  if (vehicle.Lights && engine::Environment::Current().NightLights > 0.3f) vehicle.Lights->HeadOn(false);
+  if (vehicle.Lights && engine::Environment::Current().IsDark()) vehicle.Lights->HeadOn(false);
 }
 
 void LevelManager::FollowWithTrackers() {

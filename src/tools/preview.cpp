@@ -134,7 +134,7 @@ std::vector<Image> DrawTown(const std::string& plan, const std::vector<std::stri
     auto& v = views[0];
     CarModel& own =
         MakeCar(car, {v[3], town.Height({v[3], 0, v[5]}), v[5]}, std::atan2(v[3] - v[0], v[5] - v[2]) * RadToDeg);
-    own.SetHeadLights(Environment::Current().NightLights > 0.3f);
+    own.SetHeadLights(Environment::Current().IsDark());
   }
   std::vector<Image> pictures;
   for (auto& v : views) {

@@ -69,7 +69,8 @@ class Environment : public Component {
   float NightLights = 0;       // lit windows and lamps, 0 to 1
   float Studio = 0;            // lamps that paint mirrors in a garage, 0 to 1
 
-  Vec3 SunDirection() const;  // toward the sun
+  Vec3 SunDirection() const;                          // toward the sun
+  bool IsDark() const { return NightLights > 0.3f; }  // cars drive with their lights on
   static const Environment& Current();
 };
 

@@ -5,6 +5,7 @@
 #include "level/level_manager.h"
 #include "level/world/triggers.h"
 #include "vehicle/vehicle_audio.h"
+#include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
@@ -104,6 +105,7 @@ void RivalCar::Race(const std::vector<Kiv::WaypointData>& route, std::optional<f
   if (!m_Car) return;
   Follow(route, way);
   m_Duty = Duty::Race;
+  if (m_Car->Lights && engine::Environment::Current().IsDark()) m_Car->Lights->HeadOn(false);
   if (speed > 0) m_Car->CarController->RB->SetVelocity(m_Car->Object().Forward() * speed);
 }
 float RivalCar::Progress() const {

@@ -94,7 +94,7 @@ void TrafficManager::OnUpdate() {
   if (!m_Traffic) return;
   float seconds = std::min(engine::loop.Time.Delta, 0.1f);
   if (seconds <= 0) return;
-  m_IsDark = engine::Environment::Current().NightLights > 0.3f;
+  m_IsDark = engine::Environment::Current().IsDark();
   auto* level = EntryPoint::Get<LevelManager>();
   bool first = m_Center == Vec3{};
   if (level->SelectedVehicle)
