@@ -45,10 +45,10 @@ class StepClock {  // says in the log what each step took
 engine::Connection s_VehiclesLoaded, s_UserVehicleReady;  // each is heard once
 bool s_DialogOpen = false;
 
-// True when it came in time.
+// True when it came in time. A machine that needs seconds for a frame gets as many frames as others.
 template <class F> engine::Task<bool> WithPatience(F isReady) {
-  double end = engine::loop.Time.Real + double(Bootstrap::Patience);
-  co_await engine::Until([=] { return isReady() || engine::loop.Time.Real >= end; });
+  double end = engine::loop.Time.Unscaled + double(Bootstrap::Patience);
+  co_await engine::Until([=] { return isReady() || engine::loop.Time.Unscaled >= end; });
   co_return isReady();
 }
 

@@ -19,9 +19,12 @@ class GarageCars : public engine::Component {  // stands for the garage's manage
   CLASS(GarageCars, engine::Component)
  public:
   static inline bool Works = true;
+  static inline int FramesToWork = 0;
 
  private:
-  void OnStart() override {
+  void OnStart() override { Begin().Detach(); }
+  engine::Task<void> Begin() {
+    if (FramesToWork > 0) co_await engine::Frames(FramesToWork);
     if (Works) DataTransfer::SetSelectedVehicleId("taxi");
     Events::GameEvents::InvokeVehicleProtoformsLoaded();
   }
@@ -52,6 +55,7 @@ struct Start : Client {
 
   Start() {
     GarageCars::Works = true;
+    GarageCars::FramesToWork = 0;
     TestLevel::Fails = false;
     Bootstrap::Patience = 2;
     engine::localization.AddLanguage({"en", "English", "English", ""});
@@ -154,6 +158,14 @@ TEST_CASE("whatever fails at the start leads to a dialog, and its button goes on
     REQUIRE(start.RunUntil([&] { return start.InGarage(); }));
     CHECK(start.Dialogs == test.Dialogs);
   }
+}
+
+TEST_CASE("a machine that needs seconds for a frame comes into the garage, too") {
+  Start start;
+  GarageCars::FramesToWork = 4;
+  Bootstrap::Initialize();
+  for (int i = 0; i < 100 && !start.InGarage() && !start.HasDialog(); ++i) world.Frame(3);
+  CHECK(start.InGarage());
 }
 
 TEST_CASE("a server that is gone isn't asked for the time in every frame") {
