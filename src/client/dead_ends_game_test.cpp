@@ -48,10 +48,10 @@ std::string Play(const Row& row) {
   // He drives on, until the silence has been too long.
   if (!row.IsChat && row.IsFrozen && row.When.Name == "driving") after += "; recover 30; until key_technical_issue 40";
   Player player(servers, row.Name(), row.When.Before + "listen; pause now;" + after + "; recover 30; quit");
-  if (!player.Says("Paused: now", 400)) return player.LastWords();
+  if (!player.Says("Paused: now", Patience)) return player.LastWords();
   (row.IsChat ? servers.Chat : servers.Game)->Signal(row.IsFrozen ? SIGSTOP : SIGKILL);
   player.GoOn("now");
-  if (!player.Ends(120)) return player.LastWords();
+  if (!player.Ends()) return player.LastWords();
 
   const std::string end = player.Lines("Recovered: ").back();
   const std::vector<std::string> told = player.Lines("Told: ");
@@ -86,7 +86,7 @@ TEST_CASE("no dead ends: monkeys play while the servers stop and go on" * doctes
     Servers servers;
     const std::string name = "monkey " + std::to_string(seed);
     Player monkey(servers, name, "until scenes/garage 90; " + name + " 300; pause done; quit");
-    if (!monkey.Says("The monkey came to", 120)) return monkey.LastWords();
+    if (!monkey.Says("The monkey came to", Patience)) return monkey.LastWords();
     std::mt19937 dice(seed);
     auto isOverWithin = [&](unsigned seconds) {
       return monkey.Says("Paused: done", 1 + dice() % seconds) || !monkey.IsPlaying();
@@ -98,7 +98,7 @@ TEST_CASE("no dead ends: monkeys play while the servers stop and go on" * doctes
       server.Signal(SIGCONT);
     }
     monkey.GoOn("done");
-    return monkey.Ends(60) ? servers.Deaths() : monkey.LastWords();
+    return monkey.Ends() ? servers.Deaths() : monkey.LastWords();
   };
   std::vector<std::function<std::string()>> stories;
   const char* again = std::getenv("KERBSIDE_TEST_SEED");

@@ -41,13 +41,13 @@ std::string Play(const Fate& fate) {
       R"(click buttonPlay; click Alone in the city; click level_town; until scenes/town 90; recover 90;)";
   {
     Player first(servers, fate.Name, start + "quit");
-    if (!first.Ends(200)) return first.LastWords();
+    if (!first.Ends()) return first.LastWords();
     FinishTask(first.Profile());
   }
   if (fate.SignsIn) {
     Player player(servers, fate.Name,
                   start + "click buttonSignIn; click garage_save_there; gone scenes/garage;" + start + "quit");
-    if (!player.Ends(200)) return player.LastWords();
+    if (!player.Ends()) return player.LastWords();
   }
 
   const struct {
@@ -73,12 +73,12 @@ std::string Play(const Fate& fate) {
         servers, fate.Name,
         start + toTown + "facts 30; pause ready;" + deed.Steps + "; facts; " + (fate.IsKilled ? "pause done" : "quit"));
     std::filesystem::remove(player.Profile() + "/pictures/ready");
-    if (!player.Says("Paused: ready", 400)) return player.LastWords();
+    if (!player.Says("Paused: ready", Patience)) return player.LastWords();
     if (std::string fault = lacks(player); !fault.empty()) return fault;
     const long long before = number(player.Lines(deed.Gains), false);
     if (fate.LosesChat) servers.Chat.reset();
     player.GoOn("ready");
-    if (!(fate.IsKilled ? player.Says("Paused: done", 200) : player.Ends(200))) return player.LastWords();
+    if (!(fate.IsKilled ? player.Says("Paused: done", Patience) : player.Ends())) return player.LastWords();
     if (fate.IsKilled) std::this_thread::sleep_for(std::chrono::seconds(1));
     player.Kill();
     if (fate.LosesChat) servers.StartChatServer();
@@ -89,7 +89,7 @@ std::string Play(const Fate& fate) {
     if (owed <= before) return fate.Name + ": " + what + " gained nothing";
   }
   Player last(servers, fate.Name, start + "quit");
-  return last.Ends(200) ? lacks(last) : last.LastWords();
+  return last.Ends() ? lacks(last) : last.LastWords();
 }
 
 }  // namespace earnings

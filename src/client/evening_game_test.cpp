@@ -26,7 +26,7 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   Player ann(servers, "Ann",
              arrive("Ann") + R"(
     type anybody there; click chat_navigation_private; click accept 90; click Bob 30; type hello Bob
-    until *hello Ann 90; picture 1 friends; click closeChat
+    pause greeted; until *hello Ann 90; picture 1 friends; click closeChat
     click buttonClan; click key_create_gang; until inputName; touch inputName 0.1; type Night shift; touch inputTag 0.1
     type APEX; touch inputDescription 0.1; type We drive.; click buttonCreate; until buttonRequests 60
     pause founded
@@ -41,21 +41,21 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   Player bob(servers, "Bob",
              arrive("Bob") + R"(
     click *anybody there 90; wait 1; click chat_add_to_friend; until *to be your friend 30
-    click chat_navigation_private; click Ann 90; until *hello Bob 90; type hello Ann; click closeChat
+    pause greeted; click chat_navigation_private; until *hello Bob 90; type hello Ann; click closeChat
     pause founded; click buttonClan; click buttonJoinRequest 60; until buttonLeave 90;)" +
                  loseTheChat + R"(
     type I am back; until *I am back 30; pause back; until *so am I 90; type good to hear; until *good to hear 30
     click closeChat; click buttonName; until EditUserDialog; type Robert; gone EditUserDialog 30; pause done; quit)");
 
   auto meet = [&](const std::string& where) {
-    if (ann.Says("Paused: " + where, 200) && bob.Says("Paused: " + where, 200)) return;
+    if (ann.Says("Paused: " + where, Patience) && bob.Says("Paused: " + where, Patience)) return;
     for (Player* player : {&ann, &bob}) player->Finish(10);  // for their last words and pictures
     FAIL("they never both came to: ", where);
   };
   auto goOn = [&](const std::string& where) {
     for (Player* player : {&ann, &bob}) player->GoOn(where);
   };
-  for (const char* where : {"here", "founded"}) {
+  for (const char* where : {"here", "greeted", "founded"}) {
     meet(where);
     goOn(where);
   }
@@ -67,16 +67,16 @@ TEST_CASE("an evening: friends, a gang, a chat that goes and comes, a drift, and
   goOn("cut off");
   meet("back");
   goOn("back");
-  REQUIRE(ann.Finish(500));
+  REQUIRE(ann.Finish());
   bob.GoOn("done");
-  REQUIRE(bob.Finish(60));
+  REQUIRE(bob.Finish());
 
   servers.Date = "2040-01-16 11:00:00";
   servers.StartGameServer();
   Player later(servers, "Ann", R"(
     until scenes/garage 90; take *Place 1 in “Drift points” 90; picture 5 prize; recover 90
     click buttonClan; until TrophyClanPreviewItem 90; click buttonTrophies; until *Drifters; picture 6 cup; quit)");
-  CHECK(later.Finish(300));
+  CHECK(later.Finish());
 }
 
 TEST_CASE("the board of a room shows its players; from it one is befriended, reported and, after a question, removed") {
@@ -90,6 +90,6 @@ TEST_CASE("the board of a room shows its players; from it one is befriended, rep
     wait 1; click key_yes; part 60; quit)");
   Player guest(servers, "guest", IntoLobby + R"(
     until 1/10 120; click buttonQuickPlay; until scenes/town 90; meet 90; until key_you_have_been_kicked 300; quit)");
-  CHECK(host.Finish(400));
-  CHECK(guest.Finish(100));
+  CHECK(host.Finish());
+  CHECK(guest.Finish());
 }

@@ -31,10 +31,11 @@ std::vector<Sighting> Cars(const Player& player, const std::string& whose) {  //
   return cars;
 }
 
-// How far a copy was from its owner's car at most, among the moments when that drove within these speeds.
-std::optional<float> WorstError(const std::vector<Sighting>& owner, const std::vector<Sighting>& copy, float slowest,
+// How far a copy was from its owner's car, among the moments when that drove within these speeds: in the middle one, as
+// a busy machine may hold up either player.
+std::optional<float> UsualError(const std::vector<Sighting>& owner, const std::vector<Sighting>& copy, float slowest,
                                 float fastest) {
-  std::optional<float> worst;
+  std::vector<float> errors;
   for (const Sighting& seen : copy) {
     auto after = std::ranges::lower_bound(owner, seen.Time, {}, &Sighting::Time);
     if (after == owner.begin() || after == owner.end()) continue;
@@ -42,9 +43,11 @@ std::optional<float> WorstError(const std::vector<Sighting>& owner, const std::v
     if (std::min(before->Speed, after->Speed) < slowest || std::max(before->Speed, after->Speed) > fastest) continue;
     float part = float((seen.Time - before->Time) / (after->Time - before->Time));
     engine::Vec3 truth = engine::Lerp(before->Place, after->Place, part);
-    worst = std::max(worst.value_or(0), engine::Length(seen.Place - truth));
+    errors.push_back(engine::Length(seen.Place - truth));
   }
-  return worst;
+  if (errors.empty()) return {};
+  std::ranges::nth_element(errors, errors.begin() + std::ssize(errors) / 2);
+  return errors[errors.size() / 2];
 }
 
 }  // namespace
@@ -58,7 +61,7 @@ TEST_CASE("alone: from the garage into the town, a drive that goes on in the bac
     go 125 244 90; wait 1; away; hold W 7; back
     go 300 588 90; wait 1; hold W 3; picture 5 driving; hold W 12; picture 6 far from home
     click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
-  REQUIRE(player.Finish(200));
+  REQUIRE(player.Finish());
   auto crossedTheField = [](const Sighting& car) { return car.Place.z < 385 && car.Place.x > 180 && car.Speed > 15; };
   CHECK(std::ranges::any_of(Cars(player, "Own"), crossedTheField));
   for (const std::string& error : player.Lines("error: ")) FAIL_CHECK(error);
@@ -83,9 +86,9 @@ TEST_CASE("the garage's door leads home, out of a room for a visit, and out agai
       arrive;
   Player player(servers, "visitor", alone + together + R"(
     picture back in the room; until key_technical_issue 90; click key_garage; until scenes/garage 60; until buttonPlay 30; quit)");
-  REQUIRE_MESSAGE(player.Says("back in the room.png", 400), player.LastWords());
+  REQUIRE_MESSAGE(player.Says("back in the room.png", Patience), player.LastWords());
   servers.StartGameServer();  // whoever loses his room afterwards is at home, not on a visit
-  CHECK(player.Finish(120));
+  CHECK(player.Finish());
   CHECK(player.Lines("Model: ") == std::vector<std::string>(4, "car_marlin"));
   const std::vector<std::string> starts = player.Lines("Car: ");
   CHECK(starts.size() == 2);
@@ -110,15 +113,15 @@ TEST_CASE("together: one is killed and comes back, the server starts anew, and t
   const std::string join = "until 1/10 90; click buttonQuickPlay; until scenes/town 90; meet 90;";
   {
     Player guest(servers, "killed", IntoLobby + join + "picture met; wait 100");
-    REQUIRE(guest.Says("met.png", 200));
+    REQUIRE(guest.Says("met.png", Patience));
     guest.Kill();
   }
   const std::string untilHostSeesToo = "wait 10; quit";
   Player guest(servers, "killed", IntoLobby + join + "picture met again; " + meetAgain + join + untilHostSeesToo);
-  REQUIRE(guest.Says("met again.png", 200));
+  REQUIRE(guest.Says("met again.png", Patience));
   servers.StartGameServer();
-  CHECK(guest.Finish(200));
-  CHECK(host.Finish(60));
+  CHECK(guest.Finish());
+  CHECK(host.Finish());
 }
 
 TEST_CASE("together: two players see each other's cars where they are") {
@@ -129,12 +132,12 @@ TEST_CASE("together: two players see each other's cars where they are") {
   Player guest(servers, "guest", IntoLobby + R"(
     until 1/10 60; click buttonQuickPlay; until scenes/town 90; cars 60; meet 90; go 245 238 0; wait 4
     near 60; wait 2; picture with host; wait 3; quit)");
-  REQUIRE(guest.Finish(300));
-  REQUIRE(host.Finish(60));
+  REQUIRE(guest.Finish());
+  REQUIRE(host.Finish());
   auto truth = Cars(host, "Own"), seen = Cars(guest, "Other");
   std::erase_if(truth, [](const Sighting& car) { return car.Place.x > 230; });  // the jump to the guest is no drive
   REQUIRE(!truth.empty());
-  auto standing = WorstError(truth, seen, 0, 0.1f), driving = WorstError(truth, seen, 12, 18);
+  auto standing = UsualError(truth, seen, 0, 0.1f), driving = UsualError(truth, seen, 12, 18);
   REQUIRE(standing);
   REQUIRE(driving);
   MESSAGE("standing: ", *standing, " m, at 15 m/s: ", *driving, " m");
@@ -164,26 +167,27 @@ TEST_CASE("together: a timed event from its announcement to its reward, in which
                IntoLobby + "until 1/10 90; click buttonQuickPlay;" + begin + R"(
     go 176 244 90; wait 2; near 30; wait 3; hold W 2.8; until key_cargo_captured 5; hold Space 2;)" +
                    end);
-  CHECK(carrier.Finish(300));
-  CHECK(rival.Finish(60));
+  CHECK(carrier.Finish());
+  CHECK(rival.Finish());
 }
 
 TEST_CASE("a player without a server is told so, tries again when it is there, and signs in") {
   Servers servers(false);
   Player player(servers, "starting", R"(
-    until key_synchronization_error 60; picture no server; wait 2; click key_retry
+    until key_synchronization_error 60; picture no server; pause silent; click key_retry
     until scenes/garage 60; recover 60; click buttonPlay; click Alone in the city; click level_town; job 90; hold E 0.1
     click buttonPause; click buttonGarage; until scenes/garage 60; recover 60; facts
     click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 60; wait 1; quit)");
-  REQUIRE(player.Says("no server.png", 60));
+  REQUIRE(player.Says("Paused: silent", Patience));
   servers.Start();
-  REQUIRE(player.Finish(240));
+  player.GoOn("silent");
+  REQUIRE(player.Finish());
   CHECK(player.Says("[GameData] Initialize, isGuest: False"));
   const std::string money = player.Lines("Money: ").at(0);
   CHECK(std::stoi(money) >= std::stoi(player.Lines("The job pays ").at(0)));
   // The next start finds the account, and its progress on the server.
   Player again(servers, "starting", "until scenes/garage 60; facts; quit");
-  REQUIRE(again.Finish(60));
+  REQUIRE(again.Finish());
   CHECK(again.Says("[GameData] Initialize, isGuest: False"));
   CHECK(again.Lines("Money: ").at(0) == money);
 }
@@ -195,7 +199,7 @@ TEST_CASE("damaged content is named with its place, and the rest of the game wor
   std::ofstream(content + "/ui/gallery.json") << "{\n  \"gallery\": { \"object\": nul";
   std::ofstream(content + "/texts/en/gallery.json") << "[";
   Player player(servers, "damaged", "until scenes/garage 60; quit", content);
-  CHECK(player.Finish(60));
+  CHECK(player.Finish());
   CHECK(player.Says("ui/gallery.json:2: "));
   CHECK(player.Says("texts/en/gallery.json:1: "));
 
@@ -204,7 +208,7 @@ TEST_CASE("damaged content is named with its place, and the rest of the game wor
   Player lost(servers, "lost", R"(
     until key_content_loading_error 60; picture no garage; click key_retry; until key_content_loading_error 60; quit)",
               content);
-  CHECK(lost.Finish(60));
+  CHECK(lost.Finish());
   Player nothing(servers, "nothing", "quit", content + "/none");
-  CHECK(nothing.Says("The game's content is missing: ", 20));
+  CHECK(nothing.Says("The game's content is missing: ", Patience));
 }

@@ -32,7 +32,7 @@ struct Traveller {
     REQUIRE(Plays(Home, s_FoundGang));
   }
   bool Plays(const Servers& where, const std::string& steps, const std::string& arrive = s_Arrive) const {
-    return Player(where, Name, arrive + steps + "quit").Finish(200);
+    return Player(where, Name, arrive + steps + "quit").Finish();
   }
   std::string File(const std::string& device, const std::string& name) const {
     return Home.Folder.Path + "/" + device + "/profile1/" + name;
@@ -85,7 +85,7 @@ TEST_CASE("who keeps what the server has of him is in the chat whom the server's
   std::filesystem::copy_file(ann.File("Ann", "storage.key"), ann.File("other", "storage.key"));
   REQUIRE(Player(ann.Home, "other", s_Arrive + R"(
     click buttonName; until EditUserDialog; type Bob; gone EditUserDialog 30; quit)")
-              .Finish(200));
+              .Finish());
   std::filesystem::copy_file(ann.File("Ann", "account.key"), ann.File("other", "account.key"));
   {
     engine::AsMainThread turn;
@@ -99,7 +99,7 @@ TEST_CASE("who keeps what the server has of him is in the chat whom the server's
     until SaveConflictPanel 90; wait 1; picture 1 the choice; click cloudButton; click confirmButton; wait 2
     until scenes/garage 90; recover 60; wait 6;)" +
                    s_IsInGang + "picture 2 himself; quit");
-  CHECK(other.Finish(200));
+  CHECK(other.Finish());
   CHECK(ann.Plays(ann.Home, s_IsInGang));
 }
 
@@ -115,9 +115,9 @@ TEST_CASE("when another device went on with his game, he leaves his room, starts
     until scenes/garage 90; recover 60;)" +
                     IntoLobby + R"(
     click createButton; until scenes/town 90; recover 60; picture 2 another room; quit)");
-  CHECK(inRoom.Says("Paused: silent", 300));
-  CHECK(Player(ann.Home, "other", s_Arrive + "click buttonName; until EditUserDialog; type Anna; wait 7; quit")
-            .Finish(200));
+  CHECK(inRoom.Says("Paused: silent", Patience));
+  CHECK(
+      Player(ann.Home, "other", s_Arrive + "click buttonName; until EditUserDialog; type Anna; wait 7; quit").Finish());
   inRoom.GoOn("silent");
-  CHECK(inRoom.Finish(300));
+  CHECK(inRoom.Finish());
 }

@@ -41,19 +41,6 @@ using engine::ui::events;
 
 double Now() { return engine::loop.Time.Real; }
 
-// A clock for how long the player has to bear something. On a machine that can't keep up, it runs slow with the game.
-class Patience : public engine::Living {
- public:
-  Patience() { Count().Detach(); }
-  ~Patience() override { EndLife(); }
-  double Used = 0;
-
- private:
-  Task<void> Count() {
-    for (;; co_await engine::NextFrame()) Used += std::min(engine::loop.Time.UnscaledDelta, 1.f / 30);
-  }
-};
-
 Task<bool> Do(std::string what, std::string name, float seconds) {
   const PlayerStep step{std::move(what), std::move(name), seconds};
   const std::string noPictures;
@@ -108,7 +95,7 @@ Task<bool> Recover(PlayerStep step, std::string) {
   Patience patience;
   constexpr double popupsTake = 3;  // seconds of the game's own time, which is slower on a busy machine
   std::optional<double> calmSince;
-  while (patience.Used < step.Seconds) {
+  while (patience.Used() < step.Seconds) {
     co_await engine::Delay(0.5, Clock::Real);
     const char* found = nullptr;
     if (HasTheWheel()) {
@@ -124,14 +111,14 @@ Task<bool> Recover(PlayerStep step, std::string) {
       co_await Do("hold", "Escape", 0.05f);
     }
     if (!found) continue;
-    std::printf("Recovered: %s after %.1f s\n", found, patience.Used);
+    std::printf("Recovered: %s after %.1f s\n", found, patience.Used());
     co_return true;
   }
   co_return false;
 }
 
 Task<bool> TakeRewards(PlayerStep step, std::string) {
-  for (const double last = Now() + step.Seconds; Now() < last;) {
+  for (const Patience patience; patience.Used() < step.Seconds;) {
     if (co_await Do("until", step.Name, 1)) co_return true;
     if (FindControl("buttonTake") && !co_await Do("until", step.Name, 0.1f)) co_await Do("click", "buttonTake", 0.1f);
   }
@@ -152,14 +139,14 @@ Task<bool> Workshop(PlayerStep, std::string) {
 
 Task<bool> Job(PlayerStep step, std::string) {
   using namespace Kelto::QuestSystem;
-  const double last = Now() + step.Seconds;
-  co_await engine::Until([&] { return HasTheWheel() || Now() > last; });
+  const Patience patience;
+  co_await engine::Until([&] { return HasTheWheel() || patience.Used() > step.Seconds; });
   auto* jobs = world.FindFirst<MapQuestController>();
   auto* quests = world.FindFirst<QuestController>();
   auto* card = world.FindFirst<InterQuestPanel>();
   auto* pizza = engine::content.Find<MapQuestConfig>("jobs/pizza");
   if (!OwnCar() || !jobs || !card || !pizza || !jobs->TryStartQuest(pizza)) co_return false;
-  while (!card->IsShown() && Now() < last) {
+  while (!card->IsShown() && patience.Used() < step.Seconds) {
     std::vector<MapQuestTriggerPoint*> goals = world.FindAll<MapQuestTriggerPoint>();
     std::erase_if(goals, [quests](MapQuestTriggerPoint* goal) {
       QuestInstance* quest = quests->FindAnyQuestInstance(goal->Quest());
@@ -228,7 +215,7 @@ Task<bool> Drift(PlayerStep step, std::string) {
   auto& tracker = level->GetOrAddDriftTracker();
   listening += tracker.OnDriftEnd.Add([&] { counted = tracker.TotalScore >= 1; });
   if (!OwnCar()->CarController->IsUsedPhysicsDrift()) co_await Do("hold", "X", 0.1f);
-  for (const double last = Now() + step.Seconds; !counted && Now() < last;) {
+  for (const Patience patience; !counted && patience.Used() < step.Seconds;) {
     co_await Do("go", "125 244", 90);
     for (auto [keys, seconds] : {std::pair("W", 4.5f), {"W+A+Space", 0.6f}, {"W+A", 1.2f}, {"Space", 5.f}})
       co_await Do("hold", keys, seconds);
@@ -246,8 +233,8 @@ Task<bool> Facts(PlayerStep step, std::string) {
     auto* tournaments = world.FindFirst<TournamentsController>();
     return tournaments ? tournaments->FindActiveClientTournamentData(TournamentType::TotalDistanceDriven) : nullptr;
   };
-  const double last = Now() + step.Seconds;  // so long he waits for the leaderboard
-  co_await engine::Until([&] { return (distance() && !distance()->IsBehind()) || Now() >= last; });
+  const Patience patience;  // until the leaderboard is there
+  co_await engine::Until([&] { return (distance() && !distance()->IsBehind()) || patience.Used() >= step.Seconds; });
   if (auto own = distance())
     std::printf("Distance: %lld\n", static_cast<long long>(std::max(own->score, own->unsentTotal + own->collected)));
   co_return true;
@@ -288,12 +275,12 @@ Task<bool> Monkey(PlayerStep step, std::string) {
   Patience patience, frozen;
   engine::Ref<engine::ui::KeyArea> open;
   for (const double end = Now() + step.Seconds; Now() < end;) {
-    if (!HasTheWheel() || !OwnCar()->CarController->RB->Kinematic()) frozen.Used = 0;
-    if (frozen.Used > 15) co_return false;
+    if (!HasTheWheel() || !OwnCar()->CarController->RB->Kinematic()) frozen = {};
+    if (frozen.Used() > 15) co_return false;
     std::vector<engine::ui::Selectable*> controls = world.FindAll<engine::ui::Selectable>();
     std::erase_if(controls, [](auto* control) { return !CanClick(control); });
-    if (HasTheWheel() || (!controls.empty() && !engine::input.CursorLocked)) patience.Used = 0;
-    if (patience.Used > 30) co_return false;
+    if (HasTheWheel() || (!controls.empty() && !engine::input.CursorLocked)) patience = {};
+    if (patience.Used() > 30) co_return false;
     const std::string place =
         fmt::format("{} {}", engine::content.ActiveScene(), engine::EnumText(DataTransfer::CurrentMode()));
     if (places.insert(place).second) std::printf("The monkey came to %s\n", place.c_str());

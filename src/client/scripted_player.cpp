@@ -153,8 +153,8 @@ void Feed(InputEvent::Kind what, Vec2 at) { input.Feed({.What = what, .Position 
 
 // Waits until that holds, for ten seconds or as long as the step says.
 template <class F> Task<bool> InTime(PlayerStep step, F test) {
-  const double end = loop.Time.Real + (step.Seconds > 0 ? step.Seconds : 10);
-  co_await Until([&] { return test() || loop.Time.Real > end; });
+  const Patience patience;
+  co_await Until([&] { return test() || patience.Used() > (step.Seconds > 0 ? step.Seconds : 10); });
   co_return bool(test());
 }
 Task<void> Click(Vec2 at) {

@@ -1,8 +1,10 @@
 #pragma once
 // What the steps of a scripted player are made of.
+#include <algorithm>
 #include <optional>
 #include <string>
 
+#include "engine/loop/task.h"
 #include "engine/ui/widgets.h"
 #include "vehicle/vehicle.h"
 
@@ -11,6 +13,18 @@ namespace Drav::Scripted {
 struct PlayerStep {
   std::string What, Name;
   float Seconds = 0;
+};
+
+// How long the player has waited. On a machine that can't keep up, his clock runs slow with the game.
+class Patience {
+ public:
+  double Used() const {
+    return std::min(engine::loop.Time.Unscaled - m_Start, double(engine::loop.Time.Frame - m_FirstFrame) / 30);
+  }
+
+ private:
+  double m_Start = engine::loop.Time.Unscaled;
+  uint64_t m_FirstFrame = engine::loop.Time.Frame;
 };
 
 engine::Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder);

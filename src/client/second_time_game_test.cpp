@@ -58,12 +58,12 @@ TEST_CASE("whatever cuts short whatever, the car drives on and the money is righ
                 "until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click "
                 "reward_take;" +
                     Drive + AndDriveOn(moments) + "facts;" + Stand + Hops + "quit");
-  REQUIRE(player.Finish(400));
+  REQUIRE(player.Finish());
   const int money = CheckThatHeDroveOn(player, moments.size());
   const std::vector<std::string> car = player.Lines("Model: ");
 
   Player again(servers, "hasty", "until scenes/garage 90; recover 60; facts;" + Drive + AndDriveOn({""}) + "quit");
-  REQUIRE(again.Finish(200));
+  REQUIRE(again.Finish());
   CHECK(again.Lines("Model: ") == car);
   CHECK(CheckThatHeDroveOn(again, 1) == money);
 }
@@ -80,6 +80,6 @@ TEST_CASE("an advert that nobody asked for cuts into anything, and the car drive
                                             "hold F 0.1;" + advert};
   Player player(servers, "patient", "until scenes/garage 90; recover 60;" + Drive + AndDriveOn(moments) + "quit",
                 content);
-  REQUIRE(player.Finish(400));
+  REQUIRE(player.Finish());
   CheckThatHeDroveOn(player, moments.size());
 }

@@ -126,10 +126,10 @@ TEST_CASE("through the public address players save, chat, score and meet") {
   Player guest(home, "reader", IntoLobby + R"(
     until 1/10 180; click buttonQuickPlay; until scenes/town 90; meet 90; recover 30; click buttonChat; click localChat
     gone MessageItemController; picture listens; until MessageItemController 120; picture heard; quit)");
-  CHECK(guest.Says("listens.png", 400));
+  CHECK(guest.Says("listens.png", Patience));
   host.GoOn("silent");
-  CHECK(host.Finish(200));
-  CHECK(guest.Finish(60));
+  CHECK(host.Finish());
+  CHECK(guest.Finish());
   CHECK(region.Stored("server/saves.db", "UserSaves").size() > 1000);
   CHECK(region.Stored("chat/chat.db", "ChatScores").find("Distance") != std::string::npos);
   CHECK(region.Stored("chat/chat.db", "ChatUsers").find(R"("Attributes":{")") != std::string::npos);
@@ -154,24 +154,24 @@ TEST_CASE("whose region stops is taken in by another one with the same saves, an
     click buttonSignIn; click garage_save_there; gone scenes/garage;)" +
                    arrive + R"(
     wait 6; pause silent; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take; wait 1; facts; quit)");
-  REQUIRE(buyer.Says("Paused: silent", 200));
+  REQUIRE(buyer.Says("Paused: silent", Patience));
   const std::string known = east.Stored("chat/chat.db", "ChatUsers");
   east.Behind.Game.reset();
   east.Behind.Chat.reset();
   buyer.GoOn("silent");
-  REQUIRE(buyer.Finish(60));
+  REQUIRE(buyer.Finish());
   const std::string money = buyer.Lines("Money: ").at(0);
   CHECK(std::stoi(money) < 30000);
 
   Player guest(home, "traveller",
                arrive + R"(facts; until Ann; click buttonSettings; until *back to 10; picture away; quit)");
-  REQUIRE(guest.Finish(200));
+  REQUIRE(guest.Finish());
   CHECK(guest.Lines("Money: ").at(0) == money);
 
   east.Behind.Start();
   Player back(home, "traveller",
               arrive + "facts; until Ann; click buttonSettings; until *Server: 10; picture home; quit");
-  REQUIRE(back.Finish(200));
+  REQUIRE(back.Finish());
   CHECK(back.Lines("Money: ").at(0) == money);
   CHECK(back.Lines("[NetworkerConnetion] Checking server: https://").back().starts_with(east.Address));
   CHECK(east.Stored("chat/chat.db", "ChatUsers") == known);  // nobody new came
@@ -184,7 +184,7 @@ TEST_CASE("of two listed regions the game takes the one that answers, and makes 
              fmt::format(R"({{"imsdk_url": "{}#east;{}#west"}})", east.Address, west.Address));
   auto playsIn = [&](const Region& region) {
     Player player(home, "traveller", IntoLobby + "click createButton; until scenes/town 90; quit");
-    REQUIRE(player.Finish(300));
+    REQUIRE(player.Finish());
     return player.Lines("[NetworkerConnetion] Checking server: https://").back().starts_with(region.Address);
   };
   east.Behind.Game.reset();  // its proxy and its chat still answer

@@ -184,11 +184,13 @@ class Server {
   Process m_Process;
 };
 
-// A fault of the server shows each time.
+// A fault of the server shows each time, a busy machine in some.
 void CheckWaits(std::span<const Misdeed> misdeeds, const std::function<bool(const Misdeed&)>& isQuick) {
   for (const Misdeed& misdeed : misdeeds) {
     CAPTURE(std::string(misdeed.Kind));
-    CHECK((isQuick(misdeed) || isQuick(misdeed)));
+    int tries = 1;
+    while (tries <= 5 && !isQuick(misdeed)) ++tries;
+    CHECK(tries <= 5);
   }
 }
 

@@ -32,6 +32,16 @@ static void RemoveForgottenClocks() {
   for (const std::filesystem::path& file : forgotten) std::filesystem::remove(file, ignored);
 }
 
+// Starts it, and comes back when it can be asked.
+static Process Server(const char* program, const std::vector<std::string>& settings, const std::string& log,
+                      std::vector<std::string> environment = {}) {
+  const size_t before = TextOf(log).size();
+  Process server(program, settings, log, std::move(environment));
+  while (server.IsRunning() && TextOf(log).find(" runs", before) == std::string::npos)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  return server;
+}
+
 Servers::Servers(bool start) {
   if (start) Start();
 }
@@ -48,11 +58,11 @@ void Servers::StartGameServer() {
     RemoveForgottenClocks();
     environment = {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "DONT_FAKE_MONOTONIC=1"};
   }
-  Game.emplace("kerbside-server", settings, Folder.Path + "/server.log", environment);
+  Game = Server("kerbside-server", settings, Folder.Path + "/server.log", environment);
 }
 void Servers::StartChatServer() {
   Chat.reset();
-  Chat.emplace("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
+  Chat = Server("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
 }
 std::string Servers::Deaths() {
   std::string deaths;

@@ -29,6 +29,8 @@ class Servers {
   const int m_FirstPort = FreePorts(5);  // the chat takes the one after its own, too
 };
 
+constexpr double Patience = 600;  // seconds for anything; only a test that fails waits so long
+
 class Player {
  public:
   // One of the same name has the data folder of the one before.
@@ -39,8 +41,8 @@ class Player {
   bool Says(const std::string& words, double seconds = 0) const;       // in its log, within this time
   std::vector<std::string> Lines(const std::string& beginning) const;  // of its log, without that beginning
   void GoOn(const std::string& name) const;                            // after the step "pause NAME"
-  bool Ends(double seconds);                                           // true when all steps succeeded
-  bool Finish(double seconds);                                         // the same, and says why not
+  bool Ends(double seconds = Patience);                                // true when all steps succeeded
+  bool Finish(double seconds = Patience);                              // the same, and says why not
   std::string LastWords() const;
   std::string Profile() const { return m_Folder + "/profile1"; }
 
