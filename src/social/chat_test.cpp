@@ -232,13 +232,14 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(world.StepUntil([&] { return !chat.GetHistory(ChatRoom::Private(other, "")).empty(); }));
   CHECK(Text(chat.GetHistory(ChatRoom::GlobalRoom()).back()).Text == "hi <b>");
 
-  // The player hosts a room of the game, from which the other one is removed. A chat that starts anew changes nothing.
-  world.TellOfRoom("game-1", true);
-  const ChatRoom game = ChatRoom::Room("game-1", "Game", 10);
-  CHECK(world.Failure(chat.SetLocalRoom(game)) == "");
-  CHECK(chat.CurrentChat() == game);
+  // While the chat starts anew, the player opens another room of the game, from which the other one is removed.
+  world.TellOfRoom("game-0", true);
+  CHECK(world.Failure(chat.SetLocalRoom(ChatRoom::Room("game-0", "Former", 10))) == "");
   const uint16_t port = world.Server->Port();
   world.StopServer();
+  const ChatRoom game = ChatRoom::Room("game-1", "Game", 10);
+  chat.SetLocalRoom(game).Detach();
+  CHECK(chat.CurrentChat() == game);
   world.StartServer(port);
   world.TellOfRoom("game-1", false);
   REQUIRE(world.StepUntil([&] { return !chat.GetUser("game-1", PlayerData::GetUserExtId()).ExtId.empty(); }));
@@ -249,6 +250,7 @@ TEST_CASE("rooms, members, messages and kicks") {
   CHECK(world.StepUntil([&] { return chat.GetUser("game-1", other).IsOnline; }));
   CHECK(chat.GetUser("game-1", PlayerData::GetUserExtId()).IsAdmin);
   CHECK(world.Failure(chat.SendMessage(game, "still here")) == "");
+  CHECK(chat.ConnectedRooms() == std::vector{ChatRoom::GlobalRoom(), game});
   world.TellOfRoom("game-1", false, true);
   CHECK(world.StepUntil([&] { return !chat.GetUser("game-1", other).IsOnline; }));
   CHECK(chat.GetHistory(game).back().From == ChatModule::SystemSender);

@@ -273,10 +273,13 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   REQUIRE(chat.Ask(again, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "");
   CHECK(again.Last(RESULT)["roomUserList"].Items().at(1)["admin"].AsBool());
 
+  // Whom the host removes is gone from the chat's room, too, before the news comes. The others read who it was.
+  chat.Say(eve, DISCONNECT_FROM_ROOM, Chat::RoomOf("r1"));
   room.Players = {idOf(ann)};
   room.Barred[idOf(eve)] = 300;
   CHECK(tell({room}) == 200);
-  for (Player* player : {&again, &eve}) CHECK(player->Last(KICK_USER)["kickUserExtId"].AsString() == eve.ExtId);
+  CHECK(again.Last(KICK_USER)["kickUserExtId"].AsString() == eve.ExtId);
+  CHECK(again.Last(KICK_USER)["name"].AsString().starts_with("Player"));
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("r1")) == "KICK");
   CHECK(eve.Last(RESULT)["time"].AsInteger() == 300000);
 

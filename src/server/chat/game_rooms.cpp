@@ -66,15 +66,17 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
   Room& room = m_Rooms[news.Id];
   room.Id = news.Id;
   const Drav::RoomNews before = std::exchange(room.Game, news).value_or(Drav::RoomNews());
-  for (User* member : std::vector(room.Members)) {
-    if (room.Plays(*member)) continue;
-    if (news.Barred.contains(member->Kept.Id))
-      SendToRoom(room,
-                 {.To = room.Id,
-                  .Content = Content({{"result", true}, {"kickUserExtId", member->Kept.ExtId}, {"roomId", room.Id}}),
-                  .Type = TypeMessage::KICK_USER});
-    LeaveRoom(*member, room.Id);
+  for (auto& [id, seconds] : news.Barred) {  // his game has left the chat's room by now, so the others get his name
+    const auto removed = m_Users.find(id);
+    if (removed == m_Users.end() || before.Barred.contains(id)) continue;
+    const UserRecord& kept = removed->second.Kept;
+    SendToRoom(room, {.To = room.Id,
+                      .Content = Content(
+                          {{"result", true}, {"kickUserExtId", kept.ExtId}, {"roomId", room.Id}, {"name", kept.Name}}),
+                      .Type = TypeMessage::KICK_USER});
   }
+  for (User* member : std::vector(room.Members))
+    if (!room.Plays(*member)) LeaveRoom(*member, room.Id);
   if (before.Players.size() != news.Players.size())
     for (const std::string& id : news.Players)  // whose friends see how full it is
       if (auto player = m_Users.find(id); player != m_Users.end()) TellFriends(player->second);

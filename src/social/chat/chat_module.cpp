@@ -42,6 +42,7 @@ DESCRIBE(ChatKickUser) {
   FIELD(Result).As("result");
   FIELD(UserExtId).As("kickUserExtId");
   FIELD(RoomId).As("roomId");
+  FIELD(Name).As("name");
 }
 DESCRIBE(ChatRemoveMessage) {
   FIELD(RoomId).As("roomId");
@@ -325,7 +326,7 @@ void ChatModule::HandleKick(const Message& message) {
   auto kick = ReadContent<ChatKickUser>(message.Content);
   auto notice = std::make_shared<SystemMessage>();
   notice->Description = SystemDescType::KICK;
-  notice->UserName = GetUser(kick.RoomId, kick.UserExtId).Name;
+  notice->UserName = kick.Name;
   notice->UserExtId = kick.UserExtId;
   Append({{}, SystemSender, kick.RoomId, notice, TypeMessage::MSG, engine::random.Guid(), NowInMilliseconds()});
 }

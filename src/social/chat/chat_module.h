@@ -43,7 +43,7 @@ struct ChatUser {  // a member of a room
 struct ChatKickUser {
   CLASS(ChatKickUser, void)
   bool Result = false;
-  std::string UserExtId, RoomId;
+  std::string UserExtId, RoomId, Name;
 };
 struct ChatRemoveMessage {
   CLASS(ChatRemoveMessage, void)
