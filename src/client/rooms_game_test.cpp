@@ -1,5 +1,5 @@
-// Three players spend an evening over several rooms. Whatever happens on the way, all screens show the same: who is
-// there, who is host, in which car, and with how many stickers.
+// Three players spend an evening over several rooms, told in three parts that can be played side by side. Whatever
+// happens on the way, all screens show the same: who is there, who is host, in which car, and with how many stickers.
 #include <doctest/doctest.h>
 #include <signal.h>
 
@@ -60,8 +60,9 @@ void See(const std::vector<Friend*>& friends, const std::string& expected) {
   std::vector<std::string> seen;
   for (int attempt = 0; attempt < 20; ++attempt) {
     seen.clear();
+    for (Friend* who : friends) who->Begin("wait 0.5; room");
     for (Friend* who : friends) {
-      who->Do("wait 0.5; room");
+      who->End();
       const std::string room = who->Lines("Room: ").back();
       seen.push_back(room.substr(std::min(room.find(": ") + 2, room.size())));
     }
@@ -70,109 +71,138 @@ void See(const std::vector<Friend*>& friends, const std::string& expected) {
   for (const std::string& room : seen) CHECK(room == expected);
 }
 
+struct Evening : Servers {
+  Evening() : Servers(false) {
+    const std::string pause = R"("ge_cooldown_between_events": 30)";
+    Set("/servers/server", pause);
+    Set("/Cleo/profile1", pause + R"(, "player_starting_money": 500000, "ge_drift_master_duration_gameplay": 30,
+                                     "ge_drift_master_min_players": 2, "ge_big_smash_active": false,
+                                     "ge_mega_crash_active": false, "ge_wild_courier_active": false,
+                                     "ge_fierce_delivery_active": false)");
+    Start();
+  }
+
+ private:
+  void Set(const std::string& whose, const std::string& settings) {
+    std::filesystem::create_directories(Folder.Path + whose);
+    std::ofstream(Folder.Path + whose + "/remote_config.json") << "{" << settings << "}";
+  }
+};
+
+const std::string Saloon = " 8b08ad0bffb5493585a3e019ce2f62a7 with 0";
+const std::string Pip = " 48e554a3e4b24e48acabf049e3dbd334 with 1";
+
+const std::string Arrive = "until scenes/town 90; recover 60;";
+const std::string Lobby = "click buttonPlay; click With others; until LobbyController 20;";
+const std::string Create = Lobby + "click createButton;" + Arrive;
+const std::string Quick = Lobby + "until *1/10 30; click buttonQuickPlay;" + Arrive;
+const std::string Home =  // an event may run, which he is asked about
+    "recover 20; click buttonPause; click buttonGarage; wait 1; try level_to_garage; until scenes/garage 60; recover "
+    "60;";
+const std::string Workshop = "workshop; until scenes/garage 90; gone fadeImage 60; wait 1;";
+const std::string ChangeCar =
+    "click buttonPause; click buttonChangeCar; click buttonNext; wait 2; click buttonSelect; wait 1; recover 30;";
+const std::string Follow = "hold T 0.1; click chat_navigation_private; wait 1; click menu; wait 1; click *Join 20;";
+const std::string Remove =
+    "recover 20; hold Tab 0.1; click buttonAction; click chat_kick; click key_yes; wait 1; hold Escape 0.1;";
+
+std::string Called(const Friend& who) {
+  return "recover 60; click buttonName; until EditUserDialog; type " + who.Name + "; gone EditUserDialog 30;";
+}
+std::string Asks(const Friend& who, const Friend& other) {  // who asks each other are friends
+  return Called(who) + "click buttonChat; wait 1; type I am " + who.Name + "; click *I am " + other.Name +
+         " 60; click chat_add_to_friend; until *to be your friend 30; click chat_navigation_private; until " +
+         other.Name + " 60; click closeChat; recover 30;";
+}
+
 }  // namespace
 
-TEST_CASE("an evening over three rooms, on which all screens agree") {
-  Servers servers(false);
-  auto set = [&](const std::string& whose, const std::string& settings) {
-    std::filesystem::create_directories(servers.Folder.Path + whose);
-    std::ofstream(servers.Folder.Path + whose + "/remote_config.json") << settings;
-  };
-  set("/servers/server", R"({"ge_cooldown_between_events": 60})");
-  set("/Ann/profile1", R"({"player_starting_money": 500000})");
-  set("/Cleo/profile1", R"({"ge_cooldown_between_events": 60, "ge_drift_master_duration_gameplay": 40,
-                            "ge_drift_master_min_players": 2, "ge_big_smash_active": false, "ge_mega_crash_active": false,
-                            "ge_wild_courier_active": false, "ge_fierce_delivery_active": false})");
-  servers.Start();
-  Friend ann(servers, "Ann"), bob(servers, "Bob"), cleo(servers, "Cleo");
-  auto called = [](const Friend& who) {
-    return "recover 60; click buttonName; until EditUserDialog; type " + who.Name + "; gone EditUserDialog 30;";
-  };
-  auto asks = [&](const Friend& who, const Friend& other) {  // who asks each other are friends
-    return called(who) + "click buttonChat; wait 1; type I am " + who.Name + "; click *I am " + other.Name +
-           " 60; wait 1; click chat_add_to_friend; until *to be your friend 30; click chat_navigation_private; until " +
-           other.Name + " 60; click closeChat; recover 30";
-  };
-  // Ann has a second car, with a sticker on it.
-  Together({{&ann, called(ann) + R"(click buttonNextVehicle; wait 1; click key_buy; wait 2; recover 60; click Tuning
-                                    click Stickers 60; wait 2; press 74 200 1; click *Buy; wait 1; recover 60)"},
-            {&bob, asks(bob, cleo)},
-            {&cleo, asks(cleo, bob)}});
-
-  const std::string saloon = " 8b08ad0bffb5493585a3e019ce2f62a7 with 0",
-                    pip = " 48e554a3e4b24e48acabf049e3dbd334 with 1";
-  const std::string lobby = "click buttonPlay; click With others; until LobbyController 20; wait 1;";
-  const std::string arrive = "until scenes/town 90; recover 60;";
-  const std::string quick = lobby + "until *1/10 30; click buttonQuickPlay;" + arrive;
-  ann.Do(lobby + "click createButton;" + arrive + "room");
+TEST_CASE("a friend is followed from the street in another car, and from the workshop into a new room") {
+  Evening evening;
+  Friend ann(evening, "Ann"), bob(evening, "Bob"), cleo(evening, "Cleo");
+  // Cleo has a second car, with a sticker on it, but drives the first one through the city.
+  bob.Begin(Asks(bob, cleo));
+  cleo.Begin(Asks(cleo, bob) + R"(click buttonNextVehicle; click key_buy; wait 2; recover 60; click Tuning
+                                  click Stickers 60; wait 2; press 74 200 1; click *Buy; recover 60
+                                  click buttonPreviousVehicle; wait 1; click buttonPlay; click Alone in the city
+                                  click level_town;)" +
+             Arrive);
+  ann.Do(Called(ann) + Create + "room");
 
   // Strangers with clients of their own crowd the room's chat, and one of them would like to be rid of Bob.
   const std::string seen = ann.Lines("Room: ").back(), room = seen.substr(0, seen.find(':'));
   std::deque<Bare::ChatLine> crowd;
   for (int i = 0; i < 12; ++i)
-    crowd.emplace_back(servers.Port() + 2)
+    crowd.emplace_back(evening.Port() + 2)
         .Say("CONNECT_TO_ROOM", fmt::format(R"({{"roomId":"{}","maxPlayers":"10"}})", room));
-  bob.Do(quick);
-  cleo.Do(lobby + "click buttonQuickPlay;" + arrive);
-  Bare::ChatLine stranger(servers.Port() + 2);
+  bob.End();
+  bob.Do(Quick);
+  Bare::ChatLine stranger(evening.Port() + 2);
   const auto everybody = stranger.Answer("CONNECT_TO_ROOM", R"({"roomId":"global"})")["roomUserList"];
   for (const engine::JsonValue& one : everybody.Items())
     if (one["name"].AsString() == "Bob")
       stranger.Say("KICK_USER",
                    fmt::format(R"({{"roomId":"{}","kickUserExtId":"{}"}})", room, one["extId"].AsString()));
   REQUIRE(stranger.IsAnswered());
-  See({&ann, &bob, &cleo}, "Ann*" + pip + ", Bob" + saloon + ", Cleo" + saloon);
 
-  const std::string home =  // an event may run, which he is asked about
-      "recover 20; click buttonPause; wait 0.6; click buttonGarage; wait 1; try level_to_garage; until scenes/garage "
-      "60;";
-  const std::string changeCar =
-      "click buttonPause; wait 0.6; click buttonChangeCar; wait 2; click buttonNext; wait 2;"
-      "click buttonSelect; wait 2; recover 30";
-  ann.Do(changeCar);
-  See({&ann, &bob, &cleo}, "Ann*" + saloon + ", Bob" + saloon + ", Cleo" + saloon);
-  ann.Do(changeCar);
+  // Cleo takes her other car on the street, and follows Bob in it.
+  cleo.End();
+  cleo.Do(ChangeCar + Follow + "meet 90; recover 60");
+  See({&ann, &bob, &cleo}, "Ann*" + Saloon + ", Bob" + Saloon + ", Cleo" + Pip);
+  cleo.Do(ChangeCar);
+  See({&ann, &bob, &cleo}, "Ann*" + Saloon + ", Bob" + Saloon + ", Cleo" + Saloon);
 
-  // The host's line hangs, and the chat starts anew.
-  ann.Signal(SIGSTOP);
-  servers.Chat.reset();
-  See({&bob, &cleo}, "Ann*" + pip + ", Bob" + saloon + ", Cleo" + saloon);
-  std::this_thread::sleep_for(std::chrono::seconds(15));
-  servers.StartChatServer();
-  ann.Signal(SIGCONT);
-  See({&ann, &bob, &cleo}, "Ann*" + pip + ", Bob" + saloon + ", Cleo" + saloon);
+  // She opens a room of her own, and Bob follows her from the workshop.
+  Together({{&cleo, Home + Create}, {&bob, Workshop + "click garage_to_room;" + Arrive}});
+  See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
+  bob.Do(Workshop + Follow + Arrive);
+  See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);
+  See({&ann}, "Ann*" + Saloon);
+}
 
-  // Cleo opens a room of her own, and Bob follows her from the workshop.
-  cleo.Do(home + "recover 60;" + lobby + "click createButton;" + arrive);
-  See({&cleo}, "Cleo*" + saloon);
-  const std::string follow =
-      "wait 1; click chat_navigation_private; wait 1; click menu; wait 1;"
-      "click *Join 20;";
-  bob.Do("workshop; until scenes/garage 90; gone fadeImage 60; wait 1; hold T 0.1;" + follow + arrive);
-  See({&bob, &cleo}, "Bob" + saloon + ", Cleo*" + saloon);
-  See({&ann}, "Ann*" + pip);
+TEST_CASE("a host keeps the key while the chat is away and his line hangs, and reaches who is in the workshop") {
+  Evening evening;
+  Friend bob(evening, "Bob"), cleo(evening, "Cleo");
+  Together({{&bob, Called(bob)}, {&cleo, Called(cleo)}});
+  evening.Chat.reset();
+  cleo.Do(Create);
+  evening.StartChatServer();
+  bob.Do(Quick);
 
-  // An event ends while he is in the workshop again, and pays him.
-  bob.Do("until key_participate 120; recover 20; workshop; until scenes/garage 90; money");
+  // The chat starts once more while Cleo can't answer it.
+  cleo.Signal(SIGSTOP);
+  evening.StartChatServer();
+  std::this_thread::sleep_for(std::chrono::seconds(12));
+  See({&bob}, "Bob" + Saloon + ", Cleo*" + Saloon);
+  cleo.Signal(SIGCONT);
+  See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);
+
+  // An event ends while Bob is in the workshop, and pays him. Then Cleo removes him.
+  bob.Do("until key_participate 120; recover 20;" + Workshop + "money");
   const int before = std::stoi(bob.Lines("Money: ").back());
+  Together({{&bob, "hold T 0.1; wait 1; type Back soon; click closeChat"}, {&cleo, "until *Back soon 30"}});
   CHECK(bob.Says("Told: Finished", 90));
-  bob.Do("money; click garage_to_room; until scenes/town 60; recover 60");
+  bob.Do("money");
   CHECK(std::stoi(bob.Lines("Money: ").back()) > before);
-  See({&bob, &cleo}, "Bob" + saloon + ", Cleo*" + saloon);
+  cleo.Do(Remove);
+  bob.Do("until key_you_have_been_kicked 30");
+  See({&cleo}, "Cleo*" + Saloon);
+}
 
-  // She removes him. He plays with Ann, tries to follow her again, and stays where he is.
-  cleo.Do(
-      "recover 20; hold Tab 0.1; wait 1; click buttonAction; wait 1; click chat_kick; wait 1; click key_yes; wait 1"
-      "; hold Escape 0.1; wait 1");
-  bob.Do("until scenes/garage 60; wait 3; recover 60;" + quick);
-  See({&ann, &bob}, "Ann*" + pip + ", Bob" + saloon);
-  bob.Do("hold T 0.1;" + follow + "wait 3; recover 30");
+TEST_CASE("whom the host has removed keeps the next room when he tries to follow her, and is its host in the end") {
+  Evening evening;
+  Friend ann(evening, "Ann"), bob(evening, "Bob"), cleo(evening, "Cleo");
+  Together({{&ann, Called(ann)}, {&bob, Asks(bob, cleo)}, {&cleo, Asks(cleo, bob) + Create}});
+  Together({{&ann, Create}, {&bob, Follow + Arrive}});
+  See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);
+  cleo.Do(Remove);
+  bob.Do("until key_you_have_been_kicked 30; recover 60;" + Quick);
+  See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
+  bob.Do(Follow + "wait 3; recover 30");
   CHECK(bob.Says("You can come back in 5 min"));
-  See({&ann, &bob}, "Ann*" + pip + ", Bob" + saloon);
+  See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
 
-  // The host goes home.
-  ann.Do(home);
-  See({&bob}, "Bob*" + saloon);
-  cleo.Do(home + "recover 60;" + quick);
-  See({&bob, &cleo}, "Bob*" + saloon + ", Cleo" + saloon);
+  // The host goes home, and Cleo comes.
+  Together({{&ann, Home}, {&cleo, Home + Quick}});
+  See({&bob, &cleo}, "Bob*" + Saloon + ", Cleo" + Saloon);
 }

@@ -231,14 +231,15 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "0100");
   press(score);
   started.Object().FindChild("decline")->Get<engine::ui::Button>()->Press();
-  CHECK(open() == "0000");                // until he scores after all
-  CHECK_FALSE(town.Events->IsPlaying());  // he would lose nothing by leaving
+  CHECK(open() == "0000");  // until he scores after all
+  CHECK(LevelManager::LostByLeaving(true) == "");
 
   drifts.TotalScore += 1420.4f;
   town.Ben->Net.GameEventsSendEventData("drf", {{uint8_t(EventClientDataFlags::AddScore), 9876}});
   town.Step(1);
   CHECK(town.Sync().Score == 1420);
-  CHECK(town.Events->IsPlaying());
+  CHECK(LevelManager::LostByLeaving(true) == "level_event_lost");
+  CHECK(LevelManager::LostByLeaving(false) == "");  // a visit to the garage keeps his place
   for (const char* shown : {"1 420", "9 876", "300 <sprite name=Soft>"}) CHECK(town.Seen(shown) == 1);
 
   const int money = PlayerData::Money().Get();
