@@ -160,17 +160,18 @@ bool TournamentsController::CreateMissingTournaments() {
   const int64_t now = CurrentUnixTime();
   bool created = false;
   if (!_tournamentConfigs) return false;
+  std::vector<Tournament> running;  // always in the same order, in which the panel shows them
   _tournamentConfigs->ForEach([&](const TournamentConfig& config) {
-    int64_t next = config.Interval().GetTimeNextPoint(now);
-    auto running = std::ranges::find(_activeTournaments, config.Type(), [](auto& one) { return one->type; });
-    if (running != _activeTournaments.end()) {
-      if ((*running)->endTime == next) return;
-      _activeTournaments.erase(running);
+    const int64_t next = config.Interval().GetTimeNextPoint(now);
+    Tournament tournament = FindActiveClientTournamentData(config.Type());
+    if (!tournament || tournament->endTime != next) {
+      tournament = std::make_shared<ClientTournamentData>(SavedTournament{config.Type(), next});
+      tournament->RecalculateRemainedTime(now);
+      created = true;
     }
-    _activeTournaments.push_back(std::make_shared<ClientTournamentData>(SavedTournament{config.Type(), next}));
-    _activeTournaments.back()->RecalculateRemainedTime(now);
-    created = true;
+    running.push_back(std::move(tournament));
   });
+  _activeTournaments = std::move(running);
   return created;
 }
 

@@ -162,7 +162,11 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     CHECK(world.Controller->GetTournamentRewardsConfig(TotalDriftScore)->UniqueID() == "double");
     CHECK(world.Controller->GetTournamentRewardsConfig(MaxDriftScore)->UniqueID() == "daily");
   }
-  SUBCASE("the end of the week, while he drifts on") {
+  SUBCASE("the end of a day and of the week, while he drifts on") {
+    world.Now = tournaments.FindActiveClientTournamentData(MaxDriftScore)->endTime;
+    world.Wait(2);
+    CHECK(tournaments.GetScore(MaxDriftScore) == 0);
+    CHECK(tournaments.ActiveTournaments()[1]->type == MaxDriftScore);  // the panel's rows keep their places
     world.Now = drift->endTime + 60;
     world.Wait(2);
     tournaments.IncreaseScore(TotalDriftScore, 100000);
