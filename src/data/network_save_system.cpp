@@ -134,7 +134,8 @@ engine::Task<void> NetworkSaveSystem::MeetStore() {
   if (text && !text->empty()) engine::Load(answer, *text, engine::PlainFormat, "the answer to /whoisthere");
   s_State.Store = engine::WhoAnswered(answer.Answer, question.Question);
   const bool isOfEarlierVersion = text && text->empty();
-  if (s_State.Store.empty() && !isOfEarlierVersion) throw std::runtime_error("the server can't prove who it is");
+  if (s_State.Store.empty() && !isOfEarlierVersion)
+    throw std::runtime_error(text ? "the server can't prove who it is" : "the server doesn't answer");
 }
 
 engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadSavesAsync() {
