@@ -81,6 +81,7 @@ void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
     for (const ClanMemberInfo& member : clan->Members)
       if (!member.ExtId.empty()) m_ClanByMemberExtId[member.ExtId] = clan;
   }
+  ++m_ListsSeen;
   CheckMyClan();
   OnClansUpdate();
 }
@@ -89,6 +90,7 @@ void ClanManager::CheckMyClan() {
   ClanPtr before = std::exchange(m_MyClan, GetClanByMemberExtId(LocalUsedExtId));
   if (m_MyClan) PayForFounding();
   if (before && !m_MyClan) {
+    m_ExpectedExperience = 0;
     SetClanRoom(TesselChat::ChatRoom::None());
     OnClanLeaved();
   } else if (m_MyClan) {
@@ -237,9 +239,22 @@ void ClanManager::CancelAllOutJoinRequests() {
   OnOutRequestsUpdate();
 }
 bool ClanManager::AddClanExperience(int32_t value) {
-  bool sent = Send("Failed to add xp: ", [&] { Module().AddXp(value); });
-  if (sent) OnClanLocalUserExpAdd(value);
-  return sent;
+  if (!Send("Failed to add xp: ", [&] { Module().AddXp(value); })) return false;
+  m_ExpectedExperience = std::max(m_ExpectedExperience, OwnExperience()) + value;
+  OnClanLocalUserExpAdd(value);
+  return true;
+}
+int64_t ClanManager::OwnExperience() const {
+  if (!IsInClan()) return 0;
+  auto own = std::ranges::find(m_MyClan->Members, true, &ClanMemberInfo::IsMe);
+  return own == m_MyClan->Members.end() ? 0 : own->Experience;
+}
+engine::Task<bool> ClanManager::HasExperienceArrived() {
+  auto isListed = [this, expected = m_ExpectedExperience] { return !IsInClan() || OwnExperience() >= expected; };
+  co_await engine::Until([&] { return isListed() || !TesselChat::Chat::IsConnected(); }, LifeToken());
+  co_await engine::Until([&, seen = m_ListsSeen] { return isListed() || m_ListsSeen > seen; }, LifeToken());
+  if (!isListed()) m_ExpectedExperience = 0;
+  co_return isListed();
 }
 bool ClanManager::ExcludeMember(const std::string& extId) {
   return Send("Failed exclude member: ", [&] { Module().KickMember(extId); });

@@ -60,6 +60,8 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   bool CancelJoinRequest(const std::string& clanId);
   void CancelAllOutJoinRequests();
   bool AddClanExperience(int32_t value);
+  // Whether the last experience has reached the server, once that is known: a line that hangs takes it and loses it.
+  engine::Task<bool> HasExperienceArrived();
   bool ExcludeMember(const std::string& extId);
 
  protected:
@@ -70,6 +72,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
   void CheckMyClan();
   void PayForFounding() const;
+  int64_t OwnExperience() const;
   void SetClanRoom(TesselChat::ChatRoom room);
   bool Send(const char* fault, const std::function<void()>& command);
 
@@ -85,6 +88,8 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   std::set<std::string> m_OutRequestsClanIds;
   std::vector<JoinRequest> m_IncomingRequests;
   ClanPtr m_MyClan;
+  int64_t m_ExpectedExperience = 0;  // the player's own, with what is on its way
+  int m_ListsSeen = 0;
 };
 
 }  // namespace Drav::Clans

@@ -263,15 +263,27 @@ TEST_CASE("the rating has the highest level first, and counts on over its pages"
   CHECK(shown()[0].ends_with(": —"));
 }
 
-TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that can't be sent") {
+TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that gets lost") {
   ClanWorld world;
   for (const char* name : {"First", "Second"}) {
     world.Keep({Gang(name, world.Clans->LocalUsedExtId)});
     CHECK(world.StepUntil([&] { return world.Module().ClanRoom().ID == name; }));
   }
   world.Click("buttonDonate");
-  world.StopServer();
+  auto give = [&] { world.Part("donateExpPanel").Get<DonateExpPanel>()->TryAddHardExp(); };
   engine::LogCapture log;
-  world.Part("donateExpPanel").Get<DonateExpPanel>()->TryAddHardExp();
-  CHECK(Data::PlayerData::Crystals().Get() == 5000);
+  const uint16_t port = world.Server->Port();
+  give();
+  REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience == 1000; }));
+  world.ServerAnswers = false;  // its line hangs, and breaks
+  give();
+  give();
+  CHECK(Data::PlayerData::Crystals().Get() == 4970);
+  world.StopServer();
+  give();
+  world.ServerAnswers = true;
+  world.StartServer(port);
+  REQUIRE(world.StepUntil([] { return Data::PlayerData::Crystals().Get() > 4980; }));
+  CHECK(Data::PlayerData::Crystals().Get() == 4990);
+  CHECK(world.Clans->MyClan()->TotalExperience == 1000);
 }
