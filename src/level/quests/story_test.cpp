@@ -107,6 +107,7 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   for (const auto& racer : race.Racers()) CHECK(racer.Way == 0);  // they wait for the word
   CHECK(engine::Environment::Current().NightLights == 1);
   jobs.OnAnswer("Go");
+  town.Level->VehicleMoveTo({310, 0.5f, 785}, {});  // out of their way, in sight of the finish
   float first = 0, last = 0;
   for (int second = 1; second < 600 && last == 0; ++second) {
     Play(1);
@@ -121,8 +122,14 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
                                [](auto* agent) { return agent->Name() == engine::Translate("key_character_nika"); });
   };
   CHECK(isNicaMarked());
+  auto isBack = [](const StreetRace::Racer& racer) {  // on his wheels, and not piled up with the others at the finish
+    const auto* car = racer.Car->Car();
+    return car && Distance(car->Object().Position(), racer.Home.Position) < 15 && car->Object().Up().y > 0.9f;
+  };
+  for (int second = 0; second < 60 && !std::ranges::all_of(race.Racers(), isBack); ++second) Play(1), ++last;
+  CHECK(std::ranges::all_of(race.Racers(), isBack));
   CHECK(first > 180);
-  CHECK(last < 480);
+  CHECK(last < 540);
   for (const auto& stop : run.MultiQuest()->Quests()) {
     QuestMessage done = stop->GetMessageForComplete();
     done.intValue = stop->TargetValue();

@@ -134,6 +134,12 @@ void StreetRace::Drive(Racer& racer, float seconds) {
     racer.Still = 0;
   }
   racer.IsThere = racer.Way > m_Ways.back() - 12;
+  if (racer.IsThere) SendHome(racer);  // all would stop at the same point
+}
+
+void StreetRace::SendHome(Racer& racer) {
+  racer.Car->Object().SetPose(racer.Home);
+  racer.Car->GoHome();
 }
 
 void StreetRace::FollowPlayer(const Vec3& place) {
@@ -160,8 +166,7 @@ void StreetRace::End(bool isFinished) {
   m_Race.Cancel();
   for (Racer& racer : m_Racers) {
     if (racer.Own.empty()) continue;
-    racer.Car->Object().SetPose(racer.Home);
-    racer.Car->GoHome();
+    SendHome(racer);
     racer.Car->Get<DynamicMinimapObject>()->TryUnregister();
     racer.Own.clear();
   }

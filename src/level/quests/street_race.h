@@ -47,6 +47,7 @@ class StreetRace : public engine::Component {
   engine::Task<void> Tell(int milliseconds, int place);
   void End(bool isFinished);
   void Drive(Racer& racer, float seconds);
+  static void SendHome(Racer& racer);
   void FollowPlayer(const engine::Vec3& place);
   int Place() const;
 
