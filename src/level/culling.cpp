@@ -1,6 +1,10 @@
 #include "level/culling.h"
 
+#include <array>
+
+#include "engine/physics/physics.h"
 #include "engine/render/camera.h"
+#include "foundation/layers.h"
 #include "level/level_manager.h"
 
 namespace Drav::Gameplay::Environment {
@@ -13,9 +17,16 @@ DESCRIBE(CullingManager) {
 bool IsSeen(const engine::Vec3& place, float around) {
   auto* camera = engine::Camera::Main();
   if (!camera) return false;
-  const engine::Vec3 way = place - camera->Object().Position();
+  const engine::Vec3 eye = camera->Object().Position(), way = place - eye;
   const float distance = Length(way);
-  return distance < around || (distance < 170 && Dot(way, camera->Object().Forward()) > distance * 0.5f);
+  if (distance >= around && (distance >= 170 || Dot(way, camera->Object().Forward()) <= distance * 0.5f)) return false;
+  // A house hides what is behind it, if it hides all of a car.
+  const engine::Vec3 side = Normalized(engine::Vec3{way.z, 0, -way.x}) * 3, middle = way + engine::Vec3{0, 1, 0};
+  return std::ranges::any_of(std::array{middle, middle - side, middle + side}, [&](const engine::Vec3& sight) {
+    engine::RayHit wall;
+    return !engine::physics.Raycast(eye, sight, Length(sight) - 1, wall,
+                                    {.Layers = engine::LayerBit(Layers::Default) | engine::LayerBit(Layers::World)});
+  });
 }
 
 void CullingObject::OnCreate() {

@@ -1,3 +1,4 @@
+#include "level/culling.h"
 #include "level/ui/testing.h"
 #include "level/world/traffic_manager.h"
 #include "vehicle_sim/car_controller.h"
@@ -49,17 +50,30 @@ struct Street {
     Player.CarController->RB->SetVelocity(aim * speed + along);
     for (int i = 0; i < 100 && !Cars[target]->Loose(); ++i) Play(0.02f);
   }
-  // The longest time for which a car close to the player got no further than a few metres.
+  bool WaitsAtRed(const TrafficCar& car) const {
+    const int signal = car.Parked ? -1 : Streets.Roads().Lanes()[size_t(car.Lane)].Signal;
+    return signal >= 0 && !car.IsJammed && Streets.Lights(signal) != Traffic::Light::Green;
+  }
+  // The longest time for which a car close to the player got no further than a few metres, though no red light held it.
   float LongestWait(float seconds) {
-    std::vector<std::pair<Vec3, float>> since(Cars.size());
+    constexpr float step = 0.5f;
+    struct Wait {
+      Vec3 Since, Last;
+      float Seconds = 0;
+    };
+    std::vector<Wait> waits(Cars.size());
     float longest = 0;
-    for (float time = 0; time < seconds; time += 0.5f) {
-      Play(0.5f);
+    for (float time = 0; time < seconds; time += step) {
+      Play(step);
       for (size_t i = 0; i < Cars.size(); ++i) {
         const Vec3 place = Cars[i]->Object().Position();
-        const bool isClose = Distance(place, Player.Object().Position()) < 75;
-        if (!isClose || Distance(place, since[i].first) > 8) since[i] = {place, time};
-        longest = std::max(longest, time - since[i].second);
+        Wait& wait = waits[i];
+        const bool isTakenAway = time > 0 && Distance(place, wait.Last) > 30;
+        if (isTakenAway) CHECK_FALSE(IsSeen(wait.Last, 0));
+        wait.Last = place;
+        if (Distance(place, wait.Since) > 8) wait = {place, place};
+        if (!WaitsAtRed(Streets.Cars[i])) wait.Seconds += step;
+        if (Distance(place, Player.Object().Position()) < 75) longest = std::max(longest, wait.Seconds);
       }
     }
     return longest;
@@ -79,6 +93,7 @@ TEST_CASE("no jam lasts around a player who stands in the street, or has run int
   };
   const Manner manners[] = {{"from behind", 0, {180}}, {"head-on", 0, {0}},     {"from the side", 0, {80}},
                             {"stands across", 75, {}}, {"stands along", 0, {}}, {"three blows", 0, {200, 100, 0}}};
+  int trials = 0, long30 = 0;
   for (size_t i = 0; i < std::size(places); ++i)
     for (size_t k = 0; k < std::size(manners); ++k) {
       if (i % std::size(manners) != k && !std::getenv("KERBSIDE_TEST_LONG")) continue;
@@ -89,9 +104,12 @@ TEST_CASE("no jam lasts around a player who stands in the street, or has run int
       const float longest = street.LongestWait(100);
       const std::string name = fmt::format("{}, {}: {} s", places[i].first, manners[k].Name, longest);
       INFO(name);
-      CHECK(longest < 75);
+      CHECK(longest < 50);
       MESSAGE(name);
+      ++trials;
+      long30 += longest > 30;
     }
+  MESSAGE(long30 << " of " << trials << " waited longer than 30 s");
 }
 
 }  // namespace Drav::Gameplay::traffic_jam_test

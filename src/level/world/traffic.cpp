@@ -102,8 +102,18 @@ void Traffic::MoveTo(TrafficCar& car, int lane, float way) {
 
 int Traffic::ChooseNext(int lane) {
   std::vector<int> open = LaneAt(lane).Next;
-  std::erase_if(open, [&](int turn) { return m_AvoidedFor[size_t(LaneAt(turn).Next[0])] > 0; });
+  std::erase_if(
+      open, [&](int turn) { return m_AvoidedFor[size_t(turn)] > 0 || m_AvoidedFor[size_t(LaneAt(turn).Next[0])] > 0; });
   return m_Random.Pick(open.empty() ? LaneAt(lane).Next : open);
+}
+
+// Who was about to drive there takes another way, unless he has begun.
+void Traffic::Avoid(int lane) {
+  m_AvoidedFor[size_t(lane)] = 60;
+  for (TrafficCar& car : Cars) {
+    if (car.Parked || Contains(car.Held, car.Next) || !car.Detour.Aside.empty()) continue;
+    if (car.Next == lane || LaneAt(car.Next).Next[0] == lane) car.Next = ChooseNext(car.Lane);
+  }
 }
 
 void Traffic::Step(float seconds) {
@@ -154,7 +164,8 @@ bool Traffic::IsRing(int lane) const {
 Traffic::Ahead Traffic::LookForCars(const TrafficCar& car) const {
   Ahead ahead;
   auto follow = [&](const TrafficCar& leader, float gap) {
-    ahead.Take({gap - (leader.Length + car.Length) / 2 - (leader.IsBlocked ? RoomToPass : 0), leader.Speed});
+    gap -= (leader.Length + car.Length) / 2 + (leader.IsBlocked ? RoomToPass : 0);
+    ahead.Take({.Gap = gap, .Speed = leader.Speed, .Car = &leader});
   };
   // Whoever leaves a lane is in the way at first, wherever he turns.
   auto followTurning = [&](int from, float toLine) {
@@ -220,7 +231,7 @@ Traffic::Ahead Traffic::LookForObstacles(const TrafficCar& car, float reach) con
       return std::sqrt(nearest) - Abreast;
     });
     bool drivesThrough = claimer.IsWishing && gap <= Stopping(car) / 2;
-    if (!drivesThrough) ahead.Take({gap});
+    if (!drivesThrough) ahead.Take({.Gap = gap, .Car = &claimer});
   }
   return ahead;
 }
@@ -263,7 +274,8 @@ bool Traffic::HasRoomBehind(const TrafficCar& car) const {
 bool Traffic::IsInTheWay(const Lane::Conflict& conflict) const {
   return std::ranges::any_of(m_Holding[size_t(conflict.Turn)], [&](int index) {
     const TrafficCar& holder = Cars[size_t(index)];
-    return holder.Lane != conflict.Turn || holder.Way - holder.Length / 2 < conflict.Until + 1;
+    // Who is let in now needs a moment to get there.
+    return holder.Lane != conflict.Turn || holder.Way + holder.Speed / 2 - holder.Length / 2 < conflict.Until + 1;
   });
 }
 
@@ -345,8 +357,12 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   bool stands = inTheWay.Speed < 1.5f, isFirst = inTheWay.Gap < ahead.Gap;
   bool isSomebody = inTheWay.Obstacle && !inTheWay.Obstacle->IsBarrier;
   car.IsBlocked = isSomebody && stands && isFirst;
-  ahead.Take({inTheWay.Gap - (car.IsBlocked ? RoomToPass : 0), inTheWay.Speed});
-  if (lane.Road >= 0 && !MayCross(car, !stands || inTheWay.Gap >= BeyondJunction(car))) ahead.Take({toLine + 1.2f});
+  const float gap = inTheWay.Gap - (car.IsBlocked ? RoomToPass : 0);
+  ahead.Take({.Gap = gap, .Speed = inTheWay.Speed, .Car = inTheWay.Car});
+  const bool isWayFree = !stands || inTheWay.Gap >= BeyondJunction(car);
+  const bool waitsForOther = ahead.Car && ahead.Gap < 6 && (ahead.Car->IsJammed || ahead.Car == inTheWay.Car);
+  car.IsJammed = car.IsBlocked || waitsForOther || (isSomebody && !isWayFree);
+  if (lane.Road >= 0 && !MayCross(car, isWayFree)) ahead.Take({toLine + 1.2f});
   // After a very short road a car may come to rest beyond the line, and waits for its turn there.
   if (lane.Road < 0 && !Contains(car.Held, car.Lane)) {
     if (std::ranges::any_of(lane.Conflicts, [&](const Lane::Conflict& conflict) { return IsInTheWay(conflict); }))

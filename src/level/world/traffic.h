@@ -34,7 +34,8 @@ struct Manoeuvre {
   float Passed = 0;                        // seconds
   float Scratch = 0;                       // metres by which it may touch what stands around
   void AddBend(float turn, float metres);  // degrees to the right in a metre; back with negative metres
-  bool AddCurve(const engine::Vec3& to, const engine::Vec3& along);  // false when it is too tight
+  // Forward (1) or back (-1). False when that is too tight.
+  bool AddCurve(const engine::Vec3& to, const engine::Vec3& along, float way);
   engine::Pose Now(float later = 0) const;
   bool IsOver() const { return Passed >= Step * float(Poses.size() - 1); }
 };
@@ -51,15 +52,13 @@ struct TrafficCar {
   float NextIdea = 0;              // seconds until the driver looks for another way again
   bool IsAsking = false;           // for its turn, right now
   bool IsBlocked = false;          // by something that stands in its way; the next car leaves it room
+  bool IsJammed = false;           // by that, by somebody ahead who is, or by whoever drives off
   bool IsWishing = false;          // its claim is only a wish so far: who is on that way drives on
   bool Parked = true;              // takes no part: out of order, or not in use
   std::vector<int> Held;           // turns that are kept free for it
   Swerve Detour;
   std::optional<Manoeuvre> Turning, Planned;  // Planned: once others let it through
   std::vector<engine::Vec3> Claim;            // its way outside its lane, which all others keep out of
-
-  // A knot that nobody can undo is cut: such a car is taken off the street.
-  bool GivesUp() const { return Stuck > 55; }
 };
 
 // What the traffic waits for: players' cars, cars that crashed.
@@ -103,6 +102,7 @@ class Traffic {
   struct Ahead {
     float Gap = 1e9f, Speed = 0;
     const TrafficObstacle* Obstacle = nullptr;  // none: a car of the traffic, or a line
+    const TrafficCar* Car = nullptr;            // or whose claim it is
     void Take(const Ahead& other) {
       if (other.Gap < Gap) *this = other;
     }
@@ -127,6 +127,7 @@ class Traffic {
   Ahead LookForCars(const TrafficCar& car) const;
   Ahead LookForObstacles(const TrafficCar& car, float reach) const;
   int ChooseNext(int lane);
+  void Avoid(int lane);  // or a turn: it is closed
 
   float BeyondJunction(const TrafficCar& car) const;  // metres until it has left the junction ahead behind
   bool MayCross(TrafficCar& car, bool isWayFree);
@@ -137,6 +138,7 @@ class Traffic {
   void Hold(TrafficCar& car, int turn);
   void Release(TrafficCar& car, int turn);
 
+  float PatienceOf(const TrafficCar& car) const;  // seconds at rest
   void FindAnotherWay(TrafficCar& car, const Ahead& obstacle);
   bool TryChangeLane(TrafficCar& car, float gap);
   bool TryPass(TrafficCar& car, float gap);
@@ -144,7 +146,7 @@ class Traffic {
   bool TryDriveOff(TrafficCar& car, const engine::Pose& from);
   std::optional<Manoeuvre> Imagine(const engine::Pose& from, int lane, int bends);
   bool IsHeldUp(const TrafficCar& car) const;
-  std::vector<TrafficObstacle> CarsAround(const TrafficCar& car, const engine::Vec3& place) const;
+  std::vector<TrafficObstacle> CarsAround(const TrafficCar& car, const engine::Vec3& place, bool jammed) const;
   bool MayBackUp(const TrafficCar& car) const;
   bool IsClear(const engine::Vec3& place, float margin) const;  // of obstacles
   bool MayClaim(const TrafficCar& car, const std::vector<engine::Vec3>& way) const;

@@ -27,6 +27,7 @@ class TrafficCarBody : public engine::Component {
   void Mend();         // as new
   // Stands at the kerb without a driver. Where everybody should see it in the same place, it can't be pushed.
   void Park(bool canBePushed);
+  bool IsParked() const { return m_Parked; }
   static const std::vector<engine::Ref<TrafficCarBody>>& PushedAway() { return s_PushedAway; }
   engine::RigidBody& Body() { return *m_Body; }
 

@@ -40,20 +40,29 @@ void Swerve::Add(float aside, float metres) {
     Aside.push_back(engine::Lerp(from, aside, engine::recipes::SmoothStep(0, float(steps), float(i))));
 }
 
+// Until a driver whose way is closed turns round.
+float Traffic::PatienceOf(const TrafficCar& car) const {
+  const Lane& lane = LaneAt(car.Lane);
+  if (m_AvoidedFor[size_t(car.Lane)] > 0) return 2;     // others had to, before him
+  if (lane.Signal >= 0 && ToLine(car) < 40) return 15;  // who stands there may only wait for green
+  return car.IsBlocked ? 6 : 12;
+}
+
 void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
-  constexpr float beforeAnotherTurn = 12, beforeLeaving = 6, beforeTurningBack = 30;  // seconds at rest
+  constexpr float beforeAnotherTurn = 6, beforeTurningBack = 30;  // seconds at rest
   car.NextIdea = 0.4f;
   if (std::exchange(car.IsWishing, false)) car.Claim.clear();
   if (car.IsBlocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
-  const bool isAtLine = LaneAt(car.Lane).Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
-  const float patience = m_AvoidedFor[size_t(car.Lane)] > 0 ? beforeLeaving / 3 : beforeLeaving;  // others turned there
-  const bool isHopeless =
-      car.IsBlocked ? car.Stuck > patience : isAtLine && !car.IsAsking && car.Stuck > beforeTurningBack;
-  if (isHopeless) {
+  const Lane& lane = LaneAt(car.Lane);
+  const bool isAtLine = lane.Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
+  const bool waitsForNothing = isAtLine && !car.IsAsking && IsGreen(lane);
+  if (car.IsJammed ? car.Stuck > PatienceOf(car) : waitsForNothing && car.Stuck > beforeTurningBack) {
     if (TryDriveOff(car, PoseOf(car))) return;
     car.NextIdea = BetweenIdeas;
   }
-  if (isAtLine && !car.IsAsking && car.Stuck > (car.IsBlocked ? 3 : beforeAnotherTurn)) car.Next = ChooseNext(car.Lane);
+  if (!waitsForNothing || !car.Detour.Aside.empty()) return;
+  if (car.IsJammed && car.Stuck > beforeAnotherTurn / 2) return Avoid(car.Next);
+  if (car.Stuck > beforeAnotherTurn) car.Next = ChooseNext(car.Lane);
 }
 
 bool Traffic::IsClear(const Vec3& place, float margin) const {
@@ -104,8 +113,9 @@ bool Traffic::MayClaim(const TrafficCar& car, const std::vector<Vec3>& way) cons
 
 bool Traffic::TryChangeLane(TrafficCar& car, float gap) {
   const Lane& lane = LaneAt(car.Lane);
-  float metres = std::min(gap + 0.5f, 22.f);
-  if (lane.Road < 0 || metres < 4 || ToLine(car) < std::max(gap, metres + 2) || !car.Detour.Aside.empty()) return false;
+  float metres = std::min({gap + 0.5f, 22.f, ToLine(car) - 2});
+  if (lane.Road < 0 || metres < 4 || ToLine(car) < std::max(gap, Stopping(car) + 2) || !car.Detour.Aside.empty())
+    return false;
   for (int beside : {lane.Left, lane.Right}) {
     if (beside < 0) continue;
     const Lane& other = LaneAt(beside);
@@ -124,7 +134,11 @@ bool Traffic::TryChangeLane(TrafficCar& car, float gap) {
       claim.push_back(PlaceAhead(there, distance));
     bool isFree = IsClear(PlaceAhead(there, gap + car.Length), 0.4f) &&
                   std::ranges::all_of(claim, [&](const Vec3& place) { return IsClear(place, 0.3f); });
-    if (!isFree || !MayClaim(car, claim)) continue;
+    if (!isFree) continue;
+    if (!MayClaim(car, claim)) {
+      Wish(car, std::move(claim));
+      continue;
+    }
     Release(car, car.Next);
     MoveTo(car, beside, way);
     car.Detour = std::move(there.Detour);

@@ -14,7 +14,7 @@ using engine::Vec3;
 using Navigation::Lane;
 
 // Who is held up for so many seconds goes away as soon as nobody looks, also from this many metres behind the camera.
-constexpr float LongestJam = 25, CloseBehind = 12;
+constexpr float LongestJam = 15, CloseBehind = 12;
 
 DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
 
@@ -46,8 +46,13 @@ void TrafficManager::Initialize() {
     const size_t count =
         engine::physics.OverlapBox({pose * Vec3{0, 1.1f, 0}, pose.Rotation},
                                    Vec3{1.6f, 1, car.Length() - 0.2f} * spared, found, {.Ignored = &car.Body()});
-    return std::none_of(found, found + count,
-                        [](auto* thing) { return !thing->Body() || thing->Body()->Mass() > heaviest; });
+    // The traffic itself minds whatever drives.
+    return std::none_of(found, found + count, [](engine::Collider* thing) {
+      if (!thing->Body()) return true;
+      engine::SceneObject& object = thing->Body()->Object();
+      if (auto* other = object.Get<TrafficCarBody>()) return other->IsParked();
+      return thing->Body()->Mass() > heaviest && !object.Get<VehicleManagment::Vehicle>();
+    });
   };
   m_Traffic->Cars.resize(size_t(m_Count));
   for (size_t i = 0; i < size_t(m_Count); ++i) {
@@ -111,8 +116,6 @@ void TrafficManager::OnUpdate() {
       WaitForRescue(i, seconds);
     else
       MoveCar(i, seconds);
-  for (size_t i = 0; i < m_Drivers.size(); ++i)
-    if (!m_Traffic->Cars[i].Parked && m_Traffic->Cars[i].GivesUp()) Relocate(i, false);
   // One of them a frame: is it too far away, or stuck where nobody looks?
   m_Checked = (m_Checked + 1) % m_Drivers.size();
   const TrafficCar& car = m_Traffic->Cars[m_Checked];

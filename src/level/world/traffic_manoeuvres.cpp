@@ -15,8 +15,8 @@ using Navigation::Lane;
 
 namespace {
 
-constexpr float Reach = 25;               // metres to the lanes that he thinks of
-constexpr float Radius = 3.6f, Pace = 2;  // of a bend, in metres; metres a second
+constexpr float Reach = 25;                  // metres to the lanes that he thinks of
+constexpr float Radius = 3.6f, Pace = 2.8f;  // of a bend, in metres; metres a second
 constexpr float HalfWidth = 0.9f;
 
 Quat Heading(const Vec3& along) { return Quat::Look({along.x, 0, along.z}); }
@@ -65,16 +65,16 @@ void Manoeuvre::AddBend(float turn, float metres) {
   }
 }
 
-bool Manoeuvre::AddCurve(const Vec3& to, const Vec3& along) {
+bool Manoeuvre::AddCurve(const Vec3& to, const Vec3& along, float way) {
   const Vec3 from = Poses.back().Position, forward = Poses.back().Rotation * Vec3::Forward;
-  const float metres = Distance(from, to), handle = metres * 0.4f;
+  const float metres = Distance(from, to), handle = metres * 0.4f * way;
   const int steps = StepsFor(metres);
   for (int i = 1; i <= steps; ++i) {
     const float t = float(i * i) / float(steps * steps), u = 1 - t;
     const Vec3 place = from * (u * u * u) + (from + forward * handle) * (3 * u * u * t) +
                        (to - along * handle) * (3 * u * t * t) + to * (t * t * t);
     const Vec3 step = place - Poses.back().Position;
-    const Quat heading = Heading(i == steps ? along : step);
+    const Quat heading = Heading(i == steps ? along : step * way);
     if (Angle(Poses.back().Rotation, heading) > 8 + Length(step) / Radius * engine::RadToDeg) return false;
     Poses.push_back({place, heading});
   }
@@ -85,10 +85,16 @@ std::optional<Manoeuvre> Traffic::Imagine(const Pose& from, int number, int bend
   const Lane& lane = LaneAt(number);
   Manoeuvre plan{number};
   plan.Poses.push_back({from.Position, Heading(from.Rotation * Vec3::Forward)});
-  for (float way = m_Random.Chance(0.5f) ? 1.f : -1.f; bends > 0; --bends, way = -way)
-    plan.AddBend(float(m_Random.Range(-1, 2)) / Radius * engine::RadToDeg, way * m_Random.Range(1.f, 5.f));
-  plan.Way = lane.Closest(plan.Poses.back().Position) + m_Random.Range(2.f, 14.f);
-  if (plan.Way > lane.Length() - 3 || !plan.AddCurve(lane.At(plan.Way), lane.Direction(plan.Way))) return {};
+  // Whether forward or back, it turns the same way round.
+  const float round = m_Random.Chance(0.5f) ? 1.f : -1.f;
+  for (float way = m_Random.Chance(0.5f) ? 1.f : -1.f; bends > 0; --bends, way = -way) {
+    const float turn = m_Random.Chance(0.2f) ? 0 : way * round / Radius * engine::RadToDeg;
+    plan.AddBend(turn, way * m_Random.Range(1.f, 5.f));
+  }
+  const float way = m_Random.Chance(0.7f) ? 1.f : -1.f;  // the last curve may lead backwards as well
+  plan.Way = lane.Closest(plan.Poses.back().Position) + way * m_Random.Range(2.f, 14.f);
+  const bool isOnLane = plan.Way > 3 && plan.Way < lane.Length() - 3;
+  if (!isOnLane || !plan.AddCurve(lane.At(plan.Way), lane.Direction(plan.Way), way)) return {};
   // It follows the rise and fall of the street, and leaves behind how high it stood beside that.
   const float raised = from.Position.y - lane.At(lane.Closest(from.Position)).y;
   for (size_t i = 0; i < plan.Poses.size(); ++i) {
@@ -111,11 +117,12 @@ bool Traffic::IsHeldUp(const TrafficCar& car) const {
   });
 }
 
-// Also where they will be that can't stop at once.
-std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Vec3& place) const {
+// Those that are jammed, or all others. Also where they will be that can't stop at once.
+std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Vec3& place, bool jammed) const {
   std::vector<TrafficObstacle> around;
   for (const TrafficCar& other : Cars) {
-    if (other.Parked || &other == &car || Distance(PlaceAhead(other, 0), place) > 2 * Reach + Stopping(other)) continue;
+    if (other.Parked || &other == &car || other.IsJammed != jammed) continue;
+    if (Distance(PlaceAhead(other, 0), place) > 2 * Reach + Stopping(other)) continue;
     const Pose pose = PoseOf(other);
     around.push_back({pose.Position, pose.Rotation * Vec3::Forward, {}, other.Length / 2});
     for (float ahead = 2; other.Speed > 0.5f && ahead < Stopping(other) + 3; ahead += 3)
@@ -125,8 +132,8 @@ std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Ve
 }
 
 bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
-  constexpr int ideas = 7;    // at a time, lest a frame gets long
-  constexpr float open = 10;  // metres that have to be free in the lane where it ends
+  constexpr int ideas = 7;   // at a time, lest a frame gets long
+  constexpr float open = 6;  // metres that have to be free in the lane where it ends
   std::vector<int> lanes;
   for (size_t i = 0; i < m_Roads.Lanes().size(); ++i) {
     const Lane& lane = m_Roads.Lanes()[i];
@@ -138,9 +145,12 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
     const float distance = Distance(thing.At, from.Position);
     return distance < 0.5f || distance > 2 * Reach;  // the first is the car itself
   });
-  const std::vector<TrafficObstacle> cars = CarsAround(car, from.Position);
+  for (const TrafficObstacle& jammed : CarsAround(car, from.Position, true)) things.push_back(jammed);
+  const std::vector<TrafficObstacle> cars = CarsAround(car, from.Position, false);  // who can let him through
   auto leadsOn = [&](const Manoeuvre& plan) {
     const Lane& lane = LaneAt(plan.Lane);
+    const bool isBefore = plan.Lane == car.Lane && plan.Way < car.Way + 10;  // what stops him there
+    if (isBefore && !car.Parked && car.Detour.Aside.empty()) return false;
     for (float ahead = 1; ahead < open; ahead += 1.5f)
       for (const TrafficObstacle& thing : things)
         if (thing.DistanceTo(lane.At(std::min(plan.Way + ahead, lane.Length()))) < HalfWidth + 0.3f) return false;
@@ -162,18 +172,18 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
       claim.insert(claim.end(), {circles.front(), circles.back()});
     }
     if (!KeepsClear(*plan, car.Length, cars) || IsClaimed(car, claim)) {
-      if (!(car.Parked || car.IsBlocked) || !Wish(car, std::move(claim))) continue;
+      if (!(car.Parked || car.IsJammed) || !Wish(car, std::move(claim))) continue;
       if (m_Random.Chance(0.9f)) car.Planned = std::move(plan);  // else he thinks again
       return false;
     }
-    if (car.IsBlocked && plan->Lane != car.Lane) m_AvoidedFor[size_t(car.Lane)] = 60;
+    if (car.IsBlocked && plan->Lane != car.Lane) Avoid(car.Lane);
     for (int held : std::vector(car.Held)) Release(car, held);
     MoveTo(car, plan->Lane, plan->Way);
     car.Turning = std::move(plan);
     car.Detour = {};
     Claim(car, std::move(claim));
     car.Speed = car.Stuck = car.Waited = 0;
-    car.IsBlocked = car.Parked = false;
+    car.IsBlocked = car.IsJammed = car.Parked = false;
     return true;
   }
   return false;

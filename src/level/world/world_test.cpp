@@ -54,7 +54,7 @@ bool Overlap(const engine::Pose& a, const engine::Pose& b) {
 
 struct Watched {
   float LongestWait = 0, Speed = 0;
-  int Overlaps = 0, Hits = 0, RanRed = 0, GaveUp = 0;
+  int Overlaps = 0, Hits = 0, RanRed = 0;
   std::string Where;
 };
 
@@ -73,7 +73,8 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
   auto mayStopAt = [&](const TrafficCar& car) {  // the lane whose light it hasn't passed yet
     if (car.Parked || car.Detour.TakesTurn) return -1;
     const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(car.Lane)];
-    return lane.Signal >= 0 && car.Way + car.Length / 2 < lane.Length() ? car.Lane : -1;
+    const bool isBefore = car.Way + car.Length / 2 < lane.Length() + 0.5f;  // or its bumper stands above the line
+    return lane.Signal >= 0 && isBefore ? car.Lane : -1;
   };
   Watched seen;
   auto note = [&](const char* what, const Vec3& at) {
@@ -98,10 +99,7 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
     if (count % 5) continue;
     for (size_t i = 0; i < traffic.Cars.size(); ++i) {
       const TrafficCar& car = traffic.Cars[i];
-      if (!car.Parked && car.GivesUp()) {
-        if (++seen.GaveUp == 1) note("gives up", traffic.PoseOf(car).Position);
-        traffic.Remove(i);
-      }
+      if (car.Stuck > 59 && car.Stuck < 59.3f) note("waits a minute", traffic.PoseOf(car).Position);
       if (car.Parked || Distance(traffic.PoseOf(car).Position, player.Position) > far + 40)
         traffic.PlaceAnywhere(i, 25, suits);
       if (car.Parked) continue;
@@ -146,18 +144,17 @@ TEST_CASE("wherever the player stands, no car waits a minute, touches another or
     Watched seen = Watch(
         streets, {{stand.At.x, streets.Ground.Height(stand.At), stand.At.y}, engine::Quat::Euler(0, stand.Yaw, 0)});
     INFO("the player stands " << stand.Name << ": " << seen.Where);
-    CHECK(seen.LongestWait < 60);
     int faults = seen.Overlaps + seen.Hits + seen.RanRed;
-    if (!stand.IsRandom) CHECK(faults + seen.GaveUp == 0);
-    knots += seen.GaveUp > 0;
+    if (!stand.IsRandom) CHECK((faults == 0 && seen.LongestWait < 60));
+    knots += seen.LongestWait >= 60;
     brushes += faults > 0;
     CHECK(seen.Speed > 3);  // metres a second
     longest = std::max(longest, seen.LongestWait);
   }
   // Most random places lie in a junction or across two lanes.
-  CHECK(knots <= stands.size() / 4);
+  CHECK(knots <= stands.size() / 10);
   CHECK(brushes <= stands.size() / 25);
-  MESSAGE("the longest wait was " << longest << " s; drivers gave up at " << knots << " of " << stands.size()
+  MESSAGE("the longest wait was " << longest << " s; somebody waited a minute at " << knots << " of " << stands.size()
                                   << " places");
 }
 
