@@ -40,7 +40,7 @@ struct Traveller {
 };
 
 const std::string s_SignIn = R"(
-    click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; recover 60; wait 6;)";
+    click buttonSignIn; click garage_save_there; gone scenes/garage; until scenes/garage 90; recover 60; saved 60;)";
 
 }  // namespace
 
@@ -67,11 +67,11 @@ TEST_CASE("who saves online elsewhere is told where, and takes up at home what h
   CHECK(saver.Plays(saver.Elsewhere, R"(
     click buttonSettings; until *Server: 10; picture 1 settings; hold Escape 0.1
     click buttonSignIn; until *this computer; picture 2 where; click garage_save_there; gone scenes/garage
-    until scenes/garage 90; recover 60; until Ann; wait 6;)"));
+    until scenes/garage 90; recover 60; until Ann; saved 60;)"));
   CHECK(saver.Plays(saver.Home,
                     R"(
     until SaveConflictPanel 90; wait 1; picture 3 the choice; click localButton; click confirmButton; wait 2
-    until scenes/garage 90; recover 60; wait 6;)" +
+    until scenes/garage 90; recover 60; saved 60;)" +
                         s_IsInGang + "picture 4 home again;",
                     ""));
   CHECK(saver.Plays(saver.Home, s_IsInGang));
@@ -97,7 +97,7 @@ TEST_CASE("who keeps what the server has of him is in the chat whom the server's
   Player other(ann.Home, "other",
                R"(
     until SaveConflictPanel 90; wait 1; picture 1 the choice; click cloudButton; click confirmButton; wait 2
-    until scenes/garage 90; recover 60; wait 6;)" +
+    until scenes/garage 90; recover 60; saved 60;)" +
                    s_IsInGang + "picture 2 himself; quit");
   CHECK(other.Finish());
   CHECK(ann.Plays(ann.Home, s_IsInGang));

@@ -10,6 +10,7 @@
 #include "app/entry_point.h"
 #include "app/loader.h"
 #include "client/scripted_steps.h"
+#include "data/network_save_system.h"
 #include "data/player_data.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
@@ -275,6 +276,9 @@ Task<bool> Meet(PlayerStep step, std::string) {
 Task<bool> Part(PlayerStep step, std::string) {
   return InTime(step, [] { return !OtherCar(); });
 }
+Task<bool> Saved(PlayerStep step, std::string) {
+  return InTime(step, [] { return !Network::Client::Data::NetworkSaveSystem::HasPendingChanges(); });
+}
 Task<bool> ComeNear(PlayerStep step, std::string) {
   return InTime(step, [] {
     return OwnCar() && OtherCar() && Distance(OwnCar()->Object().Position(), OtherCar()->Object().Position()) < 20;
@@ -342,6 +346,7 @@ Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
                                                                                        {"where", TellWhere},
                                                                                        {"meet", Meet},
                                                                                        {"part", Part},
+                                                                                       {"saved", Saved},
                                                                                        {"near", ComeNear},
                                                                                        {"visit", Visit},
                                                                                        {"go", Go},

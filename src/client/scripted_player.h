@@ -18,6 +18,7 @@
 //   meet, near, part          waits until another player's car is there, is within 20 m, or has left
 //   visit                     puts the car beside that one
 //   cars                      says from now on where cars are and how fast
+//   saved                     waits until the server has all progress of who signed in
 //   car, money                says once where the own car is, its heading and its speed; or what the player has
 //   where NAME                says the pixel in the middle of a control, once it can be clicked
 //   draw off, draw once       whether pictures are drawn after the last step: none, the next one, or all with "on"
