@@ -316,6 +316,9 @@ void CameraController::TurnView(float delta) {
 
 void CameraController::PlaceBoom() {
   if (!CheckObstacles()) ApplyGForce();
+  const Vec3 way = Object().Position() - CameraParentTransform->Position();
+  const float free = ActivePreset().IsFirstPerson ? 0 : std::max(Length(way) - Car->Size / 2, 0.f);
+  if (MainCamera) MainCamera->FreeWay = Normalized(way) * free;
 }
 
 bool CameraController::CheckObstacles() {

@@ -27,6 +27,7 @@ class Camera : public Component {
   int CullingMask = -1;  // a bit for each layer
   bool Shadows = true;
   Shared<RenderTarget> Target;  // none: the screen
+  Vec3 FreeWay;                 // from here, in the world: other cars in it aren't shown (LevelsOfDetail::MakesWay)
 
   float Aspect() const;
   Mat4 Projection() const;

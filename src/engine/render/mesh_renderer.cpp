@@ -133,14 +133,17 @@ void LevelsOfDetail::Claim(bool claim) {
       if (shown && (claim || shown->m_Levels == this)) shown->Belong(claim ? this : nullptr);
 }
 
-bool LevelsOfDetail::IsInTheWay(const Vec3& eye) const {
-  constexpr float Room = 1.6f, Longest = 15;  // metres around the camera, and of what makes way
+bool LevelsOfDetail::IsInTheWay(const Vec3& eye, const Vec3& way) const {
+  constexpr float Longest = 15, AtEye = 1.6f, AtEnd = 0.4f;  // metres; room is kept free beside the way
+  constexpr int Steps = 4;
   if (!MakesWay || m_Levels.empty() || Distance(Object().Position(), eye) > Longest) return false;
-  return std::ranges::any_of(m_Levels.front().Renderers, [&](const Ref<MeshRenderer>& part) {
-    if (!part || !part->Mesh()) return false;
-    const Vec3 own = part->Object().ToLocal(eye);
-    return Distance(part->Mesh()->Bounds().Closest(own), own) < Room;
-  });
+  for (const Ref<MeshRenderer>& part : m_Levels.front().Renderers)
+    for (int i = 0; part && part->Mesh() && i <= Steps; ++i) {
+      const float share = float(i) / Steps;
+      const Vec3 own = part->Object().ToLocal(eye + way * share);
+      if (Distance(part->Mesh()->Bounds().Closest(own), own) < Lerp(AtEye, AtEnd, share)) return true;
+    }
+  return false;
 }
 
 const LevelsOfDetail::Level* LevelsOfDetail::LevelFor(const Vec3& eye) const {

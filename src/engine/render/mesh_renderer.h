@@ -75,7 +75,7 @@ class LevelsOfDetail : public Component {
   void SetLevels(std::vector<Level> levels);
   void SetDistance(int level, float distance) { m_Levels[size_t(level)].Distance = distance; }
   static float Bias;  // multiplies all distances
-  // Not shown right beside the camera, with all that is below this object: a car behind would fill the picture.
+  // Not shown, with all that is below this object, right beside the camera and between it and what it follows.
   bool MakesWay = false;
 
  private:
@@ -83,7 +83,7 @@ class LevelsOfDetail : public Component {
   void OnEnable() override;
   void OnDisable() override;
   void Claim(bool claim);
-  bool IsInTheWay(const Vec3& eye) const;
+  bool IsInTheWay(const Vec3& eye, const Vec3& way) const;
   const Level* LevelFor(const Vec3& eye) const;
 
   std::vector<Level> m_Levels;

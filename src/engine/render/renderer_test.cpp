@@ -272,6 +272,9 @@ TEST_CASE("levels of detail show one of their renderers, unless that or they are
   CHECK(shownFrom(1.8f) == "");
   CHECK(renderer.Last.Drawn == 0);
   world.Destroy(&mountedLater.Object());
+  eye.Get<Camera>()->FreeWay = {0, 0, 5};
+  CHECK(shownFrom(5) == "");
+  eye.Get<Camera>()->FreeWay = {};
   CHECK(shownFrom(5) == "near");
   CHECK(shownFrom(20) == "far");
   CHECK(shownFrom(60) == "");

@@ -15,7 +15,7 @@ struct ViewPainter::FrameData {  // as the shaders' block lies in memory
 static Vec4 WithW(const Vec3& v, float w) { return {v.x, v.y, v.z, w}; }
 
 struct ViewPainter::View {
-  Vec3 Eye, Forward;
+  Vec3 Eye, Forward, FreeWay;
   int Layers;
   float ShadowReach;  // casters are closer than this
   Vec4 Planes[6];     // of what the camera sees, inward
@@ -23,6 +23,7 @@ struct ViewPainter::View {
   View(const Camera& camera, const Mat4& clip, float shadowReach)
       : Eye(camera.Object().Position()),
         Forward(camera.Object().Forward()),
+        FreeWay(camera.FreeWay),
         Layers(camera.CullingMask),
         ShadowReach(shadowReach) {
     const auto& [a, b, c, d] = clip.Columns;
@@ -104,7 +105,7 @@ void ViewPainter::Collect(const View& view) {
   renderer.Last = {};
   std::vector<MeshRenderer*> inTheWay;
   for (LevelsOfDetail* levels : renderer.m_Levels)
-    if (levels->IsInTheWay(view.Eye))
+    if (levels->IsInTheWay(view.Eye, view.FreeWay))
       std::ranges::copy(levels->Object().GetAllInChildren<MeshRenderer>(), std::back_inserter(inTheWay));
   auto collect = [&](MeshRenderer& mesh) {
     if (inTheWay.empty() || !std::ranges::count(inTheWay, &mesh)) Collect(mesh, view);
