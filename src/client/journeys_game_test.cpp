@@ -70,7 +70,7 @@ TEST_CASE("who saves online elsewhere is told where, and takes up at home what h
     until scenes/garage 90; recover 60; until Ann; saved 60;)"));
   CHECK(saver.Plays(saver.Home,
                     R"(
-    until SaveConflictPanel 90; wait 1; picture 3 the choice; click localButton; click confirmButton; wait 2
+    until save_conflict_none_here 90; wait 1; picture 3 the choice; click localButton; click confirmButton; wait 2
     until scenes/garage 90; recover 60; saved 60;)" +
                         s_IsInGang + "picture 4 home again;",
                     ""));

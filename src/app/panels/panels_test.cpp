@@ -100,6 +100,12 @@ TEST_CASE("every panel fits its screen in both languages") {
                                             engine::Translate("key_retry"), {});
        }},
       {"save-conflict", [] { Panels::Open<UI::SaveConflictPanel>(); }},
+      {"save-conflict-none-here",
+       [] {
+         Data::GameData::UseForTests(std::make_shared<Data::MemorySaveProvider>(),
+                                     std::make_shared<Data::MemorySaveProvider>());
+         Panels::Open<UI::SaveConflictPanel>();
+       }},
       {"rate", [] { Panels::Open<UI::RateUsPanel>(); }},
       {"loading",
        [] {

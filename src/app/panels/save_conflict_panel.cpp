@@ -17,7 +17,7 @@ namespace Drav::UI {
 using Data::GameData;
 using engine::Translate;
 DESCRIBE(SaveConflictPanel) {
-  FIELDS(m_LocalButton, m_CloudButton, m_ConfirmButton, m_LocalDescription, m_CloudDescription, m_LocalHint,
+  FIELDS(m_Question, m_LocalButton, m_CloudButton, m_ConfirmButton, m_LocalDescription, m_CloudDescription, m_LocalHint,
          m_CloudHint);
   METHOD(SelectLocal);
   METHOD(SelectCloud);
@@ -44,6 +44,10 @@ BasePanel& SaveConflictPanel::Open() {
   std::vector<std::string> vehicles = services.VehicleIds();
   m_LocalDescription->Show(FormattingDescription(vehicles, GameData::SetupCurrent()));
   m_CloudDescription->Show(FormattingDescription(vehicles, GameData::SetupExpected()));
+  if (auto* here = GameData::SetupExpected(); here && here->IsEmpty()) {
+    m_Question->ShowTerm("save_conflict_none_here");
+    m_CloudDescription->ShowTerm("save_conflict_anew");
+  }
   m_IsCloud = m_IsSelected = false;
   ShowChoice();
   return *this;

@@ -21,7 +21,7 @@ class SaveConflictPanel : public BasePopupPanel {
   void Select(bool cloud);
   void ShowChoice();
   engine::Ref<engine::ui::Button> m_LocalButton, m_CloudButton, m_ConfirmButton;
-  engine::Ref<engine::ui::Text> m_LocalDescription, m_CloudDescription, m_LocalHint, m_CloudHint;
+  engine::Ref<engine::ui::Text> m_Question, m_LocalDescription, m_CloudDescription, m_LocalHint, m_CloudHint;
   bool m_IsCloud = false, m_IsSelected = false;
 };
 
