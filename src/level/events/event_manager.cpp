@@ -229,7 +229,11 @@ void EventManager::ShowAtNextStop(BaseCharacterEventPanel& panel) {
                                          panel.UpdateVisble();
                                        },
                                    .IsOpen = [use] { return !use.expired(); },
-                                   .PutAway = [&panel] { Release(&panel); },
+                                   .PutAway =
+                                       [this, &panel] {
+                                         Release(&panel);
+                                         if (&panel == m_CachedEndedInfoPanel.get()) ReleaseLastScore();
+                                       },
                                    .IsWanted = [use] { return !use.expired(); }});
 }
 void EventManager::Introduce(BaseCharacterEventPanel& panel, bool asked) {
@@ -248,6 +252,7 @@ std::function<void()> EventManager::ReleaseAfterAd(BaseGameEventPanel& panel, st
 }
 
 void EventManager::GetStartedInfoPanel(bool asked) {
+  if (asked) UiManager->GamePhone->Close();
   if (StartedInfoPanelUsed() && asked) ReleaseStartedInfoPanel();  // it still waits for a stop
   if (StartedInfoPanelUsed()) return engine::LogWarning("GetStartedInfoPanel: started panel already used");
   if (!m_CachedStartedInfoPanel) return;

@@ -100,6 +100,16 @@ engine::Task<void> GameEventsStatusPanel::ReleaseAfter(float delay, std::functio
   if (onEnd) onEnd();
 }
 
+void BaseCharacterEventPanel::Initiliaze(EventManager& eventManager) {
+  BaseGameEventPanel::Initiliaze(eventManager);
+  Drav::UI::BasePanel& phone = *eventManager.UiManager->GamePhone;
+  for (auto* changed : {&phone.OnOpen, &phone.OnClose})
+    m_WhileUsed += changed->Add(this, &BaseGameEventPanel::UpdateVisble);
+}
+bool BaseCharacterEventPanel::ShouldBeOpened() const {
+  return BaseGameEventPanel::ShouldBeOpened() && !Context->UiManager->GamePhone->IsOpen();
+}
+
 void BaseCharacterEventPanel::SetInfoEvent(const std::string& title, const std::string& description,
                                            const std::string& hint, const std::string& buttonText,
                                            std::function<void()> onClick) {

@@ -98,9 +98,11 @@ struct ChOffset {  // how a portrait sits in its frame
   engine::ui::Edges Offset;
 };
 
-class BaseCharacterEventPanel : public BaseGameEventPanel {
+class BaseCharacterEventPanel : public BaseGameEventPanel {  // the player's phone would lie over it, and hides it
   CLASS(BaseCharacterEventPanel, BaseGameEventPanel)
  public:
+  void Initiliaze(EventManager& eventManager) override;
+  bool ShouldBeOpened() const override;
   engine::Task<void> SetCharacterAsync(Characters::ChVariant variant);
   void SetInfoEvent(const std::string& title, const std::string& description, const std::string& hint,
                     const std::string& buttonText, std::function<void()> onClick);

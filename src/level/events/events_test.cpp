@@ -227,6 +227,11 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(!town.Events->NeedCursor());
   press(score);
   CHECK(open() == "0110");
+  auto& phone = *town.Events->UiManager->GamePhone;
+  phone.Open();
+  CHECK(open() == "0100");  // it would lie over half of it
+  phone.Close();
+  CHECK(open() == "0110");
   escape(started);
   CHECK(open() == "0100");
   press(score);
@@ -275,6 +280,8 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   REQUIRE(shows("0101"));
   const auto ranks = ended.Object().GetAllInChildren<engine::ui::Text>(false);
   CHECK(std::ranges::count(ranks, engine::Translate("level_event_left"), &engine::ui::Text::Shown) == 1);
+  drive(true);
+  CHECK(shows("1000"));  // the last score goes with the results
 
   engine::LogCapture log;
   town.Events->SyncHandler.Sync(
