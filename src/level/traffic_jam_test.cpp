@@ -56,7 +56,7 @@ struct Street {
   }
   // The longest time for which a car close to the player got no further than a few metres, though no red light held it.
   float LongestWait(float seconds) {
-    constexpr float step = 0.5f;
+    constexpr float step = 0.02f;  // a frame
     struct Wait {
       Vec3 Since, Last;
       float Seconds = 0;
@@ -102,7 +102,7 @@ TEST_CASE("no jam lasts around a player who stands in the street, or has run int
       if (!manners[k].Blows.empty()) Play(8);
       for (float blow : manners[k].Blows) street.RunInto(blow);
       const float longest = street.LongestWait(100);
-      const std::string name = fmt::format("{}, {}: {} s", places[i].first, manners[k].Name, longest);
+      const std::string name = fmt::format("{}, {}: {:.0f} s", places[i].first, manners[k].Name, longest);
       INFO(name);
       CHECK(longest < 50);
       MESSAGE(name);

@@ -44,12 +44,12 @@ bool Traffic::Place(size_t index, int number, float way, float room) {
   float toLine = lane.Length() - way - car.Length / 2;
   if (lane.Road < 0 || toLine < 1 || (IsRing(number) && !HasRoomOnRing())) return false;
   Vec3 place = lane.At(way);
-  for (const TrafficObstacle& obstacle : Obstacles)
-    if (Distance(obstacle.At, place) < 18) return false;
+  auto isClose = [&](const Vec3& other) { return Distance(other, place) < 18; };
+  if (std::ranges::any_of(Obstacles, isClose, &TrafficObstacle::At)) return false;
   float free = toLine;
   for (const TrafficCar& other : Cars) {
     if (other.Parked || &other == &car) continue;
-    if (Touches(other.Claim, place)) return false;
+    if (std::ranges::any_of(other.Claim, isClose)) return false;
     float behind;  // how far the other one has to drive to this place
     if (other.Lane == number)
       behind = way - other.Way;
@@ -271,21 +271,22 @@ bool Traffic::HasRoomBehind(const TrafficCar& car) const {
 }
 
 // Somebody has that turn, and hasn't passed the place yet where the two ways part.
-bool Traffic::IsInTheWay(const Lane::Conflict& conflict) const {
+bool Traffic::IsInTheWay(const Lane::Conflict& conflict, float soon) const {
   return std::ranges::any_of(m_Holding[size_t(conflict.Turn)], [&](int index) {
     const TrafficCar& holder = Cars[size_t(index)];
-    // Who is let in now needs a moment to get there.
-    return holder.Lane != conflict.Turn || holder.Way + holder.Speed / 2 - holder.Length / 2 < conflict.Until + 1;
+    const float rear = holder.Way + holder.Speed * soon - holder.Length / 2;
+    return holder.Lane != conflict.Turn || rear < conflict.Until + 1;
   });
 }
 
 // Nobody crosses its way, and nobody who would has waited longer.
 bool Traffic::IsTurnFree(const TrafficCar& car) const {
   const Lane& turn = LaneAt(car.Next);
+  const float soon = car.Speed < 2 ? 0.7f : 0;  // seconds that it needs to get there, when it starts from rest
   for (const Lane::Conflict& conflict : turn.Conflicts) {
     int other = conflict.Turn;
     auto isTrespassing = [&](int index) { return !Contains(Cars[size_t(index)].Held, other); };
-    if (IsInTheWay(conflict) || std::ranges::any_of(m_OnLane[size_t(other)], isTrespassing)) return false;
+    if (IsInTheWay(conflict, soon) || std::ranges::any_of(m_OnLane[size_t(other)], isTrespassing)) return false;
     if (IsRing(car.Lane)) continue;  // the roundabout has the right of way
     for (int index : m_OnLane[size_t(LaneAt(other).From)]) {
       const TrafficCar& rival = Cars[size_t(index)];

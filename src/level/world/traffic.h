@@ -134,7 +134,7 @@ class Traffic {
   bool HasRoomBehind(const TrafficCar& car) const;
   bool HasRoomOnRing() const;
   bool IsTurnFree(const TrafficCar& car) const;
-  bool IsInTheWay(const Navigation::Lane::Conflict& conflict) const;
+  bool IsInTheWay(const Navigation::Lane::Conflict& conflict, float soon = 0) const;  // in so many seconds
   void Hold(TrafficCar& car, int turn);
   void Release(TrafficCar& car, int turn);
 

@@ -203,7 +203,7 @@ bool Traffic::TryPass(TrafficCar& car, float gap) {
 
 bool Traffic::MayBackUp(const TrafficCar& car) const {
   Vec3 behind = PlaceAhead(car, -car.Length / 2);
-  if (car.Way < -2 || !IsClear(behind, 0)) return false;
+  if (car.Way < -2 || !IsClear(behind, 0) || IsClaimed(car, {behind})) return false;
   return std::ranges::none_of(Cars, [&](const TrafficCar& other) {
     return !other.Parked && &other != &car && Distance(PlaceAhead(other, other.Length / 2), behind) < 1.5f;
   });

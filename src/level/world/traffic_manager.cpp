@@ -41,7 +41,9 @@ void TrafficManager::Initialize() {
   m_Traffic->HasRoom = [this](int index, const engine::Pose& pose) {
     constexpr float heaviest = 60;  // kilograms of what he runs over
     TrafficCarBody& car = *m_Drivers[size_t(index)].Car;
-    const float spared = std::clamp(1.1f - m_Traffic->Cars[size_t(index)].Stuck * 0.01f, 0.7f, 1.f);  // of his paint
+    const TrafficCar& driven = m_Traffic->Cars[size_t(index)];
+    // Who was hit spares his paint less and less.
+    const float spared = driven.Parked ? std::clamp(1.1f - driven.Stuck * 0.01f, 0.7f, 1.f) : 1.1f;
     engine::Collider* found[16];
     const size_t count =
         engine::physics.OverlapBox({pose * Vec3{0, 1.1f, 0}, pose.Rotation},

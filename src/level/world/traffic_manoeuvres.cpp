@@ -140,6 +140,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
     const Vec3 nearest = lane.At(lane.Closest(from.Position));
     if (lane.Road >= 0 && Distance(nearest, from.Position) < Reach) lanes.push_back(int(i));
   }
+  if (!car.Parked && car.Detour.Aside.empty()) std::erase(lanes, car.Lane);  // there he waits already
   std::vector<TrafficObstacle> things = Obstacles;
   std::erase_if(things, [&](const TrafficObstacle& thing) {
     const float distance = Distance(thing.At, from.Position);
@@ -149,8 +150,6 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
   const std::vector<TrafficObstacle> cars = CarsAround(car, from.Position, false);  // who can let him through
   auto leadsOn = [&](const Manoeuvre& plan) {
     const Lane& lane = LaneAt(plan.Lane);
-    const bool isBefore = plan.Lane == car.Lane && plan.Way < car.Way + 10;  // what stops him there
-    if (isBefore && !car.Parked && car.Detour.Aside.empty()) return false;
     for (float ahead = 1; ahead < open; ahead += 1.5f)
       for (const TrafficObstacle& thing : things)
         if (thing.DistanceTo(lane.At(std::min(plan.Way + ahead, lane.Length()))) < HalfWidth + 0.3f) return false;
@@ -161,7 +160,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
   for (int idea = 0; idea < ideas && !lanes.empty(); ++idea) {
     std::optional<Manoeuvre> plan = std::exchange(car.Planned, {});
     if (!plan || Distance(plan->Poses[0].Position, from.Position) > 0.1f)
-      plan = Imagine(from, m_Random.Pick(lanes), m_Random.Range(0, std::min(3, int(car.Stuck / 3))));
+      plan = Imagine(from, m_Random.Pick(lanes), m_Random.Range(0, 4));
     if (plan) plan->Scratch = scratch;
     if (!plan || !KeepsClear(*plan, car.Length, things) || !leadsOn(*plan)) continue;
     auto hasRoom = [&](const Pose& pose) { return !HasRoom || HasRoom(IndexOf(car), pose); };
@@ -176,7 +175,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
       if (m_Random.Chance(0.9f)) car.Planned = std::move(plan);  // else he thinks again
       return false;
     }
-    if (car.IsBlocked && plan->Lane != car.Lane) Avoid(car.Lane);
+    if (car.IsJammed && plan->Lane != car.Lane) Avoid(car.Lane);
     for (int held : std::vector(car.Held)) Release(car, held);
     MoveTo(car, plan->Lane, plan->Way);
     car.Turning = std::move(plan);
