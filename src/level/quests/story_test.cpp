@@ -1,6 +1,6 @@
 // The story as a player drives through it.
 #include "foundation/game_settings.h"
-#include "level/map/minimap.h"
+#include "level/map/agents.h"
 #include "level/quests/inter_quest_panel.h"
 #include "level/quests/phone_quests.h"
 #include "level/quests/street_race.h"
@@ -109,10 +109,15 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   jobs.OnAnswer("Go");
   town.Level->VehicleMoveTo({310, 0.5f, 785}, {});  // out of their way, in sight of the finish
   float first = 0, last = 0;
+  std::string winner;
   for (int second = 1; second < 600 && last == 0; ++second) {
     Play(1);
     const auto there = std::ranges::count_if(race.Racers(), &StreetRace::Racer::IsThere);
-    if (there > 0 && first == 0) first = float(second);
+    if (there > 0 && first == 0) {
+      first = float(second);
+      const auto racer = std::ranges::find_if(race.Racers(), &StreetRace::Racer::IsThere);
+      winner = racer->Car->Get<Drav::Gameplay::Minimap::DynamicMinimapObject>()->Name();
+    }
     if (there == 3) last = float(second);
   }
   MESSAGE("the first was back after ", first, " s, the last after ", last);
@@ -141,6 +146,13 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   Play(0.1f);
   CHECK(!isNicaMarked());
   CHECK(Drav::PlayerData::GetBestTime("_run", 0) == doctest::Approx(last * 1000).epsilon(0.02));
+  engine::world.FindFirst<InterQuestPanel>()->Close();
+  auto isWinnerTold = [&] {
+    return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
+                               [&](auto* text) { return text->Shown().starts_with(winner + " won"); });
+  };
+  for (int second = 0; second < 60 && !isWinnerTold(); ++second) Play(1);  // after what was said on the way
+  CHECK(isWinnerTold());
   jobs.RemoveQuestCooldown(&run);
   CHECK(jobs.CanStartQuest(&run));  // again, without other jobs between
 }

@@ -90,6 +90,7 @@ engine::Task<void> StreetRace::Run(engine::CancelToken token) {
   for (size_t i = 1; i < route.size(); ++i)
     m_Ways.push_back(m_Ways.back() + Distance(route[i - 1].Place, route[i].Place));
   m_OwnWay = 0;
+  m_First.clear();
   for (Racer& racer : m_Racers) {
     racer = {.Car = racer.Car, .Pace = racer.Pace, .Home = racer.Car->Object().Pose(), .Own = route};
     for (auto& point : racer.Own) point.SpeedLimit *= racer.Pace;
@@ -134,7 +135,9 @@ void StreetRace::Drive(Racer& racer, float seconds) {
     racer.Still = 0;
   }
   racer.IsThere = racer.Way > m_Ways.back() - 12;
-  if (racer.IsThere) SendHome(racer);  // all would stop at the same point
+  if (!racer.IsThere) return;
+  if (m_First.empty()) m_First = racer.Car->Get<DynamicMinimapObject>()->Name();
+  SendHome(racer);  // all would stop at the same point
 }
 
 void StreetRace::SendHome(Racer& racer) {
@@ -180,7 +183,8 @@ engine::Task<void> StreetRace::Tell(int milliseconds, int place) {
   const std::string id = "_" + m_Job->UniqueID();
   const int best = PlayerData::GetBestTime(id, INT32_MAX);
   if (milliseconds < best) PlayerData::SetBestTime(id, milliseconds);
-  const engine::FormatValue placed[] = {place, int(m_Racers.size()) + 1}, times[] = {text(milliseconds), text(best)};
+  const engine::FormatValue placed[] = {place, int(m_Racers.size()) + 1, m_First},
+                            times[] = {text(milliseconds), text(best)};
   co_await engine::NextFrame();
   co_await ICompletionPanel::Closed();
   Drav::Toast::Show(place == 1 ? m_Won.ToString() : m_Placed.FormatWithArgs(placed),

@@ -57,6 +57,7 @@ class StreetRace : public engine::Component {
   engine::Ref<engine::SceneObject> m_Evening;  // comes with the race, and stays until the player leaves the town
   std::vector<float> m_Ways;                   // metres from the start to each point of the route
   float m_OwnWay = 0;                          // the player's
+  std::string m_First;                         // name of the rival who was back before the others
   double m_Start = 0;                          // 0: the clock stands
   bool m_IsTold = false;                       // the word to start
   engine::CancelSource m_Race;
