@@ -57,6 +57,7 @@ void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
   const bool isAtLine = lane.Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
   const bool waitsForNothing = isAtLine && !car.IsAsking && IsGreen(lane);
   if (car.IsJammed ? car.Stuck > PatienceOf(car) : waitsForNothing && car.Stuck > beforeTurningBack) {
+    if (car.IsJammed && lane.Road >= 0) Avoid(car.Lane);
     if (TryDriveOff(car, PoseOf(car))) return;
     car.NextIdea = BetweenIdeas;
   }

@@ -175,7 +175,6 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
       if (m_Random.Chance(0.9f)) car.Planned = std::move(plan);  // else he thinks again
       return false;
     }
-    if (car.IsJammed && plan->Lane != car.Lane) Avoid(car.Lane);
     for (int held : std::vector(car.Held)) Release(car, held);
     MoveTo(car, plan->Lane, plan->Way);
     car.Turning = std::move(plan);
