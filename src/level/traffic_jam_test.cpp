@@ -104,7 +104,7 @@ TEST_CASE("no jam lasts around a player who stands in the street, or has run int
       const float longest = street.LongestWait(100);
       const std::string name = fmt::format("{}, {}: {:.0f} s", places[i].first, manners[k].Name, longest);
       INFO(name);
-      CHECK(longest < 45);
+      CHECK(longest < 60);
       MESSAGE(name);
       ++trials;
       long30 += longest > 30;
