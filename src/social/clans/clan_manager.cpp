@@ -88,13 +88,14 @@ void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
 
 void ClanManager::CheckMyClan() {
   ClanPtr before = std::exchange(m_MyClan, GetClanByMemberExtId(LocalUsedExtId));
+  const bool isAnother = !before || !m_MyClan || before->Id != m_MyClan->Id;
+  if (isAnother) m_ExpectedExperience = 0;
   if (m_MyClan) PayForFounding();
   if (before && !m_MyClan) {
-    m_ExpectedExperience = 0;
     SetClanRoom(TesselChat::ChatRoom::None());
     OnClanLeaved();
   } else if (m_MyClan) {
-    if (!before || before->Id != m_MyClan->Id)
+    if (isAnother)
       SetClanRoom(TesselChat::ChatRoom::Room(m_MyClan->Id, "clan " + m_MyClan->Name, m_MyClan->MaxMembers));
     if (before)
       OnClanUpdated();

@@ -265,25 +265,27 @@ TEST_CASE("the rating has the highest level first, and counts on over its pages"
 
 TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that gets lost") {
   ClanWorld world;
+  auto give = [&] {
+    if (!world.Part("donateExpPanel").Active()) world.Click("buttonDonate");
+    world.Part("donateExpPanel").Get<DonateExpPanel>()->TryAddHardExp();
+  };
   for (const char* name : {"First", "Second"}) {
     world.Keep({Gang(name, world.Clans->LocalUsedExtId)});
     CHECK(world.StepUntil([&] { return world.Module().ClanRoom().ID == name; }));
+    give();
+    REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience == 1000; }));
   }
-  world.Click("buttonDonate");
-  auto give = [&] { world.Part("donateExpPanel").Get<DonateExpPanel>()->TryAddHardExp(); };
   engine::LogCapture log;
   const uint16_t port = world.Server->Port();
-  give();
-  REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience == 1000; }));
   world.ServerAnswers = false;  // its line hangs, and breaks
   give();
   give();
-  CHECK(Data::PlayerData::Crystals().Get() == 4970);
+  CHECK(Data::PlayerData::Crystals().Get() == 4960);
   world.StopServer();
   give();
   world.ServerAnswers = true;
   world.StartServer(port);
-  REQUIRE(world.StepUntil([] { return Data::PlayerData::Crystals().Get() > 4980; }));
-  CHECK(Data::PlayerData::Crystals().Get() == 4990);
+  REQUIRE(world.StepUntil([] { return Data::PlayerData::Crystals().Get() > 4970; }));
+  CHECK(Data::PlayerData::Crystals().Get() == 4980);
   CHECK(world.Clans->MyClan()->TotalExperience == 1000);
 }
