@@ -125,7 +125,8 @@ void UiManager::HoldDriverWhileOpen() {
   SettingPanel->OnClose.Add(this, [this] {
     if (PausePanel->IsOpen()) Web::Audio::WebAudioController::MasterMute(true);
   });
-  m_LevelManager->HoldWhileOpen(*SelectVehiclePanel, DriverHold::Driving | DriverHold::Shortcuts | DriverHold::Camera);
+  m_LevelManager->HoldWhileOpen(
+      *SelectVehiclePanel, DriverHold::Driving | DriverHold::Handbrake | DriverHold::Shortcuts | DriverHold::Camera);
   for (BasePanel* panel : {GamePhone.get(), PlayerRoomBoard.get()})
     m_LevelManager->HoldWhileOpen(*panel, DriverHold::Looking);
 }
