@@ -58,7 +58,7 @@ bool WriteFile(const std::string& path, std::string_view content) {
   bool written = file >= 0 && WriteAll(file, content) && fsync(file) == 0;
   int error = errno;
   if (file >= 0 && close(file) != 0 && written) written = false, error = errno;
-  if (written && rename(temporary.c_str(), path.c_str()) != 0) written = false, error = errno;
+  if (written && !MoveOver(temporary, path)) written = false, error = errno;
   if (!written) {
     unlink(temporary.c_str());
     LogError("{} can't be written: {}", path, std::strerror(error));

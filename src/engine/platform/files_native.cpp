@@ -55,4 +55,6 @@ void MakeLasting(const std::string& path) {
   close(list);
 }
 
+bool MoveOver(const std::string& from, const std::string& to) { return rename(from.c_str(), to.c_str()) == 0; }
+
 }  // namespace engine

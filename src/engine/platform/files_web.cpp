@@ -1,6 +1,9 @@
 // A page's files lie in memory. web/page/storage.js has claimed a profile and read its files before the game starts,
 // and copies each change into the browser's database.
 #include <emscripten.h>
+#include <unistd.h>
+
+#include <cstdio>
 
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
@@ -16,5 +19,12 @@ namespace engine {
 std::string ClaimProfile(const std::string& root) { return fmt::format("{}/profile{}", root, PageProfile()); }
 
 void MakeLasting(const std::string& path) { PageKeepFile(path.c_str()); }
+
+// The compiler's library would keep a replaced file for good, and find it again once the new one is gone. Nothing can
+// come between the two calls.
+bool MoveOver(const std::string& from, const std::string& to) {
+  unlink(to.c_str());
+  return rename(from.c_str(), to.c_str()) == 0;
+}
 
 }  // namespace engine

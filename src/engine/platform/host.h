@@ -21,6 +21,7 @@ void ReloadPage();
 
 // For the engine; the game calls Application::OpenLink and WriteFile.
 bool OpenInBrowser(const std::string& link);
-void MakeLasting(const std::string& path);  // that the file was written, or that it is gone
+void MakeLasting(const std::string& path);                      // that the file was written, or that it is gone
+bool MoveOver(const std::string& from, const std::string& to);  // in place of the file there; errno says why not
 
 }  // namespace engine
