@@ -2,9 +2,9 @@
 #include <sys/stat.h>
 
 #include <cstdio>
-#include <thread>
 
 #include "engine/core/log.h"
+#include "engine/net/main_calls.h"
 #include "engine/net/network.h"
 #include "engine/platform/options.h"
 #include "engine/platform/stop_signals.h"
@@ -29,7 +29,7 @@ static std::string Run() {  // what prevents it, or ""
     server.Frame(std::chrono::duration<double>(now - last).count());
     last = now;
     next = std::max(next + step, Clock::now() - step);  // late frames aren't made up for
-    std::this_thread::sleep_until(next);
+    engine::ServeMainCallsUntil(next);
   }
   engine::LogInfo("The server stops.");
   return {};

@@ -369,6 +369,30 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   CHECK(mateDrives.Knock("room") == ResponseCode::PlayerIsBarred);
 }
 
+namespace {
+
+std::string SaveAsSent(size_t length) {
+  const engine::AccountKey key = engine::AccountKey::Generate();
+  constexpr int platform = 4;
+  return Kelto::Utils::XXTEA::Encrypt(
+      fmt::format(R"({{"platformId":"{}","platformIndex":{},"token":"{}","saveData":{{"ballast":"{}"}}}})", key.Id(),
+                  platform, key.MakeToken(key.Id(), platform, std::time(nullptr) + 1000), std::string(length, 'x')),
+      s_ServiceKey);
+}
+
+void ScoreForNoGang() {
+  const std::string score =
+      Kelto::Utils::XXTEA::Encrypt(R"({"clanId":"none","eventId":"none","score":5,"extId":"x"})", s_ServiceKey);
+  std::deque<Line> lines;
+  for (int i = 0; i < 200; ++i) lines.emplace_back(s_ServicePort, 2);
+  for (int round = 0; round < 20; ++round) {
+    for (Line& line : lines) line.Write(PostHead("/ctaddscore", score.size()) + score);
+    for (Line& line : lines) line.ReadHead();
+  }
+}
+
+}  // namespace
+
 TEST_CASE("the service withstands strangers") {
   auto leaveUnfinished = [](size_t length) {
     const std::string most = PostHead("/setsaves", length) + std::string(length - 1, 'A');
@@ -379,10 +403,13 @@ TEST_CASE("the service withstands strangers") {
   const Misdeed misdeeds[] = {
       {"unfinished bodies of 4 MB", [&] { leaveUnfinished(4000000); }},
       {"unfinished bodies of 1 MB", [&] { leaveUnfinished(1000000); }},
+      {"points for no gang", ScoreForNoGang},
       {"idle connections", [] { HoldIdle(s_ServicePort, 2100); }},
   };
+  const std::string question = SaveAsSent(0);
+  auto loads = [&] { return Post(s_ServicePort, "/getsaves", question) == 200; };
   CheckWaits(misdeeds,
-             [](auto& misdeed) { return Server("kerbside-server", s_ServicePort).Withstand(misdeed, TellsTime); });
+             [&](auto& misdeed) { return Server("kerbside-server", s_ServicePort).Withstand(misdeed, loads); });
 }
 
 TEST_CASE("the chat withstands strangers") {
@@ -451,19 +478,6 @@ TEST_CASE("the chat withstands strangers") {
     return isQuick;
   });
 }
-
-namespace {
-
-std::string SaveAsSent(size_t length) {
-  const engine::AccountKey key = engine::AccountKey::Generate();
-  constexpr int platform = 4;
-  return Kelto::Utils::XXTEA::Encrypt(
-      fmt::format(R"({{"platformId":"{}","platformIndex":{},"token":"{}","saveData":{{"ballast":"{}"}}}})", key.Id(),
-                  platform, key.MakeToken(key.Id(), platform, std::time(nullptr) + 1000), std::string(length, 'x')),
-      s_ServiceKey);
-}
-
-}  // namespace
 
 TEST_CASE("who has a slow line can save while one address leaves thousands of saves unfinished") {
   for (size_t sent : {0, 65000}) {

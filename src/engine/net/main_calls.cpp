@@ -19,8 +19,17 @@ struct MainCall {
 };
 
 std::mutex callsMutex;
-std::condition_variable callsChanged;
+std::condition_variable callsArrived, callsChanged;
 std::vector<std::shared_ptr<MainCall>> calls;
+bool isPosted = false;  // the loop serves them in its next frame
+
+void ServePosted() {
+  {
+    std::lock_guard lock(callsMutex);
+    isPosted = false;
+  }
+  ServeMainCalls();
+}
 
 }  // namespace
 
@@ -33,7 +42,8 @@ bool RunOnMain(const std::function<void()>& function, std::chrono::milliseconds 
   call->Function = &function;
   std::unique_lock lock(callsMutex);
   calls.push_back(call);
-  loop.Post(ServeMainCalls);
+  if (!std::exchange(isPosted, true)) loop.Post(ServePosted);
+  callsArrived.notify_one();
   callsChanged.wait_for(lock, limit, [&] { return call->State != MainCall::Waiting; });
   if (call->State == MainCall::Waiting) {
     call->State = MainCall::Dropped;
@@ -60,6 +70,14 @@ void ServeMainCalls() {
   }
   lock.unlock();
   callsChanged.notify_all();
+}
+
+void ServeMainCallsUntil(std::chrono::steady_clock::time_point end) {
+  auto hasArrived = [end] {
+    std::unique_lock lock(callsMutex);
+    return callsArrived.wait_until(lock, end, [] { return !calls.empty(); });
+  };
+  while (std::chrono::steady_clock::now() < end && hasArrived()) ServeMainCalls();
 }
 
 }  // namespace engine
