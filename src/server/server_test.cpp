@@ -205,11 +205,16 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
   TestGameServer server({"--chat-secret", "s3cret"});
   engine::LogCapture log;
   std::string create = R"({"UserId":"u","Type":"CLAN_CREATE"})", done = R"({"success":true})";
-  CHECK(server.Fetch(server.Request("POST", "/validate-transaction", create)).Status == 403);
-  CHECK(server.Fetch(server.Request("POST", "/clanlist", "[]")).Status == 403);
-  engine::HttpRequest request = server.Request("POST", "/validate-transaction", create);
-  request.Headers = {{"X-Chat-Secret", "s3cret"}};
-  CHECK(server.Fetch(request).Body == done);
+  auto ask = [&](const std::string& path, const std::string& body, const std::string& secret, bool chatPort = true) {
+    engine::HttpRequest request = server.Request("POST", path, body, chatPort);
+    request.Headers = {{"X-Chat-Secret", secret}};
+    return server.Fetch(request);
+  };
+  for (const bool chatPort : {false, true}) {  // whoever else uses the machine
+    for (const char* path : {"/validate-transaction", "/clanlist", "/roomkick"})
+      CHECK(ask(path, "[]", "a guess", chatPort).Status == 403);
+    CHECK(ask("/validate-transaction", create, "s3cret", chatPort).Body == done);
+  }
 
   struct Case {
     std::string Path, Body;
@@ -232,7 +237,7 @@ TEST_CASE("the chat server's routes answer the chat server alone") {
             200, done},
        }) {
     CAPTURE(call.Body);
-    engine::HttpAnswer answer = server.Fetch(server.Request("POST", call.Path, call.Body, true));
+    engine::HttpAnswer answer = ask(call.Path, call.Body, "s3cret");
     CHECK(answer.Status == call.Status);
     CHECK(answer.Body == call.Answer);
   }

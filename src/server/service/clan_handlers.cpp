@@ -77,9 +77,9 @@ std::string CTGetEventData::ProcessRequest(const Request&, HttpResponse& respons
 }
 
 bool ChatServerHandler::IsAllowed(const engine::HttpHead& head) const {
-  // Behind a proxy every request comes from a near address, so an address only counts where no proxy leads to.
   const std::string& secret = engine::options.Text("chat-secret");
-  if (!secret.empty() && engine::Fingerprint(head.Header("X-Chat-Secret")) == engine::Fingerprint(secret)) return true;
+  if (!secret.empty()) return engine::Fingerprint(head.Header("X-Chat-Secret")) == engine::Fingerprint(secret);
+  // Behind a proxy every request comes from a near address, so an address only counts where no proxy leads to.
   if (!head.Header("Origin").empty()) return false;  // a page in a browser on the chat's machine
   return head.Port == engine::options.Number("chat-events-port") && head.Remote == engine::options.Text("chat-address");
 }

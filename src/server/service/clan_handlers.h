@@ -26,7 +26,8 @@ class CTGetEventData final : public BaseRequestHandler {
   std::string m_Answer;
 };
 
-// Takes requests of the chat server alone: from its address on the port made for it, or anywhere with its secret.
+// Takes requests of the chat server alone: by its secret or, where there is none, from its address on the port made for
+// it.
 class ChatServerHandler : public BaseRequestHandler {
  public:
   bool IsEncryptRequest() const override { return false; }
