@@ -55,6 +55,20 @@ struct Driver : WebSocket {
   void Send(OpCode opCode, PayloadFlag flag, Value value, int times = 1) {
     Send({As.InRoom(opCode, flag, std::move(value))}, times);
   }
+  void Bar(const std::string& userId, int times) {  // as the host of a room, in which he has a car
+    Common::RpcData call;
+    call.ViewId = m_Car;
+    call.OwnerUserId = Common::RoomUserId(As.ChatId);
+    call.MethodName = Keys::RPC_KICK;
+    for (int i = 0; i < times; ++i) {
+      call.RpcParameters = {userId + std::to_string(i)};
+      Send(OpCode::RoomEventRPC, PayloadFlag::RoomRpcData, BinarySerializer::Serialize(Value(call), false));
+    }
+  }
+  void TakeCar() {
+    Send({As.Instantiate("car")});
+    m_Car = Hear(OpCode::RoomEventObjectInstantiate).GetFlagValue<int32_t>(PayloadFlag::RoomObjectViewId);
+  }
   void Ask(RoomCall question, int times = 1) {
     Call(engine::CallId(question), TransferBuilder().Write(As.Lobby).Write(As.Room).Build(), times);
   }
@@ -90,6 +104,9 @@ struct Driver : WebSocket {
     Send({As.JoinLobby(), As.Create(Testing::UsualRoom(room)), As.Join(std::move(properties))});
     return IsAnswered() && IsAnswered();  // a room admits at the end of a frame
   }
+
+ private:
+  int m_Car = 0;
 };
 
 struct Chatter : Bare::ChatLine {
@@ -274,6 +291,18 @@ void MakePaddedRooms() {
   }
 }
 
+void BarWhoIsNobody() {
+  std::deque<Driver> hosts;
+  for (int i = 0; i < 60; ++i) {
+    Driver& host = hosts.emplace_back(fmt::format("host{}", i));
+    host.Enter(host.As.ChatId);
+    host.TakeCar();
+    host.Bar(std::string(3950, '\1'), 48);
+  }
+  for (Driver& host : hosts) host.IsAnswered();
+  std::this_thread::sleep_for(2s);
+}
+
 }  // namespace
 
 TEST_CASE("the rooms withstand strangers") {
@@ -302,6 +331,7 @@ TEST_CASE("the rooms withstand strangers") {
       {"properties of nulls", often(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties,
                                     PropertyContainer({{"nulls", std::vector<Value>(59000)}}), 1)},
       {"64 cars each", [] { FromMembers([](Driver& he) { he.Send({he.As.Instantiate("car")}, 64); }); }},
+      {"hosts who bar long names", BarWhoIsNobody},
       {"idle connections", [] { HoldIdle(s_RoomsPort, 5100); }},
   };
   CheckWaits(misdeeds, [](const Misdeed& misdeed) {
@@ -363,6 +393,22 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   guests.front().Say("KICK_USER", removal);
   guests.front().IsAnswered();
   CHECK(mateDrives.IsAnswered());
+
+  // Nor has who hosts a room of the same id elsewhere, or who bars nobody that there is.
+  Driver guestDrives(guests.front().Login);
+  guestDrives.As.Lobby = "elsewhere";
+  guestDrives.Enter("room");
+  CHECK(guests.front().Enter("room") == "OTHER");
+  guestDrives.Enter("his own");
+  CHECK(guests.front().Enter("his own") == "");
+  guestDrives.TakeCar();
+  guestDrives.Bar(std::string(3950, '\1'), 48);
+  CHECK(guestDrives.IsAnswered());
+  Driver lateDrives(guests.back().Login);
+  REQUIRE(lateDrives.Enter("a later one"));
+  CHECK(guests.back().Enter("a later one") == "");
+  CHECK(mate.Enter("room") == "");
+
   host.Say("KICK_USER", removal);
   const CommandMessage left = mateDrives.Hear(OpCode::RoomLeave);
   CHECK(left.GetFlagValue<ResponseCode>(PayloadFlag::ServerReponceCode) == ResponseCode::PlayerIsBarred);

@@ -101,8 +101,8 @@ std::string GameServer::Start() {
 
   m_Reporter = std::make_unique<RoomReporter>(*m_Rooms);
   ServiceServer::RoomKickHandler::Kick = [this](const KickRequest& kick) {
-    for (const auto& lobby : m_Rooms->LobbyController.Lobbies())
-      if (auto* room = lobby->GetRoomById(kick.Room)) m_Rooms->RoomController.Kick(*room, kick.By, kick.Whom);
+    if (auto* room = m_Rooms->LobbyController.FindRoom(kick.Room))
+      m_Rooms->RoomController.Kick(*room, kick.By, kick.Whom);
   };
 
   ServiceServer::ServiceOptions service{config.GetServiceServerPort(), options.Flag("local")};

@@ -1,5 +1,8 @@
 #include "server/room_reporter.h"
 
+#include <algorithm>
+#include <span>
+
 #include "engine/net/http_client.h"
 #include "net/service/network_config.h"
 #include "net/service/room_news.h"
@@ -11,13 +14,20 @@ using Multiplayer::NetworkLogger;
 
 RoomReporter::RoomReporter(const Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
+// The chat reads 1 MB. All rooms fit into that, but not everybody whom their hosts may bar: each tells the newest.
 std::string RoomReporter::News() const {
+  constexpr size_t mostBarred = 1500;
+  size_t barringRooms = 1;
+  for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
+    barringRooms += size_t(std::ranges::count_if(lobby->Rooms, [](auto& room) { return !room->Barred().empty(); }));
   std::vector<RoomNews> news;
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
       RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId()};
       for (const auto* player : room->Players) record.Players.push_back(player->UserId);
-      for (const std::string& userId : room->Barred()) record.Barred[userId] = room->SecondsBarred(userId);
+      const std::vector<std::string> barred = room->Barred();
+      for (const std::string& userId : std::span(barred).last(std::min(barred.size(), mostBarred / barringRooms)))
+        record.Barred[userId] = room->SecondsBarred(userId);
       news.push_back(std::move(record));
     }
   return engine::Save(news, engine::PlainFormat);

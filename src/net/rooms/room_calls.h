@@ -24,6 +24,7 @@ enum class RoomCall : engine::CallId {
 // Rooms know a player by a hash of the chat user id, because that id is the chat's only login. The lobby join proves
 // it.
 std::string RoomUserId(std::string_view chatUserId);
+bool IsRoomUserId(std::string_view text);
 
 }  // namespace Drav::Multiplayer::Common
 

@@ -356,7 +356,8 @@ TEST_CASE("names of rooms and players are one short line each, and hide no bad w
   }
   anna.Net.Client->LocalPlayer->SetName("xx_fuck_77");
   play.Step(0.2);
-  CHECK(play.ServerRoom()->Players[0]->Name == "***");
+  play.AddInRoom("xx_fuck_78");  // who has that name from the start
+  for (const auto* player : play.ServerRoom()->Players) CHECK(player->Name() == "***");
 }
 
 TEST_CASE("the host goes, somebody drops out and returns, and one player has two devices") {

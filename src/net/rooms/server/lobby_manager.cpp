@@ -13,6 +13,12 @@ LobbyServerView* LobbyMamager::GetLobbyByName(std::string_view name) const {
   return found == m_LobbiesByName.end() ? nullptr : found->second;
 }
 
+RoomServerView* LobbyMamager::FindRoom(std::string_view id) const {
+  for (auto& lobby : m_Lobbies)
+    if (RoomServerView* room = lobby->GetRoomById(id)) return room;
+  return nullptr;
+}
+
 LobbyServerView& LobbyMamager::ServerGetOrCreateLobbyByName(const std::string& name) {
   LobbyServerView*& lobby = m_LobbiesByName[name];
   if (!lobby) lobby = m_Lobbies.emplace_back(std::make_unique<LobbyServerView>(name, m_Server)).get();
@@ -45,7 +51,7 @@ ResponseCode LobbyMamager::Join(ConnectionId connection, const std::string& user
   ServerTryDisconectPlayerInAnyAnotherLobby(userId);
 
   LobbyServerView& lobby = ServerGetOrCreateLobbyByName(lobbyName);
-  auto player = std::make_unique<PlayerServerView>(connection, userName, userId, lobby);
+  auto player = std::make_unique<PlayerServerView>(connection, userId, lobby);
   m_Players[connection] = m_PlayersByUserId[userId] = player.get();
   lobby.Players[userId] = std::move(player);
   return ResponseCode::Ok;

@@ -17,6 +17,7 @@ class LobbyMamager {
   void ServerLeaveLobby(ConnectionId connection, TransferReader& transfer);
 
   LobbyServerView* GetLobbyByName(std::string_view name) const;
+  RoomServerView* FindRoom(std::string_view id) const;  // in whichever lobby: the chat knows rooms by their ids alone
   PlayerServerView* ServerGetPlayerByClientId(ConnectionId clientId) const;
   const std::vector<std::unique_ptr<LobbyServerView>>& Lobbies() const { return m_Lobbies; }
 

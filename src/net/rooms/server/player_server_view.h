@@ -15,10 +15,9 @@ namespace Players {
 
 class PlayerServerView {
  public:
-  PlayerServerView(ConnectionId clientId, std::string name, std::string userId, Lobbies::LobbyServerView& lobby)
-      : Name(std::move(name)), UserId(std::move(userId)), ClientId(clientId), Lobby(lobby) {}
+  PlayerServerView(ConnectionId clientId, std::string userId, Lobbies::LobbyServerView& lobby)
+      : UserId(std::move(userId)), ClientId(clientId), Lobby(lobby) {}
 
-  std::string Name;
   const std::string UserId;
   const ConnectionId ClientId;  // his connection
   PropertyContainer CustomProperties;
@@ -26,6 +25,8 @@ class PlayerServerView {
   Rooms::RoomServerView* Room = nullptr;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
 
+  // That the others in his room read, too.
+  std::string Name() const { return CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME); }
   bool LocatedInLobby() const { return Room == nullptr; }
   bool LocatedInRoom() const { return Room != nullptr; }
   bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }

@@ -21,7 +21,8 @@ const RoomObjectServerInfo* OwnObject(const PlayerServerView& sender, int32_t vi
 }
 
 bool IsWithinLimits(const RoomOptions& options) {
-  return options.id.size() <= Limits::MaxRoomId && options.id != TesselChat::GlobalRoomId &&
+  const bool isPlain = std::ranges::none_of(options.id, [](char c) { return c >= 0 && c < ' '; });
+  return isPlain && options.id.size() <= Limits::MaxRoomId && options.id != TesselChat::GlobalRoomId &&
          options.Name.size() <= Limits::MaxText &&
          BinarySerializer::CostOf(options.CustomRoomPropertiesForLobby, Limits::RoomSetup) &&
          BinarySerializer::CostOf(options.EventSystemSetup, Limits::RoomSetup);
@@ -77,7 +78,7 @@ void RoomMamager::CmdServerRoomCreate(ConnectionId connection, const std::string
     code = ResponseCode::RoomIdIsNullOrWhiteSpace;
   else if (!lobby)
     code = ResponseCode::LobbyNotFound;
-  else if (lobby->GetRoomById(options.id))
+  else if (m_Server.LobbyController.FindRoom(options.id))
     code = ResponseCode::RoomAlreadyExist;
   else if (!player || &player->Lobby != lobby)
     code = ResponseCode::PlayerServerViewNotFound;
@@ -160,7 +161,7 @@ void RoomMamager::CmdServerRoomLeave(ConnectionId connection, const std::string&
 }
 
 void RoomMamager::Kick(RoomServerView& room, const std::string& byUserId, const std::string& userId) {
-  if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId) return;
+  if (byUserId.empty() || byUserId != room.HostUserId() || userId == byUserId || !Common::IsRoomUserId(userId)) return;
   room.Bar(userId, m_Server.KickSeconds);
   PlayerServerView* player = room.Lobby.GetPlayerByUserId(userId);
   if (!player || player->Room != &room) return;
