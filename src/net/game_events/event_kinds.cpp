@@ -171,26 +171,34 @@ std::string DeliveryEvent::ToDebugString() const {
   return ServerBaseEvent::ToDebugString() + "\nProp: " + (m_EventProp ? m_EventProp->ToDebugString() : "null");
 }
 
-void EventFactory::RebuildEvents(const Common::GameEvents::EventSystemSetup& setup) {
-  m_CurrentListEvents.clear();
-  m_CurrentEventIndex = 0;
+void EventFactory::BeginRound(const Common::GameEvents::EventSystemSetup& setup) {
+  m_Round.clear();
   for (auto& kind : s_Kinds)
     if (const EventSetup* event = setup.TryGetEventById(kind.Id); event && event->IsEnabled)
-      m_CurrentListEvents.push_back(kind.Create);
-  engine::random.Shuffle(m_CurrentListEvents);
-  size_t count = m_CurrentListEvents.size();
-  if (count > 1 && m_CurrentListEvents[0] == m_LastEventFactory)
-    std::swap(m_CurrentListEvents[0], m_CurrentListEvents[size_t(engine::random.Range(1, int(count)))]);
+      m_Round.push_back(kind.Create);
+  engine::random.Shuffle(m_Round);
+}
+
+std::unique_ptr<ServerBaseEvent> EventFactory::Take(EventManager& context, bool mayRepeat, bool mayWait) {
+  const int players = std::max(1, int(context.RegisteredMembers().size()));
+  for (auto kind = m_Round.begin(); kind != m_Round.end(); ++kind) {
+    if (*kind == m_Last && !mayRepeat) continue;
+    auto event = (*kind)(context);
+    if (event->MinPlayers() > players && !mayWait) continue;
+    m_Last = *kind;
+    m_Round.erase(kind);
+    return event;
+  }
+  return nullptr;
 }
 
 std::unique_ptr<ServerBaseEvent> EventFactory::Create(EventManager& context) {
-  if (m_CurrentEventIndex >= m_CurrentListEvents.size()) RebuildEvents(context.Setup);
-  if (m_CurrentListEvents.empty()) {
-    NetworkLogger::LogWarning("[EventFactory] Create failed, current list events is empty");
-    return nullptr;
-  }
-  m_LastEventFactory = m_CurrentListEvents[m_CurrentEventIndex++];
-  return m_LastEventFactory(context);
+  if (auto event = Take(context, false, false)) return event;
+  BeginRound(context.Setup);
+  for (auto [mayRepeat, mayWait] : {std::pair(false, false), {true, false}, {true, true}})
+    if (auto event = Take(context, mayRepeat, mayWait)) return event;
+  NetworkLogger::LogWarning("[EventFactory] Create failed, no kind of event is enabled");
+  return nullptr;
 }
 
 }  // namespace Drav::Multiplayer::Server::GameEvents

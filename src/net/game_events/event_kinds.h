@@ -17,6 +17,7 @@ class MegaCrashEvent : public ServerBaseEvent {
  public:
   using ServerBaseEvent::ServerBaseEvent;
   std::string_view UniqueEventId() const override { return Const::UNQUIE_ID_EVENT_MEGA_CRASH; }
+  int MinPlayers() const override { return std::max(2, ServerBaseEvent::MinPlayers()); }  // somebody has to be rammed
 };
 
 // An event with many things of one kind, which is over when all of them are done with.
@@ -104,17 +105,18 @@ class DeliveryEvent : public ServerBaseEvent {
   float m_UpdateTimer = 0;
 };
 
-// Gives one kind after another: each enabled one once in a round, in random order, and none twice in a row.
+// Gives one kind after another: each enabled one once in a round, in random order, and none twice in a row. What needs
+// more players than there are is left out where another kind can be played.
 class EventFactory {
  public:
   std::unique_ptr<ServerBaseEvent> Create(EventManager& context);  // none, and a warning, when none is enabled
 
  private:
   using Creator = std::unique_ptr<ServerBaseEvent> (*)(EventManager&);
-  void RebuildEvents(const Common::GameEvents::EventSystemSetup& setup);
-  std::vector<Creator> m_CurrentListEvents;
-  size_t m_CurrentEventIndex = 0;
-  Creator m_LastEventFactory = nullptr;
+  void BeginRound(const Common::GameEvents::EventSystemSetup& setup);
+  std::unique_ptr<ServerBaseEvent> Take(EventManager& context, bool mayRepeat, bool mayWait);
+  std::vector<Creator> m_Round;  // what is left of it
+  Creator m_Last = nullptr;
 };
 
 }  // namespace Drav::Multiplayer::Server::GameEvents

@@ -15,14 +15,14 @@ using ServerState = Server::GameEvents::State;
 
 // A room with short events of one kind, and players who want to take part.
 struct EventPlay : Playground {
-  explicit EventPlay(std::string kind, std::initializer_list<const char*> names = {"anna", "ben"}) {
+  explicit EventPlay(std::string kind, std::initializer_list<const char*> names = {"anna", "ben"}, int atLeast = 2) {
     Server->CreateRoomEvents = Server::GameEvents::TimedEventsOf(*Server);
     Server->EventLimits = {true, 400, 300, 200, 100, 3, 1, {}, {}};
     RoomOptions options = Room("room");
     options.EventSystemSetup = {true, 400, 300, 200, 9999, 3, 1, {}, {}};
     for (const EventSetup& each : Const::DEFAULT_SETUP().Events)
       options.EventSystemSetup.Events.push_back(
-          {each.UnqueEventId, kind.find(each.UnqueEventId) != kind.npos, 2, 6, 2});
+          {each.UnqueEventId, kind.find(each.UnqueEventId) != kind.npos, 2, 6, atLeast});
     options.EventSystemSetup.Playload[Const::RC_KEY_GE_EVENT_COURIER_POINTS_PER_DELIVERY] = "not a number";
     for (const char* name : names) {
       Player& player = AddInLobby(name);
@@ -191,6 +191,29 @@ TEST_CASE("every target counts once; kinds take turns") {
     CHECK(mixed.Events().NextEvent->UniqueEventId() != last);
     last = mixed.Events().NextEvent->UniqueEventId();
     REQUIRE(mixed.Reach(ServerState::Waiting));
+  }
+}
+
+TEST_CASE("who is alone in his room gets no event in which he would have to ram others") {
+  SUBCASE("from the beginning") {
+    EventPlay alone("drf mcr", {"anna"}, 1);
+    for (int round = 0; round < 3; ++round) {
+      REQUIRE(alone.Reach(ServerState::Start));
+      CHECK(alone.Events().CurrentEventId() == "drf");
+      CHECK(alone.Events().NextEvent->UniqueEventId() == "drf");
+      REQUIRE(alone.Reach(ServerState::Waiting));
+    }
+  }
+  SUBCASE("since the others left, after it was announced") {
+    EventPlay play("drf cur mcr", {"anna", "ben"}, 1);
+    for (int round = 0; round < 4 && play.Events().NextEvent->UniqueEventId() != "mcr"; ++round) {
+      REQUIRE(play.Reach(ServerState::Start));
+      REQUIRE(play.Reach(ServerState::Waiting));
+    }
+    REQUIRE(play.Events().NextEvent->UniqueEventId() == "mcr");
+    play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+    REQUIRE(play.Reach(ServerState::Start));
+    CHECK(play.Events().CurrentEventId() != "mcr");
   }
 }
 

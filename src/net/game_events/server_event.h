@@ -59,7 +59,7 @@ class ServerBaseEvent : public Common::GameEvents::IEvent {
  public:
   explicit ServerBaseEvent(EventManager& context) : Context(context) {}
   const EventSetup& Setup() const;  // the room's for this kind, or else the built-in one
-  int MinPlayers() const { return Setup().MinPlayersForLaunch; }
+  virtual int MinPlayers() const { return Setup().MinPlayersForLaunch; }
   int DurationPreparation() const { return Setup().DurationPreparation; }
   int EventDuration() const { return Setup().DurationGameplay; }
   virtual GameEvents::SortType SortType() const { return GameEvents::SortType::Descending; }
