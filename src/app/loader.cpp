@@ -34,7 +34,7 @@ const LoaderSettings& LoaderSettings::Current() {
   return settings ? *settings : *usual;
 }
 std::vector<std::string> LoaderSettings::GetShuffledTips() const {
-  std::vector<std::string> tips = TipsLocalizationKeys;
+  std::vector<std::string> tips(TipsLocalizationKeys.begin(), TipsLocalizationKeys.end());
   engine::random.Shuffle(tips);
   return tips;
 }

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "app/level_data.h"
+#include "engine/text/localization.h"
 #include "foundation/singletons.h"
 #include "records/scene_mode.h"
 
@@ -37,7 +38,7 @@ class LoaderSettings : public engine::Asset {
   CLASS(LoaderSettings, engine::Asset)
  public:
   float MinTimeToLoadScene = 1.5f;
-  std::vector<std::string> TipsLocalizationKeys;
+  std::vector<engine::Term> TipsLocalizationKeys;
   std::vector<std::string> GetShuffledTips() const;
   static const LoaderSettings& Current();  // the asset "LoaderSettings", else the usual values
 };

@@ -166,6 +166,8 @@ template <class T> static const engine::CustomValue& TextOrRecord() {
         if (from.IsRecord()) return reader.ReadRecord(to, T::StaticType(), from);
         if (!from.IsString()) return reader.Report(from, "wanted a term, or a text that begins with '='");
         const std::string& text = from.AsString();
+        if (!text.starts_with('='))
+          if (std::string fault = engine::FaultOfTerm(text); !fault.empty()) return reader.Report(from, fault);
         *static_cast<T*>(to) = T(text.starts_with('=') ? UniversalString(text.substr(1)) : UniversalString::Term(text));
         return true;
       },

@@ -137,6 +137,11 @@ TEST_CASE("rich texts, terms and links") {
   CHECK(thousands("{1} of {0}", 5) == "{1} of {0}");
   CHECK(log.Contains("Error Format Target!!! Text: \"{1} of {0}\"; Args Count: 1\nArg (0) - 5"));
   CHECK(UniversalStringFormat().ToString() == "ERROR");
+  engine::localization.Load("content/texts");
+  engine::FieldReader reader("jobs.json");
+  UniversalString name;
+  CHECK(reader.Read(name, *engine::ParseJson(R"("key_yes")")));
+  CHECK_FALSE(reader.Read(name, *engine::ParseJson(R"("quest_forgotten")")));
   CHECK(LanguageHelper::ToLanguageCode(" russian ") == "ru");
   CHECK(LanguageHelper::ToLanguageCode("Klingon?") == "en");
   CHECK(LanguageHelper::IsCisLanguage("KK"));

@@ -1,6 +1,7 @@
 #pragma once
 // What a car model is: its name, price, tanks, handling, tuning and garage framing.
 #include "data/vehicle_configuration_base.h"
+#include "engine/text/localization.h"
 #include "vehicle_sim/vehicle_physics.h"
 
 namespace Drav::VehicleManagment {
@@ -71,7 +72,7 @@ class VehicleCofiguraton : public Data::VehicleConfigurationBase {
  public:
   Vehicles Vehicle{};
   VehicleManagment::VehicleType VehicleType = VehicleType::Car;
-  std::string Name;  // a term
+  engine::Term Name;
   VehicleManagment::UnlockType UnlockType = UnlockType::Purchasable;
   Drav::TypeCurrency TypeCurrency{};
   float NicknameOffsetY = 0;  // metres

@@ -7,6 +7,7 @@
 
 #include "engine/core/log.h"
 #include "engine/text/culture.h"
+#include "engine/types/document.h"
 
 namespace engine {
 
@@ -143,6 +144,25 @@ const std::string& Localization::Translate(std::string_view term) const {
   static const std::string none;
   const std::string* text = Find(term);
   return text ? *text : none;
+}
+
+// Gaps between the languages are found where the texts are read.
+std::string FaultOfTerm(std::string_view term) {
+  if (term.empty() || localization.Languages().empty() || localization.Has(term)) return {};
+  return fmt::format("no text '{}' in the language files", term);
+}
+
+const CustomValue& Term::Custom() {
+  static const CustomValue value{
+      "term", [](void* to, const void* from) { *static_cast<Term*>(to) = *static_cast<const Term*>(from); },
+      [](const void* a, const void* b) { return *static_cast<const Term*>(a) == *static_cast<const Term*>(b); },
+      [](void* to, const JsonValue& from, FieldReader& reader) {
+        if (!from.IsString()) return reader.Report(from, "wanted a term of the language files");
+        if (std::string fault = FaultOfTerm(from.AsString()); !fault.empty()) return reader.Report(from, fault);
+        static_cast<std::string&>(*static_cast<Term*>(to)) = from.AsString();
+        return true;
+      }};
+  return value;
 }
 
 std::vector<Problem> Localization::FindGaps() const {

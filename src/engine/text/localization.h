@@ -56,4 +56,11 @@ extern Localization localization;
 
 inline const std::string& Translate(std::string_view term) { return localization.Translate(term); }
 
+// A field of content that names a text: one that the language files lack is a fault there.
+struct Term : std::string {
+  using std::string::string;
+  static const CustomValue& Custom();
+};
+std::string FaultOfTerm(std::string_view term);  // "" when there is such a text
+
 }  // namespace engine

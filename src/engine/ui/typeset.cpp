@@ -382,9 +382,7 @@ std::string FaultOfWords(const std::string& words) {
     }
     term = std::string_view(words).substr(std::min(end + 1, words.size()));
   }
-  // Gaps between the languages are found where the texts are read.
-  if (term.empty() || localization.Has(term)) return {};
-  return "no text '" + std::string(term) + "' in the language files";
+  return FaultOfTerm(term);
 }
 
 }  // namespace engine::ui

@@ -118,7 +118,6 @@ engine::Task<void> StaticMiniMapObject::RegisterAsync() {
   if (m_TermName.empty()) engine::LogError("MiniMapObject [{}], TermName not set", Object().Name);
   m_Pose = {Object().Position(), {}};
   if (m_GenerateUniqueId) m_UniqueIdentifier = Utility::GenerateGUID();
-  if (Name().empty()) engine::LogError("MiniMapObject [{}], translation not found for {}", Object().Name, m_TermName);
   MinimapControler::Instance()->Register(*this, false);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 // Components that put their object on the maps: places, quest markers, and the cars of players.
 #include "engine/core/hook.h"
+#include "engine/text/localization.h"
 #include "foundation/text_helper.h"
 #include "level/map/minimap.h"
 #include "vehicle/net/switch_sync.h"
@@ -88,7 +89,8 @@ class StaticMiniMapObject : public engine::Component, public IMinimapAgent {
 
  private:
   engine::Task<void> RegisterAsync();
-  std::string m_TermName, m_UniqueIdentifier;
+  engine::Term m_TermName;
+  std::string m_UniqueIdentifier;
   bool m_GenerateUniqueId = true;
   engine::ui::Picture m_Sprite;
   engine::Color m_Color{1, 1, 1, 1};

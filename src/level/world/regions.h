@@ -1,6 +1,7 @@
 #pragma once
 // The named parts of a level: which one a place lies in, and which ones the player has ever visited.
 #include "data/saved_document.h"
+#include "engine/text/localization.h"
 #include "level/level_manager.h"
 
 namespace Drav::Gameplay::Environment::Regions {
@@ -8,8 +9,8 @@ namespace Drav::Gameplay::Environment::Regions {
 class Region : public engine::Component {
   CLASS(Region, engine::Component)
  public:
-  std::string TermName;  // of its name; also what it is remembered by
-  uint8_t Priority = 0;  // the higher one holds where regions overlap
+  engine::Term TermName;  // of its name; also what it is remembered by
+  uint8_t Priority = 0;   // the higher one holds where regions overlap
   bool Contains(const engine::Vec3& worldPosition, bool ignoreY) const;
 
  private:
