@@ -80,9 +80,9 @@ void FillLevelHooks() {
 
   UniversalReward::IsDriving = &Gameplay::ClearRoad::IsDriving;
   LevelManager::LostByLeaving = [](bool closeSession) -> std::string {
+    if (closeSession && RoomEvents() && RoomEvents()->IsPlaying()) return "level_event_lost";
     auto* jobs = engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
-    if (jobs && jobs->CurrentStartedQuest()) return "level_job_lost";
-    return closeSession && RoomEvents() && RoomEvents()->IsPlaying() ? "level_event_lost" : "";
+    return jobs && jobs->CurrentStartedQuest() ? "level_job_lost" : "";
   };
   LevelManager::AddMapObject = [](SceneObject& level) { return &level.Add<Gameplay::Minimap::VehicleMapObject>(); };
   ::Multiplayer::Gameplay::MultiplayerVehicleView::AddMapObject = [](SceneObject& car) {

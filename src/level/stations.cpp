@@ -89,7 +89,6 @@ InteractionData RepairStation::Interact(engine::Collider& playerCollider, bool s
   }
   StatwellSender::SendEvent("repair_loc");
   EntryPoint::Get<LevelManager>()->Repair(true, false, true, false);
-  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage({QuestMessageType::RepairCar, 1});
   Toast::Show(Translate("key_repair_car_notify"), TextLocalizePresets::GetSpentCurrencyText(REPAIR_COST, "Soft"), 2.f);
   return {true, true};
 }

@@ -46,20 +46,37 @@ std::string AbstractFuel::GetTextButtonRefill() const {
 std::string AbstractFuel::GetTextNotEnoughFuel() const { return engine::Translate(TextTerms().NotEnough); }
 std::string AbstractFuel::GetTextPurchaseFuel() const { return engine::Translate(TextTerms().Purchased); }
 std::string AbstractFuel::GetTextEmptyFuelNotify() const { return engine::Translate(TextTerms().Empty); }
+std::string AbstractFuel::GetTextLow() const { return engine::Translate(TextTerms().Low); }
+std::string AbstractFuel::GetTextDry() const { return engine::Translate(TextTerms().Dry); }
 
 const AbstractFuel::Terms& GasolineFuel::TextTerms() const {
-  static const Terms terms{"key_you_have_{0}_percent_fuel_left", "key_refuel", "key_you_are_out_of_fuel",
-                           "key_fuel_tank_full", "key_fuel_gasoline_empty_notify"};
+  static const Terms terms{"key_you_have_{0}_percent_fuel_left",
+                           "key_refuel",
+                           "key_you_are_out_of_fuel",
+                           "key_fuel_tank_full",
+                           "key_fuel_gasoline_empty_notify",
+                           "level_low_fuel",
+                           "level_dry"};
   return terms;
 }
 const AbstractFuel::Terms& ElectroFuel::TextTerms() const {
-  static const Terms terms{"key_you_have_{0}_percent_charge_left", "key_charge", "key_your_vehicle_is_out_of_charge",
-                           "key_your_vehicle_is_charged", "key_fuel_electro_empty_notify"};
+  static const Terms terms{"key_you_have_{0}_percent_charge_left",
+                           "key_charge",
+                           "key_your_vehicle_is_out_of_charge",
+                           "key_your_vehicle_is_charged",
+                           "key_fuel_electro_empty_notify",
+                           "level_low_charge",
+                           "level_dry_battery"};
   return terms;
 }
 const AbstractFuel::Terms& NitroFuel::TextTerms() const {
-  static const Terms terms{"key_you_have_{0}_percent_nitro_left", "key_refuel", "key_you_are_out_of_nitro",
-                           "key_nitro_tank_full", "key_fuel_nitro_empty_notify"};
+  static const Terms terms{"key_you_have_{0}_percent_nitro_left",
+                           "key_refuel",
+                           "key_you_are_out_of_nitro",
+                           "key_nitro_tank_full",
+                           "key_fuel_nitro_empty_notify",
+                           "key_you_are_out_of_nitro",
+                           "key_you_are_out_of_nitro"};
   return terms;
 }
 

@@ -31,11 +31,13 @@ class AbstractFuel : public engine::Component, public Kiv::IFuelTank {
   std::string GetTextNotEnoughFuel() const;
   std::string GetTextPurchaseFuel() const;
   std::string GetTextEmptyFuelNotify() const;
+  std::string GetTextLow() const;
+  std::string GetTextDry() const;
   virtual int GetCost() const = 0;
 
  protected:
   struct Terms {
-    const char *Station, *Refill, *NotEnough, *Purchased, *Empty;
+    const char *Station, *Refill, *NotEnough, *Purchased, *Empty, *Low, *Dry;
   };
   virtual const Terms& TextTerms() const = 0;
 

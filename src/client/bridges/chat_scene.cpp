@@ -44,7 +44,7 @@ void ChatSceneController::OnJoinError(int code, const std::string& message) {
   else if (code == ChatJoinUserHelper::Refused)
     Toast::Show(message);
   else if (code != ChatJoinUserHelper::GivenUp)
-    Toast::Show(fmt::format("{} {}", engine::Translate("key_room_join_error"), code));
+    Toast::Show(engine::Translate("key_room_join_error"));
   joinUserIndicator->SetActive(false);
 }
 

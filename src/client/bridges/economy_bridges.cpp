@@ -129,7 +129,7 @@ class EventBridgeVehiclePurchase final : public GarageCountBridge {
     for (const VehicleCofiguraton* vehicle : owned) {
       if (!vehicle) continue;
       purchased += vehicle->UnlockType == UnlockType::Purchasable;
-      collectible += vehicle->UnlockType == UnlockType::Quest || vehicle->UnlockType == UnlockType::WheelOfFortune;
+      collectible += vehicle->IsCollectible();
     }
     Send(QuestMessage(QuestMessageType::OwnsVehiclesTotal, int(owned.size())));
     Send(QuestMessage(QuestMessageType::PurchasedVehiclesTotal, purchased));

@@ -30,7 +30,8 @@ DESCRIBE(RoomViewItem) {
   METHOD(JoinToRoom);
 }
 DESCRIBE(LobbyRoomListPanel) {
-  FIELDS(DisplayFullRooms, ButtonJoin, Content, m_TextCount, m_TextChosen, m_ToggleDisplayFullRooms, m_EmptyRoomsPanel);
+  FIELDS(DisplayFullRooms, ButtonJoin, Content, m_TextCount, m_TextChosen, m_TextEmpty, m_ToggleDisplayFullRooms,
+         m_EmptyRoomsPanel);
 }
 DESCRIBE(LobbyStepperMaxPlayers) {
   FIELDS(_supportSingleGame, _textValue, _buttonIncrease, _buttonDecrease, _stringSingleGame);
@@ -155,6 +156,7 @@ void LobbyRoomListPanel::RefreshInstances() {
   for (const RoomInfo& room : m_LastReceivedRoomList)
     if (DisplayFullRooms || room.PlayerCount < room.MaxPlayers) shown.push_back(room);
   m_EmptyRoomsPanel->SetActive(shown.empty());
+  m_TextEmpty->ShowTerm(m_LastReceivedRoomList.empty() ? "lobby_nobody" : "lobby_all_full");
   m_TextCount->ShowTerm("lobby_rooms_open", shown.size());
   int count = int(shown.size());
   Content->Fill<RoomViewItem>(count, [this, shown = std::move(shown)](RoomViewItem& row, int index) {
@@ -291,7 +293,7 @@ void LobbyCreateRoomPanel::CheckPlayerNickName() {
 
 Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
   if (!Utility::IsCooldownPassed("TrySetNickname", 0.5f, false) || CheckErrorNickname(newNickname)) co_return false;
-  std::string refusal = engine::Translate("key_technical_issue");
+  std::string refusal = engine::Translate("lobby_name_stays");
   if (TesselChat::Chat::IsInitialized) {  // names are checked by the chat's server
     try {
       co_await TesselChat::Chat::UserManager->UpdateUserName(newNickname);

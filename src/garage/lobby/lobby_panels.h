@@ -49,7 +49,7 @@ class LobbyRoomListPanel : public BasePanel {
 
  private:
   engine::Ref<engine::ui::List> Content;
-  engine::Ref<engine::ui::Text> m_TextCount, m_TextChosen;
+  engine::Ref<engine::ui::Text> m_TextCount, m_TextChosen, m_TextEmpty;
   engine::Ref<engine::ui::Toggle> m_ToggleDisplayFullRooms;
   engine::Ref<engine::SceneObject> m_EmptyRoomsPanel;
   engine::Ref<LobbyRoomManager> m_LobbyRoomManager;

@@ -156,7 +156,7 @@ TEST_CASE("lobby") {
       std::string Typed, Why, Stays;
     } cases[] = {{"", "key_toast_empty_nickname", name},
                  {"Al", "key_toast_nickname_too_short", "Al"},
-                 {"Lena", "key_technical_issue", name}};  // there is no chat to check it
+                 {"Lena", "lobby_name_stays", name}};  // there is no chat to check it
     for (auto& c : cases) {
       CAPTURE(c.Typed);
       input.Activate();

@@ -1,3 +1,4 @@
+#include <map>
 #include <set>
 
 #include "economy/reward_views.h"
@@ -364,6 +365,63 @@ TEST_CASE("each job of the town can be taken somewhere, and cars can stand at al
       if (goal->MessageRule().ReceivingType() == QuestMessageType::ReachedPoint)
         CHECK(goals.contains(goal->UniqueID()));
   });
+}
+
+// All texts of goals, in all languages: the number that a player reads is the one that is wanted, and in English the
+// text has the word for what counts.
+TEST_CASE("what a goal says is what it counts") {
+  using enum QuestMessageType;
+  const std::map<QuestMessageType, std::vector<const char*>> words = {
+      {Distance, {" km"}},
+      {MaxSpeed, {" km/h"}},
+      {Drift, {"Drift ", "slide "}},
+      {DriftTotal, {"one drift", "single drift"}},
+      {PropKnockdown, {"Knock down", "Break"}},
+      {TookDamage, {"damage"}},
+      {HitOtherPlayer, {"players' cars"}},
+      {SurviveOnDerbyTotal, {"without leaving"}},
+      {Lowrider, {"Hop "}},
+      {Refual, {"Fill up", "Get fuel"}},
+      {RepairCar, {"repaired"}},
+      {MapQuestCompleted, {" job", " ring "}},
+      {EarnedSoft, {"Earn "}},
+      {OwnsVehiclesTotal, {" cars", "second car"}},
+      {OwnsCollectibleVehiclesTotal, {"money can not buy"}},
+      {UpgradeVehicleAnyStats, {"Upgrade ", "more nitro"}},
+      {UpgradeVehicleAllStats, {"all upgrades"}},
+      {InstalledAnyTuningOnVehicles, {"rims, a spoiler"}},
+      {RampBuggyClaimedPartsCount, {"lost parts"}},
+      {VisitedRegionsTotal, {"parts of the town"}},
+      {SendChatMessage, {"messages"}},
+      {SendFriendRequest, {"friend"}},
+      {DialoguePhrase, {"phrases"}},
+  };
+  Jobs town;
+  int read = 0;
+  for (const char* language : {"ru", "en"}) {
+    engine::localization.SetLanguage(language);
+    for (auto* goal : engine::content.FindAll<SingleQuestConfig>()) {
+      const QuestMessageType type = goal->MessageRule().ReceivingType();
+      if (goal->UniqueID().empty() || type == ReachedPoint) continue;
+      const std::string text = goal->Target();
+      INFO(goal->UniqueID() << ": " << text);
+      ++read;
+      if (language == std::string("en")) {
+        REQUIRE(words.contains(type));
+        CHECK(std::ranges::any_of(words.at(type), [&](auto* word) { return text.find(word) != text.npos; }));
+      }
+      std::string number;
+      for (size_t i = text.find_first_of("0123456789"); i < text.size(); ++i) {
+        const bool groups = text[i] == ' ' && i + 1 < text.size() && std::isdigit(uint8_t(text[i + 1]));
+        if (!groups && !std::isdigit(uint8_t(text[i])) && text[i] != '.' && text[i] != ',') break;
+        if (!groups) number += text[i] == ',' ? '.' : text[i];
+      }
+      if (number.empty()) continue;  // "a job", "three cars"
+      const float unit = type == Distance ? 1000 : text.find("минут") != text.npos ? 60 : 1;
+      CHECK(std::stof(number) * unit == goal->TargetValue());
+    }
+  }
+  CHECK(read > 100);
 }
 
 TEST_CASE("daily missions change their kind, pay each time, and end when the day has paid enough") {

@@ -12,7 +12,7 @@
 namespace Kelto::QuestSystem {
 
 DESCRIBE(QuestHUDInfo) { FIELDS(_canvas, _statusRoom, _questView, m_Note); }
-DESCRIBE(QuestDoneToast) { FIELDS(_text, m_ChapterDone); }
+DESCRIBE(QuestDoneToast) { FIELDS(_text, m_TextOnPhone, m_OnPhone, m_ChapterDone); }
 
 engine::Task<void> QuestHUDInfo::WaitForQuests() {
   _controller = co_await Drav::Ready<QuestController>();
@@ -107,7 +107,9 @@ void QuestDoneToast::TellReward(const QuestInstance& quest) const {
   engine::FormatValue reward(quest.Config()->GetRewardText(true));
   auto* step = dynamic_cast<const SingleQuestConfig*>(quest.Config());
   const bool isPart = step && step->UsedInMulti() && step->UsedInMulti()->IsSequential();
-  Drav::Toast::Show(isPart ? step->Target() : quest.Config()->Name(), _text.FormatWithArgs({&reward, 1}), 3.f);
+  const QuestConfig* whole = step && step->UsedInMulti() ? step->UsedInMulti() : quest.Config();
+  Drav::Toast::Show(isPart ? step->Target() : quest.Config()->Name(),
+                    (whole == m_OnPhone.get() ? m_TextOnPhone : _text).FormatWithArgs({&reward, 1}), 3.f);
 }
 
 }  // namespace Kelto::QuestSystem

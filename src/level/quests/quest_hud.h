@@ -37,7 +37,7 @@ class QuestHUDInfo : public Drav::UI::BasePanel {
   bool _inited = false;
 };
 
-// Tells a driver that a task, an achievement or a step is done, whose reward he takes in the garage, and what somebody
+// Tells a driver that a task, an achievement or a step is done, where his reward waits, and what somebody
 // says to that.
 class QuestDoneToast : public engine::Component {
   CLASS(QuestDoneToast, engine::Component)
@@ -49,8 +49,9 @@ class QuestDoneToast : public engine::Component {
   void Tell(const QuestInstance& quest) const;
   void TellReward(const QuestInstance& quest) const;
   void TellChapter(const SingleQuestConfig& step) const;
-  UniversalString _text;          // {0}: the reward
-  UniversalString m_ChapterDone;  // when the last of those steps is done that bear its name
+  UniversalString _text, m_TextOnPhone;     // {0}: the reward
+  engine::Ref<MultiQuestConfig> m_OnPhone;  // those that the phone pays, too
+  UniversalString m_ChapterDone;            // when the last of those steps is done that bear its name
   engine::Connections m_Connections;
 };
 

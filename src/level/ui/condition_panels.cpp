@@ -12,6 +12,7 @@
 #include "level/map/routes.h"
 #include "level/stations.h"
 #include "level/ui/fitting_panels.h"
+#include "level/ui/game_phone.h"
 #include "records/content_addresses.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
@@ -151,7 +152,7 @@ void VehicleDashboardUI::WarnOfLowFuel(float level) {
   if (before == station) return;
   if (!station) return routes->ClearDestination(route);
   routes->SetDestination(route, station->Position(), 2000, red);
-  if (!before) Toast::Show(engine::Translate("level_low_fuel"), 4.f);
+  if (!before) Toast::Show(m_Vehicle->EngineFuel->GetTextLow(), 4.f);
 }
 void VehicleDashboardUI::TryShowFuelEmptyPanelAsync() {
   if (m_Vehicle) ShowOffer<FittingFuel>(s_Refill, *this, m_Offer, *m_Vehicle);
@@ -233,8 +234,9 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
   else if (vehicle.IsDead)
     VehicleDestroyed(vehicle);
 }
-// What he has declined comes back when he wants it.
+// What he has declined comes back when he wants it, also while the phone is in his hand.
 void VehicleDestroyedPanel::OfferHelp() {
+  if (auto* phone = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>()) phone->Close();
   if (!m_CurrentVehicle || engine::ui::events.Owner()) return;
   auto* tanks = engine::world.FindFirst<VehicleDashboardUI>();
   auto* engine = engine::world.FindFirst<Speedometr>();

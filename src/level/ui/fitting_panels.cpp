@@ -7,7 +7,7 @@
 #include "foundation/ui/toast.h"
 #include "level/level_manager.h"
 #include "platform/ads_manager.h"
-#include "quests/quest_controller.h"
+#include "vehicle/fuel.h"
 #include "vehicle/vehicle.h"
 
 namespace Drav::Gameplay::UI {
@@ -16,12 +16,11 @@ using Kelto::ShopSystem::NoMoneyPanel;
 using VehicleManagment::LevelManager;
 
 DESCRIBE(FittingPanel) { FIELDS(m_ButtonRepairAd, m_ButtonRepairCrystals, m_ButtonSkip); }
-DESCRIBE(FittingFuel) {}
+DESCRIBE(FittingFuel) { FIELD(m_Title); }
 DESCRIBE(FittingRepair) {}
 
 static void RepairCar(bool restoreNitroFuel) {
   if (auto* level = EntryPoint::Get<LevelManager>()) level->Repair(true, false, true, restoreNitroFuel);
-  if (auto* quests = EntryPoint::Get<QuestController>()) quests->SendMessage({QuestMessageType::RepairCar, 1});
 }
 
 void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
@@ -31,6 +30,10 @@ void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
   m_ButtonRepairAd->OnClick.Add(this, &FittingPanel::ShowAd);
   m_ButtonRepairCrystals->OnClick.Add(this, &FittingPanel::Repair);
   m_ButtonSkip->OnClick.Add(this, &FittingPanel::Skip);
+}
+void FittingFuel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
+  FittingPanel::Initialize(vehicle);
+  if (vehicle.EngineFuel) m_Title->Show(vehicle.EngineFuel->GetTextDry());
 }
 BasePanel& FittingPanel::Open() {
   BasePanel::Open();

@@ -23,7 +23,7 @@ class FittingPanel : public BasePanel {
   std::function<void()> OnSkipPanel, OnClosePanel, OnFuelRepaired;
   using BasePanel::Open;
   BasePanel& Open() override;
-  void Initialize(Drav::VehicleManagment::Vehicle& vehicle);
+  virtual void Initialize(Drav::VehicleManagment::Vehicle& vehicle);
   void ShowAd();
   void Repair();
   void Skip();
@@ -43,9 +43,13 @@ class FittingFuel : public FittingPanel {
   CLASS(FittingFuel, FittingPanel)
  public:
   static FittingFuel* Instance() { return engine::world.FindFirst<FittingFuel>(); }
+  void Initialize(Drav::VehicleManagment::Vehicle& vehicle) override;
 
  protected:
   const char* Placement() const override { return "fitting_fuel"; }
+
+ private:
+  engine::Ref<engine::ui::Text> m_Title;
 };
 class FittingRepair : public FittingPanel {
   CLASS(FittingRepair, FittingPanel)

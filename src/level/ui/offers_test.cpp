@@ -14,6 +14,7 @@
 #include "platform/bridge/ads.h"
 #include "platform/bridge/local_sdk.h"
 #include "platform/bridge/spanlet_config.h"
+#include "quests/quest_controller.h"
 
 namespace Drav::Gameplay::UI::offers_test {
 
@@ -47,6 +48,10 @@ TEST_CASE("a watched advert repairs the car and one that is closed doesn't; eith
   TownWithAdverts town;
   UiManager& hud = *EntryPoint::Get<UiManager>();
   auto& car = *town.Level->SelectedVehicle;
+  auto* repairs = dynamic_cast<Kelto::QuestSystem::SingleQuestInstance*>(
+      EntryPoint::Get<QuestController>()->FindAnyQuestInstance(std::string("feat_repair_2")));
+  REQUIRE(repairs);
+  int counted = 0;
   for (bool byPhone : {false, true})
     for (bool watched : {false, true}) {
       INFO("by phone " << byPhone << ", watched " << watched);
@@ -61,6 +66,7 @@ TEST_CASE("a watched advert repairs the car and one that is closed doesn't; eith
       CHECK_FALSE(town.Level->IsCanControlVehicle);
       town.EndAdvert(watched);
       CHECK(car.IsDead == !watched);
+      CHECK(repairs->CurrentValue() == (counted += watched));
       CHECK(town.Level->IsCanControlVehicle);
       CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
     }

@@ -9,7 +9,7 @@
 namespace Drav::Clans {
 
 DESCRIBE(BaseClanLevelReward) {}
-DESCRIBE(MembersCountReward) { FIELD(m_AdditionalMembersCount); }
+DESCRIBE(MembersCountReward) { FIELDS(m_AdditionalMembersCount, m_Description); }
 DESCRIBE(OnlyDescriptionClanLevelReward) { FIELD(_description); }
 DESCRIBE(ClanLevelData) {
   FIELDS(m_TargetLevel, m_RefIcon, m_IconColor);
@@ -18,7 +18,10 @@ DESCRIBE(ClanLevelData) {
 DESCRIBE(ClanLevelsSet) { FIELDS(m_UseMaxLevelByDatas, m_MaxLevel, m_ClanLevels); }
 
 std::string MembersCountReward::Description() const {
-  return engine::FormatText(engine::Translate("clans_more_members"), m_AdditionalMembersCount);
+  std::string all = m_Description.ToString();
+  return !all.empty() ? all
+                      : engine::FormatText(engine::Translate("clans_more_members"),
+                                           m_AdditionalMembersCount + GameConstants::CLAN_MEMBERS_PER_LEVEL);
 }
 
 bool ClanLevelData::IsReached(const ClanInfo& clan) const { return clan.CurrentLevel >= m_TargetLevel; }

@@ -21,7 +21,8 @@ class MembersCountReward : public BaseClanLevelReward {  // room for more member
   std::string Description() const override;
 
  private:
-  int32_t m_AdditionalMembersCount = 1;
+  int32_t m_AdditionalMembersCount = 1;         // beside the one that each level brings
+  Kelto::Utils::UniversalString m_Description;  // where the level brings more than that
 };
 class OnlyDescriptionClanLevelReward : public BaseClanLevelReward {
   CLASS(OnlyDescriptionClanLevelReward, BaseClanLevelReward)
