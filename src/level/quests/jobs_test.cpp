@@ -290,6 +290,23 @@ TEST_CASE("an episode is offered while the story waits for it, and only its own 
   CHECK(town.Goal() == "story_fund");
 }
 
+TEST_CASE("who gives an episode of the story up can take it again at once") {
+  Jobs town;
+  const auto& steps = engine::content.Find<MultiQuestConfig>("quests/story")->Quests();
+  for (size_t i = 1; i < steps.size(); ++i) {
+    MapQuestConfig* episode = town.Offers.FindConfig(steps[i]->TargetString());
+    if (!episode) continue;
+    CAPTURE(episode->UniqueID());
+    town.TellStoryThrough(steps[i - 1]->UniqueID());
+    town.Take(*episode);
+    CHECK(town.Offers.TryCancelCurrentQuest());
+    town.DriveTo(town.Place("pizza_dock"));
+    Play(1);
+    town.Take(*episode);
+    town.Offers.TryCancelCurrentQuest();
+  }
+}
+
 TEST_CASE("after a restart jobs still rest, the last two stay away, and the one that was on is dropped") {
   Jobs town;
   town.TakePizza();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "app/loader.h"
+#include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/collections.h"
 #include "foundation/helpers.h"
@@ -40,7 +42,7 @@ void MapQuestController::Initialize() {
   InitializeAsync().Detach();
 }
 
-// A quest that was on when the level ended isn't taken up again: the player finds it where it starts.
+// A quest that was on when the level or the program ended isn't taken up again: the player finds it where it starts.
 engine::Task<void> MapQuestController::InitializeAsync() {
   _controller = co_await Drav::Ready<QuestController>();
   _allMapQuestConfigs->FillIfEmpty();
@@ -61,6 +63,15 @@ void MapQuestController::LoadData() {
   CheckQuestCooldownsEnd(true);
   UpdateAvailableQuests(true);
   OnDataLoaded();
+  if (MapQuestConfig* dropped = FindConfig(data.startedQuestID)) {
+    SaveData();  // he reads it once
+    TellWhereToBeginAnew(*dropped).Detach();
+  }
+}
+engine::Task<void> MapQuestController::TellWhereToBeginAnew(MapQuestConfig& dropped) {
+  co_await engine::Until([] { return !Drav::Loader::Instance().IsLoading(); }, LifeToken());
+  if (CanStartQuest(&dropped))
+    Drav::Toast::Show(dropped.MultiQuest()->Name(), engine::Translate("quest_begins_anew"), 5.f);
 }
 void MapQuestController::SaveData() {
   m_Document.Save(
@@ -179,7 +190,8 @@ bool MapQuestController::IsStartedQuest(const QuestInstance& instance) const {
 }
 void MapQuestController::QuestRemoved(QuestInstance& instance) {
   if (!IsStartedQuest(instance)) return;
-  SetQuestCooldown(_currentStartedQuestConfig.get());
+  if (instance.IsCompleted() || !_currentStartedQuestConfig->IsAlwaysOffered())
+    SetQuestCooldown(_currentStartedQuestConfig.get());
   ForceEndCurrentQuest(instance);
 }
 

@@ -20,8 +20,8 @@ class MapQuestConfig : public engine::Asset {
  private:
   std::string _uniqueID;
   engine::Ref<MultiQuestConfig> _multiQuest;
-  bool m_IsAlwaysOffered = false;                                      // others needn't have their turn first
-  Kelto::Utils::DurationPreset _cooldown;                              // until it may be offered again
+  bool m_IsAlwaysOffered = false;          // again at once when it was given up, and before others had their turn
+  Kelto::Utils::DurationPreset _cooldown;  // until it may be offered again
   engine::Ref<Kelto::DialogueSystem::DialogueConfig> _dialogueConfig;  // on the phone while it is on
 };
 class ListMapQuestConfigs : public engine::Asset, public ListQuestConfigs<MapQuestConfig> {
@@ -87,6 +87,7 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
 
  private:
   engine::Task<void> InitializeAsync();
+  engine::Task<void> TellWhereToBeginAnew(MapQuestConfig& dropped);
   bool IsStartedQuest(const QuestInstance& instance) const;
   void QuestRemoved(QuestInstance& instance);
   void ForceEndCurrentQuest(QuestInstance& instance);
