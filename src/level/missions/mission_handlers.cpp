@@ -86,7 +86,7 @@ void DistanceHandler::Subscribe() {
 }
 std::string DistanceHandler::Description() const {
   float goal = m_Target->TargetValue;
-  return DescriptionText("key_drive_{0}_and_earn_{1}", Distance(goal, goal), m_Target->Reward);
+  return DescriptionText("key_drive_{0}_and_earn_{1}", Distance(goal, goal), m_Target->GetFinalReward());
 }
 std::string DistanceHandler::ProgressText() const {
   float goal = m_Target->TargetValue;
@@ -104,7 +104,8 @@ void DamageHandler::Subscribe() {
       });
 }
 std::string DamageHandler::Description() const {
-  return DescriptionText("key_deal_or_take_{0}_damage_and_earn_{1}", Whole(m_Target->TargetValue), m_Target->Reward);
+  return DescriptionText("key_deal_or_take_{0}_damage_and_earn_{1}", Whole(m_Target->TargetValue),
+                         m_Target->GetFinalReward());
 }
 std::string DamageHandler::ProgressText() const {
   return Whole(m_Target->CurrentValue) + " / " + Whole(m_Target->TargetValue);
@@ -128,7 +129,8 @@ void TimeSpeedHandler::Tick() {
 }
 std::string TimeSpeedHandler::Description() const {
   return DescriptionText("key_drive_at_speed_{0}_and_earn_{1}",
-                         Whole(m_TimeTarget.TargetValue) + " " + Translate("key_km_per_hour"), m_TimeTarget.Reward);
+                         Whole(m_TimeTarget.TargetValue) + " " + Translate("key_km_per_hour"),
+                         m_TimeTarget.GetFinalReward());
 }
 std::string TimeSpeedHandler::ProgressText() const {
   return Whole(m_TimeTarget.CurrentDuration) + " / " + Duration(m_TimeTarget.TargetDuration);
@@ -145,7 +147,8 @@ void KnockDownPropsHandler::Subscribe() {
   });
 }
 std::string KnockDownPropsHandler::Description() const {
-  return DescriptionText("key_destroy_{0}_objects_and_earn_{1}", Whole(m_Target->TargetValue), m_Target->Reward);
+  return DescriptionText("key_destroy_{0}_objects_and_earn_{1}", Whole(m_Target->TargetValue),
+                         m_Target->GetFinalReward());
 }
 std::string KnockDownPropsHandler::ProgressText() const {
   return Whole(m_Target->CurrentValue) + " / " + Whole(m_Target->TargetValue);
@@ -171,7 +174,7 @@ void SurviveOnDerbyHandler::Tick() {
 }
 std::string SurviveOnDerbyHandler::Description() const {
   return DescriptionText("key_survive_{0}_on_derby_arena_and_earn_{1}", Duration(m_Target->TargetValue),
-                         m_Target->Reward);
+                         m_Target->GetFinalReward());
 }
 std::string SurviveOnDerbyHandler::ProgressText() const {
   return Duration(m_Target->CurrentValue) + " / " + Duration(m_Target->TargetValue);

@@ -81,7 +81,7 @@ void MissionPanel::Refresh() {
     return MiniPanel->SetDailyCompletedView();
   }
   MiniPanel->SetTextDescription(mission->Description());
-  MiniPanel->SetTextReward(mission->Target()->Reward);
+  MiniPanel->SetTextReward(mission->Target()->GetFinalReward());
   if (mission->State != State::Completed) return MiniPanel->SetSimpleView();
   MiniPanel->SetCompletedViewWithButton(engine::Translate("key_tap_to_collect"), [missions = m_Missions] {
     if (missions) missions->HandelerTargetReached();

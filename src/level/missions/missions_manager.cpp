@@ -149,9 +149,10 @@ void MissionsManager::ProxyHandllerTargetReached() {
 }
 
 int MissionsManager::Pay() {
-  const int reward = IsCurrentKnown() ? GetReward(CurrentTypeMission, CurrentIndexLevel) : 0;
+  const Target* target = IsCurrentKnown() ? &FindContainer(CurrentTypeMission).At(size_t(CurrentIndexLevel)) : nullptr;
+  const int reward = target ? target->GetFinalReward() : 0;
   PlayerData::Money().Add(reward, true);
-  CurrentReceivedReward += reward;
+  CurrentReceivedReward += target ? target->Reward : 0;
   DrawNext();
   SaveMission();
   return reward;

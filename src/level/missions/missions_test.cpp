@@ -1,5 +1,6 @@
 // Missions in the town: what each kind measures, what the card shows, and levels from the remote settings.
 #include "app/testing.h"
+#include "economy/privileges.h"
 #include "foundation/clock.h"
 #include "level/missions/mission_panels.h"
 #include "level/ui/gameplay_ui_events.h"
@@ -134,6 +135,18 @@ TEST_CASE("missions in the town") {
   money = PlayerData::Money().Get();
   missions.TestComplete();
   CHECK(PlayerData::Money().Get() > money);
+}
+
+TEST_CASE("with premium a mission's card promises twice the money, and that is paid") {
+  Town town;
+  EntryPoint::Get<PrivilegeManager>()->GrantPrivilege(Kelto::PrivilegeSystem::PrivilegeType::Premium, 600);
+  town.BeginMissions();
+  auto& missions = *EntryPoint::Get<MissionsManager>();
+  const int money = PlayerData::Money().Get(), promised = 2 * missions.CurrentHandler()->Target()->Reward;
+  auto texts = world.FindFirst<Ui::MiniMissionPanel>()->Object().GetAllInChildren<engine::ui::Text>(false);
+  CHECK(std::ranges::any_of(texts, [&](auto* text) { return text->Shown().ends_with(engine::ui::Amount(promised)); }));
+  missions.TestComplete();
+  CHECK(PlayerData::Money().Get() == money + promised);
 }
 
 TEST_CASE("a mission that is done and not claimed is paid when the level ends, or at the next start") {
