@@ -140,6 +140,7 @@ Task<bool> Workshop(PlayerStep, std::string) {
 Task<bool> Job(PlayerStep step, std::string) {
   using namespace Kelto::QuestSystem;
   const Patience patience;
+  if (step.Seconds <= 0) step.Seconds = 90;
   co_await engine::Until([&] { return HasTheWheel() || patience.Used() > step.Seconds; });
   auto* jobs = world.FindFirst<MapQuestController>();
   auto* quests = world.FindFirst<QuestController>();

@@ -89,7 +89,7 @@ void DriftManager::Refresh() {
 
 void DriftManager::End() {
   GameplayEvents::EndDrift();
-  TryWriteLeaderboardScore(int(m_DriftTracker->BestScore), false);
+  TryWriteLeaderboardScore(engine::RoundToInt(m_DriftTracker->BestScore), false);
   ShowResult(m_Result.Restart()).Detach();
 }
 

@@ -128,7 +128,8 @@ void NumberPlateTuningUI::Perform() {
   if (_selected < 0) return;
   NumberPlateData plate = _plates[size_t(_selected)];
   if (plate == InstalledPlate()) {
-    if (!PlayerData::Crystals().TrySpend(NumberPlateManager::COST_REMOVE_PLATE)) return;
+    if (!PlayerData::Crystals().TrySpend(NumberPlateManager::COST_REMOVE_PLATE))
+      return NoMoneyPanel::Display(PlayerData::Crystals());
     plate = {NumberPlateManager::REMOVED_PLATE_KEY, NumberPlateManager::REMOVED_PLATE_KEY, NumberPlateType::None};
   }
   VehicleTuningData data = PlayerData::GetTuningData(*Car()->Cofiguraton);

@@ -388,6 +388,7 @@ TEST_CASE("plates: one from the case is tried, fitted, and taken off again") {
   plates->Perform();  // fits it again
   CHECK(PlayerData::Crystals().Get() == 5);
   plates->Perform();  // too few crystals to take it off
+  CHECK(NoMoneyPanel::Displayed() == NoMoneyPanel::TypePanel::Hard);
   plates->Close();
   CHECK(worn().PlateNumber == fresh);
 }

@@ -237,6 +237,12 @@ float MinimapControler::ReadZoom() {
          Distance(touches[0].Position, touches[1].Position);
 }
 
+// What is done over the list of places is meant for the list.
+static bool IsOverList(const Vec2& screen) {
+  const engine::SceneObject* hit = engine::ui::events.HitAt(screen);
+  return hit && hit->GetInParents<MinimapAgentsList>();
+}
+
 void MinimapControler::Pan() {
   float seconds = engine::loop.Time.UnscaledDelta;
   if (!m_IsMobile) {
@@ -267,6 +273,10 @@ void MinimapControler::OnUpdate() {
   if (!IsVisible || !IsReady || !m_Panel) return;
   float zoom = ReadZoom();
   Pan();
+  if ((zoom != 0 || m_TargetVelocity != Vec2{}) && IsOverList(engine::input.Pointer())) {
+    zoom = 0;
+    m_Velocity = {};
+  }
   m_Sight = m_Sight + Vector3Ex::ToXZVector(m_Velocity) * (FlipMinimap ? 1.f : -1.f);
   CheckDoubleClick();
   if (std::abs(zoom) > 1e-5f) {

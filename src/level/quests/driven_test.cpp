@@ -266,7 +266,7 @@ TEST_CASE("a long drift climbs through every multiplier, and all its points are 
   CHECK(starts > 0);
   CHECK(ends == starts);
   CHECK(points == doctest::Approx(tracker.TotalScore).epsilon(0.01));
-  CHECK(best == int(tracker.BestScore));
+  CHECK(best == engine::RoundToInt(tracker.BestScore));
 }
 
 TEST_CASE("cars stop, hold and start on the steepest piece of street") {

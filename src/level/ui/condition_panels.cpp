@@ -236,8 +236,10 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
 }
 // What he has declined comes back when he wants it, also while the phone is in his hand.
 void VehicleDestroyedPanel::OfferHelp() {
-  if (auto* phone = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>()) phone->Close();
-  if (!m_CurrentVehicle || engine::ui::events.Owner()) return;
+  const engine::ui::KeyArea* owner = engine::ui::events.Owner();
+  auto* phone = owner ? owner->Object().GetInParents<Kelto::GamePhoneSystem::GamePhoneController>() : nullptr;
+  if (!m_CurrentVehicle || (owner && !phone)) return;
+  if (phone) phone->Close();
   auto* tanks = engine::world.FindFirst<VehicleDashboardUI>();
   auto* engine = engine::world.FindFirst<Speedometr>();
   if (m_CurrentVehicle->IsDead && engine)

@@ -2,6 +2,9 @@
 #include "app/session.h"
 #include "engine/ui/events.h"
 #include "foundation/game_settings.h"
+#include "level/map/minimap.h"
+#include "level/map/minimap_panels.h"
+#include "level/ui/fitting_panels.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
@@ -92,6 +95,37 @@ TEST_CASE("the way back from what was opened in the pause leads to the pause") {
     CHECK_FALSE(town.Hud.PausePanel->IsOpen());
     CHECK(town.Drives());
   }
+}
+
+TEST_CASE("the mouse wheel over the map's list of places leaves the map as it is") {
+  TownAtDesk town;
+  Hold(Key::M);
+  auto& map = *MinimapControler::Instance();
+  const auto& panel = dynamic_cast<Minimap::MinimapPanel&>(*town.Hud.MinimapPanel);
+  auto zoomsAt = [&](const engine::SceneObject& place) {
+    const float before = map.MapScale;
+    const engine::Vec2 at = place.Get<engine::ui::RectTransform>()->ScreenPosition();
+    engine::input.Feed({.What = engine::InputEvent::Kind::Move, .Position = at});
+    engine::input.Feed({.What = engine::InputEvent::Kind::Wheel, .Position = at, .Delta = {0, 3}});
+    Frames(0.1f);
+    return map.MapScale != before;
+  };
+  CHECK_FALSE(zoomsAt(*panel.AgentsListPanel->Content->Children().front()));
+  CHECK(zoomsAt(panel.AgentsTransform->Object()));
+}
+
+TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone") {
+  TownAtDesk town;
+  town.Level->SelectedVehicle->MarkAsDead();
+  auto isOffered = [] {
+    auto* offer = FittingRepair::Instance();
+    return offer && offer->IsOpen();
+  };
+  Hold(Key::F);
+  REQUIRE(town.Hud.GamePhone->IsOpen());
+  REQUIRE_FALSE(isOffered());
+  Hold(Key::E);
+  CHECK(isOffered());
 }
 
 TEST_CASE("no key reaches the car or the HUD under the loading screen or an advert") {
