@@ -83,7 +83,8 @@ struct WebSocket : Line {
 };
 
 struct ChatLine : WebSocket {
-  explicit ChatLine(int port, int machine = 1) : WebSocket(port, "/ws/?userId=", machine), ServicePort(port + 1) {
+  explicit ChatLine(int port, int machine = 1, const std::string& login = "")
+      : WebSocket(port, ("/ws/?userId=" + login).c_str(), machine), ServicePort(port + 1) {
     const engine::JsonValue greeting = engine::ParseJson(ReadFrame()).value_or(engine::JsonValue());
     Login = greeting["content"]["id"].AsString();
     ExtId = greeting["content"]["extId"].AsString();

@@ -18,6 +18,7 @@ class Allowance {
     m_Left -= amount;
     return true;
   }
+  double Most() const { return m_Most; }
   void Owe(double amount, double now) { m_Left = Left(now) - amount; }  // for what has happened already
 
  private:

@@ -1,6 +1,8 @@
 #pragma once
 // What the chat lets one player cause and keep. Each list that it sends is made of these, so that all of them together
 // fit into what a connection may leave unread (1 MB). Costs are counted in bytes, with a price for what takes time.
+#include <algorithm>
+#include <array>
 #include <string_view>
 
 #include "net/wire/allowance.h"
@@ -26,12 +28,16 @@ constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of 
 // Lines: that a player writes, and that reach one room or one player from all writers together.
 constexpr Allowance Writing{20, 2}, Hearing{60, 15}, Reporting{5, 1.0 / 60};
 
-// Who comes for the first day shares these with all others who do at his address, and leaves some hearing to the rest.
-struct ShareOfNew {
-  Allowance Writing{20, 5}, Reporting{10, 1.0 / 60}, Founding{20, 1.0 / 600};
-  double UsedAt = 0;
+// All players of an address share these. Of them, and of what a room or a player hears, who comes for the first day
+// leaves half to whom the chat has known for longer.
+struct ShareOfAddress {
+  Allowance Writing{40, 5}, Reporting{20, 1.0 / 60}, Founding{40, 1.0 / 600};
+  Allowance Ranking{1000, 1.0 / 60};  // the first score of a player in a tournament
+  bool IsFull(double now) {           // and so as good as a new one
+    return std::ranges::all_of(std::array{&Writing, &Reporting, &Founding, &Ranking},
+                               [now](Allowance* store) { return store->Left(now) >= store->Most(); });
+  }
 };
-constexpr double HearingOfKnown = 30, ShareLasts = 4 * 3600;
 
 // Texts in 16-bit units, as the game counts them; ids in bytes.
 constexpr size_t ShortestName = GameConstants::PLAYER_NICKNAME_MIN_LENGTH,
@@ -45,10 +51,11 @@ constexpr double DateLasts = 20 * 3600;  // before anybody is forgotten by a dat
 constexpr size_t MaxUsers = 500000, MaxConnectionsOfUser = 4;
 constexpr size_t MaxFriends = 150, MaxIgnored = 150, MaxFriendRequests = 100;  // requests: in each direction
 constexpr size_t MaxKeptLines = 50;                                            // of a room, for reports
-constexpr size_t MaxReports = 8 * 1024 * KB;  // in a file, and as much in the one before it
-constexpr double KnockSeconds = 6;            // the game waits for 10
-constexpr size_t MaxNews = 1024 * KB;         // of all the game's rooms
-constexpr size_t MaxNamedMembers = 200;       // a larger room doesn't tell who comes and goes
+constexpr size_t MaxReports = 8 * 1024 * KB;                                   // in a file; then another one begins
+constexpr size_t MaxLeftRooms = 8;                                             // that he may still be reported in
+constexpr double KnockSeconds = 6;                                             // the game waits for 10
+constexpr size_t MaxNews = 1024 * KB;                                          // of all the game's rooms
+constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
 constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
 constexpr size_t MaxGangList = 256 * KB, MaxOwnGangs = 128 * KB;  // the largest gangs; beside them a player's own

@@ -199,7 +199,7 @@ void ChatServer::Login(engine::ConnectionId connection, std::string login) {
   if (!arrived) return;  // it is being closed
   const std::string& address = arrived.mapped();
   User* user = FindByLogin(login);
-  if (m_Banned.Holds(address) || (user && m_Banned.Holds(user->Kept.Id))) return m_Transport->Close(connection, Banned);
+  if (IsBanned(user, address)) return m_Transport->Close(connection, Banned);
   if (!user) {
     login = engine::AccountKey::Generate().Id();  // nothing of it can be told from the logins of others
     user = &AddVisitor(login);
@@ -237,7 +237,7 @@ void ChatServer::TellHowMany() {
 
 void ChatServer::DismissBanned() {
   for (auto& [id, session] : m_Sessions)
-    if (m_Banned.Holds(session.Who->Kept.Id) || m_Banned.Holds(session.Who->Address))
+    if (IsBanned(session.Who, session.Who->Address))
       Dismiss(session, "is on the list of those who may not log in", Banned);
 }
 

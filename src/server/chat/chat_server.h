@@ -112,8 +112,12 @@ class ChatServer : public engine::Living {
   void RemoveVisitor(User& user);
   bool Keep(User& user);  // false: there is no room, and he stays a visitor
   void NoteVisit(User& user);
-  bool IsKnown(const User& user) const;  // who is goes before who has just appeared
-  Limits::ShareOfNew& ShareOf(const User& user);
+  bool IsKnown(const User& user) const;                  // who is goes before who has just appeared
+  bool MayTake(const User& user, Allowance& ofSeveral);  // and that is all that it is worth
+  Limits::ShareOfAddress& ShareOf(const User& user) { return m_Shares[user.Address]; }
+  User& FirstToGiveWay(std::vector<User*> askers) const;  // at a door where too many ask, the oldest first
+  bool IsBanned(const User* user, const std::string& address) const;
+  static std::string ShownName(const User& user, const std::string& asked);
   void ForgetPassersBy();
   User* FindByLogin(std::string_view login);
   User* FindByExtId(const std::string& extId) const;
@@ -154,6 +158,7 @@ class ChatServer : public engine::Living {
   // game_rooms.cpp
   void TakeNews(const std::vector<Drav::RoomNews>& news);
   void Follow(const Drav::RoomNews& news);
+  bool MayBeMet(const User& user, const std::string& roomId);
   Reply AnswerKnock(User& user, const std::string& roomId);
   void AnswerKnocks();
   Reply EnterGameRoom(User& user, const Message& request);
@@ -194,7 +199,8 @@ class ChatServer : public engine::Living {
   bool IsGameServer(const engine::HttpHead& head) const;
   std::optional<engine::HttpReply> Judge(const engine::HttpHead& head) const;  // before the body is read
   engine::HttpReply WhenStored(uint64_t change) const;
-  engine::HttpReply SetUserAttribute(const engine::JsonValue& change);
+  User* FindCaller(const engine::HttpHead& head, std::string_view login);  // who may do something by it
+  engine::HttpReply SetUserAttribute(const engine::HttpHead& head, const engine::JsonValue& change);
   engine::HttpReply SetGangAttribute(const engine::JsonValue& change);
   engine::HttpReply SaveScore(const engine::HttpHead& head, const engine::JsonValue& score);
   engine::HttpReply ReadLeaderboard(const engine::HttpHead& head) const;
@@ -219,13 +225,14 @@ class ChatServer : public engine::Living {
   std::unordered_map<std::string, User> m_Users;  // by id
   std::unordered_map<std::string, User*> m_UsersByExtId;
   NameBook m_Names, m_GangNames;
-  std::map<std::string, Limits::ShareOfNew> m_SharesOfNew;          // by address
+  std::map<std::string, Limits::ShareOfAddress> m_Shares;           // by address
   std::unordered_map<engine::ConnectionId, std::string> m_Arrived;  // from where; they have yet to log in
   std::unordered_map<engine::ConnectionId, Session> m_Sessions;
   std::deque<engine::ConnectionId> m_Turns, m_Due, m_Bystanders;
   std::deque<HeldReply> m_HeldReplies;
   std::map<std::string, Room> m_Rooms;
   std::vector<Knock> m_Knocks;
+  std::set<std::string> m_BeingKicked;                // by user id: one question to the game server at a time
   std::optional<std::vector<Drav::RoomNews>> m_News;  // that has just come
 
   std::map<std::string, Gang> m_Gangs;

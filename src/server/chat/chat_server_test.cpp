@@ -21,7 +21,9 @@ using enum TypeMessage;
 
 const std::string s_UserRoute = "/ws/api/v1/websocket/user/attribute", s_Boards = "/rest/v1/public/leaderboard/",
                   s_GangRoute = "/quenda2-ws/api/v1/websocket/clan/attribute",
-                  s_GangsRoute = "/quenda2-ws/api/v1/websocket/clans";
+                  s_GangsRoute = "/quenda2-ws/api/v1/websocket/clans",
+                  s_RoomsRoute = "/quenda2-ws/api/v1/websocket/rooms",
+                  s_Board = fmt::format("Drift_{}", (Today() + 2) * 86400);
 
 struct WithWordLists {
   WithWordLists() { engine::options.Set("content", "content"); }
@@ -60,14 +62,14 @@ struct Chat : WithWordLists, ChatRig {
         .Status;
   }
   int Score(const std::string& login, const std::string& id, int points, const std::string& name = "Ann",
-            const std::string& board = "Drift_9999999999", const std::string& avatar = "") {
+            const std::string& board = s_Board, const std::string& avatar = "") {
     const JsonValue entry = Content(
         {{"leaderboardName", board}, {"userId", id}, {"userName", name}, {"points", points}, {"avatarUrl", avatar}});
     return Http(s_Boards + "save", engine::WriteJson(entry), {{"Authorization", "Bearer " + login}}).Status;
   }
   std::string Top() {
     std::string rows;
-    const JsonValue top = engine::ParseJson(Http(s_Boards + "Drift_9999999999/top?limit=9", "").Body).value();
+    const JsonValue top = engine::ParseJson(Http(s_Boards + s_Board + "/top?limit=9", "").Body).value();
     for (const JsonValue& row : top.Items())
       rows +=
           fmt::format("{}.{}:{} ", row["position"].AsInteger(), row["userName"].AsString(), row["points"].AsInteger());
@@ -130,6 +132,15 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
     CHECK_MESSAGE(reports.find(part) != std::string::npos, part, " is missing in ", reports);
   for (const Player* player : {&ann, &ben}) CHECK(reports.find(player->Login) == std::string::npos);
 
+  // Who takes somebody else's id in a room of the game doesn't get him banned.
+  const std::vector<Drav::RoomNews> room{{.Id = "r1", .Size = 2, .Players = {engine::Fingerprint(ben.Login)}}};
+  REQUIRE(chat.Http(s_RoomsRoute, engine::Save(room, engine::PlainFormat)).Status == 200);
+  chat.Step();
+  const auto size = std::filesystem::file_size(folder.Path + "/reports.txt");
+  chat.Say(ben, REPORT_USER, Content({{"userExtId", ann.ExtId}, {"desc", "rams me"}, {"roomId", "r1"}}));
+  chat.Step();
+  CHECK(std::filesystem::file_size(folder.Path + "/reports.txt") == size);
+
   std::ofstream(folder.Path + "/banned.txt") << engine::Fingerprint(ann.Login) << " threatens people\n10.9.9.9\n";
   chat.Step(5);
   chat.Step();
@@ -137,6 +148,7 @@ TEST_CASE("a report keeps what was said, and whom the operator bans for it is ou
   CHECK(ben.CloseCode == 0);
   CHECK(chat.Connect(ann.Login).CloseCode == 4003);
   CHECK(chat.Connect("", "10.9.9.9").CloseCode == 4003);
+  CHECK(chat.Score(ann.Login, engine::Fingerprint(ann.Login), 5) == 403);
   std::filesystem::remove(folder.Path + "/banned.txt");
   chat.Step(5);
   CHECK(chat.Connect(ann.Login).CloseCode == 0);
@@ -198,18 +210,27 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();
   const std::string annId = engine::Fingerprint(ann.Login), benId = engine::Fingerprint(ben.Login);
+  chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", "Ann"}}));
+  chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Ben"}}));
   CHECK(chat.Score(ann.Login, annId, 900) == 200);
   CHECK(chat.Score(ben.Login, benId, 900, "Ben") == 200);
   for (const std::string& proof : {std::string(), ben.Login, annId}) CHECK(chat.Score(proof, annId, 0) == 403);
   CHECK(chat.Score("made up", engine::Fingerprint("made up"), 1) == 403);
-  CHECK(chat.Score(ann.Login, annId, 1, "Ann", "Drift_9999999999", std::string(1000, 'x')) == 400);
+  CHECK(chat.Score(ann.Login, annId, 1, "Ann", s_Board, std::string(1000, 'x')) == 400);
+  for (const char* board : {"Drift", "Drift_9999999999", "Drift_1"})  // none that ends some day soon
+    CHECK(chat.Score(ann.Login, annId, 5, "Ann", board) == 400);
   CHECK(chat.Top() == "1.Ann:900 2.Ben:900 ");
+  const char* decorated = "<sprite name=premium> <color=#FF0000FF>Ben</color>";
+  for (auto [name, shown] : {std::pair(decorated, decorated), {"Ann", "Ben"}, {"[ANN] Ben", "Ben"}}) {
+    CHECK(chat.Score(ben.Login, benId, 901, name) == 200);
+    CHECK(chat.Top() == fmt::format("1.{}:901 2.Ann:900 ", shown));
+  }
   chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Benny"}}));
   CHECK(chat.Score(ben.Login, benId, 950, "<b>bitch</b>") == 200);
   chat.Restart();
   CHECK(chat.Top() == "1.Benny:950 2.Ann:900 ");
   for (size_t i = 0; i < Limits::MaxScoresOfUser; ++i)
-    REQUIRE(chat.Score(ben.Login, benId, 1, "Ben", fmt::format("b{}", i)) == 200);
+    REQUIRE(chat.Score(ben.Login, benId, 1, "Ben", fmt::format("{}{}", i, s_Board)) == 200);
   CHECK(chat.Top() == "1.Ann:900 ");  // he has only so many
 
   Player& owner = chat.Connect(ann.Login);
@@ -233,8 +254,7 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   Player &ann = chat.Connect(), &ben = chat.Connect(), &eve = chat.Connect();
   auto idOf = [](const Player& player) { return engine::Fingerprint(player.Login); };
   auto tell = [&](const std::vector<Drav::RoomNews>& news, const std::string& from = "127.0.0.1") {
-    const int status =
-        chat.Http("/quenda2-ws/api/v1/websocket/rooms", engine::Save(news, engine::PlainFormat), {}, from).Status;
+    const int status = chat.Http(s_RoomsRoute, engine::Save(news, engine::PlainFormat), {}, from).Status;
     chat.Step();
     return status;
   };
@@ -287,6 +307,28 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   room.Id = "global";
   CHECK(tell({room}) == 200);
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("global")) == "");
+}
+
+TEST_CASE("a hundred strangers of one address push nobody out who asks for friendship or for a place in a gang") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  chat.Ask(ann, CLAN_CREATE, Chat::GangOf("Road"));
+  const JsonValue gang = Content({{"clanId", ann.Last(CLAN_LIST).Items().at(0)["id"]}});
+  auto ask = [&](Player& who) {
+    CHECK(chat.Ask(who, SEND_FRIENDS_REQUEST, {}, ann.ExtId) == "");
+    CHECK(chat.Ask(who, CLAN_JOIN_REQUEST, gang) == "");
+  };
+  ask(ben);
+  for (size_t i = 0; i < Limits::MaxRequestsOfGang + 5; ++i) {
+    Player& stranger = chat.Connect("", "10.9.9.9");
+    ask(stranger);
+    chat.HangUp(stranger);
+  }
+  const Player& again = chat.Connect(ann.Login);
+  for (TypeMessage list : {GET_FRIENDS_REQUEST, CLAN_ADMIN_REQUEST_LIST}) {
+    CHECK(again.Last(list).Size() == Limits::MaxRequestsOfGang);
+    CHECK(engine::WriteJson(again.Last(list)).find(ben.ExtId) != std::string::npos);
+  }
 }
 
 TEST_CASE("success is told only of what is stored, and what couldn't be stored is not lost") {

@@ -52,7 +52,8 @@ struct User {
   std::vector<User*> AskedBy;
   std::vector<Room*> Rooms;
   std::vector<Session*> Sessions;
-  std::string Address;  // from which he came last
+  std::vector<std::string> LeftRooms;  // of the game, the newest last
+  std::string Address;                 // from which he came last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
 };

@@ -235,8 +235,8 @@ ChatServer::Reply ChatServer::CreateClan(User& user, const Message& request) {
   if (!Limits::IsPlain(clan.ClanTag, Limits::LongestId) || IsObscene(clan.ClanTag)) return Refusal("CLAN_TAG_OBSCENE");
   if (const char* fault = FaultInDescription(clan.Description)) return Refusal(fault);
   if (!Limits::IsPlain(clan.Icon, Limits::LongestIcon)) return Refusal("OTHER");
-  if (!IsKnown(user) && !ShareOf(user).Founding.Take(1, m_Now)) {
-    engine::LogWarning("chat: too many new players found gangs from the address {}", user.Address);
+  if (!MayTake(user, ShareOf(user).Founding)) {
+    engine::LogWarning("chat: too many players found gangs from the address {}", user.Address);
     return Refusal("OTHER");
   }
   if (!HasRoomInGangs()) return Refusal("OTHER");
@@ -253,7 +253,11 @@ ChatServer::Reply ChatServer::AskClan(User& user, const Message& request) {
   if (user.InGang) return Refusal("CLAN_USER_IN_CLAN");
   if (std::ranges::count(user.AskedGangs, gang)) return Refusal("CLAN_REQUEST_ACTIVE");
   if (user.AskedGangs.size() >= Limits::MaxGangRequestsOfUser) EndRequest(*user.AskedGangs.front(), user.Kept.ExtId);
-  if (gang->Requests.size() >= Limits::MaxRequestsOfGang) EndRequest(*gang, std::string(gang->Requests.front().From));
+  if (gang->Requests.size() >= Limits::MaxRequestsOfGang) {
+    std::vector<User*> askers;
+    for (const JoinRequest& earlier : gang->Requests) askers.push_back(FindByExtId(earlier.From));
+    EndRequest(*gang, std::string(FirstToGiveWay(std::move(askers)).Kept.ExtId));
+  }
   gang->Requests.push_back({engine::random.Guid(), gang->Clan.ID, user.Kept.ExtId, user.Kept.Name});
   user.AskedGangs.push_back(gang);
   RequestsChanged(*gang, user.Kept.ExtId);

@@ -77,6 +77,13 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
   }
   for (User* member : std::vector(room.Members))
     if (!room.Plays(*member)) LeaveRoom(*member, room.Id);
+  for (const std::string& id : before.Players) {
+    const auto player = m_Users.find(id);
+    if (player == m_Users.end() || room.Plays(player->second)) continue;
+    std::vector<std::string>& left = player->second.LeftRooms;
+    left.push_back(room.Id);
+    if (left.size() > Limits::MaxLeftRooms) left.erase(left.begin());
+  }
   if (before.Players.size() != news.Players.size())
     for (const std::string& id : news.Players)  // whose friends see how full it is
       if (auto player = m_Users.find(id); player != m_Users.end()) TellFriends(player->second);
@@ -86,20 +93,32 @@ void ChatServer::Follow(const Drav::RoomNews& news) {
   }
 }
 
+// In a room of the game a changed game may give somebody else's id for its own. Elsewhere the chat has said who is who.
+bool ChatServer::MayBeMet(const User& user, const std::string& roomId) {
+  const Room* room = FindRoom(roomId);
+  return !room || !room->Game || room->Plays(user) || std::ranges::count(user.LeftRooms, roomId) > 0;
+}
+
 // Whether he may is the game server's to say. What comes of it is in its next news.
 ChatServer::Reply ChatServer::Kick(User& user, const Message& request) {
   const Room* room = FindRoom(request.Content["roomId"].AsString());
   const User* kicked = FindByExtId(request.Content["kickUserExtId"].AsString());
-  if (room && kicked && room->IsAdmin(user)) PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
+  if (room && kicked && room->IsAdmin(user) && room->Plays(*kicked) && m_BeingKicked.insert(kicked->Kept.Id).second)
+    PassOn({room->Id, user.Kept.Id, kicked->Kept.Id}).Detach();
   return {};
 }
 
+// Begins inside a step, and goes on outside of one.
 engine::Task<void> ChatServer::PassOn(Drav::KickRequest kick) {
   engine::HttpRequest request{m_Options.GameServer + "/roomkick", "POST", engine::Save(kick, engine::PlainFormat)};
   if (!m_Options.Secret.empty()) request.Headers = {{"X-Chat-Secret", m_Options.Secret}};
-  const engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
+  engine::Task<engine::HttpAnswer> told = engine::Fetch(std::move(request));
+  co_await engine::NextFrame();
+  const engine::HttpAnswer answer = co_await told;
   if (answer.Result != engine::HttpResult::Success)
     engine::LogError("chat: the game server doesn't take a host's word: {}", answer.Error);
+  std::lock_guard lock(m_Mutex);
+  m_BeingKicked.erase(kick.Whom);
 }
 
 }  // namespace ChatHost

@@ -11,10 +11,18 @@ namespace ChatHost {
 
 static std::string KeyOfScore(const std::string& name, const std::string& userId) { return userId + " " + name; }
 
-// The names of tournaments end with the time at which they do. Those that ended long ago nobody asks for any more.
-static bool IsLongOver(const std::string& name, int64_t today) {
-  const int64_t end = std::strtoll(name.c_str() + (name.rfind('_') + 1), nullptr, 10);
-  return end > 0 && end < (today - 60) * 86400;
+static int64_t EndOf(const std::string& name) {
+  return std::strtoll(name.c_str() + (name.rfind('_') + 1), nullptr, 10);
+}
+
+// Those that ended long ago nobody asks for any more.
+static bool IsLongOver(const std::string& name, int64_t unixTime) {
+  return EndOf(name) > 0 && EndOf(name) < unixTime - 60 * 86400;
+}
+
+bool Leaderboards::MayRun(const std::string& name, int64_t unixTime) {
+  constexpr int64_t longest = 8 * 7 * 86400;
+  return EndOf(name) > 0 && !IsLongOver(name, unixTime) && EndOf(name) < unixTime + longest;
 }
 
 bool Leaderboards::IsAhead(const Row* a, const Row* b) {
@@ -107,7 +115,7 @@ void Leaderboards::RemoveThoseLongOver(int64_t today) {
   if (std::exchange(m_CleanedOn, today) == today) return;
   std::vector<std::pair<std::string, std::string>> over;
   for (auto& [name, board] : m_Boards)
-    if (IsLongOver(name, today))
+    if (IsLongOver(name, today * 86400))
       for (const Row* row : board.Ranking) over.emplace_back(name, row->Entry.userId);
   for (; !over.empty(); over.pop_back()) Remove(over.back().first, over.back().second);
 }

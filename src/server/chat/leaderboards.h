@@ -19,6 +19,8 @@ class Leaderboards {
   bool Load();
 
   static bool IsValid(const LeaderboardEntry& entry);
+  // The names of tournaments end with the time at which they do. None lasts longer than some weeks.
+  static bool MayRun(const std::string& name, int64_t unixTime);
   // The number of the change in the archive; none when there is no room for another score. By the date, in days since
   // 1970, the scores of what ended long ago go.
   std::optional<uint64_t> Save(LeaderboardEntry entry, int64_t today);

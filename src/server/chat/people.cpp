@@ -50,19 +50,53 @@ void ChatServer::NoteVisit(User& user) {
   if (before != user.Kept.LastVisit) Store(user);
 }
 
-// He has come on more than one day, or is a friend or in the gang of somebody who has. A stranger's script hasn't.
+// He has come on more than one day, or is a friend or in the gang of somebody who has, at another address: nobody's
+// script speaks for itself.
 bool ChatServer::IsKnown(const User& user) const {
-  auto cameAgain = [](const User* who) { return who && who->Kept.LastVisit > who->Kept.FirstVisit; };
-  auto isFriend = [&](const std::string& extId) { return cameAgain(FindByExtId(extId)); };
-  auto isMate = [&](const ClanMember& member) { return cameAgain(FindByExtId(member.ExtId)); };
-  return cameAgain(&user) || std::ranges::any_of(user.Kept.FriendIds, isFriend) ||
-         (user.InGang && std::ranges::any_of(user.InGang->Clan.MembersExt, isMate));
+  auto cameAgain = [](const User& who) { return who.Kept.LastVisit > who.Kept.FirstVisit; };
+  auto speaksForHim = [&](const std::string& extId) {
+    const User* who = FindByExtId(extId);
+    return who && cameAgain(*who) && !who->Address.empty() && who->Address != user.Address;
+  };
+  return cameAgain(user) || std::ranges::any_of(user.Kept.FriendIds, speaksForHim) ||
+         (user.InGang && std::ranges::any_of(user.InGang->Clan.MembersExt, speaksForHim, &ClanMember::ExtId));
 }
 
-Limits::ShareOfNew& ChatServer::ShareOf(const User& user) {
-  Limits::ShareOfNew& share = m_SharesOfNew[user.Address];
-  share.UsedAt = m_Now;
-  return share;
+bool ChatServer::MayTake(const User& user, Allowance& ofSeveral) {
+  return (ofSeveral.Left(m_Now) > ofSeveral.Most() / 2 || IsKnown(user)) && ofSeveral.Take(1, m_Now);
+}
+
+// One of the address from which the most come. After a restart it isn't known of those who are away.
+User& ChatServer::FirstToGiveWay(std::vector<User*> askers) const {
+  std::map<std::string_view, int> ofAddress;
+  for (const User* asker : askers) ++ofAddress[asker->Address];
+  ofAddress[""] = 1;
+  return **std::ranges::max_element(askers, {}, [&](const User* asker) { return ofAddress[asker->Address]; });
+}
+
+bool ChatServer::IsBanned(const User* user, const std::string& address) const {
+  return m_Banned.Holds(address) || (user && m_Banned.Holds(user->Kept.Id));
+}
+
+// His own name, which may have his gang's tag, the mark of premium players and a colour around it.
+std::string ChatServer::ShownName(const User& user, const std::string& asked) {
+  std::string plain;
+  for (size_t i = 0; i < asked.size(); ++i) {
+    const std::string_view rest = std::string_view(asked).substr(i);
+    const bool isMark = rest.starts_with("<sprite ") || rest.starts_with("<color=") || rest.starts_with("</color>");
+    if (const size_t end = rest.find('>'); isMark && end != rest.npos)
+      i += end;
+    else if (asked[i] != ' ')
+      plain += asked[i];
+  }
+  auto withoutSpaces = [](std::string text) {
+    std::erase(text, ' ');
+    return text;
+  };
+  const std::string name = withoutSpaces(user.Kept.Name);
+  const bool isHis =
+      plain == name || (user.InGang && plain == withoutSpaces("[" + user.InGang->Clan.ClanTag + "]") + name);
+  return isHis ? asked : user.Kept.Name;
 }
 
 // Most come once, and leave neither a name of their own nor anybody who knows them.
@@ -225,7 +259,7 @@ ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {
   // The oldest give way, so that nobody can stop up another's door.
   if (user.Kept.Asked.size() >= Limits::MaxFriendRequests)
     EndFriendRequest(user, *FindByExtId(user.Kept.Asked.front()));
-  if (other->AskedBy.size() >= Limits::MaxFriendRequests) EndFriendRequest(*other->AskedBy.front(), *other);
+  if (other->AskedBy.size() >= Limits::MaxFriendRequests) EndFriendRequest(FirstToGiveWay(other->AskedBy), *other);
   user.Kept.Asked.push_back(request.To);
   other->AskedBy.push_back(&user);
   Store(user);

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "engine/core/log.h"
+#include "engine/platform/files.h"
 #include "engine/text/date.h"
 #include "engine/text/unicode.h"
 #include "server/chat/chat_server.h"
@@ -84,9 +85,7 @@ void ChatServer::Notice(const User& user, const std::string& to, const char* wha
 }
 
 bool ChatServer::IsHeard(const User& user, Allowance& hearing) {
-  const bool waitsForOthers =
-      !IsKnown(user) && (hearing.Left(m_Now) <= Limits::HearingOfKnown || !ShareOf(user).Writing.Take(1, m_Now));
-  return !waitsForOthers && hearing.Take(1, m_Now);
+  return MayTake(user, ShareOf(user).Writing) && MayTake(user, hearing);
 }
 
 ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
@@ -126,7 +125,8 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
 
 void ChatServer::ForgetOldShares() {
   m_NextCleaning = m_Now + 10;
-  std::erase_if(m_SharesOfNew, [&](auto& share) { return share.second.UsedAt + Limits::ShareLasts < m_Now; });
+  for (auto share = m_Shares.begin(); share != m_Shares.end();)
+    share = share->second.IsFull(m_Now) ? m_Shares.erase(share) : std::next(share);
 }
 
 // What the operator reads in chat/reports.txt: who said what, and what to write into banned.txt.
@@ -160,8 +160,7 @@ bool ChatServer::KeepReport(const std::string& text) {
   if (m_Options.Folder.empty()) return true;
   const std::string file = m_Options.Folder + "/reports.txt";
   std::error_code missing;
-  if (std::filesystem::file_size(file, missing) > Limits::MaxReports && !missing)
-    std::filesystem::rename(file, m_Options.Folder + "/reports.before.txt", missing);
+  if (std::filesystem::file_size(file, missing) > Limits::MaxReports && !missing) engine::SetFileAside(file, "full");
   std::ofstream reports(file, std::ios::app);
   return bool(reports << text << std::flush);
 }
@@ -169,8 +168,8 @@ bool ChatServer::KeepReport(const std::string& text) {
 ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
   const User* reported = FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
-  if (!reported) return {};
-  if (!user.Reporting.Take(1, m_Now) || (!IsKnown(user) && !ShareOf(user).Reporting.Take(1, m_Now))) {
+  if (!reported || !MayBeMet(*reported, roomId)) return {};
+  if (!user.Reporting.Take(1, m_Now) || !MayTake(user, ShareOf(user).Reporting)) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);
     return {};
   }

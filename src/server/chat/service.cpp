@@ -5,6 +5,7 @@
 #include "engine/net/http_client.h"
 #include "engine/net/seats.h"
 #include "engine/net/token.h"
+#include "foundation/clock.h"
 #include "net/service/read_json.h"
 #include "net/service/word_filter.h"
 #include "server/chat/chat_server.h"
@@ -66,7 +67,7 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
   if (!json) return HttpRefusal(400, "Invalid JSON format");
   if (m_Archive->IsFailing()) return HttpRefusal(503, "Nothing can be stored now");
   if (savesScore) return SaveScore(head, *json);
-  return setsGangAttribute ? SetGangAttribute(*json) : SetUserAttribute(*json);
+  return setsGangAttribute ? SetGangAttribute(*json) : SetUserAttribute(head, *json);
 }
 
 HttpReply ChatServer::WhenStored(uint64_t change) const {
@@ -74,10 +75,16 @@ HttpReply ChatServer::WhenStored(uint64_t change) const {
   return HttpRefusal(503, "It isn't stored yet");
 }
 
-HttpReply ChatServer::SetUserAttribute(const JsonValue& change) {
+User* ChatServer::FindCaller(const engine::HttpHead& head, std::string_view login) {
+  User* user = FindByLogin(login);
+  const std::string address = engine::Seats::AddressBehind(head.Remote, head.Header("X-Forwarded-For"));
+  return user && !IsBanned(user, address) && Keep(*user) ? user : nullptr;
+}
+
+HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonValue& change) {
   std::unique_lock lock(m_Mutex);
-  User* user = FindByLogin(change["userId"].AsString());
-  if (!user || !Keep(*user)) return {404, ""};
+  User* user = FindCaller(head, change["userId"].AsString());
+  if (!user) return {404, ""};
   const Attributes before = user->Kept.Attributes;
   if (!SetAttribute(user->Kept.Attributes, change["key"].AsString(), change["value"].AsString(),
                     Limits::MaxUserAttributes))
@@ -108,21 +115,27 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
   LeaderboardEntry entry;
   if (!engine::FromJson(entry, score, engine::PlainFormat) || !Leaderboards::IsValid(entry))
     return HttpRefusal(400, "Invalid request data");
+  if (!Leaderboards::MayRun(entry.leaderboardName, Drav::ServerClock::Timestamp()))
+    return HttpRefusal(400, "No tournament of now");
+  const std::optional<LeaderboardEntry> before = m_Leaderboards->Of(entry.leaderboardName, entry.userId);
+  std::string ownName;
   int64_t today = 0;
   {
     const std::string proof = head.Header("Authorization");
     std::lock_guard lock(m_Mutex);
     today = m_Today;
-    User* user = proof.starts_with(scheme) ? FindByLogin(proof.substr(scheme.size())) : nullptr;
-    if (!user || user->Kept.Id != entry.userId || !Keep(*user)) return HttpRefusal(403, "Not this player's login");
+    User* user = proof.starts_with(scheme) ? FindCaller(head, proof.substr(scheme.size())) : nullptr;
+    if (!user || user->Kept.Id != entry.userId) return HttpRefusal(403, "Not this player's login");
+    if (!before && !MayTake(*user, ShareOf(*user).Ranking)) return HttpRefusal(429, "Too many new scores");
+    ownName = user->Kept.Name;
+    entry.userName = ShownName(*user, entry.userName);
   }
-  const std::optional<LeaderboardEntry> before = m_Leaderboards->Of(entry.leaderboardName, entry.userId);
-  if ((!before || before->userName != entry.userName) && CleanSpeak::CleanSpeakFilter::HidesBadWord(entry.userName)) {
-    std::lock_guard lock(m_Mutex);
-    entry.userName = m_Users.at(entry.userId).Kept.Name;  // which has passed
-  }
+  if ((!before || before->userName != entry.userName) && CleanSpeak::CleanSpeakFilter::HidesBadWord(entry.userName))
+    entry.userName = ownName;  // which has passed
   const std::optional<uint64_t> change = m_Leaderboards->Save(std::move(entry), today);
-  return change ? WhenStored(*change) : HttpRefusal(507, "There is no room for more scores");
+  if (change) return WhenStored(*change);
+  engine::LogWarning("chat: there are {} scores, and no room for more", Limits::MaxScores);
+  return HttpRefusal(507, "There is no room for more scores");
 }
 
 // .../leaderboard/{name}/{what}?...
