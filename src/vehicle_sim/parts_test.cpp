@@ -73,6 +73,26 @@ TEST_CASE("ground kinds: unknown places count as the default, and a wheel feels 
   world.Quit();
 }
 
+TEST_CASE("a car whose ground goes while it is switched off has no ground under its wheels") {
+  MakeTestGround();
+  SceneObject& below = world.Create("another car");
+  below.SetPosition({0, 0.5f, 0});
+  below.Add<BoxCollider>([](BoxCollider& box) { box.Size = {6, 1, 8}; });
+  TestCar car = MakeTestCar("saloon", "saloon", {{0, 1.3f, 0}, {}});
+  Pass(2);
+  const Collider* ground = car.Car->Wheels[0]->GetHit().Collider.get();
+  REQUIRE(ground);
+  CHECK(&ground->Object() == &below);
+  car.Object.SetActive(false);
+  Pass(0.1f);
+  world.Destroy(&below);
+  Pass(0.1f);
+  car.Object.SetActive(true);
+  CHECK_FALSE(car.Car->Wheels[0]->GetHit().Collider);
+  Pass(0.1f);
+  world.Quit();
+}
+
 TEST_CASE("lamps: the same turn signal again stops it, the other side takes over, a trailer repeats them") {
   SceneObject &car = world.Create("car"), &trailer = world.Create("trailer");
   auto lamp = [](SceneObject& parent, CarLightType type) -> LightObject& {

@@ -62,7 +62,7 @@ Tile Atlas::Add(const Bitmap& bitmap) {
   if (shelf == m_Shelves.end()) {
     int shelfHeight = room <= 64 ? (room + 3) / 4 * 4 : room;
     size_t page = 0;
-    while (page < m_Pages.size() && m_Bottoms[page] + height > Side) ++page;
+    while (page < m_Pages.size() && m_Bottoms[page] + shelfHeight > Side) ++page;
     if (page == PageLimit) {
       m_Full = true;  // the next frame starts with an empty atlas
       return {};

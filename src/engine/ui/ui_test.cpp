@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "engine/core/log.h"
+#include "engine/core/random.h"
+#include "engine/ui/atlas.h"
 #include "engine/ui/compound_widgets.h"
 #include "engine/ui/fonts.h"
 #include "engine/ui/input_field.h"
@@ -449,6 +451,20 @@ TEST_CASE("a mask grows with what is scaled") {
   auto [left, right] = std::ranges::minmax(stage.Root().Paint(), {}, &ui::Vertex::X);
   CHECK(left.X == doctest::Approx(540));
   CHECK(right.X == doctest::Approx(740));
+}
+
+TEST_CASE("signs of all sizes fill the interface's pages up to their ends, and not beyond") {
+  ui::Atlas atlas;
+  Random dice(1);
+  std::vector<ui::Tile> tiles;
+  while (tiles.empty() || tiles.back().Page < 2) {
+    const int side = dice.Range(5, 64);
+    tiles.push_back(atlas.Add({side, side, std::vector<uint32_t>(size_t(side * side))}));
+  }
+  int lowest = 0;
+  for (const ui::Tile& tile : tiles) lowest = std::max(lowest, tile.Y + tile.Height);
+  CHECK(lowest <= ui::Atlas::Side);
+  CHECK(lowest > ui::Atlas::Side - 64);
 }
 
 TEST_CASE("rich text keeps its marks apart from its letters") {
