@@ -24,7 +24,7 @@ class Workers {
     }
     m_Wake.notify_one();
   }
-  ~Workers() {
+  void Stop() {
     {
       std::lock_guard lock(m_Mutex);
       m_Quit = true;
@@ -32,7 +32,11 @@ class Workers {
     m_Wake.notify_all();
     for (std::thread& thread : m_Threads) thread.join();
     for (Job* job : m_Jobs) delete job;
+    m_Threads.clear();
+    m_Jobs.clear();
+    m_Quit = false;
   }
+  ~Workers() { Stop(); }
 
  private:
   void Run() {
@@ -65,13 +69,19 @@ class Workers {
   bool m_Quit = false;
 };
 
+Workers& TheWorkers() {
+  static Workers workers;
+  return workers;
+}
+
 }  // namespace
 
+void StopBackground() { TheWorkers().Stop(); }
+
 Task<void> Background(std::function<void()> work) {
-  static Workers workers;
   auto* job = new Workers::Job{std::move(work), {}, {}};
   Task<void> task = job->Done.Get();
-  workers.Add(job);
+  TheWorkers().Add(job);
   return task;
 }
 

@@ -37,6 +37,8 @@ void RunSomeJobs() {
 
 }  // namespace
 
+void StopBackground() { s_BackgroundJobs.clear(); }
+
 Task<void> Background(std::function<void()> work) {
   s_BackgroundJobs.push_back({std::move(work), {}});
   if (!std::exchange(s_JobsArePosted, true)) loop.Post(RunSomeJobs);

@@ -8,6 +8,8 @@ namespace engine {
 // Never destroyed, so that what still waits when a program ends stays known to it.
 [[clang::no_destroy]] Loop loop;
 
+void StopBackground();  // in background_*.cpp: returns when no worker runs any more, and leaves out what hasn't begun
+
 static void WakeAll(Link& waits) {
   Link batch;
   batch.TakeAll(waits);
@@ -196,7 +198,9 @@ void Loop::Poll(Phase phase) {
   }
 }
 
-void Loop::UnwindCancelled() { WakeAll(m_Cancelled); }
+void Loop::UnwindCancelled() {
+  while (m_Cancelled.Linked()) WakeAll(m_Cancelled);  // who unwinds may cancel others
+}
 
 void Loop::Shutdown() {
   UnwindCancelled();
@@ -205,6 +209,7 @@ void Loop::Shutdown() {
     promise->Unlink();
     promise->Self.destroy();
   }
+  StopBackground();  // what workers read is about to end
 }
 
 Task<void> WhenAll(std::vector<Task<void>> tasks) {

@@ -156,3 +156,15 @@ TEST_CASE("work in the background comes back to the frame") {
   CHECK(back == std::this_thread::get_id());
   CHECK(worker != back);
 }
+
+TEST_CASE("no worker runs any more once all has ended") {
+  static std::atomic<bool> began, ended;
+  Background([] {
+    began = true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    ended = true;
+  }).Detach();
+  while (!began) std::this_thread::yield();
+  loop.Shutdown();
+  CHECK(ended);
+}

@@ -181,3 +181,45 @@ TEST_CASE("the world survives hooks that change it") {
   world.Quit();
   CHECK(world.ObjectCount() == 0);
 }
+
+// Its task unwinds while another one's does, which destroys it: the memory has to last until then.
+namespace {
+class Window : public Component {
+  CLASS(Window, Component)
+ public:
+  inline static int Open = 0;
+  inline static bool IsFreed = false, WasFreedEarly = false;
+  ~Window() { IsFreed = true; }
+  Task<void> Wait() {
+    struct Guard {
+      ~Guard() { WasFreedEarly |= IsFreed, --Open; }
+    };
+    ++Open;
+    Guard guard;
+    co_await Delay(100);
+  }
+};
+DESCRIBE_AS(Window, "TestWindow") {}
+
+Task<void> CloseAfter(Task<void> other, Ref<SceneObject> window) {
+  try {
+    co_await other;
+  } catch (const Cancelled&) {
+  }
+  world.Destroy(window.get());
+}
+}  // namespace
+
+TEST_CASE("an object that ends while another one's tasks unwind lasts until its own have, too") {
+  SceneObject &first = world.Create("first"), &second = world.Create("second");
+  second.Add<Window>().Wait().Detach();
+  CloseAfter(first.Add<Window>().Wait(), second).Detach();
+  world.Frame(0.02);
+  Window::IsFreed = false;
+  world.Destroy(&first);
+  world.Frame(0.02);
+  world.Frame(0.02);
+  CHECK(Window::Open == 0);
+  CHECK_FALSE(Window::WasFreedEarly);
+  world.Quit();
+}
