@@ -8,6 +8,7 @@
 #include "app/time_manager.h"
 #include "client/connect.h"
 #include "data/game_data.h"
+#include "data/local_file_data_provider.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
 #include "data/player_data.h"
@@ -15,6 +16,7 @@
 #include "engine/platform/files.h"
 #include "engine/platform/host.h"
 #include "engine/scene/content.h"
+#include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
 #include "foundation/game_settings.h"
@@ -73,6 +75,11 @@ void ListenInApp(engine::Connections& connections) {
       Data::GameData::OnUnwritten.Add([] { services.ShowToast(engine::Translate("key_progress_cant_be_written"), 5); });
   connections += GarageEvents::OnUserVehicleInitialized.Add([isTold = false]() mutable {
     if (services.IsOutdated() && !std::exchange(isTold, true)) TellOfNewVersion();
+  });
+  connections += GarageEvents::OnUserVehicleInitialized.Add([] {
+    if (std::string file = std::exchange(Data::LocalFileDataProvider::Damaged, {}); !file.empty())
+      services.ShowInformation(engine::FormatText(engine::Translate("key_progress_cant_be_read"), file),
+                               engine::Translate("key_ok"), [] {});
   });
   // Somebody who opens the game a second time would think that his progress is gone.
   connections +=

@@ -34,6 +34,7 @@ LocalFileDataProvider::LocalFileDataProvider() : LocalFileDataProvider(engine::D
 LocalFileDataProvider::LocalFileDataProvider(const std::string& folder, const std::string& name)
     : m_File(new OrderedFile(folder + "/" + name)), m_IsAside(name != SAVE_FILE_NAME) {
   LoadData();
+  if (!m_File->Aside().empty()) Damaged = m_File->Aside();
   m_Connections += engine::world.OnQuit.Add([this] {
     if (IsDirty()) ForceSave();
   });

@@ -20,6 +20,7 @@ class LocalFileDataProvider : public ISaveProvider {
 
   LocalFileDataProvider();  // in the data folder
   explicit LocalFileDataProvider(const std::string& folder, const std::string& name = SAVE_FILE_NAME);
+  static inline std::string Damaged;  // where progress lies that couldn't be read; "" once the player knows
   // What was last set aside in the data folder; none when nothing was.
   static std::shared_ptr<LocalFileDataProvider> LastAside();
   ~LocalFileDataProvider() override;

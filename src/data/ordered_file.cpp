@@ -44,10 +44,10 @@ bool OrderedFile::Read(std::string& content) {
 }
 
 void OrderedFile::SetAside(const std::string& why) {
-  std::string aside = engine::SetFileAside(m_Path);
-  if (aside.empty()) Close();  // better no new save than the old one lost
+  m_Aside = engine::SetFileAside(m_Path);
+  if (m_Aside.empty()) Close();  // better no new save than the old one lost
   engine::LogError("{} is damaged: {}; {}", m_Path, why,
-                   aside.empty() ? "nothing is saved there now" : "kept as " + aside);
+                   m_Aside.empty() ? "nothing is saved there now" : "kept as " + m_Aside);
 }
 
 }  // namespace Drav::Data

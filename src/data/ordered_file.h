@@ -24,9 +24,10 @@ class OrderedFile {
   bool Read(std::string& content);
   // For a file that could be read but makes no sense.
   void SetAside(const std::string& why);
+  const std::string& Aside() const { return m_Aside; }  // where that lies now; "" while nothing was
 
  private:
-  std::string m_Path, m_Key;
+  std::string m_Path, m_Key, m_Aside;
   std::mutex m_Mutex;
   std::atomic<uint64_t> m_Newest = 0;
   bool m_Closed = false;

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -218,6 +219,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a damaged save is set aside, and one that can't 
     file.ForceSave();
   }
   CHECK(Log.Contains("is damaged"));
+  CHECK(std::exchange(LocalFileDataProvider::Damaged, {}) == Folder.Path + SaveName + ".damaged1");
   engine::ReadFile(Folder.Path + SaveName + ".damaged1", kept);
   CHECK(kept == damaged);
   CHECK(Saved()["player_money"] == "1");
@@ -251,6 +253,29 @@ TEST_CASE_FIXTURE(SaveFixture, "who deletes the data folder of a running game ca
   Network::Client::Data::LocalAccountService again(Folder.Path);
   again.Activate();
   CHECK(again.UserId() == account.UserId());
+}
+
+TEST_CASE_FIXTURE(SaveFixture,
+                  "who starts for the first time with a full disk reads so, and has all once there is room") {
+  using Kelto::Utils::XXTEA;
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit full{0, usual.rlim_max};
+  bool isTold = false;
+  engine::Connections player;
+  player += GameData::OnUnwritten.Add([&] { isTold = true; });
+  setrlimit(RLIMIT_FSIZE, &full);
+  XXTEA::LoadKey(Folder.Path + "/storage.key");
+  const bool starts = Start(true);
+  GameData::Current().SetInt("player_money", 3);
+  const bool isToldSoon = Soon([&] { return isTold; });
+  setrlimit(RLIMIT_FSIZE, &usual);
+  CHECK(starts);
+  CHECK(isToldSoon);
+  CHECK(Soon([&] { return std::filesystem::exists(Folder.Path + SaveName); }));
+  REQUIRE(XXTEA::LoadKey(Folder.Path + "/storage.key"));  // the next start
+  CHECK(Saved()["player_money"] == "3");
 }
 
 // A program that is killed at any moment has lost nothing that it knew to be saved.

@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -32,6 +33,15 @@ TEST_CASE("files are replaced whole or not at all") {
   CHECK(ReadFile(path, content) == FileState::Read);
   CHECK(content == "old");
   CHECK(std::distance(std::filesystem::directory_iterator(folder.Path + "/deep"), {}) == 1);  // nothing is left over
+
+  if (geteuid() == 0) {  // root has played with a user's folder
+    constexpr uid_t user = 12345;
+    REQUIRE(chown((folder.Path + "/deep").c_str(), user, user) == 0);
+    REQUIRE(WriteFile(path, "old"));
+    struct stat file{};
+    stat(path.c_str(), &file);
+    CHECK(file.st_uid == user);
+  }
 
   CHECK(SetFileAside(path) == path + ".damaged1");
   REQUIRE(WriteFile(path, "new"));
