@@ -19,6 +19,11 @@ Joint::Joint() : m_Load(std::make_unique<btJointFeedback>()) {}
 Joint::~Joint() = default;
 
 void Joint::Apply() {
+  m_Frame.reset();
+  Tie();
+}
+
+void Joint::Tie() {
   Release();
   if (!Running()) return;
   RigidBody* own = Get<RigidBody>();
@@ -32,17 +37,17 @@ void Joint::Apply() {
   Pose ownPose = own->Object().Pose(), otherPose = other ? other->Object().Pose() : Pose{};
   Vec3 anchor = ownPose * Anchor;
   Quat turn = ownPose.Rotation * Quat::FromTo(Vec3::Right, Normalized(Axis));
-  Vec3 otherAnchor = ConnectedAnchor ? otherPose * *ConnectedAnchor : anchor;
-  auto toCenter = [](const RigidBody* body, const Pose& pose, Pose frame) {
-    frame = Inverse(pose) * frame;
+  if (!m_Frame || !other)
+    m_Frame = Inverse(otherPose) * Pose{ConnectedAnchor ? otherPose * *ConnectedAnchor : anchor, turn};
+  auto toCenter = [](const RigidBody* body, Pose frame) {
     if (body) frame.Position = frame.Position - body->m_Center;
     return frame;
   };
   m_Own = own;
   m_Other = other;
   btRigidBody& otherBody = other ? *other->m_Body : btTypedConstraint::getFixedBody();
-  m_Constraint = Build(*own->m_Body, otherBody, toCenter(own, ownPose, {anchor, turn}),
-                       toCenter(other, otherPose, {otherAnchor, turn}));
+  m_Constraint =
+      Build(*own->m_Body, otherBody, toCenter(own, Inverse(ownPose) * Pose{anchor, turn}), toCenter(other, *m_Frame));
   m_Constraint->setJointFeedback(m_Load.get());
   scene.World.addConstraint(m_Constraint.get(), true);
   std::erase_if(scene.Joints, [this](auto& joint) { return joint == this; });

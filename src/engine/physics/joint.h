@@ -20,12 +20,12 @@ class Joint : public Component {
   float BreakForce = INFINITY, BreakTorque = INFINITY;  // newtons, newton metres
   Event<> OnBreak;
 
-  void Apply();  // after fields were changed
+  void Apply();  // after fields were changed; the bodies are at rest to each other as they stand now
   bool Uses(const RigidBody& body) const { return m_Own == &body || m_Other == &body; }
 
  protected:
   Joint();
-  void OnEnable() override { Apply(); }
+  void OnEnable() override { Tie(); }  // after a while without it, as it was first made
   void OnDisable() override { Release(); }
 
   // Frames with x along the axis, in the spaces of the centres of mass.
@@ -38,6 +38,7 @@ class Joint : public Component {
 
  private:
   friend struct PhysicsScene;
+  void Tie();
   void Release();
   void AfterStep();
 
@@ -45,6 +46,7 @@ class Joint : public Component {
 
   std::unique_ptr<btTypedConstraint> m_Constraint;
   std::unique_ptr<btJointFeedback> m_Load;
+  std::optional<Pose> m_Frame;  // in the space of the other body
   RigidBody *m_Own = nullptr, *m_Other = nullptr;
 };
 

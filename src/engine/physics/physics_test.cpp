@@ -192,6 +192,13 @@ TEST_CASE("a door hangs on its car, swings, comes along and breaks off") {
   StepWorld(0.2f);
   CHECK(Distance(door.ToWorld({0, 0, 0.5f}), car.Object().ToWorld({0.9f, 0, 1})) < 0.02f);
 
+  car.Object().SetActive(false);  // put away for a while; what hangs open still knows where it is shut
+  StepWorld(0.2f);
+  car.Object().SetActive(true);
+  StepWorld(0.5f);
+  CHECK(hinge.HingeAngle() == doctest::Approx(-30).epsilon(0.05));
+  CHECK(door.LocalRotation().y == doctest::Approx(std::sin(-15 * DegToRad)).epsilon(0.05));
+
   Ref<HingeJoint> joint = hinge;
   int broke = 0;
   hinge.OnBreak.Add([&] { ++broke; });
