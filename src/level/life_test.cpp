@@ -64,6 +64,26 @@ TEST_CASE("the lights of a junction show one colour at a time, and never green t
   CHECK(fmt::format("{}", fmt::join(phases, " ")) == "ag/ra g/r r/g ra/ag");
 }
 
+TEST_CASE("after an express job the lights of the avenue change as often as before") {
+  Town town;
+  auto& streets = *EntryPoint::Get<Environment::Environment>();
+  const auto& lights = *Props::TrafficLightController::Instance();
+  auto changes = [&] {
+    int count = 0;
+    for (float passed = 0; passed < 45; passed += 0.5f) {
+      const auto before = lights.TrafficDirection;
+      Play(0.5f);
+      count += lights.TrafficDirection != before;
+    }
+    return count;
+  };
+  CHECK(changes() >= 4);
+  streets.OpenAvenue();
+  CHECK(changes() == 0);
+  streets.CloseAvenue();
+  CHECK(changes() >= 4);
+}
+
 TEST_CASE("crossings are closed whenever the train is on them, and the traffic flows on") {
   using Environment::SplineTraffic::TrainsCrossing;
   Town town;
@@ -151,6 +171,28 @@ TEST_CASE("the hedge stops a car, and who gets over it or into the water fades b
     CHECK(jumpedInTheDark == c.ComesBack);
     CHECK(splashed == c.Splashes);
   }
+}
+
+TEST_CASE("what was knocked down waits with standing up until nobody is near, and isn't hit by that") {
+  Town town;
+  auto& bin = *world.FindFirst<Environment::UrnProp>();
+  const Vec3 place = bin.Object().Position();
+  int hits = 0;
+  engine::Connections counting;
+  counting += Environment::EnvironmentEvents::OnPropCollisionEnter.Add(
+      [&](Environment::BaseProp& prop, const auto&) { hits += &prop == &bin; });
+  Throw(town, place - Vec3{0, 0, 5}, 0, 12);
+  Play(1.5f);
+  REQUIRE(bin.IsKnockDown);
+  town.Level->VehicleMoveTo(place + Vec3{0, 0.3f, 0}, {});
+  hits = 0;
+  Play(35);
+  CHECK(bin.IsKnockDown);
+  CHECK(hits == 0);
+  town.Level->Respawn();
+  Play(1);
+  CHECK_FALSE(bin.IsKnockDown);
+  CHECK(Distance(bin.Object().Position(), place) < 0.1f);
 }
 
 TEST_CASE("a wall of crates stands a slow car, bursts before a fast one, and is built up again") {

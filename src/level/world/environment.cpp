@@ -37,7 +37,7 @@ void Environment::OpenAvenue() {
 }
 void Environment::CloseAvenue() {
   auto* lights = Props::TrafficLightController::Instance();
-  if (std::exchange(m_IsAvenueOpen, false) && lights) lights->Play(true);
+  if (std::exchange(m_IsAvenueOpen, false) && lights) lights->Play(false);
 }
 
 void Environment::RegDynamicProp(DynamicProp* prop) {

@@ -38,6 +38,14 @@ bool BaseProp::IsValidCollision(const engine::Collider* other) {
   auto* level = environment ? environment->LevelManager.get() : nullptr;
   return level && level->SelectedVehicle && level->SelectedVehicle->IsMyColliderAll(other);  // bumpers and doors, too
 }
+bool BaseProp::HasRoomAt(const engine::Vec3& place) {
+  constexpr float reach = 5;  // metres
+  auto* environment = Environment();
+  return !environment || !environment->LevelManager ||
+         std::ranges::none_of(environment->LevelManager->VehiclesOnLevel, [&](const auto& car) {
+           return car && Distance(car->Object().Position(), place) < reach;
+         });
+}
 void BaseProp::CollisionEnter(const engine::Collision& hit) {
   if (IsValidCollision(hit.Other)) EnvironmentEvents::PropCollisionEnter(*this, hit);
 }
@@ -67,7 +75,7 @@ void DynamicProp::CollisionEnter(const engine::Collision& hit) {
 }
 
 void DynamicProp::TimePassed() {
-  if (!IsKnockDown || engine::loop.Time.Game < TimeRecoveryKnockDown) return;
+  if (!IsKnockDown || engine::loop.Time.Game < TimeRecoveryKnockDown || !HasRoomAt(InitialPosition)) return;
   TimeWhenRecovered = engine::loop.Time.Game;
   IsKnockDown = false;
   EnvironmentEvents::PropRecovered(*this);
@@ -133,7 +141,7 @@ void CompositeProp::RecalculateTimes() {
   _timeRecovery = engine::loop.Time.Game + _delayToRecoveryParts;
 }
 void CompositeProp::TimePassed() {
-  if (_isFractured && engine::loop.Time.Game >= _timeRecovery) Recovery();
+  if (_isFractured && engine::loop.Time.Game >= _timeRecovery && HasRoomAt(Object().Position())) Recovery();
   if (_isFractured && !_isHided && engine::loop.Time.Game >= _timeHide) HideParts(true);
 }
 void CompositeProp::Recovery() {

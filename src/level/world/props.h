@@ -23,6 +23,7 @@ class BaseProp : public engine::Component {
 
  protected:
   void OnStart() override;
+  bool HasRoomAt(const engine::Vec3& place);  // no car is near, which what stands up there would shove
   engine::Ref<engine::RigidBody> m_Body;
 
  private:
