@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 #include "engine/text/unicode.h"
 
@@ -49,8 +50,13 @@ engine::Task<void> Dither::Dithering(bool force) {
 
 void Dither::Undithering() {
   if (!IsDithering || DataRenderers.empty()) return;
-  for (DitheringRendererData& data : DataRenderers)
-    if (data.Renderer && !data.DitherMaterials.empty()) data.Renderer->SetMaterials(data.DefaultMaterials);
+  for (DitheringRendererData& data : std::exchange(DataRenderers, {})) {
+    if (!data.Renderer || data.DitherMaterials.empty()) continue;
+    for (int slot = 0; slot < data.Renderer->SlotCount(); ++slot)  // a lamp that broke meanwhile stays broken
+      if (size_t(slot) < data.DitherMaterials.size() &&
+          data.Renderer->Material(slot) == data.DitherMaterials[size_t(slot)])
+        data.Renderer->SetMaterial(slot, data.DefaultMaterials[size_t(slot)]);
+  }
   IsDithering = false;
 }
 

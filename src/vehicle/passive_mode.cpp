@@ -41,7 +41,6 @@ engine::Task<void> VehicleTransparentEffect::Dithering(bool force) {
 void VehicleTransparentEffect::ResetEffect() {
   bool dithered = IsDithering;
   Undithering();
-  DataRenderers.clear();
   if (dithered) Dithering(false).Detach();
 }
 
