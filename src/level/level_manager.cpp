@@ -113,7 +113,9 @@ void LevelManager::InitVehicle(Vehicle& vehicle) {
   ApplyHolds();
   vehicle.CarController->RB->EnterTriggersAgain();  // pumps, races and jobs only know the player's car
   FollowWithTrackers();
-  if (vehicle.Lights && engine::Environment::Current().IsDark()) vehicle.Lights->HeadOn(false);
+  if (!vehicle.Lights) return;
+  vehicle.Lights->LightAgain();
+  if (engine::Environment::Current().IsDark()) vehicle.Lights->HeadOn(false);
 }
 
 void LevelManager::FollowWithTrackers() {
@@ -227,6 +229,12 @@ bool LevelManager::TryGetVehicleByUserId(const std::string& userId, Vehicle*& ve
 
 void LevelManager::Respawn() {
   RequireLevelMode("Respawn");
+  if (const auto ring = LastRing) {  // the start would be a shortcut
+    OnVanish();
+    Toast::Show(engine::Translate("level_back_to_ring"), 3.f);
+    const float heading = EulerAngles(ring->Rotation).y;
+    return VehicleMoveTo(ring->Position + engine::Vec3::Up * 0.5f, engine::Quat::Euler(0, heading, 0));
+  }
   engine::SceneObject* point = m_DefaultSpawnPoint.get();
   if (CurrentMode == SceneMode::Multiplayer) {
     auto* spawns = LevelRoomManager ? LevelRoomManager->SpawnManager.get() : nullptr;
@@ -240,24 +248,7 @@ void LevelManager::Respawn() {
 }
 
 void LevelManager::VehicleMoveTo(const engine::Vec3& position, const engine::Quat& rotation) {
-  m_SteprunMoveTo.Stop();
-  m_SteprunMoveTo = StartRoutine(MoveVehicle({position, rotation}));
-}
-
-engine::Routine LevelManager::MoveVehicle(engine::Pose pose) {
-  engine::Ref<Vehicle> vehicle = SelectedVehicle;
-  if (!vehicle) co_return;
-  engine::Ref<engine::RigidBody> body = vehicle->CarController->RB;
-  if (vehicle->CarController->ConnectedTrailer) vehicle->CarController->TryConnectDisconnectTrailer();  // it stays here
-  body->SetKinematic(true);
-  co_await engine::PhysicsStep();
-  if (!vehicle) co_return;
-  vehicle->ResetVehicleTo(pose.Position, pose.Rotation);
-  co_await engine::PhysicsStep();
-  if (!body) co_return;
-  body->SetKinematic(false);
-  body->SetVelocity({});  // the jump was no movement
-  body->SetAngularVelocity({});
+  if (SelectedVehicle) SelectedVehicle->ResetVehicleTo(position, rotation);
 }
 
 void LevelManager::Repair(bool smoothMeshRestore, bool moveCarWhileRestoring, bool restoreEngineFuel,

@@ -60,6 +60,7 @@ class LevelManager : public engine::Component,
   std::vector<engine::Ref<Vehicle>> VehiclesOnLevel;
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> VehicleContainer;
   engine::Ref<Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager> LevelRoomManager;  // in a room
+  std::optional<engine::Pose> LastRing;  // that the car was in, while a job is on: Respawn leads back there
   engine::Event<> OnVanish;  // the player's car leaves its place without driving: to a start, or to the garage
 
   void Initialize() override;
@@ -127,12 +128,10 @@ class LevelManager : public engine::Component,
   engine::Task<void> WatchSpawn(engine::Task<void> step);  // its failure is the spawn's
   engine::Task<void> SpawnOrFindVehicle();
   engine::Task<engine::Component*> WaitForRoom(engine::Component* (*find)(engine::SceneObject&), std::string name);
-  engine::Routine MoveVehicle(engine::Pose pose);
   void FollowWithTrackers();
   void RequireLevelMode(const char* operation) const;  // throws std::out_of_range in the garage
 
   engine::Ref<engine::SceneObject> m_DefaultSpawnPoint;
-  engine::RoutineHandle m_SteprunMoveTo;
   int m_Holds[DriverHold::PartCount] = {};
   DriverHold m_HoldOfDevelopers;
   bool m_IsTimeHeld = false, m_IsLeaving = false;

@@ -1,10 +1,14 @@
 #include "level/level_vehicle_manager.h"
 
 #include "data/game_data.h"
+#include "engine/render/renderer.h"
+#include "foundation/layers.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "level/level_manager.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/package_helpers.h"
 
 namespace Drav::Gameplay::VehicleManagment {
 
@@ -17,31 +21,57 @@ static Vehicle* Find(const Vehicles& vehicles, const std::string& id) {
   return found == vehicles.end() ? nullptr : found->get();
 }
 
-LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container,
-                                         const Vehicle& player, const Vehicles& driven)
-    : m_Container(container), m_Driven(driven), m_Pose(player.Object().Pose()) {
+LevelVehicleManager::LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player,
+                                         const Vehicles& driven)
+    : m_Container(container), m_Driven(driven), m_Player(player), m_Pose(player.Object().Pose()) {
   for (const auto& entry : container.Vehicles) {
     if (!container.IsPurchased(entry.id)) continue;
     if (entry.id == player.Id()) m_CurrentVehicleIndex = QuantityVehicle();
     m_VehicleResources.push_back(&entry);
   }
+  player.ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);  // he may have been driving
   UpdateCurrentVehicleAsync().Detach();
 }
 
 LevelVehicleManager::~LevelVehicleManager() {
   LoadingResourcesPanel::Hide(m_SwitchVehicle.Token());
   m_SwitchVehicle.Cancel();
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (CurrentVehicle && !(level && level->IsPlayerVehicle(*CurrentVehicle))) PutAway();
+  if (CurrentVehicle != m_Player) PutAway();
+  engine::renderer.Unseen = nullptr;
   EndLife();
+}
+
+static void SetLayer(const Vehicle& vehicle, int layer) {
+  Kiv::OtherExtentions::SetLayerRecursively(vehicle.Object(), layer, {Layers::CarDetection});
+}
+
+void LevelVehicleManager::Show(Vehicle& vehicle) {
+  PutAway();
+  CurrentVehicle = vehicle;
+  if (m_Player == &vehicle) {
+    engine::renderer.Unseen = nullptr;
+    return;
+  }
+  SetLayer(vehicle, Layers::PassiveCar);  // it stands in the player's own
+  vehicle.Object().SetActive(true);
+  vehicle.ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);
+  vehicle.CarController->ParkingBrake = true;
 }
 
 void LevelVehicleManager::PutAway() {
   if (!CurrentVehicle) return;
-  if (Find(m_Driven, CurrentVehicle->Id()))
+  if (CurrentVehicle == m_Player)
+    engine::renderer.Unseen = m_Player->Object();
+  else if (Find(m_Driven, CurrentVehicle->Id()))
     CurrentVehicle->Object().SetActive(false);
   else
     engine::world.Destroy(&CurrentVehicle->Object());
+}
+
+void LevelVehicleManager::Exchange() {
+  m_Player->Object().SetActive(false);
+  m_Player = CurrentVehicle;
+  SetLayer(*m_Player, Layers::Car);
 }
 
 const std::string& LevelVehicleManager::CurrentName() const {
@@ -63,11 +93,8 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   if (m_VehicleResources.empty()) co_return;
   std::string id = m_VehicleResources[size_t(m_CurrentVehicleIndex)]->id;
   if (Vehicle* driven = Find(m_Driven, id)) {
-    PutAway();
-    CurrentVehicle = driven;
-    driven->Object().SetActive(true);
-    driven->ResetVehicleTo(m_Pose.Position, m_Pose.Rotation);
-    co_return;
+    LoadingResourcesPanel::Hide(token);  // of one that was still loading
+    co_return Show(*driven);
   }
   if (!m_Container->IsHasInCacheProtoformVehicle(id)) {
     co_await LoadingResourcesPanel::ShowAsync(token);
@@ -76,8 +103,8 @@ engine::Task<void> LevelVehicleManager::UpdateCurrentVehicleAsync() {
   Vehicle* protoform = co_await m_Container->GetVehicleProtoformByIdAsync(id, token);
   LoadingResourcesPanel::Hide(token);
   if (!protoform || token.Cancelled()) co_return;
-  PutAway();  // it stayed while the next one was made
-  CurrentVehicle = engine::world.Instantiate(protoform->Object(), m_Pose.Position, m_Pose.Rotation).Get<Vehicle>();
+  // The one before stayed while this was made.
+  Show(*engine::world.Instantiate(protoform->Object(), m_Pose.Position, m_Pose.Rotation).Get<Vehicle>());
   CurrentVehicle->Tuning->Initialize();
 }
 
@@ -102,7 +129,6 @@ void ChangeVehicleManager::Open() {
   Vehicle* player = m_LevelManager ? m_LevelManager->SelectedVehicle.get() : nullptr;
   if (!player) return;
   if (!Keeps(*player)) m_Driven.push_back(*player);
-  player->Object().SetActive(false);  // what was going on with it, such as a repair, comes to its end
   m_LevelVehicleManager = std::make_unique<LevelVehicleManager>(*m_LevelManager->VehicleContainer, *player, m_Driven);
   m_Panel->SetupVehicleManager(*m_LevelVehicleManager);
 }
@@ -113,14 +139,12 @@ void ChangeVehicleManager::Select() {
   if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
     if (!Keeps(*shown)) m_Driven.push_back(shown);
     GameData::Current().SetString("SELECTED_VEHICLE_ID", shown->Id());
+    m_LevelVehicleManager->Exchange();
     m_LevelManager->SetNewVehicle(*shown);
   }
   m_Panel->Back();
 }
 
-void ChangeVehicleManager::Close() {
-  m_LevelVehicleManager.reset();
-  if (m_LevelManager && m_LevelManager->SelectedVehicle) m_LevelManager->SelectedVehicle->Object().SetActive(true);
-}
+void ChangeVehicleManager::Close() { m_LevelVehicleManager.reset(); }
 
 }  // namespace Drav::Gameplay::VehicleManagment

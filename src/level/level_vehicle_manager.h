@@ -28,10 +28,11 @@ struct ISelectVehiclePanel {
 
 using Vehicles = std::vector<engine::Ref<Vehicle>>;
 
-// The candidates of one opening of the panel, and the car on show: at first the one that the player drives.
+// The candidates of one opening of the panel, and the car on show: at first the one that the player drives. While he
+// looks at others, his own stands there unseen, with all that hangs on it, and whatever counts its time there goes on.
 class LevelVehicleManager : public engine::Living {
  public:
-  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, const Vehicle& player,
+  LevelVehicleManager(Drav::VehicleManagment::VehicleResourceContainer& container, Vehicle& player,
                       const Vehicles& driven);  // these are shown themselves, and the others made for it
   ~LevelVehicleManager() override;
 
@@ -43,15 +44,18 @@ class LevelVehicleManager : public engine::Living {
 
   void Next() { Step(1).Detach(); }
   void Previous() { Step(-1).Detach(); }
+  void Exchange();  // puts the player's car away for the one on show
 
  private:
   engine::Task<void> Step(int by);
   engine::Task<void> UpdateCurrentVehicleAsync();
+  void Show(Vehicle& vehicle);
   void PutAway();
 
   engine::Ref<Drav::VehicleManagment::VehicleResourceContainer> m_Container;
   std::vector<const Drav::VehicleManagment::VehicleResource*> m_VehicleResources;
   const Vehicles& m_Driven;
+  engine::Ref<Vehicle> m_Player;
   engine::Pose m_Pose;
   int m_CurrentVehicleIndex = 0;
   engine::CancelSource m_SwitchVehicle;

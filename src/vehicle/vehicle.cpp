@@ -124,11 +124,7 @@ void Vehicle::SetCanControl(bool canControl, bool enableHandbrake) {
 }
 
 void Vehicle::ResetVehicleTo(const engine::Vec3& position, const engine::Quat& rotation) {
-  Object().SetPose(position, rotation);
-  CarController->RB->SetVelocity({});
-  CarController->RB->SetAngularVelocity({});
-  for (auto& wheel : CarController->Wheels) wheel->Rollcore->SetRpm(0);  // or they would drive it on from there
-  CarController->ResetEngine();
+  CarController->MoveTo({position, rotation});
 }
 
 void Vehicle::MarkAsDead() {

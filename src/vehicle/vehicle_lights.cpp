@@ -40,9 +40,25 @@ void VehicleLights::OnEnable() {
 }
 
 void VehicleLights::OnDisable() {
+  m_AsLeft = {IsHeadLightOn(), TurnLightLeftObject.IsActive, TurnLightRightObject.IsActive, IsWarnLightOn,
+              PoliceFlashingLightInstance && PoliceFlashingLightInstance->IsActive};
   for (VehicleLightObject* group : {&HeadLightObject, &TurnLightLeftObject, &TurnLightRightObject, &StopLightObject})
     group->Off(true);
-  if (PoliceFlashingLightInstance) PoliceFlashingLightInstance->Off(true);
+  InBrake = false;
+  if (std::exchange(IsWarnLightOn, false)) OnWarnLight(false);
+  PoliceFlashingLightsOff();
+}
+
+void VehicleLights::LightAgain() {
+  const auto left = std::exchange(m_AsLeft, {});
+  if (left.Head) HeadOn(false);
+  if (left.Warn) {
+    WarnOn(false);
+  } else {
+    if (left.Left) LeftOn(false);
+    if (left.Right) RightOn(false);
+  }
+  if (left.Police) PoliceFlashingLightsOn();
 }
 
 void VehicleLights::OnDestroy() {

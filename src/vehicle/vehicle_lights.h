@@ -43,6 +43,7 @@ class VehicleLights : public engine::Component, public Kiv::IVehicleLights {
   void PoliceFlashingLightsOn();
   void PoliceFlashingLightsOff();
   void DisposePoliceFlashingLights();
+  void LightAgain();  // as the car was left, when its driver takes it again
 
  protected:
   void OnCreate() override;
@@ -55,6 +56,9 @@ class VehicleLights : public engine::Component, public Kiv::IVehicleLights {
   void ToggleTurn(VehicleLightObject& turn, VehicleLightObject& other);
   void TurnOn(VehicleLightObject& turn, VehicleLightObject& other, bool force);
   VehiclePoliceFlashingLight* GetOrLoadPoliceFlashingLight();
+  struct {
+    bool Head, Left, Right, Warn, Police;
+  } m_AsLeft{};
 };
 
 // Lamps that blink each on its own schedule, and a siren, on the roof of a police car.

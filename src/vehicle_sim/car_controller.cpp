@@ -258,12 +258,16 @@ void CarController::TurnSteerWheel() {
 
 void CarController::OnTriggerEnter(Collider& other) {
   if (!MaskExtentions::LayerInMask(TrailerConnectorMask, other.Object().Layer) || !other.Body()) return;
+  ++m_PartsAtHitch;
   CanConnectTrailer = true;
   NearestTrailer = other.Body()->Get<TrailerController>();
 }
 
 void CarController::OnTriggerExit(Collider& other) {
-  if (ConnectedTrailer || !MaskExtentions::LayerInMask(TrailerConnectorMask, other.Object().Layer)) return;
+  if (MaskExtentions::LayerInMask(TrailerConnectorMask, other.Object().Layer) && --m_PartsAtHitch <= 0) LeaveHitch();
+}
+void CarController::LeaveHitch() {
+  m_PartsAtHitch = 0;
   CanConnectTrailer = false;
   NearestTrailer = nullptr;
 }
@@ -280,9 +284,23 @@ void CarController::TryConnectDisconnectTrailer() {
   OnConnectTrailer();
 }
 
-void CarController::ResetVehicle() {
-  VehicleController::ResetVehicle();
+void CarController::ReleaseTrailer() {
+  if (ConnectedTrailer) TryConnectDisconnectTrailer();
+}
+
+void CarController::MoveTo(const Pose& pose) {
+  constexpr float Along = 20;  // metres that its trailer goes with it; from further away it stays behind
+  const Pose before = Object().Pose();
+  if (Distance(before.Position, pose.Position) > Along) ReleaseTrailer();
+  VehicleController::MoveTo(pose);
+  if (ConnectedTrailer) ConnectedTrailer->MoveTo(pose * (Inverse(before) * ConnectedTrailer->Object().Pose()));
   ResetEngine();
+}
+
+// It may be taken again at the other end of the town, and nobody tells it there what it has left.
+void CarController::OnDisable() {
+  ReleaseTrailer();
+  LeaveHitch();
 }
 
 void CarController::CheckWheelsDeath() {

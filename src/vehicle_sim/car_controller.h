@@ -94,8 +94,9 @@ class CarController : public VehicleController, public EngineState, public Steer
   bool CanConnectTrailer = false;
   engine::Ref<TrailerController> NearestTrailer, ConnectedTrailer;
   virtual void TryConnectDisconnectTrailer();
+  void ReleaseTrailer();
 
-  void ResetVehicle() override;
+  void MoveTo(const engine::Pose& pose) override;
   void EnterInCar() {}
   void ExitFromCar() {
     if (CarControl) CarControl->TryExitFromCar();
@@ -105,6 +106,7 @@ class CarController : public VehicleController, public EngineState, public Steer
  protected:
   void OnCreate() override;
   void OnPhysicsStep() override;
+  void OnDisable() override;
 
  private:
   const VehiclePhysics& Profile() const;
@@ -116,12 +118,14 @@ class CarController : public VehicleController, public EngineState, public Steer
   void TurnSteerWheel();
   void OnTriggerEnter(engine::Collider& other);
   void OnTriggerExit(engine::Collider& other);
+  void LeaveHitch();
   engine::Routine StartingEngine();
 
   float SteerWheelStartXAngle = 0;
   bool m_RanDry = false;  // then the engine starts by itself when there is fuel again
   engine::RoutineHandle StartEngineSteprun;
   int m_CurrentGear = 0;
+  int m_PartsAtHitch = 0;  // of this car that touch it
 };
 
 }  // namespace Kiv

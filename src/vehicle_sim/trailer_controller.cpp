@@ -84,9 +84,7 @@ void TrailerController::OnPhysicsStep() {
   if (TrailerSupportObject && LengthSquared(TrailerSupportObject->LocalPosition() - SupportTargetPos) >= 1e-10f)
     TrailerSupportObject->SetLocalPosition(MoveTowards(TrailerSupportObject->LocalPosition(), SupportTargetPos, step));
 
-  // The joint broke, or the driver has taken another car.
-  if (ConnectedToCar && (!ConfigurableJoint || !ConnectedToCar->Running()))
-    ConnectedToCar->TryConnectDisconnectTrailer();
+  if (ConnectedToCar && !ConfigurableJoint) ConnectedToCar->ReleaseTrailer();  // the joint broke
   if (ConfigurableJoint && !ConnectedToCar) {
     world.Destroy(ConfigurableJoint.get());
     AfterJointCreate = false;

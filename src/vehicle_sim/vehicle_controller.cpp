@@ -71,13 +71,18 @@ void VehicleController::OnPhysicsStep() {
       std::any_of(Wheels.begin(), Wheels.end(), [](auto& wheel) { return wheel && wheel->IsGrounded(); });
 }
 
-void VehicleController::ResetVehicle() {
+void VehicleController::MoveTo(const Pose& pose) {
   BeforeResetVehicleAction();
+  Object().SetPose(pose);
   RB->SetVelocity({});
   RB->SetAngularVelocity({});
-  float yaw = EulerAngles(Object().Rotation()).y;
-  Object().SetPose(Object().Position() + Vec3::Up * 2, Quat::Euler(0, yaw, 0));
+  for (auto& wheel : Wheels)
+    if (wheel) wheel->Rollcore->SetRpm(0);  // or they would drive it on from there
   AfterResetVehicleAction();
+}
+
+void VehicleController::ResetVehicle() {
+  MoveTo({Object().Position() + Vec3::Up * 2, Quat::Euler(0, EulerAngles(Object().Rotation()).y, 0)});
 }
 
 void VehicleController::RestoreVehicle() {

@@ -35,7 +35,8 @@ class VehicleController : public engine::Component {
   engine::Event<bool> OnPlayBeep;  // from its place, or from nowhere
 
   virtual void PlayBeep(bool is3d) { OnPlayBeep(is3d); }
-  virtual void ResetVehicle();  // upright, 2 m higher, at rest
+  virtual void MoveTo(const engine::Pose& pose);  // set down there, at rest; every jump goes this way
+  void ResetVehicle();                            // upright, 2 m higher
   virtual void RestoreVehicle();
 
   // Contacts of panels that hang on the vehicle count as its own.

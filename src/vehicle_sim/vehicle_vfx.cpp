@@ -97,17 +97,18 @@ TrailRenderer* VehicleVFX::GetTrail(const Vec3& startPos) {
   return trail;
 }
 
-void VehicleVFX::SetTrailAsFree(Ref<TrailRenderer>& trail) {
-  if (trail) StartRoutine(WaitVisibleTrail(trail));
-  trail = nullptr;
+static Routine FadeAway(TrailRenderer& trail) {
+  co_await Delay(trail.Time);
+  trail.Clear();
+  Drav::ObjectPoolSystem::Disable(&trail.Object());
 }
 
-Routine VehicleVFX::WaitVisibleTrail(Ref<TrailRenderer> trail) {
-  trail->Object().SetParent(ParentForEffects.get());  // stays where it was drawn
-  co_await Delay(trail->Time);
-  if (!trail) co_return;
-  trail->Clear();
-  Drav::ObjectPoolSystem::Disable(&trail->Object());
+// It stays where it was drawn, also when its car is put away.
+void VehicleVFX::SetTrailAsFree(Ref<TrailRenderer>& trail) {
+  if (!trail) return;
+  trail->Object().SetParent(ParentForEffects.get());
+  trail->StartRoutine(FadeAway(*trail));
+  trail = nullptr;
 }
 
 void VehicleVFX::ResetAllTrails() {

@@ -46,7 +46,6 @@ class VehicleVFX : public engine::Component {
   void UpdateTrail(Wheel& wheel, size_t index, bool hasSlip);
   engine::TrailRenderer* GetTrail(const engine::Vec3& startPos);
   void SetTrailAsFree(engine::Ref<engine::TrailRenderer>& trail);
-  engine::Routine WaitVisibleTrail(engine::Ref<engine::TrailRenderer> trail);
   void PlayCollisionParticles(const engine::Collision& collision);
   void CollisionStay(const engine::Collision& collision);
 

@@ -3,6 +3,7 @@
 #include "foundation/extensions.h"
 #include "foundation/timers.h"
 #include "vehicle_sim/vehicle_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Kiv {
 
@@ -227,10 +228,13 @@ void Wheel::DoDeath() {
   Vec3 velocity = Vehicle->RB->VelocityAt(WheelView->Position());
   WheelView->SetParent(nullptr);
   if (Collider* collider = WheelView->GetInChildren<Collider>()) collider->SetEnabled(true);
-  WheelView->GetOrAdd<RigidBody>().SetMass(std::max(Rollcore->Mass, 1.f));
-  WheelView->Get<RigidBody>()->SetVelocity(velocity);
-  m_SteprunLiveTimeAfterDeath =
-      Drav::InvokeDelay::Delay(this, [this] { Drav::ScenodeExtension::Disable(WheelView.get()); }, LiveTimeAfterDeath);
+  RigidBody& body = WheelView->GetOrAdd<RigidBody>();
+  body.SetMass(std::max(Rollcore->Mass, 1.f));
+  body.SetVelocity(velocity);
+  // Its own body counts the time, as the driver may take another car meanwhile.
+  m_SteprunLiveTimeAfterDeath = Drav::InvokeDelay::Delay(
+      &body, [view = WheelView] { Drav::ScenodeExtension::Disable(view.get()); }, LiveTimeAfterDeath);
+  if (auto* damage = Vehicle->Get<VehicleDamageController>()) damage->RememberTornOff(*WheelView);
 }
 
 void Wheel::RestoreObject() {

@@ -34,7 +34,7 @@ struct WheelHit {
   float Force = 0;         // of the ground against the wheel, newtons
   float ForwardSlip = 0;   // -1 to 1: positive when the wheel spins faster than the car goes, negative when it brakes
   float SidewaysSlip = 0;  // -1 to 1: positive when the wheel slides to its right
-  engine::Collider* Collider = nullptr;
+  engine::Ref<engine::Collider> Collider;
 };
 
 struct WheelForces {  // newtons: against the ground's push, along and across the wheel

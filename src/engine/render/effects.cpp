@@ -25,7 +25,8 @@ static std::vector<QuadSource*>& RunningQuadSources() {
     auto* list = new std::vector<QuadSource*>;
     renderer.OnQuads.Add([list](const Camera& camera, QuadBatch& batch) {
       for (QuadSource* source : *list)
-        if (camera.CullingMask >> (source->Object().Layer & 31) & 1) source->Draw(camera, batch);
+        if (camera.CullingMask >> (source->Object().Layer & 31) & 1 && !renderer.Hides(*source))
+          source->Draw(camera, batch);
     });
     return list;
   }();

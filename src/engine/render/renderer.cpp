@@ -43,6 +43,14 @@ void QuadBatch::Quad(const Corner& a, const Corner& b, const Corner& c, const Co
 Renderer::Renderer() = default;
 Renderer::~Renderer() = default;
 
+bool Renderer::Hides(const Component& component) const {
+  const SceneObject* unseen = Unseen.get();
+  if (!unseen) return false;
+  const SceneObject* object = &component.Object();
+  while (object && object != unseen) object = object->Parent();
+  return object;
+}
+
 void Renderer::Reset() {
   m_Painter.reset();
   m_Scene = {};

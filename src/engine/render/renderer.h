@@ -69,6 +69,8 @@ class Renderer {
   // Takes the quality from display.QualityLevel, and lets details come a few frames late. False is for pictures that
   // are looked at: they are whole at once, and the screen can be read afterwards.
   bool FollowDisplay = true;
+  Ref<SceneObject> Unseen;  // is there, but not shown, with all that is below it
+  bool Hides(const Component& component) const;
 
   void DrawFrame();  // all cameras in order of depth, then the overlay; the caller presents
   void Draw(Camera& camera, RenderTarget& target);

@@ -275,6 +275,9 @@ TEST_CASE("levels of detail show one of their renderers, unless that or they are
   eye.Get<Camera>()->FreeWay = {0, 0, 5};
   CHECK(shownFrom(5) == "");
   eye.Get<Camera>()->FreeWay = {};
+  renderer.Unseen = levels.Object();
+  CHECK(shownFrom(5) == "");
+  renderer.Unseen = nullptr;
   CHECK(shownFrom(5) == "near");
   CHECK(shownFrom(20) == "far");
   CHECK(shownFrom(60) == "");

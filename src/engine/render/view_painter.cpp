@@ -38,7 +38,9 @@ struct ViewPainter::View {
       if (p.x * center.x + p.y * center.y + p.z * center.z + p.w < -radius) return false;
     return true;
   }
-  bool SeesLayerOf(const Component& component) const { return Layers >> (component.Object().Layer & 31) & 1; }
+  bool Shows(const Component& component) const {
+    return Layers >> (component.Object().Layer & 31) & 1 && !renderer.Hides(component);
+  }
 };
 
 void ViewPainter::Draw(Camera& camera, RenderTarget& target) {
@@ -119,7 +121,7 @@ void ViewPainter::Collect(const View& view) {
 }
 
 void ViewPainter::Collect(MeshRenderer& mesh, const View& view) {
-  if (!mesh.m_Mesh || !view.SeesLayerOf(mesh)) return;
+  if (!mesh.m_Mesh || !view.Shows(mesh)) return;
   ++renderer.Last.Considered;
   if (mesh.m_PoseVersion != mesh.Object().PoseVersion()) mesh.Place();
   const Placement& place = mesh.m_Placement;
@@ -147,7 +149,7 @@ void ViewPainter::Collect(Scatter& scatter, const View& view) {
   const bool inSight = view.Sees(center, radius);
   if (!inSight && nearest > view.ShadowReach) return;
   std::vector<Scatter::Shape>& levels = scatter.m_Levels;
-  if (nearest > levels.back().Of.Distance * LevelsOfDetail::Bias || !view.SeesLayerOf(scatter)) return;
+  if (nearest > levels.back().Of.Distance * LevelsOfDetail::Bias || !view.Shows(scatter)) return;
   renderer.Last.Considered += scatter.Count();
   uint32_t refreshed = 0;
   auto level = [&](size_t i) -> Scatter::Shape& {
@@ -179,7 +181,8 @@ void ViewPainter::Collect(Scatter& scatter, const View& view) {
 void ViewPainter::CollectLamps(const View& view, const Environment& environment, FrameData& frame) {
   auto shareOf = [&](const Light& lamp) { return lamp.AtNight ? environment.NightLights : 1; };
   std::vector<Light*> lamps = world.FindAll<Light>();
-  std::erase_if(lamps, [&](Light* lamp) { return !lamp->Enabled() || shareOf(*lamp) <= 0.02f; });
+  std::erase_if(lamps,
+                [&](Light* lamp) { return !lamp->Enabled() || renderer.Hides(*lamp) || shareOf(*lamp) <= 0.02f; });
 
   const Vec3 right = Normalized(Cross(Vec3::Up, view.Forward)), up = Cross(view.Forward, right);
   for (Light* lamp : lamps) {

@@ -264,8 +264,9 @@ void InteractiveActivityZoneRace::TryEnterVehicle(engine::Collider& other) {
   auto* vehicle = other.Object().GetInParents<Vehicle>();
   if (!vehicle || !m_LevelManager) return;
   const bool isPlayers = m_LevelManager->IsPlayerVehicle(*vehicle);
-  if (!isPlayers && m_LevelManager->CurrentMode != Drav::SceneMode::Multiplayer)
-    return;  // he starts races, not his rival
+  const bool isOthers = m_LevelManager->CurrentMode == Drav::SceneMode::Multiplayer && vehicle->MpView;
+  if (!isPlayers && !(isOthers && !vehicle->MpView->IsMine()))
+    return;  // he starts races, not his rival, nor a car that he looks at
   bool changed = false;
   if (isPlayers && _playerVehicle != vehicle) {
     _playerVehicle = vehicle;
@@ -291,7 +292,8 @@ void InteractiveActivityZoneRace::TryExitVehicle(engine::Collider& other) {
     if (collider->Object().GetInParents<Vehicle>() == vehicle) return;  // a part of it is still inside
   bool wasPlayer = _playerVehicle == vehicle;
   if (wasPlayer) _playerVehicle = nullptr;
-  if (std::erase(m_Started, vehicle) && wasPlayer) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
+  const bool drivesOff = std::erase(m_Started, vehicle) && wasPlayer && vehicle->Running();  // not: was exchanged
+  if (drivesOff) Drav::Gameplay::Events::GameplayEvents::InvokeOnDragRaceStarted();
   if (std::erase(_vehiclesInZone, vehicle) || wasPlayer) UpdateZoneState();
 }
 

@@ -8,6 +8,7 @@
 #include "foundation/collections.h"
 #include "foundation/helpers.h"
 #include "foundation/ui/toast.h"
+#include "level/level_manager.h"
 #include "level/map/routes.h"
 #include "level/quests/inter_quest_panel.h"
 #include "platform/statwell.h"
@@ -169,11 +170,17 @@ bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
   StatwellSender::SendEventParams("quest_take", Drav::EventSendLimit::None,
                                   {{"start_map_quest_id", config->UniqueID()}});
   _currentStartedQuestConfig = config;
+  RememberRing();
   OnStartQuest(*config);
   OnStartQuestEmpty();
   ShowStartAlert(*config->MultiQuest());
   SaveData();
   return true;
+}
+
+void MapQuestController::RememberRing() {
+  auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
+  if (level && level->SelectedVehicle) level->LastRing = level->SelectedVehicle->Object().Pose();
 }
 
 bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {
@@ -200,6 +207,7 @@ void MapQuestController::ForceEndCurrentQuest(QuestInstance& instance) {
   OnPreEndQuest(config);
   OnPreEndQuestEmpty();
   _currentStartedQuestConfig = nullptr;
+  if (auto* level = Drav::EntryPoint::Get<Drav::LevelManager>()) level->LastRing.reset();
   if (!config.UniqueID().empty() && !config.IsAlwaysOffered()) _lastQuests.push_back(config.UniqueID());
   if (_lastQuests.size() > MAX_COMPLETED_QUEST_HISTORY) _lastQuests.erase(_lastQuests.begin());
 

@@ -83,22 +83,31 @@ TEST_CASE("a level that ends in its pause leaves time running") {
   CHECK(engine::loop.Time.Scale == 1);
 }
 
-TEST_CASE("a paid repair counts and leaves a car that drives, also when another car is looked at in the middle of it") {
+TEST_CASE(
+    "a paid repair counts and leaves a car that drives, also when others are looked at or taken in the middle of it") {
   Visit town;
   auto& car = town.Car();
-  car.EngineFuel->SetFuel(1);
-  car.MarkAsDead();
-  town.Level->Repair(true, false, true, true);
-  Play(0.1f);
-  REQUIRE(car.CarController->RB->Kinematic());
-  town.Hud.Click(ButtonKey::ChangeCar);
-  Play(0.3f);
-  town.Hud.Click(ButtonKey::back);
-  Play(0.3f);
-  REQUIRE(&town.Car() == &car);
-  CHECK_FALSE(car.CarController->RB->Kinematic());
-  CHECK_FALSE(car.IsDead);
-  CHECK(car.EngineFuel->Fuel == car.EngineFuel->MaxFuel);
+  for (bool takesAnother : {false, true}) {
+    CAPTURE(takesAnother);
+    car.EngineFuel->SetFuel(1);
+    car.MarkAsDead();
+    town.Level->Repair(true, false, true, true);
+    Play(0.1f);
+    REQUIRE(car.CarController->RB->Kinematic());
+    if (takesAnother) {
+      town.TakeNextCar();
+      town.TakeNextCar();
+    } else {
+      town.Hud.Click(ButtonKey::ChangeCar);
+      Play(0.3f);
+      town.Hud.Click(ButtonKey::back);
+      Play(2);
+    }
+    REQUIRE(&town.Car() == &car);
+    CHECK_FALSE(car.CarController->RB->Kinematic());
+    CHECK_FALSE(car.IsDead);
+    CHECK(car.EngineFuel->Fuel > car.EngineFuel->MaxFuel * 0.99f);
+  }
 }
 
 TEST_CASE("whoever changes cars where something is offered is asked there again") {

@@ -1,5 +1,6 @@
 #include "level/world/trailer.h"
 
+#include "app/data_transfer.h"
 #include "level/level_manager.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
@@ -18,8 +19,7 @@ DESCRIBE(Trailer) {
 void Trailer::OnStart() {
   m_Trailer = Get<Kiv::TrailerController>();
   m_Lamps = Get<VehicleLights>();
-  auto* level = EntryPoint::Get<LevelManager>();
-  if (!level || level->CurrentMode != SceneMode::Single) Object().SetActive(false);
+  if (SceneManagment::DataTransfer::CurrentMode() != SceneMode::Single) Object().SetActive(false);
 }
 
 void Trailer::OnUpdate() {

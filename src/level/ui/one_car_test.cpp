@@ -1,0 +1,266 @@
+// A driver's car is the same afterwards, whatever he did: he looked at his others, took one and came back, was put on
+// its wheels, sent to the start, had it repaired. And it is the same for his friends.
+#include "foundation/layers.h"
+#include "level/quests/map_quests.h"
+#include "level/room/level_room_manager.h"
+#include "level/room/local_player.h"
+#include "level/ui/select_vehicle_panel.h"
+#include "level/ui/testing.h"
+#include "level/ui/ui_manager.h"
+#include "net/rooms/play/playground.h"
+#include "vehicle/fuel.h"
+#include "vehicle/gameplay_events.h"
+#include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/trailer_controller.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
+
+namespace Drav::Gameplay::UI::one_car_test {
+
+using engine::Quat;
+using engine::Vec3;
+using VehicleManagment::Vehicle;
+
+struct Driver : Town {
+  UiManager& Hud = *EntryPoint::Get<UiManager>();
+  Driver() {
+    for (size_t i : {0u, 1u}) PlayerData::PurchaseVehicle(Level->VehicleContainer->Vehicles[i].id);
+  }
+  Vehicle& Car() const { return *Level->SelectedVehicle; }
+  void Look() {  // at another car
+    Hud.Click(ButtonKey::ChangeCar);
+    Play(0.3f);
+    Hud.SelectVehiclePanel->ButtonNext->Press();
+    Play(1);
+    Hud.Click(ButtonKey::back);
+    Play(0.5f);
+  }
+  void TakeNext() {
+    Hud.Click(ButtonKey::ChangeCar);
+    Play(0.3f);
+    Hud.SelectVehiclePanel->ButtonNext->Press();
+    Play(1);
+    Hud.SelectVehiclePanel->ButtonSelect->Press();
+    Play(1);
+  }
+};
+
+// What a player would notice of a car.
+using State = std::map<std::string, std::string>;
+static State StateOf(const Vehicle& car, const Vec3& start) {
+  auto& lights = *car.Lights;
+  int loose = 0, off = 0;
+  for (auto& part : car.DamageController->DetachableObjects()) {
+    loose += part->IsLoose();
+    off += part->IsDetached();
+  }
+  const float away = Distance(car.Object().Position(), start);
+  const auto* bar = lights.PoliceFlashingLightInstance.get();
+  return {{"head lamps", lights.IsHeadLightOn() ? "on" : "off"},
+          {"hazard lights", lights.IsWarnLightOn && lights.TurnLightLeftObject.IsActive ? "on" : "off"},
+          {"siren", bar && bar->IsActive ? "on" : "off"},
+          {"engine", car.CarController->EngineHealth() < 1 ? "worn" : "whole"},
+          {"panels", fmt::format("{} loose, {} off", loose, off)},
+          {"fuel", car.EngineFuel->FuelPercent() < 0.5f ? "low" : "full"},
+          {"place", away < 1 ? "here" : "elsewhere"},
+          {"upright", car.Object().Up().y > 0.95f ? "yes" : "no"}};
+}
+static std::string Changes(const State& before, const State& after) {
+  std::string changes;
+  for (const auto& [what, value] : after)
+    if (before.at(what) != value) changes += fmt::format("{}: {}; ", what, value);
+  return changes;
+}
+static void Wear(Vehicle& car) {
+  car.Lights->HeadOn(false);
+  car.Lights->WarnOn(false);
+  car.Lights->PoliceFlashingLightsOn();
+  car.DamageController->OnDamageAction({.DamageForce = {0, 0, -20}, .SurfaceNormal = {0, 0, -1}, .Time = 1});
+  for (auto& part : car.DamageController->DetachableObjects())
+    if (!part->Joints.empty()) {
+      part->SetAsLoose();
+      break;
+    }
+  car.EngineFuel->SetFuel(car.EngineFuel->MaxFuel * 0.4f);
+}
+
+TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its trailer and the places know it") {
+  Driver town;
+  auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+  const Quat east = Quat::Euler(0, 90, 0);
+  const Vec3 field{135, 0.3f, 244};
+  int left = 0;
+  engine::SceneObject& place = engine::world.Create("place");
+  place.SetPosition(field);
+  auto& zone = place.Add<engine::BoxCollider>([](engine::BoxCollider& box) {
+    box.Size = {30, 10, 30};
+    box.SetTrigger(true);
+  });
+  zone.OnTriggerExit.Add([&](engine::Collider& other) { left += town.Car().VehicleAllColliders.front() == &other; });
+
+  const struct {
+    const char* What;
+    std::function<void()> Do;
+    std::string Changes;
+    const char* Trailer;
+    bool LeavesPlace;
+  } rows[] = {
+      {"a look at his cars", [&] { town.Look(); }, "", "on the hook", false},
+      {"put on its wheels", [&] { town.Car().CarController->ResetVehicle(); }, "", "on the hook", false},
+      {"another car and back", [&] { town.TakeNext(), town.TakeNext(); }, "", "offered", true},
+      {"set down beside", [&] { town.Level->VehicleMoveTo(field + Vec3{0, 0.2f, 6}, Quat::Euler(0, 180, 0)); },
+       "place: elsewhere; ", "on the hook", false},
+      {"to the start", [&] { town.Level->Respawn(); }, "place: elsewhere; ", "left", true},
+      {"repaired", [&] { town.Level->Repair(true, false, true, false); },
+       "engine: whole; fuel: full; panels: 0 loose, 0 off; ", "on the hook", false},
+  };
+  for (const auto& row : rows) {
+    INFO(std::string(row.What));
+    Vehicle& car = town.Car();
+    Kiv::CarController& controller = *car.CarController;
+    controller.ReleaseTrailer();
+    town.Level->VehicleMoveTo(field, east);
+    trailer.MoveTo({field - Vec3{2.5f - controller.TrailerConnectorPosition->LocalPosition().z, 0.2f, 0}, east});
+    Play(1.5f);
+    Wear(car);
+    REQUIRE(controller.NearestTrailer);
+    controller.TryConnectDisconnectTrailer();
+    Play(2);
+    const Vec3 stood = car.Object().Position();
+    const State before = StateOf(car, stood);
+    left = 0;
+    row.Do();
+    float fastest = 0;
+    for (int i = 0; i < 20; ++i) {
+      Play(0.2f);
+      fastest = std::max({fastest, Length(controller.RB->Velocity()), Length(trailer.RB->Velocity())});
+    }
+    REQUIRE(&town.Car() == &car);
+    CHECK(Changes(before, StateOf(car, stood)) == row.Changes);
+    CHECK(std::string(controller.ConnectedTrailer ? "on the hook"
+                      : controller.NearestTrailer ? "offered"
+                                                  : "left") == row.Trailer);
+    CHECK(fastest < 7);  // a fall from two metres; nothing is flung
+    CHECK(trailer.Object().Up().y > 0.95f);
+    CHECK((left > 0) == row.LeavesPlace);
+  }
+}
+
+TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
+  Driver town;
+  town.Level->VehicleMoveTo({812, 43, 660}, Quat::Euler(0, 314, 0));
+  Play(3);
+  const Vec3 stood = town.Car().Object().Position();
+  town.Hud.Click(ButtonKey::ChangeCar);
+  Play(5);
+  town.Hud.SelectVehiclePanel->ButtonNext->Press();
+  Play(5);
+  for (auto* shown : engine::world.FindAll<Vehicle>()) CHECK(Distance(shown->Object().Position(), stood) < 0.3f);
+  town.Hud.Click(ButtonKey::back);
+  CHECK(Distance(town.Car().Object().Position(), stood) < 0.3f);
+}
+
+TEST_CASE("races count for who drives off, not for who pages through his cars") {
+  Driver town;
+  int started = 0;
+  engine::Connections counting;
+  counting += Events::GameplayEvents::OnDragRaceStarterd.Add([&] { ++started; });
+  town.Level->VehicleMoveTo({101, 0.5f, 315}, Quat::Euler(0, 90, 0));
+  Play(5);
+  town.Look();
+  town.TakeNext();
+  CHECK(started == 0);
+  Play(5);
+  town.Level->VehicleMoveTo({160, 0.5f, 315}, Quat::Euler(0, 90, 0));
+  Play(0.5f);
+  CHECK(started == 1);
+}
+
+TEST_CASE("a job goes on from its last ring when its driver asks for the start") {
+  Driver town;
+  auto& jobs = *EntryPoint::Get<MapQuestController>();
+  const Vec3 ring{135, 0.3f, 244};
+  town.Level->VehicleMoveTo(ring, {});
+  Play(1);
+  REQUIRE(jobs.TryStartQuest(jobs.AvailableQuests().front().get()));
+  town.Level->VehicleMoveTo({402, 0.3f, 380}, {});
+  Play(1);
+  town.Level->Respawn();
+  Play(1);
+  CHECK(Distance(town.Car().Object().Position(), ring) < 1);
+  CHECK(jobs.CurrentStartedQuest());
+  REQUIRE(jobs.TryCancelCurrentQuest());
+  town.Level->Respawn();
+  Play(1);
+  CHECK(Distance(town.Car().Object().Position(), ring) > 20);
+}
+
+// Anna drives in the town, in a room; Ben sees her car. Both are in one world here.
+struct Friends : Driver, Multiplayer::Playground {
+  Multiplayer::Player &Anna = AddInRoom("anna"), &Ben = AddInRoom("ben");
+  engine::Ref<::Multiplayer::Gameplay::MultiplayerVehicleView> Own, Copy;
+  Friends() {
+    using namespace Multiplayer::Client::Gameplay::Room;
+    engine::physics.SetLayersCollide(Drav::Layers::Car, Drav::Layers::Car, false);  // her car would stand in its copy
+    engine::world.Destroy(&Car().Object());
+    Anna.PlayerSync.reset();  // the level has its own
+    Anna.RoomSync.reset();
+    auto* room = engine::content.New<LevelRoomManager>("LevelRoomManager");
+    room->Networker = &Anna.Net;
+    DataTransfer::SetSceneMode(Level->CurrentMode = SceneMode::Multiplayer);
+    Level->LevelRoomManager = room;
+    room->InitializeAsync().Detach();
+    REQUIRE(StepUntil([&] { return room->IsInitialized; }));
+    Own = room->TryGetModule<LocalPlayerCreator>()->LocalVehicle;
+    auto* copy = Ben.Net.RoomController.TryGetRoomObjectViewByViewId(Own->RoomView->ViewId());
+    REQUIRE(copy);
+    Copy = copy->Get<::Multiplayer::Gameplay::MultiplayerVehicleView>();
+    REQUIRE(StepUntil([&] { return bool(Copy->Vehicle); }));
+    Step(6);  // until she isn't see-through any more
+  }
+  ~Friends() {
+    engine::physics.SetLayersCollide(Drav::Layers::Car, Drav::Layers::Car, true);
+    engine::world.Quit();  // while the network still lives
+  }
+};
+
+TEST_CASE("a trailer stands only where one plays alone") {
+  Driver town;
+  CHECK(engine::world.FindFirst<Kiv::TrailerController>());
+  DataTransfer::SetSceneMode(SceneMode::Multiplayer);  // the level's manager asks for it later than the scene's things
+  const auto& trailer = *engine::content.New("level/trailer");
+  Play(0.1f);
+  CHECK_FALSE(trailer.Active());
+}
+
+TEST_CASE("a friend sees the same car, whatever its driver did meanwhile") {
+  Friends play;
+  const struct {
+    const char* What;
+    std::function<void()> Do;
+    bool IsNewCopy = false;  // made anew, and new cars are whole
+  } rows[] = {
+      {"a look at her cars", [&] { play.Look(); }},
+      {"put on its wheels", [&] { play.Car().CarController->ResetVehicle(); }},
+      {"to the start", [&] { play.Level->Respawn(); }},
+      {"another car and back", [&] { play.TakeNext(), play.TakeNext(); }, true},
+  };
+  Wear(play.Car());
+  play.Step(1);
+  for (const auto& row : rows) {
+    INFO(std::string(row.What));
+    row.Do();
+    play.Step(4);
+    REQUIRE(play.Copy->Vehicle);
+    CHECK(play.Copy->Vehicle->Id() == play.Car().Id());
+    const Vec3 stands = play.Car().Object().Position();
+    State own = StateOf(play.Car(), stands), copy = StateOf(*play.Copy->Vehicle, stands);
+    CHECK(own["hazard lights"] == "on");
+    for (const char* unseen : {"fuel", row.IsNewCopy ? "engine" : "", row.IsNewCopy ? "panels" : ""})
+      copy.erase(unseen);
+    CHECK(Changes(own, copy) == "");
+  }
+}
+
+}  // namespace Drav::Gameplay::UI::one_car_test
