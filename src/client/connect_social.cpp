@@ -25,17 +25,9 @@ static void LeaveLocalChatRoom() {
 }
 
 void FillSocialHooks() {
-  using Clans::ClanManager, TesselChat::ChatModule;
   services.ConnectChat = ConnectChat;
   services.LeaveLocalChatRoom = LeaveLocalChatRoom;
   Connections::RegionConnector::ChatConnector = [] { return &Chat::ChatInitializer::Instance(); };
-  ChatModule::IsClanManagerReady = [] {
-    return !ClanManager::Instance() || !ClanManager::Instance()->IsInitializing();
-  };
-  ChatModule::PlayersClanId = [] {
-    ClanManager* clans = ClanManager::Instance();
-    return clans && clans->IsInClan() ? clans->MyClan()->Id : "";
-  };
 }
 
 void ListenInChat(engine::Connections& connections) {

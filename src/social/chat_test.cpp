@@ -213,6 +213,86 @@ TEST_CASE("after a lost connection the gang's room is entered again, and no line
   CHECK(world.StepUntil([&] { return world.OtherHasRead("thanks"); }));
 }
 
+namespace {
+
+// An earlier chat: it says at once who the player is, and nothing about lines. Its list of gangs comes when the test
+// wants it.
+struct EarlierChat {
+  std::unique_ptr<engine::ServerTransport> Line;
+  engine::ConnectionId Player = 0;
+
+  EarlierChat() {
+    std::string fault;
+    uint16_t port = 0;
+    Line = engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port);
+    REQUIRE(Line);
+    engine::options.Set("chat-port", std::to_string(port));
+  }
+  void Say(TypeMessage type, engine::JsonValue content, const std::string& requestId = "") {
+    const std::string frame =
+        engine::Save(Message{.Content = std::move(content), .Type = type, .RequestId = requestId}, WireFormat);
+    Line->Send(Player, {0, {reinterpret_cast<const uint8_t*>(frame.data()), frame.size()}});
+  }
+  void SayGangs() {
+    const TesselChat::Modules::Clan::Scripts::Clan road{
+        .ID = "road", .Name = "Road", .MembersExt = {{"me", "Ann", "owner"}}};
+    Say(TypeMessage::CLAN_LIST, *engine::ParseJson(engine::Save(std::vector{road}, WireFormat)));
+  }
+  void Step() {
+    std::vector<engine::TransportEvent> events;
+    Line->Take(events);
+    for (const engine::TransportEvent& event : events) {
+      Player = event.Connection;
+      if (event.What == engine::TransportEvent::Kind::Opened)
+        Say(TypeMessage::LOGIN_SUCCESS, Content({{"id", "login"}, {"extId", "me"}, {"name", "Ann"}}));
+      Message asked;
+      if (event.What != engine::TransportEvent::Kind::Call ||
+          !engine::Load(asked, std::string(event.Content.begin(), event.Content.end()), WireFormat))
+        continue;
+      if (asked.Type == TypeMessage::PING_PONG || asked.Type == TypeMessage::CONNECT_TO_ROOM)
+        Say(TypeMessage::RESULT, Content({{"status", "SUCCESS"}}), asked.RequestId);
+    }
+    Line->Flush();
+  }
+};
+
+}  // namespace
+
+TEST_CASE("the gang's conversation outlasts a restart, however late the chat says who is in which gang") {
+  ChatWorld world;
+  EarlierChat earlier;
+  auto step = [&](auto done) {
+    return world.StepUntil([&] {
+      earlier.Step();
+      return done();
+    });
+  };
+  auto arrive = [&] {
+    auto arriving = ChatInitializer::Instance().Connect(Drav::Connections::ConnectionRegionData::ToLocalHost(), 5);
+    REQUIRE(step([&] { return arriving.Done() && world.Module().ChatUsers().contains("global"); }));
+  };
+  auto write = [&](const ChatRoom& room) {
+    auto writing = world.Module().SendMessage(room, "hello");
+    REQUIRE(step([&] { return writing.Done(); }));
+    CHECK(!writing.Failed());
+  };
+  const ChatRoom gang = ChatRoom::Room("road", "Road", 16);
+  arrive();
+  earlier.SayGangs();
+  REQUIRE(step([] { return !ChatClient::GetModule<ClanModule>().Clans().empty(); }));
+  world.Module().SetClanRoom(gang).Detach();
+  REQUIRE(step([&] { return world.Module().ChatUsers().contains("road"); }));
+  write(gang);
+
+  arrive();
+  write(ChatRoom::GlobalRoom());
+  earlier.SayGangs();
+  REQUIRE(step([] { return ChatClient::GetModule<ClanModule>().IsListed(); }));
+  write(ChatRoom::GlobalRoom());
+  CHECK(world.Module().GetHistory(gang).size() == 1);
+  CHECK(ChatHistoryManager::LoadChatHistory()[gang].size() == 1);
+}
+
 TEST_CASE("rooms, members, messages and kicks") {
   ChatWorld world;
   REQUIRE(world.Login());

@@ -25,6 +25,7 @@ DESCRIBE(UserUpdateModel) {
 DESCRIBE(ChatIdentity) {
   FIELD(Answer).As("answer");
   FIELD(KnownAs).As("knownAs");
+  FIELD(AnswersAll).As("answersAll");
 }
 DESCRIBE(UserModel) {
   FIELD(UserId).As("id");

@@ -123,8 +123,9 @@ struct UserUpdateModel {
 // in: by LOGIN, with the login that this chat gave it, or without one as somebody new.
 struct ChatIdentity {
   CLASS(ChatIdentity, void)
-  std::string Answer;   // to that question; engine::WhoAnswered tells the chat's id
-  std::string KnownAs;  // the external id of the player whose login's fingerprint stood in the address as "known"
+  std::string Answer;       // to that question; engine::WhoAnswered tells the chat's id
+  std::string KnownAs;      // the external id of the player whose login's fingerprint stood in the address as "known"
+  bool AnswersAll = false;  // also lines, reports, gifts and whom to ignore: earlier chats are silent about these
 };
 
 struct UserModel {  // the player as a chat user

@@ -45,17 +45,17 @@ const std::map<TypeMessage, ChatServer::Handler>& ChatServer::Handlers() {
       {TypeMessage::EVENT, {&ChatServer::TakeAnalytics}},
       {TypeMessage::USER_PROFILE, {&ChatServer::TakeAnalytics}},
       {TypeMessage::SEND_FRIENDS_REQUEST, {&ChatServer::AskFriend, stores}},
-      {TypeMessage::ACCEPT_FRIENDS_REQUEST, {&ChatServer::AcceptFriend}},
+      {TypeMessage::ACCEPT_FRIENDS_REQUEST, {&ChatServer::AcceptFriend, stores}},
       {TypeMessage::DECLINE_FRIENDS_REQUEST, {&ChatServer::DeclineFriend}},
       {TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, {&ChatServer::WithdrawFriend}},
       {TypeMessage::REMOVE_FRIEND, {&ChatServer::RemoveFriend}},
-      {TypeMessage::ADD_BLACK_LIST, {&ChatServer::Ignore}},
+      {TypeMessage::ADD_BLACK_LIST, {&ChatServer::Ignore, stores}},
       {TypeMessage::REMOVE_BLACK_LIST, {&ChatServer::StopIgnoring}},
       {TypeMessage::CLAN_CREATE, {&ChatServer::CreateClan, stores}},
       {TypeMessage::CLAN_JOIN_REQUEST, {&ChatServer::AskClan, stores}},
       {TypeMessage::CLAN_REMOVE_JOIN_REQUEST, {&ChatServer::WithdrawFromClan}},
       {TypeMessage::CLAN_LEAVE, {&ChatServer::LeaveClan}},
-      {TypeMessage::CLAN_ADD_XP, {&ChatServer::AddClanXp}},
+      {TypeMessage::CLAN_ADD_XP, {&ChatServer::AddClanXp, stores}},
       {TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, {&ChatServer::AcceptMember}},
       {TypeMessage::CLAN_ADMIN_REQUEST_DECLINE, {&ChatServer::DeclineMember}},
       {TypeMessage::CLAN_ADMIN_KICK, {&ChatServer::KickMember}},
@@ -177,7 +177,8 @@ void ChatServer::Greet(engine::ConnectionId connection, const std::string& targe
   m_Arrived[connection] = address;
   if (std::string question = engine::QueryValue(target, "question"); !question.empty()) {
     auto known = m_Users.find(engine::QueryValue(target, "known"));
-    const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId};
+    const ChatIdentity identity{m_Identity->Answer(question), known == m_Users.end() ? "" : known->second.Kept.ExtId,
+                                true};
     return m_Transport->Send(connection,
                              Frame(TypeMessage::WHO_IS_THERE, engine::Save(identity, TesselChat::WireFormat)));
   }

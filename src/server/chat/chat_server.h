@@ -130,7 +130,7 @@ class ChatServer : public engine::Living {
   Reply CheckNickname(User& user, const Message& request);
   Reply Rename(User& user, const Message& request);
   Reply ChangeLocation(User& user, const Message& request);
-  void Befriend(User& asker, User& asked);
+  engine::JsonValue Befriend(User& asker, User& asked);  // the answer
   Reply AskFriend(User& user, const Message& request);
   Reply AcceptFriend(User& user, const Message& request);
   Reply DeclineFriend(User& user, const Message& request);

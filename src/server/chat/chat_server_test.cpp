@@ -97,11 +97,13 @@ TEST_CASE("names, gangs and messages pass the word lists, and nobody takes anoth
 
   for (Player* player : {&ann, &ben}) chat.Ask(*player, CONNECT_TO_ROOM, Chat::RoomOf("global"));
   for (auto [type, to] : {std::pair(MSG, std::string("global")), {MSG_PRIVATE, ben.ExtId}}) {
-    for (const char* text : {"Привет!", "иди нахуй"}) chat.Say(ann, type, Content({{"text", text}}), to);
-    chat.Step();
+    CHECK(chat.Ask(ann, type, Content({{"text", "Привет!"}}), to) == "");
+    CHECK(chat.Ask(ann, type, Content({{"text", "иди нахуй"}}), to) == "OBSCENT");
     CHECK(ben.Last(type)["text"].AsString() == "Привет!");
-    CHECK(ann.Last(MSG)["desc"].AsString() == "OBSCENT");
+    CHECK(ann.Last(MSG)["desc"].AsString() == "OBSCENT");  // for games that wait for no answer
   }
+  chat.HangUp(ben);
+  CHECK(chat.Ask(ann, MSG_PRIVATE, Content({{"text", "Bye"}}), ben.ExtId) == "USER_AWAY");
 }
 
 TEST_CASE("a report keeps what was said, and whom the operator bans for it is out at once and stays out") {

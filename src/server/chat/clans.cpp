@@ -276,14 +276,15 @@ ChatServer::Reply ChatServer::LeaveClan(User& user, const Message&) {
 
 ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
-  if (!user.InGang || xp < 1 || xp > INT32_MAX) return {};
+  if (!user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
+  if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
   Clan& clan = user.InGang->Clan;
   ClanMember& member = *std::ranges::find(clan.MembersExt, user.Kept.ExtId, &ClanMember::ExtId);
-  if (clan.Experience == INT32_MAX && member.Experience == INT32_MAX) return {};
+  if (clan.Experience == INT32_MAX && member.Experience == INT32_MAX) return Refusal("OTHER");
   for (int32_t* experience : {&clan.Experience, &member.Experience})
     *experience = int32_t(std::min<int64_t>(*experience + xp, INT32_MAX));
   GangChanged(*user.InGang, false);
-  return {};
+  return Success();
 }
 
 static const JoinRequest* AnsweredRequest(const Gang* gang, const Message& answer) {

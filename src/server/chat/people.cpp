@@ -251,11 +251,8 @@ ChatServer::Reply ChatServer::AskFriend(User& user, const Message& request) {
   if (!other || !Keep(*other)) return Refusal("USER_NOT_FOUND");
   if (other == &user) return Refusal("CANT_ADD_YOURSELF");
   if (Holds(user.Kept.FriendIds, request.To) || Holds(user.Kept.Asked, request.To)) return Success();
-  if (user.Kept.FriendIds.size() >= Limits::MaxFriends) return Refusal("OTHER");
-  if (std::ranges::count(user.AskedBy, other)) {  // both want it
-    Befriend(*other, user);
-    return Success();
-  }
+  if (user.Kept.FriendIds.size() >= Limits::MaxFriends) return Refusal("TOO_MANY_FRIENDS");
+  if (std::ranges::count(user.AskedBy, other)) return Befriend(*other, user);  // both want it
   // The oldest give way, so that nobody can stop up another's door.
   if (user.Kept.Asked.size() >= Limits::MaxFriendRequests)
     EndFriendRequest(user, *FindByExtId(user.Kept.Asked.front()));
@@ -279,19 +276,23 @@ bool ChatServer::EndFriendRequest(User& asker, User& asked) {
 
 ChatServer::Reply ChatServer::AcceptFriend(User& user, const Message& request) {
   auto [who, whom] = PartiesOf(request);
-  if (User* asker = FindByExtId(who); asker && whom == user.Kept.ExtId) Befriend(*asker, user);
-  return {};
+  User* asker = FindByExtId(who);
+  return asker && whom == user.Kept.ExtId ? Befriend(*asker, user) : Refusal("OTHER");
 }
 
-void ChatServer::Befriend(User& asker, User& asked) {
-  if (!EndFriendRequest(asker, asked)) return;
+// Where one of them has no room for a friend, the request stands until he has.
+JsonValue ChatServer::Befriend(User& asker, User& asked) {
+  if (!Holds(asker.Kept.Asked, asked.Kept.ExtId)) return Refusal("OTHER");
+  if (std::max(asker.Kept.FriendIds.size(), asked.Kept.FriendIds.size()) >= Limits::MaxFriends)
+    return Refusal("TOO_MANY_FRIENDS");
+  EndFriendRequest(asker, asked);
   EndFriendRequest(asked, asker);
-  if (std::max(asker.Kept.FriendIds.size(), asked.Kept.FriendIds.size()) >= Limits::MaxFriends) return;
   for (auto [one, other] : {std::pair(&asked, &asker), std::pair(&asker, &asked)}) {
     if (!Holds(one->Kept.FriendIds, other->Kept.ExtId)) one->Kept.FriendIds.push_back(other->Kept.ExtId);
     Store(*one);
     MakeDue(*one, Friends);
   }
+  return Success();
 }
 
 ChatServer::Reply ChatServer::DeclineFriend(User& user, const Message& request) {
@@ -319,12 +320,13 @@ ChatServer::Reply ChatServer::RemoveFriend(User& user, const Message& request) {
 ChatServer::Reply ChatServer::Ignore(User& user, const Message& request) {
   const std::string& extId = request.Content["userExtId"].AsString();
   std::vector<std::string>& ignored = user.Kept.Ignored;
-  if (!FindByExtId(extId) || Holds(ignored, extId)) return {};
+  if (!FindByExtId(extId)) return Refusal("USER_NOT_FOUND");
+  if (Holds(ignored, extId)) return Success();
   if (ignored.size() >= Limits::MaxIgnored) ignored.erase(ignored.begin());
   ignored.push_back(extId);
   Store(user);
   MakeDue(user, Ignored);
-  return {};
+  return Success();
 }
 
 ChatServer::Reply ChatServer::StopIgnoring(User& user, const Message& request) {

@@ -73,6 +73,7 @@ ChatServer::Reply ChatServer::LeaveRoomRequest(User& user, const Message& reques
   return {};
 }
 
+// For earlier games, which wait for no answer to what they write and report. Later ones read the answer alone.
 void ChatServer::Notice(const User& user, const std::string& to, const char* what, const std::string& about) {
   if (!Limits::IsPlain(to, Limits::LongestId)) return;
   Message notice{.From = "SYSTEM",
@@ -91,19 +92,22 @@ bool ChatServer::IsHeard(const User& user, Allowance& hearing) {
 ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
   std::string text = message.Content["text"].AsString();
   std::ranges::replace_if(text, [](char c) { return c >= 0 && c < ' '; }, ' ');
-  if (engine::IsBlank(text) || engine::UnitCount(text) > Limits::LongestMessage) return {};
+  if (engine::IsBlank(text)) return Refusal("TOO_SHORT");
+  if (engine::UnitCount(text) > Limits::LongestMessage) return Refusal("TOO_LONG");
   const bool isPrivate = message.Type == TypeMessage::MSG_PRIVATE;
   User* receiver = isPrivate ? FindByExtId(message.To) : nullptr;
   Room* room = isPrivate ? nullptr : FindRoom(message.To);
-  if (!receiver && !(room && std::ranges::count(user.Rooms, room))) return {};
+  if (isPrivate && !receiver) return Refusal("USER_NOT_FOUND");
+  if (isPrivate && receiver->Sessions.empty()) return Refusal("USER_AWAY");
+  if (!isPrivate && !(room && std::ranges::count(user.Rooms, room))) return Refusal("OTHER");
 
   auto refuse = [&](const char* why) {
     Notice(user, message.To, why);
-    return Reply();
+    return Refusal(why);
   };
   if (!user.Writing.Take(1, m_Now)) return refuse("FLOOD");
   if (IsObscene(text)) return refuse("OBSCENT");
-  if (receiver && std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) return {};
+  if (receiver && std::ranges::count(receiver->Kept.Ignored, user.Kept.ExtId)) return Success();  // he isn't told
   if (!IsHeard(user, receiver ? receiver->Hearing : room->Hearing)) return refuse("FLOOD");
 
   const Message sent{
@@ -115,12 +119,12 @@ ChatServer::Reply ChatServer::Write(User& user, const Message& message) {
       .Type = message.Type};
   if (receiver) {
     Send(*receiver, Frame(sent));
-    return {};
+    return Success();
   }
   room->LastLines.push_back({*sent.ID, user.Kept.ExtId, text, UnixMilliseconds()});
   if (room->LastLines.size() > Limits::MaxKeptLines) room->LastLines.pop_front();
   SendToRoom(*room, sent, &user);
-  return {};
+  return Success();
 }
 
 void ChatServer::ForgetOldShares() {
@@ -168,19 +172,19 @@ bool ChatServer::KeepReport(const std::string& text) {
 ChatServer::Reply ChatServer::Report(User& user, const Message& request) {
   const User* reported = FindByExtId(request.Content["userExtId"].AsString());
   const std::string& roomId = request.Content["roomId"].AsString();
-  if (!reported || !MayBeMet(*reported, roomId)) return {};
+  if (!reported || !MayBeMet(*reported, roomId)) return Refusal("USER_NOT_FOUND");
   if (!user.Reporting.Take(1, m_Now) || !MayTake(user, ShareOf(user).Reporting)) {
     Notice(user, roomId, "REPORT_LIMIT", reported->Kept.Name);
-    return {};
+    return Refusal("REPORT_LIMIT");
   }
   if (!KeepReport(ReportText(user, *reported, request))) {
     engine::LogError("chat: a player's report can't be written into {}/reports.txt", m_Options.Folder);
-    return {};
+    return Refusal("OTHER");
   }
   engine::LogInfo("chat: a report from a player about another: {} on {}; what was said stands in reports.txt",
                   user.Kept.ExtId, reported->Kept.ExtId);
   Notice(user, roomId, "REPORT");
-  return {};
+  return Success();
 }
 
 }  // namespace ChatHost

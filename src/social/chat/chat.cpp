@@ -231,6 +231,18 @@ void Chat::Reset() {
   OnInitialized.Forget();
 }
 
+// An earlier server answers nothing to these, but takes all requests in turn: its answer to the next one says that it
+// has this one, too.
+engine::Task<void> Chat::Tell(TypeMessage type, engine::JsonValue content, std::string to) {
+  const bool isAnswered = IsConnected() && ConnectionManager->Socket()->AnswersAll;
+  auto reply = co_await SendRequest(type, std::move(content), std::move(to), isAnswered);
+  if (reply && !isAnswered) reply = co_await SendRequest(TypeMessage::PING_PONG);
+  if (!reply) throw ChatUnreachable();
+  const std::string& word = reply->Content.Description;
+  if (reply->Content.Status != Status::SUCCESS)
+    throw ChatException(engine::ParseEnum<Reason>(word).value_or(Reason::UNKNOWN), word);
+}
+
 std::string Chat::UserId() { return UserManager->GetUser().UserId; }
 
 std::string Chat::ShortName(const std::type_info& type) {

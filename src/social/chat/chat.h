@@ -74,6 +74,7 @@ class SocketManager final : public engine::Living {
   bool IsClosed() const { return m_Closed; }
   bool IsBanned() const { return m_IsBanned; }  // whoever runs the server keeps this player out
   void Close() { m_Socket->Close(); }
+  bool AnswersAll = false;  // the server, as ChatIdentity says
 
   engine::Task<ChatRequest::Reply> SendRequest(const ChatRequest& request);
   static inline int Timeout = 10;  // seconds
@@ -172,6 +173,9 @@ class Chat {
     if (!reply) co_return std::nullopt;  // the connection went
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
   }
+  // For what counts as done once the server has it. Throws ChatException with its word when it refuses, and
+  // ChatUnreachable when it doesn't answer.
+  static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "");
 
  private:
   static std::string UserId();

@@ -2,13 +2,16 @@
 
 #include "engine/core/log.h"
 #include "engine/platform/preferences.h"
+#include "social/chat/clan_module.h"
+#include "social/chat/user_manager.h"
 
 namespace TesselChat::Modules::Chat {
 
+// Before the chat has said which clan he is in, it may be any.
 static bool IsKept(ChatType type, const std::string& id) {
-  if (type != ChatType::ROOM) return true;
-  std::string clan = ChatModule::PlayersClanId();
-  return id == ChatRoom::GlobalRoom().ID || (!clan.empty() && id == clan);
+  if (type != ChatType::ROOM || id == ChatRoom::GlobalRoom().ID) return true;
+  auto* clans = ChatClient::TryGetModule<ClanModule>();
+  return !clans || !clans->IsListed() || clans->IsMember(id, ChatClient::UserManager->GetUser().ExtId);
 }
 
 static engine::JsonValue StoredContent(const ChatMessage& message) {

@@ -97,7 +97,6 @@ engine::Task<void> ChatModule::Attach(engine::CancelToken attached) {
   co_await engine::Until(IsLoggedIn, attached);
   ChatClient::EventManager.Unsubscribe(this);
   ChatClient::EventManager.Subscribe(events, this);
-  co_await engine::Until([] { return IsClanManagerReady(); }, attached);  // which rooms are kept depends on the clan
   m_Connections += ChatClient::ConnectionManager->OnConnectionStateChanged.Add(
       this, [this](bool connected) { ConnectionStateHandler(connected); });
 }
@@ -198,18 +197,13 @@ engine::Task<void> ChatModule::DisconnectFromRoom(ChatRoom room) {
 
 // ---- What the player does ----
 
-static engine::Task<void> SendOrThrow(TypeMessage type, engine::JsonValue content, std::string to) {
-  auto sent = co_await ChatClient::SendRequest(type, std::move(content), std::move(to), false);
-  if (!sent) throw ChatUnreachable();
-}
-
 engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   TypeMessage type = room.Type == ChatType::ROOM ? TypeMessage::MSG : TypeMessage::MSG_PRIVATE;
-  // The server drops lines for a room that this connection hasn't entered, and says nothing.
+  // The server takes no lines for a room that this connection hasn't entered.
   auto isOutside = [&] { return room.Type == ChatType::ROOM && !m_EnteredRooms.contains(room); };
   if (isOutside() && ChatClient::IsConnected()) co_await FollowWishes();
   if (isOutside()) throw ChatUnreachable();
-  co_await SendOrThrow(type, Content({{"text", text}}), room.ID);
+  co_await ChatClient::Tell(type, Content({{"text", text}}), room.ID);
   auto own = std::make_shared<UserMessage>();
   own->Name = ChatClient::UserManager->GetUser().UserName;
   own->Text = text;
@@ -218,13 +212,15 @@ engine::Task<void> ChatModule::SendMessage(ChatRoom room, std::string text) {
   OnMessageSend();
 }
 engine::Task<void> ChatModule::KickUser(std::string extId, std::string roomId) {
-  return SendOrThrow(TypeMessage::KICK_USER, Content({{"kickUserExtId", extId}, {"roomId", roomId}}), roomId);
+  auto sent = co_await ChatClient::SendRequest(TypeMessage::KICK_USER,
+                                               Content({{"kickUserExtId", extId}, {"roomId", roomId}}), roomId, false);
+  if (!sent) throw ChatUnreachable();
 }
 engine::Task<void> ChatModule::Report(std::string userExtId, std::string description, std::string msgId,
                                       std::string roomId) {
-  return SendOrThrow(TypeMessage::REPORT_USER,
-                     Content({{"desc", description}, {"userExtId", userExtId}, {"msgId", msgId}, {"roomId", roomId}}),
-                     "");
+  return ChatClient::Tell(
+      TypeMessage::REPORT_USER,
+      Content({{"desc", description}, {"userExtId", userExtId}, {"msgId", msgId}, {"roomId", roomId}}));
 }
 
 const std::vector<ChatEntry>& ChatModule::GetHistory(const ChatRoom& room) const {
@@ -283,6 +279,8 @@ void ChatModule::HandleMember(const Message& message) {
 }
 
 void ChatModule::HandleMessage(const Message& message) {
+  // An earlier server has no other way to say what became of a line or a report.
+  if (message.From == SystemSender && ChatClient::ConnectionManager->Socket()->AnswersAll) return;
   std::shared_ptr<ChatMessage> content;
   if (message.From == SystemSender)
     content = std::make_shared<SystemMessage>(ReadContent<SystemMessage>(message.Content));

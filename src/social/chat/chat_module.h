@@ -3,7 +3,6 @@
 // rooms have a role: the global one, the local one of the game room he plays in, and his clan's.
 #include <set>
 
-#include "engine/core/hook.h"
 #include "social/chat/chat.h"
 #include "social/chat/chat_room.h"
 
@@ -95,7 +94,7 @@ class ChatModule final : public IChatModule, public IEventListener {
   engine::Task<void> SetLocalRoom(ChatRoom room);
   engine::Task<void> SetClanRoom(ChatRoom room);
 
-  // Throws when it can't be sent: then nothing is shown as sent.
+  // Throws when the server hasn't got it or refuses it: then nothing is shown as sent.
   engine::Task<void> SendMessage(ChatRoom room, std::string text);
   engine::Task<void> KickUser(std::string extId, std::string roomId);
   engine::Task<void> Report(std::string userExtId, std::string description, std::string msgId, std::string roomId);
@@ -103,10 +102,6 @@ class ChatModule final : public IChatModule, public IEventListener {
   void OnAttached() override;
   void OnDetached() override;
   void OnEvent(const Message& message) override;
-
-  // The clans belong to a higher subsystem, which sets these.
-  static inline engine::Hook<bool()> IsClanManagerReady{"ChatModule::IsClanManagerReady"};
-  static inline engine::Hook<std::string()> PlayersClanId{"ChatModule::PlayersClanId"};  // "" without a clan
 
  private:
   engine::Task<void> Attach(engine::CancelToken attached);

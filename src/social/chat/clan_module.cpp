@@ -12,8 +12,10 @@ ClanModule::ClanModule() {
   OnIncomingRequestsUpdate(m_IncomingRequests);
 }
 void ClanModule::OnAttached() {
-  ChatClient::EventManager.Subscribe(
-      {TypeMessage::CLAN_LIST, TypeMessage::CLAN_PLAYER_JOIN_REQUEST, TypeMessage::CLAN_ADMIN_REQUEST_LIST}, this);
+  m_IsListed = false;
+  ChatClient::EventManager.Subscribe({TypeMessage::LOGIN_SUCCESS, TypeMessage::CLAN_LIST,
+                                      TypeMessage::CLAN_PLAYER_JOIN_REQUEST, TypeMessage::CLAN_ADMIN_REQUEST_LIST},
+                                     this);
 }
 void ClanModule::OnDetached() { ChatClient::EventManager.Unsubscribe(this); }
 
@@ -25,12 +27,15 @@ template <class T> static std::vector<T> ReadSorted(const engine::JsonValue& con
 }
 
 void ClanModule::OnEvent(const Message& message) {
-  if (message.Type == TypeMessage::CLAN_LIST) {
+  if (message.Type == TypeMessage::LOGIN_SUCCESS) {
+    m_IsListed = false;
+  } else if (message.Type == TypeMessage::CLAN_LIST) {
     try {
       m_Clans = ReadSorted<Clan>(message.Content);
     } catch (const std::exception& error) {
       return engine::LogError("Failed to deserialize clans: {}", error.what());
     }
+    m_IsListed = true;
     OnClansUpdate(m_Clans);
   } else if (message.Type == TypeMessage::CLAN_PLAYER_JOIN_REQUEST) {
     m_OutRequests = ReadSorted<JoinRequest>(message.Content);
@@ -39,6 +44,11 @@ void ClanModule::OnEvent(const Message& message) {
     m_IncomingRequests = ReadSorted<JoinRequest>(message.Content);
     OnIncomingRequestsUpdate(m_IncomingRequests);
   }
+}
+
+bool ClanModule::IsMember(const std::string& clanId, const std::string& extId) const {
+  auto clan = std::ranges::find(m_Clans, clanId, &Clan::ID);
+  return clan != m_Clans.end() && std::ranges::count(clan->MembersExt, extId, &ClanMember::ExtId) > 0;
 }
 
 // The server's words are the names of the reasons; only those that belong to the request are taken for one.
@@ -73,6 +83,9 @@ engine::Task<void> ClanModule::TransferOwnership(std::string newOwnerExtId) {
   return AskServer(TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, Content({{"newOwnerExtId", newOwnerExtId}}),
                    {Reason::CLAN_NOT_OWNER, Reason::CLAN_USER_NOT_MEMBER, Reason::CLAN_TRANSFER_TO_SELF});
 }
+engine::Task<void> ClanModule::AddXp(int xp) {
+  return ChatClient::Tell(TypeMessage::CLAN_ADD_XP, Content({{"xp", xp}}));
+}
 
 static void TellServer(TypeMessage type, engine::JsonValue content) {
   ChatClient::SendRequest(type, std::move(content), "", false).Detach();
@@ -81,7 +94,6 @@ void ClanModule::RemoveJoinRequest(const std::string& clanId) {
   TellServer(TypeMessage::CLAN_REMOVE_JOIN_REQUEST, Content({{"clanId", clanId}}));
 }
 void ClanModule::LeaveClan() { TellServer(TypeMessage::CLAN_LEAVE, ""); }
-void ClanModule::AddXp(int xp) { TellServer(TypeMessage::CLAN_ADD_XP, Content({{"xp", xp}})); }
 void ClanModule::AcceptJoinRequest(const std::string& requestId) {
   TellServer(TypeMessage::CLAN_ADMIN_REQUEST_ACCEPT, Content({{"requestId", requestId}}));
 }

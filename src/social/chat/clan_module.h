@@ -17,6 +17,8 @@ class ClanModule final : public IChatModule, public IEventListener {
   engine::ReplayEvent<const ClanList&> OnClansUpdate;
   engine::ReplayEvent<const JoinRequestList&> OnOutRequestsUpdate, OnIncomingRequestsUpdate;
   const ClanList& Clans() const { return m_Clans; }
+  bool IsListed() const { return m_IsListed; }  // by the present chat; else they are those of an earlier connection
+  bool IsMember(const std::string& clanId, const std::string& extId) const;
   const JoinRequestList& OutRequests() const { return m_OutRequests; }
   const JoinRequestList& IncomingRequests() const { return m_IncomingRequests; }
 
@@ -25,10 +27,10 @@ class ClanModule final : public IChatModule, public IEventListener {
   engine::Task<void> CreateJoinRequest(std::string clanId);
   engine::Task<void> UpdateDescriptionAndTag(std::string clanDesc);
   engine::Task<void> TransferOwnership(std::string newOwnerExtId);
+  engine::Task<void> AddXp(int xp);
   // These don't.
   void RemoveJoinRequest(const std::string& clanId);
   void LeaveClan();
-  void AddXp(int xp);
   void AcceptJoinRequest(const std::string& requestId);
   void DeclineJoinRequest(const std::string& requestId);
   void KickMember(const std::string& extId);
@@ -39,6 +41,7 @@ class ClanModule final : public IChatModule, public IEventListener {
 
  private:
   ClanList m_Clans;
+  bool m_IsListed = false;
   JoinRequestList m_OutRequests, m_IncomingRequests;
 };
 

@@ -60,17 +60,15 @@ engine::Task<void> FriendsModule::SendFriendRequest(std::string userId) {
   OnSendFriendRequest();
 }
 
-// What the player has answered or withdrawn is gone at once; the server's next list corrects it.
-engine::Task<void> FriendsModule::AnswerRequest(TypeMessage answer, std::string requestId) {
-  co_await ChatClient::SendRequest(answer, Content({{"requestId", requestId}}), "", false);
+engine::Task<void> FriendsModule::AcceptFriendRequest(std::string requestId) {
+  return ChatClient::Tell(TypeMessage::ACCEPT_FRIENDS_REQUEST, Content({{"requestId", requestId}}));
+}
+// What the player has declined or withdrawn is gone at once; the server's next list corrects it.
+engine::Task<void> FriendsModule::DeclineFriendRequest(std::string requestId) {
+  co_await ChatClient::SendRequest(TypeMessage::DECLINE_FRIENDS_REQUEST, Content({{"requestId", requestId}}), "",
+                                   false);
   std::erase_if(m_FriendRequests, [&](const FriendRequest& request) { return request.ID == requestId; });
   OnFriendRequestsUpdate(m_FriendRequests);
-}
-engine::Task<void> FriendsModule::AcceptFriendRequest(std::string requestId) {
-  return AnswerRequest(TypeMessage::ACCEPT_FRIENDS_REQUEST, std::move(requestId));
-}
-engine::Task<void> FriendsModule::DeclineFriendRequest(std::string requestId) {
-  return AnswerRequest(TypeMessage::DECLINE_FRIENDS_REQUEST, std::move(requestId));
 }
 engine::Task<void> FriendsModule::RemoveFriendRequest(std::string requestId) {
   co_await ChatClient::SendRequest(TypeMessage::REMOVE_SEND_FRIENDS_REQUEST, Content({{"requestId", requestId}}), "",
@@ -99,8 +97,7 @@ bool BlacklistModule::IsIgnored(const std::string& extId) const {
 }
 
 engine::Task<void> BlacklistModule::AddBlacklist(std::string extId) {
-  auto sent = co_await ChatClient::SendRequest(TypeMessage::ADD_BLACK_LIST, Content({{"userExtId", extId}}), "", false);
-  if (!sent) throw ChatUnreachable();
+  co_await ChatClient::Tell(TypeMessage::ADD_BLACK_LIST, Content({{"userExtId", extId}}));
   OnIgnoreAdd();
 }
 engine::Task<void> BlacklistModule::RemoveBlacklist(std::string extId) {

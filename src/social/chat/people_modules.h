@@ -32,8 +32,8 @@ class FriendsModule final : public IChatModule, public IEventListener {
   std::string GetLocationName(const std::string& locationId) const;  // "" for other places
   void RequestJoinToUser(const User& user) { OnRequestJoinToUser(user); }
 
-  engine::Task<void> SendFriendRequest(std::string userId);  // throws with the server's word for its refusal
-  engine::Task<void> AcceptFriendRequest(std::string requestId);
+  engine::Task<void> SendFriendRequest(std::string userId);       // throws with the server's word for its refusal
+  engine::Task<void> AcceptFriendRequest(std::string requestId);  // shows in the lists when the server has sent them
   engine::Task<void> DeclineFriendRequest(std::string requestId);
   engine::Task<void> RemoveFriendRequest(std::string requestId);
   engine::Task<void> RemoveFriend(std::string userExtId);
@@ -43,7 +43,6 @@ class FriendsModule final : public IChatModule, public IEventListener {
   void OnEvent(const Message& message) override;
 
  private:
-  engine::Task<void> AnswerRequest(TypeMessage answer, std::string requestId);
   std::map<std::string, std::function<std::string()>> m_UserLocationsMap;
   UserList m_Friends;
   RequestList m_FriendRequests, m_MyFriendRequests;

@@ -41,6 +41,7 @@ void UserManager::Login(const ChatIdentity& chat) {
     return socket->Close();
   }
   m_UserDataProvider->MeetChat(id, chat.KnownAs);
+  socket->AnswersAll = chat.AnswersAll;
   engine::JsonValue login = Content({{"userId", m_UserDataProvider->GetUserData().UserId}});
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
 }

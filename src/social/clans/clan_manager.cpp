@@ -17,7 +17,8 @@ using Multiplayer::Common::NetworkLogger;
 using TesselChat::ChatException;
 using TesselChat::Reason;
 
-constexpr const char* s_SaveKeyFounding = "clan_founding";  // the name of one that isn't paid for yet
+// Says that one is paid for, until it is known what became of it.
+static std::string FoundingKey() { return TesselChat::Chat::UserManager->Filed("clan_founding_paid"); }
 
 static bool Refuse(const std::string& term) {
   Toast::Show(engine::Translate(term), 2);
@@ -34,10 +35,7 @@ void ClanManager::OnStart() {
   if (RemoveIfSurplus()) return;
   SetDontDestroyOnLoad();
   // Each start of the chat may bring another user.
-  TesselChat::Chat::OnInitialized.Add(this, [this] {
-    m_Initializing = true;
-    Initialize(m_Session.Restart(LifeToken())).Detach();
-  });
+  TesselChat::Chat::OnInitialized.Add(this, [this] { Initialize(m_Session.Restart(LifeToken())).Detach(); });
 }
 
 engine::Task<void> ClanManager::Initialize(engine::CancelToken session) {
@@ -48,7 +46,6 @@ engine::Task<void> ClanManager::Initialize(engine::CancelToken session) {
   };
   co_await engine::Until(loggedIn, session);
   LocalUsedExtId = TesselChat::Chat::UserManager->GetUser().ExtId;
-  m_Initializing = false;
   if (LocalUsedExtId.empty()) co_return NetworkLogger::LogError("Ivalid ExtId");
   m_ClanLevelManager.Initialize();
   m_TournamentManager = std::make_unique<Tournaments>(*this);
@@ -81,7 +78,6 @@ void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
     for (const ClanMemberInfo& member : clan->Members)
       if (!member.ExtId.empty()) m_ClanByMemberExtId[member.ExtId] = clan;
   }
-  ++m_ListsSeen;
   CheckMyClan();
   OnClansUpdate();
 }
@@ -89,8 +85,7 @@ void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
 void ClanManager::CheckMyClan() {
   ClanPtr before = std::exchange(m_MyClan, GetClanByMemberExtId(LocalUsedExtId));
   const bool isAnother = !before || !m_MyClan || before->Id != m_MyClan->Id;
-  if (isAnother) m_ExpectedExperience = 0;
-  if (m_MyClan) PayForFounding();
+  SettleFounding();
   if (before && !m_MyClan) {
     SetClanRoom(TesselChat::ChatRoom::None());
     OnClanLeaved();
@@ -103,13 +98,10 @@ void ClanManager::CheckMyClan() {
       OnClanJoinOrSet();
   }
 }
-void ClanManager::PayForFounding() const {
-  const std::string founded = GameData::Current().GetString(s_SaveKeyFounding, "");
-  if (founded.empty()) return;
-  GameData::Current().SetString(s_SaveKeyFounding, "");
-  auto& crystals = PlayerData::Crystals();
-  if (IsOwner() && m_MyClan->Name == founded)
-    crystals.TrySpend(std::min(crystals.Get(), GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS));
+void ClanManager::SettleFounding() const {
+  if (m_IsFounding || !Module().IsListed() || !GameData::Current().GetBool(FoundingKey(), false)) return;
+  GameData::Current().SetBool(FoundingKey(), false);
+  if (!IsOwner()) PlayerData::Crystals().Add(GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS, false);
 }
 void ClanManager::SetClanRoom(TesselChat::ChatRoom room) {
   if (auto* chat = TesselChat::Chat::TryGetModule<TesselChat::ChatModule>())
@@ -161,20 +153,30 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   if (description.empty()) co_return Refuse("key_add_clan_description");
   if (tag.empty()) co_return Refuse("key_enter_clan_tag");
   if (engine::UnitCount(tag) > 5) co_return Refuse("key_tag_exceeds_allowed_length");
-  if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();
-  GameData::Current().SetString(s_SaveKeyFounding, name);
+  if (!TesselChat::Chat::IsConnected()) co_return Refuse("chat_offline");
+  const bool isPaid = GameData::Current().GetBool(FoundingKey(), false);  // he has asked before, and got no answer
+  if (!isPaid && !PlayerData::Crystals().TrySpend(GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS))
+    co_return Refuse("key_not_enough_money");
+  GameData::Current().SetBool(FoundingKey(), true);
+  m_IsFounding = true;
+  const char* const unanswered = "clans_founding_unanswered";
+  std::string fault;
   try {
     co_await Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
-    co_return true;
   } catch (const ChatException& refusal) {
-    GameData::Current().SetString(s_SaveKeyFounding, "");
-    co_return Refuse(TermOfRefusal(refusal.Reason));
-  } catch (const TesselChat::ChatUnreachable& silence) {  // it may exist all the same
+    fault = TermOfRefusal(refusal.Reason);
+  } catch (const std::exception& silence) {  // it may exist all the same: the next list tells
     NetworkLogger::LogError("Failed to create clan: {}", silence.what());
-    co_return Refuse("clans_founding_unanswered");
-  } catch (const std::exception& error) {
-    co_return InternalError("Failed to create clan: ", error);
+    fault = unanswered;
   }
+  m_IsFounding = false;
+  if (fault.empty()) {
+    GameData::Current().SetBool(FoundingKey(), false);
+    if (HasAnyOutJoinRequests()) CancelAllOutJoinRequests();
+    co_return true;
+  }
+  if (fault != unanswered) SettleFounding();
+  co_return Refuse(fault);
 }
 
 engine::Task<bool> ClanManager::UpdateClanDescriptionAsync(std::string clanDesc) {
@@ -209,6 +211,16 @@ engine::Task<bool> ClanManager::TransferOwnership(std::string extId) {
   }
 }
 
+engine::Task<bool> ClanManager::AddClanExperience(int32_t value) {
+  try {
+    co_await Module().AddXp(value);
+  } catch (const std::exception& error) {
+    co_return InternalError("Failed to add xp: ", error);
+  }
+  OnClanLocalUserExpAdd(value);
+  co_return true;
+}
+
 // ---- Commands that don't ----
 
 bool ClanManager::Send(const char* fault, const std::function<void()>& command) {
@@ -238,24 +250,6 @@ bool ClanManager::CancelJoinRequest(const std::string& clanId) {
 void ClanManager::CancelAllOutJoinRequests() {
   for (const std::string& clanId : std::exchange(m_OutRequestsClanIds, {})) CancelJoinRequest(clanId);
   OnOutRequestsUpdate();
-}
-bool ClanManager::AddClanExperience(int32_t value) {
-  if (!Send("Failed to add xp: ", [&] { Module().AddXp(value); })) return false;
-  m_ExpectedExperience = std::max(m_ExpectedExperience, OwnExperience()) + value;
-  OnClanLocalUserExpAdd(value);
-  return true;
-}
-int64_t ClanManager::OwnExperience() const {
-  if (!IsInClan()) return 0;
-  auto own = std::ranges::find(m_MyClan->Members, true, &ClanMemberInfo::IsMe);
-  return own == m_MyClan->Members.end() ? 0 : own->Experience;
-}
-engine::Task<bool> ClanManager::HasExperienceArrived() {
-  auto isListed = [this, expected = m_ExpectedExperience] { return !IsInClan() || OwnExperience() >= expected; };
-  co_await engine::Until([&] { return isListed() || !TesselChat::Chat::IsConnected(); }, LifeToken());
-  co_await engine::Until([&, seen = m_ListsSeen] { return isListed() || m_ListsSeen > seen; }, LifeToken());
-  if (!isListed()) m_ExpectedExperience = 0;
-  co_return isListed();
 }
 bool ClanManager::ExcludeMember(const std::string& extId) {
   return Send("Failed exclude member: ", [&] { Module().KickMember(extId); });

@@ -21,7 +21,6 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
 
   std::string LocalUsedExtId;  // the player as others know him in the chat
   bool IsInitialized = false;
-  bool IsInitializing() const { return m_Initializing; }
 
   engine::Event<> OnClansUpdate, OnOutRequestsUpdate, OnIncomingRequestsUpdate;
   engine::Event<> OnClanJoinOrSet, OnClanUpdated, OnClanLeaved;  // the player's own clan
@@ -49,19 +48,17 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   void GetUserNameWithClanTag(std::string& userName) const { GetUserNameWithClanTag(LocalUsedExtId, userName); }
   void GetUserNameWithClanTag(const std::string& userExtId, std::string& userName) const;  // the tag in front, if any
 
-  // It is paid for once the server lists it: also when its answer is late, or the player is somewhere else by then.
+  // Who gets no answer has his crystals back when the chat, once it is there again, doesn't list his gang.
   engine::Task<bool> CreateClanAsync(std::string name, std::string description, std::string tag, ClanIconVariant icon);
   engine::Task<bool> UpdateClanDescriptionAsync(std::string clanDesc);
   engine::Task<bool> CreateJoinRequest(std::string clanId);
   engine::Task<bool> TransferOwnership(std::string extId);
+  engine::Task<bool> AddClanExperience(int32_t value);
   bool AcceptJoinRequest(const std::string& requestId);
   bool DeclineJoinRequest(const std::string& requestId);
   bool LeaveClanAsync();
   bool CancelJoinRequest(const std::string& clanId);
   void CancelAllOutJoinRequests();
-  bool AddClanExperience(int32_t value);
-  // Whether the last experience has reached the server, once that is known: a line that hangs takes it and loses it.
-  engine::Task<bool> HasExperienceArrived();
   bool ExcludeMember(const std::string& extId);
 
  protected:
@@ -71,8 +68,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   engine::Task<void> Initialize(engine::CancelToken session);
   void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
   void CheckMyClan();
-  void PayForFounding() const;
-  int64_t OwnExperience() const;
+  void SettleFounding() const;
   void SetClanRoom(TesselChat::ChatRoom room);
   bool Send(const char* fault, const std::function<void()>& command);
 
@@ -80,7 +76,7 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
 
   engine::CancelSource m_Session;  // of the chat, and of its user
   engine::Connections m_Listening;
-  bool m_Initializing = false;
+  bool m_IsFounding = false;  // a request is on its way
   Drav::Clans::ClanLevelManager m_ClanLevelManager;
   std::unique_ptr<Tournaments> m_TournamentManager;
   std::vector<ClanPtr> m_Clans;
@@ -88,8 +84,6 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   std::set<std::string> m_OutRequestsClanIds;
   std::vector<JoinRequest> m_IncomingRequests;
   ClanPtr m_MyClan;
-  int64_t m_ExpectedExperience = 0;  // the player's own, with what is on its way
-  int m_ListsSeen = 0;
 };
 
 }  // namespace Drav::Clans

@@ -136,6 +136,24 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
   CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));
 
+  // What the chat refuses or doesn't answer isn't shown as sent.
+  auto& input = screen.Find<engine::ui::InputField>();
+  auto lines = [&] { return screen.Module().GetHistory(*screen.Module().CurrentChat()).size(); };
+  const size_t before = lines();
+  for (auto [line, reason] :
+       {std::pair("what the fuck", "Please stay polite"), {"hello?", "No connection to the chat"}}) {
+    engine::LogCapture log;
+    screen.Stage->Type(line);
+    screen.ServerAnswers = std::string_view(line) != "hello?";
+    screen.Stage->Press(engine::Key::Return);
+    CHECK(screen.Shows(reason));
+    CHECK(input.Value() == line);
+    CHECK(lines() == before);
+    input.SetValue("");
+  }
+  screen.ServerAnswers = true;
+  REQUIRE(screen.StepUntil([] { return ChatClient::IsConnected(); }));
+
   screen.Other.reset();
   REQUIRE(screen.StepUntil([&] { return !friends.Friends()[0].Online; }));
   screen.Stage->Type("are you there");
@@ -195,10 +213,7 @@ TEST_CASE("a report says whom it is about, and a refused name says why") {
   CHECK(screen.Shown("Report " + screen.Module().GetUser("global", screen.OtherExtId()).Name));
   screen.Stage->Type("he is rude");
   screen.Stage->Press(engine::Key::Return);
-  CHECK(screen.StepUntil([&] {  // the server's own thanks
-    auto& history = screen.Module().GetHistory(ChatRoom::GlobalRoom());
-    return history.back().From == ChatModule::SystemSender;
-  }));
+  CHECK(screen.Shows("Thank you"));
   REQUIRE(screen.StepUntil([] { return !engine::world.FindFirst<UI::ChatDialog>(); }));
 
   screen.Find<ChatController>().SetMinimized(false);

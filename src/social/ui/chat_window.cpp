@@ -208,27 +208,29 @@ std::optional<int> ChatController::SecondsToWait() const {
   int count = 0;
   for (const ChatEntry& entry : chat.GetHistory(CurrentChat())) {
     const UserMessage* words = WordsOf(entry);
-    if (!words || !words->IsOut || now - entry.SendTime > chat.MessagesLimitInterval) continue;
+    // Lines from the future are older than a change of the clock.
+    if (!words || !words->IsOut || std::abs(now - entry.SendTime) > chat.MessagesLimitInterval) continue;
     if (count++ == 0) first = entry.SendTime;
   }
   if (count == 0 || count < chat.MessagesLimit) return std::nullopt;
   return int((first + chat.MessagesLimitInterval - now) / 1000);
 }
 
-// The server keeps no lines for a friend who isn't there.
-static const User* FriendWhoIsAway(const ChatRoom& room) {
-  if (room.Type != ChatType::PRIVATE) return nullptr;
-  for (const User& user : ChatClient::GetModule<FriendsModule>().Friends())
-    if (user.ExtID == room.ID && !user.Online) return &user;
-  return nullptr;
+// The server keeps no lines for a friend who isn't there, and a former one has no list that leads to them.
+static std::string WhyUnheard(const ChatRoom& room) {  // "": he would be heard
+  if (room.Type != ChatType::PRIVATE) return "";
+  const auto& friends = ChatClient::GetModule<FriendsModule>().Friends();
+  auto partner = std::ranges::find(friends, room.ID, &User::ExtID);
+  if (partner == friends.end()) return engine::FormatText(engine::Translate("chat_not_a_friend"), room.Name);
+  return partner->Online ? "" : engine::FormatText(engine::Translate("chat_friend_away"), partner->Name);
 }
 
 void ChatController::SendMessage(const std::string& text) {
   if (!ChatClient::TryGetModule<ChatModule>() || CurrentChat().ID.empty()) return;
   if (std::optional<int> wait = SecondsToWait()) {
     ShowToast(engine::FormatText(engine::Translate("chat_action_blocked"), *wait));
-  } else if (const User* friendAway = FriendWhoIsAway(CurrentChat())) {
-    ShowToast(engine::FormatText(engine::Translate("chat_friend_away"), friendAway->Name));
+  } else if (const std::string why = WhyUnheard(CurrentChat()); !why.empty()) {
+    ShowToast(why);
   } else {
     std::string line = ChatMessage::NormalizeText(text);
     messageInput->SetValue("");
@@ -240,10 +242,17 @@ void ChatController::SendMessage(const std::string& text) {
 engine::Task<void> ChatController::Deliver(ChatRoom room, std::string text) {
   try {
     co_await Conversations().SendMessage(room, text);
-  } catch (const std::exception& error) {  // it isn't lost
-    if (messageInput->Value().empty()) messageInput->SetValue(text);
-    ShowToast(FailureText(error));
+  } catch (const std::exception& error) {
+    if (room == CurrentChat()) TakeBack(text);  // other people may be spoken to by now
+    ShowToast(engine::FormatText(FailureText(error), room.Name));
   }
+}
+
+void ChatController::TakeBack(const std::string& text) {
+  if (messageInput->Value().empty())
+    messageInput->Retype(text);
+  else
+    messageInput->SetValue(messageInput->Value() + " " + text);  // behind what he is typing
 }
 
 // ---- A frame ----

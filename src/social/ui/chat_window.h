@@ -60,6 +60,7 @@ class ChatController : public TesselChat::UI::ChatView {
   void UpdateInputHint();
   std::optional<int> SecondsToWait() const;  // until the player may write again
   engine::Task<void> Deliver(ChatRoom room, std::string text);
+  void TakeBack(const std::string& text);  // a line that nobody got
 
   engine::Ref<engine::ui::ScrollView> scrollRect;
   engine::Ref<MessageItemController> messageProtoform;

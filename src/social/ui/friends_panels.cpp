@@ -97,7 +97,7 @@ void FriendRequestItemController::SetRequest(const FriendRequest& request) {
   m_RequestId = request.ID;
   title->Show(DecoratedName(request.FromExtId, request.FromName, request.FromAttributes));
 }
-void FriendRequestItemController::OnAccept() { Friendships().AcceptFriendRequest(m_RequestId).Detach(); }
+void FriendRequestItemController::OnAccept() { TellFailure(Friendships().AcceptFriendRequest(m_RequestId)).Detach(); }
 void FriendRequestItemController::OnDecline() { Friendships().DeclineFriendRequest(m_RequestId).Detach(); }
 
 void MyFriendRequestItemController::SetRequest(const FriendRequest& request) {

@@ -106,7 +106,7 @@ void ClanViewPanel::OnActionClick(ActionType actionType) {
 }
 
 void ClanViewPanel::DonateExperience(int32_t amount) {
-  if (Manager().IsInClan() && Manager().AddClanExperience(amount)) Rebuild();
+  if (Manager().IsInClan()) Manager().AddClanExperience(amount).Detach();
 }
 
 // The window changes its pages by itself when the server's next list has come.

@@ -272,20 +272,32 @@ TEST_CASE("a player who is found in another gang talks to that one, and pays for
   for (const char* name : {"First", "Second"}) {
     world.Keep({Gang(name, world.Clans->LocalUsedExtId)});
     CHECK(world.StepUntil([&] { return world.Module().ClanRoom().ID == name; }));
+    bool hasArrived = false;
+    engine::Connections listening;
+    listening += world.Clans->OnClanLocalUserExpAdd.Add([&](int32_t) { hasArrived = true; });
     give();
-    REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience == 1000; }));
+    REQUIRE(world.StepUntil([&] { return hasArrived && world.Clans->MyClan()->TotalExperience == 1000; }));
   }
   engine::LogCapture log;
-  const uint16_t port = world.Server->Port();
   world.ServerAnswers = false;  // its line hangs, and breaks
   give();
   give();
   CHECK(Data::PlayerData::Crystals().Get() == 4960);
   world.StopServer();
   give();
+  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 4980; }));
+}
+
+TEST_CASE("who founds a gang on a line that breaks has his crystals back, but not before it is sure") {
+  ClanWorld world;
+  engine::LogCapture log;
+  const uint16_t port = world.Server->Port();
+  world.ServerAnswers = false;
+  auto founding = world.Clans->CreateClanAsync("Night shift", "We drive.", "APEX", ClanIconVariant());
+  world.StopServer();
+  CHECK(world.Result(founding) == false);
+  CHECK(Data::PlayerData::Crystals().Get() == 4000);
   world.ServerAnswers = true;
   world.StartServer(port);
-  REQUIRE(world.StepUntil([] { return Data::PlayerData::Crystals().Get() > 4970; }));
-  CHECK(Data::PlayerData::Crystals().Get() == 4980);
-  CHECK(world.Clans->MyClan()->TotalExperience == 1000);
+  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 5000; }));
 }

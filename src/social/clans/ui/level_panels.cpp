@@ -87,8 +87,9 @@ void DonateExpPanel::TryAddHardExp() {
   TryAddExp(m_InputFieldHard->Value(), ExpToCrystalsConverter, Data::PlayerData::Crystals());
 }
 
-static engine::Task<void> ReturnIfLost(int amount, Data::PlayerCurrency& currency) {
-  if (!co_await Manager().HasExperienceArrived()) currency.Add(amount, false);
+static engine::Task<void> Give(int amount, int32_t experience, Data::PlayerCurrency& currency) {
+  currency.TrySpend(amount);
+  if (!co_await Manager().AddClanExperience(experience)) currency.Add(amount, false);
 }
 void DonateExpPanel::TryAddExp(const std::string& textValue, int64_t (*converter)(int64_t),
                                Data::PlayerCurrency& currency) {
@@ -97,9 +98,7 @@ void DonateExpPanel::TryAddExp(const std::string& textValue, int64_t (*converter
   if (amount < 1) return;
   if (!currency.EnoughValue(amount)) return Toast::Show(engine::Translate("key_not_enough_money"));
   if (converter(amount) > INT32_MAX) return Toast::Show(engine::Translate("key_error_occurred_try_again"));
-  if (!Manager().AddClanExperience(int32_t(converter(amount)))) return;
-  currency.TrySpend(amount);
-  ReturnIfLost(amount, currency).Detach();
+  Give(amount, int32_t(converter(amount)), currency).Detach();
 }
 
 }  // namespace Drav::Clans::UI
