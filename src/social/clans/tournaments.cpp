@@ -4,6 +4,7 @@
 
 #include "engine/text/date.h"
 #include "engine/text/localization.h"
+#include "foundation/clock.h"
 #include "foundation/extensions.h"
 #include "net/service/event_factory.h"
 #include "net/service/read_json.h"
@@ -142,7 +143,7 @@ engine::Task<TournamentManager::EventAnswer> TournamentManager::GetEventData() {
 
 // ---- The running one ----
 
-int64_t TournamentManager::UnixNow() { return engine::DateTime::UtcNow().ToUnix(); }
+int64_t TournamentManager::UnixNow() { return Drav::ServerClock::Timestamp(); }
 
 engine::Task<void> TournamentManager::Initialize() {
   if (m_Initialized || std::exchange(m_Initializing, true)) co_return;
@@ -158,28 +159,26 @@ engine::Task<bool> TournamentManager::ReadEvent() {
   if (answer.Data && answer.Data != m_LastData) Follow(*answer.Data);
   co_return answer.IsAnswered;
 }
-engine::Task<void> TournamentManager::AwaitNewEvent() {
-  for (const auto ended = m_LastData; m_LastData == ended; co_await engine::Delay(1, engine::Clock::Unscaled))
-    co_await ReadEvent();
-}
 
 void TournamentManager::Follow(const ClanEventData& data) {
   std::unique_ptr<BaseEvent> event = GetEventById(data.UniqueEventId);
   if (!event) return NetworkLogger::LogError("[TournamentManager, Follow] event is null");
   m_LastData = data;
   event->Initialize(*this, data);
+  if (m_CurrentEvent) m_CurrentEvent->EndEvent();
   m_CurrentEvent = std::move(event);
   OnEventChanged(*m_CurrentEvent);
   m_CurrentEvent->StartEvent();
   WatchEnd(m_Watch.Restart(LifeToken())).Detach();
 }
 
+// It counts until the server names another one: that may believe its former date for an hour.
 engine::Task<void> TournamentManager::WatchEnd(engine::CancelToken token) {
-  do co_await engine::Delay(1, engine::Clock::Unscaled, token);
-  while (!m_CurrentEvent->IsFinished());
-  co_await engine::Delay(1, engine::Clock::Unscaled, token);
-  m_CurrentEvent->EndEvent();
-  AwaitNewEvent().Detach();
+  for (;;) {
+    co_await engine::Delay(std::clamp(std::abs(double(m_CurrentEvent->RemainingTime())), 1., 60.),
+                           engine::Clock::Unscaled, token);
+    if (m_CurrentEvent->IsFinished()) co_await ReadEvent();
+  }
 }
 
 std::vector<Drav::Clans::ClanPtr> TournamentManager::OrderByClanScore(std::vector<Drav::Clans::ClanPtr> clans) const {

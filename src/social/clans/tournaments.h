@@ -46,7 +46,7 @@ class BaseEvent {
   std::string EventName() const;
   std::string EventDescription() const;
   int64_t EndAt() const { return m_Data.EndAt; }
-  int64_t RemainingTime() const;  // seconds, by the device's clock
+  int64_t RemainingTime() const;  // seconds, by the server's clock
   bool IsFinished() const { return RemainingTime() < 1; }
   bool IsActive() const { return m_IsActive; }
   const std::vector<ClanEntry>& Entries() const { return m_Data.Entries; }  // highest score first
@@ -101,7 +101,6 @@ class TournamentManager final : public engine::Living {
 
  private:
   engine::Task<bool> ReadEvent();  // whether the server has answered
-  engine::Task<void> AwaitNewEvent();
   void Follow(const ClanEventData& data);
   engine::Task<void> WatchEnd(engine::CancelToken token);
 

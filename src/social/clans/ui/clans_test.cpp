@@ -1,7 +1,10 @@
 // Gangs as a player founds and leads one, with the stand-in of the chat's server. Pictures stay in build/pictures.
 #include "data/player_data.h"
+#include "engine/net/http_server.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/testing.h"
+#include "net/service/encryption_service.h"
+#include "net/service/network_config.h"
 #include "social/clans/ui/clan_create.h"
 #include "social/clans/ui/clan_lists.h"
 #include "social/testing.h"
@@ -300,4 +303,32 @@ TEST_CASE("who founds a gang on a line that breaks has his crystals back, but no
   world.ServerAnswers = true;
   world.StartServer(port);
   CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 5000; }));
+}
+
+TEST_CASE("points for the gang count until the server names another week, also when its last one should be over") {
+  std::mutex mutex;
+  std::string heard, fault;
+  using Drav::ServiceServer::Encryption::EncryptionService;
+  auto answer = [&](const engine::HttpHead& head, const std::string& body) {
+    std::lock_guard lock(mutex);
+    if (head.Path.ends_with("/ctaddscore")) heard += EncryptionService::Default().Decrypt(body);
+    return engine::HttpReply{
+        200, EncryptionService::Default().Encrypt(
+                 fmt::format(R"({{"uniqueEventId":"cdrft","endAt":{}}})", engine::DateTime::UtcNow().ToUnix() - 60))};
+  };
+  auto gameServer = engine::HttpServer::Start(
+      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; }, answer, fault);
+  REQUIRE(gameServer);
+  ClanWorld world;
+  engine::options.Set("http-port", std::to_string(gameServer->Port()));
+  Drav::NetwotkConfig::Current().ReadSettings();
+  world.Keep({Gang("Road", world.Clans->LocalUsedExtId)});
+  auto& week = *world.Clans->TournamentManager();
+  REQUIRE(world.StepUntil([&] { return week.IsReady(); }));
+  REQUIRE(world.StepUntil([end = engine::loop.Time.Unscaled + 10] { return engine::loop.Time.Unscaled > end; }));
+  Network::Client::Clans::Tournaments::ClanTournamentTriggers::InvokeDriftScoreReceived(4711);
+  CHECK(world.StepUntil([&] {
+    std::lock_guard lock(mutex);
+    return heard.find("4711") != heard.npos;
+  }));
 }
