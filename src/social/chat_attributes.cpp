@@ -15,20 +15,21 @@ std::string TesselChat::ChatServerAddress() {
 
 namespace TesselChat::Attributes {
 
-void ChatAttributesApi::SaveUserAttribute(std::string userId, std::string key, std::string value) {
-  SendPostRequest(Content({{"userId", userId}, {"key", key}, {"value", value}})).Detach();
+engine::Task<bool> ChatAttributesApi::SaveUserAttribute(std::string userId, std::string key, std::string value) {
+  return SendPostRequest(Content({{"userId", userId}, {"key", key}, {"value", value}}));
 }
 
-engine::Task<void> ChatAttributesApi::SendPostRequest(engine::JsonValue jsonData) {
+engine::Task<bool> ChatAttributesApi::SendPostRequest(engine::JsonValue jsonData) {
   co_await engine::Until([] { return Drav::RegionConnector::Instance().IsInitialized(); });
   engine::HttpRequest request{ChatServerAddress() + URL_SUFFIX + "/user/attribute",
                               "POST",
                               engine::WriteJson(jsonData),
                               {{"Content-Type", "application/json"}}};
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
-  if (answer.Result == engine::HttpResult::Success) co_return;
+  if (answer.Result == engine::HttpResult::Success) co_return true;
   jsonData.Set("userId", "***");  // it is the chat's login
   engine::LogError("ChatAttributesApi Error Send: {} | Json: {}", answer.Error, engine::WriteJson(jsonData));
+  co_return false;
 }
 
 }  // namespace TesselChat::Attributes

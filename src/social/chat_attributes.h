@@ -18,12 +18,12 @@ struct ChatAttributesConsts {
 
 class ChatAttributesApi {
  public:
-  // Once the region is known. A failure is logged, and the next change sends it again.
-  static void SaveUserAttribute(std::string userId, std::string key, std::string value);
+  // Once the region is known. True: the chat has it.
+  static engine::Task<bool> SaveUserAttribute(std::string userId, std::string key, std::string value);
 
  private:
   static constexpr const char* URL_SUFFIX = "/ws/api/v1/websocket";
-  static engine::Task<void> SendPostRequest(engine::JsonValue jsonData);
+  static engine::Task<bool> SendPostRequest(engine::JsonValue jsonData);
 };
 
 }  // namespace TesselChat::Attributes

@@ -31,12 +31,16 @@ void ClientAttributesController::UpdateClientAttributes(bool needSendToServer) {
       std::to_string(PrivilegePremiumHelper::GetNicknameColorIndex());
   if (needSendToServer) SendAttributesToServer();
 }
+static engine::Task<void> Post(std::string user, Kelto::Nickname::NicknameManager::Attributes attributes) {
+  for (auto& [key, value] : attributes)
+    if (!co_await ChatAttributesApi::SaveUserAttribute(user, key, value)) s_Posted = {};  // the next occasion does it
+}
 void ClientAttributesController::SendAttributesToServer() {
   if (!ChatClient::UserManager || !ChatClient::UserManager->IsLoginSuccess()) return;
   const std::string user = ChatClient::UserManager->GetUser().UserId;
   if (s_Posted == std::pair(user, ClientAttributes)) return;
   s_Posted = {user, ClientAttributes};
-  for (auto& [key, value] : ClientAttributes) ChatAttributesApi::SaveUserAttribute(user, key, value);
+  Post(user, ClientAttributes).Detach();
 }
 
 }  // namespace TesselChat::Attributes
