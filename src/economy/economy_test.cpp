@@ -101,7 +101,19 @@ TEST_CASE("privileges") {
     stage.Pass(51);
     CHECK(ended == std::vector{PrivilegeType::Premium});
     CHECK(PrivilegePremiumHelper::GetMultipliedSoft(75) == 75);
-    CHECK(stage.Save->GetString(PrivilegeManager::SAVE_KEY, "") == "{}");
+  }
+  SUBCASE("come back when a clock that was a year ahead is put right") {
+    privileges.GrantPrivilege(PrivilegeType::Premium, 30 * 86400);
+    privileges.GrantPrivilege(PrivilegeType::NoAds, 30 * 86400);
+    stage.Now += 365 * 86400;
+    PrivilegeManager::IsEnterGame = true;
+    stage.Arrive();
+    CHECK(PrivilegePremiumHelper::GetMultipliedSoft(75) == 75);
+    CHECK(!stage.Privileges().IsPrivilegeActive(PrivilegeType::NoAds));
+    stage.Now -= 365 * 86400;
+    stage.Pass(61);
+    CHECK(PrivilegePremiumHelper::GetMultipliedSoft(75) == 150);
+    CHECK(stage.Privileges().IsPrivilegeActive(PrivilegeType::NoAds));
   }
   SUBCASE("permanent ones stay so") {
     privileges.GrantPrivilegePermanent(PrivilegeType::NoAds);

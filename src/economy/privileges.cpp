@@ -44,49 +44,49 @@ void PrivilegeManager::OnCreate() {
 }
 
 void PrivilegeManager::LoadData() {
+  if (std::exchange(IsEnterGame, false)) s_EnteredAt = CurrentUnixTime();
   if (!m_Saved.Load(m_Data)) return;
-  TryDeactivatePrivileges(std::exchange(IsEnterGame, false));
+  const size_t unknown = std::erase_if(m_Data.activePrivileges, [this](auto& entry) {
+    if (TryGetConfig<PrivilegeConfig>(entry.first)) return false;
+    engine::LogError("Error Deactivate Privilege {} - Not Found Config!!!", NameOf(entry.first));
+    return true;
+  });
+  if (unknown > 0) SaveData();
+  Synchronize();
 }
 
 void PrivilegeManager::OnUpdate() {
-  if (m_Second.Tick(engine::loop.Time.UnscaledDelta)) {
-    for (auto& [type, held] : m_Data.activePrivileges)
-      if (!held.isPermanent && held.remainedTime >= 1 && --held.remainedTime == 0) _needTryDeactivate = true;
-    if (_tempSecondsForSync >= 60) {
-      Synchronize();
-      _tempSecondsForSync = 0;
-    }
-    ++_tempSecondsForSync;
-    OnTimePassed();
+  if (!m_Second.Tick(engine::loop.Time.UnscaledDelta)) return;
+  for (auto& [type, held] : m_Data.activePrivileges)
+    if (held.remainedTime >= 1) --held.remainedTime;
+  if (_tempSecondsForSync >= 60) {
+    Synchronize();
+    _tempSecondsForSync = 0;
   }
-  if (_needTryDeactivate) TryDeactivatePrivileges(false);
+  ++_tempSecondsForSync;
+  TellChanges();
+  OnTimePassed();
 }
 
 void PrivilegeManager::Synchronize() {
-  int64_t now = CurrentUnixTime();
-  for (auto& [type, held] : m_Data.activePrivileges) {
-    if (held.isPermanent) continue;
-    held.remainedTime = std::max<int64_t>(0, held.endUnixTime - now);
-    if (held.remainedTime == 0) _needTryDeactivate = true;
-  }
+  const int64_t now = CurrentUnixTime();
+  for (auto& [type, held] : m_Data.activePrivileges)
+    held.remainedTime = held.isPermanent ? 0 : std::max<int64_t>(0, held.endUnixTime - now);
+  TellChanges();
 }
 
-void PrivilegeManager::TryDeactivatePrivileges(bool isEnterGame) {
-  Synchronize();
-  std::vector<PrivilegeType> ended;
-  for (auto& [type, held] : m_Data.activePrivileges) {
-    if (!held.config) held.config = TryGetConfig<PrivilegeConfig>(type);
-    if (!held.config) {
-      engine::LogError("Error Deactivate Privilege {} - Not Found Config!!!", NameOf(type));
-      ended.push_back(type);
-    } else if (!held.isPermanent && held.remainedTime < 1 &&
-               (isEnterGame || held.config->ExpireMode() == ExpireMode::Realtime)) {
-      ended.push_back(type);
-    }
-  }
-  for (PrivilegeType type : ended) Remove(type);
-  if (!ended.empty()) SaveData();
-  _needTryDeactivate = false;
+bool PrivilegeManager::Runs(const PrivilegeData& held) const {
+  if (held.isPermanent || held.remainedTime >= 1) return true;
+  return TryGetConfig<PrivilegeConfig>(held.type)->ExpireMode() == ExpireMode::NextEnterGame &&
+         held.endUnixTime > s_EnteredAt;
+}
+
+void PrivilegeManager::TellChanges() {
+  std::vector<PrivilegeType> changed;
+  for (auto& [type, held] : m_Data.activePrivileges)
+    if (const bool runs = Runs(held); std::exchange(held.wasRunning, runs) != runs) changed.push_back(type);
+  for (PrivilegeType type : changed) (IsPrivilegeActive(type) ? OnActivatePrivilege : OnDeactivatePrivilege)(type);
+  if (!changed.empty()) OnPrivilegesChanged();
 }
 
 PrivilegeData* PrivilegeManager::Find(PrivilegeType type) {
@@ -95,30 +95,13 @@ PrivilegeData* PrivilegeManager::Find(PrivilegeType type) {
 }
 
 bool PrivilegeManager::IsPrivilegeActive(PrivilegeType type) {
-  PrivilegeData* held = Find(type);
-  if (!held) return false;
-  if (held->isPermanent || held->remainedTime >= 1) return true;
-  if (held->config && held->config->ExpireMode() == ExpireMode::NextEnterGame) return true;
-  _needTryDeactivate = true;
-  return false;
+  const PrivilegeData* held = Find(type);
+  return held && Runs(*held);
 }
 
 int64_t PrivilegeManager::GetRemainedTime(PrivilegeType type) const {
   auto found = m_Data.activePrivileges.find(type);
-  return found == m_Data.activePrivileges.end() ? -1 : found->second.remainedTime;
-}
-
-PrivilegeData& PrivilegeManager::Add(PrivilegeType type, PrivilegeConfig& config) {
-  PrivilegeData& held = m_Data.activePrivileges[type];
-  held.type = type;
-  held.config = &config;
-  return held;
-}
-
-void PrivilegeManager::Remove(PrivilegeType type) {
-  m_Data.activePrivileges.erase(type);
-  OnDeactivatePrivilege(type);
-  OnPrivilegesChanged();
+  return found == m_Data.activePrivileges.end() || !Runs(found->second) ? -1 : found->second.remainedTime;
 }
 
 void PrivilegeManager::GrantPrivilege(PrivilegeType type, int64_t duration) {
@@ -126,51 +109,41 @@ void PrivilegeManager::GrantPrivilege(PrivilegeType type, int64_t duration) {
     engine::LogError("Error Grant Privilege {} With Duration less Zero - {}!!!", NameOf(type), duration);
     return;
   }
-  auto* config = TryGetConfig<PrivilegeConfig>(type);
-  if (!config) {
+  if (!TryGetConfig<PrivilegeConfig>(type)) {
     engine::LogError("Error Grant Privilege {} - Not Found Config!!!", NameOf(type));
     return;
   }
-  int64_t now = CurrentUnixTime();
-  if (PrivilegeData* held = Find(type)) {
-    if (held->isPermanent) {
-      engine::LogError("Error Grant Privilege {} - Already Granted Permanent Privilege!!!", NameOf(type));
-      return;
-    }
-    held->endUnixTime = std::max(held->endUnixTime, now) + duration;  // one that waits for the next start begins anew
-    held->remainedTime += duration;
-    _needTryDeactivate = true;
-    SaveData();
+  PrivilegeData& held = m_Data.activePrivileges[type];
+  if (held.isPermanent) {
+    engine::LogError("Error Grant Privilege {} - Already Granted Permanent Privilege!!!", NameOf(type));
     return;
   }
-  PrivilegeData& held = Add(type, *config);
-  held.remainedTime = duration;
-  held.endUnixTime = now + duration;
-  OnActivatePrivilege(type);
-  OnPrivilegesChanged();
+  held.type = type;
+  held.endUnixTime = std::max(held.endUnixTime, CurrentUnixTime()) + duration;  // one that is over begins anew
+  Synchronize();
   SaveData();
 }
 
 void PrivilegeManager::GrantPrivilegePermanent(PrivilegeType type) {
-  auto* config = TryGetConfig<PrivilegeConfig>(type);
-  if (!config) {
+  if (!TryGetConfig<PrivilegeConfig>(type)) {
     engine::LogError("Error Grant Permanent Privilege {} - Not Found Config!!!", NameOf(type));
     return;
   }
-  bool isNew = !Find(type);
-  PrivilegeData& held = Add(type, *config);
+  PrivilegeData& held = m_Data.activePrivileges[type];
+  held.type = type;
   held.isPermanent = true;
-  held.endUnixTime = held.remainedTime = 0;
-  if (isNew) {
-    OnActivatePrivilege(type);
-    OnPrivilegesChanged();
-  }
+  held.endUnixTime = 0;
+  Synchronize();
   SaveData();
 }
 
 void PrivilegeManager::RevokePrivilege(PrivilegeType type) {
-  if (!Find(type)) return;
-  Remove(type);
+  const bool wasRunning = IsPrivilegeActive(type);
+  if (m_Data.activePrivileges.erase(type) == 0) return;
+  if (wasRunning) {
+    OnDeactivatePrivilege(type);
+    OnPrivilegesChanged();
+  }
   SaveData();
 }
 

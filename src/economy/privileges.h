@@ -1,6 +1,7 @@
 #pragma once
 // Advantages that a player holds for a time or for good: no adverts, and premium, which multiplies payouts and
-// decorates the name. Rewards grant them; they run out by the server's clock.
+// decorates the name. Rewards grant them; they run out by the server's clock. Their records stay, as a clock that is
+// wrong today may be right tomorrow.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "engine/scene/content.h"
@@ -67,8 +68,8 @@ struct PrivilegeData {
   PrivilegeType type = PrivilegeType::NoAds;
   int64_t endUnixTime = 0;  // 0 for a permanent one
   bool isPermanent = false;
-  engine::Ref<PrivilegeConfig> config;
   int64_t remainedTime = 0;  // seconds, counted down between looks at the server's clock
+  bool wasRunning = false;   // as far as others were told
   std::string ToString() const;
 };
 
@@ -91,7 +92,7 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   bool IsInitialized() const override { return m_IsInitialized; }
 
   bool IsPrivilegeActive(PrivilegeType type) override;
-  int64_t GetRemainedTime(PrivilegeType type) const;  // -1: not held; 0: for good
+  int64_t GetRemainedTime(PrivilegeType type) const;  // -1: it doesn't run; 0: for good
   void GrantPrivilege(PrivilegeType type, int64_t duration);
   void GrantPrivilegePermanent(PrivilegeType type);
   void RevokePrivilege(PrivilegeType type);
@@ -113,16 +114,16 @@ class PrivilegeManager : public engine::Component, public Drav::IInitializable, 
   void LoadData();
   void SaveData() const { m_Saved.Save(m_Data); }
   void Synchronize();
-  void TryDeactivatePrivileges(bool isEnterGame);
-  void Remove(PrivilegeType type);
-  PrivilegeData& Add(PrivilegeType type, PrivilegeConfig& config);
+  bool Runs(const PrivilegeData& held) const;
+  void TellChanges();
 
   engine::Ref<ListPrivilegeConfigs> _configs;
   PrivilegeSaves m_Data;
   Drav::Data::SavedDocument<PrivilegeSaves> m_Saved{SAVE_KEY, "Privilege Saves"};
   Drav::SecondTicker m_Second;
   int _tempSecondsForSync = 0;
-  bool _needTryDeactivate = false, m_IsInitialized = false;
+  bool m_IsInitialized = false;
+  static inline int64_t s_EnteredAt = 0;  // when the program started, by the server's clock
 };
 
 // What premium does to amounts and names, for whoever pays out or shows players.

@@ -70,7 +70,7 @@ bool Availability::IsValid() {
       return _interval.GetTimePassedPrevPoint(ServerClock::Timestamp()) < _duration.TotalSeconds();
     case AvailabilityType::Temporary:
       if (!_startManually) TrySetEndTime(false);
-      return _endTime > 0 && now < _endTime;
+      return !ServerClock::HasCome(_endTime, now + _duration.TotalSeconds(), now);
   }
   return false;
 }
@@ -78,9 +78,10 @@ bool Availability::IsValid() {
 void Availability::TrySetEndTime(bool isManualCall) {
   if (_type != AvailabilityType::Temporary || (_startManually && !isManualCall) || !m_Shop) return;
   int64_t now = m_Shop->CurrentUnixTime();
-  if (_endTime < 1 || _endCooldownTime < now) {
-    _endTime = now + _duration.TotalSeconds();
-    _endCooldownTime = _endTime + _cooldown.TotalSeconds();
+  const int64_t end = now + _duration.TotalSeconds(), endOfPause = end + _cooldown.TotalSeconds();
+  if (_endTime < 1 || ServerClock::HasCome(_endCooldownTime, endOfPause, now)) {
+    _endTime = end;
+    _endCooldownTime = endOfPause;
   }
   if (isManualCall) m_Shop->SaveData();
 }

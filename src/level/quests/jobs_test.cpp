@@ -23,6 +23,7 @@
 #include "level/ui/testing.h"
 #include "level/world/testing_traffic.h"
 #include "quests/goal_price.h"
+#include "quests/temporary_quests.h"
 #include "vehicle_sim/car_controller.h"
 
 using namespace Kelto::QuestSystem;
@@ -288,6 +289,10 @@ TEST_CASE("an episode is offered while the story waits for it, and only its own 
     town.DriveTo(town.Place(goal));
   }
   CHECK(town.Goal() == "story_fund");
+
+  // Whatever date a server tells, it is in the one period of the story, which so keeps its progress.
+  const auto& period = engine::content.Find<TemporaryQuestsConfig>("sets/story")->AutoInterval();
+  CHECK(period.GetTimeNextPoint(60) == period.GetTimeNextPoint(MapQuestController::CurrentUnixTime()));
 }
 
 TEST_CASE("who gives an episode of the story up can take it again at once") {
