@@ -117,7 +117,7 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
         RunProcessSaving();
         if (NetworkSaveSystem::CopiedStamp() != 0) SetLocalAsideOnceSent(token).Detach();
       }
-      OnStoreChosen();
+      TellStoreChosen();
       chosen = true;
     } else if (bool unsent = co_await NetworkSaveSystem::HasUnsentFile(); !unsent && !local->IsEmpty()) {
       // What he had as a guest hasn't gone to the server yet, and the next start brings it there. The mark lets him
@@ -126,7 +126,7 @@ engine::Task<void> GameData::InitializeAsync(std::shared_ptr<LocalFileDataProvid
       s_Current = local;
       s_ConflictData = false;
       Log("Initialize, the server's saves can't be read. Set the local store until the next start");
-      OnStoreChosen();
+      TellStoreChosen();
       chosen = true;
     }
   } catch (const std::exception& error) {
@@ -253,6 +253,11 @@ void GameData::ResolveConflictUseExpected() {
   if (auto* file = dynamic_cast<LocalFileDataProvider*>(s_SetupCurrent.get())) file->SetAside();
 }
 
+void GameData::TellStoreChosen() {
+  ++s_ChosenStore;
+  OnStoreChosen();
+}
+
 void GameData::UseExpected(const char* message) {
   const std::string login = ChatLogin::Present();
   s_Current = s_SetupExpected;
@@ -262,7 +267,7 @@ void GameData::UseExpected(const char* message) {
   RunProcessSaving();
   s_Current->ForceSave();
   Log(message);
-  OnStoreChosen();
+  TellStoreChosen();
 }
 
 }  // namespace Drav::Data

@@ -32,6 +32,7 @@ class GameData {
   static void Initialize(bool isGuest, std::function<void()> onInitialized, std::function<void()> onError);
   // Another store is current now, after a sign-in or the player's choice: what was read of the old one is void.
   static inline engine::Event<> OnStoreChosen;
+  static int ChosenStore() { return s_ChosenStore; }  // its number; another one counts up
 
   // For the moments after which the program may be gone. Systems write what they hold back (OnFlush), and then
   // everything is on the disk. Flush also begins to send it. Neither waits for the network.
@@ -68,6 +69,7 @@ class GameData {
                                             engine::CancelToken token);
   static bool CanResolve(const char* operation);
   static void UseExpected(const char* message);
+  static void TellStoreChosen();
   static engine::Task<void> SetLocalAsideOnceSent(engine::CancelToken token);
 
   static inline bool s_IsInitialized = false, s_ConflictData = false;
@@ -75,6 +77,7 @@ class GameData {
   static inline std::shared_ptr<ISaveProvider> s_SetupCurrent, s_SetupExpected;  // of the last signed-in start
   static inline engine::CancelSource s_Start;
   static inline double s_NextReport = 0;
+  static inline int s_ChosenStore = 0;
 };
 
 class SaveProviderHelper {

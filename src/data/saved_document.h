@@ -3,7 +3,9 @@
 //
 //   SavedDocument<ShopData> m_Saved{"SHOP_SAVES", "Shop Saves"};
 //   m_Saved.Load(m_Data);      // false: there was none, or it was damaged; m_Data is as it was
-//   m_Saved.Save(m_Data);
+//   m_Saved.Save(m_Data);      // false, too, when the player has chosen another save since it was read
+#include <optional>
+
 #include "data/game_data.h"
 #include "engine/core/log.h"
 #include "engine/types/document.h"
@@ -17,6 +19,7 @@ template <class T> class SavedDocument {
       : m_Key(std::move(key)), m_Name(std::move(name)), m_Format(format) {}
 
   bool Load(T& data) const {
+    m_Store = GameData::ChosenStore();
     std::string text = GameData::HasCurrent() ? GameData::Current().GetString(m_Key, "") : "";
     return !text.empty() && Read(data, text);
   }
@@ -25,6 +28,7 @@ template <class T> class SavedDocument {
       engine::LogError("Error Save Data - {}!!! Error: there is no store", m_Name);
       return false;
     }
+    if (m_Store.value_or(GameData::ChosenStore()) != GameData::ChosenStore()) return false;
     GameData::Current().SetString(m_Key, engine::Save(data, m_Format));
     return true;
   }
@@ -49,6 +53,7 @@ template <class T> class SavedDocument {
 
   std::string m_Key, m_Name;
   engine::Format m_Format;
+  mutable std::optional<int> m_Store;  // that it was read from
 };
 
 }  // namespace Drav::Data

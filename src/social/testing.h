@@ -43,8 +43,9 @@ struct ChatWorld {
     ChatClient::Reset();
     engine::world.Quit();
   }
-  void StartServer(uint16_t port = 0) {
-    Server = std::make_unique<ChatHost::ChatServer>(ChatHost::Options{.Folder = Folder.Path + "/chat", .Port = port});
+  void StartServer(uint16_t port = 0, const std::string& folder = "chat") {
+    Server =
+        std::make_unique<ChatHost::ChatServer>(ChatHost::Options{.Folder = Folder.Path + "/" + folder, .Port = port});
     REQUIRE(Server->Start() == "");
     engine::options.Set("chat-port", std::to_string(Server->Port()));
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/chat_login.h"
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
 #include "engine/net/token.h"
@@ -78,24 +79,21 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   CaptureRewardsOverrides();
   LoadData();
   Drav::GameData::OnFlush.Add(this, &TournamentsController::SaveWhatWaits);
-  SynchronizeRemainingTimes();
   SynchronizeLeaderboards(false);
   co_await engine::Until([this] { return !m_Synchronizing; }, life);
-  bool completed = CompleteEndedTournaments();
-  bool created = CreateMissingTournaments();
+  if (CompleteEndedTournaments()) SaveData(true);
   _inited = true;
   Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
-  if (created) {
-    SynchronizeRemainingTimes();
-    SynchronizeLeaderboards(false);
-  }
-  if (created || completed) SaveData(true);
 }
 
 void TournamentsController::UpdatePlayerData() {
   // The identifier itself is the chat's login, and everybody can read a leaderboard.
   std::string identifier = Drav::Data::PlayerData::GetUserIdentifier();
-  _selfPlayerID = identifier.empty() ? "" : engine::Fingerprint(identifier);
+  const std::string id = identifier.empty() ? "" : engine::Fingerprint(identifier);
+  if (std::exchange(_selfPlayerID, id) != id && m_Saved) {  // another chat, or another save
+    SaveData(true);
+    LoadData();
+  }
   const std::string name = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
                                                                           Drav::Data::PlayerData::GetNickName());
   if (std::exchange(_selfPlayerName, name) == name) return;
@@ -120,20 +118,20 @@ void TournamentsController::CaptureRewardsOverrides() {
   });
 }
 
-bool TournamentsController::SetAsideEndedTournaments() {
-  auto isOver = [now = CurrentUnixTime()](const Tournament& tournament) { return now >= tournament->endTime; };
-  std::ranges::copy_if(_activeTournaments, std::back_inserter(m_Ended), isOver);
-  return std::erase_if(_activeTournaments, isOver) > 0;
+// Else a date that is wrong has ended it, or will have.
+static bool AwaitsPrize(const ClientTournamentData& tournament) {
+  constexpr int64_t forgottenAfter = 60 * 86400;  // by the leaderboard
+  const int64_t over = TournamentsController::CurrentUnixTime() - tournament.endTime;
+  return over >= 0 && over < forgottenAfter;
 }
 bool TournamentsController::CompleteEndedTournaments() {
-  constexpr int64_t forgottenAfter = 60 * 86400;  // by the leaderboard, too
-  const int64_t now = CurrentUnixTime();
-  SetAsideEndedTournaments();
-
+  constexpr size_t most = 50;
   const size_t before = m_Ended.size();
-  for (size_t i = before; i-- > 0;) {
+  std::ranges::sort(m_Ended, {}, [](const Tournament& tournament) { return tournament->endTime; });
+  if (before > most) m_Ended.erase(m_Ended.begin(), m_Ended.end() - most);
+  for (size_t i = m_Ended.size(); i-- > 0;) {
     const Tournament tournament = m_Ended[i];
-    if (!tournament->IsSynchronized() && now < tournament->endTime + forgottenAfter) continue;
+    if (!tournament->IsSynchronized() || !AwaitsPrize(*tournament)) continue;
     m_Ended.erase(m_Ended.begin() + ptrdiff_t(i));
     if (tournament->Position() <= 0) continue;
     GiveRewards(*tournament);
@@ -156,22 +154,24 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
     if (!reward.IsNull()) Drav::UniversalReward::ShowReward(reward, 1, {}, "key_received_tournament_reward", caption);
 }
 
-bool TournamentsController::CreateMissingTournaments() {
+// By the date: those that run now, which are created where they are missing, and the others. These wait for their own
+// end, as that date may be wrong. True: some are new.
+bool TournamentsController::SortTournaments() {
   const int64_t now = CurrentUnixTime();
   bool created = false;
   if (!_tournamentConfigs) return false;
-  std::vector<Tournament> running;  // always in the same order, in which the panel shows them
-  _tournamentConfigs->ForEach([&](const TournamentConfig& config) {
-    const int64_t next = config.Interval().GetTimeNextPoint(now);
-    Tournament tournament = FindActiveClientTournamentData(config.Type());
-    if (!tournament || tournament->endTime != next) {
-      tournament = std::make_shared<ClientTournamentData>(SavedTournament{config.Type(), next});
-      tournament->RecalculateRemainedTime(now);
-      created = true;
-    }
-    running.push_back(std::move(tournament));
+  std::vector<Tournament> others = std::exchange(_activeTournaments, {});
+  std::ranges::move(std::exchange(m_Ended, {}), std::back_inserter(others));
+  _tournamentConfigs->ForEach([&](const TournamentConfig& config) {  // the panel shows them in this order
+    const SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
+    auto known = std::ranges::find_if(
+        others, [&](auto& one) { return one->type == wanted.type && one->endTime == wanted.endTime; });
+    created |= known == others.end();
+    _activeTournaments.push_back(known == others.end() ? std::make_shared<ClientTournamentData>(wanted) : *known);
+    _activeTournaments.back()->RecalculateRemainedTime(now);
+    if (known != others.end()) others.erase(known);
   });
-  _activeTournaments = std::move(running);
+  m_Ended = std::move(others);
   return created;
 }
 
@@ -215,12 +215,11 @@ void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
   UpdatePlayerData();
   // One request at a time: two might arrive in the other order, and the lower score would stay. And until the
   // leaderboard has told what the player had before, a request would take his earlier points away.
-  if (!tournament->isSending && tournament->IsSynchronized() && tournament->remainedTime > 0)
-    SendScore(tournament).Detach();
+  if (!tournament->isSending && tournament->IsSynchronized()) SendScore(tournament).Detach();
 }
 engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
   tournament->isSending = true;
-  for (bool arrived = true; arrived && tournament->unsentTotal > 0;) {
+  for (bool arrived = true; arrived && tournament->unsentTotal > 0 && IsKept(tournament);) {
     const int64_t sent = tournament->unsentTotal;
     const std::string name = _selfPlayerName;
     arrived = co_await LeaderboardApi::SetLeaderboardResult(GetLeaderboardName(*tournament), name, _selfPlayerID, sent);
@@ -230,6 +229,10 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
     SaveData(!arrived);
   }
   tournament->isSending = false;
+}
+
+bool TournamentsController::IsKept(const Tournament& tournament) const {
+  return std::ranges::count(_activeTournaments, tournament) + std::ranges::count(m_Ended, tournament) > 0;
 }
 
 void TournamentsController::CatchUp() {
@@ -251,7 +254,7 @@ void TournamentsController::SynchronizeLeaderboards(bool syncEntries) {
 }
 engine::Task<void> TournamentsController::SynchronizeAllAsync(bool syncEntries, engine::CancelToken token) {
   std::vector<Tournament> tournaments = _activeTournaments;  // the list may change meanwhile
-  tournaments.insert(tournaments.end(), m_Ended.begin(), m_Ended.end());
+  std::ranges::copy_if(m_Ended, std::back_inserter(tournaments), [](auto& one) { return AwaitsPrize(*one); });
   for (const Tournament& tournament : tournaments) {
     const bool answered = co_await SynchronizeLeaderboardAsync(tournament, syncEntries);
     if (token.Cancelled()) co_return;
@@ -285,6 +288,14 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     }
     SetLeaderboardScore(tournament);
   }
+  if (own.IsAnswered && tournament->remainedTime <= 0 &&
+      tournament->unsentTotal > 0) {  // a place counts with all points
+    co_await engine::Until([&] { return !tournament->isSending; });
+    own = {};
+    if (tournament->unsentTotal == 0)
+      own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
+    if (!own.IsAnswered) tournament->lastTimeSelfSynchronized = 0;
+  }
   if (own.Entry) {
     tournament->listedName = own.Entry->userName;
     tournament->selfLeaderboardEntry = std::move(own.Entry);
@@ -308,11 +319,7 @@ void TournamentsController::OnUpdate() {
   _tempDeltaForSecond += engine::loop.Time.UnscaledDelta;
   if (_tempDeltaForSecond < 1) return;
   _tempDeltaForSecond = 0;
-  SynchronizeRemainingTimes();
-  if (SetAsideEndedTournaments()) {  // who plays on past the end scores in the next ones
-    CreateMissingTournaments();
-    SaveData(true);
-  }
+  if (SortTournaments()) SaveData(true);  // who plays on past the end scores in the next ones
   if (++m_SecondsSinceRetry >= RETRY_SECONDS) {
     CatchUp();
     m_SecondsSinceRetry = 0;
@@ -322,27 +329,27 @@ void TournamentsController::OnUpdate() {
 }
 
 void TournamentsController::LoadData() {
-  m_IsLoaded = true;
-  TournamentsSaves saves;
-  if (!m_Saved.Load(saves)) return;
+  m_Saved.emplace(Drav::Data::ChatLogin::Filed(SAVE_KEY), "Tournaments Saves");
   _activeTournaments.clear();
   m_Ended.clear();
+  TournamentsSaves saves;
+  m_Saved->Load(saves);
   for (const SavedTournament& saved : saves.activeTournaments)
-    (saved.endTime > CurrentUnixTime() ? _activeTournaments : m_Ended)
-        .push_back(std::make_shared<ClientTournamentData>(saved));
+    m_Ended.push_back(std::make_shared<ClientTournamentData>(saved));
+  if (SortTournaments()) SaveData(true);
 }
 void TournamentsController::SaveWhatWaits() {
   if (_isSaveSkipped) SaveData(true);
 }
 void TournamentsController::SaveData(bool force) {
-  if (!m_IsLoaded) return;
+  if (!m_Saved) return;
   _isSaveSkipped =
       !force && !Drav::Utility::IsCooldownPassed("tournaments_save_cooldown", SAVE_COOLDOWN_IN_SECONDS, false);
   if (_isSaveSkipped) return;
   TournamentsSaves saves;
   for (const Tournament& tournament : _activeTournaments) saves.activeTournaments.push_back(*tournament);
   for (const Tournament& tournament : m_Ended) saves.activeTournaments.push_back(*tournament);
-  m_Saved.Save(saves);
+  m_Saved->Save(saves);
 }
 
 }  // namespace Kelto::TournamentsSystem

@@ -1,7 +1,7 @@
 #pragma once
 // The tournaments that every player takes part in by playing: one of each type runs until the next point of its
 // schedule, and all whose tournament ends at that moment share a leaderboard. Prizes are handed over when the next
-// scene begins.
+// scene begins. Each chat has its own, and so has the save.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
 #include "social/tournaments/leaderboard_api.h"
@@ -31,7 +31,7 @@ struct TournamentsSaves {
 
 struct ClientTournamentData : SavedTournament {  // one that runs
   explicit ClientTournamentData(const SavedTournament& saved) : SavedTournament(saved), score(saved.collected) {}
-  int64_t score = 0, remainedTime = 0;
+  int64_t score = 0, remainedTime = 0;  // none for one that is over
   Leaderboard::LeaderboardApi::Entries leaderboardEntries;
   std::optional<LeaderboardEntry> selfLeaderboardEntry;
   std::string listedName;  // that others read in his row; it came with his last score
@@ -99,12 +99,12 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   enum class ScoreUpdateType : int32_t { Increase, Set, SetMax };
   engine::Task<void> InitializeAsync();
   engine::Task<void> SynchronizeAllAsync(bool syncEntries, engine::CancelToken token);
-  bool SetAsideEndedTournaments();
   bool CompleteEndedTournaments();
-  bool CreateMissingTournaments();
+  bool SortTournaments();
   void GiveRewards(const ClientTournamentData& tournament) const;
   void UpdateScore(TournamentType type, int64_t value, ScoreUpdateType mode);
   void SetLeaderboardScore(const Tournament& tournament);
+  bool IsKept(const Tournament& tournament) const;
   void CaptureRewardsOverrides();
   void LoadData();
   void SaveData(bool force);
@@ -116,15 +116,15 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
   bool _inited = false, _isSaveSkipped = false;
   std::vector<Tournament> _activeTournaments;
-  std::vector<Tournament> m_Ended;  // kept until the leaderboard has told the player's place
+  std::vector<Tournament> m_Ended;  // or of another date; kept until the leaderboard has told the player's place
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
   std::string _selfPlayerID, _selfPlayerName;
   engine::Ref<QuestSystem::QuestController> _questController;
   engine::CancelSource _ctsSynchronizing, m_Life;
-  bool m_Synchronizing = false, m_IsLoaded = false;
+  bool m_Synchronizing = false;
   double _tempDeltaForSecond = 0;
   int m_SecondsSinceRetry = 0;
-  Drav::Data::SavedDocument<TournamentsSaves> m_Saved{SAVE_KEY, "Tournaments Saves"};
+  std::optional<Drav::Data::SavedDocument<TournamentsSaves>> m_Saved;  // of the present chat
 };
 
 }  // namespace Kelto::TournamentsSystem

@@ -52,6 +52,16 @@ struct TournamentWorld : ChatWorld {
     REQUIRE(StepUntil([&] { return Controller->IsInited(); }));
     Wait(1);
   }
+  void MoveTo(const char* server) {  // the one whose folder this is
+    const std::string login = Drav::Data::PlayerData::GetUserIdentifier();
+    engine::world.ClearScene();
+    const uint16_t port = Server->Port();
+    StopServer();
+    StartServer(port, server);
+    Service(true);
+    REQUIRE(StepUntil([&] { return Drav::Data::PlayerData::GetUserIdentifier() != login; }));
+    REQUIRE(StepUntil([] { return !Drav::Data::PlayerData::GetUserIdentifier().empty(); }));
+  }
   void Wait(double seconds) {
     double end = engine::loop.Time.Unscaled + seconds;
     StepUntil([&] { return engine::loop.Time.Unscaled > end; });
@@ -153,6 +163,30 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
       world.Enter();
       CHECK(Drav::UniversalReward::Waiting() == 2);
     }
+  }
+  SUBCASE("what hadn't arrived when a cup ended counts for its place") {
+    engine::LogCapture failures;
+    world.Service(false);
+    tournaments.IncreaseScore(TotalDistanceDriven, 50);
+    world.Now = drift->endTime + 60;
+    world.Service(true);
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 3);
+  }
+  SUBCASE("they wait at home while he plays on another server, and while the date is wrong") {
+    world.MoveTo("elsewhere");
+    world.Now = drift->endTime + 60;
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 0);
+    world.MoveTo("chat");
+    for (int64_t wrong : {-365, 365}) {
+      world.Now += wrong * 86400;
+      world.Enter();
+      CHECK(Drav::UniversalReward::Waiting() == 0);
+      world.Now -= wrong * 86400;
+    }
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 2);
   }
   SUBCASE("an operator changes the prizes of some") {
     using Vandor::Yandex::RemoteConfiguration::EditorFlagService,
