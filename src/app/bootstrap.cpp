@@ -73,6 +73,7 @@ engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string
 static void LeaveRegion() {
   Multiplayer::Bootstrap::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
   RegionConnector::Instance().Disconnect();
+  DataTransfer::SetIsCarRepairShop(false);  // there is no room to go back to
 }
 
 engine::Task<void> Bootstrap::InitializeAsync() {

@@ -29,7 +29,9 @@ void PlayerCurrency::Add(int value, bool earn) {
   if (value < 1) return;
   Write(int(std::min<int64_t>(int64_t(Get()) + value, INT32_MAX)));
   OnAdd(value);
-  if (earn) OnEarn(value);
+  if (!earn) return;
+  if (OnEarn.Empty()) m_Unheard += value;
+  OnEarn(value);
 }
 
 bool PlayerCurrency::TrySpend(int value) {

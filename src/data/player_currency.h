@@ -2,6 +2,7 @@
 // One balance of the player's wallet. It isn't cached: every call reads and writes the current save.
 #include <functional>
 #include <string>
+#include <utility>
 
 #include "engine/core/event.h"
 
@@ -17,13 +18,14 @@ class PlayerCurrency {
   void Set(int value);
   bool EnoughValue(int value) const { return Get() >= value; }
 
-  engine::Event<int> OnAdd, OnEarn, OnSpend;  // the amount
+  engine::Event<int> OnAdd, OnEarn, OnSpend;                 // the amount
+  int TakeUnheard() { return std::exchange(m_Unheard, 0); }  // earned while nobody listened to OnEarn
 
  private:
   void Write(int balance);
 
   std::string m_SaveKey;
-  int m_DefaultValue;
+  int m_DefaultValue, m_Unheard = 0;
   std::function<void(int)> m_OnChanged;  // the new balance
 };
 

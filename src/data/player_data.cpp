@@ -5,6 +5,7 @@
 #include "data/tuning_fields.h"
 #include "data/vehicle_configuration_base.h"
 #include "engine/core/random.h"
+#include "engine/core/reset.h"
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
@@ -39,6 +40,9 @@ static std::array<PlayerCurrency, 3>& Currencies() {
                      &GameEvents::InvokeCardsChanged)};
   return all;
 }
+static const engine::AtReset s_AtReset{[] {
+  for (PlayerCurrency& currency : Currencies()) currency.TakeUnheard();
+}};
 PlayerCurrency& PlayerData::Money() { return Currencies()[0]; }
 PlayerCurrency& PlayerData::Crystals() { return Currencies()[1]; }
 PlayerCurrency& PlayerData::Cards() { return Currencies()[2]; }

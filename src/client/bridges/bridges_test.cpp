@@ -72,6 +72,13 @@ TEST_CASE("drifts, props, the arena, kilometres and earnings count for quests") 
   Drav::PlayerData::Money().Add(70, true);
   Drav::PlayerData::Money().Add(500, false);  // bought, not earned
   CHECK(Counted("feat_money_1") == earned + 70);
+  engine::SceneObject& bridges = world.FindFirst<EventBridgeController>()->Object();
+  world.Destroy(world.FindFirst<EventBridgeController>());
+  Play(0.1f);
+  Drav::PlayerData::Money().Add(30, true);  // while the scenes change
+  bridges.Add<EventBridgeController>();
+  Play(0.5f);
+  CHECK(Counted("feat_money_1") == earned + 100);
 }
 
 TEST_CASE("once a quest has ended, what stands in the garage counts for the next one") {

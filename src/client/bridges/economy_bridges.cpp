@@ -34,16 +34,20 @@ using Kelto::QuestSystem::QuestMessageType;
 
 class EventBridgeEarnedCurrencies final : public EventBridge {
   void SubscribeEvents() override {
-    auto forward = [this](engine::Event<int>& event, QuestMessageType type) {
-      m_Subscriptions += event.Add(this, [this, type](int amount) {
-        Send(QuestMessage(type, amount));
-        if (type == QuestMessageType::EarnedSoft) IncreaseScore(TournamentType::SoftCurrencyEarned, amount);
-      });
+    auto tell = [this](QuestMessageType type, int amount) {
+      Send(QuestMessage(type, amount));
+      if (type == QuestMessageType::EarnedSoft) IncreaseScore(TournamentType::SoftCurrencyEarned, amount);
+    };
+    auto forward = [&](engine::Event<int>& event, QuestMessageType type) {
+      m_Subscriptions += event.Add(this, [tell, type](int amount) { tell(type, amount); });
     };
     forward(PlayerData::Money().OnEarn, QuestMessageType::EarnedSoft);
     forward(PlayerData::Crystals().OnEarn, QuestMessageType::EarnedHard);
     forward(PlayerData::Money().OnSpend, QuestMessageType::SpendSoft);
     forward(PlayerData::Crystals().OnSpend, QuestMessageType::SpendHard);
+    // What was paid while the scenes changed.
+    if (const int money = PlayerData::Money().TakeUnheard()) tell(QuestMessageType::EarnedSoft, money);
+    if (const int crystals = PlayerData::Crystals().TakeUnheard()) tell(QuestMessageType::EarnedHard, crystals);
   }
 };
 

@@ -60,8 +60,9 @@ void LobbyController::Initialize() {
   });
   if (!IsInGameplay) {  // what befalls him in the workshop
     Net().ClientEvents.OnRemovedFromRoom.Add(this, &LobbyController::LoseRoomInBackground);
-    Net().ClientGameEvents.OnRewardReceived.Add(
-        this, [this] { Multiplayer::Client::GameEvents::EventManager::PayRewards(Net(), true); });
+    auto pay = [this] { Multiplayer::Client::GameEvents::EventManager::PayRewards(Net(), true); };
+    Net().ClientGameEvents.OnRewardReceived.Add(this, pay);
+    pay();  // what came while the workshop loaded
   }
   m_IsInitialized = true;
 }

@@ -108,6 +108,7 @@ void LocalRoomObjectsCreator::DestroyRoomObjectView(RoomObjectView& view, bool l
 
 namespace Multiplayer::Gameplay {
 
+using Drav::Multiplayer::DisconnectCause;
 using Drav::Multiplayer::Networker;
 
 DESCRIBE(BackgroundMultiplayerManager) {}
@@ -116,6 +117,9 @@ void BackgroundMultiplayerManager::Run(const std::vector<engine::Component*>& co
   if (std::exchange(IsRunning, true)) return;
   SetDontDestroyOnLoad();
   if (net.Client) net.Client->IsQueueRunning = false;  // until a level is there again
+  net.ClientNetworkEvents.OnDisconnected.Add(this, [this](DisconnectCause cause) {
+    if (cause == DisconnectCause::None) StopByDisconnect();  // the player has left on purpose
+  });
   for (engine::Component* component : components) {
     if (!component) continue;
     m_Components.push_back({component, component->Object().Parent()});

@@ -80,5 +80,14 @@ TEST_CASE(
   CHECK(town.Level->SpawnFailed());
 }
 
+TEST_CASE("who leaves the server during a visit to the garage has no room to go back to") {
+  using ::Multiplayer::Gameplay::BackgroundMultiplayerManager;
+  Town town;
+  BackgroundMultiplayerManager::GetOrCreateInstance().Run({});
+  Bootstrap::Networker::Instance().Disconect(DisconnectCause::None);
+  Play(0.1f);
+  CHECK(!BackgroundMultiplayerManager::Instance());
+}
+
 }  // namespace
 }  // namespace Drav::Multiplayer
