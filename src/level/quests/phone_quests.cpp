@@ -53,7 +53,10 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
     const QuestConfig* config = quest.Config();
     if (!config || !quest.IsCompleted() || quest.IsRewardClaimed()) return;
     if (config->Comment()) _configs.at(0).panel->Hear(*config->Comment());
-    if (config->Farewell()) TellAfterJob(config->Farewell()).Detach();
+    if (!config->Farewell()) return;
+    m_HasNews = true;
+    m_Untold.push_back(config->Farewell());
+    if (m_Untold.size() == 1) TellAfterJob().Detach();
   });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) AskAfterReward().Detach();
@@ -116,11 +119,11 @@ engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
 }
-engine::Task<void> GamePhoneQuestsController::TellAfterJob(engine::Ref<DialogueConfig> news) {
-  m_HasNews = true;
+engine::Task<void> GamePhoneQuestsController::TellAfterJob() {
   co_await engine::Until([this] { return !_configs.at(0).panel->HasActiveQuests(); });
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  OpenAtNextStop(m_BriefingSeconds, [this, news] { _configs.at(0).panel->Tell(*news); });
+  for (const auto& news : std::exchange(m_Untold, {}))
+    OpenAtNextStop(m_BriefingSeconds, [this, news] { _configs.at(0).panel->Tell(*news); });
 }
 
 // A driver's gas puts it away, but fingers can't reach the pedals below it.

@@ -93,6 +93,32 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
   CHECK(reads("told_key_3"));
 }
 
+TEST_CASE("who has a second car already first hears what the key opened") {
+  Kiv::GameSettings::SetMobilePlatform(false);
+  Drav::Town town;
+  auto& jobs = *Drav::EntryPoint::Get<MapQuestController>();
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
+  auto& page = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
+  Drav::Town::TellStoryThrough("story_fuel");
+  for (const auto& car : town.Level->VehicleContainer->Vehicles) Drav::PlayerData::PurchaseVehicle(car.id);
+  for (int i = 0; i < 20; ++i, phone.Close()) Play(1);
+  REQUIRE(jobs.TryStartQuest(jobs.FindConfig("key")));
+  for (const auto& stop : jobs.FindConfig("key")->MultiQuest()->Quests())
+    Quests().SendMessage(stop->GetMessageForComplete());
+  Play(0.5f);
+  CHECK(Step("story_car").IsCompleted());
+  engine::world.FindFirst<InterQuestPanel>()->Close();
+  std::vector<std::string> told;
+  for (int i = 0; i < 200 && told.size() < 2; ++i, Play(0.1f))
+    for (auto* bubble : page.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false))
+      for (const char* term : {"told_key_1", "told_car_1"})
+        if (bubble->CurrentConfig()->Text() == engine::Translate(term) && std::ranges::find(told, term) == told.end()) {
+          told.push_back(term);
+          phone.Close();
+        }
+  CHECK(told == std::vector<std::string>{"told_key_1", "told_car_1"});
+}
+
 TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, and the best time is kept") {
   Drav::Town town;
   Drav::Town::TellStoryThrough("story_five");
