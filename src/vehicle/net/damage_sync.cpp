@@ -43,15 +43,7 @@ void VehicleDamageBatching::Clear() {
   m_SendAt = -1;
 }
 
-void MultiplayerVehicleDamageSync::CollectParts() {
-  DetachableObjects.clear();
-  DamageableObjects.clear();
-  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DetachableObject>(false)) DetachableObjects.push_back(part);
-  for (auto* part : Vehicle->Object().GetAllInChildren<Kiv::DamageableObject>(false)) DamageableObjects.push_back(part);
-}
-
 void MultiplayerVehicleDamageSync::InitAsPlayer() {
-  CollectParts();
   m_DamageBatching.Clear();
   m_DamageBatching.OnBatchedDamage = [this](std::vector<DamageData> datas) {
     CallOthers("RPCSendDamageDatas", {std::move(datas)});
@@ -70,15 +62,19 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
     m_DamageBatching.Clear();
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
-  for (int32_t i = 0; i < int32_t(DetachableObjects.size()); ++i) {
-    m_CarListeners +=
-        DetachableObjects[size_t(i)]->OnLoseAction.Add([this, i] { CallOthers("RPCSendLoseObject", {i}); });
-    m_CarListeners +=
-        DetachableObjects[size_t(i)]->OnDetachAction.Add([this, i] { CallOthers("RPCSendDetachObject", {i}); });
+  int32_t place = 0;
+  for (const auto& panel : controller->DetachableObjects()) {
+    const int32_t i = place++;
+    if (!panel) continue;
+    m_CarListeners += panel->OnLoseAction.Add([this, i] { CallOthers("RPCSendLoseObject", {i}); });
+    m_CarListeners += panel->OnDetachAction.Add([this, i] { CallOthers("RPCSendDetachObject", {i}); });
   }
-  for (int32_t i = 0; i < int32_t(DamageableObjects.size()); ++i)
-    m_CarListeners +=
-        DamageableObjects[size_t(i)]->OnDeathAction.Add([this, i] { CallOthers("RPCSendDeathObject", {i}); });
+  place = 0;
+  for (const auto& part : controller->DamageableObjects()) {
+    const int32_t i = place++;
+    if (part.DamageableObject)
+      m_CarListeners += part.DamageableObject->OnDeathAction.Add([this, i] { CallOthers("RPCSendDeathObject", {i}); });
+  }
 }
 
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
@@ -104,14 +100,21 @@ void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> da
   }
 }
 
+Kiv::DetachableObject* MultiplayerVehicleDamageSync::PanelOfCopy(int32_t place) const {
+  auto* controller = CopyToDamage();
+  return controller ? Kiv::TransformExtensions::GetSafe(controller->DetachableObjects(), place).get() : nullptr;
+}
 void MultiplayerVehicleDamageSync::RPCSendLoseObject(int32_t index) {
-  if (auto part = Kiv::TransformExtensions::GetSafe(DetachableObjects, index); part && !IsMine) part->SetAsLoose();
+  if (auto* panel = PanelOfCopy(index)) panel->SetAsLoose();
 }
 void MultiplayerVehicleDamageSync::RPCSendDetachObject(int32_t index) {
-  if (auto part = Kiv::TransformExtensions::GetSafe(DetachableObjects, index); part && !IsMine) part->OnJointBreak();
+  if (auto* panel = PanelOfCopy(index)) panel->OnJointBreak();
 }
 void MultiplayerVehicleDamageSync::RPCSendDeathObject(int32_t index) {
-  if (auto part = Kiv::TransformExtensions::GetSafe(DamageableObjects, index); part && !IsMine) part->Kill();
+  auto* controller = CopyToDamage();
+  if (!controller) return;
+  if (auto part = Kiv::TransformExtensions::GetSafe(controller->DamageableObjects(), index).DamageableObject)
+    part->Kill();
 }
 
 void MultiplayerVehicleDamageSync::SyncRestoreDamage(bool smoothMeshRestore, bool moveCarWhileRestoring,

@@ -29,10 +29,8 @@ class VehicleDamageBatching {
 class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
   CLASS(MultiplayerVehicleDamageSync, BaseVehicleMultiplayerComponent)
  public:
-  // Parts are named by their places in these lists, which are alike for all cars of a model.
-  std::vector<engine::Ref<Kiv::DetachableObject>> DetachableObjects;
-  std::vector<engine::Ref<Kiv::DamageableObject>> DamageableObjects;
-
+  // Parts are named by their places in the damage controller's lists, which are alike for all cars of a model, and keep
+  // their places when something falls off.
   void RPCSendDamageDatas(std::vector<Kiv::DamageData> datas);  // in the car's own space
   void RPCSendDamageData(Kiv::DamageData data) { RPCSendDamageDatas({data}); }
   void RPCSendLoseObject(int32_t index);
@@ -43,12 +41,11 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
 
  protected:
   void InitAsPlayer() override;
-  void InitAsClone() override { CollectParts(); }
   void OnUpdate() override { m_DamageBatching.Update(engine::loop.Time.Game); }
 
  private:
-  void CollectParts();
   Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
+  Kiv::DetachableObject* PanelOfCopy(int32_t place) const;
   VehicleDamageBatching m_DamageBatching{5, 0.5f};
   Drav::Multiplayer::Common::Allowance m_HitsToShow{40, 20};  // bending a body is dear; an owner sends half of this
 };

@@ -209,6 +209,55 @@ TEST_CASE("what travels of a car: state, damage, lights, look") {
   CHECK(engine::world.FindAll<Vehicle>(true).empty());
 }
 
+// A driver keeps the car that he changes, as he does in the town.
+struct Garage : engine::Component, ILevelOfRoomVehicles {
+  CLASS(Garage, engine::Component)
+ public:
+  bool TryDestroyVehicle(Vehicle* vehicle) override {
+    vehicle->Object().SetActive(false);
+    return true;
+  }
+  void InitVehicle(Vehicle&) override {}
+};
+DESCRIBE_AS(Garage, "NetworkedCarTestGarage") {}
+
+TEST_CASE("the same part falls off for everybody, also off a car that has lost some and is taken again") {
+  Cars play;
+  engine::world.Create("garage").Add<Garage>();
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
+  engine::Ref<Vehicle> first = view->Vehicle;
+  auto detached = [](const Vehicle& car) {
+    std::string all;
+    for (auto* panel : car.Get<engine::CarModel>()->Panels())
+      if (auto* part = panel->Get<Kiv::DetachableObject>(); part && part->IsDetached())
+        all += panel->Object().Name + " ";
+    return all;
+  };
+  auto tear = [](const Vehicle& car, const char* name) {
+    car.Get<engine::CarModel>()->Panel(name)->Get<Kiv::DetachableObject>()->OnJointBreak();
+  };
+  play.Step(0.3);
+  tear(*first, "bonnet");
+  tear(*first, "front door left");
+  play.Step(0.3);
+  CHECK(detached(*copy->Vehicle) == detached(*first));
+
+  auto second = play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {30, 0.2f, 0}, {}));
+  view->SetNewVehicle(*second);
+  REQUIRE(play.StepUntil([&] { return copy->Vehicle->Id() == s_Hatch; }));
+  first->Object().SetActive(true);
+  view->SetNewVehicle(*first);
+  REQUIRE(play.StepUntil([&] { return copy->Vehicle->Id() == s_Saloon; }));
+  play.Step(0.3);
+  tear(*first, "rear bumper");
+  first->CarController->Wheels[2]->Kill();
+  play.Step(0.3);
+  CHECK(detached(*copy->Vehicle) == "rear bumper ");
+  for (size_t i = 0; i < 4; ++i) CHECK(copy->Vehicle->CarController->Wheels[i]->IsDead() == (i == 2));
+}
+
 TEST_CASE("one crash into a wall dents a car for everybody") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
