@@ -198,13 +198,14 @@ void CarController::TransmissionStage(float step) {
     if (wheel) wheel->SetMotorTorque(drives ? TorqueOnWheel(torque, ratio, EngineRPM, wheel->RPM()) : 0);
 
   if (ChangeGearTimer > 0) ChangeGearTimer -= step;
-  if (ChangeGearTimer > 0 || !Gearbox().AutomaticGearBox || !IsLocalVehicle) return;
+  if (ChangeGearTimer > 0 || !Gearbox().AutomaticGearBox) return;
   seen.Gear = m_CurrentGear;
   seen.Ratios = AllGearsRatio;
   seen.EngineRPM = EngineRPM;
   seen.Acceleration = CurrentAcceleration;
   seen.Brake = CurrentBrake;
   seen.Speed = CurrentSpeed;
+  seen.IsCopy = !IsLocalVehicle;
   GearChoice choice = ChooseGear(Engine(), seen);
   if (choice.Shift == GearChoice::Up) NextGear();
   if (choice.Shift == GearChoice::Down) PrevGear();

@@ -99,7 +99,9 @@ GearChoice ChooseGear(const EngineConfig& engine, const GearReading& seen) {
       --gear;
     }
   }
-  if (gear == 0 && seen.Brake > 0) {
+  if (seen.IsCopy) {
+    if (gear == 0 && seen.Acceleration > 0) gear = seen.WheelRpm < -1 ? -1 : 1;
+  } else if (gear == 0 && seen.Brake > 0) {
     gear = -1;
   } else if (gear == 0 && seen.Acceleration > 0) {
     gear = 1;

@@ -42,7 +42,8 @@ struct GearReading {
   std::span<const float> Ratios;
   float EngineRPM = 0, Acceleration = 0, Brake = 0, Speed = 0;
   bool Slipping = false, Grounded = true;
-  float WheelRpm = 0;  // mean of the drive wheels
+  float WheelRpm = 0;   // mean of the drive wheels
+  bool IsCopy = false;  // it hears of its pedals after they were swapped for reverse, and is told when it stands
 };
 struct GearChoice {
   enum Kind { Stay, Up, Down } Shift = Stay;

@@ -70,11 +70,11 @@ class NetworkStream {
     return NetworkValidator::Sanitize(value);
   }
   // The same line of code for both directions.
-  template <class T> void Exchange(T& value) {
+  template <class... T> void Exchange(T&... values) {
     if (IsWrite)
-      WriteNext(value);
+      WriteNext(values...);
     else
-      value = ReadNext<T>();
+      ((values = ReadNext<T>()), ...);
   }
   int Length() const { return m_Length; }
   int Position() const { return m_Position; }  // of the next value to read

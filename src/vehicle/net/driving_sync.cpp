@@ -4,6 +4,7 @@
 
 #include "platform/yandex_mute.h"
 #include "vehicle/fuel.h"
+#include "vehicle/net/switch_sync.h"
 
 namespace Multiplayer::Gameplay {
 
@@ -26,30 +27,27 @@ void MultiplayerVehicleControlSync::InitAsClone() {
   if (Vehicle->CarController) Vehicle->CarController->CarControl = this;
 }
 
+// Copies shift by themselves; this is the last word.
 void MultiplayerVehicleControlSync::RpcSendGear(uint8_t value) {
-  if (!IsMine && Vehicle && Vehicle->CarController) Vehicle->CarController->SetCurrentGear(int(value) - 1);
+  Kiv::CarController* car = Vehicle && !IsMine ? Vehicle->CarController.get() : nullptr;
+  if (!car) return;
+  car->SetCurrentGear(int(value) - 1);
+  car->ChangeGearTimer = car->Gearbox().ChangeUpGearTime;  // the revs have to follow before it shifts again
 }
 
 void MultiplayerVehicleControlSync::Serialize(NetworkStream& stream) {
   using Drav::Multiplayer::Common::NetworkValidator;
   if (stream.IsWrite) Measure();
   State& s = m_State;
-  if (stream.IsWrite) {
-    stream.WriteNext(s.Horizontal, s.Acceleration, s.BrakeReverse, s.Handbrake, s.Boost, s.Pitch, s.Brake, s.Position,
-                     s.Rotation, s.Velocity, s.IsPaused);
-    return;
-  }
-  s.Horizontal = std::clamp(stream.ReadNext<float>(), -1.f, 1.f);
-  s.Acceleration = engine::Clamp01(stream.ReadNext<float>());
-  s.BrakeReverse = stream.ReadNext<float>();  // the owner's foot; his car's effective brake follows below
-  s.Handbrake = stream.ReadNext<bool>();
-  s.Boost = stream.ReadNext<bool>();
-  s.Pitch = stream.ReadNext<uint8_t>();
-  s.Brake = engine::Clamp01(stream.ReadNext<float>());
-  s.Position = NetworkValidator::Place(stream.ReadNext<engine::Vec3>());
-  s.Rotation = NetworkValidator::Rotation(stream.ReadNext<engine::Quat>());
-  s.Velocity = NetworkValidator::Within(stream.ReadNext<engine::Vec3>(), 500);
-  s.IsPaused = stream.ReadNext<bool>();
+  stream.Exchange(s.Horizontal, s.Acceleration, s.BrakeReverse, s.Handbrake, s.Boost, s.Pitch, s.Brake, s.Position,
+                  s.Rotation, s.Velocity, s.IsPaused);
+  if (stream.IsWrite) return;
+  s.Horizontal = std::clamp(s.Horizontal, -1.f, 1.f);
+  s.Acceleration = engine::Clamp01(s.Acceleration);
+  s.Brake = engine::Clamp01(s.Brake);
+  s.Position = NetworkValidator::Place(s.Position);
+  s.Rotation = NetworkValidator::Rotation(s.Rotation);
+  s.Velocity = engine::ClampLength(NetworkValidator::Within(s.Velocity, 500), TopSpeed());
   m_UpdateTime = float(engine::loop.Time.Game);
   m_StateClock.Arrived(m_UpdateTime);
 }
@@ -97,6 +95,14 @@ void MultiplayerVehicleControlSync::OnPhysicsStep() {
     Follow(engine::loop.Time.FixedStep);
 }
 
+// Metres a second at which not even nitro pushes this model on.
+float MultiplayerVehicleControlSync::TopSpeed() const {
+  const Kiv::CarController* car = Vehicle ? Vehicle->CarController.get() : nullptr;
+  const float limit = car ? car->Engine().BoostSpeedLimitMetersPerSecond() : 0;
+  return limit > 0 ? limit : 100;
+}
+
+// It goes no faster than its model can, whatever its owner says. What he says beyond that is a jump, which hits nobody.
 void MultiplayerVehicleControlSync::Follow(float step) {
   engine::SceneObject& car = Vehicle->Object();
   engine::RigidBody& body = *Vehicle->CarController->RB;
@@ -104,10 +110,13 @@ void MultiplayerVehicleControlSync::Follow(float step) {
   if (engine::Distance(car.Position(), m_State.Position) < JumpDistance) {
     const float elapsed = float(engine::loop.Time.Game) - m_StateClock.Time;
     const engine::Vec3 predicted = m_State.Position + m_State.Velocity * elapsed;
+    const engine::Vec3 glide = (predicted - car.Position()) * (step * m_SpeedInterpolationPosition);
+    const engine::Vec3 roll = body.Velocity() * step;  // which comes on top
     car.SetPose(
-        engine::Lerp(car.Position(), predicted, step * m_SpeedInterpolationPosition),
+        car.Position() + engine::ClampLength(glide + roll, TopSpeed() * step) - roll,
         engine::Lerp(car.Rotation(), m_State.Rotation, engine::Clamp01(step * m_RotationInterpolationRotation)));
   } else {
+    VehicleView->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(SeeThroughAfterJump);
     car.SetPose(m_State.Position, m_State.Rotation);
   }
   // Its wheels would slide if the body went another way than it is moved.

@@ -44,10 +44,12 @@ class MultiplayerVehicleControlSync : public BaseVehicleMultiplayerComponent,
   void Measure();
   void Follow(float step);
   void Hold();
+  float TopSpeed() const;
 
   static constexpr float m_SpeedInterpolationPosition = 5, m_RotationInterpolationRotation = 15;  // a second
-  static constexpr float JumpDistance = 15;      // metres from which it doesn't glide any more
-  static constexpr float VelocityFollow = 0.2f;  // share of the difference taken over in each step
+  static constexpr float JumpDistance = 15;        // metres from which it doesn't glide any more
+  static constexpr float SeeThroughAfterJump = 1;  // seconds
+  static constexpr float VelocityFollow = 0.2f;    // share of the difference taken over in each step
 
   State m_State;  // the owner's last sent, a copy's last received
   // States leave at an even pace and arrive at an uneven one. This clock runs at their pace, so that a late state

@@ -178,10 +178,17 @@ engine::Task<void> MultiplayerVehiclePassiveMode::UpdateWithProperties(engine::C
   const bool transparency = properties.GetPropertyOr<bool>(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE_TRANSPARENCY, true);
   const auto seconds = properties.GetPropertyOr<uint8_t>(Keys::TRANSFER_DATA_VEHICLE_PASSIVE_MODE_WAIT_SECONDS);
   co_await engine::NextFrame(token);  // several changes in a frame count as one
+  const float passes = float(m_PassesUntil - engine::loop.Time.Game);
   if (isOn)
     VehiclePassiveMode->On(transparency, true);
   else
-    VehiclePassiveMode->Off(seconds);
+    VehiclePassiveMode->Off(std::max(float(seconds), passes));
+}
+
+void MultiplayerVehiclePassiveMode::PassFor(float seconds) {
+  m_PassesUntil = engine::loop.Time.Game + seconds;
+  VehiclePassiveMode->On(true, false);
+  UpdateWithProperties(m_SetCts.Restart()).Detach();
 }
 
 }  // namespace Multiplayer::Gameplay

@@ -64,6 +64,7 @@ class MultiplayerVehiclePassiveMode : public BaseVehicleMultiplayerComponent {
   using PassiveMode = Drav::VehicleManagment::PassiveMode::VehiclePassiveMode;
   engine::Ref<PassiveMode> VehiclePassiveMode;
   void SetPassiveMode(const std::string& userId, bool isOn, bool transparency, bool transparencyForOthers);
+  void PassFor(float seconds);  // a copy that was put somewhere: who stands there isn't hit
 
  protected:
   void InitOnce() override;
@@ -76,6 +77,7 @@ class MultiplayerVehiclePassiveMode : public BaseVehicleMultiplayerComponent {
   void SetProperties(bool passiveMode, bool transparency, uint8_t waitSeconds);
   engine::Task<void> UpdateWithProperties(engine::CancelToken token);
   engine::CancelSource m_SetCts;
+  double m_PassesUntil = 0;  // game time, whatever its owner says
 };
 
 }  // namespace Multiplayer::Gameplay

@@ -258,6 +258,73 @@ TEST_CASE("the same part falls off for everybody, also off a car that has lost s
   for (size_t i = 0; i < 4; ++i) CHECK(copy->Vehicle->CarController->Wheels[i]->IsDead() == (i == 2));
 }
 
+TEST_CASE("a copy is in its owner's gear, whenever one came and whatever was missed") {
+  Cars play;
+  play.Network.Delay = 0.05;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner);
+  Kiv::CarController& car = *view->Vehicle->CarController;
+  Kiv::CarController& copy = *play.CopyOf(*view, guest)->Vehicle->CarController;
+  Kiv::FourKeys& keys = Cars::Drive(*view->Vehicle);
+  int shifts = 0, ownShifts = 0;
+  engine::Connections counting;
+  counting += copy.OnChangeGearAction.Add([&](int) { ++shifts; });
+  counting += car.OnChangeGearAction.Add([&](int) { ++ownShifts; });
+  keys.Up = true;
+  int steps = 0, alike = 0;
+  for (; steps < 400; ++steps) {
+    play.Step();
+    alike += copy.CurrentGear() == car.CurrentGear();
+  }
+  CHECK(car.CurrentGear() > 2);
+  CHECK(alike > steps * 0.8);
+  CHECK(shifts <= ownShifts + 2);  // it doesn't hunt
+
+  // Somebody comes while he keeps his gear; then his line stands still for a while.
+  while (Length(car.RB->Velocity()) < 30) play.Step();
+  keys.Up = false;
+  auto settles = [&](const Kiv::CarController& seen) {
+    keys.Up = !keys.Up;
+    return play.StepUntil([&] { return seen.CurrentGear() == car.CurrentGear() && seen.CurrentGear() > 0; }, 3);
+  };
+  CHECK(settles(*play.CopyOf(*view, play.AddInRoom("late"))->Vehicle->CarController));
+  owner.Net.Client->IsQueueRunning = false;
+  play.Step(4);
+  owner.Net.Client->IsQueueRunning = true;
+  CHECK(play.StepUntil([&] { return copy.CurrentGear() == car.CurrentGear(); }, 3));
+
+  keys.Up = false, keys.Down = true;
+  REQUIRE(play.StepUntil([&] { return car.CurrentGear() == -1 && Length(car.RB->Velocity()) > 4; }));
+  CHECK(copy.CurrentGear() == -1);
+  CHECK(play.CopyOf(*view, play.AddInRoom("later"))->Vehicle->CarController->CurrentGear() <= 0);
+  play.Step(0.5);
+  CHECK(play.CopyOf(*view, *play.Players.back())->Vehicle->CarController->CurrentGear() == -1);
+}
+
+TEST_CASE("a copy that jumps, or is to be faster than its model, rams nobody") {
+  Cars play;
+  Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  MultiplayerVehicleView* view = play.Spawn(owner, {200, 0.2f, 0});
+  MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
+  play.Step(2);
+  view->Vehicle->Object().SetActive(false);  // it is in another world, and says what its owner likes
+  Cars::CarsMeet(true);
+  Vehicle& victim = *play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {0, 0.1f, 0}, {}));
+  auto says = [&](float z, float speed) {
+    view->Vehicle->Object().SetPose({0, 0.2f, z}, {});
+    view->Vehicle->CarController->RB->SetVelocity({0, 0, speed});
+    owner.Net.Client->LocalPlayer->CustomProperties.SetProperty("vpm", speed < 0);  // he isn't passive, he says
+    play.Step(1.0 / 12);
+  };
+  says(-3, 60);  // out of nowhere, into the other's boot
+  for (int i = 0; i < 6; ++i) says(-3 + float(i), 12);
+  for (float z = -200; z < 200; z += 13) says(z, 156);
+  CHECK(Distance(victim.Object().Position(), {}) < 0.1f);
+  CHECK(victim.CarController->EngineHealth() == 1);
+  for (int i = 0; i < 18; ++i) says(200, 0);
+  CHECK_FALSE(copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive);
+}
+
 TEST_CASE("one crash into a wall dents a car for everybody") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
