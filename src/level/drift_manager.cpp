@@ -3,10 +3,8 @@
 #include "data/player_data.h"
 #include "foundation/extensions.h"
 #include "foundation/text_helper.h"
-#include "foundation/utility.h"
 #include "level/drift_tracker.h"
 #include "level/level_manager.h"
-#include "records/leaderboard_rules.h"
 #include "vehicle/gameplay_events.h"
 
 namespace Drav::Gameplay::Drift {
@@ -89,7 +87,7 @@ void DriftManager::Refresh() {
 
 void DriftManager::End() {
   GameplayEvents::EndDrift();
-  TryWriteLeaderboardScore(engine::RoundToInt(m_DriftTracker->BestScore), false);
+  GameplayEvents::LeaderboardDriftScore(engine::RoundToInt(m_DriftTracker->BestScore));
   ShowResult(m_Result.Restart()).Detach();
 }
 
@@ -101,13 +99,6 @@ engine::Task<void> DriftManager::ShowResult(engine::CancelToken token) {
   m_DriftPanel->DriftScorePanel->SetTextBest(TextLocalizePresets::GetOwnBestText(score, best));
   co_await engine::Delay(seconds, engine::Clock::Game, token);
   m_DriftPanel->Close();
-}
-
-bool DriftManager::TryWriteLeaderboardScore(int bestScore, bool force) {
-  if (!force && !Utility::IsCooldownPassed("DRIFT_WRITE_LEADERBOARD", GameConstants::LEADERBOARD_WRITE_DELAY, false))
-    return false;
-  GameplayEvents::LeaderboardDriftScore(bestScore);
-  return true;
 }
 
 }  // namespace Drav::Gameplay::Drift

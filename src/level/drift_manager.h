@@ -42,7 +42,6 @@ class DriftManager : public engine::Component, public IInitializable {
  public:
   void Initialize() override;
   bool IsInitialized() const override { return true; }
-  bool TryWriteLeaderboardScore(int bestScore, bool force);
 
  private:
   void InitializeDriftPhysics();  // drift handling was switched on

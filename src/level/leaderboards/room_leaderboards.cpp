@@ -13,9 +13,7 @@ namespace Drav::Gameplay::Multiplayer::Leaderboard {
 
 DESCRIBE(RoomLeaderboardModule) {}
 
-static LeaderboardTable EmptyTable(const auto& known) {
-  return {known.id, known.sortType, known.maxEntries, {}, 0, known.updateRule};
-}
+using GameConstants::RoomLeaderboard;
 
 LowriderLeaderboardHandler::LowriderLeaderboardHandler()
     : BaseLeaderboardHandler(GameConstants::MP_LEADERBOARD_ID_LOWRIDER_GAME,
@@ -26,46 +24,45 @@ DriftLeaderboardHandler::DriftLeaderboardHandler()
 
 engine::Task<void> BaseLeaderboardHandler::InitializeAsync(RoomLeaderboardModule& module) {
   m_Listening = m_BestScores.Add(&module, [this, &module](int score) {
-    auto* player = module.LevelRoomManager ? module.LevelRoomManager->LocalPlayer() : nullptr;
-    if (player && score > 0) module.WriteEntry(m_LeaderboardId, player->UserId, player->Name, score);
+    if (score > m_Best && std::exchange(m_Best, score) == 0) Write(module).Detach();
   });
   co_return;
+}
+
+// What comes within the pause after a score is written at its end.
+engine::Task<void> BaseLeaderboardHandler::Write(RoomLeaderboardModule& module) {
+  const double pause = m_WrittenAt + GameConstants::LEADERBOARD_WRITE_DELAY - engine::loop.Time.Real;
+  if (pause > 0) co_await engine::Delay(pause, engine::Clock::Real, module.LifeToken());
+  m_WrittenAt = engine::loop.Time.Real;
+  const int score = std::exchange(m_Best, 0);
+  auto* player = module.LevelRoomManager ? module.LevelRoomManager->LocalPlayer() : nullptr;
+  if (player) module.WriteEntry(m_LeaderboardId, player->UserId, player->Name, score);
 }
 
 engine::Task<void> RoomLeaderboardModule::InitializeAsync(Leaderboard::LevelRoomManager& manager) {
   LevelRoomManager = manager;
-  for (const auto& known : GameConstants::MP_LEADERBOARDS)  // the first player of a room brings them
-    if (!TryGetLeaderboard(known.id)) PushLeaderboard(EmptyTable(known));
   m_LeaderboardHandlers.push_back(std::make_unique<LowriderLeaderboardHandler>());
   m_LeaderboardHandlers.push_back(std::make_unique<DriftLeaderboardHandler>());
   for (auto& handler : m_LeaderboardHandlers) co_await handler->InitializeAsync(*this);
-  manager.Net().ClientEvents.OnInPlayingRoomPropertiesChanged.Add(this, [this](const auto& properties) {
-    for (const auto& known : GameConstants::MP_LEADERBOARDS) {
-      LeaderboardTable table = properties.template GetPropertyOr<LeaderboardTable>(known.id);
-      if (table.LeaderboardId != known.id) continue;
-      auto [seen, isNew] = m_LeaderboardTimestamps.try_emplace(table.LeaderboardId, table.TimestampLastModified);
-      if (isNew || std::exchange(seen->second, table.TimestampLastModified) != table.TimestampLastModified)
-        OnLeaderboardUpdated(table.LeaderboardId);
-    }
-  });
-  co_return;
+  manager.Net().ClientRoomEvents.OnRoomPropertiesChanged.Add(this, [this](auto&&) { TellChanges(); });
+  TellChanges();
+}
+
+void RoomLeaderboardModule::TellChanges() {
+  for (const auto& known : GameConstants::MP_LEADERBOARDS) {
+    std::optional<LeaderboardTable> table = TryGetLeaderboard(known.id);
+    if (table && std::exchange(m_Shown[known.id], table->Entries) != table->Entries) OnLeaderboardUpdated(known.id);
+  }
 }
 
 std::optional<LeaderboardTable> RoomLeaderboardModule::TryGetLeaderboard(const std::string& leaderboardId) const {
   auto* room = LevelRoomManager ? LevelRoomManager->CurrentRoom() : nullptr;
-  if (!room) return {};
+  const auto known = std::ranges::find(GameConstants::MP_LEADERBOARDS, leaderboardId, &RoomLeaderboard::id);
+  if (!room || known == std::end(GameConstants::MP_LEADERBOARDS)) return {};
+  // An older server has what a member made of it, so its rules are the known ones, whatever it says itself.
   auto table = room->CustomProperties.GetPropertyOr<LeaderboardTable>(leaderboardId);
-  if (leaderboardId.empty() || table.LeaderboardId != leaderboardId) return {};
-  // Any member may have written it, so its rules are the known ones, whatever it says itself.
-  int rows = ::Drav::Multiplayer::Keys::ROOM_MAX_PLAYERS;
-  for (const auto& known : GameConstants::MP_LEADERBOARDS) {
-    if (known.id != leaderboardId) continue;
-    rows = table.MaxEntries = known.maxEntries;
-    table.SortType = known.sortType;
-    table.UpdateRule = known.updateRule;
-  }
-  table.Sort();
-  if (std::ssize(table.Entries) > rows) table.Entries.resize(size_t(rows));
+  table = {known->id, known->sortType, known->maxEntries, std::move(table.Entries), 0, known->updateRule};
+  if (std::ssize(table.Entries) > known->maxEntries) table.Entries.resize(size_t(known->maxEntries));
   constexpr size_t longestName = 32;
   for (auto& entry : table.Entries) entry.Username.resize(engine::FirstUnits(entry.Username, longestName).size());
   return table;
@@ -75,30 +72,12 @@ void RoomLeaderboardModule::PushLeaderboard(const LeaderboardTable& table) {
   if (auto* room = LevelRoomManager->CurrentRoom()) room->CustomProperties.SetProperty(table.LeaderboardId, table);
 }
 
-template <class F> void RoomLeaderboardModule::Change(const std::string& leaderboardId, F change) {
-  std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
-  auto* room = LevelRoomManager ? LevelRoomManager->CurrentRoom() : nullptr;
-  if (!table && room && room->CustomProperties.ContainsProperty(leaderboardId))  // somebody put something else there
-    for (const auto& known : GameConstants::MP_LEADERBOARDS)
-      if (known.id == leaderboardId) table = EmptyTable(known);
-  if (!table) return;
-  change(*table);
-  PushLeaderboard(*table);
-  OnLeaderboardUpdated(table->LeaderboardId);
-}
 void RoomLeaderboardModule::WriteEntry(const std::string& leaderboardId, const std::string& userId,
                                        const std::string& name, int score) {
-  Change(leaderboardId, [&](LeaderboardTable& table) { table.WriteEntry(userId, name, score); });
-}
-void RoomLeaderboardModule::RemoveEntry(const std::string& leaderboardId, const std::string& userId) {
-  Change(leaderboardId, [&](LeaderboardTable& table) { table.RemoveEntry(userId); });
-}
-void RoomLeaderboardModule::ClearEntries(const std::string& leaderboardId) {
-  Change(leaderboardId, [](LeaderboardTable& table) { table.ClearTable(); });
-}
-bool RoomLeaderboardModule::RemoveLeaderboard(const std::string& leaderboardId) {
-  auto* room = LevelRoomManager->CurrentRoom();
-  return room && room->CustomProperties.RemoveProperty(leaderboardId);
+  std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
+  if (!table) return;
+  table->WriteEntry(userId, name, score);
+  PushLeaderboard(*table);
 }
 
 }  // namespace Drav::Gameplay::Multiplayer::Leaderboard

@@ -1,6 +1,6 @@
 #pragma once
-// The score tables that the players of a room share: the best drifts, the best lowrider games. They live among the
-// room's properties, and so reach everybody, also those who come later.
+// The score tables that the players of a room share: the best drifts, the best lowrider games. The server keeps them
+// among the room's properties, takes from each player his own row, and tells everybody.
 #include "level/room/leaderboard_view.h"
 #include "level/room/level_room_manager.h"
 #include "net/wire/leaderboard_table.h"
@@ -9,6 +9,7 @@ namespace Drav::Gameplay::Multiplayer::Leaderboard {
 
 using Drav::Multiplayer::Client::Gameplay::Room::ILevelRoomModule;
 using Drav::Multiplayer::Client::Gameplay::Room::LevelRoomManager;
+using Drav::Multiplayer::Client::Rooms::Leaderboard::LeaderboardEntry;
 using Drav::Multiplayer::Client::Rooms::Leaderboard::LeaderboardTable;
 
 class RoomLeaderboardModule;
@@ -26,8 +27,11 @@ class BaseLeaderboardHandler {
       : m_LeaderboardId(leaderboardId), m_BestScores(bestScores) {}
 
  private:
+  engine::Task<void> Write(RoomLeaderboardModule& module);
   const char* m_LeaderboardId;
   engine::Event<int>& m_BestScores;
+  int m_Best = 0;  // to be written; 0: none waits
+  double m_WrittenAt = -GameConstants::LEADERBOARD_WRITE_DELAY;
   engine::Connection m_Listening;
 };
 
@@ -46,19 +50,15 @@ class RoomLeaderboardModule : public engine::Component, public ILevelRoomModule 
   engine::Task<void> InitializeAsync(Leaderboard::LevelRoomManager& manager) override;
   engine::Event<const std::string&> OnLeaderboardUpdated;  // its id
 
-  std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;
+  std::optional<LeaderboardTable> TryGetLeaderboard(const std::string& leaderboardId) const;  // one that rooms have
   void PushLeaderboard(const LeaderboardTable& table);
-  // These do nothing without such a table.
   void WriteEntry(const std::string& leaderboardId, const std::string& userId, const std::string& name, int score);
-  void RemoveEntry(const std::string& leaderboardId, const std::string& userId);
-  void ClearEntries(const std::string& leaderboardId);
-  bool RemoveLeaderboard(const std::string& leaderboardId);
 
  private:
-  template <class F> void Change(const std::string& leaderboardId, F change);
+  void TellChanges();
 
   std::vector<std::unique_ptr<BaseLeaderboardHandler>> m_LeaderboardHandlers;
-  std::map<std::string, int64_t> m_LeaderboardTimestamps;
+  std::map<std::string, std::vector<LeaderboardEntry>> m_Shown;
 };
 
 }  // namespace Drav::Gameplay::Multiplayer::Leaderboard

@@ -18,7 +18,6 @@
 #include "level/lowrider/vehicle_lowrider.h"
 #include "level/ui/gameplay_ui_events.h"
 #include "records/content_addresses.h"
-#include "records/leaderboard_rules.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::LowriderGame {
@@ -313,8 +312,7 @@ void LowriderControler::KeepBest() {
   if (m_Score > m_BestScore) PlayerData::SetLowriderBestScore(m_BestScore = m_Score);
   if (m_Score <= m_SessionBestScore) return;
   m_SessionBestScore = m_Score;
-  if (Utility::IsCooldownPassed("TryWriteLeaderboardScore", GameConstants::LEADERBOARD_WRITE_DELAY, false))
-    LowriderEvents::InvokeWriteLeaderboardScore(int(m_SessionBestScore));
+  LowriderEvents::InvokeWriteLeaderboardScore(int(m_SessionBestScore));
 }
 
 }  // namespace Drav::Gameplay::LowriderGame

@@ -89,12 +89,6 @@ engine::Task<void> LocalRoomSyncModule::InitializeAsync(LevelRoomManager& manage
   if (manager.CurrentRoom()) m_Sync = std::make_shared<LocalRoomSync>(manager.Net());
   co_return;
 }
-void LocalRoomSyncModule::Set(const std::string& key, const std::string& value) {
-  if (m_Sync) m_Sync->Set(key, value);
-}
-void LocalRoomSyncModule::Remove(const std::string& key) {
-  if (m_Sync) m_Sync->Remove(key);
-}
 
 engine::Task<void> LocalRoomObjectsCreator::InitializeAsync(LevelRoomManager& manager) {
   m_LevelRoomManager = manager;

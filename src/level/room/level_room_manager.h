@@ -61,8 +61,6 @@ class LocalRoomSyncModule : public engine::Component, public ILevelRoomModule {
   CLASS(LocalRoomSyncModule, engine::Component)
  public:
   engine::Task<void> InitializeAsync(LevelRoomManager& manager) override;
-  void Set(const std::string& key, const std::string& value);
-  void Remove(const std::string& key);
 
  private:
   std::shared_ptr<Client::LocalRoomSync> m_Sync;

@@ -45,27 +45,29 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   CHECK(scores() == "");
   CHECK(town.Tables->TryGetLeaderboard("drift")->Entries.at(0).Score == 700);
 
-  LowriderEvents::InvokeWriteLeaderboardScore(1200);
-  LowriderEvents::InvokeWriteLeaderboardScore(300);
+  // The best of what comes within the pause after a score is written at its end.
+  for (int score : {1200, 300, 1500, 1400}) LowriderEvents::InvokeWriteLeaderboardScore(score);
   CHECK(scores() == "1 200;");
-  town.Tables->WriteEntry("lowrider", "other", "Boris", 2000);
-  CHECK(scores() == "2 000;1 200;");
-  town.Tables->RemoveEntry("lowrider", "other");
-  CHECK(scores() == "1 200;");
+  town.Step(1.5);
+  CHECK(scores() == "1 500;");
 
-  // Whatever a member puts in a table's place, the board has ten rows at most, and the next score is recorded.
+  // Two more by somebody else, within one second.
   using Client::Rooms::Leaderboard::LeaderboardTable;
   using Client::Rooms::Leaderboard::SortType;
+  Player& ben = town.AddInRoom("ben");
+  for (const char* expected : {"2 000;1 500;", "2 001;1 500;"}) {
+    const LeaderboardTable his("lowrider", SortType::Descending, 10, {{ben.UserId(), "Ben", expected[4] - '0' + 2000}});
+    ben.Net.SendRoomProperies(PropertyContainer({{"lowrider", his}}));
+    town.Step(0.3);
+    CHECK(scores() == expected);
+  }
+
+  // Whatever an older server has in a table's place, the board has ten rows at most.
   PropertyContainer& properties = town.Tables->LevelRoomManager->CurrentRoom()->CustomProperties;
   const LeaderboardTable endless("lowrider", SortType::Ascending, 8000, {8000, {"somebody", "Boris", 1}});
-  properties.Merge(Hashtables::PropertyMap{{"lowrider", endless}}, false, false);
-  town.Tables->OnLeaderboardUpdated("lowrider");
-  CHECK(std::ranges::count(scores(), ';') == 10);
-  for (const Value& other : {Value("a text"), Value(LeaderboardTable("m", SortType::Descending, 10))}) {
-    properties.Merge(Hashtables::PropertyMap{{"lowrider", other}}, false, false);
-    LowriderEvents::InvokeWriteLeaderboardScore(500);
-    CHECK(scores() == "500;");
-    CHECK(properties.GetPropertyOr<std::string>("m") == "city");
+  for (const auto& [value, rows] : {std::pair(Value(endless), 10), {Value("a text"), 0}}) {
+    properties.SetProperty("lowrider", value);
+    CHECK(std::ranges::count(scores(), ';') == rows);
   }
 }
 

@@ -22,7 +22,10 @@ LocalRoomSync::LocalRoomSync(Networker& networker)
     : m_Networker(networker), m_Room(networker.Client->CurrentRoom), m_OfServer(m_Room->CustomProperties.Properties()) {
   m_Connections += m_Room->CustomProperties.OnPropertiesChanged.Add([this](PropertyContainer& properties) {
     if (!m_Networker.IsConnected() || m_Networker.Client->CurrentRoom != m_Room) return;
-    m_Networker.SendRoomProperies(properties);
+    Hashtables::PropertyMap own;  // what the others wrote meanwhile isn't his to send back
+    for (const auto& [key, value] : properties.Properties())
+      if (const Value* known = m_OfServer.Find(key); !known || !known->IsSame(value)) own[key] = value;
+    if (!own.Empty()) m_Networker.SendRoomProperies(own);
     m_Networker.ClientRoomEvents.OnRoomPropertiesChanged(properties);
   });
   m_Connections +=

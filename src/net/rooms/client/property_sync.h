@@ -1,7 +1,7 @@
 #pragma once
 // Keeps the properties of the local player, of the other players and of the room in step with the server, from the
 // entry into a room until they are destroyed. Changes made here are sent; what the server sends is merged quietly, so
-// that nothing goes in circles.
+// that nothing goes in circles. Of a room the server takes its players' scores only.
 #include "net/rooms/client/networker.h"
 
 namespace Drav::Multiplayer::Client {
@@ -19,8 +19,6 @@ class LocalPlayerSync {
 class LocalRoomSync {
  public:
   explicit LocalRoomSync(Networker& networker);
-  void Set(std::string_view key, const std::string& value) { m_Room->CustomProperties.SetProperty(key, value); }
-  void Remove(std::string_view key) { m_Room->CustomProperties.RemoveProperty(key); }
 
  private:
   void TakeOver(const PropertyContainer& properties);

@@ -69,7 +69,7 @@ TEST_CASE("whoever costs too much has to go after a few lines in the log, howeve
          std::vector<SerializeViewData> views{{1, BinarySerializer::Serialize(SmallArrays(3000), true)}};
          he.Send(he.InRoom(OpCode::RoomEventObjectStream, PayloadFlag::RoomObjectData, views));
        }},
-      {"changes that are refused", 70,
+      {"changes that are refused", 200,
        [](BareClient& he) {
          he.Send(he.InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, ManyKeys(60, 100)));
        }},

@@ -7,6 +7,7 @@
 #include "engine/platform/options.h"
 #include "net/rooms/play/playground.h"
 #include "net/wire/binary_serializer.h"
+#include "net/wire/leaderboard_table.h"
 
 namespace Drav::Multiplayer::RoomTests {
 
@@ -76,23 +77,19 @@ TEST_CASE("players create a room, meet, see each other's properties, and the roo
   idle.Net.ClientEvents.OnLobbyUpdateRooms.Add([&](const std::vector<RoomInfo>& rooms) { lists.push_back(rooms); });
 
   anna.Net.Client->LocalPlayer->SetModifiedName("ANNA");
-  ben.RoomSync->Set("weather", "harbour");
   play.Step(0.3);
   CHECK(ben.Net.Client->CurrentRoom->TryGetPlayerByUserId(anna.UserId())->ModifiedName == "ANNA");
-  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.GetProperty<string>("weather") == "harbour");
   CHECK(play.Result(anna.Net.GetPlayersInRoom()).Containers.size() == 2);
-  CHECK(play.Result(ben.Net.GetPropertiesRoom()).Container.GetProperty<string>("weather") == "harbour");
+  CHECK(play.Result(ben.Net.GetPropertiesRoom()).Container.GetProperty<string>("m") == "city");
 
-  // Nobody becomes somebody else, takes another's external id, or writes the server's own list.
+  // Nobody becomes somebody else, or takes another's external id.
   PropertyContainer false1 = anna.Net.Client->LocalPlayer->CustomProperties;
   false1.SetProperty("p3", ben.UserId());
   anna.Net.SendPlayerProperies(false1);
   ben.Net.Client->LocalPlayer->SetExtId("ext-anna");
-  anna.RoomSync->Set("ro", "mine");
   play.Step(0.3);
   CHECK(play.ServerRoom()->Players[0]->CustomProperties.GetProperty<string>("p3") == anna.UserId());
   CHECK(!play.ServerRoom()->Players[1]->CustomProperties.ContainsProperty("p4"));
-  CHECK(!play.ServerRoom()->CustomProperties.ContainsProperty("ro"));
 
   CHECK(play.Result(ben.Net.LeaveRoomAsync()));
   play.Step(0.2);
@@ -180,6 +177,63 @@ TEST_CASE("a player's properties: what he drops is gone for the others, and he h
   back.Net.Client->LocalPlayer->CustomProperties.RemoveProperty("kept");
   REQUIRE(play.Enter(back, "room"));
   CHECK(play.ServerRoom()->Players.back()->CustomProperties.ContainsProperty("kept"));
+}
+
+TEST_CASE("the server keeps a room's scores: each player's own, under his name, and tells everybody") {
+  using Client::Rooms::Leaderboard::LeaderboardEntry;
+  using Client::Rooms::Leaderboard::LeaderboardTable;
+  using Client::Rooms::Leaderboard::SortType;
+  RoomPlay play;
+  play.Network.Delay = 0.05;
+  Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  auto& tables = GameConstants::MP_LEADERBOARDS;
+  auto write = [](Player& player, const char* id, const string& userId, int score) {
+    PropertyContainer& room = player.Net.Client->CurrentRoom->CustomProperties;
+    auto table = room.GetPropertyOr<LeaderboardTable>(id);
+    table = {id, SortType::Descending, 30, table.Entries};
+    table.RemoveEntry(userId);
+    table.WriteEntry(userId, "as he likes", score);
+    room.SetProperty(id, table);
+  };
+  auto rows = [](const PropertyContainer& room, const char* id) {
+    string all;
+    for (const LeaderboardEntry& row : room.GetPropertyOr<LeaderboardTable>(id).Entries)
+      all += fmt::format("{} {}, ", row.Username, row.Score);
+    return all;
+  };
+  auto shown = [&](const char* id) {
+    play.Step(0.5);
+    string all;
+    for (Player* player : {&anna, &ben}) all += rows(player->Net.Client->CurrentRoom->CustomProperties, id) + "| ";
+    return all;
+  };
+  const char *lowrider = tables[0].id, *drift = tables[1].id;
+  // Both within one round trip.
+  write(anna, drift, anna.UserId(), 500);
+  write(ben, drift, ben.UserId(), 700);
+  CHECK(shown(drift) == "nick-ben 700, nick-anna 500, | nick-ben 700, nick-anna 500, | ");
+  // A worse one doesn't count, another's row neither, and no other key.
+  write(anna, drift, anna.UserId(), 400);
+  write(ben, drift, anna.UserId(), 9000);
+  ben.Net.SendRoomProperies(PropertyContainer({{"m", "moon"}, {"k", 1}, {"host", ben.UserId()}, {"ro", "mine"}}));
+  CHECK(shown(drift) == "nick-ben 700, nick-anna 500, | nick-ben 700, nick-anna 500, | ");
+  const PropertyContainer& kept = play.ServerRoom()->CustomProperties;
+  CHECK(kept.GetProperty<string>("m") == "city");
+  CHECK(!kept.ContainsProperty("k"));
+  // Of a full table the last row goes for a better one.
+  for (int i = 0; i < tables[0].maxEntries; ++i) {
+    Player& guest = play.AddInRoom(fmt::format("guest{}", i));
+    write(guest, lowrider, guest.UserId(), 100 + i);
+    play.Step(0.3);
+    REQUIRE(play.Result(guest.Net.LeaveRoomAsync()));
+  }
+  write(ben, lowrider, ben.UserId(), 50);
+  write(anna, lowrider, anna.UserId(), 105);
+  play.Step(0.3);
+  const auto full = kept.GetProperty<LeaderboardTable>(lowrider).Entries;
+  CHECK(std::ssize(full) == tables[0].maxEntries);
+  CHECK(std::ranges::count(full, anna.UserId(), &LeaderboardEntry::UserId) == 1);
+  CHECK(std::ranges::count(full, 100, &LeaderboardEntry::Score) == 0);
 }
 
 TEST_CASE("an advert that holds the game still makes no request run out of time") {
@@ -615,22 +669,6 @@ TEST_CASE("what one player may cost the server and the others") {
   CHECK(CopyOf(*car, anna));
   CHECK(play.ServerRoom()->RoomObjectsInfo.size() == 1);
   CHECK(engine::world.ObjectCount() == 2);
-
-  // Nobody moves the room to another level.
-  for (const char* level : {"city", "moon"}) {
-    PropertyContainer change;
-    change.SetProperty("m", level);
-    ben.Net.SendRoomProperies(change);
-    play.Step(0.2);
-    CHECK(play.ServerRoom()->CustomProperties.GetPropertyOr<string>("m") == "city");
-  }
-
-  // Keys that he takes away again don't heap up with the others.
-  for (int i = 0; i < 5; ++i) {
-    ben.Net.SendRoomProperies(PropertyContainer({{fmt::format("k{}", i), 1}, {fmt::format("k{}", i - 1), {}}}));
-    play.Step(0.2);
-  }
-  CHECK(anna.Net.Client->CurrentRoom->CustomProperties.Count() == play.ServerRoom()->CustomProperties.Count());
 
   // A flood costs the one who sends it his place, and the others nothing.
   string packsWell(7000, 'x');

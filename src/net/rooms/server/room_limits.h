@@ -24,11 +24,11 @@ constexpr size_t ShareOfFrame = 16 * KB, TurnsOfFrame = 256 * KB, MaxPacket = 25
 
 // The answer to a join holds the room's properties and those of all members, some levels deeper than they came.
 constexpr ReadBudget PlayerProperties{.Memory = 12 * KB, .Levels = 8};
-constexpr ReadBudget RoomProperties{.Memory = 16 * KB, .Levels = 8};
-constexpr ReadBudget RoomSetup{.Memory = 4 * KB, .Levels = 8};  // of its events, and its keys for the lobby
-constexpr size_t MaxKeys = 128, MaxText = 128;                  // of properties; of names and paths
-constexpr size_t MaxRoomId = 32;                                // the game's own; those of gangs are longer
-constexpr int MaxObjectsOfPlayer = 4;                           // each of another template
+constexpr ReadBudget RoomProperties{.Memory = 8 * KB, .Levels = 8};  // its maker's; its score tables take up to 8 KB
+constexpr ReadBudget RoomSetup{.Memory = 4 * KB, .Levels = 8};       // of its events, and its keys for the lobby
+constexpr size_t MaxKeys = 128, MaxText = 128;                       // of properties; of names and paths
+constexpr size_t MaxRoomId = 32;                                     // the game's own; those of gangs are longer
+constexpr int MaxObjectsOfPlayer = 4;                                // each of another template
 
 constexpr int MaxEmptyRoomsOfPlayer = 3;  // that wait for their first member
 constexpr size_t MaxEmptyRooms = 500;     // of the whole server; the oldest gives way

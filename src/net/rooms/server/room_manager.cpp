@@ -249,14 +249,19 @@ void RoomMamager::CmdServerRoomEventRPC(PlayerServerView& sender, const Nox::Ser
   sender.Room->SendToOthers(sender, ServerNetworkPeer::CreateResponceRoomEventRPC(rpcData));
 }
 
-// A change costs as much as the properties that the others are sent, also when it is refused.
+// A change costs as much as the properties that the others are sent, also when it is refused. Its sender is told, too:
+// another one may have crossed his.
 void RoomMamager::CmdServerRoomEventPropertiesChanged(PlayerServerView& sender,
                                                       const PropertyContainer& roomProperties) {
   RoomServerView& room = *sender.Room;
-  const bool merged = room.MergeProperties(roomProperties);
+  const bool isNew = room.TakeScores(sender, roomProperties);
   const size_t cost = BinarySerializer::CostOf(room.CustomProperties, {}).value_or(0);
-  if (!m_Server.Intake.Charge(sender.ClientId, cost) || !MayRelay(sender, Limits::RelayCost + cost) || !merged) return;
-  room.SendToOthers(sender, ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties));
+  if (!m_Server.Intake.Charge(sender.ClientId, cost) || !MayRelay(sender, Limits::RelayCost + cost)) return;
+  const EncodedCommand answer = ServerNetworkPeer::RoomEventPropertiesChanged(room.CustomProperties);
+  if (isNew)
+    room.SendToAll(answer);
+  else
+    m_Server.ServerNetworkPeer.EnqueueCommand(sender.ClientId, answer);
 }
 
 void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& sender,

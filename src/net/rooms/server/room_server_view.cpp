@@ -3,20 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/text/unicode.h"
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/binary_serializer.h"
+#include "net/wire/leaderboard_table.h"
 
 namespace Drav::Multiplayer::Server::Rooms {
 namespace {
 
 constexpr double AdmissionInterval = 0.1;  // seconds between two players who enter
-
-// Remembered for the room's whole life; clients may send none of them.
-void RemoveServerKeys(PropertyContainer& properties) {
-  for (auto key : {Keys::ROOM_ROPRETIES_ROOM_OBJECTS, Keys::ROOM_ROPRETIES_ROOM_OBJECTS_LAST_USED_VIEW_ID,
-                   Keys::ROOM_PROPERTIES_HOST})
-    properties.RemoveProperty(key);
-}
 
 Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetup setup,
                                              const Common::GameEvents::EventSystemSetup& limits,
@@ -48,7 +43,7 @@ RoomServerView::RoomServerView(const RoomOptions& options, ServerManager& server
   LifeTimeWaitOnLeave = std::clamp(options.LifeTimeWaitOnLeave, 0, Keys::ROOM_EMPTY_LIFE_TIME_WAIT_LEAVE);
   CustomRoomPropertiesForLobby = options.CustomRoomPropertiesForLobby;
   CreatedRoomTimestamp = LastChangedRoomTimestamp = server.UnixTime();
-  MergeProperties(options.CustomProperties);
+  SetProperties(options.CustomProperties);
   if (!options.EventSystemSetup.IsValid())
     NetworkLogger::LogError("[RoomServerView] EventSystemSetup is invalid");
   else if (options.EventSystemSetup.IsEnabled && server.CreateRoomEvents)
@@ -72,24 +67,43 @@ std::string RoomServerView::ToDebugString() const {
       CustomProperties.ToDebugString());
 }
 
-bool RoomServerView::MergeProperties(const PropertyContainer& properties) {
-  auto refuse = [this] {
-    NetworkLogger::LogError("[RoomServerView] Properties of room {} would grow too large", Id);
-    return false;
-  };
-  if (properties.Count() > Limits::MaxKeys) return refuse();
-  PropertyContainer allowed = properties, merged = CustomProperties;
-  RemoveServerKeys(allowed);
-  RemoveServerKeys(merged);
-  // The room plays where its creator said; a member who could change that would keep everybody else out.
-  if (CustomProperties.ContainsProperty(Keys::TRANSFER_DATA_LEVEL_ID))
-    allowed.RemoveProperty(Keys::TRANSFER_DATA_LEVEL_ID);
-  merged.Merge(allowed, false, false);
-  // Members send the whole of them back with each change, the server's own keys and a new one included.
-  if (merged.Count() > Limits::MaxKeys / 2) return refuse();
-  if (!Nox::Serialization::BinarySerializer::CostOf(merged, Limits::RoomProperties)) return refuse();
-  CustomProperties.Merge(allowed, false, true);
-  return true;
+// They stay as they are: a member who could change them might keep everybody else out.
+void RoomServerView::SetProperties(const PropertyContainer& ofMaker) {
+  PropertyContainer properties = ofMaker;
+  for (auto key : {Keys::ROOM_ROPRETIES_ROOM_OBJECTS, Keys::ROOM_ROPRETIES_ROOM_OBJECTS_LAST_USED_VIEW_ID,
+                   Keys::ROOM_PROPERTIES_HOST})
+    properties.RemoveProperty(key);
+  for (const auto& table : GameConstants::MP_LEADERBOARDS) properties.RemoveProperty(table.id);
+  if (properties.Count() > Limits::MaxKeys / 2 ||
+      !Nox::Serialization::BinarySerializer::CostOf(properties, Limits::RoomProperties))
+    return NetworkLogger::LogError("[RoomServerView] The properties of room {} are too large", Id);
+  CustomProperties.Merge(properties, false, true);
+}
+
+bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyContainer& sent) {
+  using Client::Rooms::Leaderboard::LeaderboardEntry;
+  using Client::Rooms::Leaderboard::LeaderboardTable;
+  constexpr size_t longestName = 32;
+  bool isNew = false;
+  for (const auto& known : GameConstants::MP_LEADERBOARDS) {
+    const Value* value = sent.Properties().Find(known.id);
+    const auto* his = value ? value->If<LeaderboardTable>() : nullptr;
+    if (!his) continue;
+    const auto row = std::ranges::find(his->Entries, player.UserId, &LeaderboardEntry::UserId);
+    if (row == his->Entries.end()) continue;
+    auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
+    const std::vector<LeaderboardEntry> before = table.Entries;
+    const auto name = player.CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME);
+    // A full table has room for one more, and then loses its last row.
+    table = {known.id, known.sortType, known.maxEntries + 1, std::move(table.Entries), 0, known.updateRule};
+    table.WriteEntry(player.UserId, engine::FirstUnits(name, longestName), row->Score);
+    table.MaxEntries = known.maxEntries;
+    if (std::ssize(table.Entries) > known.maxEntries) table.Entries.pop_back();
+    if (table.Entries == before) continue;
+    CustomProperties.SetProperty(known.id, std::move(table));
+    isNew = true;
+  }
+  return isNew;
 }
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {

@@ -49,8 +49,9 @@ class RoomServerView : public RoomInfo {
   RoomInfo CloneAsRoomInfo() const;  // without the owner
   std::string ToDebugString() const;
 
-  // False when the result would be more than a room may hold: then nothing changes.
-  bool MergeProperties(const PropertyContainer& properties);
+  // Of the score tables that a member sends his own row counts, by the table's rule, and nothing else. False: it
+  // changes none.
+  bool TakeScores(const PlayerServerView& player, const PropertyContainer& sent);
 
   // Players enter one after another. Each gets an answer, unless he has gone meanwhile. Who is in another room leaves
   // that one when he is let in here, and not before.
@@ -90,6 +91,7 @@ class RoomServerView : public RoomInfo {
     std::string UserId, Key;
     EncodedCommand Command;
   };
+  void SetProperties(const PropertyContainer& ofMaker);
   void ProccesJoinQueue();
   void AddPlayer(PlayerServerView& player);
   void RoomChanged();
