@@ -25,7 +25,7 @@ void RoomObjectView::DestroyRoomObject() {
 void RoomObjectView::OnDestroy() { OnDestroyObject(*this); }
 
 // The stream has no marks between the components, so one that is gone would shift the values of all others.
-bool RoomObjectView::Exchange(Common::NetworkStream& stream) {
+bool RoomObjectView::Exchange(Common::NetworkStream& stream, size_t count) {
   std::vector<INetworkSerialize*> parts;
   for (auto& component : ObservedComponents) {
     auto* part = dynamic_cast<INetworkSerialize*>(component.get());
@@ -35,6 +35,7 @@ bool RoomObjectView::Exchange(Common::NetworkStream& stream) {
     if (!part) return false;
     parts.push_back(part);
   }
+  parts.resize(std::min(parts.size(), count));
   for (INetworkSerialize* part : parts) part->Serialize(stream);
   return true;
 }
@@ -42,16 +43,26 @@ bool RoomObjectView::Exchange(Common::NetworkStream& stream) {
 void RoomObjectView::SerializeView(Common::NetworkStream& stream) {
   if (ObservedComponents.empty()) return;
   stream.WriteNext(int32_t(ObservedComponents.size()));
-  if (!Exchange(stream)) stream.Clear();
+  if (!Exchange(stream, ObservedComponents.size())) stream.Clear();
 }
 
+// Another version of the game may send more or fewer parts. What both know comes first.
 void RoomObjectView::DeserializeView(Common::NetworkStream& stream) {
   if (ObservedComponents.empty()) return;
+  auto note = [this](std::string_view what) {
+    if (!std::exchange(m_IsOddNoted, true))
+      NetworkLogger::LogWarning("[DeserializeView] '{}' of {} comes from another version of the game: {}",
+                                Object().Name, m_Owner ? m_Owner->Name : "", what);
+  };
   try {
-    if (stream.ReadNext<int32_t>() == int32_t(ObservedComponents.size())) Exchange(stream);
+    const int32_t count = stream.ReadNext<int32_t>(), known = int32_t(ObservedComponents.size());
+    Exchange(stream, size_t(std::max(count, 0)));
+    if (count != known)
+      note(fmt::format("it sends {} parts of its state, and this one knows {}", count, known));
+    else if (stream.Position() < stream.Length())
+      note(fmt::format("{} values of its state are unknown here", stream.Length() - stream.Position()));
   } catch (const std::exception& error) {
-    NetworkLogger::LogError("[DeserializeView] Failed to deserialize ViewId: {}, Exception: {}", m_ViewId,
-                            error.what());
+    note(error.what());
   }
 }
 

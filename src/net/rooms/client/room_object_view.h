@@ -56,10 +56,10 @@ class RoomObjectView : public engine::Component {
   void OnDestroy() override;
 
  private:
-  bool Exchange(Common::NetworkStream& stream);
+  bool Exchange(Common::NetworkStream& stream, size_t count);  // the first of the parts
 
   int32_t m_ViewId = 0;
-  bool m_IsMine = false;
+  bool m_IsMine = false, m_IsOddNoted = false;
   PlayerPointer m_Owner;
   ObjectSourceData m_Source;
   Client::Rooms::RoomMamager* m_RoomMamager = nullptr;

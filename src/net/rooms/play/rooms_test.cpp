@@ -269,6 +269,18 @@ TEST_CASE("objects: late joiners, state, remote calls, and what others may not d
   play.Step(0.3);
   CHECK(CopyOf(*car, ben)->Place == engine::Vec3{5, 0, 7});
 
+  // With another version of the game Anna has a part that Ben doesn't know. He sees the rest, and reads of it once.
+  car->View().ObservedComponents.push_back(car);
+  auto notes = [&] {
+    return std::ranges::count_if(play.Log.Lines, [](auto& line) { return line.find("another version") != line.npos; });
+  };
+  for (car->Place.x = 6; car->Place.x < 9; ++car->Place.x) play.Step(0.3);
+  CHECK(CopyOf(*car, ben)->Place.x == 8);
+  CHECK(notes() == 2);  // and so does who came late
+  car->View().ObservedComponents.pop_back();
+  car->Place.x = 5;
+  play.Step(0.3);
+
   car->View().RPC("Hit", RPCTarget::All, {"wall", 2.5f});
   car->View().RPC("Shift", RPCTarget::Others, {int32_t(1)});  // a number for an enumeration
   car->View().RPC("All", RPCTarget::Others, {1, {}, "x"});
