@@ -13,6 +13,7 @@
 #include "level/world/crossing.h"
 #include "level/world/props.h"
 #include "level/world/regions.h"
+#include "level/world/spline_ai.h"
 #include "level/world/traffic_manager.h"
 #include "level/world/triggers.h"
 #include "vehicle/gameplay_events.h"
@@ -82,6 +83,39 @@ TEST_CASE("after an express job the lights of the avenue change as often as befo
   CHECK(changes() == 0);
   streets.CloseAvenue();
   CHECK(changes() >= 4);
+}
+
+TEST_CASE("in a room the harbour train is where the server's clock has it, whenever one came") {
+  Town town;
+  auto* script = world.FindFirst<Environment::SplineTraffic::Ai::BaseAi>();
+  const engine::SceneObject& train = script->Object();
+  const int64_t round = script->RoundInRoom;
+  REQUIRE(round > 0);
+  DataTransfer::SetSceneMode(SceneMode::Multiplayer);
+  double come = 0;
+  int64_t from = 0;
+  engine::Replaced clock(ServerClock::Timestamp, [&] { return from + int64_t(engine::loop.Time.Game - come); });
+  auto comes = [&](int64_t now) {  // a player whose level begins at this second
+    from = now;
+    come = engine::loop.Time.Game;
+    Play(0.1f);
+    return train.Position();
+  };
+  // Somebody has been there for a while, another one comes now.
+  const int64_t evening = 20'000'000 * round;
+  std::set<int> places;
+  for (int64_t second = 0; second < round; second += 35) {
+    comes(evening + second);
+    Play(12);
+    const Vec3 seen = train.Position();
+    comes(evening + 7 * round + 30);
+    CHECK(Distance(comes(evening + second + 12), seen) < 10);  // a second's way
+    places.insert(int(seen.z / 10));
+  }
+  CHECK(places.size() > 3);
+  // Its round is over before the next one begins.
+  const Vec3 shed = comes(evening + 1);
+  CHECK(Distance(comes(evening + round - 1), shed) < 0.5f);
 }
 
 TEST_CASE("crossings are closed whenever the train is on them, and the traffic flows on") {

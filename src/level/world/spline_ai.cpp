@@ -1,5 +1,8 @@
 #include "level/world/spline_ai.h"
 
+#include "app/data_transfer.h"
+#include "foundation/clock.h"
+
 namespace Drav::Gameplay::Environment::SplineTraffic::Ai {
 
 DESCRIBE(ProgressEvent) { FIELDS(Progress, Event); }
@@ -7,7 +10,7 @@ DESCRIBE(Instruction) {
   FIELDS(IsWaitable, Duration, Container, MaxSpeed, AccelerationOnPath, AccelerationReverse, StartedProgress,
          TargetProgress, MinDistanceToTarget, m_ProgressEvents);
 }
-DESCRIBE(BaseAi) { FIELDS(PlayOnStart, Loop, Instructions); }
+DESCRIBE(BaseAi) { FIELDS(PlayOnStart, Loop, RoundInRoom, Instructions); }
 
 void ProgressEvent::TryPerform(float progress) {
   if (Performed || Progress > progress) return;
@@ -70,6 +73,7 @@ void BaseAi::Initialize() {
   if (m_Initialized) return;
   Context = Get<RigibodySplineVehicle>();
   Context->Initialize();
+  Context->IsLed = true;
   for (Instruction& instruction : Instructions) instruction.SetContext(*this);
   MoveNext();
   m_Initialized = true;
@@ -90,9 +94,40 @@ void BaseAi::MoveNext() {
 }
 
 void BaseAi::OnPhysicsStep() {
-  if (!m_Initialized || CurrentIndexInstruction < 0) return;
+  if (!m_Initialized) return;
+  if (RoundInRoom > 0 && DataTransfer::CurrentMode() == SceneMode::Multiplayer)
+    FollowClock();
+  else
+    Step();
+}
+
+void BaseAi::Step() {
+  Context->Advance();
+  if (CurrentIndexInstruction < 0) return;
   CurrentState->UpdateState();
   if (Instructions[size_t(CurrentIndexInstruction)].IsComplete) MoveNext();
+}
+
+// The clock tells whole seconds, and each machine hears them a bit earlier or later. So it counts for itself, and
+// hurries or waits when it is a second off.
+void BaseAi::FollowClock() {
+  constexpr double most = 5;  // seconds that it makes up for on its way
+  const double clock = double(ServerClock::Timestamp()) + 0.5, step = engine::loop.Time.FixedStep;
+  auto startOf = [this](double time) { return std::floor(time / RoundInRoom) * RoundInRoom; };
+  const bool jumps = std::abs(clock - m_Now) > most;
+  if (jumps) m_Now = startOf(clock) - step;  // so the next step begins the script
+  const double until = jumps ? clock : m_Now + (m_Now < clock - 1 ? 2 : m_Now > clock + 1 ? 0 : 1) * step;
+  while (m_Now < until - step / 2) {
+    const double before = std::exchange(m_Now, m_Now + step);
+    if (startOf(before) != startOf(m_Now)) {
+      CurrentIndexInstruction = -1;
+      MoveNext();
+    }
+    Step();
+  }
+  if (!jumps) return;
+  for (auto* vehicle : engine::world.FindAll<RigibodySplineVehicle>())
+    if (vehicle->CurrentPath == Context->CurrentPath) vehicle->StandHere();
 }
 
 }  // namespace Drav::Gameplay::Environment::SplineTraffic::Ai

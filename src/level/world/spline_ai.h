@@ -1,5 +1,6 @@
 #pragma once
-// A script for a vehicle on a path: drive here, wait there, and so on, perhaps for ever.
+// A script for a vehicle on a path: drive here, wait there, and so on, perhaps for ever. In a room it runs by the
+// server's clock, so that all players see the same.
 #include "engine/scene/wiring.h"
 #include "level/world/spline_vehicle.h"
 
@@ -44,6 +45,7 @@ class BaseAi : public engine::Component, public Nox::StateMachine::IStateMachine
   CLASS(BaseAi, engine::Component)
  public:
   bool PlayOnStart = true, Loop = false, IsComplete = false;
+  int RoundInRoom = 0;  // seconds from one start of the script to the next; a bit more than it takes. 0: no clock
   std::vector<Instruction> Instructions;
   engine::Ref<RigibodySplineVehicle> Context;  // on the same object
   int CurrentIndexInstruction = -1;
@@ -55,7 +57,10 @@ class BaseAi : public engine::Component, public Nox::StateMachine::IStateMachine
   void OnPhysicsStep() override;
 
  private:
+  void Step();
+  void FollowClock();
   bool m_Initialized = false;
+  double m_Now = 0;  // the server's time that it has come to, in a room
 };
 
 }  // namespace Drav::Gameplay::Environment::SplineTraffic::Ai

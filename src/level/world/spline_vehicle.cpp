@@ -155,8 +155,13 @@ void RigibodySplineVehicle::SetProgress(SplinePath& container, float progress) {
   OnProgressChanged(progress);
 }
 
+void RigibodySplineVehicle::StandHere() {
+  m_Body->SetEnabled(false);
+  m_Body->SetEnabled(true);
+}
+
 void RigibodySplineVehicle::OnPhysicsStep() {
-  if (CurrentState) CurrentState->UpdateState();
+  if (!IsLed) Advance();
 }
 
 // ---- What hangs on it

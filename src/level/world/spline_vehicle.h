@@ -45,6 +45,7 @@ class RigibodySplineVehicle : public engine::Component, public Nox::StateMachine
   engine::Ref<SplinePath> CurrentPath;
   float PathLength = 0, PathProgress = 0;
   bool IsCulled = false;
+  bool IsLed = false;            // whoever leads it also calls Advance
   float TargetAcceleration = 0;  // share of the speed; negative: backwards
   float MaxSpeed = 10;           // metres a second
   float StartedOFfsetProgress = 0;
@@ -56,9 +57,13 @@ class RigibodySplineVehicle : public engine::Component, public Nox::StateMachine
 
   void Initialize();
   void SetPath(SplinePath& container, float startedProgress, float maxSpeed);  // 0: its own speed
+  void StandHere();  // it was put here, and pushes nobody with the way that it came
   void SetStartOffset(float offset) { StartedOFfsetProgress = engine::Clamp01(offset); }
   void SetProgress(SplinePath& container, float progress);
   void Move(float targetProgress) { TargetAcceleration = targetProgress; }
+  void Advance() {  // by one physics step
+    if (CurrentState) CurrentState->UpdateState();
+  }
   void Drive() { ChangeState(m_DrivingState); }
   void Idle() { ChangeState(m_IdleState); }
   void OnCull() { IsCulled = true; }
