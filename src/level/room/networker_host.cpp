@@ -3,8 +3,10 @@
 #include "app/services.h"
 #include "data/player_data.h"
 #include "engine/platform/application.h"
+#include "foundation/utility.h"
 #include "level/room/multipayer_debug_info.h"
 #include "net/service/network_config.h"
+#include "social/clans/nickname_manager.h"
 
 namespace Drav::Multiplayer::Bootstrap {
 
@@ -58,12 +60,20 @@ void NetworkerHost::OnPhysicsStep() {
   if (DispatchesInPhysicsSteps()) Networker::Instance().Dispatch();
 }
 
+// The name over his car, with his gang's tag and his colour. Both may change on the way, and so may the chat's answer.
+static void UpdateModifiedName(Client::PlayerClientView& player) {
+  const std::string name = Kelto::Nickname::NicknameManager::GetClientModifiedNickname();
+  if (!name.empty() && name != player.ModifiedName) player.SetModifiedName(name);
+}
+
 void NetworkerHost::OnUpdate() {
   Networker& net = Networker::Instance();
   net.Receive();  // no physics steps run while the game is paused
   const NetwotkConfig& config = NetwotkConfig::Current();
   bool away = std::max(m_Paused.Measure(), m_Unfocused.Measure()) > config.GetDisconnectOnLoseFocusTimeout();
   if (away && config.DisconnectOnLoseFocus() && net.IsConnected()) net.Disconect(DisconnectCause::ClientTimeout);
+  if (net.Client && net.Client->InRoom() && Utility::IsCooldownPassed("MODIFIED_NAME", 1, false))
+    UpdateModifiedName(*net.Client->LocalPlayer);
 }
 
 void NetworkerHost::OnLateUpdate() {

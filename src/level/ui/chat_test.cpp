@@ -2,9 +2,12 @@
 #include "client/bridges/chat_scene.h"
 
 #include "level/room/level_room_manager.h"
+#include "level/room/networker_host.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "net/rooms/play/playground.h"
+#include "social/chat_attributes.h"
+#include "social/clans/client_attributes.h"
 #include "social/testing.h"
 #include "social/ui/chat_window.h"
 
@@ -47,6 +50,27 @@ TEST_CASE("the car rests while its driver writes") {
   CHECK_FALSE(town.Level->IsCanControlVehicle);  // the car hops, and doesn't drive away
   game.EndGame();
   CHECK(town.Level->IsCanControlVehicle);
+}
+
+TEST_CASE("the name over a car changes with its driver's gang and premium while he drives") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  engine::world.Create("host").Add<Multiplayer::Bootstrap::NetworkerHost>();
+  using namespace Multiplayer::Client;
+  auto& client = Multiplayer::Networker::Instance().Client;
+  client = std::make_unique<ClientManager>(Multiplayer::Common::ConnectionOptions{.UserId = "me", .NickName = "Ann"});
+  client->CurrentRoom = std::make_shared<RoomClientView>("Room", 10, "room", Multiplayer::PropertyContainer());
+  auto& attributes = Attributes::ClientAttributesController::ClientAttributes;
+  using Kelto::Nickname::NicknameManager;
+  std::string before;
+  for (const char* premium : {"True", "False"}) {
+    attributes[Attributes::ChatAttributesConsts::KEY_PREMIUM] = premium;
+    REQUIRE(std::exchange(before, NicknameManager::GetClientModifiedNickname()) != before);
+    CHECK(world.StepUntil(
+        [&] { return client->LocalPlayer->ModifiedName == NicknameManager::GetClientModifiedNickname(); }));
+  }
+  client.reset();
+  attributes.clear();
 }
 
 }  // namespace Drav::Chat::Testing

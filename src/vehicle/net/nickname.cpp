@@ -21,10 +21,14 @@ void MultiplayerNicknameView::SetVehicle(MultiplayerVehicleNickname& vehicle,
                                          const engine::SceneObject& cameraTransform) {
   m_Vehicle = vehicle;
   m_CacheTransformCamera = &cameraTransform;
+  ShowName();
+}
+
+void MultiplayerNicknameView::ShowName() {
   constexpr size_t longest = 300;  // its owner sends the decorated name ready-made
-  const std::string& decorated = vehicle.ModifiedNickname();
+  const std::string& decorated = m_Vehicle->ModifiedNickname();
   bool usable = !decorated.empty() && decorated.size() <= longest;
-  m_Text->Show(usable ? Drav::TextHelper::SafeName(decorated) : engine::ui::Escaped(vehicle.Nickname()));
+  m_Text->Show(usable ? Drav::TextHelper::SafeName(decorated) : engine::ui::Escaped(m_Vehicle->Nickname()));
 }
 
 void MultiplayerNicknameView::UpdatePosition() {
@@ -46,7 +50,12 @@ void MultiplayerNicknameView::Release() {
   Object().SetActive(false);  // the pool hands it out again
 }
 
-void MultiplayerVehicleNickname::InitOnce() { Register().Detach(); }
+void MultiplayerVehicleNickname::InitOnce() {
+  Register().Detach();
+  Net().ClientRoomEvents.OnRoomPlayerPropertiesChanged.Add(this, [this](PlayerClientView& player) {
+    if (objNickName && player.UserId == OwnerId()) objNickName->ShowName();
+  });
+}
 void MultiplayerVehicleNickname::InitAsClone() {
   OffsetY = Vehicle->Cofiguraton ? Vehicle->Cofiguraton->NicknameOffsetY : 2;
 }
