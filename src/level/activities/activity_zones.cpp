@@ -13,6 +13,7 @@
 #include "foundation/utility.h"
 #include "level/clear_road.h"
 #include "vehicle/gameplay_events.h"
+#include "vehicle/net/switch_sync.h"
 #include "vehicle/vehicle_tuning.h"
 
 namespace Kelto::InteractiveActivitySystem {
@@ -20,6 +21,8 @@ namespace Kelto::InteractiveActivitySystem {
 using Drav::Toast;
 using Drav::Gameplay::VehicleManagment::DriverHold;
 using Kelto::ShopSystem::NoMoneyPanel;
+using ::Multiplayer::Gameplay::MultiplayerVehiclePassiveMode;
+using ::Multiplayer::Gameplay::MultiplayerVehicleView;
 using Utils::TextLocalizePresets;
 
 DESCRIBE_AS(InteractiveActivityManager::ActivityCooldown, "ActivityCooldown") {
@@ -346,7 +349,14 @@ engine::Task<void> InteractiveActivityZoneRace::StartCountdown(engine::CancelTok
 }
 
 void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
-  const auto waiting = Waiting();
+  auto waiting = Waiting();
+  for (const auto& vehicle : waiting)  // the others are still on their way to their places
+    if (auto* other = vehicle != _playerVehicle ? MultiplayerVehicleView::Of(*vehicle) : nullptr)
+      other->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(1);
+  // Each machine sees the cars arrive in another order.
+  std::ranges::stable_sort(waiting, {}, [](const auto& vehicle) {
+    return vehicle->MpView ? vehicle->MpView->OwnerUserId() : std::string();
+  });
   const size_t index = size_t(std::ranges::find(waiting, _playerVehicle) - waiting.begin());
   if (!_playerVehicle || index >= std::min(waiting.size(), _startPoints.size())) return;
   engine::Vec3 start = _startPoints[index]->Position();

@@ -3,11 +3,14 @@
 #include "foundation/ui/toast.h"
 #include "level/challenges/vehicle_quests.h"
 #include "level/world/traffic_lights.h"
+#include "vehicle/net/race_sync.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Drav::Gameplay::Rivals {
 
 using engine::Vec3;
+using ::Multiplayer::Gameplay::MultiplayerVehicleRaceSync;
+using ::Multiplayer::Gameplay::MultiplayerVehicleView;
 
 DESCRIBE(DragRace) { FIELDS(m_Finish, m_Mark, m_Rival, m_Won, m_Lost, m_OwnTime, m_BothTimes, m_Starts); }
 
@@ -35,12 +38,32 @@ bool DragRace::HasFinished(const Vehicle& car) const {
   return place.z > 0 && std::abs(place.x) < width;
 }
 
+static MultiplayerVehicleRaceSync* InRoom(const Vehicle& car) {
+  auto* view = MultiplayerVehicleView::Of(car);
+  return view ? view->GetSyncComponent<MultiplayerVehicleRaceSync>() : nullptr;
+}
+
+void DragRace::Look(Runner& runner, float passed, bool isPlayers) const {
+  constexpr float patience = 2;  // seconds after which an older game won't tell any more
+  auto* told = InRoom(*runner.Car);
+  if (runner.Seen <= 0 && HasFinished(*runner.Car)) {
+    runner.Seen = passed;
+    if (told && isPlayers) told->Finish(passed);
+  }
+  if (told && told->Seconds > 0)
+    runner.Time = told->Seconds;
+  else if (runner.Seen > 0 && (!told || passed > runner.Seen + patience))
+    runner.Time = runner.Seen;
+}
+
 engine::Task<void> DragRace::Run(engine::CancelToken token) {
   constexpr float longest = 40, behind = 8;  // seconds
   auto* level = EntryPoint::Get<LevelManager>();
   std::vector<Runner> runners;
-  for (const auto& car : Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>()->Started())
+  for (const auto& car : Get<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>()->Started()) {
     runners.push_back({car});
+    if (auto* told = InRoom(*car)) told->Seconds = 0;  // of the race before
+  }
   if (m_Rival->Car()) {
     runners.push_back({m_Rival->Car()});
     const Vec3 start = m_Mark->Position(), way = m_Finish->Forward();
@@ -59,9 +82,10 @@ engine::Task<void> DragRace::Run(engine::CancelToken token) {
     bool isOver = true;
     for (Runner& runner : runners) {
       if (!runner.Car) continue;
-      if (runner.Time <= 0 && HasFinished(*runner.Car)) runner.Time = passed;
+      const bool isPlayers = level->IsPlayerVehicle(*runner.Car);
+      if (runner.Time <= 0) Look(runner, passed, isPlayers);
       isOver &= runner.Time > 0;
-      if (level->IsPlayerVehicle(*runner.Car))
+      if (isPlayers)
         own = runner.Time;
       else if (runner.Time > 0)
         others = others > 0 ? std::min(others, runner.Time) : runner.Time;

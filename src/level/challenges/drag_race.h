@@ -1,5 +1,6 @@
 #pragma once
-// What follows a start from the race's ring: a finish, who came there first, and both times.
+// What follows a start from the race's ring: a finish, who was faster, and both times. In a room each driver's own
+// machine says his: the others see him later than he drives.
 #include "foundation/text_helper.h"
 #include "level/activities/activity_zones.h"
 #include "level/activities/rival_car.h"
@@ -15,11 +16,13 @@ class DragRace : public engine::Component {
   struct Runner {
     engine::Ref<Vehicle> Car;
     float Time = 0;  // seconds to the finish; 0: not there yet
+    float Seen = 0;  // the same of another player's car, as it looked here
   };
   engine::Task<void> Prepare(engine::CancelToken token);
   engine::Task<void> Run(engine::CancelToken token);
   void Tell(float own, float others) const;
   bool HasFinished(const Vehicle& car) const;
+  void Look(Runner& runner, float passed, bool isPlayers) const;
 
   engine::Ref<engine::SceneObject> m_Finish;  // heading where the race does
   engine::Ref<engine::SceneObject> m_Mark;    // where the rival starts

@@ -76,6 +76,44 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   CHECK(reads() == engine::Translate("key_race_not_enough_notify"));
 }
 
+TEST_CASE("in a room two drivers start side by side, whomever each of them saw first in the ring") {
+  struct View : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
+    std::string Id;
+    bool IsMine() const override { return false; }
+    const std::string& OwnerUserId() const override { return Id; }
+  } own, others;
+  Drav::Town town;
+  town.Level->CurrentMode = Drav::SceneMode::Multiplayer;
+  auto& race = Nearest<InteractiveActivityZoneRace>({101, 0, 315});
+  auto& car = *town.Level->SelectedVehicle;
+  auto& copy = engine::world.Instantiate(car);
+  car.SetMpView(&own);
+  copy.SetMpView(&others);
+  const Vec3 away = race.Object().Position() + Vec3{-30, 0.3f, 0};
+  auto start = [&](const char* me, const char* he, bool iAmFirst) {
+    own.Id = me, others.Id = he;
+    auto comes = [&](Drav::VehicleManagment::Vehicle& who, float z) {
+      who.ResetVehicleTo(race.Object().Position() + Vec3{0, 0.3f, z}, race.Object().Rotation());
+      Drav::Play(0.2f);
+    };
+    if (iAmFirst) comes(car, 0);
+    comes(copy, 4);
+    if (!iAmFirst) comes(car, 0);
+    Drav::Play(2.5f);
+    const float place = car.Object().Position().z;
+    car.ResetVehicleTo(away, {});
+    copy.ResetVehicleTo(away + Vec3{0, 0, 5}, {});
+    Drav::Play(3);
+    return place;
+  };
+  const float first = start("anna", "ben", true), second = start("ben", "anna", true);
+  CHECK(std::abs(first - second) == doctest::Approx(5).epsilon(0.1));
+  CHECK(start("anna", "ben", false) == doctest::Approx(first).epsilon(0.01));
+  CHECK(start("ben", "anna", false) == doctest::Approx(second).epsilon(0.01));
+  car.SetMpView(nullptr);
+  copy.SetMpView(nullptr);
+}
+
 TEST_CASE("rivals ram whoever drives into the derby yard, let him go, and stand on the strip for a race") {
   using Drav::Gameplay::Rivals::RivalCar;
   Drav::Town town;

@@ -5,6 +5,7 @@
 #include "vehicle/net/driving_sync.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/net/nickname.h"
+#include "vehicle/net/race_sync.h"
 #include "vehicle/net/switch_sync.h"
 #include "vehicle/net/tuning_sync.h"
 #include "vehicle/vehicle_resource_container.h"
@@ -167,6 +168,7 @@ void MultiplayerVehicleView::Initialize() {
   m_Component.push_back(object.Add<MultiplayerVehiclePassiveMode>());
   m_Component.push_back(object.Add<MultiplayerVehicleLowriderSync>());
   m_Component.push_back(object.Add<MultiplayerVehicleHornSync>());
+  m_Component.push_back(object.Add<MultiplayerVehicleRaceSync>());
   for (auto& component : m_Component) component->Initialize(*Vehicle, *this);
 
   RoomView->ObservedComponents.clear();

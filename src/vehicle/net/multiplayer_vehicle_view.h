@@ -83,6 +83,10 @@ class MultiplayerVehicleView : public engine::Component, public Drav::VehicleMan
   void RPCSpawnVehicle(std::string vehicleId, engine::Vec3 spawnPosition, engine::Quat spawnRotation);
   void DestroyView() { engine::world.Destroy(&Object()); }
 
+  static MultiplayerVehicleView* Of(const Gameplay::Vehicle& vehicle) {  // none where one plays alone
+    return dynamic_cast<MultiplayerVehicleView*>(vehicle.MpView.get());
+  }
+
   template <class T> T* GetSyncComponent() const {
     for (auto& component : m_Component)
       if (T* found = dynamic_cast<T*>(component.get())) return found;
