@@ -89,10 +89,15 @@ void MultiplayerVehicleControlSync::OnPhysicsStep() {
   if (IsMine || !Vehicle || !Vehicle->CarController || !Vehicle->CarController->RB || !VehicleView->IsInitialized)
     return;
   if (!Net().IsConnected()) return;
+  if (IsFar()) VehicleView->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(SeeThroughAfterJump);
   if (m_IsStopped || m_State.IsPaused)
     Hold();
   else
     Follow(engine::loop.Time.FixedStep);
+}
+
+bool MultiplayerVehicleControlSync::IsFar() const {
+  return engine::Distance(Vehicle->Object().Position(), m_State.Position) >= JumpDistance;
 }
 
 // Metres a second at which not even nitro pushes this model on.
@@ -107,7 +112,7 @@ void MultiplayerVehicleControlSync::Follow(float step) {
   engine::SceneObject& car = Vehicle->Object();
   engine::RigidBody& body = *Vehicle->CarController->RB;
   Vehicle->ServerCloneVelocity = m_State.Velocity;
-  if (engine::Distance(car.Position(), m_State.Position) < JumpDistance) {
+  if (!IsFar()) {
     const float elapsed = float(engine::loop.Time.Game) - m_StateClock.Time;
     const engine::Vec3 predicted = m_State.Position + m_State.Velocity * elapsed;
     const engine::Vec3 glide = (predicted - car.Position()) * (step * m_SpeedInterpolationPosition);
@@ -116,7 +121,6 @@ void MultiplayerVehicleControlSync::Follow(float step) {
         car.Position() + engine::ClampLength(glide + roll, TopSpeed() * step) - roll,
         engine::Lerp(car.Rotation(), m_State.Rotation, engine::Clamp01(step * m_RotationInterpolationRotation)));
   } else {
-    VehicleView->GetSyncComponent<MultiplayerVehiclePassiveMode>()->PassFor(SeeThroughAfterJump);
     car.SetPose(m_State.Position, m_State.Rotation);
   }
   // Its wheels would slide if the body went another way than it is moved.

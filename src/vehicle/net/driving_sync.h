@@ -44,6 +44,7 @@ class MultiplayerVehicleControlSync : public BaseVehicleMultiplayerComponent,
   void Measure();
   void Follow(float step);
   void Hold();
+  bool IsFar() const;
   float TopSpeed() const;
 
   static constexpr float m_SpeedInterpolationPosition = 5, m_RotationInterpolationRotation = 15;  // a second
