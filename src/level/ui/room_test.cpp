@@ -1,8 +1,11 @@
+#include "level/activities/activity_zones.h"
 #include "level/leaderboards/room_leaderboards.h"
 #include "level/ui/testing.h"
 #include "net/rooms/play/playground.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/lowrider_events.h"
+#include "vehicle/net/driving_sync.h"
+#include "vehicle/net/race_sync.h"
 
 namespace Drav::Multiplayer {
 namespace {
@@ -68,6 +71,57 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   for (const auto& [value, rows] : {std::pair(Value(endless), 10), {Value("a text"), 0}}) {
     properties.SetProperty("lowrider", value);
     CHECK(std::ranges::count(scores(), ';') == rows);
+  }
+}
+
+TEST_CASE("on the strip the drivers' own machines say who was faster, whatever it looked like") {
+  using namespace ::Multiplayer::Gameplay;
+  struct Race {
+    float Own, Seen, Said;  // seconds: the player's, and the other one's, on this machine and on his
+    const char* Result;
+  };
+  for (const Race& race : {Race{5, 6, 4.5f, "level_race_lost"}, {5, 4, 5.5f, "level_race_won"}}) {
+    TownInRoom town;
+    Player& ben = town.AddInRoom("ben");
+    const std::string name(Keys::RESOURCES_NAME_VEHICLE_VIEW);
+    auto made =
+        town.Result(ben.Net.InstantiateRoomObjectAsync({name, name, Common::SourcePathType::Resources}, {}, {}));
+    REQUIRE(made.RoomObjectView);
+    // His own car is on another machine.
+    made.RoomObjectView->Get<MultiplayerVehicleView>()->SpawnVehicle(town.Level->SelectedVehicle->Id(),
+                                                                     {101, 0.3f, 318}, {}, RPCTarget::Others);
+    auto* copy = town.Players.front()->Net.RoomController.TryGetRoomObjectViewByViewId(made.RoomObjectView->ViewId());
+    REQUIRE(copy);
+    auto& his = *copy->Get<MultiplayerVehicleView>();
+    REQUIRE(town.StepUntil([&] { return his.IsInitialized; }));
+    auto isSeenAt = [&](float x) {
+      NetworkStream sent(true), received(false);
+      sent.WriteNext(0.f, 0.f, 0.f, false, false, uint8_t(0), 0.f, engine::Vec3{x, 0.3f, 318}, engine::Quat(),
+                     engine::Vec3(), false);
+      received.Deserialize(sent.Serialize());
+      his.GetSyncComponent<MultiplayerVehicleControlSync>()->Serialize(received);
+    };
+    auto reads = [](const char* term) {
+      return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
+                                 [&](engine::ui::Text* text) { return text->Shown() == engine::Translate(term); });
+    };
+    town.Level->VehicleMoveTo({101, 0.3f, 312}, engine::Quat::Euler(0, 90, 0));
+    bool hasBegun = false;
+    auto& ring = *engine::world.FindFirst<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
+    ring.OnGo.Add(&ring, [&] { hasBegun = true; });
+    REQUIRE(town.StepUntil([&] { return hasBegun; }, 6));
+    const double start = engine::loop.Time.Game;
+    float own = race.Own, seen = race.Seen, said = race.Said;
+    town.StepUntil(
+        [&] {
+          const float now = float(engine::loop.Time.Game - start);
+          if (now > own) town.Level->VehicleMoveTo({250, 0.3f, 312}, {}), own = 99;
+          if (now > seen) isSeenAt(250), seen = 99;
+          if (now > said) his.GetSyncComponent<MultiplayerVehicleRaceSync>()->RpcRaceTime(race.Said), said = 99;
+          return reads("level_race_won") || reads("level_race_lost");
+        },
+        20);
+    CHECK(reads(race.Result));
   }
 }
 

@@ -26,6 +26,7 @@
 #include "vehicle/net/driving_sync.h"
 #include "vehicle/net/gameplay_events.h"
 #include "vehicle/net/nickname.h"
+#include "vehicle/net/race_sync.h"
 #include "vehicle/net/switch_sync.h"
 #include "vehicle/net/tuning_sync.h"
 #include "vehicle/vehicle_lights.h"
@@ -403,13 +404,14 @@ TEST_CASE("a car that is to stand nowhere stands somewhere for those who join la
   }
 }
 
-TEST_CASE("what travels in calls: panels, a repair, the horn, a gear, drift mode, a lowrider's jump") {
+TEST_CASE("what travels in calls: panels, a repair, a race's time, the horn, a gear, drift mode, a lowrider's jump") {
   Cars play;
   engine::audioClips.Open("content/sounds");
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
   MultiplayerVehicleView* view = play.Spawn(owner);
   view->Vehicle->Initialize(false, true, false);
-  Vehicle &car = *view->Vehicle, &copy = *play.CopyOf(*view, guest)->Vehicle;
+  MultiplayerVehicleView* seen = play.CopyOf(*view, guest);
+  Vehicle &car = *view->Vehicle, &copy = *seen->Vehicle;
   auto arrives = [&](auto condition) { return play.StepUntil(condition); };
   auto bonnetOf = [](Vehicle& of) { return of.Get<engine::CarModel>()->Panel("bonnet")->Get<Kiv::DetachableObject>(); };
   Kiv::DetachableObject &bonnet = *bonnetOf(car), &copied = *bonnetOf(copy);
@@ -428,6 +430,8 @@ TEST_CASE("what travels in calls: panels, a repair, the horn, a gear, drift mode
   car.DamageController->RestoreCar(false, false, false, false, {});
   CHECK(arrives([&] { return !copied.IsLoose() && !copy.CarController->Wheels[0]->IsDead(); }));
 
+  view->GetSyncComponent<MultiplayerVehicleRaceSync>()->Finish(8.5f);
+  CHECK(arrives([&] { return seen->GetSyncComponent<MultiplayerVehicleRaceSync>()->Seconds == 8.5f; }));
   car.CarController->PlayBeep(false);
   CHECK(arrives(
       [&] { return copy.Object().FindChild("HornAudioSource")->Get<Drav::AudioSourceWrapper>()->isPlaying(); }));
