@@ -27,6 +27,7 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so\nlea
 namespace engine {
 
 Window window;
+void EndWithDisplay(SDL_Window& window);  // in display_loss_native.cpp, since X's header has names of ours
 
 struct Window::Handle {
   SDL_Window* Window = nullptr;
@@ -139,6 +140,7 @@ std::string Window::Open(const WindowOptions& options) {
     return copy;
   };
   input.WriteClipboard = [](const std::string& text) { SDL_SetClipboardText(text.c_str()); };
+  EndWithDisplay(*handle->Window);
   m_Handle = std::move(handle);
   m_Mode = options.Mode;
   m_Fullscreen = options.Fullscreen;

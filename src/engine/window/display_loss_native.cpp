@@ -1,0 +1,33 @@
+// When an X server ends while a picture is on its way to it, the graphics driver may wait for it for ever, and no
+// signal gets through. So the program looks after its own end.
+#include <poll.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <thread>
+
+#define SDL_DISABLE_IMMINTRIN_H
+#define SDL_DISABLE_MMINTRIN_H
+#define SDL_DISABLE_XMMINTRIN_H
+#define SDL_DISABLE_EMMINTRIN_H
+#define SDL_DISABLE_PMMINTRIN_H
+#include <SDL2/SDL.h>
+#include <SDL2/SDL_syswm.h>
+
+namespace engine {
+
+void EndWithDisplay(SDL_Window& window) {
+  SDL_SysWMinfo info;
+  SDL_VERSION(&info.version);
+  if (!SDL_GetWindowWMInfo(&window, &info) || info.subsystem != SDL_SYSWM_X11) return;
+  std::thread([connection = ConnectionNumber(info.info.x11.display)] {
+    pollfd end{connection, 0, 0};
+    while (poll(&end, 1, -1) < 0) {
+    }
+    sleep(2);  // mostly the window's library ends the program by itself
+    std::fputs("The display has gone, and the game ends with it.\n", stderr);
+    _exit(1);
+  }).detach();
+}
+
+}  // namespace engine
