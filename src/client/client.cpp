@@ -116,11 +116,15 @@ std::string Client::Start() {
   return {};
 }
 
+static bool IsLoading() {
+  auto* scene = EntryPoint::Instance();
+  return !scene || scene->IsInProcessInitialization() || Loader::Instance().IsLoading();
+}
+
 // A game that nobody sees goes on, but only as often as somebody could tell.
 static int HiddenFrameRate() {
   constexpr int loading = 60, inRoom = 12, alone = 4;  // a room wants to hear from a car twelve times a second
-  auto* scene = EntryPoint::Instance();
-  if (!scene || scene->IsInProcessInitialization() || Loader::Instance().IsLoading()) return loading;
+  if (IsLoading()) return loading;
   const auto& client = Multiplayer::Networker::Instance().Client;
   return client && client->InRoom() ? inRoom : alone;
 }
@@ -144,6 +148,7 @@ bool Client::Frame() {
     engine::window.LimitFrameRate();
     return true;
   }
+  if (!IsLoading()) engine::renderer.Thrift.Count(delta);
   engine::renderer.DrawFrame();
   if (engine::window.HasGraphics()) {
     engine::Camera* camera = engine::Camera::Main();

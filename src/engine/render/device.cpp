@@ -92,6 +92,7 @@ bool Device::Start() {
   glDepthMask(false);
   glGenVertexArrays(1, &m_EmptyArray);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &MostSize);
   glFrontFace(GL_CCW);  // the world is left-handed, and pictures are drawn from the top
   std::string_view card = NameOfCard();
   m_Software = false;
@@ -141,7 +142,7 @@ void Device::Present() {
 
 void Device::Draw(Shader& shader, const Geometry& geometry, const DrawState& state, int first, int count,
                   int instances) {
-  if (!shader.m_Program || !geometry.m_Array || instances <= 0 || count <= 0) return;
+  if (!geometry.m_Array || instances <= 0 || count <= 0 || !shader.Works()) return;
   gl.Apply(state);
   gl.UseProgram(shader.m_Program);
   gl.BindArray(geometry.m_Array);
@@ -156,7 +157,7 @@ void Device::Draw(Shader& shader, const Geometry& geometry, const DrawState& sta
 }
 
 void Device::DrawTriangle(Shader& shader, const DrawState& state) {
-  if (!shader.m_Program) return;
+  if (!shader.Works()) return;
   gl.Apply(state);
   gl.UseProgram(shader.m_Program);
   gl.BindArray(m_EmptyArray);
@@ -176,11 +177,10 @@ void Device::Copy(RenderTarget& from, RenderTarget& to) {
   to.Bind();
 }
 
-void Device::SetBlock(int point, const void* data, size_t bytes) {
+void Device::SetBlock(const void* data, size_t bytes) {
   if (!m_Ready) return;
-  unsigned& buffer = m_Blocks[point & 7];
-  if (!buffer) glGenBuffers(1, &buffer);
-  glBindBufferBase(GL_UNIFORM_BUFFER, unsigned(point), buffer);
+  if (!m_Block) glGenBuffers(1, &m_Block);
+  glBindBufferBase(GL_UNIFORM_BUFFER, 0, m_Block);  // where a new shader looks for its block
   glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(bytes), data, GL_STREAM_DRAW);
 }
 

@@ -112,7 +112,8 @@ class RenderTarget : public Counted {
 // GLSL ES 3.0 without its first lines. Attributes have fixed locations; textures are bound by their uniform's name.
 class Shader : public Counted {
  public:
-  // With an error in the source the shader draws nothing, and the log names it.
+  // The driver compiles it beside the game, which waits only at the first use. With an error in the source the shader
+  // draws nothing, and the log names it.
   static Shared<Shader> Create(std::string_view name, std::string_view vertex, std::string_view fragment,
                                std::string_view defines = {});
   virtual ~Shader();
@@ -122,7 +123,6 @@ class Shader : public Counted {
   void Set(std::string_view uniform, const Vec4& value);
   void Set(std::string_view uniform, const Mat4& value);
   void SetTexture(std::string_view uniform, Texture& texture, int unit = 0);  // units 0 to 7
-  void BindBlock(std::string_view block, int point);
 
  private:
   friend class Device;
@@ -132,10 +132,12 @@ class Shader : public Counted {
     Vec4 Value{0, 0, 0, 0};  // as a new program has it
   };
   Shader() = default;
+  bool Works();
   Uniform& Find(std::string_view uniform);
   int Change(std::string_view uniform, const Vec4& value);  // where to send it; -1 when there is no need
 
-  unsigned m_Program = 0;
+  unsigned m_Program = 0, m_Stages[2] = {};  // the stages until it is linked
+  std::string m_Name;
   std::vector<Uniform> m_Uniforms;
 };
 
@@ -201,17 +203,21 @@ class Device {
   void Draw(Shader& shader, const Geometry& geometry, const DrawState& state, int first, int count, int instances = 1);
   void DrawTriangle(Shader& shader, const DrawState& state);  // covers the target; the shader uses gl_VertexID
   void Copy(RenderTarget& from, RenderTarget& to);            // a resolved picture, stretched to the other size
-  void SetBlock(int point, const void* data, size_t bytes);   // a block of uniforms that shaders share
+  void SetBlock(const void* data, size_t bytes);              // the block of uniforms that shaders share
 
   size_t Memory() const;      // bytes of all textures, targets and vertices
   DrawStatistics Statistics;  // since the last Present
   DrawStatistics LastFrame;
 
+  // What cards differ in. Tests draw as the least of them do.
+  int MostSize = 1 << 14;      // pixels on a texture's side
+  bool HasFloatDepth = false;  // Apple's: a shadow map's depth isn't cut off at 1
+
  private:
   RenderTarget& Window();
 
   bool m_Ready = false, m_Software = false, m_KeepsPicture = false;
-  unsigned m_EmptyArray = 0, m_Blocks[8] = {};
+  unsigned m_EmptyArray = 0, m_Block = 0;
   Shared<RenderTarget> m_Screen, m_Window;
 };
 extern Device device;

@@ -35,21 +35,29 @@ Shared<Shader> Shader::Create(std::string_view name, std::string_view vertex, st
   glAttachShader(program, first);
   glAttachShader(program, second);
   glLinkProgram(program);
-  GLint good = 0;
-  glGetProgramiv(program, GL_LINK_STATUS, &good);  // the only question: a browser waits for each answer
-  if (good) {
-    shader->m_Program = program;
-  } else {
-    LogError("shader {}: {}", name, WhyNotLinked(program, first, second));
-    glDeleteProgram(program);
-  }
-  glDeleteShader(first);
-  glDeleteShader(second);
+  shader->m_Program = program;
+  shader->m_Stages[0] = first;
+  shader->m_Stages[1] = second;
+  shader->m_Name = name;
   return shader;
+}
+
+// Asks once, as a browser waits for each answer.
+bool Shader::Works() {
+  if (!m_Program || !m_Stages[0]) return m_Program;
+  GLint good = 0;
+  glGetProgramiv(m_Program, GL_LINK_STATUS, &good);
+  if (!good) {
+    LogError("shader {}: {}", m_Name, WhyNotLinked(m_Program, m_Stages[0], m_Stages[1]));
+    glDeleteProgram(std::exchange(m_Program, 0));
+  }
+  for (unsigned& stage : m_Stages) glDeleteShader(std::exchange(stage, 0));
+  return good;
 }
 
 Shader::~Shader() {
   if (!m_Program || !device.Ready()) return;
+  for (unsigned stage : m_Stages) glDeleteShader(stage);
   if (gl.Program == m_Program) gl.UseProgram(0);
   glDeleteProgram(m_Program);
 }
@@ -64,7 +72,7 @@ Shader::Uniform& Shader::Find(std::string_view uniform) {
 }
 
 int Shader::Change(std::string_view uniform, const Vec4& value) {
-  if (!m_Program) return -1;
+  if (!Works()) return -1;
   Uniform& known = Find(uniform);
   if (known.Location < 0 || std::exchange(known.Value, value) == value) return -1;
   gl.UseProgram(m_Program);
@@ -78,19 +86,14 @@ void Shader::Set(std::string_view uniform, const Vec4& value) {
   if (int at = Change(uniform, value); at >= 0) glUniform4f(at, value.x, value.y, value.z, value.w);
 }
 void Shader::Set(std::string_view uniform, const Mat4& value) {
-  if (!m_Program) return;
+  if (!Works()) return;
   gl.UseProgram(m_Program);
   glUniformMatrix4fv(Find(uniform).Location, 1, GL_FALSE, &value.Columns[0].x);
 }
 void Shader::SetTexture(std::string_view uniform, Texture& texture, int unit) {
-  if (!m_Program || Find(uniform).Location < 0) return;
+  if (!Works() || Find(uniform).Location < 0) return;
   texture.Bind(unit);
   if (int at = Change(uniform, {float(unit), 0, 0, 0}); at >= 0) glUniform1i(at, unit);
-}
-void Shader::BindBlock(std::string_view block, int point) {
-  if (!m_Program) return;
-  unsigned index = glGetUniformBlockIndex(m_Program, std::string(block).c_str());
-  if (index != GL_INVALID_INDEX) glUniformBlockBinding(m_Program, index, unsigned(point));
 }
 
 }  // namespace engine

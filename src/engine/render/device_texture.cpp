@@ -17,6 +17,9 @@ static GLenum FormatOf(const TextureOptions& options) {
 unsigned Texture::Kind() const { return m_Layers ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D; }
 
 void Texture::Allocate(unsigned format) {
+  if (std::max(m_Width, m_Height) > device.MostSize)
+    LogError("a texture of {} x {} is too large for this graphics card: it takes {}", m_Width, m_Height,
+             device.MostSize);
   const GLenum kind = Kind();
   glGenTextures(1, &m_Name);
   gl.SelectTexture(kind, m_Name);
@@ -158,7 +161,7 @@ Shared<RenderTarget> RenderTarget::Create(int width, int height, TargetOptions o
   glGenFramebuffers(1, &t.m_Frame);
   glBindFramebuffer(GL_FRAMEBUFFER, t.m_Frame);
   if (options.ShadowMap) {
-    t.m_Texture->Allocate(GL_DEPTH_COMPONENT24);
+    t.m_Texture->Allocate(device.HasFloatDepth ? GL_DEPTH_COMPONENT32F : GL_DEPTH_COMPONENT24);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, t.m_Texture->m_Name, 0);

@@ -17,13 +17,14 @@ Shader& Programs::Of(Other which) {
     case Clouds: program = Shader::Create("clouds", FullVertex, MirrorFragment, "#define CLOUDS\n" + frame); break;
     default: program = Shader::Create("quads", QuadVertex, QuadFragment, frame); break;
   }
-  program->BindBlock("Frame", 0);
   ++m_Made;
   return *program;
 }
 
+static int ShadowsOf(const RenderQuality& quality) { return quality.ShadowSize == 0 ? 0 : 1 + quality.SoftShadows; }
+
 Shader& Programs::Of(ShaderKind kind, bool stacked, const RenderQuality& quality) {
-  const int shadows = quality.ShadowSize == 0 ? 0 : 1 + quality.SoftShadows;
+  const int shadows = ShadowsOf(quality);
   Shared<Shader>& program = m_Surfaces[shadows][size_t(kind)][stacked];
   if (program) return *program;
   static constexpr const char* names[Kinds] = {"LIT", "LIT", "PAINT", "GLASS", "UNLIT", "DITHER", "FOLIAGE", "WATER"};
@@ -32,17 +33,22 @@ Shader& Programs::Of(ShaderKind kind, bool stacked, const RenderQuality& quality
   defines += shadows ? fmt::format("#define SHADOWS {}\n#define MATT 0.0\n", shadows) : "#define MATT 0.45\n";
   program = Shader::Create(names[size_t(kind)], std::string(shaders::Table) + shaders::SurfaceVertex,
                            shaders::SurfaceFragment, defines + shaders::FrameBlock);
-  program->BindBlock("Frame", 0);
   ++m_Made;
   return *program;
 }
 
 void Programs::PrepareNext(const RenderQuality& quality) {
-  const int before = m_Made;
-  Of(ShaderKind::Lit, true, quality);
-  for (size_t kind = 0; kind < Kinds && m_Made == before; ++kind)
-    if (ShaderKind(kind) != ShaderKind::Facade) Of(ShaderKind(kind), false, quality);
-  for (int other = 0; other < OtherCount && m_Made == before; ++other) Of(Other(other));
+  // Other shadows want other programs, and all in this frame: so the driver has them all before one is waited for.
+  const int shadows = ShadowsOf(quality);
+  const bool all = std::exchange(m_Shadows, shadows) != shadows && m_Made > 0;
+  int before;
+  do {
+    before = m_Made;
+    Of(ShaderKind::Lit, true, quality);
+    for (size_t kind = 0; kind < Kinds && m_Made == before; ++kind)
+      if (ShaderKind(kind) != ShaderKind::Facade) Of(ShaderKind(kind), false, quality);
+    for (int other = 0; other < OtherCount && m_Made == before; ++other) Of(Other(other));
+  } while (all && m_Made > before);
 }
 
 }  // namespace engine

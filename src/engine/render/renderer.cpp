@@ -10,6 +10,7 @@ Renderer renderer;
 RenderQuality RenderQuality::Level(int level, bool software) {
   level = std::clamp(level, 0, Display::QualityLevels - 1);
   constexpr int phone = 1'000'000;  // its screen has three times as many, which neither the eye nor the chip can use
+  constexpr int desk = 2560 * 1440, beautiful = 3840 * 2160;  // at 5K the buffers alone would take 600 MB
   if (software) {
     switch (level) {
       case 0: return {1, 0, 1, false, 0.35f, 0.5f, phone};
@@ -21,14 +22,35 @@ RenderQuality RenderQuality::Level(int level, bool software) {
   switch (level) {
     case 0: return {1, 0, 1, false, 0.6f, 0.75f, phone};
     case 1: return {1, 1024, 1, false, 0.8f, 1, phone};
-    case 2: return {4, 2048, 2, true, 1, 1};
-    default: return {4, 4096, 2, true, 1.6f, 1};
+    case 2: return {4, 2048, 2, true, 1, 1, desk};
+    default: return {4, 4096, 2, true, 1.6f, 1, beautiful};
   }
 }
 
 float RenderQuality::ScaleFor(int width, int height) const {
   if (MostPixels <= 0 || width * height <= MostPixels) return Scale;
   return Scale * std::sqrt(float(MostPixels) / float(width * height));
+}
+
+void Thrift::Count(double seconds) {
+  constexpr double stall = 0.25, watched = 2, slow = 0.024;
+  if (m_Quality != display.QualityLevel) {
+    *this = {};
+    m_Quality = display.QualityLevel;
+  }
+  m_Time = seconds > stall ? 0 : m_Time + seconds;
+  m_Pictures = m_Time > 0 ? m_Pictures + 1 : 0;
+  if (m_Time < watched) return;
+  const double gap = std::exchange(m_Time, 0) / std::exchange(m_Pictures, 0);
+  if (gap < slow || m_IsDecided) return;
+  if (m_Step == 0) m_First = gap;
+  if (m_Step < 2) {
+    ++m_Step;
+    return;
+  }
+  // Fewer pixels don't help where the processor is slow, or a phone saves its battery.
+  m_IsDecided = true;
+  if (gap > m_First * 0.9) m_Step = 0;
 }
 
 void QuadBatch::Begin(const Style& style, const Vec3& place) {
@@ -59,6 +81,7 @@ void Renderer::Reset() {
 
 ViewPainter& Renderer::Painter() {
   if (FollowDisplay) Quality = RenderQuality::Level(display.QualityLevel, device.IsSoftware());
+  Quality.ShadowSize = std::min(Quality.ShadowSize, device.MostSize / Quality.ShadowParts);
   if (!m_Painter || m_Painter->HasDevice != device.Ready()) {
     Reset();
     m_Painter = std::make_unique<ViewPainter>();
@@ -81,7 +104,8 @@ void Renderer::DrawFrame() {
   });
   device.KeepPicture(!FollowDisplay);
   RenderTarget& screen = device.Screen();
-  const float scale = Quality.ScaleFor(screen.Width(), screen.Height());
+  float scale = Quality.ScaleFor(screen.Width(), screen.Height());
+  if (FollowDisplay && !device.IsSoftware()) scale *= Thrift.Scale();
   int width = std::max(1, int(float(screen.Width()) * scale));
   int height = std::max(1, int(float(screen.Height()) * scale));
   bool shown = false;

@@ -24,6 +24,18 @@ struct RenderQuality {
   float ScaleFor(int width, int height) const;
 };
 
+// Leaves out pixels where a card is too slow for them, as long as that helps.
+class Thrift {
+ public:
+  void Count(double seconds);  // from one picture to the next, while somebody plays
+  float Scale() const { return 1 - 0.2f * float(m_Step); }
+
+ private:
+  int m_Step = 0, m_Pictures = 0, m_Quality = 0;
+  double m_Time = 0, m_First = 0;
+  bool m_IsDecided = false;
+};
+
 // Flat pieces that are rebuilt in each frame: particles, trails, signs, texts in the world. Sorted with everything else
 // that is see-through.
 class QuadBatch {
@@ -75,6 +87,7 @@ class Renderer {
   void DrawFrame();  // all cameras in order of depth, then the overlay; the caller presents
   void Draw(Camera& camera, RenderTarget& target);
 
+  engine::Thrift Thrift;
   Event<const Camera&> OnView;               // before it is drawn, for whoever builds what comes near
   Event<const Camera&, QuadBatch&> OnQuads;  // for whoever shows flat things in the world
   Event<const Mat4&> OnWorldCanvases;  // panels in the world, with the scene's depth; the matrix leads to the target

@@ -295,9 +295,67 @@ TEST_CASE("levels of detail show one of their renderers, unless that or they are
   world.Quit();
 }
 
-TEST_CASE("a phone's scene has at most a million pixels; a small screen and the higher levels keep all") {
-  const float scale = RenderQuality::Level(1).ScaleFor(2400, 1080);
-  CHECK(2400 * scale * 1080 * scale == doctest::Approx(1e6).epsilon(0.01));
-  CHECK(RenderQuality::Level(1).ScaleFor(1280, 720) == 1);
-  CHECK(RenderQuality::Level(2).ScaleFor(2400, 1080) == 1);
+TEST_CASE("a phone's scene has at most a million pixels, a large monitor's some more, and a small screen keeps all") {
+  const struct {
+    int Quality, Width, Height;
+    double Megapixels;
+  } screens[] = {{1, 2400, 1080, 1},    {1, 1280, 720, 0.92},  {2, 2400, 1080, 2.59},
+                 {2, 5120, 2880, 3.69}, {3, 3840, 2160, 8.29}, {3, 5120, 2880, 8.29}};
+  for (auto& screen : screens) {
+    CAPTURE(screen.Quality);
+    CAPTURE(screen.Width);
+    const float scale = RenderQuality::Level(screen.Quality).ScaleFor(screen.Width, screen.Height);
+    CHECK(screen.Width * scale * screen.Height * scale / 1e6 == doctest::Approx(screen.Megapixels).epsilon(0.01));
+  }
+}
+
+TEST_CASE("a card that is too slow gets fewer pixels, and has them back where they weren't the reason") {
+  const struct {
+    const char* Of;
+    double Logic, Pixels;  // milliseconds that they take
+    float Scale;
+  } phones[] = {
+      {"quick", 5, 10, 1}, {"a bit slow", 5, 25, 0.8f}, {"very slow", 5, 40, 0.6f}, {"slow to think", 40, 5, 1}};
+  for (auto& phone : phones) {
+    CAPTURE(phone.Of);
+    Thrift thrift;
+    for (double seconds = 0; seconds < 30;) {
+      const double work = std::max(phone.Logic, phone.Pixels * thrift.Scale() * thrift.Scale());
+      const double gap = std::ceil(work * 0.06) / 60;  // the display has 60 frames a second
+      thrift.Count(gap);
+      seconds += gap;
+    }
+    CHECK(thrift.Scale() == doctest::Approx(phone.Scale));
+  }
+}
+
+TEST_CASE("shadows are the same on cards with small textures and on those that don't cut off a shadow map's depth") {
+  REQUIRE(StartOffscreen(200, 100));
+  LogCapture log;
+  world.Create("evening").Add<Environment>([](Environment& environment) {
+    environment.SunHeight = 8;
+    environment.SunYaw = 180;
+  });
+  SceneObject& eye = world.Create("camera");
+  eye.SetPosition({0, 3, 0});
+  eye.Add<Camera>();
+  AddShape("box", {3, 0, 12}, {});  // casts a shadow
+  AddShape("plane", {}, {}).Object().SetLocalScale({60, 1, 60});
+  AddShape("box", {0, 10, 220}, {}).Object().SetLocalScale({40, 20, 1});  // far beyond the map's depth
+  auto draw = [&](int level) {
+    renderer.Reset();
+    renderer.Quality = RenderQuality::Level(level);
+    return DrawAndCount();
+  };
+  const Image usual = draw(1);
+  device.HasFloatDepth = true;
+  CHECK(draw(1).Pixels == usual.Pixels);
+  SavePng("build/pictures/evening.png", usual);
+  const int most = std::exchange(device.MostSize, 4096);
+  draw(3);
+  CHECK(log.Count(LogLevel::Error) == 0);
+  device.MostSize = most;
+  device.HasFloatDepth = false;
+  renderer.Reset();
+  world.Quit();
 }

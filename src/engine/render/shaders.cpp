@@ -171,6 +171,7 @@ float Sunlight() {
     if (edge > 0.99 || place.z > 1.0) return 1.0;
     fade = smoothstep(0.85, 0.99, edge);
   }
+  place.z = min(place.z, 1.0);  // a depth in floating point isn't cut off: all beyond the map's reach would be in shadow
   float light = 0.0;
   vec2 step = vec2(texel / uSunDirection.w, texel);
 #if SHADOWS > 1

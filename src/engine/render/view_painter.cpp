@@ -75,7 +75,7 @@ void ViewPainter::Draw(Camera& camera, RenderTarget& target) {
   PlanOpaque();
   PlanTransparent(view);
   m_Table.Upload();
-  device.SetBlock(0, &frame, sizeof frame);
+  device.SetBlock(&frame, sizeof frame);
 
   DrawSurroundings(frame);
   DrawShadows(environment);

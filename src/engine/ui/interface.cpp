@@ -137,9 +137,13 @@ void DrawCanvas(RenderTarget& target, Canvas& canvas) {
 
 Layer hiddenBelow = Layer::Scene;
 void DrawInterface(RenderTarget& target) {
-  for (auto& canvas : std::vector(events.Canvases()))
-    if (canvas && canvas->Running() && !canvas->InWorld() && canvas->Layer() >= hiddenBelow)
-      DrawCanvas(target, *canvas);
+  std::vector canvases = events.Canvases();
+  std::erase_if(canvases, [](const Ref<Canvas>& canvas) {
+    return !canvas || !canvas->Running() || canvas->InWorld() || canvas->Layer() < hiddenBelow;
+  });
+  // All new letters first: a phone copies a page of the atlas that changes after something was drawn from it.
+  for (auto& canvas : canvases) canvas->Paint();
+  for (auto& canvas : canvases) DrawCanvas(target, *canvas);
 }
 
 // False when all its corners lie beyond one side of the view.
