@@ -5,10 +5,11 @@
 #include "client/scripted_player.h"
 #include "client/text_field_web.h"
 #include "data/game_data.h"
+#include "engine/input/display.h"
 #include "engine/platform/application.h"
 #include "engine/platform/options.h"
 #include "engine/ui/events.h"
-#include "engine/window/window.h"
+#include "engine/window/frame_pace.h"
 
 // clang-format off
 EM_JS(void, PageFail, (const char* why), { Module.page.fail(UTF8ToString(why)); });
@@ -33,9 +34,15 @@ EMSCRIPTEN_KEEPALIVE void PageStart() {
   s_Client = client;
 }
 
+// Asked in each frame of a page that can be seen, with the browser's time of it.
+EMSCRIPTEN_KEEPALIVE bool IsFrameDue(double milliseconds) {
+  static engine::FramePace pace;
+  return pace.IsDue(milliseconds / 1000, engine::display.TargetFrameRate);
+}
+
 // False: the game is over.
 EMSCRIPTEN_KEEPALIVE bool PageFrame() {
-  if (!s_Client || !engine::window.IsFrameDue() || s_Client->Frame()) return true;
+  if (!s_Client || s_Client->Frame()) return true;
   std::exchange(s_Client, nullptr)->Quit();
   return false;
 }

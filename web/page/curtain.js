@@ -23,6 +23,12 @@ export function showProgress(share) {
   part("#loading p").textContent = share < 1 ? `${words.loading} ${percent} %` : words.starting;
 }
 
+// For browsers that don't keep progress for long.
+export function showHint(isNew) {
+  part("#hint").hidden = false;
+  part("#hint").textContent = isNew ? words.homeScreen : words.forgets;
+}
+
 // A download that has stopped may still go on by itself; a reload takes up what has come.
 export function showStall(stalls) {
   if (part("#loading").hidden) return; // there is an end to read

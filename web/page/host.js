@@ -1,10 +1,13 @@
 // What the browser tells about itself and does for the game; see src/engine/platform/host.h.
-const SYSTEMS = { Android: /Android/, iOS: /iPhone|iPad|iPod/, Windows: /Windows/, macOS: /Mac/, ChromeOS: /CrOS/, Linux: /Linux/ };
+const SYSTEMS = { Android: /Android/, Windows: /Windows/, macOS: /Mac/, ChromeOS: /CrOS/, Linux: /Linux/ };
 
 const BUILD_LOOK = 60000; // milliseconds
 
 // Phones and tablets. A laptop with a touch screen has keys too.
 export const isTouchDevice = matchMedia("(pointer: coarse)").matches;
+
+// On iPhones and iPads every browser is Safari, and an iPad says that it is a Mac.
+export const isApple = /Mac OS X/.test(navigator.userAgent);
 
 // Calls back in events that allow what a page may do only at the player's wish.
 export function onGesture(listener) {
@@ -18,13 +21,14 @@ export function ifAllowed(what, promise) {
 
 export class Host {
   facts = {
-    system: Object.keys(SYSTEMS).find((name) => SYSTEMS[name].test(navigator.userAgent)) ?? "Unknown",
+    system: isApple && isTouchDevice ? "iOS" : (Object.keys(SYSTEMS).find((name) => SYSTEMS[name].test(navigator.userAgent)) ?? "Unknown"),
     agent: navigator.userAgent,
     locale: navigator.language.replace("-", "_"),
     address: location.origin + location.pathname, // what a link adds to it has no say
     referrer: document.referrer,
   };
   isOld = false; // the site has a newer build
+  forgets = navigator.standalone === false; // an iPhone deletes what a page keeps after a week without a visit, unless it is on the home screen
   canVibrate = isTouchDevice && "vibrate" in navigator;
   #screenOn = false;
   #wakeLock;

@@ -1,8 +1,8 @@
 // The page: gets the game and what is kept of it, starts it, and turns its frames. docs/browser.md has the plan.
 import { Clips } from "./clips.js";
-import { Stop, raiseCurtain, showProgress, showStop } from "./curtain.js";
+import { Stop, raiseCurtain, showHint, showProgress, showStop } from "./curtain.js";
 import { downloadCode, downloadFiles, operatorsFile } from "./download.js";
-import { Host, isTouchDevice } from "./host.js";
+import { Host, isApple, isTouchDevice, onGesture } from "./host.js";
 import { Letters } from "./letters.js";
 import { Network } from "./network.js";
 import { Program } from "./program.js";
@@ -12,7 +12,7 @@ import { Voices } from "./voices.js";
 import { GameWindow } from "./window.js";
 
 const HIDDEN_FRAME = 1000; // milliseconds; browsers allow a hidden tab no more
-const LOST_AGAIN = 60000; // a picture that is lost twice within this time won't be brought back by reloading
+const LOST_AGAIN = 60000; // what is lost twice within this time won't be brought back by reloading
 
 const program = new Program();
 const page = {
@@ -28,6 +28,8 @@ const page = {
   reload,
 };
 let over = false;
+
+addEventListener("gesturestart", (event) => event.preventDefault()); // an iPhone would leave the picture enlarged for good
 
 function halt() {
   over = program.stopped = page.voices.ended = true;
@@ -50,7 +52,8 @@ function save() {
 }
 
 function checkBrowser() {
-  if (!window.WebAssembly || !window.DecompressionStream || !AbortSignal.timeout) throw new Stop("oldBrowser");
+  onerror = null; // index.html's, which speaks for browsers that don't understand this
+  if (!window.WebAssembly || !window.DecompressionStream || !AbortSignal.timeout) throw new Stop(isApple && isTouchDevice ? "oldSystem" : "oldBrowser");
   const context = document.createElement("canvas").getContext("webgl2");
   if (!context) throw new Stop("noWebGl");
   context.getExtension("WEBGL_lose_context")?.loseContext();
@@ -85,14 +88,24 @@ function frame() {
   page.network.frameEnded();
 }
 
-function animate() {
+let nextFrame;
+function animate(time, isWished) {
   if (over) return;
-  requestAnimationFrame(animate);
-  frame();
+  nextFrame = requestAnimationFrame(animate);
+  if (program.call("IsFrameDue", time) || isWished) frame();
+}
+
+// What a press asks for, such as to copy or to open a link, the game does in the frame after it. Safari allows that only
+// in a frame which the press itself has asked for.
+function allowWishes(press) {
+  if (press.repeat) return;
+  cancelAnimationFrame(nextFrame);
+  nextFrame = requestAnimationFrame((time) => animate(time, true));
 }
 
 function followAttention() {
-  const focus = () => program.call("WindowFocused", document.hasFocus() && !document.hidden);
+  // A phone shows one page at a time, and an iPhone's says that it has no focus until it is tapped outside of the game.
+  const focus = () => program.call("WindowFocused", !document.hidden && (isTouchDevice || document.hasFocus()));
   const visibility = () => {
     focus();
     program.call("PageHidden", document.hidden);
@@ -115,26 +128,28 @@ async function reload() {
   location.reload();
 }
 
-// Textures and meshes are gone with the context, and only a start makes them all.
-function recoverPicture() {
+// A start anew makes up for what the browser has taken away, unless it has just done so.
+function recover(loss) {
   if (over) return;
   const lostBefore = Date.now() - Number(sessionStorage.getItem("kerbside/lost")) < LOST_AGAIN;
   sessionStorage.setItem("kerbside/lost", Date.now());
   if (!lostBefore) return reload();
   save();
-  stop(new Stop("noPicture"));
+  stop(loss);
 }
 
 async function start() {
   showProgress(0);
   checkBrowser();
   const build = new URL(".", import.meta.url).pathname.split("/").at(-2);
-  const displaced = (why) => {
+  const displaced = (loss) => {
+    if (loss) return recover(loss);
     save();
-    stop(why ?? new Stop("elsewhere"));
+    stop(new Stop("elsewhere"));
   };
   const [settings, remoteSettings, code, files, kept] = await Promise.all([
-    readSettings(), operatorsFile("remote_config.json"), downloadCode(), downloadFiles(), page.storage.open(build, displaced),
+    readSettings(), operatorsFile("remote_config.json"), downloadCode(), downloadFiles(),
+    page.storage.open(build, displaced).finally(() => page.host.forgets && showHint(page.storage.isNew)),
   ]);
   performance.mark("downloaded");
   files.set(`${DATA_FOLDER}/config.json`, JSON.stringify(settings));
@@ -146,7 +161,7 @@ async function start() {
   program.onCrash = stop;
   await program.start(code, { page }, (module) => layFiles(module, [...kept, ...files]));
   if ("steps" in settings) window.kerbside = page; // for tests
-  page.window.canvas.addEventListener("webglcontextlost", recoverPicture);
+  page.window.canvas.addEventListener("webglcontextlost", () => recover(new Stop("noPicture"))); // with all textures and meshes
   program.call("PageStart");
   followAttention();
   page.host.watchBuild(build);
@@ -154,8 +169,9 @@ async function start() {
     if (!over) raiseCurtain();
     performance.mark("first picture");
   };
-  requestAnimationFrame(() => {
-    animate();
+  requestAnimationFrame((time) => {
+    animate(time);
+    if (isApple) onGesture(allowWishes);
     requestAnimationFrame(oncePlayed); // with the second picture, which is in the player's language
   });
 }

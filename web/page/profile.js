@@ -7,7 +7,8 @@ function takeLock(name, options) {
   return new Promise((resolve, reject) => {
     const hold = (lock) => {
       resolve(lock !== null);
-      return lock && new Promise(() => {});
+      // A page that may come back keeps its locks on iPhones, and would make a stranger of the next one.
+      return lock && new Promise((letGo) => addEventListener("pagehide", letGo));
     };
     navigator.locks.request(name, options, hold).catch((error) => (options.signal?.aborted ? resolve(false) : reject(error)));
   });

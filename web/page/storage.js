@@ -1,15 +1,23 @@
 // Keeps the game's data folder in the browser's databases: one for each profile, and one for what can be made again.
 import { Stop } from "./curtain.js";
+import { ifAllowed, isTouchDevice } from "./host.js";
 import { claimProfile } from "./profile.js";
 
 export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
+const LETTING_GO = 15000; // milliseconds for the tab that has had the profile; one that sleeps doesn't hear
 
 function answerOf(request) {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
   });
+}
+
+function openDatabase(name, version) {
+  const request = indexedDB.open(name, version);
+  request.onupgradeneeded = ({ oldVersion }) => oldVersion === 0 && request.result.createObjectStore("files");
+  return answerOf(request);
 }
 
 class Shelf {
@@ -24,11 +32,10 @@ class Shelf {
     this.#onRefused = onRefused;
   }
 
-  async open(name, version) {
-    const request = indexedDB.open(name, version);
-    request.onupgradeneeded = ({ oldVersion }) => oldVersion === 0 && request.result.createObjectStore("files");
-    this.#database = await answerOf(request);
-    return this.#database;
+  // Without one, what is to be written waits.
+  use(database) {
+    this.#database = database;
+    this.#write();
   }
 
   async readAll() {
@@ -45,7 +52,7 @@ class Shelf {
 
   close() {
     this.#write();
-    this.#database.close();
+    this.#database?.close();
     this.#database = null;
   }
 
@@ -89,6 +96,7 @@ class Shelf {
 
 export class Storage {
   profile = 0;
+  isNew = false; // nobody has played here
   #own = new Shelf("strict", () => this.#program.call("SavesRefused"));
   #caches = new Shelf("relaxed");
   #program;
@@ -109,29 +117,43 @@ export class Storage {
     try {
       this.profile = await claimProfile();
       const [own, caches] = await Promise.all([this.#openOwn(onDisplaced), this.#openCaches(build)]);
+      if (isTouchDevice) ifAllowed("to keep progress for good", navigator.storage?.persist?.());
+      this.isNew = own.length === 0;
       return [...own, ...caches];
     } catch (error) {
-      throw new Stop("noStorage", error);
+      throw error instanceof Stop ? error : new Stop("noStorage", error);
     }
   }
 
   // Each owner raises the database's version, which the browser allows only when the one before has closed it.
   async #openOwn(onDisplaced) {
     const name = `kerbside/profile${this.profile}`;
-    const before = await this.#own.open(name);
+    const before = await openDatabase(name);
     before.close();
-    const database = await this.#own.open(name, before.version + 1);
+    const asleep = new Promise((_, giveUp) => setTimeout(giveUp, LETTING_GO, new Stop("elsewhere")));
+    this.#hold(name, await Promise.race([openDatabase(name, before.version + 1), asleep]), onDisplaced);
+    return this.#own.readAll();
+  }
+
+  #hold(name, database, onDisplaced) {
+    this.#own.use(database);
     database.onversionchange = () => {
       onDisplaced();
       this.#own.close();
     };
-    database.onclose = () => onDisplaced(new Stop("noStorage", "the browser has closed the game's database"));
-    return this.#own.readAll();
+    // An iPhone that shows something else may end what holds the databases, but nothing in them is lost.
+    database.onclose = async () => {
+      this.#own.use(null);
+      const again = await openDatabase(name).catch(() => null);
+      if (again?.version === database.version) return this.#hold(name, again, onDisplaced);
+      again?.close();
+      onDisplaced(again?.version > database.version ? undefined : new Stop("noStorage", "the browser has closed the game's database"));
+    };
   }
 
   // They hold for one build, so that they don't pile up.
   async #openCaches(build) {
-    await this.#caches.open("kerbside/caches");
+    this.#caches.use(await openDatabase("kerbside/caches"));
     const files = await this.#caches.readAll();
     const mark = `${DATA_FOLDER}/${build}`;
     if (files.some(([path]) => path === mark)) return files;

@@ -74,6 +74,7 @@ export class TextField {
     const { overlay } = this.#shown;
     this.#shown = undefined;
     overlay.remove();
+    scrollTo(0, 0); // some iPhones leave the page shifted, as it was above the keyboard
   }
 
   setValue(id, text) {

@@ -247,6 +247,28 @@ export class Tab {
     await this.session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   }
 
+  // Throws when a file that was replaced or deleted is still there, in memory or in the browser's database.
+  async checkFiles() {
+    const [listed, found, stored] = await this.page.evaluate(async () => {
+      const { storage, program: { module: { FS } } } = kerbside;
+      await storage.written;
+      const nodes = FS.nameTable.flatMap((node) => {
+        const chain = [];
+        for (; node; node = node.name_next) chain.push(FS.getPath(node));
+        return chain;
+      });
+      const request = indexedDB.open(`kerbside/profile${storage.profile}`);
+      const database = await new Promise((resolve) => (request.onsuccess = () => resolve(request.result)));
+      const keys = database.transaction("files").objectStore("files").getAllKeys();
+      await new Promise((resolve) => (keys.onsuccess = resolve));
+      database.close();
+      const own = `${storage.folder}/`;
+      return [FS.readdir(own).filter((name) => !/^\.+$/.test(name)).map((name) => own + name), nodes.filter((path) => path.startsWith(own)), keys.result];
+    });
+    assert.deepEqual(found.sort(), listed.sort());
+    assert.deepEqual(stored.filter((path) => !listed.includes(path)), []);
+  }
+
   profile() {
     return this.page.evaluate(() => kerbside.storage.profile);
   }

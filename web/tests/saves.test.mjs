@@ -42,6 +42,7 @@ pageTest("purchases outlast a killed browser and a closed tab, and a second tab 
   await second.press("garage_save_there");
   await until("his garage is ready again", () => /isGuest: False.*Start: garage/s.test(second.lines.join()));
   const rest = await buyNextCar(second);
+  await second.checkFiles();
   await second.page.close({ runBeforeUnload: true });
   await until("the tab is closed", () => second.page.isClosed());
   const again = await browser.tab();

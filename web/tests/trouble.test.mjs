@@ -7,15 +7,26 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   const blind = await (await open("blind", DESK, "--disable-webgl2")).tab();
   await says(blind, "WebGL 2");
   await blind.picture("trouble 1 no WebGL");
+  await blind.page.route("**/main.js", (route) => route.fulfill({ contentType: "text/javascript", body: "class { #unheard() {} of" }));
+  await blind.page.reload();
+  await blind.page.locator("#loading", { hasText: "too old" }).waitFor();
+  blind.errors = [];
 
-  const browser = await open("unlucky", DESK);
+  const browser = await open("unlucky", { ...DESK, viewport: null }, "--force-device-scale-factor=1.25", "--window-size=960,680");
   await browser.context.route("**/files.pack", () => {}, { times: 1 }); // never answers
   const stalled = await browser.tab();
   await says(stalled, "Check your connection");
   await stalled.picture("trouble 2 a download that stalls");
   await stalled.page.locator("#message button").click();
   await stalled.where("buttonPlay");
+
+  // A tab that has had the game sleeps too deep to give it on.
+  await stalled.page.goto(`${site.address}licences.txt`);
+  await stalled.page.evaluate(() => new Promise((resolve) => ((window.request = indexedDB.open("kerbside/profile1")).onsuccess = () => resolve())));
+  const late = await browser.tab();
+  await says(late, "another tab");
   await stalled.page.close();
+  await late.page.close();
 
   let offline = true;
   await browser.context.route("**/sound_maker.js", (route) => (offline ? route.abort() : route.continue()));
@@ -26,6 +37,9 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
     await tab.page.mouse.click(1, 1);
     return (await tab.loudness()) > 0.01;
   });
+  await tab.page.evaluate(() => (game.style.height = "400.45px")); // 501 pixels of the screen, though 400 points would be 500
+  await tab.page.waitForFunction(() => game.height === 501);
+  await tab.page.evaluate(() => (game.style.height = ""));
   const reloaded = tab.page.waitForEvent("load");
   await tab.page.evaluate(() => game.getContext("webgl2").getExtension("WEBGL_lose_context").loseContext());
   await reloaded;

@@ -6,6 +6,7 @@
 #include "data/game_data.h"
 #include "data/local_user_identity.h"
 #include "data/network_save_system.h"
+#include "engine/platform/host.h"
 #include "engine/scene/content.h"
 #include "engine/text/format.h"
 #include "engine/text/localization.h"
@@ -31,9 +32,10 @@ void GoogleAuthButton::OnClick() {
   auto start = [self] {
     if (self) self->StartAuth();
   };
-  DialogMessage::ShowAsync(
-      engine::FormatText(engine::Translate("garage_where_saved"), Drav::UI::ServerName()),
-      {DialogMessage::CreateCancelAction(), DialogMessage::CreateAction(start, "garage_save_there", Style::Positive)})
+  std::string question = engine::FormatText(engine::Translate("garage_where_saved"), Drav::UI::ServerName());
+  if (engine::ThisHost().Forgets) question += " " + engine::Translate("garage_login_forgotten");
+  DialogMessage::ShowAsync(question, {DialogMessage::CreateCancelAction(),
+                                      DialogMessage::CreateAction(start, "garage_save_there", Style::Positive)})
       .Detach();
 }
 

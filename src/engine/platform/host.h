@@ -11,6 +11,7 @@ struct HostFacts {
   std::string Locale;             // "ru_RU", or ""
   std::string Address, Referrer;  // of the page
   bool CanVibrate = false;
+  bool Forgets = false;  // a browser that deletes what the page keeps once nobody has come for a week
 };
 const HostFacts& ThisHost();
 

@@ -9,6 +9,7 @@
 // clang-format off
 EM_JS(char*, PageFact, (const char* name), { return allocateUTF8(Module.page.host.facts[UTF8ToString(name)]); });
 EM_JS(bool, PageCanVibrate, (), { return Module.page.host.canVibrate; });
+EM_JS(bool, PageForgets, (), { return Module.page.host.forgets; });
 EM_JS(void, PageVibrate, (int milliseconds), { Module.page.host.vibrate(milliseconds); });
 EM_JS(void, PageKeepScreenOn, (bool on), { Module.page.host.keepScreenOn(on); });
 EM_JS(bool, PageIsOld, (), { return Module.page.host.isOld; });
@@ -30,7 +31,8 @@ const HostFacts& ThisHost() {
                                .Locale = Fact("locale"),
                                .Address = Fact("address"),
                                .Referrer = Fact("referrer"),
-                               .CanVibrate = PageCanVibrate()};
+                               .CanVibrate = PageCanVibrate(),
+                               .Forgets = PageForgets()};
   return facts;
 }
 

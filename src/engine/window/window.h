@@ -30,8 +30,7 @@ class Window {
   bool Hidden() const;  // nobody can see it: the game goes on, without a picture
   bool Poll();          // feeds `input`; false when the player closed the window
   void Present();
-  void LimitFrameRate();    // after a frame: sleeps as the frame cap asks for, or until a hidden window hears something
-  bool IsFrameDue() const;  // a page can't sleep, so it leaves out the browser's frames until this is true
+  void LimitFrameRate();  // after a frame: sleeps as the frame cap asks for, or until a hidden window hears something
 
   int HiddenFrameRate = 12;  // a page sets its own
 

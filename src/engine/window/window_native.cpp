@@ -17,6 +17,7 @@
 #include "engine/core/log.h"
 #include "engine/input/display.h"
 #include "engine/input/input.h"
+#include "engine/window/frame_pace.h"
 
 #if __has_feature(address_sanitizer)
 // Graphics drivers leave some memory behind. A report can tell that it's theirs only while they stay loaded.
@@ -35,6 +36,7 @@ struct Window::Handle {
   bool CursorVisible = true, CursorLocked = false, TextEntry = false;
   bool IsShortcut = false;  // the last key: where letters aren't Latin, it comes as text, too
   int SwapInterval = -1;
+  double EvenRate = 0;  // at which the display takes pictures; 0: nobody knows
   ~Handle() {
     if (Context) SDL_GL_DeleteContext(Context);
     if (Window) SDL_DestroyWindow(Window);
@@ -257,7 +259,15 @@ void Window::FollowWishes() {
 
 void Window::Present() {
   if (!m_Handle || m_Mode != WindowMode::Window) return;
-  if (int wanted = std::clamp(display.VSyncCount, 0, 1); wanted != m_Handle->SwapInterval) {
+  int wanted = std::clamp(display.VSyncCount, 0, 1);
+  m_Handle->EvenRate = 0;
+  SDL_DisplayMode mode;  // of the monitor that the window is on now
+  if (wanted && display.TargetFrameRate > 0 &&
+      SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(m_Handle->Window), &mode) == 0 && mode.refresh_rate > 0) {
+    wanted = FramePace::ShareOf(mode.refresh_rate, display.TargetFrameRate);
+    m_Handle->EvenRate = double(mode.refresh_rate) / wanted;
+  }
+  if (wanted != m_Handle->SwapInterval) {
     SDL_GL_SetSwapInterval(wanted);
     m_Handle->SwapInterval = wanted;
   }
@@ -271,11 +281,13 @@ bool Window::Hidden() const {
 
 void Window::LimitFrameRate() {
   const bool hidden = Hidden();
-  int rate = hidden ? HiddenFrameRate : display.TargetFrameRate;
+  double rate = hidden ? HiddenFrameRate : display.TargetFrameRate;
   if (rate <= 0) return;
+  // The display keeps the time, and the clock only catches a driver that doesn't wait for it.
+  if (!hidden && m_Handle && m_Handle->EvenRate > 0) rate = m_Handle->EvenRate * 1.02;
   using Seconds = std::chrono::duration<double>;
   double now = Seconds(std::chrono::steady_clock::now().time_since_epoch()).count();
-  double step = 1.0 / rate;
+  double step = 1 / rate;
   m_NextFrame = std::max(m_NextFrame + step, now - step);  // a late frame isn't made up for by a burst
   if (m_NextFrame <= now) return;
   if (hidden)
@@ -283,8 +295,6 @@ void Window::LimitFrameRate() {
   else
     std::this_thread::sleep_for(Seconds(m_NextFrame - now));
 }
-
-bool Window::IsFrameDue() const { return true; }
 
 void Window::SetTitle(const std::string& title) {
   if (m_Handle) SDL_SetWindowTitle(m_Handle->Window, title.c_str());

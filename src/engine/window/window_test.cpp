@@ -1,7 +1,10 @@
 #include <SDL.h>
 #include <doctest/doctest.h>
 
+#include <cmath>
+
 #include "engine/input/input.h"
+#include "engine/window/frame_pace.h"
 #include "engine/window/window.h"
 
 namespace engine {
@@ -28,6 +31,36 @@ TEST_CASE("shortcuts go by the key's place and type nothing, also on a keyboard 
     CHECK(input.Held(Key::V));
   }
   window.Close();
+}
+
+TEST_CASE("pictures follow each other evenly on every display, as near to 60 a second as its rate allows") {
+  const struct {
+    int Rate;         // of the display
+    double Work;      // milliseconds that a drawn frame keeps the browser busy
+    bool IsRounded;   // the browser tells whole milliseconds
+    double Expected;  // milliseconds from picture to picture
+  } displays[] = {{60, 4, false, 16.7},  {60, 4, true, 16.7},   {75, 4, false, 13.3},  {90, 4, false, 22.2},
+                  {90, 4, true, 22.2},   {120, 4, true, 16.7},  {144, 4, false, 13.9}, {144, 4, true, 13.9},
+                  {144, 9, false, 13.9}, {165, 4, false, 18.2}, {240, 2, true, 16.7},  {60, 20, false, 33.3}};
+  for (auto& display : displays) {
+    CAPTURE(display.Rate);
+    CAPTURE(display.Work);
+    CAPTURE(display.IsRounded);
+    FramePace pace;
+    double drawn = 0, shortest = 1000, longest = 0;
+    for (double frame = 1000, end = 0; frame < 1000 + display.Rate * 4; ++frame) {
+      const double time = frame * 1000 / display.Rate;
+      if (time < end) continue;  // the browser leaves it out
+      if (!pace.IsDue((display.IsRounded ? std::round(time) : time) / 1000, 60)) continue;
+      end = time + display.Work;
+      const double gap = time - std::exchange(drawn, time);
+      if (frame < 1000 + display.Rate) continue;  // it has learnt the rate by then
+      shortest = std::min(shortest, gap);
+      longest = std::max(longest, gap);
+    }
+    CHECK(shortest == doctest::Approx(display.Expected).epsilon(0.01));
+    CHECK(longest == doctest::Approx(display.Expected).epsilon(0.01));
+  }
 }
 
 }  // namespace engine

@@ -71,17 +71,7 @@ void Window::Present() { FollowWishes(); }
 
 bool Window::Hidden() const { return application.Paused(); }
 
-void Window::LimitFrameRate() {
-  if (display.TargetFrameRate <= 0) return;
-  const double step = 1.0 / display.TargetFrameRate;
-  m_NextFrame = std::max(m_NextFrame + step, emscripten_get_now() / 1000 - step / 2);  // no burst after a late frame
-  m_NextFrame = std::min(m_NextFrame, emscripten_get_now() / 1000 + step);
-}
-
-bool Window::IsFrameDue() const {
-  constexpr double jitter = 0.004;  // of the browser's frames, which must not make a cap at their own rate skip one
-  return display.TargetFrameRate <= 0 || emscripten_get_now() / 1000 >= m_NextFrame - jitter;
-}
+void Window::LimitFrameRate() {}  // a page can't sleep: it leaves out some of the browser's frames
 
 void Window::SetTitle(const std::string& title) { PageTitle(title.c_str()); }
 

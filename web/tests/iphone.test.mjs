@@ -1,0 +1,89 @@
+// What iPhones and iPads do otherwise than Chromium, done here by the page's own means.
+import assert from "node:assert/strict";
+import { PHONE, pageTest, until } from "./harness.mjs";
+
+const IPAD = "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.3 Safari/605.1.15";
+
+function beApple() {
+  navigator.standalone = false; // opened in the browser, and not from the home screen
+  document.hasFocus = () => false; // until something outside of the game is tapped
+  Object.defineProperty(ScreenOrientation.prototype, "angle", { get: () => 0 }); // an iPad's, lying on its side
+  window.asked = 0;
+  DeviceOrientationEvent.requestPermission = async () => {
+    if (++asked === 1) throw new DOMException("it wasn't a tap", "NotAllowedError");
+    return "granted";
+  };
+  const { getExtension } = WebGL2RenderingContext.prototype;
+  const corners = { FIRST_VERTEX_CONVENTION_WEBGL: 1, provokingVertexWEBGL: (which) => (window.firstCorner = which) };
+  WebGL2RenderingContext.prototype.getExtension = function (name) {
+    return name === "WEBGL_provoking_vertex" ? corners : getExtension.call(this, name);
+  };
+  const open = indexedDB.open.bind(indexedDB);
+  window.databases = [];
+  indexedDB.open = (...what) => {
+    const request = open(...what);
+    request.addEventListener("success", () => databases.push(request.result));
+    return request;
+  };
+}
+
+pageTest("on an iPad: it says how progress lasts, plays on after another app, steers by tilt, and gives its profile on", async (open, site) => {
+  const browser = await open("ipad", { ...PHONE, locale: "en-GB", userAgent: IPAD });
+  await browser.context.addInitScript(beApple);
+  let goOn;
+  await browser.context.route("**/code.pack", async (route) => {
+    await new Promise((resolve) => (goOn = resolve));
+    await route.continue();
+  }, { times: 1 });
+  const tab = await browser.tab(site.publicAddress);
+  await tab.page.locator("#hint", { hasText: "home screen" }).waitFor();
+  await tab.picture("ipad 1 start");
+  await until("the code is asked for", () => goOn);
+  goOn();
+
+  await tab.press("buttonSettings", "textButtonClose");
+  assert.deepEqual(await tab.page.evaluate(() => [document.fullscreenElement, firstCorner]), [null, 1]);
+  await tab.setHidden(true);
+  await tab.setHidden(false);
+  await until("the game is heard again", async () => (await tab.loudness()) > 0.01);
+
+  // The wish to steer by tilt, as a drive tells it.
+  await tab.page.evaluate(() => {
+    const { program, window: view } = kerbside;
+    const [call, follow] = [program.call.bind(program), view.follow.bind(view)];
+    view.follow = (wishes) => follow({ ...wishes, tilt: true });
+    program.call = (name, ...values) => (name === "DeviceTilted" && (window.tilt = values), call(name, ...values));
+  });
+  for (const times of [1, 2]) {
+    await tab.play("wait 0.1");
+    await tab.page.touchscreen.tap(5, 5);
+    await until("it has asked for the tilt", async () => (await tab.page.evaluate(() => asked)) === times);
+  }
+  const tilt = await tab.page.evaluate(() => { // upright, lying on its long side
+    dispatchEvent(new DeviceOrientationEvent("deviceorientation", { beta: 0, gamma: -90 }));
+    return window.tilt;
+  });
+  assert(Math.abs(tilt[0]) < 0.01 && tilt[1] < -0.99, `down is ${tilt}`);
+
+  // The process that holds the databases has gone.
+  await tab.page.evaluate(() => {
+    const database = databases.findLast(({ name }) => name === "kerbside/profile1");
+    database.close();
+    database.dispatchEvent(new Event("close"));
+  });
+  await tab.press("buttonSettings", "buttonIncrease", "textButtonClose");
+  await tab.play("wait 1.5");
+  await tab.page.evaluate(() => kerbside.storage.written);
+  assert(!tab.lines.join().includes("didn't store"));
+
+  // It is left, but kept to come back to.
+  await tab.page.evaluate(() => dispatchEvent(new Event("pagehide")));
+  const next = await browser.tab(site.publicAddress);
+  await next.where("buttonPlay");
+  assert.equal(await next.profile(), 1);
+  await tab.page.locator("#message", { hasText: "another tab" }).waitFor();
+  await next.press("buttonSignIn");
+  await next.until("*deletes it when");
+  await next.play("wait 0.5");
+  await next.picture("ipad 2 saving online");
+});
