@@ -10,5 +10,6 @@ set(CMAKE_CXX_COMPILER ${WEB_KIT}/bin/em++)
 set(CMAKE_AR /usr/bin/llvm-ar-19)
 set(CMAKE_RANLIB /usr/bin/llvm-ranlib-19)
 
-# The kit's C++ library exists only with these exceptions. Coroutines that resume each other need tail calls.
-set(CMAKE_CXX_FLAGS_INIT "-fwasm-exceptions -mtail-call")
+# The kit's C++ library exists only with these exceptions. Tail calls would keep out iPhones before iOS 18.2: nothing needs
+# them as long as no coroutine hands over to another in its `await_suspend`.
+set(CMAKE_CXX_FLAGS_INIT "-fwasm-exceptions")
