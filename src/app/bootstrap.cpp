@@ -71,6 +71,7 @@ engine::Task<void> Bootstrap::ShowInformation(std::string termTitle, std::string
 
 // The start runs again when another save is to be played with, also from the middle of a room.
 static void LeaveRegion() {
+  services.LeaveLocalChatRoom();
   Multiplayer::Bootstrap::Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
   RegionConnector::Instance().Disconnect();
   DataTransfer::SetIsCarRepairShop(false);  // there is no room to go back to
