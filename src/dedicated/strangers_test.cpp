@@ -405,6 +405,21 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   CHECK(mate.Enter("room") == "");
   CHECK(guests.front().Enter("room") == "OTHER");
 
+  // He is there under his own name, whatever his game says.
+  Driver liarDrives(guests.back().Login);
+  const std::string name = "Player " + guests.back().ExtId.substr(0, 4);
+  PropertyContainer claims, shown;
+  claims.SetProperty(Keys::PROPERTY_PLAYER_EXT_ID, mate.ExtId);
+  claims.SetProperty(Keys::PROPERTY_PLAYER_MODIFIED_NAME, "Admin");
+  liarDrives.Enter("room", claims);
+  while (mateDrives.IsOpen &&
+         shown.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != Common::RoomUserId(guests.back().Login))
+    shown = mateDrives.Hear(OpCode::RoomEventUserPropertiesChanged)
+                .GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
+  CHECK(shown.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID) == guests.back().ExtId);
+  for (auto key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME})
+    CHECK(shown.GetPropertyOr<std::string>(key) == name);
+
   const std::string removal = fmt::format(R"({{"roomId":"room","kickUserExtId":"{}"}})", mate.ExtId);
   guests.front().Say("KICK_USER", removal);
   guests.front().IsAnswered();

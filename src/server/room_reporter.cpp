@@ -12,11 +12,13 @@ namespace Drav {
 
 using Multiplayer::NetworkLogger;
 
-RoomReporter::RoomReporter(const Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
+RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
-// The chat reads 1 MB. All rooms fit into that, but not everybody whom their hosts may bar: each tells the newest.
-std::string RoomReporter::News() const {
-  constexpr size_t mostBarred = 1500;
+// The chat reads 2 MB. All rooms fit into that, but not everybody whom their hosts may bar: each tells the newest. And
+// of many new names some wait for the next time.
+std::vector<RoomNews> RoomReporter::News() const {
+  constexpr size_t mostBarred = 1500, mostNewNames = 200;
+  size_t newNames = 0;
   size_t barringRooms = 1;
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     barringRooms += size_t(std::ranges::count_if(lobby->Rooms, [](auto& room) { return !room->Barred().empty(); }));
@@ -24,13 +26,37 @@ std::string RoomReporter::News() const {
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
       RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId()};
-      for (const auto* player : room->Players) record.Players.push_back(player->UserId);
+      for (const auto* player : room->Players) {
+        record.Players.push_back(player->UserId);
+        if (!player->HasProvedNames() && ++newNames <= mostNewNames) record.NewNames.push_back(player->Names());
+      }
       const std::vector<std::string> barred = room->Barred();
       for (const std::string& userId : std::span(barred).last(std::min(barred.size(), mostBarred / barringRooms)))
         record.Barred[userId] = room->SecondsBarred(userId);
       news.push_back(std::move(record));
     }
-  return engine::Save(news, engine::PlainFormat);
+  return news;
+}
+
+// Who has taken another name meanwhile is asked about again.
+void RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
+  std::vector<PlayerNames> his;  // in the order of the question; an earlier chat knows none
+  const std::optional<engine::JsonValue> json = engine::ParseJson(answer);
+  if (!json || !json->IsList() || !engine::FromJson(his, *json, engine::PlainFormat)) return;
+  auto next = his.begin();
+  for (const RoomNews& room : told)
+    for (const PlayerNames& given : room.NewNames) {
+      if (next == his.end()) return;
+      const PlayerNames& names = *next++;
+      auto* player = m_Rooms.LobbyController.FindPlayer(given.Id);
+      if (!player || !player->Room || player->Names() != given) continue;
+      if (names != given) {
+        player->SetNames(names);
+        player->Room->SendToAll(Multiplayer::Server::ServerNetworkPeer::RoomEventUserPropertiesChanged(
+            player->UserId, player->CustomProperties));
+      }
+      player->ProvedNames = names;
+    }
 }
 
 engine::Task<void> RoomReporter::Report() {
@@ -39,7 +65,8 @@ engine::Task<void> RoomReporter::Report() {
   std::string told;
   bool isTold = true;
   for (double next = 0;; co_await engine::Delay(look, engine::Clock::Real)) {
-    std::string news = News();
+    const std::vector<RoomNews> rooms = News();
+    std::string news = engine::Save(rooms, engine::PlainFormat);
     if (engine::loop.Time.Real < next && (!isTold || news == told)) continue;
     told = std::move(news);
     const engine::HttpAnswer answer =
@@ -47,6 +74,7 @@ engine::Task<void> RoomReporter::Report() {
     const bool wasTold = std::exchange(isTold, answer.Result == engine::HttpResult::Success);
     if (wasTold && !isTold)  // once, however long it lasts
       NetworkLogger::LogWarning("[RoomReporter] The chat isn't told who is in which room: {}", answer.Error);
+    if (isTold) TakeNames(rooms, answer.Body);
     if (isTold) co_await engine::Delay(double(told.size()) / bytesPerSecond, engine::Clock::Real);
     next = engine::loop.Time.Real + (isTold ? longestPause : pauseAfterFailure);
   }

@@ -1,20 +1,22 @@
 #pragma once
 // Tells the chat server of all rooms: when they change, and now and then anyway, since a chat that has just started
-// knows none.
+// knows none. It answers who the players are, whatever their games say.
 #include "engine/loop/task.h"
 #include "net/rooms/server/server_manager.h"
+#include "net/service/room_news.h"
 
 namespace Drav {
 
 class RoomReporter : public engine::Living {
  public:
-  explicit RoomReporter(const Multiplayer::Server::ServerManager& rooms);
+  explicit RoomReporter(Multiplayer::Server::ServerManager& rooms);
   ~RoomReporter() override { EndLife(); }
 
  private:
   engine::Task<void> Report();
-  std::string News() const;
-  const Multiplayer::Server::ServerManager& m_Rooms;
+  std::vector<RoomNews> News() const;
+  void TakeNames(const std::vector<RoomNews>& told, const std::string& answer);
+  Multiplayer::Server::ServerManager& m_Rooms;
 };
 
 }  // namespace Drav

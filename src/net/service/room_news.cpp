@@ -2,7 +2,8 @@
 
 namespace Drav {
 
-DESCRIBE(RoomNews) { FIELDS(Id, Size, Players, Host, Barred); }
+DESCRIBE(PlayerNames) { FIELDS(Id, ExtId, Name, Decorated); }
+DESCRIBE(RoomNews) { FIELDS(Id, Size, Players, Host, Barred, NewNames); }
 DESCRIBE(KickRequest) { FIELDS(Room, By, Whom); }
 
 }  // namespace Drav

@@ -9,6 +9,12 @@
 
 namespace Drav {
 
+struct PlayerNames {  // as his game gives them; the chat answers with those that are his
+  CLASS(PlayerNames, void)
+  std::string Id, ExtId, Name, Decorated;
+  bool operator==(const PlayerNames&) const = default;
+};
+
 struct RoomNews {
   CLASS(RoomNews, void)
   std::string Id;
@@ -16,6 +22,7 @@ struct RoomNews {
   std::vector<std::string> Players;
   std::string Host;
   std::map<std::string, int32_t> Barred;  // seconds that each still has to stay out
+  std::vector<PlayerNames> NewNames;      // that the chat has yet to look at
 };
 
 struct KickRequest {  // and what a host says in the chat

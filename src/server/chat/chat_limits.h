@@ -54,7 +54,7 @@ constexpr size_t MaxKeptLines = 50;                                            /
 constexpr size_t MaxReports = 8 * 1024 * KB;                                   // in a file; then another one begins
 constexpr size_t MaxLeftRooms = 8;                                             // that he may still be reported in
 constexpr double KnockSeconds = 6;                                             // the game waits for 10
-constexpr size_t MaxNews = 1024 * KB;                                          // of all the game's rooms
+constexpr size_t MaxNews = 2048 * KB;                                          // of all the game's rooms
 constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
 constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;

@@ -117,7 +117,8 @@ class ChatServer : public engine::Living {
   Limits::ShareOfAddress& ShareOf(const User& user) { return m_Shares[user.Address]; }
   User& FirstToGiveWay(std::vector<User*> askers) const;  // at a door where too many ask, the oldest first
   bool IsBanned(const User* user, const std::string& address) const;
-  static std::string ShownName(const User& user, const std::string& asked);
+  static std::string ShownName(const std::string& name, const Gang* gang, const std::string& asked);
+  Drav::PlayerNames NamesOf(const Drav::PlayerNames& given) const;  // whatever his game gives
   void ForgetPassersBy();
   User* FindByLogin(std::string_view login);
   User* FindByExtId(const std::string& extId) const;

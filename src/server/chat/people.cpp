@@ -79,24 +79,24 @@ bool ChatServer::IsBanned(const User* user, const std::string& address) const {
 }
 
 // His own name, which may have his gang's tag, the mark of premium players and a colour around it.
-std::string ChatServer::ShownName(const User& user, const std::string& asked) {
+std::string ChatServer::ShownName(const std::string& name, const Gang* gang, const std::string& asked) {
+  constexpr std::pair<std::string_view, char> escaped[] = {{"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}};
   std::string plain;
-  for (size_t i = 0; i < asked.size(); ++i) {
-    const std::string_view rest = std::string_view(asked).substr(i);
+  for (std::string_view rest = asked; !rest.empty();) {
     const bool isMark = rest.starts_with("<sprite ") || rest.starts_with("<color=") || rest.starts_with("</color>");
-    if (const size_t end = rest.find('>'); isMark && end != rest.npos)
-      i += end;
-    else if (asked[i] != ' ')
-      plain += asked[i];
+    const auto sign = std::ranges::find_if(escaped, [&](auto& entry) { return rest.starts_with(entry.first); });
+    if (!isMark) plain += sign == std::end(escaped) ? rest.front() : sign->second;
+    rest.remove_prefix(isMark                      ? std::min(rest.find('>'), rest.size() - 1) + 1
+                       : sign == std::end(escaped) ? 1
+                                                   : sign->first.size());
   }
   auto withoutSpaces = [](std::string text) {
     std::erase(text, ' ');
     return text;
   };
-  const std::string name = withoutSpaces(user.Kept.Name);
-  const bool isHis =
-      plain == name || (user.InGang && plain == withoutSpaces("[" + user.InGang->Clan.ClanTag + "]") + name);
-  return isHis ? asked : user.Kept.Name;
+  plain = withoutSpaces(plain);
+  const std::string tag = gang ? withoutSpaces("[" + gang->Clan.ClanTag + "]") : "";
+  return plain == withoutSpaces(name) || plain == tag + withoutSpaces(name) ? asked : name;
 }
 
 // Most come once, and leave neither a name of their own nor anybody who knows them.
@@ -216,6 +216,20 @@ static bool LooksLikeAdmin(const std::string& name) {
       for (const std::string& lookOfWord : engine::LooksOf(word))
         if (look.find(lookOfWord) != look.npos) return true;
   return false;
+}
+
+// Who has never been here may have any name that is free.
+Drav::PlayerNames ChatServer::NamesOf(const Drav::PlayerNames& given) const {
+  const auto user = m_Users.find(given.Id);
+  const bool isKnown = user != m_Users.end();
+  Drav::PlayerNames names{given.Id, isKnown ? user->second.Kept.ExtId : given.Id, given.Name};
+  if (isKnown)
+    names.Name = user->second.Kept.Name;
+  else if (m_Names.Holds(given.Name) || LooksLikeAdmin(given.Name))
+    names.Name = "Player " + given.Id.substr(0, 4);
+  if (!given.Decorated.empty())
+    names.Decorated = ShownName(names.Name, isKnown ? user->second.InGang : nullptr, given.Decorated);
+  return names;
 }
 
 ChatServer::Reply ChatServer::CheckName(User& user, const std::string& given, bool rename) {

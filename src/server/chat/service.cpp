@@ -55,8 +55,11 @@ HttpReply ChatServer::Serve(const engine::HttpHead& head, const std::string& bod
     std::optional<JsonValue> json = engine::ParseJson(body);
     if (!json || !engine::FromJson(news, *json, engine::PlainFormat)) return HttpRefusal(400, "Invalid JSON format");
     std::lock_guard lock(m_Mutex);
+    std::vector<Drav::PlayerNames> names;
+    for (const Drav::RoomNews& room : news)
+      for (const Drav::PlayerNames& given : room.NewNames) names.push_back(NamesOf(given));
     m_News = std::move(news);
-    return {200, R"({"ok":true})"};
+    return {200, engine::Save(names, engine::PlainFormat)};
   }
   const bool savesScore = head.Path.ends_with("/leaderboard/save");
   if (head.Method != "POST" || !(setsGangAttribute || savesScore || head.Path.ends_with("/user/attribute")))
@@ -128,7 +131,7 @@ HttpReply ChatServer::SaveScore(const engine::HttpHead& head, const JsonValue& s
     if (!user || user->Kept.Id != entry.userId) return HttpRefusal(403, "Not this player's login");
     if (!before && !MayTake(*user, ShareOf(*user).Ranking)) return HttpRefusal(429, "Too many new scores");
     ownName = user->Kept.Name;
-    entry.userName = ShownName(*user, entry.userName);
+    entry.userName = ShownName(ownName, user->InGang, entry.userName);
   }
   if ((!before || before->userName != entry.userName) && CleanSpeak::CleanSpeakFilter::HidesBadWord(entry.userName))
     entry.userName = ownName;  // which has passed

@@ -30,6 +30,11 @@ PlayerServerView* LobbyMamager::ServerGetPlayerByClientId(ConnectionId clientId)
   return found == m_Players.end() ? nullptr : found->second;
 }
 
+PlayerServerView* LobbyMamager::FindPlayer(const std::string& userId) const {
+  auto found = m_PlayersByUserId.find(userId);
+  return found == m_PlayersByUserId.end() ? nullptr : found->second;
+}
+
 void LobbyMamager::CmdServerJoinOrCreateLobby(ConnectionId connection, const std::string& userId,
                                               const std::string& userName, const std::string& lobbyName,
                                               std::string_view chatUserId) {
@@ -58,10 +63,10 @@ ResponseCode LobbyMamager::Join(ConnectionId connection, const std::string& user
 }
 
 void LobbyMamager::ServerTryDisconectPlayerInAnyAnotherLobby(const std::string& userId) {
-  auto found = m_PlayersByUserId.find(userId);
-  if (found == m_PlayersByUserId.end()) return;
-  const ConnectionId other = found->second->ClientId;
-  ServerDisconectPlayer(*found->second);
+  PlayerServerView* player = FindPlayer(userId);
+  if (!player) return;
+  const ConnectionId other = player->ClientId;
+  ServerDisconectPlayer(*player);
   m_Server.Network.Call(other, engine::CallId(RoomCall::TargetDisconnectPlayer),
                         TransferBuilder().Write(uint8_t(DisconnectCause::ConnectionAnotherDevice)).Build());
 }

@@ -19,6 +19,7 @@ class LobbyMamager {
   LobbyServerView* GetLobbyByName(std::string_view name) const;
   RoomServerView* FindRoom(std::string_view id) const;  // in whichever lobby: the chat knows rooms by their ids alone
   PlayerServerView* ServerGetPlayerByClientId(ConnectionId clientId) const;
+  PlayerServerView* FindPlayer(const std::string& userId) const;
   const std::vector<std::unique_ptr<LobbyServerView>>& Lobbies() const { return m_Lobbies; }
 
   void PlayerDisconnectHandler(ConnectionId connection);

@@ -1,6 +1,7 @@
 #pragma once
 // A player as the game server knows him: made when his client joins a lobby.
 #include "net/rooms/room_calls.h"
+#include "net/service/room_news.h"
 
 namespace Drav::Multiplayer::Server {
 
@@ -24,9 +25,13 @@ class PlayerServerView {
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
+  PlayerNames ProvedNames;     // those that the chat has looked at last
 
   // That the others in his room read, too.
   std::string Name() const { return CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME); }
+  PlayerNames Names() const;  // for the chat: one that it can't read becomes one that isn't his
+  void SetNames(const PlayerNames& names);
+  bool HasProvedNames() const;
   bool LocatedInLobby() const { return Room == nullptr; }
   bool LocatedInRoom() const { return Room != nullptr; }
   bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }
