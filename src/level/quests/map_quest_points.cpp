@@ -225,7 +225,7 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
   if (!_quest) return LogError("Quest in Trigger Point is Null!!! {}", NameAndPosition(Object()));
-  if (IsActivated()) MapQuestController::RememberRing();
+  if (IsActivated() && _mapQuestController) _mapQuestController->RememberRing();
   _questController->SendMessage(_quest->GetMessageForComplete());
 }
 

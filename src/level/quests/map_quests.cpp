@@ -180,7 +180,8 @@ bool MapQuestController::TryStartQuest(MapQuestConfig* config) {
 
 void MapQuestController::RememberRing() {
   auto* level = Drav::EntryPoint::Get<Drav::LevelManager>();
-  if (level && level->SelectedVehicle) level->LastRing = level->SelectedVehicle->Object().Pose();
+  if (_currentStartedQuestConfig && level && level->SelectedVehicle)
+    level->LastRing = level->SelectedVehicle->Object().Pose();
 }
 
 bool MapQuestController::TryCancelQuest(MapQuestConfig* config) {

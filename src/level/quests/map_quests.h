@@ -60,7 +60,7 @@ class MapQuestController : public engine::Component, public Drav::IInitializable
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
   MapQuestConfig* CurrentStartedQuest() const { return _currentStartedQuestConfig.get(); }
-  static void RememberRing();  // the player's car is in one of the job
+  void RememberRing();  // the player's car is in one; without a job that is nothing
   const std::vector<engine::Ref<MapQuestConfig>>& AvailableQuests() const { return _availableQuests; }
   static int64_t CurrentUnixTime();
 

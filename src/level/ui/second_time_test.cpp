@@ -139,6 +139,10 @@ TEST_CASE("another car is no free repair: the damaged one is as it was left, unt
   CHECK(town.Car().EngineFuel->FuelPercent() == 1);
   CHECK(town.Car().CarController->EngineDamageableObject->HealthPercent == 1);
   CHECK_FALSE(car.Object().Active());
+  const auto& lostWheel = *car.CarController->Wheels[0]->WheelView;
+  CHECK(lostWheel.Active());
+  Play(5);
+  CHECK_FALSE(lostWheel.Active());  // nobody lets it lie in the street
   town.TakeNextCar();
   REQUIRE(&town.Car() == &car);
   CHECK(engine.HealthPercent == health);
