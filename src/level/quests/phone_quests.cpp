@@ -56,13 +56,13 @@ engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
     if (!config->Farewell()) return;
     m_HasNews = true;
     m_Untold.push_back(config->Farewell());
-    if (m_Untold.size() == 1) TellAfterJob().Detach();
   });
   jobs.OnPreEndQuestEmpty.Add(this, [this] {
     if (!m_IsOpened) AskAfterReward().Detach();
   });
   _inited = true;
   if (m_IsOpened) AutoSelect();
+  TellNews().Detach();
 }
 
 void GamePhoneQuestsController::OnOpen() {
@@ -119,11 +119,20 @@ engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
 }
-engine::Task<void> GamePhoneQuestsController::TellAfterJob() {
-  co_await engine::Until([this] { return !_configs.at(0).panel->HasActiveQuests(); });
-  co_await Kelto::QuestSystem::ICompletionPanel::Closed();
-  for (const auto& news : std::exchange(m_Untold, {}))
-    OpenAtNextStop(m_BriefingSeconds, [this, news] { _configs.at(0).panel->Tell(*news); });
+// One after another, between jobs. What a driver didn't stop for waits until his next job is done, too.
+engine::Task<void> GamePhoneQuestsController::TellNews() {
+  GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
+  for (;;) {
+    co_await engine::Until([this, &jobs] { return !m_Untold.empty() && !jobs.HasActiveQuests(); });
+    co_await Kelto::QuestSystem::ICompletionPanel::Closed();
+    engine::Ref<DialogueConfig> news = m_Untold.front();
+    auto isTold = [this, news] { return m_Untold.empty() || m_Untold.front() != news; };
+    OpenAtNextStop(m_BriefingSeconds, [this, &jobs, news, isTold] {
+      if (!isTold()) m_Untold.erase(m_Untold.begin());
+      jobs.Tell(*news);
+    });
+    co_await engine::Until([&jobs, isTold] { return isTold() || jobs.HasActiveQuests(); });
+  }
 }
 
 // A driver's gas puts it away, but fingers can't reach the pedals below it.

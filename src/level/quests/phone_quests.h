@@ -153,7 +153,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   engine::Task<void> WaitForQuests();
   void OpenAtNextStop(float reading, std::function<void()> then = {});
   engine::Task<void> AskAfterReward();
-  engine::Task<void> TellAfterJob();
+  engine::Task<void> TellNews();
   void Close();
   bool IsInTheWay();
   float m_BriefingSeconds = 8;  // until the client has had his say
@@ -163,7 +163,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, m_IsOpened = false, m_OpenedItself = false;
   bool m_HasNews = false;                             // since the last job began
-  std::vector<engine::Ref<DialogueConfig>> m_Untold;  // one after another, in the order of what came to pass
+  std::vector<engine::Ref<DialogueConfig>> m_Untold;  // in the order of what came to pass
 };
 
 }  // namespace Kelto::GamePhoneSystem

@@ -66,7 +66,11 @@ TEST_CASE("what came of a job is told once it is paid, one after another, and ca
         if (bubble->CurrentConfig()->Text() == engine::Translate(term)) return true;
     return false;
   };
-  Drav::Town::TellStoryThrough("story_job");
+  Quests().SendMessage({QuestMessageType::MapQuestCompleted, 1});
+  REQUIRE(jobs.TryStartQuest(jobs.FindConfig("pizza")));  // he doesn't stop for the phone between two jobs
+  Play(2);
+  phone.Close();
+  jobs.TryCancelCurrentQuest();
   CHECK(reads("told_job_2"));
   phone.Close();
   Drav::Town::TellStoryThrough("story_fuel");
