@@ -1,8 +1,13 @@
 // The chat and the gangs, which belong to every scene but to none of their contents.
+#include "app/panels/dialog_message.h"
+#include "app/panels/region_button.h"
 #include "app/services.h"
 #include "client/connect.h"
+#include "data/chat_login.h"
 #include "engine/scene/content.h"
+#include "engine/text/format.h"
 #include "engine/text/localization.h"
+#include "garage/garage_events.h"
 #include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
 #include "platform/statwell.h"
@@ -24,6 +29,16 @@ static void LeaveLocalChatRoom() {
   if (TesselChat::Chat::UserManager) TesselChat::Chat::UserManager->ChangeUserLocation({"$GARAGE$"}).Detach();
 }
 
+// His login there is from before chats could say who they are, and opens whatever he has there to who learns it.
+static void AskWhetherHeHasPlayedHere() {
+  auto confirm = [] {
+    Data::ChatLogin::Confirm();
+    ConnectChat(10).Detach();  // as himself
+  };
+  const std::string text = engine::FormatText(engine::Translate("chat_played_here"), UI::ServerName());
+  DialogMessage::ShowAsync(text, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(confirm)}).Detach();
+}
+
 void FillSocialHooks() {
   services.ConnectChat = ConnectChat;
   services.LeaveLocalChatRoom = LeaveLocalChatRoom;
@@ -34,6 +49,10 @@ void ListenInChat(engine::Connections& connections) {
   connections += TesselChat::Chat::OnBanned.Add([isTold = false]() mutable {
     if (!std::exchange(isTold, true))
       services.ShowInformation(engine::Translate("chat_banned"), engine::Translate("key_ok"), [] {});
+  });
+  connections += GarageEvents::OnUserVehicleInitialized.Add([isAsked = false]() mutable {
+    const bool mustAsk = TesselChat::Chat::IsConnected() && Data::ChatLogin::IsInDoubt();
+    if (mustAsk && !std::exchange(isAsked, true)) AskWhetherHeHasPlayedHere();
   });
   connections += TesselChat::BlacklistModule::OnIgnoreAdd.Add([] { StatwellSender::SendEvent("ignore_add"); });
   connections += engine::content.OnSceneLoaded.Add([](const std::string&) {

@@ -1,7 +1,6 @@
 #include "data/network_save_system.h"
 
 #include <algorithm>
-#include <array>
 #include <chrono>
 #include <filesystem>
 #include <stdexcept>
@@ -167,43 +166,51 @@ void NetworkSaveSystem::SetAside(bool mustRestart) {
   OnOvertaken(mustRestart);
 }
 
-// By account, and by the store that lacks them. Earlier versions named them by the server's address, or by the account
-// alone.
-static std::string BeginningOfUnsent(const std::string& account) {
-  return fmt::format("unsent_{:x}_", Stamp().Add(account).Value());
+// By account, and by the store that lacks them, or the server's address while it can't say what store it has.
+static std::string UnsentPath(const std::string& account, const std::string& store) {
+  return fmt::format("{}/unsent_{:x}_{:x}.save", engine::DataFolder(), Stamp().Add(account).Value(),
+                     Stamp().Add(store).Value());
 }
-static std::array<std::string, 2> FormerUnsentPaths(const std::string& account, const std::string& address) {
-  auto path = [](const Stamp& name) { return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value()); };
-  return {path(Stamp().Add(account).Add(address)), path(Stamp().Add(account))};
+// In earlier versions by both together, or by the account alone.
+static std::string FormerUnsentPath(const Stamp& name) {
+  return fmt::format("{}/unsent_{:x}.save", engine::DataFolder(), name.Value());
+}
+static std::vector<std::string> UnsentPaths(const std::string& account, const std::string& address) {
+  std::error_code ignored;  // then there is none
+  std::vector<std::string> paths;
+  for (const Stamp& name : {Stamp().Add(account).Add(address), Stamp().Add(account)})
+    if (std::string path = FormerUnsentPath(name); std::filesystem::exists(path, ignored)) paths.push_back(path);
+  const std::string beginning = fmt::format("unsent_{:x}_", Stamp().Add(account).Value());
+  for (auto& file : std::filesystem::directory_iterator(engine::DataFolder(), ignored))
+    if (file.path().filename().string().starts_with(beginning) && file.path().extension() == ".save")
+      paths.push_back(file.path());
+  return paths;
 }
 
 engine::Task<bool> NetworkSaveSystem::HasUnsentFile() {
-  const std::string account = CurrentAccount(), address = co_await ServerAddress();
-  std::error_code ignored;  // then there is none
-  for (auto& file : std::filesystem::directory_iterator(engine::DataFolder(), ignored))
-    if (file.path().filename().string().starts_with(BeginningOfUnsent(account)) && file.path().extension() == ".save")
-      co_return true;
-  for (const std::string& path : FormerUnsentPaths(account, address))
-    if (std::filesystem::exists(path, ignored)) co_return true;
-  co_return false;
+  const std::string address = co_await ServerAddress();
+  co_return !UnsentPaths(CurrentAccount(), address).empty();
 }
 
 void NetworkSaveSystem::OpenUnsentFile(const std::string& address) {
-  const std::string& store = s_State.Store.empty() ? address : s_State.Store;
-  const std::string path = fmt::format("{}/{}{:x}.save", engine::DataFolder(), BeginningOfUnsent(s_State.Account),
-                                       Stamp().Add(store).Value());
+  const std::string &account = s_State.Account,
+                    path = UnsentPath(account, s_State.Store.empty() ? address : s_State.Store);
   if (s_State.UnsentFile) s_State.UnsentFile->Close();
   s_State.UnsentFile = std::make_shared<OrderedFile>(path);
-  const auto [ofAddress, ofAccount] = FormerUnsentPaths(s_State.Account, address);
-  for (const std::string& former : {ofAddress, ofAccount}) {
+  for (const std::string& other : UnsentPaths(account, address)) {
     std::string text;
     UnsentSaves unsent;
-    if (std::filesystem::exists(path) || !OrderedFile(former).Read(text) ||
-        !engine::Load(unsent, text, engine::SharedFormat, former))
+    if (std::filesystem::exists(path) || !OrderedFile(other).Read(text) ||
+        !engine::Load(unsent, text, engine::SharedFormat, other))
       continue;
-    // What is named by the account alone belongs to the store whose copy it builds on.
-    if (former == ofAccount && std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()) == 0) continue;
-    if (s_State.UnsentFile->Write(++s_State.FileState, [&] { return text; })) engine::DeleteFile(former);
+    // The server, or the game, may be of another version since. So whatever its name, it belongs to the store whose
+    // copy it builds on; but all new stores have the same.
+    const bool isOfAddress =
+        other == UnsentPath(account, address) || other == FormerUnsentPath(Stamp().Add(account).Add(address));
+    const bool isNew = s_State.Data.Empty() && other != FormerUnsentPath(Stamp().Add(account));
+    const bool fits = std::ranges::count(unsent.ServerStamps, s_State.ServerStamps.front()) > 0 && !isNew;
+    if ((isOfAddress || fits) && s_State.UnsentFile->Write(++s_State.FileState, [&] { return text; }))
+      engine::DeleteFile(other);
   }
 }
 
@@ -376,6 +383,8 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
   if (!IsAccepted(answer) || s_State.Account != account) {
     s_State.LateAnswer |= answeredLate;
+    s_State.LastContact =
+        -LongestSilence;  // it may have another version or store since, so the next save meets it anew
     if (s_State.Account == account && s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
     co_return false;
   }

@@ -23,6 +23,7 @@
 #include "testing/folder.h"
 
 using namespace Drav::Data;
+using Network::Client::Data::GoogleLocalUserIdentity;
 using Network::Client::Data::LocalUserIdentity;
 using Network::Client::Data::NetworkSaveSystem;
 using Network::Common::Data::IdentityPlatform;
@@ -32,6 +33,17 @@ namespace {
 
 constexpr char SaveName[] = "/game_save_data.json";
 
+// Signs in at once, and its token says nothing but which store may take it.
+struct QuickSignIn final : Network::Client::Data::ISignInService {
+  void Activate() override {}
+  engine::Task<Network::Client::Data::SignInStatus> Authenticate(bool) override {
+    co_return Network::Client::Data::SignInStatus::Success;
+  }
+  bool IsAuthenticated() const override { return true; }
+  std::string UserId() const override { return "somebody"; }
+  std::string Token(IdentityPlatform, const std::string& store) override { return "for " + store; }
+};
+
 // A data folder, a game server in memory, and frames of half a second.
 struct SaveFixture {
   TestFolder Folder;
@@ -39,6 +51,7 @@ struct SaveFixture {
   std::map<std::string, std::map<std::string, std::string>> Server;  // by player
   bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
   std::optional<std::string> Nonsense, Proof;
+  bool IsEarlier = false;  // it can't say what store it has, and takes no token for one
   std::vector<std::string> Asked;
   int Sends = 0;
   std::string Address = "here";
@@ -51,8 +64,12 @@ struct SaveFixture {
     Kelto::Utils::XXTEA::SetKey("fourteen-chars");
     NetworkSaveSystem::Post = [this](std::string path, std::string json) { return Answer(path, json); };
     SignIn("somebody");
+    GoogleLocalUserIdentity::UseService(std::make_shared<QuickSignIn>());
   }
-  ~SaveFixture() { Stop(); }
+  ~SaveFixture() {
+    Stop();
+    GoogleLocalUserIdentity::UseService(nullptr);
+  }
   engine::Task<std::string> Name() { co_return Address; }
   void SignIn(const std::string& id) { LocalUserIdentity::Use(IdentityPlatform::Google, id); }
 
@@ -62,8 +79,10 @@ struct SaveFixture {
     if (!Reachable) co_return std::nullopt;
     if (Nonsense) co_return Nonsense;
     auto request = engine::ParseJson(json);
+    if (path == "/whoisthere" && IsEarlier) co_return "";
     if (path == "/whoisthere")
       co_return Proof ? *Proof : fmt::format(R"({{"Answer":"{}"}})", Store.Answer((*request)["Question"].AsString()));
+    if (!Proof && (*request)["token"].AsString() != "for " + (IsEarlier ? "" : Store.Id())) co_return std::nullopt;
     std::string id = (*request)["platformId"].AsString();
     if (path == "/setsaves") {
       ++Sends;
@@ -414,7 +433,7 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
 
 TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home with what he had, if he likes") {
   SaveLocally({{"player_money", "500"}, {"player_identifierhome", "me"}, {"player_identifierfriends", "guest"}});
-  ChatLogin::Meet("friends", "");
+  ChatLogin::Meet("friends");
   REQUIRE(Start());
   CHECK(ServerHas("player_money", "500"));
   CHECK(Server["somebody"].contains("player_identifierfriends"));
@@ -424,7 +443,7 @@ TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home wi
 
   Server.clear();
   Store = Theirs;
-  ChatLogin::Meet("home", "");
+  ChatLogin::Meet("home");
   for (int start = 0; start < 2; ++start) {  // who doesn't answer is asked again
     REQUIRE(Start());
     CHECK(GameData::ConflictData());
@@ -609,6 +628,32 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 22);
     CHECK(ServerHas("player_money", "22"));
+  }
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under the running game costs nothing") {
+  Server["somebody"] = {{"player_money", "7"}, {"saves_data_to_network", "1"}};
+  for (bool isUpdate : {true, false}) {
+    CAPTURE(isUpdate);
+    IsEarlier = isUpdate;
+    REQUIRE(Start());
+    IsEarlier = !isUpdate;
+    GameData::Current().SetInt("player_money", 20);
+    Frames(12);
+    CHECK(Server["somebody"]["player_money"] == "20");
+
+    // And who quits before the server is back.
+    Reachable = false;
+    GameData::Current().SetInt("player_money", 21);
+    GameData::WriteToDisk();
+    Crash();
+    Reachable = true;
+    IsEarlier = isUpdate;
+    REQUIRE(Start());
+    CHECK(GameData::Current().GetInt("player_money", 0) == 21);
+    CHECK(ServerHas("player_money", "21"));
+    CHECK(NothingWaits());
+    Stop();
   }
 }
 

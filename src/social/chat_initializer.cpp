@@ -1,6 +1,5 @@
 #include "social/chat_initializer.h"
 
-#include "data/player_data.h"
 #include "engine/platform/options.h"
 #include "engine/text/localization.h"
 #include "foundation/game_settings.h"
@@ -24,10 +23,10 @@ DESCRIBE(ChatInitializer) { FIELDS(messagesLimit, messagesLimitIntervalMs, histo
 
 // ---- The identity ----
 
-void PrefsUserDataProvider::MeetChat(const std::string& id, const std::string& knownAs) {
-  ChatLogin::Meet(id, knownAs);
+void PrefsUserDataProvider::MeetChat(const std::string& id, bool isKnown) {
+  ChatLogin::Meet(id);
+  if (ChatLogin::IsProven()) ChatLogin::Claim(isKnown);
 }
-std::string PrefsUserDataProvider::UnclaimedLogin() { return ChatLogin::Unclaimed(); }
 TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
   TesselChat::UserModel user;
   user.UserId = PlayerData::GetUserIdentifier();
@@ -39,7 +38,7 @@ TesselChat::UserModel PrefsUserDataProvider::GetUserData() {
 engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel userData) {
   bool isNewUser = PlayerData::GetUserIdentifier() != userData.UserId;
   std::string nickName = PlayerData::GetNickName();
-  PlayerData::SetNickName(userData.UserName);
+  if (ChatLogin::IsTrusted()) PlayerData::SetNickName(userData.UserName);
   PlayerData::SetUserIdentifier(userData.UserId);
   PlayerData::SetUserExtId(userData.ExtId);
   Kelto::Utils::PublicUserId::OnKnown(userData.ExtId);
@@ -50,9 +49,6 @@ engine::Task<void> PrefsUserDataProvider::UpdateUserData(TesselChat::UserModel u
     _isAttemptedSetUserNameFailed = true;
   }
 }
-
-// What is moved to the region's server on the way into the game depends on which chat stands beside it.
-void TestConnectionUserDataProvider::MeetChat(const std::string& id, const std::string&) { ChatLogin::Meet(id, ""); }
 
 // ---- Start-up ----
 
@@ -92,6 +88,7 @@ void ChatInitializer::Start(const ConnectionRegionData& data, std::shared_ptr<Te
   std::string endpoint = "wss://" + data.RegionUri + "/ws/";
   if (NetwotkConfig::Current().UseLocalHostServer())
     endpoint = "ws://" + data.RegionUri + ":" + engine::options.Text("chat-port") + "/ws/";
+  ChatLogin::GoTo(endpoint);
   ChatClient::Init(endpoint, std::move(provider), modules,
                    RemoteConfig::Get(GameConstants::RC_NAME_CHAT_REGION_CODE, ""), GetPlayerLang());
   ChatClient::IsMobilePlatform = Kiv::GameSettings::IsMobilePlatform();

@@ -3,6 +3,7 @@
 // region answers, then for good. Lives for the whole run.
 #include "app/region_connector.h"
 #include "data/chat_login.h"
+#include "data/player_data.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Chat {
@@ -10,21 +11,24 @@ namespace Drav::Chat {
 // The chat identities in the player's saved data.
 class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
-  void MeetChat(const std::string& id, const std::string& knownAs) override;
-  std::string UnclaimedLogin() override;
+  std::string FormerLogin() override { return Data::ChatLogin::Former(); }
+  void MeetChat(const std::string& id, bool isKnown) override;
+  std::string LoginForEarlierChat() override { return Data::ChatLogin::ForEarlierChat(); }
+  void RefuseLogin() override { Data::ChatLogin::Refuse(); }
   TesselChat::UserModel GetUserData() override;
   std::string Filed(const std::string& name) override { return Data::ChatLogin::Filed(name); }
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;
+  void TakeName(const std::string& name) override { Data::PlayerData::SetNickName(name); }
 
  private:
   bool _isAttemptedSetUserNameFailed = false;
 };
 
-// Nobody in particular, so that a try never sends the stored identity.
+// Nobody in particular, so that a try never sends the stored identity. But what is moved to the region's server on the
+// way into the game depends on which chat stands beside it.
 class TestConnectionUserDataProvider final : public TesselChat::IUserDataProvider {
  public:
-  void MeetChat(const std::string& id, const std::string& knownAs) override;
-  std::string UnclaimedLogin() override { return {}; }
+  void MeetChat(const std::string& id, bool) override { Data::ChatLogin::Meet(id); }
   TesselChat::UserModel GetUserData() override { return {}; }
   engine::Task<void> UpdateUserData(TesselChat::UserModel) override { return {}; }
 };

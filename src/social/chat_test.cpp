@@ -11,11 +11,13 @@
 #include "social/chat/clan_module.h"
 #include "social/chat/people_modules.h"
 #include "social/testing.h"
+#include "testing/process.h"
 
 using namespace TesselChat;
 using namespace TesselChat::Modules::Chat;
 using Drav::Chat::ChatInitializer;
 using Drav::Chat::Testing::ChatWorld;
+using Drav::Data::ChatLogin;
 using Drav::Data::PlayerData;
 using ChatClient = TesselChat::Chat;
 
@@ -104,18 +106,39 @@ TEST_CASE("a player logs in, keeps his name, and comes back after a restart and 
   CHECK(!ChatInitializer::Instance().IsConnected());  // what was told to go doesn't come back
 }
 
+namespace {
+
+// As Ann's game was left by a version that kept one login, and not whose it is.
+struct Ann {
+  explicit Ann(ChatWorld& world) {
+    world.AddOther();
+    Login = world.Heard[0].Content["id"].AsString();
+    ExtId = world.OtherExtId();
+    world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Ann"}}));
+    REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Ann"; }));
+    world.Other.reset();
+    Drav::GameData::Current().SetString("player_identifier", Login);
+    Drav::GameData::Current().SetString("player_ext_id", ExtId);
+    PlayerData::SetNickName("Ann");
+  }
+  bool Plays() const { return PlayerData::GetUserIdentifier() == Login && PlayerData::GetNickName() == "Ann"; }
+  std::string Login, ExtId;
+};
+
+}  // namespace
+
 TEST_CASE("a login is said only to the chat that made it, also one that an earlier version kept") {
   ChatWorld world;
-  world.AddOther();
-  const std::string login = world.Heard[0].Content["id"].AsString(), extId = world.OtherExtId();
-  world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Ann"}}));
-  REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Ann"; }));
+  const Ann ann(world);
+  world.AddOther();  // somebody else's login at home, which a stranger would like to be Ann's
+  const std::string trap = world.Heard[0].Content["id"].AsString();
+  world.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Eve"}}));
+  REQUIRE(world.StepUntil([&] { return world.Heard.back().Content["userName"].AsString() == "Eve"; }));
   world.Other.reset();
-  Drav::GameData::Current().SetString("player_identifier", login);
-  Drav::GameData::Current().SetString("player_ext_id", extId);
   const std::string home = engine::options.Text("chat-port");
 
-  // A stranger's chat keeps a list of what it is told. Once it has a name of its own, once it claims to be the other.
+  // A stranger's chat keeps a list of what it is told. Once it has a name of its own, once it claims to be the other,
+  // and then to be of an earlier version. It knows of Ann what everybody can.
   std::string fault, told;
   uint16_t port = 0;
   auto line = engine::Listen({.LoopbackOnly = true, .Texts = true}, fault, &port);
@@ -131,31 +154,79 @@ TEST_CASE("a login is said only to the chat that made it, also one that an earli
       told += text + "\n";
       logins += text.find("LOGIN") != text.npos;
       if (event.What != engine::TransportEvent::Kind::Opened) continue;
-      const std::string answer =
-          key.Answer(++greetings == 1 ? engine::QueryValue(text, "question") : "another question");
-      const Message greeting{.Content = Content({{"answer", answer}, {"knownAs", greetings == 1 ? "somebody" : extId}}),
-                             .Type = TypeMessage::WHO_IS_THERE};
+      ++greetings;
+      const std::string answer = key.Answer(greetings == 1 ? engine::QueryValue(text, "question") : "another question");
+      Message greeting{.Content = Content({{"answer", answer}, {"knownAs", ann.ExtId}}),
+                       .Type = TypeMessage::WHO_IS_THERE};
+      if (greetings > 2)
+        greeting = {.Content = Content({{"id", trap}, {"name", "Eve"}, {"extId", ann.ExtId}}),
+                    .Type = TypeMessage::LOGIN_SUCCESS};
       const std::string frame = engine::Save(greeting, WireFormat);
       line->Send(event.Connection, {0, {reinterpret_cast<const uint8_t*>(frame.data()), frame.size()}});
     }
     line->Flush();
   };
-  for (int visit = 1; visit <= 2; ++visit) {
+  for (int visit = 1; visit <= 3; ++visit) {
     auto arriving = ChatInitializer::Instance().Connect(Drav::Connections::ConnectionRegionData::ToLocalHost(), 5);
     CHECK(world.StepUntil([&] {
       listen();
-      return greetings >= visit && (logins == 1 || visit > 1) &&
-             (visit == 1 || !ChatClient::ConnectionManager->Socket()->IsOpen());
+      const SocketManager& socket = *ChatClient::ConnectionManager->Socket();
+      return greetings >= visit && (visit == 1 ? logins == 1 : visit == 2 ? !socket.IsOpen() : socket.IsConnected());
     }));
   }
   CHECK(logins == 1);
-  CHECK(told.find(login) == told.npos);
+  CHECK(told.find(ann.Login) == told.npos);
+  CHECK(PlayerData::GetNickName() == "Ann");
 
   engine::options.Set("chat-port", home);
   REQUIRE(world.Login());
-  CHECK(PlayerData::GetUserIdentifier() == login);
-  CHECK(PlayerData::GetNickName() == "Ann");
-  CHECK(Drav::GameData::Current().GetString("player_identifier", "") == login);  // an earlier version may come back
+  CHECK(PlayerData::GetUserIdentifier() != trap);
+  CHECK(PlayerData::GetUserIdentifier() != ann.Login);  // this one might be a stranger's, too
+  REQUIRE(ChatLogin::IsInDoubt());
+  ChatLogin::Confirm();
+  REQUIRE(world.Login());
+  CHECK(ann.Plays());
+  CHECK_FALSE(ChatLogin::IsInDoubt());
+  CHECK(Drav::GameData::Current().GetString("player_identifier", "") == ann.Login);  // an earlier version may come back
+}
+
+TEST_CASE("whoever updates his game before his chat is updated stays who he is") {
+  ChatWorld world;
+  const auto port = uint16_t(FreePorts(1));
+  world.StartServer(port);
+  const Ann ann(world);
+  std::string newcomer;
+  SUBCASE("he has played there before") {
+    world.StartEarlierServer(port);
+    REQUIRE(world.Login());
+    REQUIRE(ChatLogin::IsInDoubt());
+    CHECK(PlayerData::GetNickName() == "Ann");  // though there she has the name already
+    ChatLogin::Confirm();
+  }
+  SUBCASE("he became a stranger there by a version that didn't know better") {
+    REQUIRE(world.Login());
+    REQUIRE(PlayerData::GetUserExtId() != ann.ExtId);
+    ChatLogin::Confirm();
+  }
+  SUBCASE("he is new") {
+    Drav::GameData::Current().DeleteKey("player_identifier");
+    PlayerData::SetNickName("Ben");
+    world.StartEarlierServer(port);
+    REQUIRE(world.Login());
+    REQUIRE(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Ben"; }));
+    newcomer = PlayerData::GetUserIdentifier();
+  }
+  const auto isHimself = [&] {
+    return newcomer.empty() ? ann.Plays()
+                            : PlayerData::GetUserIdentifier() == newcomer && PlayerData::GetNickName() == "Ben";
+  };
+  REQUIRE(world.Login());
+  CHECK(isHimself());
+  world.StartServer(port);  // under the running game
+  REQUIRE(world.StepUntil([] { return ChatClient::IsConnected(); }));
+  CHECK(world.StepUntil([&] { return ChatLogin::IsProven() && isHimself(); }));
+  REQUIRE(world.Login());
+  CHECK(isHimself());
 }
 
 TEST_CASE("requests end with the answer, the time-out or the connection, and never show the login") {

@@ -17,6 +17,7 @@
 #include "server/chat/chat_server.h"
 #include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
+#include "testing/earlier_chat.h"
 #include "testing/folder.h"
 
 namespace Drav::Chat::Testing {
@@ -28,6 +29,7 @@ using ChatClient = TesselChat::Chat;
 struct ChatWorld {
   TestFolder Folder;
   std::unique_ptr<ChatHost::ChatServer> Server;
+  std::optional<EarlierChat> Earlier;        // before it
   bool ServerAnswers = true;                 // false: it stands still, as a server in trouble
   std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
   std::vector<Message> Heard;                // by him
@@ -44,10 +46,17 @@ struct ChatWorld {
     engine::world.Quit();
   }
   void StartServer(uint16_t port = 0, const std::string& folder = "chat") {
+    Earlier.reset();
+    Server.reset();
     Server =
         std::make_unique<ChatHost::ChatServer>(ChatHost::Options{.Folder = Folder.Path + "/" + folder, .Port = port});
     REQUIRE(Server->Start() == "");
     engine::options.Set("chat-port", std::to_string(Server->Port()));
+  }
+  void StartEarlierServer(uint16_t port) {
+    StartServer();
+    Earlier.emplace(port, Server->Port());
+    engine::options.Set("chat-port", std::to_string(port));
   }
   void StopServer() {
     Other.reset();

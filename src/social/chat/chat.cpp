@@ -77,7 +77,7 @@ SocketManager::SocketManager(const std::string& url, EventManager& eventManager)
   m_Socket->OnError.Add(
       this, [](const std::string& error) { ChatLogger::LogError("[SocketManager] WebSocket Error: " + error); });
   m_Socket->OnClose.Add(this, [this](uint16_t code) {
-    m_IsBanned = code == BannedCode;
+    m_Code = code;
     HandleClose();
   });
 }
@@ -170,6 +170,7 @@ engine::Task<void> ConnectionManager::StayConnected(bool isReconnect, engine::Ca
     co_await engine::Until([this] { return m_Socket->IsClosed(); }, wanted);
     open.Cancel();
     if (m_Socket->IsBanned()) Chat::OnBanned();
+    if (m_Socket->IsUnknown()) m_UserManager.BeUnknown();
     co_await engine::Delay(m_Socket->IsBanned() ? 60 : 1, engine::Clock::Game, wanted);
   }
 }

@@ -72,7 +72,8 @@ class SocketManager final : public engine::Living {
   bool IsOpen() const { return m_Socket->CurrentState() == engine::WebSocket::State::Open; }
   bool IsConnected() const { return m_IsConnected; }  // and logged in: before, the chat is told nothing
   bool IsClosed() const { return m_Closed; }
-  bool IsBanned() const { return m_IsBanned; }  // whoever runs the server keeps this player out
+  bool IsBanned() const { return m_Code == 4003; }   // whoever runs the server keeps this player out
+  bool IsUnknown() const { return m_Code == 1008; }  // a chat of an earlier version doesn't know that login
   void Close() { m_Socket->Close(); }
   bool AnswersAll = false;  // the server, as ChatIdentity says
 
@@ -84,11 +85,11 @@ class SocketManager final : public engine::Living {
  private:
   void HandleClose();
 
-  static constexpr uint16_t BannedCode = 4003;
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
   std::map<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
-  bool m_IsConnected = false, m_Closed = false, m_IsBanned = false;
+  uint16_t m_Code = 0;                                                      // with which it ended
+  bool m_IsConnected = false, m_Closed = false;
 };
 
 // Keeps a connection while it is wanted.

@@ -27,8 +27,9 @@ const UserModel& UserManager::GetUser() {
 std::string UserManager::Introduction() {
   m_Question = engine::random.Guid();
   std::string text = "question=" + m_Question;
-  if (std::string login = m_UserDataProvider->UnclaimedLogin(); !login.empty())
+  if (std::string login = m_UserDataProvider->FormerLogin(); !login.empty())
     text += "&known=" + engine::Fingerprint(login);
+  if (std::string login = m_UserDataProvider->LoginForEarlierChat(); !login.empty()) text += "&userId=" + login;
   return text;
 }
 
@@ -40,7 +41,7 @@ void UserManager::Login(const ChatIdentity& chat) {
     ChatLogger::LogError("The chat can't prove who it is, and isn't told who the player is");
     return socket->Close();
   }
-  m_UserDataProvider->MeetChat(id, chat.KnownAs);
+  m_UserDataProvider->MeetChat(id, !chat.KnownAs.empty());
   socket->AnswersAll = chat.AnswersAll;
   engine::JsonValue login = Content({{"userId", m_UserDataProvider->GetUserData().UserId}});
   socket->SendRequest(ChatRequest::Create(TypeMessage::LOGIN, "", std::move(login), "", false, 0)).Detach();
@@ -49,8 +50,14 @@ void UserManager::Login(const ChatIdentity& chat) {
 void UserManager::OnEvent(const Message& message) {
   if (message.Type == TypeMessage::WHO_IS_THERE) return Login(ReadContent<ChatIdentity>(message.Content));
   if (message.Type != TypeMessage::LOGIN_SUCCESS) return;
-  if (!std::exchange(m_Question, "").empty()) m_UserDataProvider->MeetChat("", "");  // an earlier version's
-  m_UserData = ReadContent<UserModel>(message.Content);
+  const UserModel user = ReadContent<UserModel>(message.Content);
+  if (!std::exchange(m_Question, "").empty()) {  // a chat of an earlier version
+    m_UserDataProvider->MeetChat("", false);
+    // It gave him a new identity, but he has one there. The next connection says so at once.
+    const std::string login = m_UserDataProvider->LoginForEarlierChat();
+    if (!login.empty() && login != user.UserId) return Chat::ConnectionManager->Socket()->Close();
+  }
+  m_UserData = user;
   m_UserDataProvider->UpdateUserData(*m_UserData).Detach();
   m_IsLoginSuccess = true;
   m_OnUpdate(&*m_UserData);
@@ -100,7 +107,7 @@ engine::Task<UserModel> UserManager::UpdateUserName(std::string userName) {
   GetUser();
   m_UserData->UserName = accepted;
   UserModel user = *m_UserData;
-  co_await m_UserDataProvider->UpdateUserData(user);
+  m_UserDataProvider->TakeName(accepted);
   m_OnUpdate(&user);
   co_return user;
 }

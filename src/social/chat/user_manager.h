@@ -7,12 +7,15 @@ namespace TesselChat {
 // Where the identities are kept between sessions: each chat has one of its own for the player.
 struct IUserDataProvider {
   virtual ~IUserDataProvider() = default;
-  virtual std::string UnclaimedLogin() = 0;  // of an unknown chat; "" for none
-  // `id` is "" for a chat that can't say who it is, `knownAs` for one that doesn't know that login.
-  virtual void MeetChat(const std::string& id, const std::string& knownAs) = 0;
+  virtual std::string FormerLogin() { return {}; }  // from before this chat could say who it is
+  // `id` is "" for a chat that still can't, `isKnown` says whether it knows the player by that login.
+  virtual void MeetChat(const std::string& id, bool isKnown) = 0;
+  virtual std::string LoginForEarlierChat() { return {}; }             // which asks for it at once
+  virtual void RefuseLogin() {}                                        // it doesn't know that one
   virtual UserModel GetUserData() = 0;                                 // at the chat that was met last
   virtual std::string Filed(const std::string& name) { return name; }  // for what else is kept of that chat
-  virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;
+  virtual engine::Task<void> UpdateUserData(UserModel userData) = 0;   // with each login
+  virtual void TakeName(const std::string&) {}                         // that he has chosen
 };
 
 class UserManager final : public engine::Living, public IEventListener {
@@ -35,6 +38,7 @@ class UserManager final : public engine::Living, public IEventListener {
   engine::Task<UserModel> UpdateUserName(std::string userName);  // the same
 
   std::string Introduction();  // for the address of a new connection
+  void BeUnknown() { m_UserDataProvider->RefuseLogin(); }
   void OnEvent(const Message& message) override;
   void AnnounceLocation();  // again, to a server that has just been connected
 

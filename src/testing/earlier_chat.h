@@ -1,0 +1,17 @@
+#pragma once
+// Stands before a chat and makes it speak as one of an earlier version: that one knows no question in the address,
+// can't say who it is, and takes the login that the address names. Whatever else is said passes.
+#include <cstdint>
+#include <thread>
+
+class EarlierChat {
+ public:
+  EarlierChat(uint16_t port, uint16_t chat);  // listens on the first, on this machine
+  ~EarlierChat();
+
+ private:
+  void Serve(uint16_t chat);
+
+  int m_Listener = -1, m_End[2] = {};
+  std::thread m_Thread;
+};
