@@ -24,6 +24,7 @@ DESCRIBE(SavedTournament) {
   FIELD(endTime).As("eT");
   FIELD(unsentTotal).As("uT");
   FIELD(collected).As("c");
+  FIELD(prizes).As("p");
 }
 DESCRIBE(TournamentsSaves) { FIELD(activeTournaments).As("aT"); }
 DESCRIBE(TournamentRewardOverrideEntry) {
@@ -144,7 +145,7 @@ bool TournamentsController::CompleteEndedTournaments() {
   return m_Ended.size() != before;
 }
 void TournamentsController::GiveRewards(const ClientTournamentData& tournament) const {
-  TournamentRewardsConfig* rewards = GetTournamentRewardsConfig(tournament.type);
+  TournamentRewardsConfig* rewards = PrizesOf(tournament);
   const TournamentRewardsSlot* slot = rewards ? rewards->GetSlotForPosition(tournament.Position()) : nullptr;
   if (!slot) return;
   const TournamentConfig* config = FindTournamentConfig(tournament.type);
@@ -163,7 +164,8 @@ bool TournamentsController::SortTournaments() {
   std::vector<Tournament> others = std::exchange(_activeTournaments, {});
   std::ranges::move(std::exchange(m_Ended, {}), std::back_inserter(others));
   _tournamentConfigs->ForEach([&](const TournamentConfig& config) {  // the panel shows them in this order
-    const SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
+    SavedTournament wanted{config.Type(), config.Interval().GetTimeNextPoint(now)};
+    if (auto* prizes = config.DefaultRewardsConfig()) wanted.prizes = prizes->UniqueID();
     auto known = std::ranges::find_if(
         others, [&](auto& one) { return one->type == wanted.type && one->endTime == wanted.endTime; });
     created |= known == others.end();
@@ -189,11 +191,16 @@ TournamentConfig* TournamentsController::FindTournamentConfig(TournamentType typ
 TournamentRewardsConfig* TournamentsController::FindTournamentRewardsConfig(const std::string& uniqueID) const {
   return _rewardsConfigs ? _rewardsConfigs->Find(uniqueID) : nullptr;
 }
-TournamentRewardsConfig* TournamentsController::GetTournamentRewardsConfig(TournamentType type) const {
-  auto other = std::ranges::find(_rewardsOverrides, type, &TournamentRewardOverrideEntry::type);
+TournamentRewardsConfig* TournamentsController::PrizesOf(const SavedTournament& tournament) const {
+  auto other = std::ranges::find(_rewardsOverrides, tournament.type, &TournamentRewardOverrideEntry::type);
   if (other != _rewardsOverrides.end()) return other->overrideRewards.get();
-  TournamentConfig* config = FindTournamentConfig(type);
+  if (TournamentRewardsConfig* promised = FindTournamentRewardsConfig(tournament.prizes)) return promised;
+  TournamentConfig* config = FindTournamentConfig(tournament.type);
   return config ? config->DefaultRewardsConfig() : nullptr;
+}
+TournamentRewardsConfig* TournamentsController::GetTournamentRewardsConfig(TournamentType type) const {
+  const Tournament running = FindActiveClientTournamentData(type);
+  return PrizesOf(running ? *running : SavedTournament{type});
 }
 std::string TournamentsController::GetLeaderboardName(const ClientTournamentData& tournament) {
   return fmt::format("{}_{}", engine::EnumText(tournament.type), tournament.endTime);
@@ -334,8 +341,13 @@ void TournamentsController::LoadData() {
   m_Ended.clear();
   TournamentsSaves saves;
   m_Saved->Load(saves);
-  for (const SavedTournament& saved : saves.activeTournaments)
+  for (SavedTournament& saved : saves.activeTournaments) {
+    const TournamentConfig* config = FindTournamentConfig(saved.type);
+    // Earlier versions promised four times more crystals than later ones do, and didn't note it.
+    if (saved.prizes.empty() && config && config->DefaultRewardsConfig())
+      saved.prizes = "full_" + config->DefaultRewardsConfig()->UniqueID();
     m_Ended.push_back(std::make_shared<ClientTournamentData>(saved));
+  }
   if (SortTournaments()) SaveData(true);
 }
 void TournamentsController::SaveWhatWaits() {
