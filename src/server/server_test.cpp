@@ -180,7 +180,7 @@ TEST_CASE("bad requests and their answers") {
            {"POST", "/getsaves", internal.Get(), 500, "Failed to get saves"},  // a way in for whoever saw the id
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":0})", 400, "Invalid request data"},
            {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":9999999999})", 400, "Invalid JSON format"},
-           {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":1})", 500, "Failed execute"},
+           {"POST", "/ctaddscore", R"({"clanId":"c","eventId":"e","score":1})", 503, "Try again"},
            {"GET", "/ctgeteventdata", "", 500, "Failed to execute request"},
        }) {
     CAPTURE(bad.Path);

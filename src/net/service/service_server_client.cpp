@@ -23,7 +23,8 @@ static engine::Task<Response> Send(engine::HttpRequest request, std::string_view
   ServiceServerClient::HasFailed = answer.Status >= 500;
   if (answer.Result != engine::HttpResult::Success) {
     NetworkLogger::LogError(fmt::format(fmt::runtime(log), url, answer.Error));
-    co_return Response{.IsUnknownPath = answer.Status == 404};
+    const bool isProxyAlone = answer.Status >= 502 && answer.Status <= 504;
+    co_return Response{.IsUnknownPath = answer.Status == 404, .IsAway = answer.Status == 0 || isProxyAlone};
   }
   co_return Response{std::move(answer.Body), RequestResult::Success};
 }

@@ -29,7 +29,7 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
   auto add = [&] {
     ITournamentManager* tournament = ITournamentManager::Current;
     ClanManager* clans = ClanManager::Current;
-    if (!tournament || !clans) return false;
+    if (!tournament || !clans || clans->Clans().empty()) return false;  // the server has only just started
     const ServerClanView* clan = clans->TryGetClanById(score.ClanId);
     if (clan && clan->HasMember(score.ExtId))
       tournament->AddScore(score.ClanId, score.EventId, score.Score);
@@ -39,7 +39,8 @@ std::string CTAddScore::ProcessRequest(const Request& request, HttpResponse& res
     return true;
   };
   try {
-    if (engine::CallMain(add).value_or(false) && willBeStored()) return CreateSuccessResponse(response);
+    if (!engine::CallMain(add).value_or(false)) throw RefusedRequest{503, "It is too early for scores", "Try again"};
+    if (willBeStored()) return CreateSuccessResponse(response);
   } catch (const std::exception& error) {
     throw RefusedRequest{500, fmt::format("Internal error: {}", error.what()), "Internal server error"};
   }

@@ -61,7 +61,12 @@ bool BaseEvent::AddScore(const std::string& clanId, int32_t score) {
                             clanId, score, FlagText(m_IsActive), m_SortedEntries.size());
     return false;
   }
-  auto entry = std::ranges::find(m_SortedEntries, clanId, &ClanEntry::ClanId);
+  auto find = [&] { return std::ranges::find(m_SortedEntries, clanId, &ClanEntry::ClanId); };
+  auto entry = find();
+  if (entry == m_SortedEntries.end()) {  // it has come since they were last counted
+    RecalculateEntries(true);
+    entry = find();
+  }
   if (entry == m_SortedEntries.end()) {
     NetworkLogger::LogError("[AddScore] Failed, clanId: {}, score: {}, entry: null is released: null, ", clanId, score);
     return false;

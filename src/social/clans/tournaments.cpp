@@ -126,6 +126,10 @@ engine::Task<bool> TournamentManager::AddScore(std::string clanId, std::string e
                                                std::string extId) {
   Drav::ServiceServer::CTAddScoreRequest request{clanId, eventId, score, extId};
   auto response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
+  for (int attempts = 12; response.IsAway && attempts > 1; --attempts) {  // it restarts while he plays
+    co_await engine::Delay(5, engine::Clock::Real);
+    response = co_await ServiceServerClient::PostEncryptAsync(pathAddScore, request);
+  }
   if (!response.IsSuccess())
     NetworkLogger::LogError("[TournamentManager, AddScore] Failed response text: {}", response.Text);
   co_return response.IsSuccess();
