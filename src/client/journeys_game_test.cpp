@@ -34,6 +34,17 @@ struct Traveller {
   bool Plays(const Servers& where, const std::string& steps, const std::string& arrive = s_Arrive) const {
     return Player(where, Name, arrive + steps + "quit").Finish();
   }
+  // As his save was left by a version that kept one login, and not whose it is.
+  void ForgetWhoseLogin() const {
+    engine::AsMainThread turn;
+    Kelto::Utils::XXTEA::LoadKey(File(Name, "storage.key"));
+    Drav::Data::LocalFileDataProvider save(File(Name, ""));
+    const std::string login = "player_identifier";
+    const std::vector<std::string> keys = *save.Keys();
+    for (const std::string& key : keys)
+      if (key.starts_with(login) && key != login) save.DeleteKey(key);
+    save.ForceSave();
+  }
   std::string File(const std::string& device, const std::string& name) const {
     return Home.Folder.Path + "/" + device + "/profile1/" + name;
   }
@@ -120,4 +131,27 @@ TEST_CASE("when another device went on with his game, he leaves his room, starts
       Player(ann.Home, "other", s_Arrive + "click buttonName; until EditUserDialog; type Anna; wait 7; quit").Finish());
   inRoom.GoOn("silent");
   CHECK(inRoom.Finish());
+}
+
+TEST_CASE("an update costs nobody his name and his gang, whether the game or the server comes first") {
+  Traveller ann("early");
+  Servers& home = ann.Home;
+  ann.ForgetWhoseLogin();
+  home.StartChatServer(true);
+  CHECK(ann.Plays(home, "wait 3; picture 1 asked; click key_yes; recover 60;" + s_IsInGang,
+                  "until scenes/garage 90; until *always played 60;"));
+  REQUIRE(ann.Plays(home, s_IsInGang + "hold Escape 0.1;" + s_SignIn + s_IsInGang));
+
+  // The server is updated while she plays, and taken back.
+  const std::string isStillThere = "until APEX 30; click buttonClan; until buttonRequests 60; hold Escape 0.1;";
+  Player inGarage(home, ann.Name,
+                  s_Arrive + isStillThere + "pause old;" + isStillThere + "pause new;" + isStillThere + "quit");
+  for (bool isOld : {true, false}) {
+    CHECK(inGarage.Says(isOld ? "Paused: old" : "Paused: new", Patience));
+    home.StartChatServer(!isOld);
+    inGarage.GoOn(isOld ? "old" : "new");
+  }
+  CHECK(inGarage.Finish());
+  home.StartChatServer();
+  CHECK(ann.Plays(home, s_IsInGang + "picture 2 updated;"));
 }

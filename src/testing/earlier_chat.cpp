@@ -1,6 +1,7 @@
 #include "testing/earlier_chat.h"
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -24,7 +25,7 @@ EarlierChat::EarlierChat(uint16_t port, uint16_t chat) {
   setsockopt(m_Listener, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   const sockaddr_in address = OnThisMachine(port);
   if (bind(m_Listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
-      listen(m_Listener, 64) != 0 || pipe(m_End) != 0)
+      listen(m_Listener, 64) != 0 || pipe2(m_End, O_CLOEXEC) != 0)
     throw std::runtime_error("The port can't be had");
   m_Thread = std::thread([this, chat] { Serve(chat); });
 }

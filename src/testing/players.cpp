@@ -60,9 +60,15 @@ void Servers::StartGameServer() {
   }
   Game = Server("kerbside-server", settings, Folder.Path + "/server.log", environment);
 }
-void Servers::StartChatServer() {
+void Servers::StartChatServer(bool isOfEarlierVersion) {
   Chat.reset();
-  Chat = Server("kerbside-chat", Settings("servers"), Folder.Path + "/chat.log");
+  m_EarlierChat.reset();
+  m_EarlierChatService.reset();
+  const int port = isOfEarlierVersion ? 5 : 2;
+  Chat = Server("kerbside-chat", Settings("servers", port), Folder.Path + "/chat.log");
+  if (!isOfEarlierVersion) return;
+  m_EarlierChat.emplace(m_FirstPort + 2, m_FirstPort + port);
+  m_EarlierChatService.emplace(m_FirstPort + 3, m_FirstPort + port + 1);
 }
 std::string Servers::Deaths() {
   std::string deaths;
@@ -72,11 +78,12 @@ std::string Servers::Deaths() {
           log + (" ended with " + std::to_string((*server)->End(SIGKILL))) + ": " + EndOf(TextOf(Folder.Path + log));
   return deaths;
 }
-std::vector<std::string> Servers::Settings(const std::string& who) const {
+std::vector<std::string> Servers::Settings(const std::string& who) const { return Settings(who, 2); }
+std::vector<std::string> Servers::Settings(const std::string& who, int chatPort) const {
   std::filesystem::create_directories(Folder.Path + "/" + who);
   std::vector<std::string> settings{"--data", Folder.Path + "/" + who, "--service-key", "0123456789abcdef"};
   for (auto [name, number] :
-       {std::pair("--port", 0), {"--http-port", 1}, {"--chat-port", 2}, {"--chat-events-port", 4}})
+       {std::pair("--port", 0), {"--http-port", 1}, {"--chat-port", chatPort}, {"--chat-events-port", 4}})
     settings.insert(settings.end(), {name, std::to_string(m_FirstPort + number)});
   return settings;
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "testing/earlier_chat.h"
 #include "testing/folder.h"
 #include "testing/process.h"
 
@@ -16,7 +17,7 @@ class Servers {
   explicit Servers(bool start = true);
   void Start();
   void StartGameServer();  // anew
-  void StartChatServer();
+  void StartChatServer(bool isOfEarlierVersion = false);
   std::string Deaths();  // how those of them ended that have, and their last words
   std::vector<std::string> Settings(const std::string& who) const;
   int Port() const { return m_FirstPort; }  // of the rooms; then come the service and the chat
@@ -26,7 +27,10 @@ class Servers {
   std::optional<Process> Game, Chat;
 
  private:
-  const int m_FirstPort = FreePorts(5);  // the chat takes the one after its own, too
+  std::vector<std::string> Settings(const std::string& who, int chatPort) const;
+
+  const int m_FirstPort = FreePorts(7);                            // the chat takes the one after its own, too
+  std::optional<EarlierChat> m_EarlierChat, m_EarlierChatService;  // before a chat that has the last two ports
 };
 
 constexpr double Patience = 600;  // seconds for anything; only a test that fails waits so long
