@@ -15,6 +15,7 @@
 #include "engine/core/hook.h"
 #include "engine/core/log.h"
 #include "engine/platform/files.h"
+#include "engine/platform/options.h"
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
 #include "engine/types/document.h"
@@ -463,6 +464,33 @@ TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home wi
   Stop();
   REQUIRE(Start());
   CHECK_FALSE(GameData::ConflictData());
+}
+
+TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said only at home") {
+  const engine::Options before = engine::options;
+  for (bool isVisit : {false, true}) {
+    if (isVisit) engine::options.Set("server", "friends.example.org");
+    for (bool isSignedIn : {false, true}) {
+      CAPTURE(isVisit);
+      CAPTURE(isSignedIn);
+      Folder.Clear();
+      Server.clear();
+      ChatLogin::GoTo("there");
+      ChatLogin::Meet("");  // it is of an earlier version, or says so
+      SaveLocally({{"player_money", "5"}, {"player_identifier", "mine"}});
+      if (isSignedIn) Server["somebody"] = {{"player_identifier", "mine"}, {"saves_data_to_network", "1"}};
+      REQUIRE(Start(!isSignedIn));
+      CHECK(ChatLogin::ForEarlierChat() == (isVisit && !isSignedIn ? "" : "mine"));
+      CHECK(ChatLogin::IsInDoubt() == (isVisit && !isSignedIn));
+      Stop();
+    }
+    Server.clear();
+    REQUIRE(Start());  // the guest's progress goes there
+    CHECK(ServerHas("player_money", "5"));
+    CHECK(Server["somebody"].contains("player_identifier") == !isVisit);
+    Stop();
+  }
+  engine::options = before;
 }
 
 TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
