@@ -17,7 +17,7 @@
 #include "server/chat/chat_server.h"
 #include "social/chat/chat_module.h"
 #include "social/chat_initializer.h"
-#include "testing/earlier_chat.h"
+#include "testing/earlier_greeting.h"
 #include "testing/folder.h"
 
 namespace Drav::Chat::Testing {
@@ -29,7 +29,7 @@ using ChatClient = TesselChat::Chat;
 struct ChatWorld {
   TestFolder Folder;
   std::unique_ptr<ChatHost::ChatServer> Server;
-  std::optional<EarlierChat> Earlier;        // before it
+  std::optional<EarlierGreeting> Earlier;    // before it
   bool ServerAnswers = true;                 // false: it stands still, as a server in trouble
   std::unique_ptr<engine::WebSocket> Other;  // a second player, spoken to by hand
   std::vector<Message> Heard;                // by him

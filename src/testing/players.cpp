@@ -62,13 +62,13 @@ void Servers::StartGameServer() {
 }
 void Servers::StartChatServer(bool isOfEarlierVersion) {
   Chat.reset();
-  m_EarlierChat.reset();
-  m_EarlierChatService.reset();
+  m_Greeting.reset();
+  m_ServiceGreeting.reset();
   const int port = isOfEarlierVersion ? 5 : 2;
   Chat = Server("kerbside-chat", Settings("servers", port), Folder.Path + "/chat.log");
   if (!isOfEarlierVersion) return;
-  m_EarlierChat.emplace(m_FirstPort + 2, m_FirstPort + port);
-  m_EarlierChatService.emplace(m_FirstPort + 3, m_FirstPort + port + 1);
+  m_Greeting.emplace(m_FirstPort + 2, m_FirstPort + port);
+  m_ServiceGreeting.emplace(m_FirstPort + 3, m_FirstPort + port + 1);
 }
 std::string Servers::Deaths() {
   std::string deaths;

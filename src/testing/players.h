@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "testing/earlier_chat.h"
+#include "testing/earlier_greeting.h"
 #include "testing/folder.h"
 #include "testing/process.h"
 
@@ -29,8 +29,8 @@ class Servers {
  private:
   std::vector<std::string> Settings(const std::string& who, int chatPort) const;
 
-  const int m_FirstPort = FreePorts(7);                            // the chat takes the one after its own, too
-  std::optional<EarlierChat> m_EarlierChat, m_EarlierChatService;  // before a chat that has the last two ports
+  const int m_FirstPort = FreePorts(7);                          // the chat takes the one after its own, too
+  std::optional<EarlierGreeting> m_Greeting, m_ServiceGreeting;  // before a chat that has the last two ports
 };
 
 constexpr double Patience = 600;  // seconds for anything; only a test that fails waits so long
