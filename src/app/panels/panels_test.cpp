@@ -275,9 +275,11 @@ TEST_CASE("settings rows change what they show") {
   stage.PressButton(*all, "buttonIncrease");
   CHECK(stage.TextOf(*all, "valueText") == "60");
   CHECK(Settings::GetAudioVolume(SettingAudioType::Master) == 0.6f);
+  engine::loop.Time.Scale = 0;  // he plays alone, and the game stands meanwhile
   all->Get<SettingAudioButtonController>()->StartHold(-10);
   stage.Wait(0.75f);
   all->Get<SettingAudioButtonController>()->StopHold();
+  engine::loop.Time.Scale = 1;
   CHECK(stage.TextOf(*all, "valueText") == "0");
 
   panel.SelectTab(Type::QualityContent, Type::Quality);

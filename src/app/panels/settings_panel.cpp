@@ -176,10 +176,10 @@ void SettingButtonController::StartHold(int delta) {
   m_Hold = StartRoutine(Hold(delta));
 }
 engine::Routine SettingButtonController::Hold(int delta) {
-  co_await engine::Delay(0.5);
+  co_await engine::Delay(0.5, engine::Clock::Unscaled);  // the game may stand behind the panel
   for (;;) {
     ChangeValue(2 * delta);
-    co_await engine::Delay(0.1);
+    co_await engine::Delay(0.1, engine::Clock::Unscaled);
   }
 }
 

@@ -1,5 +1,6 @@
 // Who gets the keys in a level, with the town's own panels and in the order of the program's frame.
 #include "app/session.h"
+#include "engine/audio/audio.h"
 #include "engine/ui/events.h"
 #include "foundation/game_settings.h"
 #include "level/map/minimap.h"
@@ -126,6 +127,27 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
   REQUIRE_FALSE(isOffered());
   Hold(Key::E);
   CHECK(isOffered());
+}
+
+TEST_CASE("a game that stands is silent, but not while its volume is set, and a room goes on") {
+  for (SceneMode mode : {SceneMode::Single, SceneMode::Multiplayer}) {
+    CAPTURE(engine::EnumText(mode));
+    TownAtDesk town;
+    town.Level->CurrentMode = mode;
+    const bool stops = mode == SceneMode::Single;
+    auto isSilent = [] { return engine::audio.Mute; };
+    for (ButtonKey way : {ButtonKey::Pause, ButtonKey::Settings}) {
+      town.Hud.Click(way);
+      CHECK(isSilent() == (stops && way == ButtonKey::Pause));
+      town.Hud.Click(ButtonKey::Settings);
+      CHECK_FALSE(isSilent());
+      Hold(Key::Escape);
+      CHECK(isSilent() == (stops && way == ButtonKey::Pause));
+      if (way == ButtonKey::Pause) Hold(Key::Escape);
+      CHECK_FALSE(isSilent());
+      CHECK(engine::loop.Time.Scale == 1);
+    }
+  }
 }
 
 TEST_CASE("no key reaches the car or the HUD under the loading screen or an advert") {

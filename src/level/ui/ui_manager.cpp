@@ -24,6 +24,7 @@
 #include "platform/ads_manager.h"
 #include "platform/bridge/remote_config.h"
 #include "platform/web_audio.h"
+#include "platform/yandex_mute.h"
 #include "records/remote_settings.h"
 
 namespace Drav::Gameplay::UI {
@@ -122,9 +123,8 @@ void UiManager::HoldDriverWhileOpen() {
     m_LevelManager->HoldWhileOpen(*panel, DriverHold::Road);
   // A game that stands is silent, but who sets its volume wants to hear it.
   SettingPanel->OnOpen.Add(this, [] { Web::Audio::WebAudioController::MasterMute(false); });
-  SettingPanel->OnClose.Add(this, [this] {
-    if (PausePanel->IsOpen()) Web::Audio::WebAudioController::MasterMute(true);
-  });
+  SettingPanel->OnClose.Add(
+      this, [] { Web::Audio::WebAudioController::MasterMute(Drav::YandexMute::Instance().IsPaused()); });
   m_LevelManager->HoldWhileOpen(
       *SelectVehiclePanel, DriverHold::Driving | DriverHold::Handbrake | DriverHold::Shortcuts | DriverHold::Camera);
   for (BasePanel* panel : {GamePhone.get(), PlayerRoomBoard.get()})
