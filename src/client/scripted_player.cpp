@@ -176,8 +176,17 @@ Task<bool> UntilGone(PlayerStep step, std::string) {
   return InTime(step, [name = step.Name] { return !IsThere(name); });
 }
 Task<bool> ClickControl(PlayerStep step, std::string) {
-  if (!co_await InTime(step, [name = step.Name] { return FindControl(name); })) co_return false;
-  co_await Click(MiddleOf(*FindControl(step.Name)));
+  // A hasty click on what has just come up in the place of the last one would count as that one's second half.
+  static Ref<ui::Selectable> last;
+  static double lastTime = -1;
+  auto find = [name = step.Name] {
+    ui::Selectable* control = FindControl(name);
+    return control && (last == control || loop.Time.Real - lastTime > 0.5) ? control : nullptr;
+  };
+  if (!co_await InTime(step, find)) co_return false;
+  last = find();
+  co_await Click(MiddleOf(*last));
+  lastTime = loop.Time.Real;
   co_return true;
 }
 Task<bool> Type(PlayerStep step, std::string) {

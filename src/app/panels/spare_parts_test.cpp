@@ -190,6 +190,7 @@ TEST_CASE("spare components do their job") {
   for (const Spare& spare : s_Spares) {
     CAPTURE(std::string(spare.Name));
     Stage stage;
+    stage.Wait(0.5f);  // a click right after that of the one before would count as its second
     const std::string address = std::string("spare/") + spare.Name;
     content.AddFile(address + ".json", fmt::format(R"({{ "{}": {} }})", address, spare.Template));
     SceneObject* root = stage.New(address);

@@ -20,7 +20,7 @@ DESCRIBE(KeyArea) {
 namespace {
 
 constexpr float DragStart = 8;       // units until a press becomes a drag
-constexpr double DoubleClick = 0.5;  // seconds
+constexpr double DoubleClick = 0.5;  // seconds; also what it takes to see what has come up
 
 // Groups above can switch everything below them off.
 bool Reachable(const SceneObject* object) {
@@ -69,7 +69,7 @@ bool KeyArea::OnKey(const KeyEvent& event) {
   }
   if (!IsMainKey(event.Key)) return false;
   Button* main = MainButton();
-  if (main && !event.Repeat) main->Press();
+  if (main) events.PressByKey(*main, event);
   return main;
 }
 bool KeyArea::IsMainKey(Key key) const {
@@ -85,8 +85,10 @@ Button* KeyArea::MainButton() const {
 void EventSystem::EnterArea(KeyArea& area) {
   LeaveArea(area);
   m_Areas.emplace_back(&area);
+  if (Owner() == &area) m_OwnerSince = loop.Time.Real;
 }
 void EventSystem::LeaveArea(KeyArea& area) {
+  if (Owner() == &area) m_OwnerSince = loop.Time.Real;  // the next one's turn
   std::erase_if(m_Areas, [&](auto& known) { return !known || known == &area; });
   if (m_Selected && IsBelow(m_Selected.get(), area.Object())) Select(nullptr);
 }
@@ -105,6 +107,14 @@ KeyArea* EventSystem::Owner() const {
     if (area && (!top || LiesAbove(area->Object(), top->Object()))) top = area.get();
   return top;
 }
+void EventSystem::PressByKey(Button& button, const KeyEvent& by) {
+  if (by.Repeat) return;
+  const double now = loop.Time.Real;
+  const bool again = now - std::exchange(m_LastKeyPress, now) < DoubleClick;
+  if (!again) m_PressedByKey = button;
+  const bool isSeen = m_Selected == &button.Object() || now - m_OwnerSince >= DoubleClick;
+  if (isSeen && m_PressedByKey == &button && !(again && button.IgnoresDoubleClick())) button.Press();
+}
 bool EventSystem::IsCovered(const SceneObject& object) const {
   KeyArea* owner = Owner();
   return owner && !owner->Shared && LiesAbove(owner->Object(), object);
@@ -118,6 +128,7 @@ void EventSystem::Reset() {
   m_Areas.clear();
   m_Pointers = {};
   m_Selected = nullptr;
+  m_OwnerSince = m_LastKeyPress = -1;
 }
 
 SceneObject* EventSystem::HitAt(Vec2 screen, Canvas** on) const {
@@ -149,7 +160,7 @@ PointerEvent EventSystem::Make(PointerEvent::Kind kind, int id, int button) cons
   return event;
 }
 
-Ref<SceneObject> EventSystem::Send(PointerEvent event, SceneObject* first) {
+std::optional<Ref<SceneObject>> EventSystem::Send(PointerEvent event, SceneObject* first) {
   event.Hit = first;
   // Handlers may destroy what the event climbs through.
   for (Ref<SceneObject> object = first; object;) {
@@ -157,11 +168,11 @@ Ref<SceneObject> EventSystem::Send(PointerEvent event, SceneObject* first) {
     for (Component* component : std::vector(object->Components())) {
       auto* target = object ? ComponentCast::To<IPointerTarget>(component) : nullptr;
       if (target && component->Running() && target->OnPointer(event)) return object ? object : Ref<SceneObject>(first);
-      if (!object) return nullptr;
+      if (!object) return Ref<SceneObject>();
     }
     object = object->Parent();
   }
-  return nullptr;
+  return std::nullopt;
 }
 
 void EventSystem::Hover(int id, SceneObject* hit, Canvas* canvas) {
@@ -202,7 +213,7 @@ void EventSystem::Move(int id, Vec2 screen) {
     pointer.Dragging = true;
     PointerEvent begin = Make(PointerEvent::Kind::BeginDrag, id, 0);
     begin.Delta = delta;
-    pointer.Dragged = Send(begin, pointer.Pressed.get());
+    pointer.Dragged = Send(begin, pointer.Pressed.get()).value_or(nullptr);
     // What was pressed lets go: no click follows a drag that somebody took.
     if (pointer.Dragged && pointer.Pressed) Send(Make(PointerEvent::Kind::Up, id, 0), pointer.Pressed.get());
   }
@@ -222,6 +233,9 @@ void EventSystem::Press(int id, int button) {
   pointer.Dragging = false;
   pointer.Dragged = nullptr;
   pointer.Pressed = hit;
+  const bool again = loop.Time.Real - pointer.LastClick < DoubleClick && pointer.On &&
+                     Length(pointer.Screen - pointer.LastClickAt) < 3 * DragStart * pointer.On->Scale();
+  if (!again) pointer.Clicks = 0;
   // A press anywhere else ends typing.
   if (m_Selected && !IsBelow(hit, *m_Selected)) Select(nullptr);
   if (hit) Send(Make(PointerEvent::Kind::Down, id, button), hit);
@@ -237,21 +251,28 @@ void EventSystem::Release(int id, int button, bool cancelled) {
   } else if (pressed) {
     Send(Make(PointerEvent::Kind::Up, id, button), pressed.get());
     SceneObject* hit = HitByPress(id, pointer.Screen);
-    if (pressed && hit == pressed.get() && !cancelled) {
-      const bool again = loop.Time.Real - pointer.LastClick < DoubleClick && pointer.On &&
-                         Length(pointer.Screen - pointer.LastClickAt) < 3 * DragStart * pointer.On->Scale();
-      pointer.Clicks = again ? pointer.Clicks + 1 : 1;
-      pointer.LastClick = loop.Time.Real;
-      pointer.LastClickAt = pointer.Screen;
-      PointerEvent click = Make(PointerEvent::Kind::Click, id, button);
-      click.Clicks = pointer.Clicks;
-      Send(click, hit);
-    }
+    if (pressed && hit == pressed.get() && !cancelled && button == 0) Click(id, hit);
   }
   if (id > 0)
     Hover(id, nullptr, nullptr);  // a finger that left is nowhere
   else
     Move(0, pointer.Screen);
+}
+
+// The second half of a double click is for whoever took the first, never for what has just come up.
+void EventSystem::Click(int id, SceneObject* hit) {
+  Pointer& pointer = m_Pointers[size_t(id)];
+  pointer.LastClick = loop.Time.Real;
+  pointer.LastClickAt = pointer.Screen;
+  PointerEvent click = Make(PointerEvent::Kind::Click, id, 0);
+  click.Clicks = ++pointer.Clicks;
+  if (click.Clicks > 1) {
+    if (pointer.Clicked && IsBelow(hit, *pointer.Clicked)) Send(click, pointer.Clicked.get());
+  } else if (auto taken = Send(click, hit)) {
+    pointer.Clicked = *taken;
+  } else {
+    pointer.LastClick = -1;  // it met nothing
+  }
 }
 
 void EventSystem::Handle(Input& input) {
@@ -275,8 +296,10 @@ bool EventSystem::Handle(const InputEvent& event) {
     const bool down = event.What == Kind::KeyDown;
     if (event.Key == engine::Key::LeftShift || event.Key == engine::Key::RightShift) m_Shift = down;
     if (event.Key == engine::Key::LeftControl || event.Key == engine::Key::RightControl) m_Control = down;
-    if (down && !event.Repeat)  // two clicks with a key between them aren't a double one
+    if (down && !event.Repeat) {  // two clicks with a key between them aren't a double one, nor two of a key
       for (Pointer& pointer : m_Pointers) pointer.LastClick = -1;
+      if (std::exchange(m_LastKey, event.Key) != event.Key) m_LastKeyPress = -1;
+    }
     return down && Key({event.Key, {}, m_Shift, m_Control, event.Repeat});
   }
   if (event.What == Kind::FocusLost) m_Shift = m_Control = false;

@@ -2,6 +2,7 @@
 // What pointers and keys do to the interface. An event goes to the thing that was hit and then to its parents, until
 // one of them takes it. Keys have one owner, the topmost KeyArea; the game gets only those that it leaves.
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -106,7 +107,8 @@ class EventSystem {
   const std::vector<Ref<Canvas>>& Canvases();  // the lowest first
   void EnterArea(KeyArea& area);
   void LeaveArea(KeyArea& area);
-  void Reset();  // for tests
+  void PressByKey(Button& button, const KeyEvent& by);  // unless the key was meant for something else
+  void Reset();                                         // for tests
 
   // Sounds of the interface by name: whoever plays them listens.
   Event<const std::string&> OnSound;
@@ -122,12 +124,14 @@ class EventSystem {
     double LastClick = -1;
     Vec2 LastClickAt;
     int Clicks = 0;
+    Ref<SceneObject> Clicked;  // took the first of them
   };
   void Move(int id, Vec2 screen);
   void Press(int id, int button);
   void Release(int id, int button, bool cancelled);
+  void Click(int id, SceneObject* hit);
   void Hover(int id, SceneObject* hit, Canvas* canvas);
-  Ref<SceneObject> Send(PointerEvent event, SceneObject* first);  // who took it
+  std::optional<Ref<SceneObject>> Send(PointerEvent event, SceneObject* first);  // who took it, if anybody did
   PointerEvent Make(PointerEvent::Kind kind, int id, int button) const;
   bool Key(const KeyEvent& event);
   bool Walk(KeyArea& area, Vec2 way);
@@ -137,8 +141,12 @@ class EventSystem {
 
   std::vector<Ref<Canvas>> m_Canvases;
   std::vector<Ref<KeyArea>> m_Areas;
+  double m_OwnerSince = -1;
   std::array<Pointer, 11> m_Pointers;
   Ref<SceneObject> m_Selected;
+  engine::Key m_LastKey = engine::Key::None;
+  double m_LastKeyPress = -1;
+  Ref<Button> m_PressedByKey;
   bool m_Shift = false, m_Control = false;
 };
 extern EventSystem events;

@@ -276,11 +276,14 @@ TEST_CASE("an input field types, selects, copies and checks") {
 TEST_CASE("keys belong to the topmost area, and the game gets what that leaves") {
   Stage stage;
   auto area = [&](const char* layer, const char* more) -> SceneObject& {
-    return Make(stage, fmt::format(R"({{ "object": null, "Canvas": {{ "layer": "{}" }}, "TestRoom": {{}}, "children": [
+    SceneObject& made =
+        Make(stage, fmt::format(R"({{ "object": null, "Canvas": {{ "layer": "{}" }}, "TestRoom": {{}}, "children": [
       {{ "panel": "veil", "KeyArea": {{ "back": "Close" {} }}, "children": [
         {{ "button": "=Yes", "at": "center", "face": "main", "click": ["Join", 1] }},
         {{ "input field": "", "at": "top", "width": 200 }} ] }} ] }})",
-                                   layer, more));
+                                layer, more));
+    stage.Wait(0.6f);  // until he has seen it
+    return made;
   };
   auto reachesGame = [](Key key, bool repeat = false) {
     input.Feed({.What = InputEvent::Kind::KeyDown, .Key = key, .Repeat = repeat});
@@ -340,7 +343,7 @@ TEST_CASE("a finger that just misses a small button presses it, unless that is c
   CHECK(tap(21) == 0);
 }
 
-TEST_CASE("a button that costs something takes a double click once") {
+TEST_CASE("a button that costs something takes a double click, or a key pressed twice, once") {
   Stage stage;
   SceneObject& buy = Make(stage, R"({ "button": "=Buy", "at": "center", "TestRoom": {}, "click": ["Join", 1],
     "Button.ignoresDoubleClick": true })");
@@ -348,10 +351,58 @@ TEST_CASE("a button that costs something takes a double click once") {
     stage.Wait(pause);
     stage.Click(*buy.Get<ui::Button>());
   }
+  CHECK(std::exchange(buy.Get<ui_test::Room>()->Joined, 0) == 2);
+  events.Select(&buy, true);
+  for (float pause : {1.f, 0.2f, 0.2f, 1.f}) {
+    stage.Wait(pause);
+    stage.Press(Key::Return);
+  }
   CHECK(buy.Get<ui_test::Room>()->Joined == 2);
   ui::events.Handle({.What = InputEvent::Kind::KeyDown, .Key = Key::Escape});  // closed what it had opened
   stage.Click(*buy.Get<ui::Button>());
   CHECK(buy.Get<ui_test::Room>()->Joined == 3);
+}
+
+TEST_CASE("whoever clicks or presses a key on and on never answers what comes up meanwhile") {
+  Stage stage;
+  SceneObject& room = Make(stage, R"({ "box": "fill", "TestRoom": {}, "children": [
+    { "box menu": "fill", "KeyArea": { "back": "Close" }, "children": [
+      { "button open": "=Leave", "at": "center", "face": "main" }, { "button next": "=Next", "at": "top" } ] },
+    { "box question": "fill", "KeyArea": { "back": "Close" }, "active": false, "children": [
+      { "button yes": "=Yes", "at": "center", "face": "main", "click": ["Join", 1] } ] } ] })");
+  SceneObject& question = *room.FindChild("question");
+  const int& answered = room.Get<ui_test::Room>()->Joined;
+  Part<ui::Button>(room, "open").OnClick.Add(&room, [&] { question.SetActive(true); });
+  int steps = 0;
+  Part<ui::Button>(room, "next").OnClick.Add(&room, [&] { ++steps; });
+  const Vec2 middle = stage.MiddleOf(Part<ui::Button>(room, "open"));
+
+  const std::function<void()> ways[] = {[&] { stage.Click(middle); }, [&] { stage.Press(Key::Return); }};
+  for (auto& press : ways) {
+    question.SetActive(false);
+    stage.Wait(1);
+    const int before = answered;
+    for (int i = 0; i < 5; ++i) {
+      press();
+      CHECK(question.Active());
+      stage.Wait(0.3f);
+    }
+    CHECK(answered == before);
+    stage.Wait(0.3f);
+    press();  // now he has seen it
+    CHECK(answered == before + 1);
+  }
+  question.SetActive(false);  // nor does the key go on to what lay below it
+  stage.Press(Key::Return);
+  CHECK_FALSE(question.Active());
+
+  for (int i = 0; i < 5; ++i) {  // each step counts, and so does a click elsewhere
+    stage.Click(Part<ui::Button>(room, "next"));
+    stage.Wait(0.1f);
+  }
+  CHECK(steps == 5);
+  stage.Click(middle);
+  CHECK(question.Active());
 }
 
 TEST_CASE("buttons follow the length of their words when the language changes") {

@@ -90,7 +90,7 @@ bool Button::OnPointer(const PointerEvent& event) {
 }
 bool Button::OnKey(const KeyEvent& event) {
   if (event.Key != Key::Return && event.Key != Key::Space && event.Key != Key::PadEnter) return false;
-  if (!event.Repeat) Press();
+  events.PressByKey(*this, event);
   return true;
 }
 void Button::Press() {

@@ -49,11 +49,12 @@ class Button : public Selectable {
   void SetFace(std::string_view face);
   void SetSelected(bool selected);
   bool IsMain() const;
+  bool IgnoresDoubleClick() const { return m_IgnoresDoubleClick; }
 
  private:
   Wiring m_Click;
   Ref<Text> m_Label;
-  bool m_IgnoresDoubleClick = false;  // for what costs something, or comes up under the pointer
+  bool m_IgnoresDoubleClick = false;  // for what costs something or can't be undone
   bool m_Held = false;
 };
 

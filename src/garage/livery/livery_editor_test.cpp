@@ -262,6 +262,7 @@ TEST_CASE("who leaves while a sticker is only tried on is asked first, and may a
   auto leave = [&](Key answer) {
     stage.Press("back");
     CHECK(stage.View->IsOpen());
+    stage.Wait(0.6f);
     stage.ui::Stage::Press(answer);
     stage.Wait(0.1f);
   };

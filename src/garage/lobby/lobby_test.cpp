@@ -273,6 +273,7 @@ TEST_CASE("lobby") {
     lobby.Stage.Look("lobby-disconnected");
     lobby.Stage.Press(engine::Key::Return);
     REQUIRE(lobby.Until(message));
+    lobby.Wait(0.6);
     SUBCASE("the server returns") {
       lobby.Town.Network.Refuses = false;
       lobby.Stage.Press(engine::Key::Return);

@@ -351,7 +351,7 @@ TEST_CASE("who would lose a job by leaving the town is asked first") {
   auto ask = [&](engine::Key answer) {
     left = false;
     town.Level->AskToLeave(false, [&] { left = true; });
-    Play(0.1f);
+    Play(0.6f);
     engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = answer});
     Play(0.1f);
     return left;
