@@ -81,7 +81,7 @@ void UiGarageController::InitButtons() {
   bind(PanelHeader->ButtonPrize, ButtonKey::Label, IsOffered(LabelPanel));
 
   MainPanel& main = *PanelMain;
-  bind(main.ButtonPlay, ButtonKey::Play);
+  main.ButtonPlay->OnClick.Add(this, &UiGarageController::PressStart);
   bind(main.ButtonNextVehicle, ButtonKey::NextVehicle);
   bind(main.ButtonPreviousVehicle, ButtonKey::PreviousVehicle);
   bind(main.ButtonVehicle, ButtonKey::Vehicle);
@@ -123,8 +123,11 @@ bool UiGarageController::OpenedOnlyMainPanel() const {
 }
 
 void UiGarageController::Go(BasePanel* panel) {
-  if (CurrentPanel && CurrentPanel != panel) CurrentPanel->Close();
-  CurrentPanel = panel;
+  const auto before = std::exchange(CurrentPanel, panel);
+  if (before && before != panel) {
+    before->Close();
+    if (before == PanelTuning) Tuning().BackButtonAction();  // also when something else leads on from there
+  }
   if (panel) panel->Open();
 }
 void UiGarageController::ReturnToMain() {
@@ -139,8 +142,25 @@ void UiGarageController::Click(ButtonKey key) {
   manager->OnceItStands(nullptr);
   if (std::ranges::find(needCar, key) == std::end(needCar)) return Do(key);
   manager->OnceItStands([self = engine::Ref(this), key] {
-    // The button spoke of another car: nothing is bought whose price nobody has seen.
-    if (self && (key != ButtonKey::Play || self->PanelMain->ButtonStartBuy->CanStart())) self->Do(key);
+    if (self) self->Do(key);
+  });
+}
+
+// Only the big button itself buys a car, or ends the visit from a room.
+void UiGarageController::PressStart() {
+  auto* manager = EntryPoint::Get<VehicleManager>();
+  if (!manager) return;
+  manager->OnceItStands([self = engine::Ref(this), manager, spokeOfAnother = manager->IsChanging()] {
+    if (!self) return;
+    ButtonStartBuy& button = *self->PanelMain->ButtonStartBuy;
+    if (!button.CanStart()) {
+      if (!spokeOfAnother) button.PressOther();  // nothing is bought whose price nobody has seen
+    } else if (IsRoomInBackground()) {
+      manager->SaveSelectedVehicleID();  // the car to come back with
+      Lobby()->ReturnAndLoadCurrentRoom();
+    } else {
+      self->Do(ButtonKey::Play);
+    }
   });
 }
 
@@ -148,12 +168,8 @@ void UiGarageController::Do(ButtonKey key) {
   auto* manager = EntryPoint::Get<VehicleManager>();
   switch (key) {
     case ButtonKey::Play:
-      if (!PanelMain->ButtonStartBuy->CanStart()) {
-        PanelMain->ButtonStartBuy->PressOther();
-        break;
-      }
-      if (manager) manager->SaveSelectedVehicleID();  // the car to come back with
-      if (IsRoomInBackground()) return Lobby()->ReturnAndLoadCurrentRoom();
+      if (IsRoomInBackground()) break;                                                 // he plays already
+      if (manager) manager->SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());  // the car to come back with
       Go(PanelMode.get());
       PanelMain->Close();
       break;
@@ -221,7 +237,6 @@ void UiGarageController::Back() {
 void UiGarageController::BackFromTuning() {
   if (Tuning().IsTypeSelected()) return Tuning().BackButtonActionToMenu();
   ReturnToMain();
-  Tuning().BackButtonAction();
   GameData::Current().ForceSave();
 }
 

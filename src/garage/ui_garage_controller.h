@@ -98,6 +98,7 @@ class UiGarageController : public engine::Component, public IInitializable {
   void CloseOtherPanels();
   void InitButtons();
   void Do(ButtonKey key);
+  void PressStart();
   void Go(BasePanel* panel);  // closes the current panel, and goes on from the new one
   void ReturnToMain();
   void BackFromTuning();

@@ -1,5 +1,7 @@
 // The first chain of rewards, worked through from the gift to the car.
 #include "garage/reward_chains/chain_panel.h"
+
+#include "app/data_transfer.h"
 #include "garage/testing_economy.h"
 
 namespace Kelto::RewardChainSystem {
@@ -77,6 +79,29 @@ TEST_CASE("a chain of rewards") {
     CHECK(quests().FindAllQuestsBySource(RewardChainController::QUESTS_SOURCE).empty());
     grid().Open();
     CHECK((!grid().IsOpen() && !button().Object().Active()));
+  }
+  SUBCASE("a task that is done in the town leads there, and buys nothing on the way") {
+    stage.FinishFirstChapter();
+    PlayerData::Money().Set(1'000'000);
+    stage.Wait(0.1f);
+    stage.Push(button());
+    stage.Push(grid(), "slot1");
+    CHECK(stage.TakeAll() == 1);
+    grid().Close();
+    auto& cars = stage.Cars();
+    const std::string own = cars.CurrentVehicle->Id();
+    while (cars.CurrentConfig()->UnlockType != VehicleManagment::UnlockType::Purchasable) {
+      cars.Next();
+      stage.Wait(0.5f);
+    }
+    const int money = PlayerData::Money().Get();
+    grid().Open();
+    stage.Push(grid(), "slot2");
+    CHECK(PlayerData::Money().Get() == money);
+    CHECK_FALSE(cars.CurrentConfig()->IsPurchased());
+    CHECK(stage.Garage().PanelMode->IsOpen());
+    CHECK(DataTransfer::SelectedVehicleId() == own);
+    CHECK(cars.GetSavedSelectedVehicleID() == own);
   }
   SUBCASE("makes its quest anew when that was lost") {
     controller().Perform(config);
