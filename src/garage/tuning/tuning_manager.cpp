@@ -140,7 +140,9 @@ void TuningManager::BackButtonActionToMenu() {
 }
 void TuningManager::BackButtonAction() {
   m_Loading.Cancel();
-  if (m_SlidersMoved && m_CurrentVehicle && m_Selected && m_Selected->IsPurchased()) ApplyTuning(false);
+  // What is fitted keeps its new setting; what was only tried comes off.
+  const bool setAnew = std::exchange(m_SlidersMoved, false) && m_Selected && m_Selected == m_Installed;
+  if (setAnew && m_CurrentVehicle && m_Selected->IsPurchased()) ApplyTuning(false);
   SelectedType = TuningType::None;
   if (m_CurrentVehicle) ResetTuningToInstalled();
   Clear();

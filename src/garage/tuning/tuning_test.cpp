@@ -198,6 +198,51 @@ TEST_CASE("the suspension: what is fitted stands first, sliders take it off the 
   CHECK(PlayerData::Money().Get() == money);
 }
 
+TEST_CASE("every way out keeps what was fitted, whatever was tried on meanwhile") {
+  GarageStage stage({}, "en", 1'000'000);
+  TuningManager& shop = EnterShop(stage);
+  auto& sliders = *stage.Garage().PanelTuning->Get<TuningPanel>()->SetPanel->Configurator;
+  const auto& worn = stage.Cars().CurrentVehicle->Tuning->Data;
+  auto choose = [&](int index) {
+    for (auto& button : shop.SetButtons())
+      if (button->Index() == index) return button->Click();
+    FAIL("there is no element ", index);
+  };
+  auto buy = [&](std::initializer_list<int> elements) {  // the last one stays fitted
+    for (int index : elements) {
+      choose(index);
+      shop.TryBuyTuning();
+    }
+  };
+
+  shop.SelectedMenuType(TuningType::Tinting);
+  buy({0, 1});
+  choose(0);
+  sliders.TintingSlider->Set(0.3f);
+  stage.Garage().Click(ButtonKey::Back);
+  const auto tint = TuningKind::Of(TuningType::Tinting).Fitted;
+  CHECK(worn.*tint == 1);
+  CHECK(PlayerData::GetTuningData(*stage.Cars().CurrentConfig()).*tint == 1);
+
+  shop.SelectedMenuType(TuningType::Suspension);
+  buy({1});
+  choose(2);
+  sliders.SetupSizeSlider->Set(1.2f);
+  shop.TryBuyTuning();
+  choose(1);
+  sliders.SetupSizeSlider->Set(0.9f);
+  stage.Garage().Click(ButtonKey::Back);
+  CHECK(std::pair(worn.WheelSizeFront, worn.WheelSizeRear) == std::pair(1.2f, 1.f));
+
+  shop.SelectedMenuType(TuningType::Neon);
+  const auto neon = TuningKind::Of(TuningType::Neon).Fitted;
+  const int before = worn.*neon;
+  choose(before + 1);
+  CHECK(worn.*neon == before + 1);
+  stage.Garage().Click(ButtonKey::Play);  // as a task does that leads to the town
+  CHECK(worn.*neon == before);
+}
+
 TEST_CASE("who looks at a police livery reads what it brings") {
   GarageStage stage;
   TuningManager& shop = EnterShop(stage);
