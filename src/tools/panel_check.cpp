@@ -239,6 +239,49 @@ int CheckGoals(const char* language) {
   return Report(fmt::format("hud-goals-{}", language), faults);
 }
 
+// What opens without having been asked for finds thumbs on the pedals, so that none of its buttons may lie there.
+int CheckUnasked(const char* language) {
+  const struct {
+    const char* Address;
+    std::vector<const char*> Shown;  // parts that the game switches on
+    const char *Row = nullptr, *Entry = nullptr;
+    int Entries = 2;
+  } panels[] = {{"level/phone", {"frame", "quests"}, "answers", "phone/answer"},
+                {"app/dialog", {}, "contentButtons", "app/dialog_button"},
+                {"shop/Canvas_NoMoney", {}, "groupUI", "shop/item", 3},
+                {"game_events/announcement", {}},
+                {"game_events/results", {}},
+                {"quests/ui/reward", {"window"}},
+                {"rewards/panel", {}},
+                {"level/advert", {}},
+                {"level/Canvas_Fitting_Repair", {}},
+                {"level/Canvas_Fitting_Fuel", {}}};
+  std::vector<std::string> faults;
+  for (const char* controls : {"touch/buttons", "touch/steering_wheel", "touch/tilt"}) {
+    ui::Stage stage(NarrowPhone, language);
+    SceneObject* touch = Show(stage, controls);
+    for (auto& panel : panels) {
+      SceneObject* shown = Show(stage, panel.Address);
+      for (const char* part : panel.Shown) shown->FindChild(part)->SetActive(true);
+      for (int i = 0; panel.Row && i < panel.Entries; ++i) content.New(panel.Entry, shown->FindChild(panel.Row));
+      stage.Wait(0.05f);
+      for (const char* name : {"gas", "brake", "left", "right", "steer"}) {
+        SceneObject* pedal = touch->FindChild(name);
+        if (!pedal) continue;
+        ui::Box place = pedal->Get<ui::RectTransform>()->OnCanvas();
+        if (std::string_view(name) == "steer") place = place.Grown(-0.15f * place.Width());  // it is round
+        for (auto* button : shown->GetAllInChildren<ui::Button>(false)) {
+          const ui::Box box = button->Get<ui::RectTransform>()->OnCanvas();
+          if (box.Left < place.Right && place.Left < box.Right && box.Top < place.Bottom && place.Top < box.Bottom)
+            faults.push_back(fmt::format("{}: {} lies on {}", panel.Address, button->Object().Name, name));
+        }
+      }
+      shown->SetActive(false);
+    }
+  }
+  return Report(fmt::format("unasked-{}", language), faults);
+}
+
 int CheckHuds(bool pictures) {
   // A pixel here is one of a web page, which is what thumbs are measured in.
   const ui::TestScreen screens[] = {{667, 375, true, {}, "-667"},
@@ -247,7 +290,7 @@ int CheckHuds(bool pictures) {
                                     {1024, 768, true, {}, "-1024"}};
   const ui::TestScreen desktops[] = {
       {1024, 600, false, {}, "-1024x600"}, {1280, 720, false, {}, "-1280x720"}, {3840, 2160, false, {}, "-3840x2160"}};
-  int faults = CheckGoals("en") + CheckGoals("ru");
+  int faults = CheckGoals("en") + CheckGoals("ru") + CheckUnasked("en") + CheckUnasked("ru");
   for (const Moment& moment : Moments)
     for (const ui::TestScreen& screen : screens)
       for (const char* language : {"en", "ru"}) faults += CheckHud(moment, screen, language, pictures);

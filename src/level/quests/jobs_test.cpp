@@ -231,34 +231,6 @@ TEST_CASE("the line leads to where the task on the card can be done, and a purch
     }
 }
 
-TEST_CASE("on a phone it makes room for the pedals once all is said") {
-  Jobs town;
-  Kiv::GameSettings::SetMobilePlatform(true);
-  town.TakePizza();
-  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsController>();
-  auto& talk = engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneQuestsMapPanel>()->Object();
-  auto answers = [&] { return talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerResponseButton>(false); };
-  for (int i = 0; i < 100 && answers().empty(); ++i) Play(0.1f);
-  Play(4);
-  CHECK(phone.IsOpened());
-  REQUIRE(!answers().empty());
-  answers()[0]->Get<engine::ui::Button>()->Press();
-  Play(2);
-  CHECK(phone.IsOpened());
-  Play(2);
-  CHECK_FALSE(phone.IsOpened());
-
-  // News stay long enough to be read.
-  town.Offers.TryCancelCurrentQuest();
-  town.TellStoryThrough("story_job");
-  for (int i = 0; i < 50 && !phone.IsOpened(); ++i) Play(0.1f);
-  Play(7);
-  CHECK(phone.IsOpened());
-  Play(2);
-  CHECK_FALSE(phone.IsOpened());
-  Kiv::GameSettings::SetMobilePlatform(false);
-}
-
 TEST_CASE("where places come in any order, the route leads to one that is still open") {
   using Routes = Drav::Gameplay::Minimap::Navigation::MinimapNavigationControler;
   Jobs town;
@@ -339,6 +311,8 @@ TEST_CASE("a job that is given up on the phone pays nothing and rests a while") 
   CHECK(talk.GetAllInChildren<Kelto::DialogueSystem::DialogueMessengerMessage>(false).size() == 2);
   Play(1);
   answers()[1]->Get<engine::ui::Button>()->Press();
+  Play(0.6f);
+  engine::ui::events.Handle({.What = engine::InputEvent::Kind::KeyDown, .Key = engine::Key::Return});
   Play(0.2f);
   CHECK(PlayerData::Money().Get() == money);
   CHECK(!town.Quests.FindAnyQuestInstance(town.Pizza.MultiQuest()));

@@ -34,7 +34,7 @@ DESCRIBE(GamePhoneQuestsTemporaryPanel) {
   FIELD(_dialogueQuestCompleted).Optional();
 }
 DESCRIBE_AS(GamePhoneQuestsController::QuestsSourceConfig, "QuestsSourceConfig") { FIELDS(panel, button); }
-DESCRIBE(GamePhoneQuestsController) { FIELDS(m_BriefingSeconds, m_FarewellSeconds, _windowsGroupType, _configs); }
+DESCRIBE(GamePhoneQuestsController) { FIELDS(m_BriefingSeconds, _windowsGroupType, _configs); }
 
 engine::Task<void> GamePhoneQuestsController::WaitForQuests() {
   auto& quests = *co_await Drav::Ready<QuestController>();
@@ -90,7 +90,6 @@ void GamePhoneQuestsController::TryOpenMapQuests() {
     phone->Open();
     phone->PhoneWindowsController()->Display(_windowsGroupType);
     m_OpenedItself = m_IsOpened;
-    m_BriefingEnd = engine::loop.Time.Game + m_BriefingSeconds;
   }
   Select(0);
 }
@@ -115,7 +114,7 @@ engine::Task<void> GamePhoneQuestsController::AskAfterReward() {
   co_await engine::NextFrame();
   auto* reward = engine::world.FindFirst<Kelto::QuestSystem::ICompletionPanel>();
   if (!reward || !reward->IsShown()) co_return;
-  if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would lie over the pedals, and he has asked for nothing
+  if (Kiv::GameSettings::IsMobilePlatform()) co_return;  // it would cover half the road, and he has asked for nothing
   co_await Kelto::QuestSystem::ICompletionPanel::Closed();
   if (!m_IsOpened && !m_HasNews) OpenAtNextStop(0, [this] { _configs.at(0).panel->AskAfterJob(); });
 }
@@ -133,18 +132,6 @@ engine::Task<void> GamePhoneQuestsController::TellNews() {
     });
     co_await engine::Until([&jobs, isTold] { return isTold() || jobs.HasActiveQuests(); });
   }
-}
-
-// A driver's gas puts it away, but fingers can't reach the pedals below it.
-bool GamePhoneQuestsController::IsInTheWay() {
-  const double now = engine::loop.Time.Game;
-  GamePhoneQuestsPanel& jobs = *_configs.at(0).panel;
-  const bool isOver = jobs.HasActiveQuests() ? jobs.IsAllSaid() : now >= m_BriefingEnd - m_FarewellSeconds;
-  if (!Kiv::GameSettings::IsMobilePlatform() || !jobs.IsSelected() || !isOver) m_FarewellEnd = now + m_FarewellSeconds;
-  return now >= m_FarewellEnd;
-}
-void GamePhoneQuestsController::OnUpdate() {
-  if (m_OpenedItself && IsInTheWay()) Close();
 }
 
 void GamePhoneQuestsButtonSource::Init(GamePhoneQuestsController& controller, int index) {
@@ -204,11 +191,6 @@ void GamePhoneQuestsPanel::Select(bool selected) {
   _isFirstSelect = false;
 }
 
-bool GamePhoneQuestsPanel::IsAllSaid() const {
-  using Kelto::DialogueSystem::DialoguePhraseType;
-  return _dialogueSession && _dialogueSession->GetHistory().size() > 1 &&
-         _dialogueSession->GetCurrentPhraseType() == DialoguePhraseType::End;
-}
 void GamePhoneQuestsPanel::SetupMainViewUI(QuestConfig* config) {
   _mainQuestView->Object().SetActive(config);
   if (config) _mainQuestView->SetupQuest(config);

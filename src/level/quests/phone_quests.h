@@ -39,7 +39,6 @@ class GamePhoneQuestsPanel : public engine::Component {
   virtual void Init(GamePhoneQuestsController& controller, QuestController& questController);
   virtual void Select(bool selected);
   virtual bool HasActiveQuests() = 0;
-  bool IsAllSaid() const;        // the player has answered, and so has the client
   virtual void AskAfterJob() {}  // what else the player wants, now that he was paid
   virtual void Tell(DialogueConfig&) {}
   void Hear(Kelto::DialogueSystem::DialoguePhraseConfig& comment);  // to be read again while the job is on
@@ -147,7 +146,6 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
 
  protected:
   void OnStart() override { WaitForQuests().Detach(); }
-  void OnUpdate() override;
 
  private:
   engine::Task<void> WaitForQuests();
@@ -155,10 +153,7 @@ class GamePhoneQuestsController : public engine::Component, public Kelto::Window
   engine::Task<void> AskAfterReward();
   engine::Task<void> TellNews();
   void Close();
-  bool IsInTheWay();
   float m_BriefingSeconds = 8;  // until the client has had his say
-  float m_FarewellSeconds = 3;  // on a phone it lies over the pedals, and goes when nothing is left to say
-  double m_BriefingEnd = 0, m_FarewellEnd = 0;
   std::string _windowsGroupType = "Quests";
   std::vector<QuestsSourceConfig> _configs;  // jobs first
   bool _inited = false, m_IsOpened = false, m_OpenedItself = false;

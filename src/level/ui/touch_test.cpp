@@ -12,10 +12,13 @@
 #include "engine/ui/canvas.h"
 #include "foundation/game_settings.h"
 #include "level/map/minimap.h"
+#include "level/quests/map_quests.h"
 #include "level/stations.h"
+#include "level/ui/game_phone.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "level/ui/vehicle_light_panel.h"
+#include "quests/dialogues/messenger_view.h"
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle_sim/car_controller.h"
@@ -102,7 +105,7 @@ struct Ground : Phone, Town {
   UiManager& Hud = *EntryPoint::Get<UiManager>();
   Finger Left{0}, Right{1}, Third{2};
 
-  Ground() : Town("scenes/test ground") {}
+  explicit Ground(const char* address = "scenes/test ground") : Town(address) {}
   Vec2 Control(std::string_view name) const { return MiddleOf(Seen(*Hud.InputMobilePanel, name)); }
   void Tap(std::string_view name) { Right.Tap(MiddleOf(Seen(Hud, name))); }
   void Begin(MobileInputType steering) {
@@ -268,6 +271,46 @@ TEST_CASE("a tap on a station's prompt does what the key does") {
   Frames(75);
   ground.Tap("buttonInteractMobile");
   CHECK(tank.Fuel > before);
+}
+
+TEST_CASE("the client's chat leaves the pedals free, and a job is only given up by who says so twice") {
+  using Kelto::DialogueSystem::DialogueMessengerResponseButton;
+  Ground town("scenes/town");
+  town.BeginMissions();
+  auto& jobs = *engine::world.FindFirst<Kelto::QuestSystem::MapQuestController>();
+  auto& phone = *engine::world.FindFirst<Kelto::GamePhoneSystem::GamePhoneController>();
+  auto answers = [&] { return phone.Object().GetAllInChildren<DialogueMessengerResponseButton>(false); };
+  auto waitForAnswers = [&] {
+    for (int i = 0; i < 100 && (!phone.IsOpen() || answers().size() < 2); ++i) Frames(10);
+    REQUIRE(phone.IsOpen());
+    REQUIRE(answers().size() == 2);
+    Frames(60);
+  };
+  auto park = [&] {
+    town.Level->VehicleMoveTo({125, 0.5f, 244}, engine::Quat::Euler(0, 90, 0));
+    Frames(50);
+  };
+  park();
+  REQUIRE(jobs.TryStartQuest(engine::content.Find<Kelto::QuestSystem::MapQuestConfig>("jobs/pizza")));
+  waitForAnswers();
+  town.Right.Put(town.Control("brake"));
+  Frames(75);
+  CHECK(town.Car.SpeedInHour() > 3);  // backwards
+  CHECK_FALSE(phone.IsOpen());
+  town.Right.Lift();
+  CHECK(jobs.CurrentStartedQuest());
+
+  park();
+  for (const char* answer : {"key_no", "key_yes"}) {
+    waitForAnswers();
+    CHECK(jobs.CurrentStartedQuest());
+    town.Right.Tap(MiddleOf(answers()[1]->Object()));
+    CHECK(jobs.CurrentStartedQuest());
+    Frames(30);
+    for (auto* button : engine::ui::events.Owner()->Object().GetAllInChildren<engine::ui::Button>(false))
+      if (button->Label()->Shown() == engine::Translate(answer)) town.Right.Tap(MiddleOf(button->Object()));
+  }
+  CHECK_FALSE(jobs.CurrentStartedQuest());
 }
 
 TEST_CASE("the mission's card gives way while the score of an event is shown") {

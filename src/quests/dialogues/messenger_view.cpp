@@ -1,5 +1,6 @@
 #include "quests/dialogues/messenger_view.h"
 
+#include "app/panels/dialog_message.h"
 #include "engine/ui/events.h"
 
 namespace Kelto::DialogueSystem {
@@ -189,13 +190,23 @@ bool DialogueMessengerView::ShowResponses(const DialoguePhraseConfig* phrase, bo
     DialogueMessengerResponseButton& button = TakeResponseButton();
     button.Object().SetSiblingIndex(_parentResponses->ChildCount() - 1);
     button.Setup(*response);
-    button.OnClick = [this](DialogueResponseConfig& chosen) {
-      if (auto session = _currentSession) session->SelectResponse(chosen);
-    };
+    button.OnClick = [this](DialogueResponseConfig& chosen) { Say(chosen); };
     _responseButtons.push_back(button);
   }
   AnimateResponsesPanel(true, int(_responseButtons.size()), instantAnimation, {});
   return true;
+}
+
+void DialogueMessengerView::Say(DialogueResponseConfig& response) {
+  auto say = [session = _currentSession, &response] {
+    if (session) session->SelectResponse(response);
+  };
+  const std::string question = response.Question();
+  if (question.empty()) return say();
+  using Drav::DialogSystem::DialogMessage;
+  DialogMessage::ShowAsync(question, LifeToken(),
+                           {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(say)})
+      .Detach();
 }
 
 void DialogueMessengerView::AnimateResponsesPanel(bool isShowed, int count, bool instant, std::function<void()> onEnd) {
