@@ -1,5 +1,8 @@
 #include "level/clear_road.h"
 
+#include <algorithm>
+
+#include "economy/shop/no_money_panel.h"
 #include "engine/input/display.h"
 #include "engine/platform/host.h"
 #include "engine/ui/events.h"
@@ -11,10 +14,20 @@ namespace Drav::Gameplay {
 DESCRIBE(ClearRoad) {}
 
 void ClearRoad::Show(Notice notice) {
-  if (auto* road = engine::world.FindFirst<ClearRoad>())
-    road->m_Waiting.push_back(std::move(notice));
-  else
-    notice.Open();
+  auto* road = engine::world.FindFirst<ClearRoad>();
+  if (!road) return notice.Open();
+  const bool waits = std::ranges::count(road->m_Waiting, notice.Kind, &Notice::Kind) > 0;
+  if (!notice.Kind.empty() && (waits || notice.Kind == road->m_KindShownHere)) return;
+  road->m_Waiting.push_back(std::move(notice));
+}
+
+void ClearRoad::OfferMoney(engine::Component& asker, std::function<bool()> isWanted) {
+  using Kelto::ShopSystem::NoMoneyPanel;
+  Show({.Owner = asker,
+        .Open = [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); },
+        .IsOpen = [] { return NoMoneyPanel::IsDisplayed(); },
+        .IsWanted = std::move(isWanted),
+        .Kind = "money"});
 }
 
 bool ClearRoad::IsFree() {
@@ -59,12 +72,15 @@ void ClearRoad::OnUpdate() {
     m_Shown->Reading -= engine::loop.Time.Delta;
     if (!m_Shown->Owner || !m_Shown->IsOpen()) m_Shown.reset();
     if (m_Shown && m_StandsFor <= 0 && m_Shown->PutAway) PutAway();
+  } else if (m_StandsFor <= 0) {
+    m_KindShownHere = {};
   }
   std::erase_if(m_Waiting,
                 [](const Notice& notice) { return !notice.Owner || (notice.IsWanted && !notice.IsWanted()); });
   if (m_Waiting.empty() || !IsFree()) return;
   m_Shown = std::move(m_Waiting.front());
   m_Waiting.pop_front();
+  if (!m_Shown->Kind.empty()) m_KindShownHere = m_Shown->Kind;
   m_Shown->Open();
 }
 

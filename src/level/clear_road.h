@@ -22,10 +22,13 @@ class ClearRoad : public engine::Component {
     std::function<void()> PutAway;   // none: it holds the car until it is answered
     std::function<bool()> IsWanted;  // asked while it waits; none: always
     float Reading = 0;               // seconds: who drives on earlier sees it again at his next stop
+    std::string_view Kind;           // one of a kind is enough at each stop: others are dropped until he drives on
   };
   static void Show(Notice notice);  // where nobody drives, at once
-  static bool IsFree();             // the car stands, and nothing else is open
-  static bool IsDriving();          // the player needs the road now
+  // To somebody who couldn't pay.
+  static void OfferMoney(engine::Component& asker, std::function<bool()> isWanted = {});
+  static bool IsFree();     // the car stands, and nothing else is open
+  static bool IsDriving();  // the player needs the road now
 
  protected:
   void OnUpdate() override;
@@ -37,6 +40,7 @@ class ClearRoad : public engine::Component {
   void HoldUprightPhone();
   std::deque<Notice> m_Waiting;
   std::optional<Notice> m_Shown;
+  std::string_view m_KindShownHere;
   float m_StandsFor = 0;  // seconds without gas
   std::optional<VehicleManagment::DriverHold> m_Upright;
 };

@@ -28,10 +28,7 @@ static engine::Task<void> OfferMoneyLater(engine::Component& station, float seco
     auto* level = EntryPoint::Get<LevelManager>();
     return level && level->SelectedVehicle && Distance(level->SelectedVehicle->Object().Position(), place) < 15;
   };
-  ClearRoad::Show({.Owner = station,
-                   .Open = [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); },
-                   .IsOpen = [] { return NoMoneyPanel::IsDisplayed(); },
-                   .IsWanted = isThere});
+  ClearRoad::OfferMoney(station, isThere);
 }
 // Who gets the money while he stands here needn't drive out and in again: a dry car couldn't.
 static void ShowInsufficientFunds(engine::Component& station, engine::Connection& money, const std::string& label,

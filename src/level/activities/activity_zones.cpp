@@ -5,7 +5,6 @@
 #include "data/player_data.h"
 #include "driver/camera_controller.h"
 #include "driver/player_controller.h"
-#include "economy/shop/no_money_panel.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
 #include "foundation/text_helper.h"
@@ -20,7 +19,6 @@ namespace Kelto::InteractiveActivitySystem {
 
 using Drav::Toast;
 using Drav::Gameplay::VehicleManagment::DriverHold;
-using Kelto::ShopSystem::NoMoneyPanel;
 using ::Multiplayer::Gameplay::MultiplayerVehiclePassiveMode;
 using ::Multiplayer::Gameplay::MultiplayerVehicleView;
 using Utils::TextLocalizePresets;
@@ -220,9 +218,7 @@ engine::Task<void> InteractiveActivityZoneFine::Pay(engine::CancelToken token) {
   } else {
     Toast::Show(TextLocalizePresets::GetInsufficientFundsText(), 2.f);
     co_await engine::Delay(2, engine::Clock::Unscaled);  // also when the car has left meanwhile
-    Drav::Gameplay::ClearRoad::Show({.Owner = this,
-                                     .Open = [] { NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Soft); },
-                                     .IsOpen = [] { return NoMoneyPanel::IsDisplayed(); }});
+    Drav::Gameplay::ClearRoad::OfferMoney(*this);
   }
   UpdateZoneState();
 }

@@ -1,3 +1,4 @@
+#include "economy/shop/no_money_panel.h"
 #include "level/activities/activity_zones.h"
 #include "level/activities/reward_placement.h"
 #include "level/activities/rival_car.h"
@@ -112,6 +113,17 @@ TEST_CASE("in a room two drivers start side by side, whomever each of them saw f
   CHECK(start("ben", "anna", false) == doctest::Approx(second).epsilon(0.01));
   car.SetMpView(nullptr);
   copy.SetMpView(nullptr);
+}
+
+TEST_CASE("whoever can't pay is offered money once, however often he is asked, and can then drive on") {
+  using Kelto::ShopSystem::NoMoneyPanel;
+  Drav::Town town;
+  Drav::PlayerData::Money().Set(50);
+  Visit(town, Nearest<InteractiveActivityZoneFine>({322, 0, 762}).Object(), 40);
+  REQUIRE(NoMoneyPanel::IsDisplayed());
+  engine::world.FindFirst<NoMoneyPanel>()->Close();
+  Drav::Play(15);
+  CHECK_FALSE(NoMoneyPanel::IsDisplayed());
 }
 
 TEST_CASE("rivals ram whoever drives into the derby yard, let him go, and stand on the strip for a race") {
