@@ -67,6 +67,13 @@ bool PainterSlotsPanelBase::IsInstallationCandidate(int globalIndex) const {
   return std::ranges::count(_installationCandidates, globalIndex, &DecalCandidate::globalIndex) > 0;
 }
 
+bool PainterSlotsPanelBase::IsUnpaidOnePlaced() const {
+  std::vector<DecalData> decals = _editorPainter->GetDecals();
+  return std::ranges::any_of(_installationCandidates, [&](const DecalCandidate& candidate) {
+    return size_t(candidate.globalIndex) < decals.size() && decals[size_t(candidate.globalIndex)] != candidate.decal;
+  });
+}
+
 bool PainterSlotsPanelBase::TryRemoveInstallationCandidate(int globalIndex) {
   if (!std::erase_if(_installationCandidates, [=](auto& candidate) { return candidate.globalIndex == globalIndex; }))
     return false;
@@ -175,10 +182,7 @@ HitUV PainterDecalShopPanel::FindPaintInTheMiddle() const {
 
 void PainterDecalShopPanel::OnClickSlot(PainterSlotUIBase& slot) {
   const LiveryDecalConfig* config = static_cast<PainterDecalShopSlotUI&>(slot).CurrentConfig();
-  const auto tried = _editorPainter->TryGetSelectedDecal();
-  const bool isPlaced = tried && HasInstallationCandidates() && *tried != _installationCandidates.back().decal;
-  if (isPlaced) return m_View->Ask("decals_replace", [this, config] { TryOn(config); });  // he has put work into it
-  TryOn(config);
+  m_View->AskIfPlaced("decals_replace", [this, config] { TryOn(config); });
 }
 
 void PainterDecalShopPanel::TryOn(const LiveryDecalConfig* config) {
@@ -220,10 +224,16 @@ void PainterDecalLayersPanel::KeepFreeChanges() {
 
 void PainterDecalLayersPanel::OnClickSlot(PainterSlotUIBase& slot) {
   const int index = slot.Index();
-  KeepFreeChanges();
-  if (!IsInstallationCandidate(index)) ClearInstallationCandidates();
-  _editorPainter->SetSelectedDecalIndex(index);
-  UpdateSelectedSlot();
+  auto select = [this, index] {
+    KeepFreeChanges();
+    if (!IsInstallationCandidate(index)) ClearInstallationCandidates();
+    _editorPainter->SetSelectedDecalIndex(index);
+    UpdateSelectedSlot();
+  };
+  if (IsInstallationCandidate(index))
+    select();
+  else
+    m_View->AskIfPlaced("decals_leave", select);
 }
 
 void PainterDecalLayersPanel::OnEmptyInstallationCandidates() {

@@ -26,6 +26,7 @@ class PainterSlotsPanelBase : public engine::Component {
   void DuplicateSelectedDecal();
   InstallationData GetInstallationData() const;
   bool HasInstallationCandidates() const { return !_installationCandidates.empty(); }
+  bool IsUnpaidOnePlaced() const;  // he has put work into it
   bool TryInstallCandidates();
   bool IsInstallationCandidate(int globalIndex) const;
 

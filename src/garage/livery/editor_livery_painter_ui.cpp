@@ -137,8 +137,8 @@ void EditorLiveryPainterUI::Initialize() {
   painter.OnRemoveDecal.Add(this, &EditorLiveryPainterUI::OnDecalsChanged);
   painter.OnSaveDecalsOnTarget.Add(this, &EditorLiveryPainterUI::Refresh);
   painter.OnRestoreDecalsOnTarget.Add(this, &EditorLiveryPainterUI::Refresh);
-  _buttonOpenShop->OnClick.Add(this, [this] { SwitchPanel(true); });
-  _buttonOpenLayers->OnClick.Add(this, [this] { SwitchPanel(false); });
+  _buttonOpenShop->OnClick.Add(this, [this] { AskIfPlaced("decals_leave", [this] { SwitchPanel(true); }); });
+  _buttonOpenLayers->OnClick.Add(this, [this] { AskIfPlaced("decals_leave", [this] { SwitchPanel(false); }); });
   _toolsUI->Init(*this);
   _manipulatorUI->Init(*this);
   _panelDecalShop->Init(*this);
@@ -168,6 +168,13 @@ void EditorLiveryPainterUI::Ask(const char* term, std::function<void()> yes) {
   DialogMessage::ShowAsync(engine::Translate(term),
                            {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(ifOpen)})
       .Detach();
+}
+
+void EditorLiveryPainterUI::AskIfPlaced(const char* term, std::function<void()> then) {
+  if (ShownPanel().IsUnpaidOnePlaced())
+    Ask(term, std::move(then));
+  else
+    then();
 }
 
 void EditorLiveryPainterUI::Leave() {

@@ -70,6 +70,7 @@ class EditorLiveryPainterUI : public Drav::VehicleManagment::Tuning::UI::TuningS
   BasePanel& Open() override;
   void Close() override;  // also lets go of the car
   void Ask(const char* term, std::function<void()> yes);
+  void AskIfPlaced(const char* term, std::function<void()> then);  // only where work on an unpaid sticker is lost
   void RemoveSelectedDecal();
   void Leave();  // asks first while a sticker is only tried on
   void TryDuplicateSelectedDecal() { ShownPanel().DuplicateSelectedDecal(); }

@@ -256,6 +256,25 @@ TEST_CASE("the catalogue's order: the two currencies by price in their shares, w
   CHECK(ids == std::vector{1, 71, 40, 77, 125, 126, 124, 127});
 }
 
+TEST_CASE("work on a sticker that isn't paid for is only lost by who says so") {
+  EditorStage stage;
+  stage.Pick(s_Star);
+  stage.Press("buttonOpenLayers");
+  CHECK(stage.Painter->GetDecalsCount() == 0);  // only tried
+  stage.Wait(0.6f);
+  stage.Press("buttonOpenShop");
+
+  stage.Pick(s_Star);
+  stage.Press("buttonFlipX");
+  for (bool yes : {false, true}) {
+    stage.Wait(0.6f);
+    stage.Press("buttonOpenLayers");
+    CHECK(stage.Painter->GetDecalsCount() == 1);
+    stage.Answer(yes);
+  }
+  CHECK(stage.Painter->GetDecalsCount() == 0);
+}
+
 TEST_CASE("who leaves while a sticker is only tried on is asked first, and may answer by key") {
   EditorStage stage;
   stage.Pick(1);
