@@ -73,11 +73,10 @@ engine::Task<void> PopupManager::ShowQueue() {
   for (const PopupConfig* config : std::vector(panelsForShowing)) {
     engine::Ref<Drav::UI::BasePopupPanel> panel = config->panel;
     if (!panel || !panel->CanShowPopup()) continue;
-    if (restoreDefaults && panel->IsOpenImmediately() && garage) {
-      if (!panel->ItMayOpenInNotMainPanel())
+    if (panel->IsOpenImmediately() && garage) {
+      if (!panel->ItMayOpenInNotMainPanel())  // nor over what the one before led to
         co_await engine::Until([garage] { return !garage || garage->OpenedOnlyMainPanel(); });
-      if (garage) garage->OpenDefaultPanels();
-      restoreDefaults = false;
+      if (garage && std::exchange(restoreDefaults, false)) garage->OpenDefaultPanels();
     }
     if (!panel) continue;
     panel->OpenAsPopup();

@@ -1,7 +1,9 @@
 #include "client/bridges/chat_scene.h"
 
+#include "app/panels/dialog_message.h"
 #include "engine/text/localization.h"
 #include "foundation/ui/toast.h"
+#include "garage/ui_garage_controller.h"
 #include "level/level_manager.h"
 #include "social/ui/chat_window.h"
 
@@ -33,10 +35,13 @@ void ChatSceneController::JoinToUser(const TesselChat::User& user) {
     self->joinUserIndicator->SetActive(true);
     helper->JoinToUser(user).Detach();
   };
-  if (auto* level = EntryPoint::Get<LevelManager>())
-    level->AskToLeave(true, join, "chat_join_friend_prefix");
-  else
-    join();
+  if (auto* level = EntryPoint::Get<LevelManager>()) return level->AskToLeave(true, join, "chat_join_friend_prefix");
+  if (!Garage::UI::UiGarageController::IsRoomInBackground()) return join();
+  DialogMessage::ShowAsync(
+      engine::Translate("chat_room_lost"),
+      {DialogMessage::CreateCancelAction({}, DialogSystem::Style::Negative),
+       DialogMessage::CreateAction(join, "chat_join_friend_prefix", DialogSystem::Style::Positive)})
+      .Detach();
 }
 void ChatSceneController::OnJoinError(int code, const std::string& message) {
   if (code == ChatJoinUserHelper::RoomNotFound)

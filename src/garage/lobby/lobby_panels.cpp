@@ -237,8 +237,8 @@ void LobbyCreateRoomPanel::Init(LobbyController& controller) {
   };
   limit(*m_NicknameInputField, GameConstants::PLAYER_NICKNAME_MAX_LENGTH, GameConstants::PLAYER_NICKNAME_PATTERN);
   limit(*m_NameRoomInputField, Keys::ROOM_NAME_MAX_LENGTH, Keys::ROOM_NAME_PATTER);
-  m_NicknameInputField->OnEndEdit.Add(this, [this](const std::string& text, bool cancelled) {
-    if (!cancelled && text != PlayerData::GetNickName()) TrySetNickname(text);
+  m_NicknameInputField->OnSubmit.Add(this, [this](const std::string& text) {
+    if (text != PlayerData::GetNickName()) TrySetNickname(text);
   });
 }
 
@@ -257,6 +257,8 @@ bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
   return true;
 }
 Task<void> LobbyCreateRoomPanel::CreateRoom(std::string name, bool isShowAd) {
+  const std::string nickname = m_NicknameInputField->Value();  // typed, and perhaps not confirmed
+  if (nickname != PlayerData::GetNickName() && !co_await TrySetNicknameAsync(nickname)) co_return;
   if (isShowAd) co_await services.ShowInterstitial("create_new_room");
   StatwellSender::SendEvent("room_create");
   DataTransfer::SetStatwellEventNameLoadedScene("room_own_join");

@@ -152,6 +152,13 @@ TEST_CASE("lobby") {
     lobby.Enter();
     const std::string name = PlayerData::GetNickName();
     auto& input = *lobby.Input("nicknameInputField");
+    input.Activate();
+    input.Retype("Len");  // he thinks better of it
+    lobby.Stage.Garage().Back();
+    lobby.Wait(0.5);
+    CHECK(lobby.Told() == "");  // nobody was asked for that name
+    lobby.Enter();
+    CHECK(input.Value() == name);
     struct {
       std::string Typed, Why, Stays;
     } cases[] = {{"", "key_toast_empty_nickname", name},

@@ -22,12 +22,12 @@ void ChatDialog::OnCreate() {
 
 bool ChatDialog::OnPointer(const engine::ui::PointerEvent& event) {
   if (event.What != engine::ui::PointerEvent::Kind::Click) return event.What == engine::ui::PointerEvent::Kind::Down;
-  if (event.Hit == &Object()) Close();
+  if (event.Hit == &Object() && input->Value() == m_Offered) Close();  // what he has typed isn't thrown away
   return true;
 }
 
 void ChatDialog::Ask(std::string_view text) {
-  input->SetValue(text);
+  input->SetValue(m_Offered = text);
   input->OnSelect(true);  // begins typing, with all of it marked
 }
 std::string ChatDialog::Answer() const { return std::string(engine::Trim(input->Value())); }

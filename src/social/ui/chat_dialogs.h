@@ -39,6 +39,7 @@ class ChatDialog : public engine::Component, public engine::ui::IPointerTarget {
  private:
   engine::Task<void> Finish(engine::Task<void> request, std::string done);
   engine::Ref<engine::SceneObject> m_Canvas;
+  std::string m_Offered;  // what the field began with
 };
 
 }  // namespace TesselChat::UI
