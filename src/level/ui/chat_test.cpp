@@ -55,7 +55,7 @@ TEST_CASE("the car rests while its driver writes") {
 TEST_CASE("the name over a car changes with its driver's gang and premium while he drives") {
   ChatWorld world;
   REQUIRE(world.Login());
-  engine::world.Create("host").Add<Multiplayer::Bootstrap::NetworkerHost>();
+  auto& host = engine::world.Create("host").Add<Multiplayer::Bootstrap::NetworkerHost>();
   using namespace Multiplayer::Client;
   auto& client = Multiplayer::Networker::Instance().Client;
   client = std::make_unique<ClientManager>(Multiplayer::Common::ConnectionOptions{.UserId = "me", .NickName = "Ann"});
@@ -69,6 +69,7 @@ TEST_CASE("the name over a car changes with its driver's gang and premium while 
     CHECK(world.StepUntil(
         [&] { return client->LocalPlayer->ModifiedName == NicknameManager::GetClientModifiedNickname(); }));
   }
+  engine::world.Destroy(&host.Object());  // before the world ends, and with it the network of all tests
   client.reset();
   attributes.clear();
 }
