@@ -1,8 +1,10 @@
 #include "vehicle/passive_mode.h"
 
+#include "engine/physics/physics.h"
 #include "foundation/layers.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehicle_tuning.h"
+#include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/package_helpers.h"
 
 namespace Drav::VehicleManagment::PassiveMode {
@@ -85,14 +87,28 @@ void VehiclePassiveMode::Off() {
 
 void VehiclePassiveMode::Off(float durationInSeconds) {
   if (!IsPassive) return;
-  if (durationInSeconds <= 0) return Off();
+  if (durationInSeconds <= 0 && !IsInsideAnother()) return Off();
   OffWithDelay(durationInSeconds, m_OffWithDelayCts.Restart(Vehicle ? Vehicle->LifeToken() : engine::CancelToken()))
       .Detach();
 }
 
 engine::Task<void> VehiclePassiveMode::OffWithDelay(float seconds, engine::CancelToken token) {
-  co_await engine::Delay(seconds, engine::Clock::Game, token);
+  constexpr double longest = 10;  // seconds that they have to drive apart
+  if (seconds > 0) co_await engine::Delay(seconds, engine::Clock::Game, token);
+  co_await engine::Until(
+      [this, end = engine::loop.Time.Game + longest] { return !IsInsideAnother() || engine::loop.Time.Game > end; },
+      token);
   Off();
+}
+
+bool VehiclePassiveMode::IsInsideAnother() const {
+  const Kiv::CarController* car = Vehicle ? Vehicle->CarController.get() : nullptr;
+  if (!car || !engine::physics.LayersCollide(m_DefaultLayer, Layers::Car)) return false;
+  constexpr float touching = 0.95f;  // isn't inside
+  engine::Collider* found = nullptr;
+  return engine::physics.OverlapBox({Vehicle->Object().ToWorld(car->Bounds.Center()), Vehicle->Object().Rotation()},
+                                    car->Bounds.Size() * touching, {&found, 1},
+                                    {.Layers = engine::LayerBit(Layers::Car), .Ignored = car->RB.get()}) > 0;
 }
 
 void VehiclePassiveMode::OnDestroy() { engine::world.Destroy(m_Effect.get()); }

@@ -1,6 +1,6 @@
 #pragma once
 // Passive cars collide only with the world, and may be drawn see-through: players who watch an advert or play a small
-// game in the middle of the road stand in nobody's way.
+// game in the middle of the road stand in nobody's way. None becomes solid inside another one.
 #include "vehicle/dither.h"
 
 namespace Drav::VehicleManagment {
@@ -34,7 +34,7 @@ class VehiclePassiveMode : public engine::Component {
   void ReInitialize(VehicleManagment::Vehicle& vehicle);
   void On(bool transparency, bool force);
   void Off();
-  void Off(float durationInSeconds);  // after this time, unless something else is asked meanwhile
+  void Off(float durationInSeconds);  // after this time, and when it is free, unless something else is asked meanwhile
 
  protected:
   void OnDestroy() override;
@@ -42,6 +42,7 @@ class VehiclePassiveMode : public engine::Component {
  private:
   engine::Task<void> OffWithDelay(float seconds, engine::CancelToken token);
   void SetLayers(int layer);
+  bool IsInsideAnother() const;
   engine::Ref<VehicleTransparentEffect> m_Effect;
   int m_DefaultLayer = 0;
   engine::CancelSource m_OffWithDelayCts;

@@ -462,6 +462,24 @@ TEST_CASE("a passive car is driven through, but walls stop it and zones notice i
   }
 }
 
+TEST_CASE("a car that others stand in stays passive until they have driven apart") {
+  TestYard yard;
+  Vehicle &car = yard.Park(0), &other = yard.Park(1, {{30, 0, 0}, {}});
+  auto& passive = car.Object().Add<PassiveMode::VehiclePassiveMode>();
+  passive.Init(car);
+  passive.On(false, false);
+  other.ResetVehicleTo(car.Object().Position() + Vec3{0.5f, 0, 1}, {});
+  passive.Off(0.2f);
+  yard.Wait(1);
+  CHECK(passive.IsPassive);
+  CHECK(Distance(other.Object().Position(), car.Object().Position()) < 1.5f);
+  other.ResetVehicleTo(car.Object().Position() + Vec3{2.2f, 0, 0}, {});  // beside it
+  yard.Wait(0.1f);
+  CHECK_FALSE(passive.IsPassive);
+  yard.Wait(1);
+  CHECK(Length(other.CarController->RB->Velocity()) < 0.1f);
+}
+
 TEST_CASE("a passive car is see-through, and comes back when its time is over") {
   TestYard yard;
   Vehicle& car = yard.Park(0);
