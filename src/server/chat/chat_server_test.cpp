@@ -375,6 +375,9 @@ TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its
   CHECK(chat.SetOwn(eve, "long", std::string(10000, 'x')) == 413);
   CHECK(chat.Store->Writes == writes);
   CHECK(ann.Frames.empty());
+  int changes = 0;
+  while (changes < 1000 && chat.SetOwn(eve, "hasPremium", std::to_string(changes)) == 200) ++changes;
+  CHECK(changes < 1000);
 
   for (int i = 0; i < 100 && !eve.CloseCode; ++i) {
     for (int k = 0; k < 20; ++k) chat.Say(eve, CHECK_OBSCENT, std::string(400, 'x'));

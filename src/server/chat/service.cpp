@@ -92,7 +92,13 @@ HttpReply ChatServer::SetUserAttribute(const engine::HttpHead& head, const JsonV
   if (!SetAttribute(user->Kept.Attributes, change["key"].AsString(), change["value"].AsString(),
                     Limits::MaxUserAttributes))
     return HttpRefusal(400, "The key is no word, or the attributes are too long");
-  if (user->Kept.Attributes != before) UserChanged(*user);
+  if (user->Kept.Attributes != before) {
+    if (!MayTake(*user, ShareOf(*user).Changing)) {
+      user->Kept.Attributes = before;
+      return HttpRefusal(429, "Too many changes");
+    }
+    UserChanged(*user);
+  }
   const uint64_t last = m_LastChange;
   lock.unlock();
   return WhenStored(last);
