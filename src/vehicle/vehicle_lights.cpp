@@ -40,8 +40,9 @@ void VehicleLights::OnEnable() {
 }
 
 void VehicleLights::OnDisable() {
-  m_AsLeft = {IsHeadLightOn(), TurnLightLeftObject.IsActive, TurnLightRightObject.IsActive, IsWarnLightOn,
-              PoliceFlashingLightInstance && PoliceFlashingLightInstance->IsActive};
+  if (!m_AsLeft)
+    m_AsLeft = {IsHeadLightOn(), TurnLightLeftObject.IsActive, TurnLightRightObject.IsActive, IsWarnLightOn,
+                PoliceFlashingLightInstance && PoliceFlashingLightInstance->IsActive};
   for (VehicleLightObject* group : {&HeadLightObject, &TurnLightLeftObject, &TurnLightRightObject, &StopLightObject})
     group->Off(true);
   InBrake = false;
@@ -50,7 +51,7 @@ void VehicleLights::OnDisable() {
 }
 
 void VehicleLights::LightAgain() {
-  const auto left = std::exchange(m_AsLeft, {});
+  const Lit left = std::exchange(m_AsLeft, std::nullopt).value_or(Lit{});
   if (left.Head) HeadOn(false);
   if (left.Warn) {
     WarnOn(false);

@@ -56,9 +56,10 @@ class VehicleLights : public engine::Component, public Kiv::IVehicleLights {
   void ToggleTurn(VehicleLightObject& turn, VehicleLightObject& other);
   void TurnOn(VehicleLightObject& turn, VehicleLightObject& other, bool force);
   VehiclePoliceFlashingLight* GetOrLoadPoliceFlashingLight();
-  struct {
+  struct Lit {
     bool Head, Left, Right, Warn, Police;
-  } m_AsLeft{};
+  };
+  std::optional<Lit> m_AsLeft;  // until its driver takes the car again; to be looked at, it stands dark
 };
 
 // Lamps that blink each on its own schedule, and a siren, on the roof of a police car.

@@ -108,7 +108,8 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
   } rows[] = {
       {"a look at his cars", [&] { town.Look(); }, "", "on the hook", false},
       {"put on its wheels", [&] { town.Car().CarController->ResetVehicle(); }, "", "on the hook", false},
-      {"another car and back", [&] { town.TakeNext(), town.TakeNext(); }, "", "offered", true},
+      {"another car, a look at this one, and back", [&] { town.TakeNext(), town.Look(), town.TakeNext(); }, "",
+       "offered", true},
       {"set down beside", [&] { town.Level->VehicleMoveTo(field + Vec3{0, 0.2f, 6}, Quat::Euler(0, 180, 0)); },
        "place: elsewhere; ", "on the hook", false},
       {"to the start", [&] { town.Level->Respawn(); }, "place: elsewhere; ", "left", true},
