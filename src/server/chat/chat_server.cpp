@@ -298,7 +298,8 @@ bool ChatServer::Run(Session& session, const std::string& frame, bool isHisTurn)
   const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
   if (isRead && !isHisTurn && NeedsWordLists(request.Type)) return false;
   if (auto handler = Handlers().find(request.Type); isRead && handler != Handlers().end()) {
-    const bool isKept = Keep(*session.Who);
+    // A game that tries whether a region answers enters the room of all, too.
+    const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || Keep(*session.Who);
     const uint64_t changeBefore = m_LastChange;
     const bool cannotStore = handler->second.PromisesToStore && (!isKept || m_Archive->IsFailing());
     if (Reply content = cannotStore ? Refusal("OTHER") : (this->*handler->second.Run)(*session.Who, request)) {

@@ -46,7 +46,8 @@ struct Session;
 
 struct User {
   UserRecord Kept;
-  bool IsVisitor = false;  // isn't stored: he has asked nothing yet, and may only look whether anybody answers
+  // Isn't stored: he has asked for nothing that lasts, and may only look whether anybody answers.
+  bool IsVisitor = false;
   Gang* InGang = nullptr;
   std::vector<Gang*> AskedGangs;  // these three: the oldest first
   std::vector<User*> AskedBy;
