@@ -276,10 +276,9 @@ TEST_CASE("who gives an episode of the story up can take it again at once") {
     CAPTURE(episode->UniqueID());
     town.TellStoryThrough(steps[i - 1]->UniqueID());
     town.Take(*episode);
-    CHECK(town.Offers.TryCancelCurrentQuest());
-    town.DriveTo(town.Place("pizza_dock"));
     Play(1);
-    town.Take(*episode);
+    CHECK(town.Offers.TryCancelCurrentQuest());
+    town.Take(*episode);  // he is still there
     town.Offers.TryCancelCurrentQuest();
   }
 }

@@ -130,7 +130,10 @@ void MapQuestEntryPoint::UnsubscribeEvents() {
   _mapQuestController->OnDataLoaded.Remove(this, &MapQuestEntryPoint::UpdateEntryPoint);
 }
 void MapQuestEntryPoint::UpdateEntryPoint() {
-  if (_inited && _mapQuestController) Activate(_mapQuestController->CanStartQuest(_mapQuestConfig.get()));
+  if (!_inited || !_mapQuestController) return;
+  const bool isOffered = _mapQuestController->CanStartQuest(_mapQuestConfig.get());
+  Activate(isOffered);
+  if (auto* ring = Get<engine::Collider>()) ring->SetEnabled(isOffered);  // whoever stands in it already is asked, too
 }
 void MapQuestEntryPoint::UpdateVisual() {
   const QuestConfig* quest = Quest();
