@@ -1,5 +1,6 @@
 // A driver's car is the same afterwards, whatever he did: he looked at his others, took one and came back, was put on
 // its wheels, sent to the start, had it repaired. And it is the same for his friends.
+#include "engine/render/effects.h"
 #include "foundation/layers.h"
 #include "level/quests/map_quests.h"
 #include "level/room/level_room_manager.h"
@@ -160,6 +161,19 @@ TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
   for (auto* shown : engine::world.FindAll<Vehicle>()) CHECK(Distance(shown->Object().Position(), stood) < 0.3f);
   town.Hud.Click(ButtonKey::back);
   CHECK(Distance(town.Car().Object().Position(), stood) < 0.3f);
+}
+
+TEST_CASE("marks on the road end where a sliding car was taken from") {
+  Driver town;
+  town.Level->VehicleMoveTo({135, 0.3f, 244}, {});
+  Play(1);
+  auto drawn = [&] { return town.Car().Object().GetAllInChildren<engine::TrailRenderer>().size(); };
+  const size_t others = drawn();
+  town.Car().CarController->RB->SetVelocity({14, 0, 0});
+  Play(0.3f);
+  REQUIRE(drawn() > others);
+  town.Level->Respawn();
+  CHECK(drawn() == others);
 }
 
 TEST_CASE("races count for who drives off, not for who pages through his cars") {
