@@ -453,6 +453,31 @@ TEST_CASE("who stays away for long makes room: passers-by are forgotten, and a f
   CHECK(gangs.find("Road") != std::string::npos);
 }
 
+TEST_CASE("the database of an earlier version goes on, and games of both versions find their player in it") {
+  Chat chat;
+  {
+    Archive archive(chat.Store);
+    archive.Put("ChatUsers", "1",
+                fmt::format(R"({{"Id":"{}","ExtId":"e701bb0e","Name":"Ann","FriendIds":[],"Ignored":[],"Asked":[],)"
+                            R"("Attributes":{{"hasPremium":"False"}},"LastVisit":{},"_id":"1"}})",
+                            engine::Fingerprint("login"), Today() - 1));
+    archive.Put("ChatClans", "2",
+                R"({"Clan":{"id":"c1","name":"Night shift","icon":"0","tag":"APEX","description":"We drive.",)"
+                R"("membersExt":[{"extId":"e701bb0e","name":"Ann","role":"owner","experience":0,"attributes":{}}],)"
+                R"("attributes":{},"experience":0},"Requests":[],"_id":"2"})");
+  }
+  chat.Restart();
+  Player& before = chat.Connect("login");
+  CHECK(before.Last(LOGIN_SUCCESS)["name"].AsString() == "Ann");
+  chat.Step();
+  CHECK(engine::WriteJson(before.Last(CLAN_LIST)).find("APEX") != std::string::npos);
+  Player& now = chat.Connect("&question=who&known=" + engine::Fingerprint("login"));
+  CHECK(now.Last(WHO_IS_THERE)["knownAs"].AsString() == "e701bb0e");
+  chat.Say(now, LOGIN, Content({{"userId", "login"}}));
+  chat.Step();
+  CHECK(now.Last(LOGIN_SUCCESS)["name"].AsString() == "Ann");
+}
+
 TEST_CASE("the file of an earlier version moves into the database, without what shut everybody out") {
   WithWordLists lists;
   engine::LogCapture log;
