@@ -105,6 +105,7 @@ TEST_CASE("a job leads from place to place in its order, and pays once") {
   }
   REQUIRE(question);
   CHECK(question->CurrentConfig()->Text() == engine::Translate("told_job_1"));
+  CHECK_FALSE(town.IsOffered(*town.Offers.FindConfig("yard")));  // beside it is no place for a beginner
   CHECK(town.Offers.HasQuestCooldown(&town.Pizza));
   CHECK(!town.Offers.TryStartQuest(&town.Pizza));
   CHECK(town.Goal() == "story_second");
