@@ -33,7 +33,8 @@ void ClientAttributesController::UpdateClientAttributes(bool needSendToServer) {
 }
 static engine::Task<void> Post(std::string user, Kelto::Nickname::NicknameManager::Attributes attributes) {
   for (auto& [key, value] : attributes)
-    if (!co_await ChatAttributesApi::SaveUserAttribute(user, key, value)) s_Posted = {};  // the next occasion does it
+    if (!co_await ChatAttributesApi::SaveUserAttribute(user, key, value))
+      s_Posted = decltype(s_Posted)();  // the next occasion does it
 }
 void ClientAttributesController::SendAttributesToServer() {
   if (!ChatClient::UserManager || !ChatClient::UserManager->IsLoginSuccess()) return;
