@@ -49,23 +49,23 @@ void Servers::Start() {
   StartChatServer();
   StartGameServer();
 }
+std::vector<std::string> Servers::Clock() const {
+  if (Date.empty()) return {};
+  RemoveForgottenClocks();
+  return {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "DONT_FAKE_MONOTONIC=1"};
+}
 void Servers::StartGameServer() {
   Game.reset();
   std::vector<std::string> settings = Settings("servers");
   settings.push_back("--local");
-  std::vector<std::string> environment;
-  if (!Date.empty()) {
-    RemoveForgottenClocks();
-    environment = {"LD_PRELOAD=/usr/$LIB/faketime/libfaketimeMT.so.1", "FAKETIME=@" + Date, "DONT_FAKE_MONOTONIC=1"};
-  }
-  Game = Server("kerbside-server", settings, Folder.Path + "/server.log", environment);
+  Game = Server("kerbside-server", settings, Folder.Path + "/server.log", Clock());
 }
 void Servers::StartChatServer(bool isOfEarlierVersion) {
   Chat.reset();
   m_Greeting.reset();
   m_ServiceGreeting.reset();
   const int port = isOfEarlierVersion ? 5 : 2;
-  Chat = Server("kerbside-chat", Settings("servers", port), Folder.Path + "/chat.log");
+  Chat = Server("kerbside-chat", Settings("servers", port), Folder.Path + "/chat.log", Clock());
   if (!isOfEarlierVersion) return;
   m_Greeting.emplace(m_FirstPort + 2, m_FirstPort + port);
   m_ServiceGreeting.emplace(m_FirstPort + 3, m_FirstPort + port + 1);

@@ -22,12 +22,13 @@ class Servers {
   std::vector<std::string> Settings(const std::string& who) const;
   int Port() const { return m_FirstPort; }  // of the rooms; then come the service and the chat
 
-  std::string Date;  // such as "2040-01-17 12:00:00": what the game server's clock says at its next start
+  std::string Date;  // such as "2040-01-17 12:00:00": what a server's clock says at its next start
   TestFolder Folder;
   std::optional<Process> Game, Chat;
 
  private:
   std::vector<std::string> Settings(const std::string& who, int chatPort) const;
+  std::vector<std::string> Clock() const;  // for a server's environment
 
   const int m_FirstPort = FreePorts(7);                          // the chat takes the one after its own, too
   std::optional<EarlierGreeting> m_Greeting, m_ServiceGreeting;  // before a chat that has the last two ports
