@@ -110,9 +110,10 @@ std::string Called(const Friend& who) {
   return "recover 60; click buttonName; until EditUserDialog; type " + who.Name + "; gone EditUserDialog 30;";
 }
 std::string Asks(const Friend& who, const Friend& other) {  // who asks each other are friends
-  return Called(who) + "click buttonChat; wait 1; type I am " + who.Name + "; click *I am " + other.Name +
-         " 60; click chat_add_to_friend; until *to be your friend 30; click chat_navigation_private; until " +
-         other.Name + " 60; click closeChat; recover 30;";
+  return Called(who) + "click buttonChat; wait 1; type I am " + who.Name + "; until *I am " + other.Name +
+         " 60; wait 1; click *I am " + other.Name +
+         "; click chat_add_to_friend; until *to be your friend 30; click chat_navigation_private; until " + other.Name +
+         " 60; click closeChat; recover 30;";
 }
 
 }  // namespace
@@ -155,7 +156,7 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
   // She opens a room of her own, and Bob follows her from the workshop.
   Together({{&cleo, Home + Create}, {&bob, Workshop + "click garage_to_room;" + Arrive}});
   See({&ann, &bob}, "Ann*" + Saloon + ", Bob" + Saloon);
-  bob.Do(Workshop + Follow + Arrive);
+  bob.Do(Workshop + Follow + "wait 1; click chat_join_friend_prefix;" + Arrive);  // and his old room is lost
   See({&bob, &cleo}, "Bob" + Saloon + ", Cleo*" + Saloon);
   See({&ann}, "Ann*" + Saloon);
 }
