@@ -48,8 +48,7 @@ std::vector<std::string> SoundSteps() {
 namespace {
 
 struct Nobody final : IUserDataProvider {
-  std::string UnclaimedLogin() override { return {}; }
-  void MeetChat(const std::string&, const std::string&) override {}
+  void MeetChat(const std::string&, bool) override {}
   UserModel GetUserData() override { return {}; }
   engine::Task<void> UpdateUserData(UserModel) override { return {}; }
 };
@@ -59,8 +58,6 @@ struct Nobody final : IUserDataProvider {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   using Modules::Chat::ChatModule;
   const std::vector<std::string> steps = StepsOf(data, size);
-  ChatModule::IsClanManagerReady = [] { return true; };
-  ChatModule::PlayersClanId = [] { return std::string("c"); };
   engine::preferences.DeleteAll();
   for (int start = 0; start < 2; ++start) {  // the second reads what the first has kept
     Chat::Init(
