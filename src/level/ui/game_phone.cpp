@@ -20,7 +20,7 @@ DESCRIBE(GamePhoneConfirmationController) {
 DESCRIBE(GamePhoneController) {
   FIELD(_phoneWindowsController).Optional();  // these two usually stand beside it
   FIELD(_confirmationController).Optional();
-  FIELDS(m_GamePhonePanel, _windowsGroupClosedPhoneType, _windowsGroupOpenedPhoneType);
+  FIELDS(_windowsGroupClosedPhoneType, _windowsGroupOpenedPhoneType);
 }
 DESCRIBE(ButtonGamePhone) { FIELDS(_statwellEventNameSuccessClick); }
 DESCRIBE(ButtonConfirmationGamePhone) {}
@@ -45,11 +45,6 @@ Drav::UI::BasePanel& GamePhoneController::Open() {
 }
 
 void GamePhoneController::OpenGamePhone() {
-  constexpr float forFingers = 1.28f;
-  if (Kiv::GameSettings::IsMobilePlatform()) {
-    m_GamePhonePanel->SetPivot({1, 0});  // it grows out of its corner
-    m_GamePhonePanel->SetScale(forFingers);
-  }
   Drav::StatwellSender::SendEvent("phone_open");
   _phoneWindowsController->Display(_windowsGroupOpenedPhoneType);
 }

@@ -60,7 +60,6 @@ class GamePhoneController : public Drav::UI::BasePanel {
   void OnStart() override;
 
  private:
-  engine::Ref<engine::ui::RectTransform> m_GamePhonePanel;
   engine::Ref<WindowsController> _phoneWindowsController;
   std::string _windowsGroupClosedPhoneType = "None", _windowsGroupOpenedPhoneType = "MainMenu";
   engine::Ref<GamePhoneConfirmationController> _confirmationController;

@@ -9,11 +9,15 @@
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "engine/input/display.h"
+#include "engine/input/input.h"
 #include "engine/platform/files.h"
+#include "engine/platform/preferences.h"
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/graphics.h"
 #include "engine/ui/interface.h"
+#include "foundation/game_settings.h"
 #include "level/level_manager.h"
 #include "quests/quest_controller.h"
 #include "recipes/materials.h"
@@ -39,6 +43,25 @@ inline std::string TextOf(const engine::SceneObject& object, std::string_view pa
   REQUIRE(text);
   return text->Get<engine::ui::Text>()->Shown();
 }
+
+struct Phone {  // the narrowest one, with two pixels a point
+  Phone() {
+    Kiv::GameSettings::SetMobilePlatform(true);
+    engine::content.Phone = true;
+    engine::display.Resize(1334, 750);
+    engine::preferences.Delete("ButtonsPanelIsOpen");
+  }
+  ~Phone() {
+    Kiv::GameSettings::SetMobilePlatform(m_WasMobile);
+    engine::content.Phone = false;
+    engine::display.Resize(m_Width, m_Height);
+    engine::input = {};
+  }
+
+ private:
+  bool m_WasMobile = Kiv::GameSettings::IsMobilePlatform();
+  int m_Width = engine::display.Width, m_Height = engine::display.Height;
+};
 
 struct Town {
   LevelManager* Level = nullptr;

@@ -31,25 +31,6 @@ using engine::Vec2;
 using engine::Vec3;
 using Gameplay::UI::UiManager;
 
-struct Phone {  // the narrowest one, with two pixels a point
-  Phone() {
-    Kiv::GameSettings::SetMobilePlatform(true);
-    engine::content.Phone = true;
-    engine::display.Resize(1334, 750);
-    engine::preferences.Delete("ButtonsPanelIsOpen");
-  }
-  ~Phone() {
-    Kiv::GameSettings::SetMobilePlatform(m_WasMobile);
-    engine::content.Phone = false;
-    engine::display.Resize(m_Width, m_Height);
-    engine::input = {};
-  }
-
- private:
-  bool m_WasMobile = Kiv::GameSettings::IsMobilePlatform();
-  int m_Width = engine::display.Width, m_Height = engine::display.Height;
-};
-
 void Frames(int count) {
   for (int i = 0; i < count; ++i) {
     engine::input.BeginFrame(0.02f);
