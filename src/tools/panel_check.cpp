@@ -119,8 +119,42 @@ int Report(const std::string& what, const std::vector<std::string>& faults) {
   return int(said.size());
 }
 
+// What costs something, and what makes the next row slide under the pointer, takes a double click once.
+void CollectRows(const JsonValue& part, std::set<std::string>& rows) {
+  if (!part.IsRecord() && !part.IsList()) return;
+  for (const JsonValue& item : part.Items()) {
+    if (item.Key == "each" && item.IsString()) rows.insert(item.AsString());
+    CollectRows(item, rows);
+  }
+}
+std::vector<std::string> FindHastyButtons(const std::string& address) {
+  static const std::set<std::string> rows = [] {
+    std::set<std::string> found;
+    for (const std::filesystem::path& path : Content::ListFiles("content/ui")) {
+      std::string text;
+      ReadFile(path.string(), text);
+      if (std::optional<JsonValue> file = ParseJson(text)) CollectRows(*file, found);
+    }
+    return found;
+  }();
+  ui::Stage stage;
+  SceneObject* panel = Show(stage, address);
+  std::vector<std::string> faults;
+  for (auto* button : panel->GetAllInChildren<ui::Button>(true)) {
+    if (button->IgnoresDoubleClick()) continue;
+    const std::string name = button->Object().Name;
+    if (rows.contains(address) && &button->Object() != panel)
+      faults.push_back(fmt::format("{}: stands in a row, and needs \"ignoresDoubleClick\"", name));
+    for (const char* currency : {"Soft", "Hard", "Cards"})
+      if (button->Label() &&
+          button->Label()->Shown().find(fmt::format("<sprite name={}>", currency)) != std::string::npos)
+        faults.push_back(fmt::format("{}: names a sum, and needs \"ignoresDoubleClick\"", name));
+  }
+  return faults;
+}
+
 int CheckPanel(const std::string& address, Sheets* sheets) {
-  int faults = 0;
+  int faults = Report(address, FindHastyButtons(address));
   for (const char* language : {"en", "ru"})
     for (auto& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone(), NarrowPhone}) {
       ui::Stage stage(screen, language);
