@@ -34,8 +34,9 @@ struct ShareOfAddress {
   Allowance Writing{40, 5}, Reporting{20, 1.0 / 60}, Founding{40, 1.0 / 600};
   Allowance Ranking{1000, 1.0 / 60};  // the first score of a player in a tournament
   Allowance Changing{200, 2};         // attributes, of which all his friends and mates are told
+  Allowance Coming{1000, 0.2};        // for the first time, to stay
   bool IsFull(double now) {           // and so as good as a new one
-    return std::ranges::all_of(std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing},
+    return std::ranges::all_of(std::array{&Writing, &Reporting, &Founding, &Ranking, &Changing, &Coming},
                                [now](Allowance* store) { return store->Left(now) >= store->Most(); });
   }
 };

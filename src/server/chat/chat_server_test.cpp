@@ -312,6 +312,18 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("global")) == "");
 }
 
+TEST_CASE("one address doesn't take all places for players") {
+  Chat chat;
+  std::string refusal;
+  for (int i = 0; i < 2000 && refusal.empty(); ++i) {
+    Player& stranger = chat.Connect("", "10.9.9.9");
+    refusal = chat.Ask(stranger, UPDATE_USER_INFO, Content({{"userName", fmt::format("Stranger {}", i)}}));
+    chat.HangUp(stranger);
+  }
+  CHECK(refusal == "OTHER");
+  CHECK(chat.Ask(chat.Connect(), UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");
+}
+
 TEST_CASE("a hundred strangers of one address push nobody out who asks for friendship or for a place in a gang") {
   Chat chat;
   Player &ann = chat.Connect(), &ben = chat.Connect();

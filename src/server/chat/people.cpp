@@ -40,6 +40,10 @@ bool ChatServer::Keep(User& user) {
     engine::LogWarning("chat: there are {} players, and no room for more", Limits::MaxUsers);
     return false;
   }
+  if (!MayTake(user, ShareOf(user).Coming)) {
+    engine::LogWarning("chat: too many new players come from the address {}", user.Address);
+    return false;
+  }
   user.IsVisitor = false;
   Store(user);
   return true;
