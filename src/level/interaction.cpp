@@ -100,8 +100,9 @@ void InteractionController::SetActive(bool active) {
 }
 
 bool InteractionController::StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
-                                             std::function<void(bool)> callbackInteract) {
-  if (_isInteractionActive || !canInteract) return false;
+                                             std::function<void(bool)> callbackInteract, bool givesWay) {
+  if (!HasRoom(givesWay) || !canInteract) return false;
+  m_GivesWay = givesWay;
   _currentInteractionViewDataConfig = &viewConfig;
   if (UpdateInteractionView()) _callbackInteract = std::move(callbackInteract);
   return true;
@@ -179,7 +180,7 @@ void InteractionTrigger::Offer() {
 }
 
 void InteractionTrigger::AskAgain() {
-  if (_playerCollider && !EntryPoint::Get<InteractionController>()->IsInteractionActive()) Offer();
+  if (_playerCollider && EntryPoint::Get<InteractionController>()->HasRoom()) Offer();
 }
 
 void InteractionTrigger::Confirm(bool success) {

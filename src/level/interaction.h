@@ -86,9 +86,10 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   void Initialize() override;
   bool IsInitialized() const override { return m_IsInitialized; }
   bool IsInteractionActive() const { return _isInteractionActive; }
-  // Offers a prompt, unless one is offered already.
+  // Offers a prompt, unless one is offered already that doesn't give way to it.
   bool StartInteraction(const InteractionViewDataConfig& viewConfig, bool canInteract,
-                        std::function<void(bool)> callbackInteract);
+                        std::function<void(bool)> callbackInteract, bool givesWay = false);
+  bool HasRoom(bool givesWay = false) const { return !_isInteractionActive || (m_GivesWay && !givesWay); }
   bool Offers(const InteractionViewDataConfig& viewConfig) const {
     return _currentInteractionViewDataConfig == &viewConfig;
   }
@@ -109,6 +110,7 @@ class InteractionController : public engine::Component, public Drav::IInitializa
   const InteractionViewDataConfig* _currentInteractionViewDataConfig = nullptr;
   std::function<void(bool)> _callbackInteract;
   bool _isMobile = false, _isInteractionActive = false, m_IsInitialized = false;
+  bool m_GivesWay = false;
 };
 
 class InteractionTrigger : public engine::Component {

@@ -2,6 +2,8 @@
 // its wheels, sent to the start, had it repaired. And it is the same for his friends.
 #include "engine/render/effects.h"
 #include "foundation/layers.h"
+#include "level/interaction.h"
+#include "level/level_places.h"
 #include "level/quests/map_quests.h"
 #include "level/room/level_room_manager.h"
 #include "level/room/local_player.h"
@@ -161,6 +163,26 @@ TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
   for (auto* shown : engine::world.FindAll<Vehicle>()) CHECK(Distance(shown->Object().Position(), stood) < 0.3f);
   town.Hud.Click(ButtonKey::back);
   CHECK(Distance(town.Car().Object().Position(), stood) < 0.3f);
+}
+
+TEST_CASE("a workshop asks also whoever stands there with a trailer") {
+  Driver town;
+  auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+  const engine::SceneObject& workshop = *LevelPlaces::Find("repair");
+  auto& prompt = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  PlayerData::Money().Set(0);
+  town.Level->VehicleMoveTo(workshop.Position() + Vec3{0, 0.3f, 0}, workshop.Rotation());
+  Play(0.5f);
+  REQUIRE_FALSE(prompt.IsInteractionActive());
+  const Vec3 hitch{0, 0, town.Car().CarController->TrailerConnectorPosition->LocalPosition().z - 2.5f};
+  trailer.MoveTo({town.Car().Object().ToWorld(hitch), workshop.Rotation()});
+  Play(0.5f);
+  REQUIRE(prompt.IsInteractionActive());  // whether he takes it along
+  PlayerData::Money().Add(5000, false);
+  Play(0.1f);
+  prompt.Interact(true);
+  Play(0.1f);
+  CHECK(PlayerData::Money().Get() == 4500);
 }
 
 TEST_CASE("marks on the road end where a sliding car was taken from") {

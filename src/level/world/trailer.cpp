@@ -34,7 +34,8 @@ void Trailer::OnUpdate() {
   const Prompt* prompt = PromptFor(car);
   for (const auto& other : {m_Take, m_Leave})
     if (other != prompt && prompts->Offers(*other)) prompts->EndInteraction();
-  if (prompt) prompts->StartInteraction(*prompt, true, [&car](bool) { car.TryConnectDisconnectTrailer(); });
+  // What stands here comes first.
+  if (prompt) prompts->StartInteraction(*prompt, true, [&car](bool) { car.TryConnectDisconnectTrailer(); }, true);
 }
 
 auto Trailer::PromptFor(const Kiv::CarController& car) const -> const Prompt* {
