@@ -69,7 +69,7 @@ void LevelVehicleManager::PutAway() {
 }
 
 void LevelVehicleManager::Exchange() {
-  m_Player->Object().SetActive(false);
+  if (m_Player) m_Player->Object().SetActive(false);  // else it went with the room
   m_Player = CurrentVehicle;
   SetLayer(*m_Player, Layers::Car);
 }
