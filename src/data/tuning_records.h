@@ -1,5 +1,6 @@
 #pragma once
 // What designers say about the tuning of vehicles: the elements to choose from, what is allowed, and how a car starts.
+#include "engine/text/localization.h"
 #include "foundation/audio/audio_wrapper.h"
 #include "records/number_plates.h"
 #include "records/tuning_constants.h"
@@ -29,13 +30,13 @@ class PlateTheme : public engine::Asset {  // recolours the plates of a car that
 struct HornData : LockedTuningData<AudioClipContainer> {
   CLASS(HornData, LockedTuning)
   using LockedTuningData::LockedTuningData;
-  std::string Name;  // a term
+  engine::Term Name;
 };
 
 struct LiveryData : LockedTuningData<TuningConstants::ELivery> {
   CLASS(LiveryData, LockedTuning)
   bool IsRP = false, IsPolice = false, IsLegends = false;  // police liveries bring their flashing lights
-  std::string Name;                                        // a term; of police liveries
+  engine::Term Name;                                       // of police liveries
   float Gloss = 1;
   engine::Ref<PlateTheme> PlateTheme;
   engine::Ref<engine::Asset> LiveryObject;  // a part that is mounted on the car

@@ -163,7 +163,12 @@ template <class T> static const engine::CustomValue& TextOrRecord() {
         });
       },
       [](void* to, const engine::JsonValue& from, engine::FieldReader& reader) {
-        if (from.IsRecord()) return reader.ReadRecord(to, T::StaticType(), from);
+        if (from.IsRecord()) {
+          const engine::JsonValue& term = from["localizedString"];
+          if (std::string fault = engine::FaultOfTerm(term.AsString()); !fault.empty())
+            return reader.Report(term, fault);
+          return reader.ReadRecord(to, T::StaticType(), from);
+        }
         if (!from.IsString()) return reader.Report(from, "wanted a term, or a text that begins with '='");
         const std::string& text = from.AsString();
         if (!text.starts_with('='))

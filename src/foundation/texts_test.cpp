@@ -142,6 +142,7 @@ TEST_CASE("rich texts, terms and links") {
   UniversalString name;
   CHECK(reader.Read(name, *engine::ParseJson(R"("key_yes")")));
   CHECK_FALSE(reader.Read(name, *engine::ParseJson(R"("quest_forgotten")")));
+  CHECK_FALSE(reader.Read(name, *engine::ParseJson(R"({"type": "Localized", "localizedString": "quest_forgotten"})")));
   CHECK(LanguageHelper::ToLanguageCode(" russian ") == "ru");
   CHECK(LanguageHelper::ToLanguageCode("Klingon?") == "en");
   CHECK(LanguageHelper::IsCisLanguage("KK"));

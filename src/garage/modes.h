@@ -6,6 +6,7 @@
 
 #include "app/entry_point.h"
 #include "app/level_data.h"
+#include "engine/text/localization.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/base_panel.h"
 #include "records/scene_mode.h"
@@ -17,7 +18,7 @@ class ModeConfig : public engine::Asset {
  public:
   std::string Id;
   SceneMode Mode = SceneMode::Single;
-  std::string Title, Description;              // terms
+  engine::Term Title, Description;
   engine::ui::Picture Icon, AdditionalIcon;    // the large picture, and a small sign on it
   std::vector<engine::Ref<LevelData>> Levels;  // in the order in which they are shown
 };
