@@ -308,13 +308,13 @@ TEST_CASE("who founds a gang on a line that breaks has his crystals back, but no
 TEST_CASE("points for the gang count until the server names another week, also when its last one should be over") {
   std::mutex mutex;
   std::string heard, fault;
+  const int64_t end = engine::DateTime::UtcNow().ToUnix() - 60;
   using Drav::ServiceServer::Encryption::EncryptionService;
   auto answer = [&](const engine::HttpHead& head, const std::string& body) {
     std::lock_guard lock(mutex);
     if (head.Path.ends_with("/ctaddscore")) heard += EncryptionService::Default().Decrypt(body);
     return engine::HttpReply{
-        200, EncryptionService::Default().Encrypt(
-                 fmt::format(R"({{"uniqueEventId":"cdrft","endAt":{}}})", engine::DateTime::UtcNow().ToUnix() - 60))};
+        200, EncryptionService::Default().Encrypt(fmt::format(R"({{"uniqueEventId":"cdrft","endAt":{}}})", end))};
   };
   auto gameServer = engine::HttpServer::Start(
       {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; }, answer, fault);
@@ -325,7 +325,7 @@ TEST_CASE("points for the gang count until the server names another week, also w
   world.Keep({Gang("Road", world.Clans->LocalUsedExtId)});
   auto& week = *world.Clans->TournamentManager();
   REQUIRE(world.StepUntil([&] { return week.IsReady(); }));
-  REQUIRE(world.StepUntil([end = engine::loop.Time.Unscaled + 10] { return engine::loop.Time.Unscaled > end; }));
+  REQUIRE(world.StepUntil([last = engine::loop.Time.Unscaled + 10] { return engine::loop.Time.Unscaled > last; }));
   Network::Client::Clans::Tournaments::ClanTournamentTriggers::InvokeDriftScoreReceived(4711);
   CHECK(world.StepUntil([&] {
     std::lock_guard lock(mutex);
