@@ -7,6 +7,7 @@
 #include "data/network_save_system.h"
 #include "engine/platform/host.h"
 #include "engine/platform/options.h"
+#include "engine/platform/preferences.h"
 #include "records/save_keys.h"
 
 namespace Drav::Data {
@@ -82,6 +83,18 @@ std::string ChatLogin::Filed(const std::string& name) {
   const std::string owner = Read(s_Owner);
   const bool isOldest = owner.empty() ? Present() == Read(s_Login) : owner == s_Chat;
   return isOldest ? name : name + "_" + s_Chat;
+}
+
+// Who saves online has another save on each server, and each calls its own chat the oldest.
+std::string ChatLogin::FiledOnDevice(const std::string& name) {
+  constexpr const char* key = "oldest_chat";
+  std::string oldest = engine::preferences.GetString(key);
+  if (oldest.empty()) {
+    oldest = Read(s_Owner);
+    if (oldest.empty()) return Filed(name);
+    engine::preferences.SetString(key, oldest);
+  }
+  return oldest == s_Chat ? name : name + "_" + s_Chat;
 }
 
 bool ChatLogin::IsOfOtherChat(const ISaveProvider& save, const std::string& key) {

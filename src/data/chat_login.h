@@ -30,9 +30,10 @@ class ChatLogin {
   static std::string ForEarlierChat();  // which has to be told at once; "" for another one, or for nothing
   static void Refuse();                 // it doesn't know that login
 
-  // Under which the device keeps something else of that chat. The oldest chat has the name alone, as in earlier
-  // versions.
+  // Under which the save keeps something else of that chat, and the device beside all saves. The oldest chat has the
+  // name alone, as in earlier versions.
   static std::string Filed(const std::string& name);
+  static std::string FiledOnDevice(const std::string& name);
 
   // Whether a value of this save has to stay on the device when the others go to the present region's server.
   static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);

@@ -493,6 +493,20 @@ TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said onl
   engine::options = before;
 }
 
+TEST_CASE("what the device keeps of a chat stays apart, also for who has a save on each server") {
+  auto home = std::make_shared<MemorySaveProvider>(), friends = std::make_shared<MemorySaveProvider>();
+  std::string names;
+  for (auto& [save, chat] : {std::pair(home, "home"), {friends, "friends"}, {home, "home"}}) {
+    GameData::UseForTests(save);
+    ChatLogin::Meet(chat);
+    ChatLogin::Keep(std::string("login at ") + chat);
+    names += ChatLogin::FiledOnDevice("chat") + " ";
+  }
+  CHECK(names == "chat chat_friends chat ");
+  engine::preferences.Delete("oldest_chat");
+  GameData::UseForTests(nullptr);
+}
+
 TEST_CASE_FIXTURE(SaveFixture, "a conflict is the player's choice") {
   SaveLocally({{"player_money", "5"}});
   Server["somebody"] = {{"player_money", "7"}, {"only_cloud", "1"}};

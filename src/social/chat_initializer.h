@@ -16,7 +16,7 @@ class PrefsUserDataProvider final : public TesselChat::IUserDataProvider {
   std::string LoginForEarlierChat() override { return Data::ChatLogin::ForEarlierChat(); }
   void RefuseLogin() override { Data::ChatLogin::Refuse(); }
   TesselChat::UserModel GetUserData() override;
-  std::string Filed(const std::string& name) override { return Data::ChatLogin::Filed(name); }
+  std::string Filed(const std::string& name) override { return Data::ChatLogin::FiledOnDevice(name); }
   engine::Task<void> UpdateUserData(TesselChat::UserModel userData) override;
   void TakeName(const std::string& name) override { Data::PlayerData::SetNickName(name); }
 

@@ -1,5 +1,6 @@
 #include "social/clans/clan_manager.h"
 
+#include "data/chat_login.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "engine/text/localization.h"
@@ -18,7 +19,7 @@ using TesselChat::ChatException;
 using TesselChat::Reason;
 
 // Says that one is paid for, until it is known what became of it.
-static std::string FoundingKey() { return TesselChat::Chat::UserManager->Filed("clan_founding_paid"); }
+static std::string FoundingKey() { return Data::ChatLogin::Filed("clan_founding_paid"); }
 
 static bool Refuse(const std::string& term) {
   Toast::Show(engine::Translate(term), 2);

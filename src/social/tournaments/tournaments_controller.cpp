@@ -295,12 +295,9 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     }
     SetLeaderboardScore(tournament);
   }
-  if (own.IsAnswered && tournament->remainedTime <= 0 &&
-      tournament->unsentTotal > 0) {  // a place counts with all points
-    co_await engine::Until([&] { return !tournament->isSending; });
-    own = {};
-    if (tournament->unsentTotal == 0)
-      own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
+  if (own.IsAnswered && tournament->remainedTime <= 0 && tournament->unsentTotal > 0) {
+    co_await engine::Until([&] { return !tournament->isSending; });  // a place counts with all points that were taken
+    own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
     if (!own.IsAnswered) tournament->lastTimeSelfSynchronized = 0;
   }
   if (own.Entry) {
