@@ -27,7 +27,7 @@ TEST_CASE("a message has buttons, closes before they act, and is made anew") {
   stage.Click(*panel->Object().GetInChildren<ui::Button>());
   CHECK(retried == 1);
   CHECK(InformationHandler::IsShown());
-  stage.Wait(0.3f);
+  stage.Wait(0.6f);  // or it would be a double click
   panel = world.FindFirst<Multiplayer::Common::InformationPanel>();
   stage.Click(*panel->Object().GetInChildren<ui::Button>());
   stage.Wait(0.1f);
@@ -61,7 +61,7 @@ TEST_CASE("a menu of actions opens beside its target and stays on the screen") {
   CHECK(invited == 1);
   CHECK(closed == 1);
   open();
-  stage.Click({100, 100});
+  stage.Click({600, 400});
   CHECK(closed == 2);
   CHECK(!world.FindFirst<PopupController>());
   world.Quit();
