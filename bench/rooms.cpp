@@ -240,7 +240,8 @@ void Report(const Shared& shared, int players, double seconds) {
   };
   const double playerSeconds = shared.Driving * seconds;
   fmt::print("{} of {} players drive, with {:.1f} states a second each; {} of {} deliveries arrived\n",
-             shared.Driving.load(), players, double(all.Sent) / playerSeconds, arrived, all.Sent * RoomSize);
+             shared.Driving.load(), players, double(all.Sent) / playerSeconds, arrived,
+             all.Sent * (RoomSize - 1));  // the server sends nobody his own
   fmt::print("delay: half within {} ms, 99 % within {} ms, all within {} ms\n", within(0.5), within(0.99), within(1));
   fmt::print("a player sends {:.1f} KB a second and is sent {:.1f}\n", double(all.BytesUp) / playerSeconds / 1000,
              double(all.BytesDown) / playerSeconds / 1000);
