@@ -3,16 +3,13 @@
 #include <doctest/doctest.h>
 
 #include "engine/scene/content.h"
+#include "testing/page_example.h"
 
 using namespace engine;
 using example::ShopSign;
 
 TEST_CASE("a blinking sign opens late, tells its visitors, and stops with its object") {
-  content.AddFile("signs.json", R"({
-    "sign": { "object": null, "ShopSign": {}, "children": [ { "object lamp": null, "active": false } ] },
-    "row of shops": { "object": null, "children": [
-      { "sign": null, "mode": "Blinking", "onOpen": "butcher.Visit" },
-      { "sign butcher": null, "position": [3, 0, 0], "delay": 99 } ] } })");
+  content.AddFile("docs/component.md", PageExample("docs/component.md"));
   content.Check();
   REQUIRE(content.Problems().empty());
 

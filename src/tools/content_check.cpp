@@ -1,5 +1,5 @@
 // Loads every scene, template and asset as the client would, and names each fault with file and line.
-//   content_check              all of content/
+//   content_check              all of content/, and the examples in docs/
 //   content_check --typos N    changes N letters of names, one at a time: none may go unnoticed
 #include <algorithm>
 #include <cstdio>
@@ -14,14 +14,11 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
+#include "tools/page_examples.h"
 
 using namespace engine;
 
 namespace {
-
-struct ContentFile {
-  std::string Name, Text;
-};
 
 std::vector<ContentFile> ReadAllFiles(const std::string& folder) {
   std::vector<ContentFile> files;
@@ -107,6 +104,7 @@ int main(int count, char** arguments) {
     faults += Report(localization.FindGaps());
     faults += Report(ui::StartInterface(folder));
     for (const ContentFile& file : files) content.AddFile(file.Name, file.Text);
+    for (const ContentFile& example : ReadPageExamples()) content.AddFile(example.Name, example.Text);
     content.Check();
     faults += Report(content.Problems());
   }

@@ -1,7 +1,7 @@
 // Shows every template of the interface, in both languages, on a desktop and two small phones, filled with its samples,
 // and names texts that are cut, and buttons that stick out, overlap or are too small for a finger. Then it puts
 // together all that phones and desktops show while driving, and checks that as one picture.
-//   panel_check                    all of content/ui
+//   panel_check                    all of content/ui, and the example of docs/panel.md
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
 #include <cctype>
@@ -20,6 +20,8 @@
 #include "engine/ui/testing.h"
 #include "engine/ui/widgets.h"
 #include "foundation/ui/toast.h"
+#include "testing/page_example.h"
+#include "tools/page_examples.h"
 #include "tools/touch_faults.h"
 
 using namespace engine;
@@ -30,12 +32,11 @@ namespace {
 const ui::TestScreen NarrowPhone{1334, 750, true, {}, "-narrow"};
 
 std::vector<std::string> PanelAddresses(std::string_view beginning) {
-  std::vector<std::string> addresses;
-  for (const std::filesystem::path& path : Content::ListFiles("content/ui")) {
-    if (path.filename() == "words.json" || path.filename() == "theme.json" || path.filename() == "gallery.json")
-      continue;
-    std::string text;
-    ReadFile(path.string(), text);
+  std::vector<std::string> texts{PageExample("docs/panel.md")}, addresses;
+  for (const std::filesystem::path& path : Content::ListFiles("content/ui"))
+    if (path.filename() != "words.json" && path.filename() != "theme.json" && path.filename() != "gallery.json")
+      ReadFile(path.string(), texts.emplace_back());
+  for (const std::string& text : texts) {
     std::optional<JsonValue> file = ParseJson(text);
     if (!file) continue;
     for (const JsonValue& entry : file->Items()) {
@@ -341,12 +342,7 @@ int main(int count, char** arguments) {
   std::string beginning = count > 1 + pictures ? arguments[1] : "";
   ui::showSamples = true;
   ui::LoadInterfaceContent();
-  for (const std::filesystem::path& path : Content::ListFiles("content")) {  // panels may name things of the world
-    if (path.parent_path().filename() == "ui") continue;
-    std::string text;
-    ReadFile(path.string(), text);
-    content.AddFile(path.generic_string(), std::move(text));
-  }
+  LoadContentBesidePanels();
   int faults = 0, panels = 0;
   Sheets sheets;
   for (const std::string& address : PanelAddresses(beginning)) {

@@ -7,6 +7,7 @@
 #include "engine/ui/pictures.h"
 #include "engine/ui/testing.h"
 #include "social/clans/clan_manager.h"
+#include "tools/page_examples.h"
 
 using namespace engine;
 
@@ -23,6 +24,8 @@ int main(int count, char** arguments) {
       language = arguments[i];
   }
   ui::showSamples = true;
+  ui::LoadInterfaceContent();
+  LoadContentBesidePanels();
   ui::Stage stage(screen, language);
   if (!behind.empty()) {
     SceneObject& scene = world.Create("scene", &stage.Root().Object());
