@@ -26,9 +26,10 @@ static bool IsVisit() {
   const auto isGiven = [](const char* option) { return engine::options.Given(option); };
   return !engine::ThisHost().IsPage && std::ranges::any_of(std::array{"server", "region", "chat-port"}, isGiven);
 }
-// Whether the server that the player is at may have all that this save holds: it keeps the save.
-static bool IsAtHome() {
-  return !IsVisit() || dynamic_cast<const Network::Client::Data::NetworkSaveProvider*>(&GameData::Current());
+// Whether the server that the player is at has all that this save holds anyway.
+static bool IsSaveOfServer() {
+  return engine::ThisHost().IsPage ||
+         dynamic_cast<const Network::Client::Data::NetworkSaveProvider*>(&GameData::Current());
 }
 
 void ChatLogin::GoTo(const std::string& address) {
@@ -61,7 +62,7 @@ void ChatLogin::Claim(bool isKnown) {
     GameData::Current().DeleteKey(s_Login + s_Address);
   } else if (!Unclaimed().empty()) {
     s_MayKnow = isKnown;
-    if (isKnown && IsAtHome()) Confirm();
+    if (isKnown && (IsSaveOfServer() || !IsVisit())) Confirm();
   }
 }
 
@@ -70,8 +71,8 @@ void ChatLogin::Confirm() { Keep(Unclaimed()); }
 
 std::string ChatLogin::ForEarlierChat() {
   if (IsProven()) return {};
-  const std::string oldest = Read(s_Login);
-  if (Present().empty() && !oldest.empty() && s_MayKnow && IsAtHome()) Keep(oldest);
+  const std::string known = IsSaveOfServer() ? Read(s_Login) : IsVisit() ? "" : Unclaimed();
+  if (Present().empty() && !known.empty() && s_MayKnow) Keep(known);
   return Present();
 }
 void ChatLogin::Refuse() {

@@ -49,3 +49,30 @@ pageTest("purchases outlast a killed browser and a closed tab, and a second tab 
   assert.equal(await moneyAtStart(again), rest);
   assert.equal(await again.profile(), 2);
 });
+
+pageTest("a page that comes before its servers' update knows its player", async (open, site) => {
+  site.configureRemotely({ player_starting_crystals: 2000 });
+  const browser = await open("ann", DESK);
+  const founder = await browser.tab();
+  await founder.until("scenes/garage");
+  await founder.play(`recover 60; click buttonName; until EditUserDialog; type Ann; gone EditUserDialog 30
+    click buttonClan; click key_create_gang; until inputName; touch inputName 0.1; type Night shift; touch inputTag 0.1
+    type APEX; touch inputDescription 0.1; type We drive.; click buttonCreate; until buttonRequests 60; wait 2`);
+  await founder.page.evaluate(() => kerbside.storage.written);
+  await founder.page.close();
+
+  // A chat of an earlier version knows no question in the address.
+  await browser.context.addInitScript(() => {
+    window.WebSocket = class extends WebSocket {
+      constructor(address, ...more) {
+        super(address.replace("question=", "unknown="), ...more);
+      }
+    };
+  });
+  const ahead = await browser.tab();
+  await ahead.until("scenes/garage");
+  await ahead.play("recover 60");
+  await ahead.until("APEX");
+  await ahead.until("Ann");
+  await ahead.picture("saves 3 ahead of its chat");
+});
