@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "engine/math/vector.h"
+#include "testing/page_example.h"
 #include "testing/players.h"
 
 using namespace Played;
@@ -54,13 +55,17 @@ std::optional<float> UsualError(const std::vector<Sighting>& owner, const std::v
 
 TEST_CASE("alone: from the garage into the town, a drive that goes on in the background, and home") {
   Servers servers;
-  Player player(servers, "alone", R"(
+  Player player(servers, "alone",
+                R"(
     until scenes/garage 90; wait 1; picture 1 garage
     click buttonPlay; picture 2 modes; click Alone in the city; picture 3 levels; click level_town
     until scenes/town 90; cars 60; wait 2; picture 4 town
     go 125 244 90; wait 1; away; hold W 7; back
     go 300 588 90; wait 1; hold W 3; picture 5 driving; hold W 12; picture 6 far from home
-    click buttonPause; click buttonGarage; until scenes/garage 60; wait 1; picture 7 home; quit)");
+    )" + PageExample("docs/quests.md", "steps") +
+                    R"(; until The next one to Dock Road 10; recover 20
+    click buttonPause; click buttonGarage; wait 1; click level_to_garage
+    until scenes/garage 60; wait 1; picture 7 home; quit)");
   REQUIRE(player.Finish());
   auto crossedTheField = [](const Sighting& car) { return car.Place.z < 385 && car.Place.x > 180 && car.Speed > 15; };
   CHECK(std::ranges::any_of(Cars(player, "Own"), crossedTheField));
