@@ -1,5 +1,5 @@
-// car_table [normal] [drift] [crash] [NAME...]: drives the catalogue's cars with four keys and prints the tables of
-// docs/cars.md. Without words: all three tables, of all cars.
+// car_table [normal] [drift] [crash] [NAME...]: drives the catalogue's cars with four keys and prints their figures,
+// which docs/cars.md explains. Without words: all three tables, of all cars.
 #include "vehicle/testing_figures.h"
 
 using namespace Drav::VehicleManagment;
