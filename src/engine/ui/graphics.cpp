@@ -12,7 +12,7 @@ namespace engine::ui {
 
 DESCRIBE(Graphic) { FIELDS(m_Color, m_Gray); }
 DESCRIBE(Plate) { FIELDS(m_Face, m_Fill, m_To, m_Amount, m_Corners, m_Radius); }
-DESCRIBE(Image) { FIELDS(m_Image, m_Fit, m_Fill, m_Amount, m_Slice, m_Zoom, m_Round, m_Solid); }
+DESCRIBE(Image) { FIELDS(m_Image, m_Fit, m_Fill, m_Amount, m_Slice, m_Zoom, m_Focus, m_Round, m_Solid); }
 DESCRIBE(Text) { FIELDS(m_Text, m_Style, m_Align, m_Wrap, m_Lines); }
 DESCRIBE(GradientEffect) { FIELDS(m_Gradient, m_Across); }
 DESCRIBE(Polyline) { FIELDS(m_Thickness); }
@@ -180,8 +180,8 @@ void Image::Paint(Painter& p, Vec2 size) {
     box.Bottom = box.Top + height;
   } else if (m_Fit == ui::Fit::Cover && own.x > 0 && own.y > 0) {
     float zoom = std::max(size.x / own.x, size.y / own.y);
-    float x = (1 - size.x / (own.x * zoom)) / 2, y = (1 - size.y / (own.y * zoom)) / 2;
-    part = {x, y, 1 - x, 1 - y};
+    float x = (1 - size.x / (own.x * zoom)) / 2, high = size.y / (own.y * zoom), y = (1 - high) * m_Focus;
+    part = {x, y, 1 - x, y + high};
   }
 
   auto cut = [&](Box keep) {  // in parts of the picture

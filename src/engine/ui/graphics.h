@@ -106,6 +106,7 @@ class Image : public Graphic {
   float m_Amount = 1;
   float m_Slice = 0;     // a border this wide keeps its form
   float m_Zoom = 1;      // of what fits inside
+  float m_Focus = 0.5f;  // where a picture that covers is cut: 0 keeps its top, 1 its bottom
   float m_Round = 0;     // corners
   bool m_Solid = false;  // stops pointers
 };
