@@ -1,6 +1,7 @@
 // Shows every template of the interface, in both languages, on a desktop and two small phones, filled with its samples,
 // and names texts that are cut, and buttons that stick out, overlap or are too small for a finger. Then it puts
-// together all that phones and desktops show while driving, and checks that as one picture.
+// together all that phones and desktops show while driving, and what the garage shows first, and checks each as one
+// picture.
 //   panel_check                    all of content/ui, and the example of docs/panel.md
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
@@ -335,6 +336,23 @@ int CheckHuds(bool pictures) {
   return faults;
 }
 
+// The garage's first page with its header and with every offer that may run: no control may lie on another one.
+int CheckGarage(bool pictures) {
+  int faults = 0;
+  for (const char* language : {"en", "ru"})
+    for (const ui::TestScreen& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone(), NarrowPhone}) {
+      ui::Stage stage(screen, language);
+      for (const char* address : {"garage/header", "garage/main"})
+        world.Destroy(Show(stage, address)->Get<ui::CanvasGroup>());  // pages of their own may lie on each other
+      stage.Root().Object().FindChild("regular")->SetActive(true);
+      stage.Wait(0.05f);
+      const std::string name = fmt::format("garage-offers{}-{}", screen.Name, language);
+      if (pictures) stage.Save("build/pictures/panels/" + name + ".png");
+      faults += Report(name, ui::FindControlFaults(stage.Root(), screen.Phone));
+    }
+  return faults;
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -351,6 +369,7 @@ int main(int count, char** arguments) {
   }
   sheets.Finish();
   if (beginning.empty() || beginning == "hud") faults += CheckHuds(pictures);
+  if (beginning.empty() || beginning == "garage") faults += CheckGarage(pictures);
   std::printf("%d panels, %d faults\n", panels, faults);
   return faults > 0;
 }
