@@ -230,6 +230,8 @@ TEST_CASE("packets") {
   CHECK(Refusal("B5 ED 01 00 01 00 00 00 15 01 00 00 00 28") == "Unknown type ID: 40");
   CHECK(Refusal("B5 ED 01 00 01 00 00 00 14 01 00 00 00 00 00") == "Cannot cast null to String");
   CHECK(Refusal("B5 ED 01 00 01 00 00 00 07 FF FF FF FF 0F") == "The length of a text is out of range");
+  CHECK(Refusal("B5 ED 01 00 01 00 00 00 07 02 C3 A9") == "accepted");
+  CHECK(Refusal("B5 ED 01 00 01 00 00 00 07 02 41 FF") == "A text isn't valid UTF-8");
   {
     engine::LogCapture log;
     CHECK(Refusal("B5 ED 01 00") == "accepted");

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/text/unicode.h"
 #include "net/wire/binary_converter.h"
 #include "net/wire/binary_serializer.h"
 
@@ -58,7 +59,9 @@ std::string BinaryReader::Text() {
   }
   const uint8_t* text = Take(length);
   Spend(length);
-  return std::string(reinterpret_cast<const char*>(text), length);
+  std::string read(reinterpret_cast<const char*>(text), length);
+  if (!engine::ValidText(read)) throw WireError("A text isn't valid UTF-8");  // nobody could read JSON with it
+  return read;
 }
 
 char16_t BinaryReader::Character() {
