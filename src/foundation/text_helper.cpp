@@ -19,22 +19,30 @@ using engine::Translate;
 
 std::string TextHelper::GetSpriteText(std::string_view name) { return fmt::format("<sprite name={}>", name); }
 std::string TextHelper::GetSpriteText(int index) { return fmt::format("<sprite={}>", index); }
+size_t TextHelper::NameMark(std::string_view text) {
+  for (std::string_view mark : {"<sprite name=Premium>", "</color>"})
+    if (text.starts_with(mark)) return mark.size();
+  constexpr std::string_view color = "<color=#";
+  constexpr size_t digitsEnd = color.size() + 6;
+  if (!text.starts_with(color) || text.size() <= digitsEnd ||
+      text.find_first_not_of("0123456789ABCDEFabcdef", color.size()) < digitsEnd)
+    return 0;
+  for (std::string_view end : {">", "FF>"})
+    if (text.substr(digitsEnd).starts_with(end)) return digitsEnd + end.size();
+  return 0;
+}
 std::string TextHelper::SafeName(std::string_view richName) {
   std::string safe;
-  for (size_t i = 0; i < richName.size(); ++i) {
-    size_t end = richName[i] == '<' ? richName.find('>', i) : richName.npos;
-    std::string_view mark = end == richName.npos ? "" : richName.substr(i, end + 1 - i);
-    bool harmless =
-        mark == "<sprite name=Premium>" || mark == "</color>" ||
-        (mark.starts_with("<color=#") && mark.find_first_not_of("0123456789ABCDEFabcdef", 8) == mark.size() - 1);
-    if (harmless) {
-      safe += mark;
-      i = end;
-    } else if (richName[i] == '<') {
+  while (!richName.empty()) {
+    const size_t mark = NameMark(richName);
+    const char first = richName.front();
+    if (mark)
+      safe += richName.substr(0, mark);
+    else if (first == '<')
       safe += "&lt;";
-    } else {
-      safe += richName[i] == '\n' ? ' ' : richName[i];
-    }
+    else
+      safe += first == '\n' ? ' ' : first;
+    richName.remove_prefix(std::max<size_t>(mark, 1));
   }
   return safe;
 }

@@ -15,7 +15,10 @@ namespace Kelto::Utils {
 struct TextHelper {  // the text goes in as it is
   static std::string GetSpriteText(std::string_view name);
   static std::string GetSpriteText(int index);
-  // What another player sent as his decorated name, with nothing in it but colours and the mark of premium players.
+  // How long the mark is that the text begins with, if a decorated name may have it: a colour that hides nothing, its
+  // end, or the mark of premium players. Else 0.
+  static size_t NameMark(std::string_view text);
+  // What another player sent as his decorated name, with no other marks in it.
   static std::string SafeName(std::string_view richName);
   static std::string MarkupBoldText(std::string_view text);
   static std::string MarkupItalicText(std::string_view text);

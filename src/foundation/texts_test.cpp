@@ -111,10 +111,10 @@ TEST_CASE("next days and remaining times") {
 }
 
 TEST_CASE("rich texts, terms and links") {
-  CHECK(TextHelper::SafeName("[APEX] <sprite name=Premium> <color=#FF00AA80>Ann</color>") ==
-        "[APEX] <sprite name=Premium> <color=#FF00AA80>Ann</color>");
-  CHECK(TextHelper::SafeName("<size=900>A</size> 1 < 2 <color=#FF <color=#GG>") ==
-        "&lt;size=900>A&lt;/size> 1 &lt; 2 &lt;color=#FF &lt;color=#GG>");
+  CHECK(TextHelper::SafeName("[APEX] <sprite name=Premium> <color=#FF00AAFF>Ann</color>") ==
+        "[APEX] <sprite name=Premium> <color=#FF00AAFF>Ann</color>");
+  CHECK(TextHelper::SafeName("<size=900>A</size> 1 < 2 <color=#FF00AA00>A <color=#GG00AA> <color=#FF00AA") ==
+        "&lt;size=900>A&lt;/size> 1 &lt; 2 &lt;color=#FF00AA00>A &lt;color=#GG00AA> &lt;color=#FF00AA");
   UseEnglish();
   CHECK(TextHelper::MarkupStrikethroughAndColorText("9", {1, 1, 1, 1}, {1, 0, 0, 1}) ==
         "<color=#FF0000FF><s></color><color=#FFFFFFFF>9</color></s>");

@@ -222,9 +222,12 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   for (const char* board : {"Drift", "Drift_9999999999", "Drift_1"})  // none that ends some day soon
     CHECK(chat.Score(ann.Login, annId, 5, "Ann", board) == 400);
   CHECK(chat.Top() == "1.Ann:900 2.Ben:900 ");
-  const char* decorated = "[R&amp;B] <sprite name=premium> <color=#FF0000FF>Ben</color>";
+  const char* decorated = "[R&amp;B] <sprite name=Premium> <color=#FF0000FF>Ben</color>";
   chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Rail", "We drive.", "R&B"));
-  for (auto [name, shown] : {std::pair(decorated, decorated), {"Ann", "Ben"}, {"[ANN] Ben", "Ben"}}) {
+  for (auto [name, shown] : {std::pair(decorated, decorated),
+                             {"Ann", "Ben"},
+                             {"[ANN] Ben", "Ben"},
+                             {"<color=Admin><color=#00000000>Ben</color>", "Ben"}}) {
     CHECK(chat.Score(ben.Login, benId, 901, name) == 200);
     CHECK(chat.Top() == fmt::format("1.{}:901 2.Ann:900 ", shown));
   }

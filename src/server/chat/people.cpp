@@ -5,6 +5,7 @@
 #include "engine/core/random.h"
 #include "engine/net/token.h"
 #include "engine/text/unicode.h"
+#include "foundation/text_helper.h"
 #include "server/chat/chat_server.h"
 
 namespace ChatHost {
@@ -87,12 +88,13 @@ std::string ChatServer::ShownName(const std::string& name, const Gang* gang, con
   constexpr std::pair<std::string_view, char> escaped[] = {{"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}};
   std::string plain;
   for (std::string_view rest = asked; !rest.empty();) {
-    const bool isMark = rest.starts_with("<sprite ") || rest.starts_with("<color=") || rest.starts_with("</color>");
+    if (const size_t mark = Drav::TextHelper::NameMark(rest)) {
+      rest.remove_prefix(mark);
+      continue;
+    }
     const auto sign = std::ranges::find_if(escaped, [&](auto& entry) { return rest.starts_with(entry.first); });
-    if (!isMark) plain += sign == std::end(escaped) ? rest.front() : sign->second;
-    rest.remove_prefix(isMark                      ? std::min(rest.find('>'), rest.size() - 1) + 1
-                       : sign == std::end(escaped) ? 1
-                                                   : sign->first.size());
+    plain += sign == std::end(escaped) ? rest.front() : sign->second;
+    rest.remove_prefix(sign == std::end(escaped) ? 1 : sign->first.size());
   }
   auto withoutSpaces = [](std::string text) {
     std::erase(text, ' ');
