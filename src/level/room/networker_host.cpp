@@ -2,6 +2,7 @@
 
 #include "app/services.h"
 #include "data/player_data.h"
+#include "engine/core/reset.h"
 #include "engine/platform/application.h"
 #include "foundation/utility.h"
 #include "level/room/multipayer_debug_info.h"
@@ -33,6 +34,8 @@ engine::Task<void> NetworkerHost::ConnectAsync() {
                                           .ChatUserId = login};
   co_await Networker::Instance().ConnectClientWitthOptionsAsync(options);
 }
+
+static const engine::AtReset s_AtReset{[] { Networker::Instance().AppQuits = false; }};
 
 void NetworkerHost::OnCreate() {
   if (RemoveIfSurplus()) return;

@@ -6,8 +6,10 @@
 #include "app/loader.h"
 #include "app/services.h"
 #include "app/session.h"
+#include "engine/core/hook.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "engine/platform/files.h"
 #include "engine/ui/events.h"
 #include "engine/ui/widgets.h"
 #include "foundation/game_settings.h"
@@ -18,6 +20,7 @@
 #include "level/ui/testing.h"
 #include "net/rooms/play/playground.h"
 #include "records/content_addresses.h"
+#include "testing/folder.h"
 #include "vehicle/fuel.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle/vehicle.h"
@@ -107,11 +110,10 @@ struct Company : Multiplayer::Playground {  // the others
   engine::Random& Dice;
   explicit Company(engine::Random& dice) : Dice(dice) {
     engine::world.Create("host").Add<Multiplayer::Bootstrap::NetworkerHost>();
-    Networker::Instance().OpenTransport = [this]() -> engine::Task<std::unique_ptr<engine::ClientTransport>> {
-      return Connect(&Network);
-    };
+    Networker::Instance().OpenTransport = [this] { return Connect(&Network); };
     for (const char* name : {"ben", "carl", "dora"}) Add(name);
   }
+  ~Company() { Networker::Instance().OpenTransport = {}; }
   static engine::Task<std::unique_ptr<engine::ClientTransport>> Connect(engine::LoopbackNetwork* network) {
     co_return network->Connect();
   }
@@ -198,9 +200,10 @@ static void PlayInRoom(int seed) {
   Town town;
   Session::GameplayStart();
   PlayerData::Money().Set(1000000);
-  services.IsNetworkConnected = [] { return Networker::Instance().IsConnected(); };
-  ContentManager::StartInitialization = [] { return engine::content.Prepare("none"); };
-  ContentManager::StartDownload = [](const std::string&) { return engine::content.Prepare("none"); };
+  const engine::Replaced isConnected(services.IsNetworkConnected, [] { return Networker::Instance().IsConnected(); });
+  const engine::Replaced start(ContentManager::StartInitialization, [] { return engine::content.Prepare("none"); });
+  const engine::Replaced load(ContentManager::StartDownload,
+                              [](const std::string&) { return engine::content.Prepare("none"); });
   ContentManager::Intialize().Detach();
   she.Frames(0.2f);
   for (const char* label : {GameConstants::RESOURCES_LABEL_BACKGROUND_LOADING, GameConstants::RESOURCES_LABEL_TUNING})
@@ -222,11 +225,17 @@ static void PlayInRoom(int seed) {
     she.Act();
   }
   CHECK(inRoom > 0);
+  Networker::Instance().Disconect(Multiplayer::DisconnectCause::None);
+  she.Frames(1);
 }
 
 // It ends where memory is followed that is gone, or an assumption doesn't hold: best under ./test asan.
 TEST_CASE("whoever presses anything, in a room where others do as they like, goes on playing") {
+  const TestFolder folder;  // she may save online
+  const std::string usual = engine::DataFolder();
+  engine::SetDataFolder(folder.Path);
   for (int seed = 1; seed <= (std::getenv("KERBSIDE_TEST_LONG") ? 100 : 3); ++seed) PlayInRoom(seed);
+  engine::SetDataFolder(usual);
 }
 
 }  // namespace Drav::Gameplay::random_player_test
