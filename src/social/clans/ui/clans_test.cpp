@@ -159,7 +159,10 @@ TEST_CASE("a player founds a gang, takes somebody in, gives experience and leave
 
   world.Click("buttonDonate");
   auto& donation = *world.Part("donateExpPanel").Get<DonateExpPanel>();
-  donation.TryAddHardExp();
+  for (int click = 0; click < 2; ++click) {  // a double one gives once
+    stage.Click(*world.Part("hard").FindChild("give")->Get<engine::ui::Button>());
+    stage.Wait(0.2f);
+  }
   REQUIRE(world.StepUntil([&] { return clans.MyClan()->TotalExperience == 1000; }));
   CHECK(Data::PlayerData::Crystals().Get() == 3990);
   donation.Close();
