@@ -10,12 +10,29 @@ is_service() {
   (exec 3<>"/dev/tcp/127.0.0.1/$1" && printf 'GET /ping HTTP/1.0\r\n\r\n' >&3 && timeout 3 grep -q '"ok":true' <&3) 2>/dev/null
 }
 
+started=()  # by process: the words of its start
 # start NAME PORT LOG COMMAND...: returns when it answers there
 start() {
   ! answers "$2" || { echo "Port $2 is taken, so the $1 can't start. End what runs there, or choose other ports."; return 1; }
   "${@:4}" > "$3" 2>&1 &
+  started[$!]=$(printf '%q ' "$@")
   until answers "$2"; do
     kill -0 $! 2>/dev/null || { echo "The $1 doesn't start:"; tail -n 5 "$3"; return 1; }
     sleep 0.1
+  done
+}
+
+# stay: returns when a program that was started has ended. One that was killed or has crashed starts again.
+stay() {
+  local program result
+  while true; do
+    result=0
+    wait -n -p program || result=$?
+    [ $result -gt 128 ] || return 0
+    eval "set -- ${started[$program]}"
+    echo "The $1 was killed or has crashed, and starts again. What it said is in $3.crashed."
+    mv "$3" "$3.crashed"
+    sleep 1
+    start "$@" || return 0
   done
 }

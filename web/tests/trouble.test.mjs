@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
 import { DESK, pageTest, until } from "./harness.mjs";
 
 const says = (tab, words) => tab.page.locator("#message", { hasText: words }).waitFor();
@@ -46,6 +47,9 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await tab.where("buttonPlay");
   assert.equal(await tab.profile(), 1);
   assert((await tab.picture("trouble 2 picture is back")) > 200);
+
+  execFileSync("pkill", ["-KILL", "-P", site.serve.process.pid, "kerbside-server"]);
+  await site.serve.says("starts again");
 
   // The site is updated while somebody plays.
   const isLook = (url) => url.pathname === "/";
