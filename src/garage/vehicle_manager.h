@@ -7,6 +7,7 @@
 
 #include "app/entry_point.h"
 #include "engine/scene/scene.h"
+#include "records/save_keys.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav::VehicleManagment {
@@ -22,7 +23,7 @@ using Drav::VehicleManagment::VehicleCofiguraton;
 class VehicleManager : public engine::Component, public IInitializable {
   CLASS(VehicleManager, engine::Component)
  public:
-  static constexpr const char* SAVE_KEY_SELECTED_VEHICLE_ID = "SELECTED_VEHICLE_ID";
+  static constexpr const char* SAVE_KEY_SELECTED_VEHICLE_ID = GameConstants::SAVE_KEY_SELECTED_VEHICLE;
 
   engine::Ref<Vehicle> CurrentVehicle;
   int CurrentVehicleIndex = 0, PreviousVehicleIndex = -1, SelectedVehicleIndex = 0;

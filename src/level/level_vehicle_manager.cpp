@@ -5,6 +5,7 @@
 #include "foundation/layers.h"
 #include "foundation/ui/loading_resources_panel.h"
 #include "level/level_manager.h"
+#include "records/save_keys.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
@@ -138,7 +139,7 @@ void ChangeVehicleManager::Select() {
   engine::Ref<Vehicle> shown = m_LevelVehicleManager->CurrentVehicle;  // none while it is loading
   if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
     if (!Keeps(*shown)) m_Driven.push_back(shown);
-    GameData::Current().SetString("SELECTED_VEHICLE_ID", shown->Id());
+    GameData::Current().SetString(GameConstants::SAVE_KEY_SELECTED_VEHICLE, shown->Id());
     m_LevelVehicleManager->Exchange();
     m_LevelManager->SetNewVehicle(*shown);
   }

@@ -1,5 +1,6 @@
 #pragma once
-// What whoever runs the servers can set for all players: the keys, and the defaults that hold without them.
+// What can be set for all players of a page, in its remote_config.json, and for those on the desktop, in the "flags" of
+// the version that they get: the keys, and the defaults that hold without them.
 
 namespace Drav::GameConstants {
 

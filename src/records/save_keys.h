@@ -1,5 +1,6 @@
 #pragma once
-// The keys of saved values. They stand in one list, so that no two things share one.
+// The keys of saved values that stand alone or concern several places. A system with a document of its own has its key
+// in its class, as SAVE_KEY. tools/house refuses one that is used twice.
 #include <string>
 #include <vector>
 
@@ -38,6 +39,7 @@ inline constexpr const char* SAVE_KEY_VEHICLE_TUNING_PURCHASED_ELEMENT = "vtp_el
 inline constexpr const char* SAVE_KEY_VEHICLE_INSTALLED_SUSPENSION_INDEX = "vi_sus";
 
 // Saved values of the player and of single features.
+inline constexpr const char* SAVE_KEY_SELECTED_VEHICLE = "SELECTED_VEHICLE_ID";  // the catalogue's id
 inline constexpr const char* SAVE_KEY_MONEY = "player_money";
 inline constexpr const char* SAVE_KEY_CRYSTALS = "player_crystals";
 inline constexpr const char* SAVE_KEY_CARDS = "player_cards";
