@@ -168,8 +168,11 @@ void UiGarageController::Do(ButtonKey key) {
   auto* manager = EntryPoint::Get<VehicleManager>();
   switch (key) {
     case ButtonKey::Play:
-      if (IsRoomInBackground()) break;                                                 // he plays already
-      if (manager) manager->SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());  // the car to come back with
+      if (IsRoomInBackground()) break;  // he plays already
+      if (manager) {
+        manager->SaveSelectedVehicleID(DataTransfer::SelectedVehicleId());  // the car to come back with
+        manager->SelectVehicleBy(manager->SelectedVehicleIndex);            // he sees what he will drive
+      }
       Go(PanelMode.get());
       PanelMain->Close();
       break;

@@ -98,7 +98,7 @@ TEST_CASE("a chain of rewards") {
     grid().Open();
     stage.Push(grid(), "slot2");
     CHECK(PlayerData::Money().Get() == money);
-    CHECK_FALSE(cars.CurrentConfig()->IsPurchased());
+    CHECK(cars.CurrentVehicle->Id() == own);  // what he will drive
     CHECK(stage.Garage().PanelMode->IsOpen());
     CHECK(DataTransfer::SelectedVehicleId() == own);
     CHECK(cars.GetSavedSelectedVehicleID() == own);
