@@ -405,21 +405,6 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   CHECK(mate.Enter("room") == "");
   CHECK(guests.front().Enter("room") == "OTHER");
 
-  // He is there under his own name, whatever his game says.
-  Driver liarDrives(guests.back().Login);
-  const std::string name = "Player " + guests.back().ExtId.substr(0, 4);
-  PropertyContainer claims, shown;
-  claims.SetProperty(Keys::PROPERTY_PLAYER_EXT_ID, mate.ExtId);
-  claims.SetProperty(Keys::PROPERTY_PLAYER_MODIFIED_NAME, "Admin");
-  liarDrives.Enter("room", claims);
-  while (mateDrives.IsOpen &&
-         shown.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_USER_ID) != Common::RoomUserId(guests.back().Login))
-    shown = mateDrives.Hear(OpCode::RoomEventUserPropertiesChanged)
-                .GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
-  CHECK(shown.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_EXT_ID) == guests.back().ExtId);
-  for (auto key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME})
-    CHECK(shown.GetPropertyOr<std::string>(key) == name);
-
   const std::string removal = fmt::format(R"({{"roomId":"room","kickUserExtId":"{}"}})", mate.ExtId);
   guests.front().Say("KICK_USER", removal);
   guests.front().IsAnswered();
@@ -444,6 +429,70 @@ TEST_CASE("guests of the chat have no say over a game's room, but its host has")
   const CommandMessage left = mateDrives.Hear(OpCode::RoomLeave);
   CHECK(left.GetFlagValue<ResponseCode>(PayloadFlag::ServerReponceCode) == ResponseCode::PlayerIsBarred);
   CHECK(mateDrives.Knock("room") == ResponseCode::PlayerIsBarred);
+}
+
+TEST_CASE("others in a room read who somebody is at the chat, whatever his game says, and he may rename himself") {
+  using Client::Rooms::Leaderboard::LeaderboardTable;
+  Server game("kerbside-server", s_RoomsPort);
+  std::optional<Server> chat(std::in_place, "kerbside-chat", s_ChatServicePort);
+  Chatter mate, liar;
+  Driver mateDrives(mate.Login), liarDrives(liar.Login);
+  const std::string liarId = Common::RoomUserId(liar.Login), name = "Player " + liar.ExtId.substr(0, 4);
+  auto claims = [&](const std::string& asked, const std::string& extId, const char* car) {
+    PropertyContainer properties({{"vi", car}});
+    properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, liarId);
+    properties.SetProperty(Keys::PROPERTY_PLAYER_NAME, asked);
+    properties.SetProperty(Keys::PROPERTY_PLAYER_MODIFIED_NAME, asked);
+    properties.SetProperty(Keys::PROPERTY_PLAYER_EXT_ID, extId);
+    return properties;
+  };
+  auto claim = [&](const std::string& asked, const std::string& extId, const char* car = "") {
+    liarDrives.Send(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, claims(asked, extId, car));
+  };
+  PropertyContainer shown;
+  auto text = [&](std::string_view key) { return shown.GetPropertyOr<std::string>(key); };
+  auto hearOfLiar = [&] {  // what the mate sees
+    do
+      shown = mateDrives.Hear(OpCode::RoomEventUserPropertiesChanged)
+                  .GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
+    while (mateDrives.IsOpen && text(Keys::PROPERTY_PLAYER_USER_ID) != liarId);
+    return fmt::format("{} {} {}", text(Keys::PROPERTY_PLAYER_EXT_ID), text(Keys::PROPERTY_PLAYER_NAME),
+                       text(Keys::PROPERTY_PLAYER_MODIFIED_NAME));
+  };
+  auto his = [&](const std::string& called) { return fmt::format("{0} {1} {1}", liar.ExtId, called); };
+
+  REQUIRE(mateDrives.Enter("room"));
+  std::this_thread::sleep_for(200ms);  // the room admits one after another, and a score counts once he is in
+  liarDrives.As.Room = "room";
+  const std::string board = Drav::GameConstants::MP_LEADERBOARDS[1].id;
+  const LeaderboardTable score(board, {}, 30, {{liarId, "", 500}});
+  liarDrives.Send({liarDrives.As.JoinLobby(), liarDrives.As.Join(claims("Admin", mate.ExtId, "")),
+                   liarDrives.As.InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties,
+                                        PropertyContainer({{board, score}}))});
+  CHECK(hearOfLiar() == his(name));
+  mateDrives.Send(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, PropertyContainer());  // he is told
+  const auto room =
+      mateDrives.Hear(OpCode::RoomEventPropertiesChanged).GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties);
+  const auto rows = room.GetPropertyOr<LeaderboardTable>(board).Entries;
+  REQUIRE(rows.size() == 1);
+  CHECK(rows[0].Username == name);
+
+  for (int i = 0; i < 5; ++i) claim("Admin", mate.ExtId);
+  claim("Admin", mate.ExtId, "his last car");
+  do CHECK(hearOfLiar() == his(name));
+  while (mateDrives.IsOpen && text("vi") != "his last car");
+
+  auto comesToBe = [&](const std::string& called) {
+    const Clock::time_point start = Clock::now();
+    while (mateDrives.IsOpen && hearOfLiar() != his(called)) continue;
+    return Clock::now() - start < 4s;
+  };
+  REQUIRE(liar.Ask("UPDATE_USER_INFO", R"({"userName":"Lenny"})") == "");
+  claim("Lenny", liar.ExtId);
+  CHECK(comesToBe("Lenny"));
+  chat.reset();
+  claim("Leonard", liar.ExtId);
+  CHECK(comesToBe("Leonard"));
 }
 
 namespace {

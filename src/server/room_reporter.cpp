@@ -38,43 +38,51 @@ std::vector<RoomNews> RoomReporter::News() const {
   return news;
 }
 
-// Who has taken another name meanwhile is asked about again.
-void RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
-  std::vector<PlayerNames> his;  // in the order of the question; an earlier chat knows none
+// Who has taken another name meanwhile is asked about again. While the chat is away, and with an earlier one, which
+// answers nothing, players have the names that their games give.
+bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
+  std::vector<PlayerNames> his;  // in the order of the question
   const std::optional<engine::JsonValue> json = engine::ParseJson(answer);
-  if (!json || !json->IsList() || !engine::FromJson(his, *json, engine::PlainFormat)) return;
+  const bool isAnswered = json && json->IsList() && engine::FromJson(his, *json, engine::PlainFormat);
   auto next = his.begin();
   for (const RoomNews& room : told)
     for (const PlayerNames& given : room.NewNames) {
-      if (next == his.end()) return;
-      const PlayerNames& names = *next++;
+      if (isAnswered && next == his.end()) return true;
+      const PlayerNames& names = isAnswered ? *next++ : given;
       auto* player = m_Rooms.LobbyController.FindPlayer(given.Id);
       if (!player || !player->Room || player->Names() != given) continue;
-      if (names != given) {
-        player->SetNames(names);
-        player->Room->SendToAll(Multiplayer::Server::ServerNetworkPeer::RoomEventUserPropertiesChanged(
-            player->UserId, player->CustomProperties));
-      }
-      player->ProvedNames = names;
+      player->AskedNames = {};
+      player->ProvedNames = isAnswered ? names : PlayerNames();
+      const bool isNew = !player->Shows(names);
+      if (isNew) player->SetNames(player->CustomProperties, names);
+      const auto news = Multiplayer::Server::ServerNetworkPeer::RoomEventUserPropertiesChanged(
+          player->UserId, player->CustomProperties);
+      if (isNew) player->Room->SendToOthers(*player, news);
+      if (names == given) continue;
+      m_Rooms.Answer(player->ClientId, news);  // his game, too, has to know better
+      player->Room->RenameScores(*player);
     }
+  return isAnswered;
 }
 
 engine::Task<void> RoomReporter::Report() {
   constexpr double look = 0.1, longestPause = 2, pauseAfterFailure = 2, bytesPerSecond = 1e6;
   const std::string url = NetwotkConfig::Current().GetChatApiServerInternalRoomsFullUrl();
   std::string told;
-  bool isTold = true;
+  bool isTold = true, knowsPlayers = false;
   for (double next = 0;; co_await engine::Delay(look, engine::Clock::Real)) {
     const std::vector<RoomNews> rooms = News();
     std::string news = engine::Save(rooms, engine::PlainFormat);
-    if (engine::loop.Time.Real < next && (!isTold || news == told)) continue;
+    const bool isQuestion =
+        knowsPlayers && std::ranges::any_of(rooms, [](const RoomNews& room) { return !room.NewNames.empty(); });
+    if (engine::loop.Time.Real < next && (!isTold || (news == told && !isQuestion))) continue;
     told = std::move(news);
     const engine::HttpAnswer answer =
         co_await engine::Fetch({url, "POST", told, ServiceServer::Client::ServiceServer::Headers()});
     const bool wasTold = std::exchange(isTold, answer.Result == engine::HttpResult::Success);
     if (wasTold && !isTold)  // once, however long it lasts
       NetworkLogger::LogWarning("[RoomReporter] The chat isn't told who is in which room: {}", answer.Error);
-    if (isTold) TakeNames(rooms, answer.Body);
+    knowsPlayers = TakeNames(rooms, isTold ? answer.Body : "");
     if (isTold) co_await engine::Delay(double(told.size()) / bytesPerSecond, engine::Clock::Real);
     next = engine::loop.Time.Real + (isTold ? longestPause : pauseAfterFailure);
   }

@@ -15,7 +15,7 @@ class RoomReporter : public engine::Living {
  private:
   engine::Task<void> Report();
   std::vector<RoomNews> News() const;
-  void TakeNames(const std::vector<RoomNews>& told, const std::string& answer);
+  bool TakeNames(const std::vector<RoomNews>& told, const std::string& answer);  // false: it names nobody
   Multiplayer::Server::ServerManager& m_Rooms;
 };
 

@@ -11,32 +11,49 @@ void PlayerServerView::SyncByProperties(const PropertyContainer& properties) {
   CustomProperties.Merge(properties, true, true);
 }
 
-PlayerNames PlayerServerView::Names() const {
-  auto text = [this](std::string_view key) { return CustomProperties.GetPropertyOr<std::string>(key); };
+static PlayerNames NamesIn(const PropertyContainer& properties, const std::string& userId) {
+  auto text = [&](std::string_view key) { return properties.GetPropertyOr<std::string>(key); };
   auto isReadable = [](const std::string& name) {
     return name.size() <= 2 * Limits::MaxText && std::ranges::none_of(name, [](char c) { return c >= 0 && c < ' '; });
   };
-  PlayerNames names{UserId, text(Keys::PROPERTY_PLAYER_EXT_ID), Name(), text(Keys::PROPERTY_PLAYER_MODIFIED_NAME)};
+  PlayerNames names{userId, text(Keys::PROPERTY_PLAYER_EXT_ID), text(Keys::PROPERTY_PLAYER_NAME),
+                    text(Keys::PROPERTY_PLAYER_MODIFIED_NAME)};
   if (!isReadable(names.ExtId)) names.ExtId = "?";
   if (!isReadable(names.Decorated)) names.Decorated = names.Name + "?";
   return names;
 }
 
-bool PlayerServerView::HasProvedNames() const {
-  auto holds = [this](std::string_view key, const std::string& name) {
-    const Value* value = CustomProperties.Properties().Find(key);
-    const std::string* text = value ? value->If<std::string>() : nullptr;
-    return text ? *text == name : name.empty();
-  };
-  return !ProvedNames.Id.empty() && holds(Keys::PROPERTY_PLAYER_EXT_ID, ProvedNames.ExtId) &&
-         holds(Keys::PROPERTY_PLAYER_NAME, ProvedNames.Name) &&
-         holds(Keys::PROPERTY_PLAYER_MODIFIED_NAME, ProvedNames.Decorated);
+PlayerNames PlayerServerView::Names() const {
+  return AskedNames.Id.empty() ? NamesIn(CustomProperties, UserId) : AskedNames;
 }
 
-void PlayerServerView::SetNames(const PlayerNames& names) {
-  CustomProperties.SetProperty(Keys::PROPERTY_PLAYER_EXT_ID, names.ExtId);
-  CustomProperties.SetProperty(Keys::PROPERTY_PLAYER_NAME, names.Name);
-  if (!names.Decorated.empty()) CustomProperties.SetProperty(Keys::PROPERTY_PLAYER_MODIFIED_NAME, names.Decorated);
+static constexpr std::pair<std::string_view, std::string PlayerNames::*> s_Names[] = {
+    {Keys::PROPERTY_PLAYER_EXT_ID, &PlayerNames::ExtId},
+    {Keys::PROPERTY_PLAYER_NAME, &PlayerNames::Name},
+    {Keys::PROPERTY_PLAYER_MODIFIED_NAME, &PlayerNames::Decorated}};
+
+bool PlayerServerView::Shows(const PlayerNames& names) const {
+  return std::ranges::all_of(s_Names, [&](auto& entry) {
+    const Value* value = CustomProperties.Properties().Find(entry.first);
+    const std::string* text = value ? value->If<std::string>() : nullptr;
+    return text ? *text == names.*entry.second : (names.*entry.second).empty();
+  });
+}
+
+void PlayerServerView::SetNames(PropertyContainer& properties, const PlayerNames& names) {
+  for (auto& [key, name] : s_Names) {
+    if ((names.*name).empty())
+      properties.RemoveProperty(key);
+    else
+      properties.SetProperty(key, names.*name);
+  }
+}
+
+void PlayerServerView::HoldNames(PropertyContainer& properties) {
+  if (ProvedNames.Id.empty()) return;
+  const PlayerNames asked = NamesIn(properties, UserId);
+  AskedNames = asked == ProvedNames ? PlayerNames() : asked;
+  SetNames(properties, ProvedNames);
 }
 
 std::string PlayerServerView::ToDebugString() const {

@@ -25,13 +25,17 @@ class PlayerServerView {
   Lobbies::LobbyServerView& Lobby;
   Rooms::RoomServerView* Room = nullptr;
   uint64_t KnownRoomList = 0;  // the number of the last one that he was sent
-  PlayerNames ProvedNames;     // those that the chat has looked at last
+  PlayerNames ProvedNames;     // what the chat has said last; without an Id while it hasn't
+  PlayerNames AskedNames;      // that his game has given since: the others read them when the chat agrees
 
   // That the others in his room read, too.
   std::string Name() const { return CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME); }
   PlayerNames Names() const;  // for the chat: one that it can't read becomes one that isn't his
-  void SetNames(const PlayerNames& names);
-  bool HasProvedNames() const;
+  bool HasProvedNames() const { return AskedNames.Id.empty() && !ProvedNames.Id.empty() && Shows(ProvedNames); }
+  bool Shows(const PlayerNames& names) const;
+  static void SetNames(PropertyContainer& properties, const PlayerNames& names);
+  // Of the properties that his game sends: once the chat has said who he is, others wait for its word.
+  void HoldNames(PropertyContainer& properties);
   bool LocatedInLobby() const { return Room == nullptr; }
   bool LocatedInRoom() const { return Room != nullptr; }
   bool EqualsByUserId(const PlayerServerView& other) const { return UserId == other.UserId; }

@@ -122,6 +122,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
     merged.Merge(userProperties, false, false);
     merged.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, player->UserId);
     CleanNames(*player, merged);
+    player->HoldNames(merged);
     cost = CostOfProperties(*player, merged);
   }
   if (!cost) return SendPlayerJoinRoomResult(*player, *room, ResponseCode::DataNotValid);
@@ -271,6 +272,7 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
   PropertyContainer cleaned = userProperties;
   CleanNames(sender, cleaned);
+  sender.HoldNames(cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
   sender.Room->SendToOthers(sender,

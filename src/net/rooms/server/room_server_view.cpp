@@ -30,6 +30,11 @@ Common::GameEvents::EventSystemSetup Limited(Common::GameEvents::EventSystemSetu
   return setup;
 }
 
+std::string NameInScores(const PlayerServerView& player) {
+  constexpr size_t longest = 32;
+  return std::string(engine::FirstUnits(player.Name(), longest));
+}
+
 }  // namespace
 
 // Nobody gets a larger room, or one that stands empty for longer, than the game itself asks for.
@@ -83,7 +88,6 @@ void RoomServerView::SetProperties(const PropertyContainer& ofMaker) {
 bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyContainer& sent) {
   using Client::Rooms::Leaderboard::LeaderboardEntry;
   using Client::Rooms::Leaderboard::LeaderboardTable;
-  constexpr size_t longestName = 32;
   bool isNew = false;
   for (const auto& known : GameConstants::MP_LEADERBOARDS) {
     const Value* value = sent.Properties().Find(known.id);
@@ -93,10 +97,9 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
     if (row == his->Entries.end()) continue;
     auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
     const std::vector<LeaderboardEntry> before = table.Entries;
-    const auto name = player.CustomProperties.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME);
     // A full table has room for one more, and then loses its last row.
     table = {known.id, known.sortType, known.maxEntries + 1, std::move(table.Entries), 0, known.updateRule};
-    table.WriteEntry(player.UserId, engine::FirstUnits(name, longestName), row->Score);
+    table.WriteEntry(player.UserId, NameInScores(player), row->Score);
     table.MaxEntries = known.maxEntries;
     if (std::ssize(table.Entries) > known.maxEntries) table.Entries.pop_back();
     if (table.Entries == before) continue;
@@ -104,6 +107,21 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
     isNew = true;
   }
   return isNew;
+}
+
+void RoomServerView::RenameScores(const PlayerServerView& player) {
+  using namespace Client::Rooms::Leaderboard;
+  const std::string name = NameInScores(player);
+  bool isNew = false;
+  for (const auto& known : GameConstants::MP_LEADERBOARDS) {
+    auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
+    const auto row = std::ranges::find(table.Entries, player.UserId, &LeaderboardEntry::UserId);
+    if (row == table.Entries.end() || row->Username == name) continue;
+    row->Username = name;
+    CustomProperties.SetProperty(known.id, std::move(table));
+    isNew = true;
+  }
+  if (isNew) SendToAll(ServerNetworkPeer::RoomEventPropertiesChanged(CustomProperties));
 }
 
 void RoomServerView::AddPlayerToJoinQueue(PlayerServerView& player) {

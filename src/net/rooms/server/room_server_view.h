@@ -52,6 +52,7 @@ class RoomServerView : public RoomInfo {
   // Of the score tables that a member sends his own row counts, by the table's rule, and nothing else. False: it
   // changes none.
   bool TakeScores(const PlayerServerView& player, const PropertyContainer& sent);
+  void RenameScores(const PlayerServerView& player);  // his rows bear the name that he has now
 
   // Players enter one after another. Each gets an answer, unless he has gone meanwhile. Who is in another room leaves
   // that one when he is let in here, and not before.
