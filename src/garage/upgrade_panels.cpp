@@ -19,7 +19,7 @@ namespace UI {
 
 DESCRIBE(UpgradeButtonPanel) {
   FIELDS(m_ButtonUpgrade, m_TextIcon, m_TextTitle, m_TextCurrentValue, m_TextNextValue, m_TextMaxValue, m_Level,
-         m_ImageFrame, m_Shows);
+         m_Shows);
 }
 DESCRIBE(UpgradePanel) {
   FIELDS(Content, ButtonUse);
@@ -48,16 +48,9 @@ void UpgradeButtonPanel::Show(const Data::UpgradeConfig& config, int level) {
   m_TextMaxValue->Show(value + " " + engine::Translate("key_max"));
   m_Shows = max ? UpgradeContent::Max : UpgradeContent::Normal;
 }
-void UpgradeButtonPanel::Select(const engine::Color& frameColor) {
-  IsSelected = true;
-  m_ButtonUpgrade->SetSelected(true);
-  m_ImageFrame->Object().SetActive(true);
-  m_ImageFrame->SetFill(frameColor);
-}
-void UpgradeButtonPanel::Deselect() {
-  IsSelected = false;
-  m_ButtonUpgrade->SetSelected(false);
-  m_ImageFrame->Object().SetActive(false);
+void UpgradeButtonPanel::SetSelected(bool selected) {
+  IsSelected = selected;
+  m_ButtonUpgrade->SetSelected(selected);
 }
 void UpgradeButtonPanel::AddButtonListener(std::function<void(UpgradeButtonPanel&)> callback) {
   m_ButtonUpgrade->OnClick.Add(this, [this, callback = std::move(callback)] { callback(*this); });

@@ -28,14 +28,12 @@ class UpgradeButtonPanel : public Drav::UI::BasePanel {  // one kind of upgrade
   bool IsSelected = false;
 
   void Show(const Data::UpgradeConfig& config, int level);  // level: from 0
-  void Select(const engine::Color& frameColor);
-  void Deselect();
+  void SetSelected(bool selected);
   void AddButtonListener(std::function<void(UpgradeButtonPanel&)> callback);
 
  private:
   engine::Ref<engine::ui::Button> m_ButtonUpgrade;
   engine::Ref<engine::ui::Text> m_TextIcon, m_TextTitle, m_TextCurrentValue, m_TextNextValue, m_TextMaxValue;
-  engine::Ref<engine::ui::Plate> m_ImageFrame;
   engine::Ref<engine::ui::Stones> m_Level;
   engine::States<UpgradeContent> m_Shows;
 };

@@ -6,7 +6,6 @@
 #include "foundation/ui/toast.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
-#include "garage/state_colors.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "vehicle/vehicle.h"
@@ -53,7 +52,7 @@ void UpgradeManager::ShowUpgradePanel() {
 }
 void UpgradeManager::ReleaseUpgradePanel() {
   if (!m_Panel->IsOpen()) return;
-  if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->Deselect();
+  if (auto selected = std::exchange(m_SelectedButton, nullptr)) selected->SetSelected(false);
   m_Panel->Close();
   if (auto hidden = std::exchange(m_Hidden, nullptr)) hidden->Object().SetActive(true);
   if (auto* garage = EntryPoint::Get<Garage::UI::UiGarageController>()) garage->UpdateHeader();
@@ -74,7 +73,7 @@ void UpgradeManager::InitializeTypeButton(UI::UpgradeButtonPanel& button, Servic
   button.Show(Config(), service.GetIndexLevel(button.Type));
 }
 void UpgradeManager::SelectedButton(UI::UpgradeButtonPanel& button) {
-  if (m_SelectedButton) m_SelectedButton->Deselect();
+  if (m_SelectedButton) m_SelectedButton->SetSelected(false);
   m_SelectedButton = button;
   RebuildApplyButton(button);
 }
@@ -84,14 +83,10 @@ static Price NextPrice(const Data::UpgradeConfig& config, UpgradeManager::Servic
   return {config.GetPrice(type, next), config.GetTypeCurrency(type, next)};
 }
 
-engine::Color UpgradeManager::GetButtonFrameColor(UpgradeType type) const {
-  return IsMaxLevel(type) ? GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED
-                          : GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW;
-}
 void UpgradeManager::RebuildApplyButton(UI::UpgradeButtonPanel& button) {
   engine::ui::Button& use = *m_Panel->ButtonUse;
   bool max = IsMaxLevel(button.Type);
-  button.Select(GetButtonFrameColor(button.Type));
+  button.SetSelected(true);
   use.SetInteractable(!max);
   if (max) return use.SetText(Translate("key_max") + " " + Translate("key_level"));
   NextPrice(Config(), *Service(), button.Type).ShowOn(use, Translate("upgrade_buy"));

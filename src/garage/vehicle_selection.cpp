@@ -10,7 +10,6 @@
 #include "foundation/ui/loading_resources_panel.h"
 #include "foundation/ui/toast.h"
 #include "garage/prices.h"
-#include "garage/state_colors.h"
 #include "garage/ui_garage_controller.h"
 #include "garage/vehicle_manager.h"
 #include "level/challenges/vehicle_quests.h"
@@ -26,7 +25,7 @@ using engine::Translate;
 using Kelto::ShopSystem::NoMoneyPanel;
 using VehicleManagment::VehicleManager;
 
-DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_ImageFrame, m_Look); }
+DESCRIBE(VehicleSelectionButton) { FIELDS(m_Button, m_ImageIcon, m_Text, m_Caption, m_Look); }
 DESCRIBE(VehicleSelectionManager) {}
 
 constexpr CategoryType s_CategoriesOrder[] = {CategoryType::All, CategoryType::Car, CategoryType::SUV,
@@ -54,16 +53,9 @@ void VehicleSelectionButton::Show(VehicleCofiguraton& config, const std::string&
   m_Caption->Show(caption);
   m_Look = config.IsPurchased() ? CardLook::Owned : config.IsCollectible() ? CardLook::Collectible : CardLook::ForSale;
 }
-void VehicleSelectionButton::Select(const engine::Color& frameColor) {
-  IsSelected = true;
-  m_Button->SetSelected(true);
-  m_ImageFrame->Object().SetActive(true);
-  m_ImageFrame->SetFill(frameColor);
-}
-void VehicleSelectionButton::Deselect() {
-  IsSelected = false;
-  m_Button->SetSelected(false);
-  m_ImageFrame->Object().SetActive(false);
+void VehicleSelectionButton::SetSelected(bool selected) {
+  IsSelected = selected;
+  m_Button->SetSelected(selected);
 }
 
 void VehicleSelectionManager::Initialize() {
@@ -165,12 +157,7 @@ void VehicleSelectionManager::Rebuild() {
     VehicleCofiguraton& config = *m_Shown[size_t(index)];
     auto* entry = container->GetVehicleById(config.Id);
     button.Show(config, entry ? entry->Icon : "", Caption(config));
-    if (m_Selected != &config)
-      button.Deselect();
-    else if (config.IsPurchased())
-      button.Select(GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PURCHASED);
-    else
-      button.Select(GameConstants::VEHICLE_SELECTION_BUTTON_FRAME_COLOR_SELECTED_PREVIEW);
+    button.SetSelected(m_Selected == &config);
   };
   m_Panel->Content->Fill<VehicleSelectionButton>(int(m_Shown.size()), show);
 }

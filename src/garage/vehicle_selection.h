@@ -31,14 +31,12 @@ class VehicleSelectionButton : public engine::Component {
   engine::Ref<VehicleCofiguraton> Config;
   bool IsSelected = false;
   void Show(VehicleCofiguraton& config, const std::string& icon, const std::string& caption);
-  void Select(const engine::Color& frameColor);
-  void Deselect();
+  void SetSelected(bool selected);
 
  private:
   engine::Ref<engine::ui::Button> m_Button;
   engine::Ref<engine::ui::Image> m_ImageIcon;
   engine::Ref<engine::ui::Text> m_Text, m_Caption;
-  engine::Ref<engine::ui::Plate> m_ImageFrame;
   engine::States<CardLook> m_Look;
 };
 

@@ -12,7 +12,7 @@ DESCRIBE(TuningTypeButton) {
   METHOD(Click);
 }
 DESCRIBE(TuningSetButtonBase) {
-  FIELDS(m_Button, m_Background, m_ImageFrame, m_InstalledPanel, m_MaskImage, m_CostText, m_UserIndexText);
+  FIELDS(m_Button, m_Background, m_InstalledPanel, m_MaskImage, m_CostText, m_UserIndexText);
 }
 DESCRIBE(TuningSetColorButton) {}
 DESCRIBE(TuningSetIconButton) { FIELDS(m_Icon); }
@@ -78,7 +78,6 @@ void TuningSetButtonBase::Choose(TuningManager& manager) { manager.SelectSetButt
 void TuningSetButtonBase::ShowSelected(bool selected) {
   IsSelected = selected;
   m_Button->SetSelected(selected);
-  m_ImageFrame->Object().SetActive(selected);
 }
 
 void TuningSetButtonBase::ShowInstalled(bool installed) {
@@ -92,10 +91,7 @@ void TuningSetButtonBase::MarkAsPurchased() {
   Refresh();
 }
 
-void TuningSetButtonBase::Refresh() {
-  m_CostText->Show(m_Manager->GetDescButton(*this));
-  m_ImageFrame->SetFill(m_Manager->GetFrameColor(*this));
-}
+void TuningSetButtonBase::Refresh() { m_CostText->Show(m_Manager->GetDescButton(*this)); }
 
 void TuningSetColorButton::Init(TuningManager& manager, const ButtonData& data, const engine::Color& color) {
   TuningSetButtonBase::Init(manager, data);

@@ -85,7 +85,6 @@ class TuningSetButtonBase : public engine::Component {
   void Refresh();
 
   engine::Ref<engine::ui::Button> m_Button;
-  engine::Ref<engine::ui::Plate> m_ImageFrame;
   engine::Ref<engine::SceneObject> m_InstalledPanel, m_MaskImage;
   engine::Ref<engine::ui::Text> m_CostText, m_UserIndexText;
   engine::Ref<TuningManager> m_Manager;

@@ -5,7 +5,6 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/object_pool_system.h"
-#include "garage/state_colors.h"
 #include "garage/tuning/tuning_kinds.h"
 #include "garage/tuning/tuning_manager.h"
 #include "garage/tuning/tuning_prices.h"
@@ -152,15 +151,6 @@ std::string TuningManager::GetDescButton(const TuningSetButtonBase& button) cons
     case TuningUnlockType::WheelOfFortune: return Translate("key_get");
   }
   throw std::out_of_range(fmt::format("Unknown unlock type {}", int(button.UnlockType())));
-}
-
-engine::Color TuningManager::GetFrameColor(const TuningSetButtonBase& button) const {
-  if (button.IsInstalled || button.IsPurchased()) return GameConstants::TUNING_BUTTON_FRAME_COLOR_INSTALLED;
-  switch (button.UnlockType()) {
-    case TuningUnlockType::Free: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CHANGE;
-    case TuningUnlockType::BuyByMoney: return GameConstants::TUNING_BUTTON_FRAME_COLOR_MONEY;
-    default: return GameConstants::TUNING_BUTTON_FRAME_COLOR_CRYSTALS;
-  }
 }
 
 std::string TuningManager::GetUserIndex(const TuningSetButtonBase& button) const {

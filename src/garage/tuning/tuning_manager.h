@@ -56,7 +56,6 @@ class TuningManager : public engine::Component, public IInitializableLate, publi
   const std::vector<engine::Ref<UI::TuningSetButtonBase>>& SetButtons() const { return m_SetButtons; }  // as shown
   bool IsSelectedInstalled() const { return m_Selected && m_Selected->IsInstalled; }
   std::string GetDescButton(const UI::TuningSetButtonBase& button) const;
-  engine::Color GetFrameColor(const UI::TuningSetButtonBase& button) const;
   std::string GetUserIndex(const UI::TuningSetButtonBase& button) const;
   std::string GetTextDesc() const;
 
