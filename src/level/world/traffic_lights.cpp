@@ -125,7 +125,10 @@ void TrafficLightController::SwichInGreen(Props::TrafficDirection trafficDirecti
 
 engine::Routine TrafficLightController::Switch(Props::TrafficDirection trafficDirection, bool toGreen) {
   if (InGroup(trafficDirection).empty()) co_return;
-  for (TrafficLight* light : InGroup(trafficDirection)) light->YellowOn();
+  for (TrafficLight* light : InGroup(trafficDirection)) {
+    if (!toGreen) light->AllOff();  // amber stands beside red only
+    light->YellowOn();
+  }
   co_await engine::Delay(m_DelayTimeForSwitching);
   for (TrafficLight* light : InGroup(trafficDirection)) {
     light->AllOff();
