@@ -67,7 +67,8 @@ struct CarShape {
   MeshData SteeringWheel, Driver;            // the wheel stands upright around the origin; none in the low details
   MeshData Needle;                           // points up from the origin
   std::vector<Vec3> Dials;                   // where it turns: speed, revs; none in a car without a dashboard
-  static constexpr float DialEnd = 120;      // degrees from the top to the last mark
+  static constexpr float DialRadius = 0.064f;
+  static constexpr float DialEnd = 120;  // degrees from the top to the last mark
   int Triangles() const;
 };
 

@@ -150,7 +150,8 @@ void CarMaker::AddDashboard() {
   Ball(plastic, dials + Vec3{0, 0, 0.085f}, {0.36f, 0.17f, 0.16f}, 0.45f, false);
   for (float side : {-1.f, 1.f}) {
     const Vec3 middle = dials + Vec3{side * 0.073f, 0.004f, 0};
-    for (auto [radius, tint, out] : {std::tuple(0.064f, accent, 0.f), {0.057f, Color{0.07f, 0.08f, 0.1f, 1}, 0.002f}}) {
+    for (auto [radius, tint, out] :
+         {std::tuple(CarShape::DialRadius, accent, 0.f), {0.057f, Color{0.07f, 0.08f, 0.1f, 1}, 0.002f}}) {
       m_Tint = tint;
       const Vec3 center = middle - Vec3::Forward * out;
       for (float angle = 0; angle < 360; angle += 22.5f)

@@ -202,16 +202,27 @@ void CarModel::ShowDriver(bool shown) {
 }
 
 void CarModel::ShowNeedles(bool shown, float speed, float revs) {
-  if (shown && m_Needles.empty() && m_Meshes && m_Meshes->Needle)
-    for (const Vec3& dial : m_Meshes->Shape.Dials) {
-      SceneObject& needle = AddPart(Object(), "needle", m_Meshes->Needle, ShadowMode::Off).Object();
-      needle.SetLocalPosition(dial);
-      m_Needles.emplace_back(needle);
+  if (!m_Meshes || !m_Meshes->Needle) return;
+  const std::vector<Vec3>& dials = m_Meshes->Shape.Dials;
+  const std::vector<Vertex>&whole = m_Meshes->Panels[0]->Vertices(), &dented = m_Panels[0]->Mesh()->Vertices();
+  if (shown && m_Needles.empty())
+    for (const Vec3& dial : dials) {
+      Needle& needle = m_Needles.emplace_back();
+      needle.Object = AddPart(Object(), "needle", m_Meshes->Needle, ShadowMode::Off).Object();
+      for (size_t i = 0; i < whole.size(); ++i)
+        if (Distance(whole[i].Position, dial) < recipes::CarShape::DialRadius) needle.Dial.push_back(i);
     }
   for (size_t i = 0; i < m_Needles.size(); ++i) {
-    if (m_Needles[i]->ActiveSelf() != shown) m_Needles[i]->SetActive(shown);
+    SceneObject& needle = *m_Needles[i].Object;
+    if (needle.ActiveSelf() != shown) needle.SetActive(shown);
+    if (!shown) continue;
+    // A crash pushes the dials towards the driver, and the needles stay in front of them.
+    std::optional<Vec3> push;
+    for (size_t corner : m_Needles[i].Dial)
+      if (const Vec3 own = dented[corner].Position - whole[corner].Position; !push || own.z < push->z) push = own;
+    needle.SetLocalPosition(dials[i] + push.value_or(Vec3{}));
     const float turn = Lerp(-recipes::CarShape::DialEnd, recipes::CarShape::DialEnd, i == 0 ? speed : revs);
-    if (shown) m_Needles[i]->SetLocalRotation(Quat::Euler(0, 0, -turn));
+    needle.SetLocalRotation(Quat::Euler(0, 0, -turn));
   }
 }
 

@@ -61,7 +61,11 @@ class CarModel : public Component {
   SceneObject* m_Wheels[4] = {};
   Ref<SceneObject> m_FrontPlate, m_RearPlate, m_Eyes, m_Roof, m_Shade, m_HeadLights;
   Ref<MeshRenderer> m_SteeringWheel, m_Driver;
-  std::vector<Ref<SceneObject>> m_Needles;
+  struct Needle {
+    Ref<SceneObject> Object;
+    std::vector<size_t> Dial;  // the corners of its face in the body's mesh
+  };
+  std::vector<Needle> m_Needles;
   bool m_OnGround = true, m_Damaged = false;
 };
 

@@ -93,6 +93,21 @@ TEST_CASE("a car in the scene has panels, wheels, lamps and plates, and shares i
   world.Quit();
 }
 
+TEST_CASE("the needles stay in front of dials that a crash has pushed towards the driver") {
+  LoadLooks();
+  CarModel& car = world.Create("car").Add<CarModel>();
+  car.Build("saloon");
+  const Vec3 dial = car.Shape().Dials[1];
+  auto place = [&] {
+    car.ShowNeedles(true);
+    return car.Object().Children().back()->LocalPosition();
+  };
+  CHECK(place() == dial);
+  Dent(car.Panel("body")->OwnMesh().Edit(), dial, {0, 0, -0.1f}, 0.8f);
+  CHECK(place().z == doctest::Approx(dial.z - 0.1f).epsilon(0.01));
+  world.Quit();
+}
+
 TEST_CASE("every spoiler reaches down to the lid that carries it") {
   const Recipe spoilers = Recipe::Load("spoilers");
   for (auto& [name, spoiler] : spoilers.Members()) {
