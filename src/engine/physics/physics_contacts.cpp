@@ -42,7 +42,7 @@ void PhysicsScene::TellContacts() {
   // Everything is written down before anybody is told, because handlers may change the world.
   struct Story {
     Touch Pair;
-    bool New;
+    bool New, NewBody;
     size_t First, Count;
   };
   std::vector<Story> stories;
@@ -61,15 +61,13 @@ void PhysicsScene::TellContacts() {
     Collider* b = ColliderAt(meeting.Manifold->getBody1(), first.m_index1);
     if (meeting.Swapped) std::swap(a, b);
     while (old < before.size() && before[old].Key < meeting.Key) ended.push_back(before[old++]);
-    bool isNew = old == before.size() || before[old].Key != meeting.Key;
-    if (!isNew && before[old].Again) {
-      ended.push_back(before[old]);
-      isNew = true;
-      ++old;
-    } else if (!isNew) {
-      ++old;
-    }
-    Story story{{meeting.Key, a, b, meeting.Trigger}, isNew, points.size(), 0};
+    const Touch* known = old < before.size() && before[old].Key == meeting.Key ? &before[old++] : nullptr;
+    const bool isNew = !known || known->Again;
+    RigidBody* inside = meeting.Trigger ? b->m_Body : nullptr;
+    const bool isNewBody = isNew || known->Body != inside;
+    if (known && isNewBody) ended.push_back(*known);
+    if (isNewBody && !isNew) ended.back().B = nullptr;  // it came loose, or is back, and the trigger still has it
+    Story story{{meeting.Key, a, b, meeting.Trigger, inside}, isNew, isNewBody, points.size(), 0};
     const bool heard = !meeting.Trigger && (hears(*a, isNew) || hears(*b, isNew));
     for (; i < meetings.size() && meetings[i].Key == meeting.Key; ++i) {
       if (!heard) continue;
@@ -95,7 +93,7 @@ void PhysicsScene::TellContacts() {
   for (const Touch& touch : ended) {
     if (touch.Trigger) {
       if (touch.A && touch.B) touch.A->OnTriggerExit(*touch.B);
-      if (touch.A && touch.B && touch.B->m_Body) touch.B->m_Body->OnTriggerExit(*touch.A);
+      if (touch.A && touch.Body) touch.Body->OnTriggerExit(*touch.A);
     } else {
       if (touch.A && touch.B && touch.A->m_Body) touch.A->m_Body->OnCollisionExit(*touch.B);
       if (touch.A && touch.B && touch.B->m_Body) touch.B->m_Body->OnCollisionExit(*touch.A);
@@ -106,9 +104,8 @@ void PhysicsScene::TellContacts() {
   for (const Story& story : stories) {
     const Touch& touch = story.Pair;
     if (touch.Trigger) {
-      if (!story.New) continue;
-      if (touch.A && touch.B) touch.A->OnTriggerEnter(*touch.B);
-      if (touch.A && touch.B && touch.B->m_Body) touch.B->m_Body->OnTriggerEnter(*touch.A);
+      if (story.New && touch.A && touch.B) touch.A->OnTriggerEnter(*touch.B);
+      if (story.NewBody && touch.A && touch.Body) touch.Body->OnTriggerEnter(*touch.A);
     } else if (story.Count > 0) {
       auto contacts = std::span(points).subspan(story.First, story.Count);
       TellCollision(touch.A, touch.B, contacts, story.New);

@@ -56,7 +56,8 @@ struct PhysicsScene {
     uint64_t Key;
     Ref<Collider> A, B;
     bool Trigger;
-    bool Again = false;  // is told as if it had ended and begun anew
+    Ref<RigidBody> Body{};  // that B belonged to when it was told of the trigger, and which is told of the end
+    bool Again = false;     // is told as if it had ended and begun anew
   };
   std::vector<Touch> Touching;  // by key
 

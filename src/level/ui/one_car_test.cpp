@@ -11,11 +11,13 @@
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
 #include "net/rooms/play/playground.h"
+#include "recipes/car_model.h"
 #include "vehicle/fuel.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle/vehicle_lights.h"
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/detachable_object.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
@@ -183,6 +185,23 @@ TEST_CASE("a workshop asks also whoever stands there with a trailer") {
   prompt.Interact(true);
   Play(0.1f);
   CHECK(PlayerData::Money().Get() == 4500);
+}
+
+TEST_CASE("whoever loses a bumper at a trailer isn't offered it all over the town") {
+  Driver town;
+  Kiv::CarController& car = *town.Car().CarController;
+  auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+  auto& prompt = *EntryPoint::Get<Kelto::InteractionSystem::InteractionController>();
+  const Vec3 field{135, 0.3f, 244};
+  town.Level->VehicleMoveTo(field, {});
+  trailer.MoveTo({field + Vec3{0, -0.2f, car.TrailerConnectorPosition->LocalPosition().z - 2.5f}, {}});
+  Play(1.5f);
+  REQUIRE(prompt.IsInteractionActive());
+  town.Car().Get<engine::CarModel>()->Panel("rear bumper")->Get<Kiv::DetachableObject>()->OnJointBreak();
+  Play(1);
+  town.Level->VehicleMoveTo(field + Vec3{0, 0, 15}, {});
+  Play(1);
+  CHECK_FALSE(prompt.IsInteractionActive());
 }
 
 TEST_CASE("marks on the road end where a sliding car was taken from") {
