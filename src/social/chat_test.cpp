@@ -55,12 +55,15 @@ TEST_CASE("envelopes are written as the server expects them") {
 TEST_CASE("a player logs in, keeps his name, and comes back after a restart and after a mix-up of folders") {
   ChatWorld world;
   PlayerData::SetNickName("Ann");
+  std::optional<engine::LogCapture> log(std::in_place);
   bool probed =
       world.Result(ChatInitializer::Instance().TryConnect(Drav::Connections::ConnectionRegionData::ToLocalHost(), 1, 5))
           .value_or(false);
   CHECK(probed);
   CHECK(PlayerData::GetUserIdentifier() == "");  // a try leaves no trace
   REQUIRE(world.Login());
+  CHECK(log->Count(engine::LogLevel::Warning) == 0);
+  log.reset();
   std::string id = PlayerData::GetUserIdentifier();
   CHECK(!id.empty());
   CHECK(world.StepUntil([] { return ChatClient::UserManager->GetUser().UserName == "Ann"; }));

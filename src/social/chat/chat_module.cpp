@@ -173,6 +173,7 @@ engine::Task<bool> ChatModule::ConnectToRoom(ChatRoom room) {
     reply = co_await ChatClient::SendRequest<ChatRoomConnect>(TypeMessage::CONNECT_TO_ROOM, std::move(content));
   } catch (const ChatUnreachable&) {  // no reply in time
   }
+  if (!reply && !ChatClient::IsConnected()) co_return false;  // it was only a try whether the chat is there, say
   if (!reply || reply->Content.Status != Status::SUCCESS) {
     engine::LogWarning("Can't connect to chat room {}: {}", room.ID, reply ? reply->Content.Description : "no answer");
     co_return reply.has_value();
