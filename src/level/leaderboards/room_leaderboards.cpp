@@ -76,7 +76,7 @@ void RoomLeaderboardModule::WriteEntry(const std::string& leaderboardId, const s
                                        const std::string& name, int score) {
   std::optional<LeaderboardTable> table = TryGetLeaderboard(leaderboardId);
   if (!table) return;
-  table->WriteEntry(userId, name, score);
+  table->Compete(userId, name, score);
   PushLeaderboard(*table);
 }
 

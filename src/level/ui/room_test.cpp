@@ -65,6 +65,19 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
     CHECK(scores() == expected);
   }
 
+  // Onto a full one comes who is better than its last.
+  PropertyContainer& kept = town.ServerRoom()->CustomProperties;
+  LeaderboardTable full("lowrider", SortType::Descending, 10);
+  for (int i = 1; i < 10; ++i) full.WriteEntry(std::to_string(i), "a guest", i * 1000);
+  kept.SetProperty("lowrider", full);
+  ben.Net.SendRoomProperies(PropertyContainer(
+      {{"lowrider", LeaderboardTable("lowrider", SortType::Descending, 10, {{ben.UserId(), "Ben", 10000}})}}));
+  town.Step(0.3);
+  LowriderEvents::InvokeWriteLeaderboardScore(9500);
+  town.Step(0.3);
+  CHECK(scores() == "10 000;9 500;9 000;8 000;7 000;6 000;5 000;4 000;3 000;2 000;");
+  CHECK(kept.GetProperty<LeaderboardTable>("lowrider").Entries.at(1).Score == 9500);
+
   // Whatever an older server has in a table's place, the board has ten rows at most.
   PropertyContainer& properties = town.Tables->LevelRoomManager->CurrentRoom()->CustomProperties;
   const LeaderboardTable endless("lowrider", SortType::Ascending, 8000, {8000, {"somebody", "Boris", 1}});

@@ -45,6 +45,13 @@ void LeaderboardTable::WriteEntry(std::string_view userId, std::string_view user
   Sort();
 }
 
+void LeaderboardTable::Compete(std::string_view userId, std::string_view username, int score) {
+  ++MaxEntries;
+  WriteEntry(userId, username, score);
+  --MaxEntries;
+  if (std::ssize(Entries) > MaxEntries) Entries.pop_back();
+}
+
 void LeaderboardTable::RemoveEntry(std::string_view userId) {
   auto entry = std::ranges::find(Entries, userId, &LeaderboardEntry::UserId);
   if (entry == Entries.end()) return;

@@ -28,6 +28,7 @@ class LeaderboardTable {
 
   void Sort();                                                                     // equal scores keep their order
   void WriteEntry(std::string_view userId, std::string_view username, int score);  // ignored by a full table
+  void Compete(std::string_view userId, std::string_view username, int score);     // a full one drops its last row
   void RemoveEntry(std::string_view userId);
   void ClearTable();
 };

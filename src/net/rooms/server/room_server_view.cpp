@@ -97,11 +97,8 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
     if (row == his->Entries.end()) continue;
     auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
     const std::vector<LeaderboardEntry> before = table.Entries;
-    // A full table has room for one more, and then loses its last row.
-    table = {known.id, known.sortType, known.maxEntries + 1, std::move(table.Entries), 0, known.updateRule};
-    table.WriteEntry(player.UserId, NameInScores(player), row->Score);
-    table.MaxEntries = known.maxEntries;
-    if (std::ssize(table.Entries) > known.maxEntries) table.Entries.pop_back();
+    table = {known.id, known.sortType, known.maxEntries, std::move(table.Entries), 0, known.updateRule};
+    table.Compete(player.UserId, NameInScores(player), row->Score);
     if (table.Entries == before) continue;
     CustomProperties.SetProperty(known.id, std::move(table));
     isNew = true;
