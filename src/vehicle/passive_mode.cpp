@@ -64,8 +64,8 @@ void VehiclePassiveMode::SetLayers(int layer) {
 }
 
 void VehiclePassiveMode::On(bool transparency, bool force) {
-  if (!Vehicle || (IsPassive && !force)) return;
   m_OffWithDelayCts.Cancel();
+  if (!Vehicle || (IsPassive && !force)) return;
   if (transparency) {
     if (!m_Effect) m_Effect = Vehicle->Object().GetOrAdd<VehicleTransparentEffect>();
     m_Effect->Init(Vehicle.get());

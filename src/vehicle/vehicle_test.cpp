@@ -490,10 +490,12 @@ TEST_CASE("a passive car is see-through, and comes back when its time is over") 
   CHECK(car.Object().Layer != layer);
   yard.Wait(0.1f);
   CHECK(car.Object().Get<PassiveMode::VehicleTransparentEffect>()->IsDithering);
-  passive.Off(0.5f);
-  passive.On(false, true);  // asks for more, so the end is off
-  yard.Wait(0.7f);
-  CHECK(passive.IsPassive);
+  for (bool force : {true, false}) {
+    passive.Off(0.5f);
+    passive.On(false, force);  // asks for more, so the end is off
+    yard.Wait(0.7f);
+    CHECK(passive.IsPassive);
+  }
   passive.Off(0.5f);
   yard.Wait(0.6f);
   CHECK(!passive.IsPassive);
