@@ -9,6 +9,7 @@
 #include "vehicle/net/switch_sync.h"
 #include "vehicle/net/tuning_sync.h"
 #include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_tuning.h"
 #include "vehicle_sim/car_controller.h"
 
 namespace Multiplayer::Gameplay {
@@ -145,6 +146,7 @@ void MultiplayerVehicleView::SetVehicle(Gameplay::Vehicle& vehicle) {
   if (vehicle.CarController) vehicle.CarController->IsLocalVehicle = IsMine();
   if (auto* detail = vehicle.Object().GetInChildren<engine::LevelsOfDetail>()) detail->MakesWay = !IsMine();
   vehicle.SetMpView(this);
+  if (IsMine()) vehicle.Tuning->Initialize();  // what it mounts is listened to as well
   if (IsInitialized) {
     for (auto& component : m_Component)
       if (component) component->ReInitializeWith(vehicle);

@@ -29,7 +29,10 @@
 #include "vehicle/net/race_sync.h"
 #include "vehicle/net/switch_sync.h"
 #include "vehicle/net/tuning_sync.h"
+#include "vehicle/vehicle_configuration.h"
 #include "vehicle/vehicle_lights.h"
+#include "vehicle/vehicle_resource_container.h"
+#include "vehicle/vehicle_tuning.h"
 #include "vehicle/vehicle_upgrade.h"
 #include "vehicle_sim/testing.h"
 
@@ -218,7 +221,7 @@ struct Garage : engine::Component, ILevelOfRoomVehicles {
     vehicle->Object().SetActive(false);
     return true;
   }
-  void InitVehicle(Vehicle&) override {}
+  void InitVehicle(Vehicle& vehicle) override { vehicle.Tuning->Initialize(); }
 };
 DESCRIBE_AS(Garage, "NetworkedCarTestGarage") {}
 
@@ -226,9 +229,17 @@ TEST_CASE("the same part falls off for everybody, also off a car that has lost s
   Cars play;
   engine::world.Create("garage").Add<Garage>();
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
+  auto* catalogue = play.Result(Drav::VehicleManagment::VehicleResourceContainer::GetContainerAsync());
+  auto* saloon = play.Result(catalogue->GetVehicleConfigByIdAsync(s_Saloon));
+  auto tuning = Drav::Data::PlayerData::GetTuningData(*saloon);
+  tuning.LiveryIndex =
+      int(std::ranges::find_if(saloon->TuningConfig->Liveries, [](auto& l) { return bool(l.LiveryObject); }) -
+          saloon->TuningConfig->Liveries.begin());
+  Drav::Data::PlayerData::SetTuningData(s_Saloon, tuning);
   MultiplayerVehicleView* view = play.Spawn(owner);
   MultiplayerVehicleView* copy = play.CopyOf(*view, guest);
   engine::Ref<Vehicle> first = view->Vehicle;
+  auto sign = [](const Vehicle& taxi) { return taxi.Tuning->SetupService.ContainerLiveryObjects.get(); };
   auto detached = [](const Vehicle& car) {
     std::string all;
     for (auto* panel : car.Get<engine::CarModel>()->Panels())
@@ -242,8 +253,11 @@ TEST_CASE("the same part falls off for everybody, also off a car that has lost s
   play.Step(0.3);
   tear(*first, "bonnet");
   tear(*first, "front door left");
+  REQUIRE(sign(*first));
+  sign(*first)->OnJointBreak();
   play.Step(0.3);
   CHECK(detached(*copy->Vehicle) == detached(*first));
+  CHECK(sign(*copy->Vehicle)->IsDetached());
 
   auto second = play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {30, 0.2f, 0}, {}));
   view->SetNewVehicle(*second);
