@@ -29,6 +29,21 @@ struct TownInRoom : Town, Playground {
     DataTransfer::SetSceneMode(Level->CurrentMode = SceneMode::Multiplayer);
     Level->LevelRoomManager = manager;
   }
+  // What is seen here of somebody whose own car is on another machine.
+  ::Multiplayer::Gameplay::MultiplayerVehicleView& AddDriver(const std::string& chatId, const engine::Vec3& at) {
+    using ::Multiplayer::Gameplay::MultiplayerVehicleView;
+    const std::string name(Keys::RESOURCES_NAME_VEHICLE_VIEW);
+    auto made = Result(
+        AddInRoom(chatId).Net.InstantiateRoomObjectAsync({name, name, Common::SourcePathType::Resources}, {}, {}));
+    REQUIRE(made.RoomObjectView);
+    made.RoomObjectView->Get<MultiplayerVehicleView>()->SpawnVehicle(Level->SelectedVehicle->Id(), at, {},
+                                                                     Client::RPCTarget::Others);
+    auto* copy = Players.front()->Net.RoomController.TryGetRoomObjectViewByViewId(made.RoomObjectView->ViewId());
+    REQUIRE(copy);
+    auto& seen = *copy->Get<MultiplayerVehicleView>();
+    REQUIRE(StepUntil([&] { return seen.IsInitialized; }));
+    return seen;
+  }
   ~TownInRoom() { engine::world.Quit(); }  // while the player's network still lives
 };
 
@@ -87,6 +102,18 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   }
 }
 
+TEST_CASE("who is led back to his job's ring pushes nobody away who stands there") {
+  TownInRoom town;
+  const engine::Vec3 ring{135, 0.3f, 244};
+  auto& his = town.AddDriver("ben", ring);
+  town.Step(3);
+  town.Level->LastRing = engine::Pose{ring, {}};
+  town.Level->Respawn();
+  town.Step(3);
+  for (auto* car : {town.Level->SelectedVehicle.get(), his.Vehicle.get()})
+    CHECK(Distance(car->Object().Position(), ring) < 0.5f);
+}
+
 TEST_CASE("on the strip the drivers' own machines say who was faster, whatever it looked like") {
   using namespace ::Multiplayer::Gameplay;
   struct Race {
@@ -95,18 +122,7 @@ TEST_CASE("on the strip the drivers' own machines say who was faster, whatever i
   };
   for (const Race& race : {Race{5, 6, 4.5f, "level_race_lost"}, {5, 4, 5.5f, "level_race_won"}}) {
     TownInRoom town;
-    Player& ben = town.AddInRoom("ben");
-    const std::string name(Keys::RESOURCES_NAME_VEHICLE_VIEW);
-    auto made =
-        town.Result(ben.Net.InstantiateRoomObjectAsync({name, name, Common::SourcePathType::Resources}, {}, {}));
-    REQUIRE(made.RoomObjectView);
-    // His own car is on another machine.
-    made.RoomObjectView->Get<MultiplayerVehicleView>()->SpawnVehicle(town.Level->SelectedVehicle->Id(),
-                                                                     {101, 0.3f, 318}, {}, RPCTarget::Others);
-    auto* copy = town.Players.front()->Net.RoomController.TryGetRoomObjectViewByViewId(made.RoomObjectView->ViewId());
-    REQUIRE(copy);
-    auto& his = *copy->Get<MultiplayerVehicleView>();
-    REQUIRE(town.StepUntil([&] { return his.IsInitialized; }));
+    auto& his = town.AddDriver("ben", {101, 0.3f, 318});
     auto isSeenAt = [&](float x) {
       NetworkStream sent(true), received(false);
       sent.WriteNext(0.f, 0.f, 0.f, false, false, uint8_t(0), 0.f, engine::Vec3{x, 0.3f, 318}, engine::Quat(),

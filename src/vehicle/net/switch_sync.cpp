@@ -146,7 +146,7 @@ void MultiplayerVehiclePassiveMode::InitAsPlayer() {
 }
 void MultiplayerVehiclePassiveMode::InitAsClone() {
   if (VehiclePassiveMode->Vehicle != Vehicle) VehiclePassiveMode->ReInitialize(*Vehicle);
-  UpdateWithProperties(m_SetCts.Restart()).Detach();
+  PassFor(1);  // it appears where its owner changed cars, among others, and is still on its way to him
 }
 
 void MultiplayerVehiclePassiveMode::SetPassiveMode(const std::string& userId, bool isOn, bool transparency,

@@ -316,7 +316,7 @@ TEST_CASE("a copy is in its owner's gear, whenever one came and whatever was mis
   CHECK(play.CopyOf(*view, *play.Players.back())->Vehicle->CarController->CurrentGear() == -1);
 }
 
-TEST_CASE("a copy that jumps, or is to be faster than its model, rams nobody") {
+TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams nobody") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
   MultiplayerVehicleView* view = play.Spawn(owner, {200, 0.2f, 0});
@@ -331,6 +331,13 @@ TEST_CASE("a copy that jumps, or is to be faster than its model, rams nobody") {
     owner.Net.Client->LocalPlayer->CustomProperties.SetProperty("vpm", speed < 0);  // he isn't passive, he says
     play.Step(1.0 / 12);
   };
+  Vehicle& other = *play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(s_Hatch, {50, 0.2f, 0}, {}));
+  other.Object().SetActive(false);
+  other.Object().SetPose({0.3f, 0.2f, 1}, {});
+  view->SetNewVehicle(other);
+  play.Step(1.5);
+  CHECK(copy->Vehicle->Id() == s_Hatch);
+  CHECK(Distance(victim.Object().Position(), {}) < 0.1f);
   says(-3, 60);  // out of nowhere, into the other's boot
   for (int i = 0; i < 6; ++i) says(-3 + float(i), 12);
   for (float z = -200; z < 200; z += 13) says(z, 156);
