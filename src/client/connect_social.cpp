@@ -36,7 +36,9 @@ static void AskWhetherHeHasPlayedHere() {
     ConnectChat(10).Detach();  // as himself
   };
   const std::string text = engine::FormatText(engine::Translate("chat_played_here"), UI::ServerName());
-  DialogMessage::ShowAsync(text, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(confirm)}).Detach();
+  DialogMessage::ShowAsync(
+      text, {DialogMessage::CreateNoAction(), DialogMessage::CreateYesAction(confirm, DialogSystem::Style::Neutral)})
+      .Detach();
 }
 
 void FillSocialHooks() {

@@ -87,7 +87,7 @@ Task<bool> Pause(PlayerStep step, std::string folder) {
 }
 
 Task<bool> Try(PlayerStep step, std::string) {
-  if (FindControl(step.Name)) co_await Do("click", step.Name, 0.1f);
+  if (FindControl(step.Name)) co_await Do("click", step.Name, 1);
   co_return true;
 }
 

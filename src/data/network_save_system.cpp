@@ -339,12 +339,16 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_State.Account != account) co_return false;
     // A server without saves has lost them, and no other device went on.
-    if (!saves->empty() && std::ranges::count(s_State.ServerStamps, StampOf(*saves)) == 0) {
+    std::vector<int64_t>& stamps = s_State.ServerStamps;
+    auto known = std::ranges::find(stamps, StampOf(*saves));
+    if (!saves->empty() && known == stamps.end()) {
       KeepUnsent()();
       s_State.IsOvertaken = true;
       SetAside(true);
       co_return false;
     }
+    // What the server has isn't forgotten, however many copies it refuses.
+    if (known != stamps.end()) std::rotate(known, known + 1, stamps.end());
   }
 
   SetSaveRequest request;

@@ -50,6 +50,7 @@ struct SaveFixture {
   TestFolder Folder;
   engine::LogCapture Log;
   std::map<std::string, std::map<std::string, std::string>> Server;  // by player
+  bool IsFull = false;                                               // it stores nothing, and still gives what it has
   bool Reachable = true, Loses = false;                              // Loses: it takes the save, its answer gets lost
   std::optional<std::string> Nonsense, Proof;
   bool IsEarlier = false;  // it can't say what store it has, and takes no token for one
@@ -87,6 +88,7 @@ struct SaveFixture {
     std::string id = (*request)["platformId"].AsString();
     if (path == "/setsaves") {
       ++Sends;
+      if (IsFull) co_return std::nullopt;
       Server[id].clear();
       for (auto& item : (*request)["saveData"].Items()) Server[id][item.Key] = item.AsString();
       if (Loses) co_return std::nullopt;
@@ -555,6 +557,19 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     Frames(12);
     CHECK(Server["somebody"]["player_money"] == "19");
     Reachable = true;
+    CHECK(ServerHas("player_money", "20"));
+  }
+  SUBCASE("its disk is full for an hour") {
+    IsFull = true;
+    for (int i = 0; Sends < 520 && i < 2000; ++i) {
+      saves.SetInt("player_money", 100 + i);
+      saves.ForceSave();
+      Frames(1);
+    }
+    CHECK(Sends == 520);
+    Frames(70);
+    IsFull = false;
+    saves.SetInt("player_money", 20);
     CHECK(ServerHas("player_money", "20"));
   }
   SUBCASE("something else answers in its place") {

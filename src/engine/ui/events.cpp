@@ -259,15 +259,24 @@ void EventSystem::Release(int id, int button, bool cancelled) {
     Move(0, pointer.Screen);
 }
 
-// The second half of a double click is for whoever took the first, never for what has just come up.
+static bool HasButtonBetween(const SceneObject* object, const SceneObject* end) {
+  for (; object && object != end; object = object->Parent())
+    if (object->Get<Selectable>()) return true;
+  return false;
+}
+
+// The second half of a double click is for whoever took the first, never for what has just come up. A button inside of
+// that is a matter of its own.
 void EventSystem::Click(int id, SceneObject* hit) {
   Pointer& pointer = m_Pointers[size_t(id)];
   pointer.LastClick = loop.Time.Real;
   pointer.LastClickAt = pointer.Screen;
   PointerEvent click = Make(PointerEvent::Kind::Click, id, 0);
+  const bool isInside = pointer.Clicks > 0 && pointer.Clicked && IsBelow(hit, *pointer.Clicked);
+  if (isInside && HasButtonBetween(hit, pointer.Clicked.get())) pointer.Clicks = 0;
   click.Clicks = ++pointer.Clicks;
   if (click.Clicks > 1) {
-    if (pointer.Clicked && IsBelow(hit, *pointer.Clicked)) Send(click, pointer.Clicked.get());
+    if (isInside) Send(click, hit);
   } else if (auto taken = Send(click, hit)) {
     pointer.Clicked = *taken;
   } else {

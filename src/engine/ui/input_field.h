@@ -14,7 +14,7 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   CLASS(InputField, Graphic)
  public:
   Event<const std::string&> OnChanged;
-  Event<const std::string&> OnSubmit;                // Return, or the field was left
+  Event<const std::string&> OnSubmit;                // Return, or a phone's tick
   Event<const std::string&, bool> OnEndEdit;         // true: the edit was cancelled, and the text is as it was
   static inline Event<InputField&> OnAnyActivating;  // before the field is selected
   std::function<char32_t(const std::string& text, int position, char32_t typed)> Validate;  // 0 refuses

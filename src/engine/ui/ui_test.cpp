@@ -405,6 +405,22 @@ TEST_CASE("whoever clicks or presses a key on and on never answers what comes up
   CHECK(question.Active());
 }
 
+TEST_CASE("a button in a row that is one itself is pressed also right after the row") {
+  Stage stage;
+  SceneObject& row = Make(stage, R"({ "button row": "", "at": "center", "width": 200, "height": 40, "children": [
+    { "button more": "=+", "at": "right", "width": 20, "height": 20 } ] })");
+  int chosen = 0, opened = 0;
+  row.Get<ui::Button>()->OnClick.Add(&row, [&] { ++chosen; });
+  ui::Button& more = Part<ui::Button>(row, "more");
+  more.OnClick.Add(&row, [&] { ++opened; });
+  stage.Wait(1);
+  stage.Click(stage.MiddleOf(more) - Vec2{16, 0});
+  stage.Wait(0.1f);
+  stage.Click(more);
+  CHECK(chosen == 1);
+  CHECK(opened == 1);
+}
+
 TEST_CASE("buttons follow the length of their words when the language changes") {
   Stage stage;
   SceneObject& panel = Make(stage, R"({ "panel": null, "children": [ { "row": 8, "at": "top left", "children": [

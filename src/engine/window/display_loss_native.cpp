@@ -3,6 +3,7 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdio>
 #include <thread>
 
@@ -16,7 +17,12 @@
 
 namespace engine {
 
+static std::atomic<bool> s_IsClosing;
+
+void ClosesItself() { s_IsClosing = true; }
+
 void EndWithDisplay(SDL_Window& window) {
+  s_IsClosing = false;
   SDL_SysWMinfo info;
   SDL_VERSION(&info.version);
   if (!SDL_GetWindowWMInfo(&window, &info) || info.subsystem != SDL_SYSWM_X11) return;
@@ -24,6 +30,7 @@ void EndWithDisplay(SDL_Window& window) {
     pollfd end{connection, 0, 0};
     while (poll(&end, 1, -1) < 0) {
     }
+    if (s_IsClosing) return;
     sleep(2);  // mostly the window's library ends the program by itself
     std::fputs("The display has gone, and the game ends with it.\n", stderr);
     _exit(1);

@@ -28,7 +28,9 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:_dri.so\nlea
 namespace engine {
 
 Window window;
-void EndWithDisplay(SDL_Window& window);  // in display_loss_native.cpp, since X's header has names of ours
+// In display_loss_native.cpp, since X's header has names of ours.
+void EndWithDisplay(SDL_Window& window);
+void ClosesItself();
 
 struct Window::Handle {
   SDL_Window* Window = nullptr;
@@ -158,6 +160,7 @@ void Window::Close() {
   if (!m_Handle) return;
   input.ReadClipboard = nullptr;
   input.WriteClipboard = nullptr;
+  ClosesItself();
   m_Handle.reset();
   m_Mode = WindowMode::None;
 }

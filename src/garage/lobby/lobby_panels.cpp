@@ -257,8 +257,7 @@ bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
   return true;
 }
 Task<void> LobbyCreateRoomPanel::CreateRoom(std::string name, bool isShowAd) {
-  const std::string nickname = m_NicknameInputField->Value();  // typed, and perhaps not confirmed
-  if (nickname != PlayerData::GetNickName() && !co_await TrySetNicknameAsync(nickname)) co_return;
+  if (!co_await TakeTypedNickname()) co_return;
   if (isShowAd) co_await services.ShowInterstitial("create_new_room");
   StatwellSender::SendEvent("room_create");
   DataTransfer::SetStatwellEventNameLoadedScene("room_own_join");
@@ -293,8 +292,19 @@ void LobbyCreateRoomPanel::CheckPlayerNickName() {
   m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
 }
 
+Task<bool> LobbyCreateRoomPanel::TakeTypedNickname() {
+  const std::string name = m_NicknameInputField->Value();
+  co_return !Running() || name == PlayerData::GetNickName() || co_await TrySetNicknameAsync(name);
+}
+
 Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
-  if (!Utility::IsCooldownPassed("TrySetNickname", 0.5f, false) || CheckErrorNickname(newNickname)) co_return false;
+  if (m_Naming.Done()) m_Naming = ChangeNickname(std::move(newNickname));
+  return m_Naming;
+}
+
+Task<bool> LobbyCreateRoomPanel::ChangeNickname(std::string newNickname) {
+  if (CheckErrorNickname(newNickname)) co_return false;
+  bool isRefused = false;
   std::string refusal = engine::Translate("lobby_name_stays");
   if (TesselChat::Chat::IsInitialized) {  // names are checked by the chat's server
     try {
@@ -302,6 +312,7 @@ Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
       refusal.clear();
     } catch (const TesselChat::ChatException& refused) {
       refusal = TesselChat::UI::TextOfRefusedName(refused);
+      isRefused = true;
     } catch (const TesselChat::ChatUnreachable& error) {
       engine::LogWarning("The name can't be changed: {}", error.what());
     }
@@ -311,7 +322,7 @@ Task<bool> LobbyCreateRoomPanel::TrySetNicknameAsync(std::string newNickname) {
   else
     Toast::Show(refusal, 2);
   m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
-  co_return refusal.empty();
+  co_return !isRefused;
 }
 
 }  // namespace Drav::Garage::Lobby

@@ -110,17 +110,21 @@ class LobbyCreateRoomPanel : public BasePanel {
   bool CheckErrorNickname(const std::string& newNickname);
   void CheckPlayerNickName();  // replaces one that isn't allowed
   void TrySetNickname(const std::string& newNickname) { TrySetNicknameAsync(newNickname).Detach(); }
-  engine::Task<bool> TrySetNicknameAsync(std::string newNickname);
+  engine::Task<bool> TrySetNicknameAsync(std::string newNickname);  // false: it is refused
+  // Whoever goes into a room has said what he wants to be called, also without Enter.
+  engine::Task<bool> TakeTypedNickname();
 
  protected:
   void OnEnable() override;
 
  private:
   engine::Task<void> CreateRoom(std::string name, bool isShowAd);
+  engine::Task<bool> ChangeNickname(std::string newNickname);
   engine::Ref<engine::ui::InputField> m_NicknameInputField, m_NameRoomInputField;
   engine::Ref<LobbyStepperMaxPlayers> m_MaxPlayersStepper;
   engine::Ref<LobbySingleGameLoader> _singleGameLoader;
   engine::Ref<engine::ui::Button> m_CreateButton;
+  engine::Task<bool> m_Naming;
   engine::Ref<LobbyController> m_Controller;
 };
 

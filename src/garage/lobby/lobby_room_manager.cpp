@@ -69,7 +69,7 @@ void LobbyRoomManager::RefreshSelection() {
 void LobbyRoomManager::ConnectSelectedRoom(bool isShowAd) { Join(isShowAd).Detach(); }
 
 Task<void> LobbyRoomManager::Join(bool isShowAd) {
-  if (!m_SelectedRoomInfo) co_return;
+  if (!m_SelectedRoomInfo || !co_await m_LobbyUiController->CreateRoomPanel->TakeTypedNickname()) co_return;
   if (isShowAd) co_await services.ShowInterstitial("connect_to_selected_room");
   if (!m_SelectedRoomInfo) {  // it closed meanwhile
     Toast::Show(engine::Translate("lobby_room_closed"), 2);
@@ -94,6 +94,7 @@ void LobbyRoomManager::QuickPlay(bool isShowAd) {
 }
 
 Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken token) {
+  if (!co_await m_LobbyUiController->CreateRoomPanel->TakeTypedNickname().With(token)) co_return;
   if (isShowAd) co_await services.ShowInterstitial("quick_play").With(token);
 
   m_awaitUpdateRooms = false;

@@ -212,6 +212,19 @@ TEST_CASE("lobby") {
       REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
       CHECK(lobby.Net.Client->CurrentRoom->Name == "Night shift");
     }
+    SUBCASE("takes him under the name that he has typed, or says why not") {
+      lobby.Open("Night shift", 2);
+      lobby.Enter();
+      lobby.Input("nicknameInputField")->SetValue("Al");
+      lobby.Rooms().QuickPlay(true);
+      lobby.Wait(0.5);
+      CHECK(lobby.Told() == engine::Translate("key_toast_nickname_too_short"));
+      CHECK_FALSE(lobby.Net.Client->InRoom());
+      lobby.Input("nicknameInputField")->SetValue("Lena");
+      lobby.Rooms().QuickPlay(true);
+      CHECK(lobby.Until([&] { return lobby.Told() == engine::Translate("lobby_name_stays"); }));  // there is no chat
+      CHECK(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+    }
     SUBCASE("goes on to the next room when one refuses him") {
       lobby.Open("Night shift", 3);
       lobby.Open("Drift school", 1);
