@@ -57,6 +57,7 @@ void CarMaker::Furnish() {
     FindScreen();
     AddDashboard();
     PressUnderScreen();
+    AddCeiling();
   }
   AddSteeringWheel();
   if (m_Shells.size() < 2 || closed) AddDriver();  // a single-seater has its helmet
@@ -185,6 +186,87 @@ void CarMaker::AddDashboard() {
   for (float x : {-half + 0.11f, half * 0.4f, half - 0.11f})
     for (float y : {-0.022f, 0.f, 0.022f})
       plate(plastic, Charcoal, radio + Vec3{x, y, 0}, {0, 0.007f, 0}, {0.055f, 0, 0});
+}
+
+// Where somebody whose eyes are that far to the right sees the roof, at so many degrees above the horizon.
+std::optional<Vec3> CarMaker::Ceiling(float x, float rise) const {
+  const Vec3 eye{x, m_Car.DriversEyes.y, m_Car.DriversEyes.z},
+      way{0, std::sin(rise * DegToRad), std::cos(rise * DegToRad)};
+  std::optional<float> nearest;
+  for (const auto& [a, b, c] : m_Roof) {
+    const Vec3 right = b - a, up = c - a, across = Cross(way, up), from = eye - a, turned = Cross(from, right);
+    const float area = Dot(right, across), u = Dot(from, across) / area, v = Dot(way, turned) / area,
+                distance = Dot(up, turned) / area;
+    if (u >= 0 && v >= 0 && u + v <= 1 && distance > 0) nearest = std::min(distance, nearest.value_or(distance));
+  }
+  if (!nearest) return {};
+  return eye + way * *nearest;
+}
+
+// Seams of the lining, a visor for each of the two, and the mirror, all below the roof.
+void CarMaker::AddCeiling() {
+  const Vec3& eyes = m_Car.DriversEyes;
+  const int plastic = MaterialOf("cabin");
+  for (const auto& [part, meshes] : m_Made)
+    for (const auto& [material, mesh] : meshes) {
+      if (const std::string& name = m_Materials[size_t(material)]; name == "glass" || name == "inside") continue;
+      for (size_t i = 0; i < mesh.Indices.size(); i += 3) {
+        std::array<Vec3, 3> corners;
+        for (size_t k = 0; k < 3; ++k) corners[k] = mesh.Vertices[mesh.Indices[i + k]].Position;
+        if (std::ranges::all_of(corners, [&](const Vec3& p) { return p.y > eyes.y; })) m_Roof.push_back(corners);
+      }
+    }
+  auto header = [&](float x) {  // where the windscreen ends
+    float rise = 2;
+    for (float step : {1.f, 0.25f, 0.05f}) {
+      while (rise < 40 && !Ceiling(x, rise)) rise += step;
+      rise -= step;
+    }
+    return rise + 0.05f;
+  };
+  // A strip across the roof, between two heights in degrees above the windscreen, and that far below the lining.
+  auto strip = [&](float left, float right, float low, float high, float below, const Color& tint) {
+    constexpr int pieces = 6;
+    std::optional<Vec3> before[2];
+    m_Tint = tint;
+    for (int i = 0; i <= pieces; ++i) {
+      const float x = Lerp(left, right, float(i) / pieces), edge = header(x);
+      std::optional<Vec3> now[2] = {Ceiling(x, edge + low), Ceiling(x, edge + high)};
+      for (std::optional<Vec3>& place : now)
+        if (place) place = *place - Normalized(*place - Vec3{x, eyes.y, eyes.z}) * below;
+      if (before[0] && before[1] && now[0] && now[1])
+        Flat("body", plastic, *before[0], *before[1], *now[1], *now[0], false);
+      std::ranges::copy(now, before);
+    }
+  };
+  const Color seam{0.5f, 0.49f, 0.48f, 1}, edge{0.42f, 0.41f, 0.41f, 1}, visor{0.76f, 0.75f, 0.73f, 1};
+  const float half = m_Car.Cabin.Max.x * 0.7f;
+  for (float rise : {15.f, 24.f}) strip(-half, half, rise, rise + 0.3f, 0.03f, seam);
+  for (float side : {-1.f, 1.f}) {
+    const float middle = side * std::abs(eyes.x);
+    strip(middle - 0.17f, middle + 0.17f, 0.8f, 11.5f, 0.04f, edge);
+    strip(middle - 0.165f, middle + 0.165f, 1.3f, 11, 0.045f, visor);
+  }
+
+  const std::optional<Vec3> top = Ceiling(0, header(0));
+  if (!top) return;
+  // The mirror is turned to the driver, and narrower at its ends.
+  const Vec3 mirror = *top + Vec3{0, -0.014f, -0.08f}, across{0.1f, 0, -0.03f}, up{0, 0.024f, 0};
+  auto plate = [&](int material, const Color& tint, float size, float nearer) {
+    m_Tint = tint;
+    auto at = [&](float x, float y) { return mirror + across * x + up * y - Vec3::Forward * nearer; };
+    const float end = 1 + size / 0.1f, shoulder = end - 0.16f, high = 1 + size / 0.024f;
+    const float xs[] = {-end, -shoulder, shoulder, end}, ys[] = {high * 0.5f, high, high, high * 0.5f};
+    for (size_t i = 0; i < 3; ++i)
+      Flat("body", material, at(xs[i], -ys[i]), at(xs[i], ys[i]), at(xs[i + 1], ys[i + 1]), at(xs[i + 1], -ys[i + 1]),
+           false);
+  };
+  const Vec3 stem{0.008f, 0, 0}, foot = *top + Vec3{0, 0.01f, -0.03f};
+  m_Tint = Charcoal;
+  Flat("body", plastic, mirror - stem, foot - stem, foot + stem, mirror + stem, false);
+  plate(plastic, Charcoal, 0.005f, 0.002f);
+  plate(MaterialOf("chrome"), Plain, 0, 0.004f);
+  m_Tint = Plain;
 }
 
 void CarMaker::AddSteeringWheel() {

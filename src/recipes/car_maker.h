@@ -107,6 +107,8 @@ class CarMaker {
   void AddSeats();
   void FindScreen();
   float Screen(float x, float y) const;
+  std::optional<Vec3> Ceiling(float x, float rise) const;
+  void AddCeiling();
   void AddDashboard();
   void PressUnderScreen();
   void AddSteeringWheel();
@@ -148,6 +150,7 @@ class CarMaker {
   std::string m_ExtraPart = "body";
   Color m_Tint{1, 1, 1, 1};                   // of what is added now
   Vec3 m_Eyes, m_Cowl;                        // before the stretch; the cowl is the foot of the windscreen
+  std::vector<std::array<Vec3, 3>> m_Roof;    // triangles of the skin above the driver's eyes, without glass
   std::vector<std::array<Vec3, 3>> m_Screen;  // triangles of the skin ahead of the driver, from his knees up
 };
 

@@ -151,9 +151,11 @@ void CarMaker::EmitFaces() {
   for (const Face& face : m_Faces) {
     const Part& part = m_Parts[size_t(face.Part)];
     bool sided = face.Part > 0 && !part.OnMiddle, level = !std::isnan(part.Floor);
-    // Paint and glass have a back, a strip of rubber or chrome has none, and would be a slit in an open door.
+    // Paint and glass have a back, a strip of rubber or chrome has none, and would be a slit in an open door or beside
+    // the windscreen.
     const std::string& material = m_Materials[size_t(face.Material)];
-    const bool inlaid = !m_Low && part.Name.ends_with("door") && (material == "trim" || material == "chrome");
+    const bool inlaid = !m_Low && (part.Name.ends_with("door") || part.Name == "windscreen") &&
+                        (material == "trim" || material == "chrome");
     // The fan starts at the corner that gives the fullest triangles.
     size_t count = face.Corners.size(), best = 0;
     float fullest = -1;
