@@ -276,6 +276,9 @@ TEST_CASE("who gives an episode of the story up can take it again at once") {
     if (!episode) continue;
     CAPTURE(episode->UniqueID());
     town.TellStoryThrough(steps[i - 1]->UniqueID());
+    const std::string ofEarlierVersion = fmt::format(R"({{"lQ":["{}"]}})", episode->UniqueID());  // given up there
+    Drav::GameData::Current().SetString(MapQuestController::SAVE_KEY, ofEarlierVersion);
+    town.Offers.LoadData();
     town.Take(*episode);
     Play(1);
     CHECK(town.Offers.TryCancelCurrentQuest());

@@ -84,7 +84,8 @@ MapQuestConfig* MapQuestController::FindConfig(const std::string& uniqueID) cons
 }
 
 bool MapQuestController::IsQuestAvailableForList(const MapQuestConfig& config) const {
-  return !HasQuestCooldown(&config) && std::ranges::find(_lastQuests, config.UniqueID()) == _lastQuests.end();
+  if (HasQuestCooldown(&config)) return false;
+  return config.IsAlwaysOffered() || !std::ranges::count(_lastQuests, config.UniqueID());  // earlier versions noted all
 }
 bool MapQuestController::CheckAvailableQuest(const MapQuestConfig* config) const {
   return config && std::ranges::any_of(_availableQuests, [=](const auto& known) { return known == config; });
