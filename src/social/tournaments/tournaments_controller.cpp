@@ -26,7 +26,10 @@ DESCRIBE(SavedTournament) {
   FIELD(collected).As("c");
   FIELD(prizes).As("p");
 }
-DESCRIBE(TournamentsSaves) { FIELD(activeTournaments).As("aT"); }
+DESCRIBE(TournamentsSaves) {
+  FIELD(activeTournaments).As("aT");
+  FIELD(paid).As("pd");
+}
 DESCRIBE(TournamentRewardOverrideEntry) {
   FIELD(type);
   FIELD(overrideID).As("id");
@@ -126,7 +129,7 @@ static bool AwaitsPrize(const ClientTournamentData& tournament) {
   return over >= 0 && over < forgottenAfter;
 }
 bool TournamentsController::CompleteEndedTournaments() {
-  constexpr size_t most = 50;
+  constexpr size_t most = 50, mostPaid = 250;  // as many as one can win before the leaderboard forgets them
   const size_t before = m_Ended.size();
   std::ranges::sort(m_Ended, {}, [](const Tournament& tournament) { return tournament->endTime; });
   if (before > most) m_Ended.erase(m_Ended.begin(), m_Ended.end() - most);
@@ -134,8 +137,11 @@ bool TournamentsController::CompleteEndedTournaments() {
     const Tournament tournament = m_Ended[i];
     if (!tournament->IsSynchronized() || !AwaitsPrize(*tournament)) continue;
     m_Ended.erase(m_Ended.begin() + ptrdiff_t(i));
-    if (tournament->Position() <= 0) continue;
+    const std::string name = GetLeaderboardName(*tournament);
+    if (tournament->Position() <= 0 || std::ranges::count(m_Paid, name)) continue;
     GiveRewards(*tournament);
+    m_Paid.push_back(name);
+    if (m_Paid.size() > mostPaid) m_Paid.erase(m_Paid.begin());
     SaveData(true);  // with the prize, before anything can write the one without the other
     using QuestSystem::QuestMessageParameterType, QuestSystem::QuestMessageType;
     _questController->SendMessage({QuestMessageType::TournamentComplete,
@@ -338,6 +344,7 @@ void TournamentsController::LoadData() {
   m_Ended.clear();
   TournamentsSaves saves;
   m_Saved->Load(saves);
+  m_Paid = std::move(saves.paid);
   for (SavedTournament& saved : saves.activeTournaments) {
     const TournamentConfig* config = FindTournamentConfig(saved.type);
     // Earlier versions promised four times more crystals than later ones do, and didn't note it.
@@ -355,7 +362,7 @@ void TournamentsController::SaveData(bool force) {
   _isSaveSkipped =
       !force && !Drav::Utility::IsCooldownPassed("tournaments_save_cooldown", SAVE_COOLDOWN_IN_SECONDS, false);
   if (_isSaveSkipped) return;
-  TournamentsSaves saves;
+  TournamentsSaves saves{.paid = m_Paid};
   for (const Tournament& tournament : _activeTournaments) saves.activeTournaments.push_back(*tournament);
   for (const Tournament& tournament : m_Ended) saves.activeTournaments.push_back(*tournament);
   m_Saved->Save(saves);

@@ -28,6 +28,7 @@ struct TournamentsSaves {
   CLASS(TournamentsSaves, void)
  public:
   std::vector<SavedTournament> activeTournaments;
+  std::vector<std::string> paid;
 };
 
 struct ClientTournamentData : SavedTournament {  // one that runs
@@ -119,6 +120,7 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   bool _inited = false, _isSaveSkipped = false;
   std::vector<Tournament> _activeTournaments;
   std::vector<Tournament> m_Ended;  // or of another date; kept until the leaderboard has told the player's place
+  std::vector<std::string> m_Paid;  // by their leaderboards: a date that is wrong for a moment lets them run again
   std::vector<TournamentRewardOverrideEntry> _rewardsOverrides;
   std::string _selfPlayerID, _selfPlayerName;
   engine::Ref<QuestSystem::QuestController> _questController;

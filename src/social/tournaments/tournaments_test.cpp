@@ -188,6 +188,22 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Enter();
     CHECK(Drav::UniversalReward::Waiting() == 2);
   }
+  SUBCASE("each pays once, also when the date is wrong by a day for a moment") {
+    const int64_t today = drift->endTime + 60;
+    auto enterAt = [&](int64_t date) {
+      world.Now = date;
+      world.Enter();
+      return Drav::UniversalReward::Waiting();
+    };
+    CHECK(enterAt(today) == 2);
+    enterAt(today - 86400);  // they run again
+    CHECK(enterAt(today) == 2);
+    world.Controller->TrySetMaxScore(MaxDriftScore, 300);
+    REQUIRE(world.StepUntil([&] { return !world.Top(MaxDriftScore).empty(); }));
+    CHECK(enterAt(today + 86400) == 3);
+    CHECK(enterAt(today) == 3);
+    CHECK(enterAt(today + 86400) == 3);
+  }
   SUBCASE("an operator changes the prizes of some") {
     using Vandor::Yandex::RemoteConfiguration::EditorFlagService,
         Vandor::Yandex::RemoteConfiguration::RemoteConfigState;
