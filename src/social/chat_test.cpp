@@ -256,6 +256,34 @@ TEST_CASE("requests end with the answer, the time-out or the connection, and nev
   for (const std::string& line : log.Lines) CHECK(line.find(id) == line.npos);
 }
 
+TEST_CASE("what a player gives and writes over a line that hangs counts once, whatever becomes of the line") {
+  ChatWorld world;
+  REQUIRE(world.Login());
+  auto& clans = ChatClient::GetModule<ClanModule>();
+  REQUIRE(world.Failure(clans.CreateClan("Road", "We drive.", "RD", "1")) == "");
+  REQUIRE(world.Failure(world.Module().SendMessage(ChatRoom::GlobalRoom(), "hello")) == "");
+  world.AddOther();
+  world.OtherEnters("global");
+
+  engine::LogCapture log;
+  world.ServerAnswers = false;
+  auto gift = clans.AddXp(10), line = world.Module().SendMessage(ChatRoom::GlobalRoom(), "hello?");
+  SUBCASE("it breaks, and the chat takes everything later") {
+    REQUIRE(world.StepUntil([] { return !ChatClient::IsConnected(); }, 1));
+  }
+  SUBCASE("it goes on") {
+    REQUIRE(world.StepUntil([end = engine::loop.Time.Real + 15] { return engine::loop.Time.Real > end; }));
+  }
+  CHECK(!gift.Done());
+  world.ServerAnswers = true;
+  CHECK(world.Failure(gift) == "");
+  CHECK(world.Failure(line) == "");
+  CHECK(world.StepUntil([&] { return clans.Clans().at(0).Experience > 0; }));
+  CHECK(clans.Clans()[0].Experience == 10);
+  auto isLine = [](const Message& heard) { return heard.Content["text"].AsString() == "hello?"; };
+  CHECK(std::ranges::count_if(world.Heard, isLine) == 1);
+}
+
 TEST_CASE("after a lost connection the gang's room is entered again, and no line is shown as sent that wasn't") {
   ChatWorld world;
   REQUIRE(world.Login());

@@ -11,6 +11,7 @@
 #include "data/game_data.h"
 #include "data/player_data.h"
 #include "data/text_save_provider.h"
+#include "engine/core/random.h"
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
 #include "engine/platform/preferences.h"
@@ -121,7 +122,7 @@ struct ChatWorld {
     message.Type = type;
     message.To = std::move(to);
     message.Content = std::move(content);
-    message.RequestId = "r";
+    message.RequestId = engine::random.Guid();
     Other->Send(engine::Save(message, WireFormat));
   }
   // What the game server says of one of its rooms, in which the player and perhaps the other are.

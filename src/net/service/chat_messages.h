@@ -77,6 +77,12 @@ ENUM(UserRole, PLAYER)
 // Everything is written, and enumerations by name.
 inline constexpr engine::Format WireFormat{.Omit = engine::Omit::Nothing, .EnumNames = true};
 
+// What is done once more whenever it is asked.
+constexpr bool CountsEachTime(TypeMessage type) {
+  using enum TypeMessage;
+  return type == MSG || type == MSG_PRIVATE || type == CLAN_ADD_XP || type == CLAN_CREATE;
+}
+
 struct Message {  // the envelope
   CLASS(Message, void)
   std::optional<std::string> ID;  // the server's, of room messages
@@ -123,9 +129,11 @@ struct UserUpdateModel {
 // in: by LOGIN, with the login that this chat gave it, or without one as somebody new.
 struct ChatIdentity {
   CLASS(ChatIdentity, void)
-  std::string Answer;       // to that question; engine::WhoAnswered tells the chat's id
-  std::string KnownAs;      // the external id of the player whose login's fingerprint stood in the address as "known"
-  bool AnswersAll = false;  // also lines, reports, gifts and whom to ignore: earlier chats are silent about these
+  std::string Answer;   // to that question; engine::WhoAnswered tells the chat's id
+  std::string KnownAs;  // the external id of the player whose login's fingerprint stood in the address as "known"
+  // Also lines, reports, gifts and whom to ignore: earlier chats are silent about these. And whoever asks again by the
+  // same id what CountsEachTime gets the answer that he missed.
+  bool AnswersAll = false;
 };
 
 struct UserModel {  // the player as a chat user

@@ -26,6 +26,7 @@ constexpr size_t ShareOfStep = 8 * KB, TurnsOfStep = 256 * KB, MaxWaiting = 64 *
 constexpr Allowance TellingBystanders{256 * KB, 2048 * KB};  // all of them, of gangs that aren't theirs
 
 // Lines: that a player writes, and that reach one room or one player from all writers together.
+constexpr size_t MaxAnswers = 20;  // that a player may ask for again; he writes no more before his line is given up
 constexpr Allowance Writing{20, 2}, Hearing{60, 15}, Reporting{5, 1.0 / 60};
 
 // All players of an address share these. Of them, and of what a room or a player hears, who comes for the first day

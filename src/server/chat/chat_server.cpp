@@ -298,20 +298,44 @@ bool ChatServer::Run(Session& session, const std::string& frame, bool isHisTurn)
   const bool isRead = Drav::HasAtMostValues(frame, Limits::MaxValues) && Drav::ReadJson(request, frame).empty();
   if (isRead && !isHisTurn && NeedsWordLists(request.Type)) return false;
   if (auto handler = Handlers().find(request.Type); isRead && handler != Handlers().end()) {
-    // A game that tries whether a region answers enters the room of all, too.
-    const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || Keep(*session.Who);
-    const uint64_t changeBefore = m_LastChange;
-    const bool cannotStore = handler->second.PromisesToStore && (!isKept || m_Archive->IsFailing());
-    if (Reply content = cannotStore ? Refusal("OTHER") : (this->*handler->second.Run)(*session.Who, request)) {
-      engine::Packet reply =
-          Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
-      if (!cannotStore && (handler->second.PromisesToStore || m_LastChange != changeBefore))
-        m_HeldReplies.push_back({m_LastChange, session.Id, std::move(reply)});
-      else
-        Send(session, reply);
-    }
+    if (!AnswerAgain(session, request)) Answer(session, request, handler->second);
   }
   Charge(session, m_Work - workBefore);
+  return true;
+}
+
+void ChatServer::Answer(Session& session, const Message& request, const Handler& handler) {
+  // A game that tries whether a region answers enters the room of all, too.
+  const bool isKept = request.Type == TypeMessage::CONNECT_TO_ROOM || Keep(*session.Who);
+  const uint64_t changeBefore = m_LastChange;
+  const bool cannotStore = handler.PromisesToStore && (!isKept || m_Archive->IsFailing());
+  Reply content = cannotStore ? Refusal("OTHER") : (this->*handler.Run)(*session.Who, request);
+  if (!content) return;
+  const bool isHeld = !cannotStore && (handler.PromisesToStore || m_LastChange != changeBefore);
+  if (TesselChat::CountsEachTime(request.Type) && !request.RequestId.empty()) {
+    std::vector<GivenAnswer>& answers = session.Who->Answers;
+    if (answers.size() >= Limits::MaxAnswers) answers.erase(answers.begin());
+    answers.push_back(
+        {std::hash<std::string>()(request.RequestId), isHeld ? m_LastChange : 0, (*content)["desc"].AsString()});
+  }
+  const engine::Packet reply =
+      Frame({.Content = std::move(*content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId});
+  if (isHeld)
+    m_HeldReplies.push_back({m_LastChange, session.Id, reply});
+  else
+    Send(session, reply);
+}
+
+// His connection went before he had the answer.
+bool ChatServer::AnswerAgain(const Session& session, const Message& request) {
+  if (!TesselChat::CountsEachTime(request.Type) || request.RequestId.empty()) return false;
+  const std::vector<GivenAnswer>& answers = session.Who->Answers;
+  auto given = std::ranges::find(answers, std::hash<std::string>()(request.RequestId), &GivenAnswer::RequestId);
+  if (given == answers.end()) return false;
+  JsonValue content = given->Refusal.empty() ? Success() : Refusal(given->Refusal.c_str());
+  m_HeldReplies.push_back(
+      {given->Change, session.Id,
+       Frame({.Content = std::move(content), .Type = TypeMessage::RESULT, .RequestId = request.RequestId})});
   return true;
 }
 

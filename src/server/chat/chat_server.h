@@ -79,6 +79,8 @@ class ChatServer : public engine::Living {
   void Take(Session& session, std::string frame);
   void TakeTurns();
   bool Run(Session& session, const std::string& frame, bool isHisTurn);  // false: it has to wait for that
+  void Answer(Session& session, const Message& request, const Handler& handler);
+  bool AnswerAgain(const Session& session, const Message& request);
   void Charge(Session& session, size_t cost);
   static constexpr uint16_t TryAgainLater = 1013, Banned = 4003;  // why a connection is closed
   void Dismiss(Session& session, const char* why, uint16_t code = TryAgainLater);

@@ -372,6 +372,24 @@ TEST_CASE("success is told only of what is stored, and what couldn't be stored i
   CHECK(gangs.Items()[0]["name"].AsString() == "Road");
 }
 
+TEST_CASE("what is asked again by the next connection counts once, and gets the answer that was missed") {
+  Chat chat;
+  Player &first = chat.Connect(), &second = chat.Connect(first.Login);
+  for (Player* connection : {&first, &second}) {
+    auto ask = [&](const char* id, TypeMessage type, JsonValue content) {
+      connection->Frames.clear();
+      const Message request{.Content = std::move(content), .Type = type, .RequestId = id};
+      chat.Send(*connection, engine::Save(request, TesselChat::WireFormat));
+      REQUIRE(chat.StepUntil([&] { return !connection->Last(RESULT).IsNull(); }));
+      return connection->Last(RESULT)["desc"].AsString();
+    };
+    CHECK(ask("early gift", CLAN_ADD_XP, Content({{"xp", 5}})) == "CLAN_USER_NOT_MEMBER");
+    CHECK(ask("gang", CLAN_CREATE, Chat::GangOf("Road")) == "");
+    CHECK(ask("gift", CLAN_ADD_XP, Content({{"xp", 10}})) == "");
+  }
+  CHECK(chat.Connect(first.Login).Last(CLAN_LIST).Items().at(0)["experience"].AsInteger() == 10);
+}
+
 TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its own connection") {
   Chat chat;
   Player &ann = chat.Connect(), &eve = chat.Connect();

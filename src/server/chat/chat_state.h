@@ -44,6 +44,12 @@ struct Gang : GangRecord {
 struct Room;
 struct Session;
 
+struct GivenAnswer {     // to a request that counts each time
+  size_t RequestId = 0;  // its hash
+  uint64_t Change = 0;   // that has to be stored before it is said
+  std::string Refusal;   // "" for success
+};
+
 struct User {
   UserRecord Kept;
   // Isn't stored: he has asked for nothing that lasts, and may only look whether anybody answers.
@@ -55,6 +61,7 @@ struct User {
   std::vector<Session*> Sessions;
   std::vector<std::string> LeftRooms;  // of the game, the newest last
   std::string Address;                 // from which he came last
+  std::vector<GivenAnswer> Answers;    // the newest last
   TesselChat::UserLocation Location = TesselChat::UserLocation::Offline();
   Allowance Writing = Limits::Writing, Hearing = Limits::Hearing, Reporting = Limits::Reporting;
 };

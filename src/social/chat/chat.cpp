@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -230,6 +231,31 @@ void Chat::Reset() {
   IsInitialized = false;
   OnInitialized.Clear();
   OnInitialized.Forget();
+}
+
+// The server may take a request long after the game has sent it. So nobody gives up what counts each time: who had his
+// money or his line back could use it twice. When the connection goes, the next one to this chat asks for the answer.
+engine::Task<ChatRequest::Reply> Chat::Ask(ChatRequest request) {
+  SocketManager* socket = ConnectionManager->Socket();
+  const bool isSettled = request.AwaitResult && socket->AnswersAll && CountsEachTime(request.Message.Type);
+  if (isSettled) request.Timeout = std::numeric_limits<int>::max();
+  const engine::Ref<TesselChat::ConnectionManager> chat = ConnectionManager.get();
+  ChatRequest::Reply reply = co_await socket->SendRequest(request);
+  while (isSettled && !reply) {
+    auto isHimself = [&] { return UserId() == request.Message.From; };
+    co_await engine::Until([&] { return IsConnected() && (isHimself() || chat.get() == ConnectionManager.get()); });
+    if (!isHimself())  // it keeps everybody who has asked for something, so it never had this
+      co_return Message{.Content = Content({{"status", "ERROR"}, {"desc", "OTHER"}}), .Type = TypeMessage::RESULT};
+    request.Answer = {};
+    reply = co_await ConnectionManager->Socket()->SendRequest(request);
+  }
+  co_return reply;
+}
+
+engine::Task<bool> Chat::TakesLong(engine::Task<void> request) {
+  const double end = engine::loop.Time.Real + SocketManager::Timeout;
+  co_await engine::Until([&] { return request.Done() || engine::loop.Time.Real >= end; });
+  co_return !request.Done();
 }
 
 // An earlier server answers nothing to these, but takes all requests in turn: its answer to the next one says that it

@@ -169,7 +169,7 @@ class Chat {
     }
     ChatRequest request =
         ChatRequest::Create(type, UserId(), std::move(content), std::move(to), awaitResult, SocketManager::Timeout);
-    ChatRequest::Reply reply = co_await socket->SendRequest(request);
+    ChatRequest::Reply reply = co_await Ask(std::move(request));
     if (!awaitResult) co_return WrappedContent<T>();
     if (!reply) co_return std::nullopt;  // the connection went
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
@@ -177,8 +177,11 @@ class Chat {
   // For what counts as done once the server has it. Throws ChatException with its word when it refuses, and
   // ChatUnreachable when it doesn't answer.
   static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "");
+  // True as soon as the player should hear that he has to wait for it.
+  static engine::Task<bool> TakesLong(engine::Task<void> request);
 
  private:
+  static engine::Task<ChatRequest::Reply> Ask(ChatRequest request);
   static std::string UserId();
   static std::string ShortName(const std::type_info& type);
 };

@@ -155,15 +155,19 @@ engine::Task<bool> ClanManager::CreateClanAsync(std::string name, std::string de
   if (tag.empty()) co_return Refuse("key_enter_clan_tag");
   if (engine::UnitCount(tag) > 5) co_return Refuse("key_tag_exceeds_allowed_length");
   if (!TesselChat::Chat::IsConnected()) co_return Refuse("chat_offline");
+  const char* const unanswered = "clans_founding_unanswered";
+  if (m_IsFounding) co_return Refuse(unanswered);
   const bool isPaid = GameData::Current().GetBool(FoundingKey(), false);  // he has asked before, and got no answer
   if (!isPaid && !PlayerData::Crystals().TrySpend(GameConstants::CLAN_PRICE_CREATE_IN_CRYSTALS))
     co_return Refuse("key_not_enough_money");
   GameData::Current().SetBool(FoundingKey(), true);
   m_IsFounding = true;
-  const char* const unanswered = "clans_founding_unanswered";
   std::string fault;
   try {
-    co_await Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
+    engine::Task<void> founded =
+        Module().CreateClan(name, description, tag, ClanIconVariantExtensions::ToIndexString(icon));
+    if (co_await TesselChat::Chat::TakesLong(founded)) Refuse(unanswered);
+    co_await founded;
   } catch (const ChatException& refusal) {
     fault = TermOfRefusal(refusal.Reason);
   } catch (const std::exception& silence) {  // it may exist all the same: the next list tells

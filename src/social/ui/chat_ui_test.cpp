@@ -136,23 +136,30 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   screen.OtherSays(TypeMessage::UPDATE_USER_INFO, Content({{"userName", "Renamed"}}));
   CHECK(screen.StepUntil([&] { return screen.Scene->FindChild("chatPartner")->Get<Text>()->Shown() == "Renamed"; }));
 
-  // What the chat refuses or doesn't answer isn't shown as sent.
+  // What the chat refuses waits where it was written.
   auto& input = screen.Find<engine::ui::InputField>();
+  auto& tabs = screen.Find<ChatNavigationController>();
   auto lines = [&] { return screen.Module().GetHistory(*screen.Module().CurrentChat()).size(); };
   const size_t before = lines();
-  for (auto [line, reason] :
-       {std::pair("what the fuck", "Please stay polite"), {"hello?", "No connection to the chat"}}) {
-    engine::LogCapture log;
-    screen.Stage->Type(line);
-    screen.ServerAnswers = std::string_view(line) != "hello?";
-    screen.Stage->Press(engine::Key::Return);
-    CHECK(screen.Shows(reason));
-    CHECK(input.Value() == line);
-    CHECK(lines() == before);
-    input.SetValue("");
-  }
+  screen.Stage->Type("what the fuck");
+  screen.Stage->Press(engine::Key::Return);
+  tabs.SelectChat(ChatNavigationController::Navigation::GlobalChat);
+  CHECK(screen.Shows("Please stay polite"));
+  CHECK(input.Value() == "");
+  tabs.SelectChat(ChatNavigationController::Navigation::PrivateChat);
+  CHECK(input.Value() == "what the fuck");
+  CHECK(lines() == before);
+  input.SetValue("");
+
+  // What it doesn't answer is on its way: he is told, and it stands there once the chat has it.
+  screen.Stage->Type("hello?");
+  screen.ServerAnswers = false;
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(screen.Shows("No connection to the chat"));
+  CHECK(lines() == before);
   screen.ServerAnswers = true;
-  REQUIRE(screen.StepUntil([] { return ChatClient::IsConnected(); }));
+  CHECK(screen.StepUntil([&] { return lines() == before + 1; }));
+  CHECK(input.Value() == "");
 
   screen.Other.reset();
   REQUIRE(screen.StepUntil([&] { return !friends.Friends()[0].Online; }));

@@ -122,6 +122,7 @@ void ChatController::ShowChat() {
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
+  TakeBack();
   LoadHistory();
   Conversations().MarkAsRead(room);
   FocusInput();
@@ -241,14 +242,21 @@ void ChatController::SendMessage(const std::string& text) {
 
 engine::Task<void> ChatController::Deliver(ChatRoom room, std::string text) {
   try {
-    co_await Conversations().SendMessage(room, text);
+    engine::Task<void> sent = Conversations().SendMessage(room, text);
+    if (co_await ChatClient::TakesLong(sent)) ShowToast(engine::Translate("chat_offline"));
+    co_await sent;
   } catch (const std::exception& error) {
-    if (room == CurrentChat()) TakeBack(text);  // other people may be spoken to by now
+    std::string& unheard = m_Unheard[room];
+    unheard += unheard.empty() ? text : " " + text;
+    TakeBack();
     ShowToast(engine::FormatText(FailureText(error), room.Name));
   }
 }
 
-void ChatController::TakeBack(const std::string& text) {
+void ChatController::TakeBack() {
+  const auto unheard = m_Unheard.extract(CurrentChat());  // other people may be spoken to by now
+  if (!unheard) return;
+  const std::string& text = unheard.mapped();
   if (messageInput->Value().empty())
     messageInput->Retype(text);
   else

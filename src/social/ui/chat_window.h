@@ -60,7 +60,7 @@ class ChatController : public TesselChat::UI::ChatView {
   void UpdateInputHint();
   std::optional<int> SecondsToWait() const;  // until the player may write again
   engine::Task<void> Deliver(ChatRoom room, std::string text);
-  void TakeBack(const std::string& text);  // a line that nobody got
+  void TakeBack();  // into the field, what nobody in this conversation got
 
   engine::Ref<engine::ui::ScrollView> scrollRect;
   engine::Ref<MessageItemController> messageProtoform;
@@ -74,6 +74,7 @@ class ChatController : public TesselChat::UI::ChatView {
   int scrollDownButtonOffset = 60;
 
   engine::Ref<FocusTracker> InputFocusTracker;
+  std::map<ChatRoom, std::string> m_Unheard;  // lines that came back, until he is there again
   size_t msgIndex = 0;
   bool m_IsMinimized = true;
   bool m_AtEnd = true;  // stays with the newest line, until the player scrolls away

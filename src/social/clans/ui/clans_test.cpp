@@ -269,7 +269,7 @@ TEST_CASE("the rating has the highest level first, and counts on over its pages"
   CHECK(shown()[0].ends_with(": —"));
 }
 
-TEST_CASE("a player who is found in another gang talks to that one, and pays for no gift that gets lost") {
+TEST_CASE("a player who is found in another gang talks to that one, and pays for each gift that it gets") {
   ClanWorld world;
   auto give = [&] {
     if (!world.Part("donateExpPanel").Active()) world.Click("buttonDonate");
@@ -285,27 +285,49 @@ TEST_CASE("a player who is found in another gang talks to that one, and pays for
     REQUIRE(world.StepUntil([&] { return hasArrived && world.Clans->MyClan()->TotalExperience == 1000; }));
   }
   engine::LogCapture log;
+  const uint16_t port = world.Server->Port();
   world.ServerAnswers = false;  // its line hangs, and breaks
   give();
   give();
-  CHECK(Data::PlayerData::Crystals().Get() == 4960);
   world.StopServer();
   give();
-  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 4980; }));
+  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 4960; }));  // the last one is back
+  world.ServerAnswers = true;
+  world.StartServer(port);
+  CHECK(world.StepUntil([&] { return world.Clans->MyClan() && world.Clans->MyClan()->TotalExperience == 3000; }));
+  CHECK(Data::PlayerData::Crystals().Get() == 4960);
 }
 
-TEST_CASE("who founds a gang on a line that breaks has his crystals back, but not before it is sure") {
+TEST_CASE("who founds a gang on a line that breaks has it when the chat is back, or else his crystals") {
   ClanWorld world;
   engine::LogCapture log;
   const uint16_t port = world.Server->Port();
+  const char* name = "Night shift";
+  SUBCASE("as it is founded") { world.Result(TesselChat::Chat::ConnectionManager->RequestRemoteDate()); }
+  SUBCASE("as the chat refuses it") {
+    world.Result(TesselChat::Chat::ConnectionManager->RequestRemoteDate());
+    name = "Fuck";
+  }
+  SUBCASE("as the chat hasn't kept who had asked for nothing before") { name = "Day shift"; }
   world.ServerAnswers = false;
-  auto founding = world.Clans->CreateClanAsync("Night shift", "We drive.", "APEX", ClanIconVariant());
+  auto founding = world.Clans->CreateClanAsync(name, "We drive.", "APEX", ClanIconVariant());
   world.StopServer();
-  CHECK(world.Result(founding) == false);
   CHECK(Data::PlayerData::Crystals().Get() == 4000);
   world.ServerAnswers = true;
   world.StartServer(port);
-  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 5000; }));
+  const bool isFounded = world.Result(founding).value();
+  CHECK(isFounded == (name[0] == 'N'));
+  CHECK(world.StepUntil([&] { return Data::PlayerData::Crystals().Get() == (isFounded ? 4000 : 5000); }));
+  CHECK(world.StepUntil([&] { return world.Clans->IsOwner() == isFounded; }));
+}
+
+TEST_CASE("who closed the game before the chat had answered has his crystals back when it knows no gang of his") {
+  ClanWorld world;
+  GameData::Current().SetBool("clan_founding_paid", true);
+  const uint16_t port = world.Server->Port();
+  world.StopServer();
+  world.StartServer(port);
+  CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 6000; }));
 }
 
 TEST_CASE("points for the gang count until the server names another week, also when its last one should be over") {
