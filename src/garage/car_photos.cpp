@@ -9,13 +9,22 @@
 
 namespace Drav::Garage {
 
-static std::string RecipeOfPhoto(std::string_view name) {
+struct PhotographedCar {
+  std::string Recipe, Rims;  // as it stands in the shop
+};
+static PhotographedCar CarOfPhoto(std::string_view name) {
   auto* cars = engine::content.Find<Drav::VehicleManagment::VehicleResourceContainer>(
       GameConstants::RESOURCES_NAME_CONTAINER_VEHICLES);
   auto lastPart = [](std::string_view path) { return path.substr(path.find('/') + 1); };
   for (const Drav::VehicleManagment::VehicleResource& entry : cars->Vehicles) {
     auto* root = lastPart(entry.Icon) == lastPart(name) ? engine::content.FindTemplate(entry.Path) : nullptr;
-    if (auto* body = root ? root->Get<Kiv::CarAssembly>() : nullptr) return body->Recipe();
+    auto* body = root ? root->Get<Kiv::CarAssembly>() : nullptr;
+    if (!body) continue;
+    const Drav::VehicleManagment::VehicleCofiguraton& model = *entry.Cofiguraton;
+    const int rims = model.TuningDeafaultConfig->DefaultWheelIndex;
+    if (rims < 0) return {body->Recipe(), {}};
+    return {body->Recipe(),
+            Drav::VehicleManagment::TuningConstants::WheelPaths.at(model.TuningConfig->Wheels[size_t(rims)].Value)};
   }
   return {};
 }
@@ -42,14 +51,15 @@ static PhotoStudio::Shot FrameCar(const engine::CarModel& model, engine::Vec2 si
 }
 
 static engine::Task<engine::Shared<engine::Texture>> PhotographCar(std::string name, engine::Vec2 size) {
-  const std::string recipe = RecipeOfPhoto(name);
-  if (recipe.empty()) co_return {};
-  co_await engine::CarModel::Prepare(recipe);
+  const PhotographedCar shown = CarOfPhoto(name);
+  if (shown.Recipe.empty()) co_return {};
+  co_await engine::CarModel::Prepare(shown.Recipe);
   PhotoStudio& studio = PhotoStudio::OfScene();
   engine::SceneObject& car = studio.NewSubject(218);
   engine::CarModel& model = car.Add<engine::CarModel>();
   model.SetOnGround(false);
-  model.Build(recipe);
+  model.Build(shown.Recipe);
+  model.SetWheelLook(shown.Rims);
   co_return studio.Take(car, FrameCar(model, size));
 }
 
