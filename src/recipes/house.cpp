@@ -167,15 +167,26 @@ class HouseMaker {
     Box("wall", {x - half, y - 0.14f, z}, {x + half, y, z + deep}, {0.85f, 0.84f, 0.82f, 0.85f}, "b");
     Color steel = m_House.Style == "tower" ? Color{0.62f, 0.68f, 0.72f, 1} : Color{0.2f, 0.21f, 0.23f, 1};
     Box("wall", {x - half, y + rail - 0.06f, z + deep - 0.05f}, {x + half, y + rail, z + deep}, steel, "be");
-    int bars = m_House.Style == "tower" ? 1 : 6;
-    for (int i = 0; i <= bars; ++i) {
-      float at = x - half + 2 * half * float(i) / float(bars);
-      shapes::Quad(Slot("wall"), {at + 0.02f, y, z + deep}, {at + 0.02f, y + rail, z + deep},
-                   {at - 0.02f, y + rail, z + deep}, {at - 0.02f, y, z + deep}, PackColor(steel));
+    // Closed boards around a tower's, rails with bars around others.
+    const Vec3 corners[] = {{x + half, y, z}, {x + half, y, z + deep}, {x - half, y, z + deep}, {x - half, y, z}};
+    const bool closed = m_House.Style == "tower";
+    for (int side = 0; side < 3; ++side) {
+      const Vec3 &from = corners[side], &to = corners[side + 1], up{0, rail, 0};
+      auto board = [&](const Vec3& a, const Vec3& b, float foot) {
+        shapes::Quad(Slot("wall"), a + up * foot, a + up, b + up, b + up * foot, PackColor(steel));
+      };
+      if (closed) {
+        board(from, to, 0);
+        continue;
+      }
+      if (side != 1) board(from, to, 0.94f);
+      const int bars = side == 1 ? 6 : 2;
+      const Vec3 thick = Normalized(to - from) * 0.02f;
+      for (int i = 0; i <= bars; ++i) {
+        const Vec3 at = Lerp(from, to, float(i) / float(bars));
+        board(at - thick, at + thick, 0);
+      }
     }
-    if (m_House.Style == "tower")
-      shapes::Quad(Slot("wall"), {x + half, y, z + deep}, {x + half, y + rail, z + deep},
-                   {x - half, y + rail, z + deep}, {x - half, y, z + deep}, PackColor(steel));
   }
 
   void RoofPlane(const Vec3& a, const Vec3& b, const Vec3& c, const Vec3& d, const Color& color) {
