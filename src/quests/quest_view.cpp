@@ -180,10 +180,13 @@ static std::pair<std::string, std::string> ProgressTexts(const QuestInstance* in
   return {done ? target : "0", target};
 }
 
+// Of what is bought to end a quest. One that needs more than the next car is counted in cars.
 static int PriceOf(QuestInstance* instance) {
-  SingleQuestConfig* goal =
-      instance && instance->Status() == QuestStatus::Active ? instance->CurrentGoalConfig() : nullptr;
-  return goal && instance->Config() == goal ? GoalPrice(*goal) : 0;
+  auto* single = dynamic_cast<SingleQuestInstance*>(instance);
+  if (!single || single->Status() != QuestStatus::Active || single->CurrentValue() + 1 < single->TargetValue())
+    return 0;
+  SingleQuestConfig* goal = single->CurrentGoalConfig();
+  return goal && single->Config() == goal ? GoalPrice(*goal) : 0;
 }
 
 void QuestViewUI::UpdateDynamicUI() {

@@ -87,7 +87,12 @@ TEST_CASE("quests in the garage") {
       stage.Wait(0.5f);
       return *world.FindFirst<Kelto::AchievementsSystem::AchievementsControllerUI>();
     };
-    stage.Click(*ClaimButton(*open().Rows().at(0)));
+    const auto& rows = open().Rows();
+    auto twelveCars =
+        std::ranges::find_if(rows, [](const auto& row) { return row->CurrentConfig()->UniqueID() == "feat_cars_2"; });
+    REQUIRE(twelveCars != rows.end());  // money for the next car doesn't fill its bar
+    CHECK((*twelveCars)->Object().GetInChildren<engine::ui::Progress>()->Value() == doctest::Approx(1 / 12.f));
+    stage.Click(*ClaimButton(*rows.at(0)));
     stage.Wait(0.2f);
     CHECK(PlayerData::Money().Get() == 20800);
     CHECK(NotificationChecker::WaitingRewards() == 0);
