@@ -80,9 +80,10 @@ void ChatLogin::Refuse() {
   s_MayKnow = false;
 }
 
-std::string ChatLogin::Filed(const std::string& name) {
-  const std::string owner = Read(s_Owner);
-  const bool isOldest = owner.empty() ? Present() == Read(s_Login) : owner == s_Chat;
+std::string ChatLogin::Filed(const std::string& name) { return FiledIn(GameData::Current(), name); }
+std::string ChatLogin::FiledIn(const ISaveProvider& save, const std::string& name) {
+  const std::string owner = save.GetString(s_Owner, ""), present = s_Chat.empty() ? "" : s_Login + s_Chat;
+  const bool isOldest = owner.empty() ? save.GetString(present, "") == save.GetString(s_Login, "") : owner == s_Chat;
   return isOldest ? name : name + "_" + s_Chat;
 }
 
@@ -91,11 +92,22 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
   constexpr const char* key = "oldest_chat";
   std::string oldest = engine::preferences.GetString(key);
   if (oldest.empty()) {
+    if (IsVisit() && IsSaveOfServer()) return name + "_" + s_Chat;  // what has the name alone may be said at home
     oldest = Read(s_Owner);
     if (oldest.empty()) return Filed(name);
     engine::preferences.SetString(key, oldest);
   }
   return oldest == s_Chat ? name : name + "_" + s_Chat;
+}
+
+std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
+  if (IsOfOtherChat(save, key)) return "";
+  for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID}) {
+    if (s_Chat.empty() || (key != name && !key.starts_with(name + "_"))) continue;
+    if (key != FiledIn(save, name)) return "";
+    return IsProven() ? name : key;
+  }
+  return key;
 }
 
 bool ChatLogin::IsOfOtherChat(const ISaveProvider& save, const std::string& key) {

@@ -35,10 +35,13 @@ class ChatLogin {
   static std::string Filed(const std::string& name);
   static std::string FiledOnDevice(const std::string& name);
 
-  // Whether a value of this save has to stay on the device when the others go to the present region's server.
-  static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);
+  // Under which a value of this save goes to the present region's server, where the present chat will be the oldest.
+  // "": it is another chat's and stays on the device.
+  static std::string KeyOnServer(const ISaveProvider& save, const std::string& key);
 
  private:
+  static bool IsOfOtherChat(const ISaveProvider& save, const std::string& key);
+  static std::string FiledIn(const ISaveProvider& save, const std::string& name);
   static inline std::string s_Address = "@", s_Chat;  // s_Chat: its id, or that address
   static inline bool s_MayKnow = true;                // the unclaimed login
 };

@@ -202,13 +202,14 @@ void GameData::TransferData(ISaveProvider& from, ISaveProvider& to) {
   int transferred = 0, skipped = 0;
   for (const std::string& listed : keys) {
     std::string key = UnmodifySaveKey(listed);
-    if (ChatLogin::IsOfOtherChat(from, key)) continue;
+    const std::string name = ChatLogin::KeyOnServer(from, key);
+    if (name.empty()) continue;
     std::string value = from.GetString(key, "");
     if (value.empty()) {
       Log("TransferData, skipping empty key: " + key);
       ++skipped;
     } else {
-      to.SetString(key, value);
+      to.SetString(name, value);
       ++transferred;
     }
   }
@@ -261,7 +262,9 @@ void GameData::TellStoreChosen() {
 void GameData::UseExpected(const char* message) {
   const std::string login = ChatLogin::Present();
   s_Current = s_SetupExpected;
-  if (ChatLogin::Present().empty() && !login.empty()) ChatLogin::Keep(login);  // his friends and his gang stay his
+  const std::string known = ChatLogin::Present();
+  if (const std::string& kept = known.empty() ? login : known; !kept.empty())
+    ChatLogin::Keep(kept);  // his friends and his gang stay his, and what is filed by the oldest chat is found
   s_ConflictData = false;
   s_SetupExpected->SetBool(SAVE_KEY_CONFLICT_DATA, false);
   RunProcessSaving();

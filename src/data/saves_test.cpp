@@ -435,10 +435,24 @@ TEST_CASE_FIXTURE(SaveFixture, "signing in moves everything, and the local file 
 }
 
 TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home with what he had, if he likes") {
-  SaveLocally({{"player_money", "500"}, {"player_identifierhome", "me"}, {"player_identifierfriends", "guest"}});
+  SaveLocally({{"player_money", "500"},
+               {"player_identifierhome", "me"},
+               {"player_identifierfriends", "guest"},
+               {"player_identifier", "me"},
+               {"player_identifier_owner", "home"},
+               {"TOURNAMENTS_SAVES", "cups at home"},
+               {"TOURNAMENTS_SAVES_friends", "cups there"},
+               {"clan_founding_paid", "True"}});
   ChatLogin::Meet("friends");
   REQUIRE(Start());
   CHECK(ServerHas("player_money", "500"));
+  ChatLogin::Keep("guest");  // as he logs in
+  CHECK(GameData::Current().GetString(ChatLogin::Filed("TOURNAMENTS_SAVES"), "") == "cups there");
+  CHECK(GameData::Current().GetString(ChatLogin::Filed("clan_founding_paid"), "") == "");
+  const engine::Options before = engine::options;
+  engine::options.Set("server", "friends.example.org");
+  CHECK(ChatLogin::FiledOnDevice("chat") == "chat_friends");  // also where he has never met home's chat by its id
+  engine::options = before;
   CHECK(Server["somebody"].contains("player_identifierfriends"));
   CHECK_FALSE(Server["somebody"].contains("player_identifierhome"));  // it would open the other chat to the friend
   CHECK(LocalIsErased());
@@ -456,11 +470,14 @@ TEST_CASE_FIXTURE(SaveFixture, "who saved online at a friend's begins at home wi
   SUBCASE("he does") {
     GameData::ResolveConflictUseCurrent();
     CHECK(ServerHas("player_money", "500"));
+    CHECK(GameData::Current().GetString(ChatLogin::Filed("TOURNAMENTS_SAVES"), "") == "cups at home");
   }
   SUBCASE("he'd rather begin anew, and is still known in the chat") {
     GameData::ResolveConflictUseExpected();
     CHECK(GameData::Current().GetInt("player_money", 0) == 0);
   }
+  CHECK(ChatLogin::FiledOnDevice("chat") == "chat");
+  engine::preferences.Delete("oldest_chat");
   CHECK(ServerHas("player_identifierhome", "me"));
   CHECK_FALSE(Server["somebody"].contains("player_identifierfriends"));
   Stop();

@@ -8,6 +8,7 @@
 #include "foundation/ui/toast.h"
 #include "net/wire/network_logger.h"
 #include "records/prices.h"
+#include "records/save_keys.h"
 #include "social/chat/user_manager.h"
 
 namespace Drav::Clans {
@@ -19,7 +20,7 @@ using TesselChat::ChatException;
 using TesselChat::Reason;
 
 // Says that one is paid for, until it is known what became of it.
-static std::string FoundingKey() { return Data::ChatLogin::Filed("clan_founding_paid"); }
+static std::string FoundingKey() { return Data::ChatLogin::Filed(GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID); }
 
 static bool Refuse(const std::string& term) {
   Toast::Show(engine::Translate(term), 2);

@@ -4,6 +4,7 @@
 // scene begins. Each chat has its own, and so has the save.
 #include "app/entry_point.h"
 #include "data/saved_document.h"
+#include "records/save_keys.h"
 #include "social/tournaments/leaderboard_api.h"
 #include "social/tournaments/tournament_configs.h"
 
@@ -61,7 +62,7 @@ struct TournamentRewardOverrideEntry {  // other prizes, from the remote setting
 class TournamentsController : public engine::Component, public Drav::IInitializable {
   CLASS(TournamentsController, engine::Component)
  public:
-  static constexpr const char *SAVE_KEY = "TOURNAMENTS_SAVES",
+  static constexpr const char *SAVE_KEY = Drav::GameConstants::SAVE_KEY_TOURNAMENTS,
                               *FLAG_REWARDS_OVERRIDES = "tournaments_rewards_overrides";
   static constexpr float SAVE_COOLDOWN_IN_SECONDS = 5;
   static constexpr int RETRY_SECONDS = 15;                   // after the leaderboard failed
