@@ -5,6 +5,7 @@
 #include <netinet/tcp.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <string>
 #include <utility>
 
@@ -107,10 +108,11 @@ struct ChatLine : WebSocket {
     IsAnswered();
   }
   engine::JsonValue Answer(const char* type, const std::string& content) {
-    WriteFrame(true, fmt::format(R"({{"type":"{}","requestId":"this","content":{}}})", type, content));
+    static std::atomic<int> asked = 0;  // the same id would be the same request
+    const std::string id = fmt::format(R"("requestId":"{}")", int(++asked));
+    WriteFrame(true, fmt::format(R"({{"type":"{}",{},"content":{}}})", type, id, content));
     for (std::string frame; IsOpen;)
-      if (frame = ReadFrame(); frame.find(R"("requestId":"this")") != std::string::npos)
-        return engine::ParseJson(frame).value()["content"];
+      if (frame = ReadFrame(); frame.find(id) != std::string::npos) return engine::ParseJson(frame).value()["content"];
     return engine::ParseJson(R"({"desc":"no answer"})").value();
   }
   std::string Ask(const char* type, const std::string& content) {  // "", or the word of the refusal
