@@ -194,6 +194,7 @@ std::optional<Vec3> CarMaker::Ceiling(float x, float rise) const {
       way{0, std::sin(rise * DegToRad), std::cos(rise * DegToRad)};
   std::optional<float> nearest;
   for (const auto& [a, b, c] : m_Roof) {
+    if ((a.x < x && b.x < x && c.x < x) || (a.x > x && b.x > x && c.x > x)) continue;  // most of them
     const Vec3 right = b - a, up = c - a, across = Cross(way, up), from = eye - a, turned = Cross(from, right);
     const float area = Dot(right, across), u = Dot(from, across) / area, v = Dot(way, turned) / area,
                 distance = Dot(up, turned) / area;
@@ -213,7 +214,9 @@ void CarMaker::AddCeiling() {
       for (size_t i = 0; i < mesh.Indices.size(); i += 3) {
         std::array<Vec3, 3> corners;
         for (size_t k = 0; k < 3; ++k) corners[k] = mesh.Vertices[mesh.Indices[i + k]].Position;
-        if (std::ranges::all_of(corners, [&](const Vec3& p) { return p.y > eyes.y; })) m_Roof.push_back(corners);
+        if (std::ranges::all_of(corners, [&](const Vec3& p) { return p.y > eyes.y; }) &&
+            std::ranges::any_of(corners, [&](const Vec3& p) { return p.z > eyes.z; }))
+          m_Roof.push_back(corners);
       }
     }
   auto header = [&](float x) {  // where the windscreen ends
