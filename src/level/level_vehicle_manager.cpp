@@ -70,7 +70,11 @@ void LevelVehicleManager::PutAway() {
 }
 
 void LevelVehicleManager::Exchange() {
-  if (m_Player) m_Player->Object().SetActive(false);  // else it went with the room
+  if (m_Player) {  // else it went with the room
+    const engine::Pose place = m_Player->Object().Pose();  // somebody may have pushed it on, and stand where it was
+    m_Player->Object().SetActive(false);
+    CurrentVehicle->ResetVehicleTo(place.Position, place.Rotation);
+  }
   m_Player = CurrentVehicle;
   SetLayer(*m_Player, Layers::Car);
 }
@@ -140,6 +144,7 @@ void ChangeVehicleManager::Select() {
   if (shown && !m_LevelManager->IsPlayerVehicle(*shown)) {
     if (!Keeps(*shown)) m_Driven.push_back(shown);
     GameData::Current().SetString(GameConstants::SAVE_KEY_SELECTED_VEHICLE, shown->Id());
+    m_LevelManager->OnVanish();  // a car that is put away carries nothing on
     m_LevelVehicleManager->Exchange();
     m_LevelManager->SetNewVehicle(*shown);
   }

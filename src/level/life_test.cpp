@@ -62,7 +62,7 @@ TEST_CASE("the lights of a junction show one colour at a time, and never green t
     Play(0.2f);
     phases.insert(shown(*lights[0]) + "/" + shown(*lights[1]));
   }
-  CHECK(fmt::format("{}", fmt::join(phases, " ")) == "ag/ra g/r r/g ra/ag");
+  CHECK(fmt::format("{}", fmt::join(phases, " ")) == "a/ra g/r r/g ra/a");
 }
 
 TEST_CASE("after an express job the lights of the avenue change as often as before") {

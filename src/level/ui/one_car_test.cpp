@@ -167,6 +167,20 @@ TEST_CASE("whoever looks at his cars on a hill finds his own where it stood") {
   CHECK(Distance(town.Car().Object().Position(), stood) < 0.3f);
 }
 
+TEST_CASE("the next car stands where the last one was pushed to, and not in who pushed it") {
+  Driver town;
+  town.Level->VehicleMoveTo({135, 0.3f, 244}, {});
+  Play(1);
+  town.Hud.Click(ButtonKey::ChangeCar);
+  town.Hud.SelectVehiclePanel->ButtonNext->Press();
+  Play(5);
+  const Vec3 place{135, 0.3f, 252};
+  town.Car().Object().SetPosition(place);
+  town.Hud.SelectVehiclePanel->ButtonSelect->Press();
+  Play(1);
+  CHECK(Distance(town.Car().Object().Position(), place) < 0.5f);
+}
+
 TEST_CASE("a workshop asks also whoever stands there with a trailer") {
   Driver town;
   auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
