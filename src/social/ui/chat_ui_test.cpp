@@ -149,6 +149,12 @@ TEST_CASE("the private tab leads to the friend who wrote, under the name that he
   tabs.SelectChat(ChatNavigationController::Navigation::PrivateChat);
   CHECK(input.Value() == "what the fuck");
   CHECK(lines() == before);
+
+  // So does what he hasn't sent yet.
+  tabs.SelectChat(ChatNavigationController::Navigation::GlobalChat);
+  CHECK(input.Value() == "");
+  tabs.SelectChat(ChatNavigationController::Navigation::PrivateChat);
+  CHECK(input.Value() == "what the fuck");
   input.SetValue("");
 
   // What it doesn't answer is on its way: he is told, and it stands there once the chat has it.

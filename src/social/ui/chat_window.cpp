@@ -122,6 +122,11 @@ void ChatController::ShowChat() {
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
+  if (room != m_Shown) {  // what stands there was meant for others
+    if (!messageInput->Value().empty()) m_Unheard[m_Shown] = messageInput->Value();
+    messageInput->SetValue("");
+    m_Shown = room;
+  }
   TakeBack();
   LoadHistory();
   Conversations().MarkAsRead(room);

@@ -74,7 +74,8 @@ class ChatController : public TesselChat::UI::ChatView {
   int scrollDownButtonOffset = 60;
 
   engine::Ref<FocusTracker> InputFocusTracker;
-  std::map<ChatRoom, std::string> m_Unheard;  // lines that came back, until he is there again
+  ChatRoom m_Shown;
+  std::map<ChatRoom, std::string> m_Unheard;  // what he had begun to write, and lines that came back, until he returns
   size_t msgIndex = 0;
   bool m_IsMinimized = true;
   bool m_AtEnd = true;  // stays with the newest line, until the player scrolls away
