@@ -8,6 +8,7 @@
 #include "app/entry_point.h"
 #include "app/loader.h"
 #include "app/panels/platform_widgets.h"
+#include "app/session.h"
 #include "client/connect.h"
 #include "client/scripted_player.h"
 #include "data/game_data.h"
@@ -148,7 +149,10 @@ bool Client::Frame() {
     engine::window.LimitFrameRate();
     return true;
   }
-  if (!IsLoading()) engine::renderer.Thrift.Count(delta);
+  if (IsLoading())
+    engine::renderer.Thrift = {};
+  else if (Session::Instance().InGameplay())
+    engine::renderer.Thrift.Count(delta);
   engine::renderer.DrawFrame();
   if (engine::window.HasGraphics()) {
     engine::Camera* camera = engine::Camera::Main();

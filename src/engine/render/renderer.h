@@ -32,7 +32,7 @@ class Thrift {
 
  private:
   int m_Step = 0, m_Pictures = 0, m_Quality = 0;
-  double m_Time = 0, m_First = 0;
+  double m_Time = -3, m_First = 0;  // the first seconds after loading don't count
   bool m_IsDecided = false;
 };
 

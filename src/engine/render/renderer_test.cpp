@@ -320,7 +320,8 @@ TEST_CASE("a card that is too slow gets fewer pixels, and has them back where th
     CAPTURE(phone.Of);
     Thrift thrift;
     for (double seconds = 0; seconds < 30;) {
-      const double work = std::max(phone.Logic, phone.Pixels * thrift.Scale() * thrift.Scale());
+      const double settling = seconds < 2.5 ? 50 : 0;  // after loading
+      const double work = std::max({phone.Logic, phone.Pixels * thrift.Scale() * thrift.Scale(), settling});
       const double gap = std::ceil(work * 0.06) / 60;  // the display has 60 frames a second
       thrift.Count(gap);
       seconds += gap;
