@@ -28,7 +28,9 @@ export class Host {
     referrer: document.referrer,
   };
   isOld = false; // the site has a newer build
-  forgets = navigator.standalone === false; // an iPhone deletes what a page keeps after a week without a visit, unless it is on the home screen
+  // Safari, which every browser on an iPhone is, deletes what a page keeps after a week without a visit, unless it was
+  // opened from the home screen or the Dock.
+  forgets = /^Apple/.test(navigator.vendor) && !navigator.standalone && !matchMedia("(display-mode: standalone)").matches;
   canVibrate = isTouchDevice && "vibrate" in navigator;
   #screenOn = false;
   #wakeLock;

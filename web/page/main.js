@@ -149,7 +149,7 @@ async function start() {
   };
   const [settings, remoteSettings, code, files, kept] = await Promise.all([
     readSettings(), operatorsFile("remote_config.json"), downloadCode(), downloadFiles(),
-    page.storage.open(build, displaced).finally(() => page.host.forgets && showHint(page.storage.isNew)),
+    page.storage.open(build, displaced).finally(() => page.host.forgets && showHint(page.storage.isNew && isTouchDevice)),
   ]);
   performance.mark("downloaded");
   files.set(`${DATA_FOLDER}/config.json`, JSON.stringify(settings));

@@ -5,7 +5,7 @@ import { claimProfile } from "./profile.js";
 
 export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
-const LETTING_GO = 15000; // milliseconds for the tab that has had the profile; one that sleeps doesn't hear
+const LETTING_GO = 15; // seconds for the tab that has had the profile; one that sleeps doesn't hear
 
 function answerOf(request) {
   return new Promise((resolve, reject) => {
@@ -18,6 +18,15 @@ function openDatabase(name, version) {
   const request = indexedDB.open(name, version);
   request.onupgradeneeded = ({ oldVersion }) => oldVersion === 0 && request.result.createObjectStore("files");
   return answerOf(request);
+}
+
+// Counts only while this page is awake: a phone may let it sleep before the browser answers.
+function openInTime(name, version) {
+  const tooLate = async () => {
+    for (let second = 0; second < LETTING_GO; ++second) await new Promise((resolve) => setTimeout(resolve, 1000));
+    throw new Stop("elsewhere");
+  };
+  return Promise.race([openDatabase(name, version), tooLate()]);
 }
 
 class Shelf {
@@ -130,8 +139,7 @@ export class Storage {
     const name = `kerbside/profile${this.profile}`;
     const before = await openDatabase(name);
     before.close();
-    const asleep = new Promise((_, giveUp) => setTimeout(giveUp, LETTING_GO, new Stop("elsewhere")));
-    this.#hold(name, await Promise.race([openDatabase(name, before.version + 1), asleep]), onDisplaced);
+    this.#hold(name, await openInTime(name, before.version + 1), onDisplaced);
     return this.#own.readAll();
   }
 
@@ -144,7 +152,7 @@ export class Storage {
     // An iPhone that shows something else may end what holds the databases, but nothing in them is lost.
     database.onclose = async () => {
       this.#own.use(null);
-      const again = await openDatabase(name).catch(() => null);
+      const again = await openInTime(name).catch(() => null);
       if (again?.version === database.version) return this.#hold(name, again, onDisplaced);
       again?.close();
       onDisplaced(again?.version > database.version ? undefined : new Stop("noStorage", "the browser has closed the game's database"));

@@ -5,7 +5,7 @@ import { PHONE, pageTest, until } from "./harness.mjs";
 const IPAD = "Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.3 Safari/605.1.15";
 
 function beApple() {
-  navigator.standalone = false; // opened in the browser, and not from the home screen
+  Object.defineProperty(Navigator.prototype, "vendor", { get: () => "Apple Computer, Inc." });
   document.hasFocus = () => false; // until something outside of the game is tapped
   Object.defineProperty(ScreenOrientation.prototype, "angle", { get: () => 0 }); // an iPad's, lying on its side
   window.asked = 0;
@@ -38,6 +38,11 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   const tab = await browser.tab(site.publicAddress);
   await tab.page.locator("#hint", { hasText: "home screen" }).waitFor();
   await tab.picture("ipad 1 start");
+  await tab.page.setViewportSize({ width: 360, height: 780 });
+  const size = await tab.page.locator("#hint").evaluate((hint) => parseFloat(getComputedStyle(hint).fontSize));
+  assert(size >= 13, `held upright, the hint has letters of ${size} pixels`);
+  await tab.picture("ipad 1 upright");
+  await tab.page.setViewportSize(PHONE.viewport);
   await until("the code is asked for", () => goOn);
   goOn();
 
@@ -75,6 +80,15 @@ pageTest("on an iPad: it says how progress lasts, plays on after another app, st
   await tab.play("wait 1.5");
   await tab.page.evaluate(() => kerbside.storage.written);
   assert(!tab.lines.join().includes("didn't store"));
+
+  // It has gone again, and the browser doesn't answer any more until the page is loaded anew.
+  const reloaded = tab.page.waitForEvent("load");
+  await tab.page.evaluate(() => {
+    indexedDB.open = () => ({});
+    databases.at(-1).dispatchEvent(new Event("close"));
+  });
+  await reloaded;
+  await tab.where("buttonPlay");
 
   // It is left, but kept to come back to.
   await tab.page.evaluate(() => dispatchEvent(new Event("pagehide")));

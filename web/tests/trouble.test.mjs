@@ -11,6 +11,10 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await blind.page.route("**/main.js", (route) => route.fulfill({ contentType: "text/javascript", body: "class { #unheard() {} of" }));
   await blind.page.reload();
   await blind.page.locator("#loading", { hasText: "too old" }).waitFor();
+  await blind.page.route("**/words.js", (route) => route.abort());
+  await blind.page.unroute("**/main.js");
+  await blind.page.reload();
+  await blind.page.locator("#loading", { hasText: "Check your connection" }).waitFor();
   blind.errors = [];
 
   const browser = await open("unlucky", { ...DESK, viewport: null }, "--force-device-scale-factor=1.25", "--window-size=960,680");
