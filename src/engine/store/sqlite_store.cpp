@@ -8,6 +8,7 @@
 
 #include "engine/core/log.h"
 #include "engine/store/document_store.h"
+#include "engine/text/unicode.h"
 
 namespace engine {
 namespace {
@@ -233,8 +234,9 @@ class SqliteStore final : public DocumentStore {
 
   StoreStatus ReadRow(sqlite3_stmt* row, const std::string& collection, JsonValue& document) const {
     Problem problem;
-    auto read = ParseJson(
-        {reinterpret_cast<const char*>(sqlite3_column_text(row, 0)), size_t(sqlite3_column_bytes(row, 0))}, &problem);
+    const std::string_view text(reinterpret_cast<const char*>(sqlite3_column_text(row, 0)),
+                                size_t(sqlite3_column_bytes(row, 0)));
+    auto read = ParseJson(CleanText(text), &problem);  // earlier versions also stored what isn't UTF-8
     if (!read || !read->IsRecord()) {
       LogError("store: a damaged document in {} of {}: {}", collection, m_File, problem.What);
       return StoreStatus::Failed;

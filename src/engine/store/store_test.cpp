@@ -105,6 +105,13 @@ TEST_CASE("a SQLite store outlives its program and refuses what is no database")
   JsonValue found;
   CHECK(store->Find("Players", "Name", "Ann", found) == StoreStatus::Ok);
 
+  // What isn't UTF-8, but was once taken for it, costs nobody his document.
+  JsonValue bob = Player("Bob");
+  bob.Set("Data", "We \xF9\x80\x80\x80 drive");
+  store->Insert("Players", bob);
+  REQUIRE(store->Find("Players", "Name", "Bob", found) == StoreStatus::Ok);
+  CHECK(found["Data"].AsString() == "We \uFFFD\uFFFD\uFFFD\uFFFD drive");
+
   std::ofstream(folder.Path + "/notes.db") << "These are notes, and somebody may miss them one day.";
   CHECK(!OpenSqlite(folder.Path + "/notes.db", true, error));
   CHECK(error.ends_with("notes.db: file is not a database"));

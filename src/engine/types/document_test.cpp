@@ -41,6 +41,8 @@ TEST_CASE("damaged JSON is refused with its line") {
       {"{ \"a\": [1,", "line 1: the '[' of line 1 is not closed"},
       {"", "line 1: something is missing at the end"},
       {"\n[\"\xC0\xAF\"]", "line 2: this is not UTF-8"},
+      {"[\"\xF4\x90\x80\x80\"]", "line 1: this is not UTF-8"},
+      {"[\"\xF9\x80\x80\x80\"]", "line 1: this is not UTF-8"},  // its last bits alone would be a character
       {"[1e999]", "line 1: a number is too large"},
       {"[nan]", "line 1: unexpected 'n'"},
   };

@@ -134,7 +134,8 @@ size_t FindBadUtf8(std::string_view text) {  // npos when all is well
       code = code << 6 | (byte(i + k) & 0x3F);
     }
     constexpr uint32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
-    if (first < 0xC2 || code < smallest[length] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000)) return i;
+    if (first < 0xC2 || first > 0xF4 || code < smallest[length] || code > 0x10FFFF || (code >= 0xD800 && code < 0xE000))
+      return i;
     i += length;
   }
   return std::string_view::npos;
