@@ -15,20 +15,27 @@ using Multiplayer::NetworkLogger;
 RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
 // The chat reads 2 MB. All rooms fit into that, but not everybody whom their hosts may bar: each tells the newest. And
-// of many new names some wait for the next time.
+// of many new names some wait for the next time, first of all those of players who only change theirs.
 std::vector<RoomNews> RoomReporter::News() const {
   constexpr size_t mostBarred = 1500, mostNewNames = 200;
-  size_t newNames = 0;
-  size_t barringRooms = 1;
+  size_t barringRooms = 1, newcomers = 0;
+  auto isNewcomer = [](const auto* player) { return player->ProvedNames.Id.empty(); };
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
-    barringRooms += size_t(std::ranges::count_if(lobby->Rooms, [](auto& room) { return !room->Barred().empty(); }));
+    for (const auto& room : lobby->Rooms) {
+      barringRooms += !room->Barred().empty();
+      newcomers += size_t(std::ranges::count_if(room->Players, isNewcomer));
+    }
+  size_t ofNewcomers = std::min(newcomers, mostNewNames), ofOthers = mostNewNames - ofNewcomers;
   std::vector<RoomNews> news;
   for (const auto& lobby : m_Rooms.LobbyController.Lobbies())
     for (const auto& room : lobby->Rooms) {
       RoomNews record{.Id = room->Id, .Size = room->MaxPlayers, .Host = room->HostUserId()};
       for (const auto* player : room->Players) {
         record.Players.push_back(player->UserId);
-        if (!player->HasProvedNames() && ++newNames <= mostNewNames) record.NewNames.push_back(player->Names());
+        size_t& left = isNewcomer(player) ? ofNewcomers : ofOthers;
+        if (player->HasProvedNames() || left == 0) continue;
+        --left;
+        record.NewNames.push_back(player->Names());
       }
       const std::vector<std::string> barred = room->Barred();
       for (const std::string& userId : std::span(barred).last(std::min(barred.size(), mostBarred / barringRooms)))

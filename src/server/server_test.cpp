@@ -8,9 +8,11 @@
 
 #include "engine/core/log.h"
 #include "engine/net/http_client.h"
+#include "engine/net/loopback.h"
 #include "engine/net/token.h"
 #include "engine/platform/options.h"
 #include "net/rooms/server/server_manager.h"
+#include "net/rooms/server/testing.h"
 #include "net/service/network_config.h"
 #include "records/save_records.h"
 #include "server/clans/running_tournament.h"
@@ -344,6 +346,71 @@ TEST_CASE("the gangs are fetched from the chat at the start, and a week's trophi
   CHECK(posted.starts_with(R"(POST /quenda2-ws/api/v1/websocket/clan/attribute {"clanId":"c1",)"
                            R"("key":"tournaments_history","value":"[{\"EventId\":\"cexp\",)"));
   CHECK(posted.ends_with(R"(\"Score\":50,\"RewardValue\":1,\"TournamentRewardType\":1}]"})"));
+}
+
+TEST_CASE("the chat is asked first about players of whom it has never spoken, however many others change their names") {
+  std::mutex mutex;
+  std::vector<PlayerNames> asked;  // at once
+  std::string error;
+  auto chat = engine::HttpServer::Start(
+      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; },
+      [&](const engine::HttpHead& head, const std::string& body) -> engine::HttpReply {
+        std::vector<RoomNews> news;
+        if (!head.Path.ends_with("/rooms") || !engine::Load(news, body, engine::PlainFormat)) return {200, "[]"};
+        std::vector<PlayerNames> names;
+        for (const RoomNews& room : news) names.insert(names.end(), room.NewNames.begin(), room.NewNames.end());
+        std::lock_guard lock(mutex);
+        if (asked.empty()) asked = names;
+        return {200, engine::Save(names, engine::PlainFormat)};
+      },
+      error);
+  TestGameServer server({"--chat-api", fmt::format("http://127.0.0.1:{}", chat->Port())});
+  engine::LoopbackNetwork network;
+  Drav::Multiplayer::Server::ServerManager rooms(network.Listen());
+  RoomReporter reporter(rooms);
+  std::deque<Drav::Multiplayer::Testing::BareClient> games;
+  for (int i = 0; i < 250; ++i) games.emplace_back(network.Connect(), fmt::format("player{}", i));
+  auto stepUntil = [&](auto done) {
+    for (auto end = std::chrono::steady_clock::now() + 15s; !done(); std::this_thread::sleep_for(1ms)) {
+      REQUIRE(std::chrono::steady_clock::now() < end);
+      for (auto& game : games) game.Step();
+      rooms.Receive();
+      server.Server->Frame(0.02);
+      rooms.Update();
+      rooms.Send();
+    }
+  };
+  stepUntil([&] { return std::ranges::all_of(games, [](auto& game) { return game.IsConnected(); }); });
+  for (auto& game : games) {
+    game.Room = game.ChatId;
+    game.Send(Drav::Multiplayer::Testing::Batch(
+        {game.JoinLobby(), game.Create(Drav::Multiplayer::Testing::UsualRoom(game.Room)), game.Join()}));
+  }
+  std::vector<Drav::Multiplayer::Server::PlayerServerView*> players;  // in the order of their rooms
+  stepUntil([&] {
+    players.clear();
+    for (const auto& lobby : rooms.LobbyController.Lobbies())
+      for (const auto& room : lobby->Rooms) players.insert(players.end(), room->Players.begin(), room->Players.end());
+    return players.size() == games.size() &&
+           std::ranges::all_of(players, [](auto* player) { return player->HasProvedNames(); });
+  });
+
+  for (auto* player : players) {
+    Drav::Multiplayer::PropertyContainer properties = player->CustomProperties;
+    properties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, "another");
+    player->HoldNames(properties);
+  }
+  players.back()->ProvedNames = players.back()->AskedNames = {};
+  auto isAsked = [&] {
+    std::lock_guard lock(mutex);
+    return !asked.empty();
+  };
+  {
+    std::lock_guard lock(mutex);
+    asked.clear();
+  }
+  stepUntil(isAsked);
+  CHECK(std::ranges::count(asked, players.back()->UserId, &PlayerNames::Id) == 1);
 }
 
 TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {
