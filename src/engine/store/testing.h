@@ -14,6 +14,7 @@ class MemoryStore final : public DocumentStore {
   using Text = const std::string&;
   std::atomic<bool> IsFull{false};
   std::atomic<int> Writes{0}, FailedWrites{0};
+  std::string Refused;  // no document with this text is taken
 
   StoreStatus Open(Text, const std::vector<std::string>&) override { return StoreStatus::Ok; }
   StoreStatus Find(Text collection, Text key, Text value, JsonValue& document) override {
@@ -24,10 +25,12 @@ class MemoryStore final : public DocumentStore {
     return StoreStatus::Ok;
   }
   StoreStatus Insert(Text collection, JsonValue& document) override {
+    if (Refuses(document)) return StoreStatus::Failed;
     if (!document["_id"].IsString()) document.Set("_id", NewDocumentId());
     return Write([&] { return m_Documents[collection].emplace(document["_id"].AsString(), document).second; });
   }
   StoreStatus Replace(Text collection, Text key, Text value, const JsonValue& document) override {
+    if (Refuses(document)) return StoreStatus::Failed;
     return Write([&] {
       auto found = Place(collection, key, value);
       if (found != m_Documents[collection].end()) found->second = document;
@@ -52,6 +55,9 @@ class MemoryStore final : public DocumentStore {
     Collection& collection = m_Documents[name];
     if (key == "_id") return collection.find(value);
     return std::ranges::find_if(collection, [&](auto& entry) { return entry.second[key].AsString() == value; });
+  }
+  bool Refuses(const JsonValue& document) const {
+    return !Refused.empty() && WriteJson(document).find(Refused) != std::string::npos;
   }
   template <class F> StoreStatus Write(F change) {
     std::lock_guard lock(m_Mutex);

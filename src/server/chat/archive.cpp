@@ -89,17 +89,20 @@ void Archive::Run() {
   }
 }
 
+// What the store refuses although it takes other changes is given up: it would keep them all waiting.
 void Archive::Write(Changes& changes) {
   for (auto change = changes.begin(); change != changes.end(); change = changes.erase(change)) {
     const auto& [collection, id] = change->first;
+    StoreStatus status = StoreStatus::Failed;
     if (change->second.empty()) {
-      const StoreStatus status = m_Store->Remove(collection, "_id", id);
-      if (status != StoreStatus::Ok && status != StoreStatus::NotFound) return;
-      continue;
+      status = m_Store->Remove(collection, "_id", id);
+    } else if (std::optional<engine::JsonValue> document = engine::ParseJson(change->second)) {
+      document->Set("_id", id);
+      status = m_Store->Put(collection, *document);
     }
-    engine::JsonValue document = engine::ParseJson(change->second).value();
-    document.Set("_id", id);
-    if (m_Store->Put(collection, document) != StoreStatus::Ok) return;
+    if (status == StoreStatus::Ok || status == StoreStatus::NotFound) continue;
+    if (status != StoreStatus::Failed || m_Store->Remove(collection, "_id", "none") != StoreStatus::NotFound) return;
+    engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
   }
 }
 

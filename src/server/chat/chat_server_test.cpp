@@ -372,6 +372,17 @@ TEST_CASE("success is told only of what is stored, and what couldn't be stored i
   CHECK(gangs.Items()[0]["name"].AsString() == "Road");
 }
 
+TEST_CASE("a document that the database refuses keeps nobody else's waiting") {
+  Chat chat;
+  Player &ann = chat.Connect(), &ben = chat.Connect();
+  chat.Store->Refused = "Cursed";
+  chat.Say(ann, UPDATE_USER_INFO, Content({{"userName", "Cursed"}}));
+  REQUIRE(chat.StepUntil([&] { return chat.Log.Count(engine::LogLevel::Error) > 0; }));
+  CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Rail")) == "");
+  chat.Restart();
+  CHECK(chat.Connect(ben.Login).Last(CLAN_LIST).Size() == 1);
+}
+
 TEST_CASE("what is asked again by the next connection counts once, and gets the answer that was missed") {
   Chat chat;
   Player &first = chat.Connect(), &second = chat.Connect(first.Login);
