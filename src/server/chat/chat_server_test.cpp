@@ -315,6 +315,23 @@ TEST_CASE("the chat of a game's room follows the game server: who plays there, w
   CHECK(chat.Ask(eve, CONNECT_TO_ROOM, Chat::RoomOf("global")) == "");
 }
 
+TEST_CASE("who has never been at the chat has no say in how others in his room read him") {
+  Chat chat;
+  Player& ann = chat.Connect();
+  REQUIRE(chat.Ask(ann, UPDATE_USER_INFO, Content({{"userName", "Ann"}})) == "");
+  Drav::RoomNews room{.Id = "r1", .Size = 9};
+  room.NewNames = {{engine::Fingerprint(ann.Login), "", "Annie", "<color=#FF0000>Ann</color>"}};
+  for (const char* name : {"Ann", "[RB] Ann", "Ann</color>", "Ad</color>min", "Nobody"})
+    room.NewNames.push_back({"0123456789", ann.ExtId, name, name});
+  const std::string answer = chat.Http(s_RoomsRoute, engine::Save(std::vector{room}, engine::PlainFormat)).Body;
+  std::vector<Drav::PlayerNames> names;
+  REQUIRE(engine::Load(names, answer, engine::PlainFormat, "names"));
+  REQUIRE(names.size() == room.NewNames.size());
+  CHECK(names[0] == Drav::PlayerNames{room.NewNames[0].Id, ann.ExtId, "Ann", "<color=#FF0000>Ann</color>"});
+  for (size_t i = 1; i < names.size(); ++i)
+    CHECK(names[i] == Drav::PlayerNames{"0123456789", "0123456789", "Player 0123", "Player 0123"});
+}
+
 TEST_CASE("one address doesn't take all places for players") {
   Chat chat;
   std::string refusal;

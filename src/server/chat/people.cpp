@@ -224,15 +224,12 @@ static bool LooksLikeAdmin(const std::string& name) {
   return false;
 }
 
-// Who has never been here may have any name that is free.
+// A game comes here before its player drives with others. Whoever hasn't been here can't choose how they read him.
 Drav::PlayerNames ChatServer::NamesOf(const Drav::PlayerNames& given) const {
   const auto user = m_Users.find(given.Id);
   const bool isKnown = user != m_Users.end();
-  Drav::PlayerNames names{given.Id, isKnown ? user->second.Kept.ExtId : given.Id, given.Name};
-  if (isKnown)
-    names.Name = user->second.Kept.Name;
-  else if (m_Names.Holds(given.Name) || LooksLikeAdmin(given.Name))
-    names.Name = "Player " + given.Id.substr(0, 4);
+  Drav::PlayerNames names{given.Id, isKnown ? user->second.Kept.ExtId : given.Id,
+                          isKnown ? user->second.Kept.Name : "Player " + given.Id.substr(0, 4)};
   if (!given.Decorated.empty())
     names.Decorated = ShownName(names.Name, isKnown ? user->second.InGang : nullptr, given.Decorated);
   return names;
