@@ -70,7 +70,7 @@ void LevelVehicleManager::PutAway() {
 }
 
 void LevelVehicleManager::Exchange() {
-  if (m_Player) {  // else it went with the room
+  if (m_Player) {                                          // else it went with the room
     const engine::Pose place = m_Player->Object().Pose();  // somebody may have pushed it on, and stand where it was
     m_Player->Object().SetActive(false);
     CurrentVehicle->ResetVehicleTo(place.Position, place.Rotation);
