@@ -62,6 +62,7 @@ void LobbyMainPanel::CloseAll() {
   CreateRoomPanel->Close();
   if (!wasOpen) return;
   m_LobbyRoomManager->StopQuickPlay();
+  CreateRoomPanel->StopCreating();
   m_LobbyController->GiveUpEntering();
 }
 
@@ -243,7 +244,7 @@ void LobbyCreateRoomPanel::Init(LobbyController& controller) {
 }
 
 bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
-  if (!Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
+  if (!m_Creating.Done() || !Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
   if (m_MaxPlayersStepper->IsSingleGame()) {
     _singleGameLoader->LoadSingleGame();
     return true;
@@ -253,12 +254,12 @@ bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
     name = MultiplayerUtility::GetRandomRoomName();
   else if (CheckErrorRoomName(name))
     return false;
-  CreateRoom(std::move(name), isShowAd).Detach();
+  m_Creating = CreateRoom(std::move(name), isShowAd, m_CtsCreating.Restart());
   return true;
 }
-Task<void> LobbyCreateRoomPanel::CreateRoom(std::string name, bool isShowAd) {
-  if (!co_await TakeTypedNickname()) co_return;
-  if (isShowAd) co_await services.ShowInterstitial("create_new_room");
+Task<void> LobbyCreateRoomPanel::CreateRoom(std::string name, bool isShowAd, engine::CancelToken token) {
+  if (!co_await TakeTypedNickname().With(token)) co_return;
+  if (isShowAd) co_await services.ShowInterstitial("create_new_room").With(token);
   StatwellSender::SendEvent("room_create");
   DataTransfer::SetStatwellEventNameLoadedScene("room_own_join");
   m_Controller

@@ -105,6 +105,7 @@ class LobbyCreateRoomPanel : public BasePanel {
  public:
   void Init(LobbyController& controller);
   bool TryCreateNewRoom(bool isShowAd);
+  void StopCreating() { m_CtsCreating.Cancel(); }
   // True: refused, and the player was told why.
   bool CheckErrorRoomName(const std::string& nameRoom);
   bool CheckErrorNickname(const std::string& newNickname);
@@ -118,13 +119,15 @@ class LobbyCreateRoomPanel : public BasePanel {
   void OnEnable() override;
 
  private:
-  engine::Task<void> CreateRoom(std::string name, bool isShowAd);
+  engine::Task<void> CreateRoom(std::string name, bool isShowAd, engine::CancelToken token);
   engine::Task<bool> ChangeNickname(std::string newNickname);
   engine::Ref<engine::ui::InputField> m_NicknameInputField, m_NameRoomInputField;
   engine::Ref<LobbyStepperMaxPlayers> m_MaxPlayersStepper;
   engine::Ref<LobbySingleGameLoader> _singleGameLoader;
   engine::Ref<engine::ui::Button> m_CreateButton;
   engine::Task<bool> m_Naming;
+  engine::Task<void> m_Creating;
+  engine::CancelSource m_CtsCreating;
   engine::Ref<LobbyController> m_Controller;
 };
 
