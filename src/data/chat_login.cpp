@@ -102,7 +102,8 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
 
 std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
   if (IsOfOtherChat(save, key)) return "";
-  for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID}) {
+  for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID,
+                                 GameConstants::SAVE_KEY_CLAN_GIFTS}) {
     if (s_Chat.empty() || (key != name && !key.starts_with(name + "_"))) continue;
     if (key != FiledIn(save, name)) return "";
     return IsProven() ? name : key;

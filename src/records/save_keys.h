@@ -85,6 +85,7 @@ inline constexpr const char* SAVE_KEY_DAILY_REWARDS_LAST_CLAIM_TIMESTAMP = "dail
 // Of each chat (Data::ChatLogin::Filed): of another one than the oldest, its id follows.
 inline constexpr const char* SAVE_KEY_TOURNAMENTS = "TOURNAMENTS_SAVES";
 inline constexpr const char* SAVE_KEY_CLAN_FOUNDING_PAID = "clan_founding_paid";
+inline constexpr const char* SAVE_KEY_CLAN_GIFTS = "clan_gifts";
 
 // What the save facade copies from a store that can't list its own keys.
 const std::vector<std::string>& SAVE_KEYS_IN_CLOUD_MOVABLE();

@@ -276,7 +276,8 @@ ChatServer::Reply ChatServer::LeaveClan(User& user, const Message&) {
 
 ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
-  if (!user.InGang) return Refusal("CLAN_USER_NOT_MEMBER");
+  const std::string& gangId = request.Content["clanId"].AsString();
+  if (!user.InGang || (!gangId.empty() && gangId != user.InGang->Clan.ID)) return Refusal("CLAN_USER_NOT_MEMBER");
   if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
   Clan& clan = user.InGang->Clan;
   ClanMember& member = *std::ranges::find(clan.MembersExt, user.Kept.ExtId, &ClanMember::ExtId);

@@ -260,9 +260,9 @@ engine::Task<bool> Chat::TakesLong(engine::Task<void> request) {
 
 // An earlier server answers nothing to these, but takes all requests in turn: its answer to the next one says that it
 // has this one, too.
-engine::Task<void> Chat::Tell(TypeMessage type, engine::JsonValue content, std::string to) {
+engine::Task<void> Chat::Tell(TypeMessage type, engine::JsonValue content, std::string to, std::string requestId) {
   const bool isAnswered = IsConnected() && ConnectionManager->Socket()->AnswersAll;
-  auto reply = co_await SendRequest(type, std::move(content), std::move(to), isAnswered);
+  auto reply = co_await SendRequest(type, std::move(content), std::move(to), isAnswered, requestId);
   if (reply && !isAnswered) reply = co_await SendRequest(TypeMessage::PING_PONG);
   if (!reply) throw ChatUnreachable();
   const std::string& word = reply->Content.Description;

@@ -87,8 +87,8 @@ class SocketManager final : public engine::Living {
 
   EventManager& m_EventManager;
   std::unique_ptr<engine::WebSocket> m_Socket;
-  std::map<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
-  uint16_t m_Code = 0;                                                      // with which it ended
+  std::multimap<std::string, engine::Completion<ChatRequest::Reply>> m_Waiting;  // by request id
+  uint16_t m_Code = 0;                                                           // with which it ended
   bool m_IsConnected = false, m_Closed = false;
 };
 
@@ -161,7 +161,8 @@ class Chat {
   // None without a connection. A request that doesn't wait gives an empty envelope.
   template <class T = ResultModel>
   static engine::Task<std::optional<WrappedContent<T>>> SendRequest(TypeMessage type, engine::JsonValue content = {},
-                                                                    std::string to = "", bool awaitResult = true) {
+                                                                    std::string to = "", bool awaitResult = true,
+                                                                    const std::string& requestId = "") {
     SocketManager* socket = ConnectionManager ? ConnectionManager->Socket() : nullptr;
     if (!socket || !socket->IsConnected()) {
       ChatLogger::LogError("[SocketManager] Socket closed");
@@ -169,14 +170,16 @@ class Chat {
     }
     ChatRequest request =
         ChatRequest::Create(type, UserId(), std::move(content), std::move(to), awaitResult, SocketManager::Timeout);
+    if (!requestId.empty()) request.Message.RequestId = requestId;
     ChatRequest::Reply reply = co_await Ask(std::move(request));
     if (!awaitResult) co_return WrappedContent<T>();
     if (!reply) co_return std::nullopt;  // the connection went
     co_return WrappedContent<T>::WrapMessage(*reply, ReadContent<T>(reply->Content));
   }
   // For what counts as done once the server has it. Throws ChatException with its word when it refuses, and
-  // ChatUnreachable when it doesn't answer.
-  static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "");
+  // ChatUnreachable when it doesn't answer. Who names the request can ask for its answer again after a new start.
+  static engine::Task<void> Tell(TypeMessage type, engine::JsonValue content, std::string to = "",
+                                 std::string requestId = "");
   // True as soon as the player should hear that he has to wait for it.
   static engine::Task<bool> TakesLong(engine::Task<void> request);
 

@@ -83,8 +83,8 @@ engine::Task<void> ClanModule::TransferOwnership(std::string newOwnerExtId) {
   return AskServer(TypeMessage::CLAN_ADMIN_TRANSFER_OWNERSHIP, Content({{"newOwnerExtId", newOwnerExtId}}),
                    {Reason::CLAN_NOT_OWNER, Reason::CLAN_USER_NOT_MEMBER, Reason::CLAN_TRANSFER_TO_SELF});
 }
-engine::Task<void> ClanModule::AddXp(int xp) {
-  return ChatClient::Tell(TypeMessage::CLAN_ADD_XP, Content({{"xp", xp}}));
+engine::Task<void> ClanModule::AddXp(int xp, const std::string& clanId, const std::string& requestId) {
+  return ChatClient::Tell(TypeMessage::CLAN_ADD_XP, Content({{"xp", xp}, {"clanId", clanId}}), "", requestId);
 }
 
 static void TellServer(TypeMessage type, engine::JsonValue content) {

@@ -27,7 +27,8 @@ class ClanModule final : public IChatModule, public IEventListener {
   engine::Task<void> CreateJoinRequest(std::string clanId);
   engine::Task<void> UpdateDescriptionAndTag(std::string clanDesc);
   engine::Task<void> TransferOwnership(std::string newOwnerExtId);
-  engine::Task<void> AddXp(int xp);
+  // Another gang than the named one doesn't get it.
+  engine::Task<void> AddXp(int xp, const std::string& clanId = "", const std::string& requestId = "");
   // These don't.
   void RemoveJoinRequest(const std::string& clanId);
   void LeaveClan();

@@ -3,6 +3,8 @@
 #include "data/chat_login.h"
 #include "data/game_data.h"
 #include "data/player_data.h"
+#include "data/saved_document.h"
+#include "engine/core/random.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
 #include "foundation/ui/toast.h"
@@ -13,6 +15,7 @@
 
 namespace Drav::Clans {
 
+DESCRIBE(ClanGift) { FIELDS(RequestId, ClanId, Experience, Price, IsInCrystals); }
 DESCRIBE(ClanManager) {}
 
 using Multiplayer::Common::NetworkLogger;
@@ -65,6 +68,7 @@ engine::Task<void> ClanManager::Initialize(engine::CancelToken session) {
     OnIncomingRequestsUpdate();
   });
   IsInitialized = true;
+  AskForGifts();
 }
 
 void ClanManager::ClansUpdateHandler(const std::vector<ClanRecord>& clans) {
@@ -225,6 +229,60 @@ engine::Task<bool> ClanManager::AddClanExperience(int32_t value) {
   }
   OnClanLocalUserExpAdd(value);
   co_return true;
+}
+
+// ---- Gifts ----
+
+// The save lists them until it is known what became of them. Who takes one off the list does what follows from that.
+static std::string GiftsKey() { return Data::ChatLogin::Filed(GameConstants::SAVE_KEY_CLAN_GIFTS); }
+static std::vector<ClanGift> ListedGifts(const std::string& key) {
+  std::vector<ClanGift> gifts;
+  Data::SavedDocument<std::vector<ClanGift>>(key, "Gifts").Load(gifts);
+  return gifts;
+}
+static void ListGifts(const std::string& key, const std::vector<ClanGift>& gifts) {
+  Data::SavedDocument<std::vector<ClanGift>>(key, "Gifts").Save(gifts);
+}
+
+static Data::PlayerCurrency& CurrencyOf(const ClanGift& gift) {
+  return gift.IsInCrystals ? PlayerData::Crystals() : PlayerData::Money();
+}
+
+void ClanManager::Give(int32_t experience, int price, bool isInCrystals) {
+  if (!TesselChat::Chat::IsConnected() || !IsInClan()) return void(Refuse("chat_offline"));
+  const ClanGift gift{engine::random.Guid(), m_MyClan->Id, experience, price, isInCrystals};
+  if (!CurrencyOf(gift).TrySpend(price)) return void(Refuse("key_not_enough_money"));
+  std::vector<ClanGift> gifts = ListedGifts(GiftsKey());
+  gifts.push_back(gift);
+  ListGifts(GiftsKey(), gifts);
+  Deliver(gift).Detach();
+}
+
+engine::Task<void> ClanManager::Deliver(ClanGift gift) {
+  const std::string key = GiftsKey();
+  bool hasArrived = false;
+  try {
+    engine::Task<void> given = Module().AddXp(gift.Experience, gift.ClanId, gift.RequestId);
+    if (co_await TesselChat::Chat::TakesLong(given)) Refuse("clans_gift_unanswered");
+    co_await given;
+    hasArrived = true;
+  } catch (const std::exception& error) {
+    NetworkLogger::LogError("Failed to add xp: {}", error.what());
+  }
+  std::vector<ClanGift> gifts = ListedGifts(key);
+  if (std::erase_if(gifts, [&](const ClanGift& one) { return one.RequestId == gift.RequestId; }) == 0) co_return;
+  ListGifts(key, gifts);
+  if (hasArrived) co_return OnClanLocalUserExpAdd(gift.Experience);
+  CurrencyOf(gift).Add(gift.Price, false);
+  Refuse("clans_gift_back");
+}
+
+// The game was closed before the chat had answered. An earlier one doesn't answer, and counts as having them.
+void ClanManager::AskForGifts() {
+  const std::vector<ClanGift> gifts = ListedGifts(GiftsKey());
+  if (gifts.empty()) return;
+  if (!TesselChat::Chat::ConnectionManager->Socket()->AnswersAll) return ListGifts(GiftsKey(), {});
+  for (const ClanGift& gift : gifts) Deliver(gift).Detach();
 }
 
 // ---- Commands that don't ----

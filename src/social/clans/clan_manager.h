@@ -14,6 +14,13 @@
 
 namespace Drav::Clans {
 
+struct ClanGift {  // that is paid for, and that the chat hasn't answered yet
+  CLASS(ClanGift, void)
+  std::string RequestId, ClanId;
+  int32_t Experience = 0, Price = 0;
+  bool IsInCrystals = false;
+};
+
 class ClanManager : public SingletoneNulleble<ClanManager> {
   CLASS(ClanManager, engine::Component)
  public:
@@ -54,6 +61,8 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   engine::Task<bool> CreateJoinRequest(std::string clanId);
   engine::Task<bool> TransferOwnership(std::string extId);
   engine::Task<bool> AddClanExperience(int32_t value);
+  // Paid at once, and back with the player when the gang doesn't get it.
+  void Give(int32_t experience, int price, bool isInCrystals);
   bool AcceptJoinRequest(const std::string& requestId);
   bool DeclineJoinRequest(const std::string& requestId);
   bool LeaveClanAsync();
@@ -69,6 +78,8 @@ class ClanManager : public SingletoneNulleble<ClanManager> {
   void ClansUpdateHandler(const std::vector<ClanRecord>& clans);
   void CheckMyClan();
   void SettleFounding() const;
+  void AskForGifts();
+  engine::Task<void> Deliver(ClanGift gift);
   void SetClanRoom(TesselChat::ChatRoom room);
   bool Send(const char* fault, const std::function<void()>& command);
 

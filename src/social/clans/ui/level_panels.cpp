@@ -87,10 +87,6 @@ void DonateExpPanel::TryAddHardExp() {
   TryAddExp(m_InputFieldHard->Value(), ExpToCrystalsConverter, Data::PlayerData::Crystals());
 }
 
-static engine::Task<void> Give(int amount, int32_t experience, Data::PlayerCurrency& currency) {
-  currency.TrySpend(amount);
-  if (!co_await Manager().AddClanExperience(experience)) currency.Add(amount, false);
-}
 void DonateExpPanel::TryAddExp(const std::string& textValue, int64_t (*converter)(int64_t),
                                Data::PlayerCurrency& currency) {
   int amount = 0;
@@ -98,7 +94,7 @@ void DonateExpPanel::TryAddExp(const std::string& textValue, int64_t (*converter
   if (amount < 1) return;
   if (!currency.EnoughValue(amount)) return Toast::Show(engine::Translate("key_not_enough_money"));
   if (converter(amount) > INT32_MAX) return Toast::Show(engine::Translate("key_error_occurred_try_again"));
-  Give(amount, int32_t(converter(amount)), currency).Detach();
+  Manager().Give(int32_t(converter(amount)), amount, &currency == &Data::PlayerData::Crystals());
 }
 
 }  // namespace Drav::Clans::UI
