@@ -304,7 +304,10 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
   if (own.IsAnswered && tournament->remainedTime <= 0 && tournament->unsentTotal > 0) {
     co_await engine::Until([&] { return !tournament->isSending; });  // a place counts with all points that were taken
     own = co_await LeaderboardApi::GetPlayerInfo(name, _selfPlayerID, _selfPlayerName);
-    if (!own.IsAnswered) tournament->lastTimeSelfSynchronized = 0;
+    // A chat that can't store now takes them later. One that refuses them doesn't hold back the prize for the others.
+    constexpr int64_t longestWait = 7 * 86400;
+    const bool mayArrive = tournament->unsentTotal > 0 && CurrentUnixTime() < tournament->endTime + longestWait;
+    if (!own.IsAnswered || mayArrive) tournament->lastTimeSelfSynchronized = 0;
   }
   if (own.Entry) {
     tournament->listedName = own.Entry->userName;

@@ -1,6 +1,7 @@
 // Tournaments with the stand-in of the leaderboard service, over real requests. Pictures stay in build/pictures.
 #include "economy/universal_reward.h"
 #include "engine/net/http_client.h"
+#include "engine/net/http_server.h"
 #include "engine/net/token.h"
 #include "engine/platform/files.h"
 #include "engine/render/renderer.h"
@@ -172,6 +173,31 @@ TEST_CASE("scores reach the leaderboard, and prizes the player") {
     world.Service(true);
     world.Enter();
     CHECK(Drav::UniversalReward::Waiting() == 3);
+  }
+  SUBCASE("so does what the chat can't store yet, but it doesn't hold the prize back for ever") {
+    engine::LogCapture failures;
+    std::atomic<bool> stores = false;
+    std::string fault;
+    auto answer = [&](const engine::HttpHead& head, const std::string& body) {
+      return head.Method == "GET" || stores ? world.Server->Serve(head, body) : engine::HttpReply{503, ""};
+    };
+    auto service = engine::HttpServer::Start(
+        {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; }, answer, fault);
+    REQUIRE(service);
+    LeaderboardApi::UseForTests(fmt::format("http://127.0.0.1:{}/rest/v1/public", service->Port()));
+    tournaments.IncreaseScore(TotalDriftScore, 10000);
+    world.Now = drift->endTime + 60;
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 1);  // of the best drift
+    const char* prize = R"("a":120,)";
+    SUBCASE("it stores again") { stores = true; }
+    SUBCASE("it never does") {
+      world.Now += 7 * 86400;
+      prize = R"("a":80,)";
+    }
+    world.Enter();
+    CHECK(Drav::UniversalReward::Waiting() == 2);
+    CHECK(Drav::GameData::Current().GetString(Drav::UniversalReward::SAVE_KEY, "").find(prize) != std::string::npos);
   }
   SUBCASE("they wait at home while he plays on another server, and while the date is wrong") {
     world.MoveTo("elsewhere");
