@@ -295,14 +295,17 @@ TEST_CASE("after a lost connection the gang's room is entered again, and no line
   REQUIRE(world.Failure(chat.SetClanRoom(gang)) == "");
 
   const uint16_t port = world.Server->Port();
+  world.ServerAnswers = false;
+  engine::Task<void> line = chat.SendMessage(gang, "on my way");  // the chat hasn't got it when it ends
   world.StopServer();
   {
     engine::LogCapture log;
     CHECK(world.Failure(chat.SendMessage(gang, "anybody?")) != "");
     CHECK(chat.GetHistory(gang).empty());
   }
+  world.ServerAnswers = true;
   world.StartServer(port);
-  REQUIRE(world.StepUntil([] { return ChatClient::IsConnected(); }));
+  CHECK(world.Failure(line) == "");
   world.AddOther();
   world.OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", gang.ID}}));
   REQUIRE(world.StepUntil([&] { return clans.IncomingRequests().size() == 1; }));
@@ -310,7 +313,7 @@ TEST_CASE("after a lost connection the gang's room is entered again, and no line
   REQUIRE(world.StepUntil([&] { return clans.Clans()[0].MembersExt.size() == 2; }));
   world.OtherEnters(gang.ID);
   world.OtherSays(TypeMessage::MSG, Content({{"text", "welcome back"}}), gang.ID);
-  CHECK(world.StepUntil([&] { return chat.GetHistory(gang).size() == 1; }));
+  CHECK(world.StepUntil([&] { return chat.GetHistory(gang).size() == 2; }));
   CHECK(world.Failure(chat.SendMessage(gang, "thanks")) == "");
   CHECK(world.StepUntil([&] { return world.OtherHasRead("thanks"); }));
 }

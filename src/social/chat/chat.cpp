@@ -246,6 +246,8 @@ engine::Task<ChatRequest::Reply> Chat::Ask(ChatRequest request) {
     co_await engine::Until([&] { return IsConnected() && (isHimself() || chat.get() == ConnectionManager.get()); });
     if (!isHimself())  // it keeps everybody who has asked for something, so it never had this
       co_return Message{.Content = Content({{"status", "ERROR"}, {"desc", "OTHER"}}), .Type = TypeMessage::RESULT};
+    for (auto& module : ModuleList(Modules)) co_await module->Return();
+    if (!IsConnected()) continue;
     request.Answer = {};
     reply = co_await ConnectionManager->Socket()->SendRequest(request);
   }

@@ -26,6 +26,9 @@ class IChatModule : public engine::Living {
   ~IChatModule() override { EndLife(); }
   virtual void OnAttached() = 0;
   virtual void OnDetached() = 0;
+  virtual engine::Task<void> Return() {
+    return {};
+  }  // to where it was; what the last connection left open waits for it
 };
 using ModuleList = std::vector<std::shared_ptr<IChatModule>>;
 

@@ -101,6 +101,7 @@ class ChatModule final : public IChatModule, public IEventListener {
 
   void OnAttached() override;
   void OnDetached() override;
+  engine::Task<void> Return() override { return FollowWishes(); }  // a line is taken only from who is in its room
   void OnEvent(const Message& message) override;
 
  private:
