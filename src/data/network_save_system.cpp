@@ -59,8 +59,9 @@ SaveMap ToMap(const Snapshot& values) {
 }
 
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
-// After so many seconds without a word from the server, another device may have gone on with the game.
-constexpr double LongestSilence = 60;
+// So often the server's copy is read before the next one is sent: another device may have gone on with the game, or
+// play at the same time.
+constexpr double LookInterval = 60;  // seconds
 
 std::string CurrentAccount() {
   return fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
@@ -148,7 +149,7 @@ engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadS
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
-      s_State.LastContact = engine::loop.Time.Real;
+      s_State.LastRead = engine::loop.Time.Real;
       co_return std::move(saves->SaveData).value_or(SaveMap());
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -335,7 +336,7 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_State.Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  if (engine::loop.Time.Real - s_State.LastContact > LongestSilence) {
+  if (engine::loop.Time.Real - s_State.LastRead > LookInterval) {
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_State.Account != account) co_return false;
     // A server without saves has lost them, and no other device went on.
@@ -387,12 +388,10 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
   if (!IsAccepted(answer) || s_State.Account != account) {
     s_State.LateAnswer |= answeredLate;
-    s_State.LastContact =
-        -LongestSilence;  // it may have another version or store since, so the next save meets it anew
+    s_State.LastRead = -LookInterval;  // it may have another version or store since, so the next save meets it anew
     if (s_State.Account == account && s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
     co_return false;
   }
-  s_State.LastContact = engine::loop.Time.Real;
   // An older copy that is still on its way would replace this one: then this one goes again.
   if (!answeredLate) s_State.SentChange = change;
   co_await engine::Background(KeepUnsent());

@@ -658,6 +658,17 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     REQUIRE(Start());
     CHECK(GameData::Current().GetInt("player_money", 0) == 99);
   }
+  SUBCASE("another device plays at the same time") {
+    engine::Connections connections;
+    bool restart = false;
+    connections += NetworkSaveSystem::OnOvertaken.Add([&](bool mustRestart) { restart = mustRestart; });
+    for (int second = 0; second < 70 && !restart; ++second) {
+      saves.SetInt("player_money", 20 + second % 2);
+      Frames(1);
+      Server["somebody"]["player_money"] = "99";
+    }
+    CHECK(restart);
+  }
   SUBCASE("the server loses its saves") {
     Frames(70);
     Server.clear();
