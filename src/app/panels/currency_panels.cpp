@@ -21,7 +21,7 @@ void CurrencyPanel::OnCreate() {
 }
 void CurrencyPanel::OnEnable() {
   BasePanel::OnEnable();
-  if (int balance = Currency().Get(); balance != m_Previous) {
+  if (int balance = Currency().Get(); Shown(balance) != m_Previous) {
     m_Previous = 0;
     UpdateView(balance);
   }
@@ -32,14 +32,17 @@ void CurrencyPanel::OnDisable() {
   m_WhileEnabled.Clear();
   m_Number->SetColor(m_DefaultColor);
 }
-void CurrencyPanel::UpdateView(int value) {
+void CurrencyPanel::UpdateView(int balance) {
   m_Steprun.Stop();
   m_Counting.Stop();
-  m_Steprun = StartRoutine(Count(value));
+  m_Steprun = StartRoutine(Count(Shown(balance)));
+}
+void CurrencyPanel::HoldBack(int amount) {
+  if (std::exchange(m_HeldBack, amount) != amount && Object().Active()) UpdateView(Currency().Get());
 }
 engine::Routine CurrencyPanel::Count(int value) {
   bool down = value < m_Previous;
-  if (m_AnimateColor) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
+  if (m_AnimateColor && value != m_Previous) m_Number->SetColor(down ? m_ColorDecrease : m_ColorIncrease);
   m_Counting = StartRoutine(m_AnimatorNumber.Animation(m_Previous, value, down ? 0.3f : 0.5f));
   co_await m_Counting;
   m_Number->SetColor(m_DefaultColor);

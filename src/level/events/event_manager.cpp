@@ -290,6 +290,8 @@ void EventManager::GetEndedInfoPanel() {
         release();
         ReleaseLastScore();
       });
+  if (SyncHandler.RewardType == EventRewardType::Soft)
+    panel.SetReward(PrivilegePremiumHelper::GetMultipliedSoft(SyncHandler.RewardValue));
   panel.SetEntries(CalculateEndedEntries());
 }
 std::vector<EndedEntryData> EventManager::CalculateEndedEntries() const {

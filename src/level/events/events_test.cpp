@@ -1,3 +1,4 @@
+#include "app/panels/currency_panels.h"
 #include "driver/car_controller_input.h"
 #include "economy/privileges.h"
 #include "engine/core/log.h"
@@ -245,16 +246,27 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   for (const char* shown : {"1 420", "9 876", "300 <sprite name=Soft>"}) CHECK(town.Seen(shown) == 1);
 
   const int money = PlayerData::Money().Get();
+  auto counts = [&](int amount) {
+    const auto texts = town.Events->UiManager->MainPanel->Object()
+                           .GetInChildren<Drav::UI::MoneyPanel>()
+                           ->Object()
+                           .GetAllInChildren<engine::ui::Text>();
+    auto shown = [&] { return std::ranges::count(texts, engine::ui::Amount(amount), &engine::ui::Text::Shown) == 1; };
+    return town.StepUntil(shown, 3);
+  };
   drive(true);
   town.Skip(ServerState::End);
   CHECK(PlayerData::Money().Get() == money + 300);
+  CHECK(counts(money));
   CHECK(open() == "0100");
   drive(false);
   CHECK(shows("0101"));
   CHECK(town.Seen("nick-anna") == 2);  // in the list, and below it
   CHECK(town.Seen("nick-ben") == 1);
+  CHECK(counts(money));
   escape(ended);
   CHECK(PlayerData::Money().Get() == money + 300);
+  CHECK(counts(money + 300));
   CHECK(shows("1000"));
 
   // An event that follows at once keeps its panel when the last one's time on the screen is over.
