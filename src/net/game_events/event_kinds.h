@@ -17,7 +17,7 @@ class MegaCrashEvent : public ServerBaseEvent {
  public:
   using ServerBaseEvent::ServerBaseEvent;
   std::string_view UniqueEventId() const override { return Const::UNQUIE_ID_EVENT_MEGA_CRASH; }
-  int MinPlayers() const override { return std::max(2, ServerBaseEvent::MinPlayers()); }  // somebody has to be rammed
+  int MinPlaying() const override { return 2; }  // somebody has to be rammed
 };
 
 // An event with many things of one kind, which is over when all of them are done with.

@@ -194,7 +194,7 @@ TEST_CASE("every target counts once; kinds take turns") {
   }
 }
 
-TEST_CASE("who is alone in his room gets no event in which he would have to ram others") {
+TEST_CASE("nobody is alone in an event in which he would have to ram others") {
   SUBCASE("from the beginning") {
     EventPlay alone("drf mcr", {"anna"}, 1);
     for (int round = 0; round < 3; ++round) {
@@ -214,6 +214,19 @@ TEST_CASE("who is alone in his room gets no event in which he would have to ram 
     play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
     REQUIRE(play.Reach(ServerState::Start));
     CHECK(play.Events().CurrentEventId() != "mcr");
+  }
+  SUBCASE("since the others left in the middle of it, which ends and pays what he has") {
+    engine::localization.Load("content/texts");
+    EventPlay play("mcr");
+    auto& anna = play.Players[0]->Net;
+    bool isTold = false;
+    anna.ClientRoomEvents.OnNotification.Add([&](const std::string&, const std::string&) { isTold = true; });
+    REQUIRE(play.Reach(ServerState::Gameplay));
+    play.Report(0, Points(50));
+    play.Players[1]->Net.GameEventsUnregisterPlayerAsMember();
+    CHECK(play.EndsEarly());
+    CHECK(play.StepUntil([&] { return isTold && !anna.ClientGameEvents.Unpaid.empty(); }));
+    CHECK(anna.ClientGameEvents.Unpaid.at(0).Value == 400);
   }
 }
 

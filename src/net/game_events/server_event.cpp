@@ -86,7 +86,12 @@ void ServerBaseEvent::SetAliveMember(std::string_view userId, bool isAlive) {
   EventMemberServer* member = TryGetMemberById(userId);
   if (!member) return;
   member->IsAlive = isAlive;
-  if (std::ranges::none_of(m_SortedMembers, &EventMemberServer::IsAlive)) IsFinished = true;
+  const auto playing = std::ranges::count_if(m_SortedMembers, &EventMemberServer::IsAlive);
+  if (IsRunning() && playing < MinPlaying()) {
+    IsFinished = true;
+    for (const EventMemberServer& left : m_SortedMembers)
+      if (left.IsAlive) Context.SendNotification(left, TextType::NotEnoughPlayers);
+  }
   CalculateRewardMembers();
 }
 

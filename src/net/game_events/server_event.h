@@ -58,8 +58,9 @@ inline bool SecondPassed(float& timer, float deltaTime) {
 class ServerBaseEvent : public Common::GameEvents::IEvent {
  public:
   explicit ServerBaseEvent(EventManager& context) : Context(context) {}
-  const EventSetup& Setup() const;  // the room's for this kind, or else the built-in one
-  virtual int MinPlayers() const { return Setup().MinPlayersForLaunch; }
+  const EventSetup& Setup() const;              // the room's for this kind, or else the built-in one
+  virtual int MinPlaying() const { return 1; }  // with fewer it ends
+  int MinPlayers() const { return std::max(MinPlaying(), Setup().MinPlayersForLaunch); }
   int DurationPreparation() const { return Setup().DurationPreparation; }
   int EventDuration() const { return Setup().DurationGameplay; }
   virtual GameEvents::SortType SortType() const { return GameEvents::SortType::Descending; }
