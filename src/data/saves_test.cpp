@@ -578,12 +578,11 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
   }
   SUBCASE("its disk is full for an hour") {
     IsFull = true;
-    for (int i = 0; Sends < 520 && i < 2000; ++i) {
-      saves.SetInt("player_money", 100 + i);
+    for (int sends = Sends; sends < 520; ++sends) {
+      saves.SetInt("player_money", 100 + sends);
       saves.ForceSave();
-      Frames(1);
+      REQUIRE(Soon([&] { return Sends > sends; }));
     }
-    CHECK(Sends == 520);
     Frames(70);
     IsFull = false;
     saves.SetInt("player_money", 20);
