@@ -141,7 +141,8 @@ Task<bool> LobbyController::CreateAndJoinNewRoomAsync(std::string name, int maxP
 
   const std::string id = options.id;
   const ServerResponse answer = co_await Enter(id, std::move(options));
-  if (!answer.IsOk && Net().Client) Net().Disconect(DisconnectCause::UnknownClientError);
+  const bool hasFailed = !answer.IsOk && answer.Code != ResponseCode::PlayerAlreadyInQueueJoinRoom;
+  if (hasFailed && Net().Client) Net().Disconect(DisconnectCause::UnknownClientError);
   co_return answer.IsOk;
 }
 

@@ -13,7 +13,6 @@
 #include "level/room/level_room_manager.h"
 #include "level/room/multiplayer_utility.h"
 #include "net/service/word_filter.h"
-#include "platform/statwell.h"
 #include "records/nickname_rules.h"
 #include "social/chat/user_manager.h"
 #include "social/ui/chat_view.h"
@@ -50,7 +49,7 @@ void LobbyMainPanel::OnCreate() {
   m_LobbyController = Get<LobbyController>();
   m_LobbyRoomManager = Get<LobbyRoomManager>();
   RoomListPanel->Init(*m_LobbyRoomManager);
-  CreateRoomPanel->Init(*m_LobbyController);
+  CreateRoomPanel->Init(*m_LobbyRoomManager);
 }
 
 void LobbyMainPanel::CloseAll() {
@@ -61,8 +60,7 @@ void LobbyMainPanel::CloseAll() {
   RoomListPanel->Close();
   CreateRoomPanel->Close();
   if (!wasOpen) return;
-  m_LobbyRoomManager->StopQuickPlay();
-  CreateRoomPanel->StopCreating();
+  m_LobbyRoomManager->TurnBack();
   m_LobbyController->GiveUpEntering();
 }
 
@@ -78,7 +76,7 @@ BasePanel& LobbyMainPanel::Open() {
 void LobbyMainPanel::ShowWait() {
   if (!IsOpen()) return;
   const bool entering =
-      m_LobbyController->IsEntering() || m_LobbyRoomManager->IsPlayingQuickly() || Loader::Instance().IsLoading();
+      m_LobbyController->IsEntering() || m_LobbyRoomManager->IsOnTheWay() || Loader::Instance().IsLoading();
   const bool waits = entering || !m_LobbyController->InLobby();
   LoadingPanel->SetActive(waits);
   m_Boards->SetActive(!waits);
@@ -224,11 +222,15 @@ Task<void> LobbySingleGameLoader::Load() {
 
 void LobbyCreateRoomPanel::OnEnable() {
   BasePanel::OnEnable();
-  m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+  ShowNickname();
+}
+void LobbyCreateRoomPanel::ShowNickname() {
+  m_ShownNickname = PlayerData::GetNickName();
+  m_NicknameInputField->SetValue(m_ShownNickname, false);
 }
 
-void LobbyCreateRoomPanel::Init(LobbyController& controller) {
-  m_Controller = controller;
+void LobbyCreateRoomPanel::Init(LobbyRoomManager& roomManager) {
+  m_RoomManager = roomManager;
   m_CreateButton->OnClick.Add(this, [this] { TryCreateNewRoom(true); });
   auto limit = [](engine::ui::InputField& input, int length, std::string_view pattern) {
     input.SetLimit(length);
@@ -241,10 +243,13 @@ void LobbyCreateRoomPanel::Init(LobbyController& controller) {
   m_NicknameInputField->OnSubmit.Add(this, [this](const std::string& text) {
     if (text != PlayerData::GetNickName()) TrySetNickname(text);
   });
+  PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) {
+    if (m_NicknameInputField->Value() == m_ShownNickname) ShowNickname();  // else he is typing another one
+  });
 }
 
 bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
-  if (!m_Creating.Done() || !Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
+  if (m_RoomManager->IsOnTheWay() || !Utility::IsCooldownPassed("TryCreateNewRoom", 0.5f, false)) return false;
   if (m_MaxPlayersStepper->IsSingleGame()) {
     _singleGameLoader->LoadSingleGame();
     return true;
@@ -254,17 +259,8 @@ bool LobbyCreateRoomPanel::TryCreateNewRoom(bool isShowAd) {
     name = MultiplayerUtility::GetRandomRoomName();
   else if (CheckErrorRoomName(name))
     return false;
-  m_Creating = CreateRoom(std::move(name), isShowAd, m_CtsCreating.Restart());
+  m_RoomManager->CreateRoom(std::move(name), m_MaxPlayersStepper->MaxPlayers(), isShowAd);
   return true;
-}
-Task<void> LobbyCreateRoomPanel::CreateRoom(std::string name, bool isShowAd, engine::CancelToken token) {
-  if (!co_await TakeTypedNickname().With(token)) co_return;
-  if (isShowAd) co_await services.ShowInterstitial("create_new_room").With(token);
-  StatwellSender::SendEvent("room_create");
-  DataTransfer::SetStatwellEventNameLoadedScene("room_own_join");
-  m_Controller
-      ->CreateAndJoinNewRoomAsync(std::move(name), m_MaxPlayersStepper->MaxPlayers(), LobbyRoomManager::FirstLevelId())
-      .Detach();
 }
 
 static bool Refused(bool refused, const char* term) {
@@ -283,14 +279,14 @@ bool LobbyCreateRoomPanel::CheckErrorNickname(const std::string& newNickname) {
     return true;  // and stays, so that the player can go on typing
   bool refused = Refused(engine::IsBlank(newNickname), "key_toast_empty_nickname") ||
                  Refused(CleanSpeak::CleanSpeakFilter::IsContainsBadWord(newNickname), "key_toast_nickname_bad_word");
-  if (refused) m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+  if (refused) ShowNickname();
   return refused;
 }
 
 void LobbyCreateRoomPanel::CheckPlayerNickName() {
   if (!CheckErrorNickname(PlayerData::GetNickName())) return;
   PlayerData::SetNickName(MultiplayerUtility::GetRandomNickName());
-  m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+  ShowNickname();
 }
 
 Task<bool> LobbyCreateRoomPanel::TakeTypedNickname() {
@@ -322,7 +318,7 @@ Task<bool> LobbyCreateRoomPanel::ChangeNickname(std::string newNickname) {
     PlayerData::SetNickName(newNickname);
   else
     Toast::Show(refusal, 2);
-  m_NicknameInputField->SetValue(PlayerData::GetNickName(), false);
+  ShowNickname();
   co_return !isRefused;
 }
 

@@ -103,9 +103,8 @@ class LobbyButtonClose : public engine::Component {  // beside a button: back to
 class LobbyCreateRoomPanel : public BasePanel {
   CLASS(LobbyCreateRoomPanel, BasePanel)
  public:
-  void Init(LobbyController& controller);
+  void Init(LobbyRoomManager& roomManager);
   bool TryCreateNewRoom(bool isShowAd);
-  void StopCreating() { m_CtsCreating.Cancel(); }
   // True: refused, and the player was told why.
   bool CheckErrorRoomName(const std::string& nameRoom);
   bool CheckErrorNickname(const std::string& newNickname);
@@ -119,16 +118,15 @@ class LobbyCreateRoomPanel : public BasePanel {
   void OnEnable() override;
 
  private:
-  engine::Task<void> CreateRoom(std::string name, bool isShowAd, engine::CancelToken token);
+  void ShowNickname();
   engine::Task<bool> ChangeNickname(std::string newNickname);
   engine::Ref<engine::ui::InputField> m_NicknameInputField, m_NameRoomInputField;
   engine::Ref<LobbyStepperMaxPlayers> m_MaxPlayersStepper;
   engine::Ref<LobbySingleGameLoader> _singleGameLoader;
   engine::Ref<engine::ui::Button> m_CreateButton;
   engine::Task<bool> m_Naming;
-  engine::Task<void> m_Creating;
-  engine::CancelSource m_CtsCreating;
-  engine::Ref<LobbyController> m_Controller;
+  std::string m_ShownNickname;  // what stands in its field as long as he types nothing else
+  engine::Ref<LobbyRoomManager> m_RoomManager;
 };
 
 class LobbyMainPanel : public UI::NavigationPanel, public UI::IGarageLobby {

@@ -66,11 +66,13 @@ void LobbyRoomManager::RefreshSelection() {
   m_LobbyUiController->RoomListPanel->ShowSelected(m_SelectedRoomInfo ? &*m_SelectedRoomInfo : nullptr);
 }
 
-void LobbyRoomManager::ConnectSelectedRoom(bool isShowAd) { Join(isShowAd).Detach(); }
+void LobbyRoomManager::ConnectSelectedRoom(bool isShowAd) {
+  if (!IsOnTheWay()) m_Way = Join(isShowAd, m_CtsWay.Restart());
+}
 
-Task<void> LobbyRoomManager::Join(bool isShowAd) {
-  if (!m_SelectedRoomInfo || !co_await m_LobbyUiController->CreateRoomPanel->TakeTypedNickname()) co_return;
-  if (isShowAd) co_await services.ShowInterstitial("connect_to_selected_room");
+Task<void> LobbyRoomManager::Join(bool isShowAd, engine::CancelToken token) {
+  if (!m_SelectedRoomInfo || !co_await m_LobbyUiController->CreateRoomPanel->TakeTypedNickname().With(token)) co_return;
+  if (isShowAd) co_await services.ShowInterstitial("connect_to_selected_room").With(token);
   if (!m_SelectedRoomInfo) {  // it closed meanwhile
     Toast::Show(engine::Translate("lobby_room_closed"), 2);
     co_return;
@@ -83,6 +85,18 @@ Task<void> LobbyRoomManager::Join(bool isShowAd) {
   if (!answer.IsOk) Toast::Show(Chat::TextOfRefusal(answer), 3);
 }
 
+void LobbyRoomManager::CreateRoom(std::string name, int maxPlayers, bool isShowAd) {
+  if (!IsOnTheWay()) m_Way = Create(std::move(name), maxPlayers, isShowAd, m_CtsWay.Restart());
+}
+
+Task<void> LobbyRoomManager::Create(std::string name, int maxPlayers, bool isShowAd, engine::CancelToken token) {
+  if (!co_await m_LobbyUiController->CreateRoomPanel->TakeTypedNickname().With(token)) co_return;
+  if (isShowAd) co_await services.ShowInterstitial("create_new_room").With(token);
+  StatwellSender::SendEvent("room_create");
+  DataTransfer::SetStatwellEventNameLoadedScene("room_own_join");
+  co_await m_LobbyController->CreateAndJoinNewRoomAsync(std::move(name), maxPlayers, FirstLevelId());
+}
+
 std::string LobbyRoomManager::FirstLevelId() {
   auto* modes = EntryPoint::Get<Mode::ModeManager>();
   auto* config = modes ? modes->GetModeConfig(SceneMode::Multiplayer) : nullptr;
@@ -90,7 +104,7 @@ std::string LobbyRoomManager::FirstLevelId() {
 }
 
 void LobbyRoomManager::QuickPlay(bool isShowAd) {
-  if (m_QuickPlay.Done()) m_QuickPlay = PlayQuickly(isShowAd, m_CtsQuickPlay.Restart());
+  if (!IsOnTheWay()) m_Way = PlayQuickly(isShowAd, m_CtsWay.Restart());
 }
 
 Task<void> LobbyRoomManager::PlayQuickly(bool isShowAd, engine::CancelToken token) {

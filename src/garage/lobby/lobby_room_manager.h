@@ -12,10 +12,12 @@ class LobbyRoomManager : public engine::Component {
   void StartUpdateRooms();
   void StopUpdateRooms(bool leavelLobby);
   void SelectRoom(const RoomInfo& room);  // one that the lobby doesn't have any more is ignored
+  // Three ways into a room. Who is on one of them doesn't begin another.
   void ConnectSelectedRoom(bool isShowAd);
   void QuickPlay(bool isShowAd);
-  bool IsPlayingQuickly() const { return !m_QuickPlay.Done(); }
-  void StopQuickPlay() { m_CtsQuickPlay.Cancel(); }
+  void CreateRoom(std::string name, int maxPlayers, bool isShowAd);
+  bool IsOnTheWay() const { return !m_Way.Done(); }
+  void TurnBack() { m_CtsWay.Cancel(); }
   void ClearCachedRooms() { m_CachedRoomList.clear(); }
   const std::optional<RoomInfo>& SelectedRoom() const { return m_SelectedRoomInfo; }
   const std::vector<RoomInfo>& Rooms() const { return m_CachedRoomList; }
@@ -29,15 +31,16 @@ class LobbyRoomManager : public engine::Component {
   void UpdateRooms(const std::vector<RoomInfo>& rooms);
   void RefreshSelection();
   const RoomInfo* FindListed(const RoomInfo& room) const;
-  engine::Task<void> Join(bool isShowAd);
+  engine::Task<void> Join(bool isShowAd, engine::CancelToken token);
+  engine::Task<void> Create(std::string name, int maxPlayers, bool isShowAd, engine::CancelToken token);
   engine::Task<void> PlayQuickly(bool isShowAd, engine::CancelToken token);
 
   engine::Ref<LobbyController> m_LobbyController;
   engine::Ref<LobbyMainPanel> m_LobbyUiController;
   std::vector<RoomInfo> m_CachedRoomList;  // the oldest first
   std::optional<RoomInfo> m_SelectedRoomInfo;
-  engine::Task<void> m_QuickPlay;
-  engine::CancelSource m_CtsQuickPlay;
+  engine::Task<void> m_Way;
+  engine::CancelSource m_CtsWay;
   bool m_awaitUpdateRooms = false;  // a list has come
 };
 

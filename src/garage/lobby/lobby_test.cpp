@@ -177,6 +177,47 @@ TEST_CASE("lobby") {
     }
   }
 
+  SUBCASE("a name that comes from elsewhere stands in its field, unless he is typing another one") {
+    LobbyStage lobby;
+    lobby.Enter();
+    PlayerData::SetNickName("Lena");  // as the chat's login does
+    CHECK(lobby.Input("nicknameInputField")->Value() == "Lena");
+    lobby.Input("nicknameInputField")->SetValue("Oleg");
+    PlayerData::SetNickName("Lenna");
+    CHECK(lobby.Input("nicknameInputField")->Value() == "Oleg");
+  }
+
+  SUBCASE("who presses more than once goes into one room, and into none if he goes back meanwhile") {
+    LobbyStage lobby;
+    lobby.Open("Night shift", 1);
+    lobby.Enter();
+    engine::Completion<> advert;
+    int adverts = 0;
+    const engine::Replaced show(services.ShowInterstitial, [&](std::string) {
+      ++adverts;
+      return advert.Get();
+    });
+    auto press = [&] {
+      lobby.Rooms().SelectRoom(lobby.Rooms().Rooms().front());
+      for (int i = 0; i < 2; ++i) lobby.Rooms().ConnectSelectedRoom(true);
+      CHECK_FALSE(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(true));
+      lobby.Rooms().QuickPlay(true);
+      lobby.Wait(0.1);
+    };
+    press();
+    lobby.Stage.Press(engine::Key::Escape);
+    lobby.Stage.Garage().Click(UI::ButtonKey::Multiplayer);
+    std::exchange(advert, {}).Set();
+    lobby.Wait(3);
+    CHECK_FALSE(lobby.Net.Client->InRoom());
+    press();
+    advert.Set();
+    REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Net.Client->CurrentRoom->Id == "Night shift");
+    CHECK(lobby.Town.ServerRooms() == 1);
+    CHECK(adverts == 2);
+  }
+
   SUBCASE("the player follows a friend into his room") {
     LobbyStage lobby;
     lobby.Open("Night shift", 1);
@@ -359,6 +400,8 @@ TEST_CASE("lobby") {
     }
     lobby.Town.Network.Delay = 0;
     helper.JoinToUser(user).Detach();
+    REQUIRE(lobby.Until([&] { return engine::world.FindFirst<LobbyController>()->IsEntering(); }));
+    CHECK(lobby.Panel().CreateRoomPanel->TryCreateNewRoom(false));  // he is on his way already
     lobby.Until([&] { return callback.Heard.ends_with("joined"); });
     CHECK(callback.Heard == "room_not_found given_up failed_to_join joined");
   }
