@@ -78,7 +78,11 @@ export class TextField {
   }
 
   setValue(id, text) {
-    if (this.#shown?.id === id && this.#shown.input.value !== text) this.#shown.input.value = text;
+    if (this.#shown?.id !== id || this.#shown.input.value === text) return;
+    const { input } = this.#shown;
+    const caret = input.selectionStart;
+    input.value = text;
+    if (caret !== null) input.setSelectionRange(caret, caret); // he goes on where he was
   }
 
   value(id) {

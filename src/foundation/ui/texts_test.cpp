@@ -66,6 +66,8 @@ TEST_CASE("the page's own text field serves the selected one of the game") {
   WebGLInputHelper::OnMobileInputChange(page.Shown, "Ёж <b>7");
   CHECK(field.Value() == "Ёжb7");  // a phone gets no more past the field than keys do
   CHECK(page.Text == "Ёжb7");
+  field.SetValue("Ёжb7 and more");
+  CHECK(page.Text == "Ёжb7 and more");
   WebGLInputHelper::OnMobileInputAction(page.Shown, "hello");
   CHECK(submitted == "hello");
   CHECK(page.Shown == 0);

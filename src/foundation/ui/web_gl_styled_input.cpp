@@ -38,6 +38,9 @@ void WebGLStyledInput::OnSelect(bool) {
   m_Handlers += WebGLInputHelper::OnInputChanged.Add(this, &WebGLStyledInput::HandleWebInputChange);
   m_Handlers += WebGLInputHelper::OnSubmit.Add(this, &WebGLStyledInput::HandleWebInputSubmit);
   m_Handlers += WebGLInputHelper::OnInputBlur.Add(this, &WebGLStyledInput::HandleWebInputBlur);
+  // What the game adds or refuses would else be undone by the next letter.
+  m_Handlers +=
+      _inputField->OnChanged.Add(this, [this](const std::string& text) { WebGLInputHelper::SetValue(_inputId, text); });
   InputOverlay overlay{_inputId, type, imeAction, {}, _inputField->Value(), _inputField->Limit(), styles.get()};
   if (_inputField->Content() == engine::ui::ContentType::Password) overlay.type = InputType::Password;
   if (_inputField->Content() == engine::ui::ContentType::Integer) overlay.type = InputType::Number;
@@ -51,10 +54,7 @@ void WebGLStyledInput::OnDeselect() {
   WebGLInputHelper::HideInput(_inputId);
 }
 void WebGLStyledInput::HandleWebInputChange(int id, const std::string& value) {
-  if (id != _inputId) return;
-  engine::Ref<engine::ui::InputField> field = _inputField;
-  field->Retype(value);
-  if (field && field->Value() != value) WebGLInputHelper::SetValue(id, field->Value());
+  if (id == _inputId) _inputField->Retype(value);
 }
 void WebGLStyledInput::HandleWebInputSubmit(int id, const std::string& value) {
   if (id != _inputId) return;

@@ -181,12 +181,16 @@ TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
   screen.Module().SetLocalRoom(ChatRoom::Room("r1", "Room 1", 10)).Detach();
   REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == screen.Module().LocalRoom(); }));
   auto& input = screen.Find<engine::ui::InputField>();
+  auto& tabs = screen.Find<ChatNavigationController>();
+  tabs.SelectChat(ChatNavigationController::Navigation::GlobalChat);
+  screen.Stage->Type("for all");
+  tabs.SelectChat(ChatNavigationController::Navigation::LocalChat);
   screen.Stage->Type("only for");
   CHECK(input.Value() == "only for");
   screen.Module().SetLocalRoom(ChatRoom::None()).Detach();
   REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == ChatRoom::GlobalRoom(); }));
   screen.Stage->Type(" you");
-  CHECK(input.Value() == "");
+  CHECK(input.Value() == "for all");  // which he had begun before
 }
 
 TEST_CASE("who is excluded from his gang while he writes is told, and his words go to nobody else") {

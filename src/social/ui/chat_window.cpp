@@ -186,7 +186,7 @@ void ChatController::FocusInput() {
 
 void ChatController::DropInput() {
   messageInput->SetValue("");
-  ClearFocusInput();  // else the rest of his line would follow
+  ClearFocusInput();
 }
 
 void ChatController::CloseInput() {
@@ -385,8 +385,10 @@ void ChatNavigationController::CheckClanUI() {
 // What he was just writing to those whom he has left isn't for everybody.
 void ChatNavigationController::ToEverybody(Navigation left) {
   const bool wasThere = m_Selected == left;
+  auto& conversation = *Object().GetInParents<ChatController>();
+  if (wasThere) conversation.DropInput();
   SelectChat(Navigation::GlobalChat);
-  if (wasThere) Object().GetInParents<ChatController>()->DropInput();
+  if (wasThere) conversation.ClearFocusInput();  // else the rest of his line would follow
 }
 
 void ChatNavigationController::UpdateBadges() {
