@@ -23,7 +23,10 @@ DESCRIBE(ChOffset) { FIELDS(Variant, Offset); }
 DESCRIBE(BaseCharacterEventPanel) {
   FIELDS(m_CharacterImage, m_Offsets, m_TextTitle, m_TextDesc, m_TextHint, m_Button);
 }
-DESCRIBE(GameEventsStartedInfoPanel) { FIELDS(m_TextCharacterTitle, m_Decline); }
+DESCRIBE(GameEventsStartedInfoPanel) {
+  FIELDS(m_TextCharacterTitle, m_Decline);
+  METHOD(PutAway);
+}
 DESCRIBE(EndedPanelEntryItem) { FIELDS(m_TextRank, m_TextName, m_TextReward, m_ColorDefault, m_ColorSelected); }
 DESCRIBE(GameEventsEndedInfoPanel) { FIELDS(m_ContentForEntries, m_EntryTemplate, m_EntryLocalUser); }
 
@@ -145,6 +148,8 @@ engine::Task<void> BaseCharacterEventPanel::SetCharacterIcon(ChVariant variant, 
 void GameEventsStartedInfoPanel::SetCharacterName(ChVariant variant) {
   m_TextCharacterTitle->ShowTerm("key_event_from_{0}", ChVariantExtension::GetLocalizedName(variant));
 }
+
+void GameEventsStartedInfoPanel::PutAway() { Context->ReleaseStartedInfoPanel(); }
 
 void EndedPanelEntryItem::SetInfo(const EndedEntryData& data) {
   m_TextRank->Show(data.Rank);

@@ -128,6 +128,7 @@ class GameEventsStartedInfoPanel : public BaseCharacterEventPanel {
   void AddDeclineCallback(std::function<void()> callback) {
     m_WhileUsed += m_Decline->OnClick.Add(std::move(callback));
   }
+  void PutAway();  // decides nothing: the event stays on the screen
 
  private:
   void SetCharacterName(Characters::ChVariant variant) override;

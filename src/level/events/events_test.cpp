@@ -234,6 +234,9 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   phone.Close();
   CHECK(open() == "0110");
   escape(started);
+  CHECK(open() == "0100");
+  press(score);
+  started.Object().FindChild("decline")->Get<engine::ui::Button>()->Press();
   CHECK(open() == "0000");  // until he scores after all
   CHECK(LevelManager::LostByLeaving(true) == "");
 
