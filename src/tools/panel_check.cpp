@@ -284,6 +284,8 @@ int CheckUnasked(const char* language) {
     int Entries = 2;
   } panels[] = {{"level/phone", {"frame", "quests"}, "answers", "phone/answer"},
                 {"app/dialog", {}, "contentButtons", "app/dialog_button"},
+                {"app/disconnected", {}, "contentButtons", "ProtoformDisconectPanelButton", 1},
+                {"ui/information", {}, "contentButtons", "app/dialog_button", 1},
                 {"shop/Canvas_NoMoney", {}, "groupUI", "shop/item", 3},
                 {"game_events/announcement", {}},
                 {"game_events/results", {}},
