@@ -3,6 +3,7 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "foundation/game_events.h"
+#include "foundation/text_helper.h"
 #include "foundation/ui/toast.h"
 #include "records/clan_rules.h"
 
@@ -29,13 +30,15 @@ void ClanCreate::Initialize(ClanPanel& clanPanel) {
 void ClanCreate::OnSelected() {
   BaseClanPanel::OnSelected();
   for (auto& input : {m_InputName, m_InputDescription, m_InputTag}) input->SetValue("");
-  m_TextPrice->Show(" " + IntExtensions::ToNumberString(Price));
   m_CurrentIconIndex = ClanIconVariantExtensions::ToIndex(ClanIconVariant::Default);
   SetIconPreview();
 }
 
 void ClanCreate::ShowWhetherPayable() {
-  m_ButtonCreate->SetFace(Data::PlayerData::Crystals().EnoughValue(Price) ? "main" : "other");
+  const bool isPayable = Data::PlayerData::Crystals().EnoughValue(Price);
+  const std::string price = IntExtensions::ToNumberString(Price);
+  m_TextPrice->Show(" " + (isPayable ? price : Kelto::Utils::TextHelper::MarkupColorText(price, "dangerLip")));
+  m_ButtonCreate->SetFace(isPayable ? "main" : "other");
 }
 
 void ClanCreate::StepIcon(int step) {
