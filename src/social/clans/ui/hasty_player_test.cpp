@@ -1,0 +1,118 @@
+// Nobody may lose his gang, his friends or his money in the chat by what he hasn't read, however hastily he presses.
+#include "client/hasty_player.h"
+
+#include "app/panels/dialog_message.h"
+#include "engine/ui/testing.h"
+#include "foundation/game_settings.h"
+#include "social/chat/people_modules.h"
+#include "social/clans/clan_manager.h"
+#include "social/clans/ui/clan_panel.h"
+#include "social/testing.h"
+#include "social/ui/chat_dialogs.h"
+#include "social/ui/chat_window.h"
+
+namespace Drav::Clans::UI {
+
+using TesselChat::Content, TesselChat::FriendsModule, TesselChat::TypeMessage;
+using TesselChat::Modules::Chat::UI::ChatController, TesselChat::Modules::Chat::UI::ChatPanel;
+
+namespace {
+
+// The leader of a gang, with a friend in it and others who ask for admission and for friendship.
+struct Leader : Chat::Testing::ChatWorld {
+  engine::ui::Stage Stage;
+  ClanManager* Clans = nullptr;
+  size_t MostPeople = 0;  // in his gang and among his friends
+
+  explicit Leader(const engine::ui::TestScreen& screen) : Stage(screen) {
+    Kiv::GameSettings::SetMobilePlatform(screen.Phone);
+    std::ifstream levels("content/clans/levels.json");
+    engine::content.AddFile("clans/levels.json", std::string(std::istreambuf_iterator<char>(levels), {}));
+    PlayerData::Money().Set(400'000);
+    PlayerData::Crystals().Set(3000);
+    Clans = &ClanManager::GetOrCreateInstance();
+    REQUIRE(Login());
+    REQUIRE(StepUntil([&] { return Clans->IsInitialized; }));
+    REQUIRE(Result(Clans->CreateClanAsync("Night shift", "We drive.", "APEX", ClanIconVariant())) == true);
+    REQUIRE(StepUntil([&] { return Clans->IsOwner(); }));
+    auto& friends = TesselChat::ChatClient::GetModule<FriendsModule>();
+    for (int i = 0; i < 4; ++i) {
+      AddOther();
+      OtherEnters("global");
+      OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", Clans->MyClan()->Id}}));
+      OtherSays(TypeMessage::SEND_FRIENDS_REQUEST, {}, TesselChat::ChatClient::UserManager->GetUser().ExtId);
+      REQUIRE(StepUntil([&] {
+        return Clans->IncomingJoinRequests().size() == (i ? size_t(i) : 1) &&
+               friends.FriendRequests().size() == (i ? size_t(i) : 1);
+      }));
+      OtherSays(TypeMessage::MSG, Content({{"text", "hello there"}}), "global");
+      if (i > 0) continue;
+      Clans->AcceptJoinRequest(Clans->IncomingJoinRequests()[0].ID);
+      friends.AcceptFriendRequest(friends.FriendRequests()[0].ID).Detach();
+      REQUIRE(StepUntil([&] { return Clans->MyClan()->MembersCount() == 2 && friends.Friends().size() == 1; }));
+    }
+  }
+  ~Leader() { Kiv::GameSettings::SetMobilePlatform(true); }
+
+  void Wait(float seconds) {
+    for (float passed = 0; passed < seconds; passed += 0.05f) {
+      Server->Step();
+      engine::world.Frame(0.05);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+  std::string Keeps() {  // whoever comes to him is welcome
+    const size_t people = TesselChat::ChatClient::GetModule<FriendsModule>().Friends().size() +
+                          size_t(Clans->IsInClan() ? Clans->MyClan()->MembersCount() : 0);
+    MostPeople = std::max(MostPeople, people);
+    return fmt::format("{} leads {}, {} people are lost", PlayerData::GetNickName(),
+                       Clans->IsOwner() ? Clans->MyClan()->Name : "nobody", MostPeople - people);
+  }
+  void Visit(const std::function<void()>& open) {
+    Drav::Testing::HastyPlayer player;
+    player.Wait = [this](float seconds) { Wait(seconds); };
+    player.Return = [&] {
+      for (int i = 0; i < 20 && engine::ui::events.Owner(); ++i) {
+        Stage.Press(engine::Key::Escape);
+        Wait(0.3f);
+      }
+      open();
+      Wait(0.7f);
+    };
+    player.Keeps = [this] { return Keeps(); };
+    // An answer to a question is read, and what is given stands beside its button.
+    player.Spares = [](const engine::ui::Button& button) {
+      return button.Object().Name == "give" || button.Object().GetInParents<DialogSystem::UI::DialogSubPanel>() ||
+             button.Object().GetInParents<TesselChat::UI::ChatDialog>();
+    };
+    if (engine::content.Phone)
+      player.Click = [](engine::Vec2 at) {
+        for (engine::TouchPhase phase : {engine::TouchPhase::Began, engine::TouchPhase::Ended})
+          engine::ui::events.Handle({.What = engine::InputEvent::Kind::Touch, .Phase = phase, .Position = at});
+      };
+    player.PressAll(1);
+    CHECK(player.Pressed > 30);
+  }
+};
+
+}  // namespace
+
+TEST_CASE("who presses everything of gang and chat twice still leads his gang, with all friends and all money") {
+  for (const engine::ui::TestScreen& screen : {engine::ui::TestScreen::Desktop(), {667, 375, true}}) {
+    CAPTURE(screen.Width);
+    Leader leader(screen);
+    auto& gang = *leader.Stage.New("clans/panel")->Get<ClanPanel>();
+    gang.Object().SetActive(false);
+    leader.Visit([&] { gang.Open(); });
+    engine::world.Destroy(&gang.Object());
+    engine::SceneObject& chat = *engine::content.New("chat/garage");
+    leader.Visit([&] {
+      chat.GetInChildren<ChatPanel>()->Open();
+      chat.GetInChildren<ChatPanel>()->ShowPeople(0);
+      chat.GetInChildren<ChatController>()->SetMinimized(false);
+      leader.Module().SetCurrentChat(TesselChat::ChatRoom::GlobalRoom());
+    });
+  }
+}
+
+}  // namespace Drav::Clans::UI
