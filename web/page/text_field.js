@@ -80,9 +80,9 @@ export class TextField {
   setValue(id, text) {
     if (this.#shown?.id !== id || this.#shown.input.value === text) return;
     const { input } = this.#shown;
-    const caret = input.selectionStart;
+    const caret = input.selectionStart - Math.max(0, input.value.length - text.length);
     input.value = text;
-    if (caret !== null) input.setSelectionRange(caret, caret); // he goes on where he was
+    if (input.selectionStart !== null) input.setSelectionRange(caret, caret); // he goes on where he was
   }
 
   value(id) {

@@ -42,8 +42,8 @@ struct Leader : Chat::Testing::ChatWorld {
       OtherSays(TypeMessage::CLAN_JOIN_REQUEST, Content({{"clanId", Clans->MyClan()->Id}}));
       OtherSays(TypeMessage::SEND_FRIENDS_REQUEST, {}, TesselChat::ChatClient::UserManager->GetUser().ExtId);
       REQUIRE(StepUntil([&] {
-        return Clans->IncomingJoinRequests().size() == (i ? size_t(i) : 1) &&
-               friends.FriendRequests().size() == (i ? size_t(i) : 1);
+        return Clans->IncomingJoinRequests().size() == size_t(std::max(i, 1)) &&
+               friends.FriendRequests().size() == size_t(std::max(i, 1));
       }));
       OtherSays(TypeMessage::MSG, Content({{"text", "hello there"}}), "global");
       if (i > 0) continue;
