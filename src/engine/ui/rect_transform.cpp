@@ -494,14 +494,25 @@ void RectTransform::PlaceFlow(int axis) {
     }
   } else if (layout.m_Flow == Flow::Wrap) {
     if (axis == 0) {
-      float at = 0;
+      float stretch = 1;  // a line that has room for one more is stretched as the one above it
       uint8_t lane = 0;
-      for (size_t i = 0; i < flow.size(); ++i) {
-        float size = std::min(share.Sizes[i], inner);
-        if (at > 0 && at + size > inner + 0.5f) at = 0, ++lane;
-        flow[i]->m_Lane = lane;
-        place(i, start + at, size);
-        at += size + gap;
+      for (size_t i = 0; i < flow.size(); ++lane) {
+        size_t end = i;
+        float used = 0;
+        for (; end < flow.size(); ++end) {
+          const float size = std::min(share.Sizes[end], inner), gaps = gap * float(end - i);
+          if (end > i && used + size + gaps > inner + 0.5f) break;
+          used += size;
+        }
+        const float room = inner - gap * float(end - i - 1);
+        if (layout.m_Equal && used > 0 && room - used < share.Sizes[end - 1] + gap)
+          stretch = std::max(1.f, room / used);
+        for (float at = start; i < end; ++i) {
+          const float size = std::min(share.Sizes[i], inner) * stretch;
+          flow[i]->m_Lane = lane;
+          place(i, at, size);
+          at += size + gap;
+        }
       }
     } else {
       float at = start, height = 0;

@@ -181,7 +181,7 @@ class LayoutGroup : public Component, public IFieldsChanged {
   ui::Align m_Pack = ui::Align::Start;     // along it; Stretch: the gaps share what is left
   int m_Columns = 1;                       // 0: as many as fit
   Vec2 m_Cell;
-  bool m_Equal = false;  // all as wide (or high) as each other
+  bool m_Equal = false;  // all as wide (or high) as each other; wrapping: they fill their lines
 };
 
 // Fades its tree, and decides what reaches it.

@@ -106,6 +106,14 @@ TEST_CASE("rectangles share their room") {
   Rect fourth = BoxOf(*grid.FindChild("fourth"));  // three columns fit
   CHECK(fourth.y == 50);
   CHECK(fourth.x == 0);
+
+  // Cards of different widths fill their lines, and the last one, which stands alone, is as wide as those above it.
+  SceneObject& cards = Make(stage, R"({ "wrap": 10, "equal": true, "at": "top left", "width": 450, "children": [
+    { "box large": null, "width": 310, "height": 60 }, { "box": null, "width": 150, "height": 40 },
+    { "box second": null, "width": 150, "height": 40 }, { "box last": null, "width": 150, "height": 40 } ] })");
+  CHECK(Near(BoxOf(*cards.FindChild("large")), Rect{0, 0, 450, 60}));
+  CHECK(Near(BoxOf(*cards.FindChild("second")), Rect{230, 70, 220, 40}));
+  CHECK(Near(BoxOf(*cards.FindChild("last")), Rect{0, 120, 220, 40}));
 }
 
 TEST_CASE("anchors and positions are what game code computes with") {
