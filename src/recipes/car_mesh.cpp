@@ -177,7 +177,12 @@ void CarMaker::EmitFaces() {
       Triangle(part.Name, face.Material, corners[0], corners[1], corners[2], true, sided, 1,
                m_Cells[size_t(face.Cell)]);
       if (!inlaid) continue;
-      for (Corner& corner : corners) corner.Normal = -corner.Normal;
+      for (size_t k = 0; k < 3; ++k) {  // it reaches over the seam, through which the sky would shine
+        corners[k].Normal = -corners[k].Normal;
+        auto retreat = retreats.find({face.Part, Spot(face.Corners[k == 0 ? best : (best + i + k - 1) % count].Place)});
+        if (retreat == retreats.end()) continue;
+        corners[k].Place += retreat->second + Normalized(retreat->second) * m_Parts[0].Gap;
+      }
       Triangle(part.Name, lining, corners[0], corners[2], corners[1], true, sided);
     }
   }
