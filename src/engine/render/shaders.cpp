@@ -107,8 +107,9 @@ void main() {
   vec3 shaded = place;
 #ifdef FOLIAGE
   // They come forward to hide what is inside the crown, and a crown casts no shadow on itself: that would show as lines.
-  // Where the camera gets into a crown its leaves shrink away, so that the car stays in sight.
-  float grown = smoothstep(3.6, 6.4, length(uEye.xyz - place));
+  // Where the camera gets into a crown its leaves shrink away, so that the car stays in sight; but not those overhead.
+  vec3 toEye = uEye.xyz - place;
+  float grown = smoothstep(3.6, 6.4, length(vec3(toEye.x, max(toEye.y, toEye.y * -4.7), toEye.z)));
   vec3 corner = LeafCorner(uRight.xyz, uUp.xyz) * grown;
   float size = length(aNormal) * length(iRow0.xyz) * grown;
   place += corner + normalize(uEye.xyz - place) * (size * 0.4);
