@@ -93,22 +93,49 @@ void VehiclePassiveMode::Off(float durationInSeconds) {
 }
 
 engine::Task<void> VehiclePassiveMode::OffWithDelay(float seconds, engine::CancelToken token) {
-  constexpr double longest = 10;  // seconds that they have to drive apart
+  constexpr double patience = 10;  // seconds that its driver has to leave the others
   if (seconds > 0) co_await engine::Delay(seconds, engine::Clock::Game, token);
-  co_await engine::Until(
-      [this, end = engine::loop.Time.Game + longest] { return !IsInsideAnother() || engine::loop.Time.Game > end; },
-      token);
+  auto isOver = [this, end = engine::loop.Time.Game + patience] {
+    if (!IsInsideAnother()) return true;
+    return engine::loop.Time.Game > end && Vehicle->CarController->IsLocalVehicle;  // a copy goes where its owner does
+  };
+  co_await engine::Until(isOver, token);
+  if (IsInsideAnother()) StandBeside();
   Off();
 }
 
-bool VehiclePassiveMode::IsInsideAnother() const {
-  const Kiv::CarController* car = Vehicle ? Vehicle->CarController.get() : nullptr;
-  if (!car || !engine::physics.LayersCollide(m_DefaultLayer, Layers::Car)) return false;
-  constexpr float touching = 0.95f;  // isn't inside
+bool VehiclePassiveMode::Touches(uint32_t layers, const engine::Vec3& moved) const {
+  const Kiv::CarController& car = *Vehicle->CarController;
+  constexpr float beside = 0.95f;  // two that stand side by side don't touch
   engine::Collider* found = nullptr;
-  return engine::physics.OverlapBox({Vehicle->Object().ToWorld(car->Bounds.Center()), Vehicle->Object().Rotation()},
-                                    car->Bounds.Size() * touching, {&found, 1},
-                                    {.Layers = engine::LayerBit(Layers::Car), .Ignored = car->RB.get()}) > 0;
+  return engine::physics.OverlapBox(
+             {Vehicle->Object().ToWorld(car.Bounds.Center()) + moved, Vehicle->Object().Rotation()},
+             car.Bounds.Size() * beside, {&found, 1}, {.Layers = layers, .Ignored = car.RB.get()}) > 0;
+}
+
+bool VehiclePassiveMode::IsInsideAnother() const {
+  return Vehicle && Vehicle->CarController && engine::physics.LayersCollide(m_DefaultLayer, Layers::Car) &&
+         Touches(engine::LayerBit(Layers::Car), {});
+}
+
+// At the nearest free place that no wall parts from here.
+void VehiclePassiveMode::StandBeside() {
+  using engine::Vec3;
+  constexpr uint32_t world = engine::LayerBit(Layers::Default) | engine::LayerBit(Layers::World);
+  const engine::Pose stands = Vehicle->Object().Pose();
+  const Vec3 right = stands.Rotation * Vec3::Right, ahead = stands.Rotation * Vec3::Forward;
+  std::vector<Vec3> ways{right, -right, -ahead, ahead};
+  for (float metres = 0.5f; metres < 10; metres += 0.5f) {
+    const Vec3 above = Vec3::Up * 0.5f;  // kerbs
+    std::erase_if(ways, [&](const Vec3& way) { return Touches(world, way * metres + above); });
+    for (const Vec3& way : ways) {
+      engine::RayHit ground;
+      if (Touches(engine::LayerBit(Layers::Car), way * metres) ||
+          !engine::physics.Raycast(stands.Position + way * metres + above, -Vec3::Up, 1.5f, ground, {.Layers = world}))
+        continue;
+      return Vehicle->ResetVehicleTo(ground.Point + Vec3::Up * 0.1f, stands.Rotation);
+    }
+  }
 }
 
 void VehiclePassiveMode::OnDestroy() { engine::world.Destroy(m_Effect.get()); }

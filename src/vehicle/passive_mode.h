@@ -1,6 +1,7 @@
 #pragma once
 // Passive cars collide only with the world, and may be drawn see-through: players who watch an advert or play a small
-// game in the middle of the road stand in nobody's way. None becomes solid inside another one.
+// game in the middle of the road stand in nobody's way. None becomes solid inside another one: who doesn't drive out of
+// it is set down beside it.
 #include "vehicle/dither.h"
 
 namespace Drav::VehicleManagment {
@@ -42,7 +43,9 @@ class VehiclePassiveMode : public engine::Component {
  private:
   engine::Task<void> OffWithDelay(float seconds, engine::CancelToken token);
   void SetLayers(int layer);
+  bool Touches(uint32_t layers, const engine::Vec3& moved) const;
   bool IsInsideAnother() const;
+  void StandBeside();
   engine::Ref<VehicleTransparentEffect> m_Effect;
   int m_DefaultLayer = 0;
   engine::CancelSource m_OffWithDelayCts;

@@ -480,6 +480,26 @@ TEST_CASE("a car that others stand in stays passive until they have driven apart
   CHECK(Length(other.CarController->RB->Velocity()) < 0.1f);
 }
 
+TEST_CASE("who stays in others, as with a longer car between two that are parked, is set down beside them") {
+  TestYard yard;
+  Vehicle &bus = yard.Park("vehicles/albatross", {{-30, 0, 0}, {}}), &front = yard.Park(1, {{0.2f, 0, 5}, {}}),
+          &back = yard.Park(1, {{-0.2f, 0, -4.5f}, {}});
+  auto& passive = bus.Object().Add<PassiveMode::VehiclePassiveMode>();
+  passive.Init(bus);
+  yard.Block("wall", {2.5f, 1, 0}, {1, 2, 30});
+  passive.On(false, false);
+  bus.ResetVehicleTo({}, {});
+  passive.Off(0);
+  yard.Wait(9);
+  CHECK(passive.IsPassive);
+  yard.Wait(3);
+  CHECK_FALSE(passive.IsPassive);
+  const Vec3 place = bus.Object().Position();
+  CHECK((place.x < -2 && place.x > -4 && std::abs(place.y) < 0.1f && std::abs(place.z) < 0.1f));
+  CHECK(Distance(front.Object().Position(), {0.2f, 0, 5}) < 0.1f);
+  CHECK(Distance(back.Object().Position(), {-0.2f, 0, -4.5f}) < 0.1f);
+}
+
 TEST_CASE("a passive car is see-through, and comes back when its time is over") {
   TestYard yard;
   Vehicle& car = yard.Park(0);
