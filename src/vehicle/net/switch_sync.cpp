@@ -141,7 +141,11 @@ void MultiplayerVehiclePassiveMode::InitOnce() {
 }
 
 void MultiplayerVehiclePassiveMode::InitAsPlayer() {
-  if (VehiclePassiveMode->Vehicle != Vehicle) VehiclePassiveMode->ReInitialize(*Vehicle);
+  if (VehiclePassiveMode->Vehicle != Vehicle) {
+    VehiclePassiveMode->ReInitialize(*Vehicle);
+    VehiclePassiveMode->On(false, false);  // it may be longer than the one before, and reach into who is parked there
+    VehiclePassiveMode->Off(0);
+  }
   SetProperties(false, true, 0);
 }
 void MultiplayerVehiclePassiveMode::InitAsClone() {

@@ -347,6 +347,22 @@ TEST_CASE("a copy that is new, jumps, or is to be faster than its model, rams no
   CHECK_FALSE(copy->GetSyncComponent<MultiplayerVehiclePassiveMode>()->VehiclePassiveMode->IsPassive);
 }
 
+TEST_CASE("whoever takes a longer car between parked friends moves none of them") {
+  Cars play;
+  MultiplayerVehicleView* view = play.Spawn(play.AddInRoom("owner"));
+  Cars::CarsMeet(true);
+  auto park = [&](const std::string& model, float z) {
+    return play.Result(MultiplayerVehicleView::InstantiateVehicleByIdAsync(model, {0, 0.1f, z}, {}));
+  };
+  Vehicle* friends[] = {park(s_Hatch, 4.6f), park(s_Hatch, -4.6f)};
+  Vehicle& bus = *park("fa2e7049c81b4d63b5e690a7d3c4812f", 50);
+  play.Step(1);
+  bus.Object().SetPose(view->Vehicle->Object().Pose());
+  view->SetNewVehicle(bus);
+  play.Step(3);
+  for (Vehicle* parked : friends) CHECK(std::abs(std::abs(parked->Object().Position().z) - 4.6f) < 0.1f);
+}
+
 TEST_CASE("one crash into a wall dents a car for everybody") {
   Cars play;
   Player &owner = play.AddInRoom("owner"), &guest = play.AddInRoom("guest");
