@@ -357,7 +357,7 @@ void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
   if (!_playerVehicle || index >= std::min(waiting.size(), _startPoints.size())) return;
   engine::Vec3 start = _startPoints[index]->Position();
   start.y = _playerVehicle->Object().Position().y;
-  _playerVehicle->ResetVehicleTo(start, _startPoints[index]->Rotation());
+  m_LevelManager->VehicleMoveTo(start, _startPoints[index]->Rotation());
   auto* player = m_LevelManager->PlayerController.get();
   if (player && player->Camera) player->Camera->UpdateActiveCamera(true);
 }

@@ -18,6 +18,7 @@
 #include "vehicle/vehicle_resource_container.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/detachable_object.h"
+#include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/trailer_controller.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
 
@@ -294,6 +295,27 @@ struct Friends : Driver, Multiplayer::Playground {
     engine::world.Quit();  // while the network still lives
   }
 };
+
+TEST_CASE("who is led back a few metres moves nobody who stands there, on no screen") {
+  Friends play;
+  const Vec3 ring{135, 0.3f, 244};
+  auto become = [&](int layer) {  // whom a body meets is settled when its layer changes
+    for (const Vehicle* car : {&play.Car(), play.Copy->Vehicle.get()})
+      Kiv::OtherExtentions::SetLayerRecursively(car->Object(), layer, {});
+  };
+  play.Level->VehicleMoveTo(ring + Vec3{0, 0, -10}, {});
+  play.Step(3);
+  auto& parked = *engine::world.Instantiate(play.Car().Object(), ring, {}).Get<Vehicle>();
+  become(Drav::Layers::PassiveCar);
+  play.Step();
+  engine::physics.SetLayersCollide(Drav::Layers::Car, Drav::Layers::Car, true);
+  become(Drav::Layers::Car);
+  play.Level->LastRing = engine::Pose{ring, {}};
+  play.Level->Respawn();
+  play.Step(3);
+  for (const Vehicle* car : {&parked, &play.Car(), play.Copy->Vehicle.get()})
+    CHECK(Distance(car->Object().Position(), ring) < 0.5f);
+}
 
 TEST_CASE("a trailer stands only where one plays alone") {
   Driver town;

@@ -102,18 +102,6 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   }
 }
 
-TEST_CASE("who is led back to his job's ring pushes nobody away who stands there") {
-  TownInRoom town;
-  const engine::Vec3 ring{135, 0.3f, 244};
-  auto& his = town.AddDriver("ben", ring);
-  town.Step(3);
-  town.Level->LastRing = engine::Pose{ring, {}};
-  town.Level->Respawn();
-  town.Step(3);
-  for (auto* car : {town.Level->SelectedVehicle.get(), his.Vehicle.get()})
-    CHECK(Distance(car->Object().Position(), ring) < 0.5f);
-}
-
 TEST_CASE("on the strip the drivers' own machines say who was faster, whatever it looked like") {
   using namespace ::Multiplayer::Gameplay;
   struct Race {
