@@ -88,6 +88,8 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   const std::vector<DamageableObjectData>& DamageableObjects() const { return m_DamageableObjects; }
   const std::vector<DamageMeshData>& DamageableMeshes() const { return m_DamageableMeshes; }
   size_t QueuedHits() const { return m_DamageQueue.size(); }
+  // The hardest since the last repair, in the car's own space: they make another car of the model look alike.
+  const std::vector<DamageData>& HardestHits() const { return m_HardestHits; }
 
   // Gather what hits can reach. Lists that are empty at creation fill themselves.
   void CalculateMeshData();
@@ -108,6 +110,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void TakeContacts(const engine::Collision& collision, bool lasting);
   void DrawGizmo(const DamageData& data) const;
   void CheckDamageQueue();
+  void Remember(const DamageData& data);
   void DentMeshes(const DamageData& data, const HitStrength& hit);
   void ShowMesh(DamageMeshData& mesh, bool normals);
   void ShowDents();
@@ -127,6 +130,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   bool m_RestoresOnReturn = false;
   float m_InitialMass = 0;
   std::deque<DamageData> m_DamageQueue;
+  std::vector<DamageData> m_HardestHits;
   engine::RoutineHandle m_SmoothRestore;
   std::function<void()> m_OnRestored;
 };

@@ -2,6 +2,8 @@
 // its wheels, sent to the start, had it repaired. And it is the same for his friends.
 #include "engine/render/effects.h"
 #include "foundation/layers.h"
+#include "level/drift_tracker.h"
+#include "level/events/event_manager.h"
 #include "level/interaction.h"
 #include "level/level_places.h"
 #include "level/quests/map_quests.h"
@@ -10,6 +12,7 @@
 #include "level/ui/select_vehicle_panel.h"
 #include "level/ui/testing.h"
 #include "level/ui/ui_manager.h"
+#include "net/game_events/event_manager.h"
 #include "net/rooms/play/playground.h"
 #include "recipes/car_model.h"
 #include "vehicle/fuel.h"
@@ -70,7 +73,9 @@ static State StateOf(const Vehicle& car, const Vec3& start) {
           {"panels", fmt::format("{} loose, {} off", loose, off)},
           {"fuel", car.EngineFuel->FuelPercent() < 0.5f ? "low" : "full"},
           {"place", away < 1 ? "here" : "elsewhere"},
-          {"upright", car.Object().Up().y > 0.95f ? "yes" : "no"}};
+          {"upright", car.Object().Up().y > 0.95f ? "yes" : "no"},
+          {"gear", std::to_string(car.CarController->CurrentGear())},
+          {"drift mode", car.CarController->IsUsedPhysicsDrift() ? "on" : "off"}};
 }
 static std::string Changes(const State& before, const State& after) {
   std::string changes;
@@ -79,10 +84,15 @@ static std::string Changes(const State& before, const State& after) {
   return changes;
 }
 static void Wear(Vehicle& car) {
+  car.CarController->SetPhysicsDrift();
   car.Lights->HeadOn(false);
   car.Lights->WarnOn(false);
   car.Lights->PoliceFlashingLightsOn();
-  car.DamageController->OnDamageAction({.DamageForce = {0, 0, -20}, .SurfaceNormal = {0, 0, -1}, .Time = 1});
+  const auto& body = car.Object();
+  car.DamageController
+      ->DoSetDamage(
+          {body.ToWorld({0, 0.6f, 1.9f}), body.Rotation() * Vec3{0, 0, -20}, body.Rotation() * Vec3{0, 0, -1}})
+      .Detach();
   for (auto& part : car.DamageController->DetachableObjects())
     if (!part->Joints.empty()) {
       part->SetAsLoose();
@@ -94,6 +104,7 @@ static void Wear(Vehicle& car) {
 TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its trailer and the places know it") {
   Driver town;
   auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+  auto& jobs = *EntryPoint::Get<MapQuestController>();
   const Quat east = Quat::Euler(0, 90, 0);
   const Vec3 field{135, 0.3f, 244};
   int left = 0;
@@ -118,7 +129,8 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
        "offered", true},
       {"set down beside", [&] { town.Level->VehicleMoveTo(field + Vec3{0, 0.2f, 6}, Quat::Euler(0, 180, 0)); },
        "place: elsewhere; ", "on the hook", false},
-      {"to the start", [&] { town.Level->Respawn(); }, "place: elsewhere; ", "left", true},
+      {"to the start", [&] { jobs.TryCancelCurrentQuest(), town.Level->Respawn(); }, "job: off; place: elsewhere; ",
+       "left", true},
       {"repaired", [&] { town.Level->Repair(true, false, true, false); },
        "engine: whole; fuel: full; panels: 0 loose, 0 off; ", "on the hook", false},
   };
@@ -135,7 +147,9 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
     controller.TryConnectDisconnectTrailer();
     Play(2);
     const Vec3 stood = car.Object().Position();
-    const State before = StateOf(car, stood);
+    State before = StateOf(car, stood);
+    if (!jobs.CurrentStartedQuest()) REQUIRE(jobs.TryStartQuest(jobs.AvailableQuests().front().get()));
+    before["job"] = "on";
     left = 0;
     row.Do();
     float fastest = 0;
@@ -144,7 +158,9 @@ TEST_CASE("a car is as it was, whatever its driver did meanwhile, and its traile
       fastest = std::max({fastest, Length(controller.RB->Velocity()), Length(trailer.RB->Velocity())});
     }
     REQUIRE(&town.Car() == &car);
-    CHECK(Changes(before, StateOf(car, stood)) == row.Changes);
+    State after = StateOf(car, stood);
+    after["job"] = jobs.CurrentStartedQuest() ? "on" : "off";
+    CHECK(Changes(before, after) == row.Changes);
     CHECK(std::string(controller.ConnectedTrailer ? "on the hook"
                       : controller.NearestTrailer ? "offered"
                                                   : "left") == row.Trailer);
@@ -267,9 +283,9 @@ TEST_CASE("a job goes on from its last ring when its driver asks for the start")
   CHECK(Distance(town.Car().Object().Position(), ring) > 20);
 }
 
-// Anna drives in the town, in a room; Ben sees her car. Both are in one world here.
+// Anna drives in the town, in a room with drift events; Ben sees her car. Both are in one world here.
 struct Friends : Driver, Multiplayer::Playground {
-  Multiplayer::Player &Anna = AddInRoom("anna"), &Ben = AddInRoom("ben");
+  Multiplayer::Player &Anna = AddHost("anna"), &Ben = AddInRoom("ben");
   engine::Ref<::Multiplayer::Gameplay::MultiplayerVehicleView> Own, Copy;
   Friends() {
     using namespace Multiplayer::Client::Gameplay::Room;
@@ -284,11 +300,32 @@ struct Friends : Driver, Multiplayer::Playground {
     room->InitializeAsync().Detach();
     REQUIRE(StepUntil([&] { return room->IsInitialized; }));
     Own = room->TryGetModule<LocalPlayerCreator>()->LocalVehicle;
-    auto* copy = Ben.Net.RoomController.TryGetRoomObjectViewByViewId(Own->RoomView->ViewId());
-    REQUIRE(copy);
-    Copy = copy->Get<::Multiplayer::Gameplay::MultiplayerVehicleView>();
-    REQUIRE(StepUntil([&] { return bool(Copy->Vehicle); }));
+    FindCopy();
     Step(6);  // until she isn't see-through any more
+  }
+  Multiplayer::Player& AddHost(const std::string& chatId) {
+    Server->CreateRoomEvents = Multiplayer::Server::GameEvents::TimedEventsOf(*Server);
+    Multiplayer::RoomOptions options = Room("room");
+    options.EventSystemSetup = Server->EventLimits = {true, 400, 300, 200, 100, 1, 1, {{"drf", true, 2, 600, 1}}, {}};
+    Multiplayer::Player& host = AddInLobby(chatId);
+    REQUIRE(Result(host.Net.CreateRoomAsync(options)));
+    REQUIRE(Enter(host, "room"));
+    return host;
+  }
+  void FindCopy() {  // that Ben sees
+    REQUIRE(StepUntil([&] {
+      auto* copy = Ben.Net.RoomController.TryGetRoomObjectViewByViewId(Own->RoomView->ViewId());
+      Copy = copy ? copy->Get<::Multiplayer::Gameplay::MultiplayerVehicleView>() : nullptr;
+      return Copy && Copy->Vehicle;
+    }));
+  }
+  void BreakBensLine() {  // and he comes back
+    Ben.Net.Disconect(Multiplayer::DisconnectCause::ServerDisconnected);
+    Step(1);
+    REQUIRE(Result(Ben.Net.ConnectClientWitthOptionsAsync(Ben.Options())).IsOk);
+    REQUIRE(Result(Ben.Net.LobbyJoinOrCreateAsync("Main")));
+    REQUIRE(Enter(Ben, "room"));
+    FindCopy();
   }
   ~Friends() {
     engine::physics.SetLayersCollide(Drav::Layers::Car, Drav::Layers::Car, true);
@@ -326,32 +363,43 @@ TEST_CASE("a trailer stands only where one plays alone") {
   CHECK_FALSE(trailer.Active());
 }
 
-TEST_CASE("a friend sees the same car, whatever its driver did meanwhile") {
+TEST_CASE("a car and its event go on in a room, whatever its driver did meanwhile, and a friend sees the same car") {
   Friends play;
   const struct {
     const char* What;
     std::function<void()> Do;
-    bool IsNewCopy = false;  // made anew, and new cars are whole
+    std::string Changes;
   } rows[] = {
-      {"a look at her cars", [&] { play.Look(); }},
-      {"put on its wheels", [&] { play.Car().CarController->ResetVehicle(); }},
-      {"to the start", [&] { play.Level->Respawn(); }},
-      {"another car and back", [&] { play.TakeNext(), play.TakeNext(); }, true},
+      {"a look at her cars", [&] { play.Look(); }, ""},
+      {"put on its wheels", [&] { play.Car().CarController->ResetVehicle(); }, ""},
+      {"to the start", [&] { play.Level->Respawn(); }, "place: elsewhere; "},
+      {"another car and back", [&] { play.TakeNext(), play.TakeNext(); }, ""},
+      {"his line broke, and he is back", [&] { play.BreakBensLine(); }, ""},
+      {"repaired", [&] { play.Level->Repair(true, false, true, false); },
+       "engine: whole; fuel: full; panels: 0 loose, 0 off; "},
+      {"his line broke again", [&] { play.BreakBensLine(); }, ""},
   };
+  const auto& event = *engine::world.FindFirst<Multiplayer::Client::GameEvents::EventManager>();
+  REQUIRE(play.StepUntil([&] { return event.CurrentStateEnum == Multiplayer::Client::GameEvents::State::Gameplay; }));
+  int score = 0;
   Wear(play.Car());
-  play.Step(1);
+  play.Step(4);
   for (const auto& row : rows) {
     INFO(std::string(row.What));
+    const Vec3 stood = play.Car().Object().Position();
+    const State before = StateOf(play.Car(), stood);
     row.Do();
+    play.Level->GetOrAddDriftTracker().TotalScore += 100;
     play.Step(4);
+    CHECK(event.SyncHandler.Score == (score += 100));
+    CHECK(Changes(before, StateOf(play.Car(), stood)) == row.Changes);
+
     REQUIRE(play.Copy->Vehicle);
     CHECK(play.Copy->Vehicle->Id() == play.Car().Id());
     const Vec3 stands = play.Car().Object().Position();
-    State own = StateOf(play.Car(), stands), copy = StateOf(*play.Copy->Vehicle, stands);
-    CHECK(own["hazard lights"] == "on");
-    for (const char* unseen : {"fuel", row.IsNewCopy ? "engine" : "", row.IsNewCopy ? "panels" : ""})
-      copy.erase(unseen);
-    CHECK(Changes(own, copy) == "");
+    State own = StateOf(play.Car(), stands), seen = StateOf(*play.Copy->Vehicle, stands);
+    seen.erase("fuel");  // stands on her dashboard only
+    CHECK(Changes(own, seen) == "");
   }
 }
 

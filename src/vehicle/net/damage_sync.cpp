@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/extensions.h"
 #include "vehicle/fuel.h"
 #include "vehicle_sim/package_helpers.h"
 #include "vehicle_sim/vehicle_damage_controller.h"
@@ -43,10 +44,42 @@ void VehicleDamageBatching::Clear() {
   m_SendAt = -1;
 }
 
+void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties) {
+  std::vector<int32_t> loose, lost, dead;
+  const Kiv::VehicleDamageController* controller = vehicle ? vehicle->DamageController.get() : nullptr;
+  if (controller) {
+    const auto& panels = controller->DetachableObjects();
+    for (size_t i = 0; i < panels.size(); ++i)
+      if (panels[i] && panels[i]->IsLoose()) (panels[i]->IsDetached() ? lost : loose).push_back(int32_t(i));
+    const auto& parts = controller->DamageableObjects();
+    for (size_t i = 0; i < parts.size(); ++i)
+      if (parts[i].DamageableObject && parts[i].DamageableObject->IsDead()) dead.push_back(int32_t(i));
+  }
+  properties[Keys::TRANSFER_DATA_VEHICLE_HITS] = controller ? controller->HardestHits() : std::vector<DamageData>();
+  properties[Keys::TRANSFER_DATA_VEHICLE_LOOSE_PANELS] = loose;
+  properties[Keys::TRANSFER_DATA_VEHICLE_LOST_PANELS] = lost;
+  properties[Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS] = dead;
+}
+
+void MultiplayerVehicleDamageSync::DamageChanged() {
+  constexpr double patience = 3;  // seconds: all his properties travel each time
+  if (m_WriteAt < 0) m_WriteAt = engine::loop.Time.Game + patience;
+}
+
+void MultiplayerVehicleDamageSync::OnUpdate() {
+  m_DamageBatching.Update(engine::loop.Time.Game);
+  if (m_WriteAt < 0 || engine::loop.Time.Game < m_WriteAt) return;
+  m_WriteAt = -1;
+  Drav::Multiplayer::Hashtables::PropertyMap properties;
+  WriteDamage(Vehicle.get(), properties);
+  OwnerProperties().SetProperties(properties);
+}
+
 void MultiplayerVehicleDamageSync::InitAsPlayer() {
   m_DamageBatching.Clear();
   m_DamageBatching.OnBatchedDamage = [this](std::vector<DamageData> datas) {
     CallOthers("RPCSendDamageDatas", {std::move(datas)});
+    DamageChanged();
   };
   Kiv::VehicleDamageController* controller = Vehicle->DamageController.get();
   if (!controller) return;
@@ -60,21 +93,42 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
   });
   m_CarListeners += controller->OnRestore.Add([this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
     m_DamageBatching.Clear();
+    m_WriteAt = -1;  // it takes a moment
+    DamageChanged();
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
+  auto tell = [this](engine::Event<>& event, const char* call, int32_t place) {
+    m_CarListeners += event.Add([this, call, place] {
+      CallOthers(call, {place});
+      DamageChanged();
+    });
+  };
   int32_t place = 0;
   for (const auto& panel : controller->DetachableObjects()) {
     const int32_t i = place++;
     if (!panel) continue;
-    m_CarListeners += panel->OnLoseAction.Add([this, i] { CallOthers("RPCSendLoseObject", {i}); });
-    m_CarListeners += panel->OnDetachAction.Add([this, i] { CallOthers("RPCSendDetachObject", {i}); });
+    tell(panel->OnLoseAction, "RPCSendLoseObject", i);
+    tell(panel->OnDetachAction, "RPCSendDetachObject", i);
   }
   place = 0;
   for (const auto& part : controller->DamageableObjects()) {
     const int32_t i = place++;
-    if (part.DamageableObject)
-      m_CarListeners += part.DamageableObject->OnDeathAction.Add([this, i] { CallOthers("RPCSendDeathObject", {i}); });
+    if (part.DamageableObject) tell(part.DamageableObject->OnDeathAction, "RPCSendDeathObject", i);
   }
+}
+
+engine::Task<void> MultiplayerVehicleDamageSync::ShowDamage(engine::CancelToken token) {
+  co_await engine::NextFrame(token);  // then its panels can hang
+  auto places = [this](std::string_view key) { return OwnerProperties().GetPropertyOr<std::vector<int32_t>>(key); };
+  for (const auto& hit : OwnerProperties().GetPropertyOr<std::vector<DamageData>>(Keys::TRANSFER_DATA_VEHICLE_HITS))
+    Show(hit);
+  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_LOOSE_PANELS)) RPCSendLoseObject(place);
+  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_LOST_PANELS))
+    if (auto* panel = PanelOfCopy(place)) {
+      panel->OnJointBreak();
+      Drav::ScenodeExtension::Disable(&panel->Object());  // it lies wherever that was
+    }
+  for (int32_t place : places(Keys::TRANSFER_DATA_VEHICLE_DEAD_PARTS)) RPCSendDeathObject(place);
 }
 
 Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const {
@@ -83,21 +137,22 @@ Kiv::VehicleDamageController* MultiplayerVehicleDamageSync::CopyToDamage() const
 }
 
 void MultiplayerVehicleDamageSync::RPCSendDamageDatas(std::vector<DamageData> datas) {
-  Kiv::VehicleDamageController* controller = CopyToDamage();
-  if (!controller) return;
-  using Drav::Multiplayer::Common::NetworkValidator;
-  const engine::SceneObject& car = Vehicle->Object();
   datas.resize(std::min<size_t>(datas.size(), 5));
-  for (const DamageData& data : datas) {
-    if (!m_HitsToShow.Take(1, engine::loop.Time.Real)) return;
-    DamageData hit;
-    hit.DamagePoint = car.ToWorld(NetworkValidator::Within(data.DamagePoint, 100));
-    hit.DamageForce = car.Rotation() * NetworkValidator::Within(data.DamageForce, 1e6f);
-    hit.SurfaceNormal = car.Rotation() * NetworkValidator::Within(data.SurfaceNormal, 1);
-    hit.MassFactor = engine::Clamp01(NetworkValidator::SanitizeFloat(data.MassFactor));
-    hit.DamageMultiplier = engine::Clamp01(NetworkValidator::SanitizeFloat(data.DamageMultiplier));
-    controller->DoSetDamage(hit).Detach();
-  }
+  for (const DamageData& data : datas) Show(data);
+}
+
+void MultiplayerVehicleDamageSync::Show(const DamageData& data) {
+  using Drav::Multiplayer::Common::NetworkValidator;
+  Kiv::VehicleDamageController* controller = CopyToDamage();
+  if (!controller || !m_HitsToShow.Take(1, engine::loop.Time.Real)) return;
+  const engine::SceneObject& car = Vehicle->Object();
+  DamageData hit;
+  hit.DamagePoint = car.ToWorld(NetworkValidator::Within(data.DamagePoint, 100));
+  hit.DamageForce = car.Rotation() * NetworkValidator::Within(data.DamageForce, 1e6f);
+  hit.SurfaceNormal = car.Rotation() * NetworkValidator::Within(data.SurfaceNormal, 1);
+  hit.MassFactor = engine::Clamp01(NetworkValidator::SanitizeFloat(data.MassFactor));
+  hit.DamageMultiplier = engine::Clamp01(NetworkValidator::SanitizeFloat(data.DamageMultiplier));
+  controller->DoSetDamage(hit).Detach();
 }
 
 Kiv::DetachableObject* MultiplayerVehicleDamageSync::PanelOfCopy(int32_t place) const {

@@ -1,6 +1,6 @@
 #pragma once
 // Damage happens on the owner's car; his copies are told: the hardest hits in batches, and each part that hangs loose,
-// falls off or dies.
+// falls off or dies. What has come of it stands among his properties, for copies that are made later.
 #include "records/damage_data.h"
 #include "vehicle/net/multiplayer_vehicle_view.h"
 #include "vehicle_sim/damageable_object.h"
@@ -26,6 +26,8 @@ class VehicleDamageBatching {
   double m_SendAt = -1;  // below 0: nothing is on its way
 };
 
+void WriteDamage(const Vehicle* vehicle, Drav::Multiplayer::Hashtables::PropertyMap& properties);  // none: it is new
+
 class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
   CLASS(MultiplayerVehicleDamageSync, BaseVehicleMultiplayerComponent)
  public:
@@ -41,12 +43,17 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
 
  protected:
   void InitAsPlayer() override;
-  void OnUpdate() override { m_DamageBatching.Update(engine::loop.Time.Game); }
+  void InitAsClone() override { ShowDamage(Vehicle->LifeToken()).Detach(); }
+  void OnUpdate() override;
 
  private:
+  void DamageChanged();
+  engine::Task<void> ShowDamage(engine::CancelToken token);  // that the car had before this copy was made
+  void Show(const Kiv::DamageData& hit);
   Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
   Kiv::DetachableObject* PanelOfCopy(int32_t place) const;
   VehicleDamageBatching m_DamageBatching{5, 0.5f};
+  double m_WriteAt = -1;                                      // game time; below 0: his properties tell all
   Drav::Multiplayer::Common::Allowance m_HitsToShow{40, 20};  // bending a body is dear; an owner sends half of this
 };
 

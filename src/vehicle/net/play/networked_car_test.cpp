@@ -269,7 +269,8 @@ TEST_CASE("the same part falls off for everybody, also off a car that has lost s
   tear(*first, "rear bumper");
   first->CarController->Wheels[2]->Kill();
   play.Step(0.3);
-  CHECK(detached(*copy->Vehicle) == "rear bumper ");
+  CHECK(detached(*copy->Vehicle) == detached(*first));
+  CHECK(sign(*copy->Vehicle)->IsDetached());
   for (size_t i = 0; i < 4; ++i) CHECK(copy->Vehicle->CarController->Wheels[i]->IsDead() == (i == 2));
 }
 
