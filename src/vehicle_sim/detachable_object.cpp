@@ -109,10 +109,13 @@ void DetachableObject::HangOnParent(RigidBody& body) {
     hinge.Bounciness = part.bounciness;
     hinge.UseSpring = part.useSpring;
     hinge.Spring = {part.springForce, part.springDamper, part.springTargetPosition};
-    hinge.BreakForce = BreakForce;
+    if (FallsOffByItself()) hinge.BreakForce = BreakForce;
   });
   if (SceneObject* parent = Object().Parent()) m_OnStartJointPos = parent->ToLocal(Object().ToWorld(part.hingeAnchor));
 }
+
+// Off a copy of another player's car it falls when it has fallen off that car.
+bool DetachableObject::FallsOffByItself() const { return !m_Vehicle || m_Vehicle->IsLocalVehicle; }
 
 bool DetachableObject::Drifted() const {
   if (!m_Hinge) return true;
@@ -129,7 +132,7 @@ void DetachableObject::OnUpdate() {
     for (auto& part : m_DestroyableChilds)
       if (part) part->Kill();
   }
-  bool drifted = Drifted();
+  const bool drifted = FallsOffByItself() && Drifted();
   if (m_Hinge && m_ChosenJoint.UseDetachSpeed && m_Vehicle) {
     const PartJoint& part = m_ChosenJoint;
     float speed = m_Vehicle->CurrentSpeed;
@@ -140,7 +143,7 @@ void DetachableObject::OnUpdate() {
     m_Hinge->UseSpring = true;
     if (direction >= 0 && speed > part.maxDetachSpeed) {
       m_DetachTimer += loop.Time.Delta;
-      if (m_DetachTimer >= part.DetachTime || drifted) OnJointBreak();
+      if ((FallsOffByItself() && m_DetachTimer >= part.DetachTime) || drifted) OnJointBreak();
       return;
     }
     m_DetachTimer = 0;

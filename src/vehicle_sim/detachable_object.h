@@ -67,6 +67,7 @@ class DetachableObject : public engine::Component {
   void HangOnParent(engine::RigidBody& body);
   void RestoreColliders(bool states);
   bool Drifted() const;
+  bool FallsOffByItself() const;
   engine::Routine Repair();
 
   bool m_IsLoose = false, m_IsDetached = false, m_ChildsIsDestroyed = false, m_Started = false;
