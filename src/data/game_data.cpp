@@ -59,6 +59,14 @@ void GameData::Flush() {
   if (NetworkSaveSystem::HasPendingChanges()) NetworkSaveSystem::ForceSave();
 }
 
+// Each write costs the whole save. So what changes all the time, such as metres driven, is written together.
+engine::Task<void> GameData::FlushNowAndThen(engine::CancelToken token) {
+  for (;;) {
+    co_await engine::Delay(30, engine::Clock::Real, token);
+    OnFlush();
+  }
+}
+
 void GameData::ReportUnwritten() {
   constexpr double pause = 60;
   if (engine::loop.Time.Real < s_NextReport) return;
@@ -70,6 +78,7 @@ void GameData::Initialize(bool isGuest, std::function<void()> onInitialized, std
   OnFlush();
   s_IsInitialized = false;
   engine::CancelToken token = s_Start.Restart();
+  FlushNowAndThen(token).Detach();
   if (s_Current) s_Current->ForceSave();  // disposing drops what wasn't written yet
   // What a full disk had no room for exists nowhere else, so that store goes on.
   auto local = std::dynamic_pointer_cast<LocalFileDataProvider>(s_Current);

@@ -34,8 +34,9 @@ class GameData {
   static inline engine::Event<> OnStoreChosen;
   static int ChosenStore() { return s_ChosenStore; }  // its number; another one counts up
 
-  // For the moments after which the program may be gone. Systems write what they hold back (OnFlush), and then
-  // everything is on the disk. Flush also begins to send it. Neither waits for the network.
+  // For the moments after which the program may be gone. Systems write what they hold back (OnFlush, which also comes
+  // every half minute), and then everything is on the disk. Flush also begins to send it. Neither waits for the
+  // network.
   static void Flush();
   static void WriteToDisk();
   static inline engine::Event<> OnFlush;
@@ -67,6 +68,7 @@ class GameData {
   static engine::Task<void> InitializeAsync(std::shared_ptr<LocalFileDataProvider> local,
                                             std::function<void()> onInitialized, std::function<void()> onError,
                                             engine::CancelToken token);
+  static engine::Task<void> FlushNowAndThen(engine::CancelToken token);
   static bool CanResolve(const char* operation);
   static void UseExpected(const char* message);
   static void TellStoreChosen();

@@ -226,6 +226,10 @@ TEST_CASE_FIXTURE(SaveFixture, "the local file follows within a second, and at t
   CHECK_FALSE(std::filesystem::exists(Folder.Path + SaveName));
   CHECK(Soon([&] { return std::filesystem::exists(Folder.Path + SaveName); }));
   CHECK(Saved()["count"] == "49");
+  engine::Connections listening;
+  listening += GameData::OnFlush.Add([] { GameData::Current().SetString("metres", "held back"); });
+  Frames(32);
+  CHECK(Saved()["metres"] == "held back");
   GameData::Current().SetInt("count", 50);
   Stop();
   CHECK(Saved()["count"] == "50");

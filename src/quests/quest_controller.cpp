@@ -4,7 +4,6 @@
 
 #include "data/player_data.h"
 #include "economy/universal_reward.h"
-#include "foundation/utility.h"
 
 namespace Kelto::QuestSystem {
 
@@ -58,7 +57,7 @@ void QuestController::LoadData() {
   PayOnceShown().Detach();
   InitLoaded(_singleQuestsInstance);
   InitLoaded(_multiQuestsInstance);
-  SaveData(true, false);  // without what is gone
+  SaveData(false);  // without what is gone
 
   const QuestUpdateResult everything{.hasValueChange = true, .hasStatusChange = true};
   for (const auto& quest : std::vector(_singleQuestsInstance)) TrySendUpdateEvents(*quest, everything);
@@ -69,8 +68,7 @@ void QuestController::LoadData() {
   UpdateUsedMessageTypes();
 }
 
-void QuestController::SaveData(bool force, bool forceSaveSystem) {
-  if (!force && !Drav::Utility::IsCooldownPassed("quest_save_cooldown", SAVE_COOLDOWN_IN_SECONDS, false)) return;
+void QuestController::SaveData(bool forceSaveSystem) {
   Data data;
   for (const auto& quest : _singleQuestsInstance)
     if (!quest->IsNull()) data.singleQuests.push_back(quest->Save());
@@ -84,12 +82,8 @@ void QuestController::SaveData(bool force, bool forceSaveSystem) {
   OnEndSaving();
 }
 
-void QuestController::OnUpdate() {
-  if (_needSave && engine::loop.Time.Frame % 10 == 0) SaveData(false, false);
-}
-
 void QuestController::SaveWhatWaits() {
-  if (_needSave) SaveData(true, false);
+  if (_needSave) SaveData(false);
 }
 
 void QuestController::SendMessage(const QuestMessage& message) {
@@ -118,7 +112,7 @@ template <class List> void QuestController::Deliver(List& quests, const QuestMes
     TrySendUpdateEvents(*quest, result);
     if (quest->EndsWhenCompleted && quest->IsCompleted()) EndQuest(*quest);
   }
-  if (_needSave) SaveData(statusChanged, statusChanged);
+  if (statusChanged) SaveData(true);
 }
 
 void QuestController::TrySendUpdateEvents(QuestInstance& instance, const QuestUpdateResult& result) {
@@ -170,7 +164,7 @@ std::shared_ptr<Instance> QuestController::Create(std::vector<std::shared_ptr<In
   OnCreateQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Created);
   UpdateUsedMessageTypes();
-  if (needSave) SaveData(true, false);
+  if (needSave) SaveData(false);
   return quest;
 }
 
@@ -216,7 +210,7 @@ void QuestController::Remove(std::vector<std::shared_ptr<Instance>>& quests, con
   OnRemoveQuest(*quest);
   SendLifecycle(*quest, QuestLifecycleType::Removed);
   UpdateUsedMessageTypes();
-  if (needSave) SaveData(true, false);
+  if (needSave) SaveData(false);
 }
 
 void QuestController::RemoveSingleQuest(SingleQuestConfig* config, bool needSave) {
@@ -239,7 +233,7 @@ void QuestController::RemoveQuest(QuestConfig* config, bool needSave) {
 void QuestController::EndQuest(QuestInstance& instance) {
   auto alive = instance.shared_from_this();
   TryClaimReward(&instance, true);
-  RemoveQuest(instance.Config(), false);
+  RemoveQuest(instance.Config(), true);
 }
 void QuestController::RemoveAllQuestsBySource(const std::string& source) {
   for (const auto& quest : FindAllQuestsBySource(source)) RemoveQuest(quest->Config(), true);
@@ -332,7 +326,7 @@ bool QuestController::TryClaimReward(QuestInstance* instance, bool claimSubRewar
     m_Unpaid.push_back({config->RewardType(), config->GetFinalReward(), config->ClaimAsUniversal()});
   TrySendUpdateEvents(*instance, {.hasStatusChange = true});
   PayOnceShown().Detach();
-  SaveData(true, true);
+  SaveData(true);
   return true;
 }
 
@@ -358,7 +352,7 @@ engine::Task<void> QuestController::PayOnceShown() {
     const UnpaidReward reward = m_Unpaid.front();
     m_Unpaid.erase(m_Unpaid.begin());
     Pay(reward);
-    SaveData(true, due == 1);
+    SaveData(due == 1);
   }
 }
 

@@ -85,7 +85,6 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   CLASS(QuestController, engine::Component)
  public:
   static constexpr const char* SAVE_KEY = "QUESTS_SAVES";
-  static constexpr float SAVE_COOLDOWN_IN_SECONDS = 5;
   struct Data {
     CLASS(Data, void)
    public:
@@ -167,11 +166,10 @@ class QuestController : public engine::Component, public Drav::IInitializable {
   }
   bool TryAutoClaimRewardIfNeeded(QuestInstance* instance);
 
-  void SaveData(bool force, bool forceSaveSystem);
+  void SaveData(bool forceSaveSystem);
   void LoadData();
 
  protected:
-  void OnUpdate() override;
   void OnDestroy() override { SaveWhatWaits(); }
 
  private:

@@ -99,6 +99,12 @@ TEST_CASE("goals count, cut the surplus and survive a restart, but for what hold
   stage.Send(Type::Distance, 4);
   stage.Send(Type::Distance, 3);
   CHECK(values() == "7 3 4 ");
+  auto isSaved = [&] { return stage.Save->GetString(QuestController::SAVE_KEY, "").find('7') != std::string::npos; };
+  CHECK(!isSaved());  // else each metre would write the whole save
+  SUBCASE("") {
+    Drav::GameData::OnFlush();
+    CHECK(isSaved());
+  }
   stage.Restart();
   CHECK(values() == "7 0 4 ");
   stage.Send(Type::Distance, INT32_MAX);

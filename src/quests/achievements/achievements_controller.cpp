@@ -78,7 +78,7 @@ void AchievementsController::SynchronizeWithQuests() {
     return !data.config;
   });
   if (!changed) return;
-  _questController->SaveData(true, false);
+  _questController->SaveData(false);
   SaveData();
   CheckReadyToClaim();
 }

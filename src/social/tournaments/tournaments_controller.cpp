@@ -8,7 +8,6 @@
 #include "engine/net/token.h"
 #include "engine/text/localization.h"
 #include "foundation/clock.h"
-#include "foundation/utility.h"
 #include "net/service/read_json.h"
 #include "platform/bridge/remote_config.h"
 #include "quests/quest_controller.h"
@@ -85,7 +84,7 @@ engine::Task<void> TournamentsController::InitializeAsync() {
   Drav::GameData::OnFlush.Add(this, &TournamentsController::SaveWhatWaits);
   SynchronizeLeaderboards(false);
   co_await engine::Until([this] { return !m_Synchronizing; }, life);
-  if (CompleteEndedTournaments()) SaveData(true);
+  if (CompleteEndedTournaments()) SaveData();
   _inited = true;
   Drav::PlayerData::OnNickNameChanged.Add(this, [this](const std::string&) { UpdatePlayerData(); });
 }
@@ -95,7 +94,7 @@ void TournamentsController::UpdatePlayerData() {
   std::string identifier = Drav::Data::PlayerData::GetUserIdentifier();
   const std::string id = identifier.empty() ? "" : engine::Fingerprint(identifier);
   if (std::exchange(_selfPlayerID, id) != id && m_Saved) {  // another chat, or another save
-    SaveData(true);
+    SaveData();
     LoadData();
   }
   const std::string name = Nickname::NicknameManager::GetModifiedNickname(Drav::Data::PlayerData::GetUserExtId(),
@@ -142,7 +141,7 @@ bool TournamentsController::CompleteEndedTournaments() {
     GiveRewards(*tournament);
     m_Paid.push_back(name);
     if (m_Paid.size() > mostPaid) m_Paid.erase(m_Paid.begin());
-    SaveData(true);  // with the prize, before anything can write the one without the other
+    SaveData();  // with the prize, before anything can write the one without the other
     using QuestSystem::QuestMessageParameterType, QuestSystem::QuestMessageType;
     _questController->SendMessage({QuestMessageType::TournamentComplete,
                                    std::string(engine::EnumText(tournament->type)),
@@ -218,10 +217,9 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
   const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;
-  const bool wasBehind = tournament->IsBehind();  // then only the save keeps these points
   tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
   SetLeaderboardScore(tournament);
-  SaveData(wasBehind);
+  m_NeedSave = true;
 }
 
 void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
@@ -239,7 +237,7 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
     if (arrived) tournament->lastTimeConfirmed = SinceStart();
     if (arrived) tournament->listedName = name;
     if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
-    SaveData(!arrived);
+    m_NeedSave = true;
   }
   tournament->isSending = false;
 }
@@ -296,7 +294,7 @@ engine::Task<bool> TournamentsController::SynchronizeLeaderboardAsync(Tournament
     // A score that was confirmed while this question was on its way may be missing from its answer.
     if (tournament->lastTimeConfirmed < asked) tournament->MergeWith(own.Entry ? own.Entry->points : 0);
     if (hadCollected) {  // they must not be added again
-      SaveData(true);
+      SaveData();
       Drav::GameData::Current().ForceSave();
     }
     SetLeaderboardScore(tournament);
@@ -332,12 +330,11 @@ void TournamentsController::OnUpdate() {
   _tempDeltaForSecond += engine::loop.Time.UnscaledDelta;
   if (_tempDeltaForSecond < 1) return;
   _tempDeltaForSecond = 0;
-  if (SortTournaments()) SaveData(true);  // who plays on past the end scores in the next ones
+  if (SortTournaments()) SaveData();  // who plays on past the end scores in the next ones
   if (++m_SecondsSinceRetry >= RETRY_SECONDS) {
     CatchUp();
     m_SecondsSinceRetry = 0;
   }
-  if (_isSaveSkipped) SaveData(false);
   OnTimePassed();
 }
 
@@ -355,16 +352,14 @@ void TournamentsController::LoadData() {
       saved.prizes = "full_" + config->DefaultRewardsConfig()->UniqueID();
     m_Ended.push_back(std::make_shared<ClientTournamentData>(saved));
   }
-  if (SortTournaments()) SaveData(true);
+  if (SortTournaments()) SaveData();
 }
 void TournamentsController::SaveWhatWaits() {
-  if (_isSaveSkipped) SaveData(true);
+  if (m_NeedSave) SaveData();
 }
-void TournamentsController::SaveData(bool force) {
+void TournamentsController::SaveData() {
   if (!m_Saved) return;
-  _isSaveSkipped =
-      !force && !Drav::Utility::IsCooldownPassed("tournaments_save_cooldown", SAVE_COOLDOWN_IN_SECONDS, false);
-  if (_isSaveSkipped) return;
+  m_NeedSave = false;
   TournamentsSaves saves{.paid = m_Paid};
   for (const Tournament& tournament : _activeTournaments) saves.activeTournaments.push_back(*tournament);
   for (const Tournament& tournament : m_Ended) saves.activeTournaments.push_back(*tournament);

@@ -64,7 +64,6 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
  public:
   static constexpr const char *SAVE_KEY = Drav::GameConstants::SAVE_KEY_TOURNAMENTS,
                               *FLAG_REWARDS_OVERRIDES = "tournaments_rewards_overrides";
-  static constexpr float SAVE_COOLDOWN_IN_SECONDS = 5;
   static constexpr int RETRY_SECONDS = 15;                   // after the leaderboard failed
   using Tournament = std::shared_ptr<ClientTournamentData>;  // may end while somebody waits for its leaderboard
 
@@ -111,14 +110,14 @@ class TournamentsController : public engine::Component, public Drav::IInitializa
   bool IsKept(const Tournament& tournament) const;
   void CaptureRewardsOverrides();
   void LoadData();
-  void SaveData(bool force);
+  void SaveData();
   void SaveWhatWaits();
   engine::Task<void> SendScore(Tournament tournament);
   void CatchUp();
 
   engine::Ref<ListTournamentConfigs> _tournamentConfigs;
   engine::Ref<ListTournamentRewardsConfigs> _rewardsConfigs;
-  bool _inited = false, _isSaveSkipped = false;
+  bool _inited = false, m_NeedSave = false;
   std::vector<Tournament> _activeTournaments;
   std::vector<Tournament> m_Ended;  // or of another date; kept until the leaderboard has told the player's place
   std::vector<std::string> m_Paid;  // by their leaderboards: a date that is wrong for a moment lets them run again
