@@ -319,6 +319,37 @@ void BarWhoIsNobody() {
   std::this_thread::sleep_for(2s);
 }
 
+// As many as one address may have, all at once, each alone in a room.
+void ChangeLongNames() {
+  constexpr int changes = 7;  // they fit into what a player is served at once
+  std::string name;
+  while (name.size() < 400) name += "за1е ";
+  std::deque<Driver> strangers;
+  for (int i = 0; i < 250; ++i) {
+    Driver& he = strangers.emplace_back(fmt::format("stranger{}", i));
+    he.As.Room = he.As.ChatId;
+    he.Send({he.As.JoinLobby(), he.As.Create(Testing::UsualRoom(he.As.Room)), he.As.Join()});
+  }
+  for (int i = 0; i < 2; ++i)
+    for (Driver& he : strangers) he.IsAnswered();
+  std::vector<Bytes> calls;
+  for (int i = 0; i < 5; ++i)
+    for (const Driver& he : strangers) {
+      std::vector<CommandMessage> batch;
+      for (int change = 0; change < changes; ++change) {
+        PropertyContainer properties;
+        properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, Common::RoomUserId(he.As.ChatId));
+        properties.SetProperty(Keys::PROPERTY_PLAYER_MODIFIED_NAME, fmt::format("{} {} {}", i, change, name));
+        batch.push_back(
+            he.As.InRoom(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, std::move(properties)));
+      }
+      calls.push_back(Batch(std::move(batch)));
+    }
+  for (size_t i = 0; i < calls.size(); ++i)
+    strangers[i % strangers.size()].Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), calls[i]);
+  for (Driver& he : strangers) he.IsAnswered();
+}
+
 }  // namespace
 
 TEST_CASE("the rooms withstand strangers") {
@@ -348,6 +379,7 @@ TEST_CASE("the rooms withstand strangers") {
                                     PropertyContainer({{"nulls", std::vector<Value>(59000)}}), 1)},
       {"64 cars each", [] { FromMembers([](Driver& he) { he.Send({he.As.Instantiate("car")}, 64); }); }},
       {"hosts who bar long names", BarWhoIsNobody},
+      {"250 who change long names", ChangeLongNames},
       {"idle connections", [] { HoldIdle(s_RoomsPort, 5100); }},
   };
   CheckWaits(misdeeds, [](const Misdeed& misdeed) {

@@ -12,6 +12,8 @@ class CleanSpeakFilter {
  public:
   static bool IsContainsBadWord(const std::string& inputText);
   static bool HidesBadWord(const std::string& inputText);  // also one that digits or marks join to other words
+  // What the latter costs a server, in bytes that it might simply read meanwhile.
+  static constexpr size_t CostOf(std::string_view inputText) { return 4096 + 8 * inputText.size(); }
   static int GetCountBadWord(const std::string& inputText);
   // Without all that is neither letter nor blank, and each match masked by that symbol, letter by letter.
   static std::string FilterBadWords(const std::string& inputText, const std::string& badWordSymbol);

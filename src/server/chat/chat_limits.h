@@ -19,7 +19,7 @@ constexpr size_t KB = 1024;
 // Of a connection. Who asks more is disconnected; lists that he can't afford come later.
 constexpr Allowance Asking{1024 * KB, 64 * KB}, BeingTold{256 * KB, 128 * KB};
 constexpr size_t MaxFrame = 8 * KB, MaxValues = 256, MaxBody = 4 * KB;
-constexpr size_t FrameCost = 300, WordsCost = 4 * KB, StoreCost = 2 * KB, ReceiverCost = 8;
+constexpr size_t FrameCost = 300, StoreCost = 2 * KB, ReceiverCost = 8;
 
 // Up to a share in a step he is served at once; the rest takes turns with that of all others.
 constexpr size_t ShareOfStep = 8 * KB, TurnsOfStep = 256 * KB, MaxWaiting = 64 * KB, ListsOfStep = 1024 * KB;

@@ -409,8 +409,7 @@ void ChatServer::Send(const User& user, const engine::Packet& frame) {
 }
 
 bool ChatServer::IsObscene(const std::string& text) {
-  constexpr size_t costOfByte = 32;
-  m_Work += Limits::WordsCost + text.size() * costOfByte;
+  m_Work += CleanSpeakFilter::CostOf(text);
   return CleanSpeakFilter::HidesBadWord(text);
 }
 

@@ -13,7 +13,9 @@ Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
     });
 }
 
-void Intake::Serve(RoomCall call, Handler handler) { m_Handlers[engine::CallId(call)] = std::move(handler); }
+void Intake::Serve(RoomCall call, Handler handler, std::function<bool(TransferReader&)> isDear) {
+  m_Services[engine::CallId(call)] = {std::move(handler), std::move(isDear)};
+}
 
 void Intake::Receive() {
   ++m_Frame;
@@ -32,8 +34,8 @@ Intake::Account* Intake::Find(ConnectionId client) {
 void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content) {
   if (!Charge(client, content.size() + Limits::CallCost)) return;
   Account& account = *Find(client);
-  const bool isHisTurn = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame;
-  if (isHisTurn && Run(client, call, content, Limits::ShareOfFrame)) return;
+  const bool isAtOnce = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame;
+  if (isAtOnce && Run(client, call, content, false)) return;
   if (account.IsDismissed) return;
   account.WaitingBytes += content.size();
   if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
@@ -51,20 +53,24 @@ void Intake::TakeTurns() {
     account->WaitingBytes -= next.Content.size();
     m_Spent += next.Content.size();  // he paid when it came, but the work is done now
     if (!account->Waiting.empty()) m_Turns.push_back(client);
-    if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
+    if (!Run(client, next.Call, next.Content, true))
       NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
   }
 }
 
-bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most) {
+bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, bool isHisTurn) {
+  const size_t most = isHisTurn ? Limits::MaxPacket : Limits::ShareOfFrame;
   const size_t lines = NetworkLogger::LinesOfThread();
   Nox::Serialization::ReadBudget budget{.Memory = most};
   std::optional<TransferReader> transfer;
   try {
-    auto handler = m_Handlers.find(call);
-    if (handler == m_Handlers.end()) throw std::runtime_error(fmt::format("nobody takes call {}", call));
+    auto service = m_Services.find(call);
+    if (service == m_Services.end()) throw std::runtime_error(fmt::format("nobody takes call {}", call));
     transfer.emplace(content, budget);
-    if (Charge(client, most - budget.Memory)) handler->second(client, *transfer);
+    if (Charge(client, most - budget.Memory)) {
+      if (!isHisTurn && service->second.IsDear && service->second.IsDear(*transfer)) return false;
+      service->second.Run(client, *transfer);
+    }
   } catch (const std::exception& error) {  // only this sender loses his call
     if (!transfer && dynamic_cast<const Nox::Serialization::BudgetExceeded*>(&error)) {
       Charge(client, most);

@@ -16,7 +16,8 @@ class Intake {
   using Handler = std::function<void(ConnectionId, TransferReader&)>;
 
   explicit Intake(engine::NetworkServer& network);
-  void Serve(RoomCall call, Handler handler);
+  // What a small packet asks may be dear, too: then it waits for its turn.
+  void Serve(RoomCall call, Handler handler, std::function<bool(TransferReader&)> isDear = {});
   void Receive();  // once a frame
 
   // False: he has had too much, and nothing more is done for him.
@@ -24,6 +25,10 @@ class Intake {
   bool ChargeRelay(ConnectionId client, size_t cost);
 
  private:
+  struct Service {
+    Handler Run;
+    std::function<bool(TransferReader&)> IsDear;
+  };
   struct WaitingCall {
     engine::CallId Call;
     Nox::Serialization::Bytes Content;
@@ -38,12 +43,12 @@ class Intake {
   Account* Find(ConnectionId client);  // none for one who has gone or has to
   void Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content);
   void TakeTurns();
-  // False: it unpacks to more than that, and wasn't run.
-  bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most);
+  // False: it is too dear, and wasn't run.
+  bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, bool isHisTurn);
   void Dismiss(ConnectionId client, Account& account, const char* why);
 
   engine::NetworkServer& m_Network;
-  std::unordered_map<engine::CallId, Handler> m_Handlers;
+  std::unordered_map<engine::CallId, Service> m_Services;
   std::unordered_map<ConnectionId, Account> m_Accounts;
   std::deque<ConnectionId> m_Turns;  // of those who have calls waiting
   uint64_t m_Frame = 0;

@@ -16,7 +16,7 @@ constexpr size_t KB = 1024;
 constexpr Allowance Asking{1024 * KB, 128 * KB};
 constexpr Allowance Relaying{512 * KB, 64 * KB};
 
-constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB, WordsCost = 4 * KB;
+constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB;
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 
 // Up to a share in a frame he is served at once. What is dearer takes turns with the dear calls of all others.

@@ -121,7 +121,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (cost) {
     merged.Merge(userProperties, false, false);
     merged.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, player->UserId);
-    CleanNames(*player, merged);
+    if (!CleanNames(*player, merged)) return;
     player->HoldNames(merged);
     cost = CostOfProperties(*player, merged);
   }
@@ -271,7 +271,7 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   const std::optional<size_t> cost = CostOfProperties(sender, userProperties);
   if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
   PropertyContainer cleaned = userProperties;
-  CleanNames(sender, cleaned);
+  if (!CleanNames(sender, cleaned)) return;
   sender.HoldNames(cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
@@ -280,14 +280,16 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
 }
 
 // The decorated name is the plain one with colours and marks around it.
-void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
+bool RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
   for (auto key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME}) {
     const auto name = properties.GetPropertyOr<std::string>(key);
     if (name.empty() || name == owner.CustomProperties.GetPropertyOr<std::string>(key)) continue;  // it has passed
-    if (!m_Server.Intake.Charge(owner.ClientId, Limits::WordsCost)) return;
-    const std::string shown = Shown(name, 2 * Limits::MaxText);
+    const std::string_view line = engine::FirstUnits(name, 2 * Limits::MaxText);
+    if (!m_Server.Intake.Charge(owner.ClientId, CleanSpeak::CleanSpeakFilter::CostOf(line))) return false;
+    const std::string shown = Shown(line, 2 * Limits::MaxText);
     if (shown != name) properties.SetProperty(key, shown);
   }
+  return true;
 }
 
 bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {
