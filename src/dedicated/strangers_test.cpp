@@ -4,6 +4,7 @@
 // the 100 ms hold for what the server works during a round trip, with the frame that it sleeps; the clock, without the
 // time that threads wait for a processor, only has to show that the server never blocks.
 #include <doctest/doctest.h>
+#include <fcntl.h>
 #include <sys/resource.h>
 
 #include <csignal>
@@ -731,13 +732,16 @@ TEST_CASE("gang points that can't be stored aren't counted as if they were") {
                                                          event["UniqueEventId"].AsString()),
                                              s_ServiceKey));
   };
+  auto comesToBe = [&](int status) {
+    const Clock::time_point end = Clock::now() + 30s;
+    while (score() != status && Clock::now() < end) std::this_thread::sleep_for(100ms);
+    return Clock::now() < end;
+  };
   CHECK(score() == 200);
-  const std::string state = server.Folder() + "/server/state.json";
-  std::filesystem::remove(state);
-  std::filesystem::create_directories(state + "/in the way");  // as a full disk would be
-  std::this_thread::sleep_for(1500ms);
-  CHECK(score() == 500);
+  const std::string state = server.Folder() + "/server/state.json", inTheWay = server.Folder() + "/in the way";
+  std::filesystem::create_directories(inTheWay + "/of the file");  // as a full disk would be
+  REQUIRE(renameat2(AT_FDCWD, inTheWay.c_str(), AT_FDCWD, state.c_str(), RENAME_EXCHANGE) == 0);
+  CHECK(comesToBe(500));
   std::filesystem::remove_all(state);
-  std::this_thread::sleep_for(1500ms);
-  CHECK(score() == 200);
+  CHECK(comesToBe(200));
 }
