@@ -503,12 +503,23 @@ TEST_CASE("others in a room read who somebody is at the chat, whatever his game 
                    liarDrives.As.InRoom(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties,
                                         PropertyContainer({{board, score}}))});
   CHECK(hearOfLiar() == his(name));
-  mateDrives.Send(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, PropertyContainer());  // he is told
-  const auto room =
-      mateDrives.Hear(OpCode::RoomEventPropertiesChanged).GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties);
-  const auto rows = room.GetPropertyOr<LeaderboardTable>(board).Entries;
-  REQUIRE(rows.size() == 1);
-  CHECK(rows[0].Username == name);
+  auto comesToScoreAs = [&](const std::string& called) {
+    std::string scorer;
+    for (const Clock::time_point end = Clock::now() + 4s; scorer != called && Clock::now() < end;) {
+      mateDrives.Send(OpCode::RoomEventPropertiesChanged, PayloadFlag::RoomProperties, PropertyContainer());  // he asks
+      const auto room = mateDrives.Hear(OpCode::RoomEventPropertiesChanged)
+                            .GetFlagValue<PropertyContainer>(PayloadFlag::RoomProperties);
+      const auto rows = room.GetPropertyOr<LeaderboardTable>(board).Entries;
+      REQUIRE(rows.size() == 1);
+      scorer = rows[0].Username;
+    }
+    return scorer == called;
+  };
+  CHECK(comesToScoreAs(name));
+  const auto hisGameIsTold = liarDrives.Hear(OpCode::RoomEventUserPropertiesChanged)
+                                 .GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
+  CHECK(hisGameIsTold.GetPropertyOr<std::string>(Keys::PROPERTY_PLAYER_NAME) == name);
+  CHECK(!hisGameIsTold.ContainsProperty("vi"));  // it may have another car by now
 
   for (int i = 0; i < 5; ++i) claim("Admin", mate.ExtId);
   claim("Admin", mate.ExtId, "his last car");
@@ -523,6 +534,7 @@ TEST_CASE("others in a room read who somebody is at the chat, whatever his game 
   REQUIRE(liar.Ask("UPDATE_USER_INFO", R"({"userName":"Lenny"})") == "");
   claim("Lenny", liar.ExtId);
   CHECK(comesToBe("Lenny"));
+  CHECK(comesToScoreAs("Lenny"));
   chat.reset();
   claim("Leonard", liar.ExtId);
   CHECK(comesToBe("Leonard"));

@@ -11,6 +11,7 @@
 namespace Drav {
 
 using Multiplayer::NetworkLogger;
+using Peer = Multiplayer::Server::ServerNetworkPeer;
 
 RoomReporter::RoomReporter(Multiplayer::Server::ServerManager& rooms) : m_Rooms(rooms) { Report().Detach(); }
 
@@ -61,13 +62,17 @@ bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
       player->AskedNames = {};
       player->ProvedNames = isAnswered ? names : PlayerNames();
       const bool isNew = !player->Shows(names);
-      if (isNew) player->SetNames(player->CustomProperties, names);
-      const auto news = Multiplayer::Server::ServerNetworkPeer::RoomEventUserPropertiesChanged(
-          player->UserId, player->CustomProperties);
-      if (isNew) player->Room->SendToOthers(*player, news);
-      if (names == given) continue;
-      m_Rooms.Answer(player->ClientId, news);  // his game, too, has to know better
+      if (isNew) {
+        player->SetNames(player->CustomProperties, names);
+        player->Room->SendToOthers(*player,
+                                   Peer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties));
+      }
       player->Room->RenameScores(*player);
+      if (names == given) continue;
+      // His game, too, has to know better. All else is its own to say, and may be newer there.
+      Multiplayer::PropertyContainer known({{std::string(Multiplayer::Keys::PROPERTY_PLAYER_USER_ID), player->UserId}});
+      player->SetNames(known, names);
+      m_Rooms.Answer(player->ClientId, Peer::RoomEventUserPropertiesChanged(player->UserId, known));
     }
   return isAnswered;
 }

@@ -186,6 +186,7 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   RoomPlay play;
   play.Network.Delay = 0.05;
   Player &anna = play.AddInRoom("anna"), &ben = play.AddInRoom("ben");
+  for (auto* player : play.ServerRoom()->Players) player->ProvedNames = player->Names();
   auto& tables = GameConstants::MP_LEADERBOARDS;
   auto write = [](Player& player, const char* id, const string& userId, int score) {
     PropertyContainer& room = player.Net.Client->CurrentRoom->CustomProperties;
@@ -234,6 +235,9 @@ TEST_CASE("the server keeps a room's scores: each player's own, under his name, 
   CHECK(std::ssize(full) == tables[0].maxEntries);
   CHECK(std::ranges::count(full, anna.UserId(), &LeaderboardEntry::UserId) == 1);
   CHECK(std::ranges::count(full, 100, &LeaderboardEntry::Score) == 0);
+  // Of most guests nobody has said who they were.
+  for (const LeaderboardEntry& row : full)
+    CHECK(row.Username == (row.UserId == anna.UserId() ? "nick-anna" : "Player " + row.UserId.substr(0, 4)));
 }
 
 TEST_CASE("an advert that holds the game still makes no request run out of time") {

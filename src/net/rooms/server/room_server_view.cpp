@@ -97,8 +97,12 @@ bool RoomServerView::TakeScores(const PlayerServerView& player, const PropertyCo
     if (row == his->Entries.end()) continue;
     auto table = CustomProperties.GetPropertyOr<LeaderboardTable>(known.id);
     const std::vector<LeaderboardEntry> before = table.Entries;
+    const auto earlier = std::ranges::find(before, player.UserId, &LeaderboardEntry::UserId);
+    const std::string name = !player.ProvedNames.Id.empty() ? NameInScores(player)
+                             : earlier != before.end()      ? earlier->Username
+                                                            : "Player " + player.UserId.substr(0, 4);
     table = {known.id, known.sortType, known.maxEntries, std::move(table.Entries), 0, known.updateRule};
-    table.Compete(player.UserId, NameInScores(player), row->Score);
+    table.Compete(player.UserId, name, row->Score);
     if (table.Entries == before) continue;
     CustomProperties.SetProperty(known.id, std::move(table));
     isNew = true;

@@ -50,7 +50,7 @@ class RoomServerView : public RoomInfo {
   std::string ToDebugString() const;
 
   // Of the score tables that a member sends his own row counts, by the table's rule, and nothing else. False: it
-  // changes none.
+  // changes none. Until it is known who he is, a new row bears no name that he has chosen: it outlasts his stay.
   bool TakeScores(const PlayerServerView& player, const PropertyContainer& sent);
   void RenameScores(const PlayerServerView& player);  // his rows bear the name that he has now
 
