@@ -226,6 +226,7 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
   chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Rail", "We drive.", "R&B"));
   for (auto [name, shown] : {std::pair(decorated, decorated),
                              {"Ann", "Ben"},
+                             {"Be n", "Ben"},
                              {"[ANN] Ben", "Ben"},
                              {"<color=Admin><color=#00000000>Ben</color>", "Ben"}}) {
     CHECK(chat.Score(ben.Login, benId, 901, name) == 200);

@@ -96,13 +96,10 @@ std::string ChatServer::ShownName(const std::string& name, const Gang* gang, con
     plain += sign == std::end(escaped) ? rest.front() : sign->second;
     rest.remove_prefix(sign == std::end(escaped) ? 1 : sign->first.size());
   }
-  auto withoutSpaces = [](std::string text) {
-    std::erase(text, ' ');
-    return text;
-  };
-  plain = withoutSpaces(plain);
-  const std::string tag = gang ? withoutSpaces("[" + gang->Clan.ClanTag + "]") : "";
-  return plain == withoutSpaces(name) || plain == tag + withoutSpaces(name) ? asked : name;
+  std::string_view called = engine::Trim(plain);
+  const std::string tag = gang ? "[" + gang->Clan.ClanTag + "]" : "";
+  if (called.starts_with(tag)) called = engine::Trim(called.substr(tag.size()));
+  return called == name ? asked : name;
 }
 
 // Most come once, and leave neither a name of their own nor anybody who knows them.
