@@ -12,7 +12,7 @@ namespace engine {
 class MemoryStore final : public DocumentStore {
  public:
   using Text = const std::string&;
-  std::atomic<bool> IsFull{false};
+  std::atomic<bool> IsFull{false}, IsOverQuota{false};  // the latter still removes
   std::atomic<int> Writes{0}, FailedWrites{0};
   std::string Refused;  // no document with this text is taken
 
@@ -56,7 +56,8 @@ class MemoryStore final : public DocumentStore {
     if (key == "_id") return collection.find(value);
     return std::ranges::find_if(collection, [&](auto& entry) { return entry.second[key].AsString() == value; });
   }
-  bool Refuses(const JsonValue& document) const {
+  bool Refuses(const JsonValue& document) {
+    if (IsOverQuota) return ++FailedWrites;
     return !Refused.empty() && WriteJson(document).find(Refused) != std::string::npos;
   }
   template <class F> StoreStatus Write(F change) {

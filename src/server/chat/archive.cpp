@@ -89,6 +89,16 @@ void Archive::Run() {
   }
 }
 
+// Over its quota a database still removes and finds, but takes nothing new.
+bool Archive::TakesOthers() {
+  constexpr const char* trials = "ChatTrials";
+  engine::JsonValue trial;
+  trial.Set("_id", engine::NewDocumentId());
+  if (m_Store->Open(trials, {}) != StoreStatus::Ok || m_Store->Insert(trials, trial) != StoreStatus::Ok) return false;
+  m_Store->Remove(trials, "_id", trial["_id"].AsString());
+  return true;
+}
+
 // What the store refuses although it takes other changes is given up: it would keep them all waiting.
 void Archive::Write(Changes& changes) {
   for (auto change = changes.begin(); change != changes.end(); change = changes.erase(change)) {
@@ -101,7 +111,7 @@ void Archive::Write(Changes& changes) {
       status = m_Store->Put(collection, *document);
     }
     if (status == StoreStatus::Ok || status == StoreStatus::NotFound) continue;
-    if (status != StoreStatus::Failed || m_Store->Remove(collection, "_id", "none") != StoreStatus::NotFound) return;
+    if (status != StoreStatus::Failed || !TakesOthers()) return;
     engine::LogError("chat: the database refuses the document {} of {}, and keeps it as it was", id, collection);
   }
 }

@@ -368,26 +368,28 @@ TEST_CASE("a hundred strangers of one address push nobody out who asks for frien
 }
 
 TEST_CASE("success is told only of what is stored, and what couldn't be stored is not lost") {
-  Chat chat;
-  Player &ann = chat.Connect(), &ben = chat.Connect();
-  for (Player* player : {&ann, &ben}) chat.Ask(*player, UPDATE_USER_INFO, Content({{"userName", player->ExtId}}));
-  chat.Store->IsFull = true;
-  ann.Frames.clear();
-  chat.Say(ann, CLAN_CREATE, Chat::GangOf("Road"));
-  REQUIRE(chat.StepUntil([&] { return chat.Store->FailedWrites >= 2; }));
-  CHECK(ann.Last(RESULT).IsNull());
-  CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Rail")) == "OTHER");
-  CHECK(chat.SetOwn(ben, "hasPremium", "True") == 503);
-  chat.Store->IsFull = false;
-  SUBCASE("it is written again") {
-    REQUIRE(chat.StepUntil([&] { return !ann.Last(RESULT).IsNull(); }));
-    CHECK(ann.Last(RESULT)["status"].AsString() == "SUCCESS");
-  }
-  SUBCASE("or at the end") {}
-  chat.Restart();
-  const JsonValue gangs = chat.Connect(ann.Login).Last(CLAN_LIST);
-  REQUIRE(gangs.Size() == 1);
-  CHECK(gangs.Items()[0]["name"].AsString() == "Road");
+  for (auto obstacle : {&engine::MemoryStore::IsFull, &engine::MemoryStore::IsOverQuota})
+    for (const bool isStoredAtTheEnd : {false, true}) {
+      Chat chat;
+      Player &ann = chat.Connect(), &ben = chat.Connect();
+      for (Player* player : {&ann, &ben}) chat.Ask(*player, UPDATE_USER_INFO, Content({{"userName", player->ExtId}}));
+      (*chat.Store).*obstacle = true;
+      ann.Frames.clear();
+      chat.Say(ann, CLAN_CREATE, Chat::GangOf("Road"));
+      REQUIRE(chat.StepUntil([&] { return chat.Store->FailedWrites >= 3; }));
+      CHECK(ann.Last(RESULT).IsNull());
+      CHECK(chat.Ask(ben, CLAN_CREATE, Chat::GangOf("Rail")) == "OTHER");
+      CHECK(chat.SetOwn(ben, "hasPremium", "True") == 503);
+      (*chat.Store).*obstacle = false;
+      if (!isStoredAtTheEnd) {
+        REQUIRE(chat.StepUntil([&] { return !ann.Last(RESULT).IsNull(); }));
+        CHECK(ann.Last(RESULT)["status"].AsString() == "SUCCESS");
+      }
+      chat.Restart();
+      const JsonValue gangs = chat.Connect(ann.Login).Last(CLAN_LIST);
+      REQUIRE(gangs.Size() == 1);
+      CHECK(gangs.Items()[0]["name"].AsString() == "Road");
+    }
 }
 
 TEST_CASE("a document that the database refuses keeps nobody else's waiting") {
