@@ -51,8 +51,8 @@ struct Street {
     for (int i = 0; i < 100 && !Cars[target]->Loose(); ++i) Play(0.02f);
   }
   bool WaitsAtRed(const TrafficCar& car) const {
-    const int signal = car.Parked ? -1 : Streets.Roads().Lanes()[size_t(car.Lane)].Signal;
-    return signal >= 0 && !car.IsJammed && Streets.Lights(signal) != Traffic::Light::Green;
+    const int signal = car.IsOnRoad() ? Streets.Roads().Lanes()[size_t(car.Lane)].Signal : -1;
+    return signal >= 0 && !car.IsJammed() && Streets.Lights(signal) != Traffic::Light::Green;
   }
   // The longest time for which a car close to the player got no further than a few metres, though no red light held it.
   float LongestWait(float seconds) {

@@ -9,8 +9,6 @@ using Navigation::Lane;
 
 namespace {
 
-constexpr float Patience = 2;  // seconds until a driver insists on his turn
-constexpr float LongPatience = 10;
 constexpr float RingPerCar = 25;        // metres of a roundabout; with more cars it would lock
 constexpr float StreetPerCar = 50;      // metres of a lane; a fuller one gets no new car
 constexpr float YellowSeconds = 1.15f;  // who gets to the line within them drives on
@@ -48,7 +46,7 @@ bool Traffic::Place(size_t index, int number, float way, float room) {
   if (std::ranges::any_of(Obstacles, isClose, &TrafficObstacle::At)) return false;
   float free = toLine;
   for (const TrafficCar& other : Cars) {
-    if (other.Parked || &other == &car) continue;
+    if (!other.IsOnRoad() || &other == &car) continue;
     if (std::ranges::any_of(other.Claim, isClose)) return false;
     float behind;  // how far the other one has to drive to this place
     if (other.Lane == number)
@@ -64,8 +62,8 @@ bool Traffic::Place(size_t index, int number, float way, float room) {
     if (behind > -room && behind < room + Stopping(other)) return false;
     if (behind < 0) free = std::min(free, -behind - (other.Length + car.Length) / 2);
   }
-  Remove(index);
-  car.Parked = false;
+  Remove(car);
+  car.Now = Doing::Driving;
   MoveTo(car, number, way);
   car.Speed = std::min(lane.SpeedAt(way) * 0.7f, std::sqrt(Brake * std::max(0.f, free - 2)));
   return true;
@@ -84,10 +82,14 @@ bool Traffic::PlaceAnywhere(size_t car, int attempts, const std::function<bool(c
   return false;
 }
 
-void Traffic::Remove(size_t index) {
-  TrafficCar& car = Cars[index];
+void Traffic::Hit(size_t car) {
+  Remove(Cars[car]);
+  Cars[car].Now = Doing::Recovering;
+}
+
+void Traffic::Remove(TrafficCar& car) {
   for (int turn : std::vector(car.Held)) Release(car, turn);
-  if (car.Lane >= 0) std::erase(m_OnLane[size_t(car.Lane)], int(index));
+  if (car.Lane >= 0) std::erase(m_OnLane[size_t(car.Lane)], IndexOf(car));
   car = {.Length = car.Length, .Haste = car.Haste};
 }
 
@@ -111,7 +113,7 @@ int Traffic::ChooseNext(int lane) {
 void Traffic::Avoid(int lane) {
   m_AvoidedFor[size_t(lane)] = 60;
   for (TrafficCar& car : Cars) {
-    if (car.Parked || Contains(car.Held, car.Next) || !car.Detour.Aside.empty()) continue;
+    if (!car.IsOnRoad() || Contains(car.Held, car.Next) || !car.Detour.Aside.empty()) continue;
     if (car.Next == lane || LaneAt(car.Next).Next[0] == lane) car.Next = ChooseNext(car.Lane);
   }
 }
@@ -120,7 +122,7 @@ void Traffic::Step(float seconds) {
   for (float& left : m_AvoidedFor) left -= seconds;
   std::erase_if(m_Claiming, [&](int car) { return Cars[size_t(car)].Claim.empty(); });
   for (TrafficCar& car : Cars)
-    if (!car.Parked) Drive(car, seconds);
+    if (car.IsOnRoad()) Drive(car, seconds);
 }
 
 // Beyond the next road it isn't known yet where the car goes: there the way runs straight on.
@@ -142,7 +144,7 @@ Vec3 Traffic::PlaceAhead(const TrafficCar& car, float distance, const Swerve& sw
 }
 
 engine::Pose Traffic::PoseOf(const TrafficCar& car, float wheelBase) const {
-  if (car.Turning) return car.Turning->Now();
+  if (car.Now == Doing::DrivingOff) return car.Plan->Now();
   Vec3 front = PlaceAhead(car, wheelBase / 2), rear = PlaceAhead(car, -wheelBase / 2);
   return {(front + rear) * 0.5f, engine::Quat::Look(front - rear)};
 }
@@ -164,7 +166,7 @@ bool Traffic::IsRing(int lane) const {
 Traffic::Ahead Traffic::LookForCars(const TrafficCar& car) const {
   Ahead ahead;
   auto follow = [&](const TrafficCar& leader, float gap) {
-    gap -= (leader.Length + car.Length) / 2 + (leader.IsBlocked ? RoomToPass : 0);
+    gap -= (leader.Length + car.Length) / 2 + (leader.Now == Doing::Blocked ? RoomToPass : 0);
     ahead.Take({.Gap = gap, .Speed = leader.Speed, .Car = &leader});
   };
   // Whoever leaves a lane is in the way at first, wherever he turns.
@@ -224,13 +226,14 @@ Traffic::Ahead Traffic::LookForObstacles(const TrafficCar& car, float reach) con
     const std::vector<Vec3>& claim = Cars[size_t(other)].Claim;
     if (other == IndexOf(car) || claim.empty() || Distance(claim.front(), here) > reach + 50) continue;
     const TrafficCar& claimer = Cars[size_t(other)];
-    if (claimer.Lane == car.Lane && claimer.Way < car.Way && !claimer.Turning) continue;  // that one waits for this one
+    const bool waitsForThis = claimer.Lane == car.Lane && claimer.Way < car.Way && claimer.Now != Doing::DrivingOff;
+    if (waitsForThis) continue;
     float gap = firstGap([&](const Vec3& place) {
       float nearest = 1e9f;
       for (const Vec3& claimed : claim) nearest = std::min(nearest, LengthSquared(claimed - place));
       return std::sqrt(nearest) - Abreast;
     });
-    bool drivesThrough = claimer.IsWishing && gap <= Stopping(car) / 2;
+    bool drivesThrough = claimer.IsWishing() && gap <= Stopping(car) / 2;
     if (!drivesThrough) ahead.Take({.Gap = gap, .Car = &claimer});
   }
   return ahead;
@@ -243,7 +246,7 @@ float Traffic::BeyondJunction(const TrafficCar& car) const {
 // A roundabout stays in motion as long as it has gaps.
 bool Traffic::HasRoomOnRing() const {
   auto isOnRing = [&](const TrafficCar& car) {
-    return !car.Parked &&
+    return car.IsOnRoad() &&
            (IsRing(car.Lane) || std::ranges::any_of(car.Held, [&](int turn) { return IsRing(LaneAt(turn).Next[0]); }));
   };
   return std::ranges::count_if(Cars, isOnRing) < m_RingCapacity;
@@ -258,7 +261,7 @@ bool Traffic::HasRoomBehind(const TrafficCar& car) const {
   float length = LaneAt(beyond).Length(), room = length;
   for (int other : m_OnLane[size_t(beyond)]) {
     const TrafficCar& last = Cars[size_t(other)];
-    float needed = car.Length + 3 + (last.IsBlocked ? RoomToPass : 0);
+    float needed = car.Length + 3 + (last.Now == Doing::Blocked ? RoomToPass : 0);
     if (last.Way - last.Length / 2 < needed && last.Speed < 3) return false;
     room -= last.Length + 2;
   }
@@ -290,7 +293,7 @@ bool Traffic::IsTurnFree(const TrafficCar& car) const {
     if (IsRing(car.Lane)) continue;  // the roundabout has the right of way
     for (int index : m_OnLane[size_t(LaneAt(other).From)]) {
       const TrafficCar& rival = Cars[size_t(index)];
-      if (rival.IsAsking && rival.Next == other && rival.Asked > std::max(Patience, car.Asked)) return false;
+      if (rival.IsAsking && rival.Next == other && rival.Asked > std::max(Patience::Insists, car.Asked)) return false;
     }
   }
   return true;
@@ -322,7 +325,7 @@ bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
   }
   if (toLine > Stopping(car) + 9) return true;  // time enough
   // Who didn't get through in a whole green keeps asking at red, lest the others fill the junction again.
-  car.IsAsking = isWayFree && !mayGo && car.Asked > LongPatience;
+  car.IsAsking = isWayFree && !mayGo && car.Asked > Patience::AsksAtRed;
   if (!mayGo || !isNextInLine || !HasRoomBehind(car)) return false;
   car.IsAsking = !IsTurnFree(car);
   if (!car.IsAsking) Hold(car, car.Next);
@@ -331,19 +334,20 @@ bool Traffic::MayCross(TrafficCar& car, bool isWayFree) {
 
 void Traffic::Drive(TrafficCar& car, float seconds) {
   car.IsAsking = false;
-  if (car.Turning && IsHeldUp(car)) {
+  if (car.Now == Doing::DrivingOff && IsHeldUp(car)) {
     car.Stuck += seconds;
     car.NextIdea -= seconds;
-    if (car.Stuck < 2 || car.NextIdea > 0) return;
+    if (car.Stuck < Patience::ChangesPlan || car.NextIdea > 0) return;
     car.NextIdea = BetweenIdeas;
     TryDriveOff(car, PoseOf(car));
     return;
   }
-  if (car.Turning) {
+  if (car.Now == Doing::DrivingOff) {
     car.Stuck = 0;
-    car.Turning->Passed += seconds;
-    if (!car.Turning->IsOver()) return;
-    car.Turning.reset();
+    car.Plan->Passed += seconds;
+    if (!car.Plan->IsOver()) return;
+    car.Now = Doing::Driving;
+    car.Plan.reset();
     car.Claim.clear();
   }
   const Lane& lane = LaneAt(car.Lane);
@@ -357,12 +361,13 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   Ahead inTheWay = LookForObstacles(car, std::max(Stopping(car) + 14, nearsJunction ? BeyondJunction(car) : 0));
   bool stands = inTheWay.Speed < 1.5f, isFirst = inTheWay.Gap < ahead.Gap;
   bool isSomebody = inTheWay.Obstacle && !inTheWay.Obstacle->IsBarrier;
-  car.IsBlocked = isSomebody && stands && isFirst;
-  const float gap = inTheWay.Gap - (car.IsBlocked ? RoomToPass : 0);
+  const bool isBlocked = isSomebody && stands && isFirst;
+  const float gap = inTheWay.Gap - (isBlocked ? RoomToPass : 0);
   ahead.Take({.Gap = gap, .Speed = inTheWay.Speed, .Car = inTheWay.Car});
   const bool isWayFree = !stands || inTheWay.Gap >= BeyondJunction(car);
-  const bool waitsForOther = ahead.Car && ahead.Gap < 6 && (ahead.Car->IsJammed || ahead.Car == inTheWay.Car);
-  car.IsJammed = car.IsBlocked || waitsForOther || (isSomebody && !isWayFree);
+  const bool waitsForOther = ahead.Car && ahead.Gap < 6 && (ahead.Car->IsJammed() || ahead.Car == inTheWay.Car);
+  const bool isJammed = waitsForOther || (isSomebody && !isWayFree);
+  car.Now = isBlocked ? Doing::Blocked : isJammed ? Doing::Jammed : Doing::Driving;
   if (lane.Road >= 0 && !MayCross(car, isWayFree)) ahead.Take({toLine + 1.2f});
   // After a very short road a car may come to rest beyond the line, and waits for its turn there.
   if (lane.Road < 0 && !Contains(car.Held, car.Lane)) {
@@ -384,17 +389,16 @@ void Traffic::Drive(TrafficCar& car, float seconds) {
   float closeness = safe / std::max(0.2f, ahead.Gap);
   car.Acceleration = std::clamp(free - Push * closeness * closeness, -9.f, Push);
   car.Speed = std::max(0.f, car.Speed + car.Acceleration * seconds);
-  bool backsUp = car.IsBlocked && car.Stuck > 4 && inTheWay.Gap < RoomToPass + 1 && MayBackUp(car);
+  bool backsUp = isBlocked && car.Stuck > Patience::BacksUp && inTheWay.Gap < RoomToPass + 1 && MayBackUp(car);
   float moved = (backsUp ? -0.8f : car.Speed) * seconds;
   car.Way += moved;
   car.Driven += moved;
 
   bool rests = car.Speed < 0.3f;
   car.Stuck = rests ? car.Stuck + seconds : 0;
-  car.Waited = rests && car.IsBlocked ? car.Waited + seconds : 0;
   if (car.IsAsking) car.Asked += seconds;
   car.NextIdea -= seconds;
-  if (car.NextIdea <= 0 && (car.IsBlocked || car.Stuck > 0)) FindAnotherWay(car, inTheWay);
+  if (car.NextIdea <= 0 && (isBlocked || car.Stuck > 0)) FindAnotherWay(car, inTheWay);
   Advance(car);
 }
 
@@ -405,12 +409,11 @@ void Traffic::Advance(TrafficCar& car) {
     for (int turn : std::vector(car.Held))
       if (turn != car.Next) Release(car, turn);
   if (!isOnRoad) car.Detour.TakesTurn = false;
-  car.IsWishing &= car.Stuck > 0;
-  if (car.Turning || car.IsWishing) return;
-  if (car.Driven > car.Detour.End() + car.Length / 2) car.Detour = {};
+  if (car.Now == Doing::DrivingOff || (car.IsWishing() && car.Stuck > 0)) return;
   // The claim has a place for each metre, and ends with the swerve.
   float left = car.Detour.End() - car.Driven + car.Length / 2;
-  size_t kept = car.Detour.Aside.empty() ? 0 : size_t(std::max(0.f, left));
+  if (left < 1) car.Detour = {};
+  size_t kept = car.Detour.Aside.empty() ? 0 : size_t(left);
   if (car.Claim.size() > kept) car.Claim.erase(car.Claim.begin(), car.Claim.end() - std::ptrdiff_t(kept));
 }
 

@@ -40,25 +40,56 @@ struct Manoeuvre {
   bool IsOver() const { return Passed >= Step * float(Poses.size() - 1); }
 };
 
+enum class Doing {
+  Nothing,     // not in use
+  Recovering,  // it was hit, and looks for a way back into a lane
+  Driving,     // also at a red light, or in a queue
+  Jammed,      // behind somebody who is blocked, or for whoever manoeuvres
+  Blocked,     // by something that stands in its way; the next car leaves it room
+  DrivingOff,  // along its plan
+};
+
+// After how many seconds at rest a driver does what.
+namespace Patience {
+constexpr float Insists = 2;         // of asking for his turn: nobody who came later goes before him
+constexpr float AsksAtRed = 10;      // of asking: the others filled the junction for a whole green
+constexpr float Hoots = 2.5f;        // at who stands in his way
+constexpr float BacksUp = 4;         // to get around that
+constexpr float Wishes = 8;          // that others let him through
+constexpr float GivesWay = 40;       // to those whom he waits for, until he wishes again
+constexpr float ChangesPlan = 2;     // when somebody has come into his manoeuvre
+constexpr float TakesOtherTurn = 6;  // if his own is closed
+constexpr float TurnsRoundWhenBlocked = 6;
+constexpr float TurnsRoundInJam = 12;
+constexpr float TurnsRoundAtLights = 15;    // where he may only wait for green
+constexpr float TurnsRoundAfterOthers = 2;  // who had to, on the same lane
+constexpr float TurnsRoundForNothing = 30;  // with neither jam nor light before him
+constexpr float Recovers = 3;               // from a blow, and lets himself be pushed aside
+constexpr float MindsNoScratch = 10;        // after a blow, more and more
+constexpr float LeavesWreck = 12;           // when nobody looks, for somewhere else
+constexpr float LeavesJam = 15;             // the same
+}  // namespace Patience
+
 struct TrafficCar {
+  Doing Now = Doing::Nothing;
   int Lane = -1, Next = -1;  // Next: the turn or lane that it takes afterwards
   float Way = 0;             // of its middle along the lane
   float Driven = 0;          // metres since it was placed
   float Speed = 0, Acceleration = 0;
   float Length = 4.2f, Haste = 1;  // Haste: its share of the speed that others drive
-  float Waited = 0;                // seconds at rest for somebody who isn't traffic
   float Stuck = 0;                 // seconds at rest at all
   float Asked = 0;                 // seconds for which nothing but other drivers kept it from its turn
   float NextIdea = 0;              // seconds until the driver looks for another way again
   bool IsAsking = false;           // for its turn, right now
-  bool IsBlocked = false;          // by something that stands in its way; the next car leaves it room
-  bool IsJammed = false;           // by that, by somebody ahead who is, or by whoever drives off
-  bool IsWishing = false;          // its claim is only a wish so far: who is on that way drives on
-  bool Parked = true;              // takes no part: out of order, or not in use
   std::vector<int> Held;           // turns that are kept free for it
   Swerve Detour;
-  std::optional<Manoeuvre> Turning, Planned;  // Planned: once others let it through
-  std::vector<engine::Vec3> Claim;            // its way outside its lane, which all others keep out of
+  std::optional<Manoeuvre> Plan;    // for when others let it through, or under way
+  std::vector<engine::Vec3> Claim;  // its way outside its lane, which all others keep out of
+
+  bool IsOnRoad() const { return Now != Doing::Nothing && Now != Doing::Recovering; }
+  bool IsJammed() const { return Now == Doing::Jammed || Now == Doing::Blocked; }
+  // Its claim is only a wish so far: who is on that way drives on.
+  bool IsWishing() const { return !Claim.empty() && Detour.Aside.empty() && Now != Doing::DrivingOff; }
 };
 
 // What the traffic waits for: players' cars, cars that crashed.
@@ -85,9 +116,9 @@ class Traffic {
   // Puts a car onto a lane along a road, no faster than it can stop. False when there is no room.
   bool Place(size_t car, int lane, float way, float room = 14);
   bool PlaceAnywhere(size_t car, int attempts, const std::function<bool(const engine::Vec3&)>& suits);
-  void Remove(size_t car);
-  // For one that was removed and rests here: it drives back into a lane as soon as there is a way.
-  bool TryReturn(size_t car, const engine::Pose& from, float seconds);
+  void Hit(size_t car);  // it leaves its lane
+  // For one that was hit and is here: it drives back into a lane as soon as it rests and there is a way.
+  bool TryReturn(size_t car, const engine::Pose& from, float speed, float seconds);
 
   engine::Pose PoseOf(const TrafficCar& car, float wheelBase = 2.5f) const;
   float Bend(const TrafficCar& car) const;  // degrees of the turn that it is in or waits for; 0 far from it
@@ -121,6 +152,7 @@ class Traffic {
   engine::Vec3 PlaceAhead(const TrafficCar& car, float distance, const Swerve& swerve) const;
   engine::Vec3 PlaceAhead(const TrafficCar& car, float distance) const { return PlaceAhead(car, distance, car.Detour); }
 
+  void Remove(TrafficCar& car);
   void Drive(TrafficCar& car, float seconds);
   void Advance(TrafficCar& car);
   void MoveTo(TrafficCar& car, int lane, float way);

@@ -43,27 +43,26 @@ void Swerve::Add(float aside, float metres) {
 // Until a driver whose way is closed turns round.
 float Traffic::PatienceOf(const TrafficCar& car) const {
   const Lane& lane = LaneAt(car.Lane);
-  if (m_AvoidedFor[size_t(car.Lane)] > 0) return 2;     // others had to, before him
-  if (lane.Signal >= 0 && ToLine(car) < 40) return 15;  // who stands there may only wait for green
-  return car.IsBlocked ? 6 : 12;
+  if (m_AvoidedFor[size_t(car.Lane)] > 0) return Patience::TurnsRoundAfterOthers;
+  if (lane.Signal >= 0 && ToLine(car) < 40) return Patience::TurnsRoundAtLights;
+  return car.Now == Doing::Blocked ? Patience::TurnsRoundWhenBlocked : Patience::TurnsRoundInJam;
 }
 
 void Traffic::FindAnotherWay(TrafficCar& car, const Ahead& obstacle) {
-  constexpr float beforeAnotherTurn = 6, beforeTurningBack = 30;  // seconds at rest
   car.NextIdea = 0.4f;
-  if (std::exchange(car.IsWishing, false)) car.Claim.clear();
-  if (car.IsBlocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
+  if (car.IsWishing()) car.Claim.clear();
+  if (car.Now == Doing::Blocked && (TryChangeLane(car, obstacle.Gap) || TryPass(car, obstacle.Gap))) return;
   const Lane& lane = LaneAt(car.Lane);
   const bool isAtLine = lane.Road >= 0 && ToLine(car) < 3 && !std::ranges::count(car.Held, car.Next);
   const bool waitsForNothing = isAtLine && !car.IsAsking && IsGreen(lane);
-  if (car.IsJammed ? car.Stuck > PatienceOf(car) : waitsForNothing && car.Stuck > beforeTurningBack) {
-    if (car.IsJammed && lane.Road >= 0) Avoid(car.Lane);
+  if (car.IsJammed() ? car.Stuck > PatienceOf(car) : waitsForNothing && car.Stuck > Patience::TurnsRoundForNothing) {
+    if (car.IsJammed() && lane.Road >= 0) Avoid(car.Lane);
     if (TryDriveOff(car, PoseOf(car))) return;
     car.NextIdea = BetweenIdeas;
   }
   if (!waitsForNothing || !car.Detour.Aside.empty()) return;
-  if (car.IsJammed && car.Stuck > beforeAnotherTurn / 2) return Avoid(car.Next);
-  if (car.Stuck > beforeAnotherTurn) car.Next = ChooseNext(car.Lane);
+  if (car.IsJammed() && car.Stuck > Patience::TakesOtherTurn / 2) return Avoid(car.Next);
+  if (car.Stuck > Patience::TakesOtherTurn) car.Next = ChooseNext(car.Lane);
 }
 
 bool Traffic::IsClear(const Vec3& place, float margin) const {
@@ -79,23 +78,22 @@ bool Traffic::IsClaimed(const TrafficCar& car, const std::vector<Vec3>& way) con
   return std::ranges::any_of(m_Claiming, [&](int other) {
     auto isOnWay = [&](const Vec3& claimed) { return Touches(way, claimed); };
     const TrafficCar& claimer = Cars[size_t(other)];
-    bool counts = other != IndexOf(car) && (!claimer.IsWishing || claimer.Stuck > car.Stuck);
+    bool counts = other != IndexOf(car) && (!claimer.IsWishing() || claimer.Stuck > car.Stuck);
     return counts && std::ranges::any_of(claimer.Claim, isOnWay);
   });
 }
 
 void Traffic::Claim(TrafficCar& car, std::vector<Vec3> way) {
   car.Claim = std::move(way);
-  car.IsWishing = false;
   if (!std::ranges::count(m_Claiming, IndexOf(car))) m_Claiming.push_back(IndexOf(car));
 }
 
 // Who has waited long is let through. He gives that up now and then, lest he hold up those whom he waits for.
 bool Traffic::Wish(TrafficCar& car, std::vector<Vec3> way) {
-  constexpr float after = 8, period = 40;  // seconds at rest
-  if (!car.Claim.empty() || std::fmod(car.Stuck, period) < after || IsClaimed(car, way)) return false;
+  const bool givesWay = std::fmod(car.Stuck, Patience::GivesWay) < Patience::Wishes;
+  if (!car.Claim.empty() || givesWay || IsClaimed(car, way)) return false;
   Claim(car, std::move(way));
-  return car.IsWishing = true;
+  return true;
 }
 
 // Nobody is there, has claimed it, or is about to drive there.
@@ -103,7 +101,7 @@ bool Traffic::MayClaim(const TrafficCar& car, const std::vector<Vec3>& way) cons
   if (IsClaimed(car, way)) return false;
   Vec3 here = PlaceAhead(car, 0);
   for (const TrafficCar& other : Cars) {
-    if (other.Parked || &other == &car || (other.Lane == car.Lane && other.Way < car.Way)) continue;
+    if (!other.IsOnRoad() || &other == &car || (other.Lane == car.Lane && other.Way < car.Way)) continue;
     if (Distance(PlaceAhead(other, 0), here) > 120) continue;
     float reach = other.Length / 2 + (other.Stuck > 1 ? 0 : Stopping(other) + 3);
     for (float distance = -other.Length / 2; distance < reach + 0.5f; distance += 1)
@@ -206,7 +204,7 @@ bool Traffic::MayBackUp(const TrafficCar& car) const {
   Vec3 behind = PlaceAhead(car, -car.Length / 2);
   if (car.Way < -2 || !IsClear(behind, 0) || IsClaimed(car, {behind})) return false;
   return std::ranges::none_of(Cars, [&](const TrafficCar& other) {
-    return !other.Parked && &other != &car && Distance(PlaceAhead(other, other.Length / 2), behind) < 1.5f;
+    return other.IsOnRoad() && &other != &car && Distance(PlaceAhead(other, other.Length / 2), behind) < 1.5f;
   });
 }
 

@@ -13,8 +13,7 @@ namespace Drav::Gameplay::Environment {
 using engine::Vec3;
 using Navigation::Lane;
 
-// Who is held up for so many seconds goes away as soon as nobody looks, also from this many metres behind the camera.
-constexpr float LongestJam = 15, CloseBehind = 12;
+constexpr float CloseBehind = 12;  // metres behind the camera from where whoever is held up may go away
 
 DESCRIBE(TrafficManager) { FIELDS(m_Count, m_Near, m_Far, m_Recipes, m_Colors); }
 
@@ -43,7 +42,7 @@ void TrafficManager::Initialize() {
     TrafficCarBody& car = *m_Drivers[size_t(index)].Car;
     const TrafficCar& driven = m_Traffic->Cars[size_t(index)];
     // Who was hit spares his paint less and less.
-    const float spared = driven.Parked ? std::clamp(1.1f - driven.Stuck * 0.01f, 0.7f, 1.f) : 1.1f;
+    const float spared = driven.Now == Doing::Recovering ? std::clamp(1.1f - driven.Stuck * 0.01f, 0.7f, 1.f) : 1.1f;
     engine::Collider* found[16];
     const size_t count =
         engine::physics.OverlapBox({pose * Vec3{0, 1.1f, 0}, pose.Rotation},
@@ -122,8 +121,8 @@ void TrafficManager::OnUpdate() {
   m_Checked = (m_Checked + 1) % m_Drivers.size();
   const TrafficCar& car = m_Traffic->Cars[m_Checked];
   Vec3 place = m_Drivers[m_Checked].Car->Object().Position();
-  bool lost = car.Parked && !m_Drivers[m_Checked].Car->Loose();
-  bool jammed = m_Drivers[m_Checked].Crawled > LongestJam && !IsSeen(place, CloseBehind);
+  bool lost = car.Now == Doing::Nothing;
+  bool jammed = m_Drivers[m_Checked].Crawled > Patience::LeavesJam && !IsSeen(place, CloseBehind);
   if (lost || jammed || Distance(place, m_Center) > m_Far + 40) Relocate(m_Checked, false);
 }
 
@@ -140,17 +139,18 @@ bool TrafficManager::Rests() {
 void TrafficManager::MoveCar(size_t index, float seconds) {
   Driver& driver = m_Drivers[index];
   const TrafficCar& car = m_Traffic->Cars[index];
-  if (car.Parked) return;
+  if (!car.IsOnRoad()) return;
   engine::Pose pose = m_Traffic->PoseOf(car, driver.Car->WheelBase());
   driver.Car->Show(pose, car.Speed, seconds);
   float bend = m_Traffic->Bend(car);
-  int blinker = car.Turning ? 2 : bend > 40 ? 1 : bend < -40 ? -1 : 0;
+  int blinker = car.Now == Doing::DrivingOff ? 2 : bend > 40 ? 1 : bend < -40 ? -1 : 0;
   driver.Car->SetLamps(car.Acceleration < -0.8f || car.Speed < 0.3f, blinker,
                        float(engine::loop.Time.Game) + float(index) * 0.37f, m_IsDark);
   HearEngine(driver, car.Speed);
   driver.Crawled = car.Speed > 2 ? 0 : driver.Crawled + seconds;
   driver.NextHorn -= seconds;
-  if (car.Waited > 2.5f && driver.NextHorn < 0) Honk(driver);
+  if (car.Now != Doing::Blocked || car.Stuck == 0) driver.NextHorn = std::max(driver.NextHorn, Patience::Hoots);
+  if (driver.NextHorn < 0) Honk(driver);
 }
 
 void TrafficManager::Honk(Driver& driver) {
@@ -208,7 +208,7 @@ void TrafficManager::OnPhysicsStep() {
   constexpr float soon = 0.07f;  // seconds
   for (size_t i = 0; i < m_Drivers.size(); ++i) {
     TrafficCarBody& car = *m_Drivers[i].Car;
-    if (m_Traffic->Cars[i].Parked && !car.Loose()) continue;
+    if (m_Traffic->Cars[i].Now == Doing::Nothing) continue;
     Vec3 place = car.Object().Position(), forward = car.Object().Forward();
     bool near = car.Loose();
     for (const TrafficObstacle& obstacle : m_Traffic->Obstacles) {
@@ -220,7 +220,7 @@ void TrafficManager::OnPhysicsStep() {
       float gap = Gap(place + velocity * soon, forward * (car.Length() / 2 - 0.9f),
                       obstacle.At + obstacle.Velocity * soon, obstacle.Forward * (obstacle.HalfLength - 0.9f));
       if (gap > 0.1f) continue;
-      m_Traffic->Remove(i);
+      m_Traffic->Hit(i);
       car.Loosen(velocity);
     }
     car.SetSolid(near);
@@ -231,12 +231,13 @@ void TrafficManager::WaitForRescue(size_t index, float seconds) {
   Driver& driver = m_Drivers[index];
   driver.Car->SetLamps(false, 2, float(engine::loop.Time.Game), m_IsDark);
   HearEngine(driver, 0);
-  TrafficCar& car = m_Traffic->Cars[index];
+  const TrafficCar& car = m_Traffic->Cars[index];
   const engine::Pose pose = driver.Car->Object().Pose();
-  if (engine::Length(driver.Car->Body().Velocity()) > 0.4f) car.Stuck = 0;
-  if (m_Traffic->TryReturn(index, pose, seconds)) return driver.Car->Rejoin();
-  if (car.Stuck > 3) driver.Car->LetBePushed();  // or it could shut in whoever hit it
-  if (car.Stuck > 12 && !IsSeen(pose.Position, car.Stuck > LongestJam ? CloseBehind : 40)) Relocate(index, false);
+  const float speed = Length(driver.Car->Body().Velocity());
+  if (m_Traffic->TryReturn(index, pose, speed, seconds)) return driver.Car->Rejoin();
+  if (car.Stuck > Patience::Recovers) driver.Car->LetBePushed();  // or it could shut in whoever hit it
+  if (car.Stuck > Patience::LeavesWreck && !IsSeen(pose.Position, car.Stuck > Patience::LeavesJam ? CloseBehind : 40))
+    Relocate(index, false);
 }
 
 // ---- Coming and going

@@ -110,10 +110,10 @@ std::optional<Manoeuvre> Traffic::Imagine(const Pose& from, int number, int bend
 
 // By somebody who has come into its way since it began.
 bool Traffic::IsHeldUp(const TrafficCar& car) const {
-  const Pose now = car.Turning->Now(), soon = car.Turning->Now(0.6f);
+  const Pose now = car.Plan->Now(), soon = car.Plan->Now(0.6f);
   return std::ranges::any_of(Obstacles, [&](const TrafficObstacle& thing) {
     const float gap = Gap(soon, car.Length, thing);
-    return gap < LeastGap(*car.Turning, car.Length, thing) - 0.05f && gap < Gap(now, car.Length, thing);
+    return gap < LeastGap(*car.Plan, car.Length, thing) - 0.05f && gap < Gap(now, car.Length, thing);
   });
 }
 
@@ -121,7 +121,7 @@ bool Traffic::IsHeldUp(const TrafficCar& car) const {
 std::vector<TrafficObstacle> Traffic::CarsAround(const TrafficCar& car, const Vec3& place, bool jammed) const {
   std::vector<TrafficObstacle> around;
   for (const TrafficCar& other : Cars) {
-    if (other.Parked || &other == &car || other.IsJammed != jammed) continue;
+    if (!other.IsOnRoad() || &other == &car || other.IsJammed() != jammed) continue;
     if (Distance(PlaceAhead(other, 0), place) > 2 * Reach + Stopping(other)) continue;
     const Pose pose = PoseOf(other);
     around.push_back({pose.Position, pose.Rotation * Vec3::Forward, {}, other.Length / 2});
@@ -140,7 +140,7 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
     const Vec3 nearest = lane.At(lane.Closest(from.Position));
     if (lane.Road >= 0 && Distance(nearest, from.Position) < Reach) lanes.push_back(int(i));
   }
-  if (!car.Parked && car.Detour.Aside.empty()) std::erase(lanes, car.Lane);  // there he waits already
+  if (car.IsOnRoad() && car.Detour.Aside.empty()) std::erase(lanes, car.Lane);  // there he waits already
   std::vector<TrafficObstacle> things = Obstacles;
   std::erase_if(things, [&](const TrafficObstacle& thing) {
     const float distance = Distance(thing.At, from.Position);
@@ -156,9 +156,11 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
     return true;
   };
   // Who was hit minds a scratch less and less.
-  const float scratch = 0.05f + (car.Parked ? std::clamp((car.Stuck - 10) * 0.03f, 0.f, 0.6f) : 0);
+  const bool wasHit = car.Now == Doing::Recovering;
+  const float scratch = 0.05f + (wasHit ? std::clamp((car.Stuck - Patience::MindsNoScratch) * 0.03f, 0.f, 0.6f) : 0);
   for (int idea = 0; idea < ideas && !lanes.empty(); ++idea) {
-    std::optional<Manoeuvre> plan = std::exchange(car.Planned, {});
+    std::optional<Manoeuvre> plan;
+    if (car.Now != Doing::DrivingOff) plan.swap(car.Plan);
     if (!plan || Distance(plan->Poses[0].Position, from.Position) > 0.1f)
       plan = Imagine(from, m_Random.Pick(lanes), m_Random.Range(0, 4));
     if (plan) plan->Scratch = scratch;
@@ -171,31 +173,30 @@ bool Traffic::TryDriveOff(TrafficCar& car, const Pose& from) {
       claim.insert(claim.end(), {circles.front(), circles.back()});
     }
     if (!KeepsClear(*plan, car.Length, cars) || IsClaimed(car, claim)) {
-      if (!(car.Parked || car.IsJammed) || !Wish(car, std::move(claim))) continue;
-      if (m_Random.Chance(0.9f)) car.Planned = std::move(plan);  // else he thinks again
+      if (!(wasHit || car.IsJammed()) || !Wish(car, std::move(claim))) continue;
+      if (m_Random.Chance(0.9f)) car.Plan = std::move(plan);  // else he thinks again
       return false;
     }
     for (int held : std::vector(car.Held)) Release(car, held);
     MoveTo(car, plan->Lane, plan->Way);
-    car.Turning = std::move(plan);
+    car.Now = Doing::DrivingOff;
+    car.Plan = std::move(plan);
     car.Detour = {};
     Claim(car, std::move(claim));
-    car.Speed = car.Stuck = car.Waited = 0;
-    car.IsBlocked = car.IsJammed = car.Parked = false;
+    car.Speed = car.Stuck = 0;
     return true;
   }
   return false;
 }
 
-bool Traffic::TryReturn(size_t index, const Pose& from, float seconds) {
+bool Traffic::TryReturn(size_t index, const Pose& from, float speed, float seconds) {
   TrafficCar& car = Cars[index];
-  car.Stuck += seconds;
+  car.Stuck = speed > 0.4f ? seconds : car.Stuck + seconds;
   car.NextIdea -= seconds;
   const bool standsOnWheels = (from.Rotation * Vec3::Up).y > 0.9f;
-  if (car.Stuck < 3 || car.NextIdea > 0 || !standsOnWheels) return false;
+  if (car.Stuck < Patience::Recovers || car.NextIdea > 0 || !standsOnWheels) return false;
   car.NextIdea = BetweenIdeas;
-  car.IsBlocked = false;
-  if (std::exchange(car.IsWishing, false)) car.Claim.clear();
+  if (car.IsWishing()) car.Claim.clear();
   return TryDriveOff(car, from);
 }
 

@@ -71,7 +71,7 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
   for (TrafficCar& car : traffic.Cars) car.Haste = random.Range(0.85f, 1.1f);
   auto suits = [&](const Vec3& place) { return std::abs(Distance(place, player.Position) - 165) < far - 165; };
   auto mayStopAt = [&](const TrafficCar& car) {  // the lane whose light it hasn't passed yet
-    if (car.Parked || car.Detour.TakesTurn) return -1;
+    if (!car.IsOnRoad() || car.Detour.TakesTurn) return -1;
     const Navigation::Lane& lane = streets.Roads.Lanes()[size_t(car.Lane)];
     const bool isBefore = car.Way + car.Length / 2 < lane.Length() + 0.5f;  // or its bumper stands above the line
     return lane.Signal >= 0 && isBefore ? car.Lane : -1;
@@ -88,7 +88,7 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
     traffic.Step(step);
     for (size_t i = 0; i < traffic.Cars.size(); ++i) {
       const TrafficCar& car = traffic.Cars[i];
-      if (car.Parked) continue;
+      if (!car.IsOnRoad()) continue;
       seen.LongestWait = std::max(seen.LongestWait, car.Stuck);
       seen.Speed += car.Speed / steps / float(traffic.Cars.size());
       bool crossed = before[i] == car.Lane && mayStopAt(car) < 0 && !car.Detour.TakesTurn;
@@ -100,13 +100,13 @@ Watched Watch(Streets& streets, const engine::Pose& player) {
     for (size_t i = 0; i < traffic.Cars.size(); ++i) {
       const TrafficCar& car = traffic.Cars[i];
       if (car.Stuck > 59 && car.Stuck < 59.3f) note("waits a minute", traffic.PoseOf(car).Position);
-      if (car.Parked || Distance(traffic.PoseOf(car).Position, player.Position) > far + 40)
+      if (!car.IsOnRoad() || Distance(traffic.PoseOf(car).Position, player.Position) > far + 40)
         traffic.PlaceAnywhere(i, 25, suits);
-      if (car.Parked) continue;
+      if (!car.IsOnRoad()) continue;
       poses[i] = traffic.PoseOf(car);
       if (Overlap(poses[i], player) && ++seen.Hits == 1) note("hit", poses[i].Position);
       for (size_t k = 0; k < i; ++k)
-        if (!traffic.Cars[k].Parked && Overlap(poses[i], poses[k]) && ++seen.Overlaps % 20 == 1)
+        if (traffic.Cars[k].IsOnRoad() && Overlap(poses[i], poses[k]) && ++seen.Overlaps % 20 == 1)
           note("overlap", poses[i].Position);
     }
   }
@@ -204,11 +204,12 @@ TEST_CASE("who was hit drives back into a lane, and stops for whoever comes into
     Traffic traffic(streets.Roads);
     const TrafficCar& car = traffic.Cars.emplace_back();
     const engine::Pose from{lane.At(60), across};
-    for (int step = 0; step < 600 && car.Parked; ++step) traffic.TryReturn(0, from, 0.05f);
-    REQUIRE(car.Turning);
+    traffic.Hit(0);
+    for (int step = 0; step < 600 && !car.IsOnRoad(); ++step) traffic.TryReturn(0, from, 0, 0.05f);
+    REQUIRE(car.Now == Doing::DrivingOff);
     engine::Pose other{{}, across};
     if (isInterrupted) {
-      const engine::Pose ahead = car.Turning->Poses[car.Turning->Poses.size() / 2];
+      const engine::Pose ahead = car.Plan->Poses[car.Plan->Poses.size() / 2];
       other = {ahead * Vec3{0, 0, Distance(ahead.Position, from.Position) < 4 ? 4.f : 0.f}, ahead.Rotation};
       traffic.Obstacles = {{other.Position, other.Rotation * Vec3::Forward, {}}};
     }
@@ -234,7 +235,7 @@ TEST_CASE("nobody drives into a car that stands in the street, however it stands
     traffic.Obstacles.push_back({lane.At(way) + aside, engine::Quat::Euler(0, yaw, 0) * Vec3::Forward, {}});
   }
   for (size_t i = 0; i < traffic.Cars.size(); ++i) {
-    for (int attempt = 0; attempt < 300 && traffic.Cars[i].Parked; ++attempt) {
+    for (int attempt = 0; attempt < 300 && !traffic.Cars[i].IsOnRoad(); ++attempt) {
       int lane = random.Range(0, int(lanes.size()));
       traffic.Place(i, lane, random.Value() * lanes[size_t(lane)].Length());
     }
@@ -243,7 +244,7 @@ TEST_CASE("nobody drives into a car that stands in the street, however it stands
   for (int step = 0; step < 3000; ++step) {
     streets.Play(traffic, 0.1);
     for (const TrafficCar& car : traffic.Cars) {
-      if (car.Parked || car.Speed < 0.5f) continue;
+      if (!car.IsOnRoad() || car.Speed < 0.5f) continue;
       engine::Pose pose = traffic.PoseOf(car);
       for (const TrafficObstacle& obstacle : traffic.Obstacles)
         for (int a = -2; a <= 2; ++a)
