@@ -336,7 +336,7 @@ Task<bool> TakePicture(PlayerStep step, std::string folder) {
   co_return true;
 }
 
-Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder) {
+Task<bool> Take(PlayerStep step, std::string pictureFolder) {
   static const std::map<std::string, Task<bool> (*)(PlayerStep, std::string)> steps = {{"wait", WaitFor},
                                                                                        {"until", UntilThere},
                                                                                        {"gone", UntilGone},

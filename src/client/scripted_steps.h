@@ -27,7 +27,7 @@ class Patience {
   uint64_t m_FirstFrame = engine::loop.Time.Frame;
 };
 
-engine::Task<bool> Take(const PlayerStep& step, const std::string& pictureFolder);
+engine::Task<bool> Take(PlayerStep step, std::string pictureFolder);
 engine::Task<bool> TakeHabit(PlayerStep step, std::string pictureFolder);  // false also for one that nobody knows
 
 engine::Vec2 MiddleOf(const engine::ui::Selectable& control);

@@ -17,7 +17,7 @@ void UiLoaderPanel::OnCreate() {
   UpdateLocalization();
 }
 void UiLoaderPanel::OnEnable() {
-  m_WhileEnabled += engine::localization.OnLanguageChanged.Add([this] { UpdateLocalization(); });
+  m_WhileEnabled += engine::localization.OnLanguageChanged.Add(this, [this] { UpdateLocalization(); });
 }
 void UiLoaderPanel::OnDisable() {
   m_WhileEnabled.Clear();

@@ -22,8 +22,8 @@ DESCRIBE(DevelopmentAdPanel) {
 }
 
 void BannerCanvasOffset::OnEnable() {
-  m_WhileEnabled += XAds::Banner::OnExpanded.Add([this](int sizePx) { OnBannerExpanded(sizePx); });
-  m_WhileEnabled += XAds::Banner::OnCollapsed.Add([this] { OnBannerCollapsed(); });
+  m_WhileEnabled += XAds::Banner::OnExpanded.Add(this, [this](int sizePx) { OnBannerExpanded(sizePx); });
+  m_WhileEnabled += XAds::Banner::OnCollapsed.Add(this, [this] { OnBannerCollapsed(); });
   if (XAds::IsInitialized() && XAds::Banner::IsExpanded()) OnBannerExpanded(XAds::Banner::GetSize());
 }
 void BannerCanvasOffset::OnDisable() { m_WhileEnabled.Clear(); }

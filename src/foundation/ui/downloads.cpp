@@ -59,7 +59,7 @@ engine::Task<void> Dowloader::DownloadAll() {
   while (self && !m_DownloadQueue.empty()) {
     std::shared_ptr<DownloadHandle> handle = m_DownloadQueue.front();
     m_DownloadQueue.pop();
-    if (!m_DownloadedTextures.contains(handle->Key())) co_await DownloadOne(*handle);
+    if (!m_DownloadedTextures.contains(handle->Key())) co_await DownloadOne(handle);
   }
   if (!self) co_return;
   m_Running = false;
@@ -67,28 +67,28 @@ engine::Task<void> Dowloader::DownloadAll() {
                   m_DownloadedTextures.size()));
 }
 
-engine::Task<void> Dowloader::DownloadOne(DownloadHandle& handle) {
+engine::Task<void> Dowloader::DownloadOne(std::shared_ptr<DownloadHandle> handle) {
   engine::Ref<Dowloader> self = this;
-  Log("Downloader: Download: " + handle.Link);
-  engine::HttpAnswer answer = co_await engine::Fetch({.Url = handle.Link});
+  Log("Downloader: Download: " + handle->Link);
+  engine::HttpAnswer answer = co_await engine::Fetch({.Url = handle->Link});
   if (!self) co_return;
   if (answer.Result != engine::HttpResult::Success) {
-    handle.OnError();
-    Log(fmt::format("Downloader: Download failed: {}, error: {}, result: {}", handle.Link, answer.Error,
+    handle->OnError();
+    Log(fmt::format("Downloader: Download failed: {}, error: {}, result: {}", handle->Link, answer.Error,
                     engine::EnumText(answer.Result)));
     co_return;
   }
-  engine::Image image = engine::DecodeImage(answer.Body, handle.Link);
+  engine::Image image = engine::DecodeImage(answer.Body, handle->Link);
   if (image.Empty()) {
-    handle.OnError();
-    Log("Downloader: Download failed: " + handle.Link + ", texture null");
+    handle->OnError();
+    Log("Downloader: Download failed: " + handle->Link + ", texture null");
     co_return;
   }
-  Log("Downloader: Download success: " + handle.Link);
-  Log(fmt::format("Downloader: Download success: {}, added to cache, cache size: {}", handle.Link,
+  Log("Downloader: Download success: " + handle->Link);
+  Log(fmt::format("Downloader: Download success: {}, added to cache, cache size: {}", handle->Link,
                   m_DownloadedTextures.size()));
-  auto texture = m_DownloadedTextures[handle.Key()] = engine::Texture::Create(image);
-  handle.OnDowload(texture);
+  auto texture = m_DownloadedTextures[handle->Key()] = engine::Texture::Create(image);
+  handle->OnDowload(texture);
 }
 
 engine::Task<void> ImageExtensions::SetSpriteTaskAsync(engine::Ref<engine::ui::Image> image,

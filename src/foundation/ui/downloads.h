@@ -36,7 +36,7 @@ class Dowloader : public SingletoneBase<Dowloader> {
   void Log(const std::string& message) const;
   void TryStartDownload();
   engine::Task<void> DownloadAll();
-  engine::Task<void> DownloadOne(DownloadHandle& handle);
+  engine::Task<void> DownloadOne(std::shared_ptr<DownloadHandle> handle);
 
   std::map<std::string, engine::Shared<engine::Texture>, std::less<>> m_DownloadedTextures;
   std::queue<std::shared_ptr<DownloadHandle>> m_DownloadQueue;

@@ -34,12 +34,12 @@ void UICloseController::ShowCloseUI(bool needUseTimer) {
   _ctsCloseTimer.Cancel();
   if (!needUseTimer || _timeToCanClose <= 0) return Show(false, true);
   Show(true, false);
-  Wait(this, _ctsCloseTimer.Restart()).Detach();
+  Wait(_ctsCloseTimer.Restart()).Detach();
 }
-engine::Task<void> UICloseController::Wait(UICloseController* self, engine::CancelToken token) {
-  co_await engine::Delay(self->_timeToCanClose, engine::Clock::Game, token);
-  self->Show(false, true);
-  self->_ctsCloseTimer.Cancel();
+engine::Task<void> UICloseController::Wait(engine::CancelToken token) {
+  co_await engine::Delay(_timeToCanClose, engine::Clock::Game, token);
+  Show(false, true);
+  _ctsCloseTimer.Cancel();
 }
 void UICloseController::HideCloseUI() {
   _ctsCloseTimer.Cancel();

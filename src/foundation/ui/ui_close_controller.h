@@ -42,7 +42,7 @@ class UICloseController : public IUICloseController {
 
  private:
   void Show(bool timer, bool closable);
-  static engine::Task<void> Wait(UICloseController* self, engine::CancelToken token);
+  engine::Task<void> Wait(engine::CancelToken token);
 
   Drav::RangeValidationAttribute<float, 0> _timeToCanClose = 2;
   std::vector<engine::Ref<engine::ui::Button>> _buttonsClose;

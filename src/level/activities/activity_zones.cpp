@@ -156,7 +156,7 @@ void InteractiveActivityZoneFine::UpdateVisualText() {
 }
 void InteractiveActivityZoneFine::SubscribeEvents() {
   m_Listener += _activityManager->OnUpdateCooldown.Add(
-      [this](const std::string& activityID, int64_t remainedTime) { CooldownUpdated(activityID, remainedTime); });
+      this, [this](const std::string& activityID, int64_t remainedTime) { CooldownUpdated(activityID, remainedTime); });
 }
 
 void InteractiveActivityZoneFine::TriggerEnter(engine::Collider& other) {

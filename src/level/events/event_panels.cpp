@@ -121,7 +121,7 @@ void BaseCharacterEventPanel::SetInfoEvent(const std::string& title, const std::
   m_TextDesc->Show(description);
   m_TextHint->Show(hint);
   m_Button->SetText(buttonText);
-  m_WhileUsed += m_Button->OnClick.Add(std::move(onClick));
+  m_WhileUsed += m_Button->OnClick.Add(this, std::move(onClick));
 }
 void BaseCharacterEventPanel::ResetPanel() {
   BaseGameEventPanel::ResetPanel();

@@ -57,7 +57,7 @@ class GameEventsGameplayPanel : public BaseGameEventPanel {
   void ShowWay(bool shown);         // says that one of the lines on the maps is the event's
   void SetRemainingTime(int time);  // seconds
   void AddInfoCallback(std::function<void()> callback) {
-    m_WhileUsed += m_InfoButton->OnClick.Add(std::move(callback));
+    m_WhileUsed += m_InfoButton->OnClick.Add(this, std::move(callback));
   }
   void SetRank(std::string rank) { m_RankText->Show(std::move(rank)); }
   void SetResult(std::string result) { m_ResultText->Show(std::move(result)); }
@@ -126,7 +126,7 @@ class GameEventsStartedInfoPanel : public BaseCharacterEventPanel {
   CLASS(GameEventsStartedInfoPanel, BaseCharacterEventPanel)
  public:
   void AddDeclineCallback(std::function<void()> callback) {
-    m_WhileUsed += m_Decline->OnClick.Add(std::move(callback));
+    m_WhileUsed += m_Decline->OnClick.Add(this, std::move(callback));
   }
   void PutAway();  // decides nothing: the event stays on the screen
 

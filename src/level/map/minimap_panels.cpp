@@ -76,7 +76,7 @@ MinimapAgentsListItem& MinimapAgentsListItem::SetAgent(const IMinimapAgent* agen
   return *this;
 }
 void MinimapAgentsListItem::AddOnClick(std::function<void(MinimapAgentsListItem&, const IMinimapAgent*)> onClick) {
-  m_Clicks += Get<engine::ui::Button>()->OnClick.Add([this, onClick] { onClick(*this, m_Agent); });
+  m_Clicks += Get<engine::ui::Button>()->OnClick.Add(this, [this, onClick] { onClick(*this, m_Agent); });
 }
 void MinimapAgentsListItem::Release() {
   SetName("").SetIcon({}).SetIconColor({1, 1, 1, 1}).SetAgent(nullptr);
@@ -114,7 +114,7 @@ MinimapOptionItem& MinimapOptionItem::SetName(const std::string& name) {
   return *this;
 }
 void MinimapOptionItem::AddOnClick(std::function<void(Options)> onClick) {
-  m_Clicks += Get<engine::ui::Button>()->OnClick.Add([this, onClick] {
+  m_Clicks += Get<engine::ui::Button>()->OnClick.Add(this, [this, onClick] {
     if (onClick) onClick(m_Option);
   });
 }

@@ -45,8 +45,8 @@ engine::Task<void> RadarManager::ShowAsync(engine::CancelToken token) {
   if (auto* picture = m_Panel->MininapTransform->Get<engine::ui::Image>()) picture->Show(m_Map->MapPicture());
   for (IMinimapAgent* agent : m_Map->Agents) m_Icons.Add(*agent, *m_Map->AgentProtoform(), layer);
   m_FromMap += m_Map->OnRegisteredAgent.Add(
-      [this, &layer](IMinimapAgent& agent) { m_Icons.Add(agent, *m_Map->AgentProtoform(), layer); });
-  m_FromMap += m_Map->OnUnregisteredAgent.Add([this](IMinimapAgent& agent) { m_Icons.Remove(agent); });
+      this, [this, &layer](IMinimapAgent& agent) { m_Icons.Add(agent, *m_Map->AgentProtoform(), layer); });
+  m_FromMap += m_Map->OnUnregisteredAgent.Add(this, [this](IMinimapAgent& agent) { m_Icons.Remove(agent); });
   if (m_Navigation) m_Navigation->Show(*this, m_Panel->NavigationLineRendererCreator.get());
   OnMapUpdated();
 }

@@ -91,7 +91,7 @@ void MinimapNavigationControler::Show(IMinimapControler& minimapControler,
   m_View.Clear();
   m_MinimapControler = &minimapControler;
   m_LineRendererCreator = lineRendererCreator;
-  m_View += minimapControler.OnMapUpdated.Add([this] { UpdateNavigation(); });
+  m_View += minimapControler.OnMapUpdated.Add(this, [this] { UpdateNavigation(); });
   UpdateNavigation(true);
 }
 void MinimapNavigationControler::Hide() {

@@ -167,7 +167,7 @@ void RigibodySplineVehicle::OnPhysicsStep() {
 // ---- What hangs on it
 
 void RigibodySplineTrailers::OnEnable() {
-  m_FromVehicle += m_Vehicle->OnPathChanged.Add([this](SplinePath& path, float startedProgress) {
+  m_FromVehicle += m_Vehicle->OnPathChanged.Add(this, [this](SplinePath& path, float startedProgress) {
     float behind = m_Vehicle->Data.Lenght * m_D;
     for (size_t i = 0; i < m_Trailer.size(); ++i) {
       RigibodySplineVehicle& trailer = *m_Trailer[i];
@@ -176,7 +176,7 @@ void RigibodySplineTrailers::OnEnable() {
       behind = trailer.Data.Lenght;
     }
   });
-  m_FromVehicle += m_Vehicle->OnProgressChanged.Add([this](float progress) {
+  m_FromVehicle += m_Vehicle->OnProgressChanged.Add(this, [this](float progress) {
     for (auto& trailer : m_Trailer)
       if (m_Vehicle->CurrentPath)
         trailer->SetProgress(*m_Vehicle->CurrentPath, progress - trailer->StartedOFfsetProgress);

@@ -17,7 +17,7 @@ void LogReadFault(std::string_view log, const Response& response, std::string_vi
 }
 
 // `log` gets the address and the fault.
-static engine::Task<Response> Send(engine::HttpRequest request, std::string_view log) {
+static engine::Task<Response> Send(engine::HttpRequest request, const char* log) {
   std::string url = request.Url;
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
   ServiceServerClient::HasFailed = answer.Status >= 500;

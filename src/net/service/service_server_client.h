@@ -47,8 +47,7 @@ class ServiceServerClient {
     Response response = co_await GetEncryptedAsync(std::move(path));
     co_return ReadAnswer<T>(response, "[ServiceServerClient] GET Encrypted Exception: {2}");
   }
-  template <class T, class R>
-  static engine::Task<std::optional<T>> PostEncryptAsync(std::string path, const R& requestData) {
+  template <class T, class R> static engine::Task<std::optional<T>> PostEncryptAsync(std::string path, R requestData) {
     Response response = co_await PostEncryptAsync(std::move(path), requestData);
     co_return ReadAnswer<T>(response, "[ServiceServerClient] POST Exception: {2}");
   }

@@ -83,7 +83,7 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
   };
   Kiv::VehicleDamageController* controller = Vehicle->DamageController.get();
   if (!controller) return;
-  m_CarListeners += controller->OnDamageAction.Add([this](const DamageData& data) {
+  m_CarListeners += controller->OnDamageAction.Add(this, [this](const DamageData& data) {
     const engine::Quat toCar = Inverse(Vehicle->Object().Rotation());
     DamageData local = data;
     local.DamagePoint = Vehicle->Object().ToLocal(data.DamagePoint);
@@ -91,14 +91,14 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
     local.SurfaceNormal = toCar * data.SurfaceNormal;
     m_DamageBatching.QueueDamageForBatch(local);
   });
-  m_CarListeners += controller->OnRestore.Add([this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
+  m_CarListeners += controller->OnRestore.Add(this, [this](bool smooth, bool move, bool engineFuel, bool nitroFuel) {
     m_DamageBatching.Clear();
     m_WriteAt = -1;  // it takes a moment
     DamageChanged();
     CallOthers("SyncRestoreDamage", {smooth, move, engineFuel, nitroFuel});
   });
   auto tell = [this](engine::Event<>& event, const char* call, int32_t place) {
-    m_CarListeners += event.Add([this, call, place] {
+    m_CarListeners += event.Add(this, [this, call, place] {
       CallOthers(call, {place});
       DamageChanged();
     });

@@ -17,7 +17,7 @@ static const Drav::Multiplayer::Client::NetworkRPC s_SendGear("RpcSendGear",
 
 void MultiplayerVehicleControlSync::InitAsPlayer() {
   m_CarListeners += Vehicle->CarController->OnChangeGearAction.Add(
-      [this](int gear) { CallOthers("RpcSendGear", {uint8_t(gear + 1)}); });
+      this, [this](int gear) { CallOthers("RpcSendGear", {uint8_t(gear + 1)}); });
 }
 
 void MultiplayerVehicleControlSync::InitAsClone() {

@@ -34,7 +34,7 @@ void MultiplayerVehicleLightSync::InitAsPlayer() {
   auto* lights = Vehicle->Lights.get();
   if (!lights) return;
   auto follow = [this](engine::Event<bool>& event, bool& flag) {
-    m_CarListeners += event.Add([this, &flag](bool on) {
+    m_CarListeners += event.Add(this, [this, &flag](bool on) {
       if (std::exchange(flag, on) != on) SetProperties();
     });
   };
@@ -79,7 +79,7 @@ void MultiplayerVehicleLightSync::UpdateWithProperties() {
 
 void MultiplayerVehicleHornSync::InitAsPlayer() {
   if (Vehicle->CarController)
-    m_CarListeners += Vehicle->CarController->OnPlayBeep.Add([this](bool) { CallOthers("PlayBeepRPC"); });
+    m_CarListeners += Vehicle->CarController->OnPlayBeep.Add(this, [this](bool) { CallOthers("PlayBeepRPC"); });
 }
 
 void MultiplayerVehicleHornSync::InitAsClone() {
