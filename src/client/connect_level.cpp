@@ -52,8 +52,8 @@ static void ShowLevelFacts(engine::DebugGui& gui) {
   gui.Label("CurrentMode: {}", engine::EnumText(level->CurrentMode));
   gui.Label("IsFirstLaunch: {}", level->IsFirstLaunch);
   gui.Label("IsFirstLaunchInGameplay: {}", PlayerData::IsFirstLaunchInGameplay(level->CurrentMode));
-  gui.Label("IsCanControlVehicle: {}", level->IsCanControlVehicle);
-  gui.Label("IsKeyboardInputUnBlockUI: {}", level->IsKeyboardInputUnBlockUI);
+  gui.Label("IsCanControlVehicle: {}", level->IsCanControlVehicle());
+  gui.Label("IsKeyboardInputUnBlockUI: {}", level->IsKeyboardInputUnBlockUI());
 }
 
 static Timed::EventManager* RoomEvents() { return engine::world.FindFirst<Timed::EventManager>(); }

@@ -146,16 +146,17 @@ bool LevelManager::TryDestroyVehicle(Vehicle* vehicle) {
 }
 
 void LevelManager::CountHolds(unsigned parts, int by) {
+  const bool hadShortcuts = !IsKeyboardInputUnBlockUI();
   for (int i = 0; i < DriverHold::PartCount; ++i)
     if (parts >> i & 1) m_Holds[i] += by;
   ApplyHolds();
+  if (hadShortcuts && IsKeyboardInputUnBlockUI()) GameplayEvents::KeyboardInputBlockUI();
 }
 bool LevelManager::IsHeld(DriverHold::Part part) const { return m_Holds[std::countr_zero(unsigned(part))] > 0; }
 
 // Each state is set anew, since car, input and camera may have come after it was taken.
 void LevelManager::ApplyHolds() {
-  IsCanControlVehicle = !IsHeld(DriverHold::Driving);
-  if (SelectedVehicle) SelectedVehicle->SetCanControl(IsCanControlVehicle, IsHeld(DriverHold::Handbrake));
+  if (SelectedVehicle) SelectedVehicle->SetCanControl(IsCanControlVehicle(), IsHeld(DriverHold::Handbrake));
   if (CarControllerInput) CarControllerInput->CanReciveCameraInput = !IsHeld(DriverHold::Looking);
   if (auto* camera = PlayerController ? PlayerController->Camera.get() : nullptr) {
     if (IsHeld(DriverHold::Camera))
@@ -163,8 +164,6 @@ void LevelManager::ApplyHolds() {
     else
       camera->ResumeCameraControl();
   }
-  const bool hadShortcuts = !std::exchange(IsKeyboardInputUnBlockUI, IsHeld(DriverHold::Shortcuts));
-  if (hadShortcuts && IsKeyboardInputUnBlockUI) GameplayEvents::KeyboardInputBlockUI();
   const bool stops = IsHeld(DriverHold::Time) && CurrentMode == SceneMode::Single && !m_IsLeaving;
   if (std::exchange(m_IsTimeHeld, stops) == stops) return;
   if (stops)

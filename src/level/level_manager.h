@@ -49,9 +49,7 @@ class LevelManager : public engine::Component,
   // What the player would lose by leaving, as a term; "" for nothing. The workshop costs less than the way home.
   static inline engine::Hook<std::string(bool closeSession)> LostByLeaving{"LevelManager::LostByLeaving"};
 
-  bool IsFirstLaunch = false;             // the player's first one in this mode
-  bool IsKeyboardInputUnBlockUI = false;  // set: shortcuts are off. Both follow what is held
-  bool IsCanControlVehicle = true;
+  bool IsFirstLaunch = false;            // the player's first one in this mode
   engine::Ref<Vehicle> SelectedVehicle;  // the player's; none until one has been placed
   engine::Ref<Kiv::CarControllerInput> CarControllerInput;
   engine::Ref<Kiv::PlayerController> PlayerController;
@@ -76,6 +74,8 @@ class LevelManager : public engine::Component,
   bool IsPlayerVehicle(const engine::Collider* collider) const {
     return SelectedVehicle && SelectedVehicle->IsMyColliderBase(collider);
   }
+  bool IsCanControlVehicle() const { return !IsHeld(DriverHold::Driving); }
+  bool IsKeyboardInputUnBlockUI() const { return IsHeld(DriverHold::Shortcuts); }  // true: they are off
   DriverHold Take(unsigned parts) { return {*this, parts}; }       // from the driver, while somebody keeps it
   void HoldWhileOpen(Drav::UI::BasePanel& panel, unsigned parts);  // once for a panel, whoever opens and closes it
   void SetVehicleCanControl(bool canControl, bool enableHandbrake) override;  // by the developers' window

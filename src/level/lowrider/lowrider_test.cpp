@@ -46,7 +46,7 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   game->StartGame();
   Play(0.1f);
   REQUIRE(game->IsPlaying());
-  CHECK(town.Level->IsKeyboardInputUnBlockUI);
+  CHECK(town.Level->IsKeyboardInputUnBlockUI());
   auto& screen = *engine::world.FindFirst<Gameplay::LowriderGame::UI::ViewportPanel>();
   CHECK(screen.IsOpenedTutorial());
   CHECK(game->IsPaused);
@@ -88,7 +88,7 @@ TEST_CASE("the lowrider game is explained and played to a score, also after a tr
   Play(1);
   for (auto& wheel : car.CarController->Wheels) CHECK(wheel->Center() == wheel->InitialCenter);
   CHECK_FALSE(game->IsPlaying());
-  CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
+  CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI());
   CHECK_FALSE(car.Object().Get<VehicleLowrider>());
   CHECK(PlayerData::GetLowriderBestScore() == doctest::Approx(300));
 }

@@ -39,17 +39,17 @@ TEST_CASE("the car rests while its driver writes") {
   ChatTown town;
   auto& window = *engine::world.FindFirst<TesselChat::Modules::Chat::UI::ChatPanel>();
   window.Open();
-  CHECK_FALSE(town.Level->IsCanControlVehicle);
+  CHECK_FALSE(town.Level->IsCanControlVehicle());
   window.Close();
-  CHECK(town.Level->IsCanControlVehicle);
+  CHECK(town.Level->IsCanControlVehicle());
   auto& game = *Gameplay::UI::UiManager::Lowrider();
   game.StartGame();
   window.Open();
   window.Close();
   CHECK(game.IsPlaying());
-  CHECK_FALSE(town.Level->IsCanControlVehicle);  // the car hops, and doesn't drive away
+  CHECK_FALSE(town.Level->IsCanControlVehicle());  // the car hops, and doesn't drive away
   game.EndGame();
-  CHECK(town.Level->IsCanControlVehicle);
+  CHECK(town.Level->IsCanControlVehicle());
 }
 
 TEST_CASE("the name over a car changes with its driver's gang and premium while he drives") {

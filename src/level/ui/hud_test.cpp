@@ -78,21 +78,21 @@ TEST_CASE("the interface of a level") {
   CHECK(hud.PausePanel->IsOpen());
   CHECK(GameplayUiEvents::IsPaused);
   CHECK_FALSE(hud.MainPanel->IsOpen());
-  CHECK_FALSE(level.IsCanControlVehicle);
+  CHECK_FALSE(level.IsCanControlVehicle());
   Press(*hud.PausePanel->ButtonUnpause);
   CHECK_FALSE(hud.PausePanel->IsOpen());
   CHECK_FALSE(GameplayUiEvents::IsPaused);
-  CHECK(level.IsCanControlVehicle);
+  CHECK(level.IsCanControlVehicle());
 
   // Cars are changed with the keyboard shut, and the way back opens it.
   hud.Click(ButtonKey::Pause);
   Press(*hud.PausePanel->ButtonChangeCar);
   CHECK_FALSE(hud.PausePanel->IsOpen());
   CHECK(hud.SelectVehiclePanel->IsOpen());
-  CHECK(level.IsKeyboardInputUnBlockUI);
+  CHECK(level.IsKeyboardInputUnBlockUI());
   Press(*hud.SelectVehiclePanel->ButtonClose);
   CHECK_FALSE(hud.SelectVehiclePanel->IsOpen());
-  CHECK_FALSE(level.IsKeyboardInputUnBlockUI);
+  CHECK_FALSE(level.IsKeyboardInputUnBlockUI());
   CHECK(hud.MainPanel->IsOpen());
 
   // Nothing closes the pause menu and leaves the game standing: not a refused command, nor the map.
@@ -103,7 +103,7 @@ TEST_CASE("the interface of a level") {
     CHECK_FALSE(hud.PausePanel->IsOpen());
     CHECK(hud.MainPanel->IsOpen());
     CHECK(engine::loop.Time.Scale == 1);
-    CHECK(level.IsCanControlVehicle);
+    CHECK(level.IsCanControlVehicle());
   }
   hud.Click(ButtonKey::Pause);
   hud.Click(ButtonKey::ToggleDriftMode);
@@ -237,7 +237,7 @@ TEST_CASE("the player pages through his cars and takes another one") {
   REQUIRE(town.Level->VehiclesOnLevel.size() == 1);
   CHECK(town.Level->SelectedVehicle->Id() == catalogue[3].id);
   CHECK(GameData::Current().GetString("SELECTED_VEHICLE_ID", "") == catalogue[3].id);
-  CHECK(town.Level->IsCanControlVehicle);
+  CHECK(town.Level->IsCanControlVehicle());
   town.Level->VehicleMoveTo({206, 0.5f, 500}, {});
   Play(0.2f);
   CHECK(Distance(MinimapControler::Instance()->PlayerAgent->Pose().Position, engine::Vec3{206, 0, 500}) < 2);
@@ -268,13 +268,13 @@ TEST_CASE("an advert interrupts who drives alone, until he taps") {
   REQUIRE(panel);
   CHECK(panel->IsOpen());
   CHECK(engine::loop.Time.Scale == 0);
-  CHECK_FALSE(town.Level->IsCanControlVehicle);
+  CHECK_FALSE(town.Level->IsCanControlVehicle());
   Play(8);
   Press(*panel->Object().FindChild("buttonClose")->Get<engine::ui::Button>());
   CHECK_FALSE(panel->IsOpen());
   CHECK(engine::loop.Time.Scale == 1);
-  CHECK(town.Level->IsCanControlVehicle);
-  CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
+  CHECK(town.Level->IsCanControlVehicle());
+  CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI());
   Sdk::services.Ads = nullptr;
 }
 

@@ -63,12 +63,12 @@ TEST_CASE("a watched advert repairs the car and one that is closed doesn't; eith
       } else {
         hud.MainPanel->ButtonRepair->Press();
       }
-      CHECK_FALSE(town.Level->IsCanControlVehicle);
+      CHECK_FALSE(town.Level->IsCanControlVehicle());
       town.EndAdvert(watched);
       CHECK(car.IsDead == !watched);
       CHECK(repairs->CurrentValue() == (counted += watched));
-      CHECK(town.Level->IsCanControlVehicle);
-      CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI);
+      CHECK(town.Level->IsCanControlVehicle());
+      CHECK_FALSE(town.Level->IsKeyboardInputUnBlockUI());
     }
 }
 

@@ -26,8 +26,8 @@ struct Visit : Town {
   }
   Drav::VehicleManagment::Vehicle& Car() const { return *Level->SelectedVehicle; }
   bool HasAll() const {
-    return Level->IsCanControlVehicle && !Car().CarController->BlockControl && !Car().CarController->ParkingBrake &&
-           !Level->IsKeyboardInputUnBlockUI && Level->CarControllerInput->CanReciveCameraInput &&
+    return Level->IsCanControlVehicle() && !Car().CarController->BlockControl && !Car().CarController->ParkingBrake &&
+           !Level->IsKeyboardInputUnBlockUI() && Level->CarControllerInput->CanReciveCameraInput &&
            Level->CarControllerInput->CanReciveKeyInput && engine::loop.Time.Scale == 1;
   }
   void TakeNextCar() {
@@ -66,7 +66,7 @@ TEST_CASE("whoever takes the car gives back what he took, and not what another s
     chat = town.Level->Take(asChat);  // and left open for longer
     thing.End();
     Play(0.2f);
-    CHECK_FALSE(town.Level->IsCanControlVehicle);
+    CHECK_FALSE(town.Level->IsCanControlVehicle());
     CHECK_FALSE(town.Level->CarControllerInput->CanReciveCameraInput);
     chat = {};
     CHECK(town.HasAll());

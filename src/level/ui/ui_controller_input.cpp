@@ -48,7 +48,7 @@ void UiControllerInput::OnUpdate() {
 
 void UiControllerInput::ReadShortcuts() {
   auto* level = EntryPoint::Get<VehicleManagment::LevelManager>();
-  if (level && level->IsKeyboardInputUnBlockUI) return;
+  if (level && level->IsKeyboardInputUnBlockUI()) return;
   if (engine::input.Pressed(m_MapKey))
     ToggleMap();
   else if (engine::input.Pressed(m_PhoneKey))
