@@ -47,7 +47,6 @@ class QuestInstance : public std::enable_shared_from_this<QuestInstance> {
   const std::string& Source() const { return _source; }  // who created it
   bool EndsWhenCompleted = false;                        // the controller then claims its rewards and removes it
   QuestConfig* Config() const { return _config.get(); }
-  QuestStatus StoredStatus() const { return _status; }
   QuestStatus Status() const;
   bool IsCompleted() const { return _status == QuestStatus::Completed; }
   bool IsRewardClaimed() const { return _isRewardClaimed; }

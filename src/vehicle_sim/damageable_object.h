@@ -27,14 +27,10 @@ class DamageableObject : public engine::Component {
   virtual void RestoreObject();
   void Kill();
 
-  // Where hits are measured, in the part's own space: the middle of its mesh, unless it was set.
+  // Where hits are measured, in the part's own space: the middle of its mesh.
   const engine::Vec3& LocalCenterPoint() const { return m_LocalCenterPoint; }
   engine::Vec3 CenterPoint() const { return Object().ToWorld(m_LocalCenterPoint); }
   engine::Vec3 CalculateLocalCenterPoint();
-  void SetLocalCenterPoint(const engine::Vec3& center) {
-    m_LocalCenterPoint = center;
-    m_CenterIsKnown = true;
-  }
 
  protected:
   void OnCreate() override;

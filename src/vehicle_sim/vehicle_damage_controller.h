@@ -87,7 +87,6 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   const std::vector<engine::Ref<DetachableObject>>& DetachableObjects() const { return m_DetachableObjects; }
   const std::vector<DamageableObjectData>& DamageableObjects() const { return m_DamageableObjects; }
   const std::vector<DamageMeshData>& DamageableMeshes() const { return m_DamageableMeshes; }
-  size_t QueuedHits() const { return m_DamageQueue.size(); }
   // The hardest since the last repair, in the car's own space: they make another car of the model look alike.
   const std::vector<DamageData>& HardestHits() const { return m_HardestHits; }
 

@@ -103,8 +103,6 @@ class UIPositioningElementEditor : public UIPositioningElementBase, public engin
  public:
   void Unpin();
   void Pin();
-  bool IsUnpinning() const { return _isUnpinning; }
-  float ProgressUnpin() const { return _progressUnpin; }
   void SetProgressUnpin(float progress) { _progressUnpin = progress; }
   bool OnPointer(const engine::ui::PointerEvent& event) override;
 

@@ -140,10 +140,6 @@ void WebSocket::Send(std::string text) {
   auto channel = m_Link->Connected.lock();
   if (channel && m_Link->Now == State::Open) channel->Send(std::move(text), false);
 }
-void WebSocket::SendBinary(std::string bytes) {
-  auto channel = m_Link->Connected.lock();
-  if (channel && m_Link->Now == State::Open) channel->Send(std::move(bytes), true);
-}
 void WebSocket::Close(uint16_t code) {
   if (m_Link->Now == State::Closed || m_Link->Now == State::Closing) return;
   m_Link->Now = State::Closing;

@@ -20,7 +20,6 @@ class WebSocket {
   Event<uint16_t> OnClose;            // the last one; 1006: no connection, or it broke
 
   void Send(std::string text);  // no effect unless open
-  void SendBinary(std::string bytes);
   void Close(uint16_t code = 1000);
   State CurrentState() const;
 

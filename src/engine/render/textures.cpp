@@ -82,7 +82,6 @@ static TextureLibrary& Library() {
   return *library;
 }
 
-void AddTexture(const std::string& name, Shared<Texture> texture) { Library().Textures[name] = std::move(texture); }
 void AddTextureMaker(std::function<Shared<Texture>(const std::string&)> maker) {
   Library().Makers.push_back(std::move(maker));
 }

@@ -9,7 +9,6 @@
 namespace engine {
 
 Shared<Texture> FindTexture(const std::string& name);  // white, with one warning, when there is none
-void AddTexture(const std::string& name, Shared<Texture> texture);
 // Asked for names that are not there yet; returns nothing for names that it doesn't know.
 void AddTextureMaker(std::function<Shared<Texture>(const std::string& name)> maker);
 

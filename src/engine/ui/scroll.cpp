@@ -71,13 +71,6 @@ void ScrollView::ScrollTo(Vec2 offset, float seconds) {
   m_Way = Tween(this);
   m_Way.Then(seconds, Ease::EaseOutCubic, m_Offset, offset, [this](Vec2 at) { SetOffset(at); }).Play();
 }
-void ScrollView::ShowTop(const SceneObject& object, float seconds) {
-  auto *area = Area(), *rect = object.Get<RectTransform>();
-  if (!area || !rect) return;
-  area->RebuildNow();
-  Box own = area->OnCanvas(), target = rect->OnCanvas();
-  ScrollTo(m_Offset + Vec2{target.Left - own.Left, target.Top - own.Top}, seconds);
-}
 void ScrollView::ShowFully(const SceneObject& object, float seconds) {
   auto *area = Area(), *rect = object.Get<RectTransform>();
   if (!area || !rect) return;

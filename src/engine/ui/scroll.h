@@ -29,7 +29,6 @@ class ScrollView : public Graphic, public IPointerTarget {
   Vec2 Offset() const { return m_Offset; }
   Vec2 Range() const { return m_Range; }
   void ScrollTo(Vec2 offset, float seconds = 0);
-  void ShowTop(const SceneObject& object, float seconds = 0.25f);
   void ShowFully(const SceneObject& object, float seconds = 0.16f);
 
   Box Bar(Vec2 size, float scale) const;  // beside a window of this size; empty when all is seen

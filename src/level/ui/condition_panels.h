@@ -27,7 +27,6 @@ class OfferSchedule {
   bool Declined(double now);  // false: that was the last offer
   void Helped(double now);    // forgets the declines; quiet for a moment
   void Reset() { m_Declines = 0, m_At = -1; }
-  int Declines() const { return m_Declines; }
   bool IsOnScreen() const { return m_OnScreen; }
 
  private:

@@ -44,7 +44,6 @@ struct FakeGames final : Sdk::GameServices {
   std::string Document;
   Metadata Last;
   engine::Task<bool> Authenticate() override { co_return SignedIn; }
-  std::string PlayerId() const override { return "p"; }
   Sdk::SavedGameStatus Read(const std::string&, std::string& data) override {
     data = Document;
     return Sdk::SavedGameStatus::Success;

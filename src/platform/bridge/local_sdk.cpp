@@ -115,7 +115,6 @@ class LocalGameServices final : public GameServices {
     std::string secret;
     co_return engine::ReadFile(LocalAccountFile(engine::DataFolder()), secret) == engine::FileState::Read;
   }
-  std::string PlayerId() const override { return {}; }
   SavedGameStatus Read(const std::string& name, std::string& data) override {
     data.clear();
     engine::FileState state = engine::ReadFile(Path(name), data);

@@ -65,8 +65,7 @@ class GameServices {  // the player's account at the platform, and documents kep
     std::string Description;
   };
   virtual ~GameServices() = default;
-  virtual engine::Task<bool> Authenticate() = 0;  // silently; false for a guest
-  virtual std::string PlayerId() const = 0;
+  virtual engine::Task<bool> Authenticate() = 0;                                 // silently; false for a guest
   virtual SavedGameStatus Read(const std::string& name, std::string& data) = 0;  // "" for a new one
   virtual SavedGameStatus Commit(const std::string& name, const std::string& data, const Metadata& metadata) = 0;
   virtual void Delete(const std::string& name) = 0;

@@ -51,7 +51,6 @@ class DialogueMessengerView : public engine::Component {
   void AutoSetupMessageType();
 
   const std::vector<engine::Ref<DialogueMessengerMessage>>& Messages() const { return _messages; }
-  const std::vector<engine::Ref<DialogueMessengerResponseButton>>& ResponseButtons() const { return _responseButtons; }
 
  protected:
   void OnCreate() override { Init(); }
