@@ -217,9 +217,11 @@ void TournamentsController::UpdateScore(TournamentType type, int64_t value, Scor
   const int64_t score = tournament->score;
   if (mode == ScoreUpdateType::SetMax && value <= score) return;
   if (mode == ScoreUpdateType::Set && value == score) return;
+  const bool wasBehind = tournament->IsBehind();  // then only the save keeps these points
   tournament->SetScore(mode == ScoreUpdateType::Increase ? score + value : value);
   SetLeaderboardScore(tournament);
   m_NeedSave = true;
+  if (wasBehind) SaveData();
 }
 
 void TournamentsController::SetLeaderboardScore(const Tournament& tournament) {
@@ -238,6 +240,7 @@ engine::Task<void> TournamentsController::SendScore(Tournament tournament) {
     if (arrived) tournament->listedName = name;
     if (arrived && tournament->unsentTotal == sent) tournament->unsentTotal = 0;
     m_NeedSave = true;
+    if (!arrived) SaveData();
   }
   tournament->isSending = false;
 }
