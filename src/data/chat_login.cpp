@@ -102,11 +102,14 @@ std::string ChatLogin::FiledOnDevice(const std::string& name) {
 
 std::string ChatLogin::KeyOnServer(const ISaveProvider& save, const std::string& key) {
   if (IsOfOtherChat(save, key)) return "";
+  // At home an unclaimed login goes along, and with it what has the name alone.
+  const bool isUnclaimed = save.GetString(s_Owner, "").empty() && !save.GetString(s_Login, "").empty() && !IsVisit();
   for (const std::string name : {GameConstants::SAVE_KEY_TOURNAMENTS, GameConstants::SAVE_KEY_CLAN_FOUNDING_PAID,
                                  GameConstants::SAVE_KEY_CLAN_GIFTS}) {
     if (s_Chat.empty() || (key != name && !key.starts_with(name + "_"))) continue;
+    if (isUnclaimed && key == name) return key;
     if (key != FiledIn(save, name)) return "";
-    return IsProven() ? name : key;
+    return IsProven() && !isUnclaimed ? name : key;
   }
   return key;
 }

@@ -500,7 +500,7 @@ TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said onl
       Server.clear();
       ChatLogin::GoTo("there");
       ChatLogin::Meet("");  // it is of an earlier version, or says so
-      SaveLocally({{"player_money", "5"}, {"player_identifier", "mine"}});
+      SaveLocally({{"player_money", "5"}, {"player_identifier", "mine"}, {"TOURNAMENTS_SAVES", "cups"}});
       if (isSignedIn) Server["somebody"] = {{"player_identifier", "mine"}, {"saves_data_to_network", "1"}};
       REQUIRE(Start(!isSignedIn));
       CHECK(ChatLogin::ForEarlierChat() == (isVisit && !isSignedIn ? "" : "mine"));
@@ -508,9 +508,12 @@ TEST_CASE_FIXTURE(SaveFixture, "a login that an earlier version kept is said onl
       Stop();
     }
     Server.clear();
-    REQUIRE(Start());  // the guest's progress goes there
+    ChatLogin::Meet("updated");  // the region's, which the game asks first whether it answers
+    REQUIRE(Start());            // the guest's progress goes there
     CHECK(ServerHas("player_money", "5"));
     CHECK(Server["somebody"].contains("player_identifier") == !isVisit);
+    ChatLogin::Claim(true);
+    CHECK(GameData::Current().GetString(ChatLogin::Filed("TOURNAMENTS_SAVES"), "") == (isVisit ? "" : "cups"));
     Stop();
   }
   engine::options = before;
