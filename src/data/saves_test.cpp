@@ -730,8 +730,8 @@ TEST_CASE_FIXTURE(SaveFixture, "a server that is updated, or taken back, under t
     REQUIRE(Start());
     IsEarlier = !isUpdate;
     GameData::Current().SetInt("player_money", 20);
-    Frames(12);
-    CHECK(Server["somebody"]["player_money"] == "20");
+    CHECK(ServerHas("player_money", "20"));
+    CHECK(NothingWaits());
 
     // And who quits before the server is back.
     Reachable = false;
