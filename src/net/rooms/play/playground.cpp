@@ -72,15 +72,19 @@ void Playground::Step(double seconds) {
   const double end = engine::loop.Time.Real + seconds;
   do {
     engine::world.Frame(1.0 / 60);
-    Server->Receive();
-    Server->Update();
-    Server->Send();
+    StepServer();
     for (size_t i = 0; i < Players.size(); ++i) {
       Players[i]->Net.Receive();
       Players[i]->Net.Dispatch();
       Players[i]->Net.Send();
     }
   } while (engine::loop.Time.Real < end);
+}
+
+void Playground::StepServer() {
+  Server->Receive();
+  Server->Update();
+  Server->Send();
 }
 
 Server::RoomServerView* Playground::ServerRoom(const std::string& id) const {

@@ -22,7 +22,7 @@ struct Player {
 
 struct Playground {
   Playground();
-  ~Playground();
+  virtual ~Playground();
   engine::LoopbackNetwork Network;
   std::unique_ptr<Server::ServerManager> Server;
   std::vector<std::unique_ptr<Player>> Players;
@@ -48,6 +48,9 @@ struct Playground {
   }
   Server::RoomServerView* ServerRoom(const std::string& id = "room") const;
   size_t ServerRooms() const;
+
+ protected:
+  virtual void StepServer();
 };
 
 }  // namespace Drav::Multiplayer
