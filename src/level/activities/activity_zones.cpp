@@ -245,7 +245,8 @@ void InteractiveActivityZoneRace::OnDisable() {
 void InteractiveActivityZoneRace::UpdateVisualText(int countdown) {
   _visual->SetText(countdown > 0                        ? TextLocalizePresets::GetRaceCountdownText(countdown)
                    : countdown < 0 && IsPlayerWaiting() ? TextLocalizePresets::GetRaceNotEnoughPlayersText()
-                   : countdown < 0 && !_playerVehicle   ? TextLocalizePresets::GetRaceJoinText()
+                   : countdown < 0 && _playerVehicle    ? engine::Translate("key_race_again_notify")
+                   : countdown < 0                      ? TextLocalizePresets::GetRaceJoinText()
                                                         : TextLocalizePresets::GetRaceGoText());
   OnCount(countdown);
 }
@@ -353,6 +354,12 @@ void InteractiveActivityZoneRace::TryTeleportToStartPoint() {
   std::ranges::stable_sort(waiting, {}, [](const auto& vehicle) {
     return vehicle->MpView ? vehicle->MpView->OwnerUserId() : std::string();
   });
+  if (waiting.size() == 2 && _startPoints.size() > 1) {  // who stand side by side don't cross each other's way
+    constexpr float width = 1.5f;                        // of the slimmest car
+    const engine::Vec3 across = Normalized(_startPoints[1]->Position() - _startPoints[0]->Position());
+    const engine::Vec3 between = waiting[0]->Object().Position() - waiting[1]->Object().Position();
+    if (Dot(between, across) > width) std::swap(waiting[0], waiting[1]);
+  }
   const size_t index = size_t(std::ranges::find(waiting, _playerVehicle) - waiting.begin());
   if (!_playerVehicle || index >= std::min(waiting.size(), _startPoints.size())) return;
   engine::Vec3 start = _startPoints[index]->Position();

@@ -3,6 +3,7 @@
 #include "level/activities/reward_placement.h"
 #include "level/activities/rival_car.h"
 #include "level/ui/testing.h"
+#include "level/world/environment.h"
 #include "level/world/traffic_lights.h"
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
@@ -63,7 +64,7 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   CHECK(race.State() == InteractiveActivityZoneRace::RaceZoneState::Idle);
   CHECK(started == 0);
   auto reads = [&] { return race.Object().GetInChildren<engine::ui::Text>()->Shown(); };
-  CHECK(reads() == engine::Translate("key_race_go_notify"));
+  CHECK(reads() == engine::Translate("key_race_again_notify"));
   town.Level->Respawn();
   Drav::Play(1);
   CHECK(started == 1);
@@ -77,7 +78,7 @@ TEST_CASE("who stays where nobody may stop pays once, and a race counts down") {
   CHECK(reads() == engine::Translate("key_race_not_enough_notify"));
 }
 
-TEST_CASE("in a room two drivers start side by side, whomever each of them saw first in the ring") {
+TEST_CASE("in a room two drivers start side by side, each on his side, whomever each of them saw first in the ring") {
   struct View : engine::Living, Drav::VehicleManagment::IMultiplayerVehicleView {
     std::string Id;
     bool IsMine() const override { return false; }
@@ -85,32 +86,46 @@ TEST_CASE("in a room two drivers start side by side, whomever each of them saw f
   } own, others;
   Drav::Town town;
   town.Level->CurrentMode = Drav::SceneMode::Multiplayer;
+  engine::world.Destroy(Drav::Gameplay::Props::DragController::Instance());
+  engine::world.Destroy(Drav::Gameplay::Props::TrafficLightController::Instance());
+  Drav::Play(0.1f);
+  engine::world.FindFirst<Drav::Gameplay::Environment::Environment>()->Initialize();
   auto& race = Nearest<InteractiveActivityZoneRace>({101, 0, 315});
+  const auto& light = *engine::world.FindFirst<Drav::Gameplay::Props::DragTrafficLight>();
   auto& car = *town.Level->SelectedVehicle;
   auto& copy = engine::world.Instantiate(car);
   car.SetMpView(&own);
   copy.SetMpView(&others);
   const Vec3 away = race.Object().Position() + Vec3{-30, 0.3f, 0};
-  auto start = [&](const char* me, const char* he, bool iAmFirst) {
+  auto start = [&](const char* me, const char* he, bool iAmFirst, const Vec3& mine, const Vec3& his) {
     own.Id = me, others.Id = he;
-    auto comes = [&](Drav::VehicleManagment::Vehicle& who, float z) {
-      who.ResetVehicleTo(race.Object().Position() + Vec3{0, 0.3f, z}, race.Object().Rotation());
+    auto comes = [&](Drav::VehicleManagment::Vehicle& who, const Vec3& place) {
+      who.ResetVehicleTo(race.Object().Position() + place, race.Object().Rotation());
       Drav::Play(0.2f);
     };
-    if (iAmFirst) comes(car, 0);
-    comes(copy, 4);
-    if (!iAmFirst) comes(car, 0);
+    CHECK_FALSE(light.IsOn);
+    if (iAmFirst) comes(car, mine);
+    comes(copy, his);
+    if (!iAmFirst) comes(car, mine);
+    CHECK(light.IsOn);  // a flash for each second
     Drav::Play(2.5f);
-    const float place = car.Object().Position().z;
+    const float lane = car.Object().Position().z - race.Object().Position().z;
     car.ResetVehicleTo(away, {});
     copy.ResetVehicleTo(away + Vec3{0, 0, 5}, {});
     Drav::Play(3);
-    return place;
+    return lane;
   };
-  const float first = start("anna", "ben", true), second = start("ben", "anna", true);
-  CHECK(std::abs(first - second) == doctest::Approx(5).epsilon(0.1));
-  CHECK(start("anna", "ben", false) == doctest::Approx(first).epsilon(0.01));
-  CHECK(start("ben", "anna", false) == doctest::Approx(second).epsilon(0.01));
+  const Vec3 behind{-2.3f, 0.3f, 0}, before{2.5f, 0.3f, 0.5f}, right{0, 0.3f, -2}, left{0, 0.3f, 1};
+  const struct {
+    const char *Me, *He;
+    Vec3 Mine, His;
+    float Lane;
+  } rows[] = {{"anna", "ben", behind, before, -2.5f}, {"ben", "anna", behind, before, 2.5f},
+              {"anna", "ben", left, right, 2.5f},     {"ben", "anna", left, right, 2.5f},
+              {"anna", "ben", right, left, -2.5f},    {"ben", "anna", right, left, -2.5f}};
+  for (const auto& row : rows)
+    for (bool iAmFirst : {true, false})
+      CHECK(start(row.Me, row.He, iAmFirst, row.Mine, row.His) == doctest::Approx(row.Lane).epsilon(0.05));
   car.SetMpView(nullptr);
   copy.SetMpView(nullptr);
 }

@@ -102,31 +102,34 @@ TEST_CASE("best scores go into the room's tables, and a board shows its own") {
   }
 }
 
-TEST_CASE("on the strip the drivers' own machines say who was faster, whatever it looked like") {
+TEST_CASE("on the strip the drivers' own machines say who was faster, whatever it looked like, race after race") {
   using namespace ::Multiplayer::Gameplay;
   struct Race {
     float Own, Seen, Said;  // seconds: the player's, and the other one's, on this machine and on his
     const char* Result;
   };
+  TownInRoom town;
+  town.Network.Delay = 0.1;
+  auto& his = town.AddDriver("ben", {101, 0.3f, 318});
+  auto isSeenAt = [&](float x) {
+    NetworkStream sent(true), received(false);
+    sent.WriteNext(0.f, 0.f, 0.f, false, false, uint8_t(0), 0.f, engine::Vec3{x, 0.3f, 318}, engine::Quat(),
+                   engine::Vec3(), false);
+    received.Deserialize(sent.Serialize());
+    his.GetSyncComponent<MultiplayerVehicleControlSync>()->Serialize(received);
+  };
+  auto reads = [](const char* term) {
+    return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
+                               [&](engine::ui::Text* text) { return text->Shown() == engine::Translate(term); });
+  };
+  bool hasBegun = false;
+  auto& ring = *engine::world.FindFirst<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
+  ring.OnGo.Add(&ring, [&] { hasBegun = true; });
   for (const Race& race : {Race{5, 6, 4.5f, "level_race_lost"}, {5, 4, 5.5f, "level_race_won"}}) {
-    TownInRoom town;
-    auto& his = town.AddDriver("ben", {101, 0.3f, 318});
-    auto isSeenAt = [&](float x) {
-      NetworkStream sent(true), received(false);
-      sent.WriteNext(0.f, 0.f, 0.f, false, false, uint8_t(0), 0.f, engine::Vec3{x, 0.3f, 318}, engine::Quat(),
-                     engine::Vec3(), false);
-      received.Deserialize(sent.Serialize());
-      his.GetSyncComponent<MultiplayerVehicleControlSync>()->Serialize(received);
-    };
-    auto reads = [](const char* term) {
-      return std::ranges::any_of(engine::world.FindAll<engine::ui::Text>(),
-                                 [&](engine::ui::Text* text) { return text->Shown() == engine::Translate(term); });
-    };
+    hasBegun = false;
     town.Level->VehicleMoveTo({101, 0.3f, 312}, engine::Quat::Euler(0, 90, 0));
-    bool hasBegun = false;
-    auto& ring = *engine::world.FindFirst<Kelto::InteractiveActivitySystem::InteractiveActivityZoneRace>();
-    ring.OnGo.Add(&ring, [&] { hasBegun = true; });
-    REQUIRE(town.StepUntil([&] { return hasBegun; }, 6));
+    isSeenAt(101);
+    REQUIRE(town.StepUntil([&] { return hasBegun; }, 8));
     const double start = engine::loop.Time.Game;
     float own = race.Own, seen = race.Seen, said = race.Said;
     town.StepUntil(
@@ -139,6 +142,8 @@ TEST_CASE("on the strip the drivers' own machines say who was faster, whatever i
         },
         20);
     CHECK(reads(race.Result));
+    isSeenAt(250);
+    REQUIRE(town.StepUntil([&] { return !reads(race.Result); }));
   }
 }
 

@@ -17,14 +17,12 @@ DESCRIBE_AS(Environment, "LevelEnvironment") {
 void Environment::Initialize() {
   LevelManager = EntryPoint::Get<Drav::LevelManager>();
   SceneMode mode = LevelManager ? LevelManager->CurrentMode : SceneMode::None;
+  Object().Add<Props::DragController>().Initialize({DragTrafficLight});
   if (mode == SceneMode::Multiplayer) {
-    if (DragTrafficLight) DragTrafficLight->On(false);  // and it stays on: not all would see it go on at one moment
     Object().Add<Props::TrafficLightControllerMultiplayer>().Initialize(TimeTrafficLightCycle, TrafficLights);
     return;
   }
   if (mode != SceneMode::Single) throw std::out_of_range(fmt::format("{} not supported", engine::EnumText(mode)));
-  auto& drag = Object().Add<Props::DragController>();
-  drag.Initialize({DragTrafficLight});
   auto& lights = Object().Add<Props::TrafficLightController>();
   lights.Initialize(TimeTrafficLightCycle, TrafficLights);
   lights.Play(false);
