@@ -1,7 +1,7 @@
 // Shows every template of the interface, in both languages, on a desktop and two small phones, filled with its samples,
 // and names texts that are cut, and buttons that stick out, overlap or are too small for a finger. Then it puts
-// together all that phones and desktops show while driving, and what the garage shows first, and checks each as one
-// picture.
+// together all that phones and desktops show while driving, and what some panels show only later on, and checks each as
+// one picture.
 //   panel_check                    all of content/ui, and the example of docs/panel.md
 //   panel_check garage pictures    those whose address begins so, with pictures in build/pictures/panels
 //   panel_check hud pictures       only the driving pictures
@@ -248,15 +248,21 @@ int CheckHud(const Moment& moment, const ui::TestScreen& screen, const char* lan
   return Report(name, stage.Root().FindFaults()) + Report(name, ui::FindHudFaults(stage.Root(), parts));
 }
 
-// Every goal of a job or of the story, and every task of an event, must fit its card on the narrowest phone.
+// Every goal of a job or of the story, every task of an event, and every mission beside the button that pays for it
+// must fit its card on the narrowest phone.
 int CheckGoals(const char* language) {
   ui::Stage stage(NarrowPhone, language);
   SceneObject& root = stage.Root().Object();
   Show(stage, "level/hud");
   SceneObject& card = *root.FindChild("questHUDInfo")->FindChild("plate");
   SceneObject& event = *Show(stage, "game_events/score_touch")->FindChild("task");
-  for (SceneObject* seen : {&card, &event}) seen->SetActive(true);
-  auto &goal = *card.FindChild("textTarget")->Get<ui::Text>(), &task = *event.FindChild("desc")->Get<ui::Text>();
+  SceneObject& mission = *root.FindChild("missionPlace")->FindChild("card");
+  for (SceneObject* seen :
+       {&card, &event, mission.FindChild("buttonClaim"), mission.FindChild("textDescriptionCompleted")})
+    seen->SetActive(true);
+  for (const char* running : {"textProgress", "sliderProgressBar"}) mission.FindChild(running)->SetActive(false);
+  auto &goal = *card.FindChild("textTarget")->Get<ui::Text>(), &task = *event.FindChild("desc")->Get<ui::Text>(),
+       &deed = *mission.FindChild("textDescription")->Get<ui::Text>();
   std::vector<std::string> faults;
   for (const std::filesystem::directory_entry& file : std::filesystem::directory_iterator("content/texts/en")) {
     std::string text;
@@ -264,10 +270,11 @@ int CheckGoals(const char* language) {
     const JsonValue terms = ParseJson(text).value_or(JsonValue());
     const bool ofEvents = file.path().filename() == "rooms.json";
     for (const JsonValue& term : terms.Items()) {
-      if (!term.Key.ends_with(ofEvents ? "_description" : "_target")) continue;
+      const bool ofMissions = term.Key.ends_with("_and_earn_{1}");
+      if (!ofMissions && !term.Key.ends_with(ofEvents ? "_description" : "_target")) continue;
       if (term.Key.starts_with("feat_")) continue;  // achievements have no card
-      ui::Text& shown = ofEvents ? task : goal;
-      shown.Show(Translate(term.Key));
+      ui::Text& shown = ofMissions ? deed : ofEvents ? task : goal;
+      shown.Show(ofMissions ? FormatText(Translate(term.Key), 300, "<sprite name=Soft> 250") : Translate(term.Key));
       stage.Root().Arrange();
       if (shown.Overflows()) faults.push_back(fmt::format("{}: \"{}\" is too long", term.Key, shown.Shown()));
     }
@@ -338,20 +345,41 @@ int CheckHuds(bool pictures) {
   return faults;
 }
 
-// The garage's first page with its header and with every offer that may run: no control may lie on another one.
-int CheckGarage(bool pictures) {
+// What a panel shows later on, or only to some. No control may lie on another one then, and no text under a plate.
+struct State {
+  const char* Name;
+  std::vector<const char*> Panels, Shown, Hidden;
+};
+const State States[] = {
+    {"garage-offers", {"garage/header", "garage/main"}, {"regular"}, {}},
+    {"garage-upgrades-not-yours", {"garage/header", "upgrades/panel"}, {"plate"}, {"home", "buttonSettings"}},
+    {"garage-tuning-not-yours", {"garage/header", "tuning/panel"}, {"plate"}, {"home", "buttonSettings"}},
+    {"garage-plates-not-yours", {"garage/header", "tuning/plates"}, {"plate"}, {"home", "buttonSettings"}},
+    {"garage-stickers-not-yours", {"garage/header", "livery/screen"}, {"plate"}, {"home", "buttonSettings"}},
+    {"wheel-without-free-spin", {"wheel/panel"}, {}, {"basic", "buttonFreeSpin"}},
+    {"wheel-prize", {"wheel/panel"}, {"rewardUI"}, {"board"}},
+    {"clans-edit", {"clans/view"}, {"editing"}, {"reading"}},
+};
+
+int CheckStates(const std::string& beginning, bool pictures) {
   int faults = 0;
-  for (const char* language : {"en", "ru"})
-    for (const ui::TestScreen& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone(), NarrowPhone}) {
-      ui::Stage stage(screen, language);
-      for (const char* address : {"garage/header", "garage/main"})
-        world.Destroy(Show(stage, address)->Get<ui::CanvasGroup>());  // pages of their own may lie on each other
-      stage.Root().Object().FindChild("regular")->SetActive(true);
-      stage.Wait(0.05f);
-      const std::string name = fmt::format("garage-offers{}-{}", screen.Name, language);
-      if (pictures) stage.Save("build/pictures/panels/" + name + ".png");
-      faults += Report(name, ui::FindControlFaults(stage.Root(), screen.Phone));
-    }
+  for (const State& state : States)
+    for (const char* language : {"en", "ru"})
+      for (const ui::TestScreen& screen : {ui::TestScreen::Desktop(), ui::TestScreen::SmallPhone(), NarrowPhone}) {
+        if (!std::string_view(state.Name).starts_with(beginning)) continue;
+        ui::Stage stage(screen, language);
+        SceneObject& root = stage.Root().Object();
+        for (const char* address : state.Panels)
+          world.Destroy(Show(stage, address)->Get<ui::CanvasGroup>());  // pages of their own may lie on each other
+        for (const char* name : state.Shown) root.FindChild(name)->SetActive(true);
+        for (const char* name : state.Hidden) root.FindChild(name)->SetActive(false);
+        stage.Wait(0.05f);
+        const std::string name = fmt::format("{}{}-{}", state.Name, screen.Name, language);
+        if (pictures) stage.Save("build/pictures/panels/" + name + ".png");
+        faults += Report(name, stage.Root().FindFaults());
+        faults += Report(name, ui::FindControlFaults(stage.Root(), screen.Phone));
+        faults += Report(name, ui::FindHiddenTexts(stage.Root()));
+      }
   return faults;
 }
 
@@ -371,7 +399,7 @@ int main(int count, char** arguments) {
   }
   sheets.Finish();
   if (beginning.empty() || beginning == "hud") faults += CheckHuds(pictures);
-  if (beginning.empty() || beginning == "garage") faults += CheckGarage(pictures);
+  faults += CheckStates(beginning, pictures);
   std::printf("%d panels, %d faults\n", panels, faults);
   return faults > 0;
 }

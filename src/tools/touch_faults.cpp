@@ -120,6 +120,26 @@ std::vector<std::string> FindControlFaults(Canvas& canvas, bool forFingers) {
   return faults;
 }
 
+std::vector<std::string> FindHiddenTexts(Canvas& canvas) {
+  canvas.Arrange();
+  std::vector<SceneObject*> order;  // as they are drawn
+  for (RectTransform* rect : canvas.Object().GetAllInChildren<RectTransform>(false)) order.push_back(&rect->Object());
+  std::vector<std::string> faults;
+  for (Text* text : canvas.Object().GetAllInChildren<Text>(false)) {
+    if (text->Shown().empty() || text->Object().GetInParents<ScrollView>()) continue;
+    const Box box = BoxOf(text->Object());
+    for (float x : {box.Left + 1, Middle(box).x, box.Right - 1}) {
+      SceneObject* above = canvas.Hit({x, Middle(box).y});
+      if (!above || IsPartOf(&text->Object(), *above) ||
+          std::ranges::find(order, above) < std::ranges::find(order, &text->Object()))
+        continue;
+      faults.push_back(fmt::format("{}: \"{}\" lies under {}", NameOf(text->Object()), text->Shown(), NameOf(*above)));
+      break;
+    }
+  }
+  return faults;
+}
+
 std::vector<std::string> FindHudFaults(Canvas& canvas, const HudParts& parts) {
   canvas.Arrange();
   std::vector<Piece> pieces;

@@ -11,6 +11,9 @@ namespace engine::ui {
 // Of any panel. A small control counts with the free room around it, since a finger that just misses it still hits it.
 std::vector<std::string> FindControlFaults(Canvas& canvas, bool forFingers);
 
+// Texts over which a later part of their panel lies.
+std::vector<std::string> FindHiddenTexts(Canvas& canvas);
+
 struct HudParts {
   std::vector<SceneObject*> Passing;  // there for moments: these may stand on the road
   std::vector<SceneObject*> OverCar;  // opened by the player, or seen while his car can't drive: these may hide it
