@@ -150,7 +150,7 @@ bool Client::Frame() {
     return true;
   }
   if (IsLoading())
-    engine::renderer.Thrift = {};
+    engine::renderer.Thrift.Rest();
   else if (Session::Instance().InGameplay())
     engine::renderer.Thrift.Count(delta);
   engine::renderer.DrawFrame();

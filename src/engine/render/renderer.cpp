@@ -32,17 +32,32 @@ float RenderQuality::ScaleFor(int width, int height) const {
   return Scale * std::sqrt(float(MostPixels) / float(width * height));
 }
 
+void Thrift::Rest() {
+  m_IsDecided &= m_Step == 0;  // a phone that saves its battery does so after loading, too
+  m_Step = 0;
+  m_Time = -3;  // the first seconds in play don't count
+}
+
 void Thrift::Count(double seconds) {
-  constexpr double stall = 0.25, watched = 2, slow = 0.024;
+  constexpr double stall = 0.25, watched = 2, slow = 0.026;  // a display of 90 Hz shows one in 0.022 at best
   if (m_Quality != display.QualityLevel) {
     *this = {};
     m_Quality = display.QualityLevel;
   }
-  m_Time = seconds > stall ? 0 : m_Time + seconds;
+  m_Time = seconds > stall ? std::min(m_Time, 0.) : m_Time + seconds;
   m_Pictures = m_Time > 0 ? m_Pictures + 1 : 0;
   if (m_Time < watched) return;
   const double gap = std::exchange(m_Time, 0) / std::exchange(m_Pictures, 0);
-  if (gap < slow || m_IsDecided) return;
+  if (gap < slow) {
+    if (++m_Quick < m_Patience) return;
+    // It may only have been busy for a moment. Where it wasn't, the next try comes later.
+    m_Patience = m_Step > 0 || m_IsDecided ? m_Patience * 2 : Thrift().m_Patience;
+    m_Quick = m_Step = 0;
+    m_IsDecided = false;
+    return;
+  }
+  m_Quick = 0;
+  if (m_IsDecided) return;
   if (m_Step == 0) m_First = gap;
   if (m_Step < 2) {
     ++m_Step;

@@ -28,11 +28,13 @@ struct RenderQuality {
 class Thrift {
  public:
   void Count(double seconds);  // from one picture to the next, while somebody plays
+  void Rest();                 // while the game loads
   float Scale() const { return 1 - 0.2f * float(m_Step); }
 
  private:
   int m_Step = 0, m_Pictures = 0, m_Quality = 0;
-  double m_Time = -3, m_First = 0;  // the first seconds after loading don't count
+  int m_Quick = 0, m_Patience = 5;  // times that were quick, and how many bring all pixels back
+  double m_Time = -3, m_First = 0;
   bool m_IsDecided = false;
 };
 

@@ -313,21 +313,44 @@ TEST_CASE("a card that is too slow gets fewer pixels, and has them back where th
   const struct {
     const char* Of;
     double Logic, Pixels;  // milliseconds that they take
-    float Scale;
+    double Busy;           // seconds, from the 30th on, during which the processor has other work
+    int Full, Slow;        // seconds of ten minutes: with all pixels at least, and with few pictures at most
   } phones[] = {
-      {"quick", 5, 10, 1}, {"a bit slow", 5, 25, 0.8f}, {"very slow", 5, 40, 0.6f}, {"slow to think", 40, 5, 1}};
+      {"quick", 5, 10, 0, 600, 4},     {"busy for a moment", 5, 10, 4, 585, 8}, {"busy for longer", 5, 10, 9, 590, 13},
+      {"a bit slow", 5, 25, 0, 0, 16}, {"very slow", 5, 40, 0, 0, 30},          {"slow to think", 40, 5, 0, 590, 601}};
   for (auto& phone : phones) {
     CAPTURE(phone.Of);
     Thrift thrift;
-    for (double seconds = 0; seconds < 30;) {
-      const double settling = seconds < 2.5 ? 50 : 0;  // after loading
-      const double work = std::max({phone.Logic, phone.Pixels * thrift.Scale() * thrift.Scale(), settling});
+    double full = 0, slow = 0;
+    for (double seconds = 0; seconds < 600;) {
+      const bool isBusy = seconds < 2.5 || (seconds > 30 && seconds < 30 + phone.Busy);  // after loading, too
+      const double work = std::max({phone.Logic, phone.Pixels * thrift.Scale() * thrift.Scale(), isBusy ? 30. : 0.});
       const double gap = std::ceil(work * 0.06) / 60;  // the display has 60 frames a second
       thrift.Count(gap);
       seconds += gap;
+      if (thrift.Scale() == 1) full += gap;
+      if (gap > 0.03) slow += gap;
     }
-    CHECK(thrift.Scale() == doctest::Approx(phone.Scale));
+    CHECK(full >= phone.Full);
+    CHECK(slow <= phone.Slow);
   }
+}
+
+TEST_CASE("a phone that saves its battery finds out once that fewer pixels don't help") {
+  Thrift thrift;
+  auto play = [&] {
+    float least = 1;
+    for (int picture = 0; picture < 30 * 20; ++picture) {
+      thrift.Count(1 / 30.);
+      least = std::min(least, thrift.Scale());
+    }
+    return least;
+  };
+  thrift.Rest();
+  CHECK(play() < 1);
+  CHECK(thrift.Scale() == 1);
+  thrift.Rest();
+  CHECK(play() == 1);
 }
 
 TEST_CASE("shadows are the same on cards with small textures and on those that don't cut off a shadow map's depth") {
