@@ -6,6 +6,7 @@ import { claimProfile } from "./profile.js";
 export const DATA_FOLDER = "/data";
 const RETRY = 2000; // milliseconds after a failed write
 const LETTING_GO = 15; // seconds for the tab that has had the profile; one that sleeps doesn't hear
+const GAVE_UP = "kerbside/gave up";
 
 function answerOf(request) {
   return new Promise((resolve, reject) => {
@@ -124,6 +125,9 @@ export class Storage {
   // Claims a profile and gives the paths and bytes of all that is kept. A failure never passes for an empty profile.
   async open(build, onDisplaced) {
     try {
+      const gaveUp = sessionStorage.getItem(GAVE_UP);
+      sessionStorage.removeItem(GAVE_UP);
+      if (gaveUp) throw new Stop("elsewhere");
       this.profile = await claimProfile();
       const [own, caches] = await Promise.all([this.#openOwn(onDisplaced), this.#openCaches(build)]);
       if (isTouchDevice) ifAllowed("to keep progress for good", navigator.storage?.persist?.());
@@ -137,9 +141,17 @@ export class Storage {
   // Each owner raises the database's version, which the browser allows only when the one before has closed it.
   async #openOwn(onDisplaced) {
     const name = `kerbside/profile${this.profile}`;
-    const before = await openDatabase(name);
-    before.close();
-    this.#hold(name, await openInTime(name, before.version + 1), onDisplaced);
+    try {
+      const before = await openInTime(name);
+      before.close();
+      this.#hold(name, await openInTime(name, before.version + 1), onDisplaced);
+    } catch (error) {
+      if (!(error instanceof Stop)) throw error;
+      // Only a page that ends takes back its request and its claim, which would keep the profile from everybody.
+      sessionStorage.setItem(GAVE_UP, "yes");
+      location.reload();
+      await new Promise(() => {});
+    }
     return this.#own.readAll();
   }
 

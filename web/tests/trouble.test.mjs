@@ -25,18 +25,19 @@ pageTest("what goes wrong is said, and lost sounds and a lost picture come back"
   await stalled.page.locator("#message button").click();
   await stalled.where("buttonPlay");
 
-  // A tab that has had the game sleeps too deep to give it on.
+  // A tab that has had the game sleeps too deep to give it on. Who gave up waiting for it is in nobody's way.
   await stalled.page.goto(`${site.address}licences.txt`);
   await stalled.page.evaluate(() => new Promise((resolve) => ((window.request = indexedDB.open("kerbside/profile1")).onsuccess = () => resolve())));
   const late = await browser.tab();
   await says(late, "another tab");
   await stalled.page.close();
-  await late.page.close();
 
   let offline = true;
   await browser.context.route("**/sound_maker.js", (route) => (offline ? route.abort() : route.continue()));
   const tab = await browser.tab();
   await tab.where("buttonPlay");
+  assert.equal(await tab.profile(), 1);
+  await late.page.close();
   offline = false;
   await until("the game is heard", async () => {
     await tab.page.mouse.click(1, 1);
