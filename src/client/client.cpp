@@ -144,6 +144,7 @@ bool Client::Frame() {
   else
     engine::ui::events.Handle(engine::input);
   engine::world.Frame(delta);
+  engine::audio.FollowDevice();
   if (engine::display.Hidden) engine::window.HiddenFrameRate = HiddenFrameRate();
   if (!IsWatched() || (engine::display.Hidden && engine::renderer.FollowDisplay)) {
     engine::window.LimitFrameRate();

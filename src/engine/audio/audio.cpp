@@ -31,9 +31,15 @@ float DopplerPitch(const Vec3& towardSource, const Vec3& listenerVelocity, const
 }  // namespace
 
 void Audio::UseDevice(std::unique_ptr<AudioDevice> device) {
-  // Voices belong to the device that started them.
-  for (AudioSource* source : world.FindAll<AudioSource>(true)) source->Stop();
+  // Voices belong to the device that started them, and end with it.
+  for (AudioSource* source : world.FindAll<AudioSource>(true)) {
+    source->m_Main.Voice = 0;
+    for (AudioSource::Run& shot : source->m_Shots) shot.Voice = 0;
+  }
   m_Device = std::move(device);
+}
+void Audio::FollowDevice() {
+  if (auto next = m_Device ? m_Device->Successor() : nullptr) UseDevice(std::move(next));
 }
 
 DESCRIBE(AudioListener) { d.Order(1000); }  // after everything that moves cameras
@@ -50,7 +56,6 @@ void AudioListener::OnEnable() { m_Last = Object().Position(); }
 void AudioListener::OnLateUpdate() {
   m_Velocity = FollowVelocity(m_Velocity, m_Last, Object().Position());
   m_Last = Object().Position();
-  if (audio.Device() && Current() == this) audio.Device()->EndFrame();
 }
 
 DESCRIBE(AudioSource) {

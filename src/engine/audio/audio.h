@@ -32,7 +32,7 @@ class AudioDevice {
   virtual double Offset(int voice) const = 0;  // seconds into the clip
   virtual void Stop(int voice) = 0;
   virtual void Finish(int voice) = 0;  // plays to its end by itself; the handle is gone
-  virtual void EndFrame() {}
+  virtual std::unique_ptr<AudioDevice> Successor() { return nullptr; }  // once this one can't be heard any more
 };
 
 class Audio {
@@ -42,7 +42,8 @@ class Audio {
   bool Mute = false, Pause = false;    // Pause: everything waits, and goes on where it was
   bool Hidden = false;                 // silent as long as nobody can see the game; it plays on
 
-  void UseDevice(std::unique_ptr<AudioDevice> device);  // nullptr: silence
+  void UseDevice(std::unique_ptr<AudioDevice> device);  // whatever plays goes on there; nullptr: silence
+  void FollowDevice();                                  // in each frame: goes on with the next one when it is lost
   AudioDevice* Device() const { return m_Device.get(); }
 
  private:
@@ -101,6 +102,7 @@ class AudioSource : public Component {
   void OnDisable() override;
 
  private:
+  friend class Audio;
   struct Run {
     Ref<AudioClip> Clip;
     double Offset = 0, Waited = 0;
@@ -111,7 +113,6 @@ class AudioSource : public Component {
   bool Advance(Run& run, double seconds);  // false: it came to its end
   void Sound(Run& run);
   void Silence(Run& run);
-  void Follow();
 
   Run m_Main;
   std::vector<Run> m_Shots;

@@ -110,3 +110,27 @@ TEST_CASE("places, distance, speed and volumes are heard") {
   audio.UseDevice(nullptr);
   world.Quit();
 }
+
+TEST_CASE("whatever plays goes on where it was when the sound card is lost") {
+  struct Lost final : AudioDevice {
+    int Start(AudioClip&, const VoiceState&, double) override { return 1; }
+    void Change(int, const VoiceState&) override {}
+    double Offset(int) const override { return 0; }
+    void Stop(int) override {}
+    void Finish(int) override {}
+    std::unique_ptr<AudioDevice> Successor() override { return OpenLoopbackAudio(); }
+  };
+  audio.UseDevice(std::make_unique<Lost>());
+  AudioSource& song = world.Create("radio").Add<AudioSource>();
+  song.Clip = &Tone(10);
+  song.PlayAt(4);
+  audio.FollowDevice();
+  for (double time : {4.2, 4.4}) {
+    for (int i = 0; i < 2; ++i) world.Frame(0.1);
+    CHECK(song.Time() == doctest::Approx(time).epsilon(0.03));
+    CHECK(Hear(dynamic_cast<LoopbackAudio&>(*audio.Device())).Pitch == doctest::Approx(480).epsilon(0.05));
+    audio.UseDevice(OpenLoopbackAudio());
+  }
+  audio.UseDevice(nullptr);
+  world.Quit();
+}

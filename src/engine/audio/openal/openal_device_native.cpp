@@ -14,6 +14,8 @@ namespace {
 
 constexpr int MostVoices = 160;
 
+std::unique_ptr<AudioDevice> OpenCard();
+
 class OpenAlDevice : public LoopbackAudio {
  public:
   OpenAlDevice(ALCdevice* device, ALCcontext* context, bool loopback)
@@ -32,9 +34,11 @@ class OpenAlDevice : public LoopbackAudio {
     if (!loopback) m_Render = nullptr;
   }
   ~OpenAlDevice() override {
+    ALCcontext* current = alcGetCurrentContext();  // its successor's, if it has one
+    alcMakeContextCurrent(m_Context);
     for (Voice& voice : m_Voices) alDeleteSources(1, &voice.Source);
     for (auto& [samples, buffer] : m_Buffers) alDeleteBuffers(1, &buffer.Name);
-    alcMakeContextCurrent(nullptr);
+    alcMakeContextCurrent(current == m_Context ? nullptr : current);
     alcDestroyContext(m_Context);
     alcCloseDevice(m_Device);
   }
@@ -90,15 +94,15 @@ class OpenAlDevice : public LoopbackAudio {
     voice.Taken = false;
   }
 
-  void EndFrame() override {
-    if (m_Loopback || ++m_Frames % 60) return;
+  std::unique_ptr<AudioDevice> Successor() override {
+    if (m_Loopback || ++m_Frames % 60) return nullptr;
     // Headphones are unplugged, cards go to sleep: go on with whatever the system plays through now.
     ALCint connected = ALC_TRUE;
     if (alcIsExtensionPresent(m_Device, "ALC_EXT_disconnect")) alcGetIntegerv(m_Device, ALC_CONNECTED, 1, &connected);
-    if (connected) return;
-    using Reopen = ALCboolean (*)(ALCdevice*, const ALCchar*, const ALCint*);
-    auto reopen = reinterpret_cast<Reopen>(alcGetProcAddress(m_Device, "alcReopenDeviceSOFT"));
-    if (reopen && reopen(m_Device, nullptr, nullptr)) LogInfo("[Audio] The sound card changed");
+    if (connected) return nullptr;
+    auto next = OpenCard();
+    if (next) LogInfo("[Audio] The sound card changed");
+    return next;
   }
 
   std::vector<float> Render(int frames) override {
@@ -165,23 +169,22 @@ class OpenAlDevice : public LoopbackAudio {
   bool m_Loopback, m_Radius = false;
 };
 
+std::unique_ptr<AudioDevice> OpenCard() {
+  ALCdevice* device = alcOpenDevice(nullptr);
+  const ALCint wishes[] = {
+      ALC_FREQUENCY, Sound::Rate, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MONO_SOURCES, MostVoices, 0};
+  ALCcontext* context = device ? alcCreateContext(device, wishes) : nullptr;
+  if (context) return std::make_unique<OpenAlDevice>(device, context, false);
+  if (device) alcCloseDevice(device);
+  return nullptr;
+}
+
 }  // namespace
 
 std::unique_ptr<AudioDevice> OpenSoundCard() {
-  ALCdevice* device = alcOpenDevice(nullptr);
-  if (!device) {
-    LogWarning("[Audio] There is no sound card: the game stays silent");
-    return nullptr;
-  }
-  const ALCint wishes[] = {
-      ALC_FREQUENCY, Sound::Rate, ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_MONO_SOURCES, MostVoices, 0};
-  ALCcontext* context = alcCreateContext(device, wishes);
-  if (!context) {
-    LogWarning("[Audio] The sound card can't be used: the game stays silent");
-    alcCloseDevice(device);
-    return nullptr;
-  }
-  return std::make_unique<OpenAlDevice>(device, context, false);
+  auto card = OpenCard();
+  if (!card) LogWarning("[Audio] There is no sound card that can be used: the game stays silent");
+  return card;
 }
 
 std::unique_ptr<LoopbackAudio> OpenLoopbackAudio() {
