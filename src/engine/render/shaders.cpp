@@ -261,8 +261,8 @@ void main() {
     vec3 lining = vec3(0.2, 0.195, 0.19);
 #ifdef PAINT
     float high = vOverlayUv.y < 0.5 ? 1.0 - fract(vOverlayUv.y * 4.0) : 1.0;  // on a flank, up to the roof
-    if (high < 0.6) {  // what doors show: cloth with an arm rest, between a dark sill and a dark foot with a pocket
-      lining = mix(vec3(0.03), vec3(0.13, 0.12, 0.11), step(0.36, high) * step(high, 0.53));
+    if (high < 0.53) {  // what doors show: cloth with an arm rest, above a dark foot with a pocket
+      lining = mix(vec3(0.03), vec3(0.13, 0.12, 0.11), step(0.36, high));
       lining *= 1.0 - 0.75 * (step(0.385, high) * step(high, 0.41) + step(0.24, high) * step(high, 0.25));
     }
 #endif
