@@ -1,6 +1,6 @@
 #pragma once
 // What the client knows of a level before it is loaded.
-#include "engine/scene/content.h"
+#include "engine/scene/address.h"
 
 namespace Drav::Levels {
 
@@ -12,7 +12,7 @@ class LevelData : public engine::Asset {
   bool IsGameplayScene = false;  // somebody drives in it
   bool UseCatalogued = false;    // found by Address, else by BuildIndex
   int BuildIndex = 0;
-  std::string Address;
+  engine::Address Address;
   std::string LeaderboardIdentifierTime, LeaderboardIdentifierScore;
 };
 

@@ -3,7 +3,7 @@
 // content names for it.
 #include <map>
 
-#include "engine/scene/scene.h"
+#include "engine/scene/address.h"
 
 namespace Drav::Gameplay {
 
@@ -18,7 +18,7 @@ class LevelPlaces : public engine::Component {
   void OnCreate() override;
 
  private:
-  std::map<std::string, std::string> m_Templates;  // by the kind of place
+  std::map<std::string, engine::Address> m_Templates;  // by the kind of place
 };
 
 }  // namespace Drav::Gameplay

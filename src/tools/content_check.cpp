@@ -35,8 +35,8 @@ size_t Report(const std::vector<Problem>& problems) {
   return problems.size();
 }
 
-// Names of members are what a typo would break: fields, templates, classes, states. Parts and short names that nobody
-// uses are free.
+// Names of members are what a typo would break: fields, templates, classes, states; and the addresses of what they
+// hold. Parts and short names that nobody uses are free.
 std::vector<size_t> LettersOfNames(const std::string& text) {
   std::vector<size_t> letters;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -49,7 +49,9 @@ std::vector<size_t> LettersOfNames(const std::string& text) {
       // Inside these tables keys are words of other files.
       std::string_view name(&text[i + 1], end - i - 1);
       if (name == "takes" || name == "templates") end = text.find('}', end);
-      if (text.compare(end, 2, "\":") == 0)
+      const bool isKey = text.compare(end, 2, "\":") == 0;
+      const bool isPicture = std::string_view(text).substr(0, i).ends_with("refIconButton\": ");  // of the same name
+      if (isKey || (name.find('/') != name.npos && content.Has(name) && !isPicture))
         for (size_t k = i + 1; k < end && text[k] != ' '; ++k)
           if (std::isalpha(uint8_t(text[k]))) letters.push_back(k);
       i = end;

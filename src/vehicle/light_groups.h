@@ -7,6 +7,7 @@
 
 #include "engine/render/effects.h"
 #include "engine/render/mesh_renderer.h"
+#include "engine/scene/address.h"
 #include "foundation/math_e.h"
 #include "vehicle_sim/damageable_object.h"
 
@@ -34,8 +35,8 @@ struct LightObjectData {  // one lamp
   engine::Ref<engine::Component> LightRenderer;         // what the glow hangs on
   engine::Ref<Kiv::DamageableObject> DamageableObject;  // broken lamps don't glow
   bool UseLensFlare = false, UseParticle = false, UseParticleTurn = false, UseParticleStop = false;
-  std::string Flare;     // texture
-  std::string Particle;  // address of a particle template
+  std::string Flare;  // texture
+  engine::Address Particle;
   engine::Vec3 OffsetPosition, Rotation;
   engine::Color Color;
   float Brightness = 1, FadeSpeed = 20;

@@ -2,6 +2,7 @@
 // What a livery puts on the roof: a taxi's sign, an ambulance's lamps.
 #include "data/tuning_records.h"
 #include "engine/render/mesh_renderer.h"
+#include "engine/scene/address.h"
 
 namespace Kiv {
 class DetachableObject;
@@ -11,7 +12,7 @@ class LiveryObject : public engine::Asset {
   CLASS(LiveryObject, engine::Asset)
  public:
   Drav::Data::TransformData TransformData;  // from the middle of the roof
-  std::string Object;                       // a template
+  engine::Address Object;
 
   // Answers the mount that carries it, which a hard hit breaks off; none when there is no such template.
   Kiv::DetachableObject* Mount(engine::SceneObject& car, const engine::Vec3& roof) const;

@@ -1,5 +1,6 @@
 #pragma once
 // Places a car's sounds when it is set up, and silences them when the player leaves.
+#include "engine/scene/address.h"
 #include "engine/scene/scene.h"
 
 namespace Kiv {
@@ -25,7 +26,7 @@ class VehicleAudio : public engine::Component {
 
  private:
   void Mute(bool mute);
-  std::string m_ProtoformCarSFX, m_ProtoformEngineSound;  // addresses of templates
+  engine::Address m_ProtoformCarSFX, m_ProtoformEngineSound;
   std::vector<engine::Ref<engine::SceneObject>> m_Sfx;
 };
 

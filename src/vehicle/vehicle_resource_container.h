@@ -1,6 +1,7 @@
 #pragma once
 // The catalogue of cars: for each id its template, configuration and icon, with what has been loaded of them.
 #include "engine/loop/task.h"
+#include "engine/scene/address.h"
 #include "vehicle/vehicle_configuration.h"
 
 namespace Drav::VehicleManagment {
@@ -11,8 +12,8 @@ struct VehicleResource {
   CLASS(VehicleResource, void)
  public:
   Vehicles key{};
-  std::string id;    // the configuration's Id
-  std::string Path;  // address of the template whose root is a Vehicle
+  std::string id;        // the configuration's Id
+  engine::Address Path;  // the template whose root is a Vehicle
   engine::Ref<VehicleCofiguraton> Cofiguraton;
   std::string Icon;  // address of a picture
 };

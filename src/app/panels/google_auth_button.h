@@ -1,5 +1,6 @@
 #pragma once
 // The button with which a guest signs in. The game then starts anew, and what the guest had moves to the account.
+#include "engine/scene/address.h"
 #include "engine/ui/widgets.h"
 
 namespace Network::Client::Data {
@@ -15,7 +16,7 @@ class GoogleAuthButton : public engine::Component {
   static engine::Task<void> SignIn(engine::Ref<GoogleAuthButton> self);
 
   engine::Ref<engine::ui::Button> _buttonAuth;
-  std::vector<std::string> _enableInScenes;
+  std::vector<engine::Address> _enableInScenes;
   bool _isAuthInProgress = false;
 };
 

@@ -5,6 +5,7 @@
 #include "economy/shop/shop_entity.h"
 #include "economy/shop/shop_payment.h"
 #include "engine/math/curve.h"
+#include "engine/scene/address.h"
 #include "engine/ui/typeset.h"
 #include "foundation/helpers.h"
 #include "foundation/list_datacards.h"
@@ -46,7 +47,7 @@ class ShopItem : public ShopEntity, public Drav::UI::Common::Rewards::IPresented
  private:
   void Finish(bool paid, const std::function<void(bool)>& onPurchased);
 
-  std::string _protoformShopItemUI = "shop/item", _protoformShopItemPopupUI;  // templates
+  engine::Address _protoformShopItemUI = "shop/item", _protoformShopItemPopupUI;
   engine::ui::Picture _icon, _iconButtonPopup;
   Utils::UniversalStringFormat _name{Utils::UniversalString()}, _description = _name, _textReward = _name;
   Utils::UniversalString _nameButtonPopup;
@@ -77,7 +78,7 @@ class ShopItemGroup : public ShopEntity {  // a part of the shop's page
   std::vector<ShopItem*> Displayable(const std::vector<engine::Ref<ShopItem>>& items) const;
 
  private:
-  std::string _protoformShopItemGroupUI = "shop/group";
+  engine::Address _protoformShopItemGroupUI = "shop/group";
   engine::ui::Words _icon;
   Utils::UniversalString _name;
   std::vector<std::string> _parametersUI;

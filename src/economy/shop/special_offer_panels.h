@@ -1,6 +1,7 @@
 #pragma once
 // Offers that open by themselves when the player comes to the garage, and the way back to one that still runs.
 #include "economy/shop/shop_item_ui.h"
+#include "engine/scene/address.h"
 #include "foundation/ui/base_panel.h"
 #include "foundation/ui/ui_close_controller.h"
 
@@ -41,7 +42,7 @@ class ShopPopupUIController : public Drav::UI::BasePopupPanel, public ISpecialOf
 
   engine::Ref<ShopItemGroupSpecialOffer> _shopItemGroup;
   engine::Ref<engine::SceneObject> _parentShopItemUI;
-  std::string _defaultShopItemUIProtoform;
+  engine::Address _defaultShopItemUIProtoform;
   Utils::UICloseController _closeController;  // for cards that bring none of their own
   engine::Ref<ShopItemUI> _displayedShopItemUI;
   engine::Ref<ShopItem> _preselectedPopupItem;

@@ -2,6 +2,7 @@
 // Ten parts of a car are scattered over the town. Whoever has driven to all of them owns the car.
 #include "app/entry_point.h"
 #include "engine/loop/tween.h"
+#include "engine/scene/address.h"
 #include "level/level_manager.h"
 #include "quests/quest_controller.h"
 #include "records/save_keys.h"
@@ -50,7 +51,7 @@ class RumpBaggyQuestTrigger : public engine::Component {
 class RumpBuggyQuest : public engine::Component, public IInitializable {
   CLASS(RumpBuggyQuest, engine::Component)
  public:
-  std::vector<std::string> Protoforms;  // addresses of templates
+  std::vector<engine::Address> Protoforms;
   std::vector<engine::Vec3> AvailablePositions;
 
   void Initialize() override;

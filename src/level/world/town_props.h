@@ -3,8 +3,8 @@
 // The town leaves these things to us when its `loose` names them.
 #include <map>
 
+#include "engine/scene/address.h"
 #include "engine/scene/preparation.h"
-#include "engine/scene/scene.h"
 
 namespace Drav::Gameplay::Environment {
 
@@ -15,10 +15,10 @@ class TownProps : public engine::Component, public engine::IPrepared {
   void OnCreate() override;
 
  private:
-  std::map<std::string, std::string> m_Templates;  // by the kind of thing
-  std::string m_More;                              // a recipe with further things
-  std::vector<engine::Color> m_ParkedColors;       // of cars at the kerb: "parked saloon" is one of the recipe "saloon"
-  size_t m_Prepared = 0;                           // things of the town's layout
+  std::map<std::string, engine::Address> m_Templates;  // by the kind of thing
+  std::string m_More;                                  // a recipe with further things
+  std::vector<engine::Color> m_ParkedColors;  // of cars at the kerb: "parked saloon" is one of the recipe "saloon"
+  size_t m_Prepared = 0;                      // things of the town's layout
 };
 
 // Puts its object onto the ground of the town, wherever content places it.
