@@ -364,9 +364,10 @@ bool EventSystem::IsTyping() const {
 
 bool EventSystem::Key(const KeyEvent& event) {
   using engine::Key;
+  KeyArea* owner = Owner();
   if (m_Selected && !IsCovered(*m_Selected))
     if (auto* selectable = m_Selected->Get<ISelectable>(); selectable && selectable->OnKey(event)) return true;
-  KeyArea* owner = Owner();
+  if (Owner() != owner) return true;  // the field has closed its panel, and the key wasn't meant for what lies below
   if (!owner || event.Key == Key::None) return false;
   if (owner->OnKey(event)) return true;
   if (owner->Shared) return false;

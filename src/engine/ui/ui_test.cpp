@@ -321,6 +321,15 @@ TEST_CASE("keys belong to the topmost area, and the game gets what that leaves")
   CHECK(onMap.Closed == 2);
   field.Activate();
   CHECK_FALSE(reachesGame(Key::W));
+  {  // a chat, say, that closes as soon as its field is left
+    SceneObject& chat = area("Panels", "");
+    auto& line = *chat.GetInChildren<ui::InputField>();
+    line.OnEndEdit.Add(&line, [&](const std::string&, bool) { chat.SetActive(false); });
+    line.Activate();
+    CHECK_FALSE(reachesGame(Key::Escape));
+    CHECK_FALSE(chat.ActiveSelf());
+    CHECK(onMap.Closed == 2);
+  }
 
   // The layer decides, not what came last; and what was being typed below lets go.
   SceneObject& advert = area("Adverts", "");
