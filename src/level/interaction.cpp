@@ -139,7 +139,9 @@ bool InteractionController::IsKeyTaken() const {
 void InteractionController::OnUpdate() {
   if (!_isInteractionActive || _isMobile || !_interactionView || !_interactionView->Object().Active()) return;
   _interactionView->GiveWay(IsKeyTaken());
-  if (engine::input.Pressed(_keyInteract)) Interact(true);
+  if (!engine::input.Pressed(_keyInteract)) return;
+  engine::input.Take(_keyInteract);  // or it would also accept what is offered next
+  Interact(true);
 }
 
 void InteractionTrigger::OnStart() {

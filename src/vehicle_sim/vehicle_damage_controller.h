@@ -80,6 +80,7 @@ class VehicleDamageController : public engine::Component, public DamageSettings 
   void RememberTornOff(engine::SceneObject& part) { m_TornOff.push_back(part); }
 
   bool IsInited() const { return m_IsInited; }
+  bool IsBeingRestored() const { return m_RestoresSmoothly; }
   engine::Vec3 CenterPoint() const { return Object().ToWorld(m_LocalCenterPoint); }
   Kiv::VehicleController* VehicleController() const { return m_Vehicle.get(); }
   engine::RigidBody* RB() const { return m_Body.get(); }

@@ -18,6 +18,7 @@
 #include "vehicle/gameplay_events.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/damageable_object.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::UI {
 
@@ -238,7 +239,7 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
 void VehicleDestroyedPanel::OfferHelp() {
   const engine::ui::KeyArea* owner = engine::ui::events.Owner();
   auto* phone = owner ? owner->Object().GetInParents<Kelto::GamePhoneSystem::GamePhoneController>() : nullptr;
-  if (!m_CurrentVehicle || (owner && !phone)) return;
+  if (!m_CurrentVehicle || m_CurrentVehicle->DamageController->IsBeingRestored() || (owner && !phone)) return;
   if (phone) phone->Close();
   auto* tanks = engine::world.FindFirst<VehicleDashboardUI>();
   auto* engine = engine::world.FindFirst<Speedometr>();

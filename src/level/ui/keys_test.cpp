@@ -3,6 +3,7 @@
 #include "engine/audio/audio.h"
 #include "engine/ui/events.h"
 #include "foundation/game_settings.h"
+#include "level/level_places.h"
 #include "level/map/minimap.h"
 #include "level/map/minimap_panels.h"
 #include "level/ui/fitting_panels.h"
@@ -127,6 +128,18 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
   REQUIRE_FALSE(isOffered());
   Hold(Key::E);
   CHECK(isOffered());
+}
+
+TEST_CASE("whoever has his wreck repaired at the workshop isn't offered the same again by that key") {
+  TownAtDesk town;
+  PlayerData::Money().Set(600);
+  town.Level->SelectedVehicle->MarkAsDead();
+  const engine::SceneObject& station = *LevelPlaces::Find("repair");
+  town.Level->VehicleMoveTo(station.Position() + engine::Vec3{0, 0.3f, 0}, station.Rotation());
+  Frames(1);
+  for (int times = 0; times < 2; ++times) Hold(Key::E);  // the repair takes its time
+  REQUIRE(PlayerData::Money().Get() == 100);
+  CHECK_FALSE(FittingRepair::Instance());
 }
 
 TEST_CASE("a game that stands is silent, but not while its volume is set, and a room goes on") {
