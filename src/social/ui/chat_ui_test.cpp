@@ -190,7 +190,12 @@ TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
   screen.Module().SetLocalRoom(ChatRoom::None()).Detach();
   REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == ChatRoom::GlobalRoom(); }));
   screen.Stage->Type(" you");
-  CHECK(input.Value() == "for all");  // which he had begun before
+  screen.Stage->Press(engine::Key::Return);
+  CHECK(input.Value() == "");
+  screen.Module().SetLocalRoom(ChatRoom::None()).Detach();  // as the loader does once more
+  CHECK(input.Value() == "");
+  screen.Click("Everybody");
+  CHECK(input.Value() == "for all");  // which he had begun before, and nobody has got
 }
 
 TEST_CASE("who is excluded from his gang while he writes is told, and his words go to nobody else") {

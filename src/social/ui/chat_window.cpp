@@ -122,11 +122,8 @@ void ChatController::ShowChat() {
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
-  if (room != m_Shown) {  // what stands there was meant for others
-    if (!messageInput->Value().empty()) m_Unheard[m_Shown] = messageInput->Value();
-    messageInput->SetValue("");
-    m_Shown = room;
-  }
+  if (room != m_Shown) LayAside();  // it was meant for others
+  m_Shown = room;
   TakeBack();
   LoadHistory();
   Conversations().MarkAsRead(room);
@@ -184,13 +181,20 @@ void ChatController::FocusInput() {
     messageInput->Activate();
 }
 
-void ChatController::DropInput() {
+void ChatController::Keep(const ChatRoom& room, const std::string& text) {
+  if (text.empty()) return;
+  std::string& unheard = m_Unheard[room];
+  unheard += unheard.empty() ? text : " " + text;
+}
+
+void ChatController::LayAside() {
+  Keep(m_Shown, messageInput->Value());
   messageInput->SetValue("");
-  ClearFocusInput();
 }
 
 void ChatController::CloseInput() {
-  DropInput();
+  messageInput->SetValue("");
+  ClearFocusInput();
   messageInputLayout->SetActive(false);
   ShowToast(engine::Translate("chat_gang_closed"));
 }
@@ -251,15 +255,14 @@ engine::Task<void> ChatController::Deliver(ChatRoom room, std::string text) {
     if (co_await ChatClient::TakesLong(sent)) ShowToast(engine::Translate("chat_offline"));
     co_await sent;
   } catch (const std::exception& error) {
-    std::string& unheard = m_Unheard[room];
-    unheard += unheard.empty() ? text : " " + text;
-    TakeBack();
+    Keep(room, text);
+    if (room == CurrentChat()) TakeBack();  // else other people are spoken to by now
     ShowToast(engine::FormatText(FailureText(error), room.Name));
   }
 }
 
 void ChatController::TakeBack() {
-  const auto unheard = m_Unheard.extract(CurrentChat());  // other people may be spoken to by now
+  const auto unheard = m_Unheard.extract(CurrentChat());
   if (!unheard) return;
   const std::string& text = unheard.mapped();
   if (messageInput->Value().empty())
@@ -308,13 +311,15 @@ std::array<ChatNavigationItemController*, 4> ChatNavigationController::Items() c
 
 void ChatNavigationController::OnChatInitialized() {
   for (int tab = 0; ChatNavigationItemController * item : Items())
-    m_Listening +=
-        item->Button()->OnClick.Add(this, [this, navigation = Navigation(tab++)] { SelectChat(navigation); });
+    m_Listening += item->Button()->OnClick.Add(this, [this, navigation = Navigation(tab++)] {
+      SelectChat(navigation);
+      Object().GetInParents<ChatController>()->TakeBack();
+    });
   ChatModule& chat = Conversations();
   m_Listening += chat.OnChatChange.Add(this, &ChatNavigationController::FollowChat);
   m_Listening += chat.OnLocalRoomChange.Add(this, [this](const ChatRoom& room) {
     ShowTab(Navigation::LocalChat, !room.IsNone());
-    if (room.IsNone()) ToEverybody(Navigation::LocalChat);
+    if (room.IsNone()) ToEverybody();
   });
   m_Listening += chat.OnRoomUpdate.Add(this, [this](const ChatRoom&) { UpdateBadges(); });
   m_Listening +=
@@ -382,13 +387,15 @@ void ChatNavigationController::CheckClanUI() {
   if (isClosed) Object().GetInParents<ChatController>()->CloseInput();
 }
 
-// What he was just writing to those whom he has left isn't for everybody.
-void ChatNavigationController::ToEverybody(Navigation left) {
-  const bool wasThere = m_Selected == left;
-  auto& conversation = *Object().GetInParents<ChatController>();
-  if (wasThere) conversation.DropInput();
+// Whoever was just writing to others goes on typing, and presses Enter. Everybody gets none of that, nor what he had
+// begun to write to them, until he chooses their tab himself.
+void ChatNavigationController::ToEverybody() {
+  const bool isMoved = m_Selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);
-  if (wasThere) conversation.ClearFocusInput();  // else the rest of his line would follow
+  if (!isMoved) return;
+  auto& conversation = *Object().GetInParents<ChatController>();
+  conversation.LayAside();
+  conversation.ClearFocusInput();
 }
 
 void ChatNavigationController::UpdateBadges() {

@@ -36,7 +36,8 @@ class ChatController : public TesselChat::UI::ChatView {
 
   void FocusInput();
   void ClearFocusInput() { messageInput->Deactivate(); }
-  void DropInput();
+  void LayAside();    // what he is writing, until he comes back to those whom it is for
+  void TakeBack();    // that, and what nobody in this conversation got
   void CloseInput();  // of a gang that isn't his any more
   void Send() { SendMessage(messageInput->Value()); }
   void SendMessage(const std::string& text);
@@ -60,7 +61,7 @@ class ChatController : public TesselChat::UI::ChatView {
   void UpdateInputHint();
   std::optional<int> SecondsToWait() const;  // until the player may write again
   engine::Task<void> Deliver(ChatRoom room, std::string text);
-  void TakeBack();  // into the field, what nobody in this conversation got
+  void Keep(const ChatRoom& room, const std::string& text);
 
   engine::Ref<engine::ui::ScrollView> scrollRect;
   engine::Ref<MessageItemController> messageProtoform;
@@ -133,7 +134,7 @@ class ChatNavigationController : public TesselChat::UI::ChatView {
   void ChooseWhoWrote();
   void FollowChat(const ChatRoom& room);
   void ShowTab(Navigation navigation, bool shown);
-  void ToEverybody(Navigation left);
+  void ToEverybody();
   void UpdateBadges();
 
   engine::Ref<ChatNavigationItemController> globalChat, localChat, privateChat, clanChat;
