@@ -40,9 +40,9 @@ class LobbyRoomListPanel : public BasePanel {
   using BasePanel::Open;
   BasePanel& Open() override;
   void Close() override;
-  void UpdateRoomListView(std::vector<RoomInfo> roomList);
+  void UpdateRoomListView(std::vector<RoomInfo> roomList);  // the fullest first, new ones last
   void SetDisplayFullRooms(bool displayFullRooms);
-  void RefreshInstances();  // the fullest first
+  void RefreshInstances();
   void Clear();
   void SetActiveButtonJoin(bool value);
   void ShowSelected(const RoomInfo* room);

@@ -45,12 +45,13 @@ struct LobbyStage {
     options.CustomProperties.SetProperty("m", level);
     REQUIRE(Town.Result(host.Net.CreateRoomAsync(options)));
     REQUIRE(Town.Enter(host, name));
-    for (int i = 1; i < players; ++i) {
-      auto& guest = Town.Add(name + std::to_string(i));
-      REQUIRE(Town.Result(guest.Net.ConnectClientWitthOptionsAsync(guest.Options())).IsOk);
-      REQUIRE(Town.Result(guest.Net.LobbyJoinOrCreateAsync("Default")));
-      REQUIRE(Town.Enter(guest, name));
-    }
+    for (int i = 1; i < players; ++i) Join(name, i);
+  }
+  void Join(const std::string& room, int number) {
+    auto& guest = Town.Add(room + std::to_string(number));
+    REQUIRE(Town.Result(guest.Net.ConnectClientWitthOptionsAsync(guest.Options())).IsOk);
+    REQUIRE(Town.Result(guest.Net.LobbyJoinOrCreateAsync("Default")));
+    REQUIRE(Town.Enter(guest, room));
   }
   void Wait(double seconds) {
     double end = engine::loop.Time.Real + seconds;
@@ -145,6 +146,32 @@ TEST_CASE("lobby") {
     CHECK_FALSE(lobby.Net.Client->IsQueueRunning);  // commands wait for the level
     CHECK(lobby.Net.Client->LocalPlayer->CustomProperties.ContainsProperty("t_cv"));
     CHECK(DataTransfer::CurrentMode() == SceneMode::Multiplayer);
+  }
+
+  SUBCASE("the fullest room comes first, but none changes its place under a finger") {
+    LobbyStage lobby;
+    lobby.Open("Just us", 1);
+    lobby.Open("Night shift", 2);
+    lobby.Enter();
+    auto isListed = [&](const std::string& wanted) {
+      return lobby.Until([&] {
+        std::string rooms;
+        auto& list = *lobby.Panel().RoomListPanel->Object().GetInChildren<engine::ui::List>();
+        for (int i = 0; i < list.Count(); ++i) {
+          const engine::SceneObject* row = list.RowOf(i);
+          const RoomInfo room = row ? row->Get<RoomViewItem>()->Room() : RoomInfo();
+          rooms += fmt::format("{} {}, ", room.Name, room.PlayerCount);
+        }
+        return rooms == wanted;
+      });
+    };
+    CHECK(isListed("Night shift 2, Just us 1, "));
+    lobby.Open("Drift school", 4);
+    for (int guest : {1, 2}) lobby.Join("Just us", guest);
+    CHECK(isListed("Night shift 2, Just us 3, Drift school 4, "));
+    lobby.Stage.Press(engine::Key::Escape);
+    lobby.Stage.Garage().Click(UI::ButtonKey::Multiplayer);
+    CHECK(isListed("Drift school 4, Just us 3, Night shift 2, "));
   }
 
   SUBCASE("a name that is refused changes nothing, and the player is told why") {
