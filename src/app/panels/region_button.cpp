@@ -20,7 +20,7 @@ void RegionButton::OnStart() {
   if (!region.IsAway() || DataTransfer::CurrentMode() != SceneMode::Garage)
     return button.SetTerm("settings_server", ServerName());
   button.SetTerm("settings_server_home", region.ConnectionData().RegionKey, region.Home().RegionKey);
-  button.SetFace("main");
+  button.SetFace("other");  // not the main one, which Enter presses: it starts the game anew
   button.OnClick.Add(this, [] { engine::content.LoadScene(0); });  // the start tries his own region first
 }
 
