@@ -15,15 +15,16 @@ const HIDDEN_FRAME = 1000; // milliseconds; browsers allow a hidden tab no more
 const LOST_AGAIN = 60000; // what is lost twice within this time won't be brought back by reloading
 
 const program = new Program();
+const textField = new TextField(program);
 const page = {
   program,
   host: new Host(),
   letters: new Letters(),
   network: new Network(program),
   storage: new Storage(program),
-  textField: new TextField(program),
+  textField,
   voices: new Voices(),
-  window: new GameWindow(program),
+  window: new GameWindow(program, textField),
   fail: (why) => stop(new Stop("broken", why)),
   reload,
 };

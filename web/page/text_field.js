@@ -77,6 +77,13 @@ export class TextField {
     scrollTo(0, 0); // some iPhones leave the page shifted, as it was above the keyboard
   }
 
+  // As by its cross. False: there is none.
+  leave() {
+    const shown = this.#shown;
+    if (shown) this.#program.call("FieldLeft", shown.id);
+    return Boolean(shown);
+  }
+
   setValue(id, text) {
     if (this.#shown?.id !== id || this.#shown.input.value === text) return;
     const { input } = this.#shown;

@@ -15,6 +15,7 @@ const STEPS_BACK = 12; // of the browser's history, kept for the game: more than
 export class GameWindow {
   canvas = document.getElementById("game");
   #program;
+  #textField;
   #keys;
   #wishes = {};
   #size = "";
@@ -25,8 +26,9 @@ export class GameWindow {
   #offersFullscreen = FILLS_SCREEN;
   #tiltAsked = false;
 
-  constructor(program) {
+  constructor(program, textField) {
     this.#program = program;
+    this.#textField = textField;
   }
 
   open() {
@@ -133,9 +135,10 @@ export class GameWindow {
     );
   }
 
-  // A phone's way back closes what is open, as Escape does, and pauses a drive. Where nothing is left to close, the next
-  // one leaves the page.
+  // A phone's way back closes what is open, as Escape does, and pauses a drive; a text field goes before the panel that
+  // it lies in. Where nothing is left to close, the next one leaves the page.
   #goBack() {
+    if (this.#textField.leave()) return;
     if (this.#program.call("HasWayBack")) this.#keys.pressEscape();
     else if (history.state) history.go(-history.state);
   }

@@ -14,6 +14,9 @@ pageTest("on a phone: the way back, a name through the page's field, an emoji, a
   await tab.page.keyboard.type("Ёжик<7"); // in place of the name that the game gave
   assert.equal(await field.inputValue(), "Ёжик7");
   await tab.picture("phone 2 typing");
+  await tab.page.goBack(); // leaves the field, and not what it lies in
+  await field.waitFor({ state: "detached" });
+  await tab.press("nicknameInputField");
   await tab.page.locator("#field [type=submit]").tap();
   await field.waitFor({ state: "detached" });
   await tab.press("createButton");
