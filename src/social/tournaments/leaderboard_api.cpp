@@ -31,32 +31,15 @@ static std::string FaultOf(const engine::HttpAnswer& answer) {
   return answer.Error.empty() ? std::string(engine::EnumText(answer.Result)) : answer.Error;
 }
 
-engine::Task<bool> LeaderboardApi::TryInit() {
-  if (_initState == InitState::Initializing)
-    co_await engine::Until([] { return _initState != InitState::Initializing; });
-  if (_initState == InitState::Initialized) co_return true;
-  _initState = InitState::Initializing;
-  // Whoever waits here may be torn down with the scene; the next one begins anew.
-  struct Attempt {
-    ~Attempt() {
-      if (_initState == InitState::Initializing) _initState = InitState::Uninitialized;
-    }
-  } attempt;
-  _useMockData = Kiv::GameSettings::LeaderboardUseMockData();
-  co_await engine::Until([] { return Drav::RegionConnector::Instance().IsInitialized(); });
-  _baseUrl = TesselChat::ChatServerAddress() + URL_SUFFIX;
-  _initState = InitState::Initialized;
-  co_return true;
+bool LeaderboardApi::IsInited() { return !_testUrl.empty() || Drav::RegionConnector::Instance().IsInitialized(); }
+engine::Task<std::string> LeaderboardApi::BaseUrl() {
+  co_await engine::Until(&IsInited);
+  co_return _testUrl.empty() ? TesselChat::ChatServerAddress() + URL_SUFFIX : _testUrl;
 }
-void LeaderboardApi::UseForTests(std::string baseUrl) {
-  _baseUrl = std::move(baseUrl);
-  _useMockData = false;
-  _initState = _baseUrl.empty() ? InitState::Uninitialized : InitState::Initialized;
-}
+bool LeaderboardApi::UseMockData() { return _testUrl.empty() && Kiv::GameSettings::LeaderboardUseMockData(); }
 
 engine::Task<bool> LeaderboardApi::SetLeaderboardResult(std::string leaderboardName, std::string userName,
                                                         std::string userId, int64_t points) {
-  if (!co_await TryInit()) co_return false;
   LeaderboardEntry entry;
   entry.leaderboardName = std::move(leaderboardName);
   entry.userName = std::move(userName);
@@ -65,11 +48,12 @@ engine::Task<bool> LeaderboardApi::SetLeaderboardResult(std::string leaderboardN
   co_return co_await SendLeaderboardResult(engine::Save(entry, engine::PlainFormat));
 }
 engine::Task<bool> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
-  if (_useMockData) {
+  const std::string baseUrl = co_await BaseUrl();
+  if (UseMockData()) {
     engine::LogInfo("API Leaderboard - SendLeaderboardResult - Mock Data: {}", jsonData);
     co_return true;
   }
-  engine::HttpRequest request = JsonRequest(_baseUrl + "/leaderboard/save", "POST", std::move(jsonData));
+  engine::HttpRequest request = JsonRequest(baseUrl + "/leaderboard/save", "POST", std::move(jsonData));
   request.Headers.emplace_back("Authorization", "Bearer " + Drav::Data::PlayerData::GetUserIdentifier());  // the proof
   engine::HttpAnswer answer = co_await engine::Fetch(std::move(request));
   if (answer.Result != engine::HttpResult::Success)
@@ -78,10 +62,11 @@ engine::Task<bool> LeaderboardApi::SendLeaderboardResult(std::string jsonData) {
 }
 
 engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetTopPlayers(std::string leaderboardName, int limit) {
-  if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || !co_await TryInit()) co_return std::nullopt;
-  if (_useMockData) co_return GenerateMockLeaderboard(leaderboardName, limit, "", "");
+  if (CheckIsNullOrEmptyLeaderboard(leaderboardName)) co_return std::nullopt;
+  const std::string baseUrl = co_await BaseUrl();
+  if (UseMockData()) co_return GenerateMockLeaderboard(leaderboardName, limit, "", "");
   co_return co_await GetLeaderboardEntriesRequest(
-      fmt::format("{}/leaderboard/{}/top?limit={}", _baseUrl, UrlEncoded(leaderboardName), limit));
+      fmt::format("{}/leaderboard/{}/top?limit={}", baseUrl, UrlEncoded(leaderboardName), limit));
 }
 static std::string OfPlayer(const std::string& baseUrl, const std::string& leaderboard, const char* what,
                             const std::string& userId, const std::string& userName) {
@@ -92,9 +77,9 @@ engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetAddaptiveTopPlayers(std
                                                                              std::string userId, std::string userName) {
   if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || CheckIsNullOrEmptyPlayer(userId, userName))
     co_return std::nullopt;
-  if (!co_await TryInit()) co_return std::nullopt;
-  if (_useMockData) co_return GenerateMockLeaderboard(leaderboardName, 29, userId, userName);
-  co_return co_await GetLeaderboardEntriesRequest(OfPlayer(_baseUrl, leaderboardName, "position", userId, userName));
+  const std::string baseUrl = co_await BaseUrl();
+  if (UseMockData()) co_return GenerateMockLeaderboard(leaderboardName, 29, userId, userName);
+  co_return co_await GetLeaderboardEntriesRequest(OfPlayer(baseUrl, leaderboardName, "position", userId, userName));
 }
 engine::Task<LeaderboardApi::Entries> LeaderboardApi::GetLeaderboardEntriesRequest(std::string url) {
   engine::HttpAnswer answer = co_await engine::Fetch(JsonRequest(std::move(url)));
@@ -112,9 +97,9 @@ engine::Task<LeaderboardApi::PlayerInfo> LeaderboardApi::GetPlayerInfo(std::stri
                                                                        std::string userName) {
   if (CheckIsNullOrEmptyLeaderboard(leaderboardName) || CheckIsNullOrEmptyPlayer(userId, userName))
     co_return PlayerInfo();
-  if (!co_await TryInit()) co_return PlayerInfo();
+  const std::string baseUrl = co_await BaseUrl();
   LeaderboardEntry entry;
-  if (_useMockData) {
+  if (UseMockData()) {
     entry.leaderboardName = leaderboardName;
     entry.userName = userName;
     entry.userId = userId;
@@ -122,7 +107,7 @@ engine::Task<LeaderboardApi::PlayerInfo> LeaderboardApi::GetPlayerInfo(std::stri
     co_return PlayerInfo{true, entry};
   }
   engine::HttpAnswer answer =
-      co_await engine::Fetch(JsonRequest(OfPlayer(_baseUrl, leaderboardName, "player", userId, userName)));
+      co_await engine::Fetch(JsonRequest(OfPlayer(baseUrl, leaderboardName, "player", userId, userName)));
   if (SaysNone(answer)) co_return PlayerInfo{true, std::nullopt};
   std::string fault =
       answer.Result == engine::HttpResult::Success ? Drav::ReadJson(entry, answer.Body) : FaultOf(answer);

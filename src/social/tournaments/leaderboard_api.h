@@ -13,8 +13,7 @@ class LeaderboardApi {
     std::optional<LeaderboardEntry> Entry;  // none in an answer: he has no points there
   };
 
-  static bool IsInited() { return _initState == InitState::Initialized; }
-  static engine::Task<bool> TryInit();  // waits until a region is connected
+  static bool IsInited();  // a region is connected; requests wait for that
 
   // True: the service has it.
   static engine::Task<bool> SetLeaderboardResult(std::string leaderboardName, std::string userName, std::string userId,
@@ -30,15 +29,14 @@ class LeaderboardApi {
   static bool CheckIsNullOrEmptyLeaderboard(const std::string& leaderboardName);
   static bool CheckIsNullOrEmptyPlayer(const std::string& userId, const std::string& userName);
 
-  static void UseForTests(std::string baseUrl);  // "": as when the program starts
+  static void UseForTests(std::string baseUrl) { _testUrl = std::move(baseUrl); }  // "": the region's again
 
  private:
   static constexpr const char* URL_SUFFIX = "/rest/v1/public";
-  enum class InitState : uint8_t { Uninitialized, Initializing, Initialized };
+  static engine::Task<std::string> BaseUrl();  // of the region where the player is now
+  static bool UseMockData();
   static engine::Task<Entries> GetLeaderboardEntriesRequest(std::string url);
-  static inline InitState _initState = InitState::Uninitialized;
-  static inline std::string _baseUrl;
-  static inline bool _useMockData = false;
+  static inline std::string _testUrl;
 };
 
 }  // namespace Kelto::Leaderboard

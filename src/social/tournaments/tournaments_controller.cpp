@@ -70,7 +70,6 @@ void TournamentsController::OnDestroy() {
 
 engine::Task<void> TournamentsController::InitializeAsync() {
   engine::CancelToken life = m_Life.Token();
-  LeaderboardApi::TryInit().Detach();
   _questController = Drav::EntryPoint::Get<QuestSystem::QuestController>();
   co_await engine::Until(
       [this] {

@@ -1,4 +1,5 @@
 // Tournaments with the stand-in of the leaderboard service, over real requests. Pictures stay in build/pictures.
+#include "app/testing.h"
 #include "economy/universal_reward.h"
 #include "engine/net/http_client.h"
 #include "engine/net/http_server.h"
@@ -279,6 +280,22 @@ TEST_CASE("generated leaderboards") {
   CHECK(alone[0].position == 1);
   auto many = LeaderboardApi::GenerateMockLeaderboard("a", 20, "id", "Ann");
   CHECK(std::ranges::is_sorted(many, std::ranges::greater(), &Kelto::Leaderboard::LeaderboardEntry::points));
+}
+
+TEST_CASE("who goes on in another region asks the leaderboard there") {
+  ChatWorld world;
+  engine::Replaced probe(Drav::RegionConnector::ChatConnector, [] { return nullptr; });
+  Drav::Testing::Client::UseRemoteValues({});
+  auto& region = Drav::RegionConnector::Instance();
+  region.SetNetworkerConnector(std::make_unique<Drav::Testing::FakeServer>());
+  for (const std::string server : {"elsewhere", "home"}) {
+    world.StartServer(0, server);
+    engine::options.Set("chat-port", std::to_string(world.Server->ServicePort() - 1));  // requests go to the next one
+    region.Disconnect();
+    region.TryConnect().Detach();
+    CAPTURE(server);
+    CHECK(world.Result(LeaderboardApi::GetTopPlayers("cup", 10)).value().has_value());
+  }
 }
 
 TEST_CASE("a leaderboard that doesn't answer isn't called empty") {
