@@ -17,6 +17,7 @@
 #include "engine/platform/host.h"
 #include "engine/scene/scene.h"
 #include "engine/types/document.h"
+#include "foundation/clock.h"
 #include "net/service/network_config.h"
 #include "net/service/service_server_client.h"
 #include "net/wire/network_logger.h"
@@ -61,7 +62,7 @@ SaveMap ToMap(const Snapshot& values) {
 constexpr double LongestAnswer = 15;  // seconds; what comes later counts as lost
 // So often the server's copy is read before the next one is sent: another device may have gone on with the game, or
 // play at the same time.
-constexpr double LookInterval = 60;  // seconds
+constexpr int64_t LookInterval = 60;  // seconds
 
 std::string CurrentAccount() {
   return fmt::format("{}:{}", ToIndex(LocalUserIdentity::IdentityPlatform()), LocalUserIdentity::UserId());
@@ -149,7 +150,7 @@ engine::Task<std::optional<NetworkSaveSystem::SaveMap>> NetworkSaveSystem::LoadS
     std::optional<NetworkSaveUserData> saves;
     if (answer && !answer->empty() && engine::Load(saves, *answer, engine::PlainFormat, "the answer to /getsaves") &&
         saves) {
-      s_State.LastRead = engine::loop.Time.Real;
+      s_State.LastRead = Drav::ServerClock::DeviceTime();
       co_return std::move(saves->SaveData).value_or(SaveMap());
     }
     NetworkLogger::LogError("[NetworkSaveSystem, loadSaves] Received data is null");
@@ -336,7 +337,7 @@ engine::Task<bool> NetworkSaveSystem::SaveImmediatelyAsync() {
 engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::string account = s_State.Account;
   if (CurrentAccount() != account) co_return false;  // somebody else is signing in; these saves wait in their file
-  if (engine::loop.Time.Real - s_State.LastRead > LookInterval) {
+  if (std::abs(Drav::ServerClock::DeviceTime() - s_State.LastRead) > LookInterval) {  // it may be put back, too
     std::optional<SaveMap> saves = co_await LoadSavesAsync();
     if (!saves || s_State.Account != account) co_return false;
     // A server without saves has lost them, and no other device went on.
@@ -388,7 +389,7 @@ engine::Task<bool> NetworkSaveSystem::SendSaveAsync() {
   std::optional<std::string> answer = co_await Ask(pathSet, std::move(parcel->Json));
   if (!IsAccepted(answer) || s_State.Account != account) {
     s_State.LateAnswer |= answeredLate;
-    s_State.LastRead = -LookInterval;  // it may have another version or store since, so the next save meets it anew
+    s_State.LastRead = 0;  // it may have another version or store since, so the next save meets it anew
     if (s_State.Account == account && s_State.UnsentFile->Newest() < kept) GameData::ReportUnwritten();
     co_return false;
   }

@@ -97,7 +97,7 @@ class NetworkSaveSystem {
     std::vector<int64_t> ServerStamps;
     bool LateAnswer = false;  // an older copy may still arrive at the server
     bool IsOvertaken = false;
-    double LastRead = 0;  // by the running time
+    int64_t LastRead = 0;  // by the device's date, which goes on while the machine sleeps
     int64_t CopiedStamp = 0;
     engine::Connection AtQuit;
   };

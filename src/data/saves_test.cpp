@@ -19,6 +19,7 @@
 #include "engine/scene/scene.h"
 #include "engine/text/format.h"
 #include "engine/types/document.h"
+#include "foundation/clock.h"
 #include "foundation/json_packer.h"
 #include "records/save_records.h"
 #include "testing/folder.h"
@@ -60,6 +61,9 @@ struct SaveFixture {
   engine::AccountKey Ours = engine::AccountKey::Generate(), Theirs = engine::AccountKey::Generate(), Store = Ours;
   engine::Replaced<engine::Task<std::string>()> NamesItself{NetworkSaveSystem::ServerAddress,
                                                             [this] { return Name(); }};
+  int64_t Date = engine::DateTime::UtcNow().ToUnix();  // when the program started, by the device's date of now
+  engine::Replaced<int64_t()> Today{Drav::ServerClock::DeviceTime,
+                                    [this] { return Date + int64_t(engine::loop.Time.Real); }};
 
   SaveFixture() {
     engine::SetDataFolder(Folder.Path);
@@ -654,7 +658,9 @@ TEST_CASE_FIXTURE(SaveFixture, "changes reach the server, whatever it does") {
     engine::Connections connections;
     bool restart = false;
     connections += NetworkSaveSystem::OnOvertaken.Add([&](bool mustRestart) { restart = mustRestart; });
-    Frames(70);
+    SUBCASE("with the game open") { Frames(70); }
+    SUBCASE("asleep, when only its date went on") { Date += 3600; }
+    SUBCASE("asleep, and its date is put back") { Date -= 3600; }
     Server["somebody"]["player_money"] = "99";
     saves.SetInt("player_money", 20);
     CHECK(Soon([&] { return restart; }));
