@@ -61,6 +61,7 @@ constexpr size_t MaxNews = 2048 * KB;                                          /
 constexpr size_t MaxNamedMembers = 200;  // a larger room doesn't tell who comes and goes
 constexpr size_t MaxGangs = 2000, MaxGangMembers = 100, MaxMembersOfAllGangs = 15000;
 constexpr size_t MaxRequestsOfGang = 100, MaxGangRequestsOfUser = 20;
+constexpr size_t MaxKeptGifts = 100;  // of a gang; these count no second time, however late they are asked for again
 constexpr size_t MaxGangList = 256 * KB, MaxOwnGangs = 128 * KB;  // the largest gangs; beside them a player's own
 constexpr size_t MaxScoresOfUser = 64, MaxScores = 1000000, MaxTop = 200;
 

@@ -34,6 +34,7 @@ struct GangRecord {  // and of a gang
   CLASS(GangRecord, void)
   ChatHost::Clan Clan;
   std::vector<JoinRequest> Requests;  // the oldest first
+  std::vector<std::string> Gifts;     // that count, by the fingerprints of their requests; the newest last
 };
 
 struct Gang : GangRecord {

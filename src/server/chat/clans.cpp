@@ -4,6 +4,7 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/net/http_client.h"
+#include "engine/net/token.h"
 #include "engine/text/unicode.h"
 #include "server/chat/chat_server.h"
 
@@ -277,6 +278,9 @@ ChatServer::Reply ChatServer::LeaveClan(User& user, const Message&) {
 ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
   const int64_t xp = request.Content["xp"].AsInteger();
   const std::string& gangId = request.Content["clanId"].AsString();
+  const std::string gift = engine::Fingerprint(request.RequestId);
+  // Whoever missed the answer asks again, also after the chat has started anew.
+  if (const Gang* gang = FindGang(gangId); gang && std::ranges::count(gang->Gifts, gift) > 0) return Success();
   if (!user.InGang || (!gangId.empty() && gangId != user.InGang->Clan.ID)) return Refusal("CLAN_USER_NOT_MEMBER");
   if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
   Clan& clan = user.InGang->Clan;
@@ -284,6 +288,9 @@ ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
   if (clan.Experience == INT32_MAX && member.Experience == INT32_MAX) return Refusal("OTHER");
   for (int32_t* experience : {&clan.Experience, &member.Experience})
     *experience = int32_t(std::min<int64_t>(*experience + xp, INT32_MAX));
+  std::vector<std::string>& gifts = user.InGang->Gifts;
+  if (gifts.size() >= Limits::MaxKeptGifts) gifts.erase(gifts.begin());
+  if (!request.RequestId.empty()) gifts.push_back(gift);
   GangChanged(*user.InGang, false);
   return Success();
 }

@@ -151,11 +151,17 @@ int64_t TournamentManager::UnixNow() { return Drav::ServerClock::Timestamp(); }
 
 engine::Task<void> TournamentManager::Initialize() {
   if (m_Initialized || std::exchange(m_Initializing, true)) co_return;
+  ClanManager.OnClanLocalUserExpAdd.Add(this, [this](int32_t experience) { CountExperience(experience).Detach(); });
   co_await engine::Until([this] { return ClanManager.IsInClan(); });
   while (!co_await ReadEvent()) co_await engine::Delay(10, engine::Clock::Unscaled);  // else nothing he does counts
   m_Initialized = true;
   m_Initializing = false;
-  ClanManager.OnClanLocalUserExpAdd.Add(this, &Triggers::InvokeAddClamExp);
+}
+
+// The gang may have a gift before the game knows what counts this week.
+engine::Task<void> TournamentManager::CountExperience(int32_t experience) {
+  co_await engine::Until([this] { return m_Initialized; });
+  Triggers::InvokeAddClamExp(experience);
 }
 
 engine::Task<bool> TournamentManager::ReadEvent() {

@@ -103,6 +103,7 @@ class TournamentManager final : public engine::Living {
   engine::Task<bool> ReadEvent();  // whether the server has answered
   void Follow(const ClanEventData& data);
   engine::Task<void> WatchEnd(engine::CancelToken token);
+  engine::Task<void> CountExperience(int32_t experience);
 
   std::unique_ptr<BaseEvent> m_CurrentEvent;
   std::optional<ClanEventData> m_LastData;

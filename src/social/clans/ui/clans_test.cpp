@@ -310,6 +310,11 @@ TEST_CASE("a gift whose answer came after the game was closed counts once, or is
   int crystals = 4990, experience = 1000;
   engine::LogCapture log;
   SUBCASE("the chat has it") {}
+  SUBCASE("the chat has it, and has started anew since") {
+    const uint16_t port = world.Server->Port();
+    world.StopServer();
+    world.StartServer(port);
+  }
   SUBCASE("the chat has started anew, and he is in another gang") {
     world.Keep({Gang("Second", world.Clans->LocalUsedExtId)});
     crystals = 5000;
@@ -354,30 +359,61 @@ TEST_CASE("who closed the game before the chat had answered has his crystals bac
   CHECK(world.StepUntil([] { return Data::PlayerData::Crystals().Get() == 6000; }));
 }
 
+namespace {
+
+// What the game server says of the gangs' week, and hears of it.
+struct GangsWeek {
+  std::atomic<bool> Answers = true;
+  std::mutex Mutex;
+  std::string Heard, Fault;
+  std::unique_ptr<engine::HttpServer> Server;
+
+  GangsWeek(const std::string& event, int64_t end) {
+    using Drav::ServiceServer::Encryption::EncryptionService;
+    const std::string week = fmt::format(R"({{"uniqueEventId":"{}","endAt":{}}})", event, end);
+    auto answer = [this, week](const engine::HttpHead& head, const std::string& body) {
+      if (!Answers) return engine::HttpReply{503, ""};
+      std::lock_guard lock(Mutex);
+      if (head.Path.ends_with("/ctaddscore")) Heard += EncryptionService::Default().Decrypt(body);
+      return engine::HttpReply{200, EncryptionService::Default().Encrypt(week)};
+    };
+    Server = engine::HttpServer::Start(
+        {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; }, answer, Fault);
+    REQUIRE(Server);
+  }
+  void Enter(ClanWorld& world) const {  // with a gang of his own
+    engine::options.Set("http-port", std::to_string(Server->Port()));
+    Drav::NetwotkConfig::Current().ReadSettings();
+    world.Keep({Gang("Road", world.Clans->LocalUsedExtId)});
+  }
+  bool Hears(const char* points) {
+    std::lock_guard lock(Mutex);
+    return Heard.find(points) != Heard.npos;
+  }
+};
+
+}  // namespace
+
 TEST_CASE("points for the gang count until the server names another week, also when its last one should be over") {
-  std::mutex mutex;
-  std::string heard, fault;
-  const int64_t end = engine::DateTime::UtcNow().ToUnix() - 60;
-  using Drav::ServiceServer::Encryption::EncryptionService;
-  auto answer = [&](const engine::HttpHead& head, const std::string& body) {
-    std::lock_guard lock(mutex);
-    if (head.Path.ends_with("/ctaddscore")) heard += EncryptionService::Default().Decrypt(body);
-    return engine::HttpReply{
-        200, EncryptionService::Default().Encrypt(fmt::format(R"({{"uniqueEventId":"cdrft","endAt":{}}})", end))};
-  };
-  auto gameServer = engine::HttpServer::Start(
-      {.LoopbackOnly = true}, [](const engine::HttpHead&) { return std::nullopt; }, answer, fault);
-  REQUIRE(gameServer);
+  GangsWeek server("cdrft", engine::DateTime::UtcNow().ToUnix() - 60);
   ClanWorld world;
-  engine::options.Set("http-port", std::to_string(gameServer->Port()));
-  Drav::NetwotkConfig::Current().ReadSettings();
-  world.Keep({Gang("Road", world.Clans->LocalUsedExtId)});
+  server.Enter(world);
   auto& week = *world.Clans->TournamentManager();
   REQUIRE(world.StepUntil([&] { return week.IsReady(); }));
   REQUIRE(world.StepUntil([last = engine::loop.Time.Unscaled + 10] { return engine::loop.Time.Unscaled > last; }));
   Network::Client::Clans::Tournaments::ClanTournamentTriggers::InvokeDriftScoreReceived(4711);
-  CHECK(world.StepUntil([&] {
-    std::lock_guard lock(mutex);
-    return heard.find("4711") != heard.npos;
-  }));
+  CHECK(world.StepUntil([&] { return server.Hears("4711"); }));
+}
+
+TEST_CASE("a gift that the gang has before the game knows its week counts in it, too") {
+  GangsWeek server("cexp", engine::DateTime::UtcNow().ToUnix() + 3600);
+  ClanWorld world;
+  engine::LogCapture log;
+  server.Answers = false;
+  server.Enter(world);
+  world.Clans->Give(4711, 10, true);
+  REQUIRE(world.StepUntil([&] { return world.Clans->MyClan()->TotalExperience == 4711; }));
+  REQUIRE(world.StepUntil([] { return GameData::Current().GetString("clan_gifts", "") == "[]"; }));
+  server.Answers = true;
+  CHECK(world.StepUntil([&] { return server.Hears("4711"); }));
 }
