@@ -33,8 +33,7 @@ AudioClipPointer WebAudioSource::clip() const {
   return m_Clip.empty() ? nullptr : std::make_shared<WebAudioClip>(m_Clip);
 }
 void WebAudioSource::clip(AudioClipPointer value) {
-  auto own = std::dynamic_pointer_cast<const WebAudioClip>(value);
-  m_Clip = own ? own->id : "";
+  m_Clip = value ? value->Name() : "";
 }
 
 void WebAudioSource::Apply() {
