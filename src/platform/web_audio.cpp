@@ -32,9 +32,7 @@ void WebAudioSource::pitch(float value) {
 AudioClipPointer WebAudioSource::clip() const {
   return m_Clip.empty() ? nullptr : std::make_shared<WebAudioClip>(m_Clip);
 }
-void WebAudioSource::clip(AudioClipPointer value) {
-  m_Clip = value ? value->Name() : "";
-}
+void WebAudioSource::clip(AudioClipPointer value) { m_Clip = value ? value->Name() : ""; }
 
 void WebAudioSource::Apply() {
   if (!m_Native) return;

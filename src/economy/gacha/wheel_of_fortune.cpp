@@ -80,10 +80,8 @@ void WheelOfFortuneController::Init(GachaManager& manager) {
   }
   LoadData();
   if (!_queueRewardsForGiveOut.empty()) GiveOutRewardsFromQueue();  // won in an earlier run
-  if (_generatorConfig) {
-    _poolGenerator = manager.TryFindExternalGachaPoolGenerator(_generatorConfig->Generator.UniqueID());
-    if (!_poolGenerator) _poolGenerator = &_generatorConfig->Generator;
-  }
+  _poolGenerator = manager.TryFindExternalGachaPoolGenerator(_generatorConfig->Generator.UniqueID());
+  if (!_poolGenerator) _poolGenerator = &_generatorConfig->Generator;
   MarkAsInited();
 }
 

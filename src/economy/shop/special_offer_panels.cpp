@@ -18,7 +18,7 @@ DESCRIBE(SpecialOfferPopupControllerUI) { FIELDS(_specialOffers); }
 
 // Not the same offer twice in a row, unless it is the only one.
 ShopItem* ShopPopupUIController::Pick() const {
-  if (!_shopItemGroup || !Drav::IsReady<ShopManager>()) return nullptr;
+  if (!Drav::IsReady<ShopManager>()) return nullptr;
   std::string last = GameData::Current().GetString(SAVE_KEY_POPUP_LAST_SHOP_ITEM, "");
   std::vector<std::string> ignored;
   if (!last.empty()) ignored.push_back(last);
@@ -27,7 +27,7 @@ ShopItem* ShopPopupUIController::Pick() const {
 void ShopPopupUIController::TryActivate() { _preselectedPopupItem = Pick(); }
 bool ShopPopupUIController::CanShowPopup() const {
   if (!Drav::IsReady<ShopManager>()) return false;
-  return _preselectedPopupItem || (_shopItemGroup && !_shopItemGroup->GetAvailableShopItems().empty());
+  return _preselectedPopupItem || !_shopItemGroup->GetAvailableShopItems().empty();
 }
 void ShopPopupUIController::TryDisplay() {
   if (!CanShowPopup()) return;

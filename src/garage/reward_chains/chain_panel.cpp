@@ -95,7 +95,7 @@ engine::Task<void> RewardChainGridUIController::Begin() {
   });
   _controller = engine::world.FindFirst<RewardChainController>();
   _controller->OnUpdateChain.Add(this, [this](const RewardChainData& chain) {
-    if (!_chainConfig || chain.uniqueID != _chainConfig->UniqueID()) return;
+    if (chain.uniqueID != _chainConfig->UniqueID()) return;
     if (IsOpen()) Display();
     UpdateIsValid();
   });
@@ -103,7 +103,7 @@ engine::Task<void> RewardChainGridUIController::Begin() {
   UpdateIsValid();
 }
 void RewardChainGridUIController::UpdateIsValid() {
-  const RewardChainData* chain = _controller && _chainConfig ? _controller->FindActiveChain(*_chainConfig) : nullptr;
+  const RewardChainData* chain = _controller ? _controller->FindActiveChain(*_chainConfig) : nullptr;
   bool fits = chain && _chainConfig->Slots().size() == _slotsUI.size();
   if (chain && !fits) engine::LogError("Error Reward Chain Grid!!! Number of slots dont Converge!!!");
   _isValid = fits && !chain->completed;

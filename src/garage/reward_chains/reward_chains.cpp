@@ -23,7 +23,6 @@ engine::Task<void> RewardChainController::Begin() {
   m_IsInitialized = true;
 }
 void RewardChainController::TryStartChains() {
-  if (!_rewardChainConfigs) return;
   _rewardChainConfigs->ForEach([this](const RewardChainConfig& config) {
     if (!FindActiveChain(config)) m_Data.activeChains.push_back({config.UniqueID()});
   });
@@ -45,7 +44,7 @@ RewardChainData* RewardChainController::FindActiveChain(const std::string& uniqu
   return found == m_Data.activeChains.end() ? nullptr : &*found;
 }
 RewardChainConfig* RewardChainController::FindChainConfig(const std::string& uniqueID) const {
-  return _rewardChainConfigs ? _rewardChainConfigs->Find(uniqueID) : nullptr;
+  return _rewardChainConfigs->Find(uniqueID);
 }
 
 void RewardChainController::UpdateActiveChains() {

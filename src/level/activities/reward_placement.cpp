@@ -147,7 +147,7 @@ void RewardWorldPlacementZone::OnDestroy() {
 }
 
 void RewardWorldPlacementZone::Activate(bool isActive) {
-  if (!_activateObject || isActive == IsActive()) return;
+  if (isActive == IsActive()) return;
   if (isActive) RandomizeConfig();
   _activateObject->SetActive(isActive);
   if (isActive)

@@ -84,7 +84,7 @@ class RewardWorldPlacementZone : public engine::Component, public InteractionSys
   CLASS(RewardWorldPlacementZone, engine::Component)
  public:
   int ZoneID() const { return _zoneID; }
-  bool IsActive() const { return _activateObject && _activateObject->ActiveSelf(); }
+  bool IsActive() const { return _activateObject->ActiveSelf(); }
   const RewardWorldPlacementConfig* CurrentConfig() const { return m_CurrentConfig.get(); }
   void Activate(bool isActive);
   void RandomizeConfig();

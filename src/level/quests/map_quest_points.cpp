@@ -187,7 +187,7 @@ void MapQuestTriggerPoint::OnEnable() {
 void MapQuestTriggerPoint::EndInit() {
   if (!_autoNavigation) _autoNavigation = Get<QuestMinimapAutoNavigation>();
   if (auto* collider = Get<engine::Collider>()) collider->OnTriggerEnter.Add(this, &MapQuestTriggerPoint::TriggerEnter);
-  if (_quest && !_quest->IsMessageValid(_quest->GetMessageForComplete()))
+  if (!_quest->IsMessageValid(_quest->GetMessageForComplete()))
     engine::LogWarning("{}: driving here can't complete the quest {}", Object().Name, _quest->UniqueID());
   MapQuestWorldBase::EndInit();
   engine::localization.OnLanguageChanged.Add(this, &MapQuestTriggerPoint::UpdateVisual);
@@ -195,21 +195,20 @@ void MapQuestTriggerPoint::EndInit() {
   UpdateTriggerPoint();
 }
 void MapQuestTriggerPoint::UpdateVisual() {
-  if (!_quest) return;
   if (m_TextTarget) m_TextTarget->Show(_quest->Target());
   if (m_Icon) m_Icon->Show(_quest->IconWorld());
   UpdateMinimapObject(_quest.get(), _quest->Target());
 }
 void MapQuestTriggerPoint::SubscribeEvents() {
-  for (const QuestConfig* quest : {static_cast<const QuestConfig*>(_quest.get()),
-                                   static_cast<const QuestConfig*>(_quest ? _quest->UsedInMulti() : nullptr)}) {
+  for (const QuestConfig* quest :
+       {static_cast<const QuestConfig*>(_quest.get()), static_cast<const QuestConfig*>(_quest->UsedInMulti())}) {
     _questController->SubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
     _questController->SubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
   }
 }
 void MapQuestTriggerPoint::UnsubscribeEvents() {
-  for (const QuestConfig* quest : {static_cast<const QuestConfig*>(_quest.get()),
-                                   static_cast<const QuestConfig*>(_quest ? _quest->UsedInMulti() : nullptr)}) {
+  for (const QuestConfig* quest :
+       {static_cast<const QuestConfig*>(_quest.get()), static_cast<const QuestConfig*>(_quest->UsedInMulti())}) {
     _questController->UnsubscribeQuestLifecycle(quest, this, &MapQuestTriggerPoint::QuestCame);
     _questController->UnsubscribeQuestUpdate(quest, this, &MapQuestTriggerPoint::QuestUpdated);
   }
@@ -227,7 +226,6 @@ void MapQuestTriggerPoint::UpdateTriggerPoint() {
 }
 void MapQuestTriggerPoint::TriggerEnter(engine::Collider& other) {
   if (!_inited || !_questController || !_levelManager || !_levelManager->IsPlayerVehicle(&other)) return;
-  if (!_quest) return LogError("Quest in Trigger Point is Null!!! {}", NameAndPosition(Object()));
   if (IsActivated() && _mapQuestController) _mapQuestController->RememberRing();
   _questController->SendMessage(_quest->GetMessageForComplete());
 }

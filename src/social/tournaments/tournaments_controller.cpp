@@ -164,7 +164,6 @@ void TournamentsController::GiveRewards(const ClientTournamentData& tournament) 
 bool TournamentsController::SortTournaments() {
   const int64_t now = CurrentUnixTime();
   bool created = false;
-  if (!_tournamentConfigs) return false;
   std::vector<Tournament> others = std::exchange(_activeTournaments, {});
   std::ranges::move(std::exchange(m_Ended, {}), std::back_inserter(others));
   _tournamentConfigs->ForEach([&](const TournamentConfig& config) {  // the panel shows them in this order
@@ -190,7 +189,7 @@ int64_t TournamentsController::GetScore(TournamentType type) const {
   return tournament ? tournament->score : -1;
 }
 TournamentConfig* TournamentsController::FindTournamentConfig(TournamentType type) const {
-  return _tournamentConfigs ? _tournamentConfigs->Find(type) : nullptr;
+  return _tournamentConfigs->Find(type);
 }
 TournamentRewardsConfig* TournamentsController::FindTournamentRewardsConfig(const std::string& uniqueID) const {
   return _rewardsConfigs ? _rewardsConfigs->Find(uniqueID) : nullptr;
