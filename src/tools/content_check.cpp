@@ -14,6 +14,7 @@
 #include "engine/scene/content.h"
 #include "engine/text/localization.h"
 #include "engine/ui/interface.h"
+#include "engine/ui/skeleton.h"
 #include "tools/page_examples.h"
 
 using namespace engine;
@@ -35,6 +36,19 @@ size_t Report(const std::vector<Problem>& problems) {
   return problems.size();
 }
 
+// Bones that an animation moves, and that its figure lacks.
+size_t CountLostBones(bool tells) {
+  size_t lost = 0;
+  for (const ui::SkeletonData* figure : content.FindAll<ui::SkeletonData>())
+    for (const auto& [name, animation] : figure->Animations)
+      for (const auto& [bone, timeline] : animation.Bones) {
+        if (std::ranges::count(figure->Bones, bone, &ui::SkeletonBone::Name)) continue;
+        if (tells) std::printf("the animation '%s' moves '%s', which is no bone\n", name.c_str(), bone.c_str());
+        ++lost;
+      }
+  return lost;
+}
+
 // Names of members are what a typo would break: fields, templates, classes, states; and the addresses of what they
 // hold. Parts and short names that nobody uses are free.
 std::vector<size_t> LettersOfNames(const std::string& text) {
@@ -49,6 +63,10 @@ std::vector<size_t> LettersOfNames(const std::string& text) {
       // Inside these tables keys are words of other files.
       std::string_view name(&text[i + 1], end - i - 1);
       if (name == "takes" || name == "templates") end = text.find('}', end);
+      if (name == "animations") {  // the first one's name is known to code
+        i = text.find('"', text.find('"', end + 1) + 1);
+        continue;
+      }
       const bool isKey = text.compare(end, 2, "\":") == 0;
       const bool isPicture = std::string_view(text).substr(0, i).ends_with("refIconButton\": ");  // of the same name
       if (isKey || (name.find('/') != name.npos && content.Has(name) && !isPicture))
@@ -80,7 +98,7 @@ int SearchTypos(const std::vector<ContentFile>& files, int count) {
     changed[at] = changed[at] == 'x' ? 'y' : 'x';
     content.AddFile(file.Name, changed);
     content.Check();
-    if (content.Problems().empty()) {
+    if (content.Problems().empty() && CountLostBones(false) == 0) {
       size_t start = file.Text.rfind('\n', at) + 1;
       std::printf("%s:%d: nobody notices: %s\n", file.Name.c_str(),
                   1 + int(std::count(file.Text.begin(), file.Text.begin() + ptrdiff_t(at), '\n')),
@@ -108,7 +126,7 @@ int main(int count, char** arguments) {
     for (const ContentFile& file : files) content.AddFile(file.Name, file.Text);
     for (const ContentFile& example : ReadPageExamples()) content.AddFile(example.Name, example.Text);
     content.Check();
-    faults += Report(content.Problems());
+    faults += Report(content.Problems()) + CountLostBones(true);
   }
   if (faults == 0 && typos > 0) faults += size_t(SearchTypos(files, typos));
   std::printf("%zu files, %zu faults\n", files.size(), faults);
