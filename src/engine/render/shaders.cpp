@@ -226,9 +226,9 @@ void main() {
   n = normalize(n + vec3(ripple.x, 0.0, ripple.y) * (0.16 / (1.0 + distance * 0.012)));
 #endif
 #ifdef PAINT  // an edge narrower than a pixel mirrors all around it at once, or would glitter in dashes
-  float mirrored = max(blur, log2(1.0 + length(fwidth(n)) * 40.0) / 6.0);
+  float bent = log2(1.0 + length(fwidth(n)) * 40.0) / 6.0;
 #else
-  float mirrored = blur;
+  const float bent = 0.0;
 #endif
   float daylight = vColor.a;
   float slope = dot(n, uSunDirection.xyz);
@@ -287,7 +287,7 @@ void main() {
 #ifdef WATER  // the houses that paint mirrors all around don't stand on the sea
     vec3 mirror = SkyColor(normalize(vec3(seen.x, abs(seen.y) * 1.6 + 0.08, seen.z)));
 #else
-    vec3 mirror = textureLod(uMirror, ToSquare(seen), mirrored * 6.0).rgb;
+    vec3 mirror = textureLod(uMirror, ToSquare(seen), max(blur, bent) * 6.0).rgb;
     mirror *= mirror * 4.0;
 #endif
     float strength = min(gloss * (0.10 + 0.70 * rim) + max(gloss - 1.0, 0.0) * 0.6, 0.95) * (1.0 - blur * 0.6);
