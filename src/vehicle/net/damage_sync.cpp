@@ -117,8 +117,9 @@ void MultiplayerVehicleDamageSync::InitAsPlayer() {
   }
 }
 
-engine::Task<void> MultiplayerVehicleDamageSync::ShowDamage(engine::CancelToken token) {
-  co_await engine::NextFrame(token);  // then its panels can hang
+engine::Task<void> MultiplayerVehicleDamageSync::ShowDamage(engine::Ref<Gameplay::Vehicle> copy) {
+  co_await engine::NextFrame(LifeToken());  // then its panels can hang
+  if (!copy || Vehicle != copy) co_return;
   auto places = [this](std::string_view key) { return OwnerProperties().GetPropertyOr<std::vector<int32_t>>(key); };
   for (const auto& hit : OwnerProperties().GetPropertyOr<std::vector<DamageData>>(Keys::TRANSFER_DATA_VEHICLE_HITS))
     Show(hit);

@@ -43,12 +43,12 @@ class MultiplayerVehicleDamageSync : public BaseVehicleMultiplayerComponent {
 
  protected:
   void InitAsPlayer() override;
-  void InitAsClone() override { ShowDamage(Vehicle->LifeToken()).Detach(); }
+  void InitAsClone() override { ShowDamage(Vehicle).Detach(); }
   void OnUpdate() override;
 
  private:
   void DamageChanged();
-  engine::Task<void> ShowDamage(engine::CancelToken token);  // that the car had before this copy was made
+  engine::Task<void> ShowDamage(engine::Ref<Gameplay::Vehicle> copy);  // that its car had before it was made
   void Show(const Kiv::DamageData& hit);
   Kiv::VehicleDamageController* CopyToDamage() const;  // none on the owner's device
   Kiv::DetachableObject* PanelOfCopy(int32_t place) const;
