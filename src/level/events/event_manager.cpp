@@ -262,9 +262,9 @@ void EventManager::GetStartedInfoPanel(bool asked) {
       Translate("key_event_started") + "!", CurrentEvent ? CurrentEvent->Introduction() : "",
       Translate("key_complete_event_conditions_and_get_cash") + " " + GameConstants::Glyk_TAG_EMOJI_MONEY,
       Translate("key_participate"), ReleaseAfterAd(panel, "event_start_info_panel"));
-  panel.AddDeclineCallback([this] {
+  panel.AddDeclineCallback([this, asked] {
     ReleaseStartedInfoPanel();
-    TakePart(false);
+    if (!asked) TakePart(false);  // else he has only read the rules again
   });
 }
 

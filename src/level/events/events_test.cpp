@@ -235,9 +235,10 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   CHECK(open() == "0110");
   escape(started);
   CHECK(open() == "0100");
+  auto decline = [&] { started.Object().FindChild("decline")->Get<engine::ui::Button>()->Press(); };
   press(score);
-  started.Object().FindChild("decline")->Get<engine::ui::Button>()->Press();
-  CHECK(open() == "0000");  // until he scores after all
+  decline();
+  CHECK(open() == "0100");  // he had only read the rules again
   CHECK(LevelManager::LostByLeaving(true) == "");
 
   drifts.TotalScore += 1420.4f;
@@ -278,6 +279,8 @@ TEST_CASE("the panels follow an event from its announcement to its reward, and h
   town.Skip(ServerState::Gameplay);
   town.Step(Const::DURATION_SHOW_UI_END_PANEL + 1);
   CHECK(shows("0110"));
+  decline();
+  CHECK(open() == "0000");  // until he scores after all
 
   // Premium doubles what the server grants.
   if (!EntryPoint::Get<Drav::PrivilegeManager>()) engine::content.New("economy/session");
