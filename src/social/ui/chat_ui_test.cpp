@@ -189,9 +189,21 @@ TEST_CASE("a line for a room that ends meanwhile doesn't go to everybody") {
   CHECK(input.Value() == "only for");
   screen.Module().SetLocalRoom(ChatRoom::None()).Detach();
   REQUIRE(screen.StepUntil([&] { return screen.Module().CurrentChat() == ChatRoom::GlobalRoom(); }));
+  auto focuses = [&] {
+    for (auto what : {engine::InputEvent::Kind::KeyDown, engine::InputEvent::Kind::KeyUp}) {
+      engine::input.Feed({.What = what, .Key = ChatController::ChatFocusKey});
+      engine::input.BeginFrame(0);
+      screen.Stage->Wait(0.01f);
+    }
+    return input.IsTyping();
+  };
   screen.Stage->Type(" you");
   screen.Stage->Press(engine::Key::Return);
+  CHECK_FALSE(focuses());  // it is a letter of his next word
+  screen.Stage->Type("he others");
   CHECK(input.Value() == "");
+  screen.Stage->Wait(2);
+  CHECK(focuses());                                         // now he has noticed
   screen.Module().SetLocalRoom(ChatRoom::None()).Detach();  // as the loader does once more
   CHECK(input.Value() == "");
   screen.Click("Everybody");

@@ -122,7 +122,10 @@ void ChatController::ShowChat() {
   if (room.Type == ChatType::PRIVATE && room.ID.empty()) SetMinimized(false);  // there is the list to choose from
   messageInputLayout->SetActive(!room.ID.empty());
   noDialogSelected->SetActive(room.ID.empty());
-  if (room != m_Shown) LayAside();  // it was meant for others
+  if (room != m_Shown) {
+    LayAside();  // it was meant for others
+    m_InterruptedAt = -SecondsToNotice;
+  }
   m_Shown = room;
   TakeBack();
   LoadHistory();
@@ -162,6 +165,10 @@ void ChatController::RemoveMessage(const ChatRemoveMessage& removal) {
 
 void ChatController::OnUpdate() {
   if (engine::ui::events.Pressed(ChatFocusKey, *this)) FocusInput();
+  auto isTyped = [](const engine::InputEvent& event) {
+    return event.What == engine::InputEvent::Kind::KeyDown && event.Key != ChatFocusKey;
+  };
+  if (IsInterrupted() && std::ranges::any_of(engine::input.Events(), isTyped)) m_InterruptedAt = engine::loop.Time.Real;
 }
 
 void ChatController::OnLateUpdate() {
@@ -177,9 +184,18 @@ void ChatController::OnLateUpdate() {
 // ---- Writing ----
 
 void ChatController::FocusInput() {
-  if (!ChatClient::IsMobilePlatform && !engine::ui::events.IsTyping() && messageInputLayout->ActiveSelf())
+  if (!ChatClient::IsMobilePlatform && !engine::ui::events.IsTyping() && messageInputLayout->ActiveSelf() &&
+      !IsInterrupted())
     messageInput->Activate();
 }
+
+// He types on until he notices. The keys of that don't begin a line to other people.
+void ChatController::Interrupt() {
+  LayAside();
+  ClearFocusInput();
+  m_InterruptedAt = engine::loop.Time.Real;
+}
+bool ChatController::IsInterrupted() const { return engine::loop.Time.Real - m_InterruptedAt < SecondsToNotice; }
 
 void ChatController::Keep(const ChatRoom& room, const std::string& text) {
   if (text.empty()) return;
@@ -392,10 +408,7 @@ void ChatNavigationController::CheckClanUI() {
 void ChatNavigationController::ToEverybody() {
   const bool isMoved = m_Selected != Navigation::GlobalChat;
   SelectChat(Navigation::GlobalChat);
-  if (!isMoved) return;
-  auto& conversation = *Object().GetInParents<ChatController>();
-  conversation.LayAside();
-  conversation.ClearFocusInput();
+  if (isMoved) Object().GetInParents<ChatController>()->Interrupt();
 }
 
 void ChatNavigationController::UpdateBadges() {

@@ -27,6 +27,7 @@ class ChatController : public TesselChat::UI::ChatView {
   CLASS(ChatController, ChatView)
  public:
   static constexpr engine::Key ChatFocusKey = KeyOf(Drav::Control::Chat);
+  static constexpr double SecondsToNotice = 2;  // for whoever looks at his keys
 
   engine::ReplayEvent<bool> OnMinimized;
   engine::Event<> OnRequestClose;
@@ -36,6 +37,7 @@ class ChatController : public TesselChat::UI::ChatView {
 
   void FocusInput();
   void ClearFocusInput() { messageInput->Deactivate(); }
+  void Interrupt();   // he was taken away from those whom he is writing to
   void LayAside();    // what he is writing, until he comes back to those whom it is for
   void TakeBack();    // that, and what nobody in this conversation got
   void CloseInput();  // of a gang that isn't his any more
@@ -62,6 +64,7 @@ class ChatController : public TesselChat::UI::ChatView {
   std::optional<int> SecondsToWait() const;  // until the player may write again
   engine::Task<void> Deliver(ChatRoom room, std::string text);
   void Keep(const ChatRoom& room, const std::string& text);
+  bool IsInterrupted() const;
 
   engine::Ref<engine::ui::ScrollView> scrollRect;
   engine::Ref<MessageItemController> messageProtoform;
@@ -78,6 +81,7 @@ class ChatController : public TesselChat::UI::ChatView {
   ChatRoom m_Shown;
   std::map<ChatRoom, std::string> m_Unheard;  // what he had begun to write, and lines that came back, until he returns
   size_t msgIndex = 0;
+  double m_InterruptedAt = -SecondsToNotice;
   bool m_IsMinimized = true;
   bool m_AtEnd = true;  // stays with the newest line, until the player scrolls away
   float m_LeftAt = 0;
