@@ -10,7 +10,7 @@
 namespace engine::ui {
 
 DESCRIBE(InputField) {
-  FIELDS(m_Submit, m_Hint, m_Limit, m_Type, m_Multiline, m_Interactable, m_Clears, m_Style, m_Icon);
+  FIELDS(m_Submit, m_Hint, m_Limit, m_Type, m_Multiline, m_Interactable, m_Clears, m_KeepsDraft, m_Style, m_Icon);
   FIELD(m_Fault).Optional();
 }
 
@@ -118,7 +118,7 @@ void InputField::End(bool cancelled) {
   m_Typing = false;
   input.TextEntry = false;
   m_Anchor = m_Caret;
-  if (cancelled) SetValue(m_Before);
+  if (cancelled && !m_KeepsDraft) SetValue(m_Before);
   Repaint();
   Ref<InputField> self = this;
   OnEndEdit(m_Value, cancelled);

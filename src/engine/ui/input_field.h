@@ -15,7 +15,7 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
  public:
   Event<const std::string&> OnChanged;
   Event<const std::string&> OnSubmit;                // Return, or a phone's tick
-  Event<const std::string&, bool> OnEndEdit;         // true: the edit was cancelled, and the text is as it was
+  Event<const std::string&, bool> OnEndEdit;         // true: cancelled, by Escape
   static inline Event<InputField&> OnAnyActivating;  // before the field is selected
   std::function<char32_t(const std::string& text, int position, char32_t typed)> Validate;  // 0 refuses
 
@@ -65,6 +65,7 @@ class InputField : public Graphic, public IPointerTarget, public ISelectable {
   int m_Limit = 0;  // characters; 0: none
   ContentType m_Type = ContentType::Any;
   bool m_Multiline = false, m_Interactable = true, m_Clears = false;  // m_Clears: a cross empties it
+  bool m_KeepsDraft = false;                                          // Escape leaves what was typed
   TextStyle m_Style;
   std::string m_Icon;
   Ref<Text> m_Fault;

@@ -265,7 +265,17 @@ TEST_CASE("a report says whom it is about, and a refused name says why") {
 
 TEST_CASE("what fails is said, and nothing that the player wrote is lost") {
   ChatScreen screen;
-  screen.Find<ChatPanel>().Open();
+  auto& panel = screen.Find<ChatPanel>();
+  auto& line = screen.Find<engine::ui::InputField>();
+  for (const char* typed : {"half", "half a line"}) {
+    panel.Open();
+    screen.Stage->Type(typed + line.Value().size());
+    screen.Stage->Press(engine::Key::Escape);
+    CHECK_FALSE(panel.IsOpen());
+    CHECK(line.Value() == typed);
+  }
+  line.SetValue("");
+  panel.Open();
   screen.Find<ChatController>().SetMinimized(false);
   screen.Click("Make friends");
   screen.Stage->Type("nobody");
