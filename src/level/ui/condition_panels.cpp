@@ -70,7 +70,7 @@ constexpr OfferKind s_Refill{GameConstants::RESOURCES_NAME_FITTING_FUEL,
 
 template <class Panel, class Owner>
 static void ShowOffer(const OfferKind& kind, Owner& owner, OfferSchedule& offer, Vehicle& vehicle) {
-  if (offer.IsOnScreen()) return;
+  if (offer.IsOnScreen() || vehicle.DamageController->IsBeingRestored()) return;
   if (!engine::content.Has(kind.Template)) return engine::LogError("{}", kind.LogMissing);
   Panel& panel = Drav::UI::Panels::New<Panel>();
   panel.Initialize(vehicle);
@@ -239,7 +239,7 @@ void VehicleDestroyedPanel::SetNewVehicle(Vehicle& vehicle) {
 void VehicleDestroyedPanel::OfferHelp() {
   const engine::ui::KeyArea* owner = engine::ui::events.Owner();
   auto* phone = owner ? owner->Object().GetInParents<Kelto::GamePhoneSystem::GamePhoneController>() : nullptr;
-  if (!m_CurrentVehicle || m_CurrentVehicle->DamageController->IsBeingRestored() || (owner && !phone)) return;
+  if (!m_CurrentVehicle || (owner && !phone)) return;
   if (phone) phone->Close();
   auto* tanks = engine::world.FindFirst<VehicleDashboardUI>();
   auto* engine = engine::world.FindFirst<Speedometr>();

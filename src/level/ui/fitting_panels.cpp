@@ -9,6 +9,7 @@
 #include "platform/ads_manager.h"
 #include "vehicle/fuel.h"
 #include "vehicle/vehicle.h"
+#include "vehicle_sim/vehicle_damage_controller.h"
 
 namespace Drav::Gameplay::UI {
 
@@ -24,7 +25,7 @@ static void RepairCar(bool restoreNitroFuel) {
 }
 
 void FittingPanel::Initialize(Drav::VehicleManagment::Vehicle& vehicle) {
-  m_Vehicle = vehicle;
+  vehicle.DamageController->OnRestore.Add(this, [this](bool, bool, bool, bool) { Finish(); });  // whoever pays for it
   m_ButtonSkip->Object().SetActive(false);
   m_ButtonRepairCrystals->SetText(TextLocalizePresets::GetCurrencyValueText(Price, "Hard"));
   m_ButtonRepairAd->OnClick.Add(this, &FittingPanel::ShowAd);
@@ -59,9 +60,8 @@ void FittingPanel::Repair() {
     NoMoneyPanel::Display(NoMoneyPanel::TypePanel::Hard);
     return;
   }
-  RepairCar(true);
   if (OnFuelRepaired) OnFuelRepaired();
-  Finish();
+  RepairCar(true);
 }
 void FittingPanel::ShowAd() {
   auto* ads = AdsManager::Instance();
@@ -71,10 +71,8 @@ void FittingPanel::ShowAd() {
     if (panel) panel->Finish();
   };
   auto rewarded = [panel] {
+    if (panel && panel->OnFuelRepaired) panel->OnFuelRepaired();
     RepairCar(false);
-    if (!panel) return;
-    if (panel->OnFuelRepaired) panel->OnFuelRepaired();
-    panel->Finish();
   };
   ads->Rewarded.Show(Placement(), {}, finish, rewarded, finish);
 }

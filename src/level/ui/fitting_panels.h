@@ -35,7 +35,6 @@ class FittingPanel : public BasePanel {
   engine::Routine ShowSkipLater();
   void Finish();
   engine::Ref<engine::ui::Button> m_ButtonRepairAd, m_ButtonRepairCrystals, m_ButtonSkip;
-  engine::Ref<Drav::VehicleManagment::Vehicle> m_Vehicle;
   bool m_Finished = false;
 };
 

@@ -13,6 +13,7 @@
 #include "level/world/regions.h"
 #include "vehicle/fuel.h"
 #include "vehicle_sim/car_controller.h"
+#include "vehicle_sim/damageable_object.h"
 
 namespace Drav::Gameplay::UI::keys_test {
 
@@ -128,17 +129,24 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
   REQUIRE_FALSE(isOffered());
   Hold(Key::E);
   CHECK(isOffered());
+  town.Level->Repair(true, false, true, true);  // as an advert does that he had asked for before
+  CHECK_FALSE(isOffered());
 }
 
-TEST_CASE("whoever has his wreck repaired at the workshop isn't offered the same again by that key") {
+TEST_CASE("whoever has his wreck repaired at the workshop isn't offered the same again") {
   TownAtDesk town;
   PlayerData::Money().Set(600);
-  town.Level->SelectedVehicle->MarkAsDead();
   const engine::SceneObject& station = *LevelPlaces::Find("repair");
   town.Level->VehicleMoveTo(station.Position() + engine::Vec3{0, 0.3f, 0}, station.Rotation());
-  Frames(1);
-  for (int times = 0; times < 2; ++times) Hold(Key::E);  // the repair takes its time
+  town.Level->SelectedVehicle->MarkAsDead();
+  town.Level->SelectedVehicle->CarController->EngineDamageableObject->Health = 0;
+  Frames(2.5f);
+  for (int times = 0; times < 2; ++times) {  // the repair takes its time
+    Hold(Key::E);
+    CHECK_FALSE(FittingRepair::Instance());
+  }
   REQUIRE(PlayerData::Money().Get() == 100);
+  Frames(3);
   CHECK_FALSE(FittingRepair::Instance());
 }
 
