@@ -74,6 +74,11 @@ void InteractionView::Tap() {
   if (auto callback = _callbackInteract) callback(true);
 }
 
+// As a tap does: pressed twice, it doesn't go on to what comes up after the first.
+void InteractionView::PressByKey(engine::Key key) {
+  engine::ui::events.PressByKey(*_buttonInteractMobile, {.Key = key});
+}
+
 void InteractionView::SetActionText(const std::string& actionText) {
   if (_isMobile) return _buttonInteractMobile->SetText(engine::Capitalized(actionText));
   _textInteractPC->Show(
@@ -141,7 +146,7 @@ void InteractionController::OnUpdate() {
   _interactionView->GiveWay(IsKeyTaken());
   if (!engine::input.Pressed(_keyInteract)) return;
   engine::input.Take(_keyInteract);  // or it would also accept what is offered next
-  Interact(true);
+  _interactionView->PressByKey(_keyInteract);
 }
 
 void InteractionTrigger::OnStart() {

@@ -66,6 +66,7 @@ class InteractionView : public Drav::UI::BasePanel {
   void GiveWay(bool gives);  // not seen meanwhile
   void SetActionText(const std::string& actionText);
   void Tap();  // the touch button
+  void PressByKey(engine::Key key);
 
  private:
   engine::Ref<engine::SceneObject> _canvas;

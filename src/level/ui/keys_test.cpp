@@ -14,6 +14,7 @@
 #include "vehicle/fuel.h"
 #include "vehicle_sim/car_controller.h"
 #include "vehicle_sim/damageable_object.h"
+#include "vehicle_sim/trailer_controller.h"
 
 namespace Drav::Gameplay::UI::keys_test {
 
@@ -131,6 +132,21 @@ TEST_CASE("a wreck's driver gets help by its key, also while he holds the phone"
   CHECK(isOffered());
   town.Level->Repair(true, false, true, true);  // as an advert does that he had asked for before
   CHECK_FALSE(isOffered());
+}
+
+TEST_CASE("the key answers the prompt that the player saw, not the one that comes up under a second press") {
+  TownAtDesk town;
+  auto& trailer = *engine::world.FindFirst<Kiv::TrailerController>();
+  auto& car = *town.Level->SelectedVehicle->CarController;
+  const engine::Quat east = engine::Quat::Euler(0, 90, 0);
+  trailer.Object().SetPose({135, 0.1f, 244}, east);
+  town.Level->VehicleMoveTo({135 + 2.5f - car.TrailerConnectorPosition->LocalPosition().z, 0.3f, 244}, east);
+  Frames(1.5f);
+  for (int times = 0; times < 2; ++times) Hold(Key::E, 0.02f);
+  CHECK(car.ConnectedTrailer);
+  Frames(0.5f);
+  Hold(Key::E);
+  CHECK_FALSE(car.ConnectedTrailer);
 }
 
 TEST_CASE("whoever has his wreck repaired at the workshop isn't offered the same again") {
