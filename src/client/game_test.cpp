@@ -81,8 +81,8 @@ TEST_CASE("the garage's door leads home, out of a room for a visit, and out agai
   const std::string drive = "click buttonPlay; click Alone in the city; click level_town;";
   const std::string arrive = "recover 120; until scenes/town; facts 0; car;";
   const std::string alone = R"(
-    until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click reward_take;
-    until Pip; click buttonPreviousVehicle; until Marlin;)" +
+    until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; wait 1; click buttonPlay;
+    click reward_take; until Pip; click buttonPreviousVehicle; until Marlin;)" +
                             drive + enter + "recover 60; facts 0;" + drive + arrive;
   // Pip was bought last, but Marlin was driven.
   const std::string together =

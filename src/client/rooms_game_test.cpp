@@ -123,7 +123,8 @@ TEST_CASE("a friend is followed from the street in another car, and from the wor
   Friend ann(evening, "Ann"), bob(evening, "Bob"), cleo(evening, "Cleo");
   // Cleo has a second car, with a sticker on it, but drives the first one through the city.
   bob.Begin(Asks(bob, cleo));
-  cleo.Begin(Asks(cleo, bob) + R"(click buttonNextVehicle; click key_buy; wait 2; recover 60; click Tuning
+  cleo.Begin(Asks(cleo, bob) +
+             R"(click buttonNextVehicle; until key_buy; wait 1; click key_buy; wait 2; recover 60; click Tuning
                                   click Stickers 60; wait 2; press 74 200 1; click *Buy; recover 60
                                   click buttonPreviousVehicle; wait 1; click buttonPlay; click Alone in the city
                                   click level_town;)" +

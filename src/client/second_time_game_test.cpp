@@ -54,10 +54,11 @@ TEST_CASE("whatever cuts short whatever, the car drives on and the money is righ
       Escape + "wait 0.3;" + Escape + "click buttonPause; click buttonSettings; wait 0.3;" + Escape,
       "workshop; until scenes/garage 60; recover 60;" + Drive,
   };
-  Player player(servers, "hasty",
-                "until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; click buttonPlay; click "
-                "reward_take;" +
-                    Drive + AndDriveOn(moments) + "facts;" + Stand + Hops + "quit");
+  Player player(
+      servers, "hasty",
+      "until scenes/garage 90; recover 60; click buttonNextVehicle; until Pip; wait 1; click buttonPlay; click "
+      "reward_take;" +
+          Drive + AndDriveOn(moments) + "facts;" + Stand + Hops + "quit");
   REQUIRE(player.Finish());
   const int money = CheckThatHeDroveOn(player, moments.size());
   const std::vector<std::string> car = player.Lines("Model: ");

@@ -224,6 +224,7 @@ class Beginner {
       m_Stage.Cars().SelectVehicleBy(m_Cars[Purchases.size()].get());
       for (int i = 0; i < 600 && m_Stage.Cars().CurrentVehicle->Id() != m_Cars[Purchases.size()]->Id; ++i)
         m_Stage.Wait(0.1f);  // a car is made beside the game
+      m_Stage.Wait(0.5f);
       m_Stage.Push(*m_Stage.Garage().PanelMain->ButtonPlay);
       m_Stage.TakeAll();
     }

@@ -2,6 +2,7 @@
 
 #include "economy/universal_reward.h"
 #include "engine/text/localization.h"
+#include "engine/ui/meaning.h"
 #include "foundation/game_events.h"
 #include "garage/garage_events.h"
 #include "garage/prices.h"
@@ -27,7 +28,10 @@ void ButtonStartBuy::OnStart() {
     if (!CanStart()) TryRebuild();  // the car may have been won
   });
   GarageEvents::OnBuyVehicle.Add(this, [this](const std::string&, int) { TryRebuild(); });
-  GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) { TryRebuild(); });
+  GarageEvents::OnChangeVehicle.Add(this, [this](VehicleManagment::Vehicle*) {
+    TryRebuild();
+    if (!CanStart()) Button->Object().GetOrAdd<engine::ui::Meaning>().Change();
+  });
   GarageEvents::OnRoomLost.Add(this, [this] { TryRebuild(); });
   GarageEvents::OnDailyRewardReceived.Add(this, [this] { TryRebuild(); });
   Drav::Events::GameEvents::OnMoneyChanged.Add(this, [this](int) { TryRebuild(); });

@@ -124,6 +124,14 @@ TEST_CASE("garage") {
       CHECK_FALSE(hasPaid());
       askForNext();
     }
+    const std::function<void()> ways[] = {[&] { stage.Click(*main.ButtonPlay); }, [&] { stage.Press(Key::Return); }};
+    for (auto& press : ways) {
+      while (cars.IsChanging()) engine::world.Frame(0);
+      press();  // the price has only just come
+      CHECK_FALSE(hasPaid());
+      stage.Wait(1);
+      askForNext();
+    }
     stage.Click(*main.ButtonTuning);
     stage.Wait(0.5f);
     auto& tuning = *EntryPoint::Get<Drav::VehicleManagment::Tuning::TuningManager>();

@@ -63,7 +63,10 @@ struct GarageStage : engine::ui::Stage {
   void Wait(float seconds) {
     Stage::Wait(seconds);
     auto* cars = EntryPoint::Get<VehicleManagment::VehicleManager>();
-    while ((cars && cars->IsChanging()) || Drav::UI::Common::LoadingResourcesPanel::Active()) engine::world.Frame(0);
+    auto isMade = [&] { return !(cars && cars->IsChanging()) && !Drav::UI::Common::LoadingResourcesPanel::Active(); };
+    if (isMade()) return;
+    while (!isMade()) engine::world.Frame(0);
+    Stage::Wait(0.5f);
   }
   static bool Ready() {
     auto* manager = EntryPoint::Get<VehicleManagment::VehicleManager>();

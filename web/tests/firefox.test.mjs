@@ -9,6 +9,7 @@ pageTest("in Firefox: a car is bought, driven, and still there after a reload", 
   await tab.press("buttonNextVehicle");
   await tab.until("buttonBuyContent");
   assert((await tab.picture("firefox 1 garage")) > 200);
+  await tab.play("wait 1");
   await tab.press("buttonPlay");
   const left = await until("it is paid", async () => (await tab.money()) < START && tab.money());
   await tab.press("buttonTake", "buttonPlay", "garage_alone", "level_town");

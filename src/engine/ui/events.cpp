@@ -5,6 +5,7 @@
 #include "engine/ui/canvas.h"
 #include "engine/ui/finger.h"
 #include "engine/ui/input_field.h"
+#include "engine/ui/meaning.h"
 #include "engine/ui/scroll.h"
 #include "engine/ui/widgets.h"
 
@@ -19,8 +20,8 @@ DESCRIBE(KeyArea) {
 
 namespace {
 
-constexpr float DragStart = 8;       // units until a press becomes a drag
-constexpr double DoubleClick = 0.5;  // seconds; also what it takes to see what has come up
+constexpr float DragStart = 8;  // units until a press becomes a drag
+constexpr double DoubleClick = SecondsToSee;
 
 // Groups above can switch everything below them off.
 bool Reachable(const SceneObject* object) {
@@ -112,7 +113,10 @@ void EventSystem::PressByKey(Button& button, const KeyEvent& by) {
   const double now = loop.Time.Real;
   const bool again = now - std::exchange(m_LastKeyPress, now) < DoubleClick;
   if (!again) m_PressedByKey = button;
-  const bool isSeen = m_Selected == &button.Object() || now - m_OwnerSince >= DoubleClick;
+  auto* meaning = button.Get<Meaning>();
+  if (meaning) meaning->BeginPress();
+  const bool isSeen =
+      (m_Selected == &button.Object() || now - m_OwnerSince >= SecondsToSee) && (!meaning || meaning->IsMeant());
   if (isSeen && m_PressedByKey == &button && !(again && button.IgnoresDoubleClick())) button.Press();
 }
 bool EventSystem::IsCovered(const SceneObject& object) const {

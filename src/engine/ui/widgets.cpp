@@ -4,6 +4,7 @@
 
 #include "engine/text/unicode.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/meaning.h"
 #include "engine/ui/theme.h"
 
 namespace engine::ui {
@@ -14,6 +15,7 @@ DESCRIBE(Button) {
   FIELD(m_Label).Optional();
   d.Callable("Press", &Button::PressIfShown);
 }
+DESCRIBE(Meaning) {}
 DESCRIBE(Toggle) {
   FIELDS(m_On, m_Change);
   d.Needs<ToggleFace>();
@@ -68,8 +70,10 @@ bool Selectable::OnPointer(const PointerEvent& event) {
 bool Button::OnPointer(const PointerEvent& event) {
   using Kind = PointerEvent::Kind;
   Selectable::OnPointer(event);
+  auto* meaning = Get<Meaning>();
   switch (event.What) {
     case Kind::Down:
+      if (meaning) meaning->BeginPress();
       if (!IsInteractable()) return true;
       m_Held = true;
       Look(Plate::Pressed, true);
@@ -83,7 +87,7 @@ bool Button::OnPointer(const PointerEvent& event) {
       OnUp();
       return event.What == Kind::Up;
     case Kind::Click:
-      if (event.Clicks == 1 || !m_IgnoresDoubleClick) Press();
+      if ((event.Clicks == 1 || !m_IgnoresDoubleClick) && (!meaning || meaning->IsMeant())) Press();
       return true;
     default: return false;  // a list around it wants drags
   }

@@ -7,6 +7,7 @@
 #include "data/player_data.h"
 #include "engine/text/localization.h"
 #include "engine/text/unicode.h"
+#include "engine/ui/meaning.h"
 #include "foundation/ui/toast.h"
 #include "foundation/utility.h"
 #include "garage/modes.h"
@@ -109,6 +110,8 @@ void LobbyButtonClose::OnCreate() {
 
 void RoomViewItem::SetData(int sequenceNumber, LobbyRoomManager& roomManager, const RoomInfo& room, bool selected) {
   m_RoomManager = roomManager;
+  if (!m_RoomInfo.Id.empty() && m_RoomInfo.Id != room.Id)  // one above has closed
+    m_ButtonConnectToRoom->Object().GetOrAdd<engine::ui::Meaning>().Change();
   m_RoomInfo = room;
   m_TextSequenceNumber->Show(std::to_string(sequenceNumber));
   m_TextName->ShowPlain(room.Name);

@@ -174,6 +174,24 @@ TEST_CASE("lobby") {
     CHECK(isListed("Drift school 4, Just us 3, Night shift 2, "));
   }
 
+  SUBCASE("a press joins the room that stood there when it began, or none") {
+    LobbyStage lobby;
+    lobby.Open("Night shift", 2);
+    lobby.Open("Just us", 1);
+    lobby.Enter();
+    const engine::SceneObject& arrow = *lobby.Row("Night shift").Object().FindChild("buttonConnectToRoom");
+    const engine::Vec2 finger = lobby.Stage.MiddleOf(*arrow.Get<Button>());
+    lobby.Stage.Down(finger);
+    for (size_t i : {0, 1}) REQUIRE(lobby.Town.Result(lobby.Town.Players[i]->Net.LeaveRoomAsync()));
+    REQUIRE(lobby.Until([&] { return !lobby.FindRow("Night shift"); }));
+    lobby.Stage.Up(finger);
+    lobby.Wait(1);
+    CHECK_FALSE(lobby.Net.Client->InRoom());
+    lobby.Stage.Click(finger);
+    REQUIRE(lobby.Until([&] { return lobby.Net.Client->InRoom(); }));
+    CHECK(lobby.Net.Client->CurrentRoom->Name == "Just us");
+  }
+
   SUBCASE("a name that is refused changes nothing, and the player is told why") {
     LobbyStage lobby;
     lobby.Enter();
