@@ -53,7 +53,7 @@ bool TellsTime() {
 }
 
 struct Driver : WebSocket {
-  explicit Driver(const std::string& name) : WebSocket(s_RoomsPort, "/"), As(nullptr, name) {}
+  explicit Driver(const std::string& name, int machine = 1) : WebSocket(s_RoomsPort, "/", machine), As(nullptr, name) {}
   Testing::BareClient As;  // words his commands
 
   void Call(engine::CallId call, const Bytes& content, int times = 1) {
@@ -85,6 +85,9 @@ struct Driver : WebSocket {
   }
   bool IsAnswered() {  // and so all before has been served
     Ask(RoomCall::ServerGetPropertiesRoom);
+    return HearAnswer();
+  }
+  bool HearAnswer() {
     auto isAnswer = [](auto& call) { return call.Call == engine::CallId(RoomCall::TargetGetPropertiesRoomResult); };
     for (std::vector<engine::TransportEvent> calls; IsOpen && std::ranges::none_of(calls, isAnswer);) {
       const std::string frame = ReadFrame();
@@ -320,19 +323,35 @@ void BarWhoIsNobody() {
   std::this_thread::sleep_for(2s);
 }
 
-// As many as one address may have, all at once, each alone in a room.
-void ChangeLongNames() {
+// As many as one address may have, all at once.
+constexpr int s_StrangersOfAddress = 250;
+void AwaitAnswers(std::deque<Driver>& strangers) {
+  for (Driver& he : strangers) he.Ask(RoomCall::ServerGetPropertiesRoom);
+  for (Driver& he : strangers) he.HearAnswer();
+}
+
+void SendSmallArrays() {
+  const CommandMessage command = CommandMessageBuilder(OpCode::RoomLeave)
+                                     .WithFlagValue(PayloadFlag::Data, std::vector<Value>(40000, std::vector<Value>()))
+                                     .Build();
+  const Bytes packet = Batch({command});
+  std::deque<Driver> strangers;
+  for (int i = 0; i < s_StrangersOfAddress; ++i) strangers.emplace_back(fmt::format("stranger{}", i), 2);
+  for (Driver& he : strangers) he.Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), packet);
+  AwaitAnswers(strangers);
+}
+
+void ChangeLongNames() {      // each alone in a room
   constexpr int changes = 7;  // they fit into what a player is served at once
   std::string name;
   while (name.size() < 400) name += "за1е ";
   std::deque<Driver> strangers;
-  for (int i = 0; i < 250; ++i) {
-    Driver& he = strangers.emplace_back(fmt::format("stranger{}", i));
+  for (int i = 0; i < s_StrangersOfAddress; ++i) {
+    Driver& he = strangers.emplace_back(fmt::format("stranger{}", i), 2);
     he.As.Room = he.As.ChatId;
     he.Send({he.As.JoinLobby(), he.As.Create(Testing::UsualRoom(he.As.Room)), he.As.Join()});
   }
-  for (int i = 0; i < 2; ++i)
-    for (Driver& he : strangers) he.IsAnswered();
+  for (int i = 0; i < 2; ++i) AwaitAnswers(strangers);
   std::vector<Bytes> calls;
   for (int i = 0; i < 5; ++i)
     for (const Driver& he : strangers) {
@@ -348,7 +367,7 @@ void ChangeLongNames() {
     }
   for (size_t i = 0; i < calls.size(); ++i)
     strangers[i % strangers.size()].Call(engine::CallId(RoomCall::ReceiveCommandsFromClientRPC), calls[i]);
-  for (Driver& he : strangers) he.IsAnswered();
+  AwaitAnswers(strangers);
 }
 
 }  // namespace
@@ -380,7 +399,6 @@ TEST_CASE("the rooms withstand strangers") {
                                     PropertyContainer({{"nulls", std::vector<Value>(59000)}}), 1)},
       {"64 cars each", [] { FromMembers([](Driver& he) { he.Send({he.As.Instantiate("car")}, 64); }); }},
       {"hosts who bar long names", BarWhoIsNobody},
-      {"250 who change long names", ChangeLongNames},
       {"idle connections", [] { HoldIdle(s_RoomsPort, 5100); }},
   };
   CheckWaits(misdeeds, [](const Misdeed& misdeed) {
@@ -392,6 +410,32 @@ TEST_CASE("the rooms withstand strangers") {
     next.Send({next.As.JoinLobby(), next.As.InRoom(OpCode::LobbyEventUpdate).Build()});
     CHECK((next.IsAnswered() && next.Enter("honest")));
     return isQuick;
+  });
+}
+
+TEST_CASE("a light shines and a room opens at once, whatever comes from 250 lines of another address") {
+  Common::RegisterGameTypes();
+  const Misdeed misdeeds[] = {{"small arrays from 250", SendSmallArrays},
+                              {"250 who change long names", ChangeLongNames}};
+  CheckWaits(misdeeds, [](const Misdeed& misdeed) {
+    Server server("kerbside-server", s_RoomsPort);
+    Driver ann("ann"), ben("ben");
+    REQUIRE(ann.Enter("room"));
+    ben.Send({ben.As.JoinLobby()});
+    REQUIRE(ben.Knock("room") == ResponseCode::Ok);
+    return server.Withstand(misdeed, [&, switched = 0]() mutable {
+      PropertyContainer properties({{"light", ++switched}});
+      properties.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, Common::RoomUserId(ann.As.ChatId));
+      ann.Send(OpCode::RoomEventUserPropertiesChanged, PayloadFlag::UserProperties, properties);
+      Driver next(fmt::format("next{}", switched));
+      next.As.Room = next.As.ChatId;
+      next.Send({next.As.JoinLobby(), next.As.Create(Testing::UsualRoom(next.As.Room)), next.As.Join()});
+      const auto seen =
+          ben.Hear(OpCode::RoomEventUserPropertiesChanged).GetFlagValue<PropertyContainer>(PayloadFlag::UserProperties);
+      const CommandMessage answer = next.Hear(OpCode::RoomJoin);
+      return next.IsOpen && answer.GetFlagValue<ResponseCode>(PayloadFlag::ServerReponceCode) == ResponseCode::Ok &&
+             seen.GetPropertyOr<int32_t>("light") == switched;
+    });
   });
 }
 

@@ -13,12 +13,15 @@ Intake::Intake(engine::NetworkServer& network) : m_Network(network) {
     });
 }
 
-void Intake::Serve(RoomCall call, Handler handler, std::function<bool(TransferReader&)> isDear) {
-  m_Services[engine::CallId(call)] = {std::move(handler), std::move(isDear)};
-}
+void Intake::Serve(RoomCall call, Handler handler) { m_Handlers[engine::CallId(call)] = std::move(handler); }
 
 void Intake::Receive() {
-  ++m_Frame;
+  constexpr uint64_t minute = 60 * uint64_t(engine::TicksPerSecond);
+  if (++m_Frame % minute == 0)
+    for (auto share = m_Naming.begin(); share != m_Naming.end();) {
+      const bool isFull = share->second.Left(engine::loop.Time.Real) >= share->second.Most();  // as good as a new one
+      share = isFull ? m_Naming.erase(share) : std::next(share);
+    }
   m_Network.Receive();
   TakeTurns();
 }
@@ -34,43 +37,48 @@ Intake::Account* Intake::Find(ConnectionId client) {
 void Intake::Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content) {
   if (!Charge(client, content.size() + Limits::CallCost)) return;
   Account& account = *Find(client);
-  const bool isAtOnce = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame;
-  if (isAtOnce && Run(client, call, content, false)) return;
+  const bool isHisTurn = account.Waiting.empty() && account.SpentInFrame <= Limits::ShareOfFrame;
+  if (isHisTurn && Run(client, call, content, Limits::ShareOfFrame)) return;
   if (account.IsDismissed) return;
   account.WaitingBytes += content.size();
   if (account.WaitingBytes > Limits::MaxWaiting) return Dismiss(client, account, "asks too much");
-  if (account.Waiting.empty()) m_Turns.push_back(client);
+  if (account.Waiting.empty()) m_Turns[m_Network.AddressOf(client)].push_back(client);
   account.Waiting.push_back({call, {content.begin(), content.end()}});
 }
 
 void Intake::TakeTurns() {
-  for (const size_t end = m_Spent + Limits::TurnsOfFrame; m_Spent < end && !m_Turns.empty(); m_Turns.pop_front()) {
-    const ConnectionId client = m_Turns.front();
+  for (const size_t end = m_Spent + Limits::TurnsOfFrame; m_Spent < end && !m_Turns.empty();) {
+    auto turn = m_Turns.upper_bound(m_LastTurn);
+    if (turn == m_Turns.end()) turn = m_Turns.begin();
+    m_LastTurn = turn->first;
+    std::deque<ConnectionId>& clients = turn->second;
+    if (clients.empty()) {
+      m_Turns.erase(turn);
+      continue;
+    }
+    const ConnectionId client = clients.front();
+    clients.pop_front();
     Account* account = Find(client);
     if (!account) continue;
     WaitingCall next = std::move(account->Waiting.front());
     account->Waiting.pop_front();
     account->WaitingBytes -= next.Content.size();
     m_Spent += next.Content.size();  // he paid when it came, but the work is done now
-    if (!account->Waiting.empty()) m_Turns.push_back(client);
-    if (!Run(client, next.Call, next.Content, true))
+    if (!account->Waiting.empty()) clients.push_back(client);
+    if (!Run(client, next.Call, next.Content, Limits::MaxPacket))
       NetworkLogger::LogError("[ServerManager] A call of client {} failed: The packet needs too much memory", client);
   }
 }
 
-bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, bool isHisTurn) {
-  const size_t most = isHisTurn ? Limits::MaxPacket : Limits::ShareOfFrame;
+bool Intake::Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most) {
   const size_t lines = NetworkLogger::LinesOfThread();
   Nox::Serialization::ReadBudget budget{.Memory = most};
   std::optional<TransferReader> transfer;
   try {
-    auto service = m_Services.find(call);
-    if (service == m_Services.end()) throw std::runtime_error(fmt::format("nobody takes call {}", call));
+    auto handler = m_Handlers.find(call);
+    if (handler == m_Handlers.end()) throw std::runtime_error(fmt::format("nobody takes call {}", call));
     transfer.emplace(content, budget);
-    if (Charge(client, most - budget.Memory)) {
-      if (!isHisTurn && service->second.IsDear && service->second.IsDear(*transfer)) return false;
-      service->second.Run(client, *transfer);
-    }
+    if (Charge(client, most - budget.Memory)) handler->second(client, *transfer);
   } catch (const std::exception& error) {  // only this sender loses his call
     if (!transfer && dynamic_cast<const Nox::Serialization::BudgetExceeded*>(&error)) {
       Charge(client, most);
@@ -97,6 +105,11 @@ bool Intake::ChargeRelay(ConnectionId client, size_t cost) {
   if (!account) return false;
   if (!account->Relaying.Take(double(cost), engine::loop.Time.Real)) Dismiss(client, *account, "sends too much");
   return !account->IsDismissed;
+}
+
+bool Intake::ChargeNames(ConnectionId client, size_t cost) {
+  auto& ofAddress = m_Naming.try_emplace(m_Network.AddressOf(client), Limits::Naming).first->second;
+  return ofAddress.Take(double(cost), engine::loop.Time.Real);
 }
 
 void Intake::Dismiss(ConnectionId client, Account& account, const char* why) {

@@ -1,9 +1,11 @@
 #pragma once
 // Where the calls of clients enter the game server. Each client pays for what he costs (room_limits.h) and has to go
 // when he can't. Cheap calls run as they come; dear ones wait for their turn, so that many clients together can't hold
-// up a frame either. The calls of one client keep their order.
+// up a frame either, and addresses take turns, so that nobody waits behind hundreds of clients of another one. The
+// calls of one client keep their order.
 #include <deque>
 #include <list>
+#include <map>
 #include <unordered_map>
 
 #include "net/rooms/room_calls.h"
@@ -16,19 +18,16 @@ class Intake {
   using Handler = std::function<void(ConnectionId, TransferReader&)>;
 
   explicit Intake(engine::NetworkServer& network);
-  // What a small packet asks may be dear, too: then it waits for its turn.
-  void Serve(RoomCall call, Handler handler, std::function<bool(TransferReader&)> isDear = {});
+  void Serve(RoomCall call, Handler handler);
   void Receive();  // once a frame
 
   // False: he has had too much, and nothing more is done for him.
   bool Charge(ConnectionId client, size_t cost);
   bool ChargeRelay(ConnectionId client, size_t cost);
+  // False: too many new names came from his address, and these can't be looked at now.
+  bool ChargeNames(ConnectionId client, size_t cost);
 
  private:
-  struct Service {
-    Handler Run;
-    std::function<bool(TransferReader&)> IsDear;
-  };
   struct WaitingCall {
     engine::CallId Call;
     Nox::Serialization::Bytes Content;
@@ -43,14 +42,16 @@ class Intake {
   Account* Find(ConnectionId client);  // none for one who has gone or has to
   void Take(ConnectionId client, engine::CallId call, std::span<const uint8_t> content);
   void TakeTurns();
-  // False: it is too dear, and wasn't run.
-  bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, bool isHisTurn);
+  // False: it unpacks to more than that, and wasn't run.
+  bool Run(ConnectionId client, engine::CallId call, std::span<const uint8_t> content, size_t most);
   void Dismiss(ConnectionId client, Account& account, const char* why);
 
   engine::NetworkServer& m_Network;
-  std::unordered_map<engine::CallId, Service> m_Services;
+  std::unordered_map<engine::CallId, Handler> m_Handlers;
   std::unordered_map<ConnectionId, Account> m_Accounts;
-  std::deque<ConnectionId> m_Turns;  // of those who have calls waiting
+  std::map<std::string, std::deque<ConnectionId>> m_Turns;  // of those who have calls waiting, by address
+  std::string m_LastTurn;
+  std::unordered_map<std::string, Common::Allowance> m_Naming;  // by address
   uint64_t m_Frame = 0;
   size_t m_Spent = 0;  // by all, ever
 };

@@ -16,6 +16,10 @@ constexpr size_t KB = 1024;
 constexpr Allowance Asking{1024 * KB, 128 * KB};
 constexpr Allowance Relaying{512 * KB, 64 * KB};
 
+// What the word lists look through for all clients of an address, in bytes: that much at once takes them 20 ms.
+constexpr Allowance Naming{32 * KB, 8 * KB};
+constexpr size_t NameCost = 16;  // of each, however short
+
 constexpr size_t CallCost = 300, CommandCost = 300, LogLineCost = 2 * KB, RoomCost = 32 * KB;
 constexpr size_t StateRelayCost = 500, RelayCost = 2 * KB, ObjectRelayCost = 16 * KB;  // an object may be a whole car
 

@@ -121,7 +121,7 @@ void RoomMamager::CmdServerRoomJoin(ConnectionId connection, const std::string& 
   if (cost) {
     merged.Merge(userProperties, false, false);
     merged.SetProperty(Keys::PROPERTY_PLAYER_USER_ID, player->UserId);
-    if (!CleanNames(*player, merged)) return;
+    CleanNames(*player, merged);
     player->HoldNames(merged);
     cost = CostOfProperties(*player, merged);
   }
@@ -271,7 +271,7 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
   const std::optional<size_t> cost = CostOfProperties(sender, userProperties);
   if (!MayRelay(sender, Limits::RelayCost + cost.value_or(Limits::PlayerProperties.Memory)) || !cost) return;
   PropertyContainer cleaned = userProperties;
-  if (!CleanNames(sender, cleaned)) return;
+  CleanNames(sender, cleaned);
   sender.HoldNames(cleaned);
   sender.SyncByProperties(cleaned);
   sender.Room->DropTakenExternalId(sender);
@@ -279,17 +279,24 @@ void RoomMamager::CmdServerRoomEventUserPropertiesChanged(PlayerServerView& send
                             ServerNetworkPeer::RoomEventUserPropertiesChanged(sender.UserId, sender.CustomProperties));
 }
 
-// The decorated name is the plain one with colours and marks around it.
-bool RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
-  for (auto key : {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME}) {
+// The decorated name is the plain one with colours and marks around it. While his address sends too many new ones, he
+// keeps those that he has; the game sends its own again with the next change.
+void RoomMamager::CleanNames(const PlayerServerView& owner, PropertyContainer& properties) {
+  constexpr std::string_view keys[] = {Keys::PROPERTY_PLAYER_NAME, Keys::PROPERTY_PLAYER_MODIFIED_NAME};
+  auto known = [&](std::string_view key) { return owner.CustomProperties.GetPropertyOr<std::string>(key); };
+  std::vector<std::pair<std::string_view, std::string>> newNames;
+  size_t cost = 0;
+  for (std::string_view key : keys) {
     const auto name = properties.GetPropertyOr<std::string>(key);
-    if (name.empty() || name == owner.CustomProperties.GetPropertyOr<std::string>(key)) continue;  // it has passed
-    const std::string_view line = engine::FirstUnits(name, 2 * Limits::MaxText);
-    if (!m_Server.Intake.Charge(owner.ClientId, CleanSpeak::CleanSpeakFilter::CostOf(line))) return false;
-    const std::string shown = Shown(line, 2 * Limits::MaxText);
-    if (shown != name) properties.SetProperty(key, shown);
+    if (name.empty() || name == known(key)) continue;  // it has passed
+    newNames.emplace_back(key, engine::FirstUnits(name, 2 * Limits::MaxText));
+    cost += Limits::NameCost + newNames.back().second.size();
   }
-  return true;
+  if (newNames.empty()) return;
+  if (m_Server.Intake.ChargeNames(owner.ClientId, cost))
+    for (const auto& [key, name] : newNames) properties.SetProperty(key, Shown(name, 2 * Limits::MaxText));
+  else
+    for (std::string_view key : keys) properties.SetProperty(key, known(key));
 }
 
 bool RoomMamager::MayRelay(const PlayerServerView& sender, size_t cost) {

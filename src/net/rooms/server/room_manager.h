@@ -56,8 +56,7 @@ class RoomMamager {
   // The same for a packet inside a command, which the others will unpack. False also when they couldn't.
   template <class F> bool MayRelayPacked(const PlayerServerView& sender, size_t cost, F unpack);
   void DestroyObject(PlayerServerView& owner, const RoomObjectServerInfo& object);
-  // False: he has had too much, and they stay as they are.
-  bool CleanNames(const PlayerServerView& owner, PropertyContainer& properties);
+  void CleanNames(const PlayerServerView& owner, PropertyContainer& properties);
 
   ServerManager& m_Server;
   Nox::Serialization::Bytes m_State;  // where states are tried; kept for its memory

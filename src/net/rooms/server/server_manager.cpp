@@ -22,10 +22,8 @@ ServerManager::ServerManager(std::unique_ptr<engine::ServerTransport> transport)
   CommandTransfer.ReceiveCommandFromServerRPC = [this](ConnectionId connection, std::span<const uint8_t> batch) {
     Network.Send(connection, PacketOf(RoomCall::ReceiveCommandFromServerRPC, batch));
   };
-  Intake.Serve(
-      RoomCall::ReceiveCommandsFromClientRPC,
-      [this](auto client, auto& batch) { ServerNetworkPeer.ReceiveIncomingCommands(client, batch); },
-      ServerNetworkPeer::NeedsWordLists);
+  Intake.Serve(RoomCall::ReceiveCommandsFromClientRPC,
+               [this](auto client, auto& batch) { ServerNetworkPeer.ReceiveIncomingCommands(client, batch); });
   Intake.Serve(RoomCall::ServerLeaveLobby,
                [this](auto client, auto& transfer) { LobbyController.ServerLeaveLobby(client, transfer); });
   Intake.Serve(RoomCall::ServerGetPlayersInRoom,

@@ -1,7 +1,5 @@
 #include "net/rooms/server/server_network_peer.h"
 
-#include <algorithm>
-
 #include "net/rooms/server/server_manager.h"
 #include "net/wire/command_handlers.h"
 
@@ -10,14 +8,6 @@ namespace Drav::Multiplayer::Server {
 using Common::PayloadFlag;
 
 ServerNetworkPeer::ServerNetworkPeer(ServerManager& server) : m_Server(server) {}
-
-bool ServerNetworkPeer::NeedsWordLists(TransferReader& batch) {
-  constexpr OpCode naming[] = {OpCode::RoomCreate, OpCode::RoomJoin, OpCode::RoomEventUserPropertiesChanged};
-  batch.ReadNext<uint8_t>();
-  const auto& commands = batch.ReadNext<std::vector<CommandMessage>>();
-  batch.SetPosition(0);
-  return std::ranges::any_of(commands, [&](auto& command) { return std::ranges::count(naming, command.OpCode) > 0; });
-}
 
 void ServerNetworkPeer::ReceiveIncomingCommands(ConnectionId connection, TransferReader& batch) {
   Common::CommandTransfer::ReceiveIncomingCommands(batch, [&](CommandMessage message) {

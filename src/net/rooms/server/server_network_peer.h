@@ -18,8 +18,6 @@ class ServerNetworkPeer {
 
   explicit ServerNetworkPeer(ServerManager& server);
 
-  // What players call themselves and their rooms is looked through, which takes long.
-  static bool NeedsWordLists(TransferReader& batch);
   void ReceiveIncomingCommands(ConnectionId connection, TransferReader& batch);
   void ExecuteCommand(ConnectionId connection, NetworkCommand& command);
 
