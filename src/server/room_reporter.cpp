@@ -46,7 +46,8 @@ std::vector<RoomNews> RoomReporter::News() const {
   return news;
 }
 
-// Who has taken another name meanwhile is asked about again. While the chat is away, and with an earlier one, which
+// Who has taken another name meanwhile is asked about again; until then he has the one that the chat gave, so that
+// nobody stays who he says by saying something else each time. While the chat is away, and with an earlier one, which
 // answers nothing, players have the names that their games give.
 bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::string& answer) {
   std::vector<PlayerNames> his;  // in the order of the question
@@ -58,8 +59,11 @@ bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
       if (isAnswered && next == his.end()) return true;
       const PlayerNames& names = isAnswered ? *next++ : given;
       auto* player = m_Rooms.LobbyController.FindPlayer(given.Id);
-      if (!player || !player->Room || player->Names() != given) continue;
-      player->AskedNames = {};
+      if (!player || !player->Room) continue;
+      const PlayerNames claimed = player->Names();
+      const bool isLate = claimed != given;
+      if (isLate && (!isAnswered || !player->ProvedNames.Id.empty())) continue;
+      player->AskedNames = isLate && claimed != names ? claimed : PlayerNames();
       player->ProvedNames = isAnswered ? names : PlayerNames();
       const bool isNew = !player->Shows(names);
       if (isNew) {
@@ -68,7 +72,7 @@ bool RoomReporter::TakeNames(const std::vector<RoomNews>& told, const std::strin
                                    Peer::RoomEventUserPropertiesChanged(player->UserId, player->CustomProperties));
       }
       player->Room->RenameScores(*player);
-      if (names == given) continue;
+      if (names == given || isLate) continue;
       // His game, too, has to know better. All else is its own to say, and may be newer there.
       Multiplayer::PropertyContainer known({{std::string(Multiplayer::Keys::PROPERTY_PLAYER_USER_ID), player->UserId}});
       player->SetNames(known, names);

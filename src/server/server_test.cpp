@@ -411,6 +411,19 @@ TEST_CASE("the chat is asked first about players of whom it has never spoken, ho
   }
   stepUntil(isAsked);
   CHECK(std::ranges::count(asked, players.back()->UserId, &PlayerNames::Id) == 1);
+
+  auto& liar = *players.front();  // has always said something else by the time that the chat answers
+  liar.ProvedNames = liar.AskedNames = {};
+  std::string claim;
+  stepUntil([&, claims = 0]() mutable {
+    if (!liar.ProvedNames.Id.empty()) return true;
+    claim = fmt::format("claim {}", ++claims);
+    liar.CustomProperties.SetProperty(Drav::Multiplayer::Keys::PROPERTY_PLAYER_NAME, claim);
+    return false;
+  });
+  CHECK(liar.Shows(liar.ProvedNames));
+  CHECK(liar.Name() != claim);
+  CHECK(liar.AskedNames.Name == claim);  // which the chat is asked about next
 }
 
 TEST_CASE("what nobody foresaw is answered as the server's own fault, without its details") {
