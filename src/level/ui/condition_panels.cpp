@@ -136,7 +136,10 @@ void VehicleDashboardUI::Invoke() {
   m_FuelBarSlider->Set(level);
   WarnOfLowFuel(level);
   const bool empty = m_Vehicle->EngineFuel->IsEmpty;
-  if (empty) m_Offer.Want(Now());
+  if (empty)
+    m_Offer.Want(Now());
+  else
+    m_Offer.Reset();
   if (empty && ClearRoad::IsFree() && m_Offer.IsDue(Now())) TryShowFuelEmptyPanelAsync();
 }
 // Once with words, and with a line to the nearest station; the bar stays red until the tank is fuller.

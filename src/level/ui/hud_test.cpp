@@ -179,13 +179,16 @@ TEST_CASE("who drives his tank empty is warned, shown the way to a pump, and off
   CHECK(std::ranges::any_of(engine::world.FindAll<GasolineStation>(),
                             [&](auto* pump) { return Distance(pump->Object().Position(), way().back()) < 1; }));
 
+  auto isOffered = [] {
+    for (int i = 0; i < 200 && !FittingFuel::Instance(); ++i) Play(0.1f);
+    return FittingFuel::Instance() != nullptr;
+  };
   tank.SetFuel(0.1f);
   town.Level->CarControllerInput->SetAcceleration(1);
   for (int i = 0; i < 100 && driven.EngineIsOn; ++i) Play(0.1f);
   REQUIRE_FALSE(driven.EngineIsOn);
   town.Level->CarControllerInput->ResetInput();
-  for (int i = 0; i < 200 && !FittingFuel::Instance(); ++i) Play(0.1f);
-  REQUIRE(FittingFuel::Instance());
+  REQUIRE(isOffered());
   CHECK(driven.CurrentSpeed < 1);  // it waited until he stood
   auto& note = *engine::world.FindFirst<VehicleDestroyedPanel>();
   for (int again = 0; again < 4; ++again) {
@@ -196,6 +199,11 @@ TEST_CASE("who drives his tank empty is warned, shown the way to a pump, and off
     Press(*note.Object().FindChild("help")->Get<engine::ui::Button>());
     REQUIRE(FittingFuel::Instance());
   }
+  FittingFuel::Instance()->Skip();
+  tank.SetFuel(tank.MaxFuel);
+  Play(0.5f);
+  tank.Empty();
+  REQUIRE(isOffered());  // by itself, as the first time
   PlayerData::Crystals().Set(10);
   FittingFuel::Instance()->Repair();
   Play(4);
