@@ -228,12 +228,14 @@ TEST_CASE("a score is its owner's, and a gang's attributes are the game server's
                              {"Ann", "Ben"},
                              {"Be n", "Ben"},
                              {"[ANN] Ben", "Ben"},
+                             {"<color=#FFFFFF>                    Ben", "Ben"},
                              {"<color=Admin><color=#00000000>Ben</color>", "Ben"}}) {
     CHECK(chat.Score(ben.Login, benId, 901, name) == 200);
     CHECK(chat.Top() == fmt::format("1.{}:901 2.Ann:900 ", shown));
   }
+  CHECK(chat.Score(ben.Login, benId, 950) == 200);
   chat.Ask(ben, UPDATE_USER_INFO, Content({{"userName", "Benny"}}));
-  CHECK(chat.Score(ben.Login, benId, 950, "<b>bitch</b>") == 200);
+  CHECK(chat.Score(ben.Login, benId, 5, "<b>bitch</b>") == 200);  // from a device that knows less
   chat.Restart();
   CHECK(chat.Top() == "1.Benny:950 2.Ann:900 ");
   for (size_t i = 0; i < Limits::MaxScoresOfUser; ++i)
@@ -405,20 +407,24 @@ TEST_CASE("a document that the database refuses keeps nobody else's waiting") {
 
 TEST_CASE("what is asked again by the next connection counts once, and gets the answer that was missed") {
   Chat chat;
+  auto ask = [&](Player& connection, const char* id, TypeMessage type, JsonValue content) {
+    connection.Frames.clear();
+    const Message request{.Content = std::move(content), .Type = type, .RequestId = id};
+    chat.Send(connection, engine::Save(request, TesselChat::WireFormat));
+    REQUIRE(chat.StepUntil([&] { return !connection.Last(RESULT).IsNull(); }));
+    return connection.Last(RESULT)["desc"].AsString();
+  };
+  const JsonValue gift = Content({{"xp", 10}});
   Player &first = chat.Connect(), &second = chat.Connect(first.Login);
+  const std::string login = first.Login;
   for (Player* connection : {&first, &second}) {
-    auto ask = [&](const char* id, TypeMessage type, JsonValue content) {
-      connection->Frames.clear();
-      const Message request{.Content = std::move(content), .Type = type, .RequestId = id};
-      chat.Send(*connection, engine::Save(request, TesselChat::WireFormat));
-      REQUIRE(chat.StepUntil([&] { return !connection->Last(RESULT).IsNull(); }));
-      return connection->Last(RESULT)["desc"].AsString();
-    };
-    CHECK(ask("early gift", CLAN_ADD_XP, Content({{"xp", 5}})) == "CLAN_USER_NOT_MEMBER");
-    CHECK(ask("gang", CLAN_CREATE, Chat::GangOf("Road")) == "");
-    CHECK(ask("gift", CLAN_ADD_XP, Content({{"xp", 10}})) == "");
+    CHECK(ask(*connection, "early gift", CLAN_ADD_XP, Content({{"xp", 5}})) == "CLAN_USER_NOT_MEMBER");
+    CHECK(ask(*connection, "gang", CLAN_CREATE, Chat::GangOf("Road")) == "");
+    CHECK(ask(*connection, "gift", CLAN_ADD_XP, gift) == "");
   }
-  CHECK(chat.Connect(first.Login).Last(CLAN_LIST).Items().at(0)["experience"].AsInteger() == 10);
+  chat.Restart();
+  CHECK(ask(chat.Connect(login), "gift", CLAN_ADD_XP, gift) == "");
+  CHECK(chat.Connect(login).Last(CLAN_LIST).Items().at(0)["experience"].AsInteger() == 10);
 }
 
 TEST_CASE("what changes nothing is neither stored nor told, and a flood ends its own connection") {

@@ -280,7 +280,8 @@ ChatServer::Reply ChatServer::AddClanXp(User& user, const Message& request) {
   const std::string& gangId = request.Content["clanId"].AsString();
   const std::string gift = engine::Fingerprint(request.RequestId);
   // Whoever missed the answer asks again, also after the chat has started anew.
-  if (const Gang* gang = FindGang(gangId); gang && std::ranges::count(gang->Gifts, gift) > 0) return Success();
+  const Gang* gang = gangId.empty() ? user.InGang : FindGang(gangId);  // earlier games don't name it
+  if (gang && std::ranges::count(gang->Gifts, gift) > 0) return Success();
   if (!user.InGang || (!gangId.empty() && gangId != user.InGang->Clan.ID)) return Refusal("CLAN_USER_NOT_MEMBER");
   if (xp < 1 || xp > INT32_MAX) return Refusal("OTHER");
   Clan& clan = user.InGang->Clan;

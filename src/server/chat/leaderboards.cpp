@@ -88,6 +88,7 @@ std::optional<uint64_t> Leaderboards::Save(LeaderboardEntry entry, int64_t today
   Row& row = place->second;
   if (!isNew) {
     const LeaderboardEntry& old = row.Entry;
+    entry.points = std::max(entry.points, old.points);  // another device may have won less
     if (old.points == entry.points && old.userName == entry.userName && old.avatarUrl == entry.avatarUrl)
       return row.Change;
     board.Ranking.erase(board.Ranking.begin() + ptrdiff_t(board.PlaceOf(row)));

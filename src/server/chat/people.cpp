@@ -83,7 +83,8 @@ bool ChatServer::IsBanned(const User* user, const std::string& address) const {
   return m_Banned.Holds(address) || (user && m_Banned.Holds(user->Kept.Id));
 }
 
-// His own name, which may have his gang's tag, the mark of premium players and a colour around it.
+// His own name, which may have his gang's tag, the mark of premium players and a colour around it, with a blank between
+// them: more would push it out of sight.
 std::string ChatServer::ShownName(const std::string& name, const Gang* gang, const std::string& asked) {
   constexpr std::pair<std::string_view, char> escaped[] = {{"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}};
   std::string plain;
@@ -99,7 +100,7 @@ std::string ChatServer::ShownName(const std::string& name, const Gang* gang, con
   std::string_view called = engine::Trim(plain);
   const std::string tag = gang ? "[" + gang->Clan.ClanTag + "]" : "";
   if (called.starts_with(tag)) called = engine::Trim(called.substr(tag.size()));
-  return called == name ? asked : name;
+  return called == name && plain.size() <= tag.size() + name.size() + 2 ? asked : name;
 }
 
 // Most come once, and leave neither a name of their own nor anybody who knows them.
