@@ -22,7 +22,7 @@ DESCRIBE(RivalCar) {
 DESCRIBE(DerbyRivals) { FIELDS(m_Title, m_Note, m_NoteInRoom); }
 
 void RivalCar::OnUpdate() {
-  constexpr float pause = 0.5f;
+  constexpr float pause = 0.5f, taken = 3;  // seconds; metres to the player who stands in its place
   if ((m_NextLook -= engine::loop.Time.Delta) > 0) return;
   m_NextLook = pause;
   auto* level = EntryPoint::Get<LevelManager>();
@@ -30,7 +30,7 @@ void RivalCar::OnUpdate() {
   const float away = Distance(level->SelectedVehicle->Object().Position(), Object().Position());
   if (away > m_Far) return Leave();
   if (m_Car) return LookAfter(pause);
-  if (away < m_Near && !std::exchange(m_IsComing, true)) Come(m_Coming.Restart(LifeToken())).Detach();
+  if (away > taken && away < m_Near && !std::exchange(m_IsComing, true)) Come(m_Coming.Restart(LifeToken())).Detach();
 }
 
 engine::Task<void> RivalCar::Come(engine::CancelToken token) {
@@ -122,10 +122,15 @@ void RivalCar::StandAt(const engine::Pose& place) {
 }
 
 void RivalCar::GoHome() {
-  if (!m_Car || m_Duty == Duty::Wait || m_Duty == Duty::GoHome) return;
+  constexpr float shoved = 10, rollsOn = 5;  // metres; the latter once its driver has stopped
+  if (!m_Car || m_Duty == Duty::GoHome) return;
+  const Vec3 from = m_Car->Object().Position(), home = Object().Position();
+  const float length = Distance(from, home);
+  if (m_Duty == Duty::Wait && (length < shoved || m_Car->IsDead)) return;
+  const Vec3 end = Lerp(from, home, std::max(1 - rollsOn / std::max(length, 0.1f), 0.5f));
   std::vector<Kiv::WaypointData> way;
-  for (auto [share, speed] : {std::pair{0.f, 11.f}, {0.6f, 11.f}, {1.f, 3.f}})
-    way.push_back({.Place = Lerp(m_Car->Object().Position(), Object().Position(), share), .SpeedLimit = speed});
+  for (auto [share, speed] : {std::pair{0.f, 11.f}, {0.5f, 8.f}, {1.f, 3.f}})
+    way.push_back({.Place = Lerp(from, end, share), .SpeedLimit = speed});
   Follow(way);
   m_Duty = Duty::GoHome;
 }
@@ -154,6 +159,11 @@ void RivalCar::LookAfter(float seconds) {
       Dismiss();
       m_Car->CarController->ParkingBrake = true;
     }
+  }
+  // Others may have turned it over, or shoved it away.
+  if (m_Duty == Duty::Wait && !m_Car->IsDead) {
+    if (m_Car->Object().Up().y < 0.7f && m_Car->CarController->CurrentSpeed < 2) m_Car->CarController->ResetVehicle();
+    GoHome();
   }
   // Who has hit backs out for a new run-up, instead of shoving the other one along.
   if (m_Duty == Duty::Chase && m_Target) {

@@ -185,4 +185,9 @@ TEST_CASE("the Lantern Run is driven at dusk, others drive the whole way too, an
   CHECK(isWinnerTold());
   jobs.RemoveQuestCooldown(&run);
   CHECK(jobs.CanStartQuest(&run));  // again, without other jobs between
+
+  race.Racers()[1].Car->Car()->CarController->MoveTo({{345, 1, 748}, engine::Quat::Euler(0, 270, 180)});
+  CHECK(!std::ranges::all_of(race.Racers(), isBack));
+  for (int second = 0; second < 60 && !std::ranges::all_of(race.Racers(), isBack); ++second) Play(1);
+  CHECK(std::ranges::all_of(race.Racers(), isBack));
 }
